@@ -1,0 +1,34 @@
+# The front door. CMake does the work; the build folders are build/ and build-asan/.
+JOBS ?= $(shell nproc)
+BUILD ?= build
+ASAN_BUILD ?= build-asan
+
+.PHONY: demo test asan bench format setup build clean
+
+setup:
+	@tools/setup
+
+build: setup
+	@cmake -S . -B $(BUILD) -G Ninja >/dev/null
+	@cmake --build $(BUILD) -j $(JOBS)
+
+demo: build
+	@$(BUILD)/examples/demo
+
+test: build
+	@ctest --test-dir $(BUILD) -j $(JOBS) --output-on-failure --no-tests=error
+
+asan: setup
+	@cmake -S . -B $(ASAN_BUILD) -G Ninja -DQUILLON_SANITIZE=ON >/dev/null
+	@cmake --build $(ASAN_BUILD) -j $(JOBS)
+	@ctest --test-dir $(ASAN_BUILD) -j $(JOBS) --output-on-failure --no-tests=error
+
+# BENCH="name" runs only the benchmarks whose names contain it.
+bench: build
+	@tools/bench $(BUILD) $(BENCH)
+
+format: setup
+	@git ls-files '*.h' '*.cpp' | xargs clang-format -i
+
+clean:
+	@rm -rf $(BUILD) $(ASAN_BUILD)
