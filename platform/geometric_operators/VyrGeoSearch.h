@@ -1,0 +1,66 @@
+#pragma once
+#include <vector>
+
+#include "VyrPieceTree.h"
+
+// Common or nearest place of two inputs, with the parameters on each.
+struct VyrGeoPlace {
+  double a[2] = {0, 0}, b[2] = {0, 0};
+  VyrMathPoint onA, onB;
+  double distance = 0;
+};
+
+// Common stretch of a curve with another input, in rising parameter of the curve: parameters on both at its ends.
+struct VyrGeoStretch {
+  VyrGeoPlace start, end;
+  // Largest distance of the two inputs along it.
+  double distance = 0;
+};
+
+enum class VyrPairFate {
+  Drop,  // nothing wanted here, or all of it found
+  Split  // look closer
+};
+
+// Hands every pair of pieces that may come within the margin of each other to `decide(i, j)`, from the whole downwards,
+// and halves the one that is larger or bends more where the answer is Split. Always in the same order.
+template <class Decide>
+void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, Decide decide);
+
+// Splits the piece of the pair that is larger or bends more: 1 the first one, 2 the second one, 0 when both are too
+// small.
+int VyrSplitPair(VyrPieceTree& a, int i, VyrPieceTree& b, int j);
+
+// The engines below answer inside both ranges, ends and borders included, each place once; seams and poles are left to
+// the caller. The first input has at most the dimension of the second.
+
+// The global minimum of the distance, exact far below the resolution. False when nothing is nearer than maxDistance.
+bool VyrFindNearest(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrGeoPlace& place);
+
+// All local minima of the distance up to maxDistance, ends and borders included; or all places where it is stationary
+// (feet), those that are no minimum too, ends only when they are feet themselves.
+enum class VyrFeetKind { Minima, All };
+void VyrFindFeet(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind,
+                 std::vector<VyrGeoPlace>& places);
+
+// Where a curve meets a curve or a surface within the tolerance: isolated places and common stretches, told apart.
+void VyrFindCommon(VyrPieceTree& a, VyrPieceTree& b, double tolerance, std::vector<VyrGeoPlace>& places,
+                   std::vector<VyrGeoStretch>& stretches);
+
+template <class Decide>
+void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, Decide decide) {
+  std::vector<std::pair<int, int>> open{{VyrPieceTree::kWhole, VyrPieceTree::kWhole}};
+  while (!open.empty()) {
+    const auto [i, j] = open.back();
+    open.pop_back();
+    if (VyrLowerDistance(a[i], b[j]) > margin || decide(i, j) == VyrPairFate::Drop) continue;
+    const int halved = VyrSplitPair(a, i, b, j);
+    if (halved == 1) {
+      open.push_back({a[i].secondHalf, j});
+      open.push_back({a[i].firstHalf, j});
+    } else if (halved == 2) {
+      open.push_back({i, b[j].secondHalf});
+      open.push_back({i, b[j].firstHalf});
+    }
+  }
+}

@@ -1,0 +1,90 @@
+#pragma once
+#include <vector>
+
+#include "VyrCrvLimits.h"
+#include "VyrGeoOperator.h"
+#include "VyrMathPoint.h"
+#include "VyrSurLimits.h"
+
+// Base of the operators that answer with places or stretches on their inputs. Places stand in rising parameter of the
+// first curve when there is one, else the nearest first. A getter that is asked before any run runs first. Without a
+// solution GetDistance answers VyrMathInfinite; "none" is an answer, a failure throws.
+class VyrGeoSolutions : public VyrGeoOperator {
+public:
+  VYR_META_CLASS(VyrGeoSolutions, VyrGeoOperator)
+
+  // Where solutions count, borders included. Inputs of one kind are counted from 1.
+  virtual void SetLimits(const VyrCrvLimits& limits, int which = 1);
+  virtual void SetLimits(const VyrSurLimits& limits, int which = 1);
+  // A length in space, taken as given.
+  void SetTolerance(double tolerance);
+  void SetMaxDistance(double distance);
+
+  int Run() override;
+
+  bool HasSolution();
+  int GetNumberOfPoints();
+  // Stands before the first place; the getters then answer for the first one.
+  void BeginningPoint();
+  bool NextPoint();
+  double GetDistance();
+  VyrCrvParam GetCurveParam(int which = 1);
+  VyrSurParam GetSurParam(int which = 1);
+  // Curves and surfaces are counted together, in the order given.
+  VyrMathPoint GetMathPoint(int which = 1);
+  // A new point in the factory on each call, the caller's.
+  VyrPoint* CreatePoint(int which = 1);
+
+  int GetNumberOfCurves();
+  void BeginningCurve();
+  bool NextCurve();
+  // Start on one input is start on the other, so start may lie above end.
+  void GetCurveParams(int which, VyrCrvParam& start, VyrCrvParam& end);
+  double GetCurveDistance();
+  // The stretch as a new p-curve on a surface that was given, limited to it; the caller's.
+  virtual VyrPCurve* GetPCurve(int which = 1);
+
+protected:
+  // A curve or a surface with the limits in which solutions count.
+  struct Input {
+    VyrCurve* curve = nullptr;
+    VyrSurface* surface = nullptr;
+    VyrCrvLimits curveLimits;  // empty: those of the curve
+    VyrSurLimits surfaceLimits;
+  };
+  // Parameters (u alone for a curve) and point on each input.
+  struct Place {
+    double at[3][2] = {};
+    VyrMathPoint points[3];
+    double distance = 0;
+  };
+  struct Stretch {
+    Place start, end;
+    double distance = 0;
+    VyrPCurve* pcurves[3] = {};  // made when first asked for
+  };
+
+  VyrGeoSolutions(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration);
+  void AddInput(VyrCurve* curve);
+  void AddInput(VyrSurface* surface);
+
+  // The work of a run: fills the places and stretches, which are empty before. The base puts the places in order.
+  virtual void Solve() = 0;
+  // Called when limits were set again: what was built on the old ones is out of date.
+  virtual void LimitsChanged() {}
+  double GetResolution() const;
+
+  std::vector<Input> inputs_;
+  std::vector<Place> places_;
+  std::vector<Stretch> stretches_;
+  double tolerance_;    // the resolution until it is set
+  double maxDistance_;  // VyrMathInfinite until it is set
+
+private:
+  void RunIfNeeded();
+  const Place* Present() const;
+  const Input& GetInput(int which) const;
+
+  bool done_ = false;
+  int place_ = -1, stretch_ = -1;
+};

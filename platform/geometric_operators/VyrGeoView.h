@@ -1,0 +1,66 @@
+#pragma once
+#include <vector>
+
+#include "VyrMathBox.h"
+#include "VyrMathPoint.h"
+#include "VyrMathVector.h"
+
+// Rectangle of parameters, or an interval in its first direction.
+struct VyrGeoRange {
+  double low[2] = {0, 0}, high[2] = {0, 0};
+
+  double Size(int direction) const { return high[direction] - low[direction]; }
+  double Middle(int direction) const { return 0.5 * (low[direction] + high[direction]); }
+};
+
+// Place of an input with its exact derivatives: d along each parameter, dd in the order uu, uv, vv. A curve fills the
+// first of each, a point none.
+struct VyrGeoJet {
+  VyrMathPoint point;
+  VyrMathVector d[2];
+  VyrMathVector dd[3];
+};
+
+// Lengths that the derivatives do not exceed in a range: u v; uu uv vv; uuu uuv uvv vvv. A curve fills the first of
+// each.
+struct VyrGeoBounds {
+  double d[2] = {0, 0};
+  double dd[3] = {0, 0, 0};
+  double ddd[4] = {0, 0, 0, 0};
+};
+
+// What the engines see of an input: a function of 0, 1 or 2 parameters (a point, a curve, a surface) into space, with
+// the range in which solutions count. It follows wrappers down to the geometry, but its parameters are those of the
+// object that was given. A view reads its input when it is made: after an extension a new one is needed.
+class VyrGeoView {
+public:
+  virtual ~VyrGeoView() = default;
+
+  int GetDimension() const { return dimension_; }
+  const VyrGeoRange& GetRange() const { return range_; }
+  // Length of one turn in a closed direction, 0 in an open one.
+  double GetPeriod(int direction) const { return period_[direction]; }
+  // Rising parameters strictly inside the range at which a first or second derivative jumps.
+  const std::vector<double>& GetBreaks(int direction) const { return breaks_[direction]; }
+
+  // Order 0 fills the point, 1 the first derivatives too, 2 all. Goes on beyond the range.
+  virtual void Eval(const double* at, int order, VyrGeoJet& jet) const = 0;
+  // For a range without a break inside.
+  virtual VyrGeoBounds GetBounds(const VyrGeoRange& range) const = 0;
+  // A box that surely holds the part, breaks or not. False when only smaller parts have one.
+  virtual bool GetBox(const VyrGeoRange&, VyrMathBox&) const { return false; }
+
+  VyrMathPoint EvalPoint(const double* at) const {
+    VyrGeoJet jet;
+    Eval(at, 0, jet);
+    return jet.point;
+  }
+
+protected:
+  explicit VyrGeoView(int dimension) : dimension_(dimension) {}
+
+  int dimension_;
+  VyrGeoRange range_;
+  double period_[2] = {0, 0};
+  std::vector<double> breaks_[2];
+};

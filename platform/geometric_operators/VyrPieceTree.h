@@ -1,0 +1,44 @@
+#pragma once
+#include <deque>
+#include <memory>
+
+#include "VyrGeoView.h"
+
+// One piece of an input: its parameters, what surely holds it, and how much it bends.
+struct VyrPiece {
+  VyrGeoRange range;
+  VyrMathBox box;
+  // No break inside. What follows is only set then.
+  bool smooth = false;
+  VyrGeoJet middle;
+  VyrGeoBounds bounds;
+  // No point of the piece is farther than this from the tangent segment or parallelogram over its range.
+  double spread = 0;
+  // No tangent of a curve, no normal of a surface turns farther than this away from the one in the middle; pi when that
+  // is not known, as at a pole.
+  double turn = 0;
+
+  int firstHalf = 0, secondHalf = 0;  // 0 until it is split
+};
+
+// Binary tree of the pieces of one input, split on demand: at breaks first, then where the piece bends most. Kept from
+// run to run. Pieces are named by index, the whole is 1; they keep their address.
+class VyrPieceTree {
+public:
+  explicit VyrPieceTree(std::shared_ptr<const VyrGeoView> view);
+
+  static constexpr int kWhole = 1;
+  const VyrGeoView& GetView() const { return *view_; }
+  const VyrPiece& operator[](int piece) const { return pieces_[piece]; }
+  // Makes the two halves when they are not there yet. False when the piece is too small to be halved.
+  bool Split(int piece);
+
+private:
+  int Add(const VyrGeoRange& range);
+
+  std::shared_ptr<const VyrGeoView> view_;
+  std::deque<VyrPiece> pieces_;
+};
+
+// Never above the true distance of the two pieces; 0 when they may meet.
+double VyrLowerDistance(const VyrPiece& a, const VyrPiece& b);
