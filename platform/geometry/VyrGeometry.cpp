@@ -1,0 +1,142 @@
+#include "VyrGeometry.h"
+
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsATypeOf.h"
+#include "VyrKroAttribute.h"
+#include "VyrKroSpecialAccess.h"
+#include "VyrObjectRegistry.h"
+
+struct VyrGeometryAttributes {
+  struct Value {
+    int bytes;
+    std::array<unsigned char, 8> content;
+  };
+  std::unordered_map<int, Value> byKey;
+  std::vector<VyrKroAttribute*> objects;
+
+  ~VyrGeometryAttributes() {
+    for (VyrKroAttribute* attribute : objects) Drop(attribute);
+  }
+  static void Drop(VyrKroAttribute* attribute) {
+    if (--attribute->carriers_ == 0) delete attribute;
+  }
+};
+
+VyrGeometry::VyrGeometry(VyrGeoFactory* factory) {
+  if (factory) factory->GetRegistry().Enter(this);
+}
+
+VyrGeometry::~VyrGeometry() {
+  if (life_ == Life::kAlive) registry_->Forget(this);
+}
+
+bool VyrGeometry::IsATypeOf(int typeId) const {
+  return VyrIsATypeOf(GetTypeId(), typeId);
+}
+
+VyrGeoFactory* VyrGeometry::GetFactory() const {
+  return life_ == Life::kAlive ? registry_->GetFactory() : nullptr;
+}
+
+const VyrTolerance& VyrGeometry::GetTolerance() const {
+  VyrThrowNotImplemented();
+}
+
+int VyrGeometry::Release() noexcept {
+  const int left = --references_;
+  FreeWhenUnheld();
+  return left;
+}
+
+void VyrGeometry::FreeWhenUnheld() noexcept {
+  if (life_ == Life::kExpired && !awaitsFreeing_ && references_ == 0 && pins_ == 0) registry_->FreeLater(this);
+}
+
+VyrGeometryAttributes& VyrGeometry::NeedAttributes() {
+  if (!attributes_) attributes_ = std::make_unique<VyrGeometryAttributes>();
+  return *attributes_;
+}
+
+bool VyrGeometry::PutAttribute(int key, int bytes, const void* value) {
+  if (!value || (bytes != 4 && bytes != 8)) return false;
+  VyrGeometryAttributes::Value& stored = NeedAttributes().byKey[key];
+  stored.bytes = bytes;
+  std::memcpy(stored.content.data(), value, bytes);
+  return true;
+}
+
+bool VyrGeometry::GetAttribute(int key, int bytes, void* value) const {
+  if (!attributes_ || !value) return false;
+  const auto found = attributes_->byKey.find(key);
+  if (found == attributes_->byKey.end() || found->second.bytes != bytes) return false;
+  std::memcpy(value, found->second.content.data(), bytes);
+  return true;
+}
+
+void VyrGeometry::RemoveAttribute(int key) {
+  if (attributes_) attributes_->byKey.erase(key);
+}
+
+void VyrGeometry::PutAttribute(VyrKroAttribute* attribute) {
+  if (!attribute) return;
+  std::vector<VyrKroAttribute*>& objects = NeedAttributes().objects;
+  if (std::find(objects.begin(), objects.end(), attribute) != objects.end()) return;
+  objects.push_back(attribute);
+  ++attribute->carriers_;
+}
+
+VyrKroAttribute* VyrGeometry::GetAttribute(const VyrKroAttrId& id, VyrKroAttribute* previous) const {
+  if (!attributes_) return nullptr;
+  const std::vector<VyrKroAttribute*>& objects = attributes_->objects;
+  auto next = objects.begin();
+  if (previous) {
+    next = std::find(objects.begin(), objects.end(), previous);
+    if (next != objects.end()) ++next;
+  }
+  next = std::find_if(next, objects.end(), [&](const VyrKroAttribute* it) { return &it->GetAttrId() == &id; });
+  return next == objects.end() ? nullptr : *next;
+}
+
+void VyrGeometry::RemoveAttribute(VyrKroAttribute* attribute) {
+  if (!attributes_) return;
+  std::vector<VyrKroAttribute*>& objects = attributes_->objects;
+  const auto found = std::find(objects.begin(), objects.end(), attribute);
+  if (found == objects.end()) return;
+  objects.erase(found);
+  VyrGeometryAttributes::Drop(attribute);
+}
+
+bool VyrGeometry::GetBoundingBox(VyrMathBox&) const {
+  return false;
+}
+bool VyrGeometry::ComputeOBB(VyrMathOBB&) const {
+  return false;
+}
+void VyrGeometry::GetChildren(VyrListPtrVyrGeometry&, int) const {}
+VyrGeometry* VyrGeometry::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+
+void VyrGeometry::AddUse(VyrGeometry* part) {
+  if (part) ++(IsDeleted() ? part->pins_ : part->uses_);
+}
+
+void VyrGeometry::EndUse(VyrGeometry* part) {
+  if (!part) return;
+  if (IsDeleted()) {
+    --part->pins_;
+    part->FreeWhenUnheld();
+  } else {
+    VyrKroSpecialAccess::DecUseCount(part);
+  }
+}
+
+void VyrKroSpecialAccess::IncUseCount(VyrGeometry* object) {
+  if (object) ++object->uses_;
+}
+
+void VyrKroSpecialAccess::DecUseCount(VyrGeometry* object) {
+  if (!object || object->uses_ == 0) return;
+  if (--object->uses_ == 0 && object->givenUp_) object->registry_->AwaitRunEnd(object);
+}

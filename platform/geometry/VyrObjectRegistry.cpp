@@ -1,0 +1,248 @@
+#include "VyrObjectRegistry.h"
+
+#include "VyrErrors.h"
+#include "VyrGeometry.h"
+#include "VyrIsATypeOf.h"
+#include "VyrKroRunScope.h"
+
+namespace {
+constexpr int kTopology = 0x8000002;
+
+// Never destroyed: objects may be released by other global objects at the end of the process.
+std::vector<VyrObjectRegistry*>& GetRegistries() {
+  static auto* const registries = new std::vector<VyrObjectRegistry*>;
+  return *registries;
+}
+}  // namespace
+
+VyrObjectRegistry::VyrObjectRegistry(VyrGeoFactory* factory) : factory_(factory) {
+  GetRegistries().push_back(this);
+}
+
+VyrObjectRegistry::~VyrObjectRegistry() {
+  std::erase(GetRegistries(), this);
+}
+
+// ---- Objects by tag
+
+void VyrObjectRegistry::Enter(VyrGeometry* object) {
+  const unsigned int tag = lastTag_ + 1;
+  if (tag == 0) throw VyrKroInternalError("TopOpIntTagsExhausted");
+  const unsigned int page = tag / kPageSize;
+  if (page >= pages_.size()) pages_.resize(page + 1);
+  if (!pages_[page]) pages_[page] = std::make_unique<Page>();
+  pages_[page]->objects[tag % kPageSize] = object;
+  ++pages_[page]->live;
+  lastTag_ = tag;
+  object->tag_ = tag;
+  object->registry_ = this;
+  object->life_ = VyrGeometry::Life::kAlive;
+  ++inMemory_;
+  NoteRun();
+}
+
+void VyrObjectRegistry::Forget(VyrGeometry* object) {
+  ClearSlot(object->tag_);
+  --inMemory_;
+}
+
+void VyrObjectRegistry::ClearSlot(unsigned int tag) {
+  std::unique_ptr<Page>& page = pages_[tag / kPageSize];
+  page->objects[tag % kPageSize] = nullptr;
+  if (--page->live == 0 && tag / kPageSize != lastTag_ / kPageSize) page.reset();
+}
+
+VyrGeometry* VyrObjectRegistry::Find(unsigned int tag) const {
+  if (tag > lastTag_ || pages_.empty()) return nullptr;
+  const Page* page = pages_[tag / kPageSize].get();
+  return page ? page->objects[tag % kPageSize] : nullptr;
+}
+
+VyrGeometry* VyrObjectRegistry::FindAfter(unsigned int tag) const {
+  for (unsigned int next = tag + 1; next != 0 && next <= lastTag_;) {
+    const Page* page = pages_[next / kPageSize].get();
+    if (!page) {
+      next = (next / kPageSize + 1) * kPageSize;
+      continue;
+    }
+    if (VyrGeometry* object = page->objects[next % kPageSize]) return object;
+    ++next;
+  }
+  return nullptr;
+}
+
+// Runs are numbered as they begin, so what was made since a run began are the entries from its number on.
+void VyrObjectRegistry::NoteRun() {
+  const int run = VyrKroRunScope::GetCurrent();
+  unsigned int firstTag = lastTag_;
+  while (!runStarts_.empty() && runStarts_.back().run > run) {
+    firstTag = runStarts_.back().firstTag;
+    runStarts_.pop_back();
+  }
+  if (run != 0 && (runStarts_.empty() || runStarts_.back().run != run)) runStarts_.push_back({run, firstTag});
+}
+
+unsigned int VyrObjectRegistry::GetFirstTagOfRun() const {
+  const int run = VyrKroRunScope::GetCurrent();
+  const auto first = std::lower_bound(runStarts_.begin(), runStarts_.end(), run,
+                                      [](const RunStart& start, int number) { return start.run < number; });
+  return run == 0 || first == runStarts_.end() ? lastTag_ + 1 : first->firstTag;
+}
+
+// ---- Removal
+
+void VyrObjectRegistry::Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeometry& gone) {
+  if (object->uses_ > 0) {
+    object->givenUp_ = true;
+    object->keepsParts_ = mode == 0;
+    return;
+  }
+  RemoveAll({object}, mode, gone);
+}
+
+void VyrObjectRegistry::GiveUp(VyrGeometry* object) {
+  object->givenUp_ = true;
+  if (object->uses_ == 0) AwaitRunEnd(object);
+}
+
+// Takes the objects out of the model, and with them what has lost its last user.
+void VyrObjectRegistry::RemoveAll(std::vector<VyrGeometry*> leaving, int mode, VyrListPtrVyrGeometry& gone) {
+  VyrListPtrVyrGeometry parts;
+  for (std::size_t i = 0; i < leaving.size(); ++i) {
+    VyrGeometry* const object = leaving[i];
+    object->LeaveModel();
+    object->registry_->Bury(object);
+    gone.Append(object);
+    parts.RemoveAll();
+    object->GetChildren(parts);
+    for (VyrGeometry* part : parts) {
+      ++part->pins_;
+      if (--part->uses_ == 0 && part->life_ == VyrGeometry::Life::kAlive && GoesWithItsLastUser(part, mode)) {
+        leaving.push_back(part);
+      }
+    }
+  }
+}
+
+// The edges of a running join hold merged curves by a reference alone, while curves made from these are tried and
+// removed: so referenced geometry outlives its users until the run ends.
+bool VyrObjectRegistry::GoesWithItsLastUser(VyrGeometry* part, int mode) {
+  if (mode == 0 && !part->givenUp_) return false;
+  if (part->references_ == 0 || VyrIsATypeOf(part->GetTypeId(), kTopology)) return true;
+  part->registry_->GiveUp(part);
+  return false;
+}
+
+void VyrObjectRegistry::Bury(VyrGeometry* object) {
+  ClearSlot(object->tag_);
+  object->life_ = VyrGeometry::Life::kRemoved;
+  newer_.push_back(object);
+}
+
+void VyrObjectRegistry::AwaitRunEnd(VyrGeometry* object) {
+  if (object->awaitsRunEnd_) return;
+  object->awaitsRunEnd_ = true;
+  awaitRunEnd_.push_back(object);
+}
+
+void VyrObjectRegistry::RemoveGivenUp() {
+  VyrListPtrVyrGeometry gone;
+  for (std::size_t i = 0; i < awaitRunEnd_.size(); ++i) {
+    VyrGeometry* const object = awaitRunEnd_[i];
+    object->awaitsRunEnd_ = false;
+    if (object->life_ == VyrGeometry::Life::kAlive && object->uses_ == 0) {
+      RemoveAll({object}, object->keepsParts_ ? 0 : 1, gone);
+    }
+  }
+  awaitRunEnd_.clear();
+}
+
+// ---- Memory
+
+void VyrObjectRegistry::FreeOlder() {
+  const std::vector<VyrGeometry*> expired = std::exchange(older_, std::exchange(newer_, {}));
+  for (VyrGeometry* object : expired) {
+    object->life_ = VyrGeometry::Life::kExpired;
+    object->awaitsFreeing_ = true;
+  }
+  for (VyrGeometry* object : expired) {
+    object->awaitsFreeing_ = false;
+    if (object->references_ == 0 && object->pins_ == 0) Free(object);
+  }
+}
+
+// Frees an object and then what only removed objects in memory have rested on.
+void VyrObjectRegistry::Free(VyrGeometry* object) {
+  VyrListPtrVyrGeometry parts;
+  std::vector<VyrGeometry*> free{object};
+  while (!free.empty()) {
+    VyrGeometry* const next = free.back();
+    free.pop_back();
+    parts.RemoveAll();
+    next->GetChildren(parts);
+    VyrObjectRegistry* const registry = next->registry_;
+    delete next;
+    --registry->inMemory_;
+    for (VyrGeometry* part : parts) {
+      if (--part->pins_ == 0 && part->references_ == 0 && part->life_ == VyrGeometry::Life::kExpired &&
+          !part->awaitsFreeing_) {
+        free.push_back(part);
+      }
+    }
+  }
+}
+
+// Not at once while operators run: bare pointers to the object may still stand in their tables.
+void VyrObjectRegistry::FreeLater(VyrGeometry* object) {
+  if (factory_ || VyrKroRunScope::GetCurrent() != 0) {
+    object->life_ = VyrGeometry::Life::kRemoved;
+    older_.push_back(object);
+  } else {
+    Free(object);
+    DeleteWhenEmpty();
+  }
+}
+
+void VyrObjectRegistry::DeleteWhenEmpty() {
+  if (!factory_ && inMemory_ == 0) delete this;
+}
+
+void VyrObjectRegistry::Close() {
+  std::vector<VyrGeometry*> objects;
+  for (VyrGeometry* object = FindAfter(0); object; object = FindAfter(object->tag_)) objects.push_back(object);
+  for (VyrGeometry* object : objects) object->LeaveModel();
+  VyrListPtrVyrGeometry parts;
+  for (VyrGeometry* object : objects) {
+    Bury(object);
+    parts.RemoveAll();
+    object->GetChildren(parts);
+    for (VyrGeometry* part : parts) {
+      --part->uses_;
+      ++part->pins_;
+    }
+  }
+  factory_ = nullptr;
+  awaitRunEnd_.clear();
+  if (VyrKroRunScope::GetCurrent() == 0) {
+    FreeOlder();
+    FreeOlder();
+  }
+  DeleteWhenEmpty();
+}
+
+// ---- Runs
+
+void VyrObjectRegistry::BeginOutermostRun() {
+  const std::vector<VyrObjectRegistry*> registries = GetRegistries();
+  for (VyrObjectRegistry* registry : registries) {
+    registry->FreeOlder();
+    registry->DeleteWhenEmpty();
+  }
+}
+
+void VyrObjectRegistry::EndOutermostRun() {
+  for (VyrObjectRegistry* registry : GetRegistries()) {
+    registry->RemoveGivenUp();
+    registry->runStarts_.clear();
+  }
+}

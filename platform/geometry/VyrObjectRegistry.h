@@ -1,0 +1,70 @@
+#pragma once
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "VyrForward.h"
+
+// The objects of one factory, live and removed. Creation, removal and search by tag take constant time. Removed objects
+// wait in two lists: when an outermost run begins, the older list is freed and the newer one takes its place. What
+// somebody references, or a removed object in memory rests on, is freed after its last holder.
+class VyrObjectRegistry {
+public:
+  explicit VyrObjectRegistry(VyrGeoFactory* factory);
+  // Removes everything. The registry deletes itself when the last of its objects is freed.
+  void Close();
+
+  VyrGeoFactory* GetFactory() const { return factory_; }
+  // Null for 0 and unknown tags.
+  VyrGeometry* Find(unsigned int tag) const;
+  // The live object with the next greater tag.
+  VyrGeometry* FindAfter(unsigned int tag) const;
+  // First tag given since the innermost open run began.
+  unsigned int GetFirstTagOfRun() const;
+
+  // Removes an object without users and appends what went; gives up a used one.
+  void Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeometry& gone);
+  void GiveUp(VyrGeometry* object);
+
+  static void BeginOutermostRun();
+  static void EndOutermostRun();
+
+private:
+  friend class VyrGeometry;
+  friend class VyrKroSpecialAccess;
+  static constexpr unsigned int kPageSize = 256;
+  struct Page {
+    std::array<VyrGeometry*, kPageSize> objects{};
+    unsigned int live = 0;
+  };
+  // First tag given in a run and in the runs inside it.
+  struct RunStart {
+    int run;
+    unsigned int firstTag;
+  };
+
+  ~VyrObjectRegistry();
+  void Enter(VyrGeometry* object);
+  // For an object whose constructor has failed.
+  void Forget(VyrGeometry* object);
+  void NoteRun();
+  void ClearSlot(unsigned int tag);
+
+  static void RemoveAll(std::vector<VyrGeometry*> leaving, int mode, VyrListPtrVyrGeometry& gone);
+  static bool GoesWithItsLastUser(VyrGeometry* part, int mode);
+  void Bury(VyrGeometry* object);
+  void AwaitRunEnd(VyrGeometry* object);
+  void RemoveGivenUp();
+
+  void FreeOlder();
+  void FreeLater(VyrGeometry* object);
+  static void Free(VyrGeometry* object);
+  void DeleteWhenEmpty();
+
+  VyrGeoFactory* factory_;
+  std::vector<std::unique_ptr<Page>> pages_;
+  unsigned int lastTag_ = 0;
+  std::vector<RunStart> runStarts_;
+  std::vector<VyrGeometry*> newer_, older_, awaitRunEnd_;
+  long inMemory_ = 0;
+};
