@@ -1,0 +1,54 @@
+#include "VyrMathPlane.h"
+
+#include "VyrErrors.h"
+#include "VyrMathLine.h"
+#include "VyrTolerance.h"
+
+VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& normal)
+    : frame_(VyrMathAxis::FromNormal(origin, normal)) {
+  if (!(normal.SquareNorm() > 0)) throw VyrMathInputError("MathPlaneNullNormal", "VyrMathematics");
+}
+
+VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v) {
+  if (!Set(origin, u, v)) throw VyrMathInputError("MathPlaneParallelVectors", "VyrMathematics");
+}
+
+bool VyrMathPlane::Set(const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v) {
+  const VyrMathVector normal = u ^ v;
+  if (!(normal.Norm() > 1e-10 * u.Norm() * v.Norm())) return false;
+  frame_ = VyrMathAxis(origin, u, v, normal);
+  return true;
+}
+
+VyrMathPoint VyrMathPlane::Project(const VyrMathPoint& point) const {
+  return point - GetNormal() * ((point - GetOrigin()) * GetNormal());
+}
+
+void VyrMathPlane::Project(const VyrMathPoint& point, double& u, double& v) const {
+  u = (point - GetOrigin()) * GetFirstDirection();
+  v = (point - GetOrigin()) * GetSecondDirection();
+}
+
+int VyrMathPlane::Intersect(const VyrMathLine& line, double& t, double& u, double& v, double tolerance) const {
+  const double slope = line.GetDirection() * GetNormal();
+  const double height = (line.GetOrigin() - GetOrigin()) * GetNormal();
+  if (std::abs(slope) * VyrGetDefaultTolerance().GetModelSize() <= tolerance || line.GetScale() == 0) {
+    return std::abs(height) <= tolerance ? 2 : 0;
+  }
+  t = -height / (slope * line.GetScale());
+  Project(line.Eval(t), u, v);
+  return 1;
+}
+
+int VyrMathPlane::Intersect(const VyrMathPlane& other, VyrMathLine& line) const {
+  const VyrTolerance& tolerance = VyrGetDefaultTolerance();
+  const VyrMathVector direction = GetNormal() ^ other.GetNormal();
+  if (direction.SquareNorm() <= tolerance.GetRelativePrecision()) {
+    return DistanceTo(other.GetOrigin()) <= tolerance.GetResolution() ? 2 : 0;
+  }
+  // From this origin along this plane, straight towards the other plane.
+  const VyrMathVector towards = direction ^ GetNormal();
+  const double step = (other.GetOrigin() - GetOrigin()) * other.GetNormal() / (towards * other.GetNormal());
+  line.Set(GetOrigin() + towards * step, VyrMathDirection(direction));
+  return 1;
+}

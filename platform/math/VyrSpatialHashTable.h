@@ -1,0 +1,71 @@
+#pragma once
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "VyrMathPoint.h"
+
+// Objects found by their place: a grid with the tolerance as its cell size. Owns nothing; answers come in the order of
+// insertion.
+template <class T>
+class VyrSpatialHashTable {
+public:
+  explicit VyrSpatialHashTable(double tolerance) : tolerance_(tolerance) {}
+
+  void Insert(T* object, const VyrMathPoint& point) {
+    grid_[CellOf(point)].push_back(static_cast<int>(entries_.size()));
+    places_[object].push_back(static_cast<int>(entries_.size()));
+    entries_.push_back({object, point});
+  }
+
+  // Appends every object nearer than the tolerance.
+  void RetrieveNeighbours(const VyrMathPoint& point, VyrListPtr<T>& neighbours) const {
+    std::vector<int> found;
+    const Cell center = CellOf(point);
+    for (int i = 0; i < 27; ++i) {
+      const auto cell = grid_.find({center[0] + i % 3 - 1, center[1] + i / 3 % 3 - 1, center[2] + i / 9 - 1});
+      if (cell == grid_.end()) continue;
+      for (int index : cell->second) {
+        if (entries_[index].point.DistanceTo(point) < tolerance_) found.push_back(index);
+      }
+    }
+    std::sort(found.begin(), found.end());
+    for (int index : found) neighbours.Append(entries_[index].object);
+  }
+
+  void RemoveFromSpatialHashTable(const T* object) {
+    const auto places = places_.find(object);
+    if (places == places_.end()) return;
+    for (int index : places->second) std::erase(grid_[CellOf(entries_[index].point)], index);
+    places_.erase(places);
+  }
+
+private:
+  using Cell = std::array<std::int64_t, 3>;
+  struct CellHash {
+    size_t operator()(const Cell& cell) const {
+      size_t hash = 0;
+      for (std::int64_t index : cell) hash = (hash ^ static_cast<size_t>(index)) * 0x9E3779B97F4A7C15u + (hash >> 29);
+      return hash;
+    }
+  };
+  struct Entry {
+    T* object;
+    VyrMathPoint point;
+  };
+
+  Cell CellOf(const VyrMathPoint& point) const {
+    const auto index = [this](double coordinate) {
+      return static_cast<std::int64_t>(std::floor(std::clamp(coordinate / tolerance_, -4e18, 4e18)));
+    };
+    return {index(point.GetX()), index(point.GetY()), index(point.GetZ())};
+  }
+
+  double tolerance_;
+  std::vector<Entry> entries_;
+  std::unordered_map<Cell, std::vector<int>, CellHash> grid_;
+  std::unordered_map<const T*, std::vector<int>> places_;
+};
