@@ -1,0 +1,28 @@
+#pragma once
+#include <memory>
+
+#include "VyrLaw.h"
+
+// Chain of laws over one parameter; may jump at a junction. It holds copies of its laws.
+class VyrCompositeLaw : public VyrLaw {
+public:
+  VYR_META_CLASS(VyrCompositeLaw, VyrLaw)
+  VyrCompositeLaw(VyrGeoFactory* factory, const VyrRawCollPV& laws);
+  int GetTypeId() const override { return 0x11000002; }
+
+  // Parameters where the chain starts, changes and ends, both ends counted, from 0.
+  int GetNumberOfBreaks() const { return static_cast<int>(laws_.size()) + 1; }
+  double GetBreakParameter(int index) const;
+  // -1 the value jumps, 0 only continuous, 1 tangent, 2 smooth; 2 at both ends.
+  int GetContinuityAt(int index, double tolerance) const;
+  bool HasPointDiscontinuities() const;
+
+  void GetPieces(VyrRawCollPV& laws) override;
+  void Scale(double factor) override;
+
+protected:
+  VyrLaw* Copy(VyrGeoFactory* factory) const override;
+
+private:
+  std::vector<std::unique_ptr<VyrLaw>> laws_;
+};

@@ -1,0 +1,232 @@
+#include "VyrNurbsBasis.h"
+
+#include <cmath>
+
+#include "VyrErrors.h"
+
+namespace {
+
+constexpr int kWidth = VyrNurbsBasis::kMaxDegree + 1;
+
+void CheckKnots(int degree, const VyrRawColldouble& knots, const VyrRawCollint& multiplicities) {
+  if (degree < 1 || degree > VyrNurbsBasis::kMaxDegree) throw VyrKroInputError("NurbsInDegree");
+  const int count = knots.Size();
+  if (count < 2 || multiplicities.Size() != count) throw VyrKroInputError("NurbsInKnotCount");
+  for (int i = 1; i <= count; ++i) {
+    const bool isEnd = i == 1 || i == count;
+    if (!std::isfinite(knots[i]) || (i > 1 && !(knots[i] > knots[i - 1]))) throw VyrKroInputError("NurbsInKnotOrder");
+    if (isEnd ? multiplicities[i] != degree + 1 : multiplicities[i] < 1 || multiplicities[i] > degree) {
+      throw VyrKroInputError("NurbsInMultiplicity");
+    }
+  }
+}
+
+}  // namespace
+
+VyrNurbsBasis::VyrNurbsBasis(int degree, const VyrRawColldouble& knots, const VyrRawCollint& multiplicities)
+    : degree_(degree) {
+  CheckKnots(degree, knots, multiplicities);
+  for (int i = 1; i <= knots.Size(); ++i) knots_.insert(knots_.end(), multiplicities[i], knots[i]);
+}
+
+void VyrNurbsBasis::GetKnots(VyrRawColldouble& knots, VyrRawCollint& multiplicities) const {
+  knots.RemoveAll();
+  multiplicities.RemoveAll();
+  for (const double knot : knots_) {
+    if (knots.Size() && knots[knots.Size()] == knot) {
+      ++multiplicities[multiplicities.Size()];
+    } else {
+      knots.Append(knot);
+      multiplicities.Append(1);
+    }
+  }
+}
+
+std::vector<double> VyrNurbsBasis::GetBreaks() const {
+  std::vector<double> breaks = knots_;
+  breaks.erase(std::unique(breaks.begin(), breaks.end()), breaks.end());
+  return breaks;
+}
+
+int VyrNurbsBasis::FindSpan(double t) const {
+  const auto inner = knots_.begin() + degree_ + 1;
+  return static_cast<int>(std::upper_bound(inner, knots_.end() - degree_ - 1, t) - knots_.begin()) - 1;
+}
+
+// Raises the degree one by one (Cox, de Boor) and keeps every step: the k-th derivative comes from the functions of
+// degree - k, raised by differences instead of averages.
+void VyrNurbsBasis::Eval(int span, double t, int order, double* values) const {
+  double functions[kWidth][kWidth], inverse[kWidth][kWidth];
+  const double* knot = &knots_[span];
+  functions[0][0] = 1.0;
+  for (int q = 1; q <= degree_; ++q) {
+    double carried = 0.0;
+    for (int j = 0; j < q; ++j) {
+      const double left = knot[j + 1 - q], right = knot[j + 1];
+      inverse[q][j] = 1.0 / (right - left);
+      const double share = functions[q - 1][j] * inverse[q][j];
+      functions[q][j] = carried + (right - t) * share;
+      carried = (t - left) * share;
+    }
+    functions[q][q] = carried;
+  }
+
+  std::copy(functions[degree_], functions[degree_] + degree_ + 1, values);
+  for (int k = 1; k <= order; ++k) {
+    double* derivative = values + k * (degree_ + 1);
+    if (k > degree_) {
+      std::fill(derivative, derivative + degree_ + 1, 0.0);
+      continue;
+    }
+    std::copy(functions[degree_ - k], functions[degree_ - k] + degree_ - k + 1, derivative);
+    for (int q = degree_ - k + 1; q <= degree_; ++q) {
+      double carried = 0.0;
+      for (int j = 0; j < q; ++j) {
+        const double share = q * derivative[j] * inverse[q][j];
+        derivative[j] = carried - share;
+        carried = share;
+      }
+      derivative[q] = carried;
+    }
+  }
+}
+
+void VyrNurbsBasis::EvalCurve(const VyrNurbsPoles& poles, double t, int order, VyrNurbsPole* derivatives) const {
+  double values[5 * kWidth];
+  const int span = FindSpan(t);
+  const VyrNurbsPole* first = &poles[GetFirstPole(span)];
+  Eval(span, t, order, values);
+  for (int k = 0; k <= order; ++k) {
+    VyrNurbsPole sum;
+    for (int j = 0; j <= degree_; ++j) sum += first[j] * values[k * (degree_ + 1) + j];
+    derivatives[k] = sum;
+  }
+  VyrNurbsDivide(order, derivatives);
+}
+
+void VyrNurbsDivide(int order, VyrNurbsPole* d) {
+  const double inverse = 1.0 / d[0].w;
+  for (int k = 0; k <= order; ++k) {
+    double binomial = 1.0;
+    for (int i = 1; i <= k; ++i) {
+      binomial *= double(k + 1 - i) / i;
+      const double share = binomial * d[i].w;
+      const VyrNurbsPole& lower = d[k - i];
+      d[k].x -= share * lower.x;
+      d[k].y -= share * lower.y;
+      d[k].z -= share * lower.z;
+    }
+    d[k].x *= inverse;
+    d[k].y *= inverse;
+    d[k].z *= inverse;
+  }
+}
+
+void VyrNurbsBasis::FitTo(double length) {
+  const double low = GetLow(), range = GetHigh() - low;
+  if (!(length > 0.0) || !std::isfinite(length) || (range <= 2.0 * length && length <= 2.0 * range)) return;
+  for (double& knot : knots_) knot = low + (knot - low) / range * length;
+}
+
+VyrNurbsBasis VyrNurbsBasis::GetPart(double low, double high) const {
+  VyrNurbsBasis part;
+  part.degree_ = degree_;
+  part.knots_.assign(degree_ + 1, low);
+  for (auto knot = knots_.begin() + degree_ + 1; knot != knots_.end() - degree_ - 1; ++knot) {
+    if (*knot > low && *knot < high) part.knots_.push_back(*knot);
+  }
+  part.knots_.insert(part.knots_.end(), degree_ + 1, high);
+  return part;
+}
+
+// A pole is the polar form of its polynomial at the knots between the ends of its reach.
+VyrNurbsPole VyrNurbsBasis::Blossom(int span, const VyrNurbsPole* poles, int stride, const double* arguments) const {
+  VyrNurbsPole d[kWidth];
+  for (int j = 0; j <= degree_; ++j) d[j] = poles[(GetFirstPole(span) + j) * stride];
+  for (int r = 1; r <= degree_; ++r) {
+    for (int j = degree_; j >= r; --j) {
+      const double left = knots_[span - degree_ + j], right = knots_[span + 1 + j - r];
+      const double ratio = (arguments[r - 1] - left) / (right - left);
+      d[j] = d[j - 1] * (1.0 - ratio) + d[j] * ratio;
+    }
+  }
+  return d[degree_];
+}
+
+VyrNurbsPoles VyrNurbsBasis::ConvertPoles(const VyrNurbsPoles& poles, const VyrNurbsBasis& part) const {
+  const int splines = static_cast<int>(poles.size()) / GetNbPoles();
+  VyrNurbsPoles converted;
+  converted.reserve(static_cast<std::size_t>(part.GetNbPoles()) * splines);
+  for (int i = 0; i < part.GetNbPoles(); ++i) {
+    // Any span that the pole reaches will do, as long as it is not empty.
+    int reached = std::max(i, degree_);
+    while (!(part.knots_[reached] < part.knots_[reached + 1])) ++reached;
+    const int span = FindSpan(0.5 * (part.knots_[reached] + part.knots_[reached + 1]));
+    for (int k = 0; k < splines; ++k) {
+      converted.push_back(Blossom(span, poles.data() + k, splines, &part.knots_[i + 1]));
+    }
+  }
+  return converted;
+}
+
+bool VyrNurbsBasis::Extend(double low, double high, VyrNurbsPoles& poles) {
+  VyrNurbsBasis basis = *this;
+  VyrNurbsPoles extended = poles;
+  if (high > GetHigh()) basis.ExtendHigh(high, extended);
+  if (low < GetLow()) {
+    basis.Reverse(extended);
+    basis.ExtendHigh(-low, extended);
+    basis.Reverse(extended);
+  }
+  double least = poles[0].w;
+  for (const VyrNurbsPole& pole : poles) least = std::min(least, pole.w);
+  for (const VyrNurbsPole& pole : extended) {
+    if (!(pole.w > 0.01 * least)) return false;
+  }
+  *this = std::move(basis);
+  poles = std::move(extended);
+  return true;
+}
+
+void VyrNurbsBasis::Reverse(VyrNurbsPoles& poles) {
+  const int count = GetNbPoles(), splines = static_cast<int>(poles.size()) / count;
+  for (int i = 0; i < count / 2; ++i) {
+    std::swap_ranges(&poles[i * splines], &poles[i * splines] + splines, &poles[(count - 1 - i) * splines]);
+  }
+  std::reverse(knots_.begin(), knots_.end());
+  for (double& knot : knots_) knot = -knot;
+}
+
+// The new span carries the Taylor polynomial of order two at the old end, which becomes a knot that keeps continuous
+// curvature. Its polar form at the new knots gives the poles that reach into it.
+void VyrNurbsBasis::ExtendHigh(double high, VyrNurbsPoles& poles) {
+  const int count = GetNbPoles(), splines = static_cast<int>(poles.size()) / count;
+  const double end = GetHigh();
+  const int span = FindSpan(end), kept = std::max(degree_ - 2, 0);
+  double values[3 * kWidth];
+  Eval(span, end, 2, values);
+
+  std::vector<double> knots(knots_.begin(), knots_.end() - degree_ - 1);
+  knots.insert(knots.end(), kept, end);
+  knots.insert(knots.end(), degree_ + 1, high);
+  const int firstNew = count + kept - degree_;
+  VyrNurbsPoles extended(poles.begin(), poles.begin() + static_cast<std::ptrdiff_t>(firstNew) * splines);
+  for (int i = firstNew; i < count + kept; ++i) {
+    double sum = 0.0, products = 0.0;  // elementary symmetric functions of the knots, counted from the old end
+    for (int j = i + 1; j <= i + degree_; ++j) {
+      products += sum * (knots[j] - end);
+      sum += knots[j] - end;
+    }
+    const double first = sum / degree_, second = degree_ > 1 ? products / (degree_ * (degree_ - 1)) : 0.0;
+    for (int k = 0; k < splines; ++k) {
+      VyrNurbsPole pole;
+      for (int j = 0; j <= degree_; ++j) {
+        const double share = values[j] + first * values[degree_ + 1 + j] + second * values[2 * (degree_ + 1) + j];
+        pole += poles[(GetFirstPole(span) + j) * splines + k] * share;
+      }
+      extended.push_back(pole);
+    }
+  }
+  knots_ = std::move(knots);
+  poles = std::move(extended);
+}

@@ -1,0 +1,41 @@
+#pragma once
+#include "VyrNurbsBasis.h"
+#include "VyrSurface.h"
+
+// Parameters are the knots. Directions count 1 for U and 2 for V, poles from 1.
+class VyrNurbsSurface : public VyrSurface {
+public:
+  VYR_META_CLASS(VyrNurbsSurface, VyrSurface)
+  // Poles with u running fastest.
+  VyrNurbsSurface(VyrGeoFactory* factory, const VyrNurbsBasis& u, const VyrNurbsBasis& v, VyrNurbsPoles poles);
+  int GetTypeId() const override { return 0x6070004; }
+
+  int GetDegree(int direction) const { return GetBasis(direction).GetDegree(); }
+  // Closes smoothly on itself.
+  bool IsPeriodic(int direction) const;
+  void GetKnots(int direction, VyrRawColldouble& knots, VyrRawCollint& multiplicities) const {
+    GetBasis(direction).GetKnots(knots, multiplicities);
+  }
+  int GetNbPoles(int direction) const { return GetBasis(direction).GetNbPoles(); }
+  VyrMathPoint GetPole(int i, int j) const;
+  // 1 when not rational.
+  double GetWeight(int i, int j) const;
+  const VyrNurbsBasis& GetBasis(int direction) const { return direction == 1 ? u_ : v_; }
+
+  void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
+  double GetPeriod(int direction) const override;
+  void GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const override;
+  bool GetNbArcs(int& arcsU, int& arcsV) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+protected:
+  VyrSurLimits Grow(const VyrSurLimits& wanted) override;
+  void AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const override;
+  bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,
+                   VyrMathTransformation2D& paramMap) const override;
+
+private:
+  VyrNurbsBasis u_, v_;
+  VyrNurbsPoles poles_;
+  bool rational_;
+};

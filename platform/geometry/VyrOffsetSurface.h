@@ -1,0 +1,31 @@
+#pragma once
+#include "VyrSurface.h"
+
+// Every point of a reference surface moved along its normal. Parameters are those of the reference surface.
+class VyrOffsetSurface : public VyrSurface {
+public:
+  VYR_META_CLASS(VyrOffsetSurface, VyrSurface)
+  VyrOffsetSurface(VyrGeoFactory* factory, VyrSurface* reference, double offset);
+  int GetTypeId() const override { return 0x6040004; }
+
+  // Signed, along the reference surface's normal.
+  double GetOffset() const { return offset_; }
+  VyrSurface* GetReferenceSurface() const { return reference_; }
+
+  void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
+  double GetPeriod(int direction) const override;
+  void GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const override;
+  bool GetNbArcs(int& arcsU, int& arcsV) const override;
+  void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+protected:
+  VyrSurLimits Grow(const VyrSurLimits& wanted) override;
+  void AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const override;
+  bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,
+                   VyrMathTransformation2D& paramMap) const override;
+
+private:
+  VyrSurface* reference_;
+  double offset_;
+};

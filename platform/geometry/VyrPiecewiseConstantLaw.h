@@ -1,0 +1,14 @@
+#pragma once
+#include "VyrLaw.h"
+
+// Constant steps; a constant law is one value from minus to plus VyrMathInfinite.
+class VyrPiecewiseConstantLaw : public VyrLaw {
+public:
+  VYR_META_CLASS(VyrPiecewiseConstantLaw, VyrLaw)
+  // Rising parameters; the value given with one holds up to the next.
+  VyrPiecewiseConstantLaw(VyrGeoFactory* factory, int count, const double* parameters, const double* values);
+  int GetTypeId() const override { return 0x12000002; }
+
+protected:
+  VyrLaw* Copy(VyrGeoFactory* factory) const override;
+};

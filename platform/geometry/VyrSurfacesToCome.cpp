@@ -1,0 +1,475 @@
+// Operations of surfaces and laws whose turn has not come.
+#include "VyrBlendSurface.h"
+#include "VyrCanonicalSurface.h"
+#include "VyrChamferSurface.h"
+#include "VyrCompositeLaw.h"
+#include "VyrComputeUVTolerance.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrErrors.h"
+#include "VyrExtrusionSurface.h"
+#include "VyrFilletSurface.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrLaw.h"
+#include "VyrLawUtilities.h"
+#include "VyrMathBox.h"
+#include "VyrNurbsSurface.h"
+#include "VyrOffsetSurface.h"
+#include "VyrPiecewiseConstantLaw.h"
+#include "VyrPlane.h"
+#include "VyrRevolutionSurface.h"
+#include "VyrSphere.h"
+#include "VyrSurface.h"
+#include "VyrTorus.h"
+
+VyrPlane::VyrPlane(VyrGeoFactory* factory, const VyrMathPlane&) : VyrSurface(factory) {
+  VyrThrowNotImplemented();
+}
+void VyrPlane::EvalAt(double, double, int, VyrSurDerivatives&) const {
+  VyrThrowNotImplemented();
+}
+int VyrPlane::GetParam(const VyrMathPoint&, VyrSurParam&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrPlane::IsInvariant(const VyrMathTransformation&) const {
+  VyrThrowNotImplemented();
+}
+VyrMathCurve* VyrPlane::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrPlane::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+VyrSurLimits VyrPlane::Grow(const VyrSurLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrPlane::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrPlane::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+void VyrCanonicalSurface::EvalAt(double, double, int, VyrSurDerivatives&) const {
+  VyrThrowNotImplemented();
+}
+double VyrCanonicalSurface::GetPeriod(int) const {
+  VyrThrowNotImplemented();
+}
+int VyrCanonicalSurface::GetParam(const VyrMathPoint&, VyrSurParam&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrCanonicalSurface::IsInvariant(const VyrMathTransformation&) const {
+  VyrThrowNotImplemented();
+}
+VyrCanonicalSurface::VyrCanonicalSurface(VyrGeoFactory* factory, const VyrMathAxis&, double, double)
+    : VyrSurface(factory) {
+  VyrThrowNotImplemented();
+}
+VyrSurLimits VyrCanonicalSurface::Grow(const VyrSurLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrCanonicalSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
+  VyrThrowNotImplemented();
+}
+void VyrCanonicalSurface::GetReachV(double&, double&) const {
+  VyrThrowNotImplemented();
+}
+VyrCylinder::VyrCylinder(VyrGeoFactory* factory, const VyrMathAxis&, double, double, double, double, double)
+    : VyrCanonicalSurface(factory, VyrMathAxis(), 0, 0) {
+  VyrThrowNotImplemented();
+}
+VyrMathCurve* VyrCylinder::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrCylinder::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+void VyrCylinder::EvalMeridian(double, int, Meridian&) const {
+  VyrThrowNotImplemented();
+}
+VyrCylinder::Foot VyrCylinder::FindFoot(double, double, double&) const {
+  VyrThrowNotImplemented();
+}
+void VyrCylinder::GetMeridianRange(double, double, double, double, double&, double&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrCylinder::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+VyrCone::VyrCone(VyrGeoFactory* factory, const VyrMathAxis&, double, double, double, double, double, double)
+    : VyrCanonicalSurface(factory, VyrMathAxis(), 0, 0) {
+  VyrThrowNotImplemented();
+}
+VyrMathPoint VyrCone::GetApex() const {
+  VyrThrowNotImplemented();
+}
+double VyrCone::GetRadiusAt(double) const {
+  VyrThrowNotImplemented();
+}
+bool VyrCone::EvalNormal(const VyrSurParam&, VyrMathVector&) const {
+  VyrThrowNotImplemented();
+}
+VyrMathCurve* VyrCone::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrCone::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+void VyrCone::EvalMeridian(double, int, Meridian&) const {
+  VyrThrowNotImplemented();
+}
+VyrCone::Foot VyrCone::FindFoot(double, double, double&) const {
+  VyrThrowNotImplemented();
+}
+void VyrCone::GetMeridianRange(double, double, double, double, double&, double&) const {
+  VyrThrowNotImplemented();
+}
+void VyrCone::GetReachV(double&, double&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrCone::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+double VyrCone::GetApexV() const {
+  VyrThrowNotImplemented();
+}
+VyrSphere::VyrSphere(VyrGeoFactory* factory, const VyrMathAxis&, double, double, double, double, double)
+    : VyrCanonicalSurface(factory, VyrMathAxis(), 0, 0) {
+  VyrThrowNotImplemented();
+}
+bool VyrSphere::EvalNormal(const VyrSurParam&, VyrMathVector&) const {
+  VyrThrowNotImplemented();
+}
+double VyrSphere::GetPeriod(int) const {
+  VyrThrowNotImplemented();
+}
+bool VyrSphere::IsInvariant(const VyrMathTransformation&) const {
+  VyrThrowNotImplemented();
+}
+VyrMathCurve* VyrSphere::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrSphere::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+void VyrSphere::EvalMeridian(double, int, Meridian&) const {
+  VyrThrowNotImplemented();
+}
+VyrSphere::Foot VyrSphere::FindFoot(double, double, double&) const {
+  VyrThrowNotImplemented();
+}
+void VyrSphere::GetMeridianRange(double, double, double, double, double&, double&) const {
+  VyrThrowNotImplemented();
+}
+void VyrSphere::GetReachV(double&, double&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrSphere::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+VyrTorus::VyrTorus(VyrGeoFactory* factory, const VyrMathAxis&, double, double, double, double, double, double)
+    : VyrCanonicalSurface(factory, VyrMathAxis(), 0, 0) {
+  VyrThrowNotImplemented();
+}
+VyrMathCurve* VyrTorus::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrTorus::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+void VyrTorus::EvalMeridian(double, int, Meridian&) const {
+  VyrThrowNotImplemented();
+}
+VyrTorus::Foot VyrTorus::FindFoot(double, double, double&) const {
+  VyrThrowNotImplemented();
+}
+void VyrTorus::GetMeridianRange(double, double, double, double, double&, double&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrTorus::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+VyrNurbsSurface::VyrNurbsSurface(VyrGeoFactory* factory, const VyrNurbsBasis&, const VyrNurbsBasis&, VyrNurbsPoles)
+    : VyrSurface(factory) {
+  VyrThrowNotImplemented();
+}
+bool VyrNurbsSurface::IsPeriodic(int) const {
+  VyrThrowNotImplemented();
+}
+VyrMathPoint VyrNurbsSurface::GetPole(int, int) const {
+  VyrThrowNotImplemented();
+}
+double VyrNurbsSurface::GetWeight(int, int) const {
+  VyrThrowNotImplemented();
+}
+void VyrNurbsSurface::EvalAt(double, double, int, VyrSurDerivatives&) const {
+  VyrThrowNotImplemented();
+}
+double VyrNurbsSurface::GetPeriod(int) const {
+  VyrThrowNotImplemented();
+}
+void VyrNurbsSurface::GetBreaks(int, double, double, std::vector<double>&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrNurbsSurface::GetNbArcs(int&, int&) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrNurbsSurface::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+VyrSurLimits VyrNurbsSurface::Grow(const VyrSurLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrNurbsSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrNurbsSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+VyrOffsetSurface::VyrOffsetSurface(VyrGeoFactory* factory, VyrSurface*, double) : VyrSurface(factory) {
+  VyrThrowNotImplemented();
+}
+void VyrOffsetSurface::EvalAt(double, double, int, VyrSurDerivatives&) const {
+  VyrThrowNotImplemented();
+}
+double VyrOffsetSurface::GetPeriod(int) const {
+  VyrThrowNotImplemented();
+}
+void VyrOffsetSurface::GetBreaks(int, double, double, std::vector<double>&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrOffsetSurface::GetNbArcs(int&, int&) const {
+  VyrThrowNotImplemented();
+}
+void VyrOffsetSurface::GetChildren(VyrListPtrVyrGeometry&, int) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrOffsetSurface::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+VyrSurLimits VyrOffsetSurface::Grow(const VyrSurLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrOffsetSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrOffsetSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+VyrExtrusionSurface::VyrExtrusionSurface(VyrGeoFactory* factory, VyrCurve*, const VyrMathDirection&, double, double)
+    : VyrSurface(factory) {
+  VyrThrowNotImplemented();
+}
+void VyrExtrusionSurface::EvalAt(double, double, int, VyrSurDerivatives&) const {
+  VyrThrowNotImplemented();
+}
+double VyrExtrusionSurface::GetPeriod(int) const {
+  VyrThrowNotImplemented();
+}
+void VyrExtrusionSurface::GetBreaks(int, double, double, std::vector<double>&) const {
+  VyrThrowNotImplemented();
+}
+VyrMathCurve* VyrExtrusionSurface::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
+  VyrThrowNotImplemented();
+}
+void VyrExtrusionSurface::GetChildren(VyrListPtrVyrGeometry&, int) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrExtrusionSurface::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+VyrSurLimits VyrExtrusionSurface::Grow(const VyrSurLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrExtrusionSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrExtrusionSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+VyrRevolutionSurface::VyrRevolutionSurface(VyrGeoFactory* factory, VyrCurve*, const VyrMathAxis&, double, double,
+                                           double)
+    : VyrSurface(factory) {
+  VyrThrowNotImplemented();
+}
+void VyrRevolutionSurface::EvalAt(double, double, int, VyrSurDerivatives&) const {
+  VyrThrowNotImplemented();
+}
+double VyrRevolutionSurface::GetPeriod(int) const {
+  VyrThrowNotImplemented();
+}
+void VyrRevolutionSurface::GetBreaks(int, double, double, std::vector<double>&) const {
+  VyrThrowNotImplemented();
+}
+VyrMathCurve* VyrRevolutionSurface::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
+  VyrThrowNotImplemented();
+}
+void VyrRevolutionSurface::GetChildren(VyrListPtrVyrGeometry&, int) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrRevolutionSurface::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+VyrSurLimits VyrRevolutionSurface::Grow(const VyrSurLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrRevolutionSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrRevolutionSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&,
+                                       VyrMathTransformation2D&) const {
+  VyrThrowNotImplemented();
+}
+VyrSurface* VyrBlendSurface::GetSupportSurface(int, int&) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrBlendSurface::GetSupportGeometry(int) const {
+  VyrThrowNotImplemented();
+}
+void VyrBlendSurface::EvalAt(double, double, int, VyrSurDerivatives&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrBlendSurface::EvalNormal(const VyrSurParam&, VyrMathVector&) const {
+  VyrThrowNotImplemented();
+}
+double VyrBlendSurface::GetPeriod(int) const {
+  VyrThrowNotImplemented();
+}
+void VyrBlendSurface::GetBreaks(int, double, double, std::vector<double>&) const {
+  VyrThrowNotImplemented();
+}
+bool VyrBlendSurface::GetNbArcs(int&, int&) const {
+  VyrThrowNotImplemented();
+}
+int VyrBlendSurface::GetParam(const VyrMathPoint&, VyrSurParam&) const {
+  VyrThrowNotImplemented();
+}
+VyrSurface* VyrBlendSurface::GetBasicSurface() const {
+  VyrThrowNotImplemented();
+}
+bool VyrBlendSurface::IsInvariant(const VyrMathTransformation&) const {
+  VyrThrowNotImplemented();
+}
+VyrMathCurve* VyrBlendSurface::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
+  VyrThrowNotImplemented();
+}
+void VyrBlendSurface::GetChildren(VyrListPtrVyrGeometry&, int) const {
+  VyrThrowNotImplemented();
+}
+VyrBlendSurface::VyrBlendSurface(VyrGeoFactory* factory, VyrSurface*, const VyrBlendData&) : VyrSurface(factory) {
+  VyrThrowNotImplemented();
+}
+VyrSurLimits VyrBlendSurface::Grow(const VyrSurLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrBlendSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
+  VyrThrowNotImplemented();
+}
+VyrBlendData VyrBlendSurface::CopyData(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+VyrPCurve* VyrFilletSurface::GetPCurveOnSupport(int) const {
+  VyrThrowNotImplemented();
+}
+void VyrFilletSurface::GetDefinitionCurves(int&, VyrCurve**&) const {
+  VyrThrowNotImplemented();
+}
+VyrIsoParameter VyrFilletSurface::GetIsoParameter() const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrFilletSurface::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrChamferSurface::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+double VyrLaw::Eval(double, int) const {
+  VyrThrowNotImplemented();
+}
+void VyrLaw::GetExtrema(double&, double&) const {
+  VyrThrowNotImplemented();
+}
+void VyrLaw::GetParameterRange(double&, double&) const {
+  VyrThrowNotImplemented();
+}
+int VyrLaw::Solve(double, double, VyrRawColldouble&) const {
+  VyrThrowNotImplemented();
+}
+void VyrLaw::GetPieces(VyrRawCollPV&) {
+  VyrThrowNotImplemented();
+}
+void VyrLaw::Scale(double) {
+  VyrThrowNotImplemented();
+}
+VyrGeometry* VyrLaw::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}
+VyrPiecewiseConstantLaw::VyrPiecewiseConstantLaw(VyrGeoFactory* factory, int, const double*, const double*)
+    : VyrLaw(factory) {
+  VyrThrowNotImplemented();
+}
+VyrLaw* VyrPiecewiseConstantLaw::Copy(VyrGeoFactory*) const {
+  VyrThrowNotImplemented();
+}
+VyrInterpolatedLaw::VyrInterpolatedLaw(VyrGeoFactory* factory, int, const double*, const double*) : VyrLaw(factory) {
+  VyrThrowNotImplemented();
+}
+void VyrInterpolatedLaw::SetFirstDerivative(int, double) {
+  VyrThrowNotImplemented();
+}
+void VyrInterpolatedLaw::SetSecondDerivative(int, double) {
+  VyrThrowNotImplemented();
+}
+void VyrInterpolatedLaw::SetPeriodic(int) {
+  VyrThrowNotImplemented();
+}
+void VyrInterpolatedLaw::Scale(double) {
+  VyrThrowNotImplemented();
+}
+VyrLaw* VyrInterpolatedLaw::Copy(VyrGeoFactory*) const {
+  VyrThrowNotImplemented();
+}
+void VyrInterpolatedLaw::Interpolate() {
+  VyrThrowNotImplemented();
+}
+VyrCompositeLaw::VyrCompositeLaw(VyrGeoFactory* factory, const VyrRawCollPV&) : VyrLaw(factory) {
+  VyrThrowNotImplemented();
+}
+double VyrCompositeLaw::GetBreakParameter(int) const {
+  VyrThrowNotImplemented();
+}
+int VyrCompositeLaw::GetContinuityAt(int, double) const {
+  VyrThrowNotImplemented();
+}
+bool VyrCompositeLaw::HasPointDiscontinuities() const {
+  VyrThrowNotImplemented();
+}
+void VyrCompositeLaw::GetPieces(VyrRawCollPV&) {
+  VyrThrowNotImplemented();
+}
+void VyrCompositeLaw::Scale(double) {
+  VyrThrowNotImplemented();
+}
+VyrLaw* VyrCompositeLaw::Copy(VyrGeoFactory*) const {
+  VyrThrowNotImplemented();
+}
+VyrLawUtilities::VyrLawUtilities(VyrGeoFactory* factory, VyrSoftwareConfiguration*) : factory_(factory) {}
+VyrLaw* VyrLawUtilities::CreatePiecewiseConstantLaw(int, const double*, const double*) {
+  VyrThrowNotImplemented();
+}
+VyrCompositeLaw* VyrLawUtilities::CreateCompositeLaw(const VyrRawCollPV&) {
+  VyrThrowNotImplemented();
+}
+void VyrLawUtilities::SplitALaw(VyrLaw*, double, double, VyrLaw*&, VyrLaw*&) {
+  VyrThrowNotImplemented();
+}
+VyrLaw* VyrLawUtilities::Stream(VyrLaw*, VyrKroStream&, double, int) {
+  VyrThrowNotImplemented();
+}
+void VyrLawUtilities::SetScaleOption(VyrLaw*, int, int, int) {
+  VyrThrowNotImplemented();
+}
+void VyrComputeUVTolerance::VyrGetUVTolerance(VyrSoftwareConfiguration*, VyrSurface*, const VyrSurParam&, double,
+                                              double&, bool&, bool&) {
+  VyrThrowNotImplemented();
+}
