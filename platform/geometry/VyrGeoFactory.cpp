@@ -1,38 +1,36 @@
 #include "VyrGeoFactory.h"
 
-#include "VyrErrors.h"
 #include "VyrGeometry.h"
+#include "VyrMathPoint.h"
 #include "VyrObjectRegistry.h"
 
 VyrGeoFactoryProtected* VyrGeoFactoryProtected::GetFactoryProtectedInterface(VyrGeoFactory* factory) {
   return factory;
 }
 
-int VyrGeoFactoryProtected::Compare(const VyrGeoFactory*) const {
-  VyrThrowNotImplemented();
+int VyrGeoFactoryProtected::Compare(const VyrGeoFactory* other) const {
+  constexpr int kSameScale = 6;
+  if (!other) return 0;
+  const VyrTolerance& own = static_cast<const VyrGeoFactory*>(this)->GetTolerance();
+  const VyrTolerance& its = other->GetTolerance();
+  const bool same = own.GetScaleCategory() == its.GetScaleCategory() && own.GetScale() == its.GetScale() &&
+                    own.GetResolution() == its.GetResolution();
+  return same ? kSameScale : 0;
 }
 
 VyrGeoFactory::VyrGeoFactory(int scaleCategory, double resolution)
-    : scaleCategory_(scaleCategory), resolution_(resolution), registry_(new VyrObjectRegistry(this)) {}
+    : tolerance_(resolution, 1.0, scaleCategory), registry_(new VyrObjectRegistry(this)) {}
 
 VyrGeoFactory::~VyrGeoFactory() {
   registry_->Close();
 }
 
-double VyrGeoFactory::GetResolution(int) const {
-  return resolution_;
+double VyrGeoFactory::GetResolution(int kind) const {
+  return kind == 1 ? tolerance_.GetAngularTolerance() : tolerance_.GetResolution();
 }
-const VyrTolerance& VyrGeoFactory::GetTolerance() const {
-  VyrThrowNotImplemented();
-}
-double VyrGeoFactory::GetModelSize() const {
-  return 1e6;
-}
-double VyrGeoFactory::GetInfinite() const {
-  return 1e7;
-}
-bool VyrGeoFactory::AreDistinct(const VyrMathPoint&, const VyrMathPoint&) const {
-  VyrThrowNotImplemented();
+
+bool VyrGeoFactory::AreDistinct(const VyrMathPoint& a, const VyrMathPoint& b) const {
+  return a.DistanceTo(b) > GetResolution();
 }
 
 VyrGeometry* VyrGeoFactory::FindObjectFromTag(unsigned int tag, int) const {

@@ -1,9 +1,10 @@
 #pragma once
 #include <memory>
-#include <numbers>
 #include <vector>
 
 #include "VyrGeoFactoryProtected.h"
+#include "VyrMathConstants.h"
+#include "VyrTolerance.h"
 
 class VyrObjectRegistry;
 
@@ -18,11 +19,11 @@ public:
 
   // 0 the resolution, under which two points are one; 1 the angular tolerance.
   double GetResolution(int kind = 0) const;
-  const VyrTolerance& GetTolerance() const;
+  const VyrTolerance& GetTolerance() const { return tolerance_; }
   // Half edge of the cube around the origin in which models lie.
-  double GetModelSize() const;
+  double GetModelSize() const { return tolerance_.GetModelSize(); }
   // Larger than every distance in a model.
-  double GetInfinite() const;
+  double GetInfinite() const { return tolerance_.GetInfinite(); }
   bool AreDistinct(const VyrMathPoint& a, const VyrMathPoint& b) const;
   const char* GetTypeName() const { return "VyrRootContainerKro"; }
 
@@ -62,7 +63,7 @@ public:
   VyrLine* CreateLine(const VyrMathPoint& start, const VyrMathPoint& end);
   // Passes the whole model on both sides of the point.
   VyrLine* CreateLine(const VyrMathPoint& through, const VyrMathDirection& direction);
-  VyrCircle* CreateCircle(const VyrMathPlane& plane, double radius, double start = 0.0, double end = kFullTurn);
+  VyrCircle* CreateCircle(const VyrMathPlane& plane, double radius, double start = 0.0, double end = Vyr2PI);
   // Straight in the parameter plane, never the short way round on a closed surface.
   VyrPLine* CreatePLine(VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to);
   VyrPCircle* CreatePCircle(VyrPlane* plane, const VyrSurParam& centre, double radius, double start, double end);
@@ -90,8 +91,8 @@ public:
                               double high);
   VyrCone* CreateCone(const VyrMathAxis& axis, double radius, double halfAngle, double startAngle, double endAngle,
                       double low, double high);
-  VyrSphere* CreateSphere(const VyrMathAxis& axis, double radius, double uStart = 0.0, double uEnd = kFullTurn,
-                          double vLow = -kFullTurn / 4, double vHigh = kFullTurn / 4);
+  VyrSphere* CreateSphere(const VyrMathAxis& axis, double radius, double uStart = 0.0, double uEnd = Vyr2PI,
+                          double vLow = -VyrPIBY2, double vHigh = VyrPIBY2);
   VyrTorus* CreateTorus(const VyrMathAxis& axis, double major, double minor, double uStart, double uEnd, double vStart,
                         double vEnd);
   // Poles with u running fastest.
@@ -119,9 +120,6 @@ public:
   VyrGeometry* CreateBoundingCone(VyrCurve* curve, const VyrCrvParam& at, double size, int sense);
 
 private:
-  static constexpr double kFullTurn = 2 * std::numbers::pi;
-
-  int scaleCategory_;
-  double resolution_;
+  const VyrTolerance tolerance_;
   VyrObjectRegistry* registry_;  // outlives the factory while somebody holds its objects
 };

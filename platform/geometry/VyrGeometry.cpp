@@ -40,7 +40,8 @@ VyrGeoFactory* VyrGeometry::GetFactory() const {
 }
 
 const VyrTolerance& VyrGeometry::GetTolerance() const {
-  VyrThrowNotImplemented();
+  const VyrGeoFactory* const factory = GetFactory();
+  return factory ? factory->GetTolerance() : VyrGetDefaultTolerance();
 }
 
 int VyrGeometry::Release() noexcept {
