@@ -1,0 +1,25 @@
+#pragma once
+#include "VyrGeoSolutions.h"
+#include "VyrSkillValue.h"
+
+// All local minima of the distance between a curve and a surface inside both limits and below the maximum distance: 0
+// at crossings, the curve's ends included, none where the surface's border alone is nearest.
+class VyrDistanceCrvSur : public VyrGeoSolutions {
+public:
+  VYR_META_CLASS(VyrDistanceCrvSur, VyrGeoSolutions)
+  VyrDistanceCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
+                    VyrSurface* surface);
+  ~VyrDistanceCrvSur() override;
+  // Searches from these places only. GetDiagnostic answers 7 when none of them leads to a minimum.
+  void SetInits(int count, const double* t, const double* u, const double* v);
+  void ResetInits();
+  int GetDiagnostic() override;
+
+private:
+  void Solve() override;
+  void LimitsChanged() override;
+};
+
+// Types 0 and 2 both mean minima.
+VyrDistanceCrvSur* VyrCreateDistance(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
+                                     VyrSurface* surface, int type, VyrSkillValue skill = VyrSkillAdvanced);

@@ -1,0 +1,20 @@
+#pragma once
+#include "VyrGeoSolutions.h"
+#include "VyrSkillValue.h"
+
+// All local minima of the distance between two surfaces inside both limits and below the maximum distance: 0 where they
+// cross, borders left out. Surfaces at one distance along a curve give a stretch with a p-curve on each.
+class VyrDistanceSurSur : public VyrGeoSolutions {
+public:
+  VYR_META_CLASS(VyrDistanceSurSur, VyrGeoSolutions)
+  VyrDistanceSurSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1, VyrSurface* s2);
+  ~VyrDistanceSurSur() override;
+
+private:
+  void Solve() override;
+  void LimitsChanged() override;
+};
+
+// Types 0 and 2 both mean minima.
+VyrDistanceSurSur* VyrCreateDistance(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1,
+                                     VyrSurface* s2, int type, VyrSkillValue skill = VyrSkillAdvanced);

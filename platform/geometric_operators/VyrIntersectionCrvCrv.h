@@ -1,0 +1,20 @@
+#pragma once
+#include "VyrGeoSolutions.h"
+#include "VyrSkillValue.h"
+
+// Common points and common stretches of two curves in space, inside both limits, each once; a touch at an end counts.
+class VyrIntersectionCrvCrv : public VyrGeoSolutions {
+public:
+  VYR_META_CLASS(VyrIntersectionCrvCrv, VyrGeoSolutions)
+  VyrIntersectionCrvCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* c1, VyrCurve* c2);
+  ~VyrIntersectionCrvCrv() override;
+  // 1 accepts curves that only come close, which they may do within the tolerance in any case.
+  void SetReconvergence(int mode);
+
+protected:
+  void Solve() override;
+  void LimitsChanged() override;
+};
+
+VyrIntersectionCrvCrv* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                             VyrCurve* c1, VyrCurve* c2, VyrSkillValue skill = VyrSkillAdvanced);

@@ -1,0 +1,21 @@
+#pragma once
+#include "VyrGeoSolutions.h"
+#include "VyrSkillValue.h"
+
+// Where a curve meets a surface inside both limits, in rising parameter of the curve; its ends count when they lie on
+// the surface. A part of the curve that runs in the surface is a stretch.
+class VyrIntersectionCrvSur : public VyrGeoSolutions {
+public:
+  VYR_META_CLASS(VyrIntersectionCrvSur, VyrGeoSolutions)
+  VyrIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
+                        VyrSurface* surface);
+  ~VyrIntersectionCrvSur() override;
+
+private:
+  void Solve() override;
+  void LimitsChanged() override;
+};
+
+VyrIntersectionCrvSur* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                             VyrCurve* curve, VyrSurface* surface,
+                                             VyrSkillValue skill = VyrSkillAdvanced);
