@@ -15,7 +15,6 @@ VYR_CLASS(TopoDebugTools);
 VYR_CLASS(TopologicalBasic);
 VYR_CLASS(VyrAdvancedExtTopOperator);
 VYR_CLASS(VyrAdvancedOperator);
-VYR_CLASS(VyrApproxDiagnostic);
 VYR_CLASS(VyrAutoIntersectionPCrv);
 VYR_CLASS(VyrBaseUnknown);
 VYR_CLASS(VyrBlendData);
@@ -404,6 +403,7 @@ class VyrMathVector2D;
 using VyrMathPoint2D = VyrMathVector2D;
 
 enum GapCheckMode : int;
+enum VyrApproxDiagnostic : int;
 enum VyrBodyFreezeMode : int;
 enum VyrDistanceSignMode : int;
 enum VyrFastRunStatus : int;

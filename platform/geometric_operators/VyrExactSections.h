@@ -1,0 +1,36 @@
+#pragma once
+#include <vector>
+
+#include "VyrMathAxis.h"
+
+// A plane, cylinder, cone, sphere or torus, by its frame. The third direction is the plane's normal or the axis.
+struct VyrCanonicalShape {
+  enum Kind { Other, Plane, Cylinder, Cone, Sphere, Torus };
+  Kind kind = Other;
+  VyrMathAxis frame;
+  double radius = 0;  // at the origin's height for a cone, the major one for a torus
+  double minor = 0;
+  double slope = 0;  // growth of a cone's radius along its axis
+};
+
+// A whole line (along the frame's third direction) or circle (from the first direction towards the second one).
+struct VyrExactCurve {
+  bool isCircle = false;
+  VyrMathAxis frame;
+  double radius = 0;
+};
+
+// What two canonical shapes have in common, where that is lines, circles and points alone. A touch within the
+// resolution counts as one of them.
+struct VyrExactSections {
+  enum Answer {
+    Unknown,  // another curve, or another kind of surface: to be traced
+    Known,    // all of it stands here
+    Same      // one surface in space
+  };
+  Answer answer = Unknown;
+  std::vector<VyrExactCurve> curves;
+  std::vector<VyrMathPoint> points;  // isolated contacts
+};
+
+VyrExactSections VyrFindExactSections(const VyrCanonicalShape& a, const VyrCanonicalShape& b, double resolution);

@@ -1,0 +1,15 @@
+#pragma once
+#include "VyrCrvParam.h"
+#include "VyrGeoOperator.h"
+
+// Lengthens a curve in place with the curvature that it has at its end: the same object, its limits grown, old
+// parameters keep their points. An error leaves the curve as it was.
+class VyrExtrapolCurve : public VyrGeoOperator {
+public:
+  VYR_META_CLASS(VyrExtrapolCurve, VyrGeoOperator)
+  // The new end lies beyond `from` by at least the length; direction -1 low end, 1 high end.
+  VyrExtrapolCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvParam& from, double length, int direction,
+                   VyrSoftwareConfiguration* configuration);
+  int Run() override;
+  VyrCurve* GetCurve() const;
+};

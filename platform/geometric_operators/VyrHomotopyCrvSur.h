@@ -1,0 +1,23 @@
+#pragma once
+#include "VyrCrvParam.h"
+#include "VyrGeoOperator.h"
+#include "VyrSkillValue.h"
+
+// Prolongs a curve in place until it meets a surface.
+class VyrHomotopyCrvSur : public VyrGeoOperator {
+public:
+  VYR_META_CLASS(VyrHomotopyCrvSur, VyrGeoOperator)
+  // Direction -1 prolongs at the low end, 1 at the high one.
+  VyrHomotopyCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
+                    VyrCurve* curve, const VyrCrvParam& from, int direction);
+  int Run() override;
+  // 0 done; a sum of 1 (surface not reached), 4 (the curve closed on itself) and 16 (it cannot be prolonged).
+  int GetDiagnostic() const override;
+  void GetResultParam(VyrCrvParam& param);
+  // Where the curve closed.
+  void GetClosureParams(VyrCrvParam& low, VyrCrvParam& high);
+};
+
+VyrHomotopyCrvSur* VyrCreateHomotopyCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                           VyrSurface* surface, VyrCurve* curve, const VyrCrvParam& from, int direction,
+                                           VyrSkillValue skill = VyrSkillAdvanced);

@@ -1,0 +1,36 @@
+#pragma once
+#include "VyrCrvLimits.h"
+#include "VyrGeoSolutions.h"
+#include "VyrMathDirection.h"
+#include "VyrSkillValue.h"
+#include "VyrSurLimits.h"
+
+// Images of a curve on a surface, square to it or along a direction. One continuous image is one stretch, with a
+// p-curve that runs in the sense of the source; a curve on a seam has two, one for each side.
+class VyrProjectionCrvSur : public VyrGeoSolutions {
+public:
+  VYR_META_CLASS(VyrProjectionCrvSur, VyrGeoSolutions)
+  // Without a direction the projection is square to the surface.
+  VyrProjectionCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
+                      const VyrCrvLimits& curveLimits, VyrSurface* surface, const VyrSurLimits& surfaceLimits,
+                      const VyrMathDirection* direction = nullptr);
+
+  // 1: only a curve that lies on the surface within the tolerance has an image.
+  void SetLayDownMode(int mode);
+  int Run() override;
+  // Pairs (parameter on the source, parameter on the p-curve) of the present stretch, rising; the operator's own.
+  VyrMathSetOfPointsND* GetCurveMap();
+  // Largest distance of the source from one of the p-curves within limits of the p-curve.
+  double GetDistanceOf(VyrPCurve* solution, const VyrCrvLimits& limits);
+  // For a place: 1 when the whole curve shrinks to that point.
+  int GetPointFlag();
+};
+
+VyrProjectionCrvSur* VyrCreateProjection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                         VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
+                                         const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction = nullptr,
+                                         VyrSkillValue skill = VyrSkillAdvanced);
+VyrProjectionCrvSur* CreateProjection(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvLimits& curveLimits,
+                                      VyrSurface* surface, const VyrSurLimits& surfaceLimits,
+                                      const VyrMathDirection* direction = nullptr,
+                                      VyrSkillValue skill = VyrSkillAdvanced);

@@ -1,0 +1,10 @@
+#pragma once
+#include "VyrSurLimits.h"
+
+// How two opposite borders of a limited surface join.
+class VyrSurfaceClosure {
+public:
+  // Kind 1 looks along the first parameter, 2 along the second.
+  VyrSurfaceClosure(VyrSurface* surface, const VyrSurLimits& limits, int kind);
+  bool IsG0() const;
+};

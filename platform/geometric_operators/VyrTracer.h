@@ -1,0 +1,91 @@
+#pragma once
+#include <vector>
+
+#include "VyrEquations.h"
+#include "VyrMathPoint.h"
+#include "VyrMathVector.h"
+
+// Equations whose solutions form curves: one fewer than the unknowns. They also tell how the traced point moves.
+class VyrTracedEquations : public VyrEquations {
+public:
+  struct Motion {
+    VyrMathPoint point;
+    VyrMathVector d[kMost];  // by each unknown
+  };
+  explicit VyrTracedEquations(int unknowns) : VyrEquations(unknowns, unknowns - 1) {}
+
+  virtual bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const = 0;
+  // Told before each step and each tangent: the direction in which the curve runs, for equations that need it.
+  virtual void SetDirection(const VyrMathVector&) const {}
+  bool Eval(const double* x, double* values, double* derivatives) const override {
+    Motion unused;
+    return EvalMotion(x, values, derivatives, unused);
+  }
+};
+
+// What an unknown may be. Breaks are places where its derivatives may jump: the trace stops there exactly and goes on.
+struct VyrTraceAxis {
+  double low = 0, high = 0;
+  // Above 0 the unknown runs on without limits: one turn leads back to the same place. The ends of the turn are breaks.
+  double period = 0;
+  std::vector<double> breaks;
+
+  // The nearest break or limit below or above x, x itself left out; `limit` tells which one it is.
+  double GetNextStop(double x, int side, bool& limit) const;
+};
+
+// Place on a traced curve: the unknowns, and their change for each unit of length in space. Where the curve has a
+// corner two nodes stand at one place, the first with the derivatives before it, the second with those behind.
+struct VyrTraceNode {
+  double x[VyrEquations::kMost] = {}, dx[VyrEquations::kMost] = {};
+  VyrMathPoint point;
+  VyrMathVector tangent;  // of length 1
+};
+
+enum class VyrTraceEnd {
+  Limit,   // an unknown reached its limit
+  Stop,    // one of the given stops
+  Closed,  // back at the start, which is repeated as the last node
+  Lost     // the equations say no more which way to go
+};
+
+// Follows a solution curve by steps: along the tangent, then back onto the curve in the plane square to the step.
+class VyrTracer {
+public:
+  VyrTracer(const VyrTracedEquations& equations, std::vector<VyrTraceAxis> axes, double resolution, double longestStep);
+
+  // A solution at which traces end, such as a place where branches cross.
+  void AddStop(const VyrTraceNode& stop) { stops_.push_back(stop); }
+
+  // Sets tangent and derivatives of a solution, along the given direction in space when there is one. False where the
+  // equations do not tell a single direction.
+  bool SetTangent(VyrTraceNode& node, const VyrMathVector* along = nullptr) const;
+  // From the start, a solution, in the sense of its tangent. The nodes begin with the start. `stop` receives the number
+  // of the stop that was reached.
+  VyrTraceEnd Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop = nullptr) const;
+  // The solution on the curve between two neighbouring nodes, at this ratio of the way. False when the curve is not
+  // there.
+  bool FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const;
+  // Whether the curve between two neighbouring nodes runs through a place; `end` is then made at it.
+  bool Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTraceNode& place, VyrTraceNode& end) const;
+
+  // The cubic that leaves and arrives with the nodes' derivatives.
+  void Interpolate(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const;
+
+private:
+  // The smooth cell between breaks in which a step is made.
+  struct Cell {
+    double low[VyrEquations::kMost], high[VyrEquations::kMost];
+    bool lowIsLimit[VyrEquations::kMost], highIsLimit[VyrEquations::kMost];
+  };
+  class Step;
+
+  Cell GetCell(const VyrTraceNode& node, const double* towards) const;
+  bool SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const;
+  bool Advance(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& to, int& reached) const;
+
+  const VyrTracedEquations& equations_;
+  std::vector<VyrTraceAxis> axes_;
+  std::vector<VyrTraceNode> stops_;
+  double resolution_, longestStep_;
+};
