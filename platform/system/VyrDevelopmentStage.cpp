@@ -8,4 +8,6 @@ bool VyrDevelopmentStage(int) {
   return value && std::strcmp(value, "TRUE") == 0;
 }
 
-bool VyrKroDebugAvailable() { return VyrDevelopmentStage(); }
+bool VyrKroDebugAvailable() {
+  return VyrDevelopmentStage();
+}

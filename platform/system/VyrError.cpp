@@ -33,7 +33,9 @@ VyrError& VyrError::Setup(std::source_location place) {
   return *this;
 }
 
-bool VyrError::IsAKindOf(const char* className) const { return className && std::strcmp(className, "VyrError") == 0; }
+bool VyrError::IsAKindOf(const char* className) const {
+  return className && std::strcmp(className, "VyrError") == 0;
+}
 
 const char* VyrError::GetMsgId() const {
   if (!key_.empty()) return key_.c_str();
@@ -67,9 +69,13 @@ void VyrError::GetErrorTable(int& count, const VyrErrDsc*& table) const {
   table = nullptr;
 }
 
-std::unique_ptr<VyrError> VyrError::Clone() const { return std::make_unique<VyrError>(*this); }
+std::unique_ptr<VyrError> VyrError::Clone() const {
+  return std::make_unique<VyrError>(*this);
+}
 
-void VyrError::Raise() const { throw VyrError(*this); }
+void VyrError::Raise() const {
+  throw VyrError(*this);
+}
 
 void VyrError::SetDiagnosisList(const VyrListPtr<VyrKroDiagnosis>& list, int) {
   std::vector<VyrRef<VyrKroDiagnosis>> diagnoses;

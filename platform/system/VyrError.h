@@ -23,7 +23,7 @@ struct VyrErrDsc {
 // Base of all errors of the platform and of the library. An error is a value: thrown by value, caught by reference. To
 // keep one over a clean-up, Clone it and Raise the copy later, which throws the object's own class.
 class VyrError : public std::exception {
- public:
+public:
   VyrError(int identifier, const char* key = nullptr, const char* catalogue = "VyrQuillon",
            std::source_location place = std::source_location::current());
   VyrError(const char* key, const char* catalogue = "VyrQuillon",
@@ -59,7 +59,7 @@ class VyrError : public std::exception {
   void GetDiagnosisList(VyrListPtr<VyrKroDiagnosis>& list, int mode = 0) const;
   bool IsEmpty() const { return diagnoses_.empty(); }
 
- private:
+private:
   int identifier_ = 0;
   std::string key_, catalogue_;
   std::vector<std::string> parameters_;
@@ -71,21 +71,19 @@ class VyrError : public std::exception {
 // Gives an error class its name, its copies and its constructors.
 template <class Self, class Base>
 class VyrErrorClass : public Base {
- public:
+public:
   using Base::Base;
   const char* IsA() const override { return Self::kName; }
   bool IsAKindOf(const char* className) const override {
     return className && (std::string(className) == Self::kName || Base::IsAKindOf(className));
   }
-  std::unique_ptr<VyrError> Clone() const override {
-    return std::make_unique<Self>(static_cast<const Self&>(*this));
-  }
+  std::unique_ptr<VyrError> Clone() const override { return std::make_unique<Self>(static_cast<const Self&>(*this)); }
   [[noreturn]] void Raise() const override { throw Self(static_cast<const Self&>(*this)); }
 };
 
-#define VYR_ERROR_CLASS(Class, Base)                       \
-  class Class : public VyrErrorClass<Class, Base> {        \
-   public:                                                 \
-    static constexpr const char* kName = #Class;           \
-    using VyrErrorClass<Class, Base>::VyrErrorClass;       \
+#define VYR_ERROR_CLASS(Class, Base)                 \
+  class Class : public VyrErrorClass<Class, Base> {  \
+  public:                                            \
+    static constexpr const char* kName = #Class;     \
+    using VyrErrorClass<Class, Base>::VyrErrorClass; \
   }

@@ -18,7 +18,7 @@ VYR_ERROR_CLASS(VyrMathInputError, VyrKroInputError);
 
 // Errors of the geodesics: a number and one or two parameters.
 class VyrWembraInputError : public VyrErrorClass<VyrWembraInputError, VyrKroInputError> {
- public:
+public:
   static constexpr const char* kName = "VyrWembraInputError";
   VyrWembraInputError(int identifier, const char* parameter1, const char* parameter2 = nullptr,
                       std::source_location place = std::source_location::current())
@@ -29,3 +29,10 @@ class VyrWembraInputError : public VyrErrorClass<VyrWembraInputError, VyrKroInpu
 
 // For an operation whose turn has not come: throws number 14, "TopOpIntNotImplemented".
 [[noreturn]] void VyrThrowNotImplemented(std::source_location place = std::source_location::current());
+
+// The error that the caller of an operator shall see, never null; thrown next with Raise().
+std::unique_ptr<VyrError> VyrTopOpErrorConverter(const VyrError& error);
+
+// Made, not thrown: misuse, missing data or a bad record; and a run in a state that cannot be.
+VyrTopOpInError VyrqmoCreateInvalidInternalDataError(std::source_location place = std::source_location::current());
+VyrTopOpIntError VyrqmoCreateInternalOperatorError(std::source_location place = std::source_location::current());

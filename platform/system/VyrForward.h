@@ -420,3 +420,22 @@ enum VyrMathDiagnostic : int;
 enum VyrSkillValue : int;
 enum VyrIsoParameter : int;
 enum class VyrCrvEvalCommand;
+
+// The hash tables, defined in VyrHashTable.h and VyrAssocTable.h.
+template <class T>
+class VyrHashTable;
+using VyrKroHashTable = VyrHashTable<void>;
+using VyrAdaptiveHashTable = VyrHashTable<void>;
+using VyrCellHashTable = VyrHashTable<VyrCell>;
+using VyrSysSimpleHashTable = VyrHashTable<VyrCell>;
+class VyrCellHashTableKro;
+class VyrNewHashTable2Entries;
+
+template <class V, class K = void>
+class VyrAssocTable;
+using VyrHashTableWithIntAssoc = VyrAssocTable<int>;
+using VyrKroHashTableWithCounter = VyrAssocTable<int>;
+using VyrKroHashTableWithAssoc = VyrAssocTable<void*>;
+using VyrMapOfPtrToPtr = VyrAssocTable<void*>;
+using HashTableAssocList = VyrAssocTable<VyrRawCollPV>;     // a list for each key, repeated values kept
+using VyrDrawerCollector = VyrAssocTable<VyrKroHashTable>;  // a set for each key

@@ -9,7 +9,7 @@ class VyrBody;
 // A message with a place in the model. It is no error: to throw one, throw an input error that carries it. The bodies
 // that it names stay in the factory for the reader.
 class VyrKroDiagnosis : public VyrKroUseCounted {
- public:
+public:
   VYR_META_CLASS(VyrKroDiagnosis, VyrKroUseCounted)
   VyrKroDiagnosis(const char* key, const char* catalogue = "VyrQuillon");
 
@@ -24,7 +24,7 @@ class VyrKroDiagnosis : public VyrKroUseCounted {
   // Key and catalogue, for dumps.
   std::string GetText() const { return key_ + " " + catalogue_; }
 
- private:
+private:
   std::string key_, catalogue_;
   VyrListPtr<VyrBody> located_, others_;
 };

@@ -2,7 +2,7 @@
 
 // What an object knows of the interfaces that stand on it. It is told when the object dies.
 class VyrKroObjectLink {
- public:
+public:
   virtual ~VyrKroObjectLink() = default;
   virtual void ObjectDies() = 0;
 };

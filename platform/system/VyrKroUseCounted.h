@@ -6,7 +6,7 @@
 // Counted object. The count starts at 1 and belongs to the maker, who releases it after handing the object over; the
 // last Release deletes the object. Copies start with a count of their own.
 class VyrKroUseCounted : public VyrKroVirtual {
- public:
+public:
   VYR_META_CLASS(VyrKroUseCounted, VyrKroVirtual)
   VyrKroUseCounted() = default;
   VyrKroUseCounted(const VyrKroUseCounted& other) : VyrKroVirtual(other) {}
@@ -19,6 +19,6 @@ class VyrKroUseCounted : public VyrKroVirtual {
     return left;
   }
 
- private:
+private:
   std::atomic<int> count_{1};
 };

@@ -6,7 +6,7 @@ class VyrKroObjectLink;
 // Root of operators, tools, factory objects and helpers: a virtual destructor, a class record, and one link to the
 // interfaces that stand on the object. A copy has no such link.
 class VyrKroVirtual {
- public:
+public:
   VyrKroVirtual() = default;
   VyrKroVirtual(const VyrKroVirtual&) {}
   VyrKroVirtual& operator=(const VyrKroVirtual&) { return *this; }
@@ -18,6 +18,6 @@ class VyrKroVirtual {
   void SetObjectLink(VyrKroObjectLink* link) { link_ = link; }
   VyrKroObjectLink* GetObjectLink() const { return link_; }
 
- private:
+private:
   VyrKroObjectLink* link_ = nullptr;
 };

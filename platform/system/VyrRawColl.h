@@ -9,15 +9,15 @@
 // are allowed. Reading outside the list gives null or 0; writing there changes nothing.
 template <class T>
 class VyrRawColl {
- public:
+public:
   VyrRawColl() = default;
   // The capacity is a hint; the list is empty.
   explicit VyrRawColl(int capacity) { items_.reserve(capacity > 0 ? capacity : 0); }
   VyrRawColl(std::initializer_list<T> items) : items_(items) {}
   // A list of derived pointers serves where one of their base is read.
   template <class U>
-    requires(std::is_pointer_v<T> && std::is_pointer_v<U> && !std::is_same_v<T, U>)
-  VyrRawColl(const VyrRawColl<U>& other) {
+  requires(std::is_pointer_v<T>&& std::is_pointer_v<U> && !std::is_same_v<T, U>)
+      VyrRawColl(const VyrRawColl<U>& other) {
     Append(other);
   }
 
@@ -113,7 +113,8 @@ class VyrRawColl {
     result = std::move(common);
   }
 
-  // compare(a, b) gives a negative, zero or positive int. Stable; every entry is kept once whatever it answers or throws.
+  // compare(a, b) gives a negative, zero or positive int. Stable; every entry is kept once whatever it answers or
+  // throws.
   template <class Compare>
   void QuickSort(Compare compare) {
     std::vector<T> sorted(items_);
@@ -123,10 +124,10 @@ class VyrRawColl {
 
   bool operator==(const VyrRawColl& other) const { return items_ == other.items_; }
 
- private:
+private:
   // Membership for whole lists: a set where the type can be hashed, else a scan.
   class Members {
-   public:
+  public:
     Members() = default;
     template <class U>
     explicit Members(const VyrRawColl<U>& list) {
@@ -149,7 +150,7 @@ class VyrRawColl {
       }
     }
 
-   private:
+  private:
     static constexpr bool kHashed = std::is_pointer_v<T> || std::is_arithmetic_v<T>;
     std::conditional_t<kHashed, std::unordered_set<std::conditional_t<kHashed, T, int>>, std::vector<T>> set_;
   };

@@ -4,7 +4,7 @@
 // Holds exactly one reference on an object that has AddRef and Release. Null is allowed.
 template <class T>
 class VyrRef {
- public:
+public:
   VyrRef(T* object = nullptr) : object_(object) {
     if (object_) object_->AddRef();
   }
@@ -31,6 +31,6 @@ class VyrRef {
   explicit operator bool() const { return object_ != nullptr; }
   bool operator==(const VyrRef& other) const { return object_ == other.object_; }
 
- private:
+private:
   T* object_;
 };

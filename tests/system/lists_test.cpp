@@ -3,7 +3,9 @@
 #include "VyrRawColl.h"
 
 namespace {
-std::vector<int> Values(const VyrRawCollint& list) { return {list.begin(), list.end()}; }
+std::vector<int> Values(const VyrRawCollint& list) {
+  return {list.begin(), list.end()};
+}
 }  // namespace
 
 TEST(Lists, CountFromOneAndReadNothingOutside) {
