@@ -1,0 +1,27 @@
+#pragma once
+#include "VyrCurve.h"
+#include "VyrMathCircle.h"
+
+// Full circle or arc, which may start anywhere and pass the zero angle. The parameter is the angle times the radius.
+class VyrCircle : public VyrCurve {
+ public:
+  VYR_META_CLASS(VyrCircle, VyrCurve)
+  // Angles in radians from the circle's first direction.
+  VyrCircle(VyrGeoFactory* factory, const VyrMathCircle& circle, double start, double end);
+  int GetTypeId() const override { return 0x3310004; }
+
+  VyrMathCircle GetMathCircle() const { return circle_; }
+
+  void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
+  bool Extend(const VyrCrvLimits& wanted) override;
+  VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+ protected:
+  void GetMaxRange(double& low, double& high) const override;
+  void AddPieceTo(VyrMathBox& box, double low, double high) const override;
+
+ private:
+  VyrMathCircle circle_;
+  double maxLow_, maxHigh_;
+};

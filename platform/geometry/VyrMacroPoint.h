@@ -1,0 +1,33 @@
+#pragma once
+#include "VyrPoint.h"
+
+// Geometry of a vertex: one point for each curve or surface that it lies on. Members keep their own positions, the first
+// one tells where the vertex is, and their spread is the vertex's gap. A point may belong to several macro points.
+class VyrMacroPoint : public VyrPoint {
+ public:
+  VYR_META_CLASS(VyrMacroPoint, VyrPoint)
+  explicit VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points = {});
+  int GetTypeId() const override { return 0x4200003; }
+
+  // Nothing moves; a point already there changes nothing.
+  void AddPoint(VyrPoint* point);
+  // The point itself and the others stay.
+  void RemovePoint(VyrPoint* point);
+  bool IsContaining(const VyrPoint* point) const;
+  // Member on that curve, edge curve or surface, the next one after `previous`. Points made on it come first, then those
+  // whose curve belongs to it. Null when there is none.
+  VyrPoint* GetPointOn(const VyrGeometry* support, VyrPoint* previous = nullptr) const;
+
+  // Throws when there is no member.
+  VyrMathPoint GetMathPoint() const override;
+  int GetNbPoints() const override { return points_.Size(); }
+  VyrPoint* GetPoint(int index) const override { return points_[index]; }
+  bool GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const override;
+  bool GetSurParamOn(const VyrSurface* surface, VyrSurParam& param) const override;
+  bool GetBoundingBox(VyrMathBox& box) const override;
+  void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+ private:
+  VyrListPtrVyrPoint points_;
+};

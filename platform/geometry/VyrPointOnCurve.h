@@ -1,0 +1,24 @@
+#pragma once
+#include "VyrCrvParam.h"
+#include "VyrPoint.h"
+
+// Point that remembers a curve and its parameter there.
+class VyrPointOnCurve : public VyrPoint {
+ public:
+  VYR_META_CLASS(VyrPointOnCurve, VyrPoint)
+  VyrPointOnCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvParam& at);
+  int GetTypeId() const override { return 0x4300003; }
+
+  VyrCurve* GetCurve() const { return curve_; }
+  virtual VyrCrvParam GetParam() const { return param_; }
+
+  VyrMathPoint GetMathPoint() const override;
+  bool GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const override;
+  bool GetSurParamOn(const VyrSurface* surface, VyrSurParam& param) const override;
+  void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+ protected:
+  VyrCurve* curve_;
+  VyrCrvParam param_;
+};

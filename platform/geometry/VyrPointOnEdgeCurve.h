@@ -1,0 +1,39 @@
+#pragma once
+#include <vector>
+
+#include "VyrPointOnCurve.h"
+
+// Place on one edge curve: the end of an edge, a cut, a contact. It stores pairs (curve, parameter), the first one given
+// at creation, and reads its place on every other curve of the edge curve through them. Moved in place it moves for all
+// edges and vertices that share it.
+class VyrPointOnEdgeCurve : public VyrPointOnCurve {
+ public:
+  VYR_META_CLASS(VyrPointOnEdgeCurve, VyrPointOnCurve)
+  VyrPointOnEdgeCurve(VyrGeoFactory* factory, VyrEdgeCurve* edgeCurve, int count, VyrCurve* const* curves,
+                      const VyrCrvParam* params);
+  int GetTypeId() const override { return 0x4310004; }
+
+  VyrEdgeCurve* GetEdgeCurve() const;
+  // On the edge curve.
+  VyrCrvParam GetParam() const override;
+  // Index from 0.
+  int GetNbPairs() const { return static_cast<int>(pairs_.size()); }
+  void GetPair(int index, VyrCurve*& curve, VyrCrvParam& param) const;
+
+  // Adds or corrects the pair of one curve; the others stay.
+  void SetParam(VyrCurve* curve, const VyrCrvParam& param);
+  void SetPairs(const VyrListPtr<VyrCurve>& curves, const VyrRawColl<VyrCrvParam>& params, VyrEdgeCurve* edgeCurve);
+
+  VyrMathPoint GetMathPoint() const override;
+  bool GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const override;
+  bool GetSurParamOn(const VyrSurface* surface, VyrSurParam& param) const override;
+  void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+ private:
+  struct Pair {
+    VyrCurve* curve;
+    VyrCrvParam param;
+  };
+  std::vector<Pair> pairs_;
+};

@@ -1,0 +1,17 @@
+#pragma once
+#include "VyrEdgeCurve.h"
+
+// Edge curve over one curve, or over several that run through the same places at the same time. It takes further curves
+// at any time; edges and points on it keep it and their parameters.
+class VyrSimCurve : public VyrEdgeCurve {
+ public:
+  VYR_META_CLASS(VyrSimCurve, VyrEdgeCurve)
+  // Range of each curve, and 1 or -1 for its sense against the first one.
+  VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves, const std::vector<VyrCrvLimits>& limits,
+              const std::vector<short>& orientations, double gap);
+  int GetTypeId() const override { return 0x3430004; }
+
+  // The curve's present limits answer to those of the edge curve, backwards with orientation -1.
+  void AddCurve(VyrCurve* curve, double gap = 0.0, short orientation = 1);
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+};
