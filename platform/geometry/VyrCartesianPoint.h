@@ -4,7 +4,7 @@
 
 // Free point.
 class VyrCartesianPoint : public VyrPoint {
- public:
+public:
   VYR_META_CLASS(VyrCartesianPoint, VyrPoint)
   VyrCartesianPoint(VyrGeoFactory* factory, const VyrMathPoint& at) : VyrPoint(factory), at_(at) {}
   int GetTypeId() const override { return 0x4100003; }
@@ -12,6 +12,6 @@ class VyrCartesianPoint : public VyrPoint {
   VyrMathPoint GetMathPoint() const override { return at_; }
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- private:
+private:
   VyrMathPoint at_;
 };

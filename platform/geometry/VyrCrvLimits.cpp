@@ -8,11 +8,15 @@
 
 namespace {
 
-bool IsUnbounded(const VyrCrvParam& param) { return !(std::abs(param.GetParam()) < VyrMathInfinite); }
+bool IsUnbounded(const VyrCrvParam& param) {
+  return !(std::abs(param.GetParam()) < VyrMathInfinite);
+}
 
 }  // namespace
 
-VyrCrvLimits::VyrCrvLimits(const VyrCrvParam& a, const VyrCrvParam& b, int) { SetExtremities(a, b); }
+VyrCrvLimits::VyrCrvLimits(const VyrCrvParam& a, const VyrCrvParam& b, int) {
+  SetExtremities(a, b);
+}
 
 void VyrCrvLimits::SetExtremities(const VyrCrvParam& a, const VyrCrvParam& b) {
   if (a.IsUnset() || b.IsUnset()) return SetEmpty();

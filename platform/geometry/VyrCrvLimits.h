@@ -1,10 +1,10 @@
 #pragma once
 #include "VyrCrvParam.h"
 
-// Range on a curve, stored low to high whatever the order in which its ends are given. A plain value; the default one is
-// empty. Where a pointer to limits is taken, null means the curve's own.
+// Range on a curve, stored low to high whatever the order in which its ends are given. A plain value; the default one
+// is empty. Where a pointer to limits is taken, null means the curve's own.
 class VyrCrvLimits {
- public:
+public:
   VyrCrvLimits() = default;
   VyrCrvLimits(const VyrCrvParam& a, const VyrCrvParam& b, int verification = 1);
   void SetExtremities(const VyrCrvParam& a, const VyrCrvParam& b);
@@ -30,6 +30,6 @@ class VyrCrvLimits {
   // (the range is then empty).
   double SetToIntersection(const VyrCrvLimits& other);
 
- private:
+private:
   VyrCrvParam low_, high_;
 };

@@ -27,8 +27,7 @@ bool VyrCrvParam::IsOnCurve(const VyrCurve* curve) const {
 
 bool VyrCrvParam::operator==(const VyrCrvParam& other) const {
   if (IsUnset() || other.IsUnset()) return IsUnset() && other.IsUnset();
-  return curve_ == other.curve_ &&
-         std::abs(value_ - other.value_) <= VyrGetDefaultTolerance().GetParametricTolerance();
+  return curve_ == other.curve_ && std::abs(value_ - other.value_) <= VyrGetDefaultTolerance().GetParametricTolerance();
 }
 
 std::ostream& operator<<(std::ostream& stream, const VyrCrvParam& param) {

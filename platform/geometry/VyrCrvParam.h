@@ -8,7 +8,7 @@
 // never followed. An edge curve has the parameters of its reference curve. A plain value without destruction; the
 // default one is unset. Order and differences go by the number alone.
 class VyrCrvParam {
- public:
+public:
   VyrCrvParam() = default;
   VyrCrvParam(double value, const VyrCurve* curve);
 
@@ -31,7 +31,7 @@ class VyrCrvParam {
   // Equal within the parameter tolerance of the default set, on one curve; an unset one equals only another unset one.
   bool operator==(const VyrCrvParam& other) const;
 
- private:
+private:
   double value_ = std::numeric_limits<double>::quiet_NaN();
   const VyrCurve* curve_ = nullptr;
 };

@@ -16,7 +16,7 @@ struct VyrCrvEvalLocal {
 // Curve in space; base of p-curves and edge curves, which answer everything here in space as well. Parameters are
 // lengths or near them. A curve grows in place: old parameters keep their points.
 class VyrCurve : public VyrGeometry {
- public:
+public:
   VYR_META_CLASS(VyrCurve, VyrGeometry)
   int GetTypeId() const override { return 0x3000002; }
   int GetDimension() const override { return 1; }
@@ -37,7 +37,7 @@ class VyrCurve : public VyrGeometry {
   // Inside the maximal ones. Vertices of edges on the curve do not move.
   void SetLimits(const VyrCrvLimits& limits);
   // Grows both ranges in place as far as the shape allows; false when that falls short.
-  virtual bool Extend(const VyrCrvLimits& wanted) = 0;
+  bool Extend(const VyrCrvLimits& wanted);
   // 1 when the point lies on the curve within the resolution, else 0.
   virtual int GetParam(const VyrMathPoint& point, VyrCrvParam& param) const;
   // Same place within this curve's parameter tolerance; the two ends of a closed curve are not.
@@ -65,10 +65,15 @@ class VyrCurve : public VyrGeometry {
   // The move maps the curve onto itself. No when in doubt.
   bool IsInvariant(const VyrMathTransformation& move) const;
 
- protected:
+protected:
   using VyrGeometry::VyrGeometry;
+  // Where the curve is defined.
   virtual void GetMaxRange(double& low, double& high) const = 0;
+  // Grows the shape towards a range that contains the present one, and cuts the range to what it reached.
+  virtual void Grow(double& low, double& high) = 0;
   virtual void AddPieceTo(VyrMathBox& box, double low, double high) const = 0;
+  // For curves that are neither lines nor circles.
+  virtual bool HasSamePoles(const VyrCurve& other, const VyrMathTransformation& move) const;
   // The number of a parameter on this curve; throws for an unset or foreign one.
   virtual double ReadParam(const VyrCrvParam& at) const;
 

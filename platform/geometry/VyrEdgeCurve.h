@@ -9,7 +9,7 @@
 // that of the reference curve. It holds elementary curves only: made from edge curves it takes over theirs. The maps
 // between its curves are fixed when it is made or updated, and conversions read them: nothing is projected.
 class VyrEdgeCurve : public VyrCurve {
- public:
+public:
   VYR_META_CLASS(VyrEdgeCurve, VyrCurve)
   int GetTypeId() const override { return 0x3400003; }
 
@@ -42,14 +42,13 @@ class VyrEdgeCurve : public VyrCurve {
   bool CheckValidity() const;
 
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
-  bool Extend(const VyrCrvLimits& wanted) override;
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
   const VyrCurve* GetParamOwner() const override;
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
   VyrCurve* GetUnderlyingCurve(VyrCrvLimits& limits, short* orientation = nullptr) const override;
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
 
- protected:
+protected:
   // One curve, with the map from the reference curve's parameters to its own.
   struct Member {
     VyrCurve* curve;
@@ -58,6 +57,7 @@ class VyrEdgeCurve : public VyrCurve {
 
   explicit VyrEdgeCurve(VyrGeoFactory* factory) : VyrCurve(factory) {}
   void GetMaxRange(double& low, double& high) const override;
+  void Grow(double& low, double& high) override;
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
   double ReadParam(const VyrCrvParam& at) const override;
 

@@ -1,10 +1,10 @@
 #pragma once
 #include "VyrForward.h"
 
-// Filtered walk over the curves of an edge curve, in their order: elementary curves, each once. One iterator serves many
-// edge curves.
+// Filtered walk over the curves of an edge curve, in their order: elementary curves, each once. One iterator serves
+// many edge curves.
 class VyrEdgeCurveIterator {
- public:
+public:
   explicit VyrEdgeCurveIterator(VyrEdgeCurve* curve = nullptr, VyrSurface* surface = nullptr, int targetType = 0)
       : curve_(curve), surface_(surface), targetType_(targetType) {}
 
@@ -21,7 +21,7 @@ class VyrEdgeCurveIterator {
   // Curves that pass the filters.
   int GetNbCurves() const;
 
- private:
+private:
   bool Passes(const VyrCurve* curve) const;
 
   VyrEdgeCurve* curve_;

@@ -1,10 +1,10 @@
 #pragma once
 #include "VyrEdgeCurve.h"
 
-// Edge curve that a surface intersection leaves: one p-curve on each surface, or two on one, tied by a table. It takes no
-// further curve and does not extend, since its p-curves would drift apart beyond their ends.
+// Edge curve that a surface intersection leaves: one p-curve on each surface, or two on one, tied by a table. It takes
+// no further curve and does not extend, since its p-curves would drift apart beyond their ends.
 class VyrIntersectionCurve : public VyrEdgeCurve {
- public:
+public:
   VYR_META_CLASS(VyrIntersectionCurve, VyrEdgeCurve)
   VyrIntersectionCurve(VyrGeoFactory* factory, VyrPCurve* first, const VyrCrvLimits& firstLimits, VyrPCurve* second,
                        const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND& params, double gap);
@@ -15,6 +15,8 @@ class VyrIntersectionCurve : public VyrEdgeCurve {
   // Made anew in place. Curves that it held before stay known for conversions, so stored parameters keep their places.
   void Rebuild(VyrPCurve* first, const VyrCrvLimits& firstLimits, VyrPCurve* second, const VyrCrvLimits& secondLimits,
                const VyrMathSetOfPointsND& params, double gap);
-  bool Extend(const VyrCrvLimits& wanted) override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+protected:
+  void Grow(double& low, double& high) override;
 };

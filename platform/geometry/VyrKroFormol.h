@@ -6,13 +6,13 @@
 
 // Keeps geometry readable that an operator works on, until its destruction.
 class VyrKroFormol {
- public:
+public:
   explicit VyrKroFormol(int = 0) {}
   // Twice is harmless.
   void Lock(VyrGeometry* geometry) {
     if (geometry) held_.emplace_back(geometry);
   }
 
- private:
+private:
   std::vector<VyrRef<VyrGeometry>> held_;
 };

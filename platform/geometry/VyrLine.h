@@ -1,27 +1,27 @@
 #pragma once
 #include "VyrCurve.h"
+#include "VyrMathLine.h"
 
 // Straight curve in space. The parameter is the distance from its start point.
 class VyrLine : public VyrCurve {
- public:
+public:
   VYR_META_CLASS(VyrLine, VyrCurve)
-  VyrLine(VyrGeoFactory* factory, const VyrMathPoint& origin, const VyrMathDirection& direction, double low,
-          double high);
+  VyrLine(VyrGeoFactory* factory, const VyrMathLine& line, double low, double high);
   int GetTypeId() const override { return 0x3500003; }
 
   // With the parameters of the curve.
-  VyrMathLine GetMathLine() const;
+  const VyrMathLine& GetMathLine() const { return line_; }
 
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
-  bool Extend(const VyrCrvLimits& wanted) override;
+  int GetParam(const VyrMathPoint& point, VyrCrvParam& param) const override;
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- protected:
+protected:
   void GetMaxRange(double& low, double& high) const override;
+  void Grow(double& low, double& high) override;
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
 
- private:
-  VyrMathPoint origin_;
-  VyrMathVector direction_;
+private:
+  VyrMathLine line_;
 };

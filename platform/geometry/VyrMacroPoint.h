@@ -1,10 +1,11 @@
 #pragma once
 #include "VyrPoint.h"
 
-// Geometry of a vertex: one point for each curve or surface that it lies on. Members keep their own positions, the first
-// one tells where the vertex is, and their spread is the vertex's gap. A point may belong to several macro points.
+// Geometry of a vertex: one point for each curve or surface that it lies on. Members keep their own positions, the
+// first one tells where the vertex is, and their spread is the vertex's gap. A point may belong to several macro
+// points.
 class VyrMacroPoint : public VyrPoint {
- public:
+public:
   VYR_META_CLASS(VyrMacroPoint, VyrPoint)
   explicit VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points = {});
   int GetTypeId() const override { return 0x4200003; }
@@ -14,8 +15,8 @@ class VyrMacroPoint : public VyrPoint {
   // The point itself and the others stay.
   void RemovePoint(VyrPoint* point);
   bool IsContaining(const VyrPoint* point) const;
-  // Member on that curve, edge curve or surface, the next one after `previous`. Points made on it come first, then those
-  // whose curve belongs to it. Null when there is none.
+  // Member on that curve, edge curve or surface, the next one after `previous`. Points made on it come first, then
+  // those whose curve belongs to it. Null when there is none.
   VyrPoint* GetPointOn(const VyrGeometry* support, VyrPoint* previous = nullptr) const;
 
   // Throws when there is no member.
@@ -28,6 +29,6 @@ class VyrMacroPoint : public VyrPoint {
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- private:
+private:
   VyrListPtrVyrPoint points_;
 };

@@ -4,7 +4,7 @@
 // Edge curve over the common range of two curves or edge curves that lie within a tolerance of each other, perhaps
 // running opposite ways. The first gives parameter and direction. It can be merged again.
 class VyrMergedCurve : public VyrEdgeCurve {
- public:
+public:
   VYR_META_CLASS(VyrMergedCurve, VyrEdgeCurve)
   // `params` holds pairs of parameters along the common range; null computes them.
   VyrMergedCurve(VyrGeoFactory* factory, VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second,

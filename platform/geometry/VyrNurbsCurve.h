@@ -5,7 +5,7 @@
 // Every other curve in space, ellipses included. The parameter runs over the knots. Extended in place it gains spans
 // outside the old knots.
 class VyrNurbsCurve : public VyrCurve {
- public:
+public:
   VYR_META_CLASS(VyrNurbsCurve, VyrCurve)
   VyrNurbsCurve(VyrGeoFactory* factory, const VyrNurbsBasis& basis, const VyrNurbsPoles& poles);
   int GetTypeId() const override { return 0x3600003; }
@@ -14,15 +14,16 @@ class VyrNurbsCurve : public VyrCurve {
   const VyrNurbsPoles& GetPoles() const { return poles_; }
 
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
-  bool Extend(const VyrCrvLimits& wanted) override;
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- protected:
+protected:
   void GetMaxRange(double& low, double& high) const override;
+  void Grow(double& low, double& high) override;
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
+  bool HasSamePoles(const VyrCurve& other, const VyrMathTransformation& move) const override;
 
- private:
+private:
   VyrNurbsBasis basis_;
   VyrNurbsPoles poles_;
 };

@@ -1,28 +1,32 @@
 #pragma once
 #include "VyrPCurve.h"
+#include "VyrTurnRange.h"
 
 // Circle or arc on a plane surface. The parameter is the angle times the radius.
 class VyrPCircle : public VyrPCurve {
- public:
+public:
   VYR_META_CLASS(VyrPCircle, VyrPCurve)
   // Angles in radians from the plane's first direction about its normal.
   VyrPCircle(VyrGeoFactory* factory, VyrSurface* plane, const VyrSurParam& centre, double radius, double start,
              double end);
   int GetTypeId() const override { return 0x3710004; }
 
-  VyrSurParam GetCentre() const { return centre_; }
+  VyrSurParam GetCentre() const { return {centre_.GetX(), centre_.GetY(), GetSurface()}; }
   double GetRadius() const { return radius_; }
 
   void EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const override;
-  bool Extend(const VyrCrvLimits& wanted) override;
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
-  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- protected:
+protected:
   void GetMaxRange(double& low, double& high) const override;
-  void GetPieceBox(double low, double high, double& lowU, double& lowV, double& highU, double& highV) const override;
+  void Grow(double& low, double& high) override;
+  VyrSurLimits GetPieceBox(double low, double high) const override;
+  VyrPCurve* CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
+                          double& paramScale) const override;
 
- private:
-  VyrSurParam centre_;
-  double radius_, maxLow_, maxHigh_;
+private:
+  VyrMathPoint2D centre_;
+  double radius_;
+  VyrMathVector2D first_, second_;  // unit directions of the angles 0 and pi/2; an image in a mirrored plane turns back
+  VyrTurnRange range_;
 };

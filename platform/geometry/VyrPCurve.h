@@ -13,7 +13,7 @@ struct VyrPCrvEvalLocal {
 
 // Curve in the parameter plane of one surface, seen in space through that surface.
 class VyrPCurve : public VyrCurve {
- public:
+public:
   VYR_META_CLASS(VyrPCurve, VyrCurve)
   int GetTypeId() const override { return 0x3700003; }
 
@@ -34,20 +34,28 @@ class VyrPCurve : public VyrCurve {
   // Parameter of a place of the parameter plane; 0 when it is off the curve.
   int GetParamAt(const VyrSurParam& uv, VyrCrvParam& param) const;
   // Direction that stays constant along the curve, within round-off.
-  virtual VyrIsoParameter GetIsoParameter() const;
-  // 0 and an exact new p-curve with the matching parameters when the target is the same place in space.
+  VyrIsoParameter GetIsoParameter() const;
+  // 0 and an exact new p-curve with the matching parameters when the target is the same place in space; else another
+  // value, and the caller projects.
   int GetImageOn(VyrSurface* target, const VyrCrvParam& p1, const VyrCrvParam& p2, VyrPCurve*& image, VyrCrvParam& q1,
                  VyrCrvParam& q2) const;
 
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- protected:
+protected:
   VyrPCurve(VyrGeoFactory* factory, VyrSurface* surface);
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
-  virtual void GetPieceBox(double low, double high, double& lowU, double& lowV, double& highU, double& highV) const = 0;
+  // Parameters inside the range at which a derivative in the parameter plane may jump.
+  virtual void GetFlatBreaks(double low, double high, std::vector<double>& breaks) const;
+  virtual VyrSurLimits GetPieceBox(double low, double high) const = 0;
+  // The same curve on a surface whose parameters follow from this one's by the map. Its own parameters are those of
+  // this curve times the scale. Null when the map distorts a curve of this class.
+  virtual VyrPCurve* CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
+                                  double& paramScale) const = 0;
 
- private:
+private:
   VyrSurface* surface_;
 };

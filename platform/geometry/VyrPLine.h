@@ -4,7 +4,7 @@
 // Straight p-curve between two parameters, mostly an iso-parametric one. The parameter is the distance from the first
 // one in the parameter plane.
 class VyrPLine : public VyrPCurve {
- public:
+public:
   VYR_META_CLASS(VyrPLine, VyrPCurve)
   VyrPLine(VyrGeoFactory* factory, VyrSurface* surface, const VyrSurParam& start, const VyrSurParam& end);
   int GetTypeId() const override { return 0x3740004; }
@@ -12,19 +12,19 @@ class VyrPLine : public VyrPCurve {
   // As given, bit for bit.
   VyrSurParam GetStart() const { return start_; }
   VyrSurParam GetEnd() const { return end_; }
-  VyrIsoParameter GetIsoParameter() const override;
 
   void EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const override;
-  bool Extend(const VyrCrvLimits& wanted) override;
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
-  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- protected:
+protected:
   // On to the border of the surface's present limits, read when asked.
   void GetMaxRange(double& low, double& high) const override;
-  void GetPieceBox(double low, double high, double& lowU, double& lowV, double& highU, double& highV) const override;
+  void Grow(double& low, double& high) override;
+  VyrSurLimits GetPieceBox(double low, double high) const override;
+  VyrPCurve* CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
+                          double& paramScale) const override;
 
- private:
+private:
   VyrSurParam start_, end_;
   double length_;
 };

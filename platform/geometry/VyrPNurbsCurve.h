@@ -5,7 +5,7 @@
 // Every other p-curve: what intersections, projections and parallels leave on a surface. The parameter runs over the
 // knots.
 class VyrPNurbsCurve : public VyrPCurve {
- public:
+public:
   VYR_META_CLASS(VyrPNurbsCurve, VyrPCurve)
   VyrPNurbsCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrNurbsBasis& basis, const VyrNurbsPoles& poles);
   int GetTypeId() const override { return 0x3770004; }
@@ -14,15 +14,16 @@ class VyrPNurbsCurve : public VyrPCurve {
   const VyrNurbsPoles& GetPoles() const { return poles_; }
 
   void EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const override;
-  bool Extend(const VyrCrvLimits& wanted) override;
-  void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
-  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- protected:
+protected:
+  void GetFlatBreaks(double low, double high, std::vector<double>& breaks) const override;
   void GetMaxRange(double& low, double& high) const override;
-  void GetPieceBox(double low, double high, double& lowU, double& lowV, double& highU, double& highV) const override;
+  void Grow(double& low, double& high) override;
+  VyrSurLimits GetPieceBox(double low, double high) const override;
+  VyrPCurve* CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
+                          double& paramScale) const override;
 
- private:
+private:
   VyrNurbsBasis basis_;
   VyrNurbsPoles poles_;
 };

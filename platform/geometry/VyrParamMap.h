@@ -5,7 +5,7 @@
 // numbers, linear, or a table of pairs read with a monotone cubic. Pairs are met exactly both ways; beyond its ends the
 // map goes on straight.
 class VyrParamMap {
- public:
+public:
   enum Kind : int { kSame = 1, kLinear = 2, kTable = 3 };
 
   VyrParamMap() = default;
@@ -22,7 +22,7 @@ class VyrParamMap {
   // The parameters of the pairs, none for the same numbers.
   const std::vector<double>& GetNodes() const { return t_; }
 
- private:
+private:
   Kind kind_ = kSame;
   std::vector<double> t_, s_, slopes_;
 };

@@ -4,7 +4,7 @@
 // Any point of the model. It knows its position and the places on curves and surfaces that it was made with; nothing is
 // projected to find one.
 class VyrPoint : public VyrGeometry {
- public:
+public:
   VYR_META_CLASS(VyrPoint, VyrGeometry)
   int GetTypeId() const override { return 0x4000002; }
   int GetDimension() const override { return 0; }
@@ -19,6 +19,6 @@ class VyrPoint : public VyrGeometry {
 
   bool GetBoundingBox(VyrMathBox& box) const override;
 
- protected:
+protected:
   using VyrGeometry::VyrGeometry;
 };

@@ -4,7 +4,7 @@
 
 // Point that remembers a curve and its parameter there.
 class VyrPointOnCurve : public VyrPoint {
- public:
+public:
   VYR_META_CLASS(VyrPointOnCurve, VyrPoint)
   VyrPointOnCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvParam& at);
   int GetTypeId() const override { return 0x4300003; }
@@ -18,7 +18,7 @@ class VyrPointOnCurve : public VyrPoint {
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- protected:
+protected:
   VyrCurve* curve_;
   VyrCrvParam param_;
 };

@@ -3,11 +3,11 @@
 
 #include "VyrPointOnCurve.h"
 
-// Place on one edge curve: the end of an edge, a cut, a contact. It stores pairs (curve, parameter), the first one given
-// at creation, and reads its place on every other curve of the edge curve through them. Moved in place it moves for all
-// edges and vertices that share it.
+// Place on one edge curve: the end of an edge, a cut, a contact. It stores pairs (curve, parameter), the first one
+// given at creation, and reads its place on every other curve of the edge curve through them. Moved in place it moves
+// for all edges and vertices that share it.
 class VyrPointOnEdgeCurve : public VyrPointOnCurve {
- public:
+public:
   VYR_META_CLASS(VyrPointOnEdgeCurve, VyrPointOnCurve)
   VyrPointOnEdgeCurve(VyrGeoFactory* factory, VyrEdgeCurve* edgeCurve, int count, VyrCurve* const* curves,
                       const VyrCrvParam* params);
@@ -26,11 +26,10 @@ class VyrPointOnEdgeCurve : public VyrPointOnCurve {
 
   VyrMathPoint GetMathPoint() const override;
   bool GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const override;
-  bool GetSurParamOn(const VyrSurface* surface, VyrSurParam& param) const override;
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- private:
+private:
   struct Pair {
     VyrCurve* curve;
     VyrCrvParam param;

@@ -4,7 +4,7 @@
 
 // Point that remembers a surface and its parameter there, as the vertex inside a face has one.
 class VyrPointOnSurface : public VyrPoint {
- public:
+public:
   VYR_META_CLASS(VyrPointOnSurface, VyrPoint)
   VyrPointOnSurface(VyrGeoFactory* factory, VyrSurface* surface, const VyrSurParam& at);
   int GetTypeId() const override { return 0x4400003; }
@@ -17,7 +17,7 @@ class VyrPointOnSurface : public VyrPoint {
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
- private:
+private:
   VyrSurface* surface_;
   VyrSurParam param_;
 };

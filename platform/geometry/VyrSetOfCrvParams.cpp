@@ -2,7 +2,9 @@
 
 #include "VyrErrors.h"
 
-void VyrSetOfCrvParams::SetNumberOfPoints(int count) { params_.resize(std::max(count, 0)); }
+void VyrSetOfCrvParams::SetNumberOfPoints(int count) {
+  params_.resize(std::max(count, 0));
+}
 
 void VyrSetOfCrvParams::SetPoint(int index, const VyrCrvParam& param) {
   if (index < 0 || index >= GetNumberOfPoints()) throw VyrKroInputError("SetOfCrvParamsInIndex");

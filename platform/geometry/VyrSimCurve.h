@@ -4,7 +4,7 @@
 // Edge curve over one curve, or over several that run through the same places at the same time. It takes further curves
 // at any time; edges and points on it keep it and their parameters.
 class VyrSimCurve : public VyrEdgeCurve {
- public:
+public:
   VYR_META_CLASS(VyrSimCurve, VyrEdgeCurve)
   // Range of each curve, and 1 or -1 for its sense against the first one.
   VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves, const std::vector<VyrCrvLimits>& limits,

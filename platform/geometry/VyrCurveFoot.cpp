@@ -1,0 +1,79 @@
+#include "VyrCurveFoot.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int kSamplesPerSpan = 12;
+constexpr int kMaxTurns = 40;
+constexpr double kShortStep = 1e-6, kRounding = 1e-14;
+
+// Places close enough to see each bend of the curve.
+std::vector<double> SampleRange(const std::vector<double>& breaks) {
+  std::vector<double> samples{breaks.front()};
+  for (std::size_t i = 1; i < breaks.size(); ++i) {
+    for (int k = 1; k <= kSamplesPerSpan; ++k) {
+      samples.push_back(std::lerp(breaks[i - 1], breaks[i], double(k) / kSamplesPerSpan));
+    }
+  }
+  return samples;
+}
+
+}  // namespace
+
+double VyrFindFoot(const VyrCurveEvaluator& curve, const VyrMathPoint& point, double guess, double low, double high) {
+  VyrCrvEvalLocal at, reached;
+  double t = std::clamp(guess, low, high);
+  curve(t, 2, at);
+  for (int turn = 0; turn < kMaxTurns; ++turn) {
+    const VyrMathVector gap = at.point - point;
+    const double speed = at.d1.SquareNorm(), bend = speed + gap * at.d2;
+    if (speed == 0) break;
+    // Near the farthest place the bend points the wrong way.
+    double next = std::clamp(t - gap * at.d1 / (bend > 0.1 * speed ? bend : speed), low, high);
+    curve(next, 2, reached);
+    // Short steps are taken as they are: there the distance differs by rounding alone.
+    while (std::abs(next - t) > kShortStep * (high - low) && (reached.point - point).SquareNorm() > gap.SquareNorm()) {
+      next = (t + next) / 2;
+      curve(next, 2, reached);
+    }
+    const bool isThere = std::abs(next - t) <= kRounding * (1 + std::abs(t));
+    t = next;
+    at = reached;
+    if (isThere) break;
+  }
+  return t;
+}
+
+double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point, const std::vector<double>& breaks) {
+  const std::vector<double> samples = SampleRange(breaks);
+  VyrCrvEvalLocal at;
+  std::vector<double> distances;
+  distances.reserve(samples.size());
+  for (const double t : samples) {
+    curve(t, 0, at);
+    distances.push_back(at.point.SquareDistanceTo(point));
+  }
+  double nearest = samples.front(), least = distances.front();
+  const std::size_t last = samples.size() - 1;
+  for (std::size_t i = 0; i <= last; ++i) {
+    const std::size_t before = i > 0 ? i - 1 : i, after = std::min(i + 1, last);
+    if (distances[before] < distances[i] || distances[after] < distances[i]) continue;
+    const double foot = VyrFindFoot(curve, point, samples[i], samples[before], samples[after]);
+    curve(foot, 0, at);
+    const double distance = at.point.SquareDistanceTo(point);
+    if (distance < least) least = distance, nearest = foot;
+  }
+  return nearest;
+}
+
+VyrCurveEvaluator VyrGetEvaluator(const VyrCurve& curve) {
+  return [&curve](double t, int order, VyrCrvEvalLocal& result) { curve.EvalAt(t, order, result); };
+}
+
+std::vector<double> VyrGetBreaks(const VyrCurve& curve, double low, double high) {
+  std::vector<double> breaks{low};
+  curve.GetBreaks(low, high, breaks);
+  if (high > low) breaks.push_back(high);
+  return breaks;
+}

@@ -1,0 +1,97 @@
+#include "VyrMacroPoint.h"
+
+#include "VyrCrvParam.h"
+#include "VyrCurve.h"
+#include "VyrErrors.h"
+#include "VyrMathBox.h"
+#include "VyrPointOnCurve.h"
+#include "VyrPointOnSurface.h"
+
+namespace {
+
+void AppendPlainPoints(const VyrPoint* point, VyrListPtrVyrPoint& plain) {
+  const int count = point->GetNbPoints();
+  for (int i = 1; i <= count; ++i) {
+    VyrPoint* const part = point->GetPoint(i);
+    if (part == point) {
+      plain.Append(part);
+    } else if (part) {
+      AppendPlainPoints(part, plain);
+    }
+  }
+}
+
+const VyrGeometry* GetSupport(const VyrPoint* point) {
+  if (const auto* onCurve = dynamic_cast<const VyrPointOnCurve*>(point)) return onCurve->GetCurve();
+  if (const auto* onSurface = dynamic_cast<const VyrPointOnSurface*>(point)) return onSurface->GetSurface();
+  return nullptr;
+}
+
+bool LiesOn(const VyrPoint* point, const VyrGeometry* support) {
+  VyrCrvParam onCurve;
+  VyrSurParam onSurface;
+  return point->GetCrvParamOn(dynamic_cast<const VyrCurve*>(support), onCurve) ||
+         point->GetSurParamOn(dynamic_cast<const VyrSurface*>(support), onSurface);
+}
+
+}  // namespace
+
+VyrMacroPoint::VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points) : VyrPoint(factory) {
+  for (VyrPoint* point : points) AddPoint(point);
+}
+
+void VyrMacroPoint::AddPoint(VyrPoint* point) {
+  if (!point || point == this) throw VyrKroInputError("MacroPointInPoint");
+  if (points_.AppendIfAbsent(point)) AddUse(point);
+}
+
+void VyrMacroPoint::RemovePoint(VyrPoint* point) {
+  if (points_.Remove(point)) EndUse(point);
+}
+
+bool VyrMacroPoint::IsContaining(const VyrPoint* point) const {
+  return std::find(points_.begin(), points_.end(), point) != points_.end();
+}
+
+VyrPoint* VyrMacroPoint::GetPointOn(const VyrGeometry* support, VyrPoint* previous) const {
+  if (!support) return nullptr;
+  VyrListPtrVyrPoint plain, found;
+  AppendPlainPoints(this, plain);
+  for (VyrPoint* point : plain) {
+    if (GetSupport(point) == support) found.AppendIfAbsent(point);
+  }
+  for (VyrPoint* point : plain) {
+    if (LiesOn(point, support)) found.AppendIfAbsent(point);
+  }
+  return previous && !found.Locate(previous) ? nullptr : found[found.Locate(previous) + 1];
+}
+
+VyrMathPoint VyrMacroPoint::GetMathPoint() const {
+  if (!points_[1]) throw VyrKroInputError("MacroPointInEmpty");
+  return points_[1]->GetMathPoint();
+}
+
+bool VyrMacroPoint::GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const {
+  const VyrPoint* const point = GetPointOn(curve);
+  return point && point->GetCrvParamOn(curve, param);
+}
+
+bool VyrMacroPoint::GetSurParamOn(const VyrSurface* surface, VyrSurParam& param) const {
+  const VyrPoint* const point = GetPointOn(surface);
+  return point && point->GetSurParamOn(surface, param);
+}
+
+bool VyrMacroPoint::GetBoundingBox(VyrMathBox& box) const {
+  VyrMathBox all;
+  for (const VyrPoint* point : points_) {
+    VyrMathBox one;
+    if (point->GetBoundingBox(one)) all.AddInside(one);
+  }
+  if (all.IsEmpty()) return false;
+  box = all;
+  return true;
+}
+
+void VyrMacroPoint::GetChildren(VyrListPtrVyrGeometry& children, int) const {
+  children.Append(points_);
+}

@@ -1,0 +1,220 @@
+#include "VyrPCurve.h"
+
+#include <cmath>
+
+#include "VyrCurveFoot.h"
+#include "VyrErrors.h"
+#include "VyrMathBox.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+constexpr int kBoxPieces = 8;
+constexpr int kCrossingSamples = 16;
+
+// Parameters in a smooth stretch at which a coordinate passes one of the knots.
+void AddCrossings(const std::function<double(double)>& along, double from, double to, const std::vector<double>& knots,
+                  std::vector<double>& found) {
+  double start = from, atStart = along(from);
+  for (int k = 1; k <= kCrossingSamples; ++k) {
+    const double end = std::lerp(from, to, double(k) / kCrossingSamples), atEnd = along(end);
+    for (const double knot : knots) {
+      if ((atStart < knot) == (atEnd < knot)) continue;
+      double before = start, after = end;
+      for (double middle = (before + after) / 2; middle != before && middle != after; middle = (before + after) / 2) {
+        ((along(middle) < knot) == (atStart < knot) ? before : after) = middle;
+      }
+      found.push_back(after);
+    }
+    start = end;
+    atStart = atEnd;
+  }
+}
+
+// Distance in whole turns that brings a value into the limits of a closed direction.
+double GetTurnsInto(const VyrSurface& surface, int direction, double value) {
+  const double period = surface.GetPeriod(direction);
+  const VyrSurParam low = surface.GetLimits().GetLow();
+  return period > 0 ? period * std::ceil(((direction == 1 ? low.GetU() : low.GetV()) - value) / period) : 0.0;
+}
+
+}  // namespace
+
+VyrPCurve::VyrPCurve(VyrGeoFactory* factory, VyrSurface* surface) : VyrCurve(factory), surface_(surface) {
+  AddUse(surface_);
+}
+
+VyrSurParam VyrPCurve::EvalSurParam(const VyrCrvParam& at) const {
+  VyrPCrvEvalLocal local;
+  EvalUVAt(ReadParam(at), 0, local);
+  return {local.uv.GetX(), local.uv.GetY(), surface_};
+}
+
+void VyrPCurve::EvalUV(const VyrCrvParam& at, VyrCrvEvalCommand command, VyrSurParam& uv, VyrMathVector2D* d1,
+                       VyrMathVector2D* d2, VyrMathVector2D* d3) const {
+  const int order = command == VyrCrvEvalCommand::EvalPoint                  ? 0
+                    : command == VyrCrvEvalCommand::EvalUpToThirdDerivative  ? 3
+                    : command == VyrCrvEvalCommand::EvalUpToSecondDerivative ? 2
+                                                                             : 1;
+  VyrPCrvEvalLocal local;
+  EvalUVAt(ReadParam(at), order, local);
+  if (command != VyrCrvEvalCommand::EvalFirstDerivative) uv = {local.uv.GetX(), local.uv.GetY(), surface_};
+  if (order > 0 && d1) *d1 = local.d1;
+  if (order > 1 && d2) *d2 = local.d2;
+  if (order > 2 && d3) *d3 = local.d3;
+}
+
+// The chain rule through the surface.
+void VyrPCurve::EvalAt(double t, int order, VyrCrvEvalLocal& result) const {
+  VyrPCrvEvalLocal local;
+  EvalUVAt(t, order, local);
+  VyrSurDerivatives s;
+  surface_->EvalAt(local.uv.GetX(), local.uv.GetY(), order, s);
+  result.point = s.GetPoint();
+  if (order < 1) return;
+  const double u1 = local.d1.GetX(), v1 = local.d1.GetY();
+  result.d1 = s(1, 0) * u1 + s(0, 1) * v1;
+  if (order < 2) return;
+  const double u2 = local.d2.GetX(), v2 = local.d2.GetY();
+  result.d2 = s(2, 0) * (u1 * u1) + s(1, 1) * (2 * u1 * v1) + s(0, 2) * (v1 * v1) + s(1, 0) * u2 + s(0, 1) * v2;
+  if (order < 3) return;
+  const double u3 = local.d3.GetX(), v3 = local.d3.GetY();
+  result.d3 = s(3, 0) * (u1 * u1 * u1) + s(2, 1) * (3 * u1 * u1 * v1) + s(1, 2) * (3 * u1 * v1 * v1) +
+              s(0, 3) * (v1 * v1 * v1) + s(2, 0) * (3 * u1 * u2) + s(1, 1) * (3 * (u1 * v2 + u2 * v1)) +
+              s(0, 2) * (3 * v1 * v2) + s(1, 0) * u3 + s(0, 1) * v3;
+}
+
+VyrSurLimits VyrPCurve::GetParamBox(const VyrCrvLimits* limits) const {
+  double low = low_, high = high_;
+  if (limits) {
+    if (limits->GetState() != 0) throw VyrKroInputError("CurveInLimitsState");
+    low = ReadParam(limits->GetLow());
+    high = ReadParam(limits->GetHigh());
+  }
+  return GetPieceBox(low, high);
+}
+
+int VyrPCurve::GetNbArcs() const {
+  std::vector<double> breaks;
+  GetFlatBreaks(low_, high_, breaks);
+  return static_cast<int>(breaks.size()) + 1;
+}
+
+int VyrPCurve::GetArc(const VyrCrvParam& at) const {
+  std::vector<double> breaks;
+  GetFlatBreaks(low_, high_, breaks);
+  return 1 + static_cast<int>(std::upper_bound(breaks.begin(), breaks.end(), ReadParam(at)) - breaks.begin());
+}
+
+VyrSurLimits VyrPCurve::GetArcBox(int arc) const {
+  std::vector<double> breaks{low_};
+  GetFlatBreaks(low_, high_, breaks);
+  breaks.push_back(high_);
+  if (arc < 1 || arc >= static_cast<int>(breaks.size())) throw VyrKroInputError("PCurveInArc");
+  return GetPieceBox(breaks[arc - 1], breaks[arc]);
+}
+
+int VyrPCurve::GetParamAt(const VyrSurParam& uv, VyrCrvParam& param) const {
+  const VyrCurveEvaluator flat = [this](double t, int order, VyrCrvEvalLocal& result) {
+    VyrPCrvEvalLocal local;
+    EvalUVAt(t, order, local);
+    result.point = {local.uv.GetX(), local.uv.GetY(), 0};
+    result.d1 = {local.d1.GetX(), local.d1.GetY(), 0};
+    result.d2 = {local.d2.GetX(), local.d2.GetY(), 0};
+  };
+  const VyrMathPoint place(uv.GetU(), uv.GetV(), 0);
+  std::vector<double> breaks{low_};
+  GetFlatBreaks(low_, high_, breaks);
+  breaks.push_back(high_);
+  const double nearest = VyrFindNearest(flat, place, breaks);
+  VyrCrvEvalLocal at;
+  flat(nearest, 0, at);
+  if (!(at.point.DistanceTo(place) <= GetTolerance().GetResolution())) return 0;
+  param = VyrCrvParam(nearest, this);
+  return 1;
+}
+
+VyrIsoParameter VyrPCurve::GetIsoParameter() const {
+  double lowU, lowV, highU, highV;
+  GetPieceBox(low_, high_).GetExtremities(lowU, lowV, highU, highV);
+  const double precision = GetTolerance().GetRelativePrecision();
+  if (highU - lowU <= precision * (1 + std::abs(lowU))) return VyrIsoU;
+  return highV - lowV <= precision * (1 + std::abs(lowV)) ? VyrIsoV : VyrIsoNone;
+}
+
+int VyrPCurve::GetImageOn(VyrSurface* target, const VyrCrvParam& p1, const VyrCrvParam& p2, VyrPCurve*& image,
+                          VyrCrvParam& q1, VyrCrvParam& q2) const {
+  const double t1 = ReadParam(p1), t2 = ReadParam(p2);
+  VyrMathTransformation2D map;
+  if (!target || !GetFactory() || !surface_->IsSameSurface(target, nullptr, &map)) return 1;
+  // Of a closed target the turn that holds the piece.
+  VyrPCrvEvalLocal middle;
+  EvalUVAt((t1 + t2) / 2, 0, middle);
+  const VyrMathPoint2D place = map * middle.uv;
+  const VyrMathVector2D shift(GetTurnsInto(*target, 1, place.GetX()), GetTurnsInto(*target, 2, place.GetY()));
+  const VyrMathPoint2D origin = map * VyrMathPoint2D(), u = map * VyrMathPoint2D(1, 0) - origin,
+                       v = map * VyrMathPoint2D(0, 1) - origin;
+  const double matrix[4] = {u.GetX(), v.GetX(), u.GetY(), v.GetY()};
+  double scale = 1;
+  VyrPCurve* const made = CreateMapped(GetFactory(), target, {matrix, origin + shift}, scale);
+  if (!made) return 1;
+  const VyrCrvParam start(t1 * scale, made), end(t2 * scale, made);
+  const VyrCrvLimits piece(start, end);
+  if (!target->GetLimits().IsContaining(made->GetParamBox(&piece), GetTolerance().GetParametricTolerance())) {
+    GetFactory()->Remove(made);
+    return 1;
+  }
+  made->SetLimits(piece);
+  image = made;
+  q1 = start;
+  q2 = end;
+  return 0;
+}
+
+void VyrPCurve::GetFlatBreaks(double, double, std::vector<double>&) const {}
+
+void VyrPCurve::GetBreaks(double low, double high, std::vector<double>& breaks) const {
+  std::vector<double> own{low};
+  GetFlatBreaks(low, high, own);
+  own.push_back(high);
+  std::vector<double> found(own.begin() + 1, own.end() - 1);
+  const VyrSurLimits box = GetPieceBox(low, high);
+  for (const int direction : {1, 2}) {
+    const bool isU = direction == 1;
+    std::vector<double> knots;
+    surface_->GetBreaks(direction, isU ? box.GetLow().GetU() : box.GetLow().GetV(),
+                        isU ? box.GetHigh().GetU() : box.GetHigh().GetV(), knots);
+    if (knots.empty()) continue;
+    const auto along = [&](double t) {
+      VyrPCrvEvalLocal local;
+      EvalUVAt(t, 0, local);
+      return isU ? local.uv.GetX() : local.uv.GetY();
+    };
+    for (std::size_t i = 1; i < own.size(); ++i) AddCrossings(along, own[i - 1], own[i], knots, found);
+  }
+  std::sort(found.begin(), found.end());
+  const double tolerance = GetTolerance().GetParametricTolerance();
+  for (const double t : found) {
+    if (t > low + tolerance && t < high - tolerance && (breaks.empty() || t > breaks.back() + tolerance)) {
+      breaks.push_back(t);
+    }
+  }
+}
+
+void VyrPCurve::GetChildren(VyrListPtrVyrGeometry& children, int) const {
+  children.Append(surface_);
+}
+
+void VyrPCurve::AddPieceTo(VyrMathBox& box, double low, double high) const {
+  const std::vector<double> breaks = VyrGetBreaks(*this, low, high);
+  for (std::size_t i = 1; i < std::max<std::size_t>(breaks.size(), 2); ++i) {
+    const double from = breaks[i - 1], to = i < breaks.size() ? breaks[i] : from;
+    for (int k = 0; k < kBoxPieces; ++k) {
+      const VyrSurLimits part =
+          GetPieceBox(std::lerp(from, to, double(k) / kBoxPieces), std::lerp(from, to, double(k + 1) / kBoxPieces));
+      VyrMathBox piece;
+      if (surface_->GetBoundingBox(piece, &part)) box.AddInside(piece);
+    }
+  }
+}

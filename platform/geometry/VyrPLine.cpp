@@ -1,0 +1,100 @@
+#include "VyrPLine.h"
+
+#include <cmath>
+#include <memory>
+
+#include "VyrMathCircle.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation2D.h"
+#include "VyrPlane.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+// Cuts a range of the line start + ratio * step to where one coordinate stays between two bounds.
+void CutRange(double start, double step, double lowBound, double highBound, double& low, double& high) {
+  if (step == 0) return;
+  const double a = (lowBound - start) / step, b = (highBound - start) / step;
+  low = std::max(low, std::min(a, b));
+  high = std::min(high, std::max(a, b));
+}
+
+}  // namespace
+
+VyrPLine::VyrPLine(VyrGeoFactory* factory, VyrSurface* surface, const VyrSurParam& start, const VyrSurParam& end)
+    : VyrPCurve(factory, surface),
+      start_(start.GetU(), start.GetV(), surface),
+      end_(end.GetU(), end.GetV(), surface),
+      length_(start.DistanceTo(end)) {
+  high_ = length_;
+}
+
+void VyrPLine::EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const {
+  const double ratio = t / length_;
+  result.uv = {std::lerp(start_.GetU(), end_.GetU(), ratio), std::lerp(start_.GetV(), end_.GetV(), ratio)};
+  if (order > 0) {
+    result.d1 = {(end_.GetU() - start_.GetU()) / length_, (end_.GetV() - start_.GetV()) / length_};
+  }
+  if (order > 1) result.d2 = {};
+  if (order > 2) result.d3 = {};
+}
+
+void VyrPLine::GetMaxRange(double& low, double& high) const {
+  double lowU, lowV, highU, highV;
+  GetSurface()->GetLimits().GetExtremities(lowU, lowV, highU, highV);
+  VyrPCrvEvalLocal start;
+  EvalUVAt(0, 1, start);
+  high = 2 * GetTolerance().GetInfinite();
+  low = -high;
+  CutRange(start.uv.GetX(), start.d1.GetX(), lowU, highU, low, high);
+  CutRange(start.uv.GetY(), start.d1.GetY(), lowV, highV, low, high);
+}
+
+void VyrPLine::Grow(double& low, double& high) {
+  double widestLow, widestHigh;
+  GetMaxRange(widestLow, widestHigh);
+  low = std::max(low, widestLow);
+  high = std::min(high, widestHigh);
+}
+
+VyrSurLimits VyrPLine::GetPieceBox(double low, double high) const {
+  VyrPCrvEvalLocal a, b;
+  EvalUVAt(low, 0, a);
+  EvalUVAt(high, 0, b);
+  return {{a.uv.GetX(), a.uv.GetY(), GetSurface()}, {b.uv.GetX(), b.uv.GetY(), GetSurface()}};
+}
+
+// The surface knows the shape of its iso-parametric lines; place and speed come from the curve, so that parameters
+// agree.
+VyrMathCurve* VyrPLine::GetMathCurve(VyrCrvLimits* limits, int* sameOrientation) const {
+  const bool isPlane = dynamic_cast<const VyrPlane*>(GetSurface()->GetBasicSurface()) != nullptr;
+  const VyrIsoParameter kind = GetIsoParameter();
+  if (kind == VyrIsoNone && !isPlane) return nullptr;
+  VyrCrvEvalLocal start;
+  EvalAt(0, 1, start);
+  std::unique_ptr<VyrMathCurve> shape;
+  if (isPlane) {
+    shape = std::make_unique<VyrMathLine>(start.point, start.d1);
+  } else {
+    const std::unique_ptr<VyrMathCurve> iso(GetSurface()->CreateIsoCurve(start_, kind));
+    if (dynamic_cast<const VyrMathLine*>(iso.get())) {
+      shape = std::make_unique<VyrMathLine>(start.point, start.d1);
+    } else if (const auto* circle = dynamic_cast<const VyrMathCircle*>(iso.get())) {
+      shape = std::make_unique<VyrMathCircle>(circle->GetCenter(), start.point - circle->GetCenter(), start.d1,
+                                              circle->GetRadius());
+    }
+  }
+  if (!shape) return nullptr;
+  if (limits && limits->GetState() != 0) *limits = GetLimits();
+  if (sameOrientation) *sameOrientation = 1;
+  return shape.release();
+}
+
+VyrPCurve* VyrPLine::CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
+                                  double& paramScale) const {
+  const VyrMathPoint2D start = map * VyrMathPoint2D(start_.GetU(), start_.GetV()),
+                       end = map * VyrMathPoint2D(end_.GetU(), end_.GetV());
+  const VyrSurParam from(start.GetX(), start.GetY(), target), to(end.GetX(), end.GetY(), target);
+  paramScale = from.DistanceTo(to) / length_;
+  return new VyrPLine(factory, target, from, to);
+}

@@ -1,0 +1,62 @@
+#include "VyrPNurbsCurve.h"
+
+#include "VyrMathTransformation2D.h"
+
+VyrPNurbsCurve::VyrPNurbsCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrNurbsBasis& basis,
+                               const VyrNurbsPoles& poles)
+    : VyrPCurve(factory, surface), basis_(basis), poles_(poles) {
+  low_ = basis_.GetLow();
+  high_ = basis_.GetHigh();
+}
+
+void VyrPNurbsCurve::EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const {
+  VyrNurbsPole d[4];
+  basis_.EvalCurve(poles_, t, order, d);
+  result.uv = {d[0].x, d[0].y};
+  if (order > 0) result.d1 = {d[1].x, d[1].y};
+  if (order > 1) result.d2 = {d[2].x, d[2].y};
+  if (order > 2) result.d3 = {d[3].x, d[3].y};
+}
+
+void VyrPNurbsCurve::GetFlatBreaks(double low, double high, std::vector<double>& breaks) const {
+  for (const double knot : basis_.GetBreaks()) {
+    if (knot > low && knot < high) breaks.push_back(knot);
+  }
+}
+
+void VyrPNurbsCurve::GetMaxRange(double& low, double& high) const {
+  low = basis_.GetLow();
+  high = basis_.GetHigh();
+}
+
+void VyrPNurbsCurve::Grow(double& low, double& high) {
+  if (low < basis_.GetLow() || high > basis_.GetHigh()) basis_.Extend(low, high, poles_);
+  low = std::max(low, basis_.GetLow());
+  high = std::min(high, basis_.GetHigh());
+}
+
+VyrSurLimits VyrPNurbsCurve::GetPieceBox(double low, double high) const {
+  VyrSurLimits box;
+  if (!(low < high)) {
+    VyrPCrvEvalLocal at;
+    EvalUVAt(low, 0, at);
+    box.AddInside(VyrSurParam(at.uv.GetX(), at.uv.GetY(), GetSurface()));
+    return box;
+  }
+  for (const VyrNurbsPole& pole : basis_.ConvertPoles(poles_, basis_.GetPart(low, high))) {
+    box.AddInside(VyrSurParam(pole.x / pole.w, pole.y / pole.w, GetSurface()));
+  }
+  return box;
+}
+
+VyrPCurve* VyrPNurbsCurve::CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
+                                        double& paramScale) const {
+  VyrNurbsPoles poles = poles_;
+  for (VyrNurbsPole& pole : poles) {
+    const VyrMathPoint2D place = map * VyrMathPoint2D(pole.x / pole.w, pole.y / pole.w);
+    pole.x = place.GetX() * pole.w;
+    pole.y = place.GetY() * pole.w;
+  }
+  paramScale = 1;
+  return new VyrPNurbsCurve(factory, target, basis_, poles);
+}
