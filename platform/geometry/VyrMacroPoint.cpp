@@ -6,6 +6,7 @@
 #include "VyrMathBox.h"
 #include "VyrPointOnCurve.h"
 #include "VyrPointOnSurface.h"
+#include "VyrSurface.h"
 
 namespace {
 

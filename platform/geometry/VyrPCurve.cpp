@@ -4,7 +4,9 @@
 
 #include "VyrCurveFoot.h"
 #include "VyrErrors.h"
+#include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
+#include "VyrMathTransformation2D.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 

@@ -1,0 +1,169 @@
+// The makers of points and curves. They answer null for what cannot be made.
+#include <cmath>
+
+#include "VyrCartesianPoint.h"
+#include "VyrCircle.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionCurve.h"
+#include "VyrLine.h"
+#include "VyrMacroPoint.h"
+#include "VyrMathConstants.h"
+#include "VyrMergedCurve.h"
+#include "VyrNurbsCurve.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
+#include "VyrPlane.h"
+#include "VyrPointOnCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrSimCurve.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+bool IsFinite(const VyrMathPoint& point) {
+  return std::isfinite(point.GetX()) && std::isfinite(point.GetY()) && std::isfinite(point.GetZ());
+}
+
+bool IsFinite(const VyrSurParam& param) {
+  return std::isfinite(param.GetU()) && std::isfinite(param.GetV());
+}
+
+// A parameter of the surface itself, or one that tells no surface.
+bool IsPlaceOn(const VyrSurface* surface, const VyrSurParam& param) {
+  return IsFinite(param) && (!param.GetReference() || param.GetReference() == surface);
+}
+
+bool IsRangeOfTurn(double start, double end, double precision) {
+  return start < end && end - start <= Vyr2PI * (1 + precision);
+}
+
+}  // namespace
+
+VyrCartesianPoint* VyrGeoFactory::CreateCartesianPoint(const VyrMathPoint& at) {
+  return IsFinite(at) ? new VyrCartesianPoint(this, at) : nullptr;
+}
+
+VyrPointOnCurve* VyrGeoFactory::CreatePointOnCurve(VyrCurve* curve, const VyrCrvParam& at) {
+  if (!curve || at.IsUnset()) return nullptr;
+  const auto* edgeCurve = dynamic_cast<const VyrEdgeCurve*>(curve);
+  const VyrCrvParam own = edgeCurve ? edgeCurve->ConvertParam(at, edgeCurve) : at;
+  return own.IsOnCurve(curve) ? new VyrPointOnCurve(this, curve, own) : nullptr;
+}
+
+VyrPointOnSurface* VyrGeoFactory::CreatePointOnSurface(VyrSurface* surface, const VyrSurParam& at) {
+  return surface && IsPlaceOn(surface, at) ? new VyrPointOnSurface(this, surface, at) : nullptr;
+}
+
+VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCurve, VyrCurve* on,
+                                                           const VyrCrvParam& at) {
+  return CreatePointOnEdgeCurve(edgeCurve, 1, &on, &at);
+}
+
+VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCurve, int count, VyrCurve* const* curves,
+                                                           const VyrCrvParam* params) {
+  if (!edgeCurve || count < 1 || !curves || !params) return nullptr;
+  bool isPlace = false;
+  for (int i = 0; i < count; ++i) {
+    if (!curves[i] || params[i].IsUnset() || !params[i].IsOnCurve(curves[i])) return nullptr;
+    isPlace = isPlace || !edgeCurve->ConvertParam(params[i], edgeCurve).IsUnset();
+  }
+  return isPlace ? new VyrPointOnEdgeCurve(this, edgeCurve, count, curves, params) : nullptr;
+}
+
+VyrMacroPoint* VyrGeoFactory::CreateMacroPoint(const VyrListPtrVyrPoint& points) {
+  return points.Locate(nullptr) ? nullptr : new VyrMacroPoint(this, points);
+}
+
+VyrLine* VyrGeoFactory::CreateLine(const VyrMathPoint& start, const VyrMathPoint& end) {
+  const double length = start.DistanceTo(end);
+  if (!std::isfinite(length) || length <= GetTolerance().GetSmallLength()) return nullptr;
+  return new VyrLine(this, VyrMathLine(start, end), 0, length);
+}
+
+VyrLine* VyrGeoFactory::CreateLine(const VyrMathPoint& through, const VyrMathDirection& direction) {
+  if (!IsFinite(through) || !std::isfinite(direction.Norm())) return nullptr;
+  return new VyrLine(this, VyrMathLine(through, direction), -GetInfinite(), GetInfinite());
+}
+
+VyrCircle* VyrGeoFactory::CreateCircle(const VyrMathPlane& plane, double radius, double start, double end) {
+  const VyrTolerance& tolerance = GetTolerance();
+  if (!std::isfinite(radius) || radius <= tolerance.GetSmallLength() ||
+      !IsRangeOfTurn(start, end, tolerance.GetRelativePrecision())) {
+    return nullptr;
+  }
+  const VyrMathCircle circle(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), radius);
+  return new VyrCircle(this, circle, start, end);
+}
+
+VyrPLine* VyrGeoFactory::CreatePLine(VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to) {
+  if (!surface || !IsPlaceOn(surface, from) || !IsPlaceOn(surface, to)) return nullptr;
+  return from.DistanceTo(to) > GetTolerance().GetSmallLength() ? new VyrPLine(this, surface, from, to) : nullptr;
+}
+
+VyrPCircle* VyrGeoFactory::CreatePCircle(VyrPlane* plane, const VyrSurParam& centre, double radius, double start,
+                                         double end) {
+  const VyrTolerance& tolerance = GetTolerance();
+  if (!plane || !IsPlaceOn(plane, centre) || !std::isfinite(radius) || radius <= tolerance.GetSmallLength() ||
+      !IsRangeOfTurn(start, end, tolerance.GetRelativePrecision())) {
+    return nullptr;
+  }
+  return new VyrPCircle(this, plane, centre, radius, start, end);
+}
+
+VyrPLine* VyrGeoFactory::CreateIsoparametric(VyrSurface* surface, int kind, const VyrSurParam& through) {
+  if (!surface || (kind != VyrIsoU && kind != VyrIsoV)) return nullptr;
+  VyrSurParam from = surface->GetLimits().GetLow(), to = surface->GetLimits().GetHigh();
+  if (kind == VyrIsoU) {
+    from.SetU(through.GetU());
+    to.SetU(through.GetU());
+  } else {
+    from.SetV(through.GetV());
+    to.SetV(through.GetV());
+  }
+  return CreatePLine(surface, from, to);
+}
+
+VyrEdgeCurve* VyrGeoFactory::CreateEdgeCurve(const VyrListPtrVyrCurve& curves, const VyrCrvLimits* limits,
+                                             const short* orientations, double gap) {
+  std::vector<VyrCrvLimits> ranges;
+  std::vector<short> senses;
+  for (int i = 1; i <= curves.Size(); ++i) {
+    if (!curves[i] || (limits && limits[i - 1].GetState() != 0)) return nullptr;
+    ranges.push_back(limits ? limits[i - 1] : curves[i]->GetLimits());
+    senses.push_back(orientations && orientations[i - 1] < 0 ? -1 : 1);
+  }
+  return ranges.empty() ? nullptr : new VyrSimCurve(this, curves, ranges, senses, gap);
+}
+
+VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(VyrCurve* curve, const VyrCrvLimits* limits) {
+  if (!curve || (limits && limits->GetState() != 0)) return nullptr;
+  const VyrCrvLimits range = limits ? *limits : curve->GetLimits();
+  return new VyrSimCurve(static_cast<VyrGeoFactory*>(this), {curve}, {range}, {1}, 0.0);
+}
+
+VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(const VyrListPtrVyrCurve& curves, const VyrRawCollint& orientations,
+                                                    double tolerance) {
+  std::vector<VyrCrvLimits> ranges;
+  std::vector<short> senses;
+  for (int i = 1; i <= curves.Size(); ++i) {
+    if (!curves[i]) return nullptr;
+    ranges.push_back(curves[i]->GetLimits());
+    senses.push_back(orientations[i] < 0 ? -1 : 1);
+  }
+  if (ranges.empty()) return nullptr;
+  return new VyrSimCurve(static_cast<VyrGeoFactory*>(this), curves, ranges, senses, tolerance);
+}
+
+VyrMergedCurve* VyrGeoFactoryProtected::CreateMergedCurve(VyrCurve* first, const VyrCrvLimits& firstLimits,
+                                                          VyrCurve* second, const VyrCrvLimits& secondLimits,
+                                                          VyrMathSetOfPointsND* params, double gap) {
+  if (!first || !second || firstLimits.GetState() != 0 || secondLimits.GetState() != 0) return nullptr;
+  return new VyrMergedCurve(static_cast<VyrGeoFactory*>(this), first, firstLimits, second, secondLimits, params, gap);
+}
+
+VyrMergedCurve* VyrGeoFactoryProtected::CreateMergedCurve(VyrCurve* first, VyrCurve* second) {
+  return first && second ? CreateMergedCurve(first, first->GetLimits(), second, second->GetLimits()) : nullptr;
+}
