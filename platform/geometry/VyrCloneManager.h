@@ -1,0 +1,64 @@
+#pragma once
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrKroVirtual.h"
+#include "VyrRef.h"
+#include "VyrSoftwareConfiguration.h"
+
+// 1, 10 and 100 all make full copies.
+using VyrCloneManagerType = int;
+
+// Copies objects with all they rest on, in one run. What originals share, their copies share too. In its own factory a
+// p-curve or point that comes without its face or edge stays on the same surface or curve. Originals never change;
+// images outlive the manager and are removed like any other object.
+class VyrCloneManager : public VyrKroVirtual {
+public:
+  VYR_META_CLASS(VyrCloneManager, VyrKroVirtual)
+  // A null target is the factory of the first object added.
+  explicit VyrCloneManager(VyrGeoFactory* target, VyrCloneManagerType type = 1,
+                           VyrSoftwareConfiguration* configuration = nullptr);
+  ~VyrCloneManager() override;
+
+  // With an image, the object is replaced by it wherever another one refers to it.
+  void Add(VyrGeometry* object, VyrGeometry* image = nullptr);
+  // An imposed image need not match its source in space. Otherwise one of another kind or place is an error.
+  void SetNoCheckInAdd() { checkInAdd_ = false; }
+  // 0 on success. An error is thrown after everything made so far is removed.
+  virtual int Run();
+  // Image of every added object and of all that was copied with it; null for others.
+  VyrGeometry* ReadImage(const VyrGeometry* object) const;
+  // One item from a cell at any depth to its image.
+  void WriteReport(VyrGeometry* cell, VyrKroJournalList* journal, int type, int unused = 0) const;
+
+  // ---- For VyrGeometry::CreateImage
+  VyrGeoFactory* GetFactory() const { return target_; }
+  // Null for plain copies.
+  virtual const VyrMathTransformation* GetMotion() const { return nullptr; }
+  // What takes the place of a part in the image of its owner: its image, or the part itself where that stays. Null for
+  // the curve or surface of a point that is moved without it: the point becomes a free one.
+  template <class T>
+  T* GetPart(T* part) const {
+    return static_cast<T*>(FindPart(part));
+  }
+  // How parameters change on the way to the image; null when they stay.
+  virtual const VyrMathTransformation2D* GetTransfoUV(const VyrSurface*) const { return nullptr; }
+  virtual const VyrMathTransformation1D* GetTransfoW(const VyrPCurve*) const { return nullptr; }
+
+protected:
+  VyrSoftwareConfiguration* GetSoftwareConfiguration() const { return configuration_.get(); }
+  // Whether copies of these objects bring the surface of a p-curve, or the curve or surface of a point, along.
+  virtual bool DragsSupportOfPCurve(const VyrGeometry* curve) const;
+  virtual bool DragsSupportOfPoint(const VyrGeometry* point) const;
+
+private:
+  VyrGeometry* FindPart(VyrGeometry* part) const;
+
+  VyrGeoFactory* target_;
+  VyrRef<VyrSoftwareConfiguration> configuration_;
+  bool checkInAdd_ = true;
+  std::vector<VyrRef<VyrGeometry>> added_;
+  std::unordered_map<const VyrGeometry*, VyrGeometry*> images_;
+};

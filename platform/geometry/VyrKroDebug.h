@@ -1,0 +1,25 @@
+#pragma once
+#include "VyrForward.h"
+
+// Static debug services. There is no picture, but colours and modes read back. Nothing in the model changes.
+class VyrKroDebug {
+public:
+  // Scale 0 to 15.
+  static void PutColor(VyrGeometry* object, int red, int green = 0, int blue = 0);
+  static void GetColor(const VyrGeometry* object, int& red, int& green, int& blue);
+  // 8 shown, 7 hidden.
+  static void Show(VyrGeometry* object, int mode = 8, const char* name = nullptr);
+  // Type, tag, place and children.
+  static void Dump(const VyrGeometry* object, VyrKroOutput& out);
+  // Around a construction; the second gets the first one's answer.
+  static int NotifyBefore(VyrKroOperator* op, VyrGeoFactory* factory);
+  static int NotifyAfter(int before, VyrGeoFactory* factory);
+  // Tally of nuplet references, 1 taken, 0 released. It decides nothing about life.
+  static void VyrTopRibNupletCell(VyrGeometry* cell, int add);
+  static VyrGeoFactory* VyrCreateKroContainer(int scaleCategory, double resolution);
+};
+
+class VyrKroDebugUI {
+public:
+  static void AddText(const char*, VyrGeometry*, const VyrMathPoint&, const char*, int) {}
+};

@@ -1,0 +1,50 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "VyrCellHashTableKro.h"
+#include "VyrForward.h"
+#include "VyrRef.h"
+
+// Comparison of two bodies, or of two sets of faces, by identity: the same object, not the same geometry. Built unrun.
+class VyrPAD {
+public:
+  VyrPAD(VyrBody* before, VyrBody* after);
+  // Down to edges unless told otherwise.
+  VyrPAD(const VyrFaceHashTable* before, const VyrFaceHashTable* after, int dimensionToGo);
+  ~VyrPAD();
+  VyrPAD(const VyrPAD&) = delete;
+  VyrPAD& operator=(const VyrPAD&) = delete;
+
+  // Lowest dimension compared: 2 faces, 1 edges, 0 vertices. Kinds that are skipped count 0.
+  void SetDimensionToGo(int dimension) { dimensionToGo_ = dimension; }
+  void SetTypeToGo(int) {}
+  // Needed before any question. May be run again after a lower dimension was set.
+  void Run();
+
+  // Side 1: appeared in the second, -1: disappeared from the first, 0: in both. Kind 1 vertices, 4 edges, 7 faces.
+  // Positions count from 1.
+  int GetCount(int side, int kind) const;
+  VyrCell* GetElement(int side, int kind, int position) const;
+  const VyrListPtrVyrCell& GetElements(int side, int kind) const;
+  // 0 persistent, 1 appeared, -1 disappeared. Asked of cells and of domains.
+  bool Is(const VyrTopology* topology, int type) const;
+  VyrBody* GetBody(int which) const;
+
+private:
+  struct Content;
+  std::unique_ptr<Content> content_;
+  int dimensionToGo_;
+};
+
+// One comparison for each pair of inputs.
+class VyrMultiPAD {
+public:
+  VyrMultiPAD(const VyrListPtrVyrBody& before, const VyrListPtrVyrBody& after);
+  // Type and kind as in VyrPAD, of input pair i, from 1.
+  VyrListPtrVyrCell GetCells(int inputIndex, int type, int kind) const;
+  VyrPAD* Get(int inputIndex) const;
+
+private:
+  std::vector<std::unique_ptr<VyrPAD>> pairs_;
+};

@@ -1,0 +1,42 @@
+#pragma once
+#include <unordered_map>
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrKroVirtual.h"
+#include "VyrTopData.h"
+
+// Copies a body, or the touched part of it, into an existing body and answers images. Touched cells and all that they
+// bound become new, changeable cells; the rest is shared. Domains are always new, in the same order and with the same
+// order of cells. Source and receiver may be one body: touched cells are then replaced in place.
+class VyrSmartBodyDuplicator : public VyrKroVirtual {
+public:
+  VYR_META_CLASS(VyrSmartBodyDuplicator, VyrKroVirtual)
+  VyrSmartBodyDuplicator(VyrGeoFactory* factory, const VyrTopData* data, VyrBody* from, VyrBody* into);
+
+  // A further original for the same receiver, before the next run.
+  void AddInitialBody(VyrBody* from);
+  // The copies are marked like their originals, and what was to cut the originals will cut them too.
+  void TransferTouch(int on) { transferTouch_ = on; }
+  // Every cell gets a copy.
+  void SetFullDuplication(int on) { full_ = on; }
+  // Cells that no touch reaches stay the same objects, also with full duplication.
+  void SetOptimizedInCaseOfNoTouch(int on) { keepUntouched_ = on; }
+  // Cells that only lie on others are not copied.
+  void SetNoDuplicationOfLyingCells(int on) { leaveLyingCells_ = on; }
+  // Reports each copied cell when the data have a journal. Another run treats only bodies added since. An error leaves
+  // the receiver as it was.
+  void Run();
+
+  // The copy, or the object itself when it is shared; null only for what is not in the copied bodies.
+  VyrCell* GetImage(VyrCell* cell) const;
+  VyrDomain* GetImage(VyrDomain* domain) const;
+
+private:
+  VyrGeoFactory* factory_;
+  VyrTopData data_;
+  VyrListPtrVyrBody waiting_;
+  VyrBody* into_;
+  int transferTouch_ = 0, full_ = 0, keepUntouched_ = 0, leaveLyingCells_ = 0;
+  std::unordered_map<const VyrGeometry*, VyrGeometry*> images_;
+};

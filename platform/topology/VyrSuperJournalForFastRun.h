@@ -1,0 +1,39 @@
+#pragma once
+#include <memory>
+#include <unordered_map>
+
+#include "VyrCellHashTableKro.h"
+#include "VyrForward.h"
+#include "VyrRef.h"
+#include "VyrSoftwareConfiguration.h"
+
+// Old journal and comparison in one: gives every topology of the old input, domains included, its images in the old
+// result. It keeps both and owns neither.
+class VyrSuperJournalForFastRun {
+public:
+  VyrSuperJournalForFastRun(VyrKroJournalList* old, VyrPAD* inputToResult, VyrSoftwareConfiguration* configuration);
+
+  void Compute(int scenarioType);
+  // Null when there are none.
+  VyrListPtr<VyrTopology>* LocateItem(const VyrTopology* topology);
+
+private:
+  VyrKroJournalList* journal_;
+  VyrPAD* inputToResult_;
+  VyrRef<VyrSoftwareConfiguration> configuration_;
+  std::unordered_map<const VyrTopology*, VyrListPtr<VyrTopology>> images_;
+};
+
+// Edges and faces that a journal names as first objects; the tables stay this object's.
+class VyrJournalUtilitiesForFastRun {
+public:
+  VyrJournalUtilitiesForFastRun(VyrKroJournalList* old, VyrSoftwareConfiguration* configuration);
+  ~VyrJournalUtilitiesForFastRun();
+
+  VyrEdgeHashTable* GetOriginEdges() const { return edges_.get(); }
+  VyrFaceHashTable* GetOriginFaces() const { return faces_.get(); }
+
+private:
+  std::unique_ptr<VyrEdgeHashTable> edges_;
+  std::unique_ptr<VyrFaceHashTable> faces_;
+};

@@ -1,0 +1,21 @@
+#pragma once
+#include "VyrTopOperator.h"
+
+// Debug check of a journal against a result: each result cell must come from an input cell through items, or be an
+// untouched cell of an input of kind 33.
+class VyrTopCheckJournal : public VyrTopOperator {
+public:
+  VYR_META_CLASS(VyrTopCheckJournal, VyrTopOperator)
+  // Without a result body the copies are not checked.
+  VyrTopCheckJournal(VyrTopOperator* checked, VyrGeoFactory* factory, const VyrTopData* withJournal, VyrBody* result);
+
+  // Ask for all cells with (3, 1).
+  void SetJournalCheckOption(int option, int on);
+  // 0 when the journal is sound.
+  int Check();
+  static int CheckOn();
+
+private:
+  VyrTopOperator* checked_;
+  bool allCells_ = false;
+};

@@ -1,0 +1,56 @@
+#pragma once
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrRef.h"
+#include "VyrSoftwareConfiguration.h"
+
+// Short-lived tool that rewrites one journal against a result body; it owns neither. A null body is safe: no cell
+// belongs to it. Input cells are the cells of all given bodies; when none was given, every object that no item made is
+// one.
+class VyrTopJournalTools {
+public:
+  VyrTopJournalTools(VyrKroJournalList* journal, VyrBody* result, VyrSoftwareConfiguration* configuration = nullptr);
+
+  void AddInputBodies(const VyrListPtrVyrBody& bodies);
+  void AddInputBody(VyrBody* body);
+  // Its untouched cells are themselves in the result: the body that is cut.
+  void AddInputCopyBody(VyrBody* body);
+  // Its untouched cells are not: cutter, support, operands of an intersection.
+  void AddInputNoCopyBody(VyrBody* body);
+
+  // ---- Rewriting
+  // Afterwards first objects are input cells and last ones cells of the result.
+  void ReplaceOperandes();
+  // Replaces first objects only.
+  void ActivateOldJournal();
+  // f6 drops new objects outside the result; f7 reports lost cells of the copied inputs deleted; f2 reports result
+  // cells taken over from them kept. The other flags must be 0.
+  void CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9);
+  // Leaves in each journal what concerns its own body, in terms of input cells.
+  void CorrectMultiOutputs(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrKroJournal& journals, int allCells,
+                           int unused);
+  // Joins chains into one step and drops items that say nothing about the result.
+  void TrimJournal(int unused1, int unused2);
+  // Creations of result cells that lie on cells of the copied inputs become modifications of those cells.
+  void ConvertCreationToModify();
+  // Adds items for the inner edges that a cut imprinted on faces.
+  void ImprintNewInternalEdges(void* unused = nullptr);
+  // Every linked cell modified into its clone, so that later journals chain on.
+  void FillJournalForCloneManager(int unused1, CellHashTableAssocList* links, int unused2, VyrSimplifyManager* manager,
+                                  VyrKroJournalList* journal);
+
+  // ---- Questions
+  // The cell, or what it has become by the journal, lies in the body.
+  int IsInBody(VyrCell* cell, VyrBody* body) const;
+  // Items of all nested journals in order.
+  static void GetAllItemsWithoutTass(VyrKroJournalList* journal, VyrListPtr<VyrKroJournal>& items);
+  // The items change journal; the first is empty afterwards.
+  static void MoveItemJournal(VyrKroJournalList* from, VyrKroJournalList* to);
+
+private:
+  VyrKroJournalList* journal_;
+  VyrBody* result_;
+  VyrRef<VyrSoftwareConfiguration> configuration_;
+  VyrListPtrVyrBody inputs_, copied_;
+};
