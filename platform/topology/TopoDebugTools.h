@@ -2,7 +2,7 @@
 #include "VyrForward.h"
 
 class TopoDebugTools {
- public:
+public:
   // Environment switch, 0 when unset.
   static int IntegerGetEnv(const char* name);
   // Whole fields only. A field name that ends in "=" finds the field that begins with it and gives the text behind.

@@ -3,11 +3,12 @@
 
 enum VyrBodyFreezeMode : int;
 
-// Ordered set of domains in one factory. Domains and cells may belong to several bodies: adding copies nothing, and what
-// another body uses outlives this one. Made by the factory (VyrGeoFactory::CreateBody). New cells belong to the factory
-// and stay alive without a domain, also when the body goes first. A frozen body still gains and loses whole domains.
+// Ordered set of domains in one factory. Domains and cells may belong to several bodies: adding copies nothing, and
+// what another body uses outlives this one. Made by the factory (VyrGeoFactory::CreateBody). New cells belong to the
+// factory and stay alive without a domain, also when the body goes first. A frozen body still gains and loses whole
+// domains.
 class VyrBody : public VyrTopology {
- public:
+public:
   VYR_META_CLASS(VyrBody, VyrTopology)
   static constexpr int kTypeId = 0x8000004;
   explicit VyrBody(VyrGeoFactory* factory);
@@ -54,4 +55,8 @@ class VyrBody : public VyrTopology {
   void GetBorderOfCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell& border) const;
   // Ends the marks of the body and of all that it holds.
   void ResetTouched();
+
+private:
+  template <class T>
+  T* Mark(T* made) const;
 };

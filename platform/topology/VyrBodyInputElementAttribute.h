@@ -3,7 +3,7 @@
 
 // Follows the journal of a simplification for the body that carries it. Most bodies have none.
 class VyrBodyInputElementAttribute : public VyrKroAttribute {
- public:
+public:
   VYR_META_CLASS(VyrBodyInputElementAttribute, VyrKroAttribute)
   ~VyrBodyInputElementAttribute() override;
   static const VyrKroAttrId& GetId();
@@ -14,6 +14,6 @@ class VyrBodyInputElementAttribute : public VyrKroAttribute {
   void SetJournal(VyrKroJournalList* journal);
   VyrKroJournalList* GetJournal() const { return journal_; }
 
- private:
+private:
   VyrKroJournalList* journal_ = nullptr;
 };

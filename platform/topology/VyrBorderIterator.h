@@ -4,7 +4,7 @@
 
 // Cells that bound a cell, one dimension below, domain after domain in walking order; a seam edge comes twice.
 class VyrBorderIterator : public VyrKroVirtual {
- public:
+public:
   explicit VyrBorderIterator(const VyrCell* cell);
 
   // Null at the end. The orientation is the side in the bounded cell, 2 inside a face. `newDomain` is true at the first
@@ -14,7 +14,7 @@ class VyrBorderIterator : public VyrKroVirtual {
   // of the cell's ends on it.
   VyrGeometry* GetLink(short* sense = nullptr, VyrCrvParam* start = nullptr, VyrCrvParam* end = nullptr) const;
 
- private:
+private:
   const VyrCell* cell_;
   int domain_ = 1, position_ = 0;
 };

@@ -4,14 +4,14 @@
 
 // Cells that a cell bounds within a body or domain (null: everywhere), use by use.
 class VyrBoundedIterator : public VyrKroVirtual {
- public:
+public:
   VyrBoundedIterator(const VyrCell* cell, const VyrTopology* within);
 
   // With the side on which it bounds them and the loop or shell that holds the use; null at the end.
   VyrCell* Next(short* orientation = nullptr, VyrDomain** domain = nullptr);
   void Reset(const VyrCell* cell, const VyrTopology* within);
 
- private:
+private:
   struct Bounded {
     VyrCell* cell;
     VyrDomain* domain;

@@ -10,7 +10,7 @@ class VyrLyingLinks;
 // link gives a cell its place on a cell that it bounds. Neighbours are always asked within a body or domain (null:
 // everywhere), since a shared cell has other neighbours in each.
 class VyrCell : public VyrTopology {
- public:
+public:
   VYR_META_CLASS(VyrCell, VyrTopology)
   static constexpr int kTypeId = 0x8010004;
   ~VyrCell() override;
@@ -68,10 +68,10 @@ class VyrCell : public VyrTopology {
   int GetClosingMark() const { return closingMark_; }
   void SetClosingMark(VyrTopData* data, int mark = 1);
 
- protected:
+protected:
   explicit VyrCell(VyrGeoFactory* factory, VyrBody* maker);
 
- private:
+private:
   VyrGeometry* geometry_ = nullptr;
   short orientation_ = 1;
   int closingMark_ = 0;

@@ -2,11 +2,11 @@
 
 // Options of the manifold check.
 class VyrCellManifoldsManager {
- public:
+public:
   // The check accepts subdivided cells.
   void AllowSubdivision() { subdivision_ = true; }
   bool IsSubdivisionAllowed() const { return subdivision_; }
 
- private:
+private:
   bool subdivision_ = false;
 };

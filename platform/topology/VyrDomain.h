@@ -4,7 +4,7 @@
 // Ordered uses of cells of one dimension; a cell may come several times. May sit in several bodies. Editing is refused
 // once the domain is frozen, while cells of frozen bodies may be added.
 class VyrDomain : public VyrTopology {
- public:
+public:
   VYR_META_CLASS(VyrDomain, VyrTopology)
   static constexpr int kTypeId = 0x8100003;
 
@@ -36,9 +36,11 @@ class VyrDomain : public VyrTopology {
   void Reverse();
   void Completed(int check = 0, const char* label = "", VyrTopData* data = nullptr) override;
 
- protected:
+protected:
   VyrDomain(VyrGeoFactory* factory, int location);
 
- private:
+  std::vector<VyrUse*> GetUsesOf(const VyrCell* cell) const;
+
+private:
   short location_;
 };

@@ -1,6 +1,5 @@
 #pragma once
 #include "VyrForward.h"
-#include "VyrSpatialHashTable.h"
 
 // Questions about free borders and small edges.
 

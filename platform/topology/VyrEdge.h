@@ -5,7 +5,7 @@
 // Cell of dimension 1: a piece of an edge curve between two vertices. Ends, parameters and tangents are given in the
 // edge's own sense, not in that of its curve or wire.
 class VyrEdge : public VyrCell {
- public:
+public:
   VYR_META_CLASS(VyrEdge, VyrCell)
   static constexpr int kTypeId = 0x8011005;
   VyrEdge(VyrGeoFactory* factory, VyrBody* maker);
@@ -36,8 +36,8 @@ class VyrEdge : public VyrCell {
   void AddPCurve(VyrPCurve* pcurve, short orientation, VyrPointOnEdgeCurve* start = nullptr,
                  VyrPointOnEdgeCurve* end = nullptr);
 
-  // 1 when the face lies to the left, seen from the tip of its oriented normal, -1 to the right, 2 for a seam or an edge
-  // inside, 0 when it does not bound the face.
+  // 1 when the face lies to the left, seen from the tip of its oriented normal, -1 to the right, 2 for a seam or an
+  // edge inside, 0 when it does not bound the face.
   short GetSideInFace(const VyrFace* face) const;
   // The sense is -1 when the p-curve runs against the edge; the parameters are those of the edge's ends on it.
   VyrPCurve* GetPCurve(const VyrFace* face, short side = 2, short* sense = nullptr, VyrCrvParam* start = nullptr,
@@ -54,7 +54,7 @@ class VyrEdge : public VyrCell {
   void SetStoredSharpness(const VyrTopSharpness& sharpness);
   bool IsSmooth() const;
 
- private:
+private:
   VyrPointOnEdgeCurve* endPoints_[2] = {nullptr, nullptr};
   VyrTopSharpness stored_;
 };

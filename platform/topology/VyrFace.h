@@ -4,7 +4,7 @@
 // Cell of dimension 2: a piece of a surface inside its loops. The first loop is the outer one (location 1), the others
 // lie inside it (-1) or inside the face (2). Faces cut from one face keep the same surface object.
 class VyrFace : public VyrCell {
- public:
+public:
   VYR_META_CLASS(VyrFace, VyrCell)
   static constexpr int kTypeId = 0x8012005;
   VyrFace(VyrGeoFactory* factory, VyrBody* maker);

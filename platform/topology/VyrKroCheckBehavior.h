@@ -2,7 +2,7 @@
 
 // While it lives, the model's own checks run in a lighter form (3); the destructor restores them.
 class VyrKroCheckBehavior {
- public:
+public:
   explicit VyrKroCheckBehavior(int definition);
   ~VyrKroCheckBehavior();
   VyrKroCheckBehavior(const VyrKroCheckBehavior&) = delete;
@@ -11,6 +11,6 @@ class VyrKroCheckBehavior {
   // The form in force, 0 the full one.
   static int GetDefinition();
 
- private:
+private:
   int former_;
 };

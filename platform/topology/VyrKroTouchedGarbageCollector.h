@@ -7,11 +7,11 @@
 // Made before the cells of a body are cut or merged; running it removes what those steps have replaced, never what is
 // still used or protected.
 class VyrKroTouchedGarbageCollector {
- public:
+public:
   explicit VyrKroTouchedGarbageCollector(VyrBody* body);
   void Run();
 
- private:
+private:
   VyrRef<VyrGeometry> body_;
   std::vector<VyrRef<VyrGeometry>> cells_;
 };

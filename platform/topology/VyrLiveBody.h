@@ -3,7 +3,7 @@
 
 // Body for direct modelling; only callers that have one pass it.
 class VyrLiveBody {
- public:
+public:
   // Null: no face belongs to a manifold of its own.
   VyrManifold* GetManifold(VyrFace*) const { return nullptr; }
 };

@@ -4,7 +4,7 @@
 // Edges around a face, inner loops too in the direction that keeps the face to the left: the sense of a use is the
 // edge's side in the face. Location 1 outer, -1 inner, 2 inside the face.
 class VyrLoop : public VyrDomain {
- public:
+public:
   VYR_META_CLASS(VyrLoop, VyrDomain)
   static constexpr int kTypeId = 0x8112005;
   explicit VyrLoop(VyrGeoFactory* factory, int location = 1);

@@ -3,7 +3,7 @@
 
 // Volumes that belong together.
 class VyrLump : public VyrDomain {
- public:
+public:
   VYR_META_CLASS(VyrLump, VyrDomain)
   static constexpr int kTypeId = 0x8133005;
   explicit VyrLump(VyrGeoFactory* factory);

@@ -1,7 +1,8 @@
 #pragma once
 #include "VyrForward.h"
 
-// What one cell lies on without bounding it. Active links cut the support when it is disconnected, quiet ones only tell.
+// What one cell lies on without bounding it. Active links cut the support when it is disconnected, quiet ones only
+// tell.
 struct VyrLyingLink {
   VyrCell* cell = nullptr;
   VyrCell* support = nullptr;
@@ -22,7 +23,7 @@ struct VyrLyingLink {
 // Ordered list of the links of one cell, with the way back from a carrier to its guests. Works on frozen cells and
 // changes nothing in the model; a cell removed from the model has none.
 class VyrLyingLinks {
- public:
+public:
   explicit VyrLyingLinks(VyrCell* owner);
   ~VyrLyingLinks();
   VyrLyingLinks(const VyrLyingLinks&) = delete;
@@ -43,7 +44,7 @@ class VyrLyingLinks {
   void GetGuests(VyrListPtrVyrCell& guests) const;
   bool HasActiveGuests() const;
 
- private:
+private:
   VyrCell* owner_;
 };
 

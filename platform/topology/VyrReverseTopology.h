@@ -5,12 +5,12 @@
 
 // Made before a working wire leaves a body, run after it: makes sure that no link to a removed cell is left.
 class VyrReverseTopology {
- public:
+public:
   // The caller deletes it.
   static VyrReverseTopology* Create(VyrBody* body);
   void Run();
 
- private:
+private:
   explicit VyrReverseTopology(VyrBody* body);
   VyrRef<VyrGeometry> body_;
 };

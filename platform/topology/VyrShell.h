@@ -4,7 +4,7 @@
 // Faces with orientations. In a shell that bounds a volume, 1 means that the face's oriented normal looks into the
 // matter.
 class VyrShell : public VyrDomain {
- public:
+public:
   VYR_META_CLASS(VyrShell, VyrDomain)
   static constexpr int kTypeId = 0x8123005;
   explicit VyrShell(VyrGeoFactory* factory, int location = 3);

@@ -3,7 +3,7 @@
 
 // One record of a finder of coincident edges.
 class VyrTopCoincidentEdges {
- public:
+public:
   virtual ~VyrTopCoincidentEdges() = default;
   virtual VyrBody* GetWireBody() = 0;
   virtual int GetRelativeOrientation() = 0;

@@ -3,7 +3,7 @@
 
 // Records of artificial seams between two neighbours. No factory keeps them, so callers skip the step.
 class VyrTopHiddenSeamCellDecorator {
- public:
+public:
   static int IsActive(VyrGeoFactory*) { return 0; }
   static void SetHiddenSeamCell(VyrCell*, VyrCell*, VyrCell*, VyrSoftwareConfiguration*) {}
 };

@@ -3,7 +3,7 @@
 
 // Optional marks on imprinted cells. They are off, so callers skip the steps.
 class VyrTopImprintCellServices {
- public:
+public:
   static int IsImprint_DecorateSeamEdges() { return 0; }
   static void SetImprint(VyrCell*) {}
   static void DecorateForDebug(const VyrListPtrVyrCell&, VyrKroJournalList*) {}
@@ -13,6 +13,6 @@ class VyrTopImprintCellServices {
 };
 
 class VyrTopImprintAttributeServices {
- public:
+public:
   static int IsActive(VyrGeoFactory*) { return 0; }
 };

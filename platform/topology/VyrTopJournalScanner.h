@@ -1,16 +1,15 @@
 #pragma once
 #include "VyrForward.h"
-#include "VyrHashTable.h"
 
 // Collects what journals name.
 class VyrTopJournalScanner {
- public:
+public:
   explicit VyrTopJournalScanner(VyrAdaptiveHashTable* all) : all_(all) {}
   // Every distinct object that the journal names, old and new, in journal order, goes into the table. Removed objects
   // are only held by address.
   void GetAllGeometriesInJournal(const VyrKroJournalList* journal);
 
- private:
+private:
   VyrAdaptiveHashTable* all_;
 };
 

@@ -1,9 +1,8 @@
 #pragma once
 #include "VyrForward.h"
-#include "VyrHashTable.h"
 
 class VyrTopJournalUtilities {
- public:
+public:
   // The cell bounds exactly one cell of the body.
   static bool IsABordingTopology(const VyrCell* cell, const VyrBody* body);
   // Drops the items all of whose objects are in the table.

@@ -3,10 +3,10 @@
 
 // Services of higher libraries that lower ones reach through this interface. What is not overridden answers neutrally.
 class VyrTopOperItf {
- public:
+public:
   virtual ~VyrTopOperItf() = default;
-  virtual VyrTopSplitShellByWires* CreateSplitShellByWiresBasicExtrapol(VyrGeoFactory*, VyrTopData*,
-                                                                        VyrListPtrVyrBody*, VyrBody*) {
+  virtual VyrTopSplitShellByWires* CreateSplitShellByWiresBasicExtrapol(VyrGeoFactory*, VyrTopData*, VyrListPtrVyrBody*,
+                                                                        VyrBody*) {
     return nullptr;
   }
   virtual bool IsAThinFace(VyrCell*, VyrGeoFactory*, VyrSoftwareConfiguration*, double) { return false; }

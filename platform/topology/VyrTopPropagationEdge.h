@@ -3,7 +3,7 @@
 
 // Chain of edges along which a ribbon runs, each with its orientation, 1 or -1.
 class VyrTopPropagationEdge {
- public:
+public:
   VyrTopPropagationEdge(const VyrListPtrVyrEdge& edges, const VyrRawCollint& orientations)
       : edges_(edges), orientations_(orientations) {}
 
@@ -15,7 +15,7 @@ class VyrTopPropagationEdge {
     orientations_.RemovePosition(position);
   }
 
- private:
+private:
   VyrListPtrVyrEdge edges_;
   VyrRawCollint orientations_;
 };

@@ -1,13 +1,13 @@
 #pragma once
 #include "VyrGeometry.h"
-#include "VyrHashTable.h"
 #include "VyrUseList.h"
 
 // Base of cells, domains and bodies. An object lists what it holds (a body its domains, a domain its cells, a face its
 // loops, an edge its vertices) and what holds it, so nothing is found by scanning a body. "In this body" is answered by
 // climbing from holder to holder. A frozen object is read-only: marks, attributes and lying links may still change.
+// Links of a removed object to what it held stay readable.
 class VyrTopology : public VyrGeometry {
- public:
+public:
   VYR_META_CLASS(VyrTopology, VyrGeometry)
   static constexpr int kTypeId = 0x8000002;
   ~VyrTopology() override;
@@ -52,16 +52,35 @@ class VyrTopology : public VyrGeometry {
   // Ends building or editing; repeating it changes nothing.
   virtual void Completed(int check = 0, const char* label = "", VyrTopData* data = nullptr);
 
+  // Location of a domain that stands in its holder as the domain itself says.
+  static constexpr short kOwnLocation = 10;
+  enum Role : unsigned char { kCell, kDomain, kBody };
+  Role GetRole() const { return role_; }
   // What this object holds and what holds it.
   const VyrUseList& GetUses() const { return uses_; }
   const VyrUseList& GetHolders() const { return holders_; }
+  // Held by that object at any depth, or the object itself. Null is everywhere.
+  bool IsIn(const VyrTopology* within) const;
+  // Appends the bodies that hold the object at any depth, each once, and a body itself.
+  void GetBodies(VyrListPtrVyrBody& bodies) const;
 
- protected:
-  explicit VyrTopology(VyrGeoFactory* factory);
+protected:
+  VyrTopology(VyrGeoFactory* factory, Role role);
   void LeaveModel() override;
 
- private:
+  // Holds another object with its link, position 0 last. The use is listed by both.
+  VyrUse* Hold(VyrTopology* held, short sense, int position = 0, VyrGeometry* link = nullptr);
+  void LetGo(VyrUse* use);
+  void SetLinkOfUse(VyrUse* use, VyrGeometry* link);
+  // Throws when the object is frozen.
+  void RequireOpen() const;
+  // Throws for an object of another factory or outside any; false, after a report, for null.
+  bool IsUsable(const VyrGeometry* object) const;
+
+private:
+  friend class VyrBody;
   VyrUseList uses_{VyrUseList::kHeld};
   VyrUseList holders_{VyrUseList::kHolders};
+  const Role role_;
   bool frozen_ = false, polyhedral_ = false, protected_ = false;
 };

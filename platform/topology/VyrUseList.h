@@ -17,9 +17,10 @@ struct VyrUse {
 };
 
 // Ordered list of uses, by position from 1. Every use knows its slot, so finding and removing take constant time; a
-// removal leaves a hole, and reading by position closes only the holes before it. A walk may remove what it stands on.
+// removal leaves a hole, and reading by position closes only the holes before it. A walk may remove what it stands on,
+// and then reads nothing by position.
 class VyrUseList {
- public:
+public:
   enum End { kHeld = 0, kHolders = 1 };
   explicit VyrUseList(End end) : end_(end) {}
   VyrUseList(const VyrUseList&) = delete;
@@ -35,7 +36,7 @@ class VyrUseList {
   void Reverse();
 
   class Iterator {
-   public:
+  public:
     Iterator(const VyrUseList* list, std::size_t slot) : list_(list), slot_(slot) { Skip(); }
     VyrUse& operator*() const { return *list_->uses_[slot_]; }
     Iterator& operator++() {
@@ -46,20 +47,23 @@ class VyrUseList {
     // Only asked against the end.
     bool operator!=(const Iterator&) const { return slot_ < list_->uses_.size(); }
 
-   private:
+  private:
     void Skip() {
       while (slot_ < list_->uses_.size() && !list_->uses_[slot_]) ++slot_;
     }
     const VyrUseList* list_;
     std::size_t slot_;
   };
-  Iterator begin() const { return Iterator(this, 0); }
+  Iterator begin() const {
+    CloseHoles(count_);
+    return Iterator(this, 0);
+  }
   Iterator end() const { return Iterator(this, uses_.size()); }
 
- private:
+private:
   void CloseHoles(std::size_t count) const;
+  void Renumber(std::size_t from);
 
-  // Without holes in [0, dense_); nothing but holes in [dense_, rest_); anything behind.
   mutable std::vector<VyrUse*> uses_;
   mutable std::size_t dense_ = 0, rest_ = 0;
   int count_ = 0;

@@ -4,7 +4,7 @@
 // Cell of dimension 0. Its macro point holds its own point on each edge curve and surface; these may lie apart by the
 // vertex's gap.
 class VyrVertex : public VyrCell {
- public:
+public:
   VYR_META_CLASS(VyrVertex, VyrCell)
   static constexpr int kTypeId = 0x8010005;
   VyrVertex(VyrGeoFactory* factory, VyrBody* maker);

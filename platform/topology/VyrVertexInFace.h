@@ -3,7 +3,7 @@
 
 // A lone vertex inside a face. Answers to the loop's type too.
 class VyrVertexInFace : public VyrLoop {
- public:
+public:
   VYR_META_CLASS(VyrVertexInFace, VyrLoop)
   static constexpr int kTypeId = 0x8102005;
   explicit VyrVertexInFace(VyrGeoFactory* factory);

@@ -3,7 +3,7 @@
 
 // Free vertices of a body, mostly one.
 class VyrVertexInVolume : public VyrDomain {
- public:
+public:
   VYR_META_CLASS(VyrVertexInVolume, VyrDomain)
   static constexpr int kTypeId = 0x8103005;
   explicit VyrVertexInVolume(VyrGeoFactory* factory);

@@ -6,7 +6,7 @@
 // n + 1 edges, border to border; a vertex of a wire its edges only. A non-manifold vertex is walked whole, fan after
 // fan, and a cell may come again there.
 class VyrVertexIterator : public VyrKroVirtual {
- public:
+public:
   VyrVertexIterator(VyrVertex* vertex, VyrTopology* within, VyrTopData* data);
 
   // Null after one turn. `domain` is the shell or wire that holds the cell; `side` the vertex's side on an edge, the
@@ -17,7 +17,7 @@ class VyrVertexIterator : public VyrKroVirtual {
   // Back to its own start, or on to another vertex or body.
   void Reset(VyrVertex* vertex = nullptr, VyrTopology* within = nullptr);
 
- private:
+private:
   struct Step {
     VyrCell* cell;
     VyrDomain* domain;

@@ -3,7 +3,7 @@
 
 // Cell of dimension 3. Its domains are shells: location 1 outer, -1 void.
 class VyrVolume : public VyrCell {
- public:
+public:
   VYR_META_CLASS(VyrVolume, VyrCell)
   static constexpr int kTypeId = 0x8013005;
   VyrVolume(VyrGeoFactory* factory, VyrBody* maker);

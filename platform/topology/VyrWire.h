@@ -3,7 +3,7 @@
 
 // Chain of edges in space. Consecutive edges share a vertex object.
 class VyrWire : public VyrDomain {
- public:
+public:
   VYR_META_CLASS(VyrWire, VyrDomain)
   static constexpr int kTypeId = 0x8113005;
   explicit VyrWire(VyrGeoFactory* factory);

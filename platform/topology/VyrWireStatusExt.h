@@ -3,7 +3,7 @@
 
 // Answers about one wire, all along its sense. Vertices count from 0, edges from 1. Not known: null, or a null vector.
 class VyrWireStatusExt {
- public:
+public:
   explicit VyrWireStatusExt(VyrWire* wire);
 
   VyrEdge* GetFirstEdge(short* orientation = nullptr) const;
@@ -29,6 +29,6 @@ class VyrWireStatusExt {
   // Longest side of the box.
   double GetMaxDimension() const;
 
- private:
+private:
   VyrWire* wire_;
 };

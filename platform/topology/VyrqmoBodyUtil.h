@@ -1,11 +1,10 @@
 #pragma once
 #include "VyrForward.h"
-#include "VyrHashTable.h"
 
 // Statics on bodies; a null body gives an empty list. Objects go to a record by persistent tag and are found again in
 // the factory; an unknown tag gives null.
 class VyrqmoBodyUtil {
- public:
+public:
   static void GetAllDomains(const VyrBody* body, VyrListPtrVyrDomain& domains);
   static void GetDomainsFromDimension(const VyrBody* body, int dimension, VyrListPtrVyrDomain& domains);
   // Lowest dimension over the domains; below 2 the body holds wires or vertices, -1 for an empty one.
@@ -26,7 +25,7 @@ class VyrqmoBodyUtil {
 };
 
 class VyrqmoEdgeUtil {
- public:
+public:
   static void UnStreamEdgeList(VyrKroStream& stream, VyrGeoFactory* container, VyrListPtrVyrEdge& edges,
                                const char* key = "");
   // For a display of which there is none.
@@ -34,13 +33,13 @@ class VyrqmoEdgeUtil {
 };
 
 class VyrqmoFaceUtil {
- public:
+public:
   static void UnStreamFaceList(VyrKroStream& stream, VyrGeoFactory* container, VyrListPtrVyrFace& faces,
                                const char* key = "");
 };
 
 class VyrqmoUtilDebug {
- public:
+public:
   static void DumpList(VyrKroOutput& out, const VyrListPtrVyrCell& cells, const char* label);
   static void DumpList(VyrKroOutput& out, const VyrListPtrVyrDomain& domains, const char* label);
   static void DumpHashTable(VyrKroOutput& out, const VyrCellHashTable& cells, const char* label);

@@ -2,7 +2,7 @@
 #include "VyrForward.h"
 
 class VyrqmoJournalUtil {
- public:
+public:
   // Same geometry, border included. False when in doubt.
   static int AreGeometricalyEqual(VyrFace* a, VyrFace* b, VyrGeoFactory* factory,
                                   VyrSoftwareConfiguration* configuration);
