@@ -1,0 +1,23 @@
+#pragma once
+#include "VyrChecker.h"
+
+// Soundness of a whole body or of chosen cells: no faces that cross away from their common edges, no loop that crosses
+// itself, and ends, p-curves and senses that fit. What is told of a previous body only saves time.
+class VyrCheckerBody : public VyrChecker {
+public:
+  VYR_META_CLASS(VyrCheckerBody, VyrChecker)
+  VyrCheckerBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrListPtrVyrCell* cells);
+
+  // Checks these cells against the whole body. The list stays the caller's and lives until the run.
+  void SetCellsToCheck(VyrListPtrVyrCell* cells);
+  // 1 finds all faults, 0 may stop at the first.
+  void SetExhaustiveCheck(unsigned char on);
+  void SetPreviousValidBody(VyrBody* body);
+  void AddCorrespondenceOldCellsNewCells(VyrListPtrVyrCell* old, VyrListPtrVyrCell* now);
+  void AddInvariantSolidBlock(VyrListPtrVyrCell* faces);
+  int RunOperator() override;
+  bool GetLogicalResult() override;
+};
+
+// Without cells everything is checked.
+VyrCheckerBody* VyrCreateBodyChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrListPtrVyrCell* cells);

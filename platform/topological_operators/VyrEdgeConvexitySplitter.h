@@ -1,0 +1,19 @@
+#pragma once
+#include "VyrTopOperator.h"
+
+// Cuts edges in place where their two faces change between convex, concave and tangent. The result is always null: the
+// given body itself is cut.
+class VyrEdgeConvexitySplitter : public VyrTopOperator {
+public:
+  VYR_META_CLASS(VyrEdgeConvexitySplitter, VyrTopOperator)
+  VyrEdgeConvexitySplitter(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, double angle);
+
+  void SetEdges(const VyrListPtrVyrEdge& edges);
+  int RunOperator() override;
+  // Edges that were cut and are gone, and the pieces of one in order.
+  void GetSplitEdges(VyrListPtrVyrEdge& edges);
+  void GetPieces(VyrEdge* edge, VyrListPtrVyrEdge& pieces);
+};
+
+VyrEdgeConvexitySplitter* VyrCreateEdgeConvexitySplitter(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                         double angle);

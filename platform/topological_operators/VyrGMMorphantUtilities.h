@@ -1,0 +1,21 @@
+#pragma once
+#include "VyrForward.h"
+
+// Helpers of direct modelling.
+class VyrGMMorphantUtilities {
+public:
+  static int IsBorderEdge(VyrEdge* edge, VyrBody* body);
+  static void GetCommonVerticeFromEdges(const VyrListPtrVyrEdge& edges, VyrListPtrVyrVertex& vertices);
+  static void GetFaces(const VyrListPtrVyrCell& cells, VyrListPtrVyrFace& faces);
+  static void GetCells(const VyrListPtrVyrFace& faces, VyrListPtrVyrCell& cells);
+  // Two points of the plane with the least and the greatest (u, v) over all corners of the box.
+  static void GetPlaneLimits(VyrGeoFactory* factory, const VyrMathPlane& plane, const VyrMathBox& box,
+                             VyrMathPoint& low, VyrMathPoint& high);
+  // One body with the domains of all, in list order; null when nothing is left.
+  static VyrBody* CreateNewBodyByMergingBodyList(const VyrListPtrVyrBody& bodies,
+                                                 VyrSoftwareConfiguration* configuration, unsigned char merge,
+                                                 const VyrPGMDRepBehavior* behavior);
+  // Makes a journal that names the cells of a working copy name those of the body itself.
+  static void ChangeJournalInputBodyToCopyInput(VyrKroJournalList& journal, VyrPersistentBody* second,
+                                                VyrPersistentCellInfra& infra);
+};

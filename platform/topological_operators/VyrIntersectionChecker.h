@@ -1,0 +1,17 @@
+#pragma once
+#include "VyrChecker.h"
+
+// Base of the checkers that look for crossings. Neighbours that meet at their common vertex or edge, the closing vertex
+// of a closed wire and the two sides of a seam are no intersection.
+class VyrIntersectionChecker : public VyrChecker {
+public:
+  VYR_META_CLASS(VyrIntersectionChecker, VyrChecker)
+  using VyrChecker::VyrChecker;
+
+  // Only loops that cross themselves or each other.
+  void SetCheckOnlySelfIntersection() { onlySelf_ = true; }
+  bool GetLogicalResult() override;
+
+protected:
+  bool onlySelf_ = false;
+};

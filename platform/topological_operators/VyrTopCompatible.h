@@ -1,0 +1,26 @@
+#pragma once
+#include "VyrTopMultiResult.h"
+
+// Mutual imprint: the inputs cut by each other and sharing their common faces, edges and vertices.
+class VyrTopCompatible : public VyrTopMultiResult {
+public:
+  VYR_META_CLASS(VyrTopCompatible, VyrTopMultiResult)
+  // With `full`, one result body for all inputs; else one for each.
+  VyrTopCompatible(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& bodies, bool full);
+
+  virtual int Operation1(int);
+  virtual int Operation2();
+  virtual int Operation3(unsigned char);
+  virtual int Operation4();
+  virtual int Operation5(unsigned char);
+  virtual int Operation6();
+  int RunOperator() override;
+};
+
+VyrTopCompatible* VyrCreateCompatibleFull(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b);
+VyrTopCompatible* VyrCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b);
+VyrTopCompatible* VyrCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* bodies);
+VyrTopCompatible* VyrCreateCompatibleForCVM(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b);
+VyrTopCompatible* VyrCreateCompatibleForCVM(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* bodies);
+VyrTopCompatible* VyrCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* bodies,
+                                             unsigned char, unsigned char);

@@ -1,0 +1,15 @@
+#pragma once
+#include "VyrTopLayOnShell.h"
+
+// Lays free vertices on a shell: one domain for each vertex kept, linked to the face, edge or vertex on which it falls.
+class VyrTopLayDownVxOnShell : public VyrTopLayOnShell {
+public:
+  VYR_META_CLASS(VyrTopLayDownVxOnShell, VyrTopLayOnShell)
+  VyrTopLayDownVxOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* vertices, VyrBody* support);
+
+  void SetTolerance(double tolerance);
+  int RunOperator() override;
+};
+
+VyrTopLayDownVxOnShell* VyrCreateTopLayDownVxOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* vertices,
+                                                     VyrBody* support);

@@ -1,0 +1,22 @@
+#pragma once
+#include "VyrTopLayOnShell.h"
+
+// Lays wires on a shell that they already follow within a tolerance. Each source vertex has one image, so corners stay
+// joined and closed wires closed.
+class VyrTopLayDownWiresOnShell : public VyrTopLayOnShell {
+public:
+  VYR_META_CLASS(VyrTopLayDownWiresOnShell, VyrTopLayOnShell)
+  VyrTopLayDownWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* target, VyrBody* wires,
+                            VyrBody* support);
+
+  // The largest gap between wire and shell that is accepted; parts farther away are left out.
+  void SetTolerance(double tolerance);
+  void ActivateOldJournal();
+  int RunOperator() override;
+  unsigned char IsCompletelyLaidDown();
+  // 1 when nothing was lost, else 0 with the input edges that were cut short and the places.
+  unsigned char GetEdgesWithParams(VyrListPtrVyrEdge& edges, VyrRawColl<VyrCrvParam>& params);
+};
+
+VyrTopLayDownWiresOnShell* VyrCreateLayDownWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* target,
+                                                        VyrBody* wires, VyrBody* support);

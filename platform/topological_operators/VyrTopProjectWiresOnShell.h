@@ -1,0 +1,29 @@
+#pragma once
+#include "VyrTopLayOnShell.h"
+
+// Projects wires on a shell, along the normals or along a direction. All solutions on all faces are joined into wires
+// that run as the source does.
+class VyrTopProjectWiresOnShell : public VyrTopLayOnShell {
+public:
+  VYR_META_CLASS(VyrTopProjectWiresOnShell, VyrTopLayOnShell)
+  // With trapErrors, pieces that fail are left out instead of throwing.
+  VyrTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrMathDirection* direction, VyrBody* wires,
+                            VyrBody* support, bool trapErrors);
+
+  void SetMaxDistanceValue(double distance);
+  // Not 0: only the solution nearest to the wire.
+  void SetSmartContext(int context);
+  int RunOperator() override;
+  using VyrTopLayOnShell::GetResult;
+  VyrBody* GetResult(VyrKroJournalList* journal) override;
+  // Four parallel lists, one entry for each solution edge or vertex.
+  void GetCorrespondences(VyrListPtrVyrCell& results, VyrListPtrVyrCell& references, VyrListPtrVyrCell& supports,
+                          VyrRawColldouble& distances);
+};
+
+VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data,
+                                                           VyrMathDirection* direction, VyrBody* wires,
+                                                           VyrBody* support);
+VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShellTrapError(VyrGeoFactory* factory, VyrTopData* data,
+                                                                    VyrMathDirection* direction, VyrBody* wires,
+                                                                    VyrBody* support);

@@ -1,0 +1,19 @@
+#pragma once
+#include "VyrTopOperator.h"
+
+// Keeps the part of a shell, also an unbounded one, that lies inside a volume. The body that holds volumes is the
+// volume, the second one when both do. Links between result and volume stay.
+class VyrTopRelimitByVolume : public VyrTopOperator {
+public:
+  VYR_META_CLASS(VyrTopRelimitByVolume, VyrTopOperator)
+  VyrTopRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited, VyrBody* volume);
+
+  virtual int Operation1();
+  virtual int Operation2();
+  virtual int Operation3();
+  virtual void SetMode(int mode);
+  int RunOperator() override;
+};
+
+VyrTopRelimitByVolume* VyrCreateRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited,
+                                                VyrBody* volume);

@@ -1,0 +1,31 @@
+#pragma once
+#include "VyrTopOperator.h"
+
+class VyrCellGroups;
+
+// Builds one domain for each connected set of cells of one dimension, from the very cells: faces joined by shared
+// edges, edges chained head to tail, each lone vertex by itself. Given orientations 1 and -1 are obeyed, the others are
+// chosen to fit. A set that cannot be joined or oriented throws an input error and leaves no half-built domain.
+class VyrTopToolsCreateDomains : public VyrTopOperator {
+public:
+  VYR_META_CLASS(VyrTopToolsCreateDomains, VyrTopOperator)
+  VyrTopToolsCreateDomains(VyrBody* into, const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations,
+                           VyrListPtrVyrDomain& made, VyrTopData* data);
+  int RunOperator() override;
+
+private:
+  VyrDomain* BuildDomain(const VyrCellGroups& groups, int group);
+
+  VyrBody* into_;
+  VyrListPtrVyrCell cells_;
+  VyrRawCollint senses_;
+  VyrListPtrVyrDomain& made_;
+};
+
+VyrTopToolsCreateDomains* VyrCreateTopCreateDomains(VyrBody* into, const VyrListPtrVyrCell& cells,
+                                                    const VyrRawCollint& orientations, VyrListPtrVyrDomain& made,
+                                                    VyrTopData* data, int = 0, void* = nullptr);
+// The domain builder with a new body; null on failure.
+VyrBody* CallTopToolsCreateDomains(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                   const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations, int,
+                                   VyrListPtrVyrDomain* made);

@@ -1,0 +1,18 @@
+#pragma once
+#include "VyrIntersectionChecker.h"
+
+// Finds crossings and overlaps of two wires, of one with itself, or of all wires of the body.
+class VyrWireIntersectionChecker : public VyrIntersectionChecker {
+public:
+  VYR_META_CLASS(VyrWireIntersectionChecker, VyrIntersectionChecker)
+  using VyrIntersectionChecker::VyrIntersectionChecker;
+
+  void SetWiresToCheck(VyrDomain* first, VyrDomain* second);
+  int RunOperator() override;
+
+private:
+  VyrDomain* first_ = nullptr;
+  VyrDomain* second_ = nullptr;
+};
+
+VyrWireIntersectionChecker* VyrCreateWireIntersectionChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wires);

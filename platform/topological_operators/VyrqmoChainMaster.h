@@ -1,0 +1,27 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "VyrKroVirtual.h"
+#include "VyrRawColl.h"
+
+class VyrqmoStreamableAlgoElt;
+
+// Named chain of recorded elements. They enter when they are made, are walked in that order, from null to null, and
+// numbered from 1. The context that holds the chain owns its elements.
+class VyrqmoChainMaster : public VyrKroVirtual {
+public:
+  VYR_META_CLASS(VyrqmoChainMaster, VyrKroVirtual)
+  VyrqmoChainMaster(int, int, const char* name) : name_(name ? name : "") {}
+
+  VyrqmoStreamableAlgoElt* Next(VyrqmoStreamableAlgoElt* previous) const {
+    return previous ? elements_[GetNumber(previous) + 1] : elements_[1];
+  }
+  int GetNumber(VyrqmoStreamableAlgoElt* element) const { return elements_.Locate(element); }
+  const std::string& GetName() const { return name_; }
+
+private:
+  friend class VyrqmoStreamableAlgoElt;
+  std::string name_;
+  VyrListPtr<VyrqmoStreamableAlgoElt> elements_;
+};

@@ -1,3 +1,0 @@
-#include "VyrFace.h"
-
-VyrFace::VyrFace(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}

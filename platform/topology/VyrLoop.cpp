@@ -1,3 +1,0 @@
-#include "VyrLoop.h"
-
-VyrLoop::VyrLoop(VyrGeoFactory* factory, int location) : VyrDomain(factory, location) {}

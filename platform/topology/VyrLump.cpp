@@ -1,3 +1,0 @@
-#include "VyrLump.h"
-
-VyrLump::VyrLump(VyrGeoFactory* factory) : VyrDomain(factory, 3) {}

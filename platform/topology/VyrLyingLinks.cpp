@@ -1,4 +1,0 @@
-#include "VyrLyingLinks.h"
-
-VyrLyingLinks::VyrLyingLinks(VyrCell* owner) : owner_(owner) {}
-VyrLyingLinks::~VyrLyingLinks() = default;

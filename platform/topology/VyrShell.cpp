@@ -1,3 +1,0 @@
-#include "VyrShell.h"
-
-VyrShell::VyrShell(VyrGeoFactory* factory, int location) : VyrDomain(factory, location) {}

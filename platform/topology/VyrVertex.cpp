@@ -1,3 +1,0 @@
-#include "VyrVertex.h"
-
-VyrVertex::VyrVertex(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}

@@ -1,3 +1,0 @@
-#include "VyrVertexInVolume.h"
-
-VyrVertexInVolume::VyrVertexInVolume(VyrGeoFactory* factory) : VyrDomain(factory, 3) {}

@@ -1,3 +1,0 @@
-#include "VyrVolume.h"
-
-VyrVolume::VyrVolume(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}

@@ -1,3 +1,0 @@
-#include "VyrWire.h"
-
-VyrWire::VyrWire(VyrGeoFactory* factory) : VyrDomain(factory, 3) {}
