@@ -20,7 +20,6 @@ public:
   bool GetNbArcs(int& arcsU, int& arcsV) const override;
   int GetParam(const VyrMathPoint& point, VyrSurParam& param) const override;
   VyrSurface* GetBasicSurface() const override;
-  bool IsInvariant(const VyrMathTransformation& move) const override;
   VyrMathCurve* CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const override;
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
 

@@ -6,30 +6,26 @@
 class VyrCone : public VyrCanonicalSurface {
 public:
   VYR_META_CLASS(VyrCone, VyrCanonicalSurface)
-  VyrCone(VyrGeoFactory* factory, const VyrMathAxis& axis, double radius, double halfAngle, double startAngle,
-          double endAngle, double low, double high);
+  VyrCone(VyrGeoFactory* factory, const VyrMathAxis& axis, double radius, double halfAngle, const VyrSurLimits& domain);
   int GetTypeId() const override { return 0x6053005; }
 
-  VyrMathPoint GetApex() const;
+  VyrMathPoint GetApex() const { return axis_.GetOrigin() + axis_.GetThirdDirection() * apexHeight_; }
   // Between axis and ruling.
   double GetHalfAngle() const { return halfAngle_; }
   double GetRadius() const { return uScale_; }
-  double GetRadiusAt(double v) const;
-
-  bool EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const override;
-  VyrMathCurve* CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const override;
-  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+  double GetRadiusAt(double v) const { return uScale_ + v * sine_; }
 
 protected:
-  void EvalMeridian(double v, int order, Meridian& result) const override;
+  void EvalMeridian(double v, Meridian& result) const override;
   Foot FindFoot(double radius, double height, double& v) const override;
-  void GetMeridianRange(double a, double b, double lowV, double highV, double& low, double& high) const override;
+  void GetMeridianRange(double a, double b, double lowV, double highV, double& least, double& greatest) const override;
   void GetReachV(double& low, double& high) const override;
-  bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,
-                   VyrMathTransformation2D& paramMap) const override;
+  bool IsSameMeridian(const VyrCanonicalSurface& other, const AxisFit& fit, double& factor,
+                      double& offset) const override;
+  VyrCanonicalSurface* CreateScaled(VyrGeoFactory* factory, const VyrMathAxis& axis, double scale,
+                                    const VyrSurLimits& domain) const override;
 
 private:
-  double GetApexV() const;
-
   double halfAngle_, sine_, cosine_;
+  double apexV_, apexHeight_;
 };

@@ -6,7 +6,7 @@
 class VyrNurbsSurface : public VyrSurface {
 public:
   VYR_META_CLASS(VyrNurbsSurface, VyrSurface)
-  // Poles with u running fastest.
+  // Poles with u running fastest, all weights positive.
   VyrNurbsSurface(VyrGeoFactory* factory, const VyrNurbsBasis& u, const VyrNurbsBasis& v, VyrNurbsPoles poles);
   int GetTypeId() const override { return 0x6070004; }
 
@@ -32,10 +32,16 @@ protected:
   VyrSurLimits Grow(const VyrSurLimits& wanted) override;
   void AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const override;
   bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,
-                   VyrMathTransformation2D& paramMap) const override;
+                   VyrMathTransformation2D* paramMap) const override;
 
 private:
+  const VyrNurbsPole& At(int i, int j) const { return poles_[i + j * u_.GetNbPoles()]; }
+  // Measures what follows from the poles.
+  void Update();
+  bool IsPointed(int direction, bool isHigh) const;
+  void GrowSide(int direction, bool isHigh, double wanted);
+
   VyrNurbsBasis u_, v_;
   VyrNurbsPoles poles_;
-  bool rational_;
+  bool isRational_ = false, isClosed_[2] = {false, false};
 };

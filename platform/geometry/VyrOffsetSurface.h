@@ -23,7 +23,7 @@ protected:
   VyrSurLimits Grow(const VyrSurLimits& wanted) override;
   void AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const override;
   bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,
-                   VyrMathTransformation2D& paramMap) const override;
+                   VyrMathTransformation2D* paramMap) const override;
 
 private:
   VyrSurface* reference_;

@@ -15,17 +15,15 @@ public:
   const VyrMathDirection& GetNormal() const { return plane_.GetNormal(); }
 
   void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
-  using VyrSurface::GetParam;
   int GetParam(const VyrMathPoint& point, VyrSurParam& param) const override;
-  bool IsInvariant(const VyrMathTransformation& move) const override;
   VyrMathCurve* CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 protected:
-  VyrSurLimits Grow(const VyrSurLimits& wanted) override;
+  VyrSurLimits Grow(const VyrSurLimits&) override { return GetMaxLimits(); }
   void AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const override;
   bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,
-                   VyrMathTransformation2D& paramMap) const override;
+                   VyrMathTransformation2D* paramMap) const override;
 
 private:
   VyrMathPlane plane_;

@@ -5,24 +5,22 @@
 class VyrSphere : public VyrCanonicalSurface {
 public:
   VYR_META_CLASS(VyrSphere, VyrCanonicalSurface)
-  VyrSphere(VyrGeoFactory* factory, const VyrMathAxis& axis, double radius, double uStart, double uEnd, double vLow,
-            double vHigh);
+  VyrSphere(VyrGeoFactory* factory, const VyrMathAxis& axis, double radius, const VyrSurLimits& domain)
+      : VyrCanonicalSurface(factory, axis, radius, 0, domain) {}
   int GetTypeId() const override { return 0x6052005; }
 
   const VyrMathPoint& GetCentre() const { return axis_.GetOrigin(); }
   double GetRadius() const { return uScale_; }
 
-  bool EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const override;
-  double GetPeriod(int direction) const override;
-  bool IsInvariant(const VyrMathTransformation& move) const override;
-  VyrMathCurve* CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const override;
-  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
-
 protected:
-  void EvalMeridian(double v, int order, Meridian& result) const override;
+  void EvalMeridian(double v, Meridian& result) const override;
   Foot FindFoot(double radius, double height, double& v) const override;
-  void GetMeridianRange(double a, double b, double lowV, double highV, double& low, double& high) const override;
+  void GetMeridianRange(double a, double b, double lowV, double highV, double& least, double& greatest) const override;
   void GetReachV(double& low, double& high) const override;
   bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,
-                   VyrMathTransformation2D& paramMap) const override;
+                   VyrMathTransformation2D* paramMap) const override;
+  bool IsSameMeridian(const VyrCanonicalSurface& other, const AxisFit& fit, double& factor,
+                      double& offset) const override;
+  VyrCanonicalSurface* CreateScaled(VyrGeoFactory* factory, const VyrMathAxis& axis, double scale,
+                                    const VyrSurLimits& domain) const override;
 };

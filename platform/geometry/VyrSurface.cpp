@@ -77,7 +77,9 @@ bool VyrSurface::EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const 
   return true;
 }
 
-void VyrSurface::SetDomain(double lowU, double lowV, double highU, double highV) {
+void VyrSurface::SetDomain(const VyrSurLimits& domain) {
+  double lowU, lowV, highU, highV;
+  domain.GetExtremities(lowU, lowV, highU, highV);
   maxLimits_.SetExtremities(lowU, lowV, highU, highV, this);
   limits_ = maxLimits_;
 }
@@ -110,6 +112,13 @@ double VyrSurface::GetPeriod(int) const {
 void VyrSurface::GetBreaks(int, double, double, std::vector<double>&) const {}
 bool VyrSurface::GetNbArcs(int&, int&) const {
   return false;
+}
+
+double VyrSurface::GoRound(int direction, double t) const {
+  double low[2], high[2];
+  maxLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double from = low[direction - 1], period = high[direction - 1] - from;
+  return t < from || t > high[direction - 1] ? t - period * std::floor((t - from) / period) : t;
 }
 
 bool VyrSurface::FitToPeriod(int direction, double& t, double tolerance) const {
@@ -163,18 +172,19 @@ bool VyrSurface::IsSameSurface(const VyrSurface* other, const VyrMathTransformat
                                VyrMathTransformation2D* paramMap) const {
   if (!other) return false;
   const VyrSurface &a = *GetBasicSurface(), &b = *other->GetBasicSurface();
-  VyrMathTransformation2D map;
-  const bool same =
-      (&a == &b && (!move || move->IsIdentity())) || a.IsSameShape(b, move ? *move : VyrMathTransformation(), map);
-  if (same && paramMap) *paramMap = map;
-  return same;
+  if (&a == &b && (!move || move->IsIdentity())) {
+    if (paramMap) *paramMap = VyrMathTransformation2D();
+    return true;
+  }
+  return a.IsSameShape(b, move ? *move : VyrMathTransformation(), paramMap);
 }
 
-bool VyrSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
-  return false;
-}
 bool VyrSurface::IsInvariant(const VyrMathTransformation& move) const {
-  return move.IsIdentity();
+  return IsSameSurface(this, &move);
+}
+
+bool VyrSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D*) const {
+  return false;
 }
 VyrMathCurve* VyrSurface::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
   return nullptr;

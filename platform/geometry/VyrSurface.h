@@ -90,7 +90,7 @@ public:
   bool IsSameSurface(const VyrSurface* other, const VyrMathTransformation* move = nullptr,
                      VyrMathTransformation2D* paramMap = nullptr) const;
   // The move maps the whole unlimited surface onto itself. No when in doubt.
-  virtual bool IsInvariant(const VyrMathTransformation& move) const;
+  bool IsInvariant(const VyrMathTransformation& move) const;
   // New mathematical line or circle through the parameter, deleted by the caller; null for another shape.
   virtual VyrMathCurve* CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const;
   // Direction of a fillet's circular sections; none for other surfaces.
@@ -99,15 +99,17 @@ public:
 protected:
   using VyrGeometry::VyrGeometry;
   // First limits of a new surface.
-  void SetDomain(double lowU, double lowV, double highU, double highV);
+  void SetDomain(const VyrSurLimits& domain);
   // Grows the shape towards a domain that contains the present one, and answers the domain that it then has.
   virtual VyrSurLimits Grow(const VyrSurLimits& wanted) = 0;
   virtual void AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const = 0;
+  // A parameter beyond the limits of a closed direction, whole turns back. The limits themselves stay.
+  double GoRound(int direction, double t) const;
   // Brings a parameter of a closed direction into the limits. True on the seam; it is then exactly on a bound.
   bool FitToPeriod(int direction, double& t, double tolerance) const;
-  // Both are basic surfaces.
+  // For basic surfaces. No when a map is wanted and there is none, as between spheres with different poles.
   virtual bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,
-                           VyrMathTransformation2D& paramMap) const;
+                           VyrMathTransformation2D* paramMap) const;
 
 private:
   VyrSurLimits limits_, maxLimits_;

@@ -6,6 +6,7 @@
 #include "VyrComputeUVTolerance.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
+#include "VyrCanonicalSurface.h"
 #include "VyrErrors.h"
 #include "VyrExtrusionSurface.h"
 #include "VyrFilletSurface.h"
@@ -22,208 +23,10 @@
 #include "VyrSurface.h"
 #include "VyrTorus.h"
 
-VyrPlane::VyrPlane(VyrGeoFactory* factory, const VyrMathPlane&) : VyrSurface(factory) {
-  VyrThrowNotImplemented();
-}
-void VyrPlane::EvalAt(double, double, int, VyrSurDerivatives&) const {
-  VyrThrowNotImplemented();
-}
-int VyrPlane::GetParam(const VyrMathPoint&, VyrSurParam&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrPlane::IsInvariant(const VyrMathTransformation&) const {
-  VyrThrowNotImplemented();
-}
-VyrMathCurve* VyrPlane::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
-  VyrThrowNotImplemented();
-}
 VyrGeometry* VyrPlane::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-VyrSurLimits VyrPlane::Grow(const VyrSurLimits&) {
-  VyrThrowNotImplemented();
-}
-void VyrPlane::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrPlane::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
-  VyrThrowNotImplemented();
-}
-void VyrCanonicalSurface::EvalAt(double, double, int, VyrSurDerivatives&) const {
-  VyrThrowNotImplemented();
-}
-double VyrCanonicalSurface::GetPeriod(int) const {
-  VyrThrowNotImplemented();
-}
-int VyrCanonicalSurface::GetParam(const VyrMathPoint&, VyrSurParam&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrCanonicalSurface::IsInvariant(const VyrMathTransformation&) const {
-  VyrThrowNotImplemented();
-}
-VyrCanonicalSurface::VyrCanonicalSurface(VyrGeoFactory* factory, const VyrMathAxis&, double, double)
-    : VyrSurface(factory) {
-  VyrThrowNotImplemented();
-}
-VyrSurLimits VyrCanonicalSurface::Grow(const VyrSurLimits&) {
-  VyrThrowNotImplemented();
-}
-void VyrCanonicalSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
-  VyrThrowNotImplemented();
-}
-void VyrCanonicalSurface::GetReachV(double&, double&) const {
-  VyrThrowNotImplemented();
-}
-VyrCylinder::VyrCylinder(VyrGeoFactory* factory, const VyrMathAxis&, double, double, double, double, double)
-    : VyrCanonicalSurface(factory, VyrMathAxis(), 0, 0) {
-  VyrThrowNotImplemented();
-}
-VyrMathCurve* VyrCylinder::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrCylinder::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-void VyrCylinder::EvalMeridian(double, int, Meridian&) const {
-  VyrThrowNotImplemented();
-}
-VyrCylinder::Foot VyrCylinder::FindFoot(double, double, double&) const {
-  VyrThrowNotImplemented();
-}
-void VyrCylinder::GetMeridianRange(double, double, double, double, double&, double&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrCylinder::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
-  VyrThrowNotImplemented();
-}
-VyrCone::VyrCone(VyrGeoFactory* factory, const VyrMathAxis&, double, double, double, double, double, double)
-    : VyrCanonicalSurface(factory, VyrMathAxis(), 0, 0) {
-  VyrThrowNotImplemented();
-}
-VyrMathPoint VyrCone::GetApex() const {
-  VyrThrowNotImplemented();
-}
-double VyrCone::GetRadiusAt(double) const {
-  VyrThrowNotImplemented();
-}
-bool VyrCone::EvalNormal(const VyrSurParam&, VyrMathVector&) const {
-  VyrThrowNotImplemented();
-}
-VyrMathCurve* VyrCone::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrCone::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-void VyrCone::EvalMeridian(double, int, Meridian&) const {
-  VyrThrowNotImplemented();
-}
-VyrCone::Foot VyrCone::FindFoot(double, double, double&) const {
-  VyrThrowNotImplemented();
-}
-void VyrCone::GetMeridianRange(double, double, double, double, double&, double&) const {
-  VyrThrowNotImplemented();
-}
-void VyrCone::GetReachV(double&, double&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrCone::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
-  VyrThrowNotImplemented();
-}
-double VyrCone::GetApexV() const {
-  VyrThrowNotImplemented();
-}
-VyrSphere::VyrSphere(VyrGeoFactory* factory, const VyrMathAxis&, double, double, double, double, double)
-    : VyrCanonicalSurface(factory, VyrMathAxis(), 0, 0) {
-  VyrThrowNotImplemented();
-}
-bool VyrSphere::EvalNormal(const VyrSurParam&, VyrMathVector&) const {
-  VyrThrowNotImplemented();
-}
-double VyrSphere::GetPeriod(int) const {
-  VyrThrowNotImplemented();
-}
-bool VyrSphere::IsInvariant(const VyrMathTransformation&) const {
-  VyrThrowNotImplemented();
-}
-VyrMathCurve* VyrSphere::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrSphere::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-void VyrSphere::EvalMeridian(double, int, Meridian&) const {
-  VyrThrowNotImplemented();
-}
-VyrSphere::Foot VyrSphere::FindFoot(double, double, double&) const {
-  VyrThrowNotImplemented();
-}
-void VyrSphere::GetMeridianRange(double, double, double, double, double&, double&) const {
-  VyrThrowNotImplemented();
-}
-void VyrSphere::GetReachV(double&, double&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrSphere::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
-  VyrThrowNotImplemented();
-}
-VyrTorus::VyrTorus(VyrGeoFactory* factory, const VyrMathAxis&, double, double, double, double, double, double)
-    : VyrCanonicalSurface(factory, VyrMathAxis(), 0, 0) {
-  VyrThrowNotImplemented();
-}
-VyrMathCurve* VyrTorus::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrTorus::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-void VyrTorus::EvalMeridian(double, int, Meridian&) const {
-  VyrThrowNotImplemented();
-}
-VyrTorus::Foot VyrTorus::FindFoot(double, double, double&) const {
-  VyrThrowNotImplemented();
-}
-void VyrTorus::GetMeridianRange(double, double, double, double, double&, double&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrTorus::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
-  VyrThrowNotImplemented();
-}
-VyrNurbsSurface::VyrNurbsSurface(VyrGeoFactory* factory, const VyrNurbsBasis&, const VyrNurbsBasis&, VyrNurbsPoles)
-    : VyrSurface(factory) {
-  VyrThrowNotImplemented();
-}
-bool VyrNurbsSurface::IsPeriodic(int) const {
-  VyrThrowNotImplemented();
-}
-VyrMathPoint VyrNurbsSurface::GetPole(int, int) const {
-  VyrThrowNotImplemented();
-}
-double VyrNurbsSurface::GetWeight(int, int) const {
-  VyrThrowNotImplemented();
-}
-void VyrNurbsSurface::EvalAt(double, double, int, VyrSurDerivatives&) const {
-  VyrThrowNotImplemented();
-}
-double VyrNurbsSurface::GetPeriod(int) const {
-  VyrThrowNotImplemented();
-}
-void VyrNurbsSurface::GetBreaks(int, double, double, std::vector<double>&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrNurbsSurface::GetNbArcs(int&, int&) const {
-  VyrThrowNotImplemented();
-}
 VyrGeometry* VyrNurbsSurface::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-VyrSurLimits VyrNurbsSurface::Grow(const VyrSurLimits&) {
-  VyrThrowNotImplemented();
-}
-void VyrNurbsSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrNurbsSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
   VyrThrowNotImplemented();
 }
 VyrOffsetSurface::VyrOffsetSurface(VyrGeoFactory* factory, VyrSurface*, double) : VyrSurface(factory) {
@@ -253,7 +56,7 @@ VyrSurLimits VyrOffsetSurface::Grow(const VyrSurLimits&) {
 void VyrOffsetSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
   VyrThrowNotImplemented();
 }
-bool VyrOffsetSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+bool VyrOffsetSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D*) const {
   VyrThrowNotImplemented();
 }
 VyrExtrusionSurface::VyrExtrusionSurface(VyrGeoFactory* factory, VyrCurve*, const VyrMathDirection&, double, double)
@@ -284,7 +87,7 @@ VyrSurLimits VyrExtrusionSurface::Grow(const VyrSurLimits&) {
 void VyrExtrusionSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
   VyrThrowNotImplemented();
 }
-bool VyrExtrusionSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D&) const {
+bool VyrExtrusionSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&, VyrMathTransformation2D*) const {
   VyrThrowNotImplemented();
 }
 VyrRevolutionSurface::VyrRevolutionSurface(VyrGeoFactory* factory, VyrCurve*, const VyrMathAxis&, double, double,
@@ -317,7 +120,7 @@ void VyrRevolutionSurface::AddPieceTo(VyrMathBox&, const VyrSurLimits&) const {
   VyrThrowNotImplemented();
 }
 bool VyrRevolutionSurface::IsSameShape(const VyrSurface&, const VyrMathTransformation&,
-                                       VyrMathTransformation2D&) const {
+                                       VyrMathTransformation2D*) const {
   VyrThrowNotImplemented();
 }
 VyrSurface* VyrBlendSurface::GetSupportSurface(int, int&) const {
@@ -345,9 +148,6 @@ int VyrBlendSurface::GetParam(const VyrMathPoint&, VyrSurParam&) const {
   VyrThrowNotImplemented();
 }
 VyrSurface* VyrBlendSurface::GetBasicSurface() const {
-  VyrThrowNotImplemented();
-}
-bool VyrBlendSurface::IsInvariant(const VyrMathTransformation&) const {
   VyrThrowNotImplemented();
 }
 VyrMathCurve* VyrBlendSurface::CreateIsoCurve(const VyrSurParam&, VyrIsoParameter) const {
@@ -473,3 +273,4 @@ void VyrComputeUVTolerance::VyrGetUVTolerance(VyrSoftwareConfiguration*, VyrSurf
                                               double&, bool&, bool&) {
   VyrThrowNotImplemented();
 }
+VyrGeometry* VyrCanonicalSurface::CreateImage(VyrCloneManager&) const { VyrThrowNotImplemented(); }
