@@ -127,9 +127,9 @@ bool VyrSurface::FitToPeriod(int direction, double& t, double tolerance) const {
   const double from = low[direction - 1], to = high[direction - 1], period = GetPeriod(direction);
   if (!(period > 0)) return false;
   t -= period * std::floor((t - from) / period);
-  if (t - from < tolerance) return t = from, true;
-  if (to - t < tolerance) return t = to, true;
-  return false;
+  if (t - from >= tolerance && to - t >= tolerance) return false;
+  t = from;
+  return true;
 }
 
 int VyrSurface::GetParam(const VyrMathPoint& point, VyrSurParam& param) const {

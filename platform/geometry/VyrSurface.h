@@ -105,7 +105,7 @@ protected:
   virtual void AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const = 0;
   // A parameter beyond the limits of a closed direction, whole turns back. The limits themselves stay.
   double GoRound(int direction, double t) const;
-  // Brings a parameter of a closed direction into the limits. True on the seam; it is then exactly on a bound.
+  // Brings a parameter of a closed direction into the limits. True on the seam; it is then exactly the low one.
   bool FitToPeriod(int direction, double& t, double tolerance) const;
   // For basic surfaces. No when a map is wanted and there is none, as between spheres with different poles.
   virtual bool IsSameShape(const VyrSurface& other, const VyrMathTransformation& move,

@@ -1,0 +1,64 @@
+#include "SurfaceSamples.h"
+
+#include <cmath>
+
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrTorus.h"
+
+namespace {
+
+const VyrMathAxis kTilted(VyrMathPoint(30, -20, 10), VyrMathVector(1, 2, 0.5), VyrMathVector(-2, 1, 0.3),
+                          VyrMathVector(0.2, -0.1, 1));
+
+}  // namespace
+
+std::vector<SurfaceSample> MakeSurfaceSamples(VyrGeoFactory& factory) {
+  const double turn = Vyr2PI;
+  return {{"plane", factory.CreatePlane(VyrMathPlane(VyrMathPoint(1, 2, 3), VyrMathVector(1, 1, 2)))},
+          {"cylinder", factory.CreateCylinder(kTilted, 12, 0, turn, -20, 50)},
+          {"open cylinder", factory.CreateCylinder(kTilted, 12, 3, 5, -20, 50)},
+          {"cone", factory.CreateCone(kTilted, 15, 0.4, 0, turn, -20, 50)},
+          {"sphere", factory.CreateSphere(kTilted, 25)},
+          {"torus", factory.CreateTorus(kTilted, 40, 11, 0, turn, -1, turn - 1)},
+          {"nurbs", MakeWavySurface(factory)},
+          {"rational nurbs", MakeRationalOctant(factory, 30)}};
+}
+
+VyrNurbsSurface* MakeWavySurface(VyrGeoFactory& factory, int spans, double size, double height) {
+  VyrRawColldouble knots;
+  VyrRawCollint multiplicities;
+  for (int i = 0; i <= spans; ++i) {
+    knots.Append(size * i / spans);
+    multiplicities.Append(i == 0 || i == spans ? 4 : 1);
+  }
+  // Poles at the means of three knots reproduce u and v exactly.
+  const int count = spans + 3;
+  const auto place = [&](int i) {
+    double sum = 0;
+    for (int k = i - 2; k <= i; ++k) sum += std::min(std::max(k, 0), spans);
+    return size * sum / (3 * spans);
+  };
+  std::vector<VyrMathPoint> poles;
+  for (int j = 0; j < count; ++j) {
+    for (int i = 0; i < count; ++i) {
+      const double u = place(i), v = place(j);
+      poles.push_back({u, v, height * std::sin(Vyr2PI * u / size) * std::cos(VyrPI * v / size)});
+    }
+  }
+  return factory.CreateNurbsSurface(3, knots, multiplicities, 3, knots, multiplicities, poles);
+}
+
+VyrNurbsSurface* MakeRationalOctant(VyrGeoFactory& factory, double radius) {
+  const double r = radius, s = VyrINVSQRT2;
+  const VyrRawColldouble knots{0, VyrPIBY2 * r}, weights{1, s, 1, s, 0.5, s, 1, s, 1};
+  const VyrRawCollint multiplicities{3, 3};
+  const std::vector<VyrMathPoint> poles{{r, 0, 0}, {r, r, 0}, {0, r, 0}, {r, 0, r}, {r, r, r},
+                                        {0, r, r}, {0, 0, r}, {0, 0, r}, {0, 0, r}};
+  return factory.CreateNurbsSurface(2, knots, multiplicities, 2, knots, multiplicities, poles, &weights);
+}
