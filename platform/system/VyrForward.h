@@ -399,6 +399,14 @@ VYR_CLASS(VyrRlmRib);
 VYR_CLASS(VyrechAttribute);
 VYR_CLASS(VyrechSet);
 
+template <class T>
+class VyrHashTable;
+using VyrKroHashTable = VyrHashTable<void>;
+using VyrAdaptiveHashTable = VyrHashTable<void>;
+using VyrCellHashTable = VyrHashTable<VyrCell>;
+template <class T>
+class VyrSpatialHashTable;
+
 class VyrMathVector2D;
 using VyrMathPoint2D = VyrMathVector2D;
 

@@ -1,0 +1,67 @@
+#include "VyrKroOutput.h"
+
+#include <fstream>
+
+#include "VyrMathDirection.h"
+
+VyrKroOutput::VyrKroOutput(const char* path, int, int) : stream_(nullptr) {
+  auto file = std::make_unique<std::ofstream>();
+  if (path) file->open(path, std::ios::app);
+  if (!file->is_open()) return;
+  file_ = std::move(file);
+  stream_ = file_.get();
+}
+
+VyrKroOutput::~VyrKroOutput() = default;
+
+// Never deleted: traces are written while the process ends, too.
+VyrKroOutput& VyrKroOutput::GetOut() {
+  static VyrKroOutput* const output = new VyrKroOutput(std::cout);
+  return *output;
+}
+
+VyrKroOutput& VyrKroOutput::GetErr() {
+  static VyrKroOutput* const output = new VyrKroOutput(std::cerr);
+  return *output;
+}
+
+VyrKroOutput& VyrKroOutput::GetStatus() {
+  static VyrKroOutput* const output = new VyrKroOutput(std::clog);
+  return *output;
+}
+
+std::ostream* VyrKroOutput::ChangeOstream(std::ostream* stream) {
+  return std::exchange(stream_, stream);
+}
+
+std::ostream& VyrKroOutput::GetStream() {
+  static thread_local std::ostream nowhere(nullptr);
+  return stream_ ? *stream_ : nowhere;
+}
+
+VyrKroOutput& VyrKroOutput::operator<<(const char* text) {
+  if (stream_ && text) *stream_ << text;
+  return *this;
+}
+
+VyrKroOutput& VyrKroOutput::operator<<(const void* address) {
+  if (stream_) *stream_ << address;
+  return *this;
+}
+
+VyrKroOutput& VyrKroOutput::operator<<(std::ostream& (*manipulator)(std::ostream&)) {
+  if (stream_) *stream_ << manipulator;
+  return *this;
+}
+
+VyrKroOutput& VyrKroOutput::operator<<(const VyrMathPoint& point) {
+  return *this << point.GetX() << " " << point.GetY() << " " << point.GetZ();
+}
+
+VyrKroOutput& VyrKroOutput::operator<<(const VyrMathVector& vector) {
+  return *this << vector.GetX() << " " << vector.GetY() << " " << vector.GetZ();
+}
+
+VyrKroOutput& VyrKroOutput::operator<<(const VyrMathDirection& direction) {
+  return *this << static_cast<const VyrMathVector&>(direction);
+}

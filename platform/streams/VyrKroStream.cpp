@@ -1,0 +1,16 @@
+#include "VyrKroStream.h"
+
+// What names geometry is defined in the geometry area, what names bodies in the topology area.
+
+VyrKroStream::VyrKroStream() = default;
+VyrKroStream::~VyrKroStream() = default;
+
+void VyrKroStream::Rewind(VyrKroReplayContext* context) {
+  context_ = context;
+  Restart();
+}
+
+void VyrKroStream::OpenFactoryForWrite(VyrGeoFactory*, int) {}
+void VyrKroStream::CloseFactoryForWrite(VyrGeoFactory*, int) {}
+void VyrKroStream::OpenFactoryForRead(VyrGeoFactory*, int) {}
+void VyrKroStream::CloseFactoryForRead(VyrGeoFactory*, int) {}
