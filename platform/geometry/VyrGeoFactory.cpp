@@ -1,6 +1,7 @@
 #include "VyrGeoFactory.h"
 
 #include "VyrGeometry.h"
+#include "VyrKroJournalList.h"
 #include "VyrMathPoint.h"
 #include "VyrObjectRegistry.h"
 
@@ -41,12 +42,19 @@ VyrGeometry* VyrGeoFactory::Next(const VyrGeometry* previous) const {
   return registry_->FindAfter(previous ? previous->GetTag() : 0);
 }
 
-void VyrGeoFactory::Remove(VyrGeometry* object, int mode, VyrKroJournalList*) {
-  if (!object || object->IsDeleted()) return;
+void VyrGeoFactory::Remove(VyrGeometry* object, int mode, VyrKroJournalList* journal) {
+  constexpr int kCell = 0x8010004;
+  if (!object || !object->GetFactory()) return;
   VyrListPtrVyrGeometry gone;
   registry_->Remove(object, mode, gone);
+  if (!journal) return;
+  VyrListPtrVyrGeometry cells;
+  for (VyrGeometry* it : gone) {
+    if (it->IsATypeOf(kCell)) cells.Append(it);
+  }
+  journal->ReportDeletion(cells);
 }
 
 void VyrGeoFactory::GiveUp(VyrGeometry* object) {
-  if (object && !object->IsDeleted()) registry_->GiveUp(object);
+  if (object && object->GetFactory()) registry_->GiveUp(object);
 }

@@ -33,6 +33,7 @@ public:
 
 private:
   friend class VyrKroJournalList;
+  friend class VyrKroJournalItem;
   struct Place {
     VyrKroJournalList* list;
     int position;

@@ -75,13 +75,18 @@ public:
 private:
   friend class VyrKroJournalItem;
   friend class VyrJournalIndex;
+  friend class VyrJournalCompaction;
 
   void Append(VyrRef<VyrKroJournal> entry);
-  void Clear();
+  void TakeOut(VyrKroJournal& entry);
   void CloseGaps();
+  void Clear();
   bool Contains(const VyrKroJournalList* journal) const;
-  VyrJournalIndex& GetIndex() const;
-  void TellIndexes(VyrKroJournal* appended);
+  // Visits this journal and all that hold it, at any depth.
+  template <class Visit>
+  void ForAllAround(Visit visit);
+  bool EndsWith(const VyrKroJournalList* journal) const;
+  const VyrJournalIndex& GetIndex() const;
   void DropIndexes();
 
   VyrRef<VyrSoftwareConfiguration> configuration_;

@@ -1,0 +1,264 @@
+#include "VyrJournalIndex.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+
+// Writes a journal anew in one flat level. What was there before gets one item to its last images; what was made inside
+// and is still there gets one creation from the first origins of its parents.
+class VyrJournalCompaction {
+public:
+  explicit VyrJournalCompaction(const VyrKroJournalList& journal) : index_(journal.GetIndex()) {
+    SortObjects();
+    for (VyrGeometry* object : madeInside_) TraceCreation(object);
+    LetModificationsSpeak();
+    CountParents();
+    ReportCreations();
+    ReportFates();
+    KeepBodyCopies();
+  }
+
+  void WriteInto(VyrKroJournalList& journal) {
+    std::stable_sort(lines_.begin(), lines_.end(),
+                     [](const Line& a, const Line& b) { return a.position < b.position; });
+    VyrKroJournalList fresh;  // the old items hold the objects until the new ones do
+    for (const Line& line : lines_) {
+      fresh.Report(line.type, line.firsts, line.lasts, line.info ? new VyrKroJournalInfo(*line.info) : nullptr);
+    }
+    journal.Clear();
+    for (VyrKroJournal* item = fresh.Next(nullptr); item; item = fresh.Next(item)) journal.Append(item);
+  }
+
+private:
+  using Objects = std::vector<VyrGeometry*>;
+  struct Fate {
+    VyrGeometry* object;
+    Objects images;
+    std::vector<int> steps;
+    std::pair<int, int> place{};
+    bool IsItself() const { return images.size() == 1 && images[0] == object; }
+  };
+  struct Origin {
+    VyrGeometry* object;
+    int position = -1;  // of the creation; -1 when modifications alone made the object
+    Objects parents{};
+    const VyrKroJournalInfo* info = nullptr;
+    bool isModified = false;  // something that was there before has become it
+  };
+  struct Line {
+    int position;
+    VyrKroJournal::Type type;
+    VyrListPtrVyrGeometry firsts, lasts;
+    const VyrKroJournalInfo* info;
+  };
+
+  static VyrListPtrVyrGeometry ToList(const Objects& objects) {
+    VyrListPtrVyrGeometry list;
+    for (VyrGeometry* object : objects) list.Append(object);
+    return list;
+  }
+
+  const VyrKroJournalInfo* GetFirstInfo(const std::vector<int>& steps) const {
+    for (int position : steps) {
+      if (const VyrKroJournalInfo* info = index_.GetItem(position).GetAssociatedInfo()) return info;
+    }
+    return nullptr;
+  }
+
+  // What was there before, with its fate, and what was made inside and is still there.
+  void SortObjects() {
+    std::unordered_set<const VyrGeometry*> seen;
+    for (int position = 0; position < index_.Size(); ++position) {
+      if (!index_.IsHeard(position)) continue;
+      VyrListPtrVyrGeometry named;
+      index_.GetItem(position).GetFirstObjs(named);
+      index_.GetItem(position).GetLastObjs(named);
+      for (VyrGeometry* object : named) {
+        if (!object || !seen.insert(object).second) continue;
+        auto [images, steps] = index_.FindImages(object);
+        Fate fate{object, std::move(images), std::move(steps)};
+        if (index_.WasThereBefore(object)) {
+          fate.place = FindPlace(object);
+          fates_.push_back(std::move(fate));
+        } else if (std::find(fate.images.begin(), fate.images.end(), object) != fate.images.end()) {
+          madeInside_.push_back(object);
+        }
+      }
+    }
+    std::stable_sort(fates_.begin(), fates_.end(), [](const Fate& a, const Fate& b) { return a.place < b.place; });
+  }
+
+  // First item that tells what becomes of the object, and its rank there.
+  std::pair<int, int> FindPlace(VyrGeometry* object) const {
+    for (int position : index_.GetMentions(object).asFirst) {
+      if (!index_.IsHeard(position) || index_.GetItem(position).GetType() == VyrKroJournal::Creation) continue;
+      VyrListPtrVyrGeometry firsts;
+      index_.GetItem(position).GetFirstObjs(firsts);
+      return {position, firsts.Locate(object)};
+    }
+    return {index_.Size(), 0};
+  }
+
+  // Goes back through modifications to the creations. A parent made inside gives way to its own origins, or stays when
+  // it has none.
+  void TraceCreation(VyrGeometry* object) {
+    Origin origin{object};
+    std::vector<int> creations, changes;
+    Objects shapes{object};
+    std::unordered_set<const VyrGeometry*> seen{object}, parents;
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
+      for (int position : index_.GetMakers(shapes[i])) {
+        VyrListPtrVyrGeometry firsts;
+        index_.GetItem(position).GetFirstObjs(firsts);
+        firsts.RemoveNulls();
+        if (index_.GetItem(position).GetType() != VyrKroJournal::Creation) {
+          changes.push_back(position);
+          for (VyrGeometry* first : firsts) {
+            if (seen.insert(first).second) shapes.push_back(first);
+          }
+          continue;
+        }
+        creations.push_back(position);
+        for (VyrGeometry* parent : firsts) {
+          Objects origins = index_.FindOrigins(parent).objects;
+          if (origins.empty()) origins.push_back(parent);
+          for (VyrGeometry* first : origins) {
+            if (!seen.contains(first) && parents.insert(first).second) origin.parents.push_back(first);
+          }
+        }
+      }
+    }
+    std::sort(creations.begin(), creations.end());
+    std::sort(changes.begin(), changes.end());
+    if (!creations.empty()) origin.position = creations.front();
+    origin.info = GetFirstInfo(creations);
+    if (!origin.info) origin.info = GetFirstInfo(changes);
+    place_.emplace(object, static_cast<int>(origins_.size()));
+    origins_.push_back(std::move(origin));
+  }
+
+  Origin* FindOrigin(const VyrGeometry* object) {
+    const auto found = place_.find(object);
+    return found == place_.end() ? nullptr : &origins_[found->second];
+  }
+
+  // A creation from one object to one of the same dimension reads like a modification. It stays as it is while it is
+  // all that is said of the object.
+  bool IsToldByCreation(const Fate& fate) {
+    if (index_.GetSingleCreation(fate.object) < 0 || fate.images.size() != 1) return false;
+    const Origin* const origin = FindOrigin(fate.images[0]);
+    return origin && origin->position >= 0 && origin->parents == Objects{fate.object} && named_[fate.object] == 1;
+  }
+
+  // What an object has become need not be created from it as well.
+  void LetModificationsSpeak() {
+    CountParents();
+    for (Fate& fate : fates_) {
+      if (fate.IsItself() || IsToldByCreation(fate)) continue;
+      for (VyrGeometry* image : fate.images) {
+        if (Origin* const origin = FindOrigin(image)) {
+          origin->isModified = true;
+          std::erase(origin->parents, fate.object);
+        }
+      }
+    }
+  }
+
+  static bool IsTold(const Origin& origin) {
+    return origin.position >= 0 && !(origin.isModified && origin.parents.empty());
+  }
+
+  void CountParents() {
+    named_.clear();
+    for (const Origin& origin : origins_) {
+      if (!IsTold(origin)) continue;
+      for (VyrGeometry* parent : origin.parents) ++named_[parent];
+    }
+  }
+
+  void ReportCreations() {
+    for (const Origin& origin : origins_) {
+      if (!IsTold(origin)) continue;
+      lines_.push_back(
+          {origin.position, VyrKroJournal::Creation, ToList(origin.parents), {origin.object}, origin.info});
+      if (origin.parents.size() == 1) onlyChild_[origin.parents[0]] = origin.object;
+    }
+  }
+
+  void ReportFates() {
+    std::unordered_map<const VyrGeometry*, int> absorbers;  // how many objects have this one as their single image
+    for (const Fate& fate : fates_) {
+      if (fate.images.size() == 1) ++absorbers[fate.images[0]];
+    }
+    std::unordered_map<const VyrGeometry*, std::size_t> absorptions;
+    std::unordered_map<int, std::size_t> deletions;
+    for (const Fate& fate : fates_) {
+      if (fate.images.empty()) {
+        ReportDeletion(fate, deletions);
+      } else if (IsToldByCreation(fate)) {
+        continue;
+      } else if (fate.images.size() == 1 && absorbers[fate.images[0]] > 1) {
+        const int position = fate.steps.empty() ? index_.Size() : fate.steps.front();
+        const auto [found, isNew] = absorptions.try_emplace(fate.images[0], lines_.size());
+        if (isNew) lines_.push_back({position, VyrKroJournal::Absorption, {}, ToList(fate.images), nullptr});
+        Line& line = lines_[found->second];
+        line.position = std::min(line.position, position);
+        line.firsts.Append(fate.object);
+        if (!line.info) line.info = GetFirstInfo(fate.steps);
+      } else if (fate.IsItself()) {
+        ReportKeeping(fate);
+      } else {
+        const auto type = fate.images.size() == 1 ? VyrKroJournal::Modification : VyrKroJournal::Subdivision;
+        lines_.push_back({fate.steps.front(), type, {fate.object}, ToList(fate.images), GetFirstInfo(fate.steps)});
+      }
+    }
+  }
+
+  void ReportKeeping(const Fate& fate) {
+    // Without this a single creation would be read as what the object has become.
+    const auto child = onlyChild_.find(fate.object);
+    const bool isInDoubt = child != onlyChild_.end() && named_[fate.object] == 1 &&
+                           child->second->GetDimension() == fate.object->GetDimension();
+    if (fate.steps.empty() && !isInDoubt) return;
+    const int position = fate.steps.empty() ? index_.GetMentions(fate.object).asFirst.front() : fate.steps.front();
+    lines_.push_back({position, VyrKroJournal::Keeping, {fate.object}, {fate.object}, GetFirstInfo(fate.steps)});
+  }
+
+  void ReportDeletion(const Fate& fate, std::unordered_map<int, std::size_t>& deletions) {
+    std::vector<int> steps = fate.steps;
+    for (int position : index_.GetMentions(fate.object).asFirst) {
+      if (index_.IsHeard(position) && index_.GetItem(position).GetType() == VyrKroJournal::Deletion) {
+        steps.push_back(position);
+      }
+    }
+    const auto [found, isNew] = deletions.try_emplace(steps.back(), lines_.size());
+    if (isNew) lines_.push_back({steps.back(), VyrKroJournal::Deletion, {}, {}, GetFirstInfo(steps)});
+    lines_[found->second].firsts.Append(fate.object);
+  }
+
+  void KeepBodyCopies() {
+    for (int position = 0; position < index_.Size(); ++position) {
+      const VyrKroJournalItem& item = index_.GetItem(position);
+      const auto type = item.GetType();
+      if (!index_.IsHeard(position) ||
+          (type != VyrKroJournal::CopyOfCutBody && type != VyrKroJournal::CopyOfOtherBody)) {
+        continue;
+      }
+      Line line{position, type, {}, {}, item.GetAssociatedInfo()};
+      item.GetFirstObjs(line.firsts);
+      item.GetLastObjs(line.lasts);
+      lines_.push_back(std::move(line));
+    }
+  }
+
+  const VyrJournalIndex& index_;
+  std::vector<Fate> fates_;
+  Objects madeInside_;
+  std::vector<Origin> origins_;
+  std::unordered_map<const VyrGeometry*, int> place_;  // in origins_
+  std::unordered_map<const VyrGeometry*, int> named_;  // by how many creations as parent
+  std::unordered_map<const VyrGeometry*, VyrGeometry*> onlyChild_;
+  std::vector<Line> lines_;
+};
+
+void VyrKroJournalList::Tass() {
+  VyrJournalCompaction(*this).WriteInto(*this);
+}

@@ -1,0 +1,64 @@
+#pragma once
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "VyrKroJournalList.h"
+
+// Answers the searches of one journal: all items in writing order, those of nested journals in their place, and for each
+// object the items that name it on either side. Silent entries stay in it and are passed over.
+class VyrJournalIndex {
+ public:
+  // Items that name one object, by position in writing order, from 0.
+  struct Mentions {
+    std::vector<int> asFirst, asLast;
+  };
+  // What a walk through the items has found, with the items that it went through.
+  struct Answer {
+    std::vector<VyrGeometry*> objects;
+    std::vector<int> steps;
+  };
+
+  explicit VyrJournalIndex(const VyrKroJournalList& journal);
+  // Adds an entry that stands behind all others and has just been put into `holder`.
+  void Append(const VyrKroJournalList* holder, VyrKroJournal* entry);
+
+  int Size() const { return static_cast<int>(items_.size()); }
+  VyrKroJournalItem& GetItem(int position) const { return *items_[position].item; }
+  // Neither the item nor a journal around it is silenced.
+  bool IsHeard(int position) const;
+  const Mentions& GetMentions(const VyrGeometry* object) const;
+
+  // Last images, and first origins. An object that no item made is its own origin.
+  Answer FindImages(VyrGeometry* object, bool throughCreations = true) const;
+  Answer FindOrigins(VyrGeometry* object) const;
+  // Last images of what was created from the object, or from what it has become.
+  Answer FindCreated(VyrGeometry* object) const;
+
+  // No item has made it, or the first one names it as its own origin.
+  bool WasThereBefore(const VyrGeometry* object) const;
+  // Items heard that made the object.
+  std::vector<int> GetMakers(const VyrGeometry* object) const;
+  // The creation from this object alone to one of the same dimension, when that is all that is said of it; else -1.
+  int GetSingleCreation(const VyrGeometry* object) const;
+
+ private:
+  struct Nest {
+    const VyrKroJournalList* journal;
+    int around;
+  };
+  struct Place {
+    VyrKroJournalItem* item;
+    int nest;
+  };
+  struct Fate;
+  class Walk;
+
+  void Add(int nest, VyrKroJournal* entry);
+  Fate GetFate(const VyrGeometry* object) const;
+
+  std::vector<Nest> nests_;
+  std::unordered_map<const VyrKroJournalList*, int> nestOf_;
+  std::vector<Place> items_;
+  std::unordered_map<const VyrGeometry*, Mentions> mentions_;
+};
