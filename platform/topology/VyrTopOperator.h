@@ -1,6 +1,5 @@
 #pragma once
 #include "VyrExtTopOperator.h"
-#include "VyrGeometry.h"
 #include "VyrKroOperator.h"
 #include "VyrTopData.h"
 

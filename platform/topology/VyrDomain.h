@@ -1,0 +1,46 @@
+#pragma once
+#include "VyrTopology.h"
+
+// Ordered uses of cells of one dimension; a cell may come several times. May sit in several bodies. Editing is refused
+// once the domain is frozen, while cells of frozen bodies may be added.
+class VyrDomain : public VyrTopology {
+public:
+  VYR_META_CLASS(VyrDomain, VyrTopology)
+  static constexpr int kTypeId = 0x8100003;
+
+  // 3 for what stands in space, 2 for what lies in a face.
+  virtual int GetSpaceDimension() const = 0;
+  // 3 stands free, 1 outer, -1 inner, 2 inside a face.
+  short GetLocation() const { return location_; }
+  void SetLocation(int location);
+  // Direct uses from 1, in walking order for wires and loops, with their sense: 1 or -1.
+  int GetNbCells() const;
+  VyrCell* GetCell(int i, short* orientation = nullptr) const;
+  // First position of a direct use, 0 when absent.
+  int GetPosition(const VyrCell* cell, short* orientation = nullptr) const;
+  // A wire whose ends are one vertex, a loop, a shell without free border.
+  virtual bool IsClosed() const;
+  // Face of a loop, volume of a shell in that body; null for a free domain.
+  VyrCell* GetBoundedCell(const VyrBody* body) const;
+  // Free ends in the domain's direction, null for a closed one. The tangents run along the wire.
+  virtual void GetExtremities(VyrVertex*& first, VyrVertex*& last, VyrMathVector* firstTangent = nullptr,
+                              VyrMathVector* lastTangent = nullptr) const;
+
+  // Position 0 and size + 1 append. The cell is shared; the link is the p-curve of an edge in a loop.
+  void AddCell(VyrCell* cell, short orientation = 1, int position = 0, VyrGeometry* link = nullptr);
+  // Drops uses; the cells stay alive with their own borders.
+  void RemoveCell(const VyrCell* cell);
+  void RemoveCell(int position);
+  void RemoveAllCells();
+  // Order and senses turned round.
+  void Reverse();
+  void Completed(int check = 0, const char* label = "", VyrTopData* data = nullptr) override;
+
+protected:
+  VyrDomain(VyrGeoFactory* factory, int location);
+
+  std::vector<VyrUse*> GetUsesOf(const VyrCell* cell) const;
+
+private:
+  short location_;
+};

@@ -1,0 +1,60 @@
+#pragma once
+#include "VyrCell.h"
+#include "VyrTopSharpness.h"
+
+// Cell of dimension 1: a piece of an edge curve between two vertices. Ends, parameters and tangents are given in the
+// edge's own sense, not in that of its curve or wire.
+class VyrEdge : public VyrCell {
+public:
+  VYR_META_CLASS(VyrEdge, VyrCell)
+  static constexpr int kTypeId = 0x8011005;
+  VyrEdge(VyrGeoFactory* factory, VyrBody* maker);
+  ~VyrEdge() override;
+
+  int GetTypeId() const override { return kTypeId; }
+  int GetDimension() const override { return 1; }
+  void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+  void GetVertices(VyrVertex*& start, VyrVertex*& end) const;
+  VyrVertex* GetStartVertex() const;
+  VyrVertex* GetEndVertex() const;
+  // The edge's own points on its curve; they stay when a vertex is replaced.
+  void GetEndPoints(VyrPointOnEdgeCurve*& start, VyrPointOnEdgeCurve*& end) const;
+  // On the edge's curve: the start is the greater one when the edge runs against it.
+  void GetEndParams(VyrCrvParam& start, VyrCrvParam& end) const;
+  VyrCrvLimits GetLimits() const;
+  double GetLength() const;
+  // Unit tangent; false where it vanishes.
+  bool GetTangent(const VyrCrvParam& at, VyrMathVector& tangent) const;
+
+  VyrEdgeCurve* GetCurve(short* orientation = nullptr) const;
+  // Vertices and faces stay linked; without end points the present ones stay.
+  void SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCurve* start = nullptr,
+                VyrPointOnEdgeCurve* end = nullptr);
+  // A further representation of the edge, between two points, before any face uses it.
+  void AddPCurve(VyrPCurve* pcurve, short orientation, VyrPointOnEdgeCurve* start = nullptr,
+                 VyrPointOnEdgeCurve* end = nullptr);
+
+  // 1 when the face lies to the left, seen from the tip of its oriented normal, -1 to the right, 2 for a seam or an
+  // edge inside, 0 when it does not bound the face.
+  short GetSideInFace(const VyrFace* face) const;
+  // The sense is -1 when the p-curve runs against the edge; the parameters are those of the edge's ends on it.
+  VyrPCurve* GetPCurve(const VyrFace* face, short side = 2, short* sense = nullptr, VyrCrvParam* start = nullptr,
+                       VyrCrvParam* end = nullptr) const;
+  // Side -2 finds the use too, after the edge was turned on its curve. The points follow the curve's sense.
+  void SetPCurve(VyrFace* face, VyrPCurve* pcurve, short side = 2, VyrPointOnEdgeCurve* first = nullptr,
+                 VyrPointOnEdgeCurve* second = nullptr);
+  // Angle between two faces at one place: 0 tangent, pi folded.
+  double EvalSharpness(VyrTopData* data, const VyrCrvParam& at, VyrFace* first, VyrFace* second,
+                       VyrTopSharpness* sharpness = nullptr, double tolerance = 0.0087266463) const;
+  // Over the whole edge; a stored value is answered first.
+  VyrTopSharpness GetSharpness(VyrTopData* data, VyrFace* first, VyrFace* second, VyrShell* shell = nullptr,
+                               double tolerance = 0.0087266463) const;
+  void SetStoredSharpness(const VyrTopSharpness& sharpness);
+  bool IsSmooth() const;
+
+private:
+  VyrPointOnEdgeCurve* endPoints_[2] = {nullptr, nullptr};
+  VyrTopSharpness stored_;
+};

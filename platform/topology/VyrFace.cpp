@@ -1,0 +1,3 @@
+#include "VyrFace.h"
+
+VyrFace::VyrFace(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}

@@ -1,0 +1,36 @@
+#pragma once
+#include "VyrCell.h"
+
+// Cell of dimension 2: a piece of a surface inside its loops. The first loop is the outer one (location 1), the others
+// lie inside it (-1) or inside the face (2). Faces cut from one face keep the same surface object.
+class VyrFace : public VyrCell {
+public:
+  VYR_META_CLASS(VyrFace, VyrCell)
+  static constexpr int kTypeId = 0x8012005;
+  VyrFace(VyrGeoFactory* factory, VyrBody* maker);
+
+  int GetTypeId() const override { return kTypeId; }
+  int GetDimension() const override { return 2; }
+  bool IsInfinite() const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+  VyrLoop* GetDomain(int i, short* location = nullptr) const;
+  // The face's side on the surface; times its orientation in the shell it gives the outer normal.
+  VyrSurface* GetSurface(short* orientation = nullptr) const;
+  // The same surface with the other sign turns the face over; loops stay as they are.
+  bool SetSurface(VyrSurface* surface, short orientation);
+  VyrSurface* GetBasicSurface() const;
+  // Smallest rectangle of surface parameters that holds the face.
+  void GetParamLimits(VyrSurLimits& limits) const;
+  // A place strictly inside, off the holes.
+  bool GetInnerParam(VyrSurParam& param) const;
+  // Unit normal with the face's side applied; false where it vanishes.
+  bool EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const;
+  // Next (1) or previous (-1) edge in the loop; the side tells the uses of a seam apart.
+  VyrEdge* GetNeighbourEdge(const VyrEdge* edge, short side = 2, int step = 1) const;
+  void GetAdjacentFaces(const VyrTopology* within, VyrListPtrVyrFace& faces) const;
+  // The face itself when it may be changed in place, else a copy that takes its place in the shell or goes into another
+  // domain.
+  VyrFace* SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalList* journal = nullptr,
+                          VyrDomain* into = nullptr);
+};

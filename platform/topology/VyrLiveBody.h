@@ -1,0 +1,9 @@
+#pragma once
+#include "VyrForward.h"
+
+// Body for direct modelling; only callers that have one pass it.
+class VyrLiveBody {
+public:
+  // Null: no face belongs to a manifold of its own.
+  VyrManifold* GetManifold(VyrFace*) const { return nullptr; }
+};

@@ -1,0 +1,3 @@
+#include "VyrLoop.h"
+
+VyrLoop::VyrLoop(VyrGeoFactory* factory, int location) : VyrDomain(factory, location) {}

@@ -1,0 +1,3 @@
+#include "VyrLump.h"
+
+VyrLump::VyrLump(VyrGeoFactory* factory) : VyrDomain(factory, 3) {}

@@ -1,0 +1,4 @@
+#include "VyrLyingLinks.h"
+
+VyrLyingLinks::VyrLyingLinks(VyrCell* owner) : owner_(owner) {}
+VyrLyingLinks::~VyrLyingLinks() = default;

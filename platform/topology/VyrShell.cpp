@@ -1,0 +1,3 @@
+#include "VyrShell.h"
+
+VyrShell::VyrShell(VyrGeoFactory* factory, int location) : VyrDomain(factory, location) {}

@@ -1,0 +1,211 @@
+#include "VyrTopology.h"
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrDomain.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroSpecialAccess.h"
+#include "VyrKronull.h"
+#include "VyrShell.h"
+
+namespace {
+// Slot of a use that its held object does not list any more, since the holder has left the model.
+constexpr int kUnlisted = -1;
+
+// Visits the cells of a dimension (-1: all) at any depth, each once, a holder before what it holds.
+template <class Visit>
+void WalkCells(const VyrTopology& top, int dimension, Visit visit) {
+  std::unordered_set<const VyrTopology*> seen;
+  std::vector<const VyrTopology*> waiting{&top};
+  while (!waiting.empty()) {
+    const VyrTopology* const next = waiting.back();
+    waiting.pop_back();
+    const bool isCell = next->GetRole() == VyrTopology::kCell;
+    if (isCell && !seen.insert(next).second) continue;
+    if (isCell && (dimension < 0 || next->GetDimension() == dimension)) {
+      visit(static_cast<VyrCell*>(const_cast<VyrTopology*>(next)));
+    }
+    // Below there are only smaller ones.
+    if (next->GetDimension() < dimension + isCell) continue;
+    const std::size_t first = waiting.size();
+    for (const VyrUse& use : next->GetUses()) waiting.push_back(use.held);
+    std::reverse(waiting.begin() + first, waiting.end());
+  }
+}
+
+// Counts the ways from an object up to a holder, two at most. The side is the product of the senses on the first way.
+int CountWays(const VyrTopology& from, const VyrTopology* top, short side, short& found) {
+  int ways = 0;
+  for (const VyrUse& use : from.GetHolders()) {
+    const short onward = from.GetRole() == VyrTopology::kCell ? side * use.sense : side;
+    if (use.holder == top) {
+      found = onward;
+      ++ways;
+    } else {
+      ways += CountWays(*use.holder, top, onward, found);
+    }
+    if (ways > 1) break;
+  }
+  return ways;
+}
+}  // namespace
+
+VyrTopology::VyrTopology(VyrGeoFactory* factory, Role role) : VyrGeometry(factory), role_(role) {}
+
+VyrTopology::~VyrTopology() {
+  for (VyrUse& use : uses_) delete &use;
+}
+
+// ---- Uses
+
+VyrUse* VyrTopology::Hold(VyrTopology* held, short sense, int position, VyrGeometry* link) {
+  auto* const use = new VyrUse{this, held, sense, link};
+  uses_.Insert(use, position);
+  if (IsDeleted()) {
+    use->slots[VyrUseList::kHolders] = kUnlisted;
+  } else {
+    held->holders_.Insert(use);
+  }
+  AddUse(held);
+  AddUse(link);
+  return use;
+}
+
+void VyrTopology::LetGo(VyrUse* use) {
+  uses_.Remove(use);
+  if (use->slots[VyrUseList::kHolders] != kUnlisted) use->held->holders_.Remove(use);
+  EndUse(use->link);
+  EndUse(use->held);
+  delete use;
+}
+
+void VyrTopology::SetLinkOfUse(VyrUse* use, VyrGeometry* link) {
+  ReplaceUse(use->link, link);
+}
+
+void VyrTopology::LeaveModel() {
+  for (VyrUse& use : uses_) {
+    use.held->holders_.Remove(&use);
+    use.slots[VyrUseList::kHolders] = kUnlisted;
+  }
+}
+
+void VyrTopology::GetChildren(VyrListPtrVyrGeometry& children, int) const {
+  for (const VyrUse& use : uses_) {
+    children.Append(use.held);
+    if (use.link) children.Append(use.link);
+  }
+}
+
+void VyrTopology::RequireOpen() const {
+  if (!frozen_) return;
+  VyrTopOpIntError error(15, "TopOpIntFrozenObject");
+  error.SetNLSParameters(2, GetTypeName(), std::to_string(GetTag()).c_str());
+  throw error;
+}
+
+bool VyrTopology::IsUsable(const VyrGeometry* object) const {
+  if (!object) {
+    VyrKronull();
+    return false;
+  }
+  if (object->GetFactory() == GetFactory() || IsDeleted()) return true;
+  VyrTopOpIntError error(51, "TopOpIntInvalidInput");
+  error.SetNLSParameters(2, object->GetTypeName(), std::to_string(object->GetTag()).c_str());
+  throw error;
+}
+
+// ---- Up and down
+
+bool VyrTopology::IsIn(const VyrTopology* within) const {
+  if (!within || within == this) return true;
+  for (const VyrUse& use : holders_) {
+    if (use.holder->IsIn(within)) return true;
+  }
+  return false;
+}
+
+void VyrTopology::GetBodies(VyrListPtrVyrBody& bodies) const {
+  if (role_ == kBody) bodies.AppendIfAbsent(static_cast<VyrBody*>(const_cast<VyrTopology*>(this)));
+  for (const VyrUse& use : holders_) use.holder->GetBodies(bodies);
+}
+
+bool VyrTopology::CanBeChangedIn(const VyrBody* body) const {
+  if (frozen_) return false;
+  VyrListPtrVyrBody bodies;
+  GetBodies(bodies);
+  if (!body) return bodies.Size() <= 1;
+  bodies.Remove(const_cast<VyrBody*>(body));
+  return bodies.Size() == 0;
+}
+
+void VyrTopology::GetAllCells(VyrListPtrVyrCell& cells, int dimension) const {
+  WalkCells(*this, dimension, [&](VyrCell* cell) { cells.Append(cell); });
+}
+
+int VyrTopology::GetNbDomains() const {
+  return role_ != kDomain && GetDimension() != 1 ? uses_.Size() : 0;
+}
+
+VyrDomain* VyrTopology::GetDomain(int i, short* location) const {
+  const VyrUse* const use = GetNbDomains() > 0 ? uses_.Get(i) : nullptr;
+  if (!use) return nullptr;
+  auto* const domain = static_cast<VyrDomain*>(use->held);
+  if (location) *location = use->sense == kOwnLocation ? domain->GetLocation() : use->sense;
+  return domain;
+}
+
+void VyrTopology::AddDomain(VyrDomain* domain, int location) {
+  if (!IsUsable(domain)) return;
+  if (role_ != kBody) RequireOpen();
+  const bool fits = role_ == kBody || (role_ == kCell && GetDimension() == 2 && domain->GetSpaceDimension() == 2) ||
+                    (role_ == kCell && GetDimension() == 3 && domain->GetTypeId() == VyrShell::kTypeId);
+  if (!fits) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  VyrUse* present = nullptr;
+  for (VyrUse& use : domain->GetHolders()) {
+    if (use.holder == this) present = &use;
+  }
+  const bool isFree = domain->GetHolders().Size() == (present ? 1 : 0) && !domain->IsFrozen();
+  if (isFree && location != kOwnLocation) domain->SetLocation(location);
+  if (!present) present = Hold(domain, kOwnLocation);
+  if (location != kOwnLocation) present->sense = location == domain->GetLocation() ? kOwnLocation : location;
+}
+
+void VyrTopology::RemoveDomain(VyrDomain* domain, int mode) {
+  if (!domain) return VyrKronull();
+  for (VyrUse& use : domain->GetHolders()) {
+    if (use.holder != this) continue;
+    if (role_ != kBody) RequireOpen();
+    LetGo(&use);
+    if (mode == 1 && domain->GetFactory()) domain->GetFactory()->Remove(domain);
+    return;
+  }
+}
+
+int VyrTopology::Owns(const VyrCell* cell, short* side) const {
+  if (!cell) return 0;
+  if (IsDeleted()) {
+    // Nothing that is alive knows this object any more.
+    int owned = 0;
+    WalkCells(*this, cell->GetDimension(), [&](const VyrTopology* own) { owned |= own == cell; });
+    return owned;
+  }
+  if (!side) return cell != this && cell->IsIn(this);
+  short found = 2;
+  const int ways = CountWays(*cell, this, 1, found);
+  if (ways > 0) *side = ways == 1 && std::abs(found) == 1 ? found : 2;
+  return ways > 0;
+}
+
+void VyrTopology::SetProtected(bool on) {
+  if (on == protected_) return;
+  protected_ = on;
+  if (on) {
+    VyrKroSpecialAccess::IncUseCount(this);
+  } else {
+    VyrKroSpecialAccess::DecUseCount(this);
+  }
+}
+
+void VyrTopology::Completed(int, const char*, VyrTopData*) {}

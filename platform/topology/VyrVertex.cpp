@@ -1,0 +1,3 @@
+#include "VyrVertex.h"
+
+VyrVertex::VyrVertex(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}

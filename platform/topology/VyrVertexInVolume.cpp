@@ -1,0 +1,3 @@
+#include "VyrVertexInVolume.h"
+
+VyrVertexInVolume::VyrVertexInVolume(VyrGeoFactory* factory) : VyrDomain(factory, 3) {}

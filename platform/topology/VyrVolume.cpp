@@ -1,0 +1,3 @@
+#include "VyrVolume.h"
+
+VyrVolume::VyrVolume(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}

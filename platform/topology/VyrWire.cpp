@@ -1,0 +1,3 @@
+#include "VyrWire.h"
+
+VyrWire::VyrWire(VyrGeoFactory* factory) : VyrDomain(factory, 3) {}
