@@ -168,6 +168,12 @@ bool VyrCurve::HasSamePoles(const VyrCurve&, const VyrMathTransformation&) const
   return false;
 }
 
+VyrMathCurve* VyrCurve::PlaceShape(const VyrMathCurve& shape, const VyrMathPoint& start, const VyrMathVector& along) {
+  if (dynamic_cast<const VyrMathLine*>(&shape)) return new VyrMathLine(start, along);
+  const auto& circle = dynamic_cast<const VyrMathCircle&>(shape);
+  return new VyrMathCircle(circle.GetCenter(), start - circle.GetCenter(), along, circle.GetRadius());
+}
+
 VyrMathCurve* VyrCurve::GetMathCurve(VyrCrvLimits*, int*) const {
   return nullptr;
 }

@@ -26,7 +26,9 @@ public:
   VyrMathPoint EvalPoint(const VyrCrvParam& at) const;
   VyrMathVector EvalFirstDerivative(const VyrCrvParam& at) const;
   VyrMathVector EvalSecondDerivative(const VyrCrvParam& at) const;
-  // The same by plain number, up to the derivative of that order (0 to 3), also beyond the limits: for engines that
+  // The plain number of a parameter on this curve; throws for an unset or foreign one.
+  virtual double ReadParam(const VyrCrvParam& at) const;
+  // Evaluates by plain number up to the derivative of that order (0 to 3), also beyond the limits: for engines that
   // evaluate by the thousand.
   virtual void EvalAt(double t, int order, VyrCrvEvalLocal& result) const = 0;
 
@@ -72,10 +74,9 @@ protected:
   // Grows the shape towards a range that contains the present one, and cuts the range to what it reached.
   virtual void Grow(double& low, double& high) = 0;
   virtual void AddPieceTo(VyrMathBox& box, double low, double high) const = 0;
+  // A line or circle of this shape whose parameter 0 lies at the place and which runs along the vector. The caller's.
+  static VyrMathCurve* PlaceShape(const VyrMathCurve& shape, const VyrMathPoint& start, const VyrMathVector& along);
   // For curves that are neither lines nor circles.
   virtual bool HasSamePoles(const VyrCurve& other, const VyrMathTransformation& move) const;
-  // The number of a parameter on this curve; throws for an unset or foreign one.
-  virtual double ReadParam(const VyrCrvParam& at) const;
-
   double low_ = 0, high_ = 0;
 };

@@ -1,9 +1,12 @@
 #pragma once
+#include <algorithm>
 #include <vector>
 
 #include "VyrCurve.h"
 #include "VyrParamMap.h"
 #include "VyrRef.h"
+
+struct VyrCurveStretch;
 
 // The shared curve of an edge: its curve in space and its p-curves on all faces that meet there, tied by one parameter,
 // that of the reference curve. It holds elementary curves only: made from edge curves it takes over theirs. The maps
@@ -37,10 +40,11 @@ public:
   double GetGap() const { return gap_; }
   double GetGapAt(const VyrCrvParam& at) const;
   // Reads the curves again after one of them changed: maps, limits and gap.
-  virtual void Update();
+  void Update();
   // All curves alive, maps monotone, points within the stored gap.
   bool CheckValidity() const;
 
+  double ReadParam(const VyrCrvParam& at) const override;
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
   const VyrCurve* GetParamOwner() const override;
@@ -49,18 +53,60 @@ public:
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
 
 protected:
-  // One curve, with the map from the reference curve's parameters to its own.
-  struct Member {
+  // A curve or edge curve that this one was made from. `end` answers to the end of the first part's stretch, so it lies
+  // below `start` when the two run opposite ways.
+  struct Part {
     VyrCurve* curve;
-    VyrParamMap map;
+    VyrCrvParam start, end;
+    VyrCrvLimits limits = {};  // the curve's own when it was read last
   };
 
   explicit VyrEdgeCurve(VyrGeoFactory* factory) : VyrCurve(factory) {}
+  // Makes the curves and maps anew from the parts; the first one gives the parameter. Pairs are known places of the
+  // first and the second. Throws when a part gives no such stretch, and nothing has changed then.
+  void Assemble(const std::vector<Part>& parts, const VyrMathSetOfPointsND* pairs = nullptr);
+  void AddPart(const Part& part);
+  // Of the parts the first one that does not contain the curve, when another one does.
+  VyrCurve* GetOtherPart(const VyrCurve* curve) const;
+  // The same from two curves, turned along each other and cut to what they have in common. Throws when there is
+  // nothing.
+  void AssembleCommonPart(VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second,
+                          const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND* pairs = nullptr);
+  // For a gap that its maker knows better than the samples do.
+  void RaiseGap(double gap) { gap_ = std::max(gap_, gap); }
+
   void GetMaxRange(double& low, double& high) const override;
   void Grow(double& low, double& high) override;
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
-  double ReadParam(const VyrCrvParam& at) const override;
 
-  std::vector<Member> members_;
+private:
+  // One curve, with the map from the reference curve's parameters to its own.
+  struct Member {
+    VyrCurve* curve;
+    VyrPCurve* pcurve;  // the same curve when it is one, else null
+    VyrParamMap map;
+  };
+  // A curve that was replaced. Parameters on it keep their places.
+  struct Former {
+    VyrRef<VyrCurve> curve;
+    VyrParamMap map;
+  };
+  using Members = std::vector<Member>;
+
+  static const Member* Find(const Members& members, const VyrCurve* curve);
+  static void AppendPart(Members& members, double low, double high, const Part& part,
+                         const VyrMathSetOfPointsND* pairs);
+  const VyrParamMap* FindMap(const VyrCurve* owner) const;
+  std::vector<Former> FindFormers(const Members& members, double low, double high) const;
+  void Adopt(const std::vector<Part>& parts, Members members);
+  static VyrCurveStretch GetStretch(const Part& part);
+  static void Follow(Part& part);
+  double MeasureGapAt(double t) const;
+  double MeasureGap() const;
+
+  std::vector<Part> parts_;
+  Members members_;
+  std::vector<Former> formers_;
+  unsigned int containingTag_ = 0;
   double gap_ = 0;
 };

@@ -4,6 +4,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCircle.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCurve.h"
 #include "VyrLine.h"
@@ -36,8 +37,45 @@ bool IsPlaceOn(const VyrSurface* surface, const VyrSurParam& param) {
   return IsFinite(param) && (!param.GetReference() || param.GetReference() == surface);
 }
 
-bool IsRangeOfTurn(double start, double end, double precision) {
-  return start < end && end - start <= Vyr2PI * (1 + precision);
+// Up to one turn; a full turn is one to the last bit.
+bool FitTurn(double start, double& end, double epsilon) {
+  if (!(start < end) || !(end - start <= Vyr2PI + epsilon)) return false;
+  if (end - start >= Vyr2PI - epsilon) end = start + Vyr2PI;
+  return true;
+}
+
+VyrNurbsPoles MakePoles(const std::vector<VyrMathPoint>& points, const VyrRawColldouble* weights) {
+  if (weights && weights->Size() != static_cast<int>(points.size())) throw VyrKroInputError("NurbsInWeightCount");
+  VyrNurbsPoles poles;
+  poles.reserve(points.size());
+  for (const VyrMathPoint& point : points) {
+    const double weight = weights ? (*weights)[static_cast<int>(poles.size()) + 1] : 1;
+    if (!(weight > 0) || !std::isfinite(weight)) throw VyrKroInputError("NurbsInWeight");
+    if (!IsFinite(point)) throw VyrKroInputError("NurbsInPole");
+    poles.push_back({point.GetX() * weight, point.GetY() * weight, point.GetZ() * weight, weight});
+  }
+  return poles;
+}
+
+// Brings the knots near the length of the curve, which a surface may lead into space.
+void FitToLength(VyrNurbsBasis& basis, const VyrNurbsPoles& poles, const VyrSurface* surface) {
+  constexpr int kChords = 8;
+  const auto eval = [&](double t) {
+    VyrNurbsPole at;
+    basis.EvalCurve(poles, t, 0, &at);
+    return surface ? surface->EvalPoint({at.x, at.y}) : VyrMathPoint(at.x, at.y, at.z);
+  };
+  const std::vector<double> breaks = basis.GetBreaks();
+  double length = 0;
+  VyrMathPoint last = eval(breaks.front());
+  for (std::size_t span = 1; span < breaks.size(); ++span) {
+    for (int i = 1; i <= kChords; ++i) {
+      const VyrMathPoint next = eval(std::lerp(breaks[span - 1], breaks[span], double(i) / kChords));
+      length += last.DistanceTo(next);
+      last = next;
+    }
+  }
+  basis.FitTo(length);
 }
 
 }  // namespace
@@ -91,7 +129,7 @@ VyrLine* VyrGeoFactory::CreateLine(const VyrMathPoint& through, const VyrMathDir
 VyrCircle* VyrGeoFactory::CreateCircle(const VyrMathPlane& plane, double radius, double start, double end) {
   const VyrTolerance& tolerance = GetTolerance();
   if (!std::isfinite(radius) || radius <= tolerance.GetSmallLength() ||
-      !IsRangeOfTurn(start, end, tolerance.GetRelativePrecision())) {
+      !FitTurn(start, end, tolerance.GetAngularEpsilon())) {
     return nullptr;
   }
   const VyrMathCircle circle(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), radius);
@@ -107,7 +145,7 @@ VyrPCircle* VyrGeoFactory::CreatePCircle(VyrPlane* plane, const VyrSurParam& cen
                                          double end) {
   const VyrTolerance& tolerance = GetTolerance();
   if (!plane || !IsPlaceOn(plane, centre) || !std::isfinite(radius) || radius <= tolerance.GetSmallLength() ||
-      !IsRangeOfTurn(start, end, tolerance.GetRelativePrecision())) {
+      !FitTurn(start, end, tolerance.GetAngularEpsilon())) {
     return nullptr;
   }
   return new VyrPCircle(this, plane, centre, radius, start, end);
@@ -127,7 +165,7 @@ VyrPLine* VyrGeoFactory::CreateIsoparametric(VyrSurface* surface, int kind, cons
 }
 
 VyrEdgeCurve* VyrGeoFactory::CreateEdgeCurve(const VyrListPtrVyrCurve& curves, const VyrCrvLimits* limits,
-                                             const short* orientations, double gap) {
+                                             const short* orientations, double) {
   std::vector<VyrCrvLimits> ranges;
   std::vector<short> senses;
   for (int i = 1; i <= curves.Size(); ++i) {
@@ -135,17 +173,17 @@ VyrEdgeCurve* VyrGeoFactory::CreateEdgeCurve(const VyrListPtrVyrCurve& curves, c
     ranges.push_back(limits ? limits[i - 1] : curves[i]->GetLimits());
     senses.push_back(orientations && orientations[i - 1] < 0 ? -1 : 1);
   }
-  return ranges.empty() ? nullptr : new VyrSimCurve(this, curves, ranges, senses, gap);
+  return ranges.empty() ? nullptr : new VyrSimCurve(this, curves, ranges, senses);
 }
 
 VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(VyrCurve* curve, const VyrCrvLimits* limits) {
   if (!curve || (limits && limits->GetState() != 0)) return nullptr;
   const VyrCrvLimits range = limits ? *limits : curve->GetLimits();
-  return new VyrSimCurve(static_cast<VyrGeoFactory*>(this), {curve}, {range}, {1}, 0.0);
+  return new VyrSimCurve(static_cast<VyrGeoFactory*>(this), {curve}, {range}, {1});
 }
 
 VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(const VyrListPtrVyrCurve& curves, const VyrRawCollint& orientations,
-                                                    double tolerance) {
+                                                    double) {
   std::vector<VyrCrvLimits> ranges;
   std::vector<short> senses;
   for (int i = 1; i <= curves.Size(); ++i) {
@@ -154,16 +192,55 @@ VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(const VyrListPtrVyrCurve& cu
     senses.push_back(orientations[i] < 0 ? -1 : 1);
   }
   if (ranges.empty()) return nullptr;
-  return new VyrSimCurve(static_cast<VyrGeoFactory*>(this), curves, ranges, senses, tolerance);
+  return new VyrSimCurve(static_cast<VyrGeoFactory*>(this), curves, ranges, senses);
 }
 
 VyrMergedCurve* VyrGeoFactoryProtected::CreateMergedCurve(VyrCurve* first, const VyrCrvLimits& firstLimits,
                                                           VyrCurve* second, const VyrCrvLimits& secondLimits,
-                                                          VyrMathSetOfPointsND* params, double gap) {
+                                                          VyrMathSetOfPointsND* params, double) {
   if (!first || !second || firstLimits.GetState() != 0 || secondLimits.GetState() != 0) return nullptr;
-  return new VyrMergedCurve(static_cast<VyrGeoFactory*>(this), first, firstLimits, second, secondLimits, params, gap);
+  try {
+    return new VyrMergedCurve(static_cast<VyrGeoFactory*>(this), first, firstLimits, second, secondLimits, params);
+  } catch (const VyrKroInputError&) {
+    return nullptr;  // nothing in common
+  }
 }
 
 VyrMergedCurve* VyrGeoFactoryProtected::CreateMergedCurve(VyrCurve* first, VyrCurve* second) {
   return first && second ? CreateMergedCurve(first, first->GetLimits(), second, second->GetLimits()) : nullptr;
+}
+
+VyrNurbsCurve* VyrGeoFactory::CreateNurbsCurve(int degree, const VyrRawColldouble& knots,
+                                               const VyrRawCollint& multiplicities,
+                                               const std::vector<VyrMathPoint>& points,
+                                               const VyrRawColldouble* weights) {
+  VyrNurbsBasis basis(degree, knots, multiplicities);
+  const VyrNurbsPoles poles = MakePoles(points, weights);
+  if (static_cast<int>(poles.size()) != basis.GetNbPoles()) throw VyrKroInputError("NurbsInPoleCount");
+  FitToLength(basis, poles, nullptr);
+  return new VyrNurbsCurve(this, basis, poles);
+}
+
+VyrPNurbsCurve* VyrGeoFactory::CreatePNurbsCurve(VyrSurface* surface, int degree, const VyrRawColldouble& knots,
+                                                 const VyrRawCollint& multiplicities,
+                                                 const std::vector<VyrSurParam>& params,
+                                                 const VyrRawColldouble* weights) {
+  if (!surface) return nullptr;
+  VyrNurbsBasis basis(degree, knots, multiplicities);
+  std::vector<VyrMathPoint> points;
+  for (const VyrSurParam& param : params) {
+    if (!IsPlaceOn(surface, param)) throw VyrKroInputError("NurbsInPole");
+    points.emplace_back(param.GetU(), param.GetV(), 0);
+  }
+  const VyrNurbsPoles poles = MakePoles(points, weights);
+  if (static_cast<int>(poles.size()) != basis.GetNbPoles()) throw VyrKroInputError("NurbsInPoleCount");
+  FitToLength(basis, poles, surface);
+  return new VyrPNurbsCurve(this, surface, basis, poles);
+}
+
+VyrIntersectionCurve* VyrGeoFactory::CreateIntersectionCurve(VyrPCurve* first, const VyrCrvLimits& firstLimits,
+                                                             VyrPCurve* second, const VyrCrvLimits& secondLimits,
+                                                             const VyrMathSetOfPointsND& params, double gap) {
+  if (!first || !second || firstLimits.GetState() != 0 || secondLimits.GetState() != 0) return nullptr;
+  return new VyrIntersectionCurve(this, first, firstLimits, second, secondLimits, params, gap);
 }

@@ -8,7 +8,7 @@ public:
   VYR_META_CLASS(VyrMergedCurve, VyrEdgeCurve)
   // `params` holds pairs of parameters along the common range; null computes them.
   VyrMergedCurve(VyrGeoFactory* factory, VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second,
-                 const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND* params, double gap);
+                 const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND* params);
   int GetTypeId() const override { return 0x3420004; }
 
   // Of the two that it was made from, the one that does not contain the given curve.

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <memory>
 
-#include "VyrMathCircle.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrPlane.h"
@@ -77,14 +76,9 @@ VyrMathCurve* VyrPLine::GetMathCurve(VyrCrvLimits* limits, int* sameOrientation)
     shape = std::make_unique<VyrMathLine>(start.point, start.d1);
   } else {
     const std::unique_ptr<VyrMathCurve> iso(GetSurface()->CreateIsoCurve(start_, kind));
-    if (dynamic_cast<const VyrMathLine*>(iso.get())) {
-      shape = std::make_unique<VyrMathLine>(start.point, start.d1);
-    } else if (const auto* circle = dynamic_cast<const VyrMathCircle*>(iso.get())) {
-      shape = std::make_unique<VyrMathCircle>(circle->GetCenter(), start.point - circle->GetCenter(), start.d1,
-                                              circle->GetRadius());
-    }
+    if (!iso) return nullptr;
+    shape.reset(PlaceShape(*iso, start.point, start.d1));
   }
-  if (!shape) return nullptr;
   if (limits && limits->GetState() != 0) *limits = GetLimits();
   if (sameOrientation) *sameOrientation = 1;
   return shape.release();

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 // Strictly monotone map from the parameters of one curve to those of another that runs along the same place: the same
@@ -7,22 +8,35 @@
 class VyrParamMap {
 public:
   enum Kind : int { kSame = 1, kLinear = 2, kTable = 3 };
+  struct Node {
+    double t, s, slope;
+  };
+  // Fills s and slope for a given t; on entry s holds a near value.
+  using Target = std::function<void(Node& node)>;
 
   VyrParamMap() = default;
   // Takes t0 to s0 and t1 to s1; s1 lies below s0 when the curves run opposite ways.
   VyrParamMap(double t0, double t1, double s0, double s1);
-  // Rising t, and s strictly monotone. Slopes are estimated where none are given.
-  VyrParamMap(std::vector<double> t, std::vector<double> s, std::vector<double> slopes = {});
+  // A table through rising nodes, refined until it meets the target within the tolerance. Throws when that is not
+  // monotone.
+  VyrParamMap(const std::vector<Node>& nodes, const Target& target, double tolerance);
+  // From a curve by the first map to a common one, back from there by the second map, and on by the third.
+  static VyrParamMap Chain(const VyrParamMap& first, const VyrParamMap& back, const VyrParamMap& third, double low,
+                           double high, double tolerance);
 
-  Kind GetKind() const { return kind_; }
-  bool IsReversed() const { return kind_ != kSame && s_.back() < s_.front(); }
+  Kind GetKind() const { return nodes_.empty() ? kSame : nodes_.size() == 2 && isLinear_ ? kLinear : kTable; }
+  bool IsReversed() const { return !nodes_.empty() && nodes_.back().s < nodes_.front().s; }
   double Eval(double t) const;
   double EvalSlope(double t) const;
   double Invert(double s) const;
-  // The parameters of the pairs, none for the same numbers.
-  const std::vector<double>& GetNodes() const { return t_; }
+  // The parameters strictly inside the range at which the second derivative may jump.
+  void GetBreaks(double low, double high, std::vector<double>& breaks) const;
 
 private:
-  Kind kind_ = kSame;
-  std::vector<double> t_, s_, slopes_;
+  void LimitSlopes();
+  const Node* FindPiece(double t) const;
+  double EvalPiece(const Node& from, double t, double* slope) const;
+
+  std::vector<Node> nodes_;
+  bool isLinear_ = false;
 };

@@ -8,10 +8,13 @@ public:
   VYR_META_CLASS(VyrSimCurve, VyrEdgeCurve)
   // Range of each curve, and 1 or -1 for its sense against the first one.
   VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves, const std::vector<VyrCrvLimits>& limits,
-              const std::vector<short>& orientations, double gap);
+              const std::vector<short>& orientations);
   int GetTypeId() const override { return 0x3430004; }
 
-  // The curve's present limits answer to those of the edge curve, backwards with orientation -1.
+  // The curve's present limits answer to those of the edge curve, backwards with orientation -1. The gap is measured.
   void AddCurve(VyrCurve* curve, double gap = 0.0, short orientation = 1);
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+private:
+  static Part MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int orientation);
 };

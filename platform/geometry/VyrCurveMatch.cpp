@@ -1,0 +1,232 @@
+#include "VyrCurveMatch.h"
+
+#include <cmath>
+
+#include "VyrCurveFoot.h"
+#include "VyrErrors.h"
+#include "VyrMathConstants.h"
+#include "VyrMathSetOfPointsND.h"
+
+namespace {
+
+constexpr int kProbes = 9;
+constexpr int kPiecesPerSpan = 6;
+
+// Finds the places on the second curve that belong to places of the first: their feet, moved so that the ends of the
+// stretches meet. The move is spread evenly, and null where the ends lie opposite each other.
+class Matcher {
+public:
+  Matcher(const VyrCurveStretch& first, const VyrCurveStretch& second)
+      : first_(first),
+        second_(second),
+        evaluator_(VyrGetEvaluator(*second.curve)),
+        low_(std::min(second.start, second.end)),
+        high_(std::max(second.start, second.end)) {
+    const double margin = (high_ - low_) / 4;  // feet of the ends may lie a little outside
+    low_ -= margin;
+    high_ += margin;
+    startMove_ = second.start - FindFoot(first.start, second.start);
+    endMove_ = second.end - FindFoot(first.end, second.end);
+  }
+
+  // Lets feet lie as far out as this place of the second curve.
+  void Reach(double s) {
+    low_ = std::min(low_, s);
+    high_ = std::max(high_, s);
+  }
+
+  // On entry s holds a near value.
+  void Match(VyrParamMap::Node& node) const {
+    const double ratio = (node.t - first_.start) / (first_.end - first_.start);
+    const double move = std::lerp(startMove_, endMove_, std::clamp(ratio, 0.0, 1.0));
+    const double foot = FindFoot(node.t, node.s - move);
+    VyrCrvEvalLocal a, b;
+    first_.curve->EvalAt(node.t, 1, a);
+    second_.curve->EvalAt(foot, 2, b);
+    // The gap stays at right angles to the second curve.
+    node.slope = a.d1 * b.d1 / (b.d1.SquareNorm() + (b.point - a.point) * b.d2);
+    if (ratio >= 0 && ratio <= 1) node.slope += (endMove_ - startMove_) / (first_.end - first_.start);
+    node.s = foot + move;
+  }
+
+  // The same without a near value, inside a part of the second curve.
+  void MatchBetween(VyrParamMap::Node& node, double from, double to) const {
+    VyrCrvEvalLocal at;
+    first_.curve->EvalAt(node.t, 0, at);
+    const double low = std::min(from, to), high = std::max(from, to);
+    node.s = VyrFindNearest(evaluator_, at.point, VyrGetBreaks(*second_.curve, low, high));
+    Match(node);
+  }
+
+private:
+  double FindFoot(double t, double guess) const {
+    VyrCrvEvalLocal at;
+    first_.curve->EvalAt(t, 0, at);
+    return VyrFindFoot(evaluator_, at.point, guess, low_, high_);
+  }
+
+  const VyrCurveStretch &first_, &second_;
+  VyrCurveEvaluator evaluator_;
+  double low_, high_;
+  double startMove_ = 0, endMove_ = 0;
+};
+
+// The known pairs, else places along the first curve, each matched with what is left of the second one.
+std::vector<VyrParamMap::Node> GetFirstNodes(const VyrCurveStretch& first, const VyrCurveStretch& second,
+                                             const Matcher& matcher, const VyrMathSetOfPointsND* pairs) {
+  std::vector<VyrParamMap::Node> nodes{{first.start, second.start, 0}};
+  matcher.Match(nodes.front());
+  nodes.front().s = second.start;
+  const auto add = [&](VyrParamMap::Node node) {
+    const bool isBetween = (node.s - nodes.back().s) * (second.end - node.s) > 0;
+    if (node.t > nodes.back().t && node.t < first.end && isBetween) nodes.push_back(node);
+  };
+  for (int i = 0; pairs && i < pairs->GetNumberOfPoints(); ++i) {
+    VyrParamMap::Node node{pairs->GetPoint(i)[0], pairs->GetPoint(i)[1], 0};
+    matcher.Match(node);
+    add(node);
+  }
+  if (nodes.size() == 1) {
+    const std::vector<double> breaks = VyrGetBreaks(*first.curve, first.start, first.end);
+    for (std::size_t i = 1; i < breaks.size(); ++i) {
+      for (int k = 1; k <= kPiecesPerSpan; ++k) {
+        VyrParamMap::Node node{std::lerp(breaks[i - 1], breaks[i], double(k) / kPiecesPerSpan), 0, 0};
+        matcher.MatchBetween(node, nodes.back().s, second.end);
+        add(node);
+      }
+    }
+  }
+  nodes.push_back({first.end, second.end, 0});
+  matcher.Match(nodes.back());
+  nodes.back().s = second.end;
+  return nodes;
+}
+
+VyrMathPoint EvalPoint(const VyrCurve& curve, double t) {
+  VyrCrvEvalLocal at;
+  curve.EvalAt(t, 0, at);
+  return at.point;
+}
+
+double FindNearest(const VyrCurveStretch& stretch, const VyrMathPoint& point) {
+  const double low = std::min(stretch.start, stretch.end), high = std::max(stretch.start, stretch.end);
+  return VyrFindNearest(VyrGetEvaluator(*stretch.curve), point, VyrGetBreaks(*stretch.curve, low, high));
+}
+
+// Read where the two come closest.
+bool RunOppositeWays(const VyrCurveStretch& first, const VyrCurveStretch& second) {
+  double least = VyrMathInfinite, sense = 1;
+  for (const bool isSecond : {false, true}) {
+    const VyrCurveStretch &from = isSecond ? second : first, &to = isSecond ? first : second;
+    for (int k = 1; k <= kProbes; ++k) {
+      VyrCrvEvalLocal a, b;
+      from.curve->EvalAt(std::lerp(from.start, from.end, double(k) / (kProbes + 1)), 1, a);
+      to.curve->EvalAt(FindNearest(to, a.point), 1, b);
+      const double distance = a.point.DistanceTo(b.point);
+      if (distance < least) {
+        least = distance;
+        sense = a.d1 * b.d1;
+      }
+    }
+  }
+  return sense < 0;
+}
+
+// Takes off the end of one stretch what reaches beyond the same end of the other.
+void CutToFoot(VyrCurveStretch& first, VyrCurveStretch& second, double VyrCurveStretch::*end, double resolution) {
+  const VyrMathPoint a = EvalPoint(*first.curve, first.*end), b = EvalPoint(*second.curve, second.*end);
+  if (a.DistanceTo(b) <= resolution) return;
+  const double onFirst = FindNearest(first, b), onSecond = FindNearest(second, a);
+  const auto isInside = [resolution](const VyrCurveStretch& stretch, double foot) {
+    return std::abs(foot - stretch.start) > resolution && std::abs(foot - stretch.end) > resolution;
+  };
+  const bool cutsFirst = isInside(first, onFirst), cutsSecond = isInside(second, onSecond);
+  const double fromFirst = EvalPoint(*first.curve, onFirst).DistanceTo(b),
+               fromSecond = EvalPoint(*second.curve, onSecond).DistanceTo(a);
+  if (cutsFirst && !(cutsSecond && fromSecond <= fromFirst)) {
+    first.*end = onFirst;
+  } else if (cutsSecond) {
+    second.*end = onSecond;
+  }
+}
+
+}  // namespace
+
+VyrParamMap VyrMatchCurves(const VyrCurveStretch& first, const VyrCurveStretch& second, double resolution,
+                           const VyrMathSetOfPointsND* pairs) {
+  const VyrParamMap linear(first.start, first.end, second.start, second.end);
+  const Matcher matcher(first, second);
+  const double tolerance = resolution / 200;
+  bool isClose = true;
+  for (int k = 1; k <= kProbes && isClose; ++k) {
+    VyrParamMap::Node node{std::lerp(first.start, first.end, double(k) / (kProbes + 1)), 0, 0};
+    const double read = node.s = linear.Eval(node.t);
+    matcher.Match(node);
+    isClose = std::abs(node.s - read) <= tolerance;
+  }
+  if (isClose) return linear;
+  try {
+    return {GetFirstNodes(first, second, matcher, pairs), [&](VyrParamMap::Node& node) { matcher.Match(node); },
+            tolerance};
+  } catch (const VyrKroInputError&) {
+    return linear;  // the curves do not follow each other: joined all the same, and their gap tells
+  }
+}
+
+VyrParamMap VyrExtendMatch(const VyrParamMap& map, const VyrCurveStretch& known, const VyrCurve& second, double low,
+                           double high, double resolution) {
+  const double tolerance = resolution / 200;
+  const VyrCurveStretch onSecond{&second, map.Eval(known.start), map.Eval(known.end)};
+  Matcher matcher(known, onSecond);
+  matcher.Reach(2 * map.Eval(low) - onSecond.start);
+  matcher.Reach(2 * map.Eval(high) - onSecond.end);
+  const auto read = [&map](double t) { return VyrParamMap::Node{t, map.Eval(t), map.EvalSlope(t)}; };
+
+  // From each end outwards, every place starting from the one before.
+  std::vector<VyrParamMap::Node> below, above;
+  for (const bool isAbove : {false, true}) {
+    const double from = isAbove ? known.end : known.start, to = isAbove ? high : low;
+    if (isAbove ? to <= from : to >= from) continue;
+    VyrParamMap::Node node = read(from);
+    for (int k = 1; k <= kPiecesPerSpan; ++k) {
+      const double next = std::lerp(from, to, double(k) / kPiecesPerSpan);
+      node.s += node.slope * (next - node.t);
+      node.t = next;
+      matcher.Match(node);
+      (isAbove ? above : below).push_back(node);
+    }
+  }
+  const auto isStraight = [&](const VyrParamMap::Node& node) {
+    return std::abs(map.Eval(node.t) - node.s) <= tolerance;
+  };
+  if (std::all_of(below.begin(), below.end(), isStraight) && std::all_of(above.begin(), above.end(), isStraight)) {
+    return map;
+  }
+
+  std::vector<double> inside{known.start};
+  map.GetBreaks(known.start, known.end, inside);
+  inside.push_back(known.end);
+  std::vector<VyrParamMap::Node> nodes(below.rbegin(), below.rend());
+  for (const double t : inside) nodes.push_back(read(t));
+  nodes.insert(nodes.end(), above.begin(), above.end());
+  const auto target = [&](VyrParamMap::Node& node) {
+    if (node.t >= known.start && node.t <= known.end) {
+      node = read(node.t);
+    } else {
+      matcher.Match(node);
+    }
+  };
+  return {nodes, target, tolerance};
+}
+
+bool VyrFindCommonPart(VyrCurveStretch& first, VyrCurveStretch& second, double resolution) {
+  if (RunOppositeWays(first, second)) std::swap(second.start, second.end);
+  return VyrCutToCommonPart(first, second, resolution);
+}
+
+bool VyrCutToCommonPart(VyrCurveStretch& first, VyrCurveStretch& second, double resolution) {
+  const double sense = second.end - second.start;
+  CutToFoot(first, second, &VyrCurveStretch::start, resolution);
+  CutToFoot(first, second, &VyrCurveStretch::end, resolution);
+  return first.end - first.start > resolution && (second.end - second.start) * sense > 0;
+}

@@ -1,0 +1,23 @@
+#include "VyrCurveTools.h"
+
+#include "VyrCurve.h"
+#include "VyrKronull.h"
+#include "VyrTolerance.h"
+
+bool TangentToCurve(VyrCurve* curve, const VyrCrvParam& at, VyrMathVector& tangent, bool tolerant) {
+  if (!curve) {
+    VyrKronull();
+    return false;
+  }
+  VyrCrvEvalLocal local;
+  curve->Eval(at, VyrCrvEvalCommand::EvalUpToThirdDerivative, local);
+  const double least = curve->GetTolerance().GetSmallLength();
+  for (const VyrMathVector& derivative : {local.d1, local.d2, local.d3}) {
+    if (derivative.Norm() > least) {
+      tangent = derivative;
+      return true;
+    }
+    if (!tolerant) return false;
+  }
+  return false;
+}

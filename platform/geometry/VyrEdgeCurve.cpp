@@ -1,0 +1,412 @@
+#include "VyrEdgeCurve.h"
+
+#include <cmath>
+#include <memory>
+
+#include "VyrCurveMatch.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathBox.h"
+#include "VyrMathCircle.h"
+#include "VyrMathLine.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+constexpr int kGapSamples = 24;
+
+// How plainly a curve shows its shape: 0 line, 1 circle, 2 and 3 the same in a plane, 4 an iso-parametric line, 5
+// others.
+int GetPlainness(const VyrCurve& curve) {
+  const std::unique_ptr<VyrMathCurve> shape(curve.GetMathCurve());
+  if (!shape) return 5;
+  const auto* pcurve = dynamic_cast<const VyrPCurve*>(&curve);
+  const bool isLine = dynamic_cast<const VyrMathLine*>(shape.get());
+  if (!pcurve) return isLine ? 0 : 1;
+  return dynamic_cast<const VyrPlane*>(pcurve->GetSurface()) ? (isLine ? 2 : 3) : 4;
+}
+
+}  // namespace
+
+// ---- Its curves
+
+VyrCurve* VyrEdgeCurve::GetCurve(int index) const {
+  return index >= 1 && index <= GetNbCurves() ? members_[index - 1].curve : nullptr;
+}
+
+VyrPCurve* VyrEdgeCurve::GetPCurve(const VyrSurface* surface, VyrPCurve* previous) const {
+  bool isPast = previous == nullptr;
+  for (const Member& member : members_) {
+    if (!member.pcurve) continue;
+    if (isPast && (!surface || member.pcurve->GetSurface() == surface)) return member.pcurve;
+    isPast = isPast || member.pcurve == previous;
+  }
+  return nullptr;
+}
+
+const VyrEdgeCurve::Member* VyrEdgeCurve::Find(const Members& members, const VyrCurve* curve) {
+  for (const Member& member : members) {
+    if (member.curve == curve) return &member;
+  }
+  return nullptr;
+}
+
+const VyrParamMap* VyrEdgeCurve::FindMap(const VyrCurve* owner) const {
+  if (const Member* member = Find(members_, owner)) return &member->map;
+  for (const Former& former : formers_) {
+    if (former.curve.get() == owner) return &former.map;
+  }
+  return nullptr;
+}
+
+bool VyrEdgeCurve::IsContaining(const VyrCurve* curve, short* orientation) const {
+  if (!curve) return false;
+  bool isInside = curve == this || Find(members_, curve);
+  for (const Part& part : parts_) isInside = isInside || (part.curve != this && part.curve->IsContaining(curve));
+  const VyrParamMap* const map = isInside ? FindMap(curve->GetParamOwner()) : nullptr;
+  if (!map) return false;
+  if (orientation) *orientation = map->IsReversed() ? -1 : 1;
+  return true;
+}
+
+short VyrEdgeCurve::GetOrientation(const VyrCurve* curve) const {
+  short orientation = 0;
+  IsContaining(curve, &orientation);
+  return orientation;
+}
+
+VyrEdgeCurve* VyrEdgeCurve::GetContainingCurve() const {
+  const VyrGeoFactory* const factory = GetFactory();
+  auto* const found = dynamic_cast<VyrEdgeCurve*>(factory ? factory->FindObjectFromTag(containingTag_) : nullptr);
+  return found && found->IsContaining(this) ? found : nullptr;
+}
+
+VyrCurve* VyrEdgeCurve::GetOtherPart(const VyrCurve* curve) const {
+  const auto contains = [curve](const Part& part) { return part.curve->IsContaining(curve); };
+  if (std::none_of(parts_.begin(), parts_.end(), contains)) return nullptr;
+  const auto other = std::find_if_not(parts_.begin(), parts_.end(), contains);
+  return other == parts_.end() ? nullptr : other->curve;
+}
+
+void VyrEdgeCurve::GetChildren(VyrListPtrVyrGeometry& children, int) const {
+  for (const Member& member : members_) children.Append(member.curve);
+  for (const Part& part : parts_) {
+    if (!Find(members_, part.curve)) children.Append(part.curve);
+  }
+}
+
+// ---- Parameters
+
+const VyrCurve* VyrEdgeCurve::GetParamOwner() const {
+  return members_.empty() ? this : members_.front().curve;
+}
+
+double VyrEdgeCurve::ReadParam(const VyrCrvParam& at) const {
+  if (at.IsUnset()) throw VyrKroInputError("CurveInUnsetParam");
+  const VyrParamMap* const map = FindMap(at.GetCurve());
+  if (!map) throw VyrKroInputError("CurveInForeignParam");
+  return map->Invert(at.GetParam());
+}
+
+VyrCrvParam VyrEdgeCurve::ConvertParam(const VyrCrvParam& param, const VyrCurve* to) const {
+  if (param.IsUnset() || !to) return {};
+  const VyrParamMap *const from = FindMap(param.GetCurve()), *const onto = FindMap(to->GetParamOwner());
+  if (!from || !onto) return {};
+  return from == onto ? param : VyrCrvParam(onto->Eval(from->Invert(param.GetParam())), to);
+}
+
+VyrCrvLimits VyrEdgeCurve::ConvertLimits(const VyrCrvLimits& limits, const VyrCurve* to) const {
+  return {ConvertParam(limits.GetLow(), to), ConvertParam(limits.GetHigh(), to)};
+}
+
+int VyrEdgeCurve::GetMappingKind(const VyrCurve* a, const VyrCurve* b) const {
+  const VyrParamMap *const mapA = a ? FindMap(a->GetParamOwner()) : nullptr, *const mapB =
+                                                                                 b ? FindMap(b->GetParamOwner())
+                                                                                   : nullptr;
+  if (!mapA || !mapB) return 0;
+  if (mapA == mapB) return VyrParamMap::kSame;
+  const int kind = std::max(mapA->GetKind(), mapB->GetKind());
+  const bool isSame = mapA->Eval(low_) == mapB->Eval(low_) && mapA->Eval(high_) == mapB->Eval(high_);
+  return kind == VyrParamMap::kLinear && isSame ? VyrParamMap::kSame : kind;
+}
+
+// ---- Making
+
+// The stretch of the part answers to the range of the reference curve.
+void VyrEdgeCurve::AppendPart(Members& members, double low, double high, const Part& part,
+                              const VyrMathSetOfPointsND* pairs) {
+  const auto* const edgeCurve = dynamic_cast<const VyrEdgeCurve*>(part.curve);
+  Members own;
+  if (edgeCurve) {
+    own = edgeCurve->members_;
+  } else {
+    own.push_back({part.curve, dynamic_cast<VyrPCurve*>(part.curve), {}});
+  }
+  if (members.empty()) {
+    members = std::move(own);
+    return;
+  }
+  const auto isNew = [&members](const Member& member) { return !Find(members, member.curve); };
+  if (std::none_of(own.begin(), own.end(), isNew)) return;
+
+  // A curve that both have ties them; without one the feet do.
+  const VyrTolerance& tolerance = part.curve->GetTolerance();
+  const auto shared = std::find_if_not(own.begin(), own.end(), isNew);
+  VyrParamMap link, back;
+  if (shared != own.end()) {
+    link = Find(members, shared->curve)->map;
+    back = shared->map;
+  } else {
+    link = VyrMatchCurves({members.front().curve, low, high},
+                          {own.front().curve, part.start.GetParam(), part.end.GetParam()}, tolerance.GetResolution(),
+                          pairs);
+  }
+  const Members before = members;
+  for (const Member& member : own) {
+    if (Find(before, member.curve)) continue;
+    members.push_back({member.curve, member.pcurve,
+                       VyrParamMap::Chain(link, back, member.map, low, high, tolerance.GetLengthTolerance() / 10)});
+  }
+}
+
+// Former curves hang on the new ones through a curve that was there before and still is, else through their feet.
+std::vector<VyrEdgeCurve::Former> VyrEdgeCurve::FindFormers(const Members& members, double low, double high) const {
+  std::vector<Former> gone;
+  for (const Member& member : members_) gone.push_back({member.curve, member.map});
+  gone.insert(gone.end(), formers_.begin(), formers_.end());
+  std::erase_if(gone, [&members](const Former& former) { return Find(members, former.curve.get()); });
+  if (gone.empty()) return gone;
+
+  const VyrTolerance& tolerance = GetTolerance();
+  VyrParamMap link, back;
+  const auto kept = std::find_if(members.begin(), members.end(), [this](const Member& m) { return FindMap(m.curve); });
+  if (kept != members.end()) {
+    link = kept->map;
+    back = *FindMap(kept->curve);
+  } else {
+    VyrCurveStretch now{members.front().curve, low, high}, before{members_.front().curve, low_, high_};
+    if (!VyrFindCommonPart(now, before, tolerance.GetResolution())) return {};
+    link = VyrMatchCurves(now, before, tolerance.GetResolution());
+  }
+  std::vector<Former> formers;
+  for (const Former& former : gone) {
+    formers.push_back(
+        {former.curve, VyrParamMap::Chain(link, back, former.map, low, high, tolerance.GetLengthTolerance() / 10)});
+  }
+  return formers;
+}
+
+void VyrEdgeCurve::Assemble(const std::vector<Part>& parts, const VyrMathSetOfPointsND* pairs) {
+  Members members;
+  const double low = parts.front().start.GetParam(), high = parts.front().end.GetParam();
+  for (const Part& part : parts) AppendPart(members, low, high, part, pairs);
+  formers_ = FindFormers(members, low, high);
+  low_ = low;
+  high_ = high;
+  Adopt(parts, std::move(members));
+}
+
+void VyrEdgeCurve::AddPart(const Part& part) {
+  Members members = members_;
+  AppendPart(members, low_, high_, part, nullptr);
+  std::vector<Part> parts = parts_;
+  parts.push_back(part);
+  Adopt(parts, std::move(members));
+}
+
+void VyrEdgeCurve::Adopt(const std::vector<Part>& parts, Members members) {
+  VyrListPtrVyrGeometry before, now;
+  GetChildren(before);
+  for (const Part& part : parts_) {
+    if (auto* edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve)) edgeCurve->containingTag_ = 0;
+  }
+  parts_ = parts;
+  members_ = std::move(members);
+  for (Part& part : parts_) {
+    part.limits = part.curve->GetLimits();
+    if (auto* edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve)) edgeCurve->containingTag_ = GetTag();
+  }
+  GetChildren(now);
+  for (VyrGeometry* child : now) AddUse(child);
+  for (VyrGeometry* child : before) EndUse(child);
+  gap_ = MeasureGap();
+}
+
+VyrCurveStretch VyrEdgeCurve::GetStretch(const Part& part) {
+  return {part.curve, part.start.GetParam(), part.end.GetParam()};
+}
+
+void VyrEdgeCurve::AssembleCommonPart(VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second,
+                                      const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND* pairs) {
+  if (!first || !second || first == this || second == this) throw VyrKroInputError("EdgeCurveInCurve");
+  const double resolution = first->GetTolerance().GetResolution();
+  VyrCurveStretch a{first, first->ReadParam(firstLimits.GetLow()), first->ReadParam(firstLimits.GetHigh())};
+  VyrCurveStretch b{second, second->ReadParam(secondLimits.GetLow()), second->ReadParam(secondLimits.GetHigh())};
+  const int count = pairs ? pairs->GetNumberOfPoints() : 0;
+  if (count >= 2) {
+    // The ends of the pairs are those of the common part; limits within the resolution of them are meant.
+    const auto snap = [resolution](double value, const VyrCurveStretch& stretch) {
+      if (std::abs(value - stretch.start) <= resolution) return stretch.start;
+      return std::abs(value - stretch.end) <= resolution ? stretch.end : value;
+    };
+    const double *from = pairs->GetPoint(0), *to = pairs->GetPoint(count - 1);
+    const VyrCurveStretch wholeA = a, wholeB = b;
+    a.start = snap(from[0], wholeA);
+    a.end = snap(to[0], wholeA);
+    b.start = snap(from[1], wholeB);
+    b.end = snap(to[1], wholeB);
+    if (!(a.end > a.start) || b.start == b.end) throw VyrKroInputError("EdgeCurveInPairs");
+  } else if (!VyrFindCommonPart(a, b, resolution)) {
+    throw VyrKroInputError("EdgeCurveInNoCommonPart");
+  }
+  Assemble({{first, {a.start, first}, {a.end, first}}, {second, {b.start, second}, {b.end, second}}}, pairs);
+}
+
+// A stretch that reached an end of its curve follows that end.
+void VyrEdgeCurve::Follow(Part& part) {
+  const VyrCrvLimits limits = part.curve->GetLimits();
+  const double oldLow = part.curve->ReadParam(part.limits.GetLow()),
+               oldHigh = part.curve->ReadParam(part.limits.GetHigh());
+  for (VyrCrvParam* end : {&part.start, &part.end}) {
+    const double value = part.curve->ReadParam(*end);
+    *end = value == oldLow ? limits.GetLow() : value == oldHigh ? limits.GetHigh() : VyrCrvParam(value, part.curve);
+  }
+}
+
+void VyrEdgeCurve::Update() {
+  std::vector<Part> parts = parts_;
+  for (Part& part : parts) Follow(part);
+  const double resolution = GetTolerance().GetResolution();
+  const auto cut = [resolution](Part& first, Part& second, Part& cutOne) {
+    VyrCurveStretch a = GetStretch(first), b = GetStretch(second);
+    if (!VyrCutToCommonPart(a, b, resolution)) throw VyrKroInputError("EdgeCurveInNoCommonPart");
+    const VyrCurveStretch& result = &cutOne == &first ? a : b;
+    cutOne.start.SetParam(result.start);
+    cutOne.end.SetParam(result.end);
+  };
+  // The first part to all others, then each of these to it.
+  for (std::size_t i = 1; i < parts.size(); ++i) cut(parts.front(), parts[i], parts.front());
+  for (std::size_t i = 1; i < parts.size(); ++i) cut(parts.front(), parts[i], parts[i]);
+  Assemble(parts);
+}
+
+// ---- Quality
+
+double VyrEdgeCurve::GetGapAt(const VyrCrvParam& at) const {
+  return MeasureGapAt(ReadParam(at));
+}
+
+double VyrEdgeCurve::MeasureGapAt(double t) const {
+  if (members_.size() < 2) return 0;
+  std::vector<VyrMathPoint> points;
+  for (const Member& member : members_) {
+    VyrCrvEvalLocal at;
+    member.curve->EvalAt(member.map.Eval(t), 0, at);
+    points.push_back(at.point);
+  }
+  double greatest = 0;
+  for (const VyrMathPoint& a : points) {
+    for (const VyrMathPoint& b : points) greatest = std::max(greatest, a.SquareDistanceTo(b));
+  }
+  return std::sqrt(greatest);
+}
+
+double VyrEdgeCurve::MeasureGap() const {
+  if (members_.size() < 2) return 0;
+  double gap = 0;
+  for (int k = 0; k <= kGapSamples; ++k) {
+    gap = std::max(gap, MeasureGapAt(std::lerp(low_, high_, double(k) / kGapSamples)));
+  }
+  return gap;
+}
+
+bool VyrEdgeCurve::CheckValidity() const {
+  const auto isDead = [](const Member& member) { return member.curve->IsDeleted(); };
+  if (members_.empty() || std::any_of(members_.begin(), members_.end(), isDead)) return false;
+  return MeasureGap() <= gap_ + GetTolerance().GetLengthTolerance();
+}
+
+// ---- As a curve
+
+void VyrEdgeCurve::EvalAt(double t, int order, VyrCrvEvalLocal& result) const {
+  members_.front().curve->EvalAt(t, order, result);
+}
+
+void VyrEdgeCurve::GetBreaks(double low, double high, std::vector<double>& breaks) const {
+  members_.front().curve->GetBreaks(low, high, breaks);
+}
+
+void VyrEdgeCurve::GetMaxRange(double& low, double& high) const {
+  high = 2 * GetTolerance().GetInfinite();
+  low = -high;
+  for (const Member& member : members_) {
+    const VyrCrvLimits widest = member.curve->GetMaxLimits();
+    const double a = member.map.Invert(widest.GetLow().GetParam()), b = member.map.Invert(widest.GetHigh().GetParam());
+    low = std::max(low, std::min(a, b));
+    high = std::min(high, std::max(a, b));
+  }
+}
+
+// Every curve grows over the wanted range; what all of them reached is the new one.
+void VyrEdgeCurve::Grow(double& low, double& high) {
+  const double margin = (high - low) * 0.01;
+  for (Member& member : members_) {
+    const VyrParamMap& map = member.map;
+    const double room = map.GetKind() == VyrParamMap::kTable ? margin : 0;
+    const VyrCrvLimits wanted(VyrCrvParam(map.Eval(low < low_ ? low - room : low_), member.curve),
+                              VyrCrvParam(map.Eval(high > high_ ? high + room : high_), member.curve));
+    member.curve->Extend(wanted);
+  }
+  double widestLow = low, widestHigh = high;
+  GetMaxRange(widestLow, widestHigh);
+  low = std::clamp(widestLow, low, low_);
+  high = std::clamp(widestHigh, high_, high);
+  for (Member& member : members_) {
+    if (&member == &members_.front()) continue;
+    member.map = VyrExtendMatch(member.map, {members_.front().curve, low_, high_}, *member.curve, low, high,
+                                GetTolerance().GetResolution());
+  }
+}
+
+void VyrEdgeCurve::AddPieceTo(VyrMathBox& box, double low, double high) const {
+  VyrCurve* const reference = members_.front().curve;
+  const VyrCrvLimits limits(VyrCrvParam(low, reference), VyrCrvParam(high, reference));
+  VyrMathBox piece;
+  if (!reference->GetBoundingBox(piece, &limits)) return;
+  piece.Inflate(gap_);  // the other curves stay this near
+  box.AddInside(piece);
+}
+
+VyrCurve* VyrEdgeCurve::GetUnderlyingCurve(VyrCrvLimits& limits, short* orientation) const {
+  const Member* plainest = &members_.front();
+  int least = 5;
+  for (const Member& member : members_) {
+    const int plainness = GetPlainness(*member.curve);
+    if (plainness < least) least = plainness, plainest = &member;
+  }
+  limits = ConvertLimits(GetLimits(), plainest->curve);
+  if (orientation) *orientation = plainest->map.IsReversed() ? -1 : 1;
+  return plainest->curve;
+}
+
+// The reference curve's own, else the shape of the plainest curve with the parameters of this one.
+VyrMathCurve* VyrEdgeCurve::GetMathCurve(VyrCrvLimits* limits, int* sameOrientation) const {
+  std::unique_ptr<VyrMathCurve> shape(members_.front().curve->GetMathCurve());
+  if (!shape) {
+    VyrCrvLimits range;
+    const VyrCurve* const underlying = GetUnderlyingCurve(range);
+    shape.reset(underlying->GetMathCurve());
+    if (!shape) return nullptr;
+    const VyrParamMap& map = *FindMap(underlying);
+    const double start = map.Eval(low_), slope = (map.Eval(high_) - start) / (high_ - low_);
+    VyrCrvEvalLocal origin;
+    underlying->EvalAt(start - low_ * slope, 1, origin);
+    shape.reset(PlaceShape(*shape, origin.point, origin.d1 * slope));
+  }
+  if (limits && limits->GetState() != 0) *limits = GetLimits();
+  if (sameOrientation) *sameOrientation = 1;
+  return shape.release();
+}

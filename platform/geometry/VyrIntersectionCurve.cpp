@@ -1,0 +1,28 @@
+#include "VyrIntersectionCurve.h"
+
+#include "VyrPCurve.h"
+
+VyrIntersectionCurve::VyrIntersectionCurve(VyrGeoFactory* factory, VyrPCurve* first, const VyrCrvLimits& firstLimits,
+                                           VyrPCurve* second, const VyrCrvLimits& secondLimits,
+                                           const VyrMathSetOfPointsND& params, double gap)
+    : VyrEdgeCurve(factory) {
+  AssembleCommonPart(first, firstLimits, second, secondLimits, &params);
+  RaiseGap(gap);
+}
+
+VyrCurve* VyrIntersectionCurve::GetOtherCurve(const VyrCurve* curve) const {
+  return GetOtherPart(curve);
+}
+
+void VyrIntersectionCurve::Rebuild(VyrPCurve* first, const VyrCrvLimits& firstLimits, VyrPCurve* second,
+                                   const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND& params, double gap) {
+  AssembleCommonPart(first, firstLimits, second, secondLimits, &params);
+  RaiseGap(gap);
+}
+
+void VyrIntersectionCurve::Grow(double& low, double& high) {
+  double widestLow, widestHigh;
+  GetMaxRange(widestLow, widestHigh);
+  low = std::clamp(widestLow, low, low_);
+  high = std::clamp(widestHigh, high_, high);
+}

@@ -1,0 +1,157 @@
+#include "VyrParamMap.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VyrErrors.h"
+
+namespace {
+
+constexpr int kMaxDepth = 14;
+
+// Cubic of a piece at a ratio between two nodes, and its slope.
+double EvalCubic(const VyrParamMap::Node& a, const VyrParamMap::Node& b, double ratio, double* slope) {
+  const double step = b.t - a.t, rise = b.s - a.s;
+  const double bend = (a.slope + b.slope) * step - 2 * rise, sag = 3 * rise - (2 * a.slope + b.slope) * step;
+  if (slope) *slope = a.slope + ratio * (2 * sag + ratio * 3 * bend) / step;
+  return a.s + ratio * (a.slope * step + ratio * (sag + ratio * bend));
+}
+
+bool IsMonotone(const std::vector<VyrParamMap::Node>& nodes) {
+  const bool isRising = nodes.back().s > nodes.front().s;
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    if (!(nodes[i].t > nodes[i - 1].t) || (nodes[i].s > nodes[i - 1].s) != isRising || nodes[i].s == nodes[i - 1].s) {
+      return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+VyrParamMap::VyrParamMap(double t0, double t1, double s0, double s1) {
+  if (t0 == t1 || s0 == s1 || !std::isfinite(t1 - t0) || !std::isfinite(s1 - s0)) {
+    throw VyrKroInputError("ParamMapInRange");
+  }
+  if (t0 == s0 && t1 == s1) return;
+  isLinear_ = true;
+  const double slope = (s1 - s0) / (t1 - t0);
+  nodes_ = {{t0, s0, slope}, {t1, s1, slope}};
+}
+
+VyrParamMap::VyrParamMap(const std::vector<Node>& nodes, const Target& target, double tolerance) {
+  if (nodes.size() < 2 || !IsMonotone(nodes)) throw VyrKroInputError("ParamMapInOrder");
+  const std::function<void(const Node&, const Node&, int)> refine = [&](const Node& a, const Node& b, int depth) {
+    Node middle{(a.t + b.t) / 2, 0, 0};
+    middle.s = EvalCubic(a, b, 0.5, nullptr);
+    const double read = middle.s;
+    target(middle);
+    if (depth < kMaxDepth && !(std::abs(middle.s - read) <= tolerance)) {
+      refine(a, middle, depth + 1);
+      nodes_.push_back(middle);
+      refine(middle, b, depth + 1);
+    }
+  };
+  nodes_.push_back(nodes.front());
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    refine(nodes[i - 1], nodes[i], 0);
+    nodes_.push_back(nodes[i]);
+  }
+  if (!IsMonotone(nodes_)) throw VyrKroInputError("ParamMapInOrder");
+  LimitSlopes();
+}
+
+VyrParamMap VyrParamMap::Chain(const VyrParamMap& first, const VyrParamMap& back, const VyrParamMap& third, double low,
+                               double high, double tolerance) {
+  if (first.GetKind() == kSame && back.GetKind() == kSame) return third;
+  const Target target = [&](Node& node) {
+    const double between = back.Invert(first.Eval(node.t));
+    node.s = third.Eval(between);
+    node.slope = first.EvalSlope(node.t) / back.EvalSlope(between) * third.EvalSlope(between);
+  };
+  std::vector<double> places{low};
+  first.GetBreaks(low, high, places);
+  places.push_back(high);
+  std::vector<Node> nodes;
+  for (const double t : places) {
+    nodes.push_back({t, 0, 0});
+    target(nodes.back());
+  }
+  const bool isStraight = std::max({first.GetKind(), back.GetKind(), third.GetKind()}) < kTable;
+  return isStraight ? VyrParamMap(low, high, nodes.front().s, nodes.back().s) : VyrParamMap(nodes, target, tolerance);
+}
+
+// After Fritsch and Carlson: slopes that would make a piece turn back are cut.
+void VyrParamMap::LimitSlopes() {
+  for (std::size_t i = 1; i < nodes_.size(); ++i) {
+    Node &a = nodes_[i - 1], &b = nodes_[i];
+    const double secant = (b.s - a.s) / (b.t - a.t);
+    for (Node* node : {&a, &b}) {
+      if (!(node->slope * secant > 0) || !std::isfinite(node->slope)) node->slope = secant;
+    }
+    const double length = std::hypot(a.slope / secant, b.slope / secant);
+    if (length > 3) {
+      a.slope *= 3 / length;
+      b.slope *= 3 / length;
+    }
+  }
+}
+
+const VyrParamMap::Node* VyrParamMap::FindPiece(double t) const {
+  const auto after = std::upper_bound(nodes_.begin() + 1, nodes_.end() - 1, t,
+                                      [](double value, const Node& node) { return value < node.t; });
+  return &*after - 1;
+}
+
+double VyrParamMap::EvalPiece(const Node& from, double t, double* slope) const {
+  const Node& to = *(&from + 1);
+  if (isLinear_) {
+    if (slope) *slope = from.slope;
+    return std::lerp(from.s, to.s, (t - from.t) / (to.t - from.t));
+  }
+  if (const Node* end = t <= from.t ? &from : t >= to.t ? &to : nullptr) {
+    if (slope) *slope = end->slope;
+    return end->s + (t - end->t) * end->slope;
+  }
+  return EvalCubic(from, to, (t - from.t) / (to.t - from.t), slope);
+}
+
+double VyrParamMap::Eval(double t) const {
+  return nodes_.empty() ? t : EvalPiece(*FindPiece(t), t, nullptr);
+}
+
+double VyrParamMap::EvalSlope(double t) const {
+  double slope = 1;
+  if (!nodes_.empty()) EvalPiece(*FindPiece(t), t, &slope);
+  return slope;
+}
+
+double VyrParamMap::Invert(double s) const {
+  if (nodes_.empty()) return s;
+  const double sense = IsReversed() ? -1 : 1;
+  const auto after = std::upper_bound(nodes_.begin() + 1, nodes_.end() - 1, s,
+                                      [sense](double value, const Node& node) { return sense * (node.s - value) > 0; });
+  const Node &a = *(after - 1), &b = *after;
+  if (isLinear_) return std::lerp(a.t, b.t, (s - a.s) / (b.s - a.s));
+  if (sense * (s - a.s) <= 0) return a.t + (s - a.s) / a.slope;
+  if (sense * (s - b.s) >= 0) return b.t + (s - b.s) / b.slope;
+  // Newton steps on the cubic, kept between two places that enclose the answer.
+  double low = a.t, high = b.t, t = std::lerp(a.t, b.t, (s - a.s) / (b.s - a.s));
+  for (int turn = 0; turn < 100; ++turn) {
+    double slope = 0;
+    const double miss = EvalCubic(a, b, (t - a.t) / (b.t - a.t), &slope) - s;
+    (sense * miss > 0 ? high : low) = t;
+    double next = t - miss / slope;
+    if (!(next > low && next < high)) next = (low + high) / 2;
+    if (std::abs(next - t) <= 1e-15 * (std::abs(t) + b.t - a.t)) return next;
+    t = next;
+  }
+  return t;
+}
+
+void VyrParamMap::GetBreaks(double low, double high, std::vector<double>& breaks) const {
+  if (isLinear_) return;
+  for (const Node& node : nodes_) {
+    if (node.t > low && node.t < high) breaks.push_back(node.t);
+  }
+}

@@ -1,0 +1,23 @@
+#include "VyrSimCurve.h"
+
+#include "VyrErrors.h"
+
+VyrSimCurve::VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves,
+                         const std::vector<VyrCrvLimits>& limits, const std::vector<short>& orientations)
+    : VyrEdgeCurve(factory) {
+  std::vector<Part> parts;
+  for (std::size_t i = 0; i < limits.size(); ++i) {
+    parts.push_back(MakePart(curves[i + 1], limits[i], orientations[i] * orientations[0]));
+  }
+  Assemble(parts);
+}
+
+VyrEdgeCurve::Part VyrSimCurve::MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int orientation) {
+  const VyrCrvParam low(curve->ReadParam(limits.GetLow()), curve), high(curve->ReadParam(limits.GetHigh()), curve);
+  return orientation < 0 ? Part{curve, high, low} : Part{curve, low, high};
+}
+
+void VyrSimCurve::AddCurve(VyrCurve* curve, double, short orientation) {
+  if (!curve || curve == this) throw VyrKroInputError("SimCurveInCurve");
+  AddPart(MakePart(curve, curve->GetLimits(), orientation));
+}
