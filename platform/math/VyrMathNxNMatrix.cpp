@@ -59,14 +59,19 @@ public:
     return true;
   }
 
-  void SubstituteInto(double* solutions) {
+  // False, and nothing written, when a solution is no number.
+  bool SubstituteInto(double* solutions) {
     for (int k = 0; k < count_; ++k) {
       for (int row = size_ - 1; row >= 0; --row) {
         for (int column = row + 1; column < size_; ++column) B(row, k) -= A(row, column) * B(column, k);
         B(row, k) /= A(row, row);
       }
+    }
+    if (!std::all_of(b_.begin(), b_.end(), [](double value) { return std::isfinite(value); })) return false;
+    for (int k = 0; k < count_; ++k) {
       for (int i = 0; i < size_; ++i) solutions[k * size_ + order_[i]] = B(i, k) / columnScale_[order_[i]];
     }
+    return true;
   }
 
 private:
@@ -101,8 +106,7 @@ VyrMathDiagnostic VyrMathNxNMatrix::Solve(double* rightSides, int count) const {
   elimination.Scale();
   const bool isNull = elimination.HasNullRightSides();
   if (elimination.Eliminate()) {
-    elimination.SubstituteInto(rightSides);
-    return VyrMathSuccess;
+    return elimination.SubstituteInto(rightSides) ? VyrMathSuccess : VyrMathSingularSystem;
   }
   if (!isNull) return VyrMathSingularSystem;
   std::fill_n(rightSides, size_ * count, 0.0);
