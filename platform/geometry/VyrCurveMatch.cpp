@@ -228,5 +228,8 @@ bool VyrCutToCommonPart(VyrCurveStretch& first, VyrCurveStretch& second, double 
   const double sense = second.end - second.start;
   CutToFoot(first, second, &VyrCurveStretch::start, resolution);
   CutToFoot(first, second, &VyrCurveStretch::end, resolution);
-  return first.end - first.start > resolution && (second.end - second.start) * sense > 0;
+  if (first.end - first.start <= resolution || (second.end - second.start) * sense <= 0) return false;
+  // Curves that only look at each other from end to end have all their feet on these ends.
+  const double foot = FindNearest(second, EvalPoint(*first.curve, (first.start + first.end) / 2));
+  return (foot - second.start) * (second.end - foot) > 0;
 }

@@ -1,0 +1,244 @@
+#include <gtest/gtest.h>
+
+#include "VyrCircle.h"
+#include "VyrCylinder.h"
+#include "VyrEdgeCurveIterator.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionCurve.h"
+#include "VyrKroContainer.h"
+#include "VyrLine.h"
+#include "VyrMathBox.h"
+#include "VyrMathConstants.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrMergedCurve.h"
+#include "VyrNurbsCurve.h"
+#include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
+
+namespace {
+
+class EdgeCurves : public testing::Test {
+protected:
+  ~EdgeCurves() override { VyrCloseKroContainer(factory); }
+
+  // A quarter of the circle of radius 10 in z = 0: by angle, and as a rational curve, whose speed changes on the way.
+  VyrCircle* MakeArc() {
+    return factory->CreateCircle(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)), 10, 0,
+                                 VyrPIBY2);
+  }
+  VyrNurbsCurve* MakeRationalArc(bool isBackwards = false) {
+    const VyrRawColldouble weights{1, VyrINVSQRT2, 1};
+    std::vector<VyrMathPoint> poles{{10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
+    if (isBackwards) std::reverse(poles.begin(), poles.end());
+    return factory->CreateNurbsCurve(2, {0, 1}, {3, 3}, poles, &weights);
+  }
+  VyrCylinder* MakeCylinder(double startAngle = 0) {
+    return factory->CreateCylinder(VyrMathAxis(), 10, startAngle, startAngle + Vyr2PI, -20, 20);
+  }
+  VyrPlane* MakeFloor() {
+    return factory->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)));
+  }
+
+  // Every curve of the edge curve, with the edge curve itself, tells the same places in the same order.
+  void ExpectOnePlace(const VyrEdgeCurve& edgeCurve, double tolerance) {
+    std::vector<const VyrCurve*> curves{&edgeCurve};
+    for (int i = 1; i <= edgeCurve.GetNbCurves(); ++i) curves.push_back(edgeCurve.GetCurve(i));
+    for (const VyrCurve* from : curves) {
+      const VyrCrvLimits limits = edgeCurve.ConvertLimits(edgeCurve.GetLimits(), from);
+      for (const VyrCurve* to : curves) {
+        const short sense = edgeCurve.GetOrientation(from) * edgeCurve.GetOrientation(to);
+        const VyrCrvLimits target = edgeCurve.ConvertLimits(edgeCurve.GetLimits(), to);
+        EXPECT_EQ(edgeCurve.ConvertParam(limits.GetLow(), to).GetParam(),
+                  (sense > 0 ? target.GetLow() : target.GetHigh()).GetParam());
+        double last = sense * -VyrMathInfinite;
+        for (int i = 0; i <= 40; ++i) {
+          VyrCrvParam at;
+          at.SetParam(i / 40.0, limits);
+          const VyrCrvParam converted = edgeCurve.ConvertParam(at, to);
+          ASSERT_FALSE(converted.IsUnset());
+          EXPECT_LT(from->EvalPoint(at).DistanceTo(to->EvalPoint(converted)), tolerance) << at;
+          EXPECT_NEAR(edgeCurve.ConvertParam(converted, from).GetParam(), at.GetParam(), 1e-10);
+          EXPECT_GT(sense * (converted.GetParam() - last), 0);
+          last = converted.GetParam();
+        }
+      }
+    }
+  }
+
+  VyrGeoFactory* factory = VyrCreateKroContainer();
+};
+
+constexpr double kFoot = 1e-5;  // a hundredth of the resolution
+
+}  // namespace
+
+TEST_F(EdgeCurves, TieCurvesOfAnySpeedAndSense) {
+  VyrCircle* arc = MakeArc();
+  VyrPLine* onCylinder = factory->CreatePLine(MakeCylinder(), {VyrPIBY2 * 10, 0}, {0, 0});
+  struct Case {
+    VyrListPtrVyrCurve curves;
+    VyrRawCollint senses;
+    int kind;
+  };
+  for (const Case& c :
+       {Case{{arc, MakeArc()}, {1, 1}, 1}, Case{{arc, onCylinder}, {1, -1}, 2},
+        Case{{arc, MakeRationalArc()}, {1, 1}, 3}, Case{{MakeRationalArc(), onCylinder, arc}, {1, -1, 1}, 3},
+        Case{{onCylinder, MakeRationalArc(true), arc}, {1, 1, -1}, 3}}) {
+    const VyrSimCurve* edgeCurve = factory->CreateSimCurve(c.curves, c.senses);
+    ASSERT_NE(edgeCurve, nullptr);
+    EXPECT_EQ(edgeCurve->GetMappingKind(c.curves[1], c.curves[2]), c.kind);
+    EXPECT_LT(edgeCurve->GetGap(), kFoot);
+    EXPECT_TRUE(edgeCurve->CheckValidity());
+    ExpectOnePlace(*edgeCurve, kFoot);
+  }
+}
+
+TEST_F(EdgeCurves, KeepBothSidesOfASeam) {
+  VyrCylinder* cylinder = MakeCylinder();
+  double lowU, lowV, highU, highV;
+  cylinder->GetLimits().GetExtremities(lowU, lowV, highU, highV);
+  VyrPLine *left = factory->CreatePLine(cylinder, {lowU, -5}, {lowU, 15}),
+           *right = factory->CreatePLine(cylinder, {highU, 15}, {highU, -5});
+  VyrSimCurve* seam = factory->CreateSimCurve({left, right}, {1, -1});
+  EXPECT_EQ(seam->GetPCurve(cylinder), left);
+  EXPECT_EQ(seam->GetPCurve(cylinder, left), right);
+  EXPECT_EQ(seam->GetPCurve(cylinder, right), nullptr);
+  EXPECT_EQ(seam->GetPCurve(MakeFloor()), nullptr);
+  ExpectOnePlace(*seam, 1e-9);
+  const VyrSurParam low = right->EvalSurParam(seam->ConvertParam(seam->GetLimits().GetLow(), right));
+  EXPECT_EQ(low.GetU(), highU);
+  EXPECT_EQ(low.GetV(), -5);
+  const std::unique_ptr<VyrMathCurve> shape(seam->GetMathCurve());
+  ASSERT_NE(shape, nullptr);
+  EXPECT_STREQ(shape->GetClassName(), "VyrMathLine");
+  EXPECT_EQ(left->GetIsoParameter(), VyrIsoU);
+}
+
+TEST_F(EdgeCurves, MergeOverTheCommonRangeAndKnowAllParameters) {
+  // A line with its p-line on the floor, and a longer edge of a wall that runs the other way.
+  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
+  VyrPlane* floor = MakeFloor();
+  VyrPlane* wall = factory->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1)));
+  VyrSimCurve* first = factory->CreateSimCurve({line, factory->CreatePLine(floor, {0, 0}, {30, 0})}, {1, 1});
+  VyrSimCurve* second = factory->CreateSimCurve(factory->CreatePLine(wall, {42, 0}, {10, 0}));
+  VyrMergedCurve* merged = factory->CreateMergedCurve(first, second);
+  ASSERT_NE(merged, nullptr);
+  EXPECT_EQ(merged->GetNbCurves(), 3);
+  EXPECT_EQ(merged->GetReferenceCurve(), line);
+  EXPECT_NEAR(merged->GetLimits().GetLow().GetParam(), 10, 1e-9);
+  EXPECT_NEAR(merged->GetLimits().GetHigh().GetParam(), 30, 1e-9);
+  EXPECT_LT(merged->GetGap(), 1e-9);
+  ExpectOnePlace(*merged, 1e-9);
+
+  EXPECT_EQ(merged->GetOrientation(second), -1);
+  EXPECT_EQ(merged->GetOtherCurve(line), second);
+  EXPECT_EQ(second->GetContainingCurve(), merged);
+  const VyrCrvParam onSecond(20, second), onMerged = merged->ConvertParam(onSecond, merged);
+  EXPECT_NEAR(onMerged.GetParam(), 22, 1e-9);
+  EXPECT_NEAR(merged->EvalPoint(onSecond).GetX(), 22, 1e-9);
+
+  factory->Remove(merged);
+  EXPECT_EQ(second->GetContainingCurve(), nullptr);
+  EXPECT_EQ(factory->CreateMergedCurve(line, factory->CreateLine(VyrMathPoint(40, 0, 0), VyrMathPoint(50, 0, 0))),
+            nullptr);
+}
+
+TEST_F(EdgeCurves, KeepStoredPlacesWhenTheyAreRebuilt) {
+  VyrCircle* arc = MakeArc();
+  VyrNurbsCurve* rational = MakeRationalArc();
+  VyrMergedCurve* merged = factory->CreateMergedCurve(arc, rational);
+  VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(merged, arc, VyrCrvParam(4, arc));
+  const VyrCrvParam onArc(4, arc), onMerged(7, merged);
+  const VyrMathPoint placeOnArc = merged->EvalPoint(onArc), placeOnMerged = merged->EvalPoint(onMerged);
+
+  VyrPLine* onCylinder = factory->CreatePLine(MakeCylinder(), {VyrPIBY2 * 10, 0}, {0, 0});
+  merged->Rebuild(onCylinder, onCylinder->GetLimits(), rational, rational->GetLimits());
+  EXPECT_EQ(merged->GetReferenceCurve(), onCylinder);
+  EXPECT_FALSE(merged->IsContaining(arc));
+  EXPECT_LT(merged->EvalPoint(onArc).DistanceTo(placeOnArc), kFoot);
+  EXPECT_LT(merged->EvalPoint(onMerged).DistanceTo(placeOnMerged), kFoot);
+  EXPECT_NEAR(point->GetParam().GetParam(), VyrPIBY2 * 10 - 4, kFoot);
+  EXPECT_TRUE(point->GetParam().IsOnCurve(merged));
+}
+
+TEST_F(EdgeCurves, GrowWithAllTheirCurves) {
+  struct Case {
+    VyrListPtrVyrCurve curves;
+    VyrRawCollint senses;
+  };
+  VyrCylinder* cylinder = MakeCylinder(-1);
+  for (const Case& c : {Case{{MakeArc(), factory->CreatePLine(cylinder, {VyrPIBY2 * 10, 0}, {0, 0})}, {1, -1}},
+                        Case{{MakeArc(), MakeRationalArc()}, {1, 1}}}) {
+    VyrSimCurve* edgeCurve = factory->CreateSimCurve(c.curves, c.senses);
+    const VyrCrvParam middle(6, edgeCurve);
+    const double before = edgeCurve->ConvertParam(middle, c.curves[2]).GetParam();
+    EXPECT_TRUE(edgeCurve->Extend({VyrCrvParam(-0.5, edgeCurve), VyrCrvParam(17, edgeCurve)}));
+    EXPECT_NEAR(edgeCurve->GetLimits().GetHigh().GetParam(), 17, 1e-6);
+    EXPECT_DOUBLE_EQ(edgeCurve->ConvertParam(middle, c.curves[2]).GetParam(), before);
+    ExpectOnePlace(*edgeCurve, 2e-2);  // the spline leaves the circle beyond its old ends
+  }
+}
+
+TEST_F(EdgeCurves, TieTheTwoSidesOfAnIntersection) {
+  VyrCylinder* cylinder = MakeCylinder();
+  VyrPlane* floor = MakeFloor();
+  const VyrRawColldouble weights{1, VyrINVSQRT2, 1};
+  VyrPNurbsCurve* onFloor =
+      factory->CreatePNurbsCurve(floor, 2, {0, 1}, {3, 3}, {{0, 10}, {10, 10}, {10, 0}}, &weights);
+  VyrPLine* onCylinder = factory->CreatePLine(cylinder, {0, 0}, {VyrPIBY2 * 10, 0});
+  VyrMathSetOfPointsND pairs(2);
+  for (const double ratio : {0.0, 0.5, 1.0}) {
+    const VyrCrvLimits a = onFloor->GetLimits(), b = onCylinder->GetLimits();
+    VyrCrvParam s, t;
+    s.SetParam(ratio, a);
+    t.SetParam(1 - ratio, b);
+    const double pair[] = {s.GetParam(), t.GetParam()};
+    pairs.AddPoint(pair);
+  }
+  VyrIntersectionCurve* curve =
+      factory->CreateIntersectionCurve(onFloor, onFloor->GetLimits(), onCylinder, onCylinder->GetLimits(), pairs, 2e-4);
+  EXPECT_EQ(curve->GetGap(), 2e-4);
+  EXPECT_EQ(curve->GetOtherCurve(onFloor), onCylinder);
+  ExpectOnePlace(*curve, kFoot);
+  EXPECT_FALSE(curve->Extend({VyrCrvParam(-1, curve), VyrCrvParam(5, curve)}));
+  EXPECT_EQ(curve->GetLimits().GetLow().GetParam(), 0);
+}
+
+TEST_F(EdgeCurves, AreWalkedByKindAndSurface) {
+  VyrPlane* floor = MakeFloor();
+  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
+  VyrPLine* onFloor = factory->CreatePLine(floor, {30, 0}, {0, 0});
+  VyrSimCurve* edgeCurve = factory->CreateSimCurve({line, onFloor}, {1, -1});
+  VyrEdgeCurveIterator all(edgeCurve), pcurves(edgeCurve, nullptr, 0x3700003), onSurface(edgeCurve, floor);
+  short sense = 0;
+  EXPECT_EQ(all.Next(), line);
+  EXPECT_EQ(all.Next(&sense), onFloor);
+  EXPECT_EQ(sense, -1);
+  EXPECT_EQ(all.Next(), nullptr);
+  EXPECT_EQ(pcurves.GetNbCurves(), 1);
+  EXPECT_EQ(onSurface.Next(), onFloor);
+  onSurface.Set(factory->CreateSimCurve(line));
+  EXPECT_EQ(onSurface.Next(), nullptr);
+  VyrCrvLimits limits;
+  EXPECT_EQ(edgeCurve->GetUnderlyingCurve(limits), line);
+}
+
+TEST_F(EdgeCurves, RefuseForeignCurvesAndParameters) {
+  VyrLine *line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)),
+          *other = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(0, 30, 0));
+  VyrSimCurve* edgeCurve = factory->CreateSimCurve(line);
+  EXPECT_TRUE(edgeCurve->ConvertParam(VyrCrvParam(1, other), edgeCurve).IsUnset());
+  EXPECT_TRUE(edgeCurve->ConvertParam(VyrCrvParam(1, line), other).IsUnset());
+  EXPECT_EQ(edgeCurve->GetOrientation(other), 0);
+  EXPECT_EQ(edgeCurve->GetMappingKind(line, other), 0);
+  EXPECT_THROW(edgeCurve->EvalPoint(VyrCrvParam(1, other)), VyrError);
+  EXPECT_THROW(edgeCurve->AddCurve(nullptr), VyrError);
+  EXPECT_EQ(edgeCurve->GetNbCurves(), 1);
+  EXPECT_EQ(factory->CreateSimCurve(nullptr), nullptr);
+  EXPECT_EQ(factory->CreateEdgeCurve({line, nullptr}), nullptr);
+  EXPECT_EQ(factory->CreatePointOnEdgeCurve(edgeCurve, other, VyrCrvParam(1, other)), nullptr);
+}
