@@ -38,10 +38,16 @@ public:
 
   int GetDimension() const { return dimension_; }
   const VyrGeoRange& GetRange() const { return range_; }
-  // Length of one turn in a closed direction, 0 in an open one.
+  // Length of one turn in a direction that closes smoothly, 0 in any other.
   double GetPeriod(int direction) const { return period_[direction]; }
-  // Rising parameters strictly inside the range at which a first or second derivative jumps.
+  // The range is a whole turn: its two ends are one place and no border.
+  bool IsWholeTurn(int direction) const {
+    return period_[direction] > 0 && range_.Size(direction) >= period_[direction] * (1 - 1e-12);
+  }
+  // Rising parameters strictly inside the range at which a first or second derivative jumps; and those of them where
+  // already the first one does.
   const std::vector<double>& GetBreaks(int direction) const { return breaks_[direction]; }
+  const std::vector<double>& GetCorners(int direction) const { return corners_[direction]; }
 
   // Order 0 fills the point, 1 the first derivatives too, 2 all. Goes on beyond the range.
   virtual void Eval(const double* at, int order, VyrGeoJet& jet) const = 0;
@@ -62,5 +68,5 @@ protected:
   int dimension_;
   VyrGeoRange range_;
   double period_[2] = {0, 0};
-  std::vector<double> breaks_[2];
+  std::vector<double> breaks_[2], corners_[2];
 };

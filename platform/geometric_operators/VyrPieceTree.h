@@ -19,6 +19,18 @@ struct VyrPiece {
   double turn = 0;
 
   int firstHalf = 0, secondHalf = 0;  // 0 until it is split
+  VyrMathBox slopes[2];               // empty until they are asked for
+};
+
+class VyrPieceTree;
+
+// What bounds an input: the ends of a curve, the border lines of a surface, and inner places where the first derivative
+// jumps. The parameter of one direction is held.
+struct VyrBorder {
+  int direction;
+  double constant;
+  int side;  // -1 low end, 1 high end, 0 inside
+  std::unique_ptr<VyrPieceTree> tree;
 };
 
 // Binary tree of the pieces of one input, split on demand: at breaks first, then where the piece bends most. Kept from
@@ -32,12 +44,19 @@ public:
   const VyrPiece& operator[](int piece) const { return pieces_[piece]; }
   // Makes the two halves when they are not there yet. False when the piece is too small to be halved.
   bool Split(int piece);
+  // Holds the first derivatives in one direction over the whole piece, breaks or not.
+  const VyrMathBox& GetSlopes(int piece, int direction);
+  // Made when first asked for. The two ends of a whole turn are none.
+  const std::vector<VyrBorder>& GetBorders();
 
 private:
   int Add(const VyrGeoRange& range);
+  bool FindBreak(const VyrGeoRange& range, int& direction, double& place) const;
 
   std::shared_ptr<const VyrGeoView> view_;
   std::deque<VyrPiece> pieces_;
+  std::vector<VyrBorder> borders_;
+  bool hasBorders_ = false;
 };
 
 // Never above the true distance of the two pieces; 0 when they may meet.

@@ -1,0 +1,152 @@
+#include "VyrEquations.h"
+
+namespace {
+
+constexpr int kMost = VyrEquations::kMost;
+constexpr int kMostTurns = 30;
+
+double Norm(const double* values, int count) {
+  double sum = 0;
+  for (int i = 0; i < count; ++i) sum += values[i] * values[i];
+  return std::sqrt(sum);
+}
+
+// Singular value decomposition by rotations of the columns: columns of `work` become orthogonal, `turned` holds the
+// right singular vectors in its columns.
+void OrthogonalizeColumns(int rows, int columns, double work[kMost][kMost], double turned[kMost][kMost]) {
+  for (int i = 0; i < columns; ++i) {
+    for (int j = 0; j < columns; ++j) turned[i][j] = i == j;
+  }
+  constexpr int kMostSweeps = 40;
+  for (int sweep = 0; sweep < kMostSweeps; ++sweep) {
+    bool rotated = false;
+    for (int p = 0; p < columns; ++p) {
+      for (int q = p + 1; q < columns; ++q) {
+        double pp = 0, qq = 0, pq = 0;
+        for (int i = 0; i < rows; ++i) {
+          pp += work[i][p] * work[i][p];
+          qq += work[i][q] * work[i][q];
+          pq += work[i][p] * work[i][q];
+        }
+        if (std::abs(pq) <= 1e-16 * std::sqrt(pp * qq) || pq == 0) continue;
+        rotated = true;
+        const double zeta = (qq - pp) / (2 * pq);
+        const double t = (zeta < 0 ? -1 : 1) / (std::abs(zeta) + std::sqrt(1 + zeta * zeta));
+        const double c = 1 / std::sqrt(1 + t * t), s = c * t;
+        for (int i = 0; i < rows; ++i) {
+          const double x = work[i][p], y = work[i][q];
+          work[i][p] = c * x - s * y;
+          work[i][q] = s * x + c * y;
+        }
+        for (int i = 0; i < columns; ++i) {
+          const double x = turned[i][p], y = turned[i][q];
+          turned[i][p] = c * x - s * y;
+          turned[i][q] = s * x + c * y;
+        }
+      }
+    }
+    if (!rotated) return;
+  }
+}
+
+// The step of the unknowns that are not held at a limit. One that sits on its limit and pushes outwards is held.
+void BoundedStep(const VyrEquations& equations, const double* x, const double* values, const double* derivatives,
+                 const double* low, const double* high, double* step, int& rank) {
+  const int n = equations.unknowns, m = equations.equations;
+  bool held[kMost] = {};
+  double right[kMost];
+  for (int i = 0; i < m; ++i) right[i] = -values[i];
+  while (true) {
+    double matrix[kMost * kMost];
+    for (int i = 0; i < m; ++i) {
+      for (int j = 0; j < n; ++j) matrix[i * n + j] = held[j] ? 0.0 : derivatives[i * n + j];
+    }
+    rank = VyrSolveLeast(m, n, matrix, right, step);
+    bool again = false;
+    for (int j = 0; j < n; ++j) {
+      const bool outwards = (low && x[j] <= low[j] && step[j] < 0) || (high && x[j] >= high[j] && step[j] > 0);
+      if (outwards && !held[j]) held[j] = again = true;
+      if (held[j]) step[j] = 0;
+    }
+    if (!again) return;
+  }
+}
+
+}  // namespace
+
+int VyrSolveLeast(int rows, int columns, const double* matrix, const double* right, double* step, double threshold,
+                  double* freeDirection) {
+  double work[kMost][kMost], turned[kMost][kMost];
+  for (int i = 0; i < rows; ++i) {
+    for (int j = 0; j < columns; ++j) work[i][j] = matrix[i * columns + j];
+  }
+  OrthogonalizeColumns(rows, columns, work, turned);
+
+  double singular[kMost], greatest = 0;
+  int freest = 0;
+  for (int j = 0; j < columns; ++j) {
+    double square = 0;
+    for (int i = 0; i < rows; ++i) square += work[i][j] * work[i][j];
+    singular[j] = std::sqrt(square);
+    greatest = std::max(greatest, singular[j]);
+    if (singular[j] < singular[freest]) freest = j;
+  }
+  int rank = 0;
+  std::fill(step, step + columns, 0.0);
+  for (int j = 0; j < columns; ++j) {
+    if (singular[j] <= threshold * greatest || singular[j] == 0) continue;
+    ++rank;
+    double along = 0;
+    for (int i = 0; i < rows; ++i) along += work[i][j] * right[i];
+    along /= singular[j] * singular[j];
+    for (int i = 0; i < columns; ++i) step[i] += along * turned[i][j];
+  }
+  if (freeDirection) {
+    for (int i = 0; i < columns; ++i) freeDirection[i] = turned[i][freest];
+  }
+  return rank;
+}
+
+VyrRefinement VyrRefine(const VyrEquations& equations, double* x, const double* low, const double* high) {
+  const int n = equations.unknowns, m = equations.equations;
+  VyrRefinement result;
+  double values[kMost], derivatives[kMost * kMost];
+  if (!equations.Eval(x, values, derivatives)) return result;
+  result.residual = Norm(values, m);
+
+  while (result.turns < kMostTurns) {
+    ++result.turns;
+    double step[kMost];
+    BoundedStep(equations, x, values, derivatives, low, high, step, result.rank);
+    const double length = Norm(step, n), reach = 1 + Norm(x, n);
+    if (!std::isfinite(length)) return result;
+    if (length <= 1e-15 * reach) {
+      result.converged = true;
+      return result;
+    }
+    // Halve while the residual grows. Near rounding nothing grows or falls any more: that is the end.
+    bool better = false;
+    for (double part = 1; part > 1e-6; part /= 2) {
+      double next[kMost], nextValues[kMost], nextDerivatives[kMost * kMost];
+      for (int j = 0; j < n; ++j) {
+        next[j] = x[j] + part * step[j];
+        if (low) next[j] = std::max(next[j], low[j]);
+        if (high) next[j] = std::min(next[j], high[j]);
+      }
+      if (!equations.Eval(next, nextValues, nextDerivatives)) continue;
+      const double residual = Norm(nextValues, m);
+      if (!(residual < result.residual)) continue;
+      better = true;
+      std::copy(next, next + n, x);
+      std::copy(nextValues, nextValues + m, values);
+      std::copy(nextDerivatives, nextDerivatives + m * n, derivatives);
+      result.residual = residual;
+      break;
+    }
+    if (!better) {
+      result.converged = length <= 1e-7 * reach;
+      return result;
+    }
+  }
+  return result;
+}

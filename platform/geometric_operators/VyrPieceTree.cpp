@@ -1,0 +1,171 @@
+#include "VyrPieceTree.h"
+
+#include "VyrGeoViews.h"
+#include "VyrMathConstants.h"
+
+namespace {
+
+// Angle by which a vector may turn that changes by at most `change`.
+double LargestTurn(double length, double change) {
+  if (change == 0) return 0;
+  return change < length ? std::asin(change / length) : VyrPI;
+}
+
+double LargestTurn(const VyrPiece& piece, int dimension) {
+  if (dimension == 0) return 0;
+  const VyrGeoBounds& most = piece.bounds;
+  const double hu = piece.range.Size(0) / 2, hv = dimension == 2 ? piece.range.Size(1) / 2 : 0;
+  const double changeU = most.dd[0] * hu + most.dd[1] * hv;
+  if (dimension == 1) return LargestTurn(piece.middle.d[0].Norm(), changeU);
+  const double changeV = most.dd[1] * hu + most.dd[2] * hv;
+  const VyrMathVector &du = piece.middle.d[0], &dv = piece.middle.d[1];
+  return LargestTurn((du ^ dv).Norm(), du.Norm() * changeV + dv.Norm() * changeU + changeU * changeV);
+}
+
+VyrMathBox BoxOfParallelogram(const VyrPiece& piece, int dimension) {
+  double half[3] = {piece.spread, piece.spread, piece.spread};
+  for (int k = 0; k < dimension; ++k) {
+    const double h = piece.range.Size(k) / 2;
+    half[0] += h * std::abs(piece.middle.d[k].GetX());
+    half[1] += h * std::abs(piece.middle.d[k].GetY());
+    half[2] += h * std::abs(piece.middle.d[k].GetZ());
+  }
+  const VyrMathVector reach(half[0], half[1], half[2]);
+  return VyrMathBox(piece.middle.point - reach, piece.middle.point + reach);
+}
+
+}  // namespace
+
+VyrPieceTree::VyrPieceTree(std::shared_ptr<const VyrGeoView> view) : view_(std::move(view)) {
+  pieces_.emplace_back();  // index 0 names no piece
+  Add(view_->GetRange());
+}
+
+int VyrPieceTree::Add(const VyrGeoRange& range) {
+  const int index = static_cast<int>(pieces_.size());
+  VyrPiece& piece = pieces_.emplace_back();
+  piece.range = range;
+  const int dimension = view_->GetDimension();
+  double place = 0;
+  int direction = 0;
+  piece.smooth = !FindBreak(range, direction, place);
+  if (piece.smooth) {
+    const double middle[2] = {range.Middle(0), range.Middle(1)};
+    view_->Eval(middle, 2, piece.middle);
+    piece.bounds = view_->GetBounds(range);
+    const double hu = range.Size(0) / 2, hv = range.Size(1) / 2;
+    piece.spread = 0.5 * (piece.bounds.dd[0] * hu * hu + 2 * piece.bounds.dd[1] * hu * hv + piece.bounds.dd[2] * hv * hv);
+    piece.turn = LargestTurn(piece, dimension);
+    piece.box = BoxOfParallelogram(piece, dimension);
+  } else {
+    piece.turn = VyrPI;
+    if (!view_->GetBox(range, piece.box)) {
+      Split(index);
+      piece.box = pieces_[piece.firstHalf].box;
+      piece.box.AddInside(pieces_[piece.secondHalf].box);
+    }
+  }
+  return index;
+}
+
+// The break nearest to the middle of those in the direction that has most of them.
+bool VyrPieceTree::FindBreak(const VyrGeoRange& range, int& direction, double& place) const {
+  std::ptrdiff_t most = 0;
+  for (int k = 0; k < view_->GetDimension(); ++k) {
+    const std::vector<double>& breaks = view_->GetBreaks(k);
+    const auto first = std::upper_bound(breaks.begin(), breaks.end(), range.low[k]);
+    const auto last = std::lower_bound(first, breaks.end(), range.high[k]);
+    if (last - first <= most) continue;
+    most = last - first;
+    direction = k;
+    place = first[most / 2];
+  }
+  return most > 0;
+}
+
+bool VyrPieceTree::Split(int index) {
+  VyrPiece& piece = pieces_[index];
+  if (piece.firstHalf) return true;
+  int direction = 0;
+  double place = 0;
+  if (!FindBreak(piece.range, direction, place)) {
+    double longest = -1;
+    for (int k = 0; k < view_->GetDimension(); ++k) {
+      const double length = piece.range.Size(k) * std::max(piece.middle.d[k].Norm(), 1e-3 * piece.bounds.d[k]);
+      if (length > longest) longest = length, direction = k;
+    }
+    place = piece.range.Middle(direction);
+    if (view_->GetDimension() == 0 || piece.range.Size(direction) <= 1e-12 * (1 + std::abs(place))) return false;
+  }
+  VyrGeoRange first = piece.range, second = piece.range;
+  first.high[direction] = second.low[direction] = place;
+  const int a = Add(first), b = Add(second);
+  piece.firstHalf = a;
+  piece.secondHalf = b;
+  return true;
+}
+
+const VyrMathBox& VyrPieceTree::GetSlopes(int index, int direction) {
+  VyrPiece& piece = pieces_[index];
+  VyrMathBox& slopes = piece.slopes[direction];
+  if (!slopes.IsEmpty()) return slopes;
+  if (piece.smooth) {
+    const double change = 0.5 * (piece.bounds.dd[direction] * piece.range.Size(0) +
+                                 piece.bounds.dd[direction + 1] * piece.range.Size(1));
+    const VyrMathPoint middle = VyrMathO + piece.middle.d[direction];
+    slopes = VyrMathBox(middle, middle);
+    slopes.Inflate(change);
+  } else {
+    Split(index);
+    slopes.AddInside(GetSlopes(piece.firstHalf, direction));
+    slopes.AddInside(GetSlopes(piece.secondHalf, direction));
+  }
+  return slopes;
+}
+
+const std::vector<VyrBorder>& VyrPieceTree::GetBorders() {
+  if (hasBorders_) return borders_;
+  hasBorders_ = true;
+  for (int k = 0; k < view_->GetDimension(); ++k) {
+    const auto add = [&](double constant, int side) {
+      borders_.push_back({k, constant, side, std::make_unique<VyrPieceTree>(VyrMakeIsoView(view_, k, constant))});
+    };
+    if (!view_->IsWholeTurn(k)) {
+      add(view_->GetRange().low[k], -1);
+      add(view_->GetRange().high[k], 1);
+    }
+    for (double corner : view_->GetCorners(k)) add(corner, 0);
+  }
+  return borders_;
+}
+
+double VyrLowerDistance(const VyrPiece& a, const VyrPiece& b) {
+  const double apart = std::sqrt(a.box.SquareDistanceTo(b.box));
+  if (!a.smooth || !b.smooth) return apart;
+
+  // The tangent parallelograms come close to each other at `shift`; whatever that is, no point of either piece lies
+  // beyond the two planes across the way from one to the other.
+  VyrMathVector sides[4];
+  int count = 0;
+  for (int k = 0; k < 2; ++k) {
+    if (a.range.Size(k) > 0) sides[count++] = a.middle.d[k] * (a.range.Size(k) / 2);
+    if (b.range.Size(k) > 0) sides[count++] = b.middle.d[k] * (-b.range.Size(k) / 2);
+  }
+  const VyrMathVector between = a.middle.point - b.middle.point;
+  VyrMathVector way = between;
+  double shift[4] = {};
+  for (int turn = 0; turn < 3; ++turn) {
+    for (int k = 0; k < count; ++k) {
+      const double square = sides[k].SquareNorm();
+      if (square == 0) continue;
+      const double next = std::clamp(shift[k] - way * sides[k] / square, -1.0, 1.0);
+      way += sides[k] * (next - shift[k]);
+      shift[k] = next;
+    }
+  }
+  const double length = way.Norm();
+  if (length == 0) return apart;
+  double gap = between * way;
+  for (int k = 0; k < count; ++k) gap -= std::abs(sides[k] * way);
+  return std::max(apart, gap / length - a.spread - b.spread - 1e-14 * (1 + length));
+}

@@ -1,0 +1,380 @@
+#include "VyrPlaceFinder.h"
+
+#include "VyrErrors.h"
+#include "VyrMathConstants.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+constexpr int kMost = 4;
+constexpr int kMostTurns = 30;
+constexpr int kMostRanges = 2000000;
+
+// Where places lie side by side they count as one as long as their distances differ by less than this.
+double SameDistance() { return 0.1 * VyrGetDefaultTolerance().GetLengthTolerance(); }
+
+// Room for rounding in a parameter.
+double Slack(double parameter) { return 1e-10 * (1 + std::abs(parameter)); }
+
+// Inverse by elimination with full pivoting; false when the matrix is singular.
+bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost][kMost]) {
+  double work[kMost][2 * kMost], greatest = 0;
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) {
+      work[i][j] = matrix[i][j];
+      work[i][n + j] = i == j;
+      greatest = std::max(greatest, std::abs(matrix[i][j]));
+    }
+  }
+  int order[kMost] = {0, 1, 2, 3};
+  for (int p = 0; p < n; ++p) {
+    int row = p, column = p;
+    for (int i = p; i < n; ++i) {
+      for (int j = p; j < n; ++j) {
+        if (std::abs(work[i][j]) > std::abs(work[row][column])) row = i, column = j;
+      }
+    }
+    if (!(std::abs(work[row][column]) > 1e-13 * greatest)) return false;
+    std::swap_ranges(work[p], work[p] + 2 * n, work[row]);
+    for (int i = 0; i < n; ++i) std::swap(work[i][p], work[i][column]);
+    std::swap(order[p], order[column]);
+    const double pivot = 1 / work[p][p];
+    for (int j = p; j < 2 * n; ++j) work[p][j] *= pivot;
+    for (int i = 0; i < n; ++i) {
+      const double factor = work[i][p];
+      if (i == p || factor == 0) continue;
+      for (int j = p; j < 2 * n; ++j) work[i][j] -= factor * work[p][j];
+    }
+  }
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) inverse[order[i]][j] = work[i][n + j];
+  }
+  return true;
+}
+
+// No eigenvalue below zero but for rounding.
+bool IsNonNegative(int n, double (&matrix)[kMost][kMost]) {
+  double greatest = 0;
+  for (int i = 0; i < n; ++i) greatest = std::max(greatest, std::abs(matrix[i][i]));
+  const double zero = 1e-9 * greatest;
+  for (int p = 0; p < n; ++p) {
+    if (matrix[p][p] < -zero) return false;
+    for (int i = p + 1; i < n; ++i) {
+      if (matrix[p][p] <= zero) {
+        if (std::abs(matrix[i][p]) > std::sqrt(zero * greatest)) return false;
+        continue;
+      }
+      const double factor = matrix[i][p] / matrix[p][p];
+      for (int j = p + 1; j < n; ++j) matrix[i][j] -= factor * matrix[p][j];
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+// Everything about the difference of the two points around the middle of a range. The function that is made stationary
+// is half its square.
+struct VyrPlaceFinder::Local {
+  double middle[kMost], half[kMost];
+  VyrMathPoint onA, onB;
+  VyrMathVector between;               // A - B
+  VyrMathVector d[kMost];              // its derivatives
+  VyrMathVector dd[kMost][kMost];      // and second ones
+  double gradient[kMost];
+  double hessian[kMost][kMost];
+  double third[kMost][kMost][kMost];   // bounds over the range of the function's third derivatives
+  double noise;                        // rounding in the difference
+  double least;                        // no distance in the range is below
+};
+
+void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
+  for (int k = 0; k < n_; ++k) {
+    l.middle[k] = 0.5 * (range.low[k] + range.high[k]);
+    l.half[k] = 0.5 * (range.high[k] - range.low[k]) + 1e-15 * std::abs(l.middle[k]);
+  }
+  VyrGeoJet jetA, jetB;
+  a_.Eval(l.middle, 2, jetA);
+  b_.Eval(l.middle + na_, 2, jetB);
+  l.onA = jetA.point;
+  l.onB = jetB.point;
+  l.between = l.onA - l.onB;
+  l.noise = 4e-16 * (1 + (l.onA - VyrMathO).Norm() + (l.onB - VyrMathO).Norm());
+
+  // Bounds of the difference's derivatives: the sizes in the middle grown by what the next order may add.
+  double first[kMost], second[kMost][kMost], ddd[kMost][kMost][kMost];
+  for (int i = 0; i < n_; ++i) {
+    const bool inA = i < na_;
+    const VyrGeoJet& jet = inA ? jetA : jetB;
+    const VyrGeoBounds& most = inA ? boundsA_ : boundsB_;
+    const double sign = inA ? 1 : -1;
+    const int from = inA ? 0 : na_, to = inA ? na_ : n_;
+    l.d[i] = sign * jet.d[i - from];
+    for (int j = 0; j < n_; ++j) {
+      const bool together = j >= from && j < to;
+      l.dd[i][j] = together ? sign * jet.dd[i + j - 2 * from] : VyrMathVector();
+      for (int k = 0; k < n_; ++k) ddd[i][j][k] = together && k >= from && k < to ? most.ddd[i + j + k - 3 * from] : 0;
+    }
+    for (int j = 0; j < n_; ++j) {
+      double grown = l.dd[i][j].Norm();
+      for (int k = from; k < to; ++k) grown += ddd[i][j][k] * l.half[k];
+      second[i][j] = j >= from && j < to ? std::min(grown, most.dd[i + j - 2 * from]) : 0;
+    }
+    double grown = l.d[i].Norm();
+    for (int j = from; j < to; ++j) grown += second[i][j] * l.half[j];
+    first[i] = std::min(grown, most.d[i - from]);
+  }
+
+  const double distance = l.between.Norm();
+  double farthest = distance, bend = 0, along = 0;
+  for (int i = 0; i < n_; ++i) {
+    farthest += first[i] * l.half[i];
+    along += std::abs(l.d[i] * l.between) * l.half[i];
+    for (int j = 0; j < n_; ++j) bend += 0.5 * second[i][j] * l.half[i] * l.half[j];
+  }
+  l.least = distance > 0 ? distance - along / distance - bend - l.noise : 0;
+
+  for (int i = 0; i < n_; ++i) {
+    l.gradient[i] = l.between * l.d[i];
+    for (int j = 0; j < n_; ++j) {
+      l.hessian[i][j] = l.d[i] * l.d[j] + l.between * l.dd[i][j];
+      for (int k = 0; k < n_; ++k) {
+        l.third[i][j][k] =
+            first[i] * second[j][k] + first[j] * second[i][k] + first[k] * second[i][j] + farthest * ddd[i][j][k];
+      }
+    }
+  }
+}
+
+VyrPlaceFinder::Verdict VyrPlaceFinder::Judge(VyrPairRange& range, Local& l, const Wishes& wishes) const {
+  Look(range, l);
+  const double bound = wishes.bound ? *wishes.bound : VyrMathInfinite;
+  if (l.least > bound) return Verdict::kEmpty;
+
+  // How far the gradient may be off its linear form, and the second derivatives off those in the middle.
+  double rest[kMost], change[kMost][kMost], sum = 0;
+  for (int i = 0; i < n_; ++i) {
+    rest[i] = l.noise * l.d[i].Norm() * 4;
+    for (int j = 0; j < n_; ++j) {
+      change[i][j] = 0;
+      for (int k = 0; k < n_; ++k) change[i][j] += l.third[i][j][k] * l.half[k];
+      rest[i] += 0.5 * change[i][j] * l.half[j];
+      sum += change[i][j] * l.half[i] * l.half[j];
+    }
+    if (wishes.minimaOnly && l.hessian[i][i] + change[i][i] < 0) return Verdict::kEmpty;
+  }
+
+  // Every stationary place fulfils each of the linear forms up to their rest: this cuts the range down.
+  double low[kMost], high[kMost];
+  const auto narrow = [&](int i, double center, double radius) {
+    low[i] = std::max(low[i], center - radius);
+    high[i] = std::min(high[i], center + radius);
+    return low[i] <= high[i];
+  };
+  for (int i = 0; i < n_; ++i) low[i] = -l.half[i], high[i] = l.half[i];
+  for (int i = 0; i < n_; ++i) {
+    double others = rest[i], center = -l.gradient[i];
+    for (int j = 0; j < n_; ++j) {
+      if (j == i) continue;
+      center -= l.hessian[i][j] * 0.5 * (low[j] + high[j]);
+      others += std::abs(l.hessian[i][j]) * 0.5 * (high[j] - low[j]);
+    }
+    const double slope = l.hessian[i][i];
+    if (std::abs(center) > std::abs(slope) * l.half[i] + others) return Verdict::kEmpty;
+    if (std::abs(slope) * l.half[i] > 1e-12 * others && !narrow(i, center / slope, others / std::abs(slope))) {
+      return Verdict::kEmpty;
+    }
+  }
+
+  double inverse[kMost][kMost];
+  if (Invert(n_, l.hessian, inverse)) {
+    for (int i = 0; i < n_; ++i) {
+      double center = 0, radius = 0;
+      for (int j = 0; j < n_; ++j) {
+        center -= inverse[i][j] * l.gradient[j];
+        radius += std::abs(inverse[i][j]) * rest[j];
+      }
+      if (!narrow(i, center, radius)) return Verdict::kEmpty;
+    }
+    // The second derivatives stay regular when no positive vector is stretched by more than a part of itself.
+    double reach[kMost], stretch = VyrMathInfinite;
+    for (int i = 0; i < n_; ++i) reach[i] = l.half[i] + 1e-300;
+    for (int turn = 0; turn < 3 && stretch > 0.25; ++turn) {
+      double next[kMost], most = 0;
+      for (int i = 0; i < n_; ++i) {
+        next[i] = 0;
+        for (int j = 0; j < n_; ++j) {
+          double row = 0;
+          for (int k = 0; k < n_; ++k) row += change[j][k] * reach[k];
+          next[i] += std::abs(inverse[i][j]) * row;
+        }
+        most = std::max(most, next[i] / reach[i]);
+      }
+      stretch = std::min(stretch, most);
+      for (int i = 0; i < n_; ++i) reach[i] = next[i] + 1e-3 * most * reach[i] + 1e-300;
+    }
+    if (stretch <= 0.25) return Verdict::kOne;
+  }
+
+  bool narrowed = false;
+  for (int i = 0; i < n_; ++i) {
+    if (high[i] - low[i] < 1.2 * l.half[i]) narrowed = true;
+    range.low[i] = std::max(range.low[i], l.middle[i] + low[i] - Slack(l.middle[i]));
+    range.high[i] = std::min(range.high[i], l.middle[i] + high[i] + Slack(l.middle[i]));
+    if (range.low[i] > range.high[i]) return Verdict::kEmpty;
+  }
+
+  // Between two stationary places in the range the function changes by less than this.
+  const double rise = sum * 2 / 3, same = SameDistance();
+  if (2 * rise <= same * (same + 2 * std::max(l.least, 0.0))) return Verdict::kSame;
+  return narrowed ? Verdict::kNarrowed : Verdict::kOpen;
+}
+
+void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wishes) {
+  boundsA_ = a.bounds;
+  boundsB_ = b.bounds;
+  VyrPairRange whole;
+  for (int k = 0; k < n_; ++k) {
+    const VyrGeoRange& range = k < na_ ? a.range : b.range;
+    whole.low[k] = range.low[k < na_ ? k : k - na_];
+    whole.high[k] = range.high[k < na_ ? k : k - na_];
+  }
+
+  std::vector<VyrPairRange> open{whole};
+  int looked = 0;
+  while (!open.empty()) {
+    if (++looked > kMostRanges) {
+      throw VyrGeoObIntError("GeoOpEndlessSolutions_ERR_101");
+    }
+    VyrPairRange range = open.back();
+    open.pop_back();
+    Local l;
+    Verdict verdict = Judge(range, l, wishes);
+    for (int turn = 0; verdict == Verdict::kNarrowed && turn < 20; ++turn) verdict = Judge(range, l, wishes);
+    if (verdict == Verdict::kEmpty) continue;
+
+    Found found;
+    double x[kMost];
+    std::copy(l.middle, l.middle + n_, x);
+    const bool settled = Settle(range, x, found.place);
+    if (verdict == Verdict::kOne || verdict == Verdict::kSame) {
+      if (!settled || (wishes.bound && found.place.distance > *wishes.bound)) continue;
+      if (wishes.minimaOnly && !IsMinimum(found.place)) continue;
+      found.isolated = verdict == Verdict::kOne;
+      found.range = range;
+      wishes.found(found);
+      continue;
+    }
+    if (wishes.covers && wishes.covers(range, settled ? &found.place : nullptr)) continue;
+
+    int widest = 0;
+    double most = -1;
+    for (int i = 0; i < n_; ++i) {
+      double weight = 0;
+      for (int j = 0; j < n_; ++j) {
+        for (int k = 0; k < n_; ++k) weight += l.third[i][j][k] * l.half[i] * l.half[j] * l.half[k];
+      }
+      if (weight > most) most = weight, widest = i;
+    }
+    VyrPairRange second = range;
+    second.low[widest] = range.high[widest] = 0.5 * (range.low[widest] + range.high[widest]);
+    open.push_back(second);
+    open.push_back(range);
+  }
+}
+
+// Newton on the gradient inside the range; the place has to lie in it.
+bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place) const {
+  double low[kMost], high[kMost];
+  for (int i = 0; i < n_; ++i) {
+    const double room = 0.1 * (range.high[i] - range.low[i]) + 2 * Slack(x[i]);
+    low[i] = range.low[i] - room;
+    high[i] = range.high[i] + room;
+  }
+  double last = VyrMathInfinite;
+  for (int turn = 0; turn < kMostTurns; ++turn) {
+    VyrGeoJet jetA, jetB;
+    a_.Eval(x, 2, jetA);
+    b_.Eval(x + na_, 2, jetB);
+    const VyrMathVector between = jetA.point - jetB.point;
+    double gradient[kMost], hessian[kMost][kMost], inverse[kMost][kMost], step[kMost];
+    for (int i = 0; i < n_; ++i) {
+      const VyrMathVector di = i < na_ ? jetA.d[i] : -jetB.d[i - na_];
+      gradient[i] = -(between * di);
+      for (int j = 0; j < n_; ++j) {
+        const VyrMathVector dj = j < na_ ? jetA.d[j] : -jetB.d[j - na_];
+        hessian[i][j] = di * dj;
+        if (i < na_ && j < na_) hessian[i][j] += between * jetA.dd[i + j];
+        if (i >= na_ && j >= na_) hessian[i][j] -= between * jetB.dd[i + j - 2 * na_];
+      }
+    }
+    if (Invert(n_, hessian, inverse)) {
+      for (int i = 0; i < n_; ++i) {
+        step[i] = 0;
+        for (int j = 0; j < n_; ++j) step[i] += inverse[i][j] * gradient[j];
+      }
+    } else {
+      double matrix[kMost * kMost];
+      for (int i = 0; i < n_; ++i) std::copy(hessian[i], hessian[i] + n_, matrix + i * n_);
+      VyrSolveLeast(n_, n_, matrix, gradient, step, 1e-9);
+    }
+    double length = 0, scale = 1;
+    for (int i = 0; i < n_; ++i) {
+      const double next = std::clamp(x[i] + step[i], low[i], high[i]);
+      length = std::max(length, std::abs(next - x[i]));
+      scale = std::max(scale, std::abs(next));
+      x[i] = next;
+    }
+    if (!std::isfinite(length)) return false;
+    // At rounding the steps no longer shrink.
+    if (length <= 1e-15 * scale || (length <= 1e-8 * scale && length >= 0.5 * last)) break;
+    last = length;
+    if (turn == kMostTurns - 1 && length > 1e-6 * scale) return false;
+  }
+  for (int i = 0; i < n_; ++i) {
+    if (x[i] < range.low[i] - Slack(x[i]) || x[i] > range.high[i] + Slack(x[i])) return false;
+  }
+  place = MakePlace(x);
+  return true;
+}
+
+VyrGeoPlace VyrPlaceFinder::MakePlace(const double* x) const {
+  VyrGeoPlace place;
+  std::copy(x, x + na_, place.a);
+  std::copy(x + na_, x + n_, place.b);
+  place.onA = a_.EvalPoint(place.a);
+  place.onB = b_.EvalPoint(place.b);
+  place.distance = place.onA.DistanceTo(place.onB);
+  return place;
+}
+
+bool VyrPlaceFinder::Refine(VyrGeoPlace& place) const {
+  VyrPairRange range;
+  double x[kMost];
+  for (int k = 0; k < n_; ++k) {
+    const VyrGeoView& view = k < na_ ? a_ : b_;
+    const int direction = k < na_ ? k : k - na_;
+    x[k] = k < na_ ? place.a[direction] : place.b[direction];
+    range.low[k] = view.GetRange().low[direction];
+    range.high[k] = view.GetRange().high[direction];
+  }
+  return Settle(range, x, place);
+}
+
+bool VyrPlaceFinder::IsMinimum(const VyrGeoPlace& place) const {
+  VyrGeoJet jetA, jetB;
+  a_.Eval(place.a, 2, jetA);
+  b_.Eval(place.b, 2, jetB);
+  const VyrMathVector between = jetA.point - jetB.point;
+  double hessian[kMost][kMost];
+  for (int i = 0; i < n_; ++i) {
+    const VyrMathVector di = i < na_ ? jetA.d[i] : -jetB.d[i - na_];
+    for (int j = 0; j < n_; ++j) {
+      const VyrMathVector dj = j < na_ ? jetA.d[j] : -jetB.d[j - na_];
+      hessian[i][j] = di * dj;
+      if (i < na_ && j < na_) hessian[i][j] += between * jetA.dd[i + j];
+      if (i >= na_ && j >= na_) hessian[i][j] -= between * jetB.dd[i + j - 2 * na_];
+    }
+  }
+  return IsNonNegative(n_, hessian);
+}

@@ -1,0 +1,54 @@
+#pragma once
+#include <functional>
+
+#include "VyrGeoSearch.h"
+
+// Parameters of two inputs together: those of the first one, then those of the second.
+struct VyrPairRange {
+  double low[4] = {0, 0, 0, 0}, high[4] = {0, 0, 0, 0};
+};
+
+// Finds the places inside two smooth pieces where their distance is stationary: square to both, or zero. It narrows and
+// halves the range of all parameters until Newton is sure to find the only place left, or none is. Where places are not
+// isolated (inputs that run side by side) it answers one for each part along which the distance stays the same.
+class VyrPlaceFinder {
+public:
+  struct Found {
+    VyrGeoPlace place;
+    bool isolated = true;
+    VyrPairRange range;  // the part that it stands for when it is not isolated
+  };
+  // What the finder asks on the way. `covers` is asked about ranges that it cannot decide at once, after a place was
+  // tried from their middle; true drops them.
+  struct Wishes {
+    // No place farther apart than this is wanted. Read before each step, so that it may sink during the search.
+    const double* bound = nullptr;
+    // Only minima are wanted.
+    bool minimaOnly = true;
+    std::function<void(const Found&)> found;
+    std::function<bool(const VyrPairRange&, const VyrGeoPlace* tried)> covers;
+  };
+
+  VyrPlaceFinder(const VyrGeoView& a, const VyrGeoView& b) : a_(a), b_(b), na_(a.GetDimension()), n_(na_ + b.GetDimension()) {}
+
+  // Throws when the inputs run side by side in so many ways that there is no end to it.
+  void Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wishes);
+
+  // Newton from a place to the stationary place nearby, anywhere: false when it does not settle.
+  bool Refine(VyrGeoPlace& place) const;
+  // Whether the distance is least there, up to rounding, as far as the second derivatives tell.
+  bool IsMinimum(const VyrGeoPlace& place) const;
+
+private:
+  struct Local;
+  enum class Verdict { kEmpty, kOne, kNarrowed, kOpen, kSame };
+
+  void Look(const VyrPairRange& range, Local& local) const;
+  Verdict Judge(VyrPairRange& range, Local& local, const Wishes& wishes) const;
+  bool Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place) const;
+  VyrGeoPlace MakePlace(const double* x) const;
+
+  const VyrGeoView &a_, &b_;
+  const int na_, n_;
+  VyrGeoBounds boundsA_, boundsB_;
+};
