@@ -1,0 +1,146 @@
+#include "VyrSplineBounds.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMostOrder = 3;
+
+double Measure(const VyrNurbsPole& pole, int coordinate) {
+  if (coordinate == 0) return std::abs(pole.x);
+  if (coordinate == 1) return std::abs(pole.y);
+  if (coordinate == 2) return std::abs(pole.z);
+  return std::sqrt(pole.x * pole.x + pole.y * pole.y + pole.z * pole.z);
+}
+
+}  // namespace
+
+VyrSplineBounds::Direction VyrSplineBounds::ReadBasis(const VyrNurbsBasis& basis) {
+  Direction direction;
+  direction.degree = basis.GetDegree();
+  VyrRawColldouble knots;
+  VyrRawCollint multiplicities;
+  basis.GetKnots(knots, multiplicities);
+  for (int i = 1; i <= knots.Size(); ++i) {
+    direction.knots.insert(direction.knots.end(), multiplicities[i], knots[i]);
+  }
+  return direction;
+}
+
+VyrSplineBounds::VyrSplineBounds(const VyrNurbsBasis& basis, const VyrNurbsPoles& poles) {
+  directions_[0] = ReadBasis(basis);
+  directions_[1].knots = {0, 1};  // one constant span
+  Fill(poles);
+}
+
+VyrSplineBounds::VyrSplineBounds(const VyrNurbsBasis& u, const VyrNurbsBasis& v, const VyrNurbsPoles& poles) {
+  directions_[0] = ReadBasis(u);
+  directions_[1] = ReadBasis(v);
+  Fill(poles);
+}
+
+void VyrSplineBounds::Fill(const VyrNurbsPoles& poles) {
+  const auto count = [](const Direction& d) { return static_cast<int>(d.knots.size()) - d.degree - 1; };
+  const int counts[2] = {count(directions_[0]), count(directions_[1])};
+  nets_[0] = {0, 0, counts[0], poles};
+  for (const VyrNurbsPole& pole : poles) rational_ = rational_ || std::abs(pole.w - poles[0].w) > 1e-14 * poles[0].w;
+
+  for (int order = 1; order <= kMostOrder; ++order) {
+    for (int j = 0; j <= order; ++j) {
+      const int i = order - j, k = j > 0 ? 1 : 0;  // the direction of the last derivation
+      const Direction& direction = directions_[k];
+      const int done = k ? j : i;
+      Net& net = nets_[GetIndex(i, j)];
+      net.i = i;
+      net.j = j;
+      if (i > directions_[0].degree || j > directions_[1].degree) continue;
+      const Net& from = k ? nets_[GetIndex(i, j - 1)] : nets_[GetIndex(i - 1, j)];
+      const int countU = counts[0] - i, countV = counts[1] - j;
+      net.countU = countU;
+      net.poles.reserve(countU * countV);
+      for (int b = 0; b < countV; ++b) {
+        for (int a = 0; a < countU; ++a) {
+          const int place = k ? b : a;
+          const double span = direction.knots[place + direction.degree + 1] - direction.knots[place + done];
+          const VyrNurbsPole& low = from.poles[a + b * from.countU];
+          const VyrNurbsPole& high = from.poles[(a + (k ? 0 : 1)) + (b + (k ? 1 : 0)) * from.countU];
+          // A function without extent carries nothing.
+          net.poles.push_back(span > 0 ? (high - low) * ((direction.degree - done + 1) / span) : VyrNurbsPole());
+        }
+      }
+    }
+  }
+}
+
+void VyrSplineBounds::Direction::FindSpans(double low, double high, int& first, int& last) const {
+  const auto begin = knots.begin() + degree, end = knots.end() - degree - 1;  // end: the last knot itself
+  first = static_cast<int>(std::clamp(std::upper_bound(begin, end, low), begin + 1, end) - knots.begin()) - 1;
+  last = static_cast<int>(std::clamp(std::lower_bound(begin, end, high), begin + 1, end) - knots.begin()) - 1;
+  last = std::max(first, last);
+}
+
+template <class Visit>
+void VyrSplineBounds::VisitPoles(const Net& net, const int (&spans)[2][2], Visit visit) const {
+  if (net.poles.empty()) return;
+  const int firstU = spans[0][0] - directions_[0].degree, lastU = spans[0][1] - net.i;
+  const int firstV = spans[1][0] - directions_[1].degree, lastV = spans[1][1] - net.j;
+  for (int b = firstV; b <= lastV; ++b) {
+    for (int a = firstU; a <= lastU; ++a) visit(net.poles[a + b * net.countU]);
+  }
+}
+
+VyrGeoBounds VyrSplineBounds::GetBounds(const VyrGeoRange& range, int coordinate) const {
+  int spans[2][2];
+  for (int k = 0; k < 2; ++k) directions_[k].FindSpans(range.low[k], range.high[k], spans[k][0], spans[k][1]);
+
+  // The weights of all quotient rules below are measured about one of the poles, so that they count for little.
+  const Net& points = nets_[0];
+  VyrNurbsPole centre = points.poles[spans[0][0] + spans[1][0] * points.countU];
+  centre = centre * (1 / centre.w);
+  double size = 0, leastWeight = centre.w;
+  if (rational_) {
+    VisitPoles(points, spans, [&](const VyrNurbsPole& pole) {
+      size = std::max(size, Measure(pole * (1 / pole.w) - centre, coordinate));
+      leastWeight = std::min(leastWeight, pole.w);
+    });
+  } else {
+    leastWeight = points.poles[0].w;
+  }
+  double values[10] = {}, weights[10] = {};
+  for (int n = 1; n < 10; ++n) {
+    VisitPoles(nets_[n], spans, [&](const VyrNurbsPole& pole) {
+      values[n] = std::max(values[n], Measure(rational_ ? pole - centre * pole.w : pole, coordinate));
+      weights[n] = std::max(weights[n], std::abs(pole.w));
+    });
+  }
+
+  const auto value = [&](int i, int j) { return values[GetIndex(i, j)]; };
+  const auto weight = [&](int i, int j) { return rational_ ? weights[GetIndex(i, j)] : 0.0; };
+  VyrGeoBounds most;
+  const double u = (value(1, 0) + weight(1, 0) * size) / leastWeight;
+  const double v = (value(0, 1) + weight(0, 1) * size) / leastWeight;
+  const double uu = (value(2, 0) + 2 * weight(1, 0) * u + weight(2, 0) * size) / leastWeight;
+  const double uv = (value(1, 1) + weight(1, 0) * v + weight(0, 1) * u + weight(1, 1) * size) / leastWeight;
+  const double vv = (value(0, 2) + 2 * weight(0, 1) * v + weight(0, 2) * size) / leastWeight;
+  most.d[0] = u, most.d[1] = v;
+  most.dd[0] = uu, most.dd[1] = uv, most.dd[2] = vv;
+  most.ddd[0] = (value(3, 0) + 3 * weight(1, 0) * uu + 3 * weight(2, 0) * u + weight(3, 0) * size) / leastWeight;
+  most.ddd[1] = (value(2, 1) + weight(2, 0) * v + 2 * weight(1, 1) * u + 2 * weight(1, 0) * uv + weight(0, 1) * uu +
+                 weight(2, 1) * size) /
+                leastWeight;
+  most.ddd[2] = (value(1, 2) + weight(0, 2) * u + 2 * weight(1, 1) * v + 2 * weight(0, 1) * uv + weight(1, 0) * vv +
+                 weight(1, 2) * size) /
+                leastWeight;
+  most.ddd[3] = (value(0, 3) + 3 * weight(0, 1) * vv + 3 * weight(0, 2) * v + weight(0, 3) * size) / leastWeight;
+  return most;
+}
+
+VyrMathBox VyrSplineBounds::GetBox(const VyrGeoRange& range) const {
+  int spans[2][2];
+  for (int k = 0; k < 2; ++k) directions_[k].FindSpans(range.low[k], range.high[k], spans[k][0], spans[k][1]);
+  VyrMathBox box;
+  VisitPoles(nets_[0], spans, [&](const VyrNurbsPole& pole) {
+    box.AddInside(VyrMathPoint(pole.x / pole.w, pole.y / pole.w, pole.z / pole.w));
+  });
+  return box;
+}

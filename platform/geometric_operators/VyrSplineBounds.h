@@ -1,0 +1,40 @@
+#pragma once
+#include <vector>
+
+#include "VyrGeoView.h"
+#include "VyrNurbsBasis.h"
+
+// The poles of a spline curve or surface and those of its derivatives up to the third: they surround what they belong to,
+// part by part, and so bound it without a single evaluation.
+class VyrSplineBounds {
+public:
+  VyrSplineBounds(const VyrNurbsBasis& basis, const VyrNurbsPoles& poles);
+  // Poles with u running fastest.
+  VyrSplineBounds(const VyrNurbsBasis& u, const VyrNurbsBasis& v, const VyrNurbsPoles& poles);
+
+  // Over any range. With a coordinate (0 to 2) only that one is measured.
+  VyrGeoBounds GetBounds(const VyrGeoRange& range, int coordinate = -1) const;
+  VyrMathBox GetBox(const VyrGeoRange& range) const;
+
+private:
+  // Poles of the derivative of order i in u and j in v, u running fastest.
+  struct Net {
+    int i = 0, j = 0, countU = 0;
+    VyrNurbsPoles poles;
+  };
+  struct Direction {
+    int degree = 0;
+    std::vector<double> knots;
+    // First and last span that a range touches.
+    void FindSpans(double low, double high, int& first, int& last) const;
+  };
+  static Direction ReadBasis(const VyrNurbsBasis& basis);
+  static constexpr int GetIndex(int i, int j) { return (i + j) * (i + j + 1) / 2 + j; }
+  void Fill(const VyrNurbsPoles& poles);
+  template <class Visit>
+  void VisitPoles(const Net& net, const int (&spans)[2][2], Visit visit) const;
+
+  Direction directions_[2];
+  Net nets_[10];
+  bool rational_ = false;
+};
