@@ -5,7 +5,7 @@
 class VyrEquations {
 public:
   static constexpr int kMost = 6;
-  VyrEquations(int unknowns, int equations) : unknowns(unknowns), equations(equations) {}
+  VyrEquations(int unknownCount, int equationCount) : unknowns(unknownCount), equations(equationCount) {}
   virtual ~VyrEquations() = default;
 
   // Values, and their derivatives row by row (one row for each equation). False where there is no value.

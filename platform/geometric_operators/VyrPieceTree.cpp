@@ -54,7 +54,8 @@ int VyrPieceTree::Add(const VyrGeoRange& range) {
     view_->Eval(middle, 2, piece.middle);
     piece.bounds = view_->GetBounds(range);
     const double hu = range.Size(0) / 2, hv = range.Size(1) / 2;
-    piece.spread = 0.5 * (piece.bounds.dd[0] * hu * hu + 2 * piece.bounds.dd[1] * hu * hv + piece.bounds.dd[2] * hv * hv);
+    piece.spread =
+        0.5 * (piece.bounds.dd[0] * hu * hu + 2 * piece.bounds.dd[1] * hu * hv + piece.bounds.dd[2] * hv * hv);
     piece.turn = LargestTurn(piece, dimension);
     piece.box = BoxOfParallelogram(piece, dimension);
   } else {
@@ -110,8 +111,8 @@ const VyrMathBox& VyrPieceTree::GetSlopes(int index, int direction) {
   VyrMathBox& slopes = piece.slopes[direction];
   if (!slopes.IsEmpty()) return slopes;
   if (piece.smooth) {
-    const double change = 0.5 * (piece.bounds.dd[direction] * piece.range.Size(0) +
-                                 piece.bounds.dd[direction + 1] * piece.range.Size(1));
+    const double change =
+        0.5 * (piece.bounds.dd[direction] * piece.range.Size(0) + piece.bounds.dd[direction + 1] * piece.range.Size(1));
     const VyrMathPoint middle = VyrMathO + piece.middle.d[direction];
     slopes = VyrMathBox(middle, middle);
     slopes.Inflate(change);

@@ -11,10 +11,14 @@ constexpr int kMostTurns = 30;
 constexpr int kMostRanges = 2000000;
 
 // Where places lie side by side they count as one as long as their distances differ by less than this.
-double SameDistance() { return 0.1 * VyrGetDefaultTolerance().GetLengthTolerance(); }
+double SameDistance() {
+  return 0.1 * VyrGetDefaultTolerance().GetLengthTolerance();
+}
 
 // Room for rounding in a parameter.
-double Slack(double parameter) { return 1e-10 * (1 + std::abs(parameter)); }
+double Slack(double parameter) {
+  return 1e-10 * (1 + std::abs(parameter));
+}
 
 // Inverse by elimination with full pivoting; false when the matrix is singular.
 bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost][kMost]) {
@@ -78,14 +82,14 @@ bool IsNonNegative(int n, double (&matrix)[kMost][kMost]) {
 struct VyrPlaceFinder::Local {
   double middle[kMost], half[kMost];
   VyrMathPoint onA, onB;
-  VyrMathVector between;               // A - B
-  VyrMathVector d[kMost];              // its derivatives
-  VyrMathVector dd[kMost][kMost];      // and second ones
+  VyrMathVector between;           // A - B
+  VyrMathVector d[kMost];          // its derivatives
+  VyrMathVector dd[kMost][kMost];  // and second ones
   double gradient[kMost];
   double hessian[kMost][kMost];
-  double third[kMost][kMost][kMost];   // bounds over the range of the function's third derivatives
-  double noise;                        // rounding in the difference
-  double least;                        // no distance in the range is below
+  double third[kMost][kMost][kMost];  // bounds over the range of the function's third derivatives
+  double noise;                       // rounding in the difference
+  double least;                       // no distance in the range is below
 };
 
 void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {

@@ -29,7 +29,8 @@ public:
     std::function<bool(const VyrPairRange&, const VyrGeoPlace* tried)> covers;
   };
 
-  VyrPlaceFinder(const VyrGeoView& a, const VyrGeoView& b) : a_(a), b_(b), na_(a.GetDimension()), n_(na_ + b.GetDimension()) {}
+  VyrPlaceFinder(const VyrGeoView& a, const VyrGeoView& b)
+      : a_(a), b_(b), na_(a.GetDimension()), n_(na_ + b.GetDimension()) {}
 
   // Throws when the inputs run side by side in so many ways that there is no end to it.
   void Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wishes);

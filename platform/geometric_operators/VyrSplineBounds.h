@@ -4,8 +4,8 @@
 #include "VyrGeoView.h"
 #include "VyrNurbsBasis.h"
 
-// The poles of a spline curve or surface and those of its derivatives up to the third: they surround what they belong to,
-// part by part, and so bound it without a single evaluation.
+// The poles of a spline curve or surface and those of its derivatives up to the third: they surround what they belong
+// to, part by part, and so bound it without a single evaluation.
 class VyrSplineBounds {
 public:
   VyrSplineBounds(const VyrNurbsBasis& basis, const VyrNurbsPoles& poles);

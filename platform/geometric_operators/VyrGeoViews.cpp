@@ -1,0 +1,473 @@
+#include "VyrGeoViews.h"
+
+#include "VyrBlendSurface.h"
+#include "VyrCircle.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtrusionSurface.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
+#include "VyrPlane.h"
+#include "VyrRevolutionSurface.h"
+#include "VyrSphere.h"
+#include "VyrSplineBounds.h"
+#include "VyrTolerance.h"
+#include "VyrTorus.h"
+
+namespace {
+
+// The greatest derivatives of a spline are known from its poles. They are only gathered when they are asked for: many
+// views are made for a single evaluation.
+class LazySplineBounds {
+public:
+  template <class Make>
+  const VyrSplineBounds& Get(Make make) const {
+    if (!bounds_) bounds_ = make();
+    return *bounds_;
+  }
+
+private:
+  mutable std::unique_ptr<VyrSplineBounds> bounds_;
+};
+
+// ---- Points and restrictions
+
+class PointView : public VyrGeoView {
+public:
+  explicit PointView(const VyrMathPoint& point) : VyrGeoView(0), point_(point) {}
+  void Eval(const double*, int, VyrGeoJet& jet) const override { jet.point = point_; }
+  VyrGeoBounds GetBounds(const VyrGeoRange&) const override { return {}; }
+
+private:
+  VyrMathPoint point_;
+};
+
+// A view with the parameter of one direction held: an end of a curve, a line on a surface.
+class HeldView : public VyrGeoView {
+public:
+  HeldView(std::shared_ptr<const VyrGeoView> whole, int direction, double constant)
+      : VyrGeoView(whole->GetDimension() - 1), whole_(std::move(whole)), held_(direction), free_(1 - direction) {
+    constant_ = constant;
+    if (dimension_ == 0) return;
+    range_.low[0] = whole_->GetRange().low[free_];
+    range_.high[0] = whole_->GetRange().high[free_];
+    period_[0] = whole_->GetPeriod(free_);
+    breaks_[0] = whole_->GetBreaks(free_);
+    corners_[0] = whole_->GetCorners(free_);
+  }
+  void Eval(const double* at, int order, VyrGeoJet& jet) const override {
+    double place[2] = {constant_, constant_};
+    if (dimension_) place[free_] = at[0];
+    whole_->Eval(place, order, jet);
+    if (free_ == 1) jet.d[0] = jet.d[1], jet.dd[0] = jet.dd[2];
+  }
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    VyrGeoBounds most;
+    if (dimension_ == 0) return most;
+    const VyrGeoBounds all = whole_->GetBounds(GetWholeRange(range));
+    most.d[0] = all.d[free_];
+    most.dd[0] = all.dd[2 * free_];
+    most.ddd[0] = all.ddd[3 * free_];
+    return most;
+  }
+  bool GetBox(const VyrGeoRange& range, VyrMathBox& box) const override {
+    return whole_->GetBox(GetWholeRange(range), box);
+  }
+
+private:
+  VyrGeoRange GetWholeRange(const VyrGeoRange& range) const {
+    VyrGeoRange whole;
+    whole.low[held_] = whole.high[held_] = constant_;
+    if (dimension_) whole.low[free_] = range.low[0], whole.high[free_] = range.high[0];
+    return whole;
+  }
+
+  std::shared_ptr<const VyrGeoView> whole_;
+  const int held_, free_;
+  double constant_;
+};
+
+// ---- Surfaces
+
+class SurfaceView : public VyrGeoView {
+public:
+  SurfaceView(const VyrSurface& surface, const VyrSurLimits& limits) : VyrGeoView(2), surface_(surface) {
+    limits.GetExtremities(range_.low[0], range_.low[1], range_.high[0], range_.high[1]);
+    for (int k = 0; k < 2; ++k) {
+      surface_.GetBreaks(k + 1, range_.low[k], range_.high[k], breaks_[k]);
+      period_[k] = surface_.GetPeriod(k + 1);
+    }
+  }
+  void Eval(const double* at, int order, VyrGeoJet& jet) const override {
+    VyrSurDerivatives d;
+    surface_.EvalAt(at[0], at[1], order, d);
+    jet.point = d.GetPoint();
+    if (order < 1) return;
+    jet.d[0] = d(1, 0);
+    jet.d[1] = d(0, 1);
+    if (order < 2) return;
+    jet.dd[0] = d(2, 0);
+    jet.dd[1] = d(1, 1);
+    jet.dd[2] = d(0, 2);
+  }
+  // Shapes without a closed form of their own are measured on a grid, with a reserve.
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    constexpr int kSteps = 4;
+    constexpr double kReserve = 1.5;
+    VyrGeoBounds most;
+    const auto take = [](double& bound, const VyrMathVector& value) {
+      bound = std::max(bound, kReserve * value.Norm());
+    };
+    for (int i = 0; i <= kSteps; ++i) {
+      for (int j = 0; j <= kSteps; ++j) {
+        VyrSurDerivatives d;
+        surface_.EvalAt(std::lerp(range.low[0], range.high[0], double(i) / kSteps),
+                        std::lerp(range.low[1], range.high[1], double(j) / kSteps), 3, d);
+        for (int k = 0; k < 2; ++k) take(most.d[k], d(1 - k, k));
+        for (int k = 0; k < 3; ++k) take(most.dd[k], d(2 - k, k));
+        for (int k = 0; k < 4; ++k) take(most.ddd[k], d(3 - k, k));
+      }
+    }
+    return most;
+  }
+
+protected:
+  const VyrSurface& surface_;
+};
+
+class PlaneView : public SurfaceView {
+public:
+  using SurfaceView::SurfaceView;
+  VyrGeoBounds GetBounds(const VyrGeoRange&) const override { return {{1, 1}, {}, {}}; }
+};
+
+// A meridian (radius and height over v) turned about an axis; one unit of u turns by 1 / scale.
+VyrGeoBounds BoundTurned(double scale, double radius, const double (&meridian)[3], const double (&radial)[2]) {
+  VyrGeoBounds most;
+  most.d[0] = radius / scale, most.d[1] = meridian[0];
+  most.dd[0] = most.d[0] / scale, most.dd[1] = radial[0] / scale, most.dd[2] = meridian[1];
+  most.ddd[0] = most.dd[0] / scale, most.ddd[1] = most.dd[1] / scale, most.ddd[2] = radial[1] / scale;
+  most.ddd[3] = meridian[2];
+  return most;
+}
+
+class CylinderView : public SurfaceView {
+public:
+  using SurfaceView::SurfaceView;
+  VyrGeoBounds GetBounds(const VyrGeoRange&) const override {
+    const double radius = static_cast<const VyrCylinder&>(surface_).GetRadius();
+    return BoundTurned(radius, radius, {1, 0, 0}, {0, 0});
+  }
+};
+
+class ConeView : public SurfaceView {
+public:
+  using SurfaceView::SurfaceView;
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    const VyrCone& cone = static_cast<const VyrCone&>(surface_);
+    const double radius = std::max(std::abs(cone.GetRadiusAt(range.low[1])), std::abs(cone.GetRadiusAt(range.high[1])));
+    return BoundTurned(cone.GetRadius(), radius, {1, 0, 0}, {std::sin(cone.GetHalfAngle()), 0});
+  }
+};
+
+// The radius of a meridian circle is largest where its angle is nearest to 0.
+double GreatestCosine(double low, double high) {
+  if (low <= 0 && high >= 0) return 1;
+  return std::cos(std::min({std::abs(low), std::abs(high), VyrPI}));
+}
+
+class SphereView : public SurfaceView {
+public:
+  using SurfaceView::SurfaceView;
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    const double r = static_cast<const VyrSphere&>(surface_).GetRadius();
+    const double cosine = std::max(GreatestCosine(range.low[1] / r, range.high[1] / r), 0.0);
+    return BoundTurned(r, r * cosine, {1, 1 / r, 1 / (r * r)}, {1, cosine / r});
+  }
+};
+
+class TorusView : public SurfaceView {
+public:
+  using SurfaceView::SurfaceView;
+  VyrGeoBounds GetBounds(const VyrGeoRange&) const override {
+    const VyrTorus& torus = static_cast<const VyrTorus&>(surface_);
+    const double major = torus.GetMajorRadius(), r = torus.GetMinorRadius();
+    return BoundTurned(major, major + r, {1, 1 / r, 1 / (r * r)}, {1, 1 / r});
+  }
+};
+
+class NurbsSurfaceView : public SurfaceView {
+public:
+  using SurfaceView::SurfaceView;
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override { return GetSpline().GetBounds(range); }
+  bool GetBox(const VyrGeoRange& range, VyrMathBox& box) const override {
+    box = GetSpline().GetBox(range);
+    return true;
+  }
+
+private:
+  const VyrSplineBounds& GetSpline() const {
+    return bounds_.Get([this] {
+      const VyrNurbsSurface& spline = static_cast<const VyrNurbsSurface&>(surface_);
+      VyrNurbsPoles poles;
+      for (int j = 1; j <= spline.GetNbPoles(2); ++j) {
+        for (int i = 1; i <= spline.GetNbPoles(1); ++i) {
+          const VyrMathPoint p = spline.GetPole(i, j);
+          const double w = spline.GetWeight(i, j);
+          poles.push_back({p.GetX() * w, p.GetY() * w, p.GetZ() * w, w});
+        }
+      }
+      return std::make_unique<VyrSplineBounds>(spline.GetBasis(1), spline.GetBasis(2), poles);
+    });
+  }
+
+  LazySplineBounds bounds_;
+};
+
+class ExtrusionView : public SurfaceView {
+public:
+  ExtrusionView(const VyrSurface& surface, const VyrSurLimits& limits)
+      : SurfaceView(surface, limits),
+        profile_(VyrMakeView(static_cast<const VyrExtrusionSurface&>(surface).GetProfile())) {}
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    VyrGeoBounds most = profile_->GetBounds(range);
+    most.d[1] = 1;
+    return most;
+  }
+
+private:
+  std::shared_ptr<const VyrGeoView> profile_;
+};
+
+class RevolutionView : public SurfaceView {
+public:
+  RevolutionView(const VyrSurface& surface, const VyrSurLimits& limits)
+      : SurfaceView(surface, limits),
+        profile_(VyrMakeView(static_cast<const VyrRevolutionSurface&>(surface).GetProfile())) {}
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    const VyrRevolutionSurface& turned = static_cast<const VyrRevolutionSurface&>(surface_);
+    VyrGeoRange part;
+    part.low[0] = range.low[1], part.high[0] = range.high[1];
+    const VyrGeoBounds along = profile_->GetBounds(part);
+    const double middle = part.Middle(0);
+    const VyrMathVector arm = profile_->EvalPoint(&middle) - turned.GetAxis().GetOrigin();
+    const double radius = (arm ^ turned.GetAxis().GetThirdDirection()).Norm() + 0.5 * along.d[0] * part.Size(0);
+    return BoundTurned(turned.GetScaleU(), radius, {along.d[0], along.dd[0], along.ddd[0]}, {along.d[0], along.dd[0]});
+  }
+
+private:
+  std::shared_ptr<const VyrGeoView> profile_;
+};
+
+// ---- Curves
+
+class CurveView : public VyrGeoView {
+public:
+  CurveView(const VyrCurve& curve, double low, double high) : VyrGeoView(1), curve_(curve) {
+    range_.low[0] = low;
+    range_.high[0] = high;
+    curve_.GetBreaks(low, high, breaks_[0]);
+    FindCorners();
+    FindPeriod();
+  }
+  void Eval(const double* at, int order, VyrGeoJet& jet) const override {
+    VyrCrvEvalLocal local;
+    curve_.EvalAt(at[0], order, local);
+    jet.point = local.point;
+    if (order > 0) jet.d[0] = local.d1;
+    if (order > 1) jet.dd[0] = local.d2;
+  }
+
+protected:
+  VyrMathVector GetTangent(double t) const {
+    VyrCrvEvalLocal local;
+    curve_.EvalAt(t, 1, local);
+    return local.d1;
+  }
+  // At a break the curve answers for one of its sides: look at both from a little way off.
+  void FindCorners() {
+    const VyrTolerance& tolerance = curve_.GetTolerance();
+    for (double t : breaks_[0]) {
+      const double step = 1e-2 * tolerance.GetParametricTolerance() * (1 + std::abs(t));
+      const VyrMathVector before = GetTangent(t - step), after = GetTangent(t + step);
+      if ((after - before).Norm() > tolerance.GetAngularTolerance() * (before.Norm() + after.Norm())) {
+        corners_[0].push_back(t);
+      }
+    }
+  }
+  void FindPeriod() {
+    const VyrTolerance& tolerance = curve_.GetTolerance();
+    const double low = range_.low[0], high = range_.high[0];
+    if (curve_.EvalPoint({low, curve_.GetParamOwner()}).DistanceTo(curve_.EvalPoint({high, curve_.GetParamOwner()})) >
+        tolerance.GetSmallLength()) {
+      return;
+    }
+    const VyrMathVector first = GetTangent(low), last = GetTangent(high);
+    if ((last - first).Norm() <= tolerance.GetThreshold() * (1 + first.Norm()) && first.Norm() > 0) {
+      period_[0] = high - low;
+    }
+  }
+
+  const VyrCurve& curve_;
+};
+
+class LineView : public CurveView {
+public:
+  using CurveView::CurveView;
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    VyrGeoBounds most;
+    most.d[0] = GetTangent(range.low[0]).Norm();
+    return most;
+  }
+};
+
+class CircleView : public CurveView {
+public:
+  using CurveView::CurveView;
+  VyrGeoBounds GetBounds(const VyrGeoRange&) const override {
+    const double r = static_cast<const VyrCircle&>(curve_).GetMathCircle().GetRadius();
+    return {{1, 0}, {1 / r, 0, 0}, {1 / (r * r), 0, 0, 0}};
+  }
+};
+
+class NurbsCurveView : public CurveView {
+public:
+  using CurveView::CurveView;
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override { return GetSpline().GetBounds(range); }
+  bool GetBox(const VyrGeoRange& range, VyrMathBox& box) const override {
+    box = GetSpline().GetBox(range);
+    return true;
+  }
+
+private:
+  const VyrSplineBounds& GetSpline() const {
+    return bounds_.Get([this] {
+      const VyrNurbsCurve& spline = static_cast<const VyrNurbsCurve&>(curve_);
+      return std::make_unique<VyrSplineBounds>(spline.GetBasis(), spline.GetPoles());
+    });
+  }
+
+  LazySplineBounds bounds_;
+};
+
+// A p-curve in space: the bounds of both, tied by the chain rule.
+class PCurveView : public CurveView {
+public:
+  PCurveView(const VyrPCurve& curve, double low, double high)
+      : CurveView(curve, low, high), pcurve_(curve), surface_(VyrMakeView(curve.GetSurface())) {}
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    VyrGeoBounds flat[2];
+    BoundFlat(range, flat);
+    VyrPCrvEvalLocal middle;
+    pcurve_.EvalUVAt(range.Middle(0), 0, middle);
+    const double place[2] = {middle.uv.GetX(), middle.uv.GetY()};
+    VyrGeoRange around;
+    for (int k = 0; k < 2; ++k) {
+      const double reach = 0.5 * flat[k].d[0] * range.Size(0);
+      around.low[k] = place[k] - reach;
+      around.high[k] = place[k] + reach;
+    }
+    const VyrGeoBounds s = surface_->GetBounds(around);
+    const double u1 = flat[0].d[0], v1 = flat[1].d[0], u2 = flat[0].dd[0], v2 = flat[1].dd[0], u3 = flat[0].ddd[0],
+                 v3 = flat[1].ddd[0];
+    VyrGeoBounds most;
+    most.d[0] = s.d[0] * u1 + s.d[1] * v1;
+    most.dd[0] = s.dd[0] * u1 * u1 + 2 * s.dd[1] * u1 * v1 + s.dd[2] * v1 * v1 + s.d[0] * u2 + s.d[1] * v2;
+    most.ddd[0] =
+        s.ddd[0] * u1 * u1 * u1 + 3 * s.ddd[1] * u1 * u1 * v1 + 3 * s.ddd[2] * u1 * v1 * v1 + s.ddd[3] * v1 * v1 * v1 +
+        3 * (s.dd[0] * u1 * u2 + s.dd[1] * (u1 * v2 + u2 * v1) + s.dd[2] * v1 * v2) + s.d[0] * u3 + s.d[1] * v3;
+    return most;
+  }
+
+private:
+  // Bounds of u and v over the parameter.
+  void BoundFlat(const VyrGeoRange& range, VyrGeoBounds (&flat)[2]) const {
+    if (pcurve_.IsATypeOf(kPNurbs)) {
+      const VyrPNurbsCurve& spline = static_cast<const VyrPNurbsCurve&>(pcurve_);
+      const VyrSplineBounds& bounds =
+          bounds_.Get([&spline] { return std::make_unique<VyrSplineBounds>(spline.GetBasis(), spline.GetPoles()); });
+      for (int k = 0; k < 2; ++k) flat[k] = bounds.GetBounds(range, k);
+      return;
+    }
+    if (pcurve_.IsATypeOf(kPCircle)) {
+      const double r = static_cast<const VyrPCircle&>(pcurve_).GetRadius();
+      flat[0] = flat[1] = {{1, 0}, {1 / r, 0, 0}, {1 / (r * r), 0, 0, 0}};
+      return;
+    }
+    if (!pcurve_.IsATypeOf(kPLine)) throw VyrGeoObIntError("GeoObPCurveKind_ERR_102");
+    VyrPCrvEvalLocal local;
+    pcurve_.EvalUVAt(range.Middle(0), 1, local);
+    flat[0].d[0] = std::abs(local.d1.GetX());
+    flat[1].d[0] = std::abs(local.d1.GetY());
+  }
+
+  static constexpr int kPLine = 0x3740004, kPCircle = 0x3710004, kPNurbs = 0x3770004;
+  const VyrPCurve& pcurve_;
+  std::shared_ptr<const VyrGeoView> surface_;
+  LazySplineBounds bounds_;
+};
+
+}  // namespace
+
+std::shared_ptr<const VyrGeoView> VyrMakeView(const VyrMathPoint& point) {
+  return std::make_shared<PointView>(point);
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrCrvLimits* limits) {
+  const VyrCrvLimits range = limits ? *limits : curve->GetLimits();
+  double low = range.GetLow().GetParam(), high = range.GetHigh().GetParam();
+  if (range.GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
+  const VyrCurve* shape = curve;
+  if (curve->IsATypeOf(0x3400003)) {
+    VyrEdgeCurve* const edgeCurve = static_cast<VyrEdgeCurve*>(curve);
+    shape = edgeCurve->GetReferenceCurve();
+    low = edgeCurve->ConvertParam(range.GetLow(), edgeCurve).GetParam();
+    high = edgeCurve->ConvertParam(range.GetHigh(), edgeCurve).GetParam();
+    if (low > high) std::swap(low, high);
+  }
+  if (shape->IsATypeOf(0x3500003)) return std::make_shared<LineView>(*shape, low, high);
+  if (shape->IsATypeOf(0x3310004)) return std::make_shared<CircleView>(*shape, low, high);
+  if (shape->IsATypeOf(0x3600003)) return std::make_shared<NurbsCurveView>(*shape, low, high);
+  if (shape->IsATypeOf(0x3700003)) {
+    return std::make_shared<PCurveView>(static_cast<const VyrPCurve&>(*shape), low, high);
+  }
+  throw VyrGeoObIntError("GeoObCurveKind_ERR_104");
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface, const VyrSurLimits* limits) {
+  const VyrSurLimits range = limits ? *limits : surface->GetLimits();
+  if (range.GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
+  const VyrSurface& shape = *surface->GetBasicSurface();
+  switch (shape.GetTypeId()) {
+    case 0x6090004:
+      return std::make_shared<PlaneView>(shape, range);
+    case 0x6051005:
+      return std::make_shared<CylinderView>(shape, range);
+    case 0x6053005:
+      return std::make_shared<ConeView>(shape, range);
+    case 0x6052005:
+      return std::make_shared<SphereView>(shape, range);
+    case 0x6054005:
+      return std::make_shared<TorusView>(shape, range);
+    case 0x6070004:
+      return std::make_shared<NurbsSurfaceView>(shape, range);
+    case 0x60d0004:
+      return std::make_shared<ExtrusionView>(shape, range);
+    case 0x60a0004:
+      return std::make_shared<RevolutionView>(shape, range);
+    default:
+      return std::make_shared<SurfaceView>(shape, range);
+  }
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakeIsoView(std::shared_ptr<const VyrGeoView> surface, int direction,
+                                                 double constant) {
+  return std::make_shared<HeldView>(std::move(surface), direction, constant);
+}
