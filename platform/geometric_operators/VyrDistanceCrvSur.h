@@ -13,7 +13,7 @@ public:
   // Searches from these places only. GetDiagnostic answers 7 when none of them leads to a minimum.
   void SetInits(int count, const double* t, const double* u, const double* v);
   void ResetInits();
-  int GetDiagnostic() override;
+  int GetDiagnostic() const override;
 
 private:
   void Solve() override;

@@ -49,6 +49,7 @@ protected:
   struct Input {
     VyrCurve* curve = nullptr;
     VyrSurface* surface = nullptr;
+    VyrEdgeCurve* pointsOn = nullptr;  // holds the curve: points are made on it
     VyrCrvLimits curveLimits;  // empty: those of the curve
     VyrSurLimits surfaceLimits;
   };
@@ -61,11 +62,10 @@ protected:
   struct Stretch {
     Place start, end;
     double distance = 0;
-    VyrPCurve* pcurves[3] = {};  // made when first asked for
   };
 
   VyrGeoSolutions(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration);
-  void AddInput(VyrCurve* curve);
+  void AddInput(VyrCurve* curve, VyrEdgeCurve* pointsOn = nullptr);
   void AddInput(VyrSurface* surface);
 
   // The work of a run: fills the places and stretches, which are empty before. The base puts the places in order.
@@ -73,6 +73,11 @@ protected:
   // Called when limits were set again: what was built on the old ones is out of date.
   virtual void LimitsChanged() {}
   double GetResolution() const;
+  // Says that something else changed that a run depends on.
+  void ForgetRun() { done_ = false; }
+  // The present place and stretch; throw when there is none.
+  const Place& GetPlace();
+  const Stretch& GetStretch();
 
   std::vector<Input> inputs_;
   std::vector<Place> places_;
@@ -81,9 +86,10 @@ protected:
   double maxDistance_;  // VyrMathInfinite until it is set
 
 private:
+  void Change();
+  int FindInput(int which, bool isCurve) const;
   void RunIfNeeded();
-  const Place* Present() const;
-  const Input& GetInput(int which) const;
+  void Sort();
 
   bool done_ = false;
   int place_ = -1, stretch_ = -1;

@@ -1,5 +1,6 @@
 #include "VyrPlaceFinder.h"
 
+#include "VyrEquations.h"
 #include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrTolerance.h"

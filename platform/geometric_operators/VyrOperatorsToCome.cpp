@@ -1,0 +1,695 @@
+#include "VyrAutoIntersectionPCrv.h"
+#include "VyrCheckCurve.h"
+#include "VyrConfusion.h"
+#include "VyrConfusionCrvCrv.h"
+#include "VyrConfusionPtCrv.h"
+#include "VyrConnectCheckerInterfaceOfSurfaces.h"
+#include "VyrCrvLengths.h"
+#include "VyrCurveAffineSupport.h"
+#include "VyrCurveClosure.h"
+#include "VyrCurveTessellator.h"
+#include "VyrDeviationLnCrv.h"
+#include "VyrDistanceCrvSur.h"
+#include "VyrDistanceMinCrvCrv.h"
+#include "VyrDistanceMinCrvCrvCx2.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrDistanceMinPtSur.h"
+#include "VyrDistanceSurSur.h"
+#include "VyrDynMassProperties1DOnEdge.h"
+#include "VyrEdgeCurveComputation.h"
+#include "VyrEdgeCurveQuality.h"
+#include "VyrErrors.h"
+#include "VyrIPGMFrFSimilarCurve.h"
+#include "VyrInclusionPtCrv.h"
+#include "VyrInclusionPtSur.h"
+#include "VyrIntersectionCrvCrv.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrIntersectionEdgeCrvEdgeCrv.h"
+#include "VyrIntersectionPCrvPCrv.h"
+#include "VyrIsBoxIntersecting.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrLocalAnalysis1D.h"
+#include "VyrLocalAnalysis2D.h"
+#include "VyrMassProperties1D.h"
+#include "VyrMathLine.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrPositionPtLoop.h"
+#include "VyrProjectionPtCrv.h"
+#include "VyrProjectionPtSur.h"
+#include "VyrSpecialPCrvPCrvInitReconvOp.h"
+#include "VyrTryConfusionCrvCrv.h"
+
+// Operators whose turn has not come.
+
+VyrAutoIntersectionPCrv::VyrAutoIntersectionPCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*,
+                                                 const VyrCrvLimits&)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+int VyrAutoIntersectionPCrv::Run() {
+  VyrThrowNotImplemented();
+}
+int VyrAutoIntersectionPCrv::GetNumberOfSelfIntersection() {
+  VyrThrowNotImplemented();
+}
+VyrAutoIntersectionPCrv* VyrCreateAutoIntersectionPCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*,
+                                                       const VyrCrvLimits&) {
+  VyrThrowNotImplemented();
+}
+struct VyrCheckCurve::Data {};
+VyrCheckCurve::VyrCheckCurve(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*) : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+VyrCheckCurve::~VyrCheckCurve() = default;
+void VyrCheckCurve::SetLimits(const VyrCrvLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrCheckCurve::SetEdgeCurveLimits(VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*) {
+  VyrThrowNotImplemented();
+}
+void VyrCheckCurve::SetOnlyErrors() {
+  VyrThrowNotImplemented();
+}
+void VyrCheckCurve::SetCheckEdgeGap(bool) {
+  VyrThrowNotImplemented();
+}
+int VyrCheckCurve::Run() {
+  VyrThrowNotImplemented();
+}
+int VyrCheckCurve::GetNumberOfErrors() {
+  VyrThrowNotImplemented();
+}
+int VyrCheckCurve::GetNumberOfWarnings() {
+  VyrThrowNotImplemented();
+}
+int VyrCheckCurve::GetCheckResult(VyrListPtr<VyrError>&) {
+  VyrThrowNotImplemented();
+}
+void VyrCheckCurve::setOnlyTangentDiagnostic() {
+  VyrThrowNotImplemented();
+}
+int VyrCheckCurve::GetTangentDiagnostic(int&, VyrSurface*&, VyrSurface*&) {
+  VyrThrowNotImplemented();
+}
+VyrCheckCurve* VyrCreateCheckCurve(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*) {
+  VyrThrowNotImplemented();
+}
+VyrConfusion::VyrConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, const VyrMathPoint&, double)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+int VyrConfusion::Run() {
+  VyrThrowNotImplemented();
+}
+int VyrConfusion::IsConfused() {
+  VyrThrowNotImplemented();
+}
+VyrConfusion::VyrConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, double) : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+VyrConfusion* VyrCreateConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPoint*, VyrPoint*, double,
+                                 VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrConfusionCrvCrv::VyrConfusionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*, double,
+                                       const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&)
+    : VyrConfusion(nullptr, nullptr, 0.0) {
+  VyrThrowNotImplemented();
+}
+void VyrConfusionCrvCrv::SetPointSet(VyrMathSetOfPointsND*) {
+  VyrThrowNotImplemented();
+}
+int VyrConfusionCrvCrv::Run() {
+  VyrThrowNotImplemented();
+}
+bool VyrConfusionCrvCrv::IsConfusedDegenerate() {
+  VyrThrowNotImplemented();
+}
+double VyrConfusionCrvCrv::GetGap() {
+  VyrThrowNotImplemented();
+}
+VyrConfusionCrvCrv* VyrCreateConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*, double,
+                                       const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&,
+                                       VyrEdgeCurve*, VyrEdgeCurve*) {
+  VyrThrowNotImplemented();
+}
+VyrConfusionCrvCrv* VyrCreateConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPointOnCurve*, VyrPointOnCurve*,
+                                       VyrPointOnCurve*, VyrPointOnCurve*, double, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrConfusionPtCrv::VyrConfusionPtCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrCrvParam&, const VyrCrvParam&,
+                                     VyrCurve*, double)
+    : VyrConfusion(nullptr, nullptr, 0.0) {
+  VyrThrowNotImplemented();
+}
+void VyrConfusionPtCrv::SetParams(const VyrCrvParam&, const VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+int VyrConfusionPtCrv::Run() {
+  VyrThrowNotImplemented();
+}
+VyrConfusionPtCrv* VyrCreateConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrCrvParam&, const VyrCrvParam&,
+                                      VyrCurve*, double, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+struct VyrConnectCheckerInterfaceOfSurfaces::Data {};
+VyrConnectCheckerInterfaceOfSurfaces::VyrConnectCheckerInterfaceOfSurfaces(VyrGeoFactory*, VyrSoftwareConfiguration*,
+                                                                           VyrEdgeCurve*, VyrSurface*, VyrSurface*,
+                                                                           const VyrSurLimits&, const VyrSurLimits&,
+                                                                           VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*,
+                                                                           VyrPCurve*, VyrPCurve*, short, short, bool)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+VyrConnectCheckerInterfaceOfSurfaces::~VyrConnectCheckerInterfaceOfSurfaces() = default;
+void VyrConnectCheckerInterfaceOfSurfaces::SetOptimalSamplingMode() {
+  VyrThrowNotImplemented();
+}
+int VyrConnectCheckerInterfaceOfSurfaces::Run() {
+  VyrThrowNotImplemented();
+}
+double VyrConnectCheckerInterfaceOfSurfaces::GetMaxTgtGap(int) {
+  VyrThrowNotImplemented();
+}
+double VyrConnectCheckerInterfaceOfSurfaces::GetMinTgtGap(int) {
+  VyrThrowNotImplemented();
+}
+double VyrConnectCheckerInterfaceOfSurfaces::GetMaxNoGap(int) {
+  VyrThrowNotImplemented();
+}
+void VyrConnectCheckerInterfaceOfSurfaces::GetSnapping(double&, double&) {
+  VyrThrowNotImplemented();
+}
+VyrConnectCheckerInterfaceOfSurfaces* VyrCreateConnectChecker(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrEdgeCurve*,
+                                                              VyrSurface*, VyrSurface*, const VyrSurLimits&,
+                                                              const VyrSurLimits&, VyrPointOnEdgeCurve*,
+                                                              VyrPointOnEdgeCurve*, VyrPCurve*, VyrPCurve*, short,
+                                                              short, bool) {
+  VyrThrowNotImplemented();
+}
+VyrCrvLengths::VyrCrvLengths(VyrSoftwareConfiguration*, VyrCurve*) : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+void VyrCrvLengths::SetCurveInterval(const VyrCrvParam&, const VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+VyrLaw* VyrCrvLengths::GetLawMapping(double, double) {
+  VyrThrowNotImplemented();
+}
+VyrCrvLengths* VyrCreateVyrCrvLengths(VyrSoftwareConfiguration*, VyrCurve*, int) {
+  VyrThrowNotImplemented();
+}
+VyrCurveAffineSupport::VyrCurveAffineSupport(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*) : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+int VyrCurveAffineSupport::Run() {
+  VyrThrowNotImplemented();
+}
+int VyrCurveAffineSupport::GetDimension() {
+  VyrThrowNotImplemented();
+}
+VyrCurveAffineSupport* VyrCreateCurveAffineSupport(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*,
+                                                   VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrCurveClosure::VyrCurveClosure(VyrCurve*, const VyrCrvLimits&) {
+  VyrThrowNotImplemented();
+}
+VyrCurveTessellator::VyrCurveTessellator(double, double) : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+void VyrCurveTessellator::SetStep(double) {
+  VyrThrowNotImplemented();
+}
+void VyrCurveTessellator::AddCurve(VyrCurve*, const VyrCrvLimits&) {
+  VyrThrowNotImplemented();
+}
+int VyrCurveTessellator::Run() {
+  VyrThrowNotImplemented();
+}
+const VyrMathSetOfPointsND* VyrCurveTessellator::GetPoints(int) const {
+  VyrThrowNotImplemented();
+}
+const VyrMathSetOfPointsND* VyrCurveTessellator::GetParameters(int) const {
+  VyrThrowNotImplemented();
+}
+VyrCurveTessellator::VyrCurveTessellator(VyrSoftwareConfiguration*, double, double) : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+VyrDeviationLnCrv::VyrDeviationLnCrv(VyrGeoFactory*, const VyrMathLine&, VyrCurve*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+void VyrDeviationLnCrv::Solve() {
+  VyrThrowNotImplemented();
+}
+VyrDeviationLnCrv* CreateDeviationLnCrv(VyrGeoFactory*, const VyrMathLine&, VyrCurve*, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceCrvSur::VyrDistanceCrvSur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceCrvSur::~VyrDistanceCrvSur() = default;
+void VyrDistanceCrvSur::SetInits(int, const double*, const double*, const double*) {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceCrvSur::ResetInits() {
+  VyrThrowNotImplemented();
+}
+int VyrDistanceCrvSur::GetDiagnostic() const {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceCrvSur::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceCrvSur::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrDistanceCrvSur* VyrCreateDistance(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*, int,
+                                     VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinCrvCrv::VyrDistanceMinCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinCrvCrv::~VyrDistanceMinCrvCrv() = default;
+void VyrDistanceMinCrvCrv::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceMinCrvCrv::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinCrvCrv* VyrCreateDistanceMin(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*,
+                                           VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtCrv::VyrDistanceMinPtCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtCrv::~VyrDistanceMinPtCrv() = default;
+void VyrDistanceMinPtCrv::SetPoint(const VyrMathPoint&) {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceMinPtCrv::SetStartingParam(const VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceMinPtCrv::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceMinPtCrv::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtCrv* VyrCreateDistanceMin(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*,
+                                          VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtCrv* CreateDistanceMin(VyrGeoFactory*, const VyrMathPoint&, VyrCurve*, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtCrv* VyrCreateDistanceMinLim(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*,
+                                             const VyrCrvLimits&, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtSur::VyrDistanceMinPtSur(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtSur::VyrDistanceMinPtSur(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
+                                         const VyrSurLimits&)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtSur::~VyrDistanceMinPtSur() = default;
+void VyrDistanceMinPtSur::SetPoint(const VyrMathPoint&) {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceMinPtSur::SetInit(const VyrMathPoint&, const VyrSurParam&) {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceMinPtSur::SetMode(bool) {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceMinPtSur::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceMinPtSur::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtSur* VyrCreateDistanceMin(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
+                                          int, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceMinPtSur* VyrCreateDistanceMinLim(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&,
+                                             VyrSurface*, const VyrSurLimits&, int, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceSurSur::VyrDistanceSurSur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*, VyrSurface*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrDistanceSurSur::~VyrDistanceSurSur() = default;
+void VyrDistanceSurSur::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrDistanceSurSur::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrDistanceSurSur* VyrCreateDistance(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*, VyrSurface*, int,
+                                     VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrDynMassProperties1DOnEdge* VyrDynCreateMassProperties1DOnEdge(VyrTopData*, VyrEdge*) {
+  VyrThrowNotImplemented();
+}
+VyrEdgeCurveComputation::VyrEdgeCurveComputation(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+void VyrEdgeCurveComputation::SetLimits(const VyrCrvLimits&, const VyrCrvLimits&) {
+  VyrThrowNotImplemented();
+}
+void VyrEdgeCurveComputation::SetLimits(const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&,
+                                        const VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+void VyrEdgeCurveComputation::SetTolerance(double) {
+  VyrThrowNotImplemented();
+}
+int VyrEdgeCurveComputation::Run() {
+  VyrThrowNotImplemented();
+}
+VyrEdgeCurve* VyrEdgeCurveComputation::GetEdgeCurve() {
+  VyrThrowNotImplemented();
+}
+VyrEdgeCurveComputation* VyrCreateEdgeCurveComputation(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*,
+                                                       VyrCurve*) {
+  VyrThrowNotImplemented();
+}
+VyrEdgeCurveQuality::VyrEdgeCurveQuality(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrEdgeCurve*, VyrPointOnEdgeCurve*,
+                                         VyrPointOnEdgeCurve*, VyrCurve*, VyrCurve*)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+double VyrEdgeCurveQuality::ComputeMaxGap(VyrCrvParam*, VyrCrvParam*, double) {
+  VyrThrowNotImplemented();
+}
+double VyrEdgeCurveQuality::ComputeGlobalMaxGap(VyrCrvParam*, VyrCrvParam*, double) {
+  VyrThrowNotImplemented();
+}
+void VyrEdgeCurveQuality::ComputeOrientedMinMaxAngle(short, short, short, double&, double&) {
+  VyrThrowNotImplemented();
+}
+VyrIPGMFrFSimilarCurve::VyrIPGMFrFSimilarCurve(const VyrListPtr<VyrPCurve>&, const VyrListPtr<VyrCrvLimits>&,
+                                               const VyrRawCollint&, int)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+int VyrIPGMFrFSimilarCurve::Release() {
+  VyrThrowNotImplemented();
+}
+void VyrIPGMFrFSimilarCurve::SetTargetEnds(const VyrSurParam&, const VyrSurParam&) {
+  VyrThrowNotImplemented();
+}
+int VyrIPGMFrFSimilarCurve::Run() {
+  VyrThrowNotImplemented();
+}
+void VyrIPGMFrFSimilarCurve::GetResult(VyrListPtr<VyrPCurve>&, VyrListPtr<VyrCrvLimits>&) {
+  VyrThrowNotImplemented();
+}
+VyrIPGMFrFSimilarCurve* VyrPGMCreateFrFSimilarCurve(const VyrListPtr<VyrPCurve>&, const VyrListPtr<VyrCrvLimits>&,
+                                                    const VyrRawCollint&, int) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtCrv::VyrInclusionPtCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*, double,
+                                     VyrCurve*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtCrv::~VyrInclusionPtCrv() = default;
+void VyrInclusionPtCrv::SetPoint(const VyrMathPoint&) {
+  VyrThrowNotImplemented();
+}
+void VyrInclusionPtCrv::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrInclusionPtCrv::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*, double,
+                                      VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*, double,
+                                      const VyrCrvLimits&, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*,
+                                      VyrCurve*, double, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrSurParam&, VyrPCurve*, double,
+                                      VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrSurParam&, VyrEdgeCurve*,
+                                      VyrPCurve*, double, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtSur::VyrInclusionPtSur(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
+                                     double)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtSur::~VyrInclusionPtSur() = default;
+void VyrInclusionPtSur::SetPoint(const VyrMathPoint&) {
+  VyrThrowNotImplemented();
+}
+void VyrInclusionPtSur::Dump(VyrKroOutput&) {
+  VyrThrowNotImplemented();
+}
+void VyrInclusionPtSur::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrInclusionPtSur::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtSur* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
+                                      double, int, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrInclusionPtSur* CreateInclusion(VyrGeoFactory*, const VyrMathPoint&, VyrSurface*, double, int, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionCrvCrv::VyrIntersectionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionCrvCrv::~VyrIntersectionCrvCrv() = default;
+void VyrIntersectionCrvCrv::SetReconvergence(int) {
+  VyrThrowNotImplemented();
+}
+void VyrIntersectionCrvCrv::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrIntersectionCrvCrv::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionCrvCrv* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*,
+                                             VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionCrvSur::VyrIntersectionCrvSur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionCrvSur::~VyrIntersectionCrvSur() = default;
+void VyrIntersectionCrvSur::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrIntersectionCrvSur::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionCrvSur* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*,
+                                             VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionEdgeCrvEdgeCrv::VyrIntersectionEdgeCrvEdgeCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrEdgeCurve*,
+                                                             VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*, VyrEdgeCurve*,
+                                                             VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*)
+    : VyrIntersectionCrvCrv(nullptr, nullptr, nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrPointOnEdgeCurve* VyrIntersectionEdgeCrvEdgeCrv::GetPointOnEdgeCurve(int) {
+  VyrThrowNotImplemented();
+}
+void VyrIntersectionEdgeCrvEdgeCrv::GetBestConfusionPoint(VyrPointOnEdgeCurve*&, VyrPointOnEdgeCurve*&) {
+  VyrThrowNotImplemented();
+}
+void VyrIntersectionEdgeCrvEdgeCrv::GetFirstConfusionPoint(VyrPointOnEdgeCurve*&, VyrPointOnEdgeCurve*&) {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionPCrvPCrv::VyrIntersectionPCrvPCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*)
+    : VyrIntersectionCrvCrv(nullptr, nullptr, nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionPCrvPCrv* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*,
+                                               VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrIntersectionPCrvPCrv* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*,
+                                               const VyrCrvLimits&, VyrPCurve*, const VyrCrvLimits&, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrLocalAnalysis1D::VyrLocalAnalysis1D(VyrCurve*, const VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+VyrLocalAnalysis2D::VyrLocalAnalysis2D(VyrSurface*, const VyrSurParam&) {
+  VyrThrowNotImplemented();
+}
+void VyrLocalAnalysis2D::ProjectVector(const VyrMathVector&, double&, double&) const {
+  VyrThrowNotImplemented();
+}
+double VyrLocalAnalysis2D::GetCurvatureAlongDirection(double, double) const {
+  VyrThrowNotImplemented();
+}
+void VyrLocalAnalysis2D::MovePoint(VyrSurParam&) {
+  VyrThrowNotImplemented();
+}
+struct VyrMassProperties1D::Table {};
+VyrMassProperties1D::VyrMassProperties1D(VyrSoftwareConfiguration*, VyrCurve*) : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+VyrMassProperties1D::~VyrMassProperties1D() = default;
+int VyrMassProperties1D::Run() {
+  VyrThrowNotImplemented();
+}
+void VyrMassProperties1D::SetPrecision(double) {
+  VyrThrowNotImplemented();
+}
+double VyrMassProperties1D::GetLength() {
+  VyrThrowNotImplemented();
+}
+double VyrMassProperties1D::GetLengthFromParams(const VyrCrvParam&, const VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+double VyrMassProperties1D::GetRoughLengthFromParams(const VyrCrvParam&, const VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+VyrCrvParam VyrMassProperties1D::GetParamAtLength(const VyrCrvParam&, double) {
+  VyrThrowNotImplemented();
+}
+VyrMassProperties1D::Table& VyrMassProperties1D::GetTable() {
+  VyrThrowNotImplemented();
+}
+VyrMassProperties1D* VyrDynCreateMassProperties1D(VyrCurve*, VyrSoftwareConfiguration*) {
+  VyrThrowNotImplemented();
+}
+struct VyrPositionPtLoop::Data {};
+VyrPositionPtLoop::VyrPositionPtLoop(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*, const VyrSurParam&,
+                                     const VyrListPtr<VyrPCurve>&, const VyrListPtr<VyrCrvLimits>&,
+                                     const VyrRawCollint&, double)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+VyrPositionPtLoop::~VyrPositionPtLoop() = default;
+void VyrPositionPtLoop::SetPoint(const VyrSurParam&) {
+  VyrThrowNotImplemented();
+}
+int VyrPositionPtLoop::Run() {
+  VyrThrowNotImplemented();
+}
+int VyrPositionPtLoop::GetPosition() {
+  VyrThrowNotImplemented();
+}
+VyrProjectionPtCrv::VyrProjectionPtCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*,
+                                       const VyrMathDirection*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrProjectionPtCrv::~VyrProjectionPtCrv() = default;
+void VyrProjectionPtCrv::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrProjectionPtCrv::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrProjectionPtCrv* VyrCreateProjection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPoint*, VyrCurve*,
+                                        const VyrMathDirection*, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrProjectionPtCrv* CreateProjection(VyrGeoFactory*, VyrPoint*, VyrCurve*, const VyrMathDirection*, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrProjectionPtSur::VyrProjectionPtSur(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
+                                       const VyrMathDirection*)
+    : VyrGeoSolutions(nullptr, nullptr) {
+  VyrThrowNotImplemented();
+}
+VyrProjectionPtSur::~VyrProjectionPtSur() = default;
+void VyrProjectionPtSur::Solve() {
+  VyrThrowNotImplemented();
+}
+void VyrProjectionPtSur::LimitsChanged() {
+  VyrThrowNotImplemented();
+}
+VyrProjectionPtSur* VyrCreateProjection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPoint*, VyrSurface*,
+                                        const VyrMathDirection*, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrProjectionPtSur* CreateProjection(VyrGeoFactory*, VyrPoint*, VyrSurface*, const VyrMathDirection*, VyrSkillValue) {
+  VyrThrowNotImplemented();
+}
+VyrSpecialPCrvPCrvInitReconvOp::VyrSpecialPCrvPCrvInitReconvOp(VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*,
+                                                               const VyrCrvLimits&, const VyrCrvLimits&,
+                                                               const VyrCrvParam&, const VyrCrvParam&)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+void VyrSpecialPCrvPCrvInitReconvOp::SetUseRestrictedProjectionDomain(int) {
+  VyrThrowNotImplemented();
+}
+int VyrSpecialPCrvPCrvInitReconvOp::Run() {
+  VyrThrowNotImplemented();
+}
+int VyrSpecialPCrvPCrvInitReconvOp::GetResult(VyrCrvParam&, VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+int VyrSpecialPCrvPCrvInitReconv(VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*, const VyrCrvLimits&,
+                                 const VyrCrvLimits&, VyrCrvParam&, VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+struct VyrTryConfusionCrvCrv::Data {};
+VyrTryConfusionCrvCrv::VyrTryConfusionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, const VyrCrvLimits&,
+                                             VyrCurve*, const VyrCrvLimits&, double)
+    : VyrGeoOperator() {
+  VyrThrowNotImplemented();
+}
+VyrTryConfusionCrvCrv::~VyrTryConfusionCrvCrv() = default;
+void VyrTryConfusionCrvCrv::SetDetectInvalidMergedCurve(int) {
+  VyrThrowNotImplemented();
+}
+int VyrTryConfusionCrvCrv::Run() {
+  VyrThrowNotImplemented();
+}
+int VyrTryConfusionCrvCrv::GetNumberOfConfusions() {
+  VyrThrowNotImplemented();
+}
+void VyrTryConfusionCrvCrv::BeginningConfusion() {
+  VyrThrowNotImplemented();
+}
+bool VyrTryConfusionCrvCrv::NextConfusion() {
+  VyrThrowNotImplemented();
+}
+void VyrTryConfusionCrvCrv::GetConfusionLimits(VyrCurve*, VyrCrvParam&, VyrCrvParam&) {
+  VyrThrowNotImplemented();
+}
+VyrEdgeCurve* VyrTryConfusionCrvCrv::GetEdgeCurve() {
+  VyrThrowNotImplemented();
+}
+VyrTryConfusionCrvCrv* VyrCreateTryConfusionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*,
+                                                   const VyrCrvLimits&, VyrCurve*, const VyrCrvLimits&, double) {
+  VyrThrowNotImplemented();
+}
