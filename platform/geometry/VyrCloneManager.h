@@ -1,6 +1,5 @@
 #pragma once
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "VyrForward.h"
@@ -37,8 +36,9 @@ public:
   VyrGeoFactory* GetFactory() const { return target_; }
   // Null for plain copies.
   virtual const VyrMathTransformation* GetMotion() const { return nullptr; }
-  // What takes the place of a part in the image of its owner: its image, or the part itself where that stays. Null for
-  // the curve or surface of a point that is moved without it: the point becomes a free one.
+  // What takes the place of a part in the image of its owner: the part's image, or the part itself where it stays. Null
+  // where it is left out: for the curve or surface of a point that moves without it, so that the image is a free point,
+  // and for such a point in a macro point.
   template <class T>
   T* GetPart(T* part) const {
     return static_cast<T*>(FindPart(part));
@@ -49,12 +49,18 @@ public:
 
 protected:
   VyrSoftwareConfiguration* GetSoftwareConfiguration() const { return configuration_.get(); }
-  // Whether copies of these objects bring the surface of a p-curve, or the curve or surface of a point, along.
-  virtual bool DragsSupportOfPCurve(const VyrGeometry* curve) const;
-  virtual bool DragsSupportOfPoint(const VyrGeometry* point) const;
+  // Whether the surface of a p-curve, and the curve or surface of a point, are copied for its sake.
+  virtual bool DragsSurface(const VyrGeometry& pcurve) const;
+  virtual bool DragsSupport(const VyrGeometry& point) const;
+  // What stands in an image for a part that is not copied.
+  virtual VyrGeometry* GetUncopied(VyrGeometry* part) const { return part; }
 
 private:
+  using Objects = std::vector<VyrGeometry*>;
+  void CheckImage(VyrGeometry* object, VyrGeometry* image) const;
+  Objects Collect() const;
   VyrGeometry* FindPart(VyrGeometry* part) const;
+  void MakeImages(const Objects& originals, Objects& made);
 
   VyrGeoFactory* target_;
   VyrRef<VyrSoftwareConfiguration> configuration_;

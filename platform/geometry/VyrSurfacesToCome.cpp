@@ -6,7 +6,6 @@
 #include "VyrComputeUVTolerance.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
-#include "VyrCanonicalSurface.h"
 #include "VyrErrors.h"
 #include "VyrExtrusionSurface.h"
 #include "VyrFilletSurface.h"
@@ -273,4 +272,6 @@ void VyrComputeUVTolerance::VyrGetUVTolerance(VyrSoftwareConfiguration*, VyrSurf
                                               double&, bool&, bool&) {
   VyrThrowNotImplemented();
 }
-VyrGeometry* VyrCanonicalSurface::CreateImage(VyrCloneManager&) const { VyrThrowNotImplemented(); }
+VyrGeometry* VyrCanonicalSurface::CreateImage(VyrCloneManager&) const {
+  VyrThrowNotImplemented();
+}

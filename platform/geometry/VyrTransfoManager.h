@@ -21,8 +21,9 @@ public:
   const VyrMathTransformation1D* GetTransfoW(const VyrPCurve* curve) const override;
 
 protected:
-  bool DragsSupportOfPCurve(const VyrGeometry*) const override { return true; }
-  bool DragsSupportOfPoint(const VyrGeometry*) const override { return false; }
+  bool DragsSurface(const VyrGeometry&) const override { return true; }
+  bool DragsSupport(const VyrGeometry&) const override { return false; }
+  VyrGeometry* GetUncopied(VyrGeometry*) const override { return nullptr; }
 
 private:
   const VyrMathTransformation motion_;

@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrCloneManager.h"
 #include "VyrGeometry.h"
 
 // Factory object that rests on others, without any geometry. By default it counts as topology.
@@ -20,6 +21,15 @@ public:
   void GetChildren(VyrListPtrVyrGeometry& children, int) const override {
     for (VyrGeometry* part : parts_) children.Append(part);
   }
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override {
+    if (dimension_ < 0) return nullptr;
+    std::vector<VyrGeometry*> parts;
+    for (VyrGeometry* part : parts_) {
+      if (VyrGeometry* const image = manager.GetPart(part)) parts.push_back(image);
+    }
+    return new LinkedObject(manager.GetFactory(), parts, typeId_, dimension_);
+  }
+  const std::vector<VyrGeometry*>& GetParts() const { return parts_; }
   void Unbind(VyrGeometry* part) {
     parts_.erase(std::find(parts_.begin(), parts_.end(), part));
     EndUse(part);

@@ -1,0 +1,172 @@
+#include "VyrCloneManager.h"
+
+#include <unordered_set>
+
+#include "VyrCurve.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathTransformation.h"
+#include "VyrPoint.h"
+#include "VyrSurface.h"
+
+namespace {
+constexpr int kTopology = 0x8000002, kPoint = 0x4000002, kMacroPoint = 0x4200003, kPCurve = 0x3700003,
+              kCurve = 0x3000002, kSurface = 0x6000002;
+
+bool IsPointOnSupport(const VyrGeometry& object) {
+  return object.IsATypeOf(kPoint) && !object.IsATypeOf(kMacroPoint);
+}
+
+// Points, curves, surfaces, laws and each dimension of topology replace only their own kind.
+bool IsSameKind(const VyrGeometry& a, const VyrGeometry& b) {
+  for (int kind : {kTopology, kPoint, kCurve, kSurface}) {
+    if (a.IsATypeOf(kind) != b.IsATypeOf(kind)) return false;
+  }
+  return a.GetDimension() == b.GetDimension();
+}
+}  // namespace
+
+VyrCloneManager::VyrCloneManager(VyrGeoFactory* target, VyrCloneManagerType, VyrSoftwareConfiguration* configuration)
+    : target_(target), configuration_(configuration) {}
+
+VyrCloneManager::~VyrCloneManager() = default;
+
+void VyrCloneManager::Add(VyrGeometry* object, VyrGeometry* image) {
+  if (!object) return;
+  if (!target_) target_ = object->GetFactory();
+  if (!image) {
+    added_.emplace_back(object);
+    return;
+  }
+  if (checkInAdd_) CheckImage(object, image);
+  images_[object] = image;
+}
+
+// A few places of the one must lie on the other.
+void VyrCloneManager::CheckImage(VyrGeometry* object, VyrGeometry* image) const {
+  if (!IsSameKind(*object, *image)) throw VyrKroInputError("CloneManagerImageOfAnotherKind");
+  const double tolerance = object->GetTolerance().GetResolution();
+  const VyrMathTransformation* const motion = GetMotion();
+  const auto move = [&](const VyrMathPoint& point) { return motion ? *motion * point : point; };
+  bool isThere = true;
+  if (object->IsATypeOf(kPoint)) {
+    const VyrMathPoint from = move(static_cast<VyrPoint*>(object)->GetMathPoint());
+    isThere = from.DistanceTo(static_cast<VyrPoint*>(image)->GetMathPoint()) <= tolerance;
+  } else if (object->IsATypeOf(kCurve)) {
+    const auto* const from = static_cast<VyrCurve*>(object);
+    VyrCrvParam middle, foot;
+    middle.SetParam(0.5, from->GetLimits());
+    isThere = static_cast<VyrCurve*>(image)->GetParam(move(from->EvalPoint(middle)), foot);
+  } else if (object->IsATypeOf(kSurface)) {
+    const auto* const from = static_cast<VyrSurface*>(object);
+    const auto* const to = static_cast<VyrSurface*>(image);
+    const VyrMathPoint middle = move(from->EvalPoint(from->GetDefaultParam()));
+    VyrSurParam foot;
+    isThere = to->GetParam(middle, foot) && middle.DistanceTo(to->EvalPoint(foot)) <= tolerance;
+  }
+  if (!isThere) throw VyrKroInputError("CloneManagerImageInAnotherPlace");
+}
+
+int VyrCloneManager::Run() {
+  const Objects originals = Collect();
+  Objects made;
+  try {
+    MakeImages(originals, made);
+  } catch (...) {
+    for (VyrGeometry* original : originals) images_.erase(original);
+    for (std::size_t i = made.size(); i-- > 0;) target_->Remove(made[i]);
+    throw;
+  }
+  return 0;
+}
+
+bool VyrCloneManager::DragsSurface(const VyrGeometry& pcurve) const {
+  return pcurve.GetFactory() != target_;
+}
+bool VyrCloneManager::DragsSupport(const VyrGeometry& point) const {
+  return point.GetFactory() != target_;
+}
+
+// What is to be copied, each object after those that it rests on. Objects that have an image are at the end of the
+// walk.
+VyrCloneManager::Objects VyrCloneManager::Collect() const {
+  std::unordered_map<const VyrGeometry*, VyrListPtrVyrGeometry> parts;
+  Objects found, members;
+  const auto take = [&](VyrGeometry* object) {
+    if (object && !images_.contains(object) && parts.try_emplace(object).second) found.push_back(object);
+  };
+  for (const VyrRef<VyrGeometry>& object : added_) take(object.get());
+  for (std::size_t i = 0; i < found.size(); ++i) {
+    VyrGeometry& object = *found[i];
+    VyrListPtrVyrGeometry children;
+    object.GetChildren(children);
+    const bool isMacroPoint = object.IsATypeOf(kMacroPoint);
+    const bool stops =
+        object.IsATypeOf(kPCurve) ? !DragsSurface(object) : IsPointOnSupport(object) && !DragsSupport(object);
+    for (VyrGeometry* child : children) {
+      if (isMacroPoint && IsPointOnSupport(*child) && !DragsSupport(*child)) {
+        members.push_back(child);
+      } else if (!stops) {
+        take(child);
+      }
+    }
+    parts[&object] = std::move(children);
+  }
+  // Points of a vertex come along with their curves and surfaces.
+  for (VyrGeometry* member : members) {
+    VyrListPtrVyrGeometry supports;
+    member->GetChildren(supports);
+    const auto isCopied = [&](VyrGeometry* support) { return images_.contains(support) || parts.contains(support); };
+    if (supports.Size() > 0 && std::none_of(supports.begin(), supports.end(), isCopied)) continue;
+    take(member);
+    parts[member] = std::move(supports);
+  }
+
+  struct Step {
+    VyrGeometry* object;
+    int next = 1;
+  };
+  Objects sorted;
+  std::unordered_set<const VyrGeometry*> entered;
+  for (VyrGeometry* start : found) {
+    if (!entered.insert(start).second) continue;
+    std::vector<Step> open{{start}};
+    while (!open.empty()) {
+      Step& step = open.back();
+      const VyrListPtrVyrGeometry& children = parts[step.object];
+      if (step.next > children.Size()) {
+        sorted.push_back(step.object);
+        open.pop_back();
+        continue;
+      }
+      VyrGeometry* const child = children[step.next++];
+      if (parts.contains(child) && entered.insert(child).second) open.push_back({child});
+    }
+  }
+  return sorted;
+}
+
+void VyrCloneManager::MakeImages(const Objects& originals, Objects& made) {
+  for (VyrGeometry* original : originals) {
+    VyrGeometry* const image = original->CreateImage(*this);
+    if (!image) throw VyrKroInternalError("CloneManagerNoImage");
+    made.push_back(image);
+    images_[original] = image;
+  }
+}
+
+VyrGeometry* VyrCloneManager::FindPart(VyrGeometry* part) const {
+  const auto found = images_.find(part);
+  return found != images_.end() ? found->second : part ? GetUncopied(part) : nullptr;
+}
+
+VyrGeometry* VyrCloneManager::ReadImage(const VyrGeometry* object) const {
+  const auto found = images_.find(object);
+  return found == images_.end() ? nullptr : found->second;
+}
+
+void VyrCloneManager::WriteReport(VyrGeometry* cell, VyrKroJournalList* journal, int type, int) const {
+  VyrGeometry* const image = ReadImage(cell);
+  if (journal && image) journal->Report(type, {cell}, {image});
+}
