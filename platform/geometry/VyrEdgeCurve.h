@@ -51,6 +51,7 @@ public:
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
   VyrCurve* GetUnderlyingCurve(VyrCrvLimits& limits, short* orientation = nullptr) const override;
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 protected:
   // A curve or edge curve that this one was made from. `end` answers to the end of the first part's stretch, so it lies
@@ -72,6 +73,8 @@ protected:
   // nothing.
   void AssembleCommonPart(VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second,
                           const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND* pairs = nullptr);
+  // Of the same class and without curves, for an image.
+  virtual VyrEdgeCurve* CreateEmpty(VyrGeoFactory* factory) const = 0;
   // For a gap that its maker knows better than the samples do.
   void RaiseGap(double gap) { gap_ = std::max(gap_, gap); }
 

@@ -15,8 +15,11 @@ public:
   // Made anew in place. Curves that it held before stay known for conversions, so stored parameters keep their places.
   void Rebuild(VyrPCurve* first, const VyrCrvLimits& firstLimits, VyrPCurve* second, const VyrCrvLimits& secondLimits,
                const VyrMathSetOfPointsND& params, double gap);
-  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 protected:
   void Grow(double& low, double& high) override;
+
+private:
+  explicit VyrIntersectionCurve(VyrGeoFactory* factory) : VyrEdgeCurve(factory) {}
+  VyrEdgeCurve* CreateEmpty(VyrGeoFactory* factory) const override;
 };

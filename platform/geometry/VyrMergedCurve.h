@@ -15,5 +15,8 @@ public:
   VyrCurve* GetOtherCurve(const VyrCurve* curve) const;
   // Made anew in place. Curves that it held before stay known for conversions, so stored parameters keep their places.
   void Rebuild(VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second, const VyrCrvLimits& secondLimits);
-  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+private:
+  explicit VyrMergedCurve(VyrGeoFactory* factory) : VyrEdgeCurve(factory) {}
+  VyrEdgeCurve* CreateEmpty(VyrGeoFactory* factory) const override;
 };

@@ -158,9 +158,10 @@ VyrNurbsPoles VyrNurbsBasis::ConvertPoles(const VyrNurbsPoles& poles, const VyrN
   VyrNurbsPoles converted;
   converted.reserve(static_cast<std::size_t>(part.GetNbPoles()) * splines);
   for (int i = 0; i < part.GetNbPoles(); ++i) {
-    // Any span that the pole reaches will do, as long as it is not empty.
+    // Any span that the pole reaches will do, as long as it is not empty. A part of no length has none.
     int reached = std::max(i, degree_);
-    while (!(part.knots_[reached] < part.knots_[reached + 1])) ++reached;
+    const int last = static_cast<int>(part.knots_.size()) - 2;
+    while (reached < last && !(part.knots_[reached] < part.knots_[reached + 1])) ++reached;
     const int span = FindSpan(0.5 * (part.knots_[reached] + part.knots_[reached + 1]));
     for (int k = 0; k < splines; ++k) {
       converted.push_back(Blossom(span, poles.data() + k, splines, &part.knots_[i + 1]));

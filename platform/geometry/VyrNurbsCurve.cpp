@@ -39,11 +39,6 @@ void VyrNurbsCurve::Grow(double& low, double& high) {
 }
 
 void VyrNurbsCurve::AddPieceTo(VyrMathBox& box, double low, double high) const {
-  if (!(low < high)) {
-    VyrCrvEvalLocal at;
-    EvalAt(low, 0, at);
-    return box.AddInside(at.point);
-  }
   for (const VyrNurbsPole& pole : basis_.ConvertPoles(poles_, basis_.GetPart(low, high))) {
     box.AddInside(VyrMathPoint(pole.x / pole.w, pole.y / pole.w, pole.z / pole.w));
   }

@@ -37,12 +37,6 @@ void VyrPNurbsCurve::Grow(double& low, double& high) {
 
 VyrSurLimits VyrPNurbsCurve::GetPieceBox(double low, double high) const {
   VyrSurLimits box;
-  if (!(low < high)) {
-    VyrPCrvEvalLocal at;
-    EvalUVAt(low, 0, at);
-    box.AddInside(VyrSurParam(at.uv.GetX(), at.uv.GetY(), GetSurface()));
-    return box;
-  }
   for (const VyrNurbsPole& pole : basis_.ConvertPoles(poles_, basis_.GetPart(low, high))) {
     box.AddInside(VyrSurParam(pole.x / pole.w, pole.y / pole.w, GetSurface()));
   }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VyrErrors.h"
+#include "VyrMathTransformation1D.h"
 
 namespace {
 
@@ -79,6 +80,17 @@ VyrParamMap VyrParamMap::Chain(const VyrParamMap& first, const VyrParamMap& back
   }
   const bool isStraight = std::max({first.GetKind(), back.GetKind(), third.GetKind()}) < kTable;
   return isStraight ? VyrParamMap(low, high, nodes.front().s, nodes.back().s) : VyrParamMap(nodes, target, tolerance);
+}
+
+VyrParamMap VyrParamMap::GetChanged(const VyrMathTransformation1D& changeT, const VyrMathTransformation1D& changeS,
+                                    double low, double high) const {
+  const double lowT = changeT * low, highT = changeT * high;
+  if (!(lowT < highT)) throw VyrKroInputError("ParamMapInOrder");
+  if (GetKind() == kSame) return {lowT, highT, changeS * low, changeS * high};
+  VyrParamMap changed = *this;
+  const double slope = (changeS * high - changeS * low) / (highT - lowT);
+  for (Node& node : changed.nodes_) node = {changeT * node.t, changeS * node.s, node.slope * slope};
+  return changed;
 }
 
 // After Fritsch and Carlson: slopes that would make a piece turn back are cut.

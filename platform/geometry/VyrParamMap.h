@@ -2,6 +2,8 @@
 #include <functional>
 #include <vector>
 
+#include "VyrForward.h"
+
 // Strictly monotone map from the parameters of one curve to those of another that runs along the same place: the same
 // numbers, linear, or a table of pairs read with a monotone cubic. Pairs are met exactly both ways; beyond its ends the
 // map goes on straight.
@@ -23,6 +25,10 @@ public:
   // From a curve by the first map to a common one, back from there by the second map, and on by the third.
   static VyrParamMap Chain(const VyrParamMap& first, const VyrParamMap& back, const VyrParamMap& third, double low,
                            double high, double tolerance);
+
+  // The same map after a change of the parameters on either side; a range of t that both sides cover.
+  VyrParamMap GetChanged(const VyrMathTransformation1D& changeT, const VyrMathTransformation1D& changeS, double low,
+                         double high) const;
 
   Kind GetKind() const { return nodes_.empty() ? kSame : nodes_.size() == 2 && isLinear_ ? kLinear : kTable; }
   bool IsReversed() const { return !nodes_.empty() && nodes_.back().s < nodes_.front().s; }

@@ -13,8 +13,9 @@ public:
 
   // The curve's present limits answer to those of the edge curve, backwards with orientation -1. The gap is measured.
   void AddCurve(VyrCurve* curve, double gap = 0.0, short orientation = 1);
-  VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 private:
+  explicit VyrSimCurve(VyrGeoFactory* factory) : VyrEdgeCurve(factory) {}
+  VyrEdgeCurve* CreateEmpty(VyrGeoFactory* factory) const override;
   static Part MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int orientation);
 };

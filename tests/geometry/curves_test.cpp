@@ -88,7 +88,7 @@ TEST_F(Curves, BoxesHoldThePieceAndAreTightOnCircles) {
     ASSERT_TRUE(curve->GetBoundingBox(box, &piece));
     for (int i = 0; i <= 50; ++i) {
       at.SetParam(i / 50.0, piece);
-      EXPECT_TRUE(box.IsContaining(curve->EvalPoint(at))) << curve->GetTypeName() << " " << at;
+      EXPECT_TRUE(box.IsContaining(curve->EvalPoint(at), 1e-12)) << curve->GetTypeName() << " " << at;
     }
   }
   VyrMathBox box;

@@ -1,0 +1,54 @@
+#include "VyrImageParams.h"
+
+#include <cmath>
+
+#include "VyrCloneManager.h"
+#include "VyrEdgeCurve.h"
+#include "VyrMathTransformation.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+double VyrGetMotionScale(const VyrCloneManager& manager) {
+  if (!manager.GetMotion()) return 1;
+  const double scale = (*manager.GetMotion() * VyrMathVector(1, 0, 0)).Norm();
+  return std::abs(scale - 1) <= VyrGetDefaultTolerance().GetRelativePrecision() ? 1 : scale;
+}
+
+VyrMathTransformation1D VyrGetParamChange(const VyrCloneManager& manager, const VyrCurve& curve,
+                                          const VyrCurve& image) {
+  bool isRebuilt = VyrGetMotionScale(manager) != 1;
+  if (const auto* pcurve = dynamic_cast<const VyrPCurve*>(&curve)) {
+    if (const VyrMathTransformation1D* change = manager.GetTransfoW(pcurve)) return *change;
+    isRebuilt = isRebuilt || manager.GetTransfoUV(pcurve->GetSurface());
+  }
+  if (!isRebuilt) return {};
+  // A fresh image has the limits of its original.
+  const VyrCrvLimits before = curve.GetLimits(), after = image.GetLimits();
+  return {before.GetLow().GetParam(), after.GetLow().GetParam(), before.GetHigh().GetParam(),
+          after.GetHigh().GetParam()};
+}
+
+VyrMathTransformation2D VyrGetParamChange(const VyrCloneManager& manager, const VyrSurface& surface,
+                                          const VyrSurface& image) {
+  if (const VyrMathTransformation2D* change = manager.GetTransfoUV(&surface)) return *change;
+  if (VyrGetMotionScale(manager) == 1) return {};
+  const VyrSurParam low = surface.GetLimits().GetLow(), high = surface.GetLimits().GetHigh(),
+                    newLow = image.GetLimits().GetLow(), newHigh = image.GetLimits().GetHigh();
+  const double matrix[4] = {(newHigh.GetU() - newLow.GetU()) / (high.GetU() - low.GetU()), 0, 0,
+                            (newHigh.GetV() - newLow.GetV()) / (high.GetV() - low.GetV())};
+  return {matrix, {newLow.GetU() - matrix[0] * low.GetU(), newLow.GetV() - matrix[3] * low.GetV()}};
+}
+
+VyrCrvParam VyrGetImageParam(const VyrCloneManager& manager, const VyrCrvParam& at, const VyrCurve& curve,
+                             const VyrCurve& image) {
+  const auto *edgeCurve = dynamic_cast<const VyrEdgeCurve*>(&curve),
+             *edgeImage = dynamic_cast<const VyrEdgeCurve*>(&image);
+  const double value = curve.ReadParam(at);
+  if (edgeCurve && edgeImage) {
+    // The parameters of edge curves are those of their reference curves.
+    const VyrCurve &from = *edgeCurve->GetReferenceCurve(), &to = *manager.GetPart(edgeCurve->GetReferenceCurve());
+    return edgeImage->ConvertParam({VyrGetParamChange(manager, from, to) * value, &to}, edgeImage);
+  }
+  return {VyrGetParamChange(manager, curve, image) * value, &image};
+}
