@@ -1,0 +1,98 @@
+#include <gtest/gtest.h>
+
+#include "VyrCartesianPoint.h"
+#include "VyrCloneManager.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrLine.h"
+#include "VyrMacroPoint.h"
+#include "VyrMathLine.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrSimCurve.h"
+#include "VyrTransfoManager.h"
+
+namespace {
+
+// Two faces of a box that meet in an edge: its line, and a p-line on each, one of them backwards.
+class Points : public testing::Test {
+protected:
+  ~Points() override { VyrCloseKroContainer(factory); }
+
+  VyrGeoFactory* factory = VyrCreateKroContainer();
+  VyrPlane* floor = factory->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)));
+  VyrPlane* wall = factory->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1)));
+  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
+  VyrPLine* onFloor = factory->CreatePLine(floor, {0, 0}, {30, 0});
+  VyrPLine* onWall = factory->CreatePLine(wall, {30, 0}, {0, 0});
+  VyrSimCurve* edgeCurve = factory->CreateSimCurve({line, onFloor, onWall}, {1, 1, -1});
+};
+
+}  // namespace
+
+TEST_F(Points, OnAnEdgeCurveAreReadOnEveryCurveAndSurface) {
+  VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall));
+  VyrCrvParam at;
+  EXPECT_EQ(point->GetParam().GetParam(), 12);
+  ASSERT_TRUE(point->GetCrvParamOn(onFloor, at));
+  EXPECT_EQ(at.GetParam(), 12);
+  ASSERT_TRUE(point->GetCrvParamOn(onWall, at));
+  EXPECT_EQ(at.GetParam(), 18);
+  EXPECT_FALSE(point->GetCrvParamOn(factory->CreatePLine(wall, {30, 0}, {0, 0}), at));
+  VyrSurParam uv;
+  ASSERT_TRUE(point->GetSurParamOn(wall, uv));
+  EXPECT_EQ(uv.GetU(), 12);
+  EXPECT_FALSE(point->GetSurParamOn(factory->CreatePlane(VyrMathPlane()), uv));
+  EXPECT_LT(point->GetMathPoint().DistanceTo({12, 0, 0}), 1e-12);
+
+  point->SetParam(onFloor, VyrCrvParam(12.0004, onFloor));
+  EXPECT_EQ(point->GetNbPairs(), 2);
+  ASSERT_TRUE(point->GetSurParamOn(floor, uv));
+  EXPECT_EQ(uv.GetU(), 12.0004);
+  EXPECT_THROW(point->SetParam(onFloor, VyrCrvParam(12, onWall)), VyrError);
+
+  point->SetPairs({line}, {VyrCrvParam(20, line)}, edgeCurve);
+  EXPECT_EQ(point->GetNbPairs(), 1);
+  EXPECT_LT(point->GetMathPoint().DistanceTo({20, 0, 0}), 1e-12);
+}
+
+TEST_F(Points, OfAVertexAreFoundByWhatTheyLieOn) {
+  VyrPointOnEdgeCurve* end = factory->CreatePointOnEdgeCurve(edgeCurve, line, VyrCrvParam(30, line));
+  VyrPointOnCurve* alone = factory->CreatePointOnCurve(line, VyrCrvParam(30, line));
+  VyrPointOnSurface* onSurface = factory->CreatePointOnSurface(floor, {30, 0});
+  VyrMacroPoint* vertex = factory->CreateMacroPoint();
+  EXPECT_THROW(vertex->GetMathPoint(), VyrError);
+  VyrMacroPoint* inner = factory->CreateMacroPoint({end});
+  for (VyrPoint* point : {static_cast<VyrPoint*>(alone), static_cast<VyrPoint*>(inner),
+                          static_cast<VyrPoint*>(onSurface), static_cast<VyrPoint*>(alone)}) {
+    vertex->AddPoint(point);
+  }
+  EXPECT_EQ(vertex->GetNbPoints(), 3);
+  EXPECT_EQ(vertex->GetPointOn(edgeCurve), end);
+  EXPECT_EQ(vertex->GetPointOn(edgeCurve, end), alone);
+  EXPECT_EQ(vertex->GetPointOn(edgeCurve, alone), nullptr);
+  EXPECT_EQ(vertex->GetPointOn(line), alone);
+  EXPECT_EQ(vertex->GetPointOn(floor), onSurface);
+  EXPECT_EQ(vertex->GetPointOn(wall), end);
+  vertex->RemovePoint(alone);
+  EXPECT_EQ(vertex->GetPoint(1), inner);
+  EXPECT_FALSE(alone->IsDeleted());
+  factory->Remove(vertex);
+  EXPECT_TRUE(end->IsDeleted()) << "what only the vertex used goes with it";
+}
+
+TEST_F(Points, AreCopiedWithTheirCurvesOrMovedWithoutThem) {
+  VyrPointOnEdgeCurve* end = factory->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall));
+  VyrMacroPoint* vertex = factory->CreateMacroPoint({end});
+  const VyrMathTransformation scale(VyrMath3x3Matrix({2, 0, 0}, {0, 2, 0}, {0, 0, 2}), {0, 0, 1});
+
+  VyrTransfoManager alone(scale, factory);
+  alone.Add(vertex);
+  alone.Run();
+  auto* moved = dynamic_cast<VyrCartesianPoint*>(alone.ReadImage(vertex));
+  ASSERT_NE(moved, nullptr);
+  EXPECT_LT(moved->GetMathPoint().DistanceTo({24, 0, 1}), 1e-12);
+}
