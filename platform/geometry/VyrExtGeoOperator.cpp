@@ -21,6 +21,7 @@ void VyrOperatorRecord::Join(const VyrOperatorRecord& other) {
   warnings.insert(warnings.end(), other.warnings.begin(), other.warnings.end());
   if (!interrupt) interrupt = other.interrupt;
   if (!progressBar) progressBar = other.progressBar;
+  if (!scaleManager) scaleManager = other.scaleManager;
   inputs.insert(inputs.end(), other.inputs.begin(), other.inputs.end());
   inputsAreDeclared |= other.inputsAreDeclared;
   failsafe |= other.failsafe;

@@ -5,10 +5,10 @@
 
 #include "VyrKroJournalList.h"
 
-// Answers the searches of one journal: all items in writing order, those of nested journals in their place, and for each
-// object the items that name it on either side. Silent entries stay in it and are passed over.
+// Answers the searches of one journal: all items in writing order, those of nested journals in their place, and for
+// each object the items that name it on either side. Silent entries stay in it and are passed over.
 class VyrJournalIndex {
- public:
+public:
   // Items that name one object, by position in writing order, from 0.
   struct Mentions {
     std::vector<int> asFirst, asLast;
@@ -42,7 +42,7 @@ class VyrJournalIndex {
   // The creation from this object alone to one of the same dimension, when that is all that is said of it; else -1.
   int GetSingleCreation(const VyrGeometry* object) const;
 
- private:
+private:
   struct Nest {
     const VyrKroJournalList* journal;
     int around;

@@ -7,11 +7,12 @@ public:
   // Scale 0 to 15.
   static void PutColor(VyrGeometry* object, int red, int green = 0, int blue = 0);
   static void GetColor(const VyrGeometry* object, int& red, int& green, int& blue);
-  // 8 shown, 7 hidden.
-  static void Show(VyrGeometry* object, int mode = 8, const char* name = nullptr);
+  static constexpr int kHidden = 7, kShown = 8;
+  static void Show(VyrGeometry* object, int mode = kShown, const char* name = nullptr);
+  static int GetMode(const VyrGeometry* object);
   // Type, tag, place and children.
   static void Dump(const VyrGeometry* object, VyrKroOutput& out);
-  // Around a construction; the second gets the first one's answer.
+  // Around a construction; the second gets the first one's answer. While debugging it tells how many objects were made.
   static int NotifyBefore(VyrKroOperator* op, VyrGeoFactory* factory);
   static int NotifyAfter(int before, VyrGeoFactory* factory);
   // Tally of nuplet references, 1 taken, 0 released. It decides nothing about life.

@@ -93,3 +93,8 @@ void VyrKroOperator::DumpOutput(VyrKroOutput&) {
 void VyrKroOperator::DumpOutput(VyrKroStream&, VyrKroOutput&, int) {
   VyrThrowNotImplemented();
 }
+
+void SetKroYrkScaleManager(VyrKroOperator* op, VyrKroYrkScaleManager* manager) {
+  std::unique_ptr<VyrKroYrkScaleManager> owned(manager);
+  if (op) op->GetRecord().scaleManager = std::move(owned);
+}

@@ -73,6 +73,7 @@ protected:
   void SetExtension(VyrExtGeoOperator* extension);
 
 private:
+  friend void SetKroYrkScaleManager(VyrKroOperator* op, VyrKroYrkScaleManager* manager);
   void WriteRecord(VyrExtKroReplay& replay, short major, short minor);
 
   VyrGeoFactory* factory_;

@@ -19,6 +19,7 @@ public:
   VyrGeometry* Find(unsigned int tag) const;
   // The live object with the next greater tag.
   VyrGeometry* FindAfter(unsigned int tag) const;
+  unsigned int GetLastTag() const { return lastTag_; }
   // First tag given since the innermost open run began.
   unsigned int GetFirstTagOfRun() const;
 

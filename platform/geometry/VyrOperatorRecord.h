@@ -1,8 +1,10 @@
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "VyrForward.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroYrkScaleManager.h"
 #include "VyrRef.h"
 
 enum VyrKroWarning : int { VyrKroWarningOn = 701, VyrKroWarningOff = 702, VyrKroWarningUnset = 703 };
@@ -20,6 +22,9 @@ struct VyrOperatorRecord {
   // Asked during long runs with step and total; an answer other than 0 ends the run.
   unsigned char (*interrupt)(int, int) = nullptr;
   VyrKroProgressBar* progressBar = nullptr;
+
+  // Scale and twins of a replay, null in a normal run.
+  std::shared_ptr<VyrKroYrkScaleManager> scaleManager;
 
   std::vector<Input> inputs;
   bool inputsAreDeclared = false;
