@@ -1,5 +1,6 @@
 #include "VyrBody.h"
 
+#include "VyrCellGroups.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -91,4 +92,39 @@ VyrLump* VyrBody::CreateLump() {
 }
 VyrVertexInVolume* VyrBody::CreateVertexDomain() {
   return Mark(new VyrVertexInVolume(GetFactory()));
+}
+
+// ---- Connected cells
+
+int VyrBody::GroupConnectedCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell& ordered, VyrRawCollint& sizes,
+                                 VyrRawCollint* orientations) const {
+  const VyrCellGroups groups(cells);
+  VyrRawCollint senses;
+  for (int group = 0; group < groups.Size(); ++group) {
+    const bool areFaces = cells[groups[group][0]]->GetDimension() == 2;
+    if (orientations && areFaces) groups.Orient(group, senses);
+    int size = 0;
+    for (const int i : groups[group]) {
+      if (groups.IsNamedAgain(i)) continue;
+      ordered.Append(cells[i]);
+      if (orientations) orientations->Append(areFaces ? senses[i] : 1);
+      ++size;
+    }
+    sizes.Append(size);
+  }
+  return groups.Size();
+}
+
+void VyrBody::GetBorderOfCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell& border) const {
+  VyrListPtrVyrCell met;
+  std::unordered_map<const VyrCell*, int> uses;
+  for (const VyrCell* const cell : cells) {
+    if (!cell) continue;
+    VyrCellGroups::WalkBorder(cell, [&](VyrCell* at, short) {
+      if (++uses[at] == 1) met.Append(at);
+    });
+  }
+  for (VyrCell* const at : met) {
+    if (uses[at] == 1) border.Append(at);
+  }
 }

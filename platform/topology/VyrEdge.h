@@ -52,6 +52,7 @@ public:
   VyrTopSharpness GetSharpness(VyrTopData* data, VyrFace* first, VyrFace* second, VyrShell* shell = nullptr,
                                double tolerance = 0.0087266463) const;
   void SetStoredSharpness(const VyrTopSharpness& sharpness);
+  const VyrTopSharpness& GetStoredSharpness() const { return stored_; }
   bool IsSmooth() const;
 
 private:

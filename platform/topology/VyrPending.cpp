@@ -89,12 +89,6 @@ void VyrBody::CountCells(int&, int&, int&, int&) const {
 void VyrBody::GetAllDomains(VyrListPtrVyrDomain&, int, int) const {
   VyrThrowNotImplemented();
 }
-int VyrBody::GroupConnectedCells(const VyrListPtrVyrCell&, VyrListPtrVyrCell&, VyrRawCollint&, VyrRawCollint*) const {
-  VyrThrowNotImplemented();
-}
-void VyrBody::GetBorderOfCells(const VyrListPtrVyrCell&, VyrListPtrVyrCell&) const {
-  VyrThrowNotImplemented();
-}
 void VyrBody::ResetTouched() {
   VyrThrowNotImplemented();
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrExtTopOperator.h"
+#include "VyrGeometry.h"
 #include "VyrKroOperator.h"
 #include "VyrTopData.h"
 

@@ -1,0 +1,125 @@
+#include "VyrCellGroups.h"
+
+#include <deque>
+
+#include "VyrCell.h"
+#include "VyrErrors.h"
+
+void VyrCellGroups::WalkBorder(const VyrCell* cell, const std::function<void(VyrCell*, short)>& visit) {
+  for (const VyrUse& use : cell->GetUses()) {
+    if (use.held->GetRole() == VyrTopology::kCell) {
+      visit(static_cast<VyrCell*>(use.held), use.sense);
+      continue;
+    }
+    for (const VyrUse& inner : use.held->GetUses()) visit(static_cast<VyrCell*>(inner.held), inner.sense);
+  }
+}
+
+VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barrier) : cells_(cells) {
+  const int count = cells.Size();
+  std::unordered_map<const VyrCell*, int> places;
+  first_.resize(count + 1);
+  for (int i = 1; i <= count; ++i) {
+    if (!cells[i]) continue;
+    first_[i] = places.emplace(cells[i], i).first->second;
+    if (first_[i] != i) continue;
+    WalkBorder(cells[i], [&](VyrCell* border, short side) {
+      if (!barrier || !barrier(border)) borders_[border].push_back({i, side});
+    });
+  }
+
+  std::vector<int> group(count + 1, -1);
+  for (int seed = 1; seed <= count; ++seed) {
+    if (!cells[seed] || group[seed] >= 0) continue;
+    if (first_[seed] != seed) {
+      group[seed] = group[first_[seed]];
+      continue;
+    }
+    const int number = Size();
+    groups_.emplace_back();
+    group[seed] = number;
+    std::vector<int> open{seed};
+    while (!open.empty()) {
+      const int at = open.back();
+      open.pop_back();
+      WalkBorder(cells[at], [&](VyrCell* border, short) {
+        const auto uses = borders_.find(border);
+        if (uses == borders_.end()) return;
+        for (const Use& use : uses->second) {
+          if (group[use.cell] >= 0) continue;
+          group[use.cell] = number;
+          open.push_back(use.cell);
+        }
+      });
+    }
+  }
+  for (int i = 1; i <= count; ++i) {
+    if (group[i] >= 0) groups_[group[i]].push_back(i);
+  }
+}
+
+void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
+  senses.Size(cells_.Size());
+  std::vector<int> members;
+  std::unordered_map<int, bool> isGiven;
+  for (const int i : groups_[group]) {
+    if (first_[i] != i) continue;
+    members.push_back(i);
+    isGiven[i] = senses[i] == 1 || senses[i] == -1;
+    if (!isGiven[i]) senses[i] = 0;
+  }
+
+  std::deque<int> open;
+  std::deque<const std::vector<Use>*> ties;  // edges of three or more faces, for what is left
+  // The products of sense and side are opposite on the two sides of an edge.
+  const auto fit = [&](const Use& from, const Use& to) {
+    const bool isSeam = from.cell == to.cell, isInner = std::abs(from.side) != 1 || std::abs(to.side) != 1;
+    if (isSeam || isInner) return;
+    const int sense = -senses[from.cell] * from.side * to.side;
+    if (!senses[to.cell]) {
+      senses[to.cell] = sense;
+      open.push_back(to.cell);
+    } else if (senses[to.cell] != sense && !(isGiven[from.cell] && isGiven[to.cell])) {
+      throw VyrTopOpInError("TopOpInShellCannotBeOriented");
+    }
+  };
+  const auto spread = [&](int i) {
+    WalkBorder(cells_[i], [&](VyrCell* border, short) {
+      const auto found = borders_.find(border);
+      if (found == borders_.end()) return;
+      const std::vector<Use>& uses = found->second;
+      if (uses.size() > 2) ties.push_back(&uses);
+      if (uses.size() == 2) fit(uses[uses[0].cell == i ? 0 : 1], uses[uses[0].cell == i ? 1 : 0]);
+    });
+  };
+  const auto join = [&](const std::vector<Use>& uses) {
+    const auto placed = std::find_if(uses.begin(), uses.end(), [&](const Use& use) { return senses[use.cell] != 0; });
+    for (const Use& use : uses) {
+      if (!senses[use.cell]) fit(*placed, use);
+    }
+  };
+  const auto spreadAll = [&] {
+    while (!open.empty() || !ties.empty()) {
+      if (!open.empty()) {
+        const int next = open.front();
+        open.pop_front();
+        spread(next);
+      } else {
+        join(*ties.front());
+        ties.pop_front();
+      }
+    }
+  };
+
+  for (const int i : members) {
+    if (isGiven[i]) open.push_back(i);
+  }
+  spreadAll();
+  for (const int i : members) {
+    if (senses[i]) continue;
+    senses[i] = 1;
+    open.push_back(i);
+    spreadAll();
+  }
+  for (const int i : groups_[group]) senses[i] = senses[first_[i]];
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include <functional>
+#include <unordered_map>
+#include <vector>
+
+#include "VyrForward.h"
+
+// Connected sets of cells of one dimension: faces join through an edge, edges through a vertex, volumes through a face,
+// and a vertex stands alone. Cells are named by their place in the given list, from 1; one named again joins the first.
+class VyrCellGroups {
+public:
+  // A border cell for which the barrier answers true joins nothing.
+  using Barrier = std::function<bool(const VyrCell*)>;
+  explicit VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barrier = {});
+
+  // Groups in the order of their first cells, each in the order of the list.
+  int Size() const { return static_cast<int>(groups_.size()); }
+  const std::vector<int>& operator[](int group) const { return groups_[group]; }
+  bool IsNamedAgain(int cell) const { return first_[cell] != cell; }
+
+  // Gives the faces of a group senses that make it a coherent shell, at their places in `senses`. Senses 1 and -1 that
+  // stand there are obeyed, others are free. Two uses at an edge set a condition, three or more none; but what nothing
+  // else ties together is fitted there to the first face. Throws an input error for a group that cannot be oriented.
+  void Orient(int group, VyrRawCollint& senses) const;
+
+  // Calls back with each use that a cell makes of its border: the border cell and its side.
+  static void WalkBorder(const VyrCell* cell, const std::function<void(VyrCell*, short)>& visit);
+
+private:
+  struct Use {
+    int cell;
+    short side;
+  };
+
+  VyrListPtrVyrCell cells_;
+  std::vector<int> first_;  // place at which the same cell was named first, 0 for null
+  std::unordered_map<const VyrCell*, std::vector<Use>> borders_;
+  std::vector<std::vector<int>> groups_;
+};
