@@ -3,6 +3,9 @@
 
 #include "VyrMathAxis.h"
 
+// Directions count as parallel up to here: at the far end of the model they are then apart by the resolution.
+inline constexpr double kVyrParallel = 1e-9;
+
 // A plane, cylinder, cone, sphere or torus, by its frame. The third direction is the plane's normal or the axis.
 struct VyrCanonicalShape {
   enum Kind { Other, Plane, Cylinder, Cone, Sphere, Torus };

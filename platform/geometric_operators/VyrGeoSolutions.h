@@ -62,6 +62,7 @@ protected:
   struct Stretch {
     Place start, end;
     double distance = 0;
+    int number = 0;  // for the derived class, since stretches are put in order
   };
 
   VyrGeoSolutions(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration);

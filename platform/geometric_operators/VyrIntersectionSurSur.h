@@ -1,20 +1,46 @@
 #pragma once
+#include <memory>
+
 #include "VyrGeoSolutions.h"
-#include "VyrSurLimits.h"
+#include "VyrPieceTree.h"
+#include "VyrSurSurBranch.h"
 
 // Intersection curves of two surfaces, every branch once: closed loops too, cut only where branches cross. Isolated
-// contacts are its places. Each curve comes as an edge curve with one p-curve on each surface.
+// contacts are its places. Each curve comes as an edge curve with one p-curve on each surface; lines and circles are
+// exact. Surfaces that coincide over an area have no intersection curve, and the diagnostic is then 1.
 class VyrIntersectionSurSur : public VyrGeoSolutions {
 public:
   VYR_META_CLASS(VyrIntersectionSurSur, VyrGeoSolutions)
+  ~VyrIntersectionSurSur() override;
 
   // Keeps the curves inside both rectangles. Without it the surfaces' own limits hold.
   void HoldDomain(const VyrSurLimits& on1, const VyrSurLimits& on2);
-  int Run() override;
   // The present curve, made in the factory when first asked for; the caller removes what it does not use.
   VyrEdgeCurve* GetEdgeCurve();
+  VyrPCurve* GetPCurve(int which = 1) override;
+  int GetDiagnostic() const override { return sameArea_ ? 1 : 0; }
 
 protected:
+  struct Branch : VyrSurSurBranch {
+    VyrEdgeCurve* edgeCurve = nullptr;
+    bool reversed = false;  // the edge curve runs against the nodes
+  };
+
   VyrIntersectionSurSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1,
                         VyrSurface* s2);
+  void Solve() override;
+  void LimitsChanged() override;
+  // Takes over branches that were found, with enough nodes for their curves.
+  void AddBranches(std::vector<VyrSurSurBranch> branches);
+  void AddContact(const VyrTraceNode& at);
+  VyrPieceTree& GetTree(int i);
+  Branch& GetBranch() { return branches_[GetStretch().number]; }
+
+  std::vector<Branch> branches_;
+  bool sameArea_ = false;
+
+private:
+  bool SolveExactly();
+
+  std::unique_ptr<VyrPieceTree> trees_[2];
 };

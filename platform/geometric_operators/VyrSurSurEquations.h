@@ -42,3 +42,7 @@ private:
 
 // Evaluates a view in the turn that the parameters are in.
 void VyrEvalTurned(const VyrGeoView& surface, const double* at, int order, VyrGeoJet& jet);
+
+// Components of a vector along the first derivatives of a surface, as well as they can give it. False where these are
+// parallel.
+bool VyrSolveInTangentPlane(const VyrGeoJet& jet, const VyrMathVector& way, double& du, double& dv);

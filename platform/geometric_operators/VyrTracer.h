@@ -12,7 +12,7 @@ public:
     VyrMathPoint point;
     VyrMathVector d[kMost];  // by each unknown
   };
-  explicit VyrTracedEquations(int unknowns) : VyrEquations(unknowns, unknowns - 1) {}
+  explicit VyrTracedEquations(int count) : VyrEquations(count, count - 1) {}
 
   virtual bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const = 0;
   // Told before each step and each tangent: the direction in which the curve runs, for equations that need it.
@@ -42,6 +42,13 @@ struct VyrTraceNode {
   VyrMathVector tangent;  // of length 1
 };
 
+// The same curve the other way round.
+void VyrReverse(std::vector<VyrTraceNode>& nodes);
+// Length of the curve between two neighbouring nodes: that of the arc which has their chord and turn.
+double VyrGetSpanLength(const VyrTraceNode& a, const VyrTraceNode& b);
+// The cubic that leaves and arrives with the nodes' derivatives.
+void VyrInterpolate(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between);
+
 enum class VyrTraceEnd {
   Limit,   // an unknown reached its limit
   Stop,    // one of the given stops
@@ -68,9 +75,6 @@ public:
   bool FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const;
   // Whether the curve between two neighbouring nodes runs through a place; `end` is then made at it.
   bool Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTraceNode& place, VyrTraceNode& end) const;
-
-  // The cubic that leaves and arrives with the nodes' derivatives.
-  void Interpolate(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const;
 
 private:
   // The smooth cell between breaks in which a step is made.

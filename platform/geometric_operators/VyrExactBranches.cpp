@@ -1,0 +1,376 @@
+#include "VyrExactBranches.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrSurSurEquations.h"
+#include "VyrTorus.h"
+
+namespace {
+
+using Shape = VyrCanonicalShape;
+
+struct Plane {
+  VyrMathPoint origin;
+  VyrMathVector normal;
+};
+
+// Place on a curve where something may change.
+struct Event {
+  double t;
+  bool cuts;  // a pole or an apex
+  bool seam;
+};
+
+class Carrier {
+public:
+  explicit Carrier(const VyrExactCurve& curve) : curve_(curve) {}
+
+  bool IsCircle() const { return curve_.isCircle; }
+  // Parameters are lengths.
+  double GetTurn() const { return Vyr2PI * curve_.radius; }
+  VyrMathPoint Eval(double t) const {
+    if (!curve_.isCircle) return curve_.frame.FromFrame(0, 0, t);
+    const double angle = t / curve_.radius;
+    return curve_.frame.FromFrame(curve_.radius * std::cos(angle), curve_.radius * std::sin(angle));
+  }
+  VyrMathVector GetTangent(double t) const {
+    if (!curve_.isCircle) return curve_.frame.GetThirdDirection();
+    const double angle = t / curve_.radius;
+    return curve_.frame.GetSecondDirection() * std::cos(angle) - curve_.frame.GetFirstDirection() * std::sin(angle);
+  }
+  double GetParam(const VyrMathPoint& point) const {
+    const VyrMathVector place = curve_.frame.ToFrame(point);
+    if (!curve_.isCircle) return place.GetZ();
+    const double angle = std::atan2(place.GetY(), place.GetX());
+    return curve_.radius * (angle < 0 ? angle + Vyr2PI : angle);
+  }
+  // Where it crosses a plane; nothing when it lies in a parallel one.
+  void Cross(const Plane& plane, std::vector<double>& params) const {
+    const double height = (plane.origin - curve_.frame.GetOrigin()) * plane.normal;
+    if (!curve_.isCircle) {
+      const double slope = curve_.frame.GetThirdDirection() * plane.normal;
+      if (std::abs(slope) > kVyrParallel) params.push_back(height / slope);
+      return;
+    }
+    const double x = curve_.frame.GetFirstDirection() * plane.normal;
+    const double y = curve_.frame.GetSecondDirection() * plane.normal, length = std::hypot(x, y);
+    if (length < kVyrParallel || std::abs(height) > length * curve_.radius) return;
+    const double middle = std::atan2(y, x), half = std::acos(height / (length * curve_.radius));
+    for (const double angle : {middle - half, middle + half}) {
+      params.push_back(curve_.radius * (angle - Vyr2PI * std::floor(angle / Vyr2PI)));
+    }
+  }
+
+private:
+  const VyrExactCurve& curve_;
+};
+
+// Length of one radian in U and V.
+void GetRadii(const Shape& shape, double& u, double& v) {
+  u = shape.radius;
+  v = shape.kind == Shape::Torus ? shape.minor : shape.radius;
+}
+
+bool IsAround(const VyrGeoView& view, int direction) {
+  const double period = view.GetPeriod(direction);
+  return period > 0 && view.GetRange().Size(direction) > period * (1 - VyrMathh2);
+}
+
+void GetParam(const Shape& shape, const VyrMathPoint& point, double* uv) {
+  const VyrMathVector place = shape.frame.ToFrame(point);
+  const double angle = std::atan2(place.GetY(), place.GetX()), out = std::hypot(place.GetX(), place.GetY());
+  uv[0] = shape.radius * angle;
+  switch (shape.kind) {
+    case Shape::Plane:
+      uv[0] = place.GetX();
+      uv[1] = place.GetY();
+      break;
+    case Shape::Cylinder:
+      uv[1] = place.GetZ();
+      break;
+    case Shape::Cone:
+      uv[1] = place.GetZ() * std::hypot(1, shape.slope);
+      break;
+    case Shape::Sphere:
+      uv[1] = shape.radius * std::atan2(place.GetZ(), out);
+      break;
+    default:
+      uv[1] = shape.minor * std::atan2(place.GetZ(), out - shape.radius);
+  }
+}
+
+// The places where all values of U are one point.
+std::vector<VyrMathPoint> GetPoles(const Shape& shape) {
+  if (shape.kind == Shape::Cone) return {shape.frame.FromFrame(0, 0, -shape.radius / shape.slope)};
+  if (shape.kind == Shape::Sphere) {
+    return {shape.frame.FromFrame(0, 0, -shape.radius), shape.frame.FromFrame(0, 0, shape.radius)};
+  }
+  return {};
+}
+
+// Planes that hold the sides of the range.
+std::vector<Plane> GetSidePlanes(const VyrShapeInView& in, int direction) {
+  const Shape& shape = in.shape;
+  const VyrMathAxis& frame = shape.frame;
+  std::vector<Plane> planes;
+  for (const double side : {in.view->GetRange().low[direction], in.view->GetRange().high[direction]}) {
+    if (shape.kind == Shape::Plane) {
+      if (direction == 0) planes.push_back({frame.FromFrame(side, 0), frame.GetFirstDirection()});
+      if (direction == 1) planes.push_back({frame.FromFrame(0, side), frame.GetSecondDirection()});
+      continue;
+    }
+    double u, v;
+    GetRadii(shape, u, v);
+    if (direction == 0) {
+      const double angle = side / u;
+      planes.push_back({frame.GetOrigin(),
+                        frame.GetSecondDirection() * std::cos(angle) - frame.GetFirstDirection() * std::sin(angle)});
+      continue;
+    }
+    double height = side;
+    if (shape.kind == Shape::Cone) height = side / std::hypot(1, shape.slope);
+    if (shape.kind == Shape::Sphere || shape.kind == Shape::Torus) height = v * std::sin(side / v);
+    planes.push_back({frame.FromFrame(0, 0, height), frame.GetThirdDirection()});
+  }
+  return planes;
+}
+
+void CollectEvents(const Carrier& carrier, const VyrShapeInView& in, double resolution, std::vector<Event>& events) {
+  for (int direction = 0; direction < 2; ++direction) {
+    for (const Plane& plane : GetSidePlanes(in, direction)) {
+      std::vector<double> params;
+      carrier.Cross(plane, params);
+      for (const double t : params) events.push_back({t, false, IsAround(*in.view, direction)});
+    }
+  }
+  for (const VyrMathPoint& pole : GetPoles(in.shape)) {
+    const double t = carrier.GetParam(pole);
+    if (carrier.Eval(t).DistanceTo(pole) < resolution) events.push_back({t, true, false});
+  }
+}
+
+// The parameter nearest to a former one, among those a turn apart.
+void Unwrap(const VyrGeoView& view, const double* near, double* uv) {
+  for (int i = 0; i < 2; ++i) {
+    const double period = view.GetPeriod(i);
+    if (period > 0) uv[i] += period * std::round((near[i] - uv[i]) / period);
+  }
+}
+
+// Moves a parameter into the range: by whole turns, and onto a side that is nearer than the resolution.
+bool FitInRange(const VyrGeoView& view, double resolution, double* uv) {
+  const VyrGeoRange& range = view.GetRange();
+  const double middle[2] = {range.Middle(0), range.Middle(1)};
+  Unwrap(view, middle, uv);
+  for (int i = 0; i < 2; ++i) {
+    if (uv[i] < range.low[i] - resolution || uv[i] > range.high[i] + resolution) return false;
+    uv[i] = std::clamp(uv[i], range.low[i], range.high[i]);
+  }
+  return true;
+}
+
+bool IsInside(const VyrShapeInView& in, const VyrMathPoint& point, double resolution) {
+  double uv[2];
+  GetParam(in.shape, point, uv);
+  return FitInRange(*in.view, resolution, uv);
+}
+
+// Parameters on one surface at t, near to those of an inner place of the same piece, and their derivatives.
+void SetParams(const VyrShapeInView& in, const Carrier& carrier, double t, double inner, const double* near,
+               double resolution, double* uv, double* duv) {
+  const VyrMathPoint point = carrier.Eval(t);
+  GetParam(in.shape, point, uv);
+  double at = t;
+  for (const VyrMathPoint& pole : GetPoles(in.shape)) {
+    if (pole.DistanceTo(point) > resolution) continue;
+    // U is that of the direction in which the curve leaves, its derivative the one just beside.
+    const VyrMathVector way = carrier.GetTangent(t) * (inner > t ? 1 : -1);
+    uv[0] = in.shape.radius *
+            std::atan2(way * in.shape.frame.GetSecondDirection(), way * in.shape.frame.GetFirstDirection());
+    at = t + (inner - t) * VyrMathh1;
+  }
+  Unwrap(*in.view, near, uv);
+  double beside[2] = {uv[0], uv[1]};
+  if (at != t) {
+    GetParam(in.shape, carrier.Eval(at), beside);
+    Unwrap(*in.view, near, beside);
+  }
+  VyrGeoJet jet;
+  VyrEvalTurned(*in.view, beside, 1, jet);
+  VyrSolveInTangentPlane(jet, carrier.GetTangent(at), duv[0], duv[1]);
+}
+
+VyrTraceNode MakeNode(const Carrier& carrier, double t, double inner, const VyrShapeInView& a, const VyrShapeInView& b,
+                      const VyrTraceNode& near, double resolution) {
+  VyrTraceNode node;
+  node.point = carrier.Eval(t);
+  node.tangent = carrier.GetTangent(t);
+  SetParams(a, carrier, t, inner, near.x, resolution, node.x, node.dx);
+  SetParams(b, carrier, t, inner, near.x + 2, resolution, node.x + 2, node.dx + 2);
+  return node;
+}
+
+// The nodes from one parameter to another, outwards from the middle, where every surface knows its parameters.
+VyrSurSurBranch MakeBranch(const Carrier& carrier, double from, double to, const VyrShapeInView& a,
+                           const VyrShapeInView& b, double resolution) {
+  constexpr int kStepsOfTurn = 36;
+  const int steps =
+      carrier.IsCircle()
+          ? 2 * std::max(1, static_cast<int>(std::ceil((to - from) / carrier.GetTurn() * kStepsOfTurn / 2)))
+          : 2;
+  VyrSurSurBranch branch;
+  branch.nodes.resize(steps + 1);
+  VyrTraceNode middle;
+  GetParam(a.shape, carrier.Eval((from + to) / 2), middle.x);
+  GetParam(b.shape, carrier.Eval((from + to) / 2), middle.x + 2);
+  FitInRange(*a.view, resolution, middle.x);
+  FitInRange(*b.view, resolution, middle.x + 2);
+  for (const int side : {1, -1}) {
+    VyrTraceNode near = middle;
+    for (int i = steps / 2; i >= 0 && i <= steps; i += side) {
+      near = branch.nodes[i] =
+          MakeNode(carrier, from + (to - from) * i / steps, (from + to) / 2, a, b, near, resolution);
+    }
+  }
+  return branch;
+}
+
+// Parameters that lie beyond a side by no more than the resolution are moved onto it.
+void ClampToRange(const VyrGeoView& view, int offset, double resolution, VyrSurSurBranch& branch) {
+  for (int i = 0; i < 2; ++i) {
+    if (IsAround(view, i)) continue;
+    const double low = view.GetRange().low[i], high = view.GetRange().high[i];
+    for (VyrTraceNode& node : branch.nodes) {
+      double& x = node.x[offset + i];
+      if (x < low && x > low - 2 * resolution) x = low;
+      if (x > high && x < high + 2 * resolution) x = high;
+    }
+  }
+}
+
+}  // namespace
+
+VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
+  Shape shape;
+  const VyrSurface* basic = surface->GetBasicSurface();
+  if (const auto* plane = dynamic_cast<const VyrPlane*>(basic)) {
+    const VyrMathPlane at = plane->GetMathPlane();
+    shape.kind = Shape::Plane;
+    shape.frame = VyrMathAxis(at.GetOrigin(), at.GetFirstDirection(), at.GetSecondDirection(), at.GetNormal());
+    return shape;
+  }
+  const auto* canonical = dynamic_cast<const VyrCanonicalSurface*>(basic);
+  if (!canonical) return shape;
+  shape.frame = canonical->GetAxis();
+  if (const auto* cylinder = dynamic_cast<const VyrCylinder*>(basic)) {
+    shape.kind = Shape::Cylinder;
+    shape.radius = cylinder->GetRadius();
+  } else if (const auto* cone = dynamic_cast<const VyrCone*>(basic)) {
+    shape.kind = Shape::Cone;
+    shape.radius = cone->GetRadius();
+    shape.slope = std::tan(cone->GetHalfAngle());
+  } else if (const auto* sphere = dynamic_cast<const VyrSphere*>(basic)) {
+    shape.kind = Shape::Sphere;
+    shape.radius = sphere->GetRadius();
+  } else if (const auto* torus = dynamic_cast<const VyrTorus*>(basic)) {
+    shape.kind = Shape::Torus;
+    shape.radius = torus->GetMajorRadius();
+    shape.minor = torus->GetMinorRadius();
+  }
+  return shape;
+}
+
+void VyrCutExactCurve(const VyrExactCurve& curve, const VyrShapeInView& a, const VyrShapeInView& b, double resolution,
+                      std::vector<VyrSurSurBranch>& branches) {
+  const Carrier carrier(curve);
+  std::vector<Event> events;
+  CollectEvents(carrier, a, resolution, events);
+  CollectEvents(carrier, b, resolution, events);
+  std::sort(events.begin(), events.end(), [](const Event& p, const Event& q) { return p.t < q.t; });
+  // Events at one place are one.
+  std::vector<Event> places;
+  for (const Event& event : events) {
+    if (!places.empty() && event.t - places.back().t < resolution) {
+      places.back().cuts |= event.cuts;
+      places.back().seam |= event.seam;
+      if (event.cuts) places.back().t = event.t;
+    } else {
+      places.push_back(event);
+    }
+  }
+  if (curve.isCircle && places.size() > 1 && places.front().t + carrier.GetTurn() - places.back().t < resolution) {
+    places.front().cuts |= places.back().cuts;
+    places.front().seam |= places.back().seam;
+    places.pop_back();
+  }
+  if (curve.isCircle && places.empty()) places.push_back({0, false, false});
+  const int count = static_cast<int>(places.size());
+
+  // Whether the stretch behind a place lies inside both ranges.
+  const auto getNext = [&](int i) { return i + 1 < count ? places[i + 1].t : places[0].t + carrier.GetTurn(); };
+  std::vector<bool> inside(count, false);
+  for (int i = 0; i < count; ++i) {
+    if (!curve.isCircle && i + 1 == count) break;
+    const VyrMathPoint middle = carrier.Eval((places[i].t + getNext(i)) / 2);
+    inside[i] = IsInside(a, middle, resolution) && IsInside(b, middle, resolution);
+  }
+
+  // A stretch begins behind a place that cuts or that the curve enters by. A whole circle begins on a seam.
+  const auto begins = [&](int i) {
+    const int before = i > 0 ? i - 1 : curve.isCircle ? count - 1 : -1;
+    return inside[i] && (places[i].cuts || before < 0 || !inside[before]);
+  };
+  int first = -1;
+  for (int i = 0; i < count && first < 0; ++i) {
+    if (begins(i)) first = i;
+  }
+  const auto add = [&](double from, double to, bool closed) {
+    VyrSurSurBranch branch = MakeBranch(carrier, from, to, a, b, resolution);
+    branch.closed = closed;
+    ClampToRange(*a.view, 0, resolution, branch);
+    ClampToRange(*b.view, 2, resolution, branch);
+    branches.push_back(std::move(branch));
+  };
+  if (first < 0) {
+    if (!curve.isCircle || !inside[0]) return;
+    const auto seam = std::find_if(places.begin(), places.end(), [](const Event& event) { return event.seam; });
+    const double start = seam == places.end() ? 0 : seam->t;
+    add(start, start + carrier.GetTurn(), true);
+    return;
+  }
+  double from = 0;
+  for (int k = 0; k < count; ++k) {
+    const int i = (first + k) % count;
+    const double turn = first + k >= count ? carrier.GetTurn() : 0;
+    if (!inside[i]) continue;
+    if (begins(i)) from = places[i].t + turn;
+    const int next = (i + 1) % count;
+    if (!inside[next] || places[next].cuts) add(from, getNext(i) + turn, false);
+  }
+}
+
+bool VyrLocateContact(const VyrMathPoint& point, const VyrShapeInView& a, const VyrShapeInView& b, double resolution,
+                      VyrTraceNode& place) {
+  place.point = point;
+  GetParam(a.shape, point, place.x);
+  GetParam(b.shape, point, place.x + 2);
+  return FitInRange(*a.view, resolution, place.x) && FitInRange(*b.view, resolution, place.x + 2);
+}
+
+void VyrFindBetweenExact(const VyrExactCurve& curve, const VyrShapeInView& a, const VyrShapeInView& b,
+                         const VyrTraceNode& from, const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
+  const Carrier carrier(curve);
+  const double start = carrier.GetParam(from.point);
+  double end = carrier.GetParam(to.point);
+  if (curve.isCircle && end < start) end += carrier.GetTurn();
+  VyrInterpolate(from, to, ratio, between);
+  const double t = start + ratio * (end - start);
+  between = MakeNode(carrier, t, t, a, b, between, 0);
+}

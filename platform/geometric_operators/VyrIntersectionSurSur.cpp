@@ -1,0 +1,229 @@
+#include "VyrIntersectionSurSur.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VyrEdgeCurve.h"
+#include "VyrExactBranches.h"
+#include "VyrGeoFactory.h"
+#include "VyrGeoViews.h"
+#include "VyrKronull.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrResultCurves.h"
+#include "VyrSurSurSearch.h"
+#include "VyrSurface.h"
+
+namespace {
+
+// Whether a closed surface is the same one turn farther, as far as it is evaluated.
+bool RunsOnBeyondSeam(const VyrSurface& surface, int direction) {
+  const VyrSurParam low = surface.GetMaxLimits().GetLow(), high = surface.GetMaxLimits().GetHigh();
+  const double period = surface.GetPeriod(direction);
+  VyrSurParam here = surface.GetMaxLimits().GetParam(0.4, 0.4), there = here;
+  if (direction == 1) {
+    here.SetU(std::lerp(low.GetU(), high.GetU(), 0.05));
+    there.SetU(here.GetU() + period);
+  } else {
+    here.SetV(std::lerp(low.GetV(), high.GetV(), 0.05));
+    there.SetV(here.GetV() + period);
+  }
+  return surface.GetDistance(here, there) < surface.GetTolerance().GetLengthTolerance();
+}
+
+// Cuts branches at the seam of a surface that has no points beyond it, and moves the parts into its limits.
+void CutAtSeam(const VyrSurface& surface, int direction, int unknown, std::vector<VyrSurSurBranch>& branches) {
+  const double period = surface.GetPeriod(direction);
+  if (period == 0 || RunsOnBeyondSeam(surface, direction)) return;
+  const VyrSurParam lowest = surface.GetMaxLimits().GetLow();
+  const double low = direction == 1 ? lowest.GetU() : lowest.GetV();
+  std::vector<VyrSurSurBranch> parts;
+  for (const VyrSurSurBranch& branch : branches) {
+    std::vector<VyrTraceNode> part;
+    const auto finish = [&] {
+      if (part.size() > 1) {
+        const double middle = (part.front().x[unknown] + part.back().x[unknown]) / 2;
+        const double inner = part.size() > 2 ? part[part.size() / 2].x[unknown] : middle;
+        const double shift = -period * std::floor((inner - low) / period);
+        for (VyrTraceNode& node : part) node.x[unknown] += shift;
+        const bool whole = part.size() == branch.nodes.size();
+        parts.push_back(branch);
+        parts.back().nodes = part;
+        parts.back().closed = branch.closed && whole;
+      }
+      part.clear();
+    };
+    for (std::size_t i = 0; i < branch.nodes.size(); ++i) {
+      const VyrTraceNode& node = branch.nodes[i];
+      part.push_back(node);
+      const double turns = (node.x[unknown] - low) / period;
+      const bool inner = i > 0 && i + 1 < branch.nodes.size();
+      if (!inner || std::abs(turns - std::round(turns)) * period > VyrMathh2) continue;
+      const double before = branch.nodes[i - 1].x[unknown] - node.x[unknown];
+      const double behind = branch.nodes[i + 1].x[unknown] - node.x[unknown];
+      if (before * behind >= 0) continue;
+      finish();
+      part.push_back(node);
+    }
+    finish();
+  }
+  branches = std::move(parts);
+}
+
+}  // namespace
+
+VyrIntersectionSurSur::VyrIntersectionSurSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                             VyrSurface* s1, VyrSurface* s2)
+    : VyrGeoSolutions(factory, configuration) {
+  AddInput(s1);
+  AddInput(s2);
+}
+
+VyrIntersectionSurSur::~VyrIntersectionSurSur() = default;
+
+void VyrIntersectionSurSur::HoldDomain(const VyrSurLimits& on1, const VyrSurLimits& on2) {
+  SetLimits(on1, 1);
+  SetLimits(on2, 2);
+}
+
+void VyrIntersectionSurSur::LimitsChanged() {
+  for (auto& tree : trees_) tree.reset();
+}
+
+// Limits that are wider than the surface are clipped, but for a closed direction, where they may lie across the seam.
+VyrPieceTree& VyrIntersectionSurSur::GetTree(int i) {
+  if (!trees_[i]) {
+    const VyrSurface& surface = *inputs_[i].surface;
+    VyrSurLimits limits = inputs_[i].surfaceLimits;
+    if (limits.GetState() != 0) {
+      limits = surface.GetLimits();
+    } else {
+      double low[2], high[2], lowest[2], highest[2];
+      limits.GetExtremities(low[0], low[1], high[0], high[1]);
+      surface.GetMaxLimits().GetExtremities(lowest[0], lowest[1], highest[0], highest[1]);
+      for (int k = 0; k < 2; ++k) {
+        const double period = surface.GetPeriod(k + 1);
+        if (period > 0 && high[k] - low[k] < period && RunsOnBeyondSeam(surface, k + 1)) continue;
+        low[k] = std::max(low[k], lowest[k]);
+        high[k] = std::min(high[k], highest[k]);
+      }
+      limits.SetExtremities(low[0], low[1], high[0], high[1], &surface);
+    }
+    trees_[i] = std::make_unique<VyrPieceTree>(VyrMakeView(inputs_[i].surface, &limits));
+  }
+  return *trees_[i];
+}
+
+void VyrIntersectionSurSur::Solve() {
+  branches_.clear();
+  sameArea_ = false;
+  // A surface may have grown since the last run.
+  for (int i = 0; i < 2; ++i) {
+    if (inputs_[i].surfaceLimits.GetState() != 0) trees_[i].reset();
+    if (inputs_[i].surfaceLimits.IsEmpty() && inputs_[i].surfaceLimits.GetState() == 0) return;
+  }
+  if (inputs_[0].surface == inputs_[1].surface) {
+    sameArea_ = true;
+    return;
+  }
+  if (SolveExactly()) return;
+
+  VyrSurSurSearch search(GetTree(0), GetTree(1), GetResolution());
+  search.Run();
+  sameArea_ = search.HasCommonArea();
+  if (sameArea_) return;
+  std::vector<VyrSurSurBranch> branches = search.GetBranches();
+  for (VyrSurSurBranch& branch : branches) {
+    VyrAddNodes(branch.nodes, {inputs_[0].surface, inputs_[1].surface}, 0, GetResolution() / 20,
+                [&](const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) {
+                  return search.FindBetween(branch, a, b, ratio, between);
+                });
+  }
+  AddBranches(std::move(branches));
+  for (const VyrTraceNode& contact : search.GetContacts()) AddContact(contact);
+}
+
+// Pairs of canonical surfaces that have only lines and circles in common.
+bool VyrIntersectionSurSur::SolveExactly() {
+  const VyrShapeInView a{VyrGetCanonicalShape(inputs_[0].surface), &GetTree(0).GetView()};
+  const VyrShapeInView b{VyrGetCanonicalShape(inputs_[1].surface), &GetTree(1).GetView()};
+  const double resolution = GetResolution();
+  const VyrExactSections sections = VyrFindExactSections(a.shape, b.shape, resolution);
+  if (sections.answer == VyrExactSections::Unknown) return false;
+  if (sections.answer == VyrExactSections::Same) {
+    sameArea_ = true;
+    return true;
+  }
+  for (const VyrExactCurve& curve : sections.curves) {
+    std::vector<VyrSurSurBranch> branches;
+    VyrCutExactCurve(curve, a, b, resolution, branches);
+    for (VyrSurSurBranch& branch : branches) {
+      VyrAddNodes(branch.nodes, {inputs_[0].surface, inputs_[1].surface}, 0, resolution / 20,
+                  [&](const VyrTraceNode& from, const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
+                    VyrFindBetweenExact(curve, a, b, from, to, ratio, between);
+                    return true;
+                  });
+    }
+    AddBranches(std::move(branches));
+  }
+  for (const VyrMathPoint& point : sections.points) {
+    VyrTraceNode place;
+    if (VyrLocateContact(point, a, b, resolution, place)) AddContact(place);
+  }
+  return true;
+}
+
+void VyrIntersectionSurSur::AddBranches(std::vector<VyrSurSurBranch> branches) {
+  for (int i = 0; i < 2; ++i) {
+    for (const int direction : {1, 2}) CutAtSeam(*inputs_[i].surface, direction, 2 * i + direction - 1, branches);
+  }
+  for (VyrSurSurBranch& branch : branches) {
+    Stretch stretch;
+    stretch.number = static_cast<int>(branches_.size());
+    for (int i = 0; i < 2; ++i) {
+      for (int k = 0; k < 2; ++k) {
+        stretch.start.at[i][k] = branch.nodes.front().x[2 * i + k];
+        stretch.end.at[i][k] = branch.nodes.back().x[2 * i + k];
+      }
+      stretch.start.points[i] = branch.nodes.front().point;
+      stretch.end.points[i] = branch.nodes.back().point;
+    }
+    stretches_.push_back(stretch);
+    branches_.emplace_back();
+    static_cast<VyrSurSurBranch&>(branches_.back()) = std::move(branch);
+  }
+}
+
+void VyrIntersectionSurSur::AddContact(const VyrTraceNode& at) {
+  Place place;
+  for (int i = 0; i < 2; ++i) {
+    place.at[i][0] = at.x[2 * i];
+    place.at[i][1] = at.x[2 * i + 1];
+    place.points[i] = inputs_[i].surface->EvalPoint({place.at[i][0], place.at[i][1], inputs_[i].surface});
+  }
+  place.distance = place.points[0].DistanceTo(place.points[1]);
+  places_.push_back(place);
+}
+
+VyrEdgeCurve* VyrIntersectionSurSur::GetEdgeCurve() {
+  if (GetNumberOfCurves() == 0) return nullptr;
+  if (!GetFactory()) return VyrKronull(), nullptr;
+  Branch& branch = GetBranch();
+  if (!branch.edgeCurve) {
+    branch.edgeCurve = VyrMakeEdgeCurve(GetFactory(), inputs_[0].surface, inputs_[1].surface, branch, &branch.reversed);
+  }
+  return branch.edgeCurve;
+}
+
+VyrPCurve* VyrIntersectionSurSur::GetPCurve(int which) {
+  if (GetNumberOfCurves() == 0 || which < 1 || which > 2) return nullptr;
+  if (!GetFactory()) return VyrKronull(), nullptr;
+  VyrSurface* const surface = inputs_[which - 1].surface;
+  std::vector<VyrTraceNode> nodes = GetBranch().nodes;
+  VyrTrack track = VyrGetTrack(nodes, surface, 2 * which - 2);
+  if (track.clockwise) {
+    VyrReverse(nodes);
+    track = VyrGetTrack(nodes, surface, 2 * which - 2);
+  }
+  return VyrMakePCurve(GetFactory(), surface, track);
+}

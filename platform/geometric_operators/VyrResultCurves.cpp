@@ -1,0 +1,248 @@
+#include "VyrResultCurves.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionCurve.h"
+#include "VyrMathConstants.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
+#include "VyrPlane.h"
+#include "VyrSimCurve.h"
+
+namespace {
+
+using Place = VyrTrack::Place;
+
+double GetDistance(const VyrSurface* surface, const double* uv, const VyrMathPoint& point) {
+  return surface->EvalPoint({uv[0], uv[1], surface}).DistanceTo(point);
+}
+
+void AddNodesBetween(const VyrTraceNode& a, const VyrTraceNode& b, const std::vector<const VyrSurface*>& surfaces,
+                     int first, double tolerance, const VyrBetween& between, int depth,
+                     std::vector<VyrTraceNode>& nodes) {
+  constexpr int kDeepest = 12;
+  VyrTraceNode guess, middle;
+  VyrInterpolate(a, b, 0.5, guess);
+  if (depth < kDeepest && a.point.DistanceTo(b.point) > tolerance && between(a, b, 0.5, middle)) {
+    double off = 0;
+    for (std::size_t i = 0; i < surfaces.size(); ++i) {
+      off = std::max(off, GetDistance(surfaces[i], guess.x + first + 2 * i, middle.point));
+    }
+    if (off > tolerance) {
+      AddNodesBetween(a, middle, surfaces, first, tolerance, between, depth + 1, nodes);
+      AddNodesBetween(middle, b, surfaces, first, tolerance, between, depth + 1, nodes);
+      return;
+    }
+  }
+  nodes.push_back(b);
+}
+
+// All places lie on one straight segment and run along it.
+bool MakeLine(double exactness, VyrTrack& track) {
+  std::vector<Place>& places = track.places;
+  const VyrMathPoint2D start = places.front().uv;
+  VyrMathVector2D along = places.back().uv - start;
+  if (along.Normalize() <= exactness) return false;
+  for (const Place& place : places) {
+    const VyrMathVector2D way = place.uv - start;
+    if (std::abs(along ^ way) > exactness || std::abs(along ^ place.d) > VyrMathh2 * (1 + place.d.Norm()) ||
+        along * place.d < 0) {
+      return false;
+    }
+  }
+  for (Place& place : places) {
+    place.t = (place.uv - start) * along;
+    place.speed = place.d * along;
+    place.d = along;
+  }
+  track.kind = VyrTrack::Line;
+  return true;
+}
+
+// The centre of the circle through three points; false on a line.
+bool FindCentre(const VyrMathPoint2D& a, const VyrMathPoint2D& b, const VyrMathPoint2D& c, VyrMathPoint2D& centre) {
+  const VyrMathVector2D p = b - a, q = c - a;
+  const double area = 2 * (p ^ q);
+  if (std::abs(area) < VyrMathh2 * p.Norm() * q.Norm()) return false;
+  const double pp = p * p, qq = q * q;
+  centre = a + VyrMathVector2D(q.GetY() * pp - p.GetY() * qq, p.GetX() * qq - q.GetX() * pp) * (1 / area);
+  return true;
+}
+
+// All places lie on one circle and run round it.
+bool MakeCircle(double exactness, VyrTrack& track) {
+  std::vector<Place>& places = track.places;
+  const std::size_t third = places.size() / 3;
+  if (third == 0 || !FindCentre(places[0].uv, places[third].uv, places[2 * third].uv, track.centre)) return false;
+  track.radius = (places[0].uv - track.centre).Norm();
+  track.clockwise = ((places[0].uv - track.centre) ^ places[0].d) < 0;
+  double angle = 0;
+  std::vector<double> angles;
+  for (const Place& place : places) {
+    const VyrMathVector2D out = place.uv - track.centre;
+    if (std::abs(out.Norm() - track.radius) > exactness ||
+        std::abs(out * place.d) > VyrMathh2 * track.radius * (1 + place.d.Norm())) {
+      return false;
+    }
+    const double turned = std::atan2(out.GetY(), out.GetX());
+    angle = angles.empty() ? turned : angle + std::remainder(turned - angle, Vyr2PI);
+    angles.push_back(angle);
+  }
+  const double sense = track.clockwise ? -1 : 1;
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    const VyrMathVector2D out = places[i].uv - track.centre;
+    places[i].t = sense * track.radius * angles[i];
+    places[i].speed = places[i].d.Norm();
+    places[i].d = VyrMathVector2D(-out.GetY(), out.GetX()) * (sense / track.radius);
+  }
+  track.kind = VyrTrack::Circle;
+  return true;
+}
+
+// The cubic spline through the places, with a corner where two stand at one place.
+VyrPCurve* MakeSpline(VyrGeoFactory* factory, VyrSurface* surface, const std::vector<Place>& places) {
+  VyrRawColldouble knots;
+  VyrRawCollint multiplicities;
+  std::vector<VyrSurParam> poles;
+  const auto addPole = [&](const VyrMathPoint2D& uv) { poles.push_back({uv.GetX(), uv.GetY(), surface}); };
+  const std::size_t last = places.size() - 1;
+  for (std::size_t i = 0; i <= last; ++i) {
+    const Place& place = places[i];
+    const bool corner = i < last && places[i + 1].t <= place.t;
+    if (i == 0) {
+      addPole(place.uv);
+    } else {
+      addPole(place.uv - place.d * ((place.t - places[i - 1].t) / 3));
+    }
+    const Place& behind = corner ? places[i + 1] : place;
+    if (corner) ++i;
+    if (i == last || corner) addPole(place.uv);
+    if (i < last) addPole(behind.uv + behind.d * ((places[i + 1].t - behind.t) / 3));
+    knots.Append(place.t);
+    multiplicities.Append(knots.Size() == 1 || i == last ? 4 : corner ? 3 : 2);
+  }
+  return factory->CreatePNurbsCurve(surface, 3, knots, multiplicities, poles);
+}
+
+// Parameter of the new curve for one of the track's.
+double ToCurve(const VyrCurve* curve, const VyrTrack& track, double t) {
+  const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
+  return low + (high - low) * (t - track.places.front().t) / (track.places.back().t - track.places.front().t);
+}
+
+// Whether the parameters of two tracks are in one ratio all along.
+bool AreLinear(const VyrTrack& a, const VyrTrack& b, double tolerance) {
+  const double ofA = a.places.back().t - a.places.front().t, ofB = b.places.back().t - b.places.front().t;
+  for (std::size_t i = 0; i < a.places.size(); ++i) {
+    const double ratio = (a.places[i].t - a.places.front().t) / ofA;
+    if (std::abs(b.places[i].t - b.places.front().t - ratio * ofB) > tolerance) return false;
+  }
+  return true;
+}
+
+// Distance of two new curves in the middle between a node and the next one.
+double GetGapBehind(const VyrCurve* c1, const VyrTrack& track1, const VyrCurve* c2, const VyrTrack& track2,
+                    std::size_t i) {
+  const std::size_t next = std::min(i + 1, track1.places.size() - 1);
+  const double t1 = ToCurve(c1, track1, (track1.places[i].t + track1.places[next].t) / 2);
+  const double t2 = ToCurve(c2, track2, (track2.places[i].t + track2.places[next].t) / 2);
+  return c1->EvalPoint({t1, c1}).DistanceTo(c2->EvalPoint({t2, c2}));
+}
+
+}  // namespace
+
+void VyrAddNodes(std::vector<VyrTraceNode>& nodes, const std::vector<const VyrSurface*>& surfaces, int first,
+                 double tolerance, const VyrBetween& between) {
+  std::vector<VyrTraceNode> more{nodes.front()};
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    AddNodesBetween(nodes[i - 1], nodes[i], surfaces, first, tolerance, between, 0, more);
+  }
+  nodes = std::move(more);
+}
+
+VyrTrack VyrGetTrack(const std::vector<VyrTraceNode>& nodes, const VyrSurface* surface, int first) {
+  // How far a place may lie off a line or a circle that passes for exact.
+  const double exactness = surface->GetTolerance().GetResolution() / 1000;
+  VyrTrack track;
+  double length = 0;
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    if (i > 0) length += VyrGetSpanLength(nodes[i - 1], nodes[i]);
+    const double *x = nodes[i].x + first, *dx = nodes[i].dx + first;
+    track.places.push_back({length, {x[0], x[1]}, {dx[0], dx[1]}, 1});
+  }
+  VyrTrack exact = track;
+  if (MakeLine(exactness, exact)) return exact;
+  if (dynamic_cast<const VyrPlane*>(surface) && MakeCircle(exactness, exact)) return exact;
+  return track;
+}
+
+bool VyrTakeParameters(VyrTrack& track, const VyrTrack& from) {
+  double slowest = VyrMathInfinite, fastest = 0;
+  for (const Place& place : from.places) {
+    slowest = std::min(slowest, place.speed);
+    fastest = std::max(fastest, place.speed);
+  }
+  constexpr double kUneven = 0.2;
+  if (slowest < kUneven * fastest) return false;
+  for (std::size_t i = 0; i < track.places.size(); ++i) {
+    const Place& place = from.places[i];
+    track.places[i].d = track.places[i].d * (track.places[i].speed / place.speed);
+    track.places[i].t = place.t;
+    track.places[i].speed = place.speed;
+  }
+  return true;
+}
+
+VyrPCurve* VyrMakePCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrTrack& track) {
+  const Place &start = track.places.front(), &end = track.places.back();
+  if (track.kind == VyrTrack::Line) {
+    return factory->CreatePLine(surface, {start.uv.GetX(), start.uv.GetY(), surface},
+                                {end.uv.GetX(), end.uv.GetY(), surface});
+  }
+  if (track.kind == VyrTrack::Circle) {
+    const double sense = track.clockwise ? -1 : 1;
+    return factory->CreatePCircle(dynamic_cast<VyrPlane*>(surface), {track.centre.GetX(), track.centre.GetY(), surface},
+                                  track.radius, sense * start.t / track.radius, sense * end.t / track.radius);
+  }
+  return MakeSpline(factory, surface, track.places);
+}
+
+VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2, const VyrSurSurBranch& branch,
+                               bool* reversed) {
+  std::vector<VyrTraceNode> nodes = branch.nodes;
+  VyrTrack track1 = VyrGetTrack(nodes, s1, 0), track2 = VyrGetTrack(nodes, s2, 2);
+  const bool back = track1.clockwise || track2.clockwise;
+  if (reversed) *reversed = back;
+  if (back) {
+    VyrReverse(nodes);
+    track1 = VyrGetTrack(nodes, s1, 0);
+    track2 = VyrGetTrack(nodes, s2, 2);
+  }
+  // Where only one is a spline it takes over the other's parameters.
+  if (track1.kind == VyrTrack::Spline && track2.kind != VyrTrack::Spline) VyrTakeParameters(track1, track2);
+  if (track2.kind == VyrTrack::Spline && track1.kind != VyrTrack::Spline) VyrTakeParameters(track2, track1);
+  VyrPCurve* const p1 = VyrMakePCurve(factory, s1, track1);
+  VyrPCurve* const p2 = p1 ? VyrMakePCurve(factory, s2, track2) : nullptr;
+  if (!p2) {
+    factory->Remove(p1);
+    return nullptr;
+  }
+
+  const bool linear = AreLinear(track1, track2, s1->GetTolerance().GetResolution() / 100);
+  if (linear && track1.kind != VyrTrack::Spline && track2.kind != VyrTrack::Spline) {
+    return factory->CreateEdgeCurve({p1, p2});
+  }
+  VyrMathSetOfPointsND pairs(2);
+  double gap = 0;
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    const double pair[2] = {ToCurve(p1, track1, track1.places[i].t), ToCurve(p2, track2, track2.places[i].t)};
+    const bool isEnd = i == 0 || i + 1 == nodes.size(), corner = i > 0 && track1.places[i].t <= track1.places[i - 1].t;
+    if (isEnd || (!linear && !corner)) pairs.AddPoint(pair);
+    gap = std::max(gap, GetGapBehind(p1, track1, p2, track2, i));
+  }
+  return factory->CreateIntersectionCurve(p1, p1->GetLimits(), p2, p2->GetLimits(), pairs, gap);
+}

@@ -1,0 +1,359 @@
+#include "VyrSurSurSearch.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VyrMathConstants.h"
+
+namespace {
+
+constexpr int kNodesOfBox = 8;
+// Pieces whose directions differ by less are refined.
+const double kFlat = VyrPI / 6;
+
+std::vector<VyrTraceAxis> GetAxes(const VyrGeoView& a, const VyrGeoView& b) {
+  std::vector<VyrTraceAxis> axes;
+  for (const VyrGeoView* view : {&a, &b}) {
+    for (int i = 0; i < 2; ++i) {
+      const VyrGeoRange& range = view->GetRange();
+      const double period = view->GetPeriod(i);
+      const bool around = period > 0 && range.Size(i) > period * (1 - VyrMathh2);
+      axes.push_back({range.low[i], range.high[i], around ? period : 0, view->GetBreaks(i)});
+    }
+  }
+  return axes;
+}
+
+double GetDiagonal(const VyrPiece& piece) {
+  return piece.box.GetSize().Norm();
+}
+
+}  // namespace
+
+VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolution)
+    : a_(a),
+      b_(b),
+      resolution_(resolution),
+      size_(std::min(GetDiagonal(a[VyrPieceTree::kWhole]), GetDiagonal(b[VyrPieceTree::kWhole]))),
+      meeting_(a.GetView(), b.GetView()),
+      contact_(a.GetView(), b.GetView(), resolution) {}
+
+void VyrSurSurSearch::Run() {
+  contactTracer_ = std::make_unique<VyrTracer>(contact_, GetAxes(a_.GetView(), b_.GetView()), resolution_, size_ / 20);
+  CollectPairs();
+  if (commonArea_) return;
+  TraceFromTouches();
+  for (const auto& [i, j] : crossing_) StartIn(a_[i], b_[j]);
+}
+
+// Flat pairs of pieces that can only cross are kept for later; where the normals may be parallel, the search goes on
+// until the pieces are apart or a touch is found.
+void VyrSurSurSearch::CollectPairs() {
+  double sum = 0;
+  VyrVisitPairs(a_, b_, resolution_, [&](int i, int j) {
+    const VyrPiece &a = a_[i], &b = b_[j];
+    if (commonArea_) return VyrPairFate::Drop;
+    if (!a.smooth || !b.smooth) return VyrPairFate::Split;
+    const double turn = a.turn + b.turn;
+    if (a.turn < kFlat && b.turn < kFlat) {
+      const VyrMathVector n = a.middle.d[0] ^ a.middle.d[1], m = b.middle.d[0] ^ b.middle.d[1];
+      const double angle = n.GetAngleTo(m), between = std::min(angle, VyrPI - angle);
+      // The directions in which a branch may run then differ by less than 30 degrees: there is one at most.
+      if (turn < between / 2) {
+        crossing_.push_back({i, j});
+        sum += std::min(GetDiagonal(a), GetDiagonal(b));
+        return VyrPairFate::Drop;
+      }
+      if (a.spread + b.spread < 50 * resolution_) {
+        const VyrPiece& smaller = GetDiagonal(a) < GetDiagonal(b) ? a : b;
+        const double radius = GetDiagonal(smaller) / 2;
+        if (IsInTouch(smaller.middle.point, radius)) return VyrPairFate::Drop;
+        // Beside a known touch nothing new is sought before the pieces are clear of it.
+        if (!IsInTouch(smaller.middle.point, -radius)) FindTouch(a, b);
+        if (commonArea_ || IsInTouch(smaller.middle.point, radius)) return VyrPairFate::Drop;
+      }
+    }
+    return VyrPairFate::Split;
+  });
+  const double longestStep = crossing_.empty() ? size_ / 20 : 2 * sum / static_cast<double>(crossing_.size());
+  tracer_ = std::make_unique<VyrTracer>(meeting_, GetAxes(a_.GetView(), b_.GetView()), resolution_, longestStep);
+}
+
+bool VyrSurSurSearch::IsInTouch(const VyrMathPoint& point, double radius) const {
+  for (const Touch& touch : touches_) {
+    if (touch.at.point.DistanceTo(point) + radius < touch.reach) return true;
+  }
+  for (std::size_t i = 0; i < branches_.size(); ++i) {
+    const double room = indexes_[i].reach - radius;
+    if (room <= 0) continue;
+    const std::vector<VyrTraceNode>& nodes = branches_[i].nodes;
+    for (std::size_t k = 0; k < indexes_[i].boxes.size(); ++k) {
+      if (!indexes_[i].boxes[k].IsContaining(point, room)) continue;
+      for (std::size_t n = k * kNodesOfBox; n < std::min((k + 1) * kNodesOfBox, nodes.size() - 1); ++n) {
+        const VyrMathVector chord = nodes[n + 1].point - nodes[n].point, way = point - nodes[n].point;
+        const double length = chord.SquareNorm();
+        const double ratio = length > 0 ? std::clamp(way * chord / length, 0.0, 1.0) : 0;
+        VyrTraceNode nearest;
+        VyrInterpolate(nodes[n], nodes[n + 1], ratio, nearest);
+        if (nearest.point.DistanceTo(point) < room) return true;
+      }
+    }
+  }
+  return false;
+}
+
+// The place near two small pieces where one line is square to both surfaces, when they are together there.
+void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
+  const VyrCommonNormalEquations equations(a_.GetView(), b_.GetView());
+  VyrTraceNode at;
+  double low[4], high[4];
+  for (int i = 0; i < 2; ++i) {
+    at.x[i] = a.range.Middle(i);
+    at.x[2 + i] = b.range.Middle(i);
+    low[i] = a.range.low[i], high[i] = a.range.high[i];
+    low[2 + i] = b.range.low[i], high[2 + i] = b.range.high[i];
+  }
+  const VyrRefinement refined = VyrRefine(equations, at.x, low, high);
+  if (!refined.converged || refined.residual > resolution_ / 100) return;
+  VyrGeoJet ofA, ofB;
+  VyrEvalTurned(a_.GetView(), at.x, 1, ofA);
+  VyrEvalTurned(b_.GetView(), at.x + 2, 1, ofB);
+  const double apart = ofA.point.DistanceTo(ofB.point);
+  if (apart > resolution_ || IsInTouch(ofA.point, 0)) return;
+  at.point = ofA.point;
+
+  Growth growth;
+  if (!GetGrowth(at, growth)) return;
+  // Where the surfaces stay together across a good part of them they are taken for one.
+  const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
+  // Nothing else is common as far as the surfaces stay within the resolution, nor as far as their curvatures cannot
+  // become equal.
+  double change = 0;
+  for (const VyrPiece* piece : {&a, &b}) {
+    for (const double ddd : piece->bounds.ddd) change = std::max(change, ddd);
+  }
+  const auto getTogether = [&](double curvature) { return 1.5 * std::sqrt(2 * resolution_ / curvature); };
+  const auto getReach = [&](double curvature) {
+    return std::max(getTogether(curvature), std::min(size_ / 8, curvature / (8 * change)));
+  };
+  if (steep * size_ * size_ < 1000 * resolution_ && IsSameAround(at)) {
+    commonArea_ = true;
+    return;
+  }
+  const double least = std::max(steep, 8 * resolution_ / (size_ * size_));
+  if (slight < steep / 20 && AddContactCurve(at, growth.direction[1], 10 * getTogether(least), getReach(least))) return;
+
+  Touch touch{at, getReach(std::max(slight, steep / 100)), {}};
+  const bool saddle = growth.curvature[0] * growth.curvature[1] < 0;
+  if (!saddle) {
+    contacts_.push_back(at);
+  } else if (std::sqrt(apart / steep) < resolution_) {
+    // Branches cross here; a little farther apart they only bend past one another.
+    const double angle = std::atan(std::sqrt(steep / slight));
+    for (const double side : {1.0, -1.0}) {
+      const VyrMathVector way = growth.direction[0] * std::cos(angle) + growth.direction[1] * (side * std::sin(angle));
+      touch.ways.push_back(way);
+      touch.ways.push_back(-way);
+    }
+  } else {
+    touch.reach = getTogether(steep);
+  }
+  touches_.push_back(touch);
+}
+
+bool VyrSurSurSearch::GetGrowth(const VyrTraceNode& at, Growth& growth) const {
+  VyrGeoJet a, b;
+  VyrEvalTurned(a_.GetView(), at.x, 2, a);
+  VyrEvalTurned(b_.GetView(), at.x + 2, 2, b);
+  VyrMathVector normal = a.d[0] ^ a.d[1], first = a.d[0];
+  if (normal.Normalize() == 0 || first.Normalize() == 0 || (b.d[0] ^ b.d[1]).Norm() == 0) return false;
+  const VyrMathVector second = normal ^ first;
+  const auto bend = [&](const VyrGeoJet& jet, const VyrMathVector& way) {
+    double du, dv;
+    VyrSolveInTangentPlane(jet, way, du, dv);
+    return normal * (jet.dd[0] * (du * du) + jet.dd[1] * (2 * du * dv) + jet.dd[2] * (dv * dv));
+  };
+  const auto difference = [&](const VyrMathVector& way) { return bend(a, way) - bend(b, way); };
+  const double q11 = difference(first), q22 = difference(second), q12 = (difference(first + second) - q11 - q22) / 2;
+  const double angle = 0.5 * std::atan2(2 * q12, q11 - q22);
+  for (int i = 0; i < 2; ++i) {
+    const double turned = angle + i * VyrPIBY2;
+    growth.direction[i] = first * std::cos(turned) + second * std::sin(turned);
+    growth.curvature[i] = difference(growth.direction[i]);
+  }
+  if (std::abs(growth.curvature[0]) < std::abs(growth.curvature[1])) {
+    std::swap(growth.curvature[0], growth.curvature[1]);
+    std::swap(growth.direction[0], growth.direction[1]);
+  }
+  return true;
+}
+
+// Whether the surfaces are together all round a place, as far as both reach there.
+bool VyrSurSurSearch::IsSameAround(const VyrTraceNode& at) const {
+  const VyrGeoRange &a = a_.GetView().GetRange(), &b = b_.GetView().GetRange();
+  int together = 0;
+  for (int i = 0; i < 8; ++i) {
+    const double angle = i * VyrPIBY4, radius = size_ / 20;
+    double x[4] = {at.x[0] + radius * std::cos(angle), at.x[1] + radius * std::sin(angle), at.x[2], at.x[3]};
+    if (x[0] < a.low[0] || x[0] > a.high[0] || x[1] < a.low[1] || x[1] > a.high[1]) continue;
+    const double low[4] = {x[0], x[1], b.low[0], b.low[1]}, high[4] = {x[0], x[1], b.high[0], b.high[1]};
+    const VyrRefinement refined = VyrRefine(meeting_, x, low, high);
+    if (refined.residual <= resolution_) {
+      ++together;
+    } else if (x[2] > b.low[0] && x[2] < b.high[0] && x[3] > b.low[1] && x[3] < b.high[1]) {
+      return false;
+    }
+  }
+  return together >= 3;
+}
+
+// Traces the curve along which the surfaces touch. False when they part again at once.
+bool VyrSurSurSearch::AddContactCurve(const VyrTraceNode& at, const VyrMathVector& way, double shortest, double reach) {
+  VyrTraceNode start = at;
+  if (!contactTracer_->SetTangent(start, &way)) return false;
+  VyrSurSurBranch branch;
+  branch.touches = true;
+  Trace(*contactTracer_, start, branch);
+  double length = 0;
+  for (std::size_t i = 1; i < branch.nodes.size(); ++i) {
+    length += branch.nodes[i].point.DistanceTo(branch.nodes[i - 1].point);
+  }
+  if (length < shortest) return false;
+  AddBranch(std::move(branch), reach);
+  return true;
+}
+
+// Branches that leave the places where they cross.
+void VyrSurSurSearch::TraceFromTouches() {
+  for (const Touch& touch : touches_) {
+    if (!touch.ways.empty()) tracer_->AddStop(touch.at);
+  }
+  for (const Touch& touch : touches_) {
+    for (const VyrMathVector& way : touch.ways) {
+      VyrTraceNode start = touch.at;
+      if (!SetDerivatives(start, way)) continue;
+      VyrSurSurBranch branch;
+      tracer_->Trace(start, branch.nodes);
+      if (branch.nodes.size() < 2) continue;
+      VyrTraceNode inside;
+      const std::size_t middle = branch.nodes.size() / 2;
+      if (tracer_->FindBetween(branch.nodes[middle - 1], branch.nodes[middle], 0.5, inside) && IsKnown(inside))
+        continue;
+      AddBranch(std::move(branch), 0);
+    }
+  }
+}
+
+// Unknowns along a direction that lies in both tangent planes.
+bool VyrSurSurSearch::SetDerivatives(VyrTraceNode& node, const VyrMathVector& way) const {
+  VyrGeoJet a, b;
+  VyrEvalTurned(a_.GetView(), node.x, 1, a);
+  VyrEvalTurned(b_.GetView(), node.x + 2, 1, b);
+  node.tangent = way;
+  return VyrSolveInTangentPlane(a, way, node.dx[0], node.dx[1]) &&
+         VyrSolveInTangentPlane(b, way, node.dx[2], node.dx[3]);
+}
+
+// The one place of a crossing pair that is not known yet starts a new branch.
+void VyrSurSurSearch::StartIn(const VyrPiece& a, const VyrPiece& b) {
+  VyrTraceNode start;
+  double low[4], high[4];
+  for (int i = 0; i < 2; ++i) {
+    start.x[i] = a.range.Middle(i);
+    start.x[2 + i] = b.range.Middle(i);
+    low[i] = a.range.low[i], high[i] = a.range.high[i];
+    low[2 + i] = b.range.low[i], high[2 + i] = b.range.high[i];
+  }
+  const VyrRefinement refined = VyrRefine(meeting_, start.x, low, high);
+  if (!refined.converged || refined.residual > resolution_ / 1000) return;
+  if (!tracer_->SetTangent(start) || IsInTouch(start.point, 0) || IsKnown(start)) return;
+  VyrSurSurBranch branch;
+  Trace(*tracer_, start, branch);
+  if (branch.nodes.size() < 2) {
+    contacts_.push_back(start);  // a border that touches the other surface in one place
+    touches_.push_back({start, resolution_, {}});
+  } else {
+    AddBranch(std::move(branch), 0);
+  }
+}
+
+void VyrSurSurSearch::Trace(const VyrTracer& tracer, const VyrTraceNode& start, VyrSurSurBranch& branch) const {
+  branch.closed = tracer.Trace(start, branch.nodes) == VyrTraceEnd::Closed;
+  if (branch.closed) return;
+  VyrTraceNode back = start;
+  back.tangent = -back.tangent;
+  for (double& d : back.dx) d = -d;
+  std::vector<VyrTraceNode> before;
+  tracer.Trace(back, before);
+  VyrReverse(before);
+  before.pop_back();
+  branch.nodes.insert(branch.nodes.begin(), before.begin(), before.end());
+}
+
+bool VyrSurSurSearch::IsKnown(const VyrTraceNode& place) const {
+  for (std::size_t i = 0; i < branches_.size(); ++i) {
+    const std::vector<VyrTraceNode>& nodes = branches_[i].nodes;
+    for (std::size_t k = 0; k < indexes_[i].boxes.size(); ++k) {
+      if (!indexes_[i].boxes[k].IsContaining(place.point)) continue;
+      VyrTraceNode end;
+      for (std::size_t n = k * kNodesOfBox; n < std::min((k + 1) * kNodesOfBox, nodes.size() - 1); ++n) {
+        if (tracer_->Passes(nodes[n], nodes[n + 1], place, end)) return true;
+      }
+    }
+  }
+  return false;
+}
+
+void VyrSurSurSearch::AddBranch(VyrSurSurBranch branch, double reach) {
+  BeginInRange(branch);
+  Index index;
+  index.reach = reach;
+  for (std::size_t k = 0; k + 1 < branch.nodes.size(); k += kNodesOfBox) {
+    VyrMathBox box;
+    double longest = 0;
+    for (std::size_t n = k; n <= std::min(k + kNodesOfBox, branch.nodes.size() - 1); ++n) {
+      box.AddInside(branch.nodes[n].point);
+      if (n > k) longest = std::max(longest, branch.nodes[n].point.DistanceTo(branch.nodes[n - 1].point));
+    }
+    // A step turns by little, so the curve keeps near to the chords.
+    box.Inflate(0.1 * longest + resolution_);
+    index.boxes.push_back(box);
+  }
+  branches_.push_back(std::move(branch));
+  indexes_.push_back(std::move(index));
+}
+
+// A closed branch that runs through a seam begins there. Every branch begins inside the ranges.
+void VyrSurSurSearch::BeginInRange(VyrSurSurBranch& branch) const {
+  const std::vector<VyrTraceAxis> axes = GetAxes(a_.GetView(), b_.GetView());
+  std::vector<VyrTraceNode>& nodes = branch.nodes;
+  const auto isOnSeam = [&](const VyrTraceNode& node, int i) {
+    const double turns = (node.x[i] - axes[i].low) / axes[i].period;
+    return std::abs(turns - std::round(turns)) * axes[i].period < resolution_ / 1000;
+  };
+  for (int i = 0; branch.closed && i < 4; ++i) {
+    if (axes[i].period == 0) continue;
+    const auto first = std::find_if(nodes.begin(), nodes.end(), [&](const auto& node) { return isOnSeam(node, i); });
+    if (first == nodes.end()) continue;
+    if (first == nodes.begin()) break;
+    // What came before the seam follows now, one turn farther where the branch runs round.
+    std::vector<VyrTraceNode> turned(first, nodes.end());
+    for (auto node = nodes.begin() + 1; node <= first; ++node) {
+      turned.push_back(*node);
+      for (int k = 0; k < 4; ++k) turned.back().x[k] += nodes.back().x[k] - nodes.front().x[k];
+    }
+    nodes = std::move(turned);
+    break;
+  }
+  for (int i = 0; i < 4; ++i) {
+    if (axes[i].period == 0) continue;
+    const double low = std::min(nodes.front().x[i], nodes.back().x[i]);
+    const double shift = -axes[i].period * std::floor((low - axes[i].low) / axes[i].period + VyrMathh2);
+    for (VyrTraceNode& node : nodes) node.x[i] += shift;
+  }
+}
+
+bool VyrSurSurSearch::FindBetween(const VyrSurSurBranch& branch, const VyrTraceNode& a, const VyrTraceNode& b,
+                                  double ratio, VyrTraceNode& between) const {
+  return (branch.touches ? contactTracer_ : tracer_)->FindBetween(a, b, ratio, between);
+}

@@ -1,0 +1,345 @@
+#include "VyrTracer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "VyrMathConstants.h"
+
+namespace {
+
+constexpr int kMost = VyrEquations::kMost;
+constexpr int kMostNodes = 100000;
+const double kLargestTurn = VyrPI / 18;
+// Below this ratio of the singular values the equations do not tell a single direction.
+constexpr double kSingular = 1e-7;
+
+// Rounding of a parameter.
+double GetEpsilon(double x) {
+  return 1e-11 * (1 + std::abs(x));
+}
+
+// Whether the derivatives of two nodes at one place differ by more than rounding.
+bool IsCorner(const VyrTraceNode& before, const VyrTraceNode& behind, int unknowns) {
+  for (int i = 0; i < unknowns; ++i) {
+    if (std::abs(before.dx[i] - behind.dx[i]) > VyrMathh2 * (1 + std::abs(before.dx[i]))) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+double VyrTraceAxis::GetNextStop(double x, int side, bool& limit) const {
+  const double epsilon = GetEpsilon(x);
+  const auto lies = [&](double place) { return side > 0 ? place > x + epsilon : place < x - epsilon; };
+  limit = period == 0;
+  double next = period > 0 ? side * std::numeric_limits<double>::infinity() : side > 0 ? high : low;
+  if (!lies(next)) return next;
+  const auto consider = [&](double place) {
+    if (!lies(place) || (side > 0 ? place >= next : place <= next)) return;
+    next = place;
+    limit = false;
+  };
+  if (period == 0) {
+    for (double place : breaks) consider(place);
+    return next;
+  }
+  // The turn that holds x, and the ones beside it.
+  const double turn = std::floor((x - low) / period);
+  for (int k = -1; k <= 2; ++k) {
+    const double shift = (turn + k) * period;
+    consider(low + shift);
+    for (double place : breaks) consider(place + shift);
+  }
+  return next;
+}
+
+void VyrReverse(std::vector<VyrTraceNode>& nodes) {
+  std::reverse(nodes.begin(), nodes.end());
+  for (VyrTraceNode& node : nodes) {
+    node.tangent = -node.tangent;
+    for (double& d : node.dx) d = -d;
+  }
+}
+
+double VyrGetSpanLength(const VyrTraceNode& a, const VyrTraceNode& b) {
+  const double half = a.tangent.GetAngleTo(b.tangent) / 2;
+  return a.point.DistanceTo(b.point) * (half > VyrMathh2 ? half / std::sin(half) : 1.0);
+}
+
+void VyrInterpolate(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) {
+  const double length = VyrGetSpanLength(a, b), t = ratio, s = 1 - t;
+  const double fromA = s * s * (1 + 2 * t), fromB = t * t * (3 - 2 * t), outA = t * s * s * length,
+               inB = -t * t * s * length;
+  for (int i = 0; i < kMost; ++i) {
+    between.x[i] = a.x[i] * fromA + b.x[i] * fromB + a.dx[i] * outA + b.dx[i] * inB;
+  }
+  between.point = a.point * fromA + b.point * fromB + (a.tangent * outA + b.tangent * inB);
+}
+
+// The equations inside one cell, carried on straight beyond it, and one more: the plane in which the next solution is
+// sought, or the value of one unknown.
+class VyrTracer::Step : public VyrEquations {
+public:
+  Step(const VyrTracedEquations& traced, const Cell& cell)
+      : VyrEquations(traced.unknowns, traced.unknowns), traced_(traced), cell_(cell) {}
+
+  void SetPlane(const VyrMathPoint& origin, const VyrMathVector& normal) {
+    fixed_ = -1;
+    origin_ = origin;
+    normal_ = normal;
+  }
+  void Fix(int unknown, double value) {
+    fixed_ = unknown;
+    value_ = value;
+  }
+
+  bool EvalMotion(const double* x, double* values, double* derivatives, VyrTracedEquations::Motion& motion) const {
+    double inside[kMost], beyond[kMost];
+    for (int i = 0; i < unknowns; ++i) {
+      // The limits themselves belong to two cells: the value is taken a trifle inside this one.
+      const double low = cell_.low[i] + 0.1 * GetEpsilon(cell_.low[i]);
+      const double high = cell_.high[i] - 0.1 * GetEpsilon(cell_.high[i]);
+      inside[i] = low < high ? std::clamp(x[i], low, high) : x[i];
+      beyond[i] = x[i] - inside[i];
+    }
+    if (!traced_.EvalMotion(inside, values, derivatives, motion)) return false;
+    for (int i = 0; i < unknowns; ++i) {
+      if (beyond[i] == 0) continue;
+      for (int k = 0; k < traced_.equations; ++k) values[k] += derivatives[k * unknowns + i] * beyond[i];
+      motion.point += motion.d[i] * beyond[i];
+    }
+    return true;
+  }
+
+  bool Eval(const double* x, double* values, double* derivatives) const override {
+    VyrTracedEquations::Motion motion;
+    if (!EvalMotion(x, values, derivatives, motion)) return false;
+    const int last = unknowns - 1;
+    for (int i = 0; i < unknowns; ++i) {
+      derivatives[last * unknowns + i] = fixed_ < 0 ? motion.d[i] * normal_ : i == fixed_ ? 1.0 : 0.0;
+    }
+    values[last] = fixed_ < 0 ? (motion.point - origin_) * normal_ : x[fixed_] - value_;
+    return true;
+  }
+
+private:
+  const VyrTracedEquations& traced_;
+  const Cell& cell_;
+  int fixed_ = -1;
+  double value_ = 0;
+  VyrMathPoint origin_;
+  VyrMathVector normal_;
+};
+
+VyrTracer::VyrTracer(const VyrTracedEquations& equations, std::vector<VyrTraceAxis> axes, double resolution,
+                     double longestStep)
+    : equations_(equations), axes_(std::move(axes)), resolution_(resolution), longestStep_(longestStep) {}
+
+VyrTracer::Cell VyrTracer::GetCell(const VyrTraceNode& node, const double* towards) const {
+  Cell cell;
+  for (int i = 0; i < equations_.unknowns; ++i) {
+    const VyrTraceAxis& axis = axes_[i];
+    // From a break the way leads into the cell on its far side.
+    const double epsilon = 2 * GetEpsilon(node.x[i]);
+    const double inside = node.x[i] + (towards[i] < 0 ? -epsilon : epsilon);
+    bool limit;
+    cell.low[i] = axis.GetNextStop(inside, -1, limit);
+    cell.lowIsLimit[i] = limit;
+    cell.high[i] = axis.GetNextStop(inside, 1, limit);
+    cell.highIsLimit[i] = limit;
+  }
+  return cell;
+}
+
+bool VyrTracer::SetTangent(VyrTraceNode& node, const VyrMathVector* along) const {
+  const double none[kMost] = {};
+  const Cell cell = GetCell(node, none);
+  return SetTangent(node, cell, along);
+}
+
+bool VyrTracer::SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const {
+  const int n = equations_.unknowns;
+  double values[kMost], derivatives[kMost * kMost], step[kMost], free[kMost];
+  VyrTracedEquations::Motion motion;
+  if (along) equations_.SetDirection(*along);
+  if (!Step(equations_, cell).EvalMotion(node.x, values, derivatives, motion)) return false;
+  const double none[kMost] = {};
+  if (VyrSolveLeast(n - 1, n, derivatives, none, step, kSingular, free) < n - 1) return false;
+  VyrMathVector velocity;
+  for (int i = 0; i < n; ++i) velocity += motion.d[i] * free[i];
+  double speed = velocity.Norm();
+  if (!(speed > VyrMathh2)) return false;
+  if (along && velocity * *along < 0) speed = -speed;
+  node.point = motion.point;
+  node.tangent = velocity / speed;
+  for (int i = 0; i < n; ++i) node.dx[i] = free[i] / speed;
+  return true;
+}
+
+// One step of this length from a node. `reached` receives the unknown that came to the end of the cell, or -1.
+bool VyrTracer::Advance(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& to,
+                        int& reached) const {
+  const int n = equations_.unknowns;
+  const double snap = resolution_ / 1000;
+  // The first end of the cell on the way; one that lies just beyond the step is taken too.
+  reached = -1;
+  double ratio = 1.1, bound = 0;
+  for (int i = 0; i < n; ++i) {
+    const double change = length * from.dx[i];
+    if (std::abs(change) < snap) continue;
+    const double end = change > 0 ? cell.high[i] : cell.low[i];
+    const double until = std::max(0.0, (end - from.x[i]) / change);
+    if (until < ratio) {
+      ratio = until;
+      reached = i;
+      bound = end;
+    }
+  }
+  if (reached < 0) ratio = 1;
+
+  equations_.SetDirection(from.tangent);
+  Step step(equations_, cell);
+  for (int tries = 0; tries <= n; ++tries) {
+    for (int i = 0; i < n; ++i) to.x[i] = from.x[i] + ratio * length * from.dx[i];
+    if (reached >= 0) {
+      step.Fix(reached, bound);
+    } else {
+      step.SetPlane(from.point + from.tangent * length, from.tangent);
+    }
+    const VyrRefinement refined = VyrRefine(step, to.x);
+    if (!refined.converged || refined.residual > snap || refined.turns > 8) return false;
+    if (reached >= 0) to.x[reached] = bound;
+    // Another unknown may have left the cell instead.
+    int outside = -1;
+    double farthest = snap;
+    for (int i = 0; i < n; ++i) {
+      const double past = std::max(to.x[i] - cell.high[i], cell.low[i] - to.x[i]);
+      if (i != reached && past > farthest) {
+        farthest = past;
+        outside = i;
+      }
+    }
+    if (outside < 0) break;
+    if (tries == n) return false;
+    reached = outside;
+    bound = to.x[outside] > cell.high[outside] ? cell.high[outside] : cell.low[outside];
+    const double change = to.x[outside] - from.x[outside];
+    ratio = std::clamp(change == 0 ? 0.0 : (bound - from.x[outside]) / change, 0.0, 1.0);
+  }
+  for (int i = 0; i < n; ++i) to.x[i] = std::clamp(to.x[i], cell.low[i], cell.high[i]);
+
+  if (!SetTangent(to, cell, &from.tangent)) return false;
+  const VyrMathVector chord = to.point - from.point;
+  const double way = chord.Norm();
+  if (way < snap) return reached >= 0;
+  return way < 1.5 * length && from.tangent.GetAngleTo(to.tangent) < kLargestTurn &&
+         from.tangent.GetAngleTo(chord) < kLargestTurn && to.tangent.GetAngleTo(chord) < kLargestTurn;
+}
+
+bool VyrTracer::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const {
+  const VyrMathVector chord = b.point - a.point;
+  VyrInterpolate(a, b, ratio, between);
+  double towards[kMost];
+  for (int i = 0; i < equations_.unknowns; ++i) towards[i] = between.x[i] - a.x[i];
+  const Cell cell = GetCell(a, towards);
+  Step step(equations_, cell);
+  VyrMathVector normal = chord;
+  if (normal.Normalize() == 0) return false;
+  equations_.SetDirection(normal);
+  const VyrMathPoint guess = between.point;
+  step.SetPlane(guess, normal);
+  const VyrRefinement refined = VyrRefine(step, between.x);
+  if (!refined.converged || refined.residual > resolution_ / 1000) return false;
+  return SetTangent(between, cell, &chord) && between.point.DistanceTo(guess) < 0.2 * chord.Norm();
+}
+
+bool VyrTracer::Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTraceNode& stop,
+                       VyrTraceNode& end) const {
+  const VyrMathVector chord = b.point - a.point;
+  const double length = chord.Norm();
+  if (length == 0) return false;
+  const double ratio = (stop.point - a.point) * chord / (length * length), room = resolution_ / length;
+  if (ratio < -room || ratio > 1 + room) return false;
+  VyrInterpolate(a, b, std::clamp(ratio, 0.0, 1.0), end);
+  // A step turns by little, so the cubic is nearer to the curve than this.
+  if (end.point.DistanceTo(stop.point) > resolution_ + 0.05 * length) return false;
+
+  double towards[kMost];
+  for (int i = 0; i < equations_.unknowns; ++i) towards[i] = b.x[i] - a.x[i];
+  const Cell cell = GetCell(a, towards);
+  equations_.SetDirection(chord / length);
+  Step step(equations_, cell);
+  step.SetPlane(stop.point, chord / length);
+  VyrTraceNode exact = end;
+  const VyrRefinement refined = VyrRefine(step, exact.x);
+  VyrTracedEquations::Motion motion;
+  double values[kMost], derivatives[kMost * kMost];
+  if (refined.converged && step.EvalMotion(exact.x, values, derivatives, motion) &&
+      motion.point.DistanceTo(end.point) < 0.05 * length + resolution_) {
+    end = exact;
+    end.point = motion.point;
+  }
+  if (end.point.DistanceTo(stop.point) > 2 * resolution_) return false;
+
+  // The stop's own values, in the turns in which the trace is. Where an unknown means nothing (a pole) it stays.
+  for (int i = 0; i < equations_.unknowns; ++i) {
+    const double turns = axes_[i].period > 0 ? std::round((end.x[i] - stop.x[i]) / axes_[i].period) : 0;
+    const double same = stop.x[i] + turns * axes_[i].period;
+    if (std::abs(same - end.x[i]) < 0.1 * length + 10 * resolution_) end.x[i] = same;
+  }
+  end.point = stop.point;
+  for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = b.dx[i];
+  end.tangent = b.tangent;
+  VyrTraceNode regular = end;
+  if (SetTangent(regular, cell, &chord)) end = regular;
+  return true;
+}
+
+VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop) const {
+  nodes.assign(1, start);
+  double length = longestStep_ / 4;
+  while (nodes.size() < kMostNodes) {
+    VyrTraceNode from = nodes.back();
+    Cell cell = GetCell(from, from.dx);
+    // A limit that the way leads out of.
+    for (int i = 0; i < equations_.unknowns; ++i) {
+      const double ahead = from.dx[i] * longestStep_;
+      const bool out = (ahead > resolution_ && cell.highIsLimit[i] && from.x[i] >= cell.high[i]) ||
+                       (ahead < -resolution_ && cell.lowIsLimit[i] && from.x[i] <= cell.low[i]);
+      if (out) return VyrTraceEnd::Limit;
+    }
+    // On a break the derivatives of the next cell hold.
+    if (nodes.size() > 1 && SetTangent(from, cell, &from.tangent)) {
+      if (IsCorner(nodes.back(), from, equations_.unknowns)) nodes.push_back(from);
+    } else {
+      from = nodes.back();
+    }
+
+    VyrTraceNode to;
+    int reached = -1;
+    while (!Advance(cell, from, length, to, reached)) {
+      length /= 2;
+      if (length < resolution_ / 1000) return VyrTraceEnd::Lost;
+    }
+    VyrTraceNode end;
+    for (std::size_t i = 0; i < stops_.size(); ++i) {
+      const bool leaving = nodes.size() == 1 && start.point.DistanceTo(stops_[i].point) < 2 * resolution_;
+      if (leaving || !Passes(from, to, stops_[i], end)) continue;
+      nodes.push_back(end);
+      if (stop) *stop = static_cast<int>(i);
+      return VyrTraceEnd::Stop;
+    }
+    if (nodes.size() > 2 && Passes(from, to, start, end) && end.tangent * start.tangent > 0) {
+      nodes.push_back(end);
+      return VyrTraceEnd::Closed;
+    }
+    const double turn = from.tangent.GetAngleTo(to.tangent);
+    nodes.push_back(to);
+    if (reached >= 0 && (to.x[reached] >= cell.high[reached] ? cell.highIsLimit : cell.lowIsLimit)[reached]) {
+      return VyrTraceEnd::Limit;
+    }
+    if (turn < kLargestTurn / 3) length = std::min(longestStep_, 2 * length);
+  }
+  return VyrTraceEnd::Lost;
+}

@@ -1,0 +1,170 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
+#include "VyrSurSurSearch.h"
+
+namespace {
+
+constexpr double kResolution = 0.001;
+
+// A surface given by its derivatives; their greatest lengths are taken from a grid.
+class FormulaView : public VyrGeoView {
+public:
+  using Formula = std::function<void(double u, double v, VyrGeoJet& jet)>;
+  FormulaView(const VyrGeoRange& range, Formula formula, double periodU = 0, double periodV = 0)
+      : VyrGeoView(2), formula_(std::move(formula)) {
+    range_ = range;
+    period_[0] = periodU;
+    period_[1] = periodV;
+  }
+  void Eval(const double* at, int, VyrGeoJet& jet) const override { formula_(at[0], at[1], jet); }
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
+    constexpr int kSteps = 4;
+    VyrGeoBounds most;
+    for (int i = 0; i <= kSteps; ++i) {
+      for (int j = 0; j <= kSteps; ++j) {
+        VyrGeoJet jet, beside;
+        const double u = std::lerp(range.low[0], range.high[0], double(i) / kSteps);
+        const double v = std::lerp(range.low[1], range.high[1], double(j) / kSteps);
+        formula_(u, v, jet);
+        for (int k = 0; k < 2; ++k) most.d[k] = std::max(most.d[k], 1.3 * jet.d[k].Norm());
+        for (int k = 0; k < 3; ++k) most.dd[k] = std::max(most.dd[k], 1.3 * jet.dd[k].Norm());
+        constexpr double kStep = 1e-4;
+        formula_(u + kStep, v, beside);
+        for (int k = 0; k < 3; ++k) {
+          most.ddd[k] = std::max(most.ddd[k], 1.3 * (beside.dd[k] - jet.dd[k]).Norm() / kStep);
+        }
+        formula_(u, v + kStep, beside);
+        most.ddd[3] = std::max(most.ddd[3], 1.3 * (beside.dd[2] - jet.dd[2]).Norm() / kStep);
+      }
+    }
+    return most;
+  }
+
+private:
+  Formula formula_;
+};
+
+using View = std::shared_ptr<const VyrGeoView>;
+
+View MakePlane(const VyrMathPoint& origin, const VyrMathVector& first, const VyrMathVector& second, double half) {
+  return std::make_shared<FormulaView>(VyrGeoRange{{-half, -half}, {half, half}}, [=](double u, double v, VyrGeoJet& jet) {
+    jet = {origin + first * u + second * v, {first, second}, {}};
+  });
+}
+
+// Turned about the z direction through a point: radius and height over v, with their derivatives.
+View MakeTurned(const VyrMathPoint& origin, const VyrMathAxis& frame, double scale, double low, double high, double periodV,
+                std::function<void(double v, double* radius, double* height)> meridian) {
+  return std::make_shared<FormulaView>(
+      VyrGeoRange{{0, low}, {Vyr2PI * scale, high}},
+      [=](double u, double v, VyrGeoJet& jet) {
+        double r[3], h[3];
+        meridian(v, r, h);
+        const double angle = u / scale;
+        const VyrMathVector out = frame.GetFirstDirection() * std::cos(angle) + frame.GetSecondDirection() * std::sin(angle);
+        const VyrMathVector along = frame.GetSecondDirection() * std::cos(angle) - frame.GetFirstDirection() * std::sin(angle);
+        const VyrMathVector up = frame.GetThirdDirection();
+        jet.point = origin + (out * r[0] + up * h[0]);
+        jet.d[0] = along * (r[0] / scale);
+        jet.d[1] = out * r[1] + up * h[1];
+        jet.dd[0] = out * (-r[0] / (scale * scale));
+        jet.dd[1] = along * (r[1] / scale);
+        jet.dd[2] = out * r[2] + up * h[2];
+      },
+      Vyr2PI * scale, periodV);
+}
+
+View MakeCylinder(const VyrMathPoint& origin, const VyrMathVector& axis, double radius, double half) {
+  return MakeTurned(origin, VyrMathAxis::FromNormal(origin, axis), radius, -half, half, 0,
+                    [=](double v, double* r, double* h) {
+                      r[0] = radius, r[1] = r[2] = 0;
+                      h[0] = v, h[1] = 1, h[2] = 0;
+                    });
+}
+
+View MakeTorus(const VyrMathPoint& origin, const VyrMathVector& axis, double major, double minor) {
+  return MakeTurned(origin, VyrMathAxis::FromNormal(origin, axis), major, 0, Vyr2PI * minor, Vyr2PI * minor,
+                    [=](double v, double* r, double* h) {
+                      const double c = std::cos(v / minor), s = std::sin(v / minor);
+                      r[0] = major + minor * c, r[1] = -s, r[2] = -c / minor;
+                      h[0] = minor * s, h[1] = c, h[2] = -s / minor;
+                    });
+}
+
+struct Found {
+  int open = 0, closed = 0, touching = 0, contacts = 0;
+  double length = 0, worst = 0;
+};
+
+Found Intersect(const View& a, const View& b) {
+  VyrPieceTree treeA(a), treeB(b);
+  VyrSurSurSearch search(treeA, treeB, kResolution);
+  search.Run();
+  EXPECT_FALSE(search.HasCommonArea());
+  Found found;
+  found.contacts = static_cast<int>(search.GetContacts().size());
+  for (const VyrSurSurBranch& branch : search.GetBranches()) {
+    ++(branch.touches ? found.touching : branch.closed ? found.closed : found.open);
+    for (std::size_t i = 0; i < branch.nodes.size(); ++i) {
+      const VyrTraceNode& node = branch.nodes[i];
+      VyrGeoJet onA, onB;
+      VyrEvalTurned(*a, node.x, 0, onA);
+      VyrEvalTurned(*b, node.x + 2, 0, onB);
+      found.worst = std::max({found.worst, onA.point.DistanceTo(onB.point), onA.point.DistanceTo(node.point)});
+      if (i > 0) found.length += VyrGetSpanLength(branch.nodes[i - 1], node);
+    }
+  }
+  return found;
+}
+
+struct Case {
+  const char* name;
+  View a, b;
+  int open, closed, touching, contacts;
+  double length;  // 0: not known
+};
+
+class BranchesOfSurfaces : public testing::TestWithParam<Case> {};
+
+TEST_P(BranchesOfSurfaces, NumberAndLengthFollowFromTheShapes) {
+  const Case& given = GetParam();
+  const Found found = Intersect(given.a, given.b);
+  EXPECT_EQ(found.open, given.open);
+  EXPECT_EQ(found.closed, given.closed);
+  EXPECT_EQ(found.touching, given.touching);
+  EXPECT_EQ(found.contacts, given.contacts);
+  EXPECT_LT(found.worst, kResolution / 10);
+  if (given.length > 0) {
+    EXPECT_NEAR(found.length, given.length, 0.001 * given.length);
+  }
+}
+
+const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+INSTANTIATE_TEST_SUITE_P(
+    Pairs, BranchesOfSurfaces,
+    testing::Values(
+        Case{"square planes", MakePlane({}, kX, kY, 10), MakePlane({1, 2, 3}, kY, kZ, 8), 1, 0, 0, 0, 16},
+        Case{"plane across cylinder", MakePlane({}, kX, kY, 20), MakeCylinder({}, kZ, 5, 10), 0, 1, 0, 0, Vyr2PI * 5},
+        Case{"plane along cylinder", MakePlane({3, 0, 0}, kY, kZ, 20), MakeCylinder({}, kZ, 5, 10), 2, 0, 0, 0, 40},
+        Case{"plane touching cylinder", MakePlane({5, 0, 0}, kY, kZ, 20), MakeCylinder({}, kZ, 5, 10), 0, 0, 1, 0, 20},
+        Case{"crossing cylinders", MakeCylinder({}, kZ, 5, 10), MakeCylinder({}, kX, 3, 10), 0, 2, 0, 0, 0},
+        Case{"equal crossing cylinders", MakeCylinder({}, kZ, 5, 10), MakeCylinder({}, kX, 5, 10), 4, 0, 0, 0, 0},
+        Case{"plane through torus", MakePlane({}, kX, kZ, 20), MakeTorus({}, kZ, 10, 2), 0, 2, 0, 0, 2 * Vyr2PI * 2},
+        Case{"plane cutting a small loop", MakePlane({11.99, 0, 0}, kY, kZ, 20), MakeTorus({}, kZ, 10, 2), 0, 1, 0, 0, 0},
+        Case{"plane touching torus", MakePlane({12, 0, 0}, kY, kZ, 20), MakeTorus({}, kZ, 10, 2), 0, 0, 0, 1, 0},
+        Case{"plane touching torus on top", MakePlane({0, 0, 2}, kX, kY, 20), MakeTorus({}, kZ, 10, 2), 0, 0, 1, 0,
+             Vyr2PI * 10},
+        Case{"plane touching torus inside", MakePlane({8, 0, 0}, kY, kZ, 20), MakeTorus({}, kZ, 10, 2), 2, 0, 0, 0, 0}),
+    [](const auto& one) {
+      std::string name = one.param.name;
+      std::replace(name.begin(), name.end(), ' ', '_');
+      return name;
+    });
+
+}  // namespace
