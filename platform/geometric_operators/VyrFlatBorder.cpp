@@ -1,0 +1,366 @@
+#include "VyrFlatBorder.h"
+
+#include <algorithm>
+
+#include "VyrMathBox.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+// A chord stands for its part of the curve when the curve leaves it by less than this share of its length, and turns
+// less than this sine away from it.
+constexpr double kFlatness = 0.02;
+constexpr double kLargestTurn = 0.2;
+constexpr int kDeepest = 24;
+// A way that meets a border at a smaller sine, or nearer to the end of a piece than this share of its chord, may have
+// passed it by.
+constexpr double kSmallestSine = 1e-4;
+constexpr double kNearEnd = 1e-8;
+
+VyrMathPoint2D EvalAt(const VyrFlatBorder::Piece& piece, double t, VyrMathVector2D* derivative = nullptr) {
+  VyrPCrvEvalLocal local;
+  piece.curve->EvalUVAt(t, derivative ? 1 : 0, local);
+  if (derivative) *derivative = local.d1;
+  return local.uv + piece.shift;
+}
+
+double GetCoordinate(const VyrMathPoint2D& at, int direction) {
+  return direction == 0 ? at.GetX() : at.GetY();
+}
+
+VyrMathBox GetBoxOf(const VyrMathPoint2D& a, const VyrMathPoint2D& b, double room) {
+  VyrMathBox box({a.GetX(), a.GetY(), 0}, {b.GetX(), b.GetY(), 0});
+  box.Inflate(room);
+  return box;
+}
+
+}  // namespace
+
+VyrFlatBorder::VyrFlatBorder(const VyrSurface* surface, short side)
+    : surface_(surface), side_(side), period_{surface->GetPeriod(1), surface->GetPeriod(2)} {}
+
+int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
+  const int number = static_cast<int>(chains_.size());
+  Chain chain;
+  Unroll(pieces, chain);
+  chain.first = static_cast<int>(pieces_.size());
+  chain.end = chain.first + static_cast<int>(pieces.size());
+  for (Piece& piece : pieces) {
+    piece.chain = number;
+    pieces_.push_back(piece);
+  }
+  for (int i = chain.first; i < chain.end; ++i) {
+    std::vector<double> stops{pieces_[i].from};
+    pieces_[i].curve->GetBreaks(std::min(pieces_[i].from, pieces_[i].to), std::max(pieces_[i].from, pieces_[i].to),
+                                stops);
+    if (pieces_[i].from > pieces_[i].to) std::reverse(stops.begin() + 1, stops.end());
+    stops.push_back(pieces_[i].to);
+    for (std::size_t k = 1; k < stops.size(); ++k) Flatten(i, stops[k - 1], stops[k], 0);
+  }
+  if (!chain.turns[0] && !chain.turns[1]) chain.area = MeasureArea(chain);
+  chains_.push_back(chain);
+  return number;
+}
+
+// At a pole or apex, moving along the direction stays at one point.
+bool VyrFlatBorder::IsPointed(const VyrMathPoint2D& at, int direction) const {
+  VyrMathVector du, dv;
+  surface_->EvalFirstDerivatives({at.GetX(), at.GetY(), surface_}, du, dv);
+  return (direction == 0 ? du : dv).Norm() < surface_->GetTolerance().GetThreshold();
+}
+
+void VyrFlatBorder::Unroll(std::vector<Piece>& pieces, Chain& chain) const {
+  if (pieces.empty()) return;
+  const int count = static_cast<int>(pieces.size());
+  const auto place = [&](const VyrMathPoint2D& from, const Piece& piece, const Piece& last, VyrMathVector2D& shift) {
+    const VyrMathPoint2D start = EvalAt(piece, piece.from);
+    double moved[2] = {0, 0};
+    for (const int k : {0, 1}) {
+      if (period_[k] <= 0) continue;
+      const double gap = GetCoordinate(from, k) - GetCoordinate(start, k);
+      double turns = std::round(gap / period_[k]);
+      if (IsPointed(start, k)) {
+        // The chain goes along the pointed side with the region on its left: down at its upper end, up at its lower
+        // end.
+        double low[2], high[2];
+        surface_->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+        const double across = GetCoordinate(start, 1 - k);
+        const bool isUpper = std::abs(across - high[1 - k]) < std::abs(across - low[1 - k]);
+        const double forwards = side_ * (isUpper == (k == 0) ? -1 : 1);
+        const double rest = std::fmod(forwards * -gap, period_[k]);
+        const double tolerance = surface_->GetTolerance().GetResolution();
+        double advance = rest < -tolerance ? rest + period_[k] : rest;
+        // Along nothing, or once round the point: the two sides of a seam, or back along the same curve.
+        if (std::min(std::abs(advance), std::abs(advance - period_[k])) < tolerance) {
+          const bool turnsBack = piece.curve == last.curve && piece.from == last.to;
+          advance = turnsBack || forwards * -gap > 0.5 * period_[k] ? period_[k] : 0;
+        }
+        turns = std::round((gap + forwards * advance) / period_[k]);
+      }
+      moved[k] = turns * period_[k];
+    }
+    shift = {moved[0], moved[1]};
+  };
+  for (int i = 1; i < count; ++i) {
+    place(EvalAt(pieces[i - 1], pieces[i - 1].to), pieces[i], pieces[i - 1], pieces[i].shift);
+  }
+  VyrMathVector2D whole;
+  place(EvalAt(pieces.back(), pieces.back().to), pieces[0], pieces.back(), whole);
+  for (const int k : {0, 1}) {
+    if (period_[k] > 0) chain.turns[k] = static_cast<int>(std::lround(GetCoordinate(whole, k) / period_[k]));
+  }
+}
+
+void VyrFlatBorder::Flatten(int number, double from, double to, int depth) {
+  const Piece& piece = pieces_[number];
+  VyrMathVector2D tangents[3];
+  const double middle = 0.5 * (from + to);
+  const VyrMathPoint2D start = EvalAt(piece, from, &tangents[0]);
+  const VyrMathPoint2D centre = EvalAt(piece, middle, &tangents[1]);
+  const VyrMathPoint2D end = EvalAt(piece, to, &tangents[2]);
+  const VyrMathVector2D chord = (end - start) * (to > from ? 1.0 : -1.0);
+  const double length = chord.Norm();
+  const double sag = length > 0 ? std::abs(chord ^ (centre - start)) / length : (centre - start).Norm();
+  bool isFlat = sag <= kFlatness * length;
+  for (const VyrMathVector2D& tangent : tangents) {
+    isFlat = isFlat && std::abs(chord ^ tangent) <= kLargestTurn * length * tangent.Norm() && chord * tangent >= 0;
+  }
+  if (isFlat || depth >= kDeepest) {
+    chords_.push_back({number, from, to, start, end, 2 * sag + kNearEnd * length, length});
+    return;
+  }
+  Flatten(number, from, middle, depth + 1);
+  Flatten(number, middle, to, depth + 1);
+}
+
+// Half the integral of u dv - v du, measured from the start of the chain; along a pointed side the way is straight.
+double VyrFlatBorder::MeasureArea(const Chain& chain) const {
+  static const double kAt[5] = {-0.9061798459386640, -0.5384693101056831, 0, 0.5384693101056831, 0.9061798459386640};
+  static const double kWeight[5] = {0.2369268850561891, 0.4786286704993665, 0.5688888888888889, 0.4786286704993665,
+                                    0.2369268850561891};
+  const VyrMathPoint2D origin = EvalAt(pieces_[chain.first], pieces_[chain.first].from);
+  double twice = 0;
+  for (const Chord& chord : chords_) {
+    if (chord.piece < chain.first || chord.piece >= chain.end) continue;
+    const double half = 0.5 * (chord.to - chord.from), middle = 0.5 * (chord.from + chord.to);
+    for (int i = 0; i < 5; ++i) {
+      VyrMathVector2D derivative;
+      const VyrMathPoint2D at = EvalAt(pieces_[chord.piece], middle + half * kAt[i], &derivative);
+      twice += kWeight[i] * half * ((at - origin) ^ derivative);
+    }
+  }
+  for (int i = chain.first; i < chain.end; ++i) {
+    const Piece& next = pieces_[i + 1 < chain.end ? i + 1 : chain.first];
+    twice += (EvalAt(pieces_[i], pieces_[i].to) - origin) ^ (EvalAt(next, next.from) - origin);
+  }
+  return 0.5 * side_ * twice;
+}
+
+void VyrFlatBorder::GetExtremities(VyrMathPoint2D& low, VyrMathPoint2D& high) const {
+  VyrMathPoint first, second;
+  if (!GetTree().GetBox().GetExtremities(first, second)) return;
+  low.SetCoord(first.GetX(), first.GetY());
+  high.SetCoord(second.GetX(), second.GetY());
+}
+
+const VyrBoxTree& VyrFlatBorder::GetTree() const {
+  if (chordsInTree_ != chords_.size()) {
+    std::vector<VyrMathBox> boxes;
+    for (const Chord& chord : chords_) boxes.push_back(GetBoxOf(chord.start, chord.end, chord.room));
+    tree_ = VyrBoxTree(boxes);
+    chordsInTree_ = chords_.size();
+  }
+  return tree_;
+}
+
+// ---- Straight ways
+
+VyrFlatBorder::Hit VyrFlatBorder::FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving,
+                                            int except) const {
+  const VyrBoxTree& tree = GetTree();
+  VyrMathPoint low, high;
+  Hit best;
+  if (!tree.GetBox().GetExtremities(low, high)) return best;
+  // Instead of the images of the border, the way is moved by whole periods.
+  int first[2] = {0, 0}, last[2] = {0, 0};
+  const double borderLow[2] = {low.GetX(), low.GetY()}, borderHigh[2] = {high.GetX(), high.GetY()};
+  for (const int k : {0, 1}) {
+    if (period_[k] <= 0) continue;
+    const double a = GetCoordinate(from, k), b = GetCoordinate(to, k);
+    first[k] = static_cast<int>(std::ceil((borderLow[k] - std::max(a, b)) / period_[k]));
+    last[k] = static_cast<int>(std::floor((borderHigh[k] - std::min(a, b)) / period_[k]));
+  }
+  for (int i = first[0]; i <= last[0]; ++i) {
+    for (int j = first[1]; j <= last[1]; ++j) {
+      const VyrMathVector2D shift(i * period_[0], j * period_[1]);
+      const VyrMathPoint2D start = from + shift, end = to + shift;
+      const VyrMathPoint start3(start.GetX(), start.GetY(), 0), end3(end.GetX(), end.GetY(), 0);
+      tree.Walk([&](const VyrMathBox& box) { return box.IsIntersecting(start3, end3); },
+                [&](int chord) {
+                  if (pieces_[chords_[chord].piece].chain != except) Meet(chords_[chord], start, end, leaving, best);
+                });
+    }
+  }
+  return best;
+}
+
+void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving,
+                         Hit& best) const {
+  const VyrMathVector2D way = to - from;
+  const double length = way.Norm();
+  const auto height = [&](const VyrMathPoint2D& at) { return (way ^ (at - from)) / length; };
+  const auto along = [&](const VyrMathPoint2D& at) { return way * (at - from) / (length * length); };
+  const double h0 = height(chord.start), h1 = height(chord.end);
+  if (std::min(h0, h1) > chord.room || std::max(h0, h1) < -chord.room) return;
+  const double room = chord.room / length;
+  const double nearest = std::min(along(chord.start), along(chord.end)) - room;
+  if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > std::min(best.way, 1.0)) return;
+
+  const Piece& piece = pieces_[chord.piece];
+  const double smallest = kNearEnd * chord.whole;
+  if (h0 * h1 >= 0 || std::min(std::abs(h0), std::abs(h1)) <= smallest) {
+    // A touch, or a crossing at an end: look closer until only a point is left.
+    if ((chord.end - chord.start).Norm() <= smallest) {
+      best.doubt = std::min(best.doubt, nearest);
+      return;
+    }
+    const double middle = 0.5 * (chord.from + chord.to);
+    const VyrMathPoint2D centre = EvalAt(piece, middle);
+    const double less = std::max(0.3 * (chord.room - smallest), 0.0) + smallest;
+    Meet({chord.piece, chord.from, middle, chord.start, centre, less, chord.whole}, from, to, leaving, best);
+    Meet({chord.piece, middle, chord.to, centre, chord.end, less, chord.whole}, from, to, leaving, best);
+    return;
+  }
+  // Between the ends the height changes its sign once: close in on it.
+  double low = chord.from, high = chord.to, at = low + (high - low) * h0 / (h0 - h1);
+  VyrMathPoint2D place;
+  VyrMathVector2D tangent;
+  for (int turn = 0; turn < 60; ++turn) {
+    place = EvalAt(piece, at, &tangent);
+    const double h = height(place), slope = (way ^ tangent) / length;
+    ((h > 0) == (h0 > 0) ? low : high) = at;
+    const double next = slope != 0 ? at - h / slope : low;
+    const bool isBetween = (next - low) * (next - high) < 0;
+    const double step = (isBetween ? next : 0.5 * (low + high)) - at;
+    if (std::abs(step) <= 1e-14 * (std::abs(at) + std::abs(high - low))) break;
+    at += step;
+  }
+  const double met = along(place);
+  if (met < 0 || met > 1 || met >= best.way) return;
+  if (chord.to < chord.from) tangent = -tangent;
+  const double sine = (tangent ^ way) / (tangent.Norm() * length);
+  // The region lies to the left of the tangent; a way that turns right there leaves it.
+  const bool fromInside = side_ * sine < 0;
+  if (leaving && !fromInside) return;
+  best.way = met;
+  best.piece = chord.piece;
+  best.fromInside = fromInside;
+  if (std::abs(sine) <= kSmallestSine) best.doubt = std::min(best.doubt, met);
+}
+
+bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
+  if (chords_.empty()) return true;
+  // Targets spread over the border. A doubtful answer is only taken when there is no clear one.
+  const int count = static_cast<int>(chords_.size());
+  Hit doubtful;
+  for (int attempt = 0; attempt < std::min(4 * count, 64); ++attempt) {
+    const Chord& target = chords_[static_cast<long>(attempt) * 7919 % count];
+    const double ratio = 0.5 + 0.37 * std::sin(1.7 * (attempt / count));
+    VyrMathPoint2D to = EvalAt(pieces_[target.piece], target.from + ratio * (target.to - target.from));
+    double shift[2] = {0, 0};
+    for (const int k : {0, 1}) {
+      if (period_[k] > 0) shift[k] = std::round(GetCoordinate(at - to, k) / period_[k]) * period_[k];
+    }
+    to = to + VyrMathVector2D(shift[0], shift[1]);
+    const Hit hit = FindFirst(at, at + (to - at) * (1 + 1e-3), false, -1);
+    if (hit.piece < 0) continue;
+    if (hit.IsClear()) return hit.fromInside;
+    if (doubtful.piece < 0) doubtful = hit;
+  }
+  return doubtful.fromInside;
+}
+
+// ---- Regions
+
+VyrMathPoint2D VyrFlatBorder::FindFarthest(int chain, const VyrMathVector2D& ahead) const {
+  VyrMathPoint2D farthest;
+  double best = -VyrMathInfinite;
+  const auto look = [&](const VyrMathPoint2D& at) {
+    if (at * ahead <= best) return;
+    best = at * ahead;
+    farthest = at;
+  };
+  for (const Chord& chord : chords_) {
+    if (pieces_[chord.piece].chain != chain || std::max(chord.start * ahead, chord.end * ahead) + chord.room < best) {
+      continue;
+    }
+    look(chord.start);
+    look(chord.end);
+    // Inside, where the curve turns back.
+    double low = chord.from, high = chord.to;
+    VyrMathVector2D tangent;
+    EvalAt(pieces_[chord.piece], low, &tangent);
+    const bool rises = tangent * ahead > 0;
+    EvalAt(pieces_[chord.piece], high, &tangent);
+    if ((tangent * ahead > 0) == rises) continue;
+    for (int turn = 0; turn < 60; ++turn) {
+      const double middle = 0.5 * (low + high);
+      look(EvalAt(pieces_[chord.piece], middle, &tangent));
+      ((tangent * ahead > 0) == rises ? low : high) = middle;
+    }
+  }
+  return farthest;
+}
+
+std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
+  const int count = static_cast<int>(chains_.size());
+  std::vector<int> leader(count);
+  for (int i = 0; i < count; ++i) leader[i] = i;
+  const auto lead = [&](int i) {
+    while (leader[i] != i) i = leader[i] = leader[leader[i]];
+    return i;
+  };
+  // From the farthest place of a chain in one direction there is nothing of the chain ahead. When its region lies
+  // there, the first border at which a way leaves it belongs to the same region. Round a closed direction the region
+  // lies to the left of the chain, else the direction is one that is not closed.
+  VyrMathPoint2D low, high;
+  GetExtremities(low, high);
+  const double reach = 2 * (high - low).Norm() + period_[0] + period_[1];
+  std::vector<bool> isHole(count, false);
+  for (int i = 0; i < count; ++i) {
+    const Chain& chain = chains_[i];
+    const VyrMathVector2D turns(chain.turns[0] * period_[0], chain.turns[1] * period_[1]);
+    VyrMathVector2D ahead = period_[0] > 0 ? VyrMathVector2D(0, 1) : VyrMathVector2D(1, 0);
+    if (turns.SquareNorm() > 0) {
+      ahead = VyrMathVector2D(-turns.GetY(), turns.GetX()) * (side_ / turns.Norm());
+    } else {
+      isHole[i] = chain.area < 0;
+      if (!isHole[i]) continue;
+    }
+    Hit hit;
+    for (const double tilt : {0.0123, -0.0271, 0.0417, -0.0733, 0.1129, -0.1871}) {
+      const VyrMathVector2D way = ahead + VyrMathVector2D(-ahead.GetY(), ahead.GetX()) * tilt;
+      const VyrMathPoint2D start = FindFarthest(i, way) + way * (0.1 * surface_->GetTolerance().GetResolution());
+      hit = FindFirst(start, start + way * reach, true, i);
+      if (hit.piece >= 0 && hit.IsClear()) break;
+    }
+    if (hit.piece >= 0) leader[lead(i)] = lead(pieces_[hit.piece].chain);
+  }
+  std::vector<std::vector<int>> regions;
+  std::vector<int> region(count, -1);
+  for (int i = 0; i < count; ++i) {
+    int& number = region[lead(i)];
+    if (number < 0) {
+      number = static_cast<int>(regions.size());
+      regions.emplace_back();
+    }
+    regions[number].push_back(i);
+  }
+  for (std::vector<int>& chains : regions) {
+    std::stable_partition(chains.begin(), chains.end(), [&](int i) { return !isHole[i]; });
+  }
+  return regions;
+}

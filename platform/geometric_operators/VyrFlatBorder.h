@@ -1,0 +1,77 @@
+#pragma once
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrForward.h"
+#include "VyrMathVector2D.h"
+
+// Borders in the parameter plane of a surface: closed chains of p-curves, each with its region on the left as seen from
+// the tip of the surface's normal (side 1) or from the other end (side -1). Closed directions are unrolled: a chain
+// runs on without jumps, may end whole turns away from its start, and is met at all its images. A pole or apex is a
+// side without a curve. Distances are those of the parameter plane; what lies ON the border is the caller's to find
+// first.
+class VyrFlatBorder {
+public:
+  // A p-curve from one parameter to another; `from` is the greater one when the chain runs against it.
+  struct Piece {
+    const VyrPCurve* curve = nullptr;
+    double from = 0, to = 0;
+    VyrMathVector2D shift{};  // whole periods, set when the piece is added
+    int chain = 0;
+  };
+  struct Chain {
+    int first = 0, end = 0;  // its pieces
+    int turns[2] = {0, 0};   // whole periods from its start to its end
+    double area = 0;         // of what lies to its left when it makes no turn; negative for a hole
+  };
+
+  explicit VyrFlatBorder(const VyrSurface* surface, short side = 1);
+
+  // The pieces follow each other in space. Answers the number of the chain, from 0.
+  int AddChain(std::vector<Piece> pieces);
+  const std::vector<Piece>& GetPieces() const { return pieces_; }
+  const std::vector<Chain>& GetChains() const { return chains_; }
+  // Smallest rectangle of the unrolled chains.
+  void GetExtremities(VyrMathPoint2D& low, VyrMathPoint2D& high) const;
+
+  // True when the place lies in the region that all chains bound together. Without any chain everything is inside.
+  bool IsInside(const VyrMathPoint2D& at) const;
+  // For chains of several regions: those that bound one region, outer chain first, in the order of their first chains.
+  std::vector<std::vector<int>> GroupRegions() const;
+
+private:
+  // Part of a piece that hardly bends, as a chord with the room that the curve needs beside it.
+  struct Chord {
+    int piece;
+    double from, to;
+    VyrMathPoint2D start, end;
+    double room;
+    double whole;  // length of the chord that it was cut from
+  };
+  struct Hit {
+    double way = 2;  // from 0 to 1 along the way; more when nothing is met
+    int piece = -1;
+    bool fromInside = false;
+    double doubt = 2;  // where the way first touches a border, or passes an end of a piece
+    bool IsClear() const { return way < doubt; }
+  };
+  void Unroll(std::vector<Piece>& pieces, Chain& chain) const;
+  bool IsPointed(const VyrMathPoint2D& at, int direction) const;
+  void Flatten(int piece, double from, double to, int depth);
+  double MeasureArea(const Chain& chain) const;
+  // First chord that the straight way meets; with `leaving`, only where it leaves a region.
+  Hit FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, int except) const;
+  void Meet(const Chord& chord, const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, Hit& best) const;
+  // Farthest place of a chain in a direction.
+  VyrMathPoint2D FindFarthest(int chain, const VyrMathVector2D& ahead) const;
+  const VyrBoxTree& GetTree() const;
+
+  const VyrSurface* surface_;
+  short side_;
+  double period_[2];
+  std::vector<Piece> pieces_;
+  std::vector<Chain> chains_;
+  std::vector<Chord> chords_;
+  mutable VyrBoxTree tree_;
+  mutable std::size_t chordsInTree_ = 0;
+};

@@ -1,0 +1,52 @@
+#pragma once
+#include <vector>
+
+#include "VyrMathBox.h"
+
+// Tree over boxes that are given once, counted from 0. A question costs what its answer is large. Empty boxes are never
+// found.
+class VyrBoxTree {
+public:
+  VyrBoxTree() = default;
+  explicit VyrBoxTree(const std::vector<VyrMathBox>& boxes);
+
+  const VyrMathBox& GetBox() const { return nodes_.empty() ? empty_ : nodes_[0].box; }
+
+  // Numbers of the boxes that come within the tolerance, in rising order.
+  std::vector<int> Find(const VyrMathBox& box, double tolerance = 0) const;
+  // The same for all boxes of another tree: pairs (box here, box there) in rising order.
+  std::vector<std::pair<int, int>> FindPairs(const VyrBoxTree& other, double tolerance = 0) const;
+  // Calls `found` with the number of every box that passes the test. The test must pass each box that holds one that
+  // passes.
+  template <class Test, class Found>
+  void Walk(Test test, Found found) const;
+
+private:
+  struct Node {
+    VyrMathBox box;
+    int second = 0;  // the first child follows its parent; 0 for a leaf
+    int item = 0;
+  };
+  void Build(const std::vector<VyrMathBox>& boxes, int* from, int* to);
+
+  std::vector<Node> nodes_;
+  VyrMathBox empty_;
+};
+
+template <class Test, class Found>
+void VyrBoxTree::Walk(Test test, Found found) const {
+  std::vector<int> open;
+  if (!nodes_.empty()) open.push_back(0);
+  while (!open.empty()) {
+    const int at = open.back();
+    open.pop_back();
+    const Node& node = nodes_[at];
+    if (!test(node.box)) continue;
+    if (!node.second) {
+      found(node.item);
+    } else {
+      open.push_back(node.second);
+      open.push_back(at + 1);
+    }
+  }
+}

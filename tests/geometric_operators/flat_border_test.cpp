@@ -1,0 +1,136 @@
+#include <gtest/gtest.h>
+
+#include "VyrCylinder.h"
+#include "VyrFlatBorder.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrMathAxis.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrTorus.h"
+
+namespace {
+
+class FlatBorders : public testing::Test {
+protected:
+  FlatBorders() : factory_(VyrCreateKroContainer()) {}
+  ~FlatBorders() override { VyrCloseKroContainer(factory_); }
+
+  VyrFlatBorder::Piece Along(const VyrPCurve* curve, int sense = 1) {
+    const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
+    return sense > 0 ? VyrFlatBorder::Piece{curve, low, high} : VyrFlatBorder::Piece{curve, high, low};
+  }
+  VyrFlatBorder::Piece Line(VyrSurface* surface, double u0, double v0, double u1, double v1) {
+    return Along(factory_->CreatePLine(surface, {u0, v0, surface}, {u1, v1, surface}));
+  }
+  std::vector<VyrFlatBorder::Piece> Polygon(VyrSurface* surface, const std::vector<VyrMathPoint2D>& corners) {
+    std::vector<VyrFlatBorder::Piece> pieces;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const VyrMathPoint2D &a = corners[i], &b = corners[(i + 1) % corners.size()];
+      pieces.push_back(Line(surface, a.GetX(), a.GetY(), b.GetX(), b.GetY()));
+    }
+    return pieces;
+  }
+
+  VyrGeoFactory* factory_;
+};
+
+}  // namespace
+
+TEST_F(FlatBorders, PlaceInASquareWithARoundHoleFromBothSides) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  VyrPCurve* const circle = factory_->CreatePCircle(plane, {5, 5, plane}, 2, 0, Vyr2PI);
+  VyrFlatBorder border(plane);
+  border.AddChain(Polygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}));
+  border.AddChain({Along(circle, -1)});
+  EXPECT_NEAR(border.GetChains()[0].area, 100, 1e-9);
+  EXPECT_NEAR(border.GetChains()[1].area, -4 * VyrPI, 1e-9);
+  VyrFlatBorder turned(plane, -1);
+  turned.AddChain(Polygon(plane, {{0, 0}, {0, 10}, {10, 10}, {10, 0}}));
+  turned.AddChain({Along(circle)});
+  for (double u = -1.5; u < 12; u += 0.5) {
+    for (double v = -1.5; v < 12; v += 0.5) {
+      const double radius = std::hypot(u - 5, v - 5);
+      if (std::abs(radius - 2) < 1e-3 || u == 0 || u == 10 || v == 0 || v == 10) continue;
+      const bool isInside = u > 0 && u < 10 && v > 0 && v < 10 && radius > 2;
+      EXPECT_EQ(border.IsInside({u, v}), isInside) << u << " " << v;
+      EXPECT_EQ(turned.IsInside({u, v}), isInside) << u << " " << v;
+    }
+  }
+}
+
+TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
+  VyrCylinder* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, -10, 10);
+  const double turn = 2 * Vyr2PI;
+  VyrFlatBorder border(cylinder);
+  border.AddChain({Line(cylinder, 0, 1, turn, 1)});
+  // In two pieces, and a whole turn away.
+  border.AddChain({Line(cylinder, 2 * turn, 4, 1.5 * turn, 4), Line(cylinder, turn / 2, 4, 0, 4)});
+  border.AddChain(
+      Polygon(cylinder, {{turn - 1, 2}, {turn - 1, 3}, {turn + 1, 3}, {turn + 1, 2}}));  // a window on the seam
+  EXPECT_EQ(border.GetChains()[0].turns[0], 1);
+  EXPECT_EQ(border.GetChains()[1].turns[0], -1);
+  EXPECT_NEAR(border.GetChains()[2].area, -2, 1e-9);
+  EXPECT_EQ(border.GroupRegions().size(), 1u);
+  for (double u = 0.1; u < turn; u += 0.3) {
+    for (const double v : {0.5, 1.5, 2.5, 3.5, 4.5}) {
+      const bool isInWindow = v == 2.5 && (u < 1 || u > turn - 1);
+      EXPECT_EQ(border.IsInside({u, v}), v > 1 && v < 4 && !isInWindow) << u << " " << v;
+    }
+  }
+}
+
+TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
+  const double r = 3, quarter = r * VyrPIBY2;
+  VyrSphere* const sphere = factory_->CreateSphere(VyrMathAxis(), r);
+  VyrFlatBorder octant(sphere), cap(sphere), whole(sphere), half(sphere);
+  octant.AddChain(
+      {Line(sphere, 0, 0, quarter, 0), Line(sphere, quarter, 0, quarter, quarter), Line(sphere, 0, quarter, 0, 0)});
+  EXPECT_NEAR(octant.GetChains()[0].area, quarter * quarter, 1e-9);
+  EXPECT_TRUE(octant.IsInside({quarter / 2, quarter * 0.99}));
+  EXPECT_FALSE(octant.IsInside({1.5 * quarter, quarter * 0.99}));
+  cap.AddChain({Line(sphere, 0, 1, 4 * quarter, 1)});
+  EXPECT_TRUE(cap.IsInside({1, 2}));
+  EXPECT_FALSE(cap.IsInside({1, 0}));
+  // The seam up and down again holds the whole sphere, half a turn further a half.
+  whole.AddChain({Line(sphere, 4 * quarter, -quarter, 4 * quarter, quarter), Line(sphere, 0, quarter, 0, -quarter)});
+  EXPECT_NEAR(whole.GetChains()[0].area, 8 * quarter * quarter, 1e-9);
+  half.AddChain(
+      {Line(sphere, quarter, -quarter, quarter, quarter), Line(sphere, 3 * quarter, quarter, 3 * quarter, -quarter)});
+  EXPECT_NEAR(half.GetChains()[0].area, 4 * quarter * quarter, 1e-9);
+  EXPECT_TRUE(half.IsInside({0.5, 0.3}));
+  EXPECT_FALSE(half.IsInside({2 * quarter, 0.3}));
+}
+
+TEST_F(FlatBorders, ChainsOfSeveralRegionsFindTheirOwn) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  VyrFlatBorder border(plane);
+  VyrPCurve* const circle = factory_->CreatePCircle(plane, {5, 5, plane}, 3, 0, Vyr2PI);
+  border.AddChain({Along(circle, -1)});                                       // 0: hole of the square
+  border.AddChain(Polygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}));      // 1
+  border.AddChain({Along(circle)});                                           // 2: disc in that hole
+  border.AddChain(Polygon(plane, {{4, 4}, {4, 6}, {6, 6}, {6, 4}}));          // 3: hole of the disc
+  border.AddChain(Polygon(plane, {{1, 1}, {1, 1.5}, {1.5, 1.5}, {1.5, 1}}));  // 4: second hole of the square
+  const std::vector<std::vector<int>> expected{{1, 0, 4}, {2, 3}};
+  EXPECT_EQ(border.GroupRegions(), expected);
+}
+
+TEST_F(FlatBorders, TorusCutByTwoMeridiansAndBetweenTwoRings) {
+  VyrTorus* const torus = factory_->CreateTorus(VyrMathAxis(), 5, 2, 0, Vyr2PI, 0, Vyr2PI);
+  const double across = 2 * Vyr2PI, around = 5 * Vyr2PI;
+  VyrFlatBorder border(torus);
+  border.AddChain({Line(torus, 10, 0, 10, across)});
+  border.AddChain({Line(torus, 10, across, 10, 0)});
+  border.AddChain({Line(torus, 20, 0, 20, across)});
+  border.AddChain({Line(torus, 20, across, 20, 0)});
+  const std::vector<std::vector<int>> expected{{0, 3}, {1, 2}};
+  EXPECT_EQ(border.GroupRegions(), expected);
+  VyrFlatBorder rings(torus);
+  rings.AddChain({Line(torus, 0, 1, around, 1)});
+  rings.AddChain({Line(torus, around, 3, 0, 3)});
+  EXPECT_EQ(rings.GroupRegions().size(), 1u);
+  EXPECT_TRUE(rings.IsInside({around - 0.1, 2}));
+  EXPECT_FALSE(rings.IsInside({0.1, 0.5}));
+}

@@ -1,0 +1,25 @@
+#include <gtest/gtest.h>
+
+#include "VyrBoxTree.h"
+
+TEST(BoxTree, FindsWhatAScanFinds) {
+  std::vector<VyrMathBox> boxes;
+  unsigned random = 7;
+  const auto next = [&] { return (random = random * 1103515245u + 12345u) % 1000 / 10.0; };
+  for (int i = 0; i < 300; ++i) {
+    const VyrMathPoint corner(next(), next(), next());
+    boxes.emplace_back(corner, corner + VyrMathVector(next(), next(), next()) * 0.1);
+  }
+  boxes[17].SetEmpty();
+  const VyrBoxTree tree(boxes);
+  std::vector<std::pair<int, int>> pairs;
+  for (int i = 0; i < 300; ++i) {
+    std::vector<int> near;
+    for (int j = 0; j < 300; ++j) {
+      if (boxes[i].IsIntersecting(boxes[j], 0.5)) near.push_back(j), pairs.push_back({i, j});
+    }
+    EXPECT_EQ(tree.Find(boxes[i], 0.5), near);
+  }
+  EXPECT_EQ(tree.FindPairs(tree, 0.5), pairs);
+  EXPECT_TRUE(VyrBoxTree().Find(boxes[0]).empty());
+}
