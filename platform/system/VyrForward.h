@@ -268,7 +268,6 @@ VYR_CLASS(VyrPolyLayDownOper);
 VYR_CLASS(VyrPolyNeighbourhoodLayer);
 VYR_CLASS(VyrPolyPointTriangleDistance);
 VYR_CLASS(VyrPolyProjectOper);
-VYR_CLASS(VyrPolyRefCounted);
 VYR_CLASS(VyrPolySurfaceParamLayer);
 VYR_CLASS(VyrPolyTopOper);
 VYR_CLASS(VyrPolyVoxelTree);
@@ -428,6 +427,9 @@ enum VyrMathDiagnostic : int;
 enum VyrSkillValue : int;
 enum VyrIsoParameter : int;
 enum class VyrCrvEvalCommand;
+
+using VyrPolyRefCounted = VyrKroUseCounted;
+using VyrMathAdvancedBox = VyrMathOBB;
 
 // The hash tables, defined in VyrHashTable.h and VyrAssocTable.h.
 template <class T>

@@ -1,0 +1,6 @@
+#pragma once
+#include "VyrForward.h"
+
+// Polyhedral body from an exact one, domain for domain: edges become segments, faces triangles, volumes stay volumes.
+// Unbounded planes and lines come over whole. The journal tells what became of each cell. Null for a null body.
+VyrBody* VyrCreatePolyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact, const VyrTessSettings& settings);

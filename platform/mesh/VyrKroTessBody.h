@@ -1,0 +1,34 @@
+#pragma once
+#include <memory>
+#include <unordered_map>
+
+#include "VyrForward.h"
+#include "VyrKroEdgeTess.h"
+#include "VyrKroFaceTess.h"
+#include "VyrKroTessellateParam.h"
+#include "VyrTessSettings.h"
+
+// One tessellation of a whole body, asked for single cells: each is meshed on first demand and kept. Neighbouring faces
+// fit without cracks. Tangents and normals turn by at most 45 degrees from point to point.
+class VyrKroTessBody : public VyrKroUseCounted {
+public:
+  VYR_META_CLASS(VyrKroTessBody, VyrKroUseCounted)
+  VyrKroTessBody(VyrBody* body, const VyrKroTessellateParam& param);
+  ~VyrKroTessBody() override;
+
+  double GetSag() const { return param_.GetSag(); }
+  // 0 with a tessellation that stays this object's; E_FAIL and null for an infinite cell.
+  int GetFaceTess(VyrFace* face, VyrKroFaceTess*& tess);
+  int GetEdgeTess(VyrEdge* edge, VyrKroEdgeTess*& tess);
+
+private:
+  VyrBody* body_;
+  VyrKroTessellateParam param_;
+  VyrTessSettings settings_;
+  std::unordered_map<const VyrFace*, std::unique_ptr<VyrKroFaceTess>> faces_;
+  std::unordered_map<const VyrEdge*, std::unique_ptr<VyrKroEdgeTess>> edges_;
+};
+
+// Null for a null body; released by the caller.
+VyrKroTessBody* VyrKroCreateTessBody(VyrBody* body, VyrSoftwareConfiguration* configuration,
+                                     const VyrKroTessellateParam& param, int = 1, int = 1);

@@ -1,0 +1,37 @@
+#pragma once
+#include "VyrPolyTopOper.h"
+
+// Splits and trims. Side 1 keeps the pieces to which the other body's normal points (left of a wire), -1 the opposite
+// ones, 2 chooses by cells. Pieces without a side stay; common ones come from the first body.
+class VyrPolyCutOper : public VyrPolyTopOper {
+public:
+  VYR_META_CLASS(VyrPolyCutOper, VyrPolyTopOper)
+  // A split cuts the first body only: its second side is 0.
+  VyrPolyCutOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* first, VyrBody* second, int side1, int side2,
+                 int dimension);
+  // The pieces that hold or touch a cell to keep stay; without such cells all but those to remove.
+  void SetSelectedCells(const VyrListPtrVyrCell& remove, const VyrListPtrVyrCell& keep);
+  // The splitting body is an unbounded plane, and pieces that it does not cut are judged by their side of it too.
+  void SetKeepHalfSpaceMode(int on) { halfSpace_ = on != 0; }
+  void SetContactThreshold(double tolerance) { SetTolerance(tolerance); }
+  // False makes a closed wire cut at a single vertex an error.
+  void AuthorizeStopAtClosure(bool on) { stopAtClosure_ = on; }
+
+protected:
+  VyrBody* Work(const VyrListPtrVyrBody& inputs) override;
+  bool NeedsPolyhedralCopy(int input) const override;
+
+private:
+  int sides_[2], dimension_;
+  bool halfSpace_ = false, stopAtClosure_ = true;
+  VyrListPtrVyrCell remove_, keep_;
+};
+
+VyrPolyCutOper* VyrCreatePolySplitShellTopOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* shell,
+                                               VyrBody* splitting, int side);
+VyrPolyCutOper* VyrCreatePolySplitWireTopOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire,
+                                              VyrBody* splitting, int side);
+VyrPolyCutOper* VyrCreatePolyTrimShellsTopOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* first,
+                                               VyrBody* second, int side1, int side2);
+VyrPolyCutOper* VyrCreatePolyTrimWiresTopOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* first, VyrBody* second,
+                                              int side1, int side2);
