@@ -48,6 +48,8 @@ public:
   int CompareParams(const VyrCrvParam& a, const VyrCrvParam& b) const;
   // Both ends of the present limits at one point.
   bool IsClosed() const;
+  // A straight line at constant speed.
+  virtual bool IsStraight() const { return false; }
   // The parameters inside the range at which a derivative may jump, in order.
   virtual void GetBreaks(double low, double high, std::vector<double>& breaks) const;
   // The curve whose parameters are this one's: itself, or the reference curve of an edge curve.

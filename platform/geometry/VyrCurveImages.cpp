@@ -149,7 +149,7 @@ VyrGeometry* VyrEdgeCurve::CreateImage(VyrCloneManager& manager) const {
   VyrEdgeCurve* const image = CreateEmpty(manager.GetFactory());
   image->low_ = reference * low_;
   image->high_ = reference * high_;
-  image->Adopt(parts, std::move(members));
+  image->Adopt(std::move(parts), std::move(members));
   return image;
 }
 

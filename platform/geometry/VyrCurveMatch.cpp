@@ -132,10 +132,15 @@ bool RunOppositeWays(const VyrCurveStretch& first, const VyrCurveStretch& second
   return sense < 0;
 }
 
+bool DoEndsMeet(const VyrCurveStretch& first, const VyrCurveStretch& second, double VyrCurveStretch::*end,
+                double resolution) {
+  return EvalPoint(*first.curve, first.*end).DistanceTo(EvalPoint(*second.curve, second.*end)) <= resolution;
+}
+
 // Takes off the end of one stretch what reaches beyond the same end of the other.
 void CutToFoot(VyrCurveStretch& first, VyrCurveStretch& second, double VyrCurveStretch::*end, double resolution) {
+  if (DoEndsMeet(first, second, end, resolution)) return;
   const VyrMathPoint a = EvalPoint(*first.curve, first.*end), b = EvalPoint(*second.curve, second.*end);
-  if (a.DistanceTo(b) <= resolution) return;
   const double onFirst = FindNearest(first, b), onSecond = FindNearest(second, a);
   const auto isInside = [resolution](const VyrCurveStretch& stretch, double foot) {
     return std::abs(foot - stretch.start) > resolution && std::abs(foot - stretch.end) > resolution;
@@ -155,6 +160,7 @@ void CutToFoot(VyrCurveStretch& first, VyrCurveStretch& second, double VyrCurveS
 VyrParamMap VyrMatchCurves(const VyrCurveStretch& first, const VyrCurveStretch& second, double resolution,
                            const VyrMathSetOfPointsND* pairs) {
   const VyrParamMap linear(first.start, first.end, second.start, second.end);
+  if (first.curve->IsStraight() && second.curve->IsStraight()) return linear;
   const Matcher matcher(first, second);
   const double tolerance = resolution / 200;
   bool isClose = true;
@@ -225,6 +231,10 @@ bool VyrFindCommonPart(VyrCurveStretch& first, VyrCurveStretch& second, double r
 }
 
 bool VyrCutToCommonPart(VyrCurveStretch& first, VyrCurveStretch& second, double resolution) {
+  if (DoEndsMeet(first, second, &VyrCurveStretch::start, resolution) &&
+      DoEndsMeet(first, second, &VyrCurveStretch::end, resolution)) {
+    return true;
+  }
   const double sense = second.end - second.start;
   CutToFoot(first, second, &VyrCurveStretch::start, resolution);
   CutToFoot(first, second, &VyrCurveStretch::end, resolution);

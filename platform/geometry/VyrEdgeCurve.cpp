@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <memory>
+#include <span>
 
 #include "VyrCurveMatch.h"
 #include "VyrErrors.h"
@@ -139,14 +140,10 @@ int VyrEdgeCurve::GetMappingKind(const VyrCurve* a, const VyrCurve* b) const {
 void VyrEdgeCurve::AppendPart(Members& members, double low, double high, const Part& part,
                               const VyrMathSetOfPointsND* pairs) {
   const auto* const edgeCurve = dynamic_cast<const VyrEdgeCurve*>(part.curve);
-  Members own;
-  if (edgeCurve) {
-    own = edgeCurve->members_;
-  } else {
-    own.push_back({part.curve, dynamic_cast<VyrPCurve*>(part.curve), {}});
-  }
+  const Member single{part.curve, dynamic_cast<VyrPCurve*>(part.curve), {}};
+  const std::span<const Member> own = edgeCurve ? std::span(edgeCurve->members_) : std::span(&single, 1);
   if (members.empty()) {
-    members = std::move(own);
+    members.assign(own.begin(), own.end());
     return;
   }
   const auto isNew = [&members](const Member& member) { return !Find(members, member.curve); };
@@ -160,13 +157,15 @@ void VyrEdgeCurve::AppendPart(Members& members, double low, double high, const P
     link = Find(members, shared->curve)->map;
     back = shared->map;
   } else {
-    link = VyrMatchCurves({members.front().curve, low, high},
-                          {own.front().curve, part.start.GetParam(), part.end.GetParam()}, tolerance.GetResolution(),
-                          pairs);
+    // Where the ends do not face each other, only what the two have in common tells which places belong together.
+    const VyrCurveStretch whole{members.front().curve, low, high}, other = GetStretch(part);
+    VyrCurveStretch first = whole, second = other;
+    const double resolution = tolerance.GetResolution();
+    const bool isCut = VyrCutToCommonPart(first, second, resolution);
+    link = isCut ? VyrMatchCurves(first, second, resolution, pairs) : VyrMatchCurves(whole, other, resolution, pairs);
   }
-  const Members before = members;
   for (const Member& member : own) {
-    if (Find(before, member.curve)) continue;
+    if (!isNew(member)) continue;
     members.push_back({member.curve, member.pcurve,
                        VyrParamMap::Chain(link, back, member.map, low, high, tolerance.GetLengthTolerance() / 10)});
   }
@@ -199,14 +198,15 @@ std::vector<VyrEdgeCurve::Former> VyrEdgeCurve::FindFormers(const Members& membe
   return formers;
 }
 
-void VyrEdgeCurve::Assemble(const std::vector<Part>& parts, const VyrMathSetOfPointsND* pairs) {
+void VyrEdgeCurve::Assemble(std::vector<Part> parts, const VyrMathSetOfPointsND* pairs) {
   Members members;
+  members.reserve(parts.size());
   const double low = parts.front().start.GetParam(), high = parts.front().end.GetParam();
   for (const Part& part : parts) AppendPart(members, low, high, part, pairs);
   formers_ = FindFormers(members, low, high);
   low_ = low;
   high_ = high;
-  Adopt(parts, std::move(members));
+  Adopt(std::move(parts), std::move(members));
 }
 
 void VyrEdgeCurve::AddPart(const Part& part) {
@@ -214,16 +214,16 @@ void VyrEdgeCurve::AddPart(const Part& part) {
   AppendPart(members, low_, high_, part, nullptr);
   std::vector<Part> parts = parts_;
   parts.push_back(part);
-  Adopt(parts, std::move(members));
+  Adopt(std::move(parts), std::move(members));
 }
 
-void VyrEdgeCurve::Adopt(const std::vector<Part>& parts, Members members) {
+void VyrEdgeCurve::Adopt(std::vector<Part> parts, Members members) {
   VyrListPtrVyrGeometry before, now;
   GetChildren(before);
   for (const Part& part : parts_) {
     if (auto* edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve)) edgeCurve->containingTag_ = 0;
   }
-  parts_ = parts;
+  parts_ = std::move(parts);
   members_ = std::move(members);
   for (Part& part : parts_) {
     part.limits = part.curve->GetLimits();
@@ -290,7 +290,7 @@ void VyrEdgeCurve::Update() {
   // The first part to all others, then each of these to it.
   for (std::size_t i = 1; i < parts.size(); ++i) cut(parts.front(), parts[i], parts.front());
   for (std::size_t i = 1; i < parts.size(); ++i) cut(parts.front(), parts[i], parts[i]);
-  Assemble(parts);
+  Assemble(std::move(parts));
 }
 
 // ---- Quality
@@ -300,25 +300,28 @@ double VyrEdgeCurve::GetGapAt(const VyrCrvParam& at) const {
 }
 
 double VyrEdgeCurve::MeasureGapAt(double t) const {
-  if (members_.size() < 2) return 0;
+  double greatest = 0;
   std::vector<VyrMathPoint> points;
+  points.reserve(members_.size());
   for (const Member& member : members_) {
     VyrCrvEvalLocal at;
     member.curve->EvalAt(member.map.Eval(t), 0, at);
+    for (const VyrMathPoint& other : points) greatest = std::max(greatest, at.point.SquareDistanceTo(other));
     points.push_back(at.point);
-  }
-  double greatest = 0;
-  for (const VyrMathPoint& a : points) {
-    for (const VyrMathPoint& b : points) greatest = std::max(greatest, a.SquareDistanceTo(b));
   }
   return std::sqrt(greatest);
 }
 
 double VyrEdgeCurve::MeasureGap() const {
   if (members_.size() < 2) return 0;
+  // Lines are farthest apart at an end.
+  const auto isStraight = [](const Member& member) {
+    return member.map.GetKind() < VyrParamMap::kTable && member.curve->IsStraight();
+  };
+  const int samples = std::all_of(members_.begin(), members_.end(), isStraight) ? 1 : kGapSamples;
   double gap = 0;
-  for (int k = 0; k <= kGapSamples; ++k) {
-    gap = std::max(gap, MeasureGapAt(std::lerp(low_, high_, double(k) / kGapSamples)));
+  for (int k = 0; k <= samples; ++k) {
+    gap = std::max(gap, MeasureGapAt(std::lerp(low_, high_, double(k) / samples)));
   }
   return gap;
 }

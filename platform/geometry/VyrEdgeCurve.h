@@ -46,6 +46,7 @@ public:
 
   double ReadParam(const VyrCrvParam& at) const override;
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
+  bool IsStraight() const override { return members_.front().curve->IsStraight(); }
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
   const VyrCurve* GetParamOwner() const override;
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
@@ -65,7 +66,7 @@ protected:
   explicit VyrEdgeCurve(VyrGeoFactory* factory) : VyrCurve(factory) {}
   // Makes the curves and maps anew from the parts; the first one gives the parameter. Pairs are known places of the
   // first and the second. Throws when a part gives no such stretch, and nothing has changed then.
-  void Assemble(const std::vector<Part>& parts, const VyrMathSetOfPointsND* pairs = nullptr);
+  void Assemble(std::vector<Part> parts, const VyrMathSetOfPointsND* pairs = nullptr);
   void AddPart(const Part& part);
   // Of the parts the first one that does not contain the curve, when another one does.
   VyrCurve* GetOtherPart(const VyrCurve* curve) const;
@@ -101,7 +102,7 @@ private:
                          const VyrMathSetOfPointsND* pairs);
   const VyrParamMap* FindMap(const VyrCurve* owner) const;
   std::vector<Former> FindFormers(const Members& members, double low, double high) const;
-  void Adopt(const std::vector<Part>& parts, Members members);
+  void Adopt(std::vector<Part> parts, Members members);
   static VyrCurveStretch GetStretch(const Part& part);
   static void Follow(Part& part);
   double MeasureGapAt(double t) const;

@@ -100,15 +100,18 @@ VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCur
   return CreatePointOnEdgeCurve(edgeCurve, 1, &on, &at);
 }
 
+// A parameter given on another curve of the edge curve is meant on this one.
 VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCurve, int count, VyrCurve* const* curves,
                                                            const VyrCrvParam* params) {
   if (!edgeCurve || count < 1 || !curves || !params) return nullptr;
+  std::vector<VyrCrvParam> own;
   bool isPlace = false;
   for (int i = 0; i < count; ++i) {
-    if (!curves[i] || params[i].IsUnset() || !params[i].IsOnCurve(curves[i])) return nullptr;
-    isPlace = isPlace || !edgeCurve->ConvertParam(params[i], edgeCurve).IsUnset();
+    own.push_back(params[i].IsOnCurve(curves[i]) ? params[i] : edgeCurve->ConvertParam(params[i], curves[i]));
+    if (own.back().IsUnset()) return nullptr;
+    isPlace = isPlace || !edgeCurve->ConvertParam(own.back(), edgeCurve).IsUnset();
   }
-  return isPlace ? new VyrPointOnEdgeCurve(this, edgeCurve, count, curves, params) : nullptr;
+  return isPlace ? new VyrPointOnEdgeCurve(this, edgeCurve, count, curves, own.data()) : nullptr;
 }
 
 VyrMacroPoint* VyrGeoFactory::CreateMacroPoint(const VyrListPtrVyrPoint& points) {

@@ -13,6 +13,7 @@ public:
   const VyrMathLine& GetMathLine() const { return line_; }
 
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
+  bool IsStraight() const override { return true; }
   int GetParam(const VyrMathPoint& point, VyrCrvParam& param) const override;
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;

@@ -63,16 +63,19 @@ VyrSurLimits VyrPLine::GetPieceBox(double low, double high) const {
   return {{a.uv.GetX(), a.uv.GetY(), GetSurface()}, {b.uv.GetX(), b.uv.GetY(), GetSurface()}};
 }
 
+bool VyrPLine::IsStraight() const {
+  return dynamic_cast<const VyrPlane*>(GetSurface()->GetBasicSurface()) != nullptr;
+}
+
 // The surface knows the shape of its iso-parametric lines; place and speed come from the curve, so that parameters
 // agree.
 VyrMathCurve* VyrPLine::GetMathCurve(VyrCrvLimits* limits, int* sameOrientation) const {
-  const bool isPlane = dynamic_cast<const VyrPlane*>(GetSurface()->GetBasicSurface()) != nullptr;
   const VyrIsoParameter kind = GetIsoParameter();
-  if (kind == VyrIsoNone && !isPlane) return nullptr;
+  if (kind == VyrIsoNone && !IsStraight()) return nullptr;
   VyrCrvEvalLocal start;
   EvalAt(0, 1, start);
   std::unique_ptr<VyrMathCurve> shape;
-  if (isPlane) {
+  if (IsStraight()) {
     shape = std::make_unique<VyrMathLine>(start.point, start.d1);
   } else {
     const std::unique_ptr<VyrMathCurve> iso(GetSurface()->CreateIsoCurve(start_, kind));

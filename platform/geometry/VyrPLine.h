@@ -14,6 +14,7 @@ public:
   VyrSurParam GetEnd() const { return end_; }
 
   void EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const override;
+  bool IsStraight() const override;
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
 
 protected:

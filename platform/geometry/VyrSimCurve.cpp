@@ -6,10 +6,11 @@ VyrSimCurve::VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curve
                          const std::vector<VyrCrvLimits>& limits, const std::vector<short>& orientations)
     : VyrEdgeCurve(factory) {
   std::vector<Part> parts;
+  parts.reserve(limits.size());
   for (std::size_t i = 0; i < limits.size(); ++i) {
     parts.push_back(MakePart(curves[i + 1], limits[i], orientations[i] * orientations[0]));
   }
-  Assemble(parts);
+  Assemble(std::move(parts));
 }
 
 VyrEdgeCurve::Part VyrSimCurve::MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int orientation) {

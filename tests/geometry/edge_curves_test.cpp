@@ -97,6 +97,16 @@ TEST_F(EdgeCurves, TieCurvesOfAnySpeedAndSense) {
   }
 }
 
+TEST_F(EdgeCurves, TakeACurveThatCoversOnlyAPart) {
+  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
+  VyrPLine* part = factory->CreatePLine(MakeFloor(), {22, 0}, {10, 0});
+  VyrSimCurve* edgeCurve = factory->CreateSimCurve(line);
+  edgeCurve->AddCurve(part, 0.0, -1);
+  EXPECT_EQ(edgeCurve->GetLimits().GetHigh().GetParam(), 30);
+  EXPECT_NEAR(edgeCurve->ConvertParam(VyrCrvParam(15, line), part).GetParam(), 7, 1e-9);
+  EXPECT_LT(edgeCurve->GetGap(), 1e-9);
+}
+
 TEST_F(EdgeCurves, KeepBothSidesOfASeam) {
   VyrCylinder* cylinder = MakeCylinder();
   double lowU, lowV, highU, highV;
