@@ -6,6 +6,8 @@
 // Debug saver: writes objects to a file in words, without freezing or changing them.
 class VyrCX_NKro {
 public:
+  static constexpr const char kFileExtension[] = ".kro";
+
   // Null unless debugging is on and asks for that name, which is the normal case. The object stays the saver's own.
   static VyrCX_NKro* GetDebug(const char* name, const char* second = "", int unused = 0);
 

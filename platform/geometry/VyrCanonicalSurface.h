@@ -7,7 +7,8 @@
 class VyrCanonicalSurface : public VyrSurface {
 public:
   VYR_META_CLASS(VyrCanonicalSurface, VyrSurface)
-  int GetTypeId() const override { return 0x6050004; }
+  static constexpr int kTypeId = 0x6050004;
+  int GetTypeId() const override { return kTypeId; }
 
   // As given at creation. On the image under a mirror U runs from the first direction away from the second one.
   const VyrMathAxis& GetAxis() const { return axis_; }

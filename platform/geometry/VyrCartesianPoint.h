@@ -7,7 +7,8 @@ class VyrCartesianPoint : public VyrPoint {
 public:
   VYR_META_CLASS(VyrCartesianPoint, VyrPoint)
   VyrCartesianPoint(VyrGeoFactory* factory, const VyrMathPoint& at) : VyrPoint(factory), at_(at) {}
-  int GetTypeId() const override { return 0x4100003; }
+  static constexpr int kTypeId = 0x4100003;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrMathPoint GetMathPoint() const override { return at_; }
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;

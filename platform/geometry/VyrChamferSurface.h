@@ -7,7 +7,8 @@ public:
   VYR_META_CLASS(VyrChamferSurface, VyrBlendSurface)
   VyrChamferSurface(VyrGeoFactory* factory, VyrSurface* shape, const VyrBlendData& data)
       : VyrBlendSurface(factory, shape, data) {}
-  int GetTypeId() const override { return 0x6010004; }
+  static constexpr int kTypeId = 0x6010004;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 };

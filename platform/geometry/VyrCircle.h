@@ -9,7 +9,8 @@ public:
   VYR_META_CLASS(VyrCircle, VyrCurve)
   // Angles in radians from the circle's first direction.
   VyrCircle(VyrGeoFactory* factory, const VyrMathCircle& circle, double start, double end);
-  int GetTypeId() const override { return 0x3310004; }
+  static constexpr int kTypeId = 0x3310004;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrMathCircle GetMathCircle() const { return circle_; }
 

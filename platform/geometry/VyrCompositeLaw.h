@@ -8,7 +8,8 @@ class VyrCompositeLaw : public VyrLaw {
 public:
   VYR_META_CLASS(VyrCompositeLaw, VyrLaw)
   VyrCompositeLaw(VyrGeoFactory* factory, const VyrRawCollPV& laws);
-  int GetTypeId() const override { return 0x11000002; }
+  static constexpr int kTypeId = 0x11000002;
+  int GetTypeId() const override { return kTypeId; }
 
   // Parameters where the chain starts, changes and ends, both ends counted, from 0.
   int GetNumberOfBreaks() const { return static_cast<int>(laws_.size()) + 1; }

@@ -7,7 +7,8 @@ class VyrCone : public VyrCanonicalSurface {
 public:
   VYR_META_CLASS(VyrCone, VyrCanonicalSurface)
   VyrCone(VyrGeoFactory* factory, const VyrMathAxis& axis, double radius, double halfAngle, const VyrSurLimits& domain);
-  int GetTypeId() const override { return 0x6053005; }
+  static constexpr int kTypeId = 0x6053005;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrMathPoint GetApex() const { return axis_.GetOrigin() + axis_.GetThirdDirection() * apexHeight_; }
   // Between axis and ruling.

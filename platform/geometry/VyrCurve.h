@@ -18,7 +18,8 @@ struct VyrCrvEvalLocal {
 class VyrCurve : public VyrGeometry {
 public:
   VYR_META_CLASS(VyrCurve, VyrGeometry)
-  int GetTypeId() const override { return 0x3000002; }
+  static constexpr int kTypeId = 0x3000002;
+  int GetTypeId() const override { return kTypeId; }
   int GetDimension() const override { return 1; }
 
   // An unset or foreign parameter throws.

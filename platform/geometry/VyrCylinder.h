@@ -7,7 +7,8 @@ public:
   VYR_META_CLASS(VyrCylinder, VyrCanonicalSurface)
   VyrCylinder(VyrGeoFactory* factory, const VyrMathAxis& axis, double radius, const VyrSurLimits& domain)
       : VyrCanonicalSurface(factory, axis, radius, 0, domain) {}
-  int GetTypeId() const override { return 0x6051005; }
+  static constexpr int kTypeId = 0x6051005;
+  int GetTypeId() const override { return kTypeId; }
 
   double GetRadius() const { return uScale_; }
 

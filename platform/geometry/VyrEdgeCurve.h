@@ -14,7 +14,8 @@ struct VyrCurveStretch;
 class VyrEdgeCurve : public VyrCurve {
 public:
   VYR_META_CLASS(VyrEdgeCurve, VyrCurve)
-  int GetTypeId() const override { return 0x3400003; }
+  static constexpr int kTypeId = 0x3400003;
+  int GetTypeId() const override { return kTypeId; }
 
   // From 1, the reference curve first, always in the same order.
   int GetNbCurves() const { return static_cast<int>(members_.size()); }

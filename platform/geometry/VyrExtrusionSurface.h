@@ -8,7 +8,8 @@ public:
   VYR_META_CLASS(VyrExtrusionSurface, VyrSurface)
   VyrExtrusionSurface(VyrGeoFactory* factory, VyrCurve* profile, const VyrMathDirection& direction, double low,
                       double high);
-  int GetTypeId() const override { return 0x60d0004; }
+  static constexpr int kTypeId = 0x60d0004;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrCurve* GetProfile() const { return profile_; }
   const VyrMathDirection& GetDirection() const { return direction_; }

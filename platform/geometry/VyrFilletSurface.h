@@ -7,7 +7,8 @@ public:
   VYR_META_CLASS(VyrFilletSurface, VyrBlendSurface)
   VyrFilletSurface(VyrGeoFactory* factory, VyrSurface* shape, const VyrBlendData& data)
       : VyrBlendSurface(factory, shape, data) {}
-  int GetTypeId() const override { return 0x6060004; }
+  static constexpr int kTypeId = 0x6060004;
+  int GetTypeId() const override { return kTypeId; }
 
   // 2 with two supports; callers treat other kinds as plain surfaces.
   int GetKind() const { return data_.kind; }

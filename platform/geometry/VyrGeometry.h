@@ -99,7 +99,5 @@ private:
   bool awaitsFreeing_ = false;
 };
 
-using VyrIKroObject = VyrGeometry;
 using VyrObject = VyrGeometry;
 using VyrKroObject = VyrGeometry;
-using VyrListPtrVyrIKroObject = VyrListPtr<VyrGeometry>;

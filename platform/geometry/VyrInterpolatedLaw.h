@@ -7,7 +7,8 @@ class VyrInterpolatedLaw : public VyrLaw {
 public:
   VYR_META_CLASS(VyrInterpolatedLaw, VyrLaw)
   VyrInterpolatedLaw(VyrGeoFactory* factory, int count, const double* parameters, const double* values);
-  int GetTypeId() const override { return 0x13000002; }
+  static constexpr int kTypeId = 0x13000002;
+  int GetTypeId() const override { return kTypeId; }
 
   // Imposed at single points, counted from 0 as created.
   void SetFirstDerivative(int point, double value);

@@ -8,7 +8,8 @@ public:
   VYR_META_CLASS(VyrIntersectionCurve, VyrEdgeCurve)
   VyrIntersectionCurve(VyrGeoFactory* factory, VyrPCurve* first, const VyrCrvLimits& firstLimits, VyrPCurve* second,
                        const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND& params, double gap);
-  int GetTypeId() const override { return 0x3410004; }
+  static constexpr int kTypeId = 0x3410004;
+  int GetTypeId() const override { return kTypeId; }
 
   // Of its two p-curves, the one that does not contain the given curve.
   VyrCurve* GetOtherCurve(const VyrCurve* curve) const;

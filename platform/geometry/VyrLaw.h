@@ -9,7 +9,8 @@
 class VyrLaw : public VyrGeometry {
 public:
   VYR_META_CLASS(VyrLaw, VyrGeometry)
-  int GetTypeId() const override { return 0x10000001; }
+  static constexpr int kTypeId = 0x10000001;
+  int GetTypeId() const override { return kTypeId; }
 
   // Side 0 is the value from the left, 1 from the right: at a jump they differ.
   double Eval(double t, int side = 1) const;

@@ -7,7 +7,8 @@ class VyrLine : public VyrCurve {
 public:
   VYR_META_CLASS(VyrLine, VyrCurve)
   VyrLine(VyrGeoFactory* factory, const VyrMathLine& line, double low, double high);
-  int GetTypeId() const override { return 0x3500003; }
+  static constexpr int kTypeId = 0x3500003;
+  int GetTypeId() const override { return kTypeId; }
 
   // With the parameters of the curve.
   const VyrMathLine& GetMathLine() const { return line_; }

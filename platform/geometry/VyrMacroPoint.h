@@ -8,7 +8,8 @@ class VyrMacroPoint : public VyrPoint {
 public:
   VYR_META_CLASS(VyrMacroPoint, VyrPoint)
   explicit VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points = {});
-  int GetTypeId() const override { return 0x4200003; }
+  static constexpr int kTypeId = 0x4200003;
+  int GetTypeId() const override { return kTypeId; }
 
   // Nothing moves; a point already there changes nothing.
   void AddPoint(VyrPoint* point);

@@ -9,7 +9,8 @@ public:
   // `params` holds pairs of parameters along the common range; null computes them.
   VyrMergedCurve(VyrGeoFactory* factory, VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second,
                  const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND* params);
-  int GetTypeId() const override { return 0x3420004; }
+  static constexpr int kTypeId = 0x3420004;
+  int GetTypeId() const override { return kTypeId; }
 
   // Of the two that it was made from, the one that does not contain the given curve.
   VyrCurve* GetOtherCurve(const VyrCurve* curve) const;

@@ -8,7 +8,8 @@ class VyrNurbsCurve : public VyrCurve {
 public:
   VYR_META_CLASS(VyrNurbsCurve, VyrCurve)
   VyrNurbsCurve(VyrGeoFactory* factory, const VyrNurbsBasis& basis, const VyrNurbsPoles& poles);
-  int GetTypeId() const override { return 0x3600003; }
+  static constexpr int kTypeId = 0x3600003;
+  int GetTypeId() const override { return kTypeId; }
 
   const VyrNurbsBasis& GetBasis() const { return basis_; }
   const VyrNurbsPoles& GetPoles() const { return poles_; }

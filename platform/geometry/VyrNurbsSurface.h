@@ -8,7 +8,8 @@ public:
   VYR_META_CLASS(VyrNurbsSurface, VyrSurface)
   // Poles with u running fastest, all weights positive.
   VyrNurbsSurface(VyrGeoFactory* factory, const VyrNurbsBasis& u, const VyrNurbsBasis& v, VyrNurbsPoles poles);
-  int GetTypeId() const override { return 0x6070004; }
+  static constexpr int kTypeId = 0x6070004;
+  int GetTypeId() const override { return kTypeId; }
 
   int GetDegree(int direction) const { return GetBasis(direction).GetDegree(); }
   // Closes smoothly on itself.

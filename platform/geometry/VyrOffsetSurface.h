@@ -6,7 +6,8 @@ class VyrOffsetSurface : public VyrSurface {
 public:
   VYR_META_CLASS(VyrOffsetSurface, VyrSurface)
   VyrOffsetSurface(VyrGeoFactory* factory, VyrSurface* reference, double offset);
-  int GetTypeId() const override { return 0x6040004; }
+  static constexpr int kTypeId = 0x6040004;
+  int GetTypeId() const override { return kTypeId; }
 
   // Signed, along the reference surface's normal.
   double GetOffset() const { return offset_; }

@@ -9,7 +9,8 @@ public:
   // Angles in radians from the plane's first direction about its normal.
   VyrPCircle(VyrGeoFactory* factory, VyrSurface* plane, const VyrSurParam& centre, double radius, double start,
              double end);
-  int GetTypeId() const override { return 0x3710004; }
+  static constexpr int kTypeId = 0x3710004;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrSurParam GetCentre() const { return {centre_.GetX(), centre_.GetY(), GetSurface()}; }
   double GetRadius() const { return radius_; }

@@ -15,7 +15,8 @@ struct VyrPCrvEvalLocal {
 class VyrPCurve : public VyrCurve {
 public:
   VYR_META_CLASS(VyrPCurve, VyrCurve)
-  int GetTypeId() const override { return 0x3700003; }
+  static constexpr int kTypeId = 0x3700003;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrSurface* GetSurface() const { return surface_; }
   // On the right side of a seam; an end on a seam has exactly the bound's value.

@@ -7,7 +7,8 @@ class VyrPLine : public VyrPCurve {
 public:
   VYR_META_CLASS(VyrPLine, VyrPCurve)
   VyrPLine(VyrGeoFactory* factory, VyrSurface* surface, const VyrSurParam& start, const VyrSurParam& end);
-  int GetTypeId() const override { return 0x3740004; }
+  static constexpr int kTypeId = 0x3740004;
+  int GetTypeId() const override { return kTypeId; }
 
   // As given, bit for bit.
   VyrSurParam GetStart() const { return start_; }

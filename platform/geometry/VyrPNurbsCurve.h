@@ -8,7 +8,8 @@ class VyrPNurbsCurve : public VyrPCurve {
 public:
   VYR_META_CLASS(VyrPNurbsCurve, VyrPCurve)
   VyrPNurbsCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrNurbsBasis& basis, const VyrNurbsPoles& poles);
-  int GetTypeId() const override { return 0x3770004; }
+  static constexpr int kTypeId = 0x3770004;
+  int GetTypeId() const override { return kTypeId; }
 
   const VyrNurbsBasis& GetBasis() const { return basis_; }
   const VyrNurbsPoles& GetPoles() const { return poles_; }

@@ -7,7 +7,8 @@ public:
   VYR_META_CLASS(VyrPiecewiseConstantLaw, VyrLaw)
   // Rising parameters; the value given with one holds up to the next.
   VyrPiecewiseConstantLaw(VyrGeoFactory* factory, int count, const double* parameters, const double* values);
-  int GetTypeId() const override { return 0x12000002; }
+  static constexpr int kTypeId = 0x12000002;
+  int GetTypeId() const override { return kTypeId; }
 
 protected:
   VyrLaw* Copy(VyrGeoFactory* factory) const override;

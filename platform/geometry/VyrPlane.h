@@ -8,7 +8,8 @@ public:
   VYR_META_CLASS(VyrPlane, VyrSurface)
   // Reaches beyond every point of the model.
   VyrPlane(VyrGeoFactory* factory, const VyrMathPlane& plane);
-  int GetTypeId() const override { return 0x6090004; }
+  static constexpr int kTypeId = 0x6090004;
+  int GetTypeId() const override { return kTypeId; }
 
   const VyrMathPlane& GetMathPlane() const { return plane_; }
   const VyrMathPoint& GetOrigin() const { return plane_.GetOrigin(); }

@@ -6,7 +6,8 @@
 class VyrPoint : public VyrGeometry {
 public:
   VYR_META_CLASS(VyrPoint, VyrGeometry)
-  int GetTypeId() const override { return 0x4000002; }
+  static constexpr int kTypeId = 0x4000002;
+  int GetTypeId() const override { return kTypeId; }
   int GetDimension() const override { return 0; }
 
   virtual VyrMathPoint GetMathPoint() const = 0;

@@ -7,7 +7,8 @@ class VyrPointOnCurve : public VyrPoint {
 public:
   VYR_META_CLASS(VyrPointOnCurve, VyrPoint)
   VyrPointOnCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvParam& at);
-  int GetTypeId() const override { return 0x4300003; }
+  static constexpr int kTypeId = 0x4300003;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrCurve* GetCurve() const { return curve_; }
   virtual VyrCrvParam GetParam() const { return param_; }

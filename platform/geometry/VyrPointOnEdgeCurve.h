@@ -11,7 +11,8 @@ public:
   VYR_META_CLASS(VyrPointOnEdgeCurve, VyrPointOnCurve)
   VyrPointOnEdgeCurve(VyrGeoFactory* factory, VyrEdgeCurve* edgeCurve, int count, VyrCurve* const* curves,
                       const VyrCrvParam* params);
-  int GetTypeId() const override { return 0x4310004; }
+  static constexpr int kTypeId = 0x4310004;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrEdgeCurve* GetEdgeCurve() const;
   // On the edge curve.

@@ -7,7 +7,8 @@ class VyrPointOnSurface : public VyrPoint {
 public:
   VYR_META_CLASS(VyrPointOnSurface, VyrPoint)
   VyrPointOnSurface(VyrGeoFactory* factory, VyrSurface* surface, const VyrSurParam& at);
-  int GetTypeId() const override { return 0x4400003; }
+  static constexpr int kTypeId = 0x4400003;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrSurface* GetSurface() const { return surface_; }
   VyrSurParam GetParam() const { return param_; }

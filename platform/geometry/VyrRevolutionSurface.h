@@ -9,7 +9,8 @@ public:
   VYR_META_CLASS(VyrRevolutionSurface, VyrSurface)
   VyrRevolutionSurface(VyrGeoFactory* factory, VyrCurve* profile, const VyrMathAxis& axis, double uScale, double start,
                        double end);
-  int GetTypeId() const override { return 0x60a0004; }
+  static constexpr int kTypeId = 0x60a0004;
+  int GetTypeId() const override { return kTypeId; }
 
   VyrCurve* GetProfile() const { return profile_; }
   const VyrMathAxis& GetAxis() const { return axis_; }

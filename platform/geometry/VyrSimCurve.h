@@ -9,7 +9,8 @@ public:
   // Range of each curve, and 1 or -1 for its sense against the first one.
   VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves, const std::vector<VyrCrvLimits>& limits,
               const std::vector<short>& orientations);
-  int GetTypeId() const override { return 0x3430004; }
+  static constexpr int kTypeId = 0x3430004;
+  int GetTypeId() const override { return kTypeId; }
 
   // The curve's present limits answer to those of the edge curve, backwards with orientation -1. The gap is measured.
   void AddCurve(VyrCurve* curve, double gap = 0.0, short orientation = 1);

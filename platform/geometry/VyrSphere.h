@@ -7,7 +7,8 @@ public:
   VYR_META_CLASS(VyrSphere, VyrCanonicalSurface)
   VyrSphere(VyrGeoFactory* factory, const VyrMathAxis& axis, double radius, const VyrSurLimits& domain)
       : VyrCanonicalSurface(factory, axis, radius, 0, domain) {}
-  int GetTypeId() const override { return 0x6052005; }
+  static constexpr int kTypeId = 0x6052005;
+  int GetTypeId() const override { return kTypeId; }
 
   const VyrMathPoint& GetCentre() const { return axis_.GetOrigin(); }
   double GetRadius() const { return uScale_; }

@@ -33,7 +33,8 @@ private:
 class VyrSurface : public VyrGeometry {
 public:
   VYR_META_CLASS(VyrSurface, VyrGeometry)
-  int GetTypeId() const override { return 0x6000002; }
+  static constexpr int kTypeId = 0x6000002;
+  int GetTypeId() const override { return kTypeId; }
   int GetDimension() const override { return 2; }
 
   // `command` is a sum of 1 (point), 2 (first) and 8 (second derivatives); the others stay as they were. Exact, also

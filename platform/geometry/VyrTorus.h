@@ -7,7 +7,8 @@ public:
   VYR_META_CLASS(VyrTorus, VyrCanonicalSurface)
   VyrTorus(VyrGeoFactory* factory, const VyrMathAxis& axis, double major, double minor, const VyrSurLimits& domain)
       : VyrCanonicalSurface(factory, axis, major, minor, domain) {}
-  int GetTypeId() const override { return 0x6054005; }
+  static constexpr int kTypeId = 0x6054005;
+  int GetTypeId() const override { return kTypeId; }
 
   double GetMajorRadius() const { return uScale_; }
   double GetMinorRadius() const { return vScale_; }

@@ -406,6 +406,9 @@ using VyrCellHashTable = VyrHashTable<VyrCell>;
 template <class T>
 class VyrSpatialHashTable;
 
+using VyrIKroObject = VyrGeometry;
+using VyrListPtrVyrIKroObject = VyrListPtrVyrGeometry;
+
 class VyrMathVector2D;
 using VyrMathPoint2D = VyrMathVector2D;
 

@@ -1,0 +1,167 @@
+#include "VyrCreateTopAssemble.h"
+
+#include <memory>
+
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrDevelopmentStage.h"
+#include "VyrDomain.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybAssembleShell.h"
+#include "VyrHybAssembleWire.h"
+#include "VyrHybNewAssembleShell.h"
+#include "VyrKronull.h"
+#include "VyrEnvironment.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTopData.h"
+#include "VyrTrace.h"
+#include "VyrKroVersionLevels.h"
+
+namespace {
+
+constexpr int kNoDomain = -1, kMixed = -2;
+
+VyrTopOpIntError UnexpectedInput() {
+  return VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+}
+
+short LevelOf(VyrTopData* topData) {
+  return GetKroLevel(topData->GetSoftwareConfiguration(), "");
+}
+
+void SaveInputs(const VyrListPtrVyrBody& bodies) {
+  if (VyrCX_NKro* saver = VyrCX_NKro::GetDebug("VyrCreateTopAssemble", "", 0)) saver->Save(bodies);
+}
+
+bool HasNull(const VyrListPtrVyrBody& bodies) {
+  return bodies.Locate(nullptr) != 0;
+}
+
+int LargestDimension(const VyrListPtrVyrBody& bodies) {
+  int largest = kNoDomain;
+  for (const VyrBody* body : bodies) {
+    for (int i = 1; i <= body->GetNbDomains(); ++i) largest = std::max(largest, body->GetDomain(i)->GetDimension());
+  }
+  return largest;
+}
+
+// The dimension of all domains, kMixed when they differ.
+int CommonDimension(const VyrListPtrVyrBody& bodies) {
+  int common = kNoDomain;
+  for (const VyrBody* body : bodies) {
+    for (int i = 1; i <= body->GetNbDomains(); ++i) {
+      const int dimension = body->GetDomain(i)->GetDimension();
+      if (common != kNoDomain && common != dimension) return kMixed;
+      common = dimension;
+    }
+  }
+  return common;
+}
+
+bool IsNewJoinForced() {
+  return VyrKroDebugAvailable() && (VyrMathDebug::_integerGetEnv("NewMergeVertices") != 0 ||
+                                    VyrTrace("NewMergeVertices", "Join : new merge vertices").IsActive());
+}
+
+VyrHybAssemble* MakeFront(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies,
+                          std::unique_ptr<VyrExtHybAssemble> extension) {
+  return new VyrHybAssemble(factory, topData, extension.release(), bodies);
+}
+
+}  // namespace
+
+VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
+  if (!factory || !topData || !bodies) throw UnexpectedInput();
+  if (HasNull(*bodies)) {
+    VyrKronull();
+    return nullptr;
+  }
+  SaveInputs(*bodies);
+  std::unique_ptr<VyrExtHybAssemble> extension;
+  switch (LargestDimension(*bodies)) {
+    case 2:
+      if (LevelOf(topData) >= VyrKroVersionLevel_TopAssemble_GoodbyeOldJoin || IsNewJoinForced()) {
+        extension = std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 0);
+        extension->SetUseEdgeCurveForMerge(1);
+      } else {
+        extension = std::make_unique<VyrHybAssembleShell>(factory, topData, bodies);
+      }
+      break;
+    case 1:
+      extension = std::make_unique<VyrHybAssembleWire>(factory, topData, bodies);
+      break;
+    default:
+      throw UnexpectedInput();
+  }
+  return MakeFront(factory, topData, bodies, std::move(extension));
+}
+
+VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
+  if (!topData) {
+    VyrKronull();
+    return nullptr;
+  }
+  const short level = LevelOf(topData);
+  // Older models were told of a bad input by a null operator.
+  const auto refuse = [level]() -> VyrHybAssemble* {
+    if (level >= VyrKroVersionLevel_Join_CheckInputExplicitError) throw UnexpectedInput();
+    VyrKronull();
+    return nullptr;
+  };
+  if (!factory || !bodies) return refuse();
+  SaveInputs(*bodies);
+  if (HasNull(*bodies)) return refuse();
+  const int dimension = CommonDimension(*bodies);
+  if (dimension == 2) {
+    return MakeFront(factory, topData, bodies, std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 0));
+  }
+  if (dimension == 1 && level >= VyrKroVersionLevel_Join_UniqueCreationMethod) {
+    return MakeFront(factory, topData, bodies, std::make_unique<VyrHybAssembleWire>(factory, topData, bodies));
+  }
+  return refuse();
+}
+
+VyrHybAssemble* VyrCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
+  if (!factory || !topData || !bodies) {
+    VyrKronull();
+    return nullptr;
+  }
+  SaveInputs(*bodies);
+  const int dimension = HasNull(*bodies) ? kMixed : CommonDimension(*bodies);
+  if (dimension != 2 && dimension != kNoDomain) {
+    VyrKronull();
+    return nullptr;
+  }
+  auto extension = std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 1);
+  extension->SetAllCellsReport(1);
+  return MakeFront(factory, topData, bodies, std::move(extension));
+}
+
+VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTopData* topData,
+                                                  VyrListPtrVyrBody* bodies) {
+  if (!factory || !topData || !bodies) throw UnexpectedInput();
+  if (HasNull(*bodies)) {
+    VyrKronull();
+    return nullptr;
+  }
+  std::unique_ptr<VyrExtHybAssemble> extension;
+  switch (LargestDimension(*bodies)) {
+    case 2:
+      if (LevelOf(topData) >= VyrKroVersionLevel_Regularize_SeparateConstruction) {
+        extension = std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 0);
+        extension->SetUseEdgeCurveForMerge(1);
+        extension->SetDoRegularization(1);
+      } else {
+        extension = std::make_unique<VyrHybAssembleShell>(factory, topData, bodies);
+      }
+      break;
+    case 1:
+      extension = std::make_unique<VyrHybAssembleWire>(factory, topData, bodies);
+      break;
+    default:
+      throw UnexpectedInput();
+  }
+  return MakeFront(factory, topData, bodies, std::move(extension));
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "VyrForward.h"
+
+class VyrHybAssemble;
+class VyrTopData;
+
+// Makers of the join. The caller owns the operator, sets its options, runs it and takes the result.
+
+// Joins shells or wires; the largest dimension among the bodies' domains decides.
+VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies);
+// The same, but bodies of different dimensions are refused.
+VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies);
+// Joins shells and reports every cell.
+VyrHybAssemble* VyrCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies);
+// Joins and merges faces and edges that continue each other.
+VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTopData* topData,
+                                                  VyrListPtrVyrBody* bodies);

@@ -1,0 +1,69 @@
+#include "VyrHybOperatorImp.h"
+
+#include "VyrExtHybOperatorImp.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrKroVersionLevels.h"
+
+int VyrHybOperatorImp::Run() {
+  if (GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal) {
+    Forward(&VyrExtHybOperatorImp::SetExternalReportIfUnset);
+  }
+  return VyrKroOperator::Run();
+}
+
+int VyrHybOperatorImp::RunOperator() {
+  return Forward(&VyrExtHybOperatorImp::RunOperator);
+}
+
+int VyrHybOperatorImp::RunByInputs() {
+  auto* extension = static_cast<VyrExtHybOperatorImp*>(GetExtensible());
+  if (!extension) {
+    VyrKronull();
+    return 0;
+  }
+  const VyrTopInputDefinitionType inputs = extension->GetInputsDefinitionType();
+  return inputs == VyrTopInputPolyhedral || inputs == VyrTopInputMixed ? extension->RunPolyOperator()
+                                                                       : extension->RunOperator();
+}
+
+VyrBody* VyrHybOperatorImp::GetResult(VyrKroJournalList* journal) {
+  return Forward(&VyrExtHybOperatorImp::GetTheResult, journal);
+}
+VyrBody* VyrHybOperatorImp::GetResult() {
+  return Forward(static_cast<VyrBody* (VyrExtHybOperatorImp::*)()>(&VyrExtHybOperatorImp::GetResult));
+}
+
+VyrExtKroReplay* VyrHybOperatorImp::IsRecordable(short& major, short& minor) {
+  return Forward(&VyrExtHybOperatorImp::IsRecordable, major, minor);
+}
+void VyrHybOperatorImp::WriteInput(VyrKroStream& stream) {
+  Forward(&VyrExtHybOperatorImp::WriteInput, stream);
+}
+void VyrHybOperatorImp::Dump(VyrKroOutput& out) {
+  Forward(&VyrExtHybOperatorImp::Dump, out);
+}
+void VyrHybOperatorImp::RequireDefinitionOfInputAndOutputObjects() {
+  Forward(&VyrExtHybOperatorImp::RequireDefinitionOfInputAndOutputObjects);
+}
+
+short VyrHybOperatorImp::GetFreezeMode() {
+  return Forward(&VyrExtHybOperatorImp::GetFreezeMode);
+}
+void VyrHybOperatorImp::SetFreezeMode(short mode) {
+  Forward(&VyrExtHybOperatorImp::SetFreezeMode, mode);
+}
+double VyrHybOperatorImp::GetTolerance() {
+  return Forward(&VyrExtHybOperatorImp::GetTolerance);
+}
+void VyrHybOperatorImp::SetTolerance(double tolerance) {
+  Forward(&VyrExtHybOperatorImp::SetTolerance, tolerance);
+}
+short VyrHybOperatorImp::GetCheckReport() {
+  return Forward(&VyrExtHybOperatorImp::GetCheckReport);
+}
+void VyrHybOperatorImp::SetCheckReport(short on) {
+  Forward(&VyrExtHybOperatorImp::SetCheckReport, on);
+}
+double VyrHybOperatorImp::GetDistance(VyrDomain* domain) {
+  return Forward(&VyrExtHybOperator::GetDistance, domain);
+}

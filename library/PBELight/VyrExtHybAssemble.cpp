@@ -1,0 +1,319 @@
+#include "VyrExtHybAssemble.h"
+
+#include <cstdlib>
+
+#include "NewTopoProtectedUtilities.h"
+#include "VyrAssembleReplayData.h"
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrDomain.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrEnvironment.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybErrors.h"
+#include "VyrHybMergeFilters.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTopCheckJournal.h"
+#include "VyrTopJournalTools.h"
+#include "VyrKroVersionLevels.h"
+
+namespace {
+
+// Kind of a declared input: its cells go into the result, or are only consulted.
+constexpr int kInputBody = 33, kInputObject = 32;
+constexpr int kBodyCopy = 40;
+
+bool IsOffInEnvironment(const char* variable) {
+  const char* value = VyrGetEnv(variable);
+  return value && std::atoi(value) == 0;
+}
+
+// An explicit choice wins; else the environment's, which is kept with the operator.
+bool ReadTriState(short& state, bool isOff) {
+  if (state == -1) state = !isOff;
+  return state == 1;
+}
+
+}  // namespace
+
+VyrExtHybAssemble::VyrExtHybAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* inputs,
+                                     VyrHybAssemble* front, unsigned char fullAuthorised, StitchingType type)
+    : VyrExtHybOperatorImp(factory, topData, front), fullAuthorised_(fullAuthorised), type_(type) {
+  if (inputs) inputs_ = *inputs;
+  DumpInputBodies();
+}
+
+VyrExtHybAssemble::~VyrExtHybAssemble() {
+  VyrListPtrVyrBody left{suppressBody_};
+  left.Append(targetBodies_);
+  for (VyrBody* body : left) {
+    if (body && body->GetFactory()) body->GetFactory()->Remove(body);
+  }
+  for (VyrKroJournalList* journal : targetJournals_) {
+    if (journal) journal->Release();
+  }
+}
+
+int VyrExtHybAssemble::Run() {
+  VyrKronull();
+  return 0;
+}
+
+void VyrExtHybAssemble::DumpInputBodies() {
+  if (!IsDumpInputActive()) return;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << " --- Dump Input Bodies --- \n       --> nbBodies  = " << inputs_.Size() << "\n";
+  for (int i = 1; i <= inputs_.Size(); ++i) {
+    if (IsDumpLongActive()) {
+      NewTopoProtectedUtilities::HomeMadeDump(inputs_[i]);
+    } else {
+      out << "       _InputBodies(" << i << ")= " << (inputs_[i] ? inputs_[i]->GetPersistentTag() : 0u) << "\n";
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- Options
+
+void VyrExtHybAssemble::SetOption(int& option, int value, const char* setter, double given) {
+  RefuseAfterRun();
+  option = value;
+  if (IsDumpInputActive()) {
+    VyrKroOutput::GetOut() << " --- VyrExtHybAssemble::" << setter << " ( " << given << " ) \n";
+  }
+}
+
+void VyrExtHybAssemble::SetForNewJoin(short& option, short value, const char* setter) {
+  if (type_ != NewShellStitching) {
+    VyrKroOutput::GetOut() << "ERROR!!!!! " << setter << " option is available for TopNewJoinShell only\n";
+    VyrKronull();
+  }
+  if (static_cast<unsigned short>(value) > 1) {
+    VyrKroOutput::GetOut() << "Invalid argument for method " << setter << "\n";
+    VyrKronull();
+  }
+  option = value;
+}
+
+void VyrExtHybAssemble::SetBorderMode(int on) {
+  SetOption(borderMode_, on != 0, "SetBorderMode", on);
+}
+void VyrExtHybAssemble::SetFirstPassMode(int on) {
+  SetOption(firstPassMode_, on != 0, "SetFirstPassMode", on);
+}
+void VyrExtHybAssemble::SetQuickMode(int on) {
+  SetOption(quickMode_, on != 0, "SetQuickMode", on);
+}
+void VyrExtHybAssemble::SetSimplifyMode(int on) {
+  SetOption(simplifyMode_, on != 0, "SetSimplifyMode", on);
+}
+void VyrExtHybAssemble::SetSimplifyModeForNoChange(int mode) {
+  SetOption(simplifyMode_, mode == 0 || mode == 1 ? mode : 2, "SetSimplifyModeForNoChange", mode);
+}
+void VyrExtHybAssemble::SetKeepSmallEdges(int on) {
+  SetOption(keepSmallEdges_, on != 0, "SetKeepSmallEdges", on);
+}
+void VyrExtHybAssemble::SetAngleMode(int on) {
+  SetOption(angleMode_, on != 0, "SetAngleMode", on);
+}
+void VyrExtHybAssemble::SetSuppressMode(int on) {
+  SetOption(suppressMode_, on != 0, "SetSuppressMode", on);
+}
+
+void VyrExtHybAssemble::SetAllAngleErrorInOneShot(int on) {
+  RefuseAfterRun();
+  allAngleErrorInOneShot_ = on != 0;
+}
+
+void VyrExtHybAssemble::SetAngleValue(double degrees) {
+  RefuseAfterRun();
+  angleValue_ = degrees;
+  if (IsDumpInputActive()) {
+    VyrKroOutput::GetOut() << " --- VyrExtHybAssemble::SetAngleValue ( " << degrees << " ) \n";
+  }
+}
+
+VyrBody* VyrExtHybAssemble::GetSuppressBody() {
+  return std::exchange(suppressBody_, nullptr);
+}
+
+void VyrExtHybAssemble::SetCellsToMerge(const VyrListPtrVyrCell& cells) {
+  RefuseAfterRun();
+  if (IsDumpInputActive()) {
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << " --- Dump Input Cells for Local Join --- nbCells = " << cells.Size();
+    for (int i = 1; i <= cells.Size(); ++i) {
+      out << "       --> Cell (" << i << ") = ";
+      if (cells[i]) {
+        out << cells[i]->GetPersistentTag() << "\n";
+      } else {
+        out << "NULL CELL !!!!\n";
+      }
+    }
+  }
+  cellsToMerge_.Append(cells);
+  cellsToMergeMode_ = 1;
+}
+
+void VyrExtHybAssemble::SetMatchingCells(const VyrListPtrVyrCell* cells) {
+  if (cells) cellsToMatch_.push_back(*cells);
+}
+
+void VyrExtHybAssemble::SetReturnSeparateBodies(unsigned char on) {
+  if (GetKroLevel(GetSoftwareConfiguration(), "") < VyrKroVersionLevel_Assemble_MultipleTargetBodies) {
+    VyrKroOutput::GetOut()
+        << "Method SetReturnSeparateBodies can't be used at this level of versioning: please upgrade\n";
+    VyrKronull();
+    return;
+  }
+  returnSeparateBodies_ = on;
+}
+
+void VyrExtHybAssemble::SetKeepElemTillDelete(short on) {
+  SetForNewJoin(keepElemTillDelete_, on, "SetKeepElemTillDelete");
+}
+void VyrExtHybAssemble::SetDoRegularization(short on) {
+  SetForNewJoin(doRegularization_, on, "SetDoRegularization");
+}
+void VyrExtHybAssemble::SetMergeEdgesFromSameShell(short on) {
+  SetForNewJoin(mergeEdgesFromSameShell_, on, "SetMergeEdgesFromSameShell");
+}
+void VyrExtHybAssemble::SetUseEdgeCurveForMerge(short on) {
+  SetForNewJoin(useEdgeCurveForMerge_, on, "SetUseEdgeCurveForMerge");
+}
+
+void VyrExtHybAssemble::SetCleanBorderMode(short on) {
+  if (on && inputs_.Size() != 1) {
+    VyrKroOutput::GetOut() << "ERROR!!!!! SetCleanBorderMode option is available for one input body\n";
+    VyrKronull();
+  }
+  cleanBorderMode_ = on;
+}
+
+void VyrExtHybAssemble::SetCoincidenceDetectionMergeFilter(VyrHybMergeFilters* filter) {
+  if (filter != coincidenceFilter_.get()) coincidenceFilter_.reset(filter);
+}
+
+bool VyrExtHybAssemble::GetCorrectTargetJournals() {
+  static const bool isOff = IsOffInEnvironment("JournalsRequired");
+  return ReadTriState(correctTargetJournals_, isOff);
+}
+bool VyrExtHybAssemble::GetMakeConvexity() {
+  static const bool isOff = IsOffInEnvironment("ConvexitySplitter");
+  return ReadTriState(makeConvexity_, isOff);
+}
+bool VyrExtHybAssemble::GetAllMergedEdgesRequired() {
+  static const bool isOff = IsOffInEnvironment("AllMergedEdgesRequired");
+  return ReadTriState(allMergedEdgesRequired_, isOff);
+}
+
+// ---------------------------------------------------------------------------------------------------- Inputs
+
+VyrBody* VyrExtHybAssemble::GetInputBody(int i) {
+  return inputs_[i + 1];
+}
+
+void VyrExtHybAssemble::SetInputBody(VyrBody* body, int i) {
+  if (i < 0 || i >= inputs_.Size()) {
+    VyrKronull();
+    return;
+  }
+  inputs_[i + 1] = body;
+}
+
+void VyrExtHybAssemble::RequireDefinitionOfInputAndOutputObjects() {
+  for (VyrBody* body : inputs_) AddInputBody(body, kInputBody);
+  VyrListPtrVyrGeometry consulted(cellsToMerge_);
+  for (const VyrListPtrVyrCell& cells : cellsToMatch_) consulted.Append(cells);
+  AddInputObjects(consulted, kInputObject);
+  VyrExtHybOperatorImp::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void VyrExtHybAssemble::SetInputsToReportChecker() {
+  for (VyrBody* body : inputs_) GetReportChecker()->AddInputBody(body, kInputBody);
+  // The working body goes with the operator: the copy is told of the body that the caller gets.
+  VyrBody* const result = targetBodies_.Size() ? targetBodies_[1] : GetTargetBody();
+  if (!GetExternalReport() || !result) return;
+  for (VyrBody* body : inputs_) GetExternalReport()->ReportCopy(kBodyCopy, body, result);
+}
+
+void VyrExtHybAssemble::AdaptVoBOptions() {
+  if (unsigned int* options = GetVoBOptions()) *options |= 0x800 | 0x2000;
+}
+
+// ---------------------------------------------------------------------------------------------------- Results
+
+VyrBody* VyrExtHybAssemble::GetAllMergedEdges() {
+  if (!GetAllMergedEdgesRequired()) {
+    VyrTopOpErrorConverter(VyrHybInputError(0x20002, "UnexpectedOperatorInput"))->Raise();
+  }
+  return nullptr;
+}
+
+void VyrExtHybAssemble::GetAllResults(VyrBody**& bodies, VyrKroJournalList**& journals, int& count) {
+  VyrExtHybOperatorImp::GetAllResults(bodies, journals, count);
+  if (!GetCorrectTargetJournals()) std::fill_n(journals, count, nullptr);
+}
+
+void VyrExtHybAssemble::CorrectTargetJournals() {
+  VyrListPtrVyrBody first, second;
+  ReadInputBodies(first, second);
+  VyrTopJournalTools tools(nullptr, nullptr, nullptr);
+  tools.AddInputBodies(first);
+  tools.AddInputBodies(second);
+  const bool allCells =
+      GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Join_CorrectTargetJournalsFix &&
+      GetAllCellsReport() == 1;
+  tools.CorrectMultiOutputs(targetBodies_, targetJournals_, allCells, 1);
+}
+
+void VyrExtHybAssemble::EventuallySeparateBodies() {
+  if (!returnSeparateBodies_) return;
+  if (!GetFactory()) {
+    VyrKronull();
+    return;
+  }
+  VyrListPtrVyrBody separated;
+  for (VyrBody* body : targetBodies_) {
+    if (!body) continue;
+    VyrListPtrVyrDomain moved;
+    for (int i = 2; i <= body->GetNbDomains(); ++i) {
+      short orientation = 1;
+      VyrDomain* domain = body->GetDomain(i, &orientation);
+      if (!domain) {
+        VyrKronull();
+        continue;
+      }
+      VyrBody* own = GetFactory()->CreateBody();
+      own->AddDomain(domain, orientation);
+      separated.Append(own);
+      moved.Append(domain);
+    }
+    for (VyrDomain* domain : moved) body->RemoveDomain(domain);
+  }
+  targetBodies_.Append(separated);
+}
+
+void VyrExtHybAssemble::MultiplyInternalJournal() {
+  VyrKroJournalList* const internal = GetInternalReport();
+  if (!internal || targetJournals_.Size()) {
+    VyrKronull();
+    return;
+  }
+  bool isFirst = true;
+  for (VyrBody* body : targetBodies_) {
+    if (!body) continue;
+    if (isFirst) {
+      internal->AddRef();
+      targetJournals_.Append(internal);
+    } else {
+      targetJournals_.Append(internal->Duplicate());
+    }
+    isFirst = false;
+  }
+  if (coincidenceDetection_ != 1) SetInternalReport(nullptr);
+  if (targetJournals_.Size() != targetBodies_.Size()) VyrKronull();
+}

@@ -1,0 +1,317 @@
+// Record, replay, output check and printed test scenario of the joins.
+#include "TopoDebugTools.h"
+#include "VyrAssembleReplayData.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCell.h"
+#include "VyrCheckerBody.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrEntryPoint.h"
+#include "VyrExtHybAssemble.h"
+#include "VyrGeoFactory.h"
+#include "VyrEnvironment.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybAssembleRecord.h"
+#include "VyrHybMergeFilters.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroOutput.h"
+#include "VyrKroStream.h"
+#include "VyrKroYrkScaleManager.h"
+#include "VyrKronull.h"
+#include "VyrQuillonLightFactory.h"
+
+namespace {
+
+const char* TrueOrFalse(bool on) {
+  return on ? "TRUE" : "FALSE";
+}
+
+// Writes a line to both the verdicts and the trace.
+void Tell(const std::string& line) {
+  VyrKroOutput::GetStatus() << line << "\n";
+  VyrKroOutput::GetOut() << line << "\n";
+}
+
+// True when the counter is that of the recorded run. Fewer is better, but no longer the recorded result.
+bool CompareCounter(const char* name, const char* unit, int now, int recorded) {
+  std::string line = std::string("   Compare ") + name + " : ";
+  if (now == recorded) {
+    Tell(line + "succeeded");
+    return true;
+  }
+  line += now < recorded ? "improvement to rebaseline (" : "regression (";
+  Tell(line + std::to_string(now) + unit + std::to_string(recorded) + " previously)");
+  return false;
+}
+
+struct Results {
+  explicit Results(VyrExtHybAssemble& join) { join.GetAllResults(bodies, journals, count); }
+  ~Results() {
+    std::free(bodies);
+    std::free(journals);
+  }
+  VyrBody** bodies = nullptr;
+  VyrKroJournalList** journals = nullptr;
+  int count = 0;
+};
+
+}  // namespace
+
+VyrExtKroReplay* VyrExtHybAssemble::IsRecordableExt(short& major, short& minor) {
+  major = 1;
+  minor = 5;
+  return new VyrQuillonLightFactory;
+}
+
+void VyrExtHybAssemble::WriteInputExt(VyrKroStream& stream) {
+  Redefinition();
+  VyrExtTopOperator::WriteInput(stream);
+  long position = 0;
+  short version = 0;
+  stream.OpenWriteStreamHeader(position, version);
+  VyrHybAssembleRecord::Write(stream, *this);
+  stream.CloseWriteStreamHeader(position, version);
+}
+
+VyrHybAssemble* VyrExtHybAssemble::Load(VyrKroStream& stream, short, short, StitchingType type) {
+  auto scaleManager = std::make_unique<VyrKroYrkScaleManager>();
+  VyrGeoFactory* factory = nullptr;
+  VyrTopData data;
+  VyrBodyFreezeMode freezeMode = VyrBodyFreezeOn;
+  VyrListPtrVyrIKroObject first, second;
+  VyrBody* recorded = nullptr;
+  VyrTopOperator::LoadInOutput(stream, factory, data, freezeMode, first, second, recorded, nullptr, scaleManager.get());
+  if (!factory) {
+    VyrKronull();
+    return nullptr;
+  }
+  long position = 0;
+  short headerVersion = 0;
+  VyrHybAssembleRecord record;
+  stream.OpenReadStreamHeader(position, headerVersion);
+  const bool isRead = record.Read(stream, scaleManager->GetScaleRatio(), factory->GetResolution());
+  stream.CloseReadStreamHeader(position, headerVersion);
+  if (!isRead) {
+    VyrKronull();
+    return nullptr;
+  }
+
+  VyrListPtrVyrBody bodies;
+  for (VyrGeometry* object : first) {
+    if (object && object->IsATypeOf(VyrBody::kTypeId)) bodies.Append(static_cast<VyrBody*>(object));
+  }
+  std::unique_ptr<VyrHybAssemble> front(type == NewShellStitching ? VyrCreateNewTopAssemble(factory, &data, &bodies)
+                                                                  : VyrCreateTopAssemble(factory, &data, &bodies));
+  auto* join = front ? static_cast<VyrExtHybAssemble*>(front->RequireExtensible()) : nullptr;
+  if (!join) {
+    VyrKronull();
+    return nullptr;
+  }
+  front->SetFreezeMode(static_cast<short>(freezeMode));
+  front->DefineInputAndOutputObjects(first, second, recorded, nullptr);
+  if (!record.Apply(*front, *join, second)) {
+    VyrKronull();
+    return nullptr;
+  }
+  SetKroYrkScaleManager(front.get(), scaleManager.release());
+  join->CreateReplayData(record.GetVersion(), type);
+  return front.release();
+}
+
+VyrHybAssemble* VyrLoadTopAssembleWire(VyrKroStream& stream, short major, short minor) {
+  return VyrExtHybAssemble::Load(stream, major, minor, WireStitching);
+}
+VyrHybAssemble* VyrLoadTopAssembleShell(VyrKroStream& stream, short major, short minor) {
+  return VyrExtHybAssemble::Load(stream, major, minor, ShellStitching);
+}
+VyrHybAssemble* VyrLoadTopNewJoinShell(VyrKroStream& stream, short major, short minor) {
+  return VyrExtHybAssemble::Load(stream, major, minor, NewShellStitching);
+}
+
+AssembleReplayData* VyrExtHybAssemble::CreateReplayData(short version, StitchingType type) {
+  if (replayData_) VyrKronull();
+  replayData_ = std::make_unique<AssembleReplayData>(AssembleReplayData{version, type});
+  return replayData_.get();
+}
+
+AssembleReplayData* VyrExtHybAssemble::GetReplayData() const {
+  if (!replayData_) VyrKronull();
+  return replayData_.get();
+}
+
+// ---------------------------------------------------------------------------------------------------- Output
+
+void VyrExtHybAssemble::WriteTopOutputExt(VyrKroStream& stream) {
+  VyrExtHybOperatorImp::WriteTopOutputExt(stream);
+  long position = 0;
+  short version = 0;
+  stream.OpenWriteStreamHeader(position, version);
+  stream.WriteLong(nbDiscardedCells_);
+  stream.WriteLong(nbDisassembledEdges_);
+  stream.CloseWriteStreamHeader(position, version);
+}
+
+VyrTopCheckJournal* VyrExtHybAssemble::ReadTopOutputExt(VyrKroStream& stream) {
+  VyrTopCheckJournal* recorded = VyrExtHybOperatorImp::ReadTopOutputExt(stream);
+  AssembleReplayData* data = GetReplayData();
+  if (!data) return recorded;
+  if (data->version >= 15 || (data->version >= 11 && data->type == NewShellStitching)) {
+    long position = 0;
+    short version = 0;
+    stream.OpenReadStreamHeader(position, version);
+    stream.ReadLong(data->nbDiscardedCells);
+    if (data->version >= 12) stream.ReadLong(data->nbDisassembledEdges);
+    stream.CloseReadStreamHeader(position, version);
+  }
+  data->isRead = true;
+  return recorded;
+}
+
+unsigned char VyrExtHybAssemble::ValidateTopOutputExt(VyrTopCheckJournal* recorded, VyrKroOutput& out) {
+  const bool isSame = GetNbResults() > 1 || VyrExtHybOperatorImp::ValidateTopOutputExt(recorded, out);
+  const AssembleReplayData* data = GetReplayData();
+  if (!data || data->type != NewShellStitching || type_ != NewShellStitching) return isSame;
+  const bool sameCells =
+      CompareCounter("NbDiscardedCells", " cells discarded, ", nbDiscardedCells_, data->nbDiscardedCells);
+  const bool sameEdges =
+      CompareCounter("NbDisassembledEdges", " edges disassembled, ", nbDisassembledEdges_, data->nbDisassembledEdges);
+  return isSame && sameCells && sameEdges;
+}
+
+int VyrExtHybAssemble::CheckOutput(VyrKroOutput& out) {
+  if (const int diagnostic = VyrExtHybOperatorImp::CheckOutput(out)) return diagnostic;
+  const char* wanted = VyrGetEnv("JoinCheckOutput_BodyChecker");
+  if (!wanted || !TopoDebugTools::StringContainsField(wanted, "TRUE", ',')) return 0;
+  VyrTopData data(GetSoftwareConfiguration());
+  const Results results(*this);
+  for (int i = 0; i < results.count; ++i) {
+    if (!results.bodies[i]) continue;
+    const std::unique_ptr<VyrCheckerBody> checker(
+        VyrCreateBodyChecker(GetFactory(), &data, results.bodies[i], nullptr));
+    checker->Run();
+    if (!checker->GetLogicalResult()) {
+      VyrKroOutput::GetStatus() << "   BodyChecker : KO\n";
+      return 2;
+    }
+  }
+  VyrKroOutput::GetStatus() << "   BodyChecker : OK\n";
+  return 0;
+}
+
+void VyrExtHybAssemble::DumpOutputExt(VyrKroOutput& out) {
+  VyrExtHybOperatorImp::DumpOutputExt(out);
+  if (type_ != NewShellStitching) return;
+  const Results results(*this);
+  VyrKroOutput::GetStatus() << "Nb results: " << results.count << "\n";
+  int faces = 0;
+  for (int i = 0; i < results.count; ++i) {
+    if (results.bodies[i]) faces += results.bodies[i]->GetNbCells(2);
+  }
+  Tell("   Total number of result faces: " + std::to_string(faces));
+  Tell("   Number of result faces added to a separate result body to avoid orientation problems : " +
+       std::to_string(nbDiscardedCells_));
+  Tell("   Number of couples of edges that were not assembled to avoid orientation problems : " +
+       std::to_string(nbDisassembledEdges_));
+  VyrListPtrVyrKroDiagnosis diagnoses;
+  if (GetTopOperator()) GetTopOperator()->GetFailsafeDiagnosis(diagnoses);
+  for (VyrKroDiagnosis* diagnosis : diagnoses) {
+    VyrKroOutput::GetStatus() << "Stored diagnosis: " << diagnosis->GetMsgId() << "\n";
+    diagnosis->Release();
+  }
+}
+
+void VyrExtHybAssemble::DumpExt(VyrKroOutput& out) {
+  VyrExtHybOperatorImp::DumpExt(out);
+  DumpOptions(out);
+  DumpScenario(out);
+}
+
+void VyrExtHybAssemble::DumpOptions(VyrKroOutput& out) {
+  if (inputs_.Size()) {
+    out << " " << inputs_.Size() << " bodies To assemble  {";
+    for (const VyrBody* body : inputs_) out << " " << (body ? body->GetPersistentTag() : 0u);
+    out << " }\n";
+  } else {
+    out << " No body To assemble\n";
+  }
+  out << " Tolerance of the geometrically coincident elements = " << GetTolerance() << "\n"
+      << "   BorderMode=" << TrueOrFalse(GetBorderMode()) << "\n"
+      << "   FirstPassMode=" << TrueOrFalse(GetFirstPassMode()) << "\n"
+      << "   SimplifyMode=" << TrueOrFalse(GetSimplifyMode()) << "\n"
+      << "   SuppressMode=" << TrueOrFalse(suppressMode_) << "\n"
+      << "   FailsafeMode=" << TrueOrFalse(GetFailsafeMode()) << "\n"
+      << "   AngleMode=" << TrueOrFalse(angleMode_) << " with Angle = " << angleValue_ << "\n"
+      << "   QuickMode=" << TrueOrFalse(GetQuickMode()) << "\n"
+      << "   SmallEdgesMode=" << keepSmallEdges_ << "\n"
+      << "   CellsToMergeMode=" << TrueOrFalse(cellsToMergeMode_) << "\n";
+  if (cellsToMergeMode_) out << " with " << cellsToMerge_.Size() << " cells to merge\n";
+  static constexpr const char* kTypes[] = {"WIRE", "SHELL (OLD)", "SHELL (NEW)"};
+  out << "   Type = " << kTypes[type_] << "\n"
+      << "   IsFullAutorized=" << TrueOrFalse(fullAuthorised_) << "\n"
+      << "   FullReporting=" << TrueOrFalse(GetAllCellsReport()) << "\n"
+      << "   Volume Creation=" << TrueOrFalse(volumeCreationMode_) << "\n";
+  if (type_ == ShellStitching) {
+    out << "   FirstPassIsRunning=" << firstPassIsRunning_ << "\n"
+        << "   TolForWarningOnSharedCell=" << tolForWarningOnSharedCells_ << "\n";
+  }
+  if (type_ == NewShellStitching) {
+    out << "   MergeEdgesFromSameShell=" << mergeEdgesFromSameShell_ << "\n"
+        << "   UseEdgeCurveForMerge=" << useEdgeCurveForMerge_ << "\n"
+        << "   KeepElemTillDelete=" << keepElemTillDelete_ << "\n"
+        << "   DoRegularization=" << doRegularization_ << "\n"
+        << "   CleanBorderMode=" << cleanBorderMode_ << "\n"
+        << "   MergeInternalEdges=" << mergeInternalEdges_ << "\n"
+        << "   CoincidenceDetection=" << coincidenceDetection_ << "\n"
+        << "   CoincidenceDetectionMergeFilter=";
+    if (coincidenceFilter_) {
+      coincidenceFilter_->Dump(out);
+    } else {
+      out << " NULL";
+    }
+    out << "\n";
+  }
+  out << "   CellsToMatchMode=" << TrueOrFalse(GetCellsToMatchMode()) << "\n";
+  if (GetCellsToMatchMode()) out << " with " << static_cast<int>(cellsToMatch_.size()) << " List of cells to merge\n";
+  for (std::size_t i = 0; i < cellsToMatch_.size(); ++i) {
+    out << "   List " << static_cast<int>(i + 1) << ": ";
+    for (const VyrCell* cell : cellsToMatch_[i]) out << (cell ? cell->GetPersistentTag() : 0u) << ", ";
+    out << "\n        ";
+  }
+}
+
+// Source text that makes the same join in the test harness.
+void VyrExtHybAssemble::DumpScenario(VyrKroOutput& out) {
+  out << "if ( S = Manager->CreateRqlScenario( \"RIXXX\", \"AssembleShellShell_RIXXX" << VyrCX_NKro::kFileExtension
+      << "\"  ) )\n{\n\tSTART_Yrk;\n\n\tListPOfVyrBody ShellList;\n\n\tVyrBody *Shell1 = NULL;\n";
+  for (const VyrBody* body : inputs_) {
+    out << "\tShell1 = S->GetBodyFromTag(" << (body ? body->GetPersistentTag() : 0u)
+        << ");\n\tShellList.Append(Shell1);\n";
+  }
+  out << "\n\tdouble epsil = " << GetTolerance()
+      << ";\n\n\t// Result attendu\n\tVyrBody *ResultBody = S->GetBodyFromTag(0);\n\tYrkRqlResultBody aResult;\n"
+         "\taResult.SetExpectedResult(ResultBody);\n\tS->SetExpectedResult(&aResult);\n\n\t// Assemble\n"
+         "\tYrkRqlAssemblyOperator *Operator;\n\tOperator = CreateShellAssemblyOp(Manager, &ShellList,epsil);\n";
+  const bool hasOptions = !GetFirstPassMode() || suppressMode_ || GetBorderMode() || angleMode_;
+  if (hasOptions) {
+    out << "\tif (Operator)\n\t{\n";
+    if (!GetFirstPassMode()) out << "\t\tOperator->SetFirstPassMode(0);\n";
+    if (suppressMode_) out << "\t\tOperator->SetSuppressMode(1);\n";
+    if (GetBorderMode()) out << "\t\tOperator->SetBorderMode(1);\n";
+    if (angleMode_) {
+      out << "\t\tOperator->SetAngleMode(1);\n\t\tOperator->SetAngleValue(" << angleValue_ << ");\n";
+    }
+  }
+  if (useEdgeCurveForMerge_ != 1) out << "   Operator->SetUseEdgeCurveForMerge(" << useEdgeCurveForMerge_ << ");\n";
+  if (hasOptions) out << "  }\n";
+  out << "\tS->SetYrkRqlOperator(Operator);\n\n\tManager->Run(S);\n\n\tShellList.RemoveAll();\n\tdelete Operator;\n"
+         "\tEND_Yrk;\n}\n";
+}
+
+// ---------------------------------------------------------------------------------------------------- Loaders
+
+namespace {
+constexpr char kLibrary[] = "VyrQuillonLight";
+const VyrEntryPoint loadWire(kLibrary, "VyrLoadTopAssembleWire", &VyrLoadTopAssembleWire);
+const VyrEntryPoint loadShell(kLibrary, "VyrLoadTopAssembleShell", &VyrLoadTopAssembleShell);
+const VyrEntryPoint loadNewJoin(kLibrary, "VyrLoadTopNewJoinShell", &VyrLoadTopNewJoinShell);
+}  // namespace

@@ -1,0 +1,396 @@
+#include "VyrExtHybOperatorImp.h"
+
+#include <cstring>
+
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrDevelopmentStage.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrEnvironment.h"
+#include "VyrKroIsUnderYrk.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroStream.h"
+#include "VyrKronull.h"
+#include "VyrLoadTimeSwitches.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCheckJournal.h"
+#include "VyrTopCutting.h"
+#include "VyrTopJournalTools.h"
+#include "VyrTrace.h"
+#include "VyrKroVersionLevels.h"
+
+namespace {
+
+constexpr short kNotRead = -1;
+
+bool IsAtLeast(VyrSoftwareConfiguration* configuration, short level) {
+  return GetKroLevel(configuration, "") >= level;
+}
+
+void RemoveFromItsFactory(VyrBody*& body) {
+  if (body && body->GetFactory()) body->GetFactory()->Remove(body, 1);
+  body = nullptr;
+}
+
+bool HasDomain(const VyrBody* body) {
+  return body->GetNbDomains() > 0;
+}
+
+}  // namespace
+
+VyrExtHybOperatorImp::VyrExtHybOperatorImp(VyrGeoFactory* factory, VyrTopData* topData, VyrTopOperator* front)
+    : VyrExtHybOperator(front) {
+  switches_.fill(kNotRead);
+  VyrExtTopOperator::SetFreezeMode(1);
+  SetTopData(topData);
+  SetFactory(factory);
+
+  VyrTopData local(GetSoftwareConfiguration());
+  internalReport_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  if (!IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
+    SetExternalReportIfUnset();
+  }
+  local.SetJournal(internalReport_.get());
+  if (factory) {
+    workingBody_ = factory->CreateBody();
+    targetBody_ = factory->CreateBody();
+    tolerance_ = factory->GetResolution();
+  } else {
+    VyrKronull();
+  }
+  topoOperator_ = std::make_unique<VyrTopBooleanOperator>(factory, &local, workingBody_);
+}
+
+VyrExtHybOperatorImp::~VyrExtHybOperatorImp() {
+  // The builder holds the working body: it goes first.
+  topoOperator_.reset();
+  RemoveFromItsFactory(workingBody_);
+  RemoveFromItsFactory(targetBody_);
+}
+
+// ---------------------------------------------------------------------------------------------------- Options
+
+void VyrExtHybOperatorImp::RefuseAfterRun() const {
+  if (runDone_) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+}
+
+void VyrExtHybOperatorImp::SetFreezeMode(short mode) {
+  RefuseAfterRun();
+  VyrExtTopOperator::SetFreezeMode(mode != 0);
+}
+
+void VyrExtHybOperatorImp::SetTolerance(double tolerance) {
+  RefuseAfterRun();
+  const double resolution = GetFactory() ? GetFactory()->GetResolution() : 0.0;
+  tolerance_ = std::max(tolerance, resolution);
+}
+
+void VyrExtHybOperatorImp::SetCheckReport(short on) {
+  RefuseAfterRun();
+  checkReport_ = on != 0;
+}
+
+void VyrExtHybOperatorImp::GetParametersForDynFilteringOfAnomalies(VyrAnomalyParameters* anomalies) {
+  if (!anomalies) return;
+  anomalies->Activate_ToleranceG0Parameter(1);
+  anomalies->Set_ToleranceG0Parameter(tolerance_);
+}
+
+VyrExtKroReplay* VyrExtHybOperatorImp::IsRecordable(short& major, short& minor) {
+  major = minor = -1;
+  return nullptr;
+}
+
+void VyrExtHybOperatorImp::WriteNonBodyInputs(VyrKroStream& stream) {
+  stream.WriteShort(1);
+  stream.WriteShort(GetFreezeMode());
+  stream.WriteDouble(tolerance_);
+  stream.WriteShort(checkReport_);
+  stream.WriteShort(allCellsReport_);
+}
+
+void VyrExtHybOperatorImp::ReadNonBodyInputs(VyrKroStream& stream) {
+  short version = 0;
+  stream.ReadShort(version);
+  if (version != 1) VyrKronull();
+  short freezeMode = GetFreezeMode();
+  stream.ReadShort(freezeMode);
+  SetFreezeMode(freezeMode);
+  stream.ReadDouble(tolerance_);
+  stream.ReadShort(checkReport_);
+  stream.ReadShort(allCellsReport_);
+}
+
+void VyrExtHybOperatorImp::SetInputBody(VyrBody*, int) {
+  VyrKronull();
+}
+
+VyrBody* VyrExtHybOperatorImp::GetInputBody(int) {
+  VyrKronull();
+  return nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------------- Journals, bodies
+
+void VyrExtHybOperatorImp::SetExternalReportIfUnset() {
+  if (!externalReport_) externalReport_ = GetTopData()->GetJournal();
+}
+
+void VyrExtHybOperatorImp::SetUserReport(VyrKroJournalList* journal) {
+  if (IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_CorrectJournal)) VyrKronull();
+  userReport_ = journal;
+  if (IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
+    SetExternalReportIfUnset();
+  }
+}
+
+void VyrExtHybOperatorImp::SetTargetBody(VyrBody* body, int remove) {
+  if (remove && body != targetBody_) RemoveFromItsFactory(targetBody_);
+  targetBody_ = body;
+}
+
+void VyrExtHybOperatorImp::RemoveTargetBody() {
+  RemoveFromItsFactory(targetBody_);
+}
+
+void VyrExtHybOperatorImp::SetWorkingBodyOp(VyrBody* body, int remove) {
+  if (remove && workingBody_ && body != workingBody_) topoOperator_->RemoveBody(workingBody_);
+  workingBody_ = body;
+}
+
+void VyrExtHybOperatorImp::RemoveWorkingBodyOp() {
+  RemoveFromItsFactory(workingBody_);
+}
+
+// ---------------------------------------------------------------------------------------------------- Debug switches
+
+short VyrExtHybOperatorImp::ReadSwitch(Switch which) {
+  struct Names {
+    const char *integer, *trace, *title;
+  };
+  static constexpr Names kNames[kNbSwitches] = {
+      {"VyrHybInputDump", "HybDumpInp", "Dump des inputs"},
+      {"VyrHybDump", "HybDump", "Dump des etapes"},
+      {"VyrHybLongDump", "HybLongDump", "Long Dump des etapes"},
+      {"VyrHybReportDump", "HybDumpReport", "Dump du journal"},
+      {"VyrHybReportCheck", nullptr, nullptr},
+      {"VyrHybCheck", "HybCheck", "Qqs Check lors de l'assemble"},
+      {"VyrHybTime", "HybTime", "Calcul du temps CPU"},
+  };
+  short& value = switches_[which];
+  if (value != kNotRead) return value;
+  const Names& names = kNames[which];
+  const bool available = VyrKroDebugAvailable();
+  value = (available && VyrMathDebug::_integerGetEnv(names.integer) == 1) ||
+          (available && names.trace && VyrTrace(names.trace, names.title).IsActive());
+  return value;
+}
+
+short VyrExtHybOperatorImp::IsDumpInputActive() {
+  static const short active = ReadSwitch(kInputDump);
+  return active;
+}
+short VyrExtHybOperatorImp::IsDumpActive() {
+  return ReadSwitch(kDump);
+}
+short VyrExtHybOperatorImp::IsDumpLongActive() {
+  return ReadSwitch(kLongDump);
+}
+short VyrExtHybOperatorImp::IsDumpReportActive() {
+  return ReadSwitch(kReportDump);
+}
+short VyrExtHybOperatorImp::IsCheckJournalActive() {
+  return ReadSwitch(kReportCheck);
+}
+short VyrExtHybOperatorImp::IsHybCheckActive() {
+  return ReadSwitch(kExtraChecks);
+}
+short VyrExtHybOperatorImp::IsHybTimeActive() {
+  return ReadSwitch(kTime);
+}
+
+short VyrExtHybOperatorImp::IsRunningInYrk() {
+  static const bool isOff = [] {
+    const char* checkUp = VyrGetEnv("VyrCX_CHECKUP");
+    return checkUp && std::strstr(checkUp, "NULL");
+  }();
+  return !isOff && VyrKroIsUnderYrk::IsUnderYrk(0, 0, nullptr, nullptr) == 1;
+}
+
+// ---------------------------------------------------------------------------------------------------- Result
+
+VyrBody* VyrExtHybOperatorImp::GetResult() {
+  if (GetNbResults() >= 2 || resultTaken_) return GetTheResult(nullptr);
+  VyrBody* result = GetTheResult(externalReport_);
+  resultTaken_ = true;
+  return result;
+}
+
+VyrBody* VyrExtHybOperatorImp::GetTheResult(VyrKroJournalList* output) {
+  if (!runDone_) throw VyrTopOpIntError("TopOpIntHybOpInvalidGetResultManagement_ERR_7552");
+  if (IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
+    return GetResult_Compatibility(output);
+  }
+  if (!targetBody_) return VyrExtTopMultiResult::GetResult();
+  struct CheckerEnds {
+    std::unique_ptr<VyrTopCheckJournal>& checker;
+    ~CheckerEnds() { checker.reset(); }
+  } checkerEnds{reportChecker_};
+  return HandOver(output);
+}
+
+// Older levels finish the result only when it is asked for.
+VyrBody* VyrExtHybOperatorImp::HandOver(VyrKroJournalList* output) {
+  VyrKroJournalList* const report = GetReport();
+  const VyrString* id = GetOperatorId();
+  if (!id) {
+    VyrKronull();
+    return nullptr;
+  }
+  if (!HasDomain(targetBody_)) {
+    GetFactory()->Remove(targetBody_, 0);
+    targetBody_ = nullptr;
+    SetResult(nullptr);
+    return nullptr;
+  }
+
+  VyrTopData data(GetSoftwareConfiguration(), report);
+  MakeReportChecker(data, targetBody_);
+  VyrListPtrVyrBody inputs;
+  reportChecker_->GetInputBodies(inputs);
+  DumpReport("         --- Report avant Rattrap Journal --- ", report);
+  if (!noRattrapJournal_) {
+    RattrapJournal(internalReport_.get(), targetBody_, inputs);
+  } else if (report) {
+    report->Tass();
+  }
+  DumpReport("         --- Report avant Check Journal --- ", report);
+  EventuallyCheckTheReport();
+
+  // The output journal shares the report; the user's gets a copy, since it is compacted on its own.
+  const VyrRef<VyrKroJournalList> kept(report);
+  if (output && output != internalReport_.get()) {
+    output->InsertJournal(internalReport_.get());
+    internalReport_ = nullptr;
+  }
+  if (userReport_ && userReport_ != report && report) {
+    report->Duplicate(userReport_);
+    userReport_->Tass();
+  }
+  if (!noFinalizeOutput_) FinalizeOutput(targetBody_);
+
+  VyrBody* const result = targetBody_;
+  targetBody_ = nullptr;
+  if (VyrCX_NKro* saver = VyrCX_NKro::GetDebug((*id + "_GetResult").c_str(), "", 0)) {
+    VyrListPtrVyrGeometry saved(inputs);
+    saved.Append(result);
+    saver->Save(saved);
+  }
+  SetResult(result);
+  return result;
+}
+
+void VyrExtHybOperatorImp::DumpReport(const char* title, VyrKroJournalList* journal) {
+  if (!journal || !IsDumpReportActive()) return;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  const VyrString* id = GetOperatorId();
+  out << " ---> Check Journal operator : " << (id ? id->c_str() : "??") << "\n" << title << "\n";
+  journal->Dump(out);
+}
+
+void VyrExtHybOperatorImp::MakeReportChecker(VyrTopData& data, VyrBody* body) {
+  reportChecker_ = std::make_unique<VyrTopCheckJournal>(GetTopOperator(), GetFactory(), &data, body);
+  SetInputsToReportChecker();
+  if (allCellsReport_) reportChecker_->SetJournalCheckOption(3, 1);
+}
+
+void VyrExtHybOperatorImp::RattrapJournal(VyrKroJournalList* journal, VyrBody* body, VyrListPtrVyrBody& inputs) {
+  VyrTopJournalTools tools(journal, body, nullptr);
+  tools.AddInputBodies(inputs);
+  tools.ReplaceOperandes();
+}
+
+void VyrExtHybOperatorImp::EventuallyCallRattrapJournal() {
+  EventuallyCallRattrapJournal_One(targetBody_, internalReport_.get());
+}
+
+void VyrExtHybOperatorImp::EventuallyCallRattrapJournal_One(VyrBody* body, VyrKroJournalList* journal) {
+  if (!body || !HasDomain(body)) return;
+  if (!GetTopOperator() || !GetFactory()) {
+    VyrKronull();
+    return;
+  }
+  struct CheckerEnds {
+    std::unique_ptr<VyrTopCheckJournal>& checker;
+    ~CheckerEnds() { checker.reset(); }
+  } checkerEnds{reportChecker_};
+  VyrTopData data(GetSoftwareConfiguration(), journal);
+  MakeReportChecker(data, body);
+  VyrListPtrVyrBody inputs;
+  reportChecker_->GetInputBodies(inputs);
+  if (!noRattrapJournal_) {
+    RattrapJournal(journal, body, inputs);
+  } else if (journal) {
+    journal->Tass();
+  }
+  EventuallyCheckTheReport();
+}
+
+void VyrExtHybOperatorImp::EventuallyCheckTheReport() {
+  if (!reportChecker_) return;
+  bool hasOpenInput = false;
+  if (IsRunningInYrk() && !VyrGetLoadTimeSwitches().checkJournalForNonFrozenInputs) {
+    VyrListPtrVyrBody inputs;
+    reportChecker_->GetInputBodies(inputs);
+    for (VyrBody* input : inputs) hasOpenInput = hasOpenInput || (input && !input->IsFrozen());
+  }
+  const bool isWanted = VyrTopCheckJournal::CheckOn() || IsCheckJournalActive() || (IsRunningInYrk() && !hasOpenInput);
+  if (isWanted && checkReport_) reportChecker_->Check();
+}
+
+void VyrExtHybOperatorImp::FinalizeOutput(VyrBody* body) {
+  if (!body) return;
+  VyrTopCutting::DesactivateCutting(body);
+  if (VyrCX_NKro* saver = VyrCX_NKro::GetDebug("FinalizeOutput_BeforeFreeze", "", 0)) saver->Save({body});
+  if (GetFreezeMode() == 1) body->Freeze(GetTopOperator());
+}
+
+void VyrExtHybOperatorImp::FinalTreatmentOnResults(VyrListPtrVyrBody& bodies,
+                                                   const VyrListPtrVyrKroJournalList& journals) {
+  if (!GetFactory()) {
+    VyrKronull();
+    return;
+  }
+  if (bodies.Size() != journals.Size()) VyrKronull();
+  for (VyrBody*& body : bodies) {
+    if (!body || HasDomain(body)) continue;
+    GetFactory()->Remove(body, 0);
+    body = nullptr;
+  }
+  for (VyrBody* body : bodies) FinalizeOutput(body);
+}
+
+void VyrExtHybOperatorImp::FinalTreatmentMonoResult(VyrBody*& body, VyrKroJournalList* journal) {
+  VyrListPtrVyrBody bodies{body};
+  FinalTreatmentOnResults(bodies, {journal});
+  if (!bodies[1]) body = nullptr;
+}
+
+void VyrExtHybOperatorImp::FinalTreatmentOnTargetBody() {
+  FinalTreatmentMonoResult(targetBody_, internalReport_.get());
+}
+
+void VyrExtHybOperatorImp::DeclareTargetBodyAsResult() {
+  if (!targetBody_ && !(internalReport_ && internalReport_->HasItems())) {
+    DestroyMultiResultTables();
+    return;
+  }
+  VyrKroJournalList* const journal = internalReport_.get();
+  if (journal) journal->AddRef();  // the result tables take this reference over
+  SetMonoResult(targetBody_, journal);
+  targetBody_ = nullptr;
+  internalReport_ = nullptr;
+}
