@@ -1,0 +1,64 @@
+#pragma once
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+#include "VyrEdgeOnSurface.h"
+
+// Parts a region of a surface along segments that lie in it. Uses around the region have it on their left, as seen from
+// the tip of the surface's normal times `orientation`; segments have it on both sides. A segment that separates nothing
+// takes no part. Works on edges that share their vertices; it edits no cell.
+class VyrFaceArrangement {
+public:
+  // Side 1: the region lies to the left of the edge as it runs.
+  struct Use {
+    VyrEdgeOnSurface edge;
+    short side;
+  };
+  using Loop = std::vector<Use>;
+  // The outer loop first.
+  using Region = std::vector<Loop>;
+
+  VyrFaceArrangement(VyrSurface* surface, short orientation) : surface_(surface), orientation_(orientation) {}
+
+  void AddBorder(const VyrEdgeOnSurface& edge, short side);
+  void AddSegment(const VyrEdgeOnSurface& edge);
+
+  // Throws the error of a shell cut by several wires when segments cross without a common vertex. The region that keeps
+  // the first border use comes first, the others in the order of their first uses.
+  std::vector<Region> Run();
+  const VyrListPtrVyrEdge& GetIdleSegments() const { return idle_; }
+
+private:
+  // An edge with what there is of the region to its left (0) and to its right (1).
+  struct Member {
+    VyrEdgeOnSurface edge[2];  // a seam has a p-curve for each side
+    bool isUsed[2] = {false, false};
+    int loop[2] = {-1, -1};
+    bool isSegment = false;
+  };
+  // One side of a member, as the region runs round it: along the edge on its left, against it on its right.
+  struct Half {
+    int member, side;
+  };
+  // The ends of members at one vertex, counter-clockwise round the surface's normal.
+  using Star = std::vector<std::pair<int, int>>;
+  struct Place {
+    int star, position;
+  };
+
+  void CheckCrossings() const;
+  void BuildStars();
+  std::vector<std::vector<Half>> WalkLoops();
+  // The half that goes on where this one ends: the first one clockwise from the way back.
+  Half GetNext(const Half& half) const;
+  bool DropIdleSegments();
+
+  VyrSurface* surface_;
+  short orientation_;
+  std::vector<Member> members_;
+  std::unordered_map<const VyrEdge*, int> borderMembers_;
+  std::vector<Star> stars_;
+  std::vector<std::array<Place, 2>> places_;  // of each member's start and end
+  VyrListPtrVyrEdge idle_;
+};

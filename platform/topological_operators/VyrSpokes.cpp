@@ -1,0 +1,100 @@
+#include "VyrSpokes.h"
+
+#include <numeric>
+
+#include "VyrCone.h"
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+namespace {
+// Directions that differ by less are told apart by the way the edges go on.
+constexpr double kSameDirection = 1e-3;
+}  // namespace
+
+int VyrSpokes::Add(const VyrEdgeOnSurface& edge, int end) {
+  Spoke spoke{edge, end, {}, 0};
+  const VyrMathPoint at = edge.EvalPoint(end);
+  VyrCrvEvalLocal local;
+  edge.pcurve->EvalAt(edge.GetParam(end), 1, local);
+  spoke.direction = local.d1 * ((edge.end - edge.start) * (end == 0 ? 1 : -1));
+  spoke.length = std::max((edge.EvalPoint(0.5) - at).Norm(), (edge.EvalPoint(1 - end) - at).Norm());
+  // A p-curve may start with speed 0, as at a pole.
+  if (spoke.direction.Norm() <= 1e-6 * spoke.length) spoke.direction = edge.EvalPoint(end ? 1 - 1e-3 : 1e-3) - at;
+  spoke.direction.Normalize();
+  spokes_.push_back(spoke);
+  return Size() - 1;
+}
+
+VyrMathVector VyrSpokes::FindNormal() const {
+  const VyrMathPoint2D at = spokes_[0].edge.EvalUV(spokes_[0].end);
+  VyrMathVector normal;
+  if (surface_->EvalNormal({at.GetX(), at.GetY(), surface_}, normal)) return normal;
+  // At an apex the edges leave round an axis.
+  for (const Spoke& spoke : spokes_) {
+    const VyrMathPoint2D beside = spoke.edge.EvalUV(spoke.end ? 0.99 : 0.01);
+    VyrMathVector there;
+    if (surface_->EvalNormal({beside.GetX(), beside.GetY(), surface_}, there)) normal = normal + there;
+  }
+  if (const auto* const cone = dynamic_cast<const VyrCone*>(surface_->GetBasicSurface())) {
+    const VyrMathVector axis = cone->GetAxis().GetThirdDirection();
+    normal = normal * axis < 0 ? -axis : axis;
+  }
+  normal.Normalize();
+  return normal;
+}
+
+std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
+  std::vector<int> order(spokes_.size());
+  std::iota(order.begin(), order.end(), 0);
+  if (Size() < 2) return order;
+  const VyrMathVector normal = FindNormal();
+  VyrMathVector first = spokes_[0].direction - normal * (normal * spokes_[0].direction);
+  first.Normalize();
+  const VyrMathVector second = normal ^ first;
+  std::vector<double> angles;
+  for (const Spoke& spoke : spokes_) angles.push_back(std::atan2(spoke.direction * second, spoke.direction * first));
+  std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return angles[a] < angles[b]; });
+  if (!byCurvature) return order;
+
+  // Begin after the widest gap, so that no bundle of equal directions is cut in two.
+  const auto gapBefore = [&](std::size_t i) {
+    return i ? angles[order[i]] - angles[order[i - 1]] : angles[order[0]] + Vyr2PI - angles[order.back()];
+  };
+  std::size_t widest = 0;
+  for (std::size_t i = 1; i < order.size(); ++i) widest = gapBefore(i) > gapBefore(widest) ? i : widest;
+  std::rotate(order.begin(), order.begin() + widest, order.end());
+  for (std::size_t i = 1; i < order.size(); ++i) {
+    for (std::size_t k = i; k > 0; --k) {
+      const double turn = std::remainder(angles[order[k]] - angles[order[k - 1]], Vyr2PI);
+      if (std::abs(turn) > kSameDirection || !CurvesLeft(spokes_[order[k]], spokes_[order[k - 1]], normal)) break;
+      std::swap(order[k], order[k - 1]);
+    }
+  }
+  return order;
+}
+
+VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance) const {
+  const VyrMathPoint origin = spoke.edge.EvalPoint(spoke.end);
+  double near = 0, far = 1;
+  for (int turn = 0; turn < 50; ++turn) {
+    const double ratio = 0.5 * (near + far);
+    const double reached = (spoke.edge.EvalPoint(spoke.end ? 1 - ratio : ratio) - origin).Norm();
+    (reached < distance ? near : far) = ratio;
+  }
+  return spoke.edge.EvalPoint(spoke.end ? 1 - far : far);
+}
+
+bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const {
+  const double resolution = surface_->GetTolerance().GetResolution();
+  const double reach = 0.5 * std::min(a.length, b.length);
+  double aside = 0;
+  for (double distance = std::min(10 * resolution, reach); distance <= reach; distance *= 4) {
+    const VyrMathVector apart = EvalAtDistance(b, distance) - EvalAtDistance(a, distance);
+    aside = apart * (normal ^ a.direction);
+    if (std::abs(aside) > 0.1 * resolution) break;
+  }
+  return aside > 0;
+}

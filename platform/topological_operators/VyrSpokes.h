@@ -1,0 +1,35 @@
+#pragma once
+#include <vector>
+
+#include "VyrEdgeOnSurface.h"
+#include "VyrMathPoint.h"
+#include "VyrMathVector.h"
+
+// Edge ends around one vertex on a surface, in the order in which they leave it.
+class VyrSpokes {
+public:
+  explicit VyrSpokes(const VyrSurface* surface) : surface_(surface) {}
+
+  // End 0 is the edge's start, 1 its end. Answers the number of the spoke, from 0.
+  int Add(const VyrEdgeOnSurface& edge, int end);
+  int Size() const { return static_cast<int>(spokes_.size()); }
+  // The numbers of all spokes, counter-clockwise seen from the tip of the surface's normal. Spokes that leave in one
+  // direction stand as they curve away from each other, unless only the directions count.
+  std::vector<int> Sort(bool byCurvature = true) const;
+
+private:
+  struct Spoke {
+    VyrEdgeOnSurface edge;
+    int end;
+    VyrMathVector direction;
+    double length;
+  };
+  VyrMathVector FindNormal() const;
+  // Place of a spoke at a distance from the vertex.
+  VyrMathPoint EvalAtDistance(const Spoke& spoke, double distance) const;
+  // Whether b leaves the common direction to the left of a.
+  bool CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const;
+
+  const VyrSurface* surface_;
+  std::vector<Spoke> spokes_;
+};
