@@ -7,7 +7,6 @@
 #include "VyrCrvLengths.h"
 #include "VyrCurveAffineSupport.h"
 #include "VyrCurveClosure.h"
-#include "VyrCurveTessellator.h"
 #include "VyrDeviationLnCrv.h"
 #include "VyrDistanceCrvSur.h"
 #include "VyrDistanceMinCrvCrv.h"
@@ -213,27 +212,6 @@ VyrCurveAffineSupport* VyrCreateCurveAffineSupport(VyrGeoFactory*, VyrSoftwareCo
   VyrThrowNotImplemented();
 }
 VyrCurveClosure::VyrCurveClosure(VyrCurve*, const VyrCrvLimits&) {
-  VyrThrowNotImplemented();
-}
-VyrCurveTessellator::VyrCurveTessellator(double, double) : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-void VyrCurveTessellator::SetStep(double) {
-  VyrThrowNotImplemented();
-}
-void VyrCurveTessellator::AddCurve(VyrCurve*, const VyrCrvLimits&) {
-  VyrThrowNotImplemented();
-}
-int VyrCurveTessellator::Run() {
-  VyrThrowNotImplemented();
-}
-const VyrMathSetOfPointsND* VyrCurveTessellator::GetPoints(int) const {
-  VyrThrowNotImplemented();
-}
-const VyrMathSetOfPointsND* VyrCurveTessellator::GetParameters(int) const {
-  VyrThrowNotImplemented();
-}
-VyrCurveTessellator::VyrCurveTessellator(VyrSoftwareConfiguration*, double, double) : VyrGeoOperator() {
   VyrThrowNotImplemented();
 }
 VyrDeviationLnCrv::VyrDeviationLnCrv(VyrGeoFactory*, const VyrMathLine&, VyrCurve*)
