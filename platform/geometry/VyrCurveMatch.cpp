@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int kProbes = 9;
-constexpr int kPiecesPerSpan = 6;
+constexpr int kLeastPieces = 6;
 
 // Finds the places on the second curve that belong to places of the first: their feet, moved so that the ends of the
 // stretches meet. The move is spread evenly, and null where the ends lie opposite each other.
@@ -35,8 +35,8 @@ public:
     high_ = std::max(high_, s);
   }
 
-  // On entry s holds a near value.
-  void Match(VyrParamMap::Node& node) const {
+  // On entry s holds a near value. Answers the distance to the foot.
+  double Match(VyrParamMap::Node& node) const {
     const double ratio = (node.t - first_.start) / (first_.end - first_.start);
     const double move = std::lerp(startMove_, endMove_, std::clamp(ratio, 0.0, 1.0));
     const double foot = FindFoot(node.t, node.s - move);
@@ -47,15 +47,16 @@ public:
     node.slope = a.d1 * b.d1 / (b.d1.SquareNorm() + (b.point - a.point) * b.d2);
     if (ratio >= 0 && ratio <= 1) node.slope += (endMove_ - startMove_) / (first_.end - first_.start);
     node.s = foot + move;
+    return a.point.DistanceTo(b.point);
   }
 
   // The same without a near value, inside a part of the second curve.
-  void MatchBetween(VyrParamMap::Node& node, double from, double to) const {
+  double MatchBetween(VyrParamMap::Node& node, double from, double to) const {
     VyrCrvEvalLocal at;
     first_.curve->EvalAt(node.t, 0, at);
     const double low = std::min(from, to), high = std::max(from, to);
     node.s = VyrFindNearest(evaluator_, at.point, VyrGetBreaks(*second_.curve, low, high));
-    Match(node);
+    return Match(node);
   }
 
 private:
@@ -71,30 +72,40 @@ private:
   double startMove_ = 0, endMove_ = 0;
 };
 
-// The known pairs, else places along the first curve, each matched with what is left of the second one.
-std::vector<VyrParamMap::Node> GetFirstNodes(const VyrCurveStretch& first, const VyrCurveStretch& second,
-                                             const Matcher& matcher, const VyrMathSetOfPointsND* pairs) {
-  std::vector<VyrParamMap::Node> nodes{{first.start, second.start, 0}};
-  matcher.Match(nodes.front());
-  nodes.front().s = second.start;
-  const auto add = [&](VyrParamMap::Node node) {
-    const bool isBetween = (node.s - nodes.back().s) * (second.end - node.s) > 0;
-    if (node.t > nodes.back().t && node.t < first.end && isBetween) nodes.push_back(node);
-  };
-  for (int i = 0; pairs && i < pairs->GetNumberOfPoints(); ++i) {
-    VyrParamMap::Node node{pairs->GetPoint(i)[0], pairs->GetPoint(i)[1], 0};
-    matcher.Match(node);
-    add(node);
+// Second parameter of known pairs, straight between them and the ends of the stretches.
+double ReadPairs(const VyrMathSetOfPointsND& pairs, const VyrCurveStretch& first, const VyrCurveStretch& second,
+                 double t) {
+  double lowT = first.start, lowS = second.start;
+  for (int i = 0; i < pairs.GetNumberOfPoints(); ++i) {
+    const double *pair = pairs.GetPoint(i), nextT = pair[0], nextS = pair[1];
+    if (nextT >= t && nextT > lowT) return std::lerp(lowS, nextS, (t - lowT) / (nextT - lowT));
+    if (nextT > lowT) lowT = nextT, lowS = nextS;
   }
-  if (nodes.size() == 1) {
-    const std::vector<double> breaks = VyrGetBreaks(*first.curve, first.start, first.end);
-    for (std::size_t i = 1; i < breaks.size(); ++i) {
-      for (int k = 1; k <= kPiecesPerSpan; ++k) {
-        VyrParamMap::Node node{std::lerp(breaks[i - 1], breaks[i], double(k) / kPiecesPerSpan), 0, 0};
-        matcher.MatchBetween(node, nodes.back().s, second.end);
-        add(node);
-      }
-    }
+  return std::lerp(lowS, second.end, (t - lowT) / (first.end - lowT));
+}
+
+// Places along the first curve, several to each piece of either. Each is sought near its pair, else near where the one
+// before leads, else on all that is left of the second curve.
+std::vector<VyrParamMap::Node> GetFirstNodes(const VyrCurveStretch& first, const VyrCurveStretch& second,
+                                             const Matcher& matcher, double resolution,
+                                             const VyrMathSetOfPointsND* pairs) {
+  const std::vector<double> breaks = VyrGetBreaks(*first.curve, first.start, first.end);
+  const int arcs = static_cast<int>(breaks.size()) - 1;
+  const int pieces = (std::max({kLeastPieces, 2 * arcs, 2 * second.curve->GetNbArcs()}) + arcs - 1) / arcs;
+
+  std::vector<VyrParamMap::Node> nodes{{first.start, second.start, 0}};
+  double distance = matcher.Match(nodes.front());
+  nodes.front().s = second.start;
+  for (int i = 1; i < arcs * pieces; ++i) {
+    const int arc = i / pieces;
+    VyrParamMap::Node node{std::lerp(breaks[arc], breaks[arc + 1], double(i % pieces) / pieces), 0, 0};
+    const VyrParamMap::Node& last = nodes.back();
+    node.s = pairs ? ReadPairs(*pairs, first, second, node.t) : last.s + last.slope * (node.t - last.t);
+    double reached = matcher.Match(node);
+    if (!pairs && reached > 2 * (distance + resolution)) reached = matcher.MatchBetween(node, last.s, second.end);
+    if ((node.s - last.s) * (second.end - node.s) <= 0) continue;
+    distance = reached;
+    nodes.push_back(node);
   }
   nodes.push_back({first.end, second.end, 0});
   matcher.Match(nodes.back());
@@ -172,8 +183,8 @@ VyrParamMap VyrMatchCurves(const VyrCurveStretch& first, const VyrCurveStretch& 
   }
   if (isClose) return linear;
   try {
-    return {GetFirstNodes(first, second, matcher, pairs), [&](VyrParamMap::Node& node) { matcher.Match(node); },
-            tolerance};
+    return {GetFirstNodes(first, second, matcher, resolution, pairs),
+            [&](VyrParamMap::Node& node) { matcher.Match(node); }, tolerance};
   } catch (const VyrKroInputError&) {
     return linear;  // the curves do not follow each other: joined all the same, and their gap tells
   }
@@ -194,8 +205,8 @@ VyrParamMap VyrExtendMatch(const VyrParamMap& map, const VyrCurveStretch& known,
     const double from = isAbove ? known.end : known.start, to = isAbove ? high : low;
     if (isAbove ? to <= from : to >= from) continue;
     VyrParamMap::Node node = read(from);
-    for (int k = 1; k <= kPiecesPerSpan; ++k) {
-      const double next = std::lerp(from, to, double(k) / kPiecesPerSpan);
+    for (int k = 1; k <= kLeastPieces; ++k) {
+      const double next = std::lerp(from, to, double(k) / kLeastPieces);
       node.s += node.slope * (next - node.t);
       node.t = next;
       matcher.Match(node);

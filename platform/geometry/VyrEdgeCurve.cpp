@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int kGapSamples = 24;
+constexpr int kGapSamples = 24, kGapSamplesPerArc = 4;
 
 // How plainly a curve shows its shape: 0 line, 1 circle, 2 and 3 the same in a plane, 4 an iso-parametric line, 5
 // others.
@@ -314,14 +314,16 @@ double VyrEdgeCurve::MeasureGapAt(double t) const {
 
 double VyrEdgeCurve::MeasureGap() const {
   if (members_.size() < 2) return 0;
-  // Lines are farthest apart at an end.
+  double gap = std::max(MeasureGapAt(low_), MeasureGapAt(high_));
   const auto isStraight = [](const Member& member) {
     return member.map.GetKind() < VyrParamMap::kTable && member.curve->IsStraight();
   };
-  const int samples = std::all_of(members_.begin(), members_.end(), isStraight) ? 1 : kGapSamples;
-  double gap = 0;
-  for (int k = 0; k <= samples; ++k) {
-    gap = std::max(gap, MeasureGapAt(std::lerp(low_, high_, double(k) / samples)));
+  if (std::all_of(members_.begin(), members_.end(), isStraight)) return gap;  // lines are farthest apart at an end
+  int samples = kGapSamples;
+  for (const Member& member : members_) samples = std::max(samples, kGapSamplesPerArc * member.curve->GetNbArcs());
+  // Splines that were made through common points meet at their knots: the samples keep off them.
+  for (int k = 0; k < samples; ++k) {
+    gap = std::max(gap, MeasureGapAt(std::lerp(low_, high_, (k + 0.38) / samples)));
   }
   return gap;
 }

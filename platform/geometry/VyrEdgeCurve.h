@@ -47,6 +47,7 @@ public:
 
   double ReadParam(const VyrCrvParam& at) const override;
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
+  int GetNbArcs() const override { return members_.front().curve->GetNbArcs(); }
   bool IsStraight() const override { return members_.front().curve->IsStraight(); }
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
   const VyrCurve* GetParamOwner() const override;

@@ -29,7 +29,7 @@ public:
   // Surely holds the piece.
   VyrSurLimits GetParamBox(const VyrCrvLimits* limits = nullptr) const;
   // Pieces from 1, and the parameter rectangle of each.
-  int GetNbArcs() const;
+  int GetNbArcs() const override;
   int GetArc(const VyrCrvParam& at) const;
   VyrSurLimits GetArcBox(int arc) const;
   // Parameter of a place of the parameter plane; 0 when it is off the curve.

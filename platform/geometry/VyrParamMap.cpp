@@ -42,12 +42,16 @@ VyrParamMap::VyrParamMap(double t0, double t1, double s0, double s1) {
 
 VyrParamMap::VyrParamMap(const std::vector<Node>& nodes, const Target& target, double tolerance) {
   if (nodes.size() < 2 || !IsMonotone(nodes)) throw VyrKroInputError("ParamMapInOrder");
+  const auto misses = [&](const Node& a, const Node& b, double ratio, Node& node) {
+    node.t = std::lerp(a.t, b.t, ratio);
+    const double read = node.s = EvalCubic(a, b, ratio, nullptr);
+    target(node);
+    return !(std::abs(node.s - read) <= tolerance);
+  };
   const std::function<void(const Node&, const Node&, int)> refine = [&](const Node& a, const Node& b, int depth) {
-    Node middle{(a.t + b.t) / 2, 0, 0};
-    middle.s = EvalCubic(a, b, 0.5, nullptr);
-    const double read = middle.s;
-    target(middle);
-    if (depth < kMaxDepth && !(std::abs(middle.s - read) <= tolerance)) {
+    // In the middle of a piece a symmetric miss is null: the places beside it tell.
+    Node middle{}, beside{};
+    if (depth < kMaxDepth && (misses(a, b, 0.5, middle) || misses(a, b, 0.25, beside) || misses(a, b, 0.75, beside))) {
       refine(a, middle, depth + 1);
       nodes_.push_back(middle);
       refine(middle, b, depth + 1);

@@ -97,6 +97,26 @@ TEST_F(EdgeCurves, TieCurvesOfAnySpeedAndSense) {
   }
 }
 
+TEST_F(EdgeCurves, TieAndMergeClosedCurves) {
+  const VyrRawColldouble weights{1, VyrINVSQRT2, 1, VyrINVSQRT2, 1, VyrINVSQRT2, 1, VyrINVSQRT2, 1};
+  std::vector<VyrMathPoint> poles{{10, 0, 0},    {10, 10, 0}, {0, 10, 0},   {-10, 10, 0}, {-10, 0, 0},
+                                  {-10, -10, 0}, {0, -10, 0}, {10, -10, 0}, {10, 0, 0}};
+  const VyrMathPlane plane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0));
+  VyrCircle* circle = factory->CreateCircle(plane, 10);
+  for (const int sense : {1, -1}) {
+    VyrNurbsCurve* rational = factory->CreateNurbsCurve(2, {0, 1, 2, 3, 4}, {3, 2, 2, 2, 3}, poles, &weights);
+    ExpectOnePlace(*factory->CreateSimCurve({circle, rational}, {1, sense}), kFoot);
+    const VyrMergedCurve* merged = factory->CreateMergedCurve(rational, circle);
+    EXPECT_EQ(merged->GetOrientation(circle), sense);
+    EXPECT_TRUE(merged->IsClosed());
+    ExpectOnePlace(*merged, kFoot);
+    std::reverse(poles.begin(), poles.end());
+  }
+  const VyrMergedCurve* arc = factory->CreateMergedCurve(factory->CreateCircle(plane, 10, 1, 4), circle);
+  EXPECT_NEAR(arc->GetLimits().GetLow().GetParam(), 10, 1e-9);
+  EXPECT_NEAR(arc->GetLimits().GetHigh().GetParam(), 40, 1e-9);
+}
+
 TEST_F(EdgeCurves, TakeACurveThatCoversOnlyAPart) {
   VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
   VyrPLine* part = factory->CreatePLine(MakeFloor(), {22, 0}, {10, 0});
