@@ -78,11 +78,6 @@ void GetRadii(const Shape& shape, double& u, double& v) {
   v = shape.kind == Shape::Torus ? shape.minor : shape.radius;
 }
 
-bool IsAround(const VyrGeoView& view, int direction) {
-  const double period = view.GetPeriod(direction);
-  return period > 0 && view.GetRange().Size(direction) > period * (1 - VyrMathh2);
-}
-
 void GetParam(const Shape& shape, const VyrMathPoint& point, double* uv) {
   const VyrMathVector place = shape.frame.ToFrame(point);
   const double angle = std::atan2(place.GetY(), place.GetX()), out = std::hypot(place.GetX(), place.GetY());
@@ -147,7 +142,7 @@ void CollectEvents(const Carrier& carrier, const VyrShapeInView& in, double reso
     for (const Plane& plane : GetSidePlanes(in, direction)) {
       std::vector<double> params;
       carrier.Cross(plane, params);
-      for (const double t : params) events.push_back({t, false, IsAround(*in.view, direction)});
+      for (const double t : params) events.push_back({t, false, in.view->IsWholeTurn(direction)});
     }
   }
   for (const VyrMathPoint& pole : GetPoles(in.shape)) {
@@ -245,7 +240,7 @@ VyrSurSurBranch MakeBranch(const Carrier& carrier, double from, double to, const
 // Parameters that lie beyond a side by no more than the resolution are moved onto it.
 void ClampToRange(const VyrGeoView& view, int offset, double resolution, VyrSurSurBranch& branch) {
   for (int i = 0; i < 2; ++i) {
-    if (IsAround(view, i)) continue;
+    if (view.IsWholeTurn(i)) continue;
     const double low = view.GetRange().low[i], high = view.GetRange().high[i];
     for (VyrTraceNode& node : branch.nodes) {
       double& x = node.x[offset + i];

@@ -50,7 +50,7 @@ protected:
     VyrCurve* curve = nullptr;
     VyrSurface* surface = nullptr;
     VyrEdgeCurve* pointsOn = nullptr;  // holds the curve: points are made on it
-    VyrCrvLimits curveLimits;  // empty: those of the curve
+    VyrCrvLimits curveLimits;          // empty: those of the curve
     VyrSurLimits surfaceLimits;
   };
   // Parameters (u alone for a curve) and point on each input.

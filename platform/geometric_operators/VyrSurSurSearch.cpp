@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrGeoViews.h"
 #include "VyrMathConstants.h"
 
 namespace {
@@ -16,9 +17,7 @@ std::vector<VyrTraceAxis> GetAxes(const VyrGeoView& a, const VyrGeoView& b) {
   for (const VyrGeoView* view : {&a, &b}) {
     for (int i = 0; i < 2; ++i) {
       const VyrGeoRange& range = view->GetRange();
-      const double period = view->GetPeriod(i);
-      const bool around = period > 0 && range.Size(i) > period * (1 - VyrMathh2);
-      axes.push_back({range.low[i], range.high[i], around ? period : 0, view->GetBreaks(i)});
+      axes.push_back({range.low[i], range.high[i], view->IsWholeTurn(i) ? view->GetPeriod(i) : 0, view->GetBreaks(i)});
     }
   }
   return axes;
@@ -40,10 +39,95 @@ VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolu
 
 void VyrSurSurSearch::Run() {
   contactTracer_ = std::make_unique<VyrTracer>(contact_, GetAxes(a_.GetView(), b_.GetView()), resolution_, size_ / 20);
+  FindPoles();
   CollectPairs();
   if (commonArea_) return;
   TraceFromTouches();
   for (const auto& [i, j] : crossing_) StartIn(a_[i], b_[j]);
+}
+
+// A side of a range that is one point in space: a pole or an apex.
+void VyrSurSurSearch::FindPoles() {
+  for (int surface = 0; surface < 2; ++surface) {
+    const VyrGeoView& view = (surface == 0 ? a_ : b_).GetView();
+    const VyrGeoRange& range = view.GetRange();
+    for (int held = 0; held < 2; ++held) {
+      if (view.IsWholeTurn(held)) continue;
+      for (const double value : {range.low[held], range.high[held]}) {
+        double longest = 0;
+        for (const double ratio : {0.2, 0.5, 0.9}) {
+          double at[2] = {value, value};
+          at[1 - held] = std::lerp(range.low[1 - held], range.high[1 - held], ratio);
+          VyrGeoJet jet;
+          view.Eval(at, 1, jet);
+          longest = std::max(longest, jet.d[1 - held].Norm());
+        }
+        if (longest * range.Size(1 - held) < resolution_ / 100) StartAtPole(surface, held, value);
+      }
+    }
+  }
+}
+
+// Where the other surface runs through a pole, branches leave along the lines of constant parameter that lie in its
+// tangent plane.
+void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
+  const VyrGeoView &own = (surface == 0 ? a_ : b_).GetView(), &other = (surface == 0 ? b_ : a_).GetView();
+  const int free = 1 - held;
+  const VyrGeoRange& range = own.GetRange();
+  double at[2] = {value, value};
+  at[free] = range.Middle(free);
+  VyrGeoPlace place;
+  VyrPieceTree point(VyrMakeView(own.EvalPoint(at)));
+  if (!VyrFindNearest(point, surface == 0 ? b_ : a_, resolution_, place)) return;
+
+  VyrTraceNode pole;
+  pole.point = place.onA;
+  std::copy(place.b, place.b + 2, pole.x + 2 - 2 * surface);
+  VyrGeoJet across;
+  VyrEvalTurned(other, place.b, 1, across);
+  VyrMathVector normal = across.d[0] ^ across.d[1];
+  if (normal.Normalize() == 0) return;
+  const double inwards = value == range.low[held] ? 1 : -1;
+  const auto getWay = [&](double parameter) {
+    at[free] = parameter;
+    VyrGeoJet jet;
+    own.Eval(at, 1, jet);
+    VyrMathVector way = jet.d[held] * inwards;
+    way.Normalize();
+    return way;
+  };
+  const auto getHeight = [&](double parameter) { return getWay(parameter) * normal; };
+
+  constexpr int kSteps = 32;
+  double highest = 0, before = getHeight(range.low[free]);
+  for (int i = 1; i <= kSteps; ++i) {
+    double low = std::lerp(range.low[free], range.high[free], double(i - 1) / kSteps);
+    double high = std::lerp(range.low[free], range.high[free], double(i) / kSteps);
+    const double behind = getHeight(high);
+    highest = std::max(highest, std::abs(behind));
+    if (before * behind < 0 || (behind == 0 && i < kSteps) || (before == 0 && i == 1)) {
+      if (before == 0) high = low;
+      while (high - low > 1e-14 * (1 + std::abs(low))) {
+        const double middle = (low + high) / 2;
+        (getHeight(middle) * before > 0 ? low : high) = middle;
+        if (middle == low && middle == high) break;
+        if (high - low < 1e-13 * (1 + std::abs(low))) break;
+      }
+      VyrTraceNode start = pole;
+      start.x[2 * surface + held] = value;
+      start.x[2 * surface + free] = (low + high) / 2;
+      start.tangent = getWay(start.x[2 * surface + free]);
+      VyrGeoJet jet;
+      own.Eval(start.x + 2 * surface, 1, jet);
+      start.dx[2 * surface + held] = inwards / jet.d[held].Norm();
+      VyrSolveInTangentPlane(across, start.tangent, start.dx[2 - 2 * surface], start.dx[3 - 2 * surface]);
+      atPoles_.push_back(start);
+    }
+    before = behind;
+  }
+  // Close by there is nothing but these branches.
+  touches_.push_back({pole, size_ / 100, {}});
+  if (atPoles_.empty() || highest < VyrMathh2) contacts_.push_back(pole);
 }
 
 // Flat pairs of pieces that can only cross are kept for later; where the normals may be parallel, the search goes on
@@ -54,6 +138,12 @@ void VyrSurSurSearch::CollectPairs() {
     const VyrPiece &a = a_[i], &b = b_[j];
     if (commonArea_) return VyrPairFate::Drop;
     if (!a.smooth || !b.smooth) return VyrPairFate::Split;
+    for (const VyrPiece* piece : {&a, &b}) {
+      const double radius = GetDiagonal(*piece) / 2;
+      if (piece->turn >= VyrPI && radius < size_ / 100 && IsInTouch(piece->middle.point, radius)) {
+        return VyrPairFate::Drop;
+      }
+    }
     const double turn = a.turn + b.turn;
     if (a.turn < kFlat && b.turn < kFlat) {
       const VyrMathVector n = a.middle.d[0] ^ a.middle.d[1], m = b.middle.d[0] ^ b.middle.d[1];
@@ -225,22 +315,22 @@ bool VyrSurSurSearch::AddContactCurve(const VyrTraceNode& at, const VyrMathVecto
 
 // Branches that leave the places where they cross.
 void VyrSurSurSearch::TraceFromTouches() {
-  for (const Touch& touch : touches_) {
-    if (!touch.ways.empty()) tracer_->AddStop(touch.at);
-  }
+  std::vector<VyrTraceNode> starts = atPoles_;
   for (const Touch& touch : touches_) {
     for (const VyrMathVector& way : touch.ways) {
       VyrTraceNode start = touch.at;
-      if (!SetDerivatives(start, way)) continue;
-      VyrSurSurBranch branch;
-      tracer_->Trace(start, branch.nodes);
-      if (branch.nodes.size() < 2) continue;
-      VyrTraceNode inside;
-      const std::size_t middle = branch.nodes.size() / 2;
-      if (tracer_->FindBetween(branch.nodes[middle - 1], branch.nodes[middle], 0.5, inside) && IsKnown(inside))
-        continue;
-      AddBranch(std::move(branch), 0);
+      if (SetDerivatives(start, way)) starts.push_back(start);
     }
+  }
+  for (const VyrTraceNode& start : starts) tracer_->AddStop(start);
+  for (const VyrTraceNode& start : starts) {
+    VyrSurSurBranch branch;
+    tracer_->Trace(start, branch.nodes);
+    if (branch.nodes.size() < 2) continue;
+    VyrTraceNode inside;
+    const std::size_t middle = branch.nodes.size() / 2;
+    const bool found = tracer_->FindBetween(branch.nodes[middle - 1], branch.nodes[middle], 0.5, inside);
+    if (!found || !IsKnown(inside)) AddBranch(std::move(branch), 0);
   }
 }
 

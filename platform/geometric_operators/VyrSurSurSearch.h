@@ -36,6 +36,8 @@ private:
     VyrMathVector direction[2];
   };
 
+  void FindPoles();
+  void StartAtPole(int surface, int held, double value);
   void CollectPairs();
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
   bool GetGrowth(const VyrTraceNode& at, Growth& growth) const;
@@ -58,6 +60,8 @@ private:
   std::unique_ptr<VyrTracer> tracer_, contactTracer_;
   std::vector<std::pair<int, int>> crossing_;
   std::vector<Touch> touches_;
+  // Starts of branches at poles and apexes, where the equations do not tell the way.
+  std::vector<VyrTraceNode> atPoles_;
   std::vector<VyrSurSurBranch> branches_;
   // For each branch, boxes of some nodes at a time, and how near to it nothing else is common.
   struct Index {

@@ -282,18 +282,42 @@ bool VyrTracer::Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTr
   }
   if (end.point.DistanceTo(stop.point) > 2 * resolution_) return false;
 
-  // The stop's own values, in the turns in which the trace is. Where an unknown means nothing (a pole) it stays.
-  for (int i = 0; i < equations_.unknowns; ++i) {
-    const double turns = axes_[i].period > 0 ? std::round((end.x[i] - stop.x[i]) / axes_[i].period) : 0;
-    const double same = stop.x[i] + turns * axes_[i].period;
-    if (std::abs(same - end.x[i]) < 0.1 * length + 10 * resolution_) end.x[i] = same;
-  }
   end.point = stop.point;
+  TakeValues(stop, end);
+  VyrTraceNode regular = end;
   for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = b.dx[i];
   end.tangent = b.tangent;
-  VyrTraceNode regular = end;
   if (SetTangent(regular, cell, &chord)) end = regular;
   return true;
+}
+
+// The unknowns of a place, in the turns in which the node is.
+void VyrTracer::TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const {
+  for (int i = 0; i < equations_.unknowns; ++i) {
+    const double period = axes_[i].period;
+    node.x[i] = place.x[i] + (period > 0 ? period * std::round((node.x[i] - place.x[i]) / period) : 0);
+  }
+}
+
+// Whether the curve ends in a stop that lies ahead within a step.
+bool VyrTracer::EndsAt(const VyrTraceNode& from, double length, const VyrTraceNode& stop, VyrTraceNode& end) const {
+  const VyrMathVector way = stop.point - from.point, arriving = -stop.tangent;
+  const double distance = way.Norm();
+  if (distance > 1.2 * length || distance < resolution_) return false;
+  if (from.tangent.GetAngleTo(way) > kLargestTurn || arriving.GetAngleTo(way) > kLargestTurn ||
+      from.tangent.GetAngleTo(arriving) > kLargestTurn) {
+    return false;
+  }
+  end = from;
+  TakeValues(stop, end);
+  end.point = stop.point;
+  end.tangent = arriving;
+  for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = -stop.dx[i];
+  // Another curve may run beside it.
+  VyrTraceNode guess, middle;
+  VyrInterpolate(from, end, 0.5, guess);
+  return FindBetween(from, end, 0.5, middle) &&
+         middle.point.DistanceTo(guess.point) < std::max(resolution_, 0.02 * distance);
 }
 
 VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop) const {
@@ -316,19 +340,17 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
       from = nodes.back();
     }
 
-    VyrTraceNode to;
+    VyrTraceNode to, end;
+    for (std::size_t i = 0; i < stops_.size(); ++i) {
+      if (!EndsAt(from, length, stops_[i], end)) continue;
+      nodes.push_back(end);
+      if (stop) *stop = static_cast<int>(i);
+      return VyrTraceEnd::Stop;
+    }
     int reached = -1;
     while (!Advance(cell, from, length, to, reached)) {
       length /= 2;
       if (length < resolution_ / 1000) return VyrTraceEnd::Lost;
-    }
-    VyrTraceNode end;
-    for (std::size_t i = 0; i < stops_.size(); ++i) {
-      const bool leaving = nodes.size() == 1 && start.point.DistanceTo(stops_[i].point) < 2 * resolution_;
-      if (leaving || !Passes(from, to, stops_[i], end)) continue;
-      nodes.push_back(end);
-      if (stop) *stop = static_cast<int>(i);
-      return VyrTraceEnd::Stop;
     }
     if (nodes.size() > 2 && Passes(from, to, start, end) && end.tangent * start.tangent > 0) {
       nodes.push_back(end);

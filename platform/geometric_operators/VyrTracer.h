@@ -61,7 +61,8 @@ class VyrTracer {
 public:
   VyrTracer(const VyrTracedEquations& equations, std::vector<VyrTraceAxis> axes, double resolution, double longestStep);
 
-  // A solution at which traces end, such as a place where branches cross.
+  // A place at which traces end and others begin, as where branches cross: its derivatives are those of a curve that
+  // leaves it. Traces that arrive the same way end with these.
   void AddStop(const VyrTraceNode& stop) { stops_.push_back(stop); }
 
   // Sets tangent and derivatives of a solution, along the given direction in space when there is one. False where the
@@ -86,6 +87,8 @@ private:
 
   Cell GetCell(const VyrTraceNode& node, const double* towards) const;
   bool SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const;
+  void TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const;
+  bool EndsAt(const VyrTraceNode& from, double length, const VyrTraceNode& stop, VyrTraceNode& end) const;
   bool Advance(const Cell& cell, const VyrTraceNode& from, double length, VyrTraceNode& to, int& reached) const;
 
   const VyrTracedEquations& equations_;

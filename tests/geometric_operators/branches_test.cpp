@@ -52,22 +52,25 @@ private:
 using View = std::shared_ptr<const VyrGeoView>;
 
 View MakePlane(const VyrMathPoint& origin, const VyrMathVector& first, const VyrMathVector& second, double half) {
-  return std::make_shared<FormulaView>(VyrGeoRange{{-half, -half}, {half, half}}, [=](double u, double v, VyrGeoJet& jet) {
-    jet = {origin + first * u + second * v, {first, second}, {}};
-  });
+  return std::make_shared<FormulaView>(VyrGeoRange{{-half, -half}, {half, half}},
+                                       [=](double u, double v, VyrGeoJet& jet) {
+                                         jet = {origin + first * u + second * v, {first, second}, {}};
+                                       });
 }
 
 // Turned about the z direction through a point: radius and height over v, with their derivatives.
-View MakeTurned(const VyrMathPoint& origin, const VyrMathAxis& frame, double scale, double low, double high, double periodV,
-                std::function<void(double v, double* radius, double* height)> meridian) {
+View MakeTurned(const VyrMathPoint& origin, const VyrMathAxis& frame, double scale, double low, double high,
+                double periodV, std::function<void(double v, double* radius, double* height)> meridian) {
   return std::make_shared<FormulaView>(
       VyrGeoRange{{0, low}, {Vyr2PI * scale, high}},
       [=](double u, double v, VyrGeoJet& jet) {
         double r[3], h[3];
         meridian(v, r, h);
         const double angle = u / scale;
-        const VyrMathVector out = frame.GetFirstDirection() * std::cos(angle) + frame.GetSecondDirection() * std::sin(angle);
-        const VyrMathVector along = frame.GetSecondDirection() * std::cos(angle) - frame.GetFirstDirection() * std::sin(angle);
+        const VyrMathVector out =
+            frame.GetFirstDirection() * std::cos(angle) + frame.GetSecondDirection() * std::sin(angle);
+        const VyrMathVector along =
+            frame.GetSecondDirection() * std::cos(angle) - frame.GetFirstDirection() * std::sin(angle);
         const VyrMathVector up = frame.GetThirdDirection();
         jet.point = origin + (out * r[0] + up * h[0]);
         jet.d[0] = along * (r[0] / scale);
@@ -156,7 +159,8 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"crossing cylinders", MakeCylinder({}, kZ, 5, 10), MakeCylinder({}, kX, 3, 10), 0, 2, 0, 0, 0},
         Case{"equal crossing cylinders", MakeCylinder({}, kZ, 5, 10), MakeCylinder({}, kX, 5, 10), 4, 0, 0, 0, 0},
         Case{"plane through torus", MakePlane({}, kX, kZ, 20), MakeTorus({}, kZ, 10, 2), 0, 2, 0, 0, 2 * Vyr2PI * 2},
-        Case{"plane cutting a small loop", MakePlane({11.99, 0, 0}, kY, kZ, 20), MakeTorus({}, kZ, 10, 2), 0, 1, 0, 0, 0},
+        Case{"plane cutting a small loop", MakePlane({11.99, 0, 0}, kY, kZ, 20), MakeTorus({}, kZ, 10, 2), 0, 1, 0, 0,
+             0},
         Case{"plane touching torus", MakePlane({12, 0, 0}, kY, kZ, 20), MakeTorus({}, kZ, 10, 2), 0, 0, 0, 1, 0},
         Case{"plane touching torus on top", MakePlane({0, 0, 2}, kX, kY, 20), MakeTorus({}, kZ, 10, 2), 0, 0, 1, 0,
              Vyr2PI * 10},

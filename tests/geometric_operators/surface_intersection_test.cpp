@@ -1,0 +1,181 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <memory>
+
+#include "SurfaceSamples.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionSurSurGen.h"
+#include "VyrKroContainer.h"
+#include "VyrMathConstants.h"
+#include "VyrMathCurve.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrTorus.h"
+
+namespace {
+
+const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+class SurfaceIntersection : public testing::Test {
+protected:
+  ~SurfaceIntersection() override { VyrCloseKroContainer(factory_); }
+
+  VyrSurface* Plane(const VyrMathPoint& origin, const VyrMathVector& normal) {
+    return factory_->CreatePlane(VyrMathPlane(origin, normal));
+  }
+  VyrSurface* Cylinder(const VyrMathPoint& origin, const VyrMathVector& axis, double radius, double half = 20) {
+    return factory_->CreateCylinder(VyrMathAxis::FromNormal(origin, axis), radius, 0, Vyr2PI, -half, half);
+  }
+  // From its apex, opening along the axis at 45 degrees.
+  VyrSurface* Cone(const VyrMathPoint& apex, const VyrMathVector& axis, double length = 20) {
+    const VyrMathVector unit = VyrMathDirection(axis);
+    return factory_->CreateCone(VyrMathAxis::FromNormal(apex + unit * 5, axis), 5, VyrPIBY4, 0, Vyr2PI,
+                                -5 * std::sqrt(2.0), length);
+  }
+  VyrSurface* Sphere(const VyrMathPoint& centre, double radius, const VyrMathVector& axis = kZ) {
+    return factory_->CreateSphere(VyrMathAxis::FromNormal(centre, axis), radius);
+  }
+  VyrSurface* Torus(const VyrMathPoint& centre, const VyrMathVector& axis, double major, double minor) {
+    return factory_->CreateTorus(VyrMathAxis::FromNormal(centre, axis), major, minor, 0, Vyr2PI, 0, Vyr2PI);
+  }
+
+  // Number of curves, after a look at each of them: its points lie on both surfaces.
+  struct Result {
+    int curves = 0, lines = 0, circles = 0, points = 0;
+    bool same = false;
+    double length = 0;
+  };
+  Result Intersect(VyrSurface* a, VyrSurface* b) {
+    VyrIntersectionSurSurGen operation(factory_, nullptr, a, b);
+    operation.Run();
+    Result result;
+    result.curves = operation.GetNumberOfCurves();
+    result.points = operation.GetNumberOfPoints();
+    result.same = operation.GetDiagnostic() == 1;
+    operation.BeginningCurve();
+    while (operation.NextCurve()) {
+      VyrEdgeCurve* const curve = operation.GetEdgeCurve();
+      EXPECT_NE(curve, nullptr);
+      if (!curve) continue;
+      Check(curve, a, b);
+      const std::unique_ptr<VyrMathCurve> shape(curve->GetMathCurve());
+      if (shape) ++(shape->IsATypeOf(0x3500003) ? result.lines : result.circles);
+    }
+    return result;
+  }
+  void Check(VyrEdgeCurve* curve, VyrSurface* a, VyrSurface* b) {
+    EXPECT_EQ(curve->GetNbCurves(), 2);
+    VyrPCurve *on1 = curve->GetPCurve(a), *on2 = curve->GetPCurve(b);
+    ASSERT_TRUE(on1 && on2);
+    constexpr int kSteps = 200;
+    double worst = 0;
+    for (int i = 0; i <= kSteps; ++i) {
+      VyrCrvParam t;
+      t.SetParam(double(i) / kSteps, curve->GetLimits());
+      const VyrMathPoint p = on1->EvalPoint(curve->ConvertParam(t, on1)),
+                         q = on2->EvalPoint(curve->ConvertParam(t, on2));
+      worst = std::max(worst, p.DistanceTo(q));
+    }
+    EXPECT_LT(worst, factory_->GetResolution() / 10);
+  }
+
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+};
+
+TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
+  struct {
+    const char* what;
+    VyrSurface *a, *b;
+    int lines, circles, points;
+  } const cases[] = {
+      {"planes", Plane({}, kZ), Plane({3, 4, 5}, {1, 2, 3}), 1, 0, 0},
+      {"parallel planes", Plane({}, kZ), Plane({3, 4, 5}, kZ), 0, 0, 0},
+      {"plane across cylinder", Plane({}, kZ), Cylinder({1, 2, 3}, kZ, 5), 0, 1, 0},
+      {"plane along cylinder", Plane({}, kX), Cylinder({1, 2, 3}, kZ, 5), 2, 0, 0},
+      {"plane touching cylinder", Plane({6, 0, 0}, kX), Cylinder({1, 2, 3}, kZ, 5), 1, 0, 0},
+      {"plane beside cylinder", Plane({6.01, 0, 0}, kX), Cylinder({1, 2, 3}, kZ, 5), 0, 0, 0},
+      {"plane across cone", Plane({0, 0, 4}, kZ), Cone({}, kZ), 0, 1, 0},
+      {"plane through apex and axis", Plane({}, kX), Cone({}, kZ), 2, 0, 0},
+      {"plane touching cone", Plane({}, {1, 0, 1}), Cone({}, kZ), 1, 0, 0},
+      {"plane through apex alone", Plane({}, kZ), Cone({}, kZ), 0, 0, 1},
+      {"plane through sphere", Plane({1, 0, 0}, kX), Sphere({}, 5), 0, 1, 0},
+      {"slanted plane through sphere", Plane({1, 0, 0}, {1, 2, 3}), Sphere({}, 5), 0, 1, 0},
+      {"plane through both poles", Plane({}, kX), Sphere({}, 5), 0, 2, 0},
+      {"plane touching sphere", Plane({5, 0, 0}, kX), Sphere({}, 5), 0, 0, 1},
+      {"plane across torus", Plane({0, 0, 1}, kZ), Torus({}, kZ, 10, 2), 0, 2, 0},
+      {"plane on top of torus", Plane({0, 0, 2}, kZ), Torus({}, kZ, 10, 2), 0, 1, 0},
+      {"plane through axis of torus", Plane({}, kY), Torus({}, kZ, 10, 2), 0, 2, 0},
+      {"parallel cylinders", Cylinder({}, kZ, 5), Cylinder({6, 0, 0}, kZ, 4), 2, 0, 0},
+      {"touching cylinders", Cylinder({}, kZ, 5), Cylinder({9, 0, 0}, kZ, 4), 1, 0, 0},
+      {"cylinder in cylinder", Cylinder({}, kZ, 5), Cylinder({0.5, 0, 0}, kZ, 4), 0, 0, 0},
+      {"coaxial cylinder and cone", Cylinder({}, kZ, 3), Cone({}, kZ), 0, 1, 0},
+      {"cylinder and sphere", Cylinder({}, kZ, 3), Sphere({0, 0, 1}, 5), 0, 2, 0},
+      {"cylinder round sphere", Cylinder({}, kZ, 5), Sphere({0, 0, 1}, 5), 0, 1, 0},
+      {"cylinder and torus", Cylinder({}, kZ, 11), Torus({}, kZ, 10, 2), 0, 2, 0},
+      {"facing cones", Cone({}, kZ), Cone({0, 0, 10}, -kZ), 0, 1, 0},
+      {"cone and sphere", Cone({}, kZ), Sphere({}, 5), 0, 1, 0},
+      {"cone and torus", Cone({}, kZ), Torus({0, 0, 10}, kZ, 10, 2), 0, 2, 0},
+      {"spheres", Sphere({}, 5), Sphere({6, 0, 0}, 4, kX), 0, 1, 0},
+      {"touching spheres", Sphere({}, 5), Sphere({9, 0, 0}, 4), 0, 0, 1},
+      {"sphere and torus", Sphere({}, 10), Torus({}, kZ, 10, 2), 0, 2, 0},
+      {"tori", Torus({}, kZ, 10, 2), Torus({0, 0, 1}, kZ, 11, 2), 0, 2, 0},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    const Result result = Intersect(one.a, one.b);
+    EXPECT_FALSE(result.same);
+    EXPECT_EQ(result.curves, one.lines + one.circles);
+    EXPECT_EQ(result.lines, one.lines);
+    EXPECT_EQ(result.circles, one.circles);
+    EXPECT_EQ(result.points, one.points);
+  }
+}
+
+TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
+  const double villarceau = std::asin(0.2);
+  VyrSurface* const wavy = MakeWavySurface(*factory_);
+  struct {
+    const char* what;
+    VyrSurface *a, *b;
+    int curves;
+  } const cases[] = {
+      {"slanted plane and cylinder", Plane({}, {1, 0, 1}), Cylinder({}, kZ, 5), 1},
+      {"slanted plane and cone", Plane({0, 0, 5}, {0.2, 0, 1}), Cone({}, kZ), 1},
+      {"plane beside the axis of a cone", Plane({1, 0, 0}, kX), Cone({}, kZ), 1},
+      {"thin cylinder through a thick one", Cylinder({}, kZ, 5), Cylinder({}, kX, 3), 2},
+      {"equal cylinders with an offset", Cylinder({}, kZ, 5), Cylinder({0, 1, 0}, kX, 5), 1},
+      {"equal cylinders", Cylinder({}, kZ, 5), Cylinder({}, kX, 5), 4},
+      {"cylinder through a sphere", Cylinder({2, 0, 0}, kZ, 2), Sphere({}, 5, kY), 2},
+      {"cylinder partly in a sphere", Cylinder({3, 0, 0}, kZ, 3), Sphere({}, 5, kY), 1},
+      {"cylinder touching a sphere inside", Cylinder({2.5, 0, 0}, kZ, 2.5), Sphere({}, 5, kY), 2},
+      {"cylinder through both poles", Cylinder({3, 0, 0}, kZ, 3), Sphere({}, 5), 2},
+      {"cylinder through the apex of a cone", Cylinder({3, 0, 0}, kZ, 3), Cone({}, kZ), 1},
+      {"plane touching a torus twice", Plane({}, {-std::sin(villarceau), 0, std::cos(villarceau)}),
+       Torus({}, kZ, 10, 2), 4},
+      {"cylinder through a torus", Cylinder({}, kX, 1), Torus({}, kZ, 10, 2), 4},
+      {"crossing tori", Torus({}, kZ, 10, 2), Torus({2, 0, 0}, kY, 10, 2), 2},
+      {"cone and cylinder", Cone({}, kZ), Cylinder({0, 0, 10}, kX, 2), 2},
+      {"plane and waves", Plane({0, 0, 1}, kZ), wavy, 2},
+      {"cylinder and waves", Cylinder({50, 50, 0}, kZ, 10), wavy, 1},
+      {"sphere and waves", Sphere({30, 20, 0}, 10), wavy, 1},
+      {"torus and waves", Torus({40, 40, 0}, kZ, 20, 7), wavy, 2},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    const auto start = std::chrono::steady_clock::now();
+    const Result result = Intersect(one.a, one.b);
+    std::fprintf(stderr, "%s %g ms\n", one.what,
+                 std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * 1e3);
+    EXPECT_FALSE(result.same);
+    EXPECT_EQ(result.curves, one.curves);
+    EXPECT_EQ(result.points, 0);
+  }
+}
+
+}  // namespace
