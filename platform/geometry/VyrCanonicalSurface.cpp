@@ -93,26 +93,13 @@ void VyrCanonicalSurface::GetReachV(double& low, double& high) const {
   low = -high;
 }
 
-namespace {
-
-// Growth of an angle over its end at one turn; both sides then lose in proportion.
-void CutToTurn(double low, double high, double turn, double& wantedLow, double& wantedHigh) {
-  const double room = turn - (high - low), more = (low - wantedLow) + (wantedHigh - high);
-  if (more < room) return;
-  const double share = more > 0 ? std::max(room, 0.0) / more : 0;
-  wantedLow = low - (low - wantedLow) * share;
-  wantedHigh = std::max(high, wantedLow + turn);
-}
-
-}  // namespace
-
 VyrSurLimits VyrCanonicalSurface::Grow(const VyrSurLimits& wanted) {
   double lowU, lowV, highU, highV, low[2], high[2];
   GetMaxLimits().GetExtremities(lowU, lowV, highU, highV);
   wanted.GetExtremities(low[0], low[1], high[0], high[1]);
-  CutToTurn(lowU, highU, Vyr2PI * uScale_, low[0], high[0]);
+  VyrCutToTurn(lowU, highU, Vyr2PI * uScale_, low[0], high[0]);
   if (vScale_ > 0) {
-    CutToTurn(lowV, highV, Vyr2PI * vScale_, low[1], high[1]);
+    VyrCutToTurn(lowV, highV, Vyr2PI * vScale_, low[1], high[1]);
   } else {
     double reachLow, reachHigh;
     GetReachV(reachLow, reachHigh);

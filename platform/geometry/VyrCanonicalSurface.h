@@ -12,6 +12,7 @@ public:
 
   // As given at creation. On the image under a mirror U runs from the first direction away from the second one.
   const VyrMathAxis& GetAxis() const { return axis_; }
+  bool IsLeftHanded() const { return hand_ < 0; }
 
   void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
   double GetPeriod(int direction) const override;

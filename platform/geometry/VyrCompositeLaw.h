@@ -7,7 +7,8 @@
 class VyrCompositeLaw : public VyrLaw {
 public:
   VYR_META_CLASS(VyrCompositeLaw, VyrLaw)
-  VyrCompositeLaw(VyrGeoFactory* factory, const VyrRawCollPV& laws);
+  // At least one law; each starts where the one before it ends.
+  VyrCompositeLaw(VyrGeoFactory* factory, const std::vector<const VyrLaw*>& laws);
   static constexpr int kTypeId = 0x11000002;
   int GetTypeId() const override { return kTypeId; }
 
@@ -16,13 +17,13 @@ public:
   double GetBreakParameter(int index) const;
   // -1 the value jumps, 0 only continuous, 1 tangent, 2 smooth; 2 at both ends.
   int GetContinuityAt(int index, double tolerance) const;
+  // The value jumps at a junction, or inside a law of steps.
   bool HasPointDiscontinuities() const;
 
   void GetPieces(VyrRawCollPV& laws) override;
   void Scale(double factor) override;
-
-protected:
   VyrLaw* Copy(VyrGeoFactory* factory) const override;
+  VyrLaw* CopyPart(VyrGeoFactory* factory, double from, double to) const override;
 
 private:
   std::vector<std::unique_ptr<VyrLaw>> laws_;

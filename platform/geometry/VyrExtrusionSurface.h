@@ -1,24 +1,22 @@
 #pragma once
 #include "VyrMathDirection.h"
-#include "VyrSurface.h"
+#include "VyrSweptSurface.h"
 
 // A curve swept along a direction. U is the curve's parameter, V the length along the direction.
-class VyrExtrusionSurface : public VyrSurface {
+class VyrExtrusionSurface : public VyrSweptSurface {
 public:
-  VYR_META_CLASS(VyrExtrusionSurface, VyrSurface)
-  VyrExtrusionSurface(VyrGeoFactory* factory, VyrCurve* profile, const VyrMathDirection& direction, double low,
-                      double high);
+  VYR_META_CLASS(VyrExtrusionSurface, VyrSweptSurface)
+  // The domain holds the range of the profile in U.
+  VyrExtrusionSurface(VyrGeoFactory* factory, VyrCurve* profile, const VyrMathDirection& direction,
+                      const VyrSurLimits& domain);
   static constexpr int kTypeId = 0x60d0004;
   int GetTypeId() const override { return kTypeId; }
 
-  VyrCurve* GetProfile() const { return profile_; }
   const VyrMathDirection& GetDirection() const { return direction_; }
 
   void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
-  double GetPeriod(int direction) const override;
-  void GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const override;
+  int GetParam(const VyrMathPoint& point, VyrSurParam& param) const override;
   VyrMathCurve* CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const override;
-  void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 protected:
@@ -28,6 +26,5 @@ protected:
                    VyrMathTransformation2D* paramMap) const override;
 
 private:
-  VyrCurve* profile_;
   VyrMathDirection direction_;
 };

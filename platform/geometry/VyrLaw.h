@@ -18,11 +18,11 @@ public:
   void GetExtrema(double& least, double& greatest) const;
   // May be infinite.
   void GetParameterRange(double& start, double& end) const;
-  // All parameters with that value within the tolerance, rising, each once; answers their number. A stretch that stays
-  // at the value counts with its start.
+  // Appends all parameters with that value within the tolerance, rising, each once, and answers their number. A stretch
+  // that stays at the value counts once.
   int Solve(double value, double tolerance, VyrRawColldouble& parameters) const;
   // Its pieces as laws, in order; a plain law gives itself.
-  virtual void GetPieces(VyrRawCollPV& laws);
+  virtual void GetPieces(VyrRawCollPV& laws) { laws.Append(this); }
   // Multiplies the values.
   virtual void Scale(double factor);
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
@@ -32,18 +32,31 @@ public:
     double start, end;
     double coefficients[6];
 
-    double Eval(double t, int derivative = 0) const;
+    double Eval(double t) const;
+    // Value of the first, second and higher derivatives.
+    double EvalDerivative(int order, double t) const;
   };
   const std::vector<Piece>& GetPolynomials() const { return pieces_; }
 
+  // Which of value and parameter are lengths, for a change of scale.
+  struct ScaleOption {
+    int value = 0, parameter = 0, third = 0;
+  };
+  void SetScaleOption(const ScaleOption& option) { scaleOption_ = option; }
+  const ScaleOption& GetScaleOption() const { return scaleOption_; }
+
+  // An independent law of the same kind, in a factory or, with null, outside any.
+  virtual VyrLaw* Copy(VyrGeoFactory* factory) const = 0;
+  // The same for a part of the range.
+  virtual VyrLaw* CopyPart(VyrGeoFactory* factory, double from, double to) const = 0;
+
 protected:
   using VyrGeometry::VyrGeometry;
-  // A free copy of the same kind, in a factory or outside.
-  virtual VyrLaw* Copy(VyrGeoFactory* factory) const = 0;
-  friend class VyrCompositeLaw;
-  friend class VyrLawUtilities;
-  friend class VyrGeoFactory;
+  void CopyContent(const VyrLaw& source);
 
   std::vector<Piece> pieces_;
-  bool periodic_ = false;
+  bool isPeriodic_ = false;
+
+private:
+  ScaleOption scaleOption_;
 };

@@ -1,7 +1,8 @@
 #pragma once
 #include "VyrSurface.h"
 
-// Every point of a reference surface moved along its normal. Parameters are those of the reference surface.
+// Every point of a reference surface moved along its normal. Parameters are those of the reference surface, which grows
+// with this one.
 class VyrOffsetSurface : public VyrSurface {
 public:
   VYR_META_CLASS(VyrOffsetSurface, VyrSurface)
@@ -14,9 +15,9 @@ public:
   VyrSurface* GetReferenceSurface() const { return reference_; }
 
   void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
-  double GetPeriod(int direction) const override;
+  double GetPeriod(int direction) const override { return reference_->GetPeriod(direction); }
   void GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const override;
-  bool GetNbArcs(int& arcsU, int& arcsV) const override;
+  bool GetNbArcs(int& arcsU, int& arcsV) const override { return reference_->GetNbArcs(arcsU, arcsV); }
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 

@@ -1,27 +1,24 @@
 #pragma once
 #include "VyrMathAxis.h"
-#include "VyrSurface.h"
+#include "VyrSweptSurface.h"
 
-// A curve turned about the third direction of a frame. U is the angle times the curve's largest distance from the axis,
-// V the curve's parameter.
-class VyrRevolutionSurface : public VyrSurface {
+// A curve turned about the third direction of a frame. U is the angle from the curve times the curve's largest distance
+// from the axis, V the curve's parameter.
+class VyrRevolutionSurface : public VyrSweptSurface {
 public:
-  VYR_META_CLASS(VyrRevolutionSurface, VyrSurface)
-  VyrRevolutionSurface(VyrGeoFactory* factory, VyrCurve* profile, const VyrMathAxis& axis, double uScale, double start,
-                       double end);
+  VYR_META_CLASS(VyrRevolutionSurface, VyrSweptSurface)
+  // `uScale` is the length of one radian in U. The domain holds the range of the profile in V.
+  VyrRevolutionSurface(VyrGeoFactory* factory, VyrCurve* profile, const VyrMathAxis& axis, double uScale,
+                       const VyrSurLimits& domain);
   static constexpr int kTypeId = 0x60a0004;
   int GetTypeId() const override { return kTypeId; }
 
-  VyrCurve* GetProfile() const { return profile_; }
   const VyrMathAxis& GetAxis() const { return axis_; }
-  // Length of one radian in U.
   double GetScaleU() const { return uScale_; }
 
   void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
   double GetPeriod(int direction) const override;
-  void GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const override;
   VyrMathCurve* CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const override;
-  void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 protected:
@@ -31,7 +28,6 @@ protected:
                    VyrMathTransformation2D* paramMap) const override;
 
 private:
-  VyrCurve* profile_;
   VyrMathAxis axis_;
   double uScale_;
 };

@@ -133,8 +133,12 @@ bool VyrSurface::FitToPeriod(int direction, double& t, double tolerance) const {
 }
 
 int VyrSurface::GetParam(const VyrMathPoint& point, VyrSurParam& param) const {
+  return FindNearest(maxLimits_, point, param);
+}
+
+int VyrSurface::FindNearest(const VyrSurLimits& limits, const VyrMathPoint& point, VyrSurParam& param) const {
   double u = 0, v = 0;
-  if (!VyrSearchFoot(*this, maxLimits_, point, u, v)) return 0;
+  if (!VyrSearchFoot(*this, limits, point, u, v)) return 0;
   const double tolerance = GetTolerance().GetLengthTolerance();
   const bool onSeamU = FitToPeriod(1, u, tolerance), onSeamV = FitToPeriod(2, v, tolerance);
   param = VyrSurParam(u, v, this);

@@ -104,6 +104,8 @@ protected:
   // Grows the shape towards a domain that contains the present one, and answers the domain that it then has.
   virtual VyrSurLimits Grow(const VyrSurLimits& wanted) = 0;
   virtual void AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const = 0;
+  // The general search for GetParam.
+  int FindNearest(const VyrSurLimits& limits, const VyrMathPoint& point, VyrSurParam& param) const;
   // A parameter beyond the limits of a closed direction, whole turns back. The limits themselves stay.
   double GoRound(int direction, double t) const;
   // Brings a parameter of a closed direction into the limits. True on the seam; it is then exactly the low one.

@@ -22,3 +22,11 @@ void VyrEvalTurn(double length, double radius, double cosine[5], double sine[5])
     sine[k] = curvature * cosine[k - 1];
   }
 }
+
+void VyrCutToTurn(double low, double high, double turn, double& wantedLow, double& wantedHigh) {
+  const double room = turn - (high - low), more = (low - wantedLow) + (wantedHigh - high);
+  if (more < room) return;
+  const double share = more > 0 ? std::max(room, 0.0) / more : 0;
+  wantedLow = low - (low - wantedLow) * share;
+  wantedHigh = std::max(high, wantedLow + turn);
+}

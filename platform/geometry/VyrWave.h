@@ -5,3 +5,6 @@ void VyrGetWaveRange(double a, double b, double from, double to, double& least, 
 
 // Derivatives 0 to 4 of radius * cos(length / radius) and radius * sin(length / radius) in the length.
 void VyrEvalTurn(double length, double radius, double cosine[5], double sine[5]);
+
+// Cuts a wanted range of an angle, which contains the present one, to one turn; both sides then lose in proportion.
+void VyrCutToTurn(double low, double high, double turn, double& wantedLow, double& wantedHigh);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "SurfaceSamples.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
@@ -172,7 +174,10 @@ TEST_F(Surfaces, ExtendInPlace) {
     for (const VyrSurParam& at : places) before.push_back(surface->EvalPoint(at));
     const VyrSurLimits old = surface->GetLimits();
     const VyrSurLimits wanted(old.GetParam(-0.1, -0.1), old.GetParam(1.1, 1.1));
-    const bool isOpen = name == "open cylinder" || name == "nurbs";
+    // The others are closed, end in a pole or reach as far as the model.
+    const bool isOpen =
+        std::set<std::string>{"open cylinder", "nurbs", "offset", "extrusion", "open revolution", "fillet"}.contains(
+            name);
     EXPECT_EQ(surface->Extend(wanted), isOpen) << name;
     EXPECT_EQ(surface->GetMaxLimits().IsContaining(wanted, 1e-9), isOpen) << name;
     EXPECT_TRUE(surface->GetLimits().IsContaining(old)) << name;
@@ -239,7 +244,10 @@ TEST_F(Surfaces, IsoCurvesOfCanonicalSurfaces) {
       const VyrSurParam at = GetPlaces(*surface)[6],
                         beside(at.GetU() + (kind == VyrIsoV), at.GetV() + (kind == VyrIsoU));
       const std::unique_ptr<VyrMathCurve> curve(surface->CreateIsoCurve(at, kind));
-      ASSERT_EQ(curve != nullptr, name.find("nurbs") == std::string::npos) << name;
+      const bool isFree = name.find("nurbs") != std::string::npos || name == "offset";
+      const bool isProfile =
+          name == "extrusion" ? kind == VyrIsoV : name.find("revolution") < name.size() && kind == VyrIsoU;
+      ASSERT_EQ(curve == nullptr, isFree || isProfile) << name << " " << kind;
       if (!curve) continue;
       for (const VyrMathPoint& point : {surface->EvalPoint(at), surface->EvalPoint(beside)}) {
         if (curve->IsATypeOf(0x3500003)) {

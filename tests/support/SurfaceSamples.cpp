@@ -4,8 +4,10 @@
 
 #include "VyrCone.h"
 #include "VyrCylinder.h"
+#include "VyrFilletSurface.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
@@ -15,6 +17,12 @@ namespace {
 
 const VyrMathAxis kTilted(VyrMathPoint(30, -20, 10), VyrMathVector(1, 2, 0.5), VyrMathVector(-2, 1, 0.3),
                           VyrMathVector(0.2, -0.1, 1));
+
+// Rises from the plane z = 0 and stays away from the tilted axis.
+VyrCurve* MakeProfile(VyrGeoFactory& factory) {
+  return factory.CreateNurbsCurve(3, {0, 30, 60}, {4, 1, 4},
+                                  {{50, 0, 0}, {62, 5, 10}, {50, 12, 25}, {70, 10, 40}, {60, 0, 55}});
+}
 
 }  // namespace
 
@@ -27,7 +35,12 @@ std::vector<SurfaceSample> MakeSurfaceSamples(VyrGeoFactory& factory) {
           {"sphere", factory.CreateSphere(kTilted, 25)},
           {"torus", factory.CreateTorus(kTilted, 40, 11, 0, turn, -1, turn - 1)},
           {"nurbs", MakeWavySurface(factory)},
-          {"rational nurbs", MakeRationalOctant(factory, 30)}};
+          {"rational nurbs", MakeRationalOctant(factory, 30)},
+          {"offset", factory.CreateOffsetSurface(MakeWavySurface(factory), 3)},
+          {"extrusion", factory.CreateExtrusionSurface(MakeProfile(factory), VyrMathVector(0.2, 1, 0.1), -10, 40)},
+          {"revolution", factory.CreateRevolutionSurface(MakeProfile(factory), kTilted, 0, turn)},
+          {"open revolution", factory.CreateRevolutionSurface(MakeProfile(factory), kTilted, 0.5, 2)},
+          {"fillet", factory.CreateFilletSurface(factory.CreateCylinder(kTilted, 12, 3, 5, -20, 50), {})}};
 }
 
 VyrNurbsSurface* MakeWavySurface(VyrGeoFactory& factory, int spans, double size, double height) {

@@ -1,0 +1,81 @@
+#include "VyrSweptSurface.h"
+
+#include <cmath>
+
+#include "VyrCurve.h"
+#include "VyrErrors.h"
+#include "VyrMathBox.h"
+#include "VyrMathTransformation.h"
+#include "VyrNurbsCurve.h"
+#include "VyrTolerance.h"
+
+VyrSweptSurface::VyrSweptSurface(VyrGeoFactory* factory, VyrCurve* profile, int profileDirection)
+    : VyrSurface(factory), profile_(profile), profileDirection_(profileDirection), isClosed_(profile->IsClosed()) {
+  AddUse(profile);
+}
+
+double VyrSweptSurface::GetPeriod(int direction) const {
+  if (direction != profileDirection_ || !isClosed_) return 0;
+  const VyrSurParam low = GetMaxLimits().GetLow(), high = GetMaxLimits().GetHigh();
+  return direction == 1 ? high.GetU() - low.GetU() : high.GetV() - low.GetV();
+}
+
+void VyrSweptSurface::GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const {
+  if (direction == profileDirection_) profile_->GetBreaks(low, high, breaks);
+}
+
+void VyrSweptSurface::GetChildren(VyrListPtrVyrGeometry& children, int) const { children.Append(profile_); }
+
+void VyrSweptSurface::EvalProfile(double t, int order, VyrMathVector d[VyrSurDerivatives::kMaxOrder + 1]) const {
+  if (isClosed_) t = GoRound(profileDirection_, t);
+  VyrCrvEvalLocal local;
+  profile_->EvalAt(t, std::min(order, 3), local);
+  d[0] = local.point - VyrMathO;
+  d[1] = local.d1;
+  d[2] = local.d2;
+  d[3] = local.d3;
+  if (order < 4) return;
+  if (!profile_->IsATypeOf(0x3600003)) throw VyrKroInputError("SurfaceInOrderOfDerivative");
+  const auto& spline = static_cast<const VyrNurbsCurve&>(*profile_);
+  VyrNurbsPole all[5];
+  spline.GetBasis().EvalCurve(spline.GetPoles(), t, 4, all);
+  d[4] = VyrMathVector(all[4].x, all[4].y, all[4].z);
+}
+
+VyrMathPoint VyrSweptSurface::EvalProfilePoint(double t) const {
+  VyrMathVector d[VyrSurDerivatives::kMaxOrder + 1];
+  EvalProfile(t, 0, d);
+  return VyrMathO + d[0];
+}
+
+void VyrSweptSurface::GrowProfile(double& low, double& high) {
+  const VyrSurParam first = GetMaxLimits().GetLow(), last = GetMaxLimits().GetHigh();
+  const double presentLow = profileDirection_ == 1 ? first.GetU() : first.GetV();
+  const double presentHigh = profileDirection_ == 1 ? last.GetU() : last.GetV();
+  double reachedLow = presentLow, reachedHigh = presentHigh;
+  if (!isClosed_ && (low < presentLow || high > presentHigh)) {
+    profile_->Extend({VyrCrvParam(low, profile_), VyrCrvParam(high, profile_)});
+    const VyrCrvLimits reached = profile_->GetMaxLimits();
+    reachedLow = std::min(presentLow, reached.GetLow().GetParam());
+    reachedHigh = std::max(presentHigh, reached.GetHigh().GetParam());
+  }
+  low = std::max(low, reachedLow);
+  high = std::min(high, reachedHigh);
+}
+
+bool VyrSweptSurface::IsSameProfile(const VyrSweptSurface& other, const VyrMathTransformation& move) const {
+  if (!profile_->IsSameCurve(other.profile_, &move)) return false;
+  const VyrCrvLimits limits = profile_->GetLimits();
+  for (const double ratio : {0.0, 0.3, 0.7, 1.0}) {
+    const double t = std::lerp(limits.GetLow().GetParam(), limits.GetHigh().GetParam(), ratio);
+    const VyrMathPoint moved = move * EvalProfilePoint(t);
+    if (!(moved.DistanceTo(other.EvalProfilePoint(t)) <= GetTolerance().GetLengthTolerance())) return false;
+  }
+  return true;
+}
+
+void VyrSweptSurface::AddProfileTo(VyrMathBox& box, double low, double high) const {
+  VyrMathBox piece;
+  const VyrCrvLimits limits(VyrCrvParam(low, profile_), VyrCrvParam(high, profile_));
+  if (profile_->GetBoundingBox(piece, &limits)) box.AddInside(piece);
+}

@@ -1,0 +1,202 @@
+#include <gtest/gtest.h>
+
+#include "SurfaceSamples.h"
+#include "VyrChamferSurface.h"
+#include "VyrCircle.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrErrors.h"
+#include "VyrFilletSurface.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
+#include "VyrNurbsSurface.h"
+#include "VyrOffsetSurface.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrSurfaceShape.h"
+#include "VyrTorus.h"
+
+namespace {
+
+class Sweeps : public testing::Test {
+protected:
+  Sweeps() : factory(*VyrCreateKroContainer()) {}
+  ~Sweeps() override { VyrCloseKroContainer(&factory); }
+
+  // Whether the place lies on the surface inside its limits.
+  static bool IsOn(const VyrSurface& surface, const VyrMathPoint& point) {
+    VyrSurParam param;
+    return surface.GetParam(point, param) && surface.GetLimits().IsContaining(param, 1e-6) &&
+           surface.EvalPoint(param).DistanceTo(point) < 1e-6;
+  }
+
+  VyrGeoFactory& factory;
+};
+
+// Whatever the sense of the profile and the direction, what was swept lies on the result, and what lies beyond does
+// not.
+TEST_F(Sweeps, LinesAndCirclesGiveSimpleSurfaces) {
+  const VyrMathPoint o(3, 4, 5);
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VyrMathAxis axis(o, x, y, z);
+  const auto line = [&](double r0, double h0, double r1, double h1) {
+    return factory.CreateLine(o + x * r0 + z * h0, o + x * r1 + z * h1);
+  };
+  // In the half-plane of x, angles from x towards z.
+  const auto arc = [&](double r, double radius, double from, double to) {
+    return factory.CreateCircle(VyrMathPlane(o + x * r, x, z), radius, from, to);
+  };
+  struct Case {
+    const char* name;
+    VyrSurface* surface;
+    int type;
+    VyrCurve* profile;
+    VyrMathTransformation inside, outside;  // places to which the profile is swept, and not
+  };
+  const auto along = [](const VyrMathVector& v) { return VyrMathTransformation(VyrMath3x3Matrix(), v); };
+  const auto turn = [&](double angle) { return VyrMathTransformation(angle, VyrMathLine(o, VyrMathDirection(z))); };
+  std::vector<Case> cases;
+  const auto extrude = [&](const char* name, VyrCurve* profile, const VyrMathVector& direction, int type) {
+    cases.push_back({name, factory.CreateExtrusionSurface(profile, direction, 2, 7), type, profile,
+                     along(VyrMathDirection(direction) * 6.9), along(VyrMathDirection(direction) * 7.1)});
+  };
+  const auto revolve = [&](const char* name, VyrCurve* profile, int type) {
+    cases.push_back(
+        {name, factory.CreateRevolutionSurface(profile, axis, 0.5, 2), type, profile, turn(1.9), turn(2.1)});
+  };
+  extrude("arc up", factory.CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3), z, 0x6051005);
+  extrude("arc down", factory.CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3), -z, 0x6051005);
+  extrude("slanted arc", factory.CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3), z + x, 0x60d0004);
+  revolve("parallel line", line(5, 1, 5, 4), 0x6051005);
+  revolve("widening line", line(2, 1, 5, 4), 0x6053005);
+  revolve("line from the apex, downwards", line(0, 4, 5, 1), 0x6053005);
+  revolve("narrowing line", line(5, 1, 2, 4), 0x6053005);
+  revolve("skew line", factory.CreateLine(o + x * 5, o + x * 5 + y * 3 + z * 4), 0x60a0004);
+  revolve("arc round the axis", arc(0, 6, -1, 1.2), 0x6052005);
+  revolve("arc beside the axis", arc(9, 4, 2, 4), 0x6054005);
+  revolve("arc over the axis", arc(3, 4, -2.6, 2.6), 0x60a0004);
+  for (const Case& c : cases) {
+    EXPECT_EQ(c.surface->GetTypeId(), c.type) << c.name;
+    for (const double ratio : {0.01, 0.4, 0.99}) {
+      VyrCrvParam at;
+      at.SetParam(ratio, c.profile->GetLimits());
+      const VyrMathPoint point = c.profile->EvalPoint(at);
+      EXPECT_TRUE(IsOn(*c.surface, c.inside * point)) << c.name;
+      EXPECT_FALSE(IsOn(*c.surface, c.outside * point)) << c.name;
+    }
+  }
+
+  EXPECT_TRUE(factory.CreateExtrusionSurface(line(1, 0, 2, 1), y, 0, 1)->IsATypeOf(0x6090004));
+  EXPECT_TRUE(factory.CreateRevolutionSurface(line(1, 2, 3, 2), axis, 0, 1)->IsATypeOf(0x6090004));
+  EXPECT_THROW(factory.CreateExtrusionSurface(line(1, 0, 1, 1), z, 0, 1), VyrError);
+  EXPECT_THROW(factory.CreateRevolutionSurface(line(0, 0, 0, 1), axis, 0, 1), VyrError);
+  EXPECT_THROW(factory.CreateRevolutionSurface(factory.CreateCircle(VyrMathPlane(o, x, y), 6), axis, 0, 1), VyrError);
+  EXPECT_THROW(factory.CreateExtrusionSurface(nullptr, z, 0, 1), VyrError);
+}
+
+// Each point moves by the distance along the surface's own normal.
+TEST_F(Sweeps, OffsetsKeepTheirDistance) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+    for (const double distance : {2.0, -3.0}) {
+      VyrSurface* offset = factory.CreateOffsetSurface(surface, distance);
+      EXPECT_EQ(offset->IsATypeOf(0x6040004), !surface->GetBasicSurface()->IsATypeOf(0x6050004) && name != "plane")
+          << name;
+      for (const double u : {0.2, 0.6, 0.9}) {
+        const VyrSurParam at = surface->GetLimits().GetParam(u, 0.7);
+        VyrMathVector normal;
+        ASSERT_TRUE(surface->EvalNormal(at, normal));
+        const VyrMathPoint moved = surface->EvalPoint(at) + normal * distance;
+        VyrSurParam found;
+        ASSERT_TRUE(offset->GetParam(moved, found)) << name;
+        EXPECT_LT(offset->EvalPoint(found).DistanceTo(moved), 1e-6) << name << distance;
+      }
+    }
+  }
+  VyrSurface* wavy = MakeWavySurface(factory);
+  auto* twice = static_cast<VyrOffsetSurface*>(factory.CreateOffsetSurface(factory.CreateOffsetSurface(wavy, 2), 3));
+  EXPECT_EQ(twice->GetReferenceSurface(), wavy);
+  EXPECT_EQ(twice->GetOffset(), 5);
+  EXPECT_THROW(factory.CreateOffsetSurface(factory.CreateSphere(VyrMathAxis(), 5), -5), VyrError);
+  VyrGeoFactory* other = VyrCreateKroContainer();
+  EXPECT_THROW(other->CreateOffsetSurface(wavy, 1), VyrError);
+  VyrCloseKroContainer(other);
+}
+
+TEST_F(Sweeps, FilletRemembersWhatItRollsOn) {
+  VyrSurface* floor = factory.CreatePlane(VyrMathPlane());
+  VyrSurface* wall = factory.CreatePlane(VyrMathPlane(VyrMathPoint(), VyrMathVector(1, 0, 0)));
+  VyrSurface* shape =
+      factory.CreateCylinder(VyrMathAxis({5, 0, 5}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 5, VyrPIBY2, VyrPI, 0, 30);
+  VyrPCurve* contact = factory.CreatePLine(floor, {5, 0}, {5, 30});
+  VyrBlendData data;
+  data.supports[0] = floor;
+  data.supports[1] = contact;
+  data.codes[0] = 7;
+  data.contacts[0] = contact;
+  data.radius = 5;
+  data.curves.Append(contact);
+  VyrFilletSurface* fillet = factory.CreateFilletSurface(shape, data);
+  int code = 0, count = 0;
+  EXPECT_EQ(fillet->GetSupportSurface(0, code), floor);
+  EXPECT_EQ(code, 7);
+  EXPECT_EQ(fillet->GetSupportSurface(1, code), nullptr);
+  EXPECT_EQ(fillet->GetSupportGeometry(1), contact);
+  EXPECT_EQ(fillet->GetPCurveOnSupport(0), contact);
+  EXPECT_EQ(fillet->GetIsoParameter(), VyrIsoV);
+  VyrCurve** curves = nullptr;
+  fillet->GetDefinitionCurves(count, curves);
+  ASSERT_EQ(count, 1);
+  EXPECT_EQ(curves[0], contact);
+  std::free(curves);
+
+  // It stands for its cylinder and answers parameters of its own.
+  EXPECT_EQ(fillet->GetBasicSurface(), shape);
+  EXPECT_TRUE(fillet->IsSameSurface(shape));
+  VyrSurParam param;
+  ASSERT_EQ(fillet->GetParam(fillet->EvalPoint({20, 3}), param), 1);
+  EXPECT_EQ(param.GetReference(), fillet);
+  VyrSurParam basic(1, 2, shape);
+  EXPECT_TRUE(fillet->Rebind(basic));
+  EXPECT_EQ(basic.GetReference(), fillet);
+  EXPECT_FALSE(fillet->Rebind(basic));
+
+  // What it rests on stays as long as it.
+  factory.Remove(floor);
+  EXPECT_FALSE(floor->IsDeleted());
+  factory.Remove(fillet);
+  EXPECT_TRUE(floor->IsDeleted());
+  EXPECT_FALSE(wall->IsDeleted());
+}
+
+TEST_F(Sweeps, PointedSides) {
+  struct Case {
+    const char* name;
+    VyrSurface* surface;
+    std::vector<int> sides, flags;
+  };
+  const VyrMathAxis axis;
+  for (const Case& c : std::initializer_list<Case>{
+           {"sphere", factory.CreateSphere(axis, 5), {2, 4}, {1, 1}},
+           {"half sphere", factory.CreateSphere(axis, 5, 0, 3, 0), {4}, {1}},
+           {"cone with apex", factory.CreateCone(axis, 0, 0.5, 0, 3, 0, 9), {2}, {0}},
+           {"cylinder", factory.CreateCylinder(axis, 5, 0, 3, 0, 9), {}, {}},
+           {"octant", MakeRationalOctant(factory, 5), {4}, {1}},
+       }) {
+    VyrSurParam params[2];
+    int flags[2], sides[2], count = 0;
+    VyrMathDirection directions[2];
+    EXPECT_EQ(
+        VyrIsPointedSurface(nullptr, c.surface, c.surface->GetLimits(), 0.001, params, flags, directions, count, sides),
+        !c.sides.empty())
+        << c.name;
+    EXPECT_EQ(std::vector<int>(sides, sides + count), c.sides) << c.name;
+    EXPECT_EQ(std::vector<int>(flags, flags + count), c.flags) << c.name;
+  }
+}
+
+}  // namespace
