@@ -4,51 +4,17 @@
 
 #include "VyrMathConstants.h"
 #include "VyrPlaceFinder.h"
+#include "VyrSearchSides.h"
 #include "VyrTolerance.h"
 
 namespace {
-
-// An input, or one of the borders below it, with the way back to the parameters of the input.
-struct Side {
-  VyrPieceTree* tree;
-  std::vector<const VyrBorder*> held;  // from the input downwards
-
-  void Lift(double* at) const {
-    for (auto border = held.rbegin(); border != held.rend(); ++border) {
-      if ((*border)->direction == 0) at[1] = at[0];
-      at[(*border)->direction] = (*border)->constant;
-    }
-  }
-};
-
-void AddSides(VyrPieceTree& tree, const std::vector<const VyrBorder*>& held, std::vector<Side>& sides) {
-  sides.push_back({&tree, held});
-  for (const VyrBorder& border : tree.GetBorders()) {
-    std::vector<const VyrBorder*> next = held;
-    next.push_back(&border);
-    AddSides(*border.tree, next, sides);
-  }
-}
-
-std::vector<Side> GetSides(VyrPieceTree& tree) {
-  std::vector<Side> sides;
-  AddSides(tree, {}, sides);
-  return sides;
-}
-
-// Pieces bent by less are left to the finder.
-constexpr double kFlat = 0.8;
-
-bool IsReady(const VyrPiece& a, const VyrPiece& b) {
-  return a.smooth && b.smooth && a.turn <= kFlat && b.turn <= kFlat;
-}
 
 // ---- The nearest place
 
 class NearestSearch {
 public:
   NearestSearch(VyrPieceTree& a, VyrPieceTree& b, double maxDistance)
-      : a_(GetSides(a)), b_(GetSides(b)), bound_(maxDistance) {}
+      : a_(VyrGetSearchSides(a)), b_(VyrGetSearchSides(b)), bound_(maxDistance) {}
 
   bool Run(VyrGeoPlace& place) {
     for (int i = 0; i < static_cast<int>(a_.size()); ++i) {
@@ -92,7 +58,7 @@ private:
     open_.push(pair);
   }
 
-  void Keep(const VyrGeoPlace& place, const Side& sideA, const Side& sideB) {
+  void Keep(const VyrGeoPlace& place, const VyrSearchSide& sideA, const VyrSearchSide& sideB) {
     if (place.distance > bound_ * (1 + 1e-9) + 1e-9 || (found_ && place.distance >= best_.distance)) return;
     found_ = true;
     best_ = place;
@@ -102,7 +68,7 @@ private:
   }
 
   void Look(const Pair& pair) {
-    const Side &sideA = a_[pair.sideA], &sideB = b_[pair.sideB];
+    const VyrSearchSide &sideA = a_[pair.sideA], &sideB = b_[pair.sideB];
     VyrPieceTree &treeA = *sideA.tree, &treeB = *sideB.tree;
     const VyrPiece &a = treeA[pair.i], &b = treeB[pair.j];
     const int dimensions = treeA.GetView().GetDimension() + treeB.GetView().GetDimension();
@@ -114,7 +80,7 @@ private:
       Keep(place, sideA, sideB);
       return;
     }
-    if (IsReady(a, b)) {
+    if (VyrIsReadyForFinder(a, b)) {
       VyrPlaceFinder finder(treeA.GetView(), treeB.GetView());
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &bound_;
@@ -132,7 +98,7 @@ private:
     }
   }
 
-  std::vector<Side> a_, b_;
+  std::vector<VyrSearchSide> a_, b_;
   std::priority_queue<Pair> open_;
   double bound_;
   VyrGeoPlace best_;
@@ -146,12 +112,75 @@ int VyrSplitPair(VyrPieceTree& a, int i, VyrPieceTree& b, int j) {
     if (tree.GetView().GetDimension() == 0) return -1.0;
     if (!piece.smooth) return 1e30 + piece.box.GetSize().Norm();
     // A piece that is flat already is only halved to follow the other one.
-    return piece.box.GetSize().Norm() * (piece.turn > kFlat ? 1e3 : 1);
+    return piece.box.GetSize().Norm() * (piece.turn > VyrFlatTurn ? 1e3 : 1);
   };
   const bool first = measure(a, a[i]) >= measure(b, b[j]);
   if (first ? a.Split(i) : b.Split(j)) return first ? 1 : 2;
   if (first ? b.Split(j) : a.Split(i)) return first ? 2 : 1;
   return 0;
+}
+
+double VyrFindNear(const VyrGeoView& view, const VyrMathPoint& point, double* at, bool* beyond) {
+  constexpr int kMostTurns = 60;
+  const VyrGeoRange& range = view.GetRange();
+  const int n = view.GetDimension();
+  const auto fit = [&](int k, double t) {
+    return view.IsWholeTurn(k) ? t : std::clamp(t, range.low[k], range.high[k]);
+  };
+  VyrGeoJet jet;
+  view.Eval(at, 2, jet);
+  VyrMathVector gap = jet.point - point;
+  double outwards = 0;
+  for (int turn = 0; turn < kMostTurns; ++turn) {
+    // A parameter at its limit that would leave it is held.
+    bool held[2] = {false, n < 2};
+    double gradient[2] = {}, hessian[3] = {1, 0, 1};
+    outwards = 0;
+    for (int k = 0; k < n; ++k) {
+      gradient[k] = gap * jet.d[k];
+      held[k] = !view.IsWholeTurn(k) &&
+                ((at[k] <= range.low[k] && gradient[k] > 0) || (at[k] >= range.high[k] && gradient[k] < 0));
+      if (held[k]) outwards = std::max(outwards, std::abs(gradient[k]) / (jet.d[k].Norm() + 1e-300));
+    }
+    double step[2] = {0, 0};
+    for (bool full : {true, false}) {
+      for (int k = 0; k < n; ++k) hessian[2 * k] = jet.d[k].SquareNorm() + (full ? gap * jet.dd[2 * k] : 0.0);
+      hessian[1] = n == 2 ? jet.d[0] * jet.d[1] + (full ? gap * jet.dd[1] : 0.0) : 0.0;
+      const double determinant = hessian[0] * hessian[2] - hessian[1] * hessian[1];
+      if (held[0] && held[1]) break;
+      if (held[0] || held[1]) {
+        const int k = held[0] ? 1 : 0;
+        if (hessian[2 * k] <= (full ? 1e-6 * jet.d[k].SquareNorm() : 0)) continue;
+        step[k] = -gradient[k] / hessian[2 * k];
+        break;
+      }
+      if (hessian[0] <= 0 || determinant <= 1e-12 * hessian[0] * hessian[2]) continue;
+      step[0] = (hessian[1] * gradient[1] - hessian[2] * gradient[0]) / determinant;
+      step[1] = (hessian[1] * gradient[0] - hessian[0] * gradient[1]) / determinant;
+      break;
+    }
+    // Shorter steps until the distance falls; when it never does, rounding hides the rest of the way.
+    bool moved = false;
+    for (double part = 1; part > 1e-4 && !moved; part /= 4) {
+      double next[2] = {at[0], at[1]}, length = 0;
+      for (int k = 0; k < n; ++k) {
+        next[k] = fit(k, at[k] + part * step[k]);
+        length = std::max(length, std::abs(next[k] - at[k]));
+      }
+      if (length <= 1e-15 * (1 + std::abs(at[0]) + (n == 2 ? std::abs(at[1]) : 0))) break;
+      VyrGeoJet there;
+      view.Eval(next, 2, there);
+      const VyrMathVector gapThere = there.point - point;
+      if (gapThere.SquareNorm() > gap.SquareNorm()) continue;
+      moved = true;
+      std::copy(next, next + n, at);
+      jet = there;
+      gap = gapThere;
+    }
+    if (!moved) break;
+  }
+  if (beyond) *beyond = outwards > 1e-2 * VyrGetDefaultTolerance().GetLengthTolerance();
+  return gap.Norm();
 }
 
 bool VyrFindNearest(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrGeoPlace& place) {

@@ -31,21 +31,27 @@ void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, Decide decid
 // small.
 int VyrSplitPair(VyrPieceTree& a, int i, VyrPieceTree& b, int j);
 
-// The engines below answer inside both ranges, ends and borders included, each place once; seams and poles are left to
-// the caller. The first input has at most the dimension of the second.
+// The nearest place of a curve or surface to a point that Newton reaches from a start, in place, borders included.
+// Answers the distance. Beyond: the input stops at a border before it comes square to the point.
+double VyrFindNear(const VyrGeoView& view, const VyrMathPoint& point, double* at, bool* beyond = nullptr);
+
+// The searches below answer inside both ranges, ends and borders included, each place once. On a seam both sides
+// answer; at a pole one place. The first input has at most the dimension of the second. They throw when there is no end
+// to the places.
 
 // The global minimum of the distance, exact far below the resolution. False when nothing is nearer than maxDistance.
 bool VyrFindNearest(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrGeoPlace& place);
 
-// All local minima of the distance up to maxDistance, ends and borders included; or all places where it is stationary
-// (feet), those that are no minimum too, ends only when they are feet themselves.
+// All local minima of the distance up to maxDistance, ends and borders included; or all places that are square to both
+// inputs (feet), also when they are no minimum. A border is a foot when the inputs meet there or when the foot lies
+// outside by no more than the resolution. Where a curve stays at one distance that is a stretch.
 enum class VyrFeetKind { Minima, All };
-void VyrFindFeet(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind,
-                 std::vector<VyrGeoPlace>& places);
+void VyrFindFeet(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution,
+                 std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches);
 
 // Where a curve meets a curve or a surface within the tolerance: isolated places and common stretches, told apart.
-void VyrFindCommon(VyrPieceTree& a, VyrPieceTree& b, double tolerance, std::vector<VyrGeoPlace>& places,
-                   std::vector<VyrGeoStretch>& stretches);
+void VyrFindCommon(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double resolution,
+                   std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches);
 
 template <class Decide>
 void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, Decide decide) {

@@ -279,13 +279,19 @@ public:
   }
   void Eval(const double* at, int order, VyrGeoJet& jet) const override {
     VyrCrvEvalLocal local;
-    curve_.EvalAt(at[0], order, local);
+    curve_.EvalAt(GoRound(at[0]), order, local);
     jet.point = local.point;
     if (order > 0) jet.d[0] = local.d1;
     if (order > 1) jet.dd[0] = local.d2;
   }
 
 protected:
+  // Beyond a whole turn it begins again.
+  double GoRound(double t) const {
+    const double low = range_.low[0];
+    if (period_[0] == 0 || (t >= low && t <= range_.high[0])) return t;
+    return t - period_[0] * std::floor((t - low) / period_[0]);
+  }
   VyrMathVector GetTangent(double t) const {
     VyrCrvEvalLocal local;
     curve_.EvalAt(t, 1, local);

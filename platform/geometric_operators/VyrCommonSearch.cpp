@@ -1,0 +1,92 @@
+#include "VyrCommonStretch.h"
+#include "VyrPlaceFinder.h"
+#include "VyrSearchSides.h"
+
+namespace {
+
+// Every common place found is surveyed at once: what runs together around it needs no more search.
+class CommonSearch {
+public:
+  CommonSearch(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double resolution)
+      : a_(a), b_(b), tolerance_(tolerance), resolution_(resolution) {}
+
+  void Run(std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
+    for (const VyrSearchSide& a : VyrGetSearchSides(a_)) {
+      for (const VyrSearchSide& b : VyrGetSearchSides(b_)) Look(a, b);
+    }
+    for (const VyrCommonStretch& common : known_) {
+      if (common.IsPoint()) {
+        places.push_back(common.GetClosest());
+      } else {
+        stretches.push_back(common.GetStretch());
+      }
+    }
+  }
+
+private:
+  void Look(const VyrSearchSide& a, const VyrSearchSide& b) {
+    if (a.GetDimension() + b.GetDimension() == 0) {
+      VyrGeoPlace place;
+      place.onA = (*a.tree)[VyrPieceTree::kWhole].middle.point;
+      place.onB = (*b.tree)[VyrPieceTree::kWhole].middle.point;
+      place.distance = place.onA.DistanceTo(place.onB);
+      Take(place, a, b);
+      return;
+    }
+    VyrVisitPairs(*a.tree, *b.tree, tolerance_, [&](int i, int j) {
+      const VyrPiece &pieceA = (*a.tree)[i], &pieceB = (*b.tree)[j];
+      if (!VyrIsReadyForFinder(pieceA, pieceB)) return VyrPairFate::Split;
+      VyrPairRange whole;
+      for (int k = 0; k < a.GetDimension(); ++k)
+        whole.low[k] = pieceA.range.low[k], whole.high[k] = pieceA.range.high[k];
+      for (int k = 0; k < b.GetDimension(); ++k) {
+        whole.low[a.GetDimension() + k] = pieceB.range.low[k];
+        whole.high[a.GetDimension() + k] = pieceB.range.high[k];
+      }
+      if (IsKnown(whole, a, b)) return VyrPairFate::Drop;
+      VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
+      VyrPlaceFinder::Wishes wishes;
+      wishes.bound = &tolerance_;
+      wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found.place, a, b); };
+      wishes.covers = [&](const VyrPairRange& range, const VyrGeoPlace* tried) {
+        if (tried) Take(*tried, a, b);
+        return IsKnown(range, a, b);
+      };
+      finder.Find(pieceA, pieceB, wishes);
+      return VyrPairFate::Drop;
+    });
+  }
+
+  bool IsKnown(const VyrPairRange& range, const VyrSearchSide& a, const VyrSearchSide& b) const {
+    double lowA[2] = {range.low[0], 0}, highA[2] = {range.high[0], 0}, lowB[2], highB[2];
+    const int from = a.GetDimension();
+    for (int k = 0; k < 2; ++k) {
+      lowB[k] = range.low[std::min(from + k, 3)];
+      highB[k] = range.high[std::min(from + k, 3)];
+    }
+    a.Lift(lowA), a.Lift(highA), b.Lift(lowB), b.Lift(highB);
+    return std::any_of(known_.begin(), known_.end(),
+                       [&](const VyrCommonStretch& common) { return common.Covers(lowA[0], highA[0], lowB, highB); });
+  }
+
+  void Take(VyrGeoPlace place, const VyrSearchSide& a, const VyrSearchSide& b) {
+    if (place.distance > tolerance_) return;
+    a.Lift(place.a);
+    b.Lift(place.b);
+    for (const VyrCommonStretch& common : known_) {
+      if (common.Covers(place.a[0], place.a[0], place.b, place.b)) return;
+    }
+    known_.emplace_back(a_.GetView(), b_.GetView(), place, tolerance_, resolution_);
+  }
+
+  VyrPieceTree &a_, &b_;
+  const double tolerance_, resolution_;
+  std::vector<VyrCommonStretch> known_;
+};
+
+}  // namespace
+
+void VyrFindCommon(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double resolution,
+                   std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
+  CommonSearch(a, b, tolerance, resolution).Run(places, stretches);
+}

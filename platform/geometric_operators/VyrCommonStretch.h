@@ -1,0 +1,43 @@
+#pragma once
+#include <vector>
+
+#include "VyrGeoSearch.h"
+
+// The surroundings of a common place of a curve and another input: how far the two stay within a tolerance of each
+// other, and whether that is one point (a crossing, a touch, an end) or a stretch on which they run together.
+class VyrCommonStretch {
+public:
+  VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& other, const VyrGeoPlace& seed, double tolerance,
+                   double resolution);
+
+  bool IsPoint() const { return isPoint_; }
+  // The closest pair on it.
+  const VyrGeoPlace& GetClosest() const { return closest_; }
+  // Both ends, moved onto the ends of the inputs where these are near.
+  VyrGeoStretch GetStretch() const;
+  // Pairs along it in rising parameter of the curve, never so far apart that the inputs could part between them.
+  const std::vector<VyrGeoPlace>& GetPairs() const { return pairs_; }
+
+  // Whether the common places in these ranges of parameters are all known by this one.
+  bool Covers(double lowA, double highA, const double* lowB, const double* highB) const;
+
+private:
+  // One end: where the inputs part, or where one of them stops.
+  struct End {
+    VyrGeoPlace place;
+    bool cut = false;
+  };
+
+  VyrGeoPlace Follow(double t, const VyrGeoPlace& from, bool& beyond) const;
+  double GetStep(const VyrGeoPlace& from) const;
+  End Walk(const VyrGeoPlace& seed, int sense, std::vector<VyrGeoPlace>& pairs) const;
+  bool RisesTowards(const End& end) const;
+  void MoveOntoEnds(End& end) const;
+
+  const VyrGeoView &curve_, &other_;
+  const double tolerance_, resolution_;
+  std::vector<VyrGeoPlace> pairs_;
+  VyrGeoPlace closest_;
+  End low_, high_;
+  bool isPoint_ = true;
+};

@@ -1,0 +1,156 @@
+#include "VyrPlaceFinder.h"
+#include "VyrSearchSides.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+class FeetSearch {
+public:
+  FeetSearch(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution)
+      : wholeA_(a), wholeB_(b), bound_(maxDistance), kind_(kind), resolution_(resolution) {}
+
+  void Run(std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
+    for (const VyrSearchSide& a : VyrGetSearchSides(wholeA_)) {
+      for (const VyrSearchSide& b : VyrGetSearchSides(wholeB_)) Look(a, b);
+    }
+    JoinParts(stretches);
+    places = std::move(places_);
+  }
+
+private:
+  // A part along which the inputs stay at one distance.
+  struct Part {
+    VyrGeoPlace place;
+    VyrPairRange range;
+  };
+
+  void Look(const VyrSearchSide& a, const VyrSearchSide& b) {
+    if (a.GetDimension() + b.GetDimension() == 0) {
+      VyrGeoPlace place;
+      place.onA = (*a.tree)[VyrPieceTree::kWhole].middle.point;
+      place.onB = (*b.tree)[VyrPieceTree::kWhole].middle.point;
+      place.distance = place.onA.DistanceTo(place.onB);
+      if (place.distance <= bound_) Take({place, true, {}}, a, b);
+      return;
+    }
+    VyrVisitPairs(*a.tree, *b.tree, bound_, [&](int i, int j) {
+      if (!VyrMayBeStationary(*a.tree, i, *b.tree, j)) return VyrPairFate::Drop;
+      if (!VyrIsReadyForFinder((*a.tree)[i], (*b.tree)[j])) return VyrPairFate::Split;
+      VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
+      VyrPlaceFinder::Wishes wishes;
+      wishes.bound = &bound_;
+      wishes.minimaOnly = kind_ == VyrFeetKind::Minima;
+      wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found, a, b); };
+      finder.Find((*a.tree)[i], (*b.tree)[j], wishes);
+      return VyrPairFate::Drop;
+    });
+  }
+
+  void Take(VyrPlaceFinder::Found found, const VyrSearchSide& a, const VyrSearchSide& b) {
+    a.Lift(found.place.a);
+    b.Lift(found.place.b);
+    const VyrMathVector between = found.place.onA - found.place.onB;
+    if (!IsAnswerOn(a, wholeA_.GetView(), found.place.a, between)) return;
+    if (!IsAnswerOn(b, wholeB_.GetView(), found.place.b, -between)) return;
+    if (!found.isolated && a.held.empty() && b.held.empty()) {
+      parts_.push_back({found.place, found.range});
+    } else {
+      VyrAddPlace(wholeA_.GetView(), wholeB_.GetView(), found.place, resolution_, places_);
+    }
+  }
+
+  // Whether a place on a border answers for the whole input.
+  bool IsAnswerOn(const VyrSearchSide& side, const VyrGeoView& view, const double* at, const VyrMathVector& gap) const {
+    for (const VyrSearchSide::Held& held : side.held) {
+      const int k = held.direction;
+      if (kind_ == VyrFeetKind::Minima) {
+        // Going inwards must not shorten the gap. A corner has two inner sides, seen from a little way off.
+        for (int inwards : {-1, 1}) {
+          if (inwards == held.side) continue;
+          double place[2] = {at[0], at[1]};
+          if (held.side == 0) place[k] += inwards * 1e-8 * (1 + std::abs(place[k]));
+          VyrGeoJet jet;
+          view.Eval(place, 1, jet);
+          const double rise = inwards * (gap * jet.d[k]);
+          if (rise < -1e-9 * (1 + gap.Norm()) * jet.d[k].Norm()) return false;
+        }
+        continue;
+      }
+      if (gap.Norm() <= resolution_) continue;
+      if (held.side == 0) return false;
+      VyrGeoJet jet;
+      view.Eval(at, 2, jet);
+      const double speed = jet.d[k].SquareNorm(), slope = speed + gap * jet.dd[2 * k];
+      const double shift = -(gap * jet.d[k]) / (std::abs(slope) > 1e-6 * speed ? slope : speed);
+      const double outwards = held.side * shift * std::sqrt(speed);
+      if (!(outwards >= -1e-9 * (1 + gap.Norm()) && outwards <= resolution_)) return false;
+    }
+    return true;
+  }
+
+  // Parts that touch make up one stretch, in order of the first curve. A stretch that is no longer than a place is one;
+  // of a surface that stays at one distance a single place answers.
+  void JoinParts(std::vector<VyrGeoStretch>& stretches) {
+    if (parts_.empty()) return;
+    const VyrGeoView &a = wholeA_.GetView(), &b = wholeB_.GetView();
+    const bool onA = a.GetDimension() == 1;
+    if ((onA ? a : b).GetDimension() != 1) {
+      for (const Part& part : parts_) {
+        const bool isNearer = places_.empty() || part.place.distance < places_[0].distance - resolution_;
+        if (isNearer) places_.insert(places_.begin(), part.place);
+      }
+      return;
+    }
+    std::stable_sort(parts_.begin(), parts_.end(),
+                     [](const Part& p, const Part& q) { return p.range.low[0] < q.range.low[0]; });
+    for (std::size_t first = 0; first < parts_.size();) {
+      double low = parts_[first].range.low[0], high = parts_[first].range.high[0];
+      std::size_t next = first + 1;
+      while (next < parts_.size() && parts_[next].range.low[0] <= high + 1e-9 * (1 + std::abs(high))) {
+        high = std::max(high, parts_[next++].range.high[0]);
+      }
+      AddStretch(low, high, parts_[first].place, parts_[next - 1].place, onA, stretches);
+      first = next;
+    }
+  }
+
+  void AddStretch(double low, double high, VyrGeoPlace start, VyrGeoPlace end, bool onA,
+                  std::vector<VyrGeoStretch>& stretches) {
+    const VyrGeoView &a = wholeA_.GetView(), &b = wholeB_.GetView();
+    const auto move = [&](VyrGeoPlace& place, double t) {
+      if (onA) {
+        place.a[0] = t;
+        place.onA = a.EvalPoint(place.a);
+        if (b.GetDimension()) VyrFindNear(b, place.onA, place.b);
+      } else {
+        place.b[0] = t;
+      }
+      place.onB = b.EvalPoint(place.b);
+      place.distance = place.onA.DistanceTo(place.onB);
+    };
+    const VyrGeoPlace inside = start;
+    move(start, low);
+    move(end, high);
+    const double length = onA ? start.onA.DistanceTo(end.onA) + start.onA.DistanceTo(inside.onA)
+                              : start.onB.DistanceTo(end.onB) + start.onB.DistanceTo(inside.onB);
+    if (length <= 10 * resolution_) {
+      VyrAddPlace(a, b, inside, resolution_, places_);
+    } else {
+      stretches.push_back({start, end, std::max(start.distance, end.distance)});
+    }
+  }
+
+  VyrPieceTree &wholeA_, &wholeB_;
+  const double bound_;
+  const VyrFeetKind kind_;
+  const double resolution_;
+  std::vector<VyrGeoPlace> places_;
+  std::vector<Part> parts_;
+};
+
+}  // namespace
+
+void VyrFindFeet(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution,
+                 std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
+  FeetSearch(a, b, maxDistance, kind, resolution).Run(places, stretches);
+}

@@ -1,0 +1,83 @@
+#include "VyrSearchSides.h"
+
+namespace {
+
+void AddSides(VyrPieceTree& tree, const std::vector<VyrSearchSide::Held>& held, std::vector<VyrSearchSide>& sides) {
+  sides.push_back({&tree, held});
+  for (const VyrBorder& border : tree.GetBorders()) {
+    std::vector<VyrSearchSide::Held> next = held;
+    // Below a held direction only the other one is left.
+    next.push_back({held.empty() ? border.direction : 1 - held[0].direction, border.constant, border.side});
+    AddSides(*border.tree, next, sides);
+  }
+}
+
+// Range of the scalar product of the vectors in two boxes holds 0.
+bool MayBeSquare(const VyrMathPoint& lowA, const VyrMathPoint& highA, const VyrMathPoint& lowB,
+                 const VyrMathPoint& highB) {
+  double low = 0, high = 0;
+  const auto add = [&](double a0, double a1, double b0, double b1) {
+    const double products[4] = {a0 * b0, a0 * b1, a1 * b0, a1 * b1};
+    low += *std::min_element(products, products + 4);
+    high += *std::max_element(products, products + 4);
+  };
+  add(lowA.GetX(), highA.GetX(), lowB.GetX(), highB.GetX());
+  add(lowA.GetY(), highA.GetY(), lowB.GetY(), highB.GetY());
+  add(lowA.GetZ(), highA.GetZ(), lowB.GetZ(), highB.GetZ());
+  const double room = 1e-12 * (high - low);
+  return low <= room && high >= -room;
+}
+
+// Between two places of one input all points stay within the resolution of them.
+bool IsOneWay(const VyrGeoView& view, const double* from, const double* to, const VyrMathPoint& start,
+              double resolution) {
+  for (double ratio : {0.25, 0.5, 0.75}) {
+    const double between[2] = {std::lerp(from[0], to[0], ratio), std::lerp(from[1], to[1], ratio)};
+    if (view.EvalPoint(between).DistanceTo(start) > resolution) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+void VyrSearchSide::Lift(double* at) const {
+  if (held.size() == 1 && held[0].direction == 0) at[1] = at[0];
+  for (const Held& one : held) at[one.direction] = one.constant;
+}
+
+std::vector<VyrSearchSide> VyrGetSearchSides(VyrPieceTree& tree) {
+  std::vector<VyrSearchSide> sides;
+  AddSides(tree, {}, sides);
+  return sides;
+}
+
+bool VyrIsReadyForFinder(const VyrPiece& a, const VyrPiece& b) {
+  return a.smooth && b.smooth && a.turn <= VyrFlatTurn && b.turn <= VyrFlatTurn;
+}
+
+bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j) {
+  VyrMathPoint lowA, highA, lowB, highB;
+  if (!a[i].box.GetExtremities(lowA, highA) || !b[j].box.GetExtremities(lowB, highB)) return true;
+  const VyrMathPoint low = VyrMathO + (lowA - highB), high = VyrMathO + (highA - lowB);
+  for (int side = 0; side < 2; ++side) {
+    VyrPieceTree& tree = side ? b : a;
+    for (int k = 0; k < tree.GetView().GetDimension(); ++k) {
+      VyrMathPoint lowSlope, highSlope;
+      tree.GetSlopes(side ? j : i, k).GetExtremities(lowSlope, highSlope);
+      if (!MayBeSquare(low, high, lowSlope, highSlope)) return false;
+    }
+  }
+  return true;
+}
+
+void VyrAddPlace(const VyrGeoView& a, const VyrGeoView& b, const VyrGeoPlace& place, double resolution,
+                 std::vector<VyrGeoPlace>& places) {
+  for (VyrGeoPlace& other : places) {
+    if (other.onA.DistanceTo(place.onA) <= resolution && other.onB.DistanceTo(place.onB) <= resolution &&
+        IsOneWay(a, other.a, place.a, place.onA, resolution) && IsOneWay(b, other.b, place.b, place.onB, resolution)) {
+      if (place.distance < other.distance) other = place;
+      return;
+    }
+  }
+  places.push_back(place);
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <vector>
+
+#include "VyrGeoSearch.h"
+
+// An input of a search, or one of the borders below it, with the way back to the parameters of the input. All sides of
+// an input together hold every place at which something may be least.
+struct VyrSearchSide {
+  struct Held {
+    int direction;  // of the input's own parameters
+    double constant;
+    int side;  // -1 low end, 1 high end, 0 a corner inside
+  };
+
+  VyrPieceTree* tree;
+  std::vector<Held> held;
+
+  int GetDimension() const { return tree->GetView().GetDimension(); }
+  // Turns parameters on the side into those of the input, in place.
+  void Lift(double* at) const;
+};
+
+// The input itself first.
+std::vector<VyrSearchSide> VyrGetSearchSides(VyrPieceTree& tree);
+
+// Pieces bent by more are halved before the finder looks at them.
+constexpr double VyrFlatTurn = 0.8;
+bool VyrIsReadyForFinder(const VyrPiece& a, const VyrPiece& b);
+
+// False when nowhere in the pair both inputs are square to the way between them.
+bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j);
+
+// Adds the place unless it is there already: two are one when the inputs stay within the resolution between them. The
+// nearer one stays.
+void VyrAddPlace(const VyrGeoView& a, const VyrGeoView& b, const VyrGeoPlace& place, double resolution,
+                 std::vector<VyrGeoPlace>& places);
