@@ -35,7 +35,7 @@ private:
     }
     VyrVisitPairs(*a.tree, *b.tree, tolerance_, [&](int i, int j) {
       const VyrPiece &pieceA = (*a.tree)[i], &pieceB = (*b.tree)[j];
-      if (!VyrIsReadyForFinder(pieceA, pieceB)) return VyrPairFate::Split;
+      if (!VyrIsReadyForFinder(pieceA) || !VyrIsReadyForFinder(pieceB)) return VyrPairFate::Split;
       VyrPairRange whole;
       for (int k = 0; k < a.GetDimension(); ++k)
         whole.low[k] = pieceA.range.low[k], whole.high[k] = pieceA.range.high[k];
@@ -47,6 +47,7 @@ private:
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &tolerance_;
+      wishes.tryParallel = true;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found.place, a, b); };
       wishes.covers = [&](const VyrPairRange& range, const VyrGeoPlace* tried) {
         if (tried) Take(*tried, a, b);

@@ -15,13 +15,16 @@ VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& ot
   pairs_.assign(before.rbegin(), before.rend());
   pairs_.push_back(seed);
   high_ = Walk(seed, 1, pairs_);
+  if (curve_.IsWholeTurn(0) && high_.place.a[0] - low_.place.a[0] >= curve_.GetPeriod(0)) TakeWholeTurn();
 
   closest_ = seed;
   for (const VyrGeoPlace& pair : pairs_) {
     if (pair.distance < closest_.distance - 1e-3 * tolerance_) closest_ = pair;
   }
-  const double lengthLow = closest_.onA.DistanceTo(low_.place.onA),
-               lengthHigh = closest_.onA.DistanceTo(high_.place.onA);
+  double lengthLow = 0, lengthHigh = 0;
+  for (std::size_t i = 1; i < pairs_.size(); ++i) {
+    (pairs_[i].a[0] <= closest_.a[0] ? lengthLow : lengthHigh) += pairs_[i].onA.DistanceTo(pairs_[i - 1].onA);
+  }
   if (low_.cut && high_.cut) {
     isPoint_ = lengthLow + lengthHigh <= 10 * resolution_;
   } else {
@@ -59,7 +62,10 @@ double VyrCommonStretch::GetStep(const VyrGeoPlace& from) const {
 
 VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
                                              std::vector<VyrGeoPlace>& pairs) const {
-  const double limit = sense > 0 ? curve_.GetRange().high[0] : curve_.GetRange().low[0];
+  // On a closed curve the way goes on across the seam, at most once round.
+  const double limit = curve_.IsWholeTurn(0) ? seed.a[0] + sense * curve_.GetPeriod(0)
+                       : sense > 0           ? curve_.GetRange().high[0]
+                                             : curve_.GetRange().low[0];
   VyrGeoPlace last = seed;
   while ((limit - last.a[0]) * sense > 0) {
     double next = last.a[0] + sense * GetStep(last);
@@ -71,7 +77,7 @@ VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
       last = place;
       continue;
     }
-    // Between the two they part, or the other input stops.
+    // Between the two they part, which needs no sharp place, or the other input stops.
     double inside = last.a[0], outside = next;
     VyrGeoPlace end = last;
     bool cut = false;
@@ -83,6 +89,7 @@ VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
       if (tried.distance <= tolerance_ && !stops) {
         inside = middle;
         end = tried;
+        if (tried.distance > 0.9 * tolerance_) break;
       } else {
         outside = middle;
         cut = stops && tried.distance <= tolerance_;
@@ -100,36 +107,104 @@ bool VyrCommonStretch::RisesTowards(const End& end) const {
   return half.distance - closest_.distance >= 0.125 * (tolerance_ - closest_.distance);
 }
 
+// Both run together all the way round: the stretch begins where the curve does.
+void VyrCommonStretch::TakeWholeTurn() {
+  const double low = curve_.GetRange().low[0], high = curve_.GetRange().high[0];
+  const auto nearest = std::lower_bound(pairs_.begin(), pairs_.end(), low,
+                                        [](const VyrGeoPlace& pair, double t) { return pair.a[0] < t; });
+  bool beyond = false;
+  const VyrGeoPlace first = Follow(low, nearest == pairs_.end() ? pairs_.back() : *nearest, beyond);
+  pairs_.clear();
+  low_ = {first, true};
+  high_ = Walk(first, 1, pairs_);
+  pairs_.insert(pairs_.begin(), first);
+  while (pairs_.size() > 1 && pairs_.back().a[0] >= high) pairs_.pop_back();
+  high_ = {Follow(high, pairs_.back(), beyond), true};
+  pairs_.push_back(high_.place);
+}
+
+namespace {
+
+// The end of an input that can be reached from a place without leaving its surroundings.
+bool FindEndNearby(const VyrGeoView& view, double at, const VyrMathPoint& point, double resolution, double& end) {
+  if (view.IsWholeTurn(0)) return false;
+  for (double limit : {view.GetRange().low[0], view.GetRange().high[0]}) {
+    const double middle = 0.5 * (limit + at);
+    if (view.EvalPoint(&limit).DistanceTo(point) > resolution ||
+        view.EvalPoint(&middle).DistanceTo(point) > resolution) {
+      continue;
+    }
+    end = limit;
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+// The other curve's end first, since the curve's own one counts for more.
 void VyrCommonStretch::MoveOntoEnds(End& end) const {
-  // The curve's own ends first, then those of the other curve.
-  for (double limit : {curve_.GetRange().low[0], curve_.GetRange().high[0]}) {
-    if (end.place.a[0] == limit || curve_.EvalPoint(&limit).DistanceTo(end.place.onA) > resolution_) continue;
-    const double middle = 0.5 * (limit + end.place.a[0]);
-    if (curve_.EvalPoint(&middle).DistanceTo(end.place.onA) > resolution_) continue;  // the other end of a closed curve
-    bool beyond = false;
-    end.place = Follow(limit, end.place, beyond);
+  VyrGeoPlace& place = end.place;
+  double limit = 0;
+  if (other_.GetDimension() == 1 && FindEndNearby(other_, place.b[0], place.onB, resolution_, limit)) {
+    place.b[0] = limit;
+    place.onB = other_.EvalPoint(place.b);
+    VyrFindNear(curve_, place.onB, place.a);
+    place.onA = curve_.EvalPoint(place.a);
   }
-  if (other_.GetDimension() != 1) return;
-  for (double limit : {other_.GetRange().low[0], other_.GetRange().high[0]}) {
-    if (end.place.b[0] == limit || other_.EvalPoint(&limit).DistanceTo(end.place.onB) > resolution_) continue;
-    const double middle = 0.5 * (limit + end.place.b[0]);
-    if (other_.EvalPoint(&middle).DistanceTo(end.place.onB) > resolution_) continue;
-    end.place.b[0] = limit;
-    end.place.onB = other_.EvalPoint(end.place.b);
-    end.place.distance = end.place.onA.DistanceTo(end.place.onB);
+  if (FindEndNearby(curve_, place.a[0], place.onA, resolution_, limit) && limit != place.a[0]) {
+    place.a[0] = limit;
+    place.onA = curve_.EvalPoint(place.a);
+    VyrFindNear(other_, place.onA, place.b);
+    if (other_.GetDimension() == 1) FindEndNearby(other_, place.b[0], place.onB, resolution_, place.b[0]);
+    place.onB = other_.EvalPoint(place.b);
   }
+  place.distance = place.onA.DistanceTo(place.onB);
+}
+
+// Parameters in closed directions are brought into the range; along a stretch they go on beyond it.
+void VyrCommonStretch::Unwind(VyrGeoPlace& place, VyrGeoPlace* together) const {
+  const auto turn = [](const VyrGeoView& view, int k, double& at, double* with) {
+    if (!view.IsWholeTurn(k)) return;
+    const double low = view.GetRange().low[k], period = view.GetPeriod(k);
+    const double shift = -period * std::floor((at - low) / period + 1e-12);
+    if (shift == 0) return;
+    at = std::max(at + shift, low);
+    if (with) *with += shift;
+  };
+  turn(curve_, 0, place.a[0], together ? &together->a[0] : nullptr);
+  for (int k = 0; k < other_.GetDimension(); ++k) {
+    turn(other_, k, place.b[k], together ? &together->b[k] : nullptr);
+  }
+}
+
+VyrGeoPlace VyrCommonStretch::GetClosest() const {
+  VyrGeoPlace place = closest_;
+  Unwind(place, nullptr);
+  return place;
 }
 
 VyrGeoStretch VyrCommonStretch::GetStretch() const {
   End start = low_, end = high_;
   MoveOntoEnds(start);
   MoveOntoEnds(end);
+  Unwind(start.place, &end.place);
   VyrGeoStretch stretch{start.place, end.place, std::max(start.place.distance, end.place.distance)};
-  for (const VyrGeoPlace& pair : pairs_) stretch.distance = std::max(stretch.distance, pair.distance);
+  for (const VyrGeoPlace& pair : pairs_) {
+    const bool isInside = pair.a[0] > low_.place.a[0] && pair.a[0] < high_.place.a[0];
+    if (isInside) stretch.distance = std::max(stretch.distance, pair.distance);
+  }
   return stretch;
 }
 
 bool VyrCommonStretch::Covers(double lowA, double highA, const double* lowB, const double* highB) const {
+  if (!curve_.IsWholeTurn(0)) return CoversTurn(lowA, highA, lowB, highB);
+  const double period = curve_.GetPeriod(0);
+  return CoversTurn(lowA, highA, lowB, highB) || CoversTurn(lowA - period, highA - period, lowB, highB) ||
+         CoversTurn(lowA + period, highA + period, lowB, highB);
+}
+
+bool VyrCommonStretch::CoversTurn(double lowA, double highA, const double* lowB, const double* highB) const {
   // Nothing else is told apart from the stretch so close to its ends.
   const auto margin = [this](const VyrGeoPlace& at) {
     VyrGeoJet jet;
@@ -145,13 +220,18 @@ bool VyrCommonStretch::Covers(double lowA, double highA, const double* lowB, con
       std::upper_bound(first, pairs_.end(), highA, [](double t, const VyrGeoPlace& pair) { return t < pair.a[0]; });
   if (first != pairs_.begin()) --first;
   if (last == pairs_.end()) --last;
+  VyrGeoJet jet;
+  other_.Eval(first->b, 1, jet);
   for (int k = 0; k < other_.GetDimension(); ++k) {
     double low = first->b[k], high = first->b[k];
     for (auto pair = first; pair <= last; ++pair) {
       low = std::min(low, pair->b[k]);
       high = std::max(high, pair->b[k]);
     }
-    if (highB[k] < low - 2 * tolerance_ || lowB[k] > high + 2 * tolerance_) return false;
+    // Where a parameter does not move the point, as at a pole, all its values are one place.
+    const double room = 2 * tolerance_ / (jet.d[k].Norm() + 1e-300), period = other_.GetPeriod(k);
+    const auto meets = [&](double shift) { return highB[k] + shift >= low - room && lowB[k] + shift <= high + room; };
+    if (!meets(0) && !(other_.IsWholeTurn(k) && (meets(period) || meets(-period)))) return false;
   }
   return true;
 }

@@ -12,7 +12,7 @@ public:
 
   bool IsPoint() const { return isPoint_; }
   // The closest pair on it.
-  const VyrGeoPlace& GetClosest() const { return closest_; }
+  VyrGeoPlace GetClosest() const;
   // Both ends, moved onto the ends of the inputs where these are near.
   VyrGeoStretch GetStretch() const;
   // Pairs along it in rising parameter of the curve, never so far apart that the inputs could part between them.
@@ -33,6 +33,9 @@ private:
   End Walk(const VyrGeoPlace& seed, int sense, std::vector<VyrGeoPlace>& pairs) const;
   bool RisesTowards(const End& end) const;
   void MoveOntoEnds(End& end) const;
+  void TakeWholeTurn();
+  void Unwind(VyrGeoPlace& place, VyrGeoPlace* together) const;
+  bool CoversTurn(double lowA, double highA, const double* lowB, const double* highB) const;
 
   const VyrGeoView &curve_, &other_;
   const double tolerance_, resolution_;

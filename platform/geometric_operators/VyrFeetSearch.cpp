@@ -35,7 +35,7 @@ private:
     }
     VyrVisitPairs(*a.tree, *b.tree, bound_, [&](int i, int j) {
       if (!VyrMayBeStationary(*a.tree, i, *b.tree, j)) return VyrPairFate::Drop;
-      if (!VyrIsReadyForFinder((*a.tree)[i], (*b.tree)[j])) return VyrPairFate::Split;
+      if (!VyrIsReadyForFinder((*a.tree)[i]) || !VyrIsReadyForFinder((*b.tree)[j])) return VyrPairFate::Split;
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &bound_;

@@ -40,11 +40,7 @@ private:
     }
   };
 
-  // Places that are nearer by less than this are not looked for any more.
-  bool IsBeaten(double lower) const {
-    const double same = found_ ? 1e-2 * VyrGetDefaultTolerance().GetLengthTolerance() : 0;
-    return lower > bound_ || (found_ && lower >= best_.distance - same);
-  }
+  bool IsBeaten(double lower) const { return lower > bound_; }
 
   void Push(Pair pair) {
     const VyrPiece &a = (*a_[pair.sideA].tree)[pair.i], &b = (*b_[pair.sideB].tree)[pair.j];
@@ -53,18 +49,19 @@ private:
     // The middle of the pair is a place of the inputs, so nothing farther apart can be the nearest.
     if (a.smooth && b.smooth) {
       const double sample = a.middle.point.DistanceTo(b.middle.point);
-      bound_ = std::min(bound_, sample * (1 + 1e-12) + 1e-12);
+      bound_ = std::min(bound_, sample + VyrGetDefaultTolerance().GetLengthTolerance());
     }
     open_.push(pair);
   }
 
   void Keep(const VyrGeoPlace& place, const VyrSearchSide& sideA, const VyrSearchSide& sideB) {
-    if (place.distance > bound_ * (1 + 1e-9) + 1e-9 || (found_ && place.distance >= best_.distance)) return;
+    if (place.distance > bound_ || (found_ && place.distance >= best_.distance)) return;
     found_ = true;
     best_ = place;
     sideA.Lift(best_.a);
     sideB.Lift(best_.b);
-    bound_ = std::min(bound_, place.distance);
+    // Places that are nearer by less than this are not looked for any more.
+    bound_ = std::min(bound_, place.distance - 1e-2 * VyrGetDefaultTolerance().GetLengthTolerance());
   }
 
   void Look(const Pair& pair) {
@@ -80,11 +77,15 @@ private:
       Keep(place, sideA, sideB);
       return;
     }
-    if (VyrIsReadyForFinder(a, b)) {
+    if (VyrIsReadyForFinder(a) && VyrIsReadyForFinder(b)) {
       VyrPlaceFinder finder(treeA.GetView(), treeB.GetView());
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &bound_;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Keep(found.place, sideA, sideB); };
+      wishes.covers = [&](const VyrPairRange&, const VyrGeoPlace* tried) {
+        if (tried) Keep(*tried, sideA, sideB);
+        return false;
+      };
       finder.Find(a, b, wishes);
       return;
     }
@@ -112,7 +113,7 @@ int VyrSplitPair(VyrPieceTree& a, int i, VyrPieceTree& b, int j) {
     if (tree.GetView().GetDimension() == 0) return -1.0;
     if (!piece.smooth) return 1e30 + piece.box.GetSize().Norm();
     // A piece that is flat already is only halved to follow the other one.
-    return piece.box.GetSize().Norm() * (piece.turn > VyrFlatTurn ? 1e3 : 1);
+    return piece.box.GetSize().Norm() * (VyrIsReadyForFinder(piece) ? 1 : 1e3);
   };
   const bool first = measure(a, a[i]) >= measure(b, b[j]);
   if (first ? a.Split(i) : b.Split(j)) return first ? 1 : 2;
@@ -120,67 +121,151 @@ int VyrSplitPair(VyrPieceTree& a, int i, VyrPieceTree& b, int j) {
   return 0;
 }
 
-double VyrFindNear(const VyrGeoView& view, const VyrMathPoint& point, double* at, bool* beyond) {
-  constexpr int kMostTurns = 60;
-  const VyrGeoRange& range = view.GetRange();
-  const int n = view.GetDimension();
-  const auto fit = [&](int k, double t) {
-    return view.IsWholeTurn(k) ? t : std::clamp(t, range.low[k], range.high[k]);
-  };
-  VyrGeoJet jet;
-  view.Eval(at, 2, jet);
-  VyrMathVector gap = jet.point - point;
-  double outwards = 0;
-  for (int turn = 0; turn < kMostTurns; ++turn) {
-    // A parameter at its limit that would leave it is held.
-    bool held[2] = {false, n < 2};
-    double gradient[2] = {}, hessian[3] = {1, 0, 1};
-    outwards = 0;
-    for (int k = 0; k < n; ++k) {
-      gradient[k] = gap * jet.d[k];
-      held[k] = !view.IsWholeTurn(k) &&
-                ((at[k] <= range.low[k] && gradient[k] > 0) || (at[k] >= range.high[k] && gradient[k] < 0));
-      if (held[k]) outwards = std::max(outwards, std::abs(gradient[k]) / (jet.d[k].Norm() + 1e-300));
-    }
-    double step[2] = {0, 0};
-    for (bool full : {true, false}) {
-      for (int k = 0; k < n; ++k) hessian[2 * k] = jet.d[k].SquareNorm() + (full ? gap * jet.dd[2 * k] : 0.0);
-      hessian[1] = n == 2 ? jet.d[0] * jet.d[1] + (full ? gap * jet.dd[1] : 0.0) : 0.0;
-      const double determinant = hessian[0] * hessian[2] - hessian[1] * hessian[1];
-      if (held[0] && held[1]) break;
-      if (held[0] || held[1]) {
-        const int k = held[0] ? 1 : 0;
-        if (hessian[2 * k] <= (full ? 1e-6 * jet.d[k].SquareNorm() : 0)) continue;
-        step[k] = -gradient[k] / hessian[2 * k];
-        break;
-      }
-      if (hessian[0] <= 0 || determinant <= 1e-12 * hessian[0] * hessian[2]) continue;
-      step[0] = (hessian[1] * gradient[1] - hessian[2] * gradient[0]) / determinant;
-      step[1] = (hessian[1] * gradient[0] - hessian[0] * gradient[1]) / determinant;
-      break;
-    }
-    // Shorter steps until the distance falls; when it never does, rounding hides the rest of the way.
-    bool moved = false;
-    for (double part = 1; part > 1e-4 && !moved; part /= 4) {
-      double next[2] = {at[0], at[1]}, length = 0;
-      for (int k = 0; k < n; ++k) {
-        next[k] = fit(k, at[k] + part * step[k]);
-        length = std::max(length, std::abs(next[k] - at[k]));
-      }
-      if (length <= 1e-15 * (1 + std::abs(at[0]) + (n == 2 ? std::abs(at[1]) : 0))) break;
-      VyrGeoJet there;
-      view.Eval(next, 2, there);
-      const VyrMathVector gapThere = there.point - point;
-      if (gapThere.SquareNorm() > gap.SquareNorm()) continue;
-      moved = true;
-      std::copy(next, next + n, at);
-      jet = there;
-      gap = gapThere;
-    }
-    if (!moved) break;
+namespace {
+
+// The walk of a place on one input to the point nearest to it.
+class NearWalk {
+public:
+  NearWalk(const VyrGeoView& view, const VyrMathPoint& point, double* at)
+      : view_(view), n_(view.GetDimension()), point_(point), at_(at) {
+    view_.Eval(at_, 2, jet_);
+    gap_ = jet_.point - point_;
   }
-  if (beyond) *beyond = outwards > 1e-2 * VyrGetDefaultTolerance().GetLengthTolerance();
-  return gap.Norm();
+
+  void Run() {
+    constexpr int kMostTurns = 60;
+    for (int turn = 0; turn < kMostTurns; ++turn) {
+      Hold();
+      if (!Move() && !LeavePole()) return;
+    }
+  }
+  double GetDistance() const { return gap_.Norm(); }
+  // How far the point lies outside, seen from the border that holds the place.
+  double GetOutside() const {
+    double outside = 0;
+    for (int k = 0; k < n_; ++k) {
+      if (held_[k]) outside = std::max(outside, std::abs(gap_ * jet_.d[k]) / (jet_.d[k].Norm() + 1e-300));
+    }
+    return outside;
+  }
+
+private:
+  // A parameter at its limit that would leave it is held.
+  void Hold() {
+    const VyrGeoRange& range = view_.GetRange();
+    for (int k = 0; k < n_; ++k) {
+      const double rise = gap_ * jet_.d[k];
+      held_[k] =
+          !view_.IsWholeTurn(k) && ((at_[k] <= range.low[k] && rise > 0) || (at_[k] >= range.high[k] && rise < 0));
+    }
+  }
+
+  // Newton with the full second derivatives where they lead downhill, else without those of the input.
+  void GetStep(double (&step)[2]) const {
+    step[0] = step[1] = 0;
+    if (held_[0] && held_[1]) return;
+    for (bool full : {true, false}) {
+      double slope[2] = {}, second[3] = {};
+      for (int k = 0; k < n_; ++k) {
+        slope[k] = gap_ * jet_.d[k];
+        second[2 * k] = jet_.d[k].SquareNorm() + (full ? gap_ * jet_.dd[2 * k] : 0.0);
+      }
+      if (held_[0] || held_[1]) {
+        const int k = held_[0] ? 1 : 0;
+        if (second[2 * k] <= (full ? 1e-6 * jet_.d[k].SquareNorm() : 0.0)) continue;
+        step[k] = -slope[k] / second[2 * k];
+        return;
+      }
+      second[1] = jet_.d[0] * jet_.d[1] + (full ? gap_ * jet_.dd[1] : 0.0);
+      const double determinant = second[0] * second[2] - second[1] * second[1];
+      if (second[0] <= 0 || determinant <= 1e-12 * second[0] * second[2]) continue;
+      step[0] = (second[1] * slope[1] - second[2] * slope[0]) / determinant;
+      step[1] = (second[1] * slope[0] - second[0] * slope[1]) / determinant;
+      return;
+    }
+    // Close to a pole only one direction has an extent.
+    const int k = jet_.d[0].SquareNorm() > jet_.d[1].SquareNorm() ? 0 : 1;
+    if (jet_.d[k].SquareNorm() > 0) step[k] = -(gap_ * jet_.d[k]) / jet_.d[k].SquareNorm();
+  }
+
+  // Shorter steps until the distance falls. False when it never does: rounding hides the rest of the way.
+  bool Move() {
+    double step[2];
+    GetStep(step);
+    const VyrGeoRange& range = view_.GetRange();
+    for (double part = 1; part > 1e-4; part /= 4) {
+      double next[2] = {at_[0], 0}, length = 0, size = 1;
+      for (int k = 0; k < n_; ++k) {
+        next[k] = at_[k] + part * step[k];
+        if (view_.IsWholeTurn(k)) {
+          const double most = 0.25 * view_.GetPeriod(k);
+          next[k] = std::clamp(next[k], at_[k] - most, at_[k] + most);
+        } else {
+          next[k] = std::clamp(next[k], range.low[k], range.high[k]);
+        }
+        length = std::max(length, std::abs(next[k] - at_[k]));
+        size = std::max(size, std::abs(next[k]));
+      }
+      if (length <= 1e-15 * size) return false;
+      if (GoTo(next)) return true;
+    }
+    return false;
+  }
+
+  bool GoTo(const double* next) {
+    VyrGeoJet jet;
+    view_.Eval(next, 2, jet);
+    const VyrMathVector gap = jet.point - point_;
+    if (gap.SquareNorm() > gap_.SquareNorm()) return false;
+    std::copy(next, next + n_, at_);
+    jet_ = jet;
+    gap_ = gap;
+    return true;
+  }
+
+  // At a pole the place has no way along the border: look out for the side on which the point lies.
+  bool LeavePole() {
+    if (n_ < 2 || left_) return false;
+    for (int k = 0; k < 2; ++k) {
+      const int round = 1 - k;
+      if (!held_[k] || jet_.d[round].Norm() > 1e-9 * jet_.d[k].Norm()) continue;
+      constexpr int kSides = 16;
+      const VyrGeoRange& range = view_.GetRange();
+      const double inwards = at_[k] <= range.low[k] ? 1 : -1;
+      double best[2] = {at_[0], at_[1]}, least = 0;
+      for (int i = 0; i <= kSides; ++i) {
+        double tried[2] = {at_[0], at_[1]};
+        tried[round] = std::lerp(range.low[round], range.high[round], double(i) / kSides);
+        VyrGeoJet jet;
+        view_.Eval(tried, 1, jet);
+        const double rise = inwards * (gap_ * jet.d[k]);
+        if (rise < least) least = rise, best[round] = tried[round];
+      }
+      if (least == 0) return false;
+      left_ = true;
+      best[k] += inwards * std::min(gap_.Norm(), 0.1 * range.Size(k));
+      return GoTo(best);
+    }
+    return false;
+  }
+
+  const VyrGeoView& view_;
+  const int n_;
+  const VyrMathPoint point_;
+  double* at_;
+  VyrGeoJet jet_;
+  VyrMathVector gap_;
+  bool held_[2] = {false, true};
+  bool left_ = false;
+};
+
+}  // namespace
+
+double VyrFindNear(const VyrGeoView& view, const VyrMathPoint& point, double* at, bool* beyond) {
+  NearWalk walk(view, point, at);
+  if (view.GetDimension() > 0) walk.Run();
+  if (beyond) *beyond = walk.GetOutside() > 1e-2 * VyrGetDefaultTolerance().GetSmallLength();
+  return walk.GetDistance();
 }
 
 bool VyrFindNearest(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrGeoPlace& place) {

@@ -22,7 +22,7 @@ double Slack(double parameter) {
 }
 
 // Inverse by elimination with full pivoting; false when the matrix is singular.
-bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost][kMost]) {
+bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost][kMost], double zero = 1e-13) {
   double work[kMost][2 * kMost], greatest = 0;
   for (int i = 0; i < n; ++i) {
     for (int j = 0; j < n; ++j) {
@@ -39,7 +39,7 @@ bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost
         if (std::abs(work[i][j]) > std::abs(work[row][column])) row = i, column = j;
       }
     }
-    if (!(std::abs(work[row][column]) > 1e-13 * greatest)) return false;
+    if (!(std::abs(work[row][column]) > zero * greatest)) return false;
     std::swap_ranges(work[p], work[p] + 2 * n, work[row]);
     for (int i = 0; i < n; ++i) std::swap(work[i][p], work[i][column]);
     std::swap(order[p], order[column]);
@@ -90,7 +90,10 @@ struct VyrPlaceFinder::Local {
   double hessian[kMost][kMost];
   double third[kMost][kMost][kMost];  // bounds over the range of the function's third derivatives
   double noise;                       // rounding in the difference
+  double bend;                        // how far the difference may be off its linear form in the range
   double least;                       // no distance in the range is below
+  double turns[kMost];                // how far each first derivative may be off the one in the middle
+  bool isCrossing;                    // the inputs nowhere run the same way
 };
 
 void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
@@ -125,19 +128,20 @@ void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
       for (int k = from; k < to; ++k) grown += ddd[i][j][k] * l.half[k];
       second[i][j] = j >= from && j < to ? std::min(grown, most.dd[i + j - 2 * from]) : 0;
     }
-    double grown = l.d[i].Norm();
-    for (int j = from; j < to; ++j) grown += second[i][j] * l.half[j];
-    first[i] = std::min(grown, most.d[i - from]);
+    l.turns[i] = 0;
+    for (int j = from; j < to; ++j) l.turns[i] += second[i][j] * l.half[j];
+    first[i] = std::min(l.d[i].Norm() + l.turns[i], most.d[i - from]);
   }
 
   const double distance = l.between.Norm();
-  double farthest = distance, bend = 0, along = 0;
+  double farthest = distance, along = 0;
+  l.bend = l.noise;
   for (int i = 0; i < n_; ++i) {
     farthest += first[i] * l.half[i];
     along += std::abs(l.d[i] * l.between) * l.half[i];
-    for (int j = 0; j < n_; ++j) bend += 0.5 * second[i][j] * l.half[i] * l.half[j];
+    for (int j = 0; j < n_; ++j) l.bend += 0.5 * second[i][j] * l.half[i] * l.half[j];
   }
-  l.least = distance > 0 ? distance - along / distance - bend - l.noise : 0;
+  l.least = distance > 0 ? distance - along / distance - l.bend : 0;
 
   for (int i = 0; i < n_; ++i) {
     l.gradient[i] = l.between * l.d[i];
@@ -154,7 +158,7 @@ void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
 VyrPlaceFinder::Verdict VyrPlaceFinder::Judge(VyrPairRange& range, Local& l, const Wishes& wishes) const {
   Look(range, l);
   const double bound = wishes.bound ? *wishes.bound : VyrMathInfinite;
-  if (l.least > bound) return Verdict::kEmpty;
+  if (std::max(l.least, 0.0) > bound) return Verdict::kEmpty;
 
   // How far the gradient may be off its linear form, and the second derivatives off those in the middle.
   double rest[kMost], change[kMost][kMost], sum = 0;
@@ -192,6 +196,25 @@ VyrPlaceFinder::Verdict VyrPlaceFinder::Judge(VyrPairRange& range, Local& l, con
   }
 
   double inverse[kMost][kMost];
+  l.isCrossing = false;
+  // Where the difference itself has to be small its linear form tells more.
+  if (wishes.bound && n_ < 4) {
+    double squares[kMost][kMost];
+    for (int i = 0; i < n_; ++i) {
+      for (int j = 0; j < n_; ++j) squares[i][j] = l.d[i] * l.d[j];
+    }
+    if (Invert(n_, squares, inverse)) {
+      double turned = 0;
+      for (int i = 0; i < n_; ++i) {
+        double center = 0;
+        for (int j = 0; j < n_; ++j) center -= inverse[i][j] * l.gradient[j];
+        const double size = std::sqrt(std::max(inverse[i][i], 0.0));
+        if (bound < l.bend && !narrow(i, center, size * (l.bend + bound))) return Verdict::kEmpty;
+        for (int j = 0; j < n_; ++j) turned += size * l.turns[j];
+      }
+      l.isCrossing = turned < 1;
+    }
+  }
   if (Invert(n_, l.hessian, inverse)) {
     for (int i = 0; i < n_; ++i) {
       double center = 0, radius = 0;
@@ -261,11 +284,15 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     Found found;
     double x[kMost];
     std::copy(l.middle, l.middle + n_, x);
-    const bool settled = Settle(range, x, found.place);
-    if (verdict == Verdict::kOne || verdict == Verdict::kSame) {
-      if (!settled || (wishes.bound && found.place.distance > *wishes.bound)) continue;
-      if (wishes.minimaOnly && !IsMinimum(found.place)) continue;
-      found.isolated = verdict == Verdict::kOne;
+    const bool decided = verdict == Verdict::kOne || verdict == Verdict::kSame;
+    const bool worth =
+        wishes.covers && (!wishes.bound || (wishes.tryParallel && !l.isCrossing) || l.between.Norm() <= *wishes.bound);
+    const bool settled = (decided || worth) && Settle(range, x, found.place);
+    const bool wanted = settled && (!decided || !wishes.minimaOnly || IsMinimum(found.place));
+    // Where the answer is not sharp Newton may miss it, or come to another place beside it: halve on.
+    if (verdict == Verdict::kOne || (verdict == Verdict::kSame && (wanted || IsTiny(l)))) {
+      if (!wanted || (wishes.bound && found.place.distance > *wishes.bound)) continue;
+      found.isolated = verdict == Verdict::kOne || IsRegular(found.place);
       found.range = range;
       wishes.found(found);
       continue;
@@ -288,6 +315,12 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
   }
 }
 
+bool VyrPlaceFinder::IsTiny(const Local& l) const {
+  double length = 0;
+  for (int i = 0; i < n_; ++i) length += l.half[i] * l.d[i].Norm();
+  return length <= SameDistance();
+}
+
 // Newton on the gradient inside the range; the place has to lie in it.
 bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place) const {
   double low[kMost], high[kMost];
@@ -297,6 +330,7 @@ bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& p
     high[i] = range.high[i] + room;
   }
   double last = VyrMathInfinite;
+  int stalls = 0;
   for (int turn = 0; turn < kMostTurns; ++turn) {
     VyrGeoJet jetA, jetB;
     a_.Eval(x, 2, jetA);
@@ -333,6 +367,7 @@ bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& p
     if (!std::isfinite(length)) return false;
     // At rounding the steps no longer shrink.
     if (length <= 1e-15 * scale || (length <= 1e-8 * scale && length >= 0.5 * last)) break;
+    if (length >= last && ++stalls == 3) return false;
     last = length;
     if (turn == kMostTurns - 1 && length > 1e-6 * scale) return false;
   }
@@ -367,11 +402,22 @@ bool VyrPlaceFinder::Refine(VyrGeoPlace& place) const {
 }
 
 bool VyrPlaceFinder::IsMinimum(const VyrGeoPlace& place) const {
+  double hessian[kMost][kMost];
+  GetHessian(place, hessian);
+  return IsNonNegative(n_, hessian);
+}
+
+bool VyrPlaceFinder::IsRegular(const VyrGeoPlace& place) const {
+  double hessian[kMost][kMost], inverse[kMost][kMost];
+  GetHessian(place, hessian);
+  return Invert(n_, hessian, inverse, 1e-9);
+}
+
+void VyrPlaceFinder::GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const {
   VyrGeoJet jetA, jetB;
   a_.Eval(place.a, 2, jetA);
   b_.Eval(place.b, 2, jetB);
   const VyrMathVector between = jetA.point - jetB.point;
-  double hessian[kMost][kMost];
   for (int i = 0; i < n_; ++i) {
     const VyrMathVector di = i < na_ ? jetA.d[i] : -jetB.d[i - na_];
     for (int j = 0; j < n_; ++j) {
@@ -381,5 +427,4 @@ bool VyrPlaceFinder::IsMinimum(const VyrGeoPlace& place) const {
       if (i >= na_ && j >= na_) hessian[i][j] -= between * jetB.dd[i + j - 2 * na_];
     }
   }
-  return IsNonNegative(n_, hessian);
 }

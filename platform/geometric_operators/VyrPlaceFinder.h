@@ -25,6 +25,9 @@ public:
     const double* bound = nullptr;
     // Only minima are wanted.
     bool minimaOnly = true;
+    // In a range that stays open Newton is tried where the middle is a better place than the bound; if wanted, also
+    // where the inputs may run the same way.
+    bool tryParallel = false;
     std::function<void(const Found&)> found;
     std::function<bool(const VyrPairRange&, const VyrGeoPlace* tried)> covers;
   };
@@ -47,6 +50,10 @@ private:
   void Look(const VyrPairRange& range, Local& local) const;
   Verdict Judge(VyrPairRange& range, Local& local, const Wishes& wishes) const;
   bool Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place) const;
+  void GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const;
+  // No direction leads on to further stationary places.
+  bool IsRegular(const VyrGeoPlace& place) const;
+  bool IsTiny(const Local& local) const;
   VyrGeoPlace MakePlace(const double* x) const;
 
   const VyrGeoView &a_, &b_;

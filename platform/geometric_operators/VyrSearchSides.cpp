@@ -1,5 +1,7 @@
 #include "VyrSearchSides.h"
 
+#include "VyrTolerance.h"
+
 namespace {
 
 void AddSides(VyrPieceTree& tree, const std::vector<VyrSearchSide::Held>& held, std::vector<VyrSearchSide>& sides) {
@@ -51,8 +53,11 @@ std::vector<VyrSearchSide> VyrGetSearchSides(VyrPieceTree& tree) {
   return sides;
 }
 
-bool VyrIsReadyForFinder(const VyrPiece& a, const VyrPiece& b) {
-  return a.smooth && b.smooth && a.turn <= VyrFlatTurn && b.turn <= VyrFlatTurn;
+bool VyrIsReadyForFinder(const VyrPiece& piece) {
+  if (!piece.smooth) return false;
+  double size = VyrGetDefaultTolerance().GetSmallLength();
+  for (int k = 0; k < 2; ++k) size = std::max(size, 0.5 * piece.range.Size(k) * piece.middle.d[k].Norm());
+  return piece.spread <= 0.5 * size;
 }
 
 bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j) {

@@ -23,9 +23,9 @@ struct VyrSearchSide {
 // The input itself first.
 std::vector<VyrSearchSide> VyrGetSearchSides(VyrPieceTree& tree);
 
-// Pieces bent by more are halved before the finder looks at them.
-constexpr double VyrFlatTurn = 0.8;
-bool VyrIsReadyForFinder(const VyrPiece& a, const VyrPiece& b);
+// Pieces that bend more are halved before the finder looks at them. A pole bends nothing: what counts is how far the
+// piece leaves its tangents against its size.
+bool VyrIsReadyForFinder(const VyrPiece& piece);
 
 // False when nowhere in the pair both inputs are square to the way between them.
 bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j);

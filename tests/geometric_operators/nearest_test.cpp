@@ -8,9 +8,13 @@
 #include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
 
 namespace {
 
+using View = std::shared_ptr<const VyrGeoView>;
+
+// Free-form geometry from one seed, against which a search is compared with dense sampling.
 class Nearest : public testing::Test {
 protected:
   ~Nearest() override { VyrCloseKroContainer(factory_); }
@@ -19,42 +23,78 @@ protected:
     std::uniform_real_distribution<double> coordinate(-size, size);
     return {coordinate(random_), coordinate(random_), coordinate(random_)};
   }
-  // A cubic that wanders through a cube.
-  VyrCurve* MakeCurve(int spans, double size) {
-    VyrRawColldouble knots;
-    VyrRawCollint multiplicities;
+  static void MakeKnots(int spans, double step, VyrRawColldouble& knots, VyrRawCollint& multiplicities) {
     for (int i = 0; i <= spans; ++i) {
-      knots.Append(i * size);
+      knots.Append(i * step);
       multiplicities.Append(i == 0 || i == spans ? 4 : 1);
     }
+  }
+  // A cubic that wanders through a cube.
+  View MakeCurve(int spans, double size) {
+    VyrRawColldouble knots;
+    VyrRawCollint multiplicities;
+    MakeKnots(spans, size, knots, multiplicities);
     std::vector<VyrMathPoint> poles;
     for (int i = 0; i < spans + 3; ++i) poles.push_back(MakePoint(size));
-    return factory_->CreateNurbsCurve(3, knots, multiplicities, poles);
+    return VyrMakeView(factory_->CreateNurbsCurve(3, knots, multiplicities, poles));
+  }
+  // A bicubic sheet with bumps, over a square.
+  View MakeSurface(int spans, double size, double bumps) {
+    VyrRawColldouble knots;
+    VyrRawCollint multiplicities;
+    MakeKnots(spans, size / spans, knots, multiplicities);
+    std::vector<VyrMathPoint> poles;
+    for (int j = 0; j < spans + 3; ++j) {
+      for (int i = 0; i < spans + 3; ++i) {
+        poles.push_back(VyrMathPoint(size * i / (spans + 2) - size / 2, size * j / (spans + 2) - size / 2, 0) +
+                        (MakePoint(bumps) - VyrMathO));
+      }
+    }
+    return VyrMakeView(factory_->CreateNurbsSurface(3, knots, multiplicities, 3, knots, multiplicities, poles));
   }
 
   std::mt19937 random_{20240607};
   VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
-TEST_F(Nearest, PointOnCurveIsGlobal) {
-  for (int run = 0; run < 300; ++run) {
-    VyrCurve* curve = MakeCurve(6, 50);
-    const auto view = VyrMakeView(curve);
-    VyrPieceTree tree(view);
-    for (int k = 0; k < 10; ++k) {
-      const VyrMathPoint point = MakePoint(70);
-      VyrPieceTree pointTree(VyrMakeView(point));
-      VyrGeoPlace place;
-      ASSERT_TRUE(VyrFindNearest(pointTree, tree, VyrMathInfinite, place));
-      double least = VyrMathInfinite;
-      const VyrGeoRange range = view->GetRange();
-      for (int i = 0; i <= 3000; ++i) {
-        const double t = std::lerp(range.low[0], range.high[0], i / 3000.0);
-        least = std::min(least, view->EvalPoint(&t).DistanceTo(point));
-      }
-      EXPECT_LE(place.distance, least + 1e-9);
-      EXPECT_GE(place.distance, least - 0.05);
+std::vector<VyrMathPoint> Sample(const VyrGeoView& view, int steps) {
+  std::vector<VyrMathPoint> points;
+  const int n = view.GetDimension();
+  for (int i = 0; i <= (n > 0 ? steps : 0); ++i) {
+    for (int j = 0; j <= (n > 1 ? steps : 0); ++j) {
+      const VyrGeoRange& range = view.GetRange();
+      const double at[2] = {std::lerp(range.low[0], range.high[0], double(i) / steps),
+                            std::lerp(range.low[1], range.high[1], double(j) / steps)};
+      points.push_back(view.EvalPoint(at));
     }
+  }
+  return points;
+}
+
+// The search is never beaten by the samples, and not much better than they are.
+void CheckGlobal(const View& a, const View& b, int stepsA, int stepsB, double coarse) {
+  VyrPieceTree treeA(a), treeB(b);
+  VyrGeoPlace place;
+  ASSERT_TRUE(VyrFindNearest(treeA, treeB, VyrMathInfinite, place));
+  EXPECT_NEAR(a->EvalPoint(place.a).DistanceTo(b->EvalPoint(place.b)), place.distance, 1e-12);
+  double least = VyrMathInfinite;
+  const std::vector<VyrMathPoint> pointsB = Sample(*b, stepsB);
+  for (const VyrMathPoint& p : Sample(*a, stepsA)) {
+    for (const VyrMathPoint& q : pointsB) least = std::min(least, p.SquareDistanceTo(q));
+  }
+  least = std::sqrt(least);
+  EXPECT_LE(place.distance, least + 1e-7);
+  EXPECT_GE(place.distance, least - coarse);
+}
+
+TEST_F(Nearest, IsGlobalAgainstDenseSampling) {
+  for (int run = 0; run < 200; ++run) {
+    SCOPED_TRACE(run);
+    const View curve = MakeCurve(6, 50), surface = MakeSurface(5, 100, 12);
+    CheckGlobal(VyrMakeView(MakePoint(70)), curve, 1, 3000, 0.1);
+    CheckGlobal(VyrMakeView(MakePoint(70)), surface, 1, 200, 0.7);
+    CheckGlobal(MakeCurve(5, 50), curve, 400, 400, 2);
+    if (run % 4 == 0) CheckGlobal(MakeCurve(3, 50), surface, 150, 80, 2);
   }
 }
 

@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "VyrCircle.h"
+#include "VyrCylinder.h"
+#include "VyrGeoFactory.h"
+#include "VyrGeoSearch.h"
+#include "VyrGeoViews.h"
+#include "VyrKroContainer.h"
+#include "VyrLine.h"
+#include "VyrMathPlane.h"
+#include "VyrNurbsCurve.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrTorus.h"
+
+namespace {
+
+using View = std::shared_ptr<const VyrGeoView>;
+constexpr double kR = 1e-3;
+
+class Common : public testing::Test {
+protected:
+  ~Common() override { VyrCloseKroContainer(factory_); }
+
+  View MakeLine(const VyrMathPoint& a, const VyrMathPoint& b) { return VyrMakeView(factory_->CreateLine(a, b)); }
+  View MakeArc(const VyrMathPoint& centre, double radius, double start = 0, double end = Vyr2PI) {
+    return VyrMakeView(factory_->CreateCircle(VyrMathPlane(centre, {1, 0, 0}, {0, 1, 0}), radius, start, end));
+  }
+
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+};
+
+struct Case {
+  const char* name;
+  View a, b;
+  std::vector<double> points;                        // parameters on the first input
+  std::vector<std::pair<double, double>> stretches;  // likewise
+};
+
+void Check(const Case& c) {
+  SCOPED_TRACE(c.name);
+  VyrPieceTree a(c.a), b(c.b);
+  std::vector<VyrGeoPlace> places;
+  std::vector<VyrGeoStretch> stretches;
+  VyrFindCommon(a, b, kR, kR, places, stretches);
+  std::sort(places.begin(), places.end(), [](const auto& p, const auto& q) { return p.a[0] < q.a[0]; });
+  ASSERT_EQ(places.size(), c.points.size());
+  ASSERT_EQ(stretches.size(), c.stretches.size());
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    EXPECT_NEAR(places[i].a[0], c.points[i], 1e-4);
+    EXPECT_LE(c.a->EvalPoint(places[i].a).DistanceTo(c.b->EvalPoint(places[i].b)), kR);
+  }
+  for (std::size_t i = 0; i < stretches.size(); ++i) {
+    EXPECT_NEAR(stretches[i].start.a[0], c.stretches[i].first, 1e-9);
+    EXPECT_NEAR(stretches[i].end.a[0], c.stretches[i].second, 1e-9);
+    EXPECT_LE(stretches[i].distance, kR);
+  }
+}
+
+TEST_F(Common, CrossingsTouchesAndStretchesOfCurves) {
+  const View line = MakeLine({0, 0, 0}, {10, 0, 0}), circle = MakeArc({0, 0, 0}, 10);
+  const double turn = 10 * Vyr2PI;
+  for (const Case& c : std::initializer_list<Case>{
+           {"crossing", line, MakeLine({1, -5, 0}, {1, 5, 0}), {1}, {}},
+           {"end on the other", line, MakeLine({1, 0, 0}, {1, 5, 0}), {1}, {}},
+           {"corner", line, MakeLine({0, 0, 0}, {0, 5, 0}), {0}, {}},
+           {"within the resolution only", line, MakeLine({1, -5, 0.9 * kR}, {1, 5, 0.9 * kR}), {1}, {}},
+           {"just too far", line, MakeLine({1, -5, 1.1 * kR}, {1, 5, 1.1 * kR}), {}, {}},
+           {"one continues the other", line, MakeLine({10, 0, 0}, {20, 0, 0}), {10}, {}},
+           {"running together in part", line, MakeLine({20, 0, 0}, {4, 0, 0}), {}, {{4, 10}}},
+           {"one inside the other", line, MakeLine({3, 0, 0}, {5, 0, 0}), {}, {{3, 5}}},
+           {"side by side", line, MakeLine({0, 2 * kR, 0}, {10, 2 * kR, 0}), {}, {}},
+           {"secant", circle, MakeLine({-20, 0, 0}, {20, 0, 0}), {0, turn / 2}, {}},
+           {"tangent", MakeLine({-20, 10, 0}, {20, 10, 0}), circle, {20}, {}},
+           {"tangent at the seam", MakeLine({10, -20, 0}, {10, 20, 0}), circle, {20}, {}},
+           {"circles touch outside", MakeArc({30, 0, 0}, 20), circle, {20 * VyrPI}, {}},
+           {"circles touch inside", MakeArc({0, -5, 0}, 5), circle, {5 * 1.5 * VyrPI}, {}},
+           {"same circle", circle, MakeArc({0, 0, 0}, 10), {}, {{0, turn}}},
+           {"arc over the other's seam", MakeArc({0, 0, 0}, 10, 5, 8), circle, {}, {{50, 80}}},
+           {"line into arc", MakeLine({-20, 10, 0}, {0, 10, 0}), MakeArc({0, 0, 0}, 10, 0, VyrPIBY2), {20}, {}}}) {
+    Check(c);
+  }
+}
+
+TEST_F(Common, CrossingsTouchesAndStretchesOfCurvesAndSurfaces) {
+  const View plane = VyrMakeView(factory_->CreatePlane(VyrMathPlane()));
+  const View cylinder = VyrMakeView(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -50, 50));
+  const View sphere = VyrMakeView(factory_->CreateSphere(VyrMathAxis(), 10));
+  const View torus = VyrMakeView(factory_->CreateTorus(VyrMathAxis(), 20, 5, 0, Vyr2PI, -VyrPI, VyrPI));
+  const View meridian =
+      VyrMakeView(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}), 10, 0, Vyr2PI));
+  const double turn = 10 * Vyr2PI;
+  for (const Case& c : std::initializer_list<Case>{
+           {"through a plane", MakeLine({1, 2, -5}, {1, 2, 5}), plane, {5}, {}},
+           {"stops on a plane", MakeLine({1, 2, 0.9 * kR}, {1, 2, 5}), plane, {0}, {}},
+           {"stops short of a plane", MakeLine({1, 2, 1.1 * kR}, {1, 2, 5}), plane, {}, {}},
+           {"in a plane", MakeArc({1, 1, 0}, 10), plane, {}, {{0, turn}}},
+           {"through the seam", MakeLine({-20, 0, 2}, {20, 0, 2}), cylinder, {10, 30}, {}},
+           {"tangent to a cylinder", MakeLine({-20, 10, 2}, {20, 10, 2}), cylinder, {20}, {}},
+           {"ruling on the seam", MakeLine({10, 0, -20}, {10, 0, 20}), cylinder, {}, {{0, 40}}},
+           {"leaves a cylinder's end", MakeLine({0, 10, 40}, {0, 10, 60}), cylinder, {}, {{0, 10}}},
+           {"circle on a cylinder", MakeArc({0, 0, 5}, 10), cylinder, {}, {{0, turn}}},
+           {"through both poles", MakeLine({0, 0, -20}, {0, 0, 20}), sphere, {10, 30}, {}},
+           {"tangent at a pole", MakeLine({-20, 0, 10}, {20, 0, 10}), sphere, {20}, {}},
+           {"meridian over both poles", meridian, sphere, {}, {{0, turn}}},
+           {"through a torus", MakeLine({-40, 0, 0}, {40, 0, 0}), torus, {15, 25, 55, 65}, {}}}) {
+    Check(c);
+  }
+}
+
+// Curves in one plane cross where the polygons through dense samples do.
+TEST_F(Common, FindsEveryCrossingOfFreeFormCurves) {
+  std::mt19937 random(5);
+  std::uniform_real_distribution<double> coordinate(-50, 50);
+  const auto makeCurve = [&] {
+    constexpr int kSpans = 7;
+    VyrRawColldouble knots;
+    VyrRawCollint multiplicities;
+    for (int i = 0; i <= kSpans; ++i) {
+      knots.Append(i * 30);
+      multiplicities.Append(i == 0 || i == kSpans ? 4 : 1);
+    }
+    std::vector<VyrMathPoint> poles;
+    for (int i = 0; i < kSpans + 3; ++i) {
+      const double x = coordinate(random);
+      poles.push_back({x, coordinate(random), 0});
+    }
+    return VyrMakeView(factory_->CreateNurbsCurve(3, knots, multiplicities, poles));
+  };
+  const auto sample = [](const VyrGeoView& view) {
+    std::vector<VyrMathPoint> points;
+    for (int i = 0; i <= 1500; ++i) {
+      const double t = std::lerp(view.GetRange().low[0], view.GetRange().high[0], i / 1500.0);
+      points.push_back(view.EvalPoint(&t));
+    }
+    return points;
+  };
+  const auto side = [](const VyrMathPoint& a, const VyrMathPoint& b, const VyrMathPoint& p) {
+    return ((b - a) ^ (p - a)).GetZ() > 0;
+  };
+  int total = 0;
+  for (int run = 0; run < 150; ++run) {
+    const View a = makeCurve(), b = makeCurve();
+    VyrPieceTree treeA(a), treeB(b);
+    std::vector<VyrGeoPlace> places;
+    std::vector<VyrGeoStretch> stretches;
+    VyrFindCommon(treeA, treeB, kR, kR, places, stretches);
+    const std::vector<VyrMathPoint> p = sample(*a), q = sample(*b);
+    std::size_t crossings = 0;
+    for (std::size_t i = 1; i < p.size(); ++i) {
+      for (std::size_t j = 1; j < q.size(); ++j) {
+        crossings += side(p[i - 1], p[i], q[j - 1]) != side(p[i - 1], p[i], q[j]) &&
+                     side(q[j - 1], q[j], p[i - 1]) != side(q[j - 1], q[j], p[i]);
+      }
+    }
+    EXPECT_EQ(places.size(), crossings) << run;
+    EXPECT_TRUE(stretches.empty()) << run;
+    for (const VyrGeoPlace& place : places) EXPECT_LT(place.distance, 1e-11);
+    total += static_cast<int>(crossings);
+  }
+  EXPECT_GT(total, 500);
+}
+
+}  // namespace
