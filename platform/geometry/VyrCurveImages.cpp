@@ -136,7 +136,7 @@ VyrGeometry* VyrEdgeCurve::CreateImage(VyrCloneManager& manager) const {
   for (const Part& part : parts_) {
     VyrCurve* const image = manager.GetPart(part.curve);
     parts.push_back({image, VyrGetImageParam(manager, part.start, *part.curve, *image),
-                     VyrGetImageParam(manager, part.end, *part.curve, *image)});
+                     VyrGetImageParam(manager, part.end, *part.curve, *image), part.followsLow, part.followsHigh});
   }
   Members members;
   const VyrMathTransformation1D reference =

@@ -225,8 +225,7 @@ void VyrEdgeCurve::Adopt(std::vector<Part> parts, Members members) {
   }
   parts_ = std::move(parts);
   members_ = std::move(members);
-  for (Part& part : parts_) {
-    part.limits = part.curve->GetLimits();
+  for (const Part& part : parts_) {
     if (auto* edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve)) edgeCurve->containingTag_ = GetTag();
   }
   GetChildren(now);
@@ -235,16 +234,27 @@ void VyrEdgeCurve::Adopt(std::vector<Part> parts, Members members) {
   gap_ = MeasureGap();
 }
 
+VyrEdgeCurve::Part VyrEdgeCurve::MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int sense) {
+  const VyrCrvParam low(curve->ReadParam(limits.GetLow()), curve), high(curve->ReadParam(limits.GetHigh()), curve);
+  const VyrCrvLimits own = curve->GetLimits();
+  return {curve, sense < 0 ? high : low, sense < 0 ? low : high, low == own.GetLow(), high == own.GetHigh()};
+}
+
 VyrCurveStretch VyrEdgeCurve::GetStretch(const Part& part) {
   return {part.curve, part.start.GetParam(), part.end.GetParam()};
+}
+
+void VyrEdgeCurve::SetStretch(Part& part, const VyrCurveStretch& stretch) {
+  part.start = {stretch.start, part.curve};
+  part.end = {stretch.end, part.curve};
 }
 
 void VyrEdgeCurve::AssembleCommonPart(VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second,
                                       const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND* pairs) {
   if (!first || !second || first == this || second == this) throw VyrKroInputError("EdgeCurveInCurve");
   const double resolution = first->GetTolerance().GetResolution();
-  VyrCurveStretch a{first, first->ReadParam(firstLimits.GetLow()), first->ReadParam(firstLimits.GetHigh())};
-  VyrCurveStretch b{second, second->ReadParam(secondLimits.GetLow()), second->ReadParam(secondLimits.GetHigh())};
+  std::vector<Part> parts{MakePart(first, firstLimits), MakePart(second, secondLimits)};
+  VyrCurveStretch a = GetStretch(parts[0]), b = GetStretch(parts[1]);
   const int count = pairs ? pairs->GetNumberOfPoints() : 0;
   if (count >= 2) {
     // The ends of the pairs are those of the common part; limits within the resolution of them are meant.
@@ -262,30 +272,26 @@ void VyrEdgeCurve::AssembleCommonPart(VyrCurve* first, const VyrCrvLimits& first
   } else if (!VyrFindCommonPart(a, b, resolution)) {
     throw VyrKroInputError("EdgeCurveInNoCommonPart");
   }
-  Assemble({{first, {a.start, first}, {a.end, first}}, {second, {b.start, second}, {b.end, second}}}, pairs);
-}
-
-// A stretch that reached an end of its curve follows that end.
-void VyrEdgeCurve::Follow(Part& part) {
-  const VyrCrvLimits limits = part.curve->GetLimits();
-  const double oldLow = part.curve->ReadParam(part.limits.GetLow()),
-               oldHigh = part.curve->ReadParam(part.limits.GetHigh());
-  for (VyrCrvParam* end : {&part.start, &part.end}) {
-    const double value = part.curve->ReadParam(*end);
-    *end = value == oldLow ? limits.GetLow() : value == oldHigh ? limits.GetHigh() : VyrCrvParam(value, part.curve);
-  }
+  SetStretch(parts[0], a);
+  SetStretch(parts[1], b);
+  Assemble(std::move(parts), pairs);
 }
 
 void VyrEdgeCurve::Update() {
   std::vector<Part> parts = parts_;
-  for (Part& part : parts) Follow(part);
-  const double resolution = GetTolerance().GetResolution();
-  const auto cut = [resolution](Part& first, Part& second, Part& cutOne) {
+  for (Part& part : parts) {
+    const VyrCrvLimits own = part.curve->GetLimits();
+    const VyrCrvLimits last(VyrCrvParam(part.curve->ReadParam(part.start), part.curve),
+                            VyrCrvParam(part.curve->ReadParam(part.end), part.curve));
+    const double low = (part.followsLow ? own : last).GetLow().GetParam(),
+                 high = (part.followsHigh ? own : last).GetHigh().GetParam();
+    const bool isReversed = part.end < part.start;
+    SetStretch(part, {part.curve, isReversed ? high : low, isReversed ? low : high});
+  }
+  const auto cut = [this](Part& first, Part& second, Part& cutOne) {
     VyrCurveStretch a = GetStretch(first), b = GetStretch(second);
-    if (!VyrCutToCommonPart(a, b, resolution)) throw VyrKroInputError("EdgeCurveInNoCommonPart");
-    const VyrCurveStretch& result = &cutOne == &first ? a : b;
-    cutOne.start.SetParam(result.start);
-    cutOne.end.SetParam(result.end);
+    if (!VyrCutToCommonPart(a, b, GetTolerance().GetResolution())) throw VyrKroInputError("EdgeCurveInNoCommonPart");
+    SetStretch(cutOne, &cutOne == &first ? a : b);
   };
   // The first part to all others, then each of these to it.
   for (std::size_t i = 1; i < parts.size(); ++i) cut(parts.front(), parts[i], parts.front());

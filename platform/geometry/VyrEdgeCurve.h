@@ -62,10 +62,12 @@ protected:
   struct Part {
     VyrCurve* curve;
     VyrCrvParam start, end;
-    VyrCrvLimits limits = {};  // the curve's own when it was read last
+    bool followsLow, followsHigh;  // what was given reached this end of the curve, also when it grows
   };
 
   explicit VyrEdgeCurve(VyrGeoFactory* factory) : VyrCurve(factory) {}
+  // Opposite ways for a negative sense.
+  static Part MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int sense = 1);
   // Makes the curves and maps anew from the parts; the first one gives the parameter. Pairs are known places of the
   // first and the second. Throws when a part gives no such stretch, and nothing has changed then.
   void Assemble(std::vector<Part> parts, const VyrMathSetOfPointsND* pairs = nullptr);
@@ -106,7 +108,7 @@ private:
   std::vector<Former> FindFormers(const Members& members, double low, double high) const;
   void Adopt(std::vector<Part> parts, Members members);
   static VyrCurveStretch GetStretch(const Part& part);
-  static void Follow(Part& part);
+  static void SetStretch(Part& part, const VyrCurveStretch& stretch);
   double MeasureGapAt(double t) const;
   double MeasureGap() const;
 

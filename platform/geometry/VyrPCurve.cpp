@@ -14,6 +14,8 @@ namespace {
 
 constexpr int kBoxPieces = 8;
 constexpr int kCrossingSamples = 16;
+// A curve along a pole stays in one place: what rounding leaves of its speed has no direction.
+constexpr double kStandstill = 1e-13;
 
 // Parameters in a smooth stretch at which a coordinate passes one of the knots.
 void AddCrossings(const std::function<double(double)>& along, double from, double to, const std::vector<double>& knots,
@@ -77,6 +79,7 @@ void VyrPCurve::EvalAt(double t, int order, VyrCrvEvalLocal& result) const {
   if (order < 1) return;
   const double u1 = local.d1.GetX(), v1 = local.d1.GetY();
   result.d1 = s(1, 0) * u1 + s(0, 1) * v1;
+  if (result.d1.SquareNorm() < kStandstill * kStandstill) result.d1 = {};
   if (order < 2) return;
   const double u2 = local.d2.GetX(), v2 = local.d2.GetY();
   result.d2 = s(2, 0) * (u1 * u1) + s(1, 1) * (2 * u1 * v1) + s(0, 2) * (v1 * v1) + s(1, 0) * u2 + s(0, 1) * v2;

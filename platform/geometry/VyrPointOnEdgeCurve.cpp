@@ -29,15 +29,23 @@ void VyrPointOnEdgeCurve::GetPair(int index, VyrCurve*& curve, VyrCrvParam& para
   param = isInside ? pairs_[index].param : VyrCrvParam();
 }
 
+// A parameter given on another curve of the edge curve is meant on this one.
+VyrPointOnEdgeCurve::Pair VyrPointOnEdgeCurve::MakePair(const VyrEdgeCurve& edgeCurve, VyrCurve* curve,
+                                                        const VyrCrvParam& param) {
+  const VyrCrvParam own = param.IsOnCurve(curve) ? param : edgeCurve.ConvertParam(param, curve);
+  if (own.IsUnset()) throw VyrKroInputError("PointOnEdgeCurveInPair");
+  return {curve, own};
+}
+
 void VyrPointOnEdgeCurve::SetParam(VyrCurve* curve, const VyrCrvParam& param) {
-  if (!curve || param.IsUnset() || !param.IsOnCurve(curve)) throw VyrKroInputError("PointOnEdgeCurveInPair");
-  for (Pair& pair : pairs_) {
-    if (pair.curve != curve) continue;
-    pair.param = param;
-    return;
+  const Pair made = MakePair(*GetEdgeCurve(), curve, param);
+  const auto known = std::find_if(pairs_.begin(), pairs_.end(), [&](const Pair& pair) { return pair.curve == curve; });
+  if (known != pairs_.end()) {
+    *known = made;
+  } else {
+    AddUse(curve);
+    pairs_.push_back(made);
   }
-  AddUse(curve);
-  pairs_.push_back({curve, param});
 }
 
 void VyrPointOnEdgeCurve::SetPairs(const VyrListPtr<VyrCurve>& curves, const VyrRawColl<VyrCrvParam>& params,
@@ -46,17 +54,11 @@ void VyrPointOnEdgeCurve::SetPairs(const VyrListPtr<VyrCurve>& curves, const Vyr
     throw VyrKroInputError("PointOnEdgeCurveInPairs");
   }
   std::vector<Pair> pairs;
-  for (int i = 1; i <= curves.Size(); ++i) {
-    if (!curves[i] || params[i].IsUnset() || !params[i].IsOnCurve(curves[i])) {
-      throw VyrKroInputError("PointOnEdgeCurveInPair");
-    }
-    pairs.push_back({curves[i], params[i]});
-  }
+  for (int i = 1; i <= curves.Size(); ++i) pairs.push_back(MakePair(*edgeCurve, curves[i], params[i]));
   for (const Pair& pair : pairs) AddUse(pair.curve);
   for (const Pair& pair : pairs_) EndUse(pair.curve);
   pairs_ = std::move(pairs);
-  VyrCurve* const newCurve = edgeCurve;
-  ReplaceUse(curve_, newCurve);
+  ReplaceUse(curve_, static_cast<VyrCurve*>(edgeCurve));
 }
 
 VyrMathPoint VyrPointOnEdgeCurve::GetMathPoint() const {

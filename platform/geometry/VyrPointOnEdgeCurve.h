@@ -35,5 +35,7 @@ private:
     VyrCurve* curve;
     VyrCrvParam param;
   };
+  static Pair MakePair(const VyrEdgeCurve& edgeCurve, VyrCurve* curve, const VyrCrvParam& param);
+
   std::vector<Pair> pairs_;
 };

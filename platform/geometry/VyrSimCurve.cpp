@@ -13,11 +13,6 @@ VyrSimCurve::VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curve
   Assemble(std::move(parts));
 }
 
-VyrEdgeCurve::Part VyrSimCurve::MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int orientation) {
-  const VyrCrvParam low(curve->ReadParam(limits.GetLow()), curve), high(curve->ReadParam(limits.GetHigh()), curve);
-  return orientation < 0 ? Part{curve, high, low} : Part{curve, low, high};
-}
-
 void VyrSimCurve::AddCurve(VyrCurve* curve, double, short orientation) {
   if (!curve || curve == this) throw VyrKroInputError("SimCurveInCurve");
   AddPart(MakePart(curve, curve->GetLimits(), orientation));

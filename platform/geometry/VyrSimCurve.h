@@ -18,5 +18,4 @@ public:
 private:
   explicit VyrSimCurve(VyrGeoFactory* factory) : VyrEdgeCurve(factory) {}
   VyrEdgeCurve* CreateEmpty(VyrGeoFactory* factory) const override;
-  static Part MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int orientation);
 };

@@ -213,6 +213,23 @@ TEST_F(EdgeCurves, GrowWithAllTheirCurves) {
   }
 }
 
+TEST_F(EdgeCurves, FollowTheirCurvesWhenTheyAreUpdated) {
+  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
+  VyrPLine* onFloor = factory->CreatePLine(MakeFloor(), {30, 0}, {0, 0});
+  VyrSimCurve* first = factory->CreateSimCurve(line);
+  VyrMergedCurve* merged = factory->CreateMergedCurve(first, onFloor);
+  first->Extend({VyrCrvParam(-5, line), VyrCrvParam(40, line)});
+  merged->Update();
+  EXPECT_EQ(merged->GetLimits().GetHigh().GetParam(), 30) << "the p-line ends there";
+  onFloor->Extend({VyrCrvParam(-10, onFloor), VyrCrvParam(30, onFloor)});
+  first->AddCurve(factory->CreatePLine(MakeFloor(), {-5, 0}, {40, 0}));
+  merged->Update();
+  EXPECT_NEAR(merged->GetLimits().GetHigh().GetParam(), 40, 1e-9);
+  EXPECT_NEAR(merged->GetLimits().GetLow().GetParam(), 0, 1e-9);
+  EXPECT_EQ(merged->GetNbCurves(), 3);
+  ExpectOnePlace(*merged, 1e-9);
+}
+
 TEST_F(EdgeCurves, TieTheTwoSidesOfAnIntersection) {
   VyrCylinder* cylinder = MakeCylinder();
   VyrPlane* floor = MakeFloor();

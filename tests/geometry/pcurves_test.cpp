@@ -131,6 +131,17 @@ TEST_F(PCurves, ShowLinesAndCirclesWithTheirOwnParameters) {
   EXPECT_EQ(shapes, 4 + 8);
 }
 
+TEST_F(PCurves, StandStillAlongAPoleAndRunIntoIt) {
+  VyrSphere* sphere = factory->CreateSphere(VyrMathAxis(), 12);
+  const double pole = VyrPIBY2 * 12;
+  const VyrPLine *along = factory->CreatePLine(sphere, {0, pole}, {30, pole}),
+                 *into = factory->CreatePLine(sphere, {7, 0}, {7, pole});
+  EXPECT_EQ(along->EvalFirstDerivative(VyrCrvParam(10, along)).Norm(), 0);
+  EXPECT_LT(along->EvalPoint(VyrCrvParam(10, along)).DistanceTo({0, 0, 12}), 1e-12);
+  EXPECT_NEAR(into->EvalFirstDerivative(into->GetLimits().GetHigh()).Norm(), 1, 1e-12);
+  EXPECT_EQ(into->EvalSurParam(into->GetLimits().GetHigh()).GetV(), pole);
+}
+
 TEST_F(PCurves, ReachOnToTheBorderOfTheSurface) {
   VyrCylinder* cylinder = factory->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, -10, 10);
   VyrPLine* line = factory->CreatePLine(cylinder, {3, 2}, {3, 4});

@@ -52,7 +52,7 @@ TEST_F(Points, OnAnEdgeCurveAreReadOnEveryCurveAndSurface) {
   EXPECT_EQ(point->GetNbPairs(), 2);
   ASSERT_TRUE(point->GetSurParamOn(floor, uv));
   EXPECT_EQ(uv.GetU(), 12.0004);
-  EXPECT_THROW(point->SetParam(onFloor, VyrCrvParam(12, onWall)), VyrError);
+  EXPECT_THROW(point->SetParam(onFloor, VyrCrvParam(12, factory->CreatePLine(wall, {30, 0}, {0, 0}))), VyrError);
 
   point->SetPairs({line}, {VyrCrvParam(20, line)}, edgeCurve);
   EXPECT_EQ(point->GetNbPairs(), 1);
