@@ -39,6 +39,8 @@ public:
   // The object stays usable during the run and goes at its end, with what only it uses, unless somebody uses it then.
   void GiveUp(VyrGeometry* object);
   VyrObjectRegistry& GetRegistry() const { return *registry_; }
+  // What the topology keeps for the whole model; it goes with the factory.
+  std::unique_ptr<VyrKroVirtual>& GetTopologyState() { return topologyState_; }
 
   // ---- Bodies
   VyrBody* CreateBody(int mode = 1, const char* name = "Unknown", const char* file = nullptr, int line = 0);
@@ -121,5 +123,6 @@ public:
 
 private:
   const VyrTolerance tolerance_;
+  std::unique_ptr<VyrKroVirtual> topologyState_;
   VyrObjectRegistry* registry_;  // outlives the factory while somebody holds its objects
 };

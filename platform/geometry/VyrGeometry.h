@@ -39,6 +39,8 @@ public:
   bool IsDeleted() const { return life_ == Life::kRemoved || life_ == Life::kExpired; }
   // Other objects of the model rest on this one, or VyrKroSpecialAccess counts a use.
   bool IsUsed() const { return uses_ > 0; }
+  // Somebody has asked for the removal; it waits for the last user or for the end of the run.
+  bool IsGivenUp() const { return givenUp_; }
 
   // Attributes by key hold 4 or 8 bytes, mostly a pointer that is not owned. Works on frozen objects.
   bool PutAttribute(int key, int bytes, const void* value);

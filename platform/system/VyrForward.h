@@ -399,11 +399,6 @@ VYR_CLASS(VyrechAttribute);
 VYR_CLASS(VyrechSet);
 
 template <class T>
-class VyrHashTable;
-using VyrKroHashTable = VyrHashTable<void>;
-using VyrAdaptiveHashTable = VyrHashTable<void>;
-using VyrCellHashTable = VyrHashTable<VyrCell>;
-template <class T>
 class VyrSpatialHashTable;
 
 using VyrIKroObject = VyrGeometry;

@@ -14,6 +14,16 @@
 #include "VyrVolume.h"
 #include "VyrWire.h"
 
+namespace {
+// Goes on below an object when the visit answers true.
+template <class Visit>
+void WalkDown(const VyrTopology& top, const Visit& visit) {
+  for (const VyrUse& use : top.GetUses()) {
+    if (visit(*use.held)) WalkDown(*use.held, visit);
+  }
+}
+}  // namespace
+
 VyrBody::VyrBody(VyrGeoFactory* factory) : VyrTopology(factory, kBody) {}
 
 int VyrBody::GetDimension() const {
@@ -126,5 +136,95 @@ void VyrBody::GetBorderOfCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell
   }
   for (VyrCell* const at : met) {
     if (uses[at] == 1) border.Append(at);
+  }
+}
+
+void VyrBody::MarkPolyhedral() {
+  polyhedral_ = true;
+  WalkDown(*this, [](VyrTopology& part) { return std::exchange(part.polyhedral_, true) == false; });
+}
+
+// ---- Completion
+
+void VyrBody::Freeze(VyrKroOperator*) {
+  Completed(1);
+}
+
+void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
+  VyrListPtrVyrDomain domains;
+  GetAllDomains(domains);
+  for (VyrDomain* domain : domains) {
+    if (!domain->IsFrozen()) domain->Completed(0, label, data);
+  }
+  VyrListPtrVyrCell cells;
+  std::unordered_set<const VyrTopology*> seen;
+  WalkDown(*this, [&](VyrTopology& part) {
+    if (part.IsFrozen() || !seen.insert(&part).second) return false;
+    if (part.GetRole() == kCell) cells.Append(static_cast<VyrCell*>(&part));
+    return true;
+  });
+  for (VyrCell* cell : cells) cell->Completed(0, label, data);
+  if (check != 1) return;
+  for (const VyrCell* cell : cells) {
+    if (cell->Check()) continue;
+    VyrTopOpIntError error(15, "TopOpIntBadTopology");
+    error.SetNLSParameters(2, cell->GetTypeName(), std::to_string(cell->GetTag()).c_str());
+    throw error;
+  }
+  if (!frozen_) ResetTouched();
+  frozen_ = true;
+  WalkDown(*this, [](VyrTopology& part) { return std::exchange(part.frozen_, true) == false; });
+}
+
+// ---- Content
+
+bool VyrBody::IsHomogeneous() const {
+  for (const VyrUse& use : GetUses()) {
+    if (use.held->GetDimension() != GetDimension()) return false;
+  }
+  return GetUses().Size() > 0;
+}
+
+bool VyrBody::IsManifold() const {
+  VyrListPtrVyrCell edges;
+  GetAllCells(edges, 1);
+  return std::all_of(edges.begin(), edges.end(), [&](const VyrCell* edge) {
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(this, faces);
+    return faces.Size() <= 2;
+  });
+}
+
+int VyrBody::GetNbCells(int dimension) const {
+  VyrListPtrVyrCell cells;
+  GetAllCells(cells, dimension);
+  return cells.Size();
+}
+
+void VyrBody::CountCells(int& vertices, int& edges, int& faces, int& volumes) const {
+  vertices = GetNbCells(0);
+  faces = GetNbCells(2);
+  volumes = GetNbCells(3);
+  edges = GetNbCells(1);
+  for (const VyrUse& use : GetUses()) {
+    if (use.held->GetDimension() != 1) continue;
+    VyrListPtrVyrCell cells;
+    use.held->GetAllCells(cells, 1);
+    edges += use.held->GetUses().Size() - cells.Size();
+  }
+}
+
+void VyrBody::GetAllDomains(VyrListPtrVyrDomain& domains, int lowest, int highest) const {
+  VyrListPtrVyrDomain all;
+  for (const VyrUse& use : GetUses()) {
+    all.Append(static_cast<VyrDomain*>(use.held));
+    if (use.held->GetDimension() != 3) continue;
+    for (const VyrUse& volume : use.held->GetUses()) {
+      for (const VyrUse& shell : volume.held->GetUses()) all.Append(static_cast<VyrDomain*>(shell.held));
+    }
+  }
+  all.RemoveDuplicates();
+  for (VyrDomain* domain : all) {
+    if (domain->GetDimension() >= lowest && domain->GetDimension() <= highest) domains.Append(domain);
   }
 }

@@ -53,8 +53,6 @@ public:
                           VyrRawCollint* orientations = nullptr) const;
   // Border cells that the given cells use once.
   void GetBorderOfCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell& border) const;
-  // Ends the marks of the body and of all that it holds.
-  void ResetTouched();
 
 private:
   template <class T>

@@ -2,6 +2,8 @@
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 
+struct VyrUse;
+
 // Cells that bound a cell, one dimension below, domain after domain in walking order; a seam edge comes twice.
 class VyrBorderIterator : public VyrKroVirtual {
 public:
@@ -15,6 +17,10 @@ public:
   VyrGeometry* GetLink(short* sense = nullptr, VyrCrvParam* start = nullptr, VyrCrvParam* end = nullptr) const;
 
 private:
+  bool IsRepeatedInside(const VyrDomain& holder, const VyrUse& use) const;
+
   const VyrCell* cell_;
+  VyrCell* border_ = nullptr;
+  short side_ = 2;
   int domain_ = 1, position_ = 0;
 };

@@ -2,6 +2,8 @@
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 
+struct VyrUse;
+
 // Domains of a body that use a cell, shells inside lumps included.
 class VyrBoundedDomainIterator : public VyrKroVirtual {
 public:

@@ -2,7 +2,14 @@
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 
-// Cells that a cell bounds within a body or domain (null: everywhere), use by use.
+// One way in which a cell bounds a cell of the next dimension.
+struct VyrBoundedUse {
+  VyrCell* cell;
+  VyrDomain* domain;  // loop or shell, null for a vertex on an edge
+  short side;         // 1 or -1
+};
+
+// Cells that a cell bounds within a body or domain (null: everywhere), use by use, also while the body is being built.
 class VyrBoundedIterator : public VyrKroVirtual {
 public:
   VyrBoundedIterator(const VyrCell* cell, const VyrTopology* within);
@@ -12,11 +19,6 @@ public:
   void Reset(const VyrCell* cell, const VyrTopology* within);
 
 private:
-  struct Bounded {
-    VyrCell* cell;
-    VyrDomain* domain;
-    short side;
-  };
-  std::vector<Bounded> bounded_;
+  std::vector<VyrBoundedUse> bounded_;
   std::size_t next_ = 0;
 };

@@ -1,10 +1,194 @@
 #include "VyrCell.h"
 
 #include "VyrBody.h"
+#include "VyrBorderIterator.h"
+#include "VyrBoundedDomainIterator.h"
+#include "VyrBoundedWalk.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrKronull.h"
 #include "VyrLyingLinks.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrVertex.h"
+
+namespace {
+VyrBody* FindBody(const VyrTopology& object) {
+  for (const VyrUse& use : object.GetHolders()) {
+    if (use.holder->GetRole() == VyrTopology::kBody) return static_cast<VyrBody*>(use.holder);
+    if (VyrBody* body = FindBody(*use.holder)) return body;
+  }
+  return nullptr;
+}
+}  // namespace
 
 VyrCell::VyrCell(VyrGeoFactory* factory, VyrBody* maker)
     : VyrTopology(factory, kCell), makerTag_(maker ? maker->GetTag() : 0) {}
 
 VyrCell::~VyrCell() = default;
+
+void VyrCell::LeaveModel() {
+  if (lyingLinks_) lyingLinks_->RemoveAll();
+  VyrTopology::LeaveModel();
+}
+
+void VyrCell::GetChildren(VyrListPtrVyrGeometry& children, int mask) const {
+  VyrTopology::GetChildren(children, mask);
+  if (geometry_) children.Append(geometry_);
+}
+
+void VyrCell::Completed(int, const char*, VyrTopData*) {}
+
+// ---- Geometry
+
+VyrGeometry* VyrCell::GetGeometry(short* orientation) const {
+  if (geometry_ && orientation) *orientation = orientation_;
+  return geometry_;
+}
+
+bool VyrCell::SetGeometry(VyrGeometry* geometry, short orientation) {
+  if (IsFrozen()) return false;
+  if (geometry) IsUsable(geometry);
+  PutGeometry(geometry);
+  orientation_ = orientation == -1 ? -1 : 1;
+  return true;
+}
+
+short VyrCell::GetGeometryOrientation() const {
+  return orientation_;
+}
+
+void VyrCell::SetGeometryOrientation(short orientation) {
+  RequireOpen();
+  orientation_ = orientation == -1 ? -1 : 1;
+}
+
+void VyrCell::SetClosingMark(VyrTopData*, int mark) {
+  closingMark_ = mark;
+}
+
+// ---- Borders
+
+void VyrCell::AddBoundingCell(VyrCell* border, short side, VyrGeometry* link, VyrDomain* domain) {
+  if (!IsUsable(border)) return;
+  if (border->GetDimension() != GetDimension() - 1) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  RequireOpen();
+  if (GetDimension() == 1) {
+    static_cast<VyrEdge*>(this)->SetVertex(static_cast<VyrVertex*>(border), side,
+                                           static_cast<VyrPointOnEdgeCurve*>(link));
+    return;
+  }
+  if (side != 1 && side != -1) side = 2;
+  if (!domain) domain = GetDomain(GetNbDomains());
+  if (!domain) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  for (VyrUse& use : border->GetHolders()) {
+    if (use.holder != domain || use.sense != side) continue;
+    if (link) domain->SetLink(&use, link);
+    return;
+  }
+  domain->AddCell(border, side, 0, link);
+}
+
+void VyrCell::RemoveBoundingCell(VyrCell* border, short side) {
+  if (!border) return VyrKronull();
+  if (GetDimension() == 1) {
+    static_cast<VyrEdge*>(this)->RemoveVertex(static_cast<VyrVertex*>(border), side);
+    return;
+  }
+  for (VyrUse& use : GetUses()) static_cast<VyrDomain*>(use.held)->RemoveCell(border, side);
+}
+
+bool VyrCell::IsBounding(const VyrCell* upper, short* side) const {
+  if (!upper || upper == this || !IsIn(upper)) return false;
+  if (!side) return true;
+  *side = 2;
+  if (upper->GetDimension() != GetDimension() + 1) return true;
+  int ways = 0;
+  VyrBorderIterator border(upper);
+  short found = 2;
+  while (const VyrCell* cell = border.Next(&found)) {
+    if (cell == this) *side = ++ways == 1 ? found : 2;
+  }
+  return true;
+}
+
+int VyrCell::GetPlaceIn(const VyrCell* cell) const {
+  if (!cell || cell == this) return 0;
+  if (IsIn(cell)) {
+    for (int i = 1; i <= cell->GetNbDomains(); ++i) {
+      short location = 0;
+      const VyrDomain* const domain = cell->GetDomain(i, &location);
+      if (location != 2 && IsIn(domain)) return 1;
+    }
+    return cell->GetDimension() == 1 ? 1 : 2;
+  }
+  return lyingLinks_ && lyingLinks_->Find(const_cast<VyrCell*>(cell)) ? 2 : 0;
+}
+
+void VyrCell::GetCommonCells(const VyrCell* other, VyrListPtrVyrCell& cells, int dimension) const {
+  if (!other) return VyrKronull();
+  VyrListPtrVyrCell common;
+  for (int next = std::min(GetDimension(), other->GetDimension()); next >= 0; --next) {
+    VyrListPtrVyrCell own;
+    GetAllCells(own, next);
+    for (VyrCell* cell : own) {
+      const bool isBorder = cell != this && cell != other && cell->IsIn(other);
+      const auto isOnFound = [&](const VyrCell* found) { return cell->IsIn(found); };
+      if (isBorder && std::none_of(common.begin(), common.end(), isOnFound)) common.Append(cell);
+    }
+  }
+  for (VyrCell* cell : common) {
+    if (dimension < 0 || cell->GetDimension() == dimension) cells.Append(cell);
+  }
+}
+
+VyrBorderIterator* VyrCell::CreateBorderIterator() const {
+  return VyrBorderIterator(this).Next() ? new VyrBorderIterator(this) : nullptr;
+}
+
+// ---- Lying on other cells
+
+VyrLyingLinks& VyrCell::GetLyingLinks() {
+  if (!lyingLinks_) lyingLinks_ = std::make_unique<VyrLyingLinks>(this);
+  return *lyingLinks_;
+}
+
+// ---- Neighbours
+
+void VyrCell::GetBoundedCells(const VyrTopology* within, VyrListPtrVyrCell& cells) const {
+  const int before = cells.Size();
+  VyrWalkBounded(*this, within, [&](const VyrBoundedUse& use) {
+    if (cells.Locate(use.cell, before + 1) == 0) cells.Append(use.cell);
+    return true;
+  });
+}
+
+int VyrCell::GetNbBoundedCells(const VyrTopology* within) const {
+  int count = 0;
+  VyrWalkBounded(*this, within, [&](const VyrBoundedUse&) { return ++count > 0; });
+  return count;
+}
+
+VyrBoundedIterator* VyrCell::CreateBoundedIterator(const VyrTopology* within) const {
+  return new VyrBoundedIterator(this, within);
+}
+
+VyrCell* VyrCell::GetNeighbourCell(const VyrCell* border, const VyrTopology* within) const {
+  if (!border) return nullptr;
+  VyrListPtrVyrCell cells;
+  border->GetBoundedCells(within, cells);
+  cells.Remove(const_cast<VyrCell*>(this));
+  if (cells.Size() > 1) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  return cells[1];
+}
+
+VyrDomain* VyrCell::GetBoundedDomain(const VyrBody* body) const {
+  return VyrBoundedDomainIterator(this, body).Next();
+}
+
+VyrBoundedDomainIterator* VyrCell::CreateBoundedDomainIterator(const VyrBody* body) const {
+  return new VyrBoundedDomainIterator(this, body);
+}
+
+VyrBody* VyrCell::GetBody() const {
+  return FindBody(*this);
+}

@@ -14,6 +14,8 @@ public:
   VYR_META_CLASS(VyrCell, VyrTopology)
   static constexpr int kTypeId = 0x8010004;
   ~VyrCell() override;
+  void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  void Completed(int check = 0, const char* label = "", VyrTopData* data = nullptr) override;
 
   // Point, edge curve or surface, null before it is set; with the cell's orientation on it, 1 or -1.
   virtual VyrGeometry* GetGeometry(short* orientation = nullptr) const;
@@ -57,6 +59,7 @@ public:
   VyrBoundedDomainIterator* CreateBoundedDomainIterator(const VyrBody* body) const;
   // First body that holds the cell, null outside every body.
   VyrBody* GetBody() const;
+  bool IsMadeBy(const VyrTopology* body) const { return body && body->GetTag() == makerTag_; }
 
   // Appends the cells of a body (null: of any) on which this one lies without bounding them, lowest dimension first.
   void GetLyingOnCells(VyrBody* support, VyrListPtrVyrCell& cells);
@@ -69,7 +72,10 @@ public:
   void SetClosingMark(VyrTopData* data, int mark = 1);
 
 protected:
-  explicit VyrCell(VyrGeoFactory* factory, VyrBody* maker);
+  VyrCell(VyrGeoFactory* factory, VyrBody* maker);
+  void LeaveModel() override;
+  // Also on a frozen cell.
+  void PutGeometry(VyrGeometry* geometry) { ReplaceUse(geometry_, geometry); }
 
 private:
   VyrGeometry* geometry_ = nullptr;

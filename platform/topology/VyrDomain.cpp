@@ -1,7 +1,7 @@
 #include "VyrDomain.h"
 
 #include "VyrBody.h"
-#include "VyrCell.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrKronull.h"
 #include "VyrVertex.h"
@@ -76,8 +76,14 @@ void VyrDomain::AddCell(VyrCell* cell, short orientation, int position, VyrGeome
   Hold(cell, orientation == 1 || orientation == -1 ? orientation : 2, position, link);
 }
 
-void VyrDomain::RemoveCell(const VyrCell* cell) {
+void VyrDomain::SetLink(VyrUse* use, VyrGeometry* link) {
+  RequireOpen();
+  SetLinkOfUse(use, link);
+}
+
+void VyrDomain::RemoveCell(const VyrCell* cell, short side) {
   for (VyrUse* use : GetUsesOf(cell)) {
+    if (side != 2 && use->sense != side && use->sense != 2) continue;
     RequireOpen();
     LetGo(use);
   }
@@ -93,4 +99,67 @@ void VyrDomain::RemoveCell(int position) {
 void VyrDomain::RemoveAllCells() {
   if (GetNbCells() > 0) RequireOpen();
   for (VyrUse& use : GetUses()) LetGo(&use);
+}
+
+void VyrDomain::Reverse() {
+  if (GetNbCells() == 0) return;
+  RequireOpen();
+  for (VyrUse& use : GetUses()) {
+    if (use.sense != 2) use.sense = -use.sense;
+  }
+  if (GetDimension() == 1) ReverseOrder();
+}
+
+bool VyrDomain::IsCrossedBy(const VyrCell& cell) const {
+  return location_ == 2 && GetUsesOf(&cell).size() == 1;
+}
+
+// ---- Completion
+
+void VyrDomain::Completed(int, const char*, VyrTopData*) {
+  if (IsFrozen() || GetDimension() != 1) return;
+  SettleSenses();
+  std::vector<VyrTrailStep> steps;
+  for (int i = 1; i <= GetNbCells(); ++i) {
+    steps.push_back(GetStep(i));
+    if (!steps.back().from || !steps.back().to) return;
+  }
+  if (!VyrIsTrail(steps)) {
+    const std::vector<int> trail = VyrFindTrail(steps);
+    std::vector<VyrUse*> order;
+    for (int i : trail) order.push_back(GetUses().Get(i + 1));
+    if (!order.empty()) SetOrder(order);
+    if (order.empty() && IsBorder()) throw VyrSubdInternalError("TopOpIntLoopNotClosed");
+  }
+  if (IsBorder() && !steps.empty() && GetStep(1).from != GetStep(GetNbCells()).to) {
+    throw VyrSubdInternalError("TopOpIntLoopNotClosed");
+  }
+}
+
+bool VyrDomain::IsBorder() const {
+  return GetSpaceDimension() == 2 && location_ != 2;
+}
+
+// The edge at a position as the domain runs through it.
+VyrTrailStep VyrDomain::GetStep(int i) const {
+  short sense = 1;
+  const auto* const edge = static_cast<const VyrEdge*>(GetCell(i, &sense));
+  if (!edge) return {nullptr, nullptr};
+  return sense == 1 ? VyrTrailStep{edge->GetStartVertex(), edge->GetEndVertex()}
+                    : VyrTrailStep{edge->GetEndVertex(), edge->GetStartVertex()};
+}
+
+// An edge without a sense goes on from the one before it, the first one towards the next.
+void VyrDomain::SettleSenses() {
+  for (int i = 1; i <= GetNbCells(); ++i) {
+    VyrUse* const use = GetUses().Get(i);
+    if (use->sense != 2) continue;
+    use->sense = 1;
+    const VyrTrailStep step = GetStep(i);
+    const VyrTrailStep before = GetStep(i - 1), after = GetStep(i + 1);
+    const bool joinsBefore = i > 1 && step.from != before.to && step.to == before.to;
+    const bool joinsAfter = i == 1 && GetNbCells() > 1 && step.to != after.from && step.to != after.to &&
+                            (step.from == after.from || step.from == after.to);
+    if (joinsBefore || joinsAfter) use->sense = -1;
+  }
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrTopology.h"
+#include "VyrTrail.h"
 
 // Ordered uses of cells of one dimension; a cell may come several times. May sit in several bodies. Editing is refused
 // once the domain is frozen, while cells of frozen bodies may be added.
@@ -16,10 +17,13 @@ public:
   // Direct uses from 1, in walking order for wires and loops, with their sense: 1 or -1.
   int GetNbCells() const;
   VyrCell* GetCell(int i, short* orientation = nullptr) const;
+  std::vector<VyrUse*> GetUsesOf(const VyrCell* cell) const;
   // First position of a direct use, 0 when absent.
   int GetPosition(const VyrCell* cell, short* orientation = nullptr) const;
   // A wire whose ends are one vertex, a loop, a shell without free border.
   virtual bool IsClosed() const;
+  // The domain lies inside a face and uses the cell once, so both sides of it touch the face.
+  bool IsCrossedBy(const VyrCell& cell) const;
   // Face of a loop, volume of a shell in that body; null for a free domain.
   VyrCell* GetBoundedCell(const VyrBody* body) const;
   // Free ends in the domain's direction, null for a closed one. The tangents run along the wire.
@@ -28,8 +32,9 @@ public:
 
   // Position 0 and size + 1 append. The cell is shared; the link is the p-curve of an edge in a loop.
   void AddCell(VyrCell* cell, short orientation = 1, int position = 0, VyrGeometry* link = nullptr);
-  // Drops uses; the cells stay alive with their own borders.
-  void RemoveCell(const VyrCell* cell);
+  void SetLink(VyrUse* use, VyrGeometry* link);
+  // Drops uses (side 2: all); the cells stay alive with their own borders.
+  void RemoveCell(const VyrCell* cell, short side = 2);
   void RemoveCell(int position);
   void RemoveAllCells();
   // Order and senses turned round.
@@ -39,8 +44,13 @@ public:
 protected:
   VyrDomain(VyrGeoFactory* factory, int location);
 
-  std::vector<VyrUse*> GetUsesOf(const VyrCell* cell) const;
+  // The edge at a position as the domain runs through it.
+  VyrTrailStep GetStep(int i) const;
 
 private:
+  void SettleSenses();
+  // Runs around a face.
+  bool IsBorder() const;
+
   short location_;
 };

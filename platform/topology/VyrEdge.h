@@ -9,7 +9,6 @@ public:
   VYR_META_CLASS(VyrEdge, VyrCell)
   static constexpr int kTypeId = 0x8011005;
   VyrEdge(VyrGeoFactory* factory, VyrBody* maker);
-  ~VyrEdge() override;
 
   int GetTypeId() const override { return kTypeId; }
   int GetDimension() const override { return 1; }
@@ -19,6 +18,11 @@ public:
   void GetVertices(VyrVertex*& start, VyrVertex*& end) const;
   VyrVertex* GetStartVertex() const;
   VyrVertex* GetEndVertex() const;
+  // Side 1 start, -1 end, else the first free end. The vertex there gives way; without a point the edge keeps its own,
+  // which joins the new vertex's points.
+  void SetVertex(VyrVertex* vertex, short side, VyrPointOnEdgeCurve* point = nullptr);
+  void RemoveVertex(VyrVertex* vertex, short side = 2);
+  void SetEndPoint(short side, VyrPointOnEdgeCurve* point);
   // The edge's own points on its curve; they stay when a vertex is replaced.
   void GetEndPoints(VyrPointOnEdgeCurve*& start, VyrPointOnEdgeCurve*& end) const;
   // On the edge's curve: the start is the greater one when the edge runs against it.
@@ -55,7 +59,19 @@ public:
   const VyrTopSharpness& GetStoredSharpness() const { return stored_; }
   bool IsSmooth() const;
 
+protected:
+  void LeaveModel() override;
+
 private:
+  const VyrUse* GetEnd(short side) const;
+  bool ReadEndParam(short side, VyrCrvParam& param) const;
+  void WithdrawEndPoint(const VyrUse& end) const;
+  void TakeMember(VyrCurve* curve);
+  // The use in a loop of the face with that sense, else the first one.
+  VyrUse* GetUseIn(const VyrFace* face, short side) const;
+  VyrPCurve* FindPCurve(const VyrFace& face, short side) const;
+  bool HasFaceBeside(const VyrPCurve& pcurve, const VyrFace& face, short side) const;
+
   VyrPointOnEdgeCurve* endPoints_[2] = {nullptr, nullptr};
   VyrTopSharpness stored_;
 };

@@ -1,4 +1,107 @@
 #include "VyrLyingLinks.h"
 
-VyrLyingLinks::VyrLyingLinks(VyrCell* owner) : owner_(owner) {}
-VyrLyingLinks::~VyrLyingLinks() = default;
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroSpecialAccess.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrTouchMarks.h"
+
+VyrLyingLinks::Links::const_iterator VyrLyingLinks::FindPlace(const VyrCell* support, const VyrFace* seenFrom) const {
+  return std::find_if(links_.begin(), links_.end(), [&](const auto& link) {
+    return link->support == support && (!seenFrom || link->seenFrom == seenFrom);
+  });
+}
+
+VyrLyingLink* VyrLyingLinks::Find(const VyrCell* support, const VyrFace* seenFrom) const {
+  const auto found = FindPlace(support, seenFrom);
+  return found == links_.end() ? nullptr : found->get();
+}
+
+VyrLyingLink* VyrLyingLinks::GetLink(int i) const {
+  return i >= 1 && i <= GetNbLinks() ? links_[i - 1].get() : nullptr;
+}
+
+// Geometry stays in the model while the link lives, cells only readable.
+void VyrLyingLinks::CountParts(const VyrLyingLink& link, bool on) {
+  for (VyrGeometry* place :
+       {link.place, static_cast<VyrGeometry*>(link.endPoints[0]), static_cast<VyrGeometry*>(link.endPoints[1])}) {
+    if (!place) continue;
+    if (on) {
+      VyrKroSpecialAccess::IncUseCount(place);
+      continue;
+    }
+    VyrKroSpecialAccess::DecUseCount(place);
+    if (!place->IsUsed() && place->GetFactory()) place->GetFactory()->GiveUp(place);
+  }
+  for (VyrCell* cell : {static_cast<VyrCell*>(link.seenFrom), static_cast<VyrCell*>(link.track), link.endSupports[0],
+                        link.endSupports[1]}) {
+    if (!cell) continue;
+    if (on) {
+      cell->AddRef();
+    } else {
+      cell->Release();
+    }
+  }
+}
+
+void VyrLyingLinks::CountGuest(VyrCell* guest, int links, int active) {
+  int& count = guests_[guest];
+  count += links;
+  if (count == 0) guests_.Remove(guest);
+  const bool before = HasActiveGuests();
+  activeGuests_ += active;
+  if (before == HasActiveGuests()) return;
+  if (VyrTouchMarks* marks = VyrTouchMarks::Get(owner_->GetFactory(), true)) {
+    marks->SetCarrier(owner_, HasActiveGuests());
+  }
+}
+
+void VyrLyingLinks::Add(const VyrLyingLink& link) {
+  if (!link.support || link.support == owner_ || link.support->IsDeleted() || owner_->IsDeleted()) {
+    throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  }
+  const auto present = std::find_if(links_.begin(), links_.end(), [&](const auto& own) {
+    return own->support == link.support && own->seenFrom == link.seenFrom;
+  });
+  CountParts(link, true);
+  VyrLyingLink* const kept =
+      present == links_.end() ? links_.emplace_back(std::make_unique<VyrLyingLink>()).get() : present->get();
+  const bool isNew = !kept->cell, wasActive = kept->active;
+  if (!isNew) CountParts(*kept, false);
+  *kept = link;
+  kept->cell = owner_;
+  link.support->GetLyingLinks().CountGuest(owner_, isNew, link.active - wasActive);
+}
+
+void VyrLyingLinks::SetActive(VyrLyingLink* link, bool active) {
+  if (!link || link->active == active) return;
+  link->active = active;
+  link->support->GetLyingLinks().CountGuest(owner_, 0, active ? 1 : -1);
+}
+
+void VyrLyingLinks::Withdraw(Links::const_iterator link) {
+  const VyrLyingLink gone = **link;
+  links_.erase(link);
+  gone.support->GetLyingLinks().CountGuest(owner_, -1, gone.active ? -1 : 0);
+  CountParts(gone, false);
+}
+
+void VyrLyingLinks::Remove(VyrCell* support, VyrFace* seenFrom) {
+  const auto found = FindPlace(support, seenFrom);
+  if (found != links_.end()) Withdraw(found);
+}
+
+void VyrLyingLinks::RemoveAll() {
+  while (!links_.empty()) Withdraw(links_.end() - 1);
+  VyrListPtrVyrCell guests;
+  GetGuests(guests);
+  for (VyrCell* guest : guests) {
+    while (guest->GetLyingLinks().Find(owner_)) guest->GetLyingLinks().Remove(owner_);
+  }
+}
+
+void VyrLyingLinks::GetGuests(VyrListPtrVyrCell& guests) const {
+  for (const auto& [guest, links] : guests_) guests.Append(guest);
+}

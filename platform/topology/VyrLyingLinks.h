@@ -1,4 +1,8 @@
 #pragma once
+#include <memory>
+#include <vector>
+
+#include "VyrAssocTable.h"
 #include "VyrForward.h"
 
 // What one cell lies on without bounding it. Active links cut the support when it is disconnected, quiet ones only
@@ -24,28 +28,39 @@ struct VyrLyingLink {
 // changes nothing in the model; a cell removed from the model has none.
 class VyrLyingLinks {
 public:
-  explicit VyrLyingLinks(VyrCell* owner);
-  ~VyrLyingLinks();
+  explicit VyrLyingLinks(VyrCell* owner) : owner_(owner) {}
   VyrLyingLinks(const VyrLyingLinks&) = delete;
   VyrLyingLinks& operator=(const VyrLyingLinks&) = delete;
 
-  // The same support and face again renew the first link.
+  // The same support and face again renew the first link. What the link names is kept readable while it lives.
   void Add(const VyrLyingLink& link);
   void Remove(VyrCell* support, VyrFace* seenFrom = nullptr);
-  VyrLyingLink* Find(VyrCell* support, VyrFace* seenFrom = nullptr) const;
-  // Quiet or active, at once for carrier and guest.
+  VyrLyingLink* Find(const VyrCell* support, const VyrFace* seenFrom = nullptr) const;
+  // For carrier and guest at once.
   void SetActive(VyrLyingLink* link, bool active);
+  // Lets go on both sides.
+  void RemoveAll();
 
   // Links of this cell, from 1 in the order of recording; null outside.
-  int GetNbLinks() const;
+  int GetNbLinks() const { return static_cast<int>(links_.size()); }
   VyrLyingLink* GetLink(int i) const;
 
   // Appends the cells that lie on this one, each once.
   void GetGuests(VyrListPtrVyrCell& guests) const;
-  bool HasActiveGuests() const;
+  bool HasActiveGuests() const { return activeGuests_ > 0; }
 
 private:
+  using Links = std::vector<std::unique_ptr<VyrLyingLink>>;
+  Links::const_iterator FindPlace(const VyrCell* support, const VyrFace* seenFrom) const;
+  void Withdraw(Links::const_iterator link);
+  static void CountParts(const VyrLyingLink& link, bool on);
+  // On the carrier.
+  void CountGuest(VyrCell* guest, int links, int active);
+
   VyrCell* owner_;
+  Links links_;
+  VyrAssocTable<int, VyrCell> guests_;  // with the number of their links
+  int activeGuests_ = 0;
 };
 
 // The links follow every edit of the model.

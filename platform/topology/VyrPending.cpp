@@ -1,4 +1,5 @@
 // Operations whose turn has not come.
+#include "CellHashTableAssocList.h"
 #include "TopoDebugTools.h"
 #include "VyrBody.h"
 #include "VyrBodyInputElementAttribute.h"
@@ -7,11 +8,15 @@
 #include "VyrBoundedIterator.h"
 #include "VyrCell.h"
 #include "VyrCellManifoldsManager.h"
+#include "VyrCrvLimits.h"
+#include "VyrCrvParam.h"
 #include "VyrDomain.h"
 #include "VyrDomainBorders.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrFaceLocator.h"
 #include "VyrKroCheckBehavior.h"
 #include "VyrKroTouchedGarbageCollector.h"
 #include "VyrLiveBody.h"
@@ -23,6 +28,7 @@
 #include "VyrMathVector.h"
 #include "VyrReverseTopology.h"
 #include "VyrShell.h"
+#include "VyrSimplifyManager.h"
 #include "VyrTopCoincidentEdges.h"
 #include "VyrTopHiddenSeamCellDecorator.h"
 #include "VyrTopImprintCellServices.h"
@@ -32,7 +38,9 @@
 #include "VyrTopPropagationEdge.h"
 #include "VyrTopResultNotes.h"
 #include "VyrTopSharpness.h"
+#include "VyrTopUpwardLinksManager.h"
 #include "VyrTopology.h"
+#include "VyrTrail.h"
 #include "VyrUseList.h"
 #include "VyrVertex.h"
 #include "VyrVertexInFace.h"
@@ -44,6 +52,34 @@
 #include "VyrqmoBodyUtil.h"
 #include "VyrqmoJournalUtil.h"
 
+void CellHashTableAssocList::Associate(VyrCell*, VyrCell*) {
+  VyrThrowNotImplemented();
+}
+VyrListPtrVyrCell* CellHashTableAssocList::GetAssociated(const VyrCell*, int) {
+  VyrThrowNotImplemented();
+}
+void CellHashTableAssocList::Dump(VyrKroOutput&) const {
+  VyrThrowNotImplemented();
+}
+CellHashTableAssocList* CellHashTableAssocList::CreateFromTopology(const VyrTopology*, bool, bool, bool, bool, bool) {
+  VyrThrowNotImplemented();
+}
+CellHashTableAssocList* CellHashTableAssocList::CreateFromTopology(const VyrListPtrVyrBody&, bool, bool, bool, bool,
+                                                                   bool) {
+  VyrThrowNotImplemented();
+}
+CellHashTableAssocList* CellHashTableAssocList::CreateFromTopology(const VyrCellHashTable&, bool, bool, bool, bool,
+                                                                   bool) {
+  VyrThrowNotImplemented();
+}
+void CellHashTableAssocList::FillFromJournal(VyrKroJournalList*, CellHashTableAssocList*, CellHashTableAssocList*,
+                                             int) {
+  VyrThrowNotImplemented();
+}
+void CellHashTableAssocList::FillFromJournalItems(const VyrListPtrVyrKroJournal&, CellHashTableAssocList*&, bool, bool,
+                                                  bool, bool) {
+  VyrThrowNotImplemented();
+}
 int TopoDebugTools::IntegerGetEnv(const char*) {
   VyrThrowNotImplemented();
 }
@@ -62,34 +98,7 @@ void TopoDebugTools::WriteCurvesToStream(VyrKroStream&, int, VyrCurve* const*, c
 VyrGeometry* VyrBody::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-void VyrBody::MarkPolyhedral() {
-  VyrThrowNotImplemented();
-}
 VyrSmartBodyDuplicator* VyrBody::CreateSmartDuplicator(VyrBody*, VyrTopData*) {
-  VyrThrowNotImplemented();
-}
-void VyrBody::Freeze(VyrKroOperator*) {
-  VyrThrowNotImplemented();
-}
-void VyrBody::Completed(int, const char*, VyrTopData*) {
-  VyrThrowNotImplemented();
-}
-bool VyrBody::IsHomogeneous() const {
-  VyrThrowNotImplemented();
-}
-bool VyrBody::IsManifold() const {
-  VyrThrowNotImplemented();
-}
-int VyrBody::GetNbCells(int) const {
-  VyrThrowNotImplemented();
-}
-void VyrBody::CountCells(int&, int&, int&, int&) const {
-  VyrThrowNotImplemented();
-}
-void VyrBody::GetAllDomains(VyrListPtrVyrDomain&, int, int) const {
-  VyrThrowNotImplemented();
-}
-void VyrBody::ResetTouched() {
   VyrThrowNotImplemented();
 }
 const VyrKroAttrId& VyrBodyInputElementAttribute::GetId() {
@@ -107,36 +116,7 @@ VyrBodyInputElementAttribute* VyrBodyInputElementAttribute::GetInputElementAttri
 void VyrBodyInputElementAttribute::SetJournal(VyrKroJournalList*) {
   VyrThrowNotImplemented();
 }
-VyrCell* VyrBorderIterator::Next(short*, VyrDomain**, bool*) {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrBorderIterator::GetLink(short*, VyrCrvParam*, VyrCrvParam*) const {
-  VyrThrowNotImplemented();
-}
-VyrDomain* VyrBoundedDomainIterator::Next(short*) {
-  VyrThrowNotImplemented();
-}
-void VyrBoundedDomainIterator::Reset(const VyrCell*) {
-  VyrThrowNotImplemented();
-}
-VyrCell* VyrBoundedIterator::Next(short*, VyrDomain**) {
-  VyrThrowNotImplemented();
-}
-void VyrBoundedIterator::Reset(const VyrCell*, const VyrTopology*) {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrCell::GetGeometry(short*) const {
-  VyrThrowNotImplemented();
-}
-bool VyrCell::SetGeometry(VyrGeometry*, short) {
-  VyrThrowNotImplemented();
-}
-short VyrCell::GetGeometryOrientation() const {
-  VyrThrowNotImplemented();
-}
-void VyrCell::SetGeometryOrientation(short) {
-  VyrThrowNotImplemented();
-}
+
 VyrGeometry* VyrCell::GetLink(const VyrCell*, short) const {
   VyrThrowNotImplemented();
 }
@@ -152,108 +132,14 @@ bool VyrCell::IsOnSurface(const VyrSurface*) const {
 bool VyrCell::Check() const {
   VyrThrowNotImplemented();
 }
-void VyrCell::AddBoundingCell(VyrCell*, short, VyrGeometry*, VyrDomain*) {
-  VyrThrowNotImplemented();
-}
-void VyrCell::RemoveBoundingCell(VyrCell*, short) {
-  VyrThrowNotImplemented();
-}
-bool VyrCell::IsBounding(const VyrCell*, short*) const {
-  VyrThrowNotImplemented();
-}
-int VyrCell::GetPlaceIn(const VyrCell*) const {
-  VyrThrowNotImplemented();
-}
-void VyrCell::GetCommonCells(const VyrCell*, VyrListPtrVyrCell&, int) const {
-  VyrThrowNotImplemented();
-}
-VyrBorderIterator* VyrCell::CreateBorderIterator() const {
-  VyrThrowNotImplemented();
-}
-void VyrCell::GetBoundedCells(const VyrTopology*, VyrListPtrVyrCell&) const {
-  VyrThrowNotImplemented();
-}
-int VyrCell::GetNbBoundedCells(const VyrTopology*) const {
-  VyrThrowNotImplemented();
-}
-VyrBoundedIterator* VyrCell::CreateBoundedIterator(const VyrTopology*) const {
-  VyrThrowNotImplemented();
-}
-VyrCell* VyrCell::GetNeighbourCell(const VyrCell*, const VyrTopology*) const {
-  VyrThrowNotImplemented();
-}
-VyrDomain* VyrCell::GetBoundedDomain(const VyrBody*) const {
-  VyrThrowNotImplemented();
-}
-VyrBoundedDomainIterator* VyrCell::CreateBoundedDomainIterator(const VyrBody*) const {
-  VyrThrowNotImplemented();
-}
-VyrBody* VyrCell::GetBody() const {
-  VyrThrowNotImplemented();
-}
 void VyrCell::GetLyingOnCells(VyrBody*, VyrListPtrVyrCell&) {
   VyrThrowNotImplemented();
 }
 bool VyrCell::IsOnBorderOfSupport() const {
   VyrThrowNotImplemented();
 }
-VyrLyingLinks& VyrCell::GetLyingLinks() {
-  VyrThrowNotImplemented();
-}
-void VyrCell::SetClosingMark(VyrTopData*, int) {
-  VyrThrowNotImplemented();
-}
 
-void VyrDomain::Reverse() {
-  VyrThrowNotImplemented();
-}
-void VyrDomain::Completed(int, const char*, VyrTopData*) {
-  VyrThrowNotImplemented();
-}
-
-void VyrEdge::GetChildren(VyrListPtrVyrGeometry&, int) const {
-  VyrThrowNotImplemented();
-}
 VyrGeometry* VyrEdge::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-void VyrEdge::GetVertices(VyrVertex*&, VyrVertex*&) const {
-  VyrThrowNotImplemented();
-}
-VyrVertex* VyrEdge::GetStartVertex() const {
-  VyrThrowNotImplemented();
-}
-VyrVertex* VyrEdge::GetEndVertex() const {
-  VyrThrowNotImplemented();
-}
-void VyrEdge::GetEndPoints(VyrPointOnEdgeCurve*&, VyrPointOnEdgeCurve*&) const {
-  VyrThrowNotImplemented();
-}
-void VyrEdge::GetEndParams(VyrCrvParam&, VyrCrvParam&) const {
-  VyrThrowNotImplemented();
-}
-double VyrEdge::GetLength() const {
-  VyrThrowNotImplemented();
-}
-bool VyrEdge::GetTangent(const VyrCrvParam&, VyrMathVector&) const {
-  VyrThrowNotImplemented();
-}
-VyrEdgeCurve* VyrEdge::GetCurve(short*) const {
-  VyrThrowNotImplemented();
-}
-void VyrEdge::SetCurve(VyrEdgeCurve*, short, VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*) {
-  VyrThrowNotImplemented();
-}
-void VyrEdge::AddPCurve(VyrPCurve*, short, VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*) {
-  VyrThrowNotImplemented();
-}
-short VyrEdge::GetSideInFace(const VyrFace*) const {
-  VyrThrowNotImplemented();
-}
-VyrPCurve* VyrEdge::GetPCurve(const VyrFace*, short, short*, VyrCrvParam*, VyrCrvParam*) const {
-  VyrThrowNotImplemented();
-}
-void VyrEdge::SetPCurve(VyrFace*, VyrPCurve*, short, VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*) {
   VyrThrowNotImplemented();
 }
 double VyrEdge::EvalSharpness(VyrTopData*, const VyrCrvParam&, VyrFace*, VyrFace*, VyrTopSharpness*, double) const {
@@ -262,28 +148,10 @@ double VyrEdge::EvalSharpness(VyrTopData*, const VyrCrvParam&, VyrFace*, VyrFace
 VyrTopSharpness VyrEdge::GetSharpness(VyrTopData*, VyrFace*, VyrFace*, VyrShell*, double) const {
   VyrThrowNotImplemented();
 }
-void VyrEdge::SetStoredSharpness(const VyrTopSharpness&) {
-  VyrThrowNotImplemented();
-}
-bool VyrEdge::IsSmooth() const {
-  VyrThrowNotImplemented();
-}
 bool VyrFace::IsInfinite() const {
   VyrThrowNotImplemented();
 }
 VyrGeometry* VyrFace::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-VyrLoop* VyrFace::GetDomain(int, short*) const {
-  VyrThrowNotImplemented();
-}
-VyrSurface* VyrFace::GetSurface(short*) const {
-  VyrThrowNotImplemented();
-}
-bool VyrFace::SetSurface(VyrSurface*, short) {
-  VyrThrowNotImplemented();
-}
-VyrSurface* VyrFace::GetBasicSurface() const {
   VyrThrowNotImplemented();
 }
 void VyrFace::GetParamLimits(VyrSurLimits&) const {
@@ -292,18 +160,16 @@ void VyrFace::GetParamLimits(VyrSurLimits&) const {
 bool VyrFace::GetInnerParam(VyrSurParam&) const {
   VyrThrowNotImplemented();
 }
-bool VyrFace::EvalNormal(const VyrSurParam&, VyrMathVector&) const {
-  VyrThrowNotImplemented();
-}
-VyrEdge* VyrFace::GetNeighbourEdge(const VyrEdge*, short, int) const {
-  VyrThrowNotImplemented();
-}
-void VyrFace::GetAdjacentFaces(const VyrTopology*, VyrListPtrVyrFace&) const {
-  VyrThrowNotImplemented();
-}
 VyrFace* VyrFace::SmartDuplicate(VyrBody*, VyrDomain*, VyrKroJournalList*, VyrDomain*) {
   VyrThrowNotImplemented();
 }
+const VyrFaceBorder& VyrFaceBorder::Get(const VyrFace*) {
+  VyrThrowNotImplemented();
+}
+void VyrFaceBorder::GetUsesNear(const VyrSurLimits&, std::vector<const VyrBorderUse*>&) const {
+  VyrThrowNotImplemented();
+}
+
 int VyrKroCheckBehavior::GetDefinition() {
   VyrThrowNotImplemented();
 }
@@ -317,40 +183,20 @@ VyrGeometry* VyrLoop::CreateImage(VyrCloneManager&) const {
 VyrGeometry* VyrLump::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-void VyrLyingLinks::Add(const VyrLyingLink&) {
-  VyrThrowNotImplemented();
-}
-void VyrLyingLinks::Remove(VyrCell*, VyrFace*) {
-  VyrThrowNotImplemented();
-}
-VyrLyingLink* VyrLyingLinks::Find(VyrCell*, VyrFace*) const {
-  VyrThrowNotImplemented();
-}
-void VyrLyingLinks::SetActive(VyrLyingLink*, bool) {
-  VyrThrowNotImplemented();
-}
-int VyrLyingLinks::GetNbLinks() const {
-  VyrThrowNotImplemented();
-}
-VyrLyingLink* VyrLyingLinks::GetLink(int) const {
-  VyrThrowNotImplemented();
-}
-void VyrLyingLinks::GetGuests(VyrListPtrVyrCell&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrLyingLinks::HasActiveGuests() const {
-  VyrThrowNotImplemented();
-}
+
 VyrReverseTopology* VyrReverseTopology::Create(VyrBody*) {
   VyrThrowNotImplemented();
 }
 void VyrReverseTopology::Run() {
   VyrThrowNotImplemented();
 }
-bool VyrShell::IsClosed() const {
+VyrGeometry* VyrShell::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-VyrGeometry* VyrShell::CreateImage(VyrCloneManager&) const {
+void VyrSimplifyManager::SetResultStatus(int, int) {
+  VyrThrowNotImplemented();
+}
+void VyrSimplifyManager::WriteReport(VyrKroJournalList*, int, int) {
   VyrThrowNotImplemented();
 }
 
@@ -364,16 +210,22 @@ void VyrTopJournalUtilities::RemoveJournalsWhollyAboutCells(VyrKroJournalList*, 
   VyrThrowNotImplemented();
 }
 
+HashTableAssocList* VyrTopUpwardLinksManager::GetBodiesOfCell() {
+  VyrThrowNotImplemented();
+}
+HashTableAssocList* VyrTopUpwardLinksManager::GetUpwardCells() {
+  VyrThrowNotImplemented();
+}
+HashTableAssocList* VyrTopUpwardLinksManager::GetBodyLinks(VyrBody*) {
+  VyrThrowNotImplemented();
+}
+bool VyrTopUpwardLinksManager::IsFreeEdge(VyrEdge*, VyrListPtrVyrBody*) {
+  VyrThrowNotImplemented();
+}
 bool VyrTopology::IsInfinite() const {
   VyrThrowNotImplemented();
 }
 bool VyrTopology::GetBoundingBox(VyrMathBox&) const {
-  VyrThrowNotImplemented();
-}
-void VyrTopology::Touch(VyrBody*) {
-  VyrThrowNotImplemented();
-}
-int VyrTopology::IsTouched(const VyrBody*) const {
   VyrThrowNotImplemented();
 }
 VyrCellHashTable* VyrTopology::CreateCellTable(int) const {
@@ -386,73 +238,20 @@ int VyrTopology::IsLyingOn(VyrTopology*) {
 VyrGeometry* VyrVertex::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-VyrPoint* VyrVertex::GetPoint() const {
-  VyrThrowNotImplemented();
-}
-void VyrVertex::SetPoint(VyrPoint*) {
-  VyrThrowNotImplemented();
-}
-VyrMathPoint VyrVertex::GetMathPoint() const {
-  VyrThrowNotImplemented();
-}
-VyrPointOnEdgeCurve* VyrVertex::GetPointOnEdge(const VyrEdge*, short) const {
-  VyrThrowNotImplemented();
-}
-void VyrVertex::SetPointOnEdge(VyrEdge*, VyrPointOnEdgeCurve*, short) {
-  VyrThrowNotImplemented();
-}
-bool VyrVertex::GetParamOnEdge(const VyrEdge*, VyrCrvParam&, short) const {
-  VyrThrowNotImplemented();
-}
-short VyrVertex::GetSide(const VyrEdge*) const {
-  VyrThrowNotImplemented();
-}
-int VyrVertex::GetContinuity(VyrEdge*, VyrEdge*, double, double*, int*) const {
-  VyrThrowNotImplemented();
-}
-VyrVertexIterator* VyrVertex::CreateRadialIterator(VyrTopology*, VyrTopData*) {
-  VyrThrowNotImplemented();
-}
 VyrGeometry* VyrVertexInFace::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
 VyrGeometry* VyrVertexInVolume::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-VyrCell* VyrVertexIterator::Next(VyrDomain**, short*) {
-  VyrThrowNotImplemented();
-}
-void VyrVertexIterator::StartAt(VyrEdge*, VyrFace*) {
-  VyrThrowNotImplemented();
-}
-void VyrVertexIterator::Reset(VyrVertex*, VyrTopology*) {
-  VyrThrowNotImplemented();
-}
+
 VyrGeometry* VyrVolume::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-VyrShell* VyrVolume::GetDomain(int, short*) const {
-  VyrThrowNotImplemented();
-}
-void VyrVolume::ReplaceShell(VyrShell*, VyrShell*) {
-  VyrThrowNotImplemented();
-}
-bool VyrWire::IsClosed() const {
   VyrThrowNotImplemented();
 }
 VyrGeometry* VyrWire::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
 void VyrWire::GetExtremities(VyrVertex*&, VyrVertex*&, VyrMathVector*, VyrMathVector*) const {
-  VyrThrowNotImplemented();
-}
-VyrVertex* VyrWire::GetVertex(int) const {
-  VyrThrowNotImplemented();
-}
-int VyrWire::GetVertexPosition(const VyrVertex*) const {
-  VyrThrowNotImplemented();
-}
-void VyrWire::SetStartVertex(const VyrVertex*) {
   VyrThrowNotImplemented();
 }
 VyrEdge* VyrWireStatusExt::GetFirstEdge(short*) const {
@@ -477,6 +276,15 @@ VyrMathPoint VyrWireStatusExt::GetVertexCoord(int) const {
   VyrThrowNotImplemented();
 }
 VyrMathPoint VyrWireStatusExt::GetLastCoord() const {
+  VyrThrowNotImplemented();
+}
+VyrCrvParam VyrWireStatusExt::GetFirstParamOnEdgeCurve() const {
+  VyrThrowNotImplemented();
+}
+VyrCrvParam VyrWireStatusExt::GetLastParamOnEdgeCurve() const {
+  VyrThrowNotImplemented();
+}
+VyrCrvParam VyrWireStatusExt::GetVertexParamOnEdgeCurve(int, VyrCrvParam*) const {
   VyrThrowNotImplemented();
 }
 VyrMathVector VyrWireStatusExt::GetFirstTangent() const {

@@ -8,6 +8,7 @@
 #include "VyrKroSpecialAccess.h"
 #include "VyrKronull.h"
 #include "VyrShell.h"
+#include "VyrTouchMarks.h"
 
 namespace {
 // Slot of a use that its held object does not list any more, since the holder has left the model.
@@ -32,6 +33,21 @@ void WalkCells(const VyrTopology& top, int dimension, Visit visit) {
     for (const VyrUse& use : next->GetUses()) waiting.push_back(use.held);
     std::reverse(waiting.begin() + first, waiting.end());
   }
+}
+
+bool ClimbsTo(const VyrTopology& object, const VyrTopology* holder) {
+  for (const VyrUse& use : object.GetHolders()) {
+    if (use.holder == holder || ClimbsTo(*use.holder, holder)) return true;
+  }
+  return false;
+}
+
+// For a removed holder: nothing that is alive knows it any more.
+bool HoldsBelow(const VyrTopology& holder, const VyrTopology* object) {
+  for (const VyrUse& use : holder.GetUses()) {
+    if (use.held == object || HoldsBelow(*use.held, object)) return true;
+  }
+  return false;
 }
 
 // Counts the ways from an object up to a holder, two at most. The side is the product of the senses on the first way.
@@ -84,7 +100,13 @@ void VyrTopology::SetLinkOfUse(VyrUse* use, VyrGeometry* link) {
   ReplaceUse(use->link, link);
 }
 
+void VyrTopology::SetOrder(const std::vector<VyrUse*>& order) {
+  for (VyrUse* use : order) uses_.Remove(use);
+  for (VyrUse* use : order) uses_.Insert(use);
+}
+
 void VyrTopology::LeaveModel() {
+  if (VyrTouchMarks* marks = VyrTouchMarks::Get(GetFactory())) marks->Forget(this);
   for (VyrUse& use : uses_) {
     use.held->holders_.Remove(&use);
     use.slots[VyrUseList::kHolders] = kUnlisted;
@@ -120,10 +142,7 @@ bool VyrTopology::IsUsable(const VyrGeometry* object) const {
 
 bool VyrTopology::IsIn(const VyrTopology* within) const {
   if (!within || within == this) return true;
-  for (const VyrUse& use : holders_) {
-    if (use.holder->IsIn(within)) return true;
-  }
-  return false;
+  return within->IsDeleted() ? HoldsBelow(*within, this) : ClimbsTo(*this, within);
 }
 
 void VyrTopology::GetBodies(VyrListPtrVyrBody& bodies) const {
@@ -184,14 +203,8 @@ void VyrTopology::RemoveDomain(VyrDomain* domain, int mode) {
 }
 
 int VyrTopology::Owns(const VyrCell* cell, short* side) const {
-  if (!cell) return 0;
-  if (IsDeleted()) {
-    // Nothing that is alive knows this object any more.
-    int owned = 0;
-    WalkCells(*this, cell->GetDimension(), [&](const VyrTopology* own) { owned |= own == cell; });
-    return owned;
-  }
-  if (!side) return cell != this && cell->IsIn(this);
+  if (!cell || cell == this) return 0;
+  if (!side || IsDeleted()) return cell->IsIn(this);
   short found = 2;
   const int ways = CountWays(*cell, this, 1, found);
   if (ways > 0) *side = ways == 1 && std::abs(found) == 1 ? found : 2;

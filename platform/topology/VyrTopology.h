@@ -27,6 +27,8 @@ public:
   void Touch(VyrBody* body = nullptr);
   // 0 no, 2 reached by an active link, 1 only marked.
   int IsTouched(const VyrBody* body = nullptr) const;
+  // Ends the marks of the object and of all that it holds, on frozen objects too.
+  void ResetTouched();
   // A protected object stays in the factory when its last holder goes.
   void SetProtected(bool on);
   bool IsProtected() const { return protected_; }
@@ -72,6 +74,9 @@ protected:
   VyrUse* Hold(VyrTopology* held, short sense, int position = 0, VyrGeometry* link = nullptr);
   void LetGo(VyrUse* use);
   void SetLinkOfUse(VyrUse* use, VyrGeometry* link);
+  // All uses, each once.
+  void SetOrder(const std::vector<VyrUse*>& order);
+  void ReverseOrder() { uses_.Reverse(); }
   // Throws when the object is frozen.
   void RequireOpen() const;
   // Throws for an object of another factory or outside any; false, after a report, for null.

@@ -1,3 +1,123 @@
 #include "VyrVertex.h"
 
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKronull.h"
+#include "VyrMacroPoint.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrTolerance.h"
+#include "VyrVertexIterator.h"
+
+namespace {
+VyrMacroPoint* AsMacroPoint(VyrPoint* point) {
+  return point && point->IsATypeOf(0x4200003) ? static_cast<VyrMacroPoint*>(point) : nullptr;
+}
+}  // namespace
+
 VyrVertex::VyrVertex(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}
+
+VyrPoint* VyrVertex::GetPoint() const {
+  return static_cast<VyrPoint*>(GetGeometry());
+}
+
+void VyrVertex::SetPoint(VyrPoint* point) {
+  VyrPoint* const former = GetPoint();
+  if (former == point || !SetGeometry(point)) return;
+  if (AsMacroPoint(former) && GetFactory()) GetFactory()->GiveUp(former);
+}
+
+VyrMathPoint VyrVertex::GetMathPoint() const {
+  const VyrPoint* const point = GetPoint();
+  if (!point) throw VyrTopOpIntError(15, "TopOpIntVertexWithoutPoint");
+  return point->GetMathPoint();
+}
+
+void VyrVertex::JoinPoint(VyrPoint* point) {
+  if (!point || point == GetPoint()) return;
+  VyrMacroPoint* macroPoint = AsMacroPoint(GetPoint());
+  if (!macroPoint) {
+    macroPoint = GetFactory()->CreateMacroPoint();
+    if (GetPoint()) macroPoint->AddPoint(GetPoint());
+    PutGeometry(macroPoint);
+  }
+  macroPoint->AddPoint(point);
+}
+
+void VyrVertex::WithdrawPoint(VyrPoint* point, const VyrEdge* edge) {
+  VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
+  if (!macroPoint || macroPoint->GetNbPoints() < 2 || !macroPoint->IsContaining(point)) return;
+  for (const VyrUse& use : GetHolders()) {
+    if (use.holder->GetRole() != kCell || use.holder == edge) continue;
+    VyrPointOnEdgeCurve* ends[2];
+    static_cast<const VyrEdge*>(use.holder)->GetEndPoints(ends[0], ends[1]);
+    if (ends[0] == point || ends[1] == point) return;
+  }
+  macroPoint->RemovePoint(point);
+}
+
+// ---- On edges
+
+short VyrVertex::GetSide(const VyrEdge* edge) const {
+  if (!edge) return 2;
+  const bool starts = edge->GetStartVertex() == this, ends = edge->GetEndVertex() == this;
+  return starts == ends ? 2 : starts ? 1 : -1;
+}
+
+VyrPointOnEdgeCurve* VyrVertex::GetPointOnEdge(const VyrEdge* edge, short side) const {
+  if (!edge) return nullptr;
+  VyrPointOnEdgeCurve *start, *end;
+  edge->GetEndPoints(start, end);
+  const bool starts = edge->GetStartVertex() == this, ends = edge->GetEndVertex() == this;
+  if (ends && end && (side == -1 || !starts)) return end;
+  if (starts && start) return start;
+  // It may only lie on the edge. Other edges on the same curve have points of their own there.
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
+  if (!curve || !macroPoint) return nullptr;
+  const VyrCrvLimits limits = edge->GetLimits();
+  for (VyrPoint* point = macroPoint->GetPointOn(curve); point; point = macroPoint->GetPointOn(curve, point)) {
+    VyrCrvParam param;
+    if (point->IsATypeOf(0x4310004) && point->GetCrvParamOn(curve, param) &&
+        limits.IsContaining(param, GetTolerance().GetResolution())) {
+      return static_cast<VyrPointOnEdgeCurve*>(point);
+    }
+  }
+  return nullptr;
+}
+
+void VyrVertex::SetPointOnEdge(VyrEdge* edge, VyrPointOnEdgeCurve* point, short side) {
+  if (!edge || !point) return VyrKronull();
+  if (side != 1 && side != -1) side = GetSide(edge);
+  if ((side == -1 ? edge->GetEndVertex() : edge->GetStartVertex()) == this) edge->SetEndPoint(side, point);
+  JoinPoint(point);
+}
+
+bool VyrVertex::GetParamOnEdge(const VyrEdge* edge, VyrCrvParam& param, short side) const {
+  const VyrPointOnEdgeCurve* const point = GetPointOnEdge(edge, side);
+  return point && point->GetCrvParamOn(edge->GetCurve(), param);
+}
+
+int VyrVertex::GetContinuity(VyrEdge* a, VyrEdge* b, double angle, double* measured, int* side) const {
+  if (!a || !b) return 0;
+  // An edge closed on the vertex ends here as the first one and starts as the second.
+  const short sideA = GetSide(a) == 2 ? -1 : GetSide(a), sideB = GetSide(b) == 2 ? 1 : GetSide(b);
+  if (side) *side = -sideA * sideB;
+  const auto getWayOut = [](const VyrEdge& edge, short end, VyrMathVector& way) {
+    VyrCrvParam start, stop;
+    edge.GetEndParams(start, stop);
+    if (!edge.GetTangent(end == 1 ? start : stop, way)) return false;
+    way = way * end;
+    return true;
+  };
+  VyrMathVector wayA, wayB;
+  if (!getWayOut(*a, sideA, wayA) || !getWayOut(*b, sideB, wayB)) return 0;
+  const double between = wayA.GetAngleTo(wayB);
+  if (measured) *measured = between;
+  return VyrPI - between <= std::max(angle, GetTolerance().GetThreshold()) ? 2 : 1;
+}
+
+VyrVertexIterator* VyrVertex::CreateRadialIterator(VyrTopology* within, VyrTopData* data) {
+  return IsIn(within) ? new VyrVertexIterator(this, within, data) : nullptr;
+}

@@ -16,6 +16,10 @@ public:
   VyrPoint* GetPoint() const;
   void SetPoint(VyrPoint* point);
   VyrMathPoint GetMathPoint() const;
+  // The point joins the vertex's macro point, which is made when there is none; also on a frozen vertex.
+  void JoinPoint(VyrPoint* point);
+  // Takes it out again, unless it is the only one or the end of another edge there.
+  void WithdrawPoint(VyrPoint* point, const VyrEdge* edge);
   // The vertex's own point on the edge's curve, also when it only lies on the edge; null when there is none. On an edge
   // closed on the vertex 1 and 2 give the start, -1 the end.
   VyrPointOnEdgeCurve* GetPointOnEdge(const VyrEdge* edge, short side = 2) const;

@@ -1,10 +1,13 @@
 #pragma once
+#include <vector>
+
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 
 // Edges and faces around a vertex by turns, in turning order: edge, face, edge, face... An open fan of n faces gives
 // n + 1 edges, border to border; a vertex of a wire its edges only. A non-manifold vertex is walked whole, fan after
-// fan, and a cell may come again there.
+// fan, and a cell may come again there. Where three or more faces meet at an edge the walk goes on with the next one
+// by angle, so it stays in one region of space.
 class VyrVertexIterator : public VyrKroVirtual {
 public:
   VyrVertexIterator(VyrVertex* vertex, VyrTopology* within, VyrTopData* data);
@@ -13,19 +16,26 @@ public:
   // face's orientation in the shell.
   VyrCell* Next(VyrDomain** domain = nullptr, short* side = nullptr);
   // Starts at the edge and goes on through the face; either may be null.
-  void StartAt(VyrEdge* edge, VyrFace* face);
+  void StartAt(const VyrEdge* edge, const VyrFace* face);
   // Back to its own start, or on to another vertex or body.
   void Reset(VyrVertex* vertex = nullptr, VyrTopology* within = nullptr);
 
-private:
+  // An edge or a face as the walk meets it.
   struct Step {
     VyrCell* cell;
-    VyrDomain* domain;
     short side;
   };
+
+private:
+  struct Fan {
+    std::vector<Step> steps;
+    bool isClosed;
+  };
+  VyrDomain* FindDomain(const VyrCell& cell, short* sense) const;
+
   VyrVertex* vertex_;
   VyrTopology* within_;
-  VyrSoftwareConfiguration* configuration_ = nullptr;
+  std::vector<Fan> fans_;
   std::vector<Step> steps_;
   std::size_t next_ = 0;
 };

@@ -1,0 +1,35 @@
+#pragma once
+#include "VyrBoundedIterator.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+
+// A new edge outside every domain counts at its vertices in the body that made it, until it is given up. One without a
+// curve only keeps its vertices alive and is in no body.
+inline bool VyrCountsIn(const VyrEdge& edge, const VyrTopology* within) {
+  if (edge.GetHolders().Size() > 0) return edge.IsIn(within);
+  if (edge.IsGivenUp() && !edge.IsUsed()) return false;
+  return !within || (edge.GetCurve() && edge.IsMadeBy(within));
+}
+
+// Visits the uses by which a cell bounds other cells within a body or domain (null: everywhere), in the order in which
+// they were made. An edge inside a face touches it with both sides. The visit answers false to stop.
+template <class Visit>
+void VyrWalkBounded(const VyrCell& cell, const VyrTopology* within, Visit visit) {
+  const int dimension = cell.GetDimension();
+  for (const VyrUse& use : cell.GetHolders()) {
+    const short side = use.sense == -1 ? -1 : 1;
+    if (use.holder->GetRole() == VyrTopology::kCell) {
+      auto* const edge = static_cast<VyrEdge*>(use.holder);
+      if (VyrCountsIn(*edge, within) && !visit(VyrBoundedUse{edge, nullptr, side})) return;
+      continue;
+    }
+    auto* const domain = static_cast<VyrDomain*>(use.holder);
+    for (const VyrUse& upper : domain->GetHolders()) {
+      if (upper.holder->GetRole() != VyrTopology::kCell || dimension == 0 || !upper.holder->IsIn(within)) continue;
+      auto* const bounded = static_cast<VyrCell*>(upper.holder);
+      const bool isInside = domain->IsCrossedBy(cell);
+      if (!visit(VyrBoundedUse{bounded, domain, isInside ? short(1) : side})) return;
+      if (isInside && !visit(VyrBoundedUse{bounded, domain, -1})) return;
+    }
+  }
+}

@@ -1,0 +1,89 @@
+#include "VyrTouchMarks.h"
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroRunScope.h"
+#include "VyrLyingLinks.h"
+
+VyrTouchMarks* VyrTouchMarks::Get(VyrGeoFactory* factory, bool create) {
+  if (!factory) return nullptr;
+  std::unique_ptr<VyrKroVirtual>& state = factory->GetTopologyState();
+  if (!state && create) state = std::make_unique<VyrTouchMarks>();
+  return static_cast<VyrTouchMarks*>(state.get());
+}
+
+void VyrTouchMarks::Mark(VyrTopology* object, const VyrBody* body) {
+  const int run = VyrKroRunScope::GetCurrent();
+  if (run != lastRun_) DropEnded();
+  lastRun_ = run;
+  marked_[object].push_back({body ? body->GetTag() : 0, run});
+}
+
+bool VyrTouchMarks::Counts(const std::vector<Touch>& touches, const VyrBody* body) {
+  return std::any_of(touches.begin(), touches.end(), [&](const Touch& touch) {
+    return VyrKroRunScope::IsOpen(touch.run) && (!body || touch.body == 0 || touch.body == body->GetTag());
+  });
+}
+
+bool VyrTouchMarks::IsMarked(const VyrTopology* object, const VyrBody* body) const {
+  const std::vector<Touch>* const touches = marked_.Find(object);
+  return touches && Counts(*touches, body);
+}
+
+bool VyrTouchMarks::HasMarkedIn(const VyrTopology* holder, const VyrBody* body) const {
+  for (const auto& [object, touches] : marked_) {
+    if (Counts(touches, body) && object->IsIn(holder)) return true;
+  }
+  return false;
+}
+
+void VyrTouchMarks::EndMarksIn(const VyrTopology* holder) {
+  for (int i = marked_.Size(); i > 0; --i) {
+    if (marked_.GetKey(i)->IsIn(holder)) marked_.Remove(marked_.GetKey(i));
+  }
+}
+
+void VyrTouchMarks::DropEnded() {
+  for (int i = marked_.Size(); i > 0; --i) {
+    if (!Counts(marked_.Get(i), nullptr)) marked_.Remove(marked_.GetKey(i));
+  }
+}
+
+void VyrTouchMarks::SetCarrier(VyrCell* cell, bool carries) {
+  if (carries) {
+    carriers_.Insert(cell);
+  } else {
+    carriers_.Remove(cell);
+  }
+}
+
+void VyrTouchMarks::Forget(const VyrTopology* object) {
+  marked_.Remove(object);
+  carriers_.Remove(object);
+}
+
+// ---- Questions of the objects
+
+void VyrTopology::Touch(VyrBody* body) {
+  if (VyrTouchMarks* marks = VyrTouchMarks::Get(GetFactory(), true)) marks->Mark(this, body);
+}
+
+int VyrTopology::IsTouched(const VyrBody* body) const {
+  const VyrTouchMarks* const marks = VyrTouchMarks::Get(GetFactory());
+  if (!marks) return 0;
+  if (role_ == kCell) {
+    VyrListPtrVyrCell cells;
+    if (marks->GetCarriers().Size() > 0) GetAllCells(cells);
+    const auto carries = [&](VyrCell* cell) { return marks->GetCarriers().Contains(cell); };
+    if (std::any_of(cells.begin(), cells.end(), carries)) return 2;
+    return marks->IsMarked(this, body);
+  }
+  const VyrCellHashTable& carriers = marks->GetCarriers();
+  if (std::any_of(carriers.begin(), carriers.end(), [&](VyrCell* cell) { return cell->IsIn(this); })) return 2;
+  return marks->HasMarkedIn(this, body);
+}
+
+void VyrTopology::ResetTouched() {
+  if (VyrTouchMarks* marks = VyrTouchMarks::Get(GetFactory())) marks->EndMarksIn(this);
+}

@@ -1,0 +1,70 @@
+// What bounds what, on cells without geometry.
+#include <gtest/gtest.h>
+
+#include "BareCells.h"
+#include "VyrBorderIterator.h"
+#include "VyrBoundedIterator.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrKroRunScope.h"
+#include "VyrLoop.h"
+#include "VyrLump.h"
+#include "VyrShell.h"
+#include "VyrVertex.h"
+#include "VyrVertexIterator.h"
+#include "VyrVolume.h"
+#include "VyrWire.h"
+
+namespace {
+class Cells : public testing::Test {
+protected:
+  ~Cells() override { VyrCloseKroContainer(factory_); }
+
+  VyrShell* MakeShell(VyrBody* body, BareCells& cells, const std::vector<std::vector<int>>& faces) {
+    VyrShell* const shell = body->CreateShell();
+    body->AddDomain(shell);
+    for (const std::vector<int>& corners : faces) shell->AddCell(cells.Face(corners));
+    return shell;
+  }
+
+  static std::string List(VyrVertexIterator& around) {
+    std::string names;
+    while (const VyrCell* cell = around.Next()) names += cell->GetDimension() == 1 ? 'e' : 'f';
+    return names;
+  }
+
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+};
+
+const std::vector<std::vector<int>> kBox = {{0, 3, 2, 1}, {4, 5, 6, 7}, {0, 1, 5, 4},
+                                            {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}};
+}  // namespace
+
+TEST_F(Cells, BoxIsClosedAndWalkedAroundEachCorner) {
+  VyrBody* const body = factory_->CreateBody();
+  BareCells cells(body);
+  VyrShell* const shell = MakeShell(body, cells, kBox);
+  int vertices, edges, faces, volumes;
+  body->CountCells(vertices, edges, faces, volumes);
+  EXPECT_EQ(std::vector({vertices, edges, faces, volumes}), std::vector({8, 12, 6, 0}));
+  EXPECT_TRUE(shell->IsClosed());
+  VyrEdge* const edge = cells.Edge(1, 5);
+  EXPECT_EQ(edge->GetNbBoundedCells(body), 2);
+  short first, second;
+  VyrBoundedIterator faces15(edge, body);
+  faces15.Next(&first);
+  faces15.Next(&second);
+  EXPECT_EQ(first, -second) << "a coherent shell runs through each edge both ways";
+  std::unique_ptr<VyrVertexIterator> around(cells.Vertex(5)->CreateRadialIterator(body, nullptr));
+  EXPECT_EQ(List(*around), "efefef");
+
+  shell->RemoveCell(4);
+  EXPECT_FALSE(shell->IsClosed());
+  EXPECT_EQ(edge->GetNbBoundedCells(body), 1);
+  EXPECT_EQ(edge->GetNbBoundedCells(nullptr), 2) << "the face still lives outside the body";
+  around->Reset(cells.Vertex(5));
+  EXPECT_EQ(List(*around), "efefe");
+}
