@@ -4,6 +4,7 @@
 
 #include "VyrCloneManager.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrMathTransformation.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
@@ -33,11 +34,9 @@ VyrMathTransformation2D VyrGetParamChange(const VyrCloneManager& manager, const 
                                           const VyrSurface& image) {
   if (const VyrMathTransformation2D* change = manager.GetTransfoUV(&surface)) return *change;
   if (VyrGetMotionScale(manager) == 1) return {};
-  const VyrSurParam low = surface.GetLimits().GetLow(), high = surface.GetLimits().GetHigh(),
-                    newLow = image.GetLimits().GetLow(), newHigh = image.GetLimits().GetHigh();
-  const double matrix[4] = {(newHigh.GetU() - newLow.GetU()) / (high.GetU() - low.GetU()), 0, 0,
-                            (newHigh.GetV() - newLow.GetV()) / (high.GetV() - low.GetV())};
-  return {matrix, {newLow.GetU() - matrix[0] * low.GetU(), newLow.GetV() - matrix[3] * low.GetV()}};
+  VyrMathTransformation2D change;
+  if (!surface.IsSameSurface(&image, manager.GetMotion(), &change)) throw VyrKroInputError("CloneManagerNoParamChange");
+  return change;
 }
 
 VyrCrvParam VyrGetImageParam(const VyrCloneManager& manager, const VyrCrvParam& at, const VyrCurve& curve,

@@ -15,9 +15,11 @@
 #include "VyrMathTransformation.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -236,6 +238,41 @@ TEST_F(Surfaces, SamePlaceWhateverTheFrame) {
     EXPECT_FALSE(c.a->IsInvariant(VyrMathTransformation(0.1, VyrMathLine(origin + x * 20, VyrMathDirection(y)))))
         << c.name;
   }
+}
+
+// A surface keeps its kind under a motion, and what lies on it stays there.
+TEST_F(Surfaces, ImagesCarryTheirCurves) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), away(7, -8, 9);
+  const VyrMathTransformation turn(2.0, VyrMathLine(VyrMathPoint(1, 2, 3), VyrMathDirection(1, 1, 0)));
+  const VyrMathTransformation mirror(VyrMath3x3Matrix(-x, y, z), away);
+  const VyrMathTransformation scale(VyrMath3x3Matrix(x * 3, y * 3, z * 3), away);
+  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+    const std::vector<VyrSurParam> places = GetPlaces(*surface);
+    VyrCurve* line = factory.CreatePLine(surface, places[1], places[14]);
+    for (const VyrMathTransformation& motion : {turn, mirror, scale, mirror * scale * turn}) {
+      VyrTransfoManager manager(motion, &factory);
+      manager.Add(line);
+      ASSERT_EQ(manager.Run(), 0);
+      auto* image = static_cast<VyrPCurve*>(manager.ReadImage(line));
+      auto* imageOfSurface = static_cast<VyrSurface*>(manager.ReadImage(surface));
+      ASSERT_EQ(image->GetSurface(), imageOfSurface) << name;
+      EXPECT_EQ(imageOfSurface->GetTypeId(), surface->GetTypeId()) << name;
+      for (const double ratio : {0.0, 0.3, 1.0}) {
+        VyrCrvParam from, to;
+        from.SetParam(ratio, line->GetLimits());
+        to.SetParam(ratio, image->GetLimits());
+        EXPECT_LT(image->EvalPoint(to).DistanceTo(motion * line->EvalPoint(from)), 1e-9) << name;
+      }
+      VyrSurParam found;
+      const VyrMathPoint middle = motion * surface->EvalPoint(places[9]);
+      ASSERT_TRUE(imageOfSurface->GetParam(middle, found)) << name;
+      EXPECT_LT(imageOfSurface->EvalPoint(found).DistanceTo(middle), 1e-6) << name;
+      EXPECT_TRUE(surface->IsSameSurface(imageOfSurface, &motion)) << name;
+    }
+  }
+  VyrTransfoManager flat(VyrMathTransformation(VyrMath3x3Matrix(x, y, z * 2), away), &factory);
+  flat.Add(factory.CreateSphere(VyrMathAxis(), 4));
+  EXPECT_THROW(flat.Run(), VyrError);
 }
 
 TEST_F(Surfaces, IsoCurvesOfCanonicalSurfaces) {
