@@ -210,7 +210,7 @@ VyrEdgeCurve* VyrIntersectionSurSur::GetEdgeCurve() {
   if (!GetFactory()) return VyrKronull(), nullptr;
   Branch& branch = GetBranch();
   if (!branch.edgeCurve) {
-    branch.edgeCurve = VyrMakeEdgeCurve(GetFactory(), inputs_[0].surface, inputs_[1].surface, branch, &branch.reversed);
+    branch.edgeCurve = VyrMakeEdgeCurve(GetFactory(), inputs_[0].surface, inputs_[1].surface, branch.nodes);
   }
   return branch.edgeCurve;
 }
@@ -219,11 +219,5 @@ VyrPCurve* VyrIntersectionSurSur::GetPCurve(int which) {
   if (GetNumberOfCurves() == 0 || which < 1 || which > 2) return nullptr;
   if (!GetFactory()) return VyrKronull(), nullptr;
   VyrSurface* const surface = inputs_[which - 1].surface;
-  std::vector<VyrTraceNode> nodes = GetBranch().nodes;
-  VyrTrack track = VyrGetTrack(nodes, surface, 2 * which - 2);
-  if (track.clockwise) {
-    VyrReverse(nodes);
-    track = VyrGetTrack(nodes, surface, 2 * which - 2);
-  }
-  return VyrMakePCurve(GetFactory(), surface, track);
+  return VyrMakePCurve(GetFactory(), surface, VyrGetTrack(GetBranch().nodes, surface, 2 * which - 2));
 }

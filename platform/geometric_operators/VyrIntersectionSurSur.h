@@ -23,7 +23,6 @@ public:
 protected:
   struct Branch : VyrSurSurBranch {
     VyrEdgeCurve* edgeCurve = nullptr;
-    bool reversed = false;  // the edge curve runs against the nodes
   };
 
   VyrIntersectionSurSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1,

@@ -1,16 +1,30 @@
 #include "VyrLayDownCrvSur.h"
 
-#include "VyrErrors.h"
+#include "VyrCurve.h"
+#include "VyrKronull.h"
 
-VyrLayDownCrvSur::VyrLayDownCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve*,
-                                   const VyrCrvLimits&, VyrSurface*, const VyrSurLimits&)
-    : VyrGeoSolutions(factory, configuration) {}
-
-int VyrLayDownCrvSur::Run() {
-  VyrThrowNotImplemented();
+VyrLayDownCrvSur::VyrLayDownCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
+                                   const VyrCrvLimits& curveLimits, VyrSurface* surface,
+                                   const VyrSurLimits& surfaceLimits)
+    : VyrProjectionCrvSur(factory, configuration, curve, curveLimits, surface, surfaceLimits) {
+  SetLayDownMode(1);
 }
 
-VyrLayDownCrvSur* VyrCreateLayDownCrvSur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, const VyrCrvLimits&,
-                                         VyrSurface*, const VyrSurLimits&, VyrSkillValue) {
-  VyrThrowNotImplemented();
+void VyrLayDownCrvSur::Solve() {
+  VyrProjectionCrvSur::Solve();
+  const VyrCrvLimits& limits =
+      inputs_[0].curveLimits.GetState() == 0 ? inputs_[0].curveLimits : inputs_[0].curve->GetLimits();
+  const double low = limits.GetLow().GetParam() + GetResolution(), high = limits.GetHigh().GetParam() - GetResolution();
+  std::erase_if(stretches_, [&](const Stretch& one) { return one.start.at[0][0] > low || one.end.at[0][0] < high; });
+  places_.clear();
+}
+
+VyrLayDownCrvSur* VyrCreateLayDownCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                         VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
+                                         const VyrSurLimits& surfaceLimits, VyrSkillValue skill) {
+  if (!factory || !curve || !surface) return VyrKronull(), nullptr;
+  auto operation =
+      std::make_unique<VyrLayDownCrvSur>(factory, configuration, curve, curveLimits, surface, surfaceLimits);
+  if (skill == VyrSkillBasic) operation->Run();
+  return operation.release();
 }

@@ -1,16 +1,16 @@
 #pragma once
-#include "VyrCrvLimits.h"
-#include "VyrGeoSolutions.h"
-#include "VyrSkillValue.h"
-#include "VyrSurLimits.h"
+#include "VyrProjectionCrvSur.h"
 
-// P-curve of a curve that lies on a surface. A curve off the surface gives no stretch.
-class VyrLayDownCrvSur : public VyrGeoSolutions {
+// P-curve of a curve that lies on a surface: one stretch over the whole curve. A curve that is farther from the surface
+// than the tolerance anywhere gives none.
+class VyrLayDownCrvSur : public VyrProjectionCrvSur {
 public:
-  VYR_META_CLASS(VyrLayDownCrvSur, VyrGeoSolutions)
+  VYR_META_CLASS(VyrLayDownCrvSur, VyrProjectionCrvSur)
   VyrLayDownCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
                    const VyrCrvLimits& curveLimits, VyrSurface* surface, const VyrSurLimits& surfaceLimits);
-  int Run() override;
+
+private:
+  void Solve() override;
 };
 
 VyrLayDownCrvSur* VyrCreateLayDownCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -211,17 +211,9 @@ VyrPCurve* VyrMakePCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrT
   return MakeSpline(factory, surface, track.places);
 }
 
-VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2, const VyrSurSurBranch& branch,
-                               bool* reversed) {
-  std::vector<VyrTraceNode> nodes = branch.nodes;
+VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2,
+                               const std::vector<VyrTraceNode>& nodes) {
   VyrTrack track1 = VyrGetTrack(nodes, s1, 0), track2 = VyrGetTrack(nodes, s2, 2);
-  const bool back = track1.clockwise || track2.clockwise;
-  if (reversed) *reversed = back;
-  if (back) {
-    VyrReverse(nodes);
-    track1 = VyrGetTrack(nodes, s1, 0);
-    track2 = VyrGetTrack(nodes, s2, 2);
-  }
   // Where only one is a spline it takes over the other's parameters.
   if (track1.kind == VyrTrack::Spline && track2.kind != VyrTrack::Spline) VyrTakeParameters(track1, track2);
   if (track2.kind == VyrTrack::Spline && track1.kind != VyrTrack::Spline) VyrTakeParameters(track2, track1);

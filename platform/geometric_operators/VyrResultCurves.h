@@ -41,7 +41,7 @@ bool VyrTakeParameters(VyrTrack& track, const VyrTrack& from);
 // has no length.
 VyrPCurve* VyrMakePCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrTrack& track);
 
-// A new edge curve along a branch, with one p-curve on each surface. It runs backwards when a circle on a plane asks
-// for it; `reversed` tells so. Null when the branch has no length.
-VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2, const VyrSurSurBranch& branch,
-                               bool* reversed = nullptr);
+// A new edge curve along a branch, with one p-curve on each surface. Null when the branch has no
+// length.
+VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2,
+                               const std::vector<VyrTraceNode>& nodes);

@@ -303,7 +303,7 @@ bool VyrSurSurSearch::AddContactCurve(const VyrTraceNode& at, const VyrMathVecto
   if (!contactTracer_->SetTangent(start, &way)) return false;
   VyrSurSurBranch branch;
   branch.touches = true;
-  Trace(*contactTracer_, start, branch);
+  branch.closed = contactTracer_->TraceBothWays(start, branch.nodes);
   double length = 0;
   for (std::size_t i = 1; i < branch.nodes.size(); ++i) {
     length += branch.nodes[i].point.DistanceTo(branch.nodes[i - 1].point);
@@ -358,26 +358,13 @@ void VyrSurSurSearch::StartIn(const VyrPiece& a, const VyrPiece& b) {
   if (!refined.converged || refined.residual > resolution_ / 1000) return;
   if (!tracer_->SetTangent(start) || IsInTouch(start.point, 0) || IsKnown(start)) return;
   VyrSurSurBranch branch;
-  Trace(*tracer_, start, branch);
+  branch.closed = tracer_->TraceBothWays(start, branch.nodes);
   if (branch.nodes.size() < 2) {
     contacts_.push_back(start);  // a border that touches the other surface in one place
     touches_.push_back({start, resolution_, {}});
   } else {
     AddBranch(std::move(branch), 0);
   }
-}
-
-void VyrSurSurSearch::Trace(const VyrTracer& tracer, const VyrTraceNode& start, VyrSurSurBranch& branch) const {
-  branch.closed = tracer.Trace(start, branch.nodes) == VyrTraceEnd::Closed;
-  if (branch.closed) return;
-  VyrTraceNode back = start;
-  back.tangent = -back.tangent;
-  for (double& d : back.dx) d = -d;
-  std::vector<VyrTraceNode> before;
-  tracer.Trace(back, before);
-  VyrReverse(before);
-  before.pop_back();
-  branch.nodes.insert(branch.nodes.begin(), before.begin(), before.end());
 }
 
 bool VyrSurSurSearch::IsKnown(const VyrTraceNode& place) const {

@@ -47,7 +47,6 @@ private:
 
   void TraceFromTouches();
   void StartIn(const VyrPiece& a, const VyrPiece& b);
-  void Trace(const VyrTracer& tracer, const VyrTraceNode& start, VyrSurSurBranch& branch) const;
   bool IsKnown(const VyrTraceNode& place) const;
   void AddBranch(VyrSurSurBranch branch, double reach);
   void BeginInRange(VyrSurSurBranch& branch) const;

@@ -282,8 +282,14 @@ bool VyrTracer::Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTr
   }
   if (end.point.DistanceTo(stop.point) > 2 * resolution_) return false;
 
+  // The same point in space may be another place on the inputs.
+  const VyrTraceNode solved = end;
   end.point = stop.point;
   TakeValues(stop, end);
+  for (int i = 0; i < equations_.unknowns; ++i) {
+    const double slack = (0.5 * length + 10 * resolution_) * (1 + std::abs(b.dx[i]));
+    if (std::abs(end.x[i] - solved.x[i]) > slack) return false;
+  }
   VyrTraceNode regular = end;
   for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = b.dx[i];
   end.tangent = b.tangent;
@@ -364,4 +370,15 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     if (turn < kLargestTurn / 3) length = std::min(longestStep_, 2 * length);
   }
   return VyrTraceEnd::Lost;
+}
+
+bool VyrTracer::TraceBothWays(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes) const {
+  if (Trace(start, nodes) == VyrTraceEnd::Closed) return true;
+  std::vector<VyrTraceNode> back{start}, before;
+  VyrReverse(back);
+  Trace(back.front(), before);
+  VyrReverse(before);
+  before.pop_back();
+  nodes.insert(nodes.begin(), before.begin(), before.end());
+  return false;
 }

@@ -71,6 +71,8 @@ public:
   // From the start, a solution, in the sense of its tangent. The nodes begin with the start. `stop` receives the number
   // of the stop that was reached.
   VyrTraceEnd Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop = nullptr) const;
+  // The whole curve through a solution, in the sense of its tangent. Answers whether it is closed.
+  bool TraceBothWays(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes) const;
   // The solution on the curve between two neighbouring nodes, at this ratio of the way. False when the curve is not
   // there.
   bool FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const;

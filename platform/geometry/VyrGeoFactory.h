@@ -68,6 +68,7 @@ public:
   VyrCircle* CreateCircle(const VyrMathPlane& plane, double radius, double start = 0.0, double end = Vyr2PI);
   // Straight in the parameter plane, never the short way round on a closed surface.
   VyrPLine* CreatePLine(VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to);
+  // From a larger angle to a smaller one it runs clockwise.
   VyrPCircle* CreatePCircle(VyrPlane* plane, const VyrSurParam& centre, double radius, double start, double end);
   // Constant first (1) or second (2) parameter.
   VyrPLine* CreateIsoparametric(VyrSurface* surface, int kind, const VyrSurParam& through);

@@ -147,11 +147,13 @@ VyrPLine* VyrGeoFactory::CreatePLine(VyrSurface* surface, const VyrSurParam& fro
 VyrPCircle* VyrGeoFactory::CreatePCircle(VyrPlane* plane, const VyrSurParam& centre, double radius, double start,
                                          double end) {
   const VyrTolerance& tolerance = GetTolerance();
+  double low = std::min(start, end), high = std::max(start, end);
   if (!plane || !IsPlaceOn(plane, centre) || !std::isfinite(radius) || radius <= tolerance.GetSmallLength() ||
-      !FitTurn(start, end, tolerance.GetAngularEpsilon())) {
+      !FitTurn(low, high, tolerance.GetAngularEpsilon())) {
     return nullptr;
   }
-  return new VyrPCircle(this, plane, centre, radius, start, end);
+  return start < end ? new VyrPCircle(this, plane, centre, radius, low, high)
+                     : new VyrPCircle(this, plane, centre, radius, high, low);
 }
 
 VyrPLine* VyrGeoFactory::CreateIsoparametric(VyrSurface* surface, int kind, const VyrSurParam& through) {

@@ -14,10 +14,10 @@ VyrPCircle::VyrPCircle(VyrGeoFactory* factory, VyrSurface* plane, const VyrSurPa
       centre_(centre.GetU(), centre.GetV()),
       radius_(radius),
       first_(1, 0),
-      second_(0, 1),
-      range_(start * radius, end * radius, Vyr2PI * radius) {
-  low_ = start * radius;
-  high_ = end * radius;
+      second_(0, start < end ? 1 : -1),
+      range_(second_.GetY() * start * radius, second_.GetY() * end * radius, Vyr2PI * radius) {
+  low_ = second_.GetY() * start * radius;
+  high_ = second_.GetY() * end * radius;
 }
 
 void VyrPCircle::EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const {

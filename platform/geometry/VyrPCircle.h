@@ -6,7 +6,8 @@
 class VyrPCircle : public VyrPCurve {
 public:
   VYR_META_CLASS(VyrPCircle, VyrPCurve)
-  // Angles in radians from the plane's first direction about its normal.
+  // Angles in radians from the plane's first direction about its normal; from a larger one to a smaller one it runs
+  // clockwise, and its parameter is the negative angle times the radius.
   VyrPCircle(VyrGeoFactory* factory, VyrSurface* plane, const VyrSurParam& centre, double radius, double start,
              double end);
   static constexpr int kTypeId = 0x3710004;

@@ -168,10 +168,7 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
-    const auto start = std::chrono::steady_clock::now();
     const Result result = Intersect(one.a, one.b);
-    std::fprintf(stderr, "%s %g ms\n", one.what,
-                 std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * 1e3);
     EXPECT_FALSE(result.same);
     EXPECT_EQ(result.curves, one.curves);
     EXPECT_EQ(result.points, 0);

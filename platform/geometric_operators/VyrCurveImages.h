@@ -1,0 +1,15 @@
+#pragma once
+#include "VyrCurveProjector.h"
+#include "VyrForward.h"
+
+// The images of a limited curve on a limited surface, ready for p-curves: those on a seam stand once for each side, and
+// those that lie beyond a side of the limits by no more than the resolution are moved onto it.
+struct VyrCurveImages {
+  std::vector<VyrCurveProjector::Image> images;
+  std::vector<VyrCurveProjector::Point> points;
+};
+
+// Without a direction square to the surface. No image is farther from the curve than the bound.
+VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
+                                  const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction, double bound,
+                                  double resolution);

@@ -1,0 +1,272 @@
+#include "VyrCurveProjector.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VyrError.h"
+#include "VyrGeoSearch.h"
+#include "VyrGeoViews.h"
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
+#include "VyrSurSurEquations.h"
+
+namespace {
+
+// Places between two breaks at which images are sought.
+constexpr int kSamples = 16;
+
+// A part of a straight line.
+class SegmentView : public VyrGeoView {
+public:
+  SegmentView(const VyrMathPoint& origin, const VyrMathVector& direction, double low, double high)
+      : VyrGeoView(1), origin_(origin), direction_(direction) {
+    range_.low[0] = low;
+    range_.high[0] = high;
+  }
+  void Eval(const double* at, int, VyrGeoJet& jet) const override {
+    jet = {};
+    jet.point = origin_ + direction_ * at[0];
+    jet.d[0] = direction_;
+  }
+  VyrGeoBounds GetBounds(const VyrGeoRange&) const override { return {{1, 0}, {}, {}}; }
+
+private:
+  VyrMathPoint origin_;
+  VyrMathVector direction_;
+};
+
+}  // namespace
+
+// Where the way from the curve's point to the surface's is square to the surface, or runs along the direction.
+class VyrCurveProjector::Equations : public VyrTracedEquations {
+public:
+  Equations(const VyrGeoView& curve, const VyrGeoView& surface, const VyrMathDirection* direction)
+      : VyrTracedEquations(3), curve_(curve), surface_(surface), isAlong_(direction != nullptr) {
+    if (!direction) return;
+    along_ = *direction;
+    const VyrMathAxis frame = VyrMathAxis::FromNormal(VyrMathO, *direction);
+    across_[0] = frame.GetFirstDirection();
+    across_[1] = frame.GetSecondDirection();
+  }
+
+  bool IsAlong() const { return isAlong_; }
+  const VyrMathVector& GetDirection() const { return along_; }
+  void SetBound(double bound) { bound_ = bound; }
+  double GetDistance(const double* x) const {
+    VyrGeoJet c, s;
+    curve_.Eval(x, 0, c);
+    VyrEvalTurned(surface_, x + 1, 0, s);
+    return c.point.DistanceTo(s.point);
+  }
+
+  bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const override {
+    VyrGeoJet c, s;
+    curve_.Eval(x, 1, c);
+    VyrEvalTurned(surface_, x + 1, isAlong_ ? 1 : 2, s);
+    const VyrMathVector way = s.point - c.point;
+    if (way.Norm() > bound_) return false;
+    for (int k = 0; k < 2; ++k) {
+      const VyrMathVector& square = isAlong_ ? across_[k] : s.d[k];
+      values[k] = way * square;
+      derivatives[3 * k] = -(c.d[0] * square);
+      for (int j = 0; j < 2; ++j) {
+        derivatives[3 * k + 1 + j] = s.d[j] * square + (isAlong_ ? 0.0 : way * s.dd[j + k]);
+      }
+    }
+    motion.point = s.point;
+    motion.d[0] = VyrMathVector();
+    motion.d[1] = s.d[0];
+    motion.d[2] = s.d[1];
+    return true;
+  }
+
+private:
+  const VyrGeoView &curve_, &surface_;
+  bool isAlong_;
+  VyrMathVector along_, across_[2];
+  double bound_ = VyrMathInfinite;
+};
+
+VyrCurveProjector::VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, std::shared_ptr<const VyrGeoView> surface,
+                                     double resolution, const VyrMathDirection* direction)
+    : curve_(std::move(curve)),
+      surface_(std::move(surface)),
+      tree_(surface_),
+      resolution_(resolution),
+      bound_(VyrMathInfinite),
+      equations_(std::make_unique<Equations>(*curve_, *surface_, direction)) {}
+
+VyrCurveProjector::~VyrCurveProjector() = default;
+
+void VyrCurveProjector::Run() {
+  images_.clear();
+  points_.clear();
+  equations_->SetBound(bound_);
+  const double low = curve_->GetRange().low[0], high = curve_->GetRange().high[0];
+  VyrPieceTree whole(curve_);
+  const double size = whole[VyrPieceTree::kWhole].box.GetSize().Norm();
+
+  std::vector<VyrTraceAxis> axes{{low, high, 0, curve_->GetBreaks(0)}};
+  for (int i = 0; i < 2; ++i) {
+    axes.push_back({surface_->GetRange().low[i], surface_->GetRange().high[i],
+                    surface_->IsWholeTurn(i) ? surface_->GetPeriod(i) : 0, surface_->GetBreaks(i)});
+  }
+  tracer_ = std::make_unique<VyrTracer>(*equations_, axes, resolution_, std::max(size / 8, 10 * resolution_));
+
+  std::vector<double> places = curve_->GetBreaks(0);
+  places.insert(places.begin(), low);
+  places.push_back(high);
+  for (std::size_t k = 0; k + 1 < places.size(); ++k) {
+    // From the inside out: an image of the whole curve is then found at once, away from its ends.
+    for (int i = 0; i <= kSamples; ++i) {
+      const int step = i % 2 == 0 ? kSamples / 2 + i / 2 : kSamples / 2 - (i + 1) / 2;
+      std::vector<VyrTraceNode> feet;
+      FindFeet(std::lerp(places[k], places[k + 1], double(step) / kSamples), feet);
+      for (const VyrTraceNode& foot : feet) {
+        if (!IsKnown(foot)) Trace(foot);
+      }
+    }
+  }
+}
+
+void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
+  VyrGeoJet at;
+  curve_->Eval(&t, 0, at);
+  std::vector<VyrGeoPlace> places;
+  std::vector<VyrGeoStretch> stretches;
+  try {
+    if (equations_->IsAlong()) {
+      // The part of the line that may meet the surface.
+      const VyrMathVector& way = equations_->GetDirection();
+      VyrMathPoint corners[8];
+      if (!tree_[VyrPieceTree::kWhole].box.GetExtremities(corners)) return;
+      double nearest = VyrMathInfinite, farthest = -VyrMathInfinite;
+      for (const VyrMathPoint& corner : corners) {
+        nearest = std::min(nearest, (corner - at.point) * way);
+        farthest = std::max(farthest, (corner - at.point) * way);
+      }
+      nearest = std::max(nearest, -bound_) - resolution_;
+      farthest = std::min(farthest, bound_) + resolution_;
+      if (nearest >= farthest) return;
+      VyrPieceTree line(std::make_shared<SegmentView>(at.point, way, nearest, farthest));
+      VyrFindCommon(line, tree_, resolution_, resolution_, places, stretches);
+    } else {
+      VyrPieceTree point(VyrMakeView(at.point));
+      VyrFindFeet(point, tree_, bound_, VyrFeetKind::All, resolution_, places, stretches);
+    }
+  } catch (const VyrError&) {
+    return;  // feet without end, as from the axis of a cylinder: the others tell
+  }
+  for (const VyrGeoPlace& place : places) {
+    VyrTraceNode foot;
+    foot.x[0] = t;
+    foot.x[1] = place.b[0];
+    foot.x[2] = place.b[1];
+    foot.point = place.onB;
+    feet.push_back(foot);
+  }
+}
+
+bool VyrCurveProjector::IsKnown(const VyrTraceNode& foot) const {
+  for (const Point& point : points_) {
+    if (point.at.point.DistanceTo(foot.point) < 2 * resolution_) return true;
+  }
+  for (const Image& image : images_) {
+    if (foot.x[0] < image.nodes.front().x[0] - resolution_ || foot.x[0] > image.nodes.back().x[0] + resolution_) {
+      continue;
+    }
+    for (std::size_t i = 0; i + 1 < image.nodes.size(); ++i) {
+      VyrTraceNode end;
+      if (image.nodes[i].x[0] - resolution_ <= foot.x[0] && foot.x[0] <= image.nodes[i + 1].x[0] + resolution_ &&
+          tracer_->Passes(image.nodes[i], image.nodes[i + 1], foot, end)) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+void VyrCurveProjector::Trace(const VyrTraceNode& foot) {
+  VyrTraceNode start = foot;
+  if (tracer_->SetTangent(start)) {
+    std::vector<VyrTraceNode> nodes;
+    tracer_->TraceBothWays(start, nodes);
+    CutWhereTurning(std::move(nodes));
+    return;
+  }
+  // The image stands still. When it does so all along, it is one point.
+  for (const double t : {curve_->GetRange().low[0], curve_->GetRange().Middle(0), curve_->GetRange().high[0]}) {
+    const double at[3] = {t, foot.x[1], foot.x[2]};
+    double values[2], derivatives[6];
+    if (!equations_->Eval(at, values, derivatives) || std::hypot(values[0], values[1]) > resolution_) return;
+  }
+  points_.push_back({foot, true});
+}
+
+// An image may turn back along the curve, as behind the outline of a body: each part is one image.
+void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
+  std::vector<VyrTraceNode> part{nodes.front()};
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    if (nodes[i - 1].dx[0] * nodes[i].dx[0] < 0 && nodes[i].point.DistanceTo(nodes[i - 1].point) > resolution_) {
+      double low = 0, high = 1;
+      VyrTraceNode turn = nodes[i], middle;
+      for (int halving = 0; halving < 40 && tracer_->FindBetween(nodes[i - 1], nodes[i], (low + high) / 2, middle);
+           ++halving) {
+        turn = middle;
+        (middle.dx[0] * nodes[i].dx[0] < 0 ? low : high) = (low + high) / 2;
+      }
+      part.push_back(turn);
+      AddImage(std::move(part));
+      part = {turn};
+    }
+    part.push_back(nodes[i]);
+  }
+  AddImage(std::move(part));
+}
+
+void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
+  if (nodes.size() < 2) return;
+  if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
+  Image image;
+  double length = 0;
+  for (std::size_t i = 0; i < nodes.size(); ++i) {
+    image.distance = std::max(image.distance, equations_->GetDistance(nodes[i].x));
+    if (i > 0) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
+  }
+  if (length < resolution_) return;
+  image.nodes = std::move(nodes);
+  std::size_t nearest = 0;
+  if (OnlyPasses(image, nearest)) {
+    points_.push_back({image.nodes[nearest], false});
+  } else {
+    images_.push_back(std::move(image));
+  }
+}
+
+// A curve that lies near a surface leaves the bound slowly, if at all. One that passes rises halfway out by at least an
+// eighth of the bound, on each side on which it leaves.
+bool VyrCurveProjector::OnlyPasses(const Image& image, std::size_t& nearest) const {
+  if (bound_ >= VyrMathInfinite) return false;
+  const std::vector<VyrTraceNode>& nodes = image.nodes;
+  const auto getDistance = [&](std::size_t i) { return equations_->GetDistance(nodes[i].x); };
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    if (getDistance(i) < getDistance(nearest)) nearest = i;
+  }
+  bool leaves = false;
+  for (const std::size_t end : {std::size_t{0}, nodes.size() - 1}) {
+    if (getDistance(end) < 0.99 * bound_) continue;
+    leaves = true;
+    if (end == nearest) continue;
+    VyrTraceNode halfway;
+    if (tracer_->FindBetween(nodes[nearest], nodes[end], 0.5, halfway) &&
+        equations_->GetDistance(halfway.x) < getDistance(nearest) + (bound_ - getDistance(nearest)) / 8) {
+      return false;
+    }
+  }
+  return leaves;
+}
+
+bool VyrCurveProjector::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio,
+                                    VyrTraceNode& between) const {
+  return tracer_->FindBetween(a, b, ratio, between);
+}

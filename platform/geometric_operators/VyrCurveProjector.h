@@ -1,0 +1,54 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "VyrMathDirection.h"
+#include "VyrPieceTree.h"
+#include "VyrTracer.h"
+
+// Finds the images of a curve on a surface, square to it or along a direction. Each image is one continuous branch in
+// rising parameter of the curve; it ends where the curve does, at the limits, where it would turn back, and where the
+// distance exceeds the bound. The unknowns of its nodes are the curve's parameter, then u and v; closed directions are
+// not wrapped.
+class VyrCurveProjector {
+public:
+  struct Image {
+    std::vector<VyrTraceNode> nodes;
+    double distance = 0;  // the largest one at the nodes
+  };
+
+  // Null: square to the surface.
+  VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, std::shared_ptr<const VyrGeoView> surface,
+                    double resolution, const VyrMathDirection* direction = nullptr);
+  ~VyrCurveProjector();
+
+  void SetBound(double distance) { bound_ = distance; }
+  void Run();
+  const std::vector<Image>& GetImages() const { return images_; }
+  // A place alone: where the curve only passes within the bound, or the image of the whole curve when that is one
+  // point.
+  struct Point {
+    VyrTraceNode at;
+    bool isWholeCurve;
+  };
+  const std::vector<Point>& GetPoints() const { return points_; }
+  bool FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const;
+
+private:
+  class Equations;
+
+  void FindFeet(double t, std::vector<VyrTraceNode>& feet);
+  bool IsKnown(const VyrTraceNode& foot) const;
+  void Trace(const VyrTraceNode& foot);
+  void CutWhereTurning(std::vector<VyrTraceNode> nodes);
+  void AddImage(std::vector<VyrTraceNode> nodes);
+  bool OnlyPasses(const Image& image, std::size_t& nearest) const;
+
+  std::shared_ptr<const VyrGeoView> curve_, surface_;
+  VyrPieceTree tree_;
+  double resolution_, bound_;
+  std::unique_ptr<Equations> equations_;
+  std::unique_ptr<VyrTracer> tracer_;
+  std::vector<Image> images_;
+  std::vector<Point> points_;
+};
