@@ -5,6 +5,9 @@
 #include <unordered_set>
 #include <vector>
 
+#include "VyrPointerList.h"
+#include "VyrQuickSort.h"
+
 // The list of the platform. Positions count from 1, the order is kept, nothing that is held is owned, and null entries
 // are allowed. Reading outside the list gives null or 0; writing there changes nothing.
 template <class T>
@@ -14,12 +17,6 @@ public:
   // The capacity is a hint; the list is empty.
   explicit VyrRawColl(int capacity) { items_.reserve(capacity > 0 ? capacity : 0); }
   VyrRawColl(std::initializer_list<T> items) : items_(items) {}
-  // A list of derived pointers serves where one of their base is read.
-  template <class U>
-  requires(std::is_pointer_v<T>&& std::is_pointer_v<U> && !std::is_same_v<T, U>)
-      VyrRawColl(const VyrRawColl<U>& other) {
-    Append(other);
-  }
 
   int Size() const { return static_cast<int>(items_.size()); }
   // Cuts the tail, or fills up with null or 0.
@@ -117,9 +114,7 @@ public:
   // throws.
   template <class Compare>
   void QuickSort(Compare compare) {
-    std::vector<T> sorted(items_);
-    MergeSort(sorted, 0, sorted.size(), compare);
-    items_ = std::move(sorted);
+    ::QuickSort(items_.data(), Size(), compare);
   }
 
   bool operator==(const VyrRawColl& other) const { return items_ == other.items_; }
@@ -151,7 +146,7 @@ private:
     }
 
   private:
-    static constexpr bool kHashed = std::is_pointer_v<T> || std::is_arithmetic_v<T>;
+    static constexpr bool kHashed = std::is_arithmetic_v<T>;
     std::conditional_t<kHashed, std::unordered_set<std::conditional_t<kHashed, T, int>>, std::vector<T>> set_;
   };
 
@@ -165,23 +160,69 @@ private:
     return gone;
   }
 
-  // Comparisons of callers may contradict themselves, which std::sort does not forgive.
-  template <class Compare>
-  static void MergeSort(std::vector<T>& items, std::size_t from, std::size_t to, Compare& compare) {
-    if (to - from < 2) return;
-    const std::size_t middle = from + (to - from) / 2;
-    MergeSort(items, from, middle, compare);
-    MergeSort(items, middle, to, compare);
-    std::vector<T> merged;
-    merged.reserve(to - from);
-    std::size_t a = from, b = middle;
-    while (a < middle && b < to) merged.push_back(compare(items[b], items[a]) < 0 ? items[b++] : items[a++]);
-    merged.insert(merged.end(), items.begin() + a, items.begin() + middle);
-    merged.insert(merged.end(), items.begin() + b, items.begin() + to);
-    std::copy(merged.begin(), merged.end(), items.begin() + from);
+  std::vector<T> items_;
+};
+
+// Lists of pointers: the same operations, typed. A list of derived pointers serves where one of their base is read.
+template <class T>
+class VyrRawColl<T*> : public VyrPointerList {
+public:
+  VyrRawColl() = default;
+  explicit VyrRawColl(int capacity) : VyrPointerList(capacity) {}
+  VyrRawColl(std::initializer_list<T*> items) : VyrPointerList(static_cast<int>(items.size())) {
+    for (T* item : items) Append(item);
+  }
+  template <class U>
+  requires(!std::is_same_v<T, U>) VyrRawColl(const VyrRawColl<U*>& other) : VyrPointerList(other.Size()) {
+    Append(other);
   }
 
-  std::vector<T> items_;
+  T*& operator[](int position) { return Typed(&At(position))[0]; }
+  T* operator[](int position) const { return static_cast<T*>(At(position)); }
+  T** begin() { return Typed(Data()); }
+  T** end() { return Typed(Data()) + Size(); }
+  T* const* begin() const { return Typed(Data()); }
+  T* const* end() const { return Typed(Data()) + Size(); }
+
+  int Locate(const T* value, int from = 1) const { return VyrPointerList::Locate(value, from); }
+  void Append(T* value) { VyrPointerList::Append(Untyped(value)); }
+  void Append(const VyrRawColl& list) { VyrPointerList::Append(list); }
+  template <class U>
+  void Append(const VyrRawColl<U*>& list) {
+    for (T* item : list) Append(item);
+  }
+  int AppendIfAbsent(T* value) {
+    if (Locate(value)) return 0;
+    Append(value);
+    return 1;
+  }
+  void Insert(int position, T* value) { VyrPointerList::Insert(position, Untyped(value)); }
+  int Remove(const T* value) {
+    const int position = Locate(value);
+    RemovePosition(position);
+    return position ? 1 : 0;
+  }
+  int RemoveValue(const T* value) { return VyrPointerList::RemoveValue(value); }
+  template <class U>
+  int Remove(const VyrRawColl<U*>& list) {
+    return VyrPointerList::Remove(list);
+  }
+  template <class U>
+  void Intersection(const VyrRawColl<U*>& other, VyrRawColl& result) const {
+    VyrPointerList::Intersection(other, result);
+  }
+  template <class Compare>
+  void QuickSort(Compare compare) {
+    Sort([](void* with, void* a,
+            void* b) -> int { return (*static_cast<Compare*>(with))(static_cast<T*>(a), static_cast<T*>(b)); },
+         &compare);
+  }
+
+private:
+  static void* Untyped(const T* value) { return const_cast<void*>(static_cast<const void*>(value)); }
+  // Compilers let pointers to void stand for all pointers.
+  static T** Typed(void** items) { return reinterpret_cast<T**>(items); }
+  static T* const* Typed(void* const* items) { return reinterpret_cast<T* const*>(items); }
 };
 
 template <class T>
