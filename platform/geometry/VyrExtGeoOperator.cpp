@@ -1,6 +1,8 @@
 #include "VyrExtGeoOperator.h"
 
 #include "VyrErrors.h"
+#include "VyrGeometry.h"
+#include "VyrKroProgressBar.h"
 #include "VyrOperatorRecord.h"
 
 VyrExtGeoOperator::VyrExtGeoOperator() : record_(std::make_shared<VyrOperatorRecord>()) {}
@@ -11,9 +13,24 @@ VyrKroWarning VyrExtGeoOperator::GetWarningMode() const {
 }
 
 void VyrExtGeoOperator::MustInterruptExecution(int step, int total) {
+  VyrKroProgressBar::SetProgress(record_->progressBar, step, total);
   if (record_->interrupt && record_->interrupt(step, total)) {
     throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
   }
+}
+
+void VyrOperatorRecord::AddInput(VyrGeometry* object, int type) {
+  constexpr int kBody = 0x8000004;
+  const auto isKnownOtherwise = [&](const Input& input) { return input.object == object && input.type != type; };
+  if (object && object->IsATypeOf(kBody) && std::any_of(inputs.begin(), inputs.end(), isKnownOtherwise)) return;
+  inputs.push_back({object, type});
+}
+
+VyrTopOpInError* VyrOperatorRecord::TakeWarnings() {
+  if (warnings.empty()) return nullptr;
+  auto error = std::make_unique<VyrTopOpInError>(0);
+  for (const VyrRef<VyrKroDiagnosis>& warning : std::exchange(warnings, {})) error->AppendDiagnosis(warning.get());
+  return error.release();
 }
 
 void VyrOperatorRecord::Join(const VyrOperatorRecord& other) {
@@ -21,6 +38,7 @@ void VyrOperatorRecord::Join(const VyrOperatorRecord& other) {
   warnings.insert(warnings.end(), other.warnings.begin(), other.warnings.end());
   if (!interrupt) interrupt = other.interrupt;
   if (!progressBar) progressBar = other.progressBar;
+  if (other.freezeMode && freezeMode.value_or(1) == 1) freezeMode = other.freezeMode;
   if (!scaleManager) scaleManager = other.scaleManager;
   inputs.insert(inputs.end(), other.inputs.begin(), other.inputs.end());
   inputsAreDeclared |= other.inputsAreDeclared;

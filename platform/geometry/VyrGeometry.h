@@ -39,6 +39,7 @@ public:
   bool IsDeleted() const { return life_ == Life::kRemoved || life_ == Life::kExpired; }
   // Other objects of the model rest on this one, or VyrKroSpecialAccess counts a use.
   bool IsUsed() const { return uses_ > 0; }
+  bool IsReferenced() const { return references_ > 0; }
   // Somebody has asked for the removal; it waits for the last user or for the end of the run.
   bool IsGivenUp() const { return givenUp_; }
 
@@ -100,6 +101,3 @@ private:
   bool awaitsRunEnd_ = false;  // stands in the registry's list of what may go when the run ends
   bool awaitsFreeing_ = false;
 };
-
-using VyrObject = VyrGeometry;
-using VyrKroObject = VyrGeometry;

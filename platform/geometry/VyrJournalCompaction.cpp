@@ -6,7 +6,7 @@
 // and is still there gets one creation from the first origins of its parents.
 class VyrJournalCompaction {
 public:
-  explicit VyrJournalCompaction(const VyrKroJournalList& journal) : index_(journal.GetIndex()) {
+  explicit VyrJournalCompaction(const VyrJournalIndex& index) : index_(index) {
     SortObjects();
     for (VyrGeometry* object : madeInside_) TraceCreation(object);
     LetModificationsSpeak();
@@ -19,12 +19,13 @@ public:
   void WriteInto(VyrKroJournalList& journal) {
     std::stable_sort(lines_.begin(), lines_.end(),
                      [](const Line& a, const Line& b) { return a.position < b.position; });
-    VyrKroJournalList fresh;  // the old items hold the objects until the new ones do
+    VyrKroJournalList fresh;
     for (const Line& line : lines_) {
       fresh.Report(line.type, line.firsts, line.lasts, line.info ? new VyrKroJournalInfo(*line.info) : nullptr);
     }
-    journal.Clear();
-    for (VyrKroJournal* item = fresh.Next(nullptr); item; item = fresh.Next(item)) journal.Append(item);
+    VyrKroJournalList old;
+    old.TakeEntries(journal);
+    journal.TakeEntries(fresh);
   }
 
 private:
@@ -260,5 +261,5 @@ private:
 };
 
 void VyrKroJournalList::Tass() {
-  VyrJournalCompaction(*this).WriteInto(*this);
+  VyrJournalCompaction(GetIndex()).WriteInto(*this);
 }

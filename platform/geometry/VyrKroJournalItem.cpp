@@ -4,7 +4,10 @@
 
 VyrKroJournalItem::VyrKroJournalItem(Type type, const VyrListPtrVyrGeometry& firsts, const VyrListPtrVyrGeometry& lasts,
                                      VyrKroJournalInfo* info)
-    : type_(type), firsts_(firsts.begin(), firsts.end()), lasts_(lasts.begin(), lasts.end()), info_(info) {}
+    : type_(type), firsts_(firsts.begin(), firsts.end()), lasts_(lasts.begin(), lasts.end()), info_(info) {
+  // What is kept stands on both sides, also when only one was given.
+  if (type == Keeping && lasts_.empty()) lasts_ = firsts_;
+}
 
 void VyrKroJournalItem::GetFirstObjs(VyrListPtrVyrGeometry& objects) const {
   for (const VyrRef<VyrGeometry>& object : firsts_) objects.Append(object.get());

@@ -11,7 +11,22 @@ VyrKroJournalList::VyrKroJournalList(VyrSoftwareConfiguration* configuration, Vy
 }
 
 VyrKroJournalList::~VyrKroJournalList() {
+  if (!places_.empty()) LeaveHeir();
   Clear();
+}
+
+// Only a journal on the stack can die while others hold it. One of their own keeps its entries for them.
+void VyrKroJournalList::LeaveHeir() {
+  const auto heir = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+  heir->SetActiveMode(IsActive());
+  for (const VyrRef<VyrKroJournal>& entry : entries_) {
+    if (entry) heir->Append(entry);
+  }
+  for (const Place& place : std::exchange(places_, {})) {
+    place.list->entries_[place.position] = VyrRef<VyrKroJournal>(heir.get());
+    heir->places_.push_back(place);
+    place.list->DropIndexes();
+  }
 }
 
 // ---- Entries
@@ -132,6 +147,15 @@ void VyrKroJournalList::ReportCopy(Type type, VyrGeometry* from, VyrGeometry* to
 void VyrKroJournalList::InsertJournal(VyrKroJournalList* journal) {
   if (!journal || journal == this || Contains(journal) || journal->Contains(this)) return;
   Append(VyrRef<VyrKroJournal>(journal));
+}
+
+void VyrKroJournalList::TakeEntries(VyrKroJournalList& from) {
+  if (&from == this) return;
+  const std::vector<VyrRef<VyrKroJournal>> entries = from.entries_;
+  from.Clear();
+  for (const VyrRef<VyrKroJournal>& entry : entries) {
+    if (entry) Append(entry);
+  }
 }
 
 VyrKroJournalList* VyrKroJournalList::Duplicate(VyrKroJournalList* into, int) const {

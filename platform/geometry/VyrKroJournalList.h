@@ -42,6 +42,8 @@ public:
   // Nests the journal after the present entries, with a reference of its own. Null, a journal that is already inside
   // and one that contains this one do nothing.
   void InsertJournal(VyrKroJournalList* journal);
+  // The entries change journal; the other one is empty afterwards.
+  void TakeEntries(VyrKroJournalList& from);
   // Appends independent copies of all active items, nested ones flattened, to `into` or to a new journal, which the
   // caller releases.
   VyrKroJournalList* Duplicate(VyrKroJournalList* into = nullptr, int unused = 1) const;
@@ -50,6 +52,8 @@ public:
   // Direct entries in writing order, from null to null.
   VyrKroJournal* Next(const VyrKroJournal* previous) const;
   bool HasItems() const;
+  // The journal stands in this one at any depth.
+  bool Contains(const VyrKroJournalList* journal) const;
   // Active items that name the object, or objects of the type, on either side, in writing order. Answers their number.
   int SearchReportsAbout(const VyrGeometry* object, VyrListPtrVyrKroJournal& reports) const;
   int SearchReportsAbout(int typeId, VyrListPtrVyrKroJournal& reports) const;
@@ -75,13 +79,12 @@ public:
 private:
   friend class VyrKroJournalItem;
   friend class VyrJournalIndex;
-  friend class VyrJournalCompaction;
 
   void Append(VyrRef<VyrKroJournal> entry);
   void TakeOut(VyrKroJournal& entry);
   void CloseGaps();
   void Clear();
-  bool Contains(const VyrKroJournalList* journal) const;
+  void LeaveHeir();
   // Visits this journal and all that hold it, at any depth.
   template <class Visit>
   void ForAllAround(Visit visit);

@@ -1,8 +1,12 @@
 #include "VyrKroOperator.h"
 
+#include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
+#include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
+#include "VyrKroStream.h"
+#include "VyrReplay.h"
 
 namespace {
 VyrKroStream* recordStream = nullptr;
@@ -42,12 +46,16 @@ VyrOperatorRecord& VyrKroOperator::GetRecord() const {
 void VyrKroOperator::SetExtension(VyrExtGeoOperator* extension) {
   if (extension == extension_.get()) return;
   extension_.reset(extension);
-  if (!extension) return;
+  if (extension) ShareRecord(*extension);
+}
+
+void VyrKroOperator::ShareRecord(VyrExtGeoOperator& extension) const {
+  if (extension.record_ == record_) return;
   if (record_) {
-    record_->Join(*extension->record_);
-    extension->record_ = record_;
+    record_->Join(*extension.record_);
+    extension.record_ = record_;
   } else {
-    record_ = extension->record_;
+    record_ = extension.record_;
   }
 }
 
@@ -55,13 +63,7 @@ void VyrKroOperator::AppendWarning(VyrKroDiagnosis* warning) {
   if (warning) GetRecord().warnings.emplace_back(warning);
 }
 
-VyrTopOpInError* VyrKroOperator::GetWarning() {
-  if (!record_ || record_->warnings.empty()) return nullptr;
-  auto error = std::make_unique<VyrTopOpInError>(0);
-  for (const VyrRef<VyrKroDiagnosis>& warning : record_->warnings) error->AppendDiagnosis(warning.get());
-  record_->warnings.clear();
-  return error.release();
-}
+VyrTopOpInError* VyrKroOperator::GetWarning() { return record_ ? record_->TakeWarnings() : nullptr; }
 
 VyrExtKroReplay* VyrKroOperator::IsRecordable(short& major, short& minor) {
   major = minor = -1;
@@ -72,26 +74,40 @@ void VyrKroOperator::SetRecordStream(VyrKroStream* stream) {
   recordStream = stream;
 }
 
-void VyrKroOperator::WriteRecord(VyrExtKroReplay&, short, short) {
-  VyrThrowNotImplemented();
+// Library, id and version pair stand first: they tell who reads the rest.
+void VyrKroOperator::WriteRecord(VyrExtKroReplay& replay, short major, short minor) {
+  VyrKroStream& stream = *std::exchange(recordStream, nullptr);
+  char* library = nullptr;
+  replay.GetLibraryName(library);
+  stream.Write(std::string(library ? library : ""), "Library");
+  std::free(library);
+  const std::string* const id = operatorId_.empty() ? GetOperatorId() : &operatorId_;
+  stream.Write(id ? *id : std::string(), "Operator");
+  stream.WriteShort(major, "Major");
+  stream.WriteShort(minor, "Minor");
+  WriteInput(stream);
 }
-void VyrKroOperator::WriteInput(VyrKroStream&) {
-  VyrThrowNotImplemented();
+
+bool VyrKroOperator::ValidateOutput(VyrKroStream& recorded, VyrKroOutput& out, int) {
+  return ValidateGenericOutput(recorded, out);
 }
-void VyrKroOperator::WriteOutput(VyrKroStream&) {
-  VyrThrowNotImplemented();
+
+void VyrKroOperator::DumpGenericInput(VyrKroOutput& out) {
+  const std::string* const id = GetOperatorId();
+  out << (id ? id->c_str() : "??") << "\n";
 }
-bool VyrKroOperator::ValidateOutput(VyrKroStream&, VyrKroOutput&, int) {
-  VyrThrowNotImplemented();
+
+void VyrKroOperator::DumpOutput(VyrKroStream& recorded, VyrKroOutput& out, int) {
+  DumpGenericOutput(recorded, out);
 }
-void VyrKroOperator::Dump(VyrKroOutput&) {
-  VyrThrowNotImplemented();
-}
-void VyrKroOperator::DumpOutput(VyrKroOutput&) {
-  VyrThrowNotImplemented();
-}
-void VyrKroOperator::DumpOutput(VyrKroStream&, VyrKroOutput&, int) {
-  VyrThrowNotImplemented();
+
+VyrKroOperator* VyrReplayOperator(VyrKroStream& stream) {
+  const std::string* const library = stream.Read<std::string>("Library");
+  const std::string* const id = library ? stream.Read<std::string>("Operator") : nullptr;
+  short major = 0, minor = 0;
+  if (!id || !stream.ReadShort(major, "Major") || !stream.ReadShort(minor, "Minor")) return nullptr;
+  auto* const load = VyrGetFunctionAddress<VyrLoadFunction>(library->c_str(), ("VyrLoad" + *id).c_str());
+  return load ? load(stream, major, minor) : nullptr;
 }
 
 void SetKroYrkScaleManager(VyrKroOperator* op, VyrKroYrkScaleManager* manager) {

@@ -49,14 +49,15 @@ public:
   void RemoveAllWarning() { GetRecord().warnings.clear(); }
 
   // ---- Records. An operator that can be recorded answers a new replay factory and its version pair; the other hooks
-  // write, read, compare and print. An override calls the base form first.
+  // write, read, compare and print. An override calls the base form first, which does the part that all operators
+  // share.
   virtual VyrExtKroReplay* IsRecordable(short& major, short& minor);
-  virtual void WriteInput(VyrKroStream& stream);
-  virtual void WriteOutput(VyrKroStream& stream);
+  virtual void WriteInput(VyrKroStream& stream) { WriteGenericInput(stream); }
+  virtual void WriteOutput(VyrKroStream& stream) { WriteGenericOutput(stream); }
   // Compares a replayed run with the recorded output; true when equal.
   virtual bool ValidateOutput(VyrKroStream& recorded, VyrKroOutput& out, int version = 1);
-  virtual void Dump(VyrKroOutput& out);
-  virtual void DumpOutput(VyrKroOutput& out);
+  virtual void Dump(VyrKroOutput& out) { DumpGenericInput(out); }
+  virtual void DumpOutput(VyrKroOutput& out) { DumpGenericOutput(out); }
   virtual void DumpOutput(VyrKroStream& recorded, VyrKroOutput& out, int version);
   // The next run that can be recorded writes its inputs there; runs inside it and later ones do not.
   static void SetRecordStream(VyrKroStream* stream);
@@ -68,9 +69,18 @@ protected:
   virtual void DeclareInputs() {}
   virtual VyrExtKroReplay* AskForReplay(short& major, short& minor) { return IsRecordable(major, minor); }
 
+  // The parts of a record that all operators of a kind share.
+  virtual void WriteGenericInput(VyrKroStream&) {}
+  virtual void WriteGenericOutput(VyrKroStream&) {}
+  virtual bool ValidateGenericOutput(VyrKroStream&, VyrKroOutput&) { return true; }
+  virtual void DumpGenericInput(VyrKroOutput& out);
+  virtual void DumpGenericOutput(VyrKroOutput&) {}
+  virtual void DumpGenericOutput(VyrKroStream&, VyrKroOutput&) {}
+
   VyrOperatorRecord& GetRecord() const;
   // Owns the extension from then on and shares one record with it.
   void SetExtension(VyrExtGeoOperator* extension);
+  void ShareRecord(VyrExtGeoOperator& extension) const;
 
 private:
   friend void SetKroYrkScaleManager(VyrKroOperator* op, VyrKroYrkScaleManager* manager);

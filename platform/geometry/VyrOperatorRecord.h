@@ -1,11 +1,14 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VyrForward.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroYrkScaleManager.h"
 #include "VyrRef.h"
+
+class VyrTopOpInError;
 
 enum VyrKroWarning : int { VyrKroWarningOn = 701, VyrKroWarningOff = 702, VyrKroWarningUnset = 703 };
 
@@ -22,6 +25,8 @@ struct VyrOperatorRecord {
   // Asked during long runs with step and total; an answer other than 0 ends the run.
   unsigned char (*interrupt)(int, int) = nullptr;
   VyrKroProgressBar* progressBar = nullptr;
+  // 1 freezes a result body when it is handed over; that is also the rule while nobody has said anything.
+  std::optional<int> freezeMode;
 
   // Scale and twins of a replay, null in a normal run.
   std::shared_ptr<VyrKroYrkScaleManager> scaleManager;
@@ -32,6 +37,11 @@ struct VyrOperatorRecord {
   bool failsafe = false;
   std::vector<VyrRef<VyrKroDiagnosis>> failsafeDiagnoses;
 
+  // A body that is already declared under another kind is not entered again.
+  void AddInput(VyrGeometry* object, int type);
+  // The warnings as the diagnoses of a new error, which the caller deletes; null when there are none. They are gone
+  // here.
+  VyrTopOpInError* TakeWarnings();
   // Takes over what was set in the other record. Settings of this one win.
   void Join(const VyrOperatorRecord& other);
 };

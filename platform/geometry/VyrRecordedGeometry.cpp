@@ -8,7 +8,7 @@
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrKroYrkScaleManager.h"
-#include "VyrRecordFactory.h"
+#include "VyrRecordCopies.h"
 #include "VyrSurLimits.h"
 
 namespace {
@@ -78,9 +78,10 @@ bool VyrKroStream::ReadLinkedObjects(VyrListPtrVyrGeometry& objects, const char*
 
 // ---- Embedded copies
 
-VyrListPtrVyrGeometry VyrCopyIntoRecord(VyrKroStream& stream, const VyrListPtrVyrGeometry& objects) {
-  const VyrGeoFactory* source = nullptr;
-  for (const VyrGeometry* object : objects) source = source || !object ? source : object->GetFactory();
+namespace {
+VyrListPtrVyrGeometry CopyIntoRecord(VyrKroStream& stream, const VyrListPtrVyrGeometry& objects) {
+  const VyrGeometry* source = nullptr;
+  for (const VyrGeometry* object : objects) source = source ? source : object;
   std::shared_ptr<void>& own = stream.GetOwnFactory();
   if (!own) {
     const VyrTolerance& tolerance = source ? source->GetTolerance() : VyrGetDefaultTolerance();
@@ -94,22 +95,32 @@ VyrListPtrVyrGeometry VyrCopyIntoRecord(VyrKroStream& stream, const VyrListPtrVy
   for (const VyrGeometry* object : objects) copies.Append(manager.ReadImage(object));
   return copies;
 }
+}  // namespace
 
-void VyrKroStream::WriteGeometryW8(VyrGeometry** objects, int count, const char* key) {
-  VyrListPtrVyrGeometry list;
-  for (int i = 0; i < count; ++i) list.Append(objects[i]);
-  const VyrListPtrVyrGeometry copies = VyrCopyIntoRecord(*this, list);
-  Write(Embedded{{copies.begin(), copies.end()}}, key);
+void VyrWriteCopies(VyrKroStream& stream, const VyrListPtrVyrGeometry& objects, const char* key) {
+  const VyrListPtrVyrGeometry copies = CopyIntoRecord(stream, objects);
+  stream.Write(Embedded{{copies.begin(), copies.end()}}, key);
 }
 
-// Readers remove what they get, and a record is read more than once: so they get copies.
-bool VyrKroStream::ReadGeometryW8(VyrGeometry** objects, int count, const char* key) {
-  const Embedded* const embedded = Read<Embedded>(key);
+bool VyrReadCopies(VyrKroStream& stream, int count, VyrListPtrVyrGeometry& objects, const char* key) {
+  const Embedded* const embedded = stream.Read<Embedded>(key);
   if (!embedded) return false;
   VyrListPtrVyrGeometry masters;
   for (const VyrRef<VyrGeometry>& master : embedded->masters) masters.Append(master.get());
   masters.Size(count);
-  const VyrListPtrVyrGeometry copies = VyrCopyIntoRecord(*this, masters);
+  objects.Append(CopyIntoRecord(stream, masters));
+  return true;
+}
+
+void VyrKroStream::WriteGeometryW8(VyrGeometry** objects, int count, const char* key) {
+  VyrListPtrVyrGeometry list;
+  for (int i = 0; i < count; ++i) list.Append(objects[i]);
+  VyrWriteCopies(*this, list, key);
+}
+
+bool VyrKroStream::ReadGeometryW8(VyrGeometry** objects, int count, const char* key) {
+  VyrListPtrVyrGeometry copies;
+  if (!VyrReadCopies(*this, count, copies, key)) return false;
   std::copy(copies.begin(), copies.end(), objects);
   return true;
 }

@@ -401,7 +401,10 @@ VYR_CLASS(VyrechSet);
 template <class T>
 class VyrSpatialHashTable;
 
+// Other names of the base of all factory objects.
 using VyrIKroObject = VyrGeometry;
+using VyrObject = VyrGeometry;
+using VyrKroObject = VyrGeometry;
 using VyrListPtrVyrIKroObject = VyrListPtrVyrGeometry;
 
 class VyrMathVector2D;

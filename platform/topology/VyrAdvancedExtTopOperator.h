@@ -8,6 +8,7 @@ public:
   VyrAdvancedExtTopOperator(VyrGeoFactory* factory, VyrBody* body, VyrSoftwareConfiguration* configuration);
 
   int RunOperator() override { return RunAdvancedOperator(); }
+  void RequireDefinitionOfInputAndOutputObjects() override;
   virtual int RunAdvancedOperator() { return 0; }
   // Without an input body the first throws, the second answers null.
   VyrBody* GetInputBodyWithCheck() const;

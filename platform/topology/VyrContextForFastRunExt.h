@@ -53,7 +53,7 @@ public:
 
 private:
   struct JournalFaces;
-  JournalFaces& GetJournalFaces();
+  JournalFaces* GetJournalFaces();
 
   VyrContextForFastRun* front_ = nullptr;
   VyrTopOperator* operator_ = nullptr;

@@ -23,11 +23,13 @@ public:
   // The worse of two diagnostics.
   static int UpgradeCheckDiagnostic(int a, int b) { return a > b ? a : b; }
 
+protected:
+  void TakeResult(VyrBody* body, VyrKroJournalList*& journal) override;
+
 private:
   struct Result {
     VyrBody* body;
     VyrRef<VyrKroJournalList> journal;
-    bool journalIsGiven = false;
   };
   std::vector<Result> results_;
 };

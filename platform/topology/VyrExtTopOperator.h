@@ -1,7 +1,11 @@
 #pragma once
+#include <optional>
 #include <string>
 
+#include "VyrContextForFastRun.h"
 #include "VyrExtGeoOperator.h"
+#include "VyrKroJournalList.h"
+#include "VyrOperatorRecord.h"
 #include "VyrTopData.h"
 
 class VyrExtKroReplay;
@@ -33,26 +37,27 @@ private:
 class VyrExtTopOperator : public VyrExtGeoOperator {
 public:
   VYR_META_CLASS(VyrExtTopOperator, VyrExtGeoOperator)
-  explicit VyrExtTopOperator(VyrTopOperator* front = nullptr);
+  // The front may still be under construction: it is only noted here.
+  explicit VyrExtTopOperator(VyrTopOperator* front = nullptr) : front_(front) {}
   ~VyrExtTopOperator() override;
 
-  // The front ties itself to the extension with these.
-  void SetOperator(VyrTopOperator* front) { front_ = front; }
+  // From then on both share one record of modes, findings and inputs. Ownership does not change.
+  void SetOperator(VyrTopOperator* front);
   VyrTopOperator* GetTopOperator() const { return front_; }
 
-  // ---- Data. Both may differ from the front's.
+  // ---- Data. Factory and data are the front's until others are set.
   void SetFactory(VyrGeoFactory* factory) { factory_ = factory; }
-  VyrGeoFactory* GetFactory() const { return factory_; }
+  VyrGeoFactory* GetFactory() const;
   void SetTopData(const VyrTopData* data);
-  VyrTopData* GetTopData() { return &data_; }
-  VyrSoftwareConfiguration* GetSoftwareConfiguration() const { return data_.GetSoftwareConfiguration(); }
-  void SetFreezeMode(int mode) { freezeMode_ = mode; }
-  int GetFreezeMode() const { return freezeMode_; }
+  VyrTopData* GetTopData();
+  VyrSoftwareConfiguration* GetSoftwareConfiguration() const;
+  void SetFreezeMode(int mode) { GetRecord().freezeMode = mode; }
+  int GetFreezeMode() const { return GetRecord().freezeMode.value_or(1); }
   // Data with a journal of its own for one run, which the second call inserts into the caller's. Without a caller's
   // journal there is none.
   VyrTopData* CreateLocalTopData();
   void InsertLocalJournalInMasterJournal();
-  bool IsJournalRequested() const { return data_.IsJournalRequested(); }
+  bool IsJournalRequested() { return GetTopData()->IsJournalRequested(); }
   static void PropagateJournalMustBeCreatedByTopOperator(VyrTopData* from, VyrTopData* to);
   virtual bool IsSelfReportingActivated() { return false; }
   void SetFlags(unsigned int bits) { flags_ |= bits; }
@@ -88,22 +93,22 @@ public:
   virtual void ReadInputBodies(VyrListPtrVyrBody& first, VyrListPtrVyrBody& second);
   virtual void RequireDefinitionOfInputAndOutputObjects() {}
   void CleanDefinedInputAndOutputForMultiRun();
-  void SetFullyDefinedForInputAndOutputObjects(bool on);
+  void SetFullyDefinedForInputAndOutputObjects(bool on) { GetRecord().inputsAreDeclared = on; }
   // Clears and declares anew, before a record.
   void Redefinition();
   // For a reloaded operator without recorded objects.
   void SetNoInputObjects();
 
-  // ---- Records and checks
+  // ---- Records and checks. The base forms do what all operators share.
   virtual const std::string* GetOperatorId() { return &operatorId_; }
   void SetOperatorId(const char* id) { operatorId_ = id ? id : ""; }
   virtual VyrExtKroReplay* IsRecordable(short& major, short& minor);
-  virtual void WriteInput(VyrKroStream&) {}
-  virtual void Dump(VyrKroOutput&) {}
-  virtual void DumpOutput(VyrKroOutput&) {}
-  virtual void WriteOutput(VyrKroStream&) {}
-  virtual int CheckOutput(VyrKroOutput&) { return 0; }
-  virtual unsigned char ValidateTopOutput(VyrTopCheckJournal*, VyrKroOutput&) { return 1; }
+  virtual void WriteInput(VyrKroStream& stream);
+  virtual void Dump(VyrKroOutput& out);
+  virtual void DumpOutput(VyrKroOutput& out);
+  virtual void WriteOutput(VyrKroStream& stream);
+  virtual int CheckOutput(VyrKroOutput& out);
+  virtual unsigned char ValidateTopOutput(VyrTopCheckJournal* recorded, VyrKroOutput& out);
 
   virtual VyrExtKroReplay* IsRecordableExt(short& major, short& minor) { return IsRecordable(major, minor); }
   virtual void WriteInputExt(VyrKroStream& stream) { WriteInput(stream); }
@@ -119,7 +124,7 @@ public:
   }
   virtual int CheckOutputExt(VyrKroOutput& out) { return CheckOutput(out); }
   // Scale of a replay, null in a normal run.
-  VyrKroYrkScaleManager* GetKroYrkScaleManager() const;
+  VyrKroYrkScaleManager* GetKroYrkScaleManager() const { return GetRecord().scaleManager.get(); }
 
   // ---- Fast runs. The context is counted; the setter takes a reference of its own.
   virtual VyrContextForFastRun* GetContextForFastRun();
@@ -136,12 +141,20 @@ public:
   virtual void AddDeclarativeManifoldAgents(VyrCellManifoldsManager&, VyrListPtrVyrBody&, VyrListPtrVyrBody&, VyrBody*,
                                             VyrKroJournalList*) {}
 
+protected:
+  VyrBody* GetStoredResult() const { return result_; }
+  // Takes over what a delegate has made. When it keeps the journal it takes the caller's reference and nulls the
+  // pointer.
+  virtual void TakeResult(VyrBody* body, VyrKroJournalList*& journal);
+
 private:
-  VyrTopOperator* front_;
+  friend class VyrTopOperator;
+
+  VyrTopOperator* front_ = nullptr;
   VyrGeoFactory* factory_ = nullptr;
-  VyrTopData data_, localData_;
+  std::optional<VyrTopData> data_;
+  VyrTopData localData_;
   VyrRef<VyrKroJournalList> localJournal_;
-  int freezeMode_ = 1;
   unsigned int flags_ = 0;
   VyrBody* result_ = nullptr;
   VyrBody* bodyForSizeCheck_ = nullptr;

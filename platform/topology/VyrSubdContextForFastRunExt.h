@@ -6,9 +6,6 @@
 class VyrSubdContextForFastRunExt : public VyrContextForFastRunExt {
 public:
   VYR_META_CLASS(VyrSubdContextForFastRunExt, VyrContextForFastRunExt)
-  VyrSubdContextForFastRunExt();
-  ~VyrSubdContextForFastRunExt() override;
-
   void ComputeMultiPAD(int unused1, bool unused2) override;
 
   // ---- Work before the run
@@ -51,7 +48,7 @@ protected:
   // Table of the first operand's shells.
   void CreateHTOperandShells();
   void CleanHTOperandShells();
-  bool IsInHTFirstBodyShells(const VyrShell* shell) const;
+  bool IsInHTFirstBodyShells(VyrShell* shell) const;
   VyrShell* DecideShellForLinking_FirstOneIsOK(VyrListPtrVyrShell& shells);
   // Saves the inputs as a debug model and gives names to print; false: nothing is written.
   bool DumpInputs(const char* operatorName, std::string& directory, std::string& testName, std::string& modelFile,

@@ -18,6 +18,8 @@ public:
   VyrListPtr<VyrTopology>* LocateItem(const VyrTopology* topology);
 
 private:
+  void AddImagesOfDomain(const VyrDomain& domain, const VyrBody& result);
+
   VyrKroJournalList* journal_;
   VyrPAD* inputToResult_;
   VyrRef<VyrSoftwareConfiguration> configuration_;

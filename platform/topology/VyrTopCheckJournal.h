@@ -9,6 +9,7 @@ public:
   // Without a result body the copies are not checked.
   VyrTopCheckJournal(VyrTopOperator* checked, VyrGeoFactory* factory, const VyrTopData* withJournal, VyrBody* result);
 
+  VyrBody* GetCheckedBody() const { return GetStoredResult(); }
   // Ask for all cells with (3, 1).
   void SetJournalCheckOption(int option, int on);
   // 0 when the journal is sound.
@@ -16,6 +17,5 @@ public:
   static int CheckOn();
 
 private:
-  VyrTopOperator* checked_;
   bool allCells_ = false;
 };

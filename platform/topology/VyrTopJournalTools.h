@@ -20,10 +20,11 @@ public:
   void AddInputNoCopyBody(VyrBody* body);
 
   // ---- Rewriting
-  // Afterwards first objects are input cells and last ones cells of the result.
+  // Afterwards first objects are input cells and last ones cells of the result. Objects of bodies that were not given
+  // stay among the first ones.
   void ReplaceOperandes();
-  // Replaces first objects only.
-  void ActivateOldJournal();
+  // From then on ReplaceOperandes leaves the last objects as they are.
+  void ActivateOldJournal() { replacesOnlyFirsts_ = true; }
   // f6 drops new objects outside the result; f7 reports lost cells of the copied inputs deleted; f2 reports result
   // cells taken over from them kept. The other flags must be 0.
   void CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9);
@@ -49,8 +50,11 @@ public:
   static void MoveItemJournal(VyrKroJournalList* from, VyrKroJournalList* to);
 
 private:
+  class Rewriting;
+
   VyrKroJournalList* journal_;
   VyrBody* result_;
   VyrRef<VyrSoftwareConfiguration> configuration_;
   VyrListPtrVyrBody inputs_, copied_;
+  bool replacesOnlyFirsts_ = false;
 };

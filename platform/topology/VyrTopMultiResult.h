@@ -21,6 +21,8 @@ public:
 
 private:
   friend class VyrExtTopMultiResult;
+  VyrExtTopMultiResult* GetTable() const;
+
   int multiResultMode_ = 0;
   int cursor_ = 0;
 };

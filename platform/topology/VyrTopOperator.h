@@ -4,8 +4,6 @@
 #include "VyrKroOperator.h"
 #include "VyrTopData.h"
 
-class VyrKroJournalList;
-
 enum VyrBodyFreezeMode : int { VyrBodyFreezeOff = 0, VyrBodyFreezeOn = 1, VyrBodyFreezeOther = 2 };
 enum VyrTopCheckJournalType : int { VyrTopCheckJournalInputObject = 32, VyrTopCheckJournalInputBody = 33 };
 
@@ -37,8 +35,8 @@ public:
   VyrKroJournalList* GetJournal() const { return data_.GetJournal(); }
   void SetJournal(VyrKroJournalList* journal) { data_.SetJournal(journal); }
   // 1 freezes the result when it is handed over, 0 leaves it open.
-  void SetFreezeMode(int mode) { freezeMode_ = mode; }
-  VyrBodyFreezeMode GetFreezeMode() const { return static_cast<VyrBodyFreezeMode>(freezeMode_); }
+  void SetFreezeMode(int mode) { GetRecord().freezeMode = mode; }
+  VyrBodyFreezeMode GetFreezeMode() const { return static_cast<VyrBodyFreezeMode>(GetRecord().freezeMode.value_or(1)); }
 
   // ---- Run and result
   // Takes the exact or the polyhedral way, by the kind of the declared inputs.
@@ -135,17 +133,36 @@ public:
 protected:
   void DeclareInputs() override;
   VyrExtKroReplay* AskForReplay(short& major, short& minor) override;
+  void WriteGenericInput(VyrKroStream& stream) override;
+  void WriteGenericOutput(VyrKroStream& stream) override { WriteTopOutput(stream); }
+  bool ValidateGenericOutput(VyrKroStream& recorded, VyrKroOutput& out) override;
+  void DumpGenericInput(VyrKroOutput& out) override;
+  void DumpGenericOutput(VyrKroOutput& out) override;
+  void DumpGenericOutput(VyrKroStream& recorded, VyrKroOutput& out) override;
+  // As it stands, neither frozen nor handed over.
+  VyrBody* GetStoredResult() const;
 
 private:
   friend class VyrExtTopOperator;
-  void InsertJournalOnce(VyrKroJournalList* into);
+  friend class VyrExtTopMultiResult;
+  friend class VyrTopMultiResult;
+
+  struct GivenJournal {
+    const VyrKroJournalList* own;
+    VyrRef<VyrKroJournalList> copy;  // null for the first taker
+  };
+
+  void SetTopExtension(VyrExtTopOperator* extension);
+  // Freezes the body by the freeze mode.
+  VyrBody* HandOver(VyrBody* body);
+  // The first taker gets the journal itself, later ones copies, each taker once.
+  void GiveJournal(VyrKroJournalList* own, VyrKroJournalList* into);
 
   VyrTopData data_;
-  int freezeMode_;
   VyrBody* result_ = nullptr;
   VyrBody* recordedResult_ = nullptr;
+  std::vector<GivenJournal> givenJournals_;
   VyrRef<VyrKroJournalList> completeJournal_;
-  bool journalIsGiven_ = false;
   unsigned char cellTracker_ = 0;
   VyrKroVoBTool* voBTool_ = nullptr;
   VyrPGMDRepBehavior* dRepBehavior_ = nullptr;

@@ -21,7 +21,7 @@ class VyrTopRibObject : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrTopRibObject, VyrKroVirtual)
   VyrTopRibObject();
-  // A new tag; the source's is kept as origin.
+  // A new tag; the source's is kept as origin. Modes and warnings are not copied.
   VyrTopRibObject(const VyrTopRibObject& other);
   VyrTopRibObject& operator=(const VyrTopRibObject&) { return *this; }
   ~VyrTopRibObject() override;
@@ -54,7 +54,7 @@ public:
   // Serial number for dumps and labels.
   unsigned int GetTag() const { return tag_; }
   unsigned int GetOriginTag() const { return originTag_; }
-  static void ResetMaxTag(int unused);
+  static void ResetMaxTag(int unused = 1);
   // Deletes the object at the end unless it was deleted before.
   void LinkForDelete(VyrTopRibObject* owned);
 
@@ -80,11 +80,12 @@ public:
   static VyrMacroPoint* ConvertToMacroPoint(VyrGeometry* object);
 
 private:
-  const VyrTopRibObject& GetTopMaster() const;
+  // That of the last master.
+  VyrOperatorRecord& GetRecord() const;
 
   VyrTopRibObject* master_ = nullptr;
   unsigned int tag_, originTag_ = 0;
-  VyrOperatorRecord record_;
+  mutable VyrOperatorRecord record_;
   VyrTopRibObject* owner_ = nullptr;
   std::vector<VyrTopRibObject*> owned_;
 };

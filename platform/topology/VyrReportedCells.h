@@ -1,0 +1,6 @@
+#pragma once
+#include "VyrForward.h"
+
+// Appends the cells that a complete journal of the body must name, each once, in body order: those of the highest
+// dimension of each domain, and its free border. One rule for inputs and results.
+void VyrGetReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells);

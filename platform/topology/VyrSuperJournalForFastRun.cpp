@@ -1,0 +1,92 @@
+#include "VyrSuperJournalForFastRun.h"
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrPAD.h"
+
+VyrSuperJournalForFastRun::VyrSuperJournalForFastRun(VyrKroJournalList* old, VyrPAD* inputToResult,
+                                                     VyrSoftwareConfiguration* configuration)
+    : journal_(old), inputToResult_(inputToResult), configuration_(configuration) {}
+
+void VyrSuperJournalForFastRun::Compute(int) {
+  images_.clear();
+  const VyrBody* const input = inputToResult_ ? inputToResult_->GetBody(1) : nullptr;
+  const VyrBody* const result = inputToResult_ ? inputToResult_->GetBody(2) : nullptr;
+  if (!input || !result) return;
+  const std::unique_ptr<VyrCellHashTable> resultCells(result->CreateCellTable());
+
+  VyrListPtrVyrCell cells;
+  input->GetAllCells(cells);
+  for (VyrCell* cell : cells) {
+    VyrListPtrVyrGeometry lasts;
+    if (journal_) journal_->FindLasts(cell, lasts);
+    if (lasts.Size() == 0 && inputToResult_->Is(cell, 0)) lasts.Append(cell);
+    for (VyrGeometry* last : lasts) {
+      if (resultCells->Contains(last)) images_[cell].Append(static_cast<VyrTopology*>(last));
+    }
+  }
+
+  VyrListPtrVyrDomain domains;
+  input->GetAllDomains(domains);
+  for (const VyrCell* cell : cells) {
+    for (int i = 1; i <= cell->GetNbDomains(); ++i) domains.AppendIfAbsent(cell->GetDomain(i));
+  }
+  for (const VyrDomain* domain : domains) AddImagesOfDomain(*domain, *result);
+}
+
+// A domain that persisted is its own image. Any other one has become the domains that hold images of its cells: for a
+// loop among those of the images of its face.
+void VyrSuperJournalForFastRun::AddImagesOfDomain(const VyrDomain& domain, const VyrBody& result) {
+  VyrListPtr<VyrTopology> found;
+  if (inputToResult_->Is(&domain, 0)) {
+    found.Append(const_cast<VyrDomain*>(&domain));
+  } else {
+    VyrListPtrVyrDomain candidates;
+    const VyrCell* const bounded = domain.GetBoundedCell(inputToResult_->GetBody(1));
+    if (const VyrListPtr<VyrTopology>* const faces = bounded ? LocateItem(bounded) : nullptr) {
+      for (const VyrTopology* face : *faces) {
+        for (int i = 1; i <= face->GetNbDomains(); ++i) candidates.Append(face->GetDomain(i));
+      }
+    } else if (!bounded) {
+      result.GetAllDomains(candidates, domain.GetDimension(), domain.GetDimension());
+    }
+    for (VyrDomain* candidate : candidates) {
+      for (int i = 1; i <= domain.GetNbCells(); ++i) {
+        const VyrListPtr<VyrTopology>* const images = LocateItem(domain.GetCell(i));
+        const auto isHeld = [&](const VyrTopology* image) {
+          return candidate->GetPosition(static_cast<const VyrCell*>(image)) > 0;
+        };
+        if (!images || std::none_of(images->begin(), images->end(), isHeld)) continue;
+        found.Append(candidate);
+        break;
+      }
+    }
+  }
+  if (found.Size() > 0) images_[&domain] = found;
+}
+
+VyrListPtr<VyrTopology>* VyrSuperJournalForFastRun::LocateItem(const VyrTopology* topology) {
+  const auto found = images_.find(topology);
+  return found == images_.end() ? nullptr : &found->second;
+}
+
+VyrJournalUtilitiesForFastRun::VyrJournalUtilitiesForFastRun(VyrKroJournalList* old, VyrSoftwareConfiguration*)
+    : edges_(std::make_unique<VyrEdgeHashTable>()), faces_(std::make_unique<VyrFaceHashTable>()) {
+  if (!old) return;
+  const auto items = VyrRef<VyrKroJournalList>::Adopt(old->Duplicate());
+  for (VyrKroJournal* entry = nullptr; (entry = items->Next(entry));) {
+    VyrListPtrVyrGeometry firsts;
+    entry->GetItem()->GetFirstObjs(firsts);
+    for (VyrGeometry* first : firsts) {
+      if (first && first->IsATypeOf(VyrEdge::kTypeId)) edges_->Insert(static_cast<VyrEdge*>(first));
+      if (first && first->IsATypeOf(VyrFace::kTypeId)) faces_->Insert(static_cast<VyrFace*>(first));
+    }
+  }
+}
+
+VyrJournalUtilitiesForFastRun::~VyrJournalUtilitiesForFastRun() = default;

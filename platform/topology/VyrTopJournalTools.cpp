@@ -1,0 +1,273 @@
+#include "VyrTopJournalTools.h"
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrHashTable.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrReportedCells.h"
+
+namespace {
+
+using Type = VyrKroJournal::Type;
+
+bool IsChange(Type type) {
+  return type == VyrKroJournal::Modification || type == VyrKroJournal::Subdivision || type == VyrKroJournal::Absorption;
+}
+
+bool IsCell(const VyrGeometry* object) {
+  return object && object->IsATypeOf(VyrCell::kTypeId);
+}
+
+VyrCellHashTable GetCells(const VyrListPtrVyrBody& bodies) {
+  VyrCellHashTable cells;
+  for (const VyrBody* body : bodies) {
+    if (!body) continue;
+    VyrListPtrVyrCell all;
+    body->GetAllCells(all);
+    cells.Insert(all);
+  }
+  return cells;
+}
+
+}  // namespace
+
+// The items of a journal, composed over all steps, that are filtered and changed one by one and then take the place of
+// the journal's own.
+class VyrTopJournalTools::Rewriting {
+public:
+  explicit Rewriting(VyrKroJournalList& journal) : journal_(journal) {
+    const auto composed = VyrRef<VyrKroJournalList>::Adopt(journal.Duplicate());
+    composed->Tass();
+    for (VyrKroJournal* entry = nullptr; (entry = composed->Next(entry));) {
+      const VyrKroJournalItem& item = *entry->GetItem();
+      Line line{item.GetType(), {}, {}, item.GetAssociatedInfo()};
+      item.GetFirstObjs(line.firsts);
+      item.GetLastObjs(line.lasts);
+      lines.push_back(std::move(line));
+    }
+    composed_ = composed;
+  }
+
+  struct Line {
+    Type type;
+    VyrListPtrVyrGeometry firsts, lasts;
+    const VyrKroJournalInfo* info = nullptr;
+  };
+
+  // Takes out last objects. What has lost them all goes, the type of the others follows the numbers.
+  template <class Stays>
+  void FilterLasts(Stays stays) {
+    for (Line& line : lines) {
+      if (line.type == VyrKroJournal::Deletion || IsBodyCopy(line)) continue;
+      VyrListPtrVyrGeometry kept;
+      for (VyrGeometry* last : line.lasts) {
+        if (stays(last)) kept.Append(last);
+      }
+      line.lasts = kept;
+      if (IsChange(line.type)) line.type = GetChange(line);
+    }
+    std::erase_if(lines, [](const Line& line) {
+      return line.type != VyrKroJournal::Deletion && !IsBodyCopy(line) && line.lasts.Size() == 0;
+    });
+  }
+  void Add(Type type, const VyrListPtrVyrGeometry& firsts, const VyrListPtrVyrGeometry& lasts) {
+    lines.push_back({type, firsts, lasts});
+  }
+  void Finish() {
+    VyrKroJournalList old;
+    old.TakeEntries(journal_);
+    for (const Line& line : lines) {
+      journal_.Report(line.type, line.firsts, line.lasts, line.info ? new VyrKroJournalInfo(*line.info) : nullptr);
+    }
+  }
+
+  static bool IsBodyCopy(const Line& line) {
+    return line.type == VyrKroJournal::CopyOfCutBody || line.type == VyrKroJournal::CopyOfOtherBody;
+  }
+
+  std::vector<Line> lines;
+
+private:
+  static Type GetChange(const Line& line) {
+    if (line.lasts.Size() > 1) return VyrKroJournal::Subdivision;
+    return line.firsts.Size() > 1 ? VyrKroJournal::Absorption : VyrKroJournal::Modification;
+  }
+
+  VyrKroJournalList& journal_;
+  VyrRef<VyrKroJournalList> composed_;  // owns the infos
+};
+
+VyrTopJournalTools::VyrTopJournalTools(VyrKroJournalList* journal, VyrBody* result,
+                                       VyrSoftwareConfiguration* configuration)
+    : journal_(journal), result_(result), configuration_(configuration) {}
+
+void VyrTopJournalTools::AddInputBodies(const VyrListPtrVyrBody& bodies) {
+  inputs_.Append(bodies);
+}
+void VyrTopJournalTools::AddInputBody(VyrBody* body) {
+  inputs_.Append(body);
+}
+void VyrTopJournalTools::AddInputNoCopyBody(VyrBody* body) {
+  inputs_.Append(body);
+}
+
+void VyrTopJournalTools::AddInputCopyBody(VyrBody* body) {
+  inputs_.Append(body);
+  copied_.Append(body);
+}
+
+// ---- Rewriting
+
+// Composing the steps already puts input cells in the place of the working copies that were made of them.
+void VyrTopJournalTools::ReplaceOperandes() {
+  if (!journal_) return;
+  Rewriting rewriting(*journal_);
+  const VyrCellHashTable result = GetCells({result_});
+  if (!replacesOnlyFirsts_) rewriting.FilterLasts([&](const VyrGeometry* last) { return result.Contains(last); });
+  rewriting.Finish();
+}
+
+void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9) {
+  if (f1 || f3 || f4 || f5 || f8 || f9) throw VyrKroInputError("JournalToolsUnknownFlag");
+  if (!journal_) return;
+  const VyrCellHashTable result = GetCells({result_});
+  const auto isInResult = [&](const VyrGeometry* object) { return result.Contains(object); };
+  Rewriting rewriting(*journal_);
+  if (f6) rewriting.FilterLasts(isInResult);
+
+  std::unordered_set<const VyrGeometry*> told;  // objects about which the journal says something already
+  for (const Rewriting::Line& line : rewriting.lines) {
+    if (line.type != VyrKroJournal::Creation) told.insert(line.firsts.begin(), line.firsts.end());
+  }
+  VyrListPtrVyrCell inputCells;
+  for (const VyrBody* body : copied_) VyrGetReportedCells(body, inputCells);
+  inputCells.RemoveDuplicates();
+  VyrListPtrVyrGeometry lost;
+  for (VyrCell* cell : inputCells) {
+    if (f7 && !isInResult(cell) && !told.contains(cell)) lost.Append(cell);
+    if (f2 && isInResult(cell) && !told.contains(cell)) rewriting.Add(VyrKroJournal::Keeping, {cell}, {cell});
+  }
+  if (lost.Size() > 0) rewriting.Add(VyrKroJournal::Deletion, lost, {});
+  rewriting.Finish();
+}
+
+void VyrTopJournalTools::CorrectMultiOutputs(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrKroJournal& journals,
+                                             int allCells, int) {
+  for (int i = 1; i <= bodies.Size(); ++i) {
+    if (!journals[i] || !journals[i]->GetJournalList()) continue;
+    VyrCellHashTable named;
+    if (allCells) {
+      named = GetCells({bodies[i]});
+    } else {
+      VyrListPtrVyrCell cells;
+      VyrGetReportedCells(bodies[i], cells);
+      named.Insert(cells);
+    }
+    Rewriting rewriting(*journals[i]->GetJournalList());
+    rewriting.FilterLasts([&](const VyrGeometry* last) { return named.Contains(last); });
+    rewriting.Finish();
+  }
+}
+
+void VyrTopJournalTools::TrimJournal(int, int) {
+  if (!journal_) return;
+  const VyrCellHashTable inputs = GetCells(inputs_), result = GetCells({result_});
+  const auto isInput = [&](const VyrGeometry* object) { return inputs_.Size() == 0 || inputs.Contains(object); };
+  Rewriting rewriting(*journal_);
+  rewriting.FilterLasts([&](const VyrGeometry* last) { return result.Contains(last); });
+  std::erase_if(rewriting.lines, [&](const Rewriting::Line& line) {
+    const bool saysNothing = line.type == VyrKroJournal::Keeping || line.firsts == line.lasts;
+    const bool isOfInputs = line.firsts.Size() == 0 || std::any_of(line.firsts.begin(), line.firsts.end(), isInput);
+    return saysNothing || !isOfInputs;
+  });
+  rewriting.Finish();
+}
+
+void VyrTopJournalTools::ConvertCreationToModify() {
+  if (!journal_) return;
+  const VyrCellHashTable result = GetCells({result_});
+  Rewriting rewriting(*journal_);
+  for (Rewriting::Line& line : rewriting.lines) {
+    VyrGeometry* const created = line.lasts[1];
+    if (line.type != VyrKroJournal::Creation || !IsCell(created) || !result.Contains(created)) continue;
+    VyrListPtrVyrGeometry carriers;
+    for (VyrBody* body : copied_) {
+      VyrListPtrVyrCell cells;
+      static_cast<VyrCell*>(created)->GetLyingOnCells(body, cells);
+      for (VyrCell* cell : cells) {
+        if (cell != created && cell->GetDimension() == created->GetDimension()) carriers.AppendIfAbsent(cell);
+      }
+    }
+    if (carriers.Size() == 0) continue;
+    line.type = carriers.Size() > 1 ? VyrKroJournal::Absorption : VyrKroJournal::Modification;
+    line.firsts = carriers;
+  }
+  rewriting.Finish();
+}
+
+// An inner edge of the result is new when no input has it and no item has made it, while the faces on its sides come
+// from one and the same input face.
+void VyrTopJournalTools::ImprintNewInternalEdges(void*) {
+  if (!journal_ || !result_) return;
+  const VyrCellHashTable inputs = GetCells(inputs_);
+  VyrListPtrVyrCell edges;
+  result_->GetAllCells(edges, 1);
+  VyrKroJournalList found;
+  for (VyrCell* edge : edges) {
+    VyrListPtrVyrGeometry parents;
+    journal_->FindFirsts(edge, parents, 1);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(result_, faces);
+    if (inputs.Contains(edge) || parents.Size() > 0 || faces.Size() < 2) continue;
+    for (int i = 1; i <= faces.Size(); ++i) {
+      VyrListPtrVyrGeometry origins;
+      journal_->FindFirsts(faces[i], origins);
+      i == 1 ? void(parents = origins) : origins.Intersection(parents, parents);
+    }
+    if (parents.Size() == 0) continue;
+    for (VyrBody* body : inputs_) {
+      if (copied_.Locate(body)) continue;
+      VyrListPtrVyrCell cutting;
+      edge->GetLyingOnCells(body, cutting);
+      for (VyrCell* cell : cutting) parents.AppendIfAbsent(cell);
+    }
+    found.ReportCreation(parents, edge);
+  }
+  journal_->TakeEntries(found);
+}
+
+void VyrTopJournalTools::FillJournalForCloneManager(int, CellHashTableAssocList*, int, VyrSimplifyManager*,
+                                                    VyrKroJournalList*) {
+  VyrThrowNotImplemented();
+}
+
+// ---- Questions
+
+int VyrTopJournalTools::IsInBody(VyrCell* cell, VyrBody* body) const {
+  if (!cell || !body) return 0;
+  if (body->Owns(cell)) return 1;
+  if (!journal_) return 0;
+  VyrListPtrVyrGeometry images;
+  journal_->FindLasts(cell, images);
+  return std::any_of(images.begin(), images.end(), [&](const VyrGeometry* image) {
+    return IsCell(image) && body->Owns(static_cast<const VyrCell*>(image));
+  });
+}
+
+void VyrTopJournalTools::GetAllItemsWithoutTass(VyrKroJournalList* journal, VyrListPtr<VyrKroJournal>& items) {
+  if (!journal) return;
+  for (VyrKroJournal* entry = nullptr; (entry = journal->Next(entry));) {
+    if (VyrKroJournalList* const nested = entry->GetJournalList()) {
+      GetAllItemsWithoutTass(nested, items);
+    } else {
+      items.Append(entry);
+    }
+  }
+}
+
+void VyrTopJournalTools::MoveItemJournal(VyrKroJournalList* from, VyrKroJournalList* to) {
+  if (from && to) to->TakeEntries(*from);
+}

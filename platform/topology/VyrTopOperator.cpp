@@ -1,0 +1,276 @@
+#include "VyrTopOperator.h"
+
+#include "VyrBody.h"
+#include "VyrErrors.h"
+#include "VyrExtKroReplay.h"
+#include "VyrGeoFactory.h"
+#include "VyrKronull.h"
+#include "VyrObjectRegistry.h"
+#include "VyrRecordedBody.h"
+#include "VyrTopCheckJournal.h"
+
+namespace {
+constexpr int kCell = 0x8010004, kPoint = 0x4000002, kCurve = 0x3000002, kSurface = 0x6000002;
+}
+
+VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, const VyrTopData* data, int freezeMode,
+                               VyrExtTopOperator* extension)
+    : VyrKroOperator(factory) {
+  if (data) data_ = *data;
+  SetFreezeMode(freezeMode);
+  SetTopExtension(extension);
+}
+
+VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, VyrKroJournalList* journal, int freezeMode,
+                               VyrExtTopOperator* extension)
+    : VyrKroOperator(factory), data_(nullptr, journal) {
+  SetFreezeMode(freezeMode);
+  SetTopExtension(extension);
+}
+
+VyrTopOperator::~VyrTopOperator() = default;
+
+VyrExtTopOperator* VyrTopOperator::GetExtensible() const {
+  return static_cast<VyrExtTopOperator*>(VyrKroOperator::GetExtensible());
+}
+
+VyrExtTopOperator* VyrTopOperator::RequireExtensible() {
+  if (!GetExtensible()) SetTopExtension(new VyrExtTopOperator);
+  return GetExtensible();
+}
+
+void VyrTopOperator::SetTopExtension(VyrExtTopOperator* extension) {
+  if (!extension) return;
+  SetExtension(extension);
+  extension->front_ = this;
+  if (result_) extension->SetResult(std::exchange(result_, nullptr));
+}
+
+bool VyrTopOperator::GetTopData(VyrTopData& copy) const {
+  if (!data_.GetSoftwareConfiguration() && !data_.GetJournal()) return false;
+  copy = data_;
+  return true;
+}
+
+void VyrTopOperator::SetSoftwareConfiguration(VyrSoftwareConfiguration* configuration) {
+  data_.SetSoftwareConfiguration(configuration);
+}
+
+// ---- Run and result
+
+int VyrTopOperator::RunOperator() {
+  const VyrTopInputDefinitionType kind = RequireExtensible()->GetInputsDefinitionType();
+  return kind == VyrTopInputPolyhedral || kind == VyrTopInputMixed ? RunPolyOperator() : RunExactOperator();
+}
+
+int VyrTopOperator::RunExactOperator() {
+  return RequireExtensible()->RunOperator();
+}
+int VyrTopOperator::RunPolyOperator() {
+  return RequireExtensible()->RunPolyOperator();
+}
+
+VyrBody* VyrTopOperator::GetStoredResult() const {
+  const VyrExtTopOperator* const extension = GetExtensible();
+  return extension ? extension->GetStoredResult() : result_;
+}
+
+VyrBody* VyrTopOperator::HandOver(VyrBody* body) {
+  if (!body || body->IsDeleted()) return nullptr;
+  if (GetFreezeMode() == VyrBodyFreezeOn) body->Freeze(this);
+  return body;
+}
+
+VyrBody* VyrTopOperator::GetResult() {
+  VyrExtTopOperator* const extension = GetExtensible();
+  return extension ? extension->GetResult() : HandOver(result_);
+}
+
+VyrBody* VyrTopOperator::GetResult(VyrKroJournalList* journal) {
+  if (VyrExtTopOperator* const extension = GetExtensible()) return extension->GetResult(journal);
+  GiveJournal(GetJournal(), journal);
+  return GetResult();
+}
+
+void VyrTopOperator::GiveJournal(VyrKroJournalList* own, VyrKroJournalList* into) {
+  if (!own || !into || own == into || into->Contains(own)) return;
+  bool isTaken = false;
+  for (const GivenJournal& given : givenJournals_) {
+    if (given.own != own) continue;
+    if (given.copy && into->Contains(given.copy.get())) return;
+    isTaken = true;
+  }
+  // The operator's journal may stand on the stack, so no reference on it is kept.
+  const auto copy = isTaken ? VyrRef<VyrKroJournalList>::Adopt(own->Duplicate()) : nullptr;
+  into->InsertJournal(copy ? copy.get() : own);
+  givenJournals_.push_back({own, copy});
+}
+
+void VyrTopOperator::SetResult(VyrBody* body) {
+  VyrExtTopOperator* const extension = GetExtensible();
+  extension ? extension->SetResult(body) : void(result_ = body);
+}
+
+unsigned char VyrTopOperator::GivesValidJournalAsResult(VyrKroJournalList** journal) const {
+  if (journal) *journal = GetJournal();
+  return GetJournal() != nullptr;
+}
+
+unsigned char VyrTopOperator::HasConsistentResult(int& count, VyrError**& errors) const {
+  count = 0;
+  errors = nullptr;
+  return 1;
+}
+
+int VyrTopOperator::CleanNewerUnused(VyrBody* marker) {
+  VyrGeoFactory* const factory = marker ? marker->GetFactory() : nullptr;
+  if (!factory) return 0;
+  VyrObjectRegistry& registry = factory->GetRegistry();
+  const unsigned int first = std::max(marker->GetTag() + 1, registry.GetFirstTagOfRun());
+  const auto goes = [&](const VyrGeometry* object) {
+    if (object->GetTag() < first || object->IsDeleted() || object->IsUsed() || object->IsReferenced()) return false;
+    return object->IsATypeOf(kCell) || object->IsATypeOf(kPoint) || object->IsATypeOf(kCurve) ||
+           object->IsATypeOf(kSurface);
+  };
+  std::vector<VyrGeometry*> candidates;
+  for (VyrGeometry* object = registry.FindAfter(first - 1); object; object = registry.FindAfter(object->GetTag())) {
+    if (goes(object)) candidates.push_back(object);
+  }
+  // What an object has rested on becomes a candidate in its turn. Older objects stay, used or not.
+  VyrListPtrVyrGeometry gone;
+  for (std::size_t i = 0; i < candidates.size(); ++i) {
+    if (!goes(candidates[i])) continue;
+    registry.Remove(candidates[i], 0, gone);
+    VyrListPtrVyrGeometry parts;
+    candidates[i]->GetChildren(parts);
+    std::copy_if(parts.begin(), parts.end(), std::back_inserter(candidates), goes);
+  }
+  return gone.Size();
+}
+
+// ---- Declared inputs
+
+void VyrTopOperator::AddInputBody(VyrBody* body, int type) {
+  GetRecord().AddInput(body, type);
+}
+void VyrTopOperator::AddInputObject(VyrGeometry* object, int type) {
+  GetRecord().AddInput(object, type);
+}
+
+void VyrTopOperator::AddInputObjects(const VyrListPtrVyrGeometry& objects, int type) {
+  for (VyrGeometry* object : objects) AddInputObject(object, type);
+}
+
+void VyrTopOperator::RequireDefinitionOfInputAndOutputObjects() {
+  if (VyrExtTopOperator* const extension = GetExtensible()) extension->RequireDefinitionOfInputAndOutputObjects();
+}
+
+void VyrTopOperator::DeclareInputs() {
+  if (GetRecord().inputsAreDeclared) return;
+  GetRecord().inputsAreDeclared = true;
+  RequireDefinitionOfInputAndOutputObjects();
+}
+
+void VyrTopOperator::CleanDefinedInputAndOutputForMultiRun() {
+  GetRecord().inputs.clear();
+  GetRecord().inputsAreDeclared = false;
+}
+
+void VyrTopOperator::GetInputBodies(VyrListPtrVyrBody& bodies) const {
+  for (const VyrOperatorRecord::Input& input : GetRecord().inputs) {
+    if (input.object && input.object->IsATypeOf(VyrBody::kTypeId)) bodies.Append(static_cast<VyrBody*>(input.object));
+  }
+}
+
+void VyrTopOperator::ReadInputBodies(VyrListPtrVyrBody& first, VyrListPtrVyrBody& second) {
+  VyrReadInputBodies(GetRecord(), first, second);
+}
+
+void VyrTopOperator::GetInputObjectsForJournal(unsigned char& status, VyrListPtrVyrIKroObject& objects,
+                                               VyrTopCheckJournalType type, unsigned int) {
+  DeclareInputs();
+  for (const VyrOperatorRecord::Input& input : GetRecord().inputs) {
+    if (input.object && input.type == type) objects.Append(input.object);
+  }
+  status = 1;
+}
+
+// ---- Failsafe mode and delegates
+
+void VyrTopOperator::AppendFailsafeDiagnosis(VyrKroDiagnosis* diagnosis) {
+  if (diagnosis) GetRecord().failsafeDiagnoses.emplace_back(diagnosis);
+}
+
+void VyrTopOperator::GetFailsafeDiagnosis(VyrListPtrVyrKroDiagnosis& diagnoses) {
+  for (const VyrRef<VyrKroDiagnosis>& diagnosis : GetRecord().failsafeDiagnoses) {
+    diagnosis->AddRef();
+    diagnoses.Append(diagnosis.get());
+  }
+}
+
+int VyrTopOperator::TransferGenericSettingsToDelegateBeforeRun(VyrTopOperator* delegate) {
+  if (!delegate) {
+    VyrKronull();
+    return 1;
+  }
+  const VyrOperatorRecord& own = GetRecord();
+  VyrOperatorRecord& its = delegate->GetRecord();
+  its.freezeMode = own.freezeMode;
+  its.warningMode = own.warningMode;
+  its.failsafe = own.failsafe;
+  its.interrupt = own.interrupt;
+  its.progressBar = own.progressBar;
+  return 0;
+}
+
+int VyrTopOperator::TransferResultDataFromDelegateAfterRun(VyrTopOperator* delegate, VyrKroJournalList*& journal) {
+  if (!delegate) {
+    VyrKronull();
+    return 1;
+  }
+  RequireExtensible()->TakeResult(delegate->GetResult(), journal);
+  VyrOperatorRecord& own = GetRecord();
+  VyrOperatorRecord& its = delegate->GetRecord();
+  own.warnings.insert(own.warnings.end(), its.warnings.begin(), its.warnings.end());
+  own.failsafeDiagnoses.insert(own.failsafeDiagnoses.end(), its.failsafeDiagnoses.begin(), its.failsafeDiagnoses.end());
+  its.warnings.clear();
+  its.failsafeDiagnoses.clear();
+  return 0;
+}
+
+// ---- For the adapters
+
+VyrContextForFastRun* VyrTopOperator::GetContextForFastRun(unsigned char create) {
+  VyrExtTopOperator* const extension = GetExtensible();
+  if (!extension) return nullptr;
+  return create ? extension->GetOrCreateContextForFastRun() : extension->GetContextForFastRun();
+}
+
+void VyrTopOperator::SetJournalComplet(VyrKroJournalList* journal) {
+  completeJournal_ = journal;
+}
+
+int VyrTopOperator::BasicCheckJournal(int, VyrKroOutput*) {
+  DeclareInputs();
+  VyrTopCheckJournal check(this, GetFactory(), &data_, GetStoredResult());
+  for (const VyrOperatorRecord::Input& input : GetRecord().inputs) {
+    if (input.object && input.object->IsATypeOf(VyrBody::kTypeId)) {
+      check.AddInputBody(static_cast<VyrBody*>(input.object), input.type);
+    }
+  }
+  return check.Check();
+}
+
+namespace {
+[[noreturn]] void RefuseCellNames() {
+  throw VyrTopOpIntError("TopOpIntCellNamesNotSupported");
+}
+}  // namespace
+
+void VyrTopOperator::CreateManifolds(const VyrListPtrVyrBody&, VyrBody*, VyrKroJournalList*, VyrKroJournalList*) {
+  RefuseCellNames();
+}
+
+long VyrTopOperator::AppendDeclarativeManifoldAgent(VyrDeclarativeManifoldAgent*&) {
+  RefuseCellNames();
+}
