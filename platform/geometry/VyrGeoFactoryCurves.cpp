@@ -44,19 +44,6 @@ bool FitTurn(double start, double& end, double epsilon) {
   return true;
 }
 
-VyrNurbsPoles MakePoles(const std::vector<VyrMathPoint>& points, const VyrRawColldouble* weights) {
-  if (weights && weights->Size() != static_cast<int>(points.size())) throw VyrKroInputError("NurbsInWeightCount");
-  VyrNurbsPoles poles;
-  poles.reserve(points.size());
-  for (const VyrMathPoint& point : points) {
-    const double weight = weights ? (*weights)[static_cast<int>(poles.size()) + 1] : 1;
-    if (!(weight > 0) || !std::isfinite(weight)) throw VyrKroInputError("NurbsInWeight");
-    if (!IsFinite(point)) throw VyrKroInputError("NurbsInPole");
-    poles.push_back({point.GetX() * weight, point.GetY() * weight, point.GetZ() * weight, weight});
-  }
-  return poles;
-}
-
 // Brings the knots near the length of the curve, which a surface may lead into space.
 void FitToLength(VyrNurbsBasis& basis, const VyrNurbsPoles& poles, const VyrSurface* surface) {
   constexpr int kChords = 8;
@@ -220,7 +207,7 @@ VyrNurbsCurve* VyrGeoFactory::CreateNurbsCurve(int degree, const VyrRawColldoubl
                                                const std::vector<VyrMathPoint>& points,
                                                const VyrRawColldouble* weights) {
   VyrNurbsBasis basis(degree, knots, multiplicities);
-  const VyrNurbsPoles poles = MakePoles(points, weights);
+  const VyrNurbsPoles poles = VyrMakeNurbsPoles(points, weights);
   if (static_cast<int>(poles.size()) != basis.GetNbPoles()) throw VyrKroInputError("NurbsInPoleCount");
   FitToLength(basis, poles, nullptr);
   return new VyrNurbsCurve(this, basis, poles);
@@ -237,7 +224,7 @@ VyrPNurbsCurve* VyrGeoFactory::CreatePNurbsCurve(VyrSurface* surface, int degree
     if (!IsPlaceOn(surface, param)) throw VyrKroInputError("NurbsInPole");
     points.emplace_back(param.GetU(), param.GetV(), 0);
   }
-  const VyrNurbsPoles poles = MakePoles(points, weights);
+  const VyrNurbsPoles poles = VyrMakeNurbsPoles(points, weights);
   if (static_cast<int>(poles.size()) != basis.GetNbPoles()) throw VyrKroInputError("NurbsInPoleCount");
   FitToLength(basis, poles, surface);
   return new VyrPNurbsCurve(this, surface, basis, poles);

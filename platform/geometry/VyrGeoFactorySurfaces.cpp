@@ -58,19 +58,6 @@ double MeasureLines(const VyrNurbsSurface& surface, int direction) {
   return length / kLines;
 }
 
-VyrNurbsPoles MakePoles(const std::vector<VyrMathPoint>& points, const VyrRawColldouble* weights) {
-  if (weights && weights->Size() != static_cast<int>(points.size())) throw VyrKroInputError("NurbsInWeightCount");
-  VyrNurbsPoles poles;
-  poles.reserve(points.size());
-  for (const VyrMathPoint& point : points) {
-    const double weight = weights ? (*weights)[static_cast<int>(poles.size()) + 1] : 1;
-    RequirePositive(weight, "NurbsInWeight");
-    if (!std::isfinite((point - VyrMathO).SquareNorm())) throw VyrKroInputError("NurbsInPole");
-    poles.push_back({point.GetX() * weight, point.GetY() * weight, point.GetZ() * weight, weight});
-  }
-  return poles;
-}
-
 }  // namespace
 
 VyrPlane* VyrGeoFactory::CreatePlane(const VyrMathPlane& plane) {
@@ -140,7 +127,7 @@ VyrNurbsSurface* VyrGeoFactory::CreateNurbsSurface(int uDegree, const VyrRawColl
                                                    const VyrRawColldouble* weights) {
   VyrNurbsBasis u(uDegree, uKnots, uMultiplicities), v(vDegree, vKnots, vMultiplicities);
   if (points.size() != std::size_t(u.GetNbPoles()) * v.GetNbPoles()) throw VyrKroInputError("NurbsInPoleCount");
-  const VyrNurbsPoles poles = MakePoles(points, weights);
+  const VyrNurbsPoles poles = VyrMakeNurbsPoles(points, weights);
   const VyrNurbsSurface trial(nullptr, u, v, poles);
   u.FitTo(MeasureLines(trial, 1));
   v.FitTo(MeasureLines(trial, 2));

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VyrErrors.h"
+#include "VyrMathPoint.h"
 
 namespace {
 
@@ -230,4 +231,17 @@ void VyrNurbsBasis::ExtendHigh(double high, VyrNurbsPoles& poles) {
   }
   knots_ = std::move(knots);
   poles = std::move(extended);
+}
+
+VyrNurbsPoles VyrMakeNurbsPoles(const std::vector<VyrMathPoint>& points, const VyrRawColldouble* weights) {
+  if (weights && weights->Size() != static_cast<int>(points.size())) throw VyrKroInputError("NurbsInWeightCount");
+  VyrNurbsPoles poles;
+  poles.reserve(points.size());
+  for (const VyrMathPoint& point : points) {
+    const double weight = weights ? (*weights)[static_cast<int>(poles.size()) + 1] : 1;
+    if (!(weight > 0) || !std::isfinite(weight)) throw VyrKroInputError("NurbsInWeight");
+    if (!std::isfinite((point - VyrMathO).SquareNorm())) throw VyrKroInputError("NurbsInPole");
+    poles.push_back({point.GetX() * weight, point.GetY() * weight, point.GetZ() * weight, weight});
+  }
+  return poles;
 }

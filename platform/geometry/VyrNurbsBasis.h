@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "VyrRawColl.h"
+#include "VyrForward.h"
 
 // Pole of a NURBS curve or surface: its coordinates times its weight, and the weight. Points of the parameter plane
 // leave z at 0. After the division by the weight x, y and z are the point or derivative itself.
@@ -69,3 +69,7 @@ private:
 
 // Divides homogeneous derivatives d[0..order] of a curve by the weight, in place.
 void VyrNurbsDivide(int order, VyrNurbsPole* d);
+
+// Poles from points and their weights; null makes all weights 1. Throws a VyrKroInputError for a count, a weight or a
+// coordinate that makes no sense.
+VyrNurbsPoles VyrMakeNurbsPoles(const std::vector<VyrMathPoint>& points, const VyrRawColldouble* weights);

@@ -172,3 +172,25 @@ TEST_F(PCurves, HaveImagesOnSurfacesInTheSamePlace) {
     EXPECT_LT(image->EvalPoint(q2).DistanceTo(curve->EvalPoint(p2)), 1e-9) << Name(curve);
   }
 }
+
+TEST_F(PCurves, MoveWithTheirSurfaces) {
+  const VyrMathTransformation turn(0.7, VyrMathLine({1, 1, 0}, VyrMathDirection(1, 2, 3)));
+  const VyrMathTransformation mirror(VyrMath3x3Matrix({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}), {4, 0, 0});
+  const VyrMathTransformation scale(VyrMath3x3Matrix({3, 0, 0}, {0, 3, 0}, {0, 0, 3}), {0, 1, 0});
+  for (const VyrMathTransformation& motion : {VyrMathTransformation(), turn, mirror, scale}) {
+    for (VyrPCurve* curve : MakeAll()) {
+      VyrTransfoManager manager(motion, factory);
+      manager.Add(curve);
+      ASSERT_EQ(manager.Run(), 0);
+      const auto* image = static_cast<VyrPCurve*>(manager.ReadImage(curve));
+      ASSERT_NE(image, nullptr);
+      EXPECT_NE(image->GetSurface(), curve->GetSurface());
+      for (const double ratio : {0.0, 0.3, 1.0}) {
+        VyrCrvParam from, to;
+        from.SetParam(ratio, curve->GetLimits());
+        to.SetParam(ratio, image->GetLimits());
+        EXPECT_LT((motion * curve->EvalPoint(from)).DistanceTo(image->EvalPoint(to)), 1e-9) << Name(curve);
+      }
+    }
+  }
+}

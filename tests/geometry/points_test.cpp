@@ -95,4 +95,22 @@ TEST_F(Points, AreCopiedWithTheirCurvesOrMovedWithoutThem) {
   auto* moved = dynamic_cast<VyrCartesianPoint*>(alone.ReadImage(vertex));
   ASSERT_NE(moved, nullptr);
   EXPECT_LT(moved->GetMathPoint().DistanceTo({24, 0, 1}), 1e-12);
+
+  // With the edge curve: the same pairs on the images, of which the shared ones are shared again.
+  VyrTransfoManager together(scale, factory);
+  together.Add(vertex);
+  together.Add(edgeCurve);
+  together.Run();
+  const auto* image = dynamic_cast<VyrMacroPoint*>(together.ReadImage(vertex));
+  auto* edgeImage = dynamic_cast<VyrSimCurve*>(together.ReadImage(edgeCurve));
+  ASSERT_NE(image, nullptr);
+  ASSERT_NE(edgeImage, nullptr);
+  const auto* endImage = dynamic_cast<VyrPointOnEdgeCurve*>(image->GetPointOn(edgeImage));
+  ASSERT_NE(endImage, nullptr);
+  EXPECT_NEAR(endImage->GetParam().GetParam(), 24, 1e-12);
+  EXPECT_LT(endImage->GetMathPoint().DistanceTo({24, 0, 1}), 1e-12);
+  EXPECT_EQ(edgeImage->GetNbCurves(), 3);
+  EXPECT_EQ(edgeImage->GetLimits().GetHigh().GetParam(), 60);
+  EXPECT_EQ(edgeImage->GetOrientation(edgeImage->GetCurve(3)), -1);
+  EXPECT_LT(edgeImage->GetGap(), 1e-12);
 }
