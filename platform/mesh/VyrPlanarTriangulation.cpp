@@ -1,0 +1,309 @@
+#include "VyrPlanarTriangulation.h"
+
+#include <deque>
+
+namespace {
+__extension__ using Wide = __int128;
+constexpr VyrPlanarTriangulation::Triangle::Side kOutside = {-1, true, 0};
+
+int Sign(std::int64_t value) {
+  return (value > 0) - (value < 0);
+}
+}  // namespace
+
+VyrPlanarTriangulation::VyrPlanarTriangulation() {
+  constexpr std::int64_t low = -kRange, high = 2ll * kRange;
+  points_ = {{low, low, 0}, {high, low, 0}, {high, high, 0}, {low, high, 0}};
+  triangles_.resize(2);
+  Set(0, 0, 1, 2, kOutside, kOutside, {1, false, 0}, 0);
+  Set(1, 0, 2, 3, {0, false, 0}, kOutside, kOutside, 0);
+}
+
+// 1 when c lies left of the line from a to b, -1 right, 0 on it.
+int VyrPlanarTriangulation::GetTurn(int a, int b, int c) const {
+  const Point &pa = points_[a], &pb = points_[b], &pc = points_[c];
+  return Sign((pb.x - pa.x) * (pc.y - pa.y) - (pb.y - pa.y) * (pc.x - pa.x));
+}
+
+bool VyrPlanarTriangulation::IsInCircle(int a, int b, int c, int d) const {
+  const auto from = [&](int point) {
+    return std::pair(points_[point].x - points_[d].x, points_[point].y - points_[d].y);
+  };
+  const auto [ax, ay] = from(a);
+  const auto [bx, by] = from(b);
+  const auto [cx, cy] = from(c);
+  return Wide(ax * ax + ay * ay) * (bx * cy - by * cx) + Wide(bx * bx + by * by) * (cx * ay - cy * ax) +
+             Wide(cx * cx + cy * cy) * (ax * by - ay * bx) >
+         0;
+}
+
+int VyrPlanarTriangulation::FindCorner(int triangle, int point) const {
+  const int* corners = triangles_[triangle].corners;
+  return corners[0] == point ? 0 : corners[1] == point ? 1 : 2;
+}
+
+bool VyrPlanarTriangulation::FindSide(int from, int to, int& triangle, int& side) const {
+  // Round the point; where the frame ends the round, on from the start the other way.
+  const int first = points_[from].triangle;
+  for (const int step : {2, 0}) {
+    triangle = first;
+    do {
+      side = FindCorner(triangle, from);
+      if (triangles_[triangle].corners[(side + 1) % 3] == to) return true;
+      triangle = triangles_[triangle].sides[(side + step) % 3].neighbour;
+    } while (triangle != first && triangle >= 0);
+    if (triangle >= 0) return false;
+  }
+  return false;
+}
+
+int VyrPlanarTriangulation::FindPlace(int point, int start, int& triangle, int& at) const {
+  triangle = start;
+  // The walk heads for the point; were it ever to go in circles, looking at all triangles still finds the place.
+  const int limit = 3 * static_cast<int>(triangles_.size());
+  for (int step = 0; step < 2 * limit; ++step) {
+    const Triangle& here = triangles_[triangle];
+    int turns[3], leave = -1;
+    for (int k = 0; k < 3 && leave < 0; ++k) {
+      const int i = (k + step) % 3;
+      turns[i] = GetTurn(here.corners[i], here.corners[(i + 1) % 3], point);
+      if (turns[i] < 0) leave = i;
+    }
+    if (leave < 0) {
+      for (at = 0; at < 3; ++at) {
+        if (turns[at] == 0 && turns[(at + 2) % 3] == 0) return kTaken;
+      }
+      for (at = 0; at < 3; ++at) {
+        if (turns[at] == 0) return kOnSide;
+      }
+      return kFree;
+    }
+    triangle = step < limit ? here.sides[leave].neighbour : (step - limit) / 3;
+  }
+  return kTaken;
+}
+
+// Writes a triangle and tells its neighbours and corners.
+void VyrPlanarTriangulation::Set(int triangle, int a, int b, int c, const Triangle::Side& ab, const Triangle::Side& bc,
+                                 const Triangle::Side& ca, int winding) {
+  triangles_[triangle] = {{a, b, c}, {ab, bc, ca}, winding};
+  for (int i = 0; i < 3; ++i) {
+    const int from = triangles_[triangle].corners[i], to = triangles_[triangle].corners[(i + 1) % 3];
+    points_[from].triangle = triangle;
+    const int neighbour = triangles_[triangle].sides[i].neighbour;
+    if (neighbour < 0) continue;
+    for (int k = 0; k < 3; ++k) {
+      Triangle& other = triangles_[neighbour];
+      if (other.corners[k] == to && other.corners[(k + 1) % 3] == from) other.sides[k].neighbour = triangle;
+    }
+  }
+  changed_.push_back(triangle);
+}
+
+void VyrPlanarTriangulation::SplitTriangle(int triangle, int point) {
+  const Triangle old = triangles_[triangle];
+  const int second = static_cast<int>(triangles_.size()), third = second + 1;
+  triangles_.resize(third + 1);
+  const auto [a, b, c] = old.corners;
+  Set(triangle, a, b, point, old.sides[0], {second, false, 0}, {third, false, 0}, old.winding);
+  Set(second, b, c, point, old.sides[1], {third, false, 0}, {triangle, false, 0}, old.winding);
+  Set(third, c, a, point, old.sides[2], {triangle, false, 0}, {second, false, 0}, old.winding);
+  Legalise({{triangle, 0}, {second, 0}, {third, 0}});
+}
+
+void VyrPlanarTriangulation::SplitSide(int triangle, int side, int point) {
+  const Triangle old = triangles_[triangle];
+  const int a = old.corners[side], b = old.corners[(side + 1) % 3], c = old.corners[(side + 2) % 3];
+  const int other = old.sides[side].neighbour;
+  const Triangle across = triangles_[other];
+  int back = 0;
+  while (across.corners[back] != b || across.corners[(back + 1) % 3] != a) ++back;
+  const int d = across.corners[(back + 2) % 3];
+
+  const int second = static_cast<int>(triangles_.size()), third = second + 1;
+  triangles_.resize(third + 1);
+  const auto half = [&](int neighbour, const Triangle::Side& whole) {
+    return Triangle::Side{neighbour, whole.isFixed, whole.passes};
+  };
+  Set(triangle, c, a, point, old.sides[(side + 2) % 3], half(third, old.sides[side]), {second, false, 0}, old.winding);
+  Set(second, b, c, point, old.sides[(side + 1) % 3], {triangle, false, 0}, half(other, old.sides[side]), old.winding);
+  Set(other, d, b, point, across.sides[(back + 2) % 3], half(second, across.sides[back]), {third, false, 0},
+      across.winding);
+  Set(third, a, d, point, across.sides[(back + 1) % 3], {other, false, 0}, half(triangle, across.sides[back]),
+      across.winding);
+  Legalise({{triangle, 0}, {second, 0}, {other, 0}, {third, 0}});
+}
+
+// Puts the other diagonal into the two triangles at a side.
+void VyrPlanarTriangulation::Flip(int triangle, int side) {
+  const Triangle here = triangles_[triangle];
+  const int other = here.sides[side].neighbour;
+  const Triangle there = triangles_[other];
+  const int a = here.corners[side], b = here.corners[(side + 1) % 3], p = here.corners[(side + 2) % 3];
+  int back = 0;
+  while (there.corners[back] != b || there.corners[(back + 1) % 3] != a) ++back;
+  const int q = there.corners[(back + 2) % 3];
+  Set(triangle, a, q, p, there.sides[(back + 1) % 3], {other, false, 0}, here.sides[(side + 2) % 3], here.winding);
+  Set(other, q, b, p, there.sides[(back + 2) % 3], here.sides[(side + 1) % 3], {triangle, false, 0}, here.winding);
+}
+
+void VyrPlanarTriangulation::Legalise(std::vector<std::pair<int, int>> sides) {
+  while (!sides.empty()) {
+    const auto [triangle, side] = sides.back();
+    sides.pop_back();
+    const Triangle& here = triangles_[triangle];
+    if (here.sides[side].isFixed) continue;
+    const int other = here.sides[side].neighbour;
+    const Triangle& there = triangles_[other];
+    int apex = 0;
+    while (there.corners[apex] == here.corners[0] || there.corners[apex] == here.corners[1] ||
+           there.corners[apex] == here.corners[2]) {
+      ++apex;
+    }
+    if (!IsInCircle(here.corners[0], here.corners[1], here.corners[2], there.corners[apex])) continue;
+    Flip(triangle, side);
+    for (int i : {0, 2}) sides.push_back({triangle, i});
+    for (int i : {0, 1}) sides.push_back({other, i});
+  }
+}
+
+int VyrPlanarTriangulation::Place(int point, int start, bool mayCutSegments) {
+  int triangle, at;
+  const int kind = FindPlace(point, start, triangle, at);
+  last_ = triangle;
+  if (kind == kTaken) return triangles_[triangle].corners[at];
+  if (kind == kFree) {
+    SplitTriangle(triangle, point);
+  } else if (mayCutSegments || !triangles_[triangle].sides[at].isFixed) {
+    SplitSide(triangle, at, point);
+  } else {
+    return -1;
+  }
+  return point;
+}
+
+int VyrPlanarTriangulation::AddPoint(int x, int y) {
+  const int point = static_cast<int>(points_.size());
+  points_.push_back({x, y, -1});
+  const int placed = Place(point, last_, true);
+  if (placed != point) points_.pop_back();
+  return placed;
+}
+
+int VyrPlanarTriangulation::AddInnerPoint(int x, int y, int triangle) {
+  const int point = static_cast<int>(points_.size());
+  points_.push_back({x, y, -1});
+  if (Place(point, triangle, false) == point) return point;
+  points_.pop_back();
+  return -1;
+}
+
+void VyrPlanarTriangulation::Fix(int triangle, int side, int passes) {
+  Triangle& here = triangles_[triangle];
+  here.sides[side].isFixed = true;
+  here.sides[side].passes += passes;
+  const int a = here.corners[side], b = here.corners[(side + 1) % 3];
+  Triangle& there = triangles_[here.sides[side].neighbour];
+  for (int k = 0; k < 3; ++k) {
+    if (there.corners[k] != b || there.corners[(k + 1) % 3] != a) continue;
+    there.sides[k].isFixed = true;
+    there.sides[k].passes -= passes;
+  }
+}
+
+bool VyrPlanarTriangulation::AddSegment(int from, int to, int passes) {
+  while (from != to) {
+    int triangle, side, through = to;
+    if (!FindSide(from, to, triangle, side)) {
+      if (!ClearWay(from, to, through)) return false;
+      FindSide(from, through, triangle, side);
+    }
+    Fix(triangle, side, passes);
+    from = through;
+  }
+  return true;
+}
+
+bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through) {
+  // The triangle at the start through whose far side the way leaves.
+  int triangle = points_[from].triangle, right, left;
+  while (true) {
+    const int corner = FindCorner(triangle, from);
+    right = triangles_[triangle].corners[(corner + 1) % 3];
+    left = triangles_[triangle].corners[(corner + 2) % 3];
+    const int turn = GetTurn(from, to, right);
+    const Point &a = points_[from], &b = points_[to], &c = points_[right];
+    if (turn == 0 && (b.x - a.x) * (c.x - a.x) + (b.y - a.y) * (c.y - a.y) > 0) {
+      through = right;
+      return true;
+    }
+    if (turn < 0 && GetTurn(from, to, left) > 0) break;
+    triangle = triangles_[triangle].sides[(corner + 2) % 3].neighbour;
+  }
+
+  std::deque<std::pair<int, int>> crossing;
+  while (true) {
+    int side;
+    FindSide(right, left, triangle, side);
+    if (triangles_[triangle].sides[side].isFixed) return false;
+    crossing.push_back({right, left});
+    FindSide(left, right, triangle, side);
+    const int next = triangles_[triangle].corners[(side + 2) % 3];
+    const int turn = next == to ? 0 : GetTurn(from, to, next);
+    if (turn == 0) {
+      through = next;
+      break;
+    }
+    (turn > 0 ? left : right) = next;
+  }
+
+  // A side between two triangles that make no convex quadrangle waits until others are gone.
+  std::vector<std::pair<int, int>> made;
+  while (!crossing.empty()) {
+    const auto [p, q] = crossing.front();
+    crossing.pop_front();
+    int side;
+    FindSide(p, q, triangle, side);
+    const int r = triangles_[triangle].corners[(side + 2) % 3];
+    int other, back;
+    FindSide(q, p, other, back);
+    const int s = triangles_[other].corners[(back + 2) % 3];
+    if (GetTurn(r, s, p) * GetTurn(r, s, q) >= 0) {
+      crossing.push_back({p, q});
+      continue;
+    }
+    Flip(triangle, side);
+    const bool isStillCrossing = r != from && r != through && s != from && s != through &&
+                                 GetTurn(from, through, r) * GetTurn(from, through, s) < 0;
+    if (isStillCrossing) {
+      crossing.push_back({r, s});
+    } else {
+      made.push_back({r, s});
+    }
+  }
+  // The new side itself must stay, whatever its circle holds.
+  int side;
+  FindSide(from, through, triangle, side);
+  Fix(triangle, side, 0);
+  for (const auto& [r, s] : made) {
+    if (FindSide(r, s, triangle, side)) Legalise({{triangle, side}});
+  }
+  return true;
+}
+
+void VyrPlanarTriangulation::FindWindings() {
+  std::vector<bool> isKnown(triangles_.size());
+  std::vector<int> waiting = {points_[0].triangle};
+  triangles_[waiting[0]].winding = 0;
+  isKnown[waiting[0]] = true;
+  while (!waiting.empty()) {
+    const int triangle = waiting.back();
+    waiting.pop_back();
+    for (const Triangle::Side& side : triangles_[triangle].sides) {
+      if (side.neighbour < 0 || isKnown[side.neighbour]) continue;
+      isKnown[side.neighbour] = true;
+      triangles_[side.neighbour].winding = triangles_[triangle].winding - side.passes;
+      waiting.push_back(side.neighbour);
+    }
+  }
+}

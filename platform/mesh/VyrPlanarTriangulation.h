@@ -1,0 +1,69 @@
+#pragma once
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+// Triangulation of points in a plane with sides that are forced, as near to Delaunay's as those allow. Places are whole
+// numbers from 0 to kRange: all tests are exact, and no input makes it loop.
+class VyrPlanarTriangulation {
+public:
+  static constexpr int kRange = 1 << 28;
+  struct Triangle {
+    int corners[3];  // counter-clockwise
+    struct Side {    // from corner i to the next one
+      int neighbour;
+      bool isFixed;
+      int passes;  // borders along this side, less those against it
+    } sides[3];
+    int winding;  // of the borders around the triangle
+  };
+
+  VyrPlanarTriangulation();
+
+  // Answers the point's number, which is that of an earlier point in the same place.
+  int AddPoint(int x, int y);
+  // The same near a triangle, for refining: -1 when the place is taken or lies on a forced side.
+  int AddInnerPoint(int x, int y, int triangle);
+  // Forces the sides from one point to another. A border counts its passes, with the area to its left; what is no
+  // border passes 0 times. False when an earlier forced side stands in the way.
+  bool AddSegment(int from, int to, int passes);
+  // Gives all triangles their winding; from then on new ones have that of the triangles that they replace.
+  void FindWindings();
+
+  const std::vector<Triangle>& GetTriangles() const { return triangles_; }
+  // The frame around all points is no part of the answer.
+  bool IsFrame(int point) const { return point < 4; }
+  // Triangles that were made or changed since the last call, some more than once.
+  std::vector<int> TakeChanged() { return std::exchange(changed_, {}); }
+
+private:
+  struct Point {
+    std::int64_t x, y;
+    int triangle;  // one of those around it
+  };
+  enum { kFree, kOnSide, kTaken };
+
+  int GetTurn(int a, int b, int c) const;
+  bool IsInCircle(int a, int b, int c, int d) const;
+  int FindCorner(int triangle, int point) const;
+  bool FindSide(int from, int to, int& triangle, int& side) const;
+  // Position of a new point: its triangle, and the side or corner on which it lies.
+  int FindPlace(int point, int start, int& triangle, int& at) const;
+
+  void Set(int triangle, int a, int b, int c, const Triangle::Side& ab, const Triangle::Side& bc,
+           const Triangle::Side& ca, int winding);
+  int Place(int point, int start, bool mayCutSegments);
+  void SplitTriangle(int triangle, int point);
+  void SplitSide(int triangle, int side, int point);
+  void Flip(int triangle, int side);
+  void Legalise(std::vector<std::pair<int, int>> sides);
+  void Fix(int triangle, int side, int passes);
+  // Flips away all sides between the two points; false when one of them is fixed. `through` is a point on the way, if
+  // any.
+  bool ClearWay(int from, int to, int& through);
+
+  std::vector<Point> points_;
+  std::vector<Triangle> triangles_;
+  std::vector<int> changed_;
+  int last_ = 0;
+};
