@@ -2,8 +2,8 @@
 #include <memory>
 #include <unordered_map>
 
+#include "VyrEdgeCuts.h"
 #include "VyrForward.h"
-#include "VyrKroEdgeTess.h"
 #include "VyrKroFaceTess.h"
 #include "VyrKroTessellateParam.h"
 #include "VyrTessSettings.h"
@@ -19,14 +19,15 @@ public:
   double GetSag() const { return param_.GetSag(); }
   // 0 with a tessellation that stays this object's; E_FAIL and null for an infinite cell.
   int GetFaceTess(VyrFace* face, VyrKroFaceTess*& tess);
-  int GetEdgeTess(VyrEdge* edge, VyrKroEdgeTess*& tess);
+  int GetEdgeTess(VyrEdge* edge, const VyrKroEdgeTess*& tess);
 
 private:
-  VyrBody* body_;
+  std::unique_ptr<VyrKroFaceTess> Mesh(VyrFace* face);
+
   VyrKroTessellateParam param_;
   VyrTessSettings settings_;
+  VyrEdgeCuts edges_;
   std::unordered_map<const VyrFace*, std::unique_ptr<VyrKroFaceTess>> faces_;
-  std::unordered_map<const VyrEdge*, std::unique_ptr<VyrKroEdgeTess>> edges_;
 };
 
 // Null for a null body; released by the caller.

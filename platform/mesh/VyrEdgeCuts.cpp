@@ -1,0 +1,106 @@
+#include "VyrEdgeCuts.h"
+
+#include "VyrBody.h"
+#include "VyrCurveTessellator.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+
+namespace {
+// How fast the tangent plane of a surface turns about a curve on it, for one unit of length along the curve.
+double GetTwist(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& along) {
+  VyrSurDerivatives d;
+  surface.EvalAt(at.GetU(), at.GetV(), 2, d);
+  const VyrMathVector su = d(1, 0), sv = d(0, 1);
+  VyrMathVector normal = su ^ sv, tangent = along;
+  const double area = normal.Normalize();
+  if (area == 0 || tangent.Normalize() == 0) return 0;
+  const VyrMathVector across = normal ^ tangent;
+  // Components of a tangent vector in the derivatives: v = a su + b sv.
+  const auto split = [&](const VyrMathVector& v) {
+    return std::pair((v ^ sv) * normal / area, (su ^ v) * normal / area);
+  };
+  const auto [a1, b1] = split(tangent);
+  const auto [a2, b2] = split(across);
+  return normal * (d(2, 0) * (a1 * a2) + d(1, 1) * (a1 * b2 + a2 * b1) + d(0, 2) * (b1 * b2));
+}
+}  // namespace
+
+const VyrKroEdgeTess* VyrEdgeCuts::Get(VyrEdge* edge) {
+  const auto [place, isNew] = cuts_.try_emplace(edge);
+  if (isNew) place->second = Cut(edge);
+  return place->second.get();
+}
+
+std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) const {
+  VyrEdgeCurve* curve = edge->GetCurve();
+  const VyrCrvLimits limits = edge->GetLimits();
+  VyrVertex *first, *last;
+  edge->GetVertices(first, last);
+  if (!curve || limits.GetState() != 0 || !first || !last) return nullptr;
+
+  VyrCurveTessellator tessellator(std::min(settings_.GetSag1D(), settings_.GetSag() / 2), settings_.GetMaxAngle());
+  tessellator.SetStep(settings_.GetStep());
+  tessellator.AddCurve(curve, limits);
+  tessellator.Run();
+  const VyrMathSetOfPointsND& cuts = *tessellator.GetParameters();
+  std::vector<double> places(cuts.GetPoint(0), cuts.GetPoint(0) + cuts.GetNumberOfPoints());
+  places = CutForFaces(edge, *curve, std::move(places));
+
+  VyrCrvParam start, end;
+  edge->GetEndParams(start, end);
+  if (end < start) std::reverse(places.begin(), places.end());
+  std::vector<VyrMathPoint> points;
+  std::vector<VyrCrvParam> params;
+  for (double place : places) {
+    params.push_back(VyrCrvParam(place, curve));
+    points.push_back(curve->EvalPoint(params.back()));
+  }
+  // The vertex is one place for all cells that meet there.
+  points.front() = first->GetMathPoint();
+  points.back() = last->GetMathPoint();
+  return std::make_unique<VyrKroEdgeTess>(std::move(points), std::move(params));
+}
+
+// A triangle on a chord stands as far from the face as the face turns along the chord.
+std::vector<double> VyrEdgeCuts::CutForFaces(const VyrEdge* edge, const VyrEdgeCurve& curve,
+                                             std::vector<double> places) const {
+  VyrListPtrVyrCell faces;
+  if (body_ && settings_.GetSag() < VyrMathInfinite) edge->GetBoundedCells(body_, faces);
+  std::vector<const VyrPCurve*> lines;
+  for (VyrCell* cell : faces) {
+    auto* face = static_cast<VyrFace*>(cell);
+    if (face->GetSurface()->IsATypeOf(VyrPlane::kTypeId)) continue;  // planes do not turn
+    if (const VyrPCurve* line = edge->GetPCurve(face)) lines.push_back(line);
+  }
+  if (lines.empty()) return places;
+
+  const auto isTooLong = [&](double from, double to) {
+    VyrCrvEvalLocal at;
+    const double middle = from + (to - from) / 2;
+    const VyrMathPoint a = curve.EvalPoint(VyrCrvParam(from, &curve)), b = curve.EvalPoint(VyrCrvParam(to, &curve));
+    curve.EvalAt(middle, 1, at);
+    const double square = a.SquareDistanceTo(b);
+    return std::any_of(lines.begin(), lines.end(), [&](const VyrPCurve* line) {
+      const VyrSurParam uv = line->EvalSurParam(curve.ConvertParam(VyrCrvParam(middle, &curve), line));
+      return std::abs(GetTwist(*line->GetSurface(), uv, at.d1)) * square > 8 * settings_.GetSag();
+    });
+  };
+  constexpr int kMostHalvings = 8;
+  for (int round = 0; round < kMostHalvings; ++round) {
+    std::vector<double> finer = {places.front()};
+    for (std::size_t i = 1; i < places.size(); ++i) {
+      const double from = places[i - 1], to = places[i];
+      if (isTooLong(from, to)) finer.push_back(from + (to - from) / 2);
+      finer.push_back(to);
+    }
+    if (finer.size() == places.size()) break;
+    places = std::move(finer);
+  }
+  return places;
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include <memory>
+#include <unordered_map>
+
+#include "VyrForward.h"
+#include "VyrKroEdgeTess.h"
+#include "VyrTessSettings.h"
+
+// Cuts each edge of a body once, so that all faces at the edge take the same points and their meshes fit. Chords stay
+// within half the sag of the faces, and are shorter where a face turns beside the edge.
+class VyrEdgeCuts {
+public:
+  // Without a body each edge is cut for the curve alone.
+  VyrEdgeCuts(const VyrBody* body, const VyrTessSettings& settings) : body_(body), settings_(settings) {}
+
+  // Null for an unbounded edge.
+  const VyrKroEdgeTess* Get(VyrEdge* edge);
+
+private:
+  std::unique_ptr<VyrKroEdgeTess> Cut(VyrEdge* edge) const;
+  std::vector<double> CutForFaces(const VyrEdge* edge, const VyrEdgeCurve& curve, std::vector<double> places) const;
+
+  const VyrBody* body_;
+  VyrTessSettings settings_;
+  std::unordered_map<const VyrEdge*, std::unique_ptr<VyrKroEdgeTess>> cuts_;
+};

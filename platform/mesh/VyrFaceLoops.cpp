@@ -1,0 +1,167 @@
+#include "VyrFaceLoops.h"
+
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrLoop.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, double maxAngle) {
+  face_ = face;
+  surface_ = face->GetSurface();
+  if (!surface_) return false;
+  maxAngle_ = std::min(maxAngle, VyrPIBY4);
+  resolution_ = face->GetTolerance().GetResolution();
+  for (int i : {0, 1}) periods_[i] = surface_->GetPeriod(i + 1);
+  lines_.clear();
+  for (int i = 1; i <= face->GetNbDomains(); ++i) {
+    if (!ReadDomain(face->GetDomain(i), cuts)) return false;
+  }
+  if (lines_.empty() || !lines_.front().isBorder) return false;
+  BringTogether();
+  return true;
+}
+
+bool VyrFaceLoops::ReadDomain(VyrDomain* domain, VyrEdgeCuts& cuts) {
+  constexpr short kInsideFace = 2;
+  Points line;
+  VyrMathVector2D turns;
+  for (int i = 1; i <= domain->GetNbCells(); ++i) {
+    short sense = 1;
+    VyrCell* cell = domain->GetCell(i, &sense);
+    Points next;
+    if (cell->GetDimension() == 0) {
+      auto* vertex = static_cast<VyrVertex*>(cell);
+      VyrSurParam at;
+      surface_->GetParam(vertex->GetMathPoint(), at);
+      next.push_back({{at.GetU(), at.GetV()}, vertex->GetMathPoint(), vertex});
+    } else if (!ReadEdge(static_cast<VyrEdge*>(cell), sense, cuts, next)) {
+      return false;
+    }
+    Append(std::move(next), line, turns);
+  }
+  const bool isBorder = domain->GetLocation() != kInsideFace;
+  if (isBorder && !Close(line)) return false;
+  if (!line.empty()) lines_.push_back({std::move(line), isBorder});
+  return true;
+}
+
+bool VyrFaceLoops::ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Points& points) const {
+  const VyrKroEdgeTess* tess = cuts.Get(edge);
+  if (!tess) return false;
+  const VyrEdgeCurve* curve = edge->GetCurve();
+  const VyrPCurve* line = edge->GetPCurve(face_, sense);
+  VyrVertex *first, *last;
+  edge->GetVertices(first, last);
+  const int count = tess->GetNbPoints();
+  for (int i = 0; i < count; ++i) {
+    VyrSurParam uv;
+    if (line) {
+      uv = line->EvalSurParam(curve->ConvertParam(tess->GetParam(i), line));
+    } else {
+      surface_->GetParam(tess->GetPoint(i), uv);
+    }
+    VyrFaceBorderPoint point = {{uv.GetU(), uv.GetV()}, tess->GetPoint(i)};
+    if (i == 0 || i == count - 1) {
+      point.vertex = i == 0 ? first : last;
+    } else {
+      point.edge = edge;
+      point.cut = i;
+    }
+    points.push_back(point);
+  }
+  if (sense == -1) std::reverse(points.begin(), points.end());
+  return true;
+}
+
+VyrMathVector2D VyrFaceLoops::GetWholeTurns(const VyrMathVector2D& way) const {
+  const auto turns = [](double length, double period) {
+    return period > 0 ? std::round(length / period) * period : 0.0;
+  };
+  return {turns(way.GetX(), periods_[0]), turns(way.GetY(), periods_[1])};
+}
+
+void VyrFaceLoops::Append(Points next, Points& line, VyrMathVector2D& turns) const {
+  if (!line.empty()) {
+    const VyrMathPoint2D start = next.front().uv + turns;
+    if (IsPole(line.back(), start)) {
+      AppendPole(start, line);
+    } else {
+      turns = turns + GetWholeTurns(line.back().uv - start);
+    }
+    next.erase(next.begin());
+  }
+  for (VyrFaceBorderPoint& point : next) {
+    point.uv = point.uv + turns;
+    line.push_back(point);
+  }
+}
+
+// The last point is the first one again. False when the line went round the surface instead.
+bool VyrFaceLoops::Close(Points& line) const {
+  if (line.size() < 3) return line.empty();
+  if (IsPole(line.back(), line.front().uv)) {
+    AppendPole(line.front().uv, line);
+    line.front().freeDirection = line.back().freeDirection;
+  } else if (!(GetWholeTurns(line.back().uv - line.front().uv) == VyrMathVector2D())) {
+    return false;
+  }
+  line.pop_back();
+  return true;
+}
+
+// Two places of the parameter plane with one point in space, and all between them too.
+bool VyrFaceLoops::IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const {
+  const VyrMathVector2D way = start - end.uv;
+  if (way.Norm() <= 100 * resolution_) return false;
+  for (double ratio : {0.25, 0.5}) {
+    const VyrMathPoint2D between = end.uv + way * ratio;
+    const VyrMathPoint point = surface_->EvalPoint({between.GetX(), between.GetY()});
+    if (point.DistanceTo(end.point) > 10 * resolution_) return false;
+  }
+  return true;
+}
+
+// As many points as the directions that leave the pole turn.
+void VyrFaceLoops::AppendPole(const VyrMathPoint2D& start, Points& line) const {
+  const VyrMathVector2D way = start - line.back().uv;
+  const int direction = std::abs(way.GetX()) > std::abs(way.GetY()) ? 1 : 2;
+  constexpr int kSamples = 16;
+  double turn = 0;
+  VyrMathVector before;
+  for (int i = 0; i <= kSamples; ++i) {
+    const VyrMathPoint2D uv = line.back().uv + way * (static_cast<double>(i) / kSamples);
+    VyrMathVector du, dv;
+    surface_->EvalFirstDerivatives({uv.GetX(), uv.GetY()}, du, dv);
+    const VyrMathVector leaving = direction == 1 ? dv : du;
+    if (i > 0) turn += before.GetAngleTo(leaving);
+    before = leaving;
+  }
+  const int count = std::max(1, static_cast<int>(std::ceil(turn / maxAngle_ - 1e-6)));
+  line.back().freeDirection = direction;
+  VyrFaceBorderPoint point = line.back();
+  const VyrMathPoint2D from = point.uv;
+  for (int i = 1; i <= count; ++i) {
+    point.uv = i < count ? from + way * (static_cast<double>(i) / count) : start;
+    line.push_back(point);
+  }
+}
+
+// Holes go to the turn of the surface on which the outer border lies.
+void VyrFaceLoops::BringTogether() {
+  VyrMathPoint2D low = lines_.front().points.front().uv, high = low;
+  for (const VyrFaceBorderPoint& point : lines_.front().points) {
+    low = {std::min(low.GetX(), point.uv.GetX()), std::min(low.GetY(), point.uv.GetY())};
+    high = {std::max(high.GetX(), point.uv.GetX()), std::max(high.GetY(), point.uv.GetY())};
+  }
+  for (Line& line : lines_) {
+    VyrMathPoint2D middle;
+    for (const VyrFaceBorderPoint& point : line.points) middle = middle + point.uv * (1.0 / line.points.size());
+    const VyrMathVector2D turns = GetWholeTurns((low + high) * 0.5 - middle);
+    for (VyrFaceBorderPoint& point : line.points) point.uv = point.uv + turns;
+  }
+}

@@ -1,0 +1,49 @@
+#pragma once
+#include <vector>
+
+#include "VyrEdgeCuts.h"
+#include "VyrMathVector2D.h"
+
+// A point on the border of a face, laid into the parameter plane.
+struct VyrFaceBorderPoint {
+  VyrMathPoint2D uv;
+  VyrMathPoint point;
+  VyrVertex* vertex = nullptr;  // or the edge with its cut
+  VyrEdge* edge = nullptr;
+  int cut = 0;
+  int freeDirection = 0;  // 1 or 2 at a pole: the parameter that may take any value there
+};
+
+// The borders of a face as lines in the parameter plane: continuous over the closed directions of the surface, all
+// within one turn, with further points along the sides that are a single point in space.
+class VyrFaceLoops {
+public:
+  struct Line {
+    std::vector<VyrFaceBorderPoint> points;
+    bool isBorder;  // a closed line around the face or a hole, else one that lies inside
+  };
+
+  // False when an edge has no end, or a border goes round the surface without closing.
+  bool Read(VyrFace* face, VyrEdgeCuts& cuts, double maxAngle);
+  const std::vector<Line>& GetLines() const { return lines_; }
+
+private:
+  using Points = std::vector<VyrFaceBorderPoint>;
+  bool ReadDomain(VyrDomain* domain, VyrEdgeCuts& cuts);
+  // The points of one edge in the parameter plane, as its own p-curve gives them.
+  bool ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Points& points) const;
+  // Appends the next edge where the line ends: over a seam or along a pole.
+  void Append(Points next, Points& line, VyrMathVector2D& turns) const;
+  bool Close(Points& line) const;
+
+  bool IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const;
+  void AppendPole(const VyrMathPoint2D& start, Points& line) const;
+  VyrMathVector2D GetWholeTurns(const VyrMathVector2D& way) const;
+  void BringTogether();
+
+  VyrFace* face_ = nullptr;
+  VyrSurface* surface_ = nullptr;
+  double maxAngle_ = 0, resolution_ = 0;
+  double periods_[2] = {0, 0};
+  std::vector<Line> lines_;
+};

@@ -1,0 +1,258 @@
+#include "VyrFaceMesher.h"
+
+#include "VyrFace.h"
+#include "VyrMathConstants.h"
+#include "VyrMathSegment.h"
+#include "VyrPlane.h"
+#include "VyrPolyPointTriangleDistance.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+namespace {
+constexpr double kRounding = 1e-6;  // a limit that is just reached is kept
+constexpr std::size_t kMostPlaces = 4'000'000;
+}  // namespace
+
+VyrFaceMesher::VyrFaceMesher(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings& settings)
+    : face_(face),
+      surface_(face->GetSurface()),
+      cuts_(cuts),
+      settings_(settings),
+      resolution_(face->GetTolerance().GetResolution()),
+      isPlane_(surface_ && surface_->IsATypeOf(VyrPlane::kTypeId)) {}
+
+bool VyrFaceMesher::Run() {
+  if (!surface_ || face_->IsInfinite() || !loops_.Read(face_, cuts_, settings_.GetMaxAngle())) return false;
+  ChooseScale();
+  Triangulate();
+  Refine();
+  Collect();
+  return true;
+}
+
+// The grid of the triangulation over the borders, with the mean lengths of the first derivatives: what looks even in
+// the plane is then even in space.
+void VyrFaceMesher::ChooseScale() {
+  VyrMathPoint2D low = loops_.GetLines().front().points.front().uv, high = low;
+  double lengthU = 0, lengthV = 0;
+  for (const VyrFaceLoops::Line& line : loops_.GetLines()) {
+    for (const VyrFaceBorderPoint& point : line.points) {
+      low = {std::min(low.GetX(), point.uv.GetX()), std::min(low.GetY(), point.uv.GetY())};
+      high = {std::max(high.GetX(), point.uv.GetX()), std::max(high.GetY(), point.uv.GetY())};
+    }
+  }
+  const VyrMathVector2D size = high - low;
+  constexpr int kSamples = 4;
+  for (int i = 0; i <= kSamples; ++i) {
+    for (int j = 0; j <= kSamples; ++j) {
+      VyrMathVector du, dv;
+      surface_->EvalFirstDerivatives({low.GetX() + size.GetX() * i / kSamples, low.GetY() + size.GetY() * j / kSamples},
+                                     du, dv);
+      lengthU += du.Norm();
+      lengthV += dv.Norm();
+    }
+  }
+  if (lengthU == 0) lengthU = 1;
+  if (lengthV == 0) lengthV = 1;
+  const double unit = VyrPlanarTriangulation::kRange / std::max({size.GetX() * lengthU, size.GetY() * lengthV, 1e-100});
+  origin_ = low;
+  unitU_ = lengthU * unit;
+  unitV_ = lengthV * unit;
+  surface_->GetBreaks(1, low.GetX(), high.GetX(), breaks_[0]);
+  surface_->GetBreaks(2, low.GetY(), high.GetY(), breaks_[1]);
+}
+
+std::pair<int, int> VyrFaceMesher::ToGrid(const VyrMathPoint2D& uv) const {
+  const auto snap = [](double place) {
+    return static_cast<int>(std::clamp(std::round(place), 0.0, 1.0 * VyrPlanarTriangulation::kRange));
+  };
+  return {snap((uv.GetX() - origin_.GetX()) * unitU_), snap((uv.GetY() - origin_.GetY()) * unitV_)};
+}
+
+int VyrFaceMesher::AddPlace(const VyrFaceBorderPoint& at) {
+  const auto [x, y] = ToGrid(at.uv);
+  const int point = triangulation_.AddPoint(x, y);
+  if (point < static_cast<int>(places_.size())) return point;
+  places_.resize(point + 1);
+  places_[point].at = at;
+  VyrMathVector normal;
+  if (!isPlane_ && surface_->EvalNormal({at.uv.GetX(), at.uv.GetY()}, normal)) places_[point].normal = normal;
+  return point;
+}
+
+void VyrFaceMesher::Triangulate() {
+  std::vector<std::vector<int>> numbers;
+  for (const VyrFaceLoops::Line& line : loops_.GetLines()) {
+    numbers.emplace_back();
+    for (const VyrFaceBorderPoint& point : line.points) numbers.back().push_back(AddPlace(point));
+  }
+  for (std::size_t i = 0; i < numbers.size(); ++i) {
+    const std::vector<int>& line = numbers[i];
+    const bool isBorder = loops_.GetLines()[i].isBorder;
+    for (std::size_t k = isBorder ? 0 : 1; k < line.size(); ++k) {
+      triangulation_.AddSegment(line[k > 0 ? k - 1 : line.size() - 1], line[k], isBorder);
+    }
+  }
+  triangulation_.FindWindings();
+}
+
+// At a pole the free parameter is that of the other place: a meridian is then seen as one.
+VyrMathPoint2D VyrFaceMesher::GetUVTowards(int place, const VyrMathPoint2D& other) const {
+  const VyrFaceBorderPoint& at = places_[place].at;
+  if (at.freeDirection == 1) return {other.GetX(), at.uv.GetY()};
+  if (at.freeDirection == 2) return {at.uv.GetX(), other.GetY()};
+  return at.uv;
+}
+
+int VyrFaceMesher::CountBreaks(const VyrMathPoint2D& a, const VyrMathPoint2D& b) const {
+  const auto between = [](const std::vector<double>& breaks, double from, double to) {
+    if (to < from) std::swap(from, to);
+    return std::lower_bound(breaks.begin(), breaks.end(), to) - std::upper_bound(breaks.begin(), breaks.end(), from);
+  };
+  return static_cast<int>(
+      std::max<std::ptrdiff_t>(0, between(breaks_[0], a.GetX(), b.GetX()) + between(breaks_[1], a.GetY(), b.GetY())));
+}
+
+VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
+  const VyrMathPoint &from = places_[a].at.point, &to = places_[b].at.point;
+  const double length = from.DistanceTo(to);
+  if (length <= 2 * resolution_) return {};
+  const VyrMathPoint2D start = GetUVTowards(a, places_[b].at.uv), way = GetUVTowards(b, start) - start;
+  Split split = {length / settings_.GetStep(), start + way * 0.5};
+  if (isPlane_) return split;
+  if (places_[a].normal.SquareNorm() > 0 && places_[b].normal.SquareNorm() > 0) {
+    split.excess = std::max(split.excess, places_[a].normal.GetAngleTo(places_[b].normal) / settings_.GetMaxAngle());
+  }
+  // One place in each smooth span and one on each break.
+  constexpr int kMostBreaks = 16;
+  const int count = 2 * std::min(CountBreaks(start, start + way), kMostBreaks) + 1;
+  for (int i = 1; i <= count; ++i) {
+    const VyrMathPoint2D uv = start + way * (static_cast<double>(i) / (count + 1));
+    VyrMathPoint nearest;
+    double ratio;
+    const VyrMathPoint point = surface_->EvalPoint({uv.GetX(), uv.GetY()});
+    split.excess = std::max(split.excess, DistanceMinToSegment(point, from, to, nearest, ratio) / settings_.GetSag());
+  }
+  return split;
+}
+
+VyrFaceMesher::Split VyrFaceMesher::JudgeMiddle(const int corners[3]) {
+  VyrMathPoint2D middle;
+  for (int i = 0; i < 3; ++i) {
+    const VyrMathPoint2D others = places_[corners[(i + 1) % 3]].at.uv + places_[corners[(i + 2) % 3]].at.uv;
+    middle = middle + GetUVTowards(corners[i], others * 0.5) * (1.0 / 3);
+  }
+  VyrPolyPointTriangleDistance distance(resolution_, resolution_);
+  const VyrMathPoint point = surface_->EvalPoint({middle.GetX(), middle.GetY()});
+  if (distance.Run(point, places_[corners[0]].at.point, places_[corners[1]].at.point, places_[corners[2]].at.point)) {
+    return {};
+  }
+  return {std::sqrt(distance.GetSquaredDistance()) / settings_.GetSag(), middle};
+}
+
+// The worst inner side or the middle. Border sides are never split: their cuts belong to the edges.
+VyrFaceMesher::Split VyrFaceMesher::Judge(int triangle) {
+  const VyrPlanarTriangulation::Triangle here = triangulation_.GetTriangles()[triangle];
+  Split worst;
+  for (int i = 0; i < 3; ++i) {
+    if (here.sides[i].isFixed) continue;
+    const Split split = JudgeSide(here.corners[i], here.corners[(i + 1) % 3]);
+    if (split.excess > worst.excess && !IsTooNearToBorder(triangle, split.uv)) worst = split;
+  }
+  if (!isPlane_ && worst.excess <= 1 + kRounding) {
+    const Split split = JudgeMiddle(here.corners);
+    if (split.excess > worst.excess && !IsTooNearToBorder(triangle, split.uv)) worst = split;
+  }
+  return worst;
+}
+
+// A point close to a long border side would call for ever closer ones.
+bool VyrFaceMesher::IsTooNearToBorder(int triangle, const VyrMathPoint2D& uv) const {
+  constexpr double kLeastRatio = 0.2;
+  const auto& triangles = triangulation_.GetTriangles();
+  const auto scaled = [&](const VyrMathPoint2D& at) {
+    return VyrMathPoint((at.GetX() - origin_.GetX()) * unitU_, (at.GetY() - origin_.GetY()) * unitV_);
+  };
+  const VyrMathPoint point = scaled(uv);
+  const auto isNear = [&](const VyrPlanarTriangulation::Triangle& where) {
+    for (int i = 0; i < 3; ++i) {
+      if (!where.sides[i].isFixed) continue;
+      const VyrMathPoint a = scaled(places_[where.corners[i]].at.uv),
+                         b = scaled(places_[where.corners[(i + 1) % 3]].at.uv);
+      VyrMathPoint nearest;
+      double ratio;
+      if (DistanceMinToSegment(point, a, b, nearest, ratio) < kLeastRatio * a.DistanceTo(b)) return true;
+    }
+    return false;
+  };
+  if (isNear(triangles[triangle])) return true;
+  for (const auto& side : triangles[triangle].sides) {
+    if (!side.isFixed && isNear(triangles[side.neighbour])) return true;
+  }
+  return false;
+}
+
+// Goes through the triangles in the order in which they are made, until each one keeps the limits.
+void VyrFaceMesher::Refine() {
+  if (isPlane_ && settings_.GetStep() >= VyrMathInfinite) return;
+  triangulation_.TakeChanged();
+  std::deque<int> waiting;
+  for (int i = 0; i < static_cast<int>(triangulation_.GetTriangles().size()); ++i) waiting.push_back(i);
+  while (!waiting.empty() && places_.size() < kMostPlaces) {
+    const int triangle = waiting.front();
+    waiting.pop_front();
+    if (!IsInside(triangle)) continue;
+    const Split split = Judge(triangle);
+    if (split.excess <= 1 + kRounding) continue;
+    const auto [x, y] = ToGrid(split.uv);
+    const int point = triangulation_.AddInnerPoint(x, y, triangle);
+    if (point < 0) continue;
+    VyrFaceBorderPoint at;
+    at.uv = split.uv;
+    at.point = surface_->EvalPoint({at.uv.GetX(), at.uv.GetY()});
+    places_.resize(point + 1);
+    places_[point].at = at;
+    VyrMathVector normal;
+    if (!isPlane_ && surface_->EvalNormal({at.uv.GetX(), at.uv.GetY()}, normal)) places_[point].normal = normal;
+    for (int changed : triangulation_.TakeChanged()) waiting.push_back(changed);
+  }
+}
+
+// Nodes in the order of the borders and of insertion; the places of a pole become one.
+void VyrFaceMesher::Collect() {
+  std::vector<int> nodeOf(places_.size(), -1);
+  std::unordered_map<const VyrVertex*, int> poles;
+  const auto node = [&](int place) {
+    const VyrFaceBorderPoint& at = places_[place].at;
+    int& number = nodeOf[place];
+    if (number < 0 && at.freeDirection != 0) {
+      number = poles.try_emplace(at.vertex, static_cast<int>(nodes_.size())).first->second;
+    }
+    if (number < 0) number = static_cast<int>(nodes_.size());
+    if (number == static_cast<int>(nodes_.size())) nodes_.push_back({at.point, {}, at.vertex, at.edge, at.cut});
+    if (at.freeDirection == 0 && nodes_[number].uvs.empty()) nodes_[number].uvs = {at.uv};
+    return number;
+  };
+  std::vector<bool> isUsed(places_.size());
+  for (const auto& triangle : triangulation_.GetTriangles()) {
+    for (int corner : triangle.corners) {
+      if (triangle.winding != 0) isUsed[corner] = true;
+    }
+  }
+  for (int place = 0; place < static_cast<int>(places_.size()); ++place) {
+    if (isUsed[place]) node(place);
+  }
+  for (const auto& triangle : triangulation_.GetTriangles()) {
+    if (triangle.winding == 0) continue;
+    const int a = node(triangle.corners[0]), b = node(triangle.corners[1]), c = node(triangle.corners[2]);
+    if (a == b || b == c || c == a) continue;  // has no area in space
+    triangles_.push_back({a, b, c});
+    for (int i = 0; i < 3; ++i) {
+      const int place = triangle.corners[i];
+      if (places_[place].at.freeDirection == 0) continue;
+      const VyrMathPoint2D others =
+          places_[triangle.corners[(i + 1) % 3]].at.uv + places_[triangle.corners[(i + 2) % 3]].at.uv;
+      nodes_[nodeOf[place]].uvs.push_back(GetUVTowards(place, others * 0.5));
+    }
+  }
+}
