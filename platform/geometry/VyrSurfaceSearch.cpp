@@ -25,9 +25,11 @@ struct Domain {
     const double period = high[direction] - low[direction];
     return t - period * std::floor((t - low[direction]) / period);
   }
-  // Leaves the domain there when it goes on that way.
+  // Leaves the domain there when it goes on that way. Shortened steps end beside the border, not on it.
   bool IsHeld(int direction, double t, double step) const {
-    return !isClosed[direction] && ((t <= low[direction] && step < 0) || (t >= high[direction] && step > 0));
+    const double room = 1e-12 * (high[direction] - low[direction]);
+    return !isClosed[direction] &&
+           ((t <= low[direction] + room && step < 0) || (t >= high[direction] - room && step > 0));
   }
 };
 
@@ -106,17 +108,22 @@ void GetStep(const VyrSurDerivatives& d, const VyrMathVector& gap, const bool he
 bool Refine(const VyrSurface& surface, const Domain& domain, const VyrMathPoint& point, Place& place) {
   constexpr int kMaxSteps = 60;
   const double small = 0.1 * surface.GetTolerance().GetSmallLength();
+  double lastMove = 0;
   VyrSurDerivatives d;
   surface.EvalAt(place.at[0], place.at[1], 2, d);
   for (int i = 0; i < kMaxSteps; ++i) {
     const VyrMathVector gap = d.GetPoint() - point;
     const double gradient[2] = {gap * d(1, 0), gap * d(0, 1)};
     bool held[2];
-    for (int k : {0, 1}) held[k] = domain.IsHeld(k, place.at[k], -gradient[k]);
+    for (int k : {0, 1}) {
+      const double extent = (k == 0 ? d(1, 0) : d(0, 1)).Norm() * (domain.high[k] - domain.low[k]);
+      held[k] = extent <= small || domain.IsHeld(k, place.at[k], -gradient[k]);
+    }
     double step[2];
     GetStep(d, gap, held, step);
     const VyrMathVector move = d(1, 0) * step[0] + d(0, 1) * step[1];
-    if (move.Norm() <= small) return true;
+    lastMove = move.Norm();
+    if (lastMove <= small) return true;
 
     // Shorter and shorter until the point comes nearer; when it never does, rounding hides the rest of the way.
     Place next;
@@ -130,7 +137,8 @@ bool Refine(const VyrSurface& surface, const Domain& domain, const VyrMathPoint&
     if (next.at[0] == place.at[0] && next.at[1] == place.at[1]) return true;
     place = next;
   }
-  return false;
+  // Beside a pole the way is long in the parameters and next to nothing in space.
+  return lastMove <= surface.GetTolerance().GetLengthTolerance();
 }
 
 }  // namespace

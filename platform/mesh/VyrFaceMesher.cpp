@@ -22,7 +22,7 @@ VyrFaceMesher::VyrFaceMesher(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSett
       isPlane_(surface_ && surface_->IsATypeOf(VyrPlane::kTypeId)) {}
 
 bool VyrFaceMesher::Run() {
-  if (!surface_ || face_->IsInfinite() || !loops_.Read(face_, cuts_, settings_.GetMaxAngle())) return false;
+  if (!surface_ || !loops_.Read(face_, cuts_, settings_.GetMaxAngle())) return false;
   ChooseScale();
   Triangulate();
   Refine();

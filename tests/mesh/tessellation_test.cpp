@@ -1,0 +1,167 @@
+#include <gtest/gtest.h>
+
+#include "SurfaceSamples.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCldPolygon.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIPolyMeshTriangleIterator.h"
+#include "VyrKroContainer.h"
+#include "VyrKroTessBody.h"
+#include "VyrNurbsSurface.h"
+#include "VyrStatus.h"
+#include "VyrSurface.h"
+#include "VyrTessPolyMeshTessellator.h"
+#include "VyrTessPolyMeshVertexAttributeLayer.h"
+
+namespace {
+class Tessellation : public testing::Test {
+protected:
+  ~Tessellation() override { VyrCloseKroContainer(&factory_); }
+
+  struct Solid {
+    std::string name;
+    VyrBody* body;
+    double area, volume;
+  };
+  std::vector<Solid> MakeSolids() {
+    const VyrMathAxis axis({5, -3, 2}, {1, 2, 0}, {0, 1, 0}, {0.3, 0.1, 1});
+    const double pi = VyrPI;
+    return {{"box", MakeBox(factory_, {1, 2, 3}, 30, 40, 50), 2 * (1200 + 1500 + 2000), 60000},
+            {"cylinder", MakeCylinder(factory_, axis, 20, 70), 2 * pi * 20 * (20 + 70), pi * 400 * 70},
+            {"cone", MakeCone(factory_, axis, 20, 70), pi * 20 * (20 + std::hypot(20, 70)), pi * 400 * 70 / 3},
+            {"sphere", MakeSphere(factory_, axis, 20), 4 * pi * 400, 4 * pi * 8000 / 3},
+            {"torus", MakeTorus(factory_, axis, 40, 11), 4 * pi * pi * 40 * 11, 2 * pi * pi * 40 * 121}};
+  }
+
+  VyrGeoFactory& factory_ = *VyrCreateKroContainer();
+};
+
+// Area, and volume below the triangles, all turned outwards.
+void Measure(const VyrCldPolygon& polygon, double& area, double& volume) {
+  int nbVertices, nbTriangles, *indices, *corners;
+  polygon.GetTriangles(nbVertices, indices, nbTriangles, corners);
+  area = volume = 0;
+  for (int i = 0; i < nbTriangles; ++i) {
+    VyrMathPoint p[3];
+    for (int k = 0; k < 3; ++k) polygon.GetVertexPoint(indices[corners[3 * i + k]], p[k]);
+    area += ((p[1] - p[0]) ^ (p[2] - p[0])).Norm() / 2;
+    volume += (p[0] - VyrMathO) * ((p[1] - p[0]) ^ (p[2] - p[0])) / 6;
+  }
+  std::free(indices);
+  std::free(corners);
+}
+}  // namespace
+
+// The polygon of a solid is closed: every side has two triangles. Area and volume come near those of the solid, from
+// below where it bulges.
+TEST_F(Tessellation, OfSolidsIsClosedAndFits) {
+  for (const Solid& solid : MakeSolids()) {
+    SCOPED_TRACE(solid.name);
+    VyrCldPolygon* polygon = factory_.CreateCldPolygon();
+    ASSERT_EQ(TesselateInCl(solid.body, VyrTessSettings(0.05, VyrMathInfinite, VyrPIBY4), polygon, 1, 1, 0, nullptr),
+              0);
+    EXPECT_TRUE(polygon->IsManifold());
+    // Closed, with Euler's number.
+    EXPECT_EQ(polygon->GetNbElements(0) - polygon->GetNbElements(1) / 2, solid.name == "torus" ? 0 : 2);
+    double area, volume;
+    Measure(*polygon, area, volume);
+    EXPECT_NEAR(area / solid.area, 1, 0.01);
+    EXPECT_NEAR(volume / solid.volume, 1, 0.01);
+    for (int vertex = 1; vertex <= polygon->GetNbElements(0); ++vertex) {
+      const VyrCldVertexRecord* record = polygon->GetVertexRecords(vertex);
+      ASSERT_NE(record, nullptr);
+      VyrMathPoint point;
+      polygon->GetVertexPoint(vertex, point);
+      for (; record; record = record->next) {
+        ASSERT_LE(record->face->GetSurface()->EvalPoint({record->u, record->v}).DistanceTo(point), 0.001);
+      }
+    }
+  }
+}
+
+// Between the nodes, too: no place of a triangle is farther from the surface than the sag.
+TEST_F(Tessellation, KeepsTheSagOnEverySurface) {
+  for (const SurfaceSample& sample : MakeSurfaceSamples(factory_)) {
+    for (double sag : {1.0, 0.1}) {
+      SCOPED_TRACE(sample.name + " " + std::to_string(sag));
+      VyrBody* body = MakeSurfaceBody(factory_, sample.surface, 2, 2);
+      VyrRef<VyrKroTessBody> tess =
+          VyrRef<VyrKroTessBody>::Adopt(VyrKroCreateTessBody(body, nullptr, VyrKroTessellateParam(sag)));
+      VyrListPtrVyrCell faces;
+      body->GetAllCells(faces, 2);
+      for (VyrCell* face : faces) {
+        VyrKroFaceTess* faceTess;
+        ASSERT_EQ(tess->GetFaceTess(static_cast<VyrFace*>(face), faceTess), S_OK);
+        const auto mesh = VyrRef<VyrIPolyMesh>::Adopt(faceTess->GetMesh());
+        const auto params = VyrRef<VyrPolySurfaceParamLayer>::Adopt(faceTess->GetSurfaceParamLayer());
+        const auto walk = VyrRef<VyrIPolyMeshTriangleIterator>::Adopt(mesh->CreateTriangleIterator());
+        ASSERT_GT(mesh->GetNbTriangles(), 0);
+        for (walk->Begin(); !walk->IsAtEnd(); walk->Next()) {
+          int corners[3];
+          mesh->GetTriangleVertices(walk->GetIndex(), corners);
+          VyrMathPoint p[3], sum;
+          for (int i = 0; i < 3; ++i) {
+            mesh->GetVertexPoint(corners[i], p[i]);
+            double u, v;
+            ASSERT_EQ(params->GetUV(corners[i], u, v), S_OK);
+            ASSERT_LE(sample.surface->EvalPoint({u, v}).DistanceTo(p[i]), 0.001);
+            sum = sum + p[i];
+          }
+          for (const VyrMathPoint& place : {sum * (1.0 / 3), VyrMathPoint::Middle(p[0], p[1]),
+                                            VyrMathPoint::Middle(p[1], p[2]), VyrMathPoint::Middle(p[2], p[0])}) {
+            VyrSurParam foot;
+            ASSERT_NE(sample.surface->GetParam(place, foot), 0);
+            ASSERT_LE(sample.surface->EvalPoint(foot).DistanceTo(place), 1.01 * sag);
+          }
+        }
+      }
+    }
+  }
+}
+
+// What the limits ask for, and not much more.
+TEST_F(Tessellation, IsNoFinerThanNeeded) {
+  const struct {
+    VyrBody* body;
+    double sag, step;
+    int least, most;
+  } cases[] = {{MakeBox(factory_, VyrMathO, 10, 10, 10), 0.01, VyrMathInfinite, 12, 12},
+               {MakeBox(factory_, VyrMathO, 10, 10, 10), 0.01, 2.5, 6 * 32, 6 * 128},
+               {MakeSphere(factory_, VyrMathAxis(), 100), 0.5, VyrMathInfinite, 400, 3000}};
+  for (const auto& [body, sag, step, least, most] : cases) {
+    VyrRef<VyrIPolyMesh> mesh = VyrRef<VyrIPolyMesh>::Adopt(new VyrIPolyMesh);
+    VyrTessPolyMeshVertexAttributeLayer layer;
+    VyrTessPolyMeshTessellator tessellator;
+    ASSERT_EQ(tessellator.Compute(VyrTessSettings(sag, step, VyrPIBY4), 1, body, mesh.get(), &layer, nullptr), 0);
+    EXPECT_GE(mesh->GetNbTriangles(), least);
+    EXPECT_LE(mesh->GetNbTriangles(), most);
+    for (int i = 0; i <= mesh->GetMaxVertexIndex(); ++i) ASSERT_FALSE(layer.GetUVs(i).empty());
+  }
+}
+
+TEST_F(Tessellation, KnowsTheBorderOfTheFace) {
+  VyrBody* body = MakeCylinder(factory_, VyrMathAxis(), 10, 30);
+  VyrRef<VyrKroTessBody> tess =
+      VyrRef<VyrKroTessBody>::Adopt(VyrKroCreateTessBody(body, nullptr, VyrKroTessellateParam(0.01)));
+  VyrListPtrVyrCell faces, edges;
+  body->GetAllCells(faces, 2);
+  for (VyrCell* face : faces) {
+    VyrKroFaceTess* faceTess;
+    ASSERT_EQ(tess->GetFaceTess(static_cast<VyrFace*>(face), faceTess), S_OK);
+    const auto mesh = VyrRef<VyrIPolyMesh>::Adopt(faceTess->GetMesh());
+    const auto layer = VyrRef<VyrPolyNeighbourhoodLayer>::Adopt(faceTess->GetNeighbourhoodLayer());
+    int onBorder = 0, expected = 0;
+    for (int i = 0; i <= mesh->GetMaxVertexIndex(); ++i) onBorder += layer->IsBorderVertex(i);
+    edges.RemoveAll();
+    face->GetAllCells(edges, 1);
+    for (VyrCell* edge : edges) {
+      const VyrKroEdgeTess* edgeTess;
+      ASSERT_EQ(tess->GetEdgeTess(static_cast<VyrEdge*>(edge), edgeTess), S_OK);
+      expected += edgeTess->GetNbPoints() - 1;
+    }
+    EXPECT_EQ(onBorder, expected);
+  }
+}
