@@ -66,6 +66,8 @@ public:
   // It lies on a border edge or vertex.
   bool IsOnBorderOfSupport() const;
   VyrLyingLinks& GetLyingLinks();
+  // False for most cells, which then need no record of links.
+  bool HasLyingLinks() const { return lyingLinks_ != nullptr; }
 
   // 1 marks an edge that only fills a gap or closes a parallel.
   int GetClosingMark() const { return closingMark_; }

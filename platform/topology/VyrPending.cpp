@@ -98,9 +98,6 @@ void TopoDebugTools::WriteCurvesToStream(VyrKroStream&, int, VyrCurve* const*, c
 VyrGeometry* VyrBody::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-VyrSmartBodyDuplicator* VyrBody::CreateSmartDuplicator(VyrBody*, VyrTopData*) {
-  VyrThrowNotImplemented();
-}
 const VyrKroAttrId& VyrBodyInputElementAttribute::GetId() {
   VyrThrowNotImplemented();
 }

@@ -1,11 +1,255 @@
 #include "VyrSmartBodyDuplicator.h"
 
+#include "VyrBody.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrKronull.h"
+#include "VyrLoop.h"
+#include "VyrLyingLinks.h"
+#include "VyrMacroPoint.h"
+#include "VyrTouchMarks.h"
+#include "VyrVertex.h"
+#include "VyrVolume.h"
 
 VyrSmartBodyDuplicator::VyrSmartBodyDuplicator(VyrGeoFactory* factory, const VyrTopData* data, VyrBody* from,
                                                VyrBody* into)
-    : factory_(factory), data_(data ? *data : VyrTopData()), waiting_{from}, into_(into) {}
+    : factory_(factory), data_(data ? *data : VyrTopData()), into_(into) {
+  AddInitialBody(from);
+}
+
+void VyrSmartBodyDuplicator::AddInitialBody(VyrBody* from) {
+  from ? waiting_.Append(from) : VyrKronull();
+}
+
+VyrSmartBodyDuplicator* VyrBody::CreateSmartDuplicator(VyrBody* source, VyrTopData* data) {
+  if (source && GetFactory() && source->GetFactory() == GetFactory()) {
+    return new VyrSmartBodyDuplicator(GetFactory(), data, source, this);
+  }
+  VyrKronull();
+  return nullptr;
+}
+
+// Copy of one body. Nothing reaches the receiver before all is made.
+class VyrSmartBodyDuplicator::Copying {
+public:
+  Copying(VyrSmartBodyDuplicator& duplicator, VyrBody& from)
+      : duplicator_(duplicator), images_(duplicator.images_), from_(from), into_(*duplicator.into_) {}
+
+  void Run() {
+    try {
+      if (from_.IsPolyhedral() && into_.GetNbDomains() == 0) into_.MarkPolyhedral();
+      ChooseCells();
+      for (int dimension = 0; dimension <= 3; ++dimension) {
+        for (VyrCell* cell : cells_) {
+          if (cell->GetDimension() == dimension) images_[cell] = IsChosen(cell) ? CopyCell(*cell) : cell;
+        }
+      }
+      for (int i = 1; i <= from_.GetNbDomains(); ++i) CopyDomain(*from_.GetDomain(i));
+      GiveLinks();
+    } catch (...) {
+      for (const VyrTopology* original : copied_) images_.erase(original);
+      for (std::size_t i = made_.size(); i-- > 0;) into_.GetFactory()->Remove(made_[i]);
+      throw;
+    }
+    const VyrListPtr<VyrTopology> marked = TakeMarks();
+    FillReceiver();
+    for (VyrTopology* copy : marked) copy->Touch(&into_);
+    Report();
+  }
+
+private:
+  // What the touched cells bound becomes new as well, and volumes always are, since their shells are.
+  void ChooseCells() {
+    from_.GetAllCells(cells_);
+    const bool all = duplicator_.full_ && !duplicator_.keepUntouched_;
+    const bool isTouched = VyrTouchMarks::Get(from_.GetFactory()) && from_.IsTouched(&from_);
+    for (VyrCell* cell : cells_) {
+      const bool isLeft = all && duplicator_.leaveLyingCells_ && OnlyLiesInside(*cell);
+      if (cell->GetDimension() == 3 || (all && !isLeft) || (isTouched && cell->IsTouched(&from_))) {
+        chosen_.insert(cell);
+      }
+    }
+    VyrListPtrVyrCell waiting;
+    for (VyrCell* cell : cells_) {
+      if (chosen_.contains(cell)) waiting.Append(cell);
+    }
+    for (int i = 1; i <= waiting.Size(); ++i) {
+      VyrListPtrVyrCell bounded;
+      waiting[i]->GetBoundedCells(&from_, bounded);
+      for (VyrCell* cell : bounded) {
+        if (chosen_.insert(cell).second) waiting.Append(cell);
+      }
+    }
+  }
+  bool IsChosen(const VyrCell* cell) const { return chosen_.contains(cell); }
+
+  // An edge or a vertex inside a face, which bounds nothing.
+  static bool OnlyLiesInside(const VyrCell& cell) {
+    constexpr short kInside = 2;
+    bool liesInside = false;
+    for (const VyrUse& use : cell.GetHolders()) {
+      if (use.holder->GetRole() != VyrTopology::kDomain) return false;
+      const auto& domain = static_cast<const VyrDomain&>(*use.holder);
+      if (domain.GetSpaceDimension() != 2 || domain.GetLocation() != kInside) return false;
+      liesInside = true;
+    }
+    return liesInside;
+  }
+
+  template <class T>
+  T* GetImage(T* original) const {
+    return static_cast<T*>(images_.at(original));
+  }
+  template <class T>
+  T* Note(const VyrTopology& original, T* copy) {
+    made_.push_back(copy);
+    copied_.push_back(&original);
+    images_[&original] = copy;
+    return copy;
+  }
+
+  // ---- Cells: the copy shares curve and surface, and lies on the copies of its borders where these have one.
+  VyrCell* CopyCell(const VyrCell& cell) {
+    switch (cell.GetDimension()) {
+      case 0:
+        return CopyVertex(static_cast<const VyrVertex&>(cell));
+      case 1:
+        return CopyEdge(static_cast<const VyrEdge&>(cell));
+      case 2:
+        return CopyFace(static_cast<const VyrFace&>(cell));
+      default:
+        return CopyVolume(static_cast<const VyrVolume&>(cell));
+    }
+  }
+
+  // Later changes of the copy must not reach the original: it has a macro point of its own over the same points.
+  VyrVertex* CopyVertex(const VyrVertex& vertex) {
+    VyrVertex* const copy = Note(vertex, into_.CreateVertex());
+    if (const VyrPoint* const point = vertex.GetPoint()) {
+      VyrListPtrVyrPoint points;
+      for (int i = 1; i <= point->GetNbPoints(); ++i) points.Append(point->GetPoint(i));
+      copy->SetPoint(into_.GetFactory()->CreateMacroPoint(points));
+    }
+    return copy;
+  }
+
+  VyrEdge* CopyEdge(const VyrEdge& edge) {
+    short orientation = edge.GetGeometryOrientation();
+    VyrEdge* const copy = Note(edge, into_.CreateEdge(edge.GetCurve(), orientation));
+    VyrPointOnEdgeCurve *start, *end;
+    edge.GetEndPoints(start, end);
+    copy->SetCurve(edge.GetCurve(), orientation, start, end);
+    for (const VyrUse& use : edge.GetUses()) {
+      copy->AddBoundingCell(GetImage(static_cast<VyrCell*>(use.held)), use.sense);
+    }
+    copy->SetClosingMark(nullptr, edge.GetClosingMark());
+    copy->SetStoredSharpness(edge.GetStoredSharpness());
+    return copy;
+  }
+
+  VyrFace* CopyFace(const VyrFace& face) {
+    VyrFace* const copy = Note(face, into_.CreateFace(face.GetSurface(), face.GetGeometryOrientation()));
+    CopyDomains(face, *copy);
+    return copy;
+  }
+
+  VyrVolume* CopyVolume(const VyrVolume& volume) {
+    VyrVolume* const copy = Note(volume, into_.CreateVolume());
+    CopyDomains(volume, *copy);
+    return copy;
+  }
+
+  // ---- Domains
+  void CopyDomains(const VyrTopology& from, VyrTopology& into) {
+    for (int i = 1; i <= from.GetNbDomains(); ++i) {
+      short location = VyrTopology::kOwnLocation;
+      const VyrDomain* const domain = from.GetDomain(i, &location);
+      into.AddDomain(CopyDomain(*domain), location);
+    }
+  }
+
+  VyrDomain* CopyDomain(const VyrDomain& domain) {
+    if (const auto known = images_.find(&domain); known != images_.end()) return static_cast<VyrDomain*>(known->second);
+    VyrDomain* const copy =
+        Note(domain, into_.CreateDomain(domain.GetDimension(), domain.GetSpaceDimension(), domain.GetLocation()));
+    for (const VyrUse& use : domain.GetUses()) {
+      copy->AddCell(GetImage(static_cast<VyrCell*>(use.held)), use.sense, 0, use.link);
+    }
+    return copy;
+  }
+
+  // ---- What belongs to the cells
+  void GiveLinks() {
+    for (VyrCell* cell : cells_) {
+      if (IsChosen(cell) && cell->HasLyingLinks())
+        VyrCarryLinksToCopy(cell, GetImage(cell), duplicator_.transferTouch_ != 0);
+    }
+  }
+
+  // In the source itself each domain gives its place to its copy.
+  void FillReceiver() {
+    const int count = from_.GetNbDomains();
+    const bool isInPlace = &from_ == &into_;
+    for (int i = 1; i <= count; ++i) {
+      short location = VyrTopology::kOwnLocation;
+      VyrDomain* const domain = from_.GetDomain(isInPlace ? 1 : i, &location);
+      if (isInPlace) into_.RemoveDomain(domain);
+      into_.AddDomain(GetImage(domain), location);
+      if (isInPlace) into_.GetFactory()->GiveUp(domain);
+    }
+  }
+
+  // The marks of the source end here; answers the copies that are to be marked in their turn.
+  VyrListPtr<VyrTopology> TakeMarks() {
+    VyrListPtr<VyrTopology> marked;
+    const VyrTouchMarks* const marks = VyrTouchMarks::Get(from_.GetFactory());
+    if (!marks) return marked;
+    for (const VyrTopology* original : copied_) {
+      if (duplicator_.transferTouch_ && marks->IsMarked(original, &from_)) marked.Append(images_.at(original));
+    }
+    from_.ResetTouched();
+    return marked;
+  }
+
+  void Report() const {
+    VyrKroJournalList* const journal = duplicator_.data_.GetJournal();
+    if (!journal) return;
+    for (VyrCell* cell : cells_) {
+      if (IsChosen(cell)) journal->Report(VyrKroJournal::Modification, {cell}, {GetImage(cell)});
+    }
+  }
+
+  VyrSmartBodyDuplicator& duplicator_;
+  std::unordered_map<const VyrTopology*, VyrTopology*>& images_;
+  VyrBody& from_;
+  VyrBody& into_;
+  VyrListPtrVyrCell cells_;
+  std::unordered_set<const VyrCell*> chosen_;
+  std::vector<VyrTopology*> made_;
+  std::vector<const VyrTopology*> copied_;
+};
 
 void VyrSmartBodyDuplicator::Run() {
-  VyrThrowNotImplemented();
+  if (!into_ || !into_->GetFactory()) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  for (VyrBody* body : std::exchange(waiting_, {})) Copying(*this, *body).Run();
+}
+
+VyrCell* VyrSmartBodyDuplicator::GetImage(VyrCell* cell) const {
+  const auto found = images_.find(cell);
+  return found == images_.end() ? nullptr : static_cast<VyrCell*>(found->second);
+}
+
+// Loops of a shared face are not looked at while copying: they are their own images.
+VyrDomain* VyrSmartBodyDuplicator::GetImage(VyrDomain* domain) const {
+  const auto found = images_.find(domain);
+  if (found != images_.end()) return static_cast<VyrDomain*>(found->second);
+  if (!domain) return nullptr;
+  for (const VyrUse& use : domain->GetHolders()) {
+    const auto holder = images_.find(use.holder);
+    if (holder != images_.end() && holder->second == use.holder) return domain;
+  }
+  return nullptr;
 }

@@ -33,10 +33,12 @@ public:
   VyrDomain* GetImage(VyrDomain* domain) const;
 
 private:
+  class Copying;
+
   VyrGeoFactory* factory_;
   VyrTopData data_;
   VyrListPtrVyrBody waiting_;
   VyrBody* into_;
   int transferTouch_ = 0, full_ = 0, keepUntouched_ = 0, leaveLyingCells_ = 0;
-  std::unordered_map<const VyrGeometry*, VyrGeometry*> images_;
+  std::unordered_map<const VyrTopology*, VyrTopology*> images_;
 };

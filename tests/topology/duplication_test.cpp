@@ -1,0 +1,132 @@
+#include <gtest/gtest.h>
+
+#include "BareCells.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroRunScope.h"
+#include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrVertex.h"
+
+namespace {
+
+// Two squares side by side, 1 2 5 4 and 2 3 6 5, in one shell.
+class DuplicationTest : public testing::Test {
+protected:
+  DuplicationTest() {
+    VyrShell* const shell = body_->CreateShell();
+    for (VyrFace* face : {left_, right_}) shell->AddCell(face);
+    body_->AddDomain(shell);
+  }
+  ~DuplicationTest() override { VyrCloseKroContainer(factory_); }
+
+  // New cells of the copy, by dimension.
+  std::vector<int> CountNew(const VyrBody& copy) const {
+    std::vector<int> counts;
+    for (int dimension = 0; dimension <= 2; ++dimension) {
+      VyrListPtrVyrCell cells, own;
+      copy.GetAllCells(cells, dimension);
+      body_->GetAllCells(own, dimension);
+      EXPECT_EQ(own.Size(), cells.Size());
+      counts.push_back(cells.Remove(own) * -1 + own.Size());
+    }
+    return counts;
+  }
+
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+  VyrBody* body_ = factory_->CreateBody();
+  BareCells cells_{body_};
+  VyrFace* left_ = cells_.Face({1, 2, 5, 4});
+  VyrFace* right_ = cells_.Face({2, 3, 6, 5});
+};
+
+TEST_F(DuplicationTest, TouchedCellsAndWhatTheyBoundAreCopied) {
+  struct Case {
+    const char* what;
+    VyrTopology* touched;
+    bool full, keepUntouched;
+    std::vector<int> copied;
+  };
+  const Case cases[] = {
+      {"nothing", nullptr, false, false, {0, 0, 0}},
+      {"face", left_, false, false, {0, 0, 1}},
+      {"common edge", cells_.Edge(2, 5), false, false, {0, 1, 2}},
+      {"corner", cells_.Vertex(1), false, false, {1, 2, 1}},
+      {"shell", body_->GetDomain(1), false, false, {0, 0, 0}},
+      {"all", nullptr, true, false, {6, 7, 2}},
+      {"all, optimised", left_, true, true, {0, 0, 1}},
+  };
+  for (const Case& it : cases) {
+    SCOPED_TRACE(it.what);
+    const VyrKroRunScope run;
+    VyrBody* const copy = factory_->CreateBody();
+    VyrKroJournalList journal;
+    VyrTopData data(nullptr, &journal);
+    if (it.touched) it.touched->Touch(body_);
+    const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body_, &data));
+    duplicator->SetFullDuplication(it.full);
+    duplicator->SetOptimizedInCaseOfNoTouch(it.keepUntouched);
+    duplicator->Run();
+    EXPECT_EQ(it.copied, CountNew(*copy));
+
+    VyrDomain* const shell = copy->GetDomain(1);
+    EXPECT_NE(body_->GetDomain(1), shell);
+    EXPECT_EQ(shell, duplicator->GetImage(body_->GetDomain(1)));
+    VyrListPtrVyrCell before, after;
+    body_->GetAllCells(before);
+    copy->GetAllCells(after);
+    ASSERT_EQ(before.Size(), after.Size());
+    int reported = 0;
+    for (int i = 1; i <= before.Size(); ++i) {
+      EXPECT_EQ(after[i], duplicator->GetImage(before[i]));
+      VyrListPtrVyrGeometry lasts;
+      journal.FindLasts(before[i], lasts);
+      EXPECT_EQ(VyrListPtrVyrGeometry{after[i]}, lasts);
+      reported += before[i] != after[i];
+      EXPECT_EQ(0, before[i]->IsTouched());
+    }
+    VyrListPtrVyrKroJournal reports;
+    EXPECT_EQ(reported, journal.SearchReportsAbout(VyrCell::kTypeId, reports));
+    EXPECT_EQ(nullptr, duplicator->GetImage(static_cast<VyrCell*>(copy->CreateVertex())));
+  }
+}
+
+TEST_F(DuplicationTest, TouchedCellsAreReplacedInPlace) {
+  VyrShell* const second = body_->CreateShell();
+  second->AddCell(left_, -1);
+  body_->AddDomain(second);
+  const VyrKroRunScope run;
+  left_->Touch();
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(body_->CreateSmartDuplicator(body_, nullptr));
+  duplicator->TransferTouch(1);
+  duplicator->Run();
+  ASSERT_EQ(2, body_->GetNbDomains());
+  short orientation = 0;
+  VyrCell* const copy = body_->GetDomain(1)->GetCell(1);
+  EXPECT_NE(left_, copy);
+  EXPECT_EQ(right_, body_->GetDomain(1)->GetCell(2));
+  EXPECT_EQ(copy, body_->GetDomain(2)->GetCell(1, &orientation));
+  EXPECT_EQ(-1, orientation);
+  EXPECT_EQ(1, copy->IsTouched(body_));
+  EXPECT_EQ(0, right_->IsTouched(body_));
+}
+
+TEST_F(DuplicationTest, OriginalsOutliveTheCopyAndTheCopyTheOriginals) {
+  VyrBody* const copy = factory_->CreateBody();
+  cells_.Edge(2, 5)->Touch();
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body_, nullptr));
+  duplicator->Run();
+  factory_->Remove(body_);
+  int vertices, edges, faces, volumes;
+  copy->CountCells(vertices, edges, faces, volumes);
+  EXPECT_EQ((std::vector{6, 7, 2}), (std::vector{vertices, edges, faces}));
+  EXPECT_TRUE(left_->IsDeleted());
+  EXPECT_FALSE(cells_.Vertex(2)->IsDeleted());
+  factory_->Remove(copy);
+  EXPECT_EQ(nullptr, factory_->Next(nullptr));
+}
+
+}  // namespace
