@@ -9,7 +9,6 @@ public:
   VYR_META_CLASS(VyrDistanceCrvSur, VyrGeoSolutions)
   VyrDistanceCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
                     VyrSurface* surface);
-  ~VyrDistanceCrvSur() override;
   // Searches from these places only. GetDiagnostic answers 7 when none of them leads to a minimum.
   void SetInits(int count, const double* t, const double* u, const double* v);
   void ResetInits();
@@ -17,7 +16,13 @@ public:
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
+
+  struct Init {
+    double t, u, v;
+  };
+  std::vector<Init> inits_;
+  bool hasInits_ = false;
+  int diagnostic_ = 0;
 };
 
 // Types 0 and 2 both mean minima.

@@ -7,11 +7,9 @@ class VyrDistanceMinCrvCrv : public VyrGeoSolutions {
 public:
   VYR_META_CLASS(VyrDistanceMinCrvCrv, VyrGeoSolutions)
   VyrDistanceMinCrvCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* c1, VyrCurve* c2);
-  ~VyrDistanceMinCrvCrv() override;
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
 };
 
 VyrDistanceMinCrvCrv* VyrCreateDistanceMin(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

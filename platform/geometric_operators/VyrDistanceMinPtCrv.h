@@ -9,14 +9,15 @@ public:
   VYR_META_CLASS(VyrDistanceMinPtCrv, VyrGeoSolutions)
   VyrDistanceMinPtCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& point,
                       VyrCurve* curve);
-  ~VyrDistanceMinPtCrv() override;
   // Forgets a starting parameter.
   void SetPoint(const VyrMathPoint& point);
   void SetStartingParam(const VyrCrvParam& start);
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
+
+  VyrMathPoint point_;
+  VyrCrvParam start_;  // unset: everywhere
 };
 
 VyrDistanceMinPtCrv* VyrCreateDistanceMin(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

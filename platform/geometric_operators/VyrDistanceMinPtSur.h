@@ -11,7 +11,6 @@ public:
                       VyrSurface* surface);
   VyrDistanceMinPtSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& point,
                       VyrSurface* surface, const VyrSurLimits& limits);
-  ~VyrDistanceMinPtSur() override;
   void SetPoint(const VyrMathPoint& point);
   // The next run looks near the start only, and everywhere when that finds no foot.
   void SetInit(const VyrMathPoint& point, const VyrSurParam& start);
@@ -20,7 +19,12 @@ public:
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
+  bool SolveNearStart();
+
+  VyrMathPoint point_;
+  bool hasStart_ = false;
+  VyrSurParam start_;
+  const bool withBorders_ = false;
 };
 
 // Modes 1 and 2 are one algorithm.

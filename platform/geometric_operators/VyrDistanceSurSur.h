@@ -8,11 +8,9 @@ class VyrDistanceSurSur : public VyrGeoSolutions {
 public:
   VYR_META_CLASS(VyrDistanceSurSur, VyrGeoSolutions)
   VyrDistanceSurSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1, VyrSurface* s2);
-  ~VyrDistanceSurSur() override;
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
 };
 
 // Types 0 and 2 both mean minima.

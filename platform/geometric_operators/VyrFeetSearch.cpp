@@ -39,7 +39,7 @@ private:
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &bound_;
-      wishes.minimaOnly = kind_ == VyrFeetKind::Minima;
+      wishes.minimaOnly = kind_ != VyrFeetKind::AllFeet;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found, a, b); };
       finder.Find((*a.tree)[i], (*b.tree)[j], wishes);
       return VyrPairFate::Drop;
@@ -95,10 +95,10 @@ private:
     const VyrGeoView &a = wholeA_.GetView(), &b = wholeB_.GetView();
     const bool onA = a.GetDimension() == 1;
     if ((onA ? a : b).GetDimension() != 1) {
-      for (const Part& part : parts_) {
-        const bool isNearer = places_.empty() || part.place.distance < places_[0].distance - resolution_;
-        if (isNearer) places_.insert(places_.begin(), part.place);
-      }
+      const auto nearest = std::min_element(parts_.begin(), parts_.end(), [](const Part& p, const Part& q) {
+        return p.place.distance < q.place.distance;
+      });
+      VyrAddPlace(a, b, nearest->place, resolution_, places_);
       return;
     }
     std::stable_sort(parts_.begin(), parts_.end(),

@@ -42,10 +42,15 @@ double VyrFindNear(const VyrGeoView& view, const VyrMathPoint& point, double* at
 // The global minimum of the distance, exact far below the resolution. False when nothing is nearer than maxDistance.
 bool VyrFindNearest(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrGeoPlace& place);
 
-// All local minima of the distance up to maxDistance, ends and borders included; or all places that are square to both
-// inputs (feet), also when they are no minimum. A border is a foot when the inputs meet there or when the foot lies
-// outside by no more than the resolution. Where a curve stays at one distance that is a stretch.
-enum class VyrFeetKind { Minima, All };
+// What counts in a search for feet, the places that are square to both inputs.
+enum class VyrFeetKind {
+  Minima,    // every local minimum of the distance: also at borders, where it need not be a foot
+  NearFeet,  // the feet that are minima
+  AllFeet    // those that are not too
+};
+
+// All of that kind up to maxDistance. A border is a foot when the inputs meet there, or when the foot lies outside by
+// no more than the resolution. Where a curve stays at one distance that is a stretch.
 void VyrFindFeet(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution,
                  std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches);
 

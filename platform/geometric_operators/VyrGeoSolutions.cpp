@@ -3,6 +3,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoViews.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -34,12 +35,14 @@ double VyrGeoSolutions::GetResolution() const {
 
 void VyrGeoSolutions::SetLimits(const VyrCrvLimits& limits, int which) {
   inputs_[FindInput(which, true)].curveLimits = limits;
-  Change();
+  done_ = false;
+  LimitsChanged();
 }
 
 void VyrGeoSolutions::SetLimits(const VyrSurLimits& limits, int which) {
   inputs_[FindInput(which, false)].surfaceLimits = limits;
-  Change();
+  done_ = false;
+  LimitsChanged();
 }
 
 void VyrGeoSolutions::SetTolerance(double tolerance) {
@@ -52,9 +55,46 @@ void VyrGeoSolutions::SetMaxDistance(double distance) {
   done_ = false;
 }
 
-void VyrGeoSolutions::Change() {
-  done_ = false;
-  LimitsChanged();
+// Limits that were given reach at most to the largest ones, but for closed directions, where they may pass the seam.
+void VyrGeoSolutions::ReadLimits(const Input& input, VyrGeoRange& limits, VyrGeoRange& most) {
+  if (input.curve) {
+    const VyrCrvLimits widest = input.curve->GetMaxLimits();
+    most.low[0] = widest.GetLow().GetParam();
+    most.high[0] = widest.GetHigh().GetParam();
+    VyrCrvLimits given = input.curveLimits.IsEmpty() ? input.curve->GetLimits() : input.curveLimits;
+    if (!given.GetLow().IsOnCurve(input.curve) && input.curve->IsATypeOf(0x3400003)) {
+      given = static_cast<VyrEdgeCurve*>(input.curve)->ConvertLimits(given, input.curve);
+    }
+    limits.low[0] = given.GetLow().GetParam();
+    limits.high[0] = given.GetHigh().GetParam();
+    if (input.curve->EvalPoint(widest.GetLow()).DistanceTo(input.curve->EvalPoint(widest.GetHigh())) >
+        input.curve->GetTolerance().GetResolution()) {
+      limits.low[0] = std::clamp(limits.low[0], most.low[0], most.high[0]);
+      limits.high[0] = std::clamp(limits.high[0], most.low[0], most.high[0]);
+    }
+    return;
+  }
+  input.surface->GetMaxLimits().GetExtremities(most.low[0], most.low[1], most.high[0], most.high[1]);
+  const VyrSurLimits& given = input.surfaceLimits.IsEmpty() ? input.surface->GetLimits() : input.surfaceLimits;
+  given.GetExtremities(limits.low[0], limits.low[1], limits.high[0], limits.high[1]);
+  for (int k = 0; k < 2; ++k) {
+    if (input.surface->GetPeriod(k + 1) > 0) continue;
+    limits.low[k] = std::clamp(limits.low[k], most.low[k], most.high[k]);
+    limits.high[k] = std::clamp(limits.high[k], most.low[k], most.high[k]);
+  }
+}
+
+VyrPieceTree& VyrGeoSolutions::GetTree(int number) {
+  Input& input = inputs_[number];
+  VyrGeoRange limits, most;
+  ReadLimits(input, limits, most);
+  if (!input.tree || input.treeLimits != limits || input.treeMost != most) {
+    input.tree = std::make_shared<VyrPieceTree>(input.curve ? VyrMakeView(input.curve, limits)
+                                                            : VyrMakeView(input.surface, limits));
+    input.treeLimits = limits;
+    input.treeMost = most;
+  }
+  return *input.tree;
 }
 
 int VyrGeoSolutions::FindInput(int which, bool isCurve) const {
@@ -77,6 +117,50 @@ int VyrGeoSolutions::Run() {
   Sort();
   done_ = true;
   return 0;
+}
+
+void VyrGeoSolutions::AddPlaces(const std::vector<VyrGeoPlace>& places, int inputA, int inputB) {
+  for (const VyrGeoPlace& found : places) places_.push_back(MakePlace(found, inputA, inputB));
+}
+
+void VyrGeoSolutions::AddStretches(const std::vector<VyrGeoStretch>& stretches, int inputA, int inputB) {
+  for (const VyrGeoStretch& found : stretches) {
+    stretches_.push_back(
+        {MakePlace(found.start, inputA, inputB), MakePlace(found.end, inputA, inputB), found.distance});
+  }
+}
+
+VyrGeoSolutions::Place VyrGeoSolutions::MakePlace(const VyrGeoPlace& found, int inputA, int inputB) {
+  Place place;
+  place.distance = found.distance;
+  if (inputA >= 0) {
+    std::copy(found.a, found.a + 2, place.at[inputA]);
+    place.points[inputA] = found.onA;
+  }
+  if (inputB >= 0) {
+    std::copy(found.b, found.b + 2, place.at[inputB]);
+    place.points[inputB] = found.onB;
+  }
+  return place;
+}
+
+void VyrGeoSolutions::AddSeamImages(int input) {
+  const VyrGeoView& view = GetTree(input).GetView();
+  for (int k = 0; k < view.GetDimension(); ++k) {
+    if (!view.IsWholeTurn(k)) continue;
+    const double low = view.GetRange().low[k], high = view.GetRange().high[k];
+    for (std::size_t i = 0, count = places_.size(); i < count; ++i) {
+      VyrGeoJet jet;
+      view.Eval(places_[i].at[input], 1, jet);
+      // Where a parameter does not move the point there is no seam: a pole is one place.
+      const double room = std::min(tolerance_, GetResolution()) / (jet.d[k].Norm() + 1e-300);
+      const double at = places_[i].at[input][k];
+      if (room > 0.25 * view.GetPeriod(k) || (at - low > room && high - at > room)) continue;
+      Place image = places_[i];
+      image.at[input][k] = at - low < high - at ? high : low;
+      places_.push_back(image);
+    }
+  }
 }
 
 void VyrGeoSolutions::Sort() {

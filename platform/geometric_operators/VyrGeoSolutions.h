@@ -1,8 +1,10 @@
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "VyrCrvLimits.h"
 #include "VyrGeoOperator.h"
+#include "VyrGeoSearch.h"
 #include "VyrMathPoint.h"
 #include "VyrSurLimits.h"
 
@@ -52,6 +54,9 @@ protected:
     VyrEdgeCurve* pointsOn = nullptr;  // holds the curve: points are made on it
     VyrCrvLimits curveLimits;          // empty: those of the curve
     VyrSurLimits surfaceLimits;
+
+    std::shared_ptr<VyrPieceTree> tree;
+    VyrGeoRange treeLimits, treeMost;  // limits of the input, present and largest, when the tree was made
   };
   // Parameters (u alone for a curve) and point on each input.
   struct Place {
@@ -71,8 +76,15 @@ protected:
 
   // The work of a run: fills the places and stretches, which are empty before. The base puts the places in order.
   virtual void Solve() = 0;
-  // Called when limits were set again: what was built on the old ones is out of date.
+  // Called when limits were set again, for what a derived class has built on the old ones.
   virtual void LimitsChanged() {}
+  // The pieces of an input (from 0) over its limits, kept from run to run; made anew when limits or input changed.
+  VyrPieceTree& GetTree(int input);
+  // Takes over what a search between two inputs found. A point that is no input has the number -1.
+  void AddPlaces(const std::vector<VyrGeoPlace>& places, int inputA, int inputB);
+  void AddStretches(const std::vector<VyrGeoStretch>& stretches, int inputA, int inputB);
+  // Adds each place on a seam once more for the other side, up to four times on a torus.
+  void AddSeamImages(int input);
   double GetResolution() const;
   // Says that something else changed that a run depends on.
   void ForgetRun() { done_ = false; }
@@ -87,9 +99,10 @@ protected:
   double maxDistance_;  // VyrMathInfinite until it is set
 
 private:
-  void Change();
+  static void ReadLimits(const Input& input, VyrGeoRange& limits, VyrGeoRange& most);
   int FindInput(int which, bool isCurve) const;
   void RunIfNeeded();
+  static Place MakePlace(const VyrGeoPlace& found, int inputA, int inputB);
   void Sort();
 
   bool done_ = false;

@@ -11,6 +11,7 @@ struct VyrGeoRange {
 
   double Size(int direction) const { return high[direction] - low[direction]; }
   double Middle(int direction) const { return 0.5 * (low[direction] + high[direction]); }
+  bool operator==(const VyrGeoRange&) const = default;
 };
 
 // Place of an input with its exact derivatives: d along each parameter, dd in the order uu, uv, vv. A curve fills the

@@ -14,6 +14,7 @@
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
+#include "VyrPieceTree.h"
 #include "VyrPlane.h"
 #include "VyrRevolutionSurface.h"
 #include "VyrSphere.h"
@@ -47,6 +48,25 @@ public:
 
 private:
   VyrMathPoint point_;
+};
+
+class FreeLineView : public VyrGeoView {
+public:
+  FreeLineView(const VyrMathPoint& point, const VyrMathVector& direction, double low, double high)
+      : VyrGeoView(1), point_(point), direction_(direction) {
+    range_.low[0] = low;
+    range_.high[0] = high;
+  }
+  void Eval(const double* at, int, VyrGeoJet& jet) const override {
+    jet.point = point_ + direction_ * at[0];
+    jet.d[0] = direction_;
+    jet.dd[0] = VyrMathVector();
+  }
+  VyrGeoBounds GetBounds(const VyrGeoRange&) const override { return {{1, 0}, {}, {}}; }
+
+private:
+  VyrMathPoint point_;
+  VyrMathVector direction_;
 };
 
 // A view with the parameter of one direction held: an end of a curve, a line on a surface.
@@ -98,8 +118,8 @@ private:
 
 class SurfaceView : public VyrGeoView {
 public:
-  SurfaceView(const VyrSurface& surface, const VyrSurLimits& limits) : VyrGeoView(2), surface_(surface) {
-    limits.GetExtremities(range_.low[0], range_.low[1], range_.high[0], range_.high[1]);
+  SurfaceView(const VyrSurface& surface, const VyrGeoRange& range) : VyrGeoView(2), surface_(surface) {
+    range_ = range;
     for (int k = 0; k < 2; ++k) {
       surface_.GetBreaks(k + 1, range_.low[k], range_.high[k], breaks_[k]);
       period_[k] = surface_.GetPeriod(k + 1);
@@ -233,8 +253,8 @@ private:
 
 class ExtrusionView : public SurfaceView {
 public:
-  ExtrusionView(const VyrSurface& surface, const VyrSurLimits& limits)
-      : SurfaceView(surface, limits),
+  ExtrusionView(const VyrSurface& surface, const VyrGeoRange& range)
+      : SurfaceView(surface, range),
         profile_(VyrMakeView(static_cast<const VyrExtrusionSurface&>(surface).GetProfile())) {}
   VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
     VyrGeoBounds most = profile_->GetBounds(range);
@@ -248,8 +268,8 @@ private:
 
 class RevolutionView : public SurfaceView {
 public:
-  RevolutionView(const VyrSurface& surface, const VyrSurLimits& limits)
-      : SurfaceView(surface, limits),
+  RevolutionView(const VyrSurface& surface, const VyrGeoRange& range)
+      : SurfaceView(surface, range),
         profile_(VyrMakeView(static_cast<const VyrRevolutionSurface&>(surface).GetProfile())) {}
   VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
     const VyrRevolutionSurface& turned = static_cast<const VyrRevolutionSurface&>(surface_);
@@ -426,30 +446,57 @@ std::shared_ptr<const VyrGeoView> VyrMakeView(const VyrMathPoint& point) {
   return std::make_shared<PointView>(point);
 }
 
-std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrCrvLimits* limits) {
-  const VyrCrvLimits range = limits ? *limits : curve->GetLimits();
-  double low = range.GetLow().GetParam(), high = range.GetHigh().GetParam();
-  if (range.GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
-  const VyrCurve* shape = curve;
-  if (curve->IsATypeOf(0x3400003)) {
-    VyrEdgeCurve* const edgeCurve = static_cast<VyrEdgeCurve*>(curve);
-    shape = edgeCurve->GetReferenceCurve();
-    low = edgeCurve->ConvertParam(range.GetLow(), edgeCurve).GetParam();
-    high = edgeCurve->ConvertParam(range.GetHigh(), edgeCurve).GetParam();
-    if (low > high) std::swap(low, high);
+std::shared_ptr<const VyrGeoView> VyrMakeView(const VyrMathPoint& point, const VyrMathVector& direction, double low,
+                                              double high) {
+  return std::make_shared<FreeLineView>(point, direction, low, high);
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakeViewThrough(const VyrMathPoint& point, const VyrMathVector& direction,
+                                                     const VyrPieceTree& input) {
+  VyrMathPoint corners[8];
+  input[VyrPieceTree::kWhole].box.GetExtremities(corners);
+  double low = VyrMathInfinite, high = -VyrMathInfinite;
+  for (const VyrMathPoint& corner : corners) {
+    low = std::min(low, (corner - point) * direction);
+    high = std::max(high, (corner - point) * direction);
   }
-  if (shape->IsATypeOf(0x3500003)) return std::make_shared<LineView>(*shape, low, high);
-  if (shape->IsATypeOf(0x3310004)) return std::make_shared<CircleView>(*shape, low, high);
-  if (shape->IsATypeOf(0x3600003)) return std::make_shared<NurbsCurveView>(*shape, low, high);
-  if (shape->IsATypeOf(0x3700003)) {
-    return std::make_shared<PCurveView>(static_cast<const VyrPCurve&>(*shape), low, high);
+  return VyrMakeView(point, direction, low - 1, high + 1);
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve) {
+  const VyrCrvLimits limits = curve->GetLimits();
+  if (limits.GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
+  VyrGeoRange range;
+  range.low[0] = limits.GetLow().GetParam();
+  range.high[0] = limits.GetHigh().GetParam();
+  return VyrMakeView(curve, range);
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrGeoRange& range) {
+  const double low = range.low[0], high = range.high[0];
+  const VyrCurve& shape = *curve->GetParamOwner();
+  if (shape.IsATypeOf(0x3500003)) return std::make_shared<LineView>(shape, low, high);
+  if (shape.IsATypeOf(0x3310004)) return std::make_shared<CircleView>(shape, low, high);
+  if (shape.IsATypeOf(0x3600003)) return std::make_shared<NurbsCurveView>(shape, low, high);
+  if (shape.IsATypeOf(0x3700003)) {
+    return std::make_shared<PCurveView>(static_cast<const VyrPCurve&>(shape), low, high);
   }
   throw VyrGeoObIntError("GeoObCurveKind_ERR_104");
 }
 
+std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface) {
+  return VyrMakeView(surface, &surface->GetLimits());
+}
+
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface, const VyrSurLimits* limits) {
-  const VyrSurLimits range = limits ? *limits : surface->GetLimits();
-  if (range.GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
+  if (!limits) limits = &surface->GetLimits();
+  if (limits->GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
+  VyrGeoRange range;
+  limits->GetExtremities(range.low[0], range.low[1], range.high[0], range.high[1]);
+  return VyrMakeView(surface, range);
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface, const VyrGeoRange& range) {
   const VyrSurface& shape = *surface->GetBasicSurface();
   switch (shape.GetTypeId()) {
     case 0x6090004:

@@ -10,12 +10,12 @@ public:
   VYR_META_CLASS(VyrInclusionPtCrv, VyrGeoSolutions)
   VyrInclusionPtCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& point,
                     VyrCurve* on, double tolerance, VyrCurve* edgeCurve = nullptr);
-  ~VyrInclusionPtCrv() override;
   void SetPoint(const VyrMathPoint& point);
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
+
+  VyrMathPoint point_;
 };
 
 VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

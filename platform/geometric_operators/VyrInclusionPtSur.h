@@ -11,13 +11,13 @@ public:
   VYR_META_CLASS(VyrInclusionPtSur, VyrGeoSolutions)
   VyrInclusionPtSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& point,
                     VyrSurface* surface, double tolerance);
-  ~VyrInclusionPtSur() override;
   void SetPoint(const VyrMathPoint& point);
   void Dump(VyrKroOutput& output) override;
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
+
+  VyrMathPoint point_;
 };
 
 // The integer changes nothing.

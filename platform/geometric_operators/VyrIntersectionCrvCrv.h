@@ -7,13 +7,11 @@ class VyrIntersectionCrvCrv : public VyrGeoSolutions {
 public:
   VYR_META_CLASS(VyrIntersectionCrvCrv, VyrGeoSolutions)
   VyrIntersectionCrvCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* c1, VyrCurve* c2);
-  ~VyrIntersectionCrvCrv() override;
   // 1 accepts curves that only come close, which they may do within the tolerance in any case.
   void SetReconvergence(int mode);
 
 protected:
   void Solve() override;
-  void LimitsChanged() override;
 };
 
 VyrIntersectionCrvCrv* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -9,11 +9,9 @@ public:
   VYR_META_CLASS(VyrIntersectionCrvSur, VyrGeoSolutions)
   VyrIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
                         VyrSurface* surface);
-  ~VyrIntersectionCrvSur() override;
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
 };
 
 VyrIntersectionCrvSur* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -9,18 +9,12 @@
 #include "VyrCurveClosure.h"
 #include "VyrDeviationLnCrv.h"
 #include "VyrDistanceCrvSur.h"
-#include "VyrDistanceMinCrvCrv.h"
-#include "VyrDistanceMinCrvCrvCx2.h"
-#include "VyrDistanceMinPtCrv.h"
-#include "VyrDistanceMinPtSur.h"
 #include "VyrDistanceSurSur.h"
 #include "VyrDynMassProperties1DOnEdge.h"
 #include "VyrEdgeCurveComputation.h"
 #include "VyrEdgeCurveQuality.h"
 #include "VyrErrors.h"
 #include "VyrIPGMFrFSimilarCurve.h"
-#include "VyrInclusionPtCrv.h"
-#include "VyrInclusionPtSur.h"
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionEdgeCrvEdgeCrv.h"
@@ -33,8 +27,6 @@
 #include "VyrMathLine.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPositionPtLoop.h"
-#include "VyrProjectionPtCrv.h"
-#include "VyrProjectionPtSur.h"
 #include "VyrSpecialPCrvPCrvInitReconvOp.h"
 #include "VyrTryConfusionCrvCrv.h"
 
@@ -228,7 +220,6 @@ VyrDistanceCrvSur::VyrDistanceCrvSur(VyrGeoFactory*, VyrSoftwareConfiguration*, 
     : VyrGeoSolutions(nullptr, nullptr) {
   VyrThrowNotImplemented();
 }
-VyrDistanceCrvSur::~VyrDistanceCrvSur() = default;
 void VyrDistanceCrvSur::SetInits(int, const double*, const double*, const double*) {
   VyrThrowNotImplemented();
 }
@@ -241,98 +232,15 @@ int VyrDistanceCrvSur::GetDiagnostic() const {
 void VyrDistanceCrvSur::Solve() {
   VyrThrowNotImplemented();
 }
-void VyrDistanceCrvSur::LimitsChanged() {
-  VyrThrowNotImplemented();
-}
 VyrDistanceCrvSur* VyrCreateDistance(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*, int,
                                      VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinCrvCrv::VyrDistanceMinCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinCrvCrv::~VyrDistanceMinCrvCrv() = default;
-void VyrDistanceMinCrvCrv::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceMinCrvCrv::LimitsChanged() {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinCrvCrv* VyrCreateDistanceMin(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*,
-                                           VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtCrv::VyrDistanceMinPtCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtCrv::~VyrDistanceMinPtCrv() = default;
-void VyrDistanceMinPtCrv::SetPoint(const VyrMathPoint&) {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceMinPtCrv::SetStartingParam(const VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceMinPtCrv::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceMinPtCrv::LimitsChanged() {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtCrv* VyrCreateDistanceMin(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*,
-                                          VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtCrv* CreateDistanceMin(VyrGeoFactory*, const VyrMathPoint&, VyrCurve*, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtCrv* VyrCreateDistanceMinLim(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*,
-                                             const VyrCrvLimits&, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtSur::VyrDistanceMinPtSur(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtSur::VyrDistanceMinPtSur(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
-                                         const VyrSurLimits&)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtSur::~VyrDistanceMinPtSur() = default;
-void VyrDistanceMinPtSur::SetPoint(const VyrMathPoint&) {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceMinPtSur::SetInit(const VyrMathPoint&, const VyrSurParam&) {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceMinPtSur::SetMode(bool) {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceMinPtSur::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceMinPtSur::LimitsChanged() {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtSur* VyrCreateDistanceMin(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
-                                          int, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceMinPtSur* VyrCreateDistanceMinLim(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&,
-                                             VyrSurface*, const VyrSurLimits&, int, VyrSkillValue) {
   VyrThrowNotImplemented();
 }
 VyrDistanceSurSur::VyrDistanceSurSur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*, VyrSurface*)
     : VyrGeoSolutions(nullptr, nullptr) {
   VyrThrowNotImplemented();
 }
-VyrDistanceSurSur::~VyrDistanceSurSur() = default;
 void VyrDistanceSurSur::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceSurSur::LimitsChanged() {
   VyrThrowNotImplemented();
 }
 VyrDistanceSurSur* VyrCreateDistance(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*, VyrSurface*, int,
@@ -401,78 +309,14 @@ VyrIPGMFrFSimilarCurve* VyrPGMCreateFrFSimilarCurve(const VyrListPtr<VyrPCurve>&
                                                     const VyrRawCollint&, int) {
   VyrThrowNotImplemented();
 }
-VyrInclusionPtCrv::VyrInclusionPtCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*, double,
-                                     VyrCurve*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtCrv::~VyrInclusionPtCrv() = default;
-void VyrInclusionPtCrv::SetPoint(const VyrMathPoint&) {
-  VyrThrowNotImplemented();
-}
-void VyrInclusionPtCrv::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrInclusionPtCrv::LimitsChanged() {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*, double,
-                                      VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*, double,
-                                      const VyrCrvLimits&, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*,
-                                      VyrCurve*, double, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrSurParam&, VyrPCurve*, double,
-                                      VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtCrv* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrSurParam&, VyrEdgeCurve*,
-                                      VyrPCurve*, double, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtSur::VyrInclusionPtSur(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
-                                     double)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtSur::~VyrInclusionPtSur() = default;
-void VyrInclusionPtSur::SetPoint(const VyrMathPoint&) {
-  VyrThrowNotImplemented();
-}
-void VyrInclusionPtSur::Dump(VyrKroOutput&) {
-  VyrThrowNotImplemented();
-}
-void VyrInclusionPtSur::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrInclusionPtSur::LimitsChanged() {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtSur* VyrCreateInclusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
-                                      double, int, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrInclusionPtSur* CreateInclusion(VyrGeoFactory*, const VyrMathPoint&, VyrSurface*, double, int, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
 VyrIntersectionCrvCrv::VyrIntersectionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*)
     : VyrGeoSolutions(nullptr, nullptr) {
   VyrThrowNotImplemented();
 }
-VyrIntersectionCrvCrv::~VyrIntersectionCrvCrv() = default;
 void VyrIntersectionCrvCrv::SetReconvergence(int) {
   VyrThrowNotImplemented();
 }
 void VyrIntersectionCrvCrv::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrIntersectionCrvCrv::LimitsChanged() {
   VyrThrowNotImplemented();
 }
 VyrIntersectionCrvCrv* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*,
@@ -483,11 +327,7 @@ VyrIntersectionCrvSur::VyrIntersectionCrvSur(VyrGeoFactory*, VyrSoftwareConfigur
     : VyrGeoSolutions(nullptr, nullptr) {
   VyrThrowNotImplemented();
 }
-VyrIntersectionCrvSur::~VyrIntersectionCrvSur() = default;
 void VyrIntersectionCrvSur::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrIntersectionCrvSur::LimitsChanged() {
   VyrThrowNotImplemented();
 }
 VyrIntersectionCrvSur* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*,
@@ -580,44 +420,6 @@ int VyrPositionPtLoop::Run() {
   VyrThrowNotImplemented();
 }
 int VyrPositionPtLoop::GetPosition() {
-  VyrThrowNotImplemented();
-}
-VyrProjectionPtCrv::VyrProjectionPtCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrCurve*,
-                                       const VyrMathDirection*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrProjectionPtCrv::~VyrProjectionPtCrv() = default;
-void VyrProjectionPtCrv::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrProjectionPtCrv::LimitsChanged() {
-  VyrThrowNotImplemented();
-}
-VyrProjectionPtCrv* VyrCreateProjection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPoint*, VyrCurve*,
-                                        const VyrMathDirection*, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrProjectionPtCrv* CreateProjection(VyrGeoFactory*, VyrPoint*, VyrCurve*, const VyrMathDirection*, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrProjectionPtSur::VyrProjectionPtSur(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, VyrSurface*,
-                                       const VyrMathDirection*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrProjectionPtSur::~VyrProjectionPtSur() = default;
-void VyrProjectionPtSur::Solve() {
-  VyrThrowNotImplemented();
-}
-void VyrProjectionPtSur::LimitsChanged() {
-  VyrThrowNotImplemented();
-}
-VyrProjectionPtSur* VyrCreateProjection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPoint*, VyrSurface*,
-                                        const VyrMathDirection*, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrProjectionPtSur* CreateProjection(VyrGeoFactory*, VyrPoint*, VyrSurface*, const VyrMathDirection*, VyrSkillValue) {
   VyrThrowNotImplemented();
 }
 VyrSpecialPCrvPCrvInitReconvOp::VyrSpecialPCrvPCrvInitReconvOp(VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*,

@@ -21,9 +21,9 @@ double Slack(double parameter) {
   return 1e-10 * (1 + std::abs(parameter));
 }
 
-// Inverse by elimination with full pivoting; false when the matrix is singular.
-bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost][kMost], double zero = 1e-13) {
-  double work[kMost][2 * kMost], greatest = 0;
+// Inverse by elimination with full pivoting; false when the matrix is singular against its entries and the scale.
+bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost][kMost], double scale = 0) {
+  double work[kMost][2 * kMost], greatest = scale;
   for (int i = 0; i < n; ++i) {
     for (int j = 0; j < n; ++j) {
       work[i][j] = matrix[i][j];
@@ -39,7 +39,7 @@ bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost
         if (std::abs(work[i][j]) > std::abs(work[row][column])) row = i, column = j;
       }
     }
-    if (!(std::abs(work[row][column]) > zero * greatest)) return false;
+    if (!(std::abs(work[row][column]) > 1e-13 * greatest)) return false;
     std::swap_ranges(work[p], work[p] + 2 * n, work[row]);
     for (int i = 0; i < n; ++i) std::swap(work[i][p], work[i][column]);
     std::swap(order[p], order[column]);
@@ -408,9 +408,21 @@ bool VyrPlaceFinder::IsMinimum(const VyrGeoPlace& place) const {
 }
 
 bool VyrPlaceFinder::IsRegular(const VyrGeoPlace& place) const {
-  double hessian[kMost][kMost], inverse[kMost][kMost];
+  double hessian[kMost][kMost], inverse[kMost][kMost], greatest = 0;
   GetHessian(place, hessian);
-  return Invert(n_, hessian, inverse, 1e-9);
+  VyrGeoJet jets[2];
+  a_.Eval(place.a, 1, jets[0]);
+  b_.Eval(place.b, 1, jets[1]);
+  const auto square = [&](int i) { return (i < na_ ? jets[0].d[i] : jets[1].d[i - na_]).SquareNorm(); };
+  for (int i = 0; i < n_; ++i) greatest = std::max(greatest, square(i));
+  // A parameter that does not move the point, as at a pole, leads nowhere.
+  for (int i = 0; i < n_; ++i) {
+    if (square(i) > 1e-12 * greatest) continue;
+    for (int j = 0; j < n_; ++j) hessian[i][j] = hessian[j][i] = 0;
+    hessian[i][i] = greatest;
+  }
+  constexpr double kSingular = 1e4;  // times the least pivot of an inverse
+  return Invert(n_, hessian, inverse, kSingular * greatest);
 }
 
 void VyrPlaceFinder::GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const {

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "VyrGeoSolutions.h"
 #include "VyrSkillValue.h"
 
@@ -12,11 +14,12 @@ public:
   VYR_META_CLASS(VyrProjectionPtCrv, VyrGeoSolutions)
   VyrProjectionPtCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& point,
                      VyrCurve* curve, const VyrMathDirection* direction = nullptr);
-  ~VyrProjectionPtCrv() override;
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
+
+  const VyrMathPoint point_;
+  const std::optional<VyrMathDirection> direction_;
 };
 
 VyrProjectionPtCrv* VyrCreateProjection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

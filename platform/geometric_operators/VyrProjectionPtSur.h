@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "VyrGeoSolutions.h"
 #include "VyrSkillValue.h"
 
@@ -11,11 +13,12 @@ public:
   VYR_META_CLASS(VyrProjectionPtSur, VyrGeoSolutions)
   VyrProjectionPtSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& point,
                      VyrSurface* surface, const VyrMathDirection* direction = nullptr);
-  ~VyrProjectionPtSur() override;
 
 private:
   void Solve() override;
-  void LimitsChanged() override;
+
+  const VyrMathPoint point_;
+  const std::optional<VyrMathDirection> direction_;
 };
 
 VyrProjectionPtSur* VyrCreateProjection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -30,11 +30,16 @@ bool MayBeSquare(const VyrMathPoint& lowA, const VyrMathPoint& highA, const VyrM
   return low <= room && high >= -room;
 }
 
-// Between two places of one input all points stay within the resolution of them.
+// Between two places of one input all points stay within the resolution of them. On a closed input the way may lead
+// over the seam.
 bool IsOneWay(const VyrGeoView& view, const double* from, const double* to, const VyrMathPoint& start,
               double resolution) {
+  double end[2] = {to[0], to[1]};
+  for (int k = 0; k < view.GetDimension(); ++k) {
+    if (view.IsWholeTurn(k)) end[k] -= view.GetPeriod(k) * std::round((end[k] - from[k]) / view.GetPeriod(k));
+  }
   for (double ratio : {0.25, 0.5, 0.75}) {
-    const double between[2] = {std::lerp(from[0], to[0], ratio), std::lerp(from[1], to[1], ratio)};
+    const double between[2] = {std::lerp(from[0], end[0], ratio), std::lerp(from[1], end[1], ratio)};
     if (view.EvalPoint(between).DistanceTo(start) > resolution) return false;
   }
   return true;

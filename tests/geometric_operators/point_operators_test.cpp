@@ -1,0 +1,186 @@
+#include <gtest/gtest.h>
+
+#include "VyrCartesianPoint.h"
+#include "VyrCircle.h"
+#include "VyrCylinder.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrDistanceMinPtSur.h"
+#include "VyrGeoFactory.h"
+#include "VyrInclusionPtCrv.h"
+#include "VyrInclusionPtSur.h"
+#include "VyrKroContainer.h"
+#include "VyrLine.h"
+#include "VyrMathPlane.h"
+#include "VyrNurbsCurve.h"
+#include "VyrPlane.h"
+#include "VyrPointOnCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrProjectionPtCrv.h"
+#include "VyrProjectionPtSur.h"
+#include "VyrSphere.h"
+#include "VyrTorus.h"
+
+namespace {
+
+constexpr double kR = 1e-3;
+
+class PointOperators : public testing::Test {
+protected:
+  ~PointOperators() override { VyrCloseKroContainer(factory_); }
+
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+  VyrLine* line_ = factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0));
+  VyrCircle* circle_ = factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 10);
+  VyrPlane* plane_ = factory_->CreatePlane(VyrMathPlane());
+  VyrCylinder* cylinder_ = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -50, 50);
+  VyrSphere* sphere_ = factory_->CreateSphere(VyrMathAxis(), 10);
+  VyrTorus* torus_ = factory_->CreateTorus(VyrMathAxis(), 20, 5, 0, Vyr2PI, -VyrPI, VyrPI);
+};
+
+TEST_F(PointOperators, InclusionCountsEveryPassage) {
+  const struct {
+    const char* name;
+    VyrCurve* curve;
+    VyrMathPoint point;
+    double tolerance;
+    std::vector<double> params;
+  } curves[] = {{"inside", line_, {4, 0.5 * kR, 0}, kR, {4}},
+                {"off", line_, {4, 2 * kR, 0}, kR, {}},
+                {"end", line_, {10, 0, 0}, kR, {10}},
+                {"beyond the end, within the tolerance", line_, {10 + 0.5 * kR, 0, 0}, kR, {10}},
+                {"beyond the end", line_, {10 + 2 * kR, 0, 0}, kR, {}},
+                {"wide tolerance", line_, {4, 3, 0}, 20, {4}},
+                {"closing point", circle_, {10, 0, 0}, kR, {0, 10 * Vyr2PI}},
+                {"opposite the closing point", circle_, {-10, 0, 0}, kR, {10 * VyrPI}}};
+  for (const auto& c : curves) {
+    SCOPED_TRACE(c.name);
+    const std::unique_ptr<VyrInclusionPtCrv> found(
+        VyrCreateInclusion(factory_, nullptr, c.point, c.curve, c.tolerance));
+    ASSERT_EQ(found->GetNumberOfPoints(), static_cast<int>(c.params.size()));
+    for (double param : c.params) {
+      ASSERT_TRUE(found->NextPoint());
+      EXPECT_NEAR(found->GetCurveParam().GetParam(), param, 1e-9);
+    }
+    EXPECT_FALSE(found->NextPoint());
+  }
+
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    VyrMathPoint point;
+    int count;
+  } surfaces[] = {{"plane", plane_, {3, 4, 0.9 * kR}, 1},
+                  {"off the plane", plane_, {3, 4, 1.1 * kR}, 0},
+                  {"cylinder", cylinder_, {0, 10, 5}, 1},
+                  {"seam", cylinder_, {10, 0, 5}, 2},
+                  {"end of the cylinder", cylinder_, {0, 10, 50}, 1},
+                  {"just beyond its end", cylinder_, {0, 10, 50 + 0.5 * kR}, 1},
+                  {"beyond its end", cylinder_, {0, 10, 51}, 0},
+                  {"pole", sphere_, {0, 0, 10}, 1},
+                  {"corner of both seams", torus_, {15, 0, 0}, 4}};
+  for (const auto& s : surfaces) {
+    SCOPED_TRACE(s.name);
+    const std::unique_ptr<VyrInclusionPtSur> found(VyrCreateInclusion(factory_, nullptr, s.point, s.surface, kR));
+    EXPECT_EQ(found->GetNumberOfPoints(), s.count);
+    while (found->NextPoint()) EXPECT_LE(s.surface->EvalPoint(found->GetSurParam()).DistanceTo(s.point), kR);
+  }
+}
+
+TEST_F(PointOperators, ProjectionAnswersFeetOnly) {
+  const VyrMathDirection up(0, 0, 1), along(1, 0, 0);
+  const struct {
+    const char* name;
+    VyrCurve* curve;
+    VyrMathPoint point;
+    const VyrMathDirection* direction;
+    int places, stretches;
+  } curves[] = {{"foot", line_, {4, 3, 0}, nullptr, 1, 0},
+                {"foot at the end", line_, {10, 3, 0}, nullptr, 1, 0},
+                {"no foot", line_, {11, 3, 0}, nullptr, 0, 0},
+                {"near and far side", circle_, {30, 0, 0}, nullptr, 2, 0},
+                {"centre", circle_, {0, 0, 0}, nullptr, 0, 1},
+                {"above the centre", circle_, {0, 0, 7}, nullptr, 0, 1},
+                {"along a direction, both ways", circle_, {0, 0, 0}, &along, 2, 0},
+                {"past the curve", circle_, {0, 0, 0}, &up, 0, 0}};
+  for (const auto& c : curves) {
+    SCOPED_TRACE(c.name);
+    VyrPoint* point = factory_->CreateCartesianPoint(c.point);
+    const std::unique_ptr<VyrProjectionPtCrv> found(
+        VyrCreateProjection(factory_, nullptr, point, c.curve, c.direction));
+    EXPECT_EQ(found->GetNumberOfPoints(), c.places);
+    EXPECT_EQ(found->GetNumberOfCurves(), c.stretches);
+  }
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    VyrMathPoint point;
+    const VyrMathDirection* direction;
+    std::vector<double> distances;
+  } surfaces[] = {{"plane", plane_, {1000, 2000, 7}, nullptr, {7}},
+                  {"cylinder", cylinder_, {15, 0, 7}, nullptr, {5, 25}},
+                  {"sphere", sphere_, {0, 0, 12}, nullptr, {2, 22}},
+                  {"torus", torus_, {0, 32, 0}, nullptr, {7, 17, 47, 57}},
+                  {"through a sphere", sphere_, {0, 0, 3}, &along, {std::sqrt(91), std::sqrt(91)}},
+                  {"past a plane", plane_, {0, 0, 3}, &along, {}}};
+  for (const auto& s : surfaces) {
+    SCOPED_TRACE(s.name);
+    VyrPoint* point = factory_->CreateCartesianPoint(s.point);
+    const std::unique_ptr<VyrProjectionPtSur> found(
+        VyrCreateProjection(factory_, nullptr, point, s.surface, s.direction));
+    ASSERT_EQ(found->GetNumberOfPoints(), static_cast<int>(s.distances.size()));
+    for (double distance : s.distances) {
+      found->NextPoint();
+      EXPECT_NEAR(found->GetDistance(), distance, 1e-9);
+    }
+  }
+}
+
+TEST_F(PointOperators, NearestPlacesFollowLimitsAndStarts) {
+  const std::unique_ptr<VyrDistanceMinPtCrv> onCircle(
+      VyrCreateDistanceMin(factory_, nullptr, VyrMathPoint(20, 1, 0), circle_));
+  EXPECT_NEAR(onCircle->GetDistance(), std::sqrt(401) - 10, 1e-12);
+  onCircle->SetLimits(VyrCrvLimits({10 * VyrPIBY2, circle_}, {10 * VyrPI, circle_}));
+  EXPECT_NEAR(onCircle->GetCurveParam().GetParam(), 10 * VyrPIBY2, 1e-12);
+  onCircle->SetMaxDistance(5);
+  EXPECT_FALSE(onCircle->HasSolution());
+  EXPECT_EQ(onCircle->GetDistance(), VyrMathInfinite);
+
+  // The local minimum near the start, not the nearest one.
+  VyrRawColldouble knots{0, 30};
+  VyrRawCollint multiplicities{4, 4};
+  VyrCurve* bow =
+      factory_->CreateNurbsCurve(3, knots, multiplicities, {{0, 0, 0}, {0, 20, 0}, {20, 20, 0}, {20, 0, 0}});
+  VyrDistanceMinPtCrv local(factory_, nullptr, {9, 2, 0}, bow);
+  EXPECT_LT(local.GetCurveParam().GetParam(), 15);
+  local.SetStartingParam({28, bow});
+  EXPECT_GT(local.GetCurveParam().GetParam(), 15);
+
+  const std::unique_ptr<VyrDistanceMinPtSur> feet(
+      VyrCreateDistanceMin(factory_, nullptr, VyrMathPoint(0, 32, 0), torus_));
+  EXPECT_EQ(feet->GetNumberOfPoints(), 4);
+  feet->SetMaxDistance(20);
+  EXPECT_EQ(feet->GetNumberOfPoints(), 2);
+  feet->SetLimits(VyrSurLimits({0, -1, torus_}, {10, 1, torus_}));
+  EXPECT_EQ(feet->GetNumberOfPoints(), 0);
+  const std::unique_ptr<VyrDistanceMinPtSur> withBorder(VyrCreateDistanceMinLim(
+      factory_, nullptr, VyrMathPoint(0, 32, 0), torus_, VyrSurLimits({0, -1, torus_}, {10, 1, torus_})));
+  ASSERT_EQ(withBorder->GetNumberOfPoints(), 1);
+  EXPECT_NEAR(withBorder->GetSurParam().GetU(), 10, 1e-12);
+}
+
+// Points are made on the very object that was asked about.
+TEST_F(PointOperators, MakesPointsOnTheInput) {
+  const std::unique_ptr<VyrInclusionPtCrv> onCurve(
+      VyrCreateInclusion(factory_, nullptr, VyrMathPoint(4, 0, 0), line_, kR));
+  VyrPoint* point = onCurve->CreatePoint();
+  ASSERT_TRUE(point->IsATypeOf(0x4300003));
+  EXPECT_EQ(static_cast<VyrPointOnCurve*>(point)->GetCurve(), line_);
+  const std::unique_ptr<VyrInclusionPtSur> onSurface(
+      VyrCreateInclusion(factory_, nullptr, VyrMathPoint(4, 0, 0), plane_, kR));
+  point = onSurface->CreatePoint();
+  ASSERT_TRUE(point->IsATypeOf(0x4400003));
+  EXPECT_EQ(static_cast<VyrPointOnSurface*>(point)->GetSurface(), plane_);
+  EXPECT_EQ(VyrCreateInclusion(factory_, nullptr, VyrMathPoint(), static_cast<VyrSurface*>(nullptr), kR), nullptr);
+}
+
+}  // namespace
