@@ -55,7 +55,7 @@ void VyrDistanceMinPtSur::Solve() {
     if (VyrFindNearest(point, GetTree(0), maxDistance_, place)) found.push_back(place);
   } else {
     std::vector<VyrGeoStretch> round;
-    VyrFindFeet(point, GetTree(0), maxDistance_, VyrFeetKind::AllFeet, GetResolution(), found, round);
+    VyrFindFeet(point, GetTree(0), maxDistance_, VyrFeetKind::All, GetResolution(), found, round);
   }
   AddPlaces(found, -1, 0);
 }

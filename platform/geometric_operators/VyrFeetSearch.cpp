@@ -39,7 +39,7 @@ private:
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &bound_;
-      wishes.minimaOnly = kind_ != VyrFeetKind::AllFeet;
+      wishes.minimaOnly = kind_ != VyrFeetKind::All;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found, a, b); };
       finder.Find((*a.tree)[i], (*b.tree)[j], wishes);
       return VyrPairFate::Drop;

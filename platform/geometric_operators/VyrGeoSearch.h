@@ -46,7 +46,7 @@ bool VyrFindNearest(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrGeo
 enum class VyrFeetKind {
   Minima,    // every local minimum of the distance: also at borders, where it need not be a foot
   NearFeet,  // the feet that are minima
-  AllFeet    // those that are not too
+  All        // those that are not too
 };
 
 // All of that kind up to maxDistance. A border is a foot when the inputs meet there, or when the foot lies outside by

@@ -25,7 +25,7 @@ void VyrProjectionPtCrv::Solve() {
     AddStretches(round, 0, -1);
   } else {
     VyrPieceTree point(VyrMakeView(point_));
-    VyrFindFeet(point, curve, maxDistance_, VyrFeetKind::AllFeet, GetResolution(), found, round);
+    VyrFindFeet(point, curve, maxDistance_, VyrFeetKind::All, GetResolution(), found, round);
     AddPlaces(found, -1, 0);
     AddStretches(round, -1, 0);
   }

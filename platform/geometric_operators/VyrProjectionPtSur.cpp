@@ -24,7 +24,7 @@ void VyrProjectionPtSur::Solve() {
     for (VyrGeoPlace& place : found) place.distance = place.onB.DistanceTo(point_);
   } else {
     VyrPieceTree point(VyrMakeView(point_));
-    VyrFindFeet(point, surface, maxDistance_, VyrFeetKind::AllFeet, GetResolution(), found, round);
+    VyrFindFeet(point, surface, maxDistance_, VyrFeetKind::All, GetResolution(), found, round);
   }
   AddPlaces(found, -1, 0);
   AddStretches(round, -1, 0);
