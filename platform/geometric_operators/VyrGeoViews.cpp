@@ -464,7 +464,11 @@ std::shared_ptr<const VyrGeoView> VyrMakeViewThrough(const VyrMathPoint& point, 
 }
 
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve) {
-  const VyrCrvLimits limits = curve->GetLimits();
+  return VyrMakeView(curve, static_cast<const VyrCrvLimits*>(nullptr));
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrCrvLimits* given) {
+  const VyrCrvLimits limits = given ? *given : curve->GetLimits();
   if (limits.GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
   VyrGeoRange range;
   range.low[0] = limits.GetLow().GetParam();

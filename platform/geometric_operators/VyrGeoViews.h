@@ -7,10 +7,11 @@
 class VyrPieceTree;
 
 // Views of geometry over their present limits, or over a range that may reach past them up to the largest ones.
-// P-curves and edge curves are seen in space, in their own parameters.
+// P-curves and edge curves are seen in space, in their own parameters. Null limits are the present ones.
 std::shared_ptr<const VyrGeoView> VyrMakeView(const VyrMathPoint& point);
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve);
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrGeoRange& range);
+std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrCrvLimits* limits);
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface);
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface, const VyrGeoRange& range);
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface, const VyrSurLimits* limits);
