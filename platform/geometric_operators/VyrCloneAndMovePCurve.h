@@ -14,6 +14,15 @@ public:
   int Run() override;
   // Stays when the operator goes.
   VyrPCurve* GetPCurve();
+
+private:
+  VyrPCurve* curve_;
+  VyrCrvLimits limits_;
+  VyrSurface* target_;
+  double tolerance_;
+  VyrMathTransformation2D map_;
+  VyrPCurve* result_ = nullptr;
+  bool done_ = false;
 };
 
 VyrCloneAndMovePCurve* VyrCreateCloneAndMovePCurve(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

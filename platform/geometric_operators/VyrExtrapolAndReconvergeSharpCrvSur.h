@@ -11,12 +11,19 @@ public:
   VyrExtrapolAndReconvergeSharpCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                       VyrSurface* surface, const VyrSurParam& start, const VyrMathLine& line,
                                       double length);
-  // Before the run: no extension across a pole, apex or fold.
-  void AvoidExtrapolatationOnSingularity();
+  // Before the run: no extension where the surface has no normal.
+  void AvoidExtrapolatationOnSingularity() { avoidsSingularity_ = true; }
   int Run() override;
   bool GetReconvergedSurParam(VyrSurParam& param);
   // True exactly when the maximum limits grew.
   bool SurfaceHasBeenExtrapolated();
+
+private:
+  VyrSurface* surface_;
+  VyrSurParam start_, found_;
+  VyrMathLine line_;
+  double length_;
+  bool avoidsSingularity_ = false, done_ = false, meets_ = false, extended_ = false;
 };
 
 VyrExtrapolAndReconvergeSharpCrvSur* VyrCreateExtrapolAndReconvergeSharpCrvSur(VyrGeoFactory* factory,

@@ -7,9 +7,17 @@
 class VyrExtrapolCurve : public VyrGeoOperator {
 public:
   VYR_META_CLASS(VyrExtrapolCurve, VyrGeoOperator)
-  // The new end lies beyond `from` by at least the length; direction -1 low end, 1 high end.
+  // The new end lies beyond `from` by at least the length, as a parameter difference and as a way in space; direction
+  // -1 low end, 1 high end.
   VyrExtrapolCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvParam& from, double length, int direction,
                    VyrSoftwareConfiguration* configuration);
   int Run() override;
-  VyrCurve* GetCurve() const;
+  // The curve that was given.
+  VyrCurve* GetCurve() const { return curve_; }
+
+private:
+  VyrCurve* curve_;
+  VyrCrvParam from_;
+  double length_;
+  int direction_;
 };

@@ -1,13 +1,27 @@
 #include "VyrGeoTools.h"
 
-#include "VyrErrors.h"
+#include <algorithm>
+#include <cmath>
+#include <memory>
 
-bool VyrGeoTools::VyrGetConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrCrvParam&, const VyrCrvParam&,
-                                  VyrCurve*, double, int) {
-  VyrThrowNotImplemented();
+#include "VyrCurve.h"
+#include "VyrKronull.h"
+#include "VyrMassProperties1D.h"
+#include "VyrPointOnEdgeCurve.h"
+
+bool VyrGeoTools::VyrGetConfusion(VyrGeoFactory*, VyrSoftwareConfiguration* configuration, const VyrCrvParam& a,
+                                  const VyrCrvParam& b, VyrCurve* curve, double tolerance, int closed) {
+  if (!curve) return VyrKronull(), false;
+  const std::unique_ptr<VyrMassProperties1D> lengths(VyrDynCreateMassProperties1D(curve, configuration));
+  const double between = std::abs(lengths->GetLengthFromParams(a, b));
+  if (between <= tolerance) return true;
+  return closed && curve->IsClosed() && std::abs(lengths->GetLength()) - between <= tolerance;
 }
 
-bool VyrGeoTools::VyrGetConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*,
-                                  VyrCurve*, double) {
-  VyrThrowNotImplemented();
+bool VyrGeoTools::VyrGetConfusion(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                  VyrPointOnEdgeCurve* a, VyrPointOnEdgeCurve* b, VyrCurve* curve, double tolerance) {
+  if (!a || !b || !curve) return VyrKronull(), false;
+  VyrCrvParam onA, onB;
+  if (!a->GetCrvParamOn(curve, onA) || !b->GetCrvParamOn(curve, onB)) return false;
+  return VyrGetConfusion(factory, configuration, onA, onB, curve, tolerance, 1);
 }

@@ -1,28 +1,51 @@
 #include "VyrHomotopy3Sur.h"
 
-#include "VyrErrors.h"
+#include <algorithm>
+#include <memory>
 
-VyrHomotopy3Sur::VyrHomotopy3Sur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface*,
-                                 VyrSurface*, VyrSurface*, const VyrInitialPoint3Sur&)
-    : VyrGeoOperator(factory, configuration) {}
+#include "VyrErrors.h"
+#include "VyrGeoViews.h"
+#include "VyrKronull.h"
+#include "VyrSurface.h"
+#include "VyrThreeSurfaces.h"
+#include "VyrTolerance.h"
+
+VyrHomotopy3Sur::VyrHomotopy3Sur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1,
+                                 VyrSurface* s2, VyrSurface* s3, const VyrInitialPoint3Sur& start)
+    : VyrGeoOperator(factory, configuration), surfaces_{s1, s2, s3}, start_(start) {}
 
 int VyrHomotopy3Sur::Run() {
-  VyrThrowNotImplemented();
+  std::shared_ptr<const VyrGeoView> views[3];
+  double x[6];
+  for (int i = 0; i < 3; ++i) {
+    views[i] = VyrMakeView(surfaces_[i]);
+    start_.params[i].GetParams(x[2 * i], x[2 * i + 1]);
+  }
+  // Shortest steps lead to the common point nearest to the start.
+  const VyrRefinement refined = VyrRefine(VyrThreeSurfaces(*views[0], *views[1], *views[2]), x);
+  const double resolution = surfaces_[0]->GetTolerance().GetResolution();
+  diagnostic_ = refined.residual < resolution / 1000 ? 0 : refined.residual < resolution ? 1 : 2;
+  for (int i = 0; i < 3; ++i) found_[i] = VyrSurParam(x[2 * i], x[2 * i + 1], surfaces_[i]);
+  done_ = true;
+  return 0;
 }
 
-int VyrHomotopy3Sur::GetDiagnostic() const {
-  VyrThrowNotImplemented();
+VyrSurParam VyrHomotopy3Sur::GetSurParam(int i) {
+  if (i < 1 || i > 3) throw VyrKroInputError("GeoOpInputNumber_ERR_105");
+  if (!done_) Run();
+  return found_[i - 1];
 }
 
-VyrSurParam VyrHomotopy3Sur::GetSurParam(int) {
-  VyrThrowNotImplemented();
+VyrMathPoint VyrHomotopy3Sur::GetMathPoint(int i) {
+  const VyrSurParam at = GetSurParam(i);
+  return surfaces_[i - 1]->EvalPoint(at);
 }
 
-VyrMathPoint VyrHomotopy3Sur::GetMathPoint(int) {
-  VyrThrowNotImplemented();
-}
-
-VyrHomotopy3Sur* CreateHomotopy3Sur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*, int, int, VyrSurface*, int,
-                                    int, VyrSurface*, int, int, VyrInitialPoint3Sur&, VyrSkillValue) {
-  VyrThrowNotImplemented();
+VyrHomotopy3Sur* CreateHomotopy3Sur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1,
+                                    int, int, VyrSurface* s2, int, int, VyrSurface* s3, int, int,
+                                    VyrInitialPoint3Sur& start, VyrSkillValue skill) {
+  if (!s1 || !s2 || !s3) return VyrKronull(), nullptr;
+  auto operation = std::make_unique<VyrHomotopy3Sur>(factory, configuration, s1, s2, s3, start);
+  if (skill == VyrSkillBasic) operation->Run();
+  return operation.release();
 }

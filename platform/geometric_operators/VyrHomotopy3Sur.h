@@ -12,11 +12,18 @@ public:
   VyrHomotopy3Sur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1, VyrSurface* s2,
                   VyrSurface* s3, const VyrInitialPoint3Sur& start);
   int Run() override;
-  // 0 converged, 1 a usable approximate answer, anything else a failure.
-  int GetDiagnostic() const override;
+  // 0 converged, 1 points closer than the resolution but no exact common one, 2 no common point.
+  int GetDiagnostic() const override { return diagnostic_; }
   // From 1 to 3; readable after every diagnostic.
   VyrSurParam GetSurParam(int i);
   VyrMathPoint GetMathPoint(int i);
+
+private:
+  VyrSurface* surfaces_[3];
+  VyrInitialPoint3Sur start_;
+  VyrSurParam found_[3];
+  int diagnostic_ = 0;
+  bool done_ = false;
 };
 
 VyrHomotopy3Sur* CreateHomotopy3Sur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1,

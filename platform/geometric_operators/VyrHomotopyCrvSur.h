@@ -12,10 +12,18 @@ public:
                     VyrCurve* curve, const VyrCrvParam& from, int direction);
   int Run() override;
   // 0 done; a sum of 1 (surface not reached), 4 (the curve closed on itself) and 16 (it cannot be prolonged).
-  int GetDiagnostic() const override;
-  void GetResultParam(VyrCrvParam& param);
+  int GetDiagnostic() const override { return diagnostic_; }
+  void GetResultParam(VyrCrvParam& param) { param = result_; }
   // Where the curve closed.
   void GetClosureParams(VyrCrvParam& low, VyrCrvParam& high);
+
+private:
+  bool FindMeeting(double from, double to);
+
+  VyrSurface* surface_;
+  VyrCurve* curve_;
+  VyrCrvParam from_, result_, closureLow_, closureHigh_;
+  int direction_, diagnostic_ = 0;
 };
 
 VyrHomotopyCrvSur* VyrCreateHomotopyCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -1,22 +1,33 @@
 #include "VyrIdenticalSurSur.h"
 
-#include "VyrErrors.h"
+#include <memory>
 
-VyrIdenticalSurSur::VyrIdenticalSurSur(VyrGeoFactory* factory, VyrSurface*, VyrSurface*)
-    : VyrGeoOperator(factory, nullptr) {}
+#include "VyrExactBranches.h"
+#include "VyrKronull.h"
+#include "VyrSurface.h"
 
-bool VyrIdenticalSurSur::FilterSurfacesToTestTested(VyrSurface*, VyrSurface*) {
-  VyrThrowNotImplemented();
+VyrIdenticalSurSur::VyrIdenticalSurSur(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2)
+    : VyrGeoOperator(factory), s1_(s1), s2_(s2) {}
+
+bool VyrIdenticalSurSur::FilterSurfacesToTestTested(VyrSurface* s1, VyrSurface* s2) {
+  if (!s1 || !s2) return VyrKronull(), false;
+  return s1 == s2 || VyrGetCanonicalShape(s1).kind == VyrGetCanonicalShape(s2).kind;
 }
 
 int VyrIdenticalSurSur::Run() {
-  VyrThrowNotImplemented();
+  answer_ = FilterSurfacesToTestTested(s1_, s2_) && (s1_ == s2_ || s1_->IsSameSurface(s2_));
+  done_ = true;
+  return 0;
 }
 
 bool VyrIdenticalSurSur::GetAnswer() {
-  VyrThrowNotImplemented();
+  if (!done_) Run();
+  return answer_;
 }
 
-VyrIdenticalSurSur* CreateIdentical(VyrGeoFactory*, VyrSurface*, VyrSurface*, VyrSkillValue) {
-  VyrThrowNotImplemented();
+VyrIdenticalSurSur* CreateIdentical(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2, VyrSkillValue skill) {
+  if (!s1 || !s2) return VyrKronull(), nullptr;
+  auto operation = std::make_unique<VyrIdenticalSurSur>(factory, s1, s2);
+  if (skill == VyrSkillBasic) operation->Run();
+  return operation.release();
 }

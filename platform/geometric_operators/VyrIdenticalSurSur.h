@@ -11,6 +11,10 @@ public:
   static bool FilterSurfacesToTestTested(VyrSurface* s1, VyrSurface* s2);
   int Run() override;
   bool GetAnswer();
+
+private:
+  VyrSurface *s1_, *s2_;
+  bool done_ = false, answer_ = false;
 };
 
 VyrIdenticalSurSur* CreateIdentical(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2,

@@ -1,6 +1,7 @@
 #include "VyrIntersectionSurSurWithInits.h"
 
 #include "VyrErrors.h"
+#include "VyrKronull.h"
 
 VyrIntersectionSurSurWithInits::VyrIntersectionSurSurWithInits(VyrGeoFactory* factory,
                                                                VyrSoftwareConfiguration* configuration, VyrSurface* s1,
@@ -33,10 +34,6 @@ void VyrIntersectionSurSurWithInits::UseGuidePCurves(VyrPCurve*, VyrPCurve*, con
   VyrThrowNotImplemented();
 }
 
-int VyrIntersectionSurSurWithInits::Run() {
-  VyrThrowNotImplemented();
-}
-
 const VyrRawCollint* VyrIntersectionSurSurWithInits::GetExitNumero() {
   VyrThrowNotImplemented();
 }
@@ -49,7 +46,10 @@ int VyrIntersectionSurSurWithInits::ComputeMyUniqueTangentVector(VyrMathDirectio
   VyrThrowNotImplemented();
 }
 
-VyrIntersectionSurSurWithInits* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*,
-                                                      VyrSurface*, VyrSkillValue) {
-  VyrThrowNotImplemented();
+VyrIntersectionSurSurWithInits* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                                      VyrSurface* s1, VyrSurface* s2, VyrSkillValue skill) {
+  if (!factory || !s1 || !s2) return VyrKronull(), nullptr;
+  auto operation = std::make_unique<VyrIntersectionSurSurWithInits>(factory, configuration, s1, s2);
+  if (skill == VyrSkillBasic) operation->Run();
+  return operation.release();
 }

@@ -26,7 +26,6 @@ public:
                        int orientationProduct, double tolerance, int initAtStart, int initAtEnd,
                        const double* unused = nullptr, int option = -1);
 
-  int Run() override;
   // Numbers of the inits on the present curve, in the order of its parameter.
   const VyrRawCollint* GetExitNumero();
   // Parameter of an init on the present curve.

@@ -9,7 +9,11 @@ public:
   VYR_META_CLASS(VyrIntersectionTriSur, VyrGeoSolutions)
   VyrIntersectionTriSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1, VyrSurface* s2,
                         VyrSurface* s3);
-  int Run() override;
+
+private:
+  void Solve() override;
+  void CutBy(int third, int a, int b, VyrEdgeCurve* section);
+  void AddPlace(double* x);
 };
 
 VyrIntersectionTriSur* VyrCreateIntersectionTriSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

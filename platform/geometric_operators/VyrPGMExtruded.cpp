@@ -1,19 +1,16 @@
 #include "VyrPGMExtruded.h"
 
-#include "VyrErrors.h"
+#include <algorithm>
 
-VyrGeometry* VyrPGMExtruded::GetResult() const {
-  VyrThrowNotImplemented();
+#include "VyrGeometry.h"
+
+VyrGeometry* VyrPGMExtruded::GetResult(VyrGeometry*, VyrGeometry*, VyrPGMExtruded* neighbour, VyrGeometry*) const {
+  const auto link =
+      std::find_if(links_.begin(), links_.end(), [&](const Link& one) { return one.neighbour == neighbour; });
+  return link == links_.end() ? nullptr : link->geometry;
 }
 
-VyrGeometry* VyrPGMExtruded::GetResult(VyrGeometry*, VyrGeometry*, VyrPGMExtruded*, VyrGeometry*) const {
-  VyrThrowNotImplemented();
-}
-
-bool VyrPGMExtruded::IsOrientationChanged() const {
-  VyrThrowNotImplemented();
-}
-
-void VyrPGMExtruded::GetCuttingParams(VyrSetOfCrvParams*&, VyrRawCollint**) const {
-  VyrThrowNotImplemented();
+void VyrPGMExtruded::GetCuttingParams(VyrSetOfCrvParams*& params, VyrRawCollint** sides) const {
+  params = nullptr;
+  if (sides) *sides = nullptr;
 }

@@ -1,34 +1,80 @@
 #pragma once
+#include <map>
+#include <memory>
+
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 #include "VyrMathAxis.h"
 #include "VyrMathDirection.h"
 #include "VyrMathPoint.h"
+#include "VyrMathTransformation.h"
 #include "VyrRawColl.h"
 
 // Geometry of a sweep along a line or about an axis, one product cell at a time. Lines and circles give planes,
 // cylinders, cones, spheres and tori; anything else an extrusion or revolution surface. Surfaces are asked for first,
-// then curves, then points.
+// then curves, then points. The edges on one center curve share the surface of a profile edge, whose seam is where that
+// curve starts.
 class VyrPGMExtruder : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrPGMExtruder, VyrKroVirtual)
 
   // Edge x edge gives a surface, edge x vertex an edge curve, vertex x vertex a macro point, face x vertex the moved
   // surface. Limits only for edges, else null. The caller owns the result; throws when it cannot be made.
-  virtual VyrPGMExtruded* Extrude(VyrGeometry* profile, const VyrCrvLimits* profileLimits, VyrGeometry* center,
-                                  const VyrCrvLimits* centerLimits, VyrListPtr<VyrPGMExtruded>& neighbours,
-                                  VyrListPtrVyrGeometry& shared, VyrRawCollint& orientations, int continuity) = 0;
+  VyrPGMExtruded* Extrude(VyrGeometry* profile, const VyrCrvLimits* profileLimits, VyrGeometry* center,
+                          const VyrCrvLimits* centerLimits, VyrListPtr<VyrPGMExtruded>& neighbours,
+                          VyrListPtrVyrGeometry& shared, VyrRawCollint& orientations, int continuity);
   // Sweep direction at a point of a profile surface, in the sense of the center curve.
-  virtual void GetDeriv(const VyrSurface* surface, const VyrSurParam& at, const VyrCurve* center,
-                        VyrMathDirection& direction) = 0;
+  void GetDeriv(const VyrSurface* surface, const VyrSurParam& at, const VyrCurve* center,
+                VyrMathDirection& direction) const;
 
   // Surfaces that a lateral face may reuse; given at the start of every run.
   void SetExistingSurfaces(VyrListPtrVyrSurface* surfaces);
-  void SetProfileBody(VyrBody* body);
-  void SetCenterBody(VyrBody* body);
-  void SetCenterCurves(VyrListPtrVyrCurve& curves, VyrRawCollint& orientations);
+  // Context that a sweep along a line or a circle does not need.
+  void SetProfileBody(VyrBody*) {}
+  void SetCenterBody(VyrBody*) {}
+  void SetCenterCurves(VyrListPtrVyrCurve&, VyrRawCollint&) {}
   // A line or a circle has no corner: nothing is added.
-  void GetDiscontinuityVerticesOnCenter(VyrRawCollPV& vertices, VyrRawCollPV& edges, VyrListPtr<VyrCrvLimits>& limits);
+  void GetDiscontinuityVerticesOnCenter(VyrRawCollPV&, VyrRawCollPV&, VyrListPtr<VyrCrvLimits>&) const {}
+
+protected:
+  // A place on the center: the curve is null for a center that is a mere point.
+  struct CenterPlace {
+    VyrMathPoint point;
+    const VyrCurve* curve;
+    double param;
+  };
+
+  explicit VyrPGMExtruder(VyrGeoFactory* factory) : factory_(factory) {}
+
+  // The motion of the profile there.
+  virtual VyrMathTransformation GetMotion(const CenterPlace& at) const = 0;
+  // The turn of the profile there; 0 for a translation.
+  virtual double GetAngle(const CenterPlace& at) const = 0;
+  // Way of a swept point for each unit of the center curve's parameter.
+  virtual VyrMathVector GetSpeed(const VyrMathPoint& swept, const CenterPlace& at) const = 0;
+  // The surface over the whole center curve.
+  virtual VyrSurface* MakeSurface(VyrCurve* profile, const VyrCurve& center) const = 0;
+  // The way of one point over a part of the center curve; null when it stands still.
+  virtual VyrCurve* MakeTrack(const VyrMathPoint& point, const VyrCurve& center, const VyrCrvLimits& limits) const = 0;
+
+  VyrGeoFactory* const factory_;
+
+private:
+  // One product that is being made.
+  struct Task;
+
+  VyrSurface* GetSurface(VyrCurve* profile, VyrCurve* center);
+  void MakeFace(Task& task);
+  void MoveFace(Task& task);
+  void MakeEdge(Task& task);
+  void MakeVertex(Task& task);
+  VyrPCurve* MakePCurve(const Task& task, const VyrPGMExtruded& face) const;
+  // Place of the swept profile point over a place of the center, in the parameters of a surface near to given ones.
+  void Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const;
+
+  VyrListPtrVyrSurface existing_;
+  // By tags, so that the order of work never depends on addresses.
+  std::map<std::pair<unsigned, unsigned>, VyrSurface*> surfaces_;
 };
 
 // Translations: at a point C of the center line the profile is moved by C - origin.

@@ -104,29 +104,25 @@ bool MakeCircle(double exactness, VyrTrack& track) {
 }
 
 // The cubic spline through the places, with a corner where two stand at one place.
-VyrPCurve* MakeSpline(VyrGeoFactory* factory, VyrSurface* surface, const std::vector<Place>& places) {
+struct Spline {
   VyrRawColldouble knots;
   VyrRawCollint multiplicities;
-  std::vector<VyrSurParam> poles;
-  const auto addPole = [&](const VyrMathPoint2D& uv) { poles.push_back({uv.GetX(), uv.GetY(), surface}); };
-  const std::size_t last = places.size() - 1;
-  for (std::size_t i = 0; i <= last; ++i) {
-    const Place& place = places[i];
-    const bool corner = i < last && places[i + 1].t <= place.t;
-    if (i == 0) {
-      addPole(place.uv);
-    } else {
-      addPole(place.uv - place.d * ((place.t - places[i - 1].t) / 3));
+  std::vector<VyrMathPoint2D> poles;
+
+  explicit Spline(const std::vector<Place>& places) {
+    const std::size_t last = places.size() - 1;
+    for (std::size_t i = 0; i <= last; ++i) {
+      const Place& place = places[i];
+      const bool corner = i < last && places[i + 1].t <= place.t;
+      poles.push_back(i == 0 ? place.uv : place.uv - place.d * ((place.t - places[i - 1].t) / 3));
+      const Place& behind = corner ? places[++i] : place;
+      if (i == last || corner) poles.push_back(place.uv);
+      if (i < last) poles.push_back(behind.uv + behind.d * ((places[i + 1].t - behind.t) / 3));
+      knots.Append(place.t);
+      multiplicities.Append(knots.Size() == 1 || i == last ? 4 : corner ? 3 : 2);
     }
-    const Place& behind = corner ? places[i + 1] : place;
-    if (corner) ++i;
-    if (i == last || corner) addPole(place.uv);
-    if (i < last) addPole(behind.uv + behind.d * ((places[i + 1].t - behind.t) / 3));
-    knots.Append(place.t);
-    multiplicities.Append(knots.Size() == 1 || i == last ? 4 : corner ? 3 : 2);
   }
-  return factory->CreatePNurbsCurve(surface, 3, knots, multiplicities, poles);
-}
+};
 
 // Parameter of the new curve for one of the track's.
 double ToCurve(const VyrCurve* curve, const VyrTrack& track, double t) {
@@ -208,7 +204,17 @@ VyrPCurve* VyrMakePCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrT
     return factory->CreatePCircle(dynamic_cast<VyrPlane*>(surface), {track.centre.GetX(), track.centre.GetY(), surface},
                                   track.radius, sense * start.t / track.radius, sense * end.t / track.radius);
   }
-  return MakeSpline(factory, surface, track.places);
+  const Spline spline(track.places);
+  std::vector<VyrSurParam> poles;
+  for (const VyrMathPoint2D& pole : spline.poles) poles.push_back({pole.GetX(), pole.GetY(), surface});
+  return factory->CreatePNurbsCurve(surface, 3, spline.knots, spline.multiplicities, poles);
+}
+
+VyrPCurve* VyrMakeSpline(VyrGeoFactory* factory, VyrSurface* surface, const std::vector<Place>& places) {
+  const Spline spline(places);
+  VyrNurbsPoles poles;
+  for (const VyrMathPoint2D& pole : spline.poles) poles.push_back({pole.GetX(), pole.GetY(), 0, 1});
+  return new VyrPNurbsCurve(factory, surface, VyrNurbsBasis(3, spline.knots, spline.multiplicities), poles);
 }
 
 VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2,
@@ -220,7 +226,7 @@ VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurfac
   VyrPCurve* const p1 = VyrMakePCurve(factory, s1, track1);
   VyrPCurve* const p2 = p1 ? VyrMakePCurve(factory, s2, track2) : nullptr;
   if (!p2) {
-    factory->Remove(p1);
+    factory->Remove(p1, 0);
     return nullptr;
   }
 
@@ -237,4 +243,12 @@ VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurfac
     gap = std::max(gap, GetGapBehind(p1, track1, p2, track2, i));
   }
   return factory->CreateIntersectionCurve(p1, p1->GetLimits(), p2, p2->GetLimits(), pairs, gap);
+}
+
+void VyrRemoveScratch(VyrGeoFactory* factory, VyrEdgeCurve* curve) {
+  if (!curve) return;
+  std::vector<VyrCurve*> members;
+  for (int i = 1; i <= curve->GetNbCurves(); ++i) members.push_back(curve->GetCurve(i));
+  factory->Remove(curve, 0);
+  for (VyrCurve* member : members) factory->Remove(member, 0);
 }

@@ -41,6 +41,12 @@ bool VyrTakeParameters(VyrTrack& track, const VyrTrack& from);
 // has no length.
 VyrPCurve* VyrMakePCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrTrack& track);
 
+// A new spline through places of rising parameter, which it keeps exactly.
+VyrPCurve* VyrMakeSpline(VyrGeoFactory* factory, VyrSurface* surface, const std::vector<VyrTrack::Place>& places);
+
+// Removes an edge curve that nobody keeps, with its p-curves; its surfaces stay.
+void VyrRemoveScratch(VyrGeoFactory* factory, VyrEdgeCurve* curve);
+
 // A new edge curve along a branch, with one p-curve on each surface. Null when the branch has no
 // length.
 VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2,

@@ -5,6 +5,7 @@
 
 #include "VyrGeoViews.h"
 #include "VyrMathConstants.h"
+#include "VyrTouchGrowth.h"
 
 namespace {
 
@@ -212,8 +213,8 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   if (apart > resolution_ || IsInTouch(ofA.point, 0)) return;
   at.point = ofA.point;
 
-  Growth growth;
-  if (!GetGrowth(at, growth)) return;
+  VyrTouchGrowth growth;
+  if (!VyrGetTouchGrowth(a_.GetView(), b_.GetView(), at.x, growth)) return;
   // Where the surfaces stay together across a good part of them they are taken for one.
   const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
   // Nothing else is common as far as the surfaces stay within the resolution, nor as far as their curvatures cannot
@@ -234,14 +235,13 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   if (slight < steep / 20 && AddContactCurve(at, growth.direction[1], 10 * getTogether(least), getReach(least))) return;
 
   Touch touch{at, getReach(std::max(slight, steep / 100)), {}};
-  const bool saddle = growth.curvature[0] * growth.curvature[1] < 0;
-  if (!saddle) {
+  if (!growth.IsSaddle()) {
     contacts_.push_back(at);
   } else if (std::sqrt(apart / steep) < resolution_) {
     // Branches cross here; a little farther apart they only bend past one another.
-    const double angle = std::atan(std::sqrt(steep / slight));
-    for (const double side : {1.0, -1.0}) {
-      const VyrMathVector way = growth.direction[0] * std::cos(angle) + growth.direction[1] * (side * std::sin(angle));
+    VyrMathVector ways[2];
+    growth.GetCrossing(ways);
+    for (const VyrMathVector& way : ways) {
       touch.ways.push_back(way);
       touch.ways.push_back(-way);
     }
@@ -249,33 +249,6 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     touch.reach = getTogether(steep);
   }
   touches_.push_back(touch);
-}
-
-bool VyrSurSurSearch::GetGrowth(const VyrTraceNode& at, Growth& growth) const {
-  VyrGeoJet a, b;
-  VyrEvalTurned(a_.GetView(), at.x, 2, a);
-  VyrEvalTurned(b_.GetView(), at.x + 2, 2, b);
-  VyrMathVector normal = a.d[0] ^ a.d[1], first = a.d[0];
-  if (normal.Normalize() == 0 || first.Normalize() == 0 || (b.d[0] ^ b.d[1]).Norm() == 0) return false;
-  const VyrMathVector second = normal ^ first;
-  const auto bend = [&](const VyrGeoJet& jet, const VyrMathVector& way) {
-    double du, dv;
-    VyrSolveInTangentPlane(jet, way, du, dv);
-    return normal * (jet.dd[0] * (du * du) + jet.dd[1] * (2 * du * dv) + jet.dd[2] * (dv * dv));
-  };
-  const auto difference = [&](const VyrMathVector& way) { return bend(a, way) - bend(b, way); };
-  const double q11 = difference(first), q22 = difference(second), q12 = (difference(first + second) - q11 - q22) / 2;
-  const double angle = 0.5 * std::atan2(2 * q12, q11 - q22);
-  for (int i = 0; i < 2; ++i) {
-    const double turned = angle + i * VyrPIBY2;
-    growth.direction[i] = first * std::cos(turned) + second * std::sin(turned);
-    growth.curvature[i] = difference(growth.direction[i]);
-  }
-  if (std::abs(growth.curvature[0]) < std::abs(growth.curvature[1])) {
-    std::swap(growth.curvature[0], growth.curvature[1]);
-    std::swap(growth.direction[0], growth.direction[1]);
-  }
-  return true;
 }
 
 // Whether the surfaces are together all round a place, as far as both reach there.

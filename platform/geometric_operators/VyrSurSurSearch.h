@@ -30,17 +30,10 @@ private:
     double reach;
     std::vector<VyrMathVector> ways;  // in which branches leave
   };
-  // How the distance of the surfaces grows around a touch: greatest curvature difference first.
-  struct Growth {
-    double curvature[2];
-    VyrMathVector direction[2];
-  };
-
   void FindPoles();
   void StartAtPole(int surface, int held, double value);
   void CollectPairs();
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
-  bool GetGrowth(const VyrTraceNode& at, Growth& growth) const;
   bool AddContactCurve(const VyrTraceNode& at, const VyrMathVector& way, double shortest, double reach);
   bool IsSameAround(const VyrTraceNode& at) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;

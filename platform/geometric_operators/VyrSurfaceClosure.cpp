@@ -1,9 +1,18 @@
 #include "VyrSurfaceClosure.h"
 
-#include "VyrErrors.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
 
-VyrSurfaceClosure::VyrSurfaceClosure(VyrSurface*, const VyrSurLimits&, int) {}
+VyrSurfaceClosure::VyrSurfaceClosure(VyrSurface* surface, const VyrSurLimits& limits, int kind)
+    : surface_(surface), limits_(limits), kind_(kind) {}
 
 bool VyrSurfaceClosure::IsG0() const {
-  VyrThrowNotImplemented();
+  constexpr int kSteps = 16;
+  for (int i = 0; i <= kSteps; ++i) {
+    const double ratio = double(i) / kSteps;
+    const VyrSurParam low = kind_ == 1 ? limits_.GetParam(0, ratio) : limits_.GetParam(ratio, 0);
+    const VyrSurParam high = kind_ == 1 ? limits_.GetParam(1, ratio) : limits_.GetParam(ratio, 1);
+    if (surface_->GetDistance(low, high) > surface_->GetTolerance().GetResolution()) return false;
+  }
+  return true;
 }

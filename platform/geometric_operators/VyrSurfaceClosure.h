@@ -6,5 +6,11 @@ class VyrSurfaceClosure {
 public:
   // Kind 1 looks along the first parameter, 2 along the second.
   VyrSurfaceClosure(VyrSurface* surface, const VyrSurLimits& limits, int kind);
+  // The borders meet all along.
   bool IsG0() const;
+
+private:
+  const VyrSurface* surface_;
+  VyrSurLimits limits_;
+  int kind_;
 };

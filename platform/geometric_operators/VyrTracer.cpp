@@ -328,7 +328,7 @@ bool VyrTracer::EndsAt(const VyrTraceNode& from, double length, const VyrTraceNo
 
 VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop) const {
   nodes.assign(1, start);
-  double length = longestStep_ / 4;
+  double length = longestStep_ / 4, traced = 0;
   while (nodes.size() < kMostNodes) {
     VyrTraceNode from = nodes.back();
     Cell cell = GetCell(from, from.dx);
@@ -367,6 +367,8 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     if (reached >= 0 && (to.x[reached] >= cell.high[reached] ? cell.highIsLimit : cell.lowIsLimit)[reached]) {
       return VyrTraceEnd::Limit;
     }
+    traced += VyrGetSpanLength(from, to);
+    if (traced >= longest_) return VyrTraceEnd::Length;
     if (turn < kLargestTurn / 3) length = std::min(longestStep_, 2 * length);
   }
   return VyrTraceEnd::Lost;

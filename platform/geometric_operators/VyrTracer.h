@@ -51,6 +51,7 @@ void VyrInterpolate(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, 
 
 enum class VyrTraceEnd {
   Limit,   // an unknown reached its limit
+  Length,  // as long as was asked for, or a step more
   Stop,    // one of the given stops
   Closed,  // back at the start, which is repeated as the last node
   Lost     // the equations say no more which way to go
@@ -64,6 +65,9 @@ public:
   // A place at which traces end and others begin, as where branches cross: its derivatives are those of a curve that
   // leaves it. Traces that arrive the same way end with these.
   void AddStop(const VyrTraceNode& stop) { stops_.push_back(stop); }
+
+  // Traces end when they are this long.
+  void SetLongest(double length) { longest_ = length; }
 
   // Sets tangent and derivatives of a solution, along the given direction in space when there is one. False where the
   // equations do not tell a single direction.
@@ -96,5 +100,5 @@ private:
   const VyrTracedEquations& equations_;
   std::vector<VyrTraceAxis> axes_;
   std::vector<VyrTraceNode> stops_;
-  double resolution_, longestStep_;
+  double resolution_, longestStep_, longest_ = 1e30;
 };

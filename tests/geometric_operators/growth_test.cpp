@@ -1,0 +1,162 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "SurfaceSamples.h"
+#include "VyrCircle.h"
+#include "VyrCylinder.h"
+#include "VyrError.h"
+#include "VyrExtrapolAndReconvergeSharpCrvSur.h"
+#include "VyrExtrapolCurve.h"
+#include "VyrExtrapolSurface.h"
+#include "VyrGeoFactory.h"
+#include "VyrHomotopyCrvSur.h"
+#include "VyrIntersectionCurve.h"
+#include "VyrIntersectionSurSurGen.h"
+#include "VyrKroContainer.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+
+namespace {
+
+const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+class Growth : public testing::Test {
+protected:
+  ~Growth() override { VyrCloseKroContainer(factory_); }
+  VyrSurface* Plane(const VyrMathPoint& origin, const VyrMathVector& normal) {
+    return factory_->CreatePlane(VyrMathPlane(origin, normal));
+  }
+  VyrCurve* Arc(double radius, double start, double end) {
+    return factory_->CreateCircle(VyrMathPlane(), radius, start, end);
+  }
+  VyrCurve* Spline() {
+    return factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{0, 0, 0}, {5, 6, 0}, {12, 6, 2}, {18, 0, 0}});
+  }
+  // Where a slanted plane cuts a cylinder, on part of the cylinder.
+  VyrCurve* Section() {
+    VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20);
+    VyrIntersectionSurSurGen section(factory_, nullptr, Plane({}, {1, 0, 2}), cylinder);
+    VyrSurLimits half;
+    half.SetExtremities(5, -20, 15, 20, cylinder);
+    section.HoldDomain({}, half);
+    return section.GetEdgeCurve();
+  }
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+};
+
+TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
+  struct {
+    const char* what;
+    VyrCurve* curve;
+  } const cases[] = {
+      {"line", factory_->CreateLine(VyrMathPoint(1, 2, 3), VyrMathPoint(4, 5, 6))},
+      {"arc", Arc(5, 0, 2)},
+      {"spline", Spline()},
+      {"p-line", factory_->CreatePLine(Plane({}, kZ), {1, 2}, {3, 5})},
+      {"edge curve", factory_->CreateEdgeCurve({Spline()})},
+      {"intersection curve", Section()},
+  };
+  for (const auto& one : cases) {
+    for (const int direction : {1, -1}) {
+      SCOPED_TRACE(one.what);
+      const VyrCrvLimits before = one.curve->GetLimits();
+      std::vector<VyrMathPoint> points;
+      for (int i = 0; i <= 8; ++i) {
+        VyrCrvParam t;
+        t.SetParam(i / 8.0, before);
+        points.push_back(one.curve->EvalPoint(t));
+      }
+      const VyrCrvParam end = direction > 0 ? before.GetHigh() : before.GetLow();
+      VyrExtrapolCurve(factory_, one.curve, end, 2.5, direction, nullptr).Run();
+      for (int i = 0; i <= 8; ++i) {
+        VyrCrvParam t;
+        t.SetParam(i / 8.0, before);
+        EXPECT_LT(one.curve->EvalPoint(t).DistanceTo(points[i]), 1e-4);
+      }
+      const VyrCrvLimits after = one.curve->GetLimits();
+      const VyrCrvParam reached = direction > 0 ? after.GetHigh() : after.GetLow();
+      EXPECT_GE(direction * (reached.GetParam() - end.GetParam()), 2.5 - 1e-4);
+      EXPECT_GT(one.curve->EvalPoint(reached).DistanceTo(one.curve->EvalPoint(end)), 2);
+      EXPECT_TRUE(one.curve->IsEqualForCrvParam(direction > 0 ? after.GetLow() : after.GetHigh(),
+                                                direction > 0 ? before.GetLow() : before.GetHigh()));
+    }
+  }
+}
+
+TEST_F(Growth, ACircleDoesNotGrowBeyondItsTurn) {
+  VyrCurve* const arc = Arc(5, 0, 6);
+  const VyrCrvLimits before = arc->GetLimits();
+  EXPECT_THROW(VyrExtrapolCurve(factory_, arc, before.GetHigh(), 5, 1, nullptr).Run(), VyrError);
+  EXPECT_EQ(arc->GetLimits().GetHigh().GetParam(), before.GetHigh().GetParam());
+}
+
+TEST_F(Growth, ACurveIsProlongedUntilItMeetsASurface) {
+  struct {
+    const char* what;
+    VyrCurve* curve;
+    VyrSurface* surface;
+    int diagnostic;
+    VyrMathPoint at;
+  } const cases[] = {
+      {"line", factory_->CreateLine(VyrMathPoint(), VyrMathPoint(1, 1, 0)), Plane({50, 0, 0}, kX), 0, {50, 50, 0}},
+      {"arc", Arc(5, 0, 1), Plane({-3, 0, 0}, kX), 0, {-3, 4, 0}},
+      {"arc that closes before", Arc(5, 0, 1), Plane({-6, 0, 0}, kX), 5, {}},
+      {"line that leads away",
+       factory_->CreateLine(VyrMathPoint(), VyrMathPoint(1, 1, 0)),
+       Plane({-5, 0, 0}, kX),
+       1,
+       {}},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    const std::unique_ptr<VyrHomotopyCrvSur> homotopy(VyrCreateHomotopyCrvSur(
+        factory_, nullptr, one.surface, one.curve, one.curve->GetLimits().GetHigh(), 1, VyrSkillBasic));
+    EXPECT_EQ(homotopy->GetDiagnostic(), one.diagnostic);
+    if (one.diagnostic != 0) continue;
+    VyrCrvParam at;
+    homotopy->GetResultParam(at);
+    EXPECT_LT(one.curve->EvalPoint(at).DistanceTo(one.at), 1e-6);
+  }
+}
+
+TEST_F(Growth, SurfacesGrowButNotOverTheirSeams) {
+  VyrNurbsSurface* const waves = MakeWavySurface(*factory_);
+  const VyrMathPoint corner = waves->EvalPoint(waves->GetLimits().GetHigh());
+  VyrExtrapolSurface(factory_, waves, waves->GetLimits().GetHigh(), 2, {10, 0}).Run();
+  EXPECT_GE(waves->GetMaxLimits().GetHigh().GetU(), 110 - 1e-6);
+  EXPECT_LT(waves->EvalPoint({100, 100}).DistanceTo(corner), 1e-9);
+
+  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20);
+  const VyrSurLimits before = cylinder->GetMaxLimits();
+  EXPECT_THROW(VyrExtrapolSurface(factory_, cylinder, before.GetHigh(), 2, {10, 0}).Run(), VyrError);
+  EXPECT_TRUE(before.IsContaining(cylinder->GetMaxLimits()));
+}
+
+TEST_F(Growth, ASurfaceGrowsOnlyAsFarAsALineAsks) {
+  VyrNurbsSurface* const waves = MakeWavySurface(*factory_);
+  const auto meet = [&](double x, VyrSurParam& at, bool& grown) {
+    const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> operation(VyrCreateExtrapolAndReconvergeSharpCrvSur(
+        factory_, nullptr, waves, {99, 50, waves}, VyrMathLine(VyrMathPoint(x, 50, 10), VyrMathDirection(0, 0, 1)),
+        0.05));
+    const bool meets = operation->GetReconvergedSurParam(at);
+    grown = operation->SurfaceHasBeenExtrapolated();
+    return meets;
+  };
+  VyrSurParam at;
+  bool grown;
+  EXPECT_TRUE(meet(98, at, grown));
+  EXPECT_FALSE(grown);
+  EXPECT_FALSE(meet(101, at, grown));
+  EXPECT_FALSE(grown);
+  EXPECT_TRUE(meet(100.04, at, grown));
+  EXPECT_TRUE(grown);
+  EXPECT_NEAR(waves->EvalPoint(at).GetX(), 100.04, 1e-6);
+}
+
+}  // namespace
