@@ -1,6 +1,7 @@
 #include "VyrDomain.h"
 
 #include "VyrBody.h"
+#include "VyrCurve.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrKronull.h"
@@ -73,6 +74,7 @@ void VyrDomain::AddCell(VyrCell* cell, short orientation, int position, VyrGeome
   if (!IsUsable(cell)) return;
   RequireOpen();
   if (cell->GetDimension() != GetDimension()) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  if (link && GetDimension() == 1) static_cast<VyrEdge*>(cell)->TakeMember(static_cast<VyrCurve*>(link));
   Hold(cell, orientation == 1 || orientation == -1 ? orientation : 2, position, link);
 }
 

@@ -174,7 +174,7 @@ void VyrEdge::AddPCurve(VyrPCurve* pcurve, short orientation, VyrPointOnEdgeCurv
 // all edges on the curve have it; else the edge gets a merged curve.
 void VyrEdge::TakeMember(VyrCurve* curve) {
   VyrEdgeCurve* const own = GetCurve();
-  if (own->IsContaining(curve)) return;
+  if (!own || own->IsContaining(curve)) return;
   const VyrMathPoint low = own->EvalPoint(own->GetLimits().GetLow()), high = own->EvalPoint(own->GetLimits().GetHigh());
   const VyrCrvLimits limits = curve->GetLimits();
   const VyrMathPoint first = curve->EvalPoint(limits.GetLow()), last = curve->EvalPoint(limits.GetHigh());
@@ -185,6 +185,7 @@ void VyrEdge::TakeMember(VyrCurve* curve) {
     static_cast<VyrSimCurve*>(own)->AddCurve(curve, 0.0, along <= against ? 1 : -1);
     return;
   }
+  RequireOpen();
   VyrMergedCurve* const merged = GetFactory()->CreateMergedCurve(own, GetLimits(), curve, limits);
   if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
   PutGeometry(merged);

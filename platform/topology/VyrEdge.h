@@ -39,6 +39,8 @@ public:
   // A further representation of the edge, between two points, before any face uses it.
   void AddPCurve(VyrPCurve* pcurve, short orientation, VyrPointOnEdgeCurve* start = nullptr,
                  VyrPointOnEdgeCurve* end = nullptr);
+  // Makes a curve along the edge a member of the edge's curve, unless it is one.
+  void TakeMember(VyrCurve* curve);
 
   // 1 when the face lies to the left, seen from the tip of its oriented normal, -1 to the right, 2 for a seam or an
   // edge inside, 0 when it does not bound the face.
@@ -66,7 +68,6 @@ private:
   const VyrUse* GetEnd(short side) const;
   bool ReadEndParam(short side, VyrCrvParam& param) const;
   void WithdrawEndPoint(const VyrUse& end) const;
-  void TakeMember(VyrCurve* curve);
   // The use in a loop of the face with that sense, else the first one.
   VyrUse* GetUseIn(const VyrFace* face, short side) const;
   VyrPCurve* FindPCurve(const VyrFace& face, short side) const;

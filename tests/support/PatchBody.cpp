@@ -15,7 +15,8 @@
 #include "VyrVertex.h"
 #include "VyrVolume.h"
 
-PatchBody::PatchBody(VyrGeoFactory& factory) : factory_(factory), body_(factory.CreateBody()) {}
+PatchBody::PatchBody(VyrGeoFactory& factory)
+    : factory_(factory), body_(factory.CreateBody()), vertices_(factory.GetResolution()) {}
 
 PatchBody::Loop PatchBody::MakePolygon(VyrSurface* surface, const std::vector<VyrSurParam>& corners) const {
   Loop loop;
@@ -49,11 +50,13 @@ void PatchBody::AddFace(VyrSurface* surface, const std::vector<Loop>& loops, sho
 }
 
 VyrVertex* PatchBody::FindVertex(const VyrMathPoint& point) {
-  for (const auto& [place, vertex] : vertices_) {
-    if (!factory_.AreDistinct(place, point)) return vertex;
+  VyrListPtrVyrVertex near;
+  vertices_.RetrieveNeighbours(point, near);
+  if (near.Size() == 0) {
+    near.Append(body_->CreateVertex());
+    vertices_.Insert(near[1], point);
   }
-  vertices_.push_back({point, body_->CreateVertex()});
-  return vertices_.back().second;
+  return near[1];
 }
 
 PatchBody::Use PatchBody::FindEdge(const Side& side) {
@@ -94,15 +97,15 @@ VyrFace* PatchBody::MakeFace(const Face& face) const {
   return made;
 }
 
-VyrShell* PatchBody::FillShell(int location) {
+VyrShell* PatchBody::FillShell(int location, short sense) {
   for (Edge& edge : edges_) MakeEdge(edge);
   VyrShell* shell = body_->CreateShell(location);
-  for (const Face& face : faces_) shell->AddCell(MakeFace(face), -face.outward);
+  for (const Face& face : faces_) shell->AddCell(MakeFace(face), sense * face.outward);
   return shell;
 }
 
 VyrBody* PatchBody::MakeShell() {
-  body_->AddDomain(FillShell(3));
+  body_->AddDomain(FillShell(3, 1));
   body_->Completed();
   return body_;
 }
@@ -110,7 +113,7 @@ VyrBody* PatchBody::MakeShell() {
 VyrBody* PatchBody::MakeSolid() {
   VyrVolume* volume = body_->CreateVolume();
   VyrLump* lump = body_->CreateLump();
-  volume->AddDomain(FillShell(1));
+  volume->AddDomain(FillShell(1, -1));
   lump->AddCell(volume);
   body_->AddDomain(lump);
   body_->Completed();

@@ -3,6 +3,7 @@
 
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
+#include "VyrSpatialHashTable.h"
 #include "VyrSurParam.h"
 
 // Puts a body together from faces given by their borders in the parameter plane. Sides that run through the same places
@@ -17,7 +18,8 @@ public:
 
   explicit PatchBody(VyrGeoFactory& factory);
 
-  // The first loop is the outer one. `outward` is 1 when the surface's normal looks out of the matter, -1 when into it.
+  // The first loop is the outer one. `outward` is 1 when the surface's normal looks out of the matter, -1 when into it;
+  // in a shell without matter 1 keeps the surface's normal.
   void AddFace(VyrSurface* surface, const std::vector<Loop>& loops, short outward = 1);
   // The whole surface, cut evenly.
   void AddPatches(VyrSurface* surface, int countU, int countV, short outward = 1);
@@ -49,11 +51,11 @@ private:
   Use FindEdge(const Side& side);
   void MakeEdge(Edge& edge) const;
   VyrFace* MakeFace(const Face& face) const;
-  VyrShell* FillShell(int location);
+  VyrShell* FillShell(int location, short sense);
 
   VyrGeoFactory& factory_;
   VyrBody* body_;
-  std::vector<std::pair<VyrMathPoint, VyrVertex*>> vertices_;
+  VyrSpatialHashTable<VyrVertex> vertices_;
   std::vector<Edge> edges_;
   std::vector<Face> faces_;
 };

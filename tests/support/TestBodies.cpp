@@ -48,6 +48,16 @@ VyrBody* MakeSheet(VyrGeoFactory& factory, const VyrMathPoint& corner, const Vyr
   return parts.MakeShell();
 }
 
+VyrBody* MakeHoledSheet(VyrGeoFactory& factory, double x, double y, double radius) {
+  PatchBody parts(factory);
+  VyrPlane* plane = factory.CreatePlane(VyrMathPlane());
+  const VyrSurParam middle(x / 2, y / 2);
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {x, 0}, {x, y}, {0, y}}),
+                        {{factory.CreatePCircle(plane, middle, radius, VyrPI, Vyr2PI), -1},
+                         {factory.CreatePCircle(plane, middle, radius, 0, VyrPI), -1}}});
+  return parts.MakeShell();
+}
+
 VyrListPtrVyrBody MakeGridOfSheets(VyrGeoFactory& factory, int n, double side, double gap) {
   VyrListPtrVyrBody sheets;
   for (int i = 0; i < n * n; ++i) {
@@ -58,12 +68,18 @@ VyrListPtrVyrBody MakeGridOfSheets(VyrGeoFactory& factory, int n, double side, d
 }
 
 VyrBody* MakeGridShell(VyrGeoFactory& factory, int n, double side) {
-  PatchBody parts(factory);
-  for (int i = 0; i < n * n; ++i) {
-    AddParallelogram(factory, parts, VyrMathPoint(side * (i % n), side * (i / n), 0), VyrMathVector(side, 0, 0),
-                     VyrMathVector(0, side, 0));
+  std::vector<VyrMathPoint> points;
+  std::vector<std::vector<int>> squares;
+  for (int j = 0; j <= n; ++j) {
+    for (int i = 0; i <= n; ++i) points.push_back({side * i, side * j, 0});
   }
-  return parts.MakeShell();
+  for (int j = 0; j < n; ++j) {
+    for (int i = 0; i < n; ++i) {
+      const int corner = j * (n + 1) + i;
+      squares.push_back({corner, corner + 1, corner + n + 2, corner + n + 1});
+    }
+  }
+  return factory.CreatePolyBody(points, squares);
 }
 
 VyrBody* MakeSurfaceBody(VyrGeoFactory& factory, VyrSurface* surface, int countU, int countV) {

@@ -9,9 +9,11 @@
 
 // Parallelogram from a corner along two vectors; its normal is u x v.
 VyrBody* MakeSheet(VyrGeoFactory& factory, const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v);
+// Rectangle from the origin along x and y with a round hole in its middle.
+VyrBody* MakeHoledSheet(VyrGeoFactory& factory, double x, double y, double radius);
 // n by n squares in the plane z = 0, each a body of its own, with a gap between neighbours.
 VyrListPtrVyrBody MakeGridOfSheets(VyrGeoFactory& factory, int n, double side = 10, double gap = 0);
-// The same squares as the faces of one shell.
+// The same squares as the faces of one shell on one plane; a polyhedral body, also for large n.
 VyrBody* MakeGridShell(VyrGeoFactory& factory, int n, double side = 10);
 // One shell on any surface, cut evenly.
 VyrBody* MakeSurfaceBody(VyrGeoFactory& factory, VyrSurface* surface, int countU = 1, int countV = 1);

@@ -2,13 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "BareCells.h"
+#include "FactoryGuard.h"
 #include "VyrBorderIterator.h"
 #include "VyrBoundedIterator.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrKroRunScope.h"
 #include "VyrLoop.h"
 #include "VyrLump.h"
@@ -19,10 +19,8 @@
 #include "VyrWire.h"
 
 namespace {
-class Cells : public testing::Test {
+class Cells : public FactoryTest {
 protected:
-  ~Cells() override { VyrCloseKroContainer(factory_); }
-
   VyrShell* MakeShell(VyrBody* body, BareCells& cells, const std::vector<std::vector<int>>& faces) {
     VyrShell* const shell = body->CreateShell();
     body->AddDomain(shell);
@@ -35,8 +33,6 @@ protected:
     while (const VyrCell* cell = around.Next()) names += cell->GetDimension() == 1 ? 'e' : 'f';
     return names;
   }
-
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 const std::vector<std::vector<int>> kBox = {{0, 3, 2, 1}, {4, 5, 6, 7}, {0, 1, 5, 4},
@@ -44,7 +40,7 @@ const std::vector<std::vector<int>> kBox = {{0, 3, 2, 1}, {4, 5, 6, 7}, {0, 1, 5
 }  // namespace
 
 TEST_F(Cells, BoxIsClosedAndWalkedAroundEachCorner) {
-  VyrBody* const body = factory_->CreateBody();
+  VyrBody* const body = Keep(factory_->CreateBody());
   BareCells cells(body);
   VyrShell* const shell = MakeShell(body, cells, kBox);
   int vertices, edges, faces, volumes;
@@ -61,6 +57,7 @@ TEST_F(Cells, BoxIsClosedAndWalkedAroundEachCorner) {
   std::unique_ptr<VyrVertexIterator> around(cells.Vertex(5)->CreateRadialIterator(body, nullptr));
   EXPECT_EQ(List(*around), "efefef");
 
+  Keep(shell->GetCell(4));
   shell->RemoveCell(4);
   EXPECT_FALSE(shell->IsClosed());
   EXPECT_EQ(edge->GetNbBoundedCells(body), 1);
