@@ -49,6 +49,58 @@ void OrthogonalizeColumns(int rows, int columns, double work[kMost][kMost], doub
   }
 }
 
+// Takes the part along unit vectors out of a vector, twice for the sake of rounding, and makes it a unit vector too.
+// Answers its length before.
+double MakeOrthogonal(int size, int count, const double units[kMost][kMost], double* vector, double* parts) {
+  for (int turn = 0; turn < 2; ++turn) {
+    for (int k = 0; k < count; ++k) {
+      double along = 0;
+      for (int j = 0; j < size; ++j) along += vector[j] * units[k][j];
+      for (int j = 0; j < size; ++j) vector[j] -= along * units[k][j];
+      if (parts) parts[k] += along;
+    }
+  }
+  const double length = Norm(vector, size);
+  for (int j = 0; length > 0 && j < size; ++j) vector[j] /= length;
+  return length;
+}
+
+// The solution of systems that are far from singular and have no more rows than columns: most of them, and much faster.
+// False for the others.
+bool SolveRegular(int rows, int columns, const double* matrix, const double* right, double* step,
+                  double* freeDirection) {
+  constexpr double kRegular = 1e-4;
+  if (rows > columns || (freeDirection && rows + 1 != columns)) return false;
+  double units[kMost][kMost], weights[kMost], longest = 0;
+  for (int i = 0; i < rows; ++i) longest = std::max(longest, Norm(matrix + i * columns, columns));
+  for (int i = 0; i < rows; ++i) {
+    double parts[kMost] = {};
+    std::copy(matrix + i * columns, matrix + (i + 1) * columns, units[i]);
+    const double length = MakeOrthogonal(columns, i, units, units[i], parts);
+    if (!(length > kRegular * longest)) return false;
+    weights[i] = right[i];
+    for (int k = 0; k < i; ++k) weights[i] -= parts[k] * weights[k];
+    weights[i] /= length;
+  }
+  for (int j = 0; j < columns; ++j) {
+    step[j] = 0;
+    for (int i = 0; i < rows; ++i) step[j] += weights[i] * units[i][j];
+  }
+  if (!freeDirection) return true;
+  // The unknown that the rows hold least.
+  int freest = 0;
+  double least = 2;
+  for (int j = 0; j < columns; ++j) {
+    double held = 0;
+    for (int i = 0; i < rows; ++i) held += units[i][j] * units[i][j];
+    if (held < least) least = held, freest = j;
+  }
+  std::fill(freeDirection, freeDirection + columns, 0.0);
+  freeDirection[freest] = 1;
+  MakeOrthogonal(columns, rows, units, freeDirection, nullptr);
+  return true;
+}
+
 // The step of the unknowns that are not held at a limit. One that sits on its limit and pushes outwards is held.
 void BoundedStep(const VyrEquations& equations, const double* x, const double* values, const double* derivatives,
                  const double* low, const double* high, double* step, int& rank) {
@@ -76,6 +128,7 @@ void BoundedStep(const VyrEquations& equations, const double* x, const double* v
 
 int VyrSolveLeast(int rows, int columns, const double* matrix, const double* right, double* step, double threshold,
                   double* freeDirection) {
+  if (SolveRegular(rows, columns, matrix, right, step, freeDirection)) return rows;
   double work[kMost][kMost], turned[kMost][kMost];
   for (int i = 0; i < rows; ++i) {
     for (int j = 0; j < columns; ++j) work[i][j] = matrix[i * columns + j];

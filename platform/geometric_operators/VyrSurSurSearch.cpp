@@ -134,7 +134,7 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
 // Flat pairs of pieces that can only cross are kept for later; where the normals may be parallel, the search goes on
 // until the pieces are apart or a touch is found.
 void VyrSurSurSearch::CollectPairs() {
-  double sum = 0;
+  double sum = 0, squares = 0;
   VyrVisitPairs(a_, b_, resolution_, [&](int i, int j) {
     const VyrPiece &a = a_[i], &b = b_[j];
     if (commonArea_) return VyrPairFate::Drop;
@@ -150,23 +150,32 @@ void VyrSurSurSearch::CollectPairs() {
       const VyrMathVector n = a.middle.d[0] ^ a.middle.d[1], m = b.middle.d[0] ^ b.middle.d[1];
       const double angle = n.GetAngleTo(m), between = std::min(angle, VyrPI - angle);
       // The directions in which a branch may run then differ by less than 30 degrees: there is one at most.
-      if (turn < between / 2) {
-        crossing_.push_back({i, j});
-        sum += std::min(GetDiagonal(a), GetDiagonal(b));
-        return VyrPairFate::Drop;
-      }
-      if (a.spread + b.spread < 50 * resolution_) {
+      const bool canOnlyCross = turn < between / 2;
+      if (!canOnlyCross && a.spread + b.spread < 5 * resolution_) {
         const VyrPiece& smaller = GetDiagonal(a) < GetDiagonal(b) ? a : b;
         const double radius = GetDiagonal(smaller) / 2;
         if (IsInTouch(smaller.middle.point, radius)) return VyrPairFate::Drop;
-        // Beside a known touch nothing new is sought before the pieces are clear of it.
-        if (!IsInTouch(smaller.middle.point, -radius)) FindTouch(a, b);
+        // Beside a known touch nothing new is sought before the pieces are clear of it, and in the finest ones nothing
+        // that the larger ones did not show.
+        const bool isLarge = a.spread + b.spread > resolution_ || radius > size_ / 50;
+        if (isLarge && !IsInTouch(smaller.middle.point, -radius)) FindTouch(a, b);
         if (commonArea_ || IsInTouch(smaller.middle.point, radius)) return VyrPairFate::Drop;
+      }
+      // What nearly parallel pieces hide when they are as flat as this is no more than a touch.
+      if (canOnlyCross || a.spread + b.spread < resolution_ / 20) {
+        // The margin is for touches: here the surfaces have to meet.
+        if (VyrLowerDistance(a, b) > resolution_ / 1000) return VyrPairFate::Drop;
+        crossing_.push_back({i, j});
+        const double size = std::min(GetDiagonal(a), GetDiagonal(b));
+        sum += size;
+        squares += size * size;
+        return VyrPairFate::Drop;
       }
     }
     return VyrPairFate::Split;
   });
-  const double longestStep = crossing_.empty() ? size_ / 20 : 2 * sum / static_cast<double>(crossing_.size());
+  // As long as the flat pieces are, by their share of the whole.
+  const double longestStep = crossing_.empty() ? size_ / 20 : 2 * squares / sum;
   tracer_ = std::make_unique<VyrTracer>(meeting_, GetAxes(a_.GetView(), b_.GetView()), resolution_, longestStep);
 }
 

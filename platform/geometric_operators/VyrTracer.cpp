@@ -138,10 +138,14 @@ VyrTracer::VyrTracer(const VyrTracedEquations& equations, std::vector<VyrTraceAx
 
 VyrTracer::Cell VyrTracer::GetCell(const VyrTraceNode& node, const double* towards) const {
   Cell cell;
+  double longest = 0;
+  for (int i = 0; i < equations_.unknowns; ++i) longest = std::max(longest, std::abs(towards[i]));
   for (int i = 0; i < equations_.unknowns; ++i) {
     const VyrTraceAxis& axis = axes_[i];
-    // From a break the way leads into the cell on its far side.
-    const double epsilon = 2 * GetEpsilon(node.x[i]);
+    // From a break the way leads into the cell on its far side. One that it only grazes does not count: the curve may
+    // touch it and turn back.
+    constexpr double kGrazing = 0.05;
+    const double epsilon = std::abs(towards[i]) > kGrazing * longest ? 2 * GetEpsilon(node.x[i]) : 0;
     const double inside = node.x[i] + (towards[i] < 0 ? -epsilon : epsilon);
     bool limit;
     cell.low[i] = axis.GetNextStop(inside, -1, limit);
@@ -233,8 +237,16 @@ bool VyrTracer::Advance(const Cell& cell, const VyrTraceNode& from, double lengt
   const VyrMathVector chord = to.point - from.point;
   const double way = chord.Norm();
   if (way < snap) return reached >= 0;
-  return way < 1.5 * length && from.tangent.GetAngleTo(to.tangent) < kLargestTurn &&
-         from.tangent.GetAngleTo(chord) < kLargestTurn && to.tangent.GetAngleTo(chord) < kLargestTurn;
+  if (way > 1.5 * length || from.tangent.GetAngleTo(to.tangent) > kLargestTurn ||
+      from.tangent.GetAngleTo(chord) > kLargestTurn || to.tangent.GetAngleTo(chord) > kLargestTurn) {
+    return false;
+  }
+  // Where two branches pass close to one another the step may have led onto the other one: the cubic between its ends
+  // then leaves the curve.
+  VyrTraceNode guess, middle;
+  VyrInterpolate(from, to, 0.5, guess);
+  return way < 10 * resolution_ ||
+         (FindBetween(from, to, 0.5, middle) && middle.point.DistanceTo(guess.point) < resolution_ / 10);
 }
 
 bool VyrTracer::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const {
@@ -354,7 +366,17 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
       return VyrTraceEnd::Stop;
     }
     int reached = -1;
-    while (!Advance(cell, from, length, to, reached)) {
+    double towards[kMost];
+    std::copy(from.dx, from.dx + kMost, towards);
+    while (true) {
+      const bool found = Advance(cell, from, length, to, reached);
+      if (found && reached >= 0 && towards[reached] != 0 && to.point.DistanceTo(from.point) < resolution_ / 1000) {
+        // The curve turns back to the break that it comes from: the step is made across it.
+        towards[reached] = 0;
+        cell = GetCell(from, towards);
+        continue;
+      }
+      if (found) break;
       length /= 2;
       if (length < resolution_ / 1000) return VyrTraceEnd::Lost;
     }

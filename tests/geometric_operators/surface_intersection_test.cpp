@@ -12,6 +12,7 @@
 #include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrMathCurve.h"
+#include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
@@ -172,6 +173,59 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
     EXPECT_FALSE(result.same);
     EXPECT_EQ(result.curves, one.curves);
     EXPECT_EQ(result.points, 0);
+  }
+}
+
+// Swept surfaces share their lines and circles with what is swept the same way.
+TEST_F(SurfaceIntersection, SweptSurfacesMeetInLinesAndCirclesToo) {
+  VyrCurve* const bow = factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{-8, 0, 0}, {-3, 9, 0}, {3, 9, 0}, {8, 0, 0}});
+  VyrCurve* const vase = factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{4, 0, -9}, {9, 0, -3}, {2, 0, 3}, {5, 0, 9}});
+  VyrSurface* const wall = factory_->CreateExtrusionSurface(bow, kZ, -10, 10);
+  VyrSurface* const turned = factory_->CreateRevolutionSurface(vase, VyrMathAxis(), 0, Vyr2PI);
+  struct {
+    const char* what;
+    VyrSurface *a, *b;
+    int curves, lines, circles;
+  } const cases[] = {
+      {"plane across wall", Plane({0, 0, 2}, kZ), wall, 1, 0, 0},
+      {"plane along wall", Plane({0, 4, 0}, kY), wall, 2, 2, 0},
+      {"plane touching wall", Plane({0, 6.75, 0}, kY), wall, 1, 1, 0},
+      {"cylinder along wall", Cylinder({0, 0, 0}, kZ, 6.9), wall, 2, 2, 0},
+      {"cylinder through wall", Cylinder({0, 0, 0}, kY, 3), wall, 1, 0, 0},
+      {"walls",
+       factory_->CreateExtrusionSurface(
+           factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{-8, 8, 0}, {-3, 0, 0}, {3, 0, 0}, {8, 8, 0}}), kZ, -5, 5),
+       wall, 2, 2, 0},
+      {"plane across vase", Plane({0, 0, 2}, kZ), turned, 1, 0, 1},
+      {"slanted plane and vase", Plane({0, 0, 0}, {0.1, 0, 1}), turned, 1, 0, 0},
+      {"cylinder in vase", Cylinder({}, kZ, 5.2), turned, 2, 0, 2},
+      {"sphere in vase", Sphere({}, 6), turned, 2, 0, 2},
+      {"cylinder through vase", Cylinder({}, kX, 2), turned, 2, 0, 0},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    const Result result = Intersect(one.a, one.b);
+    EXPECT_FALSE(result.same);
+    EXPECT_EQ(result.curves, one.curves);
+    EXPECT_EQ(result.lines, one.lines);
+    EXPECT_EQ(result.circles, one.circles);
+    EXPECT_EQ(result.points, 0);
+  }
+}
+
+TEST_F(SurfaceIntersection, SurfacesThatCoincideOverAnAreaSaySo) {
+  VyrNurbsSurface* const waves = MakeWavySurface(*factory_);
+  VyrNurbsSurface* const flat = MakeWavySurface(*factory_, 4, 100, 0);
+  const VyrMathAxis shifted({0, 0, 7}, kY, -kX, kZ);
+  const std::pair<VyrSurface*, VyrSurface*> cases[] = {
+      {Plane({}, kZ), Plane({5, 5, 0}, -kZ)}, {Cylinder({}, kZ, 5), factory_->CreateCylinder(shifted, 5, 1, 3, 0, 9)},
+      {Sphere({}, 5), Sphere({}, 5, kX)},     {waves, waves},
+      {waves, MakeWavySurface(*factory_)},    {Plane({}, kZ), flat},
+  };
+  for (const auto& [a, b] : cases) {
+    const Result result = Intersect(a, b);
+    EXPECT_TRUE(result.same);
+    EXPECT_EQ(result.curves, 0);
   }
 }
 
