@@ -1,4 +1,6 @@
 #pragma once
+#include "VyrBody.h"
+#include "VyrRef.h"
 #include "VyrTopOperator.h"
 
 // Edits one body in place and answers questions about its cells and about cells of any body. Light enough to be made
@@ -124,6 +126,16 @@ public:
   void CreateWiresFromWiresProjection(VyrBody* support, VyrShell* shell, VyrBody* toProject,
                                       VyrListPtrVyrVertex* vertices, bool layDown, bool suppressFlatten, bool smart,
                                       int, VyrBody* into);
+
+private:
+  // The working body, else the first one that holds the object.
+  VyrBody* GetBodyOf(const VyrTopology* object) const;
+  // Side of a piece of an edge against the edge that has cut it: -1 left, 1 right, 0 on it, 10 undecided.
+  short FindSideOfTrack(VyrFace* face, VyrEdge* piece) const;
+  void RemoveUnused(VyrCell* cell);
+
+  VyrRef<VyrBody> body_;
+  bool reportsEdges_ = false, reportsFaces_ = true;
 };
 
 VyrTopologicalOperator* VyrCreateTopologicalOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body = nullptr,

@@ -1,6 +1,7 @@
 // Free functions whose turn has not come.
 #include "VyrDomainBorders.h"
 #include "VyrErrors.h"
+#include "VyrFaceLocator.h"
 #include "VyrLyingLinks.h"
 #include "VyrTopJournalScanner.h"
 #include "VyrTopResultNotes.h"
@@ -47,5 +48,8 @@ const char* VyrBodyGetName(const VyrBody*) {
   VyrThrowNotImplemented();
 }
 VyrGeometry* ToKernelObject(VyrKroVirtual*) {
+  VyrThrowNotImplemented();
+}
+VyrFacePlace VyrLocateInFace(const VyrFace*, const VyrSurParam&, double) {
   VyrThrowNotImplemented();
 }

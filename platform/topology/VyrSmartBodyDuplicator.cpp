@@ -253,3 +253,10 @@ VyrDomain* VyrSmartBodyDuplicator::GetImage(VyrDomain* domain) const {
   }
   return nullptr;
 }
+
+VyrCell* VyrSmartBodyDuplicator::GetImage(VyrCell*) const {
+  VyrThrowNotImplemented();
+}
+VyrDomain* VyrSmartBodyDuplicator::GetImage(VyrDomain*) const {
+  VyrThrowNotImplemented();
+}

@@ -1,0 +1,212 @@
+#include "VyrDisconnector.h"
+
+#include "VyrBody.h"
+#include "VyrDomainCuts.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrGeoFactory.h"
+#include "VyrLoop.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTouchMarks.h"
+#include "VyrVertex.h"
+
+VyrDisconnector::VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournalList* journal)
+    : body_(body),
+      scope_(domain),
+      barrierOwner_(domain),
+      borders_(body, journal, domain),
+      faces_(body, journal, domain) {}
+
+VyrDisconnector::VyrDisconnector(VyrBody* body, VyrFace* face, VyrShell* shell, VyrKroJournalList* journal)
+    : body_(body),
+      scope_(face),
+      barrierOwner_(shell),
+      borders_(body, journal, shell ? static_cast<VyrTopology*>(shell) : face),
+      faces_(shell ? body : nullptr, journal, shell) {}
+
+std::vector<VyrDisconnector::Cut> VyrDisconnector::FindCuts(int guestDimension, int supportDimension) const {
+  std::vector<Cut> cuts;
+  const VyrTouchMarks* const marks = VyrTouchMarks::Get(body_->GetFactory());
+  if (!marks) return cuts;
+  for (VyrCell* const support : marks->GetCarriers()) {
+    if (support->GetDimension() != supportDimension || !support->IsIn(scope_)) continue;
+    VyrListPtrVyrCell guests;
+    support->GetLyingLinks().GetGuests(guests);
+    for (VyrCell* const guest : guests) {
+      if (guest->GetDimension() != guestDimension) continue;
+      const VyrLyingLinks& links = guest->GetLyingLinks();
+      for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
+        const bool isSeen = !link->seenFrom || link->seenFrom->IsIn(scope_);
+        if (link->support != support || !link->active || !isSeen) continue;
+        cuts.push_back({guest, support, link->place});
+        break;
+      }
+    }
+  }
+  return cuts;
+}
+
+void VyrDisconnector::BecomeBarrier(const Cut& cut) {
+  if (barrierOwner_) VyrDomainCuts::Get(barrierOwner_, true)->AddBarrier(cut.guest);
+  VyrLyingLinks& links = cut.guest->GetLyingLinks();
+  for (int i = links.GetNbLinks(); i > 0; --i) {
+    const VyrLyingLink* const link = links.GetLink(i);
+    if (link->support == cut.support) links.Remove(link->support, link->seenFrom);
+  }
+}
+
+// ---- Vertices
+
+void VyrDisconnector::CutAtVertices() {
+  const std::vector<Cut> onVertices = FindCuts(0, 0), onEdges = FindCuts(0, 1);
+  std::vector<VyrEdge*> order;
+  std::unordered_map<VyrEdge*, std::vector<Cut>> cutsOfEdges;
+  for (const Cut& cut : onEdges) {
+    auto* const edge = static_cast<VyrEdge*>(cut.support);
+    if (cutsOfEdges[edge].empty()) order.push_back(edge);
+    cutsOfEdges[edge].push_back(cut);
+  }
+  for (VyrEdge* const edge : order) CutEdge(edge, cutsOfEdges[edge]);
+  for (const Cut& cut : onVertices) {
+    BecomeBarrier(cut);
+    borders_.ReplaceVertex(static_cast<VyrVertex*>(cut.support), static_cast<VyrVertex*>(cut.guest));
+  }
+}
+
+void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts) {
+  struct Stop {
+    double at;
+    VyrVertex* vertex;
+    VyrPointOnEdgeCurve* point;
+  };
+  short orientation = 1;
+  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  const double resolution = edge->GetTolerance().GetResolution();
+  std::vector<Stop> stops;
+  for (const Cut& cut : cuts) {
+    auto* const vertex = static_cast<VyrVertex*>(cut.guest);
+    auto* point = static_cast<VyrPointOnEdgeCurve*>(cut.place);
+    if (!point) point = vertex->GetPointOnEdge(edge);
+    VyrCrvParam at;
+    if (!point || !point->GetCrvParamOn(curve, at)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+    stops.push_back({at.GetParam() * orientation, vertex, point});
+    BecomeBarrier(cut);
+  }
+  std::stable_sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.at < b.at; });
+
+  VyrListPtrVyrEdge pieces{edge};
+  for (const Stop& stop : stops) {
+    VyrEdge* const last = pieces[pieces.Size()];
+    VyrVertex *start = nullptr, *end = nullptr;
+    last->GetVertices(start, end);
+    if (stop.vertex == start || stop.vertex == end) continue;
+    const VyrMathPoint place = stop.point->GetMathPoint();
+    VyrVertex* const met = place.DistanceTo(start->GetMathPoint()) < resolution ? start
+                           : place.DistanceTo(end->GetMathPoint()) < resolution ? end
+                                                                                : nullptr;
+    if (met) {
+      borders_.ReplaceVertex(met, stop.vertex);
+      continue;
+    }
+    const VyrEdgeChain chain = borders_.SplitEdge(last, stop.vertex, stop.point);
+    pieces.RemovePosition(pieces.Size());
+    pieces.Append(chain.edges);
+  }
+  if (pieces.Size() == 1) return;
+  piecesOfEdges_[edge] = pieces;
+  newEdges_.Append(pieces);
+}
+
+// ---- Edges along edges
+
+void VyrDisconnector::ReplaceStretches() {
+  for (const Cut& cut : FindCuts(1, 1)) {
+    auto* const guest = static_cast<VyrEdge*>(cut.guest);
+    auto* const border = static_cast<VyrEdge*>(cut.support);
+    VyrVertex *start = nullptr, *end = nullptr, *from = nullptr, *to = nullptr;
+    guest->GetVertices(start, end);
+    border->GetVertices(from, to);
+    const bool runsAlong = start == from && end == to, runsAgainst = start == to && end == from;
+    if (!runsAlong && !runsAgainst) throw VyrSubdPropagatePositionIntError(0x20008);
+    BecomeBarrier(cut);
+    VyrEdgeChain chain;
+    chain.edges.Append(guest);
+    chain.senses.Append(runsAlong ? 1 : -1);
+    borders_.ReplaceEdge(border, chain);
+    newEdges_.Append(guest);
+  }
+}
+
+// ---- Faces
+
+void VyrDisconnector::PartFaces() {
+  struct Parted {
+    VyrFace* face;
+    std::vector<VyrFaceArrangement::Region> regions;
+    VyrListPtrVyrEdge idle;
+    std::vector<Cut> cuts;
+  };
+  std::vector<Parted> parted;
+  std::unordered_map<const VyrFace*, std::size_t> places;
+  for (const Cut& cut : FindCuts(1, 2)) {
+    auto* const face = static_cast<VyrFace*>(cut.support);
+    const auto [place, isNew] = places.emplace(face, parted.size());
+    if (isNew) parted.push_back({face, {}, {}, {}});
+    parted[place->second].cuts.push_back(cut);
+  }
+  for (Parted& one : parted) {
+    short orientation = 1;
+    VyrSurface* const surface = one.face->GetSurface(&orientation);
+    VyrFaceArrangement arrangement(surface, orientation);
+    for (const VyrBorderUse& use : VyrFaceBorder::Get(one.face).GetUses()) {
+      if (use.edge) arrangement.AddBorder({use.edge, use.pcurve}, use.side);
+    }
+    for (const Cut& cut : one.cuts) {
+      auto* const edge = static_cast<VyrEdge*>(cut.guest);
+      VyrGeometry* const place = cut.place ? cut.place : edge->GetCurve()->GetPCurve(surface);
+      arrangement.AddSegment({edge, static_cast<VyrPCurve*>(place)});
+    }
+    one.regions = arrangement.Run();
+    one.idle = arrangement.GetIdleSegments();
+  }
+  for (Parted& one : parted) {
+    if (one.idle.Size() == static_cast<int>(one.cuts.size())) continue;
+    for (const Cut& cut : one.cuts) {
+      if (one.idle.Locate(static_cast<VyrEdge*>(cut.guest))) continue;
+      BecomeBarrier(cut);
+      newEdges_.Append(static_cast<VyrEdge*>(cut.guest));
+    }
+    const VyrListPtrVyrFace pieces = MakePieces(one.face, one.regions);
+    faces_.ReplaceFace(one.face, pieces);
+    piecesOfFaces_[one.face] = pieces;
+  }
+}
+
+VyrListPtrVyrFace VyrDisconnector::MakePieces(VyrFace* face, const std::vector<VyrFaceArrangement::Region>& regions) {
+  short orientation = 1;
+  VyrSurface* const surface = face->GetSurface(&orientation);
+  VyrListPtrVyrFace pieces;
+  for (const VyrFaceArrangement::Region& region : regions) {
+    VyrFace* const piece = body_->CreateFace(surface, orientation);
+    for (const VyrFaceArrangement::Loop& uses : region) {
+      VyrLoop* const loop = body_->CreateLoop(&uses == &region.front() ? 1 : -1);
+      piece->AddDomain(loop);
+      for (const VyrFaceArrangement::Use& use : uses) loop->AddCell(use.edge.edge, use.side, 0, use.edge.pcurve);
+    }
+    pieces.Append(piece);
+  }
+  return pieces;
+}
+
+VyrListPtrVyrFace VyrDisconnector::GetPieces(VyrFace* face) const {
+  VyrFace* const present = borders_.GetPresent(face);
+  const auto found = piecesOfFaces_.find(present);
+  return found == piecesOfFaces_.end() ? VyrListPtrVyrFace{present} : found->second;
+}

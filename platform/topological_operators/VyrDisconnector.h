@@ -1,0 +1,49 @@
+#pragma once
+#include <unordered_map>
+
+#include "VyrFaceArrangement.h"
+#include "VyrSubstitution.h"
+
+// Cuts one domain or face along all that active links declare on it: cutting vertices come into its border, then
+// cutting edges take the place of the border stretches along which they run, then faces are parted along the edges
+// inside them. The cutting cells themselves bound the pieces; they become barriers of the domain, and the links by
+// which they have cut are dropped.
+class VyrDisconnector {
+public:
+  // Cuts a whole domain.
+  VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournalList* journal);
+  // Cuts one face of a shell. Without a shell the face is cut in every open domain that holds it, and its neighbours
+  // keep their border.
+  VyrDisconnector(VyrBody* body, VyrFace* face, VyrShell* shell, VyrKroJournalList* journal);
+
+  void CutAtVertices();
+  void ReplaceStretches();
+  // Throws before the first face is replaced when segments cross.
+  void PartFaces();
+
+  // Pieces of a face that was parted or changed; the face itself when not.
+  VyrListPtrVyrFace GetPieces(VyrFace* face) const;
+  // Edges that the cut has brought into the border of faces, or cut in two.
+  const VyrListPtrVyrEdge& GetNewEdges() const { return newEdges_; }
+
+private:
+  struct Cut {
+    VyrCell* guest;
+    VyrCell* support;
+    VyrGeometry* place;
+  };
+  // Cells with active links to cells of the scope, by their dimension and that of the support.
+  std::vector<Cut> FindCuts(int guestDimension, int supportDimension) const;
+  // The guest bounds the scope from now on.
+  void BecomeBarrier(const Cut& cut);
+  void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts);
+  VyrListPtrVyrFace MakePieces(VyrFace* face, const std::vector<VyrFaceArrangement::Region>& regions);
+
+  VyrBody* body_;
+  VyrTopology* scope_;         // what is cut
+  VyrTopology* barrierOwner_;  // what remembers the cut
+  VyrSubstitution borders_, faces_;
+  std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> piecesOfEdges_;
+  std::unordered_map<const VyrFace*, VyrListPtrVyrFace> piecesOfFaces_;
+  VyrListPtrVyrEdge newEdges_;
+};

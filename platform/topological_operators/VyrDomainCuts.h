@@ -1,0 +1,35 @@
+#pragma once
+#include <unordered_set>
+#include <vector>
+
+#include "VyrKroAttribute.h"
+#include "VyrTopology.h"
+
+// What a disconnection leaves on a domain until it is cleaned: the cells that part it, and the packs found so far.
+class VyrDomainCuts : public VyrKroAttribute {
+public:
+  VYR_META_CLASS(VyrDomainCuts, VyrKroAttribute)
+  // Null when the domain was not cut, unless `create`.
+  static VyrDomainCuts* Get(const VyrTopology* domain, bool create = false);
+  static void Forget(VyrTopology* domain);
+  const VyrKroAttrId& GetAttrId() const override;
+
+  struct Pack {
+    VyrListPtrVyrCell cells;
+    short position = 10, confusedSense = 2, flattened = 0;
+    bool hasPosition = false;
+  };
+
+  void AddBarrier(VyrCell* cell);
+  bool IsBarrier(const VyrCell* cell) const { return known_.contains(cell); }
+  const VyrListPtrVyrCell& GetBarriers() const { return barriers_; }
+  // The pack that holds the cell; null when none was found yet.
+  Pack* FindPack(const VyrCell* cell);
+  Pack& AddPack(const VyrListPtrVyrCell& cells);
+
+private:
+  VyrListPtrVyrCell barriers_;
+  std::unordered_set<const VyrCell*> known_;
+  std::vector<std::unique_ptr<Pack>> packs_;
+  std::unordered_map<const VyrCell*, Pack*> packOf_;
+};

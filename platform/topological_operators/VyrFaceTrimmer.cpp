@@ -1,0 +1,113 @@
+#include "VyrFaceTrimmer.h"
+
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrFlatBorder.h"
+#include "VyrIntersectionPCrvPCrv.h"
+#include "VyrLoop.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to) const {
+  const double low = std::min(from, to), high = std::max(from, to);
+  std::vector<double> places{low, high};
+  std::vector<Stretch> stretches;
+  FindCrossings(pcurve, low, high, places, stretches);
+  std::sort(places.begin(), places.end());
+  // The ends stay, and of places that are one the first counts.
+  std::vector<double> apart{low};
+  for (const double at : places) {
+    if (!AreOnePlace(pcurve, apart.back(), at) && !AreOnePlace(pcurve, at, high)) apart.push_back(at);
+  }
+  apart.push_back(high);
+
+  std::vector<Piece> pieces;
+  for (std::size_t i = 1; i < apart.size(); ++i) {
+    Piece piece{{apart[i - 1], {}}, {apart[i], {}}, 0};
+    const double middle = 0.5 * (apart[i - 1] + apart[i]);
+    for (const Stretch& stretch : stretches) {
+      if (stretch.low <= middle && middle <= stretch.high) piece.along = stretch.edge;
+    }
+    if (!piece.along) piece.position = Judge(pcurve, apart[i - 1], apart[i]);
+    piece.start.place = pieces.empty() ? Locate(pcurve, apart[i - 1]) : pieces.back().end.place;
+    piece.end.place = Locate(pcurve, apart[i]);
+    // A touch from outside, or a crossing that the tolerance has made up, cuts nothing.
+    const bool goesOn = !pieces.empty() && pieces.back().position == piece.position && !piece.along &&
+                        (piece.position == 1 || piece.start.place.position != 0);
+    if (goesOn) {
+      pieces.back().end = piece.end;
+    } else {
+      pieces.push_back(piece);
+    }
+  }
+  if (from > to) {
+    std::reverse(pieces.begin(), pieces.end());
+    for (Piece& piece : pieces) std::swap(piece.start, piece.end);
+  }
+  return pieces;
+}
+
+void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, std::vector<double>& stops,
+                                   std::vector<Stretch>& stretches) const {
+  const VyrCrvLimits limits({low, pcurve}, {high, pcurve});
+  VyrMathBox box;
+  pcurve->GetBoundingBox(box, &limits);
+  const double resolution = face_->GetTolerance().GetResolution();
+  for (const VyrBorderUse& use : VyrFaceBorder::Get(face_).GetUses()) {
+    if (!use.edge || (only_ && use.loop != only_)) continue;
+    const VyrCrvLimits others(use.start, use.end);
+    VyrMathBox other;
+    use.pcurve->GetBoundingBox(other, &others);
+    if (!box.IsIntersecting(other, resolution)) continue;
+    const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
+        VyrCreateIntersection(face_->GetFactory(), nullptr, pcurve, limits, use.pcurve, others));
+    crossing->Run();
+    crossing->BeginningPoint();
+    while (crossing->NextPoint()) stops.push_back(crossing->GetCurveParam(1).GetParam());
+    crossing->BeginningCurve();
+    while (crossing->NextCurve()) {
+      VyrCrvParam start, end;
+      crossing->GetCurveParams(1, start, end);
+      stops.push_back(start.GetParam());
+      stops.push_back(end.GetParam());
+      stretches.push_back({std::min(start, end).GetParam(), std::max(start, end).GetParam(), use.edge});
+    }
+  }
+}
+
+bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b) const {
+  VyrCrvEvalLocal first, middle, last;
+  pcurve->EvalAt(a, 0, first);
+  pcurve->EvalAt(0.5 * (a + b), 0, middle);
+  pcurve->EvalAt(b, 0, last);
+  return first.point.DistanceTo(middle.point) + middle.point.DistanceTo(last.point) <
+         face_->GetTolerance().GetResolution();
+}
+
+// A place that happens to touch the border tells nothing: ask at others too.
+int VyrFaceTrimmer::Judge(const VyrPCurve* pcurve, double from, double to) const {
+  for (const double ratio : {0.5, 0.37, 0.71, 0.19, 0.89}) {
+    const int position = Locate(pcurve, from + ratio * (to - from)).position;
+    if (position != 0) return position;
+  }
+  return 0;
+}
+
+VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {
+  VyrPCrvEvalLocal local;
+  pcurve->EvalUVAt(at, 0, local);
+  VyrFacePlace place = VyrLocateInFace(face_, {local.uv.GetX(), local.uv.GetY(), pcurve->GetSurface()});
+  if (!only_ || (place.position == 0 && only_->Owns(place.edge))) return place;
+  short orientation = 1;
+  VyrFlatBorder border(face_->GetSurface(&orientation), orientation);
+  std::vector<VyrFlatBorder::Piece> chain;
+  for (const VyrBorderUse& use : VyrFaceBorder::Get(face_).GetUses()) {
+    if (use.loop == only_ && use.edge) chain.push_back({use.pcurve, use.start.GetParam(), use.end.GetParam()});
+  }
+  border.AddChain(chain);
+  place = {};
+  place.position = border.IsInside(local.uv) ? -1 : 1;
+  return place;
+}

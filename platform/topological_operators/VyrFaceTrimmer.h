@@ -1,0 +1,39 @@
+#pragma once
+#include <vector>
+
+#include "VyrFaceLocator.h"
+
+// Cuts a curve that lies on the surface of a face by the border of the face, or by one loop of it. Crossings and both
+// ends of common stretches count; what lies closer together than the resolution is one place, and a place that close to
+// an end of the curve is that end.
+class VyrFaceTrimmer {
+public:
+  explicit VyrFaceTrimmer(const VyrFace* face, const VyrLoop* only = nullptr) : face_(face), only_(only) {}
+
+  // End of a piece: its parameter on the p-curve, and where it lies in the face.
+  struct Stop {
+    double at;
+    VyrFacePlace place;
+  };
+  struct Piece {
+    Stop start, end;
+    int position;              // -1 inside, 0 along the border, 1 outside
+    VyrEdge* along = nullptr;  // the border edge of a piece that runs on one
+  };
+  // Pieces from one parameter to the other, whichever is greater; neighbours share their stop.
+  std::vector<Piece> Trim(VyrPCurve* pcurve, double from, double to) const;
+
+private:
+  struct Stretch {
+    double low, high;
+    VyrEdge* edge;
+  };
+  void FindCrossings(VyrPCurve* pcurve, double low, double high, std::vector<double>& stops,
+                     std::vector<Stretch>& stretches) const;
+  bool AreOnePlace(const VyrPCurve* pcurve, double a, double b) const;
+  int Judge(const VyrPCurve* pcurve, double from, double to) const;
+  VyrFacePlace Locate(const VyrPCurve* pcurve, double at) const;
+
+  const VyrFace* face_;
+  const VyrLoop* only_;
+};

@@ -1,0 +1,7 @@
+#include "VyrGMMorphantMathUtilities.h"
+
+#include "VyrErrors.h"
+
+void VyrGMMorphantMathUtilities::AvoidFlatMathBox(VyrMathBox&, VyrGeoFactory*) {
+  VyrThrowNotImplemented();
+}

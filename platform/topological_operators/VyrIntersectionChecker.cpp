@@ -1,0 +1,7 @@
+#include "VyrIntersectionChecker.h"
+
+#include "VyrErrors.h"
+
+bool VyrIntersectionChecker::GetLogicalResult() {
+  VyrThrowNotImplemented();
+}

@@ -1,0 +1,216 @@
+#include "VyrPackSide.h"
+
+#include "VyrBody.h"
+#include "VyrBoundedDomainIterator.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrLyingLinks.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrPositionPtVolOperator.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVolume.h"
+#include "VyrWire.h"
+
+namespace {
+
+// Below this sine a direction lies in a tangent plane.
+constexpr double kTangent = 1e-4;
+
+// Orientation of a cell in the first domain that uses it.
+short GetSenseInDomain(const VyrCell* cell) {
+  short sense = 1;
+  VyrBoundedDomainIterator domains(cell, nullptr);
+  if (!domains.Next(&sense) || std::abs(sense) != 1) return 1;
+  return sense;
+}
+
+bool IsWireEdge(const VyrCell* edge) {
+  VyrBoundedDomainIterator domains(edge, nullptr);
+  const VyrDomain* const domain = domains.Next();
+  return domain && domain->IsATypeOf(VyrWire::kTypeId);
+}
+
+}  // namespace
+
+VyrPackSide::VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference)
+    : shell_(shell), barriers_(barriers), reference_(reference) {}
+
+bool VyrPackSide::IsReference(const VyrCell* cell) const {
+  return reference_ ? cell->IsIn(reference_) : !cell->IsIn(shell_);
+}
+
+short VyrPackSide::Find(const VyrListPtrVyrCell& pack, short* confusedSense) const {
+  for (VyrCell* const face : pack) {
+    if (FindConfusedFace(face, confusedSense)) return 0;
+  }
+  const std::unordered_set<const VyrCell*> members(pack.begin(), pack.end());
+  std::optional<short> answer;
+  for (VyrCell* const barrier : barriers_) {
+    if (barrier->GetDimension() != 1) continue;
+    const std::optional<Look> look = LookAt(static_cast<VyrEdge*>(barrier), members);
+    if (!look) continue;
+    const std::optional<short> side = FindSideAtEdge(*look);
+    if (!side) continue;
+    if (answer && *answer != *side) return 10;
+    answer = side;
+  }
+  return answer.value_or(10);
+}
+
+// ---- Coincident regions
+
+// Without a reference the bodies count on which the barriers lie too; links to others are left from former runs.
+VyrFace* VyrPackSide::FindConfusedFace(VyrCell* face, short* sense) const {
+  if (!face->HasLyingLinks()) return nullptr;
+  for (int i = 1; const VyrLyingLink* const link = face->GetLyingLinks().GetLink(i); ++i) {
+    if (link->support->GetDimension() != 2 || !IsReference(link->support)) continue;
+    const VyrBody* const body = link->support->GetBody();
+    const auto liesOnBody = [&](VyrCell* barrier) {
+      VyrListPtrVyrCell carriers;
+      barrier->GetLyingOnCells(nullptr, carriers);
+      return std::any_of(carriers.begin(), carriers.end(), [&](const VyrCell* on) { return on->IsIn(body); });
+    };
+    if (!reference_ && std::none_of(barriers_.begin(), barriers_.end(), liesOnBody)) continue;
+    if (sense) *sense = link->side * GetSenseInDomain(face) * GetSenseInDomain(link->support);
+    return static_cast<VyrFace*>(link->support);
+  }
+  return nullptr;
+}
+
+// ---- Sides
+
+std::optional<VyrPackSide::Look> VyrPackSide::LookAt(VyrEdge* edge,
+                                                     const std::unordered_set<const VyrCell*>& pack) const {
+  VyrListPtrVyrCell faces;
+  edge->GetBoundedCells(shell_, faces);
+  for (VyrCell* const cell : faces) {
+    if (!pack.contains(cell)) continue;
+    auto* const face = static_cast<VyrFace*>(cell);
+    const short side = edge->GetSideInFace(face);
+    if (std::abs(side) != 1) continue;
+    const VyrEdgeOnSurface there(edge, edge->GetPCurve(face, side));
+    const VyrMathPoint2D uv = there.EvalUV(0.5);
+    Look look{edge, face, there.EvalPoint(0.5), {}, {}, {}, {uv.GetX(), uv.GetY(), face->GetSurface()}};
+    VyrCrvEvalLocal local;
+    there.pcurve->EvalAt(there.GetParam(0.5), 1, local);
+    look.along = local.d1 * (there.end > there.start ? 1.0 : -1.0);
+    if (look.along.Normalize() == 0 || !face->EvalNormal(look.param, look.normal)) continue;
+    look.inwards = (look.normal ^ look.along) * side;
+    return look;
+  }
+  return std::nullopt;
+}
+
+std::optional<short> VyrPackSide::FindSideAtEdge(const Look& look) const {
+  if (reference_ && reference_->IsATypeOf(VyrVolume::kTypeId)) {
+    // A place inside the pack tells it for the whole pack.
+    VyrSurParam inner;
+    if (!look.face->GetInnerParam(inner)) return std::nullopt;
+    VyrPositionPtVolOperator position(look.face->GetFactory(), nullptr, look.face->GetSurface()->EvalPoint(inner),
+                                      static_cast<VyrVolume*>(reference_));
+    position.Run();
+    return static_cast<short>(position.GetPosition());
+  }
+  if (!look.edge->HasLyingLinks()) return std::nullopt;
+  // Active links first: quiet ones may come from former runs.
+  for (const bool active : {true, false}) {
+    for (int i = 1; const VyrLyingLink* const link = look.edge->GetLyingLinks().GetLink(i); ++i) {
+      if (link->active != active || !IsReference(link->support)) continue;
+      if (const std::optional<short> side = FindSideAgainst(look, link->support)) return side;
+    }
+  }
+  return std::nullopt;
+}
+
+std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* support) const {
+  std::vector<Carrier> carriers;
+  if (support->GetDimension() == 2) {
+    if (const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(support), nullptr)) carriers.push_back(*carrier);
+  } else if (support->GetDimension() == 1 && IsWireEdge(support)) {
+    // Left of the wire, as it runs and with the shell's oriented normal up.
+    auto* const edge = static_cast<VyrEdge*>(support);
+    VyrCrvParam at;
+    VyrMathVector along;
+    if (!edge->GetCurve()->GetParam(look.at, at) || !edge->GetTangent(at, along)) return std::nullopt;
+    const VyrMathVector up = look.normal * GetSenseInDomain(look.face);
+    const double left = (up ^ (along * GetSenseInDomain(edge))) * look.inwards;
+    return std::abs(left) < kTangent ? std::nullopt : std::optional<short>(left > 0 ? -1 : 1);
+  } else if (support->GetDimension() == 1) {
+    VyrListPtrVyrCell faces;
+    support->GetBoundedCells(reference_, faces);
+    for (VyrCell* const face : faces) {
+      const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(face), static_cast<VyrEdge*>(support));
+      if (carrier) carriers.push_back(*carrier);
+    }
+  }
+  return CompareWithFaces(look, carriers);
+}
+
+std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const {
+  // What lies on the pack's own surface belongs to the body that is cut.
+  VyrSurface* const surface = face->GetSurface();
+  if (!reference_ && surface == look.face->GetSurface()) return std::nullopt;
+  VyrSurParam at;
+  Carrier carrier{{}, {}, surface, 1};
+  if (surface->GetParam(look.at, at) == 0 || !face->EvalNormal(at, carrier.normal)) return std::nullopt;
+  if (border) {
+    const short side = border->GetSideInFace(face);
+    VyrCrvParam onBorder;
+    VyrMathVector along;
+    if (std::abs(side) == 1 && border->GetCurve()->GetParam(look.at, onBorder) && border->GetTangent(onBorder, along)) {
+      carrier.inwards = (carrier.normal ^ along) * side;
+    }
+  }
+  const short inShell = GetSenseInDomain(face);
+  short onSurface = 1;
+  face->GetSurface(&onSurface);
+  carrier.normal = carrier.normal * inShell;
+  carrier.sense = inShell * onSurface;
+  return carrier;
+}
+
+std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const std::vector<Carrier>& carriers) const {
+  if (carriers.empty()) return std::nullopt;
+  if (carriers.size() == 1) {
+    const double rise = carriers[0].normal * look.inwards;
+    if (std::abs(rise) < kTangent) return StepInside(look, carriers[0]);
+    return rise > 0 ? -1 : 1;
+  }
+  // Round the edge from the first face to the side of its normal: what comes before the second face is that side.
+  const Carrier& first = carriers[0];
+  const auto turn = [&](const VyrMathVector& direction) {
+    const double angle = std::atan2(direction * first.normal, direction * first.inwards);
+    return angle < 0 ? angle + Vyr2PI : angle;
+  };
+  const double opening = turn(carriers[1].inwards), at = turn(look.inwards);
+  if (std::min(at, Vyr2PI - at) < kTangent) return StepInside(look, first);
+  if (std::abs(at - opening) < kTangent) return StepInside(look, carriers[1]);
+  return at < opening ? -1 : 1;
+}
+
+// The pack leaves the edge in the tangent plane: see where it goes.
+std::optional<short> VyrPackSide::StepInside(const Look& look, const Carrier& carrier) const {
+  const VyrSurface* const surface = look.face->GetSurface();
+  VyrMathVector du, dv;
+  surface->EvalFirstDerivatives(look.param, du, dv);
+  const double uu = du * du, uv = du * dv, vv = dv * dv, determinant = uu * vv - uv * uv;
+  if (determinant <= 0) return std::nullopt;
+  const double bu = look.inwards * du, bv = look.inwards * dv;
+  const double stepU = (vv * bu - uv * bv) / determinant, stepV = (uu * bv - uv * bu) / determinant;
+  const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
+  for (double step = 10 * resolution; step <= farthest; step *= 2) {
+    const VyrMathPoint at =
+        surface->EvalPoint({look.param.GetU() + step * stepU, look.param.GetV() + step * stepV, surface});
+    VyrSurParam foot;
+    if (carrier.surface->GetParam(at, foot) == 0) return std::nullopt;
+    VyrMathVector normal;
+    if (!carrier.surface->EvalNormal(foot, normal)) return std::nullopt;
+    const double height = (at - carrier.surface->EvalPoint(foot)) * normal * carrier.sense;
+    if (std::abs(height) > 0.1 * resolution) return height > 0 ? -1 : 1;
+  }
+  return std::nullopt;
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include <optional>
+#include <unordered_set>
+#include <vector>
+
+#include "VyrEdgeOnSurface.h"
+#include "VyrForward.h"
+#include "VyrMathPoint.h"
+#include "VyrMathVector.h"
+#include "VyrSurParam.h"
+
+// On which side of what has cut a shell one of its packs lies: -1 where the oriented normal of the cutting shell points
+// and to the left of a wire, 1 on the other side, 0 where pack and reference coincide, 10 when there is no answer or
+// the barrier edges disagree. Without a reference it is placed against all that the barrier edges lie on.
+class VyrPackSide {
+public:
+  VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference);
+
+  short Find(const VyrListPtrVyrCell& pack, short* confusedSense = nullptr) const;
+  // The face of the reference with which this one coincides, with the relative sense of the shells there; or null.
+  VyrFace* FindConfusedFace(VyrCell* face, short* sense = nullptr) const;
+
+private:
+  // The middle of a barrier edge, seen from the face of the pack that it bounds.
+  struct Look {
+    VyrEdge* edge;
+    VyrFace* face;
+    VyrMathPoint at;
+    VyrMathVector along, normal, inwards;  // the edge's own sense; the face's normal; into the face
+    VyrSurParam param;
+  };
+  // A face of the reference that carries the edge, or has it on its border.
+  struct Carrier {
+    VyrMathVector normal;   // oriented as in its shell
+    VyrMathVector inwards;  // null for an edge inside the face
+    VyrSurface* surface;
+    short sense;  // of the oriented normal against the surface's own
+  };
+
+  bool IsReference(const VyrCell* cell) const;
+  std::optional<Look> LookAt(VyrEdge* edge, const std::unordered_set<const VyrCell*>& pack) const;
+  std::optional<short> FindSideAtEdge(const Look& look) const;
+  std::optional<short> FindSideAgainst(const Look& look, VyrCell* support) const;
+  std::optional<Carrier> MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const;
+  std::optional<short> CompareWithFaces(const Look& look, const std::vector<Carrier>& carriers) const;
+  std::optional<short> StepInside(const Look& look, const Carrier& carrier) const;
+
+  VyrShell* shell_;
+  const VyrListPtrVyrCell& barriers_;
+  VyrTopology* reference_;
+};

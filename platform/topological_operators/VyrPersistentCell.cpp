@@ -1,0 +1,7 @@
+#include "VyrPersistentCell.h"
+
+#include "VyrErrors.h"
+
+VyrCell* VyrPersistentCell::GetCellRepresentation(void*, VyrPersistentBody*) {
+  VyrThrowNotImplemented();
+}

@@ -1,0 +1,173 @@
+#include "VyrSubstitution.h"
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrLoop.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrVertex.h"
+
+namespace {
+
+// Domains that use the cell directly, each once.
+std::vector<VyrDomain*> GetDomainsOf(const VyrCell* cell) {
+  std::vector<VyrDomain*> domains;
+  for (const VyrUse& use : cell->GetHolders()) {
+    if (use.holder->GetRole() != VyrTopology::kDomain) continue;
+    auto* const domain = static_cast<VyrDomain*>(use.holder);
+    if (std::find(domains.begin(), domains.end(), domain) == domains.end()) domains.push_back(domain);
+  }
+  return domains;
+}
+
+// How an edge that comes into a loop lies on the face: as the old one did, when its curve knows that p-curve.
+VyrGeometry* FindLink(const VyrEdge* edge, VyrGeometry* oldLink) {
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  if (!oldLink || !curve) return nullptr;
+  auto* const pcurve = static_cast<VyrPCurve*>(oldLink);
+  return curve->IsContaining(pcurve) ? pcurve : curve->GetPCurve(pcurve->GetSurface());
+}
+
+}  // namespace
+
+VyrEdge* VyrMakeEdgeOnSameCurve(VyrBody* body, VyrEdge* like, VyrVertex* start, VyrPointOnEdgeCurve* startPoint,
+                                VyrVertex* end, VyrPointOnEdgeCurve* endPoint) {
+  VyrPointOnEdgeCurve *first = nullptr, *last = nullptr;
+  like->GetEndPoints(first, last);
+  short orientation = 1;
+  VyrEdgeCurve* const curve = like->GetCurve(&orientation);
+  VyrEdge* const edge = body->CreateEdge(curve, orientation);
+  edge->AddBoundingCell(start, 1, startPoint ? startPoint : first);
+  edge->AddBoundingCell(end, -1, endPoint ? endPoint : last);
+  if (like->GetStoredSharpness().sharpness) edge->SetStoredSharpness(like->GetStoredSharpness());
+  return edge;
+}
+
+VyrSubstitution::VyrSubstitution(VyrBody* body, VyrKroJournalList* journal, VyrTopology* only)
+    : body_(body), journal_(journal), only_(only) {}
+
+bool VyrSubstitution::IsInScope(const VyrTopology* object) const {
+  if (only_) return object->IsIn(only_);
+  return body_ ? object->IsIn(body_) : !object->IsFrozen();
+}
+
+void VyrSubstitution::ReplaceVertex(VyrVertex* old, VyrVertex* by) {
+  if (old == by) return;
+  VyrListPtrVyrCell edges;
+  old->GetBoundedCells(only_ ? only_ : body_, edges);
+  for (VyrCell* const cell : edges) {
+    if (!only_ && !body_ && cell->IsFrozen()) continue;
+    VyrEdge* const edge = Open(static_cast<VyrEdge*>(cell));
+    for (const short side : {1, -1}) {
+      const VyrVertex* const end = side == 1 ? edge->GetStartVertex() : edge->GetEndVertex();
+      if (end == old) edge->AddBoundingCell(by, side);
+    }
+  }
+  for (VyrDomain* const domain : GetDomainsOf(old)) {
+    if (IsInScope(domain)) ReplaceInDomain(domain, old, {by}, {1});
+  }
+  Finish(old, {by});
+}
+
+void VyrSubstitution::ReplaceEdge(VyrEdge* old, const VyrEdgeChain& chain) {
+  VyrListPtrVyrCell faces;
+  old->GetBoundedCells(only_ ? only_ : body_, faces);
+  for (VyrCell* const face : faces) Open(static_cast<VyrFace*>(face));
+  for (VyrDomain* const domain : GetDomainsOf(old)) {
+    if (!domain->IsFrozen() && IsInScope(domain)) ReplaceInDomain(domain, old, chain.edges, chain.senses);
+  }
+  Finish(old, chain.edges);
+}
+
+void VyrSubstitution::ReplaceFace(VyrFace* old, const VyrListPtrVyrFace& pieces) {
+  VyrRawCollint senses;
+  for (int i = 0; i < pieces.Size(); ++i) senses.Append(1);
+  for (VyrDomain* const domain : GetDomainsOf(old)) {
+    if (!domain->IsFrozen() && IsInScope(domain)) ReplaceInDomain(domain, old, pieces, senses);
+  }
+  Finish(old, pieces);
+}
+
+// Uses against the old cell's sense get the chain backwards.
+void VyrSubstitution::ReplaceInDomain(VyrDomain* domain, VyrCell* old, const VyrListPtrVyrCell& by,
+                                      const VyrRawCollint& senses) {
+  const bool isLoop = domain->GetSpaceDimension() == 2 && old->GetDimension() == 1;
+  for (VyrUse* const use : domain->GetUsesOf(old)) {
+    const int position = domain->GetUses().GetPosition(use), count = by.Size();
+    const short sense = use->sense;
+    VyrGeometry* const oldLink = use->link;
+    for (int i = 1; i <= count; ++i) {
+      const int next = sense == -1 && old->GetDimension() == 1 ? count + 1 - i : i;
+      VyrGeometry* const link = isLoop ? FindLink(static_cast<VyrEdge*>(by[next]), oldLink) : nullptr;
+      const short side = std::abs(sense) == 1 ? sense * senses[next] : sense;
+      domain->AddCell(by[next], side, position + i, link);
+      if (isLoop && oldLink && !link) {
+        auto* const face = static_cast<VyrFace*>(domain->GetBoundedCell(body_));
+        static_cast<VyrEdge*>(by[next])->SetPCurve(face, static_cast<VyrPCurve*>(oldLink), side);
+      }
+    }
+    domain->RemoveCell(position);
+  }
+}
+
+// Links pass over when nothing is left of the old cell, else both have them.
+void VyrSubstitution::Finish(VyrCell* old, const VyrListPtrVyrCell& by) {
+  const bool isGone = old->GetHolders().Size() == 0;
+  if (!isGone) {
+    for (VyrCell* const cell : by) VyrCarryLinksToCopy(old, cell, true);
+  } else if (by.Size() == 1) {
+    VyrCarryLinksToSurvivor(old, by[1]);
+  } else {
+    VyrCarryLinksToPieces(old, by);
+  }
+  if (journal_) journal_->ReportModification({old}, by);
+  if (isGone && !old->IsProtected()) old->GetFactory()->GiveUp(old);
+}
+
+// ---- What is frozen
+
+VyrFace* VyrSubstitution::Open(VyrFace* face) {
+  if (!face->IsFrozen() || (!only_ && !body_)) return face;
+  VyrFace* copy = nullptr;
+  for (VyrDomain* const domain : GetDomainsOf(face)) {
+    if (domain->IsFrozen() || !IsInScope(domain)) continue;
+    if (!copy) {
+      copy = face->SmartDuplicate(body_, domain, journal_);
+    } else {
+      ReplaceInDomain(domain, face, {copy}, {1});
+    }
+  }
+  if (copy) copies_[face] = copy;
+  return copy ? copy : face;
+}
+
+VyrFace* VyrSubstitution::GetPresent(VyrFace* face) const {
+  const auto copy = copies_.find(face);
+  return copy == copies_.end() ? face : copy->second;
+}
+
+VyrEdge* VyrSubstitution::Open(VyrEdge* edge) {
+  if (!edge->IsFrozen()) return edge;
+  VyrEdge* const copy =
+      VyrMakeEdgeOnSameCurve(body_, edge, edge->GetStartVertex(), nullptr, edge->GetEndVertex(), nullptr);
+  VyrEdgeChain chain;
+  chain.edges.Append(copy);
+  chain.senses.Append(1);
+  ReplaceEdge(edge, chain);
+  return copy;
+}
+
+VyrEdgeChain VyrSubstitution::SplitEdge(VyrEdge* edge, VyrVertex* at, VyrPointOnEdgeCurve* point) {
+  VyrEdgeChain chain;
+  chain.edges.Append(VyrMakeEdgeOnSameCurve(body_, edge, edge->GetStartVertex(), nullptr, at, point));
+  chain.edges.Append(VyrMakeEdgeOnSameCurve(body_, edge, at, point, edge->GetEndVertex(), nullptr));
+  chain.senses = {1, 1};
+  ReplaceEdge(edge, chain);
+  return chain;
+}

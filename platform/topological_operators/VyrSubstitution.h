@@ -1,0 +1,42 @@
+#pragma once
+#include <unordered_map>
+
+#include "VyrEdgeChain.h"
+#include "VyrForward.h"
+
+// Puts cells in the place of others in all that they bound, with points, p-curves, senses and links, and reports each
+// exchange once. It edits one domain or face, or a body, or whatever is not frozen when neither is given. What is
+// frozen there stays as it is, and a changeable copy takes its place. What is replaced and used no more is given up.
+class VyrSubstitution {
+public:
+  explicit VyrSubstitution(VyrBody* body, VyrKroJournalList* journal = nullptr, VyrTopology* only = nullptr);
+
+  // Each edge keeps its own point at the end that changes hands.
+  void ReplaceVertex(VyrVertex* old, VyrVertex* by);
+  // The chain runs from the start of the old edge to its end.
+  void ReplaceEdge(VyrEdge* old, const VyrEdgeChain& chain);
+  // The pieces take the face's place in the order given, with its orientation.
+  void ReplaceFace(VyrFace* old, const VyrListPtrVyrFace& pieces);
+
+  // The face itself, or the changeable copy that has taken its place.
+  VyrFace* GetPresent(VyrFace* face) const;
+
+  // Two new edges on the curve of an edge, joined at the vertex, in the place of it. The point lies on the curve.
+  VyrEdgeChain SplitEdge(VyrEdge* edge, VyrVertex* at, VyrPointOnEdgeCurve* point);
+
+private:
+  bool IsInScope(const VyrTopology* object) const;
+  VyrFace* Open(VyrFace* face);
+  VyrEdge* Open(VyrEdge* edge);
+  void ReplaceInDomain(VyrDomain* domain, VyrCell* old, const VyrListPtrVyrCell& by, const VyrRawCollint& senses);
+  void Finish(VyrCell* old, const VyrListPtrVyrCell& by);
+
+  VyrBody* body_;
+  VyrKroJournalList* journal_;
+  VyrTopology* only_;
+  std::unordered_map<const VyrFace*, VyrFace*> copies_;
+};
+
+// A new edge like another one, between other ends on the same curve. Null points: the ends of the other one.
+VyrEdge* VyrMakeEdgeOnSameCurve(VyrBody* body, VyrEdge* like, VyrVertex* start, VyrPointOnEdgeCurve* startPoint,
+                                VyrVertex* end, VyrPointOnEdgeCurve* endPoint);

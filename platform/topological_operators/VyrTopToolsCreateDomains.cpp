@@ -1,0 +1,92 @@
+#include "VyrTopToolsCreateDomains.h"
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrCellGroups.h"
+#include "VyrEdge.h"
+#include "VyrEdgeChain.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKronull.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+
+VyrTopToolsCreateDomains::VyrTopToolsCreateDomains(VyrBody* into, const VyrListPtrVyrCell& cells,
+                                                   const VyrRawCollint& orientations, VyrListPtrVyrDomain& made,
+                                                   VyrTopData* data)
+    : VyrTopOperator(into ? into->GetFactory() : nullptr, data, VyrBodyFreezeOff),
+      into_(into),
+      cells_(cells),
+      senses_(orientations),
+      made_(made) {}
+
+int VyrTopToolsCreateDomains::RunOperator() {
+  if (!into_) {
+    VyrKronull();
+    return 1;
+  }
+  const VyrCellGroups groups(cells_);
+  for (int group = 0; group < groups.Size(); ++group) {
+    VyrDomain* const domain = BuildDomain(groups, group);
+    into_->AddDomain(domain);
+    made_.Append(domain);
+  }
+  return 0;
+}
+
+VyrDomain* VyrTopToolsCreateDomains::BuildDomain(const VyrCellGroups& groups, int group) {
+  const int dimension = cells_[groups[group][0]]->GetDimension();
+  VyrListPtrVyrCell cells;
+  VyrRawCollint senses;
+  if (dimension == 1) {
+    VyrListPtrVyrEdge edges;
+    for (const int i : groups[group]) {
+      edges.Append(static_cast<VyrEdge*>(cells_[i]));
+      senses.Append(senses_[i]);
+    }
+    VyrEdgeChain chain;
+    if (!VyrEdgeChain::Build(edges, senses, chain)) throw VyrTopOpInError("TopOpInEdgesDoNotChain");
+    cells.Append(chain.edges);
+    senses = chain.senses;
+  } else {
+    if (dimension == 2) groups.Orient(group, senses_);
+    for (const int i : groups[group]) {
+      if (groups.IsNamedAgain(i)) continue;
+      cells.Append(cells_[i]);
+      senses.Append(senses_[i] == -1 ? -1 : 1);
+    }
+  }
+  VyrDomain* const domain = into_->CreateDomain(dimension);
+  for (int i = 1; i <= cells.Size(); ++i) domain->AddCell(cells[i], senses[i]);
+  return domain;
+}
+
+VyrTopToolsCreateDomains* VyrCreateTopCreateDomains(VyrBody* into, const VyrListPtrVyrCell& cells,
+                                                    const VyrRawCollint& orientations, VyrListPtrVyrDomain& made,
+                                                    VyrTopData* data, int, void*) {
+  if (!into) {
+    VyrKronull();
+    return nullptr;
+  }
+  return new VyrTopToolsCreateDomains(into, cells, orientations, made, data);
+}
+
+VyrBody* CallTopToolsCreateDomains(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                   const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations, int,
+                                   VyrListPtrVyrDomain* made) {
+  if (!factory) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrBody* const body = factory->CreateBody();
+  VyrTopData data(configuration);
+  VyrListPtrVyrDomain domains;
+  try {
+    VyrTopToolsCreateDomains(body, cells, orientations, domains, &data).Run();
+  } catch (const VyrError&) {
+    factory->Remove(body);
+    return nullptr;
+  }
+  if (made) made->Append(domains);
+  return body;
+}

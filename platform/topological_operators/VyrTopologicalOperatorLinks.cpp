@@ -1,0 +1,226 @@
+#include "VyrBody.h"
+#include "VyrDomain.h"
+#include "VyrDomainCuts.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+#include "VyrLyingLinks.h"
+#include "VyrMacroPoint.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
+#include "VyrTopCutting.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrTouchMarks.h"
+#include "VyrVertex.h"
+
+// Declaring what cuts, and taking it back.
+
+namespace {
+
+VyrLyingLink MakeCut(VyrCell* cell, VyrCell* support, VyrFace* seenFrom, VyrGeometry* place) {
+  VyrLyingLink link;
+  link.cell = cell;
+  link.support = support;
+  link.seenFrom = seenFrom;
+  link.place = place;
+  link.active = true;
+  return link;
+}
+
+// Links of a cell to the support that hold for the face; those of all faces when it is null.
+std::vector<VyrLyingLink*> FindLinks(VyrCell* cell, const VyrCell* support, const VyrFace* seenFrom) {
+  std::vector<VyrLyingLink*> found;
+  if (!cell->HasLyingLinks()) return found;
+  for (int i = 1; VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
+    const bool isSeen = !seenFrom || !link->seenFrom || link->seenFrom == seenFrom;
+    if (link->support == support && isSeen) found.push_back(link);
+  }
+  return found;
+}
+
+template <class Test>
+void RemoveLinks(VyrCell* cell, Test test) {
+  if (!cell->HasLyingLinks()) return;
+  VyrLyingLinks& links = cell->GetLyingLinks();
+  for (int i = links.GetNbLinks(); i > 0; --i) {
+    const VyrLyingLink* const link = links.GetLink(i);
+    if (test(*link)) links.Remove(link->support, link->seenFrom);
+  }
+}
+
+void RemoveLinksTo(VyrCell* cell, const VyrCell* support, const VyrFace* seenFrom) {
+  RemoveLinks(cell, [&](const VyrLyingLink& link) { return link.support == support && link.seenFrom == seenFrom; });
+}
+
+int GetStatus(VyrCell* cell, const VyrCell* support, const VyrFace* seenFrom) {
+  int status = 0;
+  for (const VyrLyingLink* const link : FindLinks(cell, support, seenFrom)) {
+    status = std::max(status, link->active ? 2 : 1);
+  }
+  return status;
+}
+
+void AppendCuttingCells(VyrCell* support, const VyrFace* seenFrom, VyrListPtrVyrCell& cells) {
+  if (!support->HasLyingLinks()) return;
+  VyrListPtrVyrCell guests;
+  support->GetLyingLinks().GetGuests(guests);
+  for (VyrCell* const guest : guests) {
+    if (GetStatus(guest, support, seenFrom) == 2) cells.Append(guest);
+  }
+}
+
+void MakeQuiet(VyrCell* cell, const std::function<bool(const VyrLyingLink&)>& test) {
+  if (!cell->HasLyingLinks()) return;
+  VyrLyingLinks& links = cell->GetLyingLinks();
+  for (int i = 1; VyrLyingLink* const link = links.GetLink(i); ++i) {
+    if (link->active && test(*link)) links.SetActive(link, false);
+  }
+}
+
+}  // namespace
+
+void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrEdge* cutting, VyrPCurve* pcurve) {
+  if (!face || !cutting) return VyrKronull();
+  cutting->GetLyingLinks().Add(MakeCut(cutting, face, nullptr, pcurve));
+}
+
+void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrEdge* border, short side, VyrVertex* cutting,
+                                        VyrPointOnEdgeCurve* point, VyrEdge* track) {
+  if (!border || !cutting) return VyrKronull();
+  VyrLyingLink link = MakeCut(cutting, border, face, point);
+  link.side = side;
+  link.track = track;
+  cutting->GetLyingLinks().Add(link);
+  cutting->JoinPoint(point);
+}
+
+void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrVertex* border, VyrVertex* cutting, VyrEdge* track) {
+  if (!border || !cutting) return VyrKronull();
+  if (border == cutting) return;
+  VyrLyingLink link = MakeCut(cutting, border, face, nullptr);
+  link.track = track;
+  cutting->GetLyingLinks().Add(link);
+}
+
+void VyrTopologicalOperator::SetCutting(VyrDomain*, VyrFace* face, VyrEdge* border, short side, VyrEdge* cutting,
+                                        VyrCell* startOn, VyrCell* endOn, VyrPointOnEdgeCurve* start,
+                                        VyrPointOnEdgeCurve* end) {
+  if (!border || !cutting) return VyrKronull();
+  VyrLyingLink link = MakeCut(cutting, border, face, nullptr);
+  link.side = side;
+  link.endSupports[0] = startOn;
+  link.endSupports[1] = endOn;
+  link.endPoints[0] = start;
+  link.endPoints[1] = end;
+  cutting->GetLyingLinks().Add(link);
+}
+
+void VyrTopologicalOperator::UnsetCutting(VyrFace* face, VyrEdge* cutting) {
+  if (!face || !cutting) return VyrKronull();
+  RemoveLinksTo(cutting, face, nullptr);
+}
+
+void VyrTopologicalOperator::UnsetCutting(VyrFace* face, VyrEdge* border, short, VyrVertex* cutting) {
+  if (!border || !cutting) return VyrKronull();
+  RemoveLinksTo(cutting, border, face);
+}
+
+void VyrTopologicalOperator::UnsetCutting(VyrFace* face, VyrVertex* border, VyrVertex* cutting) {
+  if (!border || !cutting) return VyrKronull();
+  RemoveLinksTo(cutting, border, face);
+}
+
+void VyrTopologicalOperator::UnsetCutting(VyrEdge* border, VyrEdge* cutting, VyrDomain* in) {
+  if (!border || !cutting) return VyrKronull();
+  RemoveLinks(cutting, [&](const VyrLyingLink& link) {
+    const VyrCell* const seen = link.seenFrom ? static_cast<VyrCell*>(link.seenFrom) : border;
+    return link.support == border && (!in || seen->IsIn(in));
+  });
+}
+
+void VyrTopologicalOperator::UnsetCutting(VyrDomain* domain, VyrCell* cutting) {
+  if (!domain || !cutting) return VyrKronull();
+  RemoveLinks(cutting, [&](const VyrLyingLink& link) { return link.support->IsIn(domain); });
+}
+
+int VyrTopologicalOperator::RetrieveCuttingStatus(VyrFace* face, VyrEdge* border, short, VyrVertex* cutting) {
+  return border && cutting ? GetStatus(cutting, border, face) : 0;
+}
+
+int VyrTopologicalOperator::RetrieveCuttingStatus(VyrFace* face, VyrVertex* border, VyrVertex* cutting) {
+  return border && cutting ? GetStatus(cutting, border, face) : 0;
+}
+
+void VyrTopologicalOperator::DumpCutting(VyrFace* face, VyrListPtrVyrCell& cells) {
+  if (!face) return VyrKronull();
+  AppendCuttingCells(face, nullptr, cells);
+}
+
+void VyrTopologicalOperator::DumpCutting(VyrFace* face, VyrCell* border, VyrListPtrVyrCell& cells) {
+  if (!border) return VyrKronull();
+  AppendCuttingCells(border, face, cells);
+}
+
+void VyrTopologicalOperator::DumpCutting(VyrCell* cell) {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (!cell || !cell->HasLyingLinks()) return;
+  for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
+    out << "  " << static_cast<int>(cell->GetTag()) << (link->active ? " cuts " : " lies on ")
+        << link->support->GetTypeName() << " " << static_cast<int>(link->support->GetTag()) << "\n";
+  }
+}
+
+void VyrTopologicalOperator::RecalculateTouched(VyrTopology* object) {
+  if (!object) return VyrKronull();
+  if (VyrTouchMarks* const marks = VyrTouchMarks::Get(object->GetFactory())) marks->EndMarksIn(object);
+}
+
+void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int withVertices, int withLinks) {
+  if (!domainOrEdge) return VyrKronull();
+  if (domainOrEdge->GetRole() == VyrTopology::kCell) {
+    auto* const edge = static_cast<VyrCell*>(domainOrEdge);
+    VyrListPtrVyrCell cells{edge};
+    if (withVertices) edge->GetAllCells(cells, 0);
+    for (VyrCell* const cell : cells) {
+      MakeQuiet(cell, [](const VyrLyingLink&) { return true; });
+      if (withLinks) RemoveLinks(cell, [](const VyrLyingLink&) { return true; });
+    }
+    return;
+  }
+
+  // What still lies on the domain has cut there or never will.
+  VyrListPtrVyrCell carriers;
+  if (const VyrTouchMarks* const marks = VyrTouchMarks::Get(domainOrEdge->GetFactory())) {
+    for (VyrCell* const carrier : marks->GetCarriers()) {
+      if (carrier->IsIn(domainOrEdge)) carriers.Append(carrier);
+    }
+  }
+  const auto isOnDomain = [&](const VyrLyingLink& link) { return link.support->IsIn(domainOrEdge); };
+  for (VyrCell* const carrier : carriers) {
+    VyrListPtrVyrCell guests;
+    carrier->GetLyingLinks().GetGuests(guests);
+    for (VyrCell* const guest : guests) {
+      MakeQuiet(guest, isOnDomain);
+      if (withLinks) RemoveLinks(guest, isOnDomain);
+    }
+  }
+  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(domainOrEdge);
+  if (!cuts) return;
+  // The barriers go on cutting other domains of the working body, and wait for those that they still part.
+  VyrListPtrVyrCell cells;
+  for (VyrCell* const barrier : cuts->GetBarriers()) barrier->GetAllCells(cells);
+  cells.RemoveDuplicates();
+  VyrDomainCuts::Forget(domainOrEdge);
+  VyrListPtrVyrDomain others;
+  if (body_) body_->GetAllDomains(others);
+  for (VyrCell* const cell : cells) {
+    const bool isWanted = std::any_of(others.begin(), others.end(), [&](const VyrDomain* other) {
+      const VyrDomainCuts* const further = VyrDomainCuts::Get(other);
+      return further && further->IsBarrier(cell);
+    });
+    if (isWanted) continue;
+    MakeQuiet(cell, [&](const VyrLyingLink& link) { return !body_ || !link.support->IsIn(body_.get()); });
+  }
+}

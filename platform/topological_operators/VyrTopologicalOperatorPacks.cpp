@@ -1,0 +1,129 @@
+#include "VyrBody.h"
+#include "VyrCellGroups.h"
+#include "VyrDomainCuts.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrHeapArray.h"
+#include "VyrKronull.h"
+#include "VyrLyingLinks.h"
+#include "VyrPackSide.h"
+#include "VyrShell.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+#include "VyrWirePackSide.h"
+
+// Packs: the connected sets into which barriers part a domain, and where they lie.
+
+namespace {
+
+// Finds all packs of a shell at once; they stand in shell order.
+VyrDomainCuts::Pack& FindPackOf(VyrFace* seed, VyrShell* shell) {
+  VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell, true);
+  if (VyrDomainCuts::Pack* const known = cuts.FindPack(seed)) return *known;
+  VyrListPtrVyrCell faces;
+  for (int i = 1; i <= shell->GetNbCells(); ++i) faces.Append(shell->GetCell(i));
+  const VyrCellGroups groups(faces, [&](const VyrCell* border) { return cuts.IsBarrier(border); });
+  for (int group = 0; group < groups.Size(); ++group) {
+    VyrListPtrVyrCell pack;
+    for (const int i : groups[group]) {
+      if (!groups.IsNamedAgain(i)) pack.Append(faces[i]);
+    }
+    cuts.AddPack(pack);
+  }
+  VyrDomainCuts::Pack* const found = cuts.FindPack(seed);
+  if (!found) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  return *found;
+}
+
+VyrFace** MakeFaceArray(const VyrListPtrVyrCell& cells) {
+  VyrListPtrVyrFace faces;
+  for (VyrCell* const cell : cells) faces.Append(static_cast<VyrFace*>(cell));
+  return VyrMakeHeapArray(faces);
+}
+
+}  // namespace
+
+VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed, int& count, VyrShell* shell, VyrBody*,
+                                                                  short* position, VyrTopology* reference,
+                                                                  short* confusedSense, short* flattened, bool) {
+  count = 0;
+  if (!seed || !shell) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrDomainCuts::Pack& pack = FindPackOf(seed, shell);
+  if (position) {
+    const VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);
+    pack.position = VyrPackSide(shell, cuts.GetBarriers(), reference).Find(pack.cells, &pack.confusedSense);
+    *position = pack.position;
+    if (confusedSense && pack.position == 0) *confusedSense = pack.confusedSense;
+  }
+  if (flattened) {
+    const auto hasArea = [](const VyrCell* cell) {
+      VyrSurParam inner;
+      return static_cast<const VyrFace*>(cell)->GetInnerParam(inner);
+    };
+    *flattened = std::none_of(pack.cells.begin(), pack.cells.end(), hasArea);
+  }
+  count = pack.cells.Size();
+  return MakeFaceArray(pack.cells);
+}
+
+VyrFace** VyrTopologicalOperator::GetPropagationResult(VyrFace* seed, int& count, short* position) {
+  count = 0;
+  if (!seed) {
+    VyrKronull();
+    return nullptr;
+  }
+  for (const VyrUse& use : seed->GetHolders()) {
+    VyrDomainCuts* const cuts = VyrDomainCuts::Get(use.holder);
+    const VyrDomainCuts::Pack* const pack = cuts ? cuts->FindPack(seed) : nullptr;
+    if (!pack) continue;
+    if (position) *position = pack->position;
+    count = pack->cells.Size();
+    return MakeFaceArray(pack->cells);
+  }
+  return nullptr;
+}
+
+VyrFace* VyrTopologicalOperator::IsConfused(VyrFace* face) {
+  if (!face) {
+    VyrKronull();
+    return nullptr;
+  }
+  for (const VyrUse& use : face->GetHolders()) {
+    if (!use.holder->IsATypeOf(VyrShell::kTypeId)) continue;
+    VyrDomainCuts* const cuts = VyrDomainCuts::Get(use.holder, true);
+    if (VyrFace* const other =
+            VyrPackSide(static_cast<VyrShell*>(use.holder), cuts->GetBarriers(), nullptr).FindConfusedFace(face)) {
+      return other;
+    }
+  }
+  return nullptr;
+}
+
+void VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrWire* wire, VyrEdge* seed, bool stopAtClosure,
+                                                             bool computePosition, VyrListPtrVyrEdge& edges,
+                                                             short& position, short& flag) {
+  flag = 0;
+  position = 10;
+  if (!wire || !seed) return VyrKronull();
+  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(wire);
+  const auto isBarrier = [&](int vertex) { return cuts && cuts->IsBarrier(wire->GetVertex(vertex)); };
+  const int count = wire->GetNbCells(), at = wire->GetPosition(seed);
+  if (!at) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  // Edge i runs from vertex i - 1 to vertex i; on a closed wire the walk goes on round its start.
+  const bool isClosed = wire->IsClosed();
+  const auto wrap = [&](int i) { return (i - 1 + 2 * count) % count + 1; };
+  const auto stopsBefore = [&](int edge) { return isBarrier(wrap(edge) - 1) || (!isClosed && edge == 1); };
+  int first = at, last = at;
+  while (last - first + 1 < count && !stopsBefore(first)) --first;
+  while (last - first + 1 < count && !stopsBefore(last + 1) && (isClosed || last < count)) ++last;
+  const bool cameRound = isClosed && last - first + 1 == count && !stopsBefore(first);
+  if (cameRound) first = 1, last = count;
+  for (int i = first; i <= last; ++i) edges.Append(static_cast<VyrEdge*>(wire->GetCell(wrap(i))));
+  if (cameRound && !stopAtClosure) throw VyrSubdPropagatePositionIntError(0x20006);
+  if (computePosition && !cameRound) position = VyrFindWirePackSide(wire, first, last);
+}

@@ -1,0 +1,285 @@
+#include "VyrBody.h"
+#include "VyrCurve.h"
+#include "VyrDisconnector.h"
+#include "VyrDomainCuts.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceTrimmer.h"
+#include "VyrGeoFactory.h"
+#include "VyrHeapArray.h"
+#include "VyrKroJournalList.h"
+#include "VyrKronull.h"
+#include "VyrLayDownCrvSur.h"
+#include "VyrLyingLinks.h"
+#include "VyrMacroPoint.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrShell.h"
+#include "VyrSubstitution.h"
+#include "VyrSurface.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+// Splitting of edges, wires, faces and shells.
+
+namespace {
+
+// The p-curve of an edge on a surface on which it lies; laid down when the edge has none yet.
+VyrPCurve* RequirePCurve(VyrEdge* edge, VyrFace* face) {
+  VyrSurface* const surface = face->GetSurface();
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  if (!curve || !surface) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  if (VyrPCurve* const known = curve->GetPCurve(surface)) return known;
+  const std::unique_ptr<VyrLayDownCrvSur> layDown(
+      VyrCreateLayDownCrvSur(edge->GetFactory(), nullptr, curve, edge->GetLimits(), surface, surface->GetLimits()));
+  if (layDown->GetNumberOfCurves() != 1) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  layDown->BeginningCurve();
+  layDown->NextCurve();
+  VyrPCurve* const made = layDown->GetPCurve(2);
+  edge->AddPCurve(made, 1);
+  return made;
+}
+
+VyrPointOnEdgeCurve* MakePoint(VyrEdge* edge, const VyrCrvParam& at) {
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  return edge->GetFactory()->CreatePointOnEdgeCurve(curve, curve, at);
+}
+
+}  // namespace
+
+// ---- Edges
+
+VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrFace* face, int& count, short** positions, int, int, int,
+                                            VyrLoop* only, int, bool) {
+  count = 0;
+  if (positions) *positions = nullptr;
+  if (!edge || !face) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrPCurve* const pcurve = RequirePCurve(edge, face);
+  const VyrEdgeOnSurface there(edge, pcurve);
+  const std::vector<VyrFaceTrimmer::Piece> pieces = VyrFaceTrimmer(face, only).Trim(pcurve, there.start, there.end);
+
+  VyrBody* const body = body_ ? body_.get() : edge->GetBody();
+  const auto declareEnd = [&](VyrVertex* vertex, const VyrFacePlace& place) {
+    if (place.position != 0 || vertex == place.vertex) return;
+    if (place.vertex) {
+      SetCutting(nullptr, place.vertex, vertex);
+    } else {
+      SetCutting(nullptr, place.edge, 2, vertex, MakePoint(place.edge, place.onEdge));
+    }
+  };
+  VyrListPtrVyrEdge made;
+  VyrRawCollint sides;
+  VyrVertex* from = edge->GetStartVertex();
+  VyrPointOnEdgeCurve *point = nullptr, *last = nullptr;
+  edge->GetEndPoints(point, last);
+  declareEnd(from, pieces.front().start.place);
+  for (const VyrFaceTrimmer::Piece& piece : pieces) {
+    const bool isLast = &piece == &pieces.back();
+    VyrPointOnEdgeCurve* const next =
+        isLast ? last : MakePoint(edge, edge->GetCurve()->ConvertParam({piece.end.at, pcurve}, edge->GetCurve()));
+    VyrVertex* const to =
+        isLast ? edge->GetEndVertex() : body->CreateVertex(body->GetFactory()->CreateMacroPoint({next}));
+    VyrEdge* const made1 = pieces.size() == 1 ? edge : VyrMakeEdgeOnSameCurve(body, edge, from, point, to, next);
+    declareEnd(to, piece.end.place);
+    if (piece.position == -1) SetCutting(face, made1, pcurve);
+    if (piece.along) {
+      SetCutting(nullptr, nullptr, piece.along, 2, made1, piece.start.place.vertex, piece.end.place.vertex, nullptr,
+                 nullptr);
+    }
+    made.Append(made1);
+    sides.Append(piece.position);
+    from = to;
+    point = next;
+  }
+  if (made.Size() > 1) {
+    if (VyrKroJournalList* const journal = GetJournal()) journal->ReportModification({edge}, made);
+    edge->GetFactory()->GiveUp(edge);
+  }
+  count = made.Size();
+  if (positions) *positions = VyrMakeHeapArray<short>(sides);
+  return VyrMakeHeapArray(made);
+}
+
+VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, const VyrCrvParam& at, int& count) {
+  count = 0;
+  VyrEdgeCurve* const curve = edge ? edge->GetCurve() : nullptr;
+  if (!curve) {
+    VyrKronull();
+    return nullptr;
+  }
+  return SplitEdge(edge, MakePoint(edge, curve->ConvertParam(at, curve)), count);
+}
+
+VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrPointOnEdgeCurve* at, int& count) {
+  count = 0;
+  if (!edge || !at || !edge->GetCurve()) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrCrvParam place, start, end;
+  if (!at->GetCrvParamOn(edge->GetCurve(), place)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  edge->GetEndParams(start, end);
+  VyrListPtrVyrEdge pieces{edge};
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  if (!curve->IsEqualForCrvParam(place, start) && !curve->IsEqualForCrvParam(place, end) &&
+      edge->GetLimits().IsContaining(place)) {
+    VyrBody* const body = body_ ? body_.get() : edge->GetBody();
+    VyrVertex* const vertex = body->CreateVertex(body->GetFactory()->CreateMacroPoint({at}));
+    pieces = VyrSubstitution(body, GetJournal()).SplitEdge(edge, vertex, at).edges;
+  }
+  count = pieces.Size();
+  return VyrMakeHeapArray(pieces);
+}
+
+VyrEdge** VyrTopologicalOperator::SplitCuttingEdge(VyrFace* face, VyrEdge* edge, int& count, short** sides, int mode) {
+  count = 0;
+  if (sides) *sides = nullptr;
+  if (!edge) {
+    VyrKronull();
+    return nullptr;
+  }
+  struct Stop {
+    VyrCrvParam at;
+    VyrVertex* vertex;
+    VyrPointOnEdgeCurve* point;
+  };
+  std::vector<Stop> stops;
+  VyrListPtrVyrCell declared;
+  DumpCutting(nullptr, edge, declared);
+  short orientation = 1;
+  edge->GetCurve(&orientation);
+  for (VyrCell* const cell : declared) {
+    if (cell->GetDimension() != 0 || cell->IsBounding(edge)) continue;
+    auto* const vertex = static_cast<VyrVertex*>(cell);
+    VyrPointOnEdgeCurve* const point = vertex->GetPointOnEdge(edge);
+    VyrCrvParam at;
+    if (!point || !vertex->GetParamOnEdge(edge, at)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+    UnsetCutting(nullptr, edge, 2, vertex);
+    stops.push_back({at, vertex, point});
+  }
+  std::stable_sort(stops.begin(), stops.end(),
+                   [&](const Stop& a, const Stop& b) { return orientation > 0 ? a.at < b.at : b.at < a.at; });
+
+  VyrSubstitution substitution(GetBodyOf(edge), GetJournal());
+  VyrListPtrVyrEdge pieces{edge};
+  for (const Stop& stop : stops) {
+    const VyrEdgeChain chain = substitution.SplitEdge(pieces[pieces.Size()], stop.vertex, stop.point);
+    pieces.RemovePosition(pieces.Size());
+    pieces.Append(chain.edges);
+  }
+  if (mode != 0 && sides && face) {
+    VyrRawCollint found;
+    for (VyrEdge* const piece : pieces) found.Append(FindSideOfTrack(face, piece));
+    *sides = VyrMakeHeapArray<short>(found);
+  }
+  count = pieces.Size();
+  return VyrMakeHeapArray(pieces);
+}
+
+void VyrTopologicalOperator::SplitVertex(VyrBody* body, VyrCell* support, VyrVertex* vertex, VyrPoint* point,
+                                         short* status) {
+  if (!body || !support || !vertex || !point) return VyrKronull();
+  if (!vertex->GetPoint()) vertex->SetPoint(body->GetFactory()->CreateMacroPoint({point}));
+  vertex->JoinPoint(point);
+  const double resolution = support->GetTolerance().GetResolution();
+  if (status) *status = 1;
+  if (support->GetDimension() == 2) {
+    auto* const face = static_cast<VyrFace*>(support);
+    VyrSurface* const surface = face->GetSurface();
+    VyrSurParam at;
+    if (!point->GetSurParamOn(surface, at) && surface->GetParam(point->GetMathPoint(), at) == 0) return;
+    const VyrFacePlace place = VyrLocateInFace(face, at);
+    if (place.position == 1) return;
+    if (place.vertex) {
+      SetCutting(nullptr, place.vertex, vertex);
+    } else if (place.edge) {
+      SetCutting(nullptr, place.edge, 2, vertex, MakePoint(place.edge, place.onEdge));
+    } else {
+      VyrLyingLink link;
+      link.cell = vertex;
+      link.support = face;
+      link.place = body->GetFactory()->CreatePointOnSurface(surface, at);
+      link.active = true;
+      vertex->GetLyingLinks().Add(link);
+      vertex->JoinPoint(static_cast<VyrPoint*>(link.place));
+    }
+  } else if (support->GetDimension() == 1) {
+    auto* const edge = static_cast<VyrEdge*>(support);
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    VyrCrvParam at;
+    if (!curve || (!point->GetCrvParamOn(curve, at) && !curve->GetParam(point->GetMathPoint(), at))) return;
+    if (!edge->GetLimits().IsContaining(at, resolution)) return;
+    VyrVertex* ends[2];
+    edge->GetVertices(ends[0], ends[1]);
+    VyrVertex* met = nullptr;
+    for (VyrVertex* const end : ends) {
+      if (end && end->GetMathPoint().DistanceTo(curve->EvalPoint(at)) < resolution) met = end;
+    }
+    if (met) {
+      SetCutting(nullptr, met, vertex);
+    } else {
+      const bool isThere =
+          point->IsATypeOf(0x4310004) && static_cast<VyrPointOnEdgeCurve*>(point)->GetEdgeCurve() == curve;
+      SetCutting(nullptr, edge, 2, vertex, isThere ? static_cast<VyrPointOnEdgeCurve*>(point) : MakePoint(edge, at));
+    }
+  } else {
+    return;
+  }
+  if (status) *status = -1;
+}
+
+// ---- Wires
+
+void VyrTopologicalOperator::SplitSingleEdgeWire(VyrWire* wire) {
+  if (!wire) return VyrKronull();
+  auto* const edge = static_cast<VyrEdge*>(wire->GetCell(1));
+  if (!edge || wire->GetNbCells() != 1) return;
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge->GetLimits());
+  int count = 0;
+  std::free(SplitEdge(edge, middle, count));
+}
+
+void VyrTopologicalOperator::DisconnectWire(VyrWire* wire) {
+  if (!wire) return VyrKronull();
+  VyrDisconnector(GetBodyOf(wire), wire, GetJournal()).CutAtVertices();
+}
+
+// ---- Faces and shells
+
+VyrFace** VyrTopologicalOperator::DisconnectFace(VyrFace* face, int& count, VyrBody* body, VyrShell* shell, int,
+                                                 VyrListPtrVyrEdge* newEdges) {
+  count = 0;
+  if (!face) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrDisconnector disconnector(body ? body : GetBodyOf(face), face, shell, GetJournal());
+  disconnector.CutAtVertices();
+  disconnector.ReplaceStretches();
+  disconnector.PartFaces();
+  if (newEdges) newEdges->Append(disconnector.GetNewEdges());
+  const VyrListPtrVyrFace pieces = disconnector.GetPieces(face);
+  count = pieces.Size();
+  return VyrMakeHeapArray(pieces);
+}
+
+void VyrTopologicalOperator::DisconnectShell(VyrShell* shell, int, VyrBody*, VyrBody*, int) {
+  if (!shell) return VyrKronull();
+  VyrDisconnector disconnector(GetBodyOf(shell), shell, GetJournal());
+  disconnector.CutAtVertices();
+  disconnector.ReplaceStretches();
+  disconnector.PartFaces();
+}
+
+void VyrTopologicalOperator::DisconnectShellEdges(VyrShell* shell, int) {
+  if (!shell) return VyrKronull();
+  VyrDisconnector(GetBodyOf(shell), shell, GetJournal()).CutAtVertices();
+}

@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include "BareCells.h"
+#include "VyrCellGroups.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+
+namespace {
+
+class Groups : public testing::Test {
+protected:
+  Groups() : factory_(VyrCreateKroContainer()), body_(factory_->CreateBody()), cells_(body_) {}
+  ~Groups() override { VyrCloseKroContainer(factory_); }
+
+  VyrGeoFactory* factory_;
+  VyrBody* body_;
+  BareCells cells_;
+};
+
+}  // namespace
+
+TEST_F(Groups, FacesOfTwoBoxesGetSensesThatFitAndObeyTheGivenOnes) {
+  // Each face of a box as it comes, some of them turned over; 10 to 17 is a second box.
+  VyrListPtrVyrCell faces;
+  for (const int first : {0, 10}) {
+    for (std::vector<int> corners : std::vector<std::vector<int>>{
+             {0, 1, 2, 3}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {3, 2, 6, 7}, {3, 0, 4, 7}}) {
+      for (int& corner : corners) corner += first;
+      faces.Append(cells_.Face(corners));
+    }
+  }
+  const VyrCellGroups groups(faces);
+  ASSERT_EQ(groups.Size(), 2);
+  VyrRawCollint senses{0, 0, 2, 0, 0, 0, 0, -1};
+  for (const int group : {0, 1}) groups.Orient(group, senses);
+  EXPECT_EQ(senses[1], 1);
+  EXPECT_EQ(senses[8], -1);
+  for (int i = 1; i <= 12; ++i) {
+    for (int j = i + 1; j <= 12; ++j) {
+      VyrCellGroups::WalkBorder(faces[i], [&](VyrCell* a, short sideA) {
+        VyrCellGroups::WalkBorder(faces[j], [&](VyrCell* b, short sideB) {
+          if (a != b) return;
+          EXPECT_EQ(senses[i] * sideA, -senses[j] * sideB) << i << " and " << j;
+        });
+      });
+    }
+  }
+}
+
+TEST_F(Groups, StripWithOneTwistCannotBeOriented) {
+  const VyrCellGroups groups({cells_.Face({0, 1, 2, 3}), cells_.Face({2, 3, 4, 5}), cells_.Face({4, 5, 0, 1})});
+  VyrRawCollint senses;
+  EXPECT_THROW(groups.Orient(0, senses), VyrTopOpInError);
+}
+
+TEST_F(Groups, WallBetweenTwoRoomsTiesThemAndABarrierParts) {
+  const VyrListPtrVyrCell faces{cells_.Face({0, 1, 2}), cells_.Face({0, 1, 3}), cells_.Face({0, 1, 4})};
+  const VyrCellGroups joined(faces);
+  ASSERT_EQ(joined.Size(), 1);
+  VyrRawCollint senses{-1};
+  joined.Orient(0, senses);
+  EXPECT_EQ(senses[2], 1);
+  EXPECT_EQ(senses[3], 1);
+  const VyrCell* const wall = cells_.Edge(0, 1);
+  EXPECT_EQ(VyrCellGroups(faces, [&](const VyrCell* border) { return border == wall; }).Size(), 3);
+}
