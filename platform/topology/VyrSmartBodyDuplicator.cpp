@@ -253,10 +253,3 @@ VyrDomain* VyrSmartBodyDuplicator::GetImage(VyrDomain* domain) const {
   }
   return nullptr;
 }
-
-VyrCell* VyrSmartBodyDuplicator::GetImage(VyrCell*) const {
-  VyrThrowNotImplemented();
-}
-VyrDomain* VyrSmartBodyDuplicator::GetImage(VyrDomain*) const {
-  VyrThrowNotImplemented();
-}
