@@ -112,7 +112,7 @@ bool VyrCurve::Extend(const VyrCrvLimits& wanted) {
 }
 
 int VyrCurve::GetParam(const VyrMathPoint& point, VyrCrvParam& param) const {
-  const double nearest = VyrFindNearest(VyrGetEvaluator(*this), point, VyrGetBreaks(*this, low_, high_));
+  const double nearest = VyrFindNearest(VyrGetEvaluator(*this), point, VyrGetKnots(*this, low_, high_));
   VyrCrvEvalLocal at;
   EvalAt(nearest, 0, at);
   if (!(at.point.DistanceTo(point) <= GetTolerance().GetResolution())) return 0;
@@ -143,7 +143,17 @@ bool VyrCurve::IsClosed() const {
   return false;
 }
 
-void VyrCurve::GetBreaks(double, double, std::vector<double>&) const {}
+void VyrCurve::GetBreaks(double low, double high, std::vector<double>& breaks) const {
+  GetKnots(low, high, breaks);
+}
+
+void VyrCurve::GetKnots(double, double, std::vector<double>&) const {}
+
+int VyrCurve::GetNbArcs() const {
+  std::vector<double> knots;
+  GetKnots(low_, high_, knots);
+  return static_cast<int>(knots.size()) + 1;
+}
 
 bool VyrCurve::GetBoundingBox(VyrMathBox& box) const {
   return GetBoundingBox(box, nullptr);

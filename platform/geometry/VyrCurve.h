@@ -53,8 +53,10 @@ public:
   virtual bool IsStraight() const { return false; }
   // The parameters inside the range at which a derivative may jump, in order.
   virtual void GetBreaks(double low, double high, std::vector<double>& breaks) const;
+  // The knots of the curve itself inside the range, without those of a surface that it lies on.
+  virtual void GetKnots(double low, double high, std::vector<double>& knots) const;
   // Pieces between the knots of the curve itself, over its present limits.
-  virtual int GetNbArcs() const { return 1; }
+  int GetNbArcs() const;
   // The curve whose parameters are this one's: itself, or the reference curve of an edge curve.
   virtual const VyrCurve* GetParamOwner() const { return this; }
 

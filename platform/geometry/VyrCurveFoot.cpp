@@ -4,16 +4,18 @@
 
 namespace {
 
-constexpr int kSamplesPerSpan = 12;
+constexpr int kSamples = 24, kLeastSamplesPerSpan = 4;
 constexpr int kMaxTurns = 40;
 constexpr double kShortStep = 1e-6, kRounding = 1e-14;
 
 // Places close enough to see each bend of the curve.
-std::vector<double> SampleRange(const std::vector<double>& breaks) {
-  std::vector<double> samples{breaks.front()};
-  for (std::size_t i = 1; i < breaks.size(); ++i) {
-    for (int k = 1; k <= kSamplesPerSpan; ++k) {
-      samples.push_back(std::lerp(breaks[i - 1], breaks[i], double(k) / kSamplesPerSpan));
+std::vector<double> SampleRange(const std::vector<double>& knots) {
+  const int spans = std::max(static_cast<int>(knots.size()) - 1, 1);
+  const int samplesPerSpan = std::max((kSamples + spans - 1) / spans, kLeastSamplesPerSpan);
+  std::vector<double> samples{knots.front()};
+  for (std::size_t i = 1; i < knots.size(); ++i) {
+    for (int k = 1; k <= samplesPerSpan; ++k) {
+      samples.push_back(std::lerp(knots[i - 1], knots[i], double(k) / samplesPerSpan));
     }
   }
   return samples;
@@ -45,8 +47,8 @@ double VyrFindFoot(const VyrCurveEvaluator& curve, const VyrMathPoint& point, do
   return t;
 }
 
-double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point, const std::vector<double>& breaks) {
-  const std::vector<double> samples = SampleRange(breaks);
+double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point, const std::vector<double>& knots) {
+  const std::vector<double> samples = SampleRange(knots);
   VyrCrvEvalLocal at;
   std::vector<double> distances;
   distances.reserve(samples.size());
@@ -71,9 +73,9 @@ VyrCurveEvaluator VyrGetEvaluator(const VyrCurve& curve) {
   return [&curve](double t, int order, VyrCrvEvalLocal& result) { curve.EvalAt(t, order, result); };
 }
 
-std::vector<double> VyrGetBreaks(const VyrCurve& curve, double low, double high) {
-  std::vector<double> breaks{low};
-  curve.GetBreaks(low, high, breaks);
-  if (high > low) breaks.push_back(high);
-  return breaks;
+std::vector<double> VyrGetKnots(const VyrCurve& curve, double low, double high) {
+  std::vector<double> knots{low};
+  curve.GetKnots(low, high, knots);
+  if (high > low) knots.push_back(high);
+  return knots;
 }

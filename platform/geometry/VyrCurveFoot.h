@@ -10,9 +10,9 @@ using VyrCurveEvaluator = std::function<void(double t, int order, VyrCrvEvalLoca
 
 // The foot that Newton steps reach from a guess; they never leave the range. Exact down to rounding.
 double VyrFindFoot(const VyrCurveEvaluator& curve, const VyrMathPoint& point, double guess, double low, double high);
-// The nearest place, ends included. The breaks are rising, the ends of the range among them.
-double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point, const std::vector<double>& breaks);
+// The nearest place, ends included. The knots are rising, the ends of the range among them.
+double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point, const std::vector<double>& knots);
 
 VyrCurveEvaluator VyrGetEvaluator(const VyrCurve& curve);
-// The ends of a range and what breaks the curve between them.
-std::vector<double> VyrGetBreaks(const VyrCurve& curve, double low, double high);
+// The ends of a range and the curve's knots between them.
+std::vector<double> VyrGetKnots(const VyrCurve& curve, double low, double high);

@@ -55,7 +55,7 @@ public:
     VyrCrvEvalLocal at;
     first_.curve->EvalAt(node.t, 0, at);
     const double low = std::min(from, to), high = std::max(from, to);
-    node.s = VyrFindNearest(evaluator_, at.point, VyrGetBreaks(*second_.curve, low, high));
+    node.s = VyrFindNearest(evaluator_, at.point, VyrGetKnots(*second_.curve, low, high));
     return Match(node);
   }
 
@@ -89,8 +89,8 @@ double ReadPairs(const VyrMathSetOfPointsND& pairs, const VyrCurveStretch& first
 std::vector<VyrParamMap::Node> GetFirstNodes(const VyrCurveStretch& first, const VyrCurveStretch& second,
                                              const Matcher& matcher, double resolution,
                                              const VyrMathSetOfPointsND* pairs) {
-  const std::vector<double> breaks = VyrGetBreaks(*first.curve, first.start, first.end);
-  const int arcs = static_cast<int>(breaks.size()) - 1;
+  const std::vector<double> knots = VyrGetKnots(*first.curve, first.start, first.end);
+  const int arcs = static_cast<int>(knots.size()) - 1;
   const int pieces = (std::max({kLeastPieces, 2 * arcs, 2 * second.curve->GetNbArcs()}) + arcs - 1) / arcs;
 
   std::vector<VyrParamMap::Node> nodes{{first.start, second.start, 0}};
@@ -98,7 +98,7 @@ std::vector<VyrParamMap::Node> GetFirstNodes(const VyrCurveStretch& first, const
   nodes.front().s = second.start;
   for (int i = 1; i < arcs * pieces; ++i) {
     const int arc = i / pieces;
-    VyrParamMap::Node node{std::lerp(breaks[arc], breaks[arc + 1], double(i % pieces) / pieces), 0, 0};
+    VyrParamMap::Node node{std::lerp(knots[arc], knots[arc + 1], double(i % pieces) / pieces), 0, 0};
     const VyrParamMap::Node& last = nodes.back();
     node.s = pairs ? ReadPairs(*pairs, first, second, node.t) : last.s + last.slope * (node.t - last.t);
     double reached = matcher.Match(node);
@@ -121,7 +121,7 @@ VyrMathPoint EvalPoint(const VyrCurve& curve, double t) {
 
 double FindNearest(const VyrCurveStretch& stretch, const VyrMathPoint& point) {
   const double low = std::min(stretch.start, stretch.end), high = std::max(stretch.start, stretch.end);
-  return VyrFindNearest(VyrGetEvaluator(*stretch.curve), point, VyrGetBreaks(*stretch.curve, low, high));
+  return VyrFindNearest(VyrGetEvaluator(*stretch.curve), point, VyrGetKnots(*stretch.curve, low, high));
 }
 
 // Read where the two come closest.

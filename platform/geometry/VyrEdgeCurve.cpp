@@ -350,6 +350,10 @@ void VyrEdgeCurve::GetBreaks(double low, double high, std::vector<double>& break
   members_.front().curve->GetBreaks(low, high, breaks);
 }
 
+void VyrEdgeCurve::GetKnots(double low, double high, std::vector<double>& knots) const {
+  members_.front().curve->GetKnots(low, high, knots);
+}
+
 void VyrEdgeCurve::GetMaxRange(double& low, double& high) const {
   high = 2 * GetTolerance().GetInfinite();
   low = -high;

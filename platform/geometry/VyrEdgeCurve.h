@@ -47,9 +47,9 @@ public:
 
   double ReadParam(const VyrCrvParam& at) const override;
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
-  int GetNbArcs() const override { return members_.front().curve->GetNbArcs(); }
   bool IsStraight() const override { return members_.front().curve->IsStraight(); }
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
+  void GetKnots(double low, double high, std::vector<double>& knots) const override;
   const VyrCurve* GetParamOwner() const override;
   VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const override;
   VyrCurve* GetUnderlyingCurve(VyrCrvLimits& limits, short* orientation = nullptr) const override;

@@ -17,6 +17,7 @@ const VyrKroAttrId& VyrKroAttribute::GetId() {
 }
 
 const VyrKroAttrId VyrKroAttrTangentCrvCrvWarning::_UAID;
+const VyrKroAttrId VyrKroImprintAttribute::_UAID;
 
 int VyrGiveUniqueAttributeKey() {
   static std::atomic<int> last{0};

@@ -48,5 +48,13 @@ public:
   const VyrKroAttrId& GetAttrId() const override { return _UAID; }
 };
 
+// Mark without content, put on an edge that an imprint has left.
+class VyrKroImprintAttribute : public VyrKroAttribute {
+public:
+  VYR_META_CLASS(VyrKroImprintAttribute, VyrKroAttribute)
+  static const VyrKroAttrId _UAID;
+  const VyrKroAttrId& GetAttrId() const override { return _UAID; }
+};
+
 // A new key for attributes by key at each call: never 0, never twice in the process.
 int VyrGiveUniqueAttributeKey();

@@ -49,6 +49,12 @@ std::vector<double> VyrNurbsBasis::GetBreaks() const {
   return breaks;
 }
 
+void VyrNurbsBasis::GetInnerKnots(double low, double high, std::vector<double>& knots) const {
+  for (const double knot : GetBreaks()) {
+    if (knot > low && knot < high) knots.push_back(knot);
+  }
+}
+
 int VyrNurbsBasis::FindSpan(double t) const {
   const auto inner = knots_.begin() + degree_ + 1;
   return static_cast<int>(std::upper_bound(inner, knots_.end() - degree_ - 1, t) - knots_.begin()) - 1;

@@ -35,6 +35,8 @@ public:
   void GetKnots(VyrRawColldouble& knots, VyrRawCollint& multiplicities) const;
   // Distinct knots, both ends included.
   std::vector<double> GetBreaks() const;
+  // Appends those strictly inside a range.
+  void GetInnerKnots(double low, double high, std::vector<double>& knots) const;
 
   // Number of the span that a parameter belongs to: at a knot the one above it, beyond the ends the end one.
   int FindSpan(double t) const;

@@ -21,16 +21,8 @@ void VyrNurbsCurve::EvalAt(double t, int order, VyrCrvEvalLocal& result) const {
   if (order > 2) result.d3 = {d[3].x, d[3].y, d[3].z};
 }
 
-int VyrNurbsCurve::GetNbArcs() const {
-  std::vector<double> breaks;
-  GetBreaks(low_, high_, breaks);
-  return static_cast<int>(breaks.size()) + 1;
-}
-
-void VyrNurbsCurve::GetBreaks(double low, double high, std::vector<double>& breaks) const {
-  for (const double knot : basis_.GetBreaks()) {
-    if (knot > low && knot < high) breaks.push_back(knot);
-  }
+void VyrNurbsCurve::GetKnots(double low, double high, std::vector<double>& knots) const {
+  basis_.GetInnerKnots(low, high, knots);
 }
 
 void VyrNurbsCurve::GetMaxRange(double& low, double& high) const {

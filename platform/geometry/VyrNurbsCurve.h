@@ -15,8 +15,7 @@ public:
   const VyrNurbsPoles& GetPoles() const { return poles_; }
 
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
-  int GetNbArcs() const override;
-  void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
+  void GetKnots(double low, double high, std::vector<double>& knots) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 protected:

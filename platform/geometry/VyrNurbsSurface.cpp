@@ -126,9 +126,7 @@ double VyrNurbsSurface::GetPeriod(int direction) const {
 }
 
 void VyrNurbsSurface::GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const {
-  for (const double knot : GetBasis(direction).GetBreaks()) {
-    if (knot > low && knot < high) breaks.push_back(knot);
-  }
+  GetBasis(direction).GetInnerKnots(low, high, breaks);
 }
 
 bool VyrNurbsSurface::GetNbArcs(int& arcsU, int& arcsV) const {

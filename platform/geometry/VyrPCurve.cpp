@@ -12,10 +12,30 @@
 
 namespace {
 
-constexpr int kBoxPieces = 8;
+constexpr int kBoxParts = 8;
 constexpr int kCrossingSamples = 16;
+constexpr double kCrossingPrecision = 1e-12;
 // A curve along a pole stays in one place: what rounding leaves of its speed has no direction.
 constexpr double kStandstill = 1e-13;
+
+// Where a coordinate passes the knot between two places on either side: by secants, of which the end that stays counts
+// half each time (the Illinois rule).
+double FindCrossing(const std::function<double(double)>& along, double knot, double a, double atA, double b,
+                    double atB) {
+  double missA = atA - knot, missB = atB - knot;
+  for (int turn = 0; turn < 60 && missB != 0 && std::abs(b - a) > kCrossingPrecision; ++turn) {
+    const double next = b - missB * (b - a) / (missB - missA), miss = along(next) - knot;
+    if ((miss < 0) == (missB < 0)) {
+      missA /= 2;
+    } else {
+      a = b;
+      missA = missB;
+    }
+    b = next;
+    missB = miss;
+  }
+  return b;
+}
 
 // Parameters in a smooth stretch at which a coordinate passes one of the knots.
 void AddCrossings(const std::function<double(double)>& along, double from, double to, const std::vector<double>& knots,
@@ -25,11 +45,7 @@ void AddCrossings(const std::function<double(double)>& along, double from, doubl
     const double end = std::lerp(from, to, double(k) / kCrossingSamples), atEnd = along(end);
     for (const double knot : knots) {
       if ((atStart < knot) == (atEnd < knot)) continue;
-      double before = start, after = end;
-      for (double middle = (before + after) / 2; middle != before && middle != after; middle = (before + after) / 2) {
-        ((along(middle) < knot) == (atStart < knot) ? before : after) = middle;
-      }
-      found.push_back(after);
+      found.push_back(FindCrossing(along, knot, start, atStart, end, atEnd));
     }
     start = end;
     atStart = atEnd;
@@ -100,24 +116,16 @@ VyrSurLimits VyrPCurve::GetParamBox(const VyrCrvLimits* limits) const {
   return GetPieceBox(low, high);
 }
 
-int VyrPCurve::GetNbArcs() const {
-  std::vector<double> breaks;
-  GetFlatBreaks(low_, high_, breaks);
-  return static_cast<int>(breaks.size()) + 1;
-}
-
 int VyrPCurve::GetArc(const VyrCrvParam& at) const {
-  std::vector<double> breaks;
-  GetFlatBreaks(low_, high_, breaks);
-  return 1 + static_cast<int>(std::upper_bound(breaks.begin(), breaks.end(), ReadParam(at)) - breaks.begin());
+  std::vector<double> knots;
+  GetKnots(low_, high_, knots);
+  return 1 + static_cast<int>(std::upper_bound(knots.begin(), knots.end(), ReadParam(at)) - knots.begin());
 }
 
 VyrSurLimits VyrPCurve::GetArcBox(int arc) const {
-  std::vector<double> breaks{low_};
-  GetFlatBreaks(low_, high_, breaks);
-  breaks.push_back(high_);
-  if (arc < 1 || arc >= static_cast<int>(breaks.size())) throw VyrKroInputError("PCurveInArc");
-  return GetPieceBox(breaks[arc - 1], breaks[arc]);
+  const std::vector<double> knots = VyrGetKnots(*this, low_, high_);
+  if (arc < 1 || arc >= static_cast<int>(knots.size())) throw VyrKroInputError("PCurveInArc");
+  return GetPieceBox(knots[arc - 1], knots[arc]);
 }
 
 int VyrPCurve::GetParamAt(const VyrSurParam& uv, VyrCrvParam& param) const {
@@ -129,10 +137,7 @@ int VyrPCurve::GetParamAt(const VyrSurParam& uv, VyrCrvParam& param) const {
     result.d2 = {local.d2.GetX(), local.d2.GetY(), 0};
   };
   const VyrMathPoint place(uv.GetU(), uv.GetV(), 0);
-  std::vector<double> breaks{low_};
-  GetFlatBreaks(low_, high_, breaks);
-  breaks.push_back(high_);
-  const double nearest = VyrFindNearest(flat, place, breaks);
+  const double nearest = VyrFindNearest(flat, place, VyrGetKnots(*this, low_, high_));
   VyrCrvEvalLocal at;
   flat(nearest, 0, at);
   if (!(at.point.DistanceTo(place) <= GetTolerance().GetResolution())) return 0;
@@ -177,13 +182,9 @@ int VyrPCurve::GetImageOn(VyrSurface* target, const VyrCrvParam& p1, const VyrCr
   return 0;
 }
 
-void VyrPCurve::GetFlatBreaks(double, double, std::vector<double>&) const {}
-
 void VyrPCurve::GetBreaks(double low, double high, std::vector<double>& breaks) const {
-  std::vector<double> own{low};
-  GetFlatBreaks(low, high, own);
-  own.push_back(high);
-  std::vector<double> found(own.begin() + 1, own.end() - 1);
+  const std::vector<double> own = VyrGetKnots(*this, low, high);
+  std::vector<double> found = own;
   const VyrSurLimits box = GetPieceBox(low, high);
   for (const int direction : {1, 2}) {
     const bool isU = direction == 1;
@@ -211,15 +212,25 @@ void VyrPCurve::GetChildren(VyrListPtrVyrGeometry& children, int) const {
   children.Append(surface_);
 }
 
+// The surface over the parameter boxes of short parts. Along an iso-parametric line one part is as good as many.
 void VyrPCurve::AddPieceTo(VyrMathBox& box, double low, double high) const {
-  const std::vector<double> breaks = VyrGetBreaks(*this, low, high);
-  for (std::size_t i = 1; i < std::max<std::size_t>(breaks.size(), 2); ++i) {
-    const double from = breaks[i - 1], to = i < breaks.size() ? breaks[i] : from;
-    for (int k = 0; k < kBoxPieces; ++k) {
-      const VyrSurLimits part =
-          GetPieceBox(std::lerp(from, to, double(k) / kBoxPieces), std::lerp(from, to, double(k + 1) / kBoxPieces));
-      VyrMathBox piece;
-      if (surface_->GetBoundingBox(piece, &part)) box.AddInside(piece);
+  if (IsStraight()) {
+    for (const double end : {low, high}) {
+      VyrCrvEvalLocal at;
+      EvalAt(end, 0, at);
+      box.AddInside(at.point);
     }
+    return;
+  }
+  std::vector<double> knots = VyrGetKnots(*this, low, high);
+  if (knots.size() == 1) knots.push_back(high);
+  const int arcs = static_cast<int>(knots.size()) - 1;
+  const int parts = GetIsoParameter() != VyrIsoNone ? 1 : (kBoxParts + arcs - 1) / arcs;
+  for (int i = 0; i < arcs * parts; ++i) {
+    const double from = knots[i / parts], to = knots[i / parts + 1];
+    const VyrSurLimits part =
+        GetPieceBox(std::lerp(from, to, double(i % parts) / parts), std::lerp(from, to, double(i % parts + 1) / parts));
+    VyrMathBox piece;
+    if (surface_->GetBoundingBox(piece, &part)) box.AddInside(piece);
   }
 }

@@ -29,7 +29,6 @@ public:
   // Surely holds the piece.
   VyrSurLimits GetParamBox(const VyrCrvLimits* limits = nullptr) const;
   // Pieces from 1, and the parameter rectangle of each.
-  int GetNbArcs() const override;
   int GetArc(const VyrCrvParam& at) const;
   VyrSurLimits GetArcBox(int arc) const;
   // Parameter of a place of the parameter plane; 0 when it is off the curve.
@@ -49,8 +48,6 @@ public:
 protected:
   VyrPCurve(VyrGeoFactory* factory, VyrSurface* surface);
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
-  // Parameters inside the range at which a derivative in the parameter plane may jump.
-  virtual void GetFlatBreaks(double low, double high, std::vector<double>& breaks) const;
   virtual VyrSurLimits GetPieceBox(double low, double high) const = 0;
   // The same curve on a surface whose parameters follow from this one's by the map. Its own parameters are those of
   // this curve times the scale. Null when the map distorts a curve of this class.

@@ -18,10 +18,8 @@ void VyrPNurbsCurve::EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) con
   if (order > 2) result.d3 = {d[3].x, d[3].y};
 }
 
-void VyrPNurbsCurve::GetFlatBreaks(double low, double high, std::vector<double>& breaks) const {
-  for (const double knot : basis_.GetBreaks()) {
-    if (knot > low && knot < high) breaks.push_back(knot);
-  }
+void VyrPNurbsCurve::GetKnots(double low, double high, std::vector<double>& knots) const {
+  basis_.GetInnerKnots(low, high, knots);
 }
 
 void VyrPNurbsCurve::GetMaxRange(double& low, double& high) const {

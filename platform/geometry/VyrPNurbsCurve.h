@@ -14,10 +14,10 @@ public:
   const VyrNurbsBasis& GetBasis() const { return basis_; }
   const VyrNurbsPoles& GetPoles() const { return poles_; }
 
+  void GetKnots(double low, double high, std::vector<double>& knots) const override;
   void EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const override;
 
 protected:
-  void GetFlatBreaks(double low, double high, std::vector<double>& breaks) const override;
   void GetMaxRange(double& low, double& high) const override;
   void Grow(double& low, double& high) override;
   VyrSurLimits GetPieceBox(double low, double high) const override;
