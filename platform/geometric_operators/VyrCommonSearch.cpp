@@ -49,10 +49,8 @@ private:
       wishes.bound = &tolerance_;
       wishes.tryParallel = true;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found.place, a, b); };
-      wishes.covers = [&](const VyrPairRange& range, const VyrGeoPlace* tried) {
-        if (tried) Take(*tried, a, b);
-        return IsKnown(range, a, b);
-      };
+      wishes.tried = [&](const VyrGeoPlace& place) { Take(place, a, b); };
+      wishes.isKnown = [&](const VyrPairRange& range) { return IsKnown(range, a, b); };
       finder.Find(pieceA, pieceB, wishes);
       return VyrPairFate::Drop;
     });

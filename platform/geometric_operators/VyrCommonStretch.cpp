@@ -189,7 +189,7 @@ VyrGeoStretch VyrCommonStretch::GetStretch() const {
   MoveOntoEnds(start);
   MoveOntoEnds(end);
   Unwind(start.place, &end.place);
-  VyrGeoStretch stretch{start.place, end.place, std::max(start.place.distance, end.place.distance)};
+  VyrGeoStretch stretch{start.place, end.place, GetClosest(), std::max(start.place.distance, end.place.distance)};
   for (const VyrGeoPlace& pair : pairs_) {
     const bool isInside = pair.a[0] > low_.place.a[0] && pair.a[0] < high_.place.a[0];
     if (isInside) stretch.distance = std::max(stretch.distance, pair.distance);

@@ -41,6 +41,15 @@ private:
       wishes.bound = &bound_;
       wishes.minimaOnly = kind_ != VyrFeetKind::All;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found, a, b); };
+      wishes.isKnown = [&](const VyrPairRange& range) {
+        VyrGeoPlace place;
+        if (!VyrSettlesAtPole(a, b, range, resolution_, place)) return false;
+        if (place.distance >= 0 && finder.Refine(place) && place.distance <= bound_ &&
+            (!wishes.minimaOnly || finder.IsMinimum(place))) {
+          Take({place, true, {}}, a, b);
+        }
+        return true;
+      };
       finder.Find((*a.tree)[i], (*b.tree)[j], wishes);
       return VyrPairFate::Drop;
     });
@@ -52,6 +61,7 @@ private:
     const VyrMathVector between = found.place.onA - found.place.onB;
     if (!IsAnswerOn(a, wholeA_.GetView(), found.place.a, between)) return;
     if (!IsAnswerOn(b, wholeB_.GetView(), found.place.b, -between)) return;
+    if (kind_ != VyrFeetKind::All && a.held.empty() && !b.held.empty() && !IsLeastAlong(found.place)) return;
     if (!found.isolated && a.held.empty() && b.held.empty()) {
       parts_.push_back({found.place, found.range});
     } else {
@@ -59,11 +69,28 @@ private:
     }
   }
 
+  // A foot right on a border of the second input may be least there and fall off both ways along the first one, when
+  // the second one follows.
+  bool IsLeastAlong(const VyrGeoPlace& place) const {
+    const VyrGeoView& a = wholeA_.GetView();
+    if (a.GetDimension() != 1) return true;
+    VyrGeoJet jet;
+    a.Eval(place.a, 1, jet);
+    const double step = 10 * resolution_ / (jet.d[0].Norm() + 1e-300);
+    for (double t : {place.a[0] - step, place.a[0] + step}) {
+      double b[2] = {place.b[0], place.b[1]};
+      if (t < a.GetRange().low[0] || t > a.GetRange().high[0]) continue;
+      if (VyrFindNear(wholeB_.GetView(), a.EvalPoint(&t), b) < place.distance - 1e-9 * (1 + place.distance))
+        return false;
+    }
+    return true;
+  }
+
   // Whether a place on a border answers for the whole input.
   bool IsAnswerOn(const VyrSearchSide& side, const VyrGeoView& view, const double* at, const VyrMathVector& gap) const {
     for (const VyrSearchSide::Held& held : side.held) {
       const int k = held.direction;
-      if (kind_ == VyrFeetKind::Minima) {
+      if (kind_ == VyrFeetKind::Minima && view.GetDimension() == 1) {
         // Going inwards must not shorten the gap. A corner has two inner sides, seen from a little way off.
         for (int inwards : {-1, 1}) {
           if (inwards == held.side) continue;
@@ -136,7 +163,7 @@ private:
     if (length <= 10 * resolution_) {
       VyrAddPlace(a, b, inside, resolution_, places_);
     } else {
-      stretches.push_back({start, end, std::max(start.distance, end.distance)});
+      stretches.push_back({start, end, inside, std::max(start.distance, end.distance)});
     }
   }
 

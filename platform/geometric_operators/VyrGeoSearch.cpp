@@ -82,9 +82,12 @@ private:
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &bound_;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Keep(found.place, sideA, sideB); };
-      wishes.covers = [&](const VyrPairRange&, const VyrGeoPlace* tried) {
-        if (tried) Keep(*tried, sideA, sideB);
-        return false;
+      wishes.tried = [&](const VyrGeoPlace& place) { Keep(place, sideA, sideB); };
+      wishes.isKnown = [&](const VyrPairRange& range) {
+        VyrGeoPlace place;
+        if (!VyrSettlesAtPole(sideA, sideB, range, VyrGetDefaultTolerance().GetSmallLength(), place)) return false;
+        if (place.distance >= 0 && finder.Refine(place)) Keep(place, sideA, sideB);
+        return true;
       };
       finder.Find(a, b, wishes);
       return;

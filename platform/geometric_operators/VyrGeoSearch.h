@@ -13,6 +13,7 @@ struct VyrGeoPlace {
 // Common stretch of a curve with another input, in rising parameter of the curve: parameters on both at its ends.
 struct VyrGeoStretch {
   VyrGeoPlace start, end;
+  VyrGeoPlace closest;
   // Largest distance of the two inputs along it.
   double distance = 0;
 };
@@ -44,7 +45,7 @@ bool VyrFindNearest(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrGeo
 
 // What counts in a search for feet, the places that are square to both inputs.
 enum class VyrFeetKind {
-  Minima,    // every local minimum of the distance: also at borders, where it need not be a foot
+  Minima,    // every local minimum of the distance: at the ends of a curve it need not be a foot
   NearFeet,  // the feet that are minima
   All        // those that are not too
 };

@@ -125,8 +125,8 @@ void VyrGeoSolutions::AddPlaces(const std::vector<VyrGeoPlace>& places, int inpu
 
 void VyrGeoSolutions::AddStretches(const std::vector<VyrGeoStretch>& stretches, int inputA, int inputB) {
   for (const VyrGeoStretch& found : stretches) {
-    stretches_.push_back(
-        {MakePlace(found.start, inputA, inputB), MakePlace(found.end, inputA, inputB), found.distance});
+    stretches_.push_back({MakePlace(found.start, inputA, inputB), MakePlace(found.end, inputA, inputB), found.distance,
+                          0, MakePlace(found.closest, inputA, inputB)});
   }
 }
 

@@ -68,6 +68,7 @@ protected:
     Place start, end;
     double distance = 0;
     int number = 0;  // for the derived class, since stretches are put in order
+    Place closest = {};
   };
 
   VyrGeoSolutions(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration);

@@ -14,4 +14,7 @@ public:
   // stretch.
   void GetBestConfusionPoint(VyrPointOnEdgeCurve*& a, VyrPointOnEdgeCurve*& b);
   void GetFirstConfusionPoint(VyrPointOnEdgeCurve*& a, VyrPointOnEdgeCurve*& b);
+
+private:
+  VyrPointOnEdgeCurve* MakePoint(const Place& place, int which);
 };

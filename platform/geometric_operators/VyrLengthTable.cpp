@@ -2,6 +2,7 @@
 
 #include "VyrCurve.h"
 #include "VyrErrors.h"
+#include "VyrMathConstants.h"
 
 namespace {
 
@@ -80,10 +81,12 @@ double VyrLengthTable::GetParam(double from, double length) const {
   const double wanted = GetSum(from) + length;
   const std::size_t next = std::upper_bound(sums_.begin(), sums_.end(), wanted) - sums_.begin();
   // The piece that holds it, or the way on beyond an end.
-  double low = next > 0 ? ends_[next - 1] : -VyrMathInfinite, high = next < ends_.size() ? ends_[next] : VyrMathInfinite;
-  double t = next == 0              ? GetLow()
-             : next == ends_.size() ? GetHigh()
-                                    : std::lerp(low, high, (wanted - sums_[next - 1]) / (sums_[next] - sums_[next - 1]));
+  double low = next > 0 ? ends_[next - 1] : -VyrMathInfinite,
+         high = next < ends_.size() ? ends_[next] : VyrMathInfinite;
+  double t = next == 0 ? GetLow()
+             : next == ends_.size()
+                 ? GetHigh()
+                 : std::lerp(low, high, (wanted - sums_[next - 1]) / (sums_[next] - sums_[next - 1]));
   constexpr int kMostTurns = 60;
   for (int turn = 0; turn < kMostTurns; ++turn) {
     const double missing = wanted - GetSum(t), speed = GetSpeed(t);

@@ -4,8 +4,8 @@
 #include "VyrForward.h"
 
 // Arc lengths along a curve in space by plain parameters, exact far below the resolution. The sums up to each piece are
-// kept, so that a length costs two short integrals and its inverse a look-up and a few Newton steps. Beyond the range the
-// curve goes on.
+// kept, so that a length costs two short integrals and its inverse a look-up and a few Newton steps. Beyond the range
+// the curve goes on.
 class VyrLengthTable {
 public:
   VyrLengthTable(const VyrCurve& curve, double low, double high);

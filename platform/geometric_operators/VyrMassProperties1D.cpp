@@ -16,7 +16,7 @@ int VyrMassProperties1D::Run() {
 
 void VyrMassProperties1D::SetPrecision(double) {}
 
-// Made over the largest range, and anew when the curve has grown.
+// Made anew when the limits of the curve have changed.
 const VyrLengthTable& VyrMassProperties1D::GetTable() {
   const VyrCrvLimits limits = curve_->GetLimits();
   const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
@@ -26,18 +26,13 @@ const VyrLengthTable& VyrMassProperties1D::GetTable() {
   return *table_;
 }
 
-double VyrMassProperties1D::Read(const VyrCrvParam& param) const {
-  if (param.IsUnset() || !param.IsOnCurve(curve_)) curve_->EvalPoint(param);  // converts, or throws
-  return param.GetParam();
-}
-
 double VyrMassProperties1D::GetLength() {
   const VyrLengthTable& table = GetTable();
   return table.GetLength(table.GetLow(), table.GetHigh());
 }
 
 double VyrMassProperties1D::GetLengthFromParams(const VyrCrvParam& from, const VyrCrvParam& to) {
-  return GetTable().GetLength(Read(from), Read(to));
+  return GetTable().GetLength(curve_->ReadParam(from), curve_->ReadParam(to));
 }
 
 double VyrMassProperties1D::GetRoughLengthFromParams(const VyrCrvParam& from, const VyrCrvParam& to) {
@@ -45,7 +40,7 @@ double VyrMassProperties1D::GetRoughLengthFromParams(const VyrCrvParam& from, co
 }
 
 VyrCrvParam VyrMassProperties1D::GetParamAtLength(const VyrCrvParam& from, double signedLength) {
-  return {GetTable().GetParam(Read(from), signedLength), curve_};
+  return {GetTable().GetParam(curve_->ReadParam(from), signedLength), curve_};
 }
 
 VyrMassProperties1D* VyrDynCreateMassProperties1D(VyrCurve* curve, VyrSoftwareConfiguration* configuration) {

@@ -4,6 +4,8 @@
 #include "VyrCrvParam.h"
 #include "VyrGeoOperator.h"
 
+class VyrLengthTable;
+
 // Arc length in space of any curve, signed along its parameter, exact far below the resolution, and its inverse. Kept
 // for repeated use.
 class VyrMassProperties1D : public VyrGeoOperator {
@@ -23,11 +25,10 @@ public:
   VyrCrvParam GetParamAtLength(const VyrCrvParam& from, double signedLength);
 
 private:
-  struct Table;
-  Table& GetTable();
+  const VyrLengthTable& GetTable();
 
   VyrCurve* curve_;
-  std::unique_ptr<Table> table_;
+  std::unique_ptr<VyrLengthTable> table_;
 };
 
 VyrMassProperties1D* VyrDynCreateMassProperties1D(VyrCurve* curve, VyrSoftwareConfiguration* configuration = nullptr);

@@ -1,52 +1,28 @@
-#include "VyrAutoIntersectionPCrv.h"
 #include "VyrCheckCurve.h"
 #include "VyrConfusion.h"
 #include "VyrConfusionCrvCrv.h"
 #include "VyrConfusionPtCrv.h"
 #include "VyrConnectCheckerInterfaceOfSurfaces.h"
-#include "VyrCrvLengths.h"
 #include "VyrCurveAffineSupport.h"
 #include "VyrCurveClosure.h"
 #include "VyrDeviationLnCrv.h"
-#include "VyrDistanceCrvSur.h"
 #include "VyrDistanceSurSur.h"
 #include "VyrDynMassProperties1DOnEdge.h"
 #include "VyrEdgeCurveComputation.h"
 #include "VyrEdgeCurveQuality.h"
 #include "VyrErrors.h"
 #include "VyrIPGMFrFSimilarCurve.h"
-#include "VyrIntersectionCrvCrv.h"
-#include "VyrIntersectionCrvSur.h"
-#include "VyrIntersectionEdgeCrvEdgeCrv.h"
-#include "VyrIntersectionPCrvPCrv.h"
 #include "VyrIsBoxIntersecting.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrLocalAnalysis1D.h"
 #include "VyrLocalAnalysis2D.h"
-#include "VyrMassProperties1D.h"
 #include "VyrMathLine.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPositionPtLoop.h"
-#include "VyrSpecialPCrvPCrvInitReconvOp.h"
 #include "VyrTryConfusionCrvCrv.h"
 
 // Operators whose turn has not come.
 
-VyrAutoIntersectionPCrv::VyrAutoIntersectionPCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*,
-                                                 const VyrCrvLimits&)
-    : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-int VyrAutoIntersectionPCrv::Run() {
-  VyrThrowNotImplemented();
-}
-int VyrAutoIntersectionPCrv::GetNumberOfSelfIntersection() {
-  VyrThrowNotImplemented();
-}
-VyrAutoIntersectionPCrv* VyrCreateAutoIntersectionPCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*,
-                                                       const VyrCrvLimits&) {
-  VyrThrowNotImplemented();
-}
 struct VyrCheckCurve::Data {};
 VyrCheckCurve::VyrCheckCurve(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*) : VyrGeoOperator() {
   VyrThrowNotImplemented();
@@ -178,18 +154,6 @@ VyrConnectCheckerInterfaceOfSurfaces* VyrCreateConnectChecker(VyrGeoFactory*, Vy
                                                               short, bool) {
   VyrThrowNotImplemented();
 }
-VyrCrvLengths::VyrCrvLengths(VyrSoftwareConfiguration*, VyrCurve*) : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-void VyrCrvLengths::SetCurveInterval(const VyrCrvParam&, const VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-VyrLaw* VyrCrvLengths::GetLawMapping(double, double) {
-  VyrThrowNotImplemented();
-}
-VyrCrvLengths* VyrCreateVyrCrvLengths(VyrSoftwareConfiguration*, VyrCurve*, int) {
-  VyrThrowNotImplemented();
-}
 VyrCurveAffineSupport::VyrCurveAffineSupport(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*) : VyrGeoOperator() {
   VyrThrowNotImplemented();
 }
@@ -214,26 +178,6 @@ void VyrDeviationLnCrv::Solve() {
   VyrThrowNotImplemented();
 }
 VyrDeviationLnCrv* CreateDeviationLnCrv(VyrGeoFactory*, const VyrMathLine&, VyrCurve*, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrDistanceCrvSur::VyrDistanceCrvSur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceCrvSur::SetInits(int, const double*, const double*, const double*) {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceCrvSur::ResetInits() {
-  VyrThrowNotImplemented();
-}
-int VyrDistanceCrvSur::GetDiagnostic() const {
-  VyrThrowNotImplemented();
-}
-void VyrDistanceCrvSur::Solve() {
-  VyrThrowNotImplemented();
-}
-VyrDistanceCrvSur* VyrCreateDistance(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*, int,
-                                     VyrSkillValue) {
   VyrThrowNotImplemented();
 }
 VyrDistanceSurSur::VyrDistanceSurSur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*, VyrSurface*)
@@ -309,58 +253,6 @@ VyrIPGMFrFSimilarCurve* VyrPGMCreateFrFSimilarCurve(const VyrListPtr<VyrPCurve>&
                                                     const VyrRawCollint&, int) {
   VyrThrowNotImplemented();
 }
-VyrIntersectionCrvCrv::VyrIntersectionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-void VyrIntersectionCrvCrv::SetReconvergence(int) {
-  VyrThrowNotImplemented();
-}
-void VyrIntersectionCrvCrv::Solve() {
-  VyrThrowNotImplemented();
-}
-VyrIntersectionCrvCrv* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*,
-                                             VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrIntersectionCrvSur::VyrIntersectionCrvSur(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*)
-    : VyrGeoSolutions(nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-void VyrIntersectionCrvSur::Solve() {
-  VyrThrowNotImplemented();
-}
-VyrIntersectionCrvSur* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrSurface*,
-                                             VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrIntersectionEdgeCrvEdgeCrv::VyrIntersectionEdgeCrvEdgeCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrEdgeCurve*,
-                                                             VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*, VyrEdgeCurve*,
-                                                             VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*)
-    : VyrIntersectionCrvCrv(nullptr, nullptr, nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrPointOnEdgeCurve* VyrIntersectionEdgeCrvEdgeCrv::GetPointOnEdgeCurve(int) {
-  VyrThrowNotImplemented();
-}
-void VyrIntersectionEdgeCrvEdgeCrv::GetBestConfusionPoint(VyrPointOnEdgeCurve*&, VyrPointOnEdgeCurve*&) {
-  VyrThrowNotImplemented();
-}
-void VyrIntersectionEdgeCrvEdgeCrv::GetFirstConfusionPoint(VyrPointOnEdgeCurve*&, VyrPointOnEdgeCurve*&) {
-  VyrThrowNotImplemented();
-}
-VyrIntersectionPCrvPCrv::VyrIntersectionPCrvPCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*)
-    : VyrIntersectionCrvCrv(nullptr, nullptr, nullptr, nullptr) {
-  VyrThrowNotImplemented();
-}
-VyrIntersectionPCrvPCrv* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*,
-                                               VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrIntersectionPCrvPCrv* VyrCreateIntersection(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPCurve*,
-                                               const VyrCrvLimits&, VyrPCurve*, const VyrCrvLimits&, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
 VyrLocalAnalysis1D::VyrLocalAnalysis1D(VyrCurve*, const VyrCrvParam&) {
   VyrThrowNotImplemented();
 }
@@ -374,35 +266,6 @@ double VyrLocalAnalysis2D::GetCurvatureAlongDirection(double, double) const {
   VyrThrowNotImplemented();
 }
 void VyrLocalAnalysis2D::MovePoint(VyrSurParam&) {
-  VyrThrowNotImplemented();
-}
-struct VyrMassProperties1D::Table {};
-VyrMassProperties1D::VyrMassProperties1D(VyrSoftwareConfiguration*, VyrCurve*) : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-VyrMassProperties1D::~VyrMassProperties1D() = default;
-int VyrMassProperties1D::Run() {
-  VyrThrowNotImplemented();
-}
-void VyrMassProperties1D::SetPrecision(double) {
-  VyrThrowNotImplemented();
-}
-double VyrMassProperties1D::GetLength() {
-  VyrThrowNotImplemented();
-}
-double VyrMassProperties1D::GetLengthFromParams(const VyrCrvParam&, const VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-double VyrMassProperties1D::GetRoughLengthFromParams(const VyrCrvParam&, const VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-VyrCrvParam VyrMassProperties1D::GetParamAtLength(const VyrCrvParam&, double) {
-  VyrThrowNotImplemented();
-}
-VyrMassProperties1D::Table& VyrMassProperties1D::GetTable() {
-  VyrThrowNotImplemented();
-}
-VyrMassProperties1D* VyrDynCreateMassProperties1D(VyrCurve*, VyrSoftwareConfiguration*) {
   VyrThrowNotImplemented();
 }
 struct VyrPositionPtLoop::Data {};
@@ -420,25 +283,6 @@ int VyrPositionPtLoop::Run() {
   VyrThrowNotImplemented();
 }
 int VyrPositionPtLoop::GetPosition() {
-  VyrThrowNotImplemented();
-}
-VyrSpecialPCrvPCrvInitReconvOp::VyrSpecialPCrvPCrvInitReconvOp(VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*,
-                                                               const VyrCrvLimits&, const VyrCrvLimits&,
-                                                               const VyrCrvParam&, const VyrCrvParam&)
-    : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-void VyrSpecialPCrvPCrvInitReconvOp::SetUseRestrictedProjectionDomain(int) {
-  VyrThrowNotImplemented();
-}
-int VyrSpecialPCrvPCrvInitReconvOp::Run() {
-  VyrThrowNotImplemented();
-}
-int VyrSpecialPCrvPCrvInitReconvOp::GetResult(VyrCrvParam&, VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-int VyrSpecialPCrvPCrvInitReconv(VyrSoftwareConfiguration*, VyrPCurve*, VyrPCurve*, const VyrCrvLimits&,
-                                 const VyrCrvLimits&, VyrCrvParam&, VyrCrvParam&) {
   VyrThrowNotImplemented();
 }
 struct VyrTryConfusionCrvCrv::Data {};

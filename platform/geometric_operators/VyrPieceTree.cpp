@@ -2,6 +2,7 @@
 
 #include "VyrGeoViews.h"
 #include "VyrMathConstants.h"
+#include "VyrTolerance.h"
 
 namespace {
 
@@ -84,17 +85,24 @@ bool VyrPieceTree::FindBreak(const VyrGeoRange& range, int& direction, double& p
   return most > 0;
 }
 
+// A piece that bends is halved where that straightens it most, a straight one across its length.
+int VyrPieceTree::FindLongest(const VyrPiece& piece) const {
+  if (view_->GetDimension() < 2) return 0;
+  const double hu = piece.range.Size(0) / 2, hv = piece.range.Size(1) / 2;
+  const double lengthU = hu * std::max(piece.middle.d[0].Norm(), 1e-3 * piece.bounds.d[0]);
+  const double lengthV = hv * std::max(piece.middle.d[1].Norm(), 1e-3 * piece.bounds.d[1]);
+  const double bendU = piece.bounds.dd[0] * hu * hu, bendV = piece.bounds.dd[2] * hv * hv;
+  if (piece.spread > 0.2 * std::max(lengthU, lengthV) && bendU != bendV) return bendU > bendV ? 0 : 1;
+  return lengthU >= lengthV ? 0 : 1;
+}
+
 bool VyrPieceTree::Split(int index) {
   VyrPiece& piece = pieces_[index];
   if (piece.firstHalf) return true;
   int direction = 0;
   double place = 0;
   if (!FindBreak(piece.range, direction, place)) {
-    double longest = -1;
-    for (int k = 0; k < view_->GetDimension(); ++k) {
-      const double length = piece.range.Size(k) * std::max(piece.middle.d[k].Norm(), 1e-3 * piece.bounds.d[k]);
-      if (length > longest) longest = length, direction = k;
-    }
+    direction = FindLongest(piece);
     place = piece.range.Middle(direction);
     if (view_->GetDimension() == 0 || piece.range.Size(direction) <= 1e-12 * (1 + std::abs(place))) return false;
   }
@@ -124,12 +132,56 @@ const VyrMathBox& VyrPieceTree::GetSlopes(int index, int direction) {
   return slopes;
 }
 
+// Looks along the border whether it is one point, and which way the surface leaves it.
+void VyrPieceTree::AddPole(int direction, double constant) {
+  constexpr int kPlaces = 8;
+  const int round = 1 - direction;
+  const double small = VyrGetDefaultTolerance().GetSmallLength();
+  VyrPole pole{direction, constant, {}, 0, {}, 0};
+  VyrMathVector ways[kPlaces + 1];
+  for (int i = 0; i <= kPlaces; ++i) {
+    double at[2] = {constant, constant};
+    at[round] = std::lerp(view_->GetRange().low[round], view_->GetRange().high[round], double(i) / kPlaces);
+    VyrGeoJet jet;
+    view_->Eval(at, 2, jet);
+    if (i == 0) pole.point = jet.point;
+    if (jet.point.DistanceTo(pole.point) > small) return;
+    ways[i] = jet.d[direction];
+    pole.speed = std::max(pole.speed, ways[i].Norm());
+    if (ways[i].SquareNorm() > 0) {
+      pole.curvature = std::max(pole.curvature, jet.dd[2 * direction].Norm() / ways[i].SquareNorm());
+    }
+  }
+  // All ways square to one normal, or a peak.
+  for (int i = 1; i <= kPlaces; ++i) {
+    const VyrMathVector normal = ways[0] ^ ways[i];
+    if (normal.SquareNorm() > pole.normal.SquareNorm()) pole.normal = normal;
+  }
+  pole.normal.Normalize();
+  for (const VyrMathVector& way : ways) {
+    if (std::abs(way * pole.normal) > 1e-6 * pole.speed) pole.normal = VyrMathVector();
+  }
+  poles_.push_back(pole);
+}
+
+const VyrPole* VyrPieceTree::FindPole(const double* low, const double* high, double& farthest) {
+  if (view_->GetDimension() < 2) return nullptr;
+  GetBorders();
+  for (const VyrPole& pole : poles_) {
+    const int k = pole.direction;
+    farthest = pole.speed * std::max(std::abs(low[k] - pole.constant), std::abs(high[k] - pole.constant));
+    if (farthest * pole.curvature <= 0.03) return &pole;
+  }
+  return nullptr;
+}
+
 const std::vector<VyrBorder>& VyrPieceTree::GetBorders() {
   if (hasBorders_) return borders_;
   hasBorders_ = true;
   for (int k = 0; k < view_->GetDimension(); ++k) {
     const auto add = [&](double constant, int side) {
       borders_.push_back({k, constant, side, std::make_unique<VyrPieceTree>(VyrMakeIsoView(view_, k, constant))});
+      if (view_->GetDimension() == 2 && side != 0) AddPole(k, constant);
     };
     if (!view_->IsWholeTurn(k)) {
       add(view_->GetRange().low[k], -1);

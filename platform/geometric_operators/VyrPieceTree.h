@@ -24,6 +24,16 @@ struct VyrPiece {
 
 class VyrPieceTree;
 
+// A border line of a surface that is one point.
+struct VyrPole {
+  int direction;
+  double constant;
+  VyrMathPoint point;
+  double speed;          // of the other parameter
+  VyrMathVector normal;  // null where the surface has a peak
+  double curvature;      // the greatest one
+};
+
 // What bounds an input: the ends of a curve, the border lines of a surface, and inner places where the first derivative
 // jumps. The parameter of one direction is held.
 struct VyrBorder {
@@ -48,14 +58,20 @@ public:
   const VyrMathBox& GetSlopes(int piece, int direction);
   // Made when first asked for. The two ends of a whole turn are none.
   const std::vector<VyrBorder>& GetBorders();
+  // The pole next to a range of parameters: null unless no place in the range is farther away than a part of the radius
+  // of curvature there.
+  const VyrPole* FindPole(const double* low, const double* high, double& farthest);
 
 private:
   int Add(const VyrGeoRange& range);
+  int FindLongest(const VyrPiece& piece) const;
+  void AddPole(int direction, double constant);
   bool FindBreak(const VyrGeoRange& range, int& direction, double& place) const;
 
   std::shared_ptr<const VyrGeoView> view_;
   std::deque<VyrPiece> pieces_;
   std::vector<VyrBorder> borders_;
+  std::vector<VyrPole> poles_;
   bool hasBorders_ = false;
 };
 

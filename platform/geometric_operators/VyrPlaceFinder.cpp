@@ -286,7 +286,7 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     std::copy(l.middle, l.middle + n_, x);
     const bool decided = verdict == Verdict::kOne || verdict == Verdict::kSame;
     const bool worth =
-        wishes.covers && (!wishes.bound || (wishes.tryParallel && !l.isCrossing) || l.between.Norm() <= *wishes.bound);
+        wishes.tried && (!wishes.bound || (wishes.tryParallel && !l.isCrossing) || l.between.Norm() <= *wishes.bound);
     const bool settled = (decided || worth) && Settle(range, x, found.place);
     const bool wanted = settled && (!decided || !wishes.minimaOnly || IsMinimum(found.place));
     // Where the answer is not sharp Newton may miss it, or come to another place beside it: halve on.
@@ -297,7 +297,8 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
       wishes.found(found);
       continue;
     }
-    if (wishes.covers && wishes.covers(range, settled ? &found.place : nullptr)) continue;
+    if (!decided && settled) wishes.tried(found.place);
+    if (wishes.isKnown && wishes.isKnown(range)) continue;
 
     int widest = 0;
     double most = -1;

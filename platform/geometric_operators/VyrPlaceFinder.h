@@ -18,18 +18,19 @@ public:
     bool isolated = true;
     VyrPairRange range;  // the part that it stands for when it is not isolated
   };
-  // What the finder asks on the way. `covers` is asked about ranges that it cannot decide at once, after a place was
-  // tried from their middle; true drops them.
+  // What the finder is to look for, and what it asks on the way.
   struct Wishes {
     // No place farther apart than this is wanted. Read before each step, so that it may sink during the search.
     const double* bound = nullptr;
     // Only minima are wanted.
     bool minimaOnly = true;
-    // In a range that stays open Newton is tried where the middle is a better place than the bound; if wanted, also
-    // where the inputs may run the same way.
-    bool tryParallel = false;
     std::function<void(const Found&)> found;
-    std::function<bool(const VyrPairRange&, const VyrGeoPlace* tried)> covers;
+    // Receives what Newton finds from the middle of ranges that stay open: where that is a better place than the bound
+    // and, if wanted, where the inputs may run the same way. Need not be wanted, or lie in the range.
+    std::function<void(const VyrGeoPlace&)> tried;
+    bool tryParallel = false;
+    // True for an open range of which nothing new is to be expected.
+    std::function<bool(const VyrPairRange&)> isKnown;
   };
 
   VyrPlaceFinder(const VyrGeoView& a, const VyrGeoView& b)

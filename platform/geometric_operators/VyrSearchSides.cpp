@@ -1,5 +1,6 @@
 #include "VyrSearchSides.h"
 
+#include "VyrPlaceFinder.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -63,6 +64,51 @@ bool VyrIsReadyForFinder(const VyrPiece& piece) {
   double size = VyrGetDefaultTolerance().GetSmallLength();
   for (int k = 0; k < 2; ++k) size = std::max(size, 0.5 * piece.range.Size(k) * piece.middle.d[k].Norm());
   return piece.spread <= 0.5 * size;
+}
+
+namespace {
+
+// `other` is the input that lies opposite the pole.
+bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, const VyrGeoView& other,
+                  const double* lowOther, const double* highOther, double resolution, double* atSurface,
+                  double* atOther, bool& hasPlace) {
+  double farthest = 0;
+  const VyrPole* pole = surface.FindPole(low, high, farthest);
+  if (!pole) return false;
+  hasPlace = false;
+  if (farthest <= 0.25 * resolution) return true;  // one place with the pole itself
+  if (other.GetDimension() > 1 || pole->normal.SquareNorm() == 0) return false;
+
+  VyrGeoJet jet;
+  atOther[0] = 0.5 * (lowOther[0] + highOther[0]);
+  other.Eval(atOther, 1, jet);
+  const double reach = other.GetDimension() ? 0.5 * (highOther[0] - lowOther[0]) * jet.d[0].Norm() : 0;
+  const VyrMathVector way = jet.point - pole->point;
+  const double height = std::abs(way * pole->normal), beside = (way - pole->normal * (way * pole->normal)).Norm();
+  const double bend = height * pole->curvature;
+  if (beside > 2 * (farthest * (1 + bend) + reach)) return true;
+  // Too long a piece, or a place near the centre of curvature, from which every way looks as long.
+  if (reach > 4 * farthest || std::abs(1 - bend) < 0.2) return false;
+  std::copy(low, low + 2, atSurface);
+  for (int k = 0; k < 2; ++k) atSurface[k] = 0.5 * (low[k] + high[k]);
+  VyrFindNear(surface.GetView(), jet.point, atSurface);
+  hasPlace = true;
+  return true;
+}
+
+}  // namespace
+
+bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range, double resolution,
+                      VyrGeoPlace& place) {
+  const int from = a.GetDimension();
+  const double *lowB = range.low + from, *highB = range.high + from;
+  bool hasPlace = false;
+  const bool settled = SettleAtPole(*b.tree, lowB, highB, a.tree->GetView(), range.low, range.high, resolution, place.b,
+                                    place.a, hasPlace) ||
+                       SettleAtPole(*a.tree, range.low, range.high, b.tree->GetView(), lowB, highB, resolution, place.a,
+                                    place.b, hasPlace);
+  place.distance = hasPlace ? 0 : -1;
+  return settled;
 }
 
 bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j) {

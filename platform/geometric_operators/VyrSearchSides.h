@@ -27,6 +27,13 @@ std::vector<VyrSearchSide> VyrGetSearchSides(VyrPieceTree& tree);
 // piece leaves its tangents against its size.
 bool VyrIsReadyForFinder(const VyrPiece& piece);
 
+// Near a pole the parameters of a surface tell little, but the surface itself is nearly flat there: at most one place
+// near the pole is square to a short piece of the other input. True when nothing more is to be looked for in the range;
+// `place` is then a start for that one place, unless there is none (its distance is negative).
+struct VyrPairRange;
+bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range, double resolution,
+                      VyrGeoPlace& place);
+
 // False when nowhere in the pair both inputs are square to the way between them.
 bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j);
 

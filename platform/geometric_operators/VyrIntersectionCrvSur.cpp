@@ -1,0 +1,25 @@
+#include "VyrIntersectionCrvSur.h"
+
+#include "VyrCurve.h"
+#include "VyrMakeOperator.h"
+#include "VyrSurface.h"
+
+VyrIntersectionCrvSur::VyrIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                             VyrCurve* curve, VyrSurface* surface)
+    : VyrGeoSolutions(factory, configuration) {
+  AddInput(curve);
+  AddInput(surface);
+}
+
+void VyrIntersectionCrvSur::Solve() {
+  std::vector<VyrGeoPlace> places;
+  std::vector<VyrGeoStretch> stretches;
+  VyrFindCommon(GetTree(0), GetTree(1), tolerance_, GetResolution(), places, stretches);
+  AddPlaces(places, 0, 1);
+  AddStretches(stretches, 0, 1);
+}
+
+VyrIntersectionCrvSur* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                             VyrCurve* curve, VyrSurface* surface, VyrSkillValue skill) {
+  return VyrMakeOperator<VyrIntersectionCrvSur>(skill, {curve, surface}, factory, configuration, curve, surface);
+}

@@ -1,0 +1,172 @@
+#include <gtest/gtest.h>
+
+#include "VyrAutoIntersectionPCrv.h"
+#include "VyrCircle.h"
+#include "VyrCrvLengths.h"
+#include "VyrCylinder.h"
+#include "VyrDistanceCrvSur.h"
+#include "VyrDistanceMinCrvCrvCx2.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrIntersectionEdgeCrvEdgeCrv.h"
+#include "VyrIntersectionPCrvPCrv.h"
+#include "VyrKroContainer.h"
+#include "VyrLaw.h"
+#include "VyrLine.h"
+#include "VyrMassProperties1D.h"
+#include "VyrMathPlane.h"
+#include "VyrNurbsCurve.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
+#include "VyrSpecialPCrvPCrvInitReconvOp.h"
+#include "VyrSphere.h"
+
+namespace {
+
+constexpr double kR = 1e-3;
+
+class CurveOperators : public testing::Test {
+protected:
+  ~CurveOperators() override { VyrCloseKroContainer(factory_); }
+
+  // The parabola y = x * x over [0, 2], at x = t / 2.
+  VyrCurve* MakeParabola() { return factory_->CreateNurbsCurve(2, {0, 4}, {3, 3}, {{0, 0, 0}, {1, 0, 0}, {2, 4, 0}}); }
+  VyrPCurve* MakePCurve(const std::vector<VyrSurParam>& poles) {
+    return factory_->CreatePNurbsCurve(plane_, 3, {0, 30}, {4, 4}, poles);
+  }
+
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+  VyrPlane* plane_ = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+};
+
+TEST_F(CurveOperators, LengthsAreSignedAndInverted) {
+  VyrCurve* parabola = MakeParabola();
+  const auto length = [](double x) { return 0.5 * x * std::sqrt(1 + 4 * x * x) + 0.25 * std::asinh(2 * x); };
+  const std::unique_ptr<VyrMassProperties1D> lengths(VyrDynCreateMassProperties1D(parabola));
+  EXPECT_NEAR(lengths->GetLength(), length(2), 1e-11);
+  for (double x = 0; x < 2; x += 0.17) {
+    for (double y = 0; y < 2; y += 0.23) {
+      const VyrCrvParam from(2 * x, parabola), to(2 * y, parabola);
+      const double signedLength = lengths->GetLengthFromParams(from, to);
+      EXPECT_NEAR(signedLength, length(y) - length(x), 1e-11);
+      EXPECT_NEAR(lengths->GetParamAtLength(from, signedLength).GetParam(), 2 * y, 1e-11);
+    }
+  }
+  // Short pieces and what lies beyond an end.
+  EXPECT_NEAR(lengths->GetParamAtLength({0, parabola}, 1.25 * kR).GetParam(), 2.5 * kR, 1e-8);
+  EXPECT_LT(lengths->GetParamAtLength({0, parabola}, -0.5).GetParam(), 0);
+
+  // A helix, as a straight p-curve on a cylinder.
+  VyrCylinder* cylinder = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, 0, 100);
+  VyrPLine* helix = factory_->CreatePLine(cylinder, {0, 0, cylinder}, {30, 40, cylinder});
+  const std::unique_ptr<VyrMassProperties1D> helixLengths(VyrDynCreateMassProperties1D(helix));
+  EXPECT_NEAR(helixLengths->GetLength(), 50, 1e-11);
+}
+
+TEST_F(CurveOperators, LengthLawRunsFromEndToEnd) {
+  VyrCurve* parabola = MakeParabola();
+  const std::unique_ptr<VyrCrvLengths> lengths(VyrCreateVyrCrvLengths(nullptr, parabola));
+  const std::unique_ptr<VyrMassProperties1D> exact(VyrDynCreateMassProperties1D(parabola));
+  lengths->SetCurveInterval({1, parabola}, {4, parabola});
+  VyrLaw* law = lengths->GetLawMapping(1, 0);
+  const double whole = exact->GetLengthFromParams({1, parabola}, {4, parabola});
+  for (double t = 1; t <= 4; t += 0.125) {
+    const double part = exact->GetLengthFromParams({1, parabola}, {t, parabola});
+    EXPECT_NEAR(law->Eval(t), 1 - part / whole, 1e-5);
+  }
+}
+
+TEST_F(CurveOperators, EdgeCurvesAnswerWithPointsOnThem) {
+  const auto wrap = [this](VyrCurve* curve) { return factory_->CreateSimCurve(curve); };
+  VyrEdgeCurve* a = wrap(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0)));
+  VyrEdgeCurve* b = wrap(factory_->CreateLine(VyrMathPoint(3, -5, 0), VyrMathPoint(3, 5, 0)));
+  VyrEdgeCurve* c = wrap(factory_->CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(4, 0, 0)));
+  const auto end = [this](VyrEdgeCurve* curve, double t) {
+    return factory_->CreatePointOnEdgeCurve(curve, curve, {t, curve});
+  };
+  VyrIntersectionEdgeCrvEdgeCrv crossing(factory_, nullptr, a, end(a, 0), end(a, 10), b, end(b, 10), end(b, 0));
+  ASSERT_EQ(crossing.GetNumberOfPoints(), 1);
+  EXPECT_NEAR(crossing.GetPointOnEdgeCurve(2)->GetParam().GetParam(), 5, 1e-12);
+  VyrIntersectionEdgeCrvEdgeCrv together(factory_, nullptr, a, end(a, 0), end(a, 10), c, end(c, 0), end(c, 16));
+  EXPECT_EQ(together.GetNumberOfPoints(), 0);
+  ASSERT_EQ(together.GetNumberOfCurves(), 1);
+  VyrCrvParam start, stop;
+  together.GetCurveParams(2, start, stop);
+  EXPECT_NEAR(start.GetParam(), 16, 1e-9);
+  EXPECT_NEAR(stop.GetParam(), 10, 1e-9);
+  VyrPointOnEdgeCurve *onA = nullptr, *onC = nullptr;
+  together.GetFirstConfusionPoint(onA, onC);
+  EXPECT_NEAR(onA->GetParam().GetParam(), 4, 1e-9);
+  EXPECT_LT(onA->GetMathPoint().DistanceTo(onC->GetMathPoint()), 1e-9);
+}
+
+TEST_F(CurveOperators, PCurvesMeetThemselvesAndEachOther) {
+  VyrPCurve* loop = MakePCurve({{0, 0, plane_}, {30, 20, plane_}, {-20, 20, plane_}, {10, 0, plane_}});
+  VyrPCurve* bow = MakePCurve({{0, 0, plane_}, {0, 20, plane_}, {10, 20, plane_}, {10, 0, plane_}});
+  VyrPCurve* closed = MakePCurve({{0, 0, plane_}, {20, 20, plane_}, {-20, 20, plane_}, {0, 0, plane_}});
+  for (const auto& [curve, count] : std::vector<std::pair<VyrPCurve*, int>>{{loop, 1}, {bow, 0}, {closed, 0}}) {
+    const std::unique_ptr<VyrAutoIntersectionPCrv> crossings(
+        VyrCreateAutoIntersectionPCrv(factory_, nullptr, curve, curve->GetLimits()));
+    EXPECT_EQ(crossings->GetNumberOfSelfIntersection(), count);
+  }
+
+  // Two meeting points; the refinement stays with the one that it starts beside.
+  VyrPCurve* line = factory_->CreatePLine(plane_, {-5, 5, plane_}, {15, 5, plane_});
+  const std::unique_ptr<VyrIntersectionPCrvPCrv> both(VyrCreateIntersection(factory_, nullptr, line, bow));
+  ASSERT_EQ(both->GetNumberOfPoints(), 2);
+  both->NextPoint();
+  both->NextPoint();
+  const double second = both->GetCurveParam(1).GetParam();
+  VyrCrvParam on1(second - 0.3, line), on2(both->GetCurveParam(2).GetParam() + 0.4, bow);
+  EXPECT_EQ(VyrSpecialPCrvPCrvInitReconv(nullptr, line, bow, line->GetLimits(), bow->GetLimits(), on1, on2), 0);
+  EXPECT_NEAR(on1.GetParam(), second, 1e-9);
+}
+
+TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
+  VyrLine* line = factory_->CreateLine(VyrMathPoint(-30, 0, 13), VyrMathPoint(30, 0, 13));
+  VyrLine* other = factory_->CreateLine(VyrMathPoint(5, 2, 0), VyrMathPoint(5, 40, 0));
+  VyrDistanceMinCrvCrvCx2 nearest(factory_, nullptr, line, other);
+  EXPECT_NEAR(nearest.GetDistance(), std::hypot(13, 2), 1e-12);
+  VyrCrvParam on1, on2;
+  nearest.GetCurve1Param(on1);
+  nearest.GetCurve2Param(on2);
+  EXPECT_NEAR(on1.GetParam(), 35, 1e-9);
+  EXPECT_EQ(on2.GetParam(), 0);
+  nearest.SetMaxDistance(10);
+  EXPECT_FALSE(nearest.HasSolution());
+
+  // Over a sphere: nearest above the pole. Through it: both crossings; an end inside is a minimum of its own.
+  VyrSphere* sphere = factory_->CreateSphere(VyrMathAxis(), 10);
+  const struct {
+    VyrMathPoint start, end;
+    std::vector<double> distances;
+  } cases[] = {{{-30, 0, 13}, {30, 0, 13}, {3}},
+               {{-30, 0, 6}, {30, 0, 6}, {0, 0}},
+               {{12, 0, 0}, {30, 0, 0}, {2}},
+               {{-30, 0, 0}, {-4, 0, 0}, {0}}};
+  for (const auto& c : cases) {
+    const std::unique_ptr<VyrDistanceCrvSur> distance(
+        VyrCreateDistance(factory_, nullptr, factory_->CreateLine(c.start, c.end), sphere, 2));
+    distance->SetMaxDistance(5);
+    ASSERT_EQ(distance->GetNumberOfPoints(), static_cast<int>(c.distances.size()));
+    for (double expected : c.distances) {
+      distance->NextPoint();
+      EXPECT_NEAR(distance->GetDistance(), expected, 1e-9);
+    }
+  }
+  const std::unique_ptr<VyrDistanceCrvSur> fromStarts(VyrCreateDistance(factory_, nullptr, line, sphere, 2));
+  const double t = 28, u = 3, v = 12;
+  fromStarts->SetInits(1, &t, &u, &v);
+  EXPECT_NEAR(fromStarts->GetDistance(), 3, 1e-12);
+  EXPECT_EQ(fromStarts->GetDiagnostic(), 0);
+  fromStarts->SetMaxDistance(1);
+  EXPECT_FALSE(fromStarts->HasSolution());
+  EXPECT_EQ(fromStarts->GetDiagnostic(), 7);
+}
+
+}  // namespace
