@@ -93,6 +93,15 @@ void VyrFaceMesher::Triangulate() {
       triangulation_.AddSegment(line[k > 0 ? k - 1 : line.size() - 1], line[k], isBorder);
     }
   }
+  // Borders that overlap within the tolerance may have got common points.
+  for (int point = std::max<int>(4, places_.size()); point < triangulation_.GetNbPoints(); ++point) {
+    int x, y;
+    triangulation_.GetPlace(point, x, y);
+    VyrFaceBorderPoint at;
+    at.uv = origin_ + VyrMathVector2D(x / unitU_, y / unitV_);
+    at.point = surface_->EvalPoint({at.uv.GetX(), at.uv.GetY()});
+    AddPlace(at);
+  }
   triangulation_.FindWindings();
 }
 

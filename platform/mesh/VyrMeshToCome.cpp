@@ -1,28 +1,17 @@
-#include "VyrCldPolygon.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
 #include "VyrGMPolyBasicGeoServices.h"
 #include "VyrGMPolyDirectionalParallelTopOper.h"
 #include "VyrGMPolyDistanceBodyBody.h"
-#include "VyrGMPolyOperUtil.h"
-#include "VyrKroTessBody.h"
 #include "VyrPolyCutOper.h"
 #include "VyrPolyDisconnectShellOper.h"
 #include "VyrPolyDisconnectWireOper.h"
 #include "VyrPolyJoinOper.h"
 #include "VyrPolyLayDownOper.h"
 #include "VyrPolyProjectOper.h"
-#include "VyrTessPolyMeshTessellator.h"
 
 // Operations whose turn has not come.
 
-VyrMathAdvancedBox* VyrGMPolyOperUtil::ComputeTopMathAdvancedBox(VyrSoftwareConfiguration*, VyrTopology*) {
-  VyrThrowNotImplemented();
-}
-long VyrGMPolyOperUtil::EstimateTopoAreaOrientation(VyrSoftwareConfiguration*, VyrTopology*, const VyrMathDirection&,
-                                                    short&) {
-  VyrThrowNotImplemented();
-}
 bool VyrGMPolyBasicGeoServices::LocateVertexOnPolyFaces(VyrSoftwareConfiguration*, VyrVertex*, const VyrListPtrVyrFace&,
                                                         double, VyrSurParam&, int&, VyrCrvParam&, VyrEdge*&) {
   VyrThrowNotImplemented();

@@ -211,22 +211,51 @@ void VyrPlanarTriangulation::Fix(int triangle, int side, int passes) {
   }
 }
 
-bool VyrPlanarTriangulation::AddSegment(int from, int to, int passes) {
+void VyrPlanarTriangulation::AddSegment(int from, int to, int passes) {
   while (from != to) {
     int triangle, side, through = to;
     if (!FindSide(from, to, triangle, side)) {
-      if (!ClearWay(from, to, through)) return false;
+      if (!ClearWay(from, to, through, triangle, side)) return Cross(from, to, passes, triangle, side);
       FindSide(from, through, triangle, side);
     }
     Fix(triangle, side, passes);
     from = through;
   }
-  return true;
 }
 
-bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through) {
+// Bends both sides to the place of the grid nearest to their crossing.
+void VyrPlanarTriangulation::Cross(int from, int to, int passes, int triangle, int side) {
+  Triangle& here = triangles_[triangle];
+  const int p = here.corners[side], q = here.corners[(side + 1) % 3], others = here.sides[side].passes;
+  Triangle& there = triangles_[here.sides[side].neighbour];
+  for (int k = 0; k < 3; ++k) {
+    if (there.corners[k] == q && there.corners[(k + 1) % 3] == p)
+      there.sides[k].isFixed = false, there.sides[k].passes = 0;
+  }
+  here.sides[side].isFixed = false;
+  here.sides[side].passes = 0;
+
+  const Point &a = points_[from], &b = points_[to], &c = points_[p], &d = points_[q];
+  const double along = static_cast<double>((c.x - a.x) * (d.y - c.y) - (c.y - a.y) * (d.x - c.x)) /
+                       static_cast<double>((b.x - a.x) * (d.y - c.y) - (b.y - a.y) * (d.x - c.x));
+  const int x = static_cast<int>(std::lround(std::lerp(1.0 * a.x, 1.0 * b.x, along)));
+  const int y = static_cast<int>(std::lround(std::lerp(1.0 * a.y, 1.0 * b.y, along)));
+  const int crossing = AddPoint(x, y);
+  AddSegment(p, crossing, others);
+  AddSegment(crossing, q, others);
+  AddSegment(from, crossing, passes);
+  AddSegment(crossing, to, passes);
+}
+
+void VyrPlanarTriangulation::GetPlace(int point, int& x, int& y) const {
+  x = static_cast<int>(points_[point].x);
+  y = static_cast<int>(points_[point].y);
+}
+
+bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through, int& triangle, int& side) {
   // The triangle at the start through whose far side the way leaves.
-  int triangle = points_[from].triangle, right, left;
+  int right, left;
+  triangle = points_[from].triangle;
   while (true) {
     const int corner = FindCorner(triangle, from);
     right = triangles_[triangle].corners[(corner + 1) % 3];
@@ -243,7 +272,6 @@ bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through) {
 
   std::deque<std::pair<int, int>> crossing;
   while (true) {
-    int side;
     FindSide(right, left, triangle, side);
     if (triangles_[triangle].sides[side].isFixed) return false;
     crossing.push_back({right, left});
@@ -262,7 +290,6 @@ bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through) {
   while (!crossing.empty()) {
     const auto [p, q] = crossing.front();
     crossing.pop_front();
-    int side;
     FindSide(p, q, triangle, side);
     const int r = triangles_[triangle].corners[(side + 2) % 3];
     int other, back;
@@ -282,7 +309,6 @@ bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through) {
     }
   }
   // The new side itself must stay, whatever its circle holds.
-  int side;
   FindSide(from, through, triangle, side);
   Fix(triangle, side, 0);
   for (const auto& [r, s] : made) {

@@ -25,12 +25,14 @@ public:
   // The same near a triangle, for refining: -1 when the place is taken or lies on a forced side.
   int AddInnerPoint(int x, int y, int triangle);
   // Forces the sides from one point to another. A border counts its passes, with the area to its left; what is no
-  // border passes 0 times. False when an earlier forced side stands in the way.
-  bool AddSegment(int from, int to, int passes);
+  // border passes 0 times. Where an earlier forced side stands in the way, both get a new common point.
+  void AddSegment(int from, int to, int passes);
   // Gives all triangles their winding; from then on new ones have that of the triangles that they replace.
   void FindWindings();
 
   const std::vector<Triangle>& GetTriangles() const { return triangles_; }
+  int GetNbPoints() const { return static_cast<int>(points_.size()); }
+  void GetPlace(int point, int& x, int& y) const;
   // The frame around all points is no part of the answer.
   bool IsFrame(int point) const { return point < 4; }
   // Triangles that were made or changed since the last call, some more than once.
@@ -58,9 +60,10 @@ private:
   void Flip(int triangle, int side);
   void Legalise(std::vector<std::pair<int, int>> sides);
   void Fix(int triangle, int side, int passes);
-  // Flips away all sides between the two points; false when one of them is fixed. `through` is a point on the way, if
-  // any.
-  bool ClearWay(int from, int to, int& through);
+  // Flips away all sides between the two points, or up to `through`, a point on the way. False when one of them is
+  // fixed; it is then told.
+  bool ClearWay(int from, int to, int& through, int& triangle, int& side);
+  void Cross(int from, int to, int passes, int triangle, int side);
 
   std::vector<Point> points_;
   std::vector<Triangle> triangles_;

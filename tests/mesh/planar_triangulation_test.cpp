@@ -26,7 +26,7 @@ public:
     std::vector<int> points;
     for (const Place& place : line) points.push_back(Add(place));
     for (size_t i = 0; i < points.size(); ++i) {
-      ASSERT_TRUE(triangulation.AddSegment(points[i], points[(i + 1) % points.size()], 1)) << i;
+      triangulation.AddSegment(points[i], points[(i + 1) % points.size()], 1);
     }
     area += GetArea(line);
   }
@@ -115,12 +115,34 @@ TEST(PlanarTriangulation, IsDelaunaysWhereNothingIsForced) {
   EXPECT_GT(inner, 500);
 }
 
-TEST(PlanarTriangulation, RefusesSidesThatCross) {
+// Borders that cross get a common point, and windings are still right.
+TEST(PlanarTriangulation, GivesCrossingSidesACommonPoint) {
   Region region;
-  const int a = region.Add({0, 0}), b = region.Add({100, 100}), c = region.Add({0, 100}), d = region.Add({100, 0});
-  EXPECT_EQ(region.Add({100, 0}), d);
-  EXPECT_TRUE(region.triangulation.AddSegment(a, b, 0));
-  EXPECT_FALSE(region.triangulation.AddSegment(c, d, 0));
+  const int s = 1 << 20;
+  region.AddLoop({{0, 0}, {4 * s, 0}, {4 * s, 4 * s}, {0, 4 * s}});
+  region.AddLoop({{2 * s, s}, {6 * s, s}, {6 * s, 3 * s}, {2 * s, 3 * s}});
+  region.triangulation.FindWindings();
+  std::map<int, double> areas;
+  for (const auto& triangle : region.triangulation.GetTriangles()) {
+    std::vector<Place> corners;
+    for (int point : triangle.corners) {
+      int x, y;
+      region.triangulation.GetPlace(point, x, y);
+      corners.push_back({x, y});
+    }
+    areas[triangle.winding] += GetArea(corners) / 2.0 / s / s;
+  }
+  EXPECT_EQ(areas[2], 4);
+  EXPECT_EQ(areas[1], 16);
+  EXPECT_EQ(areas.size(), 3u);
+}
+
+TEST(PlanarTriangulation, KeepsItsSidesWholeWhenRefined) {
+  Region region;
+  const int a = region.Add({0, 0}), b = region.Add({100, 100});
+  EXPECT_EQ(region.Add({100, 100}), b);
+  region.triangulation.AddSegment(a, b, 0);
   EXPECT_EQ(region.triangulation.AddInnerPoint(50, 50, 0), -1);
+  EXPECT_EQ(region.triangulation.AddInnerPoint(100, 100, 0), -1);
   EXPECT_GE(region.triangulation.AddInnerPoint(50, 51, 0), 0);
 }
