@@ -8,6 +8,7 @@
 #include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
+#include "VyrRef.h"
 #include "VyrTessPolyMeshTessellator.h"
 #include "VyrTessSettings.h"
 

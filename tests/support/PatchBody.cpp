@@ -66,15 +66,16 @@ PatchBody::Use PatchBody::FindEdge(const Side& side) {
   const VyrMathPoint middle = side.curve->EvalPoint(half);
   VyrVertex* start = FindVertex(side.curve->EvalPoint(limits.GetLow()));
   VyrVertex* end = FindVertex(side.curve->EvalPoint(limits.GetHigh()));
-  for (Edge& edge : edges_) {
-    const bool runsAlong = edge.start == start && edge.end == end;
-    if (!runsAlong && !(edge.start == end && edge.end == start)) continue;
+  std::vector<int>& between = edgesBetween_[std::minmax(start->GetTag(), end->GetTag())];
+  for (int number : between) {
+    Edge& edge = edges_[number];
     if (factory_.AreDistinct(edge.middle, middle)) continue;
-    const short sense = runsAlong ? 1 : -1;
+    const short sense = edge.start == start ? 1 : -1;
     edge.curves.Append(side.curve);
     edge.senses.Append(sense);
-    return {static_cast<int>(&edge - edges_.data()), static_cast<short>(sense * side.sense), side.curve};
+    return {number, static_cast<short>(sense * side.sense), side.curve};
   }
+  between.push_back(static_cast<int>(edges_.size()));
   edges_.push_back({start, end, middle, {side.curve}, {1}});
   return {static_cast<int>(edges_.size()) - 1, side.sense, side.curve};
 }

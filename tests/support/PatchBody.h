@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <vector>
 
 #include "VyrForward.h"
@@ -57,5 +58,6 @@ private:
   VyrBody* body_;
   VyrSpatialHashTable<VyrVertex> vertices_;
   std::vector<Edge> edges_;
+  std::map<std::pair<unsigned, unsigned>, std::vector<int>> edgesBetween_;  // by the tags of their vertices
   std::vector<Face> faces_;
 };
