@@ -17,7 +17,7 @@ public:
   void SetRoundedMode(bool on) { rounded_ = on; }
 
 protected:
-  VyrBody* Work(const VyrListPtrVyrBody& inputs) override;
+  VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
 
 private:
   std::unique_ptr<VyrMathDirection> direction_;

@@ -1,4 +1,3 @@
-#include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
 #include "VyrGMPolyBasicGeoServices.h"
 #include "VyrGMPolyDirectionalParallelTopOper.h"
@@ -17,10 +16,6 @@ bool VyrGMPolyBasicGeoServices::LocateVertexOnPolyFaces(VyrSoftwareConfiguration
   VyrThrowNotImplemented();
 }
 
-VyrBody* VyrCreatePolyBody(VyrGeoFactory*, VyrTopData*, VyrBody*, const VyrTessSettings&) {
-  VyrThrowNotImplemented();
-}
-
 VyrPolyTopOper* VyrCreatePolyBodyIntersectTopOper(VyrGeoFactory*, VyrTopData*, VyrBody*, VyrBody*) {
   VyrThrowNotImplemented();
 }
@@ -28,12 +23,6 @@ VyrPolyTopOper* VyrCreatePolyBodyIntersectWireTopOper(VyrGeoFactory*, VyrTopData
   VyrThrowNotImplemented();
 }
 VyrPolyTopOper* VyrCreatePolyBoundaryTopOper(VyrGeoFactory*, VyrTopData*, VyrBody*, VyrDomain*, VyrCell*, int) {
-  VyrThrowNotImplemented();
-}
-VyrPolyJoinOper* VyrCreatePolyBodyJoinTopOper(VyrGeoFactory*, VyrTopData*, const VyrListPtrVyrBody&) {
-  VyrThrowNotImplemented();
-}
-VyrPolyJoinOper* VyrCreatePolyBodyJoinWiresTopOper(VyrGeoFactory*, VyrTopData*, const VyrListPtrVyrBody&) {
   VyrThrowNotImplemented();
 }
 VyrPolyLayDownOper* VyrCreatePolyLayDownTopOper(VyrGeoFactory*, VyrTopData*, VyrBody*, VyrBody*) {

@@ -18,7 +18,7 @@ public:
   void AuthorizeStopAtClosure(bool on) { stopAtClosure_ = on; }
 
 protected:
-  VyrBody* Work(const VyrListPtrVyrBody& inputs) override;
+  VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
   bool NeedsPolyhedralCopy(int input) const override;
 
 private:

@@ -19,7 +19,7 @@ public:
   const VyrMapOfPtrToPtr& GetBackwardMapOfDisconnectingEdges() const { return edges_; }
 
 protected:
-  VyrBody* Work(const VyrListPtrVyrBody& inputs) override;
+  VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
 
 private:
   bool packs_ = false, sides_ = false, mapping_ = false, reportInternalEdges_ = false;

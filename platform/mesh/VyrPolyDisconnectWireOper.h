@@ -17,7 +17,7 @@ public:
   const VyrMapOfPtrToPtr& GetMapOfNewVertices() const { return vertices_; }
 
 protected:
-  VyrBody* Work(const VyrListPtrVyrBody& inputs) override;
+  VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
 
 private:
   bool packs_ = false, sides_ = false, mapping_ = false;

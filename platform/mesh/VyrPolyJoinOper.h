@@ -10,7 +10,7 @@ public:
   void SetVolumeCreationMode(int on) { volumes_ = on != 0; }
 
 protected:
-  VyrBody* Work(const VyrListPtrVyrBody& inputs) override;
+  VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
 
 private:
   int dimension_;

@@ -15,7 +15,7 @@ public:
   int GetAnalysis() const { return analysis_; }
 
 protected:
-  VyrBody* Work(const VyrListPtrVyrBody& inputs) override;
+  VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
 
 private:
   int journalType_ = 21, diagnostic_ = 301, analysis_ = 401;

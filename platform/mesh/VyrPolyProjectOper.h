@@ -18,7 +18,7 @@ public:
   void GetResultDomainsAndDistances(VyrListPtrVyrDomain& domains, VyrRawColldouble& distances) const;
 
 protected:
-  VyrBody* Work(const VyrListPtrVyrBody& inputs) override;
+  VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
 
 private:
   std::unique_ptr<VyrMathDirection> direction_;

@@ -32,7 +32,7 @@ protected:
   VyrPolyTopOper(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& inputs);
 
   // The step that makes an operator: a new body from the prepared inputs, which it leaves as they are.
-  virtual VyrBody* Work(const VyrListPtrVyrBody& inputs) = 0;
+  virtual VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) = 0;
   // Whether an exact input takes part as a polyhedral copy, since its cells come into the result.
   virtual bool NeedsPolyhedralCopy(int input) const;
   const VyrListPtrVyrBody& GetInputs() const { return inputs_; }
@@ -41,6 +41,10 @@ protected:
   bool planarModeling_ = false, extrapolation_ = false, lyingOn_ = false;
 
 private:
+  // What goes on in one plane or on one line becomes one cell.
+  void MergeFlatCells(VyrBody* result, VyrTopData& data) const;
+  void Report(VyrBody* result, VyrKroJournalList& journal) const;
+
   VyrListPtrVyrBody inputs_;
 };
 

@@ -164,7 +164,8 @@ void VyrTopology::GetAllCells(VyrListPtrVyrCell& cells, int dimension) const {
 }
 
 int VyrTopology::GetNbDomains() const {
-  return role_ != kDomain && GetDimension() != 1 ? uses_.Size() : 0;
+  const bool isEdge = role_ == kCell && GetDimension() == 1;  // holds its vertices
+  return role_ != kDomain && !isEdge ? uses_.Size() : 0;
 }
 
 VyrDomain* VyrTopology::GetDomain(int i, short* location) const {

@@ -1,0 +1,111 @@
+#include "VyrPolyTopOper.h"
+
+#include "VyrBody.h"
+#include "VyrCreatePolyBody.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+#include "VyrSimplifyOperator.h"
+#include "VyrTessSettings.h"
+#include "VyrTopCutting.h"
+#include "VyrTopJournalTools.h"
+
+namespace {
+void RequireAlways(int value, int always) {
+  if ((value != 0) != (always != 0)) VyrThrowNotImplemented();
+}
+
+// Bodies that only serve a run; they go on every way out.
+class TemporaryBodies {
+public:
+  TemporaryBodies() = default;
+  TemporaryBodies(const TemporaryBodies&) = delete;
+  TemporaryBodies& operator=(const TemporaryBodies&) = delete;
+  ~TemporaryBodies() {
+    for (VyrBody* body : bodies_) body->GetFactory()->Remove(body);
+  }
+  void Add(VyrBody* body) { bodies_.Append(body); }
+
+private:
+  VyrListPtrVyrBody bodies_;
+};
+}  // namespace
+
+VyrPolyTopOper::VyrPolyTopOper(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& inputs)
+    : VyrTopOperator(factory, data), tolerance_(factory->GetResolution()), inputs_(inputs) {}
+
+VyrPolyTopOper::~VyrPolyTopOper() = default;
+
+void VyrPolyTopOper::SetTolerance(double tolerance) {
+  if (!(tolerance > 0 && std::isfinite(tolerance))) throw VyrTopOpInError("TopOpInInvalidTolerance");
+  tolerance_ = std::max(tolerance, GetFactory()->GetResolution());
+}
+
+void VyrPolyTopOper::SetConversionToExactResult(int off) {
+  RequireAlways(off, 0);
+}
+void VyrPolyTopOper::SetDuplication(int on) {
+  RequireAlways(on, 1);
+}
+void VyrPolyTopOper::SetDuplicationMode(int on) {
+  RequireAlways(on, 1);
+}
+void VyrPolyTopOper::SetOriginalOriMode(int on) {
+  RequireAlways(on, 1);
+}
+void VyrPolyTopOper::SetDistComputation(int on) {
+  RequireAlways(on, 1);
+}
+
+// Exact wires take part as polylines.
+bool VyrPolyTopOper::NeedsPolyhedralCopy(int input) const {
+  return inputs_[input]->GetDimension() == 1;
+}
+
+int VyrPolyTopOper::RunOperator() {
+  const VyrRef<VyrKroJournalList> journal =
+      VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), journal.get());
+  TemporaryBodies prepared;
+  VyrListPtrVyrBody inputs;
+  for (int i = 1; i <= inputs_.Size(); ++i) {
+    inputs.Append(inputs_[i]);
+    if (inputs_[i]->IsPolyhedral() || !NeedsPolyhedralCopy(i)) continue;
+    const VyrTessSettings settings(GetFactory()->GetResolution(), VyrMathInfinite, VyrPI);
+    inputs[i] = VyrCreatePolyBody(GetFactory(), &data, inputs_[i], settings);
+    prepared.Add(inputs[i]);
+  }
+
+  VyrBody* const result = Work(inputs, data);
+  if (result) {
+    if (planarModeling_) MergeFlatCells(result, data);
+    result->MarkPolyhedral();
+    VyrTopCutting::DesactivateCutting(result);
+    for (VyrBody* input : inputs) {
+      if (!lyingOn_) VyrTopCutting::DestroyCutting(result, input);
+    }
+  }
+  Report(result, *journal);
+  SetResult(result);
+  return 0;
+}
+
+void VyrPolyTopOper::MergeFlatCells(VyrBody* result, VyrTopData& data) const {
+  VyrListPtrVyrCell cells;
+  result->GetAllCells(cells);
+  VyrCellHashTable table;
+  table.Insert(cells);
+  VyrSimplifyOperator simplify(GetFactory(), &data, result);
+  simplify.SetSpecialMode(2);
+  simplify.SimplifyCells(table);
+}
+
+void VyrPolyTopOper::Report(VyrBody* result, VyrKroJournalList& journal) const {
+  VyrTopJournalTools tools(&journal, result, GetSoftwareConfiguration());
+  tools.AddInputBodies(inputs_);
+  tools.ReplaceOperandes();
+  tools.CorrectOutputs(0, 0, 0, 0, 0, 1, 0, 0, 0);
+  if (GetJournal()) GetJournal()->InsertJournal(&journal);
+}
