@@ -3,6 +3,7 @@
 #include "SurfaceSamples.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
+#include "VyrMathBox.h"
 #include "VyrNurbsSurface.h"
 
 namespace {
@@ -36,6 +37,14 @@ void ParameterOfPoint(benchmark::State& state, const VyrSurface& surface) {
   });
 }
 
+void BoxOfPart(benchmark::State& state, const VyrSurface& surface) {
+  VyrMathBox box;
+  Walk(state, surface, [&](const VyrSurParam& at) {
+    const VyrSurLimits part(at, {at.GetU() + 10, at.GetV() + 10});
+    benchmark::DoNotOptimize(surface.GetBoundingBox(box, &part));
+  });
+}
+
 // Registered before main; the factory stays until the end of the program.
 const bool registered = [] {
   VyrGeoFactory& factory = *VyrCreateKroContainer();
@@ -48,8 +57,13 @@ const bool registered = [] {
   }
   for (const int spans : {4, 16, 64}) {
     const VyrSurface& it = *MakeWavySurface(factory, spans);
-    benchmark::RegisterBenchmark(("point and derivatives/nurbs with spans/" + std::to_string(spans)).c_str(),
+    const std::string size = "/nurbs with spans/" + std::to_string(spans);
+    benchmark::RegisterBenchmark(("point and derivatives" + size).c_str(),
                                  [&it](benchmark::State& state) { PointWithSecondDerivatives(state, it); });
+    benchmark::RegisterBenchmark(("parameter of a point" + size).c_str(),
+                                 [&it](benchmark::State& state) { ParameterOfPoint(state, it); });
+    benchmark::RegisterBenchmark(("box of a hundredth" + size).c_str(),
+                                 [&it](benchmark::State& state) { BoxOfPart(state, it); });
   }
   return true;
 }();

@@ -48,7 +48,7 @@ bool VyrCone::IsSameMeridian(const VyrCanonicalSurface& surface, const AxisFit& 
   factor = fit.scale;
   offset = other.apexV_ - apexV_ * fit.scale;
   const double tolerance = GetTolerance().GetLengthTolerance(), apex = apexHeight_ * fit.scale + fit.shift;
-  const VyrSurLimits& limits = other.GetMaxLimits();
+  const VyrSurLimits limits = other.GetMaxLimits();
   const double reach = std::max(limits.GetHigh().GetV() - other.apexV_, other.apexV_ - limits.GetLow().GetV());
   return fit.sense > 0 && std::abs(apex - other.apexHeight_) <= tolerance &&
          std::abs(halfAngle_ - other.halfAngle_) * reach <= tolerance;

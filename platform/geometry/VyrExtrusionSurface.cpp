@@ -72,14 +72,16 @@ bool VyrExtrusionSurface::IsSameShape(const VyrSurface& surface, const VyrMathTr
   const auto& other = static_cast<const VyrExtrusionSurface&>(surface);
   const VyrMathVector along = move * direction_;
   if ((along ^ other.direction_).Norm() > GetTolerance().GetAngularEpsilon() * along.Norm()) return false;
-  // The profiles may lie at different heights.
   const double middle = GetMaxLimits().GetParam(0.5, 0.5).GetU();
-  const double height = (move * EvalProfilePoint(middle) - other.EvalProfilePoint(middle)) * other.direction_;
-  const VyrMathTransformation down(VyrMath3x3Matrix(), other.direction_ * -height);
-  if (!IsSameProfile(other, down * move)) return false;
-  if (paramMap) {
-    const double matrix[4] = {1, 0, 0, along * other.direction_};
-    *paramMap = VyrMathTransformation2D(matrix, {0, height});
+  for (const double factor : {1.0, along.Norm()}) {
+    // The profiles may lie at different heights.
+    const VyrMathVector gap = move * EvalProfilePoint(middle) - other.EvalProfilePoint(factor * middle);
+    const double height = gap * other.direction_;
+    const VyrMathTransformation down(VyrMath3x3Matrix(), other.direction_ * -height);
+    if (!IsSameProfile(other, down * move, factor)) continue;
+    const double matrix[4] = {factor, 0, 0, along * other.direction_};
+    if (paramMap) *paramMap = VyrMathTransformation2D(matrix, {0, height});
+    return true;
   }
-  return true;
+  return false;
 }

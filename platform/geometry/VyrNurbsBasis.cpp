@@ -146,6 +146,14 @@ VyrNurbsBasis VyrNurbsBasis::GetPart(double low, double high) const {
   return part;
 }
 
+VyrNurbsBasis VyrNurbsBasis::GetWindow(double low, double high, int& firstPole) const {
+  VyrNurbsBasis window;
+  window.degree_ = degree_;
+  firstPole = GetFirstPole(FindSpan(low));
+  window.knots_.assign(knots_.begin() + firstPole, knots_.begin() + FindSpan(high) + degree_ + 2);
+  return window;
+}
+
 // A pole is the polar form of its polynomial at the knots between the ends of its reach.
 VyrNurbsPole VyrNurbsBasis::Blossom(int span, const VyrNurbsPole* poles, int stride, const double* arguments) const {
   VyrNurbsPole d[kWidth];

@@ -55,6 +55,9 @@ public:
   // surround the part closely.
   VyrNurbsBasis GetPart(double low, double high) const;
   VyrNurbsPoles ConvertPoles(const VyrNurbsPoles& poles, const VyrNurbsBasis& part) const;
+  // The knots that a part of the range depends on; its poles are those from `firstPole` on. Only for GetPart and
+  // ConvertPoles: the ends of such a basis are no ends of a spline.
+  VyrNurbsBasis GetWindow(double low, double high, int& firstPole) const;
   // Lengthens the splines in place beyond their ends, with continuous curvature and no higher terms than the second, so
   // that they stay calm. Old parameters keep their points. False, and nothing changed, when a weight would lose its
   // sign.

@@ -138,9 +138,15 @@ bool VyrNurbsSurface::GetNbArcs(int& arcsU, int& arcsV) const {
 void VyrNurbsSurface::AddPieceTo(VyrMathBox& box, const VyrSurLimits& piece) const {
   double lowU, lowV, highU, highV;
   piece.GetExtremities(lowU, lowV, highU, highV);
-  const VyrNurbsBasis partU = u_.GetPart(lowU, highU), partV = v_.GetPart(lowV, highV);
-  VyrNurbsPoles poles = v_.ConvertPoles(poles_, partV);
-  poles = u_.ConvertPoles(Transpose(poles, u_.GetNbPoles()), partU);
+  int firstU = 0, firstV = 0;
+  const VyrNurbsBasis u = u_.GetWindow(lowU, highU, firstU), v = v_.GetWindow(lowV, highV, firstV);
+  VyrNurbsPoles poles;
+  for (int j = 0; j < v.GetNbPoles(); ++j) {
+    const VyrNurbsPole* row = &At(firstU, firstV + j);
+    poles.insert(poles.end(), row, row + u.GetNbPoles());
+  }
+  poles = v.ConvertPoles(poles, v.GetPart(lowV, highV));
+  poles = u.ConvertPoles(Transpose(poles, u.GetNbPoles()), u.GetPart(lowU, highU));
   for (const VyrNurbsPole& pole : poles) box.AddInside(GetPoint(pole));
 }
 
@@ -164,15 +170,23 @@ VyrSurLimits VyrNurbsSurface::Grow(const VyrSurLimits& wanted) {
   return {{u_.GetLow(), v_.GetLow(), this}, {u_.GetHigh(), v_.GetHigh(), this}};
 }
 
-// As far as the weights allow.
+// As far as the weights allow, and not out of the model.
 void VyrNurbsSurface::GrowSide(int direction, bool isHigh, double wanted) {
   VyrNurbsBasis& basis = direction == 1 ? u_ : v_;
   const double low = basis.GetLow(), high = basis.GetHigh(), end = isHigh ? high : low;
   if ((isHigh ? wanted <= high : wanted >= low) || isClosed_[direction - 1] || IsPointed(direction, isHigh)) return;
   VyrNurbsPoles poles = direction == 1 ? Transpose(poles_, u_.GetNbPoles()) : poles_;
   const double least = GetTolerance().GetParametricTolerance();
-  while (std::abs(wanted - end) > least && !basis.Extend(std::min(low, wanted), std::max(high, wanted), poles)) {
-    wanted = 0.5 * (wanted + end);
+  const double infinite = GetTolerance().GetInfinite();
+  const auto isInModel = [&](const VyrNurbsPole& pole) { return GetPoint(pole).DistanceTo(VyrMathO) < infinite; };
+  for (; std::abs(wanted - end) > least; wanted = 0.5 * (wanted + end)) {
+    VyrNurbsBasis longer = basis;
+    VyrNurbsPoles extended = poles;
+    if (!longer.Extend(std::min(low, wanted), std::max(high, wanted), extended)) continue;
+    if (!std::all_of(extended.begin(), extended.end(), isInModel)) continue;
+    basis = std::move(longer);
+    poles = std::move(extended);
+    break;
   }
   poles_ = direction == 1 ? Transpose(poles, v_.GetNbPoles()) : std::move(poles);
 }

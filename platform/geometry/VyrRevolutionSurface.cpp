@@ -106,25 +106,34 @@ bool VyrRevolutionSurface::IsSameShape(const VyrSurface& surface, const VyrMathT
   const VyrMathVector third = move * axis_.GetThirdDirection();
   if ((third ^ axis.GetDirection()).Norm() > GetTolerance().GetAngularEpsilon() * third.Norm()) return false;
   if (axis.DistanceTo(move * axis_.GetOrigin()) > GetTolerance().GetLengthTolerance()) return false;
-  // The profiles may stand at different angles.
+  for (const double factor : {1.0, third.Norm()}) {
+    const double turn = GetTurnTo(other, move, factor);
+    if (!IsSameProfile(other, VyrMathTransformation(-turn, axis) * move, factor)) continue;
+    if (!paramMap) return true;
+    // A mirror turns the sense of rotation, unless it turns the axis too.
+    const double sense = third * axis.GetDirection() * move.GetMatrix().Determinant() > 0 ? 1 : -1;
+    const double factorU = sense * other.uScale_ / uScale_;
+    const double middle = factorU * GetMaxLimits().GetParam(0.5, 0).GetU() + turn * other.uScale_;
+    const double whole = Vyr2PI * other.uScale_, target = other.GetMaxLimits().GetParam(0.5, 0).GetU();
+    const double jump = -whole * std::round((middle - target) / whole);
+    const double matrix[4] = {factorU, 0, 0, factor};
+    *paramMap = VyrMathTransformation2D(matrix, {turn * other.uScale_ + jump, 0});
+    return true;
+  }
+  return false;
+}
+
+// The profiles may stand at different angles.
+double VyrRevolutionSurface::GetTurnTo(const VyrRevolutionSurface& other, const VyrMathTransformation& move,
+                                       double factor) const {
+  const VyrMathLine axis(other.axis_.GetOrigin(), other.axis_.GetThirdDirection());
   double turn = 0, farthest = 0;
   for (const double ratio : {0.1, 0.5, 0.9}) {
     const double t = GetMaxLimits().GetParam(0, ratio).GetV();
-    const VyrMathPoint mine = move * EvalProfilePoint(t), its = other.EvalProfilePoint(t);
+    const VyrMathPoint mine = move * EvalProfilePoint(t), its = other.EvalProfilePoint(factor * t);
     if (axis.DistanceTo(its) <= farthest) continue;
     farthest = axis.DistanceTo(its);
     turn = (its - axis.Project(its)).GetAngleTo(mine - axis.Project(mine), axis.GetDirection());
   }
-  if (!IsSameProfile(other, VyrMathTransformation(-turn, axis) * move)) return false;
-  if (paramMap) {
-    // A mirror turns the sense of rotation, unless it turns the axis too.
-    const double sense = third * axis.GetDirection() * move.GetMatrix().Determinant() > 0 ? 1 : -1;
-    const double factor = sense * other.uScale_ / uScale_;
-    const double middle = factor * GetMaxLimits().GetParam(0.5, 0).GetU() + turn * other.uScale_;
-    const double whole = Vyr2PI * other.uScale_, target = other.GetMaxLimits().GetParam(0.5, 0).GetU();
-    const double jump = -whole * std::round((middle - target) / whole);
-    const double matrix[4] = {factor, 0, 0, 1};
-    *paramMap = VyrMathTransformation2D(matrix, {turn * other.uScale_ + jump, 0});
-  }
-  return true;
+  return turn;
 }

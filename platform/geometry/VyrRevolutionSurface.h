@@ -28,6 +28,9 @@ protected:
                    VyrMathTransformation2D* paramMap) const override;
 
 private:
+  // Angle from the other profile to this one after the move.
+  double GetTurnTo(const VyrRevolutionSurface& other, const VyrMathTransformation& move, double factor) const;
+
   VyrMathAxis axis_;
   double uScale_;
 };

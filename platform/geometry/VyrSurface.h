@@ -46,13 +46,13 @@ public:
   // Unit du x dv, at a pole its limit. False where there is none (a cone's apex); the output then stays as it was.
   virtual bool EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const;
   // All derivatives up to an order, by plain numbers: for engines that evaluate by the thousand. Every surface knows
-  // order 3, those that need no curve and no other surface know order 4.
+  // order 3. Offsets need one more of their reference surface, which all have but those on profiles with p-curves.
   virtual void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const = 0;
 
   // Present domain, always finite; one period in a closed direction.
-  const VyrSurLimits& GetLimits() const { return limits_; }
+  VyrSurLimits GetLimits() const { return limits_; }
   // Largest domain without an extension.
-  const VyrSurLimits& GetMaxLimits() const { return maxLimits_; }
+  VyrSurLimits GetMaxLimits() const { return maxLimits_; }
   // Inside the maximal ones, else a VyrKroInputError.
   void SetLimits(const VyrSurLimits& limits);
   // Grows both domains in place, never over a seam, pole or apex. False when it fell short.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <queue>
 #include <vector>
 
 #include "VyrError.h"
@@ -13,6 +15,7 @@ namespace {
 struct Place {
   double at[2];
   double squareDistance;
+  double nearest = 0;  // the surface around it hardly comes nearer than this
 };
 
 // The domain of the search; closed directions have no border.
@@ -47,33 +50,111 @@ std::vector<double> GetGridLines(const VyrSurface& surface, const Domain& domain
   return lines;
 }
 
-// The places of the grid that are nearer than all their neighbours, nearest first.
-std::vector<Place> GetStarts(const VyrSurface& surface, const Domain& domain, const VyrMathPoint& point) {
-  const std::vector<double> us = GetGridLines(surface, domain, 0), vs = GetGridLines(surface, domain, 1);
-  const int countU = static_cast<int>(us.size()), countV = static_cast<int>(vs.size());
-  std::vector<double> distances(us.size() * vs.size());
-  VyrSurDerivatives d;
-  for (int j = 0; j < countV; ++j) {
-    for (int i = 0; i < countU; ++i) {
-      surface.EvalAt(us[i], vs[j], 0, d);
-      distances[j * countU + i] = d.GetPoint().SquareDistanceTo(point);
+// The grid over the domain, evaluated where it is looked at.
+class Grid {
+public:
+  Grid(const VyrSurface& surface, const Domain& domain, const VyrMathPoint& point)
+      : surface_(surface),
+        point_(point),
+        lines_{GetGridLines(surface, domain, 0), GetGridLines(surface, domain, 1)},
+        points_(lines_[0].size() * lines_[1].size()),
+        isKnown_(points_.size(), false) {}
+
+  int GetNbCells(int direction) const { return static_cast<int>(lines_[direction].size()) - 1; }
+  const VyrMathPoint& GetPoint(int i, int j) {
+    const std::size_t index = i + j * lines_[0].size();
+    if (!isKnown_[index]) {
+      VyrSurDerivatives d;
+      surface_.EvalAt(lines_[0][i], lines_[1][j], 0, d);
+      points_[index] = d.GetPoint();
+      isKnown_[index] = true;
     }
+    return points_[index];
+  }
+  Place GetPlace(int i, int j) { return {{lines_[0][i], lines_[1][j]}, GetPoint(i, j).SquareDistanceTo(point_)}; }
+
+private:
+  const VyrSurface& surface_;
+  const VyrMathPoint& point_;
+  std::vector<double> lines_[2];
+  std::vector<VyrMathPoint> points_;
+  std::vector<bool> isKnown_;
+};
+
+// A block of grid cells, with an estimate of how near the surface comes to the point in it.
+struct Block {
+  int low[2], high[2];
+  double nearest;
+  Place place;  // the nearest one looked at
+
+  bool IsCell() const { return high[0] - low[0] == 1 && high[1] - low[1] == 1; }
+  bool IsBeside(const Block& other) const {
+    return std::abs(low[0] - other.low[0]) <= 1 && std::abs(low[1] - other.low[1]) <= 1;
+  }
+  bool operator<(const Block& other) const { return nearest > other.nearest; }  // the nearest first in a queue
+};
+
+Block MakeBlock(Grid& grid, const VyrMathPoint& point, int lowU, int highU, int lowV, int highV) {
+  constexpr double kBulge = 1.5;
+  const int u = (lowU + highU) / 2, v = (lowV + highV) / 2;
+  const VyrMathPoint middle = grid.GetPoint(u, v);
+  Block block{{lowU, lowV}, {highU, highV}, 0, grid.GetPlace(u, v)};
+  double reach = 0;
+  for (const int i : {lowU, highU}) {
+    for (const int j : {lowV, highV}) {
+      const Place corner = grid.GetPlace(i, j);
+      if (corner.squareDistance < block.place.squareDistance) block.place = corner;
+      reach = std::max(reach, middle.DistanceTo(grid.GetPoint(i, j)));
+    }
+  }
+  block.nearest = middle.DistanceTo(point) - kBulge * reach;
+  return block;
+}
+
+// Nearest places of the grid, apart from each other, nearest first. Blocks that cannot come nearer than what is known
+// are never looked into.
+std::vector<Place> GetStarts(const VyrSurface& surface, const Domain& domain, const VyrMathPoint& point) {
+  constexpr int kBlocks = 4, kMaxStarts = 4;
+  Grid grid(surface, domain, point);
+  std::priority_queue<Block> open;
+  double nearest = std::numeric_limits<double>::infinity();
+  // Cuts a part of the grid into blocks of so many cells.
+  const auto cut = [&](const int low[2], const int high[2], const int steps[2]) {
+    for (int i = low[0]; i < high[0]; i += steps[0]) {
+      for (int j = low[1]; j < high[1]; j += steps[1]) {
+        open.push(MakeBlock(grid, point, i, std::min(i + steps[0], high[0]), j, std::min(j + steps[1], high[1])));
+        nearest = std::min(nearest, std::sqrt(open.top().place.squareDistance));
+      }
+    }
+  };
+  const int first[2] = {0, 0}, last[2] = {grid.GetNbCells(0), grid.GetNbCells(1)};
+  const int coarse[2] = {std::max(1, last[0] / kBlocks), std::max(1, last[1] / kBlocks)};
+  cut(first, last, coarse);
+  std::vector<Block> cells;
+  while (!open.empty() && open.top().nearest <= nearest) {
+    const Block block = open.top();
+    open.pop();
+    if (block.IsCell()) {
+      cells.push_back(block);
+      continue;
+    }
+    const int half[2] = {(block.high[0] - block.low[0] + 1) / 2, (block.high[1] - block.low[1] + 1) / 2};
+    cut(block.low, block.high, half);
+  }
+
+  std::stable_sort(cells.begin(), cells.end(),
+                   [](const Block& a, const Block& b) { return a.place.squareDistance < b.place.squareDistance; });
+  std::vector<Block> chosen;
+  for (const Block& cell : cells) {
+    const auto isBeside = [&](const Block& other) { return cell.IsBeside(other); };
+    if (std::none_of(chosen.begin(), chosen.end(), isBeside)) chosen.push_back(cell);
+    if (chosen.size() == kMaxStarts) break;
   }
   std::vector<Place> starts;
-  for (int j = 0; j < countV; ++j) {
-    for (int i = 0; i < countU; ++i) {
-      const double here = distances[j * countU + i];
-      bool isNearest = true;
-      for (int l = std::max(j - 1, 0); l <= std::min(j + 1, countV - 1); ++l) {
-        for (int k = std::max(i - 1, 0); k <= std::min(i + 1, countU - 1); ++k) {
-          isNearest = isNearest && here <= distances[l * countU + k];
-        }
-      }
-      if (isNearest) starts.push_back({{us[i], vs[j]}, here});
-    }
+  for (const Block& cell : chosen) {
+    starts.push_back(cell.place);
+    starts.back().nearest = cell.nearest;
   }
-  std::stable_sort(starts.begin(), starts.end(),
-                   [](const Place& a, const Place& b) { return a.squareDistance < b.squareDistance; });
   return starts;
 }
 
@@ -141,11 +222,37 @@ bool Refine(const VyrSurface& surface, const Domain& domain, const VyrMathPoint&
   return lastMove <= surface.GetTolerance().GetLengthTolerance();
 }
 
+// A pole is left in the direction that leads nearer, which depends on the parameter that says nothing there.
+void LeavePole(const VyrSurface& surface, const Domain& domain, const VyrMathPoint& point, Place& place) {
+  constexpr int kDirections = 12;
+  const double small = surface.GetTolerance().GetSmallLength();
+  VyrSurDerivatives d;
+  surface.EvalAt(place.at[0], place.at[1], 1, d);
+  if (d(1, 0).Norm() > small && d(0, 1).Norm() > small) return;
+  const int idle = d(1, 0).Norm() <= small ? 0 : 1;
+  Place trial = place;
+  double steepest = 0;
+  for (int i = 0; i <= kDirections; ++i) {
+    double at[2] = {place.at[0], place.at[1]};
+    at[idle] = std::lerp(domain.low[idle], domain.high[idle], double(i) / kDirections);
+    surface.EvalAt(at[0], at[1], 1, d);
+    const VyrMathVector& away = idle == 0 ? d(0, 1) : d(1, 0);
+    const double slope = away * (point - d.GetPoint()) / away.Norm();
+    if (!(std::abs(slope) > steepest) || domain.IsHeld(1 - idle, at[1 - idle], slope)) continue;
+    steepest = std::abs(slope);
+    trial.at[idle] = at[idle];
+    trial.at[1 - idle] = domain.Clamp(1 - idle, at[1 - idle] + slope / away.Norm());
+  }
+  if (steepest <= small) return;
+  surface.EvalAt(trial.at[0], trial.at[1], 0, d);
+  trial.squareDistance = d.GetPoint().SquareDistanceTo(point);
+  if (Refine(surface, domain, point, trial) && trial.squareDistance < place.squareDistance) place = trial;
+}
+
 }  // namespace
 
 bool VyrSearchFoot(const VyrSurface& surface, const VyrSurLimits& limits, const VyrMathPoint& point, double& u,
                    double& v) try {
-  constexpr int kMaxStarts = 4;
   Domain domain;
   limits.GetExtremities(domain.low[0], domain.low[1], domain.high[0], domain.high[1]);
   for (int k : {0, 1}) {
@@ -153,12 +260,13 @@ bool VyrSearchFoot(const VyrSurface& surface, const VyrSurLimits& limits, const 
     domain.isClosed[k] = period > 0 && domain.high[k] - domain.low[k] >= period * (1 - 1e-12);
   }
   std::vector<Place> starts = GetStarts(surface, domain, point);
-  if (starts.size() > kMaxStarts) starts.resize(kMaxStarts);
-  const Place* best = nullptr;
+  Place* best = nullptr;
   for (Place& start : starts) {
+    if (best && start.nearest > std::sqrt(best->squareDistance)) continue;
     if (Refine(surface, domain, point, start) && (!best || start.squareDistance < best->squareDistance)) best = &start;
   }
   if (!best) return false;
+  LeavePole(surface, domain, point, *best);
   u = best->at[0];
   v = best->at[1];
   return true;

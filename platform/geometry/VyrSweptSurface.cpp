@@ -2,12 +2,28 @@
 
 #include <cmath>
 
-#include "VyrCurve.h"
+#include "VyrCircle.h"
 #include "VyrErrors.h"
+#include "VyrLine.h"
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
 #include "VyrNurbsCurve.h"
 #include "VyrTolerance.h"
+
+namespace {
+
+// Only offsets of swept surfaces ask for it, at their third order.
+VyrMathVector EvalFourthDerivative(const VyrCurve& curve, double t, const VyrCrvEvalLocal& lower) {
+  if (curve.IsATypeOf(VyrLine::kTypeId)) return {};
+  if (curve.IsATypeOf(VyrCircle::kTypeId)) return lower.d2 * -lower.d2.SquareNorm();
+  if (!curve.IsATypeOf(VyrNurbsCurve::kTypeId)) throw VyrKroInputError("SurfaceInOrderOfDerivative");
+  const auto& spline = static_cast<const VyrNurbsCurve&>(curve);
+  VyrNurbsPole d[5];
+  spline.GetBasis().EvalCurve(spline.GetPoles(), t, 4, d);
+  return {d[4].x, d[4].y, d[4].z};
+}
+
+}  // namespace
 
 VyrSweptSurface::VyrSweptSurface(VyrGeoFactory* factory, VyrCurve* profile, int profileDirection)
     : VyrSurface(factory), profile_(profile), profileDirection_(profileDirection), isClosed_(profile->IsClosed()) {
@@ -24,7 +40,9 @@ void VyrSweptSurface::GetBreaks(int direction, double low, double high, std::vec
   if (direction == profileDirection_) profile_->GetBreaks(low, high, breaks);
 }
 
-void VyrSweptSurface::GetChildren(VyrListPtrVyrGeometry& children, int) const { children.Append(profile_); }
+void VyrSweptSurface::GetChildren(VyrListPtrVyrGeometry& children, int) const {
+  children.Append(profile_);
+}
 
 void VyrSweptSurface::EvalProfile(double t, int order, VyrMathVector d[VyrSurDerivatives::kMaxOrder + 1]) const {
   if (isClosed_) t = GoRound(profileDirection_, t);
@@ -34,12 +52,7 @@ void VyrSweptSurface::EvalProfile(double t, int order, VyrMathVector d[VyrSurDer
   d[1] = local.d1;
   d[2] = local.d2;
   d[3] = local.d3;
-  if (order < 4) return;
-  if (!profile_->IsATypeOf(0x3600003)) throw VyrKroInputError("SurfaceInOrderOfDerivative");
-  const auto& spline = static_cast<const VyrNurbsCurve&>(*profile_);
-  VyrNurbsPole all[5];
-  spline.GetBasis().EvalCurve(spline.GetPoles(), t, 4, all);
-  d[4] = VyrMathVector(all[4].x, all[4].y, all[4].z);
+  if (order > 3) d[4] = EvalFourthDerivative(*profile_->GetParamOwner(), t, local);
 }
 
 VyrMathPoint VyrSweptSurface::EvalProfilePoint(double t) const {
@@ -63,13 +76,14 @@ void VyrSweptSurface::GrowProfile(double& low, double& high) {
   high = std::min(high, reachedHigh);
 }
 
-bool VyrSweptSurface::IsSameProfile(const VyrSweptSurface& other, const VyrMathTransformation& move) const {
+bool VyrSweptSurface::IsSameProfile(const VyrSweptSurface& other, const VyrMathTransformation& move,
+                                    double factor) const {
   if (!profile_->IsSameCurve(other.profile_, &move)) return false;
   const VyrCrvLimits limits = profile_->GetLimits();
   for (const double ratio : {0.0, 0.3, 0.7, 1.0}) {
     const double t = std::lerp(limits.GetLow().GetParam(), limits.GetHigh().GetParam(), ratio);
     const VyrMathPoint moved = move * EvalProfilePoint(t);
-    if (!(moved.DistanceTo(other.EvalProfilePoint(t)) <= GetTolerance().GetLengthTolerance())) return false;
+    if (!(moved.DistanceTo(other.EvalProfilePoint(factor * t)) <= GetTolerance().GetLengthTolerance())) return false;
   }
   return true;
 }

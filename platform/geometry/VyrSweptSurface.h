@@ -21,8 +21,9 @@ protected:
   VyrMathPoint EvalProfilePoint(double t) const;
   // Cuts a wanted range to what the profile reaches.
   void GrowProfile(double& low, double& high);
-  // The profiles run through the same places at the same parameters after the move.
-  bool IsSameProfile(const VyrSweptSurface& other, const VyrMathTransformation& move) const;
+  // After the move the profiles run through the same places, the other one at `factor` times the parameters. That is 1,
+  // or the scale of the move, as profiles count in knots or in lengths.
+  bool IsSameProfile(const VyrSweptSurface& other, const VyrMathTransformation& move, double factor) const;
   void AddProfileTo(VyrMathBox& box, double low, double high) const;
 
   VyrCurve* profile_;

@@ -166,6 +166,19 @@ TEST_F(Surfaces, Closure) {
   EXPECT_EQ(closed(factory.CreateTorus(axis, 3, 1, 0, Vyr2PI, 0, 3)), std::make_pair(true, false));
   EXPECT_EQ(closed(factory.CreateTorus(axis, 3, 1, 0, 3, 0, Vyr2PI)), std::make_pair(false, true));
   EXPECT_EQ(closed(MakeWavySurface(factory)), std::make_pair(false, false));
+  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+    if (name == "closed nurbs") {
+      EXPECT_EQ(closed(surface), std::make_pair(true, false));
+      EXPECT_TRUE(static_cast<VyrNurbsSurface*>(surface)->IsPeriodic(1));
+    }
+    if (name == "revolution of a closed curve") {
+      EXPECT_EQ(closed(surface), std::make_pair(true, true));
+    }
+    // Past a seam a surface goes on round.
+    const VyrSurParam at = surface->GetDefaultParam();
+    const VyrSurParam round(at.GetU() + surface->GetPeriod(1), at.GetV() - surface->GetPeriod(2));
+    EXPECT_LT(surface->GetDistance(at, round), 1e-9) << name;
+  }
 }
 
 // Old parameters keep their points, new limits are really evaluated, closed borders and poles hold.
@@ -177,9 +190,9 @@ TEST_F(Surfaces, ExtendInPlace) {
     const VyrSurLimits old = surface->GetLimits();
     const VyrSurLimits wanted(old.GetParam(-0.1, -0.1), old.GetParam(1.1, 1.1));
     // The others are closed, end in a pole or reach as far as the model.
-    const bool isOpen =
-        std::set<std::string>{"open cylinder", "nurbs", "offset", "extrusion", "open revolution", "fillet"}.contains(
-            name);
+    const bool isOpen = std::set<std::string>{"open cylinder", "nurbs",           "offset", "offset of a revolution",
+                                              "extrusion",     "open revolution", "fillet"}
+                            .contains(name);
     EXPECT_EQ(surface->Extend(wanted), isOpen) << name;
     EXPECT_EQ(surface->GetMaxLimits().IsContaining(wanted, 1e-9), isOpen) << name;
     EXPECT_TRUE(surface->GetLimits().IsContaining(old)) << name;
@@ -281,7 +294,7 @@ TEST_F(Surfaces, IsoCurvesOfCanonicalSurfaces) {
       const VyrSurParam at = GetPlaces(*surface)[6],
                         beside(at.GetU() + (kind == VyrIsoV), at.GetV() + (kind == VyrIsoU));
       const std::unique_ptr<VyrMathCurve> curve(surface->CreateIsoCurve(at, kind));
-      const bool isFree = name.find("nurbs") != std::string::npos || name == "offset";
+      const bool isFree = name.find("nurbs") != std::string::npos || name.starts_with("offset");
       const bool isProfile =
           name == "extrusion" ? kind == VyrIsoV : name.find("revolution") < name.size() && kind == VyrIsoU;
       ASSERT_EQ(curve == nullptr, isFree || isProfile) << name << " " << kind;

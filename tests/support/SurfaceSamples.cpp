@@ -6,6 +6,7 @@
 #include "VyrCylinder.h"
 #include "VyrFilletSurface.h"
 #include "VyrGeoFactory.h"
+#include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
@@ -26,6 +27,41 @@ VyrCurve* MakeProfile(VyrGeoFactory& factory) {
 
 }  // namespace
 
+namespace {
+
+// A full circle in the plane z = height round the point (x, 0), as a rational curve of four arcs.
+struct Ring {
+  VyrRawColldouble knots, weights;
+  VyrRawCollint multiplicities{3, 2, 2, 2, 3};
+  std::vector<VyrMathPoint> poles;
+
+  Ring(double x, double radius, double height) {
+    const double corners[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+    for (int i = 0; i < 9; ++i) {
+      poles.push_back({x + radius * corners[i][0], radius * corners[i][1], height});
+      weights.Append(i % 2 ? VyrINVSQRT2 : 1);
+    }
+    for (int i = 0; i < 5; ++i) knots.Append(VyrPIBY2 * radius * i);
+  }
+};
+
+// Wider at the top, closed in u.
+VyrSurface* MakeRationalTube(VyrGeoFactory& factory) {
+  Ring low(0, 20, 0), high(5, 26, 50);
+  low.poles.insert(low.poles.end(), high.poles.begin(), high.poles.end());
+  low.weights.Append(high.weights);
+  return factory.CreateNurbsSurface(2, low.knots, low.multiplicities, 1, {0, 50}, {2, 2}, low.poles, &low.weights);
+}
+
+// Closed both ways.
+VyrSurface* MakeRevolvedRing(VyrGeoFactory& factory) {
+  const Ring ring(50, 8, 3);
+  VyrCurve* profile = factory.CreateNurbsCurve(2, ring.knots, ring.multiplicities, ring.poles, &ring.weights);
+  return factory.CreateRevolutionSurface(profile, VyrMathAxis(VyrMathO, {1, 0, 0}, {0, 0, -1}, {0, 1, 0.3}), 0, Vyr2PI);
+}
+
+}  // namespace
+
 std::vector<SurfaceSample> MakeSurfaceSamples(VyrGeoFactory& factory) {
   const double turn = Vyr2PI;
   return {{"plane", factory.CreatePlane(VyrMathPlane(VyrMathPoint(1, 2, 3), VyrMathVector(1, 1, 2)))},
@@ -36,7 +72,14 @@ std::vector<SurfaceSample> MakeSurfaceSamples(VyrGeoFactory& factory) {
           {"torus", factory.CreateTorus(kTilted, 40, 11, 0, turn, -1, turn - 1)},
           {"nurbs", MakeWavySurface(factory)},
           {"rational nurbs", MakeRationalOctant(factory, 30)},
+          {"closed nurbs", MakeRationalTube(factory)},
+          {"revolution of a closed curve", MakeRevolvedRing(factory)},
           {"offset", factory.CreateOffsetSurface(MakeWavySurface(factory), 3)},
+          {"offset of a revolution",
+           factory.CreateOffsetSurface(
+               factory.CreateRevolutionSurface(factory.CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(22, 15, 30)),
+                                               VyrMathAxis(), 0, 2),
+               2)},
           {"extrusion", factory.CreateExtrusionSurface(MakeProfile(factory), VyrMathVector(0.2, 1, 0.1), -10, 40)},
           {"revolution", factory.CreateRevolutionSurface(MakeProfile(factory), kTilted, 0, turn)},
           {"open revolution", factory.CreateRevolutionSurface(MakeProfile(factory), kTilted, 0.5, 2)},
