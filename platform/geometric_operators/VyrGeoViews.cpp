@@ -489,14 +489,14 @@ std::shared_ptr<const VyrGeoView> VyrMakeView(VyrCurve* curve, const VyrGeoRange
 }
 
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface) {
-  return VyrMakeView(surface, &surface->GetLimits());
+  return VyrMakeView(surface, nullptr);
 }
 
 std::shared_ptr<const VyrGeoView> VyrMakeView(VyrSurface* surface, const VyrSurLimits* limits) {
-  if (!limits) limits = &surface->GetLimits();
-  if (limits->GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
+  const VyrSurLimits domain = limits ? *limits : surface->GetLimits();
+  if (domain.GetState() != 0) throw VyrKroInputError("GeoOpInputUnlimited_ERR_103");
   VyrGeoRange range;
-  limits->GetExtremities(range.low[0], range.low[1], range.high[0], range.high[1]);
+  domain.GetExtremities(range.low[0], range.low[1], range.high[0], range.high[1]);
   return VyrMakeView(surface, range);
 }
 

@@ -36,7 +36,8 @@ bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, doub
   VyrTraceNode start;
   for (int i = 0; i < 2; ++i) {
     VyrSurface* const surface = members[i].curve->GetSurface();
-    views[i] = VyrMakeView(surface, &surface->GetMaxLimits());
+    const VyrSurLimits widest = surface->GetMaxLimits();
+    views[i] = VyrMakeView(surface, &widest);
     const VyrTrack::Place end = members[i].GetPlace(ends[i]);
     start.x[2 * i] = end.uv.GetX();
     start.x[2 * i + 1] = end.uv.GetY();

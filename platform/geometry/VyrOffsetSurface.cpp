@@ -16,34 +16,46 @@ VyrOffsetSurface::VyrOffsetSurface(VyrGeoFactory* factory, VyrSurface* reference
   SetLimits(reference->GetLimits());
 }
 
-void VyrOffsetSurface::EvalAt(double u, double v, int order, VyrSurDerivatives& result) const {
+namespace {
+
+// Moves derivatives of the reference surface, known up to order + 1. False where it has no normal.
+bool Move(double offset, int order, VyrSurDerivatives& result) {
   VyrSurDerivatives normal;
+  if (!VyrEvalNormalField(order, result, normal)) return false;
+  for (int n = 0; n <= order; ++n) {
+    for (int j = 0; j <= n; ++j) result(n - j, j) += normal(n - j, j) * offset;
+  }
+  return true;
+}
+
+}  // namespace
+
+void VyrOffsetSurface::EvalAt(double u, double v, int order, VyrSurDerivatives& result) const {
   reference_->EvalAt(u, v, order + 1, result);
-  if (!VyrEvalNormalField(order, result, normal)) {
-    // At a pole the point follows the limit normal; its derivatives are those of a place just beside it.
-    VyrMathVector limit;
-    if (!reference_->EvalNormal({u, v}, limit)) throw VyrKroInputError("SurfaceInNoNormal");
-    const VyrMathVector point = result(0, 0) + limit * offset_;
+  if (!Move(offset_, order, result)) EvalPole(u, v, order, result);
+}
+
+// The point follows the limit normal of the reference surface. The derivatives are those of a place just beside it.
+void VyrOffsetSurface::EvalPole(double u, double v, int order, VyrSurDerivatives& result) const {
+  VyrMathVector normal;
+  if (!reference_->EvalNormal({u, v}, normal)) throw VyrKroInputError("SurfaceInNoNormal");
+  const VyrMathVector point = result(0, 0) + normal * offset_;
+  if (order > 0) {
     const VyrSurParam middle = GetMaxLimits().GetParam(0.5, 0.5);
     const double step = GetTolerance().GetThreshold();
     reference_->EvalAt(std::lerp(u, middle.GetU(), step), std::lerp(v, middle.GetV(), step), order + 1, result);
-    if (!VyrEvalNormalField(order, result, normal)) throw VyrKroInputError("SurfaceInNoNormal");
-    for (int n = 0; n <= order; ++n) {
-      for (int j = 0; j <= n; ++j) result(n - j, j) += normal(n - j, j) * offset_;
-    }
-    result(0, 0) = point;
-    return;
+    if (!Move(offset_, order, result)) throw VyrKroInputError("SurfaceInNoNormal");
   }
-  for (int n = 0; n <= order; ++n) {
-    for (int j = 0; j <= n; ++j) result(n - j, j) += normal(n - j, j) * offset_;
-  }
+  result(0, 0) = point;
 }
 
 void VyrOffsetSurface::GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const {
   reference_->GetBreaks(direction, low, high, breaks);
 }
 
-void VyrOffsetSurface::GetChildren(VyrListPtrVyrGeometry& children, int) const { children.Append(reference_); }
+void VyrOffsetSurface::GetChildren(VyrListPtrVyrGeometry& children, int) const {
+  children.Append(reference_);
+}
 
 VyrSurLimits VyrOffsetSurface::Grow(const VyrSurLimits& wanted) {
   reference_->Extend(wanted);

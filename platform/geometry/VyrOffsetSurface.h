@@ -28,6 +28,8 @@ protected:
                    VyrMathTransformation2D* paramMap) const override;
 
 private:
+  void EvalPole(double u, double v, int order, VyrSurDerivatives& result) const;
+
   VyrSurface* reference_;
   double offset_;
 };
