@@ -30,22 +30,39 @@ bool Move(double offset, int order, VyrSurDerivatives& result) {
 
 }  // namespace
 
+VyrSurParam VyrOffsetSurface::GetPlaceBeside(double u, double v) const {
+  const VyrSurParam middle = GetMaxLimits().GetParam(0.5, 0.5);
+  const double step = GetTolerance().GetAngularTolerance();
+  return {std::lerp(u, middle.GetU(), step), std::lerp(v, middle.GetV(), step)};
+}
+
+// That of the reference surface, turned over where the offset reaches past its centre of curvature.
+bool VyrOffsetSurface::EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const {
+  VyrMathVector reference, du, dv;
+  if (!reference_->EvalNormal(at, reference)) return false;
+  EvalFirstDerivatives(GetPlaceBeside(at.GetU(), at.GetV()), du, dv);
+  normal = (du ^ dv) * reference < 0 ? -reference : reference;
+  return true;
+}
+
 void VyrOffsetSurface::EvalAt(double u, double v, int order, VyrSurDerivatives& result) const {
   reference_->EvalAt(u, v, order + 1, result);
   if (!Move(offset_, order, result)) EvalPole(u, v, order, result);
 }
 
-// The point follows the limit normal of the reference surface. The derivatives are those of a place just beside it.
+// The point follows the limit normal of the reference surface, and stays where it is along the side that is the pole.
+// The other derivatives are those of a place just beside it.
 void VyrOffsetSurface::EvalPole(double u, double v, int order, VyrSurDerivatives& result) const {
   VyrMathVector normal;
   if (!reference_->EvalNormal({u, v}, normal)) throw VyrKroInputError("SurfaceInNoNormal");
   const VyrMathVector point = result(0, 0) + normal * offset_;
+  const bool isAlongU = result(1, 0).SquareNorm() < result(0, 1).SquareNorm();
   if (order > 0) {
-    const VyrSurParam middle = GetMaxLimits().GetParam(0.5, 0.5);
-    const double step = GetTolerance().GetThreshold();
-    reference_->EvalAt(std::lerp(u, middle.GetU(), step), std::lerp(v, middle.GetV(), step), order + 1, result);
+    const VyrSurParam beside = GetPlaceBeside(u, v);
+    reference_->EvalAt(beside.GetU(), beside.GetV(), order + 1, result);
     if (!Move(offset_, order, result)) throw VyrKroInputError("SurfaceInNoNormal");
   }
+  for (int i = 1; i <= order; ++i) (isAlongU ? result(i, 0) : result(0, i)) = VyrMathVector();
   result(0, 0) = point;
 }
 

@@ -15,6 +15,7 @@ public:
   VyrSurface* GetReferenceSurface() const { return reference_; }
 
   void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
+  bool EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const override;
   double GetPeriod(int direction) const override { return reference_->GetPeriod(direction); }
   void GetBreaks(int direction, double low, double high, std::vector<double>& breaks) const override;
   bool GetNbArcs(int& arcsU, int& arcsV) const override { return reference_->GetNbArcs(arcsU, arcsV); }
@@ -28,6 +29,7 @@ protected:
                    VyrMathTransformation2D* paramMap) const override;
 
 private:
+  VyrSurParam GetPlaceBeside(double u, double v) const;
   void EvalPole(double u, double v, int order, VyrSurDerivatives& result) const;
 
   VyrSurface* reference_;

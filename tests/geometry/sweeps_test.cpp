@@ -117,6 +117,16 @@ TEST_F(Sweeps, OffsetsKeepTheirDistance) {
       }
     }
   }
+  // At a pole too.
+  VyrSurface* dome = factory.CreateOffsetSurface(MakeRationalOctant(factory, 5), 2);
+  const VyrSurParam top = dome->GetLimits().GetParam(0.3, 1);
+  VyrMathVector up, du, dv;
+  EXPECT_LT(dome->EvalPoint(top).DistanceTo({0, 0, 7}), 1e-9);
+  ASSERT_TRUE(dome->EvalNormal(top, up));
+  EXPECT_LT((up - VyrMathVector(0, 0, 1)).Norm(), 1e-9);
+  dome->EvalFirstDerivatives(top, du, dv);
+  EXPECT_EQ(du, VyrMathVector());
+
   VyrSurface* wavy = MakeWavySurface(factory);
   auto* twice = static_cast<VyrOffsetSurface*>(factory.CreateOffsetSurface(factory.CreateOffsetSurface(wavy, 2), 3));
   EXPECT_EQ(twice->GetReferenceSurface(), wavy);
