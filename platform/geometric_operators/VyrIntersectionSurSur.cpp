@@ -221,3 +221,55 @@ VyrPCurve* VyrIntersectionSurSur::GetPCurve(int which) {
   VyrSurface* const surface = inputs_[which - 1].surface;
   return VyrMakePCurve(GetFactory(), surface, VyrGetTrack(GetBranch().nodes, surface, 2 * which - 2));
 }
+
+bool VyrIntersectionSurSur::IsClosedCurve() { return GetNumberOfCurves() > 0 && GetBranch().closed; }
+
+bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
+  if (!IsClosedCurve() || GetBranch().edgeCurve) return false;
+  std::vector<VyrTraceNode>& nodes = GetBranch().nodes;
+  // The nearest place, by thirds of the way between neighbouring nodes.
+  VyrTraceNode start, at;
+  std::size_t span = 0;
+  double nearest = VyrMathInfinite;
+  for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
+    double low = 0, high = 1;
+    if (std::min(nodes[i].point.DistanceTo(place), nodes[i + 1].point.DistanceTo(place)) >
+        nearest + nodes[i].point.DistanceTo(nodes[i + 1].point)) {
+      continue;
+    }
+    while (high - low > 1e-9) {
+      const double first = low + (high - low) / 3, second = high - (high - low) / 3;
+      VyrInterpolate(nodes[i], nodes[i + 1], first, at);
+      const double there = at.point.DistanceTo(place);
+      VyrInterpolate(nodes[i], nodes[i + 1], second, at);
+      (there < at.point.DistanceTo(place) ? high : low) = there < at.point.DistanceTo(place) ? second : first;
+    }
+    VyrInterpolate(nodes[i], nodes[i + 1], low, at);
+    if (at.point.DistanceTo(place) >= nearest) continue;
+    nearest = at.point.DistanceTo(place);
+    start = at;
+    span = i;
+  }
+  if (nearest > GetResolution()) return false;
+  // Unknowns run on, so what now comes after the former end is moved by what lies between that and the former start.
+  std::vector<VyrTraceNode> turned{start};
+  turned.insert(turned.end(), nodes.begin() + span + 1, nodes.end());
+  double turn[4];
+  for (int k = 0; k < 4; ++k) turn[k] = nodes.back().x[k] - nodes.front().x[k];
+  const auto append = [&](VyrTraceNode node) {
+    for (int k = 0; k < 4; ++k) node.x[k] += turn[k];
+    turned.push_back(node);
+  };
+  for (std::size_t i = 1; i <= span; ++i) append(nodes[i]);
+  append(start);
+  nodes = std::move(turned);
+  Stretch& stretch = stretches_[GetStretch().number];
+  for (int i = 0; i < 2; ++i) {
+    for (int k = 0; k < 2; ++k) {
+      stretch.start.at[i][k] = nodes.front().x[2 * i + k];
+      stretch.end.at[i][k] = nodes.back().x[2 * i + k];
+    }
+    stretch.start.points[i] = stretch.end.points[i] = nodes.front().point;
+  }
+  return true;
+}

@@ -18,6 +18,11 @@ public:
   // The present curve, made in the factory when first asked for; the caller removes what it does not use.
   VyrEdgeCurve* GetEdgeCurve();
   VyrPCurve* GetPCurve(int which = 1) override;
+  // The present curve comes back to its start.
+  bool IsClosedCurve();
+  // Moves start and end of the present curve, a closed one, to a place on it. False when the curve does not pass there
+  // or was handed out already.
+  bool BeginClosedCurveAt(const VyrMathPoint& place);
   int GetDiagnostic() const override { return sameArea_ ? 1 : 0; }
 
 protected:

@@ -1,13 +1,21 @@
 #include "VyrChecker.h"
 
-#include "VyrErrors.h"
+#include "VyrBody.h"
+#include "VyrCell.h"
 
-VyrChecker::VyrChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody*) : VyrTopOperator(factory, data) {}
+VyrChecker::VyrChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body)
+    : VyrTopOperator(factory, data), body_(body) {}
 
-VyrCheckDiagnosis* VyrChecker::GetDiagnosis(int) {
-  VyrThrowNotImplemented();
+VyrCheckDiagnosis* VyrChecker::GetDiagnosis(int i) {
+  return i >= 0 && i < GetNbDiagnoses() ? &diagnoses_[i] : nullptr;
 }
 
-void VyrChecker::GetInvalidIntersections(VyrListPtrVyrCell&) {
-  VyrThrowNotImplemented();
+void VyrChecker::GetInvalidIntersections(VyrListPtrVyrCell& cells) {
+  for (const VyrCheckDiagnosis& diagnosis : diagnoses_) {
+    if (diagnosis.IsKind(VyrCheckDiagnosis::kOther)) continue;
+    VyrCell *first = nullptr, *second = nullptr;
+    diagnosis.GetCells(first, second);
+    cells.AppendIfAbsent(first);
+    cells.AppendIfAbsent(second);
+  }
 }

@@ -1,39 +1,283 @@
 #include "VyrCheckerBody.h"
 
+#include "VyrBody.h"
+#include "VyrBoxTree.h"
+#include "VyrContactFinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrFlatBorder.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionPCrvPCrv.h"
+#include "VyrKronull.h"
+#include "VyrLoop.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
 
-VyrCheckerBody::VyrCheckerBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrListPtrVyrCell*)
-    : VyrChecker(factory, data, body) {}
-
-void VyrCheckerBody::SetCellsToCheck(VyrListPtrVyrCell*) {
-  VyrThrowNotImplemented();
-}
-
-void VyrCheckerBody::SetExhaustiveCheck(unsigned char) {
-  VyrThrowNotImplemented();
-}
-
-void VyrCheckerBody::SetPreviousValidBody(VyrBody*) {
-  VyrThrowNotImplemented();
-}
-
-void VyrCheckerBody::AddCorrespondenceOldCellsNewCells(VyrListPtrVyrCell*, VyrListPtrVyrCell*) {
-  VyrThrowNotImplemented();
-}
-
-void VyrCheckerBody::AddInvariantSolidBlock(VyrListPtrVyrCell*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrCheckerBody::RunOperator() {
-  VyrThrowNotImplemented();
-}
-
-bool VyrCheckerBody::GetLogicalResult() {
-  VyrThrowNotImplemented();
-}
+VyrCheckerBody::VyrCheckerBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrListPtrVyrCell* cells)
+    : VyrChecker(factory, data, body), cells_(cells) {}
 
 VyrCheckerBody* VyrCreateBodyChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
                                      VyrListPtrVyrCell* cells) {
-  return new VyrCheckerBody(factory, data, body, cells);
+  if (!body) {
+    VyrKronull();
+    return nullptr;
+  }
+  return new VyrCheckerBody(factory ? factory : body->GetFactory(), data, body, cells);
+}
+
+void VyrCheckerBody::SetCellsToCheck(VyrListPtrVyrCell* cells) {
+  cells_ = cells;
+}
+
+void VyrCheckerBody::SetExhaustiveCheck(unsigned char on) {
+  isExhaustive_ = on != 0;
+}
+
+// What is known of the body before it changed would only save time.
+void VyrCheckerBody::SetPreviousValidBody(VyrBody*) {}
+void VyrCheckerBody::AddCorrespondenceOldCellsNewCells(VyrListPtrVyrCell*, VyrListPtrVyrCell*) {}
+void VyrCheckerBody::AddInvariantSolidBlock(VyrListPtrVyrCell*) {}
+
+bool VyrCheckerBody::Report(VyrCell* first, VyrCell* second, const char* fault) {
+  const auto kind = first->GetDimension() == 1 && second->GetDimension() == 1 && first != second
+                        ? VyrCheckDiagnosis::kCrossingEdges
+                        : VyrCheckDiagnosis::kOther;
+  diagnoses_.emplace_back(kind, first, second, fault);
+  return !isExhaustive_ && !full_;
+}
+
+int VyrCheckerBody::RunOperator() {
+  diagnoses_.clear();
+  VyrListPtrVyrCell cells;
+  if (cells_) {
+    cells = *cells_;
+  } else {
+    body_->GetAllCells(cells);
+  }
+  for (VyrCell* const cell : cells) {
+    if (!cell) continue;
+    if (cell->GetDimension() == 0) CheckVertex(static_cast<VyrVertex*>(cell));
+    if (cell->GetDimension() == 1) CheckEdge(static_cast<VyrEdge*>(cell));
+    if (cell->GetDimension() == 2) CheckFace(static_cast<VyrFace*>(cell));
+  }
+  VyrListPtrVyrDomain domains;
+  body_->GetAllDomains(domains, 1, 2);
+  for (VyrDomain* const domain : domains) {
+    if (domain->IsATypeOf(VyrShell::kTypeId)) CheckShell(static_cast<VyrShell*>(domain));
+    if (domain->IsATypeOf(VyrWire::kTypeId)) CheckWire(static_cast<VyrWire*>(domain));
+  }
+  // Cells that are broken in themselves cannot be compared.
+  if (diagnoses_.empty()) CheckCrossings(cells);
+  return 0;
+}
+
+void VyrCheckerBody::CheckVertex(VyrVertex* vertex) {
+  if (!vertex->GetPoint() || !vertex->GetPoint()->GetNbPoints()) Report(vertex, vertex, "vertex without a point");
+}
+
+void VyrCheckerBody::CheckEdge(VyrEdge* edge) {
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrVertex* vertices[2];
+  VyrPointOnEdgeCurve* points[2];
+  edge->GetVertices(vertices[0], vertices[1]);
+  edge->GetEndPoints(points[0], points[1]);
+  if (!curve) return void(Report(edge, edge, "edge without a curve"));
+  if (!vertices[0] || !vertices[1]) return void(Report(edge, edge, "edge without an end vertex"));
+  const double resolution = edge->GetTolerance().GetResolution();
+  for (const int end : {0, 1}) {
+    VyrCrvParam at;
+    if (!points[end] || !points[end]->GetCrvParamOn(curve, at)) {
+      Report(edge, vertices[end], "end of an edge that has no place on its curve");
+    } else if (points[end]->GetMathPoint().DistanceTo(vertices[end]->GetMathPoint()) >
+               std::max(2 * resolution, 2 * curve->GetGap())) {
+      Report(edge, vertices[end], "gap between an edge and its end vertex");
+    }
+  }
+  if (edge->GetLength() < resolution) Report(edge, edge, "edge without a length");
+}
+
+void VyrCheckerBody::CheckFace(VyrFace* face) {
+  if (!face->GetSurface()) return void(Report(face, face, "face without a surface"));
+  const std::size_t before = diagnoses_.size();
+  for (int i = 1; VyrLoop* const loop = face->GetDomain(i); ++i) {
+    const int count = loop->GetNbCells();
+    for (int k = 1; k <= count; ++k) {
+      short side = 1, next = 1;
+      auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k, &side));
+      auto* const follower = static_cast<VyrEdge*>(loop->GetCell(k % count + 1, &next));
+      const VyrVertex* const end = side == 1 ? edge->GetEndVertex() : edge->GetStartVertex();
+      const VyrVertex* const start = next == 1 ? follower->GetStartVertex() : follower->GetEndVertex();
+      if (end != start) Report(face, edge, "loop that is open");
+      VyrCrvParam from, to;
+      VyrPCurve* const pcurve = edge->GetPCurve(face, side, nullptr, &from, &to);
+      if (!pcurve || pcurve->GetSurface() != face->GetSurface()) {
+        Report(face, edge, "edge without a p-curve on its face");
+        continue;
+      }
+      // The p-curve and the edge run through the same places.
+      VyrCrvParam first, last;
+      edge->GetEndParams(first, last);
+      for (const double ratio : {0.0, 0.3, 0.5, 0.8, 1.0}) {
+        VyrCrvParam at;
+        at.SetParam(ratio, first, last);
+        const VyrCrvParam there = edge->GetCurve()->ConvertParam(at, pcurve);
+        const double tolerance = std::max(edge->GetCurve()->GetGap(), edge->GetTolerance().GetResolution());
+        if (there.IsUnset() || edge->GetCurve()->EvalPoint(at).DistanceTo(pcurve->EvalPoint(there)) > 2 * tolerance) {
+          Report(face, edge, "p-curve away from its edge");
+          break;
+        }
+      }
+    }
+  }
+  if (diagnoses_.size() == before) CheckLoops(face);
+}
+
+// Outer loops hold the face, inner ones keep it outside.
+void VyrCheckerBody::CheckLoops(VyrFace* face) {
+  short orientation = 1;
+  VyrFlatBorder border(face->GetSurface(&orientation), orientation);
+  const std::vector<VyrBorderUse>& uses = VyrFaceBorder::Get(face).GetUses();
+  std::vector<VyrFlatBorder::Piece> chain;
+  for (std::size_t i = 0; i < uses.size(); ++i) {
+    const VyrBorderUse& use = uses[i];
+    if (use.edge) chain.push_back({use.pcurve, use.start.GetParam(), use.end.GetParam()});
+    if (i + 1 < uses.size() && uses[i + 1].loop == use.loop) continue;
+    const VyrFlatBorder::Chain made = border.GetChains()[border.AddChain(chain)];
+    chain.clear();
+    const bool turns = made.turns[0] || made.turns[1];
+    const bool isHole = use.loop->GetLocation() == -1;
+    if (use.loop->GetLocation() != 2 && !turns && (made.area < 0) != isHole) {
+      Report(face, use.edge ? use.edge : uses[i - 1].edge, "loop that runs the wrong way round");
+    }
+  }
+  if (border.GetChains().size() > 1 && border.GroupRegions().size() != 1) {
+    Report(face, face, "loops that do not bound one region");
+  }
+}
+
+void VyrCheckerBody::CheckShell(VyrShell* shell) {
+  VyrListPtrVyrCell edges;
+  shell->GetAllCells(edges, 1);
+  const bool boundsVolume = shell->GetBoundedCell(body_) != nullptr;
+  for (VyrCell* const cell : edges) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(shell, faces);
+    const int uses = edge->GetNbBoundedCells(shell);
+    if (boundsVolume && uses < 2) Report(shell->GetCell(1), edge, "open border of a volume");
+    if (faces.Size() != 2 || uses != 2) continue;
+    int product = 1;
+    for (VyrCell* const face : faces) {
+      short sense = 1;
+      shell->GetPosition(face, &sense);
+      product *= sense * edge->GetSideInFace(static_cast<VyrFace*>(face));
+    }
+    if (product != -1) Report(faces[1], faces[2], "neighbours with opposite normals");
+  }
+}
+
+void VyrCheckerBody::CheckWire(VyrWire* wire) {
+  for (int i = 1; i < wire->GetNbCells(); ++i) {
+    short side = 1, next = 1;
+    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(i, &side));
+    auto* const follower = static_cast<VyrEdge*>(wire->GetCell(i + 1, &next));
+    const VyrVertex* const end = side == 1 ? edge->GetEndVertex() : edge->GetStartVertex();
+    const VyrVertex* const start = next == 1 ? follower->GetStartVertex() : follower->GetEndVertex();
+    if (end != start) Report(edge, follower, "wire that does not hold together");
+  }
+}
+
+// ---- Crossings
+
+namespace {
+
+// Places where two uses of a face's border meet away from a vertex that both edges share.
+bool CrossAwayFromVertices(const VyrBorderUse& a, const VyrBorderUse& b) {
+  if (a.edge == b.edge) return false;
+  VyrListPtrVyrCell common;
+  a.edge->GetCommonCells(b.edge, common, 0);
+  const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
+      VyrCreateIntersection(a.edge->GetFactory(), nullptr, a.pcurve, {a.start, a.end}, b.pcurve, {b.start, b.end}));
+  crossing->Run();
+  if (crossing->GetNumberOfCurves()) return true;
+  const double tolerance = 2 * std::max({a.edge->GetTolerance().GetResolution(), a.edge->GetCurve()->GetGap(),
+                                         b.edge->GetCurve()->GetGap()});
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    const VyrMathPoint point = crossing->GetMathPoint(1);
+    const auto isAtVertex = [&](const VyrCell* vertex) {
+      return static_cast<const VyrVertex*>(vertex)->GetMathPoint().DistanceTo(point) < tolerance;
+    };
+    if (std::none_of(common.begin(), common.end(), isAtVertex)) return true;
+  }
+  return false;
+}
+
+// Faces meet at cells that both have on their border, and nowhere else.
+bool CrossAwayFromBorder(VyrFace* a, VyrFace* b) {
+  VyrGeoFactory* const factory = a->GetFactory();
+  VyrBody* const found = factory->CreateBody();
+  VyrContactFinder finder(found, nullptr);
+  finder.SetOperand(0, a);
+  finder.SetOperand(1, b);
+  finder.Run();
+  bool crosses = !finder.GetStrings().empty();
+  VyrListPtrVyrCell common;
+  a->GetCommonCells(b, common);
+  for (VyrVertex* const vertex : finder.GetIsolatedVertices()) {
+    VyrListPtrVyrCell supports;
+    vertex->GetLyingOnCells(nullptr, supports);
+    const auto isCommon = [&](const VyrCell* support) {
+      return std::any_of(common.begin(), common.end(), [&](const VyrCell* cell) { return support->IsIn(cell); });
+    };
+    crosses = crosses || std::none_of(supports.begin(), supports.end(), isCommon);
+    factory->Remove(vertex);
+  }
+  for (const VyrContactFinder::String& string : finder.GetStrings()) {
+    for (VyrEdge* const edge : string.edges) factory->Remove(edge);
+  }
+  factory->Remove(found);
+  return crosses;
+}
+
+}  // namespace
+
+void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
+  VyrListPtrVyrCell faces;
+  body_->GetAllCells(faces, 2);
+  std::vector<VyrMathBox> boxes;
+  for (const VyrCell* const face : faces) {
+    VyrMathBox& box = boxes.emplace_back();
+    face->GetBoundingBox(box);
+  }
+  const VyrBoxTree tree(boxes);
+  for (VyrCell* const cell : chosen) {
+    if (!cell || cell->GetDimension() != 2) continue;
+    auto* const face = static_cast<VyrFace*>(cell);
+    const std::vector<VyrBorderUse>& uses = VyrFaceBorder::Get(face).GetUses();
+    for (std::size_t i = 0; i < uses.size(); ++i) {
+      std::vector<const VyrBorderUse*> near;
+      VyrFaceBorder::Get(face).GetUsesNear(uses[i].box, near);
+      for (const VyrBorderUse* const other : near) {
+        if (other <= &uses[i] || !other->edge || !uses[i].edge || !CrossAwayFromVertices(uses[i], *other)) continue;
+        if (Report(uses[i].edge, other->edge, "border that crosses itself")) return;
+      }
+    }
+    VyrMathBox box;
+    face->GetBoundingBox(box);
+    for (const int i : tree.Find(box)) {
+      auto* const other = static_cast<VyrFace*>(faces[i + 1]);
+      // Of two chosen faces the first one asks.
+      const bool isAsked = other == face || (!cells_ && faces.Locate(face) > i + 1);
+      if (!isAsked && CrossAwayFromBorder(face, other) && Report(face, other, "faces that cross")) return;
+    }
+  }
 }

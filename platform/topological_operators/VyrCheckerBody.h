@@ -16,7 +16,21 @@ public:
   void AddCorrespondenceOldCellsNewCells(VyrListPtrVyrCell* old, VyrListPtrVyrCell* now);
   void AddInvariantSolidBlock(VyrListPtrVyrCell* faces);
   int RunOperator() override;
-  bool GetLogicalResult() override;
+  bool GetLogicalResult() override { return diagnoses_.empty(); }
+
+private:
+  void CheckVertex(VyrVertex* vertex);
+  void CheckEdge(VyrEdge* edge);
+  void CheckFace(VyrFace* face);
+  void CheckLoops(VyrFace* face);
+  void CheckShell(VyrShell* shell);
+  void CheckWire(VyrWire* wire);
+  void CheckCrossings(const VyrListPtrVyrCell& chosen);
+  // Answers whether the check may end here.
+  bool Report(VyrCell* first, VyrCell* second, const char* fault);
+
+  VyrListPtrVyrCell* cells_;
+  bool isExhaustive_ = false;
 };
 
 // Without cells everything is checked.

@@ -10,7 +10,8 @@
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
-std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to) const {
+std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to,
+                                                        std::vector<Stop>* touches) const {
   const double low = std::min(from, to), high = std::max(from, to);
   std::vector<double> places{low, high};
   std::vector<Stretch> stretches;
@@ -37,6 +38,7 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
     const bool goesOn = !pieces.empty() && pieces.back().position == piece.position && !piece.along &&
                         (piece.position == 1 || piece.start.place.position != 0);
     if (goesOn) {
+      if (touches && piece.start.place.position == 0) touches->push_back(piece.start);
       pieces.back().end = piece.end;
     } else {
       pieces.push_back(piece);

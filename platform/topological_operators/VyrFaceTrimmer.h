@@ -20,8 +20,9 @@ public:
     int position;              // -1 inside, 0 along the border, 1 outside
     VyrEdge* along = nullptr;  // the border edge of a piece that runs on one
   };
-  // Pieces from one parameter to the other, whichever is greater; neighbours share their stop.
-  std::vector<Piece> Trim(VyrPCurve* pcurve, double from, double to) const;
+  // Pieces from one parameter to the other, whichever is greater; neighbours share their stop. Places where the curve
+  // touches the border from outside are told apart: they cut nothing.
+  std::vector<Piece> Trim(VyrPCurve* pcurve, double from, double to, std::vector<Stop>* touches = nullptr) const;
 
 private:
   struct Stretch {

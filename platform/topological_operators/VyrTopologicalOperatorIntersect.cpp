@@ -5,15 +5,13 @@ int VyrTopologicalOperator::ShellDisconnectable(VyrShell*, VyrWire*, unsigned ch
   VyrThrowNotImplemented();
 }
 
-VyrBody* VyrTopologicalOperator::Inter(VyrBody*, VyrBody*) { VyrThrowNotImplemented(); }
+VyrBody* VyrTopologicalOperator::Inter(VyrBody*, VyrBody*) {
+  VyrThrowNotImplemented();
+}
 
 VyrBody* VyrTopologicalOperator::IntersectShells(VyrShell*, VyrShell*, VyrBody*, VyrBody*, int, int, int&, VyrEdge**&,
                                                  int*&, int*&, VyrVertex**&, VyrVertex**&, VyrListPtrVyrFace*,
                                                  VyrListPtrVyrFace*, VyrBody*) {
-  VyrThrowNotImplemented();
-}
-
-VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire*, VyrWire*, VyrBody*, VyrBody*, int, int, unsigned char, int) {
   VyrThrowNotImplemented();
 }
 
@@ -27,4 +25,6 @@ void VyrTopologicalOperator::CreateWiresFromWiresProjection(VyrBody*, VyrShell*,
   VyrThrowNotImplemented();
 }
 
-short VyrTopologicalOperator::FindSideOfTrack(VyrFace*, VyrEdge*) const { VyrThrowNotImplemented(); }
+short VyrTopologicalOperator::FindSideOfTrack(VyrFace*, VyrEdge*) const {
+  VyrThrowNotImplemented();
+}

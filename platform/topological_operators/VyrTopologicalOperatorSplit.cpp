@@ -39,7 +39,7 @@ VyrPCurve* RequirePCurve(VyrEdge* edge, VyrFace* face) {
   if (layDown->GetNumberOfCurves() != 1) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   layDown->BeginningCurve();
   layDown->NextCurve();
-  VyrPCurve* const made = layDown->GetPCurve(2);
+  VyrPCurve* const made = layDown->GetPCurve();
   edge->AddPCurve(made, 1);
   return made;
 }

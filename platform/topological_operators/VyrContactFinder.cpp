@@ -1,0 +1,659 @@
+#include "VyrContactFinder.h"
+
+#include <unordered_set>
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeCurveComputation.h"
+#include "VyrFace.h"
+#include "VyrFaceTrimmer.h"
+#include "VyrGeoFactory.h"
+#include "VyrInclusionPtCrv.h"
+#include "VyrIntersectionCrvCrv.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrIntersectionSurSurWithInits.h"
+#include "VyrLayDownCrvSur.h"
+#include "VyrLyingLinks.h"
+#include "VyrMacroPoint.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+namespace {
+
+// Below this sine two faces touch.
+constexpr double kTangent = 1e-4;
+
+VyrMathBox GetBoxOf(const VyrTopology* cell) {
+  VyrMathBox box;
+  cell->GetBoundingBox(box);
+  return box;
+}
+
+VyrSurLimits Widen(const VyrSurLimits& limits, double margin) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  VyrSurLimits wide = limits;
+  wide.SetExtremities(low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
+  return wide;
+}
+
+}  // namespace
+
+VyrContactFinder::VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* configuration)
+    : into_(into),
+      configuration_(configuration),
+      resolution_(into->GetTolerance().GetResolution()),
+      nodes_(resolution_) {}
+
+void VyrContactFinder::SetOperand(int number, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only) {
+  std::unordered_set<const VyrCell*> wanted;
+  if (only) wanted.insert(only->begin(), only->end());
+  for (const VyrDomain* const domain : domains) {
+    for (int i = 1; i <= domain->GetNbCells(); ++i) {
+      short sense = 1;
+      VyrCell* const cell = domain->GetCell(i, &sense);
+      if (cell && (!only || wanted.contains(cell))) AddCell(number, cell, sense);
+    }
+  }
+  BuildTrees(number);
+}
+
+void VyrContactFinder::SetOperand(int number, VyrCell* edgeOrFace) {
+  AddCell(number, edgeOrFace, 1);
+  BuildTrees(number);
+}
+
+void VyrContactFinder::AddCell(int number, VyrCell* cell, short sense) {
+  Operand& operand = operands_[number];
+  if (!operand.senses.emplace(cell, sense).second) return;
+  if (cell->GetDimension() == 1) return operand.edges.Append(static_cast<VyrEdge*>(cell));
+  operand.faces.Append(static_cast<VyrFace*>(cell));
+  VyrListPtrVyrCell edges;
+  cell->GetAllCells(edges, 1);
+  for (VyrCell* const edge : edges) operand.edges.Append(static_cast<VyrEdge*>(edge));
+}
+
+void VyrContactFinder::BuildTrees(int number) {
+  Operand& operand = operands_[number];
+  operand.edges.RemoveDuplicates();
+  std::vector<VyrMathBox> faces, edges;
+  for (const VyrFace* const face : operand.faces) faces.push_back(GetBoxOf(face));
+  for (const VyrEdge* const edge : operand.edges) edges.push_back(GetBoxOf(edge));
+  operand.faceTree = VyrBoxTree(faces);
+  operand.edgeTree = VyrBoxTree(edges);
+}
+
+void VyrContactFinder::Run() {
+  if (operands_[0].faces.Size() || operands_[1].faces.Size()) {
+    CrossEdges(0);
+    CrossEdges(1);
+    CrossSurfaces();
+  } else {
+    CrossWires();
+  }
+  SplitClosedPieces();
+  MakeStrings();
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    if (nodes_[i].uses == 0) isolated_.Append(RequireVertex(i));
+  }
+  for (const auto& [faces, pieces] : rimPieces_) {
+    VyrListPtrVyrEdge& rim = rims_.emplace_back();
+    for (const int piece : pieces) rim.AppendIfAbsent(pieces_[piece].edge);
+  }
+}
+
+// ---- Places
+
+VyrContactSide VyrContactFinder::MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const {
+  VyrContactSide side;
+  side.edge = edge;
+  side.onEdge = at;
+  VyrVertex* ends[2];
+  edge->GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    if (end && end->GetMathPoint().DistanceTo(point) < resolution_) side.vertex = end;
+  }
+  return side;
+}
+
+VyrContactSide VyrContactFinder::MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const {
+  VyrContactSide side;
+  side.vertex = place.vertex;
+  side.edge = place.edge;
+  side.onEdge = place.onEdge;
+  side.face = face;
+  side.onFace = at;
+  return side;
+}
+
+int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second) {
+  VyrContactSide sides[2];
+  for (const int i : {0, 1}) {
+    VyrFace* const face = i == 0 ? first : second;
+    VyrSurParam at;
+    face->GetSurface()->GetParam(point, at);
+    sides[i] = MakeSide(face, VyrLocateInFace(face, at), at);
+  }
+  return nodes_.Add(point, sides[0], sides[1]);
+}
+
+// One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more.
+void VyrContactFinder::AddPiece(const Piece& piece) {
+  const auto getMiddle = [](const Piece& of) {
+    VyrCrvEvalLocal local;
+    of.curve->EvalAt(0.5 * (of.from + of.to), 0, local);
+    return local.point;
+  };
+  std::vector<int>& between = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
+  for (const int i : between) {
+    VyrCrvParam at;
+    Piece& known = pieces_[i];
+    const VyrMathPoint middle = getMiddle(piece);
+    const bool isSame = middle.DistanceTo(getMiddle(known)) < 2 * resolution_ ||
+                        (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
+    if (!isSame) continue;
+    for (const int k : {0, 1}) {
+      if (piece.supports[k]->GetDimension() < known.supports[k]->GetDimension()) known.supports[k] = piece.supports[k];
+    }
+    return;
+  }
+  between.push_back(static_cast<int>(pieces_.size()));
+  pieces_.push_back(piece);
+}
+
+// ---- Edges against faces
+
+void VyrContactFinder::CrossEdges(int number) {
+  const Operand &own = operands_[number], &other = operands_[1 - number];
+  for (const auto& [edge, face] : own.edgeTree.FindPairs(other.faceTree, resolution_)) {
+    if (!own.edges[edge + 1]->IsBounding(other.faces[face + 1]))
+      CrossEdge(number, own.edges[edge + 1], other.faces[face + 1]);
+  }
+}
+
+void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face) {
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrSurface* const surface = face->GetSurface();
+  if (!curve || !surface) return;
+  const VyrCrvLimits limits = edge->GetLimits();
+  if (curve->GetPCurve(surface)) return FollowStretch(number, edge, face, limits);
+
+  VyrSurLimits around;
+  face->GetParamLimits(around);
+  const std::unique_ptr<VyrIntersectionCrvSur> crossing(
+      VyrCreateIntersection(into_->GetFactory(), configuration_, curve, surface));
+  crossing->SetLimits(limits);
+  crossing->SetLimits(Widen(around, resolution_));
+  crossing->Run();
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    const VyrSurParam at = crossing->GetSurParam();
+    const VyrFacePlace place = VyrLocateInFace(face, at);
+    if (place.position == 1) continue;
+    const VyrMathPoint point = crossing->GetMathPoint(1);
+    VyrContactSide sides[2];
+    sides[number] = MakeSide(edge, point, crossing->GetCurveParam());
+    sides[1 - number] = MakeSide(face, place, at);
+    const int node = nodes_.Add(point, sides[0], sides[1]);
+    VyrListPtrVyrCell beside;
+    edge->GetBoundedCells(nullptr, beside);
+    for (VyrCell* const neighbour : beside) {
+      if (!operands_[number].senses.contains(neighbour)) continue;
+      VyrSurface* const own = static_cast<VyrFace*>(neighbour)->GetSurface();
+      nodesOfSurfaces_[number == 0 ? Surfaces(own, surface) : Surfaces(surface, own)].push_back(node);
+    }
+  }
+  crossing->BeginningCurve();
+  while (crossing->NextCurve()) {
+    VyrCrvParam start, end;
+    crossing->GetCurveParams(1, start, end);
+    FollowStretch(number, edge, face, {start, end});
+  }
+}
+
+// An edge curve that holds the edge's curve and its image on the face's surface.
+VyrEdgeCurve* VyrContactFinder::TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits,
+                                             VyrPCurve*& pcurve) const {
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrSurface* const surface = face->GetSurface();
+  pcurve = curve->GetPCurve(surface);
+  if (pcurve) return curve;
+  VyrSurLimits around;
+  face->GetParamLimits(around);
+  const std::unique_ptr<VyrLayDownCrvSur> image(VyrCreateLayDownCrvSur(
+      into_->GetFactory(), configuration_, curve, limits, surface, Widen(around, 10 * resolution_)));
+  image->BeginningCurve();
+  if (!image->NextCurve()) return nullptr;
+  pcurve = image->GetPCurve();
+  const std::unique_ptr<VyrEdgeCurveComputation> tie(
+      VyrCreateEdgeCurveComputation(into_->GetFactory(), configuration_, curve, pcurve));
+  VyrCrvParam from, to;
+  image->GetCurveParams(1, from, to);
+  const VyrCrvLimits whole = pcurve->GetLimits();
+  tie->SetLimits(from, to, whole.GetLow(), whole.GetHigh());
+  tie->SetTolerance(2 * resolution_);
+  tie->Run();
+  return tie->GetEdgeCurve();
+}
+
+void VyrContactFinder::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) {
+  VyrPCurve* pcurve = nullptr;
+  VyrEdgeCurve* const curve = TieToSurface(edge, face, limits, pcurve);
+  if (!curve) return;
+  // The face of the edge that shares the other one's surface, when there is one, coincides with it beside the edge.
+  VyrPCurve* ownPCurve = nullptr;
+  VyrFace* coplanar = nullptr;
+  VyrListPtrVyrCell beside;
+  edge->GetBoundedCells(nullptr, beside);
+  for (VyrCell* const cell : beside) {
+    auto* const neighbour = static_cast<VyrFace*>(cell);
+    if (!operands_[number].senses.contains(neighbour)) continue;
+    if (!ownPCurve) ownPCurve = edge->GetPCurve(neighbour);
+    VyrSurface* const own = neighbour->GetSurface();
+    if (own == face->GetSurface() || own->IsSameSurface(face->GetSurface())) coplanar = neighbour;
+  }
+
+  const VyrCrvParam start = curve->ConvertParam(limits.GetLow(), pcurve),
+                    end = curve->ConvertParam(limits.GetHigh(), pcurve);
+  std::vector<VyrFaceTrimmer::Stop> touches;
+  const auto addNode = [&](const VyrFaceTrimmer::Stop& stop) {
+    const VyrCrvParam at(stop.at, pcurve);
+    const VyrMathPoint point = pcurve->EvalPoint(at);
+    VyrContactSide sides[2];
+    sides[number] = MakeSide(edge, point, curve->ConvertParam(at, edge->GetCurve()));
+    sides[1 - number] = MakeSide(face, stop.place, pcurve->EvalSurParam(at));
+    return nodes_.Add(point, sides[0], sides[1]);
+  };
+  for (const VyrFaceTrimmer::Piece& part :
+       VyrFaceTrimmer(face).Trim(pcurve, start.GetParam(), end.GetParam(), &touches)) {
+    if (part.position == 1) continue;
+    Piece piece{curve, 0, 0, {addNode(part.start), addNode(part.end)}, {}, {}};
+    piece.from = curve->ConvertParam({part.start.at, pcurve}, curve).GetParam();
+    piece.to = curve->ConvertParam({part.end.at, pcurve}, curve).GetParam();
+    if (piece.from > piece.to) {
+      std::swap(piece.from, piece.to);
+      std::swap(piece.nodes[0], piece.nodes[1]);
+    }
+    piece.supports[number] = edge;
+    piece.supports[1 - number] = part.along ? static_cast<VyrCell*>(part.along) : face;
+    piece.pcurves[number] = ownPCurve;
+    piece.pcurves[1 - number] = pcurve;
+    const std::size_t before = pieces_.size();
+    AddPiece(piece);
+    if (coplanar && pieces_.size() > before) {
+      const int own = static_cast<int>(coplanar->GetTag()), other = static_cast<int>(face->GetTag());
+      rimPieces_[number == 0 ? std::pair(own, other) : std::pair(other, own)].push_back(static_cast<int>(before));
+    }
+  }
+  for (const VyrFaceTrimmer::Stop& touch : touches) addNode(touch);
+}
+
+// ---- Wires against wires
+
+void VyrContactFinder::CrossWires() {
+  for (const auto& [i, j] : operands_[0].edgeTree.FindPairs(operands_[1].edgeTree, resolution_)) {
+    VyrEdge *const first = operands_[0].edges[i + 1], *const second = operands_[1].edges[j + 1];
+    if (first != second && first->GetCurve() && second->GetCurve()) CrossWireEdges(first, second);
+  }
+}
+
+// A face of the common shell on whose surface both edges have a p-curve.
+VyrFace* VyrContactFinder::FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPCurve*& onFirst,
+                                          VyrPCurve*& onSecond) const {
+  for (VyrFace* const face : commonFaces_) {
+    onFirst = first->GetCurve()->GetPCurve(face->GetSurface());
+    onSecond = onFirst ? second->GetCurve()->GetPCurve(face->GetSurface()) : nullptr;
+    if (onSecond) return face;
+  }
+  return nullptr;
+}
+
+void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
+  VyrEdge* const edges[2] = {first, second};
+  VyrEdgeCurve* const curves[2] = {first->GetCurve(), second->GetCurve()};
+  VyrPCurve* pcurves[2] = {nullptr, nullptr};
+  VyrFace* const face = FindCommonFace(first, second, pcurves[0], pcurves[1]);
+  VyrCurve* used[2];
+  VyrCrvLimits limits[2];
+  for (const int k : {0, 1}) {
+    used[k] = face ? static_cast<VyrCurve*>(pcurves[k]) : curves[k];
+    limits[k] = curves[k]->ConvertLimits(edges[k]->GetLimits(), used[k]);
+  }
+  const auto addNode = [&](const VyrCrvParam(&at)[2]) {
+    const VyrMathPoint point = used[0]->EvalPoint(at[0]);
+    VyrContactSide sides[2];
+    for (const int k : {0, 1}) sides[k] = MakeSide(edges[k], point, curves[k]->ConvertParam(at[k], curves[k]));
+    if (ignoresShared_ && sides[0].vertex && sides[0].vertex == sides[1].vertex) return -1;
+    const int node = nodes_.Add(point, sides[0], sides[1]);
+    if (face) commonFaceOf_[node] = face;
+    return node;
+  };
+
+  const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
+      VyrCreateIntersection(into_->GetFactory(), configuration_, used[0], used[1]));
+  for (const int k : {0, 1}) crossing->SetLimits(limits[k], k + 1);
+  crossing->Run();
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) addNode({crossing->GetCurveParam(1), crossing->GetCurveParam(2)});
+  crossing->BeginningCurve();
+  while (crossing->NextCurve()) {
+    VyrCrvParam from[2], to[2];
+    for (const int k : {0, 1}) crossing->GetCurveParams(k + 1, from[k], to[k]);
+    const std::unique_ptr<VyrEdgeCurveComputation> tie(
+        VyrCreateEdgeCurveComputation(into_->GetFactory(), configuration_, curves[0], curves[1]));
+    tie->SetLimits(curves[0]->ConvertParam(from[0], curves[0]), curves[0]->ConvertParam(to[0], curves[0]),
+                   curves[1]->ConvertParam(from[1], curves[1]), curves[1]->ConvertParam(to[1], curves[1]));
+    tie->SetTolerance(2 * resolution_);
+    tie->Run();
+    VyrEdgeCurve* const common = tie->GetEdgeCurve();
+    const int start = addNode(from), end = addNode(to);
+    if (!common || start < 0 || end < 0) continue;
+    Piece piece{common,
+                common->ConvertParam(from[0], common).GetParam(),
+                common->ConvertParam(to[0], common).GetParam(),
+                {start, end},
+                {first, second},
+                {}};
+    if (piece.from > piece.to) {
+      std::swap(piece.from, piece.to);
+      std::swap(piece.nodes[0], piece.nodes[1]);
+    }
+    AddPiece(piece);
+  }
+}
+
+// ---- Surfaces against surfaces
+
+void VyrContactFinder::CrossSurfaces() {
+  struct Group {
+    Surfaces surfaces;
+    VyrSurLimits limits[2];
+  };
+  std::vector<Group> groups;
+  std::map<Surfaces, std::size_t> places;
+  for (const auto& [i, j] : operands_[0].faceTree.FindPairs(operands_[1].faceTree, resolution_)) {
+    VyrFace* const faces[2] = {operands_[0].faces[i + 1], operands_[1].faces[j + 1]};
+    const Surfaces surfaces(faces[0]->GetSurface(), faces[1]->GetSurface());
+    if (!surfaces.first || !surfaces.second || surfaces.first == surfaces.second) continue;
+    const auto [place, isNew] = places.emplace(surfaces, groups.size());
+    if (isNew) groups.push_back({surfaces, {}});
+    for (const int k : {0, 1}) {
+      VyrSurLimits limits;
+      faces[k]->GetParamLimits(limits);
+      groups[place->second].limits[k].AddInside(limits);
+    }
+  }
+  for (const Group& group : groups) CrossSurfaces(group.surfaces, group.limits[0], group.limits[1]);
+}
+
+void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second) {
+  const std::unique_ptr<VyrIntersectionSurSurWithInits> crossing(
+      VyrCreateIntersection(into_->GetFactory(), configuration_, surfaces.first, surfaces.second));
+  crossing->HoldDomain(Widen(first, 10 * resolution_), Widen(second, 10 * resolution_));
+  crossing->Run();
+  if (crossing->GetDiagnostic() == 1) return;  // one surface: the edges tell the common region
+  std::vector<int>& nodes = nodesOfSurfaces_[surfaces];
+  std::sort(nodes.begin(), nodes.end());
+  nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+  crossing->BeginningCurve();
+  while (crossing->NextCurve()) {
+    // A closed curve begins where it is cut anyhow.
+    if (crossing->IsClosedCurve()) {
+      for (const int node : nodes) {
+        if (crossing->BeginClosedCurveAt(nodes_[node].point)) break;
+      }
+    }
+    if (VyrEdgeCurve* const curve = crossing->GetEdgeCurve()) FollowBranch(surfaces, curve, nodes);
+  }
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    const VyrMathPoint point = crossing->GetMathPoint(1);
+    VyrFace* faces[2] = {nullptr, nullptr};
+    for (const int k : {0, 1}) {
+      VyrMathBox box(point, point);
+      for (const int i : operands_[k].faceTree.Find(box, resolution_)) {
+        VyrFace* const face = operands_[k].faces[i + 1];
+        const VyrSurface* const surface = k == 0 ? surfaces.first : surfaces.second;
+        if (!faces[k] && face->GetSurface() == surface &&
+            VyrLocateInFace(face, crossing->GetSurParam(k + 1)).position != 1) {
+          faces[k] = face;
+        }
+      }
+    }
+    if (faces[0] && faces[1]) AddNodeOnFaces(point, faces[0], faces[1]);
+  }
+}
+
+// Between two neighbouring nodes the branch lies in one face of each operand, or in none.
+void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes) {
+  VyrPCurve* const pcurves[2] = {curve->GetPCurve(surfaces.first), curve->GetPCurve(surfaces.second)};
+  struct Stop {
+    double at;
+    int node;
+  };
+  std::vector<Stop> stops;
+  const std::unique_ptr<VyrInclusionPtCrv> inclusion(VyrCreateInclusion(
+      into_->GetFactory(), configuration_, curve->EvalPoint(curve->GetLimits().GetLow()), curve, 2 * resolution_));
+  for (const int node : nodes) {
+    inclusion->SetPoint(nodes_[node].point);
+    inclusion->Run();
+    inclusion->BeginningPoint();
+    while (inclusion->NextPoint()) stops.push_back({inclusion->GetCurveParam().GetParam(), node});
+  }
+  std::stable_sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.at < b.at; });
+  const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
+  const auto isAt = [&](double a, double b) {
+    return curve->EvalPoint({a, curve}).DistanceTo(curve->EvalPoint({b, curve})) < 2 * resolution_;
+  };
+  if (stops.empty() || stops.front().at - low > resolution_ || !isAt(stops.front().at, low)) {
+    stops.insert(stops.begin(), {low, -1});
+  }
+  if (high - stops.back().at > resolution_ || !isAt(stops.back().at, high)) stops.push_back({high, -1});
+
+  for (std::size_t i = 1; i < stops.size(); ++i) {
+    Stop &start = stops[i - 1], &end = stops[i];
+    if (end.at - start.at < resolution_ && start.node == end.node) continue;
+    VyrFace* faces[2] = {nullptr, nullptr};
+    bool onBorder = false;
+    for (const double ratio : {0.5, 0.31, 0.77}) {
+      onBorder = false;
+      for (const int k : {0, 1}) {
+        const VyrCrvParam middle = curve->ConvertParam({start.at + ratio * (end.at - start.at), curve}, pcurves[k]);
+        faces[k] = FindFaceAt(k, pcurves[k], middle.GetParam(), onBorder);
+      }
+      if (!onBorder) break;
+    }
+    // What runs along a border was found with its edge.
+    if (onBorder || !faces[0] || !faces[1]) continue;
+    for (Stop* const stop : {&start, &end}) {
+      if (stop->node < 0) stop->node = AddNodeOnFaces(curve->EvalPoint({stop->at, curve}), faces[0], faces[1]);
+    }
+    AddPiece({curve, start.at, end.at, {start.node, end.node}, {faces[0], faces[1]}, {pcurves[0], pcurves[1]}});
+  }
+}
+
+VyrFace* VyrContactFinder::FindFaceAt(int number, VyrPCurve* pcurve, double at, bool& onBorder) const {
+  const VyrCrvParam there(at, pcurve);
+  const VyrMathPoint point = pcurve->EvalPoint(there);
+  const VyrSurParam uv = pcurve->EvalSurParam(there);
+  for (const int i : operands_[number].faceTree.Find(VyrMathBox(point, point), resolution_)) {
+    VyrFace* const face = operands_[number].faces[i + 1];
+    if (face->GetSurface() != pcurve->GetSurface()) continue;
+    const int position = VyrLocateInFace(face, uv).position;
+    if (position == -1) return face;
+    if (position == 0) onBorder = true;
+  }
+  return nullptr;
+}
+
+// ---- New cells
+
+// No edge is closed on one vertex.
+void VyrContactFinder::SplitClosedPieces() {
+  for (std::size_t i = 0; i < pieces_.size(); ++i) {
+    if (pieces_[i].nodes[0] != pieces_[i].nodes[1]) continue;
+    Piece second = pieces_[i];
+    const double middle = 0.5 * (second.from + second.to);
+    VyrContactSide sides[2];
+    const VyrMathPoint point = second.curve->EvalPoint({middle, second.curve});
+    for (const int k : {0, 1}) {
+      if (second.supports[k]->GetDimension() == 1) {
+        auto* const edge = static_cast<VyrEdge*>(second.supports[k]);
+        VyrCrvParam at;
+        edge->GetCurve()->GetParam(point, at);
+        sides[k] = MakeSide(edge, point, at);
+      } else {
+        sides[k].face = static_cast<VyrFace*>(second.supports[k]);
+        sides[k].onFace =
+            second.pcurves[k]->EvalSurParam(second.curve->ConvertParam({middle, second.curve}, second.pcurves[k]));
+      }
+    }
+    const int node = nodes_.Add(point, sides[0], sides[1]);
+    second.from = pieces_[i].to = middle;
+    second.nodes[0] = pieces_[i].nodes[1] = node;
+    pieces_.push_back(second);
+  }
+}
+
+int VyrContactFinder::GetRunningSense(const Piece& piece) const {
+  const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
+  VyrMathVector along = piece.curve->EvalFirstDerivative(middle), normals[2];
+  along.Normalize();
+  for (const int k : {0, 1}) {
+    if (operands_[k].faces.Size()) continue;
+    auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
+    VyrCrvParam at;
+    VyrMathVector tangent;
+    if (!edge->GetCurve()->GetParam(piece.curve->EvalPoint(middle), at) || !edge->GetTangent(at, tangent)) return 0;
+    return tangent * along * operands_[k].senses.at(edge) > 0 ? 1 : -1;
+  }
+  for (const int k : {0, 1}) {
+    VyrListPtrVyrCell faces{piece.supports[k]};
+    if (piece.supports[k]->GetDimension() == 1) {
+      faces.RemoveAll();
+      piece.supports[k]->GetBoundedCells(nullptr, faces);
+    }
+    for (VyrCell* const cell : faces) {
+      const auto sense = operands_[k].senses.find(cell);
+      if (sense == operands_[k].senses.end()) continue;
+      auto* const face = static_cast<VyrFace*>(cell);
+      VyrSurParam at;
+      VyrMathVector normal;
+      face->GetSurface()->GetParam(piece.curve->EvalPoint(middle), at);
+      if (face->EvalNormal(at, normal)) normals[k] += normal * sense->second;
+    }
+    normals[k].Normalize();
+  }
+  const double sense = (normals[1] ^ normals[0]) * along;
+  return std::abs(sense) < kTangent ? 0 : sense > 0 ? 1 : -1;
+}
+
+// Pieces follow one another through places where two of them meet.
+std::vector<std::vector<VyrContactFinder::Step>> VyrContactFinder::ChainPieces() const {
+  std::vector<std::vector<int>> around(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
+  }
+  std::vector<bool> used(pieces_.size(), false);
+  const auto follow = [&](int piece, int node, std::vector<Step>& chain) {
+    while (true) {
+      const int sense = pieces_[piece].nodes[0] == node ? 1 : -1;
+      chain.push_back({piece, sense});
+      used[piece] = true;
+      node = pieces_[piece].nodes[sense == 1 ? 1 : 0];
+      if (around[node].size() != 2) return;
+      const int next = around[node][around[node][0] == piece ? 1 : 0];
+      if (used[next]) return;
+      piece = next;
+    }
+  };
+  std::vector<std::vector<Step>> chains;
+  // Open strings first, then the closed ones that are left.
+  for (const bool isOpen : {true, false}) {
+    for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+      for (const int end : {0, 1}) {
+        const int node = pieces_[i].nodes[end];
+        if (!used[i] && (!isOpen || around[node].size() != 2)) follow(i, node, chains.emplace_back());
+      }
+    }
+  }
+  return chains;
+}
+
+VyrPoint* VyrContactFinder::MakePoint(const VyrContactSide& side) const {
+  VyrGeoFactory* const factory = into_->GetFactory();
+  if (side.edge && !side.onEdge.IsUnset()) {
+    VyrEdgeCurve* const curve = side.edge->GetCurve();
+    return factory->CreatePointOnEdgeCurve(curve, curve, side.onEdge);
+  }
+  return side.face ? factory->CreatePointOnSurface(side.face->GetSurface(), side.onFace) : nullptr;
+}
+
+VyrVertex* VyrContactFinder::RequireVertex(int number) {
+  VyrContactNode& node = nodes_[number];
+  if (node.vertex) return node.vertex;
+  node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
+  for (const VyrContactSide& side : node.sides) {
+    VyrCell* const support = side.GetCell();
+    if (!support) continue;
+    VyrLyingLink link;
+    link.cell = node.vertex;
+    link.support = support;
+    link.active = true;
+    if (!side.vertex) link.place = MakePoint(side);
+    if (VyrPoint* const point =
+            side.vertex ? side.vertex->GetPoint()->GetPoint(1) : static_cast<VyrPoint*>(link.place)) {
+      node.vertex->JoinPoint(point);
+    }
+    node.vertex->GetLyingLinks().Add(link);
+  }
+  if (const auto common = commonFaceOf_.find(number); common != commonFaceOf_.end()) {
+    VyrLyingLink link;
+    link.cell = node.vertex;
+    link.support = common->second;
+    node.vertex->GetLyingLinks().Add(link);
+  }
+  return node.vertex;
+}
+
+VyrEdge* VyrContactFinder::MakeEdge(Piece& piece, int sense) {
+  VyrGeoFactory* const factory = into_->GetFactory();
+  piece.edge = into_->CreateEdge(piece.curve, static_cast<short>(sense));
+  for (const int end : {0, 1}) {
+    VyrPointOnEdgeCurve* const point =
+        factory->CreatePointOnEdgeCurve(piece.curve, piece.curve, {end == 0 ? piece.from : piece.to, piece.curve});
+    piece.edge->AddBoundingCell(RequireVertex(piece.nodes[end]), (end == 0) == (sense == 1) ? 1 : -1, point);
+    ++nodes_[piece.nodes[end]].uses;
+  }
+  for (const int k : {0, 1}) {
+    VyrLyingLink link;
+    link.cell = piece.edge;
+    link.support = piece.supports[k];
+    link.active = true;
+    if (link.support->GetDimension() == 2) link.place = piece.pcurves[k];
+    piece.edge->GetLyingLinks().Add(link);
+  }
+  return piece.edge;
+}
+
+void VyrContactFinder::MakeStrings() {
+  for (std::vector<Step>& chain : ChainPieces()) {
+    int sense = 0;
+    for (const Step& step : chain) sense += step.sense * GetRunningSense(pieces_[step.piece]);
+    if (sense < 0) {
+      std::reverse(chain.begin(), chain.end());
+      for (Step& step : chain) step.sense = -step.sense;
+    }
+    String& string = strings_.emplace_back();
+    for (const Step& step : chain) string.edges.Append(MakeEdge(pieces_[step.piece], step.sense));
+    string.start = string.edges[1]->GetStartVertex();
+    string.end = string.edges[string.edges.Size()]->GetEndVertex();
+    string.isClosed = string.start == string.end;
+  }
+}

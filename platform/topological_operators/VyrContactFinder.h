@@ -1,0 +1,110 @@
+#pragma once
+#include <map>
+#include <unordered_map>
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrContactNodes.h"
+#include "VyrForward.h"
+
+// Finds what two operands have in common, each a set of shells or of wires: new edges, cut at every edge of either
+// operand, and isolated vertices. Each lies on both operands by active links; an edge has a p-curve for a face of each
+// shell. Between shells it runs along (second normal) x (first normal), else as the first wire does. Where faces lie on
+// one surface it gives the rim of the common region.
+class VyrContactFinder {
+public:
+  VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* configuration);
+
+  // Operand 0 or 1. `only` restricts the faces.
+  void SetOperand(int operand, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only = nullptr);
+  void SetOperand(int operand, VyrCell* edgeOrFace);
+  // Wires are crossed in the surfaces of the shell on which they lie; the vertices lie on it too.
+  void SetCommonShell(const VyrListPtrVyrFace& faces) { commonFaces_ = faces; }
+  // A vertex that both operands use already is no contact.
+  void SetIgnoreSharedVertices() { ignoresShared_ = true; }
+  void Run();
+
+  // New edges that follow each other, head to tail.
+  struct String {
+    VyrListPtrVyrEdge edges;
+    VyrVertex *start = nullptr, *end = nullptr;
+    bool isClosed = false;
+  };
+  const std::vector<String>& GetStrings() const { return strings_; }
+  const VyrListPtrVyrVertex& GetIsolatedVertices() const { return isolated_; }
+  // Rims of the regions in which faces of both sets coincide, one list for each pair of faces.
+  const std::vector<VyrListPtrVyrEdge>& GetRims() const { return rims_; }
+
+private:
+  struct Operand {
+    VyrListPtrVyrFace faces;
+    VyrBoxTree faceTree;
+    VyrListPtrVyrEdge edges;
+    VyrBoxTree edgeTree;
+    std::unordered_map<const VyrCell*, short> senses;  // of faces in their shells, of edges in their wires
+  };
+  // Part of a common curve that lies in one cell of each operand.
+  struct Piece {
+    VyrEdgeCurve* curve;
+    double from, to;
+    int nodes[2];
+    VyrCell* supports[2];
+    VyrPCurve* pcurves[2];
+    VyrEdge* edge = nullptr;
+  };
+  // A piece as a string runs through it: 1 from its first node to its second one.
+  struct Step {
+    int piece, sense;
+  };
+  using Surfaces = std::pair<VyrSurface*, VyrSurface*>;
+
+  void AddCell(int operand, VyrCell* cell, short sense);
+  void BuildTrees(int operand);
+
+  // Each edge of one operand against the faces of the other.
+  void CrossEdges(int operand);
+  void CrossEdge(int operand, VyrEdge* edge, VyrFace* face);
+  void FollowStretch(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits);
+  VyrEdgeCurve* TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits, VyrPCurve*& pcurve) const;
+
+  // Wires against wires.
+  void CrossWires();
+  void CrossWireEdges(VyrEdge* first, VyrEdge* second);
+  VyrFace* FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPCurve*& onFirst, VyrPCurve*& onSecond) const;
+
+  // Each pair of surfaces once.
+  void CrossSurfaces();
+  void CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second);
+  void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes);
+  VyrFace* FindFaceAt(int operand, VyrPCurve* pcurve, double at, bool& onBorder) const;
+
+  VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
+  VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
+  int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
+  void AddPiece(const Piece& piece);
+
+  void SplitClosedPieces();
+  std::vector<std::vector<Step>> ChainPieces() const;
+  // 1 when the piece runs along (second normal) x (first normal), -1 against it, 0 when the faces touch.
+  int GetRunningSense(const Piece& piece) const;
+  VyrVertex* RequireVertex(int node);
+  VyrPoint* MakePoint(const VyrContactSide& side) const;
+  VyrEdge* MakeEdge(Piece& piece, int sense);
+  void MakeStrings();
+
+  VyrBody* into_;
+  VyrSoftwareConfiguration* configuration_;
+  double resolution_;
+  Operand operands_[2];
+  VyrListPtrVyrFace commonFaces_;
+  bool ignoresShared_ = false;
+  VyrContactNodes nodes_;
+  std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;  // only looked up, never walked
+  std::unordered_map<int, VyrFace*> commonFaceOf_;        // of nodes found on a common shell
+  std::vector<Piece> pieces_;
+  std::map<std::pair<int, int>, std::vector<int>> piecesBetween_;
+  std::vector<String> strings_;
+  VyrListPtrVyrVertex isolated_;
+  std::map<std::pair<int, int>, std::vector<int>> rimPieces_;  // by the tags of two coinciding faces
+  std::vector<VyrListPtrVyrEdge> rims_;
+};

@@ -1,0 +1,53 @@
+#pragma once
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+#include "VyrFaceLocator.h"
+#include "VyrMathPoint.h"
+#include "VyrSurParam.h"
+
+// Where a place of contact lies on one of two operands: on the cell of the lowest dimension there.
+struct VyrContactSide {
+  VyrVertex* vertex = nullptr;
+  VyrEdge* edge = nullptr;
+  VyrCrvParam onEdge;
+  VyrFace* face = nullptr;
+  VyrSurParam onFace;
+
+  VyrCell* GetCell() const;
+  // Takes over what is known better there.
+  void Join(const VyrContactSide& other);
+};
+
+// A place that two operands have in common. It becomes one vertex for all that meets there.
+struct VyrContactNode {
+  VyrMathPoint point;
+  std::array<VyrContactSide, 2> sides;
+  VyrVertex* vertex = nullptr;
+  int uses = 0;
+};
+
+// The places found so far; what lies within the resolution is one. Numbered from 0.
+class VyrContactNodes {
+public:
+  explicit VyrContactNodes(double resolution) : resolution_(resolution) {}
+
+  int Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);
+  int Size() const { return static_cast<int>(nodes_.size()); }
+  VyrContactNode& operator[](int i) { return nodes_[i]; }
+  const VyrContactNode& operator[](int i) const { return nodes_[i]; }
+
+private:
+  using Cube = std::array<long, 3>;
+  struct CubeHash {
+    std::size_t operator()(const Cube& cube) const {
+      return static_cast<std::size_t>((cube[0] * 73856093L) ^ (cube[1] * 19349663L) ^ (cube[2] * 83492791L));
+    }
+  };
+  Cube GetCube(const VyrMathPoint& point, int x = 0, int y = 0, int z = 0) const;
+
+  double resolution_;
+  std::vector<VyrContactNode> nodes_;
+  std::unordered_map<Cube, std::vector<int>, CubeHash> grid_;
+};
