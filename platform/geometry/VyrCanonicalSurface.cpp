@@ -53,8 +53,12 @@ int VyrCanonicalSurface::GetParam(const VyrMathPoint& point, VyrSurParam& param)
   // On the axis any U will do, but it has to lie in the limits.
   double u = GetMaxLimits().GetLow().GetU();
   if (radius > set.GetSmallLength()) u = std::atan2(hand_ * local.GetY(), local.GetX()) * uScale_;
+  // The tolerance is a length at the foot.
+  Meridian meridian;
+  EvalMeridian(v, meridian);
+  const double size = std::max(std::abs(meridian.radius[0]), set.GetSmallLength()) / uScale_;
   bool isOnSeamU = false, isOnSeamV = false;
-  u = PutIntoLimits(1, u, set.GetLengthTolerance() * uScale_ / std::max(radius, set.GetSmallLength()), isOnSeamU);
+  u = PutIntoLimits(1, u, set.GetLengthTolerance() / size, isOnSeamU);
   if (vScale_ > 0) v = PutIntoLimits(2, v, set.GetLengthTolerance(), isOnSeamV);
   param = VyrSurParam(u, v, this);
   return foot == Foot::kPole ? 3 : isOnSeamU || isOnSeamV ? 2 : 1;

@@ -33,7 +33,7 @@ void VyrSurface::EvalFirstDerivatives(const VyrSurParam& at, VyrMathVector& du, 
 
 namespace {
 
-// A vector of less than a billionth of the other one's length is rounding.
+// Beside the longer derivative such a short normal is rounding.
 bool IsDegenerate(const VyrMathVector& normal, const VyrMathVector& du, const VyrMathVector& dv, double small) {
   return normal.SquareNorm() <= small * small * std::max(du.SquareNorm(), dv.SquareNorm());
 }
