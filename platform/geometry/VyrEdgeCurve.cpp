@@ -221,7 +221,8 @@ void VyrEdgeCurve::Adopt(std::vector<Part> parts, Members members) {
   VyrListPtrVyrGeometry before, now;
   GetChildren(before);
   for (const Part& part : parts_) {
-    if (auto* edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve)) edgeCurve->containingTag_ = 0;
+    auto* const edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve);
+    if (edgeCurve && edgeCurve->containingTag_ == GetTag()) edgeCurve->containingTag_ = 0;
   }
   parts_ = std::move(parts);
   members_ = std::move(members);

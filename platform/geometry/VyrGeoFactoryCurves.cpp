@@ -65,6 +65,28 @@ void FitToLength(VyrNurbsBasis& basis, const VyrNurbsPoles& poles, const VyrSurf
   basis.FitTo(length);
 }
 
+// Curves that have nothing in common, or limits of another curve, make no edge curve.
+template <class EdgeCurve, class... Arguments>
+EdgeCurve* MakeOrNull(Arguments&&... arguments) {
+  try {
+    return new EdgeCurve(std::forward<Arguments>(arguments)...);
+  } catch (const VyrKroInputError&) {
+    return nullptr;
+  }
+}
+
+// The limits are as many as the curves; null means their own.
+VyrSimCurve* TieCurves(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves, const VyrCrvLimits* limits,
+                       const std::vector<short>& senses) {
+  std::vector<VyrCrvLimits> ranges;
+  for (VyrCurve* curve : curves) {
+    if (!curve) return nullptr;
+    ranges.push_back(limits ? limits[ranges.size()] : curve->GetLimits());
+    if (ranges.back().GetState() != 0) return nullptr;
+  }
+  return ranges.empty() ? nullptr : MakeOrNull<VyrSimCurve>(factory, curves, ranges, senses);
+}
+
 }  // namespace
 
 VyrCartesianPoint* VyrGeoFactory::CreateCartesianPoint(const VyrMathPoint& at) {
@@ -158,44 +180,28 @@ VyrPLine* VyrGeoFactory::CreateIsoparametric(VyrSurface* surface, int kind, cons
 
 VyrEdgeCurve* VyrGeoFactory::CreateEdgeCurve(const VyrListPtrVyrCurve& curves, const VyrCrvLimits* limits,
                                              const short* orientations, double) {
-  std::vector<VyrCrvLimits> ranges;
-  std::vector<short> senses;
-  for (int i = 1; i <= curves.Size(); ++i) {
-    if (!curves[i] || (limits && limits[i - 1].GetState() != 0)) return nullptr;
-    ranges.push_back(limits ? limits[i - 1] : curves[i]->GetLimits());
-    senses.push_back(orientations && orientations[i - 1] < 0 ? -1 : 1);
-  }
-  return ranges.empty() ? nullptr : new VyrSimCurve(this, curves, ranges, senses);
+  std::vector<short> senses(curves.Size(), 1);
+  if (orientations) senses.assign(orientations, orientations + curves.Size());
+  return TieCurves(this, curves, limits, senses);
 }
 
 VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(VyrCurve* curve, const VyrCrvLimits* limits) {
-  if (!curve || (limits && limits->GetState() != 0)) return nullptr;
-  const VyrCrvLimits range = limits ? *limits : curve->GetLimits();
-  return new VyrSimCurve(static_cast<VyrGeoFactory*>(this), {curve}, {range}, {1});
+  return TieCurves(static_cast<VyrGeoFactory*>(this), {curve}, limits, {1});
 }
 
 VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(const VyrListPtrVyrCurve& curves, const VyrRawCollint& orientations,
                                                     double) {
-  std::vector<VyrCrvLimits> ranges;
   std::vector<short> senses;
-  for (int i = 1; i <= curves.Size(); ++i) {
-    if (!curves[i]) return nullptr;
-    ranges.push_back(curves[i]->GetLimits());
-    senses.push_back(orientations[i] < 0 ? -1 : 1);
-  }
-  if (ranges.empty()) return nullptr;
-  return new VyrSimCurve(static_cast<VyrGeoFactory*>(this), curves, ranges, senses);
+  for (int i = 1; i <= curves.Size(); ++i) senses.push_back(orientations[i] < 0 ? -1 : 1);
+  return TieCurves(static_cast<VyrGeoFactory*>(this), curves, nullptr, senses);
 }
 
 VyrMergedCurve* VyrGeoFactoryProtected::CreateMergedCurve(VyrCurve* first, const VyrCrvLimits& firstLimits,
                                                           VyrCurve* second, const VyrCrvLimits& secondLimits,
                                                           VyrMathSetOfPointsND* params, double) {
   if (!first || !second || firstLimits.GetState() != 0 || secondLimits.GetState() != 0) return nullptr;
-  try {
-    return new VyrMergedCurve(static_cast<VyrGeoFactory*>(this), first, firstLimits, second, secondLimits, params);
-  } catch (const VyrKroInputError&) {
-    return nullptr;  // nothing in common
-  }
+  return MakeOrNull<VyrMergedCurve>(static_cast<VyrGeoFactory*>(this), first, firstLimits, second, secondLimits,
+                                    params);
 }
 
 VyrMergedCurve* VyrGeoFactoryProtected::CreateMergedCurve(VyrCurve* first, VyrCurve* second) {
@@ -234,5 +240,5 @@ VyrIntersectionCurve* VyrGeoFactory::CreateIntersectionCurve(VyrPCurve* first, c
                                                              VyrPCurve* second, const VyrCrvLimits& secondLimits,
                                                              const VyrMathSetOfPointsND& params, double gap) {
   if (!first || !second || firstLimits.GetState() != 0 || secondLimits.GetState() != 0) return nullptr;
-  return new VyrIntersectionCurve(this, first, firstLimits, second, secondLimits, params, gap);
+  return MakeOrNull<VyrIntersectionCurve>(this, first, firstLimits, second, secondLimits, params, gap);
 }

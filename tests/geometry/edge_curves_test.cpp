@@ -286,6 +286,8 @@ TEST_F(EdgeCurves, RefuseForeignCurvesAndParameters) {
   EXPECT_THROW(edgeCurve->AddCurve(nullptr), VyrError);
   EXPECT_EQ(edgeCurve->GetNbCurves(), 1);
   EXPECT_EQ(factory->CreateSimCurve(nullptr), nullptr);
+  const VyrCrvLimits foreign = other->GetLimits();
+  EXPECT_EQ(factory->CreateSimCurve(line, &foreign), nullptr);
   EXPECT_EQ(factory->CreateEdgeCurve({line, nullptr}), nullptr);
   EXPECT_EQ(factory->CreatePointOnEdgeCurve(edgeCurve, other, VyrCrvParam(1, other)), nullptr);
 }
