@@ -18,6 +18,8 @@ protected:
   VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
 
 private:
+  void Diagnose(const VyrBody& wire, VyrBody* laid, VyrBody* support);
+
   int journalType_ = 21, diagnostic_ = 301, analysis_ = 401;
 };
 

@@ -21,6 +21,9 @@ protected:
   VyrBody* Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) override;
 
 private:
+  VyrBody* ProjectVertices(const VyrListPtrVyrBody& inputs, VyrTopData& data);
+  VyrBody* ProjectWires(const VyrListPtrVyrBody& inputs, VyrTopData& data);
+
   std::unique_ptr<VyrMathDirection> direction_;
   double maxDistance_;
   bool nearest_ = false;

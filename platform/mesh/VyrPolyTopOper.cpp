@@ -79,7 +79,8 @@ int VyrPolyTopOper::RunOperator() {
   }
 
   VyrBody* const result = Work(inputs, data);
-  if (result) {
+  // An input may be the answer as it stands.
+  if (result && !inputs_.Locate(result)) {
     if (planarModeling_) MergeFlatCells(result, data);
     result->MarkPolyhedral();
     VyrTopCutting::DesactivateCutting(result);

@@ -1,0 +1,182 @@
+#include "VyrPolyProjectOper.h"
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrMathPlane.h"
+#include "VyrMathSegment.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrSurface.h"
+#include "VyrTopProjectWiresOnShell.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+
+namespace {
+// Where a point comes down on a face or an edge.
+struct Foot {
+  VyrCell* support;
+  VyrPoint* point;
+  VyrMathPoint place;
+  double distance;
+};
+
+// All feet of a point on the cells of a body, whose faces are planar and whose edges are straight.
+class FootFinder {
+public:
+  FootFinder(VyrGeoFactory* factory, VyrTopData& data, VyrBody* support, const VyrMathDirection* direction)
+      : factory_(factory), op_(factory, &data, support), direction_(direction) {
+    support->GetAllCells(cells_, std::min(support->GetDimension(), 2));
+  }
+
+  std::vector<Foot> Find(const VyrMathPoint& point) {
+    std::vector<Foot> feet;
+    for (VyrCell* cell : cells_) {
+      const Foot foot = cell->GetDimension() == 2 ? FindOnFace(static_cast<VyrFace*>(cell), point)
+                                                  : FindOnEdge(static_cast<VyrEdge*>(cell), point);
+      // One on a common border is found from both sides.
+      const bool isNew = foot.support && std::none_of(feet.begin(), feet.end(), [&](const Foot& other) {
+                           return !factory_->AreDistinct(other.place, foot.place);
+                         });
+      if (isNew) feet.push_back(foot);
+    }
+    std::stable_sort(feet.begin(), feet.end(), [](const Foot& a, const Foot& b) { return a.distance < b.distance; });
+    return feet;
+  }
+
+private:
+  Foot FindOnFace(VyrFace* face, const VyrMathPoint& point) {
+    const VyrSurface* surface = face->GetSurface();
+    VyrSurParam at;
+    VyrMathPoint place = point;
+    if (direction_) {
+      VyrMathVector normal;
+      surface->EvalNormal(surface->GetDefaultParam(), normal);
+      const VyrMathPlane plane(surface->EvalPoint(surface->GetDefaultParam()), normal);
+      double t, u, v;
+      if (plane.Intersect(VyrMathLine(point, *direction_), t, u, v, factory_->GetResolution()) != 1) return {};
+      place = point + *direction_ * t;
+    }
+    surface->GetParam(place, at);
+    if (op_.CalculatePosition(face, at, nullptr, nullptr) > 0) return {};
+    place = surface->EvalPoint(at);
+    return {face, factory_->CreatePointOnSurface(face->GetSurface(), at), place, place.DistanceTo(point)};
+  }
+
+  Foot FindOnEdge(VyrEdge* edge, const VyrMathPoint& point) const {
+    const VyrMathPoint a = edge->GetStartVertex()->GetMathPoint(), b = edge->GetEndVertex()->GetMathPoint();
+    VyrMathPoint place;
+    double ratio;
+    if (direction_) {
+      double t;
+      int diagnostic;
+      const VyrMathLine line(a, b);
+      const double miss = VyrMathLine(point, *direction_).DistanceTo(line, t, ratio, diagnostic);
+      if (diagnostic == 0 || ratio < 0 || ratio > 1 || miss > factory_->GetResolution()) return {};
+      place = line.Eval(ratio);
+    } else {
+      DistanceMinToSegment(point, a, b, place, ratio);
+    }
+    VyrCrvParam start, end, at;
+    edge->GetEndParams(start, end);
+    at.SetParam(ratio, start, end);
+    VyrEdgeCurve* curve = edge->GetCurve();
+    return {edge, factory_->CreatePointOnEdgeCurve(curve, curve, at), place, place.DistanceTo(point)};
+  }
+
+  VyrGeoFactory* factory_;
+  VyrTopologicalOperator op_;
+  const VyrMathDirection* direction_;
+  VyrListPtrVyrCell cells_;
+};
+}  // namespace
+
+VyrPolyProjectOper::VyrPolyProjectOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* projected, VyrBody* support,
+                                       const VyrMathDirection* direction)
+    : VyrPolyTopOper(factory, data, {projected, support}),
+      direction_(direction ? std::make_unique<VyrMathDirection>(*direction) : nullptr),
+      maxDistance_(VyrMathInfinite) {}
+
+VyrBody* VyrPolyProjectOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
+  domains_.RemoveAll();
+  distances_.RemoveAll();
+  return inputs[1]->GetDimension() == 0 ? ProjectVertices(inputs, data) : ProjectWires(inputs, data);
+}
+
+VyrBody* VyrPolyProjectOper::ProjectVertices(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
+  VyrBody* const result = GetFactory()->CreateBody();
+  FootFinder finder(GetFactory(), data, inputs[2], direction_.get());
+  VyrTopologicalOperator op(GetFactory(), &data);
+  VyrListPtrVyrCell vertices;
+  inputs[1]->GetAllCells(vertices, 0);
+  for (VyrCell* vertex : vertices) {
+    for (const Foot& foot : finder.Find(static_cast<VyrVertex*>(vertex)->GetMathPoint())) {
+      if (foot.distance > maxDistance_) break;
+      VyrVertexInVolume* domain = result->CreateVertexDomain();
+      VyrVertex* image = result->CreateVertex();
+      domain->AddCell(image);
+      result->AddDomain(domain);
+      op.SplitVertex(inputs[2], foot.support, image, foot.point);
+      data.GetJournal()->ReportCreation({vertex, foot.support}, image);
+      domains_.Append(domain);
+      distances_.Append(foot.distance);
+      if (nearest_) break;
+    }
+  }
+  return result;
+}
+
+VyrBody* VyrPolyProjectOper::ProjectWires(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
+  if (extrapolation_) VyrThrowNotImplemented();
+  VyrTopProjectWiresOnShell project(GetFactory(), &data, direction_.get(), inputs[1], inputs[2], false);
+  if (maxDistance_ < VyrMathInfinite) project.SetMaxDistanceValue(maxDistance_);
+  project.SetSmartContext(nearest_);
+  project.Run();
+  VyrBody* const result = project.GetResult();
+  if (!result) return GetFactory()->CreateBody();
+
+  VyrListPtrVyrCell made, references, supports;
+  VyrRawColldouble distances;
+  project.GetCorrespondences(made, references, supports, distances);
+  for (int i = 1; i <= result->GetNbDomains(); ++i) {
+    VyrDomain* domain = result->GetDomain(i);
+    double greatest = 0;
+    for (int k = 1; k <= made.Size(); ++k) {
+      if (domain->Owns(made[k])) greatest = std::max(greatest, distances[k]);
+    }
+    domains_.Append(domain);
+    distances_.Append(greatest);
+  }
+  return result;
+}
+
+void VyrPolyProjectOper::GetResultDomainsAndDistances(VyrListPtrVyrDomain& domains, VyrRawColldouble& distances) const {
+  domains.Append(domains_);
+  distances.Append(distances_);
+}
+
+namespace {
+VyrPolyProjectOper* MakeProjection(VyrGeoFactory* factory, VyrTopData* data, VyrBody* projected, VyrBody* support,
+                                   const VyrMathDirection* direction) {
+  if (!factory || !projected || !support) return nullptr;
+  return new VyrPolyProjectOper(factory, data, projected, support, direction);
+}
+}  // namespace
+
+VyrPolyProjectOper* VyrCreatePolyDirectionalProjectionTopOper(VyrGeoFactory* factory, VyrTopData* data,
+                                                              VyrBody* projected, VyrBody* support,
+                                                              const VyrMathDirection* direction) {
+  return direction ? MakeProjection(factory, data, projected, support, direction) : nullptr;
+}
+
+VyrPolyProjectOper* VyrCreatePolyNormalProjectionTopOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* projected,
+                                                         VyrBody* support) {
+  return MakeProjection(factory, data, projected, support, nullptr);
+}

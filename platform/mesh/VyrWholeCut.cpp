@@ -1,0 +1,91 @@
+#include "VyrWholeCut.h"
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopCutting.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrWire.h"
+
+VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrTopology* reference, std::vector<Pack>& packs, bool stopAtClosure) {
+  if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 0);
+  VyrTopologicalOperator(factory_, &data_).RecalculateTouched(operand);
+  VyrBody* const copy = factory_->CreateBody();
+  try {
+    const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(operand, &data_));
+    duplicator->TransferTouch(1);
+    duplicator->Run();
+    VyrListPtrVyrDomain domains;
+    copy->GetAllDomains(domains, 1, 2);
+    for (VyrDomain* domain : domains) CutDomain(copy, domain, reference, packs, stopAtClosure);
+  } catch (...) {
+    if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 1);
+    factory_->Remove(copy);
+    throw;
+  }
+  if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 1);
+  return copy;
+}
+
+void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* reference, std::vector<Pack>& packs,
+                            bool stopAtClosure) {
+  VyrTopologicalOperator op(factory_, &data_, copy);
+  const bool isShell = domain->GetDimension() == 2;
+  if (isShell) {
+    op.DisconnectShell(static_cast<VyrShell*>(domain));
+  } else {
+    op.DisconnectWire(static_cast<VyrWire*>(domain));
+  }
+  VyrKroHashTable done;
+  for (int i = 1; i <= domain->GetNbCells(); ++i) {
+    VyrCell* const seed = domain->GetCell(i);
+    if (done.Contains(seed)) continue;
+    Pack pack;
+    pack.position = 10;
+    if (isShell) {
+      int count = 0;
+      VyrFace** const faces = op.PropagatePositionVsDisconnector(
+          static_cast<VyrFace*>(seed), count, static_cast<VyrShell*>(domain), copy, &pack.position, reference);
+      for (int k = 0; k < count; ++k) pack.cells.Append(faces[k]);
+      std::free(faces);
+    } else {
+      short flag = 0;
+      VyrListPtrVyrEdge edges;
+      op.PropagatePositionVsDisconnector(static_cast<VyrWire*>(domain), static_cast<VyrEdge*>(seed), stopAtClosure,
+                                         true, edges, pack.position, flag);
+      pack.cells.Append(edges);
+    }
+    for (VyrCell* cell : pack.cells) {
+      short sense = 1;
+      domain->GetPosition(cell, &sense);
+      pack.senses.Append(sense);
+      done.Insert(cell);
+    }
+    if (isShell && !reference) pack.position = FindSideOfWires(pack);
+    packs.push_back(std::move(pack));
+  }
+  op.CleanDisconnectInfo(domain);
+}
+
+// Beside the first edge of the cutting wires that bounds the pack on one side only.
+short VyrWholeCut::FindSideOfWires(const Pack& pack) const {
+  constexpr short kLeft = -1, kRight = 1, kNotDetermined = 10;
+  for (int i = 1; cutting_ && i <= cutting_->GetNbDomains(); ++i) {
+    const VyrDomain* wire = cutting_->GetDomain(i);
+    for (int k = 1; wire->GetDimension() == 1 && k <= wire->GetNbCells(); ++k) {
+      short along = 1;
+      const auto* edge = static_cast<const VyrEdge*>(wire->GetCell(k, &along));
+      int side = 0;
+      for (int n = 1; n <= pack.cells.Size(); ++n) {
+        const short inFace = edge->GetSideInFace(static_cast<const VyrFace*>(pack.cells[n]));
+        if (std::abs(inFace) == 1) side += inFace * pack.senses[n] * along;
+      }
+      if (side != 0) return side > 0 ? kLeft : kRight;
+    }
+  }
+  return kNotDetermined;
+}

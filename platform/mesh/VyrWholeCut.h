@@ -1,0 +1,35 @@
+#pragma once
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrTopData.h"
+
+// Cuts copies of whole bodies along a cutting body whose cells already lie on them. The pieces of each domain come as
+// packs, with their position against a reference. The cutting cells themselves become the border of the pieces, in all
+// copies.
+class VyrWholeCut {
+public:
+  struct Pack {
+    VyrListPtrVyrCell cells;
+    VyrRawCollint senses;  // in their domain
+    // -1 where the reference's normal points, or left of it; 1 opposite; 0 on it; 10 not determined.
+    short position;
+  };
+
+  // Links of the cutting body stay quiet outside a cut. It may be null: then nothing is parted.
+  VyrWholeCut(VyrGeoFactory* factory, const VyrTopData& data, VyrBody* cutting)
+      : factory_(factory), data_(data), cutting_(cutting) {}
+
+  // The copy of the operand with all its pieces; the caller's. Without a reference the wires of the cutting body are
+  // it. False for `stopAtClosure` lets a wire's pack run through the point where it closes.
+  VyrBody* Cut(VyrBody* operand, VyrTopology* reference, std::vector<Pack>& packs, bool stopAtClosure = true);
+
+private:
+  void CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* reference, std::vector<Pack>& packs,
+                 bool stopAtClosure);
+  short FindSideOfWires(const Pack& pack) const;
+
+  VyrGeoFactory* factory_;
+  VyrTopData data_;
+  VyrBody* cutting_;
+};
