@@ -64,7 +64,8 @@ public:
   // Of a piece; holds it wholly.
   bool GetBoundingBox(VyrMathBox& box, const VyrCrvLimits* limits) const;
   // New mathematical line or circle, deleted by the caller; null for another shape. Its parameters agree with the
-  // curve's when the orientation is 1. `limits` goes in on this curve and out in the line's or circle's numbers.
+  // curve's when the orientation is 1; the angle of a circle is proportional to them. Limits that hold nothing become
+  // the curve's own.
   virtual VyrMathCurve* GetMathCurve(VyrCrvLimits* limits = nullptr, int* sameOrientation = nullptr) const;
   // The simplest curve that shows the shape, with its limits and sense against this one.
   virtual VyrCurve* GetUnderlyingCurve(VyrCrvLimits& limits, short* orientation = nullptr) const;
@@ -85,5 +86,6 @@ protected:
   static VyrMathCurve* PlaceShape(const VyrMathCurve& shape, const VyrMathPoint& start, const VyrMathVector& along);
   // For curves that are neither lines nor circles.
   virtual bool HasSamePoles(const VyrCurve& other, const VyrMathTransformation& move) const;
+
   double low_ = 0, high_ = 0;
 };

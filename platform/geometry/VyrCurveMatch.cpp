@@ -124,8 +124,19 @@ double FindNearest(const VyrCurveStretch& stretch, const VyrMathPoint& point) {
   return VyrFindNearest(VyrGetEvaluator(*stretch.curve), point, VyrGetKnots(*stretch.curve, low, high));
 }
 
-// Read where the two come closest.
-bool RunOppositeWays(const VyrCurveStretch& first, const VyrCurveStretch& second) {
+bool DoEndsMeet(const VyrCurveStretch& first, double VyrCurveStretch::*firstEnd, const VyrCurveStretch& second,
+                double VyrCurveStretch::*secondEnd, double resolution) {
+  return EvalPoint(*first.curve, first.*firstEnd).DistanceTo(EvalPoint(*second.curve, second.*secondEnd)) <= resolution;
+}
+
+// Told by ends that meet one way only, else where the two come closest.
+bool RunOppositeWays(const VyrCurveStretch& first, const VyrCurveStretch& second, double resolution) {
+  constexpr auto kStart = &VyrCurveStretch::start, kEnd = &VyrCurveStretch::end;
+  const bool meetAlong =
+      DoEndsMeet(first, kStart, second, kStart, resolution) && DoEndsMeet(first, kEnd, second, kEnd, resolution);
+  const bool meetAgainst =
+      DoEndsMeet(first, kStart, second, kEnd, resolution) && DoEndsMeet(first, kEnd, second, kStart, resolution);
+  if (meetAlong != meetAgainst) return meetAgainst;
   double least = VyrMathInfinite, sense = 1;
   for (const bool isSecond : {false, true}) {
     const VyrCurveStretch &from = isSecond ? second : first, &to = isSecond ? first : second;
@@ -143,14 +154,9 @@ bool RunOppositeWays(const VyrCurveStretch& first, const VyrCurveStretch& second
   return sense < 0;
 }
 
-bool DoEndsMeet(const VyrCurveStretch& first, const VyrCurveStretch& second, double VyrCurveStretch::*end,
-                double resolution) {
-  return EvalPoint(*first.curve, first.*end).DistanceTo(EvalPoint(*second.curve, second.*end)) <= resolution;
-}
-
 // Takes off the end of one stretch what reaches beyond the same end of the other.
 void CutToFoot(VyrCurveStretch& first, VyrCurveStretch& second, double VyrCurveStretch::*end, double resolution) {
-  if (DoEndsMeet(first, second, end, resolution)) return;
+  if (DoEndsMeet(first, end, second, end, resolution)) return;
   const VyrMathPoint a = EvalPoint(*first.curve, first.*end), b = EvalPoint(*second.curve, second.*end);
   const double onFirst = FindNearest(first, b), onSecond = FindNearest(second, a);
   const auto isInside = [resolution](const VyrCurveStretch& stretch, double foot) {
@@ -237,18 +243,18 @@ VyrParamMap VyrExtendMatch(const VyrParamMap& map, const VyrCurveStretch& known,
 }
 
 bool VyrFindCommonPart(VyrCurveStretch& first, VyrCurveStretch& second, double resolution) {
-  if (RunOppositeWays(first, second)) std::swap(second.start, second.end);
+  if (RunOppositeWays(first, second, resolution)) std::swap(second.start, second.end);
   return VyrCutToCommonPart(first, second, resolution);
 }
 
 bool VyrCutToCommonPart(VyrCurveStretch& first, VyrCurveStretch& second, double resolution) {
-  if (DoEndsMeet(first, second, &VyrCurveStretch::start, resolution) &&
-      DoEndsMeet(first, second, &VyrCurveStretch::end, resolution)) {
+  constexpr auto kStart = &VyrCurveStretch::start, kEnd = &VyrCurveStretch::end;
+  if (DoEndsMeet(first, kStart, second, kStart, resolution) && DoEndsMeet(first, kEnd, second, kEnd, resolution)) {
     return true;
   }
   const double sense = second.end - second.start;
-  CutToFoot(first, second, &VyrCurveStretch::start, resolution);
-  CutToFoot(first, second, &VyrCurveStretch::end, resolution);
+  CutToFoot(first, second, kStart, resolution);
+  CutToFoot(first, second, kEnd, resolution);
   if (first.end - first.start <= resolution || (second.end - second.start) * sense <= 0) return false;
   // Curves that only look at each other from end to end have all their feet on these ends.
   const double foot = FindNearest(second, EvalPoint(*first.curve, (first.start + first.end) / 2));
