@@ -1,28 +1,62 @@
 #pragma once
+#include <memory>
+#include <vector>
+
+#include "VyrCrvParam.h"
 #include "VyrForward.h"
 #include "VyrKroUseCounted.h"
 #include "VyrRawColl.h"
+#include "VyrTracer.h"
 
-// One branch of a parallel; support 0 is the guide, 1 the surface. Holds a use on its curves and outlives the operator.
+// One branch of a parallel, or one arc about a point; support 0 is the guide, 1 the surface. Holds a use on its track
+// and outlives the operator.
 class VyrConnectSolution : public VyrKroUseCounted {
 public:
   VYR_META_CLASS(VyrConnectSolution, VyrKroUseCounted)
+  // The nodes run in rising parameter of the guide; their unknowns are that parameter (0 for a point), u and v.
+  VyrConnectSolution(VyrGeoFactory* factory, VyrGeometry* guide, VyrSurface* surface, std::vector<VyrTraceNode> nodes,
+                     bool isTwisted);
+  ~VyrConnectSolution() override;
 
   // The input: curve, point or surface.
   VyrGeometry* GetGeometry(int support) const;
-  // Edge curve with a p-curve on the surface, limited to the solution, or a point; its parameter rises with the
-  // guide's.
+  // The guide itself; on the surface an edge curve with a p-curve there, limited to the solution. Its parameter rises
+  // with the guide's.
   VyrGeometry* GetTrack(int support) const;
-  short GetOrientation(int support) const;
+  short GetOrientation(int) const { return 1; }
   // Start at the guide's low end; the ends of guide and track match in pairs.
   void GetEndParams(int support, VyrCrvParam& start, VyrCrvParam& end) const;
   // Matching parameter, along the whole solution and both ways.
   void ReportParam(int from, const VyrCrvParam& param, int to, VyrCrvParam& out) const;
-  // Moves one end of the track, with a tangent there when given; the rest follows smoothly.
+  // Moves one end of the track, with a tangent there when given; the rest follows smoothly. Side -1 is the start. The
+  // track is then another curve.
   void DeformEnd(const VyrCrvParam& end, const VyrSurParam& newEnd, const VyrMathVector2D* tangent, int side);
-  int GetNumberOfPieces() const;
-  // Two lists of equal size for the curve on the surface; equal first values mark a suspect orientation.
+  int GetNumberOfPieces() const { return 1; }
+  // Parameters of guide and track at the places that were solved; answers their number.
   int GetParamLists(VyrRawColldouble& first, VyrRawColldouble& second) const;
   // Numbers, from 1, of the places where the solution begins and ends; two that were cut apart share one.
-  void GetCuttingIndexes(int& start, int& end) const;
+  void GetCuttingIndexes(int& start, int& end) const { start = startIndex_, end = endIndex_; }
+
+  // ---- For the makers of solutions
+  void SetCuttingIndexes(int start, int end) { startIndex_ = start, endIndex_ = end; }
+  // It runs backwards against the guide.
+  bool IsTwisted() const { return isTwisted_; }
+  const std::vector<VyrTraceNode>& GetNodes() const { return nodes_; }
+
+private:
+  void MakeTrack();
+  void DropTrack();
+
+  VyrGeoFactory* factory_;
+  VyrGeometry* guide_;
+  VyrSurface* surface_;
+  std::vector<VyrTraceNode> nodes_;
+  bool isTwisted_;
+  int startIndex_ = 1, endIndex_ = 2;
+  VyrEdgeCurve* track_ = nullptr;
+  // Parameters on guide and track, and the slope of the second by the first.
+  struct Pair {
+    double t, w, slope;
+  };
+  std::vector<Pair> pairs_;
 };

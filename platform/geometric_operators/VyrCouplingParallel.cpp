@@ -1,45 +1,161 @@
 #include "VyrCouplingParallel.h"
 
+#include <cmath>
+#include <vector>
+
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrKronull.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrParallelConnectTool.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrTolerance.h"
 
-VyrCouplingParallel::VyrCouplingParallel(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrPointOnEdgeCurve*,
-                                         VyrCurve*, VyrPointOnEdgeCurve*, VyrEdgeCurve*, VyrPointOnEdgeCurve*,
-                                         VyrPCurve*, VyrPointOnEdgeCurve*, VyrPCurve*, short, bool) {}
+VyrCouplingParallel::VyrCouplingParallel(VyrGeoFactory* factory, VyrSoftwareConfiguration*, VyrCurve* guide1,
+                                         VyrPointOnEdgeCurve* point1, VyrCurve* guide2, VyrPointOnEdgeCurve* point2,
+                                         VyrEdgeCurve* rolling, VyrPointOnEdgeCurve* end1, VyrPCurve* on1,
+                                         VyrPointOnEdgeCurve* end2, VyrPCurve* on2, short, bool edgeInitialisation)
+    : VyrCouplingRibbon(factory, rolling),
+      sides_{{guide1, point1, on1, end1, {}}, {guide2 ? guide2 : guide1, guide2 ? point2 : point1, on2, end2, {}}},
+      edgeInitialisation_(edgeInitialisation) {
+  if (!factory || !guide1 || !rolling || !on1 || !on2) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
+}
 
-void VyrCouplingParallel::SetInputLimitsInfo(VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*, int, int) {
-  VyrThrowNotImplemented();
+void VyrCouplingParallel::SetInputLimitsInfo(VyrPointOnEdgeCurve* first, VyrPointOnEdgeCurve* second, int, int track) {
+  if (track == 0 && guideCount_ < 2) sides_[guideCount_++].guideEnds = {first, second};
 }
 
 void VyrCouplingParallel::SetParallelInfo(VyrDistanceTool*, VyrSurface*, VyrSurface*, double, VyrCurve*, short,
-                                          const VyrCrvLimits&, VyrSurface*, short, const VyrSurLimits&,
-                                          VyrParallelConnectTool*, VyrCurve*) {
-  VyrThrowNotImplemented();
+                                          const VyrCrvLimits& guideLimits, VyrSurface* guideSupport, short,
+                                          const VyrSurLimits&, VyrParallelConnectTool* connectTool, VyrCurve*) {
+  guideLimits_ = guideLimits;
+  support_ = guideSupport;
+  tool_ = connectTool;
 }
 
-bool VyrCouplingParallel::DecideGoodPOEC(VyrPointOnEdgeCurve*, VyrPointOnEdgeCurve*, double&, bool) {
-  VyrThrowNotImplemented();
+// How far a point lies beyond the parallel of one guide.
+class VyrCouplingParallel::Measure {
+public:
+  Measure(const VyrCouplingParallel& owner, const Side& side)
+      : owner_(owner), guide_(*side.guide), nearest_(nullptr, nullptr, VyrMathPoint(), side.guide) {
+    if (side.guideEnds.start) {
+      nearest_.SetLimits(GetLimitsOn(*side.guide, side.guideEnds));
+    } else if (&side == owner.sides_ && !owner.guideLimits_.IsEmpty()) {
+      nearest_.SetLimits(owner.guideLimits_);
+    }
+  }
+  double Eval(const VyrMathPoint& point) {
+    nearest_.SetPoint(point);
+    nearest_.Run();
+    foot_ = nearest_.GetCurveParam();
+    VyrCrvEvalLocal at;
+    guide_.EvalAt(foot_.GetParam(), 1, at);
+    offSquare_ = std::abs((point - at.point) * at.d1) / at.d1.Norm();
+    const bool isOpposite =
+        owner_.support_ &&
+        VyrParallelConnectTool::MeasureSide(*owner_.support_, at, point) * owner_.tool_->GetSide() < 0;
+    return (isOpposite ? -1 : 1) * nearest_.GetDistance() - owner_.tool_->GetDistanceAt(foot_.GetParam());
+  }
+  // Of the last point: its foot, and how far along the guide it lies beyond it, which only the guide's ends allow.
+  const VyrCrvParam& GetFoot() const { return foot_; }
+  double GetOffSquare() const { return offSquare_; }
+
+private:
+  const VyrCouplingParallel& owner_;
+  const VyrCurve& guide_;
+  VyrDistanceMinPtCrv nearest_;
+  VyrCrvParam foot_;
+  double offSquare_ = 0;
+};
+
+VyrCouplingParallel::Place VyrCouplingParallel::FindPlace(const Side& side) const {
+  if (!tool_) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
+  const VyrCrvLimits limits = GetLimitsOn(*side.edge, rolling_.start ? rolling_ : GetLimits(0));
+  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  const double resolution = side.edge->GetTolerance().GetResolution();
+  std::vector<double> breaks;
+  side.edge->GetBreaks(low, high, breaks);
+  breaks.insert(breaks.begin(), low);
+  breaks.push_back(high);
+
+  Measure measure(*this, side);
+  const auto eval = [&](double s) { return measure.Eval(side.edge->EvalPoint({s, limits.GetLow().GetCurve()})); };
+  const VyrPointOnEdgeCurve* const wanted = edgeInitialisation_ ? side.onGuide : side.onEdge;
+  Place best;
+  double bestDistance = VyrMathInfinite;
+  const auto offer = [&](double s) {
+    if (std::abs(eval(s)) > resolution || measure.GetOffSquare() > resolution) return;
+    const Place place = {{s, limits.GetLow().GetCurve()}, measure.GetFoot()};
+    const VyrMathPoint at =
+        edgeInitialisation_ ? side.guide->EvalPoint(place.onGuide) : side.edge->EvalPoint(place.onEdge);
+    const double distance = wanted ? at.DistanceTo(wanted->GetMathPoint()) : 0;
+    if (distance >= bestDistance) return;
+    bestDistance = distance;
+    best = place;
+  };
+  offer(low);
+  offer(high);
+  constexpr int kSteps = 16;
+  double from = low, atFrom = eval(low);
+  for (std::size_t i = 0; i + 1 < breaks.size(); ++i) {
+    for (int k = 1; k <= kSteps; ++k) {
+      const double to = std::lerp(breaks[i], breaks[i + 1], double(k) / kSteps), atTo = eval(to);
+      if (atFrom * atTo <= 0) {
+        double a = from, b = to;
+        for (double middle = (a + b) / 2; middle != a && middle != b; middle = (a + b) / 2) {
+          (eval(middle) * atFrom > 0 ? a : b) = middle;
+        }
+        offer(a);
+      }
+      from = to;
+      atFrom = atTo;
+    }
+  }
+  return best;
+}
+
+bool VyrCouplingParallel::DecideGoodPOEC(VyrPointOnEdgeCurve* a, VyrPointOnEdgeCurve* b, double& value,
+                                         bool edgeInitialisation) {
+  if (!a || !b) return VyrKronull(), false;
+  edgeInitialisation_ = edgeInitialisation;
+  rolling_ = {a, b};
+  chosen_ = nullptr;
+  const VyrCrvParam start = GetOnRolling(FindPlace(sides_[0])), end = GetOnRolling(FindPlace(sides_[1]));
+  if (start.IsUnset()) return false;
+  const double from = start.GetParam(), atA = a->GetParam().GetParam();
+  if (!end.IsUnset()) {
+    if (end == start) return false;
+    chosen_ = (atA - from) * (end.GetParam() - from) > 0 ? a : b;
+  } else {
+    // Away from an end where it starts, else to where it comes nearest to the parallel.
+    Measure measure(*this, sides_[1]);
+    const auto getMiss = [&](const VyrPointOnEdgeCurve* point) {
+      VyrCrvParam at;
+      return point->GetCrvParamOn(sides_[1].edge, at) ? std::abs(measure.Eval(sides_[1].edge->EvalPoint(at)))
+                                                      : VyrMathInfinite;
+    };
+    chosen_ = a->GetParam() == start ? b : b->GetParam() == start || getMiss(a) < getMiss(b) ? a : b;
+  }
+  value = chosen_->GetParam().GetParam();
+  return true;
+}
+
+VyrCrvParam VyrCouplingParallel::GetOnRolling(const Place& place) const {
+  return place.onEdge.IsUnset() ? place.onEdge : GetRolling().ConvertParam(place.onEdge, &GetRolling());
 }
 
 int VyrCouplingParallel::Run() {
-  VyrThrowNotImplemented();
-}
-
-VyrCrvParam VyrCouplingParallel::GetStartParam() {
-  VyrThrowNotImplemented();
-}
-
-VyrCrvParam VyrCouplingParallel::GetEndParam() {
-  VyrThrowNotImplemented();
-}
-
-VyrPointOnEdgeCurve* VyrCouplingParallel::GetStartPOEC() {
-  VyrThrowNotImplemented();
-}
-
-VyrPointOnEdgeCurve* VyrCouplingParallel::GetEndPOEC() {
-  VyrThrowNotImplemented();
-}
-
-bool VyrCouplingParallel::IsEndOfGap() {
-  VyrThrowNotImplemented();
+  places_[0] = FindPlace(sides_[0]);
+  places_[1] = FindPlace(sides_[1]);
+  isEndOfGap_ = places_[1].onEdge.IsUnset() && chosen_ && chosen_->GetCrvParamOn(sides_[1].edge, places_[1].onEdge);
+  if (isEndOfGap_) {
+    Measure measure(*this, sides_[1]);
+    measure.Eval(sides_[1].edge->EvalPoint(places_[1].onEdge));
+    places_[1].onGuide = measure.GetFoot();
+  }
+  if (GetOnRolling(places_[0]) == GetOnRolling(places_[1])) places_[0] = places_[1] = {};
+  SetEnds(sides_[0].edge, places_[0].onEdge, sides_[1].edge, places_[1].onEdge);
+  return 0;
 }

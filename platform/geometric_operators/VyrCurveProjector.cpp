@@ -106,11 +106,8 @@ void VyrCurveProjector::Run() {
   VyrPieceTree whole(curve_);
   const double size = whole[VyrPieceTree::kWhole].box.GetSize().Norm();
 
-  std::vector<VyrTraceAxis> axes{{low, high, 0, curve_->GetBreaks(0)}};
-  for (int i = 0; i < 2; ++i) {
-    axes.push_back({surface_->GetRange().low[i], surface_->GetRange().high[i],
-                    surface_->IsWholeTurn(i) ? surface_->GetPeriod(i) : 0, surface_->GetBreaks(i)});
-  }
+  std::vector<VyrTraceAxis> axes = VyrGetAxes({curve_.get(), surface_.get()});
+  axes[0].period = 0;  // a closed curve has two ends here
   tracer_ = std::make_unique<VyrTracer>(*equations_, axes, resolution_, std::max(size / 8, 10 * resolution_));
 
   std::vector<double> places = curve_->GetBreaks(0);

@@ -1,12 +1,230 @@
 #include "VyrEuclidianParallelComputer.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "VyrConnectSolution.h"
+#include "VyrCurve.h"
+#include "VyrEnhancedDistanceTool.h"
 #include "VyrErrors.h"
+#include "VyrGeoSearch.h"
+#include "VyrGeoViews.h"
+#include "VyrLaw.h"
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrParallelConnectTool.h"
+#include "VyrResultCurves.h"
+#include "VyrSurSurEquations.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
 
-VyrEuclidianParallelComputer::VyrEuclidianParallelComputer(VyrSoftwareConfiguration*, VyrGeoFactory*, VyrCurve*,
-                                                           VyrCrvLimits&, int, unsigned char, VyrSurface*,
-                                                           VyrSurLimits&, int, unsigned char, VyrParallelConnectTool*,
-                                                           VyrMathSetOfPointsND*, unsigned char) {}
+namespace {
 
-void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>&) {
-  VyrThrowNotImplemented();
+// A whole circle, by its angle.
+class CircleView : public VyrGeoView {
+public:
+  CircleView(const VyrMathAxis& frame, double radius) : VyrGeoView(1), frame_(frame), radius_(radius) {
+    range_.high[0] = period_[0] = Vyr2PI;
+  }
+  void Eval(const double* at, int, VyrGeoJet& jet) const override {
+    const VyrMathVector out =
+        frame_.GetFirstDirection() * std::cos(at[0]) + frame_.GetSecondDirection() * std::sin(at[0]);
+    jet = {};
+    jet.point = frame_.GetOrigin() + out * radius_;
+    jet.d[0] = (frame_.GetThirdDirection() ^ out) * radius_;
+    jet.dd[0] = out * -radius_;
+  }
+  VyrGeoBounds GetBounds(const VyrGeoRange&) const override { return {{radius_}, {radius_}, {radius_}}; }
+
+private:
+  VyrMathAxis frame_;
+  double radius_;
+};
+
+// The point of the surface lies square to the guide, at the law's distance.
+class ParallelEquations : public VyrTracedEquations {
+public:
+  ParallelEquations(const VyrGeoView& guide, const VyrGeoView& surface, const VyrParallelConnectTool& tool)
+      : VyrTracedEquations(3), guide_(guide), surface_(surface), tool_(tool) {}
+  bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const override {
+    VyrGeoJet c, s;
+    guide_.Eval(x, 2, c);
+    VyrEvalTurned(surface_, x + 1, 1, s);
+    const double speed = c.d[0].Norm();
+    VyrMathVector way = s.point - c.point;
+    const double distance = way.Norm();
+    if (speed == 0 || distance == 0) return false;
+    const VyrMathVector along = c.d[0] / speed, bend = (c.dd[0] - along * (along * c.dd[0])) / speed;
+    values[0] = way * along;
+    derivatives[0] = way * bend - speed;
+    way = way / distance;
+    const double slope =
+        (tool_.GetDistanceAt(x[0] + VyrMathh1) - tool_.GetDistanceAt(x[0] - VyrMathh1)) / (2 * VyrMathh1);
+    values[1] = distance - std::abs(tool_.GetDistanceAt(x[0]));
+    derivatives[3] = -(way * c.d[0]) - (tool_.GetDistanceAt(x[0]) < 0 ? -1 : 1) * slope;
+    for (int k = 0; k < 2; ++k) {
+      derivatives[1 + k] = s.d[k] * along;
+      derivatives[4 + k] = s.d[k] * way;
+    }
+    motion.point = s.point;
+    motion.d[0] = VyrMathVector();
+    motion.d[1] = s.d[0];
+    motion.d[2] = s.d[1];
+    return true;
+  }
+
+private:
+  const VyrGeoView &guide_, &surface_;
+  const VyrParallelConnectTool& tool_;
+};
+
+}  // namespace
+
+VyrEuclidianParallelComputer::VyrEuclidianParallelComputer(VyrSoftwareConfiguration*, VyrGeoFactory* factory,
+                                                           VyrCurve* guide, VyrCrvLimits& guideLimits, int,
+                                                           unsigned char, VyrSurface* surface,
+                                                           VyrSurLimits& surfaceLimits, int, unsigned char,
+                                                           VyrParallelConnectTool* connectTool,
+                                                           VyrMathSetOfPointsND* initialPoints, unsigned char)
+    : VyrParallelComputer(factory, guide, guideLimits, surface, surfaceLimits), connectTool_(connectTool) {
+  if (!connectTool) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
+  for (int i = 0; initialPoints && i < initialPoints->GetNumberOfPoints(); ++i) {
+    initialPoints_.emplace_back();
+    std::copy(initialPoints->GetPoint(i), initialPoints->GetPoint(i) + 3, initialPoints_.back().x);
+  }
+}
+
+VyrEuclidianParallelComputer::~VyrEuclidianParallelComputer() = default;
+
+// Finds the branches: from places of the guide, the circle square to it is cut by the surface.
+class VyrEuclidianParallelComputer::Search {
+public:
+  explicit Search(const VyrEuclidianParallelComputer& owner)
+      : guide_(VyrMakeView(owner.guide_, &owner.guideLimits_)),
+        surface_(VyrMakeView(owner.surface_, &owner.surfaceLimits_)),
+        tree_(surface_),
+        tool_(*owner.connectTool_),
+        equations_(*guide_, *surface_, tool_),
+        resolution_(owner.surface_->GetTolerance().GetResolution()),
+        tracer_(equations_, MakeAxes(), resolution_, GetLongestStep()) {}
+
+  // From a place near a solution.
+  void StartAt(VyrTraceNode near) {
+    const double low[3] = {near.x[0], -1e30, -1e30}, high[3] = {near.x[0], 1e30, 1e30};
+    const VyrRefinement refined = VyrRefine(equations_, near.x, low, high);
+    if (refined.residual > resolution_ / 100 || !tracer_.SetTangent(near) || IsKnown(near)) return;
+    std::vector<VyrTraceNode> nodes;
+    tracer_.TraceBothWays(near, nodes);
+    double length = 0;
+    for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
+    if (length < 2 * resolution_) return;
+    if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
+    branches_.push_back(std::move(nodes));
+  }
+
+  void StartEverywhere() {
+    std::vector<double> places = guide_->GetBreaks(0);
+    places.insert(places.begin(), guide_->GetRange().low[0]);
+    places.push_back(guide_->GetRange().high[0]);
+    constexpr int kSteps = 16;
+    for (std::size_t i = 0; i + 1 < places.size(); ++i) {
+      for (int k = 0; k <= kSteps; ++k) {
+        // A corner belongs to both sides.
+        const double ratio = std::clamp(double(k) / kSteps, 1e-9, 1 - 1e-9);
+        StartFrom(std::lerp(places[i], places[i + 1], ratio));
+      }
+    }
+  }
+
+  std::vector<std::vector<VyrTraceNode>>& GetBranches() { return branches_; }
+  void AddNodes(std::vector<VyrTraceNode>& nodes, const VyrSurface* surface, double tolerance) const {
+    VyrAddNodes(nodes, {surface}, 1, tolerance,
+                [&](const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) {
+                  return tracer_.FindBetween(a, b, ratio, between);
+                });
+  }
+
+private:
+  std::vector<VyrTraceAxis> MakeAxes() const {
+    std::vector<VyrTraceAxis> axes = VyrGetAxes({guide_.get(), surface_.get()});
+    axes[0].period = 0;
+    return axes;
+  }
+  double GetLongestStep() const {
+    VyrPieceTree whole(guide_);
+    return std::max(whole[VyrPieceTree::kWhole].box.GetSize().Norm() / 8, 10 * resolution_);
+  }
+
+  void StartFrom(double t) {
+    VyrGeoJet at;
+    guide_->Eval(&t, 1, at);
+    const double distance = std::abs(tool_.GetDistanceAt(t));
+    if (distance < resolution_ || at.d[0].Norm() == 0) return;
+    VyrPieceTree circle(std::make_shared<CircleView>(VyrMathAxis::FromNormal(at.point, at.d[0]), distance));
+    std::vector<VyrGeoPlace> places;
+    std::vector<VyrGeoStretch> stretches;
+    VyrFindCommon(circle, tree_, resolution_, resolution_, places, stretches);
+    for (const VyrGeoPlace& place : places) {
+      VyrTraceNode start;
+      start.x[0] = t;
+      std::copy(place.b, place.b + 2, start.x + 1);
+      StartAt(start);
+    }
+  }
+
+  bool IsKnown(const VyrTraceNode& place) const {
+    VyrTraceNode end;
+    for (const std::vector<VyrTraceNode>& nodes : branches_) {
+      for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
+        if (tracer_.Passes(nodes[i], nodes[i + 1], place, end)) return true;
+      }
+    }
+    return false;
+  }
+
+  std::shared_ptr<const VyrGeoView> guide_, surface_;
+  VyrPieceTree tree_;
+  const VyrParallelConnectTool& tool_;
+  ParallelEquations equations_;
+  double resolution_;
+  VyrTracer tracer_;
+  std::vector<std::vector<VyrTraceNode>> branches_;
+};
+
+int VyrEuclidianParallelComputer::IsOnSide(const VyrTraceNode& node) const {
+  VyrSurface* const support = connectTool_->GetSupportSurface() ? connectTool_->GetSupportSurface()
+                              : connectTool_->IsHomogeneous()   ? surface_
+                                                                : nullptr;
+  VyrCrvEvalLocal at;
+  guide_->EvalAt(node.x[0], 1, at);
+  const double distance = connectTool_->GetDistanceAt(node.x[0]);
+  if (!support) {
+    auto* const tool = dynamic_cast<VyrEnhancedDistanceTool*>(connectTool_->GetDistanceTool());
+    if (!tool) return -1;
+    VyrCrvParam onGuide(node.x[0], guide_->GetParamOwner());
+    VyrSurParam onSurface(node.x[1], node.x[2], surface_);
+    double unused = 0, measure = 0;
+    return tool->ValidateInitSide(guide_, onGuide, surface_, onSurface, distance, &unused, &measure);
+  }
+  const double side = VyrParallelConnectTool::MeasureSide(*support, at, node.point) * (distance < 0 ? -1 : 1);
+  if (side == 0) return -1;
+  return side * connectTool_->GetSide() > 0 ? 1 : 0;
+}
+
+void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solutions) {
+  Search search(*this);
+  if (initialPoints_.empty()) search.StartEverywhere();
+  for (const VyrTraceNode& start : initialPoints_) search.StartAt(start);
+  VyrListPtr<VyrConnectSolution> found;
+  for (std::vector<VyrTraceNode>& nodes : search.GetBranches()) {
+    const VyrTraceNode& middle = nodes[nodes.size() / 2];
+    if (IsOnSide(middle) != 1) continue;
+    search.AddNodes(nodes, surface_, GetTolerance() / 2);
+    VyrCrvEvalLocal at;
+    guide_->EvalAt(middle.x[0], 1, at);
+    found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, middle.tangent * at.d1 < 0));
+  }
+  NumberEnds(found, surface_->GetTolerance().GetResolution());
+  solutions.Append(found);
 }

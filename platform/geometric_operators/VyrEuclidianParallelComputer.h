@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+
 #include "VyrParallelComputer.h"
 
 // Points of a surface at the law's distance in space from the guide, in the plane normal to it. A negative distance
@@ -6,10 +8,21 @@
 class VyrEuclidianParallelComputer : public VyrParallelComputer {
 public:
   VYR_META_CLASS(VyrEuclidianParallelComputer, VyrParallelComputer)
+  // Initial points are (guide parameter, u, v): only the branches through them are then wanted.
   VyrEuclidianParallelComputer(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrCurve* guide,
                                VyrCrvLimits& guideLimits, int guideSense, unsigned char flag1, VyrSurface* surface,
                                VyrSurLimits& surfaceLimits, int surfaceSense, unsigned char flag2,
                                VyrParallelConnectTool* connectTool, VyrMathSetOfPointsND* initialPoints,
                                unsigned char flag3);
+  ~VyrEuclidianParallelComputer() override;
   void Compute(VyrListPtr<VyrConnectSolution>& solutions) override;
+
+private:
+  class Search;
+
+  // 1 on the side asked, 0 on the other one, -1 when that is not known.
+  int IsOnSide(const VyrTraceNode& node) const;
+
+  VyrParallelConnectTool* connectTool_;
+  std::vector<VyrTraceNode> initialPoints_;
 };

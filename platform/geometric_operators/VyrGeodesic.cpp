@@ -1,32 +1,197 @@
 #include "VyrGeodesic.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+
 #include "VyrErrors.h"
+#include "VyrGeoViews.h"
+#include "VyrKronull.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrResultCurves.h"
+#include "VyrSurSurEquations.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
 
-VyrGeodesic::VyrGeodesic(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface*,
-                         const VyrSurParam&, const VyrMathVector&, double, double)
-    : VyrGeoOperator(factory, configuration) {}
+namespace {
 
-void VyrGeodesic::SetLimits(const VyrSurLimits&) {
-  VyrThrowNotImplemented();
-}
+// u, v and their change for each unit of length.
+using State = std::array<double, 4>;
 
-void VyrGeodesic::SetSafeLastStep(int) {
-  VyrThrowNotImplemented();
+class Line {
+public:
+  explicit Line(const VyrGeoView& surface) : surface_(surface) {}
+
+  // Straight on in the surface: the change of direction is square to it. False at a pole.
+  bool GetChange(const State& state, State& change) const {
+    VyrGeoJet jet;
+    VyrEvalTurned(surface_, state.data(), 2, jet);
+    const double u = state[2], v = state[3];
+    double du, dv;
+    if (!VyrSolveInTangentPlane(jet, jet.dd[0] * (u * u) + jet.dd[1] * (2 * u * v) + jet.dd[2] * (v * v), du, dv)) {
+      return false;
+    }
+    change = {u, v, -du, -dv};
+    return true;
+  }
+
+  // One step of Dormand and Prince; answers the error that it estimates, or a negative number when it fails.
+  double Step(const State& from, double h, State& to) const {
+    static constexpr double kWeights[7][6] = {{},
+                                              {1.0 / 5},
+                                              {3.0 / 40, 9.0 / 40},
+                                              {44.0 / 45, -56.0 / 15, 32.0 / 9},
+                                              {19372.0 / 6561, -25360.0 / 2187, 64448.0 / 6561, -212.0 / 729},
+                                              {9017.0 / 3168, -355.0 / 33, 46732.0 / 5247, 49.0 / 176, -5103.0 / 18656},
+                                              {35.0 / 384, 0, 500.0 / 1113, 125.0 / 192, -2187.0 / 6784, 11.0 / 84}};
+    static constexpr double kErrors[7] = {71.0 / 57600,      0,          -71.0 / 16695, 71.0 / 1920,
+                                          -17253.0 / 339200, 22.0 / 525, -1.0 / 40};
+    State changes[7];
+    State error{};
+    for (int stage = 0; stage < 7; ++stage) {
+      to = from;
+      for (int k = 0; k < stage; ++k) {
+        for (int i = 0; i < 4; ++i) to[i] += h * kWeights[stage][k] * changes[k][i];
+      }
+      if (!GetChange(to, changes[stage])) return -1;
+      for (int i = 0; i < 4; ++i) error[i] += h * kErrors[stage] * changes[stage][i];
+    }
+    KeepSpeed(to);
+    return std::max(std::hypot(error[0], error[1]), std::abs(h) * std::hypot(error[2], error[3]));
+  }
+
+  // Brings the speed in space back to 1.
+  void KeepSpeed(State& state) const {
+    const double speed = GetNode(state).tangent.Norm();
+    if (speed > 0) state[2] /= speed, state[3] /= speed;
+  }
+
+  VyrTraceNode GetNode(const State& state) const {
+    VyrGeoJet jet;
+    VyrEvalTurned(surface_, state.data(), 1, jet);
+    VyrTraceNode node;
+    node.point = jet.point;
+    node.tangent = jet.d[0] * state[2] + jet.d[1] * state[3];
+    for (int i = 0; i < 2; ++i) {
+      node.x[i] = state[i];
+      node.dx[i] = state[2 + i];
+    }
+    return node;
+  }
+
+private:
+  const VyrGeoView& surface_;
+};
+
+}  // namespace
+
+VyrGeodesic::VyrGeodesic(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
+                         const VyrSurParam& start, const VyrMathVector& direction, double length, double tolerance)
+    : VyrGeoOperator(factory, configuration),
+      surface_(surface),
+      start_(start),
+      direction_(direction),
+      length_(length),
+      tolerance_(tolerance > 0 ? tolerance : surface->GetTolerance().GetResolution() / 10),
+      limits_(surface->GetLimits()) {}
+
+void VyrGeodesic::SetLimits(const VyrSurLimits& limits) {
+  limits_ = limits;
+  done_ = false;
 }
 
 int VyrGeodesic::Run() {
-  VyrThrowNotImplemented();
+  done_ = true;
+  nodes_.clear();
+  codes_ = {0};
+  const std::shared_ptr<const VyrGeoView> view = VyrMakeView(surface_, &limits_);
+  const Line line(*view);
+  State state{start_.GetU(), start_.GetV(), 0, 0};
+  VyrGeoJet jet;
+  VyrEvalTurned(*view, state.data(), 1, jet);
+  if (!VyrSolveInTangentPlane(jet, direction_, state[2], state[3]) || std::hypot(state[2], state[3]) == 0) {
+    throw VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102");
+  }
+  line.KeepSpeed(state);
+
+  const VyrGeoRange& range = view->GetRange();
+  // How far a place lies beyond the limits.
+  const auto getExcess = [&](const State& at) {
+    double excess = -VyrMathInfinite;
+    for (int i = 0; i < 2; ++i) {
+      if (!view->IsWholeTurn(i)) excess = std::max({excess, range.low[i] - at[i], at[i] - range.high[i]});
+    }
+    return excess;
+  };
+  const double resolution = surface_->GetTolerance().GetResolution(), exactness = resolution / 1000;
+  nodes_.push_back(line.GetNode(state));
+  double left = length_, step = std::min(length_, std::max(length_ / 16, resolution));
+  while (left > exactness / 1000) {
+    step = std::min(step, left);
+    State next, half;
+    const double error = line.Step(state, step, next);
+    VyrTraceNode node, guess;
+    bool isGood = error >= 0 && error < exactness && line.Step(state, step / 2, half) >= 0;
+    if (isGood) {
+      // The cubic of the result has to follow as well.
+      node = line.GetNode(next);
+      VyrInterpolate(nodes_.back(), node, 0.5, guess);
+      VyrGeoJet between;
+      VyrEvalTurned(*view, guess.x, 0, between);
+      isGood = between.point.DistanceTo(line.GetNode(half).point) < tolerance_ / 2;
+    }
+    if (!isGood) {
+      step /= 2;
+      if (step < exactness) {
+        codes_ = {1};
+        break;
+      }
+      continue;
+    }
+    if (getExcess(next) > 0) {
+      // The step that ends on the border.
+      double inside = 0, outside = step;
+      for (int halving = 0; halving < 60; ++halving) {
+        const double middle = (inside + outside) / 2;
+        line.Step(state, middle, next);
+        (getExcess(next) > 0 ? outside : inside) = middle;
+      }
+      line.Step(state, inside, next);
+      for (int i = 0; i < 2; ++i) {
+        if (!view->IsWholeTurn(i)) next[i] = std::clamp(next[i], range.low[i], range.high[i]);
+      }
+      if (inside > exactness) nodes_.push_back(line.GetNode(next));
+      break;
+    }
+    state = next;
+    nodes_.push_back(node);
+    left -= step;
+    if (error < exactness / 64) step *= 2;
+  }
+  return 0;
 }
 
-void VyrGeodesic::GetPCurves(VyrListPtr<VyrPCurve>&) {
-  VyrThrowNotImplemented();
+void VyrGeodesic::GetPCurves(VyrListPtr<VyrPCurve>& curves) {
+  if (!done_) Run();
+  if (nodes_.size() < 2) return;
+  if (!GetFactory()) return VyrKronull();
+  if (VyrPCurve* const made = VyrMakePCurve(GetFactory(), surface_, VyrGetTrack(nodes_, surface_, 0))) {
+    curves.Append(made);
+  }
 }
 
 const VyrRawCollint& VyrGeodesic::GetResultCodes() {
-  VyrThrowNotImplemented();
+  if (!done_) Run();
+  return codes_;
 }
 
-VyrGeodesic* CreateGeodesicPointDir(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrSurface*, const VyrSurParam&,
-                                    const VyrMathVector&, double, double, VyrSkillValue) {
-  VyrThrowNotImplemented();
+VyrGeodesic* CreateGeodesicPointDir(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                    VyrSurface* surface, const VyrSurParam& start, const VyrMathVector& direction,
+                                    double length, double tolerance, VyrSkillValue skill) {
+  if (!factory || !surface) return VyrKronull(), nullptr;
+  auto operation = std::make_unique<VyrGeodesic>(factory, configuration, surface, start, direction, length, tolerance);
+  if (skill == VyrSkillBasic) operation->Run();
+  return operation.release();
 }

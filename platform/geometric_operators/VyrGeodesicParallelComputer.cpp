@@ -1,16 +1,110 @@
 #include "VyrGeodesicParallelComputer.h"
 
-#include "VyrErrors.h"
-#include "VyrMathQuickDiscretizeFunctionX.h"
+#include <algorithm>
+#include <cmath>
 
-VyrGeodesicParallelComputer::VyrGeodesicParallelComputer(VyrSoftwareConfiguration*, VyrGeoFactory*, VyrCurve*,
-                                                         VyrCrvLimits&, int, unsigned char, VyrSurface*, VyrSurLimits&,
-                                                         int, unsigned char, VyrMathSetOfPointsND*,
+#include "VyrConnectSolution.h"
+#include "VyrCurve.h"
+#include "VyrErrors.h"
+#include "VyrMathConstants.h"
+#include "VyrMathQuickDiscretizeFunctionX.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+VyrGeodesicParallelComputer::VyrGeodesicParallelComputer(VyrSoftwareConfiguration*, VyrGeoFactory* factory,
+                                                         VyrCurve* guide, VyrCrvLimits& guideLimits, int, unsigned char,
+                                                         VyrSurface* surface, VyrSurLimits& surfaceLimits, int,
+                                                         unsigned char, VyrMathSetOfPointsND*,
                                                          VyrMathQuickDiscretizeFunctionX* function, unsigned char)
-    : function_(function) {}
+    : VyrParallelComputer(factory, guide, guideLimits, surface, surfaceLimits), function_(function) {
+  if (!function) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
+}
 
 VyrGeodesicParallelComputer::~VyrGeodesicParallelComputer() = default;
 
-void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>&) {
-  VyrThrowNotImplemented();
+// The function's answer at a guide parameter; false where it has none, or one outside the limits.
+bool VyrGeodesicParallelComputer::FindNode(double t, VyrTraceNode& node) const {
+  double uv[kMostValues] = {};
+  VyrPointLocation location = VyrPointElsewhere;
+  if (!function_->EvalPoint(t, uv, &location) || location == VyrNoValidPoint) return false;
+  if (!surfaceLimits_.IsContaining({uv[0], uv[1], surface_}, surface_->GetTolerance().GetResolution())) return false;
+  node.x[0] = t;
+  node.x[1] = uv[0];
+  node.x[2] = uv[1];
+  node.point = surface_->EvalPoint({uv[0], uv[1], surface_});
+  return true;
+}
+
+// The last parameter with an answer, between one with and one without.
+VyrTraceNode VyrGeodesicParallelComputer::FindEnd(VyrTraceNode inside, double outside) const {
+  const double exactness = surface_->GetTolerance().GetResolution() / 100;
+  while (std::abs(outside - inside.x[0]) > exactness && function_->ContinueDichotomy(inside.x[0], outside)) {
+    const double middle = (inside.x[0] + outside) / 2;
+    if (!FindNode(middle, inside)) outside = middle;
+  }
+  return inside;
+}
+
+// Adds places until the middle of each span lies on the curve through its neighbours.
+void VyrGeodesicParallelComputer::Refine(std::vector<VyrTraceNode>& nodes) const {
+  constexpr int kDeepest = 8;
+  for (int turn = 0; turn < kDeepest; ++turn) {
+    VyrSetSmoothDerivatives(nodes, 3);
+    std::vector<VyrTraceNode> more{nodes.front()};
+    for (std::size_t i = 1; i < nodes.size(); ++i) {
+      VyrTraceNode guess, middle;
+      VyrInterpolate(nodes[i - 1], nodes[i], 0.5, guess);
+      const double t = (nodes[i - 1].x[0] + nodes[i].x[0]) / 2;
+      // Measured across the curve: places run at their own speed along it.
+      if (FindNode(t, middle)) {
+        const VyrMathPoint onCurve = surface_->EvalPoint({guess.x[1], guess.x[2], surface_});
+        VyrMathVector along = nodes[i].point - nodes[i - 1].point;
+        along.Normalize();
+        if (((middle.point - onCurve) ^ along).Norm() > GetTolerance() / 2) more.push_back(middle);
+      }
+      more.push_back(nodes[i]);
+    }
+    if (more.size() == nodes.size()) return;
+    nodes = std::move(more);
+  }
+  VyrSetSmoothDerivatives(nodes, 3);
+}
+
+void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solutions) {
+  function_->SetTolerance(GetTolerance());
+  constexpr int kSteps = 32;
+  const double low = guideLimits_.GetLow().GetParam(), high = guideLimits_.GetHigh().GetParam();
+  const double resolution = surface_->GetTolerance().GetResolution();
+  VyrListPtr<VyrConnectSolution> found;
+  std::vector<VyrTraceNode> nodes;
+  const auto finish = [&] {
+    double length = 0;
+    for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
+    if (length > resolution) {
+      Refine(nodes);
+      VyrCrvEvalLocal at;
+      const VyrTraceNode& middle = nodes[nodes.size() / 2];
+      guide_->EvalAt(middle.x[0], 1, at);
+      found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, middle.tangent * at.d1 < 0));
+    }
+    nodes.clear();
+  };
+  for (int i = 0; i <= kSteps; ++i) {
+    const double t = std::lerp(low, high, double(i) / kSteps), before = std::lerp(low, high, double(i - 1) / kSteps);
+    VyrTraceNode node;
+    if (FindNode(t, node)) {
+      if (nodes.empty() && i > 0) {
+        const VyrTraceNode end = FindEnd(node, before);
+        if (end.x[0] < t) nodes.push_back(end);
+      }
+      nodes.push_back(node);
+    } else if (!nodes.empty()) {
+      const VyrTraceNode end = FindEnd(nodes.back(), t);
+      if (end.x[0] > nodes.back().x[0]) nodes.push_back(end);
+      finish();
+    }
+  }
+  if (!nodes.empty()) finish();
+  NumberEnds(found, resolution);
+  solutions.Append(found);
 }

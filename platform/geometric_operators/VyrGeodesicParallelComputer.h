@@ -17,5 +17,11 @@ public:
   void Compute(VyrListPtr<VyrConnectSolution>& solutions) override;
 
 private:
+  static constexpr int kMostValues = 16;
+
+  bool FindNode(double t, VyrTraceNode& node) const;
+  VyrTraceNode FindEnd(VyrTraceNode inside, double outside) const;
+  void Refine(std::vector<VyrTraceNode>& nodes) const;
+
   std::unique_ptr<VyrMathQuickDiscretizeFunctionX> function_;
 };

@@ -49,6 +49,13 @@ int VyrHomotopyCrvSur::Run() {
   VyrMathBox box;
   curve_->GetBoundingBox(box);
   double from = from_.GetParam(), length = std::max(box.GetSize().Norm() / 10, 10 * tolerance.GetResolution());
+  // From the end of a closed curve the way goes on at its other end.
+  const VyrCrvLimits whole = curve_->GetLimits();
+  const double last = (direction_ > 0 ? whole.GetHigh() : whole.GetLow()).GetParam();
+  if (curve_->IsClosed() && std::abs(from - last) <= tolerance.GetParametricTolerance()) {
+    diagnostic_ = FindMeeting((direction_ > 0 ? whole.GetLow() : whole.GetHigh()).GetParam(), last) ? 0 : 1;
+    return 0;
+  }
   // What the curve has beyond the start already is looked at first, then longer and longer additions.
   while (true) {
     const VyrCrvLimits limits = curve_->GetLimits();

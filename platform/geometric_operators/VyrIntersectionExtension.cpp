@@ -32,7 +32,6 @@ struct Member {
 bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, double length, double resolution,
              std::vector<VyrTraceNode>& nodes) {
   std::shared_ptr<const VyrGeoView> views[2];
-  std::vector<VyrTraceAxis> axes;
   VyrTraceNode start;
   for (int i = 0; i < 2; ++i) {
     VyrSurface* const surface = members[i].curve->GetSurface();
@@ -41,14 +40,9 @@ bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, doub
     const VyrTrack::Place end = members[i].GetPlace(ends[i]);
     start.x[2 * i] = end.uv.GetX();
     start.x[2 * i + 1] = end.uv.GetY();
-    for (int k = 0; k < 2; ++k) {
-      const VyrGeoRange& range = views[i]->GetRange();
-      axes.push_back(
-          {range.low[k], range.high[k], views[i]->IsWholeTurn(k) ? views[i]->GetPeriod(k) : 0, views[i]->GetBreaks(k)});
-    }
   }
   const VyrMeetingEquations equations(*views[0], *views[1]);
-  VyrTracer tracer(equations, axes, resolution, length / 4);
+  VyrTracer tracer(equations, VyrGetAxes({views[0].get(), views[1].get()}), resolution, length / 4);
   tracer.SetLongest(length);
   // The splines of the curve are a trifle off the true intersection.
   VyrRefine(equations, start.x);

@@ -91,7 +91,7 @@ void VyrIntersectionSurSur::LimitsChanged() {
 }
 
 // Limits that are wider than the surface are clipped, but for a closed direction, where they may lie across the seam.
-VyrPieceTree& VyrIntersectionSurSur::GetTree(int i) {
+VyrPieceTree& VyrIntersectionSurSur::GetTree(int i) const {
   if (!trees_[i]) {
     const VyrSurface& surface = *inputs_[i].surface;
     VyrSurLimits limits = inputs_[i].surfaceLimits;
@@ -112,6 +112,12 @@ VyrPieceTree& VyrIntersectionSurSur::GetTree(int i) {
     trees_[i] = std::make_unique<VyrPieceTree>(VyrMakeView(inputs_[i].surface, &limits));
   }
   return *trees_[i];
+}
+
+VyrTracer VyrIntersectionSurSur::MakeTracer(const VyrTracedEquations& equations) const {
+  double size = VyrMathInfinite;
+  for (int i = 0; i < 2; ++i) size = std::min(size, GetTree(i)[VyrPieceTree::kWhole].box.GetSize().Norm());
+  return VyrTracer(equations, VyrGetAxes({&GetTree(0).GetView(), &GetTree(1).GetView()}), GetResolution(), size / 20);
 }
 
 void VyrIntersectionSurSur::Solve() {
@@ -222,7 +228,9 @@ VyrPCurve* VyrIntersectionSurSur::GetPCurve(int which) {
   return VyrMakePCurve(GetFactory(), surface, VyrGetTrack(GetBranch().nodes, surface, 2 * which - 2));
 }
 
-bool VyrIntersectionSurSur::IsClosedCurve() { return GetNumberOfCurves() > 0 && GetBranch().closed; }
+bool VyrIntersectionSurSur::IsClosedCurve() {
+  return GetNumberOfCurves() > 0 && GetBranch().closed;
+}
 
 bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
   if (!IsClosedCurve() || GetBranch().edgeCurve) return false;

@@ -37,7 +37,9 @@ protected:
   // Takes over branches that were found, with enough nodes for their curves.
   void AddBranches(std::vector<VyrSurSurBranch> branches);
   void AddContact(const VyrTraceNode& at);
-  VyrPieceTree& GetTree(int i);
+  VyrPieceTree& GetTree(int i) const;
+  // For equations between the two surfaces, inside the limits.
+  VyrTracer MakeTracer(const VyrTracedEquations& equations) const;
   Branch& GetBranch() { return branches_[GetStretch().number]; }
 
   std::vector<Branch> branches_;
@@ -46,5 +48,5 @@ protected:
 private:
   bool SolveExactly();
 
-  std::unique_ptr<VyrPieceTree> trees_[2];
+  mutable std::unique_ptr<VyrPieceTree> trees_[2];  // made when first asked for
 };

@@ -1,49 +1,334 @@
 #include "VyrIntersectionSurSurWithInits.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrKronull.h"
+#include "VyrMathDirection.h"
+#include "VyrPCurve.h"
+#include "VyrResultCurves.h"
+#include "VyrSetOfSurParams.h"
+#include "VyrSurSurEquations.h"
+#include "VyrSurface.h"
+
+namespace {
+
+// Square to the direction of a guide at one of its places: the two points, and where the surfaces are nearest to
+// touching there.
+class GuideEquations : public VyrEquations {
+public:
+  GuideEquations(const VyrGeoView& a, const VyrGeoView& b) : VyrEquations(4, 4), a_(a), contact_(a, b, 1e30) {}
+  void SetPlace(const VyrMathPoint& point, const VyrMathVector& along) {
+    point_ = point;
+    along_ = along;
+    contact_.SetDirection(along);
+  }
+  bool Eval(const double* x, double* values, double* derivatives) const override {
+    VyrTracedEquations::Motion motion;
+    if (!contact_.EvalMotion(x, values, derivatives, motion)) return false;
+    values[3] = (motion.point - point_) * along_;
+    for (int i = 0; i < 4; ++i) derivatives[12 + i] = motion.d[i] * along_;
+    return true;
+  }
+
+private:
+  const VyrGeoView& a_;
+  VyrContactEquations contact_;
+  VyrMathPoint point_;
+  VyrMathVector along_;
+};
+
+VyrMathVector GetNormal(const VyrGeoView& view, const double* at) {
+  VyrGeoJet jet;
+  VyrEvalTurned(view, at, 1, jet);
+  return jet.d[0] ^ jet.d[1];
+}
+
+}  // namespace
 
 VyrIntersectionSurSurWithInits::VyrIntersectionSurSurWithInits(VyrGeoFactory* factory,
                                                                VyrSoftwareConfiguration* configuration, VyrSurface* s1,
                                                                VyrSurface* s2)
     : VyrIntersectionSurSur(factory, configuration, s1, s2) {}
 
-void VyrIntersectionSurSurWithInits::SetStartingPoints(VyrSetOfSurParams*, VyrSetOfSurParams*, const int*,
-                                                       const double*, bool) {
-  VyrThrowNotImplemented();
+// ---- Settings
+
+void VyrIntersectionSurSurWithInits::SetStartingPoints(VyrSetOfSurParams* on1, VyrSetOfSurParams* on2, const int* signs,
+                                                       const double*, bool betweenInits) {
+  if (on1 && on2 && on1->GetNumberOfPoints() != on2->GetNumberOfPoints()) {
+    throw VyrKroInputError("GeoOpInputInits_ERR_111");
+  }
+  on1_ = on2 ? on1 : nullptr;
+  on2_ = on1 ? on2 : nullptr;
+  sign_ = signs ? signs[0] : 0;
+  betweenInits_ = betweenInits;
+  ForgetRun();
 }
 
-void VyrIntersectionSurSurWithInits::SetConvergeInit(bool) {
-  VyrThrowNotImplemented();
+void VyrIntersectionSurSurWithInits::SetNonCutting(bool on) {
+  isCut_ = !on;
+  ForgetRun();
 }
 
-void VyrIntersectionSurSurWithInits::SetNonCutting(bool) {
-  VyrThrowNotImplemented();
+void VyrIntersectionSurSurWithInits::SetOnlyTangentComputation(bool on) {
+  isTangent_ = on;
+  ForgetRun();
 }
 
-void VyrIntersectionSurSurWithInits::SetCheckSurfsOverlap(bool) {
-  VyrThrowNotImplemented();
+void VyrIntersectionSurSurWithInits::UseGuidePCurves(VyrPCurve* g1, VyrPCurve* g2, const VyrCrvLimits& limits1,
+                                                     const VyrCrvLimits& limits2, int orientationProduct, double,
+                                                     int initAtStart, int initAtEnd, const double*, int) {
+  if (!g1 || !g2) return VyrKronull();
+  guides_.push_back({{g1, g2}, {limits1, limits2}, orientationProduct < 0, initAtStart, initAtEnd});
+  ForgetRun();
 }
 
-void VyrIntersectionSurSurWithInits::SetOnlyTangentComputation(bool) {
-  VyrThrowNotImplemented();
+// ---- Following
+
+void VyrIntersectionSurSurWithInits::Solve() {
+  const bool hasInits = on1_ && on1_->GetNumberOfPoints() > 0;
+  inits_.clear();
+  if (!hasInits) return VyrIntersectionSurSur::Solve();
+  branches_.clear();
+  sameArea_ = false;
+  if (isTangent_ && !guides_.empty()) {
+    FollowGuides();
+  } else {
+    FollowInits();
+  }
 }
 
-void VyrIntersectionSurSurWithInits::UseGuidePCurves(VyrPCurve*, VyrPCurve*, const VyrCrvLimits&, const VyrCrvLimits&,
-                                                     int, double, int, int, const double*, int) {
-  VyrThrowNotImplemented();
+// The two points of an init may lie apart: the nearest place of the intersection is meant.
+void VyrIntersectionSurSurWithInits::ConvergeInits() {
+  const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
+  const VyrMeetingEquations equations(a, b);
+  const VyrTracer tracer = MakeTracer(equations);
+  for (int i = 0; i < on1_->GetNumberOfPoints(); ++i) {
+    VyrTraceNode node;
+    on1_->GetPoint(i).GetParams(node.x[0], node.x[1]);
+    on2_->GetPoint(i).GetParams(node.x[2], node.x[3]);
+    const VyrRefinement refined = VyrRefine(equations, node.x);
+    if (refined.residual > GetResolution() / 100 || !tracer.SetTangent(node)) node.tangent = VyrMathVector();
+    inits_.push_back(node);
+  }
 }
+
+void VyrIntersectionSurSurWithInits::FollowInits() {
+  ConvergeInits();
+  const VyrMeetingEquations equations(GetTree(0).GetView(), GetTree(1).GetView());
+  const VyrTracer tracer = MakeTracer(equations);
+  std::vector<bool> isDone(inits_.size(), false);
+  std::vector<VyrSurSurBranch> found;
+  for (std::size_t i = 0; i < inits_.size(); ++i) {
+    if (isDone[i] || inits_[i].tangent.Norm() == 0) continue;
+    VyrSurSurBranch branch;
+    branch.closed = tracer.TraceBothWays(inits_[i], branch.nodes);
+    if (branch.nodes.size() < 2) continue;
+    for (VyrSurSurBranch& part : CutAtInits(tracer, std::move(branch))) {
+      for (const Exit& exit : FindExits(part.nodes)) isDone[exit.init] = true;
+      VyrAddNodes(part.nodes, {inputs_[0].surface, inputs_[1].surface}, 0, GetResolution() / 20,
+                  [&](const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) {
+                    return tracer.FindBetween(a, b, ratio, between);
+                  });
+      found.push_back(std::move(part));
+    }
+  }
+  AddBranches(std::move(found));
+}
+
+// The inits in the order in which the nodes pass them.
+std::vector<VyrIntersectionSurSurWithInits::Exit> VyrIntersectionSurSurWithInits::FindExits(
+    const std::vector<VyrTraceNode>& nodes) const {
+  std::vector<Exit> exits;
+  for (std::size_t k = 0; k < nodes.size(); ++k) {
+    for (std::size_t i = 0; i < inits_.size(); ++i) {
+      const bool isRepeated = !exits.empty() && exits.back().init == static_cast<int>(i) &&
+                              nodes[exits.back().node].point.DistanceTo(nodes[k].point) < GetResolution();
+      if (inits_[i].tangent.Norm() > 0 && !isRepeated &&
+          nodes[k].point.DistanceTo(inits_[i].point) < GetResolution() / 100) {
+        exits.push_back({static_cast<int>(i), k});
+      }
+    }
+  }
+  return exits;
+}
+
+// The parts of a branch that are wanted, each with the inits that it passes among its nodes.
+std::vector<VyrSurSurBranch> VyrIntersectionSurSurWithInits::CutAtInits(const VyrTracer& tracer,
+                                                                        VyrSurSurBranch branch) const {
+  std::vector<VyrTraceNode> nodes{branch.nodes.front()};
+  for (std::size_t k = 1; k < branch.nodes.size(); ++k) {
+    std::vector<VyrTraceNode> passed;
+    for (const VyrTraceNode& init : inits_) {
+      VyrTraceNode at;
+      const bool isEnd = init.point.DistanceTo(branch.nodes[k - 1].point) < GetResolution() / 100 ||
+                         init.point.DistanceTo(branch.nodes[k].point) < GetResolution() / 100;
+      if (init.tangent.Norm() > 0 && !isEnd && tracer.Passes(branch.nodes[k - 1], branch.nodes[k], init, at)) {
+        passed.push_back(at);
+      }
+    }
+    const VyrMathPoint& from = branch.nodes[k - 1].point;
+    std::sort(passed.begin(), passed.end(), [&](const VyrTraceNode& a, const VyrTraceNode& b) {
+      return from.SquareDistanceTo(a.point) < from.SquareDistanceTo(b.point);
+    });
+    nodes.insert(nodes.end(), passed.begin(), passed.end());
+    nodes.push_back(branch.nodes[k]);
+  }
+
+  if (branch.closed) {
+    // The start is an init already; the signs tell the way round.
+    const VyrMathVector wanted =
+        GetNormal(GetTree(0).GetView(), nodes[0].x) ^ GetNormal(GetTree(1).GetView(), nodes[0].x + 2);
+    if (sign_ * (wanted * nodes[0].tangent) < 0) VyrReverse(nodes);
+  }
+  std::vector<Exit> exits = FindExits(nodes);
+  if (betweenInits_ && exits.size() > 1) {
+    // A loop with one init stays whole; with more it ends at the last one, not at the start again.
+    const bool comesBack = branch.closed && exits.size() > 2 && exits.front().init == exits.back().init;
+    const std::size_t last = exits[exits.size() - (comesBack ? 2 : 1)].node;
+    nodes = std::vector<VyrTraceNode>(nodes.begin() + exits.front().node, nodes.begin() + last + 1);
+    branch.closed = branch.closed && !comesBack;
+    exits = FindExits(nodes);
+  }
+  branch.nodes = nodes;
+  if (!isCut_ || exits.size() < 3) return {branch};
+  std::vector<VyrSurSurBranch> parts;
+  std::size_t from = 0;
+  for (std::size_t k = 0; k <= exits.size(); ++k) {
+    const std::size_t to = k < exits.size() ? exits[k].node : nodes.size() - 1;
+    if (to > from) {
+      parts.push_back({{nodes.begin() + from, nodes.begin() + to + 1}, false, branch.touches});
+      from = to;
+    }
+  }
+  return parts;
+}
+
+// ---- Contact curves along guides
+
+void VyrIntersectionSurSurWithInits::FollowGuides() {
+  // The chain runs from init to init; a piece with a higher start index runs backwards.
+  std::vector<Guide> guides = guides_;
+  std::stable_sort(guides.begin(), guides.end(), [](const Guide& a, const Guide& b) {
+    return std::min(a.initAtStart, a.initAtEnd) < std::min(b.initAtStart, b.initAtEnd);
+  });
+  VyrSurSurBranch branch;
+  branch.touches = true;
+  for (const Guide& guide : guides) {
+    std::vector<VyrTraceNode> nodes;
+    if (!FollowGuide(guide, nodes)) return;
+    if (guide.initAtStart > guide.initAtEnd) VyrReverse(nodes);
+    if (!branch.nodes.empty()) nodes.front() = branch.nodes.back();
+    branch.nodes.insert(branch.nodes.end(), nodes.begin() + (branch.nodes.empty() ? 0 : 1), nodes.end());
+  }
+  for (int i = 0; i < on1_->GetNumberOfPoints(); ++i) {
+    VyrTraceNode init;
+    on1_->GetPoint(i).GetParams(init.x[0], init.x[1]);
+    on2_->GetPoint(i).GetParams(init.x[2], init.x[3]);
+    init.point = inputs_[0].surface->EvalPoint(on1_->GetPoint(i));
+    init.tangent = branch.nodes.front().tangent;
+    inits_.push_back(init);
+  }
+  AddBranches({branch});
+}
+
+// Along one pair of guides: the contact of the surfaces beside each place, moved so that it meets the inits at both
+// ends.
+bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector<VyrTraceNode>& nodes) {
+  constexpr int kSteps = 32;
+  const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
+  const bool isOneSurface = inputs_[0].surface == inputs_[1].surface;
+  GuideEquations equations(a, b);
+  nodes.resize(kSteps + 1);
+  for (int k = 0; k <= kSteps; ++k) {
+    VyrTraceNode& node = nodes[k];
+    VyrCrvParam at[2];
+    at[0].SetParam(double(k) / kSteps, guide.limits[0]);
+    at[1].SetParam(guide.isOpposite ? 1 - double(k) / kSteps : double(k) / kSteps, guide.limits[1]);
+    for (int i = 0; i < 2; ++i) guide.curves[i]->EvalSurParam(at[i]).GetParams(node.x[2 * i], node.x[2 * i + 1]);
+    node.point = guide.curves[0]->EvalPoint(at[0]);
+    node.tangent = guide.curves[0]->EvalFirstDerivative(at[0]);
+    if (node.tangent.Normalize() == 0) return false;
+    // Where both surfaces are one the equations say nothing: the guide itself is the curve.
+    if (isOneSurface) continue;
+    double x[4];
+    std::copy(node.x, node.x + 4, x);
+    equations.SetPlace(node.point, node.tangent);
+    const VyrRefinement refined = VyrRefine(equations, x);
+    VyrGeoJet jet;
+    VyrEvalTurned(a, x, 0, jet);
+    // A contact far aside belongs to another part of the surfaces.
+    if (refined.converged && jet.point.DistanceTo(node.point) < 100 * GetResolution()) {
+      std::copy(x, x + 4, node.x);
+      node.point = jet.point;
+    }
+  }
+  const int inits[2] = {guide.initAtStart, guide.initAtEnd};
+  double moves[2][4];
+  for (int end = 0; end < 2; ++end) {
+    double x[4];
+    on1_->GetPoint(inits[end]).GetParams(x[0], x[1]);
+    on2_->GetPoint(inits[end]).GetParams(x[2], x[3]);
+    const VyrTraceNode& node = end == 0 ? nodes.front() : nodes.back();
+    for (int i = 0; i < 4; ++i) moves[end][i] = x[i] - node.x[i];
+  }
+  for (int k = 0; k <= kSteps; ++k) {
+    for (int i = 0; i < 4; ++i) nodes[k].x[i] += std::lerp(moves[0][i], moves[1][i], double(k) / kSteps);
+    nodes[k].point = inputs_[0].surface->EvalPoint({nodes[k].x[0], nodes[k].x[1], inputs_[0].surface});
+  }
+  VyrSetSmoothDerivatives(nodes, 4);
+  return true;
+}
+
+// ---- Results
 
 const VyrRawCollint* VyrIntersectionSurSurWithInits::GetExitNumero() {
-  VyrThrowNotImplemented();
+  if (GetNumberOfCurves() == 0) return nullptr;
+  exitNumbers_.RemoveAll();
+  for (const Exit& exit : FindExits(GetBranch().nodes)) exitNumbers_.Append(exit.init);
+  return &exitNumbers_;
 }
 
-VyrCrvParam VyrIntersectionSurSurWithInits::GetExitPoint(int) {
-  VyrThrowNotImplemented();
+VyrCrvParam VyrIntersectionSurSurWithInits::GetExitPoint(int initNumber) {
+  const VyrEdgeCurve* const curve = GetEdgeCurve();
+  if (!curve) return {};
+  const std::vector<VyrTraceNode>& nodes = GetBranch().nodes;
+  for (const Exit& exit : FindExits(nodes)) {
+    if (exit.init == initNumber) {
+      return VyrGetNodeParam(*curve, inputs_[0].surface, inputs_[1].surface, nodes, exit.node);
+    }
+  }
+  return {};
 }
 
-int VyrIntersectionSurSurWithInits::ComputeMyUniqueTangentVector(VyrMathDirection*) {
-  VyrThrowNotImplemented();
+int VyrIntersectionSurSurWithInits::ComputeMyUniqueTangentVector(VyrMathDirection* directions) {
+  if (!directions || !on1_ || on1_->GetNumberOfPoints() == 0) return VyrKronull(), 0;
+  const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
+  const VyrMeetingEquations equations(a, b);
+  const VyrTracer tracer = MakeTracer(equations);
+  VyrTraceNode start;
+  on1_->GetPoint(0).GetParams(start.x[0], start.x[1]);
+  on2_->GetPoint(0).GetParams(start.x[2], start.x[3]);
+  VyrGeoJet jets[2];
+  VyrEvalTurned(a, start.x, 1, jets[0]);
+  VyrEvalTurned(b, start.x + 2, 1, jets[1]);
+  start.point = jets[0].point;
+  int count = 0;
+  for (int i = 0; i < 2; ++i) {
+    const VyrMathDirection candidate = directions[i];
+    bool carries = false;
+    for (const double side : {1.0, -1.0}) {
+      start.tangent = candidate * side;
+      std::vector<VyrTraceNode> nodes;
+      carries = carries || (VyrSolveInTangentPlane(jets[0], start.tangent, start.dx[0], start.dx[1]) &&
+                            VyrSolveInTangentPlane(jets[1], start.tangent, start.dx[2], start.dx[3]) &&
+                            (tracer.Trace(start, nodes), nodes.size() > 1));
+    }
+    if (carries) directions[count++] = candidate;
+  }
+  return count;
 }
 
 VyrIntersectionSurSurWithInits* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

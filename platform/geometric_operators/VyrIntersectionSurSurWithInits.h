@@ -1,5 +1,5 @@
 #pragma once
-#include "VyrCrvParam.h"
+#include "VyrCrvLimits.h"
 #include "VyrIntersectionSurSur.h"
 #include "VyrSkillValue.h"
 
@@ -12,26 +12,60 @@ public:
                                  VyrSurface* s2);
 
   // Init i is the pair at position i, counted from 0; its two points may lie apart. The sets stay the caller's. The
-  // signs fix the direction in which the curve leaves init 0.
+  // first sign times the first normal times the second one is the direction in which the curve leaves init 0. Between
+  // inits: only the part of a curve from its first init to its last one is wanted.
   void SetStartingPoints(VyrSetOfSurParams* on1, VyrSetOfSurParams* on2, const int* signs = nullptr,
                          const double* tolerances = nullptr, bool betweenInits = true);
-  void SetConvergeInit(bool on);
+  // Inits are always brought onto the intersection.
+  void SetConvergeInit(bool) {}
   // The curve is not cut at inits that it passes.
   void SetNonCutting(bool on);
-  void SetCheckSurfsOverlap(bool on);
-  // The surfaces touch along the curve: one contact curve from init 0 to the last one is wanted.
+  // Off: surfaces that coincide over an area are no reason to refuse them.
+  void SetCheckSurfsOverlap(bool on) { checksOverlap_ = on; }
+  // The surfaces touch along the curve, or nearly so: one contact curve from init 0 to the last one is wanted.
   void SetOnlyTangentComputation(bool on);
-  // In tangent mode the curve follows these p-curves from one init to the other; one call for each piece of a chain.
+  // In tangent mode the curve follows these p-curves from one init to the other; one call for each piece of a chain. A
+  // start index above the end index means that the guides run backwards.
   void UseGuidePCurves(VyrPCurve* g1, VyrPCurve* g2, const VyrCrvLimits& limits1, const VyrCrvLimits& limits2,
                        int orientationProduct, double tolerance, int initAtStart, int initAtEnd,
                        const double* unused = nullptr, int option = -1);
 
-  // Numbers of the inits on the present curve, in the order of its parameter.
+  // Numbers of the inits on the present curve, in the order of its parameter. Null without a curve.
   const VyrRawCollint* GetExitNumero();
-  // Parameter of an init on the present curve.
+  // Parameter of an init on the present curve; unset when the curve does not pass it.
   VyrCrvParam GetExitPoint(int initNumber);
-  // Of the two candidate directions at a tangent point, writes those that carry a curve and answers their number.
+  // Of the two candidate directions at the tangent point of init 0, writes those that carry a curve to the front and
+  // answers their number.
   int ComputeMyUniqueTangentVector(VyrMathDirection* directions);
+
+private:
+  struct Guide {
+    VyrPCurve* curves[2];
+    VyrCrvLimits limits[2];
+    bool isOpposite;  // the second one runs against the first
+    int initAtStart, initAtEnd;
+  };
+  // An init that a curve passes, by the place in its nodes.
+  struct Exit {
+    int init;
+    std::size_t node;
+  };
+
+  void Solve() override;
+  void FollowInits();
+  void ConvergeInits();
+  std::vector<VyrSurSurBranch> CutAtInits(const VyrTracer& tracer, VyrSurSurBranch branch) const;
+  std::vector<Exit> FindExits(const std::vector<VyrTraceNode>& nodes) const;
+  void FollowGuides();
+  bool FollowGuide(const Guide& guide, std::vector<VyrTraceNode>& nodes);
+
+  VyrSetOfSurParams *on1_ = nullptr, *on2_ = nullptr;
+  int sign_ = 0;
+  bool betweenInits_ = true, isCut_ = true, checksOverlap_ = true, isTangent_ = false;
+  std::vector<Guide> guides_;
+  // Where the inits stand on the intersection; an init that it does not reach has a null tangent.
+  std::vector<VyrTraceNode> inits_;
+  VyrRawCollint exitNumbers_;
 };
 
 VyrIntersectionSurSurWithInits* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

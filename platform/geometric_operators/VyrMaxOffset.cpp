@@ -1,15 +1,23 @@
 #include "VyrMaxOffset.h"
 
-#include "VyrErrors.h"
+#include <algorithm>
 
-VyrMaxOffset::VyrMaxOffset(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface*,
-                           const VyrSurLimits&)
-    : VyrGeoOperator(factory, configuration) {}
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+VyrMaxOffset::VyrMaxOffset(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
+                           const VyrSurLimits& limits)
+    : VyrGeoOperator(factory, configuration), surface_(surface), limits_(limits) {}
 
 int VyrMaxOffset::Run() {
-  VyrThrowNotImplemented();
+  range_ = VyrFindCurvatureRange(*surface_, limits_);
+  done_ = true;
+  return 0;
 }
 
-bool VyrMaxOffset::CheckOffset(double) {
-  VyrThrowNotImplemented();
+bool VyrMaxOffset::CheckOffset(double offset) {
+  if (!done_) Run();
+  // The offset surface has its first fold where a radius of curvature is used up.
+  const double left = 1 - std::max(offset * range_.greatest, offset * range_.least);
+  return range_.folds.empty() && left > surface_->GetTolerance().GetThreshold();
 }

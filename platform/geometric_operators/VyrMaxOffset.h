@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrCurvatureRange.h"
 #include "VyrGeoOperator.h"
 #include "VyrSurLimits.h"
 
@@ -11,4 +12,10 @@ public:
   int Run() override;
   // The offset is signed along the surface's normal.
   bool CheckOffset(double offset);
+
+private:
+  VyrSurface* surface_;
+  VyrSurLimits limits_;
+  VyrCurvatureRange range_;
+  bool done_ = false;
 };

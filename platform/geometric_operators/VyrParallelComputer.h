@@ -1,7 +1,10 @@
 #pragma once
+#include "VyrCrvLimits.h"
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 #include "VyrRawColl.h"
+#include "VyrSurLimits.h"
+#include "VyrTracer.h"
 
 // Solves the offset of a guide on one surface; made by a distance tool, run by a VyrConnect.
 class VyrParallelComputer : public VyrKroVirtual {
@@ -12,9 +15,21 @@ public:
   void ToggleSmooth(bool on) { smooth_ = on; }
   // Keeps a parallel that shrinks to a point.
   void ToggleAcceptPointSol(bool on) { acceptPoint_ = on; }
+  // Appends the solutions; each belongs to the caller, who releases it.
   virtual void Compute(VyrListPtr<VyrConnectSolution>& solutions) = 0;
 
 protected:
+  VyrParallelComputer(VyrGeoFactory* factory, VyrCurve* guide, const VyrCrvLimits& guideLimits, VyrSurface* surface,
+                      const VyrSurLimits& surfaceLimits);
+  double GetTolerance() const;
+  // Numbers the ends: those that two solutions share get one number.
+  static void NumberEnds(const VyrListPtr<VyrConnectSolution>& solutions, double resolution);
+
+  VyrGeoFactory* factory_;
+  VyrCurve* guide_;
+  VyrCrvLimits guideLimits_;
+  VyrSurface* surface_;
+  VyrSurLimits surfaceLimits_;
   double tolerance_ = -1;
   bool smooth_ = false, acceptPoint_ = false;
 };

@@ -1,8 +1,11 @@
 #include "VyrParallelConnectTool.h"
 
 #include "VyrCompositeLaw.h"
+#include "VyrCurve.h"
 #include "VyrDistanceTool.h"
+#include "VyrErrors.h"
 #include "VyrGeometry.h"
+#include "VyrSurface.h"
 
 VyrParallelConnectTool::VyrParallelConnectTool(VyrSoftwareConfiguration*, VyrDistanceTool* distanceTool,
                                                VyrLaw* edgeLaw, bool homogeneous)
@@ -26,6 +29,20 @@ void VyrParallelConnectTool::GetAttributes(VyrListPtrVyrGeometry& attributes) co
 VyrLaw* VyrParallelConnectTool::GetRadiusLaw() const {
   if (exactLaw_) return exactLaw_;
   return law_ || !distanceTool_ ? law_ : distanceTool_->GetLaw();
+}
+
+double VyrParallelConnectTool::GetDistanceAt(double t) const {
+  const VyrLaw* const radius = GetRadiusLaw();
+  if (!radius) throw VyrKroInputError("GeoOpInputNoLaw_ERR_113");
+  return radius->Eval(edgeLaw_ ? edgeLaw_->Eval(t) : t);
+}
+
+double VyrParallelConnectTool::MeasureSide(const VyrSurface& support, const VyrCrvEvalLocal& onGuide,
+                                           const VyrMathPoint& point) {
+  VyrSurParam foot;
+  VyrMathVector normal;
+  if (support.GetParam(onGuide.point, foot) == 0 || !support.EvalNormal(foot, normal)) return 0;
+  return (normal ^ onGuide.d1) * (point - onGuide.point);
 }
 
 void VyrParallelConnectTool::SetSupportSurface(VyrSurface* surface, short orientation) {

@@ -4,6 +4,8 @@
 #include "VyrIPGMConnectTool.h"
 #include "VyrRawColl.h"
 
+struct VyrCrvEvalLocal;
+
 // Context of one portion of a parallel: one for each wire edge. Owns none of its arguments.
 class VyrParallelConnectTool : public VyrIPGMConnectTool {
 public:
@@ -28,6 +30,10 @@ public:
   VyrDistanceTool* GetDistanceTool() const { return distanceTool_; }
   VyrLaw* GetRadiusLaw() const;
   VyrLaw* GetMappingLaw() const { return edgeLaw_; }
+  // The distance asked at a parameter of the guide; throws without a law.
+  double GetDistanceAt(double t) const;
+  // Positive to the left of the guide, seen with the surface's own normal up; 0 when the guide is not on the surface.
+  static double MeasureSide(const VyrSurface& support, const VyrCrvEvalLocal& onGuide, const VyrMathPoint& point);
 
   // Surface that carries the guide, whose normal tells the side; null resets it.
   void SetSupportSurface(VyrSurface* surface, short orientation);

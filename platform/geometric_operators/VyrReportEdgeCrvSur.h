@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrCrvLimits.h"
 #include "VyrGeoOperator.h"
 #include "VyrSurParam.h"
 
@@ -12,6 +13,16 @@ public:
   int Run() override;
   // The curve crosses the surface at the given point.
   bool IsIsolated();
-  // Another place when it does not; null when the curve runs along the surface. The caller removes it.
+  // Another place when it does not; null when the curve runs along the surface, or never meets it. The caller removes
+  // it.
   VyrPointOnEdgeCurve* GetOutputPoint();
+
+private:
+  VyrEdgeCurve* edgeCurve_;
+  VyrPCurve *p1_, *p2_;
+  VyrSurface* surface_;
+  VyrCrvLimits limits_;
+  VyrCrvParam at_, other_;
+  double tolerance_;
+  bool done_ = false, isIsolated_ = false;
 };

@@ -149,6 +149,15 @@ double GetGapBehind(const VyrCurve* c1, const VyrTrack& track1, const VyrCurve* 
   return c1->EvalPoint({t1, c1}).DistanceTo(c2->EvalPoint({t2, c2}));
 }
 
+// The tracks of one curve on two surfaces. Where only one is a spline it takes over the other's parameters.
+void GetTracks(const VyrSurface* s1, const VyrSurface* s2, const std::vector<VyrTraceNode>& nodes, VyrTrack& track1,
+               VyrTrack& track2) {
+  track1 = VyrGetTrack(nodes, s1, 0);
+  track2 = VyrGetTrack(nodes, s2, 2);
+  if (track1.kind == VyrTrack::Spline && track2.kind != VyrTrack::Spline) VyrTakeParameters(track1, track2);
+  if (track2.kind == VyrTrack::Spline && track1.kind != VyrTrack::Spline) VyrTakeParameters(track2, track1);
+}
+
 }  // namespace
 
 void VyrAddNodes(std::vector<VyrTraceNode>& nodes, const std::vector<const VyrSurface*>& surfaces, int first,
@@ -219,10 +228,8 @@ VyrPCurve* VyrMakeSpline(VyrGeoFactory* factory, VyrSurface* surface, const std:
 
 VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2,
                                const std::vector<VyrTraceNode>& nodes) {
-  VyrTrack track1 = VyrGetTrack(nodes, s1, 0), track2 = VyrGetTrack(nodes, s2, 2);
-  // Where only one is a spline it takes over the other's parameters.
-  if (track1.kind == VyrTrack::Spline && track2.kind != VyrTrack::Spline) VyrTakeParameters(track1, track2);
-  if (track2.kind == VyrTrack::Spline && track1.kind != VyrTrack::Spline) VyrTakeParameters(track2, track1);
+  VyrTrack track1, track2;
+  GetTracks(s1, s2, nodes, track1, track2);
   VyrPCurve* const p1 = VyrMakePCurve(factory, s1, track1);
   VyrPCurve* const p2 = p1 ? VyrMakePCurve(factory, s2, track2) : nullptr;
   if (!p2) {
@@ -243,6 +250,14 @@ VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurfac
     gap = std::max(gap, GetGapBehind(p1, track1, p2, track2, i));
   }
   return factory->CreateIntersectionCurve(p1, p1->GetLimits(), p2, p2->GetLimits(), pairs, gap);
+}
+
+VyrCrvParam VyrGetNodeParam(const VyrEdgeCurve& curve, VyrSurface* s1, VyrSurface* s2,
+                            const std::vector<VyrTraceNode>& nodes, std::size_t node) {
+  VyrTrack track1, track2;
+  GetTracks(s1, s2, nodes, track1, track2);
+  const VyrCurve* const reference = curve.GetReferenceCurve();
+  return {ToCurve(reference, track1, track1.places[node].t), reference};
 }
 
 void VyrRemoveScratch(VyrGeoFactory* factory, VyrEdgeCurve* curve) {

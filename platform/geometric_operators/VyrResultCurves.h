@@ -2,6 +2,7 @@
 #include <functional>
 #include <vector>
 
+#include "VyrCrvParam.h"
 #include "VyrForward.h"
 #include "VyrMathVector2D.h"
 #include "VyrSurSurBranch.h"
@@ -43,6 +44,10 @@ VyrPCurve* VyrMakePCurve(VyrGeoFactory* factory, VyrSurface* surface, const VyrT
 
 // A new spline through places of rising parameter, which it keeps exactly.
 VyrPCurve* VyrMakeSpline(VyrGeoFactory* factory, VyrSurface* surface, const std::vector<VyrTrack::Place>& places);
+
+// Parameter on such an edge curve of one of the nodes.
+VyrCrvParam VyrGetNodeParam(const VyrEdgeCurve& curve, VyrSurface* s1, VyrSurface* s2,
+                            const std::vector<VyrTraceNode>& nodes, std::size_t node);
 
 // Removes an edge curve that nobody keeps, with its p-curves; its surfaces stay.
 void VyrRemoveScratch(VyrGeoFactory* factory, VyrEdgeCurve* curve);

@@ -101,3 +101,14 @@ bool VyrSolveInTangentPlane(const VyrGeoJet& jet, const VyrMathVector& way, doub
   dv = (v * uu - u * uv) / determinant;
   return true;
 }
+
+std::vector<VyrTraceAxis> VyrGetAxes(std::initializer_list<const VyrGeoView*> views) {
+  std::vector<VyrTraceAxis> axes;
+  for (const VyrGeoView* view : views) {
+    for (int i = 0; i < view->GetDimension(); ++i) {
+      axes.push_back({view->GetRange().low[i], view->GetRange().high[i], view->IsWholeTurn(i) ? view->GetPeriod(i) : 0,
+                      view->GetBreaks(i)});
+    }
+  }
+  return axes;
+}

@@ -40,6 +40,9 @@ private:
   const VyrGeoView &a_, &b_;
 };
 
+// What the parameters of views may be, one after the other.
+std::vector<VyrTraceAxis> VyrGetAxes(std::initializer_list<const VyrGeoView*> views);
+
 // Evaluates a view in the turn that the parameters are in.
 void VyrEvalTurned(const VyrGeoView& surface, const double* at, int order, VyrGeoJet& jet);
 

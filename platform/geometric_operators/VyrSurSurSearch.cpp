@@ -13,19 +13,16 @@ constexpr int kNodesOfBox = 8;
 // Pieces whose directions differ by less are refined.
 const double kFlat = VyrPI / 6;
 
-std::vector<VyrTraceAxis> GetAxes(const VyrGeoView& a, const VyrGeoView& b) {
-  std::vector<VyrTraceAxis> axes;
-  for (const VyrGeoView* view : {&a, &b}) {
-    for (int i = 0; i < 2; ++i) {
-      const VyrGeoRange& range = view->GetRange();
-      axes.push_back({range.low[i], range.high[i], view->IsWholeTurn(i) ? view->GetPeriod(i) : 0, view->GetBreaks(i)});
-    }
-  }
-  return axes;
-}
-
 double GetDiagonal(const VyrPiece& piece) {
   return piece.box.GetSize().Norm();
+}
+
+double GetLength(const VyrSurSurBranch& branch) {
+  double length = 0;
+  for (std::size_t i = 1; i < branch.nodes.size(); ++i) {
+    length += branch.nodes[i].point.DistanceTo(branch.nodes[i - 1].point);
+  }
+  return length;
 }
 
 }  // namespace
@@ -39,7 +36,8 @@ VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolu
       contact_(a.GetView(), b.GetView(), resolution) {}
 
 void VyrSurSurSearch::Run() {
-  contactTracer_ = std::make_unique<VyrTracer>(contact_, GetAxes(a_.GetView(), b_.GetView()), resolution_, size_ / 20);
+  contactTracer_ =
+      std::make_unique<VyrTracer>(contact_, VyrGetAxes({&a_.GetView(), &b_.GetView()}), resolution_, size_ / 20);
   FindPoles();
   CollectPairs();
   if (commonArea_) return;
@@ -99,36 +97,42 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
   };
   const auto getHeight = [&](double parameter) { return getWay(parameter) * normal; };
 
+  std::vector<double> params;
+  double highest = 0;
   constexpr int kSteps = 32;
-  double highest = 0, before = getHeight(range.low[free]);
-  for (int i = 1; i <= kSteps; ++i) {
-    double low = std::lerp(range.low[free], range.high[free], double(i - 1) / kSteps);
-    double high = std::lerp(range.low[free], range.high[free], double(i) / kSteps);
-    const double behind = getHeight(high);
-    highest = std::max(highest, std::abs(behind));
-    if (before * behind < 0 || (behind == 0 && i < kSteps) || (before == 0 && i == 1)) {
-      if (before == 0) high = low;
-      while (high - low > 1e-14 * (1 + std::abs(low))) {
-        const double middle = (low + high) / 2;
-        (getHeight(middle) * before > 0 ? low : high) = middle;
-        if (middle == low && middle == high) break;
-        if (high - low < 1e-13 * (1 + std::abs(low))) break;
-      }
-      VyrTraceNode start = pole;
-      start.x[2 * surface + held] = value;
-      start.x[2 * surface + free] = (low + high) / 2;
-      start.tangent = getWay(start.x[2 * surface + free]);
-      VyrGeoJet jet;
-      own.Eval(start.x + 2 * surface, 1, jet);
-      start.dx[2 * surface + held] = inwards / jet.d[held].Norm();
-      VyrSolveInTangentPlane(across, start.tangent, start.dx[2 - 2 * surface], start.dx[3 - 2 * surface]);
-      atPoles_.push_back(start);
+  for (int i = 0; i < kSteps; ++i) {
+    double low = std::lerp(range.low[free], range.high[free], double(i) / kSteps);
+    double high = std::lerp(range.low[free], range.high[free], double(i + 1) / kSteps);
+    const double from = getHeight(low), to = getHeight(high);
+    highest = std::max(highest, std::abs(from));
+    if (from == 0) params.push_back(low);
+    if (!(from * to < 0)) continue;
+    for (int halving = 0; halving < 60; ++halving) {
+      const double middle = (low + high) / 2;
+      (getHeight(middle) * from > 0 ? low : high) = middle;
     }
-    before = behind;
+    params.push_back(low);
   }
+
   // Close by there is nothing but these branches.
   touches_.push_back({pole, size_ / 100, {}});
-  if (atPoles_.empty() || highest < VyrMathh2) contacts_.push_back(pole);
+  if (params.empty() || highest < std::sqrt(2 * resolution_ / size_)) {
+    contacts_.push_back(pole);
+    return;
+  }
+  // A curve that passes beside the pole turns round it, and is found elsewhere.
+  if (place.distance > resolution_ / 10) return;
+  for (const double parameter : params) {
+    VyrTraceNode start = pole;
+    start.x[2 * surface + held] = value;
+    start.x[2 * surface + free] = parameter;
+    start.tangent = getWay(parameter);
+    VyrGeoJet jet;
+    own.Eval(start.x + 2 * surface, 1, jet);
+    start.dx[2 * surface + held] = inwards / jet.d[held].Norm();
+    VyrSolveInTangentPlane(across, start.tangent, start.dx[2 - 2 * surface], start.dx[3 - 2 * surface]);
+    atPoles_.push_back(start);
+  }
 }
 
 // Flat pairs of pieces that can only cross are kept for later; where the normals may be parallel, the search goes on
@@ -176,7 +180,7 @@ void VyrSurSurSearch::CollectPairs() {
   });
   // As long as the flat pieces are, by their share of the whole.
   const double longestStep = crossing_.empty() ? size_ / 20 : 2 * squares / sum;
-  tracer_ = std::make_unique<VyrTracer>(meeting_, GetAxes(a_.GetView(), b_.GetView()), resolution_, longestStep);
+  tracer_ = std::make_unique<VyrTracer>(meeting_, VyrGetAxes({&a_.GetView(), &b_.GetView()}), resolution_, longestStep);
 }
 
 bool VyrSurSurSearch::IsInTouch(const VyrMathPoint& point, double radius) const {
@@ -286,11 +290,7 @@ bool VyrSurSurSearch::AddContactCurve(const VyrTraceNode& at, const VyrMathVecto
   VyrSurSurBranch branch;
   branch.touches = true;
   branch.closed = contactTracer_->TraceBothWays(start, branch.nodes);
-  double length = 0;
-  for (std::size_t i = 1; i < branch.nodes.size(); ++i) {
-    length += branch.nodes[i].point.DistanceTo(branch.nodes[i - 1].point);
-  }
-  if (length < shortest) return false;
+  if (GetLength(branch) < shortest) return false;
   AddBranch(std::move(branch), reach);
   return true;
 }
@@ -308,7 +308,7 @@ void VyrSurSurSearch::TraceFromTouches() {
   for (const VyrTraceNode& start : starts) {
     VyrSurSurBranch branch;
     tracer_->Trace(start, branch.nodes);
-    if (branch.nodes.size() < 2) continue;
+    if (GetLength(branch) < 2 * resolution_) continue;
     VyrTraceNode inside;
     const std::size_t middle = branch.nodes.size() / 2;
     const bool found = tracer_->FindBetween(branch.nodes[middle - 1], branch.nodes[middle], 0.5, inside);
@@ -341,7 +341,7 @@ void VyrSurSurSearch::StartIn(const VyrPiece& a, const VyrPiece& b) {
   if (!tracer_->SetTangent(start) || IsInTouch(start.point, 0) || IsKnown(start)) return;
   VyrSurSurBranch branch;
   branch.closed = tracer_->TraceBothWays(start, branch.nodes);
-  if (branch.nodes.size() < 2) {
+  if (GetLength(branch) < 2 * resolution_) {
     contacts_.push_back(start);  // a border that touches the other surface in one place
     touches_.push_back({start, resolution_, {}});
   } else {
@@ -384,7 +384,7 @@ void VyrSurSurSearch::AddBranch(VyrSurSurBranch branch, double reach) {
 
 // A closed branch that runs through a seam begins there. Every branch begins inside the ranges.
 void VyrSurSurSearch::BeginInRange(VyrSurSurBranch& branch) const {
-  const std::vector<VyrTraceAxis> axes = GetAxes(a_.GetView(), b_.GetView());
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
   std::vector<VyrTraceNode>& nodes = branch.nodes;
   const auto isOnSeam = [&](const VyrTraceNode& node, int i) {
     const double turns = (node.x[i] - axes[i].low) / axes[i].period;

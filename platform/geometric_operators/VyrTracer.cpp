@@ -62,6 +62,31 @@ void VyrReverse(std::vector<VyrTraceNode>& nodes) {
   }
 }
 
+void VyrSetSmoothDerivatives(std::vector<VyrTraceNode>& nodes, int unknowns) {
+  // Parabolas through each three neighbours, over the length of the chords.
+  std::vector<double> t(nodes.size(), 0);
+  for (std::size_t k = 1; k < nodes.size(); ++k) t[k] = t[k - 1] + nodes[k].point.DistanceTo(nodes[k - 1].point);
+  const std::size_t last = nodes.size() - 1;
+  for (std::size_t k = 0; k <= last; ++k) {
+    const std::size_t b = std::clamp<std::size_t>(k, 1, std::max<std::size_t>(last, 2) - 1), a = b - 1,
+                      c = std::min(b + 1, last);
+    // Weights of the three places in the derivative at t[k].
+    const double ab = t[b] - t[a], bc = t[c] - t[b], ac = t[c] - t[a];
+    double weights[3] = {-1 / ac, 0, 1 / ac};
+    if (ab > 0 && bc > 0) {
+      weights[0] = (2 * t[k] - t[b] - t[c]) / (ab * ac);
+      weights[1] = -(2 * t[k] - t[a] - t[c]) / (ab * bc);
+      weights[2] = (2 * t[k] - t[a] - t[b]) / (ac * bc);
+    }
+    for (int i = 0; i < unknowns; ++i) {
+      nodes[k].dx[i] = weights[0] * nodes[a].x[i] + weights[1] * nodes[b].x[i] + weights[2] * nodes[c].x[i];
+    }
+    nodes[k].tangent = (nodes[a].point - VyrMathPoint()) * weights[0] + (nodes[b].point - VyrMathPoint()) * weights[1] +
+                       (nodes[c].point - VyrMathPoint()) * weights[2];
+    nodes[k].tangent.Normalize();
+  }
+}
+
 double VyrGetSpanLength(const VyrTraceNode& a, const VyrTraceNode& b) {
   const double half = a.tangent.GetAngleTo(b.tangent) / 2;
   return a.point.DistanceTo(b.point) * (half > VyrMathh2 ? half / std::sin(half) : 1.0);
@@ -233,6 +258,10 @@ bool VyrTracer::Advance(const Cell& cell, const VyrTraceNode& from, double lengt
   }
   for (int i = 0; i < n; ++i) to.x[i] = std::clamp(to.x[i], cell.low[i], cell.high[i]);
 
+  // Near a pole a short way may lead far round, but never unseen.
+  for (int i = 0; i < n; ++i) {
+    if (axes_[i].period > 0 && std::abs(to.x[i] - from.x[i]) > axes_[i].period / 4) return false;
+  }
   if (!SetTangent(to, cell, &from.tangent)) return false;
   const VyrMathVector chord = to.point - from.point;
   const double way = chord.Norm();

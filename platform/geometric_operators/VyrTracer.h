@@ -44,6 +44,8 @@ struct VyrTraceNode {
 
 // The same curve the other way round.
 void VyrReverse(std::vector<VyrTraceNode>& nodes);
+// Sets tangents and derivatives of nodes that are known by their places alone, as of a smooth curve through them.
+void VyrSetSmoothDerivatives(std::vector<VyrTraceNode>& nodes, int unknowns);
 // Length of the curve between two neighbouring nodes: that of the arc which has their chord and turn.
 double VyrGetSpanLength(const VyrTraceNode& a, const VyrTraceNode& b);
 // The cubic that leaves and arrives with the nodes' derivatives.

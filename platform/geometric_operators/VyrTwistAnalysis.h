@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrCurvatureRange.h"
 #include "VyrGeoOperator.h"
 #include "VyrSurLimits.h"
 
@@ -9,11 +10,20 @@ public:
   VyrTwistAnalysis(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
                    const VyrSurLimits& limits);
   // A curvature above it counts as a twist.
-  void SetCurvatureThreshold(double curvature);
+  void SetCurvatureThreshold(double curvature) { threshold_ = curvature; }
   int Run() override;
   bool IsTwisted();
   // Places as u, v, u, v; false when they are not known.
   bool GetTwistParams(VyrRawColldouble& uv);
+
+private:
+  const VyrCurvatureRange& GetRange();
+
+  VyrSurface* surface_;
+  VyrSurLimits limits_;
+  double threshold_;
+  VyrCurvatureRange range_;
+  bool done_ = false;
 };
 
 VyrTwistAnalysis* VyrCreateTwistAnalysis(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "SurfaceSamples.h"
+#include "VyrCylinder.h"
+#include "VyrGeoFactory.h"
+#include "VyrGeodesic.h"
+#include "VyrKroContainer.h"
+#include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+
+namespace {
+
+class Geodesic : public testing::Test {
+protected:
+  ~Geodesic() override { VyrCloseKroContainer(factory_); }
+  VyrPCurve* Make(VyrSurface* surface, const VyrSurParam& start, const VyrMathVector& direction, double length) {
+    const std::unique_ptr<VyrGeodesic> geodesic(
+        CreateGeodesicPointDir(factory_, nullptr, surface, start, direction, length, -1, VyrSkillBasic));
+    EXPECT_EQ(geodesic->GetResultCodes()[1], 0);
+    VyrListPtr<VyrPCurve> curves;
+    geodesic->GetPCurves(curves);
+    return curves[1];
+  }
+  static double GetLength(const VyrCurve& curve) {
+    constexpr int kSteps = 20000;
+    double length = 0;
+    VyrMathPoint last = curve.EvalPoint(curve.GetLimits().GetLow());
+    for (int i = 1; i <= kSteps; ++i) {
+      VyrCrvParam t;
+      t.SetParam(double(i) / kSteps, curve.GetLimits());
+      const VyrMathPoint next = curve.EvalPoint(t);
+      length += last.DistanceTo(next);
+      last = next;
+    }
+    return length;
+  }
+  static VyrMathPoint GetEnd(const VyrCurve& curve) { return curve.EvalPoint(curve.GetLimits().GetHigh()); }
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+};
+
+TEST_F(Geodesic, RunsStraightRoundAndAlongGreatCircles) {
+  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20);
+  const VyrPCurve* const helix =
+      Make(cylinder, {30, 0, cylinder}, cylinder->EvalPoint({31, 1}) - cylinder->EvalPoint({30, 0}), 10);
+  ASSERT_NE(helix, nullptr);
+  EXPECT_TRUE(helix->IsATypeOf(VyrPLine::kTypeId));  // over the seam
+  EXPECT_NEAR(GetLength(*helix), 10, 1e-5);
+
+  VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), 5);
+  const VyrMathPoint start = sphere->EvalPoint({3, 2});
+  const VyrMathVector out = start - VyrMathO;
+  VyrMathVector way = VyrMathVector(0.3, -1, 0.4);
+  way = way - out * (way * out / out.SquareNorm());
+  way.Normalize();
+  const VyrPCurve* const great = Make(sphere, {3, 2, sphere}, way, 12);
+  ASSERT_NE(great, nullptr);
+  const VyrMathPoint expected = VyrMathO + (out * std::cos(12 / 5.0) + way * (5 * std::sin(12 / 5.0)));
+  EXPECT_LT(GetEnd(*great).DistanceTo(expected), 1e-5);
+}
+
+TEST_F(Geodesic, StopsExactlyOnItsLengthOrOnTheBorder) {
+  VyrNurbsSurface* const waves = MakeWavySurface(*factory_);
+  const VyrPCurve* const inside = Make(waves, {20, 30, waves}, {1, 0.5, 0}, 40);
+  ASSERT_NE(inside, nullptr);
+  EXPECT_NEAR(GetLength(*inside), 40, 1e-4);
+  const VyrPCurve* const out = Make(waves, {20, 30, waves}, {1, 0.1, 0}, 400);
+  ASSERT_NE(out, nullptr);
+  EXPECT_EQ(out->EvalSurParam(out->GetLimits().GetHigh()).GetU(), 100);
+  // From the border inwards, and not outwards.
+  EXPECT_NE(Make(waves, {0, 30, waves}, {1, 0, 0}, 10), nullptr);
+  EXPECT_EQ(Make(waves, {0, 30, waves}, {-1, 0, 0}, 10), nullptr);
+}
+
+}  // namespace

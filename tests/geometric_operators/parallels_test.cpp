@@ -1,0 +1,220 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "SurfaceSamples.h"
+#include "VyrCartesianPoint.h"
+#include "VyrCircle.h"
+#include "VyrCompositeLaw.h"
+#include "VyrConnect.h"
+#include "VyrConnectSolution.h"
+#include "VyrCouplingParallel.h"
+#include "VyrCylinder.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEuclidianCornerTool.h"
+#include "VyrGeoFactory.h"
+#include "VyrGeoFactoryProtected.h"
+#include "VyrGeodesicParallelComputer.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroContainer.h"
+#include "VyrLawUtilities.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrMathQuickDiscretizeFunctionX.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrParallelConnectTool.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+class Parallels : public testing::Test {
+protected:
+  ~Parallels() override { VyrCloseKroContainer(factory_); }
+  VyrLaw* Constant(double value) {
+    const double ends[2] = {-VyrMathInfinite, VyrMathInfinite};
+    return VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, ends, &value);
+  }
+  std::unique_ptr<VyrConnect> Make(VyrCurve* guide, VyrSurface* surface, VyrLaw* law, int side) {
+    tool_ = std::make_unique<VyrParallelConnectTool>(nullptr, side, law, nullptr, true);
+    return std::unique_ptr<VyrConnect>(CreateConnect(factory_, nullptr, guide, 1, surface, 1, tool_.get()));
+  }
+  VyrGeoFactory* factory_ = VyrCreateKroContainer();
+  std::unique_ptr<VyrParallelConnectTool> tool_;
+};
+
+TEST_F(Parallels, KeepTheirDistanceAndSide) {
+  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
+  VyrCurve* const line = factory_->CreateLine(VyrMathPoint(), VyrMathPoint(10, 0, 0));
+  VyrCurve* const circle = factory_->CreateCircle(VyrMathPlane({}, kX, kY), 5, 0.2, 3);
+  VyrSurface* const waves = MakeWavySurface(*factory_);
+  const double places[3] = {0, 5, 10}, values[3] = {1, 2, 4};
+  struct {
+    const char* what;
+    VyrCurve* guide;
+    VyrSurface* surface;
+    VyrLaw* law;
+    int side, solutions;
+    bool isTwisted;
+    VyrMathPoint start;  // of the parallel
+  } const cases[] = {
+      {"left of a line", line, plane, Constant(2), 1, 1, false, {0, 2, 0}},
+      {"right of a line", line, plane, Constant(2), -1, 1, false, {0, -2, 0}},
+      {"negative distance", line, plane, Constant(-2), 1, 1, false, {0, -2, 0}},
+      {"growing distance", line, plane, factory_->CreateInterpolatedLaw(3, places, values), 1, 1, false, {0, 1, 0}},
+      {"inside a circle", circle, plane, Constant(2), 1, 1, false, {3 * std::cos(0.2), 3 * std::sin(0.2), 0}},
+      {"beyond the centre", circle, plane, Constant(7), 1, 1, true, {-2 * std::cos(0.2), -2 * std::sin(0.2), 0}},
+      {"on waves",
+       factory_->CreatePLine(waves, {20, 30, waves}, {70, 40, waves}),
+       waves,
+       Constant(5),
+       1,
+       1,
+       false,
+       {VyrMathInfinite, 0, 0}},
+      {"off the surface",
+       factory_->CreatePLine(waves, {20, 98, waves}, {70, 98, waves}),
+       waves,
+       Constant(5),
+       1,
+       0,
+       false,
+       {VyrMathInfinite, 0, 0}},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    const auto connect = Make(one.guide, one.surface, one.law, one.side);
+    ASSERT_EQ(connect->GetNumberOfSolutions(), one.solutions);
+    if (one.solutions == 0) continue;
+    EXPECT_EQ(connect->IsTwistedSolution(), one.isTwisted);
+    const VyrConnectSolution& solution = *connect->GetSolution();
+    const auto* const track = dynamic_cast<VyrEdgeCurve*>(solution.GetTrack(1));
+    ASSERT_NE(track, nullptr);
+    VyrCrvParam low, high;
+    solution.GetEndParams(0, low, high);
+    for (const double ratio : {0.0, 0.37, 0.5, 0.9, 1.0}) {
+      VyrCrvParam t, w, back;
+      t.SetParam(ratio, low, high);
+      solution.ReportParam(0, t, 1, w);
+      solution.ReportParam(1, w, 0, back);
+      EXPECT_NEAR(back.GetParam(), t.GetParam(), 1e-6);
+      const double distance = track->EvalPoint(w).DistanceTo(one.guide->EvalPoint(t));
+      EXPECT_NEAR(distance, std::abs(one.law->Eval(t.GetParam())), 1e-3);
+    }
+    if (one.start.GetX() < 100) {
+      EXPECT_LT(track->EvalPoint(track->GetLimits().GetLow()).DistanceTo(one.start), 1e-5);
+    }
+  }
+}
+
+TEST_F(Parallels, ArcsRunRoundTheirPoint) {
+  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
+  VyrSurLimits half = plane->GetLimits();
+  half.SetExtremities(1, -100, 100, 100, plane);
+  VyrEuclidianCornerTool tool(nullptr, 1, 3);
+  const std::unique_ptr<VyrConnect> connect(
+      CreateConnect(factory_, nullptr, factory_->CreateCartesianPoint({1, 2, 0}), plane, 1, &tool));
+  connect->SetLimits(half);
+  ASSERT_EQ(connect->GetNumberOfSolutions(), 1);
+  const auto* const track = dynamic_cast<VyrEdgeCurve*>(connect->GetSolution()->GetTrack(1));
+  EXPECT_LT(track->EvalPoint(track->GetLimits().GetLow()).DistanceTo({1, -1, 0}), 1e-6);
+  EXPECT_LT(track->EvalPoint(track->GetLimits().GetHigh()).DistanceTo({1, 5, 0}), 1e-6);
+}
+
+// A parallel that exists for part of the guide only.
+class Stripe : public VyrMathQuickDiscretizeFunctionX {
+public:
+  Stripe() : VyrMathQuickDiscretizeFunctionX(nullptr, 2, VyrGetDefaultTolerance()) {}
+  void Eval(double t, double* f) override {
+    f[0] = t;
+    f[1] = 2 + std::sin(t);
+  }
+  unsigned char EvalPoint(double t, double* f, VyrPointLocation* location) override {
+    if (t < 3 || t > 7.5) return *location = VyrNoValidPoint, 0;
+    Eval(t, f);
+    *location = VyrPointOnPath;
+    return 1;
+  }
+};
+
+TEST_F(Parallels, AFunctionIsFollowedAsFarAsItAnswers) {
+  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
+  VyrCurve* const line = factory_->CreateLine(VyrMathPoint(), VyrMathPoint(10, 0, 0));
+  VyrCrvLimits guideLimits = line->GetLimits();
+  VyrSurLimits surfaceLimits = plane->GetLimits();
+  VyrGeodesicParallelComputer computer(nullptr, factory_, line, guideLimits, 1, 0, plane, surfaceLimits, 1, 0, nullptr,
+                                       new Stripe, 0);
+  VyrListPtr<VyrConnectSolution> solutions;
+  computer.Compute(solutions);
+  ASSERT_EQ(solutions.Size(), 1);
+  VyrCrvParam start, end, w;
+  solutions[1]->GetEndParams(0, start, end);
+  EXPECT_NEAR(start.GetParam(), 3, 1e-4);
+  EXPECT_NEAR(end.GetParam(), 7.5, 1e-4);
+  solutions[1]->ReportParam(0, {5, line}, 1, w);
+  const auto* const track = dynamic_cast<VyrEdgeCurve*>(solutions[1]->GetTrack(1));
+  EXPECT_LT(track->EvalPoint(w).DistanceTo({5, 2 + std::sin(5.0), 0}), 1e-3);
+  solutions[1]->Release();
+}
+
+// The curves of an edge lie two apart, so the parallel reaches them at different places.
+TEST_F(Parallels, CrossAGapAlongTheEdge) {
+  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
+  VyrSurface* const other = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
+  VyrCurve* const guide = factory_->CreateLine(VyrMathPoint(), VyrMathPoint(100, 0, 0));
+  struct {
+    const char* what;
+    double startA, startB;  // of the two curves, which climb by ten
+    int side;
+    bool isDecided, isEndOfGap;
+    double from, to;  // along the guide
+  } const cases[] = {
+      {"reached on both", 5, 7, 1, true, false, 50, 30},
+      {"past the end of the second", 5, 11, 1, true, true, 50, 0},
+      {"reached on none", 5, 7, -1, false, false, 0, 0},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrPCurve* const a = factory_->CreatePLine(plane, {0, one.startA, plane}, {100, one.startA + 10, plane});
+    VyrPCurve* const b = factory_->CreatePLine(other, {0, one.startB, other}, {100, one.startB + 10, other});
+    VyrListPtrVyrCurve curves;
+    curves.Append(a);
+    curves.Append(b);
+    VyrRawCollint senses;
+    senses.Append(1);
+    senses.Append(1);
+    VyrEdgeCurve* const edge =
+        VyrGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSimCurve(curves, senses);
+    VyrPointOnEdgeCurve* const low = factory_->CreatePointOnEdgeCurve(edge, a, a->GetLimits().GetLow());
+    VyrPointOnEdgeCurve* const high = factory_->CreatePointOnEdgeCurve(edge, a, a->GetLimits().GetHigh());
+    VyrParallelConnectTool tool(nullptr, one.side, Constant(10), nullptr, true);
+    VyrCouplingParallel coupling(factory_, nullptr, guide, nullptr, nullptr, nullptr, edge, low, a, high, b, 1, false);
+    coupling.SetParallelInfo(nullptr, plane, other, 0, guide, 1, guide->GetLimits(), plane, 1, plane->GetLimits(),
+                             &tool, nullptr);
+    double towards = -1;
+    ASSERT_EQ(coupling.DecideGoodPOEC(low, high, towards, false), one.isDecided);
+    coupling.Run();
+    ASSERT_EQ(coupling.GetCoupling(), one.isDecided);
+    if (!one.isDecided) continue;
+    EXPECT_EQ(towards, low->GetParam().GetParam());
+    EXPECT_EQ(coupling.IsEndOfGap(), one.isEndOfGap);
+    EXPECT_NEAR(coupling.GetStartParam().GetParam(), one.from, 1e-6);
+    EXPECT_NEAR(coupling.GetEndParam().GetParam(), one.to, 1e-6);
+    VyrPointOnEdgeCurve *start, *end;
+    EXPECT_EQ(coupling.GetEdgeCurve(start, end), edge);
+    VyrCrvParam onA, onB;
+    ASSERT_TRUE(start->GetCrvParamOn(a, onA) && end->GetCrvParamOn(b, onB));
+    EXPECT_LT(a->EvalPoint(onA).DistanceTo({one.from, 10, 0}), 1e-6);
+    if (!one.isEndOfGap) {
+      EXPECT_LT(b->EvalPoint(onB).DistanceTo({one.to, 10, 0}), 1e-6);
+    }
+  }
+}
+
+}  // namespace
