@@ -1,5 +1,6 @@
 #include "VyrTopJournalTools.h"
 
+#include "CellHashTableAssocList.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrErrors.h"
@@ -7,7 +8,9 @@
 #include "VyrHashTable.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
+#include "VyrKronull.h"
 #include "VyrReportedCells.h"
+#include "VyrSimplifyManager.h"
 
 namespace {
 
@@ -239,9 +242,14 @@ void VyrTopJournalTools::ImprintNewInternalEdges(void*) {
   journal_->TakeEntries(found);
 }
 
-void VyrTopJournalTools::FillJournalForCloneManager(int, CellHashTableAssocList*, int, VyrSimplifyManager*,
-                                                    VyrKroJournalList*) {
-  VyrThrowNotImplemented();
+void VyrTopJournalTools::FillJournalForCloneManager(int, CellHashTableAssocList* links, int,
+                                                    VyrSimplifyManager* manager, VyrKroJournalList* journal) {
+  if (!links || !manager || !journal) return VyrKronull();
+  for (const auto& [key, linked] : *links) {
+    auto* const cell = static_cast<VyrCell*>(key);
+    VyrGeometry* const clone = manager->ReadImage(cell);
+    if (clone && clone != cell) journal->Report(VyrKroJournal::Modification, {cell}, {clone});
+  }
 }
 
 // ---- Questions
