@@ -139,5 +139,6 @@ void VyrKroSpecialAccess::IncUseCount(VyrGeometry* object) {
 
 void VyrKroSpecialAccess::DecUseCount(VyrGeometry* object) {
   if (!object || object->uses_ == 0) return;
-  if (--object->uses_ == 0 && object->givenUp_) object->registry_->AwaitRunEnd(object);
+  const bool waits = object->givenUp_ && object->life_ == VyrGeometry::Life::kAlive;
+  if (--object->uses_ == 0 && waits) object->registry_->AwaitRunEnd(object);
 }

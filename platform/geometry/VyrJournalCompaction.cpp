@@ -34,7 +34,7 @@ private:
     VyrGeometry* object;
     Objects images;
     std::vector<int> steps;
-    std::pair<int, int> place{};
+    int rank = 0;
     bool IsItself() const { return images.size() == 1 && images[0] == object; }
   };
   struct Origin {
@@ -64,38 +64,38 @@ private:
     return nullptr;
   }
 
-  // What was there before, with its fate, and what was made inside and is still there.
+  // What was there before, with its fate, in the order in which items tell it; and what was made inside and is still
+  // there.
   void SortObjects() {
     std::unordered_set<const VyrGeometry*> seen;
+    std::unordered_map<const VyrGeometry*, int> rank;
     for (int position = 0; position < index_.Size(); ++position) {
       if (!index_.IsHeard(position)) continue;
+      const VyrKroJournalItem& item = index_.GetItem(position);
       VyrListPtrVyrGeometry named;
-      index_.GetItem(position).GetFirstObjs(named);
-      index_.GetItem(position).GetLastObjs(named);
+      item.GetFirstObjs(named);
+      if (item.GetType() != VyrKroJournal::Creation) {
+        for (const VyrGeometry* object : named) rank.try_emplace(object, static_cast<int>(rank.size()));
+      }
+      item.GetLastObjs(named);
       for (VyrGeometry* object : named) {
-        if (!object || !seen.insert(object).second) continue;
-        auto [images, steps] = index_.FindImages(object);
-        Fate fate{object, std::move(images), std::move(steps)};
-        if (index_.WasThereBefore(object)) {
-          fate.place = FindPlace(object);
-          fates_.push_back(std::move(fate));
-        } else if (std::find(fate.images.begin(), fate.images.end(), object) != fate.images.end()) {
-          madeInside_.push_back(object);
-        }
+        if (object && seen.insert(object).second) SortObject(object);
       }
     }
-    std::stable_sort(fates_.begin(), fates_.end(), [](const Fate& a, const Fate& b) { return a.place < b.place; });
+    for (Fate& fate : fates_) {
+      const auto found = rank.find(fate.object);
+      fate.rank = found == rank.end() ? static_cast<int>(rank.size()) : found->second;
+    }
+    std::stable_sort(fates_.begin(), fates_.end(), [](const Fate& a, const Fate& b) { return a.rank < b.rank; });
   }
 
-  // First item that tells what becomes of the object, and its rank there.
-  std::pair<int, int> FindPlace(VyrGeometry* object) const {
-    for (int position : index_.GetMentions(object).asFirst) {
-      if (!index_.IsHeard(position) || index_.GetItem(position).GetType() == VyrKroJournal::Creation) continue;
-      VyrListPtrVyrGeometry firsts;
-      index_.GetItem(position).GetFirstObjs(firsts);
-      return {position, firsts.Locate(object)};
+  void SortObject(VyrGeometry* object) {
+    auto [images, steps] = index_.FindImages(object);
+    if (index_.WasThereBefore(object)) {
+      fates_.push_back({object, std::move(images), std::move(steps)});
+    } else if (std::find(images.begin(), images.end(), object) != images.end()) {
+      madeInside_.push_back(object);
     }
-    return {index_.Size(), 0};
   }
 
   // Goes back through modifications to the creations. A parent made inside gives way to its own origins, or stays when

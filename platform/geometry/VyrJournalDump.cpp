@@ -52,8 +52,3 @@ void VyrKroJournalList::Dump(VyrKroOutput& out, int indentation) {
   out << std::string(indentation, ' ') << (IsActive() ? "journal\n" : "journal, silent\n");
   for (VyrKroJournal* entry = nullptr; (entry = Next(entry));) entry->Dump(out, indentation + 2);
 }
-
-VyrKroOutput& operator<<(VyrKroOutput& out, VyrKroJournal& journal) {
-  journal.Dump(out);
-  return out;
-}

@@ -43,7 +43,13 @@ void VyrJournalIndex::Add(int nest, VyrKroJournal* entry) {
   const auto note = [&](const auto& objects, std::vector<int> Mentions::*side) {
     for (const auto& object : objects) {
       if (!object) continue;
-      std::vector<int>& positions = mentions_[object.get()].*side;
+      int place = FindNamed(object.get());
+      if (place == 0) {
+        int& first = firstNamed_[object->GetTag()];
+        named_.push_back({object.get(), first, {}});
+        place = first = static_cast<int>(named_.size());
+      }
+      std::vector<int>& positions = named_[place - 1].mentions.*side;
       if (positions.empty() || positions.back() != position) positions.push_back(position);
     }
   };
@@ -60,10 +66,17 @@ bool VyrJournalIndex::IsHeard(int position) const {
   return true;
 }
 
+// Place from 1, 0 for an object that no item names.
+int VyrJournalIndex::FindNamed(const VyrGeometry* object) const {
+  int place = object ? firstNamed_.Get(object->GetTag()) : 0;
+  while (place > 0 && named_[place - 1].object != object) place = named_[place - 1].next;
+  return place;
+}
+
 const VyrJournalIndex::Mentions& VyrJournalIndex::GetMentions(const VyrGeometry* object) const {
   static const Mentions none;
-  const auto found = mentions_.find(object);
-  return found == mentions_.end() ? none : found->second;
+  const int place = FindNamed(object);
+  return place == 0 ? none : named_[place - 1].mentions;
 }
 
 // ---- Fate of one object
@@ -178,6 +191,7 @@ int GetRank(const std::vector<VyrRef<VyrGeometry>>& objects, const VyrGeometry* 
 }  // namespace
 
 VyrJournalIndex::Answer VyrJournalIndex::FindImages(VyrGeometry* object, bool throughCreations) const {
+  if (GetMentions(object).asFirst.empty()) return {{object}, {}};
   Walk walk(object);
   bool isLost = false;
   int latestPosition = -1;
@@ -223,6 +237,7 @@ VyrJournalIndex::Answer VyrJournalIndex::FindImages(VyrGeometry* object, bool th
 }
 
 VyrJournalIndex::Answer VyrJournalIndex::FindOrigins(VyrGeometry* object) const {
+  if (GetMentions(object).asLast.empty()) return {{object}, {}};
   Walk walk(object);
   bool isFromNothing = false;
   int earliestPosition = Size();

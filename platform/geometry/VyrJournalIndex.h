@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VyrKroJournalList.h"
+#include "VyrTagTable.h"
 
 // Answers the searches of one journal: all items in writing order, those of nested journals in their place, and for
 // each object the items that name it on either side. Silent entries stay in it and are passed over.
@@ -51,14 +52,22 @@ private:
     VyrKroJournalItem* item;
     int nest;
   };
+  struct Named {
+    const VyrGeometry* object;
+    int next;
+    Mentions mentions;
+  };
   struct Fate;
   class Walk;
 
   void Add(int nest, VyrKroJournal* entry);
+  int FindNamed(const VyrGeometry* object) const;
   Fate GetFate(const VyrGeometry* object) const;
 
   std::vector<Nest> nests_;
   std::unordered_map<const VyrKroJournalList*, int> nestOf_;
   std::vector<Place> items_;
-  std::unordered_map<const VyrGeometry*, Mentions> mentions_;
+  // By tag; objects of different factories that share one stand in a chain, 0 ends it.
+  std::vector<Named> named_;
+  VyrTagMap<int> firstNamed_;
 };

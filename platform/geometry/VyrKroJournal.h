@@ -1,4 +1,5 @@
 #pragma once
+#include <concepts>
 #include <vector>
 
 #include "VyrForward.h"
@@ -43,4 +44,8 @@ private:
   std::vector<Place> places_;  // the journals that hold this entry
 };
 
-VyrKroOutput& operator<<(VyrKroOutput& out, VyrKroJournal& journal);
+template <std::derived_from<VyrKroJournal> T>
+VyrKroOutput& operator<<(VyrKroOutput& out, T& journal) {
+  journal.Dump(out);
+  return out;
+}

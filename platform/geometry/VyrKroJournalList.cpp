@@ -241,12 +241,11 @@ void VyrKroJournalList::FindFirsts(VyrGeometry* object, VyrListPtrVyrGeometry& f
 // ---- Editing
 
 void VyrKroJournalList::RemoveReport(VyrKroJournalItem* item) {
-  if (!item || std::none_of(item->places_.begin(), item->places_.end(),
-                            [&](const Place& place) { return place.list == this; })) {
-    return;
-  }
+  if (!item || item->places_.empty()) return;
+  VyrKroJournalList* const holder = item->places_[0].list;
+  if (holder != this && !Contains(holder)) return;
   item->AddRef();  // for the caller, in place of the journal's
-  TakeOut(*item);
+  holder->TakeOut(*item);
 }
 
 void VyrKroJournalList::ForgetObjects(const VyrListPtrVyrGeometry& objects) {

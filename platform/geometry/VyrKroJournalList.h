@@ -69,7 +69,8 @@ public:
   // Compacts the journal into one flat level: one step from what was there before to what is there now. What it says
   // about either stays the same. A second call changes nothing.
   void Tass();
-  // Takes the item out without freeing it: the caller releases the reference that the journal held.
+  // Takes an item out, of a nested journal too, without freeing it: the caller releases the reference that it had
+  // there.
   void RemoveReport(VyrKroJournalItem* item);
   // Takes every mention of the objects out, nested journals included.
   void ForgetObjects(const VyrListPtrVyrGeometry& objects);

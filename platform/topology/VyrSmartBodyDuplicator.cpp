@@ -44,13 +44,15 @@ public:
       ChooseCells();
       for (int dimension = 0; dimension <= 3; ++dimension) {
         for (VyrCell* cell : cells_) {
-          if (cell->GetDimension() == dimension) images_[cell] = IsChosen(cell) ? CopyCell(*cell) : cell;
+          if (cell->GetDimension() != dimension) continue;
+          VyrCell* const image = IsChosen(cell) ? CopyCell(*cell) : cell;
+          images_[cell->GetTag()] = image;
         }
       }
       for (int i = 1; i <= from_.GetNbDomains(); ++i) CopyDomain(*from_.GetDomain(i));
       GiveLinks();
     } catch (...) {
-      for (const VyrTopology* original : copied_) images_.erase(original);
+      for (const VyrTopology* original : copied_) images_[original->GetTag()] = nullptr;
       for (std::size_t i = made_.size(); i-- > 0;) into_.GetFactory()->Remove(made_[i]);
       throw;
     }
@@ -66,25 +68,24 @@ private:
     from_.GetAllCells(cells_);
     const bool all = duplicator_.full_ && !duplicator_.keepUntouched_;
     const bool isTouched = VyrTouchMarks::Get(from_.GetFactory()) && from_.IsTouched(&from_);
+    VyrListPtrVyrCell waiting;
     for (VyrCell* cell : cells_) {
       const bool isLeft = all && duplicator_.leaveLyingCells_ && OnlyLiesInside(*cell);
       if (cell->GetDimension() == 3 || (all && !isLeft) || (isTouched && cell->IsTouched(&from_))) {
-        chosen_.insert(cell);
+        chosen_.Insert(cell->GetTag());
+        waiting.Append(cell);
       }
     }
-    VyrListPtrVyrCell waiting;
-    for (VyrCell* cell : cells_) {
-      if (chosen_.contains(cell)) waiting.Append(cell);
-    }
+    if (waiting.Size() == cells_.Size()) return;
     for (int i = 1; i <= waiting.Size(); ++i) {
       VyrListPtrVyrCell bounded;
       waiting[i]->GetBoundedCells(&from_, bounded);
       for (VyrCell* cell : bounded) {
-        if (chosen_.insert(cell).second) waiting.Append(cell);
+        if (chosen_.Insert(cell->GetTag())) waiting.Append(cell);
       }
     }
   }
-  bool IsChosen(const VyrCell* cell) const { return chosen_.contains(cell); }
+  bool IsChosen(const VyrCell* cell) const { return chosen_.Contains(cell->GetTag()); }
 
   // An edge or a vertex inside a face, which bounds nothing.
   static bool OnlyLiesInside(const VyrCell& cell) {
@@ -101,13 +102,13 @@ private:
 
   template <class T>
   T* GetImage(T* original) const {
-    return static_cast<T*>(images_.at(original));
+    return static_cast<T*>(images_.Get(original->GetTag()));
   }
   template <class T>
   T* Note(const VyrTopology& original, T* copy) {
     made_.push_back(copy);
     copied_.push_back(&original);
-    images_[&original] = copy;
+    images_[original.GetTag()] = copy;
     return copy;
   }
 
@@ -172,7 +173,7 @@ private:
   }
 
   VyrDomain* CopyDomain(const VyrDomain& domain) {
-    if (const auto known = images_.find(&domain); known != images_.end()) return static_cast<VyrDomain*>(known->second);
+    if (VyrTopology* const known = images_.Get(domain.GetTag())) return static_cast<VyrDomain*>(known);
     VyrDomain* const copy =
         Note(domain, into_.CreateDomain(domain.GetDimension(), domain.GetSpaceDimension(), domain.GetLocation()));
     for (const VyrUse& use : domain.GetUses()) {
@@ -208,7 +209,8 @@ private:
     const VyrTouchMarks* const marks = VyrTouchMarks::Get(from_.GetFactory());
     if (!marks) return marked;
     for (const VyrTopology* original : copied_) {
-      if (duplicator_.transferTouch_ && marks->IsMarked(original, &from_)) marked.Append(images_.at(original));
+      if (duplicator_.transferTouch_ && marks->IsMarked(original, &from_))
+        marked.Append(images_.Get(original->GetTag()));
     }
     from_.ResetTouched();
     return marked;
@@ -223,11 +225,11 @@ private:
   }
 
   VyrSmartBodyDuplicator& duplicator_;
-  std::unordered_map<const VyrTopology*, VyrTopology*>& images_;
+  VyrTagMap<VyrTopology*>& images_;
   VyrBody& from_;
   VyrBody& into_;
   VyrListPtrVyrCell cells_;
-  std::unordered_set<const VyrCell*> chosen_;
+  VyrTagSet chosen_;
   std::vector<VyrTopology*> made_;
   std::vector<const VyrTopology*> copied_;
 };
@@ -238,18 +240,15 @@ void VyrSmartBodyDuplicator::Run() {
 }
 
 VyrCell* VyrSmartBodyDuplicator::GetImage(VyrCell* cell) const {
-  const auto found = images_.find(cell);
-  return found == images_.end() ? nullptr : static_cast<VyrCell*>(found->second);
+  return cell ? static_cast<VyrCell*>(images_.Get(cell->GetTag())) : nullptr;
 }
 
 // Loops of a shared face are not looked at while copying: they are their own images.
 VyrDomain* VyrSmartBodyDuplicator::GetImage(VyrDomain* domain) const {
-  const auto found = images_.find(domain);
-  if (found != images_.end()) return static_cast<VyrDomain*>(found->second);
   if (!domain) return nullptr;
+  if (VyrTopology* const image = images_.Get(domain->GetTag())) return static_cast<VyrDomain*>(image);
   for (const VyrUse& use : domain->GetHolders()) {
-    const auto holder = images_.find(use.holder);
-    if (holder != images_.end() && holder->second == use.holder) return domain;
+    if (images_.Get(use.holder->GetTag()) == use.holder) return domain;
   }
   return nullptr;
 }

@@ -1,9 +1,7 @@
 #pragma once
-#include <unordered_map>
-#include <vector>
-
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
+#include "VyrTagTable.h"
 #include "VyrTopData.h"
 
 // Copies a body, or the touched part of it, into an existing body and answers images. Touched cells and all that they
@@ -40,5 +38,5 @@ private:
   VyrListPtrVyrBody waiting_;
   VyrBody* into_;
   int transferTouch_ = 0, full_ = 0, keepUntouched_ = 0, leaveLyingCells_ = 0;
-  std::unordered_map<const VyrTopology*, VyrTopology*> images_;
+  VyrTagMap<VyrTopology*> images_;
 };

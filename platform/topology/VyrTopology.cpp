@@ -8,6 +8,7 @@
 #include "VyrKroSpecialAccess.h"
 #include "VyrKronull.h"
 #include "VyrShell.h"
+#include "VyrTagTable.h"
 #include "VyrTouchMarks.h"
 
 namespace {
@@ -17,13 +18,13 @@ constexpr int kUnlisted = -1;
 // Visits the cells of a dimension (-1: all) at any depth, each once, a holder before what it holds.
 template <class Visit>
 void WalkCells(const VyrTopology& top, int dimension, Visit visit) {
-  std::unordered_set<const VyrTopology*> seen;
+  VyrTagSet seen;
   std::vector<const VyrTopology*> waiting{&top};
   while (!waiting.empty()) {
     const VyrTopology* const next = waiting.back();
     waiting.pop_back();
     const bool isCell = next->GetRole() == VyrTopology::kCell;
-    if (isCell && !seen.insert(next).second) continue;
+    if (isCell && !seen.Insert(next->GetTag())) continue;
     if (isCell && (dimension < 0 || next->GetDimension() == dimension)) {
       visit(static_cast<VyrCell*>(const_cast<VyrTopology*>(next)));
     }
