@@ -1,0 +1,140 @@
+#include "ComplementaryCell.h"
+
+#include "CreateBorder.h"
+#include "FaceBorders.h"
+#include "TopologicalBasic.h"
+#include "VyrBody.h"
+#include "VyrCrvLimits.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+#include "VyrLoop.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopTools.h"
+#include "VyrVertex.h"
+
+namespace {
+
+// Opens a curve or surface to its largest limits while it lives; the model gets its own back on every way out.
+template <class Geometry>
+class LargestLimits {
+public:
+  explicit LargestLimits(Geometry& geometry) : geometry_(geometry), own_(geometry.GetLimits()) {
+    geometry.SetLimits(geometry.GetMaxLimits());
+  }
+  ~LargestLimits() { geometry_.SetLimits(own_); }
+  LargestLimits(const LargestLimits&) = delete;
+  LargestLimits& operator=(const LargestLimits&) = delete;
+
+private:
+  Geometry& geometry_;
+  decltype(std::declval<Geometry>().GetLimits()) own_;
+};
+
+VyrEdge* ContinueEdge(VyrBody& body, VyrSoftwareConfiguration* configuration, VyrEdge& edge, VyrVertex* border) {
+  VyrKroOutput::GetOut() << "\nComplementary : Attention : Complementaire d'edge\n\n";
+  short orientation = 1;
+  VyrEdgeCurve* curve = edge.GetCurve(&orientation);
+  if (!curve) {
+    VyrKronull();
+    return nullptr;
+  }
+  const bool isStart = border == edge.GetStartVertex();
+  if (!isStart && border != edge.GetEndVertex()) throw QuillonInternalError(0x20008);
+  VyrEdge* beyond = body.CreateEdge(curve, orientation);
+  VyrEdgeBorder ends;
+  {
+    const LargestLimits<VyrEdgeCurve> open(*curve);
+    CreateBorder(&body, configuration, beyond, ends);
+  }
+  // The piece before the edge ends at its start, the one behind it starts at its end.
+  VyrVertex* spare = isStart ? ends.endVertex : ends.startVertex;
+  const short side = isStart ? -1 : 1;
+  VyrPointOnEdgeCurve* point = border->GetPointOnEdge(&edge, isStart ? 1 : -1);
+  beyond->RemoveBoundingCell(spare, side);
+  beyond->AddBoundingCell(border, side, point);
+  body.GetFactory()->Remove(spare, 0);
+  return beyond;
+}
+
+// The loop that holds the border; throws when a vertex stands for edges of several loops.
+VyrLoop* FindLoop(VyrBody* body, VyrFace* face, VyrCell* border) {
+  VyrListPtrVyrEdge edges;
+  if (border->GetDimension() == 1) {
+    edges.Append(static_cast<VyrEdge*>(border));
+  } else {
+    VyrTopTools::GetBnddEdgesOnFace(static_cast<VyrVertex*>(border), face, edges);
+  }
+  VyrLoop* loop = nullptr;
+  for (VyrEdge* edge : edges) {
+    VyrLoop* holder = TopologicalBasic::GetDomainOfBorderCell(body, edge, face);
+    if (!holder || (loop && holder != loop)) throw QuillonInternalError(0x20008);
+    loop = holder;
+  }
+  if (!loop) throw QuillonInternalError(0x20008);
+  return loop;
+}
+
+VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* configuration, VyrFace& face,
+                      VyrCell* border) {
+  VyrKroOutput::GetOut() << "\nComplementary : Use GetComplementaryFace instead of GetComplementaryCell\n\n";
+  VyrLoop* loop = FindLoop(body, &face, border);
+  const short location = loop->GetLocation();
+  if (location != 1 && location != -1) throw QuillonInternalError(0x20017);
+  short orientation = 1;
+  VyrSurface* surface = face.GetSurface(&orientation);
+  if (!surface) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrFace* beyond = target.CreateFace(surface, orientation);
+  if (location == 1) {
+    const LargestLimits<VyrSurface> open(*surface);
+    VyrFaceBorder rectangle;
+    CreateBorder(&target, configuration, beyond, rectangle);
+  }
+  VyrListPtrVyrCell cells;
+  std::vector<short> sides;
+  GetBorderCells(&face, loop, cells, sides);
+  VyrLoop* reversed = target.CreateLoop(-location);
+  beyond->AddDomain(reversed, 10);
+  for (int i = cells.Size(); i > 0; --i) {
+    if (cells[i]->GetDimension() != 1) throw QuillonInternalError(0x20014);
+    const short side = sides[i - 1];
+    if (side != 1 && side != -1) throw QuillonInternalError(0x20016);
+    auto* edge = static_cast<VyrEdge*>(cells[i]);
+    reversed->AddCell(edge, -side, 0, edge->GetPCurve(&face, side));
+  }
+  reversed->Completed();
+  return beyond;
+}
+
+}  // namespace
+
+void GetComplementaryCell(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCell* cell, VyrCell* border,
+                          VyrListPtrVyrCell& result, VyrBody* targetBody, VyrDomain* domain) {
+  VyrBody* target = targetBody ? targetBody : body;
+  if (!cell || !border || !target) {
+    VyrKronull();
+    return;
+  }
+  const int dimension = cell->GetDimension(), borderDimension = border->GetDimension();
+  const bool isEdge = dimension == 1 && borderDimension == 0, isFace = dimension == 2 && borderDimension < 2;
+  if (!isEdge && !isFace) throw QuillonInternalError(0x20014);
+  if (!border->IsBounding(cell)) throw QuillonInternalError(0x20008);
+  VyrCell* beyond = nullptr;
+  if (isEdge) {
+    beyond = ContinueEdge(*target, configuration, *static_cast<VyrEdge*>(cell), static_cast<VyrVertex*>(border));
+  } else {
+    beyond = ContinueFace(body, *target, configuration, *static_cast<VyrFace*>(cell), border);
+  }
+  if (!beyond) return;
+  if (domain && domain->GetDimension() == dimension) domain->AddCell(beyond, 1);
+  result.Append(beyond);
+}

@@ -1,0 +1,235 @@
+#include "CreateBorder.h"
+
+#include <array>
+
+#include "EdgeCurveUtilities.h"
+#include "TopologicalBasic.h"
+#include "VyrBody.h"
+#include "VyrCrvLimits.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKronull.h"
+#include "VyrLoop.h"
+#include "VyrMacroPoint.h"
+#include "VyrPLine.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopData.h"
+#include "VyrTopRibObject.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+
+namespace {
+
+bool AreGiven(VyrBody* body, VyrCell* cell) {
+  if (body && cell && body->GetFactory()) return true;
+  VyrKronull();
+  return false;
+}
+
+// The curve on which the edge's ends are placed.
+VyrCurve* FindWorkingCurve(const VyrEdgeCurve& edgeCurve, const VyrEdgeBorder& border) {
+  if (border.pcurve || !border.face) return border.pcurve;
+  if (edgeCurve.GetNbCurves() == 1) return edgeCurve.GetCurve(1);
+  return edgeCurve.GetPCurve(border.face->GetSurface());
+}
+
+// Of the vertex's points on the curve the lowest or highest one.
+VyrPointOnEdgeCurve* FindPoint(VyrVertex* vertex, const VyrEdgeCurve* edgeCurve, bool lowest) {
+  VyrPoint* place = vertex ? vertex->GetPoint() : nullptr;
+  if (!place || !place->IsATypeOf(VyrMacroPoint::kTypeId)) return nullptr;
+  VyrListPtrVyrPointOnEdgeCurve points;
+  RetrievePOECListFromMacroPoint(static_cast<VyrMacroPoint*>(place), points);
+  VyrPointOnEdgeCurve* best = nullptr;
+  for (VyrPointOnEdgeCurve* point : points) {
+    if (point->GetEdgeCurve() != edgeCurve) continue;
+    if (!best || (lowest ? point->GetParam() < best->GetParam() : point->GetParam() > best->GetParam())) best = point;
+  }
+  return best;
+}
+
+VyrPointOnEdgeCurve* MakeEndPoint(VyrGeoFactory& factory, VyrEdgeCurve* edgeCurve, VyrCurve* on, VyrVertex* vertex,
+                                  const VyrCrvParam* at, bool isLow) {
+  if (VyrPointOnEdgeCurve* own = FindPoint(vertex, edgeCurve, isLow)) return own;
+  const VyrCrvLimits limits = on->GetLimits();
+  return factory.CreatePointOnEdgeCurve(edgeCurve, on, at ? *at : isLow ? limits.GetLow() : limits.GetHigh());
+}
+
+using Sides = VyrFaceBorder;
+
+// P-curve of one side and its sense in the loop.
+struct SideCurve {
+  VyrPCurve* pcurve;
+  short sense;
+  bool isNew;
+};
+
+class FaceBorderMaker {
+public:
+  FaceBorderMaker(VyrBody& body, VyrSoftwareConfiguration* configuration, VyrFace& face, VyrFaceBorder& border)
+      : body_(body), configuration_(configuration), face_(face), border_(border) {
+    surface_ = face.GetSurface(&orientation_);
+    const int given = 4 - static_cast<int>(std::count(border.sides, border.sides + 4, nullptr));
+    if (!border.partialEdges && given != 0 && given != 4) VyrTopRibObject::ThrowInternalError();
+    allGiven_ = !border.partialEdges && given == 4;
+  }
+
+  void Make() {
+    FindCorners();
+    VyrLoop* loop = body_.CreateLoop(1);
+    face_.AddDomain(loop, 10);
+    std::array<int, 4> order = {0, 1, 2, 3};
+    if (orientation_ == -1) std::reverse(order.begin(), order.end());
+    for (const int side : order) PutSide(*loop, side);
+    MergeCorners();
+    loop->Completed();
+  }
+
+private:
+  void FindCorners() {
+    const VyrSurLimits limits = surface_->GetLimits();
+    const VyrSurParam low = border_.low ? *border_.low : limits.GetLow();
+    const VyrSurParam high = border_.high ? *border_.high : limits.GetHigh();
+    corners_ = {low, VyrSurParam(high.GetU(), low.GetV(), surface_), high,
+                VyrSurParam(low.GetU(), high.GetV(), surface_)};
+  }
+
+  // The sides of a face whose edges are all given run with growing parameters, as opposite sides do on a seam.
+  SideCurve FindCurve(int side) const {
+    const bool isUpper = side == Sides::kRight || side == Sides::kTop;
+    const bool runsBack = side == Sides::kTop || side == Sides::kLeft;
+    VyrEdge* given = border_.sides[side];
+    if (given && !(border_.shareSeams && isUpper)) {
+      short sense = 1;
+      VyrPCurve* pcurve = TopologicalBasic::GetGeometryOn(configuration_, given, &face_, sense);
+      if (pcurve) return {pcurve, short(runsBack ? -1 : 1), false};
+    }
+    const VyrSurParam &from = corners_[side], &to = corners_[(side + 1) % 4];
+    VyrGeoFactory* factory = body_.GetFactory();
+    if (runsBack && allGiven_) return {factory->CreatePLine(surface_, to, from), -1, true};
+    return {factory->CreatePLine(surface_, from, to), 1, true};
+  }
+
+  void PutSide(VyrLoop& loop, int side) {
+    const SideCurve curve = FindCurve(side);
+    const short sense = allGiven_ ? short(curve.sense * (orientation_ == -1 ? -1 : 1)) : short(1);
+    VyrEdge*& edge = border_.sides[side];
+    if (edge) {
+      if (border_.shareSeams && curve.isNew) {
+        AddPCurveToEdge(body_.GetFactory(), edge, nullptr, curve.pcurve, 1, 1);
+      }
+      loop.AddCell(edge, sense, 0, curve.pcurve);
+    } else {
+      const short along = orientation_ == -1 && !allGiven_ ? -1 : 1;
+      edge = body_.CreateEdge(body_.GetFactory()->CreateSimCurve(curve.pcurve), along);
+      VyrEdgeBorder ends;
+      CreateBorder(&body_, configuration_, edge, ends);
+      loop.AddCell(edge, sense, 0, curve.pcurve);
+    }
+    starts_[side] = sense == -1 ? edge->GetEndVertex() : edge->GetStartVertex();
+    ends_[side] = sense == -1 ? edge->GetStartVertex() : edge->GetEndVertex();
+  }
+
+  void MergeCorners() {
+    VyrTopData data(configuration_);
+    VyrTopologicalOperator merger(body_.GetFactory(), &data, &body_);
+    const auto merge = [&](VyrVertex*& kept, VyrVertex*& gone) {
+      if (kept == gone) return;
+      VyrVertex* const old = gone;
+      merger.MergeVertices(kept, old, 1, nullptr, nullptr);
+      for (int i = 0; i < 4; ++i) {
+        if (starts_[i] == old) starts_[i] = kept;
+        if (ends_[i] == old) ends_[i] = kept;
+      }
+    };
+    for (int side = 0; side < 4; ++side) {
+      const int next = (side + 1) % 4;
+      if (orientation_ == -1) {
+        merge(starts_[side], ends_[next]);
+      } else {
+        merge(ends_[side], starts_[next]);
+      }
+    }
+  }
+
+  VyrBody& body_;
+  VyrSoftwareConfiguration* configuration_;
+  VyrFace& face_;
+  VyrFaceBorder& border_;
+  VyrSurface* surface_;
+  short orientation_ = 1;
+  bool allGiven_;
+  std::array<VyrSurParam, 4> corners_;
+  std::array<VyrVertex*, 4> starts_{}, ends_{};
+};
+
+}  // namespace
+
+void CreateBorder(VyrBody* body, VyrSoftwareConfiguration*, VyrEdge* edge, VyrEdgeBorder& border) {
+  if (!AreGiven(body, edge)) return;
+  short orientation = 1;
+  VyrEdgeCurve* edgeCurve = edge->GetCurve(&orientation);
+  if (!edgeCurve) {
+    VyrKronull();
+    return;
+  }
+  VyrCurve* working = FindWorkingCurve(*edgeCurve, border);
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  if (!border.face || working) {
+    VyrCurve* on = working ? working : edgeCurve;
+    const short along = orientation * (on == edgeCurve ? short(1) : edgeCurve->GetOrientation(on));
+    VyrGeoFactory& factory = *body->GetFactory();
+    start = MakeEndPoint(factory, edgeCurve, on, border.startVertex, border.start, along != -1);
+    end = MakeEndPoint(factory, edgeCurve, on, border.endVertex, border.end, along == -1);
+  }
+  if (start && end && VyrTopRibObject::GetCheckOption()) {
+    const bool isAfter = end->GetParam() > start->GetParam();
+    if (isAfter != (orientation == 1)) VyrTopRibObject::ThrowInternalError();
+  }
+  TopologicalBasic::CreateBorder(body, edge, start, end, &border.startVertex, &border.endVertex);
+}
+
+void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrFace* face, VyrFaceBorder& border) {
+  if (!AreGiven(body, face)) return;
+  if (border.partialEdges && border.shareSeams) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  if (!face->GetSurface()) {
+    VyrKronull();
+    return;
+  }
+  FaceBorderMaker(*body, configuration, *face, border).Make();
+}
+
+void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCell* cell, void* low, void* high,
+                  VyrFace* face, VyrVertex** startVertex, VyrVertex** endVertex, VyrPCurve* pcurve, VyrEdge** leftEdge,
+                  VyrEdge** rightEdge, VyrEdge** bottomEdge, VyrEdge** topEdge, bool shareSeams, bool partialEdges) {
+  if (!AreGiven(body, cell)) return;
+  const int dimension = cell->GetDimension();
+  if (partialEdges && dimension != 2) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  if (dimension == 1) {
+    VyrEdgeBorder border{static_cast<const VyrCrvParam*>(low),
+                         static_cast<const VyrCrvParam*>(high),
+                         face,
+                         pcurve,
+                         startVertex ? *startVertex : nullptr,
+                         endVertex ? *endVertex : nullptr};
+    CreateBorder(body, configuration, static_cast<VyrEdge*>(cell), border);
+    if (startVertex) *startVertex = border.startVertex;
+    if (endVertex) *endVertex = border.endVertex;
+  } else if (dimension == 2) {
+    VyrEdge** const outputs[4] = {bottomEdge, rightEdge, topEdge, leftEdge};
+    VyrFaceBorder border{static_cast<const VyrSurParam*>(low), static_cast<const VyrSurParam*>(high)};
+    for (int i = 0; i < 4; ++i) border.sides[i] = outputs[i] ? *outputs[i] : nullptr;
+    border.shareSeams = shareSeams;
+    border.partialEdges = partialEdges;
+    CreateBorder(body, configuration, static_cast<VyrFace*>(cell), border);
+    for (int i = 0; i < 4; ++i) {
+      if (outputs[i]) *outputs[i] = border.sides[i];
+    }
+  } else {
+    throw QuillonInternalError(0x20014);
+  }
+}
