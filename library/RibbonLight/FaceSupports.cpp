@@ -1,0 +1,221 @@
+#include "FaceSupports.h"
+
+#include "VyrBody.h"
+#include "VyrCouplingParallel.h"
+#include "VyrCrvLimits.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrGeoTools.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrKronull.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrTopTools.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+
+namespace {
+
+// What carries a cell: an edge curve with the cell's range on it, or only a surface.
+struct Carrier {
+  VyrEdgeCurve* curve = nullptr;
+  VyrCrvLimits range;
+  short orientation = 1;
+  const VyrSurface* surface = nullptr;
+
+  explicit Carrier(VyrCell* cell) {
+    if (cell->GetDimension() == 1) {
+      auto* edge = static_cast<VyrEdge*>(cell);
+      curve = edge->GetCurve(&orientation);
+      range = edge->GetLimits();
+    } else if (cell->GetDimension() == 0) {
+      ReadVertex(static_cast<VyrVertex*>(cell));
+    }
+  }
+
+  bool IsHeldBy(const VyrPCurve* pcurve, const VyrSurface& within) const {
+    const VyrCrvLimits onPCurve = curve->ConvertLimits(range, pcurve);
+    return within.GetLimits().IsContaining(pcurve->GetParamBox(&onPCurve), within.GetTolerance().GetResolution());
+  }
+
+private:
+  void ReadVertex(VyrVertex* vertex) {
+    const VyrPoint* points = vertex->GetPoint();
+    for (int i = 1; points && !surface && i <= points->GetNbPoints(); ++i) {
+      VyrPoint* point = points->GetPoint(i);
+      if (point->IsATypeOf(VyrPointOnSurface::kTypeId)) {
+        surface = static_cast<VyrPointOnSurface*>(point)->GetSurface();
+      } else if (point->IsATypeOf(VyrPointOnEdgeCurve::kTypeId)) {
+        const auto* place = static_cast<VyrPointOnEdgeCurve*>(point);
+        curve = place->GetEdgeCurve();
+        range.SetExtremities(place->GetParam(), place->GetParam());
+      } else if (point->IsATypeOf(VyrPointOnCurve::kTypeId)) {
+        VyrCurve* on = static_cast<VyrPointOnCurve*>(point)->GetCurve();
+        if (on->IsATypeOf(VyrPCurve::kTypeId)) surface = static_cast<VyrPCurve*>(on)->GetSurface();
+      }
+    }
+  }
+};
+
+short GetOrientationInShell(const VyrFace* face, const VyrShell* shell) {
+  short onSurface = 1, inShell = 1;
+  face->GetSurface(&onSurface);
+  shell->Owns(face, &inShell);
+  return onSurface * inShell;
+}
+
+// Visits the faces of a shell until the visitor answers true.
+template <class Visit>
+void ForEachFace(const VyrShell& shell, Visit visit) {
+  for (int i = 1; i <= shell.GetNbCells(); ++i) {
+    VyrCell* cell = shell.GetCell(i);
+    if (!cell) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
+    if (cell->IsATypeOf(VyrFace::kTypeId) && visit(static_cast<VyrFace*>(cell))) return;
+  }
+}
+
+bool AreGiven(const VyrCell* cell, const VyrShell* shell) {
+  if (cell && shell) return true;
+  VyrKronull();
+  return false;
+}
+
+bool IsEndOf(const VyrVertex* vertex, const VyrEdge* edge) {
+  return edge->GetStartVertex() == vertex || edge->GetEndVertex() == vertex;
+}
+
+}  // namespace
+
+std::vector<VyrFaceSupport> FindAllFacesSupportInShell(VyrCell* cell, VyrShell* shell) {
+  std::vector<VyrFaceSupport> supports;
+  if (!AreGiven(cell, shell) || cell->GetDimension() != 1) return supports;
+  const Carrier carrier(cell);
+  ForEachFace(*shell, [&](VyrFace* face) {
+    const VyrSurface* surface = face->GetSurface();
+    for (VyrPCurve* pcurve = carrier.curve->GetPCurve(surface); pcurve;
+         pcurve = carrier.curve->GetPCurve(surface, pcurve)) {
+      if (carrier.IsHeldBy(pcurve, *surface)) {
+        supports.push_back({face, pcurve, carrier.orientation, GetOrientationInShell(face, shell)});
+      }
+    }
+    return false;
+  });
+  return supports;
+}
+
+VyrFaceSupport FindFaceSupportInShell(VyrCell* cell, VyrShell* shell, VyrFace* excludedFace) {
+  VyrFaceSupport found, fallback;
+  if (!AreGiven(cell, shell)) return found;
+  const Carrier carrier(cell);
+  const VyrSurface* support = carrier.surface;
+  VyrPCurve* chosen = nullptr;
+  ForEachFace(*shell, [&](VyrFace* face) {
+    const VyrSurface* surface = face->GetSurface();
+    VyrPCurve* pcurve = carrier.curve ? carrier.curve->GetPCurve(surface) : nullptr;
+    for (; pcurve; pcurve = carrier.curve->GetPCurve(surface, pcurve)) {
+      if (carrier.IsHeldBy(pcurve, *surface)) {
+        support = surface;
+        chosen = pcurve;
+        break;
+      }
+      fallback = {face, pcurve, carrier.orientation, GetOrientationInShell(face, shell)};
+    }
+    if (surface != support || face == excludedFace) return false;
+    found = {face, chosen, carrier.orientation, GetOrientationInShell(face, shell)};
+    return true;
+  });
+  return found.face ? found : fallback;
+}
+
+std::vector<VyrFaceSupport> FindFacesSupport(VyrCell* cell, VyrBody* body, VyrShell* shell) {
+  std::vector<VyrFaceSupport> supports;
+  if (!AreGiven(cell, shell) || !body || !body->GetNbDomains()) {
+    VyrKronull();
+    return supports;
+  }
+  VyrListPtrVyrCell carriers;
+  cell->GetLyingOnCells(body, carriers);
+  VyrListPtrVyrFace faces;
+  for (VyrCell* carrier : carriers) {
+    if (carrier->GetDimension() == 2) faces.Append(static_cast<VyrFace*>(carrier));
+    if (carrier->GetDimension() != 1) continue;
+    VyrFace* beside[2] = {nullptr, nullptr};
+    VyrTopTools::GetBnddFacesOnShell(static_cast<VyrEdge*>(carrier), shell, body, beside, 2);
+    for (VyrFace* face : beside) {
+      if (face) faces.Append(face);
+    }
+  }
+  if (!faces.Size()) {
+    VyrFace* first = FindFaceSupportInShell(cell, shell, nullptr).face;
+    VyrFace* second = first ? FindFaceSupportInShell(cell, shell, first).face : nullptr;
+    if (first) faces.Append(first);
+    if (second) faces.Append(second);
+  }
+  faces.RemoveDuplicates();
+  const Carrier carrier(cell);
+  for (VyrFace* face : faces) {
+    VyrPCurve* pcurve = carrier.curve ? carrier.curve->GetPCurve(face->GetSurface()) : nullptr;
+    supports.push_back({face, pcurve, carrier.orientation, GetOrientationInShell(face, shell)});
+  }
+  return supports;
+}
+
+bool AreSameVerticesOnEdge(VyrGeoFactory* factory, VyrVertex* vertex1, VyrEdge* edge1, VyrVertex* vertex2,
+                           VyrEdge* edge2, VyrSoftwareConfiguration* configuration) {
+  if (!factory || !vertex1 || !edge1 || !vertex2 || !edge2) {
+    VyrKronull();
+    return false;
+  }
+  VyrEdgeCurve* curve = edge1->GetCurve();
+  if (!curve || edge2->GetCurve() != curve || !IsEndOf(vertex1, edge1) || !IsEndOf(vertex2, edge2)) return false;
+  // On one closed edge both vertices may be the same: then its two ends are meant.
+  VyrPointOnEdgeCurve* point1 = vertex1->GetPointOnEdge(edge1, edge1->GetStartVertex() == vertex1 ? 1 : -1);
+  VyrPointOnEdgeCurve* point2 = vertex2->GetPointOnEdge(edge2, edge2->GetEndVertex() == vertex2 ? -1 : 1);
+  return point1 && point2 &&
+         VyrGeoTools::VyrGetConfusion(factory, configuration, point1, point2, curve, factory->GetResolution());
+}
+
+bool FindIntersectionVertices(VyrBody* body, VyrKroJournalList* journal, VyrListPtrVyrCell& vertices) {
+  vertices.RemoveAll();
+  if (!body || !journal) return false;
+  VyrListPtrVyrKroJournal reports;
+  journal->SearchReportsAbout(VyrVertex::kTypeId, reports);
+  for (VyrKroJournal* report : reports) {
+    const VyrKroJournalItem* item = report->GetItem();
+    if (!item || item->GetType() != VyrKroJournal::Creation) continue;
+    VyrListPtrVyrGeometry origins;
+    item->GetConstructionObjects(origins);
+    VyrGeometry* made = item->GetConstructedObject();
+    if (origins.Size() != 2 || !made || !made->IsATypeOf(VyrVertex::kTypeId)) continue;
+    auto* vertex = static_cast<VyrVertex*>(made);
+    if (vertex->IsIn(body)) vertices.Append(vertex);
+  }
+  return vertices.Size() > 0;
+}
+
+void SetLimitsInCouplingParallel(VyrGeoFactory* factory, VyrEdgeCurve* curve1, VyrEdgeCurve* curve2,
+                                 VyrEdgeCurve* curve3, VyrCouplingParallel* coupling,
+                                 VyrListPtrVyrPointOnEdgeCurve* points) {
+  if (!factory || !curve1 || !curve2 || !curve3 || !coupling || !points) {
+    VyrKronull();
+    return;
+  }
+  const std::pair<VyrEdgeCurve*, int> curves[] = {{curve1, 1}, {curve2, 2}, {curve3, 0}};
+  for (const auto& [curve, index] : curves) {
+    const VyrCrvLimits limits = curve->GetLimits();
+    VyrPointOnEdgeCurve* start = factory->CreatePointOnEdgeCurve(curve, curve, limits.GetLow());
+    VyrPointOnEdgeCurve* end = factory->CreatePointOnEdgeCurve(curve, curve, limits.GetHigh());
+    points->Append(start);
+    points->Append(end);
+    coupling->SetLimits(start, end, index);
+  }
+}

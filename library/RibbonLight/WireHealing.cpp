@@ -1,0 +1,371 @@
+#include "WireHealing.h"
+
+#include <optional>
+
+#include "EvalAndDebug.h"
+#include "FaceSupports.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrKronull.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTopData.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+#include "WireUtilities.h"
+
+namespace {
+
+QuillonInternalError BadInput() {
+  return QuillonInternalError(0x20002);
+}
+
+VyrWire* AsWire(VyrDomain* domain) {
+  if (!domain || !domain->IsATypeOf(VyrWire::kTypeId)) throw BadInput();
+  return static_cast<VyrWire*>(domain);
+}
+
+VyrEdge* EdgeAt(const VyrWire* wire, int i, short* orientation = nullptr) {
+  return static_cast<VyrEdge*>(wire->GetCell(i, orientation));
+}
+
+// A free end of a wire that was examined before, with the edge there.
+struct WireEnd {
+  VyrWire* wire;
+  VyrVertex* vertex;
+  VyrEdge* edge;
+  bool isStart;
+};
+
+// The work that both forms share.
+class WireHealer {
+public:
+  WireHealer(VyrGeoFactory* factory, VyrBody* body, VyrListPtrVyrDomain& wires, VyrKroJournalList* journal,
+             VyrSoftwareConfiguration* configuration, VyrListPtrVyrDomain& removed, VyrListPtrVyrVertex& junctions,
+             bool withFaceChanges)
+      : factory_(factory),
+        body_(body),
+        wires_(wires),
+        journal_(journal),
+        configuration_(configuration),
+        removed_(removed),
+        junctions_(junctions),
+        withFaceChanges_(withFaceChanges),
+        tolerance_(factory->GetResolution()),
+        data_(configuration, journal),
+        op_(factory, &data_, body) {
+    op_.SetReporting(true, true);
+  }
+
+  // Ends of the wires that lie together get one vertex.
+  void MergeEnds(bool guardsMerges) {
+    std::vector<WireEnd> ends;
+    for (VyrDomain* domain : wires_) {
+      VyrWire* wire = AsWire(domain);
+      if (!CloseSingleEdge(wire)) continue;
+      VyrVertex *start = nullptr, *end = nullptr;
+      for (const bool atStart : {true, false}) {
+        wire->GetExtremities(start, end);
+        for (std::size_t k = 0; k < ends.size(); ++k) {
+          VyrVertex*& own = atStart ? start : end;
+          VyrEdge* edge = EdgeAt(wire, atStart ? 1 : wire->GetNbCells());
+          if (ends[k].vertex == own || !LieTogether(ends[k].vertex, ends[k].edge, own, edge)) continue;
+          if (guardsMerges && FoldsRecordedWire(ends, k, own, edge)) continue;
+          Merge(ends[k].vertex, own);
+          wire->GetExtremities(start, end);
+        }
+      }
+      Record(ends, wire);
+    }
+  }
+
+  // The same, and edges move over to the wire that they go on from, so that the pieces of a contour become one wire.
+  void JoinEnds() {
+    std::vector<WireEnd> ends;
+    for (VyrDomain*& domain : wires_) {
+      VyrWire* wire = AsWire(domain);
+      if (wire->GetNbCells() == 0 || !CloseSingleEdge(wire)) continue;
+      for (std::size_t k = 0; k < ends.size() && wire->GetNbCells(); ++k) {
+        for (const bool atStart : {true, false}) {
+          while (wire->GetNbCells() && TakeEdge(ends, k, wire, atStart)) {
+          }
+        }
+      }
+      if (wire->GetNbCells()) {
+        Record(ends, wire);
+      } else {
+        removed_.Append(wire);
+        domain = nullptr;
+      }
+    }
+    wires_.RemoveNulls();
+  }
+
+  // Vertices of different wires at one place are merged and the wires cut there, until nothing is left to merge.
+  void MergeInnerVertices(bool keepsOldJunctions) {
+    while (MergeOnce(keepsOldJunctions)) {
+    }
+  }
+
+  void RemoveCollapsedEdges() {
+    VyrListPtrVyrGeometry gone;
+    for (VyrDomain* domain : wires_) {
+      VyrWire* wire = AsWire(domain);
+      for (int i = wire->GetNbCells(); i > 0; --i) {
+        VyrEdge* edge = EdgeAt(wire, i);
+        // A closed curve has one vertex too; only an edge without length has collapsed.
+        if (edge->GetStartVertex() != edge->GetEndVertex() || edge->GetLength() > tolerance_) continue;
+        gone.Append(edge);
+        wire->RemoveCell(i);
+      }
+    }
+    journal_->ReportDeletion(gone);
+  }
+
+  void RemoveDuplicates(bool dropsEmptyWires) {
+    VyrListPtrVyrGeometry gone;
+    for (int j = 1; j <= wires_.Size(); ++j) {
+      VyrWire* wire = AsWire(wires_[j]);
+      bool isDuplicate = dropsEmptyWires && wire->GetNbCells() == 0;
+      for (int i = 1; i < j && !isDuplicate; ++i) {
+        isDuplicate = wires_[i] && AreConfused(wire, AsWire(wires_[i]));
+      }
+      if (!isDuplicate) continue;
+      for (int k = 1; k <= wire->GetNbCells(); ++k) gone.Append(EdgeAt(wire, k));
+      removed_.Append(wire);
+      wires_[j] = nullptr;
+    }
+    wires_.RemoveNulls();
+    journal_->ReportDeletion(gone);
+  }
+
+private:
+  void Merge(VyrVertex* kept, VyrVertex* gone) { op_.MergeVertices(kept, gone, 0, nullptr, nullptr); }
+
+  // A single edge whose ends meet becomes a closed wire of two edges. False for a closed wire, which has no ends.
+  bool CloseSingleEdge(VyrWire* wire) {
+    VyrVertex *start = nullptr, *end = nullptr;
+    wire->GetExtremities(start, end);
+    const bool isSingle = wire->GetNbCells() == 1;
+    if (isSingle && start != end && start && end) {
+      VyrEdge* edge = EdgeAt(wire, 1);
+      if (AreSameVerticesOnEdge(factory_, start, edge, end, edge, configuration_)) Merge(start, end);
+    }
+    if (!wire->IsClosed()) return true;
+    if (isSingle) op_.SplitSingleEdgeWire(wire);
+    return false;
+  }
+
+  std::optional<VyrMathPoint> Eval(VyrVertex* vertex, VyrEdge* edge) const {
+    VyrMathPoint place;
+    try {
+      if (EvalOnCell(configuration_, vertex, edge, edge, kEvalPoint, &place, nullptr, 1)) return place;
+    } catch (const VyrError&) {
+      // The vertex has no place there: nothing to merge.
+    }
+    return std::nullopt;
+  }
+
+  bool LieTogether(VyrVertex* a, VyrEdge* edgeA, VyrVertex* b, VyrEdge* edgeB) const {
+    const std::optional<VyrMathPoint> placeA = Eval(a, edgeA), placeB = Eval(b, edgeB);
+    return placeA && placeB && placeA->DistanceTo(*placeB) < tolerance_;
+  }
+
+  // The recorded wire is one short edge with both ends at this place: merging would close it on itself.
+  bool FoldsRecordedWire(const std::vector<WireEnd>& ends, std::size_t k, VyrVertex* vertex, VyrEdge* edge) const {
+    const WireEnd& other = ends[k ^ 1];  // ends stand in pairs
+    if (other.edge != ends[k].edge || other.vertex == vertex) return false;
+    if (!LieTogether(other.vertex, other.edge, vertex, edge)) return false;
+    VyrKroOutput::GetOut() << "KPW--BadMergeDetected\n";
+    return true;
+  }
+
+  static void Record(std::vector<WireEnd>& ends, VyrWire* wire) {
+    VyrVertex *start = nullptr, *end = nullptr;
+    wire->GetExtremities(start, end);
+    if (!start || !end) {
+      VyrKronull();
+      return;
+    }
+    ends.push_back({wire, start, EdgeAt(wire, 1), true});
+    ends.push_back({wire, end, EdgeAt(wire, wire->GetNbCells()), false});
+  }
+
+  // Moves the first or last edge of a wire to a recorded end that it goes on from.
+  bool TakeEdge(std::vector<WireEnd>& ends, std::size_t k, VyrWire* wire, bool fromStart) {
+    WireEnd& end = ends[k];
+    if (end.wire->IsClosed()) return false;
+    VyrVertex *start = nullptr, *stop = nullptr;
+    wire->GetExtremities(start, stop);
+    VyrVertex* own = fromStart ? start : stop;
+    const int position = fromStart ? 1 : wire->GetNbCells();
+    short orientation = 1;
+    VyrEdge* edge = EdgeAt(wire, position, &orientation);
+    if (!own || AreReflectLineEdgesConfused(configuration_, end.edge, edge, tolerance_)) return false;
+    if (end.vertex != own) {
+      if (!LieTogether(end.vertex, end.edge, own, edge)) return false;
+      Merge(end.vertex, own);
+    }
+    VyrVertex* free = edge->GetStartVertex() == end.vertex ? edge->GetEndVertex() : edge->GetStartVertex();
+    // The edge keeps its way along the contour: it turns when it joins the same kind of end that it came from.
+    const short turned = end.isStart == fromStart ? short(-orientation) : orientation;
+    wire->RemoveCell(position);
+    end.wire->AddCell(edge, turned, end.isStart ? 1 : 0);
+    end.vertex = free;
+    end.edge = edge;
+    CloseContour(ends, k);
+    return true;
+  }
+
+  // The last piece of a contour meets the other end of its wire too.
+  void CloseContour(std::vector<WireEnd>& ends, std::size_t k) {
+    WireEnd &end = ends[k], &other = ends[k ^ 1];
+    if (end.vertex == other.vertex || !LieTogether(other.vertex, other.edge, end.vertex, end.edge)) return;
+    Merge(other.vertex, end.vertex);
+    end.vertex = other.vertex;
+  }
+
+  bool MergeOnce(bool keepsOldJunctions) {
+    VyrListPtrVyrVertex vertices;
+    VyrListPtrVyrWire owners;
+    if (!keepsOldJunctions) junctions_.RemoveAll();
+    GetAllVerticesFromWires(wires_, vertices, owners, junctions_);
+    if (!keepsOldJunctions) junctions_.RemoveDuplicates();
+    if (withFaceChanges_) AddFaceChanges();
+    bool isMerged = false;
+    for (int i = 1; i <= vertices.Size(); ++i) {
+      VyrVertex* vertex = vertices[i];
+      VyrWire* wire = owners[i];
+      if (!vertex || removed_.Locate(wire)) continue;
+      if (!wires_.Locate(wire)) throw BadInput();
+      VyrWire* otherWire = nullptr;
+      VyrVertex* otherVertex = nullptr;
+      if (!ShouldMergeVertexInWire(configuration_, body_, wires_, wire, vertex, tolerance_, otherWire, otherVertex,
+                                   factory_)) {
+        continue;
+      }
+      const int place = vertices.Locate(otherVertex);
+      if (!otherWire || !place) throw BadInput();
+      junctions_.Remove(otherVertex);
+      junctions_.AppendIfAbsent(vertex);
+      Merge(vertex, otherVertex);
+      vertices[place] = nullptr;
+      isMerged = true;
+      Split(wire, vertex);
+      Split(otherWire, vertex);
+    }
+    return isMerged;
+  }
+
+  void Split(VyrWire* wire, VyrVertex* vertex) {
+    VyrListPtrVyrDomain pieces;
+    if (!SplitWireWithVertex(body_, factory_, configuration_, wire, vertex, pieces)) return;
+    if (!wires_.Remove(wire)) throw BadInput();
+    removed_.Append(wire);
+    wires_.Append(pieces);
+  }
+
+  bool AreConfused(const VyrWire* a, const VyrWire* b) const {
+    if (a->GetNbCells() != b->GetNbCells()) return false;
+    for (int k = 1; k <= a->GetNbCells(); ++k) {
+      if (!AreReflectLineEdgesConfused(configuration_, EdgeAt(a, k), EdgeAt(b, k), tolerance_)) return false;
+    }
+    return true;
+  }
+
+  // What the journal says of an edge: the face that it was made from, and a number.
+  struct Source {
+    VyrGeometry* face = nullptr;
+    const VyrKroJournalInfo* info = nullptr;
+
+    Source(const VyrKroJournalList& journal, VyrEdge* edge) {
+      VyrListPtrVyrKroJournal reports;
+      journal.SearchReportsAbout(edge, reports);
+      for (VyrKroJournal* report : reports) {
+        const VyrKroJournalItem* item = report->GetItem();
+        if (!item) continue;
+        VyrListPtrVyrGeometry firsts, lasts;
+        item->GetFirstObjs(firsts);
+        item->GetLastObjs(lasts);
+        if (lasts.Size() == 1 && lasts[1] == edge) info = item->GetAssociatedInfo();
+        if (firsts.Size() == 1 && firsts[1] && firsts[1]->IsATypeOf(VyrFace::kTypeId)) face = firsts[1];
+      }
+    }
+    bool DiffersOnFace(const Source& other) const {
+      return face && face == other.face && info && other.info && info->GetNumber() != other.info->GetNumber();
+    }
+  };
+
+  void AddFaceChanges() {
+    for (VyrDomain* domain : wires_) {
+      const VyrWire* wire = AsWire(domain);
+      for (int i = 2; i <= wire->GetNbCells(); ++i) {
+        VyrEdge *previous = EdgeAt(wire, i - 1), *edge = EdgeAt(wire, i);
+        if (!Source(*journal_, edge).DiffersOnFace(Source(*journal_, previous))) continue;
+        for (VyrVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+          if (vertex != previous->GetStartVertex() && vertex != previous->GetEndVertex()) continue;
+          junctions_.Append(vertex);
+          break;
+        }
+      }
+    }
+  }
+
+  VyrGeoFactory* factory_;
+  VyrBody* body_;
+  VyrListPtrVyrDomain& wires_;
+  VyrKroJournalList* journal_;
+  VyrSoftwareConfiguration* configuration_;
+  VyrListPtrVyrDomain& removed_;
+  VyrListPtrVyrVertex& junctions_;
+  bool withFaceChanges_;
+  double tolerance_;
+  VyrTopData data_;
+  VyrTopologicalOperator op_;
+};
+
+bool AreGiven(VyrGeoFactory* factory, VyrBody* body, VyrKroJournalList* journal,
+              VyrSoftwareConfiguration* configuration) {
+  if (factory && body && journal && configuration) return true;
+  VyrKronull();
+  return false;
+}
+
+}  // namespace
+
+void HealWireTopology(VyrGeoFactory* factory, VyrBody* body, VyrListPtrVyrDomain& wires, VyrKroJournalList* journal,
+                      VyrSoftwareConfiguration* configuration, VyrListPtrVyrDomain& removed,
+                      VyrListPtrVyrVertex& junctions, unsigned char withFaceChanges) {
+  if (!AreGiven(factory, body, journal, configuration)) return;
+  const short level = GetKroLevel(configuration, "HealWireTopology");
+  WireHealer healer(factory, body, wires, journal, configuration, removed, junctions, withFaceChanges);
+  healer.MergeEnds(level >= VyrKroVersionLevel_ReflectLine_WireMerge_Fix);
+  if (level >= VyrKroVersionLevel_ReflectLine_Concatenation_Improvement) {
+    healer.MergeInnerVertices(level < VyrKroVersionLevel_ReflectLine_Junction);
+  }
+  if (level >= VyrKroVersionLevel_IncludeEndNuplet_ConfusionSurfaces) {
+    healer.RemoveCollapsedEdges();
+    healer.RemoveDuplicates(false);
+  }
+}
+
+void HealWireTopology2(VyrGeoFactory* factory, VyrBody* body, VyrListPtrVyrDomain& wires, VyrKroJournalList* journal,
+                       VyrSoftwareConfiguration* configuration, VyrListPtrVyrDomain& removed,
+                       VyrListPtrVyrVertex& junctions, unsigned char withFaceChanges) {
+  if (!AreGiven(factory, body, journal, configuration)) return;
+  WireHealer healer(factory, body, wires, journal, configuration, removed, junctions, withFaceChanges);
+  healer.RemoveDuplicates(false);
+  healer.JoinEnds();
+  healer.MergeInnerVertices(false);
+  healer.RemoveCollapsedEdges();
+  healer.RemoveDuplicates(GetKroLevel(configuration, "HealWireTopology2") >=
+                          VyrKroVersionLevel_ReflectLine_Robustness);
+}
