@@ -6,18 +6,18 @@
 #include "VyrCX_NKro.h"
 #include "VyrDevelopmentStage.h"
 #include "VyrDomain.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybAssembleShell.h"
 #include "VyrHybAssembleWire.h"
 #include "VyrHybNewAssembleShell.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
-#include "VyrEnvironment.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrTrace.h"
-#include "VyrKroVersionLevels.h"
 
 namespace {
 

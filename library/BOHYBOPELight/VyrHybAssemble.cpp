@@ -3,8 +3,8 @@
 #include "VyrExtHybAssemble.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrKroOutput.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrSoftwareConfiguration.h"
 
 using Ext = VyrExtHybAssemble;
 

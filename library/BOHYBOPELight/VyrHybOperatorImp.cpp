@@ -1,8 +1,8 @@
 #include "VyrHybOperatorImp.h"
 
 #include "VyrExtHybOperatorImp.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrSoftwareConfiguration.h"
 
 int VyrHybOperatorImp::Run() {
   if (GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal) {

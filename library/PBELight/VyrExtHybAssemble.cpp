@@ -7,19 +7,19 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
-#include "VyrEnvironment.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybErrors.h"
 #include "VyrHybMergeFilters.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopJournalTools.h"
-#include "VyrKroVersionLevels.h"
 
 namespace {
 

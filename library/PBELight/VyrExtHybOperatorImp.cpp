@@ -5,13 +5,14 @@
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrDevelopmentStage.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
-#include "VyrEnvironment.h"
 #include "VyrKroIsUnderYrk.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrSoftwareConfiguration.h"
@@ -20,7 +21,6 @@
 #include "VyrTopCutting.h"
 #include "VyrTopJournalTools.h"
 #include "VyrTrace.h"
-#include "VyrKroVersionLevels.h"
 
 namespace {
 

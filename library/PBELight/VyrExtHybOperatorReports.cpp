@@ -1,4 +1,5 @@
 // Journal items and small topology that the hybrid algorithms ask of their base.
+#include "VyrAssocTable.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -6,7 +7,6 @@
 #include "VyrExtHybOperatorImp.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrAssocTable.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"

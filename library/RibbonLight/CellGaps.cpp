@@ -106,9 +106,12 @@ private:
       case 0:
         gap_ = a_.vertex->GetMathPoint().DistanceTo(b_.vertex->GetMathPoint());
         return true;
-      case 1: return MeasureOnCurve();
-      case 2: return MeasureOnSurface();
-      default: throw QuillonInternalError(0x20014);
+      case 1:
+        return MeasureOnCurve();
+      case 2:
+        return MeasureOnSurface();
+      default:
+        throw QuillonInternalError(0x20014);
     }
   }
 
@@ -202,8 +205,9 @@ private:
     if (second) AddBaseGap(b_);
     if (first || second) return;
     if (a_.vertex->IsBounding(a_.base) && b_.vertex->IsBounding(b_.base)) {
-      baseGap_ = std::max(baseGap_, a_.EvalOn(configuration_, a_.base, a_.base)
-                                        .DistanceTo(b_.EvalOn(configuration_, b_.base, b_.base)));
+      baseGap_ =
+          std::max(baseGap_,
+                   a_.EvalOn(configuration_, a_.base, a_.base).DistanceTo(b_.EvalOn(configuration_, b_.base, b_.base)));
     } else if (a_.vertex == b_.vertex && GetKroLevel(configuration_, "") >= VyrKroVersionLevel_Fillet_R17SP5) {
       ComputeGapOnVertex(configuration_, a_.vertex, nullptr, baseGap_, nullptr, nullptr);
     } else {

@@ -3,8 +3,8 @@
 
 // The cells on which a cell lies, as operators have recorded them.
 
-// The support that matters relative to a reference cell: one that bounds it rather than lies inside it. The count is that
-// of the candidates; the support's own support is found on request.
+// The support that matters relative to a reference cell: one that bounds it rather than lies inside it. The count is
+// that of the candidates; the support's own support is found on request.
 VyrCell* AdvGetCellSupport(VyrTopologicalOperator* op, VyrCell* cell, VyrCell* reference, int* count,
                            VyrCell** supportOfSupport, VyrBody* body);
 // Whether two vertices are one (1), one lies on the other (2, 3), or both lie on a common cell (4).

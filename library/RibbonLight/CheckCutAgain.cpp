@@ -35,9 +35,8 @@ bool AreJoined(VyrCell* a, const VyrListPtrVyrCell& supports, const VyrFace* fac
     });
   }
   if (a->GetDimension() != 1 || !a->IsBounding(face)) return false;
-  return std::any_of(supports.begin(), supports.end(), [&](const VyrCell* b) {
-    return b == a || (b->GetDimension() == 0 && b->IsBounding(a));
-  });
+  return std::any_of(supports.begin(), supports.end(),
+                     [&](const VyrCell* b) { return b == a || (b->GetDimension() == 0 && b->IsBounding(a)); });
 }
 
 // Whether the edge runs along a border edge over its whole length.
@@ -47,8 +46,8 @@ public:
       : configuration_(configuration),
         edge_(edge),
         face_(face),
-        onlyBorder_(VyrTopCheckRibVersion(VyrKroVersionLevel_Relim_BadAndBestCandidate, configuration,
-                                          "CheckCutAgain")) {}
+        onlyBorder_(
+            VyrTopCheckRibVersion(VyrKroVersionLevel_Relim_BadAndBestCandidate, configuration, "CheckCutAgain")) {}
 
   bool StartsAt(const End& end, bool isSecond) const {
     VyrMathVector tangent;

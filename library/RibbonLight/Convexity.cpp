@@ -80,14 +80,13 @@ short ComputeVertexConvexityInFace(VyrSoftwareConfiguration* configuration, VyrV
   if (orderEdges) {
     // The first edge arrives at the vertex in the face's sense, the second leaves it.
     const short side = edge1->GetSideInFace(face);
-    const bool leaves = (edge1->GetStartVertex() == vertex && side == 1) ||
-                        (edge1->GetEndVertex() == vertex && side == -1);
+    const bool leaves =
+        (edge1->GetStartVertex() == vertex && side == 1) || (edge1->GetEndVertex() == vertex && side == -1);
     if (leaves) std::swap(edge1, edge2);
   }
   const VyrMathVector normal = EvalDirection(configuration, vertex, face, false);
   const VyrMathVector arriving = EvalDirection(configuration, vertex, edge1, edge1->GetStartVertex() == vertex);
-  const VyrMathVector leaving =
-      EvalDirection(configuration, vertex, edge2, edge2 && edge2->GetEndVertex() == vertex);
+  const VyrMathVector leaving = EvalDirection(configuration, vertex, edge2, edge2 && edge2->GetEndVertex() == vertex);
   const double limit = std::sin(VyrGetDefaultTolerance().GetSharpnessAngle());
   double turn = (arriving ^ leaving) * normal;
   if (std::abs(turn) < limit) {

@@ -8,8 +8,8 @@ class VyrCrvParam;
 
 // Convexity of faces: 1 convex, -1 concave, 0 flat or not known.
 
-// Corner of a face between two edges of a loop. With `orderEdges` they may come either way round. `degenerate` is set for
-// an edge no longer than the vertex's gap and for edges that fold back on each other.
+// Corner of a face between two edges of a loop. With `orderEdges` they may come either way round. `degenerate` is set
+// for an edge no longer than the vertex's gap and for edges that fold back on each other.
 short ComputeVertexConvexityInFace(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrEdge* edge1,
                                    VyrEdge* edge2, VyrLoop* loop, VyrFace* face, bool& degenerate, bool orderEdges);
 short ComputeVertexConvexityInFaceHigh(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrVertex* vertex,

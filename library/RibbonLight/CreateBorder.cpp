@@ -210,12 +210,8 @@ void CreateBorder(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCel
   const int dimension = cell->GetDimension();
   if (partialEdges && dimension != 2) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   if (dimension == 1) {
-    VyrEdgeBorder border{static_cast<const VyrCrvParam*>(low),
-                         static_cast<const VyrCrvParam*>(high),
-                         face,
-                         pcurve,
-                         startVertex ? *startVertex : nullptr,
-                         endVertex ? *endVertex : nullptr};
+    VyrEdgeBorder border{static_cast<const VyrCrvParam*>(low), static_cast<const VyrCrvParam*>(high), face, pcurve,
+                         startVertex ? *startVertex : nullptr, endVertex ? *endVertex : nullptr};
     CreateBorder(body, configuration, static_cast<VyrEdge*>(cell), border);
     if (startVertex) *startVertex = border.startVertex;
     if (endVertex) *endVertex = border.endVertex;

@@ -14,8 +14,8 @@ struct VyrEdgeBorder {
   VyrVertex* endVertex = nullptr;
 };
 
-// The rectangle of a new face and the edges to reuse for its sides, which run round in this order: v low, u high, v high,
-// u low. All sides are set afterwards.
+// The rectangle of a new face and the edges to reuse for its sides, which run round in this order: v low, u high, v
+// high, u low. All sides are set afterwards.
 struct VyrFaceBorder {
   enum Side { kBottom, kRight, kTop, kLeft };
   const VyrSurParam* low = nullptr;  // without them the surface's limits

@@ -22,8 +22,8 @@ VyrTopOpIntError RibbonError() {
   return VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
 }
 
-// The curve that a p-curve is compared with, and its sense in the edge curve: its only curve on a surface, else the edge
-// curve itself.
+// The curve that a p-curve is compared with, and its sense in the edge curve: its only curve on a surface, else the
+// edge curve itself.
 struct Reference {
   VyrCurve* curve;
   short sense = 1;
@@ -128,18 +128,16 @@ void AddPCurveToEdge_2(VyrSoftwareConfiguration* configuration, VyrPCurve* pcurv
   const Reference reference(edgeCurve, GetOnlyPCurve(*edgeCurve, surface));
   VyrCrvParam start, end;
   edge->GetEndParams(start, end);
-  VyrEdgeCurve* merged =
-      FindOnlyConfusion(configuration, pcurve, pcurve->GetLimits(), reference.curve,
-                        reference.GetLimits(*edgeCurve, start, end), tolerance);
+  VyrEdgeCurve* merged = FindOnlyConfusion(configuration, pcurve, pcurve->GetLimits(), reference.curve,
+                                           reference.GetLimits(*edgeCurve, start, end), tolerance);
   if (!merged) throw QuillonInternalError(0x20006);
   const short newOrientation = orientation * merged->GetOrientation(reference.curve) * reference.sense;
   MoveEdge(*edge, merged, newOrientation, reference.curve, ReadEnds(*edge, *edgeCurve, reference.curve));
 }
 
 VyrEdgeCurve* MergePCurveToEdgeCurve(VyrSoftwareConfiguration* configuration, VyrPCurve* pcurve,
-                                     VyrCrvLimits& pcurveLimits, VyrEdgeCurve* edgeCurve,
-                                     VyrCrvLimits& edgeCurveLimits, double tolerance, VyrSurface* surface,
-                                     short& orientation) {
+                                     VyrCrvLimits& pcurveLimits, VyrEdgeCurve* edgeCurve, VyrCrvLimits& edgeCurveLimits,
+                                     double tolerance, VyrSurface* surface, short& orientation) {
   if (!pcurve || !edgeCurve || !pcurve->GetFactory()) throw RibbonError();
   return MergePCurveWithEdgeCurve(configuration, pcurve, pcurveLimits, edgeCurve, edgeCurveLimits, tolerance,
                                   GetOnlyPCurve(*edgeCurve, surface), orientation);
@@ -151,8 +149,7 @@ VyrEdgeCurve* MergePCurveWithEdgeCurve(VyrSoftwareConfiguration* configuration, 
                                        short& orientation) {
   if (!pcurve || !edgeCurve || !pcurve->GetFactory()) throw RibbonError();
   const Reference reference(edgeCurve, pcurveReference);
-  const VyrCrvLimits limits =
-      reference.GetLimits(*edgeCurve, edgeCurveLimits.GetLow(), edgeCurveLimits.GetHigh());
+  const VyrCrvLimits limits = reference.GetLimits(*edgeCurve, edgeCurveLimits.GetLow(), edgeCurveLimits.GetHigh());
   VyrEdgeCurve* merged = FindOnlyConfusion(configuration, pcurve, pcurveLimits, reference.curve, limits, tolerance);
   if (!merged) {
     // The curve's own members may lie farther apart than the tolerance.

@@ -6,20 +6,19 @@ class VyrCrvParam;
 
 // The curves behind an edge and the points of its vertices on them.
 
-// Adds a p-curve that runs as the edge does (times the orientation) to the edge curve, without any test of the geometry.
-// Unless forced, an edge curve that lies on the surface already stays as it is.
+// Adds a p-curve that runs as the edge does (times the orientation) to the edge curve, without any test of the
+// geometry. Unless forced, an edge curve that lies on the surface already stays as it is.
 void AddPCurveToEdge(VyrGeoFactory* factory, VyrEdge* edge, VyrEdgeCurve* edgeCurve, VyrPCurve* pcurve, int orientation,
                      unsigned char force);
-// Merges a p-curve that lies along the edge into its curve; edge and vertices go over to the merged one. Throws when the
-// two do not run together exactly once.
+// Merges a p-curve that lies along the edge into its curve; edge and vertices go over to the merged one. Throws when
+// the two do not run together exactly once.
 void AddPCurveToEdge_2(VyrSoftwareConfiguration* configuration, VyrPCurve* pcurve, VyrEdge* edge, double tolerance,
                        VyrSurface* surface);
 // A new edge curve that holds both where they run together, null when they do not. The orientation is that of the old
 // edge curve on the new one.
 VyrEdgeCurve* MergePCurveToEdgeCurve(VyrSoftwareConfiguration* configuration, VyrPCurve* pcurve,
-                                     VyrCrvLimits& pcurveLimits, VyrEdgeCurve* edgeCurve,
-                                     VyrCrvLimits& edgeCurveLimits, double tolerance, VyrSurface* surface,
-                                     short& orientation);
+                                     VyrCrvLimits& pcurveLimits, VyrEdgeCurve* edgeCurve, VyrCrvLimits& edgeCurveLimits,
+                                     double tolerance, VyrSurface* surface, short& orientation);
 VyrEdgeCurve* MergePCurveWithEdgeCurve(VyrSoftwareConfiguration* configuration, VyrPCurve* pcurve,
                                        VyrCrvLimits& pcurveLimits, VyrEdgeCurve* edgeCurve,
                                        VyrCrvLimits& edgeCurveLimits, double tolerance, VyrPCurve* reference,

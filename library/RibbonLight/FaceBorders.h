@@ -27,12 +27,12 @@ struct VyrAdjacencyLists {
   VyrListPtrVyrFace* adjacent = nullptr;
   VyrListPtrVyrEdge* crossed = nullptr;  // runs parallel to `adjacent`
   VyrListPtrVyrEdge* kept = nullptr;
-  bool blankUnkept = false;              // crossed edges that are not kept become null entries
-  VyrListPtrVyrEdge* others = nullptr;   // free, sharp and non-manifold edges
+  bool blankUnkept = false;                // crossed edges that are not kept become null entries
+  VyrListPtrVyrEdge* others = nullptr;     // free, sharp and non-manifold edges
   VyrListPtrVyrEdge* forbidden = nullptr;  // faces with one of these edges do not count
 };
-// Faces across the border edges of a face. With mode 2 only smooth edges are crossed, and the faces behind sharp ones go
-// to `sharpFaces`.
+// Faces across the border edges of a face. With mode 2 only smooth edges are crossed, and the faces behind sharp ones
+// go to `sharpFaces`.
 void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrFace* face, VyrDomain* domain,
                          int mode, VyrListPtrVyrFace* sharpFaces, const VyrAdjacencyLists& lists);
 // The same for several faces, without those that are known or stand in one of the excluded lists.

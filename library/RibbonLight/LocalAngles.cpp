@@ -119,8 +119,8 @@ private:
   short TestTangents() {
     short answer = 2;
     for (Branch& branch : edges_) {
-      branch.hasTangent = EvalOnCell(configuration_, vertex_, branch.edge, branch.edge, kEvalDirection, nullptr,
-                                     &branch.tangent, 1);
+      branch.hasTangent =
+          EvalOnCell(configuration_, vertex_, branch.edge, branch.edge, kEvalDirection, nullptr, &branch.tangent, 1);
       if (!branch.hasTangent) continue;
       const double along = branch.tangent * direction_;
       const short way = Judge(EndsHere(branch.edge) ? -along : along);
@@ -295,8 +295,8 @@ VyrIsoParameter GetFilletTangencyIsoParam(VyrFace* face) {
   for (const VyrEdge* edge : edges) {
     VyrEdgeCurve* curve = edge->GetCurve();
     const bool isTangency = curve && std::any_of(definition.begin(), definition.end(), [&](const VyrCurve* support) {
-      return support && support->IsATypeOf(VyrPCurve::kTypeId) && curve->IsContaining(support);
-    });
+                              return support && support->IsATypeOf(VyrPCurve::kTypeId) && curve->IsContaining(support);
+                            });
     if (!isTangency) continue;
     for (VyrPCurve* own = curve->GetPCurve(surface); own; own = curve->GetPCurve(surface, own)) {
       if (!own->IsATypeOf(VyrPLine::kTypeId)) continue;

@@ -50,8 +50,8 @@ VyrListPtrVyrFace Cut(VyrSoftwareConfiguration* configuration, const VyrFaceSpli
     VyrRawCollint edgesOnly{VyrEdge::kTypeId};
     if (edgeJournal) FilterAndInsertJournal(own.get(), edgeJournal, &edgesOnly);
     CopyReportsOfOtherFaces(*own, split.face, *journal);
-    if (!pieces.Size() && GetKroLevel(configuration, "SplitFaceAndSort") >=
-                              VyrKroVersionLevel_Fillet_IsotopoSpecsOnSupports) {
+    if (!pieces.Size() &&
+        GetKroLevel(configuration, "SplitFaceAndSort") >= VyrKroVersionLevel_Fillet_IsotopoSpecsOnSupports) {
       journal->ReportDeletion({split.face});
     }
     return pieces;

@@ -366,6 +366,5 @@ void HealWireTopology2(VyrGeoFactory* factory, VyrBody* body, VyrListPtrVyrDomai
   healer.JoinEnds();
   healer.MergeInnerVertices(false);
   healer.RemoveCollapsedEdges();
-  healer.RemoveDuplicates(GetKroLevel(configuration, "HealWireTopology2") >=
-                          VyrKroVersionLevel_ReflectLine_Robustness);
+  healer.RemoveDuplicates(GetKroLevel(configuration, "HealWireTopology2") >= VyrKroVersionLevel_ReflectLine_Robustness);
 }

@@ -138,9 +138,9 @@ void GetEdgeFromWire(VyrSoftwareConfiguration* configuration, VyrBody* body, Vyr
   }
 }
 
-unsigned char ShouldMergeVertexInWire(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrListPtrVyrDomain& wires,
-                                      VyrWire* wire, VyrVertex* vertex, double tolerance, VyrWire*& otherWire,
-                                      VyrVertex*& otherVertex, VyrGeoFactory* factory) {
+unsigned char ShouldMergeVertexInWire(VyrSoftwareConfiguration* configuration, VyrBody* body,
+                                      VyrListPtrVyrDomain& wires, VyrWire* wire, VyrVertex* vertex, double tolerance,
+                                      VyrWire*& otherWire, VyrVertex*& otherVertex, VyrGeoFactory* factory) {
   otherWire = nullptr;
   otherVertex = nullptr;
   if (!wire || !vertex) {
@@ -204,8 +204,8 @@ unsigned char SplitWireWithVertex(VyrBody* body, VyrGeoFactory* factory, VyrSoft
     }
     if (groups.empty()) groups.emplace_back();
     const bool endsHere = end == vertex && i == count;
-    if (endsHere && !(isCut && IsAtLeast(configuration, "SplitWireWithVertex",
-                                         VyrKroVersionLevel_ReflectLine_Junction))) {
+    if (endsHere &&
+        !(isCut && IsAtLeast(configuration, "SplitWireWithVertex", VyrKroVersionLevel_ReflectLine_Junction))) {
       return 0;
     }
     groups.back().push_back(i);

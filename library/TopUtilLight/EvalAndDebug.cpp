@@ -242,8 +242,8 @@ unsigned char GetGeometryOn(VyrSoftwareConfiguration* configuration, VyrFace* fa
   if (through->GetDimension() == 1) {
     VyrCrvParam onCurve;
     VyrPCurve* pcurve = nullptr;
-    const bool isGood = TopologicalBasic::GetGeometryOn(configuration, vertex, static_cast<VyrEdge*>(through), face,
-                                                        onCurve, pcurve);
+    const bool isGood =
+        TopologicalBasic::GetGeometryOn(configuration, vertex, static_cast<VyrEdge*>(through), face, onCurve, pcurve);
     if (!pcurve) return Missing();
     param = pcurve->EvalSurParam(onCurve);
     return isGood;

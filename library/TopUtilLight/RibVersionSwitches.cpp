@@ -11,8 +11,8 @@ bool VyrTopCheckRibVersion(int level, VyrSoftwareConfiguration* configuration, c
 }
 
 VyrSoftwareConfiguration* GetControlledConfiguration_R19SP4Deployment(VyrSoftwareConfiguration* configuration) {
-  const bool isRecent = configuration && GetKroLevel(configuration, "Dummy") >=
-                                             VyrKroVersionLevel_VariousWBZ_DeployConfigR19SP4;
+  const bool isRecent =
+      configuration && GetKroLevel(configuration, "Dummy") >= VyrKroVersionLevel_VariousWBZ_DeployConfigR19SP4;
   return isRecent ? configuration : nullptr;
 }
 
