@@ -7,8 +7,8 @@ namespace {
 // Every common place found is surveyed at once: what runs together around it needs no more search.
 class CommonSearch {
 public:
-  CommonSearch(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double resolution)
-      : a_(a), b_(b), tolerance_(tolerance), resolution_(resolution) {}
+  CommonSearch(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double resolution, double shortest)
+      : a_(a), b_(b), tolerance_(tolerance), resolution_(resolution), shortest_(shortest) {}
 
   void Run(std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
     for (const VyrSearchSide& a : VyrGetSearchSides(a_)) {
@@ -75,17 +75,17 @@ private:
     for (const VyrCommonStretch& common : known_) {
       if (common.Covers(place.a[0], place.a[0], place.b, place.b)) return;
     }
-    known_.emplace_back(a_.GetView(), b_.GetView(), place, tolerance_, resolution_);
+    known_.emplace_back(a_.GetView(), b_.GetView(), place, tolerance_, resolution_, shortest_);
   }
 
   VyrPieceTree &a_, &b_;
-  const double tolerance_, resolution_;
+  const double tolerance_, resolution_, shortest_;
   std::vector<VyrCommonStretch> known_;
 };
 
 }  // namespace
 
 void VyrFindCommon(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double resolution,
-                   std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
-  CommonSearch(a, b, tolerance, resolution).Run(places, stretches);
+                   std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches, double shortest) {
+  CommonSearch(a, b, tolerance, resolution, shortest < 0 ? 10 * resolution : shortest).Run(places, stretches);
 }

@@ -8,7 +8,7 @@ constexpr int kLeastSteps = 16;
 }  // namespace
 
 VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& other, const VyrGeoPlace& seed,
-                                   double tolerance, double resolution)
+                                   double tolerance, double resolution, double shortest)
     : curve_(curve), other_(other), tolerance_(tolerance), resolution_(resolution) {
   std::vector<VyrGeoPlace> before;
   low_ = Walk(seed, -1, before);
@@ -25,8 +25,9 @@ VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& ot
   for (std::size_t i = 1; i < pairs_.size(); ++i) {
     (pairs_[i].a[0] <= closest_.a[0] ? lengthLow : lengthHigh) += pairs_[i].onA.DistanceTo(pairs_[i - 1].onA);
   }
+  length_ = lengthLow + lengthHigh;
   if (low_.cut && high_.cut) {
-    isPoint_ = lengthLow + lengthHigh <= 10 * resolution_;
+    isPoint_ = length_ <= shortest;
   } else {
     isPoint_ = (low_.cut ? lengthLow <= lengthHigh : RisesTowards(low_)) &&
                (high_.cut ? lengthHigh <= lengthLow : RisesTowards(high_));
@@ -190,10 +191,20 @@ VyrGeoStretch VyrCommonStretch::GetStretch() const {
   MoveOntoEnds(end);
   Unwind(start.place, &end.place);
   VyrGeoStretch stretch{start.place, end.place, GetClosest(), std::max(start.place.distance, end.place.distance)};
-  for (const VyrGeoPlace& pair : pairs_) {
-    const bool isInside = pair.a[0] > low_.place.a[0] && pair.a[0] < high_.place.a[0];
-    if (isInside) stretch.distance = std::max(stretch.distance, pair.distance);
+  const double shiftA = start.place.a[0] - low_.place.a[0];
+  const double turnA = curve_.IsWholeTurn(0) ? curve_.GetPeriod(0) * std::round(shiftA / curve_.GetPeriod(0)) : 0;
+  stretch.pairs.push_back(start.place);
+  for (VyrGeoPlace pair : pairs_) {
+    pair.a[0] += turnA;
+    if (pair.a[0] <= start.place.a[0] || pair.a[0] >= end.place.a[0]) continue;
+    for (int k = 0; k < other_.GetDimension(); ++k) {
+      const double period = other_.GetPeriod(k), last = stretch.pairs.back().b[k];
+      if (other_.IsWholeTurn(k)) pair.b[k] -= period * std::round((pair.b[k] - last) / period);
+    }
+    stretch.pairs.push_back(pair);
+    stretch.distance = std::max(stretch.distance, pair.distance);
   }
+  stretch.pairs.push_back(end.place);
   return stretch;
 }
 

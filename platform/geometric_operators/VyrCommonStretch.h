@@ -8,15 +8,15 @@
 class VyrCommonStretch {
 public:
   VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& other, const VyrGeoPlace& seed, double tolerance,
-                   double resolution);
+                   double resolution, double shortest);
 
   bool IsPoint() const { return isPoint_; }
   // The closest pair on it.
   VyrGeoPlace GetClosest() const;
   // Both ends, moved onto the ends of the inputs where these are near.
   VyrGeoStretch GetStretch() const;
-  // Pairs along it in rising parameter of the curve, never so far apart that the inputs could part between them.
-  const std::vector<VyrGeoPlace>& GetPairs() const { return pairs_; }
+  // On the curve.
+  double GetLength() const { return length_; }
 
   // Whether the common places in these ranges of parameters are all known by this one.
   bool Covers(double lowA, double highA, const double* lowB, const double* highB) const;
@@ -42,5 +42,6 @@ private:
   std::vector<VyrGeoPlace> pairs_;
   VyrGeoPlace closest_;
   End low_, high_;
+  double length_ = 0;
   bool isPoint_ = true;
 };

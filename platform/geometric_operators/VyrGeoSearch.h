@@ -16,6 +16,9 @@ struct VyrGeoStretch {
   VyrGeoPlace closest;
   // Largest distance of the two inputs along it.
   double distance = 0;
+  // Pairs along it, both ends included, never so far apart that the inputs could part between them. Only a search for
+  // common places fills them.
+  std::vector<VyrGeoPlace> pairs = {};
 };
 
 enum class VyrPairFate {
@@ -55,9 +58,10 @@ enum class VyrFeetKind {
 void VyrFindFeet(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution,
                  std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches);
 
-// Where a curve meets a curve or a surface within the tolerance: isolated places and common stretches, told apart.
+// Where a curve meets a curve or a surface within the tolerance: isolated places and common stretches, told apart. What
+// is cut off at both ends where inputs stop is a stretch from the shortest length on, by default ten resolutions.
 void VyrFindCommon(VyrPieceTree& a, VyrPieceTree& b, double tolerance, double resolution,
-                   std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches);
+                   std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches, double shortest = -1);
 
 template <class Decide>
 void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, Decide decide) {

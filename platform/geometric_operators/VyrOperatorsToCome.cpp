@@ -1,14 +1,10 @@
 #include "VyrCheckCurve.h"
-#include "VyrConfusion.h"
-#include "VyrConfusionCrvCrv.h"
-#include "VyrConfusionPtCrv.h"
 #include "VyrConnectCheckerInterfaceOfSurfaces.h"
 #include "VyrCurveAffineSupport.h"
 #include "VyrCurveClosure.h"
 #include "VyrDeviationLnCrv.h"
 #include "VyrDistanceSurSur.h"
 #include "VyrDynMassProperties1DOnEdge.h"
-#include "VyrEdgeCurveComputation.h"
 #include "VyrEdgeCurveQuality.h"
 #include "VyrErrors.h"
 #include "VyrIPGMFrFSimilarCurve.h"
@@ -19,7 +15,6 @@
 #include "VyrMathLine.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPositionPtLoop.h"
-#include "VyrTryConfusionCrvCrv.h"
 
 // Operators whose turn has not come.
 
@@ -59,64 +54,6 @@ int VyrCheckCurve::GetTangentDiagnostic(int&, VyrSurface*&, VyrSurface*&) {
   VyrThrowNotImplemented();
 }
 VyrCheckCurve* VyrCreateCheckCurve(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*) {
-  VyrThrowNotImplemented();
-}
-VyrConfusion::VyrConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrMathPoint&, const VyrMathPoint&, double)
-    : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-int VyrConfusion::Run() {
-  VyrThrowNotImplemented();
-}
-int VyrConfusion::IsConfused() {
-  VyrThrowNotImplemented();
-}
-VyrConfusion::VyrConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, double) : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-VyrConfusion* VyrCreateConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPoint*, VyrPoint*, double,
-                                 VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrConfusionCrvCrv::VyrConfusionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*, double,
-                                       const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&)
-    : VyrConfusion(nullptr, nullptr, 0.0) {
-  VyrThrowNotImplemented();
-}
-void VyrConfusionCrvCrv::SetPointSet(VyrMathSetOfPointsND*) {
-  VyrThrowNotImplemented();
-}
-int VyrConfusionCrvCrv::Run() {
-  VyrThrowNotImplemented();
-}
-bool VyrConfusionCrvCrv::IsConfusedDegenerate() {
-  VyrThrowNotImplemented();
-}
-double VyrConfusionCrvCrv::GetGap() {
-  VyrThrowNotImplemented();
-}
-VyrConfusionCrvCrv* VyrCreateConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*, double,
-                                       const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&,
-                                       VyrEdgeCurve*, VyrEdgeCurve*) {
-  VyrThrowNotImplemented();
-}
-VyrConfusionCrvCrv* VyrCreateConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrPointOnCurve*, VyrPointOnCurve*,
-                                       VyrPointOnCurve*, VyrPointOnCurve*, double, VyrSkillValue) {
-  VyrThrowNotImplemented();
-}
-VyrConfusionPtCrv::VyrConfusionPtCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrCrvParam&, const VyrCrvParam&,
-                                     VyrCurve*, double)
-    : VyrConfusion(nullptr, nullptr, 0.0) {
-  VyrThrowNotImplemented();
-}
-void VyrConfusionPtCrv::SetParams(const VyrCrvParam&, const VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-int VyrConfusionPtCrv::Run() {
-  VyrThrowNotImplemented();
-}
-VyrConfusionPtCrv* VyrCreateConfusion(VyrGeoFactory*, VyrSoftwareConfiguration*, const VyrCrvParam&, const VyrCrvParam&,
-                                      VyrCurve*, double, VyrSkillValue) {
   VyrThrowNotImplemented();
 }
 struct VyrConnectCheckerInterfaceOfSurfaces::Data {};
@@ -194,30 +131,6 @@ VyrDistanceSurSur* VyrCreateDistance(VyrGeoFactory*, VyrSoftwareConfiguration*, 
 VyrDynMassProperties1DOnEdge* VyrDynCreateMassProperties1DOnEdge(VyrTopData*, VyrEdge*) {
   VyrThrowNotImplemented();
 }
-VyrEdgeCurveComputation::VyrEdgeCurveComputation(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, VyrCurve*)
-    : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-void VyrEdgeCurveComputation::SetLimits(const VyrCrvLimits&, const VyrCrvLimits&) {
-  VyrThrowNotImplemented();
-}
-void VyrEdgeCurveComputation::SetLimits(const VyrCrvParam&, const VyrCrvParam&, const VyrCrvParam&,
-                                        const VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-void VyrEdgeCurveComputation::SetTolerance(double) {
-  VyrThrowNotImplemented();
-}
-int VyrEdgeCurveComputation::Run() {
-  VyrThrowNotImplemented();
-}
-VyrEdgeCurve* VyrEdgeCurveComputation::GetEdgeCurve() {
-  VyrThrowNotImplemented();
-}
-VyrEdgeCurveComputation* VyrCreateEdgeCurveComputation(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*,
-                                                       VyrCurve*) {
-  VyrThrowNotImplemented();
-}
 VyrEdgeCurveQuality::VyrEdgeCurveQuality(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrEdgeCurve*, VyrPointOnEdgeCurve*,
                                          VyrPointOnEdgeCurve*, VyrCurve*, VyrCurve*)
     : VyrGeoOperator() {
@@ -283,37 +196,5 @@ int VyrPositionPtLoop::Run() {
   VyrThrowNotImplemented();
 }
 int VyrPositionPtLoop::GetPosition() {
-  VyrThrowNotImplemented();
-}
-struct VyrTryConfusionCrvCrv::Data {};
-VyrTryConfusionCrvCrv::VyrTryConfusionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*, const VyrCrvLimits&,
-                                             VyrCurve*, const VyrCrvLimits&, double)
-    : VyrGeoOperator() {
-  VyrThrowNotImplemented();
-}
-VyrTryConfusionCrvCrv::~VyrTryConfusionCrvCrv() = default;
-void VyrTryConfusionCrvCrv::SetDetectInvalidMergedCurve(int) {
-  VyrThrowNotImplemented();
-}
-int VyrTryConfusionCrvCrv::Run() {
-  VyrThrowNotImplemented();
-}
-int VyrTryConfusionCrvCrv::GetNumberOfConfusions() {
-  VyrThrowNotImplemented();
-}
-void VyrTryConfusionCrvCrv::BeginningConfusion() {
-  VyrThrowNotImplemented();
-}
-bool VyrTryConfusionCrvCrv::NextConfusion() {
-  VyrThrowNotImplemented();
-}
-void VyrTryConfusionCrvCrv::GetConfusionLimits(VyrCurve*, VyrCrvParam&, VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-VyrEdgeCurve* VyrTryConfusionCrvCrv::GetEdgeCurve() {
-  VyrThrowNotImplemented();
-}
-VyrTryConfusionCrvCrv* VyrCreateTryConfusionCrvCrv(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrCurve*,
-                                                   const VyrCrvLimits&, VyrCurve*, const VyrCrvLimits&, double) {
   VyrThrowNotImplemented();
 }

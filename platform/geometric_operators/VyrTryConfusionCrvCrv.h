@@ -2,6 +2,8 @@
 #include "VyrCrvLimits.h"
 #include "VyrGeoOperator.h"
 
+struct VyrCurveConfusion;
+
 // Finds where two curves run together within a tolerance, in either sense. A continuous overlap is one confusion; one
 // that covers a curve reaches its ends.
 class VyrTryConfusionCrvCrv : public VyrGeoOperator {
@@ -23,6 +25,8 @@ public:
 
 private:
   struct Data;
+  const VyrCurveConfusion& GetPart();
+
   std::unique_ptr<Data> data_;
 };
 

@@ -1,0 +1,76 @@
+#include "VyrCurveConfusion.h"
+
+#include "VyrCommonStretch.h"
+#include "VyrCurve.h"
+#include "VyrGeoViews.h"
+
+namespace {
+
+// Both run together from end to end when they do so from one common end on and arrive at the other one.
+bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double tolerance, double resolution,
+                 VyrCurveConfusion& whole) {
+  const VyrGeoRange &onA = a.GetRange(), &onB = b.GetRange();
+  for (bool reversed : {false, true}) {
+    VyrGeoPlace start, end;
+    start.a[0] = onA.low[0];
+    end.a[0] = onA.high[0];
+    start.b[0] = reversed ? onB.high[0] : onB.low[0];
+    end.b[0] = reversed ? onB.low[0] : onB.high[0];
+    bool meets = true;
+    for (VyrGeoPlace* place : {&start, &end}) {
+      place->onA = a.EvalPoint(place->a);
+      place->onB = b.EvalPoint(place->b);
+      place->distance = place->onA.DistanceTo(place->onB);
+      meets = meets && place->distance <= tolerance;
+    }
+    if (!meets) continue;
+    const VyrCommonStretch common(a, b, start, tolerance, resolution, 0);
+    whole.stretch = common.GetStretch();
+    whole.length = common.GetLength();
+    const VyrGeoPlace& reached = whole.stretch.end;
+    const double middle = 0.5 * (reached.b[0] + end.b[0]);
+    if (reached.onA.DistanceTo(end.onA) > tolerance || reached.onB.DistanceTo(end.onB) > tolerance ||
+        b.EvalPoint(&middle).DistanceTo(end.onB) > tolerance) {
+      continue;
+    }
+    whole.isWhole = true;
+    whole.stretch.start = whole.stretch.pairs.front() = start;
+    whole.stretch.end = whole.stretch.pairs.back() = end;
+    return true;
+  }
+  return false;
+}
+
+double GetLength(const VyrGeoStretch& stretch) {
+  double length = 0;
+  for (std::size_t i = 1; i < stretch.pairs.size(); ++i) {
+    length += stretch.pairs[i].onA.DistanceTo(stretch.pairs[i - 1].onA);
+  }
+  return length;
+}
+
+}  // namespace
+
+std::vector<VyrCurveConfusion> VyrFindConfusions(const std::shared_ptr<const VyrGeoView>& a,
+                                                 const std::shared_ptr<const VyrGeoView>& b, double tolerance,
+                                                 double resolution) {
+  VyrCurveConfusion whole;
+  if (RunTogether(*a, *b, tolerance, resolution, whole)) return {whole};
+  VyrPieceTree treeA(a), treeB(b);
+  std::vector<VyrGeoPlace> places;
+  std::vector<VyrGeoStretch> stretches;
+  VyrFindCommon(treeA, treeB, tolerance, resolution, places, stretches, resolution);
+  std::sort(stretches.begin(), stretches.end(),
+            [](const VyrGeoStretch& p, const VyrGeoStretch& q) { return p.start.a[0] < q.start.a[0]; });
+  std::vector<VyrCurveConfusion> confusions;
+  for (const VyrGeoStretch& stretch : stretches) confusions.push_back({stretch, GetLength(stretch), false});
+  return confusions;
+}
+
+std::shared_ptr<const VyrGeoView> VyrMakePartView(VyrCurve* curve, const VyrCrvParam& start, const VyrCrvParam& end) {
+  const double a = curve->ReadParam(start), b = curve->ReadParam(end);
+  VyrGeoRange range;
+  range.low[0] = std::min(a, b);
+  range.high[0] = std::max(a, b);
+  return VyrMakeView(curve, range);
+}
