@@ -2,6 +2,8 @@
 #include "VyrGeoSolutions.h"
 #include "VyrSkillValue.h"
 
+class VyrIntersectionSurSurWithInits;
+
 // All local minima of the distance between two surfaces inside both limits and below the maximum distance: 0 where they
 // cross, borders left out. Surfaces at one distance along a curve give a stretch with a p-curve on each.
 class VyrDistanceSurSur : public VyrGeoSolutions {
@@ -9,8 +11,16 @@ public:
   VYR_META_CLASS(VyrDistanceSurSur, VyrGeoSolutions)
   VyrDistanceSurSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* s1, VyrSurface* s2);
 
+  ~VyrDistanceSurSur() override;
+  // The present stretch on either surface: where they cross, or touch along a line.
+  VyrPCurve* GetPCurve(int which = 1) override;
+
 private:
   void Solve() override;
+  bool SolveParallel();
+  void AddCrossings();
+
+  std::unique_ptr<VyrIntersectionSurSurWithInits> crossing_;  // the surfaces meet: their common curves
 };
 
 // Types 0 and 2 both mean minima.

@@ -4,6 +4,16 @@
 
 namespace {
 
+// Pieces of two surfaces are halved until their normals tell more than this.
+constexpr double kSharpTurn = 0.5;
+
+// Next to a pole the surface is flat, though its parameters do not tell.
+double GetTurn(VyrPieceTree& tree, int piece) {
+  double farthest = 0;
+  const VyrGeoRange& range = tree[piece].range;
+  return tree[piece].turn > kSharpTurn && tree.FindPole(range.low, range.high, farthest) ? 0 : tree[piece].turn;
+}
+
 class FeetSearch {
 public:
   FeetSearch(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution)
@@ -25,6 +35,7 @@ private:
   };
 
   void Look(const VyrSearchSide& a, const VyrSearchSide& b) {
+    sideBySide_ = false;
     if (a.GetDimension() + b.GetDimension() == 0) {
       VyrGeoPlace place;
       place.onA = (*a.tree)[VyrPieceTree::kWhole].middle.point;
@@ -35,6 +46,13 @@ private:
     }
     VyrVisitPairs(*a.tree, *b.tree, bound_, [&](int i, int j) {
       if (!VyrMayBeStationary(*a.tree, i, *b.tree, j)) return VyrPairFate::Drop;
+      if (a.GetDimension() == 2 && b.GetDimension() == 2) {
+        // Where surfaces cross there is no end of places: only those count at which they are parallel. Surfaces side by
+        // side are not searched any further: they are as near as anywhere.
+        if (!parts_.empty()) return VyrPairFate::Drop;
+        if (!VyrMayBeParallel((*a.tree)[i], (*b.tree)[j])) return VyrPairFate::Drop;
+        if (GetTurn(*a.tree, i) + GetTurn(*b.tree, j) > kSharpTurn) return VyrPairFate::Split;
+      }
       if (!VyrIsReadyForFinder((*a.tree)[i]) || !VyrIsReadyForFinder((*b.tree)[j])) return VyrPairFate::Split;
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
@@ -42,6 +60,7 @@ private:
       wishes.minimaOnly = kind_ != VyrFeetKind::All;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found, a, b); };
       wishes.isKnown = [&](const VyrPairRange& range) {
+        if ((a.GetDimension() == 2 && !parts_.empty()) || sideBySide_) return true;
         VyrGeoPlace place;
         if (!VyrSettlesAtPole(a, b, range, resolution_, place)) return false;
         if (place.distance >= 0 && finder.Refine(place) && place.distance <= bound_ &&
@@ -64,7 +83,9 @@ private:
     if (kind_ != VyrFeetKind::All && a.held.empty() && !b.held.empty() && !IsLeastAlong(found.place)) return;
     if (!found.isolated && a.held.empty() && b.held.empty()) {
       parts_.push_back({found.place, found.range});
-    } else {
+    } else if (found.isolated || !sideBySide_) {
+      // Of a border that runs beside the other input one place is enough.
+      sideBySide_ = !found.isolated;
       VyrAddPlace(wholeA_.GetView(), wholeB_.GetView(), found.place, resolution_, places_);
     }
   }
@@ -173,6 +194,7 @@ private:
   const double resolution_;
   std::vector<VyrGeoPlace> places_;
   std::vector<Part> parts_;
+  bool sideBySide_ = false;
 };
 
 }  // namespace

@@ -54,17 +54,28 @@ private:
     open_.push(pair);
   }
 
+  // Places that are nearer than the best one by less than this are not looked for any more: nothing to speak of. Only
+  // where inputs run side by side, so that endless places compete, does it grow with the work: the answer is then the
+  // nearest of all places looked at.
+  void LowerBound() {
+    const double steps = 1 + looked_ / 200, resolution = VyrGetDefaultTolerance().GetResolution();
+    bound_ = std::min(bound_, best_.distance - 1e-4 * steps * steps * resolution);
+  }
+  void CountLook() {
+    if (++looked_ % 64 == 0 && found_) LowerBound();
+  }
+
   void Keep(const VyrGeoPlace& place, const VyrSearchSide& sideA, const VyrSearchSide& sideB) {
     if (place.distance > bound_ || (found_ && place.distance >= best_.distance)) return;
     found_ = true;
     best_ = place;
     sideA.Lift(best_.a);
     sideB.Lift(best_.b);
-    // Places that are nearer by less than this are not looked for any more.
-    bound_ = std::min(bound_, place.distance - 1e-2 * VyrGetDefaultTolerance().GetLengthTolerance());
+    LowerBound();
   }
 
   void Look(const Pair& pair) {
+    CountLook();
     const VyrSearchSide &sideA = a_[pair.sideA], &sideB = b_[pair.sideB];
     VyrPieceTree &treeA = *sideA.tree, &treeB = *sideB.tree;
     const VyrPiece &a = treeA[pair.i], &b = treeB[pair.j];
@@ -84,6 +95,7 @@ private:
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Keep(found.place, sideA, sideB); };
       wishes.tried = [&](const VyrGeoPlace& place) { Keep(place, sideA, sideB); };
       wishes.isKnown = [&](const VyrPairRange& range) {
+        CountLook();
         VyrGeoPlace place;
         if (!VyrSettlesAtPole(sideA, sideB, range, VyrGetDefaultTolerance().GetSmallLength(), place)) return false;
         if (place.distance >= 0 && finder.Refine(place)) Keep(place, sideA, sideB);
@@ -107,6 +119,7 @@ private:
   double bound_;
   VyrGeoPlace best_;
   bool found_ = false;
+  int looked_ = 0;
 };
 
 }  // namespace

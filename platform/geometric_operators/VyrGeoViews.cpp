@@ -139,8 +139,8 @@ public:
   }
   // Shapes without a closed form of their own are measured on a grid, with a reserve.
   VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
-    constexpr int kSteps = 4;
-    constexpr double kReserve = 1.5;
+    constexpr int kSteps = 2;
+    constexpr double kReserve = 1.6;
     VyrGeoBounds most;
     const auto take = [](double& bound, const VyrMathVector& value) {
       bound = std::max(bound, kReserve * value.Norm());

@@ -221,6 +221,12 @@ VyrEdgeCurve* VyrIntersectionSurSur::GetEdgeCurve() {
   return branch.edgeCurve;
 }
 
+VyrSurParam VyrIntersectionSurSur::GetMiddleParam(int which) {
+  const std::vector<VyrTraceNode>& nodes = GetBranch().nodes;
+  const double* at = nodes[nodes.size() / 2].x;
+  return {at[2 * which - 2], at[2 * which - 1], inputs_[which - 1].surface};
+}
+
 VyrPCurve* VyrIntersectionSurSur::GetPCurve(int which) {
   if (GetNumberOfCurves() == 0 || which < 1 || which > 2) return nullptr;
   if (!GetFactory()) return VyrKronull(), nullptr;

@@ -23,6 +23,8 @@ public:
   // Moves start and end of the present curve, a closed one, to a place on it. False when the curve does not pass there
   // or was handed out already.
   bool BeginClosedCurveAt(const VyrMathPoint& place);
+  // A place in the middle of the present curve.
+  VyrSurParam GetMiddleParam(int which);
   int GetDiagnostic() const override { return sameArea_ ? 1 : 0; }
 
 protected:

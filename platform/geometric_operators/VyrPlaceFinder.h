@@ -44,6 +44,9 @@ public:
   // Whether the distance is least there, up to rounding, as far as the second derivatives tell.
   bool IsMinimum(const VyrGeoPlace& place) const;
 
+  // False where a direction leads on to further stationary places.
+  bool IsRegular(const VyrGeoPlace& place) const;
+
 private:
   struct Local;
   enum class Verdict { kEmpty, kOne, kNarrowed, kOpen, kSame };
@@ -52,8 +55,6 @@ private:
   Verdict Judge(VyrPairRange& range, Local& local, const Wishes& wishes) const;
   bool Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place) const;
   void GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const;
-  // No direction leads on to further stationary places.
-  bool IsRegular(const VyrGeoPlace& place) const;
   bool IsTiny(const Local& local) const;
   VyrGeoPlace MakePlace(const double* x) const;
 

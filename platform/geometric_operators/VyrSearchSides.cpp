@@ -1,5 +1,6 @@
 #include "VyrSearchSides.h"
 
+#include "VyrMathConstants.h"
 #include "VyrPlaceFinder.h"
 #include "VyrTolerance.h"
 
@@ -77,12 +78,19 @@ bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, 
   if (!pole) return false;
   hasPlace = false;
   if (farthest <= 0.25 * resolution) return true;  // one place with the pole itself
-  if (other.GetDimension() > 1 || pole->normal.SquareNorm() == 0) return false;
+  if (pole->normal.SquareNorm() == 0) return false;
 
   VyrGeoJet jet;
-  atOther[0] = 0.5 * (lowOther[0] + highOther[0]);
-  other.Eval(atOther, 1, jet);
-  const double reach = other.GetDimension() ? 0.5 * (highOther[0] - lowOther[0]) * jet.d[0].Norm() : 0;
+  double reach = 0, otherCurvature = 0;
+  for (int k = 0; k < other.GetDimension(); ++k) atOther[k] = 0.5 * (lowOther[k] + highOther[k]);
+  other.Eval(atOther, 2, jet);
+  for (int k = 0; k < other.GetDimension(); ++k) {
+    const double speed = jet.d[k].Norm();
+    reach += 0.5 * (highOther[k] - lowOther[k]) * speed;
+    if (speed > 0) otherCurvature = std::max(otherCurvature, jet.dd[2 * k].Norm() / (speed * speed));
+  }
+  // Two surfaces of like curvature may run side by side.
+  if (other.GetDimension() == 2 && otherCurvature > 0.5 * pole->curvature) return false;
   const VyrMathVector way = jet.point - pole->point;
   const double height = std::abs(way * pole->normal), beside = (way - pole->normal * (way * pole->normal)).Norm();
   const double bend = height * pole->curvature;
@@ -124,6 +132,13 @@ bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j) {
     }
   }
   return true;
+}
+
+bool VyrMayBeParallel(const VyrPiece& a, const VyrPiece& b) {
+  const double room = a.turn + b.turn;
+  if (!a.smooth || !b.smooth || room >= VyrPIBY2) return true;
+  const double angle = (a.middle.d[0] ^ a.middle.d[1]).GetAngleTo(b.middle.d[0] ^ b.middle.d[1]);
+  return std::min(angle, VyrPI - angle) <= room;
 }
 
 void VyrAddPlace(const VyrGeoView& a, const VyrGeoView& b, const VyrGeoPlace& place, double resolution,

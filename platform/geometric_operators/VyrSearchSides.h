@@ -37,6 +37,10 @@ bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrP
 // False when nowhere in the pair both inputs are square to the way between them.
 bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j);
 
+// False when the normals of two surface pieces are nowhere parallel: the pieces may then cross, but have no other place
+// where both are square to the way between them.
+bool VyrMayBeParallel(const VyrPiece& a, const VyrPiece& b);
+
 // Adds the place unless it is there already: two are one when the inputs stay within the resolution between them. The
 // nearer one stays.
 void VyrAddPlace(const VyrGeoView& a, const VyrGeoView& b, const VyrGeoPlace& place, double resolution,

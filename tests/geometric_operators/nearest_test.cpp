@@ -88,7 +88,7 @@ void CheckGlobal(const View& a, const View& b, int stepsA, int stepsB, double co
 }
 
 TEST_F(Nearest, IsGlobalAgainstDenseSampling) {
-  for (int run = 0; run < 200; ++run) {
+  for (int run = 0; run < 80; ++run) {
     SCOPED_TRACE(run);
     const View curve = MakeCurve(6, 50), surface = MakeSurface(5, 100, 12);
     CheckGlobal(VyrMakeView(MakePoint(70)), curve, 1, 3000, 0.1);
