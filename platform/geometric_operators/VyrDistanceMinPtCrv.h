@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrGeoSolutions.h"
+#include "VyrPointForms.h"
 #include "VyrSkillValue.h"
 
 // The global minimum of the distance of a point from a curve inside the limits, an end of them when there is no nearer

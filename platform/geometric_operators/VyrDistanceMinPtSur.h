@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrGeoSolutions.h"
+#include "VyrPointForms.h"
 #include "VyrSkillValue.h"
 
 // All feet of a point on a surface inside limits and maximum distance, the nearest first; none is a valid answer. Made

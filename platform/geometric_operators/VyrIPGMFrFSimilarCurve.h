@@ -21,7 +21,7 @@ private:
   VyrListPtr<VyrPCurve> curves_, results_;
   std::vector<VyrCrvLimits> limits_, resultLimits_;
   VyrRawCollint orientations_;
-  VyrSurParam start_, end_;
+  VyrSurParam start_, end_, newStart_, newEnd_;
   int references_ = 1;
   bool done_ = false;
 };

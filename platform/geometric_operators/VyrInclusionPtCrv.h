@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrGeoSolutions.h"
+#include "VyrPointForms.h"
 #include "VyrSkillValue.h"
 
 // Where a curve passes within a tolerance of a point: every nearest place, not only the global one. Two at the closing

@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrGeoSolutions.h"
+#include "VyrPointForms.h"
 #include "VyrSkillValue.h"
 
 class VyrKroOutput;

@@ -2,6 +2,7 @@
 
 #include "VyrCheckCurve.h"
 #include "VyrCircle.h"
+#include "VyrConnectCheckerInterfaceOfSurfaces.h"
 #include "VyrCurveAffineSupport.h"
 #include "VyrCurveClosure.h"
 #include "VyrCylinder.h"
@@ -10,6 +11,7 @@
 #include "VyrEdgeCurveQuality.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIPGMFrFSimilarCurve.h"
 #include "VyrIsBoxIntersecting.h"
 #include "VyrKroContainer.h"
 #include "VyrLine.h"
@@ -86,7 +88,8 @@ TEST_F(CurveChecks, ClosureAndSupport) {
     int closure;  // orders that hold
     int dimension;
     double deviation;  // from the x axis
-  } cases[] = {{circle_, 3, 2, 10}, {loop, 1, 2, 15}, {bow, 0, 3, 15.384122620825}, {straight, 0, 1, 30 * std::sqrt(2)}};
+  } cases[] = {
+      {circle_, 3, 2, 10}, {loop, 1, 2, 15}, {bow, 0, 3, 15.384122620825}, {straight, 0, 1, 30 * std::sqrt(2)}};
   const VyrMathLine axis(VyrMathPoint(), VyrMathDirection(1, 0, 0));
   for (const auto& c : cases) {
     const VyrCurveClosure closure(c.curve, c.curve->GetLimits());
@@ -175,6 +178,45 @@ TEST_F(CurveChecks, FlawsOfCurves) {
   EXPECT_NE(check(smooth)->GetTangentDiagnostic(flag, s1, s2), 0);
   EXPECT_EQ(s1, cylinder_);
   EXPECT_EQ(s2, touching);
+}
+
+// Two sheets end along one edge, one 0.3 short of the other in their planes and 0.4 above it.
+TEST_F(CurveChecks, GapsBetweenFaces) {
+  VyrPlane* above = factory_->CreatePlane(VyrMathPlane({0, -0.3, 0.4}, {1, 0, 0}, {0, 1, 0}));
+  VyrPCurve* p1 = factory_->CreatePLine(plane_, {0, 0, plane_}, {9, 0, plane_});
+  VyrPCurve* p2 = factory_->CreatePLine(above, {0, 0, above}, {9, 0, above});
+  VyrSimCurve* edge = factory_->CreateSimCurve(p1);
+  edge->AddCurve(p2);
+  VyrPointOnEdgeCurve* start = factory_->CreatePointOnEdgeCurve(edge, edge, edge->GetLimits().GetLow());
+  VyrPointOnEdgeCurve* end = factory_->CreatePointOnEdgeCurve(edge, edge, edge->GetLimits().GetHigh());
+  const std::unique_ptr<VyrConnectCheckerInterfaceOfSurfaces> checker(
+      VyrCreateConnectChecker(factory_, nullptr, edge, plane_, above, plane_->GetLimits(), above->GetLimits(), start,
+                              end, p1, p2, 1, -1, true));
+  EXPECT_NEAR(std::max(std::abs(checker->GetMinTgtGap()), checker->GetMaxTgtGap()), 0.3, 1e-12);
+  EXPECT_LT(checker->GetMaxTgtGap(), 0);  // a hole, no overlap
+  EXPECT_NEAR(checker->GetMaxNoGap(), 0.4, 1e-12);
+  double atStart = 0, atEnd = 0;
+  checker->GetSnapping(atStart, atEnd);
+  EXPECT_NEAR(atStart, 0.5, 1e-12);
+  EXPECT_NEAR(atEnd, 0.5, 1e-12);
+}
+
+TEST_F(CurveChecks, SimilarChainsKeepTheirShape) {
+  VyrPCurve* line = factory_->CreatePLine(plane_, {0, 0, plane_}, {6, 0, plane_});
+  VyrPCurve* bow = factory_->CreatePNurbsCurve(plane_, 3, {0, 12}, {4, 4},
+                                               {{6, 0, plane_}, {8, 0, plane_}, {10, 2, plane_}, {10, 8, plane_}});
+  VyrIPGMFrFSimilarCurve* deformation = VyrPGMCreateFrFSimilarCurve({line, bow}, {nullptr, nullptr}, {1, 1});
+  // Half the size, turned to the left.
+  deformation->SetTargetEnds({1, 1, plane_}, {-3, 6, plane_});
+  VyrListPtr<VyrPCurve> curves;
+  VyrListPtr<VyrCrvLimits> limits;
+  deformation->GetResult(curves, limits);
+  deformation->Release();
+  ASSERT_EQ(curves.Size(), 2);
+  EXPECT_LT(curves[1]->EvalSurParam(limits[1]->GetLow()).DistanceTo({1, 1, plane_}), 1e-12);
+  EXPECT_LT(curves[1]->EvalSurParam(limits[1]->GetHigh()).DistanceTo({1, 4, plane_}), 1e-12);
+  EXPECT_LT(curves[2]->EvalSurParam(limits[2]->GetHigh()).DistanceTo({-3, 6, plane_}), 1e-12);
+  for (VyrCrvLimits* range : limits) delete range;
 }
 
 TEST_F(CurveChecks, DistancesOfSurfaces) {

@@ -175,8 +175,7 @@ TEST_F(PointOperators, MakesPointsOnTheInput) {
   VyrPoint* point = onCurve->CreatePoint();
   ASSERT_TRUE(point->IsATypeOf(0x4300003));
   EXPECT_EQ(static_cast<VyrPointOnCurve*>(point)->GetCurve(), line_);
-  const std::unique_ptr<VyrInclusionPtSur> onSurface(
-      VyrCreateInclusion(factory_, nullptr, VyrMathPoint(4, 0, 0), plane_, kR));
+  const std::unique_ptr<VyrInclusionPtSur> onSurface(VyrCreateInclusion(factory_, nullptr, point, plane_, kR));
   point = onSurface->CreatePoint();
   ASSERT_TRUE(point->IsATypeOf(0x4400003));
   EXPECT_EQ(static_cast<VyrPointOnSurface*>(point)->GetSurface(), plane_);
