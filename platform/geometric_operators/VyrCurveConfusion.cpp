@@ -59,7 +59,8 @@ std::vector<VyrCurveConfusion> VyrFindConfusions(const std::shared_ptr<const Vyr
   VyrPieceTree treeA(a), treeB(b);
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;
-  VyrFindCommon(treeA, treeB, tolerance, resolution, places, stretches, resolution);
+  // What covers a curve reaches its ends, even where these are only as near as the tolerance asks.
+  VyrFindCommon(treeA, treeB, tolerance, std::max(tolerance, resolution), places, stretches, resolution);
   std::sort(stretches.begin(), stretches.end(),
             [](const VyrGeoStretch& p, const VyrGeoStretch& q) { return p.start.a[0] < q.start.a[0]; });
   std::vector<VyrCurveConfusion> confusions;

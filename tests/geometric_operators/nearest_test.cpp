@@ -13,6 +13,7 @@
 namespace {
 
 using View = std::shared_ptr<const VyrGeoView>;
+constexpr double kResolution = 1e-3;
 
 // Free-form geometry from one seed, against which a search is compared with dense sampling.
 class Nearest : public testing::Test {
@@ -95,6 +96,33 @@ TEST_F(Nearest, IsGlobalAgainstDenseSampling) {
     CheckGlobal(VyrMakeView(MakePoint(70)), surface, 1, 200, 0.7);
     CheckGlobal(MakeCurve(5, 50), curve, 400, 400, 2);
     if (run % 4 == 0) CheckGlobal(MakeCurve(3, 50), surface, 150, 80, 2);
+  }
+}
+
+// Every dip of the distance along a curve, and every foot, ends included.
+TEST_F(Nearest, FindsEveryLocalMinimumAndFoot) {
+  constexpr int kSamples = 4000;
+  for (int run = 0; run < 300; ++run) {
+    SCOPED_TRACE(run);
+    const View curve = MakeCurve(6, 50);
+    VyrPieceTree point(VyrMakeView(MakePoint(70))), tree(curve);
+    const VyrMathPoint from = point[VyrPieceTree::kWhole].middle.point;
+    std::vector<double> distances;
+    for (const VyrMathPoint& p : Sample(*curve, kSamples)) distances.push_back(p.DistanceTo(from));
+    int minima = (distances[0] < distances[1]) + (distances[kSamples] < distances[kSamples - 1]), feet = 0;
+    for (int i = 1; i < kSamples; ++i) {
+      const bool falls = distances[i]<distances[i - 1], rises = distances[i + 1]> distances[i];
+      minima += falls && rises;
+      feet += falls == rises;
+    }
+    std::vector<VyrGeoPlace> places;
+    std::vector<VyrGeoStretch> stretches;
+    VyrFindFeet(point, tree, VyrMathInfinite, VyrFeetKind::Minima, kResolution, places, stretches);
+    EXPECT_EQ(static_cast<int>(places.size()), minima);
+    places.clear();
+    VyrFindFeet(point, tree, VyrMathInfinite, VyrFeetKind::All, kResolution, places, stretches);
+    EXPECT_EQ(static_cast<int>(places.size()), feet);
+    EXPECT_TRUE(stretches.empty());
   }
 }
 
