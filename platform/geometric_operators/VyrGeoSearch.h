@@ -39,9 +39,8 @@ int VyrSplitPair(VyrPieceTree& a, int i, VyrPieceTree& b, int j);
 // Answers the distance. Beyond: the input stops at a border before it comes square to the point.
 double VyrFindNear(const VyrGeoView& view, const VyrMathPoint& point, double* at, bool* beyond = nullptr);
 
-// The searches below answer inside both ranges, ends and borders included, each place once. On a seam both sides
-// answer; at a pole one place. The first input has at most the dimension of the second. They throw when there is no end
-// to the places.
+// The searches below answer inside both ranges, ends and borders included, each place once, on seams and at poles too.
+// The first input has at most the dimension of the second. They throw when there is no end to the places.
 
 // The global minimum of the distance, exact far below the resolution. False when nothing is nearer than maxDistance.
 bool VyrFindNearest(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrGeoPlace& place);

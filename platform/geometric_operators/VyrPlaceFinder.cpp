@@ -93,7 +93,17 @@ struct VyrPlaceFinder::Local {
   double bend;                        // how far the difference may be off its linear form in the range
   double least;                       // no distance in the range is below
   double turns[kMost];                // how far each first derivative may be off the one in the middle
-  bool isCrossing;                    // the inputs nowhere run the same way
+  double change[kMost][kMost];        // how far the second derivatives of the function may be off those in the middle
+  double rest[kMost];                 // how far the gradient may be off its linear form
+  bool isCrossing = false;            // the inputs nowhere run the same way
+  // What is left of the range, from the middle.
+  double low[kMost], high[kMost];
+
+  bool Narrow(int i, double center, double radius) {
+    low[i] = std::max(low[i], center - radius);
+    high[i] = std::min(high[i], center + radius);
+    return low[i] <= high[i];
+  }
 };
 
 void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
@@ -153,107 +163,118 @@ void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
       }
     }
   }
+  for (int i = 0; i < n_; ++i) {
+    l.rest[i] = 4 * l.noise * l.d[i].Norm();
+    for (int j = 0; j < n_; ++j) {
+      l.change[i][j] = 0;
+      for (int k = 0; k < n_; ++k) l.change[i][j] += l.third[i][j][k] * l.half[k];
+      l.rest[i] += 0.5 * l.change[i][j] * l.half[j];
+    }
+    l.low[i] = -l.half[i];
+    l.high[i] = l.half[i];
+  }
+}
+
+// Every stationary place makes each component of the gradient vanish: its linear form cuts the range down. False when
+// nothing is left; so below.
+bool VyrPlaceFinder::CutByGradient(Local& l) const {
+  for (int i = 0; i < n_; ++i) {
+    double others = l.rest[i], center = -l.gradient[i];
+    for (int j = 0; j < n_; ++j) {
+      if (j == i) continue;
+      center -= l.hessian[i][j] * 0.5 * (l.low[j] + l.high[j]);
+      others += std::abs(l.hessian[i][j]) * 0.5 * (l.high[j] - l.low[j]);
+    }
+    const double slope = l.hessian[i][i];
+    if (std::abs(center) > std::abs(slope) * l.half[i] + others) return false;
+    if (std::abs(slope) * l.half[i] > 1e-12 * others && !l.Narrow(i, center / slope, others / std::abs(slope))) {
+      return false;
+    }
+  }
+  return true;
+}
+
+// Where the difference itself has to be small its linear form tells more. It also tells whether the inputs may run the
+// same way.
+bool VyrPlaceFinder::CutByDifference(Local& l, double bound) const {
+  double squares[kMost][kMost], inverse[kMost][kMost], turned = 0;
+  for (int i = 0; i < n_; ++i) {
+    for (int j = 0; j < n_; ++j) squares[i][j] = l.d[i] * l.d[j];
+  }
+  if (!Invert(n_, squares, inverse)) return true;
+  for (int i = 0; i < n_; ++i) {
+    double center = 0;
+    for (int j = 0; j < n_; ++j) center -= inverse[i][j] * l.gradient[j];
+    const double size = std::sqrt(std::max(inverse[i][i], 0.0));
+    if (bound < l.bend && !l.Narrow(i, center, size * (l.bend + bound))) return false;
+    for (int j = 0; j < n_; ++j) turned += size * l.turns[j];
+  }
+  l.isCrossing = turned < 1;
+  return true;
+}
+
+// All components of the gradient together.
+bool VyrPlaceFinder::CutBySolution(Local& l, const double (&inverse)[4][4]) const {
+  for (int i = 0; i < n_; ++i) {
+    double center = 0, radius = 0;
+    for (int j = 0; j < n_; ++j) {
+      center -= inverse[i][j] * l.gradient[j];
+      radius += std::abs(inverse[i][j]) * l.rest[j];
+    }
+    if (!l.Narrow(i, center, radius)) return false;
+  }
+  return true;
+}
+
+// The second derivatives stay regular in the whole range, so that it holds at most one stationary place: that is so
+// when some positive vector is stretched by no more than a part of itself.
+bool VyrPlaceFinder::StaysRegular(const Local& l, const double (&inverse)[4][4]) const {
+  constexpr double kPart = 0.25;
+  double reach[kMost];
+  for (int i = 0; i < n_; ++i) reach[i] = l.half[i] + 1e-300;
+  for (int turn = 0; turn < 3; ++turn) {
+    double next[kMost], most = 0;
+    for (int i = 0; i < n_; ++i) {
+      next[i] = 0;
+      for (int j = 0; j < n_; ++j) {
+        double row = 0;
+        for (int k = 0; k < n_; ++k) row += l.change[j][k] * reach[k];
+        next[i] += std::abs(inverse[i][j]) * row;
+      }
+      most = std::max(most, next[i] / reach[i]);
+    }
+    if (most <= kPart) return true;
+    for (int i = 0; i < n_; ++i) reach[i] = next[i] + 1e-3 * most * reach[i] + 1e-300;
+  }
+  return false;
 }
 
 VyrPlaceFinder::Verdict VyrPlaceFinder::Judge(VyrPairRange& range, Local& l, const Wishes& wishes) const {
   Look(range, l);
   const double bound = wishes.bound ? *wishes.bound : VyrMathInfinite;
   if (std::max(l.least, 0.0) > bound) return Verdict::kEmpty;
-
-  // How far the gradient may be off its linear form, and the second derivatives off those in the middle.
-  double rest[kMost], change[kMost][kMost], sum = 0;
   for (int i = 0; i < n_; ++i) {
-    rest[i] = l.noise * l.d[i].Norm() * 4;
-    for (int j = 0; j < n_; ++j) {
-      change[i][j] = 0;
-      for (int k = 0; k < n_; ++k) change[i][j] += l.third[i][j][k] * l.half[k];
-      rest[i] += 0.5 * change[i][j] * l.half[j];
-      sum += change[i][j] * l.half[i] * l.half[j];
-    }
-    if (wishes.minimaOnly && l.hessian[i][i] + change[i][i] < 0) return Verdict::kEmpty;
+    if (wishes.minimaOnly && l.hessian[i][i] + l.change[i][i] < 0) return Verdict::kEmpty;
   }
-
-  // Every stationary place fulfils each of the linear forms up to their rest: this cuts the range down.
-  double low[kMost], high[kMost];
-  const auto narrow = [&](int i, double center, double radius) {
-    low[i] = std::max(low[i], center - radius);
-    high[i] = std::min(high[i], center + radius);
-    return low[i] <= high[i];
-  };
-  for (int i = 0; i < n_; ++i) low[i] = -l.half[i], high[i] = l.half[i];
-  for (int i = 0; i < n_; ++i) {
-    double others = rest[i], center = -l.gradient[i];
-    for (int j = 0; j < n_; ++j) {
-      if (j == i) continue;
-      center -= l.hessian[i][j] * 0.5 * (low[j] + high[j]);
-      others += std::abs(l.hessian[i][j]) * 0.5 * (high[j] - low[j]);
-    }
-    const double slope = l.hessian[i][i];
-    if (std::abs(center) > std::abs(slope) * l.half[i] + others) return Verdict::kEmpty;
-    if (std::abs(slope) * l.half[i] > 1e-12 * others && !narrow(i, center / slope, others / std::abs(slope))) {
-      return Verdict::kEmpty;
-    }
-  }
-
+  if (!CutByGradient(l)) return Verdict::kEmpty;
+  if (wishes.bound && n_ < 4 && !CutByDifference(l, bound)) return Verdict::kEmpty;
   double inverse[kMost][kMost];
-  l.isCrossing = false;
-  // Where the difference itself has to be small its linear form tells more.
-  if (wishes.bound && n_ < 4) {
-    double squares[kMost][kMost];
-    for (int i = 0; i < n_; ++i) {
-      for (int j = 0; j < n_; ++j) squares[i][j] = l.d[i] * l.d[j];
-    }
-    if (Invert(n_, squares, inverse)) {
-      double turned = 0;
-      for (int i = 0; i < n_; ++i) {
-        double center = 0;
-        for (int j = 0; j < n_; ++j) center -= inverse[i][j] * l.gradient[j];
-        const double size = std::sqrt(std::max(inverse[i][i], 0.0));
-        if (bound < l.bend && !narrow(i, center, size * (l.bend + bound))) return Verdict::kEmpty;
-        for (int j = 0; j < n_; ++j) turned += size * l.turns[j];
-      }
-      l.isCrossing = turned < 1;
-    }
-  }
   if (Invert(n_, l.hessian, inverse)) {
-    for (int i = 0; i < n_; ++i) {
-      double center = 0, radius = 0;
-      for (int j = 0; j < n_; ++j) {
-        center -= inverse[i][j] * l.gradient[j];
-        radius += std::abs(inverse[i][j]) * rest[j];
-      }
-      if (!narrow(i, center, radius)) return Verdict::kEmpty;
-    }
-    // The second derivatives stay regular when no positive vector is stretched by more than a part of itself.
-    double reach[kMost], stretch = VyrMathInfinite;
-    for (int i = 0; i < n_; ++i) reach[i] = l.half[i] + 1e-300;
-    for (int turn = 0; turn < 3 && stretch > 0.25; ++turn) {
-      double next[kMost], most = 0;
-      for (int i = 0; i < n_; ++i) {
-        next[i] = 0;
-        for (int j = 0; j < n_; ++j) {
-          double row = 0;
-          for (int k = 0; k < n_; ++k) row += change[j][k] * reach[k];
-          next[i] += std::abs(inverse[i][j]) * row;
-        }
-        most = std::max(most, next[i] / reach[i]);
-      }
-      stretch = std::min(stretch, most);
-      for (int i = 0; i < n_; ++i) reach[i] = next[i] + 1e-3 * most * reach[i] + 1e-300;
-    }
-    if (stretch <= 0.25) return Verdict::kOne;
+    if (!CutBySolution(l, inverse)) return Verdict::kEmpty;
+    if (StaysRegular(l, inverse)) return Verdict::kOne;
   }
 
   bool narrowed = false;
+  double rise = 0;
   for (int i = 0; i < n_; ++i) {
-    if (high[i] - low[i] < 1.2 * l.half[i]) narrowed = true;
-    range.low[i] = std::max(range.low[i], l.middle[i] + low[i] - Slack(l.middle[i]));
-    range.high[i] = std::min(range.high[i], l.middle[i] + high[i] + Slack(l.middle[i]));
+    if (l.high[i] - l.low[i] < 1.2 * l.half[i]) narrowed = true;
+    range.low[i] = std::max(range.low[i], l.middle[i] + l.low[i] - Slack(l.middle[i]));
+    range.high[i] = std::min(range.high[i], l.middle[i] + l.high[i] + Slack(l.middle[i]));
     if (range.low[i] > range.high[i]) return Verdict::kEmpty;
+    for (int j = 0; j < n_; ++j) rise += 2.0 / 3 * l.change[i][j] * l.half[i] * l.half[j];
   }
-
-  // Between two stationary places in the range the function changes by less than this.
-  const double rise = sum * 2 / 3, same = SameDistance();
+  // Between two stationary places in the range the function changes by less than the rise.
+  const double same = SameDistance();
   if (2 * rise <= same * (same + 2 * std::max(l.least, 0.0))) return Verdict::kSame;
   return narrowed ? Verdict::kNarrowed : Verdict::kOpen;
 }
@@ -300,20 +321,24 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     if (!decided && settled) wishes.tried(found.place);
     if (wishes.isKnown && wishes.isKnown(range)) continue;
 
-    int widest = 0;
-    double most = -1;
-    for (int i = 0; i < n_; ++i) {
-      double weight = 0;
-      for (int j = 0; j < n_; ++j) {
-        for (int k = 0; k < n_; ++k) weight += l.third[i][j][k] * l.half[i] * l.half[j] * l.half[k];
-      }
-      if (weight > most) most = weight, widest = i;
-    }
+    const int widest = FindWidest(l);
     VyrPairRange second = range;
     second.low[widest] = range.high[widest] = 0.5 * (range.low[widest] + range.high[widest]);
     open.push_back(second);
     open.push_back(range);
   }
+}
+
+// The parameter that keeps the function from being quadratic more than the others do.
+int VyrPlaceFinder::FindWidest(const Local& l) const {
+  int widest = 0;
+  double most = -1;
+  for (int i = 0; i < n_; ++i) {
+    double weight = 0;
+    for (int j = 0; j < n_; ++j) weight += l.change[i][j] * l.half[i] * l.half[j];
+    if (weight > most) most = weight, widest = i;
+  }
+  return widest;
 }
 
 bool VyrPlaceFinder::IsTiny(const Local& l) const {
@@ -333,30 +358,18 @@ bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& p
   double last = VyrMathInfinite;
   int stalls = 0;
   for (int turn = 0; turn < kMostTurns; ++turn) {
-    VyrGeoJet jetA, jetB;
-    a_.Eval(x, 2, jetA);
-    b_.Eval(x + na_, 2, jetB);
-    const VyrMathVector between = jetA.point - jetB.point;
     double gradient[kMost], hessian[kMost][kMost], inverse[kMost][kMost], step[kMost];
-    for (int i = 0; i < n_; ++i) {
-      const VyrMathVector di = i < na_ ? jetA.d[i] : -jetB.d[i - na_];
-      gradient[i] = -(between * di);
-      for (int j = 0; j < n_; ++j) {
-        const VyrMathVector dj = j < na_ ? jetA.d[j] : -jetB.d[j - na_];
-        hessian[i][j] = di * dj;
-        if (i < na_ && j < na_) hessian[i][j] += between * jetA.dd[i + j];
-        if (i >= na_ && j >= na_) hessian[i][j] -= between * jetB.dd[i + j - 2 * na_];
-      }
-    }
+    Expand(x, gradient, hessian);
     if (Invert(n_, hessian, inverse)) {
       for (int i = 0; i < n_; ++i) {
         step[i] = 0;
-        for (int j = 0; j < n_; ++j) step[i] += inverse[i][j] * gradient[j];
+        for (int j = 0; j < n_; ++j) step[i] -= inverse[i][j] * gradient[j];
       }
     } else {
       double matrix[kMost * kMost];
       for (int i = 0; i < n_; ++i) std::copy(hessian[i], hessian[i] + n_, matrix + i * n_);
       VyrSolveLeast(n_, n_, matrix, gradient, step, 1e-9);
+      for (int i = 0; i < n_; ++i) step[i] = -step[i];
     }
     double length = 0, scale = 1;
     for (int i = 0; i < n_; ++i) {
@@ -402,6 +415,13 @@ bool VyrPlaceFinder::Refine(VyrGeoPlace& place) const {
   return Settle(range, x, place);
 }
 
+void VyrPlaceFinder::GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const {
+  double x[kMost], gradient[kMost];
+  std::copy(place.a, place.a + na_, x);
+  std::copy(place.b, place.b + n_ - na_, x + na_);
+  Expand(x, gradient, hessian);
+}
+
 bool VyrPlaceFinder::IsMinimum(const VyrGeoPlace& place) const {
   double hessian[kMost][kMost];
   GetHessian(place, hessian);
@@ -426,13 +446,15 @@ bool VyrPlaceFinder::IsRegular(const VyrGeoPlace& place) const {
   return Invert(n_, hessian, inverse, kSingular * greatest);
 }
 
-void VyrPlaceFinder::GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const {
+// First and second derivatives of half the squared distance.
+void VyrPlaceFinder::Expand(const double* x, double (&gradient)[4], double (&hessian)[4][4]) const {
   VyrGeoJet jetA, jetB;
-  a_.Eval(place.a, 2, jetA);
-  b_.Eval(place.b, 2, jetB);
+  a_.Eval(x, 2, jetA);
+  b_.Eval(x + na_, 2, jetB);
   const VyrMathVector between = jetA.point - jetB.point;
   for (int i = 0; i < n_; ++i) {
     const VyrMathVector di = i < na_ ? jetA.d[i] : -jetB.d[i - na_];
+    gradient[i] = between * di;
     for (int j = 0; j < n_; ++j) {
       const VyrMathVector dj = j < na_ ? jetA.d[j] : -jetB.d[j - na_];
       hessian[i][j] = di * dj;

@@ -54,6 +54,12 @@ private:
   void Look(const VyrPairRange& range, Local& local) const;
   Verdict Judge(VyrPairRange& range, Local& local, const Wishes& wishes) const;
   bool Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place) const;
+  bool CutByGradient(Local& local) const;
+  bool CutByDifference(Local& local, double bound) const;
+  bool CutBySolution(Local& local, const double (&inverse)[4][4]) const;
+  bool StaysRegular(const Local& local, const double (&inverse)[4][4]) const;
+  int FindWidest(const Local& local) const;
+  void Expand(const double* x, double (&gradient)[4], double (&hessian)[4][4]) const;
   void GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const;
   bool IsTiny(const Local& local) const;
   VyrGeoPlace MakePlace(const double* x) const;

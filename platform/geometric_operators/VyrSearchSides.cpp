@@ -97,7 +97,6 @@ bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, 
   if (beside > 2 * (farthest * (1 + bend) + reach)) return true;
   // Too long a piece, or a place near the centre of curvature, from which every way looks as long.
   if (reach > 4 * farthest || std::abs(1 - bend) < 0.2) return false;
-  std::copy(low, low + 2, atSurface);
   for (int k = 0; k < 2; ++k) atSurface[k] = 0.5 * (low[k] + high[k]);
   VyrFindNear(surface.GetView(), jet.point, atSurface);
   hasPlace = true;
