@@ -34,6 +34,13 @@ private:
     VyrPairRange range;
   };
 
+  // Of a large piece the slopes are only known when it was looked through down to its patches: no gain where the bound
+  // leaves next to none of them.
+  bool MayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j) const {
+    const auto isWorth = [this](const VyrPiece& piece) { return piece.smooth || piece.box.GetSize().Norm() < bound_; };
+    return !isWorth(a[i]) || !isWorth(b[j]) || VyrMayBeStationary(a, i, b, j);
+  }
+
   void Look(const VyrSearchSide& a, const VyrSearchSide& b) {
     sideBySide_ = false;
     if (a.GetDimension() + b.GetDimension() == 0) {
@@ -45,7 +52,7 @@ private:
       return;
     }
     VyrVisitPairs(*a.tree, *b.tree, bound_, [&](int i, int j) {
-      if (!VyrMayBeStationary(*a.tree, i, *b.tree, j)) return VyrPairFate::Drop;
+      if (!MayBeStationary(*a.tree, i, *b.tree, j)) return VyrPairFate::Drop;
       if (a.GetDimension() == 2 && b.GetDimension() == 2) {
         // Where surfaces cross there is no end of places: only those count at which they are parallel. Surfaces side by
         // side are not searched any further: they are as near as anywhere.
@@ -111,7 +118,8 @@ private:
   bool IsAnswerOn(const VyrSearchSide& side, const VyrGeoView& view, const double* at, const VyrMathVector& gap) const {
     for (const VyrSearchSide::Held& held : side.held) {
       const int k = held.direction;
-      if (kind_ == VyrFeetKind::Minima && view.GetDimension() == 1) {
+      // At a corner the input is square to a whole fan of ways.
+      if (held.side == 0 || (kind_ == VyrFeetKind::Minima && view.GetDimension() == 1)) {
         // Going inwards must not shorten the gap. A corner has two inner sides, seen from a little way off.
         for (int inwards : {-1, 1}) {
           if (inwards == held.side) continue;
@@ -125,7 +133,6 @@ private:
         continue;
       }
       if (gap.Norm() <= resolution_) continue;
-      if (held.side == 0) return false;
       VyrGeoJet jet;
       view.Eval(at, 2, jet);
       const double speed = jet.d[k].SquareNorm(), slope = speed + gap * jet.dd[2 * k];

@@ -1,18 +1,10 @@
 #pragma once
 #include <vector>
 
+#include "VyrGeoRange.h"
 #include "VyrMathBox.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
-
-// Rectangle of parameters, or an interval in its first direction.
-struct VyrGeoRange {
-  double low[2] = {0, 0}, high[2] = {0, 0};
-
-  double Size(int direction) const { return high[direction] - low[direction]; }
-  double Middle(int direction) const { return 0.5 * (low[direction] + high[direction]); }
-  bool operator==(const VyrGeoRange&) const = default;
-};
 
 // Place of an input with its exact derivatives: d along each parameter, dd in the order uu, uv, vv. A curve fills the
 // first of each, a point none.
@@ -20,14 +12,6 @@ struct VyrGeoJet {
   VyrMathPoint point;
   VyrMathVector d[2];
   VyrMathVector dd[3];
-};
-
-// Lengths that the derivatives do not exceed in a range: u v; uu uv vv; uuu uuv uvv vvv. A curve fills the first of
-// each.
-struct VyrGeoBounds {
-  double d[2] = {0, 0};
-  double dd[3] = {0, 0, 0};
-  double ddd[4] = {0, 0, 0, 0};
 };
 
 // What the engines see of an input: a function of 0, 1 or 2 parameters (a point, a curve, a surface) into space, with

@@ -159,6 +159,13 @@ public:
   }
 
 protected:
+  // Those of the curve that runs in a direction.
+  void TakeCorners(const VyrGeoView& profile, int direction) {
+    for (double t : profile.GetCorners(0)) {
+      if (t > range_.low[direction] && t < range_.high[direction]) corners_[direction].push_back(t);
+    }
+  }
+
   const VyrSurface& surface_;
 };
 
@@ -225,37 +232,59 @@ public:
 
 class NurbsSurfaceView : public SurfaceView {
 public:
-  using SurfaceView::SurfaceView;
-  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override { return GetSpline().GetBounds(range); }
+  NurbsSurfaceView(const VyrSurface& surface, const VyrGeoRange& range)
+      : SurfaceView(surface, range), bounds_(static_cast<const VyrNurbsSurface&>(surface).GetBounds()) {
+    for (int k = 0; k < 2; ++k) FindCorners(k);
+  }
+  VyrGeoBounds GetBounds(const VyrGeoRange& range) const override { return bounds_->GetBounds(range); }
   bool GetBox(const VyrGeoRange& range, VyrMathBox& box) const override {
-    box = GetSpline().GetBox(range);
+    box = bounds_->GetBox(range);
     return true;
   }
 
 private:
-  const VyrSplineBounds& GetSpline() const {
-    return bounds_.Get([this] {
-      const VyrNurbsSurface& spline = static_cast<const VyrNurbsSurface&>(surface_);
-      VyrNurbsPoles poles;
-      for (int j = 1; j <= spline.GetNbPoles(2); ++j) {
-        for (int i = 1; i <= spline.GetNbPoles(1); ++i) {
-          const VyrMathPoint p = spline.GetPole(i, j);
-          const double w = spline.GetWeight(i, j);
-          poles.push_back({p.GetX() * w, p.GetY() * w, p.GetZ() * w, w});
-        }
+  // Only a knot as manifold as the degree can be a crease.
+  void FindCorners(int k) {
+    const VyrNurbsSurface& spline = static_cast<const VyrNurbsSurface&>(surface_);
+    VyrRawColldouble knots;
+    VyrRawCollint multiplicities;
+    spline.GetKnots(k + 1, knots, multiplicities);
+    for (int i = 1; i <= knots.Size(); ++i) {
+      const double t = knots[i];
+      if (multiplicities[i] >= spline.GetDegree(k + 1) && t > range_.low[k] && t < range_.high[k] && IsCrease(k, t)) {
+        corners_[k].push_back(t);
       }
-      return std::make_unique<VyrSplineBounds>(spline.GetBasis(1), spline.GetBasis(2), poles);
-    });
+    }
+  }
+  bool IsCrease(int k, double t) const {
+    const VyrTolerance& tolerance = surface_.GetTolerance();
+    const double step = 1e-2 * tolerance.GetParametricTolerance() * (1 + std::abs(t));
+    for (double ratio : {0.1, 0.4, 0.7, 1.0}) {
+      double at[2] = {t, t};
+      at[1 - k] = std::lerp(range_.low[1 - k], range_.high[1 - k], ratio);
+      VyrGeoJet before, after;
+      at[k] = t - step;
+      Eval(at, 1, before);
+      at[k] = t + step;
+      Eval(at, 1, after);
+      if ((after.d[k] - before.d[k]).Norm() >
+          tolerance.GetAngularTolerance() * (before.d[k].Norm() + after.d[k].Norm())) {
+        return true;
+      }
+    }
+    return false;
   }
 
-  LazySplineBounds bounds_;
+  std::shared_ptr<const VyrSplineBounds> bounds_;
 };
 
 class ExtrusionView : public SurfaceView {
 public:
   ExtrusionView(const VyrSurface& surface, const VyrGeoRange& range)
       : SurfaceView(surface, range),
-        profile_(VyrMakeView(static_cast<const VyrExtrusionSurface&>(surface).GetProfile())) {}
+        profile_(VyrMakeView(static_cast<const VyrExtrusionSurface&>(surface).GetProfile())) {
+    TakeCorners(*profile_, 0);
+  }
   VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
     VyrGeoBounds most = profile_->GetBounds(range);
     most.d[1] = 1;
@@ -270,7 +299,9 @@ class RevolutionView : public SurfaceView {
 public:
   RevolutionView(const VyrSurface& surface, const VyrGeoRange& range)
       : SurfaceView(surface, range),
-        profile_(VyrMakeView(static_cast<const VyrRevolutionSurface&>(surface).GetProfile())) {}
+        profile_(VyrMakeView(static_cast<const VyrRevolutionSurface&>(surface).GetProfile())) {
+    TakeCorners(*profile_, 1);
+  }
   VyrGeoBounds GetBounds(const VyrGeoRange& range) const override {
     const VyrRevolutionSurface& turned = static_cast<const VyrRevolutionSurface&>(surface_);
     VyrGeoRange part;

@@ -6,6 +6,7 @@
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
 #include "VyrMathTransformation2D.h"
+#include "VyrSplineBounds.h"
 #include "VyrSurfaceJets.h"
 #include "VyrTolerance.h"
 
@@ -38,7 +39,13 @@ VyrNurbsSurface::VyrNurbsSurface(VyrGeoFactory* factory, const VyrNurbsBasis& u,
   Update();
 }
 
+std::shared_ptr<const VyrSplineBounds> VyrNurbsSurface::GetBounds() const {
+  if (!bounds_) bounds_ = std::make_shared<VyrSplineBounds>(u_, v_, poles_);
+  return bounds_;
+}
+
 void VyrNurbsSurface::Update() {
+  bounds_.reset();
   isRational_ = std::any_of(poles_.begin(), poles_.end(), [&](const VyrNurbsPole& pole) { return pole.w != 1; });
   const double resolution = GetTolerance().GetResolution();
   const int countU = u_.GetNbPoles(), countV = v_.GetNbPoles();

@@ -1,6 +1,10 @@
 #pragma once
+#include <memory>
+
 #include "VyrNurbsBasis.h"
 #include "VyrSurface.h"
+
+class VyrSplineBounds;
 
 // Parameters are the knots. Directions count 1 for U and 2 for V, poles from 1.
 class VyrNurbsSurface : public VyrSurface {
@@ -22,6 +26,8 @@ public:
   // 1 when not rational.
   double GetWeight(int i, int j) const;
   const VyrNurbsBasis& GetBasis(int direction) const { return direction == 1 ? u_ : v_; }
+  // Bounds of its parts and their derivatives, gathered when first asked for.
+  std::shared_ptr<const VyrSplineBounds> GetBounds() const;
 
   void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
   double GetPeriod(int direction) const override;
@@ -44,5 +50,6 @@ private:
 
   VyrNurbsBasis u_, v_;
   VyrNurbsPoles poles_;
+  mutable std::shared_ptr<const VyrSplineBounds> bounds_;
   bool isRational_ = false, isClosed_[2] = {false, false};
 };

@@ -12,6 +12,7 @@
 #include "VyrLine.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrPointOnCurve.h"
 #include "VyrPointOnSurface.h"
@@ -166,6 +167,21 @@ TEST_F(PointOperators, NearestPlacesFollowLimitsAndStarts) {
       factory_, nullptr, VyrMathPoint(0, 32, 0), torus_, VyrSurLimits({0, -1, torus_}, {10, 1, torus_})));
   ASSERT_EQ(withBorder->GetNumberOfPoints(), 1);
   EXPECT_NEAR(withBorder->GetSurParam().GetU(), 10, 1e-12);
+}
+
+// A roof of two flat sides, and a curve with a corner: the point is nearest to the ridge.
+TEST_F(PointOperators, CreasesAndCornersAreNearest) {
+  VyrSurface* roof =
+      factory_->CreateNurbsSurface(1, {0, 10, 20}, {2, 1, 2}, 1, {0, 10}, {2, 2},
+                                   {{-9, 0, 0}, {0, 0, 5}, {9, 0, 0}, {-9, 10, 0}, {0, 10, 5}, {9, 10, 0}});
+  const std::unique_ptr<VyrDistanceMinPtSur> onRoof(
+      VyrCreateDistanceMin(factory_, nullptr, VyrMathPoint(1, 4, 12), roof));
+  ASSERT_EQ(onRoof->GetNumberOfPoints(), 1);
+  EXPECT_NEAR(onRoof->GetDistance(), std::hypot(1, 7), 1e-12);
+  VyrCurve* bend = factory_->CreateNurbsCurve(1, {0, 10, 20}, {2, 1, 2}, {{-9, 0, 0}, {0, 0, 5}, {9, 0, 0}});
+  const std::unique_ptr<VyrDistanceMinPtCrv> onBend(
+      VyrCreateDistanceMin(factory_, nullptr, VyrMathPoint(1, 0, 12), bend));
+  EXPECT_NEAR(onBend->GetDistance(), std::hypot(1, 7), 1e-12);
 }
 
 // Points are made on the very object that was asked about.

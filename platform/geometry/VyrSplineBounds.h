@@ -1,7 +1,8 @@
 #pragma once
 #include <vector>
 
-#include "VyrGeoView.h"
+#include "VyrGeoRange.h"
+#include "VyrMathBox.h"
 #include "VyrNurbsBasis.h"
 
 // The poles of a spline curve or surface and those of its derivatives up to the third: they surround what they belong
