@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 
 #include "VyrCircle.h"
@@ -161,6 +162,67 @@ TEST_F(Common, FindsEveryCrossingOfFreeFormCurves) {
     total += static_cast<int>(crossings);
   }
   EXPECT_GT(total, 500);
+}
+
+// Free-form curves cross spheres, tori and cylinders where the signed distance from these changes its sign.
+TEST_F(Common, FindsEveryCrossingOfRoundSurfaces) {
+  constexpr int kSamples = 5000;
+  std::mt19937 random(11);
+  const auto any = [&](double low, double high) { return std::uniform_real_distribution<double>(low, high)(random); };
+  const auto makePoint = [&](double size) {
+    const double x = any(-size, size), y = any(-size, size);
+    return VyrMathPoint(x, y, any(-size, size));
+  };
+  int total = 0, clear = 0;
+  for (int run = 0; run < 600; ++run) {
+    const VyrMathVector up = makePoint(1) - VyrMathO, first = makePoint(1) - VyrMathO;
+    const VyrMathAxis axis(makePoint(5), first, up ^ first, up);
+    const double radius = any(4, 12), tube = radius * any(0.2, 0.8);
+    const auto getHeight = [&](const VyrMathPoint& p) { return (p - axis.GetOrigin()) * axis.GetThirdDirection(); };
+    const auto getReach = [&](const VyrMathPoint& p) {
+      return ((p - axis.GetOrigin()) ^ axis.GetThirdDirection()).Norm() - radius;
+    };
+    VyrSurface* surface = nullptr;
+    std::function<double(const VyrMathPoint&)> distance;
+    if (run % 3 == 0) {
+      surface = factory_->CreateSphere(axis, radius);
+      distance = [&](const VyrMathPoint& p) { return p.DistanceTo(axis.GetOrigin()) - radius; };
+    } else if (run % 3 == 1) {
+      surface = factory_->CreateTorus(axis, radius, tube, 0, Vyr2PI, -VyrPI, VyrPI);
+      distance = [&](const VyrMathPoint& p) { return std::hypot(getReach(p), getHeight(p)) - tube; };
+    } else {
+      surface = factory_->CreateCylinder(axis, radius, 0, Vyr2PI, -1000, 1000);
+      distance = getReach;
+    }
+    std::vector<VyrMathPoint> poles;
+    for (int i = 0; i < 9; ++i) poles.push_back(makePoint(18));
+    const View curve =
+        VyrMakeView(factory_->CreateNurbsCurve(3, {0, 20, 40, 60, 80, 100, 120}, {4, 1, 1, 1, 1, 1, 4}, poles));
+
+    // A touch within the tolerance may count or not: only clear cases are compared.
+    std::size_t crossings = 0;
+    bool isClear = true;
+    double before = 0, last = 0;
+    for (int i = 0; i <= kSamples; ++i) {
+      const double t = std::lerp(curve->GetRange().low[0], curve->GetRange().high[0], double(i) / kSamples);
+      const double now = distance(curve->EvalPoint(&t));
+      if (i > 0 && (now < 0) != (last < 0)) ++crossings;
+      if (i > 1 && (last - before) * (now - last) <= 0 && std::abs(last) < 3 * kR) isClear = false;
+      before = last;
+      last = now;
+    }
+    if (!isClear) continue;
+    ++clear;
+    VyrPieceTree a(curve), b(VyrMakeView(surface));
+    std::vector<VyrGeoPlace> places;
+    std::vector<VyrGeoStretch> stretches;
+    VyrFindCommon(a, b, kR, kR, places, stretches);
+    EXPECT_EQ(places.size(), crossings) << run;
+    EXPECT_TRUE(stretches.empty()) << run;
+    total += static_cast<int>(crossings);
+  }
+  EXPECT_GT(clear, 550);
+  EXPECT_GT(total, 1500);
 }
 
 }  // namespace

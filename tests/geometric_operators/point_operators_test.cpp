@@ -159,6 +159,11 @@ TEST_F(PointOperators, NearestPlacesFollowLimitsAndStarts) {
   const std::unique_ptr<VyrDistanceMinPtSur> feet(
       VyrCreateDistanceMin(factory_, nullptr, VyrMathPoint(0, 32, 0), torus_));
   EXPECT_EQ(feet->GetNumberOfPoints(), 4);
+  // From a start on the other side of the seam the answer still lies inside the limits.
+  feet->SetInit({15, -1, 0}, {0.5, 0, torus_});
+  EXPECT_EQ(feet->GetNumberOfPoints(), 1);
+  EXPECT_GT(feet->GetSurParam().GetU(), 20 * Vyr2PI - 2);
+  feet->SetPoint({0, 32, 0});
   feet->SetMaxDistance(20);
   EXPECT_EQ(feet->GetNumberOfPoints(), 2);
   feet->SetLimits(VyrSurLimits({0, -1, torus_}, {10, 1, torus_}));
