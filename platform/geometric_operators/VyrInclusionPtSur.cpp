@@ -19,7 +19,7 @@ void VyrInclusionPtSur::SetPoint(const VyrMathPoint& point) {
 
 void VyrInclusionPtSur::Dump(VyrKroOutput& output) {
   output << "point " << point_.GetX() << " " << point_.GetY() << " " << point_.GetZ() << ", tolerance " << tolerance_
-         << ", places " << GetNumberOfPoints() << "\\n";
+         << ", places " << GetNumberOfPoints() << "\n";
 }
 
 void VyrInclusionPtSur::Solve() {
