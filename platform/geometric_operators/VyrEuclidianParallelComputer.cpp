@@ -218,7 +218,7 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
   for (const VyrTraceNode& start : initialPoints_) search.StartAt(start);
   VyrListPtr<VyrConnectSolution> found;
   for (std::vector<VyrTraceNode>& nodes : search.GetBranches()) {
-    const VyrTraceNode& middle = nodes[nodes.size() / 2];
+    const VyrTraceNode middle = nodes[nodes.size() / 2];
     if (IsOnSide(middle) != 1) continue;
     search.AddNodes(nodes, surface_, GetTolerance() / 2);
     VyrCrvEvalLocal at;

@@ -30,6 +30,7 @@ private:
     double reach;
     std::vector<VyrMathVector> ways;  // in which branches leave
   };
+
   void FindPoles();
   void StartAtPole(int surface, int held, double value);
   void CollectPairs();

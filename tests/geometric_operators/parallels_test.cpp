@@ -38,8 +38,8 @@ class Parallels : public testing::Test {
 protected:
   ~Parallels() override { VyrCloseKroContainer(factory_); }
   VyrLaw* Constant(double value) {
-    const double ends[2] = {-VyrMathInfinite, VyrMathInfinite};
-    return VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, ends, &value);
+    const double ends[2] = {-VyrMathInfinite, VyrMathInfinite}, values[2] = {value, value};
+    return VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, ends, values);
   }
   std::unique_ptr<VyrConnect> Make(VyrCurve* guide, VyrSurface* surface, VyrLaw* law, int side) {
     tool_ = std::make_unique<VyrParallelConnectTool>(nullptr, side, law, nullptr, true);
