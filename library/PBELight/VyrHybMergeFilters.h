@@ -31,6 +31,8 @@ public:
   double GetUserTolerance() const { return userTolerance_; }
   double GetMergeTolerance() const { return mergeTolerance_; }
   short GetMoreTest() const { return moreTest_; }
+  // It merges only what lies within the resolution.
+  bool IsAtReferenceTolerance() const { return sameAsReferenceTolerance_; }
 
   void Write(VyrKroStream& stream) const;
   // The last line has no end: the caller ends it.

@@ -1,20 +1,351 @@
 #include "VyrHybNewAssembleShell.h"
 
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybMergeFilterKinds.h"
+#include "VyrHybNewFace.h"
+#include "VyrHybNewFaceBounding.h"
+#include "VyrHybNewShell.h"
+#include "VyrHybNewVertex.h"
+#include "VyrInclusionPtCrv.h"
+#include "VyrKroAttribute.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
 #include "VyrOperatorIds.h"
+#include "VyrPolyJoinOper.h"
+#include "VyrShell.h"
+#include "VyrTolerance.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopOperator.h"
+#include "VyrTopToolsCreateDomains.h"
+#include "VyrVertex.h"
 
 VyrHybNewAssembleShell::VyrHybNewAssembleShell(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies,
                                                unsigned char fullAuthorised)
-    : VyrExtHybAssemble(factory, topData, bodies, nullptr, fullAuthorised, NewShellStitching) {}
+    : VyrExtHybAssemble(factory, topData, bodies, nullptr, fullAuthorised, NewShellStitching),
+      attributeKey_(VyrGiveUniqueAttributeKey()) {
+  if (!factory) return;
+  resolution_ = factory->GetResolution();
+  parametricTolerance_ = factory->GetTolerance().GetParametricTolerance();
+}
+
+VyrHybNewAssembleShell::~VyrHybNewAssembleShell() {
+  CleanUp();
+}
 
 const VyrString* VyrHybNewAssembleShell::GetOperatorId() {
   return &VyrOperatorId_TopNewJoinShell;
 }
 
+// ---------------------------------------------------------------------------------------------------- Run
+
 int VyrHybNewAssembleShell::RunOperator() {
-  VyrThrowNotImplemented();
+  SetUnsetOptions();
+  if (IsRunDone()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  if (GetFailsafeMode() && GetSuppressMode() == 1) VyrKronull();
+  RemoveTargetBody();  // results are collected in a list
+
+  std::unique_ptr<VyrError> error;
+  try {
+    if (GetCoincidenceDetection() == 1) {
+      IdentifyCoincidentEdges();
+    } else {
+      RunSteps();
+    }
+  } catch (const VyrError& caught) {
+    error = caught.Clone();
+    for (VyrBody* body : targetBodies_) {
+      if (body) GetFactory()->Remove(body);
+    }
+    targetBodies_.RemoveAll();
+  }
+  if (error || (GetKeepElemTillDelete() == 0 && GetCoincidenceDetection() != 1)) CleanUp();
+  SetRunDone(1);
+  if (error) VyrTopOpErrorConverter(*error)->Raise();
+  HandOverResults();
+  return 0;
 }
 
-void VyrHybNewAssembleShell::GetImageEdgesFromInitialEdge(VyrEdge*, VyrBody*, VyrFace*, VyrListPtrVyrEdge&) {
-  VyrThrowNotImplemented();
+void VyrHybNewAssembleShell::SetUnsetOptions() {
+  if (GetDoRegularization() == -1) SetDoRegularization(0);
+  if (GetKeepElemTillDelete() == -1) SetKeepElemTillDelete(0);
+  if (GetUseEdgeCurveForMerge() == -1) SetUseEdgeCurveForMerge(0);
+  if (GetCleanBorderMode() == -1) SetCleanBorderMode(0);
+  if (GetMergeEdgesFromSameShell() == -1) SetMergeEdgesFromSameShell(1);
+  if (GetCoincidenceDetection() == -1) SetCoincidenceDetection(0);
+  if (GetNonManifoldAllowed_InternalValue() == -1) SetNonManifoldAllowed_InternalValue(1);
+}
+
+void VyrHybNewAssembleShell::RunSteps() {
+  const bool cleansBorders = GetCleanBorderMode() == 1;
+  MakeHybTopo();
+  copiesAreComplete_ = true;
+  if (!cleansBorders) CheckHybTopo();
+
+  workingShell_ = GetWorkingBodyOp()->CreateShell();
+  GetWorkingBodyOp()->AddDomain(workingShell_);
+  if (cleansBorders) {
+    CleanBorders();
+  } else {
+    const auto live = std::ranges::count_if(faces_, [](const auto& face) { return !face->IsRemoved(); });
+    if (GetDoRegularization() != 1 || live != 1) {
+      MergeVertices(GetOrCreateMergeFilter(0, GetMergeInternalEdges() == 1 ? 0 : 1));
+      MergeEdges();
+    }
+    if (GetDoRegularization() == 1) Regularize();
+    CheckUnmergedEdges();
+    CollapseShortEdges();
+    AnalyzeOrientation();
+    for (std::size_t i = 0, count = faces_.size(); i < count; ++i) {
+      if (!faces_[i]->IsRemoved() && faces_[i]->IsDetached()) faces_[i]->SplitStrangled();
+    }
+  }
+  copiesAreComplete_ = false;
+
+  RemoveTinyFaces();
+  MakeTopology();
+  MakeDomains();
+  if (!cleansBorders && GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
+  MakeReport();
+  DumpFaces();
+  MarkCellsForHiddenSeam();
+  ListMergedEdges();
+  Simplify();
+  if (!cleansBorders && GetMakeConvexity() && !GetIsCVMFullReportingRequired()) SplitByConvexity();
+  targetBodies_.Append(bodiesOfSuppressedFaces_);
+  bodiesOfSuppressedFaces_.RemoveAll();
+}
+
+void VyrHybNewAssembleShell::HandOverResults() {
+  const bool severalAreExpected = GetReturnSeparateBodies() || GetFailsafeMode() || GetMergeInternalEdges() == 1;
+  EventuallySeparateBodies();
+  if (GetCorrectTargetJournals()) {
+    MultiplyInternalJournal();
+    if (severalAreExpected) {
+      CorrectTargetJournals();
+    } else if (targetBodies_.Size() > 1) {
+      VyrKronull();
+    } else if (targetBodies_.Size() == 1) {
+      EventuallyCallRattrapJournal_One(targetBodies_[1], targetJournals_[1]);
+    }
+  } else {
+    targetJournals_.Size(targetBodies_.Size());
+  }
+  FinalTreatmentOnResults(targetBodies_, targetJournals_);
+  if (GetCoincidenceDetection() != 1) {
+    VyrListPtrVyrKroJournal journals;
+    for (VyrKroJournalList* journal : targetJournals_) journals.Append(journal);
+    SetResults(targetBodies_, journals);
+  }
+  for (VyrKroJournalList* journal : targetJournals_) {
+    if (journal) journal->Release();
+  }
+  targetBodies_.RemoveAll();
+  targetJournals_.RemoveAll();
+  RemoveWorkingBodyOp();
+}
+
+void VyrHybNewAssembleShell::CleanUp() {
+  coincidentEdges_.clear();
+  for (const auto& vertex : vertices_) DeleteAttribute(vertex->GetCell());
+  for (const auto& edge : edges_) DeleteAttribute(edge->GetCell());
+  for (const auto& face : faces_) DeleteAttribute(face->GetCell());
+  borders_.clear();
+  vertices_.clear();
+  edges_.clear();
+  faces_.clear();
+  shells_.clear();
+  for (const VyrRef<VyrEdgeCurve>& curve : mergedCurves_) {
+    if (!curve->IsDeleted() && !curve->IsUsed()) GetFactory()->Remove(curve.get());
+  }
+  mergedCurves_.clear();
+  for (VyrBody* body : bodiesOfSuppressedFaces_) GetFactory()->Remove(body);
+  bodiesOfSuppressedFaces_.RemoveAll();
+  for (auto& filter : filters_) filter.reset();
+  edgesWithOrientationProblem_.RemoveAll();
+  edgesRemovedFromFaces_.RemoveAll();
+  badlyOrientedFaces_.RemoveAll();
+  facesToSearch_.RemoveAll();
+  convexityPieces_.clear();
+  attempts_.clear();
+  disassembled_.clear();
+  ambiguousVertexMet_ = false;
+}
+
+void VyrHybNewAssembleShell::Advance(int progress) {
+  progress_ += progress;
+  MustInterruptExecution(progress_, 100);
+}
+
+int VyrHybNewAssembleShell::RunPolyOperator() {
+  if (IsRunDone()) throw VyrTopOpInError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  VyrTopOperator* const front = GetTopOperator();
+  if (!front || !front->GetSoftwareConfiguration() || !GetFactory() || !GetInputBodies().Size() ||
+      GetInputsDefinitionType() != VyrTopInputPolyhedral) {
+    return 1;
+  }
+  VyrRef<VyrKroJournalList> journal;
+  if (front->GetJournal()) {
+    journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(front->GetSoftwareConfiguration()));
+  }
+  VyrTopData data(front->GetSoftwareConfiguration(), journal.get());
+  const std::unique_ptr<VyrPolyJoinOper> join(VyrCreatePolyBodyJoinTopOper(GetFactory(), &data, GetInputBodies()));
+  if (!join) return 1;
+  struct RunEnds {
+    VyrHybNewAssembleShell& join;
+    ~RunEnds() { join.SetRunDone(1); }
+  } runEnds{*this};
+  join->SetTolerance(GetTolerance());
+  join->SetVolumeCreationMode(GetVolumeCreationMode());
+  if (front->TransferGenericSettingsToDelegateBeforeRun(join.get()) || join->Run()) return 1;
+  VyrKroJournalList* list = journal.get();
+  return front->TransferResultDataFromDelegateAfterRun(join.get(), list);
+}
+
+// ---------------------------------------------------------------------------------------------------- Working copies
+
+VyrHybNewVertex* VyrHybNewAssembleShell::CreateHVertex(VyrVertex* vertex) {
+  vertices_.push_back(std::make_unique<VyrHybNewVertex>(this, vertex));
+  vertices_.back()->tag_ = static_cast<int>(vertices_.size());
+  return vertices_.back().get();
+}
+
+VyrHybNewEdge* VyrHybNewAssembleShell::CreateHEdge(VyrEdge* edge) {
+  edges_.push_back(std::make_unique<VyrHybNewEdge>(this, edge));
+  edges_.back()->tag_ = static_cast<int>(edges_.size());
+  return edges_.back().get();
+}
+
+VyrHybNewFace* VyrHybNewAssembleShell::CreateHFace(VyrFace* face, short orientation) {
+  faces_.push_back(std::make_unique<VyrHybNewFace>(this, face, orientation));
+  faces_.back()->tag_ = static_cast<int>(faces_.size());
+  return faces_.back().get();
+}
+
+VyrHybNewFace* VyrHybNewAssembleShell::CreateHFaceLike(const VyrHybNewFace& face) {
+  faces_.push_back(std::make_unique<VyrHybNewFace>(face));
+  faces_.back()->tag_ = static_cast<int>(faces_.size());
+  return faces_.back().get();
+}
+
+void VyrHybNewAssembleShell::AddHFaceBounding(std::unique_ptr<VyrHybNewFaceBounding> border) {
+  borders_.push_back(std::move(border));
+}
+
+void VyrHybNewAssembleShell::PutAttribute(VyrCell* cell, VyrHybNewCell* copy) {
+  cell->PutAttribute(attributeKey_, sizeof(copy), &copy);
+}
+
+void VyrHybNewAssembleShell::DeleteAttribute(VyrCell* cell) {
+  if (cell) cell->RemoveAttribute(attributeKey_);
+}
+
+namespace {
+
+VyrHybNewCell* GetCopy(const VyrCell* cell, int key) {
+  VyrHybNewCell* copy = nullptr;
+  return cell && cell->GetAttribute(key, sizeof(copy), &copy) ? copy : nullptr;
+}
+
+}  // namespace
+
+VyrHybNewVertex* VyrHybNewAssembleShell::GetHVtx(const VyrVertex* vertex) const {
+  VyrHybNewCell* const copy = GetCopy(vertex, attributeKey_);
+  return copy ? copy->AsVertex() : nullptr;
+}
+
+VyrHybNewEdge* VyrHybNewAssembleShell::GetHEdge(const VyrEdge* edge) const {
+  VyrHybNewCell* const copy = GetCopy(edge, attributeKey_);
+  return copy ? copy->AsEdge() : nullptr;
+}
+
+VyrHybNewFace* VyrHybNewAssembleShell::GetHFace(const VyrFace* face) const {
+  VyrHybNewCell* const copy = GetCopy(face, attributeKey_);
+  return copy ? copy->AsFace() : nullptr;
+}
+
+VyrHybNewVertex* VyrHybNewAssembleShell::GetOrCreateHVtx(VyrVertex* vertex) {
+  VyrHybNewVertex* const known = GetHVtx(vertex);
+  return known ? known : CreateHVertex(vertex);
+}
+
+void VyrHybNewAssembleShell::LogFaceDestruction(VyrHybNewFace* face) {
+  if (face && copiesAreComplete_ && face->GetNbBorders()) IncreaseNbDiscardedCells();
+}
+
+VyrHybMergeFilters& VyrHybNewAssembleShell::GetOrCreateMergeFilter(short atTolerance, short moreTest) {
+  std::unique_ptr<VyrHybMergeFilters>& filter = filters_[2 * moreTest + atTolerance];
+  if (!filter) {
+    filter = std::make_unique<VyrHybJoinMergeFilter>(atTolerance ? GetTolerance() : resolution_, GetTolerance(),
+                                                     resolution_, moreTest);
+    filter->SetNonManifoldAllowed(GetNonManifoldAllowed_InternalValue());
+  }
+  return *filter;
+}
+
+VyrBody* VyrHybNewAssembleShell::MakeBodyOfCells(const VyrListPtrVyrCell& cells) {
+  VyrRawCollint senses;
+  senses.Size(cells.Size());
+  for (int& sense : senses) sense = 2;
+  return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), cells, senses, 0, nullptr);
+}
+
+void VyrHybNewAssembleShell::StoreSuppressedFaces(VyrFace* face) {
+  if (!face) {
+    VyrKronull();
+    return;
+  }
+  if (!suppressBody_) suppressBody_ = GetFactory()->CreateBody();
+  VyrShell* const shell = suppressBody_->CreateShell();
+  shell->AddCell(face);
+  suppressBody_->AddDomain(shell);
+}
+
+void VyrHybNewAssembleShell::DumpFaces() {
+  if (!IsDumpActive()) return;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  for (const auto& face : faces_) {
+    face->DumpTags(out);
+    if (face->GetShell()) {
+      out << " (_NumShell=" << face->GetShell()->GetTag() << ")\n";
+    } else {
+      out << " (Pas de Shell associe a la face)\n";
+    }
+    for (const VyrHybNewFaceBounding* border : face->GetBorders()) {
+      out << "   ";
+      border->GetEdge()->DumpTags(out);
+      out << " :  ";
+      border->GetEdge()->GetStartVertex()->DumpTags(out);
+      out << " -> ";
+      border->GetEdge()->GetEndVertex()->DumpTags(out);
+      out << "\n";
+    }
+  }
+  if (!IsDumpLongActive() || faces_.empty()) return;
+  out << " For coverage, dump of first face : \n";
+  faces_.front()->Dump();
+}
+
+void VyrHybNewAssembleShell::DumpAllKeptHEdges() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  VyrHashTable<VyrHybNewVertex> vertices;
+  for (const auto& edge : edges_) {
+    if (edge->IsRemoved()) continue;
+    edge->DumpHTagAndOrigCellTags(out);
+    out << "     DegenerateStatus: " << edge->GetDegeneracy() << "\nVertices:";
+    edge->GetStartVertex()->DumpHTagAndOrigCellTags(out);
+    out << "; ";
+    edge->GetEndVertex()->DumpHTagAndOrigCellTags(out);
+    out << "\n";
+    vertices.Insert(edge->GetStartVertex());
+    vertices.Insert(edge->GetEndVertex());
+  }
+  for (const VyrHybNewVertex* vertex : vertices) {
+    if (vertex->HasFaceThreeTimes(nullptr)) out << "Vertex strangles face. HTag: " << vertex->GetTag();
+  }
 }

@@ -1,15 +1,169 @@
 #pragma once
-#include "VyrExtHybAssemble.h"
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
 
-// The new shell join.
+#include "VyrExtHybAssemble.h"
+#include "VyrHashTable.h"
+#include "VyrHybNewEdge.h"
+#include "VyrHybPotentialMerge.h"
+
+class VyrHybNewFaceBounding;
+class VyrHybNewShell;
+
+// The new shell join: many sheets in, one body out. Every face, edge and vertex of the inputs gets a working copy.
+// Vertices within the tolerance become one, edges that run together become one between their faces, the faces are
+// turned to fit each other, and the result is built from what remains. Faces that nothing has touched are the inputs'
+// own.
 class VyrHybNewAssembleShell : public VyrExtHybAssemble {
 public:
   VYR_META_CLASS(VyrHybNewAssembleShell, VyrExtHybAssemble)
   VyrHybNewAssembleShell(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies,
                          unsigned char fullAuthorised);
+  ~VyrHybNewAssembleShell() override;
 
   const VyrString* GetOperatorId() override;
   int RunOperator() override;
-  // Appends what became of an edge of an input body, seen from one of its faces.
+  int RunPolyOperator() override;
+  // A body with one wire for each merged edge, null when there is none.
+  VyrBody* GetAllMergedEdges() override;
+  // What became of an edge of an input body, seen from one of its faces; the working copies must have been kept.
   void GetImageEdgesFromInitialEdge(VyrEdge* edge, VyrBody* body, VyrFace* face, VyrListPtrVyrEdge& images);
+  void DumpAllKeptHEdges();
+
+  // ---- For the working copies
+  VyrHybNewVertex* CreateHVertex(VyrVertex* vertex);
+  VyrHybNewEdge* CreateHEdge(VyrEdge* edge);
+  VyrHybNewFace* CreateHFace(VyrFace* face, short orientation);
+  VyrHybNewFace* CreateHFaceLike(const VyrHybNewFace& face);
+  void AddHFaceBounding(std::unique_ptr<VyrHybNewFaceBounding> border);
+  VyrHybNewVertex* GetHVtx(const VyrVertex* vertex) const;
+  VyrHybNewEdge* GetHEdge(const VyrEdge* edge) const;
+  VyrHybNewFace* GetHFace(const VyrFace* face) const;
+  VyrHybNewVertex* GetOrCreateHVtx(VyrVertex* vertex);
+  void PutAttribute(VyrCell* cell, VyrHybNewCell* copy);
+  void DeleteAttribute(VyrCell* cell);
+  void SetHCellRemovedStatus(int on) { cellWasRemoved_ = on != 0; }
+  int GetHCellRemovedStatus() const { return cellWasRemoved_; }
+  void LogFaceDestruction(VyrHybNewFace* face);
+  void AddEdgeRemovedFromFace(VyrHybNewEdge* edge) { edgesRemovedFromFaces_.Insert(edge); }
+  void AddEdgeWithOrientationProblem(VyrHybNewEdge* edge) { edgesWithOrientationProblem_.Insert(edge); }
+  void SetEdgesMerged() { edgesMerged_ = true; }
+  // A merged curve that no cell of the result uses goes at the end.
+  void KeepMergedCurve(VyrEdgeCurve* curve) { mergedCurves_.emplace_back(curve); }
+  void SetAmbiguousVertexMet() { ambiguousVertexMet_ = true; }
+
+  double GetResolution() const { return resolution_; }
+  double GetParametricTolerance() const { return parametricTolerance_; }
+  // At the tolerance of the join (1) or at the resolution (0), with or without the tests that a single pair needs.
+  VyrHybMergeFilters& GetOrCreateMergeFilter(short atTolerance, short moreTest);
+  bool IsLocalJoinActive() const { return GetCellsToMergeMode() && GetCellsToMerge().Size(); }
+
+  // Edges of one input shell are only merged when that is wanted.
+  bool ObjectionForMerge(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const;
+  void AddMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2);
+  bool LocateMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const;
+  void RemoveMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2);
+  // Two edges that came out of one are not merged again.
+  void AddDisassembledCouple(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2);
+  bool BelongToDisassembledEdges(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const;
+  void PropagateMergeFromVertices(VyrHybNewEdge& edge, VyrHybMergeFilters& filter);
+
+  // ---- Coincident edges of the inputs, without a join
+  void IdentifyCoincidentEdges();
+  const VyrHybPotentialMerge::List& GetCoincidentEdges() const { return coincidentEdges_; }
+
+  // A new body that shows cells.
+  VyrBody* MakeBodyOfCells(const VyrListPtrVyrCell& cells);
+  void StoreSuppressedFaces(VyrFace* face);
+
+private:
+  using Edges = VyrHashTable<VyrHybNewEdge>;
+  using Faces = VyrHashTable<VyrHybNewFace>;
+  // Pairs by their tags, the smaller one first.
+  using Couples = std::set<std::pair<int, int>>;
+
+  void SetUnsetOptions();
+  void RunSteps();
+  void HandOverResults();
+  void CleanUp();
+  void Advance(int progress);
+
+  // ---- Working copies of the inputs
+  void MakeHybTopo();
+  void CreateHybCells();
+  void CreateHybFaces(VyrBody* body, VyrDomain* shell, bool& sharesCells);
+  void MarkInitialEdges();
+  void MarkLocalJoin();
+  void CreateHybShells();
+  void CheckHybTopo();
+  std::vector<std::vector<VyrHybNewVertex*>> FindMatchingVertices();
+
+  // ---- Merging
+  void MergeVertices(VyrHybMergeFilters& filter);
+  void MergeMatchingVertices();
+  void MergeNearVertices(VyrHybMergeFilters& filter, const std::vector<VyrHybNewVertex*>& vertices, int axis);
+  std::vector<VyrHybNewVertex*> SelectVertices(VyrHybMergeFilters& filter, int& axis) const;
+  void PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp, bool onlySimple);
+  VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent);
+  void MergeEdges();
+  void MergeEdgesWithTol(VyrHybMergeFilters& filter);
+  void IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list, std::size_t from);
+  void CleanBorders();
+  void Regularize();
+  void CollapseShortEdges();
+
+  // ---- Orientation
+  void AnalyzeOrientation();
+  void CheckOrientability(bool findProblems);
+  void SolveOrientationProblems(std::vector<VyrHybNewEdge*> edges, int code);
+  [[noreturn]] void ThrowForMobiusReason();
+
+  // ---- Result
+  void RemoveTinyFaces();
+  void MakeTopology();
+  void MakeDomains();
+  void AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body);
+  void KeepOrientation(VyrShell* shell);
+  void CreateVolumesFromClosedShells();
+  void MarkCellsForHiddenSeam();
+  void MakeReport();
+  void ListMergedEdges();
+  void Simplify();
+  void SplitByConvexity();
+  void DumpFaces();
+
+  // ---- Findings
+  void CheckUnmergedEdges();
+  void WarnOfSharedCells();
+  void WarnOfEdges(const char* key, const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& edges);
+  void TellDiscardedFaces(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& edges, const char* key);
+  std::unique_ptr<VyrError> FindGuiltyFaces(std::vector<VyrHybNewFace*>& guilty);
+
+  std::vector<std::unique_ptr<VyrHybNewVertex>> vertices_;
+  std::vector<std::unique_ptr<VyrHybNewEdge>> edges_;
+  std::vector<std::unique_ptr<VyrHybNewFace>> faces_;
+  std::vector<std::unique_ptr<VyrHybNewFaceBounding>> borders_;
+  std::vector<std::unique_ptr<VyrHybNewShell>> shells_;
+  int attributeKey_;
+  double resolution_ = 0;
+  double parametricTolerance_ = 0;
+  std::unique_ptr<VyrHybMergeFilters> filters_[4];
+  int progress_ = 0;
+  int stamp_ = 0;
+  bool cellWasRemoved_ = false;
+  bool copiesAreComplete_ = false;  // from here on a face that goes is a loss
+  bool verticesMerged_ = false, edgesMerged_ = false, ambiguousVertexMet_ = false;
+  Edges edgesWithOrientationProblem_, edgesRemovedFromFaces_;
+  Faces badlyOrientedFaces_, facesToSearch_;
+  VyrListPtrVyrBody warningFaceBodies_, warningEdgeBodies_;
+  VyrListPtrVyrBody bodiesOfSuppressedFaces_;
+  VyrListPtrVyrEdge mergedEdges_, keptCurveEdges_;
+  VyrListPtrVyrCell rebuiltFaces_;
+  Couples attempts_, disassembled_;
+  std::vector<VyrRef<VyrEdgeCurve>> mergedCurves_;
+  VyrHybPotentialMerge::List coincidentEdges_;
+  std::map<VyrEdge*, VyrListPtrVyrEdge> convexityPieces_;
+  VyrShell* workingShell_ = nullptr;
 };

@@ -5,5 +5,5 @@
 class VyrLiveBody {
 public:
   // Null: no face belongs to a manifold of its own.
-  VyrManifold* GetManifold(VyrFace*) const { return nullptr; }
+  VyrCellManifold* GetManifold(VyrFace*) const { return nullptr; }
 };

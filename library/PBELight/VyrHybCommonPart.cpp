@@ -1,0 +1,310 @@
+#include <algorithm>
+#include <cmath>
+
+#include "VyrConfusionCrvCrv.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrGeoFactoryProtected.h"
+#include "VyrHybMergeFilters.h"
+#include "VyrHybNewAssembleShell.h"
+#include "VyrHybNewEdge.h"
+#include "VyrHybNewFaceBounding.h"
+#include "VyrHybNewVertex.h"
+#include "VyrInclusionPtCrv.h"
+#include "VyrKronull.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrMergedCurve.h"
+#include "VyrSimCurve.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+// An end that is met from beyond makes no overlap: cosine between the way to it and the edge there.
+constexpr double kBeyondEnd = 0.17;
+
+// One of the two edges, on the curve on which they are compared.
+struct Side {
+  VyrHybNewEdge* edge;
+  VyrCurve* curve = nullptr;
+  short sense = 1;  // of the curve along the edge
+  VyrCrvParam params[2];
+  VyrCrvLimits limits;
+  VyrMathPoint points[2];
+
+  Side(VyrHybNewEdge* own, int index) : edge(own) {
+    curve = edge->GetCurveAndLimits(index, &sense, &params[0], &params[1], &limits);
+    for (int end = 0; curve && end < 2; ++end) {
+      points[end] = index ? edge->GetFaceBorders()[index - 1]->GetPoint(end + 1) : curve->EvalPoint(params[end]);
+    }
+  }
+  VyrHybNewVertex* GetVertex(int end) const { return end == 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
+};
+
+constexpr int kInner = 2;
+
+// A place of one edge with the place of the other that lies beside it. Ends are 0 start, 1 end, or inner.
+struct Pair {
+  VyrCrvParam params[2];
+  VyrMathPoint points[2];
+  int ends[2];
+};
+
+// Finds how far two edges run together: from places that belong together, met at common vertices, at ends that lie on
+// one another, and at the feet of ends on the other edge.
+class CommonPartFinder {
+public:
+  CommonPartFinder(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, int curve1, VyrHybNewEdge* edge2, int curve2,
+                   double tolerance, bool exact, bool strong)
+      : join_(join),
+        sides_{Side(edge1, curve1), Side(edge2, curve2)},
+        tolerance_(tolerance),
+        exact_(exact),
+        strong_(strong),
+        resolution_(join.GetResolution()) {}
+
+  bool Find(VyrHybCommonPart& part) {
+    if (!sides_[0].curve || !sides_[1].curve) return false;
+    for (const Side& side : sides_) {
+      if (!side.GetVertex(0) || !side.GetVertex(1)) {
+        VyrKronull();
+        return false;
+      }
+    }
+    FindCommonVertices();
+    FindCoincidentEnds(resolution_, false);
+    if (!ProjectEnds()) return false;
+    if (!exact_ && pairs_.size() < 2) FindCoincidentEnds(tolerance_, true);
+    if (pairs_.size() < 2) return false;
+    std::ranges::stable_sort(pairs_, {}, [](const Pair& pair) { return pair.params[0].GetParam(); });
+    return Walk(part) && DoEndsAnswer() && MakeCurve(part);
+  }
+
+private:
+  void Add(int end1, int end2) {
+    pairs_.push_back({{sides_[0].params[end1], sides_[1].params[end2]},
+                      {sides_[0].points[end1], sides_[1].points[end2]},
+                      {end1, end2}});
+    isPaired_[0][end1] = isPaired_[1][end2] = true;
+  }
+
+  void FindCommonVertices() {
+    for (int i = 0; i < 2; ++i) {
+      for (int j = 0; j < 2; ++j) {
+        if (sides_[0].GetVertex(i) != sides_[1].GetVertex(j)) continue;
+        partner_[0][i] = j, partner_[1][j] = i;
+        const bool isNear = (sides_[0].points[i] - sides_[1].points[j]).SquareNorm() <= resolution_ * resolution_;
+        const bool isOpposite = strong_ && sides_[0].edge->GetTangent(i) * sides_[1].edge->GetTangent(j) < 0;
+        if (isNear && !isOpposite) Add(i, j);
+        break;
+      }
+    }
+  }
+
+  // Ends without a common vertex; in a second attempt only those that are in no pair yet.
+  void FindCoincidentEnds(double tolerance, bool again) {
+    const auto isTaken = [&](int side, int end) { return partner_[side][end] >= 0 || (again && isPaired_[side][end]); };
+    for (int i = 0; i < 2; ++i) {
+      for (int j = 0; j < 2 && !isTaken(0, i); ++j) {
+        if (isTaken(1, j) || (sides_[0].points[i] - sides_[1].points[j]).SquareNorm() > tolerance * tolerance) continue;
+        Add(i, j);
+        break;
+      }
+    }
+  }
+
+  bool ProjectEnds() {
+    int projected[2] = {0, 0};
+    for (int a = 0; a < 2; ++a) {
+      for (int end = 0; end < 2; ++end) {
+        if (isPaired_[a][end]) continue;
+        if (a == 1 && end == 1 && pairs_.empty()) continue;
+        const std::size_t before = pairs_.size();
+        if (!ProjectEnd(a, end)) return false;
+        projected[a] += static_cast<int>(pairs_.size() - before);
+      }
+    }
+    reference_ = projected[0] + projected[1] == 1 && projected[1] == 1;
+    return true;
+  }
+
+  bool ProjectEnd(int a, int end) {
+    Side &from = sides_[a], &on = sides_[1 - a];
+    const VyrMathBox* const box = on.edge->GetBoundingBox();
+    if (!box || !box->IsContaining(from.points[end], tolerance_)) return true;
+    VyrInclusionPtCrv* const inclusion = on.edge->GetInclusion(on.curve);
+    if (!inclusion) {
+      VyrKronull();
+      return false;
+    }
+    inclusion->SetPoint(from.points[end]);
+    inclusion->SetTolerance(tolerance_);
+    inclusion->SetLimits(on.limits);
+    inclusion->Run();
+
+    double nearest = tolerance_;
+    for (inclusion->BeginningPoint(); inclusion->NextPoint();) nearest = std::min(nearest, inclusion->GetDistance());
+    const double same = join_.GetFactory()->GetTolerance().GetLengthTolerance();
+    for (inclusion->BeginningPoint(); inclusion->NextPoint();) {
+      if (inclusion->GetDistance() - nearest < same) AddFoot(a, end, inclusion->GetCurveParam());
+    }
+    return true;
+  }
+
+  void AddFoot(int a, int end, const VyrCrvParam& foot) {
+    const Side &from = sides_[a], &on = sides_[1 - a];
+    int code = kInner;
+    VyrMathPoint point;
+    for (int i = 0; i < 2 && code == kInner; ++i) {
+      if (std::abs(foot.GetParam() - on.params[i].GetParam()) <= join_.GetParametricTolerance()) code = i;
+    }
+    if (code == kInner) {
+      point = on.curve->EvalPoint(foot);
+      for (int i = 0; i < 2 && code == kInner; ++i) {
+        if ((point - on.points[i]).Norm() <= resolution_) code = i;
+      }
+    } else {
+      point = on.points[code];
+      VyrMathVector way = point - from.points[end];
+      if (way.Normalize() > 0 && std::abs(way * on.edge->GetTangent(code)) >= kBeyondEnd) return;
+    }
+    // What has a common vertex elsewhere does not belong here.
+    if (partner_[a][end] < 0) {
+      if (code != kInner && partner_[a][1 - end] == code) return;
+    } else if (code != kInner && partner_[a][end] != code) {
+      return;
+    }
+    Pair pair;
+    pair.params[a] = from.params[end], pair.params[1 - a] = foot;
+    pair.points[a] = from.points[end], pair.points[1 - a] = point;
+    pair.ends[a] = end, pair.ends[1 - a] = code;
+    pairs_.push_back(pair);
+  }
+
+  // Tangent into the edge at a pair's end, and whether the curve runs with it.
+  struct Heading {
+    VyrMathVector tangent;
+    int sign;
+  };
+  Heading GetHeading(const Pair& pair, int s) const {
+    const Side& side = sides_[s];
+    const int end = pair.ends[s];
+    const bool isMoved =
+        std::abs(pair.params[s].GetParam() - side.params[end].GetParam()) > join_.GetParametricTolerance();
+    return {strong_ && isMoved ? side.edge->GetTangentOn(side.curve, side.sense, pair.params[s], end)
+                               : side.edge->GetTangent(end),
+            (end == 0) == (side.sense == 1) ? 1 : -1};
+  }
+
+  // Follows the pairs as long as the edges keep running the same way.
+  bool Walk(VyrHybCommonPart& part) {
+    int signs[2] = {0, 0}, changes[2] = {0, 0};
+    for (const Pair& pair : pairs_) {
+      const bool known[2] = {pair.ends[0] != kInner, pair.ends[1] != kInner};
+      if (!known[0] && !known[1]) {
+        VyrKronull();
+        return false;
+      }
+      Heading headings[2];
+      for (int s = 0; s < 2; ++s) {
+        if (known[s]) headings[s] = GetHeading(pair, s);
+      }
+      if (known[0] && known[1]) {
+        const bool isCommonVertex = partner_[0][pair.ends[0]] >= 0;
+        if (headings[0].tangent * headings[1].tangent < 0 && !isCommonVertex) continue;
+      } else {
+        const int s = known[0] ? 1 : 0;
+        headings[s].sign = sides_[s].curve->EvalFirstDerivative(pair.params[s]) * headings[1 - s].tangent < 0 ? -1 : 1;
+      }
+      for (int s = 0; s < 2; ++s) {
+        if (signs[s] && headings[s].sign != signs[s]) ++changes[s];
+      }
+      if (changes[0] >= 2 || changes[1] >= 2) break;
+      for (int s = 0; s < 2; ++s) {
+        signs[s] = headings[s].sign;
+        part.limits[s].AddInside(pair.params[s]);
+        if (!known[s]) continue;
+        part.ends[2 * s + pair.ends[s]] = true;
+        if (const int partner = partner_[s][pair.ends[s]]; partner >= 0) part.ends[2 * (1 - s) + partner] = true;
+      }
+      if (!first_) first_ = &pair;
+      last_ = &pair;
+    }
+    return first_ && first_ != last_;
+  }
+
+  // The first place on one edge answers to the first or the last one on the other, and the last place to the other end.
+  bool DoEndsAnswer() const {
+    const int i = reference_, j = 1 - reference_;
+    const auto distance = [](const VyrMathPoint& a, const VyrMathPoint& b) { return (a - b).SquareNorm(); };
+    const VyrMathPoint &f = first_->points[i], &l = last_->points[i];
+    const VyrMathPoint &otherF = first_->points[j], &otherL = last_->points[j];
+    if (distance(f, otherF) <= distance(f, otherL)) return distance(l, otherL) <= distance(l, otherF);
+    return distance(l, otherF) <= distance(l, otherL);
+  }
+
+  bool MakeCurve(VyrHybCommonPart& part) const {
+    auto* const maker = VyrGeoFactoryProtected::GetFactoryProtectedInterface(join_.GetFactory());
+    if (sides_[0].curve == sides_[1].curve) {
+      VyrCrvLimits common = part.limits[0];
+      if (common.SetToIntersection(part.limits[1]) <= join_.GetParametricTolerance()) return false;
+      part.limits[0] = part.limits[1] = common;
+      part.curve = maker->CreateSimCurve(sides_[0].curve, &common);
+    } else {
+      // The older edge gives the parametrisation.
+      const int a = sides_[0].edge->GetTag() <= sides_[1].edge->GetTag() ? 0 : 1, b = 1 - a;
+      const std::unique_ptr<VyrConfusionCrvCrv> confusion(VyrCreateConfusion(
+          join_.GetFactory(), join_.GetSoftwareConfiguration(), sides_[a].curve, sides_[b].curve, tolerance_,
+          first_->params[a], last_->params[a], first_->params[b], last_->params[b]));
+      VyrMathSetOfPointsND places(2);
+      confusion->SetPointSet(&places);
+      confusion->Run();
+      if (!confusion->IsConfused()) return false;
+      part.curve = maker->CreateMergedCurve(sides_[a].curve, part.limits[a], sides_[b].curve, part.limits[b], &places,
+                                            confusion->GetGap());
+    }
+    part.curves[0] = sides_[0].curve, part.curves[1] = sides_[1].curve;
+    return part.curve != nullptr;
+  }
+
+  VyrHybNewAssembleShell& join_;
+  Side sides_[2];
+  double tolerance_;
+  bool exact_, strong_;
+  double resolution_;
+  std::vector<Pair> pairs_;
+  int partner_[2][2] = {{-1, -1}, {-1, -1}};  // end of the other edge with the same vertex
+  bool isPaired_[2][2] = {};
+  int reference_ = 0;
+  const Pair *first_ = nullptr, *last_ = nullptr;
+};
+
+}  // namespace
+
+void VyrHybCommonPart::Discard(VyrHybNewAssembleShell& join) {
+  if (curve) join.GetFactory()->Remove(curve);
+  curve = nullptr;
+}
+
+VyrEdgeCurve* VyrHybNewEdge::CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* edge1, int curve1,
+                                             VyrHybNewEdge* edge2, int curve2, VyrHybCommonPart& part, bool strong) {
+  part = VyrHybCommonPart();
+  if (!edge1 || !edge2) {
+    VyrKronull();
+    return nullptr;
+  }
+  double tolerance = 0;
+  bool severalFaces = false;
+  if (filter.RefusesPair(edge1, edge2, tolerance, severalFaces)) return nullptr;
+  VyrHybNewAssembleShell& join = *edge1->GetJoin();
+  join.AddMergeAttempt(edge1, edge2);
+
+  const auto choose = [&join](const VyrHybNewEdge* edge, int curve) {
+    if (join.GetUseEdgeCurveForMerge() == 1) return 0;
+    return curve >= 0 ? curve : edge->GetFaceBorders().size() <= 1 ? 1 : 0;
+  };
+  CommonPartFinder finder(join, edge1, choose(edge1, curve1), edge2, choose(edge2, curve2), tolerance,
+                          filter.IsAtReferenceTolerance(), strong);
+  VyrHybCommonPart found;
+  if (finder.Find(found)) part = found;
+  return part.curve;
+}

@@ -1,0 +1,130 @@
+#include "VyrHybMergeFilterKinds.h"
+
+#include <algorithm>
+
+#include "VyrEdge.h"
+#include "VyrHybNewAssembleShell.h"
+#include "VyrHybNewEdge.h"
+#include "VyrHybNewFaceBounding.h"
+#include "VyrHybNewVertex.h"
+#include "VyrKroStream.h"
+#include "VyrKronull.h"
+
+namespace {
+
+enum Kind { kJoin = 0, kBorder = 1, kCoincidence = 2, kNone = 3 };
+
+bool AreApart(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance) {
+  const VyrMathBox *const a = first->GetBoundingBox(), *const b = second->GetBoundingBox();
+  return !a || !b || !a->IsIntersecting(*b, tolerance) || first->GetJoin()->LocateMergeAttempt(first, second);
+}
+
+bool HasDegenerate(VyrHybNewEdge* first, VyrHybNewEdge* second) {
+  return first->GetDegeneracy() || second->GetDegeneracy();
+}
+
+}  // namespace
+
+std::unique_ptr<VyrHybMergeFilters> VyrHybMergeFilters::Load(VyrKroStream& stream, double referenceTolerance,
+                                                             double mergeTolerance) {
+  double userTolerance = 0;
+  short moreTest = 0, kind = kNone;
+  stream.ReadDouble(userTolerance);
+  stream.ReadShort(moreTest);
+  stream.ReadShort(kind);
+  switch (kind) {
+    case kJoin:
+      return std::make_unique<VyrHybJoinMergeFilter>(mergeTolerance, userTolerance, referenceTolerance, moreTest);
+    case kBorder:
+      return std::make_unique<VyrHybBorderMergeFilter>(mergeTolerance, userTolerance, referenceTolerance, moreTest);
+    case kCoincidence:
+      return std::make_unique<VyrHybCoincidenceMergeFilter>(mergeTolerance, userTolerance, referenceTolerance,
+                                                            moreTest);
+    default: VyrKronull(); return nullptr;
+  }
+}
+
+bool VyrHybEdgeMergeFilter::RefusesPair(VyrHybNewEdge* first, VyrHybNewEdge* second, double& tolerance,
+                                        bool& severalFaces) {
+  if (!first || !second) {
+    VyrKronull();
+    return true;
+  }
+  tolerance = mergeTolerance_;
+  severalFaces = false;
+  if (first == second) return true;
+  for (const VyrHybNewEdge* edge : {first, second}) {
+    if (edge->IsRemoved() || edge->IsClosed()) return true;
+    const double gaps[2] = {edge->GetStartVertex()->GetVertexGap(), edge->GetEndVertex()->GetVertexGap()};
+    if (gaps[0] > 0 && gaps[1] > 0) tolerance += std::max(gaps[0], gaps[1]);
+    severalFaces |= edge->GetFaceBorders().size() >= 2;
+  }
+  return RefusesMore(first, second, tolerance, severalFaces);
+}
+
+// ---- Join
+
+bool VyrHybJoinMergeFilter::RefusesMore(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance,
+                                        bool severalFaces) {
+  const VyrHybNewAssembleShell& join = *first->GetJoin();
+  if (join.ObjectionForMerge(first, second) || join.BelongToDisassembledEdges(first, second)) return true;
+  if (moreTest_ != 1) return false;
+  if (!AcceptsEdge(first) || !AcceptsEdge(second) || AreApart(first, second, tolerance)) return true;
+  return severalFaces && (HasDegenerate(first, second) || first->SharesBaseShellWith(second));
+}
+
+bool VyrHybJoinMergeFilter::AcceptsEdge(VyrHybNewEdge* edge) {
+  if (!edge || edge->IsRemoved()) return false;
+  if (moreTest_ != 1) return true;
+  if (edge->IsExcludedFromLocalJoin() || edge->GetFaceBorders().empty()) return false;
+  if (edge->GetFaceBorders().size() == 1) return true;
+  if (nonManifoldAllowed_ < (sameAsReferenceTolerance_ ? 1 : 2)) return false;
+  if (!edge->IsInitialEdge()) return edge->IsShared();
+  return edge->IsInitialBorder() || edge->IsTwiceInLoop();
+}
+
+// ---- Border
+
+VyrHybBorderMergeFilter::VyrHybBorderMergeFilter(double mergeTolerance, double userTolerance, double referenceTolerance,
+                                                 short moreTest)
+    : VyrHybEdgeMergeFilter(mergeTolerance, userTolerance, referenceTolerance, moreTest) {
+  mergeFilterType_ = kBorder;
+}
+
+bool VyrHybBorderMergeFilter::RefusesMore(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance,
+                                          bool severalFaces) {
+  if (moreTest_ == 1) {
+    const bool hasFree = first->GetFaceBorders().size() == 1 || second->GetFaceBorders().size() == 1;
+    if (!hasFree || AreApart(first, second, tolerance)) return true;
+  }
+  return severalFaces && HasDegenerate(first, second);
+}
+
+bool VyrHybBorderMergeFilter::AcceptsEdge(VyrHybNewEdge* edge) {
+  return edge && !edge->IsRemoved();
+}
+
+// ---- Coincidence
+
+VyrHybCoincidenceMergeFilter::VyrHybCoincidenceMergeFilter(double mergeTolerance, double userTolerance,
+                                                           double referenceTolerance, short moreTest)
+    : VyrHybEdgeMergeFilter(mergeTolerance, userTolerance, referenceTolerance, moreTest) {
+  mergeFilterType_ = kCoincidence;
+}
+
+VyrHybCoincidenceMergeFilter::VyrHybCoincidenceMergeFilter(const VyrHybMergeFilters& other)
+    : VyrHybEdgeMergeFilter(other, 0) {
+  mergeFilterType_ = kCoincidence;
+}
+
+bool VyrHybCoincidenceMergeFilter::RefusesMore(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance,
+                                               bool severalFaces) {
+  if (moreTest_ == 1 && AreApart(first, second, tolerance)) return true;
+  return severalFaces && HasDegenerate(first, second);
+}
+
+bool VyrHybCoincidenceMergeFilter::AcceptsEdge(VyrHybNewEdge* edge) {
+  if (!edge || edge->IsRemoved() || ContainsEdge(static_cast<const VyrEdge*>(edge->GetOriginCell()))) return false;
+  if (moreTest_ != 1 || edge->GetFaceBorders().size() == 1) return true;
+  return !edge->GetFaceBorders().empty() && edge->IsInitialBorder();
+}

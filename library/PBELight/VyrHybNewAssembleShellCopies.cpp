@@ -1,0 +1,159 @@
+#include <algorithm>
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrHybMergeFilters.h"
+#include "VyrHybNewAssembleShell.h"
+#include "VyrHybNewFace.h"
+#include "VyrHybNewFaceBounding.h"
+#include "VyrHybNewShell.h"
+#include "VyrHybNewVertex.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+#include "VyrShell.h"
+#include "VyrVertex.h"
+
+// Builds the working copies of the inputs.
+
+void VyrHybNewAssembleShell::MakeHybTopo() {
+  CreateHybCells();
+  if (IsLocalJoinActive()) MarkLocalJoin();
+  CreateHybShells();
+  DumpFaces();
+  Advance(4);
+}
+
+void VyrHybNewAssembleShell::CreateHybCells() {
+  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MakeHybTopo_NewAlgo\n";
+  bool sharesCells = false;
+  for (VyrBody* body : GetInputBodies()) {
+    if (!body) {
+      VyrKronull();
+      continue;
+    }
+    VyrListPtrVyrDomain shells;
+    body->GetAllDomains(shells, 2, 2);
+    for (VyrDomain* shell : shells) CreateHybFaces(body, shell, sharesCells);
+  }
+  if (faces_.empty()) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  if (sharesCells && GetWarningMode() == VyrKroWarning(701)) WarnOfSharedCells();
+  MarkInitialEdges();
+}
+
+void VyrHybNewAssembleShell::CreateHybFaces(VyrBody* body, VyrDomain* shell, bool& sharesCells) {
+  for (int i = 1; i <= shell->GetNbCells(); ++i) {
+    short orientation = 1;
+    auto* const cell = static_cast<VyrFace*>(shell->GetCell(i, &orientation));
+    VyrHybNewFace* face = GetHFace(cell);
+    if (!face) {
+      face = CreateHFace(cell, orientation == -1 ? -1 : 1);
+      if (face->CreateBoundings()) facesToSearch_.Insert(face);
+    }
+    sharesCells |= face->AddBody(body) == 1;
+  }
+}
+
+void VyrHybNewAssembleShell::MarkInitialEdges() {
+  for (const auto& edge : edges_) {
+    edge->SetInitialEdge();
+    for (const VyrBody* body : edge->GetBodies()) {
+      std::vector<const VyrHybNewFace*> faces;
+      for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) {
+        if (border->GetFace()->GetBodies().Locate(const_cast<VyrBody*>(body))) faces.push_back(border->GetFace());
+      }
+      if (faces.size() == 1) edge->SetInitialBorder();
+      if (faces.size() == 2 && faces[0] == faces[1]) edge->SetTwiceInLoop();
+    }
+  }
+}
+
+void VyrHybNewAssembleShell::MarkLocalJoin() {
+  for (const auto& edge : edges_) edge->SetExcludedFromLocalJoin(true);
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (IsDumpActive()) out << " --- Dump Input Cells for Local Join --- nbCells = " << GetCellsToMerge().Size() << "\n";
+  for (const VyrCell* cell : GetCellsToMerge()) {
+    if (!cell || cell->GetDimension() != 1) continue;
+    VyrHybNewEdge* const edge = GetHEdge(static_cast<const VyrEdge*>(cell));
+    if (!edge) continue;
+    edge->SetExcludedFromLocalJoin(false);
+    for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) border->GetFace()->SetLocalJoinFace();
+    if (!IsDumpActive()) continue;
+    out << "  --> Local Join on Edge = ";
+    edge->DumpTags(out);
+    out << "\n";
+  }
+}
+
+void VyrHybNewAssembleShell::CreateHybShells() {
+  const int stamp = ++stamp_;
+  bool isCoherent = true;
+  for (const auto& face : faces_) {
+    if (face->IsRemoved() || face->IsVisited(stamp)) continue;
+    shells_.push_back(std::make_unique<VyrHybNewShell>(static_cast<int>(shells_.size()) + 1));
+    isCoherent &= shells_.back()->Grow(face.get(), stamp);
+  }
+  if (!isCoherent) VyrKroOutput::GetOut() << " !!! WNG, input skins have incoherent topology!! \n\n";
+}
+
+void VyrHybNewAssembleShell::CheckHybTopo() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (IsDumpActive()) out << "\nVyrHybNewAssembleShell::CheckHybTopo_NewAlgo\n";
+  VyrHybMergeFilters& exact = GetOrCreateMergeFilter(0, 0);
+  if (IsHybCheckActive()) {
+    for (const auto& edge : edges_) {
+      if (edge->IsRemoved() || edge->IsExcludedFromLocalJoin()) continue;
+      const bool isShort = edge->GetDegeneracy() == 1;
+      if (!isShort && !edge->IsClosed()) continue;
+      edge->DumpTags(out);
+      out << (isShort ? " is invalid because degenerated \n" : " is invalid because mono-vertex \n");
+    }
+  }
+  // Faces that lie on themselves along two neighbouring edges lose the fold.
+  Edges folded;
+  for (std::size_t i = 0, count = faces_.size(); i < count; ++i) {
+    VyrHybNewFace& face = *faces_[i];
+    if (!face.IsRemoved() && face.GetNbBorders() >= 2) face.CheckAutoIntersection(folded);
+  }
+  for (VyrHybNewEdge* edge : folded) {
+    if (!edge->IsRemoved()) edge->SolveAutoMerging(exact);
+  }
+  Advance(3);
+}
+
+std::vector<std::vector<VyrHybNewVertex*>> VyrHybNewAssembleShell::FindMatchingVertices() {
+  std::vector<std::vector<VyrHybNewVertex*>> groups;
+  for (const VyrListPtrVyrCell& cells : GetListOfListOfCellsToMatch()) {
+    if (!cells.Size()) continue;
+    const int dimension = cells[1]->GetDimension();
+    const auto differs = [dimension](const VyrCell* cell) { return !cell || cell->GetDimension() != dimension; };
+    if (dimension > 1 || std::ranges::any_of(cells, differs)) {
+      throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+    }
+    if (dimension == 0) {
+      std::vector<VyrHybNewVertex*>& group = groups.emplace_back();
+      for (VyrCell* cell : cells) {
+        if (VyrHybNewVertex* vertex = GetHVtx(static_cast<VyrVertex*>(cell))) group.push_back(vertex);
+      }
+      continue;
+    }
+    // Of edges the ends belong together that lie near each other.
+    const VyrHybNewEdge* const first = GetHEdge(static_cast<VyrEdge*>(cells[1]));
+    if (!first) continue;
+    std::vector<VyrHybNewVertex*> ends[2] = {{first->GetStartVertex()}, {first->GetEndVertex()}};
+    for (int i = 2; i <= cells.Size(); ++i) {
+      const VyrHybNewEdge* const edge = GetHEdge(static_cast<VyrEdge*>(cells[i]));
+      if (!edge) continue;
+      VyrHybNewVertex* others[2] = {edge->GetStartVertex(), edge->GetEndVertex()};
+      const auto isNear = [&](int a, int b) { return ends[a][0]->CanMergeWith(others[b], GetTolerance()); };
+      if (!isNear(0, 0) && isNear(0, 1)) std::swap(others[0], others[1]);
+      for (int k = 0; k < 2; ++k) {
+        if (isNear(k, k)) ends[k].push_back(others[k]);
+      }
+    }
+    groups.push_back(ends[0]);
+    groups.push_back(ends[1]);
+  }
+  return groups;
+}

@@ -1,0 +1,107 @@
+#include "VyrHybNewCell.h"
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrHybNewAssembleShell.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+
+VyrHybNewCell::VyrHybNewCell(VyrHybNewAssembleShell* join, VyrCell* cell)
+    : cell_(cell), join_(join), origin_(cell), detached_(cell == nullptr) {
+  if (!join) VyrKronull();
+  if (join && cell) join->PutAttribute(cell, this);
+}
+
+VyrHybNewCell::VyrHybNewCell(const VyrHybNewCell& other)
+    : VyrKroVirtual(),
+      cell_(other.cell_),
+      join_(other.join_),
+      origin_(other.origin_),
+      removed_(other.removed_),
+      detached_(other.detached_),
+      stamp_(other.stamp_),
+      hiddenSeamState_(other.hiddenSeamState_),
+      bodies_(other.bodies_) {}
+
+VyrHybNewCell::~VyrHybNewCell() = default;
+
+void VyrHybNewCell::MarkRemoved() {
+  if (removed_) return;
+  if (cell_ && join_) join_->DeleteAttribute(cell_.get());
+  cell_ = nullptr;
+  if (join_) join_->SetHCellRemovedStatus(1);
+  removed_ = true;
+}
+
+void VyrHybNewCell::ReleaseInputCell() {
+  if (detached_) return;
+  detached_ = true;
+  if (cell_ && join_) join_->DeleteAttribute(cell_.get());
+  cell_ = nullptr;
+}
+
+void VyrHybNewCell::SetCell(VyrCell* cell) {
+  if (!join_) {
+    VyrKronull();
+    return;
+  }
+  if (cell_) join_->DeleteAttribute(cell_.get());
+  cell_ = cell;
+  if (cell) join_->PutAttribute(cell, this);
+}
+
+void VyrHybNewCell::Dump() {
+  VyrKroOutput::GetOut() << "VyrHybNewCell\t " << tag_ << "\n    VyrCell " << (origin_ ? origin_->GetTag() : 0);
+}
+
+void VyrHybNewCell::DumpHTagAndOrigCellTags(VyrKroOutput& out) {
+  out << "VyrHybNewCell::DumpHTagAndOrigCellTags() not implemented for this sort of cell.";
+}
+
+short VyrHybNewCell::AddBody(VyrBody* body) {
+  if (!body) {
+    VyrKronull();
+    return -1;
+  }
+  const bool isFirst = bodies_.Size() == 0;
+  const bool isNew = bodies_.AppendIfAbsent(body) != 0;
+  return !isFirst && (isNew || bodies_.Size() > 1);
+}
+
+const VyrMathBox* VyrHybNewCell::GetBoundingBox() {
+  VyrKronull();
+  return nullptr;
+}
+
+int VyrHybNewCell::GetNbBodies() const {
+  if (bodies_.Size()) return bodies_.Size();
+  VyrKronull();
+  return -1;
+}
+
+VyrBody* VyrHybNewCell::GetBody(int i) const {
+  if (i < 1 || i > bodies_.Size()) VyrKronull();
+  return bodies_[i];
+}
+
+VyrBody* VyrHybNewCell::GetSingleBody() const {
+  if (!bodies_.Size()) VyrKronull();
+  return bodies_.Size() == 1 ? bodies_[1] : nullptr;
+}
+
+bool VyrHybNewCell::VisitFirst(int stamp) {
+  if (stamp_ == stamp) return false;
+  stamp_ = stamp;
+  return true;
+}
+
+void VyrHybNewCell::DumpTags(VyrKroOutput& out) const {
+  const char* const kinds[] = {"HV#", "HE#", "HF#"};
+  const VyrCell* cell = origin_ ? origin_.get() : cell_.get();
+  out << kinds[GetDimension()] << tag_ << " (" << (cell ? cell->GetTag() : 0) << ")";
+}
+
+void VyrHybNewCell::DumpShortTag(VyrKroOutput& out) const {
+  const char* const kinds[] = {"V", "E", "F"};
+  out << kinds[GetDimension()] << tag_;
+}

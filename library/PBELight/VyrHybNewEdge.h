@@ -1,0 +1,189 @@
+#pragma once
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VyrCrvLimits.h"
+#include "VyrEdgeCurve.h"
+#include "VyrHashTable.h"
+#include "VyrHybNewCell.h"
+#include "VyrMathBox.h"
+#include "VyrMathVector.h"
+
+class VyrHybMergeFilters;
+class VyrHybNewFaceBounding;
+class VyrInclusionPtCrv;
+
+// Where two edges run together: a new curve over their common part, and that part on each of them.
+struct VyrHybCommonPart {
+  VyrEdgeCurve* curve = nullptr;
+  VyrCurve* curves[2] = {nullptr, nullptr};
+  VyrCrvLimits limits[2];
+  // Start and end of the first edge, then of the second one: whether they lie in the common part.
+  std::array<bool, 4> ends{};
+
+  // Gives the curve back when the edges are not merged.
+  void Discard(VyrHybNewAssembleShell& join);
+};
+
+// An edge of the join, with one border for each use by a face: one when it is free, two between two faces. It keeps
+// what the search for partners asks again and again: tangents, boxes, lengths, whether it is shorter than the tolerance.
+class VyrHybNewEdge : public VyrHybNewCell {
+public:
+  VYR_META_CLASS(VyrHybNewEdge, VyrHybNewCell)
+  VyrHybNewEdge(VyrHybNewAssembleShell* join, VyrEdge* edge);
+  ~VyrHybNewEdge() override;
+  // Takes curve, points and vertices from the input edge.
+  void InitFromInputEdge();
+
+  void Remove(short full) override;
+  void ReleaseInputCell() override;
+  int GetDimension() const override { return 1; }
+  void Dump() override;
+  void DumpHTagAndOrigCellTags(VyrKroOutput& out) override;
+  short AddBody(VyrBody* body) override;
+  VyrHybNewEdge* AsEdge() override { return this; }
+  const VyrMathBox* GetBoundingBox() override;
+
+  // ---- Vertices
+  VyrHybNewVertex* GetStartVertex() const { return vertices_[0]; }
+  VyrHybNewVertex* GetEndVertex() const { return vertices_[1]; }
+  bool IsClosed() const { return vertices_[0] == vertices_[1]; }
+  // An input edge that starts and ends in one vertex is refused.
+  void SetVertices(VyrHybNewVertex* start, VyrHybNewVertex* end);
+  void VertexChanged(VyrHybNewVertex* old, VyrHybNewVertex* now);
+  void ForgetVertex(VyrHybNewVertex* vertex);
+  // Null for a vertex that is no end; the second throws.
+  VyrHybNewVertex* GetOtherVertex(const VyrHybNewVertex* vertex) const;
+  VyrHybNewVertex* OtherVertex(const VyrHybNewVertex* vertex) const;
+  // -1 when one of the two is closed.
+  int GetNbCommonVertices(const VyrHybNewEdge* other) const;
+
+  // ---- Curve
+  void SetEdgeCurve(VyrEdgeCurve* curve, short orientation);
+  VyrEdgeCurve* GetEdgeCurve(short* orientation = nullptr) const;
+  // Curve 0 is the edge's own, i that of border i: with its sense along the edge and the parameters of the ends.
+  VyrCurve* GetCurveAndLimits(int i, short* sense = nullptr, VyrCrvParam* start = nullptr, VyrCrvParam* end = nullptr,
+                              VyrCrvLimits* limits = nullptr) const;
+  // Sense of the edge along a merged curve that was made from one of its curves.
+  short GetOrientationInCurve(const VyrCurve* curve, const VyrEdgeCurve* merged) const;
+  double GetGap() const;
+  // Shortest of its borders' lengths, quickly estimated.
+  double GetMinRoughLength(double stopBelow = 0) const;
+  // Unit tangent at the start (0) or the end (1), into the edge.
+  const VyrMathVector& GetTangent(int end) const;
+  const VyrMathVector& GetTangentAt(const VyrHybNewVertex* vertex) const;
+  // The same on another of its curves, at a place near that end.
+  VyrMathVector GetTangentOn(const VyrCurve* curve, short sense, const VyrCrvParam& at, int end) const;
+  // 0 no, 1 shorter than the resolution, 2 shorter than the tolerance of the join.
+  int GetDegeneracy();
+  // Boxes of so many equal pieces.
+  const std::vector<VyrMathBox>& GetSubBoxes(int count);
+  VyrInclusionPtCrv* GetInclusion(const VyrCurve* curve);
+  // 1 start, 2 end.
+  VyrPointOnEdgeCurve* GetOrCreateEndPoint(int end);
+
+  // ---- Faces
+  const std::vector<VyrHybNewFaceBounding*>& GetFaceBorders() const { return borders_; }
+  VyrHybNewFace* GetHFace(int i) const;
+  void AddFaceBorder(VyrHybNewFaceBounding* border);
+  // True when none is left.
+  bool RemoveFaceBorder(VyrHybNewFaceBounding* border);
+  bool BordersFace(const VyrHybNewFace* face) const;
+  bool SharesFaceWith(const VyrHybNewEdge* other) const;
+  bool SharesBaseShellWith(const VyrHybNewEdge* other) const;
+  // Of two.
+  VyrHybNewFace* GetOtherFace(const VyrHybNewFace* face) const;
+  void CollectOriginalCells(VyrListPtrVyrCell& faces, VyrListPtrVyrCell& edges) const;
+  // Edges that hold borders that began on this one.
+  const std::vector<VyrHybNewEdge*>& GetImages() const { return images_; }
+  void AddImage(VyrHybNewEdge* edge);
+  void RemoveImage(VyrHybNewEdge* edge) { std::erase(images_, edge); }
+
+  // ---- Marks
+  bool IsShared() const { return shared_; }
+  void SetShared(bool on) { shared_ = on; }
+  bool IsExcludedFromLocalJoin() const { return excluded_; }
+  void SetExcludedFromLocalJoin(bool on) { excluded_ = on; }
+  bool IsInitialEdge() const { return initial_; }
+  void SetInitialEdge() { initial_ = true; }
+  // Some input body has a free border here.
+  bool IsInitialBorder() const { return initialBorder_; }
+  void SetInitialBorder() { initialBorder_ = true; }
+  bool IsTwiceInLoop() const { return twiceInLoop_; }
+  void SetTwiceInLoop() { twiceInLoop_ = true; }
+  bool IsConvexityEdge() const { return convexity_; }
+  void SetConvexityEdge() { convexity_ = true; }
+  bool IsHiddenSeam() const { return hiddenSeam_; }
+  // It lies inside a face. Throws unless such results are allowed.
+  void AcceptNonManifold();
+  bool IsNonManifoldAccepted() const { return nonManifold_; }
+
+  // ---- Merging
+  // Null when the two do not run together far enough. In strong mode edges that leave a common vertex in opposite ways
+  // are told apart.
+  static VyrEdgeCurve* CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* edge1, int curve1,
+                                       VyrHybNewEdge* edge2, int curve2, VyrHybCommonPart& part, bool strong);
+  // The edge that replaces the two over their common part; null when that would spoil a face or the orientation. The
+  // curve is consumed, or still the caller's.
+  VyrHybNewEdge* MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& part);
+  // Pieces of the two edges before and after the common part.
+  using Remainders = std::array<std::array<VyrHybNewEdge*, 2>, 2>;
+  static VyrHybNewEdge* CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, const VyrHybCommonPart& part,
+                                         const short orientations[2], Remainders& remainders);
+  void CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second);
+  // Back into one edge for each of its two faces.
+  void Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second);
+
+  // ---- Repair of borders that run over themselves
+  bool SolveAutoMerging(VyrHybMergeFilters& filter, const VyrHashTable<VyrHybNewFace>* faces = nullptr);
+  static bool TreatAutoMerging(VyrHybMergeFilters& filter, VyrHybNewFaceBounding* border1,
+                               VyrHybNewFaceBounding* border2);
+  static bool MergeConsecutiveBorders(VyrHybMergeFilters& filter, VyrHybNewFaceBounding* border1,
+                                      VyrHybNewFaceBounding* border2);
+  static bool MergeConsecutiveEdgesInLoops(VyrHybMergeFilters& filter, const VyrHashTable<VyrHybNewEdge>& edges);
+  void RemoveBackAndForthBorders();
+  bool IsSmallEdgeToCollapse() const;
+  bool IsSmallAtBorder(double tolerance) const;
+  // Shrinks connected groups of the edges to a point; false when nothing was done.
+  static bool DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edges);
+  bool AnalyseLoopsAtVertices();
+
+  // ---- Angle between its two faces in degrees: 0 smooth, 180 folded
+  double GetAngle() const;
+  static double ComputeAngle(const VyrHybNewFaceBounding* a, const VyrHybNewFaceBounding* b, const VyrEdgeCurve* curve,
+                             short sign);
+  // Throws when the two faces would meet more sharply than the join allows.
+  void TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve* merged, short orientationProduct);
+  void CreateDiagnosisBodies(VyrListPtrVyrBody& faceBodies, VyrListPtrVyrBody& edgeBodies);
+
+  // The edge of the result, with its vertices.
+  VyrEdge* GetOrCreateResultEdge();
+
+private:
+  void TrackOrientationProblem();
+  bool IsShorterThan(double tolerance) const;
+  void SplitRemainders(VyrHybNewEdge* target, short orientation, const VyrCurve* curve, const VyrCrvLimits& range,
+                       std::array<VyrHybNewEdge*, 2>& remainders, bool isMerge);
+  VyrHybNewEdge* CreateRemainder(VyrHybNewVertex* start, VyrHybNewVertex* end) const;
+  static VyrHybNewEdge* CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2,
+                                               const VyrHybCommonPart& part, const short orientations[2]);
+  bool WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const VyrHybCommonPart& part,
+                                  bool sameOrientation) const;
+
+  std::array<VyrHybNewVertex*, 2> vertices_{};
+  std::array<VyrPointOnEdgeCurve*, 2> points_{};
+  VyrRef<VyrEdgeCurve> curve_;
+  short orientation_ = 1;
+  std::vector<VyrHybNewFaceBounding*> borders_;
+  std::vector<VyrHybNewEdge*> images_;
+  mutable std::optional<double> angle_;
+  mutable std::array<std::optional<VyrMathVector>, 2> tangents_;
+  std::optional<VyrMathBox> box_;
+  std::vector<VyrMathBox> subBoxes_;
+  std::unique_ptr<VyrInclusionPtCrv> inclusion_;
+  std::optional<int> degeneracy_;
+  bool shared_ = false, excluded_ = false, initial_ = false, initialBorder_ = false, twiceInLoop_ = false;
+  bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false;
+};

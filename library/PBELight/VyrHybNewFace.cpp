@@ -1,0 +1,444 @@
+#include "VyrHybNewFace.h"
+
+#include <algorithm>
+#include <map>
+
+#include "VyrBody.h"
+#include "VyrBorderIterator.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybMergeFilters.h"
+#include "VyrHybNewAssembleShell.h"
+#include "VyrHybNewEdge.h"
+#include "VyrHybNewFaceBounding.h"
+#include "VyrHybNewShell.h"
+#include "VyrHybNewVertex.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+#include "VyrLoop.h"
+#include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrPositionPtLoop.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+
+namespace {
+
+constexpr short kInsideFace = 2;
+
+}  // namespace
+
+VyrHybNewFace::VyrHybNewFace(VyrHybNewAssembleShell* join, VyrFace* face, short orientation)
+    : VyrHybNewCell(join, face), inputOrientation_(orientation), orientation_(orientation) {}
+
+VyrHybNewFace::VyrHybNewFace(const VyrHybNewFace& other)
+    : VyrHybNewCell(other),
+      baseShell_(other.baseShell_),
+      vertexLoops_(other.vertexLoops_),
+      inputOrientation_(other.inputOrientation_),
+      orientation_(other.orientation_),
+      localJoin_(other.localJoin_) {
+  if (other.shell_) other.shell_->AddFace(this, other.orientation_);
+}
+
+VyrHybNewFace::~VyrHybNewFace() = default;
+
+// ---- Borders
+
+bool VyrHybNewFace::CreateBoundings() {
+  auto* const face = static_cast<VyrFace*>(GetCell());
+  if (!face) {
+    VyrKronull();
+    return true;
+  }
+  bool passesOften = false;
+  VyrBorderIterator walk(face);
+  short side = 1;
+  VyrDomain* domain = nullptr;
+  bool isNew = false;
+  int loopIndex = -1;
+  std::map<const VyrVertex*, int> met;
+  while (VyrCell* cell = walk.Next(&side, &domain, &isNew)) {
+    if (isNew) {
+      ++loopIndex;
+      met.clear();
+    }
+    const short kind = domain->GetLocation();
+    if (kind == kInsideFace && !GetJoin()->GetIsFullAutorized()) throw VyrTopOpInError("TopOpInNonManifold");
+    if (cell->GetDimension() == 0) {
+      vertexLoops_.Append(domain);
+      continue;
+    }
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrCrvParam start, end;
+    auto* const curve = static_cast<VyrCurve*>(walk.GetLink(nullptr, &start, &end));
+    if (!curve) {
+      VyrKronull();
+      return true;
+    }
+    if (kind == kInsideFace) {
+      // Its two sides are two edges here.
+      CreateBorder(edge, 1, loopIndex, kind, curve, start, end);
+      CreateBorder(edge, -1, loopIndex, kind, curve, start, end);
+      continue;
+    }
+    CreateBorder(edge, side, loopIndex, kind, curve, start, end);
+    for (const VyrVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) passesOften |= ++met[vertex] > 3;
+  }
+  return passesOften;
+}
+
+void VyrHybNewFace::CreateBorder(VyrEdge* edge, short side, int loopIndex, short loopKind, VyrCurve* curve,
+                                 const VyrCrvParam& start, const VyrCrvParam& end) {
+  VyrHybNewEdge* own = loopKind == kInsideFace && side == -1 ? nullptr : GetJoin()->GetHEdge(edge);
+  if (!own) {
+    own = GetJoin()->CreateHEdge(edge);
+    own->InitFromInputEdge();
+  }
+  const short sense = side == -1 ? -1 : 1;
+  VyrHybNewFaceBounding::Create(own, this, own, {loopIndex, loopKind, sense, sense}, curve, start, end);
+  if (loopKind == kInsideFace) own->AcceptNonManifold();
+}
+
+void VyrHybNewFace::AddBorder(VyrHybNewFaceBounding* border, int position) {
+  if (position < 1 || position > GetNbBorders()) {
+    borders_.push_back(border);
+  } else {
+    borders_.insert(borders_.begin() + (position - 1), border);
+  }
+}
+
+int VyrHybNewFace::GetPosition(const VyrHybNewFaceBounding* border) const {
+  const auto at = std::ranges::find(borders_, border);
+  return at == borders_.end() ? 0 : static_cast<int>(at - borders_.begin()) + 1;
+}
+
+VyrHybNewFaceBounding* VyrHybNewFace::GetNeighbourBorder(const VyrHybNewFaceBounding* border, int end) const {
+  const int position = GetPosition(border), count = GetNbBorders();
+  if (!position) {
+    VyrKronull();
+    return nullptr;
+  }
+  const VyrHybNewEdge* const edge = border->GetEdge();
+  const VyrHybNewVertex* const vertex = end == 1 ? edge->GetStartVertex() : edge->GetEndVertex();
+  const int step = (end == 1) == (border->GetOrientationInLoop() == 1) ? count - 1 : 1;
+  for (int i = (position - 1 + step) % count; i != position - 1; i = (i + step) % count) {
+    VyrHybNewFaceBounding* const next = borders_[i];
+    if (next->GetPlace().loopIndex != border->GetPlace().loopIndex) continue;
+    if (next->GetEdge()->GetStartVertex() == vertex || next->GetEdge()->GetEndVertex() == vertex) return next;
+  }
+  return nullptr;
+}
+
+VyrHybNewFaceBounding* VyrHybNewFace::GetNeighbourBorderAtVertex(const VyrHybNewFaceBounding* border,
+                                                                 const VyrHybNewVertex* vertex) const {
+  return GetNeighbourBorder(border, border->GetEdge()->GetStartVertex() == vertex ? 1 : 2);
+}
+
+VyrHybNewFace::Borders VyrHybNewFace::GetLoop(const VyrHybNewFaceBounding* first) const {
+  Borders loop;
+  const int start = GetPosition(first) - 1, count = GetNbBorders();
+  for (int i = 0; i < count; ++i) {
+    VyrHybNewFaceBounding* const border = borders_[(start + i) % count];
+    if (border->GetPlace().loopIndex == first->GetPlace().loopIndex) loop.push_back(border);
+  }
+  return loop;
+}
+
+bool VyrHybNewFace::IsReachedOverShortEdges(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* from,
+                                            const VyrHybNewVertex* to) const {
+  const VyrHybNewVertex* vertex = from;
+  for (int i = 0; i < GetNbBorders() && vertex != to; ++i) {
+    border = GetNeighbourBorderAtVertex(border, vertex);
+    if (!border || !border->GetEdge()->GetDegeneracy()) return false;
+    vertex = border->GetEdge()->GetOtherVertex(vertex);
+    if (vertex == from) return false;
+  }
+  return vertex == to;
+}
+
+bool VyrHybNewFace::FindLoopClosingBorders(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* vertex,
+                                           VyrHybNewFaceBounding*& first, VyrHybNewFaceBounding*& second) const {
+  for (const Borders& round : CutAtVertices(GetLoop(border))) {
+    if (round.size() != 2 || std::ranges::find(round, border) != round.end()) continue;
+    const bool passes = std::ranges::any_of(
+        round, [vertex](const VyrHybNewFaceBounding* b) { return b->GetFirstVertex() == vertex; });
+    const auto isShort = [](const VyrHybNewFaceBounding* b) { return b->GetEdge()->GetDegeneracy() != 0; };
+    if (!passes || std::ranges::all_of(round, isShort)) continue;
+    first = round[0], second = round[1];
+    return true;
+  }
+  return false;
+}
+
+// ---- Loops that touch themselves
+
+bool VyrHybNewFace::IsStrangled(const Borders& loop) const {
+  std::map<const VyrHybNewVertex*, int> ends;
+  for (const VyrHybNewFaceBounding* border : loop) {
+    const auto& uses = border->GetEdge()->GetFaceBorders();
+    const auto isOwn = [this](const VyrHybNewFaceBounding* use) { return use->GetFace() == this; };
+    if (std::ranges::count_if(uses, isOwn) != 1) continue;
+    if (++ends[border->GetFirstVertex()] > 2 || ++ends[border->GetLastVertex()] > 2) return true;
+  }
+  return false;
+}
+
+std::vector<VyrHybNewFace::Borders> VyrHybNewFace::CutAtVertices(const Borders& loop) {
+  std::vector<Borders> rounds;
+  Borders open;
+  for (VyrHybNewFaceBounding* border : loop) {
+    open.push_back(border);
+    const auto start = std::ranges::find_if(
+        open, [&](const VyrHybNewFaceBounding* b) { return b->GetFirstVertex() == border->GetLastVertex(); });
+    if (start == open.end()) continue;
+    rounds.emplace_back(start, open.end());
+    open.erase(start, open.end());
+  }
+  if (!open.empty()) rounds.push_back(open);
+  return rounds;
+}
+
+int VyrHybNewFace::GetPosition(const Borders& loop, const Borders& other) const {
+  VyrListPtr<VyrPCurve> curves;
+  std::vector<VyrCrvLimits> ranges;
+  VyrRawCollint senses;
+  for (const VyrHybNewFaceBounding* border : other) {
+    short sense = 1;
+    VyrCrvLimits& range = ranges.emplace_back();
+    curves.Append(static_cast<VyrPCurve*>(border->GetCurveAndLimits(&sense, nullptr, nullptr, &range)));
+    senses.Append(sense * border->GetOrientationInLoop());
+  }
+  VyrGeoFactory* const factory = GetJoin()->GetFactory();
+  VyrPLine* closing = nullptr;
+  if (other.back()->GetLastVertex() != other.front()->GetFirstVertex()) {
+    const auto getPlace = [](const VyrHybNewFaceBounding* border, bool last) {
+      VyrCrvParam ends[2];
+      const auto* curve = static_cast<const VyrPCurve*>(border->GetCurveAndLimits(nullptr, &ends[0], &ends[1]));
+      return curve->EvalSurParam(ends[last == (border->GetOrientationInLoop() == 1) ? 1 : 0]);
+    };
+    closing = factory->CreatePLine(GetSurface(), getPlace(other.back(), true), getPlace(other.front(), false));
+    curves.Append(closing);
+    ranges.push_back(closing->GetLimits());
+    senses.Append(1);
+  }
+  VyrListPtr<VyrCrvLimits> limits;
+  for (VyrCrvLimits& range : ranges) limits.Append(&range);
+
+  int position = 0;
+  for (const VyrHybNewFaceBounding* border : loop) {
+    VyrCrvLimits range;
+    const auto* curve = static_cast<const VyrPCurve*>(border->GetCurveAndLimits(nullptr, nullptr, nullptr, &range));
+    VyrCrvParam middle;
+    middle.SetParam(0.5, range);
+    VyrPositionPtLoop test(factory, GetJoin()->GetSoftwareConfiguration(), GetSurface(), curve->EvalSurParam(middle),
+                           curves, limits, senses);
+    test.Run();
+    position = test.GetPosition();
+    if (position) break;
+  }
+  if (closing) factory->Remove(closing);
+  return position;
+}
+
+bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVertex* b) const {
+  const auto begins = [](const VyrHybNewVertex* vertex) {
+    return [vertex](const VyrHybNewFaceBounding* border) { return border->GetFirstVertex() == vertex; };
+  };
+  const auto start = std::ranges::find_if(borders_, begins(a));
+  if (start == borders_.end()) return true;
+  Borders loop = GetLoop(*start);
+  const auto middle = std::ranges::find_if(loop, begins(b));
+  if (middle == loop.end()) return true;  // another loop: the two will touch
+  Borders parts[2] = {{loop.begin(), middle}, {middle, loop.end()}};
+  const auto isShort = [](const VyrHybNewFaceBounding* border) { return border->GetEdge()->GetDegeneracy() != 0; };
+  for (const Borders& part : parts) {
+    if (std::ranges::all_of(part, isShort)) return true;
+  }
+  if (parts[1].size() > parts[0].size()) std::swap(parts[0], parts[1]);
+  if (GetPosition(parts[1], parts[0]) >= 0) return true;
+  if (GetJoin()->IsDumpActive()) {
+    VyrKroOutput::GetOut() << "Prevent merge; vertices in different face not on same vertex.";
+  }
+  return false;
+}
+
+void VyrHybNewFace::SplitStrangled() {
+  std::vector<Borders> rounds;
+  std::map<int, bool> seen;
+  bool isStrangled = false;
+  for (const VyrHybNewFaceBounding* border : borders_) {
+    if (!seen.emplace(border->GetPlace().loopIndex, true).second) continue;
+    const Borders loop = GetLoop(border);
+    if (IsStrangled(loop)) {
+      isStrangled = true;
+      for (const Borders& round : CutAtVertices(loop)) rounds.push_back(round);
+    } else {
+      rounds.push_back(loop);
+    }
+  }
+  if (!isStrangled) return;
+
+  // A round inside another one is a hole of it.
+  std::vector<int> holders(rounds.size(), -1);
+  for (std::size_t i = 0; i < rounds.size(); ++i) {
+    for (std::size_t j = 0; j < rounds.size() && holders[i] < 0; ++j) {
+      const bool mayHold = rounds[j].front()->GetLoopKind() == 1;
+      if (i != j && mayHold && GetPosition(rounds[i], rounds[j]) < 0) holders[i] = static_cast<int>(j);
+    }
+  }
+  std::vector<VyrHybNewFace*> faces(rounds.size(), nullptr);
+  VyrHybNewFace* next = this;
+  for (std::size_t i = 0; i < rounds.size(); ++i) {
+    if (holders[i] >= 0) continue;
+    faces[i] = next ? next : GetJoin()->CreateHFaceLike(*this);
+    next = nullptr;
+  }
+  for (std::size_t i = 0; i < rounds.size(); ++i) {
+    VyrHybNewFace* const face = faces[holders[i] < 0 ? i : holders[i]];
+    if (!face) {
+      VyrKronull();
+      continue;
+    }
+    for (VyrHybNewFaceBounding* border : rounds[i]) {
+      border->SetLoop(static_cast<int>(i), holders[i] < 0 ? 1 : -1);
+      border->MoveToFace(face);
+    }
+  }
+}
+
+bool VyrHybNewFace::CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges) {
+  VyrHybNewAssembleShell& join = *GetJoin();
+  // The vertex to which the common part reaches on each edge alone.
+  const auto touched = [](const VyrHybNewEdge* edge, bool start, bool end) -> VyrHybNewVertex* {
+    return start == end ? nullptr : start ? edge->GetStartVertex() : edge->GetEndVertex();
+  };
+  const auto foldsAtVertex = [&](const VyrHybNewEdge* a, const VyrHybNewEdge* b, const VyrHybCommonPart& part) {
+    const VyrHybNewVertex* const vertex = touched(a, part.ends[0], part.ends[1]);
+    return vertex && vertex == touched(b, part.ends[2], part.ends[3]);
+  };
+  for (int i = 0; i < GetNbBorders(); ++i) {
+    VyrHybNewEdge *const a = borders_[i]->GetEdge(), *const b = borders_[(i + 1) % GetNbBorders()]->GetEdge();
+    if (a == b || (a->IsExcludedFromLocalJoin() && b->IsExcludedFromLocalJoin()) ||
+        (a->GetFaceBorders().size() != 1 && b->GetFaceBorders().size() != 1)) {
+      continue;
+    }
+    VyrHybCommonPart part;
+    if (!VyrHybNewEdge::CreateMergeEcrv(join.GetOrCreateMergeFilter(1, 0), a, -1, b, -1, part, false)) continue;
+    part.Discard(join);
+    if (foldsAtVertex(a, b, part)) continue;
+    if (join.IsDumpActive()) {
+      VyrKroOutput& out = VyrKroOutput::GetOut();
+      DumpTags(out);
+      out << " is AutoIntersectingAtTol for ";
+      a->DumpTags(out);
+      out << " and ";
+      b->DumpTags(out);
+      out << " !!!! \n";
+    }
+    if (!VyrHybNewEdge::CreateMergeEcrv(join.GetOrCreateMergeFilter(0, 0), a, -1, b, -1, part, false)) continue;
+    part.Discard(join);
+    if (foldsAtVertex(a, b, part)) continue;
+    edges.Insert(a);
+    edges.Insert(b);
+    return true;
+  }
+  return false;
+}
+
+// ---- The rest of the cell
+
+void VyrHybNewFace::SetShell(VyrHybNewShell* shell, short orientation) {
+  if (!baseShell_) baseShell_ = shell;
+  shell_ = shell;
+  orientation_ = orientation;
+}
+
+VyrSurface* VyrHybNewFace::GetSurface(short* orientation) const {
+  return static_cast<const VyrFace*>(GetOriginCell())->GetSurface(orientation);
+}
+
+void VyrHybNewFace::Remove(short full) {
+  if (IsRemoved()) return;
+  GetJoin()->LogFaceDestruction(this);
+  MarkRemoved();
+  if (full) {
+    while (!borders_.empty()) borders_.back()->Detach();
+    if (shell_) shell_->RemoveFace(this);
+  }
+  borders_.clear();
+  shell_ = nullptr;
+}
+
+short VyrHybNewFace::AddBody(VyrBody* body) {
+  short shared = 0;
+  for (const VyrHybNewFaceBounding* border : borders_) {
+    if (border->GetEdge()->AddBody(body) == 1) shared = 1;
+  }
+  return VyrHybNewCell::AddBody(body) == 1 ? 1 : shared;
+}
+
+const VyrMathBox* VyrHybNewFace::GetBoundingBox() {
+  if (!box_) {
+    box_ = std::make_unique<VyrMathBox>();
+    GetOriginCell()->GetBoundingBox(*box_);
+  }
+  return box_.get();
+}
+
+void VyrHybNewFace::MakeTopology(VyrShell* shell) {
+  if (!IsDetached()) return;
+  VyrBody* const body = GetJoin()->GetWorkingBodyOp();
+  short orientation = 1;
+  VyrSurface* const surface = GetSurface(&orientation);
+  VyrFace* const face = body->CreateFace(surface, orientation);
+  VyrLoop* loop = nullptr;
+  int loopIndex = -1;
+  for (const VyrHybNewFaceBounding* border : borders_) {
+    if (!loop || border->GetPlace().loopIndex != loopIndex) {
+      loopIndex = border->GetPlace().loopIndex;
+      loop = body->CreateLoop(border->GetLoopKind());
+      face->AddDomain(loop, border->GetLoopKind());
+    }
+    loop->AddCell(border->GetEdge()->GetOrCreateResultEdge(), border->GetOrientationInLoop(), 0,
+                  border->GetCurveAndLimits());
+  }
+  if (!loop) return;
+  if (GetJoin()->GetIsFullAutorized()) {
+    for (VyrDomain* vertexLoop : vertexLoops_) face->AddDomain(vertexLoop);
+  }
+  shell->AddCell(face, orientation_);
+  SetCell(face);
+  if (VyrKroJournalList* journal = GetJoin()->GetReport()) {
+    journal->Report(VyrKroJournal::Modification, {GetOriginCell()}, {face});
+  }
+}
+
+void VyrHybNewFace::Dump() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << "\n----------- Dump VyrHybNewFace " << GetTag() << " --------------\n";
+  const VyrCell* const origin = GetOriginCell();
+  if (GetCell()) {
+    out << "VyrFace :" << origin->GetTag() << ", " << GetCell();
+  } else {
+    out << "Pas de VyrFace.";
+  }
+  if (origin) out << "   OriginalCell : " << origin->GetTypeName() << "#" << origin->GetTag();
+  out << "\n";
+  if (shell_) {
+    out << "NumShell : " << shell_->GetTag() << "    Orientation/Shell : " << orientation_;
+  } else {
+    out << "Pas de shell associe a la face.\n";
+  }
+  out << "\n\n";
+  for (int i = 0; i < GetNbBorders(); ++i) {
+    const VyrHybNewFaceBounding* const border = borders_[i];
+    out << " -----------  Edge :" << i + 1 << " Ori/Loop(" << border->GetPlace().loopIndex
+        << ") : " << border->GetOrientationInLoop() << " Side : " << border->GetSide() << "\n";
+    border->GetEdge()->Dump();
+  }
+  out << "----------- End VyrHybFace ---------------\n";
+}

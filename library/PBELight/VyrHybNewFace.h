@@ -1,0 +1,97 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "VyrHashTable.h"
+#include "VyrHybNewCell.h"
+
+class VyrHybNewFaceBounding;
+class VyrHybNewShell;
+
+// Fold angle of an edge, in degrees, above which two faces lie on one another.
+constexpr double kRazorBladeAngle = 160.0;
+
+// A face of the join: its borders in the order of its loops. Its surface and input face stay; when its border changes
+// the result gets a new face.
+class VyrHybNewFace : public VyrHybNewCell {
+public:
+  VYR_META_CLASS(VyrHybNewFace, VyrHybNewCell)
+  VyrHybNewFace(VyrHybNewAssembleShell* join, VyrFace* face, short orientation);
+  // A further face for part of another one's borders, in the same shell.
+  explicit VyrHybNewFace(const VyrHybNewFace& other);
+  ~VyrHybNewFace() override;
+  // True when the border passes a vertex too often for a simple loop. Edges inside the face are refused unless such
+  // results are allowed.
+  bool CreateBoundings();
+
+  void Remove(short full) override;
+  int GetDimension() const override { return 2; }
+  void Dump() override;
+  short AddBody(VyrBody* body) override;
+  VyrHybNewFace* AsFace() override { return this; }
+  const VyrMathBox* GetBoundingBox() override;
+
+  VyrSurface* GetSurface(short* orientation = nullptr) const;
+  short GetOrientationInInputShell() const { return inputOrientation_; }
+
+  // ---- Borders; positions from 1
+  const std::vector<VyrHybNewFaceBounding*>& GetBorders() const { return borders_; }
+  int GetNbBorders() const { return static_cast<int>(borders_.size()); }
+  void AddBorder(VyrHybNewFaceBounding* border, int position = 0);
+  void RemoveBorder(VyrHybNewFaceBounding* border) { std::erase(borders_, border); }
+  // 0 when absent.
+  int GetPosition(const VyrHybNewFaceBounding* border) const;
+  // The border that goes on in the loop at the start (1) or the end (2) of the border's edge; null when there is none.
+  VyrHybNewFaceBounding* GetNeighbourBorder(const VyrHybNewFaceBounding* border, int end) const;
+  VyrHybNewFaceBounding* GetNeighbourBorderAtVertex(const VyrHybNewFaceBounding* border,
+                                                    const VyrHybNewVertex* vertex) const;
+  // From a border's end over edges shorter than the tolerance to another vertex.
+  bool IsReachedOverShortEdges(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* from,
+                               const VyrHybNewVertex* to) const;
+  // The loop passes the vertex twice, and one of the two rounds has only two borders.
+  bool FindLoopClosingBorders(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* vertex,
+                              VyrHybNewFaceBounding*& first, VyrHybNewFaceBounding*& second) const;
+
+  // ---- Tests
+  // Two neighbouring borders lie on one another: the edges are collected.
+  bool CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges);
+  // Two vertices of the loop may become one: they hang together over short edges, or the loop falls into two that lie
+  // beside each other.
+  bool MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVertex* b) const;
+  // Each loop that touches itself at a vertex becomes a loop of its own; outer ones get faces of their own.
+  void SplitStrangled();
+
+  // ---- Shell
+  VyrHybNewShell* GetShell() const { return shell_; }
+  // The first one in which the face was.
+  VyrHybNewShell* GetBaseShell() const { return baseShell_; }
+  void SetShell(VyrHybNewShell* shell, short orientation);
+  short GetOrientationInShell() const { return orientation_; }
+  bool IsLocalJoinFace() const { return localJoin_; }
+  void SetLocalJoinFace() { localJoin_ = true; }
+
+  // The face of the result: the input face when nothing has changed.
+  void MakeTopology(VyrShell* shell);
+
+private:
+  void CreateBorder(VyrEdge* edge, short side, int loopIndex, short loopKind, VyrCurve* curve, const VyrCrvParam& start,
+                    const VyrCrvParam& end);
+  using Borders = std::vector<VyrHybNewFaceBounding*>;
+  // The loop of a border, beginning with it.
+  Borders GetLoop(const VyrHybNewFaceBounding* first) const;
+  // Passes a vertex more than once with edges that it uses once.
+  bool IsStrangled(const Borders& loop) const;
+  // Rounds that pass each vertex once.
+  static std::vector<Borders> CutAtVertices(const Borders& loop);
+  // Where the loop lies against another one, which a line closes when it is open: -1 inside, 1 outside.
+  int GetPosition(const Borders& loop, const Borders& other) const;
+
+  VyrHybNewShell* shell_ = nullptr;
+  VyrHybNewShell* baseShell_ = nullptr;
+  std::vector<VyrHybNewFaceBounding*> borders_;
+  VyrListPtrVyrDomain vertexLoops_;
+  std::unique_ptr<VyrMathBox> box_;
+  short inputOrientation_;
+  short orientation_;
+  bool localJoin_ = false;
+};

@@ -1,0 +1,131 @@
+#include "VyrHybNewShell.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "VyrHybNewAssembleShell.h"
+#include "VyrHybNewEdge.h"
+#include "VyrHybNewFace.h"
+#include "VyrHybNewFaceBounding.h"
+
+namespace {
+
+// Relative turn of the two faces at an edge: 1 when both keep theirs, -1 when one has to be turned.
+int GetTurn(const VyrHybNewEdge& edge) {
+  return -edge.GetFaceBorders()[0]->GetSide() * edge.GetFaceBorders()[1]->GetSide();
+}
+
+// Groups of faces with the turn of each against the first one of its group.
+class TurnedGroups {
+public:
+  explicit TurnedGroups(int count) : parents_(count), turns_(count, 1) {
+    std::iota(parents_.begin(), parents_.end(), 0);
+  }
+  // False when the two are in one group already and are turned otherwise.
+  bool Join(int a, int b, int turn) {
+    const int rootA = Find(a), rootB = Find(b);
+    if (rootA == rootB) return turns_[a] * turns_[b] == turn;
+    turns_[rootB] = turns_[a] * turns_[b] * turn;
+    parents_[rootB] = rootA;
+    return true;
+  }
+
+private:
+  int Find(int i) {
+    std::vector<int> way;
+    while (parents_[i] != i) way.push_back(i), i = parents_[i];
+    int turn = 1;
+    for (auto at = way.rbegin(); at != way.rend(); ++at) {
+      turn *= turns_[*at];
+      turns_[*at] = turn;
+      parents_[*at] = i;
+    }
+    return i;
+  }
+
+  std::vector<int> parents_, turns_;
+};
+
+// Edges that say most about the right turn come first: exact ones, smooth ones, long ones.
+bool SaysMore(VyrHybNewEdge* a, VyrHybNewEdge* b) {
+  const double resolution = a->GetJoin()->GetResolution();
+  const auto rank = [resolution](VyrHybNewEdge* edge) {
+    return std::tuple(edge->GetGap() > resolution, edge->GetAngle() > kRazorBladeAngle, edge->GetDegeneracy() == 2,
+                      edge->GetTag());
+  };
+  return rank(a) < rank(b);
+}
+
+}  // namespace
+
+void VyrHybNewShell::AddFace(VyrHybNewFace* face, short orientation) {
+  faces_.push_back(face);
+  face->SetShell(this, orientation);
+}
+
+void VyrHybNewShell::RemoveFace(VyrHybNewFace* face) {
+  std::erase(faces_, face);
+}
+
+bool VyrHybNewShell::AreCoherentAt(const VyrHybNewEdge& edge) {
+  const VyrHybNewFace *const a = edge.GetHFace(1), *const b = edge.GetHFace(2);
+  if (!a->GetShell() || a->GetShell() != b->GetShell()) return true;
+  return a->GetOrientationInShell() * b->GetOrientationInShell() == GetTurn(edge);
+}
+
+bool VyrHybNewShell::Grow(VyrHybNewFace* first, int stamp) {
+  bool isCoherent = true;
+  first->Visit(stamp);
+  AddFace(first, first->GetShell() ? first->GetOrientationInShell() : first->GetOrientationInInputShell());
+  for (std::size_t i = 0; i < faces_.size(); ++i) {
+    VyrHybNewFace* const face = faces_[i];
+    for (const VyrHybNewFaceBounding* border : face->GetBorders()) {
+      const VyrHybNewEdge& edge = *border->GetEdge();
+      VyrHybNewFace* const other = edge.GetOtherFace(face);
+      if (!other || other == face) continue;
+      if (other->VisitFirst(stamp)) {
+        AddFace(other, static_cast<short>(face->GetOrientationInShell() * GetTurn(edge)));
+      } else if (!AreCoherentAt(edge)) {
+        isCoherent = false;
+      }
+    }
+  }
+  return isCoherent;
+}
+
+bool VyrHybOrientation::Check(VyrHybNewFace* first, VyrHashTable<VyrHybNewFace>& reached,
+                              VyrHashTable<VyrHybNewEdge>* problems) {
+  VyrHashTable<VyrHybNewFace> faces;
+  VyrHashTable<VyrHybNewEdge> edges;
+  faces.Insert(first);
+  for (int i = 1; i <= faces.Size(); ++i) {
+    VyrHybNewFace* const face = faces.Get(i);
+    for (const VyrHybNewFaceBounding* border : face->GetBorders()) {
+      VyrHybNewFace* const other = border->GetEdge()->GetOtherFace(face);
+      if (!other || other == face) continue;
+      edges.Insert(border->GetEdge());
+      faces.Insert(other);
+    }
+  }
+  reached.Insert(faces);
+
+  const auto settle = [&](const std::vector<VyrHybNewEdge*>& ordered, VyrHashTable<VyrHybNewEdge>* misfits) {
+    TurnedGroups groups(faces.Size());
+    bool fits = true;
+    for (VyrHybNewEdge* edge : ordered) {
+      if (groups.Join(faces.Locate(edge->GetHFace(1)) - 1, faces.Locate(edge->GetHFace(2)) - 1, GetTurn(*edge))) {
+        continue;
+      }
+      fits = false;
+      if (misfits) misfits->Insert(edge);
+    }
+    return fits;
+  };
+  std::vector<VyrHybNewEdge*> ordered(edges.begin(), edges.end());
+  if (settle(ordered, nullptr)) return true;
+  if (problems) {
+    std::ranges::sort(ordered, SaysMore);
+    settle(ordered, problems);
+  }
+  return false;
+}

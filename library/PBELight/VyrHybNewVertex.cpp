@@ -1,0 +1,343 @@
+#include "VyrHybNewVertex.h"
+
+#include <algorithm>
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybNewAssembleShell.h"
+#include "VyrHybNewEdge.h"
+#include "VyrHybNewFace.h"
+#include "VyrHybNewFaceBounding.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrVertex.h"
+
+namespace {
+
+// Cosine above which two free edges leave a vertex side by side.
+constexpr double kTangentCosine = 0.98;
+
+double GetLargestDistance(const std::vector<VyrMathPoint>& a, const std::vector<VyrMathPoint>& b) {
+  double largest = 0;
+  for (const VyrMathPoint& p : a) {
+    for (const VyrMathPoint& q : b) largest = std::max(largest, (p - q).SquareNorm());
+  }
+  return std::sqrt(largest);
+}
+
+}  // namespace
+
+VyrHybNewVertex::VyrHybNewVertex(VyrHybNewAssembleShell* join, VyrVertex* vertex) : VyrHybNewCell(join, vertex) {}
+
+VyrHybNewVertex::~VyrHybNewVertex() = default;
+
+void VyrHybNewVertex::AddEdge(VyrHybNewEdge* edge) {
+  if (std::ranges::find(edges_, edge) == edges_.end()) edges_.push_back(edge);
+  Forget();
+}
+
+bool VyrHybNewVertex::RemoveEdge(VyrHybNewEdge* edge) {
+  std::erase(edges_, edge);
+  Forget();
+  return edges_.empty();
+}
+
+void VyrHybNewVertex::Forget() {
+  barycenter_.reset();
+  tangentPairs_.reset();
+}
+
+void VyrHybNewVertex::Remove(short full) {
+  if (IsRemoved()) return;
+  if (full) {
+    for (VyrHybNewEdge* edge : edges_) edge->ForgetVertex(this);
+  }
+  edges_.clear();
+  Forget();
+  MarkRemoved();
+}
+
+void VyrHybNewVertex::ReleaseInputCell() {
+  VyrHybNewCell::ReleaseInputCell();
+  for (VyrHybNewEdge* edge : edges_) edge->ReleaseInputCell();
+}
+
+void VyrHybNewVertex::GetExtremityPoints(std::vector<VyrMathPoint>& points,
+                                         const VyrHashTable<VyrHybNewEdge>* excluded) const {
+  for (const VyrHybNewEdge* edge : edges_) {
+    if (excluded && excluded->Contains(edge)) continue;
+    const int end = edge->GetStartVertex() == this ? 1 : 2;
+    for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) points.push_back(border->GetPoint(end));
+  }
+}
+
+const VyrMathPoint& VyrHybNewVertex::GetBarycenter(double* radius) const {
+  if (!barycenter_) {
+    std::vector<VyrMathPoint> points;
+    GetExtremityPoints(points);
+    VyrMathVector sum;
+    for (const VyrMathPoint& point : points) sum = sum + (point - VyrMathO);
+    barycenter_ = VyrMathO + (points.empty() ? sum : sum * (1.0 / static_cast<double>(points.size())));
+    radius_ = GetLargestDistance(points, {*barycenter_});
+  }
+  if (radius) *radius = radius_;
+  return *barycenter_;
+}
+
+double VyrHybNewVertex::UpdateVertexGap() {
+  std::vector<VyrMathPoint> points;
+  GetExtremityPoints(points);
+  return gap_ = std::max(gap_, GetLargestDistance(points, points));
+}
+
+double VyrHybNewVertex::GetMaxDistanceTo(const VyrHybNewVertex& other) const {
+  std::vector<VyrMathPoint> points, others;
+  GetExtremityPoints(points);
+  other.GetExtremityPoints(others);
+  return GetLargestDistance(points, others);
+}
+
+bool VyrHybNewVertex::IsLinkedTo(const VyrHybNewVertex* other) const {
+  return std::ranges::any_of(edges_, [&](const VyrHybNewEdge* edge) {
+    return !edge->IsRemoved() && edge->GetOtherVertex(this) == other;
+  });
+}
+
+bool VyrHybNewVertex::CanMergeWith(const VyrHybNewVertex* other, double tolerance) const {
+  if (!other) {
+    VyrKronull();
+    return false;
+  }
+  double r1, r2;
+  const double distance = (GetBarycenter(&r1) - other->GetBarycenter(&r2)).Norm();
+  if (distance < tolerance) return true;
+  if (distance >= 2 * r1 + 10 * tolerance + 2 * r2) return false;
+  std::vector<VyrMathPoint> points, others;
+  GetExtremityPoints(points);
+  other->GetExtremityPoints(others);
+  for (const VyrMathPoint& p : points) {
+    for (const VyrMathPoint& q : others) {
+      if ((p - q).SquareNorm() < tolerance * tolerance) return true;
+    }
+  }
+  return false;
+}
+
+void VyrHybNewVertex::CollectEdgesToDelete(VyrHybNewVertex* other, VyrHashTable<VyrHybNewEdge>& edges) {
+  const double limit = 2 * std::max(GetMaxDistanceTo(*other), GetJoin()->GetTolerance());
+  VyrHashTable<VyrHybNewEdge> closing;
+  for (VyrHybNewEdge* edge : edges_) {
+    if (edge->IsRemoved() || edge->GetOtherVertex(this) != other) continue;
+    (edge->GetDegeneracy() || edge->GetMinRoughLength() < limit ? edges : closing).Insert(edge);
+  }
+  // A long edge would start and end in one vertex: it gets another one in its middle.
+  for (VyrHybNewEdge* edge : closing) {
+    VyrHybNewEdge *first = nullptr, *second = nullptr;
+    edge->CutInTwo(first, second);
+    if (!first || !second) continue;
+    const bool firstGoes = first->GetDegeneracy() == 1, secondGoes = second->GetDegeneracy() == 1;
+    if (firstGoes && secondGoes) {
+      edges.Insert(first);
+      edges.Insert(second);
+    } else if (firstGoes != secondGoes) {
+      VyrKronull();
+    }
+  }
+}
+
+void VyrHybNewVertex::Absorb(VyrHybNewVertex* other, bool* deletedEdges) {
+  if (other == this) return;
+  if (!other) {
+    VyrKronull();
+    return;
+  }
+  VyrHashTable<VyrHybNewEdge> shrunk;
+  if (IsLinkedTo(other)) CollectEdgesToDelete(other, shrunk);
+  if (GetJoin()->IsDumpActive()) {
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << "  HV#" << GetTag() << " <- HV#" << other->GetTag();
+    if (shrunk.Size()) out << " ;Deleted HEs : ";
+    for (const VyrHybNewEdge* edge : shrunk) {
+      edge->DumpShortTag(out);
+      out << " - ";
+    }
+    out << "\n";
+  }
+  ReleaseInputCell();
+  other->ReleaseInputCell();
+  while (!other->edges_.empty()) other->edges_.front()->VertexChanged(other, this);
+  other->Remove(1);
+  if (!shrunk.Size()) return;
+  if (deletedEdges) *deletedEdges = true;
+  for (VyrHybNewEdge* edge : shrunk) edge->Remove(1);
+}
+
+bool VyrHybNewVertex::AreOne(const VyrHashTable<VyrHybNewVertex>& vertices, double tolerance) {
+  if (vertices.Size() <= 2) return true;
+  // Edges among the vertices shrink with them, so their ends do not count.
+  VyrHashTable<VyrHybNewEdge> internal;
+  for (const VyrHybNewVertex* vertex : vertices) {
+    for (VyrHybNewEdge* edge : vertex->edges_) {
+      if (vertices.Contains(edge->GetStartVertex()) && vertices.Contains(edge->GetEndVertex())) internal.Insert(edge);
+    }
+  }
+  std::vector<std::vector<VyrMathPoint>> points(vertices.Size());
+  double spread = 0;
+  for (int i = 0; i < vertices.Size(); ++i) {
+    vertices.Get(i + 1)->GetExtremityPoints(points[i], &internal);
+    spread = std::max(spread, GetLargestDistance(points[i], points[i]));
+  }
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    for (std::size_t j = i + 1; j < points.size(); ++j) {
+      if (GetLargestDistance(points[i], points[j]) > spread + tolerance) return false;
+    }
+  }
+  return true;
+}
+
+VyrHybNewVertex* VyrHybNewVertex::MergeVertices(const VyrHashTable<VyrHybNewVertex>& vertices, double tolerance) {
+  if (vertices.Size() < 2) {
+    VyrKronull();
+    return nullptr;
+  }
+  if (!AreOne(vertices, tolerance)) return nullptr;
+  VyrHybNewVertex* const survivor =
+      *std::min_element(vertices.begin(), vertices.end(),
+                        [](const VyrHybNewVertex* a, const VyrHybNewVertex* b) { return a->GetTag() < b->GetTag(); });
+  for (VyrHybNewVertex* vertex : vertices) {
+    if (!vertex->IsRemoved()) survivor->Absorb(vertex);
+  }
+  return survivor;
+}
+
+bool VyrHybNewVertex::SolveAutoMerging(VyrHybMergeFilters& filter) {
+  bool hasMerged = false;
+  for (std::size_t i = 0; i < edges_.size(); ++i) {
+    VyrHybNewEdge* const edge = edges_[i];
+    if (edge->IsRemoved() || !edge->SolveAutoMerging(filter)) continue;
+    hasMerged = true;
+    i = static_cast<std::size_t>(-1);  // the list has changed: from the first edge on
+  }
+  return hasMerged;
+}
+
+void VyrHybNewVertex::CollectMergeableEdges(VyrHashTable<VyrHybNewEdge>& edges, VyrHybMergeFilters& filter) {
+  const std::vector<VyrHybNewEdge*> around = edges_;
+  for (std::size_t i = 0; i < around.size(); ++i) {
+    for (std::size_t j = i + 1; j < around.size(); ++j) {
+      if (around[i]->IsExcludedFromLocalJoin() || around[j]->IsExcludedFromLocalJoin() ||
+          around[i]->SharesFaceWith(around[j])) {
+        continue;
+      }
+      VyrHybCommonPart part;
+      if (!VyrHybNewEdge::CreateMergeEcrv(filter, around[j], 1, around[i], 1, part, true)) continue;
+      part.Discard(*GetJoin());
+      edges.Insert(around[i]);
+      edges.Insert(around[j]);
+    }
+  }
+}
+
+VyrHybNewVertex::TangentPairs VyrHybNewVertex::GetTangentPairStatus() {
+  if (!tangentPairs_) {
+    tangentPairs_ = ComputeTangentPairStatus();
+    if (tangentPairs_ == kAmbiguous) GetJoin()->SetAmbiguousVertexMet();
+  }
+  return *tangentPairs_;
+}
+
+VyrHybNewVertex::TangentPairs VyrHybNewVertex::ComputeTangentPairStatus() {
+  std::vector<VyrHybNewEdge*> free;
+  for (VyrHybNewEdge* edge : edges_) {
+    if (edge->GetFaceBorders().size() < 2 && !edge->IsExcludedFromLocalJoin()) free.push_back(edge);
+  }
+  TangentPairs status = kNoPairs;
+  std::vector<int> partners(free.size());
+  for (std::size_t i = 0; i < free.size(); ++i) {
+    for (std::size_t j = i + 1; j < free.size(); ++j) {
+      if (free[i]->SharesFaceWith(free[j])) continue;
+      if (status == kNoPairs) status = kNoneTangent;
+      if (free[i]->GetTangentAt(this) * free[j]->GetTangentAt(this) <= kTangentCosine) continue;
+      status = kOnePair;
+      if (++partners[i] == 2 || ++partners[j] == 2) return kAmbiguous;
+    }
+  }
+  return status;
+}
+
+void VyrHybNewVertex::GetCommonFaces(const VyrHybNewVertex* first, const VyrHybNewVertex* second,
+                                     VyrHashTable<VyrHybNewFace>& faces) {
+  faces.RemoveAll();
+  VyrHashTable<VyrHybNewFace> around;
+  for (const VyrHybNewEdge* edge : first->edges_) {
+    for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) around.Insert(border->GetFace());
+  }
+  for (const VyrHybNewEdge* edge : second->edges_) {
+    for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) {
+      if (around.Contains(border->GetFace())) faces.Insert(border->GetFace());
+    }
+  }
+}
+
+bool VyrHybNewVertex::HasFaceThreeTimes(const VyrHybNewFace* face) const {
+  VyrHashTable<VyrHybNewFace> met;
+  std::vector<int> counts;
+  for (const VyrHybNewEdge* edge : edges_) {
+    for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) {
+      if (face && border->GetFace() != face) continue;
+      met.Insert(border->GetFace());
+      counts.resize(met.Size());
+      if (++counts[met.Locate(border->GetFace()) - 1] >= 3) return true;
+    }
+  }
+  return false;
+}
+
+VyrHybNewEdge* VyrHybNewVertex::FindFreeEdgeThroughDegenerateEdges(int stamp) {
+  for (VyrHybNewEdge* edge : edges_) {
+    if (edge->GetFaceBorders().size() >= 2 || !edge->VisitFirst(stamp)) continue;
+    const int degeneracy = edge->GetDegeneracy();
+    if (degeneracy == 0) return edge;
+    VyrHybNewVertex* const other = edge->GetOtherVertex(this);
+    if (edge->IsRemoved() || degeneracy == 1 || !other) {
+      VyrKronull();
+      return nullptr;
+    }
+    if (VyrHybNewEdge* found = other->FindFreeEdgeThroughDegenerateEdges(stamp)) return found;
+  }
+  return nullptr;
+}
+
+void VyrHybNewVertex::MakeTopology(VyrHybNewEdge* edge) {
+  if (!GetCell()) SetCell(GetJoin()->GetWorkingBodyOp()->CreateVertex());
+  auto* vertex = static_cast<VyrVertex*>(GetCell());
+  auto* result = static_cast<VyrEdge*>(edge->GetCell());
+  for (const int end : {1, 2}) {
+    if ((end == 1 ? edge->GetStartVertex() : edge->GetEndVertex()) != this) continue;
+    VyrPointOnEdgeCurve* const point = edge->GetOrCreateEndPoint(end);
+    vertex->JoinPoint(point);
+    result->SetVertex(vertex, end == 1 ? 1 : -1, point);
+  }
+}
+
+void VyrHybNewVertex::Dump() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << "\t\t\t-------- VyrHybNewVertex " << GetTag();
+  if (GetCell()) {
+    out << " VyrVertex :" << (GetOriginCell() ? GetOriginCell()->GetTag() : 0) << ", " << GetCell();
+  } else {
+    out << " Pas de VyrVertex.";
+  }
+  const VyrMathPoint& at = GetBarycenter();
+  out << "\n\t\t\t\t   X=" << at.GetX() << ";\tY=" << at.GetY() << ";\tZ=" << at.GetZ()
+      << "\n\t\t\t\t   Edges bordees : ";
+  for (const VyrHybNewEdge* edge : edges_) out << edge->GetTag() << "  ";
+  out << "\n";
+}
+
+void VyrHybNewVertex::DumpHTagAndOrigCellTags(VyrKroOutput& out) {
+  out << "HV_" << GetTag() << " (" << (GetOriginCell() ? GetOriginCell()->GetTag() : 0) << ")";
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VyrHybNewEdge.h"
+
+class VyrHybMergeFilters;
+class VyrKroOutput;
+
+// Two edges that could become one, with the curve that they would share. Of all that a pass finds the safest are merged
+// first; the others may then have lost an edge.
+class VyrHybPotentialMerge {
+public:
+  using List = std::vector<std::unique_ptr<VyrHybPotentialMerge>>;
+
+  // Null when the two do not run together.
+  static std::unique_ptr<VyrHybPotentialMerge> Create(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, int side1,
+                                                      VyrHybNewEdge* edge2, int side2, VyrHybMergeFilters& filter);
+  // The curve goes when it was not used.
+  ~VyrHybPotentialMerge();
+  VyrHybPotentialMerge(const VyrHybPotentialMerge&) = delete;
+  VyrHybPotentialMerge& operator=(const VyrHybPotentialMerge&) = delete;
+
+  // -1 when a is the safer one, 1 when b is, 0 when they are alike.
+  static int Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b);
+  // Executes the whole list and empties it.
+  static void SortAndExecute(List& list, VyrHybMergeFilters& filter, bool dump);
+  // The merged edge, or null.
+  VyrHybNewEdge* Execute(VyrHybMergeFilters& filter);
+
+  VyrHybNewEdge* GetEdge(int i) const { return i == 1 ? edges_[0] : edges_[1]; }
+  double GetGap() const;
+  // Distance between the ends of the common part.
+  double GetCommonLength();
+  // How many of the two lie between faces already.
+  int GetNbSharedEdges() const;
+  int GetNbCommonVertices() const;
+  bool IsCommonLengthOverResolution();
+  // The two also lie on one surface.
+  bool IsRealCoincidence();
+  void Dump(VyrKroOutput& out) const;
+
+private:
+  VyrHybPotentialMerge(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, VyrHybNewEdge* edge2)
+      : join_(join), edges_{edge1, edge2} {}
+  bool HasEdges() const;
+
+  VyrHybNewAssembleShell& join_;
+  VyrHybNewEdge* edges_[2];
+  VyrHybCommonPart part_;
+  std::optional<double> commonLength_;
+};

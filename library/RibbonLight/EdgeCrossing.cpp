@@ -1,0 +1,501 @@
+#include "EdgeCrossing.h"
+
+#include <memory>
+#include <vector>
+
+#include "FaceBorders.h"
+#include "TopologicalBasic.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeCurveIterator.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrInclusionPtCrv.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrKronull.h"
+#include "VyrMathLine.h"
+#include "VyrMathPlane.h"
+#include "VyrMathTransformation.h"
+#include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrReportEdgeCrvSur.h"
+#include "VyrShell.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTolerance.h"
+#include "VyrTopData.h"
+#include "VyrVertex.h"
+#include "VyrVertexIterator.h"
+
+namespace {
+
+// Owner of an object made for a moment.
+template <class T>
+class Scratch {
+public:
+  Scratch(VyrGeoFactory* factory, T* object) : factory_(factory), object_(object) {}
+  ~Scratch() {
+    if (object_) factory_->Remove(object_);
+  }
+  Scratch(const Scratch&) = delete;
+  Scratch& operator=(const Scratch&) = delete;
+  T* Get() const { return object_; }
+
+private:
+  VyrGeoFactory* factory_;
+  T* object_;
+};
+
+VyrPCurve* GetPCurveOnFace(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face) {
+  short orientation = 1;
+  VyrPCurve* pcurve = face ? TopologicalBasic::GetGeometryOn(configuration, edge, face, orientation) : nullptr;
+  if (!pcurve) throw QuillonInputError(0x20002);
+  return pcurve;
+}
+
+// A face at a point of its border: along the edge's curve, outwards, and across.
+struct Frame {
+  VyrMathPoint point;
+  VyrMathVector along, normal, across;
+
+  Frame(const VyrEdgeCurve& curve, const VyrPCurve& pcurve, const VyrCrvParam& at, VyrShell* shell, VyrFace* face) {
+    VyrCrvEvalLocal local;
+    pcurve.Eval(at, VyrCrvEvalCommand::EvalUpToFirstDerivative, local);
+    point = local.point;
+    along = curve.GetOrientation(&pcurve) == -1 ? -local.d1 : local.d1;
+    if (!face->GetSurface()->EvalNormal(pcurve.EvalSurParam(at), normal)) throw QuillonInputError(0x20002);
+    const short side = GetSideFaceVsShell(shell, face);
+    if (side != 1 && side != -1) throw QuillonInputError(0x20002);
+    if (side == -1) normal = -normal;
+    across = normal ^ along;
+  }
+
+  // The direction, which has been seen in another frame, carried over into this one.
+  VyrMathVector Carry(const Frame& from, const VyrMathVector& direction) const {
+    return along * (from.along * direction) + across * (from.across * direction);
+  }
+};
+
+double GetSignedDistance(const VyrMathPoint& from, const VyrMathPoint& to, const VyrMathVector& direction) {
+  const VyrMathVector step = to - from;
+  const double ahead = step * direction;
+  return ahead > 0 ? step.Norm() : ahead < 0 ? -step.Norm() : 0.0;
+}
+
+// The plane in which the line bends.
+VyrPlane* MakePlane(VyrGeoFactory* factory, const VyrMathPoint& point, const VyrMathVector& normal,
+                    const VyrMathVector& direction) {
+  VyrMathPlane plane;
+  if (!plane.Set(point, normal, direction)) throw QuillonInputError(0x20002);
+  return factory->CreatePlane(plane);
+}
+
+// The first face behind an edge that is not the given one.
+VyrFace* FindFaceBehind(VyrEdge* edge, VyrFace* face, VyrBody* body) {
+  VyrListPtrVyrCell cells;
+  edge->GetBoundedCells(body, cells);
+  for (VyrCell* cell : cells) {
+    if (cell != face && cell->IsATypeOf(VyrFace::kTypeId)) return static_cast<VyrFace*>(cell);
+  }
+  return nullptr;
+}
+
+// The first place where a curve meets a surface.
+bool FindCrossing(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrPCurve* pcurve,
+                  VyrSurface* surface, VyrCrvParam& at) {
+  const std::unique_ptr<VyrIntersectionCrvSur> intersection(
+      VyrCreateIntersection(factory, configuration, pcurve, surface, VyrSkillAdvanced));
+  intersection->SetLimits(pcurve->GetLimits());
+  intersection->Run();
+  intersection->BeginningPoint();
+  if (!intersection->NextPoint()) return false;
+  at = intersection->GetCurveParam();
+  return true;
+}
+
+// The end of the edge towards which a line runs that meets it in a grazing way; null when none can be told.
+VyrVertex* FindEndAhead(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrEdge* edge,
+                        VyrPCurve* pcurve1, VyrPCurve* pcurve2, const VyrMathVector& direction,
+                        const VyrCrvParam& crossing) {
+  VyrVertex* vertices[2];
+  VyrCrvParam ends[2];
+  edge->GetVertices(vertices[0], vertices[1]);
+  edge->GetEndParams(ends[0], ends[1]);
+  for (int i = 0; i < 2; ++i) {
+    VyrCrvParam halfway;
+    halfway.SetParam(0.5, crossing, ends[i]);
+    const VyrCrvParam at = edge->GetCurve()->ConvertParam(halfway, pcurve1);
+    VyrMathVector normal;
+    VyrMathPlane plane;
+    if (!pcurve1->GetSurface()->EvalNormal(pcurve1->EvalSurParam(at), normal) ||
+        !plane.Set(pcurve1->EvalPoint(at), normal, direction)) {
+      continue;
+    }
+    const Scratch<VyrPlane> surface(factory, factory->CreatePlane(plane));
+    bool isMet = true;
+    try {
+      VyrCrvParam met;
+      isMet = FindCrossing(factory, configuration, pcurve2, surface.Get(), met);
+    } catch (const VyrError&) {
+      continue;  // says nothing of this end
+    }
+    if (!isMet) return vertices[i];
+  }
+  return nullptr;
+}
+
+// The edges around a vertex in the order in which a line would meet them, from an edge of a face round to that face.
+std::vector<VyrEdge*> ListEdgesAround(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBody* body,
+                                      VyrEdge* edge, VyrFace* face) {
+  std::vector<VyrEdge*> edges{edge};
+  VyrTopData data(configuration);
+  const std::unique_ptr<VyrVertexIterator> walk(vertex->CreateRadialIterator(body, &data));
+  if (!walk) return edges;
+  walk->StartAt(edge, face);
+  bool hasLeft = false;
+  while (VyrCell* cell = walk->Next()) {
+    if (cell == face && hasLeft) break;
+    if (cell->IsATypeOf(VyrFace::kTypeId)) {
+      hasLeft |= cell != face;
+    } else if (cell != edge && cell->IsATypeOf(VyrEdge::kTypeId)) {
+      edges.push_back(static_cast<VyrEdge*>(cell));
+    }
+  }
+  return edges;
+}
+
+struct Continuation {
+  VyrFace* face = nullptr;
+  VyrCrvParam param;
+  VyrPCurve* pcurve = nullptr;
+  VyrMathVector direction;
+};
+
+// Leaves a surface parameter's domain, or stays in it.
+bool LeavesDomain(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector2D& direction, double small) {
+  const VyrSurLimits limits = surface.GetLimits();
+  const auto leaves = [small](double t, double low, double high, double step) {
+    return (t - low < small && step < small) || (high - t < small && step > -small);
+  };
+  return leaves(at.GetU(), limits.GetLow().GetU(), limits.GetHigh().GetU(), direction.GetX()) ||
+         leaves(at.GetV(), limits.GetLow().GetV(), limits.GetHigh().GetV(), direction.GetY());
+}
+
+// Of the edge's p-curves on a surface the one from which the vector runs into the surface's domain.
+VyrPCurve* SelectPCurve(VyrEdgeCurve* curve, VyrSurface* surface, const VyrCrvParam& middle,
+                        const VyrMathVector& vector, double tolerance, const VyrSurParam& input,
+                        VyrSoftwareConfiguration* configuration, const VyrPointOnEdgeCurve* point) {
+  const VyrTolerance& set = surface->GetTolerance();
+  const bool skipsInput =
+      GetKroLevel(configuration, "SelectPCurve") >= VyrKroVersionLevel_Parallel_MissingSolTask && point &&
+      curve->GetGap() > tolerance;
+  VyrEdgeCurveIterator members(curve, surface);
+  VyrPCurve* choice = nullptr;
+  while (VyrCurve* member = members.Next()) {
+    choice = static_cast<VyrPCurve*>(member);
+    const VyrSurParam at = choice->EvalSurParam(curve->ConvertParam(middle, choice));
+    VyrCrvParam own;
+    if (skipsInput && point->GetCrvParamOn(choice, own)) {
+      const VyrSurParam place = choice->EvalSurParam(own);
+      if (place.GetU() == input.GetU() && place.GetV() == input.GetV()) continue;
+    }
+    VyrMathVector du, dv;
+    surface->EvalFirstDerivatives(at, du, dv);
+    const VyrMathVector2D projected(vector * du, vector * dv);
+    if (projected.SquareNorm() < set.GetSquareSmallLength()) break;
+    if (!LeavesDomain(*surface, at, projected, set.GetSmallLength())) break;
+  }
+  return choice;
+}
+
+// What lies behind one border edge at a place of a face.
+class AdjacentPlace {
+public:
+  AdjacentPlace(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body, VyrShell* shell,
+                VyrFace* face, const VyrSurParam& input, double tolerance)
+      : factory_(factory),
+        configuration_(configuration),
+        body_(body),
+        shell_(shell),
+        face_(face),
+        input_(input),
+        point_(face->GetSurface()->EvalPoint(input)),
+        tolerance_(tolerance) {}
+
+  // The face behind the edge, when the place lies on it.
+  VyrFace* Find(VyrEdge* edge) {
+    edge_ = edge, curve_ = edge->GetCurve();
+    short orientation = 1;
+    VyrPCurve* pcurve =
+        curve_ ? TopologicalBasic::GetGeometryOn(configuration_, edge, face_, orientation) : nullptr;
+    if (!pcurve) return nullptr;
+    const std::unique_ptr<VyrInclusionPtCrv> inclusion(
+        VyrCreateInclusion(factory_, configuration_, point_, curve_, pcurve, tolerance_, VyrSkillAdvanced));
+    inclusion->SetLimits(curve_->ConvertLimits(edge->GetLimits(), pcurve));
+    inclusion->Run();
+    inclusion->BeginningPoint();
+    if (!inclusion->NextPoint()) return nullptr;
+    on_ = pcurve, at_ = inclusion->GetCurveParam();
+    return FindFaceBehind(edge, face_, body_);
+  }
+
+  // The place on the face that was found. False when the edge has no p-curve there.
+  bool Locate(VyrFace* behind, VyrMathVector* guide, VyrMathVector* direction, VyrSurParam& place, double& distance) {
+    distance = 0;
+    const Scratch<VyrPointOnEdgeCurve> point(factory_, factory_->CreatePointOnEdgeCurve(curve_, on_, at_));
+    const bool isCarried = direction && curve_->GetGap() > tolerance_ &&
+                           Carry(behind, point.Get(), *direction, place, distance);
+    if (!isCarried && !guide) {
+      const VyrPCurve* first = curve_->GetPCurve(behind->GetSurface());
+      if (!first) return false;
+      place = first->EvalSurParam(curve_->ConvertParam(at_, first));
+    }
+    const VyrMathVector* vector = direction ? direction : guide;
+    if (!vector) return true;
+    VyrCrvParam start, end, middle;
+    edge_->GetEndParams(start, end);
+    middle.SetParam(0.5, start, end);
+    const VyrPCurve* chosen = SelectPCurve(curve_, behind->GetSurface(), middle, *vector, tolerance_, input_,
+                                           configuration_, point.Get());
+    VyrCrvParam own;
+    if (!chosen || !point.Get()->GetCrvParamOn(chosen, own)) return false;
+    if (std::abs(distance) < tolerance_) place = chosen->EvalSurParam(own);
+    return true;
+  }
+
+private:
+  bool Carry(VyrFace* behind, VyrPointOnEdgeCurve* point, VyrMathVector& direction, VyrSurParam& place,
+             double& distance) {
+    try {
+      VyrMathVector onwards;
+      VyrFace* other = nullptr;
+      return TopoGeodesicEvalTangent(factory_, configuration_, shell_, face_, behind, edge_, point, direction, place,
+                                     onwards, distance, body_, &other);
+    } catch (const VyrError&) {
+      distance = 0;
+      return false;  // the place on the edge's own curve then serves
+    }
+  }
+
+  VyrGeoFactory* factory_;
+  VyrSoftwareConfiguration* configuration_;
+  VyrBody* body_;
+  VyrShell* shell_;
+  VyrFace* face_;
+  VyrSurParam input_;
+  VyrMathPoint point_;
+  double tolerance_;
+  VyrEdge* edge_ = nullptr;
+  VyrEdgeCurve* curve_ = nullptr;
+  VyrPCurve* on_ = nullptr;
+  VyrCrvParam at_;
+};
+
+}  // namespace
+
+bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
+                             VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrPointOnEdgeCurve* point,
+                             VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
+                             double& distanceOut, VyrBody* body, VyrFace** faceOut) {
+  if (!edge || !factory || !point) {
+    VyrKronull();
+    return false;
+  }
+  VyrEdgeCurve* curve = edge->GetCurve();
+  VyrPCurve* pcurve1 = GetPCurveOnFace(configuration, edge, face1);
+  VyrPCurve* pcurve2 = GetPCurveOnFace(configuration, edge, face2);
+  VyrCrvParam at1, at2;
+  if (!point->GetCrvParamOn(pcurve1, at1)) throw QuillonInputError(0x20002);
+  const Frame frame1(*curve, *pcurve1, at1, shell, face1);
+
+  const Scratch<VyrPlane> plane(factory, MakePlane(factory, frame1.point, frame1.normal, direction));
+  VyrSurParam onPlane;
+  plane.Get()->GetParam(frame1.point, onPlane);
+  VyrPointOnEdgeCurve *start, *end;
+  edge->GetEndPoints(start, end);
+  VyrReportEdgeCrvSur report(factory, configuration, curve, start, end, pcurve1, pcurve2, plane.Get(), point, onPlane,
+                             factory->GetTolerance().GetResolution());
+  report.Run();
+
+  VyrMathPoint reached;
+  const bool isIsolated = report.IsIsolated();
+  const Scratch<VyrPointOnEdgeCurve> output(factory, isIsolated ? nullptr : report.GetOutputPoint());
+  if (isIsolated || output.Get()) {
+    if (!(isIsolated ? point : output.Get())->GetCrvParamOn(pcurve2, at2)) throw QuillonInputError(0x20002);
+    const Frame frame2(*curve, *pcurve2, at2, shell, face2);
+    parameterOut = pcurve2->EvalSurParam(at2);
+    directionOut = frame2.Carry(frame1, direction);
+    reached = frame2.point;
+  } else {
+    Continuation next;
+    VyrCrvParam crossing = curve->ConvertParam(at1, curve);
+    if (!TopoGeodesicChangeFaceFromEdge(factory, configuration, body, shell, face1, face2, direction, edge, crossing,
+                                        next.face, next.param, next.pcurve, next.direction)) {
+      VyrKronull();
+      return false;
+    }
+    if (faceOut) *faceOut = next.face;
+    parameterOut = next.pcurve->EvalSurParam(next.param);
+    directionOut = next.direction;
+    reached = next.pcurve->EvalPoint(next.param);
+  }
+  distanceOut = GetSignedDistance(frame1.point, reached, direction);
+  return true;
+}
+
+bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
+                             VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrVertex* vertex,
+                             VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
+                             double& distanceOut, VyrBody* body, VyrFace** faceOut) {
+  if (!edge || !factory || !vertex) {
+    VyrKronull();
+    return false;
+  }
+  auto* point = static_cast<VyrPointOnEdgeCurve*>(
+      TopologicalBasic::GetGeometryOn(configuration, static_cast<VyrCell*>(vertex), static_cast<VyrCell*>(edge)));
+  const bool isEnd = vertex == edge->GetStartVertex() || vertex == edge->GetEndVertex();
+  const Scratch<VyrPointOnEdgeCurve> made(factory, isEnd ? nullptr : point);
+  return TopoGeodesicEvalTangent(factory, configuration, shell, face1, face2, edge, point, direction, parameterOut,
+                                 directionOut, distanceOut, body, faceOut);
+}
+
+bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
+                                VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrPointOnEdgeCurve* point,
+                                VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
+                                double& distanceOut, VyrEdge* edgeOnFace1, VyrPCurve** pcurveOut,
+                                VyrCrvParam* crvParamOut, VyrFace** alternativeFace) {
+  if (!edge || !factory || !point) {
+    VyrKronull();
+    return false;
+  }
+  VyrEdge* from = edgeOnFace1 ? edgeOnFace1 : edge;
+  VyrPCurve* pcurve1 = GetPCurveOnFace(configuration, from, face1);
+  VyrPCurve* pcurve2 = GetPCurveOnFace(configuration, edge, face2);
+  VyrCrvParam at1;
+  if (!point->GetCrvParamOn(pcurve1, at1)) throw QuillonInputError(0x20002);
+  const Frame frame1(*from->GetCurve(), *pcurve1, at1, shell, face1);
+  const Scratch<VyrPlane> plane(factory, MakePlane(factory, frame1.point, frame1.normal, direction));
+
+  VyrFace* face = face2;
+  VyrCrvParam at2;
+  const auto goesAhead = [&](VyrPCurve* pcurve) {
+    return FindCrossing(factory, configuration, pcurve, plane.Get(), at2) &&
+           (pcurve->EvalPoint(at2) - frame1.point) * direction > 0;
+  };
+  bool isFound = goesAhead(pcurve2);
+  if (isFound) {
+    if (alternativeFace) *alternativeFace = face2;
+  } else if (alternativeFace && *alternativeFace) {
+    face = *alternativeFace;
+    pcurve2 = GetPCurveOnFace(configuration, edge, face);
+    isFound = goesAhead(pcurve2);
+  }
+  if (!isFound) return false;
+
+  if (pcurveOut && crvParamOut) *pcurveOut = pcurve2, *crvParamOut = at2;
+  parameterOut = pcurve2->EvalSurParam(at2);
+  const Frame frame2(*edge->GetCurve(), *pcurve2, at2, shell, face);
+  distanceOut = GetSignedDistance(frame1.point, frame2.point, direction);
+  if (!edgeOnFace1) {
+    directionOut = frame2.Carry(frame1, direction);
+    return true;
+  }
+  VyrMathVector axis(1, 0, 0);
+  VyrSurParam onPlane;
+  plane.Get()->GetParam(frame1.point, onPlane);
+  plane.Get()->EvalNormal(onPlane, axis);
+  if ((frame1.normal ^ axis) * direction < 0) axis = -axis;
+  const double angle = frame1.normal.GetAngleTo(frame2.normal);
+  directionOut = VyrMathTransformation(angle, VyrMathLine(frame1.point, axis)) * direction;
+  return true;
+}
+
+bool TopoGeodesicChangeFaceFromEdge(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
+                                    VyrShell* shell, VyrFace* face1, VyrFace* face2, VyrMathVector& direction,
+                                    VyrEdge* edge, VyrCrvParam& crossingParameter, VyrFace*& faceOut,
+                                    VyrCrvParam& crvParamOut, VyrPCurve*& pcurveOut, VyrMathVector& directionOut) {
+  if (!factory || !body || !face1 || !face2 || !edge || !edge->GetCurve()) return false;
+  short orientation = 1;
+  VyrPCurve* pcurve1 = TopologicalBasic::GetGeometryOn(configuration, edge, face1, orientation);
+  VyrPCurve* pcurve2 = TopologicalBasic::GetGeometryOn(configuration, edge, face2, orientation);
+  if (!pcurve1 || !pcurve2) return false;
+  VyrVertex* vertex =
+      FindEndAhead(factory, configuration, edge, pcurve1, pcurve2, direction, crossingParameter);
+  if (!vertex) return false;
+
+  const std::vector<VyrEdge*> edges = ListEdgesAround(configuration, vertex, body, edge, face1);
+  const Scratch<VyrPointOnEdgeCurve> point(
+      factory, factory->CreatePointOnEdgeCurve(edge->GetCurve(), edge->GetCurve(), crossingParameter));
+
+  // Round the vertex until the line finds a face ahead of it.
+  const auto search = [&](auto first, auto last) {
+    Continuation found;
+    VyrFace *current = face1, *source = face1;  // the last face that the given edge bounds
+    for (; first != last; ++first) {
+      VyrFace* next = FindFaceBehind(*first, current, body);
+      if (!next) break;
+      VyrSurParam place;
+      double distance = 0;
+      try {
+        if (NewTopoGeodesicEvalTangent(factory, configuration, shell, source, next, *first, point.Get(), direction,
+                                       place, found.direction, distance, *first == edge ? nullptr : edge,
+                                       &found.pcurve, &found.param, nullptr)) {
+          found.face = next;
+          break;
+        }
+      } catch (const VyrError&) {
+        // this edge cannot be crossed from here
+      }
+      current = next;
+      if (edge->IsBounding(next)) source = next;
+    }
+    return found;
+  };
+  const Continuation forward = search(edges.begin(), edges.end());
+  const Continuation backward = search(edges.rbegin(), edges.rend());
+  if (!forward.face || forward.face != backward.face) return false;
+  faceOut = forward.face;
+  crvParamOut = forward.param;
+  pcurveOut = forward.pcurve;
+  directionOut = forward.direction;
+  VyrKroOutput::GetOut() << "KPW: ChangeFaceFromEDGE returns TRUE\n";
+  return true;
+}
+
+int FindAdjacentFaceFromParam(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
+                              VyrFace* face, VyrSurParam* parameter, VyrListPtrVyrFace& faces,
+                              VyrListPtrVyrSurParam& parameters, double tolerance, VyrMathVector* guide,
+                              VyrShell* shell, VyrMathVector* direction, VyrRawColldouble* distances) {
+  if (!face || !factory || !parameter) {
+    VyrKronull();
+    return 0;
+  }
+  const VyrSurParam input = *parameter;  // may stand in the list that goes now
+  faces.RemoveAll();
+  for (VyrSurParam* old : parameters) delete old;
+  parameters.RemoveAll();
+
+  AdjacentPlace place(factory, configuration, body, shell, face, input, tolerance);
+  VyrListPtrVyrCell borders;
+  std::vector<short> orientations;
+  GetBorderCells(face, nullptr, borders, orientations);
+  for (VyrCell* border : borders) {
+    if (!border->IsATypeOf(VyrEdge::kTypeId)) continue;
+    VyrFace* behind = place.Find(static_cast<VyrEdge*>(border));
+    if (!behind) continue;
+    auto found = std::make_unique<VyrSurParam>();
+    double distance = 0;
+    if (!place.Locate(behind, guide, direction, *found, distance)) {
+      VyrKronull();
+      return 0;
+    }
+    faces.Append(behind);
+    parameters.Append(found.release());
+    if (distances) distances->Append(distance);
+  }
+  return faces.Size();
+}

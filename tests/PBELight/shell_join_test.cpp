@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "FactoryGuard.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybAssemble.h"
+#include "VyrKroJournalList.h"
+#include "VyrShell.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTopData.h"
+
+namespace {
+
+class ShellJoin : public FactoryTest {
+protected:
+  // Joins sheets as a host does and checks the counts of the result.
+  struct Counts {
+    int shells, faces, edges, vertices;
+    friend bool operator==(const Counts&, const Counts&) = default;
+    friend std::ostream& operator<<(std::ostream& out, const Counts& c) {
+      return out << c.shells << " shells, " << c.faces << " faces, " << c.edges << " edges, " << c.vertices
+                 << " vertices";
+    }
+  };
+
+  VyrBody* Join(VyrListPtrVyrBody sheets, double tolerance = 0.001) {
+    VyrTopData data(configuration_.get(), journal_.get());
+    std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
+    join->SetTolerance(tolerance);
+    join->Run();
+    VyrBody* const result = join->GetResult();
+    return result ? Keep(result) : nullptr;
+  }
+
+  static Counts Count(const VyrBody* body) {
+    return {body->GetNbDomains(), body->GetNbCells(2), body->GetNbCells(1), body->GetNbCells(0)};
+  }
+
+  VyrListPtrVyrBody MakeBoxSides(double size) {
+    const VyrMathPoint o(0, 0, 0), far(size, size, size);
+    const VyrMathVector x(size, 0, 0), y(0, size, 0), z(0, 0, size);
+    VyrListPtrVyrBody sides{MakeSheet(*factory_, o, x, y),    MakeSheet(*factory_, o, z, x),
+                            MakeSheet(*factory_, o, y, z),    MakeSheet(*factory_, far, -x, -y),
+                            MakeSheet(*factory_, far, -x, -z), MakeSheet(*factory_, far, -y, -z)};
+    for (VyrBody* side : sides) Keep(side);
+    return sides;
+  }
+
+  VyrRef<VyrSoftwareConfiguration> configuration_ =
+      VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration());
+  VyrRef<VyrKroJournalList> journal_ =
+      VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+};
+
+TEST_F(ShellJoin, TwoSheetsShareTheirEdge) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({left, right});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+  EXPECT_EQ(Count(left), (Counts{1, 1, 4, 4}));
+}
+
+TEST_F(ShellJoin, SidesOfABoxCloseInAnyOrderAndSense) {
+  VyrListPtrVyrBody sides = MakeBoxSides(10);
+  for (int turn = 0; turn < 3; ++turn) {
+    std::rotate(sides.begin(), sides.begin() + 2, sides.end());
+    const VyrBody* const box = Join(sides);
+    ASSERT_TRUE(box);
+    EXPECT_EQ(Count(box), (Counts{1, 6, 12, 8}));
+    EXPECT_TRUE(static_cast<const VyrShell*>(box->GetDomain(1))->IsClosed());
+  }
+}
+
+TEST_F(ShellJoin, GapsWithinTheToleranceClose) {
+  for (const double gap : {0.0, 0.005, 0.05}) {
+    VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 3, 10, gap);
+    for (VyrBody* sheet : sheets) Keep(sheet);
+    const VyrBody* const joined = Join(sheets, 0.01);
+    ASSERT_TRUE(joined);
+    const bool closes = gap < 0.01;
+    EXPECT_EQ(Count(joined), closes ? (Counts{1, 9, 24, 16}) : (Counts{9, 9, 36, 36})) << "gap " << gap;
+  }
+}
+
+TEST_F(ShellJoin, AnEdgeOppositeTwoShortOnesIsCut) {
+  VyrBody* const wide = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 10, 0}));
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, -10, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, -10, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({wide, left, right});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+}
+
+}  // namespace
