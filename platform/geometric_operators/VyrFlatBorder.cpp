@@ -222,8 +222,9 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
   const Piece& piece = pieces_[chord.piece];
   const double smallest = kNearEnd * chord.whole;
   if (h0 * h1 >= 0 || std::min(std::abs(h0), std::abs(h1)) <= smallest) {
-    // A touch, or a crossing at an end: look closer until only a point is left.
-    if ((chord.end - chord.start).Norm() <= smallest) {
+    // A touch, or a crossing at an end: look closer until only a point is left, or a stretch that runs along the way.
+    const bool runsAlong = std::max(std::abs(h0), std::abs(h1)) + chord.room <= 4 * smallest;
+    if (runsAlong || (chord.end - chord.start).Norm() <= smallest) {
       best.doubt = std::min(best.doubt, nearest);
       return;
     }

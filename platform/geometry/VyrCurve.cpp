@@ -97,6 +97,7 @@ void VyrCurve::SetLimits(const VyrCrvLimits& limits) {
   if (!widest.IsContaining({VyrCrvParam(a, this), VyrCrvParam(b, this)})) throw VyrKroInputError("CurveInLimits");
   low_ = std::min(a, b);
   high_ = std::max(a, b);
+  NoteChange();
 }
 
 bool VyrCurve::Extend(const VyrCrvLimits& wanted) {
@@ -105,6 +106,7 @@ bool VyrCurve::Extend(const VyrCrvLimits& wanted) {
   const double low = std::min({a, b, low_}), high = std::max({a, b, high_});
   double reachedLow = low, reachedHigh = high;
   Grow(reachedLow, reachedHigh);
+  NoteChange();
   low_ = std::clamp(reachedLow, low, low_);
   high_ = std::clamp(reachedHigh, high_, high);
   const double tolerance = GetTolerance().GetParametricTolerance();

@@ -119,11 +119,15 @@ VyrGeometry* VyrGeometry::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
 
+unsigned long VyrGeometry::lastChange_ = 0;
+
 void VyrGeometry::AddUse(VyrGeometry* part) {
+  NoteChange();
   if (part) ++(IsDeleted() ? part->pins_ : part->uses_);
 }
 
 void VyrGeometry::EndUse(VyrGeometry* part) {
+  NoteChange();
   if (!part) return;
   if (IsDeleted()) {
     --part->pins_;

@@ -61,6 +61,10 @@ public:
   // A copy in the manager's factory, made from the images of the children and moved by the manager's motion.
   virtual VyrGeometry* CreateImage(VyrCloneManager& manager) const;
 
+  // Number of the last change of any link or place in the process: what was computed from objects before is still right
+  // while it stays the same.
+  static unsigned long GetLastChange() { return lastChange_; }
+
 protected:
   // Enters the object in the factory. Null makes an object outside every factory, which its maker deletes.
   explicit VyrGeometry(VyrGeoFactory* factory);
@@ -68,6 +72,7 @@ protected:
   // A derived class counts a use on every object that it comes to rest on, and ends it when it lets go of that object
   // again; null is ignored. Ending a use removes nothing, since callers bind objects again. Destructors end no use and
   // touch no other object: the removal does all that.
+  // Both note a change, as do classes that change in place without them: see GetLastChange.
   void AddUse(VyrGeometry* part);
   void EndUse(VyrGeometry* part);
   // Puts another object into a link and moves the use along.
@@ -77,6 +82,7 @@ protected:
     EndUse(link);
     link = part;
   }
+  static void NoteChange() { ++lastChange_; }
   // Called once, when the object leaves the model. The links that others keep back to this object end here; its own
   // links stay.
   virtual void LeaveModel() {}
@@ -88,6 +94,8 @@ private:
 
   VyrGeometryAttributes& NeedAttributes();
   void FreeWhenUnheld() noexcept;
+
+  static unsigned long lastChange_;
 
   VyrObjectRegistry* registry_ = nullptr;
   std::unique_ptr<VyrGeometryAttributes> attributes_;

@@ -42,6 +42,7 @@ void VyrPointOnEdgeCurve::SetParam(VyrCurve* curve, const VyrCrvParam& param) {
   const auto known = std::find_if(pairs_.begin(), pairs_.end(), [&](const Pair& pair) { return pair.curve == curve; });
   if (known != pairs_.end()) {
     *known = made;
+    NoteChange();
   } else {
     AddUse(curve);
     pairs_.push_back(made);

@@ -92,10 +92,12 @@ void VyrSurface::SetLimits(const VyrSurLimits& limits) {
   VyrSurLimits common = maxLimits_;
   common.SetToIntersection(limits);
   limits_ = common;
+  NoteChange();
 }
 
 bool VyrSurface::Extend(const VyrSurLimits& wanted) {
   if (wanted.IsEmpty()) return true;
+  NoteChange();
   if (!maxLimits_.IsContaining(wanted)) {
     VyrSurLimits all = maxLimits_;
     all.AddInside(wanted);

@@ -4,11 +4,16 @@
 #include "VyrBorderIterator.h"
 #include "VyrBoundedDomainIterator.h"
 #include "VyrBoundedWalk.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
+#include "VyrMathBox.h"
+#include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -60,10 +65,18 @@ short VyrCell::GetGeometryOrientation() const {
 void VyrCell::SetGeometryOrientation(short orientation) {
   RequireOpen();
   orientation_ = orientation == -1 ? -1 : 1;
+  NoteChange();
 }
 
 void VyrCell::SetClosingMark(VyrTopData*, int mark) {
   closingMark_ = mark;
+}
+
+VyrMathBox VyrCell::ClipToModel(const VyrMathBox& box) const {
+  const double size = GetTolerance().GetModelSize();
+  VyrMathBox inside;
+  inside.SetToIntersection(box, VyrMathBox({-size, -size, -size}, {size, size, size}));
+  return inside.IsEmpty() ? box : inside;
 }
 
 // ---- Borders
@@ -191,4 +204,57 @@ VyrBoundedDomainIterator* VyrCell::CreateBoundedDomainIterator(const VyrBody* bo
 
 VyrBody* VyrCell::GetBody() const {
   return FindBody(*this);
+}
+
+// ---- Places
+
+VyrGeometry* VyrCell::GetLink(const VyrCell* bounded, short side) const {
+  if (!bounded) return nullptr;
+  if (GetDimension() == 0 && bounded->GetDimension() == 1) {
+    return static_cast<const VyrVertex*>(this)->GetPointOnEdge(static_cast<const VyrEdge*>(bounded), side);
+  }
+  if (GetDimension() == 1 && bounded->GetDimension() == 2) {
+    return static_cast<const VyrEdge*>(this)->GetPCurve(static_cast<const VyrFace*>(bounded), side);
+  }
+  return nullptr;
+}
+
+void VyrCell::SetLink(VyrCell* bounded, VyrGeometry* link, short side) {
+  if (!bounded || !link) return VyrKronull();
+  if (GetDimension() == 0 && bounded->GetDimension() == 1) {
+    static_cast<VyrVertex*>(this)->SetPointOnEdge(static_cast<VyrEdge*>(bounded),
+                                                  static_cast<VyrPointOnEdgeCurve*>(link), side);
+  } else if (GetDimension() == 1 && bounded->GetDimension() == 2) {
+    static_cast<VyrEdge*>(this)->SetPCurve(static_cast<VyrFace*>(bounded), static_cast<VyrPCurve*>(link), side);
+  } else {
+    throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  }
+}
+
+VyrMathPoint VyrCell::GetRepresentativePoint() const {
+  if (GetDimension() == 0) return static_cast<const VyrVertex*>(this)->GetMathPoint();
+  if (GetDimension() == 1 && geometry_) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, static_cast<const VyrEdge*>(this)->GetLimits());
+    return static_cast<const VyrEdgeCurve*>(geometry_)->EvalPoint(middle);
+  }
+  VyrSurParam inside;
+  if (GetDimension() == 2 && static_cast<const VyrFace*>(this)->GetInnerParam(inside)) {
+    return static_cast<const VyrSurface*>(geometry_)->EvalPoint(inside);
+  }
+  throw VyrTopOpIntError(15, "TopOpIntCellWithoutPlace");
+}
+
+bool VyrCell::IsOnSurface(const VyrSurface* surface) const {
+  if (!surface || !geometry_) return false;
+  if (GetDimension() == 0) {
+    VyrSurParam at;
+    return static_cast<const VyrPoint*>(geometry_)->GetSurParamOn(surface, at);
+  }
+  return GetDimension() == 1 ? static_cast<const VyrEdgeCurve*>(geometry_)->GetPCurve(surface) != nullptr
+                             : geometry_ == surface;
+}
+
+bool VyrCell::Check() const {
+  return GetDimension() != 1 || static_cast<const VyrEdge*>(this)->HasSoundEnds();
 }

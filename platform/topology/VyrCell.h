@@ -76,6 +76,8 @@ public:
 protected:
   VyrCell(VyrGeoFactory* factory, VyrBody* maker);
   void LeaveModel() override;
+  // What lies in the model space, so unbounded geometry gives a finite box.
+  VyrMathBox ClipToModel(const VyrMathBox& box) const;
   // Also on a frozen cell.
   void PutGeometry(VyrGeometry* geometry) { ReplaceUse(geometry_, geometry); }
 

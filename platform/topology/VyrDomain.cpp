@@ -14,6 +14,7 @@ void VyrDomain::SetLocation(int location) {
   if (location == location_) return;
   RequireOpen();
   location_ = static_cast<short>(location);
+  NoteChange();
 }
 
 int VyrDomain::GetNbCells() const {
@@ -110,6 +111,7 @@ void VyrDomain::Reverse() {
     if (use.sense != 2) use.sense = -use.sense;
   }
   if (GetDimension() == 1) ReverseOrder();
+  NoteChange();
 }
 
 bool VyrDomain::IsCrossedBy(const VyrCell& cell) const {

@@ -8,10 +8,12 @@
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
+#include "VyrMathBox.h"
 #include "VyrMathVector.h"
 #include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -129,6 +131,18 @@ VyrCrvLimits VyrEdge::GetLimits() const {
   return VyrCrvLimits(start, end);
 }
 
+bool VyrEdge::GetBoundingBox(VyrMathBox& box) const {
+  VyrMathBox ends;
+  VyrTopology::GetBoundingBox(ends);
+  const VyrEdgeCurve* const curve = GetCurve();
+  const VyrCrvLimits limits = curve ? GetLimits() : VyrCrvLimits();
+  VyrMathBox along;
+  if (curve && curve->GetBoundingBox(along, &limits)) along.Inflate(curve->GetGap());
+  along.AddInside(ends);
+  box = ClipToModel(along);
+  return !box.IsEmpty();
+}
+
 double VyrEdge::GetLength() const {
   const VyrEdgeCurve* const curve = GetCurve();
   if (!curve) return 0;
@@ -144,6 +158,36 @@ bool VyrEdge::GetTangent(const VyrCrvParam& at, VyrMathVector& tangent) const {
   if (!curve || !TangentToCurve(curve, at, along) || along.Normalize() == 0) return false;
   tangent = along * orientation;
   return true;
+}
+
+bool VyrEdge::HasSoundEnds() const {
+  const VyrEdgeCurve* const curve = GetCurve();
+  if (!curve) return true;
+  for (short side : {1, -1}) {
+    VyrCrvParam at;
+    const VyrUse* const end = GetEnd(side);
+    if (end && !ReadEndParam(side, at)) return false;
+    if (end && !static_cast<const VyrVertex*>(end->held)->HasPoint(endPoints_[side == 1 ? 0 : 1])) return false;
+  }
+  VyrCrvParam start, stop;
+  GetEndParams(start, stop);
+  return GetGeometryOrientation() == 1 ? start <= stop : stop <= start;
+}
+
+void VyrEdge::Completed(int, const char*, VyrTopData*) {
+  VyrEdgeCurve* const curve = GetCurve();
+  if (IsFrozen() || !curve) return;
+  for (short side : {1, -1}) {
+    VyrCrvParam at;
+    const VyrUse* const end = GetEnd(side);
+    if (!end || ReadEndParam(side, at)) continue;
+    const auto* const vertex = static_cast<const VyrVertex*>(end->held);
+    if (!vertex->GetPoint() || !curve->GetParam(vertex->GetMathPoint(), at)) continue;
+    SetEndPoint(side, GetFactory()->CreatePointOnEdgeCurve(curve, curve, at));
+  }
+  VyrCrvParam start, stop;
+  if (!ReadEndParam(1, start) || !ReadEndParam(-1, stop) || start == stop) return;
+  SetGeometryOrientation(start < stop ? 1 : -1);
 }
 
 // ---- Curve
@@ -281,4 +325,81 @@ void VyrEdge::SetStoredSharpness(const VyrTopSharpness& sharpness) {
 
 bool VyrEdge::IsSmooth() const {
   return stored_.sharpness == 2;
+}
+
+// Unit direction from the edge into the face, and the face's oriented normal.
+bool VyrEdge::FindWayInto(const VyrFace& face, const VyrCrvParam& at, short side, VyrMathVector& into,
+                          VyrMathVector& normal) const {
+  const VyrPCurve* const pcurve = GetPCurve(&face, side);
+  VyrMathVector tangent;
+  if (!pcurve || !GetTangent(at, tangent)) return false;
+  if (!face.EvalNormal(pcurve->EvalSurParam(GetCurve()->ConvertParam(at, pcurve)), normal)) return false;
+  into = (normal ^ tangent) * side;
+  return into.Normalize() > 0;
+}
+
+// The ways into the two faces tell the angle, whatever the faces' orientations. The matter lies where the first face's
+// oriented normal looks.
+double VyrEdge::EvalSharpness(VyrTopData*, const VyrCrvParam& at, VyrFace* first, VyrFace* second,
+                              VyrTopSharpness* sharpness, double tolerance) const {
+  if (!first || !second) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  const bool isSeam = first == second;
+  const short side1 = isSeam || GetSideInFace(first) != -1 ? 1 : -1;
+  const short side2 = isSeam || GetSideInFace(second) == -1 ? -1 : 1;
+  VyrMathVector into1, into2, normal1, normal2;
+  if (!FindWayInto(*first, at, side1, into1, normal1) || !FindWayInto(*second, at, side2, into2, normal2)) {
+    throw VyrTopOpIntError(15, "TopOpIntNoNormalAtEdge");
+  }
+  const double angle = (-into1).GetAngleTo(into2);
+  if (sharpness) {
+    sharpness->sharpness = angle > tolerance ? 1 : 2;
+    sharpness->convexity = angle > tolerance ? (into2 * normal1 > 0 ? 1 : -1) : 0;
+    sharpness->orientation = side1 == side2 ? -1 : 1;
+  }
+  return angle;
+}
+
+// The normals are compared at the ends, at breaks and between them, closer where the angle comes near the tolerance.
+VyrTopSharpness VyrEdge::GetSharpness(VyrTopData* data, VyrFace* first, VyrFace* second, VyrShell* shell,
+                                      double tolerance) const {
+  if (stored_.sharpness != 0) return stored_;
+  VyrTopSharpness result;
+  const VyrEdgeCurve* const curve = GetCurve();
+  if (!first || !second || !curve) return result;
+  short senseInShell = 1;
+  if (shell) shell->GetPosition(first, &senseInShell);
+  double greatest = -1;
+  const auto measure = [&](double t) {
+    VyrTopSharpness here;
+    double angle = -1;
+    try {
+      angle = EvalSharpness(data, VyrCrvParam(t, curve), first, second, &here, tolerance);
+    } catch (const VyrError&) {
+      return angle;  // no normal at a pole or apex
+    }
+    if (angle > greatest) {
+      greatest = angle;
+      result = here;
+    }
+    return angle;
+  };
+  const VyrCrvLimits limits = GetLimits();
+  std::vector<double> places{limits.GetLow().GetParam()};
+  curve->GetBreaks(places.front(), limits.GetHigh().GetParam(), places);
+  places.push_back(limits.GetHigh().GetParam());
+  const std::function<void(double, double, double, double, int)> refine = [&](double low, double high, double atLow,
+                                                                              double atHigh, int depth) {
+    const double middle = (low + high) / 2, atMiddle = measure(middle);
+    const double most = std::max({atLow, atHigh, atMiddle}), least = std::min({atLow, atHigh, atMiddle});
+    // Between these the angle may pass the tolerance unseen.
+    const bool isNear = most <= tolerance && 2 * most - least > tolerance;
+    if (greatest > tolerance || depth >= 6 || (depth >= 2 && !isNear)) return;
+    refine(low, middle, atLow, atMiddle, depth + 1);
+    refine(middle, high, atMiddle, atHigh, depth + 1);
+  };
+  for (std::size_t i = 1; i < places.size(); ++i) {
+    refine(places[i - 1], places[i], measure(places[i - 1]), measure(places[i]), 0);
+  }
+  result.convexity *= senseInShell;
+  return result;
 }

@@ -13,6 +13,11 @@ public:
   int GetTypeId() const override { return kTypeId; }
   int GetDimension() const override { return 1; }
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
+  // Gives ends without a point on the curve the place of their vertex, and settles the orientation.
+  void Completed(int check = 0, const char* label = "", VyrTopData* data = nullptr) override;
+  // Ends on the curve and among the points of their vertices, limits as the orientation says.
+  bool HasSoundEnds() const;
+  bool GetBoundingBox(VyrMathBox& box) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
   void GetVertices(VyrVertex*& start, VyrVertex*& end) const;
@@ -71,6 +76,8 @@ private:
   // The use in a loop of the face with that sense, else the first one.
   VyrUse* GetUseIn(const VyrFace* face, short side) const;
   VyrPCurve* FindPCurve(const VyrFace& face, short side) const;
+  bool FindWayInto(const VyrFace& face, const VyrCrvParam& at, short side, VyrMathVector& into,
+                   VyrMathVector& normal) const;
   bool HasFaceBeside(const VyrPCurve& pcurve, const VyrFace& face, short side) const;
 
   VyrPointOnEdgeCurve* endPoints_[2] = {nullptr, nullptr};

@@ -2,13 +2,25 @@
 
 #include "VyrBorderIterator.h"
 #include "VyrEdge.h"
+#include "VyrFaceBorder.h"
+#include "VyrFaceLocator.h"
 #include "VyrLoop.h"
+#include "VyrMathBox.h"
 #include "VyrMathVector.h"
+#include "VyrPCurve.h"
 #include "VyrSurLimits.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
 VyrFace::VyrFace(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}
+
+VyrFace::~VyrFace() = default;
+
+bool VyrFace::GetBoundingBox(VyrMathBox& box) const {
+  if (!GetSurface()) return VyrTopology::GetBoundingBox(box);
+  box = ClipToModel(VyrFaceBorder::Get(this).GetBox());
+  return !box.IsEmpty();
+}
 
 VyrLoop* VyrFace::GetDomain(int i, short* location) const {
   return static_cast<VyrLoop*>(VyrCell::GetDomain(i, location));
@@ -58,5 +70,45 @@ void VyrFace::GetAdjacentFaces(const VyrTopology* within, VyrListPtrVyrFace& fac
       auto* const face = static_cast<VyrFace*>(cell);
       if (face != this && faces.Locate(face, before + 1) == 0) faces.Append(face);
     }
+  }
+}
+
+void VyrFace::GetParamLimits(VyrSurLimits& limits) const {
+  limits = VyrFaceBorder::Get(this).GetParamLimits();
+}
+
+// The deeper inside the better: smaller and smaller distances from the border are tried, each in the middle of the
+// rectangle first, then on the ways that lead inward from the middles of the border edges.
+bool VyrFace::GetInnerParam(VyrSurParam& param) const {
+  const VyrSurface* const surface = GetSurface();
+  if (!surface) return false;
+  const VyrFaceBorder& border = VyrFaceBorder::Get(this);
+  const VyrSurLimits& limits = border.GetParamLimits();
+  std::vector<VyrSurParam> places{limits.GetParam(0.5, 0.5)};
+  const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
+  for (const VyrBorderUse& use : border.GetUses()) {
+    if (!use.edge || use.side == 2) continue;
+    VyrCrvParam middle;
+    middle.SetParam(0.5, use.start, use.end);
+    VyrPCrvEvalLocal at;
+    use.pcurve->EvalUVAt(middle.GetParam(), 1, at);
+    VyrMathVector2D inward(-at.d1.GetY(), at.d1.GetX());
+    if (inward.Normalize() == 0) continue;
+    const int sense = (use.start < use.end ? 1 : -1) * GetGeometryOrientation();
+    for (double step = extent / 2; step > extent / 1e5; step /= 2) {
+      const VyrMathPoint2D place = at.uv + inward * (sense * step);
+      places.push_back({place.GetX(), place.GetY(), surface});
+    }
+  }
+  VyrMathPoint low, high;
+  border.GetBox().GetExtremities(low, high);
+  const double resolution = GetTolerance().GetResolution();
+  for (double room = low.DistanceTo(high) / 8;; room /= 4) {
+    for (const VyrSurParam& place : places) {
+      if (VyrLocateInFace(this, place, std::max(room, resolution)).position != -1) continue;
+      param = place;
+      return true;
+    }
+    if (room <= resolution) return false;
   }
 }

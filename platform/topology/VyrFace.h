@@ -1,6 +1,8 @@
 #pragma once
 #include "VyrCell.h"
 
+class VyrFaceBorder;
+
 // Cell of dimension 2: a piece of a surface inside its loops. The first loop is the outer one (location 1), the others
 // lie inside it (-1) or inside the face (2). Faces cut from one face keep the same surface object.
 class VyrFace : public VyrCell {
@@ -8,10 +10,11 @@ public:
   VYR_META_CLASS(VyrFace, VyrCell)
   static constexpr int kTypeId = 0x8012005;
   VyrFace(VyrGeoFactory* factory, VyrBody* maker);
+  ~VyrFace() override;
 
   int GetTypeId() const override { return kTypeId; }
   int GetDimension() const override { return 2; }
-  bool IsInfinite() const override;
+  bool GetBoundingBox(VyrMathBox& box) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
   VyrLoop* GetDomain(int i, short* location = nullptr) const;
@@ -33,4 +36,8 @@ public:
   // domain.
   VyrFace* SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalList* journal = nullptr,
                           VyrDomain* into = nullptr);
+
+private:
+  friend class VyrFaceBorder;
+  mutable std::unique_ptr<VyrFaceBorder> border_;
 };

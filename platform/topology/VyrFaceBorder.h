@@ -1,42 +1,64 @@
 #pragma once
 #include <vector>
 
-#include "VyrCrvLimits.h"
+#include "VyrBoxTree.h"
+#include "VyrCrvParam.h"
+#include "VyrFlatBorder.h"
 #include "VyrForward.h"
-#include "VyrMathBox.h"
-#include "VyrMathVector2D.h"
 #include "VyrSurLimits.h"
 
-// One use of an edge on the border of a face: its p-curve, run so that the face lies to the left.
+// One use of an edge on the border of a face, or a lone vertex inside it.
 struct VyrBorderUse {
-  VyrEdge* edge = nullptr;  // null for a side at a pole or apex, which needs no edge
+  VyrEdge* edge = nullptr;
+  VyrVertex* vertex = nullptr;  // only when there is no edge
   VyrLoop* loop = nullptr;
-  short side = 0;  // the edge's side in the face
+  short side = 0;  // the edge's side in the face, 2 inside it
   VyrPCurve* pcurve = nullptr;
-  VyrCrvParam start, end;  // in the direction of the loop
-  VyrMathVector2D shift;   // whole periods that bring the curve into the face's own parameter box
-  VyrSurLimits box;        // after the shift
+  VyrCrvParam start, end;  // on the p-curve, as the loop runs
+  VyrMathVector2D shift;   // whole periods that join the p-curve to the one before it
 };
 
-// Border of a face in its parameter plane, each loop unrolled over the seams of its surface. Built once for each state
-// of the face, which keeps it.
+// Border of a face in its parameter plane and in space. Built once for each state of the face, which keeps it.
 class VyrFaceBorder {
 public:
-  // Never null; built anew when the face has changed.
+  // Built anew when the face has changed. Throws for a face without surface, or with a border edge that has no place on
+  // it.
   static const VyrFaceBorder& Get(const VyrFace* face);
   explicit VyrFaceBorder(const VyrFace* face);
 
   // Loop after loop, in walking order.
   const std::vector<VyrBorderUse>& GetUses() const { return uses_; }
-  // Uses whose box comes within the rectangle.
-  void GetUsesNear(const VyrSurLimits& box, std::vector<const VyrBorderUse*>& uses) const;
+  // Numbers (from 0) of the uses that come near a box in space.
+  std::vector<int> FindUsesNear(const VyrMathBox& box, double tolerance) const { return tree_.Find(box, tolerance); }
+  // The border without what lies inside the face.
+  const VyrFlatBorder& GetFlatBorder() const { return flat_; }
   // Smallest parameter rectangle of the face, within the surface's limits.
   const VyrSurLimits& GetParamLimits() const { return limits_; }
   // Box of the face in space.
   const VyrMathBox& GetBox() const { return box_; }
+  // Largest gap of its edges.
+  double GetGap() const { return gap_; }
 
 private:
+  // What the border was built from.
+  struct Source {
+    const void* object;
+    double start, end;
+    bool operator==(const Source&) const = default;
+  };
+  static std::vector<Source> ReadSources(const VyrFace* face);
+  void AddLoop(const VyrFace* face, VyrLoop* loop, short location);
+  void FindLimits(const VyrSurface* surface);
+  void FindBox(const VyrSurface* surface);
+  void AddExtremes(const VyrSurface* surface);
+
+  std::vector<Source> sources_;
+  unsigned long checkedAt_;
+  bool isFinal_;
   std::vector<VyrBorderUse> uses_;
+  VyrFlatBorder flat_;
+  VyrBoxTree tree_;
   VyrSurLimits limits_;
   VyrMathBox box_;
+  double gap_ = 0;
 };

@@ -116,21 +116,6 @@ void VyrBodyInputElementAttribute::SetJournal(VyrKroJournalList*) {
   VyrThrowNotImplemented();
 }
 
-VyrGeometry* VyrCell::GetLink(const VyrCell*, short) const {
-  VyrThrowNotImplemented();
-}
-void VyrCell::SetLink(VyrCell*, VyrGeometry*, short) {
-  VyrThrowNotImplemented();
-}
-VyrMathPoint VyrCell::GetRepresentativePoint() const {
-  VyrThrowNotImplemented();
-}
-bool VyrCell::IsOnSurface(const VyrSurface*) const {
-  VyrThrowNotImplemented();
-}
-bool VyrCell::Check() const {
-  VyrThrowNotImplemented();
-}
 void VyrCell::GetLyingOnCells(VyrBody*, VyrListPtrVyrCell&) {
   VyrThrowNotImplemented();
 }
@@ -141,31 +126,10 @@ bool VyrCell::IsOnBorderOfSupport() const {
 VyrGeometry* VyrEdge::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-double VyrEdge::EvalSharpness(VyrTopData*, const VyrCrvParam&, VyrFace*, VyrFace*, VyrTopSharpness*, double) const {
-  VyrThrowNotImplemented();
-}
-VyrTopSharpness VyrEdge::GetSharpness(VyrTopData*, VyrFace*, VyrFace*, VyrShell*, double) const {
-  VyrThrowNotImplemented();
-}
-bool VyrFace::IsInfinite() const {
-  VyrThrowNotImplemented();
-}
 VyrGeometry* VyrFace::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
-void VyrFace::GetParamLimits(VyrSurLimits&) const {
-  VyrThrowNotImplemented();
-}
-bool VyrFace::GetInnerParam(VyrSurParam&) const {
-  VyrThrowNotImplemented();
-}
 VyrFace* VyrFace::SmartDuplicate(VyrBody*, VyrDomain*, VyrKroJournalList*, VyrDomain*) {
-  VyrThrowNotImplemented();
-}
-const VyrFaceBorder& VyrFaceBorder::Get(const VyrFace*) {
-  VyrThrowNotImplemented();
-}
-void VyrFaceBorder::GetUsesNear(const VyrSurLimits&, std::vector<const VyrBorderUse*>&) const {
   VyrThrowNotImplemented();
 }
 
@@ -221,15 +185,6 @@ HashTableAssocList* VyrTopUpwardLinksManager::GetBodyLinks(VyrBody*) {
 bool VyrTopUpwardLinksManager::IsFreeEdge(VyrEdge*, VyrListPtrVyrBody*) {
   VyrThrowNotImplemented();
 }
-bool VyrTopology::IsInfinite() const {
-  VyrThrowNotImplemented();
-}
-bool VyrTopology::GetBoundingBox(VyrMathBox&) const {
-  VyrThrowNotImplemented();
-}
-VyrCellHashTable* VyrTopology::CreateCellTable(int) const {
-  VyrThrowNotImplemented();
-}
 int VyrTopology::IsLyingOn(VyrTopology*) {
   VyrThrowNotImplemented();
 }
@@ -248,9 +203,6 @@ VyrGeometry* VyrVolume::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
 VyrGeometry* VyrWire::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-void VyrWire::GetExtremities(VyrVertex*&, VyrVertex*&, VyrMathVector*, VyrMathVector*) const {
   VyrThrowNotImplemented();
 }
 VyrEdge* VyrWireStatusExt::GetFirstEdge(short*) const {

@@ -5,10 +5,13 @@
 #include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
 #include "VyrKroSpecialAccess.h"
 #include "VyrKronull.h"
+#include "VyrMathBox.h"
 #include "VyrShell.h"
 #include "VyrTagTable.h"
+#include "VyrTolerance.h"
 #include "VyrTouchMarks.h"
 
 namespace {
@@ -104,6 +107,7 @@ void VyrTopology::SetLinkOfUse(VyrUse* use, VyrGeometry* link) {
 void VyrTopology::SetOrder(const std::vector<VyrUse*>& order) {
   for (VyrUse* use : order) uses_.Remove(use);
   for (VyrUse* use : order) uses_.Insert(use);
+  NoteChange();
 }
 
 void VyrTopology::LeaveModel() {
@@ -162,6 +166,12 @@ bool VyrTopology::CanBeChangedIn(const VyrBody* body) const {
 
 void VyrTopology::GetAllCells(VyrListPtrVyrCell& cells, int dimension) const {
   WalkCells(*this, dimension, [&](VyrCell* cell) { cells.Append(cell); });
+}
+
+VyrCellHashTable* VyrTopology::CreateCellTable(int dimension) const {
+  auto table = std::make_unique<VyrCellHashTable>();
+  WalkCells(*this, dimension, [&](VyrCell* cell) { table->Insert(cell); });
+  return table.release();
 }
 
 int VyrTopology::GetNbDomains() const {
@@ -224,3 +234,20 @@ void VyrTopology::SetProtected(bool on) {
 }
 
 void VyrTopology::Completed(int, const char*, VyrTopData*) {}
+
+bool VyrTopology::GetBoundingBox(VyrMathBox& box) const {
+  VyrMathBox all;
+  for (const VyrUse& use : uses_) {
+    VyrMathBox part;
+    if (use.held->GetBoundingBox(part)) all.AddInside(part);
+  }
+  box = all;
+  return !box.IsEmpty();
+}
+
+bool VyrTopology::IsInfinite() const {
+  VyrMathBox box;
+  if (!GetBoundingBox(box)) return false;
+  const double size = GetTolerance().GetModelSize();
+  return !VyrMathBox({-size, -size, -size}, {size, size, size}).IsContaining(box, -GetTolerance().GetResolution());
+}

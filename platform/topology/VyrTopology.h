@@ -14,7 +14,8 @@ public:
 
   // Vertex 0 to volume 3; of a domain that of its cells, of a body the highest one, -1 when it is empty.
   int GetDimension() const override = 0;
-  virtual bool IsInfinite() const;
+  // Unbounded, or reaching the border of the model space.
+  bool IsInfinite() const;
   bool GetBoundingBox(VyrMathBox& box) const override;
   void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const override;
 

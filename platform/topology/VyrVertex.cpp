@@ -34,6 +34,15 @@ VyrMathPoint VyrVertex::GetMathPoint() const {
   return point->GetMathPoint();
 }
 
+bool VyrVertex::GetBoundingBox(VyrMathBox& box) const {
+  return GetPoint() && GetPoint()->GetBoundingBox(box);
+}
+
+bool VyrVertex::HasPoint(const VyrPoint* point) const {
+  const VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
+  return point == GetPoint() || (macroPoint && macroPoint->IsContaining(point));
+}
+
 void VyrVertex::JoinPoint(VyrPoint* point) {
   if (!point || point == GetPoint()) return;
   VyrMacroPoint* macroPoint = AsMacroPoint(GetPoint());

@@ -11,11 +11,13 @@ public:
 
   int GetTypeId() const override { return kTypeId; }
   int GetDimension() const override { return 0; }
+  bool GetBoundingBox(VyrMathBox& box) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
   VyrPoint* GetPoint() const;
   void SetPoint(VyrPoint* point);
   VyrMathPoint GetMathPoint() const;
+  bool HasPoint(const VyrPoint* point) const;
   // The point joins the vertex's macro point, which is made when there is none; also on a frozen vertex.
   void JoinPoint(VyrPoint* point);
   // Takes it out again, unless it is the only one or the end of another edge there.

@@ -1,5 +1,6 @@
 #include "VyrWire.h"
 
+#include "VyrCrvParam.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrMathVector.h"
@@ -33,4 +34,23 @@ void VyrWire::SetStartVertex(const VyrVertex* vertex) {
   for (VyrUse& use : GetUses()) order.push_back(&use);
   std::rotate(order.begin(), order.begin() + position, order.end());
   SetOrder(order);
+}
+
+void VyrWire::GetExtremities(VyrVertex*& first, VyrVertex*& last, VyrMathVector* firstTangent,
+                             VyrMathVector* lastTangent) const {
+  const bool isClosed = IsClosed();
+  first = isClosed ? nullptr : GetVertex(0);
+  last = isClosed ? nullptr : GetVertex(GetNbCells());
+  if (firstTangent) *firstTangent = GetTangentAtEnd(1, 1);
+  if (lastTangent) *lastTangent = GetTangentAtEnd(GetNbCells(), -1);
+}
+
+VyrMathVector VyrWire::GetTangentAtEnd(int i, short end) const {
+  short sense = 1;
+  const auto* const edge = static_cast<const VyrEdge*>(GetCell(i, &sense));
+  if (!edge || !edge->GetCurve()) return {};
+  VyrCrvParam start, stop;
+  edge->GetEndParams(start, stop);
+  VyrMathVector tangent;
+  return edge->GetTangent(sense * end == 1 ? start : stop, tangent) ? tangent * sense : VyrMathVector();
 }

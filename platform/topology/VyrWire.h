@@ -20,6 +20,8 @@ public:
   VyrVertex* GetVertex(int i) const;
   // 0 to n, the first match on a closed wire, -1 when absent.
   int GetVertexPosition(const VyrVertex* vertex) const;
+  // Where edge i starts (1) or ends (-1), along the wire; null when it is not known.
+  VyrMathVector GetTangentAtEnd(int i, short end) const;
   // Turns the order of a closed wire's edges so that it starts there.
   void SetStartVertex(const VyrVertex* vertex);
 };

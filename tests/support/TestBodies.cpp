@@ -50,7 +50,7 @@ VyrBody* MakeSheet(VyrGeoFactory& factory, const VyrMathPoint& corner, const Vyr
 
 VyrBody* MakeHoledSheet(VyrGeoFactory& factory, double x, double y, double radius) {
   PatchBody parts(factory);
-  VyrPlane* plane = factory.CreatePlane(VyrMathPlane());
+  VyrPlane* plane = factory.CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)));
   const VyrSurParam middle(x / 2, y / 2);
   parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {x, 0}, {x, y}, {0, y}}),
                         {{factory.CreatePCircle(plane, middle, radius, VyrPI, Vyr2PI), -1},

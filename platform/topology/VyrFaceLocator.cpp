@@ -1,0 +1,68 @@
+#include "VyrFaceLocator.h"
+
+#include "VyrCurveFoot.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrMathBox.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+namespace {
+// The nearest vertex, else the nearest edge, within the tolerance.
+bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double tolerance, VyrFacePlace& place) {
+  const VyrFaceBorder& border = VyrFaceBorder::Get(&face);
+  const double resolution = face.GetTolerance().GetResolution();
+  const VyrMathBox box(point, point);
+  double nearestEdge = VyrMathInfinite, nearestVertex = VyrMathInfinite;
+  const auto meetVertex = [&](VyrVertex* vertex, const VyrMathPoint& at, double room) {
+    const double distance = point.DistanceTo(at);
+    if (!vertex || distance > room || distance >= nearestVertex) return false;
+    nearestVertex = distance;
+    place.vertex = vertex;
+    return true;
+  };
+  const double reach = tolerance >= 0 ? tolerance : std::max(resolution, border.GetGap());
+  for (int i : border.FindUsesNear(box, reach)) {
+    const VyrBorderUse& use = border.GetUses()[i];
+    if (!use.edge) {
+      meetVertex(use.vertex, use.vertex->GetMathPoint(), tolerance >= 0 ? tolerance : resolution);
+      continue;
+    }
+    const double room = tolerance >= 0 ? tolerance : std::max(resolution, use.edge->GetCurve()->GetGap());
+    const double low = std::min(use.start, use.end).GetParam(), high = std::max(use.start, use.end).GetParam();
+    const double foot = VyrFindNearest(VyrGetEvaluator(*use.pcurve), point, VyrGetKnots(*use.pcurve, low, high));
+    const VyrCrvParam at(foot, use.pcurve);
+    const double distance = point.DistanceTo(use.pcurve->EvalPoint(at));
+    if (distance > room) continue;
+    const VyrCrvParam ends[] = {use.side == -1 ? use.end : use.start, use.side == -1 ? use.start : use.end};
+    for (int end : {0, 1}) {
+      VyrVertex* const vertex = end == 0 ? use.edge->GetStartVertex() : use.edge->GetEndVertex();
+      if (!meetVertex(vertex, use.pcurve->EvalPoint(ends[end]), room)) continue;
+      place.edge = use.edge;
+      place.side = use.side;
+      place.onEdge = use.edge->GetCurve()->ConvertParam(ends[end], use.edge->GetCurve());
+    }
+    if (place.vertex || distance >= nearestEdge) continue;
+    nearestEdge = distance;
+    place.edge = use.edge;
+    place.side = use.side;
+    place.onEdge = use.edge->GetCurve()->ConvertParam(at, use.edge->GetCurve());
+  }
+  return place.vertex || place.edge;
+}
+}  // namespace
+
+VyrFacePlace VyrLocateInFace(const VyrFace* face, const VyrSurParam& at, double tolerance) {
+  VyrFacePlace place;
+  if (FindOnBorder(*face, face->GetSurface()->EvalPoint(at), tolerance, place)) {
+    place.position = 0;
+  } else {
+    place.position = VyrFaceBorder::Get(face).GetFlatBorder().IsInside({at.GetU(), at.GetV()}) ? -1 : 1;
+  }
+  return place;
+}

@@ -1,0 +1,158 @@
+#include "BodyMeasures.h"
+
+#include <functional>
+#include <stdexcept>
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrPCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+
+namespace {
+// Gauss formula with eight places on each of a few equal parts.
+double Integrate(const std::function<double(double)>& f, double low, double high, int parts) {
+  constexpr double kPlaces[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267, 0.9602898564975363};
+  constexpr double kWeights[] = {0.3626837833783620, 0.3137066458778873, 0.2223810344533745, 0.1012285362903763};
+  double sum = 0;
+  for (int part = 0; part < parts; ++part) {
+    const double half = (high - low) / parts / 2, middle = low + (2 * part + 1) * half;
+    for (int i = 0; i < 4; ++i) {
+      sum += half * kWeights[i] * (f(middle - half * kPlaces[i]) + f(middle + half * kPlaces[i]));
+    }
+  }
+  return sum;
+}
+
+// Part of a border curve on which v only rises or only falls.
+struct Flank {
+  const VyrPCurve* curve;
+  VyrMathVector2D shift;
+  double from, to;
+
+  VyrMathPoint2D At(double t) const {
+    VyrPCrvEvalLocal at;
+    curve->EvalUVAt(t, 0, at);
+    return at.uv + shift;
+  }
+  // Place at which the flank crosses a height between those of its ends.
+  double Cross(double v) const {
+    double low = from, high = to;
+    const bool rises = At(to).GetY() > At(from).GetY();
+    for (int i = 0; i < 60; ++i) {
+      const double middle = (low + high) / 2;
+      ((At(middle).GetY() < v) == rises ? low : high) = middle;
+    }
+    return At((low + high) / 2).GetX();
+  }
+};
+
+void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
+  constexpr int kSamples = 64;
+  const double start = std::min(use.start, use.end).GetParam(), end = std::max(use.start, use.end).GetParam();
+  Flank flank{use.pcurve, use.shift, start, start};
+  int way = 0;
+  for (int i = 1; i <= kSamples; ++i) {
+    const double next = start + (end - start) * i / kSamples;
+    const double rise = flank.At(next).GetY() - flank.At(flank.to).GetY();
+    const int turn = std::abs(rise) < 1e-12 ? 0 : rise > 0 ? 1 : -1;
+    if (way != 0 && turn != way) {
+      flanks.push_back(flank);
+      flank.from = flank.to;
+    }
+    way = turn;
+    flank.to = next;
+    if (way == 0) flank.from = next;
+  }
+  if (way != 0) flanks.push_back(flank);
+}
+
+// Integral of f(u, v) over the trimmed face: along lines of constant v from border to border.
+double IntegrateOver(const VyrFace& face, const std::function<double(double, double)>& f) {
+  const VyrFaceBorder& border = VyrFaceBorder::Get(&face);
+  const VyrSurface& surface = *face.GetSurface();
+  std::vector<Flank> flanks;
+  for (const VyrBorderUse& use : border.GetUses()) {
+    if (use.edge && use.side != 2) AddFlanks(use, flanks);
+  }
+  std::vector<double> heights;
+  for (const Flank& flank : flanks)
+    heights.insert(heights.end(), {flank.At(flank.from).GetY(), flank.At(flank.to).GetY()});
+  if (heights.empty()) throw std::logic_error("A face without border cannot be measured.");
+  std::sort(heights.begin(), heights.end());
+  surface.GetBreaks(2, heights.front(), heights.back(), heights);
+  std::sort(heights.begin(), heights.end());
+  double sum = 0;
+  for (std::size_t i = 1; i < heights.size(); ++i) {
+    const double low = heights[i - 1], high = heights[i];
+    if (high - low < 1e-9) continue;
+    const auto alongU = [&](double v) {
+      std::vector<double> places;
+      for (const Flank& flank : flanks) {
+        const double a = flank.At(flank.from).GetY(), b = flank.At(flank.to).GetY();
+        if (std::min(a, b) < v && v < std::max(a, b)) places.push_back(flank.Cross(v));
+      }
+      std::sort(places.begin(), places.end());
+      double row = 0;
+      for (std::size_t k = 1; k < places.size(); k += 2) {
+        std::vector<double> stops{places[k - 1]};
+        surface.GetBreaks(1, places[k - 1], places[k], stops);
+        stops.push_back(places[k]);
+        for (std::size_t j = 1; j < stops.size(); ++j) {
+          row += Integrate([&](double u) { return f(u, v); }, stops[j - 1], stops[j], 2);
+        }
+      }
+      return row;
+    };
+    // Finer at the ends, where a round border runs along the lines.
+    const double middle = (low + high) / 2, half = (high - low) / 2;
+    sum += Integrate([&](double t) { return alongU(middle + half * std::sin(t)) * half * std::cos(t); },
+                     -1.5707963267948966, 1.5707963267948966, 4);
+  }
+  return sum;
+}
+}  // namespace
+
+double MeasureArea(const VyrTopology* topology) {
+  VyrListPtrVyrCell faces;
+  topology->GetAllCells(faces, 2);
+  double area = 0;
+  for (const VyrCell* cell : faces) {
+    const auto* const face = static_cast<const VyrFace*>(cell);
+    area += IntegrateOver(*face, [&](double u, double v) {
+      VyrMathVector du, dv;
+      face->GetSurface()->EvalFirstDerivatives({u, v}, du, dv);
+      return (du ^ dv).Norm();
+    });
+  }
+  return area;
+}
+
+double MeasureVolume(const VyrBody* body) {
+  VyrListPtrVyrDomain shells;
+  body->GetAllDomains(shells, 2, 2);
+  double volume = 0;
+  for (const VyrDomain* shell : shells) {
+    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+      short inShell = 1, onSurface = 1;
+      const auto* const face = static_cast<const VyrFace*>(shell->GetCell(i, &inShell));
+      const VyrSurface* const surface = face->GetSurface(&onSurface);
+      volume -= inShell * onSurface * IntegrateOver(*face, [&](double u, double v) {
+                  VyrMathVector du, dv;
+                  surface->EvalFirstDerivatives({u, v}, du, dv);
+                  return (surface->EvalPoint({u, v}) - VyrMathO) * (du ^ dv) / 3;
+                });
+    }
+  }
+  return volume;
+}
+
+double MeasureLength(const VyrTopology* topology) {
+  VyrListPtrVyrCell edges;
+  topology->GetAllCells(edges, 1);
+  double length = 0;
+  for (const VyrCell* edge : edges) length += static_cast<const VyrEdge*>(edge)->GetLength();
+  return length;
+}
