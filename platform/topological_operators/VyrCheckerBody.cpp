@@ -262,13 +262,15 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
   for (VyrCell* const cell : chosen) {
     if (!cell || cell->GetDimension() != 2) continue;
     auto* const face = static_cast<VyrFace*>(cell);
-    const std::vector<VyrBorderUse>& uses = VyrFaceBorder::Get(face).GetUses();
-    for (std::size_t i = 0; i < uses.size(); ++i) {
-      std::vector<const VyrBorderUse*> near;
-      VyrFaceBorder::Get(face).GetUsesNear(uses[i].box, near);
-      for (const VyrBorderUse* const other : near) {
-        if (other <= &uses[i] || !other->edge || !uses[i].edge || !CrossAwayFromVertices(uses[i], *other)) continue;
-        if (Report(uses[i].edge, other->edge, "border that crosses itself")) return;
+    const VyrFaceBorder& border = VyrFaceBorder::Get(face);
+    const std::vector<VyrBorderUse>& uses = border.GetUses();
+    for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
+      if (!uses[i].edge) continue;
+      VyrMathBox along;
+      uses[i].edge->GetBoundingBox(along);
+      for (const int j : border.FindUsesNear(along, 0)) {
+        if (j <= i || !uses[j].edge || !CrossAwayFromVertices(uses[i], uses[j])) continue;
+        if (Report(uses[i].edge, uses[j].edge, "border that crosses itself")) return;
       }
     }
     VyrMathBox box;

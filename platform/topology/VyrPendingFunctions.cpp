@@ -50,6 +50,3 @@ const char* VyrBodyGetName(const VyrBody*) {
 VyrGeometry* ToKernelObject(VyrKroVirtual*) {
   VyrThrowNotImplemented();
 }
-VyrFacePlace VyrLocateInFace(const VyrFace*, const VyrSurParam&, double) {
-  VyrThrowNotImplemented();
-}

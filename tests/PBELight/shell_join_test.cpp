@@ -35,6 +35,7 @@ protected:
     VyrTopData data(configuration_.get(), journal_.get());
     std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
     join->SetTolerance(tolerance);
+    join->SetConvexitySplitter(0);
     join->Run();
     VyrBody* const result = join->GetResult();
     return result ? Keep(result) : nullptr;
