@@ -252,9 +252,9 @@ private:
     } else {
       // The older edge gives the parametrisation.
       const int a = sides_[0].edge->GetTag() <= sides_[1].edge->GetTag() ? 0 : 1, b = 1 - a;
-      const std::unique_ptr<VyrConfusionCrvCrv> confusion(VyrCreateConfusion(
-          join_.GetFactory(), join_.GetSoftwareConfiguration(), sides_[a].curve, sides_[b].curve, tolerance_,
-          first_->params[a], last_->params[a], first_->params[b], last_->params[b]));
+      const std::unique_ptr<VyrConfusionCrvCrv> confusion(
+          VyrCreateConfusion(join_.GetFactory(), join_.GetSoftwareConfiguration(), sides_[a].curve, sides_[b].curve,
+                             tolerance_, first_->params[a], last_->params[a], first_->params[b], last_->params[b]));
       VyrMathSetOfPointsND places(2);
       confusion->SetPointSet(&places);
       confusion->Run();

@@ -40,7 +40,9 @@ std::unique_ptr<VyrHybMergeFilters> VyrHybMergeFilters::Load(VyrKroStream& strea
     case kCoincidence:
       return std::make_unique<VyrHybCoincidenceMergeFilter>(mergeTolerance, userTolerance, referenceTolerance,
                                                             moreTest);
-    default: VyrKronull(); return nullptr;
+    default:
+      VyrKronull();
+      return nullptr;
   }
 }
 

@@ -140,10 +140,11 @@ void VyrHybNewAssembleShell::HandOverResults() {
   if (GetCoincidenceDetection() != 1) {
     VyrListPtrVyrKroJournal journals;
     for (VyrKroJournalList* journal : targetJournals_) journals.Append(journal);
-    SetResults(targetBodies_, journals);
-  }
-  for (VyrKroJournalList* journal : targetJournals_) {
-    if (journal) journal->Release();
+    SetResults(targetBodies_, journals);  // with our references
+  } else {
+    for (VyrKroJournalList* journal : targetJournals_) {
+      if (journal) journal->Release();
+    }
   }
   targetBodies_.RemoveAll();
   targetJournals_.RemoveAll();

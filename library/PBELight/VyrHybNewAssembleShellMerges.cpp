@@ -144,8 +144,8 @@ void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
     const auto tryMerge = [&](VyrHybNewVertex* other) {
       if (other == current || other->IsRemoved()) return true;
       double r1, r2;
-      const double distance = std::abs(GetCoordinate(current->GetBarycenter(&r1), axis) -
-                                       GetCoordinate(other->GetBarycenter(&r2), axis));
+      const double distance =
+          std::abs(GetCoordinate(current->GetBarycenter(&r1), axis) - GetCoordinate(other->GetBarycenter(&r2), axis));
       if (distance > 2 * r1 + 10 * tolerance + 2 * r2) return false;
       if (!current->CanMergeWith(other, tolerance)) return true;
       VyrHybNewVertex* survivor = current;
@@ -259,8 +259,7 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
     met.Insert(edge->GetEndVertex());
   }
   const VertexSearch search(std::vector<VyrHybNewVertex*>(met.begin(), met.end()));
-  const double margin =
-      2 * std::min(search.GetLargestRadius(), 100 * resolution_) + 2 * filter.GetMergeTolerance();
+  const double margin = 2 * std::min(search.GetLargestRadius(), 100 * resolution_) + 2 * filter.GetMergeTolerance();
 
   // A long edge is looked at in pieces, so that its box does not catch half of the model.
   const auto countPieces = [&](VyrHybNewEdge* edge) {

@@ -70,9 +70,8 @@ void VyrHybNewAssembleShell::SolveOrientationProblems(std::vector<VyrHybNewEdge*
     if (!badlyOrientedFaces_.Size()) return;
   }
   // The widest gaps are the least sure to be meant as one edge.
-  std::ranges::stable_sort(edges, [](const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
-    return a->GetGap() > b->GetGap();
-  });
+  std::ranges::stable_sort(edges,
+                           [](const VyrHybNewEdge* a, const VyrHybNewEdge* b) { return a->GetGap() > b->GetGap(); });
   VyrListPtrVyrCell lostFaces, lostEdges;
   for (VyrHybNewEdge* edge : edges) {
     if (edge->IsRemoved() || edge->GetFaceBorders().size() != 2) continue;
@@ -140,7 +139,8 @@ void VyrHybNewAssembleShell::CheckUnmergedEdges() {
   VyrListPtrVyrCell faces, edges;
   if (GetNonManifoldAllowed_InternalValue() >= 1) {
     for (const auto& edge : edges_) {
-      if (edge->IsRemoved() || edge->GetFaceBorders().size() < 3 || !edge->IsShared() || edge->IsInitialEdge()) continue;
+      if (edge->IsRemoved() || edge->GetFaceBorders().size() < 3 || !edge->IsShared() || edge->IsInitialEdge())
+        continue;
       edge->CollectOriginalCells(faces, edges);
     }
     WarnOfEdges(kNonManifold, faces, edges);

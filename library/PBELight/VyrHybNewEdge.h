@@ -28,7 +28,8 @@ struct VyrHybCommonPart {
 };
 
 // An edge of the join, with one border for each use by a face: one when it is free, two between two faces. It keeps
-// what the search for partners asks again and again: tangents, boxes, lengths, whether it is shorter than the tolerance.
+// what the search for partners asks again and again: tangents, boxes, lengths, whether it is shorter than the
+// tolerance.
 class VyrHybNewEdge : public VyrHybNewCell {
 public:
   VYR_META_CLASS(VyrHybNewEdge, VyrHybNewCell)
@@ -167,10 +168,9 @@ private:
   void SplitRemainders(VyrHybNewEdge* target, short orientation, const VyrCurve* curve, const VyrCrvLimits& range,
                        std::array<VyrHybNewEdge*, 2>& remainders, bool isMerge);
   VyrHybNewEdge* CreateRemainder(VyrHybNewVertex* start, VyrHybNewVertex* end) const;
-  static VyrHybNewEdge* CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2,
-                                               const VyrHybCommonPart& part, const short orientations[2]);
-  bool WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const VyrHybCommonPart& part,
-                                  bool sameOrientation) const;
+  static VyrHybNewEdge* CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, const VyrHybCommonPart& part,
+                                               const short orientations[2]);
+  bool WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const VyrHybCommonPart& part, bool sameOrientation) const;
 
   std::array<VyrHybNewVertex*, 2> vertices_{};
   std::array<VyrPointOnEdgeCurve*, 2> points_{};

@@ -212,9 +212,8 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
   return merged;
 }
 
-VyrHybNewEdge* VyrHybNewEdge::CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2,
-                                               const VyrHybCommonPart& part, const short orientations[2],
-                                               Remainders& remainders) {
+VyrHybNewEdge* VyrHybNewEdge::CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, const VyrHybCommonPart& part,
+                                               const short orientations[2], Remainders& remainders) {
   VyrHybNewEdge* const merged = CreateHybEdgeFromMerge(edge1, edge2, part, orientations);
   if (!merged) return nullptr;
   VyrHybNewEdge* const edges[2] = {edge1, edge2};

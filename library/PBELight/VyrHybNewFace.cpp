@@ -164,8 +164,8 @@ bool VyrHybNewFace::FindLoopClosingBorders(const VyrHybNewFaceBounding* border, 
                                            VyrHybNewFaceBounding*& first, VyrHybNewFaceBounding*& second) const {
   for (const Borders& round : CutAtVertices(GetLoop(border))) {
     if (round.size() != 2 || std::ranges::find(round, border) != round.end()) continue;
-    const bool passes = std::ranges::any_of(
-        round, [vertex](const VyrHybNewFaceBounding* b) { return b->GetFirstVertex() == vertex; });
+    const bool passes =
+        std::ranges::any_of(round, [vertex](const VyrHybNewFaceBounding* b) { return b->GetFirstVertex() == vertex; });
     const auto isShort = [](const VyrHybNewFaceBounding* b) { return b->GetEdge()->GetDegeneracy() != 0; };
     if (!passes || std::ranges::all_of(round, isShort)) continue;
     first = round[0], second = round[1];

@@ -101,9 +101,8 @@ double VyrHybNewVertex::GetMaxDistanceTo(const VyrHybNewVertex& other) const {
 }
 
 bool VyrHybNewVertex::IsLinkedTo(const VyrHybNewVertex* other) const {
-  return std::ranges::any_of(edges_, [&](const VyrHybNewEdge* edge) {
-    return !edge->IsRemoved() && edge->GetOtherVertex(this) == other;
-  });
+  return std::ranges::any_of(
+      edges_, [&](const VyrHybNewEdge* edge) { return !edge->IsRemoved() && edge->GetOtherVertex(this) == other; });
 }
 
 bool VyrHybNewVertex::CanMergeWith(const VyrHybNewVertex* other, double tolerance) const {

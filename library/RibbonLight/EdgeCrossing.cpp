@@ -190,9 +190,8 @@ VyrPCurve* SelectPCurve(VyrEdgeCurve* curve, VyrSurface* surface, const VyrCrvPa
                         const VyrMathVector& vector, double tolerance, const VyrSurParam& input,
                         VyrSoftwareConfiguration* configuration, const VyrPointOnEdgeCurve* point) {
   const VyrTolerance& set = surface->GetTolerance();
-  const bool skipsInput =
-      GetKroLevel(configuration, "SelectPCurve") >= VyrKroVersionLevel_Parallel_MissingSolTask && point &&
-      curve->GetGap() > tolerance;
+  const bool skipsInput = GetKroLevel(configuration, "SelectPCurve") >= VyrKroVersionLevel_Parallel_MissingSolTask &&
+                          point && curve->GetGap() > tolerance;
   VyrEdgeCurveIterator members(curve, surface);
   VyrPCurve* choice = nullptr;
   while (VyrCurve* member = members.Next()) {
@@ -230,8 +229,7 @@ public:
   VyrFace* Find(VyrEdge* edge) {
     edge_ = edge, curve_ = edge->GetCurve();
     short orientation = 1;
-    VyrPCurve* pcurve =
-        curve_ ? TopologicalBasic::GetGeometryOn(configuration_, edge, face_, orientation) : nullptr;
+    VyrPCurve* pcurve = curve_ ? TopologicalBasic::GetGeometryOn(configuration_, edge, face_, orientation) : nullptr;
     if (!pcurve) return nullptr;
     const std::unique_ptr<VyrInclusionPtCrv> inclusion(
         VyrCreateInclusion(factory_, configuration_, point_, curve_, pcurve, tolerance_, VyrSkillAdvanced));
@@ -247,8 +245,8 @@ public:
   bool Locate(VyrFace* behind, VyrMathVector* guide, VyrMathVector* direction, VyrSurParam& place, double& distance) {
     distance = 0;
     const Scratch<VyrPointOnEdgeCurve> point(factory_, factory_->CreatePointOnEdgeCurve(curve_, on_, at_));
-    const bool isCarried = direction && curve_->GetGap() > tolerance_ &&
-                           Carry(behind, point.Get(), *direction, place, distance);
+    const bool isCarried =
+        direction && curve_->GetGap() > tolerance_ && Carry(behind, point.Get(), *direction, place, distance);
     if (!isCarried && !guide) {
       const VyrPCurve* first = curve_->GetPCurve(behind->GetSurface());
       if (!first) return false;
@@ -259,8 +257,8 @@ public:
     VyrCrvParam start, end, middle;
     edge_->GetEndParams(start, end);
     middle.SetParam(0.5, start, end);
-    const VyrPCurve* chosen = SelectPCurve(curve_, behind->GetSurface(), middle, *vector, tolerance_, input_,
-                                           configuration_, point.Get());
+    const VyrPCurve* chosen =
+        SelectPCurve(curve_, behind->GetSurface(), middle, *vector, tolerance_, input_, configuration_, point.Get());
     VyrCrvParam own;
     if (!chosen || !point.Get()->GetCrvParamOn(chosen, own)) return false;
     if (std::abs(distance) < tolerance_) place = chosen->EvalSurParam(own);
@@ -348,9 +346,9 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
 }
 
 bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
-                             VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrVertex* vertex,
-                             VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
-                             double& distanceOut, VyrBody* body, VyrFace** faceOut) {
+                             VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrVertex* vertex, VyrMathVector& direction,
+                             VyrSurParam& parameterOut, VyrMathVector& directionOut, double& distanceOut, VyrBody* body,
+                             VyrFace** faceOut) {
   if (!edge || !factory || !vertex) {
     VyrKronull();
     return false;
@@ -423,8 +421,7 @@ bool TopoGeodesicChangeFaceFromEdge(VyrGeoFactory* factory, VyrSoftwareConfigura
   VyrPCurve* pcurve1 = TopologicalBasic::GetGeometryOn(configuration, edge, face1, orientation);
   VyrPCurve* pcurve2 = TopologicalBasic::GetGeometryOn(configuration, edge, face2, orientation);
   if (!pcurve1 || !pcurve2) return false;
-  VyrVertex* vertex =
-      FindEndAhead(factory, configuration, edge, pcurve1, pcurve2, direction, crossingParameter);
+  VyrVertex* vertex = FindEndAhead(factory, configuration, edge, pcurve1, pcurve2, direction, crossingParameter);
   if (!vertex) return false;
 
   const std::vector<VyrEdge*> edges = ListEdgesAround(configuration, vertex, body, edge, face1);
@@ -442,8 +439,8 @@ bool TopoGeodesicChangeFaceFromEdge(VyrGeoFactory* factory, VyrSoftwareConfigura
       double distance = 0;
       try {
         if (NewTopoGeodesicEvalTangent(factory, configuration, shell, source, next, *first, point.Get(), direction,
-                                       place, found.direction, distance, *first == edge ? nullptr : edge,
-                                       &found.pcurve, &found.param, nullptr)) {
+                                       place, found.direction, distance, *first == edge ? nullptr : edge, &found.pcurve,
+                                       &found.param, nullptr)) {
           found.face = next;
           break;
         }

@@ -12,9 +12,9 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
                              VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
                              double& distanceOut, VyrBody* body, VyrFace** faceOut);
 bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
-                             VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrVertex* vertex,
-                             VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
-                             double& distanceOut, VyrBody* body, VyrFace** faceOut);
+                             VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrVertex* vertex, VyrMathVector& direction,
+                             VyrSurParam& parameterOut, VyrMathVector& directionOut, double& distanceOut, VyrBody* body,
+                             VyrFace** faceOut);
 
 // Looks for the place ahead along the second face's border, then along the alternative face's.
 bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,

@@ -141,9 +141,9 @@ unsigned char IsAFilletFace(VyrSoftwareConfiguration* configuration, VyrRibbonsR
   if (!analyzer) return 0;
   double ratio = 0.5;
   const bool isAnalysed = analyzer->GetFillet(radius, radiusType, sectionType, &ratio) == 0;
-  const bool isKnown = isAnalysed || (tracker && tracker->GetRadius(face, radius) >= 0 &&
-                                      tracker->GetRadiusType(face, radiusType) >= 0 &&
-                                      tracker->GetSectionType(face, sectionType) >= 0);
+  const bool isKnown =
+      isAnalysed || (tracker && tracker->GetRadius(face, radius) >= 0 &&
+                     tracker->GetRadiusType(face, radiusType) >= 0 && tracker->GetSectionType(face, sectionType) >= 0);
   if (!isKnown) return 0;
 
   GetGeometryOn(configuration, face, cell, vertex, param);

@@ -62,20 +62,29 @@ std::optional<Recipe> FindRecipe(int shape, Kind kind) {
   if (kind == Kind::Other) return {};
   if (shape == kStraightShape) {
     switch (kind) {
-      case Kind::Plane: return Recipe{2};
+      case Kind::Plane:
+        return Recipe{2};
       case Kind::Cylinder:
-      case Kind::Extrusion: return Recipe{1};
-      case Kind::Cone: return Recipe{2, true, true};
-      default: return {};
+      case Kind::Extrusion:
+        return Recipe{1};
+      case Kind::Cone:
+        return Recipe{2, true, true};
+      default:
+        return {};
     }
   }
   if (shape == kCircularShape) {
     switch (kind) {
-      case Kind::Plane: return Recipe{3};
-      case Kind::Cylinder: return Recipe{1};
-      case Kind::Cone: return Recipe{2, true};
-      case Kind::Round: return Recipe{2, true, true};
-      default: return {};
+      case Kind::Plane:
+        return Recipe{3};
+      case Kind::Cylinder:
+        return Recipe{1};
+      case Kind::Cone:
+        return Recipe{2, true};
+      case Kind::Round:
+        return Recipe{2, true, true};
+      default:
+        return {};
     }
   }
   if (shape == kOtherShape) return Recipe{2};
@@ -274,8 +283,7 @@ void FindNearestParamOfPointOnCurve(VyrSoftwareConfiguration* configuration, Vyr
   const VyrCrvLimits limits = curve->GetLimits();
   std::unique_ptr<VyrInclusionPtCrv> inclusion;
   if (curve->IsATypeOf(VyrEdgeCurve::kTypeId)) {
-    inclusion.reset(
-        VyrCreateInclusion(factory, configuration, point, curve, curve, tolerance, VyrSkillAdvanced));
+    inclusion.reset(VyrCreateInclusion(factory, configuration, point, curve, curve, tolerance, VyrSkillAdvanced));
     inclusion->SetLimits(limits);
   } else {
     inclusion.reset(VyrCreateInclusion(factory, configuration, point, curve, tolerance, limits));
@@ -352,8 +360,7 @@ unsigned int BuildUVTransformationFromEdge(VyrSoftwareConfiguration* configurati
                                            double* tolerance) {
   if (generic) *generic = 0;
   short orientation = 1;
-  VyrPCurve* pcurve =
-      face && edge ? TopologicalBasic::GetGeometryOn(configuration, edge, face, orientation) : nullptr;
+  VyrPCurve* pcurve = face && edge ? TopologicalBasic::GetGeometryOn(configuration, edge, face, orientation) : nullptr;
   if (!configuration || !factory || !body || !source || !target || !pcurve) {
     VyrKronull();
     return kFailure;

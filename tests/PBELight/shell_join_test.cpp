@@ -48,8 +48,8 @@ protected:
   VyrListPtrVyrBody MakeBoxSides(double size) {
     const VyrMathPoint o(0, 0, 0), far(size, size, size);
     const VyrMathVector x(size, 0, 0), y(0, size, 0), z(0, 0, size);
-    VyrListPtrVyrBody sides{MakeSheet(*factory_, o, x, y),    MakeSheet(*factory_, o, z, x),
-                            MakeSheet(*factory_, o, y, z),    MakeSheet(*factory_, far, -x, -y),
+    VyrListPtrVyrBody sides{MakeSheet(*factory_, o, x, y),     MakeSheet(*factory_, o, z, x),
+                            MakeSheet(*factory_, o, y, z),     MakeSheet(*factory_, far, -x, -y),
                             MakeSheet(*factory_, far, -x, -z), MakeSheet(*factory_, far, -y, -z)};
     for (VyrBody* side : sides) Keep(side);
     return sides;
@@ -57,8 +57,7 @@ protected:
 
   VyrRef<VyrSoftwareConfiguration> configuration_ =
       VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration());
-  VyrRef<VyrKroJournalList> journal_ =
-      VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+  VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
 };
 
 TEST_F(ShellJoin, TwoSheetsShareTheirEdge) {
