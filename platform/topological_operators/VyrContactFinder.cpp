@@ -331,7 +331,7 @@ void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
     for (const int k : {0, 1}) sides[k] = MakeSide(edges[k], point, curves[k]->ConvertParam(at[k], curves[k]));
     if (ignoresShared_ && sides[0].vertex && sides[0].vertex == sides[1].vertex) return -1;
     const int node = nodes_.Add(point, sides[0], sides[1]);
-    if (face) commonFaceOf_[node] = face;
+    if (face && linksToFaces_) commonFaceOf_[node] = face;
     return node;
   };
 

@@ -18,8 +18,11 @@ public:
   // Operand 0 or 1. `only` restricts the faces.
   void SetOperand(int operand, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only = nullptr);
   void SetOperand(int operand, VyrCell* edgeOrFace);
-  // Wires are crossed in the surfaces of the shell on which they lie; the vertices lie on it too.
-  void SetCommonShell(const VyrListPtrVyrFace& faces) { commonFaces_ = faces; }
+  // Wires are crossed in the surfaces of the faces on which they lie. With `linked` the vertices lie on these too.
+  void SetCommonFaces(const VyrListPtrVyrFace& faces, bool linked) {
+    commonFaces_ = faces;
+    linksToFaces_ = linked;
+  }
   // A vertex that both operands use already is no contact.
   void SetIgnoreSharedVertices() { ignoresShared_ = true; }
   void Run();
@@ -97,7 +100,7 @@ private:
   double resolution_;
   Operand operands_[2];
   VyrListPtrVyrFace commonFaces_;
-  bool ignoresShared_ = false;
+  bool linksToFaces_ = false, ignoresShared_ = false;
   VyrContactNodes nodes_;
   std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;  // only looked up, never walked
   std::unordered_map<int, VyrFace*> commonFaceOf_;        // of nodes found on a common shell

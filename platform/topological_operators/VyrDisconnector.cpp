@@ -183,26 +183,15 @@ void VyrDisconnector::PartFaces() {
       BecomeBarrier(cut);
       newEdges_.Append(static_cast<VyrEdge*>(cut.guest));
     }
-    const VyrListPtrVyrFace pieces = MakePieces(one.face, one.regions);
+    short orientation = 1;
+    VyrSurface* const surface = one.face->GetSurface(&orientation);
+    VyrListPtrVyrFace pieces;
+    for (const VyrFaceArrangement::Region& region : one.regions) {
+      pieces.Append(VyrMakeFace(body_, surface, orientation, region));
+    }
     faces_.ReplaceFace(one.face, pieces);
     piecesOfFaces_[one.face] = pieces;
   }
-}
-
-VyrListPtrVyrFace VyrDisconnector::MakePieces(VyrFace* face, const std::vector<VyrFaceArrangement::Region>& regions) {
-  short orientation = 1;
-  VyrSurface* const surface = face->GetSurface(&orientation);
-  VyrListPtrVyrFace pieces;
-  for (const VyrFaceArrangement::Region& region : regions) {
-    VyrFace* const piece = body_->CreateFace(surface, orientation);
-    for (const VyrFaceArrangement::Loop& uses : region) {
-      VyrLoop* const loop = body_->CreateLoop(&uses == &region.front() ? 1 : -1);
-      piece->AddDomain(loop);
-      for (const VyrFaceArrangement::Use& use : uses) loop->AddCell(use.edge.edge, use.side, 0, use.edge.pcurve);
-    }
-    pieces.Append(piece);
-  }
-  return pieces;
 }
 
 VyrListPtrVyrFace VyrDisconnector::GetPieces(VyrFace* face) const {

@@ -37,7 +37,6 @@ private:
   // The guest bounds the scope from now on.
   void BecomeBarrier(const Cut& cut);
   void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts);
-  VyrListPtrVyrFace MakePieces(VyrFace* face, const std::vector<VyrFaceArrangement::Region>& regions);
 
   VyrBody* body_;
   VyrTopology* scope_;         // what is cut

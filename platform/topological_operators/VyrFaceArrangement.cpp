@@ -1,10 +1,13 @@
 #include "VyrFaceArrangement.h"
 
+#include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrFlatBorder.h"
 #include "VyrIntersectionPCrvPCrv.h"
+#include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrSpokes.h"
 #include "VyrSurface.h"
@@ -140,4 +143,14 @@ bool VyrFaceArrangement::DropIdleSegments() {
     any = true;
   }
   return any;
+}
+
+VyrFace* VyrMakeFace(VyrBody* body, VyrSurface* surface, short orientation, const VyrFaceArrangement::Region& region) {
+  VyrFace* const face = body->CreateFace(surface, orientation);
+  for (const VyrFaceArrangement::Loop& uses : region) {
+    VyrLoop* const loop = body->CreateLoop(&uses == &region.front() ? 1 : -1);
+    face->AddDomain(loop);
+    for (const VyrFaceArrangement::Use& use : uses) loop->AddCell(use.edge.edge, use.side, 0, use.edge.pcurve);
+  }
+  return face;
 }

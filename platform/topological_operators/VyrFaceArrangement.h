@@ -62,3 +62,6 @@ private:
   std::vector<std::array<Place, 2>> places_;  // of each member's start and end
   VyrListPtrVyrEdge idle_;
 };
+
+// A new face on a surface with the loops of one region.
+VyrFace* VyrMakeFace(VyrBody* body, VyrSurface* surface, short orientation, const VyrFaceArrangement::Region& region);

@@ -1,7 +1,9 @@
 #include "VyrTopBooleanOperator.h"
 
 #include "VyrBody.h"
+#include "VyrCellGroups.h"
 #include "VyrContactFinder.h"
+#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -10,7 +12,9 @@
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrShell.h"
-#include "VyrTopToolsCreateDomains.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopCutting.h"
+#include "VyrTopData.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
@@ -26,6 +30,12 @@ VyrListPtrVyrDomain GetOperand(const VyrBody* body, VyrDomain* only, int dimensi
     body->GetAllDomains(domains, dimension, dimension);
   }
   return domains;
+}
+
+VyrListPtrVyrCell GetCells(const VyrDomain* domain) {
+  VyrListPtrVyrCell cells;
+  for (int i = 1; i <= domain->GetNbCells(); ++i) cells.Append(domain->GetCell(i));
+  return cells;
 }
 
 // One wire for each string, one vertex domain for each isolated vertex. Null, and no body, when nothing was found.
@@ -113,25 +123,78 @@ VyrBody* VyrTopBooleanOperator::IntersectWiresOnShell(VyrShell* support, VyrWire
   finder.SetOperand(1, VyrListPtrVyrDomain{second});
   VyrListPtrVyrFace faces;
   for (int i = 1; i <= support->GetNbCells(); ++i) faces.Append(static_cast<VyrFace*>(support->GetCell(i)));
-  finder.SetCommonShell(faces);
+  finder.SetCommonFaces(faces, true);
   if (firstBody == secondBody) finder.SetIgnoreSharedVertices();
   return FillResult(finder, result);
 }
 
-int VyrTopBooleanOperator::BodyDisconnectable(VyrBody*, VyrBody*) {
-  VyrThrowNotImplemented();
+// The cut is tried on a copy. Its links are put back to what they were.
+int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
+  if (!shell || !wire) {
+    VyrKronull();
+    return 0;
+  }
+  VyrTopCutting::ActivateCutting(wire, shell, 0);
+  VyrBody* const trial = shell->GetFactory()->CreateBody();
+  VyrTopData data(GetSoftwareConfiguration());
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(trial->CreateSmartDuplicator(shell, &data));
+  duplicator->TransferTouch(1);
+  duplicator->Run();
+  VyrTopCutting::ActivateCutting(wire, shell, 1);
+  VyrTopologicalOperator cutter(shell->GetFactory(), &data, trial);
+  VyrListPtrVyrDomain shells;
+  trial->GetAllDomains(shells, 2, 2);
+  int packs = 0, parts = 0;
+  for (VyrDomain* const domain : shells) {
+    auto* const copy = static_cast<VyrShell*>(domain);
+    parts += VyrCellGroups(GetCells(copy)).Size();
+    cutter.DisconnectShell(copy);
+    const VyrDomainCuts* const cuts = VyrDomainCuts::Get(copy);
+    packs +=
+        VyrCellGroups(GetCells(copy), [&](const VyrCell* border) { return cuts && cuts->IsBarrier(border); }).Size();
+    cutter.CleanDisconnectInfo(copy);
+  }
+  cutter.RemoveBody(trial);
+  return packs > parts;
 }
 
-void VyrTopBooleanOperator::FlattenVertexInFace(VyrVertex*, VyrFace*) {
-  VyrThrowNotImplemented();
+// Of several border cells at one place the one of the lowest dimension stays.
+void VyrTopBooleanOperator::FlattenVertexInFace(VyrVertex* vertex, VyrFace* face) {
+  if (!vertex || !face) return VyrKronull();
+  if (!vertex->HasLyingLinks()) return;
+  VyrLyingLinks& links = vertex->GetLyingLinks();
+  const VyrCell* kept = nullptr;
+  for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
+    const bool isOnBorder = link->support->IsBounding(face);
+    if (isOnBorder && (!kept || link->support->GetDimension() < kept->GetDimension())) kept = link->support;
+  }
+  for (int i = links.GetNbLinks(); i > 0; --i) {
+    const VyrLyingLink* const link = links.GetLink(i);
+    if (link->support != kept && link->support->IsBounding(face)) links.Remove(link->support, link->seenFrom);
+  }
 }
 
-void VyrTopBooleanOperator::TransferConfusedIEFromFace(VyrEdge*, VyrFace*, VyrFace*) {
-  VyrThrowNotImplemented();
+void VyrTopBooleanOperator::TransferConfusedIEFromFace(VyrEdge* edge, VyrFace* from, VyrFace* to) {
+  if (!edge || !from || !to) return VyrKronull();
+  if (!edge->HasLyingLinks()) return;
+  VyrLyingLinks& links = edge->GetLyingLinks();
+  for (int i = links.GetNbLinks(); i > 0; --i) {
+    VyrLyingLink link = *links.GetLink(i);
+    if (link.seenFrom != from || !link.support->IsBounding(from)) continue;
+    links.Remove(link.support, from);
+    link.seenFrom = to;
+    links.Add(link);
+  }
 }
 
-void VyrTopBooleanOperator::RetrieveLyingOnOrCuttingPoint(VyrVertex*, VyrListPtrVyrPoint&) {
-  VyrThrowNotImplemented();
+void VyrTopBooleanOperator::RetrieveLyingOnOrCuttingPoint(VyrVertex* vertex, VyrListPtrVyrPoint& points) {
+  if (!vertex) return VyrKronull();
+  if (!vertex->HasLyingLinks() || !vertex->GetPoint()) return;
+  for (int i = 1; const VyrLyingLink* const link = vertex->GetLyingLinks().GetLink(i); ++i) {
+    for (int k = 1; k <= vertex->GetPoint()->GetNbPoints(); ++k) {
+      if (vertex->GetPoint()->GetPoint(k) == link->place) points.AppendIfAbsent(static_cast<VyrPoint*>(link->place));
+    }
+  }
 }
 
 VyrTopLyingOnDiagnostic VyrTopBooleanOperator::DuplicateLyingEdges(VyrWire*, VyrShell*, int, VyrListPtrVyrFace&,

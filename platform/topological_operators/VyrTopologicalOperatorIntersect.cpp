@@ -1,30 +1,225 @@
+#include "VyrBody.h"
+#include "VyrContactFinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceArrangement.h"
+#include "VyrFaceLocator.h"
+#include "VyrGeoFactory.h"
+#include "VyrHeapArray.h"
+#include "VyrKronull.h"
+#include "VyrLoop.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTopBooleanOperator.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
 
-int VyrTopologicalOperator::ShellDisconnectable(VyrShell*, VyrWire*, unsigned char&, unsigned char&) {
-  VyrThrowNotImplemented();
+// Intersections of single shells, edges and coplanar faces.
+
+namespace {
+
+// The vertex lies on a free border of the shell.
+bool IsOnFreeBorder(VyrVertex* vertex, const VyrShell* shell) {
+  VyrListPtrVyrCell supports;
+  vertex->GetLyingOnCells(nullptr, supports);
+  for (VyrCell* const support : supports) {
+    if (!support->IsIn(shell)) continue;
+    VyrListPtrVyrCell edges{support};
+    if (support->GetDimension() == 0) {
+      edges.RemoveAll();
+      support->GetBoundedCells(shell, edges);
+    }
+    for (const VyrCell* const edge : edges) {
+      if (edge->GetDimension() == 1 && edge->GetNbBoundedCells(shell) == 1) return true;
+    }
+  }
+  return false;
 }
 
-VyrBody* VyrTopologicalOperator::Inter(VyrBody*, VyrBody*) {
-  VyrThrowNotImplemented();
+}  // namespace
+
+int VyrTopologicalOperator::ShellDisconnectable(VyrShell* shell, VyrWire* wire, unsigned char& startOnBorder,
+                                                unsigned char& endOnBorder) {
+  startOnBorder = endOnBorder = 0;
+  if (!shell || !wire) {
+    VyrKronull();
+    return 0;
+  }
+  VyrVertex *first = nullptr, *last = nullptr;
+  wire->GetExtremities(first, last);
+  startOnBorder = first && IsOnFreeBorder(first, shell);
+  endOnBorder = last && IsOnFreeBorder(last, shell);
+  VyrBody* const bodies[2] = {GetFactory()->CreateBody(), GetFactory()->CreateBody()};
+  bodies[0]->AddDomain(shell);
+  bodies[1]->AddDomain(wire);
+  const int answer = VyrTopBooleanOperator(GetFactory(), GetTopData()).BodyDisconnectable(bodies[0], bodies[1]);
+  for (const int i : {0, 1}) {
+    bodies[i]->RemoveDomain(bodies[i]->GetDomain(1));
+    GetFactory()->Remove(bodies[i]);
+  }
+  return answer;
 }
 
-VyrBody* VyrTopologicalOperator::IntersectShells(VyrShell*, VyrShell*, VyrBody*, VyrBody*, int, int, int&, VyrEdge**&,
-                                                 int*&, int*&, VyrVertex**&, VyrVertex**&, VyrListPtrVyrFace*,
-                                                 VyrListPtrVyrFace*, VyrBody*) {
-  VyrThrowNotImplemented();
+VyrBody* VyrTopologicalOperator::IntersectShells(VyrShell* first, VyrShell* second, VyrBody*, VyrBody*, int, int,
+                                                 int& strings, VyrEdge**& edges, int*& counts, int*& closed,
+                                                 VyrVertex**& starts, VyrVertex**& ends, VyrListPtrVyrFace* onlyFirst,
+                                                 VyrListPtrVyrFace* onlySecond, VyrBody* result) {
+  strings = 0;
+  edges = nullptr;
+  counts = closed = nullptr;
+  starts = ends = nullptr;
+  if (!first || !second) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrBody* const into = result ? result : GetFactory()->CreateBody();
+  VyrContactFinder finder(into, GetSoftwareConfiguration());
+  finder.SetOperand(0, VyrListPtrVyrDomain{first}, onlyFirst);
+  finder.SetOperand(1, VyrListPtrVyrDomain{second}, onlySecond);
+  finder.Run();
+  for (VyrVertex* const vertex : finder.GetIsolatedVertices()) DestroyVertex(vertex);
+  VyrListPtrVyrEdge allEdges;
+  VyrRawCollint sizes, marks;
+  VyrListPtrVyrVertex firsts, lasts;
+  for (const VyrContactFinder::String& string : finder.GetStrings()) {
+    allEdges.Append(string.edges);
+    sizes.Append(string.edges.Size());
+    marks.Append(string.isClosed ? 1 : 0);
+    firsts.Append(string.start);
+    lasts.Append(string.end);
+  }
+  if (!sizes.Size()) {
+    if (!result) GetFactory()->Remove(into);
+    return nullptr;
+  }
+  strings = sizes.Size();
+  edges = VyrMakeHeapArray(allEdges);
+  counts = VyrMakeHeapArray(sizes);
+  closed = VyrMakeHeapArray(marks);
+  starts = VyrMakeHeapArray(firsts);
+  ends = VyrMakeHeapArray(lasts);
+  return into;
 }
 
-void VyrTopologicalOperator::IntersectCuttingEdges(VyrFace*, VyrEdge*, VyrEdge*, int&, VyrVertex***, int, int, int*,
-                                                   VyrEdge***) {
-  VyrThrowNotImplemented();
+void VyrTopologicalOperator::IntersectCuttingEdges(VyrFace* face, VyrEdge* cutting, VyrEdge* edge, int& count,
+                                                   VyrVertex*** vertices, int, int, int* edgeCount, VyrEdge*** edges) {
+  count = 0;
+  if (vertices) *vertices = nullptr;
+  if (edgeCount) *edgeCount = 0;
+  if (edges) *edges = nullptr;
+  if (!face || !cutting || !edge) return VyrKronull();
+  VyrContactFinder finder(GetBodyOf(face), GetSoftwareConfiguration());
+  finder.SetOperand(0, cutting);
+  finder.SetOperand(1, edge);
+  finder.SetCommonFaces({face}, false);
+  finder.SetIgnoreSharedVertices();
+  finder.Run();
+  VyrListPtrVyrVertex found(finder.GetIsolatedVertices());
+  VyrListPtrVyrEdge stretches;
+  for (const VyrContactFinder::String& string : finder.GetStrings()) {
+    stretches.Append(string.edges);
+    for (VyrEdge* const stretch : string.edges) {
+      found.AppendIfAbsent(stretch->GetStartVertex());
+      found.AppendIfAbsent(stretch->GetEndVertex());
+    }
+  }
+  count = found.Size();
+  if (vertices) *vertices = VyrMakeHeapArray(found);
+  if (edgeCount) *edgeCount = stretches.Size();
+  if (edges) {
+    *edges = VyrMakeHeapArray(stretches);
+  } else {
+    for (VyrEdge* const stretch : stretches) DestroyEdge(stretch, 0, nullptr, true);
+  }
+}
+
+// Judged where the piece leaves a vertex that lies on another edge, with the surface's own normal up.
+short VyrTopologicalOperator::FindSideOfTrack(VyrFace* face, VyrEdge* piece) const {
+  VyrVertex* ends[2];
+  piece->GetVertices(ends[0], ends[1]);
+  for (const int end : {0, 1}) {
+    if (!ends[end] || !ends[end]->HasLyingLinks()) continue;
+    for (int i = 1; const VyrLyingLink* const link = ends[end]->GetLyingLinks().GetLink(i); ++i) {
+      if (link->support == piece || link->support->GetDimension() != 1) continue;
+      auto* const track = static_cast<VyrEdge*>(link->support);
+      VyrCrvParam middle, there;
+      middle.SetParam(0.5, piece->GetLimits());
+      if (track->GetCurve()->GetParam(piece->GetCurve()->EvalPoint(middle), there)) return 0;
+      VyrCrvParam at, onTrack;
+      VyrMathVector leaves, along, normal;
+      VyrSurParam uv;
+      if (!ends[end]->GetParamOnEdge(piece, at, end == 0 ? 1 : -1) || !piece->GetTangent(at, leaves)) continue;
+      if (!ends[end]->GetParamOnEdge(track, onTrack) || !track->GetTangent(onTrack, along)) continue;
+      if (face->GetSurface()->GetParam(ends[end]->GetMathPoint(), uv) == 0) continue;
+      if (!face->GetSurface()->EvalNormal(uv, normal)) continue;
+      const double left = (normal ^ along) * leaves * (end == 0 ? 1 : -1);
+      if (std::abs(left) > 1e-4) return left > 0 ? -1 : 1;
+    }
+  }
+  return 10;
+}
+
+// The rims of the common region bound it: of what they part on the surface, the pieces inside both faces count.
+VyrBody* VyrTopologicalOperator::Inter(VyrBody* a, VyrBody* b) {
+  if (!a || !b) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrTopBooleanOperator finder(GetFactory(), GetTopData());
+  VyrBody* const contacts = finder.IntersectShells(a, b, nullptr, nullptr, 0, nullptr);
+  VyrBody* const result = GetFactory()->CreateBody();
+  if (!contacts) return result;
+  VyrListPtrVyrCell first, second, edges, used;
+  a->GetAllCells(first, 2);
+  b->GetAllCells(second, 2);
+  contacts->GetAllCells(edges, 1);
+  for (VyrCell* const cellA : first) {
+    auto* const faceA = static_cast<VyrFace*>(cellA);
+    short orientation = 1;
+    VyrSurface* const surface = faceA->GetSurface(&orientation);
+    VyrFaceArrangement arrangement(surface, orientation);
+    for (VyrCell* const edge : edges) {
+      auto* const rim = static_cast<VyrEdge*>(edge);
+      VyrPCurve* const pcurve = rim->GetCurve()->GetPCurve(surface);
+      if (pcurve) arrangement.AddSegment({rim, pcurve});
+    }
+    for (const VyrFaceArrangement::Region& region : arrangement.Run()) {
+      VyrFace* const piece = VyrMakeFace(result, surface, orientation, region);
+      VyrSurParam inner;
+      const bool isInside = piece->GetInnerParam(inner) && VyrLocateInFace(faceA, inner).position == -1 &&
+                            std::any_of(second.begin(), second.end(), [&](VyrCell* cellB) {
+                              auto* const faceB = static_cast<VyrFace*>(cellB);
+                              VyrSurParam at;
+                              return faceB->GetSurface()->GetParam(surface->EvalPoint(inner), at) &&
+                                     faceB->GetSurface()->EvalPoint(at).DistanceTo(surface->EvalPoint(inner)) <
+                                         surface->GetTolerance().GetResolution() &&
+                                     VyrLocateInFace(faceB, at).position == -1;
+                            });
+      if (!isInside) {
+        GetFactory()->Remove(piece);
+        continue;
+      }
+      VyrShell* const shell = result->CreateShell();
+      shell->AddCell(piece);
+      result->AddDomain(shell);
+      piece->GetAllCells(used);
+    }
+  }
+  // Edges and vertices that bound no common area are contacts of their own.
+  for (int i = 1; i <= contacts->GetNbDomains(); ++i) {
+    VyrDomain* const domain = contacts->GetDomain(i);
+    if (!used.Locate(domain->GetCell(1))) result->AddDomain(domain);
+  }
+  GetFactory()->Remove(contacts);
+  return result;
 }
 
 void VyrTopologicalOperator::CreateWiresFromWiresProjection(VyrBody*, VyrShell*, VyrBody*, VyrListPtrVyrVertex*, bool,
                                                             bool, bool, int, VyrBody*) {
-  VyrThrowNotImplemented();
-}
-
-short VyrTopologicalOperator::FindSideOfTrack(VyrFace*, VyrEdge*) const {
   VyrThrowNotImplemented();
 }
