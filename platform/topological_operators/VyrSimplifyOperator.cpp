@@ -1,34 +1,93 @@
 #include "VyrSimplifyOperator.h"
 
-#include "VyrErrors.h"
+#include "VyrBody.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrEdgeJoiner.h"
+#include "VyrFace.h"
+#include "VyrFaceJoiner.h"
+#include "VyrKronull.h"
+#include "VyrVertex.h"
 
-VyrSimplifyOperator::VyrSimplifyOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody*)
-    : VyrTopOperator(factory, data) {}
+VyrSimplifyOperator::VyrSimplifyOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body)
+    : VyrTopOperator(factory, data), body_(body) {}
 
-void VyrSimplifyOperator::SetBody(VyrBody*, VyrDomain*) {
-  VyrThrowNotImplemented();
+VyrSimplifyOperator::~VyrSimplifyOperator() = default;
+
+void VyrSimplifyOperator::SetBody(VyrBody* body, VyrDomain* only) {
+  body_ = body;
+  only_ = only;
 }
 
-int VyrSimplifyOperator::SimplifyCells(VyrCellHashTable&) {
-  VyrThrowNotImplemented();
+void VyrSimplifyOperator::SetEdgeReporting(VyrKroJournalList* journal) {
+  edgeJournal_ = journal;
 }
 
-int VyrSimplifyOperator::SimplifyByCells(VyrCellHashTable&) {
-  VyrThrowNotImplemented();
+void VyrSimplifyOperator::SetSpecialMode(int mode) {
+  joinsLines_ = mode == 2;
 }
 
-void VyrSimplifyOperator::SetEdgeReporting(VyrKroJournalList*) {
-  VyrThrowNotImplemented();
+const VyrTopology* VyrSimplifyOperator::GetScope() const {
+  return only_ ? static_cast<const VyrTopology*>(only_) : body_;
 }
 
-void VyrSimplifyOperator::SetLocalGeometricSimplificationMode() {
-  VyrThrowNotImplemented();
+int VyrSimplifyOperator::SimplifyCells(VyrCellHashTable& cells) {
+  if (!body_) {
+    VyrKronull();
+    return 1;
+  }
+  const auto areListed = [&](const VyrCell* border, VyrListPtrVyrCell& bounded) {
+    border->GetBoundedCells(GetScope(), bounded);
+    return std::all_of(bounded.begin(), bounded.end(), [&](const VyrCell* cell) { return cells.Contains(cell); });
+  };
+  VyrCellHashTable separators;
+  for (VyrCell* const cell : cells) {
+    if (!cell || cell->GetDimension() < 1 || cell->GetDimension() > 2 || !cell->IsIn(GetScope())) continue;
+    VyrListPtrVyrCell borders;
+    cell->GetAllCells(borders, cell->GetDimension() - 1);
+    for (VyrCell* const border : borders) {
+      VyrListPtrVyrCell bounded;
+      if (areListed(border, bounded)) separators.Insert(border);
+    }
+  }
+  return SimplifyByCells(separators);
 }
 
-void VyrSimplifyOperator::SetSpecialMode(int) {
-  VyrThrowNotImplemented();
+int VyrSimplifyOperator::SimplifyByCells(VyrCellHashTable& cells) {
+  if (!body_) {
+    VyrKronull();
+    return 1;
+  }
+  VyrListPtrVyrEdge edges;
+  VyrListPtrVyrVertex vertices;
+  for (VyrCell* const cell : cells) {
+    if (!cell || cell->IsDeleted() || !cell->IsIn(GetScope())) continue;
+    if (cell->GetDimension() == 0) vertices.Append(static_cast<VyrVertex*>(cell));
+    if (cell->GetDimension() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    if (VyrFaceJoiner::IsRemovable(edge, GetScope())) edges.Append(edge);
+  }
+  // The ends of an edge that goes may join what is left there.
+  for (const VyrEdge* const edge : edges) {
+    for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) vertices.AppendIfAbsent(end);
+  }
+  VyrFaceJoiner(body_, only_, GetJournal(), edgeJournal_).Remove(edges);
+  VyrEdgeJoiner joiner(body_, only_, joinsLines_, GetJournal(), edgeJournal_);
+  for (VyrVertex* const vertex : vertices) {
+    if (!vertex->IsDeleted()) joiner.Remove(vertex);
+  }
+  return 0;
 }
 
+// Everything in the body may merge.
 int VyrSimplifyOperator::RunOperator() {
-  VyrThrowNotImplemented();
+  if (!body_) {
+    VyrKronull();
+    return 1;
+  }
+  VyrListPtrVyrCell all;
+  GetScope()->GetAllCells(all);
+  VyrCellHashTable cells;
+  cells.Insert(all);
+  return SimplifyCells(cells);
 }

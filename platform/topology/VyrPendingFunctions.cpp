@@ -6,15 +6,6 @@
 #include "VyrTopJournalScanner.h"
 #include "VyrTopResultNotes.h"
 
-void VyrCarryLinksToPieces(VyrCell*, const VyrListPtrVyrCell&) {
-  VyrThrowNotImplemented();
-}
-void VyrCarryLinksToSurvivor(VyrCell*, VyrCell*) {
-  VyrThrowNotImplemented();
-}
-void VyrCarryLinksToCopy(VyrCell*, VyrCell*, bool) {
-  VyrThrowNotImplemented();
-}
 void VyrTopDomainBoundingCells(const VyrBody*, VyrListPtrVyrCell&, int, const VyrDomain*) {
   VyrThrowNotImplemented();
 }

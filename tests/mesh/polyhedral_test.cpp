@@ -59,3 +59,14 @@ TEST_F(Polyhedral, CopyOfWiresIsAPolyline) {
   EXPECT_EQ(counts[0], counts[1]);
   EXPECT_GE(counts[1], 16);
 }
+TEST_F(Polyhedral, JoinOfWiresChainsThem) {
+  const VyrListPtrVyrBody lines = {MakePoly(MakePolyline(factory_, {{0, 0, 0}, {10, 0, 0}})),
+                                   MakePoly(MakePolyline(factory_, {{10, 0, 0}, {10, 10, 0}, {0, 10, 0}}))};
+  VyrTopData data;
+  const std::unique_ptr<VyrPolyJoinOper> join(VyrCreatePolyBodyJoinWiresTopOper(&factory_, &data, lines));
+  EXPECT_EQ(join->Run(), 0);
+  VyrBody* result = join->GetResult();
+  ASSERT_EQ(result->GetNbDomains(), 1);
+  EXPECT_EQ(Count(result), (std::vector<int>{4, 3, 0, 0}));
+  EXPECT_EQ(VyrCreatePolyBodyJoinWiresTopOper(&factory_, &data, {lines[1], nullptr}), nullptr);
+}

@@ -167,3 +167,19 @@ TEST_F(Tessellation, KnowsTheBorderOfTheFace) {
     EXPECT_EQ(onBorder, expected);
   }
 }
+TEST_F(Tessellation, GivesTightBoxesAndTheSideOfAnArea) {
+  const VyrMathAxis slanted({10, 20, 30}, {1, 2, 0.5}, {0, 1, 0}, {-0.4, 0.3, 1});
+  const VyrMathVector &x = slanted.GetFirstDirection(), &y = slanted.GetSecondDirection();
+  VyrBody* sheet = MakeSheet(factory_, slanted.GetOrigin(), x * 100, y * 10);
+  const std::unique_ptr<VyrMathAdvancedBox> box(VyrGMPolyOperUtil::ComputeTopMathAdvancedBox(nullptr, sheet));
+  ASSERT_NE(box, nullptr);
+  for (double u : {0.0, 50.0, 100.0}) {
+    for (double v : {0.0, 10.0}) EXPECT_TRUE(box->IsContaining(slanted.FromFrame(u, v)));
+    EXPECT_FALSE(box->IsContaining(slanted.FromFrame(u, 13)));
+    EXPECT_FALSE(box->IsContaining(slanted.FromFrame(u, 5, 2)));
+  }
+  short side = 0;
+  EXPECT_EQ(VyrGMPolyOperUtil::EstimateTopoAreaOrientation(nullptr, sheet, slanted.GetThirdDirection(), side), 0);
+  EXPECT_EQ(side, 1);
+  EXPECT_NE(VyrGMPolyOperUtil::EstimateTopoAreaOrientation(nullptr, sheet, x, side), 0);
+}

@@ -1,0 +1,231 @@
+#include "VyrEdgeJoiner.h"
+
+#include "VyrBody.h"
+#include "VyrCircle.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrLine.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSubstitution.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+VyrEdgeJoiner::VyrEdgeJoiner(VyrBody* body, VyrDomain* only, bool joinsLines, VyrKroJournalList* journal,
+                             VyrKroJournalList* edgeJournal)
+    : body_(body),
+      within_(only ? static_cast<VyrTopology*>(only) : body),
+      joinsLines_(joinsLines),
+      journal_(journal),
+      edgeJournal_(edgeJournal) {}
+
+bool VyrEdgeJoiner::GetEdges(const VyrVertex* vertex, const VyrTopology* within, VyrEdge*& a, VyrEdge*& b) {
+  VyrListPtrVyrCell edges;
+  vertex->GetBoundedCells(within, edges);
+  if (edges.Size() != 2) return false;
+  a = static_cast<VyrEdge*>(edges[1]);
+  b = static_cast<VyrEdge*>(edges[2]);
+  return true;
+}
+
+bool VyrEdgeJoiner::Remove(VyrVertex* vertex) {
+  VyrEdge *a, *b;
+  if (!GetEdges(vertex, within_, a, b) || !a->GetCurve() || !b->GetCurve()) return false;
+  if (a->GetStartVertex() == a->GetEndVertex() || b->GetStartVertex() == b->GetEndVertex()) return false;
+  const bool startsAtVertex = a->GetStartVertex() == vertex;
+  VyrVertex* const endOfA = startsAtVertex ? a->GetEndVertex() : a->GetStartVertex();
+  VyrVertex* const endOfB = b->GetStartVertex() == vertex ? b->GetEndVertex() : b->GetStartVertex();
+  constexpr int kSmooth = 2;
+  if (endOfA == endOfB || vertex->GetContinuity(a, b) != kSmooth) return false;
+
+  const Ends ends = {startsAtVertex ? endOfB : endOfA, startsAtVertex ? endOfA : endOfB, startsAtVertex};
+  std::vector<Link> links;
+  VyrEdge* joined = JoinOnSameCurve(a, b, ends);
+  if (!joined && (joinsLines_ || !a->GetCurve()->IsStraight())) joined = JoinOnSameShape(a, b, ends, links);
+  if (!joined) return false;
+  Replace(vertex, a, b, joined);
+  for (const Link& link : links) joined->SetPCurve(link.face, link.pcurve, link.side);
+  return true;
+}
+
+VyrEdge* VyrEdgeJoiner::JoinOnSameCurve(VyrEdge* a, VyrEdge* b, const Ends& ends) const {
+  if (a->GetCurve() != b->GetCurve()) return nullptr;
+  VyrPointOnEdgeCurve *pointsOfA[2], *pointsOfB[2];
+  a->GetEndPoints(pointsOfA[0], pointsOfA[1]);
+  b->GetEndPoints(pointsOfB[0], pointsOfB[1]);
+  VyrPointOnEdgeCurve* const far =
+      pointsOfB[b->GetStartVertex() == ends.first || b->GetStartVertex() == ends.last ? 0 : 1];
+  return ends.startsAtVertex ? VyrMakeEdgeOnSameCurve(body_, a, ends.first, far, ends.last, pointsOfA[1])
+                             : VyrMakeEdgeOnSameCurve(body_, a, ends.first, pointsOfA[0], ends.last, far);
+}
+
+namespace {
+// A curve along an edge, from one of its vertices to the other.
+struct Run {
+  VyrCurve* curve;
+  double from, to;
+
+  Run(const VyrEdge& edge, VyrCurve* along, const VyrVertex* first) : curve(along) {
+    VyrCrvParam start, end;
+    edge.GetEndParams(start, end);
+    if (edge.GetStartVertex() != first) std::swap(start, end);
+    from = edge.GetCurve()->ConvertParam(start, curve).GetParam();
+    to = edge.GetCurve()->ConvertParam(end, curve).GetParam();
+  }
+  VyrMathPoint EvalPoint(double t) const {
+    VyrCrvEvalLocal local;
+    curve->EvalAt(t, 0, local);
+    return local.point;
+  }
+  VyrMathPoint2D EvalUV(double t) const {
+    VyrPCrvEvalLocal local;
+    static_cast<VyrPCurve*>(curve)->EvalUVAt(t, 0, local);
+    return local.uv;
+  }
+};
+
+double GetAngle(const VyrMathVector2D& from, const VyrMathVector2D& to) {
+  return std::atan2(from ^ to, from * to);
+}
+
+// One curve along both runs; null when they do not go on in one shape.
+class ShapeJoiner {
+public:
+  ShapeJoiner(VyrGeoFactory* factory, const Run& first, const Run& second)
+      : factory_(factory), first_(first), second_(second) {}
+
+  VyrCurve* Run() const {
+    if (Are(VyrPLine::kTypeId)) return JoinPLines();
+    if (Are(VyrPCircle::kTypeId)) return JoinPCircles();
+    if (Are(VyrLine::kTypeId)) {
+      return factory_->CreateLine(first_.EvalPoint(first_.from), second_.EvalPoint(second_.to));
+    }
+    return Are(VyrCircle::kTypeId) ? JoinCircles() : nullptr;
+  }
+
+private:
+  bool Are(int typeId) const { return first_.curve->IsATypeOf(typeId) && second_.curve->IsATypeOf(typeId); }
+
+  VyrCurve* JoinPLines() const {
+    const VyrMathPoint2D start = first_.EvalUV(first_.from), middle = first_.EvalUV(first_.to);
+    const VyrMathPoint2D end = second_.EvalUV(second_.to);
+    const VyrMathVector2D way = end - start;
+    const double aside = std::abs(way ^ (middle - start)) / std::max(way.Norm(), 1e-100);
+    if (aside > factory_->GetTolerance().GetLengthTolerance()) return nullptr;
+    return factory_->CreatePLine(GetSurface(), {start.GetX(), start.GetY()}, {end.GetX(), end.GetY()});
+  }
+
+  VyrCurve* JoinPCircles() const {
+    const auto *a = static_cast<const VyrPCircle*>(first_.curve), *b = static_cast<const VyrPCircle*>(second_.curve);
+    const double tolerance = factory_->GetTolerance().GetLengthTolerance();
+    if (a->GetCentre().DistanceTo(b->GetCentre()) > tolerance ||
+        std::abs(a->GetRadius() - b->GetRadius()) > tolerance) {
+      return nullptr;
+    }
+    const VyrMathPoint2D centre(a->GetCentre().GetU(), a->GetCentre().GetV());
+    const VyrMathVector2D start = first_.EvalUV(first_.from) - centre;
+    double sweep = 0;
+    for (const ::Run* const run : {&first_, &second_}) {
+      // Half the way is less than half a turn.
+      const VyrMathVector2D halfway = run->EvalUV((run->from + run->to) / 2) - centre;
+      sweep += 2 * GetAngle(run->EvalUV(run->from) - centre, halfway);
+    }
+    const double angle = std::atan2(start.GetY(), start.GetX());
+    return factory_->CreatePCircle(static_cast<VyrPlane*>(GetSurface()), a->GetCentre(), a->GetRadius(), angle,
+                                   angle + sweep);
+  }
+
+  VyrCurve* JoinCircles() const {
+    const VyrMathCircle a = static_cast<const VyrCircle*>(first_.curve)->GetMathCircle();
+    const VyrMathCircle b = static_cast<const VyrCircle*>(second_.curve)->GetMathCircle();
+    const double tolerance = factory_->GetTolerance().GetLengthTolerance();
+    const bool isOne = a.GetCenter().DistanceTo(b.GetCenter()) <= tolerance &&
+                       std::abs(a.GetRadius() - b.GetRadius()) <= tolerance &&
+                       a.GetPlane().GetNormal().IsParallel(b.GetPlane().GetNormal());
+    if (!isOne) return nullptr;
+    VyrCrvEvalLocal local;
+    first_.curve->EvalAt(first_.from, 1, local);
+    const VyrMathPlane plane(a.GetCenter(), local.point - a.GetCenter(), local.d1 * (first_.to - first_.from));
+    // Parameters are arc lengths.
+    const double length = std::abs(first_.to - first_.from) + std::abs(second_.to - second_.from);
+    return factory_->CreateCircle(plane, a.GetRadius(), 0, length / a.GetRadius());
+  }
+
+  VyrSurface* GetSurface() const { return static_cast<VyrPCurve*>(first_.curve)->GetSurface(); }
+
+  VyrGeoFactory* factory_;
+  const ::Run &first_, &second_;
+};
+}  // namespace
+
+// A new curve from the p-curves on the faces, or from the curves in space of edges without a face.
+VyrEdge* VyrEdgeJoiner::JoinOnSameShape(VyrEdge* a, VyrEdge* b, const Ends& ends, std::vector<Link>& links) const {
+  VyrGeoFactory* const factory = body_->GetFactory();
+  VyrEdge* const one = ends.startsAtVertex ? b : a;
+  VyrEdge* const other = ends.startsAtVertex ? a : b;
+  VyrVertex* const middle = one->GetStartVertex() == ends.first ? one->GetEndVertex() : one->GetStartVertex();
+  std::vector<std::pair<VyrCurve*, VyrCurve*>> pairs;
+  VyrListPtrVyrCell faces;
+  a->GetBoundedCells(within_, faces);
+  for (VyrCell* const cell : faces) {
+    auto* const face = static_cast<VyrFace*>(cell);
+    for (const short side : {1, -1}) {
+      const bool isUsed = one->GetSideInFace(face) == side || one->GetSideInFace(face) == 2;
+      if (!isUsed) continue;
+      // The edges may run against each other.
+      const short otherSide = (one->GetEndVertex() == middle) == (other->GetStartVertex() == middle) ? side : -side;
+      pairs.push_back({one->GetPCurve(face, side), other->GetPCurve(face, otherSide)});
+      // The joined edge runs from its first vertex on.
+      links.push_back({face, one->GetStartVertex() == ends.first ? side : static_cast<short>(-side), nullptr});
+    }
+  }
+  if (pairs.empty()) pairs.push_back({one->GetCurve()->GetReferenceCurve(), other->GetCurve()->GetReferenceCurve()});
+
+  VyrListPtrVyrCurve curves;
+  for (const auto& [first, second] : pairs) {
+    const bool areComparable = first && second;
+    VyrCurve* const joined =
+        areComparable ? ShapeJoiner(factory, Run(*one, first, ends.first), Run(*other, second, middle)).Run() : nullptr;
+    if (!joined) {
+      for (VyrCurve* const made : curves) factory->Remove(made);
+      return nullptr;
+    }
+    if (!links.empty()) links[curves.Size()].pcurve = static_cast<VyrPCurve*>(joined);
+    curves.Append(joined);
+  }
+  VyrEdgeCurve* const curve = factory->CreateEdgeCurve(curves);
+  const VyrCrvLimits limits = curve->GetLimits();
+  VyrEdge* const edge = body_->CreateEdge(curve);
+  edge->SetVertex(ends.first, 1, factory->CreatePointOnEdgeCurve(curve, curve, limits.GetLow()));
+  edge->SetVertex(ends.last, -1, factory->CreatePointOnEdgeCurve(curve, curve, limits.GetHigh()));
+  return edge;
+}
+
+void VyrEdgeJoiner::Replace(VyrVertex* vertex, VyrEdge* a, VyrEdge* b, VyrEdge* by) {
+  VyrListPtrVyrDomain domains;
+  for (const VyrUse& use : b->GetHolders()) {
+    if (use.holder->GetRole() == VyrTopology::kDomain) domains.AppendIfAbsent(static_cast<VyrDomain*>(use.holder));
+  }
+  for (VyrDomain* const domain : domains) {
+    if (!domain->IsFrozen() && domain->IsIn(within_)) domain->RemoveCell(b);
+  }
+  VyrEdgeChain chain;
+  chain.edges.Append(by);
+  chain.senses.Append(1);
+  VyrSubstitution(body_).ReplaceEdge(a, chain);
+  VyrCarryLinksToSurvivor(b, by);
+  VyrGeoFactory* const factory = body_->GetFactory();
+  if (b->GetHolders().Size() == 0 && !b->IsProtected()) factory->GiveUp(b);
+  for (VyrKroJournalList* const journal : {journal_, edgeJournal_}) {
+    if (journal) journal->Report(VyrKroJournal::Absorption, {a, b}, {by});
+  }
+  if (journal_) journal_->ReportDeletion({vertex});
+}

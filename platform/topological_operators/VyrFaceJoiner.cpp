@@ -1,0 +1,230 @@
+#include "VyrFaceJoiner.h"
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceArrangement.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrKroJournalList.h"
+#include "VyrLoop.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+
+namespace {
+// The two different faces at an edge; false when there are others.
+bool GetFaces(const VyrEdge* edge, const VyrTopology* within, VyrFace*& a, VyrFace*& b) {
+  if (edge->GetNbBoundedCells(within) != 2) return false;
+  VyrListPtrVyrCell faces;
+  edge->GetBoundedCells(within, faces);
+  if (faces.Size() != 2) return false;
+  a = static_cast<VyrFace*>(faces[1]);
+  b = static_cast<VyrFace*>(faces[2]);
+  return true;
+}
+
+// Faces go on in one surface at the edge. No face may lie across a seam; where two closed surfaces share a place, their
+// seams need not.
+bool GoesOn(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
+  const VyrSurface *first = a->GetSurface(), *second = b->GetSurface();
+  const bool isClosed = first->IsClosedU() || first->IsClosedV();
+  if (first != second) return !isClosed && first->IsSameSurface(second);
+  if (!isClosed) return true;
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge->GetLimits());
+  VyrSurParam places[2];
+  const VyrFace* const faces[2] = {a, b};
+  for (const int i : {0, 1}) {
+    const VyrPCurve* const pcurve = edge->GetPCurve(faces[i], edge->GetSideInFace(faces[i]));
+    if (!pcurve) return false;
+    places[i] = pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, pcurve));
+  }
+  return !first->AreDistinct(places[0], places[1]);
+}
+
+// The edge as it lies on a surface that holds it, which need not know it yet.
+VyrPCurve* GetPCurveOn(VyrEdge* edge, VyrFace* face, short side, VyrSurface* surface) {
+  VyrPCurve* const own = edge->GetPCurve(face, side);
+  if (!own || own->GetSurface() == surface) return own;
+  if (VyrPCurve* const known = edge->GetCurve()->GetPCurve(surface)) return known;
+  const VyrCrvLimits limits = own->GetLimits();
+  VyrPCurve* image = nullptr;
+  VyrCrvParam start, end;
+  if (own->GetImageOn(surface, limits.GetLow(), limits.GetHigh(), image, start, end) != 0) return nullptr;
+  edge->AddPCurve(image, 1);
+  return edge->GetCurve()->GetPCurve(surface);
+}
+
+// 1 when both faces look the same way, each with its side on its surface.
+short CompareNormals(const VyrFace* a, const VyrFace* b, const VyrEdge* edge) {
+  const VyrMathPoint place =
+      edge->GetStartVertex() ? edge->GetCurve()->EvalPoint(edge->GetLimits().GetLow()) : VyrMathO;
+  VyrMathVector normals[2];
+  const VyrFace* const faces[2] = {a, b};
+  for (const int i : {0, 1}) {
+    VyrSurParam at;
+    faces[i]->GetSurface()->GetParam(place, at);
+    faces[i]->EvalNormal(at, normals[i]);
+  }
+  return normals[0] * normals[1] < 0 ? -1 : 1;
+}
+}  // namespace
+
+VyrFaceJoiner::VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* journal, VyrKroJournalList* edgeJournal)
+    : body_(body),
+      within_(only ? static_cast<VyrTopology*>(only) : body),
+      journal_(journal),
+      edgeJournal_(edgeJournal) {}
+
+bool VyrFaceJoiner::IsRemovable(const VyrEdge* edge, const VyrTopology* within) {
+  VyrFace *a, *b;
+  return GetFaces(edge, within, a, b) && GoesOn(edge, a, b);
+}
+
+int VyrFaceJoiner::FindRoot(int group) {
+  while (parents_[group] != group) group = parents_[group] = parents_[parents_[group]];
+  return group;
+}
+
+int VyrFaceJoiner::FindGroup(VyrFace* face) {
+  const auto [place, isNew] = numbers_.try_emplace(face, static_cast<int>(groups_.size()));
+  if (!isNew) return FindRoot(place->second);
+  VyrSurLimits limits;
+  face->GetParamLimits(limits);
+  Group group;
+  group.faces.Append(face);
+  limits.GetExtremities(group.low[0], group.low[1], group.high[0], group.high[1]);
+  groups_.push_back(std::move(group));
+  parents_.push_back(place->second);
+  return place->second;
+}
+
+void VyrFaceJoiner::Remove(const VyrListPtrVyrEdge& edges) {
+  for (VyrEdge* const edge : edges) {
+    VyrFace *a, *b;
+    if (!GetFaces(edge, within_, a, b)) continue;
+    FindGroup(a);
+    FindGroup(b);
+  }
+  ForbidAcross(edges);
+  for (VyrEdge* const edge : edges) {
+    VyrFace *a, *b;
+    if (GetFaces(edge, within_, a, b)) TryToJoin(FindGroup(a), FindGroup(b));
+  }
+  for (std::size_t i = 0; i < groups_.size(); ++i) {
+    if (groups_[i].faces.Size() > 1) JoinFaces(groups_[i], edges);
+  }
+}
+
+void VyrFaceJoiner::ForbidAcross(const VyrListPtrVyrEdge& removable) {
+  VyrHashTable<VyrEdge> table;
+  table.Insert(removable);
+  VyrHashTable<VyrCell> others;
+  for (const Group& group : groups_) {
+    VyrListPtrVyrCell edges;
+    group.faces[1]->GetAllCells(edges, 1);
+    for (VyrCell* const edge : edges) {
+      if (!table.Contains(edge)) others.Insert(edge);
+    }
+  }
+  for (VyrCell* const edge : others) {
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(within_, faces);
+    for (VyrCell* const a : faces) {
+      for (VyrCell* const b : faces) {
+        const auto first = numbers_.find(static_cast<VyrFace*>(a)), second = numbers_.find(static_cast<VyrFace*>(b));
+        if (a == b || first == numbers_.end() || second == numbers_.end()) continue;
+        groups_[first->second].forbidden.insert(second->second);
+      }
+    }
+  }
+}
+
+void VyrFaceJoiner::TryToJoin(int a, int b) {
+  if (a == b || groups_[a].forbidden.contains(b)) return;
+  Group &into = groups_[a], &from = groups_[b];
+  double low[2], high[2];
+  for (const int i : {0, 1}) {
+    const double period = into.faces[1]->GetSurface()->GetPeriod(i + 1);
+    const double middle = (into.low[i] + into.high[i]) / 2, other = (from.low[i] + from.high[i]) / 2;
+    const double turn = period > 0 ? std::round((middle - other) / period) * period : 0;
+    low[i] = std::min(into.low[i], from.low[i] + turn);
+    high[i] = std::max(into.high[i], from.high[i] + turn);
+    if (period > 0 && high[i] - low[i] >= period * (1 - 1e-9)) return;
+  }
+  std::copy(low, low + 2, into.low);
+  std::copy(high, high + 2, into.high);
+  into.faces.Append(from.faces);
+  from.faces.RemoveAll();
+  for (const int other : from.forbidden) {
+    groups_[other].forbidden.erase(b);
+    groups_[other].forbidden.insert(a);
+    into.forbidden.insert(other);
+  }
+  from.forbidden.clear();
+  parents_[b] = a;
+}
+
+void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) {
+  VyrFace* const first = group.faces[1];
+  short orientation = 1;
+  VyrSurface* const surface = first->GetSurface(&orientation);
+  const VyrKroHashTable inGroup = [&] {
+    VyrKroHashTable table;
+    table.Insert(group.faces);
+    return table;
+  }();
+  VyrListPtrVyrGeometry gone;
+  std::unordered_map<const VyrEdge*, const VyrFace*> between;
+  for (VyrEdge* const edge : removable) {
+    VyrFace *a, *b;
+    if (!GetFaces(edge, within_, a, b) || !inGroup.Contains(a) || !inGroup.Contains(b)) continue;
+    between[edge] = a;
+    gone.Append(edge);
+  }
+
+  VyrFaceArrangement arrangement(surface, orientation);
+  for (VyrFace* const face : group.faces) {
+    for (int i = 1; i <= face->GetNbDomains(); ++i) {
+      const VyrLoop* const loop = face->GetDomain(i);
+      for (int k = 1; k <= loop->GetNbCells(); ++k) {
+        short side = 1;
+        auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k, &side));
+        if (between.contains(edge)) continue;
+        VyrPCurve* const pcurve = GetPCurveOn(edge, face, side, surface);
+        if (!pcurve) return;  // the surfaces agree, but no exact image is known: the faces stay
+        arrangement.AddBorder({edge, pcurve}, side * (face == first ? 1 : CompareNormals(first, face, edge)));
+      }
+    }
+  }
+  const std::vector<VyrFaceArrangement::Region> regions = arrangement.Run();
+  if (regions.size() != 1) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+
+  VyrFace* const joined = VyrMakeFace(body_, surface, orientation, regions.front());
+  VyrListPtrVyrDomain shells;
+  for (VyrFace* const face : group.faces) {
+    for (const VyrUse& use : face->GetHolders()) {
+      if (use.holder->GetRole() == VyrTopology::kDomain) shells.AppendIfAbsent(static_cast<VyrDomain*>(use.holder));
+    }
+  }
+  for (VyrDomain* const shell : shells) {
+    if (shell->IsFrozen() || !shell->IsIn(within_)) continue;
+    short sense = 1;
+    const int position = shell->GetPosition(first, &sense);
+    if (position > 0) shell->AddCell(joined, sense, position);
+    for (VyrFace* const face : group.faces) shell->RemoveCell(face);
+  }
+  if (journal_) {
+    journal_->Report(VyrKroJournal::Absorption, group.faces, {joined});
+    journal_->ReportDeletion(gone);
+  }
+  if (edgeJournal_) edgeJournal_->ReportDeletion(gone);
+  for (VyrFace* const face : group.faces) {
+    VyrCarryLinksToSurvivor(face, joined);
+    if (!face->IsProtected()) body_->GetFactory()->GiveUp(face);
+  }
+}

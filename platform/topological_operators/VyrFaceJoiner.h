@@ -1,0 +1,41 @@
+#pragma once
+#include <map>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "VyrForward.h"
+
+// Makes one face of neighbours that go on in one surface, by taking out the edges between them. No face closes on
+// itself, and an edge that must stay never ends up inside a face.
+class VyrFaceJoiner {
+public:
+  // The journals may be null; the second one hears what became of the edges.
+  VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* journal, VyrKroJournalList* edgeJournal);
+
+  // Two faces at the edge on one surface.
+  static bool IsRemovable(const VyrEdge* edge, const VyrTopology* within);
+  // Takes out as many of the edges as it can. Each one is removable.
+  void Remove(const VyrListPtrVyrEdge& edges);
+
+private:
+  // Faces that become one.
+  struct Group {
+    VyrListPtrVyrFace faces;
+    std::set<int> forbidden;  // groups with an edge between that must stay
+    double low[2], high[2];   // range in the parameters of the first face's surface
+  };
+
+  int FindGroup(VyrFace* face);
+  int FindRoot(int group);
+  void ForbidAcross(const VyrListPtrVyrEdge& removable);
+  void TryToJoin(int a, int b);
+  void JoinFaces(Group& group, const VyrListPtrVyrEdge& removable);
+
+  VyrBody* body_;
+  const VyrTopology* within_;
+  VyrKroJournalList *journal_, *edgeJournal_;
+  std::unordered_map<const VyrFace*, int> numbers_;
+  std::vector<int> parents_;
+  std::vector<Group> groups_;
+};

@@ -1,0 +1,133 @@
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceLocator.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+namespace {
+std::vector<VyrLyingLink> GetLinks(VyrCell* cell) {
+  std::vector<VyrLyingLink> links;
+  if (!cell->HasLyingLinks()) return links;
+  for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) links.push_back(*link);
+  return links;
+}
+
+std::vector<VyrLyingLink> GetLinksOfGuests(VyrCell* support) {
+  std::vector<VyrLyingLink> links;
+  VyrListPtrVyrCell guests;
+  if (support->HasLyingLinks()) support->GetLyingLinks().GetGuests(guests);
+  for (VyrCell* const guest : guests) {
+    for (const VyrLyingLink& link : GetLinks(guest)) {
+      if (link.support == support) links.push_back(link);
+    }
+  }
+  return links;
+}
+
+// The same link between other cells. What is there already stays; a cell does not lie on what it bounds or on itself.
+void Add(VyrLyingLink link, VyrCell* cell, VyrCell* support) {
+  if (cell == support || cell->IsDeleted() || support->IsDeleted() || cell->IsBounding(support)) return;
+  VyrLyingLink* const present = cell->GetLyingLinks().Find(support, link.seenFrom);
+  if (present) return cell->GetLyingLinks().SetActive(present, present->active || link.active);
+  link.cell = cell;
+  link.support = support;
+  cell->GetLyingLinks().Add(link);
+}
+
+// A place in the middle of a cell.
+VyrMathPoint GetPlace(const VyrCell& cell) {
+  if (cell.GetDimension() == 0) return static_cast<const VyrVertex&>(cell).GetMathPoint();
+  const auto& edge = static_cast<const VyrEdge&>(cell);
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  return edge.GetCurve()->EvalPoint(middle);
+}
+
+// The part of a piece of an edge on which a place lies: one of its ends, the piece itself or nothing.
+VyrCell* FindCarrier(VyrEdge& piece, const VyrLyingLink& guest, const VyrMathPoint& place) {
+  const double resolution = piece.GetTolerance().GetResolution();
+  for (VyrVertex* const end : {piece.GetStartVertex(), piece.GetEndVertex()}) {
+    if (guest.cell->GetDimension() == 0 && end && end->GetMathPoint().DistanceTo(place) <= resolution) return end;
+  }
+  VyrCrvParam at;
+  auto* const point = guest.place && guest.cell->GetDimension() == 0 ? static_cast<VyrPoint*>(guest.place) : nullptr;
+  const VyrEdgeCurve* const curve = piece.GetCurve();
+  const bool isThere = (point && point->GetCrvParamOn(curve, at)) || curve->GetParam(place, at) != 0;
+  return isThere && piece.GetLimits().IsContaining(at) ? &piece : nullptr;
+}
+
+// The same for a piece of a face, with its border.
+VyrCell* FindCarrier(VyrFace& piece, const VyrMathPoint& place) {
+  VyrSurParam at;
+  if (piece.GetSurface()->GetParam(place, at) == 0) return nullptr;
+  const VyrFacePlace there = VyrLocateInFace(&piece, at);
+  if (there.position > 0) return nullptr;
+  if (there.vertex) return there.vertex;
+  return there.edge ? static_cast<VyrCell*>(there.edge) : &piece;
+}
+
+VyrCell* FindCarrier(const VyrListPtrVyrCell& pieces, const VyrLyingLink& guest) {
+  const VyrMathPoint place = GetPlace(*guest.cell);
+  for (VyrCell* const piece : pieces) {
+    VyrCell* found = nullptr;
+    if (piece->GetDimension() == 0) found = piece;
+    if (piece->GetDimension() == 1) found = FindCarrier(static_cast<VyrEdge&>(*piece), guest, place);
+    if (piece->GetDimension() == 2) found = FindCarrier(static_cast<VyrFace&>(*piece), place);
+    if (found) return found;
+  }
+  return nullptr;
+}
+
+// Whether a piece of a face still lies on a face on which the whole one lay.
+bool LiesOn(const VyrCell& piece, VyrCell* support) {
+  if (piece.GetDimension() != 2 || support->GetDimension() != 2) return true;
+  VyrSurParam inner, at;
+  const auto& face = static_cast<const VyrFace&>(piece);
+  auto* const carrier = static_cast<VyrFace*>(support);
+  if (!face.GetInnerParam(inner) || carrier->GetSurface()->GetParam(face.GetSurface()->EvalPoint(inner), at) == 0) {
+    return false;
+  }
+  return VyrLocateInFace(carrier, at).position <= 0;
+}
+}  // namespace
+
+void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& pieces) {
+  if (!old->HasLyingLinks()) return;
+  for (const VyrLyingLink& link : GetLinks(old)) {
+    for (VyrCell* const piece : pieces) {
+      if (LiesOn(*piece, link.support)) Add(link, piece, link.support);
+    }
+  }
+  for (const VyrLyingLink& link : GetLinksOfGuests(old)) {
+    // A face may lie on several pieces.
+    if (link.cell->GetDimension() == 2) {
+      for (VyrCell* const piece : pieces) {
+        if (LiesOn(*piece, link.cell)) Add(link, link.cell, piece);
+      }
+    } else if (VyrCell* const carrier = FindCarrier(pieces, link)) {
+      Add(link, link.cell, carrier);
+    }
+  }
+  old->GetLyingLinks().RemoveAll();
+}
+
+void VyrCarryLinksToSurvivor(VyrCell* old, VyrCell* survivor) {
+  if (old == survivor || !old->HasLyingLinks()) return;
+  for (const VyrLyingLink& link : GetLinks(old)) Add(link, survivor, link.support);
+  for (const VyrLyingLink& link : GetLinksOfGuests(old)) Add(link, link.cell, survivor);
+  old->GetLyingLinks().RemoveAll();
+}
+
+void VyrCarryLinksToCopy(VyrCell* original, VyrCell* copy, bool guests) {
+  if (!original->HasLyingLinks()) return;
+  for (const VyrLyingLink& link : GetLinks(original)) Add(link, copy, link.support);
+  if (!guests) return;
+  for (const VyrLyingLink& link : GetLinksOfGuests(original)) {
+    if (link.active) Add(link, link.cell, copy);
+  }
+}

@@ -1,0 +1,99 @@
+#include "BodyMeasures.h"
+#include "FactoryGuard.h"
+#include "PatchBody.h"
+#include "SurfaceSamples.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCylinder.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrHashTable.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrSimplifyOperator.h"
+
+namespace {
+class Simplify : public FactoryTest {
+protected:
+  // Vertices, edges, faces.
+  static std::vector<int> Count(const VyrBody* body) {
+    int volumes;
+    std::vector<int> counts(3);
+    body->CountCells(counts[0], counts[1], counts[2], volumes);
+    return counts;
+  }
+
+  // The shape stays the same.
+  std::vector<int> Run(VyrBody* body) {
+    const double area = MeasureArea(Keep(body));
+    VyrSimplifyOperator simplify(factory_, nullptr, body);
+    simplify.SetSpecialMode(2);
+    EXPECT_EQ(simplify.Run(), 0);
+    EXPECT_NEAR(MeasureArea(body), area, 1e-5 * area);
+    return Count(body);
+  }
+
+  // Two half rings in one plane.
+  VyrBody* MakeHalfRings() {
+    PatchBody parts(*factory_);
+    VyrPlane* plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    const VyrSurParam center(0, 0);
+    const auto at = [](double radius) { return VyrSurParam(radius, 0); };
+    for (const double start : {0.0, VyrPI}) {
+      const double sign = start == 0 ? 1 : -1, end = start + VyrPI;
+      const PatchBody::Loop loop = {{factory_->CreatePLine(plane, at(5 * sign), at(10 * sign))},
+                                    {factory_->CreatePCircle(plane, center, 10, start, end)},
+                                    {factory_->CreatePLine(plane, at(-10 * sign), at(-5 * sign))},
+                                    {factory_->CreatePCircle(plane, center, 5, start, end), -1}};
+      parts.AddFace(plane, {loop});
+    }
+    return parts.MakeShell();
+  }
+};
+}  // namespace
+
+TEST_F(Simplify, MakesOneCellOfWhatNothingSeparates) {
+  using Counts = std::vector<int>;
+  EXPECT_EQ(Run(MakeGridShell(*factory_, 4)), (Counts{4, 4, 1})) << "sheets in one plane";
+  EXPECT_EQ(Run(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_), 3, 2)), (Counts{4, 4, 1}))
+      << "pieces of a spline";
+  EXPECT_EQ(Run(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {3, 0, 0}, {3, 1, 0}})), (Counts{3, 2, 0})) << "lines";
+  EXPECT_EQ(Run(MakeHalfRings()), (Counts{4, 4, 1})) << "half rings";
+}
+
+TEST_F(Simplify, ClosesNoCellOnItself) {
+  using Counts = std::vector<int>;
+  EXPECT_EQ(Run(MakeCylinder(*factory_, VyrMathAxis(), 10, 20)), (Counts{4, 6, 4}));
+  VyrCylinder* cylinder = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, 0, 20);
+  EXPECT_EQ(Run(MakeSurfaceBody(*factory_, cylinder, 5, 3)), (Counts{4, 6, 2}));
+  EXPECT_EQ(Run(MakeBox(*factory_, VyrMathO, 1, 2, 3)), (Counts{8, 12, 6}));
+}
+
+TEST_F(Simplify, TakesOutOnlyWhatIsListedAndReportsIt) {
+  VyrBody* body = Keep(MakeGridShell(*factory_, 2));
+  VyrListPtrVyrCell faces;
+  body->GetAllCells(faces, 2);
+  VyrListPtrVyrCell common;
+  faces[1]->GetCommonCells(faces[2], common, 1);
+  ASSERT_EQ(common.Size(), 1);
+  const VyrRef<VyrKroJournalList> journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+  VyrTopData data(nullptr, journal.get());
+  VyrSimplifyOperator simplify(factory_, &data, body);
+  VyrCellHashTable cells;
+  EXPECT_EQ(simplify.SimplifyByCells(cells), 0);
+  EXPECT_EQ(Count(body), (std::vector<int>{9, 12, 4}));
+  cells.Insert(common);
+  EXPECT_EQ(simplify.SimplifyByCells(cells), 0);
+  EXPECT_EQ(Count(body)[2], 3);
+  VyrListPtrVyrGeometry first, second;
+  journal->FindLasts(faces[1], first);
+  journal->FindLasts(faces[2], second);
+  ASSERT_EQ(first.Size(), 1);
+  EXPECT_EQ(first, second);
+  EXPECT_EQ(body->Owns(static_cast<VyrCell*>(first[1])), 1);
+}
