@@ -59,7 +59,7 @@ VyrEdge* ContinueEdge(VyrBody& body, VyrSoftwareConfiguration* configuration, Vy
   VyrPointOnEdgeCurve* point = border->GetPointOnEdge(&edge, isStart ? 1 : -1);
   beyond->RemoveBoundingCell(spare, side);
   beyond->AddBoundingCell(border, side, point);
-  body.GetFactory()->Remove(spare, 0);
+  body.GetFactory()->Remove(spare);
   return beyond;
 }
 

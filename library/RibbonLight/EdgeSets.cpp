@@ -162,9 +162,9 @@ unsigned char CreateSingleWireFromEdges(VyrGeoFactory* factory, VyrSoftwareConfi
     return 1;
   }
   if (into != body) {
-    factory->Remove(into, 0);
+    factory->Remove(into);
   } else {
-    for (VyrDomain* domain : made) into->RemoveDomain(domain);
+    for (VyrDomain* domain : made) into->RemoveDomain(domain, 1);
   }
   return 0;
 }
@@ -183,11 +183,11 @@ VyrBody* GetOuterBoundaryOfShell(VyrTopData& topData, VyrBody* body, VyrShell* s
   const VyrListPtrVyrDomain made = BuildDomains(boundary, edges, {}, &topData);
   VyrDomain* outer = FindLargest(made);
   if (!outer) {
-    factory->Remove(boundary, 0);
+    factory->Remove(boundary);
     return nullptr;
   }
   for (VyrDomain* domain : made) {
-    if (domain != outer) boundary->RemoveDomain(domain, 0);
+    if (domain != outer) boundary->RemoveDomain(domain, 1);
   }
   wire = static_cast<VyrWire*>(outer);
   return boundary;
@@ -211,7 +211,6 @@ VyrBody* GetOuterBoundaryOfConnexFaces(VyrTopData& topData, VyrBody* body, VyrLi
   if (made.Size() == 1 && made[1]->IsATypeOf(VyrShell::kTypeId) && !made[1]->IsClosed()) {
     boundary = GetOuterBoundaryOfShell(topData, scratch, static_cast<VyrShell*>(made[1]), wire);
   }
-  for (VyrDomain* domain : made) scratch->RemoveDomain(domain, 0);
-  factory->Remove(scratch, 0);
+  factory->Remove(scratch);
   return boundary;
 }

@@ -80,6 +80,23 @@ VyrBody* SplitFaultyCells(VyrSoftwareConfiguration* configuration, VyrTopData& d
   return split;
 }
 
+// A body that goes again unless it is kept, whatever happens in between.
+class ScratchBody {
+public:
+  explicit ScratchBody(VyrGeoFactory* factory) : factory_(factory), body_(factory->CreateBody()) {}
+  ~ScratchBody() {
+    if (body_) factory_->Remove(body_);
+  }
+  ScratchBody(const ScratchBody&) = delete;
+  ScratchBody& operator=(const ScratchBody&) = delete;
+  VyrBody* Get() const { return body_; }
+  VyrBody* Keep() { return std::exchange(body_, nullptr); }
+
+private:
+  VyrGeoFactory* factory_;
+  VyrBody* body_;
+};
+
 // Rebuilds the shells of a skin from its sound faces and looks at each.
 class SkinInspection {
 public:
@@ -99,8 +116,8 @@ public:
       }
     }
     if (!sound.Size()) return status;
-    VyrBody* scratch = factory_->CreateBody();
-    const VyrListPtrVyrDomain built = Build(scratch, sound);
+    const ScratchBody scratch(factory_);
+    const VyrListPtrVyrDomain built = Build(scratch.Get(), sound);
     if (built.Size() != shells) status |= VyrSkinShellsChanged;
     std::unique_ptr<VyrError> kept;
     for (VyrDomain* shell : built) {
@@ -110,7 +127,6 @@ public:
         if (!kept) kept = error.Clone();
       }
     }
-    factory_->Remove(scratch);
     if (kept) kept->Raise();
     return status;
   }
@@ -123,11 +139,6 @@ private:
     return made;
   }
 
-  VyrBody* Wrap(VyrShell* shell) {
-    VyrBody* body = factory_->CreateBody();
-    body->AddDomain(shell, 3);
-    return body;
-  }
   void HandBack(VyrBody* body) {
     body->Completed(1, "Draft Shell");
     draftShells_.Append(body);
@@ -135,10 +146,12 @@ private:
 
   // False when the shell crosses itself; its faces are then handed back apart.
   bool InspectShell(VyrShell* shell) {
-    VyrBody* body = Wrap(shell);
-    if (VyrFatEdgeFixed(configuration_, 1)) SimplifyFatEdge(configuration_, shell, body, 0, nullptr, 1);
+    ScratchBody body(factory_);
+    body.Get()->AddDomain(shell, 3);
+    if (VyrFatEdgeFixed(configuration_, 1)) SimplifyFatEdge(configuration_, shell, body.Get(), 0, nullptr, 1);
     const std::unique_ptr<VyrShellIntersectionChecker> checker(
-        VyrCreateShellIntersectionChecker(factory_, &data_, body));
+        VyrCreateShellIntersectionChecker(factory_, &data_, body.Get()));
+    checker->SetDiagnosisMode(1);
     checker->SetOnlyDisjointFaces(0);
     checker->Run();
     VyrListPtrVyrCell crossing;
@@ -151,11 +164,10 @@ private:
       crossing.AppendIfAbsent(second);
     }
     if (!crossing.Size()) {
-      HandBack(body);
+      HandBack(body.Keep());
       return true;
     }
     HandBackApart(*shell, crossing);
-    factory_->Remove(body);
     return false;
   }
 
@@ -175,12 +187,14 @@ private:
       HandBack(alone);
     }
     if (!left.Size()) return;
-    VyrBody* scratch = factory_->CreateBody();
-    for (VyrDomain* domain : Build(scratch, left)) {
+    const ScratchBody scratch(factory_);
+    for (VyrDomain* domain : Build(scratch.Get(), left)) {
       auto* own = static_cast<VyrShell*>(domain);
-      if (HasSoundBorders(scratch, own)) HandBack(Wrap(own));
+      if (!HasSoundBorders(scratch.Get(), own)) continue;
+      VyrBody* draft = factory_->CreateBody();
+      draft->AddDomain(own, 3);
+      HandBack(draft);
     }
-    factory_->Remove(scratch);
   }
 
   // The borders of its faces do not cross.
@@ -189,7 +203,7 @@ private:
       VyrFaceBoundaryIntersectionChecker checker(factory_, &data_, body);
       checker.SetShellToCheck(shell);
       checker.Run();
-      return checker.GetLogicalResult();
+      return !checker.GetLogicalResult();
     } catch (const VyrError&) {
       return false;
     }
@@ -298,7 +312,9 @@ int CheckValidSkin(VyrSoftwareConfiguration* configuration, VyrGeoFactory* facto
   struct CopyGoes {
     VyrGeoFactory* factory;
     VyrBody* copy;
-    ~CopyGoes() { factory->Remove(copy); }
+    ~CopyGoes() {
+      if (copy) factory->Remove(copy);
+    }
   } const copyGoes{factory, skin == body ? nullptr : skin};
   status |= SkinInspection(configuration, factory, draftShells).Inspect(skin, shells);
   return status ? status : VyrSkinValid;

@@ -7,9 +7,12 @@ public:
   explicit BoundingOfDomain(VyrDomain* domain = nullptr) : domain_(domain) {}
 
   void Run();
+  // Of the chain in place of the domain.
   void Run(VyrListPtrVyrEdge* chain);
-  void GetCells(VyrListPtrVyrCell& cells) const;
+  // Appends them in the order in which they were first met.
+  void GetCells(VyrListPtrVyrCell& cells) const { cells.Append(border_); }
 
 private:
   VyrDomain* domain_;
+  VyrListPtrVyrCell border_;
 };

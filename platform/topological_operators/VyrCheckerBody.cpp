@@ -2,7 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
-#include "VyrContactFinder.h"
+#include "VyrCellCrossings.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -10,7 +10,6 @@
 #include "VyrFaceBorder.h"
 #include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
-#include "VyrIntersectionPCrvPCrv.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
@@ -197,59 +196,6 @@ void VyrCheckerBody::CheckWire(VyrWire* wire) {
 
 // ---- Crossings
 
-namespace {
-
-// Places where two uses of a face's border meet away from a vertex that both edges share.
-bool CrossAwayFromVertices(const VyrBorderUse& a, const VyrBorderUse& b) {
-  if (a.edge == b.edge) return false;
-  VyrListPtrVyrCell common;
-  a.edge->GetCommonCells(b.edge, common, 0);
-  const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
-      VyrCreateIntersection(a.edge->GetFactory(), nullptr, a.pcurve, {a.start, a.end}, b.pcurve, {b.start, b.end}));
-  crossing->Run();
-  if (crossing->GetNumberOfCurves()) return true;
-  const double tolerance = 2 * std::max({a.edge->GetTolerance().GetResolution(), a.edge->GetCurve()->GetGap(),
-                                         b.edge->GetCurve()->GetGap()});
-  crossing->BeginningPoint();
-  while (crossing->NextPoint()) {
-    const VyrMathPoint point = crossing->GetMathPoint(1);
-    const auto isAtVertex = [&](const VyrCell* vertex) {
-      return static_cast<const VyrVertex*>(vertex)->GetMathPoint().DistanceTo(point) < tolerance;
-    };
-    if (std::none_of(common.begin(), common.end(), isAtVertex)) return true;
-  }
-  return false;
-}
-
-// Faces meet at cells that both have on their border, and nowhere else.
-bool CrossAwayFromBorder(VyrFace* a, VyrFace* b) {
-  VyrGeoFactory* const factory = a->GetFactory();
-  VyrBody* const found = factory->CreateBody();
-  VyrContactFinder finder(found, nullptr);
-  finder.SetOperand(0, a);
-  finder.SetOperand(1, b);
-  finder.Run();
-  bool crosses = !finder.GetStrings().empty();
-  VyrListPtrVyrCell common;
-  a->GetCommonCells(b, common);
-  for (VyrVertex* const vertex : finder.GetIsolatedVertices()) {
-    VyrListPtrVyrCell supports;
-    vertex->GetLyingOnCells(nullptr, supports);
-    const auto isCommon = [&](const VyrCell* support) {
-      return std::any_of(common.begin(), common.end(), [&](const VyrCell* cell) { return support->IsIn(cell); });
-    };
-    crosses = crosses || std::none_of(supports.begin(), supports.end(), isCommon);
-    factory->Remove(vertex);
-  }
-  for (const VyrContactFinder::String& string : finder.GetStrings()) {
-    for (VyrEdge* const edge : string.edges) factory->Remove(edge);
-  }
-  factory->Remove(found);
-  return crosses;
-}
-
-}  // namespace
-
 void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
   VyrListPtrVyrCell faces;
   body_->GetAllCells(faces, 2);
@@ -262,24 +208,17 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
   for (VyrCell* const cell : chosen) {
     if (!cell || cell->GetDimension() != 2) continue;
     auto* const face = static_cast<VyrFace*>(cell);
-    const VyrFaceBorder& border = VyrFaceBorder::Get(face);
-    const std::vector<VyrBorderUse>& uses = border.GetUses();
-    for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
-      if (!uses[i].edge) continue;
-      VyrMathBox along;
-      uses[i].edge->GetBoundingBox(along);
-      for (const int j : border.FindUsesNear(along, 0)) {
-        if (j <= i || !uses[j].edge || !CrossAwayFromVertices(uses[i], uses[j])) continue;
-        if (Report(uses[i].edge, uses[j].edge, "border that crosses itself")) return;
-      }
-    }
+    const auto tell = [this](VyrEdge* a, VyrEdge* b, VyrCheckDiagnosis::Contact) {
+      return Report(a, b, "border that crosses itself");
+    };
+    if (VyrVisitBorderCrossings(face, tell)) return;
     VyrMathBox box;
     face->GetBoundingBox(box);
     for (const int i : tree.Find(box)) {
       auto* const other = static_cast<VyrFace*>(faces[i + 1]);
       // Of two chosen faces the first one asks.
       const bool isAsked = other == face || (!cells_ && faces.Locate(face) > i + 1);
-      if (!isAsked && CrossAwayFromBorder(face, other) && Report(face, other, "faces that cross")) return;
+      if (!isAsked && VyrDoFacesCross(face, other) && Report(face, other, "faces that cross")) return;
     }
   }
 }

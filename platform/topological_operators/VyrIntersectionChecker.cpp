@@ -1,7 +1,7 @@
 #include "VyrIntersectionChecker.h"
 
-#include "VyrErrors.h"
-
-bool VyrIntersectionChecker::GetLogicalResult() {
-  VyrThrowNotImplemented();
+bool VyrIntersectionChecker::Report(VyrCheckDiagnosis::Kind kind, VyrCell* first, VyrCell* second, const char* fault,
+                                    VyrCheckDiagnosis::Contact contact) {
+  diagnoses_.emplace_back(kind, first, second, fault, contact);
+  return !full_ && !collects_;
 }

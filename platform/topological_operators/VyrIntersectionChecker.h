@@ -10,8 +10,13 @@ public:
 
   // Only loops that cross themselves or each other.
   void SetCheckOnlySelfIntersection() { onlySelf_ = true; }
-  bool GetLogicalResult() override;
+  // Something was found.
+  bool GetLogicalResult() override { return !diagnoses_.empty(); }
 
 protected:
+  // Answers whether the check may end here.
+  bool Report(VyrCheckDiagnosis::Kind kind, VyrCell* first, VyrCell* second, const char* fault,
+              VyrCheckDiagnosis::Contact contact = VyrCheckDiagnosis::kCrossing);
+
   bool onlySelf_ = false;
 };

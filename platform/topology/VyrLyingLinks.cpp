@@ -1,5 +1,6 @@
 #include "VyrLyingLinks.h"
 
+#include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -104,4 +105,14 @@ void VyrLyingLinks::RemoveAll() {
 
 void VyrLyingLinks::GetGuests(VyrListPtrVyrCell& guests) const {
   for (const auto& [guest, links] : guests_) guests.Append(guest);
+}
+
+void VyrCell::GetLyingOnCells(VyrBody* support, VyrListPtrVyrCell& cells) {
+  if (!HasLyingLinks()) return;
+  VyrListPtrVyrCell found;
+  for (int i = 1; const VyrLyingLink* const link = lyingLinks_->GetLink(i); ++i) {
+    if (link->support->IsIn(support)) found.AppendIfAbsent(link->support);
+  }
+  found.QuickSort([](const VyrCell* a, const VyrCell* b) { return a->GetDimension() - b->GetDimension(); });
+  cells.Append(found);
 }

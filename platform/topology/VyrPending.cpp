@@ -116,9 +116,6 @@ void VyrBodyInputElementAttribute::SetJournal(VyrKroJournalList*) {
   VyrThrowNotImplemented();
 }
 
-void VyrCell::GetLyingOnCells(VyrBody*, VyrListPtrVyrCell&) {
-  VyrThrowNotImplemented();
-}
 bool VyrCell::IsOnBorderOfSupport() const {
   VyrThrowNotImplemented();
 }

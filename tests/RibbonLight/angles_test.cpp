@@ -1,0 +1,134 @@
+// Angles, curvatures, convexity and sides, against closed forms of a bend, boxes and cylinders.
+#include "CellsTest.h"
+#include "Convexity.h"
+#include "LocalAngles.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrLoop.h"
+#include "VyrMathConstants.h"
+#include "VyrMathDirection.h"
+
+using Angles = CellsTest;
+
+TEST_F(Angles, BetweenTheFacesOfABend) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrShell* const shell = ShellOf(bend);
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  struct {
+    int face1, face2;
+    VyrMathPoint edge;
+    double angle;
+    short sharpness;
+  } const cases[] = {{1, 2, {10, 4, 0}, 0, 2}, {2, 3, {15, 4, 5}, 0, 2}, {3, 4, {15, 4, 15}, VyrPI / 2, 1}};
+  for (const auto& expected : cases) {
+    SCOPED_TRACE(expected.face1);
+    auto* const edge = CellAt<VyrEdge>(bend, expected.edge);
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    double angle = 9, cosine = 9;
+    for (const bool swapped : {false, true}) {
+      EvalLocalAngle(level_, edge, middle, faces[swapped ? expected.face2 : expected.face1],
+                     faces[swapped ? expected.face1 : expected.face2], angle, cosine);
+      EXPECT_NEAR(std::abs(angle), expected.angle, 1e-6);
+      EXPECT_NEAR(cosine, std::cos(expected.angle), 1e-9);
+    }
+    VyrListPtrVyrFace first{faces[expected.face1]}, second{faces[expected.face2]};
+    EXPECT_EQ(EvalSharpnessAngle(level_, edge, first, second, shell, shell, bend, 1, angle, 1, nullptr), 1);
+    EXPECT_NEAR(angle, expected.angle, 1e-6);
+    VyrListPtrVyrEdge edges;
+    std::vector<VyrTopSharpness> all;
+    EXPECT_EQ(GetCommonEdgesAndSharpnesses(level_, bend, shell, first, second, &edges, &all).sharpness,
+              expected.sharpness);
+    EXPECT_EQ(edges, VyrListPtrVyrEdge{edge});
+    EXPECT_EQ(all.size(), 1u);
+  }
+  VyrListPtrVyrFace floor{faces[1]}, roof{faces[4]};
+  EXPECT_EQ(GetCommonEdgesAndSharpnesses(level_, bend, shell, floor, roof, nullptr, nullptr).sharpness, 0);
+}
+
+TEST_F(Angles, CurvaturesFollowTheRadii) {
+  struct {
+    double c1, c2, curvatureTolerance, radiusTolerance;
+    int greater;
+  } const cases[] = {{0.5, 0.5 + 1e-12, 1e-9, 1e-6, 0},
+                     {0.5, -0.5, 1e-9, 1e-6, 1},
+                     {1e-12, 0, 1e-9, 1e-6, 0},
+                     {0.1, 0.2, 1e-9, 1e-6, 2},
+                     {0.1, 0.2, 1e-9, 6, 0}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(CompareCurvatures(c.c1, c.c2, c.curvatureTolerance, c.radiusTolerance), c.greater);
+  }
+  EXPECT_EQ(CompareCurvaturesWithDefaultTol(0.1, 0.2, factory_), 2);
+
+  VyrBody* const solid = Keep(MakeCylinder(*factory_, VyrMathAxis(), 20, 50));
+  auto* const side = CellAt<VyrFace>(solid, {0, 10, 25});
+  auto* const lid = CellAt<VyrFace>(solid, {0, 0, 50});
+  auto* const vertex = CellAt<VyrVertex>(solid, {20, 0, 50});
+  VyrMathVector around(0, 1, 0), up(0, 0, 1), slant(0, 1, 1), outward(1, 0, 0), inward(-1, 0, 0);
+  const double k = GetCurvatureOfFace(level_, side, side, vertex, around, &outward);
+  EXPECT_NEAR(std::abs(k), 1.0 / 20, 1e-9);
+  EXPECT_NEAR(GetCurvatureOfFace(level_, side, side, vertex, around, &inward), -k, 1e-9);
+  EXPECT_NEAR(GetCurvatureOfFace(level_, side, side, vertex, up, nullptr), 0, 1e-9);
+  EXPECT_NEAR(std::abs(GetCurvatureOfFace(level_, side, side, vertex, slant, nullptr)), 1.0 / 40, 1e-9);
+  EXPECT_EQ(GetFilletTangencyIsoParam(side), 0);
+
+  // The side is round across its rulings and straight across its circles; the lid is flat.
+  struct {
+    VyrFace* face;
+    VyrMathPoint edge;
+    bool isRound;
+  } const edges[] = {{side, {20, 0, 25}, true}, {side, {0, 10, 50}, false}, {lid, {0, 10, 50}, false}};
+  for (const auto& c : edges) {
+    auto* const edge = CellAt<VyrEdge>(solid, c.edge);
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    short free = 9, inShell = 9, all = 9;
+    EvalConvexityOnFace(level_, middle, edge, c.face, free, nullptr);
+    EvalConvexityOnFace(level_, middle, edge, c.face, inShell, ShellOf(solid));
+    EvalGlobalConvexityOnFace(level_, edge, c.face, all, ShellOf(solid));
+    EXPECT_EQ(free != 0, c.isRound);
+    EXPECT_EQ(inShell, -free);
+    EXPECT_EQ(all, inShell);
+  }
+}
+
+// An L of which one corner looks inwards.
+TEST_F(Angles, CornersAreConvexOrConcave) {
+  VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrLoop* const loop = face->GetDomain(1);
+  for (VyrVertex* vertex : CellsOf<VyrVertex>(loop)) {
+    bool degenerate = true;
+    EXPECT_EQ(ComputeVertexConvexityInFaceHigh(level_, sheet, vertex, face, degenerate), 1);
+    EXPECT_FALSE(degenerate);
+  }
+  // The two halves of the hole go on smoothly.
+  for (VyrVertex* vertex : CellsOf<VyrVertex>(face->GetDomain(2))) {
+    bool degenerate = true;
+    EXPECT_EQ(ComputeVertexConvexityInFaceHigh(level_, sheet, vertex, face, degenerate), 0);
+    EXPECT_FALSE(degenerate);
+  }
+}
+
+TEST_F(Angles, SidesOfFacesAgainstADirection) {
+  VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 6, 8, 10));
+  VyrShell* const shell = ShellOf(box);
+  auto* const roof = CellAt<VyrFace>(box, {3, 4, 10});
+  struct {
+    VyrMathDirection direction;
+    int agrees;
+  } const cases[] = {{{0, 0, 1}, 1}, {{0, 0.5, -1}, -1}, {{1, 0, 0}, 0}};
+  for (const auto& c : cases) {
+    VyrMathDirection direction = c.direction;
+    // In the shell of a solid normals look into the matter.
+    const int inShell = GetRelativeOrient(roof, direction, 1, shell, box, nullptr, nullptr, 1e-6);
+    EXPECT_EQ(inShell, -c.agrees);
+    EXPECT_EQ(GetRelativeOrient(roof, direction, -1, shell, box, nullptr, nullptr, 1e-6), -inShell);
+  }
+  auto* const corner = CellAt<VyrVertex>(box, {0, 0, 10});
+  VyrMathPoint unused;
+  VyrMathDirection inside(1, 1, 0), outside(-1, -0.2, 0), up(0, 0, 1);
+  EXPECT_EQ(IsCovered(level_, corner, roof, inside, unused), 1);
+  EXPECT_EQ(IsCovered(level_, corner, roof, outside, unused), -1);
+  EXPECT_EQ(IsCovered(level_, corner, roof, up, unused), 2);
+}

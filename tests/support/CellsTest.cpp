@@ -1,0 +1,38 @@
+#include "CellsTest.h"
+
+#include "PatchBody.h"
+#include "VyrCylinder.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+
+namespace {
+constexpr double kWidth = 8;
+
+// A rectangle from a point of the plane y = 0 to another one, as wide as the strip.
+void AddFlat(VyrGeoFactory& factory, PatchBody& parts, const VyrMathPoint& from, const VyrMathPoint& to) {
+  const VyrMathVector width(0, kWidth, 0);
+  VyrPlane* const plane = factory.CreatePlane(VyrMathPlane(from, width, to - from));
+  std::vector<VyrSurParam> corners;
+  for (const VyrMathPoint& point : {from, from + width, to + width, to}) {
+    corners.emplace_back();
+    plane->GetParam(point, corners.back());
+  }
+  parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+}
+}  // namespace
+
+VyrBody* MakeStrip(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& profile) {
+  PatchBody parts(factory);
+  for (std::size_t i = 1; i < profile.size(); ++i) AddFlat(factory, parts, profile[i - 1], profile[i]);
+  return parts.MakeShell();
+}
+
+VyrBody* MakeBend(VyrGeoFactory& factory) {
+  PatchBody parts(factory);
+  AddFlat(factory, parts, {0, 0, 0}, {10, 0, 0});
+  const VyrMathAxis axis({10, kWidth, 5}, {0, 0, -1}, {1, 0, 0}, {0, -1, 0});
+  parts.AddPatches(factory.CreateCylinder(axis, 5, 0, VyrPI / 2, 0, kWidth), 1, 1);
+  AddFlat(factory, parts, {15, 0, 5}, {15, 0, 15});
+  AddFlat(factory, parts, {15, 0, 15}, {5, 0, 15});
+  return parts.MakeShell();
+}
