@@ -586,33 +586,11 @@ std::vector<std::vector<VyrContactFinder::Step>> VyrContactFinder::ChainPieces()
   return chains;
 }
 
-VyrPoint* VyrContactFinder::MakePoint(const VyrContactSide& side) const {
-  VyrGeoFactory* const factory = into_->GetFactory();
-  if (side.edge && !side.onEdge.IsUnset()) {
-    VyrEdgeCurve* const curve = side.edge->GetCurve();
-    return factory->CreatePointOnEdgeCurve(curve, curve, side.onEdge);
-  }
-  return side.face ? factory->CreatePointOnSurface(side.face->GetSurface(), side.onFace) : nullptr;
-}
-
 VyrVertex* VyrContactFinder::RequireVertex(int number) {
   VyrContactNode& node = nodes_[number];
   if (node.vertex) return node.vertex;
   node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
-  for (const VyrContactSide& side : node.sides) {
-    VyrCell* const support = side.GetCell();
-    if (!support) continue;
-    VyrLyingLink link;
-    link.cell = node.vertex;
-    link.support = support;
-    link.active = true;
-    if (!side.vertex) link.place = MakePoint(side);
-    if (VyrPoint* const point =
-            side.vertex ? side.vertex->GetPoint()->GetPoint(1) : static_cast<VyrPoint*>(link.place)) {
-      node.vertex->JoinPoint(point);
-    }
-    node.vertex->GetLyingLinks().Add(link);
-  }
+  for (const VyrContactSide& side : node.sides) VyrLayVertexOn(node.vertex, side, true);
   if (const auto common = commonFaceOf_.find(number); common != commonFaceOf_.end()) {
     VyrLyingLink link;
     link.cell = node.vertex;

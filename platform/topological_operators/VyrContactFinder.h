@@ -91,7 +91,6 @@ private:
   // 1 when the piece runs along (second normal) x (first normal), -1 against it, 0 when the faces touch.
   int GetRunningSense(const Piece& piece) const;
   VyrVertex* RequireVertex(int node);
-  VyrPoint* MakePoint(const VyrContactSide& side) const;
   VyrEdge* MakeEdge(Piece& piece, int sense);
   void MakeStrings();
 

@@ -1,7 +1,13 @@
 #include "VyrContactNodes.h"
 
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrLyingLinks.h"
+#include "VyrMacroPoint.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
 #include "VyrVertex.h"
 
 VyrCell* VyrContactSide::GetCell() const {
@@ -19,6 +25,26 @@ void VyrContactSide::Join(const VyrContactSide& other) {
     onEdge = other.onEdge;
   }
   if (!vertex) vertex = other.vertex;
+}
+
+void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) {
+  VyrLyingLink link;
+  link.cell = vertex;
+  link.support = side.GetCell();
+  link.active = active;
+  if (!link.support) return;
+  VyrGeoFactory* const factory = vertex->GetFactory();
+  VyrPoint* point = nullptr;
+  if (side.vertex) {
+    point = side.vertex->GetPoint()->GetPoint(1);
+  } else if (side.edge && !side.onEdge.IsUnset()) {
+    VyrEdgeCurve* const curve = side.edge->GetCurve();
+    link.place = point = factory->CreatePointOnEdgeCurve(curve, curve, side.onEdge);
+  } else if (side.face) {
+    link.place = point = factory->CreatePointOnSurface(side.face->GetSurface(), side.onFace);
+  }
+  if (point) vertex->JoinPoint(point);
+  vertex->GetLyingLinks().Add(link);
 }
 
 VyrContactNodes::Cube VyrContactNodes::GetCube(const VyrMathPoint& point, int x, int y, int z) const {

@@ -20,6 +20,9 @@ struct VyrContactSide {
   void Join(const VyrContactSide& other);
 };
 
+// Links a vertex to the cell on which it lies there, if any, and gives it a point on that cell.
+void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active);
+
 // A place that two operands have in common. It becomes one vertex for all that meets there.
 struct VyrContactNode {
   VyrMathPoint point;

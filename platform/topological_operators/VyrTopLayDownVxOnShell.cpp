@@ -1,20 +1,91 @@
 #include "VyrTopLayDownVxOnShell.h"
 
+#include "VyrBody.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrDistanceMinPtSur.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceLocator.h"
+#include "VyrGeoFactory.h"
+#include "VyrKronull.h"
+#include "VyrMacroPoint.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
 
 VyrTopLayDownVxOnShell::VyrTopLayDownVxOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* vertices,
                                                VyrBody* support)
-    : VyrTopLayOnShell(factory, data, vertices, support) {}
+    : VyrTopLayOnShell(factory, data, vertices, support), tolerance_(factory->GetResolution()) {}
 
-void VyrTopLayDownVxOnShell::SetTolerance(double) {
-  VyrThrowNotImplemented();
+void VyrTopLayDownVxOnShell::SetTolerance(double tolerance) {
+  if (!(tolerance > 0)) throw VyrKroInputError("LayDownToleranceNotPositive");
+  tolerance_ = tolerance;
 }
 
 int VyrTopLayDownVxOnShell::RunOperator() {
-  VyrThrowNotImplemented();
+  const VyrListPtrVyrFace faces = GetFaces();
+  std::vector<VyrMathBox> boxes(faces.Size());
+  for (int i = 0; i < faces.Size(); ++i) faces[i + 1]->GetBoundingBox(boxes[i]);
+  const VyrBoxTree tree(boxes);
+  VyrBody* const target = RequireTarget();
+  for (VyrDomain* const domain : GetSources(0)) {
+    auto* const source = static_cast<VyrVertex*>(domain->GetCell(1));
+    VyrContactSide place;
+    if (!FindPlace(source->GetMathPoint(), faces, tree, place)) continue;
+    VyrVertex* const vertex = target->CreateVertex(GetFactory()->CreateMacroPoint());
+    VyrLayVertexOn(vertex, place, false);
+    VyrVertexInVolume* const made = target->CreateVertexDomain();
+    made->AddCell(vertex);
+    target->AddDomain(made);
+    Report(vertex, source, place.GetCell());
+  }
+  HandOverTarget();
+  return 0;
+}
+
+bool VyrTopLayDownVxOnShell::FindPlace(const VyrMathPoint& point, const VyrListPtrVyrFace& faces,
+                                       const VyrBoxTree& tree, VyrContactSide& place) const {
+  double nearest = tolerance_ + GetFactory()->GetResolution() / 10;
+  VyrListPtrVyrCell edges;
+  for (const int i : tree.Find(VyrMathBox(point, point), tolerance_)) {
+    VyrFace* const face = faces[i + 1];
+    face->GetAllCells(edges, 1);
+    const std::unique_ptr<VyrDistanceMinPtSur> feet(
+        VyrCreateDistanceMin(GetFactory(), GetSoftwareConfiguration(), point, face->GetSurface()));
+    VyrSurLimits limits;
+    face->GetParamLimits(limits);
+    feet->SetLimits(limits);
+    feet->SetMaxDistance(nearest);
+    feet->Run();
+    feet->BeginningPoint();
+    while (feet->NextPoint()) {
+      const VyrFacePlace foot = VyrLocateInFace(face, feet->GetSurParam());
+      if (foot.position == 1 || feet->GetDistance() >= nearest) continue;
+      nearest = feet->GetDistance();
+      place = {foot.vertex, foot.edge, foot.onEdge, face, feet->GetSurParam()};
+    }
+  }
+  // Beside the faces their edges are nearer than any foot.
+  for (VyrCell* const cell : edges) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    const std::unique_ptr<VyrDistanceMinPtCrv> foot(
+        VyrCreateDistanceMinLim(GetFactory(), GetSoftwareConfiguration(), point, edge->GetCurve(), edge->GetLimits()));
+    if (!foot->HasSolution() || foot->GetDistance() >= nearest - GetFactory()->GetResolution() / 10) continue;
+    nearest = foot->GetDistance();
+    place = {};
+    place.edge = edge;
+    place.onEdge = foot->GetCurveParam();
+    for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (end->GetMathPoint().DistanceTo(foot->GetMathPoint(1)) < GetFactory()->GetResolution()) place.vertex = end;
+    }
+  }
+  return place.GetCell() != nullptr;
 }
 
 VyrTopLayDownVxOnShell* VyrCreateTopLayDownVxOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* vertices,
                                                      VyrBody* support) {
+  if (!factory || !vertices || !support) return VyrKronull(), nullptr;
   return new VyrTopLayDownVxOnShell(factory, data, vertices, support);
 }

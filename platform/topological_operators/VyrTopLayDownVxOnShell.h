@@ -9,6 +9,13 @@ public:
 
   void SetTolerance(double tolerance);
   int RunOperator() override;
+
+private:
+  // The nearest place of the faces; false when it is too far away.
+  bool FindPlace(const VyrMathPoint& point, const VyrListPtrVyrFace& faces, const VyrBoxTree& tree,
+                 VyrContactSide& place) const;
+
+  double tolerance_;
 };
 
 VyrTopLayDownVxOnShell* VyrCreateTopLayDownVxOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* vertices,

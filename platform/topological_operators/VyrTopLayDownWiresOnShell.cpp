@@ -1,32 +1,42 @@
 #include "VyrTopLayDownWiresOnShell.h"
 
 #include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKronull.h"
+#include "VyrTolerance.h"
 
-VyrTopLayDownWiresOnShell::VyrTopLayDownWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody*, VyrBody* wires,
-                                                     VyrBody* support)
-    : VyrTopLayOnShell(factory, data, wires, support) {}
-
-void VyrTopLayDownWiresOnShell::SetTolerance(double) {
-  VyrThrowNotImplemented();
+VyrTopLayDownWiresOnShell::VyrTopLayDownWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* target,
+                                                     VyrBody* wires, VyrBody* support)
+    : VyrTopLayOnShell(factory, data, wires, support), tolerance_(factory->GetResolution()) {
+  SetTargetBody(target);
 }
 
-void VyrTopLayDownWiresOnShell::ActivateOldJournal() {
-  VyrThrowNotImplemented();
+void VyrTopLayDownWiresOnShell::SetTolerance(double tolerance) {
+  if (!(tolerance > 0)) throw VyrKroInputError("LayDownToleranceNotPositive");
+  tolerance_ = tolerance;
 }
 
 int VyrTopLayDownWiresOnShell::RunOperator() {
-  VyrThrowNotImplemented();
+  VyrWireImages images(RequireTarget(), GetSoftwareConfiguration(), GetFaces());
+  images.SetLayDown(tolerance_);
+  LayWires(images);
+  losses_ = images.GetLosses();
+  HandOverTarget();
+  return 0;
 }
 
-unsigned char VyrTopLayDownWiresOnShell::IsCompletelyLaidDown() {
-  VyrThrowNotImplemented();
-}
-
-unsigned char VyrTopLayDownWiresOnShell::GetEdgesWithParams(VyrListPtrVyrEdge&, VyrRawColl<VyrCrvParam>&) {
-  VyrThrowNotImplemented();
+unsigned char VyrTopLayDownWiresOnShell::GetEdgesWithParams(VyrListPtrVyrEdge& edges, VyrRawColl<VyrCrvParam>& params) {
+  edges.RemoveAll();
+  params.RemoveAll();
+  for (const VyrWireImages::Loss& loss : losses_) {
+    edges.Append(loss.source);
+    params.Append(loss.at);
+  }
+  return losses_.empty();
 }
 
 VyrTopLayDownWiresOnShell* VyrCreateLayDownWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* target,
                                                         VyrBody* wires, VyrBody* support) {
+  if (!factory || !wires || !support) return VyrKronull(), nullptr;
   return new VyrTopLayDownWiresOnShell(factory, data, target, wires, support);
 }

@@ -11,11 +11,15 @@ public:
 
   // The largest gap between wire and shell that is accepted; parts farther away are left out.
   void SetTolerance(double tolerance);
-  void ActivateOldJournal();
+  void ActivateOldJournal() { SetReportsCarriers(false); }
   int RunOperator() override;
-  unsigned char IsCompletelyLaidDown();
+  unsigned char IsCompletelyLaidDown() { return losses_.empty(); }
   // 1 when nothing was lost, else 0 with the input edges that were cut short and the places.
   unsigned char GetEdgesWithParams(VyrListPtrVyrEdge& edges, VyrRawColl<VyrCrvParam>& params);
+
+private:
+  double tolerance_;
+  std::vector<VyrWireImages::Loss> losses_;
 };
 
 VyrTopLayDownWiresOnShell* VyrCreateLayDownWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* target,

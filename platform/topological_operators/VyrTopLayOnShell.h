@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrTopOperator.h"
+#include "VyrWireImages.h"
 
 // Common base of lay-down and projection on a shell, with the options that both have. Results lie on their faces by
 // quiet links and are reported created from their source cell, then from what carries them.
@@ -17,15 +18,30 @@ public:
   void SetSuppressFlattenDomain(bool on) { suppressFlattened_ = on; }
   // Merges pieces that continue one curve.
   void SetSimplification(bool on) { simplify_ = on; }
-  // Drops pieces shorter than the resolution.
-  void SetRemoveArtefacts(int on) { removeArtefacts_ = on != 0; }
+  // Pieces shorter than the resolution never stay.
+  void SetRemoveArtefacts(int) {}
 
 protected:
+  VyrListPtrVyrDomain GetSources(int dimension) const;
+  VyrListPtrVyrFace GetFaces() const;
+  VyrBody* RequireTarget();
+  // Runs over all wires, fills the target and reports.
+  void LayWires(VyrWireImages& images);
+  // Without a target body an empty result is none.
+  void HandOverTarget();
+  void Report(VyrCell* created, VyrCell* source, VyrCell* carrier, int info = 0);
+  // Older items name the source alone.
+  void SetReportsCarriers(bool on) { reportsCarriers_ = on; }
+
+private:
+  void Simplify(VyrWireImages& images);
+
   VyrBody* source_;
   VyrBody* support_;
   VyrBody* target_ = nullptr;
+  bool isOwnTarget_ = false;
   VyrDomain* onlySource_ = nullptr;
   VyrDomain* onlySupport_ = nullptr;
   VyrListPtrVyrFace coveredFaces_;
-  bool suppressFlattened_ = false, simplify_ = false, removeArtefacts_ = false;
+  bool suppressFlattened_ = false, simplify_ = false, reportsCarriers_ = true;
 };

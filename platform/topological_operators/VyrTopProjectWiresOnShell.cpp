@@ -1,38 +1,59 @@
 #include "VyrTopProjectWiresOnShell.h"
 
+#include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrKronull.h"
 
-VyrTopProjectWiresOnShell::VyrTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrMathDirection*,
-                                                     VyrBody* wires, VyrBody* support, bool)
-    : VyrTopLayOnShell(factory, data, wires, support) {}
-
-void VyrTopProjectWiresOnShell::SetMaxDistanceValue(double) {
-  VyrThrowNotImplemented();
+VyrTopProjectWiresOnShell::VyrTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data,
+                                                     const VyrMathDirection* direction, VyrBody* wires,
+                                                     VyrBody* support, bool trapErrors)
+    : VyrTopLayOnShell(factory, data, wires, support),
+      journal_(VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()))),
+      trapErrors_(trapErrors) {
+  SetJournal(journal_.get());
+  if (direction) direction_ = *direction;
 }
 
-void VyrTopProjectWiresOnShell::SetSmartContext(int) {
-  VyrThrowNotImplemented();
+void VyrTopProjectWiresOnShell::SetMaxDistanceValue(double distance) {
+  if (!(distance >= 0)) throw VyrKroInputError("ProjectionDistanceNegative");
+  maxDistance_ = distance;
 }
 
 int VyrTopProjectWiresOnShell::RunOperator() {
-  VyrThrowNotImplemented();
+  VyrWireImages images(RequireTarget(), GetSoftwareConfiguration(), GetFaces());
+  if (direction_) images.SetDirection(*direction_);
+  if (maxDistance_) images.SetMaxDistance(*maxDistance_);
+  if (trapErrors_) images.SetTrapErrors();
+  if (onlyNearest_) images.SetOnlyNearest();
+  LayWires(images);
+  images_ = images.GetImages();
+  HandOverTarget();
+  return 0;
 }
 
-VyrBody* VyrTopProjectWiresOnShell::GetResult(VyrKroJournalList*) {
-  VyrThrowNotImplemented();
+void VyrTopProjectWiresOnShell::GetCorrespondences(VyrListPtrVyrCell& results, VyrListPtrVyrCell& references,
+                                                   VyrListPtrVyrCell& supports, VyrRawColldouble& distances) {
+  for (const VyrWireImages::Image& image : images_) {
+    results.Append(image.cell);
+    references.Append(image.source);
+    supports.Append(image.face);
+    distances.Append(image.distance);
+  }
 }
 
-void VyrTopProjectWiresOnShell::GetCorrespondences(VyrListPtrVyrCell&, VyrListPtrVyrCell&, VyrListPtrVyrCell&,
-                                                   VyrRawColldouble&) {
-  VyrThrowNotImplemented();
+VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data,
+                                                           VyrMathDirection* direction, VyrBody* wires,
+                                                           VyrBody* support) {
+  if (!factory || !wires || !support) return VyrKronull(), nullptr;
+  return new VyrTopProjectWiresOnShell(factory, data, direction, wires, support, false);
 }
 
-VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShell(VyrGeoFactory*, VyrTopData*, VyrMathDirection*, VyrBody*,
-                                                           VyrBody*) {
-  VyrThrowNotImplemented();
-}
-
-VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShellTrapError(VyrGeoFactory*, VyrTopData*, VyrMathDirection*,
-                                                                    VyrBody*, VyrBody*) {
-  VyrThrowNotImplemented();
+VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShellTrapError(VyrGeoFactory* factory, VyrTopData* data,
+                                                                    VyrMathDirection* direction, VyrBody* wires,
+                                                                    VyrBody* support) {
+  if (!factory || !wires || !support) return VyrKronull(), nullptr;
+  return new VyrTopProjectWiresOnShell(factory, data, direction, wires, support, true);
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "VyrTopLayOnShell.h"
 
 // Projects wires on a shell, along the normals or along a direction. All solutions on all faces are joined into wires
@@ -7,18 +9,24 @@ class VyrTopProjectWiresOnShell : public VyrTopLayOnShell {
 public:
   VYR_META_CLASS(VyrTopProjectWiresOnShell, VyrTopLayOnShell)
   // With trapErrors, pieces that fail are left out instead of throwing.
-  VyrTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrMathDirection* direction, VyrBody* wires,
+  VyrTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data, const VyrMathDirection* direction, VyrBody* wires,
                             VyrBody* support, bool trapErrors);
 
   void SetMaxDistanceValue(double distance);
   // Not 0: only the solution nearest to the wire.
-  void SetSmartContext(int context);
+  void SetSmartContext(int context) { onlyNearest_ = context != 0; }
   int RunOperator() override;
-  using VyrTopLayOnShell::GetResult;
-  VyrBody* GetResult(VyrKroJournalList* journal) override;
   // Four parallel lists, one entry for each solution edge or vertex.
   void GetCorrespondences(VyrListPtrVyrCell& results, VyrListPtrVyrCell& references, VyrListPtrVyrCell& supports,
                           VyrRawColldouble& distances);
+
+private:
+  // The run reports here; the caller's journal receives it with the result.
+  VyrRef<VyrKroJournalList> journal_;
+  std::optional<VyrMathDirection> direction_;
+  std::optional<double> maxDistance_;
+  bool trapErrors_, onlyNearest_ = false;
+  std::vector<VyrWireImages::Image> images_;
 };
 
 VyrTopProjectWiresOnShell* VyrCreateTopProjectWiresOnShell(VyrGeoFactory* factory, VyrTopData* data,

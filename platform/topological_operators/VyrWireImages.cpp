@@ -1,0 +1,514 @@
+#include "VyrWireImages.h"
+
+#include <algorithm>
+
+#include "VyrBody.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrError.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrLyingLinks.h"
+#include "VyrMacroPoint.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrProjectionCrvSur.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+namespace {
+
+using Pairs = std::vector<std::pair<double, double>>;
+
+// Places at which an edge's own p-curve is tied to the edge.
+constexpr int kTies = 16;
+
+// Between pairs whose first numbers rise.
+double ConvertForth(const Pairs& pairs, double x) {
+  const auto next = std::lower_bound(pairs.begin() + 1, pairs.end() - 1, x,
+                                     [](const std::pair<double, double>& pair, double at) { return pair.first < at; });
+  const auto& [x0, y0] = *(next - 1);
+  return std::lerp(y0, next->second, std::clamp((x - x0) / (next->first - x0), 0.0, 1.0));
+}
+
+double ConvertBack(const Pairs& pairs, double y) {
+  Pairs turned;
+  for (const auto& [first, second] : pairs) turned.emplace_back(second, first);
+  if (turned.front().first > turned.back().first) std::reverse(turned.begin(), turned.end());
+  return ConvertForth(turned, y);
+}
+
+}  // namespace
+
+VyrWireImages::VyrWireImages(VyrBody* into, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrFace& faces)
+    : into_(into),
+      configuration_(configuration),
+      resolution_(into->GetTolerance().GetResolution()),
+      faces_(faces),
+      maxDistance_(VyrMathInfinite),
+      nodes_(resolution_) {
+  std::vector<VyrMathBox> boxes(faces.Size());
+  for (int i = 0; i < faces.Size(); ++i) faces[i + 1]->GetBoundingBox(boxes[i]);
+  tree_ = VyrBoxTree(boxes);
+}
+
+void VyrWireImages::SetLayDown(double tolerance) {
+  layDown_ = maxDistance_ = std::max(tolerance, resolution_);
+}
+
+std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
+  steps_.clear();
+  projections_.clear();
+  pieces_.clear();
+  points_.clear();
+  isClosed_ = wire->IsClosed();
+  for (int i = 1; i <= wire->GetNbCells(); ++i) {
+    short sense = 1;
+    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(i, &sense));
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    if (sense < 0) std::swap(start, end);
+    steps_.push_back({edge, start.GetParam(), end.GetParam()});
+  }
+  for (int step = 0; step < static_cast<int>(steps_.size()); ++step) {
+    for (const int face : FindFacesNear(steps_[step].edge)) {
+      try {
+        FindImages(step, faces_[face + 1]);
+      } catch (const VyrError&) {
+        if (!trapsErrors_) throw;
+      }
+    }
+  }
+  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+  if (layDown_) {
+    DropFarther();
+    JoinEnds();
+    FindLosses();
+  }
+
+  std::vector<std::vector<int>> chains = ChainPieces();
+  std::erase_if(points_, [&](const Point& point) {
+    return std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& piece) {
+      return piece.nodes[0] == point.node || piece.nodes[1] == point.node;
+    });
+  });
+  if (onlyNearest_ && chains.size() + points_.size() > 1) {
+    const auto nearest = std::min_element(
+        chains.begin(), chains.end(), [&](const auto& a, const auto& b) { return GetDistance(a) < GetDistance(b); });
+    const auto point = std::min_element(points_.begin(), points_.end(),
+                                        [](const Point& a, const Point& b) { return a.distance < b.distance; });
+    if (nearest != chains.end() && (point == points_.end() || GetDistance(*nearest) <= point->distance)) {
+      chains = {*nearest};
+      points_.clear();
+    } else {
+      points_ = {*point};
+      chains.clear();
+    }
+  }
+
+  RemoveUnusedCurves(chains);
+  std::vector<String> strings;
+  for (const std::vector<int>& chain : chains) {
+    const bool isOpen = pieces_[chain.front()].nodes[0] != pieces_[chain.back()].nodes[1];
+    String& string = strings.emplace_back();
+    for (const int i : chain) MakeEdges(pieces_[i], isOpen && i == chain.front(), isOpen && i == chain.back(), string);
+  }
+  for (const Point& point : points_) {
+    VyrVertex* const vertex = RequireVertex(point.node, 0);
+    strings.emplace_back().point = vertex;
+    images_.push_back(
+        {vertex, steps_[point.step].edge, point.face, nodes_[point.node].sides[1].GetCell(), point.distance});
+  }
+  return strings;
+}
+
+void VyrWireImages::ForgetRemoved() {
+  std::erase_if(images_, [](const Image& image) { return image.cell->IsDeleted(); });
+  std::erase_if(ends_, [](const End& end) { return end.vertex->IsDeleted(); });
+}
+
+void VyrWireImages::Follow(const VyrKroJournalList& journal) {
+  std::vector<Image> followed;
+  for (const Image& image : images_) {
+    VyrListPtrVyrGeometry lasts;
+    journal.FindLasts(image.cell, lasts);
+    if (!lasts.Size()) continue;
+    auto* const cell = static_cast<VyrCell*>(lasts[1]);
+    const auto known = std::find_if(followed.begin(), followed.end(), [&](const Image& i) { return i.cell == cell; });
+    if (known == followed.end()) {
+      followed.push_back(image);
+      followed.back().cell = cell;
+    } else {
+      known->distance = std::max(known->distance, image.distance);
+    }
+  }
+  images_ = std::move(followed);
+  ForgetRemoved();
+}
+
+// ---- Finding
+
+std::vector<int> VyrWireImages::FindFacesNear(const VyrEdge* edge) const {
+  VyrMathBox box;
+  edge->GetBoundingBox(box);
+  if (!direction_) return tree_.Find(box, maxDistance_ + resolution_);
+  // What the box meets on its way along the direction.
+  const VyrMathLine way(box.GetCenter(), *direction_);
+  const VyrMathVector half = box.GetSize() * 0.5 + VyrMathVector(1, 1, 1) * resolution_;
+  std::vector<int> found;
+  tree_.Walk(
+      [&](const VyrMathBox& other) {
+        VyrMathPoint low, high;
+        return other.GetExtremities(low, high) && VyrMathBox(low - half, high + half).IsIntersecting(way);
+      },
+      [&](int face) { found.push_back(face); });
+  std::sort(found.begin(), found.end());
+  return found;
+}
+
+void VyrWireImages::FindImages(int step, VyrFace* face) {
+  if (!face->GetSurface() || !steps_[step].edge->GetCurve()) return;
+  std::vector<Track> tracks;
+  AddOwnTracks(steps_[step], face, tracks);
+  if (tracks.empty() || !layDown_) AddProjections(step, face, tracks);
+  for (Track& track : tracks) {
+    CutTrack(step, face, track);
+    if (track.projection) projections_.push_back(track);
+  }
+}
+
+void VyrWireImages::AddOwnTracks(const Step& step, VyrFace* face, std::vector<Track>& tracks) const {
+  VyrEdgeCurve* const curve = step.edge->GetCurve();
+  const double low = std::min(step.start, step.end), high = std::max(step.start, step.end);
+  VyrPCurve* pcurve = nullptr;
+  while ((pcurve = curve->GetPCurve(face->GetSurface(), pcurve))) {
+    Track& track = tracks.emplace_back(Track{pcurve, curve, {}});
+    for (int i = 0; i <= kTies; ++i) {
+      const double at = std::lerp(low, high, double(i) / kTies);
+      track.pairs.emplace_back(at, curve->ConvertParam({at, curve}, pcurve).GetParam());
+    }
+  }
+}
+
+void VyrWireImages::AddProjections(int number, VyrFace* face, std::vector<Track>& tracks) {
+  const Step& step = steps_[number];
+  VyrSurLimits around;
+  face->GetParamLimits(around);
+  double low[2], high[2];
+  around.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double margin = 10 * resolution_;
+  around.SetExtremities(low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
+  const std::shared_ptr<VyrProjectionCrvSur> projection(
+      VyrCreateProjection(into_->GetFactory(), configuration_, step.edge->GetCurve(), step.edge->GetLimits(),
+                          face->GetSurface(), around, direction_ ? &*direction_ : nullptr));
+  if (layDown_) {
+    projection->SetLayDownMode(1);
+    projection->SetTolerance(*layDown_);
+  } else if (maxDistance_ < VyrMathInfinite) {
+    projection->SetMaxDistance(maxDistance_);
+  }
+  projection->Run();
+  const bool hasOwn = !tracks.empty();
+  projection->BeginningCurve();
+  while (projection->NextCurve()) {
+    // The edge's own p-curve stands for the image that is the edge itself.
+    if (hasOwn && projection->GetCurveDistance() < 2 * resolution_) continue;
+    Track track{projection->GetPCurve(), nullptr, {}, projection};
+    if (!track.pcurve) continue;
+    const VyrMathSetOfPointsND* const map = projection->GetCurveMap();
+    for (int i = 0; i < map->GetNumberOfPoints(); ++i)
+      track.pairs.emplace_back(map->GetPoint(i)[0], map->GetPoint(i)[1]);
+    tracks.push_back(std::move(track));
+  }
+  if (layDown_ || !projection->GetPointFlag()) return;
+  projection->BeginningPoint();
+  while (projection->NextPoint()) AddPoint(number, face, projection->GetSurParam(), projection->GetDistance());
+}
+
+void VyrWireImages::AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance) {
+  const VyrFacePlace place = VyrLocateInFace(face, at);
+  if (place.position == 1) return;
+  const int node = AddNode(step, steps_[step].start, face, place, at);
+  const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& p) { return p.node == node; });
+  if (!isKnown) points_.push_back({step, node, face, distance});
+}
+
+void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
+  if (track.pairs.size() < 2) return;
+  const bool rises = steps_[step].start < steps_[step].end;
+  const double from = rises ? track.pairs.front().second : track.pairs.back().second,
+               to = rises ? track.pairs.back().second : track.pairs.front().second;
+  for (const VyrFaceTrimmer::Piece& part : VyrFaceTrimmer(face).Trim(track.pcurve, from, to)) {
+    if (part.position == 1) continue;
+    const auto getPoint = [&](double at) { return track.pcurve->EvalPoint({at, track.pcurve}); };
+    const VyrMathPoint middle = getPoint(0.5 * (part.start.at + part.end.at));
+    if (getPoint(part.start.at).DistanceTo(middle) + middle.DistanceTo(getPoint(part.end.at)) < resolution_) continue;
+    Piece piece{};
+    piece.step = step;
+    piece.from = ConvertBack(track.pairs, part.start.at);
+    piece.to = ConvertBack(track.pairs, part.end.at);
+    piece.face = face;
+    for (const int end : {0, 1}) {
+      const VyrFaceTrimmer::Stop& stop = end == 0 ? part.start : part.end;
+      const VyrSurParam at = track.pcurve->EvalSurParam({stop.at, track.pcurve});
+      piece.nodes[end] = AddNode(step, end == 0 ? piece.from : piece.to, face, stop.place, at);
+    }
+    if (track.projection) {
+      const VyrCrvParam low(std::min(part.start.at, part.end.at), track.pcurve),
+          high(std::max(part.start.at, part.end.at), track.pcurve);
+      piece.distance = track.projection->GetDistanceOf(track.pcurve, {low, high});
+    }
+    SetCurve(piece, track, part);
+    AddPiece(piece);
+  }
+}
+
+int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) {
+  VyrContactSide source, carrier;
+  VyrEdge* const edge = steps_[step].edge;
+  source.edge = edge;
+  source.onEdge = {onSource, edge->GetCurve()};
+  VyrVertex* ends[2];
+  edge->GetVertices(ends[0], ends[1]);
+  for (VyrVertex* const end : ends) {
+    if (end && end->GetMathPoint().DistanceTo(GetSourcePoint(step, onSource)) < resolution_) source.vertex = end;
+  }
+  carrier.vertex = place.vertex;
+  carrier.edge = place.edge;
+  carrier.onEdge = place.onEdge;
+  carrier.face = face;
+  carrier.onFace = at;
+  return nodes_.Add(face->GetSurface()->EvalPoint(at), source, carrier);
+}
+
+// Along a border edge the piece takes the curve of that edge, which lies on all its faces.
+void VyrWireImages::SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::Piece& part) const {
+  piece.along = part.along;
+  piece.pcurve = track.pcurve;
+  VyrVertex* ends[2] = {};
+  if (part.along) part.along->GetVertices(ends[0], ends[1]);
+  if (ends[0] != ends[1]) {
+    piece.curve = part.along->GetCurve();
+    const auto getParam = [&](const VyrFacePlace& place, double at) {
+      VyrCrvParam onEdge = place.onEdge;
+      if (place.vertex && place.vertex->GetParamOnEdge(part.along, onEdge)) return onEdge.GetParam();
+      if (place.edge == part.along && !onEdge.IsUnset()) return onEdge.GetParam();
+      piece.curve->GetParam(track.pcurve->EvalPoint({at, track.pcurve}), onEdge);
+      return onEdge.GetParam();
+    };
+    piece.start = getParam(part.start.place, part.start.at);
+    piece.end = getParam(part.end.place, part.end.at);
+    if (piece.start != piece.end) {
+      piece.pcurve = piece.curve->GetPCurve(piece.face->GetSurface());
+      return;
+    }
+  }
+  if (!track.curve) track.curve = into_->GetFactory()->CreateEdgeCurve({track.pcurve});
+  piece.curve = track.curve;
+  piece.start = piece.curve->ConvertParam({part.start.at, track.pcurve}, piece.curve).GetParam();
+  piece.end = piece.curve->ConvertParam({part.end.at, track.pcurve}, piece.curve).GetParam();
+}
+
+// A piece along an edge of two faces is found on both. What follows that edge knows more.
+void VyrWireImages::AddPiece(const Piece& piece) {
+  const VyrMathPoint middle = GetPoint(piece, 0.5);
+  for (Piece& known : pieces_) {
+    if (known.step != piece.step || known.nodes[0] != piece.nodes[0] || known.nodes[1] != piece.nodes[1]) continue;
+    VyrCrvParam at;
+    if (GetPoint(known, 0.5).DistanceTo(middle) > 2 * resolution_ && !known.curve->GetParam(middle, at)) continue;
+    if (piece.along && !known.along) known = piece;
+    return;
+  }
+  pieces_.push_back(piece);
+}
+
+// ---- Stringing
+
+bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
+  if (a.step != b.step) return a.step < b.step;
+  return steps_[a.step].start < steps_[a.step].end ? a.from < b.from : a.from > b.from;
+}
+
+void VyrWireImages::DropFarther() {
+  const auto isHidden = [&](const Piece& piece) {
+    const double low = std::min(piece.from, piece.to), high = std::max(piece.from, piece.to);
+    return std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& other) {
+      if (other.step != piece.step || other.face == piece.face || other.distance >= piece.distance) return false;
+      const double common =
+          std::min(high, std::max(other.from, other.to)) - std::max(low, std::min(other.from, other.to));
+      return common > 0.5 * (high - low);
+    });
+  };
+  std::vector<Piece> kept;
+  std::copy_if(pieces_.begin(), pieces_.end(), std::back_inserter(kept), [&](const Piece& p) { return !isHidden(p); });
+  pieces_ = std::move(kept);
+}
+
+// Where the faces are folded the two sides of a fold may be met at different places of the edge between them: the way
+// there is a piece too. Images of one corner on two faces become one vertex.
+void VyrWireImages::JoinEnds() {
+  std::vector<Piece> joined;
+  const int count = static_cast<int>(pieces_.size());
+  for (int i = 0; i < count; ++i) {
+    joined.push_back(pieces_[i]);
+    const bool isLast = i + 1 == count;
+    if (isLast && !isClosed_) break;
+    const Piece& piece = joined.back();
+    Piece& next = isLast ? joined.front() : pieces_[i + 1];
+    if (piece.nodes[1] == next.nodes[0]) continue;
+    const VyrContactNode &from = nodes_[piece.nodes[1]], &to = nodes_[next.nodes[0]];
+    if (from.point.DistanceTo(to.point) > 2 * *layDown_ + resolution_) continue;
+    VyrEdge* const fold = from.sides[1].edge;
+    if (fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge) {
+      joined.push_back({piece.step,
+                        piece.to,
+                        next.step == piece.step ? next.from : piece.to,
+                        piece.face,
+                        fold,
+                        fold->GetCurve()->GetPCurve(piece.face->GetSurface()),
+                        fold->GetCurve(),
+                        from.sides[1].onEdge.GetParam(),
+                        to.sides[1].onEdge.GetParam(),
+                        {piece.nodes[1], next.nodes[0]},
+                        std::max(piece.distance, next.distance)});
+    } else if (from.sides[0].vertex && from.sides[0].vertex == to.sides[0].vertex) {
+      next.nodes[0] = piece.nodes[1];
+    }
+  }
+  pieces_ = std::move(joined);
+}
+
+void VyrWireImages::FindLosses() {
+  auto piece = pieces_.begin();
+  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
+    const Step& step = steps_[i];
+    const auto isApart = [&](double a, double b) {
+      const VyrMathPoint middle = GetSourcePoint(i, 0.5 * (a + b));
+      return (b - a) * (step.end - step.start) > 0 &&
+             GetSourcePoint(i, a).DistanceTo(middle) + middle.DistanceTo(GetSourcePoint(i, b)) > 2 * resolution_;
+    };
+    const auto addLoss = [&](double at) { losses_.push_back({step.edge, {at, step.edge->GetCurve()}}); };
+    double reached = step.start;
+    for (; piece != pieces_.end() && piece->step == i; ++piece) {
+      if (isApart(reached, piece->from)) {
+        if (reached != step.start) addLoss(reached);
+        addLoss(piece->from);
+      }
+      if ((piece->to - reached) * (step.end - step.start) > 0) reached = piece->to;
+    }
+    if (isApart(reached, step.end)) addLoss(reached);
+  }
+}
+
+// Each piece goes on in the one that starts where it ends, the next one on the wire when there are several.
+std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
+  const int count = static_cast<int>(pieces_.size());
+  std::vector<std::vector<int>> starting(nodes_.Size()), ending(nodes_.Size());
+  for (int i = 0; i < count; ++i) {
+    starting[pieces_[i].nodes[0]].push_back(i);
+    ending[pieces_[i].nodes[1]].push_back(i);
+  }
+  std::vector<bool> used(count, false);
+  const auto findNext = [&](const Piece& piece) {
+    int best = -1;
+    double nearest = VyrMathInfinite;
+    for (const int i : starting[piece.nodes[1]]) {
+      const double way =
+          GetSourcePoint(piece.step, piece.to).DistanceTo(GetSourcePoint(pieces_[i].step, pieces_[i].from));
+      if (used[i] || way >= nearest) continue;
+      nearest = way;
+      best = i;
+    }
+    return best;
+  };
+  std::vector<std::vector<int>> chains;
+  // Open ones first, then what is left.
+  for (const bool isOpen : {true, false}) {
+    for (int i = 0; i < count; ++i) {
+      if (used[i] || (isOpen && !ending[pieces_[i].nodes[0]].empty())) continue;
+      std::vector<int>& chain = chains.emplace_back();
+      for (int next = i; next >= 0; next = findNext(pieces_[next])) {
+        used[next] = true;
+        chain.push_back(next);
+      }
+    }
+  }
+  // In the order of the wire.
+  std::sort(chains.begin(), chains.end());
+  return chains;
+}
+
+double VyrWireImages::GetDistance(const std::vector<int>& chain) const {
+  double nearest = VyrMathInfinite;
+  for (const int i : chain) nearest = std::min(nearest, pieces_[i].distance);
+  return nearest;
+}
+
+VyrMathPoint VyrWireImages::GetSourcePoint(int step, double at) const {
+  VyrEdgeCurve* const curve = steps_[step].edge->GetCurve();
+  return curve->EvalPoint({at, curve});
+}
+
+VyrMathPoint VyrWireImages::GetPoint(const Piece& piece, double ratio) const {
+  return piece.curve->EvalPoint({std::lerp(piece.start, piece.end, ratio), piece.curve});
+}
+
+// ---- Making
+
+void VyrWireImages::RemoveUnusedCurves(const std::vector<std::vector<int>>& chains) {
+  for (const Track& track : projections_) {
+    const bool isUsed = std::any_of(chains.begin(), chains.end(), [&](const std::vector<int>& chain) {
+      return std::any_of(chain.begin(), chain.end(), [&](int i) { return pieces_[i].curve == track.curve; });
+    });
+    if (isUsed) continue;
+    if (track.curve) into_->GetFactory()->Remove(track.curve);
+    into_->GetFactory()->Remove(track.pcurve);
+  }
+}
+
+VyrVertex* VyrWireImages::RequireVertex(int number, int side) {
+  VyrContactNode& node = nodes_[number];
+  if (node.vertex) return node.vertex;
+  node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
+  VyrLayVertexOn(node.vertex, node.sides[1], false);
+  ends_.push_back({node.vertex, node.sides[0].GetCell(), node.sides[1].GetCell(), node.sides[0].vertex ? 0 : side});
+  return node.vertex;
+}
+
+void VyrWireImages::MakeEdges(const Piece& piece, bool isFirst, bool isLast, String& string) {
+  // An image that closes on itself, though its edge does not, is made of two.
+  VyrVertex* ends[2];
+  steps_[piece.step].edge->GetVertices(ends[0], ends[1]);
+  if (piece.nodes[0] == piece.nodes[1] && ends[0] != ends[1]) {
+    const double middle = 0.5 * (piece.start + piece.end), onSource = 0.5 * (piece.from + piece.to);
+    VyrSurParam at;
+    piece.face->GetSurface()->GetParam(GetPoint(piece, 0.5), at);
+    Piece first = piece, second = piece;
+    first.end = second.start = middle;
+    first.to = second.from = onSource;
+    first.nodes[1] = second.nodes[0] = AddNode(piece.step, onSource, piece.face, VyrLocateInFace(piece.face, at), at);
+    MakeEdges(first, false, false, string);
+    return MakeEdges(second, false, false, string);
+  }
+
+  VyrEdge* const edge = into_->CreateEdge(piece.curve, piece.start < piece.end ? 1 : -1);
+  for (const int end : {0, 1}) {
+    VyrPointOnEdgeCurve* const point = into_->GetFactory()->CreatePointOnEdgeCurve(
+        piece.curve, piece.curve, {end == 0 ? piece.start : piece.end, piece.curve});
+    const int side = end == 0 ? (isFirst ? 1 : 0) : (isLast ? 2 : 0);
+    edge->AddBoundingCell(RequireVertex(piece.nodes[end], side), end == 0 ? 1 : -1, point);
+  }
+  VyrLyingLink link;
+  link.cell = edge;
+  link.support = piece.along ? static_cast<VyrCell*>(piece.along) : piece.face;
+  if (!piece.along) link.place = piece.pcurve;
+  edge->GetLyingLinks().Add(link);
+  string.edges.Append(edge);
+  images_.push_back({edge, steps_[piece.step].edge, piece.face, link.support, piece.distance});
+}

@@ -1,0 +1,138 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrContactNodes.h"
+#include "VyrFaceTrimmer.h"
+#include "VyrForward.h"
+#include "VyrMathDirection.h"
+
+// Images of wires on faces, square to them or along a direction: new edges that run as the wire does, cut at the edges
+// of the faces, strung together across these. Where an edge lies on a face already it keeps its p-curve. What is made
+// lies on its carriers by quiet links.
+class VyrWireImages {
+public:
+  VyrWireImages(VyrBody* into, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrFace& faces);
+
+  // Only what is no farther from the faces counts, and each part of a wire has one image, on the nearest face.
+  void SetLayDown(double tolerance);
+  void SetDirection(const VyrMathDirection& direction) { direction_ = direction; }
+  void SetMaxDistance(double distance) { maxDistance_ = distance; }
+  // Of several images of a wire only the nearest one.
+  void SetOnlyNearest() { onlyNearest_ = true; }
+  // Edges that cannot be projected on a face are left out there.
+  void SetTrapErrors() { trapsErrors_ = true; }
+
+  // New edges that follow each other, or a single vertex when the wire has shrunk to a point.
+  struct String {
+    VyrListPtrVyrEdge edges;
+    VyrVertex* point = nullptr;
+  };
+  // An edge, or a vertex that stands for a whole edge, with the edge it comes from and the face on which it lies.
+  struct Image {
+    VyrCell* cell;
+    VyrEdge* source;
+    VyrFace* face;
+    VyrCell* carrier;
+    double distance;  // the largest one
+  };
+  // An end of a new edge, with what it comes from.
+  struct End {
+    VyrVertex* vertex;
+    VyrCell *source, *carrier;
+    int side;  // 1 or 2 where the border of the faces cuts the start or the end of a wire off, else 0
+  };
+  // Where a wire leaves the faces.
+  struct Loss {
+    VyrEdge* source;
+    VyrCrvParam at;
+  };
+
+  std::vector<String> Run(VyrDomain* wire);
+  // Of all runs.
+  const std::vector<Image>& GetImages() const { return images_; }
+  const std::vector<End>& GetEnds() const { return ends_; }
+  const std::vector<Loss>& GetLosses() const { return losses_; }
+  // Drops what has been removed from the model, and takes what cells have become since.
+  void ForgetRemoved();
+  void Follow(const VyrKroJournalList& journal);
+
+private:
+  // An edge of the wire with its parameters, as the wire runs.
+  struct Step {
+    VyrEdge* edge;
+    double start, end;
+  };
+  // Image of a whole edge on a surface.
+  struct Track {
+    VyrPCurve* pcurve;
+    VyrEdgeCurve* curve;                                // made when it is needed first
+    std::vector<std::pair<double, double>> pairs;       // parameters on the edge's curve, rising, and on the p-curve
+    std::shared_ptr<VyrProjectionCrvSur> projection{};  // none when the p-curve is the edge's own
+  };
+  struct Piece {
+    int step;
+    double from, to;  // on the source, as the wire runs
+    VyrFace* face;
+    VyrEdge* along;  // the border edge that it follows
+    VyrPCurve* pcurve;
+    VyrEdgeCurve* curve;
+    double start, end;  // on its curve, as the wire runs
+    int nodes[2];
+    double distance;
+  };
+
+  std::vector<int> FindFacesNear(const VyrEdge* edge) const;
+  void FindImages(int step, VyrFace* face);
+  void AddOwnTracks(const Step& step, VyrFace* face, std::vector<Track>& tracks) const;
+  void AddProjections(int step, VyrFace* face, std::vector<Track>& tracks);
+  void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
+  // By the border of the face.
+  void CutTrack(int step, VyrFace* face, Track& track);
+  int AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at);
+  void SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::Piece& part) const;
+  void AddPiece(const Piece& piece);
+
+  bool IsInOrder(const Piece& a, const Piece& b) const;
+  void DropFarther();
+  // Ends that belong together but came down apart.
+  void JoinEnds();
+  void FindLosses();
+  std::vector<std::vector<int>> ChainPieces() const;
+  double GetDistance(const std::vector<int>& chain) const;
+  VyrMathPoint GetSourcePoint(int step, double at) const;
+  VyrMathPoint GetPoint(const Piece& piece, double ratio) const;
+
+  void RemoveUnusedCurves(const std::vector<std::vector<int>>& chains);
+  VyrVertex* RequireVertex(int node, int side);
+  void MakeEdges(const Piece& piece, bool isFirst, bool isLast, String& string);
+
+  VyrBody* into_;
+  VyrSoftwareConfiguration* configuration_;
+  double resolution_;
+  VyrListPtrVyrFace faces_;
+  VyrBoxTree tree_;
+  std::optional<double> layDown_;
+  std::optional<VyrMathDirection> direction_;
+  double maxDistance_;
+  bool onlyNearest_ = false, trapsErrors_ = false;
+
+  VyrContactNodes nodes_;
+  std::vector<Image> images_;
+  std::vector<End> ends_;
+  std::vector<Loss> losses_;
+
+  // Of the present wire.
+  struct Point {
+    int step, node;
+    VyrFace* face;
+    double distance;
+  };
+  std::vector<Step> steps_;
+  bool isClosed_ = false;
+  std::vector<Track> projections_;
+  std::vector<Piece> pieces_;
+  std::vector<Point> points_;
+};

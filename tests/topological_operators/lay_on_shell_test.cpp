@@ -1,0 +1,188 @@
+#include <gtest/gtest.h>
+
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCrvParam.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrKroJournalList.h"
+#include "VyrLyingLinks.h"
+#include "VyrMathConstants.h"
+#include "VyrTopData.h"
+#include "VyrTopLayDownVxOnShell.h"
+#include "VyrTopLayDownWiresOnShell.h"
+#include "VyrTopProjectWiresOnShell.h"
+#include "VyrVertex.h"
+
+namespace {
+class LayOnShell : public testing::Test {
+protected:
+  ~LayOnShell() override { VyrCloseKroContainer(&factory_); }
+
+  static double GetLength(const VyrBody* body) {
+    VyrListPtrVyrCell edges;
+    body->GetAllCells(edges, 1);
+    double length = 0;
+    for (VyrCell* edge : edges) length += static_cast<VyrEdge*>(edge)->GetLength();
+    return length;
+  }
+  static VyrCell* GetCarrier(VyrCell* cell) {
+    const VyrLyingLink* link = cell->GetLyingLinks().GetLink(1);
+    return link ? link->support : nullptr;
+  }
+
+  VyrGeoFactory& factory_ = *VyrCreateKroContainer();
+  VyrTopData data_;
+};
+}  // namespace
+
+TEST_F(LayOnShell, LaidWiresAreCutAtTheEdgesOfTheShell) {
+  VyrBody* shell = MakeGridShell(factory_, 3);
+  const struct {
+    const char* name;
+    std::vector<VyrMathPoint> points;
+    bool isClosed;
+    int domains, edges;
+    double length;
+    bool isWhole;
+  } cases[] = {
+      {"across two inner edges", {{5, 5, 0.01}, {25, 5, 0.01}}, false, 1, 3, 20, true},
+      {"round a corner inside a face", {{2, 2, 0}, {8, 2, 0}, {8, 8, 0}}, false, 1, 2, 12, true},
+      {"closed, over four faces", {{5, 5, 0}, {15, 5, 0}, {15, 15, 0}, {5, 15, 0}}, true, 1, 8, 40, true},
+      {"along an inner edge", {{10, 0, 0}, {10, 10, 0}}, false, 1, 1, 10, true},
+      {"beyond the border", {{25, 5, 0}, {40, 5, 0}}, false, 1, 1, 5, false},
+      {"beside the shell", {{25, 5, 5}, {40, 5, 5}}, false, 0, 0, 0, false},
+  };
+  for (const auto& [name, points, isClosed, domains, edges, length, isWhole] : cases) {
+    SCOPED_TRACE(name);
+    VyrBody* wire = MakePolyline(factory_, points, isClosed);
+    VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, wire, shell);
+    lay.SetTolerance(0.05);
+    lay.Run();
+    EXPECT_EQ(lay.IsCompletelyLaidDown(), isWhole);
+    VyrBody* result = lay.GetResult();
+    ASSERT_EQ(result != nullptr, domains > 0);
+    if (!result) continue;
+    EXPECT_EQ(result->GetNbDomains(), domains);
+    EXPECT_EQ(result->GetDomain(1)->GetNbCells(), edges);
+    EXPECT_EQ(result->GetDomain(1)->IsClosed(), isClosed);
+    EXPECT_NEAR(GetLength(result), length, 1e-3);
+    auto* first = static_cast<VyrEdge*>(result->GetDomain(1)->GetCell(1));
+    EXPECT_NEAR(first->GetStartVertex()->GetMathPoint().DistanceTo(points[0]), 0, 0.011);
+  }
+}
+
+TEST_F(LayOnShell, AnEndBeyondTheBorderIsTold) {
+  VyrBody* shell = MakeGridShell(factory_, 1);
+  VyrBody* wire = MakePolyline(factory_, {{5, 5, 0}, {25, 5, 0}});
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+  data_.SetJournal(journal.get());
+  VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, wire, shell);
+  lay.Run();
+  VyrListPtrVyrEdge edges;
+  VyrRawColl<VyrCrvParam> places;
+  EXPECT_EQ(lay.GetEdgesWithParams(edges, places), 0);
+  ASSERT_EQ(edges.Size(), 1);
+  EXPECT_NEAR(edges[1]->GetCurve()->EvalPoint(places[1]).GetX(), 10, 1e-3);
+
+  VyrVertex *start, *end;
+  lay.GetResult()->GetDomain(1)->GetExtremities(start, end);
+  VyrListPtrVyrGeometry origins;
+  journal->FindFirsts(end, origins);
+  EXPECT_TRUE(origins.Locate(edges[1]));
+  EXPECT_TRUE(origins.Locate(GetCarrier(end)));
+  EXPECT_EQ(GetCarrier(end)->GetDimension(), 1);
+  EXPECT_EQ(GetCarrier(start)->GetDimension(), 2);
+}
+
+TEST_F(LayOnShell, AWireThatPassesAFoldAtADistanceStaysWhole) {
+  VyrBody* box = MakeBox(factory_, VyrMathO, 10, 10, 10);
+  VyrBody* wire = MakePolyline(factory_, {{5, 3, 10.05}, {10.05, 7, 10.05}, {10.05, 9, 5}});
+  VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, wire, box);
+  lay.SetTolerance(0.1);
+  lay.Run();
+  EXPECT_TRUE(lay.IsCompletelyLaidDown());
+  VyrBody* result = lay.GetResult();
+  ASSERT_NE(result, nullptr);
+  ASSERT_EQ(result->GetNbDomains(), 1);
+  EXPECT_EQ(result->GetDomain(1)->GetNbCells(), 3);
+}
+
+TEST_F(LayOnShell, ProjectionGivesAllImagesOrTheNearestOne) {
+  VyrBody* sphere = MakeSphere(factory_, VyrMathAxis(), 10);
+  VyrBody* line = MakePolyline(factory_, {{-3, 4, 20}, {3, 4, 20}});
+  VyrMathDirection down(0, 0, -1);
+  for (const bool onlyNearest : {false, true}) {
+    VyrTopProjectWiresOnShell project(&factory_, &data_, &down, line, sphere, false);
+    project.SetSmartContext(onlyNearest);
+    project.Run();
+    VyrBody* result = project.GetResult();
+    ASSERT_NE(result, nullptr);
+    ASSERT_EQ(result->GetNbDomains(), onlyNearest ? 1 : 2);
+    VyrListPtrVyrCell made, sources, faces;
+    VyrRawColldouble distances;
+    project.GetCorrespondences(made, sources, faces, distances);
+    ASSERT_GT(made.Size(), 0);
+    for (int i = 1; i <= made.Size(); ++i) {
+      auto* edge = static_cast<VyrEdge*>(made[i]);
+      const double z = edge->GetStartVertex()->GetMathPoint().GetZ();
+      EXPECT_LT(edge->GetStartVertex()->GetMathPoint().GetX(), edge->GetEndVertex()->GetMathPoint().GetX());
+      EXPECT_GE(distances[i], 20 - std::abs(z));
+      EXPECT_TRUE(z > 0 || !onlyNearest);
+    }
+  }
+}
+
+TEST_F(LayOnShell, ARingAroundACylinderStaysClosed) {
+  VyrBody* cylinder = MakeCylinder(factory_, VyrMathAxis(), 10, 20);
+  VyrBody* ring = MakeArcs(factory_, VyrMathAxis({0, 0, 7}, {1, 0, 0}, {0, 1, 0}), 12, 0.5, 0.5 + Vyr2PI, 3);
+  VyrTopProjectWiresOnShell project(&factory_, &data_, nullptr, ring, cylinder, false);
+  project.SetMaxDistanceValue(3);
+  project.Run();
+  VyrBody* result = project.GetResult();
+  ASSERT_NE(result, nullptr);
+  ASSERT_EQ(result->GetNbDomains(), 1);
+  EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+  EXPECT_NEAR(GetLength(result), 10 * Vyr2PI, 1e-3);
+}
+
+TEST_F(LayOnShell, ALineAlongTheDirectionIsAPoint) {
+  VyrBody* sheet = MakeGridShell(factory_, 1);
+  VyrBody* line = MakePolyline(factory_, {{5, 5, 10}, {5, 5, 20}});
+  VyrMathDirection down(0, 0, -1);
+  for (const bool suppress : {false, true}) {
+    VyrTopProjectWiresOnShell project(&factory_, &data_, &down, line, sheet, false);
+    project.SetSuppressFlattenDomain(suppress);
+    project.Run();
+    VyrBody* result = project.GetResult();
+    ASSERT_EQ(result == nullptr, suppress);
+    if (!result) continue;
+    EXPECT_EQ(result->GetDimension(), 0);
+    EXPECT_TRUE(GetCarrier(result->GetDomain(1)->GetCell(1)));
+  }
+}
+
+TEST_F(LayOnShell, VerticesFallOnTheNearestCell) {
+  VyrBody* sheet = MakeGridShell(factory_, 1);
+  const struct {
+    VyrMathPoint at;
+    int carrier;  // dimension, -1 for none
+  } cases[] = {{{5, 5, 0.1}, 2}, {{10.1, 5, 0}, 1}, {{-0.1, -0.1, 0}, 0}, {{0, 5, 0.1}, 1}, {{5, 5, 1}, -1}};
+  for (const auto& [at, carrier] : cases) {
+    SCOPED_TRACE(at.GetX());
+    VyrTopLayDownVxOnShell lay(&factory_, &data_, MakePointBody(factory_, at), sheet);
+    lay.SetTolerance(0.2);
+    lay.Run();
+    VyrBody* result = lay.GetResult();
+    ASSERT_EQ(result != nullptr, carrier >= 0);
+    if (!result) continue;
+    VyrCell* vertex = result->GetDomain(1)->GetCell(1);
+    ASSERT_NE(GetCarrier(vertex), nullptr);
+    EXPECT_EQ(GetCarrier(vertex)->GetDimension(), carrier);
+    EXPECT_LT(static_cast<VyrVertex*>(vertex)->GetMathPoint().DistanceTo(at), 0.2);
+  }
+}
