@@ -384,25 +384,30 @@ void VyrWireImages::JoinEnds() {
   pieces_ = std::move(joined);
 }
 
+// What lies between two pieces is lost unless they are joined.
 void VyrWireImages::FindLosses() {
-  auto piece = pieces_.begin();
-  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
+  if (steps_.empty()) return;
+  const bool isRing = isClosed_ && !pieces_.empty() && pieces_.back().nodes[1] == pieces_.front().nodes[0];
+  Place reached{0, steps_.front().start};
+  int node = isRing ? pieces_.front().nodes[0] : -1;
+  for (const Piece& piece : pieces_) {
+    if (piece.nodes[0] != node) AddLosses(reached, {piece.step, piece.from});
+    reached = {piece.step, piece.to};
+    node = piece.nodes[1];
+  }
+  if (!isRing) AddLosses(reached, {static_cast<int>(steps_.size()) - 1, steps_.back().end});
+}
+
+void VyrWireImages::AddLosses(const Place& from, const Place& to) {
+  for (int i = from.step; i <= to.step; ++i) {
     const Step& step = steps_[i];
-    const auto isApart = [&](double a, double b) {
-      const VyrMathPoint middle = GetSourcePoint(i, 0.5 * (a + b));
-      return (b - a) * (step.end - step.start) > 0 &&
-             GetSourcePoint(i, a).DistanceTo(middle) + middle.DistanceTo(GetSourcePoint(i, b)) > 2 * resolution_;
-    };
-    const auto addLoss = [&](double at) { losses_.push_back({step.edge, {at, step.edge->GetCurve()}}); };
-    double reached = step.start;
-    for (; piece != pieces_.end() && piece->step == i; ++piece) {
-      if (isApart(reached, piece->from)) {
-        if (reached != step.start) addLoss(reached);
-        addLoss(piece->from);
-      }
-      if ((piece->to - reached) * (step.end - step.start) > 0) reached = piece->to;
-    }
-    if (isApart(reached, step.end)) addLoss(reached);
+    const double start = i == from.step ? from.at : step.start, end = i == to.step ? to.at : step.end;
+    const VyrMathPoint middle = GetSourcePoint(i, 0.5 * (start + end));
+    const double length = GetSourcePoint(i, start).DistanceTo(middle) + middle.DistanceTo(GetSourcePoint(i, end));
+    if ((end - start) * (step.end - step.start) <= 0 || length < 2 * resolution_) continue;
+    const auto add = [&](double at) { losses_.push_back({step.edge, {at, step.edge->GetCurve()}}); };
+    if (start != step.start || end == step.end) add(start);
+    if (end != step.end) add(end);
   }
 }
 

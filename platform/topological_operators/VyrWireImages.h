@@ -100,6 +100,11 @@ private:
   // Ends that belong together but came down apart.
   void JoinEnds();
   void FindLosses();
+  struct Place {
+    int step;
+    double at;
+  };
+  void AddLosses(const Place& from, const Place& to);
   std::vector<std::vector<int>> ChainPieces() const;
   double GetDistance(const std::vector<int>& chain) const;
   VyrMathPoint GetSourcePoint(int step, double at) const;
