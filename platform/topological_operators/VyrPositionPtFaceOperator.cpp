@@ -1,25 +1,21 @@
 #include "VyrPositionPtFaceOperator.h"
 
-#include "VyrErrors.h"
+#include "VyrFaceLocator.h"
+#include "VyrKronull.h"
 
 VyrPositionPtFaceOperator::VyrPositionPtFaceOperator(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
-                                                     const VyrSurParam&, VyrFace*)
-    : VyrGeoOperator(factory, configuration) {}
+                                                     const VyrSurParam& param, VyrFace* face)
+    : VyrGeoOperator(factory, configuration), param_(param), face_(face) {}
 
-int VyrPositionPtFaceOperator::Run() {
-  VyrThrowNotImplemented();
-}
-
-int VyrPositionPtFaceOperator::Run(const VyrSurParam&) {
-  VyrThrowNotImplemented();
-}
-
-short VyrPositionPtFaceOperator::GetPosition() {
-  VyrThrowNotImplemented();
+int VyrPositionPtFaceOperator::Run(const VyrSurParam& param) {
+  const int position = VyrLocateInFace(face_, param).position;
+  position_ = static_cast<short>(position == 0 ? 2 : position);
+  return 0;
 }
 
 VyrPositionPtFaceOperator* VyrCreatePositionPtFaceOperator(VyrGeoFactory* factory,
                                                            VyrSoftwareConfiguration* configuration,
                                                            const VyrSurParam& param, VyrFace* face) {
+  if (!face) return VyrKronull(), nullptr;
   return new VyrPositionPtFaceOperator(factory, configuration, param, face);
 }

@@ -8,9 +8,14 @@ public:
   VYR_META_CLASS(VyrPositionPtFaceOperator, VyrGeoOperator)
   VyrPositionPtFaceOperator(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrSurParam& param,
                             VyrFace* face);
-  int Run() override;
+  int Run() override { return Run(param_); }
   int Run(const VyrSurParam& param);
-  short GetPosition();
+  short GetPosition() { return position_; }
+
+private:
+  VyrSurParam param_;
+  VyrFace* face_;
+  short position_ = 1;
 };
 
 VyrPositionPtFaceOperator* VyrCreatePositionPtFaceOperator(VyrGeoFactory* factory,

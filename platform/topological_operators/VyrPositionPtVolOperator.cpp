@@ -1,25 +1,31 @@
 #include "VyrPositionPtVolOperator.h"
 
-#include "VyrErrors.h"
+#include "VyrKronull.h"
+#include "VyrMatterLocator.h"
+#include "VyrShell.h"
+#include "VyrTopData.h"
+#include "VyrVolume.h"
 
-VyrPositionPtVolOperator::VyrPositionPtVolOperator(VyrGeoFactory* factory, VyrTopData*, const VyrMathPoint&, VyrVolume*)
-    : VyrGeoOperator(factory, nullptr) {}
+VyrPositionPtVolOperator::VyrPositionPtVolOperator(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& point,
+                                                   VyrVolume* volume)
+    : VyrGeoOperator(factory, data ? data->GetSoftwareConfiguration() : nullptr), point_(point), volume_(volume) {}
 
 VyrPositionPtVolOperator::~VyrPositionPtVolOperator() = default;
 
 int VyrPositionPtVolOperator::Run() {
-  VyrThrowNotImplemented();
-}
-
-int VyrPositionPtVolOperator::GetPosition() {
-  VyrThrowNotImplemented();
+  VyrListPtrVyrShell shells;
+  for (int i = 1; i <= volume_->GetNbDomains(); ++i) shells.Append(volume_->GetDomain(i));
+  position_ = VyrMatterLocator(shells).Locate(point_);
+  return 0;
 }
 
 VyrPositionPtVolOperator* VyrCreatePositionPtVolOperator(VyrGeoFactory* factory, VyrTopData* data,
                                                          const VyrMathPoint& point, VyrVolume* volume) {
+  if (!volume) return VyrKronull(), nullptr;
   return new VyrPositionPtVolOperator(factory, data, point, volume);
 }
 
-VyrPositionPtVolOperator* VyrCreatePositionPtVolOperator(VyrGeoFactory*, const VyrMathPoint&, VyrVolume*) {
-  VyrThrowNotImplemented();
+VyrPositionPtVolOperator* VyrCreatePositionPtVolOperator(VyrGeoFactory* factory, const VyrMathPoint& point,
+                                                         VyrVolume* volume) {
+  return VyrCreatePositionPtVolOperator(factory, nullptr, point, volume);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrGeoOperator.h"
+#include "VyrMathPoint.h"
 
 // Position of a point against the matter of a volume: -1 inside, 0 on the skin, 1 outside. Cavities are outside.
 class VyrPositionPtVolOperator : public VyrGeoOperator {
@@ -8,7 +9,12 @@ public:
   VyrPositionPtVolOperator(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& point, VyrVolume* volume);
   ~VyrPositionPtVolOperator() override;
   int Run() override;
-  int GetPosition();
+  int GetPosition() { return position_; }
+
+private:
+  const VyrMathPoint point_;
+  VyrVolume* volume_;
+  int position_ = 1;
 };
 
 VyrPositionPtVolOperator* VyrCreatePositionPtVolOperator(VyrGeoFactory* factory, VyrTopData* data,

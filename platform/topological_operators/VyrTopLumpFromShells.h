@@ -1,4 +1,7 @@
 #pragma once
+#include <vector>
+
+#include "VyrMathBox.h"
 #include "VyrTopOperator.h"
 
 // Makes a new body with one lump and one volume for each outer closed shell of a body, with its cavities. The shells
@@ -9,6 +12,21 @@ public:
   VYR_META_CLASS(VyrTopLumpFromShells, VyrTopOperator)
   VyrTopLumpFromShells(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body);
   int RunOperator() override;
+
+private:
+  struct Skin {
+    VyrShell* shell;
+    VyrMathBox box;
+    bool looksInside;     // the normals do
+    int around = -1;      // the smallest skin around this one
+    bool isOuter = true;  // matter lies inside
+  };
+  static bool IsSkin(const VyrShell* shell);
+  static bool IsAround(const Skin& outer, const Skin& inner);
+  void Nest(std::vector<Skin>& skins) const;
+  VyrShell* Copy(VyrBody* into, const VyrShell* shell, int location, bool turned) const;
+
+  VyrBody* body_;
 };
 
 VyrTopLumpFromShells* VyrCreateTopLumpFromShells(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body);

@@ -1,32 +1,42 @@
 #include "VyrTopPositionPtFaceOperator.h"
 
 #include "VyrErrors.h"
+#include "VyrFaceLocator.h"
+#include "VyrKronull.h"
 
-VyrTopPositionPtFaceOperator::VyrTopPositionPtFaceOperator(VyrGeoFactory* factory, VyrTopData* data, int,
-                                                           VyrSurParam* const, VyrFace*)
-    : VyrTopOperator(factory, data) {}
+VyrTopPositionPtFaceOperator::VyrTopPositionPtFaceOperator(VyrGeoFactory* factory, VyrTopData* data, int count,
+                                                           VyrSurParam* const params, VyrFace* face)
+    : VyrTopOperator(factory, data), face_(face), params_(params, params + count) {}
 
-void VyrTopPositionPtFaceOperator::SetPoints(int, VyrSurParam*) {
-  VyrThrowNotImplemented();
+void VyrTopPositionPtFaceOperator::SetPoints(int count, VyrSurParam* params) {
+  params_.assign(params, params + count);
+  positions_.clear();
 }
 
-void VyrTopPositionPtFaceOperator::SetTolerance(double) {
-  VyrThrowNotImplemented();
+void VyrTopPositionPtFaceOperator::SetTolerance(double tolerance) {
+  if (!(tolerance > 0)) throw VyrKroInputError("PositionToleranceNotPositive");
+  tolerance_ = tolerance;
 }
 
 int VyrTopPositionPtFaceOperator::GetNbPositions() {
-  VyrThrowNotImplemented();
+  return static_cast<int>(positions_.size());
 }
 
 const short* VyrTopPositionPtFaceOperator::GetPositions() {
-  VyrThrowNotImplemented();
+  return positions_.empty() ? nullptr : positions_.data();
 }
 
 int VyrTopPositionPtFaceOperator::RunOperator() {
-  VyrThrowNotImplemented();
+  positions_.clear();
+  for (const VyrSurParam& param : params_) {
+    const int position = VyrLocateInFace(face_, param, tolerance_).position;
+    positions_.push_back(static_cast<short>(position == 0 ? 2 : position));
+  }
+  return 0;
 }
 
 VyrTopPositionPtFaceOperator* VyrCreateTopPositionPtFaceOperator(VyrGeoFactory* factory, VyrTopData* data, int count,
                                                                  VyrSurParam* const params, VyrFace* face) {
+  if (!face || count < 0 || (count > 0 && !params)) return VyrKronull(), nullptr;
   return new VyrTopPositionPtFaceOperator(factory, data, count, params, face);
 }

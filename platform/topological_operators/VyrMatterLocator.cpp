@@ -1,0 +1,96 @@
+#include "VyrMatterLocator.h"
+
+#include "VyrDistanceMinPtSur.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceLocator.h"
+#include "VyrMathConstants.h"
+#include "VyrMathDirection.h"
+#include "VyrMathLine.h"
+#include "VyrProjectionPtSur.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+namespace {
+// Below this sine a way runs too flat over a face to tell its side.
+constexpr double kFlat = 1e-3;
+}  // namespace
+
+VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells) {
+  std::vector<VyrMathBox> boxes;
+  for (const VyrShell* const shell : shells) {
+    resolution_ = shell->GetTolerance().GetResolution();
+    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+      short sense = 1;
+      auto* const face = static_cast<VyrFace*>(shell->GetCell(i, &sense));
+      skins_.push_back({face, sense});
+      face->GetBoundingBox(boxes.emplace_back());
+    }
+  }
+  tree_ = VyrBoxTree(boxes);
+}
+
+int VyrMatterLocator::Locate(const VyrMathPoint& point) const {
+  if (!tree_.GetBox().IsContaining(point, resolution_)) return 1;
+  return IsOnSkin(point) ? 0 : LookFrom(point);
+}
+
+int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
+  // The way to an inner point of a face meets that face at the latest.
+  for (const Skin& skin : skins_) {
+    VyrSurParam inner;
+    if (!skin.face->GetInnerParam(inner)) continue;
+    const VyrMathVector way = skin.face->GetSurface()->EvalPoint(inner) - point;
+    if (const int answer = LookAlong(point, way)) return answer;
+  }
+  throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+}
+
+bool VyrMatterLocator::IsOnSkin(const VyrMathPoint& point) const {
+  for (const int i : tree_.Find(VyrMathBox(point, point), resolution_)) {
+    VyrFace* const face = skins_[i].face;
+    VyrDistanceMinPtSur feet(face->GetFactory(), nullptr, point, face->GetSurface());
+    VyrSurLimits limits;
+    face->GetParamLimits(limits);
+    feet.SetLimits(limits);
+    feet.SetMaxDistance(resolution_);
+    feet.Run();
+    feet.BeginningPoint();
+    while (feet.NextPoint()) {
+      if (VyrLocateInFace(face, feet.GetSurParam()).position != 1) return true;
+    }
+  }
+  return false;
+}
+
+int VyrMatterLocator::LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const {
+  const VyrMathDirection direction(way);
+  const VyrMathLine line(point, direction);
+  double nearest = VyrMathInfinite;
+  int answer = 0;
+  const auto look = [&](int i) {
+    VyrFace* const face = skins_[i].face;
+    VyrProjectionPtSur hits(face->GetFactory(), nullptr, point, face->GetSurface(), &direction);
+    VyrSurLimits limits;
+    face->GetParamLimits(limits);
+    hits.SetLimits(limits);
+    hits.Run();
+    hits.BeginningPoint();
+    while (hits.NextPoint()) {
+      const double at = (hits.GetMathPoint(1) - point) * direction;
+      // An edge is met on both its faces, at places that may lie apart a little.
+      if (at < 0 || at > nearest + resolution_) continue;
+      const int position = VyrLocateInFace(face, hits.GetSurParam()).position;
+      if (position == 1) continue;
+      VyrMathVector normal;
+      const bool isClear =
+          position == -1 && face->EvalNormal(hits.GetSurParam(), normal) && std::abs(normal * direction) > kFlat;
+      const int side = isClear ? (normal * direction * skins_[i].sense > 0 ? 1 : -1) : 0;
+      answer = at < nearest - resolution_ ? side : side == answer ? answer : 0;
+      nearest = std::min(nearest, at);
+    }
+  };
+  tree_.Walk([&](const VyrMathBox& box) { return box.IsIntersecting(line); }, look);
+  return answer;
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrForward.h"
+
+// Where points lie against the matter that closed shells bound: the oriented normals of their faces look into it.
+class VyrMatterLocator {
+public:
+  explicit VyrMatterLocator(const VyrListPtrVyrShell& shells);
+
+  // -1 inside, 0 on a face, 1 outside.
+  int Locate(const VyrMathPoint& point) const;
+  // The same without a test whether the point lies on a face or far away: tells which way the faces look.
+  int LookFrom(const VyrMathPoint& point) const;
+
+private:
+  struct Skin {
+    VyrFace* face;
+    short sense;
+  };
+  bool IsOnSkin(const VyrMathPoint& point) const;
+  // What the first face on the way says: -1, 1, or 0 when it is met on its border or too flat.
+  int LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const;
+
+  std::vector<Skin> skins_;
+  VyrBoxTree tree_;
+  double resolution_ = 0;
+};

@@ -1,0 +1,86 @@
+#include <gtest/gtest.h>
+
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrPositionPtVolOperator.h"
+#include "VyrShell.h"
+#include "VyrTopData.h"
+#include "VyrTopLumpFromShells.h"
+#include "VyrVolume.h"
+
+namespace {
+class Matter : public testing::Test {
+protected:
+  ~Matter() override { VyrCloseKroContainer(&factory_); }
+
+  static int Locate(VyrBody* body, const VyrMathPoint& point) {
+    VyrListPtrVyrCell volumes;
+    body->GetAllCells(volumes, 3);
+    const std::unique_ptr<VyrPositionPtVolOperator> position(
+        VyrCreatePositionPtVolOperator(body->GetFactory(), point, static_cast<VyrVolume*>(volumes[1])));
+    position->Run();
+    return position->GetPosition();
+  }
+  // The shells of both, without their volumes.
+  VyrBody* MakeShells(VyrBody* a, VyrBody* b) {
+    VyrBody* result = factory_.CreateBody();
+    for (VyrBody* body : {a, b}) {
+      VyrListPtrVyrDomain shells;
+      body->GetAllDomains(shells, 2, 2);
+      VyrShell* shell = result->CreateShell();
+      for (int i = 1; i <= shells[1]->GetNbCells(); ++i) {
+        short sense = 1;
+        VyrCell* face = shells[1]->GetCell(i, &sense);
+        shell->AddCell(face, sense);
+      }
+      result->AddDomain(shell);
+    }
+    return result;
+  }
+
+  VyrGeoFactory& factory_ = *VyrCreateKroContainer();
+};
+}  // namespace
+
+TEST_F(Matter, PointsAreInsideOnOrOutsideASolid) {
+  VyrBody* torus = MakeTorus(factory_, VyrMathAxis(), 20, 5);
+  VyrBody* box = MakeBox(factory_, VyrMathO, 10, 10, 10);
+  const struct {
+    VyrBody* body;
+    VyrMathPoint at;
+    int expected;
+  } cases[] = {{torus, {20, 0, 0}, -1}, {torus, {0, 0, 0}, 1},    {torus, {0, -25, 0}, 0},  {torus, {0, 18, 4}, -1},
+               {torus, {0, 0, 4.9}, 1}, {box, {5, 5, 5}, -1},     {box, {10, 10, 10}, 0},   {box, {5, 5, 10.1}, 1},
+               {box, {5, 0, 5}, 0},     {box, {0.1, 0.1, 9}, -1}, {box, {100, 100, 100}, 1}};
+  for (const auto& [body, at, expected] : cases) {
+    SCOPED_TRACE(at.GetX());
+    SCOPED_TRACE(at.GetY());
+    EXPECT_EQ(Locate(body, at), expected);
+  }
+}
+
+TEST_F(Matter, AShellInsideAnotherIsACavity) {
+  VyrBody* outer = MakeBox(factory_, VyrMathO, 10, 10, 10);
+  const struct {
+    VyrBody* other;
+    int volumes;
+    bool isHollow;
+  } cases[] = {{MakeSphere(factory_, VyrMathAxis({5, 5, 5}, {1, 0, 0}, {0, 1, 0}), 2), 1, true},
+               {MakeBox(factory_, {20, 0, 0}, 5, 5, 5), 2, false}};
+  for (const auto& [other, count, isHollow] : cases) {
+    VyrTopLumpFromShells lump(&factory_, nullptr, MakeShells(outer, other));
+    lump.Run();
+    VyrBody* result = lump.GetResult();
+    ASSERT_NE(result, nullptr);
+    VyrListPtrVyrCell volumes;
+    result->GetAllCells(volumes, 3);
+    EXPECT_EQ(volumes.Size(), count);
+    EXPECT_EQ(Locate(result, {5, 5, 5}), isHollow ? 1 : -1);
+    EXPECT_EQ(Locate(result, {1, 1, 1}), -1);
+  }
+  VyrTopLumpFromShells none(&factory_, nullptr, MakeGridShell(factory_, 2));
+  none.Run();
+  EXPECT_EQ(none.GetResult(), nullptr);
+}
