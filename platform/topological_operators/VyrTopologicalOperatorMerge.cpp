@@ -58,7 +58,15 @@ VyrEdgeCurve* MakeCommonCurve(VyrEdge* a, VyrEdge* b, bool reversed) {
       VyrCreateEdgeCurveComputation(a->GetFactory(), nullptr, second, first));
   tie->SetLimits(startB, endB, startA, endA);
   const double resolution = a->GetTolerance().GetResolution();
-  tie->SetTolerance(std::max({resolution, first->GetGap(), second->GetGap()}));
+  // Ends that are one vertex already may stand apart as far as that vertex allows.
+  VyrVertex *endsA[2], *endsB[2];
+  a->GetVertices(endsA[0], endsA[1]);
+  b->GetVertices(endsB[0], endsB[1]);
+  if (reversed) std::swap(endsB[0], endsB[1]);
+  double apart = 0;
+  if (endsA[0] == endsB[0]) apart = first->EvalPoint(startA).DistanceTo(second->EvalPoint(startB));
+  if (endsA[1] == endsB[1]) apart = std::max(apart, first->EvalPoint(endA).DistanceTo(second->EvalPoint(endB)));
+  tie->SetTolerance(std::max({resolution, first->GetGap(), second->GetGap(), apart + resolution / 10}));
   tie->Run();
   return tie->GetEdgeCurve();
 }

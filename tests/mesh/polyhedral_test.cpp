@@ -51,6 +51,40 @@ TEST_F(Polyhedral, CopyOfASolidHasItsDomainsAndReportsEachCell) {
   EXPECT_EQ(sphere[3], 1);
 }
 
+// Squares that touch, partly also along halves of sides and with a gap below the tolerance.
+TEST_F(Polyhedral, JoinSewsSheets) {
+  const auto sheet = [&](double x, double y, double dx, double dy) {
+    return MakePoly(MakeSheet(factory_, {x, y, 0}, {dx, 0, 0}, {0, dy, 0}));
+  };
+  const VyrListPtrVyrBody sheets = {sheet(0, 0, 10, 10), sheet(10.005, 0, 10, 5), sheet(10.005, 5, 10, 5)};
+  VyrTopData data;
+  const std::unique_ptr<VyrPolyJoinOper> join(VyrCreatePolyBodyJoinTopOper(&factory_, &data, sheets));
+  join->SetTolerance(0.01);
+  EXPECT_EQ(join->Run(), 0);
+  VyrBody* result = join->GetResult();
+  ASSERT_NE(result, nullptr);
+  EXPECT_TRUE(result->IsPolyhedral());
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  // Each sheet has two triangles; the long side between the sheets is cut in two.
+  EXPECT_EQ(Count(result), (std::vector<int>{8, 13, 6, 0}));
+  for (VyrBody* input : sheets) EXPECT_EQ(Count(input), (std::vector<int>{4, 5, 2, 0}));
+}
+
+TEST_F(Polyhedral, JoinOfClosedShellsIsAVolume) {
+  VyrListPtrVyrBody sides;
+  const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
+  for (const auto& [corner, u, v] :
+       {std::tuple(VyrMathO, y, x), std::tuple(VyrMathO, x, z), std::tuple(VyrMathO, z, y),
+        std::tuple(VyrMathO + z, x, y), std::tuple(VyrMathO + y, x, z), std::tuple(VyrMathO + x, y, z)}) {
+    sides.Append(MakePoly(MakeSheet(factory_, corner, u, v)));
+  }
+  VyrTopData data;
+  const std::unique_ptr<VyrPolyJoinOper> join(VyrCreatePolyBodyJoinTopOper(&factory_, &data, sides));
+  join->SetVolumeCreationMode(1);
+  EXPECT_EQ(join->Run(), 0);
+  EXPECT_EQ(Count(join->GetResult()), (std::vector<int>{8, 18, 12, 1}));
+}
+
 TEST_F(Polyhedral, CopyOfWiresIsAPolyline) {
   VyrBody* circle = MakePoly(MakeArcs(factory_, VyrMathAxis(), 10, 0, Vyr2PI), 0.05);
   const std::vector<int> counts = Count(circle);
