@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "FaceBorders.h"
+#include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -477,12 +478,10 @@ int FindAdjacentFaceFromParam(VyrGeoFactory* factory, VyrSoftwareConfiguration* 
   parameters.RemoveAll();
 
   AdjacentPlace place(factory, configuration, body, shell, face, input, tolerance);
-  VyrListPtrVyrCell borders;
-  std::vector<short> orientations;
-  GetBorderCells(face, nullptr, borders, orientations);
-  for (VyrCell* border : borders) {
-    if (!border->IsATypeOf(VyrEdge::kTypeId)) continue;
-    VyrFace* behind = place.Find(static_cast<VyrEdge*>(border));
+  VyrListPtrVyrEdge border;
+  GetPseudoLoop(face, border, nullptr, nullptr, nullptr);
+  for (VyrEdge* edge : border) {
+    VyrFace* behind = place.Find(edge);
     if (!behind) continue;
     auto found = std::make_unique<VyrSurParam>();
     double distance = 0;

@@ -106,6 +106,23 @@ TEST_F(BodiesFromCells, BordersRunRoundTheParameterRectangle) {
                VyrError);
 }
 
+TEST_F(BodiesFromCells, EdgesEnterALoopWhereTheyConnect) {
+  VyrBody* const triangle = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}}, true));
+  VyrBody* const other = Keep(MakePolyline(*factory_, {{20, 0, 0}, {9, 50, 0}}));
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(triangle);
+  for (const short sense : {1, -1}) {
+    VyrLoop* const loop = Keep(triangle->CreateLoop());
+    loop->AddCell(edges[sense == 1 ? 1 : 2], sense);
+    loop->AddCell(edges[sense == 1 ? 2 : 1], sense);
+    EXPECT_THROW(InsertEdgeInLoop(loop, edges[3], 0, level_), VyrTopOpIntError);
+    EXPECT_THROW(InsertEdgeInLoop(loop, CellsOf<VyrEdge>(other)[1], 1, level_), VyrTopOpIntError);
+    InsertEdgeInLoop(loop, edges[3], 1, level_);
+    short found = 0;
+    EXPECT_EQ(loop->GetPosition(edges[3], &found), 1);
+    EXPECT_EQ(found, sense);
+  }
+}
+
 TEST_F(BodiesFromCells, ComplementsGoOnBeyondABorder) {
   VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
   VyrFace* const face = CellsOf<VyrFace>(sheet)[1];

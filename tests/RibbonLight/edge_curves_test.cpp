@@ -130,11 +130,30 @@ TEST_F(EdgeCurves, LieInsideAFaceOrOnItsBorder) {
     VyrEdge* const edge = MakeEdgeOn(body, face->GetSurface(), c.from, c.to);
     VyrTopologicalOperator op(factory_, &data_, body);
     EXPECT_EQ(IsEdgeInsideFace(level_, op, edge, face), c.inside);
+    EXPECT_FALSE(IsEdgeInsideFace(nullptr, op, edge, face));  // the older form only knows fillets
     unsigned char uIso = 9, vIso = 9;
     CheckVtxIsopar(level_, edge, face, uIso, vIso);
     EXPECT_EQ(uIso, c.uIso);
     EXPECT_EQ(vIso, c.vIso);
     EXPECT_FALSE(CheckCutAgain(level_, edge, face, 0));
+  }
+}
+
+// From a corner of the face along its border, and across it.
+TEST_F(EdgeCurves, LeaveABorderOrMustBeCutAgain) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrVertex* const corner = CellAt<VyrVertex>(sheet, VyrMathO);
+  for (const bool isAlong : {true, false}) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrEdge* const edge = MakeEdgeOn(body, face->GetSurface(), {0, 0}, {6, isAlong ? 0.0 : 6.0});
+    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+    edge->GetEndPoints(start, end);
+    VyrVertex* const own = edge->GetStartVertex();
+    edge->SetVertex(corner, 1, start);
+    factory_->Remove(own);
+    EXPECT_EQ(CheckCutAgain(level_, edge, face, 0), isAlong);
+    EXPECT_FALSE(CheckCutAgain(level_, edge, face, 1));  // it is not known to lie on the face
   }
 }
 

@@ -2,6 +2,7 @@
 #include "CellGaps.h"
 #include "CellsTest.h"
 #include "CurveIntersections.h"
+#include "EdgeCurveUtilities.h"
 #include "EdgeInFace.h"
 #include "TestBodies.h"
 #include "VertexGaps.h"
@@ -65,6 +66,20 @@ TEST_F(Gaps, BetweenPlacesOfVertices) {
     ComputeGapOnVertex(level_, a, above, box, gap, shell);
     EXPECT_NEAR(gap, 2, 1e-9);
   }
+}
+
+TEST_F(Gaps, AMergedVertexHandsItsPlaceOver) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}}));
+  VyrBody* const point = Keep(MakePolyline(*factory_, {{4, 0, 0}, {9, 0, 0}}));
+  auto* const merged = CellAt<VyrVertex>(wire, {4, 0, 0});
+  auto* const kept = CellAt<VyrVertex>(point, {4, 0, 0});
+  auto* const edge = CellAt<VyrEdge>(wire, {2, 0, 0});
+  VyrCrvParam at;
+  EXPECT_FALSE(GetParamOfVxOnGivenEC(kept, edge->GetCurve(), at));
+  TransfertPoecAndPosBeforeMergingVertices(kept, merged, edge);
+  EXPECT_TRUE(GetParamOfVxOnGivenEC(kept, edge->GetCurve(), at));
+  EXPECT_NEAR(edge->GetCurve()->EvalPoint(at).DistanceTo({4, 0, 0}), 0, 1e-9);
+  EXPECT_FALSE(GetParamOfVxOnGivenEC(merged, edge->GetCurve(), at));
 }
 
 TEST_F(Gaps, AndPlacesOnCurves) {

@@ -2,6 +2,7 @@
 #include "BodiesFromCells.h"
 #include "CellsTest.h"
 #include "FaceChecks.h"
+#include "FaceSupports.h"
 #include "JournalUtilities.h"
 #include "SkinChecks.h"
 #include "SkinErrors.h"
@@ -162,6 +163,22 @@ TEST_F(Skins, ListsFollowTheJournal) {
     EXPECT_EQ(count(*target, VyrFace::kTypeId), 2);
     EXPECT_EQ(count(*target, VyrEdge::kTypeId), 0);
   }
+  const auto official = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrListPtrVyrGeometry chosen{before[1], before[3]};
+  UpdateOfficialJournalWithPrivate(official.get(), journal.get(), &chosen, 0);
+  VyrListPtrVyrGeometry images;
+  official->FindLasts(before[1], images);
+  EXPECT_EQ(images, (VyrListPtrVyrGeometry{after[1], after[2]}));
+  EXPECT_EQ(count(*official, VyrFace::kTypeId), 1);
+
+  // Of the reported vertices the one that two cells have in common.
+  const VyrListPtrVyrVertex vertices = CellsOf<VyrVertex>(now);
+  official->ReportCreation({edges[4], edges[5]}, vertices[1]);
+  official->ReportCreation({edges[4]}, vertices[2]);
+  VyrListPtrVyrCell crossings;
+  EXPECT_TRUE(FindIntersectionVertices(now, official.get(), crossings));
+  EXPECT_EQ(crossings, VyrListPtrVyrCell{vertices[1]});
+
   const auto kept = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
   AddKeepOrderForFacesFromNoCopyBodies(bodies, kept.get(), now);
   EXPECT_EQ(count(*kept, VyrFace::kTypeId), 4);

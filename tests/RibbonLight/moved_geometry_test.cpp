@@ -1,0 +1,138 @@
+// Boxes along a direction, parameters that follow a move, and lines that go on over an edge.
+#include "CellsTest.h"
+#include "EdgeCrossing.h"
+#include "FilletFaces.h"
+#include "GeometricUtilities.h"
+#include "MovedParameters.h"
+#include "SurfaceSamples.h"
+#include "TestBodies.h"
+#include "VyrCircle.h"
+#include "VyrMathConstants.h"
+#include "VyrMathDirection.h"
+#include "VyrMathLine.h"
+#include "VyrMathPlane.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrMathTransformation.h"
+#include "VyrMathTransformation1D.h"
+#include "VyrMathTransformation2D.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurLimits.h"
+
+using MovedGeometry = CellsTest;
+
+TEST_F(MovedGeometry, BoxesAlongADirection) {
+  VyrMathBox box({0, 0, 0}, {1, 1, 1});
+  VyrMathDirection x(1, 0, 0);
+  VyrMathVector origin(0.5, 0, 0);
+  double length = 0, lowest = 0, highest = 0, radius = 0, height = 0;
+  ComputeBoxExtension(x, box, length, &lowest, &highest, &origin);
+  EXPECT_NEAR(length, 1, 1e-12);
+  EXPECT_NEAR(lowest, -0.5, 1e-12);
+  EXPECT_NEAR(highest, 0.5, 1e-12);
+  VyrMathPoint base;
+  ComputeCylinderBox(box, VyrMathDirection(0, 0, 1), base, radius, height);
+  EXPECT_NEAR(height, 1, 1e-12);
+  EXPECT_NEAR(radius, std::sqrt(0.5), 1e-12);
+  EXPECT_NEAR(base.DistanceTo({0.5, 0.5, 0}), 0, 1e-12);
+  VyrMathBox wide({-5, -1, 0}, {1, 5, 1});
+  ComputeBoxWithinMaxLimits(wide, 2);
+  EXPECT_NEAR(wide.GetCenter().DistanceTo({-0.5, 0.5, 0.5}), 0, 1e-12);
+
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0})));
+  VyrSurParam from(0, 0), to(10, 0), near(5, 0.05);
+  EXPECT_TRUE(IsParamIncludedInPLine(factory_, level_, plane, 0.1, near, from, to));
+  EXPECT_FALSE(IsParamIncludedInPLine(factory_, level_, plane, 0.01, near, from, to));
+  EXPECT_FALSE(IsParamIncludedInPLine(factory_, level_, plane, 0.1, near, from, from));
+  VyrSurLimits included(from, from), limits;
+  EXPECT_TRUE(GetExtrapolSurfaceHeuristicLimits(plane, included, from, VyrMathBox({-3, -1, 0}, {4, 2, 1}), limits));
+  EXPECT_NEAR(limits.GetLow().DistanceTo({-3, -1}), 0, 1e-9);
+  EXPECT_NEAR(limits.GetHigh().DistanceTo({4, 2}), 0, 1e-9);
+}
+
+TEST_F(MovedGeometry, TessellatedCurvesKeepTheSag) {
+  VyrCircle* const circle = Keep(factory_->CreateCircle(VyrMathPlane(), 50, 0, VyrPI));
+  VyrMathSetOfPointsND *points = nullptr, *params = nullptr;
+  CurveTessellation(factory_, circle, points, params, 0.1);
+  const std::unique_ptr<VyrMathSetOfPointsND> ownedPoints(points), ownedParams(params);
+  ASSERT_TRUE(points && params);
+  ASSERT_EQ(points->GetNumberOfPoints(), params->GetNumberOfPoints());
+  // An arc of the radius r over a chord c has the sag c * c / (8 * r).
+  EXPECT_GE(points->GetNumberOfPoints(), 1 + VyrPI * 50 / std::sqrt(8 * 50 * 0.1));
+}
+
+TEST_F(MovedGeometry, ParametersFollowTheMove) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  auto* const edge = CellAt<VyrEdge>(sheet, {5, 0, 0});
+  const VyrMathTransformation move(VyrPI / 3, VyrMathLine(VyrMathPoint(3, 1, 2), VyrMathVector(1, 2, 3)));
+  // The same plane after the move, with another frame.
+  VyrPlane* const target = Keep(factory_->CreatePlane(
+      VyrMathPlane(move * VyrMathPoint(2, 3, 0), move * VyrMathVector(0, 1, 0), move * VyrMathVector(-1, 0, 0))));
+  VyrMathTransformation2D map;
+  unsigned char generic = 9;
+  EXPECT_EQ(BuildUVTransformationFromEdge(level_, factory_, sheet, face->GetSurface(), target, face, edge, move, map,
+                                          nullptr, &generic, nullptr),
+            0u);
+  for (const VyrMathPoint2D uv : {VyrMathPoint2D(0, 0), VyrMathPoint2D(7, 0), VyrMathPoint2D(2, 9)}) {
+    const VyrMathPoint2D moved = map * uv;
+    EXPECT_NEAR((move * face->GetSurface()->EvalPoint({uv.GetX(), uv.GetY()}))
+                    .DistanceTo(target->EvalPoint({moved.GetX(), moved.GetY()})),
+                0, 1e-6);
+  }
+
+  VyrBody* const solid = Keep(MakeCylinder(*factory_, VyrMathAxis(), 20, 50));
+  VyrBody* const wavy = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_)));
+  const std::pair<VyrEdge*, int> shapes[] = {{edge, kStraightShape},
+                                             {CellAt<VyrEdge>(solid, {20, 0, 25}), kStraightShape},
+                                             {CellAt<VyrEdge>(solid, {0, 10, 50}), kCircularShape},
+                                             {CellsOf<VyrEdge>(wavy)[1], kOtherShape}};
+  for (const auto& [of, expected] : shapes) {
+    int shape = -1;
+    ClassifyEdgeCurveShape(of->GetCurve(), &shape);
+    EXPECT_EQ(shape, expected);
+  }
+}
+
+TEST_F(MovedGeometry, LinesGoOnOverAnEdge) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  struct {
+    const char* name;
+    int from, to;
+    VyrMathPoint edge;
+    VyrMathVector direction, expected;
+  } const cases[] = {{"smooth", 1, 2, {10, 4, 0}, {0.8, 0.6, 0}, {0.8, 0.6, 0}},
+                     {"over the fold", 3, 4, {15, 4, 15}, {0, 0.6, 0.8}, {-0.8, 0.6, 0}},
+                     {"back over the fold", 4, 3, {15, 4, 15}, {0.8, 0.6, 0}, {0, 0.6, -0.8}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    auto* const edge = CellAt<VyrEdge>(bend, c.edge);
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    VyrPointOnEdgeCurve* const point = Keep(factory_->CreatePointOnEdgeCurve(curve, curve, middle));
+    VyrMathVector direction = c.direction, out;
+    VyrSurParam at;
+    double distance = 9;
+    VyrFace* face = nullptr;
+    EXPECT_TRUE(TopoGeodesicEvalTangent(factory_, level_, ShellOf(bend), faces[c.from], faces[c.to], edge, point,
+                                        direction, at, out, distance, bend, &face));
+    EXPECT_NEAR((out - c.expected).Norm(), 0, 1e-6);
+    EXPECT_NEAR(distance, 0, 1e-6);
+    EXPECT_NEAR(faces[c.to]->GetSurface()->EvalPoint(at).DistanceTo(c.edge), 0, 1e-6);
+
+    VyrSurParam place;
+    faces[c.from]->GetSurface()->GetParam(c.edge, place);
+    VyrListPtrVyrFace beside;
+    VyrListPtrVyrSurParam places;
+    EXPECT_EQ(FindAdjacentFaceFromParam(factory_, level_, bend, faces[c.from], &place, beside, places, 0.001, nullptr,
+                                        ShellOf(bend), nullptr, nullptr),
+              1);
+    EXPECT_EQ(beside, VyrListPtrVyrFace{faces[c.to]});
+    for (const VyrSurParam* owned : places) delete owned;
+  }
+  VyrFace* supports[2] = {faces[1], faces[1]};
+  for (VyrFace* face : faces) EXPECT_FALSE(IsAFilletFace(level_, face, bend, supports));
+}
