@@ -1,0 +1,190 @@
+#include <gtest/gtest.h>
+
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCreatePolyBody.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrMathBox.h"
+#include "VyrMathConstants.h"
+#include "VyrPolyCutOper.h"
+#include "VyrPolyDisconnectShellOper.h"
+#include "VyrPolyDisconnectWireOper.h"
+#include "VyrPolyLayDownOper.h"
+#include "VyrPolyProjectOper.h"
+#include "VyrTessSettings.h"
+#include "VyrVertex.h"
+
+namespace {
+class PolyhedralCut : public testing::Test {
+protected:
+  ~PolyhedralCut() override { VyrCloseKroContainer(&factory_); }
+
+  VyrBody* MakePoly(VyrBody* exact) {
+    return VyrCreatePolyBody(&factory_, &data_, exact, VyrTessSettings(0.1, VyrMathInfinite, VyrPIBY4));
+  }
+  VyrBody* MakePolySheet(const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+    return MakePoly(MakeSheet(factory_, corner, u, v));
+  }
+  // Box, and total area of the faces or length of the edges.
+  static VyrMathBox GetBox(const VyrBody* body) {
+    VyrMathBox box;
+    body->GetBoundingBox(box);
+    return box;
+  }
+  static double Measure(const VyrBody* body, int dimension) {
+    VyrListPtrVyrCell cells;
+    body->GetAllCells(cells, dimension);
+    double size = 0;
+    for (VyrCell* cell : cells) {
+      if (dimension == 1) {
+        size += static_cast<VyrEdge*>(cell)->GetLength();
+        continue;
+      }
+      VyrListPtrVyrCell corners;
+      cell->GetAllCells(corners, 0);
+      const auto at = [&](int i) { return static_cast<VyrVertex*>(corners[i])->GetMathPoint(); };
+      for (int i = 3; i <= corners.Size(); ++i) size += 0.5 * ((at(i - 1) - at(1)) ^ (at(i) - at(1))).Norm();
+    }
+    return size;
+  }
+
+  VyrGeoFactory& factory_ = *VyrCreateKroContainer();
+  VyrTopData data_;
+};
+}  // namespace
+
+TEST_F(PolyhedralCut, SplitKeepsTheSideOfTheNormal) {
+  VyrBody* sheet = MakePolySheet(VyrMathO, {10, 0, 0}, {0, 10, 0});
+  // Looks along x.
+  VyrBody* wall = MakePolySheet({4, -5, -5}, {0, 20, 0}, {0, 0, 20});
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, sheet, wall, side));
+    split->Run();
+    VyrBody* result = split->GetResult();
+    ASSERT_NE(result, nullptr);
+    VyrMathPoint low, high;
+    ASSERT_TRUE(GetBox(result).GetExtremities(low, high));
+    EXPECT_NEAR(low.GetX(), side == 1 ? 4 : 0, 1e-3);
+    EXPECT_NEAR(high.GetX(), side == 1 ? 10 : 4, 1e-3);
+    EXPECT_NEAR(Measure(result, 2), side == 1 ? 60 : 40, 1e-2);
+    EXPECT_NEAR(Measure(sheet, 2), 100, 1e-9);
+  }
+}
+
+TEST_F(PolyhedralCut, TrimJoinsTheKeptSides) {
+  VyrBody* floor = MakePolySheet(VyrMathO, {10, 0, 0}, {0, 10, 0});
+  VyrBody* wall = MakePolySheet({4, 0, -5}, {0, 10, 0}, {0, 0, 15});
+  const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, floor, wall, 1, 1));
+  trim->Run();
+  VyrBody* result = trim->GetResult();
+  ASSERT_NE(result, nullptr);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(Measure(result, 2), 60 + 100, 1e-2);
+}
+
+TEST_F(PolyhedralCut, SplitWireKeepsOneEnd) {
+  VyrBody* wire = MakePoly(MakePolyline(factory_, {{0, 5, 0}, {10, 5, 0}, {10, 15, 0}}));
+  VyrBody* wall = MakePolySheet({4, 0, -5}, {0, 10, 0}, {0, 0, 15});
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitWireTopOper(&factory_, &data_, wire, wall, side));
+    split->Run();
+    ASSERT_NE(split->GetResult(), nullptr);
+    EXPECT_NEAR(Measure(split->GetResult(), 1), side == 1 ? 16 : 4, 1e-3);
+  }
+}
+
+TEST_F(PolyhedralCut, DisconnectionTellsPacksAndSides) {
+  VyrBody* sheet = MakePolySheet(VyrMathO, {10, 0, 0}, {0, 10, 0});
+  VyrBody* wall = MakePolySheet({4, -5, -5}, {0, 20, 0}, {0, 0, 20});
+  const std::unique_ptr<VyrPolyDisconnectShellOper> cut(
+      VyrCreatePolyDisconnectShellTopOper(&factory_, &data_, sheet, wall));
+  cut->ActivateCellPacks(true);
+  cut->Run();
+  VyrListPtrVyrCell faces;
+  VyrRawCollint senses, packs, sides;
+  cut->GetSeparateLists(faces, senses, packs, &sides);
+  ASSERT_GT(faces.Size(), 0);
+  double areas[2] = {};
+  for (int i = 1; i <= faces.Size(); ++i) {
+    ASSERT_TRUE(sides[i] == 1 || sides[i] == -1);
+    VyrMathBox box;
+    faces[i]->GetBoundingBox(box);
+    EXPECT_EQ(box.GetCenter().GetX() > 4, sides[i] == -1);
+    areas[packs[i] == packs[1]] += 1;
+  }
+  EXPECT_GT(areas[0] * areas[1], 0);
+}
+
+TEST_F(PolyhedralCut, WiresAreCutAtVertices) {
+  VyrBody* wire = MakePoly(MakePolyline(factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
+  const std::unique_ptr<VyrPolyDisconnectWireOper> cut(
+      VyrCreatePolyDisconnectWireByVtx(&factory_, &data_, wire, MakePointBody(factory_, {4, 0, 0})));
+  cut->ActivateCellPacks(false);
+  cut->Run();
+  VyrListPtrVyrCell edges;
+  VyrRawCollint packs, sides, senses;
+  cut->GetSeparateLists(packs, sides, edges, senses);
+  ASSERT_EQ(edges.Size(), 3);
+  EXPECT_EQ(packs[2], packs[3]);
+  EXPECT_NE(packs[1], packs[2]);
+  EXPECT_NEAR(Measure(cut->GetResult(), 1), 20, 1e-6);
+}
+
+TEST_F(PolyhedralCut, IntersectionAndBorderAreWires) {
+  VyrBody* sheet = MakePolySheet(VyrMathO, {10, 0, 0}, {0, 10, 0});
+  VyrBody* wall = MakePolySheet({4, 5, -5}, {0, 20, 0}, {0, 0, 20});
+  const std::unique_ptr<VyrPolyTopOper> cross(VyrCreatePolyBodyIntersectTopOper(&factory_, &data_, sheet, wall));
+  cross->Run();
+  ASSERT_NE(cross->GetResult(), nullptr);
+  EXPECT_EQ(cross->GetResult()->GetNbDomains(), 1);
+  EXPECT_NEAR(Measure(cross->GetResult(), 1), 5, 1e-3);
+
+  const std::unique_ptr<VyrPolyTopOper> border(
+      VyrCreatePolyBoundaryTopOper(&factory_, &data_, sheet, sheet->GetDomain(1), nullptr, 0));
+  border->Run();
+  ASSERT_NE(border->GetResult(), nullptr);
+  EXPECT_TRUE(border->GetResult()->GetDomain(1)->IsClosed());
+  EXPECT_NEAR(Measure(border->GetResult(), 1), 40, 1e-6);
+}
+
+TEST_F(PolyhedralCut, WiresAreLaidDown) {
+  VyrBody* sheet = MakePolySheet(VyrMathO, {10, 0, 0}, {0, 10, 0});
+  const struct {
+    double endX;
+    int diagnostic;
+  } cases[] = {{8, 303}, {18, 304}};
+  for (const auto& [endX, diagnostic] : cases) {
+    VyrBody* wire = MakePoly(MakePolyline(factory_, {{2, 3, 0}, {endX, 3, 0}}));
+    const std::unique_ptr<VyrPolyLayDownOper> lay(VyrCreatePolyLayDownTopOper(&factory_, &data_, wire, sheet));
+    lay->Run();
+    EXPECT_EQ(lay->GetDiagnostic(), diagnostic);
+    ASSERT_NE(lay->GetResult(), nullptr);
+    EXPECT_NEAR(Measure(lay->GetResult(), 1), std::min(endX, 10.0) - 2, 1e-3);
+  }
+}
+
+TEST_F(PolyhedralCut, PointsAndWiresAreProjected) {
+  VyrBody* box = MakePoly(MakeBox(factory_, VyrMathO, 10, 10, 10));
+  const VyrMathDirection down(0, 0, -1);
+  for (const bool nearest : {false, true}) {
+    VyrBody* const sources[] = {MakePointBody(factory_, {5, 4, 20}),
+                                MakePoly(MakePolyline(factory_, {{2, 3, 20}, {8, 4, 20}}))};
+    for (VyrBody* source : sources) {
+      const std::unique_ptr<VyrPolyProjectOper> project(
+          VyrCreatePolyDirectionalProjectionTopOper(&factory_, &data_, source, box, &down));
+      project->SetNearestMode(nearest);
+      project->Run();
+      ASSERT_NE(project->GetResult(), nullptr);
+      EXPECT_EQ(project->GetResult()->GetNbDomains(), nearest ? 1 : 2);
+      VyrListPtrVyrDomain domains;
+      VyrRawColldouble distances;
+      project->GetResultDomainsAndDistances(domains, distances);
+      ASSERT_EQ(domains.Size(), nearest ? 1 : 2);
+      EXPECT_NEAR(distances[1], 10, 1e-6);
+    }
+  }
+}
