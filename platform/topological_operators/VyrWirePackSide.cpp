@@ -99,7 +99,19 @@ std::optional<short> CompareWithWire(const VyrMathVector& leaves, const Crossed&
   return at < back ? -1 : 1;
 }
 
-std::optional<short> FindSideAtVertex(VyrVertex* vertex, const VyrMathVector& leaves, bool isStart,
+// The wire that is cut may be a copy: the vertex still lies on the original, which has the same curves.
+bool IsOnSameCurve(VyrCell* support, const VyrEdge* edge) {
+  VyrListPtrVyrCell edges{support};
+  if (support->GetDimension() == 0) {
+    edges.RemoveAll();
+    support->GetBoundedCells(nullptr, edges);
+  }
+  return std::any_of(edges.begin(), edges.end(), [&](const VyrCell* cell) {
+    return cell->GetDimension() == 1 && static_cast<const VyrEdge*>(cell)->GetCurve() == edge->GetCurve();
+  });
+}
+
+std::optional<short> FindSideAtVertex(VyrVertex* vertex, const VyrEdge* edge, const VyrMathVector& leaves, bool isStart,
                                       const VyrWire* wire) {
   if (!vertex->HasLyingLinks()) return std::nullopt;
   const VyrMathPoint point = vertex->GetMathPoint();
@@ -108,7 +120,7 @@ std::optional<short> FindSideAtVertex(VyrVertex* vertex, const VyrMathVector& le
   bool onVertex = false;
   for (int i = 1; const VyrLyingLink* const link = vertex->GetLyingLinks().GetLink(i); ++i) {
     VyrCell* const support = link->support;
-    if (support->IsIn(wire)) continue;
+    if (support->IsIn(wire) || IsOnSameCurve(support, edge)) continue;
     if (support->GetDimension() == 2) {
       EvalShellNormal(static_cast<VyrFace*>(support), point, up);
       continue;
@@ -139,7 +151,7 @@ short VyrFindWirePackSide(const VyrWire* wire, int first, int last) {
     VyrVertex* const vertex = wire->GetVertex(isStart ? number - 1 : number);
     VyrMathVector leaves;
     if (!EvalDirection(vertex, edge, isStart ? sense : -sense, leaves)) continue;
-    const std::optional<short> side = FindSideAtVertex(vertex, leaves, isStart, wire);
+    const std::optional<short> side = FindSideAtVertex(vertex, edge, leaves, isStart, wire);
     if (!side) continue;
     if (answer && *answer != *side) return 10;
     answer = side;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "BodyMeasures.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCreatePolyBody.h"
@@ -29,29 +30,6 @@ protected:
   VyrBody* MakePolySheet(const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
     return MakePoly(MakeSheet(factory_, corner, u, v));
   }
-  // Box, and total area of the faces or length of the edges.
-  static VyrMathBox GetBox(const VyrBody* body) {
-    VyrMathBox box;
-    body->GetBoundingBox(box);
-    return box;
-  }
-  static double Measure(const VyrBody* body, int dimension) {
-    VyrListPtrVyrCell cells;
-    body->GetAllCells(cells, dimension);
-    double size = 0;
-    for (VyrCell* cell : cells) {
-      if (dimension == 1) {
-        size += static_cast<VyrEdge*>(cell)->GetLength();
-        continue;
-      }
-      VyrListPtrVyrCell corners;
-      cell->GetAllCells(corners, 0);
-      const auto at = [&](int i) { return static_cast<VyrVertex*>(corners[i])->GetMathPoint(); };
-      for (int i = 3; i <= corners.Size(); ++i) size += 0.5 * ((at(i - 1) - at(1)) ^ (at(i) - at(1))).Norm();
-    }
-    return size;
-  }
-
   VyrGeoFactory& factory_ = *VyrCreateKroContainer();
   VyrTopData data_;
 };
@@ -66,12 +44,13 @@ TEST_F(PolyhedralCut, SplitKeepsTheSideOfTheNormal) {
     split->Run();
     VyrBody* result = split->GetResult();
     ASSERT_NE(result, nullptr);
+    VyrMathBox box;
     VyrMathPoint low, high;
-    ASSERT_TRUE(GetBox(result).GetExtremities(low, high));
+    ASSERT_TRUE(result->GetBoundingBox(box) && box.GetExtremities(low, high));
     EXPECT_NEAR(low.GetX(), side == 1 ? 4 : 0, 1e-3);
     EXPECT_NEAR(high.GetX(), side == 1 ? 10 : 4, 1e-3);
-    EXPECT_NEAR(Measure(result, 2), side == 1 ? 60 : 40, 1e-2);
-    EXPECT_NEAR(Measure(sheet, 2), 100, 1e-9);
+    EXPECT_NEAR(MeasureArea(result), side == 1 ? 60 : 40, 1e-2);
+    EXPECT_NEAR(MeasureArea(sheet), 100, 1e-9);
   }
 }
 
@@ -83,7 +62,7 @@ TEST_F(PolyhedralCut, TrimJoinsTheKeptSides) {
   VyrBody* result = trim->GetResult();
   ASSERT_NE(result, nullptr);
   EXPECT_EQ(result->GetNbDomains(), 1);
-  EXPECT_NEAR(Measure(result, 2), 60 + 100, 1e-2);
+  EXPECT_NEAR(MeasureArea(result), 60 + 100, 1e-2);
 }
 
 TEST_F(PolyhedralCut, SplitWireKeepsOneEnd) {
@@ -93,7 +72,7 @@ TEST_F(PolyhedralCut, SplitWireKeepsOneEnd) {
     const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitWireTopOper(&factory_, &data_, wire, wall, side));
     split->Run();
     ASSERT_NE(split->GetResult(), nullptr);
-    EXPECT_NEAR(Measure(split->GetResult(), 1), side == 1 ? 16 : 4, 1e-3);
+    EXPECT_NEAR(MeasureLength(split->GetResult()), side == 1 ? 16 : 4, 1e-3);
   }
 }
 
@@ -131,7 +110,7 @@ TEST_F(PolyhedralCut, WiresAreCutAtVertices) {
   ASSERT_EQ(edges.Size(), 3);
   EXPECT_EQ(packs[2], packs[3]);
   EXPECT_NE(packs[1], packs[2]);
-  EXPECT_NEAR(Measure(cut->GetResult(), 1), 20, 1e-6);
+  EXPECT_NEAR(MeasureLength(cut->GetResult()), 20, 1e-6);
 }
 
 TEST_F(PolyhedralCut, IntersectionAndBorderAreWires) {
@@ -141,14 +120,14 @@ TEST_F(PolyhedralCut, IntersectionAndBorderAreWires) {
   cross->Run();
   ASSERT_NE(cross->GetResult(), nullptr);
   EXPECT_EQ(cross->GetResult()->GetNbDomains(), 1);
-  EXPECT_NEAR(Measure(cross->GetResult(), 1), 5, 1e-3);
+  EXPECT_NEAR(MeasureLength(cross->GetResult()), 5, 1e-3);
 
   const std::unique_ptr<VyrPolyTopOper> border(
       VyrCreatePolyBoundaryTopOper(&factory_, &data_, sheet, sheet->GetDomain(1), nullptr, 0));
   border->Run();
   ASSERT_NE(border->GetResult(), nullptr);
   EXPECT_TRUE(border->GetResult()->GetDomain(1)->IsClosed());
-  EXPECT_NEAR(Measure(border->GetResult(), 1), 40, 1e-6);
+  EXPECT_NEAR(MeasureLength(border->GetResult()), 40, 1e-6);
 }
 
 TEST_F(PolyhedralCut, WiresAreLaidDown) {
@@ -163,7 +142,7 @@ TEST_F(PolyhedralCut, WiresAreLaidDown) {
     lay->Run();
     EXPECT_EQ(lay->GetDiagnostic(), diagnostic);
     ASSERT_NE(lay->GetResult(), nullptr);
-    EXPECT_NEAR(Measure(lay->GetResult(), 1), std::min(endX, 10.0) - 2, 1e-3);
+    EXPECT_NEAR(MeasureLength(lay->GetResult()), std::min(endX, 10.0) - 2, 1e-3);
   }
 }
 
@@ -184,7 +163,7 @@ TEST_F(PolyhedralCut, PointsAndWiresAreProjected) {
       VyrRawColldouble distances;
       project->GetResultDomainsAndDistances(domains, distances);
       ASSERT_EQ(domains.Size(), nearest ? 1 : 2);
-      EXPECT_NEAR(distances[1], 10, 1e-6);
+      EXPECT_NEAR(*std::min_element(distances.begin(), distances.end()), 10, 1e-6);
     }
   }
 }
