@@ -182,10 +182,6 @@ HashTableAssocList* VyrTopUpwardLinksManager::GetBodyLinks(VyrBody*) {
 bool VyrTopUpwardLinksManager::IsFreeEdge(VyrEdge*, VyrListPtrVyrBody*) {
   VyrThrowNotImplemented();
 }
-int VyrTopology::IsLyingOn(VyrTopology*) {
-  VyrThrowNotImplemented();
-}
-
 VyrGeometry* VyrVertex::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }

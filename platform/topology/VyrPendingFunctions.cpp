@@ -6,9 +6,6 @@
 #include "VyrTopJournalScanner.h"
 #include "VyrTopResultNotes.h"
 
-void VyrTopDomainBoundingCells(const VyrBody*, VyrListPtrVyrCell&, int, const VyrDomain*) {
-  VyrThrowNotImplemented();
-}
 bool IsEdgeDegenerate(VyrSoftwareConfiguration*, const VyrEdge*, double, double*) {
   VyrThrowNotImplemented();
 }

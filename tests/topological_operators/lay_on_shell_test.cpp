@@ -12,6 +12,8 @@
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
+#include "VyrPLine.h"
+#include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopLayDownVxOnShell.h"
 #include "VyrTopLayDownWiresOnShell.h"
@@ -184,5 +186,34 @@ TEST_F(LayOnShell, VerticesFallOnTheNearestCell) {
     ASSERT_NE(GetCarrier(vertex), nullptr);
     EXPECT_EQ(GetCarrier(vertex)->GetDimension(), carrier);
     EXPECT_LT(static_cast<VyrVertex*>(vertex)->GetMathPoint().DistanceTo(at), 0.2);
+  }
+}
+
+TEST_F(LayOnShell, WhatHasItsGeometryOnAFaceLiesThere) {
+  VyrBody* sheet = MakeGridShell(factory_, 1);
+  VyrListPtrVyrCell faces;
+  sheet->GetAllCells(faces, 2);
+  VyrSurface* plane = static_cast<VyrFace*>(faces[1])->GetSurface();
+  const auto makeLine = [&](const VyrMathPoint& a, const VyrMathPoint& b) {
+    VyrSurParam ends[2];
+    plane->GetParam(a, ends[0]);
+    plane->GetParam(b, ends[1]);
+    return factory_.CreatePLine(plane, ends[0], ends[1]);
+  };
+  const struct {
+    const char* name;
+    VyrListPtrVyrCurve curves;
+    int expected;
+  } cases[] = {
+      {"inside", {makeLine({2, 2, 0}, {8, 2, 0}), makeLine({8, 2, 0}, {8, 8, 0})}, 2},
+      {"half outside", {makeLine({2, 2, 0}, {8, 2, 0}), makeLine({8, 2, 0}, {18, 2, 0})}, 1},
+      {"outside", {makeLine({12, 2, 0}, {18, 2, 0})}, 0},
+  };
+  for (const auto& [name, curves, expected] : cases) {
+    SCOPED_TRACE(name);
+    VyrBody* wire = MakeWireBody(factory_, curves);
+    EXPECT_EQ(wire->IsLyingOn(sheet), expected);
+    EXPECT_EQ(GetCarrier(wire->GetDomain(1)->GetCell(1)), expected ? faces[1] : nullptr);
+    EXPECT_EQ(sheet->IsLyingOn(wire), 0);
   }
 }

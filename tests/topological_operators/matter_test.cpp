@@ -2,6 +2,7 @@
 
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrDomainBorders.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrPositionPtVolOperator.h"
@@ -83,4 +84,20 @@ TEST_F(Matter, AShellInsideAnotherIsACavity) {
   VyrTopLumpFromShells none(&factory_, nullptr, MakeGridShell(factory_, 2));
   none.Run();
   EXPECT_EQ(none.GetResult(), nullptr);
+}
+
+TEST_F(Matter, FreeBordersAreToldWithoutTheirInside) {
+  const struct {
+    VyrBody* body;
+    int edges, vertices;
+  } cases[] = {{MakeGridShell(factory_, 3), 12, 0},
+               {MakeBox(factory_, VyrMathO, 1, 1, 1), 0, 0},
+               {MakePolyline(factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}), 2, 2}};
+  for (const auto& [body, edges, vertices] : cases) {
+    VyrListPtrVyrCell found[2];
+    VyrTopDomainBoundingCells(body, found[0], 1);
+    VyrTopDomainBoundingCells(body, found[1], 0);
+    EXPECT_EQ(found[0].Size(), edges);
+    EXPECT_EQ(found[1].Size(), vertices);
+  }
 }
