@@ -7,6 +7,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathSegment.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrStraightExtension.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
 #include "VyrTopLayDownVxOnShell.h"
@@ -18,7 +19,6 @@
 VyrPolyCuttingBody::VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data, VyrBody* toCut, VyrBody* by,
                                        double tolerance, bool extrapolates)
     : factory_(factory), data_(data), tolerance_(tolerance) {
-  if (extrapolates) VyrThrowNotImplemented();
   const int dimension = toCut->GetDimension(), other = by->GetDimension();
   if (other == 0) {
     body_ = LayDownVertices(toCut, by);
@@ -29,6 +29,11 @@ VyrPolyCuttingBody::VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data,
   }
   if (!body_) return;
   VyrTopCutting::DesactivateCutting(body_);
+  if (extrapolates) {
+    for (VyrBody* const shell : {toCut, by}) {
+      if (shell->GetDimension() >= 2) VyrStraightExtension(shell).Extend(body_);
+    }
+  }
   VyrTopologicalOperator op(factory_, &data_);
   op.RecalculateTouched(toCut);
   op.RecalculateTouched(by);
@@ -74,6 +79,7 @@ VyrBody* VyrPolyCuttingBody::IntersectWires(VyrBody* first, VyrBody* second) {
 VyrBody* VyrPolyCuttingBody::LayDownWires(VyrBody* shell, VyrBody* wires) {
   VyrTopLayDownWiresOnShell lay(factory_, &data_, nullptr, wires, shell);
   lay.SetTolerance(tolerance_);
+  lay.SetFreezeMode(0);
   lay.Run();
   return lay.GetResult();
 }

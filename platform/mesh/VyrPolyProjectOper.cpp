@@ -13,6 +13,7 @@
 #include "VyrMathSegment.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
+#include "VyrStraightExtension.h"
 #include "VyrSurface.h"
 #include "VyrTopProjectWiresOnShell.h"
 #include "VyrTopologicalOperator.h"
@@ -134,13 +135,14 @@ VyrBody* VyrPolyProjectOper::ProjectVertices(const VyrListPtrVyrBody& inputs, Vy
 }
 
 VyrBody* VyrPolyProjectOper::ProjectWires(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
-  if (extrapolation_) VyrThrowNotImplemented();
   VyrTopProjectWiresOnShell project(GetFactory(), &data, direction_.get(), inputs[1], inputs[2], false);
   if (maxDistance_ < VyrMathInfinite) project.SetMaxDistanceValue(maxDistance_);
   project.SetSmartContext(nearest_);
+  project.SetFreezeMode(0);
   project.Run();
   VyrBody* const result = project.GetResult();
   if (!result) return GetFactory()->CreateBody();
+  if (extrapolation_) VyrStraightExtension(inputs[2]).Extend(result);
 
   VyrListPtrVyrCell made, references, supports;
   VyrRawColldouble distances;

@@ -14,6 +14,7 @@
 #include "VyrPolyCutOper.h"
 #include "VyrPolyDisconnectShellOper.h"
 #include "VyrPolyDisconnectWireOper.h"
+#include "VyrPolyJoinOper.h"
 #include "VyrPolyLayDownOper.h"
 #include "VyrPolyProjectOper.h"
 #include "VyrTessSettings.h"
@@ -166,4 +167,40 @@ TEST_F(PolyhedralCut, PointsAndWiresAreProjected) {
       EXPECT_NEAR(*std::min_element(distances.begin(), distances.end()), 10, 1e-6);
     }
   }
+}
+
+// The wall ends inside the floor, which is folded up at x = 10.
+TEST_F(PolyhedralCut, AShortCutGoesOnToTheBorder) {
+  VyrBody* floor = MakePolySheet(VyrMathO, {10, 0, 0}, {0, 10, 0});
+  VyrBody* slope = MakePolySheet({10, 0, 0}, {6, 0, 8}, {0, 10, 0});
+  const std::unique_ptr<VyrPolyJoinOper> join(VyrCreatePolyBodyJoinTopOper(&factory_, &data_, {floor, slope}));
+  join->Run();
+  VyrBody* folded = join->GetResult();
+  ASSERT_EQ(folded->GetNbDomains(), 1);
+  // Looks along y.
+  VyrBody* wall = MakePolySheet({-1, 4, -5}, {0, 0, 10}, {6, 0, 0});
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, folded, wall, side));
+    split->SetExtrapolationMode(1);
+    split->Run();
+    ASSERT_NE(split->GetResult(), nullptr);
+    EXPECT_NEAR(MeasureArea(split->GetResult()), side == 1 ? 120 : 80, 1e-3);
+  }
+}
+
+TEST_F(PolyhedralCut, AShortWireGoesOnToTheBorder) {
+  VyrBody* sheet = MakePolySheet(VyrMathO, {10, 0, 0}, {0, 10, 0});
+  VyrBody* onSheet = MakePoly(MakePolyline(factory_, {{3, 4, 0}, {6, 4, 0}}));
+  const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, sheet, onSheet, 1));
+  split->SetExtrapolationMode(1);
+  split->Run();
+  EXPECT_NEAR(MeasureArea(split->GetResult()), 60, 1e-3);
+
+  VyrBody* above = MakePoly(MakePolyline(factory_, {{3, 4, 5}, {6, 4, 5}}));
+  const VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrPolyProjectOper> project(
+      VyrCreatePolyDirectionalProjectionTopOper(&factory_, &data_, above, sheet, &down));
+  project->SetExtrapolationMode(1);
+  project->Run();
+  EXPECT_NEAR(MeasureLength(project->GetResult()), 10, 1e-3);
 }

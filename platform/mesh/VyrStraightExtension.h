@@ -1,0 +1,20 @@
+#pragma once
+#include "VyrForward.h"
+
+// Prolongs wires that lie on a shell of planar faces and end inside it: straight on, face by face, as on the shell
+// rolled out flat, to its free border. An end that never comes there, as on a closed shell, stays where it is.
+class VyrStraightExtension {
+public:
+  explicit VyrStraightExtension(VyrBody* shell) : shell_(shell) {}
+
+  // New edges and vertices join the wires and lie on the shell by quiet links.
+  void Extend(VyrBody* wires) const;
+
+private:
+  struct Step;
+  void ExtendEnd(VyrBody* body, VyrWire* wire, bool atStart) const;
+  bool FindNext(const Step& from, Step& next) const;
+  VyrEdge* MakeEdge(VyrBody* body, const Step& step, VyrVertex* start, VyrVertex* end) const;
+
+  VyrBody* shell_;
+};
