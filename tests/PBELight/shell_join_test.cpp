@@ -5,17 +5,23 @@
 #include <vector>
 
 #include "FactoryGuard.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
 #include "VyrKroJournalList.h"
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
 #include "VyrShell.h"
 #include "VyrSoftwareConfiguration.h"
+#include "VyrSurface.h"
 #include "VyrTopData.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -98,6 +104,70 @@ TEST_F(ShellJoin, AnEdgeOppositeTwoShortOnesIsCut) {
   const VyrBody* const joined = Join({wide, left, right});
   ASSERT_TRUE(joined);
   EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+}
+
+TEST_F(ShellJoin, SheetsThatDoNotTouchStayApart) {
+  VyrBody* const near = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const far = Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({near, far});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{2, 2, 8, 8}));
+}
+
+TEST_F(ShellJoin, PatchesOfRoundSurfacesClose) {
+  const VyrMathAxis axis;
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    int countU, countV;
+    Counts joined;
+  } rows[] = {
+      {"cylinder", factory_->CreateCylinder(axis, 10, 0, Vyr2PI, 0, 20), 3, 2, {1, 6, 15, 9}},
+      {"torus", factory_->CreateTorus(axis, 20, 5, 0, Vyr2PI, 0, Vyr2PI), 3, 3, {1, 9, 18, 9}},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    VyrListPtrVyrBody patches;
+    const VyrSurLimits limits = row.surface->GetLimits();
+    for (int i = 0; i < row.countU; ++i) {
+      for (int j = 0; j < row.countV; ++j) {
+        const auto at = [&](int di, int dj) {
+          return limits.GetParam((i + di) / double(row.countU), (j + dj) / double(row.countV));
+        };
+        PatchBody patch(*factory_);
+        patch.AddFace(row.surface, {patch.MakePolygon(row.surface, {at(0, 0), at(1, 0), at(1, 1), at(0, 1)})});
+        patches.Append(Keep(patch.MakeShell()));
+      }
+    }
+    const VyrBody* const joined = Join(patches);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(Count(joined), row.joined);
+  }
+}
+
+TEST_F(ShellJoin, JournalFollowsFacesAndBorders) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({left, right});
+  ASSERT_TRUE(joined);
+  for (const VyrBody* sheet : {left, right}) {
+    VyrListPtrVyrCell faces;
+    sheet->GetAllCells(faces, 2);
+    VyrListPtrVyrGeometry images;
+    journal_->FindLasts(faces[1], images);
+    ASSERT_EQ(images.Size(), 1);
+    EXPECT_TRUE(static_cast<VyrCell*>(images[1])->IsIn(joined));
+  }
+}
+
+TEST_F(ShellJoin, RunsOnce) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  VyrTopData data(configuration_.get(), journal_.get());
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
+  join->SetConvexitySplitter(0);
+  join->Run();
+  EXPECT_THROW(join->Run(), VyrError);
+  EXPECT_TRUE(Keep(join->GetResult()));
 }
 
 }  // namespace
