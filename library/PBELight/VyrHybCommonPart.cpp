@@ -229,7 +229,12 @@ private:
       if (!first_) first_ = &pair;
       last_ = &pair;
     }
-    return first_ && first_ != last_;
+    if (!first_ || first_ == last_) return false;
+    // Edges that only touch have no common part.
+    for (int s = 0; s < 2; ++s) {
+      if ((first_->points[s] - last_->points[s]).Norm() <= resolution_) return false;
+    }
+    return true;
   }
 
   // The first place on one edge answers to the first or the last one on the other, and the last place to the other end.

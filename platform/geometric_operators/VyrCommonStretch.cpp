@@ -70,7 +70,7 @@ VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
   VyrGeoPlace last = seed;
   while ((limit - last.a[0]) * sense > 0) {
     double next = last.a[0] + sense * GetStep(last);
-    if ((limit - next) * sense < 0) next = limit;
+    if ((limit - next) * sense < 0 || next == last.a[0]) next = limit;
     bool beyond = false;
     const VyrGeoPlace place = Follow(next, last, beyond);
     if (place.distance <= tolerance_ && !beyond) {
