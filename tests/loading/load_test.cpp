@@ -1,0 +1,52 @@
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+#include "VyrEntryPoint.h"
+#include "VyrExtKroReplay.h"
+#include "VyrFillDictionary.h"
+#include "VyrICreateInstance.h"
+#include "VyrString.h"
+
+class VyrHybAssemble;
+class VyrKroStream;
+
+namespace {
+
+bool HasReplayCreator() {
+  void* creator = nullptr;
+  const int status = VyrCreateClassInstance("VyrQuillonLightFactory", IID_VyrICreateInstance, &creator);
+  if (creator) static_cast<VyrICreateInstance*>(creator)->Release();
+  return status == S_OK;
+}
+
+using Loader = VyrHybAssemble*(VyrKroStream&, short, short);
+
+}  // namespace
+
+// What the library registers is there from load to unload, each time anew.
+TEST(Loading, RegistersTheReplayFactoryAndTakesItBack) {
+  for (int turn = 0; turn < 2; ++turn) {
+    ASSERT_FALSE(HasReplayCreator());
+    void* library = dlopen(QUILLON_LIBRARY, RTLD_NOW | RTLD_LOCAL);
+    ASSERT_NE(library, nullptr) << dlerror();
+    EXPECT_TRUE(HasReplayCreator());
+    EXPECT_NE(VyrGetFunctionAddress<Loader>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
+
+    void* out = nullptr;
+    ASSERT_EQ(VyrCreateClassInstance("VyrQuillonLightFactory", IID_VyrICreateInstance, &out), S_OK);
+    auto* creator = static_cast<VyrICreateInstance*>(out);
+    ASSERT_EQ(creator->CreateInstance(&out), 0);
+    auto* factory = static_cast<VyrExtKroReplay*>(out);
+    VyrListValVyrString ids{"first"};
+    factory->ListOperatorIds(ids);
+    EXPECT_EQ(ids.Size(), 34);
+    EXPECT_EQ(ids[2], "TopHeal");
+    EXPECT_EQ(ids[34], "VyrTopTopOperator");
+    factory->Release();
+    creator->Release();
+
+    ASSERT_EQ(dlclose(library), 0);
+    ASSERT_EQ(dlopen(QUILLON_LIBRARY, RTLD_NOW | RTLD_NOLOAD), nullptr) << "the library is still there";
+  }
+  EXPECT_EQ(VyrGetFunctionAddress<Loader>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
+}
