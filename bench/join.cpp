@@ -23,7 +23,6 @@ int main() {
     const auto start = std::chrono::steady_clock::now();
     const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory, &data, &sheets));
     join->SetTolerance(0.01);
-    join->SetConvexitySplitter(0);
     join->Run();
     const VyrBody* const joined = join->GetResult();
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();

@@ -72,7 +72,6 @@ void JoinBox(VyrGeoFactory& factory) {
   VyrTopData data(configuration.get(), journal.get());
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(&factory, &data, &sheets));
   join->SetTolerance(0.01);
-  join->SetConvexitySplitter(0);
   join->Run();
   const VyrBody* const box = join->GetResult();
   Tell("joined", box);

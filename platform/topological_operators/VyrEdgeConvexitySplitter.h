@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrAssocTable.h"
 #include "VyrTopOperator.h"
 
 // Cuts edges in place where their two faces change between convex, concave and tangent. The result is always null: the
@@ -13,6 +14,16 @@ public:
   // Edges that were cut and are gone, and the pieces of one in order.
   void GetSplitEdges(VyrListPtrVyrEdge& edges);
   void GetPieces(VyrEdge* edge, VyrListPtrVyrEdge& pieces);
+
+private:
+  // 1 convex, -1 concave, 0 tangent.
+  int GetConvexity(const VyrEdge& edge, double ratio, VyrFace* first, VyrFace* second) const;
+  void Cut(VyrEdge* edge);
+
+  VyrBody* body_;
+  double angle_;
+  VyrListPtrVyrEdge edges_;
+  VyrAssocTable<VyrListPtrVyrEdge, VyrEdge> pieces_;
 };
 
 VyrEdgeConvexitySplitter* VyrCreateEdgeConvexitySplitter(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,

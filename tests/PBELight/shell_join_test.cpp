@@ -41,7 +41,6 @@ protected:
     VyrTopData data(configuration_.get(), journal_.get());
     std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
     join->SetTolerance(tolerance);
-    join->SetConvexitySplitter(0);
     join->Run();
     VyrBody* const result = join->GetResult();
     return result ? Keep(result) : nullptr;
@@ -164,7 +163,6 @@ TEST_F(ShellJoin, RunsOnce) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
   VyrTopData data(configuration_.get(), journal_.get());
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
-  join->SetConvexitySplitter(0);
   join->Run();
   EXPECT_THROW(join->Run(), VyrError);
   EXPECT_TRUE(Keep(join->GetResult()));
