@@ -17,6 +17,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
 #include "VyrShell.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrSurface.h"
@@ -166,6 +167,16 @@ TEST_F(ShellJoin, RunsOnce) {
   join->Run();
   EXPECT_THROW(join->Run(), VyrError);
   EXPECT_TRUE(Keep(join->GetResult()));
+}
+
+// A twisted sheet falls from the common edge at one end and rises at the other.
+TEST_F(ShellJoin, EdgesAreCutWhereTheirFacesTurnFromConvexToConcave) {
+  VyrBody* const flat = Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}));
+  VyrNurbsSurface* const twisted = factory_->CreateNurbsSurface(1, {0, 20}, {2, 2}, 1, {0, 10}, {2, 2},
+                                                                {{0, 0, 0}, {20, 0, 0}, {0, 10, -5}, {20, 10, 5}});
+  const VyrBody* const joined = Join({flat, Keep(MakeSurfaceBody(*factory_, twisted))});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 8, 7}));
 }
 
 }  // namespace
