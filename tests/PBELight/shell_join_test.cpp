@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -38,10 +39,13 @@ protected:
     }
   };
 
-  VyrBody* Join(VyrListPtrVyrBody sheets, double tolerance = 0.001) {
+  using Options = std::function<void(VyrHybAssemble&)>;
+
+  VyrBody* Join(VyrListPtrVyrBody sheets, double tolerance = 0.001, const Options& setOptions = {}) {
     VyrTopData data(configuration_.get(), journal_.get());
     std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
     join->SetTolerance(tolerance);
+    if (setOptions) setOptions(*join);
     join->Run();
     VyrBody* const result = join->GetResult();
     return result ? Keep(result) : nullptr;
@@ -177,6 +181,22 @@ TEST_F(ShellJoin, EdgesAreCutWhereTheirFacesTurnFromConvexToConcave) {
   const VyrBody* const joined = Join({flat, Keep(MakeSurfaceBody(*factory_, twisted))});
   ASSERT_TRUE(joined);
   EXPECT_EQ(Count(joined), (Counts{1, 2, 8, 7}));
+}
+
+TEST_F(ShellJoin, AClosedShellBecomesAVolumeWhenAsked) {
+  const VyrBody* const solid =
+      Join(MakeBoxSides(10), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  ASSERT_TRUE(solid);
+  EXPECT_EQ(solid->GetDimension(), 3);
+  EXPECT_EQ(Count(solid), (Counts{1, 6, 12, 8}));
+}
+
+TEST_F(ShellJoin, CoplanarSheetsBecomeOneFaceWhenAsked) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({left, right}, 0.001, [](VyrHybAssemble& join) { join.SetSimplifyMode(1); });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(joined->GetNbCells(2), 1);
 }
 
 }  // namespace
