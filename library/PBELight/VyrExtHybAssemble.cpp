@@ -17,6 +17,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
+#include "VyrPolyJoinOper.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopJournalTools.h"
@@ -316,4 +317,53 @@ void VyrExtHybAssemble::MultiplyInternalJournal() {
   }
   if (coincidenceDetection_ != 1) SetInternalReport(nullptr);
   if (targetJournals_.Size() != targetBodies_.Size()) VyrKronull();
+}
+
+void VyrExtHybAssemble::HandOverResults(bool severalAreExpected) {
+  EventuallySeparateBodies();
+  if (GetCorrectTargetJournals()) {
+    MultiplyInternalJournal();
+    if (severalAreExpected) {
+      CorrectTargetJournals();
+    } else if (targetBodies_.Size() > 1) {
+      VyrKronull();
+    } else if (targetBodies_.Size() == 1) {
+      EventuallyCallRattrapJournal_One(targetBodies_[1], targetJournals_[1]);
+    }
+  } else {
+    targetJournals_.Size(targetBodies_.Size());
+  }
+  FinalTreatmentOnResults(targetBodies_, targetJournals_);
+  if (GetCoincidenceDetection() != 1) {
+    VyrListPtrVyrKroJournal journals;
+    for (VyrKroJournalList* journal : targetJournals_) journals.Append(journal);
+    SetResults(targetBodies_, journals);  // with our references
+  } else {
+    for (VyrKroJournalList* journal : targetJournals_) {
+      if (journal) journal->Release();
+    }
+  }
+  targetBodies_.RemoveAll();
+  targetJournals_.RemoveAll();
+  RemoveWorkingBodyOp();
+}
+
+int VyrExtHybAssemble::RunPolyJoin(PolyJoinMaker make) {
+  VyrTopOperator* const front = GetTopOperator();
+  VyrRef<VyrKroJournalList> journal;
+  if (front->GetJournal()) {
+    journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(front->GetSoftwareConfiguration()));
+  }
+  VyrTopData data(front->GetSoftwareConfiguration(), journal.get());
+  const std::unique_ptr<VyrPolyJoinOper> join(make(GetFactory(), &data, GetInputBodies()));
+  if (!join) return 1;
+  struct RunEnds {
+    VyrExtHybAssemble& join;
+    ~RunEnds() { join.SetRunDone(1); }
+  } runEnds{*this};
+  join->SetTolerance(GetTolerance());
+  join->SetVolumeCreationMode(GetVolumeCreationMode());
+  if (front->TransferGenericSettingsToDelegateBeforeRun(join.get()) || join->Run()) return 1;
+  VyrKroJournalList* list = journal.get();
+  return front->TransferResultDataFromDelegateAfterRun(join.get(), list);
 }

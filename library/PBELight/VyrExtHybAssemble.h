@@ -7,6 +7,7 @@
 
 class VyrHybAssemble;
 class VyrHybMergeFilters;
+class VyrPolyJoinOper;
 struct AssembleReplayData;
 
 // The three joins, fixed for an extension's life.
@@ -136,7 +137,13 @@ public:
   int GetNbDisassembledEdges() const { return nbDisassembledEdges_; }
 
 protected:
+  // Lets the join of polyhedral bodies do the work; not 0 when it cannot.
+  using PolyJoinMaker = VyrPolyJoinOper* (*)(VyrGeoFactory*, VyrTopData*, const VyrListPtrVyrBody&);
+  int RunPolyJoin(PolyJoinMaker make);
+
   // ---- End of a run
+  // Gives the result bodies and their journals to the front. Several at once are a fault unless they are expected.
+  void HandOverResults(bool severalAreExpected);
   void CorrectTargetJournals();
   // One body for each domain, when asked for.
   void EventuallySeparateBodies();

@@ -1,7 +1,53 @@
 #include "VyrHybAssembleWire.h"
 
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VyrBody.h"
+#include "VyrCrvParam.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+#include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
+#include "VyrPolyJoinOper.h"
+#include "VyrSimplifyOperator.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrSpatialHashTable.h"
+#include "VyrTolerance.h"
+#include "VyrTopBodyTools.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopOperator.h"
+#include "VyrTopTools.h"
+#include "VyrTopToolsCreateDomains.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+constexpr const char* kRunTwice = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
+
+// Body for a step of the run; what the result shares with it stays.
+class ScratchBody {
+public:
+  explicit ScratchBody(VyrGeoFactory* factory) : factory_(factory), body_(factory->CreateBody()) {}
+  ~ScratchBody() { factory_->Remove(body_); }
+  ScratchBody(const ScratchBody&) = delete;
+  ScratchBody& operator=(const ScratchBody&) = delete;
+  VyrBody* Get() const { return body_; }
+
+private:
+  VyrGeoFactory* factory_;
+  VyrBody* body_;
+};
+
+}  // namespace
 
 VyrHybAssembleWire::VyrHybAssembleWire(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies)
     : VyrExtHybAssemble(factory, topData, bodies, nullptr, 0, WireStitching) {}
@@ -11,5 +57,228 @@ const VyrString* VyrHybAssembleWire::GetOperatorId() {
 }
 
 int VyrHybAssembleWire::RunOperator() {
-  VyrThrowNotImplemented();
+  if (IsRunDone()) throw VyrTopOpIntError(kRunTwice);
+  RemoveTargetBody();  // results are collected in a list
+  AssembleWires();
+  if (!GetReturnSeparateBodies() && GetReport() && targetBodies_.Size() == 1) {
+    VyrListPtrVyrCell vertices;
+    targetBodies_[1]->GetAllCells(vertices, 0);
+    for (VyrCell* vertex : vertices) {
+      if (vertex->GetNbBoundedCells(targetBodies_[1]) >= 2) {
+        HybOpeReport(VyrKroJournal::Deletion, vertex, nullptr, nullptr, nullptr);
+      }
+    }
+  }
+  if (GetSimplifyMode()) {
+    for (VyrBody* body : targetBodies_) SimplifyResult(body);
+  }
+  SetRunDone(1);
+  HandOverResults(GetReturnSeparateBodies());
+  return 0;
+}
+
+void VyrHybAssembleWire::AssembleWires() {
+  const ScratchBody inputs(GetFactory()), copies(GetFactory());
+  std::vector<Member> members = CollectEdges(inputs.Get());
+  const double tolerance = members.size() < 2 ? GetFactory()->GetResolution() : GetTolerance();
+  std::vector<Pair> pairs = FindVerticesToMerge(inputs.Get(), tolerance);
+  DuplicateForMerge(inputs.Get(), copies.Get(), members, pairs);
+  MergeFoundVertices(pairs, copies.Get());
+  DropCollapsedEdges(members, tolerance);
+  MakeDomains(members);
+}
+
+std::vector<VyrHybAssembleWire::Member> VyrHybAssembleWire::CollectEdges(VyrBody* into) const {
+  std::vector<Member> members;
+  VyrHashTable<VyrCell> met;
+  for (VyrBody* body : GetInputBodies()) {
+    for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
+      const VyrDomain* const wire = body->GetDomain(i);
+      if (wire->GetDimension() != 1) continue;
+      for (int j = 1; j <= wire->GetNbCells(); ++j) {
+        short sense = 1;
+        VyrCell* const edge = wire->GetCell(j, &sense);
+        if (!met.Insert(edge)) continue;
+        VyrWire* const own = into->CreateWire();
+        own->AddCell(edge);
+        into->AddDomain(own);
+        members.push_back({static_cast<VyrEdge*>(edge), sense});
+      }
+    }
+  }
+  return members;
+}
+
+std::vector<VyrHybAssembleWire::Pair> VyrHybAssembleWire::FindVerticesToMerge(VyrBody* body, double tolerance) {
+  VyrListPtrVyrCell vertices;
+  body->GetAllCells(vertices, 0);
+  VyrSpatialHashTable<VyrVertex> near(tolerance + GetFactory()->GetTolerance().GetRelativePrecision());
+  for (VyrCell* cell : vertices) {
+    auto* const vertex = static_cast<VyrVertex*>(cell);
+    near.Insert(vertex, vertex->GetMathPoint());
+  }
+  std::vector<Pair> pairs;
+  VyrHashTable<VyrVertex> merged;
+  for (VyrCell* cell : vertices) {
+    auto* const vertex = static_cast<VyrVertex*>(cell);
+    if (merged.Contains(vertex)) continue;
+    near.RemoveFromSpatialHashTable(vertex);
+    VyrListPtrVyrVertex others;
+    near.RetrieveNeighbours(vertex->GetMathPoint(), others);
+    for (VyrVertex* other : others) {
+      CheckAngleCriteria(vertex, other, body);
+      pairs.push_back({vertex, other});
+      merged.Insert(other);
+      near.RemoveFromSpatialHashTable(other);
+    }
+  }
+  return pairs;
+}
+
+void VyrHybAssembleWire::DuplicateForMerge(VyrBody* from, VyrBody* into, std::vector<Member>& members,
+                                           std::vector<Pair>& pairs) {
+  for (const Pair& pair : pairs) {
+    pair.kept->Touch(from);
+    pair.merged->Touch(from);
+  }
+  VyrTopData data(GetSoftwareConfiguration(), GetReport());
+  const std::unique_ptr<VyrSmartBodyDuplicator> copier(into->CreateSmartDuplicator(from, &data));
+  copier->TransferTouch(1);
+  copier->Run();
+  for (Member& member : members) member.edge = static_cast<VyrEdge*>(copier->GetImage(member.input));
+  for (Pair& pair : pairs) {
+    pair.kept = static_cast<VyrVertex*>(copier->GetImage(pair.kept));
+    pair.merged = static_cast<VyrVertex*>(copier->GetImage(pair.merged));
+  }
+}
+
+void VyrHybAssembleWire::MergeFoundVertices(const std::vector<Pair>& pairs, VyrBody* body) {
+  for (const Pair& pair : pairs) {
+    HybOpeReport(VyrKroJournal::Modification, pair.merged, pair.kept, nullptr, nullptr);
+    GetTopoOperator()->SetWorkingBody(body);
+    GetTopoOperator()->MergeVertices(pair.kept, pair.merged);
+  }
+}
+
+void VyrHybAssembleWire::DropCollapsedEdges(std::vector<Member>& members, double tolerance) {
+  // A long edge that closes on itself stays: only what has no length beyond the tolerance goes.
+  std::erase_if(members, [&](const Member& member) {
+    if (member.edge->GetStartVertex() != member.edge->GetEndVertex() || member.edge->GetLength() > tolerance) {
+      return false;
+    }
+    HybOpeReport(VyrKroJournal::Deletion, member.edge, nullptr, nullptr, nullptr);
+    return true;
+  });
+}
+
+void VyrHybAssembleWire::MakeDomains(const std::vector<Member>& members) {
+  VyrBody* const result = GetFactory()->CreateBody();
+  targetBodies_.Append(result);
+  VyrListPtrVyrCell edges;
+  VyrRawCollint senses;
+  for (const Member& member : members) {
+    edges.Append(member.edge);
+    senses.Append(2);
+  }
+  VyrListPtrVyrDomain wires;
+  VyrTopData data(GetSoftwareConfiguration());
+  const std::unique_ptr<VyrTopToolsCreateDomains> builder(
+      VyrCreateTopCreateDomains(result, edges, senses, wires, &data));
+  builder->Run();
+  for (VyrDomain* wire : wires) OrientLikeInput(static_cast<VyrWire*>(wire), members);
+}
+
+void VyrHybAssembleWire::OrientLikeInput(VyrWire* wire, const std::vector<Member>& members) const {
+  for (const Member& member : members) {
+    short sense = 1;
+    if (!wire->GetPosition(member.edge, &sense)) continue;
+    if (sense != member.sense) {
+      wire->Reverse();
+      sense = static_cast<short>(-sense);
+    }
+    if (wire->IsClosed())
+      wire->SetStartVertex(sense == 1 ? member.edge->GetStartVertex() : member.edge->GetEndVertex());
+    return;
+  }
+}
+
+void VyrHybAssembleWire::SimplifyResult(VyrBody* body) {
+  VyrListPtrVyrCell edges;
+  if (body) body->GetAllCells(edges, 1);
+  if (!edges.Size()) return;
+  VyrCellHashTable table;
+  table.Insert(edges);
+  VyrTopData data(GetSoftwareConfiguration(), GetReport());
+  VyrSimplifyOperator simplify(GetFactory(), &data);
+  simplify.SetBody(body, nullptr);
+  simplify.SimplifyCells(table);
+  simplify.Run();
+}
+
+// ---------------------------------------------------------------------------------------------------- Angles
+
+void VyrHybAssembleWire::CheckAngleCriteria(VyrVertex* kept, VyrVertex* merged, VyrBody* body) {
+  if (!GetAngleMode()) return;
+  const double most = std::abs(std::remainder(GetAngleValue() / VyrRadianToDegree, Vyr2PI));
+  VyrListPtrVyrCell edges1, edges2;
+  kept->GetBoundedCells(body, edges1);
+  merged->GetBoundedCells(body, edges2);
+  for (VyrCell* edge1 : edges1) {
+    for (VyrCell* edge2 : edges2) {
+      if (CheckAngleBetweenEdges(kept, merged, static_cast<VyrEdge*>(edge1), static_cast<VyrEdge*>(edge2), most)) {
+        continue;
+      }
+      VyrKroOutput::GetErr() << " --> Angle Criteria KO entre V1=" << kept->GetTag() << " et V2=" << merged->GetTag();
+      constexpr const char* kKey = "TopOpIntHybOpInvalidAngleBetweenEdges_ERR_7559";
+      const auto show = [this](VyrCell* a, VyrCell* b) {
+        return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), {a, b}, {2, 2}, 0, nullptr);
+      };
+      auto* diagnosis = new VyrKroDiagnosis(kKey);
+      diagnosis->SetLocation({show(edge1, edge2)}, {show(kept, merged)});
+      VyrTopOpInError error(kKey);
+      error.AppendDiagnosis(diagnosis);
+      throw error;
+    }
+  }
+}
+
+bool VyrHybAssembleWire::CheckAngleBetweenEdges(VyrVertex* vertex1, VyrVertex* vertex2, VyrEdge* edge1, VyrEdge* edge2,
+                                                double most) const {
+  if (vertex1 == vertex2 || edge1 == edge2) return true;
+  // Away from the vertex, into the edge.
+  const auto getWay = [](const VyrEdge* edge, const VyrVertex* vertex) {
+    const bool starts = edge->GetStartVertex() == vertex;
+    if (!starts && edge->GetEndVertex() != vertex) throw VyrTopOpIntError("TopOpIntBadTopology");
+    VyrCrvParam ends[2];
+    edge->GetEndParams(ends[0], ends[1]);
+    VyrMathVector tangent;
+    edge->GetTangent(ends[starts ? 0 : 1], tangent);
+    return starts ? tangent : -tangent;
+  };
+  const VyrMathVector tangent1 = getWay(edge1, vertex1), tangent2 = -getWay(edge2, vertex2);
+  const double angle = tangent1.GetAngleTo(tangent2);
+  const bool fits = most >= angle;
+  VyrKroOutput::GetOut() << (fits ? "   critere d'angle OK : \n" : "   critere d'angle KO : \n")
+                         << "          --> Angle entre E1=" << edge1->GetTag() << "/E2=" << edge2->GetTag()
+                         << " pour merger V1=" << vertex1->GetTag() << "/V2=" << vertex2->GetTag()
+                         << ") = " << angle * VyrRadianToDegree << " /AngleMax = " << most * VyrRadianToDegree
+                         << "\n          --> Tangente E1=" << tangent1 << "\n          --> Tangente E2=" << tangent2
+                         << "\n";
+  return fits;
+}
+
+// ---------------------------------------------------------------------------------------------------- Polyhedral wires
+
+unsigned char VyrHybAssembleWire::Is_MixedPolyExactInputs_Allowed() {
+  return std::ranges::all_of(GetInputBodies(), [this](VyrBody* body) {
+    return !VyrTopTools::IsAKroExactTopology(body) ||
+           VyrTopBodyTools::IsBodyPolyLinearCompliant(GetSoftwareConfiguration(), body);
+  });
+}
+
+int VyrHybAssembleWire::RunPolyOperator() {
+  if (IsRunDone()) throw VyrTopOpInError(kRunTwice);
+  VyrTopOperator* const front = GetTopOperator();
+  if (!front || !front->GetSoftwareConfiguration() || !GetFactory() || !GetInputBodies().Size()) return 1;
+  return RunPolyJoin(VyrCreatePolyBodyJoinWiresTopOper);
 }

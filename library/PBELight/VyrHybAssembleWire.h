@@ -1,7 +1,10 @@
 #pragma once
+#include <vector>
+
 #include "VyrExtHybAssemble.h"
 
-// The join of wires.
+// The join of wires: ends that lie within the tolerance become one vertex, and edges that hang together become wires.
+// Each runs the way its earliest input edge ran. Edges that shrink to a point go.
 class VyrHybAssembleWire : public VyrExtHybAssemble {
 public:
   VYR_META_CLASS(VyrHybAssembleWire, VyrExtHybAssemble)
@@ -9,4 +12,31 @@ public:
 
   const VyrString* GetOperatorId() override;
   int RunOperator() override;
+  int RunPolyOperator() override;
+  unsigned char Is_PolyInputs_Allowed() override { return 1; }
+  unsigned char Is_MixedPolyExactInputs_Allowed() override;
+
+private:
+  // An input edge with its sense in the wire where it was first met, and its copy in the result.
+  struct Member {
+    VyrEdge* input;
+    short sense;
+    VyrEdge* edge = nullptr;
+  };
+  struct Pair {
+    VyrVertex *kept, *merged;
+  };
+  void AssembleWires();
+  std::vector<Member> CollectEdges(VyrBody* into) const;
+  std::vector<Pair> FindVerticesToMerge(VyrBody* body, double tolerance);
+  void DuplicateForMerge(VyrBody* from, VyrBody* into, std::vector<Member>& members, std::vector<Pair>& pairs);
+  void MergeFoundVertices(const std::vector<Pair>& pairs, VyrBody* body);
+  void DropCollapsedEdges(std::vector<Member>& members, double tolerance);
+  void MakeDomains(const std::vector<Member>& members);
+  void OrientLikeInput(VyrWire* wire, const std::vector<Member>& members) const;
+  void SimplifyResult(VyrBody* body);
+  // Throws when two edges would turn too sharply where they are joined.
+  void CheckAngleCriteria(VyrVertex* kept, VyrVertex* merged, VyrBody* body);
+  bool CheckAngleBetweenEdges(VyrVertex* vertex1, VyrVertex* vertex2, VyrEdge* edge1, VyrEdge* edge2,
+                              double most) const;
 };

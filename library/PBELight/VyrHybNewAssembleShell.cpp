@@ -67,7 +67,7 @@ int VyrHybNewAssembleShell::RunOperator() {
   if (error || (GetKeepElemTillDelete() == 0 && GetCoincidenceDetection() != 1)) CleanUp();
   SetRunDone(1);
   if (error) VyrTopOpErrorConverter(*error)->Raise();
-  HandOverResults();
+  HandOverResults(GetReturnSeparateBodies() || GetFailsafeMode() || GetMergeInternalEdges() == 1);
   return 0;
 }
 
@@ -121,36 +121,6 @@ void VyrHybNewAssembleShell::RunSteps() {
   bodiesOfSuppressedFaces_.RemoveAll();
 }
 
-void VyrHybNewAssembleShell::HandOverResults() {
-  const bool severalAreExpected = GetReturnSeparateBodies() || GetFailsafeMode() || GetMergeInternalEdges() == 1;
-  EventuallySeparateBodies();
-  if (GetCorrectTargetJournals()) {
-    MultiplyInternalJournal();
-    if (severalAreExpected) {
-      CorrectTargetJournals();
-    } else if (targetBodies_.Size() > 1) {
-      VyrKronull();
-    } else if (targetBodies_.Size() == 1) {
-      EventuallyCallRattrapJournal_One(targetBodies_[1], targetJournals_[1]);
-    }
-  } else {
-    targetJournals_.Size(targetBodies_.Size());
-  }
-  FinalTreatmentOnResults(targetBodies_, targetJournals_);
-  if (GetCoincidenceDetection() != 1) {
-    VyrListPtrVyrKroJournal journals;
-    for (VyrKroJournalList* journal : targetJournals_) journals.Append(journal);
-    SetResults(targetBodies_, journals);  // with our references
-  } else {
-    for (VyrKroJournalList* journal : targetJournals_) {
-      if (journal) journal->Release();
-    }
-  }
-  targetBodies_.RemoveAll();
-  targetJournals_.RemoveAll();
-  RemoveWorkingBodyOp();
-}
-
 void VyrHybNewAssembleShell::CleanUp() {
   coincidentEdges_.clear();
   for (const auto& vertex : vertices_) DeleteAttribute(vertex->GetCell());
@@ -190,22 +160,7 @@ int VyrHybNewAssembleShell::RunPolyOperator() {
       GetInputsDefinitionType() != VyrTopInputPolyhedral) {
     return 1;
   }
-  VyrRef<VyrKroJournalList> journal;
-  if (front->GetJournal()) {
-    journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(front->GetSoftwareConfiguration()));
-  }
-  VyrTopData data(front->GetSoftwareConfiguration(), journal.get());
-  const std::unique_ptr<VyrPolyJoinOper> join(VyrCreatePolyBodyJoinTopOper(GetFactory(), &data, GetInputBodies()));
-  if (!join) return 1;
-  struct RunEnds {
-    VyrHybNewAssembleShell& join;
-    ~RunEnds() { join.SetRunDone(1); }
-  } runEnds{*this};
-  join->SetTolerance(GetTolerance());
-  join->SetVolumeCreationMode(GetVolumeCreationMode());
-  if (front->TransferGenericSettingsToDelegateBeforeRun(join.get()) || join->Run()) return 1;
-  VyrKroJournalList* list = journal.get();
-  return front->TransferResultDataFromDelegateAfterRun(join.get(), list);
+  return RunPolyJoin(VyrCreatePolyBodyJoinTopOper);
 }
 
 // ---------------------------------------------------------------------------------------------------- Working copies

@@ -86,7 +86,6 @@ private:
 
   void SetUnsetOptions();
   void RunSteps();
-  void HandOverResults();
   void CleanUp();
   void Advance(int progress);
 

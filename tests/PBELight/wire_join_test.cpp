@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "FactoryGuard.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybAssemble.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTopData.h"
+#include "VyrWire.h"
+
+namespace {
+
+class WireJoin : public FactoryTest {
+protected:
+  std::unique_ptr<VyrHybAssemble> MakeJoin(VyrListPtrVyrBody wires, double tolerance) {
+    VyrTopData data(configuration_.get(), journal_.get());
+    std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &wires));
+    join->SetTolerance(tolerance);
+    return join;
+  }
+  VyrBody* MakeSegment(const VyrMathPoint& from, const VyrMathPoint& to) {
+    return Keep(MakePolyline(*factory_, {from, to}));
+  }
+
+  VyrRef<VyrSoftwareConfiguration> configuration_ =
+      VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration());
+  VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+};
+
+TEST_F(WireJoin, SegmentsChainInAnyOrderAndSense) {
+  // The sides of a square, some turned round, with gaps at the corners.
+  const auto join = MakeJoin({MakeSegment({0, 0, 0}, {10, 0, 0}), MakeSegment({0, 10, 0}, {10, 10.02, 0}),
+                              MakeSegment({10, 0.02, 0}, {10, 10, 0}), MakeSegment({0, 10, 0}, {0, 0, 0.02})},
+                             0.05);
+  join->Run();
+  const VyrBody* const joined = Keep(join->GetResult());
+  ASSERT_TRUE(joined);
+  ASSERT_EQ(joined->GetNbDomains(), 1);
+  EXPECT_EQ(joined->GetNbCells(1), 4);
+  EXPECT_EQ(joined->GetNbCells(0), 4);
+  const VyrDomain* const wire = joined->GetDomain(1);
+  EXPECT_TRUE(wire->IsClosed());
+  short sense = 0;
+  wire->GetCell(1, &sense);
+  EXPECT_EQ(sense, 1) << "the first segment keeps its sense";
+}
+
+TEST_F(WireJoin, GapsAboveTheToleranceStay) {
+  const auto join = MakeJoin({MakeSegment({0, 0, 0}, {10, 0, 0}), MakeSegment({10.1, 0, 0}, {20, 0, 0})}, 0.05);
+  join->Run();
+  EXPECT_EQ(Keep(join->GetResult())->GetNbDomains(), 2);
+}
+
+TEST_F(WireJoin, SharpTurnsAreRefusedWhenAnglesCount) {
+  for (const bool isSharp : {false, true}) {
+    const VyrMathPoint end = isSharp ? VyrMathPoint(0, 1, 0) : VyrMathPoint(20, 1, 0);
+    const auto join = MakeJoin({MakeSegment({0, 0, 0}, {10, 0, 0}), MakeSegment({10, 0, 0}, end)}, 0.05);
+    join->SetAngleMode(1);
+    join->SetAngleValue(90);
+    if (!isSharp) {
+      join->Run();
+      EXPECT_EQ(Keep(join->GetResult())->GetNbDomains(), 1);
+      continue;
+    }
+    try {
+      join->Run();
+      ADD_FAILURE() << "the wires were joined";
+    } catch (const VyrTopOpInError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpInvalidAngleBetweenEdges_ERR_7559");
+      VyrListPtrVyrKroDiagnosis diagnoses;
+      error.GetDiagnosisList(diagnoses);
+      ASSERT_EQ(diagnoses.Size(), 1);
+      VyrListPtrVyrBody edges, vertices;
+      diagnoses[1]->GetLocation(edges, vertices);
+      EXPECT_EQ(Keep(edges[1])->GetNbCells(1), 2);
+      EXPECT_EQ(Keep(vertices[1])->GetNbCells(0), 2);
+    }
+  }
+}
+
+}  // namespace
