@@ -18,7 +18,7 @@ int main() {
   for (const int n : {10, 32, 100}) {
     VyrGeoFactory* const factory = VyrCreateKroContainer();
     VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory, n, 10, 0.005);
-    const VyrRef<VyrSoftwareConfiguration> configuration(new VyrSoftwareConfiguration);
+    const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
     VyrTopData data(configuration.get());
     const auto start = std::chrono::steady_clock::now();
     const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory, &data, &sheets));

@@ -67,8 +67,8 @@ void JoinBox(VyrGeoFactory& factory) {
                            MakeSheet(factory, far, -x, -z), MakeSheet(factory, far, -y, -z)};
   Tell("one sheet", sheets[1]);
 
-  const VyrRef<VyrSoftwareConfiguration> configuration(new VyrSoftwareConfiguration);
-  const VyrRef<VyrKroJournalList> journal(new VyrKroJournalList(configuration.get()));
+  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration.get()));
   VyrTopData data(configuration.get(), journal.get());
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(&factory, &data, &sheets));
   join->SetTolerance(0.01);

@@ -10,7 +10,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
-#include "VyrKroDiagnosis.h"
+#include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
@@ -233,11 +233,7 @@ void VyrHybAssembleWire::CheckAngleCriteria(VyrVertex* kept, VyrVertex* merged, 
       const auto show = [this](VyrCell* a, VyrCell* b) {
         return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), {a, b}, {2, 2}, 0, nullptr);
       };
-      auto* diagnosis = new VyrKroDiagnosis(kKey);
-      diagnosis->SetLocation({show(edge1, edge2)}, {show(kept, merged)});
-      VyrTopOpInError error(kKey);
-      error.AppendDiagnosis(diagnosis);
-      throw error;
+      VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {show(edge1, edge2)}, {show(kept, merged)}));
     }
   }
 }

@@ -9,7 +9,7 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
-#include "VyrKroDiagnosis.h"
+#include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrVertex.h"
 
@@ -52,9 +52,7 @@ void VyrHybNewAssembleShell::AnalyzeOrientation() {
   }
   CreateHybShells();  // the faces of each group, turned to fit
   if (warningFaceBodies_.Size() || warningEdgeBodies_.Size()) {
-    auto* warning = new VyrKroDiagnosis("TopOpIntJoinWngOnRBE_ERR_6620");
-    warning->SetLocation(warningFaceBodies_, warningEdgeBodies_);
-    AppendWarning(warning);
+    AppendWarning(VyrMakeDiagnosis("TopOpIntJoinWngOnRBE_ERR_6620", warningFaceBodies_, warningEdgeBodies_).get());
     warningFaceBodies_.RemoveAll();
     warningEdgeBodies_.RemoveAll();
   }
@@ -99,12 +97,9 @@ void VyrHybNewAssembleShell::SolveOrientationProblems(std::vector<VyrHybNewEdge*
 
 void VyrHybNewAssembleShell::ThrowForMobiusReason() {
   const bool isLocated = warningFaceBodies_.Size() > 0;
-  auto* diagnosis =
-      new VyrKroDiagnosis(isLocated ? "TopOpIntJoinUnoriSkin_ERR_6622" : "TopOpIntJoinUnoriSkin_ERR_6621");
-  if (isLocated) diagnosis->SetLocation(warningFaceBodies_, warningEdgeBodies_);
-  VyrTopOpInError error("TopOpIntJoinError_ERR_6618");
-  error.AppendDiagnosis(diagnosis);
-  throw error;
+  VyrThrowDiagnosis("TopOpIntJoinError_ERR_6618", isLocated ? VyrMakeDiagnosis("TopOpIntJoinUnoriSkin_ERR_6622",
+                                                                               warningFaceBodies_, warningEdgeBodies_)
+                                                            : VyrMakeDiagnosis("TopOpIntJoinUnoriSkin_ERR_6621"));
 }
 
 // ---------------------------------------------------------------------------------------------------- Findings
@@ -112,25 +107,16 @@ void VyrHybNewAssembleShell::ThrowForMobiusReason() {
 void VyrHybNewAssembleShell::TellDiscardedFaces(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& edges,
                                                 const char* key) {
   if (GetSuppressMode()) return;  // they stand in the body of suppressed faces
-  VyrBody* const faceBody = MakeBodyOfCells(faces);
-  auto* diagnosis = new VyrKroDiagnosis(key);
-  diagnosis->SetLocation({faceBody}, {MakeBodyOfCells(edges)});
-  if (GetFailsafeMode()) {
-    bodiesOfSuppressedFaces_.Append(MakeBodyOfCells(faces));
-    AppendFailsafeDiagnosis(diagnosis);
-    return;
-  }
-  VyrTopOpInError error(key);
-  error.AppendDiagnosis(diagnosis);
-  throw error;
+  const VyrRef<VyrKroDiagnosis> diagnosis = VyrMakeDiagnosis(key, {MakeBodyOfCells(faces)}, {MakeBodyOfCells(edges)});
+  if (!GetFailsafeMode()) VyrThrowDiagnosis(key, diagnosis);
+  bodiesOfSuppressedFaces_.Append(MakeBodyOfCells(faces));
+  AppendFailsafeDiagnosis(diagnosis.get());
 }
 
 void VyrHybNewAssembleShell::WarnOfEdges(const char* key, const VyrListPtrVyrCell& faces,
                                          const VyrListPtrVyrCell& edges) {
   if (!faces.Size()) return;
-  auto* warning = new VyrKroDiagnosis(key);
-  warning->SetLocation({MakeBodyOfCells(faces)}, {MakeBodyOfCells(edges)});
-  AppendWarning(warning);
+  AppendWarning(VyrMakeDiagnosis(key, {MakeBodyOfCells(faces)}, {MakeBodyOfCells(edges)}).get());
 }
 
 void VyrHybNewAssembleShell::CheckUnmergedEdges() {
@@ -198,9 +184,7 @@ void VyrHybNewAssembleShell::WarnOfSharedCells() {
   }
   const auto warn = [this](const char* key, const VyrListPtrVyrCell& cells) {
     if (!cells.Size()) return;
-    auto* warning = new VyrKroDiagnosis(key);
-    warning->SetLocation({MakeBodyOfCells(cells)});
-    AppendWarning(warning);
+    AppendWarning(VyrMakeDiagnosis(key, {MakeBodyOfCells(cells)}).get());
   };
   warn("TopOpInJoinSharedFaces_ERR_6614", faces);
   warn("TopOpInJoinSharedCells_ERR_6613", edges);
@@ -209,7 +193,7 @@ void VyrHybNewAssembleShell::WarnOfSharedCells() {
 
 std::unique_ptr<VyrError> VyrHybNewAssembleShell::FindGuiltyFaces(std::vector<VyrHybNewFace*>& guilty) {
   constexpr double kFolded = 170;
-  VyrListPtrVyrKroDiagnosis diagnoses;
+  auto error = std::make_unique<VyrTopOpInError>("TopOpIntJoinError_ERR_6618");
   VyrListPtrVyrBody bodies;
   for (VyrHybNewFace* face : facesToSearch_) {
     if (face->IsRemoved()) continue;
@@ -217,8 +201,7 @@ std::unique_ptr<VyrError> VyrHybNewAssembleShell::FindGuiltyFaces(std::vector<Vy
     bodies.Append(MakeBodyOfCells({face->GetOriginCell()}));
   }
   if (bodies.Size()) {
-    diagnoses.Append(new VyrKroDiagnosis("TopOpIntHybOpInvalidAutoIntersectFace_ERR_7555"));
-    diagnoses[1]->SetLocation(bodies);
+    error->AppendDiagnosis(VyrMakeDiagnosis("TopOpIntHybOpInvalidAutoIntersectFace_ERR_7555", bodies).get());
   }
   VyrListPtrVyrCell faces, edges;
   for (const auto& edge : edges_) {
@@ -230,12 +213,10 @@ std::unique_ptr<VyrError> VyrHybNewAssembleShell::FindGuiltyFaces(std::vector<Vy
     }
   }
   if (faces.Size()) {
-    auto* diagnosis = new VyrKroDiagnosis("TopOpInJoinRazorBladeEdges_ERR_6616");
-    diagnosis->SetLocation({MakeBodyOfCells(faces)}, {MakeBodyOfCells(edges)});
-    diagnoses.Append(diagnosis);
+    error->AppendDiagnosis(
+        VyrMakeDiagnosis("TopOpInJoinRazorBladeEdges_ERR_6616", {MakeBodyOfCells(faces)}, {MakeBodyOfCells(edges)})
+            .get());
   }
-  if (!diagnoses.Size()) return nullptr;
-  auto error = std::make_unique<VyrTopOpInError>("TopOpIntJoinError_ERR_6618");
-  for (VyrKroDiagnosis* diagnosis : diagnoses) error->AppendDiagnosis(diagnosis);
+  if (error->IsEmpty()) return nullptr;
   return error;
 }

@@ -11,7 +11,7 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
-#include "VyrKroDiagnosis.h"
+#include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
@@ -83,11 +83,7 @@ void VyrHybNewAssembleShell::MakeTopology() {
       constexpr const char* kKey = "TopOpIntHybOpErrorFace_ERR_6617";
       VyrListPtrVyrCell faces;
       for (const VyrHybNewFace* face : failed) faces.Append(face->GetOriginCell());
-      auto* diagnosis = new VyrKroDiagnosis(kKey);
-      diagnosis->SetLocation({MakeBodyOfCells(faces)});
-      VyrTopOpInError error(kKey);
-      error.AppendDiagnosis(diagnosis);
-      throw error;
+      VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {MakeBodyOfCells(faces)}));
     }
     for (VyrHybNewFace* face : failed) {
       StoreSuppressedFaces(static_cast<VyrFace*>(face->GetOriginCell()));

@@ -14,7 +14,7 @@
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
 #include "VyrInclusionPtCrv.h"
-#include "VyrKroDiagnosis.h"
+#include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -96,11 +96,7 @@ void VyrHybNewEdge::SetVertices(VyrHybNewVertex* start, VyrHybNewVertex* end) {
       return;
     }
     constexpr const char* kKey = "TopOpInJoinDegenerateEdge_ERR_6628";
-    auto* diagnosis = new VyrKroDiagnosis(kKey);
-    diagnosis->SetLocation({GetJoin()->MakeBodyOfCells({vertex})});
-    VyrTopOpInError error(kKey);
-    error.AppendDiagnosis(diagnosis);
-    throw error;
+    VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {GetJoin()->MakeBodyOfCells({vertex})}));
   }
   vertices_ = {start, end};
   start->AddEdge(this);

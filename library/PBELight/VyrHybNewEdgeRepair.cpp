@@ -13,7 +13,7 @@
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
-#include "VyrKroDiagnosis.h"
+#include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
@@ -275,11 +275,9 @@ void VyrHybNewEdge::TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve* merged
   other->DumpTags(out);
   out << "\n";
   constexpr const char* kKey = "TopOpIntHybOpInvalidAngleBetweenFaces_ERR_7558";
-  auto* diagnosis = new VyrKroDiagnosis(kKey);
-  diagnosis->SetLocation({join->MakeBodyOfCells({GetHFace(1)->GetOriginCell(), other->GetHFace(1)->GetOriginCell()})});
-  VyrTopOpInError error(kKey);
-  error.AppendDiagnosis(diagnosis);
-  throw error;
+  VyrThrowDiagnosis(
+      kKey, VyrMakeDiagnosis(
+                kKey, {join->MakeBodyOfCells({GetHFace(1)->GetOriginCell(), other->GetHFace(1)->GetOriginCell()})}));
 }
 
 void VyrHybNewEdge::CreateDiagnosisBodies(VyrListPtrVyrBody& faceBodies, VyrListPtrVyrBody& edgeBodies) {

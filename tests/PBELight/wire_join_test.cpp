@@ -75,7 +75,7 @@ TEST_F(WireJoin, SharpTurnsAreRefusedWhenAnglesCount) {
     } catch (const VyrTopOpInError& error) {
       EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpInvalidAngleBetweenEdges_ERR_7559");
       VyrListPtrVyrKroDiagnosis diagnoses;
-      error.GetDiagnosisList(diagnoses);
+      error.GetDiagnosisList(diagnoses, 1);
       ASSERT_EQ(diagnoses.Size(), 1);
       VyrListPtrVyrBody edges, vertices;
       diagnoses[1]->GetLocation(edges, vertices);
