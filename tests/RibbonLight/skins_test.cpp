@@ -105,7 +105,7 @@ TEST_F(Skins, ErrorsShowTheFaultyCells) {
     ASSERT_TRUE(error);
     EXPECT_STREQ(error->GetMsgId(), c.key);
     VyrListPtr<VyrKroDiagnosis> diagnoses;
-    error->GetDiagnosisList(diagnoses);
+    error->GetDiagnosisList(diagnoses, 1);
     ASSERT_EQ(diagnoses.Size(), c.located < 0 ? 0 : 1);
     if (!diagnoses.Size()) continue;
     VyrListPtrVyrBody located, others;
