@@ -35,9 +35,11 @@ VyrMathBox GetBoxOf(const VyrTopology* cell) {
   return box;
 }
 
-VyrSurLimits Widen(const VyrSurLimits& limits, double margin) {
+// Room beside a face, so that what runs across its border does not end just behind it.
+VyrSurLimits Widen(const VyrSurLimits& limits, double resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double margin = 0.01 * (high[0] - low[0] + high[1] - low[1]) + 100 * resolution;
   VyrSurLimits wide = limits;
   wide.SetExtremities(low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
   return wide;
@@ -226,8 +228,8 @@ VyrEdgeCurve* VyrContactFinder::TieToSurface(VyrEdge* edge, VyrFace* face, const
   if (pcurve) return curve;
   VyrSurLimits around;
   face->GetParamLimits(around);
-  const std::unique_ptr<VyrLayDownCrvSur> image(VyrCreateLayDownCrvSur(
-      into_->GetFactory(), configuration_, curve, limits, surface, Widen(around, 10 * resolution_)));
+  const std::unique_ptr<VyrLayDownCrvSur> image(
+      VyrCreateLayDownCrvSur(into_->GetFactory(), configuration_, curve, limits, surface, Widen(around, resolution_)));
   image->BeginningCurve();
   if (!image->NextCurve()) return nullptr;
   pcurve = image->GetPCurve();
@@ -287,11 +289,26 @@ void VyrContactFinder::FollowStretch(int number, VyrEdge* edge, VyrFace* face, c
     const std::size_t before = pieces_.size();
     AddPiece(piece);
     if (coplanar && pieces_.size() > before) {
+      NoteCoincidence(number == 0 ? coplanar : face, number == 0 ? face : coplanar);
       const int own = static_cast<int>(coplanar->GetTag()), other = static_cast<int>(face->GetTag());
       rimPieces_[number == 0 ? std::pair(own, other) : std::pair(other, own)].push_back(static_cast<int>(before));
     }
   }
   for (const VyrFaceTrimmer::Stop& touch : touches) addNode(touch);
+}
+
+// Faces on one surface lie on each other: the first one on the second one, with the relative sense.
+void VyrContactFinder::NoteCoincidence(VyrFace* first, VyrFace* second) const {
+  VyrSurParam inner, at;
+  VyrMathVector own, other;
+  if (!first->GetInnerParam(inner) || !first->EvalNormal(inner, own)) return;
+  second->GetSurface()->GetParam(first->GetSurface()->EvalPoint(inner), at);
+  if (!second->EvalNormal(at, other)) return;
+  VyrLyingLink link;
+  link.cell = first;
+  link.support = second;
+  link.side = own * other > 0 ? 1 : -1;
+  first->GetLyingLinks().Add(link);
 }
 
 // ---- Wires against wires
@@ -395,7 +412,7 @@ void VyrContactFinder::CrossSurfaces() {
 void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second) {
   const std::unique_ptr<VyrIntersectionSurSurWithInits> crossing(
       VyrCreateIntersection(into_->GetFactory(), configuration_, surfaces.first, surfaces.second));
-  crossing->HoldDomain(Widen(first, 10 * resolution_), Widen(second, 10 * resolution_));
+  crossing->HoldDomain(Widen(first, resolution_), Widen(second, resolution_));
   crossing->Run();
   if (crossing->GetDiagnostic() == 1) return;  // one surface: the edges tell the common region
   std::vector<int>& nodes = nodesOfSurfaces_[surfaces];

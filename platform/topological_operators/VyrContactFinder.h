@@ -70,6 +70,8 @@ private:
   void FollowStretch(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits);
   VyrEdgeCurve* TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits, VyrPCurve*& pcurve) const;
 
+  void NoteCoincidence(VyrFace* first, VyrFace* second) const;
+
   // Wires against wires.
   void CrossWires();
   void CrossWireEdges(VyrEdge* first, VyrEdge* second);

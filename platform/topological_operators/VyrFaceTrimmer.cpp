@@ -88,13 +88,16 @@ bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b) co
          face_->GetTolerance().GetResolution();
 }
 
-// A place that happens to touch the border tells nothing: ask at others too.
+// A place that happens to touch the border tells nothing: ask at others too. What is never farther from it than the
+// resolution lies on one side all the same.
 int VyrFaceTrimmer::Judge(const VyrPCurve* pcurve, double from, double to) const {
   for (const double ratio : {0.5, 0.37, 0.71, 0.19, 0.89}) {
     const int position = Locate(pcurve, from + ratio * (to - from)).position;
     if (position != 0) return position;
   }
-  return 0;
+  VyrPCrvEvalLocal local;
+  pcurve->EvalUVAt(0.5 * (from + to), 0, local);
+  return VyrFaceBorder::Get(face_).GetFlatBorder().IsInside(local.uv) ? -1 : 1;
 }
 
 VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {

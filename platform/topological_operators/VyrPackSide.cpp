@@ -5,6 +5,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceLocator.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -44,15 +45,16 @@ bool VyrPackSide::IsReference(const VyrCell* cell) const {
 }
 
 short VyrPackSide::Find(const VyrListPtrVyrCell& pack, short* confusedSense) const {
-  for (VyrCell* const face : pack) {
-    if (FindConfusedFace(face, confusedSense)) return 0;
-  }
   const std::unordered_set<const VyrCell*> members(pack.begin(), pack.end());
   std::optional<short> answer;
+  bool isFirst = true;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
     const std::optional<Look> look = LookAt(static_cast<VyrEdge*>(barrier), members);
     if (!look) continue;
+    // A pack coincides as a whole or not at all.
+    if (isFirst && FindConfusedFace(look->face, confusedSense)) return 0;
+    isFirst = false;
     const std::optional<short> side = FindSideAtEdge(*look);
     if (!side) continue;
     if (answer && *answer != *side) return 10;
@@ -63,22 +65,53 @@ short VyrPackSide::Find(const VyrListPtrVyrCell& pack, short* confusedSense) con
 
 // ---- Coincident regions
 
-// Without a reference the bodies count on which the barriers lie too; links to others are left from former runs.
-VyrFace* VyrPackSide::FindConfusedFace(VyrCell* face, short* sense) const {
-  if (!face->HasLyingLinks()) return nullptr;
-  for (int i = 1; const VyrLyingLink* const link = face->GetLyingLinks().GetLink(i); ++i) {
-    if (link->support->GetDimension() != 2 || !IsReference(link->support)) continue;
-    const VyrBody* const body = link->support->GetBody();
-    const auto liesOnBody = [&](VyrCell* barrier) {
-      VyrListPtrVyrCell carriers;
-      barrier->GetLyingOnCells(nullptr, carriers);
-      return std::any_of(carriers.begin(), carriers.end(), [&](const VyrCell* on) { return on->IsIn(body); });
-    };
-    if (!reference_ && std::none_of(barriers_.begin(), barriers_.end(), liesOnBody)) continue;
-    if (sense) *sense = link->side * GetSenseInDomain(face) * GetSenseInDomain(link->support);
-    return static_cast<VyrFace*>(link->support);
+// The rim of a common region lies on the other face or on its border.
+VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
+  VyrListPtrVyrCell edges, candidates;
+  face->GetAllCells(edges, 1);
+  for (VyrCell* const edge : edges) {
+    if (!edge->HasLyingLinks()) continue;
+    for (int i = 1; const VyrLyingLink* const link = edge->GetLyingLinks().GetLink(i); ++i) {
+      if (!IsReference(link->support)) continue;
+      if (link->support->GetDimension() == 2) candidates.AppendIfAbsent(link->support);
+      if (link->support->GetDimension() == 1) link->support->GetBoundedCells(reference_, candidates);
+    }
+  }
+  candidates.RemoveDuplicates();
+  VyrSurParam inner;
+  if (!candidates.Size() || !face->GetInnerParam(inner)) return nullptr;
+  const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
+  for (VyrCell* const cell : candidates) {
+    auto* const other = static_cast<VyrFace*>(cell);
+    if (other == face || other->IsIn(shell_)) continue;
+    VyrSurParam at;
+    if (other->GetSurface()->GetParam(point, at) == 0) continue;
+    const double resolution = face->GetTolerance().GetResolution();
+    if (other->GetSurface()->EvalPoint(at).DistanceTo(point) > resolution) continue;
+    VyrMathVector own, there;
+    if (!face->EvalNormal(inner, own) || !other->EvalNormal(at, there) || (own ^ there).Norm() > kTangent) continue;
+    if (VyrLocateInFace(other, at).position != -1) continue;
+    if (!reference_ && other->GetSurface() == face->GetSurface() && !IsNotedOn(face, other, point)) continue;
+    if (sense) *sense = (own * there > 0 ? 1 : -1) * GetSenseInDomain(face) * GetSenseInDomain(other);
+    return other;
   }
   return nullptr;
+}
+
+// The note stands on the first of the two operands; the face itself may be a copy of either.
+bool VyrPackSide::IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& point) const {
+  if (face->HasLyingLinks() && face->GetLyingLinks().Find(other)) return true;
+  if (!other->HasLyingLinks()) return false;
+  const VyrSurface* const surface = static_cast<VyrFace*>(face)->GetSurface();
+  for (int i = 1; const VyrLyingLink* const link = other->GetLyingLinks().GetLink(i); ++i) {
+    if (link->support->GetDimension() != 2) continue;
+    auto* const noted = static_cast<VyrFace*>(link->support);
+    VyrSurParam at;
+    if (noted->GetSurface() == surface && surface->GetParam(point, at) && VyrLocateInFace(noted, at).position == -1) {
+      return true;
+    }
+  }
+  return false;
 }
 
 // ---- Sides
@@ -144,7 +177,12 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
     support->GetBoundedCells(reference_, faces);
     for (VyrCell* const face : faces) {
       const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(face), static_cast<VyrEdge*>(support));
-      if (carrier) carriers.push_back(*carrier);
+      if (!carrier) continue;
+      // An edge of the very body that is cut.
+      const bool isOwn =
+          !reference_ && carrier->surface == look.face->GetSurface() && carrier->inwards * look.inwards > 0;
+      if (isOwn) return std::nullopt;
+      carriers.push_back(*carrier);
     }
   }
   return CompareWithFaces(look, carriers);
@@ -153,7 +191,7 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
 std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const {
   // What lies on the pack's own surface belongs to the body that is cut.
   VyrSurface* const surface = face->GetSurface();
-  if (!reference_ && surface == look.face->GetSurface()) return std::nullopt;
+  if (!reference_ && !border && surface == look.face->GetSurface()) return std::nullopt;
   VyrSurParam at;
   Carrier carrier{{}, {}, surface, 1};
   if (surface->GetParam(look.at, at) == 0 || !face->EvalNormal(at, carrier.normal)) return std::nullopt;

@@ -17,8 +17,9 @@ public:
   VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference);
 
   short Find(const VyrListPtrVyrCell& pack, short* confusedSense = nullptr) const;
-  // The face of the reference with which this one coincides, with the relative sense of the shells there; or null.
-  VyrFace* FindConfusedFace(VyrCell* face, short* sense = nullptr) const;
+  // The face with which this one coincides, with the relative sense of the shells there; null when there is none. Asked
+  // of a face with a barrier on its border.
+  VyrFace* FindConfusedFace(VyrFace* face, short* sense = nullptr) const;
 
 private:
   // The middle of a barrier edge, seen from the face of the pack that it bounds.
@@ -38,6 +39,8 @@ private:
   };
 
   bool IsReference(const VyrCell* cell) const;
+  // Faces that share their surface are told apart by what the contact has noted on them.
+  bool IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& point) const;
   std::optional<Look> LookAt(VyrEdge* edge, const std::unordered_set<const VyrCell*>& pack) const;
   std::optional<short> FindSideAtEdge(const Look& look) const;
   std::optional<short> FindSideAgainst(const Look& look, VyrCell* support) const;

@@ -3,12 +3,14 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeOnSurface.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
+#include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrVertex.h"
@@ -26,12 +28,20 @@ std::vector<VyrDomain*> GetDomainsOf(const VyrCell* cell) {
   return domains;
 }
 
-// How an edge that comes into a loop lies on the face: as the old one did, when its curve knows that p-curve.
-VyrGeometry* FindLink(const VyrEdge* edge, VyrGeometry* oldLink) {
-  const VyrEdgeCurve* const curve = edge->GetCurve();
-  if (!oldLink || !curve) return nullptr;
-  auto* const pcurve = static_cast<VyrPCurve*>(oldLink);
-  return curve->IsContaining(pcurve) ? pcurve : curve->GetPCurve(pcurve->GetSurface());
+// The p-curve with which an edge takes the place of another one on a face. It becomes part of the edge's curve when the
+// edge has none there.
+VyrPCurve* BringPCurve(VyrEdge* edge, VyrEdge* old, VyrFace* face, short side) {
+  VyrPCurve* const pcurve = face ? old->GetPCurve(face, side) : nullptr;
+  short orientation = 1;
+  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  if (!pcurve || !curve || curve->IsContaining(pcurve)) return pcurve;
+  if (VyrPCurve* const own = curve->GetPCurve(face->GetSurface())) return own;
+  const VyrEdgeOnSurface there(old, pcurve);
+  VyrEdgeCurve* const merged = edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), pcurve,
+                                                                     {{there.start, pcurve}, {there.end, pcurve}});
+  if (!merged) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  edge->SetCurve(merged, orientation);
+  return pcurve;
 }
 
 }  // namespace
@@ -98,19 +108,16 @@ void VyrSubstitution::ReplaceFace(VyrFace* old, const VyrListPtrVyrFace& pieces)
 void VyrSubstitution::ReplaceInDomain(VyrDomain* domain, VyrCell* old, const VyrListPtrVyrCell& by,
                                       const VyrRawCollint& senses) {
   const bool isLoop = domain->GetSpaceDimension() == 2 && old->GetDimension() == 1;
+  auto* const face = isLoop ? static_cast<VyrFace*>(domain->GetBoundedCell(body_)) : nullptr;
   for (VyrUse* const use : domain->GetUsesOf(old)) {
     const int position = domain->GetUses().GetPosition(use), count = by.Size();
     const short sense = use->sense;
-    VyrGeometry* const oldLink = use->link;
     for (int i = 1; i <= count; ++i) {
       const int next = sense == -1 && old->GetDimension() == 1 ? count + 1 - i : i;
-      VyrGeometry* const link = isLoop ? FindLink(static_cast<VyrEdge*>(by[next]), oldLink) : nullptr;
       const short side = std::abs(sense) == 1 ? sense * senses[next] : sense;
+      VyrPCurve* const link =
+          isLoop ? BringPCurve(static_cast<VyrEdge*>(by[next]), static_cast<VyrEdge*>(old), face, sense) : nullptr;
       domain->AddCell(by[next], side, position + i, link);
-      if (isLoop && oldLink && !link) {
-        auto* const face = static_cast<VyrFace*>(domain->GetBoundedCell(body_));
-        static_cast<VyrEdge*>(by[next])->SetPCurve(face, static_cast<VyrPCurve*>(oldLink), side);
-      }
     }
     domain->RemoveCell(position);
   }
