@@ -32,6 +32,8 @@ VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& ot
     isPoint_ = (low_.cut ? lengthLow <= lengthHigh : RisesTowards(low_)) &&
                (high_.cut ? lengthHigh <= lengthLow : RisesTowards(high_));
   }
+  // Ends that meet tangentially; both ends of the stretch would be moved onto theirs.
+  isPoint_ = isPoint_ || length_ <= std::min(shortest, 2 * resolution_);
 }
 
 // The nearest place of the other input to a point of the curve, followed from the last pair. Beyond: the other input

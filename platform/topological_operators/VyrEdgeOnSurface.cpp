@@ -1,19 +1,20 @@
 #include "VyrEdgeOnSurface.h"
 
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrPCurve.h"
-#include "VyrPointOnEdgeCurve.h"
 
 VyrEdgeOnSurface::VyrEdgeOnSurface(VyrEdge* edgeThere, VyrPCurve* curveThere) : edge(edgeThere), pcurve(curveThere) {
-  VyrPointOnEdgeCurve *first = nullptr, *last = nullptr;
-  edge->GetEndPoints(first, last);
-  VyrCrvParam at, other;
-  if (!pcurve || !first || !last || !first->GetCrvParamOn(pcurve, at) || !last->GetCrvParamOn(pcurve, other)) {
-    throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  VyrCrvParam ends[2];
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  if (curve && pcurve) edge->GetEndParams(ends[0], ends[1]);
+  for (VyrCrvParam& at : ends) {
+    if (!at.IsUnset()) at = curve->ConvertParam(at, pcurve);
+    if (at.IsUnset()) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   }
-  start = at.GetParam();
-  end = other.GetParam();
+  start = ends[0].GetParam();
+  end = ends[1].GetParam();
 }
 
 VyrMathPoint2D VyrEdgeOnSurface::EvalUV(double ratio) const {
