@@ -1,5 +1,7 @@
 #include "VyrPackSide.h"
 
+#include <algorithm>
+
 #include "VyrBody.h"
 #include "VyrBoundedDomainIterator.h"
 #include "VyrEdge.h"
@@ -120,6 +122,9 @@ std::optional<VyrPackSide::Look> VyrPackSide::LookAt(VyrEdge* edge,
                                                      const std::unordered_set<const VyrCell*>& pack) const {
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(shell_, faces);
+  // An edge with the pack on both sides separates nothing.
+  const auto isInPack = [&](const VyrCell* face) { return pack.contains(face); };
+  if (std::count_if(faces.begin(), faces.end(), isInPack) > 1) return std::nullopt;
   for (VyrCell* const cell : faces) {
     if (!pack.contains(cell)) continue;
     auto* const face = static_cast<VyrFace*>(cell);

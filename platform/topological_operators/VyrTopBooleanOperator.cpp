@@ -8,6 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroRunScope.h"
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
@@ -38,9 +39,8 @@ VyrListPtrVyrCell GetCells(const VyrDomain* domain) {
   return cells;
 }
 
-// One wire for each string, one vertex domain for each isolated vertex. Null, and no body, when nothing was found.
-VyrBody* FillResult(VyrContactFinder& finder, VyrBody* into) {
-  finder.Run();
+// One wire for each string, one vertex domain for each isolated vertex.
+void AddDomains(const VyrContactFinder& finder, VyrBody* into) {
   for (const VyrContactFinder::String& string : finder.GetStrings()) {
     VyrWire* const wire = into->CreateWire();
     for (VyrEdge* const edge : string.edges) wire->AddCell(edge);
@@ -51,6 +51,20 @@ VyrBody* FillResult(VyrContactFinder& finder, VyrBody* into) {
     domain->AddCell(vertex);
     into->AddDomain(domain);
   }
+}
+
+// Null, and no body, when nothing was found. Curves that were only tried go, after an error all that was made.
+VyrBody* FillResult(VyrContactFinder& finder, VyrBody* into) {
+  const VyrKroRunScope run;
+  try {
+    finder.Run();
+    AddDomains(finder, into);
+  } catch (...) {
+    VyrTopOperator::CleanNewerUnused(into);
+    into->GetFactory()->Remove(into);
+    throw;
+  }
+  VyrTopOperator::CleanNewerUnused(into);
   if (into->GetNbDomains()) return into;
   into->GetFactory()->Remove(into);
   return nullptr;

@@ -1,78 +1,141 @@
-#include <gtest/gtest.h>
+#include <cmath>
+#include <functional>
 
 #include "BodyMeasures.h"
 #include "Cutting.h"
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
-#include "VyrErrors.h"
-#include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
+#include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
 
 namespace {
 
-void Cut(VyrGeoFactory* f, const char* name, VyrBody* a, VyrBody* b) {
-  try {
-    std::string s = FindFaults(a) + FindFaults(b);
-    if (!s.empty()) printf("%s INPUT %s\n", name, s.c_str());
-    VyrTopBooleanOperator op(f);
-    VyrBody* c = op.IntersectShells(a, b, nullptr, nullptr, 0, nullptr);
-    if (!c) {
-      printf("%-22s no contact\n", name);
-      return;
-    }
-    int v, e, fc, vo;
-    c->CountCells(v, e, fc, vo);
-    printf("%-22s domains %d edges %d length %.4f %s\n", name, c->GetNbDomains(), e, MeasureLength(c),
-           FindFaults(c).c_str());
-    VyrTopCutting::DesactivateCutting(c);
-    for (VyrBody* body : {a, b}) {
-      CutCopy copy(body, c);
-      printf("    faces %d area %.6f of %.6f:", copy.GetBody()->GetNbCells(2), MeasureArea(copy.GetBody()),
-             MeasureArea(body));
-      for (auto& pack : copy.GetPacks()) printf(" [%d faces, %.4f, side %d]", pack.faces, pack.area, pack.side);
-      std::string faults = FindFaults(copy.GetBody());
-      printf("%s%s\n", faults.empty() ? "" : "\n    FAULTS ", faults.c_str());
-    }
-  } catch (const std::exception& error) {
-    printf("%-22s THROWS %s\n", name, error.what());
-  }
+using MakeBody = std::function<VyrBody*(VyrGeoFactory&)>;
+
+// Area of a cut shell inside the other body (or on the side of the normal of an open one), and on its faces.
+struct Parts {
+  double inside;
+  double on = 0;
+};
+
+struct Cut {
+  const char* name;
+  MakeBody first, second;
+  double length;
+  Parts ofFirst, ofSecond;
+};
+
+VyrMathAxis At(double x, double y, double z) {
+  return VyrMathAxis({x, y, z}, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1));
+}
+
+MakeBody Box(const VyrMathPoint& corner, double x, double y, double z) {
+  return [=](VyrGeoFactory& factory) { return MakeBox(factory, corner, x, y, z); };
+}
+MakeBody Sheet(const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+  return [=](VyrGeoFactory& factory) { return MakeSheet(factory, corner, u, v); };
+}
+MakeBody Cylinder(const VyrMathAxis& axis, double radius) {
+  return [=](VyrGeoFactory& factory) { return MakeCylinder(factory, axis, radius, 20); };
+}
+MakeBody Cone() {
+  return [](VyrGeoFactory& factory) { return MakeCone(factory, At(0, 0, 0), 4, 12); };
+}
+MakeBody Sphere(const VyrMathAxis& axis, double radius) {
+  return [=](VyrGeoFactory& factory) { return MakeSphere(factory, axis, radius); };
+}
+MakeBody Torus() {
+  return [](VyrGeoFactory& factory) { return MakeTorus(factory, At(0, 0, 0), 6, 2); };
+}
+
+std::vector<Cut> GetCuts() {
+  const double pi = VyrPI;
+  const MakeBody cube = Box({0, 0, 0}, 10, 10, 10);
+  const MakeBody upright = Sheet({0, -10, -10}, {0, 20, 0}, {0, 0, 30});
+  // Two spheres 5 and 4 whose centers are the root of 14 apart.
+  const double apart = std::sqrt(14), height = 23 / (2 * apart);
+  return {
+      {"corner in corner", cube, Box({5, 5, 5}, 10, 10, 10), 30, {75}, {75}},
+      {"standing on a face", cube, Box({2, 2, 10}, 5, 5, 5), 20, {0, 25}, {0, 25}},
+      {"side by side, shifted", cube, Box({10, 5, 5}, 10, 10, 10), 20, {0, 25}, {0, 25}},
+      {"edge on edge", cube, Box({10, 10, 0}, 10, 10, 10), 10, {0}, {0}},
+      {"corner on corner", cube, Box({10, 10, 10}, 10, 10, 10), 0, {0}, {0}},
+      {"the same twice", cube, cube, 120, {0, 600}, {0, 600}},
+      {"small in the corner of big", cube, Box({0, 0, 0}, 5, 5, 5), 45, {0, 75}, {75, 75}},
+      {"plate beyond the box", cube, Sheet({-5, -5, 5}, {20, 0, 0}, {0, 20, 0}), 40, {300}, {100}},
+      {"plate that ends on edges",
+       cube,
+       Sheet({0, 0, 0}, {10, 10, 0}, {0, 0, 10}),
+       20 + 20 * std::sqrt(2),
+       {300},
+       {100 * std::sqrt(2)}},
+      {"through two faces", Cylinder(At(5, 5, -5), 3), cube, 12 * pi, {60 * pi}, {18 * pi}},
+      {"around an edge", Cylinder(At(0, 0, -5), 3), cube, 3 * pi + 20, {15 * pi}, {60 + 4.5 * pi}},
+      {"touched along a line", Cylinder(At(-3, 5, -5), 3), cube, 10, {0}, {0}},
+      {"cone through its apex", Cone(), upright, 8 + 2 * std::sqrt(160), {2 * pi * std::sqrt(160) + 8 * pi}, {48}},
+      {"sphere through its poles", Sphere(At(0, 0, 0), 5), upright, 10 * pi, {50 * pi}, {25 * pi}},
+      {"sphere touched", Sphere(At(0, 0, 0), 5), Sheet({-9, -9, 5}, {20, 0, 0}, {0, 20, 0}), 0, {0}, {0}},
+      {"sphere on a corner", Sphere(At(10, 10, 10), 5), cube, 7.5 * pi, {12.5 * pi}, {18.75 * pi}},
+      {"spheres",
+       Sphere(At(0, 0, 0), 5),
+       Sphere(At(3, 2, 1), 4),
+       2 * pi * std::sqrt(25 - height * height),
+       {10 * pi * (5 - height)},
+       {8 * pi * (4 - apart + height)}},
+      {"ring in a ring",
+       Torus(),
+       Sheet({-10, -10, 1}, {20, 0, 0}, {0, 20, 0}),
+       24 * pi,
+       {2 * pi * 2 * 6 * 2 * pi / 3},
+       {24 * std::sqrt(3) * pi}},
+  };
+}
+
+class Cuts : public FactoryTest {};
+
+void ExpectParts(const CutCopy& copy, const Parts& parts, double area) {
+  EXPECT_EQ(FindFaults(copy.GetBody()), "");
+  EXPECT_NEAR(copy.GetArea(-1), parts.inside, 1e-5 * area);
+  EXPECT_NEAR(copy.GetArea(0), parts.on, 1e-5 * area);
+  EXPECT_NEAR(MeasureArea(copy.GetBody()), area, 1e-5 * area);
 }
 
 }  // namespace
 
-TEST(Cuts, Look) {
-  setvbuf(stdout, nullptr, _IONBF, 0);
-  VyrGeoFactory* f = VyrCreateKroContainer();
-  const auto axis = [](double x, double y, double z) {
-    return VyrMathAxis({x, y, z}, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1));
-  };
-  Cut(f, "boxes", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeBox(*f, {5, 5, 5}, 10, 10, 10));
-  Cut(f, "boxes on each other", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeBox(*f, {2, 2, 10}, 5, 5, 5));
-  Cut(f, "boxes side by side", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeBox(*f, {10, 5, 5}, 10, 10, 10));
-  Cut(f, "edge on edge", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeBox(*f, {10, 10, 0}, 10, 10, 10));
-  Cut(f, "corner on corner", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeBox(*f, {10, 10, 10}, 10, 10, 10));
-  Cut(f, "same box", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeBox(*f, {0, 0, 0}, 10, 10, 10));
-  Cut(f, "box in corner", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeBox(*f, {0, 0, 0}, 5, 5, 5));
-  Cut(f, "box and plate", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeSheet(*f, {-5, -5, 5}, {20, 0, 0}, {0, 20, 0}));
-  Cut(f, "plate on edges", MakeBox(*f, {0, 0, 0}, 10, 10, 10), MakeSheet(*f, {0, 0, 0}, {10, 10, 0}, {0, 0, 10}));
-  Cut(f, "cylinder box", MakeCylinder(*f, axis(5, 5, -5), 3, 20), MakeBox(*f, {0, 0, 0}, 10, 10, 10));
-  Cut(f, "cylinder corner", MakeCylinder(*f, axis(0, 0, -5), 3, 20), MakeBox(*f, {0, 0, 0}, 10, 10, 10));
-  Cut(f, "cylinder touches", MakeCylinder(*f, axis(-3, 5, -5), 3, 20), MakeBox(*f, {0, 0, 0}, 10, 10, 10));
-  Cut(f, "cylinders", MakeCylinder(*f, axis(0, 0, -10), 3, 20),
-      MakeCylinder(*f, VyrMathAxis({-10, 0, 0}, VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1), VyrMathVector(1, 0, 0)), 2, 20));
-  Cut(f, "cone box", MakeCone(*f, axis(5, 5, 0), 4, 12), MakeBox(*f, {0, 0, 3}, 10, 10, 3));
-  Cut(f, "cone apex cut", MakeCone(*f, axis(0, 0, 0), 4, 12), MakeSheet(*f, {0, -10, -5}, {0, 20, 0}, {0, 0, 30}));
-  Cut(f, "sphere pole cut", MakeSphere(*f, axis(0, 0, 0), 5), MakeSheet(*f, {0, -10, -10}, {0, 20, 0}, {0, 0, 20}));
-  Cut(f, "sphere plate", MakeSphere(*f, axis(0, 0, 0), 5), MakeSheet(*f, {-10, -10, 2}, {20, 0, 0}, {0, 20, 0}));
-  Cut(f, "sphere touch", MakeSphere(*f, axis(0, 0, 0), 5), MakeSheet(*f, {-10, -10, 5}, {20, 0, 0}, {0, 20, 0}));
-  Cut(f, "torus plate", MakeTorus(*f, axis(0, 0, 0), 6, 2), MakeSheet(*f, {-10, -10, 1}, {20, 0, 0}, {0, 20, 0}));
-  Cut(f, "torus upright", MakeTorus(*f, axis(0, 0, 0), 6, 2), MakeSheet(*f, {1, -10, -10}, {0, 20, 0}, {0, 0, 20}));
-  Cut(f, "sphere box", MakeSphere(*f, axis(10, 10, 10), 5), MakeBox(*f, {0, 0, 0}, 10, 10, 10));
-  Cut(f, "sphere sphere", MakeSphere(*f, axis(0, 0, 0), 5), MakeSphere(*f, axis(3, 2, 1), 4));
-  Cut(f, "waves", MakeSurfaceBody(*f, MakeWavySurface(*f, 4), 3, 3), MakeSheet(*f, {-10, -10, 1}, {120, 0, 0}, {0, 120, 0}));
-  VyrCloseKroContainer(f);
+TEST_F(Cuts, ShellsPartWhereTheyMeet) {
+  for (const Cut& cut : GetCuts()) {
+    SCOPED_TRACE(cut.name);
+    VyrBody* first = Keep(cut.first(*factory_));
+    VyrBody* second = Keep(cut.second(*factory_));
+    VyrTopBooleanOperator intersect(factory_);
+    VyrBody* cutting = Keep(intersect.IntersectShells(first, second, nullptr, nullptr, 0, nullptr));
+    ASSERT_NE(cutting, nullptr);
+    EXPECT_EQ(FindFaults(cutting), "");
+    EXPECT_NEAR(MeasureLength(cutting), cut.length, 1e-4);
+    VyrTopCutting::DesactivateCutting(cutting);
+    ExpectParts(CutCopy(first, cutting), cut.ofFirst, MeasureArea(first));
+    ExpectParts(CutCopy(second, cutting), cut.ofSecond, MeasureArea(second));
+  }
+}
+
+// Both cuts run over four faces and end on the border of the waves.
+TEST_F(Cuts, FreeFormShellPartsAcrossItsFaces) {
+  VyrBody* waves = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4), 3, 3));
+  VyrBody* plate = Keep(MakeSheet(*factory_, {-10, -10, 1}, {120, 0, 0}, {0, 120, 0}));
+  VyrTopBooleanOperator intersect(factory_);
+  VyrBody* cutting = Keep(intersect.IntersectShells(waves, plate, nullptr, nullptr, 0, nullptr));
+  ASSERT_NE(cutting, nullptr);
+  EXPECT_EQ(cutting->GetNbDomains(), 2);
+  VyrTopCutting::DesactivateCutting(cutting);
+  const CutCopy copy(waves, cutting);
+  EXPECT_EQ(FindFaults(copy.GetBody()), "");
+  ASSERT_EQ(copy.GetPacks().size(), 3U);
+  // The waves are the same from both sides.
+  EXPECT_NEAR(copy.GetPacks()[1].area, copy.GetPacks()[2].area, 1e-2);
+  EXPECT_EQ(copy.GetPacks()[1].side, copy.GetPacks()[2].side);
+  EXPECT_EQ(copy.GetPacks()[0].side, -copy.GetPacks()[1].side);
 }
