@@ -28,7 +28,8 @@ VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, VyrKroJournalList* journa
   SetTopExtension(extension);
 }
 
-VyrTopOperator::~VyrTopOperator() = default;
+// The extension may still ask its front.
+VyrTopOperator::~VyrTopOperator() { SetExtension(nullptr); }
 
 VyrExtTopOperator* VyrTopOperator::GetExtensible() const {
   return static_cast<VyrExtTopOperator*>(VyrKroOperator::GetExtensible());

@@ -8,6 +8,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroRunScope.h"
 #include "VyrKroSpecialAccess.h"
+#include "VyrObjectRegistry.h"
 #include "linked_object.h"
 
 namespace {
@@ -159,6 +160,25 @@ TEST_F(FactoryTest, CountedUsesProtectAndRemovalIsReported) {
   EXPECT_FALSE(track->IsDeleted());
   factory_->Remove(track);
   EXPECT_EQ(0, Count());
+}
+
+TEST_F(FactoryTest, ARunKnowsWhatWasMadeSinceItBegan) {
+  const VyrObjectRegistry& registry = factory_->GetRegistry();
+  Make();
+  const VyrKroRunScope outer;
+  unsigned int inInner = 0;
+  {
+    const VyrKroRunScope inner;
+    inInner = Make()->GetTag();
+  }
+  Make();
+  {
+    const VyrKroRunScope idle;
+    EXPECT_EQ(registry.GetLastTag() + 1, registry.GetFirstTagOfRun());
+    const VyrKroRunScope busy;
+    EXPECT_EQ(Make()->GetTag(), registry.GetFirstTagOfRun());
+  }
+  EXPECT_EQ(inInner, registry.GetFirstTagOfRun());
 }
 
 struct Note : VyrKroAttribute {
