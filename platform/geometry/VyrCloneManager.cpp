@@ -73,6 +73,9 @@ int VyrCloneManager::Run() {
   Objects made;
   try {
     MakeImages(originals, made);
+    for (const VyrRef<VyrGeometry>& object : std::exchange(added_, {})) {
+      object->PlaceImage(images_.at(object.get()), *this);
+    }
   } catch (...) {
     for (VyrGeometry* original : originals) images_.erase(original);
     for (std::size_t i = made.size(); i-- > 0;) target_->Remove(made[i]);

@@ -60,6 +60,8 @@ public:
   virtual void GetChildren(VyrListPtrVyrGeometry& children, int mask = 16) const;
   // A copy in the manager's factory, made from the images of the children and moved by the manager's motion.
   virtual VyrGeometry* CreateImage(VyrCloneManager& manager) const;
+  // Called when all images are made, for objects that were added to the manager by themselves.
+  virtual void PlaceImage(VyrGeometry*, const VyrCloneManager&) const {}
 
   // Number of the last change of any link or place in the process: what was computed from objects before is still right
   // while it stays the same.

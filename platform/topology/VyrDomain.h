@@ -41,8 +41,14 @@ public:
   void Reverse();
   void Completed(int check = 0, const char* label = "", VyrTopData* data = nullptr) override;
 
+  // The image of a domain that is moved by itself stands in the same bodies.
+  void PlaceImage(VyrGeometry* image, const VyrCloneManager& manager) const override;
+
 protected:
   VyrDomain(VyrGeoFactory* factory, int location);
+  // Puts the images of the cells into a new domain. The orientation of faces turns round in a mirror, since the normals
+  // of their surfaces do.
+  VyrDomain* FillImage(VyrDomain* image, const VyrCloneManager& manager) const;
 
   // The edge at a position as the domain runs through it.
   VyrTrailStep GetStep(int i) const;

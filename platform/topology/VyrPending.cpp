@@ -97,9 +97,6 @@ void TopoDebugTools::ReadCurvesFromStream(VyrKroStream&, VyrGeoFactory*, int&, V
 void TopoDebugTools::WriteCurvesToStream(VyrKroStream&, int, VyrCurve* const*, const VyrCrvLimits*, const short*) {
   VyrThrowNotImplemented();
 }
-VyrGeometry* VyrBody::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
 const VyrKroAttrId& VyrBodyInputElementAttribute::GetId() {
   VyrThrowNotImplemented();
 }
@@ -120,12 +117,6 @@ bool VyrCell::IsOnBorderOfSupport() const {
   VyrThrowNotImplemented();
 }
 
-VyrGeometry* VyrEdge::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrFace::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
 VyrFace* VyrFace::SmartDuplicate(VyrBody*, VyrDomain*, VyrKroJournalList*, VyrDomain*) {
   VyrThrowNotImplemented();
 }
@@ -137,20 +128,11 @@ void VyrKroTouchedGarbageCollector::Run() {
   VyrThrowNotImplemented();
 }
 
-VyrGeometry* VyrLoop::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrLump::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
 
 VyrReverseTopology* VyrReverseTopology::Create(VyrBody*) {
   VyrThrowNotImplemented();
 }
 void VyrReverseTopology::Run() {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrShell::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
 void VyrSimplifyManager::SetResultStatus(int, int) {
@@ -180,22 +162,6 @@ HashTableAssocList* VyrTopUpwardLinksManager::GetBodyLinks(VyrBody*) {
   VyrThrowNotImplemented();
 }
 bool VyrTopUpwardLinksManager::IsFreeEdge(VyrEdge*, VyrListPtrVyrBody*) {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrVertex::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrVertexInFace::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrVertexInVolume::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-
-VyrGeometry* VyrVolume::CreateImage(VyrCloneManager&) const {
-  VyrThrowNotImplemented();
-}
-VyrGeometry* VyrWire::CreateImage(VyrCloneManager&) const {
   VyrThrowNotImplemented();
 }
 VyrEdge* VyrWireStatusExt::GetFirstEdge(short*) const {

@@ -78,6 +78,8 @@ protected:
   // All uses, each once.
   void SetOrder(const std::vector<VyrUse*>& order);
   void ReverseOrder() { uses_.Reverse(); }
+  // What every copy has from its original.
+  void TakeMarksOf(const VyrTopology& original) { polyhedral_ = original.polyhedral_; }
   // Throws when the object is frozen.
   void RequireOpen() const;
   // Throws for an object of another factory or outside any; false, after a report, for null.

@@ -13,9 +13,9 @@
 
 namespace {
 
-class FactoryTest : public testing::Test {
+class RegistryTest : public testing::Test {
 protected:
-  ~FactoryTest() override {
+  ~RegistryTest() override {
     VyrCloseKroContainer(factory_);
     EXPECT_EQ(0, LinkedObject::alive);
   }
@@ -31,7 +31,7 @@ protected:
   VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
-TEST_F(FactoryTest, ObjectsAreFoundByTagsThatNeverComeBack) {
+TEST_F(RegistryTest, ObjectsAreFoundByTagsThatNeverComeBack) {
   std::vector<VyrGeometry*> objects;
   for (int i = 0; i < 1000; ++i) objects.push_back(Make());
   for (int i = 0; i < 1000; ++i) {
@@ -48,7 +48,7 @@ TEST_F(FactoryTest, ObjectsAreFoundByTagsThatNeverComeBack) {
   }
 }
 
-TEST_F(FactoryTest, RemovalTakesWhatNothingElseUses) {
+TEST_F(RegistryTest, RemovalTakesWhatNothingElseUses) {
   LinkedObject* const surface = Make();
   LinkedObject* const edge = Make();
   LinkedObject* const left = Make({surface, edge});
@@ -72,7 +72,7 @@ TEST_F(FactoryTest, RemovalTakesWhatNothingElseUses) {
   EXPECT_EQ(surface, right->GetParts()[0]);
 }
 
-TEST_F(FactoryTest, ReferencedGeometryOutlivesItsUsersUntilTheRunEnds) {
+TEST_F(RegistryTest, ReferencedGeometryOutlivesItsUsersUntilTheRunEnds) {
   LinkedObject* const curve = Make({}, LinkedObject::kCurve);
   LinkedObject* const cell = Make();
   const VyrRef<VyrGeometry> heldCurve(curve), heldCell(cell);
@@ -85,7 +85,7 @@ TEST_F(FactoryTest, ReferencedGeometryOutlivesItsUsersUntilTheRunEnds) {
   EXPECT_TRUE(curve->IsDeleted());
 }
 
-TEST_F(FactoryTest, WhatIsGivenUpGoesAtTheEndOfTheOutermostRun) {
+TEST_F(RegistryTest, WhatIsGivenUpGoesAtTheEndOfTheOutermostRun) {
   LinkedObject* const kept = Make();
   LinkedObject* const part = Make();
   LinkedObject* const unbound = Make();
@@ -108,7 +108,7 @@ TEST_F(FactoryTest, WhatIsGivenUpGoesAtTheEndOfTheOutermostRun) {
   EXPECT_TRUE(kept->IsDeleted());
 }
 
-TEST_F(FactoryTest, RemovedObjectsStayReadableThroughOneMoreRun) {
+TEST_F(RegistryTest, RemovedObjectsStayReadableThroughOneMoreRun) {
   LinkedObject* const part = Make();
   LinkedObject* const object = Make({part});
   LinkedObject* const held = Make({part});
@@ -131,7 +131,7 @@ TEST_F(FactoryTest, RemovedObjectsStayReadableThroughOneMoreRun) {
   EXPECT_EQ(0, LinkedObject::alive);
 }
 
-TEST_F(FactoryTest, ObjectsOfAClosedFactoryLiveAsLongAsTheirHolders) {
+TEST_F(RegistryTest, ObjectsOfAClosedFactoryLiveAsLongAsTheirHolders) {
   VyrGeoFactory* const other = VyrCreateKroContainer();
   auto* const part = new LinkedObject(other);
   auto* const held = new LinkedObject(other, {part});
@@ -145,7 +145,7 @@ TEST_F(FactoryTest, ObjectsOfAClosedFactoryLiveAsLongAsTheirHolders) {
   EXPECT_EQ(0, LinkedObject::alive);
 }
 
-TEST_F(FactoryTest, CountedUsesProtectAndRemovalIsReported) {
+TEST_F(RegistryTest, CountedUsesProtectAndRemovalIsReported) {
   LinkedObject* const track = Make();
   LinkedObject* const vertex = Make();
   VyrKroSpecialAccess::IncUseCount(track);
@@ -162,7 +162,7 @@ TEST_F(FactoryTest, CountedUsesProtectAndRemovalIsReported) {
   EXPECT_EQ(0, Count());
 }
 
-TEST_F(FactoryTest, ARunKnowsWhatWasMadeSinceItBegan) {
+TEST_F(RegistryTest, ARunKnowsWhatWasMadeSinceItBegan) {
   const VyrObjectRegistry& registry = factory_->GetRegistry();
   Make();
   const VyrKroRunScope outer;
@@ -189,7 +189,7 @@ struct Note : VyrKroAttribute {
   const VyrKroAttrId& GetAttrId() const override { return id; }
 };
 
-TEST_F(FactoryTest, AttributesLiveWithTheirCarriers) {
+TEST_F(RegistryTest, AttributesLiveWithTheirCarriers) {
   LinkedObject* const object = Make();
   const int key = VyrGiveUniqueAttributeKey(), other = VyrGiveUniqueAttributeKey();
   double value = 2.5, read = 0;
@@ -220,7 +220,7 @@ TEST_F(FactoryTest, AttributesLiveWithTheirCarriers) {
   EXPECT_EQ(0, Note::alive);
 }
 
-TEST_F(FactoryTest, CopiesShareWhatTheirOriginalsShare) {
+TEST_F(RegistryTest, CopiesShareWhatTheirOriginalsShare) {
   constexpr int kSurface = 0x6000002, kPCurve = 0x3700003;
   LinkedObject* const surface = Make({}, kSurface);
   LinkedObject* const pcurve = Make({surface}, kPCurve);
@@ -261,7 +261,7 @@ TEST_F(FactoryTest, CopiesShareWhatTheirOriginalsShare) {
   EXPECT_EQ(nullptr, imposed.ReadImage(pcurve));
 }
 
-TEST_F(FactoryTest, AFailedCopyLeavesNothingBehind) {
+TEST_F(RegistryTest, AFailedCopyLeavesNothingBehind) {
   auto* const refusing = new LinkedObject(factory_, {Make()}, LinkedObject::kCell, -1);
   VyrCloneManager manager(factory_);
   manager.Add(Make());
