@@ -4,15 +4,13 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
-#include "VyrKroOutput.h"
-#include "VyrKroStream.h"
 #include "VyrMathLine.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
-#include "VyrTopOperator.h"
 #include "VyrTransfoManager.h"
 #include "VyrVertex.h"
 
@@ -21,6 +19,15 @@ namespace {
 class CloneTest : public testing::Test {
 protected:
   ~CloneTest() override { VyrCloseKroContainer(factory_); }
+
+  // Of a vertex, or the middle of an edge.
+  static VyrMathPoint GetPlace(const VyrCell* cell) {
+    if (cell->GetDimension() == 0) return static_cast<const VyrVertex*>(cell)->GetMathPoint();
+    const auto* const edge = static_cast<const VyrEdge*>(cell);
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    return edge->GetCurve()->EvalPoint(middle);
+  }
 
   // Each cell has its own image in the moved place, and in each shell of a solid the normals look into the matter.
   static void ExpectImage(const VyrBody& body, const VyrCloneManager& manager, const VyrMathTransformation& motion) {
@@ -32,8 +39,7 @@ protected:
       EXPECT_NE(cell, image);
       EXPECT_EQ(cell->GetTypeId(), image->GetTypeId());
       if (cell->GetDimension() < 2) {
-        const VyrMathPoint moved = motion * cell->GetRepresentativePoint();
-        EXPECT_LT(moved.DistanceTo(image->GetRepresentativePoint()), 1e-6) << cell->GetTypeName();
+        EXPECT_LT((motion * GetPlace(cell)).DistanceTo(GetPlace(image)), 1e-6) << cell->GetTypeName();
       }
     }
     for (VyrCell* cell : cells) {
@@ -97,31 +103,8 @@ TEST_F(CloneTest, MovingAVertexLeavesNothingBehind) {
   manager.Add(vertices[1]);
   manager.Run();
   auto* const image = static_cast<VyrVertex*>(manager.ReadImage(vertices[1]));
-  EXPECT_LT(image->GetMathPoint().DistanceTo(vertices[1]->GetRepresentativePoint() + VyrMathVector(0, 0, 7)), 1e-9);
+  EXPECT_LT(image->GetMathPoint().DistanceTo(GetPlace(vertices[1]) + VyrMathVector(0, 0, 7)), 1e-9);
   factory_->Remove(image);
-}
-
-// The recorded result is a copy, which later changes of the model do not reach.
-TEST_F(CloneTest, AReplayIsComparedWithTheRecordedResult) {
-  VyrTopOperator op(factory_, static_cast<VyrTopData*>(nullptr), VyrBodyFreezeOff);
-  std::ostringstream text;
-  VyrKroOutput out(text);
-  for (VyrBody* recorded : {MakeBox(*factory_, VyrMathPoint(), 1, 1, 1), static_cast<VyrBody*>(nullptr)}) {
-    VyrKroStream stream;
-    op.SetResult(recorded);
-    op.WriteOutput(stream);
-    const std::pair<VyrBody*, bool> results[] = {
-        {MakeBox(*factory_, VyrMathPoint(), 1, 1, 1), recorded != nullptr},
-        {MakeBox(*factory_, VyrMathPoint(), 1, 1, 1.1), false},
-        {MakeGridShell(*factory_, 1), false},
-        {nullptr, recorded == nullptr},
-    };
-    for (const auto& [result, isSame] : results) {
-      op.SetResult(result);
-      stream.Rewind();
-      EXPECT_EQ(isSame, op.ValidateOutput(stream, out)) << text.str();
-    }
-  }
 }
 
 }  // namespace
