@@ -1,25 +1,29 @@
 #include "VyrCellCrossings.h"
 
-#include <optional>
+#include <cmath>
+#include <memory>
 
 #include "VyrBody.h"
 #include "VyrContactFinder.h"
+#include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
+#include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrMathBox.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrTolerance.h"
-#include "VyrTopOperator.h"
+#include "VyrTopCutting.h"
 #include "VyrVertex.h"
 
 namespace {
 
 // How two uses of a face's border meet away from a vertex that both edges share.
-std::optional<VyrCheckDiagnosis::Contact> FindContact(const VyrBorderUse& a, const VyrBorderUse& b) {
+std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& a, const VyrBorderUse& b) {
   if (a.edge == b.edge) return std::nullopt;
   VyrListPtrVyrCell common;
   a.edge->GetCommonCells(b.edge, common, 0);
@@ -40,6 +44,47 @@ std::optional<VyrCheckDiagnosis::Contact> FindContact(const VyrBorderUse& a, con
   return std::nullopt;
 }
 
+bool LiesOn(VyrVertex* vertex, const VyrListPtrVyrCell& cells) {
+  VyrListPtrVyrCell supports;
+  vertex->GetLyingOnCells(nullptr, supports);
+  return std::any_of(supports.begin(), supports.end(), [&](const VyrCell* support) {
+    return std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) { return support->IsIn(cell); });
+  });
+}
+
+// How far the tangent turns on the way; a crossing with itself takes half a turn at least.
+double MeasureTurn(const VyrCurve* curve, double from, double to) {
+  constexpr int kSteps = 16;
+  double turn = 0;
+  VyrMathVector last;
+  for (int i = 0; i <= kSteps; ++i) {
+    VyrMathVector tangent = curve->EvalFirstDerivative({from + (to - from) * i / kSteps, curve});
+    if (tangent.Normalize() == 0) continue;
+    if (i > 0) turn += std::atan2((last ^ tangent).Norm(), last * tangent);
+    last = tangent;
+  }
+  return turn;
+}
+
+std::optional<VyrMathPoint> FindSelfCrossing(VyrCurve* curve, double from, double to, int depth) {
+  if (depth == 0 || MeasureTurn(curve, from, to) < 0.9 * VyrPI) return std::nullopt;
+  const double middle = 0.5 * (from + to);
+  const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
+      VyrCreateIntersection(curve->GetFactory(), nullptr, curve, curve));
+  crossing->SetLimits({{from, curve}, {middle, curve}}, 1);
+  crossing->SetLimits({{middle, curve}, {to, curve}}, 2);
+  crossing->Run();
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    const VyrCrvParam first = crossing->GetCurveParam(1), second = crossing->GetCurveParam(2);
+    // The halves share the middle; a closed curve also its ends.
+    const double apart = second.GetParam() - first.GetParam();
+    if (apart > 1e-3 * (to - from) && apart < (1 - 1e-3) * (to - from)) return curve->EvalPoint(first);
+  }
+  if (const auto found = FindSelfCrossing(curve, from, middle, depth - 1)) return found;
+  return FindSelfCrossing(curve, middle, to, depth - 1);
+}
+
 }  // namespace
 
 bool VyrVisitBorderCrossings(VyrFace* face,
@@ -48,39 +93,43 @@ bool VyrVisitBorderCrossings(VyrFace* face,
   const std::vector<VyrBorderUse>& uses = border.GetUses();
   for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
     VyrMathBox box;
-    if (!uses[i].edge || !uses[i].edge->GetBoundingBox(box)) continue;
+    VyrEdge* const edge = uses[i].edge;
+    if (!edge || !edge->GetBoundingBox(box)) continue;
+    if (VyrFindSelfCrossing(edge) && visit(edge, edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
     for (const int near : border.FindUsesNear(box, 0)) {
       if (near <= i || !uses[near].edge) continue;
-      const auto contact = FindContact(uses[i], uses[near]);
-      if (contact && visit(uses[i].edge, uses[near].edge, *contact)) return true;
+      const auto contact = FindBorderContact(uses[i], uses[near]);
+      if (contact && visit(edge, uses[near].edge, *contact)) return true;
     }
   }
   return false;
 }
 
-bool VyrDoFacesCross(VyrFace* a, VyrFace* b) {
-  VyrGeoFactory* const factory = a->GetFactory();
-  VyrBody* const found = factory->CreateBody();
-  VyrContactFinder finder(found, nullptr);
+std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places) {
+  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
+  const std::unique_ptr<VyrBody, decltype(remove)> found(a->GetFactory()->CreateBody(), remove);
+  VyrContactFinder finder(found.get(), nullptr);
   finder.SetOperand(0, a);
   finder.SetOperand(1, b);
-  finder.Run();
-  bool crosses = !finder.GetStrings().empty();
+  finder.SetIgnoreSharedVertices();
+  if (!finder.FillBody()) return std::nullopt;
   VyrListPtrVyrCell common;
   a->GetCommonCells(b, common);
-  for (VyrVertex* const vertex : finder.GetIsolatedVertices()) {
-    VyrListPtrVyrCell supports;
-    vertex->GetLyingOnCells(nullptr, supports);
-    const auto isCommon = [&](const VyrCell* support) {
-      return std::any_of(common.begin(), common.end(), [&](const VyrCell* cell) { return support->IsIn(cell); });
-    };
-    crosses = crosses || std::none_of(supports.begin(), supports.end(), isCommon);
-    factory->Remove(vertex);
+  std::optional<VyrCheckDiagnosis::Contact> contact;
+  VyrTopCutting::DesactivateCutting(found.get());
+  for (int i = 1; VyrDomain* const domain = found->GetDomain(i); ++i) {
+    VyrCell* const cell = domain->GetCell(1);
+    if (cell->GetDimension() == 0 && LiesOn(static_cast<VyrVertex*>(cell), common)) continue;
+    const bool isStretch = cell->GetDimension() == 1 && a->GetDimension() == 1;
+    if (!contact || isStretch) contact = isStretch ? VyrCheckDiagnosis::kCommonStretch : VyrCheckDiagnosis::kCrossing;
+    if (places) places->AddDomain(domain);
   }
-  for (const VyrContactFinder::String& string : finder.GetStrings()) {
-    for (VyrEdge* const edge : string.edges) factory->Remove(edge);
-  }
-  VyrTopOperator::CleanNewerUnused(found);  // curves of surfaces that cross beside the faces
-  factory->Remove(found);
-  return crosses;
+  return contact;
+}
+
+std::optional<VyrMathPoint> VyrFindSelfCrossing(const VyrEdge* edge) {
+  VyrCrvParam from, to;
+  edge->GetEndParams(from, to);
+  const auto [low, high] = std::minmax({from.GetParam(), to.GetParam()});
+  return FindSelfCrossing(edge->GetCurve(), low, high, 6);
 }

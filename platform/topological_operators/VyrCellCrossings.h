@@ -1,11 +1,16 @@
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "VyrCheckDiagnosis.h"
+#include "VyrMathPoint.h"
 
 // Where cells meet although they should not. Neighbours may meet at the cells that they share, and nowhere else.
 
-// Visits each two border edges of a face that cross, with how they meet, until the visit answers true.
+// Visits each two border edges of a face that cross, with how they meet, until the visit answers true. An edge that
+// crosses itself comes twice.
 bool VyrVisitBorderCrossings(VyrFace* face,
                              const std::function<bool(VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact)>& visit);
-bool VyrDoFacesCross(VyrFace* a, VyrFace* b);
+// How two edges or two faces meet beside the cells that they share. The places become domains of the body, if given.
+std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places = nullptr);
+std::optional<VyrMathPoint> VyrFindSelfCrossing(const VyrEdge* edge);

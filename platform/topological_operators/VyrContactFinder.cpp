@@ -13,6 +13,7 @@
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionSurSurWithInits.h"
+#include "VyrKroRunScope.h"
 #include "VyrLayDownCrvSur.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
@@ -22,7 +23,10 @@
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrTopOperator.h"
 #include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
 
 namespace {
 
@@ -107,6 +111,32 @@ void VyrContactFinder::Run() {
   for (const auto& [faces, pieces] : rimPieces_) {
     VyrListPtrVyrEdge& rim = rims_.emplace_back();
     for (const int piece : pieces) rim.AppendIfAbsent(pieces_[piece].edge);
+  }
+}
+
+bool VyrContactFinder::FillBody() {
+  const VyrKroRunScope run;
+  try {
+    Run();
+    AddDomains();
+  } catch (...) {
+    VyrTopOperator::CleanNewerUnused(into_);
+    throw;
+  }
+  VyrTopOperator::CleanNewerUnused(into_);
+  return !strings_.empty() || isolated_.Size();
+}
+
+void VyrContactFinder::AddDomains() {
+  for (const String& string : strings_) {
+    VyrWire* const wire = into_->CreateWire();
+    for (VyrEdge* const edge : string.edges) wire->AddCell(edge);
+    into_->AddDomain(wire);
+  }
+  for (VyrVertex* const vertex : isolated_) {
+    VyrVertexInVolume* const domain = into_->CreateVertexDomain();
+    domain->AddCell(vertex);
+    into_->AddDomain(domain);
   }
 }
 

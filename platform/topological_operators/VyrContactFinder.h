@@ -26,6 +26,9 @@ public:
   // A vertex that both operands use already is no contact.
   void SetIgnoreSharedVertices() { ignoresShared_ = true; }
   void Run();
+  // Runs and puts one wire for each string and one vertex domain for each isolated vertex into the body. Curves that
+  // were only tried go, after an error all that was made. False when nothing was found.
+  bool FillBody();
 
   // New edges that follow each other, head to tail.
   struct String {
@@ -95,6 +98,7 @@ private:
   VyrVertex* RequireVertex(int node);
   VyrEdge* MakeEdge(Piece& piece, int sense);
   void MakeStrings();
+  void AddDomains();
 
   VyrBody* into_;
   VyrSoftwareConfiguration* configuration_;

@@ -3,12 +3,10 @@
 #include "VyrBody.h"
 #include "VyrCellCrossings.h"
 #include "VyrEdge.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrShell.h"
 
 int VyrFaceBoundaryIntersectionChecker::RunOperator() {
-  if (wantsPlaces_) VyrThrowNotImplemented();
   diagnoses_.clear();
   VyrListPtrVyrCell faces{face_};
   if (!face_) {
@@ -21,6 +19,7 @@ int VyrFaceBoundaryIntersectionChecker::RunOperator() {
   for (VyrCell* const face : faces) {
     if (VyrVisitBorderCrossings(static_cast<VyrFace*>(face), tell)) break;
   }
+  MakePlaces();
   return 0;
 }
 

@@ -17,6 +17,8 @@ protected:
   // Answers whether the check may end here.
   bool Report(VyrCheckDiagnosis::Kind kind, VyrCell* first, VyrCell* second, const char* fault,
               VyrCheckDiagnosis::Contact contact = VyrCheckDiagnosis::kCrossing);
+  // The result, when places are wanted and something was found.
+  void MakePlaces();
 
   bool onlySelf_ = false;
 };

@@ -3,14 +3,18 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrMathBox.h"
 #include "VyrShell.h"
 
 int VyrShellIntersectionChecker::RunOperator() {
-  if (wantsPlaces_) VyrThrowNotImplemented();
   diagnoses_.clear();
+  FindCrossings();
+  MakePlaces();
+  return 0;
+}
+
+void VyrShellIntersectionChecker::FindCrossings() {
   VyrListPtrVyrDomain shells;
   body_->GetAllDomains(shells, 2, 2);
   for (const VyrDomain* const shell : shells) {
@@ -25,12 +29,11 @@ int VyrShellIntersectionChecker::RunOperator() {
         auto *const a = static_cast<VyrFace*>(faces[i]), *const b = static_cast<VyrFace*>(faces[near + 1]);
         VyrListPtrVyrCell common;
         if (onlyDisjoint_) a->GetCommonCells(b, common);
-        if (common.Size() || !VyrDoFacesCross(a, b)) continue;
-        if (Report(VyrCheckDiagnosis::kCrossingCells, a, b, "faces that cross")) return 0;
+        if (common.Size() || !VyrFindContact(a, b)) continue;
+        if (Report(VyrCheckDiagnosis::kCrossingCells, a, b, "faces that cross")) return;
       }
     }
   }
-  return 0;
 }
 
 VyrShellIntersectionChecker* VyrCreateShellIntersectionChecker(VyrGeoFactory* factory, VyrTopData* data,

@@ -12,6 +12,8 @@ public:
   int RunOperator() override;
 
 private:
+  void FindCrossings();
+
   bool onlyDisjoint_ = false;
 };
 

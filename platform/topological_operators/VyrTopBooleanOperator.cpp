@@ -8,7 +8,6 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroRunScope.h"
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
@@ -17,7 +16,6 @@
 #include "VyrTopCutting.h"
 #include "VyrTopData.h"
 #include "VyrVertex.h"
-#include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 
 namespace {
@@ -39,33 +37,14 @@ VyrListPtrVyrCell GetCells(const VyrDomain* domain) {
   return cells;
 }
 
-// One wire for each string, one vertex domain for each isolated vertex.
-void AddDomains(const VyrContactFinder& finder, VyrBody* into) {
-  for (const VyrContactFinder::String& string : finder.GetStrings()) {
-    VyrWire* const wire = into->CreateWire();
-    for (VyrEdge* const edge : string.edges) wire->AddCell(edge);
-    into->AddDomain(wire);
-  }
-  for (VyrVertex* const vertex : finder.GetIsolatedVertices()) {
-    VyrVertexInVolume* const domain = into->CreateVertexDomain();
-    domain->AddCell(vertex);
-    into->AddDomain(domain);
-  }
-}
-
-// Null, and no body, when nothing was found. Curves that were only tried go, after an error all that was made.
+// Null, and no body, when nothing was found.
 VyrBody* FillResult(VyrContactFinder& finder, VyrBody* into) {
-  const VyrKroRunScope run;
   try {
-    finder.Run();
-    AddDomains(finder, into);
+    if (finder.FillBody()) return into;
   } catch (...) {
-    VyrTopOperator::CleanNewerUnused(into);
     into->GetFactory()->Remove(into);
     throw;
   }
-  VyrTopOperator::CleanNewerUnused(into);
-  if (into->GetNbDomains()) return into;
   into->GetFactory()->Remove(into);
   return nullptr;
 }

@@ -7,10 +7,16 @@ public:
   VYR_META_CLASS(VyrWireIntersectionChecker, VyrIntersectionChecker)
   using VyrIntersectionChecker::VyrIntersectionChecker;
 
-  void SetWiresToCheck(VyrDomain* first, VyrDomain* second);
+  // Without a second one, the first against itself.
+  void SetWiresToCheck(VyrDomain* first, VyrDomain* second) {
+    first_ = first;
+    second_ = second;
+  }
   int RunOperator() override;
 
 private:
+  void FindCrossings();
+
   VyrDomain* first_ = nullptr;
   VyrDomain* second_ = nullptr;
 };

@@ -1,0 +1,162 @@
+#include <functional>
+#include <memory>
+
+#include "Cutting.h"
+#include "FactoryGuard.h"
+#include "PatchBody.h"
+#include "SurfaceSamples.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCartesianPoint.h"
+#include "VyrFace.h"
+#include "VyrFaceBoundaryIntersectionChecker.h"
+#include "VyrLoop.h"
+#include "VyrMacroPoint.h"
+#include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
+#include "VyrShell.h"
+#include "VyrShellIntersectionChecker.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+#include "VyrWireIntersectionChecker.h"
+
+namespace {
+
+class Checkers : public FactoryTest {
+protected:
+  // The places where a checker finds something: vertex domains and wires.
+  template <class Checker>
+  std::pair<int, int> FindPlaces(Checker* made) {
+    const std::unique_ptr<Checker> checker(made);
+    checker->SetTopologicalResultMode(1);
+    checker->Run();
+    VyrBody* const places = checker->GetResult();
+    EXPECT_EQ(checker->GetLogicalResult(), places != nullptr);
+    if (!places) return {0, 0};
+    Keep(places);
+    VyrListPtrVyrDomain points, stretches;
+    places->GetAllDomains(points, 0, 0);
+    places->GetAllDomains(stretches, 1, 1);
+    return {points.Size(), stretches.Size()};
+  }
+
+  VyrBody* MakePolygonSheet(const std::vector<std::pair<double, double>>& corners) {
+    PatchBody patch(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    std::vector<VyrSurParam> params;
+    for (const auto& [u, v] : corners) params.emplace_back(u, v, plane);
+    patch.AddFace(plane, {patch.MakePolygon(plane, params)});
+    return Keep(patch.MakeShell());
+  }
+};
+
+}  // namespace
+
+TEST_F(Checkers, SoundBodiesPass) {
+  const VyrMathAxis axis({1, 2, 3}, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1));
+  for (VyrBody* const body :
+       {MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {2, 10, 0}), MakeHoledSheet(*factory_, 20, 10, 3),
+        MakeGridShell(*factory_, 4), MakeSurfaceBody(*factory_, MakeWavySurface(*factory_), 3, 3),
+        MakeBox(*factory_, {0, 0, 0}, 1, 2, 3), MakeCylinder(*factory_, axis, 2, 5), MakeCone(*factory_, axis, 2, 5),
+        MakeSphere(*factory_, axis, 2), MakeTorus(*factory_, axis, 5, 2),
+        MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, true), MakeArcs(*factory_, axis, 3, 0, 2 * VyrPI, 3),
+        MakePointBody(*factory_, {1, 1, 1})}) {
+    EXPECT_EQ(FindFaults(Keep(body)), "");
+  }
+}
+
+TEST_F(Checkers, EachFlawOfABodyIsNamed) {
+  struct Flaw {
+    const char* expected;
+    std::function<void(VyrBody*, VyrShell*, VyrFace*)> spoil;
+  };
+  const Flaw flaws[] = {
+      {"loop that is open", [](VyrBody*, VyrShell*, VyrFace* face) { face->GetDomain(1)->RemoveCell(1); }},
+      {"neighbours with opposite normals",
+       [](VyrBody*, VyrShell* shell, VyrFace* face) {
+         short sense = 1;
+         shell->GetPosition(face, &sense);
+         shell->RemoveCell(face);
+         shell->AddCell(face, static_cast<short>(-sense));
+       }},
+      {"open border of a volume", [this](VyrBody*, VyrShell* shell, VyrFace* face) { shell->RemoveCell(Keep(face)); }},
+      {"gap between an edge and its end vertex",
+       [this](VyrBody* body, VyrShell*, VyrFace*) {
+         VyrListPtrVyrCell vertices;
+         body->GetAllCells(vertices, 0);
+         auto* const vertex = static_cast<VyrVertex*>(vertices[1]);
+         VyrMacroPoint* const moved = factory_->CreateMacroPoint({factory_->CreateCartesianPoint({0.1, 0, 0})});
+         vertex->SetPoint(moved);
+       }},
+      {"edge without a p-curve on its face",
+       [this](VyrBody* body, VyrShell* shell, VyrFace* face) {
+         // Another plane object, to which no edge has been fitted.
+         VyrFace* const bare = body->CreateFace(factory_->CreatePlane(VyrMathPlane(VyrMathO)));
+         VyrLoop* const loop = body->CreateLoop();
+         for (int i = 1; i <= face->GetDomain(1)->GetNbCells(); ++i) {
+           short side = 1;
+           VyrCell* const edge = face->GetDomain(1)->GetCell(i, &side);
+           loop->AddCell(edge, side);
+         }
+         bare->AddDomain(loop);
+         shell->RemoveCell(Keep(face));
+         shell->AddCell(bare);
+       }},
+  };
+  for (const Flaw& flaw : flaws) {
+    VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+    VyrListPtrVyrDomain shells;
+    body->GetAllDomains(shells, 2, 2);
+    auto* const shell = static_cast<VyrShell*>(shells[1]);
+    flaw.spoil(body, shell, static_cast<VyrFace*>(shell->GetCell(1)));
+    EXPECT_NE(FindFaults(body).find(flaw.expected), std::string::npos) << flaw.expected << " in: " << FindFaults(body);
+  }
+}
+
+TEST_F(Checkers, WiresCrossAndOverlap) {
+  struct Case {
+    const char* name;
+    std::vector<VyrMathPoint> points;
+    bool isClosed;
+    std::pair<int, int> places;
+  };
+  const Case cases[] = {
+      {"closed square", {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true, {0, 0}},
+      {"bow", {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {10, 10, 0}}, true, {1, 0}},
+      {"back over itself", {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {6, 0, 0}, {2, 0, 0}}, false, {1, 1}},
+      {"corner on an edge", {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {5, 0, 0}}, false, {1, 0}},
+  };
+  for (const Case& it : cases) {
+    VyrBody* const body = Keep(MakePolyline(*factory_, it.points, it.isClosed));
+    EXPECT_EQ(FindPlaces(VyrCreateWireIntersectionChecker(factory_, nullptr, body)), it.places) << it.name;
+  }
+}
+
+TEST_F(Checkers, OneEdgeCanCrossItself) {
+  for (const double width : {30.0, 0.0}) {
+    VyrNurbsCurve* const curve =
+        factory_->CreateNurbsCurve(3, {0, 1}, {4, 4}, {{0, 0, 0}, {10 + width, 20, 0}, {-width, 20, 0}, {10, 0, 0}});
+    VyrBody* const body = Keep(MakeWireBody(*factory_, {curve}));
+    const std::pair<int, int> expected(width > 0 ? 1 : 0, 0);
+    EXPECT_EQ(FindPlaces(VyrCreateWireIntersectionChecker(factory_, nullptr, body)), expected) << width;
+  }
+}
+
+TEST_F(Checkers, BordersAndFacesCross) {
+  VyrBody* const sound = MakePolygonSheet({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+  EXPECT_EQ(FindPlaces(VyrCreateFaceBoundaryIntersectionChecker(factory_, nullptr, sound)), std::pair(0, 0));
+  VyrBody* const notched = MakePolygonSheet({{0, 0}, {10, 0}, {10, 10}, {5, -5}, {0, 10}});
+  EXPECT_EQ(FindPlaces(VyrCreateFaceBoundaryIntersectionChecker(factory_, nullptr, notched)), std::pair(2, 0));
+
+  PatchBody patches(*factory_);
+  for (const VyrMathPlane& plane :
+       {VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), VyrMathPlane({5, 0, -5}, {0, 1, 0}, {0, 0, 1})}) {
+    VyrPlane* const surface = factory_->CreatePlane(plane);
+    patches.AddFace(surface, {patches.MakePolygon(surface, {{0, 0}, {10, 0}, {10, 10}, {0, 10}})});
+  }
+  VyrBody* const crossing = Keep(patches.MakeShell());
+  EXPECT_EQ(FindPlaces(VyrCreateShellIntersectionChecker(factory_, nullptr, crossing)), std::pair(0, 1));
+  EXPECT_NE(FindFaults(crossing), "");
+}
