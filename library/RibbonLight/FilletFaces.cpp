@@ -38,7 +38,7 @@ bool IsRecent(VyrSoftwareConfiguration* configuration, short level) {
 }
 
 VyrIsoParameter FindIsoOnSupports(const VyrFilletSurface& fillet) {
-  for (int side = 1; side <= 2; ++side) {
+  for (const int side : {0, 1}) {
     const VyrPCurve* contact = fillet.GetPCurveOnSupport(side);
     const VyrIsoParameter along = contact ? contact->GetIsoParameter() : VyrIsoNone;
     if (along == VyrIsoU) return VyrIsoV;
@@ -103,7 +103,7 @@ unsigned char IsAFilletFace(VyrSoftwareConfiguration* configuration, VyrFace* fa
     VyrFace* neighbour = FindNeighbour(static_cast<VyrEdge*>(border), face, body);
     if (!neighbour || !neighbour->GetSurface()) continue;
     for (int side = 0; side < 2; ++side) {
-      if (fillet->GetSupportGeometry(side + 1) != neighbour->GetSurface()) continue;
+      if (fillet->GetSupportGeometry(side) != neighbour->GetSurface()) continue;
       if (!supportFaces[side]) {
         supportFaces[side] = neighbour;
       } else if (supportFaces[side] != neighbour || !keepsSame) {

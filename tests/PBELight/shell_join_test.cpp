@@ -168,8 +168,10 @@ TEST_F(ShellJoin, RunsOnce) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
   VyrTopData data(configuration_.get(), journal_.get());
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
+  EXPECT_THROW(join->GetResult(), VyrError) << "there is no result before the run";
   join->Run();
   EXPECT_THROW(join->Run(), VyrError);
+  EXPECT_THROW(join->SetSimplifyMode(1), VyrError) << "options are fixed by the run";
   EXPECT_TRUE(Keep(join->GetResult()));
 }
 

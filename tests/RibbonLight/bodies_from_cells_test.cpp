@@ -37,6 +37,8 @@ TEST_F(BodiesFromCells, HoldTheCellsOrCopiesOfThem) {
       {"copy of a vertex", CreateBodyMonoVertex(vertex, factory_, nullptr, 1), {1, 0, 0, 0}, nullptr},
       {"edge", CreateBodyMonoWireMonoEdge(edges[1], factory_, nullptr, 0), {2, 1, 0, 0}, edges[1]},
       {"all edges", CreateBodyFromEdges(factory_, edges), {8, 12, 0, 0}, edges[12]},
+      {"copy of a face", CreateBodyMonoShellMonoFace(faces[1], factory_, nullptr, 1), {4, 4, 1, 0}, nullptr},
+      {"copy of an edge", CreateBodyMonoWireMonoEdge(edges[1], factory_, nullptr, 1), {2, 1, 0, 0}, nullptr},
   };
   for (const auto& made : cases) {
     SCOPED_TRACE(made.name);

@@ -1,12 +1,20 @@
 // Boxes along a direction, parameters that follow a move, and lines that go on over an edge.
+#include <sstream>
+
 #include "CellsTest.h"
 #include "EdgeCrossing.h"
 #include "FilletFaces.h"
 #include "GeometricUtilities.h"
 #include "MovedParameters.h"
+#include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "VyrBlendData.h"
 #include "VyrCircle.h"
+#include "VyrCylinder.h"
+#include "VyrFilletSurface.h"
+#include "VyrKroOutput.h"
+#include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMathLine.h"
@@ -93,6 +101,62 @@ TEST_F(MovedGeometry, ParametersFollowTheMove) {
     ClassifyEdgeCurveShape(of->GetCurve(), &shape);
     EXPECT_EQ(shape, expected);
   }
+}
+
+TEST_F(MovedGeometry, CurvesFollowTheMove) {
+  VyrBody* const solid = Keep(MakeCylinder(*factory_, VyrMathAxis(), 20, 50));
+  auto* const ruling = CellAt<VyrEdge>(solid, {20, 0, 25});
+  VyrMathTransformation still;
+  VyrMathTransformation1D along(0, 5, 1, 7);
+  BuildParamTransformation1D(level_, factory_, ruling->GetCurve(), ruling->GetCurve(), ruling, still, along, nullptr);
+  EXPECT_NEAR(along * 3.0, 3.0, 1e-6);
+
+  // A turn about the axis moves the parameters of a cylinder and keeps the cylinder and its rims.
+  auto* const face = CellAt<VyrFace>(solid, {0, 10, 25});
+  VyrMathTransformation turn(0.2, VyrMathLine(VyrMathO, VyrMathVector(0, 0, 1)));
+  VyrMathTransformation2D map;
+  ASSERT_EQ(BuildUVTransformationFromPCurve(level_, factory_, face->GetSurface(), face->GetSurface(),
+                                            ruling->GetPCurve(face), turn, map, 0),
+            0u);
+  const VyrMathPoint2D moved = map * VyrMathPoint2D(10, 5);
+  EXPECT_NEAR((turn * face->GetSurface()->EvalPoint({10, 5}))
+                  .DistanceTo(face->GetSurface()->EvalPoint({moved.GetX(), moved.GetY()})),
+              0, 1e-6);
+  EXPECT_TRUE(AskCurveOrSurface(&turn, face->GetSurface()));
+  EXPECT_FALSE(AskCurveOrSurface(&turn, ruling->GetCurve()));
+
+  std::ostringstream text;
+  VyrKroOutput output(text);
+  DumpTransformation(turn, output);
+  EXPECT_EQ(text.str().rfind("Rotation A[0.2] V[0,0,1] O[0,0,0]\n", 0), 0u) << text.str();
+}
+
+// A floor and a wall with a fillet between them.
+TEST_F(MovedGeometry, FilletsKnowTheirNeighbours) {
+  constexpr double kRadius = 3;
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  VyrPlane* const wall = factory_->CreatePlane(VyrMathPlane({kRadius, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+  VyrBlendData data;
+  data.supports[0] = floor;
+  data.supports[1] = wall;
+  data.radius = kRadius;
+  VyrFilletSurface* const fillet = factory_->CreateFilletSurface(
+      factory_->CreateCylinder(VyrMathAxis({0, 0, kRadius}, {0, 0, -1}, {1, 0, 0}, {0, -1, 0}), kRadius, 0, VyrPIBY2,
+                               -20, 0),
+      data);
+  PatchBody parts(*factory_);
+  parts.AddFace(floor, {parts.MakePolygon(floor, {{-10, 0}, {0, 0}, {0, 20}, {-10, 20}})});
+  parts.AddFace(wall, {parts.MakePolygon(wall, {{0, kRadius}, {20, kRadius}, {20, 13}, {0, 13}})});
+  const double turn = kRadius * VyrPIBY2;
+  parts.AddFace(fillet, {parts.MakePolygon(fillet, {{0, -20}, {turn, -20}, {turn, 0}, {0, 0}})});
+  VyrBody* const body = Keep(parts.MakeShell());
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(body);
+  ASSERT_EQ(body->GetNbCells(1), 10);
+  VyrFace* supports[2];
+  EXPECT_TRUE(IsAFilletFace(level_, faces[3], body, supports));
+  EXPECT_EQ(supports[0], faces[1]);
+  EXPECT_EQ(supports[1], faces[2]);
+  EXPECT_FALSE(IsAFilletFace(level_, faces[1], body, supports));
 }
 
 TEST_F(MovedGeometry, LinesGoOnOverAnEdge) {
