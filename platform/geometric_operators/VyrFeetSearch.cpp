@@ -114,8 +114,29 @@ private:
     return true;
   }
 
+  // A smooth pole has a way out in every direction, and some of them are always square to the gap: all must be. True for
+  // other places.
+  static bool IsSquareAtPole(const VyrGeoView& view, const double* at, int k, const VyrMathVector& gap) {
+    const int round = 1 - k;
+    if (!view.IsWholeTurn(round)) return true;
+    VyrMathVector ways[4];
+    for (int i = 0; i < 4; ++i) {
+      double place[2] = {at[0], at[1]};
+      place[round] = view.GetRange().low[round] + 0.25 * i * view.GetPeriod(round);
+      VyrGeoJet jet;
+      view.Eval(place, 1, jet);
+      ways[i] = jet.d[k];
+      if (ways[i].Normalize() == 0 || jet.d[round].Norm() > 1e-9) return true;
+    }
+    if ((ways[0] + ways[2]).Norm() > 1e-6) return true;  // an apex
+    return std::abs(gap * ways[0]) <= 1e-6 * gap.Norm() && std::abs(gap * ways[1]) <= 1e-6 * gap.Norm();
+  }
+
   // Whether a place on a border answers for the whole input.
   bool IsAnswerOn(const VyrSearchSide& side, const VyrGeoView& view, const double* at, const VyrMathVector& gap) const {
+    if (view.GetDimension() == 2 && gap.Norm() > resolution_) {
+      if (!IsSquareAtPole(view, at, 0, gap) || !IsSquareAtPole(view, at, 1, gap)) return false;
+    }
     for (const VyrSearchSide::Held& held : side.held) {
       const int k = held.direction;
       // At a corner the input is square to a whole fan of ways.

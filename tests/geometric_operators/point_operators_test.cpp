@@ -120,6 +120,7 @@ TEST_F(PointOperators, ProjectionAnswersFeetOnly) {
   } surfaces[] = {{"plane", plane_, {1000, 2000, 7}, nullptr, {7}},
                   {"cylinder", cylinder_, {15, 0, 7}, nullptr, {5, 25}},
                   {"sphere", sphere_, {0, 0, 12}, nullptr, {2, 22}},
+                  {"beside a sphere's axis", sphere_, {3, 0, 4}, nullptr, {5, 15}},
                   {"torus", torus_, {0, 32, 0}, nullptr, {7, 17, 47, 57}},
                   {"through a sphere", sphere_, {0, 0, 3}, &along, {std::sqrt(91), std::sqrt(91)}},
                   {"past a plane", plane_, {0, 0, 3}, &along, {}}};
