@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -15,6 +16,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
@@ -199,6 +201,52 @@ TEST_F(ShellJoin, CoplanarSheetsBecomeOneFaceWhenAsked) {
   const VyrBody* const joined = Join({left, right}, 0.001, [](VyrHybAssemble& join) { join.SetSimplifyMode(1); });
   ASSERT_TRUE(joined);
   EXPECT_EQ(joined->GetNbCells(2), 1);
+}
+
+TEST_F(ShellJoin, ThreeSheetsMeetAtOneEdge) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {-10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const up = Keep(MakeSheet(*factory_, {0, 0, 0}, {0, 0, 10}, {0, 10, 0}));
+  const VyrBody* const joined = Join({left, right, up});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+}
+
+TEST_F(ShellJoin, EqualSheetsShareTheirBorder) {
+  VyrBody* const one = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const two = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({one, two});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 4, 4}));
+}
+
+// A band of twisted sheets that closes after half a turn has no two sides.
+TEST_F(ShellJoin, ABandWithHalfATwistIsRefused) {
+  constexpr int kCount = 5;
+  const auto getRung = [](int i, double side) {
+    const double around = i * Vyr2PI / kCount, twist = i * VyrPI / kCount;
+    const VyrMathVector out(std::cos(around), std::sin(around), 0), up(0, 0, 1);
+    return VyrMathO + out * 30 + (out * std::cos(twist) + up * std::sin(twist)) * (5 * side);
+  };
+  VyrListPtrVyrBody sheets;
+  for (int i = 0; i < kCount; ++i) {
+    VyrNurbsSurface* const sheet = factory_->CreateNurbsSurface(
+        1, {0, 30}, {2, 2}, 1, {0, 10}, {2, 2}, {getRung(i, -1), getRung(i + 1, -1), getRung(i, 1), getRung(i + 1, 1)});
+    sheets.Append(Keep(MakeSurfaceBody(*factory_, sheet)));
+  }
+  try {
+    Join(sheets);
+    ADD_FAILURE() << "the band was joined";
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpIntJoinUnoriSkin_ERR_6622");
+    VyrListPtrVyrKroDiagnosis diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    VyrListPtrVyrBody faces, edges;
+    diagnoses[1]->GetLocation(faces, edges);
+    EXPECT_EQ(Keep(faces[1])->GetNbCells(2), 2);
+    Keep(edges[1]);
+  }
 }
 
 }  // namespace
