@@ -1,8 +1,9 @@
 #pragma once
 #include "VyrGeoToTopOperatorExt.h"
+#include "VyrSkinMaker.h"
 
-// Makes an edge on a curve within limits, with its end vertices. A closed curve is cut into two edges, of which this
-// gives the first.
+// Makes an edge on a curve within limits, with its end vertices, in a wire. A closed curve is cut into two edges, of
+// which this gives the first.
 class VyrEdgeOperatorExt : public VyrGeoToTopOperatorExt {
 public:
   VYR_META_CLASS(VyrEdgeOperatorExt, VyrGeoToTopOperatorExt)
@@ -12,5 +13,11 @@ public:
   VyrEdgeOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrCurve* curve, VyrBody* body);
 
   VyrEdge* GetEdge() const;
-  int RunOperator() override;
+
+protected:
+  VyrDomain* Build(VyrBody* into) override;
+  void WriteBlock(VyrKroStream& stream) const override;
+
+private:
+  VyrCurvePart part_;
 };

@@ -1,29 +1,67 @@
 #include "VyrFaceOperatorExt.h"
 
-#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrKroStream.h"
+#include "VyrPCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
 
-VyrFaceOperatorExt::VyrFaceOperatorExt(VyrGeoFactory* factory, int, VyrPCurve* const*, VyrBody* body,
+VyrFaceOperatorExt::VyrFaceOperatorExt(VyrGeoFactory* factory, int n, VyrPCurve* const* pcurves, VyrBody* body,
                                        VyrBodyFreezeMode mode, VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
+    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {
+  AddBorder(n, pcurves);
+}
 
-VyrFaceOperatorExt::VyrFaceOperatorExt(VyrGeoFactory* factory, VyrSurface*, VyrBody* body, VyrBodyFreezeMode mode,
-                                       VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
+VyrFaceOperatorExt::VyrFaceOperatorExt(VyrGeoFactory* factory, VyrSurface* surface, VyrBody* body,
+                                       VyrBodyFreezeMode mode, VyrKroJournalList* journal)
+    : VyrGeoToTopOperatorExt(factory, body, mode, journal), surface_(surface) {
+  if (surface) AddGeometry(surface);
+}
 
-VyrFaceOperatorExt::VyrFaceOperatorExt(VyrGeoFactory* factory, VyrTopData* data, int, VyrPCurve* const*)
-    : VyrGeoToTopOperatorExt(factory, data, nullptr) {}
+VyrFaceOperatorExt::VyrFaceOperatorExt(VyrGeoFactory* factory, VyrTopData* data, int n, VyrPCurve* const* pcurves)
+    : VyrGeoToTopOperatorExt(factory, data, nullptr) {
+  AddBorder(n, pcurves);
+}
 
-VyrFaceOperatorExt::VyrFaceOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrSurface*)
-    : VyrGeoToTopOperatorExt(factory, data, nullptr) {}
+VyrFaceOperatorExt::VyrFaceOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface)
+    : VyrGeoToTopOperatorExt(factory, data, nullptr), surface_(surface) {
+  if (surface) AddGeometry(surface);
+}
 
-void VyrFaceOperatorExt::AddInternalLoop(int, VyrPCurve**) {
-  VyrThrowNotImplemented();
+void VyrFaceOperatorExt::AddBorder(int n, VyrPCurve* const* pcurves) {
+  borders_.push_back(VyrMakeCurveParts(n, pcurves));
+  for (const VyrCurvePart& part : borders_.back()) AddGeometry(part.curve);
+}
+
+void VyrFaceOperatorExt::AddInternalLoop(int n, VyrPCurve** pcurves) {
+  AddBorder(n, pcurves);
 }
 
 VyrFace* VyrFaceOperatorExt::GetFace() const {
-  VyrThrowNotImplemented();
+  return GetBuilt() ? static_cast<VyrFace*>(GetBuilt()->GetCell(1)) : nullptr;
 }
 
-int VyrFaceOperatorExt::RunOperator() {
-  VyrThrowNotImplemented();
+VyrDomain* VyrFaceOperatorExt::Build(VyrBody* into) {
+  VyrSkinMaker maker(into, GetTolerance());
+  if (surface_ && borders_.empty()) {
+    maker.AddSurface(surface_, surface_->GetLimits());
+  } else if (!borders_.empty() && !borders_.front().empty()) {
+    maker.AddFace(static_cast<VyrPCurve*>(borders_.front().front().curve)->GetSurface(), borders_);
+  } else {
+    throw VyrTopOpInError("TopOpInNull");
+  }
+  return maker.MakeShell();
+}
+
+void VyrFaceOperatorExt::WriteBlock(VyrKroStream& stream) const {
+  const auto count = [](const VyrSkinMaker::Border& border) { return static_cast<short>(border.size()); };
+  stream.WriteShort(1, "iVersion");
+  stream.WriteDouble(GetTolerance(), "Tolerance");
+  stream.WriteLong(NamesGeometry());
+  stream.WriteBoolean(surface_ != nullptr, "SurfaceDefined");
+  stream.WriteShort(borders_.empty() ? 0 : count(borders_.front()), "NbPCurves");
+  stream.WriteShort(borders_.empty() ? 0 : static_cast<short>(borders_.size() - 1), "NbInternalLoops");
+  for (std::size_t i = 1; i < borders_.size(); ++i) {
+    stream.WriteShort(count(borders_[i]), ("NbPCurvesInternalLoop" + std::to_string(i)).c_str());
+  }
 }

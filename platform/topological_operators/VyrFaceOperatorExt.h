@@ -1,7 +1,9 @@
 #pragma once
 #include "VyrGeoToTopOperatorExt.h"
+#include "VyrSkinMaker.h"
 
-// Makes a face from boundary p-curves, or a whole surface within its limits.
+// Makes a face from boundary p-curves, or a whole surface within its limits, in a shell. A closed surface takes several
+// faces, of which this gives the first.
 class VyrFaceOperatorExt : public VyrGeoToTopOperatorExt {
 public:
   VYR_META_CLASS(VyrFaceOperatorExt, VyrGeoToTopOperatorExt)
@@ -14,5 +16,14 @@ public:
 
   void AddInternalLoop(int n, VyrPCurve** pcurves);
   VyrFace* GetFace() const;
-  int RunOperator() override;
+
+protected:
+  VyrDomain* Build(VyrBody* into) override;
+  void WriteBlock(VyrKroStream& stream) const override;
+
+private:
+  void AddBorder(int n, VyrPCurve* const* pcurves);
+
+  VyrSurface* surface_ = nullptr;
+  std::vector<VyrSkinMaker::Border> borders_;
 };

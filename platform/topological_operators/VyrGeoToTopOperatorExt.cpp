@@ -1,48 +1,101 @@
 #include "VyrGeoToTopOperatorExt.h"
 
-#include "VyrErrors.h"
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrDomain.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroRunScope.h"
+#include "VyrKroStream.h"
+#include "VyrReportedCells.h"
+#include "VyrTopOperator.h"
 
-VyrGeoToTopOperatorExt::VyrGeoToTopOperatorExt(VyrGeoFactory*, VyrTopData*, VyrBody*) : VyrExtTopOperator(nullptr) {}
-
-VyrGeoToTopOperatorExt::VyrGeoToTopOperatorExt(VyrGeoFactory*, VyrBody*, VyrBodyFreezeMode, VyrKroJournalList*)
-    : VyrExtTopOperator(nullptr) {}
-
-void VyrGeoToTopOperatorExt::AssociateOperatorAndExtensible(VyrTopOperator*, VyrExtTopOperator*) {
-  VyrThrowNotImplemented();
+VyrGeoToTopOperatorExt::VyrGeoToTopOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body)
+    : target_(body), tolerance_(factory->GetResolution()) {
+  SetFactory(factory);
+  if (data) SetTopData(data);
 }
 
-double VyrGeoToTopOperatorExt::GetTolerance() const {
-  VyrThrowNotImplemented();
+VyrGeoToTopOperatorExt::VyrGeoToTopOperatorExt(VyrGeoFactory* factory, VyrBody* body, VyrBodyFreezeMode mode,
+                                               VyrKroJournalList* journal)
+    : VyrGeoToTopOperatorExt(factory, nullptr, body) {
+  const VyrTopData data(nullptr, journal);
+  SetTopData(&data);
+  SetFreezeMode(mode);
 }
 
-void VyrGeoToTopOperatorExt::SetTolerance(double) {
-  VyrThrowNotImplemented();
+void VyrGeoToTopOperatorExt::AssociateOperatorAndExtensible(VyrTopOperator* front, VyrExtTopOperator* extension) {
+  if (front) front->SetTopExtension(extension);
 }
 
-VyrKroJournalList* VyrGeoToTopOperatorExt::GetReport() {
-  VyrThrowNotImplemented();
-}
-
-void VyrGeoToTopOperatorExt::Report(VyrKroJournal::Type, const VyrGeometry*, const VyrGeometry*, VyrKroJournalInfo*) {
-  VyrThrowNotImplemented();
-}
-
-void VyrGeoToTopOperatorExt::SetUseGeometriesInJournalItems(int) {
-  VyrThrowNotImplemented();
-}
-
-void VyrGeoToTopOperatorExt::SetLog(int) {
-  VyrThrowNotImplemented();
+int VyrGeoToTopOperatorExt::RunOperator() {
+  const VyrKroRunScope run;
+  built_ = nullptr;
+  VyrBody* const marker = GetFactory()->CreateBody();
+  const auto finish = [&] {
+    VyrTopOperator::CleanNewerUnused(marker);
+    GetFactory()->Remove(marker);
+  };
+  try {
+    built_ = Build(target_ ? target_ : marker);
+  } catch (...) {
+    finish();
+    throw;
+  }
+  if (!target_) SetResult(marker);
+  FillResultBody();
+  if (target_) finish();
+  ReportCells();
+  return 0;
 }
 
 void VyrGeoToTopOperatorExt::FillResultBody() {
-  VyrThrowNotImplemented();
+  VyrBody* const result = target_ ? target_ : GetStoredResult();
+  if (!result || !built_) return;
+  result->AddDomain(built_);
+  SetResult(result);
 }
+
+// ---- Journal
+
+void VyrGeoToTopOperatorExt::Report(VyrKroJournal::Type type, const VyrGeometry* before, const VyrGeometry* after,
+                                    VyrKroJournalInfo* info) {
+  if (!GetReport()) return delete info;
+  VyrListPtrVyrGeometry firsts, lasts;
+  if (before) firsts.Append(const_cast<VyrGeometry*>(before));
+  if (after) lasts.Append(const_cast<VyrGeometry*>(after));
+  GetReport()->Report(type, firsts, lasts, info);
+}
+
+void VyrGeoToTopOperatorExt::ReportCells() {
+  if (!reports_ || !GetReport()) return;
+  VyrListPtrVyrCell cells;
+  VyrGetReportedCells(GetStoredResult(), cells);
+  int numbers[3] = {0, 0, 0};
+  for (VyrCell* const cell : cells) {
+    if (!cell->IsIn(built_)) continue;  // what the target held before
+    VyrListPtrVyrGeometry parents;
+    if (namesGeometry_) {
+      VyrGeometry* const source = FindSource(cell);
+      parents = source ? VyrListPtrVyrGeometry{source} : geometry_;
+    }
+    GetReport()->ReportCreation(parents, cell, new VyrKroJournalInfo(++numbers[cell->GetDimension()]));
+  }
+}
+
+// ---- Records
 
 void VyrGeoToTopOperatorExt::RequireDefinitionOfInputAndOutputObjects() {
-  VyrThrowNotImplemented();
+  if (!GetRecord().inputs.empty()) return;  // asked by the front and by its base
+  for (VyrGeometry* const geometry : geometry_) AddInputObject(geometry, VyrTopCheckJournalInputBody);
 }
 
-void VyrGeoToTopOperatorExt::WriteInputExt(VyrKroStream&) {
-  VyrThrowNotImplemented();
+void VyrGeoToTopOperatorExt::WriteInputExt(VyrKroStream& stream) {
+  VyrExtTopOperator::WriteInputExt(stream);
+  long position = 0;
+  short version = 1;
+  stream.OpenWriteStreamHeader(position, version);
+  WriteBlock(stream);
+  stream.CloseWriteStreamHeader(position, version);
 }

@@ -1,12 +1,12 @@
 #pragma once
-#include <vector>
-
-#include "VyrCrvLimits.h"
 #include "VyrExtTopOperator.h"
 #include "VyrKroJournal.h"
 
+enum VyrBodyFreezeMode : int;
+
 // Base of the implementations that turn geometry into cells. Each copies the arrays that it gets and answers null cells
-// before its run, which reports as created the cells that a complete journal must name.
+// before its run, which reports as created the cells that a complete journal must name. A run that fails leaves nothing
+// behind.
 class VyrGeoToTopOperatorExt : public VyrExtTopOperator {
 public:
   VYR_META_CLASS(VyrGeoToTopOperatorExt, VyrExtTopOperator)
@@ -17,15 +17,38 @@ public:
   // Links both ways; the front deletes the extension.
   static void AssociateOperatorAndExtensible(VyrTopOperator* front, VyrExtTopOperator* extension);
 
-  double GetTolerance() const;
-  void SetTolerance(double tolerance);
-  VyrKroJournalList* GetReport();
+  int RunOperator() override;
+  double GetTolerance() const { return tolerance_; }
+  void SetTolerance(double tolerance) { tolerance_ = tolerance; }
+  VyrKroJournalList* GetReport() { return GetTopData()->GetJournal(); }
   void Report(VyrKroJournal::Type type, const VyrGeometry* before, const VyrGeometry* after, VyrKroJournalInfo* info);
   // Items name the geometry as parent instead of nothing.
-  void SetUseGeometriesInJournalItems(int on);
-  void SetLog(int on);
+  void SetUseGeometriesInJournalItems(int on) { namesGeometry_ = on != 0; }
+  // 0: the run reports nothing.
+  void SetLog(int on) { reports_ = on != 0; }
+  // Puts the domain that was built into the result.
   void FillResultBody();
   // The geometry, a surface before p-curves, the outer boundary before inner loops.
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInputExt(VyrKroStream& stream) override;
+
+protected:
+  void AddGeometry(VyrGeometry* geometry) { geometry_.Append(geometry); }
+  void SetTarget(VyrBody* body) { target_ = body; }
+  // The one domain of the result, made by the body.
+  virtual VyrDomain* Build(VyrBody* into) = 0;
+  // What a cell has been made from; null for all the geometry together.
+  virtual VyrGeometry* FindSource(const VyrCell*) const { return nullptr; }
+  virtual void WriteBlock(VyrKroStream& stream) const = 0;
+  bool NamesGeometry() const { return namesGeometry_; }
+  const VyrDomain* GetBuilt() const { return built_; }
+
+private:
+  void ReportCells();
+
+  VyrBody* target_;
+  VyrListPtrVyrGeometry geometry_;
+  double tolerance_;
+  bool namesGeometry_ = false, reports_ = true;
+  VyrDomain* built_ = nullptr;
 };

@@ -1,5 +1,8 @@
 #pragma once
+#include <optional>
+
 #include "VyrGeoToTopOperatorExt.h"
+#include "VyrSkinMaker.h"
 
 // Makes a shell from a surface, from a plane limited by a box, or from p-curves. Where the limits span a closed
 // direction it is cut at their start and middle, so that no face is closed on itself; a pole or apex is a vertex
@@ -25,29 +28,50 @@ public:
   VyrSkinOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrPlane* plane, VyrMathBox& box);
   VyrSkinOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface);
 
+  ~VyrSkinOperatorExt() override;
+
   // Kept for the front: 0 not recorded, 1 made from a surface, 2 from p-curves.
   short GetConstructorType() const { return constructorType_; }
   void SetConstructorType(short type) { constructorType_ = type; }
+  // Both add a hole.
   void SetInternalLoop(int n, VyrPCurve** pcurves, VyrCrvLimits* limits = nullptr, short* orientations = nullptr);
   void AddInternalLoop(int n, VyrPCurve** pcurves, VyrCrvLimits* limits = nullptr, short* orientations = nullptr);
   VyrShell* GetShell() const;
+  // Of the surface; its own by default.
   void GetLimits(VyrSurLimits& limits);
-  void SetLimits(const VyrSurLimits& limits);
-  void ForceSkinClosureInU();
-  void ForceSkinClosureInV();
-  void GetCheck(int& on);
-  void SetCheck(int on);
-  void GetUseLims(int& on);
+  void SetLimits(const VyrSurLimits& limits) { limits_ = limits; }
+  // Takes a closed surface all round, whatever the limits.
+  void ForceSkinClosureInU() { closes_[0] = true; }
+  void ForceSkinClosureInV() { closes_[1] = true; }
+  // 1: the run fails when a border crosses itself.
+  void GetCheck(int& on) { on = checks_; }
+  void SetCheck(int on) { checks_ = on; }
   // 0: the run ignores the limits of the p-curves.
-  void SetUseLims(int on);
-  void SetResultInTargetBody(VyrBody* body);
-  int RunOperator() override;
+  void GetUseLims(int& on) { on = usesLimits_; }
+  void SetUseLims(int on) { usesLimits_ = on; }
+  void SetResultInTargetBody(VyrBody* body) { SetTarget(body); }
 
   static void CreateArraysForSkinOperator(const VyrListPtrVyrPCurve& list, const VyrRawColl<VyrCrvLimits>& limitList,
                                           const VyrRawCollint& orientationList, VyrPCurve**& pcurves,
                                           VyrCrvLimits*& limits, short*& orientations);
   static void DeleteArraysForSkinOperator(VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations);
 
+protected:
+  VyrDomain* Build(VyrBody* into) override;
+  VyrGeometry* FindSource(const VyrCell* cell) const override;
+  void WriteBlock(VyrKroStream& stream) const override;
+
 private:
+  void SetSurface(VyrSurface* surface);
+  void LimitByBox(VyrPlane* plane, const VyrMathBox& box);
+  void AddBorder(int n, VyrPCurve** pcurves, const VyrCrvLimits* limits, const short* orientations);
+  void CheckBorders(VyrShell* shell) const;
+
   short constructorType_ = 0;
+  VyrSurface* surface_ = nullptr;
+  std::optional<VyrSurLimits> limits_;
+  std::vector<VyrSkinMaker::Border> borders_;  // the outer one first; holes alone cut a whole surface
+  bool closes_[2] = {false, false};
+  int checks_ = 0, usesLimits_ = 1;
+  std::unique_ptr<VyrSkinMaker> maker_;
 };

@@ -10,5 +10,11 @@ public:
   VyrVertexOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point);
 
   VyrVertex* GetVertex() const;
-  int RunOperator() override;
+
+protected:
+  VyrDomain* Build(VyrBody* into) override;
+  void WriteBlock(VyrKroStream& stream) const override;
+
+private:
+  VyrPoint* point_;
 };

@@ -1,69 +1,108 @@
 #include "VyrWireOperatorExt.h"
 
-#include "VyrErrors.h"
+#include "TopoDebugTools.h"
+#include "VyrBody.h"
+#include "VyrCurve.h"
+#include "VyrKroStream.h"
+#include "VyrWire.h"
+#include "VyrWireMaker.h"
 
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, int, VyrCurve**, short*, VyrBody* body,
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, int n, VyrCurve** curves, short* orientations,
+                                       VyrBody* body, VyrBodyFreezeMode mode, VyrKroJournalList* journal)
+    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {
+  SetParts(VyrMakeCurveParts(n, curves, nullptr, orientations));
+}
+
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, int n, VyrCurve** curves, VyrBody* body,
                                        VyrBodyFreezeMode mode, VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
+    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {
+  SetParts(VyrMakeCurveParts(n, curves));
+}
 
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, int, VyrCurve**, VyrBody* body, VyrBodyFreezeMode mode,
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, int n, VyrCurve** curves, VyrCrvLimits* limits,
+                                       short* orientations, VyrBody* body, VyrBodyFreezeMode mode,
                                        VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
+    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {
+  SetParts(VyrMakeCurveParts(n, curves, limits, orientations));
+}
 
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, int, VyrCurve**, VyrCrvLimits*, short*, VyrBody* body,
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrBody* body, VyrCurve* curve, short orientation,
                                        VyrBodyFreezeMode mode, VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
+    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {
+  SetParts(VyrMakeCurveParts(1, &curve, nullptr, &orientation));
+}
 
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrBody* body, VyrCurve*, short, VyrBodyFreezeMode mode,
+// The front gives the body that it has built with the vertex.
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrBody*, VyrVertex*, VyrCurve* curve,
+                                       VyrBodyFreezeMode mode, VyrKroJournalList* journal)
+    : VyrGeoToTopOperatorExt(factory, nullptr, mode, journal) {
+  if (curve) SetParts(VyrMakeCurveParts(1, &curve));
+}
+
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvLimits& limits,
+                                       short orientation, VyrBody* body, VyrBodyFreezeMode mode,
                                        VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
+    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {
+  SetParts(VyrMakeCurveParts(1, &curve, &limits, &orientation));
+}
 
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrBody* body, VyrVertex*, VyrCurve*,
-                                       VyrBodyFreezeMode mode, VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
-
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrCurve*, const VyrCrvLimits&, short, VyrBody* body,
-                                       VyrBodyFreezeMode mode, VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
-
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrCurve*, VyrBody* body, VyrBodyFreezeMode mode,
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrCurve* curve, VyrBody* body, VyrBodyFreezeMode mode,
                                        VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {}
+    : VyrGeoToTopOperatorExt(factory, body, mode, journal) {
+  SetParts(VyrMakeCurveParts(1, &curve));
+}
 
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data, int, VyrCurve**, VyrCrvLimits*, short*)
-    : VyrGeoToTopOperatorExt(factory, data, nullptr) {}
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+                                       VyrCrvLimits* limits, short* orientations)
+    : VyrGeoToTopOperatorExt(factory, data, nullptr) {
+  SetParts(VyrMakeCurveParts(n, curves, limits, orientations));
+}
 
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrVertex*, VyrCurve*)
-    : VyrGeoToTopOperatorExt(factory, data, body) {}
+VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody*, VyrVertex*, VyrCurve* curve)
+    : VyrGeoToTopOperatorExt(factory, data, nullptr) {
+  if (curve) SetParts(VyrMakeCurveParts(1, &curve));
+}
+
+VyrWireOperatorExt::~VyrWireOperatorExt() = default;
+
+void VyrWireOperatorExt::SetParts(std::vector<VyrCurvePart> parts) {
+  parts_ = std::move(parts);
+  for (const VyrCurvePart& part : parts_) AddGeometry(part.curve);
+}
 
 VyrWire* VyrWireOperatorExt::GetWire() const {
-  VyrThrowNotImplemented();
-}
-
-void VyrWireOperatorExt::ForceWireClosure() {
-  VyrThrowNotImplemented();
-}
-
-void VyrWireOperatorExt::MakeWireInfinite() {
-  VyrThrowNotImplemented();
-}
-
-void VyrWireOperatorExt::GetSemiClosureParam(VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-
-void VyrWireOperatorExt::SetSemiClosureParam(const VyrCrvParam&) {
-  VyrThrowNotImplemented();
-}
-
-void VyrWireOperatorExt::SetResultInTargetBody(VyrBody*) {
-  VyrThrowNotImplemented();
-}
-
-void VyrWireOperatorExt::StoneAgeCode(VyrBody*) {
-  VyrThrowNotImplemented();
+  const VyrBody* const body = GetStoredResult();
+  if (body && body == given_) return static_cast<VyrWire*>(body->GetDomain(1));
+  return static_cast<VyrWire*>(const_cast<VyrDomain*>(GetBuilt()));
 }
 
 int VyrWireOperatorExt::RunOperator() {
-  VyrThrowNotImplemented();
+  if (!given_) return VyrGeoToTopOperatorExt::RunOperator();
+  SetResult(given_);
+  return 0;
+}
+
+VyrDomain* VyrWireOperatorExt::Build(VyrBody* into) {
+  std::vector<VyrCurvePart> parts = parts_;
+  if (isInfinite_) {
+    for (VyrCurvePart& part : parts) part.limits = part.curve->GetMaxLimits();
+  }
+  maker_ = std::make_unique<VyrWireMaker>(into, GetTolerance());
+  if (cut_) maker_->SetCut(*cut_);
+  maker_->SetMustClose(mustClose_);
+  return maker_->MakeWire(parts);
+}
+
+VyrGeometry* VyrWireOperatorExt::FindSource(const VyrCell* cell) const {
+  return maker_->GetSource(cell);
+}
+
+void VyrWireOperatorExt::WriteBlock(VyrKroStream& stream) const {
+  stream.WriteShort(2, "iVersion");
+  stream.WriteLong(NamesGeometry());
+  stream.WriteDouble(GetTolerance(), "iTolerance");
+  VyrWriteCurveParts(stream, parts_);
+  stream.WriteLong(mustClose_);
+  stream.WriteShort(cut_.has_value());
+  if (cut_) stream.WriteCrvParam(*cut_);
 }

@@ -1,5 +1,10 @@
 #pragma once
+#include <optional>
+
 #include "VyrGeoToTopOperatorExt.h"
+#include "VyrSkinMaker.h"
+
+class VyrWireMaker;
 
 // Chains curves in order into a wire. An edge curve is used as it stands, any other is wrapped; ends that meet within
 // the tolerance share one vertex. Null limits mean the curves' own, null orientations all 1.
@@ -24,14 +29,32 @@ public:
                      short* orientations);
   VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrVertex* vertex, VyrCurve* curve);
 
+  ~VyrWireOperatorExt() override;
+
   VyrWire* GetWire() const;
-  void ForceWireClosure();
-  void MakeWireInfinite();
-  // Where a closed curve gets its second vertex.
-  void GetSemiClosureParam(VyrCrvParam& param);
-  void SetSemiClosureParam(const VyrCrvParam& param);
-  void SetResultInTargetBody(VyrBody* body);
+  // The run fails when the ends do not meet.
+  void ForceWireClosure() { mustClose_ = true; }
+  // Takes the curves as far as they go, whatever the limits.
+  void MakeWireInfinite() { isInfinite_ = true; }
+  // Where a closed curve gets its second vertex; unset by default.
+  void GetSemiClosureParam(VyrCrvParam& param) { param = cut_.value_or(VyrCrvParam()); }
+  void SetSemiClosureParam(const VyrCrvParam& param) { cut_ = param; }
+  void SetResultInTargetBody(VyrBody* body) { SetTarget(body); }
   // Takes a body that was built elsewhere; the run returns it.
-  void StoneAgeCode(VyrBody* body);
+  void StoneAgeCode(VyrBody* body) { given_ = body; }
   int RunOperator() override;
+
+protected:
+  VyrDomain* Build(VyrBody* into) override;
+  VyrGeometry* FindSource(const VyrCell* cell) const override;
+  void WriteBlock(VyrKroStream& stream) const override;
+
+private:
+  void SetParts(std::vector<VyrCurvePart> parts);
+
+  std::vector<VyrCurvePart> parts_;
+  bool mustClose_ = false, isInfinite_ = false;
+  std::optional<VyrCrvParam> cut_;
+  std::unique_ptr<VyrWireMaker> maker_;
+  VyrBody* given_ = nullptr;
 };

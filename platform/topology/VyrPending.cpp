@@ -82,21 +82,6 @@ void CellHashTableAssocList::FillFromJournalItems(const VyrListPtrVyrKroJournal&
                                                   bool, bool) {
   VyrThrowNotImplemented();
 }
-int TopoDebugTools::IntegerGetEnv(const char*) {
-  VyrThrowNotImplemented();
-}
-bool TopoDebugTools::StringContainsField(const char*, const char*, char, const char**) {
-  VyrThrowNotImplemented();
-}
-VyrBody* TopoDebugTools::ReadBody(VyrKroStream&) {
-  VyrThrowNotImplemented();
-}
-void TopoDebugTools::ReadCurvesFromStream(VyrKroStream&, VyrGeoFactory*, int&, VyrCurve**&, VyrCrvLimits*&, short*&) {
-  VyrThrowNotImplemented();
-}
-void TopoDebugTools::WriteCurvesToStream(VyrKroStream&, int, VyrCurve* const*, const VyrCrvLimits*, const short*) {
-  VyrThrowNotImplemented();
-}
 const VyrKroAttrId& VyrBodyInputElementAttribute::GetId() {
   VyrThrowNotImplemented();
 }

@@ -146,6 +146,7 @@ private:
   friend class VyrExtTopOperator;
   friend class VyrExtTopMultiResult;
   friend class VyrTopMultiResult;
+  friend class VyrGeoToTopOperatorExt;
 
   struct GivenJournal {
     const VyrKroJournalList* own;

@@ -1,0 +1,52 @@
+#include "VyrWireMaker.h"
+
+#include "VyrBody.h"
+#include "VyrCurve.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+void VyrWireMaker::CutClosedParts() {
+  for (std::size_t i = 0; i < parts_.size(); ++i) {
+    VyrCurvePart& part = parts_[i];
+    if (!AreNear(part.GetEnd(false), part.GetEnd(true))) continue;
+    VyrCrvParam at;
+    at.SetParam(0.5, part.limits);
+    if (cut_ && part.limits.IsContaining(*cut_)) at = *cut_;
+    VyrCurvePart first = part, second = part;
+    (part.sense == 1 ? first : second).limits = VyrCrvLimits(part.limits.GetLow(), at);
+    (part.sense == 1 ? second : first).limits = VyrCrvLimits(at, part.limits.GetHigh());
+    part = first;
+    parts_.insert(parts_.begin() + static_cast<std::ptrdiff_t>(++i), second);
+  }
+}
+
+VyrWire* VyrWireMaker::MakeWire(const std::vector<VyrCurvePart>& parts) {
+  parts_ = parts;
+  CutClosedParts();
+  if (parts_.empty()) return into_->CreateWire();
+  const bool isClosed = AreNear(parts_.back().GetEnd(true), parts_.front().GetEnd(false));
+  if (mustClose_ && !isClosed) throw VyrTopOpInError("TopOpInWireNotClosed");
+  VyrVertex* const first = into_->CreateVertex();
+  VyrVertex* start = first;
+  for (std::size_t i = 0; i < parts_.size(); ++i) {
+    const bool isLast = i + 1 == parts_.size();
+    if (!isLast && !AreNear(parts_[i].GetEnd(true), parts_[i + 1].GetEnd(false))) {
+      throw VyrTopOpInError("TopOpInEdgesDoNotChain");
+    }
+    VyrVertex* const end = isLast && isClosed ? first : into_->CreateVertex();
+    edges_.push_back(VyrMakeEdge(into_, parts_[i], start, end));
+    start = end;
+  }
+  VyrWire* const wire = into_->CreateWire();
+  for (VyrEdge* const edge : edges_) wire->AddCell(edge);
+  return wire;
+}
+
+VyrCurve* VyrWireMaker::GetSource(const VyrCell* cell) const {
+  for (std::size_t i = 0; i < edges_.size(); ++i) {
+    if (cell == edges_[i] || cell->IsBounding(edges_[i])) return parts_[i].curve;
+  }
+  return nullptr;
+}
