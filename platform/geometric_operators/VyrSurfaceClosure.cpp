@@ -3,8 +3,11 @@
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
-VyrSurfaceClosure::VyrSurfaceClosure(VyrSurface* surface, const VyrSurLimits& limits, int kind)
-    : surface_(surface), limits_(limits), kind_(kind) {}
+VyrSurfaceClosure::VyrSurfaceClosure(VyrSurface* surface, const VyrSurLimits& limits, int kind, double tolerance)
+    : surface_(surface),
+      limits_(limits),
+      kind_(kind),
+      tolerance_(std::max(tolerance, surface->GetTolerance().GetResolution())) {}
 
 bool VyrSurfaceClosure::IsG0() const {
   constexpr int kSteps = 16;
@@ -12,7 +15,7 @@ bool VyrSurfaceClosure::IsG0() const {
     const double ratio = double(i) / kSteps;
     const VyrSurParam low = kind_ == 1 ? limits_.GetParam(0, ratio) : limits_.GetParam(ratio, 0);
     const VyrSurParam high = kind_ == 1 ? limits_.GetParam(1, ratio) : limits_.GetParam(ratio, 1);
-    if (surface_->GetDistance(low, high) > surface_->GetTolerance().GetResolution()) return false;
+    if (surface_->GetDistance(low, high) > tolerance_) return false;
   }
   return true;
 }

@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
+#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
@@ -12,7 +13,9 @@
 #include "VyrTopOperator.h"
 
 VyrGeoToTopOperatorExt::VyrGeoToTopOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body)
-    : target_(body), tolerance_(factory->GetResolution()) {
+    : target_(body) {
+  if (!factory) throw VyrTopOpInError("TopOpInNull");
+  tolerance_ = factory->GetResolution();
   SetFactory(factory);
   if (data) SetTopData(data);
 }
@@ -26,7 +29,9 @@ VyrGeoToTopOperatorExt::VyrGeoToTopOperatorExt(VyrGeoFactory* factory, VyrBody* 
 }
 
 void VyrGeoToTopOperatorExt::AssociateOperatorAndExtensible(VyrTopOperator* front, VyrExtTopOperator* extension) {
-  if (front) front->SetTopExtension(extension);
+  if (!front || !extension) return;
+  front->SetTopExtension(extension);
+  extension->SetTopData(nullptr);
 }
 
 int VyrGeoToTopOperatorExt::RunOperator() {

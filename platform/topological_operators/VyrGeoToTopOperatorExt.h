@@ -14,7 +14,7 @@ public:
   VyrGeoToTopOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body);
   VyrGeoToTopOperatorExt(VyrGeoFactory* factory, VyrBody* body, VyrBodyFreezeMode mode, VyrKroJournalList* journal);
 
-  // Links both ways; the front deletes the extension.
+  // Links both ways; the front deletes the extension, and its data hold from then on.
   static void AssociateOperatorAndExtensible(VyrTopOperator* front, VyrExtTopOperator* extension);
 
   int RunOperator() override;
@@ -48,7 +48,7 @@ private:
 
   VyrBody* target_;
   VyrListPtrVyrGeometry geometry_;
-  double tolerance_;
+  double tolerance_ = 0;
   bool namesGeometry_ = false, reports_ = true;
   VyrDomain* built_ = nullptr;
 };

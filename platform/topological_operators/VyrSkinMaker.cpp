@@ -1,6 +1,5 @@
 #include "VyrSkinMaker.h"
 
-#include "TopoDebugTools.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -10,80 +9,146 @@
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
-#include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrSurfaceClosure.h"
+#include "VyrSurfaceShape.h"
 #include "VyrVertex.h"
 
-VyrMathPoint VyrCurvePart::GetEnd(bool last) const {
-  return curve->EvalPoint(last == (sense == 1) ? limits.GetHigh() : limits.GetLow());
+// ---- Whole surfaces
+
+namespace {
+
+void GetRange(const VyrSurLimits& limits, int direction, double& low, double& high) {
+  const VyrSurParam from = limits.GetLow(), to = limits.GetHigh();
+  low = direction == 1 ? from.GetU() : from.GetV();
+  high = direction == 1 ? to.GetU() : to.GetV();
 }
 
-void VyrWriteCurveParts(VyrKroStream& stream, const std::vector<VyrCurvePart>& parts) {
-  std::vector<VyrCurve*> curves;
-  std::vector<VyrCrvLimits> limits;
-  std::vector<short> senses;
-  for (const VyrCurvePart& part : parts) {
-    curves.push_back(part.curve);
-    limits.push_back(part.limits);
-    senses.push_back(part.sense);
+// Of some width, where the surface is regular, and no more than once around.
+bool IsUsable(VyrSurface* surface, const VyrSurLimits& limits, double tolerance) {
+  if (limits.GetState() != 0) return false;
+  VyrSurLimits regular;
+  GetSurfaceValidMaxBox(surface->GetFactory(), surface, limits.GetParam(0.5, 0.5), regular);
+  for (const int direction : {1, 2}) {
+    double low, high, lowest, highest;
+    GetRange(limits, direction, low, high);
+    GetRange(regular, direction, lowest, highest);
+    const double period = surface->GetPeriod(direction);
+    const bool goesRound = period > 0 && highest - lowest >= period - tolerance;
+    if (goesRound ? high - low > period + tolerance : low < lowest - tolerance || high > highest + tolerance) {
+      return false;
+    }
+    if (high - low <= tolerance) return false;
   }
-  TopoDebugTools::WriteCurvesToStream(stream, static_cast<int>(parts.size()), curves.data(), limits.data(),
-                                      senses.data());
+  return true;
 }
 
-VyrEdge* VyrMakeEdge(VyrBody* into, const VyrCurvePart& part, VyrVertex* start, VyrVertex* end) {
-  VyrGeoFactory* const factory = into->GetFactory();
-  const bool isEdgeCurve = part.curve->IsATypeOf(VyrEdgeCurve::kTypeId);
-  VyrEdgeCurve* const curve = isEdgeCurve ? static_cast<VyrEdgeCurve*>(part.curve)
-                                          : factory->CreateEdgeCurve({part.curve}, &part.limits, nullptr);
-  const VyrCrvLimits limits = isEdgeCurve ? part.limits : curve->GetLimits();
-  VyrEdge* const edge = into->CreateEdge(curve, part.sense);
-  const bool runsUp = part.sense == 1;
-  edge->AddBoundingCell(start, 1,
-                        factory->CreatePointOnEdgeCurve(curve, curve, runsUp ? limits.GetLow() : limits.GetHigh()));
-  edge->AddBoundingCell(end, -1,
-                        factory->CreatePointOnEdgeCurve(curve, curve, runsUp ? limits.GetHigh() : limits.GetLow()));
-  return edge;
+VyrFlatBorder::Piece ToPiece(const VyrCurvePart& part) {
+  const double low = part.limits.GetLow().GetParam(), high = part.limits.GetHigh().GetParam();
+  const auto* const curve = static_cast<const VyrPCurve*>(part.curve);
+  return part.sense == 1 ? VyrFlatBorder::Piece{curve, low, high} : VyrFlatBorder::Piece{curve, high, low};
+}
+
+VyrFlatBorder Flatten(const VyrSurface* surface, const VyrSkinMaker::Border& border) {
+  VyrFlatBorder flat(surface, 1);
+  std::vector<VyrFlatBorder::Piece> pieces;
+  std::transform(border.begin(), border.end(), std::back_inserter(pieces), ToPiece);
+  flat.AddChain(pieces);
+  return flat;
+}
+
+// The rectangle around a hole, whole turns from where it was drawn when that brings it into the limits.
+VyrSurLimits FindPlaceOfHole(const VyrSurface* surface, const VyrSurLimits& limits, const VyrSkinMaker::Border& hole) {
+  VyrMathPoint2D corners[2];
+  Flatten(surface, hole).GetExtremities(corners[0], corners[1]);
+  double low[2] = {corners[0].GetX(), corners[0].GetY()}, high[2] = {corners[1].GetX(), corners[1].GetY()};
+  for (const int k : {0, 1}) {
+    const double period = surface->GetPeriod(k + 1);
+    double from, to;
+    GetRange(limits, k + 1, from, to);
+    const double shift = period > 0 ? period * std::ceil((from - low[k]) / period) : 0;
+    low[k] += shift;
+    high[k] += shift;
+  }
+  VyrSurLimits place;
+  place.SetExtremities(low[0], low[1], high[0], high[1], surface);
+  return place;
+}
+
+// Where a closed direction is cut: at its ends, and as near to its middle as the holes allow.
+std::vector<double> FindCuts(int direction, const VyrSurLimits& limits, const std::vector<VyrSurLimits>& holes) {
+  double low, high;
+  GetRange(limits, direction, low, high);
+  std::vector<std::pair<double, double>> taken{{high, high}};
+  for (const VyrSurLimits& hole : holes) {
+    std::pair<double, double>& range = taken.emplace_back();
+    GetRange(hole, direction, range.first, range.second);
+  }
+  std::sort(taken.begin(), taken.end());
+  const double middle = (low + high) / 2;
+  double cut = high, start = low;
+  for (const auto& [from, to] : taken) {
+    if (from > start) {
+      const double at = std::clamp(middle, std::lerp(start, from, 0.25), std::lerp(start, from, 0.75));
+      if (std::abs(at - middle) < std::abs(cut - middle)) cut = at;
+    }
+    start = std::max(start, to);
+  }
+  return {low, cut, high};
+}
+
+}  // namespace
+
+void VyrSkinMaker::AddSurface(VyrSurface* surface, const VyrSurLimits& limits, const std::vector<Border>& holes) {
+  if (!IsUsable(surface, limits, tolerance_)) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  std::vector<VyrSurLimits> places;
+  for (const Border& hole : holes) places.push_back(FindPlaceOfHole(surface, limits, hole));
+  std::vector<double> cuts[2];
+  for (const int direction : {1, 2}) {
+    std::vector<double>& own = cuts[direction - 1];
+    own.resize(2);
+    GetRange(limits, direction, own[0], own[1]);
+    if (VyrSurfaceClosure(surface, limits, direction, tolerance_).IsG0()) own = FindCuts(direction, limits, places);
+  }
+  std::size_t placed = 0;
+  for (std::size_t j = 1; j < cuts[1].size(); ++j) {
+    for (std::size_t i = 1; i < cuts[0].size(); ++i) {
+      VyrSurLimits piece;
+      piece.SetExtremities(cuts[0][i - 1], cuts[1][j - 1], cuts[0][i], cuts[1][j], surface);
+      std::vector<Border> borders{MakeRectangle(surface, piece)};
+      for (std::size_t k = 0; k < holes.size(); ++k) {
+        if (piece.IsContaining(places[k])) borders.push_back(holes[k]);
+      }
+      placed += borders.size() - 1;
+      AddFace(surface, borders);
+    }
+  }
+  if (placed != holes.size()) throw VyrTopOpInError("TopOpInBorderCrossesItself");
+}
+
+VyrSkinMaker::Border VyrSkinMaker::MakeRectangle(VyrSurface* surface, const VyrSurLimits& piece) const {
+  constexpr int kCorners[5][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
+  Border border;
+  for (int i = 0; i < 4; ++i) {
+    const VyrSurParam from = piece.GetParam(kCorners[i][0], kCorners[i][1]);
+    const VyrSurParam to = piece.GetParam(kCorners[i + 1][0], kCorners[i + 1][1]);
+    const VyrSurParam middle(0.5 * (from.GetU() + to.GetU()), 0.5 * (from.GetV() + to.GetV()), surface);
+    const bool isPole =
+        surface->GetDistance(from, middle) < tolerance_ && surface->GetDistance(middle, to) < tolerance_;
+    if (isPole) continue;
+    VyrPLine* const line = surface->GetFactory()->CreatePLine(surface, from, to);
+    border.push_back({line, line->GetLimits()});
+  }
+  return border;
 }
 
 // ---- Faces
 
-void VyrSkinMaker::AddSurface(VyrSurface* surface, const VyrSurLimits& limits, const std::vector<Border>& holes) {
-  double low[2], high[2];
-  limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  int pieces[2];
-  for (const int k : {0, 1}) {
-    const double period = surface->GetPeriod(k + 1);
-    pieces[k] = period > 0 && high[k] - low[k] > period * (1 - 1e-9) ? 2 : 1;
-  }
-  const auto corner = [&](int i, int j) { return limits.GetParam(1.0 * i / pieces[0], 1.0 * j / pieces[1]); };
-  for (int j = 0; j < pieces[1]; ++j) {
-    for (int i = 0; i < pieces[0]; ++i) {
-      const VyrSurParam corners[] = {corner(i, j), corner(i + 1, j), corner(i + 1, j + 1), corner(i, j + 1)};
-      Border border;
-      for (int k = 0; k < 4; ++k) {
-        const VyrSurParam &from = corners[k], &to = corners[(k + 1) % 4];
-        const VyrSurParam middle(0.5 * (from.GetU() + to.GetU()), 0.5 * (from.GetV() + to.GetV()), surface);
-        const bool isPole =
-            surface->GetDistance(from, middle) < tolerance_ && surface->GetDistance(middle, to) < tolerance_;
-        if (isPole) continue;
-        VyrPLine* const line = surface->GetFactory()->CreatePLine(surface, from, to);
-        border.push_back({line, line->GetLimits()});
-      }
-      std::vector<Border> borders{border};
-      std::copy_if(holes.begin(), holes.end(), std::back_inserter(borders), [&](const Border& hole) {
-        const auto* const first = static_cast<const VyrPCurve*>(hole.front().curve);
-        return VyrSurLimits(corners[0], corners[2]).IsContaining(first->EvalSurParam(hole.front().limits.GetLow()));
-      });
-      AddFace(surface, borders);
-    }
-  }
-}
-
 void VyrSkinMaker::AddFace(VyrSurface* surface, std::vector<Border> borders) {
   Face& face = faces_.emplace_back(Face{surface, {}});
   for (std::size_t i = 0; i < borders.size(); ++i) {
+    VyrSettleCurveParts(borders[i], tolerance_);
     CheckChain(borders[i]);
     TurnTowardsFace(surface, borders[i], i == 0);
     std::vector<Use>& loop = face.loops.emplace_back();
@@ -99,14 +164,7 @@ void VyrSkinMaker::CheckChain(const Border& border) const {
 }
 
 void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, Border& border, bool isOuter) {
-  VyrFlatBorder flat(surface, 1);
-  std::vector<VyrFlatBorder::Piece> pieces;
-  for (const VyrCurvePart& part : border) {
-    const double low = part.limits.GetLow().GetParam(), high = part.limits.GetHigh().GetParam();
-    const auto* const curve = static_cast<const VyrPCurve*>(part.curve);
-    pieces.push_back(part.sense == 1 ? VyrFlatBorder::Piece{curve, low, high} : VyrFlatBorder::Piece{curve, high, low});
-  }
-  flat.AddChain(pieces);
+  const VyrFlatBorder flat = Flatten(surface, border);
   const VyrFlatBorder::Chain& chain = flat.GetChains().front();
   if (chain.turns[0] || chain.turns[1] || (chain.area > 0) == isOuter) return;
   std::reverse(border.begin(), border.end());

@@ -2,39 +2,9 @@
 #include <map>
 #include <vector>
 
-#include "VyrCrvLimits.h"
-#include "VyrErrors.h"
-#include "VyrForward.h"
-#include "VyrMathPoint.h"
+#include "VyrCurvePart.h"
 #include "VyrSpatialHashTable.h"
 #include "VyrSurLimits.h"
-
-// Part of a curve, and 1 or -1 for the sense in which it is run.
-struct VyrCurvePart {
-  VyrCurve* curve;
-  VyrCrvLimits limits;
-  short sense = 1;
-
-  VyrMathPoint GetEnd(bool last) const;
-};
-
-// Parts from arrays of n entries. Null limits mean the curves' own, null orientations all 1.
-template <class Curve>
-std::vector<VyrCurvePart> VyrMakeCurveParts(int n, Curve* const* curves, const VyrCrvLimits* limits = nullptr,
-                                            const short* orientations = nullptr) {
-  std::vector<VyrCurvePart> parts;
-  for (int i = 0; i < n; ++i) {
-    if (!curves[i]) throw VyrTopOpInError("TopOpInNull");
-    const short sense = orientations && orientations[i] < 0 ? -1 : 1;
-    parts.push_back({curves[i], limits ? limits[i] : curves[i]->GetLimits(), sense});
-  }
-  return parts;
-}
-
-void VyrWriteCurveParts(VyrKroStream& stream, const std::vector<VyrCurvePart>& parts);
-
-// An edge along the part, with its two vertices. An edge curve is used as it stands, any other is wrapped.
-VyrEdge* VyrMakeEdge(VyrBody* into, const VyrCurvePart& part, VyrVertex* start, VyrVertex* end);
 
 // Puts a shell together from faces that are given by their borders in the parameter planes. Sides that run through the
 // same places become one edge, corners within the tolerance one vertex.
@@ -45,7 +15,8 @@ public:
   VyrSkinMaker(VyrBody* into, double tolerance) : into_(into), tolerance_(tolerance), vertices_(tolerance) {}
 
   // The whole rectangle. A closed direction that it spans is cut at its start and middle, so that no face is closed on
-  // itself; a pole or apex is a vertex without edge. Each hole goes to the face that it begins in.
+  // itself; a pole or apex is a vertex without edge. Limits that the surface cannot fill throw, and so does a hole that
+  // leaves them.
   void AddSurface(VyrSurface* surface, const VyrSurLimits& limits, const std::vector<Border>& holes = {});
   // The outer border comes first. One that has the face on its wrong side is turned round; one that does not hold
   // together throws.
@@ -74,6 +45,7 @@ private:
     std::vector<std::vector<Use>> loops;
   };
 
+  Border MakeRectangle(VyrSurface* surface, const VyrSurLimits& piece) const;
   VyrVertex* RequireVertex(const VyrMathPoint& point);
   Use AddSide(const VyrCurvePart& part);
   static void TurnTowardsFace(const VyrSurface* surface, Border& border, bool isOuter);

@@ -81,8 +81,8 @@ void VyrSkinOperatorExt::SetSurface(VyrSurface* surface) {
 void VyrSkinOperatorExt::LimitByBox(VyrPlane* plane, const VyrMathBox& box) {
   SetSurface(plane);
   VyrMathPoint corners[8];
-  if (!plane || !box.GetExtremities(corners)) return;
   limits_.emplace();
+  if (!plane || !box.GetExtremities(corners)) return;
   for (const VyrMathPoint& corner : corners) {
     VyrSurParam at;
     plane->GetParam(corner, at);

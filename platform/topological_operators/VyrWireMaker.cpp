@@ -3,29 +3,13 @@
 #include "VyrBody.h"
 #include "VyrCurve.h"
 #include "VyrEdge.h"
-#include "VyrErrors.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
-void VyrWireMaker::CutClosedParts() {
-  for (std::size_t i = 0; i < parts_.size(); ++i) {
-    VyrCurvePart& part = parts_[i];
-    if (!AreNear(part.GetEnd(false), part.GetEnd(true))) continue;
-    VyrCrvParam at;
-    at.SetParam(0.5, part.limits);
-    if (cut_ && part.limits.IsContaining(*cut_)) at = *cut_;
-    VyrCurvePart first = part, second = part;
-    (part.sense == 1 ? first : second).limits = VyrCrvLimits(part.limits.GetLow(), at);
-    (part.sense == 1 ? second : first).limits = VyrCrvLimits(at, part.limits.GetHigh());
-    part = first;
-    parts_.insert(parts_.begin() + static_cast<std::ptrdiff_t>(++i), second);
-  }
-}
-
-VyrWire* VyrWireMaker::MakeWire(const std::vector<VyrCurvePart>& parts) {
-  parts_ = parts;
-  CutClosedParts();
-  if (parts_.empty()) return into_->CreateWire();
+VyrWire* VyrWireMaker::MakeWire(std::vector<VyrCurvePart> parts) {
+  VyrSettleCurveParts(parts, tolerance_, cut_);
+  parts_ = std::move(parts);
+  if (parts_.empty()) throw VyrTopOpInError("TopOpInNull");
   const bool isClosed = AreNear(parts_.back().GetEnd(true), parts_.front().GetEnd(false));
   if (mustClose_ && !isClosed) throw VyrTopOpInError("TopOpInWireNotClosed");
   VyrVertex* const first = into_->CreateVertex();

@@ -1,7 +1,5 @@
 #pragma once
-#include <optional>
-
-#include "VyrSkinMaker.h"
+#include "VyrCurvePart.h"
 
 // Chains parts of curves, in order, into a wire. Ends that meet within the tolerance share one vertex; others throw. A
 // part that is closed by itself becomes two edges.
@@ -13,18 +11,17 @@ public:
   void SetCut(const VyrCrvParam& at) { cut_ = at; }
   // Ends that do not meet throw, too.
   void SetMustClose(bool on) { mustClose_ = on; }
-  VyrWire* MakeWire(const std::vector<VyrCurvePart>& parts);
+  VyrWire* MakeWire(std::vector<VyrCurvePart> parts);
   // The curve from which an edge of the wire, or a vertex at its end, has been made.
   VyrCurve* GetSource(const VyrCell* cell) const;
 
 private:
-  void CutClosedParts();
   bool AreNear(const VyrMathPoint& a, const VyrMathPoint& b) const { return a.DistanceTo(b) <= tolerance_; }
 
   VyrBody* into_;
   double tolerance_;
-  std::optional<VyrCrvParam> cut_;
-  std::vector<VyrCurvePart> parts_;
+  VyrCrvParam cut_;
   bool mustClose_ = false;
-  std::vector<VyrEdge*> edges_;
+  std::vector<VyrCurvePart> parts_;
+  std::vector<VyrEdge*> edges_;  // one for each part
 };

@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "VyrGeoToTopOperatorExt.h"
-#include "VyrSkinMaker.h"
+#include "VyrCurvePart.h"
 
 class VyrWireMaker;
 

@@ -1,0 +1,22 @@
+#pragma once
+#include "VyrGeoToTopFront.h"
+#include "VyrQuillonLightFactory.h"
+#include "VyrTopWireExtr.h"
+#include "VyrWireOperatorExt.h"
+
+class VyrWireOperator : public VyrGeoToTopFront<VyrTopWireExtr, VyrWireOperatorExt, VyrOperatorId_VyrTopWire> {
+public:
+  VYR_META_CLASS(VyrWireOperator, VyrTopWireExtr)
+  using VyrGeoToTopFront::VyrGeoToTopFront;
+
+  VyrExtKroReplay* IsRecordable(short& major, short& minor) override {
+    major = 1, minor = 2;
+    return new VyrQuillonLightFactory;
+  }
+  void ForceWireClosure() override { Forward().ForceWireClosure(); }
+  void MakeWireInfinite() override { Forward().MakeWireInfinite(); }
+  VyrWire* GetWire() const override { return Forward().GetWire(); }
+  void SetResultInTargetBody(VyrBody* target) override { Forward().SetResultInTargetBody(target); }
+  void GetSemiClosureParam(VyrCrvParam& param) override { Forward().GetSemiClosureParam(param); }
+  void SetSemiClosureParam(const VyrCrvParam& param) override { Forward().SetSemiClosureParam(param); }
+};
