@@ -164,7 +164,7 @@ void VyrExtHybAssemble::SetMatchingCells(const VyrListPtrVyrCell* cells) {
 }
 
 void VyrExtHybAssemble::SetReturnSeparateBodies(unsigned char on) {
-  if (GetKroLevel(GetSoftwareConfiguration(), "") < VyrKroVersionLevel_Assemble_MultipleTargetBodies) {
+  if (!IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies)) {
     VyrKroOutput::GetOut()
         << "Method SetReturnSeparateBodies can't be used at this level of versioning: please upgrade\n";
     VyrKronull();
@@ -241,6 +241,13 @@ void VyrExtHybAssemble::SetInputsToReportChecker() {
   for (VyrBody* body : inputs_) GetExternalReport()->ReportCopy(kBodyCopy, body, result);
 }
 
+void VyrExtHybAssemble::FreezeInputs() {
+  if (!GetCheckReport()) return;
+  for (VyrBody* body : inputs_) {
+    if (body) body->Freeze(GetTopOperator());
+  }
+}
+
 void VyrExtHybAssemble::AdaptVoBOptions() {
   if (unsigned int* options = GetVoBOptions()) *options |= 0x800 | 0x2000;
 }
@@ -265,9 +272,7 @@ void VyrExtHybAssemble::CorrectTargetJournals() {
   VyrTopJournalTools tools(nullptr, nullptr, nullptr);
   tools.AddInputBodies(first);
   tools.AddInputBodies(second);
-  const bool allCells =
-      GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Join_CorrectTargetJournalsFix &&
-      GetAllCellsReport() == 1;
+  const bool allCells = IsAtLevel(VyrKroVersionLevel_Join_CorrectTargetJournalsFix) && GetAllCellsReport() == 1;
   tools.CorrectMultiOutputs(targetBodies_, targetJournals_, allCells, 1);
 }
 
@@ -319,19 +324,35 @@ void VyrExtHybAssemble::MultiplyInternalJournal() {
   if (targetJournals_.Size() != targetBodies_.Size()) VyrKronull();
 }
 
+void VyrExtHybAssemble::HandOverTargetBody() {
+  if (targetBodies_.Size()) {
+    SetTargetBody(targetBodies_[1], 1);
+    targetBodies_.Remove(targetBodies_[1]);
+  }
+  if (!IsAtLevel(VyrKroVersionLevel_HybOperator_GetResultGetSlim)) return;
+  EventuallyCallRattrapJournal();
+  FinalTreatmentOnTargetBody();
+  DeclareTargetBodyAsResult();
+}
+
 void VyrExtHybAssemble::HandOverResults(bool severalAreExpected) {
+  if (!IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies)) {
+    HandOverTargetBody();
+    return;
+  }
   EventuallySeparateBodies();
-  if (GetCorrectTargetJournals()) {
+  const bool hasJournals = GetCorrectTargetJournals();
+  if (hasJournals || type_ == WireStitching) {
     MultiplyInternalJournal();
-    if (severalAreExpected) {
-      CorrectTargetJournals();
-    } else if (targetBodies_.Size() > 1) {
-      VyrKronull();
-    } else if (targetBodies_.Size() == 1) {
-      EventuallyCallRattrapJournal_One(targetBodies_[1], targetJournals_[1]);
-    }
   } else {
     targetJournals_.Size(targetBodies_.Size());
+  }
+  if (hasJournals && severalAreExpected) {
+    CorrectTargetJournals();
+  } else if (hasJournals && targetBodies_.Size() == 1) {
+    EventuallyCallRattrapJournal_One(targetBodies_[1], targetJournals_[1]);
+  } else if (hasJournals && targetBodies_.Size() > 1) {
+    VyrKronull();
   }
   FinalTreatmentOnResults(targetBodies_, targetJournals_);
   if (GetCoincidenceDetection() != 1) {
@@ -351,7 +372,8 @@ void VyrExtHybAssemble::HandOverResults(bool severalAreExpected) {
 int VyrExtHybAssemble::RunPolyJoin(PolyJoinMaker make) {
   VyrTopOperator* const front = GetTopOperator();
   VyrRef<VyrKroJournalList> journal;
-  if (front->GetJournal()) {
+  const bool keepsJournal = type_ == WireStitching && IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies);
+  if (front->GetJournal() || keepsJournal) {
     journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(front->GetSoftwareConfiguration()));
   }
   VyrTopData data(front->GetSoftwareConfiguration(), journal.get());

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VyrExtHybOperatorImp.h"
+#include "VyrSoftwareConfiguration.h"
 #include "VyrString.h"
 
 class VyrHybAssemble;
@@ -14,8 +15,7 @@ struct AssembleReplayData;
 enum StitchingType : int { WireStitching = 0, ShellStitching = 1, NewShellStitching = 2 };
 
 // Base of the joins: input bodies, every option with its unset state, result bodies with their journals, and the record
-// of it all. It runs no algorithm itself. Options that the first three lines of each group set are refused after the
-// run.
+// of it all. It runs no algorithm itself.
 class VyrExtHybAssemble : public VyrExtHybOperatorImp {
 public:
   VYR_META_CLASS(VyrExtHybAssemble, VyrExtHybOperatorImp)
@@ -46,6 +46,8 @@ public:
   int Run() override;
 
   StitchingType GetType() const { return type_; }
+  // The run's level is that of a change or newer. Older models are joined as they were then.
+  bool IsAtLevel(int level) const { return GetKroLevel(GetSoftwareConfiguration(), "") >= level; }
   const VyrListPtrVyrBody& GetInputBodies() const { return inputs_; }
 
   // Body of the merged edges. Throws when they were switched off before the run.
@@ -137,12 +139,15 @@ public:
   int GetNbDisassembledEdges() const { return nbDisassembledEdges_; }
 
 protected:
+  // While the join reads them, and after it, the inputs stay as they are.
+  void FreezeInputs();
   // Lets the join of polyhedral bodies do the work; not 0 when it cannot.
   using PolyJoinMaker = VyrPolyJoinOper* (*)(VyrGeoFactory*, VyrTopData*, const VyrListPtrVyrBody&);
   int RunPolyJoin(PolyJoinMaker make);
 
   // ---- End of a run
-  // Gives the result bodies and their journals to the front. Several at once are a fault unless they are expected.
+  // Gives the result bodies and their journals to the front. Several at once are a fault unless they are expected. At
+  // older levels there is one, and the oldest finish it when it is asked for.
   void HandOverResults(bool severalAreExpected);
   void CorrectTargetJournals();
   // One body for each domain, when asked for.
@@ -157,6 +162,7 @@ protected:
 
 private:
   void SetOption(int& option, int value, const char* setter, double given);
+  void HandOverTargetBody();
   void SetForNewJoin(short& option, short value, const char* setter);
   void DumpInputBodies();
   void DumpOptions(VyrKroOutput& out);

@@ -131,7 +131,7 @@ bool VyrHybAssembleRecord::Apply(VyrHybAssemble& front, VyrExtHybAssemble& join,
   front.SetSuppressMode(suppressMode_);
   front.SetAngleMode(angleMode_);
   front.SetAngleValue(angleValue_);
-  join.SetQuickMode(quickMode_);
+  front.SetQuickMode(quickMode_);
   front.SetKeepSmallEdges(keepSmallEdges_);
   if (!ApplyCells(front, consulted)) return false;
   if (separateBodies_) front.SetReturnSeparateBodies(1);

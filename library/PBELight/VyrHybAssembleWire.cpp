@@ -13,6 +13,7 @@
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
@@ -58,17 +59,10 @@ const VyrString* VyrHybAssembleWire::GetOperatorId() {
 
 int VyrHybAssembleWire::RunOperator() {
   if (IsRunDone()) throw VyrTopOpIntError(kRunTwice);
-  RemoveTargetBody();  // results are collected in a list
+  if (IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies)) RemoveTargetBody();  // results come in a list
+  FreezeInputs();
   AssembleWires();
-  if (!GetReturnSeparateBodies() && GetReport() && targetBodies_.Size() == 1) {
-    VyrListPtrVyrCell vertices;
-    targetBodies_[1]->GetAllCells(vertices, 0);
-    for (VyrCell* vertex : vertices) {
-      if (vertex->GetNbBoundedCells(targetBodies_[1]) >= 2) {
-        HybOpeReport(VyrKroJournal::Deletion, vertex, nullptr, nullptr, nullptr);
-      }
-    }
-  }
+  if (!GetReturnSeparateBodies() && GetReport() && targetBodies_.Size() == 1) ReportInnerVertices(targetBodies_[1]);
   if (GetSimplifyMode()) {
     for (VyrBody* body : targetBodies_) SimplifyResult(body);
   }
@@ -80,10 +74,24 @@ int VyrHybAssembleWire::RunOperator() {
 void VyrHybAssembleWire::AssembleWires() {
   const ScratchBody inputs(GetFactory()), copies(GetFactory());
   std::vector<Member> members = CollectEdges(inputs.Get());
-  const double tolerance = members.size() < 2 ? GetFactory()->GetResolution() : GetTolerance();
-  std::vector<Pair> pairs = FindVerticesToMerge(inputs.Get(), tolerance);
-  DuplicateForMerge(inputs.Get(), copies.Get(), members, pairs);
-  MergeFoundVertices(pairs, copies.Get());
+  const bool isAlone = members.size() < 2 && IsAtLevel(VyrKroVersionLevel_AssembleWire_OneEdge);
+  const double tolerance = isAlone ? GetFactory()->GetResolution() : GetTolerance();
+  std::vector<Pair> pairs;
+  if (IsAtLevel(VyrKroVersionLevel_AssembleWire_Smart)) {
+    FindVerticesToMerge(inputs.Get(), tolerance, [&](VyrVertex* kept, VyrVertex* merged) {
+      pairs.push_back({kept, merged});
+    });
+    DuplicateForMerge(inputs.Get(), copies.Get(), members, pairs);
+    for (const Pair& pair : pairs) MergeVertices(pair.kept, pair.merged, copies.Get());
+  } else {
+    // Everything was copied, and each merge counted for the angles at the next one.
+    VyrListPtrVyrCell cells;
+    inputs.Get()->GetAllCells(cells);
+    for (VyrCell* cell : cells) cell->Touch(inputs.Get());
+    DuplicateForMerge(inputs.Get(), copies.Get(), members, pairs);
+    FindVerticesToMerge(copies.Get(), tolerance,
+                        [&](VyrVertex* kept, VyrVertex* merged) { MergeVertices(kept, merged, copies.Get()); });
+  }
   DropCollapsedEdges(members, tolerance);
   MakeDomains(members);
 }
@@ -109,15 +117,19 @@ std::vector<VyrHybAssembleWire::Member> VyrHybAssembleWire::CollectEdges(VyrBody
   return members;
 }
 
-std::vector<VyrHybAssembleWire::Pair> VyrHybAssembleWire::FindVerticesToMerge(VyrBody* body, double tolerance) {
+void VyrHybAssembleWire::FindVerticesToMerge(VyrBody* body, double tolerance,
+                                             const std::function<void(VyrVertex*, VyrVertex*)>& use) {
   VyrListPtrVyrCell vertices;
   body->GetAllCells(vertices, 0);
-  VyrSpatialHashTable<VyrVertex> near(tolerance + GetFactory()->GetTolerance().GetRelativePrecision());
+  // A distance equal to the tolerance counts, but for the oldest levels.
+  const double margin = IsAtLevel(VyrKroVersionLevel_AssembleWire_EqualityTestWithVyrEpsg)
+                            ? GetFactory()->GetTolerance().GetRelativePrecision()
+                            : 0;
+  VyrSpatialHashTable<VyrVertex> near(std::sqrt(tolerance * tolerance + margin));
   for (VyrCell* cell : vertices) {
     auto* const vertex = static_cast<VyrVertex*>(cell);
     near.Insert(vertex, vertex->GetMathPoint());
   }
-  std::vector<Pair> pairs;
   VyrHashTable<VyrVertex> merged;
   for (VyrCell* cell : vertices) {
     auto* const vertex = static_cast<VyrVertex*>(cell);
@@ -127,12 +139,11 @@ std::vector<VyrHybAssembleWire::Pair> VyrHybAssembleWire::FindVerticesToMerge(Vy
     near.RetrieveNeighbours(vertex->GetMathPoint(), others);
     for (VyrVertex* other : others) {
       CheckAngleCriteria(vertex, other, body);
-      pairs.push_back({vertex, other});
-      merged.Insert(other);
       near.RemoveFromSpatialHashTable(other);
+      merged.Insert(other);
+      use(vertex, other);
     }
   }
-  return pairs;
 }
 
 void VyrHybAssembleWire::DuplicateForMerge(VyrBody* from, VyrBody* into, std::vector<Member>& members,
@@ -152,11 +163,18 @@ void VyrHybAssembleWire::DuplicateForMerge(VyrBody* from, VyrBody* into, std::ve
   }
 }
 
-void VyrHybAssembleWire::MergeFoundVertices(const std::vector<Pair>& pairs, VyrBody* body) {
-  for (const Pair& pair : pairs) {
-    HybOpeReport(VyrKroJournal::Modification, pair.merged, pair.kept, nullptr, nullptr);
-    GetTopoOperator()->SetWorkingBody(body);
-    GetTopoOperator()->MergeVertices(pair.kept, pair.merged);
+void VyrHybAssembleWire::MergeVertices(VyrVertex* kept, VyrVertex* merged, VyrBody* body) {
+  HybOpeReport(VyrKroJournal::Modification, merged, kept, nullptr, nullptr);
+  GetTopoOperator()->SetWorkingBody(body);
+  GetTopoOperator()->MergeVertices(kept, merged);
+}
+
+void VyrHybAssembleWire::ReportInnerVertices(const VyrBody* result) {
+  VyrListPtrVyrCell vertices;
+  result->GetAllCells(vertices, 0);
+  for (VyrCell* vertex : vertices) {
+    if (vertex->GetNbBoundedCells(result) < 2) continue;
+    HybOpeReport(VyrKroJournal::Deletion, vertex, nullptr, nullptr, nullptr);
   }
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "VyrExtHybAssemble.h"
@@ -28,9 +29,11 @@ private:
   };
   void AssembleWires();
   std::vector<Member> CollectEdges(VyrBody* into) const;
-  std::vector<Pair> FindVerticesToMerge(VyrBody* body, double tolerance);
+  // Pairs of vertices that are one place; the second of a pair is in no other.
+  void FindVerticesToMerge(VyrBody* body, double tolerance, const std::function<void(VyrVertex*, VyrVertex*)>& use);
   void DuplicateForMerge(VyrBody* from, VyrBody* into, std::vector<Member>& members, std::vector<Pair>& pairs);
-  void MergeFoundVertices(const std::vector<Pair>& pairs, VyrBody* body);
+  void MergeVertices(VyrVertex* kept, VyrVertex* merged, VyrBody* body);
+  void ReportInnerVertices(const VyrBody* result);
   void DropCollapsedEdges(std::vector<Member>& members, double tolerance);
   void MakeDomains(const std::vector<Member>& members);
   void OrientLikeInput(VyrWire* wire, const std::vector<Member>& members) const;

@@ -1,10 +1,13 @@
 #include "VyrHybNewAssembleShell.h"
 
+#include <algorithm>
+
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFeatureLevel.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewFace.h"
@@ -19,10 +22,11 @@
 #include "VyrOperatorIds.h"
 #include "VyrPolyJoinOper.h"
 #include "VyrShell.h"
+#include "VyrTimer.h"
 #include "VyrTolerance.h"
 #include "VyrTopBooleanOperator.h"
+#include "VyrTopCheckJournal.h"
 #include "VyrTopOperator.h"
-#include "VyrTopToolsCreateDomains.h"
 #include "VyrVertex.h"
 
 VyrHybNewAssembleShell::VyrHybNewAssembleShell(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies,
@@ -45,10 +49,12 @@ const VyrString* VyrHybNewAssembleShell::GetOperatorId() {
 // ---------------------------------------------------------------------------------------------------- Run
 
 int VyrHybNewAssembleShell::RunOperator() {
-  SetUnsetOptions();
   if (IsRunDone()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
-  if (GetFailsafeMode() && GetSuppressMode() == 1) VyrKronull();
-  RemoveTargetBody();  // results are collected in a list
+  SetUnsetOptions();
+  const bool hasResultList = IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies);
+  if (GetFailsafeMode() && (!hasResultList || GetSuppressMode() == 1)) VyrKronull();
+  if (hasResultList) RemoveTargetBody();
+  const int timer = IsHybTimeActive() ? VyrResetTimes(-1) : -1;
 
   std::unique_ptr<VyrError> error;
   try {
@@ -65,9 +71,22 @@ int VyrHybNewAssembleShell::RunOperator() {
     targetBodies_.RemoveAll();
   }
   if (error || (GetKeepElemTillDelete() == 0 && GetCoincidenceDetection() != 1)) CleanUp();
+
+  const bool severalAreExpected = GetReturnSeparateBodies() || GetFailsafeMode() || GetMergeInternalEdges() == 1;
+  // A replayed scenario asks for no check of a journal that tells of every cell.
+  if (!severalAreExpected && GetIsCVMFullReportingRequired() && IsRunningInYrk() && !VyrTopCheckJournal::CheckOn() &&
+      !IsCheckJournalActive()) {
+    SetCheckReport(0);
+  }
   SetRunDone(1);
+  if (timer != -1) {
+    unsigned cpu = 0, elapsed = 0;
+    VyrGetTimes(timer, cpu, elapsed);
+    VyrReleaseTimes(timer);
+    VyrKroOutput::GetOut() << "Total New Join Operation :\t " << elapsed << "\n";
+  }
   if (error) VyrTopOpErrorConverter(*error)->Raise();
-  HandOverResults(GetReturnSeparateBodies() || GetFailsafeMode() || GetMergeInternalEdges() == 1);
+  HandOverResults(severalAreExpected);
   return 0;
 }
 
@@ -78,47 +97,66 @@ void VyrHybNewAssembleShell::SetUnsetOptions() {
   if (GetCleanBorderMode() == -1) SetCleanBorderMode(0);
   if (GetMergeEdgesFromSameShell() == -1) SetMergeEdgesFromSameShell(1);
   if (GetCoincidenceDetection() == -1) SetCoincidenceDetection(0);
-  if (GetNonManifoldAllowed_InternalValue() == -1) SetNonManifoldAllowed_InternalValue(1);
+  if (GetNonManifoldAllowed_InternalValue() == -1) {
+    SetNonManifoldAllowed_InternalValue(IsAtLevel(VyrKroVersionLevel_Assemble_NonManifold));
+  }
 }
 
 void VyrHybNewAssembleShell::RunSteps() {
   const bool cleansBorders = GetCleanBorderMode() == 1;
+  if (!cleansBorders) CheckMatchingCells();
   MakeHybTopo();
   copiesAreComplete_ = true;
   if (!cleansBorders) CheckHybTopo();
-
   workingShell_ = GetWorkingBodyOp()->CreateShell();
   GetWorkingBodyOp()->AddDomain(workingShell_);
   if (cleansBorders) {
     CleanBorders();
   } else {
-    const auto live = std::ranges::count_if(faces_, [](const auto& face) { return !face->IsRemoved(); });
-    if (GetDoRegularization() != 1 || live != 1) {
-      MergeVertices(GetOrCreateMergeFilter(0, GetMergeInternalEdges() == 1 ? 0 : 1));
-      MergeEdges();
-    }
-    if (GetDoRegularization() == 1) Regularize();
-    CheckUnmergedEdges();
-    CollapseShortEdges();
-    AnalyzeOrientation();
-    for (std::size_t i = 0, count = faces_.size(); i < count; ++i) {
-      if (!faces_[i]->IsRemoved() && faces_[i]->IsDetached()) faces_[i]->SplitStrangled();
-    }
+    MergeCells();
   }
   copiesAreComplete_ = false;
 
-  RemoveTinyFaces();
+  static const int tinyFacesLevel =
+      VyrGetFeatureLevel("Assemble_RemoveTinyFacesWithWrongOuterLocation",
+                         VyrKroVersionLevel_Assemble_RemoveTinyFacesWithWrongOuterLocation);
+  if (IsAtLevel(tinyFacesLevel)) RemoveTinyFaces();
   MakeTopology();
   MakeDomains();
   if (!cleansBorders && GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
   MakeReport();
   DumpFaces();
   MarkCellsForHiddenSeam();
-  ListMergedEdges();
+  if (GetUseEdgeCurveForMerge() == 1 || GetSimplifyMode() || GetMakeConvexity() || GetAllMergedEdgesRequired()) {
+    ListMergedEdges();
+  }
   Simplify();
   if (!cleansBorders && GetMakeConvexity() && !GetIsCVMFullReportingRequired()) SplitByConvexity();
   targetBodies_.Append(bodiesOfSuppressedFaces_);
   bodiesOfSuppressedFaces_.RemoveAll();
+}
+
+void VyrHybNewAssembleShell::MergeCells() {
+  // A face alone has only itself to merge with.
+  const bool isAlone = GetDoRegularization() == 1 && GetNbRemainingFaces() == 1 &&
+                       IsAtLevel(VyrKroVersionLevel_Regularize_PerfoImprovement);
+  if (!isAlone) {
+    MergeVertices(GetOrCreateMergeFilter(0, GetMergeInternalEdges() == 1 ? 0 : 1));
+    MergeEdges();
+  }
+  if (GetDoRegularization() == 1) Regularize();
+  CheckUnmergedEdges();
+  CollapseShortEdges();
+  if (IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) AnalyzeOrientation();
+  CreateHybShells();  // the faces of each group, turned to fit
+  if (!LeavesProblemsToTheEnd()) return;
+  for (std::size_t i = 0, count = faces_.size(); i < count; ++i) {
+    if (!faces_[i]->IsRemoved() && faces_[i]->IsDetached()) faces_[i]->SplitStrangled();
+  }
+}
+
+int VyrHybNewAssembleShell::GetNbRemainingFaces() const {
+  return static_cast<int>(std::ranges::count_if(faces_, [](const auto& face) { return !face->IsRemoved(); }));
 }
 
 void VyrHybNewAssembleShell::CleanUp() {
@@ -142,6 +180,7 @@ void VyrHybNewAssembleShell::CleanUp() {
   edgesRemovedFromFaces_.RemoveAll();
   badlyOrientedFaces_.RemoveAll();
   facesToSearch_.RemoveAll();
+  facesAtJunctions_.RemoveAll();
   convexityPieces_.clear();
   attempts_.clear();
   disassembled_.clear();
@@ -242,24 +281,6 @@ VyrHybMergeFilters& VyrHybNewAssembleShell::GetOrCreateMergeFilter(short atToler
     filter->SetNonManifoldAllowed(GetNonManifoldAllowed_InternalValue());
   }
   return *filter;
-}
-
-VyrBody* VyrHybNewAssembleShell::MakeBodyOfCells(const VyrListPtrVyrCell& cells) {
-  VyrRawCollint senses;
-  senses.Size(cells.Size());
-  for (int& sense : senses) sense = 2;
-  return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), cells, senses, 0, nullptr);
-}
-
-void VyrHybNewAssembleShell::StoreSuppressedFaces(VyrFace* face) {
-  if (!face) {
-    VyrKronull();
-    return;
-  }
-  if (!suppressBody_) suppressBody_ = GetFactory()->CreateBody();
-  VyrShell* const shell = suppressBody_->CreateShell();
-  shell->AddCell(face);
-  suppressBody_->AddDomain(shell);
 }
 
 void VyrHybNewAssembleShell::DumpFaces() {

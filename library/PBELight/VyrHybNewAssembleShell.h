@@ -74,9 +74,17 @@ public:
   void IdentifyCoincidentEdges();
   const VyrHybPotentialMerge::List& GetCoincidentEdges() const { return coincidentEdges_; }
 
-  // A new body that shows cells.
+  // ---- What a finding shows. New bodies of cells, joined where they meet or each in a domain of its own.
   VyrBody* MakeBodyOfCells(const VyrListPtrVyrCell& cells);
+  VyrBody* MakeBodyOfSeparateCells(const VyrListPtrVyrCell& cells);
   void StoreSuppressedFaces(VyrFace* face);
+  // Another body for the results.
+  void AddBodyFromSuppressedFaces(VyrBody* body) { bodiesOfSuppressedFaces_.Append(body); }
+  // The edge was taken apart, or is one on which the join has to stop.
+  void AppendEdgeForWarningBody(VyrHybNewEdge* edge);
+  void AppendEdgeForErrorBody(VyrHybNewEdge* edge);
+  // Doubtful results are to be told.
+  bool IsWarningWanted() const;
 
 private:
   using Edges = VyrHashTable<VyrHybNewEdge>;
@@ -86,6 +94,7 @@ private:
 
   void SetUnsetOptions();
   void RunSteps();
+  void MergeCells();
   void CleanUp();
   void Advance(int progress);
 
@@ -97,6 +106,9 @@ private:
   void MarkLocalJoin();
   void CreateHybShells();
   void CheckHybTopo();
+  int GetNbRemainingFaces() const;
+  // Throws unless each group holds vertices alone, or edges alone.
+  void CheckMatchingCells() const;
   std::vector<std::vector<VyrHybNewVertex*>> FindMatchingVertices();
 
   // ---- Merging
@@ -114,31 +126,63 @@ private:
   void CollapseShortEdges();
 
   // ---- Orientation
+  enum Blame { kUnorientableSkin, kFoldedEdge };
+  bool LeavesProblemsToTheEnd() const;
   void AnalyzeOrientation();
+  void AnalyzeOrientationAtOnce();
   void CheckOrientability(bool findProblems);
-  void SolveOrientationProblems(std::vector<VyrHybNewEdge*> edges, int code);
+  void SolveEdgesWithProblems();
+  void SolveSharpEdges();
+  void SolveOrientationProblems(std::vector<VyrHybNewEdge*> edges, Blame blame);
+  void TakeApart(VyrHybNewEdge& edge);
+  void ChooseFacesToDiscard(const VyrHybNewEdge& edge, Faces& discarded) const;
   [[noreturn]] void ThrowForMobiusReason();
 
   // ---- Result
   void RemoveTinyFaces();
   void MakeTopology();
+  void Suppress(VyrHybNewFace& face);
   void MakeDomains();
   void AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body);
   void KeepOrientation(VyrShell* shell);
   void CreateVolumesFromClosedShells();
   void MarkCellsForHiddenSeam();
-  void MakeReport();
-  void ListMergedEdges();
-  void Simplify();
-  void SplitByConvexity();
   void DumpFaces();
+  void DumpResultFaces(VyrKroOutput& out) const;
+
+  // ---- Journal
+  void MakeReport();
+  void ReportInnerEdge(const VyrHybNewEdge& edge, VyrKroJournalList& report);
+  void ReportBorder(const VyrHybNewEdge& edge, VyrKroJournalList& report);
+  void ReportLostFaces(VyrKroJournalList& report);
+  bool CheckInputFace(const VyrFace* face, const VyrBody* body) const;
+
+  // ---- Finish
+  void ListMergedEdges();
+  VyrListPtrVyrEdge GetMergedEdges() const;
+  void Simplify();
+  void SimplifyBody(VyrBody* body);
+  VyrCellHashTable FindFacesToSimplify(const VyrBody* body) const;
+  static VyrCellHashTable FindEdgesBetweenTwo(const VyrCellHashTable& faces);
+  static void FollowSimplification(const VyrKroJournalList& journal, VyrHashTable<VyrEdge>& edges);
+  void SplitByConvexity();
 
   // ---- Findings
   void CheckUnmergedEdges();
   void WarnOfSharedCells();
-  void WarnOfEdges(const char* key, const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& edges);
+  void WarnOfJunctions(const char* key);
+  void WarnOfAmbiguousVertices(const char* key);
+  void WarnOfDisassembledEdges();
   void TellDiscardedFaces(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& edges, const char* key);
-  std::unique_ptr<VyrError> FindGuiltyFaces(std::vector<VyrHybNewFace*>& guilty);
+  void ForgetFindings();
+  // Faces that touch themselves, and those that fold back onto their neighbour.
+  struct Culprits {
+    Faces faces;
+    VyrListPtrVyrCell touchingThemselves, foldedFaces, folds;
+  };
+  Culprits FindCulprits() const;
+  // Null when there are none.
+  std::unique_ptr<VyrError> MakeErrorOfCulprits();
 
   std::vector<std::unique_ptr<VyrHybNewVertex>> vertices_;
   std::vector<std::unique_ptr<VyrHybNewEdge>> edges_;
@@ -155,10 +199,10 @@ private:
   bool copiesAreComplete_ = false;  // from here on a face that goes is a loss
   bool verticesMerged_ = false, edgesMerged_ = false, ambiguousVertexMet_ = false;
   Edges edgesWithOrientationProblem_, edgesRemovedFromFaces_;
-  Faces badlyOrientedFaces_, facesToSearch_;
-  VyrListPtrVyrBody warningFaceBodies_, warningEdgeBodies_;
+  Faces badlyOrientedFaces_, facesToSearch_, facesAtJunctions_;
+  VyrListPtrVyrBody warningFaceBodies_, warningEdgeBodies_, errorFaceBodies_, errorEdgeBodies_;
   VyrListPtrVyrBody bodiesOfSuppressedFaces_;
-  VyrListPtrVyrEdge mergedEdges_, keptCurveEdges_;
+  VyrHashTable<VyrEdge> mergedEdges_, keptCurveEdges_;
   VyrListPtrVyrCell rebuiltFaces_;
   Couples attempts_, disassembled_;
   std::vector<VyrRef<VyrEdgeCurve>> mergedCurves_;

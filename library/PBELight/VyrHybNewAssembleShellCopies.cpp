@@ -27,6 +27,7 @@ void VyrHybNewAssembleShell::MakeHybTopo() {
 
 void VyrHybNewAssembleShell::CreateHybCells() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MakeHybTopo_NewAlgo\n";
+  FreezeInputs();
   bool sharesCells = false;
   for (VyrBody* body : GetInputBodies()) {
     if (!body) {
@@ -38,7 +39,7 @@ void VyrHybNewAssembleShell::CreateHybCells() {
     for (VyrDomain* shell : shells) CreateHybFaces(body, shell, sharesCells);
   }
   if (faces_.empty()) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
-  if (sharesCells && GetWarningMode() == VyrKroWarning(701)) WarnOfSharedCells();
+  if (sharesCells && IsWarningWanted()) WarnOfSharedCells();
   MarkInitialEdges();
 }
 
@@ -56,6 +57,7 @@ void VyrHybNewAssembleShell::CreateHybFaces(VyrBody* body, VyrDomain* shell, boo
 }
 
 void VyrHybNewAssembleShell::MarkInitialEdges() {
+  const bool knowsSeams = IsAtLevel(VyrKroVersionLevel_JoinShell_EdgeTwiceInLoop);
   for (const auto& edge : edges_) {
     edge->SetInitialEdge();
     for (const VyrBody* body : edge->GetBodies()) {
@@ -64,7 +66,7 @@ void VyrHybNewAssembleShell::MarkInitialEdges() {
         if (border->GetFace()->GetBodies().Locate(const_cast<VyrBody*>(body))) faces.push_back(border->GetFace());
       }
       if (faces.size() == 1) edge->SetInitialBorder();
-      if (faces.size() == 2 && faces[0] == faces[1]) edge->SetTwiceInLoop();
+      if (knowsSeams && faces.size() == 2 && faces[0] == faces[1]) edge->SetTwiceInLoop();
     }
   }
 }
@@ -72,7 +74,13 @@ void VyrHybNewAssembleShell::MarkInitialEdges() {
 void VyrHybNewAssembleShell::MarkLocalJoin() {
   for (const auto& edge : edges_) edge->SetExcludedFromLocalJoin(true);
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  if (IsDumpActive()) out << " --- Dump Input Cells for Local Join --- nbCells = " << GetCellsToMerge().Size() << "\n";
+  if (IsDumpActive()) {
+    out << " --- Dump Input Cells for Local Join --- nbCells = " << GetCellsToMerge().Size() << "\n";
+    for (int i = 1; i <= GetCellsToMerge().Size(); ++i) {
+      const VyrCell* const cell = GetCellsToMerge()[i];
+      out << "       --> Cell (" << i << ") = " << (cell ? cell->GetTag() : 0) << "\n";
+    }
+  }
   for (const VyrCell* cell : GetCellsToMerge()) {
     if (!cell || cell->GetDimension() != 1) continue;
     VyrHybNewEdge* const edge = GetHEdge(static_cast<const VyrEdge*>(cell));
@@ -94,7 +102,9 @@ void VyrHybNewAssembleShell::CreateHybShells() {
     shells_.push_back(std::make_unique<VyrHybNewShell>(static_cast<int>(shells_.size()) + 1));
     isCoherent &= shells_.back()->Grow(face.get(), stamp);
   }
-  if (!isCoherent) VyrKroOutput::GetOut() << " !!! WNG, input skins have incoherent topology!! \n\n";
+  if (isCoherent) return;
+  VyrKroOutput::GetOut() << " !!! WNG, input skins have incoherent topology!! \n\n";
+  if (IsHybCheckActive()) VyrKronull();
 }
 
 void VyrHybNewAssembleShell::CheckHybTopo() {
@@ -114,7 +124,12 @@ void VyrHybNewAssembleShell::CheckHybTopo() {
   Edges folded;
   for (std::size_t i = 0, count = faces_.size(); i < count; ++i) {
     VyrHybNewFace& face = *faces_[i];
-    if (!face.IsRemoved() && face.GetNbBorders() >= 2) face.CheckAutoIntersection(folded);
+    if (face.IsRemoved() || face.GetNbBorders() < 2) continue;
+    const bool isFolded = face.CheckAutoIntersection(folded);
+    if (!(isFolded ? IsDumpActive() : IsDumpLongActive())) continue;
+    out << "CheckHybTopo face = " << face.GetCell()->GetTag()
+        << (isFolded ? "  --> Face invalide - AutoIntersection : " : "  --> Face valide : ") << face.GetNbBorders()
+        << " edges\n";
   }
   for (VyrHybNewEdge* edge : folded) {
     if (!edge->IsRemoved()) edge->SolveAutoMerging(exact);
@@ -122,38 +137,56 @@ void VyrHybNewAssembleShell::CheckHybTopo() {
   Advance(3);
 }
 
+// ---- Cells that belong together whatever the tolerance says
+
+void VyrHybNewAssembleShell::CheckMatchingCells() const {
+  for (const VyrListPtrVyrCell& cells : GetListOfListOfCellsToMatch()) {
+    const auto isOdd = [&](const VyrCell* cell) {
+      return !cell || cell->GetDimension() > 1 || cell->GetDimension() != cells[1]->GetDimension();
+    };
+    if (std::ranges::any_of(cells, isOdd)) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  }
+}
+
 std::vector<std::vector<VyrHybNewVertex*>> VyrHybNewAssembleShell::FindMatchingVertices() {
   std::vector<std::vector<VyrHybNewVertex*>> groups;
+  VyrHashTable<VyrHybNewVertex> known;  // a vertex belongs to the first group that names it
+  std::vector<int> groupOf;
+  const auto add = [&](VyrHybNewVertex* vertex, int group) {
+    if (!known.Insert(vertex)) return;
+    groupOf.push_back(group);
+    groups[group].push_back(vertex);
+  };
+  const auto getGroup = [&](VyrHybNewVertex* vertex) {
+    if (!known.Contains(vertex)) {
+      groups.emplace_back();
+      add(vertex, static_cast<int>(groups.size()) - 1);
+    }
+    return groupOf[known.Locate(vertex) - 1];
+  };
   for (const VyrListPtrVyrCell& cells : GetListOfListOfCellsToMatch()) {
-    if (!cells.Size()) continue;
-    const int dimension = cells[1]->GetDimension();
-    const auto differs = [dimension](const VyrCell* cell) { return !cell || cell->GetDimension() != dimension; };
-    if (dimension > 1 || std::ranges::any_of(cells, differs)) {
-      throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+    if (!cells.Size() || cells[1]->GetDimension() != 0) continue;
+    groups.emplace_back();
+    for (VyrCell* cell : cells) {
+      VyrHybNewVertex* const vertex = GetHVtx(static_cast<VyrVertex*>(cell));
+      if (vertex) add(vertex, static_cast<int>(groups.size()) - 1);
     }
-    if (dimension == 0) {
-      std::vector<VyrHybNewVertex*>& group = groups.emplace_back();
-      for (VyrCell* cell : cells) {
-        if (VyrHybNewVertex* vertex = GetHVtx(static_cast<VyrVertex*>(cell))) group.push_back(vertex);
-      }
-      continue;
-    }
-    // Of edges the ends belong together that lie near each other.
+  }
+  // Of edges the ends belong together that lie near each other.
+  for (const VyrListPtrVyrCell& cells : GetListOfListOfCellsToMatch()) {
+    if (!cells.Size() || cells[1]->GetDimension() != 1) continue;
     const VyrHybNewEdge* const first = GetHEdge(static_cast<VyrEdge*>(cells[1]));
-    if (!first) continue;
-    std::vector<VyrHybNewVertex*> ends[2] = {{first->GetStartVertex()}, {first->GetEndVertex()}};
-    for (int i = 2; i <= cells.Size(); ++i) {
+    for (int i = 2; first && i <= cells.Size(); ++i) {
       const VyrHybNewEdge* const edge = GetHEdge(static_cast<VyrEdge*>(cells[i]));
       if (!edge) continue;
+      VyrHybNewVertex* const ends[2] = {first->GetStartVertex(), first->GetEndVertex()};
       VyrHybNewVertex* others[2] = {edge->GetStartVertex(), edge->GetEndVertex()};
-      const auto isNear = [&](int a, int b) { return ends[a][0]->CanMergeWith(others[b], GetTolerance()); };
+      const auto isNear = [&](int a, int b) { return ends[a]->CanMergeWith(others[b], GetTolerance()); };
       if (!isNear(0, 0) && isNear(0, 1)) std::swap(others[0], others[1]);
-      for (int k = 0; k < 2; ++k) {
-        if (isNear(k, k)) ends[k].push_back(others[k]);
+      for (int end = 0; end < 2; ++end) {
+        if (isNear(end, end)) add(others[end], getGroup(ends[end]));
       }
     }
-    groups.push_back(ends[0]);
-    groups.push_back(ends[1]);
   }
   return groups;
 }

@@ -1,8 +1,6 @@
 #include <algorithm>
 
 #include "VyrBody.h"
-#include "VyrEdge.h"
-#include "VyrEdgeConvexitySplitter.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -12,47 +10,48 @@
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
 #include "VyrJoinDiagnosis.h"
-#include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrLoopOrientation.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
-#include "VyrSimplifyOperator.h"
-#include "VyrTopBooleanOperator.h"
+#include "VyrSurface.h"
 #include "VyrTopHiddenSeamCellDecorator.h"
 #include "VyrTopLumpFromShells.h"
 #include "VyrTopToolsCreateDomains.h"
-#include "VyrWire.h"
+
+// Builds the result's faces, shells and volumes from the working copies.
 
 namespace {
 
-constexpr double kHalfDegree = 0.0087266463;
-
-// The face's border still turns the right way round.
+// The face's outer border still turns the right way round.
 bool TurnsPositively(const VyrHybNewFace& face) {
-  std::vector<VyrPCurve*> curves;
-  std::vector<VyrCrvLimits> limits;
+  VyrLoopOrientation::Pieces pieces;
   for (const VyrHybNewFaceBounding* border : face.GetBorders()) {
-    VyrCrvLimits& range = limits.emplace_back();
-    curves.push_back(static_cast<VyrPCurve*>(border->GetCurveAndLimits(nullptr, nullptr, nullptr, &range)));
+    if (border->GetLoopKind() != 1) continue;
+    VyrCrvParam start, end;
+    auto* const curve = static_cast<VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
+    if (border->GetOrientationInLoop() == -1) std::swap(start, end);
+    pieces.push_back({curve, start.GetParam(), end.GetParam()});
   }
-  VyrHybNewAssembleShell& join = *face.GetJoin();
-  const std::unique_ptr<VyrLoopOrientation> turn(
-      VyrCreateOrientationLoop(join.GetFactory(), join.GetSoftwareConfiguration(), static_cast<int>(curves.size()),
-                               curves.data(), limits.data()));
-  turn->Run();
-  return turn->GetResult() > 0;
+  short side = 1;
+  face.GetSurface(&side);
+  const VyrHybNewAssembleShell& join = *face.GetJoin();
+  VyrLoopOrientation turn(join.GetFactory(), join.GetSoftwareConfiguration());
+  turn.SetLoop(pieces, {}, side);
+  turn.Run();
+  return turn.GetResult() > 0;
 }
 
 }  // namespace
 
 void VyrHybNewAssembleShell::RemoveTinyFaces() {
+  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::CheckTopology\n";
   const double most = 2 * GetTolerance();
   std::vector<VyrHybNewFace*> gone;
   for (const auto& face : faces_) {
-    if (face->IsRemoved() || !face->IsDetached()) continue;
+    if (face->IsRemoved() || !face->IsDetached() || facesAtJunctions_.Contains(face.get())) continue;
     const VyrMathVector size = face->GetBoundingBox()->GetSize();
     if (std::max({size.GetX(), size.GetY(), size.GetZ()}) > most) continue;
     const auto* const input = static_cast<const VyrFace*>(face->GetOriginCell());
@@ -78,23 +77,43 @@ void VyrHybNewAssembleShell::MakeTopology() {
       failed.push_back(face.get());
     }
   }
-  if (!failed.empty()) {
-    if (!GetSuppressMode()) {
-      constexpr const char* kKey = "TopOpIntHybOpErrorFace_ERR_6617";
-      VyrListPtrVyrCell faces;
-      for (const VyrHybNewFace* face : failed) faces.Append(face->GetOriginCell());
-      VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {MakeBodyOfCells(faces)}));
-    }
-    for (VyrHybNewFace* face : failed) {
-      StoreSuppressedFaces(static_cast<VyrFace*>(face->GetOriginCell()));
-      face->Remove(1);
-    }
+  if (IsDumpActive()) DumpResultFaces(out);
+  if (!failed.empty() && !GetSuppressMode()) {
+    constexpr const char* kKey = "TopOpIntHybOpErrorFace_ERR_6617";
+    VyrListPtrVyrCell faces;
+    for (const VyrHybNewFace* face : failed) faces.Append(face->GetOriginCell());
+    VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {MakeBodyOfCells(faces)}));
   }
+  for (VyrHybNewFace* face : failed) Suppress(*face);
   Advance(1);
 }
 
+void VyrHybNewAssembleShell::Suppress(VyrHybNewFace& face) {
+  StoreSuppressedFaces(static_cast<VyrFace*>(face.GetOriginCell()));
+  face.Remove(1);
+}
+
+void VyrHybNewAssembleShell::DumpResultFaces(VyrKroOutput& out) const {
+  for (const auto& face : faces_) {
+    if (face->IsRemoved()) continue;
+    face->DumpTags(out);
+    out << "(_Shl#" << (face->GetShell() ? face->GetShell()->GetTag() : -1) << ")";
+    const auto write = [&out](const char* name, const VyrCell* cell) {
+      if (cell) {
+        out << " " << name << " = " << cell->GetTag();
+      } else {
+        out << " NULL == " << name << " ";
+      }
+    };
+    write("OriginalFace", face->GetOriginCell());
+    write("FinalFace", face->GetCell());
+    out << "\n";
+  }
+}
+
 void VyrHybNewAssembleShell::MakeDomains() {
-  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MakeDomains\n";
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (IsDumpActive()) out << "\nVyrHybNewAssembleShell::MakeDomains\n";
   VyrBody* const result = GetFactory()->CreateBody();
   targetBodies_.Append(result);
   VyrListPtrVyrCell faces;
@@ -102,39 +121,47 @@ void VyrHybNewAssembleShell::MakeDomains() {
     if (!face->IsRemoved() && face->GetCell()) faces.Append(face->GetCell());
   }
   AddFacesToBody(faces, result);
-  for (int i = 1; i <= result->GetNbDomains(); ++i) KeepOrientation(static_cast<VyrShell*>(result->GetDomain(i)));
+  for (int i = 1; i <= result->GetNbDomains(); ++i) {
+    auto* const shell = static_cast<VyrShell*>(result->GetDomain(i));
+    KeepOrientation(shell);
+    if (!IsDumpActive()) continue;
+    out << "VyrHybNewAssembleShell::MakeDomains : shell cree, contenant " << shell->GetNbCells() << " faces.\n";
+  }
+  if (IsDumpActive()) {
+    out << "VyrHybNewAssembleShell::MakeDomains : nb de shells : " << result->GetNbDomains() << "\n";
+  }
 }
 
 void VyrHybNewAssembleShell::AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body) {
-  const auto build = [&] {
-    VyrRawCollint senses;
-    senses.Size(faces.Size());
-    for (int& sense : senses) sense = 2;
-    VyrListPtrVyrDomain domains;
-    VyrTopData data(GetSoftwareConfiguration());
-    const std::unique_ptr<VyrTopToolsCreateDomains> builder(
-        VyrCreateTopCreateDomains(body, faces, senses, domains, &data));
-    builder->Run();
-  };
-  try {
-    build();
-    return;
-  } catch (const VyrTopOpInError& caught) {
-    if (!caught.IsEmpty() && !GetSuppressMode()) throw;
-    std::vector<VyrHybNewFace*> guilty;
-    const std::unique_ptr<VyrError> error = FindGuiltyFaces(guilty);
-    if (!GetSuppressMode() || guilty.empty()) {
-      if (error) error->Raise();
-      throw;
+  for (bool maySuppress = GetSuppressMode() != 0;; maySuppress = false) {
+    VyrHashTable<VyrHybNewFace> guilty;
+    try {
+      VyrRawCollint senses;
+      senses.Size(faces.Size());
+      for (int& sense : senses) sense = 2;
+      VyrListPtrVyrDomain domains;
+      VyrTopData data(GetSoftwareConfiguration());
+      const std::unique_ptr<VyrTopToolsCreateDomains> builder(
+          VyrCreateTopCreateDomains(body, faces, senses, domains, &data));
+      builder->Run();
+      return;
+    } catch (const VyrError& caught) {
+      VyrKroOutput::GetErr() << "VyrHybNewAssembleShell::MakeDomains : Erreur dans VyrTopToolsCreateDomains::Run \n";
+      if (maySuppress) guilty = FindCulprits().faces;
+      if (!guilty.Size()) {
+        const auto* const known = dynamic_cast<const VyrTopOpInError*>(&caught);
+        const bool isLocated = known && !known->IsEmpty();
+        if (const std::unique_ptr<VyrError> error = isLocated ? nullptr : MakeErrorOfCulprits()) error->Raise();
+        throw;
+      }
     }
+    // Once more without them.
     for (VyrHybNewFace* face : guilty) {
       faces.Remove(face->GetCell());
-      StoreSuppressedFaces(static_cast<VyrFace*>(face->GetOriginCell()));
-      face->Remove(1);
+      Suppress(*face);
     }
+    while (body->GetNbDomains()) body->RemoveDomain(body->GetDomain(1), 1);
   }
-  while (body->GetNbDomains()) body->RemoveDomain(body->GetDomain(1), 1);
-  build();
 }
 
 void VyrHybNewAssembleShell::KeepOrientation(VyrShell* shell) {
@@ -152,7 +179,11 @@ void VyrHybNewAssembleShell::KeepOrientation(VyrShell* shell) {
     VyrKronull();
     return;
   }
-  if (orientation != first->GetOrientationInShell()) shell->Reverse();
+  if (orientation == first->GetOrientationInShell()) return;
+  if (IsDumpActive()) {
+    VyrKroOutput::GetOut() << "VyrHybNewAssembleShell::MakeDomains : le shell doit etre inverse ... \n";
+  }
+  shell->Reverse();
 }
 
 void VyrHybNewAssembleShell::CreateVolumesFromClosedShells() {
@@ -178,161 +209,4 @@ void VyrHybNewAssembleShell::MarkCellsForHiddenSeam() {
                                                      edge->GetHFace(2)->GetCell(), GetSoftwareConfiguration());
     edge->SetHiddenSeamState(1);
   }
-}
-
-// ---------------------------------------------------------------------------------------------------- Report
-
-void VyrHybNewAssembleShell::MakeReport() {
-  VyrKroJournalList* const report = GetReport();
-  const bool reportsAll = GetIsCVMFullReportingRequired();
-  for (const auto& edge : edges_) {
-    if (!edge->IsInitialEdge()) break;  // those of the inputs come first
-    VyrCell* const origin = edge->GetOriginCell();
-    VyrListPtrVyrGeometry free, all;
-    for (const VyrHybNewEdge* image : edge->GetImages()) {
-      if (!image->GetCell()) continue;
-      all.Append(image->GetCell());
-      if (image->GetFaceBorders().size() == 1) free.Append(image->GetCell());
-    }
-    if (!edge->IsInitialBorder()) {
-      // An inner edge of an input is only told where it has become a border.
-      for (const VyrHybNewEdge* image : edge->GetImages()) {
-        if (!image->GetCell()) continue;
-        if (image->GetFaceBorders().size() == 1) {
-          VyrListPtrVyrGeometry around;
-          for (const VyrBody* body : edge->GetBodies()) {
-            VyrListPtrVyrCell faces;
-            origin->GetBoundedCells(body, faces);
-            for (VyrCell* face : faces) around.AppendIfAbsent(face);
-          }
-          report->Report(VyrKroJournal::Creation, around, {image->GetCell()});
-        } else if (reportsAll && image->GetCell() != origin) {
-          report->Report(VyrKroJournal::Modification, {origin}, {image->GetCell()});
-        }
-      }
-      continue;
-    }
-    if (!edge->IsRemoved() && edge->GetCell() == origin && !edge->IsShared()) continue;  // unchanged
-    const VyrListPtrVyrGeometry& lasts = reportsAll ? all : free;
-    if (!lasts.Size()) {
-      report->ReportDeletion({origin});
-    } else if (lasts.Size() > 1 || lasts[1] != origin) {
-      report->Report(lasts.Size() > 1 ? VyrKroJournal::Subdivision : VyrKroJournal::Modification, {origin}, lasts);
-    }
-  }
-  for (const auto& face : faces_) {
-    if (face->IsRemoved()) report->ReportDeletion({face->GetOriginCell()});
-  }
-  Advance(2);
-}
-
-void VyrHybNewAssembleShell::ListMergedEdges() {
-  mergedEdges_.RemoveAll();
-  keptCurveEdges_.RemoveAll();
-  for (const auto& edge : edges_) {
-    if (edge->IsRemoved() || !edge->IsShared() || edge->GetFaceBorders().size() < 2 || !edge->GetCell()) continue;
-    auto* const cell = static_cast<VyrEdge*>(edge->GetCell());
-    const bool hasNewCurve =
-        cell != edge->GetOriginCell() && std::ranges::any_of(edge->GetFaceBorders(), [&](const auto* border) {
-          VyrEdgeCurve* input = nullptr;
-          return border->GetOriginInputEdge(&input) && input != edge->GetEdgeCurve();
-        });
-    (hasNewCurve ? mergedEdges_ : keptCurveEdges_).Append(cell);
-  }
-}
-
-VyrBody* VyrHybNewAssembleShell::GetAllMergedEdges() {
-  VyrExtHybAssemble::GetAllMergedEdges();
-  if (!mergedEdges_.Size() && !keptCurveEdges_.Size()) return nullptr;
-  VyrBody* const body = GetFactory()->CreateBody();
-  for (const VyrListPtrVyrEdge* edges : {&mergedEdges_, &keptCurveEdges_}) {
-    for (VyrEdge* edge : *edges) {
-      VyrWire* const wire = body->CreateWire();
-      wire->AddCell(edge);
-      body->AddDomain(wire);
-    }
-  }
-  return body;
-}
-
-void VyrHybNewAssembleShell::GetImageEdgesFromInitialEdge(VyrEdge* edge, VyrBody* body, VyrFace* face,
-                                                          VyrListPtrVyrEdge& images) {
-  images.RemoveAll();
-  if (!edge || !body || edges_.empty()) {
-    VyrKronull();
-    return;
-  }
-  for (const auto& carrier : edges_) {
-    for (const VyrHybNewFaceBounding* border : carrier->GetFaceBorders()) {
-      const VyrHybNewFace* const own = border->GetFace();
-      if (border->GetOrigin()->GetOriginCell() != edge || !own->GetBodies().Locate(body)) continue;
-      if ((face && own->GetOriginCell() != face) || !carrier->GetCell()) continue;
-      auto* const cell = static_cast<VyrEdge*>(carrier->GetCell());
-      const auto pieces = convexityPieces_.find(cell);
-      if (pieces == convexityPieces_.end()) {
-        images.AppendIfAbsent(cell);
-      } else {
-        for (VyrEdge* piece : pieces->second) images.AppendIfAbsent(piece);
-      }
-    }
-  }
-}
-
-// ---------------------------------------------------------------------------------------------------- Finish
-
-void VyrHybNewAssembleShell::Simplify() {
-  if (GetUseEdgeCurveForMerge() == 1) {
-    for (VyrBody* body : targetBodies_) {
-      if (body) GetTopoOperator()->SimplifyECrvs(mergedEdges_, body, 0);
-    }
-  }
-  const int mode = GetSimplifyModeForNoChange();
-  if (!mode) {
-    SetNoRattrapJournalInGetResult();
-    return;
-  }
-  for (VyrBody* body : targetBodies_) {
-    if (!body) continue;
-    VyrCellHashTable faces;
-    for (VyrCell* face : rebuiltFaces_) {
-      if (face->IsIn(body)) faces.Insert(face);
-    }
-    for (const auto& edge : edges_) {
-      if (edge->IsRemoved() || !edge->IsInitialEdge() || !edge->IsShared() || edge->IsDetached()) continue;
-      for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) {
-        VyrCell* const face = border->GetFace()->GetCell();
-        if (face && face->IsIn(body)) faces.Insert(face);
-      }
-    }
-    if (!faces.Size()) continue;
-    VyrTopData data(GetSoftwareConfiguration(), GetReport());
-    VyrSimplifyOperator simplify(GetFactory(), &data);
-    simplify.SetBody(body, nullptr);
-    simplify.SimplifyCells(faces);
-    simplify.Run();
-  }
-}
-
-void VyrHybNewAssembleShell::SplitByConvexity() {
-  if (!mergedEdges_.Size()) return;
-  VyrTopData data(GetSoftwareConfiguration(), GetReport());
-  for (VyrBody* body : targetBodies_) {
-    if (!body) continue;
-    const std::unique_ptr<VyrEdgeConvexitySplitter> splitter(
-        VyrCreateEdgeConvexitySplitter(GetFactory(), &data, body, kHalfDegree));
-    splitter->SetFreezeMode(VyrBodyFreezeOff);
-    const VyrListPtrVyrEdge edges = mergedEdges_;
-    splitter->SetEdges(edges);
-    splitter->Run();
-    for (VyrEdge* edge : edges) {
-      VyrListPtrVyrEdge pieces;
-      splitter->GetPieces(edge, pieces);
-      if (!pieces.Size()) continue;
-      mergedEdges_.Remove(edge);
-      mergedEdges_.Append(pieces);
-      if (VyrHybNewEdge* copy = GetHEdge(edge)) copy->SetConvexityEdge();
-      convexityPieces_[edge] = pieces;
-    }
-  }
-  Advance(40);
 }

@@ -101,6 +101,7 @@ void VyrPolyTopOper::MergeFlatCells(VyrBody* result, VyrTopData& data) const {
   VyrSimplifyOperator simplify(GetFactory(), &data, result);
   simplify.SetSpecialMode(2);
   simplify.SimplifyCells(table);
+  simplify.Run();
 }
 
 void VyrPolyTopOper::Report(VyrBody* result, VyrKroJournalList& journal) const {

@@ -56,7 +56,8 @@ TEST_F(CarriedLinks, GoToThePieceAndBackToTheWhole) {
   cells.Insert(pieces[0]->GetEndVertex());
   std::free(pieces);
   VyrSimplifyOperator simplify(factory_, nullptr, body);
-  EXPECT_EQ(simplify.SimplifyByCells(cells), 0);
+  simplify.SimplifyByCells(cells);
+  EXPECT_EQ(simplify.Run(), 0);
   edges.RemoveAll();
   body->GetAllCells(edges, 1);
   ASSERT_EQ(edges.Size(), 1);

@@ -85,10 +85,12 @@ TEST_F(Simplify, TakesOutOnlyWhatIsListedAndReportsIt) {
   VyrTopData data(nullptr, journal.get());
   VyrSimplifyOperator simplify(factory_, &data, body);
   VyrCellHashTable cells;
-  EXPECT_EQ(simplify.SimplifyByCells(cells), 0);
+  simplify.SimplifyByCells(cells);
+  EXPECT_EQ(simplify.Run(), 0);
   EXPECT_EQ(Count(body), (std::vector<int>{9, 12, 4}));
   cells.Insert(common);
-  EXPECT_EQ(simplify.SimplifyByCells(cells), 0);
+  simplify.SimplifyByCells(cells);
+  EXPECT_EQ(simplify.Run(), 0);
   EXPECT_EQ(Count(body)[2], 3);
   VyrListPtrVyrGeometry first, second;
   journal->FindLasts(faces[1], first);
