@@ -1,15 +1,251 @@
 #include "VyrHybAssembleShell.h"
 
+#include <algorithm>
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceBoundaryIntersectionChecker.h"
+#include "VyrGeoFactory.h"
+#include "VyrJoinDiagnosis.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrKronull.h"
 #include "VyrOperatorIds.h"
+#include "VyrShell.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopToolsCreateDomains.h"
+#include "VyrWire.h"
 
 VyrHybAssembleShell::VyrHybAssembleShell(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies)
-    : VyrExtHybAssemble(factory, topData, bodies, nullptr, 0, ShellStitching) {}
+    : VyrExtHybAssemble(factory, topData, bodies, nullptr, 0, ShellStitching),
+      resolution_(factory ? factory->GetResolution() : 0) {}
+
+VyrHybAssembleShell::~VyrHybAssembleShell() {
+  DeleteHybTopo();
+  if (firstPassResult_) GetFactory()->Remove(firstPassResult_);
+}
 
 const VyrString* VyrHybAssembleShell::GetOperatorId() {
   return &VyrOperatorId_TopAssembleShell;
 }
 
+// ---------------------------------------------------------------------------------------------------- Run
+
 int VyrHybAssembleShell::RunOperator() {
-  VyrThrowNotImplemented();
+  const short level = GetKroLevel(GetSoftwareConfiguration(), "");
+  if (IsRunDone()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  try {
+    RunSteps();
+  } catch (const VyrError&) {
+    DeleteHybTopo();
+    EmptyWorkingBody();
+    throw;
+  }
+  DeleteHybTopo();
+  SetWorkingBodyOp(nullptr, 1);
+  SetRunDone(1);
+  if (IsDumpReportActive()) {
+    if (VyrKroJournalList* journal = GetReport()) {
+      journal->Dump(VyrKroOutput::GetOut());
+    } else {
+      VyrKroOutput::GetOut() << "pas de journal aremplir ";
+    }
+  }
+  if (level >= VyrKroVersionLevel_HybOperator_GetResultGetSlim) {
+    EventuallyCallRattrapJournal();
+    FinalTreatmentOnTargetBody();
+    DeclareTargetBodyAsResult();
+  }
+  return 0;
+}
+
+void VyrHybAssembleShell::RunSteps() {
+  MakeJoinFirstPass();
+  MakeHybTopo();
+  CheckLocalJoin();
+  CheckHybTopo();
+  if (VyrBody* body = GetWorkingBodyOp()) {
+    resultShell_ = body->CreateShell();
+    body->AddDomain(resultShell_);
+  }
+  MergeVertices();
+  SetKeepSmallEdges(0);
+  MakeMergesAroundVx();
+  LinkRemainingFaces();
+  MergeEdges(true);
+  if (!GetQuickMode() && !GetFirstPassIsRunningStatus()) MakeLoops();
+  CheckResultingHybTopo();
+  MakeTopology();
+  MakeDomains();
+  MakeReport();
+  ListMergedEdges();
+  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybAssembleShell::MakeSimplifyEcrvs\n";
+  if (VyrFatEdgeFixed(GetSoftwareConfiguration(), 1) == 1 && GetTargetBody()) {
+    GetTopoOperator()->SimplifyECrvs(mergedEdges_, GetTargetBody(), 0);
+  }
+  MakeSimplify();
+  MakeConvexity();
+}
+
+void VyrHybAssembleShell::EmptyWorkingBody() {
+  VyrBody* const body = GetWorkingBodyOp();
+  while (body && body->GetNbDomains()) {
+    VyrDomain* const domain = body->GetDomain(1);
+    body->RemoveDomain(domain);
+    GetFactory()->Remove(domain);
+  }
+  resultShell_ = nullptr;
+}
+
+void VyrHybAssembleShell::DeleteHybTopo() {
+  loops_.clear();
+  faces_.RemoveAll();
+  isolatedFaces_.RemoveAll();
+  mergeStack_.RemoveAll();
+  facesWithRepeatedVertex_.clear();
+  startEdge_ = nullptr;
+  faceChain_.clear();
+  edgeChain_.clear();
+  vertexChain_.clear();
+  for (; !made_.empty(); made_.pop_back()) {
+    VyrGeometry* const made = made_.back().get();
+    if (!made->IsDeleted() && !made->IsUsed()) GetFactory()->Remove(made);
+  }
+}
+
+void VyrHybAssembleShell::KeepMade(VyrGeometry* made) {
+  if (made) made_.emplace_back(made);
+}
+
+bool VyrHybAssembleShell::IsFirstPassContext() {
+  return GetFirstPassIsRunningStatus() == 1 ||
+         (GetFirstPassMode() && GetTolerance() > resolution_ && !GetCellsToMergeMode());
+}
+
+void VyrHybAssembleShell::Advance(int inFirstPass, int otherwise) {
+  progress_ += IsFirstPassContext() ? inFirstPass : otherwise;
+  MustInterruptExecution(std::clamp(progress_, 0, 100), 100);
+}
+
+// ---------------------------------------------------------------------------------------------------- Questions
+
+bool VyrHybAssembleShell::IsWithNewAlgoFirstStep() {
+  if (newFirstStep_ < 0) {
+    newFirstStep_ = GetKroLevel(GetSoftwareConfiguration(), "IsWithNewAlgoFirstStep") >=
+                    VyrKroVersionLevel_Join_SharedCells_CorrectionShellAndJournal;
+  }
+  return newFirstStep_;
+}
+
+bool VyrHybAssembleShell::IsWithWarningOnMergeVertices() {
+  if (warnsOnMergedVertices_ < 0) {
+    warnsOnMergedVertices_ = GetKroLevel(GetSoftwareConfiguration(), "IsWithWarningOnMergeVertices") >=
+                             VyrKroVersionLevel_Join_WarningOnSharedCells;
+  }
+  return warnsOnMergedVertices_;
+}
+
+VyrFace* VyrHybAssembleShell::GetCurrentFace(const VyrHybFace* face) {
+  if (!face) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrCell* const cell = face->GetOriginalCell();
+  VyrListPtrVyrGeometry images;
+  if (IsWithNewAlgoFirstStep() && firstPassDone_ && GetReport()) GetReport()->FindLasts(cell, images);
+  if (!images.Size()) return static_cast<VyrFace*>(cell);
+  if (images.Size() == 1 && images[1]->IsATypeOf(VyrFace::kTypeId)) return static_cast<VyrFace*>(images[1]);
+  VyrKronull();
+  return nullptr;
+}
+
+VyrBody* VyrHybAssembleShell::GetAllMergedEdges() {
+  VyrExtHybAssemble::GetAllMergedEdges();
+  if (IsDumpActive()) VyrKroOutput::GetOut() << "VyrHybAssembleShell::GetAllMergedEdges";
+  if (!mergedEdges_.Size()) return nullptr;
+  VyrBody* const body = GetFactory()->CreateBody();
+  for (VyrEdge* edge : mergedEdges_) {
+    VyrWire* const wire = body->CreateWire();
+    wire->AddCell(edge);
+    body->AddDomain(wire);
+  }
+  return body;
+}
+
+// ---------------------------------------------------------------------------------------------------- Bodies and
+// reports
+
+VyrBody* VyrHybAssembleShell::MakeBodyOfCells(const VyrListPtrVyrCell& cells) {
+  VyrRawCollint senses;
+  senses.Size(cells.Size());
+  for (int& sense : senses) sense = 2;
+  return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), cells, senses, 0, nullptr);
+}
+
+void VyrHybAssembleShell::ThrowAutoIntersection(VyrBody* faces) {
+  VyrListPtrVyrBody places;
+  if (faces) {
+    VyrTopData data(GetSoftwareConfiguration());
+    const std::unique_ptr<VyrFaceBoundaryIntersectionChecker> checker(
+        VyrCreateFaceBoundaryIntersectionChecker(GetFactory(), &data, faces));
+    checker->SetDiagnosisMode(1);
+    checker->SetTopologicalResultMode(1);
+    checker->Run();
+    if (VyrBody* place = checker->GetResult()) places.Append(place);
+  }
+  constexpr const char* kKey = "TopOpIntHybOpInvalidAutoIntersectFace_ERR_7555";
+  VyrListPtrVyrBody shown;
+  if (faces) shown.Append(faces);
+  VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, shown, places));
+}
+
+void VyrHybAssembleShell::AddToSuppressBody(VyrBody* body) {
+  if (!body) return;
+  if (!suppressBody_) {
+    suppressBody_ = body;
+    return;
+  }
+  for (int i = 1; i <= body->GetNbDomains(); ++i) suppressBody_->AddDomain(body->GetDomain(i));
+  GetFactory()->Remove(body);
+}
+
+void VyrHybAssembleShell::SuppressInListFace(VyrHybFace* face) {
+  faces_.Remove(face);
+  if (!IsDumpLongActive()) return;
+  VyrKroOutput::GetOut() << "\n SuppressInListFace : HFace = " << face->GetNumber() << "(" << face->GetTag() << ")";
+}
+
+void VyrHybAssembleShell::ReportFace(const VyrHybFace* face, short current) {
+  VyrKroJournalList* const journal = GetReport();
+  if (!face || !journal) return;
+  for (int i = 1; i <= face->GetNbEdges(); ++i) {
+    const VyrHybEdge* const edge = face->GetEdge(i);
+    VyrCell* const cell = edge->GetOriginalCell();
+    if (!cell) continue;
+    if (edge->GetNbFaces() == 1) {
+      journal->ReportDeletion({cell});
+      continue;
+    }
+    // The edge stays in other faces and may become their border.
+    ReportCreationOnElem(face->GetOriginalCell(), cell, nullptr);
+    if (!firstPassDone_) continue;
+    VyrListPtrVyrKroJournal reports;
+    journal->SearchReportsAbout(cell, reports);
+    for (VyrKroJournal* report : reports) {
+      if (report->GetType() == VyrKroJournal::Deletion) report->SetActiveMode(0);
+    }
+  }
+  if (VyrCell* cell = current ? face->GetCell() : face->GetOriginalCell()) journal->ReportDeletion({cell});
+}
+
+void VyrHybAssembleShell::Dump() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << "=========== Dump VyrHybAssembleShell ==============";
+  for (VyrHybCell* face : faces_) face->Dump();
+  out << "===========    END  Dump VyrHybAssembleShell   ==============";
 }

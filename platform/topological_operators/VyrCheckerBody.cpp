@@ -95,8 +95,9 @@ void VyrCheckerBody::CheckEdge(VyrEdge* edge) {
     VyrCrvParam at;
     if (!points[end] || !points[end]->GetCrvParamOn(curve, at)) {
       Report(edge, vertices[end], "end of an edge that has no place on its curve");
-    } else if (points[end]->GetMathPoint().DistanceTo(vertices[end]->GetMathPoint()) >
-               std::max(2 * resolution, 2 * curve->GetGap())) {
+    } else if (!vertices[end]->HasPoint(points[end]) &&  // a vertex may gather points that lie apart
+               points[end]->GetMathPoint().DistanceTo(vertices[end]->GetMathPoint()) >
+                   std::max(2 * resolution, 2 * curve->GetGap())) {
       Report(edge, vertices[end], "gap between an edge and its end vertex");
     }
   }

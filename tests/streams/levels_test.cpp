@@ -19,6 +19,7 @@ TEST(Levels, KeepTheOrderOfTheChanges) {
       {LEVEL(GetBoundingWires_Stability), LEVEL(GetBoundingWires_StabilityLevel2)},
       {LEVEL(TopHeal_R22SP4), LEVEL(FlexPlus_R25SP1)},
       {LEVEL(Assemble_OneShot), LEVEL(Join_ReduceFailures), LEVEL(Join_TrackOrientationProblems)},
+      {LEVEL(Join_WarningOnSharedCells), LEVEL(TopAssemble_GoodbyeOldJoin)},
       {LEVEL(TrimShell_FaceOrder), LEVEL(FaceOrder_BestLevelForBooleans)},
       {LEVEL(AllKro_DeploySoftwareConfigurationV1), LEVEL(AllKro_DeploySoftwareConfigurationV2),
        LEVEL(AllKro_DeploySoftwareConfigurationV3), LEVEL(AllKro_DeploySoftwareConfigurationV4),

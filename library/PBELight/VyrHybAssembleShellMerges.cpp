@@ -1,0 +1,383 @@
+#include <algorithm>
+#include <map>
+#include <tuple>
+
+#include "VyrGeoFactory.h"
+#include "VyrHybAssembleShell.h"
+#include "VyrHybNeighbour.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+
+// Which copies are tried with each other, and in which order. The copies themselves decide whether they merge.
+
+class VyrHybAssembleShell::SpreadProgress {
+public:
+  SpreadProgress(VyrHybAssembleShell& join, int inFirstPass, int otherwise, std::size_t count)
+      : join_(join),
+        end_(join.progress_ + (join.IsFirstPassContext() ? inFirstPass : otherwise)),
+        perPoint_(std::max<std::size_t>(1, count / std::max(1, end_ - join.progress_))) {}
+  void Step() {
+    if (++done_ % perPoint_ == 0 && join_.progress_ < end_) ++join_.progress_, join_.Advance(0, 0);
+  }
+  void End() {
+    join_.progress_ = end_;
+    join_.Advance(0, 0);
+  }
+
+private:
+  VyrHybAssembleShell& join_;
+  const int end_;
+  const std::size_t perPoint_;
+  std::size_t done_ = 0;
+};
+
+// ---------------------------------------------------------------------------------------------------- Vertices
+
+std::vector<VyrHybVertex*> VyrHybAssembleShell::CollectVertices() {
+  std::vector<VyrHybVertex*> vertices;
+  VyrHybCell::NewMark();
+  for (VyrHybCell* cell : faces_) {
+    const auto* const face = static_cast<const VyrHybFace*>(cell);
+    for (int i = 1; i <= face->GetNbEdges(); ++i) {
+      const VyrHybEdge* const edge = face->GetEdge(i);
+      if (GetBorderMode() && !edge->IsActive()) continue;
+      for (VyrHybVertex* vertex : {edge->GetVertex1(), edge->GetVertex2()}) {
+        if (!vertex || vertex->IsMarked()) continue;
+        vertex->Mark();
+        vertices.push_back(vertex);
+      }
+    }
+  }
+  return vertices;
+}
+
+void VyrHybAssembleShell::MergeVertices() {
+  if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybAssembleShell::MergeVertices\n";
+  std::vector<VyrHybVertex*> vertices = CollectVertices();
+  if (IsDumpLongActive()) VyrKroOutput::GetOut() << "   ===> Nombre de Vertices = " << vertices.size();
+  SpreadProgress progress(*this, 20, 40, vertices.size());
+
+  // Only vertices within ten tolerances can merge: each looks into its own and the adjoining squares of that size.
+  const double size = 10 * GetTolerance();
+  using Square = std::tuple<long long, long long, long long>;
+  const auto getSquare = [size](const VyrMathPoint& at, int dx = 0, int dy = 0, int dz = 0) {
+    const auto index = [size](double x, int d) { return static_cast<long long>(std::floor(x / size)) + d; };
+    return Square(index(at.GetX(), dx), index(at.GetY(), dy), index(at.GetZ(), dz));
+  };
+  std::map<Square, std::vector<std::size_t>> squares;
+  for (std::size_t i = 0; i < vertices.size(); ++i) squares[getSquare(vertices[i]->GetCoordinates())].push_back(i);
+  const auto findNear = [&](std::size_t i) {
+    std::vector<std::size_t> near;
+    const VyrMathPoint at = vertices[i]->GetCoordinates();
+    for (int d = 0; d < 27; ++d) {
+      const auto found = squares.find(getSquare(at, d % 3 - 1, d / 3 % 3 - 1, d / 9 - 1));
+      if (found != squares.end()) near.insert(near.end(), found->second.begin(), found->second.end());
+    }
+    std::ranges::sort(near);
+    return near;
+  };
+  for (std::size_t i = 0; i < vertices.size(); ++i, progress.Step()) {
+    VyrHybVertex* const vertex = vertices[i];
+    if (vertex->IsDiscarded()) continue;
+    const std::vector<std::size_t> near = findNear(i);
+    const auto absorb = [&](std::size_t other) {
+      return other != i && !vertices[other]->IsDiscarded() && vertex->MergeVertices(vertices[other], 0) != 0;
+    };
+    for (std::size_t at = 0; at < near.size() && !vertex->IsDiscarded(); ++at) {
+      if (near[at] <= i || !absorb(near[at])) continue;
+      // Grown by the points of the other one, it may reach those that it missed before.
+      for (std::size_t back = at; back-- > 0 && !vertex->IsDiscarded();) absorb(near[back]);
+    }
+    if (vertex->IsDiscarded() && IsDumpLongActive()) {
+      VyrKroOutput::GetOut() << " Merge Vertices : HVertex1 = (" << vertex->GetTag()
+                             << ") elimination automatique ....";
+    }
+  }
+  progress.End();
+}
+
+void VyrHybAssembleShell::MakeMergesAroundVx() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (IsDumpActive()) out << "\nVyrHybAssembleShell::MakeMergesAroundVx\n";
+  const std::vector<VyrHybVertex*> vertices = CollectVertices();
+  SpreadProgress progress(*this, 7, 14, vertices.size());
+  const auto mergeOnePair = [&](VyrHybVertex* vertex) {
+    const std::vector<VyrHybEdge*> edges = vertex->GetEdges();
+    for (VyrHybEdge* first : edges) {
+      for (VyrHybEdge* second : edges) {
+        if (first == second || first->IsDiscarded() || second->IsDiscarded()) continue;
+        if (IsDumpLongActive()) {
+          out << "    ---> Try to merge Hedge1= (" << first->GetTag() << ") et Hedge2= (" << second->GetTag() << ")";
+        }
+        if (second->HasCommonFace(first) == 0 && VyrHybEdge::MergeWith(second, first, true)) return true;
+      }
+    }
+    return false;
+  };
+  for (VyrHybVertex* vertex : vertices) {
+    if (!vertex->IsDiscarded() && IsDumpLongActive()) {
+      out << " Try to merge around HVertex = " << vertex->GetNumber() << "(" << vertex->GetTag() << ")";
+      vertex->Dump();
+    }
+    while (!vertex->IsDiscarded() && mergeOnePair(vertex)) {
+    }
+    progress.Step();
+  }
+  progress.End();
+}
+
+// ---------------------------------------------------------------------------------------------------- Faces left alone
+
+void VyrHybAssembleShell::LinkRemainingFaces() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (IsDumpActive()) out << "\nVyrHybAssembleShell::LinkRemainingFaces\n";
+  const auto getFaces = [this] {
+    std::vector<VyrHybFace*> faces;
+    for (VyrHybCell* cell : faces_) faces.push_back(static_cast<VyrHybFace*>(cell));
+    return faces;
+  };
+  for (VyrHybFace* face : getFaces()) {
+    if (!face->GetNbEdges()) DropFace(face);
+  }
+  const std::vector<VyrHybFace*> faces = getFaces();
+  std::vector<VyrHybFace*> alone;
+  std::unique_ptr<VyrHybNeighbFace> search;
+  for (VyrHybFace* face : faces) {
+    if (face->IsDiscarded() || !face->HasNoMergedEdge()) continue;
+    if (!search) search = std::make_unique<VyrHybNeighbFace>(GetFactory(), faces_);
+    for (VyrHybFace* next = search->NextFace(face, nullptr); next; next = search->NextFace(face, next)) {
+      if (IsDumpLongActive()) out << "Trouve une face voisine : ";
+      if (next->IsDiscarded() || face->MergeWithFace(next)) break;
+    }
+    if (face->IsDiscarded() || !face->HasNoMergedEdge()) continue;
+    if (IsDumpLongActive()) out << "\nla Face " << face->GetNumber() << " est isolee";
+    alone.push_back(face);
+  }
+  search.reset();
+  // The neighbours were found by the centres of the faces: large faces are tried with all whose boxes they meet.
+  for (VyrHybFace* face : alone) {
+    for (VyrHybFace* other : faces) {
+      if (face->IsDiscarded() || !face->HasNoMergedEdge()) break;
+      if (!other->IsDiscarded()) face->MergeWithFace(other);
+    }
+    if (face->IsDiscarded() || !face->HasNoMergedEdge()) continue;
+    faces_.Remove(face);
+    isolatedFaces_.Append(face);
+  }
+  Advance(1, 2);
+}
+
+// ---------------------------------------------------------------------------------------------------- Along the
+// borders
+
+void VyrHybAssembleShell::MergeEdges(bool withProgress) {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (IsDumpActive()) out << "\nVyrHybAssembleShell::MergeEdges\n";
+  mergeStack_.RemoveAll();
+  SpreadProgress progress(*this, 3, 6, faces_.Size());
+  const VyrHybCells faces(faces_);
+  for (VyrHybCell* cell : faces) {
+    auto* const face = static_cast<VyrHybFace*>(cell);
+    if (IsDumpLongActive()) out << "MergeEdges : tentative de merge de la face = (" << face->GetTag() << ")";
+    while (VyrHybEdge* edge = face->IsDiscarded() ? nullptr : face->GetFirstActiveNonBorderEdge()) {
+      if (IsDumpLongActive()) out << "Trouve une edge non mergee = (" << edge->GetTag() << ")";
+      const int changes = changes_;
+      const auto isStillFirst = [&] { return !face->IsDiscarded() && face->GetFirstActiveNonBorderEdge() == edge; };
+      for (VyrHybVertex* pivot : {edge->GetVertex1(), edge->GetVertex2()}) {
+        if (!isStillFirst() || changes != changes_ || !pivot || pivot->IsDiscarded()) break;
+        StartWalk(edge);
+        FindMergingEdge(edge, pivot);
+        mergeStack_.RemoveAll();
+      }
+      // A walk that changed nothing would change nothing the next time.
+      if (isStillFirst() && changes == changes_) break;
+    }
+    if (withProgress) progress.Step();
+  }
+  startEdge_ = nullptr;
+  if (withProgress) progress.End();
+}
+
+void VyrHybAssembleShell::StartWalk(VyrHybEdge* edge) {
+  startEdge_ = edge;
+  VyrHybEdge::NewEdgeMark();
+}
+
+// Puts an edge on the stack, or finds that it closes or merges with what lies there.
+VyrHybAssembleShell::WalkStep VyrHybAssembleShell::EnterEdge(VyrHybEdge* edge) {
+  if (!edge->IsDiscarded()) {
+    for (int i = 1; i <= mergeStack_.Size(); ++i) {
+      auto* const met = static_cast<VyrHybEdge*>(mergeStack_[i]);
+      if (met->IsDiscarded()) continue;
+      if (met == edge) {
+        if (IsDumpLongActive()) {
+          VyrKroOutput::GetOut() << "\nVyrHybAssembleShell::MergeWithStack : Edge " << edge->GetNumber()
+                                 << " deja dans la stack";
+        }
+        while (mergeStack_.Size() > i) mergeStack_.RemovePosition(mergeStack_.Size());
+        AddLoop(mergeStack_);
+        return kClosed;
+      }
+      if (edge->HasCommonFace(met) == 0 && VyrHybEdge::MergeWith(edge, met, false)) return kClosed;
+    }
+  }
+  mergeStack_.Append(edge);
+  return kWalkOn;
+}
+
+int VyrHybAssembleShell::FindMergingEdge(VyrHybEdge* start, VyrHybVertex* pivot) {
+  if (!start || !pivot) return 0;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (IsDumpLongActive()) {
+    out << "\nVyrHybAssembleShell::FindMergingEdge : Edge=(" << start->GetTag() << ") - Vertex Pivot=("
+        << pivot->GetTag() << ")";
+  }
+  struct Frame {
+    VyrHybEdge* edge;
+    VyrHybVertex* pivot;
+  };
+  std::vector<Frame> frames{{start, pivot}};
+  WalkStep step = EnterEdge(start);
+  while (true) {
+    const Frame frame = frames.back();
+    VyrHybEdge* const edge = frame.edge;
+    if (step == kWalkOn) {
+      VyrHybVertex* from = nullptr;
+      VyrHybEdge* next = nullptr;
+      if (!edge->IsDiscarded() && !frame.pivot->IsDiscarded()) next = frame.pivot->FollowBorder(edge, from);
+      if (!next) {
+        step = kNothing;
+      } else if (next == edge) {
+        edge->SetEdgeStatus(VyrHybEdge::kBorderEdge);
+        CountChange();
+        mergeStack_.Remove(edge);
+        step = kMergedOrFree;
+      } else if (next == startEdge_) {
+        if (IsDumpLongActive()) out << " Contour detecte.";
+        AddLoop(mergeStack_);
+        mergeStack_.Remove(edge);
+        step = kClosed;
+      } else if (VyrHybEdge* merged =
+                     edge->HasCommonFace(next) == 0 ? VyrHybEdge::MergeWith(edge, next, false) : nullptr) {
+        if (mergeStack_.Remove(next)) mergeStack_.Append(merged);
+        mergeStack_.Remove(edge);
+        step = kMergedOrFree;
+      } else if (from->IsDiscarded() || edge->IsDiscarded() || next->IsDiscarded()) {
+        step = kNothing;
+      } else {
+        frames.push_back({next, next->OtherVertex(from)});
+        step = EnterEdge(next);
+        if (step == kWalkOn) continue;
+      }
+    }
+    // Back to the edge from which the walk came; after a merge it looks around again.
+    frames.pop_back();
+    if (frames.empty()) return step == kMergedOrFree ? 0 : step == kClosed ? 1 : 2;
+    if (step == kMergedOrFree) {
+      step = kWalkOn;
+    } else {
+      mergeStack_.Remove(frames.back().edge);
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- Closed borders
+
+void VyrHybAssembleShell::AddLoop(const VyrHybCells& edges) {
+  loops_.push_back(std::make_unique<VyrHybCells>(edges));
+  if (IsDumpLongActive()) VyrKroOutput::GetOut() << "AddLoop:";
+  for (VyrHybCell* edge : edges) {
+    static_cast<VyrHybEdge*>(edge)->SetEdgeStatus(VyrHybEdge::kBorderEdge);
+    if (IsDumpLongActive()) VyrKroOutput::GetOut() << " - " << edge->GetNumber();
+  }
+  if (IsDumpLongActive()) VyrKroOutput::GetOut() << " ---";
+  CountChange();
+}
+
+void VyrHybAssembleShell::RemoveLoop(const VyrHybCells* loop) {
+  if (IsDumpLongActive()) VyrKroOutput::GetOut() << "RemoveLoop:";
+  for (VyrHybCell* cell : *loop) {
+    auto* const edge = static_cast<VyrHybEdge*>(cell);
+    if (edge->GetEdgeStatus() == VyrHybEdge::kBorderEdge) edge->SetEdgeStatus(VyrHybEdge::kUnknownEdge);
+    if (IsDumpLongActive()) VyrKroOutput::GetOut() << " - " << edge->GetNumber();
+  }
+  if (IsDumpLongActive()) VyrKroOutput::GetOut() << " ---";
+}
+
+bool VyrHybAssembleShell::MergeLoops(VyrHybCells& first, VyrHybCells& second) {
+  const double tolerance = GetTolerance();
+  if (!first.GetBox() || !second.GetBox() || !first.GetBox()->IsIntersecting(*second.GetBox(), tolerance)) return false;
+  for (VyrHybCell* cell : VyrHybCells(first)) {
+    auto* const edge = static_cast<VyrHybEdge*>(cell);
+    if (edge->IsDiscarded() || !edge->GetBox()->IsIntersecting(*second.GetBox(), tolerance)) continue;
+    for (VyrHybCell* other : VyrHybCells(second)) {
+      auto* const facing = static_cast<VyrHybEdge*>(other);
+      if (facing->IsDiscarded()) continue;
+      const VyrHybEdge* const merged = VyrHybEdge::MergeWith(edge, facing, false);
+      if (!merged) continue;
+      if (IsDumpLongActive()) {
+        VyrKroOutput::GetOut() << "Merge Done between Edge : " << edge->GetNumber() << " and : " << facing->GetNumber();
+      }
+      first.Remove(edge);
+      second.Remove(facing);
+      return true;
+    }
+  }
+  return false;
+}
+
+std::vector<std::unique_ptr<VyrHybCells>> VyrHybAssembleShell::TryToMergeLoops() {
+  for (const auto& loop : loops_) {
+    loop->ClearBox();
+    for (VyrHybCell* edge : *loop) {
+      if (!edge->IsDiscarded()) loop->ExtendBox(*static_cast<VyrHybEdge*>(edge)->GetBox());
+    }
+  }
+  std::vector<std::unique_ptr<VyrHybCells>> merged;
+  const auto mergeOnePair = [&] {
+    for (std::size_t i = 0; i < loops_.size(); ++i) {
+      for (std::size_t j = i + 1; j < loops_.size(); ++j) {
+        if (!MergeLoops(*loops_[i], *loops_[j])) continue;
+        for (const std::size_t at : {j, i}) {
+          RemoveLoop(loops_[at].get());
+          merged.push_back(std::move(loops_[at]));
+          loops_.erase(loops_.begin() + static_cast<std::ptrdiff_t>(at));
+        }
+        return true;
+      }
+    }
+    return false;
+  };
+  while (mergeOnePair()) {
+  }
+  return merged;
+}
+
+void VyrHybAssembleShell::MakeLoops() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (IsDumpActive()) {
+    out << "\nVyrHybAssembleShell::MakeLoops\nMakeLoops: " << static_cast<int>(loops_.size()) << " loops";
+    for (const auto& loop : loops_) {
+      for (const VyrHybCell* edge : *loop) out << " - " << edge->GetNumber();
+      out << " ---";
+    }
+  }
+  while (loops_.size() >= 2) {
+    const std::vector<std::unique_ptr<VyrHybCells>> merged = TryToMergeLoops();
+    if (merged.empty()) break;
+    // What is left of merged borders looks along its new surroundings.
+    for (const auto& loop : merged) {
+      for (VyrHybCell* cell : *loop) {
+        auto* const edge = static_cast<VyrHybEdge*>(cell);
+        if (edge->IsDiscarded() || !edge->IsActive() || edge->GetEdgeStatus() == VyrHybEdge::kBorderEdge) continue;
+        if (IsDumpLongActive()) out << "\nMakeLoops:trying edge:" << edge->GetNumber();
+        StartWalk(edge);
+        FindMergingEdge(edge, edge->GetVertex1());
+        mergeStack_.RemoveAll();
+      }
+    }
+    startEdge_ = nullptr;
+  }
+  MergeEdges(false);
+  Advance(14, 14);
+}

@@ -1,0 +1,233 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "FactoryGuard.h"
+#include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybAssembleShell.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrPCircle.h"
+#include "VyrPlane.h"
+#include "VyrShell.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrSurface.h"
+#include "VyrTopData.h"
+#include "VyrTorus.h"
+
+namespace {
+
+// The last level at which models are joined in the old way, and one before it had its last changes.
+constexpr short kOldLevel = 8000, kOlderLevel = 7999;
+
+class ClassicJoin : public FactoryTest {
+protected:
+  struct Counts {
+    int shells, faces, edges, vertices;
+    friend bool operator==(const Counts&, const Counts&) = default;
+    friend std::ostream& operator<<(std::ostream& out, const Counts& c) {
+      return out << c.shells << " shells, " << c.faces << " faces, " << c.edges << " edges, " << c.vertices
+                 << " vertices";
+    }
+  };
+
+  VyrBody* Join(short level, VyrListPtrVyrBody sheets, double tolerance, const auto& setOptions) {
+    const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(level));
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration.get()));
+    VyrTopData data(configuration.get(), journal_.get());
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
+    EXPECT_EQ(dynamic_cast<VyrHybAssembleShell*>(join->GetExtensible()) != nullptr, level <= kOldLevel);
+    join->SetTolerance(tolerance);
+    setOptions(*join);
+    join->Run();
+    VyrBody* const result = join->GetResult();
+    return result ? Keep(result) : nullptr;
+  }
+  VyrBody* Join(short level, const VyrListPtrVyrBody& sheets, double tolerance = 0.01) {
+    return Join(level, sheets, tolerance, [](VyrHybAssemble&) {});
+  }
+
+  // The surface in equal patches, each a body of its own.
+  VyrListPtrVyrBody MakePatches(VyrSurface* surface, int countU, int countV) {
+    VyrListPtrVyrBody patches;
+    const VyrSurLimits limits = surface->GetLimits();
+    for (int i = 0; i < countU; ++i) {
+      for (int j = 0; j < countV; ++j) {
+        const auto at = [&](int di, int dj) {
+          return limits.GetParam((i + di) / double(countU), (j + dj) / double(countV));
+        };
+        PatchBody patch(*factory_);
+        patch.AddFace(surface, {patch.MakePolygon(surface, {at(0, 0), at(1, 0), at(1, 1), at(0, 1)})});
+        patches.Append(patch.MakeShell());
+      }
+    }
+    return patches;
+  }
+
+  static Counts Count(const VyrBody* body) {
+    return {body->GetNbDomains(), body->GetNbCells(2), body->GetNbCells(1), body->GetNbCells(0)};
+  }
+
+  VyrRef<VyrKroJournalList> journal_;
+};
+
+// Both joins make the same shells of the same sheets.
+TEST_F(ClassicJoin, AgreesWithTheNewJoin) {
+  const VyrMathPoint o(0, 0, 0), far(10, 10, 10);
+  const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
+  VyrGeoFactory& factory = *factory_;
+  const VyrMathAxis axis;
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody sheets;
+  } rows[] = {
+      {"two sheets", {MakeSheet(factory, o, x, y), MakeSheet(factory, {10, 0, 0}, x, y)}},
+      {"turned over", {MakeSheet(factory, o, x, y), MakeSheet(factory, {10, 0, 0}, y, x)}},
+      {"box",
+       {MakeSheet(factory, o, x, y), MakeSheet(factory, o, z, x), MakeSheet(factory, o, y, z),
+        MakeSheet(factory, far, -x, -y), MakeSheet(factory, far, -x, -z), MakeSheet(factory, far, -y, -z)}},
+      {"grid with gaps", MakeGridOfSheets(factory, 4, 10, 0.004)},
+      {"apart", {MakeSheet(factory, o, x, y), MakeSheet(factory, {0, 0, 5}, x, y)}},
+      {"long edge beside two short ones",
+       {MakeSheet(factory, {0, 10, 0}, {20, 0, 0}, y), MakeSheet(factory, o, x, y),
+        MakeSheet(factory, {10, 0, 0}, x, y)}},
+      {"a corner apart", {MakeSheet(factory, o, x, y), MakeSheet(factory, {10, 5, 0}, x, y)}},
+      {"sharp corners",
+       {MakeSheet(factory, o, x, {5, 5, 0}), MakeSheet(factory, o, -x, {5, 5, 0}), MakeSheet(factory, o, x, -y)}},
+      {"cylinder", MakePatches(factory.CreateCylinder(axis, 10, 0, Vyr2PI, 0, 20), 3, 2)},
+      {"torus", MakePatches(factory.CreateTorus(axis, 20, 5, 0, Vyr2PI, 0, Vyr2PI), 3, 3)},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    for (VyrBody* sheet : row.sheets) Keep(sheet);
+    VyrBody* const expected = Join(VyrNewestKroLevel, row.sheets);
+    for (const short level : {kOldLevel, kOlderLevel}) {
+      VyrBody* const joined = Join(level, row.sheets);
+      ASSERT_TRUE(expected && joined);
+      EXPECT_EQ(Count(joined), Count(expected));
+      EXPECT_EQ(FindFaults(joined), "");
+      EXPECT_NEAR(MeasureArea(joined), MeasureArea(expected), 0.1);
+    }
+  }
+}
+
+TEST_F(ClassicJoin, ThreeSheetsAtOneEdgeStayTwoShells) {
+  VyrListPtrVyrBody sheets;
+  for (const VyrMathVector& out : {VyrMathVector(-10, 0, 0), VyrMathVector(10, 0, 0), VyrMathVector(0, 0, 10)}) {
+    sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 0}, out, {0, 10, 0})));
+  }
+  const VyrBody* const joined = Join(kOldLevel, sheets);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{2, 3, 11, 8})) << "an edge has two faces here";
+}
+
+// A disc in a plate with a hole: the border of the disc is one closed edge.
+TEST_F(ClassicJoin, ClosedBordersJoin) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)));
+  PatchBody patch(*factory_);
+  patch.AddFace(plane, {{{factory_->CreatePCircle(plane, VyrSurParam(10, 10, plane), 3, 0, Vyr2PI)}}});
+  VyrBody* const disc = Keep(patch.MakeShell());
+  VyrBody* const joined = Join(kOldLevel, {disc, Keep(MakeHoledSheet(*factory_, 20, 20, 3))});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(joined->GetNbDomains(), 1);
+  EXPECT_EQ(joined->GetNbCells(2), 2);
+  EXPECT_EQ(FindFaults(joined), "");
+  EXPECT_NEAR(MeasureArea(joined), 400, 1e-3);
+}
+
+TEST_F(ClassicJoin, TheJournalFollowsFacesAndFreeEdges) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join(kOldLevel, {left, right});
+  ASSERT_TRUE(joined);
+  for (const VyrBody* sheet : {left, right}) {
+    VyrListPtrVyrCell cells;
+    sheet->GetAllCells(cells);
+    int inner = 0;
+    for (VyrCell* cell : cells) {
+      if (cell->GetDimension() == 0) continue;
+      VyrListPtrVyrGeometry images;
+      journal_->FindLasts(cell, images);
+      if (cell->GetDimension() == 1 && !images.Size()) {
+        ++inner;
+        continue;
+      }
+      ASSERT_EQ(images.Size(), 1);
+      EXPECT_TRUE(static_cast<VyrCell*>(images[1])->IsIn(joined));
+    }
+    EXPECT_EQ(inner, 1) << "only the common edge is no border any more";
+  }
+}
+
+TEST_F(ClassicJoin, OptionsChangeTheResult) {
+  const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
+  VyrListPtrVyrBody flat{Keep(MakeSheet(*factory_, {0, 0, 0}, x, y)), Keep(MakeSheet(*factory_, {10, 0, 0}, x, y))};
+  const VyrBody* const simple =
+      Join(kOldLevel, flat, 0.01, [](VyrHybAssemble& simplifying) { simplifying.SetSimplifyMode(1); });
+  ASSERT_TRUE(simple);
+  EXPECT_EQ(simple->GetNbCells(2), 1) << "coplanar faces become one";
+
+  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(kOldLevel));
+  VyrTopData data(configuration.get());
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &flat));
+  join->Run();
+  EXPECT_EQ(Keep(join->GetAllMergedEdges())->GetNbDomains(), 1);
+  EXPECT_THROW(join->Run(), VyrError);
+  Keep(join->GetResult());
+
+  // Sheets at a right angle, where at most 40 degrees are allowed.
+  VyrListPtrVyrBody bent{flat[1], Keep(MakeSheet(*factory_, {10, 0, 0}, z, y))};
+  try {
+    Join(kOldLevel, bent, 0.01, [](VyrHybAssemble& strict) {
+      strict.SetAngleMode(1);
+      strict.SetAngleValue(40);
+    });
+    ADD_FAILURE() << "the sheets were joined";
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpInvalidAngleBetweenFaces_ERR_7558");
+    VyrListPtrVyrKroDiagnosis diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    VyrListPtrVyrBody places, none;
+    diagnoses[1]->GetLocation(places, none);
+    for (VyrBody* place : places) Keep(place);
+  }
+}
+
+TEST_F(ClassicJoin, SharedFacesAreWarnedOf) {
+  VyrBody* const one = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const two = Keep(factory_->CreateBody());
+  two->AddDomain(one->GetDomain(1));
+  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(kOldLevel));
+  VyrTopData data(configuration.get());
+  VyrListPtrVyrBody bodies{one, two};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
+  join->SetWarningMode(VyrKroWarningOn);
+  join->SetTolerance(0.01);
+  join->Run();
+  Keep(join->GetResult());
+  VyrListPtrVyrKroDiagnosis diagnoses;
+  const std::unique_ptr<VyrTopOpInError> warning(join->GetWarning());
+  ASSERT_TRUE(warning);
+  warning->GetDiagnosisList(diagnoses, 1);
+  ASSERT_EQ(diagnoses.Size(), 1);
+  EXPECT_STREQ(diagnoses[1]->GetMsgId(), "TopOpInJoinSharedFaces_ERR_6614");
+  VyrListPtrVyrBody places, none;
+  diagnoses[1]->GetLocation(places, none);
+  EXPECT_EQ(Keep(places[1])->GetNbCells(2), 1);
+}
+
+}  // namespace
