@@ -3,54 +3,28 @@
 #include <exception>
 #include <memory>
 
+#include "PrimitiveFactories.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
-#include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
-#include "VyrLoop.h"
 #include "VyrMathPlane.h"
-#include "VyrPLine.h"
 #include "VyrPlane.h"
-#include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
-#include "VyrSimCurve.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
-#include "VyrVertex.h"
 
 namespace {
 
-// A square sheet from a corner along two directions: a plane, four lines on it, and the cells over them.
+// A square sheet from a corner along two directions.
 VyrBody* MakeSheet(VyrGeoFactory& factory, const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
   VyrPlane* const plane = factory.CreatePlane(VyrMathPlane(corner, u, v));
-  const double size = u.Norm();
-  const VyrSurParam places[] = {{0, 0}, {size, 0}, {size, size}, {0, size}};
-
-  VyrBody* const body = factory.CreateBody();
-  VyrVertex* corners[4];
-  for (VyrVertex*& vertex : corners) vertex = body->CreateVertex();
-  VyrLoop* const loop = body->CreateLoop();
-  VyrFace* const face = body->CreateFace(plane);
-  face->AddDomain(loop);
-  for (int i = 0; i < 4; ++i) {
-    const int next = (i + 1) % 4;
-    VyrPLine* const line = factory.CreatePLine(plane, places[i], places[next]);
-    VyrSimCurve* const curve = factory.CreateSimCurve({line}, {1});
-    const VyrCrvLimits limits = curve->GetLimits();
-    VyrEdge* const edge = body->CreateEdge(curve);
-    edge->AddBoundingCell(corners[i], 1, factory.CreatePointOnEdgeCurve(curve, curve, limits.GetLow()));
-    edge->AddBoundingCell(corners[next], -1, factory.CreatePointOnEdgeCurve(curve, curve, limits.GetHigh()));
-    loop->AddCell(edge, 1, 0, line);
-  }
-  VyrShell* const shell = body->CreateShell();
-  shell->AddCell(face);
-  body->AddDomain(shell);
-  body->Completed();
-  return body;
+  const VyrSurLimits limits({0, 0, plane}, {u.Norm(), v.Norm(), plane});
+  VyrTopData data;
+  return VyrCreateSkin(&factory, &data, plane, &limits);
 }
 
 void Tell(const char* name, const VyrBody* body) {

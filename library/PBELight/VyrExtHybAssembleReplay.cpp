@@ -19,6 +19,7 @@
 #include "VyrKroYrkScaleManager.h"
 #include "VyrKronull.h"
 #include "VyrQuillonLightFactory.h"
+#include "VyrReplay.h"
 
 namespace {
 
@@ -311,7 +312,7 @@ void VyrExtHybAssemble::DumpScenario(VyrKroOutput& out) {
 
 namespace {
 constexpr char kLibrary[] = "VyrQuillonLight";
-const VyrEntryPoint loadWire(kLibrary, "VyrLoadTopAssembleWire", &VyrLoadTopAssembleWire);
-const VyrEntryPoint loadShell(kLibrary, "VyrLoadTopAssembleShell", &VyrLoadTopAssembleShell);
-const VyrEntryPoint loadNewJoin(kLibrary, "VyrLoadTopNewJoinShell", &VyrLoadTopNewJoinShell);
+const VyrEntryPoint loadWire(kLibrary, "VyrLoadTopAssembleWire", &VyrLoadAs<VyrLoadTopAssembleWire>);
+const VyrEntryPoint loadShell(kLibrary, "VyrLoadTopAssembleShell", &VyrLoadAs<VyrLoadTopAssembleShell>);
+const VyrEntryPoint loadNewJoin(kLibrary, "VyrLoadTopNewJoinShell", &VyrLoadAs<VyrLoadTopNewJoinShell>);
 }  // namespace

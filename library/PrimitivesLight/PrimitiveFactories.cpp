@@ -1,10 +1,13 @@
 #include "PrimitiveFactories.h"
 
+#include "VyrBody.h"
 #include "VyrEdgeOperator.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrPCurve.h"
+#include "VyrRemoveFacesInShell.h"
 #include "VyrSkinOperator.h"
+#include "VyrSolidSphereImpl.h"
 #include "VyrVertexOperator.h"
 #include "VyrWireOperator.h"
 
@@ -17,10 +20,19 @@ bool OwnsAll(const VyrGeoFactory* factory, int n, VyrCurve* const* curves) {
   return false;
 }
 
+// The result stays in the factory only when it can be frozen.
 VyrBody* RunAndTake(const std::unique_ptr<VyrTopOperator>& op) {
   if (!op) return nullptr;
   op->Run();
-  return op->GetResult();
+  op->SetFreezeMode(VyrBodyFreezeOff);
+  VyrBody* const body = op->GetResult();
+  try {
+    if (body) body->Freeze(op.get());
+  } catch (...) {
+    op->GetFactory()->Remove(body);
+    throw;
+  }
+  return body;
 }
 
 VyrSkinOperator* CreateSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, const VyrSurLimits* limits) {
@@ -72,6 +84,12 @@ VyrTopWireExtr* VyrCreateTopOldWire(VyrGeoFactory* factory, VyrTopData* data, in
   return new VyrWireOperator(factory, data, n, curves, limits, orientations);
 }
 
+VyrTopWireExtr* VyrCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrVertex* vertex,
+                                 VyrCurve* curve) {
+  if (!OwnsAll(factory, 1, &curve)) return nullptr;
+  return new VyrWireOperator(factory, data, wire, vertex, curve);
+}
+
 // ---- Skins
 
 VyrTopSkin* VyrCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
@@ -109,4 +127,32 @@ VyrTopSkin* VyrCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSur
 VyrTopSkin* VyrCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface*, int n, VyrPCurve** pcurves,
                                 VyrCrvLimits* limits, VyrBody* target) {
   return AimAt(target, std::make_unique<VyrSkinOperator>(factory, data, n, pcurves, limits));
+}
+
+// ---- Spheres and shells
+
+VyrSolidSphere* VyrCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+                                     double radius) {
+  std::unique_ptr<VyrSolidSphere> op(VyrTopCreateSolidSphere(factory, data, centre, radius));
+  op->Run();
+  return op.release();
+}
+
+VyrSolidSphere* VyrTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+                                        double radius) {
+  return new VyrSolidSphereImpl(factory, data, centre, radius);
+}
+
+VyrRemoveFacesInShell* VyrCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                   VyrListPtrVyrCell* faces) {
+  if (!body || !faces || !data) {
+    VyrKronull();
+    return nullptr;
+  }
+  if (!VyrRemoveFacesInShell::ChecksInRun(data->GetSoftwareConfiguration())) {
+    VyrRemoveFacesInShell::CheckFaces(body, *faces, true);
+  }
+  auto op = std::make_unique<VyrRemoveFacesInShell>(factory, data, body, faces);
+  op->SetCheckManifold(1);
+  return op.release();
 }

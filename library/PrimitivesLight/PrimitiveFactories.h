@@ -2,6 +2,8 @@
 #include "VyrForward.h"
 
 class VyrEdgeOperator;
+class VyrRemoveFacesInShell;
+class VyrSolidSphere;
 class VyrTopSkin;
 class VyrTopVertex;
 class VyrTopWire;
@@ -25,6 +27,10 @@ VyrBody* VyrCreateWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve
 VyrTopWireExtr* VyrCreateTopOldWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
                                     VyrCrvLimits* limits, short* orientations);
 
+// Goes on from an end vertex of a wire along a curve, which ends or starts there.
+VyrTopWireExtr* VyrCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrVertex* vertex,
+                                 VyrCurve* curve);
+
 // A whole surface, within its own limits unless others are given.
 VyrTopSkin* VyrCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, const VyrSurLimits* limits);
 VyrBody* VyrCreateSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, const VyrSurLimits* limits);
@@ -40,3 +46,14 @@ VyrTopSkin* VyrCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSur
                                 VyrPCurve** pcurves, VyrBody* target);
 VyrTopSkin* VyrCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
                                 VyrPCurve** pcurves, VyrCrvLimits* limits, VyrBody* target);
+
+// Stands built already.
+VyrSolidSphere* VyrCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+                                     double radius);
+VyrSolidSphere* VyrTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+                                        double radius);
+
+// Null when an argument is missing; throws when the cells are no faces of a manifold shell body, at older levels here,
+// else in the run.
+VyrRemoveFacesInShell* VyrCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                   VyrListPtrVyrCell* faces);

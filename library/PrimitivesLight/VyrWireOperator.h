@@ -8,6 +8,10 @@ class VyrWireOperator : public VyrGeoToTopFront<VyrTopWireExtr, VyrWireOperatorE
 public:
   VYR_META_CLASS(VyrWireOperator, VyrTopWireExtr)
   using VyrGeoToTopFront::VyrGeoToTopFront;
+  // Goes on from an end vertex of a wire along a curve. The new body is built at once, and the run gives it out.
+  VyrWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrVertex* vertex, VyrCurve* curve, VyrBodyFreezeMode mode,
+                  VyrKroJournalList* journal);
+  VyrWireOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrVertex* vertex, VyrCurve* curve);
 
   VyrExtKroReplay* IsRecordable(short& major, short& minor) override {
     major = 1, minor = 2;
@@ -19,4 +23,7 @@ public:
   void SetResultInTargetBody(VyrBody* target) override { Forward().SetResultInTargetBody(target); }
   void GetSemiClosureParam(VyrCrvParam& param) override { Forward().GetSemiClosureParam(param); }
   void SetSemiClosureParam(const VyrCrvParam& param) override { Forward().SetSemiClosureParam(param); }
+
+private:
+  void Extend(VyrBody* wire, VyrVertex* vertex, VyrCurve* curve);
 };

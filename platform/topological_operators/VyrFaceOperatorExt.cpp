@@ -43,8 +43,8 @@ VyrFace* VyrFaceOperatorExt::GetFace() const {
 
 VyrDomain* VyrFaceOperatorExt::Build(VyrBody* into) {
   VyrSkinMaker maker(into, GetTolerance());
-  if (surface_ && borders_.empty()) {
-    maker.AddSurface(surface_, surface_->GetLimits());
+  if (surface_) {
+    maker.AddSurface(surface_, surface_->GetLimits(), borders_);
   } else if (!borders_.empty() && !borders_.front().empty()) {
     maker.AddFace(static_cast<VyrPCurve*>(borders_.front().front().curve)->GetSurface(), borders_);
   } else {
@@ -59,9 +59,10 @@ void VyrFaceOperatorExt::WriteBlock(VyrKroStream& stream) const {
   stream.WriteDouble(GetTolerance(), "Tolerance");
   stream.WriteLong(NamesGeometry());
   stream.WriteBoolean(surface_ != nullptr, "SurfaceDefined");
-  stream.WriteShort(borders_.empty() ? 0 : count(borders_.front()), "NbPCurves");
-  stream.WriteShort(borders_.empty() ? 0 : static_cast<short>(borders_.size() - 1), "NbInternalLoops");
-  for (std::size_t i = 1; i < borders_.size(); ++i) {
-    stream.WriteShort(count(borders_[i]), ("NbPCurvesInternalLoop" + std::to_string(i)).c_str());
+  const std::size_t firstHole = surface_ || borders_.empty() ? 0 : 1;
+  stream.WriteShort(firstHole ? count(borders_.front()) : 0, "NbPCurves");
+  stream.WriteShort(static_cast<short>(borders_.size() - firstHole), "NbInternalLoops");
+  for (std::size_t i = firstHole; i < borders_.size(); ++i) {
+    stream.WriteShort(count(borders_[i]), ("NbPCurvesInternalLoop" + std::to_string(i - firstHole + 1)).c_str());
   }
 }

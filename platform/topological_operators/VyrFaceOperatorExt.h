@@ -25,5 +25,5 @@ private:
   void AddBorder(int n, VyrPCurve* const* pcurves);
 
   VyrSurface* surface_ = nullptr;
-  std::vector<VyrSkinMaker::Border> borders_;
+  std::vector<VyrSkinMaker::Border> borders_;  // the outer one first; holes alone cut a whole surface
 };

@@ -1,8 +1,9 @@
 #include "VyrWireOperatorExt.h"
 
-#include "TopoDebugTools.h"
 #include "VyrBody.h"
-#include "VyrCurve.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
 #include "VyrKroStream.h"
 #include "VyrWire.h"
 #include "VyrWireMaker.h"
@@ -32,13 +33,6 @@ VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrBody* body, Vy
   SetParts(VyrMakeCurveParts(1, &curve, nullptr, &orientation));
 }
 
-// The front gives the body that it has built with the vertex.
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrBody*, VyrVertex*, VyrCurve* curve,
-                                       VyrBodyFreezeMode mode, VyrKroJournalList* journal)
-    : VyrGeoToTopOperatorExt(factory, nullptr, mode, journal) {
-  if (curve) SetParts(VyrMakeCurveParts(1, &curve));
-}
-
 VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvLimits& limits,
                                        short orientation, VyrBody* body, VyrBodyFreezeMode mode,
                                        VyrKroJournalList* journal)
@@ -58,12 +52,9 @@ VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data,
   SetParts(VyrMakeCurveParts(n, curves, limits, orientations));
 }
 
-VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody*, VyrVertex*, VyrCurve* curve)
-    : VyrGeoToTopOperatorExt(factory, data, nullptr) {
-  if (curve) SetParts(VyrMakeCurveParts(1, &curve));
+VyrWireOperatorExt::~VyrWireOperatorExt() {
+  if (given_ && !GetStoredResult()) GetFactory()->Remove(given_);
 }
-
-VyrWireOperatorExt::~VyrWireOperatorExt() = default;
 
 void VyrWireOperatorExt::SetParts(std::vector<VyrCurvePart> parts) {
   parts_ = std::move(parts);
@@ -74,6 +65,22 @@ VyrWire* VyrWireOperatorExt::GetWire() const {
   const VyrBody* const body = GetStoredResult();
   if (body && body == given_) return static_cast<VyrWire*>(body->GetDomain(1));
   return static_cast<VyrWire*>(const_cast<VyrDomain*>(GetBuilt()));
+}
+
+// The record is that of a wire along the same curves.
+void VyrWireOperatorExt::StoneAgeCode(VyrBody* body) {
+  given_ = body;
+  std::vector<VyrCurvePart> parts;
+  VyrListPtrVyrCell edges;
+  if (body) body->GetAllCells(edges, 1);
+  for (VyrCell* const cell : edges) {
+    const auto* const edge = static_cast<const VyrEdge*>(cell);
+    short onCurve = 1, inWire = 1;
+    VyrCurve* const curve = edge->GetCurve(&onCurve);
+    body->GetDomain(1)->GetPosition(edge, &inWire);
+    parts.push_back({curve, edge->GetLimits(), static_cast<short>(onCurve * inWire)});
+  }
+  SetParts(std::move(parts));
 }
 
 int VyrWireOperatorExt::RunOperator() {

@@ -1,8 +1,8 @@
 #pragma once
 #include <optional>
 
-#include "VyrGeoToTopOperatorExt.h"
 #include "VyrCurvePart.h"
+#include "VyrGeoToTopOperatorExt.h"
 
 class VyrWireMaker;
 
@@ -19,15 +19,12 @@ public:
                      VyrBody* body, VyrBodyFreezeMode mode, VyrKroJournalList* journal);
   VyrWireOperatorExt(VyrGeoFactory* factory, VyrBody* body, VyrCurve* curve, short orientation, VyrBodyFreezeMode mode,
                      VyrKroJournalList* journal);
-  VyrWireOperatorExt(VyrGeoFactory* factory, VyrBody* body, VyrVertex* vertex, VyrCurve* curve, VyrBodyFreezeMode mode,
-                     VyrKroJournalList* journal);
   VyrWireOperatorExt(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvLimits& limits, short orientation,
                      VyrBody* body, VyrBodyFreezeMode mode, VyrKroJournalList* journal);
   VyrWireOperatorExt(VyrGeoFactory* factory, VyrCurve* curve, VyrBody* body, VyrBodyFreezeMode mode,
                      VyrKroJournalList* journal);
   VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves, VyrCrvLimits* limits,
                      short* orientations);
-  VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrVertex* vertex, VyrCurve* curve);
 
   ~VyrWireOperatorExt() override;
 
@@ -40,8 +37,8 @@ public:
   void GetSemiClosureParam(VyrCrvParam& param) { param = cut_.value_or(VyrCrvParam()); }
   void SetSemiClosureParam(const VyrCrvParam& param) { cut_ = param; }
   void SetResultInTargetBody(VyrBody* body) { SetTarget(body); }
-  // Takes a body that was built elsewhere; the run returns it.
-  void StoneAgeCode(VyrBody* body) { given_ = body; }
+  // Takes a body with one wire that was built elsewhere. The run returns it; without a run it goes with this object.
+  void StoneAgeCode(VyrBody* body);
   int RunOperator() override;
 
 protected:

@@ -4,6 +4,7 @@
 #include "VyrCell.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrMathBox.h"
 #include "VyrOperatorRecord.h"
 #include "VyrSpatialHashTable.h"
 #include "VyrTolerance.h"
@@ -32,6 +33,12 @@ VyrTopCheckJournal* VyrReadResultBody(VyrKroStream& stream, VyrTopOperator* op) 
 
 namespace {
 
+VyrMathPoint GetPlace(const VyrCell& cell) {
+  VyrMathBox box;
+  const bool isVolume = cell.GetDimension() == 3 && cell.GetBoundingBox(box);
+  return isVolume ? box.GetCenter() : cell.GetRepresentativePoint();
+}
+
 // Cell of the other body in the same place with as many border cells, for each cell of one dimension.
 bool AreMatched(const VyrBody& a, const VyrBody& b, int dimension, double tolerance) {
   VyrListPtrVyrCell cells, others;
@@ -39,7 +46,7 @@ bool AreMatched(const VyrBody& a, const VyrBody& b, int dimension, double tolera
   b.GetAllCells(others, dimension);
   if (cells.Size() != others.Size()) return false;
   VyrSpatialHashTable<VyrCell> table(tolerance);
-  for (VyrCell* other : others) table.Insert(other, other->GetRepresentativePoint());
+  for (VyrCell* other : others) table.Insert(other, GetPlace(*other));
   const auto countBorder = [&](const VyrCell* cell) {
     VyrListPtrVyrCell border;
     if (dimension > 0) cell->GetAllCells(border, dimension - 1);
@@ -47,7 +54,7 @@ bool AreMatched(const VyrBody& a, const VyrBody& b, int dimension, double tolera
   };
   for (VyrCell* cell : cells) {
     VyrListPtrVyrCell near;
-    table.RetrieveNeighbours(cell->GetRepresentativePoint(), near);
+    table.RetrieveNeighbours(GetPlace(*cell), near);
     const auto twin = std::find_if(near.begin(), near.end(),
                                    [&](const VyrCell* other) { return countBorder(other) == countBorder(cell); });
     if (twin == near.end()) return false;

@@ -5,10 +5,8 @@
 #include "VyrExtKroReplay.h"
 #include "VyrFillDictionary.h"
 #include "VyrICreateInstance.h"
+#include "VyrReplay.h"
 #include "VyrString.h"
-
-class VyrHybAssemble;
-class VyrKroStream;
 
 namespace {
 
@@ -19,8 +17,6 @@ bool HasReplayCreator() {
   return status == S_OK;
 }
 
-using Loader = VyrHybAssemble*(VyrKroStream&, short, short);
-
 }  // namespace
 
 // What the library registers is there from load to unload, each time anew.
@@ -30,7 +26,7 @@ TEST(Loading, RegistersTheReplayFactoryAndTakesItBack) {
     void* library = dlopen(QUILLON_LIBRARY, RTLD_NOW | RTLD_LOCAL);
     ASSERT_NE(library, nullptr) << dlerror();
     EXPECT_TRUE(HasReplayCreator());
-    EXPECT_NE(VyrGetFunctionAddress<Loader>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
+    EXPECT_NE(VyrGetFunctionAddress<VyrLoadFunction>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
 
     void* out = nullptr;
     ASSERT_EQ(VyrCreateClassInstance("VyrQuillonLightFactory", IID_VyrICreateInstance, &out), S_OK);
@@ -48,5 +44,5 @@ TEST(Loading, RegistersTheReplayFactoryAndTakesItBack) {
     ASSERT_EQ(dlclose(library), 0);
     ASSERT_EQ(dlopen(QUILLON_LIBRARY, RTLD_NOW | RTLD_NOLOAD), nullptr) << "the library is still there";
   }
-  EXPECT_EQ(VyrGetFunctionAddress<Loader>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
+  EXPECT_EQ(VyrGetFunctionAddress<VyrLoadFunction>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
 }

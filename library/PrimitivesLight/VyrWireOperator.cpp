@@ -1,0 +1,22 @@
+#include "VyrWireOperator.h"
+
+#include "VyrWireTools.h"
+
+VyrWireOperator::VyrWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrVertex* vertex, VyrCurve* curve,
+                                 VyrBodyFreezeMode mode, VyrKroJournalList* journal)
+    : VyrWireOperator(factory, 0, static_cast<VyrCurve**>(nullptr), static_cast<VyrBody*>(nullptr), mode, journal) {
+  Extend(wire, vertex, curve);
+}
+
+VyrWireOperator::VyrWireOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrVertex* vertex,
+                                 VyrCurve* curve)
+    : VyrWireOperator(factory, data, 0, nullptr, nullptr, nullptr) {
+  Extend(wire, vertex, curve);
+}
+
+void VyrWireOperator::Extend(VyrBody* wire, VyrVertex* vertex, VyrCurve* curve) {
+  if (!curve) throw VyrTopOpInError("TopOpInNull");
+  VyrWireTools tools(GetFactory(), GetTopData(), wire, vertex, curve, nullptr);
+  tools.Run();
+  Forward().StoneAgeCode(tools.GetResult());
+}
