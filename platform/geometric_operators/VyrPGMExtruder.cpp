@@ -53,6 +53,21 @@ bool IsStill(const VyrMathTransformation& motion, double tolerance) {
   return motion.IsLinearPartIdentity() && way.Norm() < tolerance;
 }
 
+// A curve cut to a part of it while this stands.
+class Relimited {
+public:
+  Relimited(VyrCurve* curve, const VyrCrvLimits& limits) : curve_(curve), former_(curve->GetLimits()) {
+    curve->SetLimits(limits);
+  }
+  ~Relimited() { curve_->SetLimits(former_); }
+  Relimited(const Relimited&) = delete;
+  Relimited& operator=(const Relimited&) = delete;
+
+private:
+  VyrCurve* curve_;
+  VyrCrvLimits former_;
+};
+
 double GetMiddle(const VyrCrvLimits& limits) {
   return (limits.GetLow().GetParam() + limits.GetHigh().GetParam()) / 2;
 }
@@ -104,9 +119,12 @@ VyrPGMExtruded* VyrPGMExtruder::Extrude(VyrGeometry* profile, const VyrCrvLimits
 
 // ---- Surfaces
 
-VyrSurface* VyrPGMExtruder::GetSurface(VyrCurve* profile, VyrCurve* center) {
-  VyrSurface*& surface = surfaces_[{profile->GetTag(), center->GetTag()}];
+VyrSurface* VyrPGMExtruder::GetSurface(VyrCurve* profile, const VyrCrvLimits& limits, VyrCurve* center) {
+  VyrSurface*& surface =
+      surfaces_[{profile->GetTag(), center->GetTag(), limits.GetLow().GetParam(), limits.GetHigh().GetParam()}];
   if (surface && !surface->IsDeleted()) return surface;
+  // Beyond its edge the profile may run along the sweep or cross the axis.
+  const Relimited only(profile, limits);
   surface = MakeSurface(profile, *center);
   for (VyrSurface* existing : existing_) {
     // Its parameters are found from points, which a swept curve does not allow.
@@ -122,7 +140,7 @@ VyrSurface* VyrPGMExtruder::GetSurface(VyrCurve* profile, VyrCurve* center) {
 void VyrPGMExtruder::MakeFace(Task& task) {
   VyrPGMExtruded& result = task.result;
   if (!result.profile_ || !result.center_) ThrowNotSwept();
-  VyrSurface* const surface = GetSurface(result.profile_, result.center_);
+  VyrSurface* const surface = GetSurface(result.profile_, result.profileLimits_, result.center_);
   result.result_ = surface;
   // Its normal against the way along the profile times the way of the sweep.
   const double t = GetMiddle(result.profileLimits_), s = GetMiddle(result.centerLimits_);

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <tuple>
 
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
@@ -52,7 +53,7 @@ protected:
   virtual double GetAngle(const CenterPlace& at) const = 0;
   // Way of a swept point for each unit of the center curve's parameter.
   virtual VyrMathVector GetSpeed(const VyrMathPoint& swept, const CenterPlace& at) const = 0;
-  // The surface over the whole center curve.
+  // The surface of the profile within its limits, over the whole center curve.
   virtual VyrSurface* MakeSurface(VyrCurve* profile, const VyrCurve& center) const = 0;
   // The way of one point over a part of the center curve; null when it stands still.
   virtual VyrCurve* MakeTrack(const VyrMathPoint& point, const VyrCurve& center, const VyrCrvLimits& limits) const = 0;
@@ -63,7 +64,7 @@ private:
   // One product that is being made.
   struct Task;
 
-  VyrSurface* GetSurface(VyrCurve* profile, VyrCurve* center);
+  VyrSurface* GetSurface(VyrCurve* profile, const VyrCrvLimits& limits, VyrCurve* center);
   void MakeFace(Task& task);
   void MoveFace(Task& task);
   void MakeEdge(Task& task);
@@ -73,8 +74,8 @@ private:
   void Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const;
 
   VyrListPtrVyrSurface existing_;
-  // By tags, so that the order of work never depends on addresses.
-  std::map<std::pair<unsigned, unsigned>, VyrSurface*> surfaces_;
+  // By the tags of the curves, so that the order of work never depends on addresses, and by the limits of the profile.
+  std::map<std::tuple<unsigned, unsigned, double, double>, VyrSurface*> surfaces_;
 };
 
 // Translations: at a point C of the center line the profile is moved by C - origin.

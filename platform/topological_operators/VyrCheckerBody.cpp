@@ -142,8 +142,7 @@ void VyrCheckerBody::CheckFace(VyrFace* face) {
 
 // Outer loops hold the face, inner ones keep it outside.
 void VyrCheckerBody::CheckLoops(VyrFace* face) {
-  short orientation = 1;
-  VyrFlatBorder border(face->GetSurface(&orientation), orientation);
+  VyrFlatBorder border(face->GetSurface(), face->GetGeometryOrientation());
   const std::vector<VyrBorderUse>& uses = VyrFaceBorder::Get(face).GetUses();
   std::vector<VyrFlatBorder::Piece> chain;
   for (std::size_t i = 0; i < uses.size(); ++i) {

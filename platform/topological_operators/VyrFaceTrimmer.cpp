@@ -105,8 +105,7 @@ VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {
   pcurve->EvalUVAt(at, 0, local);
   VyrFacePlace place = VyrLocateInFace(face_, {local.uv.GetX(), local.uv.GetY(), pcurve->GetSurface()});
   if (!only_ || (place.position == 0 && only_->Owns(place.edge))) return place;
-  short orientation = 1;
-  VyrFlatBorder border(face_->GetSurface(&orientation), orientation);
+  VyrFlatBorder border(face_->GetSurface(), face_->GetGeometryOrientation());
   std::vector<VyrFlatBorder::Piece> chain;
   for (const VyrBorderUse& use : VyrFaceBorder::Get(face_).GetUses()) {
     if (use.loop == only_ && use.edge) chain.push_back({use.pcurve, use.start.GetParam(), use.end.GetParam()});

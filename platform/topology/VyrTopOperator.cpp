@@ -10,7 +10,7 @@
 #include "VyrTopCheckJournal.h"
 
 namespace {
-constexpr int kCell = 0x8010004, kPoint = 0x4000002, kCurve = 0x3000002, kSurface = 0x6000002;
+constexpr int kCell = 0x8010004, kPoint = 0x4000002, kCurve = 0x3000002, kSurface = 0x6000002, kDomain = 0x8100003;
 }
 
 VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, const VyrTopData* data, int freezeMode,
@@ -29,7 +29,9 @@ VyrTopOperator::VyrTopOperator(VyrGeoFactory* factory, VyrKroJournalList* journa
 }
 
 // The extension may still ask its front.
-VyrTopOperator::~VyrTopOperator() { SetExtension(nullptr); }
+VyrTopOperator::~VyrTopOperator() {
+  SetExtension(nullptr);
+}
 
 VyrExtTopOperator* VyrTopOperator::GetExtensible() const {
   return static_cast<VyrExtTopOperator*>(VyrKroOperator::GetExtensible());
@@ -131,13 +133,13 @@ int VyrTopOperator::CleanNewerUnused(VyrBody* marker) {
   const auto goes = [&](const VyrGeometry* object) {
     if (object->GetTag() < first || object->IsDeleted() || object->IsUsed() || object->IsReferenced()) return false;
     return object->IsATypeOf(kCell) || object->IsATypeOf(kPoint) || object->IsATypeOf(kCurve) ||
-           object->IsATypeOf(kSurface);
+           object->IsATypeOf(kSurface) || object->IsATypeOf(kDomain);
   };
   std::vector<VyrGeometry*> candidates;
   for (VyrGeometry* object = registry.FindAfter(first - 1); object; object = registry.FindAfter(object->GetTag())) {
-    if (goes(object)) candidates.push_back(object);
+    if (goes(object) && !object->IsATypeOf(kDomain)) candidates.push_back(object);
   }
-  // What an object has rested on becomes a candidate in its turn. Older objects stay, used or not.
+  // What an object has rested on becomes a candidate in its turn, domains too. Older objects stay, used or not.
   VyrListPtrVyrGeometry gone;
   for (std::size_t i = 0; i < candidates.size(); ++i) {
     if (!goes(candidates[i])) continue;
