@@ -1,0 +1,154 @@
+#include "VyrRevolBasic.h"
+
+#include <cmath>
+
+#include "VyrBody.h"
+#include "VyrCircle.h"
+#include "VyrDeviationLnCrv.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroOutput.h"
+#include "VyrMathBox.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrPlane.h"
+#include "VyrRevolPrismeTools.h"
+#include "VyrSimplifyOperator.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+VyrRevolBasic::VyrRevolBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, const VyrMathAxis& axis,
+                             double startAngle, double endAngle, unsigned char shiftSeam)
+    : VyrSweepBasic(factory, data, profile, nullptr, VyrSweepInternalRevolution), start_(startAngle), end_(endAngle) {
+  SetAxis(axis);
+  const double equal = (factory ? factory->GetTolerance() : VyrGetDefaultTolerance()).GetAngularEpsilon();
+  if (std::abs(end_ - start_ - VyrPI) <= equal) end_ = start_ + VyrPI;
+  isFull_ = end_ - start_ >= Vyr2PI - equal || IsNumericallyClosed();
+  if (isFull_) {
+    if (shiftSeam) start_ += 0.5;
+    end_ = start_ + Vyr2PI;
+  }
+  if (factory) definition_ = std::make_unique<VyrSweepGeo2Def>(this, factory, GetTopData());
+}
+
+// No point of the profile moves by more than the resolution over the missing part of the turn.
+bool VyrRevolBasic::IsNumericallyClosed() const {
+  if (!GetFactory() || !GetProfile()) return false;
+  const VyrMathLine line(GetAxis().GetOrigin(), GetAxis().GetThirdDirection());
+  const double most = GetFactory()->GetResolution() / std::abs(end_ - start_ - Vyr2PI);
+  VyrListPtrVyrCell vertices, edges;
+  GetProfile()->GetAllCells(vertices, 0);
+  for (const VyrCell* const vertex : vertices) {
+    if (!(line.DistanceTo(static_cast<const VyrVertex*>(vertex)->GetMathPoint()) < most)) return false;
+  }
+  GetProfile()->GetAllCells(edges, 1);
+  for (const VyrCell* const cell : edges) {
+    const auto* const edge = static_cast<const VyrEdge*>(cell);
+    const std::unique_ptr<VyrDeviationLnCrv> deviation(CreateDeviationLnCrv(GetFactory(), line, edge->GetCurve()));
+    deviation->SetLimits(edge->GetLimits());
+    deviation->Run();
+    if (!(deviation->GetMaxDistance() < most)) return false;
+  }
+  return true;
+}
+
+// ---- The axis and the profile
+
+void VyrRevolBasic::MakeSelfSafe() {
+  const double resolution = GetFactory()->GetResolution(), turn = end_ - start_;
+  if (!(turn > GetFactory()->GetTolerance().GetAngularEpsilon())) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  onAxis_.RemoveAll();
+  VyrMathBox box;
+  if (!GetProfile()->GetBoundingBox(box)) return;
+  box.Inflate(resolution);
+  if (!box.IsIntersecting(VyrMathLine(GetAxis().GetOrigin(), GetAxis().GetThirdDirection()))) return;
+  // What stays within the resolution while it turns stands still.
+  const double tolerance = resolution / 2 / std::sin(std::min(turn, VyrPI) / 2);
+  for (int i = 1; i <= GetProfile()->GetNbDomains(); ++i) CollectOnAxis(*GetProfile()->GetDomain(i), tolerance);
+}
+
+void VyrRevolBasic::CollectOnAxis(const VyrDomain& domain, double tolerance) {
+  if (domain.GetDimension() > 2) {
+    VyrKroOutput::GetErr() << "Functional Error in VyrRevolBasic::Run: Domain Dimension Should > 2\n";
+    throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  }
+  VyrListPtrVyrCell found;
+  for (int i = 1; i <= domain.GetNbCells(); ++i) {
+    VyrCell* const cell = domain.GetCell(i);
+    if (cell->GetDimension() == 2) {
+      VyrRevolPrismeTools::CheckIfRevolAxisCutsFace(static_cast<VyrFace*>(cell), GetAxis(), tolerance, found);
+    } else if (cell->GetDimension() == 1) {
+      VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(static_cast<VyrEdge*>(cell), GetAxis(), tolerance, found);
+    } else if (IsVertexOnRevolAxis(static_cast<VyrVertex*>(cell), GetAxis(), tolerance)) {
+      found.Append(cell);
+    }
+  }
+  onAxis_.Insert(found);
+  if (domain.GetDimension() == 1) RequireOneChain(domain);
+}
+
+// What runs along the axis is left out of a wire, which may not fall apart.
+void VyrRevolBasic::RequireOneChain(const VyrDomain& wire) const {
+  VyrListPtrVyrCell rest, ordered;
+  VyrRawCollint sizes;
+  for (int i = 1; i <= wire.GetNbCells(); ++i) {
+    if (!onAxis_.Contains(wire.GetCell(i))) rest.Append(wire.GetCell(i));
+  }
+  if (GetProfile()->GroupConnectedCells(rest, ordered, sizes) != 1)
+    throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+}
+
+// ---- The sweep
+
+// A circle of any radius will do: it only gives the angles.
+VyrBody* VyrRevolBasic::SweepCnt(VyrGeoFactory* factory) {
+  constexpr double kRadius = 10;
+  const bool startsAtFirst = GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Revol_Angle2;
+  const VyrMathPlane plane =
+      startsAtFirst ? VyrMathPlane(GetAxis().GetOrigin(), GetAxis().GetFirstDirection(), GetAxis().GetSecondDirection())
+                    : VyrMathPlane(GetAxis().GetOrigin(), GetAxis().GetThirdDirection());
+  VyrCircle* const circle = factory->CreateCircle(plane, kRadius, start_, end_);
+  if (!circle) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  const VyrCrvLimits limits = circle->GetLimits();
+  if (!isFull_) return MakeCenter(circle, {limits.GetLow(), limits.GetHigh()}, false);
+  VyrCrvParam middle;
+  middle.SetParam(0.5, limits);
+  return MakeCenter(circle, {limits.GetLow(), middle, limits.GetHigh()}, true);
+}
+
+// The two halves of a flat ring or disc become one face.
+void VyrRevolBasic::PostGeoExtrude() {
+  if (!isFull_) return;
+  VyrListPtrVyrCell edges;
+  GetProfile()->GetAllCells(edges, 1);
+  const VyrDomain* const center = GetCenter()->GetDomain(1);
+  VyrCellHashTable between;
+  std::vector<std::pair<VyrSweepBRepCell*, VyrSweepBRepCell*>> halves;
+  for (VyrCell* const edge : edges) {
+    VyrSweepBRepCell *first = GetBrepCell(GetCenter(center->GetCell(1)), GetProfile(edge)),
+                     *second = GetBrepCell(GetCenter(center->GetCell(2)), GetProfile(edge));
+    const VyrCell *const a = first->GetBCell(), *const b = second->GetBCell();
+    if (!a || !b || !a->GetGeometry()->IsATypeOf(VyrPlane::kTypeId)) continue;
+    halves.push_back({first, second});
+    VyrListPtrVyrCell common;
+    a->GetCommonCells(b, common, 1);
+    between.Insert(common);
+  }
+  if (halves.empty()) return;
+  VyrKroJournalList journal(GetSoftwareConfiguration());
+  VyrTopData data(GetSoftwareConfiguration(), &journal);
+  VyrSimplifyOperator simplify(GetFactory(), &data, GetWorkingBody());
+  simplify.SimplifyByCells(between);
+  simplify.Run();
+  for (const auto& [first, second] : halves) {
+    VyrListPtrVyrGeometry joined;
+    journal.FindLasts(first->GetBCell(), joined);
+    if (joined.Size() != 1) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+    first->SetBCell(static_cast<VyrCell*>(joined[1]));
+    second->SetBCell(nullptr);
+  }
+}

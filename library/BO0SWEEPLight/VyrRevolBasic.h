@@ -1,0 +1,29 @@
+#pragma once
+#include "VyrHashTable.h"
+#include "VyrSweepBasic.h"
+
+// Turns a body about the third direction of an axis, from one angle to another, in radians from where the body stands.
+// A turn that misses its start by less than the resolution is closed. The profile may touch the axis and run along it,
+// but not cross it.
+class VyrRevolBasic : public VyrSweepBasic {
+public:
+  VYR_META_CLASS(VyrRevolBasic, VyrSweepBasic)
+  // With shiftSeam the seam of a full turn stands half a radian further.
+  VyrRevolBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, const VyrMathAxis& axis, double startAngle,
+                double endAngle, unsigned char shiftSeam);
+
+protected:
+  void MakeSelfSafe() override;
+  VyrBody* SweepCnt(VyrGeoFactory* factory) override;
+  int IsDegenerate(const VyrCell* cell) const override { return onAxis_.Locate(cell); }
+  void PostGeoExtrude() override;
+
+private:
+  bool IsNumericallyClosed() const;
+  void CollectOnAxis(const VyrDomain& domain, double tolerance);
+  void RequireOneChain(const VyrDomain& wire) const;
+
+  double start_, end_;
+  bool isFull_;
+  VyrCellHashTable onAxis_;
+};

@@ -1,0 +1,144 @@
+#include "VyrRevolPrismeTools.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceLocator.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionCrvCrv.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+#include "VyrLine.h"
+#include "VyrMathBox.h"
+#include "VyrMathLine.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+namespace {
+
+unsigned char Refuse(unsigned char onlyReport) {
+  if (onlyReport) return 1;
+  VyrKroOutput::GetErr() << "ERROR in VyrRevolBasic::SafeVersion: Body/Axis Conflict\n";
+  throw VyrTopOpInError(20, "TopOpInAxisProfileIntersection");
+}
+
+// The part of an axis beside a cell, as a curve of the factory while this stands.
+class AxisPart {
+public:
+  AxisPart(const VyrCell& cell, const VyrMathAxis& axis)
+      : line_(axis.GetOrigin(), axis.GetThirdDirection()), factory_(cell.GetFactory()) {
+    VyrMathBox box;
+    if (!cell.GetBoundingBox(box)) return;
+    box.Inflate(factory_->GetResolution());
+    if (!box.IsIntersecting(line_)) return;
+    const double middle = line_.GetParam(box.GetCenter()), reach = box.GetSize().Norm();
+    curve_ = factory_->CreateLine(line_.Eval(middle - reach), line_.Eval(middle + reach));
+  }
+  ~AxisPart() { factory_->Remove(curve_); }
+  AxisPart(const AxisPart&) = delete;
+  AxisPart& operator=(const AxisPart&) = delete;
+
+  // Null when the cell is far away.
+  VyrLine* GetCurve() const { return curve_; }
+  const VyrMathLine& GetLine() const { return line_; }
+
+private:
+  VyrMathLine line_;
+  VyrGeoFactory* factory_;
+  VyrLine* curve_ = nullptr;
+};
+
+bool IsAlong(const VyrEdge& edge, const VyrMathLine& axis, double tolerance) {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  return edge.GetCurve()->IsStraight() && axis.DistanceTo(edge.GetCurve()->EvalPoint(middle)) <= tolerance;
+}
+
+// A curve that only touches the axis does not cross it.
+bool IsCrossing(const VyrEdge& edge, const AxisPart& axis, double tolerance) {
+  const std::unique_ptr<VyrIntersectionCrvCrv> meeting(
+      VyrCreateIntersection(edge.GetFactory(), nullptr, axis.GetCurve(), edge.GetCurve()));
+  meeting->SetLimits(edge.GetLimits(), 2);
+  meeting->Run();
+  meeting->BeginningPoint();
+  while (meeting->NextPoint()) {
+    const VyrMathPoint place = meeting->GetMathPoint(2);
+    const auto isAt = [&](const VyrVertex* end) {
+      return end && axis.GetLine().DistanceTo(end->GetMathPoint()) <= tolerance &&
+             end->GetMathPoint().DistanceTo(place) <= 2 * edge.GetTolerance().GetResolution();
+    };
+    VyrMathVector tangent;
+    if (isAt(edge.GetStartVertex()) || isAt(edge.GetEndVertex())) continue;
+    if (!edge.GetTangent(meeting->GetCurveParam(2), tangent) ||
+        (tangent ^ axis.GetLine().GetDirection()).Norm() > edge.GetTolerance().GetSharpnessAngle()) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool IsInside(const VyrFace& face, const VyrMathPoint& point) {
+  VyrSurParam at;
+  if (!face.GetSurface()->GetParam(point, at)) return false;
+  return face.GetSurface()->EvalPoint(at).DistanceTo(point) <= face.GetTolerance().GetResolution() &&
+         VyrLocateInFace(&face, at).position == -1;
+}
+
+}  // namespace
+
+unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const VyrMathAxis& axis, double tolerance,
+                                                            VyrListPtrVyrCell& onAxis, unsigned char onlyReport) {
+  if (!edge) return VyrKronull(), 0;
+  const AxisPart near(*edge, axis);
+  if (!near.GetCurve()) return 0;
+  int ends = 0;
+  for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+    if (!end || near.GetLine().DistanceTo(end->GetMathPoint()) > tolerance) continue;
+    onAxis.AppendIfAbsent(end);
+    ++ends;
+  }
+  if (ends == 2 && IsAlong(*edge, near.GetLine(), tolerance)) {
+    onAxis.AppendIfAbsent(edge);
+    return 0;
+  }
+  return IsCrossing(*edge, near, tolerance) ? Refuse(onlyReport) : 0;
+}
+
+unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsFace(VyrFace* face, const VyrMathAxis& axis, double tolerance,
+                                                            VyrListPtrVyrCell& onAxis, unsigned char onlyReport) {
+  if (!face) return VyrKronull(), 0;
+  const AxisPart near(*face, axis);
+  if (!near.GetCurve()) return 0;
+  VyrListPtrVyrCell edges, own;
+  face->GetAllCells(edges, 1);
+  for (VyrCell* const edge : edges) {
+    if (CheckIfRevolAxisCutsEdge(static_cast<VyrEdge*>(edge), axis, tolerance, own, onlyReport)) return 1;
+  }
+  for (VyrCell* const cell : own) onAxis.AppendIfAbsent(cell);
+
+  const std::unique_ptr<VyrIntersectionCrvSur> meeting(
+      VyrCreateIntersection(face->GetFactory(), nullptr, near.GetCurve(), face->GetSurface()));
+  meeting->Run();
+  meeting->BeginningPoint();
+  while (meeting->NextPoint()) {
+    if (VyrLocateInFace(face, meeting->GetSurParam()).position == -1) return Refuse(onlyReport);
+  }
+  // Where the axis runs in the surface, it can only enter the face at border vertices.
+  std::vector<double> places;
+  for (const VyrCell* const cell : own) {
+    if (cell->GetDimension() == 0) {
+      places.push_back(near.GetLine().GetParam(static_cast<const VyrVertex*>(cell)->GetMathPoint()));
+    }
+  }
+  std::sort(places.begin(), places.end());
+  for (std::size_t i = 1; i < places.size(); ++i) {
+    if (IsInside(*face, near.GetLine().Eval((places[i - 1] + places[i]) / 2))) return Refuse(onlyReport);
+  }
+  return 0;
+}

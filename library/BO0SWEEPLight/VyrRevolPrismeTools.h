@@ -1,0 +1,15 @@
+#pragma once
+#include "VyrForward.h"
+#include "VyrMathAxis.h"
+
+// How the edges and faces of a profile stand against the axis of a revolution. An edge that crosses it, and a face that
+// it passes through, would meet themselves while they turn. Nothing changes in the profile.
+class VyrRevolPrismeTools {
+public:
+  // Both append the border cells that lie on the axis within the tolerance, and a straight edge that runs along it.
+  // They answer 1 for a conflict; without `onlyReport` it is thrown as an input error.
+  static unsigned char CheckIfRevolAxisCutsEdge(VyrEdge* edge, const VyrMathAxis& axis, double tolerance,
+                                                VyrListPtrVyrCell& onAxis, unsigned char onlyReport = 0);
+  static unsigned char CheckIfRevolAxisCutsFace(VyrFace* face, const VyrMathAxis& axis, double tolerance,
+                                                VyrListPtrVyrCell& onAxis, unsigned char onlyReport = 0);
+};

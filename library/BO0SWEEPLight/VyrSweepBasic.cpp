@@ -1,0 +1,270 @@
+#include "VyrSweepBasic.h"
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrKroOutput.h"
+#include "VyrKroRunScope.h"
+#include "VyrKronull.h"
+#include "VyrMathLine.h"
+#include "VyrPGMExtruder.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
+#include "VyrTolerance.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrBody* profile, VyrBody* center, VyrKroJournalList* journal,
+                             VyrSweepBasicInternalType type)
+    : VyrSweepBasic(factory, std::make_unique<VyrTopData>(nullptr, journal).get(), profile, center, type) {}
+
+VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, VyrBody* center,
+                             VyrSweepBasicInternalType type)
+    : VyrTopOperator(factory, data),
+      center_(center),
+      type_(type),
+      journal_(std::make_unique<VyrSweepJournal>(GetTopData())),
+      givenProfile_(profile),
+      givenCenter_(center),
+      profile_(profile) {
+  if (GetKroLevel(GetSoftwareConfiguration(), "Kro_Versionning_Sweep_SeparatePreproJournal") >=
+      VyrKroVersionLevel_Sweep_IsolateExtrusionJournal) {
+    const VyrTopData withoutJournal(GetSoftwareConfiguration());
+    extrusionJournal_ = std::make_unique<VyrSweepJournal>(&withoutJournal);
+  }
+}
+
+VyrSweepBasic::~VyrSweepBasic() {
+  if (result_ && !isTaken_) GetFactory()->Remove(result_);
+}
+
+// ---- Settings
+
+void VyrSweepBasic::SetSurfacicResult(int mode) {
+  isRequested_ = true;
+  capsLeftOut_ = mode;
+}
+
+void VyrSweepBasic::SetBooleanForSurface(VyrBody* body) {
+  if (!body) return VyrKronull();
+  VyrListPtrVyrCell faces;
+  body->GetAllCells(faces, 2);
+  for (const VyrCell* face : faces) {
+    VyrSurface* const surface = static_cast<const VyrFace*>(face)->GetSurface();
+    if (surface != existingSurfaces_[existingSurfaces_.Size()]) existingSurfaces_.Append(surface);
+  }
+}
+
+void VyrSweepBasic::SetJournal(VyrKroJournalList* journal) {
+  VyrTopOperator::SetJournal(journal);
+  journal_ = std::make_unique<VyrSweepJournal>(GetTopData());
+}
+
+// ---- Run and result
+
+int VyrSweepBasic::Run() {
+  const VyrKroRunScope run;
+  hasFailed_ = false;
+  if (!isRequested_ || !definition_) return VyrKronull(), 0;
+  try {
+    Sweep();
+  } catch (...) {
+    hasFailed_ = true;
+    Clear();
+    GetFactory()->Remove(std::exchange(result_, nullptr));
+    CleanNewerUnused(givenProfile_);
+    throw;
+  }
+  Clear();
+  return 0;
+}
+
+void VyrSweepBasic::Sweep() {
+  if (!profile_) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  definition_->GetExtruder()->SetExistingSurfaces(&existingSurfaces_);
+  MakeSelfSafe();
+  center_ = SweepCnt(GetFactory());
+  if (!center_) return VyrKronull();
+  profileSpec_ = std::make_unique<VyrSweepSpec>(profile_, 1, 0);
+  centerSpec_ = std::make_unique<VyrSweepSpec>(center_, 1, 0);
+  for (int c = 0; c <= 1; ++c) {
+    for (int p = 0; p <= 2; ++p) {
+      grids_[c][p] = std::make_unique<VyrSweepBRep>(centerSpec_->GetNbOfCell(c), profileSpec_->GetNbOfCell(p));
+    }
+  }
+  result_ = GetFactory()->CreateBody();
+  TopoExtrude();
+  PreGeoExtrude();
+  GeoExtrude();
+  PostGeoExtrude();
+  CloseLoops();
+  Report();
+  CleanFatEdges();
+  if (GetFreezeMode() == VyrBodyFreezeOn) {
+    result_->Freeze(this);
+  } else {
+    result_->Completed(0, "VyrSweep", GetTopData());
+  }
+}
+
+void VyrSweepBasic::Clear() {
+  for (auto& row : grids_) {
+    for (auto& grid : row) grid.reset();
+  }
+  profileSpec_.reset();
+  centerSpec_.reset();
+  definition_.reset();
+  if (center_ != givenCenter_) GetFactory()->Remove(center_, 1, journal_->GetReport());
+  center_ = nullptr;
+}
+
+VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed) {
+  VyrSimCurve* const curve = GetFactory()->CreateSimCurve(path);
+  VyrBody* const center = GetFactory()->CreateBody();
+  VyrWire* const wire = center->CreateWire();
+  center->AddDomain(wire);
+  std::vector<VyrVertex*> vertices(places.size());
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    if (isClosed && i + 1 == places.size()) {
+      vertices[i] = vertices[0];
+      continue;
+    }
+    vertices[i] = center->CreateVertex();
+    journal_->AddCenterVertex(isClosed ? 1 : static_cast<int>(i) + 1, vertices[i]);
+  }
+  for (std::size_t i = 1; i < places.size(); ++i) {
+    VyrEdge* const edge = center->CreateEdge(curve);
+    edge->SetVertex(vertices[i - 1], 1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, places[i - 1]));
+    edge->SetVertex(vertices[i], -1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, places[i]));
+    wire->AddCell(edge);
+    journal_->AddCenterEdge(0, edge);
+  }
+  center->Freeze(this);
+  return center;
+}
+
+VyrBody* VyrSweepBasic::GetResult() {
+  if (hasFailed_ || !result_ || result_->GetDimension() < 0) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  isTaken_ = true;
+  return result_;
+}
+
+void VyrSweepBasic::ThrowIntBadGeometry(std::source_location place) {
+  throw VyrTopOpIntError(16, "TopOpIntBadGeometry", "VyrQuillon", place);
+}
+
+// ---- Queries
+
+VyrSweepType VyrSweepBasic::GetSweepType() const {
+  switch (static_cast<int>(type_)) {
+    case 0:
+      return VyrSweepAlongBody;
+    case 1:
+    case 2:
+    case 3:
+    case 5:
+      return static_cast<VyrSweepType>(type_);
+    default:
+      return VyrSweepNone;
+  }
+}
+
+const VyrMathAxis& VyrSweepBasic::GetAxis() const {
+  if (type_ != VyrSweepInternalRevolution) VyrKronull();
+  return axis_;
+}
+
+VyrKroJournalList* VyrSweepBasic::GetExtrusionJournal() const {
+  return extrusionJournal_ ? extrusionJournal_->GetReport() : nullptr;
+}
+
+void VyrSweepBasic::GetAllExtrudedCellsInError(VyrListPtrVyrCell& centers, VyrListPtrVyrCell& profiles) const {
+  centers.Append(failedCenters_);
+  profiles.Append(failedProfiles_);
+}
+
+bool VyrSweepBasic::IsVertexOnRevolAxis(const VyrVertex* vertex) const {
+  if (!vertex || !GetFactory()) return VyrKronull(), false;
+  return type_ == VyrSweepInternalRevolution && IsVertexOnRevolAxis(vertex, axis_, GetFactory()->GetResolution());
+}
+
+bool VyrSweepBasic::IsVertexOnRevolAxis(const VyrVertex* vertex, const VyrMathAxis& axis, double tolerance) {
+  if (!vertex) return VyrKronull(), false;
+  const VyrMathLine line(axis.GetOrigin(), axis.GetThirdDirection());
+  return line.SquareDistanceTo(vertex->GetMathPoint()) < tolerance * tolerance;
+}
+
+// ---- Pairs
+
+VyrSweepSpecCell* VyrSweepBasic::GetCenter(const VyrCell* cell) const {
+  if (!centerSpec_) return VyrKronull(), nullptr;
+  if (VyrSweepSpecCell* const found = centerSpec_->GetSpecCell(cell)) return found;
+  VyrKroOutput::GetOut() << "erreur Get SpecCell sur la center curve\n";
+  ThrowIntBadGeometry();
+}
+
+VyrSweepSpecCell* VyrSweepBasic::GetProfile(const VyrCell* cell) const {
+  if (!profileSpec_) return VyrKronull(), nullptr;
+  if (VyrSweepSpecCell* const found = profileSpec_->GetSpecCell(cell)) return found;
+  VyrKroOutput::GetOut() << "erreur Get SpecCell sur le profile body\n";
+  ThrowIntBadGeometry();
+}
+
+VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(VyrSweepSpecCell* center, VyrSweepSpecCell* profile) const {
+  if (!center || !profile) return VyrKronull(), nullptr;
+  const auto& grid = grids_[center->GetCell()->GetDimension()][profile->GetCell()->GetDimension()];
+  return grid ? grid->GetBCell(center, profile) : nullptr;
+}
+
+VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(const VyrCell* resultCell) const {
+  if (!resultCell) return VyrKronull(), nullptr;
+  const int dimension = resultCell->GetDimension();
+  for (int c = std::min(dimension, 1); c >= 0; --c) {
+    const int p = dimension - c;
+    if (p > 2 || !grids_[c][p]) continue;
+    if (VyrSweepBRepCell* const found = grids_[c][p]->SearchBrepCell(resultCell)) return found;
+  }
+  VyrKroOutput::GetOut() << "erreur GetBRepCell \n";
+  ThrowIntBadGeometry();
+}
+
+// ---- Report
+
+// Faces, free edges, and the free ends of what points have swept.
+void VyrSweepBasic::Report() const {
+  const auto hasPoints = [](const VyrBody* body) {
+    for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
+      if (body->GetDomain(i)->GetDimension() == 0) return true;
+    }
+    return false;
+  };
+  const bool reportsVertices = hasPoints(givenProfile_) || hasPoints(givenCenter_);
+  VyrCellHashTable reported;
+  for (int c = 0; c <= 1; ++c) {
+    for (int p = 0; p <= 2; ++p) {
+      for (int i = 0; i < grids_[c][p]->GetNbOfCell(); ++i) {
+        const VyrSweepBRepCell* const pair = grids_[c][p]->GetBCell(i);
+        VyrCell* const cell = pair ? pair->GetBCell() : nullptr;
+        if (!cell || !cell->IsIn(result_) || (c + p == 0 && !reportsVertices)) continue;
+        if (c + p < 2 && cell->GetNbBoundedCells(result_) >= 2) continue;
+        if (reported.Insert(cell)) {
+          journal_->AddItem(pair->GetCntSpec()->GetCell(), pair->GetProfSpec()->GetCell(), cell);
+        }
+      }
+    }
+  }
+}
+
+// An edge curve needs one curve for each surface of its faces.
+void VyrSweepBasic::CleanFatEdges() {
+  VyrListPtrVyrCell cells;
+  result_->GetAllCells(cells, 1);
+  VyrListPtrVyrEdge edges;
+  for (VyrCell* cell : cells) edges.Append(static_cast<VyrEdge*>(cell));
+  VyrTopData withoutJournal(GetSoftwareConfiguration());
+  VyrTopologicalOperator(GetFactory(), &withoutJournal, result_).SimplifyECrvs(edges, result_, 0);
+}

@@ -1,0 +1,145 @@
+#pragma once
+#include <memory>
+#include <source_location>
+
+#include "VyrMathAxis.h"
+#include "VyrSweepBRep.h"
+#include "VyrSweepGeo2Def.h"
+#include "VyrSweepJournal.h"
+#include "VyrSweepSpec.h"
+#include "VyrTopOperator.h"
+
+enum VyrSweepBasicInternalType : int { VyrSweepInternalPrism = 1, VyrSweepInternalRevolution = 2 };
+enum VyrSweepType : int { VyrSweepNone = 0, VyrSweepPrism = 1, VyrSweepRevolution = 2, VyrSweepAlongBody = 4 };
+
+// Sweeps a body along a path of edges, the center. Each vertex, edge and face of the result is the product of a center
+// cell and a profile cell, and the journal names the two. Vertices sweep wires, edges shells, and faces the closed
+// shells around the matter that they pass through. A derived class gives the center and the way in which the profile
+// moves.
+class VyrSweepBasic : public VyrTopOperator {
+public:
+  VYR_META_CLASS(VyrSweepBasic, VyrTopOperator)
+  VyrSweepBasic(VyrGeoFactory* factory, VyrBody* profile, VyrBody* center, VyrKroJournalList* journal,
+                VyrSweepBasicInternalType type);
+  VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, VyrBody* center,
+                VyrSweepBasicInternalType type);
+  // A result that nobody has taken goes too.
+  ~VyrSweepBasic() override;
+
+  // ---- Settings
+  // Run does nothing without it. The images of profile faces at the start (1), at the end (2) or at both ends (3) of
+  // the path are left out.
+  void SetSurfacicResult(int mode);
+  // Tries all pairs before the first error is thrown, so that all faulty ones are known.
+  void SetLoopOnC0Error() { triesAll_ = true; }
+  // The faces of that body lie on surfaces which the result may share.
+  void SetBooleanForSurface(VyrBody* body);
+  void SetJournal(VyrKroJournalList* journal);
+  void SetInternalSweepType(VyrSweepBasicInternalType type) { type_ = type; }
+
+  // ---- Run and result
+  // Answers 0. After an error nothing is left in the factory.
+  int Run() override;
+  using VyrTopOperator::GetResult;
+  // Throws an input error when there is none.
+  VyrBody* GetResult() override;
+
+  VyrSweepType GetSweepType() const;
+  // Of a revolution.
+  const VyrMathAxis& GetAxis() const;
+  // The bodies that are swept: those given, or what was made of them.
+  VyrBody* GetCenter() const { return center_; }
+  VyrBody* GetProfile() const { return profile_; }
+  // For sweeps that derive from this one; null below its level.
+  VyrKroJournalList* GetExtrusionJournal() const;
+  // The pairs whose geometry could not be made in the last run, and the first one of them.
+  void GetAllExtrudedCellsInError(VyrListPtrVyrCell& centers, VyrListPtrVyrCell& profiles) const;
+  void GetExtrudedCellsInError(VyrCell*& center, VyrCell*& profile) const {
+    center = failedCenters_[1];
+    profile = failedProfiles_[1];
+  }
+
+  // ---- Pairs, during a run. Cells that belong to none throw an internal error.
+  VyrSweepSpecCell* GetCenter(const VyrCell* cell) const;
+  VyrSweepSpecCell* GetProfile(const VyrCell* cell) const;
+  VyrSweepBRepCell* GetBrepCell(VyrSweepSpecCell* center, VyrSweepSpecCell* profile) const;
+  VyrSweepBRepCell* GetBrepCell(const VyrCell* resultCell) const;
+
+  bool IsVertexOnRevolAxis(const VyrVertex* vertex) const;
+  static bool IsVertexOnRevolAxis(const VyrVertex* vertex, const VyrMathAxis& axis, double tolerance);
+
+protected:
+  // ---- Steps of the run that a derived class takes
+  // Puts a profile that can be swept in the place of the given one.
+  virtual void MakeSelfSafe() {}
+  // Makes the center; the run ends without a result when there is none.
+  virtual VyrBody* SweepCnt(VyrGeoFactory* factory) = 0;
+  // Not 0 for a profile cell that does not move: it sweeps nothing, and its images are one.
+  virtual int IsDegenerate(const VyrCell*) const { return 0; }
+  virtual void PreGeoExtrude() {}
+  virtual void PostGeoExtrude() {}
+  // Drops what only the run needs, also after an error.
+  virtual void Clear();
+
+  // One wire along a curve, cut at the given places. Its cells are reported as made from nothing: edges with the number
+  // 0, the ends with 1 and 2, the vertices of a closed one with 1.
+  VyrBody* MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed);
+  [[noreturn]] static void ThrowIntBadGeometry(std::source_location place = std::source_location::current());
+  void SetAxis(const VyrMathAxis& axis) { axis_ = axis; }
+  void SetProfile(VyrBody* profile) { profile_ = profile; }
+  VyrBody* GetGivenProfile() const { return givenProfile_; }
+  VyrSweepJournal& GetSweepJournal() const { return *journal_; }
+  VyrBody* GetWorkingBody() const { return result_; }
+
+  std::unique_ptr<VyrSweepGeo2Def> definition_;
+  VyrBody* center_;
+
+private:
+  // Cells that make up a part of the result, with their senses in it.
+  struct Uses {
+    VyrListPtrVyrCell cells;
+    VyrRawCollint senses;
+    void Add(VyrCell* cell, int sense) {
+      cells.Append(cell);
+      senses.Append(sense);
+    }
+  };
+
+  void Sweep();
+
+  // Topology
+  void TopoExtrude();
+  void TopoExtrude(const VyrDomain& center, const VyrDomain& profile);
+  void AddLateralFaces(const VyrDomain& center, const VyrFace& face, Uses& uses);
+  void AddCaps(const VyrEdge& center, const VyrDomain& profile, Uses& uses);
+  void AddDomains(const Uses& uses);
+  VyrCell* TopoExtrude(VyrCell* center, VyrCell* profile);
+  void BoundEdge(VyrCell& edge, VyrCell* center, VyrCell* profile);
+  void BoundLateralFace(VyrCell& face, VyrEdge& center, VyrEdge& profile);
+  void BoundCap(VyrCell& cap, VyrCell* center, const VyrFace& profile);
+  bool IsLeftOut(const VyrCell* centerVertex) const;
+  short GetOrientation(const VyrEdge& center, const VyrFace& profile) const;
+  void CloseLoops() const;
+
+  // Geometry
+  void GeoExtrude();
+  void GeoExtrude(VyrSweepBRepCell& pair) const;
+  void BindEdge(const VyrSweepBRepCell& pair) const;
+
+  // Result
+  void Report() const;
+  void CleanFatEdges();
+
+  VyrSweepBasicInternalType type_;
+  VyrMathAxis axis_;
+  std::unique_ptr<VyrSweepJournal> journal_, extrusionJournal_;
+  VyrBody *givenProfile_, *givenCenter_, *profile_;
+  std::unique_ptr<VyrSweepSpec> profileSpec_, centerSpec_;
+  std::unique_ptr<VyrSweepBRep> grids_[2][3];  // by the dimensions of center and profile cells
+  VyrBody* result_ = nullptr;
+  bool hasFailed_ = true, isTaken_ = false;
+  bool isRequested_ = false, triesAll_ = false;
+  int capsLeftOut_ = 0;
+  VyrListPtrVyrSurface existingSurfaces_;
+  VyrListPtrVyrCell failedCenters_, failedProfiles_;
+};

@@ -1,0 +1,201 @@
+#include <cmath>
+
+#include "VyrBody.h"
+#include "VyrBorderIterator.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrLoop.h"
+#include "VyrPCurve.h"
+#include "VyrPGMExtruder.h"
+#include "VyrSweepBasic.h"
+#include "VyrTolerance.h"
+#include "VyrTopToolsCreateDomains.h"
+#include "VyrVertex.h"
+
+// The cells of a sweep before they have geometry. The border of a product is made of the products with the borders, and
+// all products are made once, so neighbours share them.
+
+// ---- Domains
+
+void VyrSweepBasic::TopoExtrude() {
+  for (int i = 1; i <= center_->GetNbDomains(); ++i) {
+    for (int j = 1; j <= profile_->GetNbDomains(); ++j) TopoExtrude(*center_->GetDomain(i), *profile_->GetDomain(j));
+  }
+}
+
+void VyrSweepBasic::TopoExtrude(const VyrDomain& center, const VyrDomain& profile) {
+  Uses uses;
+  if (profile.GetDimension() < 2) {
+    for (int i = 1; i <= center.GetNbCells(); ++i) {
+      for (int j = 1; j <= profile.GetNbCells(); ++j) {
+        short ofCenter = 1, ofProfile = 1;
+        VyrCell* const path = center.GetCell(i, &ofCenter);
+        if (VyrCell* const cell = TopoExtrude(path, profile.GetCell(j, &ofProfile))) {
+          uses.Add(cell, ofCenter * ofProfile);
+        }
+      }
+    }
+  } else if (profile.GetDimension() == 2) {
+    for (int i = 1; i <= profile.GetNbCells(); ++i) {
+      AddLateralFaces(center, static_cast<const VyrFace&>(*profile.GetCell(i)), uses);
+    }
+    for (int i = 1; i <= center.GetNbCells(); ++i) {
+      AddCaps(static_cast<const VyrEdge&>(*center.GetCell(i)), profile, uses);
+    }
+  }
+  AddDomains(uses);
+}
+
+void VyrSweepBasic::AddDomains(const Uses& uses) {
+  VyrListPtrVyrDomain made;
+  VyrTopData withoutJournal(GetSoftwareConfiguration());
+  if (uses.cells.Size()) VyrTopToolsCreateDomains(result_, uses.cells, uses.senses, made, &withoutJournal).Run();
+}
+
+// ---- Around swept faces: the senses turn the oriented normals into the matter
+
+void VyrSweepBasic::AddLateralFaces(const VyrDomain& center, const VyrFace& face, Uses& uses) {
+  for (int i = 1; i <= center.GetNbCells(); ++i) {
+    auto& path = static_cast<VyrEdge&>(*center.GetCell(i));
+    const short orientation = GetOrientation(path, face);
+    VyrBorderIterator border(&face);
+    short side = 1;
+    while (VyrCell* const edge = border.Next(&side)) {
+      VyrCell* const lateral = edge->GetDimension() == 1 ? TopoExtrude(&path, edge) : nullptr;
+      if (lateral) uses.Add(lateral, -side * orientation);
+    }
+  }
+  // A vertex inside the face sweeps a wire of its own.
+  for (int i = 1; i <= face.GetNbDomains(); ++i) {
+    const VyrLoop* const loop = face.GetDomain(i);
+    if (loop->GetDimension() == 0) TopoExtrude(center, *loop);
+  }
+}
+
+void VyrSweepBasic::AddCaps(const VyrEdge& center, const VyrDomain& profile, Uses& uses) {
+  for (const short side : {1, -1}) {
+    VyrVertex* const end = side == 1 ? center.GetStartVertex() : center.GetEndVertex();
+    if (!end || IsLeftOut(end)) continue;
+    for (int i = 1; i <= profile.GetNbCells(); ++i) {
+      VyrCell* const face = profile.GetCell(i);
+      if (VyrCell* const cap = TopoExtrude(end, face)) {
+        uses.Add(cap, side * GetOrientation(center, static_cast<const VyrFace&>(*face)));
+      }
+    }
+  }
+}
+
+bool VyrSweepBasic::IsLeftOut(const VyrCell* centerVertex) const {
+  const auto& first = static_cast<const VyrEdge&>(*center_->GetDomain(1)->GetCell(1));
+  return ((capsLeftOut_ & 1) && centerVertex == first.GetStartVertex()) ||
+         ((capsLeftOut_ & 2) && centerVertex == first.GetEndVertex());
+}
+
+// 1 when the face's oriented normal looks along the path, -1 when against it. Where the face runs along the sweep the
+// normal tells nothing, so the clearest place decides.
+short VyrSweepBasic::GetOrientation(const VyrEdge& center, const VyrFace& profile) const {
+  short ofCenter = 1;
+  const VyrEdgeCurve* const path = center.GetCurve(&ofCenter);
+  double clearest = 0;
+  const auto look = [&](const VyrSurParam& at) {
+    VyrMathVector normal;
+    VyrMathDirection way;
+    if (!profile.EvalNormal(at, normal)) return;
+    definition_->GetExtruder()->GetDeriv(profile.GetSurface(), at, path, way);
+    if (std::abs(normal * way) > std::abs(clearest)) clearest = normal * way;
+  };
+  VyrSurParam inside;
+  if (profile.GetInnerParam(inside)) look(inside);
+  if (std::abs(clearest) < GetFactory()->GetTolerance().GetAngularTolerance()) {
+    VyrBorderIterator border(&profile);
+    while (const VyrCell* const edge = border.Next()) {
+      const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border.GetLink());
+      if (!pcurve || IsDegenerate(edge)) continue;
+      VyrCrvParam middle;
+      middle.SetParam(0.5, pcurve->GetLimits());
+      look(pcurve->EvalSurParam(middle));
+    }
+  }
+  if (std::abs(clearest) < GetFactory()->GetTolerance().GetThreshold()) {
+    throw type_ == VyrSweepInternalRevolution ? VyrTopOpInError(24, "TopOpInProfilePerpendicularToAxis")
+                                              : VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  }
+  return clearest < 0 ? -ofCenter : ofCenter;
+}
+
+// ---- Products
+
+// Null for what sweeps nothing: cells that stand still, and cells inside the swept matter.
+VyrCell* VyrSweepBasic::TopoExtrude(VyrCell* center, VyrCell* profile) {
+  const int ofCenter = center->GetDimension(), ofProfile = profile->GetDimension();
+  VyrSweepSpecCell *centerSpec = GetCenter(center), *profileSpec = GetProfile(profile);
+  if (IsDegenerate(profile)) {
+    if (ofCenter == 1) return nullptr;
+    centerSpec = centerSpec_->GetSpecCell(0, 0);
+  }
+  if (ofCenter == 1 && ofProfile == 1 && !profileSpec->IsFree(profileSpec_.get())) return nullptr;
+  if (ofCenter == 0 && ofProfile == 2 && !centerSpec->IsFree(centerSpec_.get())) return nullptr;
+  VyrSweepBRepCell* const pair = GetBrepCell(centerSpec, profileSpec);
+  if (pair->GetBCell()) return pair->GetBCell();
+  VyrCell* const cell = result_->CreateCell(ofCenter + ofProfile);
+  pair->SetBCell(cell);
+  if (ofCenter + ofProfile == 1) {
+    BoundEdge(*cell, center, profile);
+  } else if (ofCenter == 1 && ofProfile == 1) {
+    BoundLateralFace(*cell, static_cast<VyrEdge&>(*center), static_cast<VyrEdge&>(*profile));
+  } else if (ofProfile == 2) {
+    BoundCap(*cell, center, static_cast<const VyrFace&>(*profile));
+  }
+  return cell;
+}
+
+void VyrSweepBasic::BoundEdge(VyrCell& edge, VyrCell* center, VyrCell* profile) {
+  const bool isAlongCenter = center->GetDimension() == 1;
+  VyrBorderIterator ends(isAlongCenter ? center : profile);
+  short side = 1;
+  while (VyrCell* const end = ends.Next(&side)) {
+    edge.AddBoundingCell(isAlongCenter ? TopoExtrude(end, profile) : TopoExtrude(center, end), side);
+  }
+}
+
+// Along the way of the first end, then back; a side that stands still is only a point.
+void VyrSweepBasic::BoundLateralFace(VyrCell& face, VyrEdge& center, VyrEdge& profile) {
+  VyrLoop* const loop = result_->CreateLoop();
+  face.AddDomain(loop);
+  const auto add = [&](VyrCell* side, short sense) {
+    if (side) loop->AddCell(side, sense);
+  };
+  add(TopoExtrude(&center, profile.GetStartVertex()), -1);
+  add(TopoExtrude(center.GetStartVertex(), &profile), 1);
+  add(TopoExtrude(&center, profile.GetEndVertex()), 1);
+  add(TopoExtrude(center.GetEndVertex(), &profile), -1);
+}
+
+void VyrSweepBasic::BoundCap(VyrCell& cap, VyrCell* center, const VyrFace& profile) {
+  VyrBorderIterator border(&profile);
+  VyrDomain *source = nullptr, *loop = nullptr;
+  short side = 1;
+  bool isNew = false;
+  while (VyrCell* const cell = border.Next(&side, &source, &isNew)) {
+    if (isNew) {
+      loop = result_->CreateDomain(source->GetDimension(), 2, source->GetLocation());
+      cap.AddDomain(loop);
+    }
+    loop->AddCell(TopoExtrude(center, cell), side);
+  }
+}
+
+void VyrSweepBasic::CloseLoops() const {
+  VyrListPtrVyrCell faces;
+  result_->GetAllCells(faces, 2);
+  try {
+    for (const VyrCell* face : faces) {
+      for (int i = 1; i <= face->GetNbDomains(); ++i) face->GetDomain(i)->Completed();
+    }
+  } catch (const VyrSubdInternalError&) {
+    throw VyrTopOpInError("TopOpInSweepEmptyResult_ERR_7064");
+  }
+}
