@@ -8,9 +8,15 @@
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
+#include "VyrKronull.h"
 #include "VyrLine.h"
+#include "VyrMathBox.h"
+#include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrSetOfCrvParams.h"
+#include "VyrShell.h"
+#include "VyrSkinMaker.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
@@ -38,8 +44,34 @@ void VyrNewTopoSearchPointOnFaces(VyrGeoFactory* factory, VyrTopData*, const Vyr
   }
 }
 
-void VyrTopSplitEdge(VyrGeoFactory*, VyrTopData*, VyrBody*, VyrEdge*, VyrSetOfCrvParams&, VyrBody*&) {
-  VyrThrowNotImplemented();
+void VyrTopSplitEdge(VyrGeoFactory* factory, VyrTopData*, VyrBody* wire, VyrEdge* edge, VyrSetOfCrvParams& places,
+                     VyrBody*& result) {
+  result = nullptr;
+  VyrDomain* const domain = wire && edge ? wire->GetDomain(1) : nullptr;
+  short sense = 1;
+  if (!domain || !domain->GetPosition(edge, &sense)) return VyrKronull();
+  short orientation = 1;
+  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  const VyrCrvLimits limits = edge->GetLimits();
+  std::vector<double> cuts{limits.GetLow().GetParam(), limits.GetHigh().GetParam()};
+  for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
+    const VyrCrvParam at = curve->ConvertParam(places.GetPoint(i), curve);
+    if (limits.IsContaining(at)) cuts.push_back(at.GetParam());
+  }
+  std::sort(cuts.begin(), cuts.end());
+  cuts.erase(std::unique(cuts.begin(), cuts.end()), cuts.end());
+  // Along the wire.
+  if (orientation * sense == -1) std::reverse(cuts.begin(), cuts.end());
+  result = factory->CreateBody();
+  VyrWire* const pieces = result->CreateWire();
+  VyrVertex* start = result->CreateVertex();
+  for (std::size_t i = 1; i < cuts.size(); ++i) {
+    VyrVertex* const end = result->CreateVertex();
+    const VyrCurvePart part{curve, VyrCrvLimits({cuts[i - 1], curve}, {cuts[i], curve}), orientation};
+    pieces->AddCell(VyrMakeEdge(result, part, sense == 1 ? start : end, sense == 1 ? end : start), sense);
+    start = end;
+  }
+  result->AddDomain(pieces);
 }
 
 void FilterAndReplaceGeometryOnEdge(VyrGeoFactory* factory, VyrSoftwareConfiguration*, VyrEdge* edge,
@@ -92,6 +124,15 @@ VyrGeometry* VyrCreateCanonicalGeometry(VyrTopData*, const VyrListPtrVyrCell&, u
   VyrThrowNotImplemented();
 }
 
-short VyrTopOriShellVsVolume(VyrGeoFactory*, VyrShell*, VyrSoftwareConfiguration*) {
-  VyrThrowNotImplemented();
+short VyrTopOriShellVsVolume(VyrGeoFactory*, VyrShell* shell, VyrSoftwareConfiguration*) {
+  if (!shell) {
+    VyrKronull();
+    return 0;
+  }
+  if (!shell->IsClosed()) return 1;
+  VyrMathBox box;
+  VyrMathPoint low, high;
+  if (!shell->GetBoundingBox(box) || !box.GetExtremities(low, high)) return 0;
+  const int outside = VyrMatterLocator({shell}).LookFrom(high + (high - low));
+  return static_cast<short>(outside);
 }

@@ -8,6 +8,12 @@ public:
   VyrTopToolsDuplicateDomains(VyrBody* source, const VyrListPtrVyrDomain& which, VyrTopData* data, VyrBody* into,
                               int reverse);
   int RunOperator() override;
+
+private:
+  VyrBody* source_;
+  VyrListPtrVyrDomain which_;
+  VyrBody* into_;
+  bool reverses_;
 };
 
 // An empty list takes all domains.

@@ -67,11 +67,15 @@ bool AreMatched(const VyrBody& a, const VyrBody& b, int dimension, double tolera
 
 bool VyrIsRecordedBody(VyrTopCheckJournal* recorded, VyrBody* body, VyrKroOutput& out) {
   const VyrBody* const known = recorded ? recorded->GetCheckedBody() : nullptr;
+  return VyrAreSameBodies(known, body, body ? body->GetTolerance().GetResolution() : 0.0, out);
+}
+
+bool VyrAreSameBodies(const VyrBody* known, const VyrBody* body, double tolerance, VyrKroOutput& out) {
   bool isSame = !known == !body;
   if (known && body) {
     isSame = known->GetNbDomains() == body->GetNbDomains();
     for (int dimension = 0; isSame && dimension <= 3; ++dimension) {
-      isSame = AreMatched(*known, *body, dimension, body->GetTolerance().GetResolution());
+      isSame = AreMatched(*known, *body, dimension, tolerance);
       if (!isSame) out << "Cells of dimension " << dimension << " differ\n";
     }
   }

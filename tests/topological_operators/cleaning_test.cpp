@@ -1,0 +1,118 @@
+#include <memory>
+
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "FactoryGuard.h"
+#include "NewTopoProtectedUtilities.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrLoop.h"
+#include "VyrPCurve.h"
+#include "VyrSetOfCrvParams.h"
+#include "VyrShell.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopSmallBodies.h"
+#include "VyrTopToolsDuplicateDomains.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+class Cleaning : public FactoryTest {};
+}  // namespace
+
+// A cut that is given up half-way leaves nothing on its inputs.
+TEST_F(Cleaning, EndsWhatACutHasLeft) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const plate = Keep(MakeSheet(*factory_, {-5, -5, 5}, {20, 0, 0}, {0, 20, 0}));
+  EXPECT_EQ(NewTopoProtectedUtilities::CheckResidualTouchedInFactory(factory_), 0);
+  VyrTopBooleanOperator intersect(factory_);
+  VyrBody* const cutting = Keep(intersect.IntersectShells(box, plate, nullptr, nullptr, 0, nullptr));
+  EXPECT_NE(NewTopoProtectedUtilities::CheckResidualTouchedInFactory(factory_), 0);
+  EXPECT_TRUE(box->IsTouched());
+  NewTopoProtectedUtilities::CleanTemporaryBoolean(box);
+  EXPECT_FALSE(box->IsTouched());
+  EXPECT_TRUE(plate->IsTouched());
+  NewTopoProtectedUtilities::CleanTemporaryBoolean(plate);
+  EXPECT_EQ(NewTopoProtectedUtilities::CheckResidualTouchedInFactory(factory_), 0);
+  // The places are still known.
+  VyrListPtrVyrCell supports;
+  cutting->GetDomain(1)->GetCell(1)->GetLyingOnCells(nullptr, supports);
+  EXPECT_EQ(supports.Size(), 2);
+}
+
+TEST_F(Cleaning, LoopsComeApartInTheirOrder) {
+  VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 20, 10, 3));
+  auto* const face = static_cast<VyrFace*>(sheet->GetDomain(1)->GetCell(1));
+  for (int i = 1; i <= 2; ++i) {
+    VyrListPtrVyrEdge edges;
+    VyrListPtrVyrPCurve pcurves;
+    VyrRawColl<VyrCrvLimits> limits;
+    VyrRawCollint orientations;
+    NewTopoProtectedUtilities::DismantleLoop(face->GetDomain(i), edges, pcurves, limits, orientations);
+    ASSERT_EQ(edges.Size(), i == 1 ? 4 : 2);
+    for (int k = 1; k <= edges.Size(); ++k) {
+      const int next = k % edges.Size() + 1;
+      const VyrCrvParam end = orientations[k] == 1 ? limits[k].GetHigh() : limits[k].GetLow();
+      const VyrCrvParam start = orientations[next] == 1 ? limits[next].GetLow() : limits[next].GetHigh();
+      EXPECT_LT(pcurves[k]->EvalPoint(end).DistanceTo(pcurves[next]->EvalPoint(start)), 1e-6);
+    }
+  }
+}
+
+TEST_F(Cleaning, WiresTurnRoundAndEdgesComeInPieces) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 6, 0}}));
+  VyrBody* const turned = Keep(factory_->CreateBody());
+  const std::unique_ptr<VyrTopToolsDuplicateDomains> duplicator(
+      VyrCreateTopToolsDuplicateDomains(wire, 1, 3, {}, nullptr, turned, 1));
+  duplicator->Run();
+  EXPECT_EQ(FindFaults(turned), "");
+  VyrVertex *start = nullptr, *end = nullptr;
+  static_cast<VyrWire*>(turned->GetDomain(1))->GetExtremities(start, end);
+  EXPECT_NEAR(start->GetMathPoint().GetY(), 6, 1e-9);
+  EXPECT_NEAR(end->GetMathPoint().GetX(), 0, 1e-9);
+
+  auto* const edge = static_cast<VyrEdge*>(turned->GetDomain(1)->GetCell(2));
+  VyrSetOfCrvParams places;
+  places.SetNumberOfPoints(1);
+  VyrCrvParam at;
+  at.SetParam(0.3, edge->GetLimits());
+  places.SetPoint(0, at);
+  VyrBody* pieces = nullptr;
+  VyrTopSplitEdge(factory_, nullptr, turned, edge, places, pieces);
+  Keep(pieces);
+  EXPECT_EQ(FindFaults(pieces), "");
+  ASSERT_EQ(pieces->GetDomain(1)->GetNbCells(), 2);
+  // Along the wire, which runs against the edge.
+  EXPECT_NEAR(static_cast<VyrEdge*>(pieces->GetDomain(1)->GetCell(1))->GetLength(), 7, 1e-6);
+}
+
+TEST_F(Cleaning, CompositeCurvesBecomeSimple) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const small = Keep(MakeBox(*factory_, {0, 0, 0}, 5, 5, 5));
+  VyrTopBooleanOperator intersect(factory_);
+  VyrBody* const cutting = Keep(intersect.IntersectShells(box, small, nullptr, nullptr, 0, nullptr));
+  VyrListPtrVyrCell cells;
+  cutting->GetAllCells(cells, 1);
+  VyrListPtrVyrEdge edges;
+  for (VyrCell* const cell : cells) edges.Append(static_cast<VyrEdge*>(cell));
+  const double length = MeasureLength(cutting);
+  NewTopoProtectedUtilities::MergedCurvesSimplification(cutting, edges, nullptr, nullptr);
+  for (const VyrEdge* const edge : edges) EXPECT_STREQ(edge->GetCurve()->GetTypeName(), "VyrSimCurve");
+  EXPECT_NEAR(MeasureLength(cutting), length, 1e-6);
+  EXPECT_EQ(FindFaults(cutting), "");
+}
+
+TEST_F(Cleaning, ClosedShellsKnowWhichWayTheyLook) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 1, 1, 1));
+  VyrListPtrVyrDomain shells;
+  box->GetAllDomains(shells, 2, 2);
+  EXPECT_EQ(VyrTopOriShellVsVolume(factory_, static_cast<VyrShell*>(shells[1]), nullptr), 1);
+  VyrBody* const turned = Keep(factory_->CreateBody());
+  const std::unique_ptr<VyrTopToolsDuplicateDomains> duplicator(
+      VyrCreateTopToolsDuplicateDomains(box, 1, 3, shells, nullptr, turned, 1));
+  duplicator->Run();
+  EXPECT_EQ(VyrTopOriShellVsVolume(factory_, static_cast<VyrShell*>(turned->GetDomain(1)), nullptr), -1);
+}
