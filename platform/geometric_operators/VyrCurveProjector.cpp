@@ -64,7 +64,7 @@ public:
     curve_.Eval(x, 1, c);
     VyrEvalTurned(surface_, x + 1, isAlong_ ? 1 : 2, s);
     const VyrMathVector way = s.point - c.point;
-    if (way.Norm() > bound_) return false;
+    if (GetHeight(way, s) > bound_) return false;
     for (int k = 0; k < 2; ++k) {
       const VyrMathVector& square = isAlong_ ? across_[k] : s.d[k];
       values[k] = way * square;
@@ -81,6 +81,14 @@ public:
   }
 
 private:
+  // Distance without what is still missing sideways on the way to the foot.
+  double GetHeight(const VyrMathVector& way, const VyrGeoJet& s) const {
+    if (bound_ >= VyrMathInfinite) return 0;
+    if (isAlong_) return std::abs(way * along_);
+    VyrMathVector normal = s.d[0] ^ s.d[1];
+    return normal.Normalize() == 0 ? way.Norm() : std::abs(way * normal);
+  }
+
   const VyrGeoView &curve_, &surface_;
   bool isAlong_;
   VyrMathVector along_, across_[2];

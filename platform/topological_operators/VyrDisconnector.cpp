@@ -20,14 +20,19 @@
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournalList* journal)
     : body_(body),
       scope_(domain),
-      barrierOwner_(domain),
-      borders_(body, journal, domain),
-      faces_(body, journal, domain) {}
+      owners_{domain},
+      borders_(body, journal, domain->IsIn(body) ? nullptr : domain),
+      faces_(body, journal, domain->IsIn(body) ? nullptr : domain) {
+  // Cells that other domains of the body share are cut there too.
+  VyrListPtrVyrDomain domains;
+  if (domain->IsIn(body)) body->GetAllDomains(domains, domain->GetDimension(), domain->GetDimension());
+  for (VyrDomain* const other : domains) owners_.AppendIfAbsent(other);
+}
 
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrFace* face, VyrShell* shell, VyrKroJournalList* journal)
     : body_(body),
       scope_(face),
-      barrierOwner_(shell),
+      owners_(shell ? VyrListPtrVyrDomain{shell} : VyrListPtrVyrDomain()),
       borders_(body, journal, shell ? static_cast<VyrTopology*>(shell) : face),
       faces_(shell ? body : nullptr, journal, shell) {}
 
@@ -54,7 +59,9 @@ std::vector<VyrDisconnector::Cut> VyrDisconnector::FindCuts(int guestDimension, 
 }
 
 void VyrDisconnector::BecomeBarrier(const Cut& cut) {
-  if (barrierOwner_) VyrDomainCuts::Get(barrierOwner_, true)->AddBarrier(cut.guest);
+  for (int i = 1; i <= owners_.Size(); ++i) {
+    if (i == 1 || cut.support->IsIn(owners_[i])) VyrDomainCuts::Get(owners_[i], true)->AddBarrier(cut.guest);
+  }
   VyrLyingLinks& links = cut.guest->GetLyingLinks();
   for (int i = links.GetNbLinks(); i > 0; --i) {
     const VyrLyingLink* const link = links.GetLink(i);

@@ -39,8 +39,8 @@ private:
   void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts);
 
   VyrBody* body_;
-  VyrTopology* scope_;         // what is cut
-  VyrTopology* barrierOwner_;  // what remembers the cut
+  VyrTopology* scope_;          // what is cut
+  VyrListPtrVyrDomain owners_;  // what remembers the cut; the scope's own one first
   VyrSubstitution borders_, faces_;
   std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> piecesOfEdges_;
   std::unordered_map<const VyrFace*, VyrListPtrVyrFace> piecesOfFaces_;

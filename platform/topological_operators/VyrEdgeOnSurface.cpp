@@ -4,6 +4,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrPCurve.h"
+#include "VyrSurface.h"
 
 VyrEdgeOnSurface::VyrEdgeOnSurface(VyrEdge* edgeThere, VyrPCurve* curveThere) : edge(edgeThere), pcurve(curveThere) {
   VyrCrvParam ends[2];
@@ -27,4 +28,13 @@ VyrMathPoint VyrEdgeOnSurface::EvalPoint(double ratio) const {
   VyrCrvEvalLocal local;
   pcurve->EvalAt(GetParam(ratio), 0, local);
   return local.point;
+}
+
+VyrSurParam VyrStepOnSurface(const VyrSurface* surface, const VyrSurParam& from, const VyrMathVector& way) {
+  VyrMathVector du, dv;
+  surface->EvalFirstDerivatives(from, du, dv);
+  const double uu = du * du, uv = du * dv, vv = dv * dv, determinant = uu * vv - uv * uv;
+  if (determinant <= 0) return from;
+  const double bu = way * du, bv = way * dv;
+  return {from.GetU() + (vv * bu - uv * bv) / determinant, from.GetV() + (uu * bv - uv * bu) / determinant, surface};
 }

@@ -16,3 +16,6 @@ struct VyrEdgeOnSurface {
   VyrMathPoint2D EvalUV(double ratio) const;
   VyrMathPoint EvalPoint(double ratio) const;
 };
+
+// The parameter that lies ahead by the given way, which is tangent to the surface; exact for a short one.
+VyrSurParam VyrStepOnSurface(const VyrSurface* surface, const VyrSurParam& from, const VyrMathVector& way);

@@ -1,33 +1,111 @@
 #include "VyrFaceOrder.h"
 
-#include "VyrErrors.h"
+#include <climits>
+#include <tuple>
 
-VyrFaceOrder::VyrFaceOrder(VyrSoftwareConfiguration*) {}
-
-void VyrFaceOrder::AddInputBody(VyrBody*) {
-  VyrThrowNotImplemented();
-}
+#include "VyrBody.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrKronull.h"
+#include "VyrLump.h"
+#include "VyrMathBox.h"
+#include "VyrShell.h"
+#include "VyrTolerance.h"
+#include "VyrVolume.h"
 
 void VyrFaceOrder::Run_IndexingOfInputs() {
-  VyrThrowNotImplemented();
-}
-
-void VyrFaceOrder::SetJournal(VyrKroJournalList*) {
-  VyrThrowNotImplemented();
-}
-
-void VyrFaceOrder::SetOutputBody(VyrBody*) {
-  VyrThrowNotImplemented();
+  for (const VyrBody* const input : inputs_) {
+    VyrListPtrVyrCell faces;
+    if (input) input->GetAllCells(faces, 2);
+    for (const VyrCell* const face : faces) indexes_.emplace(face, static_cast<int>(indexes_.size()));
+  }
 }
 
 void VyrFaceOrder::Run() {
-  VyrThrowNotImplemented();
+  if (!output_) return VyrKronull();
+  VyrListPtrVyrDomain shells;
+  output_->GetAllDomains(shells, 2, 2);
+  for (VyrDomain* const shell : shells) SortShell(static_cast<VyrShell*>(shell));
 }
 
-VyrShell* VyrFaceOrder::DuplicateShell(VyrShell*, VyrBody*) {
-  VyrThrowNotImplemented();
+int VyrFaceOrder::FindIndex(VyrCell* face) const {
+  VyrListPtrVyrGeometry origins{face};
+  if (journal_) journal_->FindFirsts(face, origins);
+  int first = INT_MAX;
+  for (const VyrGeometry* const origin : origins) {
+    const auto found = indexes_.find(origin);
+    if (found != indexes_.end()) first = std::min(first, found->second);
+  }
+  return first;
 }
 
-VyrBody* VyrFaceOrder::DuplicateAllShells(VyrBody*) {
-  VyrThrowNotImplemented();
+void VyrFaceOrder::SortShell(VyrShell* shell) const {
+  struct Entry {
+    VyrCell* face;
+    short sense;
+    int index;
+    long place[3];
+  };
+  std::vector<Entry> entries;
+  const double resolution = shell->GetTolerance().GetResolution();
+  for (int i = 1; i <= shell->GetNbCells(); ++i) {
+    Entry& entry = entries.emplace_back();
+    entry.face = shell->GetCell(i, &entry.sense);
+    entry.index = FindIndex(entry.face);
+    VyrMathBox box;
+    entry.face->GetBoundingBox(box);
+    const VyrMathPoint center = box.GetCenter();
+    // Rounded, since other runs come out a little aside.
+    const double values[] = {center.GetX(), center.GetY(), center.GetZ()};
+    for (const int k : {0, 1, 2}) entry.place[k] = std::lround(values[k] / (100 * resolution));
+  }
+  const auto isBefore = [](const Entry& a, const Entry& b) {
+    return std::tie(a.index, a.place[0], a.place[1], a.place[2]) <
+           std::tie(b.index, b.place[0], b.place[1], b.place[2]);
+  };
+  if (std::is_sorted(entries.begin(), entries.end(), isBefore)) return;
+  std::stable_sort(entries.begin(), entries.end(), isBefore);
+  shell->RemoveAllCells();
+  for (const Entry& entry : entries) shell->AddCell(entry.face, entry.sense);
+}
+
+// ---- Copies
+
+VyrShell* VyrFaceOrder::DuplicateShell(VyrShell* shell, VyrBody* target) {
+  if (!shell || !target) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrShell* const copy = target->CreateShell(shell->GetLocation());
+  for (int i = 1; i <= shell->GetNbCells(); ++i) {
+    short sense = 1;
+    VyrCell* const face = shell->GetCell(i, &sense);
+    copy->AddCell(face, sense);
+  }
+  return copy;
+}
+
+VyrBody* VyrFaceOrder::DuplicateAllShells(VyrBody* body) {
+  if (!body) {
+    VyrKronull();
+    return nullptr;
+  }
+  VyrBody* const copy = body->GetFactory()->CreateBody();
+  for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) {
+    if (domain->IsATypeOf(VyrShell::kTypeId)) {
+      copy->AddDomain(DuplicateShell(static_cast<VyrShell*>(domain), copy));
+    } else if (domain->IsATypeOf(VyrLump::kTypeId)) {
+      VyrLump* const lump = copy->CreateLump();
+      for (int k = 1; k <= domain->GetNbCells(); ++k) {
+        short sense = 1;
+        const auto* const volume = static_cast<VyrVolume*>(domain->GetCell(k, &sense));
+        VyrVolume* const made = copy->CreateVolume();
+        for (int s = 1; VyrShell* const shell = volume->GetDomain(s); ++s) made->AddDomain(DuplicateShell(shell, copy));
+        lump->AddCell(made, sense);
+      }
+      copy->AddDomain(lump);
+    }
+  }
+  return copy;
 }

@@ -1,19 +1,32 @@
 #pragma once
+#include <unordered_map>
+
 #include "VyrForward.h"
 
-// Puts result faces into an order that does not depend on the run: that of the input faces from which they come.
+// Puts result faces into an order that does not depend on the run: that of the input faces from which they come, and
+// pieces of one face by their place.
 class VyrFaceOrder {
 public:
-  explicit VyrFaceOrder(VyrSoftwareConfiguration* configuration);
+  explicit VyrFaceOrder(VyrSoftwareConfiguration*) {}
 
-  void AddInputBody(VyrBody* body);
+  void AddInputBody(VyrBody* body) { inputs_.Append(body); }
   // Numbers the input faces; before anything is cut.
   void Run_IndexingOfInputs();
-  void SetJournal(VyrKroJournalList* journal);
-  void SetOutputBody(VyrBody* body);
+  void SetJournal(VyrKroJournalList* journal) { journal_ = journal; }
+  void SetOutputBody(VyrBody* body) { output_ = body; }
   void Run();
 
   // New shells with the same faces, order and senses; the second rebuilds lumps and volumes around them.
   static VyrShell* DuplicateShell(VyrShell* shell, VyrBody* target);
   static VyrBody* DuplicateAllShells(VyrBody* body);
+
+private:
+  void SortShell(VyrShell* shell) const;
+  // Of the first input face from which the face comes; after all others when there is none.
+  int FindIndex(VyrCell* face) const;
+
+  VyrListPtrVyrBody inputs_;
+  VyrBody* output_ = nullptr;
+  VyrKroJournalList* journal_ = nullptr;
+  std::unordered_map<const VyrGeometry*, int> indexes_;
 };

@@ -238,16 +238,9 @@ std::optional<short> VyrPackSide::CompareWithFaces(const Look& look, const std::
 // The pack leaves the edge in the tangent plane: see where it goes.
 std::optional<short> VyrPackSide::StepInside(const Look& look, const Carrier& carrier) const {
   const VyrSurface* const surface = look.face->GetSurface();
-  VyrMathVector du, dv;
-  surface->EvalFirstDerivatives(look.param, du, dv);
-  const double uu = du * du, uv = du * dv, vv = dv * dv, determinant = uu * vv - uv * uv;
-  if (determinant <= 0) return std::nullopt;
-  const double bu = look.inwards * du, bv = look.inwards * dv;
-  const double stepU = (vv * bu - uv * bv) / determinant, stepV = (uu * bv - uv * bu) / determinant;
   const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
   for (double step = 10 * resolution; step <= farthest; step *= 2) {
-    const VyrMathPoint at =
-        surface->EvalPoint({look.param.GetU() + step * stepU, look.param.GetV() + step * stepV, surface});
+    const VyrMathPoint at = surface->EvalPoint(VyrStepOnSurface(surface, look.param, look.inwards * step));
     VyrSurParam foot;
     if (carrier.surface->GetParam(at, foot) == 0) return std::nullopt;
     VyrMathVector normal;

@@ -11,9 +11,8 @@
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrPartedCopy.h"
 #include "VyrShell.h"
-#include "VyrSmartBodyDuplicator.h"
-#include "VyrTopCutting.h"
 #include "VyrTopData.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -127,27 +126,22 @@ int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
     VyrKronull();
     return 0;
   }
-  VyrTopCutting::ActivateCutting(wire, shell, 0);
-  VyrBody* const trial = shell->GetFactory()->CreateBody();
   VyrTopData data(GetSoftwareConfiguration());
-  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(trial->CreateSmartDuplicator(shell, &data));
-  duplicator->TransferTouch(1);
-  duplicator->Run();
-  VyrTopCutting::ActivateCutting(wire, shell, 1);
-  VyrTopologicalOperator cutter(shell->GetFactory(), &data, trial);
+  VyrBody* const trial = VyrMakePartedCopy(shell, wire, &data);
   VyrListPtrVyrDomain shells;
   trial->GetAllDomains(shells, 2, 2);
-  int packs = 0, parts = 0;
-  for (VyrDomain* const domain : shells) {
-    auto* const copy = static_cast<VyrShell*>(domain);
-    parts += VyrCellGroups(GetCells(copy)).Size();
-    cutter.DisconnectShell(copy);
+  int packs = 0;
+  for (const VyrDomain* const copy : shells) {
     const VyrDomainCuts* const cuts = VyrDomainCuts::Get(copy);
     packs +=
         VyrCellGroups(GetCells(copy), [&](const VyrCell* border) { return cuts && cuts->IsBarrier(border); }).Size();
-    cutter.CleanDisconnectInfo(copy);
   }
-  cutter.RemoveBody(trial);
+  VyrForgetParting(trial);
+  VyrTopologicalOperator(shell->GetFactory(), nullptr).RemoveBody(trial);
+  shells.RemoveAll();
+  shell->GetAllDomains(shells, 2, 2);
+  int parts = 0;
+  for (const VyrDomain* const domain : shells) parts += VyrCellGroups(GetCells(domain)).Size();
   return packs > parts;
 }
 

@@ -1,9 +1,51 @@
 #include "VyrTopCompatible.h"
 
-#include "VyrErrors.h"
+#include <map>
 
-VyrTopCompatible::VyrTopCompatible(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody&, bool)
-    : VyrTopMultiResult(1, factory, data, 1, nullptr) {}
+#include "VyrBody.h"
+#include "VyrErrors.h"
+#include "VyrExtTopMultiResult.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrKronull.h"
+#include "VyrMatterRegions.h"
+#include "VyrPartedCopy.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+
+namespace {
+
+// Borders with the same edges, in any order.
+std::vector<unsigned> GetBorderTags(const VyrCell* face) {
+  VyrListPtrVyrCell edges;
+  face->GetAllCells(edges, 1);
+  std::vector<unsigned> tags;
+  for (const VyrCell* const edge : edges) tags.push_back(edge->GetTag());
+  std::sort(tags.begin(), tags.end());
+  return tags;
+}
+
+// 1 or -1 for the relative sense of two faces that lie on each other, else 0.
+short CompareFaces(VyrFace* a, VyrFace* b) {
+  VyrSurParam at, foot;
+  if (!a->GetInnerParam(at)) return 0;
+  const VyrMathPoint point = a->GetSurface()->EvalPoint(at);
+  if (b->GetSurface()->GetParam(point, foot) == 0) return 0;
+  if (b->GetSurface()->EvalPoint(foot).DistanceTo(point) > 2 * a->GetTolerance().GetResolution()) return 0;
+  VyrMathVector own, other;
+  if (!a->EvalNormal(at, own) || !b->EvalNormal(foot, other)) return 0;
+  return own * other > 0 ? 1 : -1;
+}
+
+}  // namespace
+
+VyrTopCompatible::VyrTopCompatible(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& bodies, bool full)
+    : VyrTopMultiResult(1, factory, data, 1, full ? nullptr : new VyrExtTopMultiResult),
+      inputs_(bodies),
+      isFull_(full) {}
 
 int VyrTopCompatible::Operation1(int) {
   VyrThrowNotImplemented();
@@ -30,30 +72,129 @@ int VyrTopCompatible::Operation6() {
 }
 
 int VyrTopCompatible::RunOperator() {
-  VyrThrowNotImplemented();
+  results_.clear();
+  // Each result answers with the journal of the whole run.
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  data_ = VyrTopData(GetSoftwareConfiguration(), journal.get());
+  const auto removeAll = [&] {
+    for (VyrBody* const body : results_) GetFactory()->Remove(body);
+    results_.clear();
+  };
+  try {
+    for (VyrBody* const input : inputs_) Imprint(input);
+    if (isFull_) {
+      SetResult(VyrMakeMatterRegions(results_, inputs_));
+      removeAll();
+      if (GetJournal()) GetJournal()->InsertJournal(journal.get());
+      return 0;
+    }
+  } catch (...) {
+    removeAll();
+    throw;
+  }
+  VyrListPtrVyrBody bodies;
+  VyrListPtrVyrKroJournal journals;
+  for (VyrBody* const body : results_) {
+    bodies.Append(body);
+    journal->AddRef();
+    journals.Append(journal.get());
+  }
+  static_cast<VyrExtTopMultiResult*>(GetExtensible())->SetResults(bodies, journals);
+  return 0;
 }
 
-VyrTopCompatible* VyrCreateCompatibleFull(VyrGeoFactory*, VyrTopData*, VyrBody*, VyrBody*) {
-  VyrThrowNotImplemented();
+void VyrTopCompatible::Imprint(VyrBody* next) {
+  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
+  using Owner = std::unique_ptr<VyrBody, decltype(remove)>;
+  // What there is so far shares cells, so it is cut as one body.
+  const Owner present(GetFactory()->CreateBody(), remove);
+  for (const VyrBody* const body : results_) {
+    for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) present->AddDomain(domain);
+  }
+  VyrTopBooleanOperator intersect(GetFactory());
+  Owner cutting(
+      results_.empty() ? nullptr : intersect.IntersectShells(present.get(), next, nullptr, nullptr, 0, nullptr),
+      remove);
+  if (cutting) VyrTopCutting::DesactivateCutting(cutting.get());
+  if (cutting) {
+    const Owner parted(VyrMakePartedCopy(present.get(), cutting.get(), &data_), remove);
+    VyrForgetParting(parted.get());
+    int position = 0;
+    for (VyrBody*& body : results_) {
+      const Owner old(body, remove);
+      body = GetFactory()->CreateBody();
+      for (int i = 1; i <= old->GetNbDomains(); ++i) body->AddDomain(parted->GetDomain(++position));
+    }
+  } else {
+    cutting.reset(GetFactory()->CreateBody());
+  }
+  results_.push_back(VyrMakePartedCopy(next, cutting.get(), &data_));
+  VyrForgetParting(results_.back());
+  for (std::size_t i = 0; i + 1 < results_.size(); ++i) ShareFaces(results_[i], results_.back());
 }
 
-VyrTopCompatible* VyrCreateCompatibleForKro(VyrGeoFactory*, VyrTopData*, VyrBody*, VyrBody*) {
-  VyrThrowNotImplemented();
+void VyrTopCompatible::ShareFaces(VyrBody* first, VyrBody* second) const {
+  VyrListPtrVyrCell faces;
+  first->GetAllCells(faces, 2);
+  std::map<std::vector<unsigned>, VyrListPtrVyrCell> byBorder;
+  for (VyrCell* const face : faces) byBorder[GetBorderTags(face)].Append(face);
+  VyrListPtrVyrDomain shells;
+  second->GetAllDomains(shells, 2, 2);
+  for (VyrDomain* const shell : shells) {
+    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+      short sense = 1;
+      VyrCell* const face = shell->GetCell(i, &sense);
+      const auto same = byBorder.find(GetBorderTags(face));
+      if (same == byBorder.end()) continue;
+      for (VyrCell* const other : same->second) {
+        const short relative =
+            other == face ? 0 : CompareFaces(static_cast<VyrFace*>(face), static_cast<VyrFace*>(other));
+        if (relative == 0) continue;
+        shell->RemoveCell(i);
+        shell->AddCell(other, static_cast<short>(sense * relative), i);
+        data_.GetJournal()->ReportModification({face}, {other});
+        GetFactory()->GiveUp(face);
+        break;
+      }
+    }
+  }
 }
 
-VyrTopCompatible* VyrCreateCompatibleForKro(VyrGeoFactory*, VyrTopData*, VyrListPtrVyrBody*) {
-  VyrThrowNotImplemented();
+// ---- Factories
+
+namespace {
+VyrTopCompatible* Create(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody* bodies, bool full) {
+  if (!factory || !bodies || !bodies->Size() || bodies->Locate(nullptr)) {
+    VyrKronull();
+    return nullptr;
+  }
+  return new VyrTopCompatible(factory, data, *bodies, full);
+}
+}  // namespace
+
+VyrTopCompatible* VyrCreateCompatibleFull(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b) {
+  const VyrListPtrVyrBody bodies{a, b};
+  return Create(factory, data, &bodies, true);
 }
 
-VyrTopCompatible* VyrCreateCompatibleForCVM(VyrGeoFactory*, VyrTopData*, VyrBody*, VyrBody*) {
-  VyrThrowNotImplemented();
+VyrTopCompatible* VyrCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b) {
+  const VyrListPtrVyrBody bodies{a, b};
+  return Create(factory, data, &bodies, false);
 }
 
-VyrTopCompatible* VyrCreateCompatibleForCVM(VyrGeoFactory*, VyrTopData*, VyrListPtrVyrBody*) {
-  VyrThrowNotImplemented();
+VyrTopCompatible* VyrCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* bodies) {
+  return Create(factory, data, bodies, false);
 }
 
-VyrTopCompatible* VyrCreateCompatible_Kernel(VyrGeoFactory*, VyrTopData*, VyrListPtrVyrBody*, unsigned char,
-                                             unsigned char) {
-  VyrThrowNotImplemented();
+VyrTopCompatible* VyrCreateCompatibleForCVM(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b) {
+  return VyrCreateCompatibleForKro(factory, data, a, b);
+}
+
+VyrTopCompatible* VyrCreateCompatibleForCVM(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* bodies) {
+  return Create(factory, data, bodies, false);
+}
+
+VyrTopCompatible* VyrCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* bodies,
+                                             unsigned char, unsigned char) {
+  return Create(factory, data, bodies, false);
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "VyrTopMultiResult.h"
 
 // Mutual imprint: the inputs cut by each other and sharing their common faces, edges and vertices.
@@ -15,6 +17,17 @@ public:
   virtual int Operation5(unsigned char);
   virtual int Operation6();
   int RunOperator() override;
+
+private:
+  // Cuts the next body and what there is so far by each other.
+  void Imprint(VyrBody* next);
+  // Faces that lie on each other become one.
+  void ShareFaces(VyrBody* first, VyrBody* second) const;
+
+  VyrListPtrVyrBody inputs_;
+  bool isFull_;
+  std::vector<VyrBody*> results_;
+  VyrTopData data_;
 };
 
 VyrTopCompatible* VyrCreateCompatibleFull(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b);

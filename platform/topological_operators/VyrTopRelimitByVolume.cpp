@@ -1,9 +1,25 @@
 #include "VyrTopRelimitByVolume.h"
 
+#include "VyrBody.h"
+#include "VyrCellGroups.h"
+#include "VyrDomainCuts.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKronull.h"
+#include "VyrMatterLocator.h"
+#include "VyrPartedCopy.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+#include "VyrTopToolsCreateDomains.h"
 
-VyrTopRelimitByVolume::VyrTopRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody*, VyrBody*)
-    : VyrTopOperator(factory, data) {}
+VyrTopRelimitByVolume::VyrTopRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited,
+                                             VyrBody* volume)
+    : VyrTopOperator(factory, data), relimited_(relimited), volume_(volume) {
+  if (volume_->GetNbCells(3) == 0) std::swap(relimited_, volume_);
+}
 
 int VyrTopRelimitByVolume::Operation1() {
   VyrThrowNotImplemented();
@@ -17,15 +33,61 @@ int VyrTopRelimitByVolume::Operation3() {
   VyrThrowNotImplemented();
 }
 
-void VyrTopRelimitByVolume::SetMode(int) {
-  VyrThrowNotImplemented();
-}
-
 int VyrTopRelimitByVolume::RunOperator() {
-  VyrThrowNotImplemented();
+  SetResult(nullptr);
+  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
+  using Owner = std::unique_ptr<VyrBody, decltype(remove)>;
+  VyrTopBooleanOperator intersect(GetFactory());
+  const Owner cutting(intersect.IntersectShells(relimited_, volume_, nullptr, nullptr, 0, nullptr), remove);
+  if (cutting) VyrTopCutting::DesactivateCutting(cutting.get());
+  const Owner nothing(cutting ? nullptr : GetFactory()->CreateBody(), remove);
+  const Owner parted(VyrMakePartedCopy(relimited_, cutting ? cutting.get() : nothing.get(), GetTopData()), remove);
+
+  VyrListPtrVyrDomain skins, shells, made;
+  volume_->GetAllDomains(skins, 2, 2);
+  VyrListPtrVyrShell around;
+  for (VyrDomain* const skin : skins) around.Append(static_cast<VyrShell*>(skin));
+  const VyrMatterLocator matter(around);
+  const int wanted = keepsInside_ ? -1 : 1;
+  VyrListPtrVyrCell kept;
+  VyrRawCollint senses;
+  VyrListPtrVyrGeometry dropped;
+  parted->GetAllDomains(shells, 2, 2);
+  for (const VyrDomain* const shell : shells) {
+    VyrListPtrVyrCell faces;
+    shell->GetAllCells(faces, 2);
+    const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
+    const VyrCellGroups packs(faces, [&](const VyrCell* border) { return cuts && cuts->IsBarrier(border); });
+    for (int i = 0; i < packs.Size(); ++i) {
+      // Any face tells it for the whole pack; what lies on the skin is neither inside nor outside.
+      auto* const first = static_cast<VyrFace*>(faces[packs[i].front()]);
+      VyrSurParam at;
+      const bool isWanted = first->GetInnerParam(at) && matter.Locate(first->GetSurface()->EvalPoint(at)) == wanted;
+      for (const int number : packs[i]) {
+        VyrCell* const face = faces[number];
+        short sense = 1;
+        shell->GetPosition(face, &sense);
+        if (isWanted) {
+          kept.Append(face);
+          senses.Append(sense);
+        } else {
+          dropped.Append(face);
+        }
+      }
+    }
+  }
+  VyrForgetParting(parted.get());
+  if (GetJournal()) GetJournal()->ReportDeletion(dropped);
+  if (!kept.Size()) return 0;
+  SetResult(CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), kept, senses, 0, nullptr));
+  return 0;
 }
 
 VyrTopRelimitByVolume* VyrCreateRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited,
                                                 VyrBody* volume) {
+  if (!relimited || !volume) {
+    VyrKronull();
+    return nullptr;
+  }
   return new VyrTopRelimitByVolume(factory, data, relimited, volume);
 }

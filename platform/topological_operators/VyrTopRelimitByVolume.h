@@ -11,8 +11,14 @@ public:
   virtual int Operation1();
   virtual int Operation2();
   virtual int Operation3();
-  virtual void SetMode(int mode);
+  // 1 keeps what lies inside the volume, any other mode what lies outside.
+  virtual void SetMode(int mode) { keepsInside_ = mode == 1; }
   int RunOperator() override;
+
+private:
+  VyrBody* relimited_;
+  VyrBody* volume_;
+  bool keepsInside_ = true;
 };
 
 VyrTopRelimitByVolume* VyrCreateRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited,

@@ -1,10 +1,17 @@
 #include "VyrTopSplitShellByWires.h"
 
+#include "VyrBody.h"
 #include "VyrErrors.h"
+#include "VyrExtrapolTool.h"
+#include "VyrGeoFactory.h"
+#include "VyrKronull.h"
+#include "VyrPartedCopy.h"
+#include "VyrTopLayDownWiresOnShell.h"
+#include "VyrTopologicalOperator.h"
 
-VyrTopSplitShellByWires::VyrTopSplitShellByWires(VyrGeoFactory* factory, VyrTopData* data, VyrExtrapolTool*,
-                                                 const VyrListPtrVyrBody&, VyrBody*)
-    : VyrTopOperator(factory, data) {}
+VyrTopSplitShellByWires::VyrTopSplitShellByWires(VyrGeoFactory* factory, VyrTopData* data, VyrExtrapolTool* tool,
+                                                 const VyrListPtrVyrBody& wires, VyrBody* shell)
+    : VyrTopOperator(factory, data), tool_(tool), wires_(wires), shell_(shell) {}
 
 VyrTopSplitShellByWires::~VyrTopSplitShellByWires() = default;
 
@@ -76,14 +83,56 @@ int VyrTopSplitShellByWires::Operation17(void*) {
   VyrThrowNotImplemented();
 }
 
+// One after the other, so that each is cut where it crosses those before it.
 int VyrTopSplitShellByWires::RunOperator() {
-  VyrThrowNotImplemented();
+  VyrBody* current = shell_;
+  const auto replace = [&](VyrBody* next) {
+    if (current != shell_) VyrTopologicalOperator(GetFactory(), nullptr).RemoveBody(current);
+    current = next;
+  };
+  try {
+    for (VyrBody* const wires : wires_) {
+      if (VyrBody* const next = wires ? Split(current, wires) : nullptr) replace(next);
+    }
+  } catch (...) {
+    replace(nullptr);
+    throw;
+  }
+  SetResult(current == shell_ ? nullptr : current);
+  return 0;
 }
 
-VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrExtrapolTool*, VyrListPtrVyrBody*) {
-  VyrThrowNotImplemented();
+VyrBody* VyrTopSplitShellByWires::Split(VyrBody* shell, VyrBody* wires) {
+  VyrTopData silent(GetSoftwareConfiguration());
+  VyrBody* const longer = tool_ ? tool_->ExtrapolateWires(wires, nullptr, 1) : nullptr;
+  const std::unique_ptr<VyrTopLayDownWiresOnShell> layDown(
+      VyrCreateLayDownWiresOnShell(GetFactory(), &silent, nullptr, longer ? longer : wires, shell));
+  layDown->SetFreezeMode(0);
+  layDown->Run();
+  VyrBody* const cutting = layDown->GetResult();
+  if (longer && longer != wires) GetFactory()->Remove(longer);
+  if (!cutting) return nullptr;
+  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
+  const std::unique_ptr<VyrBody, decltype(remove)> owner(cutting, remove);
+  VyrBody* const parted = VyrMakePartedCopy(shell, cutting, GetTopData());
+  VyrForgetParting(parted);
+  return parted;
 }
 
-VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrGeoFactory*, VyrTopData*, VyrListPtrVyrBody*, VyrBody*) {
-  VyrThrowNotImplemented();
+VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrExtrapolTool* tool, VyrListPtrVyrBody* wires) {
+  VyrBody* shell = nullptr;
+  if (!tool || !wires || !tool->GetShell(shell)) {
+    VyrKronull();
+    return nullptr;
+  }
+  return new VyrTopSplitShellByWires(tool->GetFactory(), tool->GetTopData(), tool->Clone(), *wires, shell);
+}
+
+VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* wires,
+                                                    VyrBody* shell) {
+  if (!wires || !shell) {
+    VyrKronull();
+    return nullptr;
+  }
+  return new VyrTopSplitShellByWires(factory, data, nullptr, *wires, shell);
 }

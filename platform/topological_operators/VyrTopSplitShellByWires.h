@@ -28,6 +28,14 @@ public:
   virtual int Operation16(int);
   virtual int Operation17(void*);
   int RunOperator() override;
+
+private:
+  // Null when nothing of the wires lies on the shell.
+  VyrBody* Split(VyrBody* shell, VyrBody* wires);
+
+  std::unique_ptr<VyrExtrapolTool> tool_;
+  VyrListPtrVyrBody wires_;
+  VyrBody* shell_;
 };
 
 // Clones the tool at once and takes factory, data and shell from it.

@@ -143,4 +143,21 @@ TEST_F(CurveOnSurface, LaysDownWhatLiesOnTheSurface) {
   }
 }
 
+// The image ends exactly at the limits, however narrow the tolerance is beside them.
+TEST_F(CurveOnSurface, LaysDownAsFarAsTheLimitsReach) {
+  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
+  VyrCurve* const line = factory_->CreateLine(VyrMathPoint(0, 5, 0), VyrMathPoint(20, 5, 0));
+  const VyrSurLimits part({3, 0, plane}, {10, 10, plane});
+  const std::unique_ptr<VyrProjectionCrvSur> projection(
+      VyrCreateProjection(factory_, nullptr, line, line->GetLimits(), plane, part, nullptr));
+  projection->SetLayDownMode(1);
+  projection->SetTolerance(0.001);
+  projection->Run();
+  projection->BeginningCurve();
+  ASSERT_TRUE(projection->NextCurve());
+  VyrPCurve* const image = projection->GetPCurve();
+  EXPECT_NEAR(image->EvalPoint(image->GetLimits().GetLow()).GetX(), 3, 1e-6);
+  EXPECT_NEAR(image->EvalPoint(image->GetLimits().GetHigh()).GetX(), 10, 1e-6);
+}
+
 }  // namespace

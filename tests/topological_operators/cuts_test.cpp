@@ -7,6 +7,7 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCell.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrTopBooleanOperator.h"
@@ -117,8 +118,15 @@ TEST_F(Cuts, ShellsPartWhereTheyMeet) {
     EXPECT_EQ(FindFaults(cutting), "");
     EXPECT_NEAR(MeasureLength(cutting), cut.length, 1e-4);
     VyrTopCutting::DesactivateCutting(cutting);
-    ExpectParts(CutCopy(first, cutting), cut.ofFirst, MeasureArea(first));
-    ExpectParts(CutCopy(second, cutting), cut.ofSecond, MeasureArea(second));
+    const CutCopy firstCopy(first, cutting), secondCopy(second, cutting);
+    ExpectParts(firstCopy, cut.ofFirst, MeasureArea(first));
+    ExpectParts(secondCopy, cut.ofSecond, MeasureArea(second));
+    // Both sides are cut by the same edges, so that they can be sewn.
+    VyrListPtrVyrCell edges;
+    cutting->GetAllCells(edges, 1);
+    for (const VyrCell* const edge : edges) {
+      EXPECT_TRUE(edge->IsIn(firstCopy.GetBody()) && edge->IsIn(secondCopy.GetBody()));
+    }
   }
 }
 

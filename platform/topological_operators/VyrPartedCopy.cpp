@@ -1,0 +1,37 @@
+#include "VyrPartedCopy.h"
+
+#include "VyrBody.h"
+#include "VyrGeoFactory.h"
+#include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopCutting.h"
+#include "VyrTopData.h"
+#include "VyrTopologicalOperator.h"
+
+VyrBody* VyrMakePartedCopy(VyrBody* body, VyrBody* cutting, VyrTopData* data) {
+  VyrGeoFactory* const factory = body->GetFactory();
+  VyrBody* const copy = factory->CreateBody();
+  VyrTopCutting::ActivateCutting(cutting, body, 0);
+  try {
+    const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, data));
+    duplicator->TransferTouch(1);
+    duplicator->Run();
+    VyrTopCutting::ActivateCutting(cutting, body, 1);
+    VyrTopologicalOperator cutter(factory, data, copy);
+    VyrListPtrVyrDomain shells;
+    copy->GetAllDomains(shells, 2, 2);
+    for (VyrDomain* const shell : shells) cutter.DisconnectShell(static_cast<VyrShell*>(shell));
+  } catch (...) {
+    VyrTopCutting::ActivateCutting(cutting, body, 1);
+    factory->Remove(copy);
+    throw;
+  }
+  return copy;
+}
+
+void VyrForgetParting(VyrBody* parted) {
+  VyrTopologicalOperator cleaner(parted->GetFactory(), nullptr, parted);
+  VyrListPtrVyrDomain shells;
+  parted->GetAllDomains(shells, 2, 2);
+  for (VyrDomain* const shell : shells) cleaner.CleanDisconnectInfo(shell);
+}

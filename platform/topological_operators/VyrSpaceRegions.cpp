@@ -1,0 +1,120 @@
+#include "VyrSpaceRegions.h"
+
+#include <map>
+#include <numeric>
+
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeOnSurface.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+namespace {
+
+// Faces that leave an edge within this angle are told apart by how they curve away.
+constexpr double kTangent = 1e-4;
+
+double GetAngle(const VyrMathVector& way, const VyrMathVector& zero, const VyrMathVector& quarter) {
+  const double angle = std::atan2(way * quarter, way * zero);
+  return angle < 0 ? angle + Vyr2PI : angle;
+}
+
+}  // namespace
+
+VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * faces.Size()) {
+  std::iota(parents_.begin(), parents_.end(), 0);
+  struct Use {
+    int face;
+    const VyrBorderUse* use;
+  };
+  std::vector<const VyrEdge*> edges;
+  std::unordered_map<const VyrEdge*, std::vector<Use>> uses;
+  for (int i = 0; i < faces.Size(); ++i) {
+    for (const VyrBorderUse& use : VyrFaceBorder::Get(faces[i + 1]).GetUses()) {
+      if (!use.edge || std::abs(use.side) != 1) continue;
+      std::vector<Use>& around = uses[use.edge];
+      if (around.empty()) edges.push_back(use.edge);
+      around.push_back({i, &use});
+    }
+  }
+  for (const VyrEdge* const edge : edges) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    VyrMathVector along;
+    if (!edge->GetTangent(middle, along)) continue;
+    along.Normalize();
+    const VyrMathPoint point = edge->GetCurve()->EvalPoint(middle);
+    const double step = 0.01 * edge->GetLength();
+    VyrMathVector zero, quarter;
+    std::vector<Blade> blades;
+    for (const Use& it : uses[edge]) {
+      const VyrSurface* const surface = faces[it.face + 1]->GetSurface();
+      const VyrSurParam at = it.use->pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, it.use->pcurve));
+      VyrMathVector normal;
+      if (!faces[it.face + 1]->EvalNormal(at, normal)) continue;
+      const VyrMathVector inwards = (normal ^ along) * it.use->side;
+      if (blades.empty()) {
+        zero = inwards;
+        quarter = along ^ inwards;
+      }
+      const VyrMathPoint ahead = surface->EvalPoint(VyrStepOnSurface(surface, at, inwards * step));
+      blades.push_back(
+          {it.face, it.use->side, GetAngle(inwards, zero, quarter), GetAngle(ahead - point, zero, quarter)});
+    }
+    JoinAround(blades);
+  }
+
+  std::map<int, std::size_t> numbers;
+  for (int i = 0; i < faces.Size(); ++i) {
+    const int roots[] = {FindRoot(GetSide(i, 1)), FindRoot(GetSide(i, -1))};
+    if (roots[0] == roots[1]) continue;
+    for (const int k : {0, 1}) {
+      const auto [number, isNew] = numbers.emplace(roots[k], skins_.size());
+      if (isNew) skins_.emplace_back();
+      skins_[number->second].push_back({faces[i + 1], static_cast<short>(k == 0 ? 1 : -1)});
+    }
+  }
+}
+
+int VyrSpaceRegions::FindRoot(int side) {
+  while (parents_[side] != side) side = parents_[side] = parents_[parents_[side]];
+  return side;
+}
+
+// What lies between two neighbours round the edge is one region. The edge's side in a face is the sense in which the
+// face's normal turns round the edge.
+void VyrSpaceRegions::JoinAround(std::vector<Blade>& blades) {
+  // Just before a full turn is as good as just behind its start.
+  for (Blade& blade : blades) {
+    if (blade.angle > Vyr2PI - kTangent) blade.angle -= Vyr2PI;
+    if (blade.ahead - blade.angle > VyrPI) blade.ahead -= Vyr2PI;
+    if (blade.angle - blade.ahead > VyrPI) blade.ahead += Vyr2PI;
+  }
+  std::stable_sort(blades.begin(), blades.end(), [](const Blade& a, const Blade& b) { return a.angle < b.angle; });
+  for (std::size_t from = 0, to = 1; from < blades.size(); from = to++) {
+    while (to < blades.size() && blades[to].angle - blades[to - 1].angle < kTangent) ++to;
+    std::stable_sort(blades.begin() + static_cast<std::ptrdiff_t>(from),
+                     blades.begin() + static_cast<std::ptrdiff_t>(to),
+                     [](const Blade& a, const Blade& b) { return a.ahead < b.ahead; });
+  }
+  for (std::size_t i = 0; i < blades.size(); ++i) {
+    const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
+    parents_[FindRoot(GetSide(blade.face, blade.side))] = FindRoot(GetSide(next.face, -next.side));
+  }
+}
+
+bool VyrSpaceRegions::GetPointBeside(const Skin& skin, VyrMathPoint& point) {
+  for (const Side& side : skin) {
+    VyrSurParam at;
+    VyrMathVector normal;
+    if (!side.face->GetInnerParam(at) || !side.face->EvalNormal(at, normal)) continue;
+    point =
+        side.face->GetSurface()->EvalPoint(at) + normal * (10 * side.face->GetTolerance().GetResolution() * side.sense);
+    return true;
+  }
+  return false;
+}

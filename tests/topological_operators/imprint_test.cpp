@@ -1,0 +1,165 @@
+#include <memory>
+
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "FactoryGuard.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrFaceOrder.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+#include "VyrShell.h"
+#include "VyrTopClashOperator.h"
+#include "VyrTopCompatible.h"
+#include "VyrTopRelimitByVolume.h"
+#include "VyrTopSplitShellByWires.h"
+
+namespace {
+
+class Imprint : public FactoryTest {
+protected:
+  VyrBody* MakePlate(double z, double size = 20) {
+    return Keep(MakeSheet(*factory_, {-size / 2, -size / 2, z}, {size, 0, 0}, {0, size, 0}));
+  }
+  VyrBody* Relimit(VyrBody* shell, VyrBody* volume, int mode = 1) {
+    const std::unique_ptr<VyrTopRelimitByVolume> relimit(VyrCreateRelimitByVolume(factory_, nullptr, shell, volume));
+    relimit->SetMode(mode);
+    relimit->Run();
+    VyrBody* const result = relimit->GetResult();
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    return result;
+  }
+  VyrBody* Unite(VyrBody* a, VyrBody* b) {
+    const std::unique_ptr<VyrTopCompatible> compatible(VyrCreateCompatibleFull(factory_, nullptr, a, b));
+    compatible->Run();
+    VyrBody* const result = Keep(compatible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    return result;
+  }
+
+  VyrMathAxis axis_{{0, 0, 0}, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1)};
+};
+
+}  // namespace
+
+TEST_F(Imprint, AShellKeepsWhatLiesInsideAVolume) {
+  VyrBody* const sphere = Keep(MakeSphere(*factory_, axis_, 5));
+  VyrBody* const plate = MakePlate(3);
+  EXPECT_NEAR(MeasureArea(Relimit(plate, sphere)), 16 * VyrPI, 1e-3);
+  EXPECT_NEAR(MeasureArea(Relimit(sphere, plate, 2)), 400 - 16 * VyrPI, 1e-3);  // in either order
+  EXPECT_NEAR(MeasureArea(Relimit(MakePlate(0, 4), sphere)), 16, 1e-6);
+  EXPECT_EQ(Relimit(MakePlate(9), sphere), nullptr);
+  EXPECT_NEAR(MeasureArea(sphere), 100 * VyrPI, 1e-3);
+}
+
+TEST_F(Imprint, AVolumeFallsIntoTheRegionsThatFacesPart) {
+  VyrBody* const sphere = Keep(MakeSphere(*factory_, axis_, 5));
+  VyrBody* const parted = Unite(Relimit(MakePlate(3), sphere), sphere);
+  EXPECT_EQ(parted->GetNbCells(3), 2);
+  EXPECT_NEAR(MeasureVolume(parted), 500 * VyrPI / 3, 1e-3);
+
+  // A box in a box leaves a region with a void.
+  VyrBody* const big = Keep(MakeBox(*factory_, {-9, -9, -9}, 18, 18, 18));
+  VyrBody* const nested = Unite(big, sphere);
+  EXPECT_EQ(nested->GetNbCells(3), 2);
+  EXPECT_NEAR(MeasureVolume(nested), 5832, 1e-2);
+
+  // Corner in corner: both rests and the common part.
+  VyrBody* const other = Keep(MakeBox(*factory_, {0, 0, 0}, 18, 18, 18));
+  VyrBody* const corners = Unite(big, other);
+  EXPECT_EQ(corners->GetNbCells(3), 3);
+  EXPECT_NEAR(MeasureVolume(corners), 2 * 5832 - 729, 1e-2);
+}
+
+TEST_F(Imprint, NeighboursShareWhatTheyHaveInCommon) {
+  const VyrListPtrVyrBody boxes{Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)),
+                                Keep(MakeBox(*factory_, {10, 5, 0}, 10, 10, 10)),
+                                Keep(MakeBox(*factory_, {5, 2, 10}, 10, 5, 5))};
+  VyrListPtrVyrBody inputs = boxes;
+  const std::unique_ptr<VyrTopCompatible> compatible(VyrCreateCompatibleForKro(factory_, nullptr, &inputs));
+  compatible->Run();
+  ASSERT_EQ(compatible->GetNumberOfResults(), 3);
+  VyrListPtrVyrCell faces[3];
+  for (int i = 0; compatible->NextResult(); ++i) {
+    VyrBody* const result = Keep(compatible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(boxes[i + 1]), 1e-6);
+    result->GetAllCells(faces[i], 2);
+  }
+  const auto measureCommon = [&](int a, int b) {
+    double area = 0;
+    for (VyrCell* const face : faces[a]) area += faces[b].Locate(face) ? MeasureArea(face) : 0;
+    return area;
+  };
+  EXPECT_NEAR(measureCommon(0, 1), 50, 1e-6);
+  EXPECT_NEAR(measureCommon(0, 2), 25, 1e-6);
+  EXPECT_NEAR(measureCommon(1, 2), 10, 1e-6);
+}
+
+TEST_F(Imprint, WiresPartAShellOneAfterTheOther) {
+  VyrBody* const shell = Keep(MakeGridShell(*factory_, 2));
+  VyrListPtrVyrBody wires{Keep(MakePolyline(*factory_, {{5, 0, 0}, {5, 20, 0}})),
+                          Keep(MakePolyline(*factory_, {{0, 5, 0}, {20, 5, 0}})),
+                          Keep(MakePolyline(*factory_, {{0, 0, 50}, {5, 5, 50}}))};
+  const std::unique_ptr<VyrTopSplitShellByWires> split(VyrCreateSplitShellByWires(factory_, nullptr, &wires, shell));
+  split->Run();
+  VyrBody* const result = Keep(split->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_EQ(result->GetNbCells(2), 9);
+  EXPECT_NEAR(MeasureArea(result), 400, 1e-6);
+  EXPECT_EQ(shell->GetNbCells(2), 4);
+}
+
+TEST_F(Imprint, ResultFacesStandInTheOrderOfTheInputs) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 1, 2, 3));
+  VyrFaceOrder order(nullptr);
+  order.AddInputBody(box);
+  order.Run_IndexingOfInputs();
+  VyrBody* const copy = Keep(VyrFaceOrder::DuplicateAllShells(box));
+  VyrListPtrVyrDomain shells[2];
+  box->GetAllDomains(shells[0], 2, 2);
+  copy->GetAllDomains(shells[1], 2, 2);
+  shells[1][1]->Reverse();
+  order.SetOutputBody(copy);
+  order.Run();
+  for (int i = 1; i <= 6; ++i) EXPECT_EQ(shells[0][1]->GetCell(i), shells[1][1]->GetCell(i));
+}
+
+TEST_F(Imprint, BodiesClashWhenTheyTouchOrOverlap) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  struct Case {
+    const char* name;
+    VyrBody* other;
+    bool touches, overlaps;
+  };
+  const Case cases[] = {
+      {"apart", MakeBox(*factory_, {11, 0, 0}, 5, 5, 5), false, false},
+      {"boxes that meet only as boxes",
+       MakeSphere(*factory_, VyrMathAxis({12, 12, 12}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 3), false, false},
+      {"neighbour", MakeBox(*factory_, {10, 0, 0}, 5, 5, 5), true, false},
+      {"inside", MakeBox(*factory_, {2, 2, 2}, 5, 5, 5), true, true},
+      {"around", MakeBox(*factory_, {-2, -2, -2}, 20, 20, 20), true, true},
+      {"the same", MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), true, true},
+      {"bar through it", MakeBox(*factory_, {-5, 4, 4}, 20, 2, 2), true, true},
+      {"ball through a face", MakeSphere(*factory_, VyrMathAxis({5, 5, 12}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 3), true,
+       true},
+      {"wire through it", MakePolyline(*factory_, {{-5, 5, 5}, {45, 5, 5}}), true, true},
+      {"wire along an edge", MakePolyline(*factory_, {{-5, 0, 0}, {15, 0, 0}}), true, false},
+      {"point on a face", MakePointBody(*factory_, {5, 5, 10}), true, false},
+      {"point beside", MakePointBody(*factory_, {5, 5, 10.1}), false, false},
+      {"point inside", MakePointBody(*factory_, {5, 5, 5}), true, true},
+  };
+  for (const Case& it : cases) {
+    Keep(it.other);
+    for (const bool contact : {true, false}) {
+      const std::unique_ptr<VyrTopClashOperator> clash(VyrCreateTopClashOperator(factory_, nullptr, it.other, box));
+      clash->SetQuickAnswer(true);
+      clash->SetOption(contact);
+      clash->Run();
+      EXPECT_EQ(clash->IsClashing(), contact ? it.touches : it.overlaps) << it.name << contact;
+    }
+  }
+  EXPECT_FALSE(box->IsTouched());
+}
