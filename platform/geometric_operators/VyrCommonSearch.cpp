@@ -44,6 +44,8 @@ private:
         whole.high[a.GetDimension() + k] = pieceB.range.high[k];
       }
       if (IsKnown(whole, a, b)) return VyrPairFate::Drop;
+      TakeParallel(pieceA, pieceB, a, b);
+      if (IsKnown(whole, a, b)) return VyrPairFate::Drop;
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &tolerance_;
@@ -54,6 +56,27 @@ private:
       finder.Find(pieceA, pieceB, wishes);
       return VyrPairFate::Drop;
     });
+  }
+
+  // Curves that part by hardly anything have no sharp place that the finder could settle on.
+  void TakeParallel(const VyrPiece& pieceA, const VyrPiece& pieceB, const VyrSearchSide& a, const VyrSearchSide& b) {
+    if (a.GetDimension() != 1 || b.GetDimension() != 1) return;
+    const VyrGeoView &onA = a.tree->GetView(), &onB = b.tree->GetView();
+    if (pieceA.range.Size(0) * pieceA.middle.d[0].Norm() < 10 * tolerance_) return;
+    VyrGeoPlace place;
+    for (const double at : {pieceA.range.low[0], pieceA.range.high[0], pieceA.range.Middle(0)}) {
+      place.a[0] = at;
+      place.b[0] = pieceB.range.Middle(0);
+      place.onA = onA.EvalPoint(place.a);
+      place.distance = VyrFindNear(onB, place.onA, place.b);
+      if (place.distance > tolerance_) return;
+    }
+    place.onB = onB.EvalPoint(place.b);
+    a.Lift(place.a);
+    b.Lift(place.b);
+    if (IsCovered(place)) return;
+    VyrCommonStretch common(a_.GetView(), b_.GetView(), place, tolerance_, resolution_, shortest_);
+    if (!common.IsPoint()) known_.push_back(std::move(common));
   }
 
   bool IsKnown(const VyrPairRange& range, const VyrSearchSide& a, const VyrSearchSide& b) const {
@@ -68,13 +91,17 @@ private:
                        [&](const VyrCommonStretch& common) { return common.Covers(lowA[0], highA[0], lowB, highB); });
   }
 
+  bool IsCovered(const VyrGeoPlace& place) const {
+    return std::any_of(known_.begin(), known_.end(), [&](const VyrCommonStretch& common) {
+      return common.Covers(place.a[0], place.a[0], place.b, place.b);
+    });
+  }
+
   void Take(VyrGeoPlace place, const VyrSearchSide& a, const VyrSearchSide& b) {
     if (place.distance > tolerance_) return;
     a.Lift(place.a);
     b.Lift(place.b);
-    for (const VyrCommonStretch& common : known_) {
-      if (common.Covers(place.a[0], place.a[0], place.b, place.b)) return;
-    }
+    if (IsCovered(place)) return;
     known_.emplace_back(a_.GetView(), b_.GetView(), place, tolerance_, resolution_, shortest_);
   }
 

@@ -29,8 +29,8 @@ VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& ot
   if (low_.cut && high_.cut) {
     isPoint_ = length_ <= shortest;
   } else {
-    isPoint_ = (low_.cut ? lengthLow <= lengthHigh : RisesTowards(low_)) &&
-               (high_.cut ? lengthHigh <= lengthLow : RisesTowards(high_));
+    isPoint_ = ((low_.cut && lengthLow <= lengthHigh) || RisesTowards(low_)) &&
+               ((high_.cut && lengthHigh <= lengthLow) || RisesTowards(high_));
   }
   // Ends that meet tangentially; both ends of the stretch would be moved onto theirs.
   isPoint_ = isPoint_ || length_ <= std::min(shortest, 2 * resolution_);

@@ -35,7 +35,8 @@ double VyrFindFoot(const VyrCurveEvaluator& curve, const VyrMathPoint& point, do
     double next = std::clamp(t - gap * at.d1 / (bend > 0.1 * speed ? bend : speed), low, high);
     curve(next, 2, reached);
     // Short steps are taken as they are: there the distance differs by rounding alone.
-    while (std::abs(next - t) > kShortStep * (high - low) && (reached.point - point).SquareNorm() > gap.SquareNorm()) {
+    const double shortStep = kShortStep * (high - low) + kRounding * (1 + std::abs(t));
+    while (std::abs(next - t) > shortStep && (reached.point - point).SquareNorm() > gap.SquareNorm()) {
       next = (t + next) / 2;
       curve(next, 2, reached);
     }

@@ -1,5 +1,6 @@
 #include "VyrContactFinder.h"
 
+#include <set>
 #include <unordered_set>
 
 #include "VyrBody.h"
@@ -67,12 +68,10 @@ void VyrContactFinder::SetOperand(int number, const VyrListPtrVyrDomain& domains
       if (cell && (!only || wanted.contains(cell))) AddCell(number, cell, sense);
     }
   }
-  BuildTrees(number);
 }
 
 void VyrContactFinder::SetOperand(int number, VyrCell* edgeOrFace) {
   AddCell(number, edgeOrFace, 1);
-  BuildTrees(number);
 }
 
 void VyrContactFinder::AddCell(int number, VyrCell* cell, short sense) {
@@ -80,22 +79,34 @@ void VyrContactFinder::AddCell(int number, VyrCell* cell, short sense) {
   if (!operand.senses.emplace(cell, sense).second) return;
   if (cell->GetDimension() == 1) return operand.edges.Append(static_cast<VyrEdge*>(cell));
   operand.faces.Append(static_cast<VyrFace*>(cell));
-  VyrListPtrVyrCell edges;
-  cell->GetAllCells(edges, 1);
-  for (VyrCell* const edge : edges) operand.edges.Append(static_cast<VyrEdge*>(edge));
 }
 
-void VyrContactFinder::BuildTrees(int number) {
-  Operand& operand = operands_[number];
-  operand.edges.RemoveDuplicates();
-  std::vector<VyrMathBox> faces, edges;
-  for (const VyrFace* const face : operand.faces) faces.push_back(GetBoxOf(face));
-  for (const VyrEdge* const edge : operand.edges) edges.push_back(GetBoxOf(edge));
-  operand.faceTree = VyrBoxTree(faces);
-  operand.edgeTree = VyrBoxTree(edges);
+// Border edges take part only where their faces come near the other operand.
+void VyrContactFinder::BuildTrees() {
+  for (Operand& operand : operands_) {
+    std::vector<VyrMathBox> boxes;
+    for (const VyrFace* const face : operand.faces) boxes.push_back(GetBoxOf(face));
+    operand.faceTree = VyrBoxTree(boxes);
+  }
+  facePairs_ = operands_[0].faceTree.FindPairs(operands_[1].faceTree, resolution_);
+  std::set<int> near[2];
+  for (const auto& [i, j] : facePairs_) near[0].insert(i), near[1].insert(j);
+  for (const int k : {0, 1}) {
+    Operand& operand = operands_[k];
+    for (const int i : near[k]) {
+      VyrListPtrVyrCell edges;
+      operand.faces[i + 1]->GetAllCells(edges, 1);
+      for (VyrCell* const edge : edges) operand.edges.Append(static_cast<VyrEdge*>(edge));
+    }
+    operand.edges.RemoveDuplicates();
+    std::vector<VyrMathBox> boxes;
+    for (const VyrEdge* const edge : operand.edges) boxes.push_back(GetBoxOf(edge));
+    operand.edgeTree = VyrBoxTree(boxes);
+  }
 }
 
 void VyrContactFinder::Run() {
+  BuildTrees();
   if (operands_[0].faces.Size() || operands_[1].faces.Size()) {
     CrossEdges(0);
     CrossEdges(1);
@@ -104,6 +115,7 @@ void VyrContactFinder::Run() {
     CrossWires();
   }
   SplitClosedPieces();
+  SplitPiecesAtNodes();
   MakeStrings();
   for (int i = 0; i < nodes_.Size(); ++i) {
     if (nodes_[i].uses == 0) isolated_.Append(RequireVertex(i));
@@ -176,7 +188,7 @@ int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, 
 }
 
 // One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more.
-void VyrContactFinder::AddPiece(const Piece& piece) {
+int VyrContactFinder::AddPiece(const Piece& piece) {
   const auto getMiddle = [](const Piece& of) {
     VyrCrvEvalLocal local;
     of.curve->EvalAt(0.5 * (of.from + of.to), 0, local);
@@ -193,10 +205,11 @@ void VyrContactFinder::AddPiece(const Piece& piece) {
     for (const int k : {0, 1}) {
       if (piece.supports[k]->GetDimension() < known.supports[k]->GetDimension()) known.supports[k] = piece.supports[k];
     }
-    return;
+    return i;
   }
   between.push_back(static_cast<int>(pieces_.size()));
   pieces_.push_back(piece);
+  return between.back();
 }
 
 // ---- Edges against faces
@@ -424,7 +437,7 @@ void VyrContactFinder::CrossSurfaces() {
   };
   std::vector<Group> groups;
   std::map<Surfaces, std::size_t> places;
-  for (const auto& [i, j] : operands_[0].faceTree.FindPairs(operands_[1].faceTree, resolution_)) {
+  for (const auto& [i, j] : facePairs_) {
     VyrFace* const faces[2] = {operands_[0].faces[i + 1], operands_[1].faces[j + 1]};
     const Surfaces surfaces(faces[0]->GetSurface(), faces[1]->GetSurface());
     if (!surfaces.first || !surfaces.second || surfaces.first == surfaces.second) continue;
@@ -565,6 +578,47 @@ void VyrContactFinder::SplitClosedPieces() {
     second.from = pieces_[i].to = middle;
     second.nodes[0] = pieces_[i].nodes[1] = node;
     pieces_.push_back(second);
+  }
+}
+
+void VyrContactFinder::SplitPiecesAtNodes() {
+  std::vector<VyrMathBox> boxes;
+  for (const Piece& piece : pieces_) {
+    const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
+    piece.curve->GetBoundingBox(boxes.emplace_back(), &limits);
+  }
+  const VyrBoxTree tree(boxes);
+  std::map<int, std::vector<std::pair<double, int>>> cuts;
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    const VyrMathPoint& point = nodes_[node].point;
+    for (const int i : tree.Find({point, point}, resolution_)) {
+      const Piece& piece = pieces_[i];
+      VyrCrvParam at;
+      if (piece.nodes[0] == node || piece.nodes[1] == node || !piece.curve->GetParam(point, at)) continue;
+      if (piece.from < at.GetParam() && at.GetParam() < piece.to) cuts[i].emplace_back(at.GetParam(), node);
+    }
+  }
+  if (cuts.empty()) return;
+  // Pieces that overlapped are the same now.
+  const std::vector<Piece> whole = std::exchange(pieces_, {});
+  piecesBetween_.clear();
+  std::vector<std::vector<int>> parts(whole.size());
+  for (int i = 0; i < static_cast<int>(whole.size()); ++i) {
+    std::vector<std::pair<double, int>>& stops = cuts[i];
+    std::sort(stops.begin(), stops.end());
+    Piece rest = whole[i];
+    for (const auto& [at, node] : stops) {
+      Piece part = rest;
+      part.to = rest.from = at;
+      part.nodes[1] = rest.nodes[0] = node;
+      parts[i].push_back(AddPiece(part));
+    }
+    parts[i].push_back(AddPiece(rest));
+  }
+  for (auto& [faces, rim] : rimPieces_) {
+    std::vector<int> now;
+    for (const int piece : rim) now.insert(now.end(), parts[piece].begin(), parts[piece].end());
+    rim = now;
   }
 }
 

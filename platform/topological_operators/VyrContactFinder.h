@@ -65,7 +65,7 @@ private:
   using Surfaces = std::pair<VyrSurface*, VyrSurface*>;
 
   void AddCell(int operand, VyrCell* cell, short sense);
-  void BuildTrees(int operand);
+  void BuildTrees();
 
   // Each edge of one operand against the faces of the other.
   void CrossEdges(int operand);
@@ -89,9 +89,12 @@ private:
   VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
   int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
-  void AddPiece(const Piece& piece);
+  // Its number, or that of the one that is there already.
+  int AddPiece(const Piece& piece);
 
   void SplitClosedPieces();
+  // Other branches may end on a piece or pass through it.
+  void SplitPiecesAtNodes();
   std::vector<std::vector<Step>> ChainPieces() const;
   // 1 when the piece runs along (second normal) x (first normal), -1 against it, 0 when the faces touch.
   int GetRunningSense(const Piece& piece) const;
@@ -104,6 +107,7 @@ private:
   VyrSoftwareConfiguration* configuration_;
   double resolution_;
   Operand operands_[2];
+  std::vector<std::pair<int, int>> facePairs_;  // that come near each other
   VyrListPtrVyrFace commonFaces_;
   bool linksToFaces_ = false, ignoresShared_ = false;
   VyrContactNodes nodes_;

@@ -72,6 +72,8 @@ TEST_F(Common, CrossingsTouchesAndStretchesOfCurves) {
            {"one continues the other", line, MakeLine({10, 0, 0}, {20, 0, 0}), {10}, {}},
            {"running together in part", line, MakeLine({20, 0, 0}, {4, 0, 0}), {}, {{4, 10}}},
            {"one inside the other", line, MakeLine({3, 0, 0}, {5, 0, 0}), {}, {{3, 5}}},
+           {"beside each other within the resolution", line, MakeLine({20, kR / 2, 0}, {4, kR / 2, 0}), {}, {{4, 10}}},
+           {"circles within the resolution", circle, MakeArc({0, 0, 0}, 10 + kR / 2), {}, {{0, turn}}},
            {"side by side", line, MakeLine({0, 2 * kR, 0}, {10, 2 * kR, 0}), {}, {}},
            {"secant", circle, MakeLine({-20, 0, 0}, {20, 0, 0}), {0, turn / 2}, {}},
            {"tangent", MakeLine({-20, 10, 0}, {20, 10, 0}), circle, {20}, {}},
@@ -104,10 +106,32 @@ TEST_F(Common, CrossingsTouchesAndStretchesOfCurvesAndSurfaces) {
            {"leaves a cylinder's end", MakeLine({0, 10, 40}, {0, 10, 60}), cylinder, {}, {{0, 10}}},
            {"circle on a cylinder", MakeArc({0, 0, 5}, 10), cylinder, {}, {{0, turn}}},
            {"through both poles", MakeLine({0, 0, -20}, {0, 0, 20}), sphere, {10, 30}, {}},
+           {"begins just before it grazes a sphere",
+            MakeLine({-0.0335, 10 - 0.001005, 0}, {10, 10.3, 0}),
+            sphere,
+            {0.0335},
+            {}},
            {"tangent at a pole", MakeLine({-20, 0, 10}, {20, 0, 10}), sphere, {20}, {}},
            {"meridian over both poles", meridian, sphere, {}, {{0, turn}}},
            {"through a torus", MakeLine({-40, 0, 0}, {40, 0, 0}), torus, {15, 25, 55, 65}, {}}}) {
     Check(c);
+  }
+}
+
+// Their distance has many least places, none of them sharp.
+TEST_F(Common, CurvesThatPartByHardlyAnythingRunTogether) {
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> shift(-1, 1);
+  for (int turn = 0; turn < 20; ++turn) {
+    std::vector<VyrMathPoint> poles[2];
+    for (int i = 0; i < 6; ++i) {
+      poles[0].push_back({2.0 * i, shift(random), shift(random)});
+      poles[1].push_back(poles[0].back() + VyrMathVector(shift(random), shift(random), shift(random)) * 1e-5);
+    }
+    const auto makeCurve = [&](int k) {
+      return VyrMakeView(factory_->CreateNurbsCurve(3, {0, 3, 6, 10}, {4, 1, 1, 4}, poles[k]));
+    };
+    Check({"nearly equal", makeCurve(0), makeCurve(1), {}, {{0, 10}}});
   }
 }
 
