@@ -1,6 +1,11 @@
-// Joins grids of n by n sheets: ten times the sheets must not cost more than about ten times the time.
-#include <chrono>
+// Joins grids of n by n sheets, flat and wavy, with gaps below the tolerance: ten times the sheets must not cost more
+// than twelve times the time. One kind and one size alone: bench_join flat 100.
+#include <algorithm>
+#include <cmath>
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
 #include <memory>
 
 #include "TestBodies.h"
@@ -10,26 +15,58 @@
 #include "VyrHybAssemble.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
+#include "VyrNurbsSurface.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 
-int main() {
-  double before = 0;
-  for (const int n : {10, 32, 100}) {
-    VyrGeoFactory* const factory = VyrCreateKroContainer();
-    VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory, n, 10, 0.005);
-    const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
-    VyrTopData data(configuration.get());
-    const auto start = std::chrono::steady_clock::now();
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory, &data, &sheets));
-    join->SetTolerance(0.01);
-    join->Run();
-    const VyrBody* const joined = join->GetResult();
-    const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    std::printf("%6d sheets into %d shell: %8.3f s", n * n, joined->GetNbDomains(), seconds);
-    if (before > 0) std::printf("  x%.1f", seconds / before);
-    std::printf("\n");
-    before = seconds;
-    VyrCloseKroContainer(factory);
+namespace {
+
+constexpr double kSide = 10, kGap = 0.005;
+
+// Bicubic patches of one wave over the whole grid, each on a surface of its own.
+VyrListPtrVyrBody MakeWavySheets(VyrGeoFactory& factory, int n) {
+  VyrListPtrVyrBody sheets;
+  const auto getPole = [](double x, double y) { return VyrMathPoint(x, y, 2 * std::sin(x / 25) * std::cos(y / 30)); };
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) {
+      const double x = i * (kSide + kGap), y = j * (kSide + kGap);
+      std::vector<VyrMathPoint> poles;
+      for (int k = 0; k < 16; ++k) poles.push_back(getPole(x + k % 4 * kSide / 3, y + k / 4 * kSide / 3));
+      sheets.Append(
+          MakeSurfaceBody(factory, factory.CreateNurbsSurface(3, {0, kSide}, {4, 4}, 3, {0, kSide}, {4, 4}, poles)));
+    }
+  }
+  return sheets;
+}
+
+double Run(bool isFlat, int n) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrListPtrVyrBody sheets = isFlat ? MakeGridOfSheets(*factory, n, kSide, kGap) : MakeWavySheets(*factory, n);
+  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
+  VyrTopData data(configuration.get());
+  const std::clock_t start = std::clock();
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory, &data, &sheets));
+  join->SetTolerance(2 * kGap);
+  join->Run();
+  const VyrBody* const joined = join->GetResult();
+  const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  std::printf("%6d %s sheets into %d shell: %8.3f s", n * n, isFlat ? "flat" : "wavy", joined->GetNbDomains(), seconds);
+  VyrCloseKroContainer(factory);
+  return seconds;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  for (const bool isFlat : {true, false}) {
+    if (argc > 1 && (std::strcmp(argv[1], "flat") == 0) != isFlat) continue;
+    double before = 0;
+    for (const int n : {10, 32, 100}) {
+      if (argc > 2 && std::atoi(argv[2]) != n) continue;
+      const double seconds = Run(isFlat, n);
+      if (before > 0) std::printf("  x%.1f", seconds / before);
+      std::printf("\n");
+      before = seconds;
+    }
   }
 }

@@ -1,7 +1,8 @@
 #pragma once
+#include <cstdint>
 #include <map>
 #include <memory>
-#include <set>
+#include <unordered_set>
 #include <vector>
 
 #include "VyrExtHybAssemble.h"
@@ -89,8 +90,8 @@ public:
 private:
   using Edges = VyrHashTable<VyrHybNewEdge>;
   using Faces = VyrHashTable<VyrHybNewFace>;
-  // Pairs by their tags, the smaller one first.
-  using Couples = std::set<std::pair<int, int>>;
+  // Pairs of edges by their tags, in no order.
+  using Couples = std::unordered_set<std::uint64_t>;
 
   void SetUnsetOptions();
   void RunSteps();
@@ -114,13 +115,15 @@ private:
   // ---- Merging
   void MergeVertices(VyrHybMergeFilters& filter);
   void MergeMatchingVertices();
-  void MergeNearVertices(VyrHybMergeFilters& filter, const std::vector<VyrHybNewVertex*>& vertices, int axis);
-  std::vector<VyrHybNewVertex*> SelectVertices(VyrHybMergeFilters& filter, int& axis) const;
+  void MergeNearVertices(VyrHybMergeFilters& filter, const std::vector<VyrHybNewVertex*>& vertices);
+  // In their order along the longest side of the model.
+  std::vector<VyrHybNewVertex*> SelectVertices(VyrHybMergeFilters& filter) const;
   void PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp, bool onlySimple);
   VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent);
   void MergeEdges();
   void MergeEdgesWithTol(VyrHybMergeFilters& filter);
   void IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list, std::size_t from);
+  int CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const;
   void CleanBorders();
   void Regularize();
   void CollapseShortEdges();

@@ -1,6 +1,11 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdint>
+#include <limits>
+#include <unordered_map>
 
+#include "VyrBoxTree.h"
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
@@ -25,61 +30,83 @@ void SortAlong(std::vector<VyrHybNewVertex*>& vertices, int axis) {
   });
 }
 
-std::pair<int, int> MakeCouple(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
-  return std::minmax(a->GetTag(), b->GetTag());
+std::uint64_t MakeCouple(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
+  const auto [low, high] = std::minmax(a->GetTag(), b->GetTag());
+  return static_cast<std::uint64_t>(low) << 32 | static_cast<std::uint64_t>(high);
 }
 
-// Finds the vertices in a box: sorted along each axis, the axis with the fewest candidates is walked.
-class VertexSearch {
+// Finds vertices by where they are now: merging moves them.
+class VertexGrid {
 public:
-  explicit VertexSearch(const std::vector<VyrHybNewVertex*>& vertices) {
-    for (int axis = 0; axis < 3; ++axis) {
-      sorted_[axis] = vertices;
-      SortAlong(sorted_[axis], axis);
-      for (const VyrHybNewVertex* vertex : sorted_[axis]) {
-        coordinates_[axis].push_back(GetCoordinate(vertex, axis));
-      }
-    }
-    for (const VyrHybNewVertex* vertex : vertices) {
-      double radius;
-      vertex->GetBarycenter(&radius);
-      largestRadius_ = std::max(largestRadius_, radius);
-    }
-  }
-  double GetLargestRadius() const { return largestRadius_; }
-  double GetExtent(int axis) const {
-    return coordinates_[axis].empty() ? 0 : coordinates_[axis].back() - coordinates_[axis].front();
+  VertexGrid(const std::vector<VyrHybNewVertex*>& vertices, double tolerance)
+      : vertices_(vertices), tolerance_(tolerance) {
+    for (const VyrHybNewVertex* vertex : vertices) Measure(*vertex);
+    size_ = std::max(GetReach(largestRadius_), std::numeric_limits<double>::min());
+    for (int i = 0; i < static_cast<int>(vertices.size()); ++i) Insert(i);
   }
 
-  template <class Use>
-  void Find(const VyrMathBox& box, double margin, Use use) const {
-    VyrMathPoint low, high;
-    if (!box.GetExtremities(low, high)) return;
-    std::ptrdiff_t first[3], last[3];
-    int shortest = 0;
-    for (int axis = 0; axis < 3; ++axis) {
-      const auto& along = coordinates_[axis];
-      first[axis] = std::ranges::lower_bound(along, GetCoordinate(low, axis) - margin) - along.begin();
-      last[axis] = std::ranges::upper_bound(along, GetCoordinate(high, axis) + margin) - along.begin();
-      if (last[axis] - first[axis] < last[shortest] - first[shortest]) shortest = axis;
+  // The vertex has moved.
+  void Insert(int position) {
+    Measure(*vertices_[position]);
+    cells_[GetCell(vertices_[position]->GetBarycenter())].push_back(position);
+  }
+  // The next one after a position, or before it, that may merge with the vertex; -1 when there is none.
+  int FindNext(const VyrHybNewVertex& vertex, int from, int step) const {
+    double radius = 0;
+    const VyrMathPoint& at = vertex.GetBarycenter(&radius);
+    const VyrMathVector reach = VyrMathVector(1, 1, 1) * GetReach(radius);
+    const Cell low = GetCell(at - reach), high = GetCell(at + reach);
+    int next = -1;
+    for (Cell cell = low; cell[0] <= high[0]; ++cell[0]) {
+      for (cell[1] = low[1]; cell[1] <= high[1]; ++cell[1]) {
+        for (cell[2] = low[2]; cell[2] <= high[2]; ++cell[2]) {
+          const auto found = cells_.find(cell);
+          if (found == cells_.end()) continue;
+          for (const int position : found->second) {
+            const VyrHybNewVertex* const other = vertices_[position];
+            const bool isBetween = (position - from) * step > 0 && (next < 0 || (next - position) * step > 0);
+            if (!isBetween || other == &vertex || other->IsRemoved()) continue;
+            if (vertex.CanMergeWith(other, tolerance_)) next = position;
+          }
+        }
+      }
     }
-    for (std::ptrdiff_t i = first[shortest]; i < last[shortest]; ++i) {
-      VyrHybNewVertex* const vertex = sorted_[shortest][i];
-      if (box.IsContaining(vertex->GetBarycenter(), margin)) use(vertex);
-    }
+    return next;
   }
 
 private:
-  std::vector<VyrHybNewVertex*> sorted_[3];
-  std::vector<double> coordinates_[3];
-  double largestRadius_ = 0;
+  using Cell = std::array<std::int64_t, 3>;
+  struct Hash {
+    std::size_t operator()(const Cell& cell) const {
+      std::size_t hash = 0;
+      for (const std::int64_t index : cell) {
+        hash = (hash ^ static_cast<std::size_t>(index)) * 0x9E3779B97F4A7C15u + (hash >> 29);
+      }
+      return hash;
+    }
+  };
+  void Measure(const VyrHybNewVertex& vertex) {
+    double radius = 0;
+    vertex.GetBarycenter(&radius);
+    largestRadius_ = std::max(largestRadius_, radius);
+  }
+  // No vertex further away can merge with one of that radius.
+  double GetReach(double radius) const { return 2 * radius + 10 * tolerance_ + 2 * largestRadius_; }
+  Cell GetCell(const VyrMathPoint& point) const {
+    const auto index = [this](double x) { return static_cast<std::int64_t>(std::floor(x / size_)); };
+    return {index(point.GetX()), index(point.GetY()), index(point.GetZ())};
+  }
+
+  const std::vector<VyrHybNewVertex*>& vertices_;
+  double tolerance_, largestRadius_ = 0, size_ = 1;
+  std::unordered_map<Cell, std::vector<int>, Hash> cells_;
 };
 
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------- Vertices
 
-std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMergeFilters& filter, int& axis) const {
+std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMergeFilters& filter) const {
   VyrHashTable<VyrHybNewVertex> met;
   for (const auto& edge : edges_) {
     if (!filter.AcceptsEdge(edge.get())) continue;
@@ -90,7 +117,7 @@ std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMerge
   VyrMathBox box;
   for (const VyrHybNewVertex* vertex : vertices) box.AddInside(vertex->GetBarycenter());
   const VyrMathVector size = vertices.empty() ? VyrMathVector() : box.GetSize();
-  axis = 0;
+  int axis = 0;
   if (size.GetY() > size.GetX()) axis = 1;
   if (size.GetZ() > std::max(size.GetX(), size.GetY())) axis = 2;
   SortAlong(vertices, axis);
@@ -99,13 +126,12 @@ std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMerge
 
 void VyrHybNewAssembleShell::MergeVertices(VyrHybMergeFilters& filter) {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MergeVertices_NewAlgo\n";
-  int axis = 0;
-  std::vector<VyrHybNewVertex*> vertices = SelectVertices(filter, axis);
+  const std::vector<VyrHybNewVertex*> vertices = SelectVertices(filter);
   Advance(4);
   if (GetCellsToMatchMode()) {
     MergeMatchingVertices();
   } else {
-    MergeNearVertices(filter, vertices, axis);
+    MergeNearVertices(filter, vertices);
   }
   Advance(4);
   // Simple places first: what is merged there decides the doubtful ones.
@@ -133,41 +159,31 @@ void VyrHybNewAssembleShell::MergeMatchingVertices() {
 }
 
 void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
-                                               const std::vector<VyrHybNewVertex*>& vertices, int axis) {
-  const double tolerance = filter.GetMergeTolerance();
+                                               const std::vector<VyrHybNewVertex*>& vertices) {
+  VertexGrid grid(vertices, filter.GetMergeTolerance());
   VyrHashTable<VyrHybNewVertex> touched;
-  const int count = static_cast<int>(vertices.size());
-  for (int i = 0; i < count; ++i) {
-    VyrHybNewVertex* current = vertices[i];
-    bool hasMerged = false;
-    // True as long as vertices further on may be near the present one.
-    const auto tryMerge = [&](VyrHybNewVertex* other) {
-      if (other == current || other->IsRemoved()) return true;
-      double r1, r2;
-      const double distance =
-          std::abs(GetCoordinate(current->GetBarycenter(&r1), axis) - GetCoordinate(other->GetBarycenter(&r2), axis));
-      if (distance > 2 * r1 + 10 * tolerance + 2 * r2) return false;
-      if (!current->CanMergeWith(other, tolerance)) return true;
-      VyrHybNewVertex* survivor = current;
-      if (other->GetTag() < survivor->GetTag()) std::swap(survivor, other);
+  for (int i = 0; i < static_cast<int>(vertices.size()); ++i) {
+    int current = i;  // where the vertex stands that took over the one at i
+    const auto merge = [&](int with) {
+      VyrHybNewVertex *survivor = vertices[current], *other = vertices[with];
+      if (other->GetTag() < survivor->GetTag()) std::swap(survivor, other), current = with;
       bool deletedEdges = false;
       const bool wasTouched = touched.Contains(survivor) || touched.Contains(other);
       survivor->Absorb(other, &deletedEdges);
       verticesMerged_ = true;
       if (deletedEdges || wasTouched) touched.Insert(survivor);
-      current = survivor;
-      hasMerged = true;
-      return !current->IsRemoved();
+      if (!survivor->IsRemoved()) grid.Insert(current);
     };
-    if (current->IsRemoved()) continue;
-    for (int j = i + 1; j < count && tryMerge(vertices[j]); ++j) {
-      if (!hasMerged) continue;
-      hasMerged = false;  // the vertex has moved, perhaps towards earlier ones
-      for (int k = j - 1; k >= 0 && tryMerge(vertices[k]); --k) {
-      }
-      if (current->IsRemoved()) break;
+    const auto findNext = [&](int from, int step) {
+      return vertices[current]->IsRemoved() ? -1 : grid.FindNext(*vertices[current], from, step);
+    };
+    for (int j = findNext(i, 1); j >= 0; j = findNext(j, 1)) {
+      merge(j);
+      // The vertex has moved, perhaps towards earlier ones.
+      for (int k = findNext(j, -1); k >= 0; k = findNext(k, -1)) merge(k);
     }
   }
+  if (!IsAtLevel(VyrKroVersionLevel_Join_SolveAllAutoMerging)) return;
   for (VyrHybNewVertex* vertex : touched) {
     if (!vertex->IsRemoved()) vertex->SolveAutoMerging(GetOrCreateMergeFilter(0, 0));
   }
@@ -253,41 +269,34 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
   for (const auto& edge : edges_) {
     if (filter.AcceptsEdge(edge.get())) selected.Insert(edge.get());
   }
-  VyrHashTable<VyrHybNewVertex> met;
+  VyrHashTable<VyrHybNewVertex> vertices;
   for (const VyrHybNewEdge* edge : selected) {
-    met.Insert(edge->GetStartVertex());
-    met.Insert(edge->GetEndVertex());
+    vertices.Insert(edge->GetStartVertex());
+    vertices.Insert(edge->GetEndVertex());
   }
-  const VertexSearch search(std::vector<VyrHybNewVertex*>(met.begin(), met.end()));
-  const double margin = 2 * std::min(search.GetLargestRadius(), 100 * resolution_) + 2 * filter.GetMergeTolerance();
-
-  // A long edge is looked at in pieces, so that its box does not catch half of the model.
-  const auto countPieces = [&](VyrHybNewEdge* edge) {
-    constexpr double kPieces = 200;
-    const VyrMathBox* const box = edge->GetBoundingBox();
-    if (met.Size() <= 10 || !box) return 1;
-    const VyrMathVector size = box->GetSize();
-    const double extents[3] = {size.GetX(), size.GetY(), size.GetZ()};
-    double ratio = 0;
-    for (int axis = 0; axis < 3; ++axis) {
-      if (extents[axis] > 0) ratio = std::max(ratio, search.GetExtent(axis) / extents[axis]);
-    }
-    if (ratio <= 0 || ratio >= kPieces) return 1;
-    const double most = std::ceil(edge->GetMinRoughLength() / resolution_);
-    return static_cast<int>(std::clamp(std::min(std::ceil(kPieces / ratio), most), 1.0, kPieces));
-  };
+  std::vector<VyrMathBox> places;
+  double largestRadius = 0;
+  for (const VyrHybNewVertex* vertex : vertices) {
+    double radius = 0;
+    const VyrMathPoint& at = vertex->GetBarycenter(&radius);
+    largestRadius = std::max(largestRadius, radius);
+    places.emplace_back(at, at);
+  }
+  const VyrBoxTree tree(places);
+  const double margin = 2 * std::min(largestRadius, 100 * resolution_) + 2 * filter.GetMergeTolerance();
 
   for (VyrHybNewEdge* edge : selected) {
     if (edge->GetTag() <= static_cast<int>(from)) continue;
     Edges partners;
     const int stamp = ++stamp_;
-    for (const VyrMathBox& box : edge->GetSubBoxes(countPieces(edge))) {
-      search.Find(box, margin, [&](VyrHybNewVertex* vertex) {
-        if (!vertex->VisitFirst(stamp)) return;
+    for (const VyrMathBox& box : edge->GetSubBoxes(CountPieces(*edge, tree.GetBox(), vertices.Size()))) {
+      for (const int i : tree.Find(box, margin)) {
+        VyrHybNewVertex* const vertex = vertices.Get(i + 1);
+        if (!vertex->VisitFirst(stamp)) continue;
         for (VyrHybNewEdge* partner : vertex->GetEdges()) {
           if (partner != edge && selected.Contains(partner)) partners.Insert(partner);
         }
-      });
+      }
     }
     for (VyrHybNewEdge* partner : partners) {
       if (edge->SharesFaceWith(partner)) continue;
@@ -296,6 +305,24 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
       }
     }
   }
+}
+
+// A long edge that runs askew or bends is looked at in pieces, so that its box does not catch half of the model.
+int VyrHybNewAssembleShell::CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const {
+  constexpr double kPieces = 200, kThin = 0.05;
+  const VyrMathBox* const box = edge.GetBoundingBox();
+  if (nbVertices <= 10 || !box) return 1;
+  const VyrMathVector size = box->GetSize(), whole = model.GetSize();
+  double extents[] = {size.GetX(), size.GetY(), size.GetZ()};
+  const double all[] = {whole.GetX(), whole.GetY(), whole.GetZ()};
+  double ratio = 0;
+  for (int axis = 0; axis < 3; ++axis) {
+    if (extents[axis] > 0) ratio = std::max(ratio, all[axis] / extents[axis]);
+  }
+  std::ranges::sort(extents);
+  if (ratio <= 0 || ratio >= kPieces || extents[1] < kThin * extents[2]) return 1;
+  const double most = std::ceil(edge.GetMinRoughLength() / resolution_);
+  return static_cast<int>(std::clamp(std::min(std::ceil(kPieces / ratio), most), 1.0, kPieces));
 }
 
 void VyrHybNewAssembleShell::IdentifyCoincidentEdges() {

@@ -1,5 +1,7 @@
 #include "VyrInclusionPtCrv.h"
 
+#include <algorithm>
+
 #include "VyrEdgeCurve.h"
 #include "VyrGeoViews.h"
 #include "VyrMakeOperator.h"
@@ -18,7 +20,30 @@ void VyrInclusionPtCrv::SetPoint(const VyrMathPoint& point) {
   ForgetRun();
 }
 
+// A straight line has one nearest place, which needs no search.
+bool VyrInclusionPtCrv::SolveOnLine() {
+  const VyrCurve& curve = *inputs_[0].curve;
+  const VyrCrvLimits limits = inputs_[0].curveLimits.IsEmpty() ? curve.GetLimits() : inputs_[0].curveLimits;
+  if (!curve.IsStraight() || !limits.GetLow().IsOnCurve(&curve)) return false;
+  const VyrCrvLimits most = curve.GetMaxLimits();
+  const double low = std::max(limits.GetLow().GetParam(), most.GetLow().GetParam());
+  const double high = std::min(limits.GetHigh().GetParam(), most.GetHigh().GetParam());
+  const VyrMathPoint start = curve.EvalPoint(VyrCrvParam(low, &curve));
+  const VyrMathVector way = curve.EvalPoint(VyrCrvParam(high, &curve)) - start;
+  const double length = way.SquareNorm();
+  if (low >= high || length <= 0) return false;
+
+  const double ratio = std::clamp((point_ - start) * way / length, 0.0, 1.0);
+  Place foot;
+  foot.at[0][0] = low + ratio * (high - low);
+  foot.points[0] = start + way * ratio;
+  foot.distance = foot.points[0].DistanceTo(point_);
+  if (foot.distance <= tolerance_) places_.push_back(foot);
+  return true;
+}
+
 void VyrInclusionPtCrv::Solve() {
+  if (SolveOnLine()) return;
   VyrPieceTree point(VyrMakeView(point_));
   std::vector<VyrGeoPlace> found;
   std::vector<VyrGeoStretch> round;

@@ -15,6 +15,7 @@ public:
 
 private:
   void Solve() override;
+  bool SolveOnLine();
 
   VyrMathPoint point_;
 };

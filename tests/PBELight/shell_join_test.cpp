@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-#include "FactoryGuard.h"
+#include "JoinTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -29,47 +29,15 @@
 
 namespace {
 
-class ShellJoin : public FactoryTest {
+class ShellJoin : public JoinTest {
 protected:
-  // Joins sheets as a host does and checks the counts of the result.
-  struct Counts {
-    int shells, faces, edges, vertices;
-    friend bool operator==(const Counts&, const Counts&) = default;
-    friend std::ostream& operator<<(std::ostream& out, const Counts& c) {
-      return out << c.shells << " shells, " << c.faces << " faces, " << c.edges << " edges, " << c.vertices
-                 << " vertices";
-    }
-  };
-
-  using Options = std::function<void(VyrHybAssemble&)>;
-
-  VyrBody* Join(VyrListPtrVyrBody sheets, double tolerance = 0.001, const Options& setOptions = {}) {
-    VyrTopData data(configuration_.get(), journal_.get());
-    std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
-    join->SetTolerance(tolerance);
-    if (setOptions) setOptions(*join);
-    join->Run();
-    VyrBody* const result = join->GetResult();
-    return result ? Keep(result) : nullptr;
-  }
-
-  static Counts Count(const VyrBody* body) {
-    return {body->GetNbDomains(), body->GetNbCells(2), body->GetNbCells(1), body->GetNbCells(0)};
-  }
-
   VyrListPtrVyrBody MakeBoxSides(double size) {
     const VyrMathPoint o(0, 0, 0), far(size, size, size);
     const VyrMathVector x(size, 0, 0), y(0, size, 0), z(0, 0, size);
-    VyrListPtrVyrBody sides{MakeSheet(*factory_, o, x, y),     MakeSheet(*factory_, o, z, x),
-                            MakeSheet(*factory_, o, y, z),     MakeSheet(*factory_, far, -x, -y),
-                            MakeSheet(*factory_, far, -x, -z), MakeSheet(*factory_, far, -y, -z)};
-    for (VyrBody* side : sides) Keep(side);
-    return sides;
+    return KeepAll({MakeSheet(*factory_, o, x, y), MakeSheet(*factory_, o, z, x), MakeSheet(*factory_, o, y, z),
+                    MakeSheet(*factory_, far, -x, -y), MakeSheet(*factory_, far, -x, -z),
+                    MakeSheet(*factory_, far, -y, -z)});
   }
-
-  VyrRef<VyrSoftwareConfiguration> configuration_ =
-      VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration());
-  VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
 };
 
 TEST_F(ShellJoin, TwoSheetsShareTheirEdge) {

@@ -1,0 +1,94 @@
+#include "JoinTest.h"
+
+#include "BodyMeasures.h"
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrCheckDiagnosis.h"
+#include "VyrCheckerBody.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopData.h"
+
+JoinTest::Counts JoinTest::Count(const VyrBody* body) {
+  return {body->GetNbDomains(), body->GetNbCells(2), body->GetNbCells(1), body->GetNbCells(0)};
+}
+
+std::unique_ptr<VyrHybAssemble> JoinTest::MakeJoin(VyrListPtrVyrBody bodies, double tolerance,
+                                                   const Options& setOptions) {
+  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+  VyrTopData data(configuration_.get(), journal_.get());
+  std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
+  join->SetTolerance(tolerance);
+  if (setOptions) setOptions(*join);
+  return join;
+}
+
+VyrBody* JoinTest::Join(const VyrListPtrVyrBody& bodies, double tolerance, const Options& setOptions) {
+  return RunJoin(*MakeJoin(bodies, tolerance, setOptions), bodies);
+}
+
+VyrBody* JoinTest::RunJoin(VyrHybAssemble& join, const VyrListPtrVyrBody& bodies) {
+  std::vector<std::pair<Counts, double>> before;
+  for (const VyrBody* body : bodies) before.emplace_back(Count(body), MeasureArea(body));
+  join.Run();
+  for (int i = 1; i <= bodies.Size(); ++i) {
+    EXPECT_EQ(Count(bodies[i]), before[i - 1].first) << "input " << i << " has changed";
+    EXPECT_EQ(MeasureArea(bodies[i]), before[i - 1].second) << "input " << i << " has changed";
+  }
+  VyrBody* const result = join.GetResult();
+  if (!result) return nullptr;
+  CheckBody(Keep(result));
+  CheckJournal(bodies, result);
+  return result;
+}
+
+void JoinTest::CheckBody(VyrBody* body) {
+  VyrTopData data(configuration_.get());
+  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, body, nullptr));
+  checker->SetDiagnosisMode(1);
+  checker->Run();
+  for (int i = 0; i < checker->GetNbDiagnoses(); ++i) ADD_FAILURE() << checker->GetDiagnosis(i)->GetFault();
+}
+
+void JoinTest::CheckJournal(const VyrListPtrVyrBody& bodies, const VyrBody* result) {
+  VyrListPtrVyrCell made;
+  result->GetAllCells(made, 2);
+  for (const VyrBody* body : bodies) {
+    VyrListPtrVyrCell faces;
+    body->GetAllCells(faces, 2);
+    for (VyrCell* face : faces) {
+      VyrListPtrVyrGeometry images;
+      journal_->FindLasts(face, images);
+      for (VyrGeometry* image : images) {
+        EXPECT_TRUE(made.Locate(static_cast<VyrCell*>(image))) << "face " << face->GetTag() << " is lost on its way";
+      }
+    }
+  }
+}
+
+VyrListPtrVyrBody JoinTest::TakeApart(VyrBody* body) {
+  VyrListPtrVyrCell faces;
+  body->GetAllCells(faces, 2);
+  VyrListPtrVyrBody sheets;
+  short sense = 1;
+  for (VyrCell* face : faces) {
+    VyrBody* const alone = factory_->CreateBody();
+    VyrShell* const shell = alone->CreateShell();
+    shell->AddCell(face, sense);
+    sense = static_cast<short>(-sense);
+    alone->AddDomain(shell);
+    VyrBody* const sheet = Keep(factory_->CreateBody());
+    const std::unique_ptr<VyrSmartBodyDuplicator> copier(sheet->CreateSmartDuplicator(alone, nullptr));
+    copier->SetFullDuplication(1);
+    copier->Run();
+    factory_->Remove(alone);
+    sheets.Append(sheet);
+  }
+  return sheets;
+}
+
+VyrListPtrVyrBody JoinTest::KeepAll(const VyrListPtrVyrBody& bodies) {
+  for (VyrBody* body : bodies) Keep(body);
+  return bodies;
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "FactoryGuard.h"
+#include "VyrHybAssemble.h"
+#include "VyrKroJournalList.h"
+#include "VyrRef.h"
+#include "VyrSoftwareConfiguration.h"
+
+// Joins bodies as a host does. Each result must pass the body checker, each input stay as it was, and each of its faces
+// have its fate in the journal.
+class JoinTest : public FactoryTest {
+protected:
+  struct Counts {
+    int shells, faces, edges, vertices;
+    friend bool operator==(const Counts&, const Counts&) = default;
+    friend std::ostream& operator<<(std::ostream& out, const Counts& c) {
+      return out << c.shells << " shells, " << c.faces << " faces, " << c.edges << " edges, " << c.vertices
+                 << " vertices";
+    }
+  };
+  static Counts Count(const VyrBody* body);
+
+  using Options = std::function<void(VyrHybAssemble&)>;
+  std::unique_ptr<VyrHybAssemble> MakeJoin(VyrListPtrVyrBody bodies, double tolerance, const Options& setOptions = {});
+  // Null when the join gives no body.
+  VyrBody* Join(const VyrListPtrVyrBody& bodies, double tolerance = 0.001, const Options& setOptions = {});
+  // The run and the checks alone; the join is kept for further questions.
+  VyrBody* RunJoin(VyrHybAssemble& join, const VyrListPtrVyrBody& bodies);
+
+  // Each face as a sheet of its own that shares nothing with its neighbours, every second one turned round.
+  VyrListPtrVyrBody TakeApart(VyrBody* body);
+  VyrListPtrVyrBody KeepAll(const VyrListPtrVyrBody& bodies);
+
+  VyrRef<VyrSoftwareConfiguration> configuration_ =
+      VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration());
+  // Of the last join.
+  VyrRef<VyrKroJournalList> journal_;
+
+private:
+  void CheckBody(VyrBody* body);
+  void CheckJournal(const VyrListPtrVyrBody& bodies, const VyrBody* result);
+};
