@@ -1,14 +1,17 @@
 #include "VyrSkinMaker.h"
 
+#include <optional>
+
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
-#include "VyrFlatBorder.h"
+#include "VyrFaceArrangement.h"
 #include "VyrGeoFactory.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
+#include "VyrRoundCuts.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrSurfaceClosure.h"
@@ -44,99 +47,57 @@ bool IsUsable(VyrSurface* surface, const VyrSurLimits& limits, double tolerance)
   return true;
 }
 
-VyrFlatBorder::Piece ToPiece(const VyrCurvePart& part) {
-  const double low = part.limits.GetLow().GetParam(), high = part.limits.GetHigh().GetParam();
-  const auto* const curve = static_cast<const VyrPCurve*>(part.curve);
-  return part.sense == 1 ? VyrFlatBorder::Piece{curve, low, high} : VyrFlatBorder::Piece{curve, high, low};
-}
-
-VyrFlatBorder Flatten(const VyrSurface* surface, const VyrSkinMaker::Border& border) {
-  VyrFlatBorder flat(surface, 1);
-  std::vector<VyrFlatBorder::Piece> pieces;
-  std::transform(border.begin(), border.end(), std::back_inserter(pieces), ToPiece);
-  flat.AddChain(pieces);
-  return flat;
-}
-
-// The rectangle around a hole, whole turns from where it was drawn when that brings it into the limits.
-VyrSurLimits FindPlaceOfHole(const VyrSurface* surface, const VyrSurLimits& limits, const VyrSkinMaker::Border& hole) {
-  VyrMathPoint2D corners[2];
-  Flatten(surface, hole).GetExtremities(corners[0], corners[1]);
-  double low[2] = {corners[0].GetX(), corners[0].GetY()}, high[2] = {corners[1].GetX(), corners[1].GetY()};
-  for (const int k : {0, 1}) {
-    const double period = surface->GetPeriod(k + 1);
-    double from, to;
-    GetRange(limits, k + 1, from, to);
-    const double shift = period > 0 ? period * std::ceil((from - low[k]) / period) : 0;
-    low[k] += shift;
-    high[k] += shift;
-  }
-  VyrSurLimits place;
-  place.SetExtremities(low[0], low[1], high[0], high[1], surface);
-  return place;
-}
-
-// Where a closed direction is cut: at its ends, and as near to its middle as the holes allow.
-std::vector<double> FindCuts(int direction, const VyrSurLimits& limits, const std::vector<VyrSurLimits>& holes) {
-  double low, high;
-  GetRange(limits, direction, low, high);
-  std::vector<std::pair<double, double>> taken{{high, high}};
-  for (const VyrSurLimits& hole : holes) {
-    std::pair<double, double>& range = taken.emplace_back();
-    GetRange(hole, direction, range.first, range.second);
-  }
-  std::sort(taken.begin(), taken.end());
-  const double middle = (low + high) / 2;
-  double cut = high, start = low;
-  for (const auto& [from, to] : taken) {
-    if (from > start) {
-      const double at = std::clamp(middle, std::lerp(start, from, 0.25), std::lerp(start, from, 0.75));
-      if (std::abs(at - middle) < std::abs(cut - middle)) cut = at;
-    }
-    start = std::max(start, to);
-  }
-  return {low, cut, high};
-}
-
 }  // namespace
 
 void VyrSkinMaker::AddSurface(VyrSurface* surface, const VyrSurLimits& limits, const std::vector<Border>& holes) {
   if (!IsUsable(surface, limits, tolerance_)) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
-  std::vector<VyrSurLimits> places;
-  for (const Border& hole : holes) places.push_back(FindPlaceOfHole(surface, limits, hole));
-  std::vector<double> cuts[2];
-  for (const int direction : {1, 2}) {
-    std::vector<double>& own = cuts[direction - 1];
-    own.resize(2);
-    GetRange(limits, direction, own[0], own[1]);
-    if (VyrSurfaceClosure(surface, limits, direction, tolerance_).IsG0()) own = FindCuts(direction, limits, places);
-  }
-  std::size_t placed = 0;
-  for (std::size_t j = 1; j < cuts[1].size(); ++j) {
-    for (std::size_t i = 1; i < cuts[0].size(); ++i) {
-      VyrSurLimits piece;
-      piece.SetExtremities(cuts[0][i - 1], cuts[1][j - 1], cuts[0][i], cuts[1][j], surface);
-      std::vector<Border> borders{MakeRectangle(surface, piece)};
-      for (std::size_t k = 0; k < holes.size(); ++k) {
-        if (piece.IsContaining(places[k])) borders.push_back(holes[k]);
-      }
-      placed += borders.size() - 1;
-      AddFace(surface, borders);
+  bool closes[2];
+  for (const int k : {0, 1}) closes[k] = VyrSurfaceClosure(surface, limits, k + 1, tolerance_).IsG0();
+  if (!holes.empty()) return AddHoledSurface(surface, limits, closes, holes);
+  const int pieces[2] = {closes[0] ? 2 : 1, closes[1] ? 2 : 1};
+  for (int j = 0; j < pieces[1]; ++j) {
+    for (int i = 0; i < pieces[0]; ++i) {
+      const VyrSurLimits piece(limits.GetParam(double(i) / pieces[0], double(j) / pieces[1]),
+                               limits.GetParam(double(i + 1) / pieces[0], double(j + 1) / pieces[1]));
+      std::vector<Border> borders{DrawSides(surface, piece, {0, 1, 2, 3})};
+      Settle(surface, borders, 1);
+      AddSides(surface, borders);
     }
   }
-  if (placed != holes.size()) throw VyrTopOpInError("TopOpInBorderCrossesItself");
 }
 
-VyrSkinMaker::Border VyrSkinMaker::MakeRectangle(VyrSurface* surface, const VyrSurLimits& piece) const {
+// The cuts may cross the holes, so they are drawn last.
+void VyrSkinMaker::AddHoledSurface(VyrSurface* surface, const VyrSurLimits& limits, const bool closes[2],
+                                   const std::vector<Border>& holes) {
+  std::vector<Border> borders;
+  if (closes[0] || closes[1]) {
+    for (int side = 0; side < 4; ++side) {
+      const Border ring = closes[1 - side % 2] ? Border() : DrawSides(surface, limits, {side});
+      if (!ring.empty()) borders.push_back(ring);
+    }
+  } else {
+    borders.push_back(DrawSides(surface, limits, {0, 1, 2, 3}));
+  }
+  const std::size_t outer = borders.size();
+  borders.insert(borders.end(), holes.begin(), holes.end());
+  Settle(surface, borders, outer);
+  VyrRoundCuts cuts(surface, borders, tolerance_);
+  for (const int k : {0, 1}) {
+    if (closes[k]) cuts.CutRound(k + 1, limits.GetLow(), false);
+  }
+  AddSides(surface, borders, cuts.GetLines());
+}
+
+// Sides of the rectangle, counter-clockwise from the lower one; those that are a pole are left out.
+VyrSkinMaker::Border VyrSkinMaker::DrawSides(VyrSurface* surface, const VyrSurLimits& limits,
+                                             const std::vector<int>& sides) const {
   constexpr int kCorners[5][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
   Border border;
-  for (int i = 0; i < 4; ++i) {
-    const VyrSurParam from = piece.GetParam(kCorners[i][0], kCorners[i][1]);
-    const VyrSurParam to = piece.GetParam(kCorners[i + 1][0], kCorners[i + 1][1]);
+  for (const int i : sides) {
+    const VyrSurParam from = limits.GetParam(kCorners[i][0], kCorners[i][1]);
+    const VyrSurParam to = limits.GetParam(kCorners[i + 1][0], kCorners[i + 1][1]);
     const VyrSurParam middle(0.5 * (from.GetU() + to.GetU()), 0.5 * (from.GetV() + to.GetV()), surface);
-    const bool isPole =
-        surface->GetDistance(from, middle) < tolerance_ && surface->GetDistance(middle, to) < tolerance_;
-    if (isPole) continue;
+    if (surface->GetDistance(from, middle) < tolerance_ && surface->GetDistance(middle, to) < tolerance_) continue;
     VyrPLine* const line = surface->GetFactory()->CreatePLine(surface, from, to);
     border.push_back({line, line->GetLimits()});
   }
@@ -146,14 +107,37 @@ VyrSkinMaker::Border VyrSkinMaker::MakeRectangle(VyrSurface* surface, const VyrS
 // ---- Faces
 
 void VyrSkinMaker::AddFace(VyrSurface* surface, std::vector<Border> borders) {
-  Face& face = faces_.emplace_back(Face{surface, {}});
-  for (std::size_t i = 0; i < borders.size(); ++i) {
-    VyrSettleCurveParts(borders[i], tolerance_);
-    CheckChain(borders[i]);
-    TurnTowardsFace(surface, borders[i], i == 0);
-    std::vector<Use>& loop = face.loops.emplace_back();
-    for (const VyrCurvePart& part : borders[i]) loop.push_back(AddSide(part));
+  Settle(surface, borders, 1);
+  const VyrFlatBorder outer = VyrRoundCuts::Flatten(surface, {borders.front()});
+  VyrMathPoint2D low, high;
+  outer.GetExtremities(low, high);
+  const double extent[2] = {high.GetX() - low.GetX(), high.GetY() - low.GetY()};
+  std::optional<VyrRoundCuts> cuts;
+  for (const int k : {0, 1}) {
+    const double period = surface->GetPeriod(k + 1);
+    const bool isRing = outer.GetChains().front().turns[k] != 0;
+    if (period <= 0 || (!isRing && extent[k] < period - tolerance_)) continue;
+    if (!cuts) cuts.emplace(surface, borders, tolerance_);
+    cuts->CutRound(k + 1, {low.GetX(), low.GetY(), surface}, !isRing);
   }
+  AddSides(surface, borders, cuts ? cuts->GetLines() : Border());
+}
+
+void VyrSkinMaker::Settle(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer) const {
+  for (Border& border : borders) {
+    VyrSettleCurveParts(border, tolerance_);
+    CheckChain(border);
+  }
+  TurnTowardsFace(surface, borders, outer);
+}
+
+void VyrSkinMaker::AddSides(VyrSurface* surface, const std::vector<Border>& borders, const Border& cuts) {
+  Face& face = faces_.emplace_back(Face{surface, {}, {}});
+  for (const Border& border : borders) {
+    std::vector<Use>& loop = face.loops.emplace_back();
+    for (const VyrCurvePart& part : border) loop.push_back(AddSide(part));
+  }
+  for (const VyrCurvePart& cut : cuts) face.cuts.push_back(AddSide(cut));
 }
 
 void VyrSkinMaker::CheckChain(const Border& border) const {
@@ -163,12 +147,58 @@ void VyrSkinMaker::CheckChain(const Border& border) const {
   }
 }
 
-void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, Border& border, bool isOuter) {
-  const VyrFlatBorder flat = Flatten(surface, border);
-  const VyrFlatBorder::Chain& chain = flat.GetChains().front();
-  if (chain.turns[0] || chain.turns[1] || (chain.area > 0) == isOuter) return;
+namespace {
+
+void Turn(VyrSkinMaker::Border& border) {
   std::reverse(border.begin(), border.end());
   for (VyrCurvePart& part : border) part.sense = static_cast<short>(-part.sense);
+}
+
+}  // namespace
+
+// The face lies on the left of each border, and between two rings around the surface. A single ring keeps its sense.
+// Holes come after the outer borders and lie between them.
+void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer) {
+  struct Ring {
+    Border* border;
+    int turns;
+    double low[2];
+  };
+  std::vector<Ring> rings[2];
+  std::vector<Border*> holes;
+  std::vector<Border> around;
+  for (std::size_t i = 0; i < borders.size(); ++i) {
+    const VyrFlatBorder flat = VyrRoundCuts::Flatten(surface, {borders[i]});
+    const VyrFlatBorder::Chain& chain = flat.GetChains().front();
+    if (chain.turns[0] || chain.turns[1]) {
+      const int direction = chain.turns[0] ? 0 : 1;
+      VyrMathPoint2D low, high;
+      flat.GetExtremities(low, high);
+      rings[direction].push_back({&borders[i], chain.turns[direction], {low.GetX(), low.GetY()}});
+      continue;
+    }
+    if ((chain.area > 0) != (i < outer)) Turn(borders[i]);
+    i < outer ? around.push_back(borders[i]) : holes.push_back(&borders[i]);
+  }
+  for (const int direction : {0, 1}) {
+    std::vector<Ring>& pair = rings[direction];
+    const int across = 1 - direction;
+    if (pair.size() == 2 && surface->GetPeriod(across + 1) <= 0) {
+      const int turns = (pair[0].low[across] < pair[1].low[across]) == (direction == 0) ? 1 : -1;
+      if (pair[0].turns != turns) Turn(*pair[0].border);
+      if (pair[1].turns != -turns) Turn(*pair[1].border);
+    }
+    for (const Ring& ring : pair) around.push_back(*ring.border);
+  }
+  const VyrFlatBorder region = VyrRoundCuts::Flatten(surface, around);
+  for (const Border* const hole : holes) {
+    for (const VyrCurvePart& part : *hole) {
+      VyrCrvParam middle;
+      middle.SetParam(0.5, part.limits);
+      const VyrSurParam at = static_cast<const VyrPCurve*>(part.curve)->EvalSurParam(middle);
+      if (!region.IsInside({at.GetU(), at.GetV()})) throw VyrTopOpInError("TopOpInBorderCrossesItself");
+    }
+  }
 }
 
 // ---- Cells
@@ -219,10 +249,30 @@ VyrFace* VyrSkinMaker::MakeFace(const Face& face) const {
   return made;
 }
 
+void VyrSkinMaker::AddPieces(const Face& face, VyrShell* shell) const {
+  const auto place = [&](const Use& use) {
+    return VyrEdgeOnSurface(sides_[use.side].edge, static_cast<VyrPCurve*>(use.curve));
+  };
+  VyrFaceArrangement arrangement(face.surface, 1);
+  for (const std::vector<Use>& loop : face.loops) {
+    for (const Use& use : loop) arrangement.AddBorder(place(use), use.sense);
+  }
+  for (const Use& cut : face.cuts) arrangement.AddSegment(place(cut));
+  for (const VyrFaceArrangement::Region& region : arrangement.Run()) {
+    shell->AddCell(VyrMakeFace(into_, face.surface, 1, region));
+  }
+}
+
 VyrShell* VyrSkinMaker::MakeShell() {
   for (Side& side : sides_) MakeEdge(side);
   VyrShell* const shell = into_->CreateShell();
-  for (const Face& face : faces_) shell->AddCell(MakeFace(face));
+  for (const Face& face : faces_) {
+    if (face.cuts.empty()) {
+      shell->AddCell(MakeFace(face));
+    } else {
+      AddPieces(face, shell);
+    }
+  }
   return shell;
 }
 

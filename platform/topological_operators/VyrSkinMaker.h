@@ -19,7 +19,8 @@ public:
   // leaves them.
   void AddSurface(VyrSurface* surface, const VyrSurLimits& limits, const std::vector<Border>& holes = {});
   // The outer border comes first. One that has the face on its wrong side is turned round; one that does not hold
-  // together throws.
+  // together throws. A face that reaches all round a closed surface is cut like a whole one. It may have a ring as its
+  // outer border, and another one among the others.
   void AddFace(VyrSurface* surface, std::vector<Border> borders);
   VyrShell* MakeShell();
 
@@ -43,15 +44,23 @@ private:
   struct Face {
     VyrSurface* surface;
     std::vector<std::vector<Use>> loops;
+    std::vector<Use> cuts;
   };
 
-  Border MakeRectangle(VyrSurface* surface, const VyrSurLimits& piece) const;
+  void AddHoledSurface(VyrSurface* surface, const VyrSurLimits& limits, const bool closes[2],
+                       const std::vector<Border>& holes);
+  Border DrawSides(VyrSurface* surface, const VyrSurLimits& limits, const std::vector<int>& sides) const;
+  // Turned, with parts that edges can be made from. Holes come after the outer borders.
+  void Settle(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer) const;
+  void AddSides(VyrSurface* surface, const std::vector<Border>& borders, const Border& cuts = {});
   VyrVertex* RequireVertex(const VyrMathPoint& point);
   Use AddSide(const VyrCurvePart& part);
-  static void TurnTowardsFace(const VyrSurface* surface, Border& border, bool isOuter);
+  static void TurnTowardsFace(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer);
   void CheckChain(const Border& border) const;
   void MakeEdge(Side& side) const;
   VyrFace* MakeFace(const Face& face) const;
+  // The faces into which the cuts part it.
+  void AddPieces(const Face& face, VyrShell* shell) const;
 
   VyrBody* into_;
   double tolerance_;

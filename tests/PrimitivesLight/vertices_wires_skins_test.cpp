@@ -24,6 +24,7 @@
 #include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrSimCurve.h"
+#include "VyrSphere.h"
 #include "VyrTopSkin.h"
 #include "VyrTopVertex.h"
 #include "VyrTopWireExtr.h"
@@ -136,4 +137,122 @@ TEST_F(Primitives, EverySurfaceCarriesASkin) {
       EXPECT_NEAR(MeasureArea(skin), area, 1e-4 * area);
     }
   }
+}
+
+// Faces given by p-curves, and holes in closed surfaces, wherever the cuts of the surface would run.
+TEST_F(Primitives, NoFaceGoesAllRound) {
+  const double r = 5, round = Vyr2PI * r;
+  VyrSurface* const tube = factory_->CreateCylinder(VyrMathAxis(), r, 0, Vyr2PI, 0, 20);
+  VyrSurface* const ball = factory_->CreateSphere(VyrMathAxis(), r);
+  VyrSurface* const ring = factory_->CreateTorus(VyrMathAxis(), 20, r, 0, Vyr2PI, 0, Vyr2PI);
+  const double roundRing = ring->GetPeriod(1);
+  using Loop = std::vector<std::pair<double, double>>;
+  const auto box = [](double lowU, double lowV, double highU, double highV) {
+    return Loop{{lowU, lowV}, {highU, lowV}, {highU, highV}, {lowU, highV}, {lowU, lowV}};
+  };
+  struct Case {
+    const char* name;
+    VyrSurface* surface;
+    std::vector<Loop> loops;  // none first for the whole surface
+    int faces;
+    double area;
+  };
+  const double whole = 20 * round, patch = 6 * 4, sphere = 2 * round * r, cap = round * r * (1 - std::sin(0.4));
+  const double torus = 4 * VyrPI * VyrPI * 20 * r;
+  const double patchOnRing = 6 * Vyr2PI / roundRing * (4 * 20 + 2 * r * r * std::sin(0.4));
+  const Case cases[] = {
+      {"unrolled tube", tube, {box(0, 0, round, 20)}, 2, whole},
+      {"clockwise", tube, {{{0, 0}, {0, 20}, {round, 20}, {round, 0}, {0, 0}}}, 2, whole},
+      {"slanted seam", tube, {{{0, 0}, {round, 0}, {round + 9, 20}, {9, 20}, {0, 0}}}, 2, whole},
+      {"two rings", tube, {{{0, 3}, {round, 3}}, {{0, 9}, {round, 9}}}, 2, 6 * round},
+      {"two rings and a hole",
+       tube,
+       {{{0, 0}, {round, 0}}, {{0, 20}, {round, 20}}, box(5, 5, 11, 9)},
+       2,
+       whole - patch},
+      {"cap", ball, {{{0, 2}, {round, 2}}}, 2, cap},
+      {"unrolled torus", ring, {box(0, 0, roundRing, round)}, 4, torus},
+      {"tube with a hole", tube, {{}, box(1, 5, 7, 9)}, 2, whole - patch},
+      {"hole across the middle", tube, {{}, box(13, 5, 19, 9)}, 2, whole - patch},
+      {"hole across the seam", tube, {{}, box(-3, 5, 3, 9)}, 2, whole - patch},
+      {"two holes", tube, {{}, box(-3, 5, 3, 9), box(13, 2, 19, 6)}, 2, whole - 2 * patch},
+      {"holed ball", ball, {{}, box(13, -2, 19, 2)}, 2, sphere - 6 * r * 2 * std::sin(0.4)},
+      {"holed torus", ring, {{}, box(-3, -2, 3, 2)}, 4, torus - patchOnRing},
+  };
+  for (const Case& it : cases) {
+    SCOPED_TRACE(it.name);
+    std::unique_ptr<VyrTopSkin> op;
+    for (const Loop& loop : it.loops) {
+      std::vector<VyrPCurve*> lines;
+      for (std::size_t i = 1; i < loop.size(); ++i) {
+        lines.push_back(factory_->CreatePLine(it.surface, {loop[i - 1].first, loop[i - 1].second, it.surface},
+                                              {loop[i].first, loop[i].second, it.surface}));
+      }
+      const int count = static_cast<int>(lines.size());
+      if (op) {
+        op->SetInternalLoop(count, lines.data(), nullptr, nullptr);
+      } else if (count) {
+        op.reset(VyrCreateTopSkin(factory_, &data_, it.surface, count, lines.data(), nullptr, nullptr));
+      } else {
+        op.reset(VyrCreateTopSkin(factory_, &data_, it.surface, nullptr));
+      }
+    }
+    op->Run();
+    VyrBody* const body = Keep(op->GetResult());
+    EXPECT_EQ(FindFaults(body), "");
+    ExpectOpenCells(body);
+    EXPECT_EQ(body->GetNbCells(2), it.faces);
+    EXPECT_NEAR(MeasureArea(body), it.area, 1e-6 * it.area);
+  }
+}
+
+TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0)));
+  VyrCurve* const other = Keep(factory_->CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(30, 0, 0)));
+  VyrSurface* const ball = Keep(factory_->CreateSphere(VyrMathAxis(), 5));
+  VyrSurface* const spindle = Keep(factory_->CreateTorus(VyrMathAxis(), 3, 5, 0, Vyr2PI, 0, Vyr2PI));
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO)));
+  const double nan = std::nan("");
+  const auto wire = [&](std::vector<VyrCurve*> curves, std::vector<VyrCrvLimits> limits) {
+    return [=, this]() mutable {
+      VyrCreateWire(factory_, &data_, static_cast<int>(curves.size()), curves.data(),
+                    limits.empty() ? nullptr : limits.data(), nullptr);
+    };
+  };
+  const auto part = [](VyrCurve* curve, double low, double high) {
+    return VyrCrvLimits(VyrCrvParam(low, curve), VyrCrvParam(high, curve));
+  };
+  const auto skin = [&](VyrSurface* surface, const VyrSurLimits& limits) {
+    return [=, this] { VyrCreateSkin(factory_, &data_, surface, &limits); };
+  };
+  const std::pair<std::function<void()>, const char*> cases[] = {
+      {[&] { VyrCreateVertex(factory_, &data_, nullptr); }, "TopOpInNull"},
+      {[&] { VyrCreateVertex(nullptr, &data_, nullptr); }, "TopOpInNull"},
+      {[&] { VyrCreateEdgeOperator(factory_, &data_, nullptr, {}); }, "TopOpInNull"},
+      {[&] { VyrCreateSkin(factory_, &data_, nullptr, nullptr); }, "TopOpInNull"},
+      {wire({}, {}), "TopOpInNull"},
+      {wire({line, other}, {}), "TopOpInEdgesDoNotChain"},
+      {wire({line}, {VyrCrvLimits()}), "TopOpInInvalidGeometry"},
+      {wire({line}, {part(line, 3, 3)}), "TopOpInInvalidGeometry"},
+      {wire({line}, {part(other, 3, 5)}), "TopOpInInvalidGeometry"},
+      {skin(plane, VyrSurLimits()), "TopOpInInvalidGeometry"},
+      {skin(plane, Limits(plane, 0, 0, 10, 0)), "TopOpInInvalidGeometry"},
+      {skin(plane, Limits(plane, 0, 0, nan, 10)), "TopOpInInvalidGeometry"},
+      {skin(ball, Limits(ball, 0, 0, 10, 20)), "TopOpInInvalidGeometry"},
+      {skin(ball, Limits(ball, 0, 0, 40, 5)), "TopOpInInvalidGeometry"},
+      {skin(spindle, spindle->GetLimits()), "TopOpInInvalidGeometry"},
+  };
+  for (const auto& [make, key] : cases) {
+    try {
+      make();
+      ADD_FAILURE() << key << ", case " << &make - &cases[0].first;
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), key);
+    }
+  }
+  VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
+  VyrCurve* foreign = elsewhere->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0));
+  EXPECT_EQ(VyrCreateWire(factory_, &data_, 1, &foreign, nullptr, nullptr), nullptr);
+  EXPECT_EQ(VyrCreateTopOldWire(factory_, &data_, 1, &foreign, nullptr, nullptr), nullptr);
+  VyrCloseKroContainer(elsewhere);
 }

@@ -1,0 +1,168 @@
+#include "VyrRoundCuts.h"
+
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionPCrvPCrv.h"
+#include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrSurface.h"
+
+VyrFlatBorder VyrRoundCuts::Flatten(const VyrSurface* surface, const std::vector<Border>& borders) {
+  VyrFlatBorder flat(surface, 1);
+  for (const Border& border : borders) {
+    std::vector<VyrFlatBorder::Piece> pieces;
+    for (const VyrCurvePart& part : border) {
+      const double low = part.limits.GetLow().GetParam(), high = part.limits.GetHigh().GetParam();
+      const auto* const curve = static_cast<const VyrPCurve*>(part.curve);
+      pieces.push_back(part.sense == 1 ? VyrFlatBorder::Piece{curve, low, high}
+                                       : VyrFlatBorder::Piece{curve, high, low});
+    }
+    flat.AddChain(pieces);
+  }
+  return flat;
+}
+
+namespace {
+
+// Borders without their seams, whose two sides run through the same places: what is left are rings.
+std::vector<VyrRoundCuts::Border> OpenSeams(const std::vector<VyrRoundCuts::Border>& borders, double tolerance) {
+  std::vector<VyrRoundCuts::Border> rings;
+  for (const VyrRoundCuts::Border& border : borders) {
+    std::vector<VyrMathPoint> middles;
+    for (const VyrCurvePart& part : border) {
+      VyrCrvParam middle;
+      middle.SetParam(0.5, part.limits);
+      middles.push_back(part.curve->EvalPoint(middle));
+    }
+    const auto isSeam = [&](std::size_t i) {
+      return std::count_if(middles.begin(), middles.end(),
+                           [&](const VyrMathPoint& other) { return other.DistanceTo(middles[i]) <= tolerance; }) > 1;
+    };
+    std::size_t first = 0;
+    while (first < border.size() && !isSeam(first)) ++first;
+    if (first == border.size()) {
+      rings.push_back(border);
+      continue;
+    }
+    bool goesOn = false;
+    for (std::size_t i = 1; i <= border.size(); ++i) {
+      const std::size_t at = (first + i) % border.size();
+      if (isSeam(at)) {
+        goesOn = false;
+        continue;
+      }
+      if (!goesOn) rings.emplace_back();
+      rings.back().push_back(border[at]);
+      goesOn = true;
+    }
+  }
+  return rings;
+}
+
+}  // namespace
+
+VyrRoundCuts::VyrRoundCuts(VyrSurface* surface, std::vector<Border>& borders, double tolerance)
+    : surface_(surface),
+      borders_(borders),
+      tolerance_(tolerance),
+      region_(Flatten(surface, OpenSeams(borders, tolerance))) {}
+
+void VyrRoundCuts::CutRound(int direction, const VyrSurParam& from, bool hasSeam) {
+  const double period = surface_->GetPeriod(direction);
+  for (const double half : {0.0, 0.5}) {
+    if (half == 0 && hasSeam) continue;
+    const double shifts[] = {0, 0.07, -0.07, 0.13, -0.13};
+    const bool isCut = std::any_of(std::begin(shifts), std::end(shifts), [&](double shift) {
+      const double way = (half + shift) * period;
+      return AddLine(direction, direction == 1 ? VyrSurParam(from.GetU() + way, from.GetV(), surface_)
+                                               : VyrSurParam(from.GetU(), from.GetV() + way, surface_));
+    });
+    if (!isCut) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  }
+}
+
+// False when the line runs along what is there already.
+bool VyrRoundCuts::AddLine(int direction, const VyrSurParam& from) {
+  const VyrSurParam lowest = surface_->GetMaxLimits().GetLow(), highest = surface_->GetMaxLimits().GetHigh();
+  const double period = surface_->GetPeriod(3 - direction);
+  VyrSurParam start = from;
+  double length = period;
+  if (period <= 0 && direction == 1)
+    start = {from.GetU(), lowest.GetV(), surface_}, length = highest.GetV() - lowest.GetV();
+  if (period <= 0 && direction == 2)
+    start = {lowest.GetU(), from.GetV(), surface_}, length = highest.GetU() - lowest.GetU();
+  const auto place = [&](double t) {
+    return direction == 1 ? VyrSurParam(start.GetU(), start.GetV() + t, surface_)
+                          : VyrSurParam(start.GetU() + t, start.GetV(), surface_);
+  };
+  VyrGeoFactory* const factory = surface_->GetFactory();
+  VyrPLine* const line = factory->CreatePLine(surface_, place(0), place(length));
+  std::vector<Border> borders = borders_;
+  Border lines = lines_;
+  std::vector<double> stops;
+  const auto cross = [&](Border& border) { return Cross(line, border, stops); };
+  const bool isFree = std::all_of(borders.begin(), borders.end(), cross) && cross(lines);
+  factory->Remove(line);
+  if (!isFree) return false;
+  borders_ = borders;
+  lines_ = lines;
+
+  // Without a pole or a border at its end the region is open there.
+  const auto isClosedAt = [&](double end) {
+    const bool isBorder =
+        std::any_of(stops.begin(), stops.end(), [&](double t) { return std::abs(t - end) <= tolerance_; });
+    const VyrSurParam at = place(end);
+    const double half = surface_->GetPeriod(direction) / 2;
+    const VyrSurParam opposite = direction == 1 ? VyrSurParam(at.GetU() + half, at.GetV(), surface_)
+                                                : VyrSurParam(at.GetU(), at.GetV() + half, surface_);
+    return period > 0 || isBorder || surface_->GetDistance(at, opposite) <= tolerance_;
+  };
+  const bool isClosed[2] = {isClosedAt(0), isClosedAt(length)};
+  stops.insert(stops.end(), {0, length});
+  std::sort(stops.begin(), stops.end());
+  double stop = 0;
+  for (const double next : stops) {
+    if (next - stop <= tolerance_) continue;
+    const VyrSurParam middle = place((stop + next) / 2);
+    if (region_.IsInside({middle.GetU(), middle.GetV()})) {
+      if ((stop == 0 && !isClosed[0]) || (next == length && !isClosed[1])) throw VyrTopOpInError("TopOpInOpenBorder");
+      VyrPLine* const piece = factory->CreatePLine(surface_, place(stop), place(next));
+      lines_.push_back({piece, piece->GetLimits()});
+    }
+    stop = next;
+  }
+  return true;
+}
+
+// Splits the parts where they meet the line, and notes these places on it.
+bool VyrRoundCuts::Cross(VyrPCurve* line, Border& parts, std::vector<double>& stops) const {
+  Border split;
+  for (const VyrCurvePart& part : parts) {
+    const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(VyrCreateIntersection(
+        surface_->GetFactory(), nullptr, line, line->GetLimits(), static_cast<VyrPCurve*>(part.curve), part.limits));
+    crossing->SetTolerance(tolerance_);
+    crossing->Run();
+    if (crossing->GetNumberOfCurves() > 0) return false;
+    std::vector<VyrCrvParam> places;
+    crossing->BeginningPoint();
+    while (crossing->NextPoint()) {
+      stops.push_back(crossing->GetCurveParam(1).GetParam());
+      places.push_back(crossing->GetCurveParam(2));
+    }
+    std::sort(places.begin(), places.end());
+    std::vector<VyrCurvePart> pieces;
+    VyrCrvParam start = part.limits.GetLow();
+    const auto isNear = [&](const VyrCrvParam& a, const VyrCrvParam& b) {
+      return part.curve->EvalPoint(a).DistanceTo(part.curve->EvalPoint(b)) <= tolerance_;
+    };
+    for (const VyrCrvParam& at : places) {
+      if (isNear(start, at) || isNear(at, part.limits.GetHigh())) continue;
+      pieces.push_back({part.curve, {start, at}, part.sense});
+      start = at;
+    }
+    pieces.push_back({part.curve, {start, part.limits.GetHigh()}, part.sense});
+    if (part.sense != 1) std::reverse(pieces.begin(), pieces.end());
+    split.insert(split.end(), pieces.begin(), pieces.end());
+  }
+  parts = split;
+  return true;
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "VyrCurvePart.h"
+#include "VyrFlatBorder.h"
+#include "VyrSurParam.h"
+
+// Lines of constant parameter that part a region reaching all round a closed surface, so that no piece closes on
+// itself. The borders have the region on their left; their parts are split where a line ends.
+class VyrRoundCuts {
+public:
+  using Border = std::vector<VyrCurvePart>;
+
+  VyrRoundCuts(VyrSurface* surface, std::vector<Border>& borders, double tolerance);
+
+  // Two lines across a direction (1 or 2), at the place and half a turn on; only the second where a seam stands at the
+  // place. They move a little when a border runs along them.
+  void CutRound(int direction, const VyrSurParam& from, bool hasSeam);
+  const Border& GetLines() const { return lines_; }
+
+  static VyrFlatBorder Flatten(const VyrSurface* surface, const std::vector<Border>& borders);
+
+private:
+  bool AddLine(int direction, const VyrSurParam& from);
+  bool Cross(VyrPCurve* line, Border& parts, std::vector<double>& stops) const;
+
+  VyrSurface* surface_;
+  std::vector<Border>& borders_;
+  double tolerance_;
+  VyrFlatBorder region_;
+  Border lines_;
+};
