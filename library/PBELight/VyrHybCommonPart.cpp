@@ -11,6 +11,7 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrInclusionPtCrv.h"
+#include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrMergedCurve.h"
@@ -54,12 +55,13 @@ struct Pair {
 class CommonPartFinder {
 public:
   CommonPartFinder(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, int curve1, VyrHybNewEdge* edge2, int curve2,
-                   double tolerance, bool exact, bool strong)
+                   double tolerance, bool exact, bool strong, bool refusesGaps)
       : join_(join),
         sides_{Side(edge1, curve1), Side(edge2, curve2)},
         tolerance_(tolerance),
         exact_(exact),
-        strong_(strong),
+        strong_(strong && join.IsAtLevel(VyrKroVersionLevel_NewJoin_StrongCurvature)),
+        refusesGaps_(refusesGaps && !join.IsAtLevel(VyrKroVersionLevel_Join_HybEdge_GetBoundingBox_New)),
         resolution_(join.GetResolution()) {}
 
   bool Find(VyrHybCommonPart& part) {
@@ -71,15 +73,28 @@ public:
       }
     }
     FindCommonVertices();
-    FindCoincidentEnds(resolution_, false);
+    PairNearEnds(resolution_, GetEndsWithPartner());
     if (!ProjectEnds()) return false;
-    if (!exact_ && pairs_.size() < 2) FindCoincidentEnds(tolerance_, true);
+    if (!exact_ && pairs_.size() < 2 && join_.IsAtLevel(VyrKroVersionLevel_Join_VtxDistanceIfNoProjection)) {
+      // The ends are free again, but for a single pair and what belongs to it.
+      Ends taken{};
+      if (!pairs_.empty()) {
+        taken = GetEndsWithPartner();
+        for (int s = 0; s < 2; ++s) {
+          if (pairs_[0].ends[s] != kInner) taken[s][pairs_[0].ends[s]] = true;
+        }
+      }
+      PairNearEnds(tolerance_, taken);
+    }
     if (pairs_.size() < 2) return false;
     std::ranges::stable_sort(pairs_, {}, [](const Pair& pair) { return pair.params[0].GetParam(); });
+    if (join_.IsDumpLongActive()) DumpPairs();
     return Walk(part) && DoEndsAnswer() && MakeCurve(part);
   }
 
 private:
+  using Ends = std::array<std::array<bool, 2>, 2>;  // by edge, then start and end
+
   void Add(int end1, int end2) {
     pairs_.push_back({{sides_[0].params[end1], sides_[1].params[end2]},
                       {sides_[0].points[end1], sides_[1].points[end2]},
@@ -100,12 +115,16 @@ private:
     }
   }
 
-  // Ends without a common vertex; in a second attempt only those that are in no pair yet.
-  void FindCoincidentEnds(double tolerance, bool again) {
-    const auto isTaken = [&](int side, int end) { return partner_[side][end] >= 0 || (again && isPaired_[side][end]); };
+  Ends GetEndsWithPartner() const {
+    Ends ends;
+    for (int s = 0; s < 2; ++s) ends[s] = {partner_[s][0] >= 0, partner_[s][1] >= 0};
+    return ends;
+  }
+
+  void PairNearEnds(double tolerance, const Ends& taken) {
     for (int i = 0; i < 2; ++i) {
-      for (int j = 0; j < 2 && !isTaken(0, i); ++j) {
-        if (isTaken(1, j) || (sides_[0].points[i] - sides_[1].points[j]).SquareNorm() > tolerance * tolerance) continue;
+      for (int j = 0; j < 2 && !taken[0][i]; ++j) {
+        if (taken[1][j] || (sides_[0].points[i] - sides_[1].points[j]).SquareNorm() > tolerance * tolerance) continue;
         Add(i, j);
         break;
       }
@@ -117,20 +136,25 @@ private:
     for (int a = 0; a < 2; ++a) {
       for (int end = 0; end < 2; ++end) {
         if (isPaired_[a][end]) continue;
-        if (a == 1 && end == 1 && pairs_.empty()) continue;
+        if (a == 1 && end == 1 && pairs_.empty() && join_.IsAtLevel(VyrKroVersionLevel_Join_EdgeMerging_Perfos)) {
+          continue;  // one pair more would not do
+        }
         const std::size_t before = pairs_.size();
         if (!ProjectEnd(a, end)) return false;
         projected[a] += static_cast<int>(pairs_.size() - before);
       }
     }
-    reference_ = projected[0] + projected[1] == 1 && projected[1] == 1;
+    reference_ =
+        projected[0] == 0 && projected[1] == 1 && join_.IsAtLevel(VyrKroVersionLevel_Join_TestConfusionPourrie);
     return true;
   }
 
   bool ProjectEnd(int a, int end) {
     Side &from = sides_[a], &on = sides_[1 - a];
-    const VyrMathBox* const box = on.edge->GetBoundingBox();
-    if (!box || !box->IsContaining(from.points[end], tolerance_)) return true;
+    if (join_.IsAtLevel(VyrKroVersionLevel_Join_HybEdge_GetBoundingBox_New)) {
+      const VyrMathBox* const box = on.edge->GetBoundingBox();
+      if (!box || !box->IsContaining(from.points[end], tolerance_)) return true;
+    }
     VyrInclusionPtCrv* const inclusion = on.edge->GetInclusion(on.curve);
     if (!inclusion) {
       VyrKronull();
@@ -152,21 +176,17 @@ private:
 
   void AddFoot(int a, int end, const VyrCrvParam& foot) {
     const Side &from = sides_[a], &on = sides_[1 - a];
-    int code = kInner;
-    VyrMathPoint point;
-    for (int i = 0; i < 2 && code == kInner; ++i) {
-      if (std::abs(foot.GetParam() - on.params[i].GetParam()) <= join_.GetParametricTolerance()) code = i;
+    int at = kInner;
+    for (int i = 0; i < 2 && at == kInner; ++i) {
+      if (std::abs(foot.GetParam() - on.params[i].GetParam()) <= join_.GetParametricTolerance()) at = i;
     }
-    if (code == kInner) {
-      point = on.curve->EvalPoint(foot);
-      for (int i = 0; i < 2 && code == kInner; ++i) {
-        if ((point - on.points[i]).Norm() <= resolution_) code = i;
-      }
-    } else {
-      point = on.points[code];
+    const VyrMathPoint point = at == kInner ? on.curve->EvalPoint(foot) : on.points[at];
+    if (at != kInner) {
       VyrMathVector way = point - from.points[end];
-      if (way.Normalize() > 0 && std::abs(way * on.edge->GetTangent(code)) >= kBeyondEnd) return;
+      if (way.Normalize() > 0 && std::abs(way * on.edge->GetTangent(at)) >= kBeyondEnd) return;
     }
+    const auto isAt = [&](int i) { return at == i || (point - on.points[i]).Norm() <= resolution_; };
+    const int code = isAt(0) == isAt(1) ? kInner : isAt(0) ? 0 : 1;
     // What has a common vertex elsewhere does not belong here.
     if (partner_[a][end] < 0) {
       if (code != kInner && partner_[a][1 - end] == code) return;
@@ -209,8 +229,10 @@ private:
         if (known[s]) headings[s] = GetHeading(pair, s);
       }
       if (known[0] && known[1]) {
-        const bool isCommonVertex = partner_[0][pair.ends[0]] >= 0;
-        if (headings[0].tangent * headings[1].tangent < 0 && !isCommonVertex) continue;
+        if (headings[0].tangent * headings[1].tangent < 0) {
+          if (partner_[0][pair.ends[0]] < 0 || !join_.IsAtLevel(VyrKroVersionLevel_Join_SolveAllAutoMerging)) continue;
+          if (join_.IsDumpLongActive()) VyrKroOutput::GetOut() << "Opposite tangent on common vertex\n";
+        }
       } else {
         const int s = known[0] ? 1 : 0;
         headings[s].sign = sides_[s].curve->EvalFirstDerivative(pair.params[s]) * headings[1 - s].tangent < 0 ? -1 : 1;
@@ -253,7 +275,7 @@ private:
       VyrCrvLimits common = part.limits[0];
       if (common.SetToIntersection(part.limits[1]) <= join_.GetParametricTolerance()) return false;
       part.limits[0] = part.limits[1] = common;
-      part.curve = maker->CreateSimCurve(sides_[0].curve, &common);
+      part.curve.reset(maker->CreateSimCurve(sides_[0].curve, &common));
     } else {
       // The older edge gives the parametrisation.
       const int a = sides_[0].edge->GetTag() <= sides_[1].edge->GetTag() ? 0 : 1, b = 1 - a;
@@ -263,18 +285,37 @@ private:
       VyrMathSetOfPointsND places(2);
       confusion->SetPointSet(&places);
       confusion->Run();
-      if (!confusion->IsConfused()) return false;
-      part.curve = maker->CreateMergedCurve(sides_[a].curve, part.limits[a], sides_[b].curve, part.limits[b], &places,
-                                            confusion->GetGap());
+      if (!confusion->IsConfused() || (refusesGaps_ && confusion->GetGap() > resolution_)) return false;
+      part.curve.reset(maker->CreateMergedCurve(sides_[a].curve, part.limits[a], sides_[b].curve, part.limits[b],
+                                                &places, confusion->GetGap()));
     }
     part.curves[0] = sides_[0].curve, part.curves[1] = sides_[1].curve;
     return part.curve != nullptr;
   }
 
+  void DumpPairs() const {
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    for (int s = 0; s < 2; ++s) {
+      if (s == 0) {
+        out << " HE::CreateMergeEcrv(";
+        sides_[0].edge->DumpShortTag(out);
+        out << ",";
+        sides_[1].edge->DumpShortTag(out);
+        out << "), pts projetes/tries sur ";
+      } else {
+        out << "                             pts projetes/tries sur ";
+      }
+      sides_[s].edge->DumpShortTag(out);
+      out << " : ";
+      for (const Pair& pair : pairs_) out << " / " << pair.params[s].GetParam();
+      out << "\n";
+    }
+  }
+
   VyrHybNewAssembleShell& join_;
   Side sides_[2];
   double tolerance_;
-  bool exact_, strong_;
+  bool exact_, strong_, refusesGaps_;
   double resolution_;
   std::vector<Pair> pairs_;
   int partner_[2][2] = {{-1, -1}, {-1, -1}};  // end of the other edge with the same vertex
@@ -285,21 +326,20 @@ private:
 
 }  // namespace
 
-void VyrHybCommonPart::Discard(VyrHybNewAssembleShell& join) {
-  if (curve) join.GetFactory()->Remove(curve);
-  curve = nullptr;
+void VyrHybCommonPart::Discard::operator()(VyrEdgeCurve* unused) const {
+  if (VyrGeoFactory* factory = unused->GetFactory()) factory->Remove(unused);
 }
 
-VyrEdgeCurve* VyrHybNewEdge::CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* edge1, int curve1,
-                                             VyrHybNewEdge* edge2, int curve2, VyrHybCommonPart& part, bool strong) {
+bool VyrHybNewEdge::CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* edge1, int curve1, VyrHybNewEdge* edge2,
+                                    int curve2, VyrHybCommonPart& part, bool strong) {
   part = VyrHybCommonPart();
   if (!edge1 || !edge2) {
     VyrKronull();
-    return nullptr;
+    return false;
   }
   double tolerance = 0;
   bool severalFaces = false;
-  if (filter.RefusesPair(edge1, edge2, tolerance, severalFaces)) return nullptr;
+  if (filter.RefusesPair(edge1, edge2, tolerance, severalFaces)) return false;
   VyrHybNewAssembleShell& join = *edge1->GetJoin();
   join.AddMergeAttempt(edge1, edge2);
 
@@ -308,8 +348,9 @@ VyrEdgeCurve* VyrHybNewEdge::CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybN
     return curve >= 0 ? curve : edge->GetFaceBorders().size() <= 1 ? 1 : 0;
   };
   CommonPartFinder finder(join, edge1, choose(edge1, curve1), edge2, choose(edge2, curve2), tolerance,
-                          filter.IsAtReferenceTolerance(), strong);
+                          filter.IsAtReferenceTolerance(), strong, filter.GetMoreTest() && severalFaces);
   VyrHybCommonPart found;
-  if (finder.Find(found)) part = found;
-  return part.curve;
+  if (!finder.Find(found)) return false;
+  part = std::move(found);
+  return true;
 }

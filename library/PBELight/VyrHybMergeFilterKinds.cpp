@@ -56,7 +56,7 @@ bool VyrHybEdgeMergeFilter::RefusesPair(VyrHybNewEdge* first, VyrHybNewEdge* sec
   severalFaces = false;
   if (first == second) return true;
   for (const VyrHybNewEdge* edge : {first, second}) {
-    if (edge->IsRemoved() || edge->IsClosed()) return true;
+    if (edge->IsRemoved() || edge->IsClosed() || edge->IsInError()) return true;
     const double gaps[2] = {edge->GetStartVertex()->GetVertexGap(), edge->GetEndVertex()->GetVertexGap()};
     if (gaps[0] > 0 && gaps[1] > 0) tolerance += std::max(gaps[0], gaps[1]);
     severalFaces |= edge->GetFaceBorders().size() >= 2;
@@ -81,6 +81,7 @@ bool VyrHybJoinMergeFilter::AcceptsEdge(VyrHybNewEdge* edge) {
   if (edge->IsExcludedFromLocalJoin() || edge->GetFaceBorders().empty()) return false;
   if (edge->GetFaceBorders().size() == 1) return true;
   if (nonManifoldAllowed_ < (sameAsReferenceTolerance_ ? 1 : 2)) return false;
+  if (!edge->GetJoin()->MergesEdgesWithGap() && edge->GetGap() > referenceTolerance_) return false;
   if (!edge->IsInitialEdge()) return edge->IsShared();
   return edge->IsInitialBorder() || edge->IsTwiceInLoop();
 }

@@ -69,11 +69,24 @@ public:
   // Two edges that came out of one are not merged again.
   void AddDisassembledCouple(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2);
   bool BelongToDisassembledEdges(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const;
+  // A new edge inherits the couples of another one that it was merged from and taken apart to.
+  void EdgeMergedAndUnmerged(const VyrHybNewEdge* old, const VyrHybNewEdge* now);
+  // Also when they have been merged within the tolerance before; older levels left such edges alone.
+  bool MergesEdgesWithGap() const;
   void PropagateMergeFromVertices(VyrHybNewEdge& edge, VyrHybMergeFilters& filter);
+  int TakeStamp() { return ++stamp_; }
+  // A new shell of all that hangs together with a face. False when its faces cannot be turned to fit.
+  bool GrowShell(VyrHybNewFace* face);
 
   // ---- Coincident edges of the inputs, without a join
   void IdentifyCoincidentEdges();
   const VyrHybPotentialMerge::List& GetCoincidentEdges() const { return coincidentEdges_; }
+  // Appends a record for each pair of input bodies that share an edge, but for those registered in the filter. Whoever
+  // takes the records deletes them.
+  void FillCoincidenceForSharedEdges(const VyrHybMergeFilters& filter, VyrListPtrVyrCEFCoincidentEdges& records) const;
+  // Merges what the filter allows and gives one new body for each input, cut along the merged edges, which are listed.
+  void CutInputsOnMergedAreas_BridgeForCEF(VyrHybMergeFilters& filter, VyrListPtrVyrBody& bodies,
+                                           VyrListPtrVyrCell& sharedEdges);
 
   // ---- What a finding shows. New bodies of cells, joined where they meet or each in a domain of its own.
   VyrBody* MakeBodyOfCells(const VyrListPtrVyrCell& cells);
@@ -86,6 +99,9 @@ public:
   void AppendEdgeForErrorBody(VyrHybNewEdge* edge);
   // Doubtful results are to be told.
   bool IsWarningWanted() const;
+  // Orientation is settled once, after all merges.
+  bool LeavesProblemsToTheEnd() const;
+  [[noreturn]] void ThrowForMobiusReason();
 
 private:
   using Edges = VyrHashTable<VyrHybNewEdge>;
@@ -114,23 +130,34 @@ private:
 
   // ---- Merging
   void MergeVertices(VyrHybMergeFilters& filter);
-  void MergeMatchingVertices();
+  std::vector<VyrHybNewVertex*> MergeMatchingVertices();
   void MergeNearVertices(VyrHybMergeFilters& filter, const std::vector<VyrHybNewVertex*>& vertices);
   // In their order along the longest side of the model.
   std::vector<VyrHybNewVertex*> SelectVertices(VyrHybMergeFilters& filter) const;
   void PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp, bool onlySimple);
   VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent);
   void MergeEdges();
-  void MergeEdgesWithTol(VyrHybMergeFilters& filter);
-  void IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list, std::size_t from);
+  void MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress);
+  // Pairs with at least one edge after the first `known` ones.
+  void IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list, std::size_t known);
   int CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const;
+  void ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybMergeFilters& filter,
+                    VyrHybPotentialMerge::List& list);
+  // ---- Merging at older levels
+  void IdentifyMergesOfNewEdges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list, std::size_t known);
+  // Of faces near each other that take part in the join.
+  template <class Use>
+  void ForEachPairOfFaces(Use use);
+  void IdentifyMergesOfFaces(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list);
+  void MergeEdgesOfFaces(VyrHybMergeFilters& filter, int progress);
+  void MergeWithBestPartner(VyrHybNewEdge* edge, const VyrHybNewFace& face, VyrHybMergeFilters& filter);
+  void TreatAutoMergingFaces(const Faces& faces, const Edges& edges);
   void CleanBorders();
   void Regularize();
   void CollapseShortEdges();
 
   // ---- Orientation
   enum Blame { kUnorientableSkin, kFoldedEdge };
-  bool LeavesProblemsToTheEnd() const;
   void AnalyzeOrientation();
   void AnalyzeOrientationAtOnce();
   void CheckOrientability(bool findProblems);
@@ -139,7 +166,6 @@ private:
   void SolveOrientationProblems(std::vector<VyrHybNewEdge*> edges, Blame blame);
   void TakeApart(VyrHybNewEdge& edge);
   void ChooseFacesToDiscard(const VyrHybNewEdge& edge, Faces& discarded) const;
-  [[noreturn]] void ThrowForMobiusReason();
 
   // ---- Result
   void RemoveTinyFaces();

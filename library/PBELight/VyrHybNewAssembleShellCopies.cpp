@@ -122,14 +122,20 @@ void VyrHybNewAssembleShell::CheckHybTopo() {
   }
   // Faces that lie on themselves along two neighbouring edges lose the fold.
   Edges folded;
+  Faces foldedFaces;
   for (std::size_t i = 0, count = faces_.size(); i < count; ++i) {
     VyrHybNewFace& face = *faces_[i];
     if (face.IsRemoved() || face.GetNbBorders() < 2) continue;
     const bool isFolded = face.CheckAutoIntersection(folded);
+    if (isFolded) foldedFaces.Insert(&face);
     if (!(isFolded ? IsDumpActive() : IsDumpLongActive())) continue;
     out << "CheckHybTopo face = " << face.GetCell()->GetTag()
         << (isFolded ? "  --> Face invalide - AutoIntersection : " : "  --> Face valide : ") << face.GetNbBorders()
         << " edges\n";
+  }
+  if (!IsAtLevel(VyrKroVersionLevel_Join_SolveAllAutoMerging)) {
+    TreatAutoMergingFaces(foldedFaces, folded);
+    folded.RemoveAll();
   }
   for (VyrHybNewEdge* edge : folded) {
     if (!edge->IsRemoved()) edge->SolveAutoMerging(exact);

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "VyrBoxTree.h"
+#include "VyrFeatureLevel.h"
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
@@ -102,6 +103,37 @@ private:
   std::unordered_map<Cell, std::vector<int>, Hash> cells_;
 };
 
+// The same for vertices that stay where they are, in any box.
+class VertexTree {
+public:
+  explicit VertexTree(const VyrHashTable<VyrHybNewVertex>& vertices)
+      : vertices_(vertices), tree_(MakePlaces(vertices)) {
+    for (const VyrHybNewVertex* vertex : vertices) {
+      double radius = 0;
+      vertex->GetBarycenter(&radius);
+      largestRadius_ = std::max(largestRadius_, radius);
+    }
+  }
+  double GetLargestRadius() const { return largestRadius_; }
+  VyrMathBox GetBox() const { return tree_.GetBox(); }
+  template <class Use>
+  void Find(const VyrMathBox& box, double margin, Use use) const {
+    for (const int i : tree_.Find(box, margin)) use(vertices_.Get(i + 1));
+  }
+
+private:
+  static std::vector<VyrMathBox> MakePlaces(const VyrHashTable<VyrHybNewVertex>& vertices) {
+    std::vector<VyrMathBox> places;
+    for (const VyrHybNewVertex* vertex : vertices)
+      places.emplace_back(vertex->GetBarycenter(), vertex->GetBarycenter());
+    return places;
+  }
+
+  const VyrHashTable<VyrHybNewVertex>& vertices_;
+  VyrBoxTree tree_;
+  double largestRadius_ = 0;
+};
+
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------------- Vertices
@@ -126,11 +158,12 @@ std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMerge
 
 void VyrHybNewAssembleShell::MergeVertices(VyrHybMergeFilters& filter) {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MergeVertices_NewAlgo\n";
-  const std::vector<VyrHybNewVertex*> vertices = SelectVertices(filter);
-  Advance(4);
+  std::vector<VyrHybNewVertex*> vertices;
   if (GetCellsToMatchMode()) {
-    MergeMatchingVertices();
+    vertices = MergeMatchingVertices();
   } else {
+    vertices = SelectVertices(filter);
+    Advance(4);
     MergeNearVertices(filter, vertices);
   }
   Advance(4);
@@ -142,8 +175,10 @@ void VyrHybNewAssembleShell::MergeVertices(VyrHybMergeFilters& filter) {
   }
 }
 
-void VyrHybNewAssembleShell::MergeMatchingVertices() {
+std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::MergeMatchingVertices() {
+  std::vector<VyrHybNewVertex*> vertices;
   for (const std::vector<VyrHybNewVertex*>& group : FindMatchingVertices()) {
+    vertices.insert(vertices.end(), group.begin(), group.end());
     VyrHybNewVertex* survivor = nullptr;
     for (VyrHybNewVertex* vertex : group) {
       if (vertex->IsRemoved() || vertex == survivor) continue;
@@ -156,6 +191,7 @@ void VyrHybNewAssembleShell::MergeMatchingVertices() {
       verticesMerged_ = true;
     }
   }
+  return vertices;
 }
 
 void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
@@ -200,7 +236,6 @@ VyrHybNewEdge* VyrHybNewAssembleShell::MergeAround(VyrHybNewVertex* vertex, VyrH
       VyrHybCommonPart part;
       if (!VyrHybNewEdge::CreateMergeEcrv(filter, edges[j], -1, edges[i], -1, part, true)) continue;
       if (VyrHybNewEdge* merged = edges[j]->MergeWith(edges[i], part)) return merged;
-      part.Discard(*this);
       if (cellWasRemoved_) return nullptr;
     }
   }
@@ -245,65 +280,81 @@ void VyrHybNewAssembleShell::PropagateMergeFromVertices(VyrHybNewEdge& edge, Vyr
 void VyrHybNewAssembleShell::MergeEdges() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::MergeEdges_NewAlgo\n";
   const short moreTest = GetMergeInternalEdges() == 1 ? 0 : 1;
-  if (GetTolerance() > resolution_) {
-    MergeEdgesWithTol(GetOrCreateMergeFilter(0, moreTest));
-    attempts_.clear();
-  }
-  MergeEdgesWithTol(GetOrCreateMergeFilter(1, moreTest));
-  Advance(24);
+  constexpr int kProgress = 24;
+  if (GetTolerance() <= resolution_) return MergeEdgesWithTol(GetOrCreateMergeFilter(1, moreTest), kProgress);
+  MergeEdgesWithTol(GetOrCreateMergeFilter(0, moreTest), kProgress / 2);
+  attempts_.clear();
+  MergeEdgesWithTol(GetOrCreateMergeFilter(1, moreTest), kProgress / 2);
 }
 
-void VyrHybNewAssembleShell::MergeEdgesWithTol(VyrHybMergeFilters& filter) {
+void VyrHybNewAssembleShell::MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress) {
+  if (!IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) return MergeEdgesOfFaces(filter, progress);
+  static const int searchLevel =
+      VyrGetFeatureLevel("Assemble_NewPotentialMergesPerf1", VyrKroVersionLevel_Assemble_NewPotentialMergesPerf1);
   // Merging makes new edges, which may find partners in their turn.
   for (std::size_t known = 0; known < edges_.size();) {
     VyrHybPotentialMerge::List list;
-    IdentifyPotentialMerges(filter, list, known);
+    if (!known && !IsAtLevel(VyrKroVersionLevel_Join_EdgeMerging_Perfos)) {
+      IdentifyMergesOfFaces(filter, list);
+    } else if (known && !IsAtLevel(searchLevel)) {
+      IdentifyMergesOfNewEdges(filter, list, known);
+    } else {
+      IdentifyPotentialMerges(filter, list, known);
+    }
     known = edges_.size();
     VyrHybPotentialMerge::SortAndExecute(list, filter, IsDumpActive());
   }
+  Advance(progress);
 }
 
 void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list,
-                                                     std::size_t from) {
+                                                     std::size_t known) {
+  const auto isNew = [known](const VyrHybNewEdge* edge) { return edge->GetTag() > static_cast<int>(known); };
   Edges selected;
   for (const auto& edge : edges_) {
     if (filter.AcceptsEdge(edge.get())) selected.Insert(edge.get());
   }
-  VyrHashTable<VyrHybNewVertex> vertices;
+  VyrHashTable<VyrHybNewVertex> vertices, atNewEdges;
   for (const VyrHybNewEdge* edge : selected) {
-    vertices.Insert(edge->GetStartVertex());
-    vertices.Insert(edge->GetEndVertex());
+    for (VyrHybNewVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      vertices.Insert(vertex);
+      if (known && isNew(edge)) atNewEdges.Insert(vertex);
+    }
   }
-  std::vector<VyrMathBox> places;
-  double largestRadius = 0;
-  for (const VyrHybNewVertex* vertex : vertices) {
-    double radius = 0;
-    const VyrMathPoint& at = vertex->GetBarycenter(&radius);
-    largestRadius = std::max(largestRadius, radius);
-    places.emplace_back(at, at);
-  }
-  const VyrBoxTree tree(places);
-  const double margin = 2 * std::min(largestRadius, 100 * resolution_) + 2 * filter.GetMergeTolerance();
-
-  for (VyrHybNewEdge* edge : selected) {
-    if (edge->GetTag() <= static_cast<int>(from)) continue;
+  const VertexTree tree(vertices), treeAtNewEdges(atNewEdges);
+  const double margin = 2 * std::min(tree.GetLargestRadius(), 100 * resolution_) + 2 * filter.GetMergeTolerance();
+  const auto findPartners = [&](VyrHybNewEdge* edge, const VertexTree& among, int pieces) {
     Edges partners;
     const int stamp = ++stamp_;
-    for (const VyrMathBox& box : edge->GetSubBoxes(CountPieces(*edge, tree.GetBox(), vertices.Size()))) {
-      for (const int i : tree.Find(box, margin)) {
-        VyrHybNewVertex* const vertex = vertices.Get(i + 1);
-        if (!vertex->VisitFirst(stamp)) continue;
+    for (const VyrMathBox& box : edge->GetSubBoxes(pieces)) {
+      among.Find(box, margin, [&](VyrHybNewVertex* vertex) {
+        if (!vertex->VisitFirst(stamp)) return;
         for (VyrHybNewEdge* partner : vertex->GetEdges()) {
-          if (partner != edge && selected.Contains(partner)) partners.Insert(partner);
+          if (partner != edge && selected.Contains(partner) && !edge->SharesFaceWith(partner)) partners.Insert(partner);
         }
-      }
+      });
     }
-    for (VyrHybNewEdge* partner : partners) {
-      if (edge->SharesFaceWith(partner)) continue;
-      if (auto merge = VyrHybPotentialMerge::Create(*this, edge, -1, partner, -1, filter)) {
-        list.push_back(std::move(merge));
-      }
+    return partners;
+  };
+  const auto findAllPartners = [&](VyrHybNewEdge* edge) {
+    return findPartners(edge, tree, CountPieces(*edge, tree.GetBox(), vertices.Size()));
+  };
+  if (!known) {
+    for (VyrHybNewEdge* edge : selected) {
+      for (VyrHybNewEdge* partner : findAllPartners(edge)) ProposeMerge(edge, partner, filter, list);
     }
+    return;
+  }
+  // A new edge is found from its own place, or from that of a long one that passes by.
+  std::map<int, Edges> partnersOfNew;
+  for (VyrHybNewEdge* edge : selected) {
+    if (isNew(edge)) partnersOfNew[edge->GetTag()].Insert(findAllPartners(edge));
+    for (VyrHybNewEdge* partner : findPartners(edge, treeAtNewEdges, 1)) {
+      if (isNew(partner)) partnersOfNew[partner->GetTag()].Insert(edge);
+    }
+  }
+  for (const auto& [tag, partners] : partnersOfNew) {
+    for (VyrHybNewEdge* partner : partners) ProposeMerge(edges_[tag - 1].get(), partner, filter, list);
   }
 }
 
@@ -325,15 +376,9 @@ int VyrHybNewAssembleShell::CountPieces(VyrHybNewEdge& edge, const VyrMathBox& m
   return static_cast<int>(std::clamp(std::min(std::ceil(kPieces / ratio), most), 1.0, kPieces));
 }
 
-void VyrHybNewAssembleShell::IdentifyCoincidentEdges() {
-  CreateHybCells();
-  CreateHybShells();
-  coincidentEdges_.clear();
-  if (VyrHybMergeFilters* filter = GetCoincidenceDetectionMergeFilter()) {
-    IdentifyPotentialMerges(*filter, coincidentEdges_, 0);
-  } else {
-    VyrKronull();
-  }
+void VyrHybNewAssembleShell::ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybMergeFilters& filter,
+                                          VyrHybPotentialMerge::List& list) {
+  if (auto merge = VyrHybPotentialMerge::Create(*this, edge1, -1, edge2, -1, filter)) list.push_back(std::move(merge));
 }
 
 bool VyrHybNewAssembleShell::ObjectionForMerge(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
@@ -357,7 +402,26 @@ void VyrHybNewAssembleShell::AddDisassembledCouple(const VyrHybNewEdge* edge1, c
 }
 
 bool VyrHybNewAssembleShell::BelongToDisassembledEdges(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
-  return disassembled_.contains(MakeCouple(edge1, edge2));
+  return IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable) &&
+         disassembled_.contains(MakeCouple(edge1, edge2));
+}
+
+void VyrHybNewAssembleShell::EdgeMergedAndUnmerged(const VyrHybNewEdge* old, const VyrHybNewEdge* now) {
+  if (!old || !now) return;
+  std::vector<const VyrHybNewEdge*> partners;
+  for (const auto& edge : edges_) {
+    if (disassembled_.contains(MakeCouple(old, edge.get()))) partners.push_back(edge.get());
+  }
+  for (const VyrHybNewEdge* partner : partners) {
+    AddDisassembledCouple(now, partner);
+    AddMergeAttempt(now, partner);
+  }
+}
+
+bool VyrHybNewAssembleShell::MergesEdgesWithGap() const {
+  static const int level = VyrGetFeatureLevel("NewJoin_NoToleranceForMergeOfEqualEdges",
+                                              VyrKroVersionLevel_NewJoin_NoToleranceForMergeOfEqualEdges);
+  return IsAtLevel(level);
 }
 
 // ---------------------------------------------------------------------------------------------------- Short edges

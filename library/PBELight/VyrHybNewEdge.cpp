@@ -47,6 +47,7 @@ void VyrHybNewEdge::InitFromInputEdge() {
 
 void VyrHybNewEdge::Remove(short full) {
   if (IsRemoved()) return;
+  if (angle_ && *angle_ > 150 && GetJoin()->IsDumpActive()) DumpDestruction();
   const std::array<VyrHybNewVertex*, 2> vertices = vertices_;
   vertices_ = {};
   points_ = {};
@@ -146,6 +147,7 @@ int VyrHybNewEdge::GetNbCommonVertices(const VyrHybNewEdge* other) const {
 // ---- Curve
 
 void VyrHybNewEdge::SetEdgeCurve(VyrEdgeCurve* curve, short orientation) {
+  inclusion_.reset();
   curve_ = curve;
   orientation_ = orientation;
 }
@@ -237,7 +239,9 @@ int VyrHybNewEdge::GetDegeneracy() {
   const double resolution = GetJoin()->GetResolution(), tolerance = GetJoin()->GetTolerance();
   degeneracy_ = 0;
   if (IsShorterThan(resolution)) {
-    const VyrMathBox* const box = GetBoundingBox();
+    // A closed edge also comes back to its start.
+    const VyrMathBox* const box =
+        GetJoin()->IsAtLevel(VyrKroVersionLevel_HNEdge_DegAtResolBetterCriterion) ? GetBoundingBox() : nullptr;
     const VyrMathVector size = box ? box->GetSize() : VyrMathVector();
     if (std::max({size.GetX(), size.GetY(), size.GetZ()}) <= resolution) degeneracy_ = 1;
   }
@@ -258,12 +262,16 @@ const VyrMathBox* VyrHybNewEdge::GetBoundingBox() {
     const VyrCurve* const curve = borders_[0]->GetCurveAndLimits(nullptr, nullptr, nullptr, &limits);
     VyrMathBox box;
     curve->GetBoundingBox(box, &limits);
-    // The other borders run beside the first one.
-    double apart = 0;
-    for (const VyrHybNewFaceBounding* border : borders_) {
-      for (const int end : {1, 2}) apart = std::max(apart, (border->GetPoint(end) - borders_[0]->GetPoint(end)).Norm());
+    if (GetJoin()->IsAtLevel(VyrKroVersionLevel_Join_HybEdge_GetBoundingBox_New)) {
+      // The other borders run beside the first one.
+      double apart = 0;
+      for (const VyrHybNewFaceBounding* border : borders_) {
+        for (const int end : {1, 2}) {
+          apart = std::max(apart, (border->GetPoint(end) - borders_[0]->GetPoint(end)).Norm());
+        }
+      }
+      box.Inflate(apart);
     }
-    box.Inflate(apart);
     box_ = box;
   }
   return &*box_;
@@ -350,6 +358,7 @@ bool VyrHybNewEdge::RemoveFaceBorder(VyrHybNewFaceBounding* border) {
 
 void VyrHybNewEdge::TrackOrientationProblem() {
   if (borders_.size() != 2 || IsRemoved()) return;
+  if (!GetJoin()->IsAtLevel(VyrKroVersionLevel_Join_TrackOrientationProblems)) return;
   const VyrHybNewFace *a = borders_[0]->GetFace(), *b = borders_[1]->GetFace();
   if (!a || !b || !a->GetShell() || a->GetShell() != b->GetShell()) return;
   if (!a->GetShell()->AreCoherentAt(*this)) GetJoin()->AddEdgeWithOrientationProblem(this);
@@ -380,6 +389,15 @@ VyrHybNewFace* VyrHybNewEdge::GetOtherFace(const VyrHybNewFace* face) const {
   return borders_[1]->GetFace() == face ? borders_[0]->GetFace() : nullptr;
 }
 
+VyrListPtrVyrBody VyrHybNewEdge::GetBodiesWithOneBorder(const VyrHybNewFaceBounding* border) const {
+  VyrListPtrVyrBody bodies;
+  for (VyrBody* body : border->GetFace()->GetBodies()) {
+    const auto reaches = [body](const VyrHybNewFaceBounding* b) { return b->GetFace()->GetBodies().Locate(body) != 0; };
+    if (std::ranges::count_if(borders_, reaches) == 1) bodies.Append(body);
+  }
+  return bodies;
+}
+
 void VyrHybNewEdge::CollectOriginalCells(VyrListPtrVyrCell& faces, VyrListPtrVyrCell& edges) const {
   if (GetOriginCell()) edges.AppendIfAbsent(GetOriginCell());
   for (const VyrHybNewFaceBounding* border : borders_) {
@@ -407,7 +425,9 @@ VyrEdge* VyrHybNewEdge::GetOrCreateResultEdge() {
     return nullptr;
   }
   const VyrCrvParam start = GetOrCreateEndPoint(1)->GetParam(), end = GetOrCreateEndPoint(2)->GetParam();
-  VyrEdge* const edge = body->CreateEdge(curve_.get(), start < end ? 1 : -1);
+  // The ends tell the sense better than the mark, which older levels believed.
+  const bool isChecked = GetJoin()->IsAtLevel(VyrKroVersionLevel_Join_CheckAndRepare);
+  VyrEdge* const edge = body->CreateEdge(curve_.get(), !isChecked ? orientation_ : start < end ? 1 : -1);
   SetCell(edge);
   vertices_[0]->MakeTopology(this);
   if (!IsClosed()) vertices_[1]->MakeTopology(this);
@@ -456,6 +476,18 @@ void VyrHybNewEdge::Dump() {
       out << "\t\t ------- Vertex " << i + 1 << " = NULL\n";
     }
   }
+}
+
+void VyrHybNewEdge::DumpDestruction() const {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  DumpTags(out);
+  out << " is Destroyed, ANGLE = " << *angle_ << " , AncestorFaces : ";
+  for (const VyrHybNewFaceBounding* border : borders_) {
+    border->GetFace()->DumpTags(out);
+    const VyrHybNewShell* const shell = border->GetFace()->GetShell();
+    out << "(_Shl#" << (shell ? shell->GetTag() : -1) << ")";
+  }
+  out << "\n";
 }
 
 void VyrHybNewEdge::DumpHTagAndOrigCellTags(VyrKroOutput& out) {

@@ -15,16 +15,19 @@ class VyrHybMergeFilters;
 class VyrHybNewFaceBounding;
 class VyrInclusionPtCrv;
 
-// Where two edges run together: a new curve over their common part, and that part on each of them.
+// Where two edges run together: a new curve over their common part, and that part on each of them. The curve leaves the
+// factory again unless an edge takes it.
 struct VyrHybCommonPart {
-  VyrEdgeCurve* curve = nullptr;
+  struct Discard {
+    void operator()(VyrEdgeCurve* unused) const;
+  };
+  std::unique_ptr<VyrEdgeCurve, Discard> curve;
   VyrCurve* curves[2] = {nullptr, nullptr};
   VyrCrvLimits limits[2];
   // Start and end of the first edge, then of the second one: whether they lie in the common part.
   std::array<bool, 4> ends{};
 
-  // Gives the curve back when the edges are not merged.
-  void Discard(VyrHybNewAssembleShell& join);
+  bool IsWhole() const { return ends[0] && ends[1] && ends[2] && ends[3]; }
 };
 
 // An edge of the join, with one border for each use by a face: one when it is free, two between two faces. It keeps
@@ -96,6 +99,8 @@ public:
   bool SharesBaseShellWith(const VyrHybNewEdge* other) const;
   // Of two.
   VyrHybNewFace* GetOtherFace(const VyrHybNewFace* face) const;
+  // The input bodies of the border's face that reach the edge only there.
+  VyrListPtrVyrBody GetBodiesWithOneBorder(const VyrHybNewFaceBounding* border) const;
   void CollectOriginalCells(VyrListPtrVyrCell& faces, VyrListPtrVyrCell& edges) const;
   // Edges that hold borders that began on this one.
   const std::vector<VyrHybNewEdge*>& GetImages() const { return images_; }
@@ -117,21 +122,22 @@ public:
   bool IsConvexityEdge() const { return convexity_; }
   void SetConvexityEdge() { convexity_ = true; }
   bool IsHiddenSeam() const { return hiddenSeam_; }
+  // A fold that could not be solved was taken apart here.
+  bool IsInError() const { return inError_; }
   // It lies inside a face. Throws unless such results are allowed.
   void AcceptNonManifold();
   bool IsNonManifoldAccepted() const { return nonManifold_; }
 
   // ---- Merging
-  // Null when the two do not run together far enough. In strong mode edges that leave a common vertex in opposite ways
-  // are told apart.
-  static VyrEdgeCurve* CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* edge1, int curve1,
-                                       VyrHybNewEdge* edge2, int curve2, VyrHybCommonPart& part, bool strong);
-  // The edge that replaces the two over their common part; null when that would spoil a face or the orientation. The
-  // curve is consumed, or still the caller's.
+  // False when the two do not run together far enough. Curves are numbered as in GetCurveAndLimits, -1 leaves the
+  // choice. In strong mode edges that leave a common vertex in opposite ways are told apart.
+  static bool CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* edge1, int curve1, VyrHybNewEdge* edge2,
+                              int curve2, VyrHybCommonPart& part, bool strong);
+  // The edge that replaces the two over their common part; null when that would spoil a face or the orientation.
   VyrHybNewEdge* MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& part);
   // Pieces of the two edges before and after the common part.
   using Remainders = std::array<std::array<VyrHybNewEdge*, 2>, 2>;
-  static VyrHybNewEdge* CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, const VyrHybCommonPart& part,
+  static VyrHybNewEdge* CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart& part,
                                          const short orientations[2], Remainders& remainders);
   void CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second);
   // Back into one edge for each of its two faces.
@@ -149,6 +155,8 @@ public:
   bool IsSmallAtBorder(double tolerance) const;
   // Shrinks connected groups of the edges to a point; false when nothing was done.
   static bool DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edges);
+  // Faces whose border passes an end of the edge more than once lose what encloses nothing there. True when there were
+  // any.
   bool AnalyseLoopsAtVertices();
 
   // ---- Angle between its two faces in degrees: 0 smooth, 180 folded
@@ -156,19 +164,31 @@ public:
   static double ComputeAngle(const VyrHybNewFaceBounding* a, const VyrHybNewFaceBounding* b, const VyrEdgeCurve* curve,
                              short sign);
   // Throws when the two faces would meet more sharply than the join allows.
-  void TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve* merged, short orientationProduct);
+  void TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve& merged, short orientationProduct);
+  // The input faces along the edge, and the edge as it is now.
   void CreateDiagnosisBodies(VyrListPtrVyrBody& faceBodies, VyrListPtrVyrBody& edgeBodies);
 
   // The edge of the result, with its vertices.
   VyrEdge* GetOrCreateResultEdge();
 
 private:
+  // ---- Older levels keep the skin orientable at each merge
+  // Of a merged edge. False when it had to be given up.
+  bool KeepOrientation(const VyrHybNewEdge& from1, const VyrHybNewEdge& from2,
+                       const VyrHashTable<VyrHybNewFace> (&faces)[2], bool wereFree, bool hasFolded);
+  enum FoldResult { kDoubtful = -1, kGivenUp = 0, kSound = 1 };
+  FoldResult AnalyseFutureEdgeAngle(const VyrHybNewEdge& from1, const VyrHybNewEdge& from2);
+  void DisassembleOrSuppress(VyrHybNewEdge*& first, VyrHybNewEdge*& second);
+  bool CollapseIfShort();
+  void RepairLoopAroundEnds(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* opposite);
+
   void TrackOrientationProblem();
+  void DumpDestruction() const;
   bool IsShorterThan(double tolerance) const;
   void SplitRemainders(VyrHybNewEdge* target, short orientation, const VyrCurve* curve, const VyrCrvLimits& range,
                        std::array<VyrHybNewEdge*, 2>& remainders, bool isMerge);
   VyrHybNewEdge* CreateRemainder(VyrHybNewVertex* start, VyrHybNewVertex* end) const;
-  static VyrHybNewEdge* CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, const VyrHybCommonPart& part,
+  static VyrHybNewEdge* CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart& part,
                                                const short orientations[2]);
   bool WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const VyrHybCommonPart& part, bool sameOrientation) const;
 
@@ -185,5 +205,5 @@ private:
   std::unique_ptr<VyrInclusionPtCrv> inclusion_;
   std::optional<int> degeneracy_;
   bool shared_ = false, excluded_ = false, initial_ = false, initialBorder_ = false, twiceInLoop_ = false;
-  bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false;
+  bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false, inError_ = false;
 };

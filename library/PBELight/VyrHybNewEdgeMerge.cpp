@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "VyrConfusionCrvCrv.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -35,23 +36,51 @@ void WriteEdge(const VyrHybNewEdge* edge) {
   out << ")";
 }
 
-// The piece of an edge from one of its ends to the common part.
-struct Remainder {
+void WriteAngle(const VyrHybNewEdge* edge) {
+  constexpr double kSharp = 150;
+  if (edge->IsRemoved() || edge->GetFaceBorders().size() != 2) return;
+  VyrKroOutput::GetOut() << (edge->GetAngle() > kSharp ? "   (ANGLE = " : "   (ang   = ") << edge->GetAngle() << ")";
+}
+
+// A stretch of an edge, from one of its ends on.
+struct Stretch {
   VyrCurve* curve;
   VyrCrvParam from, to;
 
-  Remainder(const VyrHybNewFaceBounding& border, int end, const VyrCrvLimits& common) {
+  // To the nearer end of the common part, which is given on one of the edge's curves.
+  Stretch(const VyrHybNewEdge& edge, int end, const VyrCurve* on, const VyrCrvLimits& common) {
     VyrCrvParam ends[2];
-    curve = border.GetCurveAndLimits(nullptr, &ends[0], &ends[1]);
+    curve = edge.GetCurveAndLimits(on == edge.GetEdgeCurve() ? 0 : 1, nullptr, &ends[0], &ends[1]);
     from = ends[end];
     const double t = from.GetParam();
     const VyrCrvParam low = common.GetLow(), high = common.GetHigh();
     to = std::abs(high.GetParam() - t) > std::abs(low.GetParam() - t) ? low : high;
   }
-  bool IsLong(double tolerance, VyrSoftwareConfiguration* configuration) const {
-    if ((curve->EvalPoint(from) - curve->EvalPoint(to)).Norm() >= tolerance) return true;
-    VyrMassProperties1D length(configuration, curve);
-    return std::abs(length.GetRoughLengthFromParams(from, to)) >= tolerance;
+  // The whole edge, away from a vertex.
+  Stretch(const VyrHybNewEdge& edge, const VyrHybNewVertex* vertex, const VyrHybNewFaceBounding* border) {
+    VyrCrvParam ends[2];
+    curve = border ? border->GetCurveAndLimits(nullptr, &ends[0], &ends[1])
+                   : edge.GetCurveAndLimits(0, nullptr, &ends[0], &ends[1]);
+    const int end = edge.GetStartVertex() == vertex ? 0 : 1;
+    from = ends[end], to = ends[1 - end];
+  }
+
+  bool IsLong(VyrHybNewAssembleShell& join) const {
+    if ((curve->EvalPoint(from) - curve->EvalPoint(to)).Norm() >= join.GetTolerance()) return true;
+    VyrMassProperties1D length(join.GetSoftwareConfiguration(), curve);
+    return std::abs(length.GetRoughLengthFromParams(from, to)) >= join.GetTolerance();
+  }
+
+  bool RunsAlong(const Stretch& other, double tolerance, VyrHybNewAssembleShell& join) const {
+    if (curve == other.curve) {
+      return VyrCrvLimits(from, to).SetToIntersection(VyrCrvLimits(other.from, other.to)) >
+             join.GetParametricTolerance();
+    }
+    const std::unique_ptr<VyrConfusionCrvCrv> confusion(
+        VyrCreateConfusion(join.GetFactory(), join.GetSoftwareConfiguration(), curve, other.curve, tolerance, from, to,
+                           other.from, other.to));
+    confusion->Run();
+    return confusion->IsConfused();
   }
 };
 
@@ -61,35 +90,37 @@ bool VyrHybNewEdge::WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const
                                                bool sameOrientation) const {
   if (borders_.size() != 1 || other->borders_.size() != 1) return false;
   if (std::ranges::all_of(part.ends, [&](bool end) { return end == part.ends[0]; })) return false;
+  VyrHybNewAssembleShell& join = *GetJoin();
   const VyrHybNewEdge* const edges[2] = {this, other};
   for (int k = 0; k < 2; ++k) {
     const VyrHybNewEdge& opposite = *edges[1 - k];
     const VyrHybNewFaceBounding& border = *opposite.borders_[0];
+    const VyrHybNewFace& face = *border.GetFace();
     if (border.GetLoopKind() != 1) continue;
+    const auto passes = [&](const VyrHybNewEdge* edge) {
+      return edge != this && edge != other && std::ranges::any_of(edge->borders_, [&](const VyrHybNewFaceBounding* b) {
+               return b->GetFace() == &face && b->GetLoopKind() == 1;
+             });
+    };
+    // Harmless when what is left of the other edge there is short, and only short edges lead on to the vertex, or when
+    // it runs along the one edge that does.
+    const auto isHarmless = [&](int from, const VyrHybNewVertex* vertex, bool isFacing) {
+      if (!join.IsAtLevel(VyrKroVersionLevel_NewJoin_NonManifLoop)) return false;
+      const Stretch rest(opposite, from, part.curves[1 - k], part.limits[1 - k]);
+      const VyrHybNewVertex* const start = opposite.vertices_[from];
+      std::vector<VyrHybNewFaceBounding*> passed;
+      if (face.WalkOverShortEdges(&border, start, vertex, passed) && !rest.IsLong(join)) return true;
+      if (!isFacing || passed.size() != 1) return false;
+      const Stretch next(*passed[0]->GetEdge(), start, join.GetUseEdgeCurveForMerge() == 1 ? nullptr : passed[0]);
+      return rest.RunsAlong(next, join.GetTolerance() + 2 * start->GetVertexGap(), join);
+    };
     for (int end = 0; end < 2; ++end) {
       // An end of one edge falls inside the other one, whose face already passes there.
-      if (!part.ends[2 * k + end]) continue;
-      VyrHybNewVertex* const vertex = edges[k]->vertices_[end];
-      const auto passes = [&](const VyrHybNewEdge* edge) {
-        return edge != this && edge != other &&
-               std::ranges::any_of(edge->borders_, [&](const VyrHybNewFaceBounding* b) {
-                 return b->GetFace() == border.GetFace() && b->GetLoopKind() == 1;
-               });
-      };
-      if (std::ranges::count_if(vertex->GetEdges(), passes) != 2) continue;
+      const VyrHybNewVertex* const vertex = edges[k]->vertices_[end];
+      if (!part.ends[2 * k + end] || std::ranges::count_if(vertex->GetEdges(), passes) != 2) continue;
       const int facing = (end == 1) == sameOrientation ? 1 : 0;
       if (part.ends[2 * (1 - k) + facing]) continue;
-      // Harmless when what is left of the other edge there is short, and only short edges lead on to the vertex.
-      bool isHarmless = false;
-      for (const int from : {facing, 1 - facing}) {
-        const Remainder rest(border, from, part.limits[1 - k]);
-        if (!rest.IsLong(GetJoin()->GetTolerance(), GetJoin()->GetSoftwareConfiguration()) &&
-            border.GetFace()->IsReachedOverShortEdges(&border, opposite.vertices_[from], vertex)) {
-          isHarmless = true;
-          break;
-        }
-      }
-      if (!isHarmless) return true;
+      if (!isHarmless(facing, vertex, true) && !isHarmless(1 - facing, vertex, false)) return true;
     }
   }
   return false;
@@ -100,36 +131,42 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
     VyrKronull();
     return nullptr;
   }
-  const short orientations[2] = {GetOrientationInCurve(part.curves[0], part.curve),
-                                 other->GetOrientationInCurve(part.curves[1], part.curve)};
+  const short orientations[2] = {GetOrientationInCurve(part.curves[0], part.curve.get()),
+                                 other->GetOrientationInCurve(part.curves[1], part.curve.get())};
   if (!orientations[0] || !orientations[1]) {
     VyrKronull();
     return nullptr;
   }
-  if (WouldMakeSkinNonOrientable(other, part, orientations[0] == orientations[1])) return nullptr;
-  TestAngleCriteria(other, part.curve, orientations[0] * orientations[1]);
+  VyrHybNewAssembleShell* const join = GetJoin();
+  const bool settlesLater = join->LeavesProblemsToTheEnd();
+  if (settlesLater && WouldMakeSkinNonOrientable(other, part, orientations[0] == orientations[1])) return nullptr;
+  TestAngleCriteria(other, *part.curve, orientations[0] * orientations[1]);
 
+  const bool wereFree = borders_.size() == 1 && other->borders_.size() == 1;
   VyrHashTable<VyrHybNewFace> faces[2];
   for (const VyrHybNewFaceBounding* border : borders_) faces[0].Insert(border->GetFace());
   for (const VyrHybNewFaceBounding* border : other->borders_) faces[1].Insert(border->GetFace());
 
   Remainders remainders{};
-  VyrHybNewAssembleShell* const join = GetJoin();
-  VyrHybNewEdge* merged = CreateMergedEdge(this, other, part, orientations, remainders);
+  VyrHybNewEdge* const merged = CreateMergedEdge(this, other, part, orientations, remainders);
   if (!merged) return nullptr;
 
   // What is left over may now run back along its neighbours.
   VyrHybMergeFilters& exact = join->GetOrCreateMergeFilter(0, 0);
+  bool hasFolded = false;
   merged->AnalyseLoopsAtVertices();
   for (const auto& pieces : remainders) {
     for (VyrHybNewEdge* piece : pieces) {
-      if (piece && !piece->IsRemoved()) piece->SolveAutoMerging(exact);
+      if (piece && !piece->IsRemoved()) hasFolded |= piece->SolveAutoMerging(exact);
     }
   }
   for (int k = 0; k < 2; ++k) {
-    if (!merged->IsRemoved() && (remainders[k][0] || remainders[k][1])) merged->SolveAutoMerging(exact, &faces[k]);
+    if (merged->IsRemoved() || (!remainders[k][0] && !remainders[k][1])) continue;
+    hasFolded |= merged->SolveAutoMerging(exact, &faces[k]);
   }
   join->SetEdgesMerged();
+  merged->SetShared(true);
+  if (!settlesLater && !merged->KeepOrientation(*this, *other, faces, wereFree, hasFolded)) return nullptr;
   if (join->IsDumpActive()) {
     VyrKroOutput& out = VyrKroOutput::GetOut();
     DumpTags(out);
@@ -137,28 +174,37 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
     other->DumpTags(out);
     out << " ==> ";
     WriteEdge(merged);
+    WriteAngle(merged);
     out << "\n";
-    for (const auto& pieces : remainders) {
-      WriteEdge(pieces[0]);
+    const VyrHybNewEdge* const inputs[2] = {this, other};
+    for (int k = 0; k < 2; ++k) {
+      inputs[k]->DumpTags(out);
+      out << " : ";
+      WriteEdge(remainders[k][0]);
       out << " ---- ";
-      WriteEdge(pieces[1]);
+      WriteEdge(remainders[k][1]);
       out << "\n";
     }
   }
-  if (merged->IsRemoved()) return nullptr;
-  merged->SetShared(true);
-  return merged;
+  return merged->IsRemoved() ? nullptr : merged;
 }
 
-VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2,
-                                                     const VyrHybCommonPart& part, const short orientations[2]) {
+VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart& part,
+                                                     const short orientations[2]) {
+  VyrHybNewAssembleShell* const join = edge1->GetJoin();
   VyrHybNewEdge* const edges[2] = {edge1, edge2};
+  // Older levels count the two as changed also when they are not merged in the end.
+  const bool releasesFirst = !join->IsAtLevel(VyrKroVersionLevel_Join_SmartCreateHybEdge);
+  if (releasesFirst) {
+    for (VyrHybNewEdge* edge : edges) edge->ReleaseInputCell();
+  }
   // For the start and the end along the merged curve, the vertex of each edge there when it lies in the common part.
   VyrHybNewVertex* candidates[2][2];
   for (int end = 0; end < 2; ++end) {
     for (int k = 0; k < 2; ++k) {
       const int own = orientations[k] == 1 ? end : 1 - end;
       candidates[end][k] = part.ends[2 * k + own] ? edges[k]->vertices_[own] : nullptr;
+      if (releasesFirst && candidates[end][k]) candidates[end][k]->ReleaseInputCell();
     }
   }
   for (int end = 0; end < 2; ++end) {
@@ -176,11 +222,11 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
     }
     vertices[end]->ReleaseInputCell();
     if (!a || !b || a == b) continue;
-    if (!a->IsLinkedTo(b)) {
+    if (join->IsAtLevel(VyrKroVersionLevel_Assemble_PreventSameFaceVertexMerge) && !a->IsLinkedTo(b)) {
       VyrHashTable<VyrHybNewFace> common;
       VyrHybNewVertex::GetCommonFaces(a, b, common);
-      for (VyrHybNewFace* face : common) {
-        if (!face->MayJoinVertices(a, b)) return nullptr;
+      for (const VyrHybNewFace* face : common) {
+        if (!edge1->BordersFace(face) && !edge2->BordersFace(face) && !face->MayJoinVertices(a, b)) return nullptr;
       }
     }
     a->Absorb(b);
@@ -188,11 +234,10 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
   }
   if (vertices[0] == vertices[1]) return nullptr;
 
-  VyrHybNewAssembleShell* const join = edge1->GetJoin();
   VyrHybNewEdge* const merged = join->CreateHEdge(nullptr);
   merged->SetVertices(vertices[0], vertices[1]);
-  merged->SetEdgeCurve(part.curve, 1);
-  join->KeepMergedCurve(part.curve);
+  merged->SetEdgeCurve(part.curve.get(), 1);
+  join->KeepMergedCurve(part.curve.release());
 
   VyrSurface* surfaces[2] = {nullptr, nullptr};
   for (int k = 0; k < 2; ++k) {
@@ -203,7 +248,8 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
   }
   if (surfaces[0] && surfaces[1]) {
     merged->hiddenSeam_ = surfaces[0] == surfaces[1];
-    if (!merged->hiddenSeam_ && VyrIdenticalSurSur::FilterSurfacesToTestTested(surfaces[0], surfaces[1])) {
+    if (!merged->hiddenSeam_ && join->IsAtLevel(VyrKroVersionLevel_Assemble_HiddenSeam_For_Identical_Surfaces) &&
+        VyrIdenticalSurSur::FilterSurfacesToTestTested(surfaces[0], surfaces[1])) {
       const std::unique_ptr<VyrIdenticalSurSur> test(
           CreateIdentical(join->GetFactory(), surfaces[0], surfaces[1], VyrSkillBasic));
       merged->hiddenSeam_ = test->GetAnswer();
@@ -212,7 +258,7 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
   return merged;
 }
 
-VyrHybNewEdge* VyrHybNewEdge::CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, const VyrHybCommonPart& part,
+VyrHybNewEdge* VyrHybNewEdge::CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart& part,
                                                const short orientations[2], Remainders& remainders) {
   VyrHybNewEdge* const merged = CreateHybEdgeFromMerge(edge1, edge2, part, orientations);
   if (!merged) return nullptr;
@@ -334,7 +380,7 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
     ends[0][end] = ends[1][end] = vertex;
     const std::vector<VyrHybNewEdge*> around = vertex->GetEdges();
     if (std::ranges::any_of(around, [this](const auto* e) { return e != this && e->borders_.size() != 1; })) continue;
-    vertex->ReleaseInputCell();
+    if (join->LeavesProblemsToTheEnd()) vertex->ReleaseInputCell();
     for (auto& side : ends) side[end] = join->CreateHVertex(nullptr);
     for (VyrHybNewEdge* edge : around) {
       if (edge != this) edge->VertexChanged(vertex, ends[edge->GetHFace(1) == faces[0] ? 0 : 1][end]);
@@ -345,7 +391,6 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   for (int k = 0; k < 2; ++k) {
     parts[k] = join->CreateHEdge(nullptr);
     parts[k]->SetVertices(ends[k][0], ends[k][1]);
-    parts[k]->shared_ = shared_;
     VyrEdgeCurve* inputCurve = nullptr;
     short sense = 1;
     const VyrCurve* const curve = borders[k]->GetCurveAndLimits(&sense);

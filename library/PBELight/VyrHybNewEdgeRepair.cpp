@@ -18,42 +18,48 @@
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrVertex.h"
 #include "VyrWire.h"
 
 namespace {
-
-VyrHybNewFaceBounding* FindNeighbour(const VyrHybNewFaceBounding* border, int end) {
-  return border->IsDetached() ? nullptr : border->GetFace()->GetNeighbourBorder(border, end);
-}
 
 int GetIndex(const VyrHybNewFaceBounding* border) {
   const auto& borders = border->GetEdge()->GetFaceBorders();
   return static_cast<int>(std::ranges::find(borders, border) - borders.begin()) + 1;
 }
 
-// Merges two borders that follow each other in one face and run back over one another. The face then no longer passes
-// there.
-bool MergeFold(VyrHybMergeFilters& filter, VyrHybNewFaceBounding* border1, VyrHybNewFaceBounding* border2,
-               bool firstWholly) {
-  VyrHybNewEdge *const edge1 = border1->GetEdge(), *const edge2 = border2->GetEdge();
-  VyrHybNewAssembleShell& join = *edge1->GetJoin();
-  VyrHybCommonPart part;
-  if (!VyrHybNewEdge::CreateMergeEcrv(filter, edge1, GetIndex(border1), edge2, GetIndex(border2), part, true)) {
-    return false;
+// A face runs along its first border and straight back along the second one, or the other way round. The two are merged
+// and the face no longer passes there; what is left of the second border goes on in its loop.
+bool MergeFold(VyrHybNewEdge& edge1, VyrHybNewEdge& edge2, VyrHybCommonPart& part) {
+  VyrHybNewEdge* const edges[2] = {&edge1, &edge2};
+  VyrRef<VyrEdgeCurve> curves[2];
+  short orientations[2], alongCurves[2];
+  for (int k = 0; k < 2; ++k) {
+    curves[k] = edges[k]->GetEdgeCurve(&alongCurves[k]);
+    orientations[k] = edges[k]->GetOrientationInCurve(part.curves[k], part.curve.get());
   }
-  if (firstWholly && !(part.ends[0] && part.ends[1])) {
-    part.Discard(join);
-    return false;
-  }
-  const short orientations[2] = {edge1->GetOrientationInCurve(part.curves[0], part.curve),
-                                 edge2->GetOrientationInCurve(part.curves[1], part.curve)};
+  VyrHybNewVertex* const vertices[2] = {edge2.GetStartVertex(), edge2.GetEndVertex()};
   VyrHybNewEdge::Remainders remainders{};
-  VyrHybNewEdge* const merged = VyrHybNewEdge::CreateMergedEdge(edge1, edge2, part, orientations, remainders);
-  if (!merged) return edge1->IsRemoved() || edge2->IsRemoved();
+  VyrHybNewEdge* const merged = VyrHybNewEdge::CreateMergedEdge(&edge1, &edge2, part, orientations, remainders);
+  if (!merged) return edge1.IsRemoved() || edge2.IsRemoved();
   merged->RemoveBackAndForthBorders();
-  if (!merged->IsRemoved() && merged->GetDegeneracy() == 1) {
+  // The other faces along the edge keep its own curve.
+  for (const int k : {1, 0}) {
+    const auto isCarried = [&](const VyrHybNewFaceBounding* border) {
+      return curves[k]->IsContaining(border->GetCurveAndLimits());
+    };
+    if (merged->IsRemoved() || !std::ranges::all_of(merged->GetFaceBorders(), isCarried)) continue;
+    merged->SetEdgeCurve(curves[k].get(), static_cast<short>(alongCurves[k] * orientations[k]));
+    break;
+  }
+  for (VyrHybNewVertex* vertex : vertices) {
+    if (!vertex->IsRemoved()) vertex->UpdateVertexGap();
+  }
+  if (!merged->IsRemoved() && merged->GetDegeneracy() == 1 &&
+      merged->GetJoin()->IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) {
     merged->GetStartVertex()->Absorb(merged->GetEndVertex());
   }
   return true;
@@ -69,7 +75,7 @@ bool VyrHybNewEdge::SolveAutoMerging(VyrHybMergeFilters& filter, const VyrHashTa
     VyrHybNewFaceBounding* const border = borders_[i];
     if (faces && !faces->Contains(border->GetFace())) continue;
     for (const int end : {1, 2}) {
-      VyrHybNewFaceBounding* const next = FindNeighbour(border, end);
+      VyrHybNewFaceBounding* const next = border->FindNeighbourBorder(end, true);
       if (!next || next->GetEdge() == this || next->GetOrigin() == border->GetOrigin()) continue;
       if (!TreatAutoMerging(filter, border, next)) continue;
       hasMerged = true;
@@ -82,7 +88,10 @@ bool VyrHybNewEdge::SolveAutoMerging(VyrHybMergeFilters& filter, const VyrHashTa
 
 bool VyrHybNewEdge::TreatAutoMerging(VyrHybMergeFilters& filter, VyrHybNewFaceBounding* border1,
                                      VyrHybNewFaceBounding* border2) {
-  return MergeFold(filter, border1, border2, true);
+  VyrHybNewEdge *const edge1 = border1->GetEdge(), *const edge2 = border2->GetEdge();
+  VyrHybCommonPart part;
+  if (!CreateMergeEcrv(filter, edge1, GetIndex(border1), edge2, GetIndex(border2), part, true)) return false;
+  return part.ends[0] && part.ends[1] && MergeFold(*edge1, *edge2, part);
 }
 
 bool VyrHybNewEdge::MergeConsecutiveBorders(VyrHybMergeFilters& filter, VyrHybNewFaceBounding* border1,
@@ -91,7 +100,13 @@ bool VyrHybNewEdge::MergeConsecutiveBorders(VyrHybMergeFilters& filter, VyrHybNe
     VyrKronull();
     return false;
   }
-  MergeFold(filter, border1, border2, false);
+  VyrHybNewEdge *const edge1 = border1->GetEdge(), *const edge2 = border2->GetEdge();
+  const bool areShared = edge1->borders_.size() > 1 && edge2->borders_.size() > 1;
+  VyrHybCommonPart part;
+  if (CreateMergeEcrv(filter, edge1, areShared ? 0 : GetIndex(border1), edge2, areShared ? 0 : GetIndex(border2), part,
+                      true)) {
+    MergeFold(*edge1, *edge2, part);
+  }
   return border1->IsDetached() || border2->IsDetached();
 }
 
@@ -102,7 +117,7 @@ bool VyrHybNewEdge::MergeConsecutiveEdgesInLoops(VyrHybMergeFilters& filter, con
     for (std::size_t i = 0; !edge->IsRemoved() && i < edge->borders_.size(); ++i) {
       VyrHybNewFaceBounding* const border = edge->borders_[i];
       for (const int end : {1, 2}) {
-        VyrHybNewFaceBounding* const next = FindNeighbour(border, end);
+        VyrHybNewFaceBounding* const next = border->FindNeighbourBorder(end);
         if (!next || next->GetEdge() == edge || !tried.emplace(edge->GetTag(), next->GetEdge()->GetTag()).second) {
           continue;
         }
@@ -120,7 +135,7 @@ void VyrHybNewEdge::RemoveBackAndForthBorders() {
   VyrHashTable<VyrHybNewFaceBounding> folded;
   for (VyrHybNewFaceBounding* border : borders_) {
     for (const int end : {1, 2}) {
-      VyrHybNewFaceBounding* const next = FindNeighbour(border, end);
+      VyrHybNewFaceBounding* const next = border->FindNeighbourBorder(end);
       if (!next || next == border || next->GetEdge() != this) continue;
       folded.Insert(border);
       folded.Insert(next);
@@ -140,10 +155,9 @@ bool VyrHybNewEdge::IsSmallAtBorder(double tolerance) const {
     VyrKronull();
     return false;
   }
-  const double scale = GetJoin()->GetFactory()->GetTolerance().GetScale();
-  const auto spread = [](const VyrHybNewVertex& vertex, const VyrHashTable<VyrHybNewEdge>* excluded) {
-    std::vector<VyrMathPoint> points;
-    vertex.GetExtremityPoints(points, excluded);
+  const bool isScaled = GetJoin()->IsAtLevel(VyrKroVersionLevel_Sweep_XScaleR28SP2);
+  const double scale = isScaled ? GetJoin()->GetFactory()->GetTolerance().GetScale() : 1.0;
+  const auto getSpread = [](const std::vector<VyrMathPoint>& points) {
     double largest = 0;
     for (const VyrMathPoint& a : points) {
       for (const VyrMathPoint& b : points) largest = std::max(largest, (a - b).SquareNorm());
@@ -152,16 +166,20 @@ bool VyrHybNewEdge::IsSmallAtBorder(double tolerance) const {
   };
   VyrHashTable<VyrHybNewEdge> self;
   self.Insert(const_cast<VyrHybNewEdge*>(this));
-  double largest = 0, others = 0;
+  // Without the edge its neighbours' ends would meet in one vertex, which may spread less than one has already.
+  std::vector<VyrMathPoint> neighbours;
+  double widest = 0;
   bool reaches = false;
   const double length = GetMinRoughLength();
   for (const VyrHybNewVertex* vertex : vertices_) {
-    const double g = spread(*vertex, nullptr);
-    largest = std::max(largest, g);
-    others = std::max(others, spread(*vertex, &self));
-    reaches |= 2 * g * (tolerance / scale) + tolerance * tolerance + g > length * length;
+    std::vector<VyrMathPoint> points;
+    vertex->GetExtremityPoints(points);
+    vertex->GetExtremityPoints(neighbours, &self);
+    const double spread = getSpread(points);
+    widest = std::max(widest, spread);
+    reaches |= 2 * spread * (tolerance / scale) + tolerance * tolerance + spread > length * length;
   }
-  return reaches && largest > others;
+  return reaches && widest > getSpread(neighbours);
 }
 
 bool VyrHybNewEdge::DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edges) {
@@ -192,38 +210,65 @@ bool VyrHybNewEdge::DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edge
 
 // ---- Borders that pass twice through a vertex
 
+namespace {
+
+// Two borders of one face between the same vertices that lie on one another enclose nothing: they go.
+void MergeLoopClosingBorders(VyrHybNewFaceBounding& first, VyrHybNewFaceBounding& second,
+                             const VyrHybNewVertex* opposite) {
+  VyrHybNewEdge *const a = first.GetEdge(), *const b = second.GetEdge();
+  if (a->GetNbCommonVertices(b) != 2 || a->GetOtherVertex(opposite)) return;
+  VyrHybNewAssembleShell& join = *a->GetJoin();
+  VyrHybNewVertex* const vertices[2] = {a->GetStartVertex(), a->GetEndVertex()};
+  VyrHybCommonPart part;
+  VyrHybNewEdge::CreateMergeEcrv(join.GetOrCreateMergeFilter(1, 0), a, GetIndex(&first), b, GetIndex(&second), part,
+                                 false);
+  if (join.LeavesProblemsToTheEnd()) join.RemoveMergeAttempt(a, b);
+  if (!part.IsWhole()) return;
+  first.Detach();
+  second.Detach();
+  for (VyrHybNewVertex* vertex : vertices) {
+    if (!vertex->IsRemoved()) vertex->UpdateVertexGap();
+  }
+}
+
+}  // namespace
+
+void VyrHybNewEdge::RepairLoopAroundEnds(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* opposite) {
+  const VyrHybNewFace& face = *border->GetFace();
+  for (int end = 0; end < 2 && !IsRemoved() && !border->IsDetached(); ++end) {
+    VyrHybNewVertex *const from = vertices_[end], *const to = vertices_[1 - end];
+    std::vector<VyrHybNewFaceBounding*> passed;
+    VyrHashTable<VyrHybNewVertex> vertices;
+    if (!face.WalkOverShortEdges(border, from, to, passed, &vertices)) {
+      if (passed.size() == 2) MergeLoopClosingBorders(*passed[0], *passed[1], opposite);
+      continue;
+    }
+    if (GetDegeneracy()) vertices.Insert(to);
+    for (int i = 2; i <= vertices.Size(); ++i) {
+      if (!vertices.Get(i)->IsRemoved()) vertices.Get(1)->Absorb(vertices.Get(i));
+    }
+  }
+}
+
 bool VyrHybNewEdge::AnalyseLoopsAtVertices() {
+  const bool settlesLater = GetJoin()->LeavesProblemsToTheEnd();
   bool isFound = false;
   for (int end = 0; end < 2; ++end) {
     for (std::size_t i = 0; !IsRemoved() && i < borders_.size(); ++i) {
       VyrHybNewVertex* const vertex = vertices_[end];
+      const VyrHybNewVertex* const opposite = OtherVertex(vertex);
       VyrHybNewFaceBounding* const border = borders_[i];
       const VyrHybNewFace* const face = border->GetFace();
-      const auto count = std::ranges::count_if(vertex->GetEdges(), [&](const VyrHybNewEdge* edge) {
+      const auto passes = [&](const VyrHybNewEdge* edge) {
         return edge != this && !edge->IsRemoved() && edge->BordersFace(face);
-      });
-      if (count < 2) continue;
+      };
+      if (std::ranges::count_if(vertex->GetEdges(), passes) < 2) continue;
       isFound = true;
       VyrHybNewFaceBounding *first = nullptr, *second = nullptr;
-      if (face->FindLoopClosingBorders(border, vertex, first, second)) {
-        VyrHybNewEdge *const a = first->GetEdge(), *const b = second->GetEdge();
-        const VyrHybNewVertex* const opposite = OtherVertex(vertex);
-        if (a->IsClosed() || b->IsClosed() || a->GetNbCommonVertices(b) != 2 || a->vertices_[0] == opposite ||
-            a->vertices_[1] == opposite) {
-          continue;
-        }
-        VyrHybCommonPart part;
-        if (!CreateMergeEcrv(GetJoin()->GetOrCreateMergeFilter(1, 0), a, GetIndex(first), b, GetIndex(second), part,
-                             false)) {
-          GetJoin()->RemoveMergeAttempt(a, b);
-          continue;
-        }
-        GetJoin()->RemoveMergeAttempt(a, b);
-        const bool isWhole = std::ranges::all_of(part.ends, [](bool inside) { return inside; });
-        part.Discard(*GetJoin());
-        if (!isWhole) continue;
-        first->Detach();
-        second->Detach();
+      if (!settlesLater) {
+        RepairLoopAroundEnds(border, opposite);
+      } else if (face->FindLoopClosingBorders(border, vertex, first, second)) {
+        MergeLoopClosingBorders(*first, *second, opposite);
       }
     }
   }
@@ -259,14 +304,35 @@ double VyrHybNewEdge::ComputeAngle(const VyrHybNewFaceBounding* a, const VyrHybN
 }
 
 double VyrHybNewEdge::GetAngle() const {
-  if (!angle_) angle_ = borders_.size() == 2 ? ComputeAngle(borders_[0], borders_[1], curve_.get(), 1) : 0;
+  if (!angle_ && borders_.size() != 2) return 0;
+  if (!angle_) angle_ = ComputeAngle(borders_[0], borders_[1], curve_.get(), 1);
   return *angle_;
 }
 
-void VyrHybNewEdge::TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve* merged, short orientationProduct) {
+namespace {
+
+// A body with one wire that shows the curve between two points of it.
+VyrBody* MakeWireOnCurve(VyrGeoFactory& factory, VyrEdgeCurve& curve, VyrPointOnEdgeCurve* start,
+                         VyrPointOnEdgeCurve* end) {
+  VyrBody* const body = factory.CreateBody();
+  VyrEdge* const edge = body->CreateEdge(&curve, start->GetParam() < end->GetParam() ? 1 : -1);
+  for (VyrPointOnEdgeCurve* point : {start, end}) {
+    VyrVertex* const vertex = body->CreateVertex();
+    vertex->JoinPoint(point);
+    edge->SetVertex(vertex, point == start ? 1 : -1, point);
+  }
+  VyrWire* const wire = body->CreateWire();
+  wire->AddCell(edge);
+  body->AddDomain(wire);
+  return body;
+}
+
+}  // namespace
+
+void VyrHybNewEdge::TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve& merged, short orientationProduct) {
   VyrHybNewAssembleShell* const join = GetJoin();
   if (!join->GetAngleMode() || borders_.empty() || other->borders_.empty()) return;
-  const double angle = ComputeAngle(borders_[0], other->borders_[0], merged, orientationProduct);
+  const double angle = ComputeAngle(borders_[0], other->borders_[0], &merged, orientationProduct);
   if (angle <= join->GetAngleValue()) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
   out << " --> VyrHybEdge::TestAngleCriteria : Angle  Criteria KO entre E1=";
@@ -275,15 +341,19 @@ void VyrHybNewEdge::TestAngleCriteria(VyrHybNewEdge* other, VyrEdgeCurve* merged
   other->DumpTags(out);
   out << "\n";
   constexpr const char* kKey = "TopOpIntHybOpInvalidAngleBetweenFaces_ERR_7558";
-  VyrThrowDiagnosis(
-      kKey, VyrMakeDiagnosis(
-                kKey, {join->MakeBodyOfCells({GetHFace(1)->GetOriginCell(), other->GetHFace(1)->GetOriginCell()})}));
+  VyrBody* const faces = join->MakeBodyOfCells({GetHFace(1)->GetOriginCell(), other->GetHFace(1)->GetOriginCell()});
+  VyrGeoFactory& factory = *join->GetFactory();
+  const VyrCrvLimits limits = merged.GetLimits();
+  VyrBody* const wire =
+      MakeWireOnCurve(factory, merged, factory.CreatePointOnEdgeCurve(&merged, &merged, limits.GetLow()),
+                      factory.CreatePointOnEdgeCurve(&merged, &merged, limits.GetHigh()));
+  VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {faces}, {wire}));
 }
 
 void VyrHybNewEdge::CreateDiagnosisBodies(VyrListPtrVyrBody& faceBodies, VyrListPtrVyrBody& edgeBodies) {
-  if (borders_.size() > 2) return;
-  VyrListPtrVyrCell faces, edges;
-  CollectOriginalCells(faces, edges);
-  if (faces.Size()) faceBodies.Append(GetJoin()->MakeBodyOfCells(faces));
-  if (edges.Size()) edgeBodies.Append(GetJoin()->MakeBodyOfCells({edges[1]}));
+  if (borders_.empty() || borders_.size() > 2) return;
+  VyrListPtrVyrCell faces;
+  for (const VyrHybNewFaceBounding* border : borders_) faces.AppendIfAbsent(border->GetFace()->GetOriginCell());
+  faceBodies.Append(GetJoin()->MakeBodyOfCells(faces));
+  edgeBodies.Append(MakeWireOnCurve(*GetJoin()->GetFactory(), *curve_, GetOrCreateEndPoint(1), GetOrCreateEndPoint(2)));
 }

@@ -148,30 +148,57 @@ VyrHybNewFace::Borders VyrHybNewFace::GetLoop(const VyrHybNewFaceBounding* first
   return loop;
 }
 
-bool VyrHybNewFace::IsReachedOverShortEdges(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* from,
-                                            const VyrHybNewVertex* to) const {
+bool VyrHybNewFace::WalkOverShortEdges(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* from,
+                                       const VyrHybNewVertex* to, Borders& passed,
+                                       VyrHashTable<VyrHybNewVertex>* vertices) const {
+  if (from == to) return true;
+  // Older levels followed the list of borders.
+  const int step = (border->GetEdge()->GetStartVertex() == from) == (border->GetOrientationInLoop() == 1) ? -1 : 1;
+  const bool followsLoop = GetJoin()->IsAtLevel(VyrKroVersionLevel_NewJoin_NonManifLoop);
   const VyrHybNewVertex* vertex = from;
-  for (int i = 0; i < GetNbBorders() && vertex != to; ++i) {
-    border = GetNeighbourBorderAtVertex(border, vertex);
-    if (!border || !border->GetEdge()->GetDegeneracy()) return false;
-    vertex = border->GetEdge()->GetOtherVertex(vertex);
-    if (vertex == from) return false;
+  bool areShort = true;
+  for (int i = 1; i <= GetNbBorders(); ++i) {
+    VyrHybNewFaceBounding* const next =
+        followsLoop ? GetNeighbourBorderAtVertex(border, vertex)
+                    : borders_[(GetPosition(border) - 1 + step + GetNbBorders()) % GetNbBorders()];
+    if (!next) break;
+    passed.push_back(next);
+    areShort &= next->GetEdge()->GetDegeneracy() != 0;
+    if (!areShort && i > 2) return false;
+    if (vertices) vertices->Insert(const_cast<VyrHybNewVertex*>(vertex));
+    vertex = next->GetEdge()->GetOtherVertex(vertex);
+    if (!vertex) break;
+    if (vertex == from || vertex == to) return areShort;
+    border = next;
   }
-  return vertex == to;
+  VyrKronull();
+  return false;
 }
 
 bool VyrHybNewFace::FindLoopClosingBorders(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* vertex,
                                            VyrHybNewFaceBounding*& first, VyrHybNewFaceBounding*& second) const {
-  for (const Borders& round : CutAtVertices(GetLoop(border))) {
-    if (round.size() != 2 || std::ranges::find(round, border) != round.end()) continue;
-    const bool passes =
-        std::ranges::any_of(round, [vertex](const VyrHybNewFaceBounding* b) { return b->GetFirstVertex() == vertex; });
-    const auto isShort = [](const VyrHybNewFaceBounding* b) { return b->GetEdge()->GetDegeneracy() != 0; };
-    if (!passes || std::ranges::all_of(round, isShort)) continue;
-    first = round[0], second = round[1];
-    return true;
+  Borders round;
+  VyrHashTable<VyrHybNewVertex> met;
+  bool isSecond = false, areShort = true;
+  const VyrHybNewVertex* at = vertex;
+  VyrHybNewFaceBounding* current = const_cast<VyrHybNewFaceBounding*>(border);
+  for (int i = 0; i < GetNbBorders() && current; ++i) {
+    if (isSecond) {
+      round.push_back(current);
+      met.Insert(const_cast<VyrHybNewVertex*>(at));
+      areShort &= current->GetEdge()->GetDegeneracy() != 0;
+      if (!areShort && round.size() > 2) return false;
+    }
+    at = current->GetEdge()->GetOtherVertex(at);
+    current = at ? GetNeighbourBorderAtVertex(current, at) : nullptr;
+    if (at != vertex) continue;
+    if (isSecond && current == border) break;
+    isSecond = true;
   }
-  return false;
+  // What shrinks to a point needs no closing.
+  if (round.size() != 2 || (areShort && VyrHybNewVertex::AreOne(met, GetJoin()->GetTolerance()))) return false;
+  first = round[0], second = round[1];
+  return true;
 }
 
 // ---- Loops that touch themselves
@@ -312,24 +339,29 @@ void VyrHybNewFace::SplitStrangled() {
 
 bool VyrHybNewFace::CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges) {
   VyrHybNewAssembleShell& join = *GetJoin();
+  autoIntersecting_ = false;
   // The vertex to which the common part reaches on each edge alone.
   const auto touched = [](const VyrHybNewEdge* edge, bool start, bool end) -> VyrHybNewVertex* {
     return start == end ? nullptr : start ? edge->GetStartVertex() : edge->GetEndVertex();
   };
-  const auto foldsAtVertex = [&](const VyrHybNewEdge* a, const VyrHybNewEdge* b, const VyrHybCommonPart& part) {
+  const auto liesOnItself = [&](VyrHybNewEdge* a, VyrHybNewEdge* b, short atTolerance) {
+    VyrHybCommonPart part;
+    if (!VyrHybNewEdge::CreateMergeEcrv(join.GetOrCreateMergeFilter(atTolerance, 0), a, -1, b, -1, part, false)) {
+      return false;
+    }
     const VyrHybNewVertex* const vertex = touched(a, part.ends[0], part.ends[1]);
-    return vertex && vertex == touched(b, part.ends[2], part.ends[3]);
+    return !vertex || vertex != touched(b, part.ends[2], part.ends[3]);
   };
+  const bool testsInnerEdges = join.IsAtLevel(VyrKroVersionLevel_Join_CheckAutoMerge_BoundaryVsInterior);
   for (int i = 0; i < GetNbBorders(); ++i) {
     VyrHybNewEdge *const a = borders_[i]->GetEdge(), *const b = borders_[(i + 1) % GetNbBorders()]->GetEdge();
-    if (a == b || (a->IsExcludedFromLocalJoin() && b->IsExcludedFromLocalJoin()) ||
-        (a->GetFaceBorders().size() != 1 && b->GetFaceBorders().size() != 1)) {
+    if (a == b || a->IsExcludedFromLocalJoin() || b->IsExcludedFromLocalJoin() ||
+        (a->IsNonManifoldAccepted() && b->IsNonManifoldAccepted())) {
       continue;
     }
-    VyrHybCommonPart part;
-    if (!VyrHybNewEdge::CreateMergeEcrv(join.GetOrCreateMergeFilter(1, 0), a, -1, b, -1, part, false)) continue;
-    part.Discard(join);
-    if (foldsAtVertex(a, b, part)) continue;
+    const int free = (a->GetFaceBorders().size() == 1) + (b->GetFaceBorders().size() == 1);
+    if (free < (testsInnerEdges ? 1 : 2) || !liesOnItself(a, b, 1)) continue;
+    autoIntersecting_ = true;
     if (join.IsDumpActive()) {
       VyrKroOutput& out = VyrKroOutput::GetOut();
       DumpTags(out);
@@ -339,14 +371,35 @@ bool VyrHybNewFace::CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges) {
       b->DumpTags(out);
       out << " !!!! \n";
     }
-    if (!VyrHybNewEdge::CreateMergeEcrv(join.GetOrCreateMergeFilter(0, 0), a, -1, b, -1, part, false)) continue;
-    part.Discard(join);
-    if (foldsAtVertex(a, b, part)) continue;
+    if (!liesOnItself(a, b, 0)) continue;
     edges.Insert(a);
     edges.Insert(b);
     return true;
   }
   return false;
+}
+
+void VyrHybNewFace::CollectSharpEdges(VyrHashTable<VyrHybNewEdge>& edges, double angle, bool onlyShared,
+                                      const VyrHybNewEdge* except) {
+  const int stamp = GetJoin()->TakeStamp();
+  struct Step {
+    VyrHybNewFace* face;
+    std::size_t next = 0;
+  };
+  std::vector<Step> way{{this}};
+  Visit(stamp);
+  while (!way.empty()) {
+    Step& step = way.back();
+    if (step.next == step.face->borders_.size()) {
+      way.pop_back();
+      continue;
+    }
+    VyrHybNewEdge* const edge = step.face->borders_[step.next++]->GetEdge();
+    if (edge == except || edge->GetFaceBorders().size() != 2 || !edge->VisitFirst(stamp)) continue;
+    if ((!onlyShared || edge->IsShared()) && edge->GetAngle() > angle) edges.Insert(edge);
+    VyrHybNewFace* const other = edge->GetOtherFace(step.face);
+    if (other && other->VisitFirst(stamp)) way.push_back({other});
+  }
 }
 
 // ---- The rest of the cell

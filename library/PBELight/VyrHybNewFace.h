@@ -45,16 +45,23 @@ public:
   VyrHybNewFaceBounding* GetNeighbourBorder(const VyrHybNewFaceBounding* border, int end) const;
   VyrHybNewFaceBounding* GetNeighbourBorderAtVertex(const VyrHybNewFaceBounding* border,
                                                     const VyrHybNewVertex* vertex) const;
-  // From a border's end over edges shorter than the tolerance to another vertex.
-  bool IsReachedOverShortEdges(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* from,
-                               const VyrHybNewVertex* to) const;
-  // The loop passes the vertex twice, and one of the two rounds has only two borders.
+  // Follows the loop from an end of a border away from it, to another vertex or once around: whether all edges on the
+  // way are shorter than the tolerance. Gives up, with what it passed, when they are not. The vertices are those left.
+  bool WalkOverShortEdges(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* from, const VyrHybNewVertex* to,
+                          std::vector<VyrHybNewFaceBounding*>& passed,
+                          VyrHashTable<VyrHybNewVertex>* vertices = nullptr) const;
+  // The loop passes the vertex again after the round with the border, and that second round has only two borders.
   bool FindLoopClosingBorders(const VyrHybNewFaceBounding* border, const VyrHybNewVertex* vertex,
                               VyrHybNewFaceBounding*& first, VyrHybNewFaceBounding*& second) const;
 
   // ---- Tests
   // Two neighbouring borders lie on one another: the edges are collected.
   bool CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges);
+  // The same within the tolerance of the join, as the last check has found.
+  bool IsAutoIntersectingAtTol() const { return autoIntersecting_; }
+  // Edges between two faces, around all faces that hang together with this one, that fold them by more than an angle.
+  void CollectSharpEdges(VyrHashTable<VyrHybNewEdge>& edges, double angle, bool onlyShared,
+                         const VyrHybNewEdge* except = nullptr);
   // Two vertices of the loop may become one: they hang together over short edges, or the loop falls into two that lie
   // beside each other.
   bool MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVertex* b) const;
@@ -93,5 +100,5 @@ private:
   std::unique_ptr<VyrMathBox> box_;
   short inputOrientation_;
   short orientation_;
-  bool localJoin_ = false;
+  bool localJoin_ = false, autoIntersecting_ = false;
 };

@@ -5,6 +5,7 @@
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFace.h"
+#include "VyrHybNewVertex.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrKronull.h"
 #include "VyrMassProperties1D.h"
@@ -82,6 +83,20 @@ VyrEdge* VyrHybNewFaceBounding::GetOriginInputEdge(VyrEdgeCurve** curve) const {
   }
   if (curve) *curve = edge->GetCurve();
   return edge;
+}
+
+VyrHybNewFaceBounding* VyrHybNewFaceBounding::FindNeighbourBorder(int end, bool differentOrigin) const {
+  if (detached_) return nullptr;
+  const VyrHybNewVertex* const vertex = end == 1 ? edge_->GetStartVertex() : edge_->GetEndVertex();
+  VyrHybNewFaceBounding* found = nullptr;
+  for (const VyrHybNewEdge* edge : vertex->GetEdges()) {
+    for (VyrHybNewFaceBounding* border : edge->GetFaceBorders()) {
+      if (border == this || border->face_ != face_ || (differentOrigin && border->origin_ == origin_)) continue;
+      if (found) return face_->GetNeighbourBorder(this, end);  // the loop passes here more than once
+      found = border;
+    }
+  }
+  return found;
 }
 
 void VyrHybNewFaceBounding::MoveToFace(VyrHybNewFace* face) {

@@ -56,6 +56,10 @@ public:
   double GetRoughLength() const;
   VyrEdge* GetOriginInputEdge(VyrEdgeCurve** curve = nullptr) const;
 
+  // The border that goes on in the face's loop at the start (1) or the end (2) of the edge; null when there is none. It
+  // can be asked to come from another input edge.
+  VyrHybNewFaceBounding* FindNeighbourBorder(int end, bool differentOrigin = false) const;
+
   void MoveToFace(VyrHybNewFace* face);
   void MoveToEdge(VyrHybNewEdge* edge);
   // Leaves its edge and its face; a face without a border goes, an edge unless it is to be kept.

@@ -63,6 +63,12 @@ void VyrHybNewShell::AddFace(VyrHybNewFace* face, short orientation) {
   face->SetShell(this, orientation);
 }
 
+void VyrHybNewShell::Absorb(const VyrHybNewShell& other, short orientation) {
+  for (VyrHybNewFace* face : other.faces_) {
+    if (face->GetShell() == &other) AddFace(face, static_cast<short>(face->GetOrientationInShell() * orientation));
+  }
+}
+
 void VyrHybNewShell::RemoveFace(VyrHybNewFace* face) {
   std::erase(faces_, face);
 }

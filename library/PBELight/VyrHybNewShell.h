@@ -13,8 +13,9 @@ public:
   explicit VyrHybNewShell(int tag) : tag_(tag) {}
 
   int GetTag() const { return tag_; }
-  const std::vector<VyrHybNewFace*>& GetFaces() const { return faces_; }
   void AddFace(VyrHybNewFace* face, short orientation);
+  // Takes over the other shell's faces, turned when the orientation is -1.
+  void Absorb(const VyrHybNewShell& other, short orientation);
   void RemoveFace(VyrHybNewFace* face);
 
   // The two faces at the edge lie on opposite sides of it, as the shell turns them. True also when they are in
@@ -26,7 +27,7 @@ public:
 
 private:
   int tag_;
-  std::vector<VyrHybNewFace*> faces_;
+  std::vector<VyrHybNewFace*> faces_;  // some may have gone on to another shell
 };
 
 // Turns faces to fit across edges between two faces. When that is impossible the edges are settled in the order of

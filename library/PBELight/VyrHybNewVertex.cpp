@@ -28,6 +28,29 @@ double GetLargestDistance(const std::vector<VyrMathPoint>& a, const std::vector<
   return std::sqrt(largest);
 }
 
+// Gives the ends of the edges at one vertex with those at another, until `use` answers true. Older levels lost track of
+// the end after the first border of an edge: the choice of the other vertex's last edge went on to count.
+template <class Use>
+bool FindPairOfEnds(const VyrHybNewVertex& a, const VyrHybNewVertex& b, bool losesTrack, Use use) {
+  const auto getEnd = [](const VyrHybNewEdge* edge, const VyrHybNewVertex& vertex) {
+    return edge->GetStartVertex() == &vertex ? 1 : 2;
+  };
+  for (const VyrHybNewEdge* edge : a.GetEdges()) {
+    int end = getEnd(edge, a);
+    for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) {
+      const VyrMathPoint point = border->GetPoint(end);
+      for (const VyrHybNewEdge* other : b.GetEdges()) {
+        const int otherEnd = getEnd(other, b);
+        for (const VyrHybNewFaceBounding* along : other->GetFaceBorders()) {
+          if (use(point, along->GetPoint(otherEnd))) return true;
+        }
+        if (losesTrack) end = otherEnd;
+      }
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 VyrHybNewVertex::VyrHybNewVertex(VyrHybNewAssembleShell* join, VyrVertex* vertex) : VyrHybNewCell(join, vertex) {}
@@ -94,10 +117,13 @@ double VyrHybNewVertex::UpdateVertexGap() {
 }
 
 double VyrHybNewVertex::GetMaxDistanceTo(const VyrHybNewVertex& other) const {
-  std::vector<VyrMathPoint> points, others;
-  GetExtremityPoints(points);
-  other.GetExtremityPoints(others);
-  return GetLargestDistance(points, others);
+  double largest = 0;
+  FindPairOfEnds(*this, other, !GetJoin()->IsAtLevel(VyrKroVersionLevel_Assemble_CutEdgeFix),
+                 [&largest](const VyrMathPoint& a, const VyrMathPoint& b) {
+                   largest = std::max(largest, (a - b).SquareNorm());
+                   return false;
+                 });
+  return std::sqrt(largest);
 }
 
 bool VyrHybNewVertex::IsLinkedTo(const VyrHybNewVertex* other) const {
@@ -114,19 +140,17 @@ bool VyrHybNewVertex::CanMergeWith(const VyrHybNewVertex* other, double toleranc
   const double distance = (GetBarycenter(&r1) - other->GetBarycenter(&r2)).Norm();
   if (distance < tolerance) return true;
   if (distance >= 2 * r1 + 10 * tolerance + 2 * r2) return false;
-  std::vector<VyrMathPoint> points, others;
-  GetExtremityPoints(points);
-  other->GetExtremityPoints(others);
-  for (const VyrMathPoint& p : points) {
-    for (const VyrMathPoint& q : others) {
-      if ((p - q).SquareNorm() < tolerance * tolerance) return true;
-    }
-  }
-  return false;
+  return FindPairOfEnds(*this, *other, !GetJoin()->IsAtLevel(VyrKroVersionLevel_Assemble_TestMergeVertices),
+                        [tolerance](const VyrMathPoint& a, const VyrMathPoint& b) {
+                          return (a - b).SquareNorm() < tolerance * tolerance;
+                        });
 }
 
 void VyrHybNewVertex::CollectEdgesToDelete(VyrHybNewVertex* other, VyrHashTable<VyrHybNewEdge>& edges) {
-  const double limit = 2 * std::max(GetMaxDistanceTo(*other), GetJoin()->GetTolerance());
+  const double distance = GetMaxDistanceTo(*other);
+  const double limit = GetJoin()->IsAtLevel(VyrKroVersionLevel_Assemble_CutEdgeFix)
+                           ? 2 * std::max(distance, GetJoin()->GetTolerance())
+                           : 1.1 * distance;
   VyrHashTable<VyrHybNewEdge> closing;
   for (VyrHybNewEdge* edge : edges_) {
     if (edge->IsRemoved() || edge->GetOtherVertex(this) != other) continue;
@@ -142,6 +166,13 @@ void VyrHybNewVertex::CollectEdgesToDelete(VyrHybNewVertex* other, VyrHashTable<
       edges.Insert(first);
       edges.Insert(second);
     } else if (firstGoes != secondGoes) {
+      VyrKroOutput& out = VyrKroOutput::GetOut();
+      first->DumpTags(out);
+      out << " et ";
+      second->DumpTags(out);
+      out << " provenant de la decoupe de l'edge mono-vertex ";
+      edge->DumpTags(out);
+      out << " sont detruites car degenerees !!! \n\n";
       VyrKronull();
     }
   }
@@ -233,7 +264,6 @@ void VyrHybNewVertex::CollectMergeableEdges(VyrHashTable<VyrHybNewEdge>& edges, 
       }
       VyrHybCommonPart part;
       if (!VyrHybNewEdge::CreateMergeEcrv(filter, around[j], 1, around[i], 1, part, true)) continue;
-      part.Discard(*GetJoin());
       edges.Insert(around[i]);
       edges.Insert(around[j]);
     }

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrFace.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
@@ -18,10 +20,6 @@ std::unique_ptr<VyrHybPotentialMerge> VyrHybPotentialMerge::Create(VyrHybNewAsse
   return merge;
 }
 
-VyrHybPotentialMerge::~VyrHybPotentialMerge() {
-  part_.Discard(join_);
-}
-
 bool VyrHybPotentialMerge::HasEdges() const {
   return edges_[0] && edges_[1] && !edges_[0]->IsRemoved() && !edges_[1]->IsRemoved();
 }
@@ -33,10 +31,22 @@ double VyrHybPotentialMerge::GetGap() const {
 }
 
 double VyrHybPotentialMerge::GetCommonLength() {
-  if (!commonLength_) {
-    const VyrCurve& curve = *part_.curves[0];
-    commonLength_ = (curve.EvalPoint(part_.limits[0].GetHigh()) - curve.EvalPoint(part_.limits[0].GetLow())).Norm();
+  if (commonLength_) return *commonLength_;
+  const VyrHybNewEdge& edge = *edges_[0];
+  short sense = 1;
+  VyrCrvParam ends[2];
+  const int index = part_.curves[0] == edge.GetEdgeCurve() ? 0 : 1;
+  edge.GetCurveAndLimits(index, &sense, &ends[0], &ends[1]);
+  if (sense == -1) std::swap(ends[0], ends[1]);
+  // Where the common part reaches an end of the edge, that end is the vertex.
+  const VyrCrvParam reached[2] = {part_.limits[0].GetLow(), part_.limits[0].GetHigh()};
+  VyrMathPoint points[2];
+  for (int i = 0; i < 2; ++i) {
+    const bool isEnd = std::abs(reached[i].GetParam() - ends[i].GetParam()) < join_.GetParametricTolerance();
+    points[i] = isEnd ? edge.GetFaceBorders()[0]->GetPoint((i == 0) == (sense == 1) ? 1 : 2)
+                      : part_.curves[0]->EvalPoint(reached[i]);
   }
+  commonLength_ = (points[1] - points[0]).Norm();
   return *commonLength_;
 }
 
@@ -67,6 +77,33 @@ bool VyrHybPotentialMerge::IsRealCoincidence() {
   return false;
 }
 
+void VyrHybPotentialMerge::FillCoincidentEdges(VyrListPtrVyrCEFCoincidentEdges& records,
+                                               VyrHashTable<VyrEdgeCurve>& keptCurves) {
+  if (!HasEdges() || !part_.curve) {
+    VyrKronull();
+    return;
+  }
+  std::vector<VyrCEFCoincidentEdges::Side> sides[2];
+  for (int k = 0; k < 2; ++k) {
+    for (const VyrHybNewFaceBounding* border : edges_[k]->GetFaceBorders()) {
+      auto* const pcurve = static_cast<VyrPCurve*>(border->GetCurveAndLimits());
+      const VyrCrvLimits limits = pcurve == part_.curves[k]
+                                      ? part_.limits[k]
+                                      : edges_[k]->GetEdgeCurve()->ConvertLimits(part_.limits[k], pcurve);
+      for (VyrBody* body : edges_[k]->GetBodiesWithOneBorder(border)) {
+        sides[k].push_back({static_cast<VyrEdge*>(edges_[k]->GetOriginCell()), pcurve, limits,
+                            static_cast<VyrFace*>(border->GetFace()->GetOriginCell()), body});
+      }
+    }
+  }
+  for (const auto& first : sides[0]) {
+    for (const auto& second : sides[1]) {
+      if (first.body != second.body) records.Append(new VyrCEFCoincidentEdges(first, second, part_.curve.get()));
+    }
+  }
+  keptCurves.Insert(part_.curve.release());
+}
+
 int VyrHybPotentialMerge::Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b) {
   if (!a.HasEdges()) return 1;
   if (!b.HasEdges()) return -1;
@@ -86,12 +123,8 @@ int VyrHybPotentialMerge::Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge&
 VyrHybNewEdge* VyrHybPotentialMerge::Execute(VyrHybMergeFilters& filter) {
   if (!HasEdges() || !part_.curve) return nullptr;
   VyrHybNewEdge* const merged = edges_[0]->MergeWith(edges_[1], part_);
-  if (merged) {
-    part_.curve = nullptr;  // now the merged edge's
-    join_.PropagateMergeFromVertices(*merged, filter);
-  } else {
-    part_.Discard(join_);
-  }
+  if (merged) join_.PropagateMergeFromVertices(*merged, filter);
+  part_.curve.reset();
   edges_[0] = edges_[1] = nullptr;
   return merged;
 }

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "VyrCEFCoincidentEdges.h"
 #include "VyrHybNewEdge.h"
 
 class VyrHybMergeFilters;
@@ -17,8 +18,6 @@ public:
   // Null when the two do not run together.
   static std::unique_ptr<VyrHybPotentialMerge> Create(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, int side1,
                                                       VyrHybNewEdge* edge2, int side2, VyrHybMergeFilters& filter);
-  // The curve goes when it was not used.
-  ~VyrHybPotentialMerge();
   VyrHybPotentialMerge(const VyrHybPotentialMerge&) = delete;
   VyrHybPotentialMerge& operator=(const VyrHybPotentialMerge&) = delete;
 
@@ -39,6 +38,9 @@ public:
   bool IsCommonLengthOverResolution();
   // The two also lie on one surface.
   bool IsRealCoincidence();
+  // Appends a record for each pair of faces whose bodies reach their edge only there, and hands the curve over. Whoever
+  // takes the records deletes them.
+  void FillCoincidentEdges(VyrListPtrVyrCEFCoincidentEdges& records, VyrHashTable<VyrEdgeCurve>& keptCurves);
   void Dump(VyrKroOutput& out) const;
 
 private:
