@@ -336,7 +336,8 @@ void VyrExtHybAssemble::HandOverTargetBody() {
 }
 
 void VyrExtHybAssemble::HandOverResults(bool severalAreExpected) {
-  if (!IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies)) {
+  if (!IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies) ||
+      !IsAtLevel(VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
     HandOverTargetBody();
     return;
   }
