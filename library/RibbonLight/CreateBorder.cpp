@@ -75,7 +75,6 @@ public:
     surface_ = face.GetSurface(&orientation_);
     const int given = 4 - static_cast<int>(std::count(border.sides, border.sides + 4, nullptr));
     if (!border.partialEdges && given != 0 && given != 4) VyrTopRibObject::ThrowInternalError();
-    allGiven_ = !border.partialEdges && given == 4;
   }
 
   void Make() {
@@ -98,38 +97,55 @@ private:
                 VyrSurParam(low.GetU(), high.GetV(), surface_)};
   }
 
-  // The sides of a face whose edges are all given run with growing parameters, as opposite sides do on a seam.
-  SideCurve FindCurve(int side) const {
-    const bool isUpper = side == Sides::kRight || side == Sides::kTop;
-    const bool runsBack = side == Sides::kTop || side == Sides::kLeft;
-    VyrEdge* given = border_.sides[side];
-    if (given && !(border_.shareSeams && isUpper)) {
-      short sense = 1;
-      VyrPCurve* pcurve = TopologicalBasic::GetGeometryOn(configuration_, given, &face_, sense);
-      if (pcurve) return {pcurve, short(runsBack ? -1 : 1), false};
+  // How a given edge runs along its side of the rectangle, 1 or -1; on a seam its other side tells the same.
+  short GetSenseAlong(int side, const VyrEdge& edge) const {
+    const VyrSurParam &from = corners_[side], &to = corners_[(side + 1) % 4];
+    VyrCrvParam ends[2];
+    edge.GetEndParams(ends[0], ends[1]);
+    const VyrEdgeCurve& curve = *edge.GetCurve();
+    if (const VyrPCurve* pcurve = curve.GetPCurve(surface_)) {
+      const VyrSurParam start = pcurve->EvalSurParam(curve.ConvertParam(ends[0], pcurve));
+      const VyrSurParam end = pcurve->EvalSurParam(curve.ConvertParam(ends[1], pcurve));
+      const double along = (end.GetU() - start.GetU()) * (to.GetU() - from.GetU()) +
+                           (end.GetV() - start.GetV()) * (to.GetV() - from.GetV());
+      return along < 0 ? -1 : 1;
     }
+    const VyrMathPoint start = curve.EvalPoint(ends[0]);
+    return start.DistanceTo(surface_->EvalPoint(from)) <= start.DistanceTo(surface_->EvalPoint(to)) ? 1 : -1;
+  }
+
+  SideCurve FindCurve(int side) const {
     const VyrSurParam &from = corners_[side], &to = corners_[(side + 1) % 4];
     VyrGeoFactory* factory = body_.GetFactory();
-    if (runsBack && allGiven_) return {factory->CreatePLine(surface_, to, from), -1, true};
-    return {factory->CreatePLine(surface_, from, to), 1, true};
+    VyrEdge* const given = border_.sides[side];
+    if (!given) return {factory->CreatePLine(surface_, from, to), 1, true};
+    const short sense = GetSenseAlong(side, *given);
+    if (!border_.shareSeams || side == Sides::kBottom || side == Sides::kLeft) {
+      short unused = 1;
+      VyrPCurve* const pcurve = TopologicalBasic::GetGeometryOn(configuration_, given, &face_, unused);
+      if (pcurve) return {pcurve, sense, false};
+    }
+    short orientation = 1;
+    given->GetCurve(&orientation);
+    const bool runsAlong = sense * orientation == 1;
+    return {factory->CreatePLine(surface_, runsAlong ? from : to, runsAlong ? to : from), sense, true};
   }
 
   void PutSide(VyrLoop& loop, int side) {
     const SideCurve curve = FindCurve(side);
-    const short sense = allGiven_ ? short(curve.sense * (orientation_ == -1 ? -1 : 1)) : short(1);
     VyrEdge*& edge = border_.sides[side];
+    short sense = 1;
     if (edge) {
-      if (border_.shareSeams && curve.isNew) {
-        AddPCurveToEdge(body_.GetFactory(), edge, nullptr, curve.pcurve, 1, 1);
-      }
-      loop.AddCell(edge, sense, 0, curve.pcurve);
+      sense = static_cast<short>(curve.sense * orientation_);
+      short orientation = 1;
+      edge->GetCurve(&orientation);
+      if (curve.isNew) AddPCurveToEdge(body_.GetFactory(), edge, nullptr, curve.pcurve, orientation, 1);
     } else {
-      const short along = orientation_ == -1 && !allGiven_ ? -1 : 1;
-      edge = body_.CreateEdge(body_.GetFactory()->CreateSimCurve(curve.pcurve), along);
+      edge = body_.CreateEdge(body_.GetFactory()->CreateSimCurve(curve.pcurve), orientation_);
       VyrEdgeBorder ends;
       CreateBorder(&body_, configuration_, edge, ends);
-      loop.AddCell(edge, sense, 0, curve.pcurve);
     }
+    loop.AddCell(edge, sense, 0, curve.pcurve);
     starts_[side] = sense == -1 ? edge->GetEndVertex() : edge->GetStartVertex();
     ends_[side] = sense == -1 ? edge->GetStartVertex() : edge->GetEndVertex();
   }
@@ -162,7 +178,6 @@ private:
   VyrFaceBorder& border_;
   VyrSurface* surface_;
   short orientation_ = 1;
-  bool allGiven_;
   std::array<VyrSurParam, 4> corners_;
   std::array<VyrVertex*, 4> starts_{}, ends_{};
 };

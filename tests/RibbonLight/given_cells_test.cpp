@@ -1,0 +1,123 @@
+#include <gtest/gtest.h>
+
+#include "BodyMeasures.h"
+#include "CellSupports.h"
+#include "CellsTest.h"
+#include "CreateBorder.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCylinder.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
+#include "VyrPLine.h"
+#include "VyrSimCurve.h"
+#include "VyrTopBooleanOperator.h"
+
+namespace {
+
+class GivenCells : public CellsTest {
+protected:
+  VyrFace* AddFace(VyrShell* shell, VyrSurface* surface, VyrFaceBorder& border, short side = 1) {
+    VyrFace* const face = body_->CreateFace(surface, side);
+    CreateBorder(body_, level_, face, border);
+    shell->AddCell(face, side);
+    return face;
+  }
+  VyrShell* MakeShell() {
+    VyrShell* const shell = body_->CreateShell();
+    body_->AddDomain(shell);
+    return shell;
+  }
+
+  VyrBody* const body_ = Keep(factory_->CreateBody());
+};
+
+TEST_F(GivenCells, ServeAsTheBorderOfAnotherFace) {
+  VyrShell* const shell = MakeShell();
+  VyrCylinder* const lower = factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI / 2, 0, 8);
+  VyrFaceBorder first;
+  AddFace(shell, lower, first);
+
+  VyrFaceBorder above;
+  above.partialEdges = true;
+  above.sides[VyrFaceBorder::kBottom] = first.sides[VyrFaceBorder::kTop];
+  AddFace(shell, factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI / 2, 8, 20), above);
+  EXPECT_EQ(body_->GetNbCells(1), 7);
+  EXPECT_EQ(body_->GetNbCells(0), 6);
+  EXPECT_EQ(FindFaults(body_), "");
+  EXPECT_NEAR(MeasureArea(body_), 5 * VyrPI / 2 * 20, 1e-6);
+
+  // Face upon face, over the same four edges.
+  VyrShell* const back = MakeShell();
+  VyrFaceBorder all = first;
+  AddFace(back, lower, all);
+  EXPECT_EQ(back->GetCell(1)->GetNbDomains(), 1);
+  EXPECT_EQ(body_->GetNbCells(1), 7);
+  body_->RemoveDomain(shell);
+  Keep(shell);
+  EXPECT_EQ(FindFaults(body_), "");
+}
+
+TEST_F(GivenCells, CloseASurfaceAtItsSeam) {
+  VyrCylinder* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 8);
+  const VyrSurLimits limits = cylinder->GetLimits();
+  const auto makeEdge = [&](double u0, double v0, double u1, double v1) {
+    VyrPLine* const line = factory_->CreatePLine(cylinder, limits.GetParam(u0, v0), limits.GetParam(u1, v1));
+    VyrEdge* const edge = body_->CreateEdge(factory_->CreateSimCurve(line));
+    VyrEdgeBorder ends;
+    CreateBorder(body_, level_, edge, ends);
+    return edge;
+  };
+  for (const bool runsDown : {false, true}) {
+    VyrShell* const shell = MakeShell();
+    VyrEdge* const seam = runsDown ? makeEdge(0, 1, 0, 0) : makeEdge(0, 0, 0, 1);
+    VyrFaceBorder border;
+    border.shareSeams = true;
+    border.sides[VyrFaceBorder::kBottom] = makeEdge(0, 0, 1, 0);
+    border.sides[VyrFaceBorder::kTop] = makeEdge(0, 1, 1, 1);
+    border.sides[VyrFaceBorder::kLeft] = border.sides[VyrFaceBorder::kRight] = seam;
+    AddFace(shell, cylinder, border);
+    EXPECT_EQ(CellsOf<VyrEdge>(shell).Size(), 3);
+    EXPECT_EQ(CellsOf<VyrVertex>(shell).Size(), 2);
+    EXPECT_NEAR(MeasureArea(shell), 5 * Vyr2PI * 8, 1e-6);
+    EXPECT_EQ(FindFaults(body_), "");
+    body_->RemoveDomain(Keep(shell));
+  }
+}
+
+// A sheet through a box: its crossing lies on faces of both, and ends on edges of the box.
+TEST_F(GivenCells, AreFoundAgainAsSupports) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 5}, {20, 0, 0}, {0, 20, 0}));
+  VyrTopBooleanOperator op(factory_, &data_, body_);
+  VyrBody* const crossing = Keep(op.IntersectShells(box, sheet, nullptr, nullptr, 0, nullptr));
+  ASSERT_TRUE(crossing);
+  auto* const edge = CellAt<VyrEdge>(crossing, {5, 0, 5});
+  VyrFace *const wall = CellAt<VyrFace>(box, {5, 0, 5}), *const floor = CellsOf<VyrFace>(sheet)[1];
+  int count = 0;
+  VyrCell* next = edge;
+  EXPECT_EQ(AdvGetCellSupport(&op, edge, wall, &count, &next, box), wall);
+  EXPECT_EQ(next, nullptr) << "the box lies on nothing";
+  EXPECT_EQ(AdvGetCellSupport(&op, edge, floor, nullptr, nullptr, sheet), floor);
+
+  VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
+  auto* const post = CellAt<VyrEdge>(box, start->GetMathPoint());
+  EXPECT_EQ(AdvGetCellSupport(&op, start, wall, nullptr, nullptr, box), post);
+  VyrListPtrVyrCell last;
+  VyrListPtrVyrEdge edges;
+  VyrListPtrVyrFace faces;
+  GetAllLastSupportCells(box, level_, start, &last, nullptr, &edges, &faces);
+  EXPECT_EQ(edges, VyrListPtrVyrEdge{post});
+  EXPECT_EQ(faces, VyrListPtrVyrFace{floor});
+  VyrCell* link = nullptr;
+  int how = 0;
+  EXPECT_TRUE(AreVertexLinked(start, end, box, level_, &link, &how));
+  EXPECT_EQ(how, 4);
+  EXPECT_EQ(link, floor);
+  int faceCount = 0, supportCount = 0;
+  EXPECT_FALSE(IsFreeBorderEdge(crossing, level_, edge, faceCount, supportCount));
+  EXPECT_EQ(supportCount, 2);
+}
+
+}  // namespace
