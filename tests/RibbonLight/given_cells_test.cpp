@@ -5,12 +5,20 @@
 #include "CellsTest.h"
 #include "CreateBorder.h"
 #include "Cutting.h"
+#include "FaceSupports.h"
 #include "TestBodies.h"
+#include "VyrCouplingParallel.h"
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
+#include "VyrLaw.h"
+#include "VyrLawUtilities.h"
+#include "VyrLine.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrPLine.h"
+#include "VyrParallelConnectTool.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
 #include "VyrTopBooleanOperator.h"
 
@@ -118,6 +126,39 @@ TEST_F(GivenCells, AreFoundAgainAsSupports) {
   int faceCount = 0, supportCount = 0;
   EXPECT_FALSE(IsFreeBorderEdge(crossing, level_, edge, faceCount, supportCount));
   EXPECT_EQ(supportCount, 2);
+}
+
+// The curves of an edge lie two apart, so a parallel of its guide runs along it from one to the other.
+TEST_F(GivenCells, LimitACoupling) {
+  const VyrMathPlane flat({}, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0));
+  VyrSurface *const plane = factory_->CreatePlane(flat), *const other = factory_->CreatePlane(flat);
+  VyrCurve* const guide = factory_->CreateLine(VyrMathPoint(), VyrMathPoint(100, 0, 0));
+  VyrPCurve* const a = factory_->CreatePLine(plane, {0, 5, plane}, {100, 15, plane});
+  VyrPCurve* const b = factory_->CreatePLine(other, {0, 7, other}, {100, 17, other});
+  VyrEdgeCurve* const rolling = Keep(factory_->CreateEdgeCurve({a, b}));
+  VyrPointOnEdgeCurve* const low = Keep(factory_->CreatePointOnEdgeCurve(rolling, a, a->GetLimits().GetLow()));
+  VyrPointOnEdgeCurve* const high = Keep(factory_->CreatePointOnEdgeCurve(rolling, a, a->GetLimits().GetHigh()));
+  const double ends[2] = {-VyrMathInfinite, VyrMathInfinite}, values[2] = {10, 10};
+  VyrLaw* const law = Keep(VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, ends, values));
+  VyrParallelConnectTool tool(nullptr, 1, law, nullptr, true);
+  VyrCouplingParallel coupling(factory_, level_, guide, nullptr, nullptr, nullptr, rolling, low, a, high, b, 1, false);
+  coupling.SetParallelInfo(nullptr, plane, other, 0, guide, 1, guide->GetLimits(), plane, 1, plane->GetLimits(), &tool,
+                           nullptr);
+  VyrEdgeCurve* const curves[2] = {Keep(factory_->CreateEdgeCurve({guide})), Keep(factory_->CreateEdgeCurve({guide}))};
+  VyrListPtrVyrPointOnEdgeCurve points;
+  SetLimitsInCouplingParallel(factory_, curves[0], curves[1], rolling, &coupling, &points);
+  ASSERT_EQ(points.Size(), 6);
+  for (int i = 1; i <= 6; ++i) {
+    Keep(points[i]);
+    EXPECT_EQ(points[i]->GetEdgeCurve(), i > 4 ? rolling : curves[(i - 1) / 2]);
+    EXPECT_NEAR(points[i]->GetMathPoint().GetX(), i % 2 ? 0 : 100, 1e-9);
+  }
+  double towards = 0;
+  ASSERT_TRUE(coupling.DecideGoodPOEC(low, high, towards, false));
+  coupling.Run();
+  ASSERT_TRUE(coupling.GetCoupling());
+  EXPECT_NEAR(coupling.GetStartParam().GetParam(), 50, 1e-6);
+  EXPECT_NEAR(coupling.GetEndParam().GetParam(), 30, 1e-6);
 }
 
 }  // namespace

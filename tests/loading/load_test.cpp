@@ -5,10 +5,18 @@
 #include "VyrExtKroReplay.h"
 #include "VyrFillDictionary.h"
 #include "VyrICreateInstance.h"
+#include "VyrIKroDomainBinder.h"
 #include "VyrReplay.h"
 #include "VyrString.h"
 
 namespace {
+
+bool HasBinder(const char* attribute) {
+  void* binder = nullptr;
+  const int status = VyrCreateClassInstance(attribute, IID_VyrIKroDomainBinder, &binder);
+  if (binder) static_cast<VyrIKroDomainBinder*>(binder)->Release();
+  return status == S_OK;
+}
 
 bool HasReplayCreator() {
   void* creator = nullptr;
@@ -26,6 +34,9 @@ TEST(Loading, RegistersTheReplayFactoryAndTakesItBack) {
     void* library = dlopen(QUILLON_LIBRARY, RTLD_NOW | RTLD_LOCAL);
     ASSERT_NE(library, nullptr) << dlerror();
     EXPECT_TRUE(HasReplayCreator());
+    for (const char* attribute : {"VyrTopOpSpecAttrSchmurz", "VyrObjectHasRepAttrSchmurz"}) {
+      EXPECT_TRUE(HasBinder(attribute)) << attribute;
+    }
     EXPECT_NE(VyrGetFunctionAddress<VyrLoadFunction>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
 
     void* out = nullptr;
@@ -45,4 +56,5 @@ TEST(Loading, RegistersTheReplayFactoryAndTakesItBack) {
     ASSERT_EQ(dlopen(QUILLON_LIBRARY, RTLD_NOW | RTLD_NOLOAD), nullptr) << "the library is still there";
   }
   EXPECT_EQ(VyrGetFunctionAddress<VyrLoadFunction>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
+  EXPECT_FALSE(HasBinder("VyrTopOpSpecAttrSchmurz"));
 }
