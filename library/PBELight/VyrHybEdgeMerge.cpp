@@ -19,6 +19,8 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSoftwareConfiguration.h"
@@ -37,6 +39,39 @@ bool RunsAlong(const VyrEdgeCurve& curve, const VyrCrvLimits& common, const VyrC
   const VyrMathPoint low = curve.EvalPoint(common.GetLow()), high = curve.EvalPoint(common.GetHigh());
   return low.DistanceTo(high) > 10 * tolerance || (low.DistanceTo(curve.EvalPoint(whole.GetLow())) <= tolerance &&
                                                    high.DistanceTo(curve.EvalPoint(whole.GetHigh())) <= tolerance);
+}
+
+// The common part stops where one of the edges does; an end that is as near takes part all the same.
+void ReachEnds(const VyrEdgeCurve& curve, VyrCrvLimits& common, const VyrCrvLimits& whole, double tolerance) {
+  const auto isNear = [&](const VyrCrvParam& a, const VyrCrvParam& b) {
+    return curve.EvalPoint(a).DistanceTo(curve.EvalPoint(b)) <= tolerance;
+  };
+  const VyrCrvParam low = isNear(common.GetLow(), whole.GetLow()) ? whole.GetLow() : common.GetLow();
+  const VyrCrvParam high = isNear(common.GetHigh(), whole.GetHigh()) ? whole.GetHigh() : common.GetHigh();
+  common = VyrCrvLimits(low, high);
+}
+
+VyrEdgeCurve* MakeMergedCurve(VyrHybAssembleShell& owner, VyrEdgeCurve* const (&curves)[2],
+                              const VyrCrvLimits (&limits)[2], double tolerance) {
+  VyrCrvParam start = limits[1].GetLow(), end = limits[1].GetHigh();
+  const VyrMathPoint low = curves[0]->EvalPoint(limits[0].GetLow()), high = curves[0]->EvalPoint(limits[0].GetHigh());
+  const VyrMathPoint facing = curves[1]->EvalPoint(start), other = curves[1]->EvalPoint(end);
+  if (low.DistanceTo(other) + high.DistanceTo(facing) < low.DistanceTo(facing) + high.DistanceTo(other)) {
+    std::swap(start, end);
+  }
+  const std::unique_ptr<VyrConfusionCrvCrv> confusion(
+      VyrCreateConfusion(owner.GetFactory(), owner.GetSoftwareConfiguration(), curves[0], curves[1], tolerance,
+                         limits[0].GetLow(), limits[0].GetHigh(), start, end));
+  VyrMathSetOfPointsND places(2);
+  confusion->SetPointSet(&places);
+  confusion->Run();
+  if (!confusion->IsConfused()) return nullptr;
+  VyrMergedCurve* const merged =
+      VyrGeoFactoryProtected::GetFactoryProtectedInterface(owner.GetFactory())
+          ->CreateMergedCurve(curves[0], limits[0], curves[1], limits[1], &places, confusion->GetGap());
+  if (!merged || merged->CheckValidity()) return merged;
+  owner.GetFactory()->Remove(merged, 0);
+  return nullptr;
 }
 
 }  // namespace
@@ -69,9 +104,10 @@ VyrHybEdge::Common VyrHybEdge::MakeMergedEdgeCurve(VyrHybEdge* e0, VyrHybEdge* e
   VyrHybAssembleShell& owner = *e0->GetOwner();
   const VyrCrvLimits limits0 = e0->GetLimits(), limits1 = e1->GetLimits();
   if (limits0.IsEmpty() || limits1.IsEmpty()) return {};
+  if (tolerance < 0) tolerance = owner.GetTolerance();
   const std::unique_ptr<VyrTryConfusionCrvCrv> confusion(
       VyrCreateTryConfusionCrvCrv(owner.GetFactory(), owner.GetSoftwareConfiguration(), e0->GetEdgeCurve(), limits0,
-                                  e1->GetEdgeCurve(), limits1, tolerance < 0 ? owner.GetTolerance() : tolerance));
+                                  e1->GetEdgeCurve(), limits1, tolerance));
   confusion->SetDetectInvalidMergedCurve(1);
   VyrEdgeCurve* const curves[2] = {e0->GetEdgeCurve(), e1->GetEdgeCurve()};
   const VyrCrvLimits* const whole[2] = {&limits0, &limits1};
@@ -85,7 +121,12 @@ VyrHybEdge::Common VyrHybEdge::MakeMergedEdgeCurve(VyrHybEdge* e0, VyrHybEdge* e
       isLong |= RunsAlong(*curves[i], common.limits[i], *whole[i], owner.GetTolerance());
     }
     if (!isLong) continue;
-    common.curve = confusion->GetEdgeCurve();
+    if (curves[0]->IsContaining(curves[1]) || curves[1]->IsContaining(curves[0])) {
+      common.curve = confusion->GetEdgeCurve();
+    } else {
+      for (int i = 0; i < 2; ++i) ReachEnds(*curves[i], common.limits[i], *whole[i], owner.GetTolerance());
+      common.curve = MakeMergedCurve(owner, curves, common.limits, tolerance);
+    }
     if (!common.curve) continue;
     owner.KeepMade(common.curve);
     return common;
