@@ -60,11 +60,16 @@ std::vector<VyrRoundCuts::Border> OpenSeams(const std::vector<VyrRoundCuts::Bord
 
 }  // namespace
 
+VyrFlatBorder VyrRoundCuts::FlattenRegion(const VyrSurface* surface, const std::vector<Border>& borders,
+                                          double tolerance) {
+  return Flatten(surface, OpenSeams(borders, tolerance));
+}
+
 VyrRoundCuts::VyrRoundCuts(VyrSurface* surface, std::vector<Border>& borders, double tolerance)
     : surface_(surface),
       borders_(borders),
       tolerance_(tolerance),
-      region_(Flatten(surface, OpenSeams(borders, tolerance))) {}
+      region_(FlattenRegion(surface, borders, tolerance)) {}
 
 void VyrRoundCuts::CutRound(int direction, const VyrSurParam& from, bool hasSeam) {
   const double period = surface_->GetPeriod(direction);

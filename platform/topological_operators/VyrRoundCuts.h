@@ -17,6 +17,8 @@ public:
   const Border& GetLines() const { return lines_; }
 
   static VyrFlatBorder Flatten(const VyrSurface* surface, const std::vector<Border>& borders);
+  // To ask what lies inside: the same without seams.
+  static VyrFlatBorder FlattenRegion(const VyrSurface* surface, const std::vector<Border>& borders, double tolerance);
 
 private:
   bool AddLine(int direction, const VyrSurParam& from);

@@ -125,6 +125,10 @@ void VyrSkinMaker::AddFace(VyrSurface* surface, std::vector<Border> borders) {
 
 void VyrSkinMaker::Settle(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer) const {
   for (Border& border : borders) {
+    for (const VyrCurvePart& part : border) {
+      if (static_cast<VyrPCurve*>(part.curve)->GetSurface() != surface)
+        throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    }
     VyrSettleCurveParts(border, tolerance_);
     CheckChain(border);
   }
@@ -154,45 +158,48 @@ void Turn(VyrSkinMaker::Border& border) {
   for (VyrCurvePart& part : border) part.sense = static_cast<short>(-part.sense);
 }
 
+// To the left of a ring that runs up u lies more v, and less u to the left of one that runs up v.
+void TurnRings(const VyrSurface* surface, int direction, const std::vector<VyrSkinMaker::Border*>& rings) {
+  const int across = 1 - direction;
+  if (rings.size() != 2 || surface->GetPeriod(across + 1) > 0) return;
+  int turns[2];
+  double place[2];
+  for (const int i : {0, 1}) {
+    const VyrFlatBorder flat = VyrRoundCuts::Flatten(surface, {*rings[i]});
+    VyrMathPoint2D low, high;
+    flat.GetExtremities(low, high);
+    turns[i] = flat.GetChains().front().turns[direction];
+    place[i] = across == 0 ? low.GetX() : low.GetY();
+  }
+  const int wanted = (place[0] < place[1]) == (direction == 0) ? 1 : -1;
+  if (turns[0] * wanted < 0) Turn(*rings[0]);
+  if (turns[1] * wanted > 0) Turn(*rings[1]);
+}
+
 }  // namespace
 
 // The face lies on the left of each border, and between two rings around the surface. A single ring keeps its sense.
-// Holes come after the outer borders and lie between them.
-void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer) {
-  struct Ring {
-    Border* border;
-    int turns;
-    double low[2];
-  };
-  std::vector<Ring> rings[2];
-  std::vector<Border*> holes;
-  std::vector<Border> around;
+void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer) const {
+  std::vector<Border> around, holes;
+  std::vector<Border*> rings[2];
   for (std::size_t i = 0; i < borders.size(); ++i) {
     const VyrFlatBorder flat = VyrRoundCuts::Flatten(surface, {borders[i]});
     const VyrFlatBorder::Chain& chain = flat.GetChains().front();
     if (chain.turns[0] || chain.turns[1]) {
-      const int direction = chain.turns[0] ? 0 : 1;
-      VyrMathPoint2D low, high;
-      flat.GetExtremities(low, high);
-      rings[direction].push_back({&borders[i], chain.turns[direction], {low.GetX(), low.GetY()}});
+      rings[chain.turns[0] ? 0 : 1].push_back(&borders[i]);
       continue;
     }
     if ((chain.area > 0) != (i < outer)) Turn(borders[i]);
-    i < outer ? around.push_back(borders[i]) : holes.push_back(&borders[i]);
+    (i < outer ? around : holes).push_back(borders[i]);
   }
   for (const int direction : {0, 1}) {
-    std::vector<Ring>& pair = rings[direction];
-    const int across = 1 - direction;
-    if (pair.size() == 2 && surface->GetPeriod(across + 1) <= 0) {
-      const int turns = (pair[0].low[across] < pair[1].low[across]) == (direction == 0) ? 1 : -1;
-      if (pair[0].turns != turns) Turn(*pair[0].border);
-      if (pair[1].turns != -turns) Turn(*pair[1].border);
-    }
-    for (const Ring& ring : pair) around.push_back(*ring.border);
+    TurnRings(surface, direction, rings[direction]);
+    for (const Border* const ring : rings[direction]) around.push_back(*ring);
   }
-  const VyrFlatBorder region = VyrRoundCuts::Flatten(surface, around);
-  for (const Border* const hole : holes) {
-    for (const VyrCurvePart& part : *hole) {
+  if (holes.empty()) return;
+  const VyrFlatBorder region = VyrRoundCuts::FlattenRegion(surface, around, tolerance_);
+  for (const Border& hole : holes) {
+    for (const VyrCurvePart& part : hole) {
       VyrCrvParam middle;
       middle.SetParam(0.5, part.limits);
       const VyrSurParam at = static_cast<const VyrPCurve*>(part.curve)->EvalSurParam(middle);

@@ -55,7 +55,7 @@ private:
   void AddSides(VyrSurface* surface, const std::vector<Border>& borders, const Border& cuts = {});
   VyrVertex* RequireVertex(const VyrMathPoint& point);
   Use AddSide(const VyrCurvePart& part);
-  static void TurnTowardsFace(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer);
+  void TurnTowardsFace(const VyrSurface* surface, std::vector<Border>& borders, std::size_t outer) const;
   void CheckChain(const Border& border) const;
   void MakeEdge(Side& side) const;
   VyrFace* MakeFace(const Face& face) const;

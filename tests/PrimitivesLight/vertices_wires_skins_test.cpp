@@ -9,6 +9,7 @@
 #include "VyrCylinder.h"
 #include "VyrEdgeOperator.h"
 #include "VyrErrors.h"
+#include "VyrExtKroReplay.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
@@ -128,8 +129,7 @@ TEST_F(Primitives, EverySurfaceCarriesASkin) {
   for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
     SCOPED_TRACE(name);
     const VyrSurLimits own = surface->GetLimits(), part(own.GetParam(0.3, 0.2), own.GetParam(0.6, 0.9));
-    const bool isPlane = name == "plane";  // reaches through the whole model
-    for (const VyrSurLimits* limits : {isPlane ? &part : nullptr, &part}) {
+    for (const VyrSurLimits* limits : {static_cast<const VyrSurLimits*>(nullptr), &part}) {
       VyrBody* const skin = Keep(VyrCreateSkin(factory_, &data_, surface, limits));
       EXPECT_EQ(FindFaults(skin), "");
       ExpectOpenCells(skin);
@@ -172,6 +172,7 @@ TEST_F(Primitives, NoFaceGoesAllRound) {
        whole - patch},
       {"cap", ball, {{{0, 2}, {round, 2}}}, 2, cap},
       {"unrolled torus", ring, {box(0, 0, roundRing, round)}, 4, torus},
+      {"unrolled tube with a hole", tube, {box(0, 0, round, 20), box(13, 5, 19, 9)}, 2, whole - patch},
       {"tube with a hole", tube, {{}, box(1, 5, 7, 9)}, 2, whole - patch},
       {"hole across the middle", tube, {{}, box(13, 5, 19, 9)}, 2, whole - patch},
       {"hole across the seam", tube, {{}, box(-3, 5, 3, 9)}, 2, whole - patch},
@@ -255,4 +256,23 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
   EXPECT_EQ(VyrCreateWire(factory_, &data_, 1, &foreign, nullptr, nullptr), nullptr);
   EXPECT_EQ(VyrCreateTopOldWire(factory_, &data_, 1, &foreign, nullptr, nullptr), nullptr);
   VyrCloseKroContainer(elsewhere);
+}
+
+TEST_F(Primitives, SkinsUnderABoxGoIntoATarget) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 5}, {0, 1, 0}, {-1, 0, 0}));
+  VyrMathBox box(VyrMathPoint(1, 2, 0), VyrMathPoint(4, 7, 9));
+  VyrBody* const target = Keep(factory_->CreateBody());
+  const std::unique_ptr<VyrTopSkin> op(VyrCreateTopOldSkin(factory_, &data_, plane, box, target));
+  op->Run();
+  EXPECT_EQ(op->GetResult(), target);
+  EXPECT_NEAR(MeasureArea(target), 15, 1e-9);
+  EXPECT_EQ(CellAt<VyrFace>(target, {2.5, 4.5, 5}), op->GetShell()->GetCell(1));
+
+  // Only skins of a whole surface or inside p-curves are recorded.
+  short major = 0, minor = 0;
+  EXPECT_EQ(op->IsRecordable(major, minor), nullptr);
+  const std::unique_ptr<VyrTopSkin> whole(VyrCreateTopSkin(factory_, &data_, plane, nullptr));
+  const auto replay = VyrRef<VyrExtKroReplay>::Adopt(whole->IsRecordable(major, minor));
+  EXPECT_NE(replay, nullptr);
+  EXPECT_TRUE(major == 1 && minor == 2);
 }
