@@ -85,8 +85,8 @@ private:
     a.Lift(found.place.a);
     b.Lift(found.place.b);
     const VyrMathVector between = found.place.onA - found.place.onB;
-    if (!IsAnswerOn(a, wholeA_.GetView(), found.place.a, between)) return;
-    if (!IsAnswerOn(b, wholeB_.GetView(), found.place.b, -between)) return;
+    if (!IsAnswerOn(a, wholeA_, found.place.a, between)) return;
+    if (!IsAnswerOn(b, wholeB_, found.place.b, -between)) return;
     if (kind_ != VyrFeetKind::All && a.held.empty() && !b.held.empty() && !IsLeastAlong(found.place)) return;
     if (!found.isolated && a.held.empty() && b.held.empty()) {
       parts_.push_back({found.place, found.range});
@@ -114,29 +114,41 @@ private:
     return true;
   }
 
-  // A smooth pole has a way out in every direction, and some of them are always square to the gap: all must be. True for
-  // other places.
-  static bool IsSquareAtPole(const VyrGeoView& view, const double* at, int k, const VyrMathVector& gap) {
-    const int round = 1 - k;
-    if (!view.IsWholeTurn(round)) return true;
-    VyrMathVector ways[4];
-    for (int i = 0; i < 4; ++i) {
-      double place[2] = {at[0], at[1]};
-      place[round] = view.GetRange().low[round] + 0.25 * i * view.GetPeriod(round);
-      VyrGeoJet jet;
-      view.Eval(place, 1, jet);
-      ways[i] = jet.d[k];
-      if (ways[i].Normalize() == 0 || jet.d[round].Norm() > 1e-9) return true;
+  // The pole on which a place of a surface lies, unless the surface has a peak there.
+  static const VyrPole* GetSmoothPole(VyrPieceTree& tree, const double* at) {
+    double farthest = 0;
+    const VyrPole* const pole = tree.FindPole(at, at, farthest);
+    const bool isOn = pole && farthest <= VyrGetDefaultTolerance().GetSmallLength();
+    return isOn && pole->normal.SquareNorm() > 0 ? pole : nullptr;
+  }
+  // A pole has a way out in every direction, and some of them are always square to the gap: it is a foot only when the
+  // foot on the surface around it is no farther away than the resolution.
+  bool IsFootAtPole(const VyrPole& pole, const VyrMathVector& gap) const {
+    const double height = gap * pole.normal, beside = (gap - pole.normal * height).Norm();
+    return beside <= resolution_ * std::abs(1 + height * 0.5 * (pole.bends[0] + pole.bends[1])) + 1e-9 * gap.Norm();
+  }
+
+  // How far the foot lies beyond a border line, or a corner, in the direction that is held there.
+  static double GetWayToFoot(const VyrGeoView& view, const double* at, int k, bool isCorner, const VyrMathVector& gap) {
+    VyrGeoJet jet;
+    view.Eval(at, 2, jet);
+    VyrMathVector way = jet.d[k], normal = gap;
+    if (view.GetDimension() == 2) {
+      const VyrMathVector& along = jet.d[1 - k];
+      if (!isCorner && along.SquareNorm() > 0) way -= along * (way * along / along.SquareNorm());
+      normal = jet.d[0] ^ jet.d[1];
     }
-    if ((ways[0] + ways[2]).Norm() > 1e-6) return true;  // an apex
-    return std::abs(gap * ways[0]) <= 1e-6 * gap.Norm() && std::abs(gap * ways[1]) <= 1e-6 * gap.Norm();
+    const double speed = way.Norm();
+    if (normal.Normalize() == 0 || speed == 0) return 0;
+    const double rest = 1 + (gap * normal) * (jet.dd[2 * k] * normal) / jet.d[k].SquareNorm();
+    return -(gap * way) / speed / (std::abs(rest) > 1e-6 ? rest : 1);
   }
 
   // Whether a place on a border answers for the whole input.
-  bool IsAnswerOn(const VyrSearchSide& side, const VyrGeoView& view, const double* at, const VyrMathVector& gap) const {
-    if (view.GetDimension() == 2 && gap.Norm() > resolution_) {
-      if (!IsSquareAtPole(view, at, 0, gap) || !IsSquareAtPole(view, at, 1, gap)) return false;
-    }
+  bool IsAnswerOn(const VyrSearchSide& side, VyrPieceTree& whole, const double* at, const VyrMathVector& gap) const {
+    const VyrGeoView& view = whole.GetView();
+    const VyrPole* const pole = gap.Norm() > resolution_ ? GetSmoothPole(whole, at) : nullptr;
+    if (pole) return IsFootAtPole(*pole, gap);
     for (const VyrSearchSide::Held& held : side.held) {
       const int k = held.direction;
       // At a corner the input is square to a whole fan of ways.
@@ -154,23 +166,24 @@ private:
         continue;
       }
       if (gap.Norm() <= resolution_) continue;
-      VyrGeoJet jet;
-      view.Eval(at, 2, jet);
-      const double speed = jet.d[k].SquareNorm(), slope = speed + gap * jet.dd[2 * k];
-      const double shift = -(gap * jet.d[k]) / (std::abs(slope) > 1e-6 * speed ? slope : speed);
-      const double outwards = held.side * shift * std::sqrt(speed);
+      const double outwards = held.side * GetWayToFoot(view, at, k, side.held.size() == 2, gap);
       if (!(outwards >= -1e-9 * (1 + gap.Norm()) && outwards <= resolution_)) return false;
     }
     return true;
   }
+
+  // Parts along which one image of the curve runs on, in rising parameter.
+  struct Chain {
+    double low, high;
+    VyrGeoPlace first, last;
+  };
 
   // Parts that touch make up one stretch, in order of the first curve. A stretch that is no longer than a place is one;
   // of a surface that stays at one distance a single place answers.
   void JoinParts(std::vector<VyrGeoStretch>& stretches) {
     if (parts_.empty()) return;
     const VyrGeoView &a = wholeA_.GetView(), &b = wholeB_.GetView();
-    const bool onA = a.GetDimension() == 1;
-    if ((onA ? a : b).GetDimension() != 1) {
+    if ((a.GetDimension() == 1 ? a : b).GetDimension() != 1) {
       const auto nearest = std::min_element(parts_.begin(), parts_.end(), [](const Part& p, const Part& q) {
         return p.place.distance < q.place.distance;
       });
@@ -179,41 +192,69 @@ private:
     }
     std::stable_sort(parts_.begin(), parts_.end(),
                      [](const Part& p, const Part& q) { return p.range.low[0] < q.range.low[0]; });
-    for (std::size_t first = 0; first < parts_.size();) {
-      double low = parts_[first].range.low[0], high = parts_[first].range.high[0];
-      std::size_t next = first + 1;
-      while (next < parts_.size() && parts_[next].range.low[0] <= high + 1e-9 * (1 + std::abs(high))) {
-        high = std::max(high, parts_[next++].range.high[0]);
+    std::vector<Chain> chains;
+    for (const Part& part : parts_) {
+      const double low = part.range.low[0], high = part.range.high[0];
+      const auto chain =
+          std::find_if(chains.begin(), chains.end(), [&](const Chain& one) { return Continues(one, part); });
+      if (chain == chains.end()) {
+        chains.push_back({low, high, part.place, part.place});
+      } else if (high > chain->high) {
+        chain->high = high;
+        chain->last = part.place;
       }
-      AddStretch(low, high, parts_[first].place, parts_[next - 1].place, onA, stretches);
-      first = next;
     }
+    for (const Chain& chain : chains) AddStretch(chain, stretches);
   }
 
-  void AddStretch(double low, double high, VyrGeoPlace start, VyrGeoPlace end, bool onA,
-                  std::vector<VyrGeoStretch>& stretches) {
+  // The inputs at another parameter of the curve, beside the place.
+  VyrGeoPlace MoveAlong(VyrGeoPlace place, double t) const {
     const VyrGeoView &a = wholeA_.GetView(), &b = wholeB_.GetView();
-    const auto move = [&](VyrGeoPlace& place, double t) {
-      if (onA) {
-        place.a[0] = t;
-        place.onA = a.EvalPoint(place.a);
-        if (b.GetDimension()) VyrFindNear(b, place.onA, place.b);
-      } else {
-        place.b[0] = t;
-      }
-      place.onB = b.EvalPoint(place.b);
-      place.distance = place.onA.DistanceTo(place.onB);
-    };
-    const VyrGeoPlace inside = start;
-    move(start, low);
-    move(end, high);
-    const double length = onA ? start.onA.DistanceTo(end.onA) + start.onA.DistanceTo(inside.onA)
-                              : start.onB.DistanceTo(end.onB) + start.onB.DistanceTo(inside.onB);
-    if (length <= 10 * resolution_) {
-      VyrAddPlace(a, b, inside, resolution_, places_);
+    if (a.GetDimension() == 1) {
+      place.a[0] = t;
+      place.onA = a.EvalPoint(place.a);
+      if (b.GetDimension()) VyrFindNear(b, place.onA, place.b);
     } else {
-      stretches.push_back({start, end, inside, std::max(start.distance, end.distance)});
+      place.b[0] = t;
     }
+    place.onB = b.EvalPoint(place.b);
+    place.distance = place.onA.DistanceTo(place.onB);
+    return place;
+  }
+
+  // The search leaves out what is too short for it between two parts.
+  bool Continues(const Chain& chain, const Part& part) const {
+    const double low = part.range.low[0];
+    if (low > chain.high + 1e-9 * (1 + std::abs(low))) {
+      for (const double ratio : {0.25, 0.5, 0.75}) {
+        const VyrGeoPlace between = MoveAlong(chain.last, std::lerp(chain.high, low, ratio));
+        if (std::abs(between.distance - chain.last.distance) > 0.1 * resolution_) return false;
+      }
+    }
+    const VyrGeoPlace one = MoveAlong(chain.last, low), other = MoveAlong(part.place, low);
+    if (one.onB.DistanceTo(other.onB) <= resolution_) return true;
+    // On the axis of a round surface every image is as good as the next one.
+    const double between[2] = {0.5 * (one.b[0] + other.b[0]), 0.5 * (one.b[1] + other.b[1])};
+    const double distance = one.onA.DistanceTo(wholeB_.GetView().EvalPoint(between));
+    return std::abs(distance - one.distance) <= 0.1 * resolution_;
+  }
+
+  void AddStretch(const Chain& chain, std::vector<VyrGeoStretch>& stretches) {
+    const VyrGeoPlace start = MoveAlong(chain.first, chain.low), end = MoveAlong(chain.last, chain.high),
+                      middle = MoveAlong(chain.first, 0.5 * (chain.low + chain.high));
+    const bool onA = wholeA_.GetView().GetDimension() == 1;
+    const double length = onA ? start.onA.DistanceTo(middle.onA) + middle.onA.DistanceTo(end.onA)
+                              : start.onB.DistanceTo(middle.onB) + middle.onB.DistanceTo(end.onB);
+    if (length <= 10 * resolution_) {
+      VyrAddPlace(wholeA_.GetView(), wholeB_.GetView(), chain.first, resolution_, places_);
+      return;
+    }
+    stretches.push_back({start, end, chain.first, std::max(start.distance, end.distance)});
+    // Single places found on the way say nothing more.
+    std::erase_if(places_, [&](const VyrGeoPlace& place) {
+      const double t = onA ? place.a[0] : place.b[0];
+      return t >= chain.low && t <= chain.high && MoveAlong(chain.first, t).onB.DistanceTo(place.onB) <= resolution_;
+    });
   }
 
   VyrPieceTree &wholeA_, &wholeB_;

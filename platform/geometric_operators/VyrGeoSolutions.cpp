@@ -10,6 +10,7 @@
 #include "VyrPointOnCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
+#include "VyrProjectionCrvSur.h"
 #include "VyrSurface.h"
 
 VyrGeoSolutions::VyrGeoSolutions(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration)
@@ -297,7 +298,14 @@ double VyrGeoSolutions::GetCurveDistance() {
 }
 
 VyrPCurve* VyrGeoSolutions::GetPCurve(int which) {
-  FindInput(which, false);
-  GetStretch();
-  VyrThrowNotImplemented();
+  const Input& on = inputs_[FindInput(which, false)];
+  if (GetNumberOfCurves() == 0) return nullptr;
+  VyrCrvParam start, end;
+  GetCurveParams(1, start, end);
+  const VyrSurLimits limits = on.surfaceLimits.IsEmpty() ? on.surface->GetLimits() : on.surfaceLimits;
+  VyrProjectionCrvSur image(GetFactory(), GetSoftwareConfiguration(), inputs_[FindInput(1, true)].curve,
+                            VyrCrvLimits(start, end), on.surface, limits);
+  image.SetLayDownMode(1);
+  image.SetTolerance(std::max(tolerance_, GetCurveDistance() + GetResolution()));
+  return image.GetNumberOfCurves() > 0 ? image.GetPCurve() : nullptr;
 }

@@ -2,7 +2,6 @@
 
 #include "VyrCurve.h"
 #include "VyrMakeOperator.h"
-#include "VyrProjectionCrvSur.h"
 #include "VyrSurface.h"
 
 VyrIntersectionCrvSur::VyrIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
@@ -18,19 +17,6 @@ void VyrIntersectionCrvSur::Solve() {
   VyrFindCommon(GetTree(0), GetTree(1), tolerance_, GetResolution(), places, stretches);
   AddPlaces(places, 0, 1);
   AddStretches(stretches, 0, 1);
-}
-
-VyrPCurve* VyrIntersectionCrvSur::GetPCurve(int) {
-  if (GetNumberOfCurves() == 0) return nullptr;
-  VyrCrvParam start, end;
-  GetCurveParams(1, start, end);
-  VyrSurface* const surface = inputs_[1].surface;
-  const VyrSurLimits limits = inputs_[1].surfaceLimits.IsEmpty() ? surface->GetLimits() : inputs_[1].surfaceLimits;
-  VyrProjectionCrvSur image(GetFactory(), GetSoftwareConfiguration(), inputs_[0].curve, VyrCrvLimits(start, end),
-                            surface, limits);
-  image.SetLayDownMode(1);
-  image.SetTolerance(tolerance_);
-  return image.GetNumberOfCurves() > 0 ? image.GetPCurve() : nullptr;
 }
 
 VyrIntersectionCrvSur* VyrCreateIntersection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -9,8 +9,6 @@ public:
   VYR_META_CLASS(VyrIntersectionCrvSur, VyrGeoSolutions)
   VyrIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
                         VyrSurface* surface);
-  // The present stretch on the surface: a new p-curve, the caller's.
-  VyrPCurve* GetPCurve(int which = 1) override;
 
 private:
   void Solve() override;

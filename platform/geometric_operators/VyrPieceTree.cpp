@@ -133,23 +133,24 @@ const VyrMathBox& VyrPieceTree::GetSlopes(int index, int direction) {
 }
 
 // Looks along the border whether it is one point, and which way the surface leaves it.
-void VyrPieceTree::AddPole(int direction, double constant) {
+bool VyrPieceTree::AddPole(int direction, double constant) {
   constexpr int kPlaces = 8;
   const int round = 1 - direction;
   const double small = VyrGetDefaultTolerance().GetSmallLength();
-  VyrPole pole{direction, constant, {}, 0, {}, 0};
-  VyrMathVector ways[kPlaces + 1];
+  VyrPole pole{direction, constant, {}, 0, {}, 0, {0, 0}};
+  VyrMathVector ways[kPlaces + 1], bends[kPlaces + 1];
   for (int i = 0; i <= kPlaces; ++i) {
     double at[2] = {constant, constant};
     at[round] = std::lerp(view_->GetRange().low[round], view_->GetRange().high[round], double(i) / kPlaces);
     VyrGeoJet jet;
     view_->Eval(at, 2, jet);
     if (i == 0) pole.point = jet.point;
-    if (jet.point.DistanceTo(pole.point) > small) return;
+    if (jet.point.DistanceTo(pole.point) > small) return false;
     ways[i] = jet.d[direction];
     pole.speed = std::max(pole.speed, ways[i].Norm());
     if (ways[i].SquareNorm() > 0) {
-      pole.curvature = std::max(pole.curvature, jet.dd[2 * direction].Norm() / ways[i].SquareNorm());
+      bends[i] = jet.dd[2 * direction] / ways[i].SquareNorm();
+      pole.curvature = std::max(pole.curvature, bends[i].Norm());
     }
   }
   // All ways square to one normal, or a peak.
@@ -158,10 +159,15 @@ void VyrPieceTree::AddPole(int direction, double constant) {
     if (normal.SquareNorm() > pole.normal.SquareNorm()) pole.normal = normal;
   }
   pole.normal.Normalize();
+  const auto across = [&](const VyrMathVector& a, const VyrMathVector& b) { return a * pole.normal < b * pole.normal; };
+  const auto [least, greatest] = std::minmax_element(bends, bends + kPlaces + 1, across);
+  pole.bends[0] = *least * pole.normal;
+  pole.bends[1] = *greatest * pole.normal;
   for (const VyrMathVector& way : ways) {
     if (std::abs(way * pole.normal) > 1e-6 * pole.speed) pole.normal = VyrMathVector();
   }
   poles_.push_back(pole);
+  return true;
 }
 
 const VyrPole* VyrPieceTree::FindPole(const double* low, const double* high, double& farthest) {
@@ -180,8 +186,11 @@ const std::vector<VyrBorder>& VyrPieceTree::GetBorders() {
   hasBorders_ = true;
   for (int k = 0; k < view_->GetDimension(); ++k) {
     const auto add = [&](double constant, int side) {
-      borders_.push_back({k, constant, side, std::make_unique<VyrPieceTree>(VyrMakeIsoView(view_, k, constant))});
-      if (view_->GetDimension() == 2 && side != 0) AddPole(k, constant);
+      std::shared_ptr<const VyrGeoView> line = VyrMakeIsoView(view_, k, constant);
+      const bool isPole = view_->GetDimension() == 2 && side != 0 && AddPole(k, constant);
+      const double place = isPole ? view_->GetRange().low[1 - k] : 0;
+      if (isPole) line = VyrMakeIsoView(std::move(line), 0, place);
+      borders_.push_back({k, constant, side, isPole, place, std::make_unique<VyrPieceTree>(std::move(line))});
     };
     if (!view_->IsWholeTurn(k)) {
       add(view_->GetRange().low[k], -1);

@@ -32,6 +32,7 @@ struct VyrPole {
   double speed;          // of the other parameter
   VyrMathVector normal;  // null where the surface has a peak
   double curvature;      // the greatest one
+  double bends[2];       // the least and the greatest one across the surface, positive towards the normal
 };
 
 // What bounds an input: the ends of a curve, the border lines of a surface, and inner places where the first derivative
@@ -40,6 +41,9 @@ struct VyrBorder {
   int direction;
   double constant;
   int side;  // -1 low end, 1 high end, 0 inside
+  // Of a pole: the place that stands for it, in the other direction. Its tree has no direction left.
+  bool isPole;
+  double place;
   std::unique_ptr<VyrPieceTree> tree;
 };
 
@@ -65,7 +69,7 @@ public:
 private:
   int Add(const VyrGeoRange& range);
   int FindLongest(const VyrPiece& piece) const;
-  void AddPole(int direction, double constant);
+  bool AddPole(int direction, double constant);
   bool FindBreak(const VyrGeoRange& range, int& direction, double& place) const;
 
   std::shared_ptr<const VyrGeoView> view_;

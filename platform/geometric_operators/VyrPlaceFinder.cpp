@@ -10,6 +10,8 @@ namespace {
 constexpr int kMost = 4;
 constexpr int kMostTurns = 30;
 constexpr int kMostRanges = 2000000;
+// Angle to a right one that says nothing.
+constexpr double kSquare = 1e-6;
 
 // Where places lie side by side they count as one as long as their distances differ by less than this.
 double SameDistance() {
@@ -57,11 +59,11 @@ bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost
   return true;
 }
 
-// No eigenvalue below zero but for rounding.
-bool IsNonNegative(int n, double (&matrix)[kMost][kMost]) {
+// No eigenvalue below zero but for rounding, against the greatest one.
+bool IsNonNegative(int n, double (&matrix)[kMost][kMost], double rounding) {
   double greatest = 0;
   for (int i = 0; i < n; ++i) greatest = std::max(greatest, std::abs(matrix[i][i]));
-  const double zero = 1e-9 * greatest;
+  const double zero = rounding * greatest;
   for (int p = 0; p < n; ++p) {
     if (matrix[p][p] < -zero) return false;
     for (int i = p + 1; i < n; ++i) {
@@ -309,7 +311,12 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     const bool worth =
         wishes.tried && (!wishes.bound || (wishes.tryParallel && !l.isCrossing) || l.between.Norm() <= *wishes.bound);
     const bool settled = (decided || worth) && Settle(range, x, found.place);
-    const bool wanted = settled && (!decided || !wishes.minimaOnly || IsMinimum(found.place));
+    bool wanted = settled && (!decided || !wishes.minimaOnly || IsMinimum(found.place));
+    if (verdict == Verdict::kSame && !wanted && IsSquare(l)) {
+      // As for a point next to the axis of a circle: Newton leads far away, to a place that is no better.
+      found.place = MakePlace(l.middle);
+      wanted = !wishes.minimaOnly || IsMinimum(found.place, 10 * kSquare);
+    }
     // Where the answer is not sharp Newton may miss it, or come to another place beside it: halve on.
     if (verdict == Verdict::kOne || (verdict == Verdict::kSame && (wanted || IsTiny(l)))) {
       if (!wanted || (wishes.bound && found.place.distance > *wishes.bound)) continue;
@@ -321,7 +328,7 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     if (!decided && settled) wishes.tried(found.place);
     if (wishes.isKnown && wishes.isKnown(range)) continue;
 
-    const int widest = FindWidest(l);
+    const int widest = verdict == Verdict::kSame ? FindLongest(l) : FindWidest(l);
     VyrPairRange second = range;
     second.low[widest] = range.high[widest] = 0.5 * (range.low[widest] + range.high[widest]);
     open.push_back(second);
@@ -341,6 +348,25 @@ int VyrPlaceFinder::FindWidest(const Local& l) const {
   return widest;
 }
 
+// The parameter that moves its point farthest. Where the function hardly changes any more, this is what still tells
+// minima from other places.
+int VyrPlaceFinder::FindLongest(const Local& l) const {
+  int longest = 0;
+  for (int i = 1; i < n_; ++i) {
+    if (l.half[i] * l.d[i].Norm() > l.half[longest] * l.d[longest].Norm()) longest = i;
+  }
+  return longest;
+}
+
+// The middle is as good as a place that is square to both inputs.
+bool VyrPlaceFinder::IsSquare(const Local& l) const {
+  const double distance = l.between.Norm();
+  for (int i = 0; i < n_; ++i) {
+    if (std::abs(l.gradient[i]) > kSquare * distance * l.d[i].Norm()) return false;
+  }
+  return true;
+}
+
 bool VyrPlaceFinder::IsTiny(const Local& l) const {
   double length = 0;
   for (int i = 0; i < n_; ++i) length += l.half[i] * l.d[i].Norm();
@@ -358,8 +384,8 @@ bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& p
   double last = VyrMathInfinite;
   int stalls = 0;
   for (int turn = 0; turn < kMostTurns; ++turn) {
-    double gradient[kMost], hessian[kMost][kMost], inverse[kMost][kMost], step[kMost];
-    Expand(x, gradient, hessian);
+    double gradient[kMost], hessian[kMost][kMost], inverse[kMost][kMost], step[kMost], speeds[kMost];
+    Expand(x, gradient, hessian, speeds);
     if (Invert(n_, hessian, inverse)) {
       for (int i = 0; i < n_; ++i) {
         step[i] = 0;
@@ -374,7 +400,8 @@ bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& p
     double length = 0, scale = 1;
     for (int i = 0; i < n_; ++i) {
       const double next = std::clamp(x[i] + step[i], low[i], high[i]);
-      length = std::max(length, std::abs(next - x[i]));
+      // Near a pole a parameter moves the point by next to nothing, and is known no better.
+      length = std::max(length, std::abs(next - x[i]) * std::min(speeds[i], 1.0));
       scale = std::max(scale, std::abs(next));
       x[i] = next;
     }
@@ -422,10 +449,10 @@ void VyrPlaceFinder::GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4
   Expand(x, gradient, hessian);
 }
 
-bool VyrPlaceFinder::IsMinimum(const VyrGeoPlace& place) const {
+bool VyrPlaceFinder::IsMinimum(const VyrGeoPlace& place, double rounding) const {
   double hessian[kMost][kMost];
   GetHessian(place, hessian);
-  return IsNonNegative(n_, hessian);
+  return IsNonNegative(n_, hessian, rounding);
 }
 
 bool VyrPlaceFinder::IsRegular(const VyrGeoPlace& place) const {
@@ -447,7 +474,7 @@ bool VyrPlaceFinder::IsRegular(const VyrGeoPlace& place) const {
 }
 
 // First and second derivatives of half the squared distance.
-void VyrPlaceFinder::Expand(const double* x, double (&gradient)[4], double (&hessian)[4][4]) const {
+void VyrPlaceFinder::Expand(const double* x, double (&gradient)[4], double (&hessian)[4][4], double* speeds) const {
   VyrGeoJet jetA, jetB;
   a_.Eval(x, 2, jetA);
   b_.Eval(x + na_, 2, jetB);
@@ -455,6 +482,7 @@ void VyrPlaceFinder::Expand(const double* x, double (&gradient)[4], double (&hes
   for (int i = 0; i < n_; ++i) {
     const VyrMathVector di = i < na_ ? jetA.d[i] : -jetB.d[i - na_];
     gradient[i] = between * di;
+    if (speeds) speeds[i] = di.Norm();
     for (int j = 0; j < n_; ++j) {
       const VyrMathVector dj = j < na_ ? jetA.d[j] : -jetB.d[j - na_];
       hessian[i][j] = di * dj;

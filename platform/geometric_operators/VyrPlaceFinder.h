@@ -42,7 +42,7 @@ public:
   // Newton from a place to the stationary place nearby, anywhere: false when it does not settle.
   bool Refine(VyrGeoPlace& place) const;
   // Whether the distance is least there, up to rounding, as far as the second derivatives tell.
-  bool IsMinimum(const VyrGeoPlace& place) const;
+  bool IsMinimum(const VyrGeoPlace& place, double rounding = 1e-9) const;
 
   // False where a direction leads on to further stationary places.
   bool IsRegular(const VyrGeoPlace& place) const;
@@ -59,9 +59,11 @@ private:
   bool CutBySolution(Local& local, const double (&inverse)[4][4]) const;
   bool StaysRegular(const Local& local, const double (&inverse)[4][4]) const;
   int FindWidest(const Local& local) const;
-  void Expand(const double* x, double (&gradient)[4], double (&hessian)[4][4]) const;
+  int FindLongest(const Local& local) const;
+  void Expand(const double* x, double (&gradient)[4], double (&hessian)[4][4], double* speeds = nullptr) const;
   void GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const;
   bool IsTiny(const Local& local) const;
+  bool IsSquare(const Local& local) const;
   VyrGeoPlace MakePlace(const double* x) const;
 
   const VyrGeoView &a_, &b_;

@@ -12,6 +12,7 @@ void AddSides(VyrPieceTree& tree, const std::vector<VyrSearchSide::Held>& held, 
     std::vector<VyrSearchSide::Held> next = held;
     // Below a held direction only the other one is left.
     next.push_back({held.empty() ? border.direction : 1 - held[0].direction, border.constant, border.side});
+    if (border.isPole) next.push_back({1 - border.direction, border.place, 0});
     AddSides(*border.tree, next, sides);
   }
 }
@@ -69,6 +70,42 @@ bool VyrIsReadyForFinder(const VyrPiece& piece) {
 
 namespace {
 
+// The place next to a pole that lies off it by a vector of its tangent plane, or as near to that as the surface
+// reaches.
+void FindBesidePole(const VyrGeoView& surface, const VyrPole& pole, const VyrMathVector& offset, double* at) {
+  constexpr int kParts = 16, kHalvings = 12;
+  const int k = pole.direction, round = 1 - k;
+  const VyrGeoRange& range = surface.GetRange();
+  const double inwards = pole.constant == range.low[k] ? 1 : -1;
+  const auto look = [&](double t) {
+    at[k] = pole.constant;
+    at[round] = t;
+    VyrGeoJet jet;
+    surface.Eval(at, 1, jet);
+    return jet.d[k] * inwards;
+  };
+  const auto isLeft = [&](const VyrMathVector& way) { return (way ^ offset) * pole.normal > 0; };
+  double from = range.low[round], best = from;
+  VyrMathVector last = look(from), nearest = last;
+  for (int i = 1; i <= kParts; ++i) {
+    double to = std::lerp(range.low[round], range.high[round], double(i) / kParts);
+    const VyrMathVector way = look(to);
+    if (way * offset > nearest * offset) best = to, nearest = way;
+    if (isLeft(last) != isLeft(way) && (last + way) * offset > 0) {
+      for (int halving = 0; halving < kHalvings; ++halving) {
+        const double middle = 0.5 * (from + to);
+        (isLeft(look(middle)) == isLeft(last) ? from : to) = middle;
+      }
+      best = 0.5 * (from + to);
+      break;
+    }
+    from = to;
+    last = way;
+  }
+  const double speed = look(best).Norm();
+  at[k] += inwards * std::min(offset.Norm() / (speed + 1e-300), 0.5 * range.Size(k));
+}
+
 // `other` is the input that lies opposite the pole.
 bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, const VyrGeoView& other,
                   const double* lowOther, const double* highOther, double resolution, double* atSurface,
@@ -92,13 +129,17 @@ bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, 
   // Two surfaces of like curvature may run side by side.
   if (other.GetDimension() == 2 && otherCurvature > 0.5 * pole->curvature) return false;
   const VyrMathVector way = jet.point - pole->point;
-  const double height = std::abs(way * pole->normal), beside = (way - pole->normal * (way * pole->normal)).Norm();
-  const double bend = height * pole->curvature;
-  if (beside > 2 * (farthest * (1 + bend) + reach)) return true;
-  // Too long a piece, or a place near the centre of curvature, from which every way looks as long.
-  if (reach > 4 * farthest || std::abs(1 - bend) < 0.2) return false;
-  for (int k = 0; k < 2; ++k) atSurface[k] = 0.5 * (low[k] + high[k]);
-  VyrFindNear(surface.GetView(), jet.point, atSurface);
+  const double height = way * pole->normal;
+  const VyrMathVector beside = way - pole->normal * height;
+  if (beside.Norm() > 2 * (farthest * (1 + std::abs(height) * pole->curvature) + reach)) return true;
+  // Too long a piece, or a place near a centre of curvature, from which every way looks as long.
+  const double shrink[2] = {1 - height * pole->bends[0], 1 - height * pole->bends[1]};
+  constexpr double kLeast = 0.2;
+  if (reach > 4 * farthest || !(std::min(shrink[0], shrink[1]) > kLeast || std::max(shrink[0], shrink[1]) < -kLeast)) {
+    return false;
+  }
+  // The foot lies this way from the pole.
+  FindBesidePole(surface.GetView(), *pole, beside / (0.5 * (shrink[0] + shrink[1])), atSurface);
   hasPlace = true;
   return true;
 }

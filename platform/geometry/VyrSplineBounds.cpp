@@ -79,36 +79,85 @@ void VyrSplineBounds::Direction::FindSpans(double low, double high, int& first, 
   last = std::max(first, last);
 }
 
-template <class Visit>
-void VyrSplineBounds::VisitPoles(const Net& net, const int (&spans)[2][2], Visit visit) const {
-  if (net.poles.empty()) return;
-  const int firstU = spans[0][0] - directions_[0].degree, lastU = spans[0][1] - net.i;
-  const int firstV = spans[1][0] - directions_[1].degree, lastV = spans[1][1] - net.j;
-  for (int b = firstV; b <= lastV; ++b) {
-    for (int a = firstU; a <= lastU; ++a) visit(net.poles[a + b * net.countU]);
+// Each pole over a part is the polar form of the polynomial at the part's ends.
+void VyrSplineBounds::Direction::Narrow(int order, int span, double low, double high, const VyrNurbsPole* from,
+                                        int stride, VyrNurbsPole* to) const {
+  const int n = degree - order;
+  VyrNurbsPole d[VyrNurbsBasis::kMaxDegree + 1];
+  for (int k = 0; k <= n; ++k) {
+    for (int j = 0; j <= n; ++j) d[j] = from[j * stride];
+    for (int r = 1; r <= n; ++r) {
+      const double at = r <= k ? high : low;
+      for (int j = n; j >= r; --j) {
+        const double left = knots[span - n + j], right = knots[span + 1 + j - r];
+        const double ratio = (at - left) / (right - left);
+        d[j] = d[j - 1] * (1 - ratio) + d[j] * ratio;
+      }
+    }
+    to[k * stride] = d[n];
   }
 }
 
-VyrGeoBounds VyrSplineBounds::GetBounds(const VyrGeoRange& range, int coordinate) const {
-  int spans[2][2];
-  for (int k = 0; k < 2; ++k) directions_[k].FindSpans(range.low[k], range.high[k], spans[k][0], spans[k][1]);
+VyrSplineBounds::Reach VyrSplineBounds::GetReach(const VyrGeoRange& range) const {
+  constexpr double kMuchSmaller = 0.6;
+  Reach reach{range, {}, false};
+  bool isInOneSpan = true;
+  for (int k = 0; k < 2; ++k) {
+    const Direction& direction = directions_[k];
+    int(&spans)[2] = reach.spans[k];
+    direction.FindSpans(range.low[k], range.high[k], spans[0], spans[1]);
+    isInOneSpan = isInOneSpan && spans[0] == spans[1];
+    if (direction.degree == 0) continue;
+    const double whole = direction.knots[spans[0] + 1] - direction.knots[spans[0]];
+    reach.isNarrow = reach.isNarrow || range.Size(k) < kMuchSmaller * whole;
+  }
+  reach.isNarrow = reach.isNarrow && isInOneSpan;
+  return reach;
+}
 
-  // The weights of all quotient rules below are measured about one of the poles, so that they count for little.
+template <class Visit>
+void VyrSplineBounds::VisitPoles(const Net& net, const Reach& reach, Visit visit) const {
+  if (net.poles.empty()) return;
+  const Direction &u = directions_[0], &v = directions_[1];
+  const int firstU = reach.spans[0][0] - u.degree, lastU = reach.spans[0][1] - net.i;
+  const int firstV = reach.spans[1][0] - v.degree, lastV = reach.spans[1][1] - net.j;
+  if (!reach.isNarrow) {
+    for (int b = firstV; b <= lastV; ++b) {
+      for (int a = firstU; a <= lastU; ++a) visit(net.poles[a + b * net.countU]);
+    }
+    return;
+  }
+  const int countU = lastU - firstU + 1, countV = lastV - firstV + 1;
+  VyrNurbsPoles part(2 * countU * countV);
+  VyrNurbsPole* const alongU = part.data() + countU * countV;
+  const VyrGeoRange& range = reach.range;
+  for (int b = 0; b < countV; ++b) {
+    u.Narrow(net.i, reach.spans[0][0], range.low[0], range.high[0], &net.poles[firstU + (firstV + b) * net.countU], 1,
+             alongU + b * countU);
+  }
+  for (int a = 0; a < countU; ++a) {
+    v.Narrow(net.j, reach.spans[1][0], range.low[1], range.high[1], alongU + a, countU, part.data() + a);
+  }
+  for (int i = 0; i < countU * countV; ++i) visit(part[i]);
+}
+
+VyrGeoBounds VyrSplineBounds::GetBounds(const VyrGeoRange& range, int coordinate) const {
+  const Reach reach = GetReach(range);
+
+  // The weights of all quotient rules below are measured about one of the points, so that they count for little.
   const Net& points = nets_[0];
-  VyrNurbsPole centre = points.poles[spans[0][0] + spans[1][0] * points.countU];
-  centre = centre * (1 / centre.w);
-  double size = 0, leastWeight = centre.w;
+  VyrNurbsPole centre;
+  double size = 0, leastWeight = points.poles[0].w;
   if (rational_) {
-    VisitPoles(points, spans, [&](const VyrNurbsPole& pole) {
+    VisitPoles(points, reach, [&](const VyrNurbsPole& pole) {
+      if (centre.w == 0) centre = pole * (1 / pole.w), leastWeight = pole.w;
       size = std::max(size, Measure(pole * (1 / pole.w) - centre, coordinate));
       leastWeight = std::min(leastWeight, pole.w);
     });
-  } else {
-    leastWeight = points.poles[0].w;
   }
   double values[10] = {}, weights[10] = {};
   for (int n = 1; n < 10; ++n) {
-    VisitPoles(nets_[n], spans, [&](const VyrNurbsPole& pole) {
+    VisitPoles(nets_[n], reach, [&](const VyrNurbsPole& pole) {
       values[n] = std::max(values[n], Measure(rational_ ? pole - centre * pole.w : pole, coordinate));
       weights[n] = std::max(weights[n], std::abs(pole.w));
     });
@@ -136,10 +185,8 @@ VyrGeoBounds VyrSplineBounds::GetBounds(const VyrGeoRange& range, int coordinate
 }
 
 VyrMathBox VyrSplineBounds::GetBox(const VyrGeoRange& range) const {
-  int spans[2][2];
-  for (int k = 0; k < 2; ++k) directions_[k].FindSpans(range.low[k], range.high[k], spans[k][0], spans[k][1]);
   VyrMathBox box;
-  VisitPoles(nets_[0], spans, [&](const VyrNurbsPole& pole) {
+  VisitPoles(nets_[0], GetReach(range), [&](const VyrNurbsPole& pole) {
     box.AddInside(VyrMathPoint(pole.x / pole.w, pole.y / pole.w, pole.z / pole.w));
   });
   return box;

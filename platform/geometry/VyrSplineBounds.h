@@ -13,7 +13,7 @@ public:
   // Poles with u running fastest.
   VyrSplineBounds(const VyrNurbsBasis& u, const VyrNurbsBasis& v, const VyrNurbsPoles& poles);
 
-  // Over any range. With a coordinate (0 to 2) only that one is measured.
+  // Over any range; close when it is a part of one span. With a coordinate (0 to 2) only that one is measured.
   VyrGeoBounds GetBounds(const VyrGeoRange& range, int coordinate = -1) const;
   VyrMathBox GetBox(const VyrGeoRange& range) const;
 
@@ -28,12 +28,22 @@ private:
     std::vector<double> knots;
     // First and last span that a range touches.
     void FindSpans(double low, double high, int& first, int& last) const;
+    // Poles over [low, high] of the derivative of an order, from those over its span; `stride` apart in both lists.
+    void Narrow(int order, int span, double low, double high, const VyrNurbsPole* from, int stride,
+                VyrNurbsPole* to) const;
   };
   static Direction ReadBasis(const VyrNurbsBasis& basis);
   static constexpr int GetIndex(int i, int j) { return (i + j) * (i + j + 1) / 2 + j; }
   void Fill(const VyrNurbsPoles& poles);
+  // The spans that a range touches, and whether it is much smaller than one of them.
+  struct Reach {
+    VyrGeoRange range;
+    int spans[2][2];
+    bool isNarrow;
+  };
+  Reach GetReach(const VyrGeoRange& range) const;
   template <class Visit>
-  void VisitPoles(const Net& net, const int (&spans)[2][2], Visit visit) const;
+  void VisitPoles(const Net& net, const Reach& reach, Visit visit) const;
 
   Direction directions_[2];
   Net nets_[10];

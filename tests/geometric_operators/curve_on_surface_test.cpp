@@ -98,6 +98,34 @@ TEST_F(CurveOnSurface, ImagesLieWhereTheShapesTell) {
   }
 }
 
+// An eighth of a sphere, closed in a point, takes up what lies over it and nothing else, also round that point.
+TEST_F(CurveOnSurface, PolesHideNoImage) {
+  VyrSurface* const octant = MakeRationalOctant(*factory_, 30);
+  for (const double x : {-2.0, 0.0, 0.5, 4.0, 6.0, 10.0}) {
+    for (const double y : {0.25, 10.0}) {
+      SCOPED_TRACE(testing::Message() << x << " " << y);
+      VyrCurve* const circle = Circle({x, y, 33}, {0.3, -0.1, 1}, 4);
+      const VyrCrvLimits whole = circle->GetLimits();
+      constexpr int kSamples = 2000;
+      int above = 0;
+      for (int i = 0; i < kSamples; ++i) {
+        VyrCrvParam at;
+        at.SetParam(double(i) / kSamples, whole);
+        const VyrMathPoint p = circle->EvalPoint(at);
+        above += p.GetX() >= 0 && p.GetY() >= 0;
+      }
+      const auto projection = Project(circle, octant);
+      double length = 0;
+      while (projection->NextCurve()) {
+        VyrCrvParam start, end;
+        projection->GetCurveParams(1, start, end);
+        length += end.GetParam() - start.GetParam();
+      }
+      EXPECT_NEAR(length / (whole.GetHigh().GetParam() - whole.GetLow().GetParam()), double(above) / kSamples, 0.002);
+    }
+  }
+}
+
 // Stretches of a curve on a surface, and how far the p-curve is off.
 TEST_F(CurveOnSurface, LaysDownWhatLiesOnTheSurface) {
   VyrNurbsSurface* const wavy = MakeWavySurface(*factory_);

@@ -169,4 +169,37 @@ TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
   EXPECT_EQ(fromStarts->GetDiagnostic(), 7);
 }
 
+// One distance all the way: a single stretch, one place of it, and its image on the surface.
+TEST_F(CurveOperators, CurvesBesideSurfacesAreNearestAllAlong) {
+  const auto line = [this](const VyrMathPoint& from, const VyrMathPoint& to) -> VyrCurve* {
+    return factory_->CreateLine(from, to);
+  };
+  const auto circle = [this](double height, const VyrMathVector& normal, double radius) -> VyrCurve* {
+    return factory_->CreateCircle(VyrMathPlane({0, 0, height}, normal), radius, 0, Vyr2PI);
+  };
+  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -20, 20);
+  VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), 10);
+  const struct {
+    const char* what;
+    VyrCurve* curve;
+    VyrSurface* surface;
+    double distance, length;
+  } cases[] = {{"line past the end of a cylinder", line({0, 13, -30}, {0, 13, 5}), cylinder, 3, 25},
+               {"line in a cylinder", line({0, 7, -10}, {0, 7, 5}), cylinder, 3, 15},
+               {"circle in a cylinder", circle(3, {0, 0, 1}, 8), cylinder, 2, Vyr2PI * 8},
+               {"circle round a sphere", circle(5, {0, 0, 1}, 12), sphere, 3, Vyr2PI * 12},
+               {"circle past the poles of a sphere", circle(0, {1, 2, 1}, 12), sphere, 2, Vyr2PI * 12}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::unique_ptr<VyrDistanceCrvSur> distance(VyrCreateDistance(factory_, nullptr, c.curve, c.surface, 2));
+    EXPECT_EQ(distance->GetNumberOfPoints(), 1);
+    ASSERT_EQ(distance->GetNumberOfCurves(), 1);
+    EXPECT_NEAR(distance->GetCurveDistance(), c.distance, 1e-9);
+    VyrCrvParam start, end;
+    distance->GetCurveParams(1, start, end);
+    EXPECT_NEAR(end.GetParam() - start.GetParam(), c.length, 1e-3);
+    EXPECT_NE(distance->GetPCurve(), nullptr);
+  }
+}
+
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "SurfaceSamples.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
@@ -9,6 +10,7 @@
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
+#include "VyrSphere.h"
 
 namespace {
 
@@ -123,6 +125,43 @@ TEST_F(Nearest, FindsEveryLocalMinimumAndFoot) {
     VyrFindFeet(point, tree, VyrMathInfinite, VyrFeetKind::All, kResolution, places, stretches);
     EXPECT_EQ(static_cast<int>(places.size()), feet);
     EXPECT_TRUE(stretches.empty());
+  }
+}
+
+// A sphere has two feet for each point, however close to its poles; a patch of it keeps those that lie on it.
+TEST_F(Nearest, FeetNextToPolesAreFoundOnce) {
+  constexpr double kRadius = 30;
+  const View sphere = VyrMakeView(factory_->CreateSphere(VyrMathAxis(), kRadius));
+  const View octant = VyrMakeView(MakeRationalOctant(*factory_, kRadius));
+  for (const double height : {31, 60, 300, 29, 10, -20}) {
+    for (const double size : {30.0, 1.0, 1e-2, 1e-3, 1e-4, 1e-7}) {
+      SCOPED_TRACE(testing::Message() << "beside the axis by " << size << " at the height " << height);
+      for (int run = 0; run < 10; ++run) {
+        const VyrMathPoint beside = MakePoint(size), at(beside.GetX(), beside.GetY(), height);
+        const double distance = at.DistanceTo(VyrMathO);
+        for (const View& surface : {sphere, octant}) {
+          VyrPieceTree point(VyrMakeView(at)), tree(surface);
+          std::vector<VyrGeoPlace> places;
+          std::vector<VyrGeoStretch> stretches;
+          VyrFindFeet(point, tree, VyrMathInfinite, VyrFeetKind::All, kResolution, places, stretches);
+          // Feet outside the patch may count up to the resolution.
+          int least = 0, most = 0;
+          for (const double side : {kRadius, -kRadius}) {
+            const VyrMathVector foot = (at - VyrMathO) * (side / distance);
+            const double inside = std::min({foot.GetX(), foot.GetY(), foot.GetZ()});
+            least += surface == sphere || inside >= 0;
+            most += surface == sphere || inside >= -1.5 * kResolution;
+          }
+          EXPECT_GE(static_cast<int>(places.size()), least);
+          EXPECT_LE(static_cast<int>(places.size()), most);
+          for (const VyrGeoPlace& place : places) {
+            EXPECT_LT(std::min(std::abs(place.distance - std::abs(distance - kRadius)),
+                               std::abs(place.distance - distance - kRadius)),
+                      1e-6);
+          }
+        }
+      }
+    }
   }
 }
 
