@@ -26,6 +26,10 @@ int VyrHybOperatorImp::RunByInputs() {
                                                                        : extension->RunOperator();
 }
 
+const VyrString* VyrHybOperatorImp::GetOperatorId() {
+  return Forward(&VyrExtHybOperatorImp::GetOperatorId);
+}
+
 VyrBody* VyrHybOperatorImp::GetResult(VyrKroJournalList* journal) {
   return Forward(&VyrExtHybOperatorImp::GetTheResult, journal);
 }
@@ -37,10 +41,10 @@ VyrExtKroReplay* VyrHybOperatorImp::IsRecordable(short& major, short& minor) {
   return Forward(&VyrExtHybOperatorImp::IsRecordable, major, minor);
 }
 void VyrHybOperatorImp::WriteInput(VyrKroStream& stream) {
-  Forward(&VyrExtHybOperatorImp::WriteInput, stream);
+  Forward(&VyrExtHybOperatorImp::WriteInputExt, stream);
 }
 void VyrHybOperatorImp::Dump(VyrKroOutput& out) {
-  Forward(&VyrExtHybOperatorImp::Dump, out);
+  Forward(&VyrExtHybOperatorImp::DumpExt, out);
 }
 void VyrHybOperatorImp::RequireDefinitionOfInputAndOutputObjects() {
   Forward(&VyrExtHybOperatorImp::RequireDefinitionOfInputAndOutputObjects);

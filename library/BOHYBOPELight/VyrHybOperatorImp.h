@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrHybOperator.h"
+#include "VyrString.h"
 
 // The protocol that all hybrid fronts share: options until the run, then the result with its journal. After the run the
 // extension refuses options; before it, the result.
@@ -8,6 +9,7 @@ public:
   VYR_META_CLASS(VyrHybOperatorImp, VyrHybOperator)
 
   int Run() override;
+  const VyrString* GetOperatorId() override;
   void Dump(VyrKroOutput& out) override;
   void WriteInput(VyrKroStream& stream) override;
   VyrExtKroReplay* IsRecordable(short& major, short& minor) override;

@@ -372,21 +372,22 @@ void VyrExtHybAssemble::HandOverResults(bool severalAreExpected) {
 
 int VyrExtHybAssemble::RunPolyJoin(PolyJoinMaker make) {
   VyrTopOperator* const front = GetTopOperator();
-  VyrRef<VyrKroJournalList> journal;
   const bool keepsJournal = type_ == WireStitching && IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies);
-  if (front->GetJournal() || keepsJournal) {
-    journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(front->GetSoftwareConfiguration()));
-  }
-  VyrTopData data(front->GetSoftwareConfiguration(), journal.get());
-  const std::unique_ptr<VyrPolyJoinOper> join(make(GetFactory(), &data, GetInputBodies()));
-  if (!join) return 1;
+  VyrKroJournalList* journal =
+      front->GetJournal() || keepsJournal ? new VyrKroJournalList(front->GetSoftwareConfiguration()) : nullptr;
   struct RunEnds {
     VyrExtHybAssemble& join;
-    ~RunEnds() { join.SetRunDone(1); }
-  } runEnds{*this};
+    VyrKroJournalList*& journal;  // null when it was taken over
+    ~RunEnds() {
+      if (journal) journal->Release();
+      join.SetRunDone(1);
+    }
+  } runEnds{*this, journal};
+  VyrTopData data(front->GetSoftwareConfiguration(), journal);
+  const std::unique_ptr<VyrPolyJoinOper> join(make(GetFactory(), &data, GetInputBodies()));
+  if (!join) return 1;
   join->SetTolerance(GetTolerance());
   join->SetVolumeCreationMode(GetVolumeCreationMode());
   if (front->TransferGenericSettingsToDelegateBeforeRun(join.get()) || join->Run()) return 1;
-  VyrKroJournalList* list = journal.get();
-  return front->TransferResultDataFromDelegateAfterRun(join.get(), list);
+  return front->TransferResultDataFromDelegateAfterRun(join.get(), journal);
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "EdgeChaining.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
@@ -93,7 +94,13 @@ void VyrHybAssembleWire::AssembleWires() {
                         [&](VyrVertex* kept, VyrVertex* merged) { MergeVertices(kept, merged, copies.Get()); });
   }
   DropCollapsedEdges(members, tolerance);
-  MakeDomains(members);
+  VyrBody* const result = GetFactory()->CreateBody();
+  targetBodies_.Append(result);
+  if (IsAtLevel(VyrKroVersionLevel_Join_BuildBody_Wire)) {
+    MakeDomains(result, members);
+  } else {
+    MakeWires(result, copies.Get(), members);
+  }
 }
 
 std::vector<VyrHybAssembleWire::Member> VyrHybAssembleWire::CollectEdges(VyrBody* into) const {
@@ -189,9 +196,33 @@ void VyrHybAssembleWire::DropCollapsedEdges(std::vector<Member>& members, double
   });
 }
 
-void VyrHybAssembleWire::MakeDomains(const std::vector<Member>& members) {
-  VyrBody* const result = GetFactory()->CreateBody();
-  targetBodies_.Append(result);
+// Older models have one wire for each chain, in the order of its edges.
+void VyrHybAssembleWire::MakeWires(VyrBody* result, VyrBody* copies, const std::vector<Member>& members) {
+  VyrHashTable<VyrEdge> used;
+  for (const Member& member : members) {
+    if (used.Contains(member.edge)) continue;
+    const std::unique_ptr<VyrCellHashTable> linked(
+        CollectLinkedEdges(GetFactory(), GetSoftwareConfiguration(), copies, member.edge));
+    VyrListPtrVyrEdge chain;
+    short sense = 1;
+    SortLinkedEdgesTable(copies, linked.get(), chain, sense);
+    VyrWire* const wire = result->CreateWire();
+    result->AddDomain(wire);
+    const VyrVertex* exit = nullptr;
+    for (VyrEdge* edge : chain) {
+      if (exit) sense = edge->GetStartVertex() == exit ? 1 : -1;
+      if (exit && sense == -1 && edge->GetEndVertex() != exit) {
+        throw VyrTopOpIntError("TopOpIntHybOpInvalidOrientationManagement_ERR_7557");
+      }
+      exit = sense == 1 ? edge->GetEndVertex() : edge->GetStartVertex();
+      wire->AddCell(edge, sense);
+      used.Insert(edge);
+    }
+    OrientLikeInput(wire, members);
+  }
+}
+
+void VyrHybAssembleWire::MakeDomains(VyrBody* result, const std::vector<Member>& members) {
   VyrListPtrVyrCell edges;
   VyrRawCollint senses;
   for (const Member& member : members) {

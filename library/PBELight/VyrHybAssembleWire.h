@@ -35,7 +35,8 @@ private:
   void MergeVertices(VyrVertex* kept, VyrVertex* merged, VyrBody* body);
   void ReportInnerVertices(const VyrBody* result);
   void DropCollapsedEdges(std::vector<Member>& members, double tolerance);
-  void MakeDomains(const std::vector<Member>& members);
+  void MakeDomains(VyrBody* result, const std::vector<Member>& members);
+  void MakeWires(VyrBody* result, VyrBody* copies, const std::vector<Member>& members);
   void OrientLikeInput(VyrWire* wire, const std::vector<Member>& members) const;
   void SimplifyResult(VyrBody* body);
   // Throws when two edges would turn too sharply where they are joined.

@@ -1,0 +1,128 @@
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "JoinTest.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrExtHybAssemble.h"
+#include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrReplay.h"
+
+VyrHybAssemble* VyrLoadTopNewJoinShell(VyrKroStream& stream, short major, short minor);
+
+namespace {
+
+class JoinRecords : public JoinTest {
+protected:
+  static VyrExtHybAssemble& GetExtension(VyrHybAssemble& join) {
+    return static_cast<VyrExtHybAssemble&>(*join.RequireExtensible());
+  }
+  static std::string Dump(VyrHybAssemble& join) {
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    join.Dump(out);
+    return text.str();
+  }
+};
+
+TEST_F(JoinRecords, ReplayToAnEqualResult) {
+  const VyrListPtrVyrBody box = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30)));
+  const VyrListPtrVyrBody sheets = KeepAll(MakeGridOfSheets(*factory_, 2, 10, 0.005));
+  const VyrListPtrVyrBody wires =
+      KeepAll({MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}), MakePolyline(*factory_, {{20, 0, 0}, {10.02, 0, 0}})});
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody bodies;
+    Options setOptions;
+  } rows[] = {
+      {"solid", box,
+       [](VyrHybAssemble& join) {
+         join.SetVolumeCreationMode(1);
+         join.SetAngleMode(1);
+         join.SetAngleValue(120);
+         join.SetKeepSmallEdges(1);
+         join.SetConvexitySplitter(0);
+       }},
+      {"part of a grid", sheets,
+       [&](VyrHybAssemble& join) {
+         join.SetCellsToMerge({CellAt<VyrEdge>(sheets[1], {10, 5, 0}), CellAt<VyrEdge>(sheets[2], {10, 5, 0}),
+                               CellAt<VyrEdge>(sheets[3], {10, 5, 0})});
+         join.SetMatchingCells({CellAt<VyrVertex>(sheets[1], {10, 0, 0}), CellAt<VyrVertex>(sheets[2], {10, 0, 0}),
+                                CellAt<VyrVertex>(sheets[3], {10, 0, 0})});
+         join.SetSimplifyModeForNoChange(2);
+         SetNonManifoldAllowed(&join, 0);
+       }},
+      {"wires", wires, [](VyrHybAssemble& join) { join.SetSimplifyMode(1); }},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const std::unique_ptr<VyrHybAssemble> join = MakeJoin(row.bodies, 0.05, row.setOptions);
+    const std::string options = Dump(*join);
+    VyrKroStream inputs, output;
+    VyrKroOperator::SetRecordStream(&inputs);
+    join->Run();
+    const VyrBody* const joined = Keep(join->GetResult());
+    join->WriteOutput(output);
+
+    VyrKroReplayContext context(factory_);
+    inputs.Rewind(&context);
+    const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(inputs));
+    ASSERT_TRUE(loaded);
+    auto& replayed = dynamic_cast<VyrHybAssemble&>(*loaded);
+    EXPECT_EQ(inputs.GetNbValuesLeft(), 0);
+    EXPECT_EQ(Dump(replayed), options);
+    replayed.Run();
+    const VyrBody* const again = Keep(replayed.GetResult());
+    EXPECT_EQ(Count(again), Count(joined));
+    EXPECT_EQ(MeasureArea(again), MeasureArea(joined));
+    EXPECT_EQ(MeasureLength(again), MeasureLength(joined));
+    output.Rewind(&context);
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
+  }
+}
+
+// Version 8 had no options of the new join yet, a truth value for small edges, and the failsafe mode.
+TEST_F(JoinRecords, OldOnesKeepWhatTheyHeld) {
+  const VyrListPtrVyrBody sheets = KeepAll(MakeGridOfSheets(*factory_, 2));
+  const std::unique_ptr<VyrHybAssemble> join = MakeJoin(sheets, 0.001);
+  VyrKroStream stream;
+  join->RequireExtensible()->RequireDefinitionOfInputAndOutputObjects();
+  join->RequireExtensible()->VyrExtTopOperator::WriteInput(stream);
+  long position = 0;
+  short version = 0;
+  stream.OpenWriteStreamHeader(position, version);
+  stream.WriteShort(8, "iVersion");
+  stream.WriteDouble(0.5, "ToleranceConfusion");
+  for (const bool option : {false, true, true, true, false, true}) stream.WriteBoolean(option);
+  stream.WriteDouble(30, "AngleValue");
+  for (const bool option : {false, true, true, false}) stream.WriteBoolean(option);  // the third one: small edges
+  stream.WriteLong(0, "NbCellsToMerge");
+  for (const bool option : {false, true, false, true, false}) stream.WriteBoolean(option);
+  stream.WriteLong(0, "NbListOfCellsToMatch");
+  stream.WriteBoolean(false, "ReturnSeparateBodies");
+  stream.WriteShort(1);
+  stream.WriteBoolean(true, "FailsafeMode");
+  stream.CloseWriteStreamHeader(position, version);
+
+  VyrKroReplayContext context(factory_);
+  stream.Rewind(&context);
+  const std::unique_ptr<VyrHybAssemble> loaded(VyrLoadTopNewJoinShell(stream, 1, 5));
+  ASSERT_TRUE(loaded);
+  const VyrExtHybAssemble& options = GetExtension(*loaded);
+  EXPECT_EQ(loaded->GetTolerance(), 0.5);
+  EXPECT_EQ(loaded->GetAngleValue(), 30);
+  EXPECT_EQ(loaded->GetKeepSmallEdgesMode(), 1);
+  EXPECT_EQ(loaded->GetFailsafeMode(), 1);
+  EXPECT_EQ(options.GetVolumeCreationMode(), 1);
+  EXPECT_EQ(options.GetNonManifoldAllowed_InternalValue(), 1);
+  EXPECT_EQ(options.GetUseEdgeCurveForMerge(), -1);
+}
+
+}  // namespace
