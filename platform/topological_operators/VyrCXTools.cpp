@@ -1,11 +1,16 @@
 #include "VyrCXTools.h"
 
-#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrKronull.h"
+#include "VyrReportedCells.h"
+#include "VyrSurParam.h"
 
-void VyrCXTools::GetExpectedCellsForReporting(VyrBody*, VyrListPtrVyrCell&, int, int) {
-  VyrThrowNotImplemented();
+void VyrCXTools::GetExpectedCellsForReporting(VyrBody* body, VyrListPtrVyrCell& cells, int, int) {
+  if (!body) return VyrKronull();
+  VyrGetReportedCells(body, cells);
 }
 
-void VyrCXTools::EstimateCenterParamOnFace(VyrFace*, VyrSurParam&) {
-  VyrThrowNotImplemented();
+void VyrCXTools::EstimateCenterParamOnFace(VyrFace* face, VyrSurParam& param) {
+  if (!face) return VyrKronull();
+  face->GetInnerParam(param);
 }

@@ -1,15 +1,96 @@
 #include "VyrSmartifyBody.h"
 
+#include <unordered_set>
+
+#include "VyrBody.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceOrder.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrKronull.h"
+#include "VyrLoop.h"
+#include "VyrSubstitution.h"
+
+namespace {
+
+// A face of the result that is an input face all the same, with the item that calls it a new one.
+struct Unchanged {
+  VyrFace *input, *copy;
+  VyrKroJournalItem* item;
+};
+
+bool HaveSameBorder(const VyrFace* a, const VyrFace* b) {
+  if (a->GetNbDomains() != b->GetNbDomains()) return false;
+  for (int i = 1; const VyrLoop* const loop = a->GetDomain(i); ++i) {
+    const VyrLoop* const other = b->GetDomain(i);
+    if (loop->GetNbCells() != other->GetNbCells()) return false;
+    for (int k = 1; k <= loop->GetNbCells(); ++k) {
+      short sides[2] = {0, 0};
+      if (loop->GetCell(k, &sides[0]) != other->GetCell(k, &sides[1]) || sides[0] != sides[1]) return false;
+    }
+  }
+  return true;
+}
+
+bool AreSame(const VyrFace* a, const VyrFace* b) {
+  short sides[2] = {0, 0};
+  return a->GetSurface(&sides[0]) == b->GetSurface(&sides[1]) && sides[0] == sides[1] && HaveSameBorder(a, b);
+}
+
+std::vector<Unchanged> FindUnchanged(const VyrBody* result, const VyrKroJournalList& journal,
+                                     const VyrListPtrVyrBody& inputs) {
+  std::unordered_set<const VyrGeometry*> given;
+  for (const VyrBody* const body : inputs) {
+    VyrListPtrVyrCell cells;
+    if (body) body->GetAllCells(cells, 2);
+    given.insert(cells.begin(), cells.end());
+  }
+  std::vector<Unchanged> found;
+  VyrListPtrVyrCell faces;
+  result->GetAllCells(faces, 2);
+  for (VyrCell* const copy : faces) {
+    VyrListPtrVyrKroJournal reports;
+    if (given.contains(copy) || journal.SearchReportsAbout(copy, reports) != 1) continue;
+    auto* const item = static_cast<VyrKroJournalItem*>(reports[1]);
+    VyrListPtrVyrGeometry firsts, lasts;
+    item->GetFirstObjs(firsts);
+    item->GetLastObjs(lasts);
+    if (firsts.Size() != 1 || lasts.Size() != 1 || !given.contains(firsts[1])) continue;
+    auto* const input = static_cast<VyrFace*>(firsts[1]);
+    if (!input->IsIn(result) && AreSame(input, static_cast<VyrFace*>(copy))) {
+      found.push_back({input, static_cast<VyrFace*>(copy), item});
+    }
+  }
+  return found;
+}
+
+}  // namespace
 
 VyrSmartifyBody::VyrSmartifyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody*, VyrBody*, VyrKroJournalList*,
                                  VyrKroJournalList*)
     : VyrTopOperator(factory, data) {}
 
-void VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(VyrGeoFactory*, VyrSoftwareConfiguration*, VyrBody*&,
-                                                             VyrKroJournalList*, const VyrListPtrVyrBody&, void*, bool,
-                                                             void*, void*) {
-  VyrThrowNotImplemented();
+void VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(VyrGeoFactory* factory, VyrSoftwareConfiguration*,
+                                                             VyrBody*& result, VyrKroJournalList* journal,
+                                                             const VyrListPtrVyrBody& inputs, void*, bool, void*,
+                                                             void*) {
+  if (!factory || !result || !journal) return VyrKronull();
+  const std::vector<Unchanged> unchanged = FindUnchanged(result, *journal, inputs);
+  if (unchanged.empty()) return;
+  VyrBody* const old = result;
+  if (old->IsFrozen()) result = VyrFaceOrder::DuplicateAllShells(old);
+  VyrSubstitution substitution(result);
+  for (const Unchanged& face : unchanged) {
+    substitution.ReplaceFace(face.copy, {face.input});
+    const VyrRef<VyrKroJournalItem> item = VyrRef<VyrKroJournalItem>::Adopt(face.item);
+    journal->RemoveReport(face.item);
+    journal->ReportKeeping(face.input);
+  }
+  if (old == result) return;
+  result->Freeze();
+  factory->Remove(old);
 }
 
 int VyrSmartifyBody::Operation1() {

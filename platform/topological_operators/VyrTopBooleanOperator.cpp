@@ -5,17 +5,20 @@
 #include "VyrContactFinder.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrPCurve.h"
 #include "VyrPartedCopy.h"
 #include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWireSolutions.h"
 
 namespace {
 
@@ -184,21 +187,56 @@ void VyrTopBooleanOperator::RetrieveLyingOnOrCuttingPoint(VyrVertex* vertex, Vyr
   }
 }
 
-VyrTopLyingOnDiagnostic VyrTopBooleanOperator::DuplicateLyingEdges(VyrWire*, VyrShell*, int, VyrListPtrVyrFace&,
-                                                                   VyrListPtrVyrEdge&, VyrListPtrVyrCell&,
-                                                                   VyrListPtrVyrCell&, VyrListPtrVyrCell&,
-                                                                   VyrRawColldouble&) {
-  VyrThrowNotImplemented();
+// ---- Wires projected edge by edge and face by face
+
+VyrTopLyingOnDiagnostic VyrTopBooleanOperator::DuplicateLyingEdges(
+    VyrWire* wire, VyrShell* shell, int, VyrListPtrVyrFace& covered, VyrListPtrVyrEdge& toProject,
+    VyrListPtrVyrCell& references, VyrListPtrVyrCell& results, VyrListPtrVyrCell& supports,
+    VyrRawColldouble& distances) {
+  if (!wire || !shell) return VyrKronull(), VyrTopLyingOnNone;
+  const auto findFace = [&](VyrEdge* edge) -> VyrCell* {
+    VyrListPtrVyrCell carriers;
+    GetAllCellSupports(edge, carriers);
+    for (VyrCell* const carrier : carriers) {
+      VyrListPtrVyrCell faces{carrier};
+      if (carrier->GetDimension() == 1) faces.RemoveAll(), carrier->GetBoundedCells(shell, faces);
+      for (VyrCell* const face : faces) {
+        const bool isWanted = !covered.Size() || covered.Locate(static_cast<VyrFace*>(face));
+        if (face->IsIn(shell) && isWanted) return face;
+      }
+    }
+    return nullptr;
+  };
+  int lying = 0;
+  for (int i = 1; i <= wire->GetNbCells(); ++i) {
+    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(i));
+    VyrCell* const face = findFace(edge);
+    if (!face) {
+      toProject.Append(edge);
+      continue;
+    }
+    ++lying;
+    references.Append(edge);
+    results.Append(GetWireSolutions().AddCopy(edge, wire));
+    supports.Append(face);
+    distances.Append(0);
+  }
+  return lying == 0 ? VyrTopLyingOnNone : toProject.Size() ? VyrTopLyingOnSome : VyrTopLyingOnAll;
 }
 
-void VyrTopBooleanOperator::RelimitWireProjection(VyrEdge*, VyrWire*, VyrFace*, VyrPCurve*, VyrEdgeCurve*,
-                                                  const VyrCrvParam&, const VyrCrvParam&, VyrMathDirection*, short,
-                                                  VyrMathSetOfPointsND**, VyrListPtrVyrEdge&, VyrListPtrVyrVertex&,
-                                                  VyrRawColldouble&) {
-  VyrThrowNotImplemented();
+void VyrTopBooleanOperator::RelimitWireProjection(VyrEdge* edge, VyrWire* wire, VyrFace* face, VyrPCurve* pcurve,
+                                                  VyrEdgeCurve* curve, const VyrCrvParam& start, const VyrCrvParam& end,
+                                                  VyrMathDirection*, short sense, VyrMathSetOfPointsND** map,
+                                                  VyrListPtrVyrEdge& edges, VyrListPtrVyrVertex& vertices,
+                                                  VyrRawColldouble& distances) {
+  if (!edge || !wire || !face || !pcurve || !curve) return VyrKronull();
+  double from = curve->ConvertParam(start, pcurve).GetParam(), to = curve->ConvertParam(end, pcurve).GetParam();
+  if ((to - from) * sense < 0) std::swap(from, to);
+  GetWireSolutions().Add({edge, wire, face, pcurve, from, to, map ? *map : nullptr}, edges, vertices, distances);
 }
 
-void VyrTopBooleanOperator::InsertDegenerateWireProjection(VyrEdge*, VyrWire*, VyrFace*, VyrVertex*,
+void VyrTopBooleanOperator::InsertDegenerateWireProjection(VyrEdge* edge, VyrWire* wire, VyrFace*, VyrVertex* vertex,
                                                            VyrMathDirection*) {
-  VyrThrowNotImplemented();
+  if (!edge || !wire || !vertex) return VyrKronull();
+  GetWireSolutions().Add(vertex);
 }

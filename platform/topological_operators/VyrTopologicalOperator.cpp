@@ -22,6 +22,7 @@
 #include "VyrTouchMarks.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWireSolutions.h"
 
 VyrTopologicalOperator::VyrTopologicalOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
                                                VyrSubdContextForFastRunExt*)

@@ -3,6 +3,8 @@
 #include "VyrRef.h"
 #include "VyrTopOperator.h"
 
+class VyrWireSolutions;
+
 // Edits one body in place and answers questions about its cells and about cells of any body. Light enough to be made
 // for a single call; many may work on one body side by side, since what they find is kept by the cells. Raw arrays that
 // it hands out are the caller's (std::free).
@@ -127,6 +129,10 @@ public:
                                       VyrListPtrVyrVertex* vertices, bool layDown, bool suppressFlatten, bool smart,
                                       int, VyrBody* into);
 
+protected:
+  // Images of wires that wait for CreateWiresFromWiresProjection.
+  VyrWireSolutions& GetWireSolutions();
+
 private:
   // The working body, else the first one that holds the object.
   VyrBody* GetBodyOf(const VyrTopology* object) const;
@@ -135,6 +141,7 @@ private:
   void RemoveUnused(VyrCell* cell);
 
   VyrRef<VyrBody> body_;
+  std::unique_ptr<VyrWireSolutions> wireSolutions_;
   bool reportsEdges_ = false, reportsFaces_ = true;
 };
 

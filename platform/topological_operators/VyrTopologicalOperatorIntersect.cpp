@@ -18,6 +18,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWireSolutions.h"
 
 // Intersections of single shells, edges and coplanar faces.
 
@@ -219,7 +220,15 @@ VyrBody* VyrTopologicalOperator::Inter(VyrBody* a, VyrBody* b) {
   return result;
 }
 
-void VyrTopologicalOperator::CreateWiresFromWiresProjection(VyrBody*, VyrShell*, VyrBody*, VyrListPtrVyrVertex*, bool,
-                                                            bool, bool, int, VyrBody*) {
-  VyrThrowNotImplemented();
+VyrWireSolutions& VyrTopologicalOperator::GetWireSolutions() {
+  if (!body_) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  if (!wireSolutions_) wireSolutions_ = std::make_unique<VyrWireSolutions>(body_.get());
+  return *wireSolutions_;
+}
+
+void VyrTopologicalOperator::CreateWiresFromWiresProjection(VyrBody*, VyrShell*, VyrBody*,
+                                                            VyrListPtrVyrVertex* vertices, bool, bool suppressFlatten,
+                                                            bool smart, int, VyrBody* into) {
+  if (!into) return VyrKronull();
+  GetWireSolutions().FillBody(into, vertices ? *vertices : VyrListPtrVyrVertex(), smart, suppressFlatten);
 }

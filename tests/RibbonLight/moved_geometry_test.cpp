@@ -159,6 +159,29 @@ TEST_F(MovedGeometry, FilletsKnowTheirNeighbours) {
   EXPECT_FALSE(IsAFilletFace(level_, faces[1], body, supports));
 }
 
+TEST_F(MovedGeometry, AFilletIsToldByItsShapeAndNeighbours) {
+  const auto findRadius = [&](VyrFace* face) {
+    VyrVertex* const vertex = CellsOf<VyrVertex>(face)[1];
+    VyrCell* const edge = CellsOf<VyrEdge>(face)[1];
+    VyrSurParam at;
+    double radius = 0;
+    VyrFilletRadiusType radiusType;
+    VyrFilletSectionType sectionType;
+    VyrIsoParameter iso;
+    unsigned char property = 0;
+    return IsAFilletFace(level_, nullptr, nullptr, face, vertex, edge, at, radius, radiusType, sectionType, iso,
+                         property)
+               ? radius
+               : 0;
+  };
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  EXPECT_NEAR(findRadius(CellAt<VyrFace>(bend, {12.5, 4, 2.5})), 5, 1e-12);
+  EXPECT_EQ(findRadius(CellAt<VyrFace>(bend, {15, 4, 10})), 0);
+  // Two halves of a pin run on in each other only.
+  VyrBody* const pin = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
+  for (VyrFace* const face : CellsOf<VyrFace>(pin)) EXPECT_EQ(findRadius(face), 0);
+}
+
 TEST_F(MovedGeometry, LinesGoOnOverAnEdge) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);

@@ -1,18 +1,21 @@
 #include <memory>
 
 #include "BodyMeasures.h"
+#include "CellsTest.h"
 #include "Cutting.h"
-#include "FactoryGuard.h"
 #include "NewTopoProtectedUtilities.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrSetOfCrvParams.h"
 #include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrSmartifyBody.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopSmallBodies.h"
 #include "VyrTopToolsDuplicateDomains.h"
@@ -41,6 +44,32 @@ TEST_F(Cleaning, EndsWhatACutHasLeft) {
   VyrListPtrVyrCell supports;
   cutting->GetDomain(1)->GetCell(1)->GetLyingOnCells(nullptr, supports);
   EXPECT_EQ(supports.Size(), 2);
+}
+
+// A face that was copied in case it would be cut, and was not, is the input's own again.
+TEST_F(Cleaning, UnchangedFacesComeBackIntoAResult) {
+  for (const bool isFrozen : {false, true}) {
+    VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+    VyrCell* const top = CellAt<VyrFace>(box, {5, 5, 10});
+    top->Touch(box);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList());
+    VyrTopData data(nullptr, journal.get());
+    VyrBody* result = factory_->CreateBody();
+    const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(box, &data));
+    duplicator->Run();
+    top->ResetTouched();
+    ASSERT_FALSE(top->IsIn(result));
+    if (isFrozen) result->Freeze();
+    VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(factory_, nullptr, result, journal.get(), {box});
+    Keep(result);
+    EXPECT_TRUE(top->IsIn(result));
+    EXPECT_EQ(result->IsFrozen(), isFrozen);
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 1000, 1e-6);
+    VyrListPtrVyrGeometry lasts;
+    journal->FindLasts(top, lasts);
+    EXPECT_EQ(lasts, VyrListPtrVyrGeometry{top});
+  }
 }
 
 TEST_F(Cleaning, LoopsComeApartInTheirOrder) {

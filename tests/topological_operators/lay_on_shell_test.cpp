@@ -12,13 +12,20 @@
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
+#include "VyrMathDirection.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrPCurve.h"
 #include "VyrPLine.h"
+#include "VyrProjectionCrvSur.h"
+#include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTopBooleanOperator.h"
 #include "VyrTopData.h"
 #include "VyrTopLayDownVxOnShell.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopProjectWiresOnShell.h"
 #include "VyrVertex.h"
+#include "VyrWire.h"
 
 namespace {
 class LayOnShell : public testing::Test {
@@ -216,4 +223,57 @@ TEST_F(LayOnShell, WhatHasItsGeometryOnAFaceLiesThere) {
     EXPECT_EQ(GetCarrier(wire->GetDomain(1)->GetCell(1)), expected ? faces[1] : nullptr);
     EXPECT_EQ(sheet->IsLyingOn(wire), 0);
   }
+}
+
+// Edge by edge and face by face, as older callers do it.
+TEST_F(LayOnShell, SingleImagesAreStrungTogether) {
+  VyrBody* const shell = MakeGridShell(factory_, 2);
+  VyrBody* const wires = MakePolyline(factory_, {{5, 5, 3}, {15, 5, 3}, {15, 15, 4}, {25, 15, 4}});
+  auto* const wire = static_cast<VyrWire*>(wires->GetDomain(1));
+  VyrTopBooleanOperator builder(&factory_, &data_, factory_.CreateBody());
+  VyrMathDirection down(0, 0, -1);
+  VyrListPtrVyrCell edges, faces;
+  wires->GetAllCells(edges, 1);
+  shell->GetAllCells(faces, 2);
+  VyrRawColldouble distances;
+  for (VyrCell* const cell : edges) {
+    for (VyrCell* const face : faces) {
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      VyrSurface* const plane = static_cast<VyrFace*>(face)->GetSurface();
+      const std::unique_ptr<VyrProjectionCrvSur> projection(VyrCreateProjection(
+          &factory_, nullptr, edge->GetCurve(), edge->GetLimits(), plane, plane->GetLimits(), &down));
+      projection->Run();
+      projection->BeginningCurve();
+      ASSERT_TRUE(projection->NextCurve());
+      VyrPCurve* const image = projection->GetPCurve();
+      VyrMathSetOfPointsND* map = projection->GetCurveMap();
+      VyrEdgeCurve* const curve = factory_.CreateEdgeCurve({image});
+      VyrListPtrVyrEdge made;
+      VyrListPtrVyrVertex ends;
+      builder.RelimitWireProjection(edge, wire, static_cast<VyrFace*>(face), image, curve, curve->GetLimits().GetLow(),
+                                    curve->GetLimits().GetHigh(), &down, 1, &map, made, ends, distances);
+    }
+  }
+  VyrBody* const result = factory_.CreateBody();
+  builder.CreateWiresFromWiresProjection(shell, nullptr, wires, nullptr, false, false, false, 1, result);
+  ASSERT_EQ(result->GetNbDomains(), 1);
+  EXPECT_EQ(result->GetDomain(1)->GetNbCells(), 5);
+  EXPECT_NEAR(GetLength(result), 25, 1e-6);
+  const VyrVertex* const start = static_cast<VyrEdge*>(result->GetDomain(1)->GetCell(1))->GetStartVertex();
+  EXPECT_NEAR(start->GetMathPoint().DistanceTo({5, 5, 0}), 0, 1e-9);
+  EXPECT_NEAR(*std::max_element(distances.begin(), distances.end()), 4, 1e-9);
+
+  // What lies on the shell is taken over as it is.
+  VyrListPtrVyrFace covered;
+  VyrListPtrVyrEdge left;
+  VyrListPtrVyrCell references, copies, supports;
+  auto* const laid = static_cast<VyrWire*>(result->GetDomain(1));
+  EXPECT_EQ(builder.DuplicateLyingEdges(laid, static_cast<VyrShell*>(shell->GetDomain(1)), 1, covered, left, references,
+                                        copies, supports, distances),
+            VyrTopLyingOnAll);
+  VyrBody* const again = factory_.CreateBody();
+  builder.CreateWiresFromWiresProjection(shell, nullptr, result, nullptr, true, false, false, 1, again);
+  ASSERT_EQ(again->GetNbDomains(), 1);
+  EXPECT_NEAR(GetLength(again), 25, 1e-6);
+  EXPECT_EQ(again->IsLyingOn(shell), 2);
 }
