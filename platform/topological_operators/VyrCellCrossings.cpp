@@ -16,11 +16,23 @@
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
+#include "VyrPoint.h"
 #include "VyrTolerance.h"
 #include "VyrTopCutting.h"
 #include "VyrVertex.h"
 
 namespace {
+
+// Around a vertex everything is one place as far as its points lie apart.
+bool Covers(const VyrCell* cell, const VyrMathPoint& place, double tolerance) {
+  const VyrPoint* const points = static_cast<const VyrVertex*>(cell)->GetPoint();
+  const VyrMathPoint middle = points->GetMathPoint();
+  double reach = 0;
+  for (int i = 1; i <= points->GetNbPoints(); ++i) {
+    reach = std::max(reach, points->GetPoint(i)->GetMathPoint().DistanceTo(middle));
+  }
+  return place.DistanceTo(middle) < reach + tolerance;
+}
 
 // How two uses of a face's border meet away from a vertex that both edges share.
 std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& a, const VyrBorderUse& b) {
@@ -36,9 +48,7 @@ std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& 
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
     const VyrMathPoint point = crossing->GetMathPoint(1);
-    const auto isAtVertex = [&](const VyrCell* vertex) {
-      return static_cast<const VyrVertex*>(vertex)->GetMathPoint().DistanceTo(point) < tolerance;
-    };
+    const auto isAtVertex = [&](const VyrCell* vertex) { return Covers(vertex, point, tolerance); };
     if (std::none_of(common.begin(), common.end(), isAtVertex)) return VyrCheckDiagnosis::kCrossing;
   }
   return std::nullopt;
@@ -119,7 +129,14 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
   VyrTopCutting::DesactivateCutting(found.get());
   for (int i = 1; VyrDomain* const domain = found->GetDomain(i); ++i) {
     VyrCell* const cell = domain->GetCell(1);
-    if (cell->GetDimension() == 0 && LiesOn(static_cast<VyrVertex*>(cell), common)) continue;
+    if (cell->GetDimension() == 0) {
+      auto* const vertex = static_cast<VyrVertex*>(cell);
+      const auto isAtCommon = [&](const VyrCell* shared) {
+        return shared->GetDimension() == 0 &&
+               Covers(shared, vertex->GetMathPoint(), 2 * a->GetTolerance().GetResolution());
+      };
+      if (LiesOn(vertex, common) || std::any_of(common.begin(), common.end(), isAtCommon)) continue;
+    }
     const bool isStretch = cell->GetDimension() == 1 && a->GetDimension() == 1;
     if (!contact || isStretch) contact = isStretch ? VyrCheckDiagnosis::kCommonStretch : VyrCheckDiagnosis::kCrossing;
     if (places) places->AddDomain(domain);

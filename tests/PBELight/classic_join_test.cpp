@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <random>
 
 #include "BodyMeasures.h"
 #include "Cutting.h"
@@ -20,6 +21,7 @@
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
@@ -121,6 +123,51 @@ TEST_F(ClassicJoin, AgreesWithTheNewJoin) {
       EXPECT_EQ(FindFaults(joined), "");
       EXPECT_NEAR(MeasureArea(joined), MeasureArea(expected), 0.1);
     }
+  }
+}
+
+// A piece of the skin z = 9 x(x - 1)^2 + 6 xy - 5 y^3 (in hundreds), each pole a little off.
+VyrBody* MakePanel(VyrGeoFactory& factory, double x0, double x1, double y0, double y1, std::mt19937& random) {
+  constexpr double kSize = 100;
+  std::uniform_real_distribution<double> error(-0.004, 0.004);
+  // Pole i of the cubic t^power over the range [a, b].
+  const auto getPole = [](int i, int power, double a, double b) {
+    const double t[3] = {i > 0 ? b : a, i > 1 ? b : a, i > 2 ? b : a};
+    const double values[4] = {1, (t[0] + t[1] + t[2]) / 3, (t[0] * t[1] + t[0] * t[2] + t[1] * t[2]) / 3,
+                              t[0] * t[1] * t[2]};
+    return values[power];
+  };
+  std::vector<VyrMathPoint> poles;
+  for (int j = 0; j < 4; ++j) {
+    for (int i = 0; i < 4; ++i) {
+      const auto x = [&](int power) { return getPole(i, power, x0 / kSize, x1 / kSize); };
+      const auto y = [&](int power) { return getPole(j, power, y0 / kSize, y1 / kSize); };
+      const double z = 9 * (x(3) - 2 * x(2) + x(1)) + 6 * x(1) * y(1) - 5 * y(3);
+      poles.emplace_back(kSize * x(1) + error(random), kSize * y(1) + error(random), kSize * 0.1 * z + error(random));
+    }
+  }
+  return MakeSurfaceBody(factory, factory.CreateNurbsSurface(3, {0, x1 - x0}, {4, 4}, 3, {0, y1 - y0}, {4, 4}, poles));
+}
+
+// The rows of a car door are parted at other places each, so that edges meet two others across.
+TEST_F(ClassicJoin, PanelsWithErrorsBelowTheToleranceClose) {
+  std::mt19937 random(11);
+  std::uniform_real_distribution<double> shift(-8, 8);
+  VyrListPtrVyrBody panels;
+  for (int row = 0; row < 5; ++row) {
+    double from = 0;
+    for (int i = 1; i <= 5; ++i) {
+      const double to = i * 30 + (i < 5 ? shift(random) : 0);
+      panels.Append(Keep(MakePanel(*factory_, from, to, row * 25, row * 25 + 25, random)));
+      from = to;
+    }
+  }
+  std::shuffle(panels.begin(), panels.end(), random);
+  for (const short level : {VyrNewestKroLevel, kOldLevel}) {
+    VyrBody* const door = Join(level, panels, 0.02);
+    ASSERT_TRUE(door);
+    EXPECT_EQ(Count(door), (Counts{1, 25, 76, 52}));
+    EXPECT_EQ(FindFaults(door), "");
   }
 }
 
