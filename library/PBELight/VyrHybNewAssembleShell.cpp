@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrDevelopmentStage.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -27,12 +28,16 @@
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopOperator.h"
+#include "VyrTrace.h"
 #include "VyrVertex.h"
 
 VyrHybNewAssembleShell::VyrHybNewAssembleShell(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies,
                                                unsigned char fullAuthorised)
     : VyrExtHybAssemble(factory, topData, bodies, nullptr, fullAuthorised, NewShellStitching),
       attributeKey_(VyrGiveUniqueAttributeKey()) {
+  if (VyrKroDebugAvailable() && VyrTrace("HybAssVisu", "Join : Merge visuel").IsActive()) {
+    debug_ = std::make_unique<VyrHybAssembleShellDebug>(this);
+  }
   if (!factory) return;
   resolution_ = factory->GetResolution();
   parametricTolerance_ = factory->GetTolerance().GetParametricTolerance();

@@ -7,6 +7,7 @@
 
 #include "VyrExtHybAssemble.h"
 #include "VyrHashTable.h"
+#include "VyrHybAssembleShellDebug.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybPotentialMerge.h"
 
@@ -53,6 +54,8 @@ public:
   void SetEdgesMerged() { edgesMerged_ = true; }
   // A merged curve that no cell of the result uses goes at the end.
   void KeepMergedCurve(VyrEdgeCurve* curve) { mergedCurves_.emplace_back(curve); }
+  // Null unless a developer wants to watch.
+  VyrHybAssembleShellDebug* GetDebug() const { return debug_.get(); }
   void SetAmbiguousVertexMet() { ambiguousVertexMet_ = true; }
 
   double GetResolution() const { return resolution_; }
@@ -238,4 +241,5 @@ private:
   VyrHybPotentialMerge::List coincidentEdges_;
   std::map<VyrEdge*, VyrListPtrVyrEdge> convexityPieces_;
   VyrShell* workingShell_ = nullptr;
+  std::unique_ptr<VyrHybAssembleShellDebug> debug_;
 };

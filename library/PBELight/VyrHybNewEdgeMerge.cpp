@@ -84,6 +84,22 @@ struct Stretch {
   }
 };
 
+void ShowMerge(VyrHybAssembleShellDebug& debug, const VyrHybNewEdge* merged,
+               const VyrHybNewEdge::Remainders& remainders) {
+  if (!merged->IsRemoved()) {
+    debug.CreateVisuHEdge(merged, 15, 0, 0);
+    for (const VyrHybNewVertex* vertex : {merged->GetStartVertex(), merged->GetEndVertex()}) {
+      debug.CreateVisuHVertex(vertex, 15, 15, 0);
+    }
+  }
+  for (const auto& pieces : remainders) {
+    for (const VyrHybNewEdge* piece : pieces) {
+      if (piece && !piece->IsRemoved()) debug.CreateVisuHEdge(piece, 0, 15, 0);
+    }
+  }
+  debug.MergeCheckPoint("NewEdge");
+}
+
 }  // namespace
 
 bool VyrHybNewEdge::WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const VyrHybCommonPart& part,
@@ -186,6 +202,7 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
       out << "\n";
     }
   }
+  if (VyrHybAssembleShellDebug* debug = join->GetDebug()) ShowMerge(*debug, merged, remainders);
   return merged->IsRemoved() ? nullptr : merged;
 }
 

@@ -217,4 +217,20 @@ TEST_F(ShellJoin, ABandWithHalfATwistIsRefused) {
   }
 }
 
+TEST_F(ShellJoin, MergesCanBeWatched) {
+  setenv("VyrDevelopmentStage", "TRUE", 1);
+  setenv("HybAssVisu", "1", 1);
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  testing::internal::CaptureStdout();
+  testing::internal::CaptureStderr();
+  const VyrBody* const joined = Join({left, right});
+  unsetenv("HybAssVisu");
+  unsetenv("VyrDevelopmentStage");
+  EXPECT_NE(testing::internal::GetCapturedStdout().find(" CreateVisuHEdge : "), std::string::npos);
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("NewEdge"), std::string::npos);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+}
+
 }  // namespace
