@@ -97,39 +97,12 @@ VyrHybCell* VyrHybCells::Item(int position) const {
   return position >= 1 && position <= Size() ? (*this)[position] : nullptr;
 }
 
-VyrHybCell* VyrHybCells::Next(const VyrHybCell* cell) const {
-  const int position = cell ? Locate(cell) : 0;
-  return cell && !position ? nullptr : Item(position + 1);
-}
-
-VyrHybCell* VyrHybCells::Previous(const VyrHybCell* cell) const {
-  return Item(cell ? Locate(cell) - 1 : Size());
-}
-
 void VyrHybCells::ExtendBox(const VyrMathBox& box) {
   if (box_) {
     box_->AddInside(box);
   } else {
     box_ = box;
   }
-}
-
-void VyrHybCells::AddBoxTo(VyrMathBox& box) const {
-  if (box_) {
-    box.AddInside(*box_);
-  } else {
-    VyrKronull();
-  }
-}
-
-void VyrHybCellsIter::Reset() {
-  size_ = cells_.Size();
-  position_ = 0;
-}
-
-void VyrHybCellsIter::GoTo(const VyrHybCell* cell) {
-  size_ = cells_.Size();
-  position_ = cells_.Locate(cell);
 }
 
 VyrHybCell* VyrHybCellsIter::Next() {

@@ -79,12 +79,8 @@ public:
 
   // Null outside.
   VyrHybCell* Item(int position) const;
-  // From null to null; null also for a cell that is not there.
-  VyrHybCell* Next(const VyrHybCell* cell) const;
-  VyrHybCell* Previous(const VyrHybCell* cell) const;
 
   void ExtendBox(const VyrMathBox& box);
-  void AddBoxTo(VyrMathBox& box) const;
   const VyrMathBox* GetBox() const { return box_ ? &*box_ : nullptr; }
   void ClearBox() { box_.reset(); }
 
@@ -97,8 +93,6 @@ class VyrHybCellsIter : public VyrKroVirtual {
 public:
   explicit VyrHybCellsIter(const VyrHybCells& cells) : cells_(cells), size_(cells.Size()) {}
 
-  void Reset();
-  void GoTo(const VyrHybCell* cell);
   // Null at the end.
   VyrHybCell* Next();
 

@@ -133,11 +133,6 @@ int VyrHybFace::GetPosition(const VyrHybEdge* edge) const {
   return at == places_.end() ? 0 : static_cast<int>(at - places_.begin()) + 1;
 }
 
-VyrHybEdge* VyrHybFace::NextEdge(const VyrHybEdge* edge) const {
-  const int position = edge ? GetPosition(edge) : 0;
-  return (edge && !position) || position == GetNbEdges() ? nullptr : places_[position].edge;
-}
-
 VyrHybEdge* VyrHybFace::GetAncestor(const VyrHybEdge* edge) const {
   const int position = GetPosition(edge);
   if (position) return places_[position - 1].ancestor;

@@ -25,7 +25,6 @@ public:
   // ---- Edges, from 1
   int GetNbEdges() const { return static_cast<int>(places_.size()); }
   VyrHybEdge* GetEdge(int i) const;
-  VyrHybEdge* NextEdge(const VyrHybEdge* edge) const;
   int GetPosition(const VyrHybEdge* edge) const;
   VyrHybEdge* GetAncestor(const VyrHybEdge* edge) const;
   // 1, and nothing written, for an edge of another face.

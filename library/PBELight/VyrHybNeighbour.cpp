@@ -306,7 +306,8 @@ VyrPoint* VyrHybSingleNeighb::NextNeighbour(VyrPoint* point, const VyrPoint* aft
 
 VyrHybNeighbFace::VyrHybNeighbFace(VyrGeoFactory* factory, const VyrHybCells& faces) : VyrHybSingleNeighb(factory) {
   VyrListPtrVyrPoint centers;
-  for (VyrHybCell* cell : faces) {
+  VyrHybCellsIter walk(faces);
+  while (VyrHybCell* cell = walk.Next()) {
     auto* const face = static_cast<VyrHybFace*>(cell);
     VyrPoint* const center = face->GetCenterPoint();
     if (!center) continue;
