@@ -1,61 +1,43 @@
-#include "BodyMeasures.h"
-#include "CellsTest.h"
-#include "Cutting.h"
-#include "TestBodies.h"
-#include "VyrErrors.h"
-#include "VyrKroJournalItem.h"
-#include "VyrKroJournalList.h"
-#include "VyrMathConstants.h"
-#include "VyrPrismBasic.h"
+#include "SweepTest.h"
+#include "VyrCylinder.h"
 
-namespace {
-
-class Prism : public CellsTest {
-protected:
-  VyrBody* Sweep(VyrBody* profile, const VyrMathDirection& direction, double start, double end, int mode = 0) {
-    VyrPrismBasic prism(factory_, &data_, Keep(profile), direction, start, end);
-    prism.SetSurfacicResult(mode);
-    EXPECT_EQ(prism.Run(), 0);
-    return Keep(prism.GetResult());
-  }
-};
-
-}  // namespace
+using Prism = SweepTest;
 
 TEST_F(Prism, MeasuresAreThoseOfTheClosedForms) {
-  const VyrMathDirection up(0, 0, 1), slanted(0, 3, 4);
-  const VyrMathAxis axis;
-  struct {
-    const char* what;
-    VyrBody* profile;
-    VyrMathDirection way;
-    std::vector<int> cells;
-    double area, volume;
-  } const cases[] = {
-      {"open wire", MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}), up, {6, 7, 2}, 7 * 10, 0},
-      {"closed wire", MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}, true), up, {6, 9, 3}, 12 * 10, 0},
-      {"circle", MakeArcs(*factory_, axis, 2, 0, Vyr2PI), up, {4, 6, 2}, 4 * VyrPI * 10, 0},
-      {"sheet", MakeSheet(*factory_, {0, 0, 0}, {3, 0, 0}, {0, 4, 0}), up, {8, 12, 6}, 14 * 10 + 24, 120},
-      {"sheet seen from below", MakeSheet(*factory_, {0, 0, 0}, {0, 4, 0}, {3, 0, 0}), up, {8, 12, 6}, 164, 120},
-      {"slanted", MakeSheet(*factory_, {0, 0, 0}, {3, 0, 0}, {0, 4, 0}), slanted, {8, 12, 6}, 24 + 60 + 64, 96},
+  const double hole = 4 * VyrPI;
+  const SweepCase cases[] = {
+      {"open wire", MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}), {6, 7, 2}, 7 * 10},
+      {"closed wire", MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}, true), {6, 9, 3}, 12 * 10},
+      {"circle", MakeArcs(*factory_, VyrMathAxis(), 2, 0, Vyr2PI), {4, 6, 2}, 4 * VyrPI * 10},
+      {"sheet", MakeSheet(*factory_, {0, 0, 0}, {3, 0, 0}, {0, 4, 0}), {8, 12, 6}, 14 * 10 + 24, 120},
+      {"sheet seen from below", MakeSheet(*factory_, {0, 0, 0}, {0, 4, 0}, {3, 0, 0}), {8, 12, 6}, 164, 120},
       {"sheet with a hole",
        MakeHoledSheet(*factory_, 6, 5, 2),
-       up,
        {12, 18, 8},
-       22 * 10 + 4 * VyrPI * 10 + 2 * (30 - 4 * VyrPI),
-       10 * (30 - 4 * VyrPI)},
+       220 + 10 * hole + 2 * (30 - hole),
+       10 * (30 - hole)},
   };
-  for (const auto& it : cases) {
+  for (const SweepCase& it : cases) {
     SCOPED_TRACE(it.what);
-    VyrBody* const body = Sweep(it.profile, it.way, -4, 6);
-    EXPECT_EQ(FindFaults(body), "");
-    EXPECT_EQ((std::vector{body->GetNbCells(0), body->GetNbCells(1), body->GetNbCells(2)}), it.cells);
-    EXPECT_NEAR(MeasureArea(body), it.area, 1e-6 * it.area);
-    if (it.volume > 0) {
-      EXPECT_NEAR(MeasureVolume(body), it.volume, 1e-6 * it.volume);
+    Keep(it.profile);
+    for (const bool isDownwards : {false, true}) {
+      VyrBody* const body = Run(*MakePrism(it.profile, isDownwards ? 6 : -4, isDownwards ? -4 : 6));
+      Check(it, body);
+      VyrMathBox box;
+      ASSERT_TRUE(body->GetBoundingBox(box));
+      EXPECT_NEAR(box.GetCenter().GetZ(), 1, 1e-2);
     }
-    VyrMathBox box;
-    ASSERT_TRUE(body->GetBoundingBox(box));
-    EXPECT_NEAR(box.GetCenter().GetZ(), it.way.GetZ(), 1e-2);
   }
+}
+
+TEST_F(Prism, SlantedAndCurvedProfiles) {
+  const VyrMathDirection slanted(0, 3, 4);
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {3, 0, 0}, {0, 4, 0}));
+  Check({"", nullptr, {8, 12, 6}, 24 + 60 + 64, 96}, Run(*MakePrism(sheet, 0, 10, slanted)));
+  // A quarter of a pipe, from its axis outwards: the lid moves along the rulings of none of its faces.
+  VyrBody* const shell =
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPIBY2, 0, 8), 2, 1));
+  VyrBody* const thick = Run(*MakePrism(shell, 0, 2, {1, 1, 0}));
+  EXPECT_EQ(FindFaults(thick), "");
+  EXPECT_NEAR(MeasureVolume(thick), 2 * 8 * 5 * std::sqrt(2.0), 1e-4);
 }

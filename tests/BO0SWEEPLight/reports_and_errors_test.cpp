@@ -1,0 +1,98 @@
+#include "SweepTest.h"
+#include "VyrErrors.h"
+#include "VyrKroJournalItem.h"
+#include "VyrReportedCells.h"
+
+using Sweep = SweepTest;
+
+// Each face, free edge and free end of the result comes from one center cell and one profile cell, in that order.
+TEST_F(Sweep, TheJournalNamesThePairBehindEveryCell) {
+  const VyrMathVector x(1, 0, 0), z(0, 0, 1);
+  VyrBody* const bend = Keep(MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 3}, {8, 0, 0}}));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, x * 4, z * 3));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {4, 0, 0}));
+  const struct {
+    const char* what;
+    std::unique_ptr<VyrSweepBasic> sweep;
+    int mode, count;
+  } cases[] = {
+      {"wall", MakePrism(bend, 0, 5, {0, 1, 0}), 0, 2 + 6},
+      {"box", MakePrism(sheet, 0, 5, {0, 1, 0}), 0, 6},
+      {"open box", MakePrism(sheet, 0, 5, {0, 1, 0}), 3, 4 + 8},
+      {"line", MakePrism(point, 0, 5), 0, 1 + 2},
+      {"quarter of a bowl", MakeRevolution(bend, 0, VyrPIBY2), 0, 2 + 5},
+      {"drum", MakeRevolution(sheet, 0, Vyr2PI), 0, 4},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.what);
+    VyrKroJournalList journal(level_);
+    it.sweep->SetJournal(&journal);
+    VyrBody* const body = Run(*it.sweep, it.mode);
+    VyrListPtrVyrCell cells;
+    VyrGetReportedCells(body, cells);
+    EXPECT_EQ(cells.Size(), it.count);
+    for (VyrCell* const cell : cells) {
+      VyrListPtrVyrKroJournal reports;
+      ASSERT_EQ(journal.SearchReportsAbout(cell, reports), 1);
+      VyrListPtrVyrGeometry parents;
+      reports[1]->GetItem()->GetFirstObjs(parents);
+      ASSERT_EQ(parents.Size(), 2);
+      const auto *const center = static_cast<VyrCell*>(parents[1]), *const profile = static_cast<VyrCell*>(parents[2]);
+      EXPECT_EQ(center->GetDimension() + profile->GetDimension(), cell->GetDimension());
+      EXPECT_TRUE(profile->IsIn(it.sweep->GetProfile()));
+      EXPECT_FALSE(center->IsIn(it.sweep->GetProfile()));
+    }
+  }
+}
+
+TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
+  const double nan = std::nan("");
+  const VyrMathVector x(1, 0, 0), z(0, 0, 1);
+  const auto line = [&](const std::vector<VyrMathPoint>& points) { return Keep(MakePolyline(*factory_, points)); };
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {1, 0, 0}, x * 4, z * 3));
+  VyrBody* const across = Keep(MakeSheet(*factory_, {-1, 0, 0}, x * 4, z * 3));
+  VyrBody* const flat = Keep(MakeSheet(*factory_, {1, 0, 0}, x * 4, x ^ z));
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 1, 1, 1));
+  const struct {
+    const char *what, *key;
+    std::unique_ptr<VyrSweepBasic> sweep;
+  } cases[] = {
+      {"no length", "TopOpInInvalidGeometry", MakePrism(sheet, 5, 5, {0, 1, 0})},
+      {"length that is no number", "TopOpInInvalidGeometry", MakePrism(sheet, 0, nan, {0, 1, 0})},
+      {"edge along the way", "TopOpInInvalidGeometry", MakePrism(line({{0, 0, 0}, {1, 0, 0}, {1, 0, 4}}), 0, 5)},
+      {"sheet along the way", "TopOpInInvalidGeometry", MakePrism(sheet, 0, 5, {1, 0, 1})},
+      {"solid", "TopOpInInvalidGeometry", MakePrism(box, 0, 5)},
+      {"no profile", "TopOpInInvalidProfileBody", MakePrism(nullptr, 0, 5)},
+      {"no turn", "TopOpInInvalidGeometry", MakeRevolution(sheet, 1, 1)},
+      {"turn backwards", "TopOpInInvalidGeometry", MakeRevolution(sheet, 1, 0)},
+      {"angle that is no number", "TopOpInInvalidGeometry", MakeRevolution(sheet, nan, 1)},
+      {"sheet across the axis", "TopOpInAxisProfileIntersection", MakeRevolution(across, 0, 1)},
+      {"edge across the axis", "TopOpInAxisProfileIntersection", MakeRevolution(line({{-1, 0, 0}, {1, 0, 1}}), 0, 1)},
+      {"sheet square to the axis", "TopOpInProfilePerpendicularToAxis", MakeRevolution(flat, 0, 1)},
+      {"wire along the axis", "TopOpInInvalidProfileBody", MakeRevolution(line({{0, 0, 0}, {0, 0, 1}}), 0, 1)},
+      {"wire that falls apart", "TopOpInInvalidProfileBody",
+       MakeRevolution(line({{1, 0, 0}, {0, 0, 0}, {0, 0, 1}, {1, 0, 1}}), 0, 1)},
+      {"solid on the axis", "TopOpInInvalidProfileBody", MakeRevolution(box, 0, 1)},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.what);
+    it.sweep->SetSurfacicResult(0);
+    try {
+      it.sweep->Run();
+      it.sweep->GetResult();
+      ADD_FAILURE() << "no error";
+    } catch (const VyrTopOpInError& error) {
+      EXPECT_STREQ(error.GetMsgId(), it.key);
+    }
+  }
+}
+
+TEST_F(Sweep, RunsOnceAndOnlyOnRequest) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}}));
+  const auto sweep = MakePrism(wire, 0, 5);
+  EXPECT_EQ(sweep->Run(), 0);
+  EXPECT_THROW(sweep->GetResult(), VyrTopOpInError);
+  VyrBody* const body = Run(*sweep);
+  EXPECT_EQ(sweep->Run(), 0);
+  EXPECT_EQ(sweep->GetResult(), body);
+}
