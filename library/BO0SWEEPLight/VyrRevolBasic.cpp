@@ -59,15 +59,15 @@ bool VyrRevolBasic::IsNumericallyClosed() const {
 // ---- The axis and the profile
 
 void VyrRevolBasic::MakeSelfSafe() {
-  const double resolution = GetFactory()->GetResolution(), turn = end_ - start_;
+  const double turn = end_ - start_;
   if (!(turn > GetFactory()->GetTolerance().GetAngularEpsilon())) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
   onAxis_.RemoveAll();
+  // What stays within the resolution while it turns stands still.
+  const double tolerance = GetFactory()->GetResolution() / 2 / std::sin(std::min(turn, VyrPI) / 2);
   VyrMathBox box;
   if (!GetProfile()->GetBoundingBox(box)) return;
-  box.Inflate(resolution);
+  box.Inflate(tolerance);
   if (!box.IsIntersecting(VyrMathLine(GetAxis().GetOrigin(), GetAxis().GetThirdDirection()))) return;
-  // What stays within the resolution while it turns stands still.
-  const double tolerance = resolution / 2 / std::sin(std::min(turn, VyrPI) / 2);
   for (int i = 1; i <= GetProfile()->GetNbDomains(); ++i) CollectOnAxis(*GetProfile()->GetDomain(i), tolerance);
 }
 
@@ -89,6 +89,11 @@ void VyrRevolBasic::CollectOnAxis(const VyrDomain& domain, double tolerance) {
   }
   onAxis_.Insert(found);
   if (domain.GetDimension() == 1) RequireOneChain(domain);
+  VyrListPtrVyrCell edges;
+  if (domain.GetDimension() == 2) domain.GetAllCells(edges, 1);
+  if (edges.Size() && std::all_of(edges.begin(), edges.end(), [&](VyrCell* edge) { return onAxis_.Contains(edge); })) {
+    throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  }
 }
 
 // What runs along the axis is left out of a wire, which may not fall apart.
@@ -133,9 +138,12 @@ void VyrRevolBasic::PostGeoExtrude() {
                      *second = GetBrepCell(GetCenter(center->GetCell(2)), GetProfile(edge));
     const VyrCell *const a = first->GetBCell(), *const b = second->GetBCell();
     if (!a || !b || !a->GetGeometry()->IsATypeOf(VyrPlane::kTypeId)) continue;
-    halves.push_back({first, second});
-    VyrListPtrVyrCell common;
+    VyrListPtrVyrCell common, middle;
     a->GetCommonCells(b, common, 1);
+    // The middle of a disc stays when other faces meet it there.
+    if (common.Size() == 2) common[1]->GetCommonCells(common[2], middle, 0);
+    if (middle.Size() && middle[1]->GetNbBoundedCells(GetWorkingBody()) > 2) continue;
+    halves.push_back({first, second});
     between.Insert(common);
   }
   if (halves.empty()) return;

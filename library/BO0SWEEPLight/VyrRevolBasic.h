@@ -3,8 +3,8 @@
 #include "VyrSweepBasic.h"
 
 // Turns a body about the third direction of an axis, from one angle to another, in radians from where the body stands.
-// A turn that misses its start by less than the resolution is closed. The profile may touch the axis and run along it,
-// but not cross it.
+// A turn that misses its start by less than the resolution is closed. The profile may have vertices on the axis and run
+// along it, but not cross it.
 class VyrRevolBasic : public VyrSweepBasic {
 public:
   VYR_META_CLASS(VyrRevolBasic, VyrSweepBasic)

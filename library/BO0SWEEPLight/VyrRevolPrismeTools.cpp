@@ -31,11 +31,11 @@ unsigned char Refuse(unsigned char onlyReport) {
 // The part of an axis beside a cell, as a curve of the factory while this stands.
 class AxisPart {
 public:
-  AxisPart(const VyrCell& cell, const VyrMathAxis& axis)
+  AxisPart(const VyrCell& cell, const VyrMathAxis& axis, double tolerance)
       : line_(axis.GetOrigin(), axis.GetThirdDirection()), factory_(cell.GetFactory()) {
     VyrMathBox box;
     if (!cell.GetBoundingBox(box)) return;
-    box.Inflate(factory_->GetResolution());
+    box.Inflate(tolerance);
     if (!box.IsIntersecting(line_)) return;
     const double middle = line_.GetParam(box.GetCenter()), reach = box.GetSize().Norm();
     curve_ = factory_->CreateLine(line_.Eval(middle - reach), line_.Eval(middle + reach));
@@ -60,25 +60,20 @@ bool IsAlong(const VyrEdge& edge, const VyrMathLine& axis, double tolerance) {
   return edge.GetCurve()->IsStraight() && axis.DistanceTo(edge.GetCurve()->EvalPoint(middle)) <= tolerance;
 }
 
-// A curve that only touches the axis does not cross it.
-bool IsCrossing(const VyrEdge& edge, const AxisPart& axis, double tolerance) {
+// Between its ends, or at an end that does not count as lying on the axis.
+bool IsMeeting(const VyrEdge& edge, const AxisPart& axis, const VyrListPtrVyrCell& onAxis) {
   const std::unique_ptr<VyrIntersectionCrvCrv> meeting(
       VyrCreateIntersection(edge.GetFactory(), nullptr, axis.GetCurve(), edge.GetCurve()));
   meeting->SetLimits(edge.GetLimits(), 2);
   meeting->Run();
+  const double near = 2 * edge.GetTolerance().GetResolution();
   meeting->BeginningPoint();
   while (meeting->NextPoint()) {
     const VyrMathPoint place = meeting->GetMathPoint(2);
     const auto isAt = [&](const VyrVertex* end) {
-      return end && axis.GetLine().DistanceTo(end->GetMathPoint()) <= tolerance &&
-             end->GetMathPoint().DistanceTo(place) <= 2 * edge.GetTolerance().GetResolution();
+      return end && onAxis.Locate(end) && end->GetMathPoint().DistanceTo(place) <= near;
     };
-    VyrMathVector tangent;
-    if (isAt(edge.GetStartVertex()) || isAt(edge.GetEndVertex())) continue;
-    if (!edge.GetTangent(meeting->GetCurveParam(2), tangent) ||
-        (tangent ^ axis.GetLine().GetDirection()).Norm() > edge.GetTolerance().GetSharpnessAngle()) {
-      return true;
-    }
+    if (!isAt(edge.GetStartVertex()) && !isAt(edge.GetEndVertex())) return true;
   }
   return false;
 }
@@ -95,7 +90,7 @@ bool IsInside(const VyrFace& face, const VyrMathPoint& point) {
 unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const VyrMathAxis& axis, double tolerance,
                                                             VyrListPtrVyrCell& onAxis, unsigned char onlyReport) {
   if (!edge) return VyrKronull(), 0;
-  const AxisPart near(*edge, axis);
+  const AxisPart near(*edge, axis, tolerance);
   if (!near.GetCurve()) return 0;
   int ends = 0;
   for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
@@ -107,13 +102,13 @@ unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsEdge(VyrEdge* edge, const
     onAxis.AppendIfAbsent(edge);
     return 0;
   }
-  return IsCrossing(*edge, near, tolerance) ? Refuse(onlyReport) : 0;
+  return IsMeeting(*edge, near, onAxis) ? Refuse(onlyReport) : 0;
 }
 
 unsigned char VyrRevolPrismeTools::CheckIfRevolAxisCutsFace(VyrFace* face, const VyrMathAxis& axis, double tolerance,
                                                             VyrListPtrVyrCell& onAxis, unsigned char onlyReport) {
   if (!face) return VyrKronull(), 0;
-  const AxisPart near(*face, axis);
+  const AxisPart near(*face, axis, tolerance);
   if (!near.GetCurve()) return 0;
   VyrListPtrVyrCell edges, own;
   face->GetAllCells(edges, 1);

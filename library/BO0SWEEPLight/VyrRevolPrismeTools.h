@@ -2,8 +2,8 @@
 #include "VyrForward.h"
 #include "VyrMathAxis.h"
 
-// How the edges and faces of a profile stand against the axis of a revolution. An edge that crosses it, and a face that
-// it passes through, would meet themselves while they turn. Nothing changes in the profile.
+// How the edges and faces of a profile stand against the axis of a revolution. An edge that meets it between its ends,
+// and a face that it passes through, would meet themselves while they turn. Nothing changes in the profile.
 class VyrRevolPrismeTools {
 public:
   // Both append the border cells that lie on the axis within the tolerance, and a straight edge that runs along it.

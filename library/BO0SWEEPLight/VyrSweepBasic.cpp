@@ -1,5 +1,7 @@
 #include "VyrSweepBasic.h"
 
+#include <cstdlib>
+
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -13,6 +15,7 @@
 #include "VyrPGMExtruder.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrTolerance.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -86,6 +89,7 @@ int VyrSweepBasic::Run() {
 void VyrSweepBasic::Sweep() {
   if (!profile_) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
   definition_->GetExtruder()->SetExistingSurfaces(&existingSurfaces_);
+  SplitClosedEdges();
   MakeSelfSafe();
   center_ = SweepCnt(GetFactory());
   if (!center_) return VyrKronull();
@@ -98,7 +102,6 @@ void VyrSweepBasic::Sweep() {
   }
   result_ = GetFactory()->CreateBody();
   TopoExtrude();
-  PreGeoExtrude();
   GeoExtrude();
   PostGeoExtrude();
   CloseLoops();
@@ -111,6 +114,34 @@ void VyrSweepBasic::Sweep() {
   }
 }
 
+// An edge that closes on one vertex would sweep a face that closes on itself, so a copy of the profile has it in two
+// pieces.
+void VyrSweepBasic::SplitClosedEdges() {
+  VyrListPtrVyrCell edges;
+  VyrListPtrVyrEdge closed;
+  profile_->GetAllCells(edges, 1);
+  for (VyrCell* const cell : edges) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    if (edge->GetStartVertex() && edge->GetStartVertex() == edge->GetEndVertex()) closed.Append(edge);
+  }
+  if (!closed.Size()) return;
+  for (VyrEdge* const edge : closed) edge->Touch(profile_);
+  VyrTopData data(GetSoftwareConfiguration(), journal_->GetReport());
+  VyrBody* const copy = GetFactory()->CreateBody();
+  const std::unique_ptr<VyrSmartBodyDuplicator> copier(copy->CreateSmartDuplicator(profile_, &data));
+  profile_ = copy;
+  copier->Run();
+  VyrTopologicalOperator splitter(GetFactory(), &data, copy);
+  for (VyrEdge* const edge : closed) {
+    auto* const image = static_cast<VyrEdge*>(copier->GetImage(edge));
+    VyrCrvParam middle;
+    middle.SetParam(0.5, image->GetLimits());
+    int count = 0;
+    std::free(splitter.SplitEdge(image, middle, count));
+  }
+  copy->Freeze(this);
+}
+
 void VyrSweepBasic::Clear() {
   for (auto& row : grids_) {
     for (auto& grid : row) grid.reset();
@@ -120,6 +151,8 @@ void VyrSweepBasic::Clear() {
   definition_.reset();
   if (center_ != givenCenter_) GetFactory()->Remove(center_, 1, journal_->GetReport());
   center_ = nullptr;
+  if (profile_ != givenProfile_) GetFactory()->Remove(profile_, 1, journal_->GetReport());
+  profile_ = givenProfile_;
 }
 
 VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed) {

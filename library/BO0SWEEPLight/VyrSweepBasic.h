@@ -70,25 +70,19 @@ public:
 
 protected:
   // ---- Steps of the run that a derived class takes
-  // Puts a profile that can be swept in the place of the given one.
+  // Throws when the profile cannot be swept.
   virtual void MakeSelfSafe() {}
   // Makes the center; the run ends without a result when there is none.
   virtual VyrBody* SweepCnt(VyrGeoFactory* factory) = 0;
   // Not 0 for a profile cell that does not move: it sweeps nothing, and its images are one.
   virtual int IsDegenerate(const VyrCell*) const { return 0; }
-  virtual void PreGeoExtrude() {}
+  // The cells have their geometry, but the result is not reported yet.
   virtual void PostGeoExtrude() {}
-  // Drops what only the run needs, also after an error.
-  virtual void Clear();
-
   // One wire along a curve, cut at the given places. Its cells are reported as made from nothing: edges with the number
   // 0, the ends with 1 and 2, the vertices of a closed one with 1.
   VyrBody* MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed);
   [[noreturn]] static void ThrowIntBadGeometry(std::source_location place = std::source_location::current());
   void SetAxis(const VyrMathAxis& axis) { axis_ = axis; }
-  void SetProfile(VyrBody* profile) { profile_ = profile; }
-  VyrBody* GetGivenProfile() const { return givenProfile_; }
-  VyrSweepJournal& GetSweepJournal() const { return *journal_; }
   VyrBody* GetWorkingBody() const { return result_; }
 
   std::unique_ptr<VyrSweepGeo2Def> definition_;
@@ -106,10 +100,13 @@ private:
   };
 
   void Sweep();
+  void Clear();
+  void SplitClosedEdges();
 
   // Topology
   void TopoExtrude();
-  void TopoExtrude(const VyrDomain& center, const VyrDomain& profile);
+  void TopoExtrude(const VyrDomain& center, VyrDomain& profile);
+  void RequireOneSide(const VyrEdge& center, const VyrDomain& shell) const;
   void AddLateralFaces(const VyrDomain& center, const VyrFace& face, Uses& uses);
   void AddCaps(const VyrEdge& center, const VyrDomain& profile, Uses& uses);
   void AddDomains(const Uses& uses);

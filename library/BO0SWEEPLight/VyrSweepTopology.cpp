@@ -26,7 +26,8 @@ void VyrSweepBasic::TopoExtrude() {
   }
 }
 
-void VyrSweepBasic::TopoExtrude(const VyrDomain& center, const VyrDomain& profile) {
+void VyrSweepBasic::TopoExtrude(const VyrDomain& center, VyrDomain& profile) {
+  if (profile.GetDimension() == 0 && IsDegenerate(profile.GetCell(1))) return result_->AddDomain(&profile);
   Uses uses;
   if (profile.GetDimension() < 2) {
     for (int i = 1; i <= center.GetNbCells(); ++i) {
@@ -39,6 +40,7 @@ void VyrSweepBasic::TopoExtrude(const VyrDomain& center, const VyrDomain& profil
       }
     }
   } else if (profile.GetDimension() == 2) {
+    RequireOneSide(static_cast<const VyrEdge&>(*center.GetCell(1)), profile);
     for (int i = 1; i <= profile.GetNbCells(); ++i) {
       AddLateralFaces(center, static_cast<const VyrFace&>(*profile.GetCell(i)), uses);
     }
@@ -47,6 +49,18 @@ void VyrSweepBasic::TopoExtrude(const VyrDomain& center, const VyrDomain& profil
     }
   }
   AddDomains(uses);
+}
+
+// A shell that turns one side to the sweep here and the other one there would pass through itself.
+void VyrSweepBasic::RequireOneSide(const VyrEdge& center, const VyrDomain& shell) const {
+  int first = 0;
+  for (int i = 1; i <= shell.GetNbCells(); ++i) {
+    short sense = 1;
+    const VyrCell* const face = shell.GetCell(i, &sense);
+    const int side = sense * GetOrientation(center, static_cast<const VyrFace&>(*face));
+    if (first != 0 && side != first) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+    first = side;
+  }
 }
 
 void VyrSweepBasic::AddDomains(const Uses& uses) {
@@ -70,7 +84,7 @@ void VyrSweepBasic::AddLateralFaces(const VyrDomain& center, const VyrFace& face
   }
   // A vertex inside the face sweeps a wire of its own.
   for (int i = 1; i <= face.GetNbDomains(); ++i) {
-    const VyrLoop* const loop = face.GetDomain(i);
+    VyrLoop* const loop = face.GetDomain(i);
     if (loop->GetDimension() == 0) TopoExtrude(center, *loop);
   }
 }

@@ -27,6 +27,9 @@
 
 namespace {
 
+// What VyrSurface::GetParam answers at an apex or a pole.
+constexpr int kPole = 3;
+
 [[noreturn]] void ThrowNotSwept() {
   throw VyrTopOpIntError("TopOpIntBadGeometry");
 }
@@ -169,10 +172,12 @@ void VyrPGMExtruder::MoveFace(Task& task) {
   task.result.result_ = manager.ReadImage(task.profile);
 }
 
-void VyrPGMExtruder::Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const {
+int VyrPGMExtruder::Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const {
   VyrSurParam at;
-  if (surface.GetParam(point, at) == 0) ThrowNotSwept();
+  const int kind = surface.GetParam(point, at);
+  if (kind == 0) ThrowNotSwept();
   at.GetParams(uv[0], uv[1]);
+  return kind;
 }
 
 // ---- Edges
@@ -195,7 +200,7 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
   const double constant = distances[0] <= distances[1] ? ends[0] : ends[1];
 
   const VyrCrvLimits& limits = isAlongProfile ? edge.profileLimits_ : edge.centerLimits_;
-  const auto getNode = [&](double along, double across, const double* near, VyrTraceNode& node) {
+  const auto getNode = [&](double along, double across, const VyrTraceNode* before, VyrTraceNode& node) {
     const double t = isAlongProfile ? along : across, s = isAlongProfile ? across : along;
     VyrCrvEvalLocal onProfile, onCenter;
     face.profile_->EvalAt(t, 1, onProfile);
@@ -211,10 +216,16 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
       node.x[0] = GetAngle(place) * turned->GetScaleU();
       node.x[1] = t;
     } else {
-      Locate(*surface, node.point, node.x);
-      for (int i = 0; near && i < 2; ++i) {
+      const bool isPole = Locate(*surface, node.point, node.x) == kPole;
+      for (int i = 0; before && i < 2; ++i) {
         const double period = surface->GetPeriod(i + 1);
-        if (period > 0) node.x[i] += period * std::round((near[i] - node.x[i]) / period);
+        if (period > 0) node.x[i] += period * std::round((before->x[i] - node.x[i]) / period);
+      }
+      if (before && isPole) {  // any turn is right there: the edge goes straight on
+        node.x[0] = before->x[0];
+        node.tangent = before->tangent;
+        std::copy(before->dx, before->dx + 2, node.dx);
+        return;
       }
     }
     VyrSurDerivatives at;
@@ -235,14 +246,14 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
   getNode(middle, GetMiddle(heldLimits), nullptr, inner);
   for (int i = 1; i <= kHalf; ++i) {
     const VyrTraceNode last = inner;
-    getNode(middle, std::lerp(GetMiddle(heldLimits), constant, double(i) / kHalf), last.x, inner);
+    getNode(middle, std::lerp(GetMiddle(heldLimits), constant, double(i) / kHalf), &last, inner);
   }
   std::vector<VyrTraceNode> nodes(2 * kHalf + 1);
   nodes[kHalf] = inner;
   for (const int side : {-1, 1}) {
     for (int i = 1; i <= kHalf; ++i) {
       const int at = kHalf + side * i;
-      getNode(std::lerp(middle, side < 0 ? low : high, double(i) / kHalf), constant, nodes[at - side].x, nodes[at]);
+      getNode(std::lerp(middle, side < 0 ? low : high, double(i) / kHalf), constant, &nodes[at - side], nodes[at]);
     }
   }
   const VyrSurParam start(nodes.front().x[0], nodes.front().x[1], surface);

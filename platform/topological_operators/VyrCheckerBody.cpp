@@ -108,6 +108,7 @@ void VyrCheckerBody::CheckFace(VyrFace* face) {
   if (!face->GetSurface()) return void(Report(face, face, "face without a surface"));
   const std::size_t before = diagnoses_.size();
   for (int i = 1; VyrLoop* const loop = face->GetDomain(i); ++i) {
+    if (loop->GetDimension() == 0) continue;  // a lone vertex inside
     const int count = loop->GetNbCells();
     for (int k = 1; k <= count; ++k) {
       short side = 1, next = 1;
@@ -149,6 +150,7 @@ void VyrCheckerBody::CheckLoops(VyrFace* face) {
     const VyrBorderUse& use = uses[i];
     if (use.edge) chain.push_back({use.pcurve, use.start.GetParam(), use.end.GetParam()});
     if (i + 1 < uses.size() && uses[i + 1].loop == use.loop) continue;
+    if (chain.empty()) continue;
     const VyrFlatBorder::Chain made = border.GetChains()[border.AddChain(chain)];
     chain.clear();
     const bool turns = made.turns[0] || made.turns[1];
