@@ -85,57 +85,68 @@ void VyrRoundCuts::CutRound(int direction, const VyrSurParam& from, bool hasSeam
   }
 }
 
+// The whole way across the surface.
+VyrPLine* VyrRoundCuts::DrawAcross(int direction, const VyrSurParam& from) const {
+  const int across = 2 - direction;
+  const double period = surface_->GetPeriod(across + 1);
+  double low[2], high[2], start[2] = {from.GetU(), from.GetV()};
+  surface_->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  if (period <= 0) start[across] = low[across];
+  double end[2] = {start[0], start[1]};
+  end[across] = period > 0 ? start[across] + period : high[across];
+  return surface_->GetFactory()->CreatePLine(surface_, {start[0], start[1], surface_}, {end[0], end[1], surface_});
+}
+
 // False when the line runs along what is there already.
 bool VyrRoundCuts::AddLine(int direction, const VyrSurParam& from) {
-  const VyrSurParam lowest = surface_->GetMaxLimits().GetLow(), highest = surface_->GetMaxLimits().GetHigh();
-  const double period = surface_->GetPeriod(3 - direction);
-  VyrSurParam start = from;
-  double length = period;
-  if (period <= 0 && direction == 1)
-    start = {from.GetU(), lowest.GetV(), surface_}, length = highest.GetV() - lowest.GetV();
-  if (period <= 0 && direction == 2)
-    start = {lowest.GetU(), from.GetV(), surface_}, length = highest.GetU() - lowest.GetU();
-  const auto place = [&](double t) {
-    return direction == 1 ? VyrSurParam(start.GetU(), start.GetV() + t, surface_)
-                          : VyrSurParam(start.GetU() + t, start.GetV(), surface_);
-  };
-  VyrGeoFactory* const factory = surface_->GetFactory();
-  VyrPLine* const line = factory->CreatePLine(surface_, place(0), place(length));
+  VyrPLine* const line = DrawAcross(direction, from);
   std::vector<Border> borders = borders_;
   Border lines = lines_;
   std::vector<double> stops;
   const auto cross = [&](Border& border) { return Cross(line, border, stops); };
   const bool isFree = std::all_of(borders.begin(), borders.end(), cross) && cross(lines);
-  factory->Remove(line);
-  if (!isFree) return false;
-  borders_ = borders;
-  lines_ = lines;
+  if (isFree) {
+    borders_ = std::move(borders);
+    lines_ = std::move(lines);
+    AddPieces(*line, direction, std::move(stops));
+  }
+  surface_->GetFactory()->Remove(line);
+  return isFree;
+}
 
-  // Without a pole or a border at its end the region is open there.
-  const auto isClosedAt = [&](double end) {
-    const bool isBorder =
+// What lies inside the region between the stops.
+void VyrRoundCuts::AddPieces(const VyrPLine& line, int direction, std::vector<double> stops) {
+  const double length = line.GetLimits().GetHigh().GetParam();
+  const auto place = [&](double t) { return line.EvalSurParam({t, &line}); };
+  const auto isBounded = [&](double end) {
+    const bool isStop =
         std::any_of(stops.begin(), stops.end(), [&](double t) { return std::abs(t - end) <= tolerance_; });
-    const VyrSurParam at = place(end);
-    const double half = surface_->GetPeriod(direction) / 2;
-    const VyrSurParam opposite = direction == 1 ? VyrSurParam(at.GetU() + half, at.GetV(), surface_)
-                                                : VyrSurParam(at.GetU(), at.GetV() + half, surface_);
-    return period > 0 || isBorder || surface_->GetDistance(at, opposite) <= tolerance_;
+    return isStop || surface_->GetPeriod(3 - direction) > 0 || IsPole(direction, place(end));
   };
-  const bool isClosed[2] = {isClosedAt(0), isClosedAt(length)};
+  const bool isStartBounded = isBounded(0), isEndBounded = isBounded(length);
   stops.insert(stops.end(), {0, length});
   std::sort(stops.begin(), stops.end());
-  double stop = 0;
-  for (const double next : stops) {
-    if (next - stop <= tolerance_) continue;
-    const VyrSurParam middle = place((stop + next) / 2);
+  double start = 0;
+  for (const double end : stops) {
+    if (end - start <= tolerance_) continue;
+    const VyrSurParam middle = place((start + end) / 2);
     if (region_.IsInside({middle.GetU(), middle.GetV()})) {
-      if ((stop == 0 && !isClosed[0]) || (next == length && !isClosed[1])) throw VyrTopOpInError("TopOpInOpenBorder");
-      VyrPLine* const piece = factory->CreatePLine(surface_, place(stop), place(next));
+      if ((start == 0 && !isStartBounded) || (end == length && !isEndBounded)) {
+        throw VyrTopOpInError("TopOpInOpenBorder");
+      }
+      VyrPLine* const piece = surface_->GetFactory()->CreatePLine(surface_, place(start), place(end));
       lines_.push_back({piece, piece->GetLimits()});
     }
-    stop = next;
+    start = end;
   }
-  return true;
+}
+
+// Half a turn on is the same point.
+bool VyrRoundCuts::IsPole(int direction, const VyrSurParam& at) const {
+  const double half = surface_->GetPeriod(direction) / 2;
+  const VyrSurParam opposite = direction == 1 ? VyrSurParam(at.GetU() + half, at.GetV(), surface_)
+                                              : VyrSurParam(at.GetU(), at.GetV() + half, surface_);
+  return surface_->GetDistance(at, opposite) <= tolerance_;
 }
 
 // Splits the parts where they meet the line, and notes these places on it.

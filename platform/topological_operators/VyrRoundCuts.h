@@ -21,7 +21,10 @@ public:
   static VyrFlatBorder FlattenRegion(const VyrSurface* surface, const std::vector<Border>& borders, double tolerance);
 
 private:
+  VyrPLine* DrawAcross(int direction, const VyrSurParam& from) const;
   bool AddLine(int direction, const VyrSurParam& from);
+  void AddPieces(const VyrPLine& line, int direction, std::vector<double> stops);
+  bool IsPole(int direction, const VyrSurParam& at) const;
   bool Cross(VyrPCurve* line, Border& parts, std::vector<double>& stops) const;
 
   VyrSurface* surface_;

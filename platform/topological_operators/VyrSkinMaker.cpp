@@ -6,7 +6,6 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
-#include "VyrFaceArrangement.h"
 #include "VyrGeoFactory.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
@@ -243,6 +242,7 @@ VyrSkinMaker::Use VyrSkinMaker::AddSide(const VyrCurvePart& part) {
 
 void VyrSkinMaker::MakeEdge(Side& side) const {
   VyrEdgeCurve* const curve = into_->GetFactory()->CreateEdgeCurve(side.curves, side.limits.data(), side.senses.data());
+  if (!curve) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
   side.edge = VyrMakeEdge(into_, {curve, curve->GetLimits()}, side.start, side.end);
 }
 
@@ -256,7 +256,9 @@ VyrFace* VyrSkinMaker::MakeFace(const Face& face) const {
   return made;
 }
 
-void VyrSkinMaker::AddPieces(const Face& face, VyrShell* shell) const {
+// The regions into which the cuts part a face.
+std::vector<VyrFaceArrangement::Region> VyrSkinMaker::FindPieces(const Face& face) const {
+  if (face.cuts.empty()) return {};
   const auto place = [&](const Use& use) {
     return VyrEdgeOnSurface(sides_[use.side].edge, static_cast<VyrPCurve*>(use.curve));
   };
@@ -265,25 +267,28 @@ void VyrSkinMaker::AddPieces(const Face& face, VyrShell* shell) const {
     for (const Use& use : loop) arrangement.AddBorder(place(use), use.sense);
   }
   for (const Use& cut : face.cuts) arrangement.AddSegment(place(cut));
-  for (const VyrFaceArrangement::Region& region : arrangement.Run()) {
-    shell->AddCell(VyrMakeFace(into_, face.surface, 1, region));
-  }
+  return arrangement.Run();
 }
 
+// What fails before the first domain is made leaves only cells that nobody uses.
 VyrShell* VyrSkinMaker::MakeShell() {
-  for (Side& side : sides_) MakeEdge(side);
+  for (Side& side : sides_) {
+    MakeEdge(side);
+    sources_.emplace(side.edge, side.curves[1]);
+  }
+  std::vector<std::vector<VyrFaceArrangement::Region>> pieces;
+  for (const Face& face : faces_) pieces.push_back(FindPieces(face));
   VyrShell* const shell = into_->CreateShell();
-  for (const Face& face : faces_) {
-    if (face.cuts.empty()) {
-      shell->AddCell(MakeFace(face));
-    } else {
-      AddPieces(face, shell);
+  for (std::size_t i = 0; i < faces_.size(); ++i) {
+    if (pieces[i].empty()) shell->AddCell(MakeFace(faces_[i]));
+    for (const VyrFaceArrangement::Region& piece : pieces[i]) {
+      shell->AddCell(VyrMakeFace(into_, faces_[i].surface, 1, piece));
     }
   }
   return shell;
 }
 
 VyrCurve* VyrSkinMaker::GetSource(const VyrCell* edge) const {
-  const auto side = std::find_if(sides_.begin(), sides_.end(), [&](const Side& it) { return it.edge == edge; });
-  return side == sides_.end() ? nullptr : side->curves[1];
+  const auto found = sources_.find(edge);
+  return found == sources_.end() ? nullptr : found->second;
 }

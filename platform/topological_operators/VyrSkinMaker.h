@@ -1,8 +1,10 @@
 #pragma once
 #include <map>
+#include <unordered_map>
 #include <vector>
 
 #include "VyrCurvePart.h"
+#include "VyrFaceArrangement.h"
 #include "VyrSpatialHashTable.h"
 #include "VyrSurLimits.h"
 
@@ -59,8 +61,7 @@ private:
   void CheckChain(const Border& border) const;
   void MakeEdge(Side& side) const;
   VyrFace* MakeFace(const Face& face) const;
-  // The faces into which the cuts part it.
-  void AddPieces(const Face& face, VyrShell* shell) const;
+  std::vector<VyrFaceArrangement::Region> FindPieces(const Face& face) const;
 
   VyrBody* into_;
   double tolerance_;
@@ -68,4 +69,5 @@ private:
   std::vector<Side> sides_;
   std::map<std::pair<unsigned, unsigned>, std::vector<int>> sidesBetween_;  // by the tags of their vertices
   std::vector<Face> faces_;
+  std::unordered_map<const VyrCell*, VyrCurve*> sources_;
 };

@@ -1,4 +1,6 @@
 #pragma once
+#include <unordered_map>
+
 #include "VyrCurvePart.h"
 
 // Chains parts of curves, in order, into a wire. Ends that meet within the tolerance share one vertex; others throw. A
@@ -22,6 +24,5 @@ private:
   double tolerance_;
   VyrCrvParam cut_;
   bool mustClose_ = false;
-  std::vector<VyrCurvePart> parts_;
-  std::vector<VyrEdge*> edges_;  // one for each part
+  std::unordered_map<const VyrCell*, VyrCurve*> sources_;
 };

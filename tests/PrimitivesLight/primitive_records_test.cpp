@@ -69,6 +69,8 @@ TEST_F(PrimitiveRecords, GiveAnEqualBody) {
   for (int i = 0; i < 3; ++i) border[i] = factory_->CreatePLine(plane, corners[i], corners[(i + 1) % 3]);
   VyrPCurve* hole = factory_->CreatePCircle(plane, {8, 8, plane}, 3, 0, Vyr2PI);
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const path = Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, 10, 0}, {0, 10, 10}}));
+  VyrCurve* const further = factory_->CreateLine(VyrMathPoint(5, 5, 0), VyrMathPoint(0, 0, 0));
   VyrListPtrVyrCell lid{CellsOf<VyrFace>(box)[2]};
 
   auto* const round = VyrCreateTopOldWire(factory_, &data_, 1, &circle, nullptr, nullptr);
@@ -83,6 +85,8 @@ TEST_F(PrimitiveRecords, GiveAnEqualBody) {
       std::unique_ptr<VyrTopOperator>(VyrCreateTopVertex(factory_, &data_, factory_->CreateCartesianPoint({1, 2, 3}))),
       std::unique_ptr<VyrTopOperator>(VyrCreateTopWire(factory_, &data_, 2, curves, limits, senses)),
       std::unique_ptr<VyrTopOperator>(round),
+      std::unique_ptr<VyrTopOperator>(
+          VyrCreateTopWire(factory_, &data_, path, CellAt<VyrVertex>(path, {0, 0, 0}), further)),
       std::unique_ptr<VyrTopOperator>(VyrCreateTopSkin(factory_, &data_, cylinder, &half)),
       std::unique_ptr<VyrTopOperator>(VyrCreateTopSkin(factory_, &data_, cylinder, nullptr)),
       std::unique_ptr<VyrTopOperator>(plate),

@@ -105,12 +105,17 @@ TEST_F(RemoveFaces, RefusesWhatIsNoFaceOfAShell) {
                         {box, nullptr, "TopOpInInvalidDimension"},
                         {wire, CellsOf<VyrFace>(box)[1], "TopOpInInvalidDimension"},
                         {box, CellsOf<VyrFace>(other)[1], "TopOpInBoundaryImmersedCell"}};
-  for (const Case& it : cases) {
-    try {
-      Remove(it.body, {it.cell});
-      ADD_FAILURE() << it.key;
-    } catch (const VyrTopOpInError& error) {
-      EXPECT_STREQ(error.GetMsgId(), it.key);
+  // The run checks; for models of older levels its maker does.
+  const auto older = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(1000));
+  for (VyrSoftwareConfiguration* const level : {level_, older.get()}) {
+    data_.SetSoftwareConfiguration(level);
+    for (const Case& it : cases) {
+      try {
+        Remove(it.body, {it.cell});
+        ADD_FAILURE() << it.key;
+      } catch (const VyrTopOpInError& error) {
+        EXPECT_STREQ(error.GetMsgId(), it.key);
+      }
     }
   }
   VyrListPtrVyrCell faces;

@@ -211,6 +211,7 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
   VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0)));
   VyrCurve* const other = Keep(factory_->CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(30, 0, 0)));
   VyrSurface* const ball = Keep(factory_->CreateSphere(VyrMathAxis(), 5));
+  VyrSurface* const tube = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 20));
   VyrSurface* const spindle = Keep(factory_->CreateTorus(VyrMathAxis(), 3, 5, 0, Vyr2PI, 0, Vyr2PI));
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO)));
   const double nan = std::nan("");
@@ -226,7 +227,26 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
   const auto skin = [&](VyrSurface* surface, const VyrSurLimits& limits) {
     return [=, this] { VyrCreateSkin(factory_, &data_, surface, &limits); };
   };
+  const auto polygon = [&](VyrSurface* surface, const std::vector<std::pair<double, double>>& corners, int check) {
+    return [=, this] {
+      std::vector<VyrPCurve*> lines;
+      for (std::size_t i = 1; i < corners.size(); ++i) {
+        lines.push_back(Keep(factory_->CreatePLine(surface, {corners[i - 1].first, corners[i - 1].second, surface},
+                                                   {corners[i].first, corners[i].second, surface})));
+      }
+      const int count = static_cast<int>(lines.size());
+      const std::unique_ptr<VyrTopSkin> op(
+          VyrCreateTopSkin(factory_, &data_, surface, count, lines.data(), nullptr, nullptr));
+      op->SetCheck(check);
+      op->Run();
+    };
+  };
   const std::pair<std::function<void()>, const char*> cases[] = {
+      {polygon(plane, {{0, 0}, {10, 0}, {10, 10}}, 0), "TopOpInOpenBorder"},
+      {polygon(plane, {}, 0), "TopOpInNull"},
+      {polygon(ball, {{0, 0}, {0, 5}}, 0), "TopOpInOpenBorder"},
+      {polygon(tube, {{0, 5}, {10 * VyrPI, 5}}, 0), "TopOpInOpenBorder"},
+      {polygon(plane, {{0, 0}, {10, 10}, {10, 0}, {0, 15}, {0, 0}}, 1), "TopOpInBorderCrossesItself"},
       {[&] { VyrCreateVertex(factory_, &data_, nullptr); }, "TopOpInNull"},
       {[&] { VyrCreateVertex(nullptr, &data_, nullptr); }, "TopOpInNull"},
       {[&] { VyrCreateEdgeOperator(factory_, &data_, nullptr, {}); }, "TopOpInNull"},
