@@ -32,7 +32,7 @@ void SortAlong(std::vector<VyrHybNewVertex*>& vertices, int axis) {
 }
 
 std::uint64_t MakeCouple(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
-  const auto [low, high] = std::minmax(a->GetTag(), b->GetTag());
+  const auto [low, high] = std::minmax({a->GetTag(), b->GetTag()});
   return static_cast<std::uint64_t>(low) << 32 | static_cast<std::uint64_t>(high);
 }
 

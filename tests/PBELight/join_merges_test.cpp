@@ -1,0 +1,311 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "BodyMeasures.h"
+#include "JoinTest.h"
+#include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtHybAssemble.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybMergeFilterKinds.h"
+#include "VyrHybNewAssembleShell.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrMathAxis.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
+#include "VyrTopData.h"
+
+namespace {
+
+class JoinMerges : public JoinTest {
+protected:
+  VyrBody* MakeFlatFace(const std::vector<VyrSurParam>& corners) {
+    PatchBody parts(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+    parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+    return Keep(parts.MakeShell());
+  }
+  VyrBody* MakeFlatSheet(double x, double y, double width = 10, double z = 0) {
+    return Keep(MakeSheet(*factory_, {x, y, z}, {width, 0, 0}, {0, 10, 0}));
+  }
+  // A band that closes after half a turn; the last sheet stands off by a gap.
+  VyrListPtrVyrBody MakeHalfTwistedBand(double gap) {
+    constexpr int kCount = 5;
+    const auto getRung = [](int i, double side) {
+      const double around = i * Vyr2PI / kCount, twist = i * VyrPI / kCount;
+      const VyrMathVector out(std::cos(around), std::sin(around), 0), up(0, 0, 1);
+      return VyrMathO + out * 30 + (out * std::cos(twist) + up * std::sin(twist)) * (5 * side);
+    };
+    VyrListPtrVyrBody sheets;
+    for (int i = 0; i < kCount; ++i) {
+      const VyrMathVector off(0, 0, i + 1 == kCount ? gap : 0);
+      sheets.Append(
+          Keep(MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 30}, {2, 2}, 1, {0, 10}, {2, 2},
+                                                                       {getRung(i, -1), getRung(i + 1, -1) + off,
+                                                                        getRung(i, 1), getRung(i + 1, 1) + off}))));
+    }
+    return sheets;
+  }
+
+  // The present join, whatever the level of the model.
+  std::unique_ptr<VyrHybAssemble> MakeJoinAtLevel(short level, VyrListPtrVyrBody sheets, double tolerance) {
+    configuration_->SetLevel(level);
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+    VyrTopData data(configuration_.get(), journal_.get());
+    std::unique_ptr<VyrHybAssemble> join(VyrCreateNewTopAssemble(factory_, &data, &sheets));
+    join->SetTolerance(tolerance);
+    return join;
+  }
+
+  // The error of a join, whose diagnoses show bodies that go with the test.
+  std::string FindRefusal(VyrHybAssemble& join) {
+    try {
+      join.Run();
+      if (VyrBody* result = join.GetResult()) Keep(result);
+      return "none";
+    } catch (const VyrError& error) {
+      VyrListPtrVyrKroDiagnosis diagnoses;
+      error.GetDiagnosisList(diagnoses, 1);
+      for (const VyrKroDiagnosis* diagnosis : diagnoses) {
+        VyrListPtrVyrBody faces, edges;
+        diagnosis->GetLocation(faces, edges);
+        for (VyrBody* body : faces) Keep(body);
+        for (VyrBody* body : edges) Keep(body);
+      }
+      return error.GetMsgId();
+    }
+  }
+};
+
+TEST_F(JoinMerges, EdgesAreCutWhereTheOthersEnd) {
+  for (const double gap : {0.0, 0.005}) {
+    VyrListPtrVyrBody wall;
+    for (int i = 0; i < 16; ++i) wall.Append(MakeFlatSheet(10 * (i % 4) + 5 * (i / 4 % 2), 10 * (i / 4)));
+    const struct {
+      const char* name;
+      VyrListPtrVyrBody sheets;
+      Counts joined;
+    } rows[] = {
+        {"beside each other in part", {MakeFlatSheet(0, 0), MakeFlatSheet(3, -10 - gap)}, {1, 2, 9, 8}},
+        {"within the other's edge", {MakeFlatSheet(0, 0), MakeFlatSheet(3, -10 - gap, 4)}, {1, 2, 9, 8}},
+        {"a wall of bricks", wall, {1, 16, 55, 40}},
+    };
+    for (const auto& row : rows) {
+      SCOPED_TRACE(std::string(row.name) + ", gap " + std::to_string(gap));
+      const VyrBody* const joined = Join(row.sheets, 0.01);
+      ASSERT_TRUE(joined);
+      EXPECT_EQ(Count(joined), row.joined);
+    }
+  }
+}
+
+TEST_F(JoinMerges, SheetsMeetInPartsOfOneEdge) {
+  const VyrBody* const joined = Join({Keep(MakeSheet(*factory_, {0, 0, 0}, {-10, 0, 0}, {0, 10, 0})),
+                                      Keep(MakeSheet(*factory_, {0, 3, 0}, {10, 0, 0}, {0, 10, 0})),
+                                      Keep(MakeSheet(*factory_, {0, 5, 0}, {0, 0, 10}, {0, 3, 0}))});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 14, 12}));
+}
+
+// Beyond the resolution a third sheet joins an edge only where that is asked for.
+TEST_F(JoinMerges, AThirdSheetWithAGapNeedsLeave) {
+  const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {-10, 0, 0}, {0, 10, 0})),
+                                 Keep(MakeSheet(*factory_, {0.005, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                                 Keep(MakeSheet(*factory_, {0.002, 0, 0.004}, {0, 0, 10}, {0, 10, 0}))};
+  const VyrBody* const apart = Join(sheets, 0.01);
+  ASSERT_TRUE(apart);
+  EXPECT_EQ(Count(apart), (Counts{2, 3, 11, 10}));
+  const VyrBody* const joined = Join(sheets, 0.01, [](VyrHybAssemble& join) { SetNonManifoldAllowed(&join, 2); });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+}
+
+TEST_F(JoinMerges, ATubeClosesAHoleAcrossItsCuts) {
+  // Its two seams do not meet the two vertices of the hole.
+  const VyrMathAxis axis({15, 15, 0.004}, {0.6, 0.8, 0}, {-0.8, 0.6, 0});
+  VyrBody* const tube = MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, 4.996, 0, Vyr2PI, 0, 10), 2);
+  const VyrBody* const joined = Join({Keep(MakeHoledSheet(*factory_, 30, 30, 5)), Keep(tube)}, 0.01);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 12, 10}));
+}
+
+// A border that passes a vertex twice.
+TEST_F(JoinMerges, FacesFallApartWhereTheirBorderTouchesItself) {
+  const std::vector<VyrSurParam> triangles[] = {{{10, 0}, {10, 10}, {5, 5}}, {{0, 0}, {5, 5}, {0, 10}}};
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody sheets;
+    Counts joined;
+  } rows[] = {
+      {"two halves",
+       {MakeFlatFace({{0, 0}, {10, 0}, {5, 5}, {10, 10}, {0, 10}, {5, 5}}), MakeFlatFace(triangles[0]),
+        MakeFlatFace(triangles[1])},
+       {1, 4, 8, 5}},
+      {"halves that meet within the tolerance only",
+       {MakeFlatFace({{0, 0}, {10, 0}, {5.0005, 5}, {10, 10}, {0, 10}, {4.9995, 5}}),
+        MakeFlatFace({{10, 0}, {10, 10}, {5.0005, 5}}), MakeFlatFace({{0, 0}, {4.9995, 5}, {0, 10}})},
+       {1, 4, 8, 5}},
+      {"a hole at a corner",
+       {MakeFlatFace({{0, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {2, 4}, {4, 2}}),
+        MakeFlatFace({{0, 0}, {4, 2}, {2, 4}})},
+       {1, 2, 7, 6}},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const VyrBody* const joined = Join(row.sheets, 0.01);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(Count(joined), row.joined);
+    EXPECT_NEAR(MeasureArea(joined), 100, 0.01);
+  }
+}
+
+// Where a border runs out and straight back it encloses nothing.
+TEST_F(JoinMerges, FoldsOfABorderGo) {
+  VyrBody* const folded = MakeFlatFace({{0, 0}, {0, -10}, {10, -10}, {10, 0}, {12, 0}});
+  const VyrBody* const joined = Join({folded, MakeFlatSheet(0, 0)});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+  const VyrBody* const cleaned = Join({folded}, 0.001, [](VyrHybAssemble& join) {
+    static_cast<VyrExtHybAssemble*>(join.GetExtensible())->SetCleanBorderMode(1);
+  });
+  ASSERT_TRUE(cleaned);
+  EXPECT_EQ(Count(cleaned), (Counts{1, 1, 4, 4}));
+
+  // Older models were refused, unless such faces could be left out.
+  const auto strict = MakeJoinAtLevel(7999, {folded, MakeFlatSheet(0, 0)}, 0.001);
+  EXPECT_EQ(FindRefusal(*strict), "TopOpIntHybOpInvalidAutoIntersectFace_ERR_7555");
+  const auto lenient = MakeJoinAtLevel(7999, {folded, MakeFlatSheet(0, 0)}, 0.001);
+  lenient->SetSuppressMode(1);
+  EXPECT_EQ(FindRefusal(*lenient), "none");
+  EXPECT_EQ(Keep(lenient->GetSuppressBody())->GetNbCells(2), 1);
+}
+
+TEST_F(JoinMerges, FoldedSheetsAreRefusedWhenAnglesCount) {
+  VyrListPtrVyrBody sheets{MakeFlatSheet(0, 0), Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0.5}, {0, 10, 0}))};
+  const auto join = MakeJoin(sheets, 0.001, [](VyrHybAssemble& made) {
+    made.SetAngleMode(1);
+    made.SetAngleValue(170);
+  });
+  EXPECT_EQ(FindRefusal(*join), "TopOpIntHybOpInvalidAngleBetweenFaces_ERR_7558");
+  const VyrBody* const joined = Join(sheets);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+}
+
+// The edge with the widest gap is the one that was not meant.
+TEST_F(JoinMerges, ABandWithHalfATwistOpensWhereItHasAGap) {
+  const VyrListPtrVyrBody sheets = MakeHalfTwistedBand(0.002);
+  const auto join = MakeJoin(sheets, 0.01, [](VyrHybAssemble& made) { made.SetWarningMode(701); });
+  const VyrBody* const joined = RunJoin(*join, sheets);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 5, 16, 12}));
+  const std::unique_ptr<VyrTopOpInError> warning(join->GetWarning());
+  ASSERT_TRUE(warning);
+  VyrListPtrVyrKroDiagnosis diagnoses;
+  warning->GetDiagnosisList(diagnoses, 1);
+  ASSERT_EQ(diagnoses.Size(), 1);
+  EXPECT_STREQ(diagnoses[1]->GetMsgId(), "TopOpIntJoinWngOnRBE_ERR_6620");
+  VyrListPtrVyrBody faces, edges;
+  diagnoses[1]->GetLocation(faces, edges);
+  ASSERT_EQ(edges.Size(), 1);
+  EXPECT_NEAR(MeasureLength(Keep(edges[1])), 10, 0.01);
+  Keep(faces[1]);
+
+  EXPECT_EQ(FindRefusal(*MakeJoinAtLevel(7999, sheets, 0.01)), "TopOpIntJoinError_ERR_6618");
+}
+
+TEST_F(JoinMerges, OlderLevelsMakeTheSameSheets) {
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody sheets;
+    Counts joined;
+  } rows[] = {
+      {"box", TakeApart(Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10))), {1, 6, 12, 8}},
+      {"torus", TakeApart(Keep(MakeTorus(*factory_, VyrMathAxis(), 20, 5))), {1, 4, 8, 4}},
+      {"grid with gaps", KeepAll(MakeGridOfSheets(*factory_, 3, 10, 0.005)), {1, 9, 24, 16}},
+      {"bricks", {MakeFlatSheet(0, 0), MakeFlatSheet(10, 0), MakeFlatSheet(5, -10)}, {1, 3, 12, 10}},
+  };
+  for (const auto& row : rows) {
+    for (const short level : {7999, 8005, 8055, 32000}) {
+      SCOPED_TRACE(std::string(row.name) + " at level " + std::to_string(level));
+      const auto join = MakeJoinAtLevel(level, row.sheets, 0.01);
+      const VyrBody* const joined = RunJoin(*join, row.sheets);
+      ASSERT_TRUE(joined);
+      EXPECT_EQ(Count(joined), row.joined);
+    }
+  }
+}
+
+// Two boxes side by side, one of them half as high: their faces touch, and so do edges along the floor.
+class CoincidentEdges : public JoinMerges {
+protected:
+  CoincidentEdges() {
+    Keep(bodies_[1]);
+    Keep(bodies_[2]);
+    join_.SetTolerance(0.001);
+  }
+  static VyrHybCoincidenceMergeFilter* MakeFilter() { return new VyrHybCoincidenceMergeFilter(0.001, 0.001, 0.001, 1); }
+
+  VyrListPtrVyrBody bodies_{MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
+                            MakeSheet(*factory_, {10, 4, 0}, {10, 0, 0}, {0, 10, 0})};
+  VyrTopData data_{configuration_.get()};
+  VyrHybNewAssembleShell join_{factory_, &data_, &bodies_, 0};
+};
+
+TEST_F(CoincidentEdges, AreRecordedWithTheirCommonPart) {
+  join_.SetCoincidenceDetectionMergeFilter(MakeFilter());
+  join_.IdentifyCoincidentEdges();
+  ASSERT_EQ(join_.GetCoincidentEdges().size(), 1u);
+  VyrListPtrVyrCEFCoincidentEdges records;
+  VyrHashTable<VyrEdgeCurve> curves;
+  join_.GetCoincidentEdges()[0]->FillCoincidentEdges(records, curves);
+  ASSERT_EQ(records.Size(), 1);
+  const std::unique_ptr<VyrCEFCoincidentEdges> record(records[1]);
+  EXPECT_NEAR(MeasureLength(Keep(record->BuildWireBody(factory_))), 6, 1e-6);
+  EXPECT_EQ(record->ComputeRelativeOrientation(), 2);
+  Keep(record->GetEdgeCurve());
+}
+
+TEST_F(CoincidentEdges, CutTheBodiesThatHaveThem) {
+  const std::unique_ptr<VyrHybCoincidenceMergeFilter> filter(MakeFilter());
+  VyrListPtrVyrBody cut;
+  VyrListPtrVyrCell shared;
+  join_.CutInputsOnMergedAreas_BridgeForCEF(*filter, cut, shared);
+  ASSERT_EQ(cut.Size(), 2);
+  ASSERT_EQ(shared.Size(), 1);
+  EXPECT_NEAR(MeasureLength(shared[1]), 6, 1e-6);
+  for (VyrBody* body : cut) {
+    EXPECT_EQ(Count(Keep(body)), (Counts{1, 1, 5, 5}));
+    EXPECT_TRUE(shared[1]->IsIn(body));
+  }
+
+  // Bodies that share an edge from the start are told by themselves.
+  VyrHybNewAssembleShell again(factory_, &data_, &cut, 0);
+  again.SetCoincidenceDetectionMergeFilter(MakeFilter());
+  again.IdentifyCoincidentEdges();
+  EXPECT_TRUE(again.GetCoincidentEdges().empty());
+  VyrListPtrVyrCEFCoincidentEdges records;
+  again.FillCoincidenceForSharedEdges(*filter, records);
+  ASSERT_EQ(records.Size(), 1);
+  const std::unique_ptr<VyrCEFCoincidentEdges> record(records[1]);
+  EXPECT_EQ(record->GetSide(1).edge, shared[1]);
+  EXPECT_EQ(record->ComputeRelativeOrientation(), 2);
+  filter->AddEdge(static_cast<VyrEdge*>(shared[1]));
+  records.RemoveAll();
+  again.FillCoincidenceForSharedEdges(*filter, records);
+  EXPECT_EQ(records.Size(), 0) << "a registered edge is known";
+}
+
+}  // namespace
