@@ -59,7 +59,9 @@ int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
     if (pieces_[i].from > pieces_[i].to) std::reverse(stops.begin() + 1, stops.end());
     stops.push_back(pieces_[i].to);
     for (std::size_t k = 1; k < stops.size(); ++k) Flatten(i, stops[k - 1], stops[k], 0);
+    if (i + 1 < chain.end) Bridge(i, i + 1);
   }
+  if (chain.first < chain.end && !chain.turns[0] && !chain.turns[1]) Bridge(chain.end - 1, chain.first);
   if (!chain.turns[0] && !chain.turns[1]) chain.area = MeasureArea(chain);
   chains_.push_back(chain);
   return number;
@@ -134,6 +136,14 @@ void VyrFlatBorder::Flatten(int number, double from, double to, int depth) {
   }
   Flatten(number, from, middle, depth + 1);
   Flatten(number, middle, to, depth + 1);
+}
+
+void VyrFlatBorder::Bridge(int piece, int next) {
+  const VyrMathPoint2D start = EvalAt(pieces_[piece], pieces_[piece].to),
+                       end = EvalAt(pieces_[next], pieces_[next].from);
+  const double length = (end - start).Norm();
+  if (length <= surface_->GetTolerance().GetSmallLength() || IsPointed(start, 0) || IsPointed(start, 1)) return;
+  chords_.push_back({piece, pieces_[piece].to, pieces_[piece].to, start, end, kNearEnd * length, length, true});
 }
 
 // Half the integral of u dv - v du, measured from the start of the chain; along a pointed side the way is straight.
@@ -219,8 +229,27 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
   const double nearest = std::min(along(chord.start), along(chord.end)) - room;
   if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > std::min(best.way, 1.0)) return;
 
+  const auto hit = [&](double met, const VyrMathVector2D& tangent) {
+    if (met < 0 || met > 1 || met >= best.way) return;
+    const double sine = (tangent ^ way) / (tangent.Norm() * length);
+    // The region lies to the left of the tangent; a way that turns right there leaves it.
+    const bool fromInside = side_ * sine < 0;
+    if (leaving && !fromInside) return;
+    best.way = met;
+    best.piece = chord.piece;
+    best.fromInside = fromInside;
+    if (std::abs(sine) <= kSmallestSine) best.doubt = std::min(best.doubt, met);
+  };
   const Piece& piece = pieces_[chord.piece];
   const double smallest = kNearEnd * chord.whole;
+  if (chord.isBridge) {
+    if (h0 * h1 >= 0) {
+      best.doubt = std::min(best.doubt, nearest);
+    } else {
+      hit(along(chord.start + (chord.end - chord.start) * (h0 / (h0 - h1))), chord.end - chord.start);
+    }
+    return;
+  }
   if (h0 * h1 >= 0 || std::min(std::abs(h0), std::abs(h1)) <= smallest) {
     // A touch, or a crossing at an end: look closer until only a point is left, or a stretch that runs along the way.
     const bool runsAlong = std::max(std::abs(h0), std::abs(h1)) + chord.room <= 4 * smallest;
@@ -249,17 +278,7 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
     if (std::abs(step) <= 1e-14 * (std::abs(at) + std::abs(high - low))) break;
     at += step;
   }
-  const double met = along(place);
-  if (met < 0 || met > 1 || met >= best.way) return;
-  if (chord.to < chord.from) tangent = -tangent;
-  const double sine = (tangent ^ way) / (tangent.Norm() * length);
-  // The region lies to the left of the tangent; a way that turns right there leaves it.
-  const bool fromInside = side_ * sine < 0;
-  if (leaving && !fromInside) return;
-  best.way = met;
-  best.piece = chord.piece;
-  best.fromInside = fromInside;
-  if (std::abs(sine) <= kSmallestSine) best.doubt = std::min(best.doubt, met);
+  hit(along(place), chord.to < chord.from ? -tangent : tangent);
 }
 
 bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
@@ -269,6 +288,7 @@ bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
   Hit doubtful;
   for (int attempt = 0; attempt < std::min(4 * count, 64); ++attempt) {
     const Chord& target = chords_[static_cast<long>(attempt) * 7919 % count];
+    if (target.isBridge) continue;
     const double ratio = 0.5 + 0.37 * std::sin(1.7 * (attempt / count));
     VyrMathPoint2D to = EvalAt(pieces_[target.piece], target.from + ratio * (target.to - target.from));
     double shift[2] = {0, 0};

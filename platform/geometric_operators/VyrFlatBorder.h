@@ -27,7 +27,8 @@ public:
 
   explicit VyrFlatBorder(const VyrSurface* surface, short side = 1);
 
-  // The pieces follow each other in space. Answers the number of the chain, from 0.
+  // The pieces follow each other in space; where they leave a gap, a straight line closes it. Answers the number of the
+  // chain, from 0.
   int AddChain(std::vector<Piece> pieces);
   const std::vector<Piece>& GetPieces() const { return pieces_; }
   const std::vector<Chain>& GetChains() const { return chains_; }
@@ -46,7 +47,8 @@ private:
     double from, to;
     VyrMathPoint2D start, end;
     double room;
-    double whole;  // length of the chord that it was cut from
+    double whole;           // length of the chord that it was cut from
+    bool isBridge = false;  // from the end of its piece to the next one
   };
   struct Hit {
     double way = 2;  // from 0 to 1 along the way; more when nothing is met
@@ -58,6 +60,7 @@ private:
   void Unroll(std::vector<Piece>& pieces, Chain& chain) const;
   bool IsPointed(const VyrMathPoint2D& at, int direction) const;
   void Flatten(int piece, double from, double to, int depth);
+  void Bridge(int piece, int next);
   double MeasureArea(const Chain& chain) const;
   // First chord that the straight way meets; with `leaving`, only where it leaves a region.
   Hit FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, int except) const;

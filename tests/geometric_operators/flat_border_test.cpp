@@ -61,6 +61,17 @@ TEST_F(FlatBorders, PlaceInASquareWithARoundHoleFromBothSides) {
   }
 }
 
+// Joined sheets meet within a tolerance only.
+TEST_F(FlatBorders, NothingGetsInThroughAGapBetweenPieces) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  VyrFlatBorder border(plane);
+  border.AddChain({Line(plane, 0, 0, 10, 0), Line(plane, 10, 0.01, 10, 10), Line(plane, 10, 10, 0, 10.01),
+                   Line(plane, 0, 10, 0, 0)});
+  for (double v = -0.001; v < 0.012; v += 0.001) EXPECT_FALSE(border.IsInside({12, v})) << v;
+  EXPECT_TRUE(border.IsInside({9.99, 0.005}));
+  EXPECT_FALSE(border.IsInside({-3, 10.005}));
+}
+
 TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
   VyrCylinder* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, -10, 10);
   const double turn = 2 * Vyr2PI;
