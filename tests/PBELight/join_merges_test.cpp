@@ -24,7 +24,10 @@
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrSphere.h"
 #include "VyrTopData.h"
 
 namespace {
@@ -55,6 +58,30 @@ protected:
           Keep(MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 30}, {2, 2}, 1, {0, 10}, {2, 2},
                                                                        {getRung(i, -1), getRung(i + 1, -1) + off,
                                                                         getRung(i, 1), getRung(i + 1, 1) + off}))));
+    }
+    return sheets;
+  }
+
+  // The same pressed flat: three trapezoids, folded onto each other.
+  VyrListPtrVyrBody MakeFoldedBand(double gap) {
+    const double width = 10, length = 40, slant = width / std::sqrt(3.0), third = Vyr2PI / 3;
+    const VyrMathPoint first[] = {{0, 0, 0}, {length, 0, 0}, {length - slant, width, 0}, {slant, width, 0}};
+    // A third of a turn takes the left end of a trapezoid to its right end.
+    const VyrMathPoint center(length / 2, 2 * width / 3 - length / std::sqrt(12.0), 0);
+    VyrListPtrVyrBody sheets;
+    for (int i = 0; i < 3; ++i) {
+      const double turn = -i * third;
+      const VyrMathVector off(0, 0, i == 2 ? gap : 0);
+      std::vector<VyrMathPoint> corners;
+      for (const VyrMathPoint& corner : first) {
+        const VyrMathVector arm = corner - center;
+        corners.push_back(center + off +
+                          VyrMathVector(arm.GetX() * std::cos(turn) - arm.GetY() * std::sin(turn),
+                                        arm.GetX() * std::sin(turn) + arm.GetY() * std::cos(turn), 0));
+      }
+      sheets.Append(Keep(
+          MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 30}, {2, 2}, 1, {0, 10}, {2, 2},
+                                                                  {corners[0], corners[1], corners[3], corners[2]}))));
     }
     return sheets;
   }
@@ -141,6 +168,37 @@ TEST_F(JoinMerges, ATubeClosesAHoleAcrossItsCuts) {
   EXPECT_EQ(Count(joined), (Counts{1, 3, 12, 10}));
 }
 
+TEST_F(JoinMerges, PolesAndSeams) {
+  const VyrMathAxis axis;
+  const VyrListPtrVyrBody halves =
+      KeepAll({MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 10, 0, VyrPI)),
+               MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 10, VyrPI, Vyr2PI))});
+  const VyrBody* const sphere = Join(halves);
+  ASSERT_TRUE(sphere);
+  EXPECT_EQ(Count(sphere), (Counts{1, 2, 2, 2}));
+
+  // A fin on the edge where a face meets itself.
+  PatchBody ball(*factory_);
+  ball.AddPatches(factory_->CreateSphere(axis, 10), 1, 1);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  PatchBody fin(*factory_);
+  VyrPCurve* const arc = factory_->CreatePCircle(plane, {0, 0, plane}, 10, -VyrPIBY2, VyrPIBY2);
+  VyrPCurve* const outer = factory_->CreatePCircle(plane, {0, 0, plane}, 15, -VyrPIBY2, VyrPIBY2);
+  const auto makeLine = [&](double from, double to) {
+    return factory_->CreatePLine(plane, {0, from, plane}, {0, to, plane});
+  };
+  fin.AddFace(plane, {{{arc, -1}, {makeLine(-10, -15)}, {outer}, {makeLine(15, 10)}}});
+  const VyrBody* const finned = Join(KeepAll({ball.MakeShell(), fin.MakeShell()}));
+  ASSERT_TRUE(finned);
+  EXPECT_EQ(Count(finned), (Counts{1, 2, 4, 4}));
+
+  // An edge that ends where it starts has no ends to be joined at.
+  PatchBody tube(*factory_);
+  tube.AddPatches(factory_->CreateCylinder(axis, 10, 0, Vyr2PI, 0, 20), 1, 1);
+  const auto join = MakeJoin({Keep(tube.MakeShell()), MakeFlatSheet(0, 0)}, 0.001);
+  EXPECT_EQ(FindRefusal(*join), "TopOpInJoinDegenerateEdge_ERR_6628");
+}
+
 // A border that passes a vertex twice.
 TEST_F(JoinMerges, FacesFallApartWhereTheirBorderTouchesItself) {
   const std::vector<VyrSurParam> triangles[] = {{{10, 0}, {10, 10}, {5, 5}}, {{0, 0}, {5, 5}, {0, 10}}};
@@ -224,6 +282,25 @@ TEST_F(JoinMerges, ABandWithHalfATwistOpensWhereItHasAGap) {
   Keep(faces[1]);
 
   EXPECT_EQ(FindRefusal(*MakeJoinAtLevel(7999, sheets, 0.01)), "TopOpIntJoinError_ERR_6618");
+}
+
+// Its edges fold their faces by half a turn. One has to open again, and only the one with a gap may.
+TEST_F(JoinMerges, ABandThatIsPressedFlatOpensOrIsRefused) {
+  const struct {
+    short level;
+    double gap;
+    const char* refusal;
+  } rows[] = {{32000, 0.002, "none"},
+              {32000, 0, "TopOpIntJoinStopOnRBE_ERR_6619"},
+              {7999, 0.002, "none"},
+              {7999, 0, "TopOpIntJoinError_ERR_6618"}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE("level " + std::to_string(row.level) + ", gap " + std::to_string(row.gap));
+    const auto join = MakeJoinAtLevel(row.level, MakeFoldedBand(row.gap), 0.01);
+    EXPECT_EQ(FindRefusal(*join), row.refusal);
+    const int opened = static_cast<VyrExtHybAssemble*>(join->GetExtensible())->GetNbDisassembledEdges();
+    EXPECT_TRUE(row.gap == 0 || opened == 1) << opened << " edges were opened";
+  }
 }
 
 TEST_F(JoinMerges, OlderLevelsMakeTheSameSheets) {
