@@ -39,6 +39,7 @@ void VyrHybNewAssembleShell::MakeReport() {
   if (report && targetBodies_.Size() && targetBodies_[1]) {
     for (const auto& edge : edges_) {
       if (!edge->IsInitialEdge()) break;  // those of the inputs come first
+      if (edge->IsOtherSide()) continue;
       if (edge->IsInitialBorder()) {
         ReportBorder(*edge, *report);
       } else {

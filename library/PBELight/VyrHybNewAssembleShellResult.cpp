@@ -65,6 +65,9 @@ void VyrHybNewAssembleShell::MakeTopology() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   if (IsDumpActive()) out << "\nVyrHybNewAssembleShell::MakeTopology\n";
   std::vector<VyrHybNewFace*> failed;
+  for (std::size_t i = 0; GetIsFullAutorized() && i < faces_.size(); ++i) {
+    if (!faces_[i]->IsRemoved() && faces_[i]->IsDetached()) faces_[i]->JoinInnerSides();
+  }
   for (const auto& face : faces_) {
     if (face->IsRemoved()) continue;
     try {

@@ -127,6 +127,9 @@ public:
   // It lies inside a face. Throws unless such results are allowed.
   void AcceptNonManifold();
   bool IsNonManifoldAccepted() const { return nonManifold_; }
+  // The second copy of an edge inside a face, which has one for each of its sides.
+  bool IsOtherSide() const { return otherSide_; }
+  void SetOtherSide() { otherSide_ = true; }
 
   // ---- Merging
   // False when the two do not run together far enough. Curves are numbered as in GetCurveAndLimits, -1 leaves the
@@ -205,5 +208,5 @@ private:
   std::unique_ptr<VyrInclusionPtCrv> inclusion_;
   std::optional<int> degeneracy_;
   bool shared_ = false, excluded_ = false, initial_ = false, initialBorder_ = false, twiceInLoop_ = false;
-  bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false, inError_ = false;
+  bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false, inError_ = false, otherSide_ = false;
 };

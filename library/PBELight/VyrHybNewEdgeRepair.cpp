@@ -76,7 +76,7 @@ bool VyrHybNewEdge::SolveAutoMerging(VyrHybMergeFilters& filter, const VyrHashTa
     if (faces && !faces->Contains(border->GetFace())) continue;
     for (const int end : {1, 2}) {
       VyrHybNewFaceBounding* const next = border->FindNeighbourBorder(end, true);
-      if (!next || next->GetEdge() == this || next->GetOrigin() == border->GetOrigin()) continue;
+      if (!next || next->GetEdge() == this || next->HasOriginOf(*border)) continue;
       if (!TreatAutoMerging(filter, border, next)) continue;
       hasMerged = true;
       i = static_cast<std::size_t>(-1);  // the borders have changed: from the first one on
@@ -118,6 +118,7 @@ bool VyrHybNewEdge::MergeConsecutiveEdgesInLoops(VyrHybMergeFilters& filter, con
       VyrHybNewFaceBounding* const border = edge->borders_[i];
       for (const int end : {1, 2}) {
         VyrHybNewFaceBounding* const next = border->FindNeighbourBorder(end);
+        if (next && next->GetOrigin()->IsOtherSide() != border->GetOrigin()->IsOtherSide()) continue;
         if (!next || next->GetEdge() == edge || !tried.emplace(edge->GetTag(), next->GetEdge()->GetTag()).second) {
           continue;
         }

@@ -9,7 +9,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrHybMergeFilters.h"
+#include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFaceBounding.h"
@@ -100,7 +100,9 @@ void VyrHybNewFace::CreateBorder(VyrEdge* edge, short side, int loopIndex, short
   }
   const short sense = side == -1 ? -1 : 1;
   VyrHybNewFaceBounding::Create(own, this, own, {loopIndex, loopKind, sense, sense}, curve, start, end);
-  if (loopKind == kInsideFace) own->AcceptNonManifold();
+  if (loopKind != kInsideFace) return;
+  own->AcceptNonManifold();
+  if (side == -1) own->SetOtherSide();
 }
 
 void VyrHybNewFace::AddBorder(VyrHybNewFaceBounding* border, int position) {
@@ -331,7 +333,7 @@ void VyrHybNewFace::SplitStrangled() {
       continue;
     }
     for (VyrHybNewFaceBounding* border : rounds[i]) {
-      border->SetLoop(static_cast<int>(i), holders[i] < 0 ? 1 : -1);
+      if (border->GetLoopKind() != kInsideFace) border->SetLoop(static_cast<int>(i), holders[i] < 0 ? 1 : -1);
       border->MoveToFace(face);
     }
   }
@@ -399,6 +401,46 @@ void VyrHybNewFace::CollectSharpEdges(VyrHashTable<VyrHybNewEdge>& edges, double
     if ((!onlyShared || edge->IsShared()) && edge->GetAngle() > angle) edges.Insert(edge);
     VyrHybNewFace* const other = edge->GetOtherFace(step.face);
     if (other && other->VisitFirst(stamp)) way.push_back({other});
+  }
+}
+
+// ---- Edges inside the face
+
+void VyrHybNewFace::JoinInnerSides() {
+  const auto isOtherSide = [](const VyrHybNewFaceBounding* border) { return border->GetOrigin()->IsOtherSide(); };
+  const auto isFree = [](const VyrHybNewFaceBounding* border) {
+    return border->GetEdge()->GetFaceBorders().size() == 1;
+  };
+  VyrHybNewAssembleShell& join = *GetJoin();
+  VyrHybBorderMergeFilter filter(join.GetTolerance(), join.GetTolerance(), join.GetResolution(), 0);
+  const auto merge = [&](VyrHybNewFaceBounding* border) {
+    if (isFree(border)) {
+      border->Detach();
+      return true;
+    }
+    for (const VyrHybNewFaceBounding* facing : borders_) {
+      if (facing->GetOrigin() == border->GetOrigin() ||
+          facing->GetOrigin()->GetOriginCell() != border->GetOrigin()->GetOriginCell()) {
+        continue;
+      }
+      VyrHybNewEdge *const a = facing->GetEdge(), *const b = border->GetEdge();
+      VyrHybCommonPart part;
+      if (!VyrHybNewEdge::CreateMergeEcrv(filter, a, 0, b, 0, part, false)) continue;
+      const short orientations[2] = {a->GetOrientationInCurve(part.curves[0], part.curve.get()),
+                                     b->GetOrientationInCurve(part.curves[1], part.curve.get())};
+      VyrHybNewEdge::Remainders remainders{};
+      VyrHybNewEdge* const merged = VyrHybNewEdge::CreateMergedEdge(a, b, part, orientations, remainders);
+      if (!merged) continue;
+      const Borders along = merged->GetFaceBorders();
+      for (VyrHybNewFaceBounding* use : along) {
+        if (use->GetFace() == this && isOtherSide(use)) use->Detach();
+      }
+      return true;
+    }
+    return false;
+  };
+  for (std::size_t i = 0; i < borders_.size();) {
+    i = isOtherSide(borders_[i]) && merge(borders_[i]) ? 0 : i + 1;
   }
 }
 

@@ -68,6 +68,9 @@ public:
   // Each loop that touches itself at a vertex becomes a loop of its own; outer ones get faces of their own.
   void SplitStrangled();
 
+  // Edges inside the face have two copies, which were joined each by itself: they become one again.
+  void JoinInnerSides();
+
   // ---- Shell
   VyrHybNewShell* GetShell() const { return shell_; }
   // The first one in which the face was.

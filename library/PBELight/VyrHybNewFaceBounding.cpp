@@ -85,13 +85,17 @@ VyrEdge* VyrHybNewFaceBounding::GetOriginInputEdge(VyrEdgeCurve** curve) const {
   return edge;
 }
 
+bool VyrHybNewFaceBounding::HasOriginOf(const VyrHybNewFaceBounding& other) const {
+  return origin_ == other.origin_ || origin_->GetOriginCell() == other.origin_->GetOriginCell();
+}
+
 VyrHybNewFaceBounding* VyrHybNewFaceBounding::FindNeighbourBorder(int end, bool differentOrigin) const {
   if (detached_) return nullptr;
   const VyrHybNewVertex* const vertex = end == 1 ? edge_->GetStartVertex() : edge_->GetEndVertex();
   VyrHybNewFaceBounding* found = nullptr;
   for (const VyrHybNewEdge* edge : vertex->GetEdges()) {
     for (VyrHybNewFaceBounding* border : edge->GetFaceBorders()) {
-      if (border == this || border->face_ != face_ || (differentOrigin && border->origin_ == origin_)) continue;
+      if (border == this || border->face_ != face_ || (differentOrigin && HasOriginOf(*border))) continue;
       if (found) return face_->GetNeighbourBorder(this, end);  // the loop passes here more than once
       found = border;
     }

@@ -56,6 +56,8 @@ public:
   double GetRoughLength() const;
   VyrEdge* GetOriginInputEdge(VyrEdgeCurve** curve = nullptr) const;
 
+  // Both began on one input edge.
+  bool HasOriginOf(const VyrHybNewFaceBounding& other) const;
   // The border that goes on in the face's loop at the start (1) or the end (2) of the edge; null when there is none. It
   // can be asked to come from another input edge.
   VyrHybNewFaceBounding* FindNeighbourBorder(int end, bool differentOrigin = false) const;

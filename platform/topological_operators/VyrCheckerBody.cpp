@@ -116,7 +116,7 @@ void VyrCheckerBody::CheckFace(VyrFace* face) {
       auto* const follower = static_cast<VyrEdge*>(loop->GetCell(k % count + 1, &next));
       const VyrVertex* const end = side == 1 ? edge->GetEndVertex() : edge->GetStartVertex();
       const VyrVertex* const start = next == 1 ? follower->GetStartVertex() : follower->GetEndVertex();
-      if (end != start) Report(face, edge, "loop that is open");
+      if (end != start && loop->GetLocation() != 2) Report(face, edge, "loop that is open");
       VyrCrvParam from, to;
       VyrPCurve* const pcurve = edge->GetPCurve(face, side, nullptr, &from, &to);
       if (!pcurve || pcurve->GetSurface() != face->GetSurface()) {
@@ -150,12 +150,12 @@ void VyrCheckerBody::CheckLoops(VyrFace* face) {
     const VyrBorderUse& use = uses[i];
     if (use.edge) chain.push_back({use.pcurve, use.start.GetParam(), use.end.GetParam()});
     if (i + 1 < uses.size() && uses[i + 1].loop == use.loop) continue;
-    if (chain.empty()) continue;
-    const VyrFlatBorder::Chain made = border.GetChains()[border.AddChain(chain)];
-    chain.clear();
+    const std::vector<VyrFlatBorder::Piece> whole = std::exchange(chain, {});
+    if (whole.empty() || use.loop->GetLocation() == 2) continue;  // it lies inside the face and bounds nothing
+    const VyrFlatBorder::Chain made = border.GetChains()[border.AddChain(whole)];
     const bool turns = made.turns[0] || made.turns[1];
     const bool isHole = use.loop->GetLocation() == -1;
-    if (use.loop->GetLocation() != 2 && !turns && (made.area < 0) != isHole) {
+    if (!turns && (made.area < 0) != isHole) {
       Report(face, use.edge ? use.edge : uses[i - 1].edge, "loop that runs the wrong way round");
     }
   }

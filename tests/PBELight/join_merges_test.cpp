@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "BodyMeasures.h"
+#include "CellsTest.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
@@ -17,9 +18,11 @@
 #include "VyrErrors.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoFactoryProtected.h"
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrLoop.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
@@ -27,7 +30,10 @@
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
 #include "VyrSphere.h"
+#include "VyrSurface.h"
 #include "VyrTopData.h"
 
 namespace {
@@ -197,6 +203,53 @@ TEST_F(JoinMerges, PolesAndSeams) {
   tube.AddPatches(factory_->CreateCylinder(axis, 10, 0, Vyr2PI, 0, 20), 1, 1);
   const auto join = MakeJoin({Keep(tube.MakeShell()), MakeFlatSheet(0, 0)}, 0.001);
   EXPECT_EQ(FindRefusal(*join), "TopOpInJoinDegenerateEdge_ERR_6628");
+}
+
+// Where results may be non-manifold, sheets can stand on an edge inside a face.
+TEST_F(JoinMerges, SheetsStandOnAnEdgeInsideAFace) {
+  VyrBody* const floor = MakeFlatSheet(0, 0);
+  auto* const face = CellsOf<VyrFace>(floor)[1];
+  VyrSurParam ends[2];
+  face->GetSurface()->GetParam({3, 5, 0}, ends[0]);
+  face->GetSurface()->GetParam({7, 5, 0}, ends[1]);
+  VyrPLine* const line = factory_->CreatePLine(face->GetSurface(), ends[0], ends[1]);
+  VyrEdgeCurve* const curve =
+      VyrGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSimCurve(line, nullptr);
+  VyrEdge* const inner = floor->CreateEdge(curve, 1);
+  for (const int end : {0, 1}) {
+    VyrPointOnEdgeCurve* const point = factory_->CreatePointOnEdgeCurve(
+        curve, line, end == 0 ? line->GetLimits().GetLow() : line->GetLimits().GetHigh());
+    VyrVertex* const vertex = floor->CreateVertex();
+    vertex->JoinPoint(point);
+    inner->SetVertex(vertex, end == 0 ? 1 : -1, point);
+  }
+  VyrLoop* const loop = floor->CreateLoop(2);
+  loop->AddCell(inner, 1, 0, line);
+  face->AddDomain(loop, 2);
+
+  VyrBody* const up = Keep(MakeSheet(*factory_, {3, 5, 0}, {4, 0, 0}, {0, 0, 10}));
+  VyrBody* const down = Keep(MakeSheet(*factory_, {3, 5, 0}, {4, 0, 0}, {0, 0, -10}));
+  VyrBody* const narrow = Keep(MakeSheet(*factory_, {3, 5, 0}, {2, 0, 0}, {0, 0, 10}));
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody sheets;
+    Counts joined;
+  } rows[] = {{"beside it", {floor, MakeFlatSheet(10, 0)}, {1, 2, 8, 8}},
+              {"on it", {floor, up}, {1, 2, 8, 8}},
+              {"on both sides", {floor, up, down}, {1, 3, 11, 10}},
+              {"on a part", {floor, narrow}, {1, 2, 9, 9}}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    VyrListPtrVyrBody sheets = row.sheets;
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+    VyrTopData data(configuration_.get(), journal_.get());
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateNewTopAssembleForCVM(factory_, &data, &sheets));
+    join->SetTolerance(0.001);
+    const VyrBody* const joined = RunJoin(*join, sheets);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(Count(joined), row.joined);
+  }
+  EXPECT_EQ(FindRefusal(*MakeJoin({floor, up}, 0.001)), "TopOpInNonManifold");
 }
 
 // A border that passes a vertex twice.
