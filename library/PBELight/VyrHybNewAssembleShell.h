@@ -83,6 +83,8 @@ public:
 
   // ---- Coincident edges of the inputs, without a join
   void IdentifyCoincidentEdges();
+  // Told of the search for them; the caller's.
+  void SetCoincidenceProgressBar(VyrKroProgressBar* progress) { coincidenceProgress_ = progress; }
   const VyrHybPotentialMerge::List& GetCoincidentEdges() const { return coincidentEdges_; }
   // Appends a record for each pair of input bodies that share an edge, but for those registered in the filter. Whoever
   // takes the records deletes them.
@@ -142,7 +144,8 @@ private:
   void MergeEdges();
   void MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress);
   // Pairs with at least one edge after the first `known` ones.
-  void IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list, std::size_t known);
+  void IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list, std::size_t known,
+                               VyrKroProgressBar* progress = nullptr);
   int CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const;
   void ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybMergeFilters& filter,
                     VyrHybPotentialMerge::List& list);
@@ -239,6 +242,7 @@ private:
   Couples attempts_, disassembled_;
   std::vector<VyrRef<VyrEdgeCurve>> mergedCurves_;
   VyrHybPotentialMerge::List coincidentEdges_;
+  VyrKroProgressBar* coincidenceProgress_ = nullptr;
   std::map<VyrEdge*, VyrListPtrVyrEdge> convexityPieces_;
   VyrShell* workingShell_ = nullptr;
   std::unique_ptr<VyrHybAssembleShellDebug> debug_;

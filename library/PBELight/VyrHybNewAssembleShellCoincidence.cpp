@@ -17,7 +17,7 @@ void VyrHybNewAssembleShell::IdentifyCoincidentEdges() {
   CreateHybShells();
   coincidentEdges_.clear();
   if (VyrHybMergeFilters* filter = GetCoincidenceDetectionMergeFilter()) {
-    IdentifyPotentialMerges(*filter, coincidentEdges_, 0);
+    IdentifyPotentialMerges(*filter, coincidentEdges_, 0, coincidenceProgress_);
   } else {
     VyrKronull();
   }

@@ -13,6 +13,7 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrKroOutput.h"
+#include "VyrKroProgressBar.h"
 #include "VyrKronull.h"
 
 namespace {
@@ -251,6 +252,11 @@ void VyrHybNewAssembleShell::PropagateMergeFromVertex(VyrHybNewVertex* vertex, V
     if (!current || current->IsRemoved() || current->IsVisited(stamp)) continue;
     const VyrHybNewVertex::TangentPairs pairs = current->GetTangentPairStatus();
     if (pairs == VyrHybNewVertex::kNoPairs || (onlySimple && pairs != VyrHybNewVertex::kOnePair)) continue;
+    if (IsDumpLongActive()) {
+      VyrKroOutput::GetOut() << " Try to merge around HVertex = ";
+      current->DumpTags(VyrKroOutput::GetOut());
+      VyrKroOutput::GetOut() << "\n";
+    }
     cellWasRemoved_ = false;
     VyrHybNewEdge* merged = MergeAround(current, filter, true);
     if (!merged && !cellWasRemoved_) merged = MergeAround(current, filter, false);
@@ -308,7 +314,7 @@ void VyrHybNewAssembleShell::MergeEdgesWithTol(VyrHybMergeFilters& filter, int p
 }
 
 void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list,
-                                                     std::size_t known) {
+                                                     std::size_t known, VyrKroProgressBar* progress) {
   const auto isNew = [known](const VyrHybNewEdge* edge) { return edge->GetTag() > static_cast<int>(known); };
   Edges selected;
   for (const auto& edge : edges_) {
@@ -340,8 +346,10 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
     return findPartners(edge, tree, CountPieces(*edge, tree.GetBox(), vertices.Size()));
   };
   if (!known) {
-    for (VyrHybNewEdge* edge : selected) {
+    for (int i = 1; i <= selected.Size(); ++i) {
+      VyrHybNewEdge* const edge = selected.Get(i);
       for (VyrHybNewEdge* partner : findAllPartners(edge)) ProposeMerge(edge, partner, filter, list);
+      VyrKroProgressBar::SetProgress(progress, i, selected.Size());
     }
     return;
   }

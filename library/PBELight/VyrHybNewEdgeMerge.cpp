@@ -239,6 +239,18 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
     }
     vertices[end]->ReleaseInputCell();
     if (!a || !b || a == b) continue;
+    if (join->IsDumpLongActive()) {
+      VyrKroOutput& out = VyrKroOutput::GetOut();
+      out << " Boutonniere ouverte lors du merge entre edge1=";
+      edge1->DumpTags(out);
+      out << " , edge2=";
+      edge2->DumpTags(out);
+      out << " sur v1=";
+      a->DumpTags(out);
+      out << " , v2=";
+      b->DumpTags(out);
+      out << "\n";
+    }
     if (join->IsAtLevel(VyrKroVersionLevel_Assemble_PreventSameFaceVertexMerge) && !a->IsLinkedTo(b)) {
       VyrHashTable<VyrHybNewFace> common;
       VyrHybNewVertex::GetCommonFaces(a, b, common);
@@ -421,5 +433,6 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
     if (a != b && a->CanMergeWith(b, join->GetResolution())) a->Absorb(b);
   }
   join->AddDisassembledCouple(parts[0], parts[1]);
+  if (join->IsDumpActive()) VyrKroOutput::GetOut() << "END: VyrHybNewEdge::_Disassemble.";
   first = parts[0], second = parts[1];
 }
