@@ -78,8 +78,7 @@ void VyrRoundCuts::CutRound(int direction, const VyrSurParam& from, bool hasSeam
     const double shifts[] = {0, 0.07, -0.07, 0.13, -0.13};
     const bool isCut = std::any_of(std::begin(shifts), std::end(shifts), [&](double shift) {
       const double way = (half + shift) * period;
-      return AddLine(direction, direction == 1 ? VyrSurParam(from.GetU() + way, from.GetV(), surface_)
-                                               : VyrSurParam(from.GetU(), from.GetV() + way, surface_));
+      return AddLine(direction, Move(from, direction, way), half == 0);
     });
     if (!isCut) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
   }
@@ -98,7 +97,7 @@ VyrPLine* VyrRoundCuts::DrawAcross(int direction, const VyrSurParam& from) const
 }
 
 // False when the line runs along what is there already.
-bool VyrRoundCuts::AddLine(int direction, const VyrSurParam& from) {
+bool VyrRoundCuts::AddLine(int direction, const VyrSurParam& from, bool isSeam) {
   VyrPLine* const line = DrawAcross(direction, from);
   std::vector<Border> borders = borders_;
   Border lines = lines_;
@@ -108,14 +107,14 @@ bool VyrRoundCuts::AddLine(int direction, const VyrSurParam& from) {
   if (isFree) {
     borders_ = std::move(borders);
     lines_ = std::move(lines);
-    AddPieces(*line, direction, std::move(stops));
+    AddPieces(*line, direction, isSeam, std::move(stops));
   }
   surface_->GetFactory()->Remove(line);
   return isFree;
 }
 
 // What lies inside the region between the stops.
-void VyrRoundCuts::AddPieces(const VyrPLine& line, int direction, std::vector<double> stops) {
+void VyrRoundCuts::AddPieces(const VyrPLine& line, int direction, bool isSeam, std::vector<double> stops) {
   const double length = line.GetLimits().GetHigh().GetParam();
   const auto place = [&](double t) { return line.EvalSurParam({t, &line}); };
   const auto isBounded = [&](double end) {
@@ -134,19 +133,38 @@ void VyrRoundCuts::AddPieces(const VyrPLine& line, int direction, std::vector<do
       if ((start == 0 && !isStartBounded) || (end == length && !isEndBounded)) {
         throw VyrTopOpInError("TopOpInOpenBorder");
       }
-      VyrPLine* const piece = surface_->GetFactory()->CreatePLine(surface_, place(start), place(end));
-      lines_.push_back({piece, piece->GetLimits()});
+      const VyrCurvePart piece = Draw(place(start), place(end));
+      if (isSeam) {
+        const double period = surface_->GetPeriod(direction);
+        AddSeam(direction, piece, Draw(Move(place(start), direction, period), Move(place(end), direction, period)));
+      } else {
+        lines_.push_back(piece);
+      }
     }
     start = end;
   }
 }
 
+VyrCurvePart VyrRoundCuts::Draw(const VyrSurParam& from, const VyrSurParam& to) const {
+  VyrPLine* const line = surface_->GetFactory()->CreatePLine(surface_, from, to);
+  return {line, line->GetLimits()};
+}
+
+// The region begins at the low side and ends at the high one. It lies to the left of what runs up u at the low side,
+// and of what runs up v at the high one.
+void VyrRoundCuts::AddSeam(int direction, VyrCurvePart low, VyrCurvePart high) {
+  (direction == 1 ? low : high).sense = -1;
+  borders_.push_back({low, high});
+}
+
 // Half a turn on is the same point.
 bool VyrRoundCuts::IsPole(int direction, const VyrSurParam& at) const {
-  const double half = surface_->GetPeriod(direction) / 2;
-  const VyrSurParam opposite = direction == 1 ? VyrSurParam(at.GetU() + half, at.GetV(), surface_)
-                                              : VyrSurParam(at.GetU(), at.GetV() + half, surface_);
-  return surface_->GetDistance(at, opposite) <= tolerance_;
+  return surface_->GetDistance(at, Move(at, direction, surface_->GetPeriod(direction) / 2)) <= tolerance_;
+}
+
+VyrSurParam VyrRoundCuts::Move(const VyrSurParam& at, int direction, double way) const {
+  return direction == 1 ? VyrSurParam(at.GetU() + way, at.GetV(), surface_)
+                        : VyrSurParam(at.GetU(), at.GetV() + way, surface_);
 }
 
 // Splits the parts where they meet the line, and notes these places on it.

@@ -12,7 +12,8 @@ public:
   VyrRoundCuts(VyrSurface* surface, std::vector<Border>& borders, double tolerance);
 
   // Two lines across a direction (1 or 2), at the place and half a turn on; only the second where a seam stands at the
-  // place. They move a little when a border runs along them.
+  // place. The first one becomes a border with two sides, a turn apart. They move a little when a border runs along
+  // them.
   void CutRound(int direction, const VyrSurParam& from, bool hasSeam);
   const Border& GetLines() const { return lines_; }
 
@@ -22,8 +23,11 @@ public:
 
 private:
   VyrPLine* DrawAcross(int direction, const VyrSurParam& from) const;
-  bool AddLine(int direction, const VyrSurParam& from);
-  void AddPieces(const VyrPLine& line, int direction, std::vector<double> stops);
+  bool AddLine(int direction, const VyrSurParam& from, bool isSeam);
+  void AddPieces(const VyrPLine& line, int direction, bool isSeam, std::vector<double> stops);
+  void AddSeam(int direction, VyrCurvePart low, VyrCurvePart high);
+  VyrCurvePart Draw(const VyrSurParam& from, const VyrSurParam& to) const;
+  VyrSurParam Move(const VyrSurParam& at, int direction, double way) const;
   bool IsPole(int direction, const VyrSurParam& at) const;
   bool Cross(VyrPCurve* line, Border& parts, std::vector<double>& stops) const;
 

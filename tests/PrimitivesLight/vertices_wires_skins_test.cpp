@@ -177,6 +177,7 @@ TEST_F(Primitives, NoFaceGoesAllRound) {
       {"hole across the middle", tube, {{}, box(13, 5, 19, 9)}, 2, whole - patch},
       {"hole across the seam", tube, {{}, box(-3, 5, 3, 9)}, 2, whole - patch},
       {"two holes", tube, {{}, box(-3, 5, 3, 9), box(13, 2, 19, 6)}, 2, whole - 2 * patch},
+      {"hole beside the cuts", ball, {{}, box(18, -2, 24, 2)}, 2, sphere - 6 * r * 2 * std::sin(0.4)},
       {"holed ball", ball, {{}, box(13, -2, 19, 2)}, 2, sphere - 6 * r * 2 * std::sin(0.4)},
       {"holed torus", ring, {{}, box(-3, -2, 3, 2)}, 4, torus - patchOnRing},
   };
