@@ -78,6 +78,7 @@ int VyrSweepBasic::Run() {
   } catch (...) {
     hasFailed_ = true;
     Clear();
+    journal_->GetReport()->SetActiveMode(0);
     GetFactory()->Remove(std::exchange(result_, nullptr));
     CleanNewerUnused(givenProfile_);
     throw;
@@ -216,8 +217,15 @@ VyrKroJournalList* VyrSweepBasic::GetExtrusionJournal() const {
 }
 
 void VyrSweepBasic::GetAllExtrudedCellsInError(VyrListPtrVyrCell& centers, VyrListPtrVyrCell& profiles) const {
-  centers.Append(failedCenters_);
-  profiles.Append(failedProfiles_);
+  for (const auto& [center, profile] : failedPairs_) {
+    centers.Append(center.get());
+    profiles.Append(profile.get());
+  }
+}
+
+void VyrSweepBasic::GetExtrudedCellsInError(VyrCell*& center, VyrCell*& profile) const {
+  center = failedPairs_.empty() ? nullptr : failedPairs_.front().first.get();
+  profile = failedPairs_.empty() ? nullptr : failedPairs_.front().second.get();
 }
 
 bool VyrSweepBasic::IsVertexOnRevolAxis(const VyrVertex* vertex) const {

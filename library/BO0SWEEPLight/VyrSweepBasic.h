@@ -54,10 +54,7 @@ public:
   VyrKroJournalList* GetExtrusionJournal() const;
   // The pairs whose geometry could not be made in the last run, and the first one of them.
   void GetAllExtrudedCellsInError(VyrListPtrVyrCell& centers, VyrListPtrVyrCell& profiles) const;
-  void GetExtrudedCellsInError(VyrCell*& center, VyrCell*& profile) const {
-    center = failedCenters_[1];
-    profile = failedProfiles_[1];
-  }
+  void GetExtrudedCellsInError(VyrCell*& center, VyrCell*& profile) const;
 
   // ---- Pairs, during a run. Cells that belong to none throw an internal error.
   VyrSweepSpecCell* GetCenter(const VyrCell* cell) const;
@@ -138,5 +135,5 @@ private:
   bool isRequested_ = false, triesAll_ = false;
   int capsLeftOut_ = 0;
   VyrListPtrVyrSurface existingSurfaces_;
-  VyrListPtrVyrCell failedCenters_, failedProfiles_;
+  std::vector<std::pair<VyrRef<VyrCell>, VyrRef<VyrCell>>> failedPairs_;
 };

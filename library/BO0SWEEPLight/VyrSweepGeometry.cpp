@@ -33,8 +33,7 @@ std::unique_ptr<VyrError> ForCaller(const VyrError& error) {
 
 // Surfaces first, then the edges on them, then the vertices at their ends.
 void VyrSweepBasic::GeoExtrude() {
-  failedCenters_.RemoveAll();
-  failedProfiles_.RemoveAll();
+  failedPairs_.clear();
   constexpr int kOrder[][2] = {{1, 1}, {0, 2}, {1, 0}, {0, 1}, {0, 0}};
   for (const auto& [c, p] : kOrder) {
     std::unique_ptr<VyrError> first;
@@ -44,8 +43,7 @@ void VyrSweepBasic::GeoExtrude() {
       try {
         GeoExtrude(*pair);
       } catch (const VyrError& error) {
-        failedCenters_.Append(pair->GetCntSpec()->GetCell());
-        failedProfiles_.Append(pair->GetProfSpec()->GetCell());
+        failedPairs_.emplace_back(pair->GetCntSpec()->GetCell(), pair->GetProfSpec()->GetCell());
         if (!first) first = ForCaller(error);
         if (!triesAll_) break;
       }

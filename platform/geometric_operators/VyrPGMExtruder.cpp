@@ -27,9 +27,6 @@
 
 namespace {
 
-// What VyrSurface::GetParam answers at an apex or a pole.
-constexpr int kPole = 3;
-
 [[noreturn]] void ThrowNotSwept() {
   throw VyrTopOpIntError("TopOpIntBadGeometry");
 }
@@ -172,12 +169,10 @@ void VyrPGMExtruder::MoveFace(Task& task) {
   task.result.result_ = manager.ReadImage(task.profile);
 }
 
-int VyrPGMExtruder::Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const {
+void VyrPGMExtruder::Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const {
   VyrSurParam at;
-  const int kind = surface.GetParam(point, at);
-  if (kind == 0) ThrowNotSwept();
+  if (surface.GetParam(point, at) == 0) ThrowNotSwept();
   at.GetParams(uv[0], uv[1]);
-  return kind;
 }
 
 // ---- Edges
@@ -216,16 +211,10 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
       node.x[0] = GetAngle(place) * turned->GetScaleU();
       node.x[1] = t;
     } else {
-      const bool isPole = Locate(*surface, node.point, node.x) == kPole;
+      Locate(*surface, node.point, node.x);
       for (int i = 0; before && i < 2; ++i) {
         const double period = surface->GetPeriod(i + 1);
         if (period > 0) node.x[i] += period * std::round((before->x[i] - node.x[i]) / period);
-      }
-      if (before && isPole) {  // any turn is right there: the edge goes straight on
-        node.x[0] = before->x[0];
-        node.tangent = before->tangent;
-        std::copy(before->dx, before->dx + 2, node.dx);
-        return;
       }
     }
     VyrSurDerivatives at;
@@ -233,6 +222,13 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
     node.tangent = way;
     const double length = node.tangent.Normalize();
     const VyrMathVector du = at(1, 0), dv = at(0, 1);
+    if (before && du.Norm() < factory_->GetTolerance().GetThreshold()) {
+      // At a pole any turn is right: the edge goes straight on.
+      node.x[0] = before->x[0];
+      node.tangent = before->tangent;
+      std::copy(before->dx, before->dx + 2, node.dx);
+      return;
+    }
     const double uu = du * du, uw = du * dv, vv = dv * dv, determinant = uu * vv - uw * uw;
     if (length > 0 && determinant > 0) {
       node.dx[0] = ((node.tangent * du) * vv - (node.tangent * dv) * uw) / determinant;

@@ -70,8 +70,8 @@ private:
   void MakeEdge(Task& task);
   void MakeVertex(Task& task);
   VyrPCurve* MakePCurve(const Task& task, const VyrPGMExtruded& face) const;
-  // Parameters of a point on a surface, and the answer of VyrSurface::GetParam.
-  int Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const;
+  // Parameters of a point on a surface.
+  void Locate(const VyrSurface& surface, const VyrMathPoint& point, double* uv) const;
 
   VyrListPtrVyrSurface existing_;
   // By the tags of the curves, so that the order of work never depends on addresses, and by the limits of the profile.

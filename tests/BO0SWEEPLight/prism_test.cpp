@@ -1,4 +1,5 @@
 #include "SweepTest.h"
+#include "VyrCartesianPoint.h"
 #include "VyrCylinder.h"
 
 using Prism = SweepTest;
@@ -40,4 +41,23 @@ TEST_F(Prism, SlantedAndCurvedProfiles) {
   VyrBody* const thick = Run(*MakePrism(shell, 0, 2, {1, 1, 0}));
   EXPECT_EQ(FindFaults(thick), "");
   EXPECT_NEAR(MeasureVolume(thick), 2 * 8 * 5 * std::sqrt(2.0), 1e-4);
+}
+
+// The wall between two shells stands once, in both solids; a vertex inside a face sweeps a wire.
+TEST_F(Prism, PartsOfAProfileShareWhatTheyHaveInCommon) {
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {4, 0, 0}, {9, 0, 0}}));
+  VyrBody* const profile = Keep(factory_->CreateBody());
+  for (VyrFace* const face : CellsOf<VyrFace>(strip)) {
+    VyrShell* const shell = profile->CreateShell();
+    shell->AddCell(face);
+    profile->AddDomain(shell);
+  }
+  VyrFace* const face = CellsOf<VyrFace>(strip)[1];
+  VyrDomain* const inside = profile->CreateDomain(0, 2, 2);
+  inside->AddCell(profile->CreateVertex(factory_->CreateCartesianPoint({1, 1, 0})));
+  face->AddDomain(inside);
+  VyrBody* const body = Run(*MakePrism(profile, 0, 4));
+  Check({"", nullptr, {12 + 2, 20 + 1, 11}, 2 * 72 + 4 * (18 + 24), 72 * 4}, body);
+  EXPECT_EQ(body->GetNbDomains(), 3);
+  EXPECT_NEAR(MeasureLength(body->GetDomain(1)), 4, 1e-9);
 }

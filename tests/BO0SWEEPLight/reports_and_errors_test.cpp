@@ -96,3 +96,30 @@ TEST_F(Sweep, RunsOnceAndOnlyOnRequest) {
   EXPECT_EQ(sweep->Run(), 0);
   EXPECT_EQ(sweep->GetResult(), body);
 }
+
+TEST_F(Sweep, AllEdgesThatCannotBeSweptAreKnown) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, 0, 2}, {1, 0, 2}, {1, 0, 5}}));
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
+  for (const bool triesAll : {false, true}) {
+    VyrKroJournalList journal(level_);
+    const auto sweep = MakePrism(wire, 0, 5);
+    sweep->SetJournal(&journal);
+    sweep->SetSurfacicResult(0);
+    if (triesAll) sweep->SetLoopOnC0Error();
+    EXPECT_THROW(sweep->Run(), VyrTopOpInError);
+    VyrListPtrVyrCell centers, profiles;
+    sweep->GetAllExtrudedCellsInError(centers, profiles);
+    EXPECT_EQ(profiles, triesAll ? VyrListPtrVyrCell({edges[1], edges[3]}) : VyrListPtrVyrCell({edges[1]}));
+    VyrListPtrVyrKroJournal reports;
+    EXPECT_EQ(journal.SearchReportsAbout(centers[1], reports), 0);
+  }
+}
+
+TEST_F(Sweep, FacesMayLieOnGivenSurfaces) {
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {-10, -10, 0}, {20, 0, 0}, {0, 20, 0}));
+  const auto sweep = MakePrism(Keep(MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}})), 0, 5, {0, 1, 0});
+  sweep->SetBooleanForSurface(floor);
+  VyrBody* const body = Run(*sweep);
+  EXPECT_EQ(CellsOf<VyrFace>(body)[1]->GetSurface(), CellsOf<VyrFace>(floor)[1]->GetSurface());
+  Check({"", nullptr, {4, 4, 1}, 15}, body);
+}

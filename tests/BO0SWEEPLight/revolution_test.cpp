@@ -15,6 +15,12 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
   const VyrMathVector x(1, 0, 0), z(0, 0, 1);
   const auto bend = [&] { return MakePolyline(*factory_, {{4, 0, 0}, {4, 0, 3}, {8, 0, 6}}); };
   const auto sheet = [&](double from) { return MakeSheet(*factory_, {from, 0, 0}, x * 4, z * 3); };
+  const auto triangle = [&] {
+    PatchBody parts(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, x, z));
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {3, 0}, {3, 4}})});
+    return parts.MakeShell();
+  };
   const struct {
     double turn;
     SweepCase wanted;
@@ -25,11 +31,23 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
       {kFull, {"disc", MakePolyline(*factory_, {{0, 0, 0}, {8, 0, 0}}), {2, 2, 1}, 64 * VyrPI}},
       {kFull, {"circle", MakeArcs(*factory_, frame(10, x, z), 2, 0, kFull), {4, 8, 4}, kFull * 10 * kFull * 2}},
       {kFull, {"arc from pole to pole", MakeArcs(*factory_, frame(0, -z, x), 3, 0, VyrPI, 1), {2, 2, 2}, 36 * VyrPI}},
+      {kFull,
+       {"circle that touches the axis",
+        MakeArcs(*factory_, frame(2, x, z), 2, 0, kFull),
+        {3, 6, 4},
+        kFull * 2 * kFull * 2}},
+      {kFull, {"bow tie", MakePolyline(*factory_, {{3, 0, 4}, {0, 0, 0}, {3, 0, -4}}), {5, 8, 4}, 2 * 15 * VyrPI}},
+      {kFull,
+       {"arc that closes on a vertex",
+        MakeArcs(*factory_, frame(10, x, z), 2, 0, kFull, 1),
+        {4, 8, 4},
+        kFull * 10 * kFull * 2}},
       {kQuarter, {"sheet", sheet(4), {8, 12, 6}, kQuarter * 6 * 14 + 24, kQuarter * 6 * 12}},
       {kFull, {"sheet", sheet(4), {8, 12, 6}, kFull * 6 * 14, kFull * 6 * 12}},
       {kQuarter, {"sheet on the axis", sheet(0), {6, 9, 5}, kQuarter * (16 + 12) + 24, kQuarter * 2 * 12}},
       {kHalf, {"sheet on the axis", sheet(0), {6, 9, 5}, kHalf * (16 + 12) + 24, kHalf * 2 * 12}},
       {kFull, {"sheet on the axis", sheet(0), {4, 6, 4}, kFull * (16 + 12), kFull * 2 * 12}},
+      {kFull, {"triangle with its tip on the axis", triangle(), {5, 10, 6}, VyrPI * (9 + 15 + 24), kFull * 2 * 6}},
   };
   for (const auto& [turn, wanted] : cases) {
     SCOPED_TRACE(wanted.what);
