@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrDevelopmentStage.h"
@@ -58,10 +59,10 @@ VyrExtHybOperatorImp::VyrExtHybOperatorImp(VyrGeoFactory* factory, VyrTopData* t
     workingBody_ = factory->CreateBody();
     targetBody_ = factory->CreateBody();
     tolerance_ = factory->GetResolution();
+    topoOperator_ = std::make_unique<VyrTopBooleanOperator>(factory, &local, workingBody_);
   } else {
     VyrKronull();
   }
-  topoOperator_ = std::make_unique<VyrTopBooleanOperator>(factory, &local, workingBody_);
 }
 
 VyrExtHybOperatorImp::~VyrExtHybOperatorImp() {
@@ -250,6 +251,10 @@ VyrBody* VyrExtHybOperatorImp::HandOver(VyrKroJournalList* output) {
     VyrKronull();
     return nullptr;
   }
+  if (IsDumpLongActive()) {
+    VyrKroOutput::GetOut() << " --- Dump Target Body au GetResult() de l'operateur : " << id->c_str() << "\n";
+    if (topoOperator_) NewTopoProtectedUtilities::HomeMadeDump(targetBody_);
+  }
   if (!HasDomain(targetBody_)) {
     GetFactory()->Remove(targetBody_, 0);
     targetBody_ = nullptr;
@@ -269,12 +274,17 @@ VyrBody* VyrExtHybOperatorImp::HandOver(VyrKroJournalList* output) {
   }
   DumpReport("         --- Report avant Check Journal --- ", report);
   EventuallyCheckTheReport();
+  DumpReport("         --- _InternalReport apres Rattrap et Check Journal --- ", internalReport_.get(),
+             "         --- _InternalReport == NULL --- ");
+  DumpReport("         --- Output journal apres Rattrap et Check Journal --- ", output,
+             "         --- Output journal == NULL --- ");
 
   // The output journal shares the report; the user's gets a copy, since it is compacted on its own.
   const VyrRef<VyrKroJournalList> kept(report);
   if (output && output != internalReport_.get()) {
     output->InsertJournal(internalReport_.get());
     internalReport_ = nullptr;
+    DumpReport("         --- Output journal apres InsertJournal de _InternalReport --- ", output);
   }
   if (userReport_ && userReport_ != report && report) {
     report->Duplicate(userReport_);
@@ -293,12 +303,13 @@ VyrBody* VyrExtHybOperatorImp::HandOver(VyrKroJournalList* output) {
   return result;
 }
 
-void VyrExtHybOperatorImp::DumpReport(const char* title, VyrKroJournalList* journal) {
-  if (!journal || !IsDumpReportActive()) return;
+void VyrExtHybOperatorImp::DumpReport(const char* title, VyrKroJournalList* journal, const char* titleWithout) {
+  if ((!journal && !titleWithout) || !IsDumpReportActive()) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
   const VyrString* id = GetOperatorId();
-  out << " ---> Check Journal operator : " << (id ? id->c_str() : "??") << "\n" << title << "\n";
-  journal->Dump(out);
+  out << " ---> Check Journal operator : " << (id ? id->c_str() : "??") << "\n"
+      << (journal ? title : titleWithout) << "\n";
+  if (journal) journal->Dump(out);
 }
 
 void VyrExtHybOperatorImp::MakeReportChecker(VyrTopData& data, VyrBody* body) {

@@ -122,7 +122,8 @@ private:
 
   void MakeReportChecker(VyrTopData& data, VyrBody* body);
   VyrBody* HandOver(VyrKroJournalList* output);
-  void DumpReport(const char* title, VyrKroJournalList* journal);
+  // Without a journal only the other title is written, if any.
+  void DumpReport(const char* title, VyrKroJournalList* journal, const char* titleWithout = nullptr);
   void Report(int type, VyrCell* first, VyrCell* last, VyrKroJournalInfo* info);
   void ReportOnDomain(int type, VyrDomain* domain, VyrBody* body);
   void ReportOnCell(int type, VyrCell* cell, VyrBody* body);

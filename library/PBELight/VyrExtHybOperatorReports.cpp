@@ -157,11 +157,10 @@ void VyrExtHybOperatorImp::ReportShellBorder(int type, VyrDomain* shell, VyrBody
 
 VyrVertex* VyrExtHybOperatorImp::TryToMergeVertices(VyrVertex* vertex, VyrCell* cell) {
   VyrGeoFactory* const factory = GetFactory();
-  if (!vertex || !factory) {
+  if (!vertex || !cell || !factory) {
     VyrKronull();
     return nullptr;
   }
-  if (!cell) return nullptr;
   VyrListPtrVyrVertex candidates;
   if (cell->GetDimension() == 0) candidates = {static_cast<VyrVertex*>(cell)};
   if (cell->GetDimension() == 1) {

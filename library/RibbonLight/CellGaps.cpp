@@ -304,7 +304,7 @@ unsigned char InclusionEdgeEdgeDiagnosis(VyrGeoFactory* factory, VyrEdge* edge1,
         VyrCreateConfusion(factory, configuration, feet[0], feet[1], curve2, factory->GetResolution()));
     if (onePlace->IsConfused()) return 1;
   } catch (const VyrError&) {
-    return 0;
+    // The curves themselves may still tell.
   }
   try {
     const std::unique_ptr<VyrTryConfusionCrvCrv> confusion(

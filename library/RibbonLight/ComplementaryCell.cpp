@@ -1,5 +1,8 @@
 #include "ComplementaryCell.h"
 
+#include <cstdlib>
+#include <memory>
+
 #include "CreateBorder.h"
 #include "FaceBorders.h"
 #include "TopologicalBasic.h"
@@ -100,8 +103,9 @@ VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* 
     CreateBorder(&target, configuration, beyond, rectangle);
   }
   VyrListPtrVyrCell cells;
-  std::vector<short> sides;
+  short* sides = nullptr;
   GetBorderCells(&face, loop, cells, sides);
+  const std::unique_ptr<short, decltype(&std::free)> owned(sides, &std::free);
   VyrLoop* reversed = target.CreateLoop(-location);
   beyond->AddDomain(reversed, 10);
   for (int i = cells.Size(); i > 0; --i) {

@@ -85,7 +85,8 @@ short ComputeVertexConvexityInFace(VyrSoftwareConfiguration* configuration, VyrV
     if (leaves) std::swap(edge1, edge2);
   }
   const VyrMathVector normal = EvalDirection(configuration, vertex, face, false);
-  const VyrMathVector arriving = EvalDirection(configuration, vertex, edge1, edge1->GetStartVertex() == vertex);
+  const VyrMathVector arriving =
+      EvalDirection(configuration, vertex, edge1, edge1 && edge1->GetStartVertex() == vertex);
   const VyrMathVector leaving = EvalDirection(configuration, vertex, edge2, edge2 && edge2->GetEndVertex() == vertex);
   const double limit = std::sin(VyrGetDefaultTolerance().GetSharpnessAngle());
   double turn = (arriving ^ leaving) * normal;
@@ -147,8 +148,7 @@ void EvalGlobalConvexityOnFace(VyrSoftwareConfiguration* configuration, VyrEdge*
 
 VyrTopSharpness GetCommonEdgesAndSharpnesses(VyrSoftwareConfiguration* configuration, VyrBody*, VyrShell* shell,
                                              VyrListPtrVyrFace& faces1, VyrListPtrVyrFace& faces2,
-                                             VyrListPtrVyrEdge* commonEdges,
-                                             std::vector<VyrTopSharpness>* sharpnesses) {
+                                             VyrListPtrVyrEdge* commonEdges, VyrRawCollPV* sharpnesses) {
   VyrAssocTable<VyrFace*> firstFaces;
   Visit(faces1, [&](VyrFace* face, VyrEdge* edge) { firstFaces.Insert(edge, face); });
   VyrTopSharpness common;
@@ -163,7 +163,7 @@ VyrTopSharpness GetCommonEdgesAndSharpnesses(VyrSoftwareConfiguration* configura
     if (common.convexity != own.convexity) common.convexity = 0;
     isFirst = false;
     if (commonEdges) commonEdges->Append(edge);
-    if (sharpnesses) sharpnesses->push_back(own);
+    if (sharpnesses) sharpnesses->Append(new VyrTopSharpness(own));
   });
   return common;
 }

@@ -1,6 +1,4 @@
 #pragma once
-#include <vector>
-
 #include "VyrForward.h"
 #include "VyrTopSharpness.h"
 
@@ -19,7 +17,8 @@ void EvalConvexityOnFace(VyrSoftwareConfiguration* configuration, const VyrCrvPa
                          VyrFace* face, short& convexity, VyrShell* shell);
 void EvalGlobalConvexityOnFace(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face, short& convexity,
                                VyrShell* shell);
-// Edges between two groups of faces with their sharpness; the answer keeps what is the same on all of them.
+// Edges between two groups of faces; the answer keeps what is the same on all of them. Each edge's own VyrTopSharpness
+// is appended to the second list, whose caller deletes them. Both lists may be null.
 VyrTopSharpness GetCommonEdgesAndSharpnesses(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrShell* shell,
                                              VyrListPtrVyrFace& faces1, VyrListPtrVyrFace& faces2,
-                                             VyrListPtrVyrEdge* commonEdges, std::vector<VyrTopSharpness>* sharpnesses);
+                                             VyrListPtrVyrEdge* commonEdges, VyrRawCollPV* sharpnesses);

@@ -187,6 +187,7 @@ private:
 void CreateBorder(VyrBody* body, VyrSoftwareConfiguration*, VyrEdge* edge, VyrEdgeBorder& border) {
   if (!AreGiven(body, edge)) return;
   short orientation = 1;
+  if (border.face && border.pcurve) edge->AddPCurve(border.pcurve, 1);
   VyrEdgeCurve* edgeCurve = edge->GetCurve(&orientation);
   if (!edgeCurve) {
     VyrKronull();

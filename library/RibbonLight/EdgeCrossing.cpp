@@ -25,6 +25,7 @@
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrReportEdgeCrvSur.h"
+#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTolerance.h"
@@ -33,23 +34,6 @@
 #include "VyrVertexIterator.h"
 
 namespace {
-
-// Owner of an object made for a moment.
-template <class T>
-class Scratch {
-public:
-  Scratch(VyrGeoFactory* factory, T* object) : factory_(factory), object_(object) {}
-  ~Scratch() {
-    if (object_) factory_->Remove(object_);
-  }
-  Scratch(const Scratch&) = delete;
-  Scratch& operator=(const Scratch&) = delete;
-  T* Get() const { return object_; }
-
-private:
-  VyrGeoFactory* factory_;
-  T* object_;
-};
 
 VyrPCurve* GetPCurveOnFace(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face) {
   short orientation = 1;
@@ -126,7 +110,9 @@ VyrVertex* FindEndAhead(VyrGeoFactory* factory, VyrSoftwareConfiguration* config
   VyrCrvParam ends[2];
   edge->GetVertices(vertices[0], vertices[1]);
   edge->GetEndParams(ends[0], ends[1]);
+  const VyrMathPoint place = edge->GetCurve()->EvalPoint(crossing);
   for (int i = 0; i < 2; ++i) {
+    if ((edge->GetCurve()->EvalPoint(ends[i]) - place) * direction <= 0) continue;
     VyrCrvParam halfway;
     halfway.SetParam(0.5, crossing, ends[i]);
     const VyrCrvParam at = edge->GetCurve()->ConvertParam(halfway, pcurve1);
@@ -136,7 +122,7 @@ VyrVertex* FindEndAhead(VyrGeoFactory* factory, VyrSoftwareConfiguration* config
         !plane.Set(pcurve1->EvalPoint(at), normal, direction)) {
       continue;
     }
-    const Scratch<VyrPlane> surface(factory, factory->CreatePlane(plane));
+    const VyrScratch<VyrPlane> surface(factory, factory->CreatePlane(plane));
     bool isMet = true;
     try {
       VyrCrvParam met;
@@ -149,22 +135,17 @@ VyrVertex* FindEndAhead(VyrGeoFactory* factory, VyrSoftwareConfiguration* config
   return nullptr;
 }
 
-// The edges around a vertex in the order in which a line would meet them, from an edge of a face round to that face.
+// The edges around a vertex in the order in which a line would meet them that leaves one face over an edge for another
+// one: from that edge on, until the first face comes back.
 std::vector<VyrEdge*> ListEdgesAround(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBody* body,
-                                      VyrEdge* edge, VyrFace* face) {
+                                      VyrEdge* edge, VyrFace* from, VyrFace* to) {
   std::vector<VyrEdge*> edges{edge};
   VyrTopData data(configuration);
   const std::unique_ptr<VyrVertexIterator> walk(vertex->CreateRadialIterator(body, &data));
   if (!walk) return edges;
-  walk->StartAt(edge, face);
-  bool hasLeft = false;
-  while (VyrCell* cell = walk->Next()) {
-    if (cell == face && hasLeft) break;
-    if (cell->IsATypeOf(VyrFace::kTypeId)) {
-      hasLeft |= cell != face;
-    } else if (cell != edge && cell->IsATypeOf(VyrEdge::kTypeId)) {
-      edges.push_back(static_cast<VyrEdge*>(cell));
-    }
+  walk->StartAt(edge, to);
+  for (VyrCell* cell = walk->Next(); cell && cell != from; cell = walk->Next()) {
+    if (cell != edge && cell->IsATypeOf(VyrEdge::kTypeId)) edges.push_back(static_cast<VyrEdge*>(cell));
   }
   return edges;
 }
@@ -245,7 +226,7 @@ public:
   // The place on the face that was found. False when the edge has no p-curve there.
   bool Locate(VyrFace* behind, VyrMathVector* guide, VyrMathVector* direction, VyrSurParam& place, double& distance) {
     distance = 0;
-    const Scratch<VyrPointOnEdgeCurve> point(factory_, factory_->CreatePointOnEdgeCurve(curve_, on_, at_));
+    const VyrScratch<VyrPointOnEdgeCurve> point(factory_, factory_->CreatePointOnEdgeCurve(curve_, on_, at_));
     const bool isCarried =
         direction && curve_->GetGap() > tolerance_ && Carry(behind, point.Get(), *direction, place, distance);
     if (!isCarried && !guide) {
@@ -311,7 +292,7 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
   if (!point->GetCrvParamOn(pcurve1, at1)) throw QuillonInputError(0x20002);
   const Frame frame1(*curve, *pcurve1, at1, shell, face1);
 
-  const Scratch<VyrPlane> plane(factory, MakePlane(factory, frame1.point, frame1.normal, direction));
+  const VyrScratch<VyrPlane> plane(factory, MakePlane(factory, frame1.point, frame1.normal, direction));
   VyrSurParam onPlane;
   plane.Get()->GetParam(frame1.point, onPlane);
   VyrPointOnEdgeCurve *start, *end;
@@ -322,7 +303,7 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
 
   VyrMathPoint reached;
   const bool isIsolated = report.IsIsolated();
-  const Scratch<VyrPointOnEdgeCurve> output(factory, isIsolated ? nullptr : report.GetOutputPoint());
+  const VyrScratch<VyrPointOnEdgeCurve> output(factory, isIsolated ? nullptr : report.GetOutputPoint());
   if (isIsolated || output.Get()) {
     if (!(isIsolated ? point : output.Get())->GetCrvParamOn(pcurve2, at2)) throw QuillonInputError(0x20002);
     const Frame frame2(*curve, *pcurve2, at2, shell, face2);
@@ -357,7 +338,7 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
   auto* point = static_cast<VyrPointOnEdgeCurve*>(
       TopologicalBasic::GetGeometryOn(configuration, static_cast<VyrCell*>(vertex), static_cast<VyrCell*>(edge)));
   const bool isEnd = vertex == edge->GetStartVertex() || vertex == edge->GetEndVertex();
-  const Scratch<VyrPointOnEdgeCurve> made(factory, isEnd ? nullptr : point);
+  const VyrScratch<VyrPointOnEdgeCurve> made(factory, isEnd ? nullptr : point);
   return TopoGeodesicEvalTangent(factory, configuration, shell, face1, face2, edge, point, direction, parameterOut,
                                  directionOut, distanceOut, body, faceOut);
 }
@@ -377,7 +358,7 @@ bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration
   VyrCrvParam at1;
   if (!point->GetCrvParamOn(pcurve1, at1)) throw QuillonInputError(0x20002);
   const Frame frame1(*from->GetCurve(), *pcurve1, at1, shell, face1);
-  const Scratch<VyrPlane> plane(factory, MakePlane(factory, frame1.point, frame1.normal, direction));
+  const VyrScratch<VyrPlane> plane(factory, MakePlane(factory, frame1.point, frame1.normal, direction));
 
   VyrFace* face = face2;
   VyrCrvParam at2;
@@ -425,8 +406,8 @@ bool TopoGeodesicChangeFaceFromEdge(VyrGeoFactory* factory, VyrSoftwareConfigura
   VyrVertex* vertex = FindEndAhead(factory, configuration, edge, pcurve1, pcurve2, direction, crossingParameter);
   if (!vertex) return false;
 
-  const std::vector<VyrEdge*> edges = ListEdgesAround(configuration, vertex, body, edge, face1);
-  const Scratch<VyrPointOnEdgeCurve> point(
+  const std::vector<VyrEdge*> edges = ListEdgesAround(configuration, vertex, body, edge, face1, face2);
+  const VyrScratch<VyrPointOnEdgeCurve> point(
       factory, factory->CreatePointOnEdgeCurve(edge->GetCurve(), edge->GetCurve(), crossingParameter));
 
   // Round the vertex until the line finds a face ahead of it.

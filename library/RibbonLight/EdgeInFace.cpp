@@ -18,10 +18,12 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathPlane.h"
+#include "VyrOffsetSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrScratch.h"
 #include "VyrTolerance.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrTorus.h"
@@ -108,11 +110,12 @@ private:
     return true;
   }
 
-  // False when an end touches a side without hanging on the face's border.
+  // False when an end touches a side without hanging on the face's border. Once the first end touches one, the second
+  // must hang on the border too: an edge that stops inside the face does not cut it.
   bool FindTouchedSides() {
+    bool touches = false;
     for (int end = 0; end < 2; ++end) {
       const double place[2] = {ends_.places[end].GetU(), ends_.places[end].GetV()};
-      bool touches = false;
       for (int d = 0; d < 2; ++d) {
         if (place[d] < rectangle_.low[d] + paramTolerance_) touches = atLow_[d] = true;
         if (place[d] > rectangle_.high[d] - paramTolerance_) touches = atHigh_[d] = true;
@@ -161,7 +164,7 @@ private:
   bool atLow_[2] = {false, false}, atHigh_[2] = {false, false};
 };
 
-// The edge lies between a plane and the fillet that carries the face.
+// The edge lies between a plane and the fillet or offset surface that carries the face.
 bool JoinsFilletAndPlane(const VyrEdgeCurve& curve, const VyrFace& face) {
   if (!curve.IsATypeOf(VyrIntersectionCurve::kTypeId) || curve.GetNbCurves() != 2) return false;
   const VyrSurface* surfaces[2];
@@ -171,8 +174,9 @@ bool JoinsFilletAndPlane(const VyrEdgeCurve& curve, const VyrFace& face) {
     surfaces[i] = static_cast<const VyrPCurve*>(member)->GetSurface();
   }
   const int own = surfaces[0] == face.GetSurface() ? 0 : 1;
-  return surfaces[own] == face.GetSurface() && surfaces[own]->IsATypeOf(VyrFilletSurface::kTypeId) &&
-         surfaces[1 - own]->IsATypeOf(VyrPlane::kTypeId);
+  const bool isBlend =
+      surfaces[own]->IsATypeOf(VyrFilletSurface::kTypeId) || surfaces[own]->IsATypeOf(VyrOffsetSurface::kTypeId);
+  return surfaces[own] == face.GetSurface() && isBlend && surfaces[1 - own]->IsATypeOf(VyrPlane::kTypeId);
 }
 
 }  // namespace
@@ -249,12 +253,8 @@ unsigned char EdgeMatchingWithX(VyrGeoFactory* factory, VyrSoftwareConfiguration
   VyrCrvParam at;
   at.SetParam(ratio, first, second);
   const VyrMathPoint point = curve->EvalPoint(at);
-  struct Scratch {
-    VyrGeoFactory* factory;
-    VyrPlane* plane;
-    ~Scratch() { factory->Remove(plane); }
-  } const square{factory, factory->CreatePlane(VyrMathPlane(point, curve->EvalFirstDerivative(at)))};
-  VyrIntersectionCrvSur crossings(factory, configuration, other, square.plane);
+  const VyrScratch<VyrPlane> square(factory, factory->CreatePlane(VyrMathPlane(point, curve->EvalFirstDerivative(at))));
+  VyrIntersectionCrvSur crossings(factory, configuration, other, square.Get());
   crossings.SetLimits(otherLimits, 1);
   crossings.Run();
   count = crossings.GetNumberOfPoints();

@@ -110,16 +110,17 @@ void GetInternalAndBorderEdge(VyrBody* body, VyrListPtrVyrFace& faces, VyrListPt
     VyrKronull();
     return;
   }
+  // Every second use of an edge makes it internal; where an odd number of faces meet it is border as well.
   VyrAssocTable<int> counts;
   for (const VyrFace* face : faces) {
     const std::unique_ptr<VyrBorderIterator> cells(face->CreateBorderIterator());
     if (!cells) VyrKronull();
     while (VyrCell* edge = cells ? cells->Next() : nullptr) {
-      if (++counts[edge] == 2) internal.Append(static_cast<VyrEdge*>(edge));
+      if (++counts[edge] % 2 == 0) internal.Append(static_cast<VyrEdge*>(edge));
     }
   }
   for (int i = 1; i <= counts.Size(); ++i) {
-    if (counts.Get(i) == 1) border.Append(static_cast<VyrEdge*>(counts.GetKey(i)));
+    if (counts.Get(i) % 2 == 1) border.Append(static_cast<VyrEdge*>(counts.GetKey(i)));
   }
 }
 

@@ -1,6 +1,8 @@
 #include "FaceBorders.h"
 
+#include <cstdlib>
 #include <memory>
+#include <vector>
 
 #include "TopologicalBasic.h"
 #include "VyrBorderIterator.h"
@@ -44,10 +46,20 @@ bool IsSmooth(VyrSoftwareConfiguration* configuration, VyrEdge* edge, const VyrL
   return sharpness.sharpness == 2;
 }
 
+// What a search for neighbours reads and fills; all of it is optional.
+struct AdjacencyLists {
+  VyrListPtrVyrFace* adjacent;
+  VyrListPtrVyrEdge* crossed;  // runs parallel to `adjacent`
+  VyrListPtrVyrEdge* kept;
+  bool blankUnkept;
+  VyrListPtrVyrEdge* others;
+  VyrListPtrVyrEdge* forbidden;
+};
+
 // Looks across the edges of one face after the other.
 class NeighbourSearch {
 public:
-  NeighbourSearch(VyrSoftwareConfiguration* configuration, VyrBody* body, int mode, const VyrAdjacencyLists& lists)
+  NeighbourSearch(VyrSoftwareConfiguration* configuration, VyrBody* body, int mode, const AdjacencyLists& lists)
       : configuration_(configuration), body_(body), mode_(mode), lists_(lists) {
     const short level = configuration ? GetKroLevel(configuration, "") : 0;
     keepsSharp_ = configuration && level >= VyrKroVersionLevel_Fillet_KeepEdgeInitCorrection;
@@ -105,7 +117,7 @@ private:
   VyrSoftwareConfiguration* configuration_;
   VyrBody* body_;
   int mode_;
-  const VyrAdjacencyLists& lists_;
+  const AdjacencyLists& lists_;
   bool keepsSharp_, keepsFree_;
 };
 
@@ -141,17 +153,21 @@ bool FindFreeEnds(const VyrListPtrVyrEdge& edges, std::vector<ChainEnd>& free) {
 
 }  // namespace
 
-void GetBorderCells(VyrCell* cell, VyrDomain* domain, VyrListPtrVyrCell& cells, std::vector<short>& orientations) {
-  orientations.clear();
+void GetBorderCells(VyrCell* cell, VyrDomain* domain, VyrListPtrVyrCell& cells, short*& orientations) {
+  orientations = nullptr;
   const auto border = Border(cell);
   if (!border) return;
+  std::vector<short> found;
   short orientation = 2;
   VyrDomain* holder = nullptr;
-  while (VyrCell* found = border->Next(&orientation, &holder)) {
+  while (VyrCell* next = border->Next(&orientation, &holder)) {
     if (holder != domain) continue;
-    cells.Append(found);
-    orientations.push_back(orientation);
+    cells.Append(next);
+    found.push_back(orientation);
   }
+  if (found.empty()) return;
+  orientations = static_cast<short*>(std::malloc(found.size() * sizeof(short)));
+  if (orientations) std::copy(found.begin(), found.end(), orientations);
 }
 
 VyrDomain* GetDomainOfBorderCell(VyrBody* body, VyrLoop* loop, VyrEdge* edge, VyrFace* face,
@@ -253,22 +269,27 @@ VyrEdge* GetAdjacentEdge(VyrFace* face, VyrVertex* vertex, VyrEdge* edge) {
   return nullptr;
 }
 
-void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrFace* face, VyrDomain* domain,
-                         int mode, VyrListPtrVyrFace* sharpFaces, const VyrAdjacencyLists& lists) {
+void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrFace* face,
+                         VyrListPtrVyrFace* adjacent, VyrDomain* domain, int mode, VyrListPtrVyrFace* sharpFaces,
+                         VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept, unsigned char blankUnkept,
+                         VyrListPtrVyrEdge* others, VyrListPtrVyrEdge* forbidden) {
   if (!face) {
     VyrKronull();
     return;
   }
+  const AdjacencyLists lists{adjacent, crossed, kept, blankUnkept != 0, others, forbidden};
   NeighbourSearch(configuration, body, mode, lists).LookAround(face, domain, sharpFaces);
 }
 
 void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrListPtrVyrFace* faces,
-                         const VyrRawColl<VyrListPtrVyrFace*>& excluded, int excludedCount, VyrListPtrVyrFace* known,
-                         int mode, const VyrAdjacencyLists& lists) {
-  if (!faces || !known || !lists.adjacent) {
+                         VyrRawCollPV& excluded, int excludedCount, VyrListPtrVyrFace* known,
+                         VyrListPtrVyrFace* adjacent, int mode, VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept,
+                         unsigned char blankUnkept, VyrListPtrVyrEdge* others, VyrListPtrVyrEdge* forbidden) {
+  if (!faces || !known || !adjacent) {
     VyrKronull();
     return;
   }
+  const AdjacencyLists lists{adjacent, crossed, kept, blankUnkept != 0, others, forbidden};
   const NeighbourSearch search(configuration, body, mode, lists);
   VyrListPtrVyrFace sharpFaces;
   for (VyrFace* face : *faces) {
@@ -278,20 +299,19 @@ void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body,
       VyrKronull();
     }
   }
-  VyrListPtrVyrFace& adjacent = *lists.adjacent;
-  if (!search.KeepsSharp()) adjacent.RemoveDuplicates();
+  if (!search.KeepsSharp()) adjacent->RemoveDuplicates();
   VyrListPtrVyrFace gone(*known);
   for (int i = 1; i <= std::min(excludedCount, excluded.Size()); ++i) {
-    if (excluded[i]) gone.Append(*excluded[i]);
+    if (excluded[i]) gone.Append(*static_cast<const VyrListPtrVyrFace*>(excluded[i]));
   }
-  for (int i = 1; i <= adjacent.Size(); ++i) {
-    if (!adjacent[i] || !gone.Locate(adjacent[i])) continue;
-    adjacent[i] = nullptr;
-    if (lists.crossed && i <= lists.crossed->Size()) (*lists.crossed)[i] = nullptr;
+  for (int i = 1; i <= adjacent->Size(); ++i) {
+    if (!(*adjacent)[i] || !gone.Locate((*adjacent)[i])) continue;
+    (*adjacent)[i] = nullptr;
+    if (crossed && i <= crossed->Size()) (*crossed)[i] = nullptr;
   }
-  adjacent.RemoveNulls();
-  adjacent.RemoveDuplicates();
-  if (lists.crossed) lists.crossed->RemoveNulls();
+  adjacent->RemoveNulls();
+  adjacent->RemoveDuplicates();
+  if (crossed) crossed->RemoveNulls();
   if (mode == 2) known->Append(sharpFaces);
 }
 

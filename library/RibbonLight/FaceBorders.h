@@ -1,13 +1,12 @@
 #pragma once
-#include <vector>
-
 #include "VyrForward.h"
 
 // How cells bound each other: borders, loops and neighbours of faces. Sides and orientations are 1 and -1, 2 when not
 // known. An edge's running sense in a loop is its side in the face times the loop's location.
 
-// Border cells of a cell that one of its domains holds, with their orientations.
-void GetBorderCells(VyrCell* cell, VyrDomain* domain, VyrListPtrVyrCell& cells, std::vector<short>& orientations);
+// Border cells of a cell that one of its domains holds, with their orientations in an array from std::malloc, which the
+// caller frees; null when there are none.
+void GetBorderCells(VyrCell* cell, VyrDomain* domain, VyrListPtrVyrCell& cells, short*& orientations);
 // The loop of the face that holds the edge, or else one of the edges of the given loop (the flag is then 0).
 VyrDomain* GetDomainOfBorderCell(VyrBody* body, VyrLoop* loop, VyrEdge* edge, VyrFace* face,
                                  unsigned char* viaGivenEdge);
@@ -22,23 +21,20 @@ VyrVertex* GetBrdrVertexOnFace(VyrBody* body, VyrShell* shell, VyrEdge* edge, Vy
 // Another edge of the face at the vertex.
 VyrEdge* GetAdjacentEdge(VyrFace* face, VyrVertex* vertex, VyrEdge* edge);
 
-// What a search for neighbours may be given beside the faces; all of it is optional.
-struct VyrAdjacencyLists {
-  VyrListPtrVyrFace* adjacent = nullptr;
-  VyrListPtrVyrEdge* crossed = nullptr;  // runs parallel to `adjacent`
-  VyrListPtrVyrEdge* kept = nullptr;
-  bool blankUnkept = false;                // crossed edges that are not kept become null entries
-  VyrListPtrVyrEdge* others = nullptr;     // free, sharp and non-manifold edges
-  VyrListPtrVyrEdge* forbidden = nullptr;  // faces with one of these edges do not count
-};
-// Faces across the border edges of a face. With mode 2 only smooth edges are crossed, and the faces behind sharp ones
-// go to `sharpFaces`.
-void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrFace* face, VyrDomain* domain,
-                         int mode, VyrListPtrVyrFace* sharpFaces, const VyrAdjacencyLists& lists);
-// The same for several faces, without those that are known or stand in one of the excluded lists.
+// Faces across the border edges of a face, with the edges crossed in parallel. With mode 2 only smooth edges are
+// crossed, and the faces behind sharp ones go to `sharpFaces`. With `blankUnkept` a crossed edge that is not among the
+// kept ones is a null entry. Free, sharp and non-manifold edges go to `others`; a face with a forbidden edge does not
+// count. Every list but that of the faces may be null.
+void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrFace* face,
+                         VyrListPtrVyrFace* adjacent, VyrDomain* domain, int mode, VyrListPtrVyrFace* sharpFaces,
+                         VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept, unsigned char blankUnkept,
+                         VyrListPtrVyrEdge* others, VyrListPtrVyrEdge* forbidden);
+// The same for several faces, without those that are known or stand in one of the first excluded lists of faces. With
+// mode 2 the faces behind sharp edges become known.
 void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrListPtrVyrFace* faces,
-                         const VyrRawColl<VyrListPtrVyrFace*>& excluded, int excludedCount, VyrListPtrVyrFace* known,
-                         int mode, const VyrAdjacencyLists& lists);
+                         VyrRawCollPV& excluded, int excludedCount, VyrListPtrVyrFace* known,
+                         VyrListPtrVyrFace* adjacent, int mode, VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept,
+                         unsigned char blankUnkept, VyrListPtrVyrEdge* others, VyrListPtrVyrEdge* forbidden);
 
 int GetSkinFaces(VyrShell* shell, VyrListPtrVyrFace& faces);
 // The face's orientation in the shell; 2, and a message, when it is not there once.

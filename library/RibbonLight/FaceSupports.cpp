@@ -1,5 +1,7 @@
 #include "FaceSupports.h"
 
+#include <cstdlib>
+
 #include "VyrBody.h"
 #include "VyrCouplingParallel.h"
 #include "VyrCrvLimits.h"
@@ -42,9 +44,12 @@ struct Carrier {
     }
   }
 
-  bool IsHeldBy(const VyrPCurve* pcurve, const VyrSurface& within) const {
+  // The face's own part of the surface counts: neighbours may share the surface.
+  bool IsHeldBy(const VyrPCurve* pcurve, const VyrFace& within) const {
     const VyrCrvLimits onPCurve = curve->ConvertLimits(range, pcurve);
-    return within.GetLimits().IsContaining(pcurve->GetParamBox(&onPCurve), within.GetTolerance().GetResolution());
+    VyrSurLimits limits;
+    within.GetParamLimits(limits);
+    return limits.IsContaining(pcurve->GetParamBox(&onPCurve), within.GetTolerance().GetResolution());
   }
 
 private:
@@ -89,64 +94,88 @@ bool AreGiven(const VyrCell* cell, const VyrShell* shell) {
   return false;
 }
 
+template <class T>
+T* MakeArray(int size) {
+  return static_cast<T*>(std::malloc(size * sizeof(T)));
+}
+
 bool IsEndOf(const VyrVertex* vertex, const VyrEdge* edge) {
   return edge->GetStartVertex() == vertex || edge->GetEndVertex() == vertex;
 }
 
 }  // namespace
 
-std::vector<VyrFaceSupport> FindAllFacesSupportInShell(VyrCell* cell, VyrShell* shell) {
-  std::vector<VyrFaceSupport> supports;
-  if (!AreGiven(cell, shell) || cell->GetDimension() != 1) return supports;
+void FindAllFacesSupportInShell(VyrCell* cell, VyrShell* shell, VyrListPtrVyrFace& faces,
+                                VyrListPtrVyrGeometry& pcurves, short*& cellOrientations, short*& faceOrientations) {
+  faces.RemoveAll();
+  pcurves.RemoveAll();
+  cellOrientations = faceOrientations = nullptr;
+  if (!AreGiven(cell, shell) || cell->GetDimension() != 1) return;
   const Carrier carrier(cell);
   ForEachFace(*shell, [&](VyrFace* face) {
     const VyrSurface* surface = face->GetSurface();
     for (VyrPCurve* pcurve = carrier.curve->GetPCurve(surface); pcurve;
          pcurve = carrier.curve->GetPCurve(surface, pcurve)) {
-      if (carrier.IsHeldBy(pcurve, *surface)) {
-        supports.push_back({face, pcurve, carrier.orientation, GetOrientationInShell(face, shell)});
-      }
+      if (!carrier.IsHeldBy(pcurve, *face)) continue;
+      faces.Append(face);
+      pcurves.Append(pcurve);
     }
     return false;
   });
-  return supports;
+  if (!faces.Size()) return;
+  cellOrientations = MakeArray<short>(faces.Size());
+  faceOrientations = MakeArray<short>(faces.Size());
+  for (int i = 0; i < faces.Size(); ++i) {
+    cellOrientations[i] = carrier.orientation;
+    faceOrientations[i] = GetOrientationInShell(faces[i + 1], shell);
+  }
 }
 
-VyrFaceSupport FindFaceSupportInShell(VyrCell* cell, VyrShell* shell, VyrFace* excludedFace) {
-  VyrFaceSupport found, fallback;
-  if (!AreGiven(cell, shell)) return found;
+VyrFace* FindFaceSupportInShell(VyrCell* cell, VyrShell* shell, VyrPCurve*& pcurve, short* cellOrientation,
+                                short* faceOrientation, VyrFace* excludedFace) {
+  pcurve = nullptr;
+  if (cellOrientation) *cellOrientation = 0;
+  if (faceOrientation) *faceOrientation = 0;
+  if (!AreGiven(cell, shell)) return nullptr;
   const Carrier carrier(cell);
   const VyrSurface* support = carrier.surface;
-  VyrPCurve* chosen = nullptr;
+  VyrPCurve *chosen = nullptr, *outside = nullptr;
+  VyrFace *found = nullptr, *fallback = nullptr;
   ForEachFace(*shell, [&](VyrFace* face) {
     const VyrSurface* surface = face->GetSurface();
-    VyrPCurve* pcurve = carrier.curve ? carrier.curve->GetPCurve(surface) : nullptr;
-    for (; pcurve; pcurve = carrier.curve->GetPCurve(surface, pcurve)) {
-      if (carrier.IsHeldBy(pcurve, *surface)) {
+    VyrPCurve* own = carrier.curve ? carrier.curve->GetPCurve(surface) : nullptr;
+    for (; own; own = carrier.curve->GetPCurve(surface, own)) {
+      if (carrier.IsHeldBy(own, *face)) {
         support = surface;
-        chosen = pcurve;
+        chosen = own;
         break;
       }
-      fallback = {face, pcurve, carrier.orientation, GetOrientationInShell(face, shell)};
+      fallback = face;
+      outside = own;
     }
-    if (surface != support || face == excludedFace) return false;
-    found = {face, chosen, carrier.orientation, GetOrientationInShell(face, shell)};
-    return true;
+    if (surface == support && face != excludedFace) found = face;
+    return found != nullptr;
   });
-  return found.face ? found : fallback;
+  pcurve = found ? chosen : outside;
+  VyrFace* const face = found ? found : fallback;
+  if (face && cellOrientation) *cellOrientation = carrier.orientation;
+  if (face && faceOrientation) *faceOrientation = GetOrientationInShell(face, shell);
+  return face;
 }
 
-std::vector<VyrFaceSupport> FindFacesSupport(VyrCell* cell, VyrBody* body, VyrShell* shell) {
-  std::vector<VyrFaceSupport> supports;
-  if (!AreGiven(cell, shell) || !body || !body->GetNbDomains()) {
+void FindFacesSupport(VyrCell* cell, VyrBody* body, VyrShell* shell, VyrListPtrVyrCell& faces, VyrGeometry**& pcurves,
+                      short*& cellOrientations, short*& faceOrientations) {
+  faces.RemoveAll();
+  pcurves = nullptr;
+  cellOrientations = faceOrientations = nullptr;
+  if (!cell || !shell || !body || !body->GetNbDomains()) {
     VyrKronull();
-    return supports;
+    return;
   }
   VyrListPtrVyrCell carriers;
   cell->GetLyingOnCells(body, carriers);
-  VyrListPtrVyrFace faces;
   for (VyrCell* carrier : carriers) {
-    if (carrier->GetDimension() == 2) faces.Append(static_cast<VyrFace*>(carrier));
+    if (carrier->GetDimension() == 2) faces.Append(carrier);
     if (carrier->GetDimension() != 1) continue;
     VyrFace* beside[2] = {nullptr, nullptr};
     VyrTopTools::GetBnddFacesOnShell(static_cast<VyrEdge*>(carrier), shell, body, beside, 2);
@@ -155,18 +184,25 @@ std::vector<VyrFaceSupport> FindFacesSupport(VyrCell* cell, VyrBody* body, VyrSh
     }
   }
   if (!faces.Size()) {
-    VyrFace* first = FindFaceSupportInShell(cell, shell, nullptr).face;
-    VyrFace* second = first ? FindFaceSupportInShell(cell, shell, first).face : nullptr;
+    VyrPCurve* unused = nullptr;
+    VyrFace* first = FindFaceSupportInShell(cell, shell, unused, nullptr, nullptr, nullptr);
+    VyrFace* second = first ? FindFaceSupportInShell(cell, shell, unused, nullptr, nullptr, first) : nullptr;
     if (first) faces.Append(first);
     if (second) faces.Append(second);
   }
   faces.RemoveDuplicates();
   const Carrier carrier(cell);
-  for (VyrFace* face : faces) {
-    VyrPCurve* pcurve = carrier.curve ? carrier.curve->GetPCurve(face->GetSurface()) : nullptr;
-    supports.push_back({face, pcurve, carrier.orientation, GetOrientationInShell(face, shell)});
+  const int count = faces.Size();
+  if (!carrier.curve || !count) return;
+  pcurves = MakeArray<VyrGeometry*>(count);
+  cellOrientations = MakeArray<short>(count);
+  faceOrientations = MakeArray<short>(count);
+  for (int i = 0; i < count; ++i) {
+    auto* face = static_cast<VyrFace*>(faces[i + 1]);
+    pcurves[i] = carrier.curve->GetPCurve(face->GetSurface());
+    cellOrientations[i] = carrier.orientation;
+    faceOrientations[i] = GetOrientationInShell(face, shell);
   }
-  return supports;
 }
 
 bool AreSameVerticesOnEdge(VyrGeoFactory* factory, VyrVertex* vertex1, VyrEdge* edge1, VyrVertex* vertex2,

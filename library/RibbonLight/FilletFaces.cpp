@@ -1,5 +1,6 @@
 #include "FilletFaces.h"
 
+#include <cstdlib>
 #include <memory>
 
 #include "EvalAndDebug.h"
@@ -96,8 +97,9 @@ unsigned char IsAFilletFace(VyrSoftwareConfiguration* configuration, VyrFace* fa
   const bool keepsSame = IsRecent(configuration, VyrKroVersionLevel_Fillet_BothSideTwist1);
 
   VyrListPtrVyrCell borders;
-  std::vector<short> orientations;
+  short* orientations = nullptr;
   GetBorderCells(face, face->GetDomain(1), borders, orientations);
+  std::free(orientations);
   for (VyrCell* border : borders) {
     if (!border->IsATypeOf(VyrEdge::kTypeId)) continue;
     VyrFace* neighbour = FindNeighbour(static_cast<VyrEdge*>(border), face, body);
@@ -169,10 +171,7 @@ unsigned char IsAFilletFace(VyrSoftwareConfiguration* configuration, VyrRibbonsR
     return VyrGMLiveFilletUtilities::GetCircularIsopar(face, onEdge, edge->GetCurve(), iso, nullptr) >= 0;
   }
   const double miss1 = std::abs(radius1 - radius), miss2 = std::abs(radius2 - radius);
-  if (miss2 - resolution > miss1) {
-    iso = VyrIsoU;
-  } else if (miss1 > miss2 + resolution) {
-    iso = VyrIsoV;
-  }
-  return iso != VyrIsoNone;
+  if (std::abs(miss1 - miss2) <= resolution) return 0;
+  iso = miss1 < miss2 ? VyrIsoU : VyrIsoV;
+  return 1;
 }

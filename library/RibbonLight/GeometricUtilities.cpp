@@ -20,6 +20,7 @@
 #include "VyrMathSetOfPointsND.h"
 #include "VyrMathTransformation.h"
 #include "VyrPLine.h"
+#include "VyrScratch.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -55,21 +56,6 @@ bool DivideSafely(double x, double d, double& result) {
 void CopySet(const VyrMathSetOfPointsND& from, VyrMathSetOfPointsND*& to) {
   to = new VyrMathSetOfPointsND(from);
 }
-
-// The temporary line goes whatever happens.
-class ScratchLine {
-public:
-  ScratchLine(VyrGeoFactory* factory, VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to)
-      : factory_(factory), line_(factory->CreatePLine(surface, from, to)) {}
-  ~ScratchLine() { factory_->Remove(line_); }
-  ScratchLine(const ScratchLine&) = delete;
-  ScratchLine& operator=(const ScratchLine&) = delete;
-  VyrPLine* Get() const { return line_; }
-
-private:
-  VyrGeoFactory* factory_;
-  VyrPLine* line_;
-};
 
 }  // namespace
 
@@ -198,7 +184,7 @@ bool IsParamIncludedInPLine(VyrGeoFactory* factory, VyrSoftwareConfiguration* co
     VyrKronull();
     return false;
   }
-  const ScratchLine line(factory, surface, from, to);
+  const VyrScratch<VyrPLine> line(factory, factory->CreatePLine(surface, from, to));
   const std::unique_ptr<VyrInclusionPtCrv> inclusion(
       VyrCreateInclusion(factory, configuration, parameter, line.Get(), tolerance, VyrSkillAdvanced));
   inclusion->SetTolerance(tolerance);

@@ -182,7 +182,7 @@ void EvalLocalAngle(VyrSoftwareConfiguration*, VyrEdge* edge, VyrCrvParam& param
     return;
   }
   const short side1 = edge->GetSideInFace(face1), side2 = edge->GetSideInFace(face2);
-  if (side1 == 0 || side2 == 0) throw QuillonInternalError(0x2001E);
+  if (std::abs(side1) != 1 || std::abs(side2) != 1) throw QuillonInternalError(0x2001E);
   const VyrMathVector normal1 = EvalNormalAt(*edge, *face1, parameter, false);
   const VyrMathVector normal2 = EvalNormalAt(*edge, *face2, parameter, side1 == side2);
   cosine = std::clamp(normal1 * normal2, -1.0, 1.0);

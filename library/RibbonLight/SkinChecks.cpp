@@ -17,6 +17,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
+#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrShellIntersectionChecker.h"
 #include "VyrSmartBodyDuplicator.h"
@@ -58,44 +59,22 @@ VyrBody* SplitFaultyCells(VyrSoftwareConfiguration* configuration, VyrTopData& d
   VyrListPtrVyrCell faulty(edges);
   faulty.Append(vertices);
   for (VyrCell* cell : faulty) cell->Touch(body);
-  VyrBody* split = body->GetFactory()->CreateBody();
-  try {
-    const std::unique_ptr<VyrSmartBodyDuplicator> copies(split->CreateSmartDuplicator(body, &data));
-    copies->TransferTouch(1);
-    copies->SetFullDuplication(1);
-    copies->Run();
-    VyrListPtrVyrDomain changed;
-    for (VyrEdge* edge : edges) {
-      UnMergeEdge(configuration, split, static_cast<VyrEdge*>(copies->GetImage(edge)), &changed, nullptr, nullptr);
-    }
-    // Any number of faces may meet at a corner: they part fan by fan.
-    for (VyrVertex* vertex : vertices) {
-      UnMergeVertex2(configuration, split, static_cast<VyrVertex*>(copies->GetImage(vertex)), nullptr);
-    }
-    for (VyrDomain* domain : changed) domain->Completed();
-  } catch (const VyrError&) {
-    body->GetFactory()->Remove(split);
-    throw;
+  VyrScratch<VyrBody> split(body->GetFactory(), body->GetFactory()->CreateBody());
+  const std::unique_ptr<VyrSmartBodyDuplicator> copies(split.Get()->CreateSmartDuplicator(body, &data));
+  copies->TransferTouch(1);
+  copies->SetFullDuplication(1);
+  copies->Run();
+  VyrListPtrVyrDomain changed;
+  for (VyrEdge* edge : edges) {
+    UnMergeEdge(configuration, split.Get(), static_cast<VyrEdge*>(copies->GetImage(edge)), &changed, nullptr, nullptr);
   }
-  return split;
+  // Any number of faces may meet at a corner: they part fan by fan.
+  for (VyrVertex* vertex : vertices) {
+    UnMergeVertex2(configuration, split.Get(), static_cast<VyrVertex*>(copies->GetImage(vertex)), nullptr);
+  }
+  for (VyrDomain* domain : changed) domain->Completed();
+  return split.Keep();
 }
-
-// A body that goes again unless it is kept, whatever happens in between.
-class ScratchBody {
-public:
-  explicit ScratchBody(VyrGeoFactory* factory) : factory_(factory), body_(factory->CreateBody()) {}
-  ~ScratchBody() {
-    if (body_) factory_->Remove(body_);
-  }
-  ScratchBody(const ScratchBody&) = delete;
-  ScratchBody& operator=(const ScratchBody&) = delete;
-  VyrBody* Get() const { return body_; }
-  VyrBody* Keep() { return std::exchange(body_, nullptr); }
-
-private:
-  VyrGeoFactory* factory_;
-  VyrBody* body_;
-};
 
 // Rebuilds the shells of a skin from its sound faces and looks at each.
 class SkinInspection {
@@ -116,7 +95,7 @@ public:
       }
     }
     if (!sound.Size()) return status;
-    const ScratchBody scratch(factory_);
+    const VyrScratch<VyrBody> scratch(factory_, factory_->CreateBody());
     const VyrListPtrVyrDomain built = Build(scratch.Get(), sound);
     if (built.Size() != shells) status |= VyrSkinShellsChanged;
     std::unique_ptr<VyrError> kept;
@@ -146,7 +125,7 @@ private:
 
   // False when the shell crosses itself; its faces are then handed back apart.
   bool InspectShell(VyrShell* shell) {
-    ScratchBody body(factory_);
+    VyrScratch<VyrBody> body(factory_, factory_->CreateBody());
     body.Get()->AddDomain(shell, 3);
     if (VyrFatEdgeFixed(configuration_, 1)) SimplifyFatEdge(configuration_, shell, body.Get(), 0, nullptr, 1);
     const std::unique_ptr<VyrShellIntersectionChecker> checker(
@@ -187,7 +166,7 @@ private:
       HandBack(alone);
     }
     if (!left.Size()) return;
-    const ScratchBody scratch(factory_);
+    const VyrScratch<VyrBody> scratch(factory_, factory_->CreateBody());
     for (VyrDomain* domain : Build(scratch.Get(), left)) {
       auto* own = static_cast<VyrShell*>(domain);
       if (!HasSoundBorders(scratch.Get(), own)) continue;
@@ -255,7 +234,7 @@ bool CheckUnhermeticSkin(VyrSoftwareConfiguration* configuration, VyrBody* body,
   return true;
 }
 
-bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, int mode,
+bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
                         VyrListPtrVyrEdge* gapEdges, const VyrListPtrVyrEdge& edgeList,
                         VyrSoftwareConfiguration* configuration) {
   diagnosis = nullptr;
@@ -274,7 +253,7 @@ bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagno
   return true;
 }
 
-bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, int mode,
+bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
                         VyrListPtrVyrEdge* gapEdges) {
   return CheckMaxGapOnShell(body, shell, diagnosis, mode, gapEdges, {}, nullptr);
 }
@@ -309,13 +288,7 @@ int CheckValidSkin(VyrSoftwareConfiguration* configuration, VyrGeoFactory* facto
   }
   VyrBody* skin = body;
   int status = CheckUnhermeticSkin(configuration, body, nullptr, &skin) ? VyrSkinUnhermetic : 0;
-  struct CopyGoes {
-    VyrGeoFactory* factory;
-    VyrBody* copy;
-    ~CopyGoes() {
-      if (copy) factory->Remove(copy);
-    }
-  } const copyGoes{factory, skin == body ? nullptr : skin};
+  const VyrScratch<VyrBody> copy(factory, skin == body ? nullptr : skin);
   status |= SkinInspection(configuration, factory, draftShells).Inspect(skin, shells);
   return status ? status : VyrSkinValid;
 }

@@ -20,11 +20,11 @@ int CheckValidSkin(VyrSoftwareConfiguration* configuration, VyrGeoFactory* facto
 // True when a gap is above the resolution; with a shell only inside it. The body handed back has the faulty edges and
 // vertices split apart; a sound one is handed back itself.
 bool CheckUnhermeticSkin(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrShell* shell, VyrBody** bodyOut);
-// True with a diagnosis when the gaps are too large: mode 0 positions, 1 and 2 tangents. A measure that fails throws.
-bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, int mode,
+// True with a diagnosis when the gaps are too large, in position or of tangents. A measure that fails throws.
+bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
                         VyrListPtrVyrEdge* gapEdges, const VyrListPtrVyrEdge& edgeList,
                         VyrSoftwareConfiguration* configuration);
-bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, int mode,
+bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
                         VyrListPtrVyrEdge* gapEdges);
 // Every shell is in one piece.
 bool CheckBodyShellConnexity(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrBody* body);

@@ -18,9 +18,10 @@
 
 namespace {
 
-VyrListPtrVyrFace Disconnect(const VyrFaceSplit& split, VyrTopData& data, VyrListPtrVyrEdge& newEdges) {
+VyrListPtrVyrFace Disconnect(const VyrFaceSplit& split, VyrTopData& data, bool reportsEdges,
+                             VyrListPtrVyrEdge& newEdges) {
   VyrTopologicalOperator op(split.body->GetFactory(), &data, split.body);
-  op.SetReporting(true, true);
+  op.SetReporting(reportsEdges, true);
   int count = 0;
   VyrFace** made = op.DisconnectFace(split.face, count, split.body, split.shell, 1, &newEdges);
   VyrListPtrVyrFace pieces;
@@ -46,7 +47,7 @@ VyrListPtrVyrFace Cut(VyrSoftwareConfiguration* configuration, const VyrFaceSpli
   const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
   VyrTopData data(configuration, own.get());
   try {
-    const VyrListPtrVyrFace pieces = Disconnect(split, data, newEdges);
+    const VyrListPtrVyrFace pieces = Disconnect(split, data, edgeJournal != nullptr, newEdges);
     VyrRawCollint edgesOnly{VyrEdge::kTypeId};
     if (edgeJournal) FilterAndInsertJournal(own.get(), edgeJournal, &edgesOnly);
     CopyReportsOfOtherFaces(*own, split.face, *journal);

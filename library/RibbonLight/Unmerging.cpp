@@ -20,6 +20,7 @@
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSimCurve.h"
 #include "VyrSmartBodyDuplicator.h"
@@ -137,13 +138,16 @@ void UnMergeEdge(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrEdge
     VyrPCurve* pcurve = edge->GetPCurve(face, 2, &sense, &start, &end);
     VyrLoop* loop = FindLoop(face, edge);
     if (!pcurve) throw QuillonInternalError(0x20020);
-    VyrEdge* own = body->CreateEdge(body->GetFactory()->CreateSimCurve(pcurve), sense);
+    // An edge that finds no place in the loop, as in a frozen body, goes again.
+    VyrScratch<VyrEdge> made(body->GetFactory(), body->CreateEdge(body->GetFactory()->CreateSimCurve(pcurve), sense));
+    VyrEdge* own = made.Get();
     VyrEdgeBorder border{&start, &end, nullptr, nullptr, edge->GetStartVertex(), edge->GetEndVertex()};
     CreateBorder(body, configuration, own, border);
     short side = 1;
     const int position = loop->GetPosition(edge, &side);
     loop->RemoveCell(position);
     loop->AddCell(own, side, position, pcurve);
+    made.Keep();
     if (loops) loops->AppendIfAbsent(loop);
     if (faces) faces->AppendIfAbsent(face);
     if (newEdges) newEdges->AppendIfAbsent(own);
@@ -195,14 +199,14 @@ void SeparateShells(VyrBody* body, VyrShell* shell, VyrKroJournalList* journal, 
   VyrGeoFactory* factory = body->GetFactory();
   const auto report = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
   VyrTopData data(configuration, report.get());
-  VyrBody* scratch = VyrTopTools::CreateBodyWithTheSameTypeOf(separated, factory, 1);
-  scratch->AddDomain(separated, 3);
-  const std::unique_ptr<VyrSmartBodyDuplicator> copies(scratch->CreateSmartDuplicator(scratch, &data));
+  const VyrScratch<VyrBody> scratch(factory, VyrTopTools::CreateBodyWithTheSameTypeOf(separated, factory, 1));
+  scratch.Get()->AddDomain(separated, 3);
+  const std::unique_ptr<VyrSmartBodyDuplicator> copies(scratch.Get()->CreateSmartDuplicator(scratch.Get(), &data));
   copies->TransferTouch(1);
   const bool withVertices = VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R17SP1, configuration,
                                                   "TopologicalUtilities::SeparateShells according to Fillet_R17SP1");
   for (int i = 1; i <= shared.Size(); ++i) {
-    shared[i]->Touch(scratch);
+    shared[i]->Touch(scratch.Get());
     if (!withVertices || !shared[i]->IsATypeOf(VyrEdge::kTypeId)) continue;
     const auto* edge = static_cast<VyrEdge*>(shared[i]);
     shared.AppendIfAbsent(edge->GetStartVertex());
@@ -210,7 +214,7 @@ void SeparateShells(VyrBody* body, VyrShell* shell, VyrKroJournalList* journal, 
   }
   copies->SetFullDuplication(1);
   copies->Run();
-  VyrDomain* copy = scratch->GetDomain(1);
+  VyrDomain* copy = scratch.Get()->GetDomain(1);
   if (!copy || !copy->IsATypeOf(VyrShell::kTypeId)) {
     VyrKronull();
     return;
@@ -218,7 +222,6 @@ void SeparateShells(VyrBody* body, VyrShell* shell, VyrKroJournalList* journal, 
   body->RemoveDomain(separated, 1);
   body->AddDomain(copy, 3);
   separated = static_cast<VyrShell*>(copy);
-  factory->Remove(scratch, 1);
 
   VyrListPtrVyrKroJournal edgeReports;
   report->SearchReportsAbout(VyrEdge::kTypeId, edgeReports);

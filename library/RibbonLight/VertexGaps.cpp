@@ -22,8 +22,9 @@
 
 namespace {
 
+// Older levels know no place of a vertex that ends no edge of the body.
 void GetPlaces(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBody* body, VyrShell* shell,
-               VyrRawColl<VyrMathPoint>& places) {
+               bool isRecent, VyrRawColl<VyrMathPoint>& places) {
   if (body && shell) ComputeMathPointsOnVertexAndShell(configuration, vertex, shell, body, places);
   if (places.Size()) return;
   VyrListPtrVyrPointOnEdgeCurve points;
@@ -34,7 +35,7 @@ void GetPlaces(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBo
       if (VyrPointOnEdgeCurve* point = vertex->GetPointOnEdge(edge)) points.Append(point);
     }
   }
-  if (!points.Size()) GetPOECsInMacroPointOfVertex(vertex, points);
+  if (!points.Size() && (isRecent || !body)) GetPOECsInMacroPointOfVertex(vertex, points);
   for (const VyrPointOnEdgeCurve* point : points) places.Append(point->GetMathPoint());
 }
 
@@ -67,7 +68,7 @@ void ComputeGapOnVertex(VyrSoftwareConfiguration* configuration, VyrVertex* vert
   const bool knowsForeignShells = isRecent || level >= VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp;
   if (knowsForeignShells && body && !vertex->IsIn(body)) shell = nullptr;
   VyrRawColl<VyrMathPoint> places;
-  GetPlaces(configuration, vertex, body, shell, places);
+  GetPlaces(configuration, vertex, body, shell, isRecent, places);
   double square = 0.0;
   for (int i = 1; i <= places.Size(); ++i) {
     for (int j = i + 1; j <= places.Size(); ++j) square = std::max(square, places[i].SquareDistanceTo(places[j]));

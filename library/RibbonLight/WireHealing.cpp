@@ -37,12 +37,13 @@ VyrEdge* EdgeAt(const VyrWire* wire, int i, short* orientation = nullptr) {
   return static_cast<VyrEdge*>(wire->GetCell(i, orientation));
 }
 
-// A free end of a wire that was examined before, with the edge there.
+// A free end of a wire, and where its vertex lies on the edge there.
 struct WireEnd {
   VyrWire* wire;
   VyrVertex* vertex;
   VyrEdge* edge;
   bool isStart;
+  std::optional<VyrMathPoint> place;
 };
 
 // The work that both forms share.
@@ -67,40 +68,35 @@ public:
 
   // Ends of the wires that lie together get one vertex.
   void MergeEnds(bool guardsMerges) {
-    std::vector<WireEnd> ends;
     for (VyrDomain* domain : wires_) {
       VyrWire* wire = AsWire(domain);
       if (!CloseSingleEdge(wire)) continue;
-      VyrVertex *start = nullptr, *end = nullptr;
-      for (const bool atStart : {true, false}) {
-        wire->GetExtremities(start, end);
-        for (std::size_t k = 0; k < ends.size(); ++k) {
-          VyrVertex*& own = atStart ? start : end;
-          VyrEdge* edge = EdgeAt(wire, atStart ? 1 : wire->GetNbCells());
-          if (ends[k].vertex == own || !LieTogether(ends[k].vertex, ends[k].edge, own, edge)) continue;
-          if (guardsMerges && FoldsRecordedWire(ends, k, own, edge)) continue;
-          Merge(ends[k].vertex, own);
-          wire->GetExtremities(start, end);
+      WireEnd own[2] = {GetEnd(wire, true), GetEnd(wire, false)};
+      for (std::size_t k = 0; k < ends_.size(); ++k) {
+        for (WireEnd& end : own) {
+          if (ends_[k].vertex == end.vertex || !LieTogether(ends_[k], end)) continue;
+          if (guardsMerges && FoldsRecordedWire(k, end)) continue;
+          Merge(ends_[k].vertex, end.vertex);
+          end.vertex = ends_[k].vertex;
         }
       }
-      Record(ends, wire);
+      Record(wire);
     }
   }
 
   // The same, and edges move over to the wire that they go on from, so that the pieces of a contour become one wire.
   void JoinEnds() {
-    std::vector<WireEnd> ends;
     for (VyrDomain*& domain : wires_) {
       VyrWire* wire = AsWire(domain);
       if (wire->GetNbCells() == 0 || !CloseSingleEdge(wire)) continue;
-      for (std::size_t k = 0; k < ends.size() && wire->GetNbCells(); ++k) {
-        for (const bool atStart : {true, false}) {
-          while (wire->GetNbCells() && TakeEdge(ends, k, wire, atStart)) {
-          }
+      WireEnd own[2] = {GetEnd(wire, true), GetEnd(wire, false)};
+      for (std::size_t k = 0; k < ends_.size() && wire->GetNbCells(); ++k) {
+        for (WireEnd& end : own) {
+          while (TakeEdge(k, end)) own[0] = GetEnd(wire, true), own[1] = GetEnd(wire, false);
         }
       }
       if (wire->GetNbCells()) {
-        Record(ends, wire);
+        Record(wire);
       } else {
         removed_.Append(wire);
         domain = nullptr;
@@ -148,7 +144,12 @@ public:
   }
 
 private:
-  void Merge(VyrVertex* kept, VyrVertex* gone) { op_.MergeVertices(kept, gone, 0, nullptr, nullptr); }
+  void Merge(VyrVertex* kept, VyrVertex* gone) {
+    op_.MergeVertices(kept, gone, 0, nullptr, nullptr);
+    for (WireEnd& end : ends_) {
+      if (end.vertex == gone) end.vertex = kept;
+    }
+  }
 
   // A single edge whose ends meet becomes a closed wire of two edges. False for a closed wire, which has no ends.
   bool CloseSingleEdge(VyrWire* wire) {
@@ -174,63 +175,65 @@ private:
     return std::nullopt;
   }
 
-  bool LieTogether(VyrVertex* a, VyrEdge* edgeA, VyrVertex* b, VyrEdge* edgeB) const {
-    const std::optional<VyrMathPoint> placeA = Eval(a, edgeA), placeB = Eval(b, edgeB);
-    return placeA && placeB && placeA->DistanceTo(*placeB) < tolerance_;
+  // Without vertex for an empty wire.
+  WireEnd GetEnd(VyrWire* wire, bool atStart) const {
+    const int count = wire->GetNbCells();
+    if (!count) return {wire, nullptr, nullptr, atStart, std::nullopt};
+    VyrVertex *start = nullptr, *stop = nullptr;
+    wire->GetExtremities(start, stop);
+    VyrVertex* vertex = atStart ? start : stop;
+    VyrEdge* edge = EdgeAt(wire, atStart ? 1 : count);
+    return {wire, vertex, edge, atStart, vertex ? Eval(vertex, edge) : std::nullopt};
+  }
+
+  bool LieTogether(const WireEnd& a, const WireEnd& b) const {
+    return a.place && b.place && a.place->DistanceTo(*b.place) < tolerance_;
   }
 
   // The recorded wire is one short edge with both ends at this place: merging would close it on itself.
-  bool FoldsRecordedWire(const std::vector<WireEnd>& ends, std::size_t k, VyrVertex* vertex, VyrEdge* edge) const {
-    const WireEnd& other = ends[k ^ 1];  // ends stand in pairs
-    if (other.edge != ends[k].edge || other.vertex == vertex) return false;
-    if (!LieTogether(other.vertex, other.edge, vertex, edge)) return false;
+  bool FoldsRecordedWire(std::size_t k, const WireEnd& end) const {
+    const WireEnd& other = ends_[k ^ 1];  // ends stand in pairs
+    if (other.edge != ends_[k].edge || other.vertex == end.vertex || !LieTogether(other, end)) return false;
     VyrKroOutput::GetOut() << "KPW--BadMergeDetected\n";
     return true;
   }
 
-  static void Record(std::vector<WireEnd>& ends, VyrWire* wire) {
-    VyrVertex *start = nullptr, *end = nullptr;
-    wire->GetExtremities(start, end);
-    if (!start || !end) {
+  void Record(VyrWire* wire) {
+    const WireEnd start = GetEnd(wire, true), end = GetEnd(wire, false);
+    if (!start.vertex || !end.vertex) {
       VyrKronull();
       return;
     }
-    ends.push_back({wire, start, EdgeAt(wire, 1), true});
-    ends.push_back({wire, end, EdgeAt(wire, wire->GetNbCells()), false});
+    ends_.push_back(start);
+    ends_.push_back(end);
   }
 
   // Moves the first or last edge of a wire to a recorded end that it goes on from.
-  bool TakeEdge(std::vector<WireEnd>& ends, std::size_t k, VyrWire* wire, bool fromStart) {
-    WireEnd& end = ends[k];
-    if (end.wire->IsClosed()) return false;
-    VyrVertex *start = nullptr, *stop = nullptr;
-    wire->GetExtremities(start, stop);
-    VyrVertex* own = fromStart ? start : stop;
-    const int position = fromStart ? 1 : wire->GetNbCells();
-    short orientation = 1;
-    VyrEdge* edge = EdgeAt(wire, position, &orientation);
-    if (!own || AreReflectLineEdgesConfused(configuration_, end.edge, edge, tolerance_)) return false;
-    if (end.vertex != own) {
-      if (!LieTogether(end.vertex, end.edge, own, edge)) return false;
-      Merge(end.vertex, own);
+  bool TakeEdge(std::size_t k, const WireEnd& own) {
+    WireEnd& end = ends_[k];
+    if (!own.vertex || (end.vertex != own.vertex && !LieTogether(end, own)) || end.wire->IsClosed() ||
+        AreReflectLineEdgesConfused(configuration_, end.edge, own.edge, tolerance_)) {
+      return false;
     }
-    VyrVertex* free = edge->GetStartVertex() == end.vertex ? edge->GetEndVertex() : edge->GetStartVertex();
+    if (end.vertex != own.vertex) Merge(end.vertex, own.vertex);
+    VyrVertex* free = own.edge->GetStartVertex() == end.vertex ? own.edge->GetEndVertex() : own.edge->GetStartVertex();
+    short orientation = 1;
+    const int position = own.wire->GetPosition(own.edge, &orientation);
     // The edge keeps its way along the contour: it turns when it joins the same kind of end that it came from.
-    const short turned = end.isStart == fromStart ? short(-orientation) : orientation;
-    wire->RemoveCell(position);
-    end.wire->AddCell(edge, turned, end.isStart ? 1 : 0);
+    const short turned = end.isStart == own.isStart ? short(-orientation) : orientation;
+    own.wire->RemoveCell(position);
+    end.wire->AddCell(own.edge, turned, end.isStart ? 1 : 0);
     end.vertex = free;
-    end.edge = edge;
-    CloseContour(ends, k);
+    end.edge = own.edge;
+    end.place = Eval(free, own.edge);
+    CloseContour(k);
     return true;
   }
 
   // The last piece of a contour meets the other end of its wire too.
-  void CloseContour(std::vector<WireEnd>& ends, std::size_t k) {
-    WireEnd &end = ends[k], &other = ends[k ^ 1];
-    if (end.vertex == other.vertex || !LieTogether(other.vertex, other.edge, end.vertex, end.edge)) return;
-    Merge(other.vertex, end.vertex);
-    end.vertex = other.vertex;
+  void CloseContour(std::size_t k) {
+    const WireEnd &end = ends_[k], &other = ends_[k ^ 1];
+    if (end.vertex != other.vertex && LieTogether(other, end)) Merge(other.vertex, end.vertex);
   }
 
   bool MergeOnce(bool keepsOldJunctions) {
@@ -330,6 +333,7 @@ private:
   double tolerance_;
   VyrTopData data_;
   VyrTopologicalOperator op_;
+  std::vector<WireEnd> ends_;  // of the wires that were examined before
 };
 
 bool AreGiven(VyrGeoFactory* factory, VyrBody* body, VyrKroJournalList* journal,

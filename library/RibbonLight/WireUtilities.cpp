@@ -73,13 +73,12 @@ public:
     return true;
   }
 
-  bool AreToMerge(const EdgesAt& own, const VyrMathPoint& place, VyrWire* wire, VyrVertex* candidate) const {
-    const EdgesAt at = GetEdges(wire, candidate);
+  bool AreToMerge(const EdgesAt& own, const VyrMathPoint& place, const EdgesAt& at, VyrVertex* candidate) const {
     VyrMathPoint there;
-    if (!at.GetReference() || !GetPlace(candidate, at.GetReference(), there)) return false;
-    if (place.DistanceTo(there) >= tolerance_) return false;
+    if (!GetPlace(candidate, at.GetReference(), there) || place.DistanceTo(there) >= tolerance_) return false;
     return !isRecent_ || CountConfused(own, at) < 2;
   }
+  bool IsRecent() const { return isRecent_; }
 
 private:
   int CountConfused(const EdgesAt& a, const EdgesAt& b) const {
@@ -155,7 +154,11 @@ unsigned char ShouldMergeVertexInWire(VyrSoftwareConfiguration* configuration, V
     return 0;
   }
   VyrMathPoint place;
-  if (!match.GetPlace(vertex, own.GetReference(), place)) throw BadInput();
+  if (!match.GetPlace(vertex, own.GetReference(), place)) {
+    if (!match.IsRecent()) throw BadInput();
+    VyrKronull();
+    return 0;
+  }
   VyrMathBox box;
   wire->GetBoundingBox(box);
   for (VyrDomain* domain : wires) {
@@ -170,10 +173,19 @@ unsigned char ShouldMergeVertexInWire(VyrSoftwareConfiguration* configuration, V
       otherVertex = nullptr;
       return 0;
     }
-    for (VyrCell* candidate : vertices) {
-      if (!match.AreToMerge(own, place, other, static_cast<VyrVertex*>(candidate))) continue;
+    for (VyrCell* cell : vertices) {
+      auto* candidate = static_cast<VyrVertex*>(cell);
+      const EdgesAt at = match.GetEdges(other, candidate);
+      if (!at.GetReference()) {
+        if (match.IsRecent()) continue;
+        VyrKronull();
+        otherWire = nullptr;
+        otherVertex = nullptr;
+        return 0;
+      }
+      if (!match.AreToMerge(own, place, at, candidate)) continue;
       otherWire = other;
-      otherVertex = static_cast<VyrVertex*>(candidate);
+      otherVertex = candidate;
     }
     if (otherWire) return 1;
   }

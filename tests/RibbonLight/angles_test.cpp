@@ -1,14 +1,86 @@
 // Angles, curvatures, convexity and sides, against closed forms of a bend, boxes and cylinders.
 #include "CellsTest.h"
+#include "CommonEdges.h"
 #include "Convexity.h"
 #include "LocalAngles.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
+#include "VyrPCircle.h"
+#include "VyrPlane.h"
 
-using Angles = CellsTest;
+namespace {
+
+class Angles : public CellsTest {
+protected:
+  // A round post that stands on a plate. Their normals look away from both, or with -1 into them.
+  VyrBody* MakePost(short outward) {
+    PatchBody parts(*factory_);
+    VyrPlane* const plate = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+    parts.AddFace(plate,
+                  {parts.MakePolygon(plate, {{-20, -20}, {20, -20}, {20, 20}, {-20, 20}}),
+                   {{factory_->CreatePCircle(plate, {0, 0}, 5, VyrPI, Vyr2PI), -1},
+                    {factory_->CreatePCircle(plate, {0, 0}, 5, 0, VyrPI), -1}}},
+                  outward);
+    parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 8), 2, 1, outward);
+    return Keep(parts.MakeShell());
+  }
+};
+
+}  // namespace
+
+// In a shell normals look into the matter.
+TEST_F(Angles, TellHowFacesMeet) {
+  VyrBody* const solid = Keep(MakeCylinder(*factory_, VyrMathAxis(), 20, 50));
+  VyrBody* const saddle = Keep(MakeSaddle(*factory_, 40, 10));
+  struct {
+    const char* name;
+    VyrBody* body;
+    VyrMathPoint edge;
+    double angle;
+    short sharpness, convexity, bend;  // bend of both faces across the edge
+  } const cases[] = {
+      {"box", Keep(MakeBox(*factory_, VyrMathO, 6, 8, 10)), {3, 0, 0}, VyrPI / 2, 1, 1, 0},
+      {"rim of a cylinder", solid, {0, 10, 50}, VyrPI / 2, 1, 1, 0},
+      {"ruling of a cylinder", solid, {20, 0, 25}, 0, 2, 0, 1},
+      {"foot of a post, seen as matter", MakePost(-1), {0, 2.5, 0}, VyrPI / 2, 1, -1, 0},
+      {"foot of a post, seen as a hollow", MakePost(1), {0, 2.5, 0}, VyrPI / 2, 1, 1, 0},
+      {"saddle, across the rising way", saddle, {0, 5, -0.3}, 0, 2, 0, 1},
+      {"saddle, across the falling way", saddle, {5, 0, 0.3}, 0, 2, 0, -1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    auto* const edge = CellAt<VyrEdge>(c.body, c.edge);
+    VyrListPtrVyrCell beside;
+    edge->GetBoundedCells(c.body, beside);
+    ASSERT_EQ(beside.Size(), 2);
+    auto *const a = static_cast<VyrFace*>(beside[1]), *const b = static_cast<VyrFace*>(beside[2]);
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    double angle = 9, cosine = 9;
+    EvalLocalAngle(level_, edge, middle, a, b, angle, cosine);
+    EXPECT_NEAR(angle, c.angle, 1e-6);
+    EXPECT_NEAR(cosine, std::cos(c.angle), 1e-9);
+    const VyrTopSharpness meeting = GetGlobalSharpness(level_, edge, a, c.body, nullptr);
+    EXPECT_EQ(meeting.sharpness, c.sharpness);
+    EXPECT_EQ(meeting.convexity, c.convexity);
+    for (VyrFace* face : {a, b}) {
+      short bend = 9;
+      EvalGlobalConvexityOnFace(level_, edge, face, bend, ShellOf(c.body));
+      EXPECT_EQ(bend, c.bend);
+    }
+  }
+  auto* const face = CellsOf<VyrFace>(saddle)[1];
+  auto* const top = CellAt<VyrVertex>(saddle, VyrMathO);
+  VyrMathVector along(1, 0, 0), across(0, 1, 0), between(1, 1, 0), up(0, 0, 1);
+  EXPECT_NEAR(GetCurvatureOfFace(level_, face, face, top, along, &up), 1.0 / 40, 1e-9);
+  EXPECT_NEAR(GetCurvatureOfFace(level_, face, face, top, across, &up), -1.0 / 40, 1e-9);
+  EXPECT_NEAR(GetCurvatureOfFace(level_, face, face, top, between, &up), 0, 1e-9);
+}
 
 TEST_F(Angles, BetweenTheFacesOfABend) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
@@ -36,11 +108,13 @@ TEST_F(Angles, BetweenTheFacesOfABend) {
     EXPECT_EQ(EvalSharpnessAngle(level_, edge, first, second, shell, shell, bend, 1, angle, 1, nullptr), 1);
     EXPECT_NEAR(angle, expected.angle, 1e-6);
     VyrListPtrVyrEdge edges;
-    std::vector<VyrTopSharpness> all;
+    VyrRawCollPV all;
     EXPECT_EQ(GetCommonEdgesAndSharpnesses(level_, bend, shell, first, second, &edges, &all).sharpness,
               expected.sharpness);
     EXPECT_EQ(edges, VyrListPtrVyrEdge{edge});
-    EXPECT_EQ(all.size(), 1u);
+    ASSERT_EQ(all.Size(), 1);
+    const std::unique_ptr<VyrTopSharpness> own(static_cast<VyrTopSharpness*>(all[1]));
+    EXPECT_EQ(own->sharpness, expected.sharpness);
   }
   VyrListPtrVyrFace floor{faces[1]}, roof{faces[4]};
   EXPECT_EQ(GetCommonEdgesAndSharpnesses(level_, bend, shell, floor, roof, nullptr, nullptr).sharpness, 0);

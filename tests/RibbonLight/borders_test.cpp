@@ -3,17 +3,21 @@
 #include "CellSupports.h"
 #include "CellsTest.h"
 #include "CheckCutAgain.h"
+#include "CommonEdges.h"
 #include "EdgeInFace.h"
 #include "EdgeSets.h"
 #include "FaceBorders.h"
 #include "FaceSupports.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
+#include "Unmerging.h"
 #include "VyrCircle.h"
 #include "VyrErrors.h"
 #include "VyrLine.h"
 #include "VyrLoop.h"
 #include "VyrMathDirection.h"
 #include "VyrMathOBB.h"
+#include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrSurLimits.h"
 #include "VyrTopologicalOperator.h"
@@ -32,10 +36,13 @@ TEST_F(Borders, OfAHoledFaceRunWithItsLoops) {
     SCOPED_TRACE(i);
     VyrLoop* const loop = face->GetDomain(i);
     VyrListPtrVyrCell cells;
-    std::vector<short> senses;
+    short* senses = nullptr;
     GetBorderCells(face, loop, cells, senses);
     ASSERT_EQ(cells.Size(), i == 1 ? 4 : 2);
-    EXPECT_EQ(senses.size(), cells.Size());
+    for (int k = 1; k <= cells.Size(); ++k) {
+      EXPECT_EQ(senses[k - 1], static_cast<VyrEdge*>(cells[k])->GetSideInFace(face));
+    }
+    std::free(senses);
     auto* const edge = static_cast<VyrEdge*>(cells[1]);
     EXPECT_EQ(GetDomainOfBorderCell(sheet, loop, edge, face, nullptr), loop);
 
@@ -81,9 +88,8 @@ TEST_F(Borders, LeadToTheFacesBehindThem) {
     SCOPED_TRACE(expected.face);
     VyrListPtrVyrFace adjacent, sharp, common;
     VyrListPtrVyrEdge crossed, others;
-    VyrAdjacencyLists lists{&adjacent, &crossed};
-    lists.others = &others;
-    GetAllAdjacentFaces(level_, bend, faces[expected.face], nullptr, expected.mode, &sharp, lists);
+    GetAllAdjacentFaces(level_, bend, faces[expected.face], &adjacent, nullptr, expected.mode, &sharp, &crossed,
+                        nullptr, 0, &others, nullptr);
     adjacent.Intersection(expected.adjacent, common);
     EXPECT_EQ(common.Size(), expected.adjacent.Size());
     EXPECT_EQ(adjacent.Size(), expected.adjacent.Size());
@@ -92,8 +98,8 @@ TEST_F(Borders, LeadToTheFacesBehindThem) {
     EXPECT_EQ(others.Size(), 4 - adjacent.Size());
   }
   VyrListPtrVyrFace start{faces[1], faces[2]}, known{faces[1], faces[2]}, found;
-  VyrAdjacencyLists lists{&found};
-  GetAllAdjacentFaces(level_, bend, &start, {}, 0, &known, 1, lists);
+  VyrRawCollPV excluded;
+  GetAllAdjacentFaces(level_, bend, &start, excluded, 0, &known, &found, 1, nullptr, nullptr, 0, nullptr, nullptr);
   EXPECT_EQ(found, VyrListPtrVyrFace{faces[3]});
 
   VyrListPtrVyrEdge inner, border, between;
@@ -112,6 +118,66 @@ TEST_F(Borders, LeadToTheFacesBehindThem) {
   EXPECT_EQ(wire->GetNbCells(), 6);
   VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 6, 8, 10));
   EXPECT_EQ(GetOuterBoundaryOfShell(data_, box, ShellOf(box), wire), nullptr);
+}
+
+// Three faces at one edge: no face lies behind another, and the edge is internal and border.
+TEST_F(Borders, BranchWhereThreeFacesMeet) {
+  VyrBody* const fan = Keep(MakeFan(*factory_, {{10, 0, 0}, {0, 0, 10}, {-10, 0, 0}}));
+  VyrListPtrVyrFace faces = CellsOf<VyrFace>(fan);
+  auto* const joint = CellAt<VyrEdge>(fan, {0, 4, 0});
+  VyrListPtrVyrFace adjacent, sharp;
+  VyrListPtrVyrEdge others, inner, border, free;
+  GetAllAdjacentFaces(level_, fan, faces[1], &adjacent, nullptr, 2, &sharp, nullptr, nullptr, 0, &others, nullptr);
+  EXPECT_EQ(adjacent.Size() + sharp.Size(), 0);
+  EXPECT_TRUE(others.Locate(joint));
+  GetInternalAndBorderEdge(fan, faces, inner, border);
+  EXPECT_EQ(inner, VyrListPtrVyrEdge{joint});
+  EXPECT_EQ(border.Size(), 10);
+  GetFreeBrdrEdges(ShellOf(fan), free);
+  EXPECT_EQ(free.Size(), 10);
+  int faceCount = 0, supportCount = 0;
+  EXPECT_FALSE(IsFreeBorderEdge(fan, level_, joint, faceCount, supportCount));
+  EXPECT_EQ(faceCount, 3);
+
+  auto* const corner = CellAt<VyrVertex>(fan, VyrMathO);
+  EXPECT_THROW(UnMergeVertex2(level_, fan, corner, nullptr), VyrError);
+  VyrListPtrVyrCell made;
+  UnMergeEdge(level_, fan, joint, nullptr, nullptr, &made);
+  EXPECT_EQ(made.Size(), 3);
+  made.RemoveAll();
+  UnMergeVertex2(level_, fan, corner, &made);
+  EXPECT_EQ(made.Size(), 3);
+  EXPECT_EQ(fan->GetNbCells(0), 10);
+
+  VyrBody* const frozen = Keep(MakeFan(*factory_, {{10, 0, 0}, {0, 0, 10}}));
+  frozen->Freeze();
+  EXPECT_THROW(UnMergeEdge(level_, frozen, CellAt<VyrEdge>(frozen, {0, 4, 0}), nullptr, nullptr, nullptr), VyrError);
+}
+
+// Many faces may lie on one surface; those that hold the edge carry it.
+TEST_F(Borders, OfFacesOnOneSurface) {
+  VyrBody* const solid = Keep(MakeCylinder(*factory_, VyrMathAxis(), 20, 50));
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  for (const double x : {0.0, 10.0, 20.0}) {
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{x, 0}, {x + 10, 0}, {x + 10, 10}, {x, 10}})});
+  }
+  VyrBody* const row = Keep(parts.MakeShell());
+  for (const auto& [body, place] :
+       {std::pair(solid, VyrMathPoint(20, 0, 25)), std::pair(row, VyrMathPoint(25, 0, 0))}) {
+    auto* const edge = CellAt<VyrEdge>(body, place);
+    VyrListPtrVyrFace faces;
+    VyrListPtrVyrGeometry pcurves;
+    short *onCurve = nullptr, *inShell = nullptr;
+    FindAllFacesSupportInShell(edge, ShellOf(body), faces, pcurves, onCurve, inShell);
+    std::free(onCurve);
+    std::free(inShell);
+    EXPECT_EQ(faces.Size(), edge->GetNbBoundedCells(body));
+    for (int i = 1; i <= faces.Size(); ++i) {
+      EXPECT_TRUE(edge->IsBounding(faces[i]));
+      EXPECT_TRUE(pcurves[i] == edge->GetPCurve(faces[i]));
+    }
+  }
 }
 
 TEST_F(Borders, MakeOneWireOrNone) {
@@ -155,14 +221,32 @@ TEST_F(Borders, AndTheirSupports) {
   int count = 0;
   EXPECT_EQ(AdvGetCellSupport(&op, edge, CellAt<VyrFace>(box, {3, 4, 0}), &count, nullptr, box), nullptr);
 
-  const std::vector<VyrFaceSupport> supports = FindAllFacesSupportInShell(edge, shell);
-  ASSERT_EQ(supports.size(), 2u);
-  for (const VyrFaceSupport& support : supports) {
-    EXPECT_TRUE(edge->IsBounding(support.face));
-    EXPECT_EQ(support.pcurve, edge->GetPCurve(support.face));
+  VyrListPtrVyrFace supports;
+  VyrListPtrVyrGeometry pcurves;
+  short *onCurve = nullptr, *inShell = nullptr;
+  FindAllFacesSupportInShell(edge, shell, supports, pcurves, onCurve, inShell);
+  ASSERT_EQ(supports.Size(), 2);
+  for (int i = 1; i <= 2; ++i) {
+    EXPECT_TRUE(edge->IsBounding(supports[i]));
+    EXPECT_EQ(pcurves[i], edge->GetPCurve(supports[i]));
+    EXPECT_EQ(onCurve[i - 1], edge->GetGeometryOrientation());
+    EXPECT_EQ(inShell[i - 1], -1) << "normals of the surfaces look out of the box";
   }
-  EXPECT_EQ(FindFaceSupportInShell(edge, shell, supports[0].face).face, supports[1].face);
-  EXPECT_EQ(FindFacesSupport(edge, box, shell).size(), 2u);
+  VyrPCurve* pcurve = nullptr;
+  short side = 0;
+  EXPECT_EQ(FindFaceSupportInShell(edge, shell, pcurve, nullptr, &side, supports[1]), supports[2]);
+  EXPECT_EQ(pcurve, pcurves[2]);
+  EXPECT_EQ(side, inShell[1]);
+  std::free(onCurve);
+  std::free(inShell);
+  VyrListPtrVyrCell found;
+  VyrGeometry** curves = nullptr;
+  FindFacesSupport(edge, box, shell, found, curves, onCurve, inShell);
+  ASSERT_EQ(found, VyrListPtrVyrCell(supports));
+  EXPECT_EQ(curves[1], pcurve);
+  std::free(curves);
+  std::free(onCurve);
+  std::free(inShell);
   EXPECT_TRUE(AreSameVerticesOnEdge(factory_, a, edge, a, edge, level_));
   EXPECT_FALSE(AreSameVerticesOnEdge(factory_, a, edge, b, edge, level_));
 }

@@ -154,6 +154,8 @@ TEST_F(EdgeCurves, LeaveABorderOrMustBeCutAgain) {
     factory_->Remove(own);
     EXPECT_EQ(CheckCutAgain(level_, edge, face, 0), isAlong);
     EXPECT_FALSE(CheckCutAgain(level_, edge, face, 1));  // it is not known to lie on the face
+    VyrTopologicalOperator op(factory_, &data_, body);
+    EXPECT_FALSE(IsEdgeInsideFace(level_, op, edge, face)) << "its other end does not reach the border";
   }
 }
 

@@ -4,9 +4,11 @@
 #include "CurveIntersections.h"
 #include "EdgeCurveUtilities.h"
 #include "EdgeInFace.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VertexGaps.h"
 #include "VyrCircle.h"
+#include "VyrCylinder.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -66,6 +68,29 @@ TEST_F(Gaps, BetweenPlacesOfVertices) {
     ComputeGapOnVertex(level_, a, above, box, gap, shell);
     EXPECT_NEAR(gap, 2, 1e-9);
   }
+}
+
+// Two strips of one cylinder that meet at its seam without sharing it.
+TEST_F(Gaps, AcrossASeamAreMeasuredInTheParameterPlane) {
+  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 8);
+  const double turn = 5 * Vyr2PI;
+  VyrFace* faces[2];
+  VyrVertex* vertices[2];
+  for (int i = 0; i < 2; ++i) {
+    PatchBody parts(*factory_);
+    const double low = i * turn * 0.75, high = low + turn * 0.25;
+    parts.AddFace(cylinder, {parts.MakePolygon(cylinder, {{low, 0}, {high, 0}, {high, 8}, {low, 8}})});
+    VyrBody* const strip = Keep(parts.MakeShell());
+    faces[i] = CellsOf<VyrFace>(strip)[1];
+    vertices[i] = CellAt<VyrVertex>(strip, {5, 0, 0});
+  }
+  double gap = 9, baseGap = 9, parametricGap = 0;
+  unsigned char isFound = 0;
+  EXPECT_TRUE(ComputeGap(level_, vertices[0], faces[0], faces[0], vertices[1], faces[1], faces[1], gap, baseGap,
+                         nullptr, &isFound, &parametricGap));
+  EXPECT_NEAR(gap, 0, 1e-9);
+  EXPECT_TRUE(isFound);
+  EXPECT_NEAR(parametricGap, turn, 1e-6);
 }
 
 TEST_F(Gaps, AMergedVertexHandsItsPlaceOver) {

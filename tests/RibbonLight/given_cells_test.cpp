@@ -94,6 +94,23 @@ TEST_F(GivenCells, CloseASurfaceAtItsSeam) {
   }
 }
 
+// An edge in space gets its curve on a face with its ends.
+TEST_F(GivenCells, TakeACurveOnAFace) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  for (const short sense : {1, -1}) {
+    VyrCurve* const line = factory_->CreateLine(VyrMathPoint(2, 3, 0), VyrMathPoint(8, 3, 0));
+    VyrEdge* const edge = Keep(body_->CreateEdge(factory_->CreateSimCurve(line), sense));
+    VyrEdgeBorder border;
+    border.face = face;
+    border.pcurve = factory_->CreatePLine(face->GetSurface(), {2, 3}, {8, 3});
+    CreateBorder(body_, level_, edge, border);
+    EXPECT_EQ(edge->GetCurve()->GetPCurve(face->GetSurface()), border.pcurve);
+    EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().DistanceTo({sense == 1 ? 2.0 : 8.0, 3, 0}), 0, 1e-9);
+    EXPECT_NEAR(edge->GetLength(), 6, 1e-9);
+  }
+}
+
 // A sheet through a box: its crossing lies on faces of both, and ends on edges of the box.
 TEST_F(GivenCells, AreFoundAgainAsSupports) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));

@@ -182,6 +182,37 @@ TEST_F(MovedGeometry, AFilletIsToldByItsShapeAndNeighbours) {
   for (VyrFace* const face : CellsOf<VyrFace>(pin)) EXPECT_EQ(findRadius(face), 0);
 }
 
+// Along the edge between two faces a line runs into the side of a third one.
+TEST_F(MovedGeometry, LinesGoOnOverTheEndOfAnEdge) {
+  for (const double way : {1.0, -1.0}) {
+    SCOPED_TRACE(way);
+    PatchBody parts(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {way, 0, 0}, {0, way, 0}));
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{-10, 0}, {0, 0}, {0, 10}, {-10, 10}})});
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{-10, -10}, {0, -10}, {0, 0}, {-10, 0}})});
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, -10}, {10, -10}, {10, 10}, {0, 10}, {0, 0}})});
+    VyrBody* const body = Keep(parts.MakeShell());
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(body);
+    auto* const edge = CellAt<VyrEdge>(body, {-5 * way, 0, 0});
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    VyrPointOnEdgeCurve* const point =
+        Keep(factory_->CreatePointOnEdgeCurve(edge->GetCurve(), edge->GetCurve(), middle));
+    for (const int from : {1, 2}) {
+      VyrMathVector ahead(way, 0, 0), onwards;
+      VyrSurParam at;
+      double distance = 0;
+      VyrFace* next = nullptr;
+      EXPECT_TRUE(TopoGeodesicEvalTangent(factory_, level_, ShellOf(body), faces[from], faces[3 - from], edge, point,
+                                          ahead, at, onwards, distance, body, &next));
+      ASSERT_EQ(next, faces[3]);
+      EXPECT_NEAR(distance, 5, 1e-6);
+      EXPECT_NEAR(next->GetSurface()->EvalPoint(at).DistanceTo(VyrMathO), 0, 1e-6);
+      EXPECT_NEAR((onwards - ahead).Norm(), 0, 1e-6);
+    }
+  }
+}
+
 TEST_F(MovedGeometry, LinesGoOnOverAnEdge) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);

@@ -11,6 +11,7 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrTopTools.h"
 
 using Skins = CellsTest;
 
@@ -53,7 +54,7 @@ TEST_F(Skins, ShowGapsAtVertices) {
   EXPECT_FALSE(CheckUnhermeticSkin(level_, bend, nullptr, &out));
   EXPECT_EQ(out, bend);
   VyrKroDiagnosis* diagnosis = nullptr;
-  EXPECT_FALSE(CheckMaxGapOnShell(bend, ShellOf(bend), diagnosis, 0, nullptr));
+  EXPECT_FALSE(CheckMaxGapOnShell(bend, ShellOf(bend), diagnosis, GapCheckPosition, nullptr));
   EXPECT_EQ(diagnosis, nullptr);
 
   auto* const joint = CellAt<VyrEdge>(bend, {10, 4, 0});

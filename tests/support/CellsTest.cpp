@@ -3,6 +3,7 @@
 #include "PatchBody.h"
 #include "VyrCylinder.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 
 namespace {
@@ -24,6 +25,26 @@ void AddFlat(VyrGeoFactory& factory, PatchBody& parts, const VyrMathPoint& from,
 VyrBody* MakeStrip(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& profile) {
   PatchBody parts(factory);
   for (std::size_t i = 1; i < profile.size(); ++i) AddFlat(factory, parts, profile[i - 1], profile[i]);
+  return parts.MakeShell();
+}
+
+VyrBody* MakeFan(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& ends) {
+  PatchBody parts(factory);
+  for (const VyrMathPoint& end : ends) AddFlat(factory, parts, VyrMathO, end);
+  return parts.MakeShell();
+}
+
+VyrBody* MakeSaddle(VyrGeoFactory& factory, double radius, double halfSide) {
+  const double lengths[] = {-halfSide, 0, halfSide};
+  const double squares[] = {halfSide * halfSide, -halfSide * halfSide, halfSide * halfSide};
+  std::vector<VyrMathPoint> poles;
+  for (int v = 0; v < 3; ++v) {
+    for (int u = 0; u < 3; ++u) poles.push_back({lengths[u], lengths[v], (squares[u] - squares[v]) / (2 * radius)});
+  }
+  const VyrRawColldouble knots{0, 2 * halfSide};
+  const VyrRawCollint ends{3, 3};
+  PatchBody parts(factory);
+  parts.AddPatches(factory.CreateNurbsSurface(2, knots, ends, 2, knots, ends, poles), 2, 2);
   return parts.MakeShell();
 }
 

@@ -51,6 +51,10 @@ inline VyrShell* ShellOf(VyrBody* body) {
 VyrBody* MakeBend(VyrGeoFactory& factory);
 // Flat faces, 8 wide along y, that follow a profile in the plane y = 0.
 VyrBody* MakeStrip(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& profile);
+// Flat faces, 8 wide, from the y-axis to each point of the plane y = 0. More than two are no manifold.
+VyrBody* MakeFan(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& ends);
+// The saddle 2 * radius * z = x * x - y * y over a square, cut into four faces along its axes.
+VyrBody* MakeSaddle(VyrGeoFactory& factory, double radius, double halfSide);
 
 // Test of functions on cells, with the configuration that they ask for.
 class CellsTest : public FactoryTest {
