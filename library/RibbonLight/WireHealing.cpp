@@ -16,6 +16,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrSoftwareConfiguration.h"
+#include "VyrSpatialHashTable.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -243,11 +244,15 @@ private:
     GetAllVerticesFromWires(wires_, vertices, owners, junctions_);
     if (!keepsOldJunctions) junctions_.RemoveDuplicates();
     if (withFaceChanges_) AddFaceChanges();
+    VyrSpatialHashTable<VyrVertex> places(tolerance_);
+    for (VyrVertex* vertex : vertices) {
+      if (vertex->GetPoint()) places.Insert(vertex, vertex->GetMathPoint());
+    }
     bool isMerged = false;
     for (int i = 1; i <= vertices.Size(); ++i) {
       VyrVertex* vertex = vertices[i];
       VyrWire* wire = owners[i];
-      if (!vertex || removed_.Locate(wire)) continue;
+      if (!vertex || StandsAlone(vertex, places) || removed_.Locate(wire)) continue;
       if (!wires_.Locate(wire)) throw BadInput();
       VyrWire* otherWire = nullptr;
       VyrVertex* otherVertex = nullptr;
@@ -266,6 +271,15 @@ private:
       Split(otherWire, vertex);
     }
     return isMerged;
+  }
+
+  // No other vertex is near enough to be merged. Older levels compare places on the edges, which may lie elsewhere.
+  bool StandsAlone(const VyrVertex* vertex, const VyrSpatialHashTable<VyrVertex>& places) const {
+    const short level = GetKroLevel(configuration_, "ShouldMergeVertexInWire");
+    if (level < VyrKroVersionLevel_IncludeEndNuplet_ConfusionSurfaces || !vertex->GetPoint()) return false;
+    VyrListPtrVyrVertex near;
+    places.RetrieveNeighbours(vertex->GetMathPoint(), near);
+    return near.Size() < 2;
   }
 
   void Split(VyrWire* wire, VyrVertex* vertex) {

@@ -1,6 +1,7 @@
 #include "WireUtilities.h"
 
 #include <memory>
+#include <unordered_set>
 
 #include "EvalAndDebug.h"
 #include "TopoUtilitiesForLight.h"
@@ -239,6 +240,7 @@ unsigned char SplitWireWithVertex(VyrBody* body, VyrGeoFactory* factory, VyrSoft
 
 void GetAllVerticesFromWires(VyrListPtrVyrDomain& wires, VyrListPtrVyrVertex& vertices, VyrListPtrVyrWire& owners,
                              VyrListPtrVyrVertex& shared) {
+  std::unordered_set<const VyrVertex*> known(vertices.begin(), vertices.end());
   for (VyrDomain* domain : wires) {
     if (!domain) {
       VyrKronull();
@@ -249,11 +251,11 @@ void GetAllVerticesFromWires(VyrListPtrVyrDomain& wires, VyrListPtrVyrVertex& ve
     wire->GetAllCells(own, 0);
     for (VyrCell* cell : own) {
       auto* vertex = static_cast<VyrVertex*>(cell);
-      if (vertices.Locate(vertex)) {
-        shared.Append(vertex);
-      } else {
+      if (known.insert(vertex).second) {
         vertices.Append(vertex);
         owners.Append(wire);
+      } else {
+        shared.Append(vertex);
       }
     }
   }
@@ -261,25 +263,24 @@ void GetAllVerticesFromWires(VyrListPtrVyrDomain& wires, VyrListPtrVyrVertex& ve
 
 int AreReflectLineEdgesConfused(VyrSoftwareConfiguration*, VyrEdge* edge1, VyrEdge* edge2, double tolerance) {
   if (!edge1 || !edge2) return 0;
-  VyrMathPoint places[2][3];
-  VyrEdge* const edges[2] = {edge1, edge2};
-  for (int i = 0; i < 2; ++i) {
-    const VyrVertex *start = edges[i]->GetStartVertex(), *end = edges[i]->GetEndVertex();
-    if (!start || !end || !start->GetPoint() || !end->GetPoint()) {
+  const VyrVertex* const ends[2][2] = {{edge1->GetStartVertex(), edge2->GetStartVertex()},
+                                       {edge1->GetEndVertex(), edge2->GetEndVertex()}};
+  for (const auto& [first, second] : ends) {
+    if (!first || !second || !first->GetPoint() || !second->GetPoint()) {
       VyrKronull();
       return 0;
     }
-    VyrCrvParam first, last, middle;
-    edges[i]->GetEndParams(first, last);
-    middle.SetParam(0.5, first, last);
-    places[i][0] = start->GetMathPoint();
-    places[i][1] = end->GetMathPoint();
-    EvalOnEdge(middle, edges[i], kEvalPoint, &places[i][2], nullptr, 1);
+    if (first->GetMathPoint().DistanceTo(second->GetMathPoint()) > tolerance) return 0;
   }
-  for (int k = 0; k < 3; ++k) {
-    if (places[0][k].DistanceTo(places[1][k]) > tolerance) return 0;
+  VyrMathPoint middles[2];
+  VyrEdge* const edges[2] = {edge1, edge2};
+  for (int i = 0; i < 2; ++i) {
+    VyrCrvParam start, end, middle;
+    edges[i]->GetEndParams(start, end);
+    middle.SetParam(0.5, start, end);
+    EvalOnEdge(middle, edges[i], kEvalPoint, &middles[i], nullptr, 1);
   }
-  return 1;
+  return middles[0].DistanceTo(middles[1]) <= tolerance;
 }
 
 unsigned char IsWrongMerge(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrVertex* vertex,

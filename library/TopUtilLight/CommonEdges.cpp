@@ -5,6 +5,7 @@
 #include "BoundingOfDomain.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
+#include "VyrAssocTable.h"
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
 #include "VyrEdge.h"
@@ -25,28 +26,29 @@ namespace {
 
 constexpr short kSharp = 1, kSmooth = 2;
 
-// Edges between each two of the faces, until the test answers true.
-template <class Test>
-bool AnyCommonEdge(const VyrListPtrVyrFace& faces, Test test) {
-  for (int i = 1; i <= faces.Size(); ++i) {
-    for (int j = i + 1; j <= faces.Size(); ++j) {
-      if (!faces[i] || !faces[j]) continue;
-      VyrListPtrVyrCell common;
-      faces[i]->GetCommonCells(faces[j], common, 1);
-      for (VyrCell* cell : common) {
-        if (test(static_cast<VyrEdge*>(cell), faces[i], faces[j])) return true;
-      }
-    }
-  }
-  return false;
-}
-
 VyrListPtrVyrEdge GetBorder(const VyrFace* face) {
   VyrListPtrVyrEdge edges;
   const std::unique_ptr<VyrBorderIterator> border(face ? face->CreateBorderIterator() : nullptr);
   if (!border) VyrKronull();
   while (VyrCell* cell = border ? border->Next() : nullptr) edges.Append(static_cast<VyrEdge*>(cell));
   return edges;
+}
+
+// Edges between each two of the faces, until the test answers true.
+template <class Test>
+bool AnyCommonEdge(const VyrListPtrVyrFace& faces, Test test) {
+  VyrAssocTable<VyrListPtrVyrFace> facesAt;
+  for (VyrFace* face : faces) {
+    if (!face) continue;
+    for (VyrEdge* edge : GetBorder(face)) {
+      VyrListPtrVyrFace& met = facesAt[edge];
+      for (VyrFace* other : met) {
+        if (other != face && test(edge, other, face)) return true;
+      }
+      met.AppendIfAbsent(face);  // a seam meets its face twice
+    }
+  }
+  return false;
 }
 
 }  // namespace
