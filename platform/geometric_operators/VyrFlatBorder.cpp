@@ -21,6 +21,11 @@ constexpr double kSmallestSine = 1e-4;
 constexpr double kNearEnd = 1e-8;
 
 VyrMathPoint2D EvalAt(const VyrFlatBorder::Piece& piece, double t, VyrMathVector2D* derivative = nullptr) {
+  if (!piece.curve) {
+    const VyrMathVector2D way = piece.ends[1] - piece.ends[0];
+    if (derivative) *derivative = way;
+    return piece.ends[0] + way * t;
+  }
   VyrPCrvEvalLocal local;
   piece.curve->EvalUVAt(t, derivative ? 1 : 0, local);
   if (derivative) *derivative = local.d1;
@@ -63,8 +68,24 @@ int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
   }
   if (chain.first < chain.end && !chain.turns[0] && !chain.turns[1]) Bridge(chain.end - 1, chain.first);
   if (!chain.turns[0] && !chain.turns[1]) chain.area = MeasureArea(chain);
+  AddPointedSides(number, chain);
   chains_.push_back(chain);
   return number;
+}
+
+void VyrFlatBorder::AddPointedSides(int number, const Chain& chain) {
+  for (int i = chain.first; i < chain.end; ++i) {
+    const bool isLast = i + 1 == chain.end;
+    const Piece& next = pieces_[isLast ? chain.first : i + 1];
+    const VyrMathVector2D turns(chain.turns[0] * period_[0], chain.turns[1] * period_[1]);
+    const VyrMathPoint2D from = EvalAt(pieces_[i], pieces_[i].to),
+                         to = EvalAt(next, next.from) + (isLast ? turns : VyrMathVector2D());
+    const double gap[2] = {std::abs(to.GetX() - from.GetX()), std::abs(to.GetY() - from.GetY())};
+    const int along = gap[0] > gap[1] ? 0 : 1;
+    if (gap[along] < 10 * surface_->GetTolerance().GetResolution() || !IsPointed(from, along)) continue;
+    pieces_.push_back({nullptr, 0, 1, {}, number, {from, to}});
+    Flatten(static_cast<int>(pieces_.size()) - 1, 0, 1, 0);
+  }
 }
 
 // At a pole or apex, moving along the direction stays at one point.

@@ -18,6 +18,7 @@ public:
     double from = 0, to = 0;
     VyrMathVector2D shift{};  // whole periods, set when the piece is added
     int chain = 0;
+    VyrMathPoint2D ends[2] = {};  // of a side without a curve
   };
   struct Chain {
     int first = 0, end = 0;  // its pieces
@@ -30,6 +31,7 @@ public:
   // The pieces follow each other in space; where they leave a gap, a straight line closes it. Answers the number of the
   // chain, from 0.
   int AddChain(std::vector<Piece> pieces);
+  // Those of a chain stand together, its sides without a curve behind them.
   const std::vector<Piece>& GetPieces() const { return pieces_; }
   const std::vector<Chain>& GetChains() const { return chains_; }
   // Smallest rectangle of the unrolled chains.
@@ -59,6 +61,8 @@ private:
   };
   void Unroll(std::vector<Piece>& pieces, Chain& chain) const;
   bool IsPointed(const VyrMathPoint2D& at, int direction) const;
+  // The ways along poles and apexes from piece to piece.
+  void AddPointedSides(int number, const Chain& chain);
   void Flatten(int piece, double from, double to, int depth);
   void Bridge(int piece, int next);
   double MeasureArea(const Chain& chain) const;

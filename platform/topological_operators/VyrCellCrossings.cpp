@@ -10,6 +10,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionPCrvPCrv.h"
@@ -17,6 +18,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPoint.h"
+#include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopCutting.h"
 #include "VyrVertex.h"
@@ -60,6 +62,35 @@ bool LiesOn(VyrVertex* vertex, const VyrListPtrVyrCell& cells) {
   return std::any_of(supports.begin(), supports.end(), [&](const VyrCell* support) {
     return std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) { return support->IsIn(cell); });
   });
+}
+
+bool HoldsInnerPlaceOf(const VyrFace& face, const VyrFace& other) {
+  VyrSurParam inner, at;
+  if (!other.GetInnerParam(inner)) return false;
+  const VyrMathPoint point = other.GetSurface()->EvalPoint(inner);
+  face.GetSurface()->GetParam(point, at);
+  return face.GetSurface()->EvalPoint(at).DistanceTo(point) < face.GetTolerance().GetResolution() &&
+         VyrLocateInFace(&face, at).position == -1;
+}
+
+// Faces that touch along an edge stay on one side of each other, or one of them ends there.
+bool CrossAlong(VyrEdge* edge, const VyrFace& a, const VyrFace& b) {
+  constexpr double kTangent = 1e-4;
+  VyrListPtrVyrCell supports;
+  edge->GetLyingOnCells(nullptr, supports);
+  const bool isInside = std::all_of(supports.begin(), supports.end(),
+                                    [](const VyrCell* support) { return support->GetDimension() == 2; });
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge->GetLimits());
+  const VyrMathPoint point = edge->GetCurve()->EvalPoint(middle);
+  VyrMathVector normals[2];
+  for (const int k : {0, 1}) {
+    VyrSurParam at;
+    const VyrFace& face = k == 0 ? a : b;
+    face.GetSurface()->GetParam(point, at);
+    if (!face.EvalNormal(at, normals[k])) return true;
+  }
+  return isInside && (normals[0] ^ normals[1]).Norm() > kTangent;
 }
 
 // How far the tangent turns on the way; a crossing with itself takes half a turn at least.
@@ -127,6 +158,17 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
   a->GetCommonCells(b, common);
   std::optional<VyrCheckDiagnosis::Contact> contact;
   VyrTopCutting::DesactivateCutting(found.get());
+  const auto classify = [&](VyrCell* cell) {
+    const bool isStretch = cell->GetDimension() == 1;
+    if (a->GetDimension() == 1 && b->GetDimension() == 1) {
+      return isStretch ? VyrCheckDiagnosis::kCommonStretch : VyrCheckDiagnosis::kCrossing;
+    }
+    if (a->GetDimension() != 2 || b->GetDimension() != 2) return VyrCheckDiagnosis::kCrossing;
+    const auto &first = static_cast<VyrFace&>(*a), &second = static_cast<VyrFace&>(*b);
+    const bool cross = isStretch && (CrossAlong(static_cast<VyrEdge*>(cell), first, second) ||
+                                     HoldsInnerPlaceOf(first, second) || HoldsInnerPlaceOf(second, first));
+    return cross ? VyrCheckDiagnosis::kCrossing : VyrCheckDiagnosis::kTouch;
+  };
   for (int i = 1; VyrDomain* const domain = found->GetDomain(i); ++i) {
     VyrCell* const cell = domain->GetCell(1);
     if (cell->GetDimension() == 0) {
@@ -137,11 +179,18 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
       };
       if (LiesOn(vertex, common) || std::any_of(common.begin(), common.end(), isAtCommon)) continue;
     }
-    const bool isStretch = cell->GetDimension() == 1 && a->GetDimension() == 1;
-    if (!contact || isStretch) contact = isStretch ? VyrCheckDiagnosis::kCommonStretch : VyrCheckDiagnosis::kCrossing;
+    const VyrCheckDiagnosis::Contact present = classify(cell);
+    if (!contact || *contact == VyrCheckDiagnosis::kTouch || present == VyrCheckDiagnosis::kCommonStretch) {
+      contact = present;
+    }
     if (places) places->AddDomain(domain);
   }
   return contact;
+}
+
+bool VyrDoFacesCross(VyrFace* a, VyrFace* b) {
+  const auto contact = VyrFindContact(a, b);
+  return contact && *contact != VyrCheckDiagnosis::kTouch;
 }
 
 std::optional<VyrMathPoint> VyrFindSelfCrossing(const VyrEdge* edge) {

@@ -11,6 +11,8 @@
 // crosses itself comes twice.
 bool VyrVisitBorderCrossings(VyrFace* face,
                              const std::function<bool(VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact)>& visit);
-// How two edges or two faces meet beside the cells that they share. The places become domains of the body, if given.
+// How two edges or two faces meet beside the cells that they share: faces that do not go through each other touch. The
+// places become domains of the body, if given.
 std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places = nullptr);
+bool VyrDoFacesCross(VyrFace* a, VyrFace* b);
 std::optional<VyrMathPoint> VyrFindSelfCrossing(const VyrEdge* edge);

@@ -220,7 +220,7 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
       auto* const other = static_cast<VyrFace*>(faces[i + 1]);
       // Of two chosen faces the first one asks.
       const bool isAsked = other == face || (!cells_ && faces.Locate(face) > i + 1);
-      if (!isAsked && VyrFindContact(face, other) && Report(face, other, "faces that cross")) return;
+      if (!isAsked && VyrDoFacesCross(face, other) && Report(face, other, "faces that cross")) return;
     }
   }
 }

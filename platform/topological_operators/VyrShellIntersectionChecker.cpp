@@ -29,7 +29,7 @@ void VyrShellIntersectionChecker::FindCrossings() {
         auto *const a = static_cast<VyrFace*>(faces[i]), *const b = static_cast<VyrFace*>(faces[near + 1]);
         VyrListPtrVyrCell common;
         if (onlyDisjoint_) a->GetCommonCells(b, common);
-        if (common.Size() || !VyrFindContact(a, b)) continue;
+        if (common.Size() || !VyrDoFacesCross(a, b)) continue;
         if (Report(VyrCheckDiagnosis::kCrossingCells, a, b, "faces that cross")) return;
       }
     }

@@ -113,6 +113,9 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
   EXPECT_NEAR(half.GetChains()[0].area, 4 * quarter * quarter, 1e-9);
   EXPECT_TRUE(half.IsInside({0.5, 0.3}));
   EXPECT_FALSE(half.IsInside({2 * quarter, 0.3}));
+  // A hole in the middle finds the border across the pole.
+  half.AddChain(Polygon(sphere, {{0, -1}, {-1, 0}, {0, 1}, {1, 0}}));
+  EXPECT_EQ(half.GroupRegions().size(), 1u);
 }
 
 TEST_F(FlatBorders, ChainsOfSeveralRegionsFindTheirOwn) {
