@@ -1,7 +1,5 @@
 // Joins grids of n by n sheets, flat and wavy, with gaps below the tolerance: ten times the sheets must not cost more
 // than twelve times the time. One kind and one size alone: bench_join flat 100.
-#include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -15,33 +13,18 @@
 #include "VyrHybAssemble.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
-#include "VyrNurbsSurface.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
+#include "WavySheets.h"
 
 namespace {
 
 constexpr double kSide = 10, kGap = 0.005;
 
-// Bicubic patches of one wave over the whole grid, each on a surface of its own.
-VyrListPtrVyrBody MakeWavySheets(VyrGeoFactory& factory, int n) {
-  VyrListPtrVyrBody sheets;
-  const auto getPole = [](double x, double y) { return VyrMathPoint(x, y, 2 * std::sin(x / 25) * std::cos(y / 30)); };
-  for (int i = 0; i < n; ++i) {
-    for (int j = 0; j < n; ++j) {
-      const double x = i * (kSide + kGap), y = j * (kSide + kGap);
-      std::vector<VyrMathPoint> poles;
-      for (int k = 0; k < 16; ++k) poles.push_back(getPole(x + k % 4 * kSide / 3, y + k / 4 * kSide / 3));
-      sheets.Append(
-          MakeSurfaceBody(factory, factory.CreateNurbsSurface(3, {0, kSide}, {4, 4}, 3, {0, kSide}, {4, 4}, poles)));
-    }
-  }
-  return sheets;
-}
-
 double Run(bool isFlat, int n) {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
-  VyrListPtrVyrBody sheets = isFlat ? MakeGridOfSheets(*factory, n, kSide, kGap) : MakeWavySheets(*factory, n);
+  VyrListPtrVyrBody sheets =
+      isFlat ? MakeGridOfSheets(*factory, n, kSide, kGap) : MakeWavySheets(*factory, n, kSide, kGap);
   const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
   VyrTopData data(configuration.get());
   const std::clock_t start = std::clock();

@@ -284,6 +284,7 @@ private:
                              tolerance_, first_->params[a], last_->params[a], first_->params[b], last_->params[b]));
       VyrMathSetOfPointsND places(2);
       confusion->SetPointSet(&places);
+      confusion->SetOnlyWhole();
       confusion->Run();
       if (!confusion->IsConfused() || (refusesGaps_ && confusion->GetGap() > resolution_)) return false;
       part.curve.reset(maker->CreateMergedCurve(sides_[a].curve, part.limits[a], sides_[b].curve, part.limits[b],

@@ -436,12 +436,17 @@ bool VyrHybNewAssembleShell::MergesEdgesWithGap() const {
 
 void VyrHybNewAssembleShell::CollapseShortEdges() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::RemoveDegeneratedEdgesIfNecessary\n";
+  const bool worksInGroups = IsAtLevel(VyrKroVersionLevel_Join_NewCollapsing);
   Edges points, small;
-  for (const auto& edge : edges_) {
-    if (edge->IsRemoved()) continue;
-    const int degeneracy = edge->GetDegeneracy();
-    if (degeneracy == 1) points.Insert(edge.get());
-    if (degeneracy == 2 && edge->IsSmallEdgeToCollapse()) small.Insert(edge.get());
+  for (std::size_t i = 0; i < edges_.size(); ++i) {
+    VyrHybNewEdge* const edge = edges_[i].get();
+    const int degeneracy = edge->IsRemoved() ? 0 : edge->GetDegeneracy();
+    if (!degeneracy || (degeneracy == 2 && !edge->IsSmallEdgeToCollapse())) continue;
+    if (worksInGroups) {
+      (degeneracy == 1 ? points : small).Insert(edge);
+    } else {
+      edge->GetStartVertex()->Absorb(edge->GetEndVertex());
+    }
   }
   VyrHybNewEdge::DegenerateEdgeGroups(points);
   VyrHybNewEdge::DegenerateEdgeGroups(small);
@@ -469,15 +474,18 @@ void VyrHybNewAssembleShell::CleanBorders() {
 void VyrHybNewAssembleShell::Regularize() {
   VyrHybMergeFilters& filter = GetOrCreateMergeFilter(1, 0);
   MergeVertices(filter);
-  // Each edge is looked at once; collapsing and merging make new ones.
+  // Each edge is looked at once; collapsing and merging make new ones. Older models looked at all again.
+  const bool looksOnce = IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable);
   std::size_t collapsed = 0, merged = 0;
-  while (collapsed < edges_.size() || merged < edges_.size()) {
+  while (collapsed < edges_.size() || (looksOnce && merged < edges_.size())) {
+    const bool isFirst = collapsed == 0;
     Edges small, fresh;
     for (; collapsed < edges_.size(); ++collapsed) {
       VyrHybNewEdge* const edge = edges_[collapsed].get();
       if (!edge->IsRemoved() && edge->GetDegeneracy()) small.Insert(edge);
     }
-    VyrHybNewEdge::DegenerateEdgeGroups(small);
+    const bool hasChanged = VyrHybNewEdge::DegenerateEdgeGroups(small);
+    if (!looksOnce) merged = isFirst || hasChanged ? 0 : edges_.size();
     for (; merged < edges_.size(); ++merged) {
       if (!edges_[merged]->IsRemoved()) fresh.Insert(edges_[merged].get());
     }

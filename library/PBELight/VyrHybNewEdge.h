@@ -154,7 +154,7 @@ public:
                                       VyrHybNewFaceBounding* border2);
   static bool MergeConsecutiveEdgesInLoops(VyrHybMergeFilters& filter, const VyrHashTable<VyrHybNewEdge>& edges);
   void RemoveBackAndForthBorders();
-  bool IsSmallEdgeToCollapse() const;
+  bool IsSmallEdgeToCollapse();
   bool IsSmallAtBorder(double tolerance) const;
   // Shrinks connected groups of the edges to a point; false when nothing was done.
   static bool DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edges);

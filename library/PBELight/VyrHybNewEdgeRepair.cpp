@@ -147,8 +147,15 @@ void VyrHybNewEdge::RemoveBackAndForthBorders() {
 
 // ---- Short edges
 
-bool VyrHybNewEdge::IsSmallEdgeToCollapse() const {
-  return !GetJoin()->GetKeepSmallEdgesMode() && !initial_;
+bool VyrHybNewEdge::IsSmallEdgeToCollapse() {
+  VyrHybNewAssembleShell& join = *GetJoin();
+  if (join.IsAtLevel(VyrKroVersionLevel_Join_KeepShortInputEdges)) return !join.GetKeepSmallEdgesMode() && !initial_;
+  const auto wasFree = [](const VyrHybNewFaceBounding* border) { return border->GetOrigin()->IsInitialBorder(); };
+  if (!join.GetKeepSmallEdgesMode() && std::ranges::any_of(borders_, wasFree)) return true;
+  if (initial_ || borders_.size() >= 2) return false;
+  const int stamp = join.TakeStamp();
+  Visit(stamp);
+  return !vertices_[0]->FindFreeEdgeThroughDegenerateEdges(stamp);
 }
 
 bool VyrHybNewEdge::IsSmallAtBorder(double tolerance) const {

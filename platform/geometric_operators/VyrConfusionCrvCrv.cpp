@@ -26,7 +26,7 @@ void VyrConfusionCrvCrv::SetPointSet(VyrMathSetOfPointsND* pairs) {
 int VyrConfusionCrvCrv::Run() {
   const std::vector<VyrCurveConfusion> parts =
       VyrFindConfusions(VyrMakePartView(c1_, start1_, end1_), VyrMakePartView(c2_, start2_, end2_), tolerance_,
-                        c1_->GetTolerance().GetResolution());
+                        c1_->GetTolerance().GetResolution(), onlyWhole_);
   gap_ = 0;
   answer_ = degenerate_ = 0;
   if (pairs_) pairs_->Reset();

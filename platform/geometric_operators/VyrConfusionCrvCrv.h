@@ -12,6 +12,8 @@ public:
                      const VyrCrvParam& end2);
   // Receives pairs of parameters along the common part, rising along the first curve; the caller's.
   void SetPointSet(VyrMathSetOfPointsND* pairs);
+  // A common part counts only from end to end, which is quick to tell.
+  void SetOnlyWhole() { onlyWhole_ = true; }
   int Run() override;
   // The common stretch is shorter than the tolerance.
   bool IsConfusedDegenerate();
@@ -23,7 +25,7 @@ private:
   VyrCrvParam start1_, end1_, start2_, end2_;
   VyrMathSetOfPointsND* pairs_ = nullptr;
   double gap_ = 0;
-  bool degenerate_ = false;
+  bool degenerate_ = false, onlyWhole_ = false;
 };
 
 // Start pairs with start; start2 may lie above end2. Run by the caller. The edge curves that hold the two curves change

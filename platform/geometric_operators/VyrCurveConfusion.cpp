@@ -53,9 +53,10 @@ double GetLength(const VyrGeoStretch& stretch) {
 
 std::vector<VyrCurveConfusion> VyrFindConfusions(const std::shared_ptr<const VyrGeoView>& a,
                                                  const std::shared_ptr<const VyrGeoView>& b, double tolerance,
-                                                 double resolution) {
+                                                 double resolution, bool onlyWhole) {
   VyrCurveConfusion whole;
   if (RunTogether(*a, *b, tolerance, resolution, whole)) return {whole};
+  if (onlyWhole) return {};
   VyrPieceTree treeA(a), treeB(b);
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;

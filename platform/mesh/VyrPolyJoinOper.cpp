@@ -137,18 +137,28 @@ private:
   VyrKroJournalList* journal_;
 };
 
-// The cells of all domains with their senses there.
-void GetOrientedCells(const VyrBody& body, VyrListPtrVyrCell& cells, VyrRawCollint& senses) {
+// The cells of all domains, each with its sense where it stands first.
+void GetOrientedCells(const VyrBody& body, VyrCellHashTable& cells, std::vector<short>& senses) {
   VyrListPtrVyrDomain domains;
   body.GetAllDomains(domains, 1, 2);
   for (const VyrDomain* domain : domains) {
     for (int i = 1; i <= domain->GetNbCells(); ++i) {
       short sense = 1;
-      VyrCell* cell = domain->GetCell(i, &sense);
-      if (!cells.AppendIfAbsent(cell)) continue;
-      senses.Append(sense);
+      if (cells.Insert(domain->GetCell(i, &sense))) senses.push_back(sense);
     }
   }
+}
+
+// The earliest input cell keeps its sense.
+void TurnLikeInput(VyrDomain* domain, const VyrCellHashTable& cells, const std::vector<short>& senses) {
+  int first = cells.Size() + 1;
+  short turn = 1;
+  for (int i = 1; i <= domain->GetNbCells(); ++i) {
+    short sense = 1;
+    const int position = cells.Locate(domain->GetCell(i, &sense));
+    if (position < first) first = position, turn = sense * senses[position - 1];
+  }
+  if (turn == -1) domain->Reverse();
 }
 }  // namespace
 
@@ -165,22 +175,16 @@ VyrBody* VyrPolyJoinOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data
   }
   Joiner(copies, data, tolerance_).Run();
 
-  VyrListPtrVyrCell cells;
-  VyrRawCollint senses;
+  VyrCellHashTable cells;
+  std::vector<short> senses;
   GetOrientedCells(*copies, cells, senses);
   VyrBody* result = GetFactory()->CreateBody();
   VyrListPtrVyrDomain made;
-  const std::unique_ptr<VyrTopToolsCreateDomains> builder(
-      VyrCreateTopCreateDomains(result, cells, senses, made, &data));
-  try {
-    builder->Run();
-  } catch (const VyrError&) {
-    // Inputs that run against each other: the first one of each domain decides.
-    VyrRawCollint free;
-    free.Size(senses.Size());
-    const std::unique_ptr<VyrTopToolsCreateDomains> second(VyrCreateTopCreateDomains(result, cells, free, made, &data));
-    second->Run();
-  }
+  VyrListPtrVyrCell given;
+  for (VyrCell* cell : cells) given.Append(cell);
+  const std::unique_ptr<VyrTopToolsCreateDomains> builder(VyrCreateTopCreateDomains(result, given, {}, made, &data));
+  builder->Run();
+  for (VyrDomain* domain : made) TurnLikeInput(domain, cells, senses);
   GetFactory()->Remove(copies);
   if (!volumes_ || dimension_ != 2) return result;
 

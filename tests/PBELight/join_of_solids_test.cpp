@@ -6,7 +6,8 @@
 #include "JoinTest.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
-#include "VyrShell.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrTopData.h"
 
 namespace {
 
@@ -32,6 +33,25 @@ TEST_F(JoinOfSolids, FacesCloseToTheSolidTheyCameFrom) {
     EXPECT_EQ(Count(joined), Count(row.solid));
     EXPECT_EQ(joined->GetDimension(), 3);
     EXPECT_NEAR(MeasureVolume(joined), MeasureVolume(row.solid), 1e-5 * MeasureVolume(row.solid));
+  }
+}
+
+// Older models went other ways to the same shape.
+TEST_F(JoinOfSolids, OlderLevelsCloseThemToo) {
+  for (const short level : {7999, 8005, 8060}) {
+    SCOPED_TRACE(level);
+    configuration_->SetLevel(level);
+    VyrBody* const solid = Keep(MakeCylinder(*factory_, VyrMathAxis(), 10, 20));
+    for (VyrListPtrVyrBody sheets : {TakeApart(solid), KeepAll(MakeGridOfSheets(*factory_, 3, 10, 0.005))}) {
+      const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+      VyrTopData data(configuration_.get(), journal.get());
+      const std::unique_ptr<VyrHybAssemble> join(VyrCreateNewTopAssemble(factory_, &data, &sheets));
+      journal_ = journal;
+      join->SetTolerance(0.01);
+      const VyrBody* const joined = RunJoin(*join, sheets);
+      ASSERT_TRUE(joined);
+      EXPECT_EQ(Count(joined), sheets.Size() == 9 ? (Counts{1, 9, 24, 16}) : Count(solid));
+    }
   }
 }
 

@@ -26,6 +26,7 @@
 #include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTorus.h"
+#include "WavySheets.h"
 
 namespace {
 
@@ -40,15 +41,6 @@ protected:
   }
 };
 
-TEST_F(ShellJoin, TwoSheetsShareTheirEdge) {
-  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  const VyrBody* const joined = Join({left, right});
-  ASSERT_TRUE(joined);
-  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
-  EXPECT_EQ(Count(left), (Counts{1, 1, 4, 4}));
-}
-
 TEST_F(ShellJoin, SidesOfABoxCloseInAnyOrderAndSense) {
   VyrListPtrVyrBody sides = MakeBoxSides(10);
   for (int turn = 0; turn < 3; ++turn) {
@@ -58,6 +50,15 @@ TEST_F(ShellJoin, SidesOfABoxCloseInAnyOrderAndSense) {
     EXPECT_EQ(Count(box), (Counts{1, 6, 12, 8}));
     EXPECT_TRUE(static_cast<const VyrShell*>(box->GetDomain(1))->IsClosed());
   }
+}
+
+TEST_F(ShellJoin, TwoSheetsShareTheirEdge) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({left, right});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+  EXPECT_EQ(Count(left), (Counts{1, 1, 4, 4}));
 }
 
 TEST_F(ShellJoin, GapsWithinTheToleranceClose) {
@@ -71,21 +72,66 @@ TEST_F(ShellJoin, GapsWithinTheToleranceClose) {
   }
 }
 
-TEST_F(ShellJoin, AnEdgeOppositeTwoShortOnesIsCut) {
-  VyrBody* const wide = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 10, 0}));
-  VyrBody* const left = Keep(MakeSheet(*factory_, {0, -10, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const right = Keep(MakeSheet(*factory_, {10, -10, 0}, {10, 0, 0}, {0, 10, 0}));
-  const VyrBody* const joined = Join({wide, left, right});
+TEST_F(ShellJoin, JournalFollowsFacesAndBorders) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({left, right});
   ASSERT_TRUE(joined);
-  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+  for (const VyrBody* sheet : {left, right}) {
+    VyrListPtrVyrCell faces;
+    sheet->GetAllCells(faces, 2);
+    VyrListPtrVyrGeometry images;
+    journal_->FindLasts(faces[1], images);
+    ASSERT_EQ(images.Size(), 1);
+    EXPECT_TRUE(static_cast<VyrCell*>(images[1])->IsIn(joined));
+  }
 }
 
-TEST_F(ShellJoin, SheetsThatDoNotTouchStayApart) {
-  VyrBody* const near = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const far = Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}));
-  const VyrBody* const joined = Join({near, far});
+TEST_F(ShellJoin, AClosedShellBecomesAVolumeWhenAsked) {
+  const VyrBody* const solid =
+      Join(MakeBoxSides(10), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  ASSERT_TRUE(solid);
+  EXPECT_EQ(solid->GetDimension(), 3);
+  EXPECT_EQ(Count(solid), (Counts{1, 6, 12, 8}));
+}
+
+TEST_F(ShellJoin, CoplanarSheetsBecomeOneFaceWhenAsked) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const VyrBody* const joined = Join({left, right}, 0.001, [](VyrHybAssemble& join) { join.SetSimplifyMode(1); });
   ASSERT_TRUE(joined);
-  EXPECT_EQ(Count(joined), (Counts{2, 2, 8, 8}));
+  EXPECT_EQ(joined->GetNbCells(2), 1);
+}
+
+TEST_F(ShellJoin, SheetsJoinWhereTheyRunTogether) {
+  const auto sheet = [this](double x, double y, double width, double height, double z = 0) {
+    return Keep(MakeSheet(*factory_, {x, y, z}, {width, 0, 0}, {0, height, 0}));
+  };
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody sheets;
+    Counts joined;
+  } rows[] = {
+      {"far apart", {sheet(0, 0, 10, 10), sheet(0, 0, 10, 10, 5)}, {2, 2, 8, 8}},
+      {"gap just above the tolerance", {sheet(0, 0, 10, 10), sheet(10.0105, 0, 10, 10)}, {2, 2, 8, 8}},
+      {"gap just below the tolerance", {sheet(0, 0, 10, 10), sheet(10.0095, 0, 10, 10)}, {1, 2, 7, 6}},
+      {"common part of two edges", {sheet(0, 0, 10, 10), sheet(4, -10.005, 10, 10)}, {1, 2, 9, 8}},
+      {"an edge opposite two short ones",
+       {sheet(0, 0, 20, 10), sheet(0, -10.004, 10, 10), sheet(10.003, -10.004, 10, 10)},
+       {1, 3, 10, 8}},
+      {"a sliver between two",
+       {sheet(0, 0, 10, 10), sheet(0, -0.004, 10, 0.004), sheet(0, -10.004, 10, 10)},
+       {1, 3, 10, 8}},
+      {"corner to corner", {sheet(0, 0, 10, 10), sheet(10, 10, 10, 10)}, {2, 2, 8, 7}},
+      {"one on the other", {sheet(0, 0, 10, 10), sheet(0, 0, 10, 10)}, {1, 2, 4, 4}},
+      {"a panel of wavy patches", KeepAll(MakeWavySheets(*factory_, 4, 10, 0.005)), {1, 16, 40, 25}},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const VyrBody* const joined = Join(row.sheets, 0.01, [](VyrHybAssemble& join) { join.SetConvexitySplitter(0); });
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(Count(joined), row.joined);
+  }
 }
 
 TEST_F(ShellJoin, PatchesOfRoundSurfacesClose) {
@@ -119,21 +165,6 @@ TEST_F(ShellJoin, PatchesOfRoundSurfacesClose) {
   }
 }
 
-TEST_F(ShellJoin, JournalFollowsFacesAndBorders) {
-  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  const VyrBody* const joined = Join({left, right});
-  ASSERT_TRUE(joined);
-  for (const VyrBody* sheet : {left, right}) {
-    VyrListPtrVyrCell faces;
-    sheet->GetAllCells(faces, 2);
-    VyrListPtrVyrGeometry images;
-    journal_->FindLasts(faces[1], images);
-    ASSERT_EQ(images.Size(), 1);
-    EXPECT_TRUE(static_cast<VyrCell*>(images[1])->IsIn(joined));
-  }
-}
-
 TEST_F(ShellJoin, RunsOnce) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
   VyrTopData data(configuration_.get(), journal_.get());
@@ -155,22 +186,6 @@ TEST_F(ShellJoin, EdgesAreCutWhereTheirFacesTurnFromConvexToConcave) {
   EXPECT_EQ(Count(joined), (Counts{1, 2, 8, 7}));
 }
 
-TEST_F(ShellJoin, AClosedShellBecomesAVolumeWhenAsked) {
-  const VyrBody* const solid =
-      Join(MakeBoxSides(10), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
-  ASSERT_TRUE(solid);
-  EXPECT_EQ(solid->GetDimension(), 3);
-  EXPECT_EQ(Count(solid), (Counts{1, 6, 12, 8}));
-}
-
-TEST_F(ShellJoin, CoplanarSheetsBecomeOneFaceWhenAsked) {
-  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  const VyrBody* const joined = Join({left, right}, 0.001, [](VyrHybAssemble& join) { join.SetSimplifyMode(1); });
-  ASSERT_TRUE(joined);
-  EXPECT_EQ(joined->GetNbCells(2), 1);
-}
-
 TEST_F(ShellJoin, ThreeSheetsMeetAtOneEdge) {
   VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {-10, 0, 0}, {0, 10, 0}));
   VyrBody* const right = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
@@ -178,43 +193,6 @@ TEST_F(ShellJoin, ThreeSheetsMeetAtOneEdge) {
   const VyrBody* const joined = Join({left, right, up});
   ASSERT_TRUE(joined);
   EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
-}
-
-TEST_F(ShellJoin, EqualSheetsShareTheirBorder) {
-  VyrBody* const one = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const two = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  const VyrBody* const joined = Join({one, two});
-  ASSERT_TRUE(joined);
-  EXPECT_EQ(Count(joined), (Counts{1, 2, 4, 4}));
-}
-
-// A band of twisted sheets that closes after half a turn has no two sides.
-TEST_F(ShellJoin, ABandWithHalfATwistIsRefused) {
-  constexpr int kCount = 5;
-  const auto getRung = [](int i, double side) {
-    const double around = i * Vyr2PI / kCount, twist = i * VyrPI / kCount;
-    const VyrMathVector out(std::cos(around), std::sin(around), 0), up(0, 0, 1);
-    return VyrMathO + out * 30 + (out * std::cos(twist) + up * std::sin(twist)) * (5 * side);
-  };
-  VyrListPtrVyrBody sheets;
-  for (int i = 0; i < kCount; ++i) {
-    VyrNurbsSurface* const sheet = factory_->CreateNurbsSurface(
-        1, {0, 30}, {2, 2}, 1, {0, 10}, {2, 2}, {getRung(i, -1), getRung(i + 1, -1), getRung(i, 1), getRung(i + 1, 1)});
-    sheets.Append(Keep(MakeSurfaceBody(*factory_, sheet)));
-  }
-  try {
-    Join(sheets);
-    ADD_FAILURE() << "the band was joined";
-  } catch (const VyrTopOpInError& error) {
-    EXPECT_STREQ(error.GetMsgId(), "TopOpIntJoinUnoriSkin_ERR_6622");
-    VyrListPtrVyrKroDiagnosis diagnoses;
-    error.GetDiagnosisList(diagnoses, 1);
-    ASSERT_EQ(diagnoses.Size(), 1);
-    VyrListPtrVyrBody faces, edges;
-    diagnoses[1]->GetLocation(faces, edges);
-    EXPECT_EQ(Keep(faces[1])->GetNbCells(2), 2);
-    Keep(edges[1]);
-  }
 }
 
 TEST_F(ShellJoin, MergesCanBeWatched) {

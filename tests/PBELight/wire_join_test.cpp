@@ -58,6 +58,29 @@ TEST_F(WireJoin, GapsAboveTheToleranceStay) {
   EXPECT_EQ(Keep(join->GetResult())->GetNbDomains(), 2);
 }
 
+// Three edges at a vertex are no wire. Older models have one for each branch.
+TEST_F(WireJoin, BranchesDoNotChain) {
+  const VyrListPtrVyrBody star{MakeSegment({0, 0, 0}, {10, 0, 0}), MakeSegment({0, 0, 0}, {0, 10, 0}),
+                               MakeSegment({0, 0, 10}, {0, 0, 0.02})};
+  EXPECT_THROW(MakeJoin(star, 0.05)->Run(), VyrTopOpInError);
+  configuration_->SetLevel(7999);
+  const auto join = MakeJoin(star, 0.05);
+  join->Run();
+  EXPECT_EQ(Keep(join->GetResult())->GetNbDomains(), 3);
+}
+
+TEST_F(WireJoin, OlderModelsChainToo) {
+  configuration_->SetLevel(7999);
+  const auto join = MakeJoin({MakeSegment({0, 0, 0}, {10, 0, 0}), MakeSegment({20, 0, 0}, {10, 0.02, 0}),
+                              MakeSegment({20, 0, 0.02}, {0, 0, 0.02})},
+                             0.05);
+  join->Run();
+  const VyrBody* const joined = Keep(join->GetResult());
+  ASSERT_EQ(joined->GetNbDomains(), 1);
+  EXPECT_TRUE(joined->GetDomain(1)->IsClosed());
+  EXPECT_EQ(joined->GetNbCells(0), 3);
+}
+
 TEST_F(WireJoin, SharpTurnsAreRefusedWhenAnglesCount) {
   for (const bool isSharp : {false, true}) {
     const VyrMathPoint end = isSharp ? VyrMathPoint(0, 1, 0) : VyrMathPoint(20, 1, 0);

@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "JoinTest.h"
+#include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
+#include "VyrExtHybAssemble.h"
+#include "VyrGeoFactory.h"
+#include "VyrPlane.h"
+
+namespace {
+
+class JoinOptions : public JoinTest {
+protected:
+  VyrBody* MakeRectangle(const VyrMathPoint& corner, double x, double y) {
+    return Keep(MakeSheet(*factory_, corner, {x, 0, 0}, {0, y, 0}));
+  }
+};
+
+TEST_F(JoinOptions, ALocalJoinLeavesTheOtherEdgesAlone) {
+  VyrBody* const corner = MakeRectangle({0, 0, 0}, 10, 10);
+  VyrBody* const right = MakeRectangle({10, 0, 0}, 10, 10);
+  VyrBody* const above = MakeRectangle({0, 10, 0.0005}, 10, 10);
+  const auto join = MakeJoin({corner, right, above}, 0.001, [&](VyrHybAssemble& it) {
+    it.SetCellsToMerge({CellAt<VyrEdge>(corner, {10, 5, 0}), CellAt<VyrEdge>(right, {10, 5, 0})});
+  });
+  join->Run();
+  EXPECT_EQ(Count(Keep(join->GetResult())), (Counts{2, 3, 11, 10}));
+}
+
+TEST_F(JoinOptions, MatchingVerticesMeetBeyondTheTolerance) {
+  VyrBody* const left = MakeRectangle({0, 0, 0}, 10, 10);
+  VyrBody* const right = MakeRectangle({10.02, 0, 0}, 10, 10);
+  const auto match = [&](VyrCell* a, VyrCell* b) {
+    const auto join = MakeJoin({left, right}, 0.01, [&](VyrHybAssemble& it) { it.SetMatchingCells({a, b}); });
+    join->Run();
+    return Count(Keep(join->GetResult()));
+  };
+  VyrCell* const vertices[] = {CellAt<VyrVertex>(left, {10, 0, 0}), CellAt<VyrVertex>(right, {10.02, 0, 0})};
+  EXPECT_EQ(match(vertices[0], vertices[1]), (Counts{2, 2, 8, 7}));
+  EXPECT_THROW(match(vertices[0], CellAt<VyrEdge>(right, {10.02, 5, 0})), VyrTopOpIntError);
+}
+
+TEST_F(JoinOptions, ResultsMayComeApart) {
+  const VyrListPtrVyrBody sheets{MakeRectangle({0, 0, 0}, 10, 10), MakeRectangle({30, 0, 0}, 10, 10),
+                                 MakeRectangle({10, 0, 0}, 10, 10)};
+  const auto join = MakeJoin(sheets, 0.001, [](VyrHybAssemble& it) { it.SetReturnSeparateBodies(1); });
+  join->Run();
+  std::vector<int> faces;
+  while (join->NextResult()) {
+    const VyrBody* const result = Keep(join->GetResult(journal_.get()));
+    faces.push_back(result->GetNbCells(2));
+  }
+  EXPECT_EQ(faces, (std::vector<int>{2, 1}));
+}
+
+// Only what the join has touched is simplified: the other faces of an input keep their borders.
+TEST_F(JoinOptions, SimplificationStaysWithWhatWasJoined) {
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {30, 0, 0}}));
+  VyrBody* const end = Keep(MakeSheet(*factory_, {30, 0, 0}, {10, 0, 0}, {0, 8, 0}));
+  const VyrBody* const joined = Join({strip, end}, 0.001, [](VyrHybAssemble& join) { join.SetSimplifyMode(1); });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(joined->GetNbCells(2), 3);
+  EXPECT_NEAR(MeasureArea(joined), 320, 1e-9);
+}
+
+TEST_F(JoinOptions, RegularisationTakesNeedlesOff) {
+  PatchBody patch(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  patch.AddFace(plane, {patch.MakePolygon(
+                           plane, {{0, 0}, {10, 0}, {10, 10}, {5.005, 10}, {5.005, 14}, {5, 14}, {5, 10}, {0, 10}})});
+  VyrListPtrVyrBody sheets{Keep(patch.MakeShell())};
+  EXPECT_NEAR(MeasureLength(Join(sheets, 0.01)), 48, 1e-9) << "a join alone leaves the border";
+
+  VyrTopData data(configuration_.get(), journal_.get());
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssembleForRegularize(factory_, &data, &sheets));
+  join->SetTolerance(0.01);
+  const VyrBody* const regular = RunJoin(*join, sheets);
+  EXPECT_EQ(Count(regular), (Counts{1, 1, 5, 5}));
+  EXPECT_NEAR(MeasureLength(regular), 40, 0.01);
+}
+
+TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
+  VyrBody* const wide = MakeRectangle({0, 0, 0}, 20, 10);
+  VyrBody* const left = MakeRectangle({0, -10, 0}, 10, 10);
+  VyrBody* const right = MakeRectangle({10, -10, 0}, 10, 10);
+  const auto join = MakeJoin({wide, left, right}, 0.001, [](VyrHybAssemble& it) { KeepInformationClasses(&it); });
+  const VyrBody* const joined = RunJoin(*join, {wide, left, right});
+  const VyrBody* const merged = Keep(join->GetAllMergedEdges());
+  EXPECT_EQ(merged->GetNbCells(1), 3);
+  EXPECT_NEAR(MeasureLength(merged), 30, 1e-9);
+
+  VyrListPtrVyrEdge images, others;
+  GetImageEdgesFromInitialEdge(join.get(), CellAt<VyrEdge>(wide, {10, 0, 0}), wide, nullptr, images);
+  EXPECT_EQ(images.Size(), 2);
+  GetImageEdgesFromInitialEdge(join.get(), CellAt<VyrEdge>(left, {5, 0, 0}), left, CellsOf<VyrFace>(left)[1], others);
+  ASSERT_EQ(others.Size(), 1);
+  EXPECT_TRUE(images.Locate(others[1]));
+  EXPECT_TRUE(others[1]->IsIn(joined));
+}
+
+TEST_F(JoinOptions, PolyhedralSheetsAreJoinedToo) {
+  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30)));
+  for (VyrBody* sheet : sheets) sheet->MarkPolyhedral();
+  const auto makeSolid = [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); };
+  const VyrBody* const solid = Join(sheets, 0.001, makeSolid);
+  EXPECT_EQ(Count(solid), (Counts{1, 6, 12, 8}));
+  EXPECT_NEAR(MeasureVolume(solid), 6000, 1e-6);
+  // The join does not mix them with exact ones.
+  sheets[1] = MakeRectangle({0, 0, 0}, 10, 20);
+  EXPECT_NE(MakeJoin(sheets, 0.001)->Run(), 0);
+}
+
+}  // namespace
