@@ -103,8 +103,8 @@ void VyrRevolBasic::RequireOneChain(const VyrDomain& wire) const {
   for (int i = 1; i <= wire.GetNbCells(); ++i) {
     if (!onAxis_.Contains(wire.GetCell(i))) rest.Append(wire.GetCell(i));
   }
-  if (GetProfile()->GroupConnectedCells(rest, ordered, sizes) != 1)
-    throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  const int chains = GetProfile()->GroupConnectedCells(rest, ordered, sizes);
+  if (chains != 1) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
 }
 
 // ---- The sweep
@@ -125,37 +125,43 @@ VyrBody* VyrRevolBasic::SweepCnt(VyrGeoFactory* factory) {
   return MakeCenter(circle, {limits.GetLow(), middle, limits.GetHigh()}, true);
 }
 
-// The two halves of a flat ring or disc become one face.
-void VyrRevolBasic::PostGeoExtrude() {
-  if (!isFull_) return;
+std::vector<VyrRevolBasic::Halves> VyrRevolBasic::FindFlatHalves(VyrCellHashTable& between) const {
+  std::vector<Halves> found;
+  const VyrDomain* const center = GetCenter()->GetDomain(1);
   VyrListPtrVyrCell edges;
   GetProfile()->GetAllCells(edges, 1);
-  const VyrDomain* const center = GetCenter()->GetDomain(1);
-  VyrCellHashTable between;
-  std::vector<std::pair<VyrSweepBRepCell*, VyrSweepBRepCell*>> halves;
-  for (VyrCell* const edge : edges) {
-    VyrSweepBRepCell *first = GetBrepCell(GetCenter(center->GetCell(1)), GetProfile(edge)),
-                     *second = GetBrepCell(GetCenter(center->GetCell(2)), GetProfile(edge));
-    const VyrCell *const a = first->GetBCell(), *const b = second->GetBCell();
-    if (!a || !b || !a->GetGeometry()->IsATypeOf(VyrPlane::kTypeId)) continue;
+  for (const VyrCell* const edge : edges) {
+    const Halves halves{GetBrepCell(GetCenter(center->GetCell(1)), GetProfile(edge)),
+                        GetBrepCell(GetCenter(center->GetCell(2)), GetProfile(edge))};
+    const VyrCell* const face = halves.first->GetBCell();
+    if (!face || !face->GetGeometry()->IsATypeOf(VyrPlane::kTypeId)) continue;
     VyrListPtrVyrCell common, middle;
-    a->GetCommonCells(b, common, 1);
+    face->GetCommonCells(halves.second->GetBCell(), common, 1);
     // The middle of a disc stays when other faces meet it there.
     if (common.Size() == 2) common[1]->GetCommonCells(common[2], middle, 0);
     if (middle.Size() && middle[1]->GetNbBoundedCells(GetWorkingBody()) > 2) continue;
-    halves.push_back({first, second});
+    found.push_back(halves);
     between.Insert(common);
   }
-  if (halves.empty()) return;
+  return found;
+}
+
+// The two halves of a flat ring or disc become one face.
+void VyrRevolBasic::PostGeoExtrude() {
+  if (!isFull_) return;
+  VyrCellHashTable between;
+  const std::vector<Halves> flat = FindFlatHalves(between);
+  if (flat.empty()) return;
   VyrKroJournalList journal(GetSoftwareConfiguration());
   VyrTopData data(GetSoftwareConfiguration(), &journal);
   VyrSimplifyOperator simplify(GetFactory(), &data, GetWorkingBody());
   simplify.SimplifyByCells(between);
   simplify.Run();
-  for (const auto& [first, second] : halves) {
+  for (const auto& [first, second] : flat) {
     VyrListPtrVyrGeometry joined;
     journal.FindLasts(first->GetBCell(), joined);
     if (joined.Size() != 1) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+    if (joined[1] == first->GetBCell()) continue;
     first->SetBCell(static_cast<VyrCell*>(joined[1]));
     second->SetBCell(nullptr);
   }

@@ -23,6 +23,13 @@ private:
   void CollectOnAxis(const VyrDomain& domain, double tolerance);
   void RequireOneChain(const VyrDomain& wire) const;
 
+  // What the two halves of the center make of one profile edge.
+  struct Halves {
+    VyrSweepBRepCell *first, *second;
+  };
+  // Those that are flat, and the edges between them.
+  std::vector<Halves> FindFlatHalves(VyrCellHashTable& between) const;
+
   double start_, end_;
   bool isFull_;
   VyrCellHashTable onAxis_;

@@ -21,10 +21,6 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
-VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrBody* profile, VyrBody* center, VyrKroJournalList* journal,
-                             VyrSweepBasicInternalType type)
-    : VyrSweepBasic(factory, std::make_unique<VyrTopData>(nullptr, journal).get(), profile, center, type) {}
-
 VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, VyrBody* center,
                              VyrSweepBasicInternalType type)
     : VyrTopOperator(factory, data),
@@ -194,17 +190,10 @@ void VyrSweepBasic::ThrowIntBadGeometry(std::source_location place) {
 // ---- Queries
 
 VyrSweepType VyrSweepBasic::GetSweepType() const {
-  switch (static_cast<int>(type_)) {
-    case 0:
-      return VyrSweepAlongBody;
-    case 1:
-    case 2:
-    case 3:
-    case 5:
-      return static_cast<VyrSweepType>(type_);
-    default:
-      return VyrSweepNone;
-  }
+  constexpr int kTypes[] = {VyrSweepAlongBody, VyrSweepPrism, VyrSweepRevolution, 3, VyrSweepNone, 5};
+  const int type = type_;
+  return type >= 0 && type < static_cast<int>(std::size(kTypes)) ? static_cast<VyrSweepType>(kTypes[type])
+                                                                 : VyrSweepNone;
 }
 
 const VyrMathAxis& VyrSweepBasic::GetAxis() const {

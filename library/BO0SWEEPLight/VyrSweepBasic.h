@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <source_location>
+#include <vector>
 
 #include "VyrMathAxis.h"
 #include "VyrSweepBRep.h"
@@ -19,8 +20,6 @@ enum VyrSweepType : int { VyrSweepNone = 0, VyrSweepPrism = 1, VyrSweepRevolutio
 class VyrSweepBasic : public VyrTopOperator {
 public:
   VYR_META_CLASS(VyrSweepBasic, VyrTopOperator)
-  VyrSweepBasic(VyrGeoFactory* factory, VyrBody* profile, VyrBody* center, VyrKroJournalList* journal,
-                VyrSweepBasicInternalType type);
   VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, VyrBody* center,
                 VyrSweepBasicInternalType type);
   // A result that nobody has taken goes too.

@@ -1,6 +1,7 @@
 #include "VyrSweepGeo2.h"
 
 #include "VyrErrors.h"
+#include "VyrGeometry.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrPGMExtruded.h"
@@ -16,16 +17,16 @@ VyrPGMExtruded& VyrSweepGeo2::Require() const {
   throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
 }
 
-void VyrSweepGeo2::Init(int profileDimension, VyrGeometry* profile, const VyrCrvLimits& profileLimits,
-                        int centerDimension, VyrGeometry* center, const VyrCrvLimits& centerLimits,
-                        unsigned char isSmooth, VyrListPtrVyrSweepGeo2& neighbours, VyrListPtrVyrGeometry& shared,
-                        VyrRawCollint& orientations, VyrSweepGeo2Def* definition) {
-  if (!definition) return VyrKronull();
+void VyrSweepGeo2::Init(VyrGeometry* profile, const VyrCrvLimits& profileLimits, VyrGeometry* center,
+                        const VyrCrvLimits& centerLimits, VyrListPtrVyrSweepGeo2& neighbours,
+                        VyrListPtrVyrGeometry& shared, VyrRawCollint& orientations, VyrSweepGeo2Def* definition) {
+  if (!profile || !center || !definition) return VyrKronull();
   VyrListPtr<VyrPGMExtruded> extruded;
   for (const VyrSweepGeo2* neighbour : neighbours) extruded.Append(neighbour->GetExtruded());
-  extruded_.reset(definition->GetExtruder()->Extrude(profile, profileDimension == 1 ? &profileLimits : nullptr, center,
-                                                     centerDimension == 1 ? &centerLimits : nullptr, extruded, shared,
-                                                     orientations, centerDimension != 0 || isSmooth));
+  constexpr int kNoCorner = 1;
+  extruded_.reset(definition->GetExtruder()->Extrude(profile, profile->GetDimension() == 1 ? &profileLimits : nullptr,
+                                                     center, center->GetDimension() == 1 ? &centerLimits : nullptr,
+                                                     extruded, shared, orientations, kNoCorner));
 }
 
 VyrGeometry* VyrSweepGeo2::GetResult() const {

@@ -12,12 +12,11 @@ public:
   VyrSweepGeo2();
   ~VyrSweepGeo2();
 
-  // Limits count for edges only. A center vertex is smooth unless the path has a corner there. The neighbours are the
-  // pairs that this one bounds, each with the geometry that the input cells share and its orientation.
-  void Init(int profileDimension, VyrGeometry* profile, const VyrCrvLimits& profileLimits, int centerDimension,
-            VyrGeometry* center, const VyrCrvLimits& centerLimits, unsigned char isSmooth,
-            VyrListPtrVyrSweepGeo2& neighbours, VyrListPtrVyrGeometry& shared, VyrRawCollint& orientations,
-            VyrSweepGeo2Def* definition);
+  // Limits count for edges only. The neighbours are the pairs that this one bounds, each with the geometry that the
+  // input cells share and its orientation.
+  void Init(VyrGeometry* profile, const VyrCrvLimits& profileLimits, VyrGeometry* center,
+            const VyrCrvLimits& centerLimits, VyrListPtrVyrSweepGeo2& neighbours, VyrListPtrVyrGeometry& shared,
+            VyrRawCollint& orientations, VyrSweepGeo2Def* definition);
   VyrGeometry* GetResult() const;
   // On a neighbour: a p-curve, null when there is none, or a point on edge curve.
   VyrGeometry* GetResult(const VyrSweepGeo2* neighbour) const;

@@ -4,7 +4,6 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
-#include "VyrKronull.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSweepBasic.h"
@@ -74,8 +73,7 @@ void VyrSweepBasic::GeoExtrude(VyrSweepBRepCell& pair) const {
   short ofCenter = 1, ofProfile = 1;
   VyrGeometry *const path = center->GetGeometry(&ofCenter), *const swept = profile->GetGeometry(&ofProfile);
   auto geometry = std::make_unique<VyrSweepGeo2>();
-  geometry->Init(profile->GetDimension(), swept, GetRange(profile), center->GetDimension(), path, GetRange(center), 1,
-                 neighbours, shared, orientations, definition_.get());
+  geometry->Init(swept, GetRange(profile), path, GetRange(center), neighbours, shared, orientations, definition_.get());
   const int sense = geometry->IsOrientationChanged() ? -1 : 1;
   pair.GetBCell()->SetGeometry(geometry->GetResult(), static_cast<short>(ofCenter * ofProfile * sense));
   pair.SetExtrude(std::move(geometry));

@@ -45,6 +45,26 @@ TEST_F(Sweep, TheJournalNamesThePairBehindEveryCell) {
   }
 }
 
+// The path is made from nothing; numbers tell its two ends apart.
+TEST_F(Sweep, TheJournalNumbersThePath) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{4, 0, 0}, {7, 0, 3}}));
+  const auto getNumbers = [&](VyrSweepBasic& sweep) {
+    VyrKroJournalList journal(level_);
+    sweep.SetJournal(&journal);
+    Run(sweep);
+    VyrListPtrVyrKroJournal items;
+    journal.SearchReportsAbout(VyrCell::kTypeId, items);
+    std::vector<int> numbers;
+    for (VyrKroJournal* const item : items) {
+      if (const auto* info = item->GetItem()->GetAssociatedInfo()) numbers.push_back(info->GetNumber());
+    }
+    return numbers;
+  };
+  EXPECT_EQ(getNumbers(*MakePrism(wire, -5, 10)), (std::vector{1, 2, 0}));
+  EXPECT_EQ(getNumbers(*MakeRevolution(wire, 0, 1)), (std::vector{1, 2, 0}));
+  EXPECT_EQ(getNumbers(*MakeRevolution(wire, 0, Vyr2PI)), (std::vector{1, 1, 0, 0}));
+}
+
 TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
   const double nan = std::nan("");
   const VyrMathVector x(1, 0, 0), z(0, 0, 1);
@@ -122,4 +142,21 @@ TEST_F(Sweep, FacesMayLieOnGivenSurfaces) {
   VyrBody* const body = Run(*sweep);
   EXPECT_EQ(CellsOf<VyrFace>(body)[1]->GetSurface(), CellsOf<VyrFace>(floor)[1]->GetSurface());
   Check({"", nullptr, {4, 4, 1}, 15}, body);
+}
+
+TEST_F(Sweep, VerticesAreNumberedAlongTheirWire) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, true));
+  VyrBody* const against = Keep(factory_->CreateBody());
+  VyrWire* const reversed = against->CreateWire();
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
+  for (int i = edges.Size(); i > 0; --i) reversed->AddCell(edges[i], -1);
+  against->AddDomain(reversed);
+  const VyrSweepSpec spec(against, 1, 1);
+  ASSERT_EQ(spec.GetNbOfCell(0), 4);
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_EQ(spec.GetSpecCell(0, i)->GetCell(), reversed->GetVertex(i));
+    EXPECT_EQ(spec.GetSpecCell(reversed->GetVertex(i))->GetNum(), i);
+  }
+  EXPECT_EQ(spec.GetSpecCell(0, 4), nullptr);
+  EXPECT_EQ(spec.GetSpecCell(Keep(against->CreateVertex())), nullptr);
 }

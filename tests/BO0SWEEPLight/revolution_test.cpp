@@ -81,3 +81,21 @@ TEST_F(Revolution, CavitiesAreShells) {
   Check({"", nullptr, {4, 4, 4}, 4 * VyrPI * (25 + 9), 4 * VyrPI / 3 * (125 - 27)}, hollow);
   EXPECT_EQ(hollow->GetNbDomains(), 2);
 }
+
+// A turn is closed when no point of the profile misses its start by more than the resolution.
+TEST_F(Revolution, ATurnThatNearlyClosesIsFull) {
+  const struct {
+    double radius, missing;
+    unsigned char shiftSeam;
+    int edges;
+    double first;  // angle at which the seam stands
+  } cases[] = {{1, 0.9e-3, 0, 6, 0}, {1, 1.1e-3, 0, 4, 0}, {10, 0.9e-3, 0, 4, 0}, {1, 0, 1, 6, 0.5}, {1, 1, 1, 4, 0}};
+  for (const auto& it : cases) {
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{it.radius, 0, 0}, {it.radius, 0, 3}}));
+    VyrRevolBasic turn(factory_, &data_, line, VyrMathAxis(), 0, Vyr2PI - it.missing, it.shiftSeam);
+    VyrBody* const body = Run(turn);
+    EXPECT_EQ(body->GetNbCells(1), it.edges);
+    const VyrMathPoint start(it.radius * std::cos(it.first), it.radius * std::sin(it.first), 0);
+    EXPECT_LT(CellAt<VyrVertex>(body, start)->GetMathPoint().DistanceTo(start), 1e-6);
+  }
+}
