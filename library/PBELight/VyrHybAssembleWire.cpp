@@ -19,6 +19,7 @@
 #include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
 #include "VyrPolyJoinOper.h"
+#include "VyrScratch.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSpatialHashTable.h"
@@ -34,20 +35,6 @@
 namespace {
 
 constexpr const char* kRunTwice = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
-
-// Body for a step of the run; what the result shares with it stays.
-class ScratchBody {
-public:
-  explicit ScratchBody(VyrGeoFactory* factory) : factory_(factory), body_(factory->CreateBody()) {}
-  ~ScratchBody() { factory_->Remove(body_); }
-  ScratchBody(const ScratchBody&) = delete;
-  ScratchBody& operator=(const ScratchBody&) = delete;
-  VyrBody* Get() const { return body_; }
-
-private:
-  VyrGeoFactory* factory_;
-  VyrBody* body_;
-};
 
 }  // namespace
 
@@ -73,7 +60,8 @@ int VyrHybAssembleWire::RunOperator() {
 }
 
 void VyrHybAssembleWire::AssembleWires() {
-  const ScratchBody inputs(GetFactory()), copies(GetFactory());
+  const VyrScratch<VyrBody> inputs(GetFactory(), GetFactory()->CreateBody());
+  const VyrScratch<VyrBody> copies(GetFactory(), GetFactory()->CreateBody());
   std::vector<Member> members = CollectEdges(inputs.Get());
   const bool isAlone = members.size() < 2 && IsAtLevel(VyrKroVersionLevel_AssembleWire_OneEdge);
   const double tolerance = isAlone ? GetFactory()->GetResolution() : GetTolerance();

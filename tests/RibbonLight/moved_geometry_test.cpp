@@ -24,8 +24,10 @@
 #include "VyrMathTransformation1D.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrRibbonsReorderTracker.h"
 #include "VyrSurLimits.h"
 
 using MovedGeometry = CellsTest;
@@ -159,27 +161,55 @@ TEST_F(MovedGeometry, FilletsKnowTheirNeighbours) {
   EXPECT_FALSE(IsAFilletFace(level_, faces[1], body, supports));
 }
 
-TEST_F(MovedGeometry, AFilletIsToldByItsShapeAndNeighbours) {
-  const auto findRadius = [&](VyrFace* face) {
-    VyrVertex* const vertex = CellsOf<VyrVertex>(face)[1];
-    VyrCell* const edge = CellsOf<VyrEdge>(face)[1];
-    VyrSurParam at;
-    double radius = 0;
-    VyrFilletRadiusType radiusType;
-    VyrFilletSectionType sectionType;
-    VyrIsoParameter iso;
-    unsigned char property = 0;
-    return IsAFilletFace(level_, nullptr, nullptr, face, vertex, edge, at, radius, radiusType, sectionType, iso,
-                         property)
-               ? radius
-               : 0;
-  };
+// A fillet surface says what it is; other faces are told by their shape and neighbours, or by what is remembered of
+// them. Older levels only know fillet surfaces.
+TEST_F(MovedGeometry, AFilletHasARadiusAndCircularSections) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  EXPECT_NEAR(findRadius(CellAt<VyrFace>(bend, {12.5, 4, 2.5})), 5, 1e-12);
-  EXPECT_EQ(findRadius(CellAt<VyrFace>(bend, {15, 4, 10})), 0);
   // Two halves of a pin run on in each other only.
   VyrBody* const pin = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
-  for (VyrFace* const face : CellsOf<VyrFace>(pin)) EXPECT_EQ(findRadius(face), 0);
+  auto* const half = CellAt<VyrFace>(pin, {0, 2.5, 5});
+  VyrRibbonsReorderTracker tracker;
+  tracker.Remember(half, 5, VyrFilletRadiusConstant, VyrFilletSectionCircle);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane());
+  VyrBlendData data;
+  data.supports[0] = floor;
+  data.contacts[0] = factory_->CreatePLine(floor, {3, 0}, {3, 40});
+  data.radius = 4;
+  VyrBody* const freeForm =
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateFilletSurface(MakeWavySurface(*factory_), data)));
+  struct {
+    const char* name;
+    VyrFace* face;
+    VyrRibbonsReorderTracker* tracker;
+    double radius;  // 0 for no fillet
+    VyrIsoParameter iso, olderIso;
+    bool isKnownToOlderLevels;
+  } const cases[] = {
+      {"blend", CellAt<VyrFace>(bend, {12.5, 4, 2.5}), nullptr, 5, VyrIsoV, VyrIsoNone, false},
+      {"wall", CellAt<VyrFace>(bend, {15, 4, 10}), nullptr, 0, VyrIsoNone, VyrIsoNone, false},
+      {"half a pin", half, nullptr, 0, VyrIsoNone, VyrIsoNone, false},
+      {"half a pin that was a fillet", half, &tracker, 5, VyrIsoV, VyrIsoNone, false},
+      {"free-form fillet", CellsOf<VyrFace>(freeForm)[1], nullptr, 4, VyrIsoV, VyrIsoNone, true},
+  };
+  for (const auto& c : cases) {
+    for (const bool isOlder : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isOlder ? ", older level" : ""));
+      level_->SetLevel(isOlder ? VyrKroVersionLevel_Fillet_BothSideTwist1 - 1 : VyrNewestKroLevel);
+      VyrSurParam at;
+      double radius = 0;
+      VyrFilletRadiusType radiusType;
+      VyrFilletSectionType sectionType;
+      VyrIsoParameter iso;
+      unsigned char property = 0;
+      const bool isFillet = isOlder ? c.isKnownToOlderLevels : c.radius > 0;
+      EXPECT_EQ(IsAFilletFace(level_, c.tracker, nullptr, c.face, CellsOf<VyrVertex>(c.face)[1],
+                              CellsOf<VyrEdge>(c.face)[1], at, radius, radiusType, sectionType, iso, property),
+                isFillet);
+      if (!isFillet) continue;
+      EXPECT_NEAR(radius, c.radius, 1e-12);
+      EXPECT_EQ(iso, isOlder ? c.olderIso : c.iso);
+    }
+  }
 }
 
 // Along the edge between two faces a line runs into the side of a third one.

@@ -1,6 +1,8 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "VyrEntryPoint.h"
 #include "VyrExtKroReplay.h"
 #include "VyrFillDictionary.h"
@@ -57,4 +59,23 @@ TEST(Loading, RegistersTheReplayFactoryAndTakesItBack) {
   }
   EXPECT_EQ(VyrGetFunctionAddress<VyrLoadFunction>("VyrQuillonLight", "VyrLoadTopNewJoinShell"), nullptr);
   EXPECT_FALSE(HasBinder("VyrTopOpSpecAttrSchmurz"));
+}
+
+// The environment is read at load, and only a plain file name is taken from it.
+TEST(Loading, OpensTheComparisonFileInItsFolder) {
+  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "comparison", inner = folder / "in";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(inner);
+  setenv("DumpOldVsNewDistTraces", "", 1);
+  setenv("DumpOldVsNewDistTraces_DumpPath", inner.c_str(), 1);
+  for (const char* name : {"case", "../case"}) {
+    setenv("Yrk_LOG_NAME", name, 1);
+    void* library = dlopen(QUILLON_LIBRARY, RTLD_NOW | RTLD_LOCAL);
+    ASSERT_NE(library, nullptr) << dlerror();
+    EXPECT_EQ(dlclose(library), 0);
+  }
+  EXPECT_TRUE(std::filesystem::exists(inner / "case.dump.csv"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "case.dump.csv"));
+  for (const char* name : {"DumpOldVsNewDistTraces", "DumpOldVsNewDistTraces_DumpPath", "Yrk_LOG_NAME"}) unsetenv(name);
+  std::filesystem::remove_all(folder);
 }
