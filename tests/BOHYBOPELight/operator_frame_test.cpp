@@ -5,6 +5,8 @@
 #include "VyrErrors.h"
 #include "VyrExtHybOperatorImp.h"
 #include "VyrHybOperatorImp.h"
+#include "VyrKroJournalItem.h"
+#include "VyrLine.h"
 #include "VyrTopCheckJournal.h"
 
 namespace {
@@ -96,6 +98,65 @@ TEST_F(OperatorFrame, TakesOptionsBeforeTheRunAndGivesTheResultAfterIt) {
     EXPECT_EQ(op->GetResult(), result);
     EXPECT_EQ(CountReports(), reports) << "the journal was handed over once";
   }
+}
+
+// What the algorithms write with their base's help: every cell of a domain and its border, or the border alone.
+TEST_F(OperatorFrame, ReportsDomainsWithTheirBorders) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const open = Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}));
+  VyrBody* const closed = Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}, true));
+  struct {
+    const char* name;
+    VyrBody* body;
+    int cells, border;
+  } const cases[] = {{"open wire", open, 2, 2}, {"closed wire", closed, 3, 0}, {"shell", bend, 4, 10}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VyrDomain* const domain = c.body->GetDomain(1);
+    using Ext = VyrExtHybOperatorImp;
+    using Reporting = void (Ext::*)(VyrDomain*, VyrBody*);
+    const std::tuple<int, Reporting, Reporting> reportings[] = {
+        {21, &Ext::ReportCreationOnDomain, &Ext::ReportCreationOnDomainBoundary},
+        {26, &Ext::ReportDeletionOnDomain, &Ext::ReportDeletionOnDomainBoundary},
+        {27, &Ext::ReportKeepOnDomain, &Ext::ReportKeepOnDomainBoundary}};
+    for (const auto& [type, reportAll, reportBorder] : reportings) {
+      for (const bool isBorderOnly : {false, true}) {
+        Lift op(factory_, &data_, sheet_, false);
+        (op.*(isBorderOnly ? reportBorder : reportAll))(domain, nullptr);
+        int count = 0, numbers = 0;
+        VyrKroJournal* entry = nullptr;
+        while ((entry = op.GetInternalReport()->Next(entry))) {
+          EXPECT_EQ(entry->GetType(), type);
+          ++count;
+          if (const VyrKroJournalInfo* info = entry->GetItem()->GetAssociatedInfo()) numbers += info->GetNumber();
+        }
+        EXPECT_EQ(count, c.border + (isBorderOnly ? 0 : c.cells));
+        EXPECT_EQ(numbers, type == 21 && c.body == open ? 1 + 2 : 0) << "the ends of a new wire are numbered";
+      }
+    }
+  }
+  Lift op(factory_, &data_, sheet_, false);
+  EXPECT_TRUE(op.IsCellToReport(CellAt<VyrEdge>(bend, {0, 4, 0}), bend));
+  EXPECT_FALSE(op.IsCellToReport(CellAt<VyrEdge>(bend, {10, 4, 0}), bend)) << "it lies between two faces";
+  EXPECT_FALSE(op.IsCellToReport(CellAt<VyrEdge>(bend, {0, 4, 0}), open));
+}
+
+TEST_F(OperatorFrame, MakesEdgesAndMergesTheirEnds) {
+  Lift op(factory_, &data_, sheet_, false);
+  VyrBody* const body = op.GetWorkingBodyOp();
+  VyrWire* const wire = body->CreateWire();
+  body->AddDomain(wire);
+  VyrEdge* edges[2];
+  for (int i = 0; i < 2; ++i) {
+    VyrLine* const line = factory_->CreateLine(VyrMathPoint(5 * i, 0, 0), VyrMathPoint(5 * i + 5, 0, 0));
+    edges[i] = op.MakeIsolateEdge(body, line, nullptr);
+    EXPECT_NEAR(edges[i]->GetLength(), 5, 1e-9);
+    wire->AddCell(edges[i]);
+  }
+  VyrVertex* const joint = edges[0]->GetEndVertex();
+  EXPECT_EQ(op.TryToMergeVertices(edges[1]->GetEndVertex(), edges[0]), nullptr);
+  EXPECT_EQ(op.TryToMergeVertices(edges[1]->GetStartVertex(), edges[0]), joint);
+  EXPECT_EQ(edges[1]->GetStartVertex(), joint);
 }
 
 // The test's factory is searched for what is left.

@@ -160,33 +160,53 @@ TEST_F(EdgeCurves, LeaveABorderOrMustBeCutAgain) {
 }
 
 TEST_F(EdgeCurves, CutAFaceIntoSortedPieces) {
-  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
-  VyrEdge* const cut = MakeEdgeOn(Keep(factory_->CreateBody()), face->GetSurface(), {4, 0}, {4, 10});
-  {
-    VyrTopologicalOperator op(factory_, &data_, sheet);
-    op.SetCutting(face, cut, cut->GetCurve()->GetPCurve(face->GetSurface()));
-    for (VyrVertex* end : {cut->GetStartVertex(), cut->GetEndVertex()}) {
-      const VyrMathPoint place = end->GetMathPoint();
-      auto* const border = CellAt<VyrEdge>(sheet, {5, place.GetY(), 0});
-      VyrEdgeCurve* const curve = border->GetCurve();
-      VyrCrvParam at;
-      curve->GetParam(place, at);
-      op.SetCutting(face, border, border->GetSideInFace(face), end, factory_->CreatePointOnEdgeCurve(curve, curve, at),
-                    cut);
+  struct {
+    const char* name;
+    int side;  // of the cutting edge, 2 when it does not count
+    bool isToGo;
+    std::vector<double> kept, removed, undecided;  // areas
+  } const cases[] = {{"by the side of the cut", 1, false, {40}, {60}, {}},
+                     {"by the other side", -1, false, {60}, {40}, {}},
+                     {"a cut without a side", 2, false, {}, {}, {40, 60}},
+                     {"a face that is to go", 2, true, {}, {40, 60}, {}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+    VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+    VyrEdge* const cut = MakeEdgeOn(Keep(factory_->CreateBody()), face->GetSurface(), {4, 0}, {4, 10});
+    {
+      VyrTopologicalOperator op(factory_, &data_, sheet);
+      op.SetCutting(face, cut, cut->GetCurve()->GetPCurve(face->GetSurface()));
+      for (VyrVertex* end : {cut->GetStartVertex(), cut->GetEndVertex()}) {
+        const VyrMathPoint place = end->GetMathPoint();
+        auto* const border = CellAt<VyrEdge>(sheet, {5, place.GetY(), 0});
+        VyrEdgeCurve* const curve = border->GetCurve();
+        VyrCrvParam at;
+        curve->GetParam(place, at);
+        op.SetCutting(face, border, border->GetSideInFace(face), end,
+                      factory_->CreatePointOnEdgeCurve(curve, curve, at), cut);
+      }
     }
+    VyrListPtrVyrEdge edges{cut};
+    VyrRawCollint sides{c.side};
+    VyrListPtrVyrFace toGo{face};
+    VyrFaceSplit split{sheet, ShellOf(sheet), 1, face};
+    split.cuttingEdges = &edges;
+    split.edgeSides = &sides;
+    split.facesToRemove = c.isToGo ? &toGo : nullptr;
+    split.forceRemoveCheck = true;
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrSortedPieces pieces;
+    SplitFaceAndSort(level_, split, journal.get(), nullptr, pieces);
+    const auto expectAreas = [](const VyrListPtrVyrFace& found, const std::vector<double>& expected) {
+      std::vector<double> areas;
+      for (VyrFace* piece : found) areas.push_back(std::round(MeasureArea(piece) * 1e6) / 1e6);
+      std::sort(areas.begin(), areas.end());
+      EXPECT_EQ(areas, expected);
+    };
+    expectAreas(pieces.kept, c.kept);  // the first case keeps what lies to the left of the cut
+    expectAreas(pieces.removed, c.removed);
+    expectAreas(pieces.undecided, c.undecided);
+    EXPECT_EQ(pieces.untouched.Size(), c.side == 2 ? 2 : 0);
   }
-  VyrListPtrVyrEdge edges{cut};
-  VyrRawCollint sides{1};
-  VyrFaceSplit split{sheet, ShellOf(sheet), 1, face};
-  split.cuttingEdges = &edges;
-  split.edgeSides = &sides;
-  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-  VyrSortedPieces pieces;
-  SplitFaceAndSort(level_, split, journal.get(), nullptr, pieces);
-  ASSERT_EQ(pieces.kept.Size(), 1);
-  ASSERT_EQ(pieces.removed.Size(), 1);
-  EXPECT_EQ(pieces.untouched.Size() + pieces.undecided.Size(), 0);
-  EXPECT_NEAR(MeasureArea(pieces.kept[1]), 40, 1e-6);  // to the left of the cut
-  EXPECT_NEAR(MeasureArea(pieces.removed[1]), 60, 1e-6);
 }

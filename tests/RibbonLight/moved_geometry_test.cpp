@@ -5,6 +5,7 @@
 #include "EdgeCrossing.h"
 #include "FilletFaces.h"
 #include "GeometricUtilities.h"
+#include "LocalAngles.h"
 #include "MovedParameters.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
@@ -142,12 +143,16 @@ TEST_F(MovedGeometry, FilletsKnowTheirNeighbours) {
   data.supports[0] = floor;
   data.supports[1] = wall;
   data.radius = kRadius;
+  VyrPLine* const contact = factory_->CreatePLine(floor, {0, 0}, {0, 20});
+  data.curves = {contact};
   VyrFilletSurface* const fillet = factory_->CreateFilletSurface(
       factory_->CreateCylinder(VyrMathAxis({0, 0, kRadius}, {0, 0, -1}, {1, 0, 0}, {0, -1, 0}), kRadius, 0, VyrPIBY2,
                                -20, 0),
       data);
   PatchBody parts(*factory_);
-  parts.AddFace(floor, {parts.MakePolygon(floor, {{-10, 0}, {0, 0}, {0, 20}, {-10, 20}})});
+  PatchBody::Loop border = parts.MakePolygon(floor, {{-10, 0}, {0, 0}, {0, 20}, {-10, 20}});
+  factory_->Remove(std::exchange(border[1].curve, contact));
+  parts.AddFace(floor, {border});
   parts.AddFace(wall, {parts.MakePolygon(wall, {{0, kRadius}, {20, kRadius}, {20, 13}, {0, 13}})});
   const double turn = kRadius * VyrPIBY2;
   parts.AddFace(fillet, {parts.MakePolygon(fillet, {{0, -20}, {turn, -20}, {turn, 0}, {0, 0}})});
@@ -159,6 +164,8 @@ TEST_F(MovedGeometry, FilletsKnowTheirNeighbours) {
   EXPECT_EQ(supports[0], faces[1]);
   EXPECT_EQ(supports[1], faces[2]);
   EXPECT_FALSE(IsAFilletFace(level_, faces[1], body, supports));
+  EXPECT_EQ(GetFilletTangencyIsoParam(faces[3]), VyrIsoV);  // it meets the floor where u is constant
+  EXPECT_EQ(GetFilletTangencyIsoParam(faces[1]), VyrIsoNone);
 }
 
 // A fillet surface says what it is; other faces are told by their shape and neighbours, or by what is remembered of

@@ -3,6 +3,7 @@
 #include "CellsTest.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
+#include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
 #include "WireHealing.h"
 #include "WireUtilities.h"
@@ -88,6 +89,27 @@ TEST_F(Wires, AreHealed) {
   VyrListPtrVyrVertex junctions;
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
   EXPECT_THROW(HealWireTopology(factory_, sheet, shells, journal.get(), level_, removed, junctions, 0), VyrError);
+}
+
+// Two edges of one wire that were made from one face, but not by the same step.
+TEST_F(Wires, HaveJunctionsWhereTheirOriginChanges) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {9, 0, 0}, {0, 3, 0}));
+  VyrBody* const body = MakeWires({{{0, 0, 0}, {5, 0, 0}, {9, 0, 0}}});
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(body);
+  for (const int secondStep : {1, 2}) {
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    const int steps[] = {1, secondStep};
+    for (int i = 0; i < 2; ++i) {
+      journal->Report(VyrKroJournal::Creation, {CellsOf<VyrFace>(sheet)[1]}, {edges[i + 1]},
+                      new VyrKroJournalInfo(steps[i]));
+    }
+    VyrListPtrVyrDomain wires = DomainsOf(body), removed;
+    VyrListPtrVyrVertex junctions;
+    HealWireTopology(factory_, body, wires, journal.get(), level_, removed, junctions, 1);
+    EXPECT_EQ(junctions, secondStep == 1 ? VyrListPtrVyrVertex() : VyrListPtrVyrVertex{edges[1]->GetEndVertex()});
+    HealWireTopology(factory_, body, wires, journal.get(), level_, removed, junctions, 0);
+    EXPECT_EQ(junctions.Size(), 0);
+  }
 }
 
 TEST_F(Wires, AreCutAtInnerVertices) {
