@@ -73,8 +73,16 @@ int VyrCloneManager::Run() {
   Objects made;
   try {
     MakeImages(originals, made);
+    std::unordered_set<const VyrGeometry*> wanted;
     for (const VyrRef<VyrGeometry>& object : std::exchange(added_, {})) {
       object->PlaceImage(images_.at(object.get()), *this);
+      wanted.insert(object.get());
+    }
+    // A point on an edge curve also rests on curves that were replaced there since. Its image does without them.
+    for (std::size_t i = made.size(); i-- > 0;) {
+      if (made[i]->IsUsed() || wanted.contains(originals[i])) continue;
+      images_.erase(originals[i]);
+      target_->Remove(made[i]);
     }
   } catch (...) {
     for (VyrGeometry* original : originals) images_.erase(original);

@@ -51,7 +51,7 @@ int VyrGeometry::Release() noexcept {
 }
 
 void VyrGeometry::FreeWhenUnheld() noexcept {
-  if (life_ == Life::kExpired && !awaitsFreeing_ && references_ == 0 && pins_ == 0) registry_->FreeLater(this);
+  if (life_ == Life::kExpired && references_ == 0 && pins_ == 0) registry_->FreeLater(this);
 }
 
 VyrGeometryAttributes& VyrGeometry::NeedAttributes() {

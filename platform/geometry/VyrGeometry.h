@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "VyrBlockPool.h"
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 
@@ -14,6 +15,7 @@ struct VyrGeometryAttributes;
 class VyrGeometry : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrGeometry, VyrKroVirtual)
+  VYR_IN_BLOCK_POOL()
   VyrGeometry(const VyrGeometry&) = delete;
   VyrGeometry& operator=(const VyrGeometry&) = delete;
   ~VyrGeometry() override;
@@ -109,5 +111,4 @@ private:
   bool givenUp_ = false;       // somebody asked for the removal
   bool keepsParts_ = false;    // and wants what it rests on to stay
   bool awaitsRunEnd_ = false;  // stands in the registry's list of what may go when the run ends
-  bool awaitsFreeing_ = false;
 };

@@ -1,3 +1,6 @@
+#include <unordered_map>
+#include <unordered_set>
+
 #include "VyrJournalIndex.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -6,7 +9,8 @@
 // and is still there gets one creation from the first origins of its parents.
 class VyrJournalCompaction {
 public:
-  explicit VyrJournalCompaction(const VyrJournalIndex& index) : index_(index) {
+  explicit VyrJournalCompaction(const VyrJournalIndex& index)
+      : index_(index), origin_(index.GetNbObjects() + 1), named_(index.GetNbObjects() + 1) {
     SortObjects();
     for (VyrGeometry* object : madeInside_) TraceCreation(object);
     LetModificationsSpeak();
@@ -29,11 +33,12 @@ public:
   }
 
 private:
-  using Objects = std::vector<VyrGeometry*>;
+  using Objects = VyrJournalIndex::Objects;
+  using Positions = VyrJournalIndex::Positions;
   struct Fate {
     VyrGeometry* object;
     Objects images;
-    std::vector<int> steps;
+    Positions steps;
     int rank = 0;
     bool IsItself() const { return images.size() == 1 && images[0] == object; }
   };
@@ -57,7 +62,7 @@ private:
     return list;
   }
 
-  const VyrKroJournalInfo* GetFirstInfo(const std::vector<int>& steps) const {
+  const VyrKroJournalInfo* GetFirstInfo(const Positions& steps) const {
     for (int position : steps) {
       if (const VyrKroJournalInfo* info = index_.GetItem(position).GetAssociatedInfo()) return info;
     }
@@ -67,24 +72,30 @@ private:
   // What was there before, with its fate, in the order in which items tell it; and what was made inside and is still
   // there.
   void SortObjects() {
-    std::unordered_set<const VyrGeometry*> seen;
-    std::unordered_map<const VyrGeometry*, int> rank;
+    std::vector<bool> seen(index_.GetNbObjects() + 1);
+    std::vector<int> rank(index_.GetNbObjects() + 1);  // 0 for none
+    int ranks = 0;
     for (int position = 0; position < index_.Size(); ++position) {
       if (!index_.IsHeard(position)) continue;
       const VyrKroJournalItem& item = index_.GetItem(position);
       VyrListPtrVyrGeometry named;
       item.GetFirstObjs(named);
       if (item.GetType() != VyrKroJournal::Creation) {
-        for (const VyrGeometry* object : named) rank.try_emplace(object, static_cast<int>(rank.size()));
+        for (const VyrGeometry* object : named) {
+          if (int& own = rank[index_.GetNumber(object)]; own == 0) own = ++ranks;
+        }
       }
       item.GetLastObjs(named);
       for (VyrGeometry* object : named) {
-        if (object && seen.insert(object).second) SortObject(object);
+        const int number = index_.GetNumber(object);
+        if (number == 0 || seen[number]) continue;
+        seen[number] = true;
+        SortObject(object);
       }
     }
     for (Fate& fate : fates_) {
-      const auto found = rank.find(fate.object);
-      fate.rank = found == rank.end() ? static_cast<int>(rank.size()) : found->second;
+      const int own = rank[index_.GetNumber(fate.object)];
+      fate.rank = own == 0 ? ranks + 1 : own;
     }
     std::stable_sort(fates_.begin(), fates_.end(), [](const Fate& a, const Fate& b) { return a.rank < b.rank; });
   }
@@ -102,7 +113,7 @@ private:
   // it has none.
   void TraceCreation(VyrGeometry* object) {
     Origin origin{object};
-    std::vector<int> creations, changes;
+    Positions creations, changes;
     Objects shapes{object};
     std::unordered_set<const VyrGeometry*> seen{object}, parents;
     for (std::size_t i = 0; i < shapes.size(); ++i) {
@@ -132,13 +143,13 @@ private:
     if (!creations.empty()) origin.position = creations.front();
     origin.info = GetFirstInfo(creations);
     if (!origin.info) origin.info = GetFirstInfo(changes);
-    place_.emplace(object, static_cast<int>(origins_.size()));
     origins_.push_back(std::move(origin));
+    origin_[index_.GetNumber(object)] = static_cast<int>(origins_.size());
   }
 
   Origin* FindOrigin(const VyrGeometry* object) {
-    const auto found = place_.find(object);
-    return found == place_.end() ? nullptr : &origins_[found->second];
+    const int place = origin_[index_.GetNumber(object)];
+    return place == 0 ? nullptr : &origins_[place - 1];
   }
 
   // A creation from one object to one of the same dimension reads like a modification. It stays as it is while it is
@@ -146,7 +157,8 @@ private:
   bool IsToldByCreation(const Fate& fate) {
     if (index_.GetSingleCreation(fate.object) < 0 || fate.images.size() != 1) return false;
     const Origin* const origin = FindOrigin(fate.images[0]);
-    return origin && origin->position >= 0 && origin->parents == Objects{fate.object} && named_[fate.object] == 1;
+    return origin && origin->position >= 0 && origin->parents == Objects{fate.object} &&
+           named_[index_.GetNumber(fate.object)] == 1;
   }
 
   // What an object has become need not be created from it as well.
@@ -168,10 +180,10 @@ private:
   }
 
   void CountParents() {
-    named_.clear();
+    std::fill(named_.begin(), named_.end(), 0);
     for (const Origin& origin : origins_) {
       if (!IsTold(origin)) continue;
-      for (VyrGeometry* parent : origin.parents) ++named_[parent];
+      for (VyrGeometry* parent : origin.parents) ++named_[index_.GetNumber(parent)];
     }
   }
 
@@ -216,7 +228,7 @@ private:
   void ReportKeeping(const Fate& fate) {
     // Without this a single creation would be read as what the object has become.
     const auto child = onlyChild_.find(fate.object);
-    const bool isInDoubt = child != onlyChild_.end() && named_[fate.object] == 1 &&
+    const bool isInDoubt = child != onlyChild_.end() && named_[index_.GetNumber(fate.object)] == 1 &&
                            child->second->GetDimension() == fate.object->GetDimension();
     if (fate.steps.empty() && !isInDoubt) return;
     const int position = fate.steps.empty() ? index_.GetMentions(fate.object).asFirst.front() : fate.steps.front();
@@ -224,7 +236,7 @@ private:
   }
 
   void ReportDeletion(const Fate& fate, std::unordered_map<int, std::size_t>& deletions) {
-    std::vector<int> steps = fate.steps;
+    Positions steps = fate.steps;
     for (int position : index_.GetMentions(fate.object).asFirst) {
       if (index_.IsHeard(position) && index_.GetItem(position).GetType() == VyrKroJournal::Deletion) {
         steps.push_back(position);
@@ -254,8 +266,9 @@ private:
   std::vector<Fate> fates_;
   Objects madeInside_;
   std::vector<Origin> origins_;
-  std::unordered_map<const VyrGeometry*, int> place_;  // in origins_
-  std::unordered_map<const VyrGeometry*, int> named_;  // by how many creations as parent
+  // By the number of the object in the index.
+  std::vector<int> origin_;  // place in origins_ from 1
+  std::vector<int> named_;   // by how many creations as parent
   std::unordered_map<const VyrGeometry*, VyrGeometry*> onlyChild_;
   std::vector<Line> lines_;
 };

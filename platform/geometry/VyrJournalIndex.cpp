@@ -1,11 +1,14 @@
 #include "VyrJournalIndex.h"
 
+#include <unordered_set>
+
 #include "VyrKroJournalItem.h"
 
 namespace {
 using Type = VyrKroJournal::Type;
 
-bool Holds(const std::vector<VyrRef<VyrGeometry>>& objects, const VyrGeometry* object) {
+template <class Objects>
+bool Holds(const Objects& objects, const VyrGeometry* object) {
   return std::any_of(objects.begin(), objects.end(), [&](const auto& it) { return it.get() == object; });
 }
 
@@ -40,16 +43,16 @@ void VyrJournalIndex::Add(int nest, VyrKroJournal* entry) {
   VyrKroJournalItem* const item = entry->GetItem();
   const int position = Size();
   items_.push_back({item, nest});
-  const auto note = [&](const auto& objects, std::vector<int> Mentions::*side) {
+  const auto note = [&](const auto& objects, Positions Mentions::*side) {
     for (const auto& object : objects) {
       if (!object) continue;
-      int place = FindNamed(object.get());
+      int place = GetNumber(object.get());
       if (place == 0) {
         int& first = firstNamed_[object->GetTag()];
         named_.push_back({object.get(), first, {}});
         place = first = static_cast<int>(named_.size());
       }
-      std::vector<int>& positions = named_[place - 1].mentions.*side;
+      Positions& positions = named_[place - 1].mentions.*side;
       if (positions.empty() || positions.back() != position) positions.push_back(position);
     }
   };
@@ -66,8 +69,7 @@ bool VyrJournalIndex::IsHeard(int position) const {
   return true;
 }
 
-// Place from 1, 0 for an object that no item names.
-int VyrJournalIndex::FindNamed(const VyrGeometry* object) const {
+int VyrJournalIndex::GetNumber(const VyrGeometry* object) const {
   int place = object ? firstNamed_.Get(object->GetTag()) : 0;
   while (place > 0 && named_[place - 1].object != object) place = named_[place - 1].next;
   return place;
@@ -75,15 +77,15 @@ int VyrJournalIndex::FindNamed(const VyrGeometry* object) const {
 
 const VyrJournalIndex::Mentions& VyrJournalIndex::GetMentions(const VyrGeometry* object) const {
   static const Mentions none;
-  const int place = FindNamed(object);
+  const int place = GetNumber(object);
   return place == 0 ? none : named_[place - 1].mentions;
 }
 
 // ---- Fate of one object
 
 struct VyrJournalIndex::Fate {
-  std::vector<int> changes;  // items that turn it into something, perhaps itself
-  bool stays = false;        // it is one of its own images
+  Positions changes;   // items that turn it into something, perhaps itself
+  bool stays = false;  // it is one of its own images
 };
 
 VyrJournalIndex::Fate VyrJournalIndex::GetFate(const VyrGeometry* object) const {
@@ -119,8 +121,8 @@ int VyrJournalIndex::GetSingleCreation(const VyrGeometry* object) const {
   return created && created != object && created->GetDimension() == object->GetDimension() ? creation : -1;
 }
 
-std::vector<int> VyrJournalIndex::GetMakers(const VyrGeometry* object) const {
-  std::vector<int> makers;
+VyrJournalIndex::Positions VyrJournalIndex::GetMakers(const VyrGeometry* object) const {
+  Positions makers;
   for (int position : GetMentions(object).asLast) {
     const Type type = GetItem(position).type_;
     if (IsHeard(position) && (IsChange(type) || type == VyrKroJournal::Creation)) makers.push_back(position);
@@ -129,7 +131,7 @@ std::vector<int> VyrJournalIndex::GetMakers(const VyrGeometry* object) const {
 }
 
 bool VyrJournalIndex::WasThereBefore(const VyrGeometry* object) const {
-  const std::vector<int> makers = GetMakers(object);
+  const Positions makers = GetMakers(object);
   if (makers.empty()) return true;
   if (!Holds(GetItem(makers.front()).firsts_, object)) return false;
   return std::all_of(makers.begin(), makers.end(), [&](int position) {
@@ -145,15 +147,15 @@ class VyrJournalIndex::Walk {
 public:
   explicit Walk(VyrGeometry* start) { Reach(start, -1, 0); }
 
-  VyrGeometry* Next() { return next_ < order_.size() ? order_[next_++] : nullptr; }
+  VyrGeometry* Next() { return next_ < reached_.size() ? reached_[next_++].object : nullptr; }
   void Reach(VyrGeometry* object, int position, int rank) {
     if (!object) return;
     const Where where{position, rank};
-    const auto [found, isNew] = reached_.try_emplace(object, where);
-    if (isNew) {
-      order_.push_back(object);
+    if (Reached* const known = Find(object)) {
+      known->where = std::min(known->where, where);
     } else {
-      found->second = std::min(found->second, where);
+      if (!places_.empty()) places_.emplace(object, reached_.size());
+      reached_.push_back({object, where});
     }
   }
   void Step(int position) { steps_.push_back(position); }
@@ -161,14 +163,16 @@ public:
   // The start has no place of its own until it ends in itself.
   void End(VyrGeometry* object, int position, int rank) {
     End(object);
-    Where& where = reached_[object];
+    Where& where = Find(object)->where;
     if (where.first < 0) where = {position, rank};
   }
   bool HasEnds() const { return !ends_.empty(); }
 
   Answer Finish() {
-    std::stable_sort(ends_.begin(), ends_.end(),
-                     [&](VyrGeometry* a, VyrGeometry* b) { return reached_.at(a) < reached_.at(b); });
+    if (ends_.size() > 1) {
+      std::stable_sort(ends_.begin(), ends_.end(),
+                       [&](VyrGeometry* a, VyrGeometry* b) { return Find(a)->where < Find(b)->where; });
+    }
     std::sort(steps_.begin(), steps_.end());
     steps_.erase(std::unique(steps_.begin(), steps_.end()), steps_.end());
     return {std::move(ends_), std::move(steps_)};
@@ -176,14 +180,36 @@ public:
 
 private:
   using Where = std::pair<int, int>;  // position of the item and rank in it
-  std::unordered_map<const VyrGeometry*, Where> reached_;
-  std::vector<VyrGeometry*> order_, ends_;
-  std::vector<int> steps_;
+  struct Reached {
+    VyrGeometry* object;
+    Where where;
+  };
+
+  // Nearly all walks are short: only a long one gets a table.
+  Reached* Find(const VyrGeometry* object) {
+    constexpr std::size_t kShort = 16;
+    if (reached_.size() <= kShort) {
+      const auto found =
+          std::find_if(reached_.begin(), reached_.end(), [&](const Reached& it) { return it.object == object; });
+      return found == reached_.end() ? nullptr : &*found;
+    }
+    if (places_.empty()) {
+      for (std::size_t i = 0; i < reached_.size(); ++i) places_.emplace(reached_[i].object, i);
+    }
+    const auto found = places_.find(object);
+    return found == places_.end() ? nullptr : &reached_[found->second];
+  }
+
+  std::vector<Reached> reached_;
+  std::unordered_map<const VyrGeometry*, std::size_t> places_;
+  Objects ends_;
+  Positions steps_;
   std::size_t next_ = 0;
 };
 
 namespace {
-int GetRank(const std::vector<VyrRef<VyrGeometry>>& objects, const VyrGeometry* object) {
+template <class Objects>
+int GetRank(const Objects& objects, const VyrGeometry* object) {
   int rank = 0;
   while (rank < static_cast<int>(objects.size()) && objects[rank].get() != object) ++rank;
   return rank;
@@ -243,7 +269,7 @@ VyrJournalIndex::Answer VyrJournalIndex::FindOrigins(VyrGeometry* object) const 
   int earliestPosition = Size();
   VyrGeometry* earliest = nullptr;
   while (VyrGeometry* const next = walk.Next()) {
-    const std::vector<int> makers = GetMakers(next);
+    const Positions makers = GetMakers(next);
     if (WasThereBefore(next)) {
       makers.empty() ? walk.End(next) : walk.End(next, makers.front(), GetRank(GetItem(makers.front()).firsts_, next));
     }

@@ -1,6 +1,6 @@
 #pragma once
+#include <deque>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "VyrKroJournalList.h"
@@ -10,14 +10,16 @@
 // each object the items that name it on either side. Silent entries stay in it and are passed over.
 class VyrJournalIndex {
 public:
+  using Positions = std::vector<int, VyrBlockAllocator<int>>;
+  using Objects = std::vector<VyrGeometry*, VyrBlockAllocator<VyrGeometry*>>;
   // Items that name one object, by position in writing order, from 0.
   struct Mentions {
-    std::vector<int> asFirst, asLast;
+    Positions asFirst, asLast;
   };
   // What a walk through the items has found, with the items that it went through.
   struct Answer {
-    std::vector<VyrGeometry*> objects;
-    std::vector<int> steps;
+    Objects objects;
+    Positions steps;
   };
 
   explicit VyrJournalIndex(const VyrKroJournalList& journal);
@@ -29,6 +31,9 @@ public:
   // Neither the item nor a journal around it is silenced.
   bool IsHeard(int position) const;
   const Mentions& GetMentions(const VyrGeometry* object) const;
+  // Number of the objects that items name, and the number of one of them, from 1; 0 for an object that no item names.
+  int GetNbObjects() const { return static_cast<int>(named_.size()); }
+  int GetNumber(const VyrGeometry* object) const;
 
   // Last images, and first origins. An object that no item made is its own origin.
   Answer FindImages(VyrGeometry* object, bool throughCreations = true) const;
@@ -39,7 +44,7 @@ public:
   // No item has made it, or the first one names it as its own origin.
   bool WasThereBefore(const VyrGeometry* object) const;
   // Items heard that made the object.
-  std::vector<int> GetMakers(const VyrGeometry* object) const;
+  Positions GetMakers(const VyrGeometry* object) const;
   // The creation from this object alone to one of the same dimension, when that is all that is said of it; else -1.
   int GetSingleCreation(const VyrGeometry* object) const;
 
@@ -61,13 +66,12 @@ private:
   class Walk;
 
   void Add(int nest, VyrKroJournal* entry);
-  int FindNamed(const VyrGeometry* object) const;
   Fate GetFate(const VyrGeometry* object) const;
 
   std::vector<Nest> nests_;
   std::unordered_map<const VyrKroJournalList*, int> nestOf_;
   std::vector<Place> items_;
   // By tag; objects of different factories that share one stand in a chain, 0 ends it.
-  std::vector<Named> named_;
+  std::deque<Named> named_;
   VyrTagMap<int> firstNamed_;
 };

@@ -2,6 +2,7 @@
 #include <concepts>
 #include <vector>
 
+#include "VyrBlockPool.h"
 #include "VyrForward.h"
 #include "VyrKroUseCounted.h"
 
@@ -9,6 +10,7 @@
 class VyrKroJournal : public VyrKroUseCounted {
 public:
   VYR_META_CLASS(VyrKroJournal, VyrKroUseCounted)
+  VYR_IN_BLOCK_POOL()
   // Passed, compared and recorded as numbers. 22 may occur in old records and says nothing.
   using Type = int;
   static constexpr Type Nested = 10;
@@ -41,7 +43,7 @@ private:
   };
 
   bool active_ = true;
-  std::vector<Place> places_;  // the journals that hold this entry
+  std::vector<Place, VyrBlockAllocator<Place>> places_;  // the journals that hold this entry
 };
 
 template <std::derived_from<VyrKroJournal> T>

@@ -37,7 +37,7 @@ bool LiesOn(const VyrPoint* point, const VyrGeometry* support) {
 
 }  // namespace
 
-VyrMacroPoint::VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points) : VyrPoint(factory) {
+VyrMacroPoint::VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points) : VyrPoint(factory), points_(points.Size()) {
   for (VyrPoint* point : points) AddPoint(point);
 }
 

@@ -97,7 +97,7 @@ void VyrObjectRegistry::Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeome
     object->keepsParts_ = mode == 0;
     return;
   }
-  RemoveAll({object}, mode, gone);
+  RemoveAll(object, mode, gone);
 }
 
 void VyrObjectRegistry::GiveUp(VyrGeometry* object) {
@@ -105,22 +105,27 @@ void VyrObjectRegistry::GiveUp(VyrGeometry* object) {
   if (object->uses_ == 0) AwaitRunEnd(object);
 }
 
-// Takes the objects out of the model, and with them what has lost its last user.
-void VyrObjectRegistry::RemoveAll(std::vector<VyrGeometry*> leaving, int mode, VyrListPtrVyrGeometry& gone) {
+// Takes an object out of the model, and with it what has lost its last user: each part as soon as its owner is gone, so
+// that large models are read once.
+void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry& gone) {
   VyrListPtrVyrGeometry parts;
-  for (std::size_t i = 0; i < leaving.size(); ++i) {
-    VyrGeometry* const object = leaving[i];
+  std::vector<VyrGeometry*> leaving{first};
+  while (!leaving.empty()) {
+    VyrGeometry* const object = leaving.back();
+    leaving.pop_back();
     object->LeaveModel();
     object->registry_->Bury(object);
     gone.Append(object);
     parts.RemoveAll();
     object->GetChildren(parts);
+    const std::size_t next = leaving.size();
     for (VyrGeometry* part : parts) {
       ++part->pins_;
       if (--part->uses_ == 0 && part->life_ == VyrGeometry::Life::kAlive && GoesWithItsLastUser(part, mode)) {
         leaving.push_back(part);
       }
     }
+    std::reverse(leaving.begin() + next, leaving.end());
   }
 }
 
@@ -151,7 +156,7 @@ void VyrObjectRegistry::RemoveGivenUp() {
     VyrGeometry* const object = awaitRunEnd_[i];
     object->awaitsRunEnd_ = false;
     if (object->life_ == VyrGeometry::Life::kAlive && object->uses_ == 0) {
-      RemoveAll({object}, object->keepsParts_ ? 0 : 1, gone);
+      RemoveAll(object, object->keepsParts_ ? 0 : 1, gone);
     }
   }
   awaitRunEnd_.clear();
@@ -161,12 +166,9 @@ void VyrObjectRegistry::RemoveGivenUp() {
 
 void VyrObjectRegistry::FreeOlder() {
   const std::vector<VyrGeometry*> expired = std::exchange(older_, std::exchange(newer_, {}));
+  // What a removed object still rests on goes with that one.
   for (VyrGeometry* object : expired) {
     object->life_ = VyrGeometry::Life::kExpired;
-    object->awaitsFreeing_ = true;
-  }
-  for (VyrGeometry* object : expired) {
-    object->awaitsFreeing_ = false;
     if (object->references_ == 0 && object->pins_ == 0) Free(object);
   }
 }
@@ -184,8 +186,7 @@ void VyrObjectRegistry::Free(VyrGeometry* object) {
     delete next;
     --registry->inMemory_;
     for (VyrGeometry* part : parts) {
-      if (--part->pins_ == 0 && part->references_ == 0 && part->life_ == VyrGeometry::Life::kExpired &&
-          !part->awaitsFreeing_) {
+      if (--part->pins_ == 0 && part->references_ == 0 && part->life_ == VyrGeometry::Life::kExpired) {
         free.push_back(part);
       }
     }

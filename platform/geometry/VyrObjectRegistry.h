@@ -51,7 +51,7 @@ private:
   void NoteRun();
   void ClearSlot(unsigned int tag);
 
-  static void RemoveAll(std::vector<VyrGeometry*> leaving, int mode, VyrListPtrVyrGeometry& gone);
+  static void RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry& gone);
   static bool GoesWithItsLastUser(VyrGeometry* part, int mode);
   void Bury(VyrGeometry* object);
   void AwaitRunEnd(VyrGeometry* object);

@@ -5,6 +5,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroCheckBehavior.h"
 #include "VyrLoop.h"
 #include "VyrLump.h"
 #include "VyrShell.h"
@@ -165,8 +166,9 @@ void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
   });
   for (VyrCell* cell : cells) cell->Completed(0, label, data);
   if (check != 1) return;
+  const bool isChecked = VyrKroCheckBehavior::GetDefinition() == 0;
   for (const VyrCell* cell : cells) {
-    if (cell->Check()) continue;
+    if (!isChecked || cell->Check()) continue;
     VyrTopOpIntError error(15, "TopOpIntBadTopology");
     error.SetNLSParameters(2, cell->GetTypeName(), std::to_string(cell->GetTag()).c_str());
     throw error;

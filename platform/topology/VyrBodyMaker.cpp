@@ -1,3 +1,4 @@
+#include <cmath>
 #include <map>
 
 #include "VyrBody.h"
@@ -58,7 +59,8 @@ private:
     for (const std::vector<int>& piece : pieces_) {
       bool fits = dimension >= 0 && dimension <= 2 && piece.size() >= least && (dimension > 0 || piece.size() == 1);
       for (std::size_t i = 0; fits && i < piece.size(); ++i) {
-        fits = piece[i] >= 0 && piece[i] < static_cast<int>(points_.size());
+        fits = piece[i] >= 0 && piece[i] < static_cast<int>(points_.size()) &&
+               std::isfinite(points_[piece[i]].DistanceTo(VyrMathO));
         const int next = piece[(i + 1) % piece.size()];
         const bool isEdge = fits && (dimension == 2 || (dimension == 1 && i + 1 < piece.size()));
         if (isEdge && next >= 0 && next < static_cast<int>(points_.size())) {

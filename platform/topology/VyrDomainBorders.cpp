@@ -1,8 +1,12 @@
 #include "VyrDomainBorders.h"
 
 #include "VyrBody.h"
-#include "VyrCell.h"
 #include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrHashTable.h"
+#include "VyrKronull.h"
+#include "VyrSpatialHashTable.h"
+#include "VyrVertex.h"
 
 void VyrTopDomainBoundingCells(const VyrBody* body, VyrListPtrVyrCell& cells, int dimension, const VyrDomain* domain) {
   VyrListPtrVyrDomain domains;
@@ -11,11 +15,41 @@ void VyrTopDomainBoundingCells(const VyrBody* body, VyrListPtrVyrCell& cells, in
   } else {
     body->GetAllDomains(domains, 0, 2);
   }
+  VyrCellHashTable known;
+  known.Insert(cells);
   for (const VyrDomain* const one : domains) {
     VyrListPtrVyrCell all;
     one->GetAllCells(all, dimension);
     for (VyrCell* const cell : all) {
-      if (cell->GetNbBoundedCells(one) < 2) cells.AppendIfAbsent(cell);
+      if (cell->GetNbBoundedCells(one) < 2 && known.Insert(cell)) cells.Append(cell);
     }
   }
+}
+
+bool IsEdgeDegenerate(VyrSoftwareConfiguration*, const VyrEdge* edge, double resolution, double* length) {
+  if (!edge) {
+    VyrKronull();
+    return false;
+  }
+  const double own = edge->GetLength();
+  if (length) *length = own;
+  return own < resolution;
+}
+
+VyrSpatialHashTable<VyrVertex>* CreateAndFillSpatialTableFromVertexList(const VyrListPtrVyrVertex& vertices,
+                                                                        double tolerance) {
+  auto table = std::make_unique<VyrSpatialHashTable<VyrVertex>>(tolerance);
+  for (VyrVertex* const vertex : vertices) {
+    vertex && vertex->GetPoint() ? table->Insert(vertex, vertex->GetMathPoint()) : VyrKronull();
+  }
+  return table.release();
+}
+
+bool BodyCheckDomainDimension(const VyrBody* body, int volumes, int faces, int edges, int vertices) {
+  if (!body) return false;
+  const int isAllowed[] = {vertices, edges, faces, volumes};
+  for (int i = 1; i <= body->GetNbDomains(); ++i) {
+    if (!isAllowed[body->GetDomain(i)->GetDimension()]) return false;
+  }
+  return true;
 }

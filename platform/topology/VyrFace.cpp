@@ -1,10 +1,15 @@
 #include "VyrFace.h"
 
+#include "VyrBody.h"
 #include "VyrBorderIterator.h"
+#include "VyrCopyUses.h"
 #include "VyrEdge.h"
+#include "VyrErrors.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
+#include "VyrKroJournalList.h"
 #include "VyrLoop.h"
+#include "VyrLyingLinks.h"
 #include "VyrMathBox.h"
 #include "VyrMathVector.h"
 #include "VyrPCurve.h"
@@ -111,4 +116,29 @@ bool VyrFace::GetInnerParam(VyrSurParam& param) const {
     }
     if (room <= resolution) return false;
   }
+}
+
+VyrFace* VyrFace::SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalList* journal, VyrDomain* into) {
+  if (!body || !shell) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  if (!into && CanBeChangedIn(body)) return this;
+  short orientation = 1;
+  const int position = shell->GetPosition(this, &orientation);
+  if (position == 0) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  VyrFace* const copy = body->CreateFace(GetSurface(), GetGeometryOrientation());
+  for (int i = 1; i <= GetNbDomains(); ++i) {
+    short location = 1;
+    const VyrLoop* const loop = GetDomain(i, &location);
+    VyrDomain* const made = body->CreateDomain(loop->GetDimension(), loop->GetSpaceDimension(), loop->GetLocation());
+    VyrCopyUses(*loop, *made, [](VyrCell* cell) { return cell; });
+    copy->AddDomain(made, location);
+  }
+  if (into) {
+    into->AddCell(copy, orientation);
+  } else {
+    shell->RemoveCell(position);
+    shell->AddCell(copy, orientation, position);
+  }
+  VyrCarryLinksToCopy(this, copy, true);
+  if (journal) journal->ReportModification({this}, {copy});
+  return copy;
 }

@@ -116,3 +116,20 @@ void VyrCell::GetLyingOnCells(VyrBody* support, VyrListPtrVyrCell& cells) {
   found.QuickSort([](const VyrCell* a, const VyrCell* b) { return a->GetDimension() - b->GetDimension(); });
   cells.Append(found);
 }
+
+// A border edge has its face on one side only; a border vertex ends such an edge, or a wire.
+bool VyrCell::IsOnBorderOfSupport() const {
+  const auto isBorder = [](const VyrCell& support) {
+    const VyrBody* const body = support.GetBody();
+    if (support.GetNbBoundedCells(body) == 1) return true;
+    VyrListPtrVyrCell edges;
+    if (support.GetDimension() == 0) support.GetBoundedCells(body, edges);
+    return std::any_of(edges.begin(), edges.end(),
+                       [&](const VyrCell* edge) { return edge->GetNbBoundedCells(body) == 1; });
+  };
+  for (int i = 1; lyingLinks_ && i <= lyingLinks_->GetNbLinks(); ++i) {
+    const VyrCell& support = *lyingLinks_->GetLink(i)->support;
+    if (support.GetDimension() < 2 && isBorder(support)) return true;
+  }
+  return false;
+}

@@ -1,6 +1,8 @@
 #include "VyrSmartBodyDuplicator.h"
 
 #include "VyrBody.h"
+#include "VyrCellWalk.h"
+#include "VyrCopyUses.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -42,9 +44,8 @@ public:
     try {
       if (from_.IsPolyhedral() && into_.GetNbDomains() == 0) into_.MarkPolyhedral();
       ChooseCells();
-      for (int dimension = 0; dimension <= 3; ++dimension) {
-        for (VyrCell* cell : cells_) {
-          if (cell->GetDimension() != dimension) continue;
+      for (const VyrListPtrVyrCell& cells : byDimension_) {
+        for (VyrCell* cell : cells) {
           VyrCell* const image = IsChosen(cell) ? CopyCell(*cell) : cell;
           images_[cell->GetTag()] = image;
         }
@@ -63,20 +64,27 @@ public:
   }
 
 private:
-  // What the touched cells bound becomes new as well, and volumes always are, since their shells are.
+  // What the touched cells bound becomes new as well, and volumes always are, since their shells are. Large models are
+  // walked as seldom as can be: all that is asked of a cell is asked here.
   void ChooseCells() {
-    from_.GetAllCells(cells_);
     const bool all = duplicator_.full_ && !duplicator_.keepUntouched_;
     const bool isTouched = VyrTouchMarks::Get(from_.GetFactory()) && from_.IsTouched(&from_);
+    bool isAnyLeft = false;
     VyrListPtrVyrCell waiting;
-    for (VyrCell* cell : cells_) {
-      const bool isLeft = all && duplicator_.leaveLyingCells_ && OnlyLiesInside(*cell);
-      if (cell->GetDimension() == 3 || (all && !isLeft) || (isTouched && cell->IsTouched(&from_))) {
+    VyrWalkCells(from_, -1, [&](VyrCell* cell) {
+      const int dimension = cell->GetDimension();
+      cells_.Append(cell);
+      byDimension_[dimension].Append(cell);
+      if (cell->HasLyingLinks()) withLinks_.Append(cell);
+      const bool isWanted = all && !(duplicator_.leaveLyingCells_ && OnlyLiesInside(*cell));
+      if (dimension == 3 || isWanted || (isTouched && cell->IsTouched(&from_))) {
         chosen_.Insert(cell->GetTag());
         waiting.Append(cell);
+      } else {
+        isAnyLeft = true;
       }
-    }
-    if (waiting.Size() == cells_.Size()) return;
+    });
+    if (!isAnyLeft) return;
     for (int i = 1; i <= waiting.Size(); ++i) {
       VyrListPtrVyrCell bounded;
       waiting[i]->GetBoundedCells(&from_, bounded);
@@ -87,17 +95,18 @@ private:
   }
   bool IsChosen(const VyrCell* cell) const { return chosen_.Contains(cell->GetTag()); }
 
-  // An edge or a vertex inside a face, which bounds nothing.
+  // An edge or a vertex inside a face, which bounds nothing else.
   static bool OnlyLiesInside(const VyrCell& cell) {
     constexpr short kInside = 2;
-    bool liesInside = false;
     for (const VyrUse& use : cell.GetHolders()) {
-      if (use.holder->GetRole() != VyrTopology::kDomain) return false;
+      if (use.holder->GetRole() == VyrTopology::kCell) {
+        if (!OnlyLiesInside(static_cast<const VyrCell&>(*use.holder))) return false;
+        continue;
+      }
       const auto& domain = static_cast<const VyrDomain&>(*use.holder);
       if (domain.GetSpaceDimension() != 2 || domain.GetLocation() != kInside) return false;
-      liesInside = true;
     }
-    return liesInside;
+    return cell.GetHolders().Size() > 0;
   }
 
   template <class T>
@@ -130,7 +139,7 @@ private:
   VyrVertex* CopyVertex(const VyrVertex& vertex) {
     VyrVertex* const copy = Note(vertex, into_.CreateVertex());
     if (const VyrPoint* const point = vertex.GetPoint()) {
-      VyrListPtrVyrPoint points;
+      VyrListPtrVyrPoint points(point->GetNbPoints());
       for (int i = 1; i <= point->GetNbPoints(); ++i) points.Append(point->GetPoint(i));
       copy->SetPoint(into_.GetFactory()->CreateMacroPoint(points));
     }
@@ -139,7 +148,7 @@ private:
 
   VyrEdge* CopyEdge(const VyrEdge& edge) {
     short orientation = edge.GetGeometryOrientation();
-    VyrEdge* const copy = Note(edge, into_.CreateEdge(edge.GetCurve(), orientation));
+    VyrEdge* const copy = Note(edge, into_.CreateEdge());
     VyrPointOnEdgeCurve *start, *end;
     edge.GetEndPoints(start, end);
     copy->SetCurve(edge.GetCurve(), orientation, start, end);
@@ -176,17 +185,14 @@ private:
     if (VyrTopology* const known = images_.Get(domain.GetTag())) return static_cast<VyrDomain*>(known);
     VyrDomain* const copy =
         Note(domain, into_.CreateDomain(domain.GetDimension(), domain.GetSpaceDimension(), domain.GetLocation()));
-    for (const VyrUse& use : domain.GetUses()) {
-      copy->AddCell(GetImage(static_cast<VyrCell*>(use.held)), use.sense, 0, use.link);
-    }
+    VyrCopyUses(domain, *copy, [this](VyrCell* cell) { return GetImage(cell); });
     return copy;
   }
 
   // ---- What belongs to the cells
   void GiveLinks() {
-    for (VyrCell* cell : cells_) {
-      if (IsChosen(cell) && cell->HasLyingLinks())
-        VyrCarryLinksToCopy(cell, GetImage(cell), duplicator_.transferTouch_ != 0);
+    for (VyrCell* cell : withLinks_) {
+      if (IsChosen(cell)) VyrCarryLinksToCopy(cell, GetImage(cell), duplicator_.transferTouch_ != 0);
     }
   }
 
@@ -228,7 +234,9 @@ private:
   VyrTagMap<VyrTopology*>& images_;
   VyrBody& from_;
   VyrBody& into_;
-  VyrListPtrVyrCell cells_;
+  VyrListPtrVyrCell cells_;  // of the source, in its order
+  std::array<VyrListPtrVyrCell, 4> byDimension_;
+  VyrListPtrVyrCell withLinks_;
   VyrTagSet chosen_;
   std::vector<VyrTopology*> made_;
   std::vector<const VyrTopology*> copied_;

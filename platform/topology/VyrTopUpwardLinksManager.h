@@ -20,5 +20,6 @@ public:
 private:
   VyrListPtrVyrBody bodies_;
   std::vector<std::unique_ptr<CellHashTableAssocList>> links_;
-  std::unique_ptr<HashTableAssocList> bodiesOfCell_, upward_;
+  std::unique_ptr<CellHashTableAssocList> upward_;
+  std::unique_ptr<HashTableAssocList> bodiesOfCell_;
 };

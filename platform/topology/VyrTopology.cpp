@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrCellWalk.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -10,34 +11,12 @@
 #include "VyrKronull.h"
 #include "VyrMathBox.h"
 #include "VyrShell.h"
-#include "VyrTagTable.h"
 #include "VyrTolerance.h"
 #include "VyrTouchMarks.h"
 
 namespace {
 // Slot of a use that its held object does not list any more, since the holder has left the model.
 constexpr int kUnlisted = -1;
-
-// Visits the cells of a dimension (-1: all) at any depth, each once, a holder before what it holds.
-template <class Visit>
-void WalkCells(const VyrTopology& top, int dimension, Visit visit) {
-  VyrTagSet seen;
-  std::vector<const VyrTopology*> waiting{&top};
-  while (!waiting.empty()) {
-    const VyrTopology* const next = waiting.back();
-    waiting.pop_back();
-    const bool isCell = next->GetRole() == VyrTopology::kCell;
-    if (isCell && !seen.Insert(next->GetTag())) continue;
-    if (isCell && (dimension < 0 || next->GetDimension() == dimension)) {
-      visit(static_cast<VyrCell*>(const_cast<VyrTopology*>(next)));
-    }
-    // Below there are only smaller ones.
-    if (next->GetDimension() < dimension + isCell) continue;
-    const std::size_t first = waiting.size();
-    for (const VyrUse& use : next->GetUses()) waiting.push_back(use.held);
-    std::reverse(waiting.begin() + first, waiting.end());
-  }
-}
 
 bool ClimbsTo(const VyrTopology& object, const VyrTopology* holder) {
   for (const VyrUse& use : object.GetHolders()) {
@@ -165,12 +144,12 @@ bool VyrTopology::CanBeChangedIn(const VyrBody* body) const {
 }
 
 void VyrTopology::GetAllCells(VyrListPtrVyrCell& cells, int dimension) const {
-  WalkCells(*this, dimension, [&](VyrCell* cell) { cells.Append(cell); });
+  VyrWalkCells(*this, dimension, [&](VyrCell* cell) { cells.Append(cell); });
 }
 
 VyrCellHashTable* VyrTopology::CreateCellTable(int dimension) const {
   auto table = std::make_unique<VyrCellHashTable>();
-  WalkCells(*this, dimension, [&](VyrCell* cell) { table->Insert(cell); });
+  VyrWalkCells(*this, dimension, [&](VyrCell* cell) { table->Insert(cell); });
   return table.release();
 }
 

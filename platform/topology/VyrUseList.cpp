@@ -1,63 +1,67 @@
 #include "VyrUseList.h"
 
+#include <utility>
+
 VyrUse* VyrUseList::Get(int position) const {
   if (position < 1 || position > count_) return nullptr;
   CloseHoles(position);
-  return uses_[position - 1];
+  return slots_[position - 1];
 }
 
 int VyrUseList::GetPosition(const VyrUse* use) const {
-  while (static_cast<std::size_t>(use->slots[end_]) >= dense_) CloseHoles(dense_ + 1);
+  while (static_cast<unsigned>(use->slots[end_]) >= dense_) CloseHoles(dense_ + 1);
   return use->slots[end_] + 1;
 }
 
 void VyrUseList::Insert(VyrUse* use, int position) {
   if (position < 1 || position > count_) {
-    use->slots[end_] = static_cast<int>(uses_.size());
-    uses_.push_back(use);
+    use->slots[end_] = static_cast<int>(slots_.Size());
+    slots_.Insert(slots_.Size(), use);
     ++count_;
     return;
   }
   CloseHoles(count_);
-  uses_.insert(uses_.begin() + (position - 1), use);
+  slots_.Insert(position - 1, use);
   ++count_;
   Renumber(position - 1);
 }
 
 void VyrUseList::Remove(VyrUse* use) {
-  const std::size_t slot = use->slots[end_];
-  uses_[slot] = nullptr;
+  const unsigned slot = use->slots[end_];
+  slots_[slot] = nullptr;
   --count_;
   if (slot < dense_) {
     if (slot + 1 < dense_) rest_ = slot + 1;
     dense_ = slot;
   }
-  while (!uses_.empty() && !uses_.back()) uses_.pop_back();
-  dense_ = std::min(dense_, uses_.size());
-  rest_ = std::min(std::max(rest_, dense_), uses_.size());
+  unsigned size = slots_.Size();
+  while (size > 0 && !slots_[size - 1]) --size;
+  slots_.Cut(size);
+  dense_ = std::min(dense_, size);
+  rest_ = std::min(std::max(rest_, dense_), size);
 }
 
 void VyrUseList::Reverse() {
   CloseHoles(count_);
-  std::reverse(uses_.begin(), uses_.end());
+  std::reverse(slots_.Begin(), slots_.End());
   Renumber(0);
 }
 
 // Without holes in [0, dense_); nothing but holes in [dense_, rest_); anything behind.
-void VyrUseList::CloseHoles(std::size_t count) const {
+void VyrUseList::CloseHoles(unsigned count) const {
   while (dense_ < count) {
-    while (!uses_[rest_]) ++rest_;
-    VyrUse* const use = std::exchange(uses_[rest_++], nullptr);
+    while (!slots_[rest_]) ++rest_;
+    VyrUse* const use = std::exchange(slots_[rest_++], nullptr);
     use->slots[end_] = static_cast<int>(dense_);
-    uses_[dense_++] = use;
+    slots_[dense_++] = use;
   }
   if (static_cast<int>(dense_) == count_) {
-    uses_.resize(count_);
+    slots_.Cut(dense_);
     rest_ = dense_;
   }
 }
 
-void VyrUseList::Renumber(std::size_t from) {
-  dense_ = rest_ = uses_.size();
-  for (std::size_t i = from; i < uses_.size(); ++i) uses_[i]->slots[end_] = static_cast<int>(i);
+void VyrUseList::Renumber(unsigned from) {
+  dense_ = rest_ = slots_.Size();
+  for (unsigned i = from; i < slots_.Size(); ++i) slots_[i]->slots[end_] = static_cast<int>(i);
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VyrCircle.h"
+#include "VyrCloneManager.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurveIterator.h"
 #include "VyrErrors.h"
@@ -193,6 +194,17 @@ TEST_F(EdgeCurves, KeepStoredPlacesWhenTheyAreRebuilt) {
   EXPECT_LT(merged->EvalPoint(onMerged).DistanceTo(placeOnMerged), kFoot);
   EXPECT_NEAR(point->GetParam().GetParam(), VyrPIBY2 * 10 - 4, kFoot);
   EXPECT_TRUE(point->GetParam().IsOnCurve(merged));
+
+  // A copy of the point stands on a copy of the merged curve, which does without the replaced one.
+  VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
+  VyrCloneManager copies(elsewhere);
+  copies.Add(point);
+  copies.Run();
+  EXPECT_LT(static_cast<VyrPoint*>(copies.ReadImage(point))->GetMathPoint().DistanceTo(placeOnArc), kFoot);
+  for (const VyrGeometry* object = nullptr; (object = elsewhere->Next(object));) {
+    EXPECT_FALSE(object->IsATypeOf(VyrCircle::kTypeId));
+  }
+  VyrCloseKroContainer(elsewhere);
 }
 
 TEST_F(EdgeCurves, GrowWithAllTheirCurves) {

@@ -7,6 +7,7 @@
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroRunScope.h"
+#include "VyrLoop.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrVertex.h"
@@ -112,6 +113,21 @@ TEST_F(DuplicationTest, TouchedCellsAreReplacedInPlace) {
   EXPECT_EQ(-1, orientation);
   EXPECT_EQ(1, copy->IsTouched(body_));
   EXPECT_EQ(0, right_->IsTouched(body_));
+}
+
+TEST_F(DuplicationTest, CellsInsideAFaceCanBeLeftOut) {
+  VyrLoop* const inside = body_->CreateLoop(2);
+  VyrEdge* const edge = cells_.Edge(7, 8);
+  inside->AddCell(edge);
+  left_->AddDomain(inside, 2);
+  VyrBody* const copy = factory_->CreateBody();
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body_, nullptr));
+  duplicator->SetFullDuplication(1);
+  duplicator->SetNoDuplicationOfLyingCells(1);
+  duplicator->Run();
+  EXPECT_EQ((std::vector{6, 7, 2}), CountNew(*copy));
+  EXPECT_EQ(edge, duplicator->GetImage(edge));
+  EXPECT_TRUE(copy->Owns(edge));
 }
 
 TEST_F(DuplicationTest, OriginalsOutliveTheCopyAndTheCopyTheOriginals) {

@@ -1,0 +1,47 @@
+#include "VyrTopResultNotes.h"
+
+#include "VyrBody.h"
+#include "VyrExtTopOperator.h"
+#include "VyrKroAttribute.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKronull.h"
+
+void CreateVoBForNonManifoldWarning(VyrExtTopOperator* extension, const VyrListPtrVyrBody& cutting) {
+  if (!extension) return VyrKronull();
+  VyrBody* const result = extension->GetResult();
+  if (!result || result->IsManifold()) return;
+  const auto warning =
+      VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopObInBoolWarningNonManifoldEdges_ERR_4704"));
+  warning->SetLocation({result}, cutting);
+  extension->AppendWarning(warning.get());
+}
+
+VyrGeometry* ToKernelObject(VyrKroVirtual* object) {
+  return dynamic_cast<VyrGeometry*>(object);
+}
+
+// ---- Names
+
+namespace {
+class VyrBodyName : public VyrKroAttribute {
+public:
+  VYR_META_CLASS(VyrBodyName, VyrKroAttribute)
+  static const VyrKroAttrId kId;
+  explicit VyrBodyName(const char* name) : text(name) {}
+  const VyrKroAttrId& GetAttrId() const override { return kId; }
+
+  const std::string text;
+};
+const VyrKroAttrId VyrBodyName::kId;
+}  // namespace
+
+void VyrBodyPutName(VyrBody* body, const char* name) {
+  if (!body || !name) return VyrKronull();
+  body->RemoveAttribute(body->GetAttribute(VyrBodyName::kId));
+  body->PutAttribute(new VyrBodyName(name));
+}
+
+const char* VyrBodyGetName(const VyrBody* body) {
+  const auto* const name = body ? static_cast<VyrBodyName*>(body->GetAttribute(VyrBodyName::kId)) : nullptr;
+  return name ? name->text.c_str() : "";
+}

@@ -1,0 +1,155 @@
+// Bodies that share cells, are frozen, or are gone; and what they refuse.
+#include <gtest/gtest.h>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrCartesianPoint.h"
+#include "VyrErrors.h"
+#include "VyrKroContainer.h"
+#include "VyrKroRunScope.h"
+#include "VyrLoop.h"
+#include "VyrLump.h"
+#include "VyrMacroPoint.h"
+#include "VyrPlane.h"
+#include "VyrSurface.h"
+
+namespace {
+const VyrMathAxis kAxis;
+using Life = FactoryTest;
+
+std::vector<int> Count(const VyrBody* body) {
+  std::vector<int> counts(4);
+  body->CountCells(counts[0], counts[1], counts[2], counts[3]);
+  return counts;
+}
+}  // namespace
+
+TEST_F(Life, ADomainInTwoBodiesOutlivesEitherOfThem) {
+  for (const bool firstGoes : {true, false}) {
+    VyrBody* const maker = MakeCylinder(*factory_, kAxis, 20, 50);
+    VyrBody* const taker = factory_->CreateBody();
+    taker->AddDomain(maker->GetDomain(1));
+    VyrBody *const gone = firstGoes ? maker : taker, *const left = firstGoes ? taker : maker;
+    const std::vector<int> before = Count(left);
+    VyrFace* const face = CellsOf<VyrFace>(left)[1];
+    EXPECT_FALSE(face->CanBeChangedIn(left));
+    factory_->Remove(gone);
+    EXPECT_EQ(Count(left), before);
+    EXPECT_NEAR(MeasureVolume(left), 20000 * VyrPI, 1e-2);
+    EXPECT_EQ(face->GetBody(), left);
+    EXPECT_TRUE(face->CanBeChangedIn(left));
+    factory_->Remove(left);
+    EXPECT_TRUE(face->IsDeleted());
+  }
+}
+
+// Operators read cells whose body has gone until the next run is over.
+TEST_F(Life, ARemovedBodyIsReadThroughOneMoreRun) {
+  VyrBody* const body = MakeBox(*factory_, {1, 2, 3}, 3, 4, 5);
+  VyrEdge* const edge = CellsOf<VyrEdge>(body)[1];
+  const std::vector<int> counts = Count(body);
+  factory_->Remove(body);
+  const VyrKroRunScope run;
+  VyrBody* const other = Keep(MakeBox(*factory_, {0, 0, 0}, 1, 1, 1));
+  EXPECT_TRUE(body->IsDeleted() && edge->IsDeleted());
+  EXPECT_EQ(edge->GetFactory(), nullptr);
+  EXPECT_EQ(Count(body), counts);
+  EXPECT_NEAR(MeasureLength(body), 48, 1e-6);
+  EXPECT_NEAR(MeasureArea(body), 94, 1e-6);
+  EXPECT_EQ(body->Owns(edge), 1);
+  EXPECT_EQ(other->Owns(edge), 0);
+  factory_->Remove(body);
+  factory_->Remove(edge);
+}
+
+TEST_F(Life, AFrozenBodyKeepsItsCellsAndStillTakesDomains) {
+  VyrBody* const body = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
+  VyrBody* const other = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
+  body->Freeze();
+  VyrFace* const face = CellsOf<VyrFace>(body)[1];
+  VyrFace* const foreign = CellsOf<VyrFace>(other)[1];
+  VyrEdge* const edge = CellsOf<VyrEdge>(body)[1];
+  VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
+  VyrDomain *const shell = body->GetDomain(1), *const loop = face->GetDomain(1);
+  const std::pair<const char*, std::function<void()>> edits[] = {
+      {"a face more", [&] { shell->AddCell(foreign); }},
+      {"a face less", [&] { shell->RemoveCell(face); }},
+      {"turned over", [&] { shell->Reverse(); }},
+      {"an open loop", [&] { loop->RemoveCell(1); }},
+      {"a filled hole", [&] { face->RemoveDomain(face->GetDomain(2)); }},
+      {"another vertex", [&] { edge->AddBoundingCell(end, 1); }},
+      {"a free end", [&] { edge->RemoveBoundingCell(start); }},
+      {"another curve", [&] { edge->SetCurve(CellsOf<VyrEdge>(other)[1]->GetCurve(), 1); }},
+  };
+  const double area = MeasureArea(body);
+  for (const auto& [what, edit] : edits) {
+    EXPECT_THROW(edit(), VyrError) << what;
+    EXPECT_NEAR(MeasureArea(body), area, 1e-9) << what;
+  }
+  EXPECT_FALSE(face->SetSurface(foreign->GetSurface(), 1));
+  EXPECT_EQ(edge->GetStartVertex(), start);
+
+  body->AddDomain(other->GetDomain(1));
+  EXPECT_NEAR(MeasureArea(body), area + 72, 1e-6);
+  body->RemoveDomain(other->GetDomain(1));
+  EXPECT_NEAR(MeasureArea(body), area, 1e-9);
+  // A new edge may end at its vertices.
+  VyrEdge* const track = Keep(other->CreateEdge(edge->GetCurve()));
+  track->AddBoundingCell(start, 1);
+  EXPECT_EQ(start->GetSide(track), 1);
+}
+
+TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
+  VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
+  VyrBody* const foreign = MakeSheet(*elsewhere, {0, 0, 0}, {9, 0, 0}, {0, 8, 0});
+  VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
+  VyrFace* const face = CellsOf<VyrFace>(body)[1];
+  VyrEdge* const edge = CellsOf<VyrEdge>(body)[1];
+  VyrDomain* const shell = ShellOf(body);
+  const double nan = std::nan("");
+  const std::vector<VyrMathPoint> corners{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 1}, {nan, 0, 0}};
+  const std::pair<const char*, std::function<void()>> refused[] = {
+      {"a domain of another factory", [&] { body->AddDomain(foreign->GetDomain(1)); }},
+      {"a face of another factory", [&] { shell->AddCell(CellsOf<VyrFace>(foreign)[1]); }},
+      {"a surface of another factory", [&] { face->SetSurface(CellsOf<VyrFace>(foreign)[1]->GetSurface(), 1); }},
+      {"a vertex of another factory", [&] { edge->AddBoundingCell(CellsOf<VyrVertex>(foreign)[1], 1); }},
+      {"an edge in a shell", [&] { shell->AddCell(edge); }},
+      {"a shell in a face", [&] { face->AddDomain(shell); }},
+      {"a cell of dimension 4", [&] { body->CreateCell(4); }},
+      {"a domain of dimension -1", [&] { body->CreateDomain(-1); }},
+      {"a corner that is not there",
+       [&] {
+         factory_->CreatePolyBody(corners, {{0, 1, 7}});
+       }},
+      {"a polygon out of plane",
+       [&] {
+         factory_->CreatePolyBody(corners, {{0, 1, 2, 3}});
+       }},
+      {"a corner that is no number",
+       [&] {
+         factory_->CreatePolyBody(corners, {{0, 1, 4}});
+       }},
+      {"a line to no number",
+       [&] {
+         factory_->CreatePolyBody(corners, {{0, 4}}, 1);
+       }},
+      {"a vertex at no number", [&] { factory_->CreatePolyBody(corners, {{4}}, 0); }},
+  };
+  for (const auto& [what, request] : refused) {
+    const FactoryGuard guard(factory_);
+    EXPECT_THROW(request(), VyrError) << what;
+    EXPECT_NEAR(MeasureVolume(body), 60, 1e-6) << what;
+  }
+  const FactoryGuard guard(factory_);
+  body->AddDomain(nullptr);
+  shell->AddCell(nullptr);
+  shell->RemoveCell(static_cast<VyrCell*>(nullptr));
+  shell->RemoveCell(99);
+  body->RemoveDomain(nullptr);
+  body->RemoveDomain(foreign->GetDomain(1));
+  EXPECT_EQ(body->CreateSmartDuplicator(foreign, nullptr), nullptr);
+  EXPECT_EQ(body->Owns(CellsOf<VyrFace>(foreign)[1]), 0);
+  EXPECT_NEAR(MeasureVolume(body), 60, 1e-6);
+  VyrCloseKroContainer(elsewhere);
+}
