@@ -49,6 +49,10 @@ public:
 
 protected:
   VyrSoftwareConfiguration* GetSoftwareConfiguration() const { return configuration_.get(); }
+  // What the next run copies.
+  const std::vector<VyrRef<VyrGeometry>>& GetAdded() const { return added_; }
+  // Unless it has an image, the object takes its own place in the copies.
+  void Keep(VyrGeometry* object) { images_.try_emplace(object, object); }
   // Whether the surface of a p-curve, and the curve or surface of a point, are copied for its sake.
   virtual bool DragsSurface(const VyrGeometry& pcurve) const;
   virtual bool DragsSupport(const VyrGeometry& point) const;

@@ -7,6 +7,7 @@
 #include "VyrErrors.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
+#include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
@@ -140,5 +141,6 @@ VyrFace* VyrFace::SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalL
   }
   VyrCarryLinksToCopy(this, copy, true);
   if (journal) journal->ReportModification({this}, {copy});
+  if (!IsUsed() && GetFactory()) GetFactory()->GiveUp(this);
   return copy;
 }

@@ -12,6 +12,5 @@ public:
   void Run();
 
 private:
-  VyrRef<VyrGeometry> body_;
   std::vector<VyrRef<VyrGeometry>> cells_;
 };

@@ -1,9 +1,11 @@
 #pragma once
+#include <vector>
+
 #include "VyrForward.h"
 #include "VyrGeometry.h"
 #include "VyrRef.h"
 
-// Made before a working wire leaves a body, run after it: makes sure that no link to a removed cell is left.
+// Made before a working wire leaves a body, run after it: cells that nothing holds any more have no lying links then.
 class VyrReverseTopology {
 public:
   // The caller deletes it.
@@ -12,5 +14,5 @@ public:
 
 private:
   explicit VyrReverseTopology(VyrBody* body);
-  VyrRef<VyrGeometry> body_;
+  std::vector<VyrRef<VyrGeometry>> cells_;
 };

@@ -34,8 +34,9 @@ void VyrSuperJournalForFastRun::Compute(int) {
   VyrListPtrVyrDomain domains;
   input->GetAllDomains(domains);
   for (const VyrCell* cell : cells) {
-    for (int i = 1; i <= cell->GetNbDomains(); ++i) domains.AppendIfAbsent(cell->GetDomain(i));
+    for (int i = 1; i <= cell->GetNbDomains(); ++i) domains.Append(cell->GetDomain(i));
   }
+  domains.RemoveDuplicates();
   for (const VyrDomain* domain : domains) AddImagesOfDomain(*domain, *result);
 }
 

@@ -19,9 +19,13 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrKroTouchedGarbageCollector.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrPlane.h"
+#include "VyrReverseTopology.h"
+#include "VyrSimplifyManager.h"
 #include "VyrSpatialHashTable.h"
 #include "VyrTopJournalScanner.h"
 #include "VyrTopJournalUtilities.h"
@@ -174,8 +178,81 @@ TEST_F(Services, OnlyASharedFaceIsCopiedBeforeItIsChanged) {
   journal.FindLasts(face, lasts);
   EXPECT_EQ(lasts, VyrListPtrVyrGeometry{copy});
   EXPECT_EQ(copy->SmartDuplicate(working, shell, &journal), copy);
-  copy->RemoveDomain(copy->GetDomain(2));
+  copy->RemoveDomain(copy->GetDomain(2), 1);
   EXPECT_EQ(face->GetNbDomains(), 2);
+}
+
+// Only what was named comes out new, with all that it bounds; the rest is shared.
+TEST_F(Services, NamedCellsOfACopyCanBeChanged) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
+  VyrEdge* const edge = CellsOf<VyrEdge>(box)[1];
+  VyrFace* const face = CellsOf<VyrFace>(box)[1];
+  const VyrMathPlane plane = static_cast<VyrPlane*>(face->GetSurface())->GetMathPlane();
+  struct Case {
+    const char* what;
+    VyrGeometry* object;
+    std::vector<int> changed;  // vertices, edges, faces, volumes
+  };
+  for (const Case& it :
+       {Case{"nothing", nullptr, {0, 0, 0, 0}}, Case{"an edge", edge, {0, 1, 2, 1}},
+        Case{"a curve", edge->GetCurve(), {0, 1, 2, 1}}, Case{"a surface", face->GetSurface(), {4, 8, 5, 1}}}) {
+    SCOPED_TRACE(it.what);
+    const FactoryGuard guard(factory_);
+    VyrSurface* other = nullptr;
+    if (it.object == face->GetSurface()) {
+      other =
+          factory_->CreatePlane(VyrMathPlane(plane.GetOrigin(), plane.GetSecondDirection(), plane.GetFirstDirection()));
+    }
+    VyrSimplifyManager manager(level_);
+    manager.Add(box);
+    manager.Add(it.object, other);
+    ASSERT_EQ(manager.Run(), 0);
+    auto* const copy = static_cast<VyrBody*>(manager.ReadImage(box));
+    VyrListPtrVyrCell cells;
+    box->GetAllCells(cells);
+    std::vector<int> changed(4);
+    for (VyrCell* const cell : cells) {
+      auto* const image = static_cast<VyrCell*>(manager.ReadImage(cell));
+      changed[cell->GetDimension()] += image != cell;
+      EXPECT_TRUE(copy->Owns(image));
+    }
+    EXPECT_EQ(changed, it.changed);
+    VyrKroJournalList journal;
+    VyrListPtrVyrKroJournal reports;
+    manager.WriteReport(&journal);
+    EXPECT_EQ(journal.SearchReportsAbout(VyrCell::kTypeId, reports), changed[0] + changed[1] + changed[2] + changed[3]);
+    EXPECT_NEAR(MeasureLength(copy), 48, 1e-6);
+    auto* const edgeImage = static_cast<VyrEdge*>(manager.ReadImage(edge));
+    EXPECT_EQ(edgeImage->GetCurve() == edge->GetCurve(), it.object != edge->GetCurve());
+    EXPECT_EQ(edgeImage->GetStartVertex(), manager.ReadImage(edge->GetStartVertex()));
+    if (other) {
+      EXPECT_EQ(static_cast<VyrFace*>(manager.ReadImage(face))->GetSurface(), other);
+    } else {
+      EXPECT_NEAR(MeasureVolume(copy), 60, 1e-6);
+    }
+    copy->Freeze();
+    factory_->Remove(copy);
+  }
+  EXPECT_NEAR(MeasureVolume(box), 60, 1e-6);
+}
+
+// An edge gives its place in a wire to another one, and the wire leaves the body.
+TEST_F(Services, WhatWasReplacedGoesWithItsLinks) {
+  VyrBody* const wires = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}}));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
+  auto* const wire = static_cast<VyrWire*>(wires->GetDomain(1));
+  VyrEdge* const edge = CellsOf<VyrEdge>(wires)[1];
+  VyrVertex* const vertex = CellsOf<VyrVertex>(wires)[1];
+  edge->GetLyingLinks().Add({.support = CellsOf<VyrFace>(sheet)[1], .active = true});
+  const std::unique_ptr<VyrReverseTopology> links(VyrReverseTopology::Create(wires));
+  VyrKroTouchedGarbageCollector garbage(wires);
+  wire->RemoveCell(edge);
+  links->Run();
+  EXPECT_EQ(sheet->IsTouched(), 0);
+  EXPECT_FALSE(edge->IsDeleted());
+  garbage.Run();
+  EXPECT_TRUE(edge->IsDeleted() && vertex->IsDeleted());
+  EXPECT_NEAR(MeasureLength(wires), 9, 1e-6);
 }
 
 TEST_F(Services, WarningsTellOfEdgesWithThreeFaces) {
