@@ -230,9 +230,10 @@ public:
     const bool isCarried =
         direction && curve_->GetGap() > tolerance_ && Carry(behind, point.Get(), *direction, place, distance);
     if (!isCarried && !guide) {
-      const VyrPCurve* first = curve_->GetPCurve(behind->GetSurface());
-      if (!first) return false;
-      place = first->EvalSurParam(curve_->ConvertParam(at_, first));
+      // The face's own curve: on a closed surface another one may lie a turn away.
+      const VyrPCurve* own = edge_->GetPCurve(behind);
+      if (!own) return false;
+      place = own->EvalSurParam(curve_->ConvertParam(at_, own));
     }
     const VyrMathVector* vector = direction ? direction : guide;
     if (!vector) return true;

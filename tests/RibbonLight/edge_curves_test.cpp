@@ -5,6 +5,7 @@
 #include "CheckCutAgain.h"
 #include "EdgeCurveUtilities.h"
 #include "EdgeInFace.h"
+#include "PatchBody.h"
 #include "SplitFaceAndSort.h"
 #include "TestBodies.h"
 #include "VertexGaps.h"
@@ -136,6 +137,26 @@ TEST_F(EdgeCurves, LieInsideAFaceOrOnItsBorder) {
     EXPECT_EQ(uIso, c.uIso);
     EXPECT_EQ(vIso, c.vIso);
     EXPECT_FALSE(CheckCutAgain(level_, edge, face, 0));
+  }
+}
+
+TEST_F(EdgeCurves, CrossAFaceFromSideToSide) {
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {5, 0}, {10, 0}, {10, 10}, {5, 10}, {0, 10}})});
+  VyrBody* const sheet = Keep(parts.MakeShell());
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  for (const bool hangsOnBorder : {true, false}) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrEdge* const edge = MakeEdgeOn(body, plane, {5, 0}, {5, 10});
+    for (const short side : {1, -1}) {
+      VyrVertex* const own = side == 1 ? edge->GetStartVertex() : edge->GetEndVertex();
+      if (!hangsOnBorder) continue;
+      edge->SetVertex(CellAt<VyrVertex>(sheet, own->GetMathPoint()), side, own->GetPointOnEdge(edge, side));
+      factory_->Remove(own);
+    }
+    VyrTopologicalOperator op(factory_, &data_, body);
+    EXPECT_EQ(IsEdgeInsideFace(level_, op, edge, face), hangsOnBorder);
   }
 }
 

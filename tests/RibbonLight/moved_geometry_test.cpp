@@ -25,6 +25,7 @@
 #include "VyrMathTransformation1D.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -215,6 +216,33 @@ TEST_F(MovedGeometry, AFilletHasARadiusAndCircularSections) {
       if (!isFillet) continue;
       EXPECT_NEAR(radius, c.radius, 1e-12);
       EXPECT_EQ(iso, isOlder ? c.olderIso : c.iso);
+    }
+  }
+}
+
+// Two halves of one cylinder: each is entered at its own end of the turn.
+TEST_F(MovedGeometry, PlacesGoOverASeam) {
+  VyrBody* const solid = Keep(MakeCylinder(*factory_, VyrMathAxis(), 20, 50));
+  auto* const seam = CellAt<VyrEdge>(solid, {20, 0, 25});
+  for (const double side : {1.0, -1.0}) {
+    auto* const from = CellAt<VyrFace>(solid, {0, 10 * side, 25});
+    auto* const to = CellAt<VyrFace>(solid, {0, -10 * side, 25});
+    VyrCrvParam middle;
+    middle.SetParam(0.5, seam->GetLimits());
+    const VyrPCurve* const border = seam->GetPCurve(from);
+    VyrSurParam place = border->EvalSurParam(seam->GetCurve()->ConvertParam(middle, border));
+    VyrSurLimits inside;
+    to->GetParamLimits(inside);
+    VyrMathVector onwards(0, -side, 0);
+    for (VyrMathVector* const direction : {&onwards, static_cast<VyrMathVector*>(nullptr)}) {
+      VyrListPtrVyrFace faces;
+      VyrListPtrVyrSurParam places;
+      EXPECT_EQ(FindAdjacentFaceFromParam(factory_, level_, solid, from, &place, faces, places, 0.001, nullptr,
+                                          ShellOf(solid), direction, nullptr),
+                1);
+      ASSERT_EQ(faces, VyrListPtrVyrFace{to});
+      EXPECT_TRUE(inside.IsContaining(*places[1], 1e-6));
+      delete places[1];
     }
   }
 }
