@@ -16,14 +16,9 @@ int VyrHybOperatorImp::RunOperator() {
 }
 
 int VyrHybOperatorImp::RunByInputs() {
-  auto* extension = static_cast<VyrExtHybOperatorImp*>(GetExtensible());
-  if (!extension) {
-    VyrKronull();
-    return 0;
-  }
-  const VyrTopInputDefinitionType inputs = extension->GetInputsDefinitionType();
-  return inputs == VyrTopInputPolyhedral || inputs == VyrTopInputMixed ? extension->RunPolyOperator()
-                                                                       : extension->RunOperator();
+  if (GetExtensible()) return VyrTopOperator::RunOperator();
+  VyrKronull();
+  return 0;
 }
 
 const VyrString* VyrHybOperatorImp::GetOperatorId() {

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int kPolyhedralRun = 7;
+
 // Makes a sheet above the given one and reports its face as made from the other's.
 class Lift : public VyrExtHybOperatorImp {
 public:
@@ -22,7 +24,9 @@ public:
     return &id;
   }
   void SetInputsToReportChecker() override { GetReportChecker()->AddInputBody(sheet_, 33); }
+  void RequireDefinitionOfInputAndOutputObjects() override { AddInputBody(sheet_, 33); }
   int Run() override { return 0; }
+  int RunPolyOperator() override { return kPolyhedralRun; }
   int RunOperator() override {
     SetTargetBody(MakeSheet(*GetFactory(), {0, 0, 10}, {5, 0, 0}, {0, 5, 0}), 1);
     if (fails_) throw VyrTopOpIntError("TopOpIntBadGeometry");
@@ -43,6 +47,7 @@ private:
 struct Front : VyrHybOperatorImp {
   Front(VyrGeoFactory* factory, VyrTopData* data, VyrExtTopOperator* extension)
       : VyrHybOperatorImp(factory, data, extension) {}
+  int RunOperator() override { return RunByInputs(); }
 };
 
 std::string KeyOf(const std::function<void()>& call) {
@@ -98,6 +103,19 @@ TEST_F(OperatorFrame, TakesOptionsBeforeTheRunAndGivesTheResultAfterIt) {
     EXPECT_EQ(op->GetResult(), result);
     EXPECT_EQ(CountReports(), reports) << "the journal was handed over once";
   }
+}
+
+TEST_F(OperatorFrame, RunsByTheKindOfItsInputs) {
+  VyrBody* const mesh = Keep(MakeGridShell(*factory_, 1));
+  for (const bool isMesh : {false, true}) {
+    Front op(factory_, &data_, new Lift(factory_, &data_, isMesh ? mesh : sheet_, false));
+    EXPECT_EQ(op.Run(), isMesh ? kPolyhedralRun : 0);
+    if (!isMesh) Keep(op.GetResult());
+  }
+  Front empty(factory_, &data_, nullptr);
+  EXPECT_EQ(empty.Run(), 0);
+  EXPECT_EQ(empty.GetResult(), nullptr);
+  EXPECT_EQ(empty.GetTolerance(), 0);
 }
 
 // What the algorithms write with their base's help: every cell of a domain and its border, or the border alone.
