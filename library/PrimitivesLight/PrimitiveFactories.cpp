@@ -1,6 +1,5 @@
 #include "PrimitiveFactories.h"
 
-#include "VyrBody.h"
 #include "VyrEdgeOperator.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -20,19 +19,10 @@ bool OwnsAll(const VyrGeoFactory* factory, int n, VyrCurve* const* curves) {
   return false;
 }
 
-// The result stays in the factory only when it can be frozen.
 VyrBody* RunAndTake(const std::unique_ptr<VyrTopOperator>& op) {
   if (!op) return nullptr;
   op->Run();
-  op->SetFreezeMode(VyrBodyFreezeOff);
-  VyrBody* const body = op->GetResult();
-  try {
-    if (body) body->Freeze(op.get());
-  } catch (...) {
-    op->GetFactory()->Remove(body);
-    throw;
-  }
-  return body;
+  return op->GetResult();
 }
 
 VyrSkinOperator* CreateSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, const VyrSurLimits* limits) {

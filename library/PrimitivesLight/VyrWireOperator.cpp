@@ -1,5 +1,9 @@
 #include "VyrWireOperator.h"
 
+#include "VyrBody.h"
+#include "VyrCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrGeometryKeeper.h"
 #include "VyrWireTools.h"
 
 VyrWireOperator::VyrWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrVertex* vertex, VyrCurve* curve,
@@ -18,5 +22,13 @@ void VyrWireOperator::Extend(VyrBody* wire, VyrVertex* vertex, VyrCurve* curve) 
   if (!curve) throw VyrTopOpInError("TopOpInNull");
   VyrWireTools tools(GetFactory(), GetTopData(), wire, vertex, curve, nullptr);
   tools.Run();
-  Forward().StoneAgeCode(tools.GetResult());
+  extended_ = tools.GetResult();
+  along_ = curve;
+  Forward().StoneAgeCode(extended_);
+}
+
+VyrWireOperator::~VyrWireOperator() {
+  if (!extended_ || GetStoredResult()) return;
+  const VyrGeometryKeeper input({along_});
+  GetFactory()->Remove(extended_);
 }

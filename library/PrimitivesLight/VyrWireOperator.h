@@ -8,10 +8,12 @@ class VyrWireOperator : public VyrGeoToTopFront<VyrTopWireExtr, VyrWireOperatorE
 public:
   VYR_META_CLASS(VyrWireOperator, VyrTopWireExtr)
   using VyrGeoToTopFront::VyrGeoToTopFront;
-  // Goes on from an end vertex of a wire along a curve. The new body is built at once, and the run gives it out.
+  // Goes on from an end vertex of a wire along a curve. The new body is built at once, and the run gives it out;
+  // without a run it goes with the operator.
   VyrWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrVertex* vertex, VyrCurve* curve, VyrBodyFreezeMode mode,
                   VyrKroJournalList* journal);
   VyrWireOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrVertex* vertex, VyrCurve* curve);
+  ~VyrWireOperator() override;
 
   VyrExtKroReplay* IsRecordable(short& major, short& minor) override {
     major = 1, minor = 2;
@@ -26,4 +28,7 @@ public:
 
 private:
   void Extend(VyrBody* wire, VyrVertex* vertex, VyrCurve* curve);
+
+  VyrBody* extended_ = nullptr;
+  VyrCurve* along_ = nullptr;
 };

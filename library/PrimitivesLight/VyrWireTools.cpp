@@ -6,6 +6,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeometryKeeper.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -36,6 +37,7 @@ int VyrWireTools::RunOperator() {
     VyrKronull();
     return 0;
   }
+  const VyrGeometryKeeper input({curve_});
   VyrBody* const result = GetFactory()->CreateBody();
   try {
     Extend(result);

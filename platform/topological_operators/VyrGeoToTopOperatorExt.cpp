@@ -5,6 +5,7 @@
 #include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeometryKeeper.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroRunScope.h"
@@ -36,6 +37,7 @@ void VyrGeoToTopOperatorExt::AssociateOperatorAndExtensible(VyrTopOperator* fron
 
 int VyrGeoToTopOperatorExt::RunOperator() {
   const VyrKroRunScope run;
+  const VyrGeometryKeeper inputs(geometry_);
   built_ = nullptr;
   VyrBody* const marker = GetFactory()->CreateBody();
   const auto finish = [&] {

@@ -109,7 +109,7 @@ bool VyrRoundCuts::AddLine(int direction, const VyrSurParam& from, bool isSeam) 
     lines_ = std::move(lines);
     AddPieces(*line, direction, isSeam, std::move(stops));
   }
-  surface_->GetFactory()->Remove(line);
+  surface_->GetFactory()->Remove(line, 0);
   return isFree;
 }
 

@@ -3,7 +3,6 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrGeoFactory.h"
 #include "VyrKroStream.h"
 #include "VyrWire.h"
 #include "VyrWireMaker.h"
@@ -52,9 +51,7 @@ VyrWireOperatorExt::VyrWireOperatorExt(VyrGeoFactory* factory, VyrTopData* data,
   SetParts(VyrMakeCurveParts(n, curves, limits, orientations));
 }
 
-VyrWireOperatorExt::~VyrWireOperatorExt() {
-  if (given_ && !GetStoredResult()) GetFactory()->Remove(given_);
-}
+VyrWireOperatorExt::~VyrWireOperatorExt() = default;
 
 void VyrWireOperatorExt::SetParts(std::vector<VyrCurvePart> parts) {
   parts_ = std::move(parts);

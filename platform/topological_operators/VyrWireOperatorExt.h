@@ -37,7 +37,7 @@ public:
   void GetSemiClosureParam(VyrCrvParam& param) { param = cut_.value_or(VyrCrvParam()); }
   void SetSemiClosureParam(const VyrCrvParam& param) { cut_ = param; }
   void SetResultInTargetBody(VyrBody* body) { SetTarget(body); }
-  // Takes a body with one wire that was built elsewhere. The run returns it; without a run it goes with this object.
+  // Takes a body with one wire that was built elsewhere; the run returns it.
   void StoneAgeCode(VyrBody* body);
   int RunOperator() override;
 

@@ -228,13 +228,15 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
   const auto skin = [&](VyrSurface* surface, const VyrSurLimits& limits) {
     return [=, this] { VyrCreateSkin(factory_, &data_, surface, &limits); };
   };
+  std::vector<unsigned int> inputs;
   const auto polygon = [&](VyrSurface* surface, const std::vector<std::pair<double, double>>& corners, int check) {
-    return [=, this] {
+    return [=, this, &inputs] {
       std::vector<VyrPCurve*> lines;
       for (std::size_t i = 1; i < corners.size(); ++i) {
         lines.push_back(Keep(factory_->CreatePLine(surface, {corners[i - 1].first, corners[i - 1].second, surface},
                                                    {corners[i].first, corners[i].second, surface})));
       }
+      for (const VyrPCurve* input : lines) inputs.push_back(input->GetTag());
       const int count = static_cast<int>(lines.size());
       const std::unique_ptr<VyrTopSkin> op(
           VyrCreateTopSkin(factory_, &data_, surface, count, lines.data(), nullptr, nullptr));
@@ -272,6 +274,7 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
       EXPECT_STREQ(error.GetMsgId(), key);
     }
   }
+  for (const unsigned int tag : inputs) EXPECT_NE(factory_->FindObjectFromTag(tag), nullptr);
   VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
   VyrCurve* foreign = elsewhere->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0));
   EXPECT_EQ(VyrCreateWire(factory_, &data_, 1, &foreign, nullptr, nullptr), nullptr);

@@ -89,8 +89,10 @@ TEST_F(WireTools, TheWireOperatorExtendsWhenItIsMade) {
   EXPECT_EQ(op->GetWire(), WireOf(body));
   EXPECT_NEAR(MeasureLength(body), 40, 1e-9);
 
-  // An operator that is never run leaves nothing.
-  delete VyrCreateTopWire(factory_, &data_, old, end, line);
+  // An operator that is never run leaves nothing but its input.
+  VyrCurve* const unused = Keep(Line({10, 0, 0}, {20, 0, 0}));
+  delete VyrCreateTopWire(factory_, &data_, old, end, unused);
+  EXPECT_FALSE(unused->IsDeleted());
   EXPECT_EQ(VyrCreateTopWire(factory_, &data_, old, end, nullptr), nullptr);
   const std::unique_ptr<VyrTopWireExtr> nowhere(VyrCreateTopWire(factory_, &data_, old, nullptr, line));
   EXPECT_THROW(nowhere->Run(), VyrTopOpInError);
