@@ -12,6 +12,7 @@ VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& ot
     : curve_(curve), other_(other), tolerance_(tolerance), resolution_(resolution) {
   std::vector<VyrGeoPlace> before;
   low_ = Walk(seed, -1, before);
+  pairs_.reserve(before.size() + kLeastSteps + 2);
   pairs_.assign(before.rbegin(), before.rend());
   pairs_.push_back(seed);
   high_ = Walk(seed, 1, pairs_);
@@ -195,6 +196,7 @@ VyrGeoStretch VyrCommonStretch::GetStretch() const {
   VyrGeoStretch stretch{start.place, end.place, GetClosest(), std::max(start.place.distance, end.place.distance)};
   const double shiftA = start.place.a[0] - low_.place.a[0];
   const double turnA = curve_.IsWholeTurn(0) ? curve_.GetPeriod(0) * std::round(shiftA / curve_.GetPeriod(0)) : 0;
+  stretch.pairs.reserve(pairs_.size() + 2);
   stretch.pairs.push_back(start.place);
   for (VyrGeoPlace pair : pairs_) {
     pair.a[0] += turnA;

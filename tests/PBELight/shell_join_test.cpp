@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <random>
 #include <vector>
 
 #include "JoinTest.h"
@@ -131,6 +132,51 @@ TEST_F(ShellJoin, SheetsJoinWhereTheyRunTogether) {
     const VyrBody* const joined = Join(row.sheets, 0.01, [](VyrHybAssemble& join) { join.SetConvexitySplitter(0); });
     ASSERT_TRUE(joined);
     EXPECT_EQ(Count(joined), row.joined);
+  }
+}
+
+// A sheet cut again and again at random, with gaps between the parts, flat or rolled round a cylinder.
+TEST_F(ShellJoin, AnyDivisionOfASheetJoinsAgain) {
+  struct Part {
+    double x, y, width, height;
+    double GetArea() const { return width * height; }
+  };
+  std::mt19937 random(3);
+  const auto pick = [&random](double low, double high) {
+    return low + (high - low) * static_cast<double>(random()) / static_cast<double>(std::mt19937::max());
+  };
+  for (int turn = 0; turn < 40; ++turn) {
+    SCOPED_TRACE(turn);
+    std::vector<Part> parts{{0, 0, 100, 100}};
+    while (static_cast<int>(parts.size()) < 2 + turn % 14) {
+      const auto largest = std::ranges::max_element(parts, {}, &Part::GetArea);
+      Part rest = *largest;
+      const bool isUpright = rest.width > rest.height;
+      double &start = isUpright ? rest.x : rest.y, &size = isUpright ? rest.width : rest.height;
+      const double cut = pick(0.25, 0.75) * size;
+      (isUpright ? largest->width : largest->height) = cut;
+      start += cut, size -= cut;
+      parts.push_back(rest);
+    }
+    VyrListPtrVyrBody sheets;
+    for (const Part& part : parts) {
+      const VyrMathPoint origin(pick(0, 0.003), pick(0, 0.003), pick(0, 0.003));
+      if (turn % 2) {
+        const VyrMathAxis axis(origin, VyrMathVector(0, 0, 1), VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0));
+        sheets.Append(MakeSurfaceBody(
+            *factory_,
+            factory_->CreateCylinder(axis, 50, part.x / 50, (part.x + part.width) / 50, part.y, part.y + part.height)));
+      } else {
+        sheets.Append(
+            MakeSheet(*factory_, origin + VyrMathVector(part.x, part.y, 0), {part.width, 0, 0}, {0, part.height, 0}));
+      }
+    }
+    const auto join = MakeJoin(KeepAll(sheets), 0.01, [](VyrHybAssemble& it) { it.SetConvexitySplitter(0); });
+    join->Run();
+    const Counts joined = Count(Keep(join->GetResult()));
+    EXPECT_EQ(joined.shells, 1);
+    EXPECT_EQ(joined.faces, sheets.Size());
+    EXPECT_EQ(joined.vertices - joined.edges + joined.faces, 1) << "a gap stayed open: " << joined;
   }
 }
 

@@ -52,16 +52,18 @@ void JoinTest::CheckBody(VyrBody* body) {
 }
 
 void JoinTest::CheckJournal(const VyrListPtrVyrBody& bodies, const VyrBody* result) {
-  VyrListPtrVyrCell made;
-  result->GetAllCells(made, 2);
-  for (const VyrBody* body : bodies) {
-    VyrListPtrVyrCell faces;
-    body->GetAllCells(faces, 2);
-    for (VyrCell* face : faces) {
-      VyrListPtrVyrGeometry images;
-      journal_->FindLasts(face, images);
-      for (VyrGeometry* image : images) {
-        EXPECT_TRUE(made.Locate(static_cast<VyrCell*>(image))) << "face " << face->GetTag() << " is lost on its way";
+  for (const int dimension : {1, 2}) {
+    for (const VyrBody* body : bodies) {
+      VyrListPtrVyrCell cells;
+      body->GetAllCells(cells, dimension);
+      for (VyrCell* cell : cells) {
+        if (dimension == 1 && cell->GetNbBoundedCells(body) > 1) continue;  // only told where it becomes a border
+        SCOPED_TRACE(cell->GetTypeName() + std::string("#") + std::to_string(cell->GetTag()));
+        VyrListPtrVyrKroJournal items;
+        EXPECT_LE(journal_->SearchReportsAbout(cell, items), 1);
+        VyrListPtrVyrGeometry images;
+        journal_->FindLasts(cell, images);
+        for (VyrGeometry* image : images) EXPECT_TRUE(static_cast<VyrCell*>(image)->IsIn(result)) << "lost on its way";
       }
     }
   }

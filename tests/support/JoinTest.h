@@ -8,8 +8,8 @@
 #include "VyrRef.h"
 #include "VyrSoftwareConfiguration.h"
 
-// Joins bodies as a host does. Each result must pass the body checker, each input stay as it was, and each of its faces
-// have its fate in the journal.
+// Joins bodies as a host does. Each result must pass the body checker, each input stay as it was, and the journal tell
+// the fate of each of its faces and border edges once.
 class JoinTest : public FactoryTest {
 protected:
   struct Counts {
