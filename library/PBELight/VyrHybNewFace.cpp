@@ -295,8 +295,21 @@ bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVer
   return false;
 }
 
+// Out and back along the same way, as a slit whose mouth has closed.
+bool VyrHybNewFace::EnclosesNothing(const Borders& round) const {
+  const auto isFree = [](const VyrHybNewFaceBounding* border) {
+    return border->GetEdge()->GetFaceBorders().size() == 1;
+  };
+  if (round.size() != 2 || !std::ranges::all_of(round, isFree)) return false;
+  VyrHybCommonPart part;
+  return VyrHybNewEdge::CreateMergeEcrv(GetJoin()->GetOrCreateMergeFilter(1, 0), round[0]->GetEdge(), 1,
+                                        round[1]->GetEdge(), 1, part, false) &&
+         part.IsWhole();
+}
+
 void VyrHybNewFace::SplitStrangled() {
   std::vector<Borders> rounds;
+  Borders folds;
   std::map<int, bool> seen;
   bool isStrangled = false;
   for (const VyrHybNewFaceBounding* border : borders_) {
@@ -304,12 +317,19 @@ void VyrHybNewFace::SplitStrangled() {
     const Borders loop = GetLoop(border);
     if (IsStrangled(loop)) {
       isStrangled = true;
-      for (const Borders& round : CutAtVertices(loop)) rounds.push_back(round);
+      for (const Borders& round : CutAtVertices(loop)) {
+        if (EnclosesNothing(round)) {
+          folds.insert(folds.end(), round.begin(), round.end());
+        } else {
+          rounds.push_back(round);
+        }
+      }
     } else {
       rounds.push_back(loop);
     }
   }
-  if (!isStrangled) return;
+  if (!isStrangled || rounds.empty()) return;
+  for (VyrHybNewFaceBounding* border : folds) border->Detach();
 
   // A round inside another one is a hole of it.
   std::vector<int> holders(rounds.size(), -1);

@@ -91,6 +91,7 @@ private:
   Borders GetLoop(const VyrHybNewFaceBounding* first) const;
   // Passes a vertex more than once with edges that it uses once.
   bool IsStrangled(const Borders& loop) const;
+  bool EnclosesNothing(const Borders& round) const;
   // Rounds that pass each vertex once.
   static std::vector<Borders> CutAtVertices(const Borders& loop);
   // Where the loop lies against another one, which a line closes when it is open: -1 inside, 1 outside.

@@ -303,6 +303,28 @@ TEST_F(JoinMerges, FoldsOfABorderGo) {
   EXPECT_EQ(Keep(lenient->GetSuppressBody())->GetNbCells(2), 1);
 }
 
+// Its two sides lie on one another once its mouth is a point.
+TEST_F(JoinMerges, SlitsNarrowerThanTheToleranceClose) {
+  VyrBody* const slit = MakeFlatFace({{0, 0}, {10, 0}, {10, 5}, {4, 5.002}, {10, 5.004}, {10, 10}, {0, 10}});
+  const VyrBody* const joined = Join({slit, MakeFlatSheet(10, 0)}, 0.01);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 8, 7}));
+
+  // The border of a disc comes back to its start, and needs another vertex there.
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  constexpr double kMouth = 2e-4;
+  const double x = 10 * std::cos(kMouth), y = 10 * std::sin(kMouth);
+  PatchBody disc(*factory_);
+  disc.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0, plane}, 10, kMouth, Vyr2PI - kMouth)},
+                        {factory_->CreatePLine(plane, {x, -y, plane}, {2, 0, plane})},
+                        {factory_->CreatePLine(plane, {2, 0, plane}, {x, y, plane})}}});
+  const VyrBody* const whole = Join({Keep(disc.MakeShell())}, 0.01, [](VyrHybAssemble& join) {
+    static_cast<VyrExtHybAssemble*>(join.GetExtensible())->SetDoRegularization(1);
+  });
+  ASSERT_TRUE(whole);
+  EXPECT_EQ(Count(whole), (Counts{1, 1, 2, 2}));
+}
+
 TEST_F(JoinMerges, FoldedSheetsAreRefusedWhenAnglesCount) {
   VyrListPtrVyrBody sheets{MakeFlatSheet(0, 0), Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0.5}, {0, 10, 0}))};
   const auto join = MakeJoin(sheets, 0.001, [](VyrHybAssemble& made) {
