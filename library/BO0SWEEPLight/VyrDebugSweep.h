@@ -4,9 +4,9 @@
 #include "VyrKroVirtual.h"
 #include "VyrTrace.h"
 
-// Debug switches of the sweeps, each a trace on the standard output. They are read when the object is made, and stay
-// off unless debugging is available. The variable of a switch's own name turns it on, and so does the list in
-// "SweepTrace": names with commas between them, each perhaps with "=" and a value, which means nothing.
+// Debug switches of the sweeps, each a trace on the standard output, off unless debugging is available. The variable of
+// a switch's own name turns it on, and so does the list in "SweepTrace": names with commas between them, each perhaps
+// with "=" and a value, which means nothing.
 class VyrDebugSweep : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrDebugSweep, VyrKroVirtual)

@@ -61,7 +61,6 @@ bool VyrRevolBasic::IsNumericallyClosed() const {
 void VyrRevolBasic::MakeSelfSafe() {
   const double turn = end_ - start_;
   if (!(turn > GetFactory()->GetTolerance().GetAngularEpsilon())) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
-  onAxis_.RemoveAll();
   // What stays within the resolution while it turns stands still.
   const double tolerance = GetFactory()->GetResolution() / 2 / std::sin(std::min(turn, VyrPI) / 2);
   VyrMathBox box;
@@ -69,6 +68,28 @@ void VyrRevolBasic::MakeSelfSafe() {
   box.Inflate(tolerance);
   if (!box.IsIntersecting(VyrMathLine(GetAxis().GetOrigin(), GetAxis().GetThirdDirection()))) return;
   for (int i = 1; i <= GetProfile()->GetNbDomains(); ++i) CollectOnAxis(*GetProfile()->GetDomain(i), tolerance);
+  PairVertices();
+}
+
+VyrCell* VyrRevolBasic::FindStanding(VyrCell* cell) const {
+  if (!onAxis_.Contains(cell)) return nullptr;
+  const auto twin = twins_.find(cell);
+  return twin == twins_.end() ? cell : twin->second;
+}
+
+// Faces that do not share a vertex may all the same touch the axis at one place, where the result has one vertex.
+void VyrRevolBasic::PairVertices() {
+  const VyrMathLine line(GetAxis().GetOrigin(), GetAxis().GetThirdDirection());
+  std::vector<std::pair<double, VyrCell*>> places;
+  for (VyrCell* const cell : onAxis_) {
+    if (cell->GetDimension() != 0) continue;
+    places.emplace_back(line.GetParam(static_cast<const VyrVertex*>(cell)->GetMathPoint()), cell);
+  }
+  std::ranges::stable_sort(places, {}, &std::pair<double, VyrCell*>::first);
+  for (std::size_t i = 1; i < places.size(); ++i) {
+    if (places[i].first - places[i - 1].first >= GetFactory()->GetResolution()) continue;
+    twins_[places[i].second] = FindStanding(places[i - 1].second);
+  }
 }
 
 void VyrRevolBasic::CollectOnAxis(const VyrDomain& domain, double tolerance) {

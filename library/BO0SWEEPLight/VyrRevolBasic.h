@@ -1,4 +1,7 @@
 #pragma once
+#include <unordered_map>
+#include <vector>
+
 #include "VyrHashTable.h"
 #include "VyrSweepBasic.h"
 
@@ -15,13 +18,14 @@ public:
 protected:
   void MakeSelfSafe() override;
   VyrBody* SweepCnt(VyrGeoFactory* factory) override;
-  int IsDegenerate(const VyrCell* cell) const override { return onAxis_.Locate(cell); }
+  VyrCell* FindStanding(VyrCell* cell) const override;
   void PostGeoExtrude() override;
 
 private:
   bool IsNumericallyClosed() const;
   void CollectOnAxis(const VyrDomain& domain, double tolerance);
   void RequireOneChain(const VyrDomain& wire) const;
+  void PairVertices();
 
   // What the two halves of the center make of one profile edge.
   struct Halves {
@@ -33,4 +37,5 @@ private:
   double start_, end_;
   bool isFull_;
   VyrCellHashTable onAxis_;
+  std::unordered_map<const VyrCell*, VyrCell*> twins_;  // vertices on the axis, with the first one at the same place
 };

@@ -70,8 +70,9 @@ protected:
   virtual void MakeSelfSafe() {}
   // Makes the center; the run ends without a result when there is none.
   virtual VyrBody* SweepCnt(VyrGeoFactory* factory) = 0;
-  // Not 0 for a profile cell that does not move: it sweeps nothing, and its images are one.
-  virtual int IsDegenerate(const VyrCell*) const { return 0; }
+  // For a profile cell that stands still, which sweeps nothing and has one image: the cell that gives it, mostly the
+  // same one. Null for a cell that moves.
+  virtual VyrCell* FindStanding(VyrCell*) const { return nullptr; }
   // The cells have their geometry, but the result is not reported yet.
   virtual void PostGeoExtrude() {}
   // One wire along a curve, cut at the given places. Its cells are reported as made from nothing: edges with the number

@@ -27,7 +27,7 @@ void VyrSweepBasic::TopoExtrude() {
 }
 
 void VyrSweepBasic::TopoExtrude(const VyrDomain& center, VyrDomain& profile) {
-  if (profile.GetDimension() == 0 && IsDegenerate(profile.GetCell(1))) return result_->AddDomain(&profile);
+  if (profile.GetDimension() == 0 && FindStanding(profile.GetCell(1))) return result_->AddDomain(&profile);
   Uses uses;
   if (profile.GetDimension() < 2) {
     for (int i = 1; i <= center.GetNbCells(); ++i) {
@@ -125,9 +125,9 @@ short VyrSweepBasic::GetOrientation(const VyrEdge& center, const VyrFace& profil
   if (profile.GetInnerParam(inside)) look(inside);
   if (std::abs(clearest) < GetFactory()->GetTolerance().GetAngularTolerance()) {
     VyrBorderIterator border(&profile);
-    while (const VyrCell* const edge = border.Next()) {
+    while (VyrCell* const edge = border.Next()) {
       const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border.GetLink());
-      if (!pcurve || IsDegenerate(edge)) continue;
+      if (!pcurve || FindStanding(edge)) continue;
       VyrCrvParam middle;
       middle.SetParam(0.5, pcurve->GetLimits());
       look(pcurve->EvalSurParam(middle));
@@ -146,9 +146,10 @@ short VyrSweepBasic::GetOrientation(const VyrEdge& center, const VyrFace& profil
 VyrCell* VyrSweepBasic::TopoExtrude(VyrCell* center, VyrCell* profile) {
   const int ofCenter = center->GetDimension(), ofProfile = profile->GetDimension();
   VyrSweepSpecCell *centerSpec = GetCenter(center), *profileSpec = GetProfile(profile);
-  if (IsDegenerate(profile)) {
+  if (VyrCell* const standing = FindStanding(profile)) {
     if (ofCenter == 1) return nullptr;
     centerSpec = centerSpec_->GetSpecCell(0, 0);
+    profileSpec = GetProfile(standing);
   }
   if (ofCenter == 1 && ofProfile == 1 && !profileSpec->IsFree(profileSpec_.get())) return nullptr;
   if (ofCenter == 0 && ofProfile == 2 && !centerSpec->IsFree(centerSpec_.get())) return nullptr;

@@ -99,3 +99,19 @@ TEST_F(Revolution, ATurnThatNearlyClosesIsFull) {
     EXPECT_LT(CellAt<VyrVertex>(body, start)->GetMathPoint().DistanceTo(start), 1e-6);
   }
 }
+
+// Two triangles with vertices of their own at one place of the axis.
+TEST_F(Revolution, TipsAtOnePlaceBecomeOneVertex) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1)));
+  VyrBody* const profile = Keep(factory_->CreateBody());
+  for (const std::vector<VyrSurParam>& corners :
+       {std::vector<VyrSurParam>{{0, 0}, {3, 1}, {3, 4}}, {{0, 0}, {3, -4}, {3, -1}}}) {
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+    profile->AddDomain(Keep(parts.MakeShell())->GetDomain(1));
+  }
+  VyrBody* const body = Run(*MakeRevolution(profile, 0, Vyr2PI));
+  EXPECT_EQ(FindFaults(body), "");
+  EXPECT_EQ(body->GetNbCells(0), 1 + 8);
+  EXPECT_NEAR(MeasureVolume(body), 2 * Vyr2PI * 2 * 4.5, 1e-4);
+}
