@@ -92,11 +92,14 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
       if (uses.size() == 2) fit(uses[uses[0].cell == i ? 0 : 1], uses[uses[0].cell == i ? 1 : 0]);
     });
   };
+  // One face at a time: what hangs together with it comes first. False when none is left to place.
   const auto join = [&](const std::vector<Use>& uses) {
     const auto placed = std::find_if(uses.begin(), uses.end(), [&](const Use& use) { return senses[use.cell] != 0; });
     for (const Use& use : uses) {
       if (!senses[use.cell]) fit(*placed, use);
+      if (!open.empty()) return true;
     }
+    return false;
   };
   const auto spreadAll = [&] {
     while (!open.empty() || !ties.empty()) {
@@ -104,8 +107,7 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
         const int next = open.front();
         open.pop_front();
         spread(next);
-      } else {
-        join(*ties.front());
+      } else if (!join(*ties.front())) {
         ties.pop_front();
       }
     }

@@ -9,6 +9,7 @@
 #include "CellsTest.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCreateTopAssemble.h"
@@ -150,6 +151,31 @@ TEST_F(JoinMerges, SheetsMeetInPartsOfOneEdge) {
                                       Keep(MakeSheet(*factory_, {0, 5, 0}, {0, 0, 10}, {0, 3, 0}))});
   ASSERT_TRUE(joined);
   EXPECT_EQ(Count(joined), (Counts{1, 3, 14, 12}));
+}
+
+// Its faces keep turning one way, whatever the fin does.
+TEST_F(JoinMerges, AFinOnAClosedBox) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {-10, 0, 0}, {0, 10, 0}))};
+  sheets.Append(TakeApart(Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10))));
+  const VyrBody* const joined = Join(sheets);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 7, 15, 10}));
+}
+
+// An eighth of a sphere in rational form, the rest of the upper half, and the lower half cut elsewhere.
+TEST_F(JoinMerges, CurvesOfDifferentFormRunTogether) {
+  const VyrMathAxis axis;
+  for (const double gap : {0.0, 0.004}) {
+    SCOPED_TRACE(gap);
+    const VyrBody* const sphere = Join(
+        KeepAll({MakeSurfaceBody(*factory_, MakeRationalOctant(*factory_, 10 + gap)),
+                 MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 10, VyrPIBY2, Vyr2PI, 0, VyrPIBY2), 2),
+                 MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 10, 0.3, 0.3 + Vyr2PI, -VyrPIBY2, 0), 3)}),
+        0.01);
+    ASSERT_TRUE(sphere);
+    EXPECT_EQ(Count(sphere), (Counts{1, 6, 12, 8}));
+    EXPECT_TRUE(ShellOf(const_cast<VyrBody*>(sphere))->IsClosed());
+  }
 }
 
 // Beyond the resolution a third sheet joins an edge only where that is asked for.
