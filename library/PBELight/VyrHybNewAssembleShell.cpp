@@ -237,14 +237,6 @@ void VyrHybNewAssembleShell::AddHFaceBounding(std::unique_ptr<VyrHybNewFaceBound
   borders_.push_back(std::move(border));
 }
 
-void VyrHybNewAssembleShell::PutAttribute(VyrCell* cell, VyrHybNewCell* copy) {
-  cell->PutAttribute(attributeKey_, sizeof(copy), &copy);
-}
-
-void VyrHybNewAssembleShell::DeleteAttribute(VyrCell* cell) {
-  if (cell) cell->RemoveAttribute(attributeKey_);
-}
-
 namespace {
 
 VyrHybNewCell* GetCopy(const VyrCell* cell, int key) {
@@ -253,6 +245,17 @@ VyrHybNewCell* GetCopy(const VyrCell* cell, int key) {
 }
 
 }  // namespace
+
+void VyrHybNewAssembleShell::PutAttribute(VyrCell* cell, VyrHybNewCell* copy) {
+  if (GetCopy(cell, attributeKey_)) {
+    VyrKroOutput::GetErr() << "error GetAttribute key " << attributeKey_ << " sur :" << cell << "\n";
+  }
+  cell->PutAttribute(attributeKey_, sizeof(copy), &copy);
+}
+
+void VyrHybNewAssembleShell::DeleteAttribute(VyrCell* cell) {
+  if (cell) cell->RemoveAttribute(attributeKey_);
+}
 
 VyrHybNewVertex* VyrHybNewAssembleShell::GetHVtx(const VyrVertex* vertex) const {
   VyrHybNewCell* const copy = GetCopy(vertex, attributeKey_);

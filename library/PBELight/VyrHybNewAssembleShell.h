@@ -208,6 +208,9 @@ private:
   void WarnOfJunctions(const char* key);
   void WarnOfAmbiguousVertices(const char* key);
   void WarnOfDisassembledEdges();
+  // Shows faces first, then the inputs that they come from and the edges.
+  VyrRef<VyrKroDiagnosis> MakeDiagnosisWithInputs(const char* key, const VyrListPtrVyrCell& faces,
+                                                  const VyrListPtrVyrCell& edges, VyrListPtrVyrBody& faceBodies);
   void TellDiscardedFaces(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& edges, const char* key);
   void ForgetFindings();
   // Faces that touch themselves, and those that fold back onto their neighbour.

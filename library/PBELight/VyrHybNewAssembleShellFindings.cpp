@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrConfusionCrvCrv.h"
 #include "VyrErrors.h"
@@ -104,12 +105,29 @@ void VyrHybNewAssembleShell::WarnOfDisassembledEdges() {
   warningEdgeBodies_.RemoveAll();
 }
 
+VyrRef<VyrKroDiagnosis> VyrHybNewAssembleShell::MakeDiagnosisWithInputs(const char* key, const VyrListPtrVyrCell& faces,
+                                                                        const VyrListPtrVyrCell& edges,
+                                                                        VyrListPtrVyrBody& faceBodies) {
+  VyrCellHashTable faceTable, edgeTable;
+  faceTable.Insert(faces);
+  edgeTable.Insert(edges);
+  VyrListPtrVyrBody concerned, edgeBodies;
+  NewTopoProtectedUtilities::CreateBodiesForError(GetInputBodies(), GetFactory(), GetSoftwareConfiguration(), concerned,
+                                                  faceTable, faceBodies, &edgeTable, &edgeBodies);
+  const VyrRef<VyrKroDiagnosis> diagnosis = VyrMakeDiagnosis(key);
+  diagnosis->SetLocationWithInputBodies(faceBodies, concerned, edgeBodies);
+  return diagnosis;
+}
+
 void VyrHybNewAssembleShell::TellDiscardedFaces(const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& edges,
                                                 const char* key) {
   if (GetSuppressMode()) return;  // they stand in the body of suppressed faces
-  const VyrRef<VyrKroDiagnosis> diagnosis = VyrMakeDiagnosis(key, {MakeBodyOfCells(faces)}, {MakeBodyOfCells(edges)});
+  VyrListPtrVyrBody shown;
+  const VyrRef<VyrKroDiagnosis> diagnosis = MakeDiagnosisWithInputs(key, faces, edges, shown);
   if (!GetFailsafeMode()) VyrThrowDiagnosis(key, diagnosis);
-  bodiesOfSuppressedFaces_.Append(MakeBodyOfCells(faces));
+  for (VyrBody* body : shown) {
+    AddBodyFromSuppressedFaces(NewTopoProtectedUtilities::DuplicateOnlyBody(body, GetSoftwareConfiguration()));
+  }
   AppendFailsafeDiagnosis(diagnosis.get());
 }
 
@@ -137,7 +155,8 @@ void VyrHybNewAssembleShell::WarnOfJunctions(const char* key) {
     if (isMerged && edge->GetFaceBorders().size() >= 3) edge->CollectOriginalCells(faces, edges);
   }
   if (!faces.Size()) return;
-  AppendWarning(VyrMakeDiagnosis(key, {MakeBodyOfCells(faces)}, {MakeBodyOfCells(edges)}).get());
+  VyrListPtrVyrBody shown;
+  AppendWarning(MakeDiagnosisWithInputs(key, faces, edges, shown).get());
 }
 
 void VyrHybNewAssembleShell::WarnOfAmbiguousVertices(const char* key) {

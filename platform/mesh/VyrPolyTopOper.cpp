@@ -84,9 +84,7 @@ int VyrPolyTopOper::RunOperator() {
     if (planarModeling_) MergeFlatCells(result, data);
     result->MarkPolyhedral();
     VyrTopCutting::DesactivateCutting(result);
-    for (VyrBody* input : inputs) {
-      if (!lyingOn_) VyrTopCutting::DestroyCutting(result, input);
-    }
+    if (!lyingOn_) VyrTopCutting::DestroyCutting(result, inputs);
   }
   Report(result, *journal);
   SetResult(result);

@@ -7,6 +7,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrHashTable.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
@@ -41,7 +42,13 @@ void VyrTopCutting::DesactivateCutting(VyrCell* cell) {
 }
 
 void VyrTopCutting::DestroyCutting(VyrTopology* cutting, VyrBody* cut) {
-  if (!cutting || !cut) return;
+  if (cut) DestroyCutting(cutting, VyrListPtrVyrBody{cut});
+}
+
+void VyrTopCutting::DestroyCutting(VyrTopology* cutting, const VyrListPtrVyrBody& cut) {
+  if (!cutting) return;
+  VyrHashTable<VyrBody> bodies;
+  bodies.Insert(cut);
   VyrListPtrVyrCell cells;
   cutting->GetAllCells(cells);
   for (VyrCell* const cell : cells) {
@@ -49,7 +56,10 @@ void VyrTopCutting::DestroyCutting(VyrTopology* cutting, VyrBody* cut) {
     VyrLyingLinks& links = cell->GetLyingLinks();
     for (int i = links.GetNbLinks(); i > 0; --i) {
       const VyrLyingLink* const link = links.GetLink(i);
-      if (link->support->IsIn(cut)) links.Remove(link->support, link->seenFrom);
+      VyrListPtrVyrBody holders;
+      link->support->GetBodies(holders);
+      const auto isCut = [&](const VyrBody* body) { return bodies.Contains(body); };
+      if (std::any_of(holders.begin(), holders.end(), isCut)) links.Remove(link->support, link->seenFrom);
     }
   }
 }

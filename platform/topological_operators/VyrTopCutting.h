@@ -11,6 +11,7 @@ public:
   static void DesactivateCutting(VyrCell* cell);
   // Drops all links of a body, or of one cell, to the other body.
   static void DestroyCutting(VyrTopology* cutting, VyrBody* cut);
+  static void DestroyCutting(VyrTopology* cutting, const VyrListPtrVyrBody& cut);
 
   static int IsCuttingOrLyingOn(VyrCell* cell, VyrCell* on);
   static int IsCuttingOrLyingOn(VyrDomain* domain, VyrDomain* on);

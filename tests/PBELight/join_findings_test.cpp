@@ -17,7 +17,7 @@ namespace {
 // What a join tells of places that it cannot join, or is not sure of.
 class JoinFindings : public JoinTest {
 protected:
-  // Keys with the numbers of faces and edges that they show: "KEY 2 1".
+  // Keys with the numbers of faces and edges that they show: "KEY 2 1". Input bodies may stand between the two.
   std::vector<std::string> Read(const VyrListPtrVyrKroDiagnosis& diagnoses) {
     std::vector<std::string> texts;
     for (const VyrKroDiagnosis* diagnosis : diagnoses) {
@@ -25,7 +25,7 @@ protected:
       diagnosis->GetLocation(faces, edges);
       int nbFaces = 0, nbEdges = 0;
       for (VyrBody* body : faces) nbFaces += Keep(body)->GetNbCells(2);
-      for (VyrBody* body : edges) nbEdges += Keep(body)->GetNbCells(1);
+      for (VyrBody* body : edges) nbEdges += body->GetNbCells(2) ? 0 : Keep(body)->GetNbCells(1);
       texts.push_back(diagnosis->GetMsgId() + std::string(" ") + std::to_string(nbFaces) + " " +
                       std::to_string(nbEdges));
     }
