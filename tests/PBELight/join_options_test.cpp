@@ -102,6 +102,29 @@ TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
   EXPECT_TRUE(others[1]->IsIn(joined));
 }
 
+// Wherever the host stops the join, nothing of it is left, and the inputs can be joined again.
+TEST_F(JoinOptions, AStoppedJoinLeavesNothingBehind) {
+  static int stepsLeft;
+  const VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30)));
+  int stops = 0;
+  for (bool wasStopped = true; wasStopped; ++stops) {
+    SCOPED_TRACE(stops);
+    const FactoryGuard guard(factory_);
+    stepsLeft = stops;
+    const auto join = MakeJoin(sheets, 0.001, [](VyrHybAssemble& it) {
+      it.EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
+    });
+    wasStopped = false;
+    try {
+      join->Run();
+      factory_->Remove(join->GetResult());
+    } catch (const VyrError&) {
+      wasStopped = true;
+    }
+  }
+  EXPECT_GT(stops, 5);
+}
+
 TEST_F(JoinOptions, PolyhedralSheetsAreJoinedToo) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30)));
   for (VyrBody* sheet : sheets) sheet->MarkPolyhedral();
