@@ -229,26 +229,8 @@ void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
   AddImage(std::move(part));
 }
 
-// Nodes crowd where an image leaves the bound; between two of them no curve can be laid. A corner keeps both, exactly
-// in one place.
-void VyrCurveProjector::JoinCrowded(std::vector<VyrTraceNode>& nodes) const {
-  std::vector<VyrTraceNode> apart;
-  for (VyrTraceNode& node : nodes) {
-    if (!apart.empty() && node.point.DistanceTo(apart.back().point) < resolution_ / 1000) {
-      if ((node.tangent ^ apart.back().tangent).Norm() < VyrMathh2) {
-        if (&node == &nodes.back() && apart.size() > 1) apart.back() = node;
-        continue;
-      }
-      std::copy(std::begin(apart.back().x), std::end(apart.back().x), std::begin(node.x));
-      node.point = apart.back().point;
-    }
-    apart.push_back(node);
-  }
-  nodes = std::move(apart);
-}
-
 void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
-  JoinCrowded(nodes);
+  VyrJoinCrowded(nodes, resolution_);
   if (nodes.size() < 2) return;
   if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
   Image image;

@@ -184,6 +184,8 @@ void VyrIntersectionSurSur::AddBranches(std::vector<VyrSurSurBranch> branches) {
     for (const int direction : {1, 2}) CutAtSeam(*inputs_[i].surface, direction, 2 * i + direction - 1, branches);
   }
   for (VyrSurSurBranch& branch : branches) {
+    VyrJoinCrowded(branch.nodes, GetResolution());
+    if (branch.nodes.size() < 2) continue;
     Stretch stretch;
     stretch.number = static_cast<int>(branches_.size());
     for (int i = 0; i < 2; ++i) {

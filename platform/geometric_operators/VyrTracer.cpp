@@ -54,6 +54,22 @@ double VyrTraceAxis::GetNextStop(double x, int side, bool& limit) const {
   return next;
 }
 
+void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
+  std::vector<VyrTraceNode> apart;
+  for (VyrTraceNode& node : nodes) {
+    if (!apart.empty() && node.point.DistanceTo(apart.back().point) < resolution / 1000) {
+      if ((node.tangent ^ apart.back().tangent).Norm() < VyrMathh2) {
+        if (&node == &nodes.back() && apart.size() > 1) apart.back() = node;
+        continue;
+      }
+      std::copy(std::begin(apart.back().x), std::end(apart.back().x), std::begin(node.x));
+      node.point = apart.back().point;
+    }
+    apart.push_back(node);
+  }
+  nodes = std::move(apart);
+}
+
 void VyrReverse(std::vector<VyrTraceNode>& nodes) {
   std::reverse(nodes.begin(), nodes.end());
   for (VyrTraceNode& node : nodes) {
