@@ -13,8 +13,9 @@
 #include "VyrTolerance.h"
 
 namespace {
-// Below this sine a way runs too flat over a face to tell its side.
-constexpr double kFlat = 1e-3;
+// Below the first sine a way runs too flat over a face to tell its side. Below the second one it may enter and leave
+// within the resolution, so that another way is asked.
+constexpr double kFlat = 1e-3, kSteep = 0.1;
 }  // namespace
 
 VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells) {
@@ -38,13 +39,16 @@ int VyrMatterLocator::Locate(const VyrMathPoint& point) const {
 
 int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
   // The way to an inner point of a face meets that face at the latest.
+  Sight best;
   for (const Skin& skin : skins_) {
     VyrSurParam inner;
     if (!skin.face->GetInnerParam(inner)) continue;
-    const VyrMathVector way = skin.face->GetSurface()->EvalPoint(inner) - point;
-    if (const int answer = LookAlong(point, way)) return answer;
+    const Sight sight = LookAlong(point, skin.face->GetSurface()->EvalPoint(inner) - point);
+    if (sight.answer && sight.sine > best.sine) best = sight;
+    if (best.sine > kSteep) break;
   }
-  throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  if (!best.answer) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  return best.answer;
 }
 
 bool VyrMatterLocator::IsOnSkin(const VyrMathPoint& point) const {
@@ -64,11 +68,11 @@ bool VyrMatterLocator::IsOnSkin(const VyrMathPoint& point) const {
   return false;
 }
 
-int VyrMatterLocator::LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const {
+VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const {
   const VyrMathDirection direction(way);
   const VyrMathLine line(point, direction);
   double nearest = VyrMathInfinite;
-  int answer = 0;
+  Sight sight;
   const auto look = [&](int i) {
     VyrFace* const face = skins_[i].face;
     VyrProjectionPtSur hits(face->GetFactory(), nullptr, point, face->GetSurface(), &direction);
@@ -87,10 +91,15 @@ int VyrMatterLocator::LookAlong(const VyrMathPoint& point, const VyrMathVector& 
       const bool isClear =
           position == -1 && face->EvalNormal(hits.GetSurParam(), normal) && std::abs(normal * direction) > kFlat;
       const int side = isClear ? (normal * direction * skins_[i].sense > 0 ? 1 : -1) : 0;
-      answer = at < nearest - resolution_ ? side : side == answer ? answer : 0;
+      const double sine = std::abs(normal * direction);
+      if (at < nearest - resolution_) {
+        sight = {side, sine};
+      } else {
+        sight = {side == sight.answer ? side : 0, std::min(sine, sight.sine)};
+      }
       nearest = std::min(nearest, at);
     }
   };
   tree_.Walk([&](const VyrMathBox& box) { return box.IsIntersecting(line); }, look);
-  return answer;
+  return sight;
 }

@@ -20,8 +20,12 @@ private:
     short sense;
   };
   bool IsOnSkin(const VyrMathPoint& point) const;
-  // What the first face on the way says: -1, 1, or 0 when it is met on its border or too flat.
-  int LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const;
+  // What the first face on a way says: -1, 1, or 0 when it is met on its border or too flat; and how steeply it is met.
+  struct Sight {
+    int answer = 0;
+    double sine = 0;
+  };
+  Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const;
 
   std::vector<Skin> skins_;
   VyrBoxTree tree_;
