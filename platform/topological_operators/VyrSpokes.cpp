@@ -10,8 +10,9 @@
 #include "VyrTolerance.h"
 
 namespace {
-// Directions that differ by less are told apart by the way the edges go on.
-constexpr double kSameDirection = 1e-3;
+// Directions that differ by less are told apart by the way the edges go on: where edges touch, their vertex may stand a
+// little off the place.
+constexpr double kSameDirection = 0.05;
 }  // namespace
 
 int VyrSpokes::Add(const VyrEdgeOnSurface& edge, int end) {
@@ -94,7 +95,7 @@ bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& 
   for (double distance = std::min(10 * resolution, reach); distance <= reach; distance *= 4) {
     const VyrMathVector apart = EvalAtDistance(b, distance) - EvalAtDistance(a, distance);
     aside = apart * (normal ^ a.direction);
-    if (std::abs(aside) > 0.1 * resolution) break;
+    if (std::abs(aside) > resolution) break;
   }
   return aside > 0;
 }
