@@ -5,6 +5,7 @@
 
 #include "VyrBody.h"
 #include "VyrContactFinder.h"
+#include "VyrCurveFoot.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -36,7 +37,20 @@ bool Covers(const VyrCell* cell, const VyrMathPoint& place, double tolerance) {
   return place.DistanceTo(middle) < reach + tolerance;
 }
 
-// How two uses of a face's border meet away from a vertex that both edges share.
+// Whether a curve stays with another one all the way between two of its parameters.
+bool RunTogether(const VyrBorderUse& a, const VyrBorderUse& b, double from, double to, double tolerance) {
+  const double low = std::min(b.start, b.end).GetParam(), high = std::max(b.start, b.end).GetParam();
+  const std::vector<double> knots = VyrGetKnots(*b.pcurve, low, high);
+  for (const double ratio : {0.25, 0.5, 0.75}) {
+    const VyrMathPoint point = a.pcurve->EvalPoint({std::lerp(from, to, ratio), a.pcurve});
+    const double foot = VyrFindNearest(VyrGetEvaluator(*b.pcurve), point, knots);
+    if (b.pcurve->EvalPoint({foot, b.pcurve}).DistanceTo(point) > tolerance) return false;
+  }
+  return true;
+}
+
+// How two uses of a face's border meet away from a vertex that both edges share. Edges that leave it tangentially part
+// some way behind it.
 std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& a, const VyrBorderUse& b) {
   if (a.edge == b.edge) return std::nullopt;
   VyrListPtrVyrCell common;
@@ -44,14 +58,36 @@ std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& 
   const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
       VyrCreateIntersection(a.edge->GetFactory(), nullptr, a.pcurve, {a.start, a.end}, b.pcurve, {b.start, b.end}));
   crossing->Run();
-  if (crossing->GetNumberOfCurves()) return VyrCheckDiagnosis::kCommonStretch;
   const double tolerance = 2 * std::max({a.edge->GetTolerance().GetResolution(), a.edge->GetCurve()->GetGap(),
                                          b.edge->GetCurve()->GetGap()});
+  const auto isAtCommon = [&](const VyrMathPoint& point) {
+    return std::any_of(common.begin(), common.end(),
+                       [&](const VyrCell* vertex) { return Covers(vertex, point, tolerance); });
+  };
+  const auto isAtEnd = [&](const VyrMathPoint& point) {
+    for (const VyrBorderUse* const use : {&a, &b}) {
+      for (const VyrCrvParam& end : {use->start, use->end}) {
+        if (use->pcurve->EvalPoint(end).DistanceTo(point) < tolerance) return true;
+      }
+    }
+    return false;
+  };
+  crossing->BeginningCurve();
+  while (crossing->NextCurve()) {
+    VyrCrvParam from, to;
+    crossing->GetCurveParams(1, from, to);
+    const VyrMathPoint ends[2] = {a.pcurve->EvalPoint(from), a.pcurve->EvalPoint(to)};
+    const bool parts = (isAtCommon(ends[0]) && !isAtEnd(ends[1])) || (isAtCommon(ends[1]) && !isAtEnd(ends[0]));
+    if (!parts) return VyrCheckDiagnosis::kCommonStretch;
+  }
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
-    const VyrMathPoint point = crossing->GetMathPoint(1);
-    const auto isAtVertex = [&](const VyrCell* vertex) { return Covers(vertex, point, tolerance); };
-    if (std::none_of(common.begin(), common.end(), isAtVertex)) return VyrCheckDiagnosis::kCrossing;
+    if (isAtCommon(crossing->GetMathPoint(1))) continue;
+    const double at = crossing->GetCurveParam(1).GetParam();
+    const auto parts = [&](const VyrCrvParam& end) {
+      return isAtCommon(a.pcurve->EvalPoint(end)) && RunTogether(a, b, end.GetParam(), at, tolerance);
+    };
+    if (!parts(a.start) && !parts(a.end)) return VyrCheckDiagnosis::kCrossing;
   }
   return std::nullopt;
 }

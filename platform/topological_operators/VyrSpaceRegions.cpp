@@ -15,8 +15,9 @@
 
 namespace {
 
-// Faces that leave an edge within this angle are told apart by how they curve away.
-constexpr double kTangent = 1e-4;
+// Faces that leave an edge within this angle are told apart by how they go on: where they touch, the edge may lie a
+// little off the place.
+constexpr double kTangent = 0.05;
 
 double GetAngle(const VyrMathVector& way, const VyrMathVector& zero, const VyrMathVector& quarter) {
   const double angle = std::atan2(way * quarter, way * zero);
@@ -47,12 +48,9 @@ VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * 
     VyrMathVector along;
     if (!edge->GetTangent(middle, along)) continue;
     along.Normalize();
-    const VyrMathPoint point = edge->GetCurve()->EvalPoint(middle);
-    const double step = 0.01 * edge->GetLength();
     VyrMathVector zero, quarter;
     std::vector<Blade> blades;
     for (const Use& it : uses[edge]) {
-      const VyrSurface* const surface = faces[it.face + 1]->GetSurface();
       const VyrSurParam at = it.use->pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, it.use->pcurve));
       VyrMathVector normal;
       if (!faces[it.face + 1]->EvalNormal(at, normal)) continue;
@@ -61,11 +59,10 @@ VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * 
         zero = inwards;
         quarter = along ^ inwards;
       }
-      const VyrMathPoint ahead = surface->EvalPoint(VyrStepOnSurface(surface, at, inwards * step));
-      blades.push_back(
-          {it.face, it.use->side, GetAngle(inwards, zero, quarter), GetAngle(ahead - point, zero, quarter)});
+      blades.push_back({it.face, it.use->side, GetAngle(inwards, zero, quarter), faces[it.face + 1]->GetSurface(), at,
+                        inwards, along ^ inwards});
     }
-    JoinAround(blades);
+    JoinAround(blades, 0.25 * edge->GetLength());
   }
 
   std::map<int, std::size_t> numbers;
@@ -85,21 +82,33 @@ int VyrSpaceRegions::FindRoot(int side) {
   return side;
 }
 
+VyrMathPoint VyrSpaceRegions::Blade::StepInside(double length) const {
+  return surface->EvalPoint(VyrStepOnSurface(surface, at, inwards * length));
+}
+
+bool VyrSpaceRegions::CurvesBefore(const Blade& a, const Blade& b, double reach) {
+  const double resolution = a.surface->GetTolerance().GetResolution();
+  double apart = 0;
+  for (double step = std::min(10 * resolution, reach); step <= reach; step *= 2) {
+    apart = (b.StepInside(step) - a.StepInside(step)) * a.turn;
+    if (std::abs(apart) > resolution) break;
+  }
+  return apart > 0;
+}
+
 // What lies between two neighbours round the edge is one region. The edge's side in a face is the sense in which the
 // face's normal turns round the edge.
-void VyrSpaceRegions::JoinAround(std::vector<Blade>& blades) {
+void VyrSpaceRegions::JoinAround(std::vector<Blade>& blades, double reach) {
   // Just before a full turn is as good as just behind its start.
   for (Blade& blade : blades) {
     if (blade.angle > Vyr2PI - kTangent) blade.angle -= Vyr2PI;
-    if (blade.ahead - blade.angle > VyrPI) blade.ahead -= Vyr2PI;
-    if (blade.angle - blade.ahead > VyrPI) blade.ahead += Vyr2PI;
   }
   std::stable_sort(blades.begin(), blades.end(), [](const Blade& a, const Blade& b) { return a.angle < b.angle; });
-  for (std::size_t from = 0, to = 1; from < blades.size(); from = to++) {
-    while (to < blades.size() && blades[to].angle - blades[to - 1].angle < kTangent) ++to;
-    std::stable_sort(blades.begin() + static_cast<std::ptrdiff_t>(from),
-                     blades.begin() + static_cast<std::ptrdiff_t>(to),
-                     [](const Blade& a, const Blade& b) { return a.ahead < b.ahead; });
+  for (std::size_t i = 1; i < blades.size(); ++i) {
+    for (std::size_t k = i; k > 0 && blades[k].angle - blades[k - 1].angle < kTangent; --k) {
+      if (!CurvesBefore(blades[k], blades[k - 1], reach)) break;
+      std::swap(blades[k], blades[k - 1]);
+    }
   }
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];

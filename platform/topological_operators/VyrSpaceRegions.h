@@ -3,6 +3,8 @@
 
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
+#include "VyrMathVector.h"
+#include "VyrSurParam.h"
 
 // The regions of space that faces bound together. The faces share their edges, in any number and sense. Each connected
 // skin of a region is told by the sides that look at it; a region with voids has several. A face with one region on
@@ -29,9 +31,15 @@ private:
     int face;
     short side;    // the edge's in the face
     double angle;  // of the tangent plane
-    double ahead;  // a step into the face
+    const VyrSurface* surface;
+    VyrSurParam at;
+    VyrMathVector inwards, turn;  // square to the edge, and to both as the angle grows
+
+    VyrMathPoint StepInside(double length) const;
   };
-  void JoinAround(std::vector<Blade>& blades);
+  static bool CurvesBefore(const Blade& a, const Blade& b, double reach);
+  // Faces that leave in one direction are told apart within the reach.
+  void JoinAround(std::vector<Blade>& blades, double reach);
   int FindRoot(int side);
   static int GetSide(int face, int sense) { return 2 * face + (sense == 1 ? 0 : 1); }
 
