@@ -382,12 +382,9 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
       isHole[i] = chain.area < 0;
       if (!isHole[i]) continue;
     }
-    // A way that passes a pole meets nothing: a hole then looks sideways too.
     Hit hit;
-    for (const double tilt : {0.0123, -0.0271, 0.0417, -0.0733, 0.1129, -0.1871, 81.0, -37.0}) {
-      if (isHole[i] == false && std::abs(tilt) > 1) break;
-      VyrMathVector2D way = ahead + VyrMathVector2D(-ahead.GetY(), ahead.GetX()) * tilt;
-      way = way * (1 / way.Norm());
+    for (const double tilt : {0.0123, -0.0271, 0.0417, -0.0733, 0.1129, -0.1871}) {
+      const VyrMathVector2D way = ahead + VyrMathVector2D(-ahead.GetY(), ahead.GetX()) * tilt;
       const VyrMathPoint2D start = FindFarthest(i, way) + way * (0.1 * surface_->GetTolerance().GetResolution());
       hit = FindFirst(start, start + way * reach, true, i);
       if (hit.piece >= 0 && hit.IsClear()) break;

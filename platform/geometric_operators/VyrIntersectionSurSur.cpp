@@ -267,17 +267,32 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
     span = i;
   }
   if (nearest > GetResolution()) return false;
+  // A node that stands there already is the new start; a corner has two.
+  const auto stands = [&](std::size_t i) {
+    return i < nodes.size() && nodes[i].point.DistanceTo(start.point) < GetResolution() / 1000;
+  };
+  std::size_t first = span + 1, last = span;
+  VyrTraceNode end = start;
+  if (stands(span) || stands(span + 1)) {
+    last = stands(span) ? span : span + 1;
+    first = last;
+    while (stands(first + 1)) ++first;
+    while (last > 0 && stands(last - 1)) --last;
+    if (last == 0 || first + 1 == nodes.size()) return true;
+    start = nodes[first++];
+    end = nodes[last--];
+  }
   // Unknowns run on, so what now comes after the former end is moved by what lies between that and the former start.
   std::vector<VyrTraceNode> turned{start};
-  turned.insert(turned.end(), nodes.begin() + span + 1, nodes.end());
+  turned.insert(turned.end(), nodes.begin() + first, nodes.end());
   double turn[4];
   for (int k = 0; k < 4; ++k) turn[k] = nodes.back().x[k] - nodes.front().x[k];
   const auto append = [&](VyrTraceNode node) {
     for (int k = 0; k < 4; ++k) node.x[k] += turn[k];
     turned.push_back(node);
   };
-  for (std::size_t i = 1; i <= span; ++i) append(nodes[i]);
-  append(start);
+  for (std::size_t i = 1; i <= last; ++i) append(nodes[i]);
+  append(end);
   nodes = std::move(turned);
   Stretch& stretch = stretches_[GetStretch().number];
   for (int i = 0; i < 2; ++i) {
