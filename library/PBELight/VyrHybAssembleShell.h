@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -23,6 +24,8 @@ public:
   // ---- For the working copies, which tell themselves to the join and then belong to it
   int TakeCellNumber() { return cellCounter_++; }
   unsigned int TakeShellNumber() { return shellCounter_++; }
+  // Number of faces that bear a shell number.
+  int& GetShellSize(unsigned int number) { return shellSizes_[number]; }
   void AddHVertex(VyrHybVertex* vertex) { vertexChain_.emplace_back(vertex); }
   void AddHEdge(VyrHybEdge* edge) { edgeChain_.emplace_back(edge); }
   void AddHFace(VyrHybFace* face) { faceChain_.emplace_back(face); }
@@ -119,6 +122,7 @@ private:
   bool firstPassDone_ = false;
   VyrShell* resultShell_ = nullptr;
   unsigned int shellCounter_ = 1;
+  std::unordered_map<unsigned int, int> shellSizes_;
   int cellCounter_ = 1;
   int progress_ = 0;
   int changes_ = 0;

@@ -141,6 +141,7 @@ void VyrHybAssembleShell::MakeHybTopo() {
     face->SetShellNumber(TakeShellNumber());
     if (!face->CheckSideCoherence(false, IsHybCheckActive()) && IsHybCheckActive()) VyrKronull();
   }
+  for (VyrHybCell* cell : faces_) ++GetShellSize(static_cast<VyrHybFace*>(cell)->GetShellNumber());
   if (IsDumpActive()) {
     VyrKroOutput& out = VyrKroOutput::GetOut();
     out << "\n -- VyrHybAssembleShell::MakeHybTopo -- \n";

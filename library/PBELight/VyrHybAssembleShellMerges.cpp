@@ -2,6 +2,7 @@
 #include <map>
 #include <tuple>
 
+#include "VyrBoxTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssembleShell.h"
 #include "VyrHybNeighbour.h"
@@ -155,10 +156,15 @@ void VyrHybAssembleShell::LinkRemainingFaces() {
   }
   search.reset();
   // The neighbours were found by the centres of the faces: large faces are tried with all whose boxes they meet.
+  std::vector<VyrMathBox> boxes;
+  for (const VyrHybFace* face : faces) boxes.push_back(face->GetBox());
+  const VyrBoxTree tree(boxes);
   for (VyrHybFace* face : alone) {
-    for (VyrHybFace* other : faces) {
+    std::vector<int> near = face->IsDiscarded() ? std::vector<int>() : tree.Find(face->GetBox(), GetTolerance());
+    std::ranges::sort(near);
+    for (const int i : near) {
       if (face->IsDiscarded() || !face->HasNoMergedEdge()) break;
-      if (!other->IsDiscarded()) face->MergeWithFace(other);
+      if (!faces[i]->IsDiscarded()) face->MergeWithFace(faces[i]);
     }
     if (face->IsDiscarded() || !face->HasNoMergedEdge()) continue;
     faces_.Remove(face);

@@ -213,6 +213,12 @@ VyrCartesianPoint* VyrHybFace::GetCenterPoint() {
   return centerPoint_;
 }
 
+VyrMathBox VyrHybFace::GetBox() const {
+  VyrMathBox box;
+  for (const Place& place : places_) box.AddInside(*place.edge->GetBox());
+  return box;
+}
+
 // ---------------------------------------------------------------------------------------------------- Cuts
 
 bool VyrHybFace::FoldsOverNeighbour(VyrHybEdge* piece, VyrHybEdge*& sameArc) const {
@@ -304,7 +310,7 @@ bool VyrHybFace::CutAnEdge(VyrHybEdge* old, VyrHybEdge* merged, short sense) {
   if (!merged->IsDiscarded()) {
     VyrHybFace* const known = merged->NextFace(nullptr);
     insert(merged, sense >= 1 ? 1 : -1);
-    if (known) PropagateOrientation(known, merged);
+    if (known) JoinShells(known, merged);
     addPiece(!startFirst);
   }
   VyrHybEdge* sameArc = nullptr;
@@ -446,6 +452,21 @@ bool VyrHybFace::HasMergeableEdges() const {
 }
 
 // ---------------------------------------------------------------------------------------------------- Orientation
+
+void VyrHybFace::JoinShells(VyrHybFace* other, const VyrHybEdge* across) {
+  if (other->shellNumber_ == shellNumber_) return;
+  // The smaller one is turned.
+  VyrHybAssembleShell& owner = *GetOwner();
+  int &own = owner.GetShellSize(shellNumber_), &theirs = owner.GetShellSize(other->shellNumber_);
+  const int sum = own + theirs;
+  if (own > theirs) {
+    own = sum;
+    other->PropagateOrientation(this, across);
+  } else {
+    theirs = sum;
+    PropagateOrientation(other, across);
+  }
+}
 
 void VyrHybFace::PropagateOrientation(const VyrHybFace* from, const VyrHybEdge* across) {
   struct Step {

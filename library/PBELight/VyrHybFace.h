@@ -61,6 +61,9 @@ public:
   unsigned int GetShellNumber() const { return shellNumber_; }
   void SetShellNumber(unsigned int number) { shellNumber_ = number; }
   short GetOrientation() const { return orientation_; }
+  // Two groups of faces have met at an edge.
+  void JoinShells(VyrHybFace* other, const VyrHybEdge* across);
+  // Turns this face, and those that hang on it, to fit the other one.
   void PropagateOrientation(const VyrHybFace* from, const VyrHybEdge* across);
   // Turns the faces of the shell to fit this one; false, with a warning, where they cannot.
   bool CheckSideCoherence(bool stopAtFirst, bool checkVisited);
@@ -69,6 +72,8 @@ public:
   // Stands for the face in the search for neighbours.
   VyrCartesianPoint* GetCenterPoint();
   VyrSurface* GetSurface(short* orientation = nullptr) const;
+  // Of its border.
+  VyrMathBox GetBox() const;
 
   // Makes the face of the result in the shell, with the edges that now stand in its loops.
   void BuildResultFace(VyrShell* shell);
