@@ -29,8 +29,20 @@ void AddNodesBetween(const VyrTraceNode& a, const VyrTraceNode& b, const std::ve
   VyrInterpolate(a, b, 0.5, guess);
   if (depth < kDeepest && a.point.DistanceTo(b.point) > tolerance && between(a, b, 0.5, middle)) {
     double off = 0;
+    const double length = VyrGetSpanLength(a, b);
     for (std::size_t i = 0; i < surfaces.size(); ++i) {
-      off = std::max(off, GetDistance(surfaces[i], guess.x + first + 2 * i, middle.point));
+      const int from = first + 2 * static_cast<int>(i);
+      off = std::max(off, GetDistance(surfaces[i], guess.x + from, middle.point));
+      // The cubic may cross the curve in the middle: its slope there tells how far it swings out on either side.
+      constexpr double kSwing = 1.0 / 7;
+      double swung[2];
+      for (int k = 0; k < 2; ++k) {
+        const int n = from + k;
+        const double slope = 1.5 * (b.x[n] - a.x[n]) - 0.25 * length * (a.dx[n] + b.dx[n]);
+        swung[k] = guess.x[n] + kSwing * (slope - length * middle.dx[n]);
+      }
+      off = std::max(off, GetDistance(surfaces[i], swung,
+                                      surfaces[i]->EvalPoint({guess.x[from], guess.x[from + 1], surfaces[i]})));
     }
     if (off > tolerance) {
       AddNodesBetween(a, middle, surfaces, first, tolerance, between, depth + 1, nodes);

@@ -68,30 +68,26 @@ bool VyrIsReadyForFinder(const VyrPiece& piece) {
   return piece.spread <= 0.5 * size;
 }
 
-namespace {
-
-// The place next to a pole that lies off it by a vector of its tangent plane, or as near to that as the surface
-// reaches.
-void FindBesidePole(const VyrGeoView& surface, const VyrPole& pole, const VyrMathVector& offset, double* at) {
-  constexpr int kParts = 16, kHalvings = 12;
+double VyrFindWayFromPole(const VyrGeoView& surface, const VyrPole& pole, const VyrMathVector& way, double& speed) {
+  constexpr int kParts = 16, kHalvings = 40;
   const int k = pole.direction, round = 1 - k;
   const VyrGeoRange& range = surface.GetRange();
   const double inwards = pole.constant == range.low[k] ? 1 : -1;
   const auto look = [&](double t) {
-    at[k] = pole.constant;
+    double at[2] = {pole.constant, pole.constant};
     at[round] = t;
     VyrGeoJet jet;
     surface.Eval(at, 1, jet);
     return jet.d[k] * inwards;
   };
-  const auto isLeft = [&](const VyrMathVector& way) { return (way ^ offset) * pole.normal > 0; };
+  const auto isLeft = [&](const VyrMathVector& leaving) { return (leaving ^ way) * pole.normal > 0; };
   double from = range.low[round], best = from;
   VyrMathVector last = look(from), nearest = last;
   for (int i = 1; i <= kParts; ++i) {
     double to = std::lerp(range.low[round], range.high[round], double(i) / kParts);
-    const VyrMathVector way = look(to);
-    if (way * offset > nearest * offset) best = to, nearest = way;
-    if (isLeft(last) != isLeft(way) && (last + way) * offset > 0) {
+    const VyrMathVector next = look(to);
+    if (next * way > nearest * way) best = to, nearest = next;
+    if (isLeft(last) != isLeft(next) && (last + next) * way > 0) {
       for (int halving = 0; halving < kHalvings; ++halving) {
         const double middle = 0.5 * (from + to);
         (isLeft(look(middle)) == isLeft(last) ? from : to) = middle;
@@ -100,10 +96,23 @@ void FindBesidePole(const VyrGeoView& surface, const VyrPole& pole, const VyrMat
       break;
     }
     from = to;
-    last = way;
+    last = next;
   }
-  const double speed = look(best).Norm();
-  at[k] += inwards * std::min(offset.Norm() / (speed + 1e-300), 0.5 * range.Size(k));
+  speed = inwards * look(best).Norm();
+  return best;
+}
+
+namespace {
+
+// The place next to a pole that lies off it by a vector of its tangent plane, or as near to that as the surface
+// reaches.
+void FindBesidePole(const VyrGeoView& surface, const VyrPole& pole, const VyrMathVector& offset, double* at) {
+  const int k = pole.direction;
+  double speed = 0;
+  at[1 - k] = VyrFindWayFromPole(surface, pole, offset, speed);
+  at[k] = pole.constant;
+  const double step = std::min(offset.Norm() / (std::abs(speed) + 1e-300), 0.5 * surface.GetRange().Size(k));
+  at[k] += speed < 0 ? -step : step;
 }
 
 // `other` is the input that lies opposite the pole.

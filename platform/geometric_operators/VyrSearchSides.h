@@ -34,6 +34,10 @@ struct VyrPairRange;
 bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range, double resolution,
                       VyrGeoPlace& place);
 
+// The parameter round a smooth pole at which the surface leaves it in a direction of its tangent plane, or as near to
+// that as it reaches. `speed` is that of the other parameter, negative where it falls.
+double VyrFindWayFromPole(const VyrGeoView& surface, const VyrPole& pole, const VyrMathVector& way, double& speed);
+
 // False when nowhere in the pair both inputs are square to the way between them.
 bool VyrMayBeStationary(VyrPieceTree& a, int i, VyrPieceTree& b, int j);
 

@@ -5,6 +5,7 @@
 
 #include "VyrGeoViews.h"
 #include "VyrMathConstants.h"
+#include "VyrSearchSides.h"
 #include "VyrTouchGrowth.h"
 
 namespace {
@@ -85,6 +86,11 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
   VyrGeoJet across;
   VyrEvalTurned(other, place.b, 1, across);
   VyrMathVector normal = across.d[0] ^ across.d[1];
+  // Both surfaces may have a pole there.
+  double farthest = 0;
+  const VyrPole* facing = (surface == 0 ? b_ : a_).FindPole(place.b, place.b, farthest);
+  if (facing && farthest > resolution_) facing = nullptr;
+  if (facing) normal = facing->normal;
   if (normal.Normalize() == 0) return;
   const double inwards = value == range.low[held] ? 1 : -1;
   const auto getWay = [&](double parameter) {
@@ -130,7 +136,15 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
     VyrGeoJet jet;
     own.Eval(start.x + 2 * surface, 1, jet);
     start.dx[2 * surface + held] = inwards / jet.d[held].Norm();
-    VyrSolveInTangentPlane(across, start.tangent, start.dx[2 - 2 * surface], start.dx[3 - 2 * surface]);
+    double *const x = start.x + 2 - 2 * surface, *const dx = start.dx + 2 - 2 * surface;
+    if (facing) {
+      double speed = 0;
+      x[facing->direction] = facing->constant;
+      x[1 - facing->direction] = VyrFindWayFromPole(other, *facing, start.tangent, speed);
+      dx[facing->direction] = 1 / speed;
+    } else {
+      VyrSolveInTangentPlane(across, start.tangent, dx[0], dx[1]);
+    }
     atPoles_.push_back(start);
   }
 }
@@ -145,9 +159,10 @@ void VyrSurSurSearch::CollectPairs() {
     if (!a.smooth || !b.smooth) return VyrPairFate::Split;
     for (const VyrPiece* piece : {&a, &b}) {
       const double radius = GetDiagonal(*piece) / 2;
-      if (piece->turn >= VyrPI && radius < size_ / 100 && IsInTouch(piece->middle.point, radius)) {
-        return VyrPairFate::Drop;
-      }
+      if (piece->turn < VyrPI) continue;
+      // The tip of a cone never gets flat: what is smaller than this belongs to the branches around it.
+      if (radius < resolution_ / 20) return VyrPairFate::Drop;
+      if (radius < size_ / 100 && IsInTouch(piece->middle.point, radius)) return VyrPairFate::Drop;
     }
     const double turn = a.turn + b.turn;
     if (a.turn < kFlat && b.turn < kFlat) {
@@ -338,6 +353,12 @@ void VyrSurSurSearch::StartIn(const VyrPiece& a, const VyrPiece& b) {
   }
   const VyrRefinement refined = VyrRefine(meeting_, start.x, low, high);
   if (!refined.converged || refined.residual > resolution_ / 1000) return;
+  // A seam or break is met exactly, so that the branch goes on in the cell behind it.
+  for (int i = 0; i < 4; ++i) {
+    for (const double end : {low[i], high[i]}) {
+      if (std::abs(start.x[i] - end) < resolution_ / 1000) start.x[i] = end;
+    }
+  }
   if (!tracer_->SetTangent(start) || IsInTouch(start.point, 0) || IsKnown(start)) return;
   VyrSurSurBranch branch;
   branch.closed = tracer_->TraceBothWays(start, branch.nodes);

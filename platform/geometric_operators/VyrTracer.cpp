@@ -385,7 +385,7 @@ bool VyrTracer::EndsAt(const VyrTraceNode& from, double length, const VyrTraceNo
 
 VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop) const {
   nodes.assign(1, start);
-  double length = longestStep_ / 4, traced = 0;
+  double length = longestStep_ / 4, traced = 0, turned = 0;
   while (nodes.size() < kMostNodes) {
     VyrTraceNode from = nodes.back();
     Cell cell = GetCell(from, from.dx);
@@ -398,6 +398,7 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     }
     // On a break the derivatives of the next cell hold.
     if (nodes.size() > 1 && SetTangent(from, cell, &from.tangent)) {
+      turned += nodes.back().tangent.GetAngleTo(from.tangent);
       if (IsCorner(nodes.back(), from, equations_.unknowns)) nodes.push_back(from);
     } else {
       from = nodes.back();
@@ -425,11 +426,15 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
       length /= 2;
       if (length < resolution_ / 1000) return VyrTraceEnd::Lost;
     }
-    if (nodes.size() > 2 && Passes(from, to, start, end) && end.tangent * start.tangent > 0) {
+    const double turn = from.tangent.GetAngleTo(to.tangent);
+    turned += turn;
+    // A closed curve turns all the way round, however small it is.
+    if (turned > VyrPI && Passes(from, to, start, end) && end.tangent * start.tangent > 0) {
       nodes.push_back(end);
       return VyrTraceEnd::Closed;
     }
-    const double turn = from.tangent.GetAngleTo(to.tangent);
+    // Two unknowns may come to their ends at one place.
+    if (to.point.DistanceTo(from.point) < resolution_ / 1000) nodes.pop_back();
     nodes.push_back(to);
     if (reached >= 0 && (to.x[reached] >= cell.high[reached] ? cell.highIsLimit : cell.lowIsLimit)[reached]) {
       return VyrTraceEnd::Limit;
