@@ -145,6 +145,9 @@ TEST_F(Primitives, NoFaceGoesAllRound) {
   VyrSurface* const tube = factory_->CreateCylinder(VyrMathAxis(), r, 0, Vyr2PI, 0, 20);
   VyrSurface* const ball = factory_->CreateSphere(VyrMathAxis(), r);
   VyrSurface* const ring = factory_->CreateTorus(VyrMathAxis(), 20, r, 0, Vyr2PI, 0, Vyr2PI);
+  VyrSurface* const horn = factory_->CreateTorus(VyrMathAxis(), r, r, 0, Vyr2PI, 0, Vyr2PI);
+  VyrSurface* const cone = factory_->CreateCone(VyrMathAxis(), 15, VyrPI / 6, 0, Vyr2PI, -30, 0);  // to its apex
+  const double roundCone = cone->GetPeriod(1);
   const double roundRing = ring->GetPeriod(1);
   using Loop = std::vector<std::pair<double, double>>;
   const auto box = [](double lowU, double lowV, double highU, double highV) {
@@ -171,6 +174,9 @@ TEST_F(Primitives, NoFaceGoesAllRound) {
        2,
        whole - patch},
       {"cap", ball, {{{0, 2}, {round, 2}}}, 2, cap},
+      {"tip of a cone", cone, {{{roundCone, -10}, {0, -10}}}, 2, VyrPI * 10 * 20},
+      {"whole cone", cone, {{}}, 2, VyrPI * 15 * 30},
+      {"torus without a hole", horn, {{}}, 4, 4 * VyrPI * VyrPI * r * r},
       {"unrolled torus", ring, {box(0, 0, roundRing, round)}, 4, torus},
       {"unrolled tube with a hole", tube, {box(0, 0, round, 20), box(13, 5, 19, 9)}, 2, whole - patch},
       {"tube with a hole", tube, {{}, box(1, 5, 7, 9)}, 2, whole - patch},
