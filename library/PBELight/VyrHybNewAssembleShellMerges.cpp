@@ -191,6 +191,8 @@ std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::MergeMatchingVertices() {
       survivor->Absorb(vertex);
       verticesMerged_ = true;
     }
+    // Edges between such vertices may lie as far apart.
+    if (survivor && !survivor->IsRemoved()) survivor->UpdateVertexGap();
   }
   return vertices;
 }

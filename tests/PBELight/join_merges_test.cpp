@@ -178,6 +178,17 @@ TEST_F(JoinMerges, CurvesOfDifferentFormRunTogether) {
   }
 }
 
+TEST_F(JoinMerges, EdgesBetweenMatchingVerticesJoinBeyondTheTolerance) {
+  VyrBody *const left = MakeFlatSheet(0, 0), *const right = MakeFlatSheet(10.02, 0);
+  const VyrBody* const joined = Join({left, right}, 0.01, [&](VyrHybAssemble& join) {
+    for (const double y : {0.0, 10.0}) {
+      join.SetMatchingCells({CellAt<VyrVertex>(left, {10, y, 0}), CellAt<VyrVertex>(right, {10.02, y, 0})});
+    }
+  });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+}
+
 // Beyond the resolution a third sheet joins an edge only where that is asked for.
 TEST_F(JoinMerges, AThirdSheetWithAGapNeedsLeave) {
   const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {-10, 0, 0}, {0, 10, 0})),
