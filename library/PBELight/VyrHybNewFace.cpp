@@ -285,7 +285,7 @@ bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVer
   Borders parts[2] = {{loop.begin(), middle}, {middle, loop.end()}};
   const auto isShort = [](const VyrHybNewFaceBounding* border) { return border->GetEdge()->GetDegeneracy() != 0; };
   for (const Borders& part : parts) {
-    if (std::ranges::all_of(part, isShort)) return true;
+    if (std::ranges::all_of(part, isShort) || EnclosesNothing(part)) return true;
   }
   if (parts[1].size() > parts[0].size()) std::swap(parts[0], parts[1]);
   if (GetPosition(parts[1], parts[0]) >= 0) return true;

@@ -47,11 +47,6 @@ VyrCurve* VyrHybNewFaceBounding::GetCurveAndLimits(short* sense, VyrCrvParam* st
   return curve_;
 }
 
-void VyrHybNewFaceBounding::SetParameters(const VyrCrvParam& start, const VyrCrvParam& end) {
-  start_ = start, end_ = end;
-  startPoint_.reset(), endPoint_.reset();
-}
-
 VyrMathPoint VyrHybNewFaceBounding::GetPoint(int end) const {
   std::optional<VyrMathPoint>& point = end == 1 ? startPoint_ : endPoint_;
   if (!point) point = curve_->EvalPoint(end == 1 ? start_ : end_);

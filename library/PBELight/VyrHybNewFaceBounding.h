@@ -48,7 +48,6 @@ public:
   // The curve under the border, with its sense along the edge and the parameters of the edge's ends.
   VyrCurve* GetCurveAndLimits(short* sense = nullptr, VyrCrvParam* start = nullptr, VyrCrvParam* end = nullptr,
                               VyrCrvLimits* limits = nullptr) const;
-  void SetParameters(const VyrCrvParam& start, const VyrCrvParam& end);
   // 1 start, 2 end.
   VyrMathPoint GetPoint(int end) const;
   // Finds places on the border's curve; made once.

@@ -319,6 +319,18 @@ TEST_F(JoinMerges, FacesFallApartWhereTheirBorderTouchesItself) {
   }
 }
 
+TEST_F(JoinMerges, AChainOfShortEdgesBecomesAPoint) {
+  const std::vector<VyrSurParam> steps{{10, 4.996}, {10.003, 4.999}, {10.003, 5.002}, {10, 5.005}};
+  std::vector<VyrSurParam> left{{0, 10}, {0, 0}, {10, 0}}, right{{20, 0}, {20, 10}, {10, 10}};
+  left.insert(left.end(), steps.begin(), steps.end());
+  left.emplace_back(10, 10);
+  right.insert(right.end(), steps.rbegin(), steps.rend());
+  right.emplace_back(10, 0);
+  const VyrBody* const joined = Join({MakeFlatFace(left), MakeFlatFace(right)}, 0.01);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 8, 7}));
+}
+
 // Where a border runs out and straight back it encloses nothing.
 TEST_F(JoinMerges, FoldsOfABorderGo) {
   VyrBody* const folded = MakeFlatFace({{0, 0}, {0, -10}, {10, -10}, {10, 0}, {12, 0}});
@@ -343,9 +355,14 @@ TEST_F(JoinMerges, FoldsOfABorderGo) {
 // Its two sides lie on one another once its mouth is a point.
 TEST_F(JoinMerges, SlitsNarrowerThanTheToleranceClose) {
   VyrBody* const slit = MakeFlatFace({{0, 0}, {10, 0}, {10, 5}, {4, 5.002}, {10, 5.004}, {10, 10}, {0, 10}});
-  const VyrBody* const joined = Join({slit, MakeFlatSheet(10, 0)}, 0.01);
+  const VyrBody* joined = Join({slit, MakeFlatSheet(10, 0)}, 0.01);
   ASSERT_TRUE(joined);
   EXPECT_EQ(Count(joined), (Counts{1, 2, 8, 7}));
+  joined = Join({slit, MakeFlatFace({{10, 0}, {20, 0}, {20, 5}, {10, 5}}),
+                 MakeFlatFace({{10, 5.004}, {20, 5.004}, {20, 10}, {10, 10}})},
+                0.01);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
 
   // The border of a disc comes back to its start, and needs another vertex there.
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
@@ -457,6 +474,8 @@ TEST_F(CoincidentEdges, AreRecordedWithTheirCommonPart) {
   join_.SetCoincidenceDetectionMergeFilter(MakeFilter());
   join_.IdentifyCoincidentEdges();
   ASSERT_EQ(join_.GetCoincidentEdges().size(), 1u);
+  EXPECT_TRUE(join_.GetCoincidentEdges()[0]->IsCommonLengthOverResolution());
+  EXPECT_FALSE(join_.GetCoincidentEdges()[0]->IsRealCoincidence()) << "each sheet has a plane of its own";
   VyrListPtrVyrCEFCoincidentEdges records;
   VyrHashTable<VyrEdgeCurve> curves;
   join_.GetCoincidentEdges()[0]->FillCoincidentEdges(records, curves);
