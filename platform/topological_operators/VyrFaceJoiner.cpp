@@ -3,7 +3,6 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceArrangement.h"
 #include "VyrGeoFactory.h"
@@ -27,6 +26,20 @@ bool GetFaces(const VyrEdge* edge, const VyrTopology* within, VyrFace*& a, VyrFa
   return true;
 }
 
+// 1 when both faces look the same way, each with its side on its surface.
+short CompareNormals(const VyrFace* a, const VyrFace* b, const VyrEdge* edge) {
+  const VyrMathPoint place =
+      edge->GetStartVertex() ? edge->GetCurve()->EvalPoint(edge->GetLimits().GetLow()) : VyrMathO;
+  VyrMathVector normals[2];
+  const VyrFace* const faces[2] = {a, b};
+  for (const int i : {0, 1}) {
+    VyrSurParam at;
+    faces[i]->GetSurface()->GetParam(place, at);
+    faces[i]->EvalNormal(at, normals[i]);
+  }
+  return normals[0] * normals[1] < 0 ? -1 : 1;
+}
+
 // Faces go on in one surface at the edge. No face may lie across a seam; where two closed surfaces share a place, their
 // seams need not.
 bool GoesOn(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
@@ -46,6 +59,11 @@ bool GoesOn(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
   return !first->AreDistinct(places[0], places[1]);
 }
 
+// The faces lie on one another, on one side of their edge.
+bool IsFold(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
+  return edge->GetSideInFace(a) * edge->GetSideInFace(b) * CompareNormals(a, b, edge) == 1;
+}
+
 // The edge as it lies on a surface that holds it, which need not know it yet.
 VyrPCurve* GetPCurveOn(VyrEdge* edge, VyrFace* face, short side, VyrSurface* surface) {
   VyrPCurve* const own = edge->GetPCurve(face, side);
@@ -59,19 +77,6 @@ VyrPCurve* GetPCurveOn(VyrEdge* edge, VyrFace* face, short side, VyrSurface* sur
   return edge->GetCurve()->GetPCurve(surface);
 }
 
-// 1 when both faces look the same way, each with its side on its surface.
-short CompareNormals(const VyrFace* a, const VyrFace* b, const VyrEdge* edge) {
-  const VyrMathPoint place =
-      edge->GetStartVertex() ? edge->GetCurve()->EvalPoint(edge->GetLimits().GetLow()) : VyrMathO;
-  VyrMathVector normals[2];
-  const VyrFace* const faces[2] = {a, b};
-  for (const int i : {0, 1}) {
-    VyrSurParam at;
-    faces[i]->GetSurface()->GetParam(place, at);
-    faces[i]->EvalNormal(at, normals[i]);
-  }
-  return normals[0] * normals[1] < 0 ? -1 : 1;
-}
 }  // namespace
 
 VyrFaceJoiner::VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* journal, VyrKroJournalList* edgeJournal)
@@ -82,7 +87,7 @@ VyrFaceJoiner::VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* 
 
 bool VyrFaceJoiner::IsRemovable(const VyrEdge* edge, const VyrTopology* within) {
   VyrFace *a, *b;
-  return GetFaces(edge, within, a, b) && GoesOn(edge, a, b);
+  return GetFaces(edge, within, a, b) && GoesOn(edge, a, b) && !IsFold(edge, a, b);
 }
 
 int VyrFaceJoiner::FindRoot(int group) {
@@ -202,7 +207,7 @@ void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) 
     }
   }
   const std::vector<VyrFaceArrangement::Region> regions = arrangement.Run();
-  if (regions.size() != 1) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  if (regions.size() != 1) return;  // they overlap somewhere: they stay
 
   VyrFace* const joined = VyrMakeFace(body_, surface, orientation, regions.front());
   VyrListPtrVyrDomain shells;

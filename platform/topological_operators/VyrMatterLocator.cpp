@@ -38,6 +38,11 @@ int VyrMatterLocator::Locate(const VyrMathPoint& point) const {
 }
 
 int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
+  if (const int answer = TryToLookFrom(point)) return answer;
+  throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+}
+
+int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
   // The way to an inner point of a face meets that face at the latest.
   Sight best;
   for (const Skin& skin : skins_) {
@@ -47,7 +52,6 @@ int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
     if (sight.answer && sight.sine > best.sine) best = sight;
     if (best.sine > kSteep) break;
   }
-  if (!best.answer) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   return best.answer;
 }
 
@@ -100,6 +104,10 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
       nearest = std::min(nearest, at);
     }
   };
-  tree_.Walk([&](const VyrMathBox& box) { return box.IsIntersecting(line); }, look);
+  try {
+    tree_.Walk([&](const VyrMathBox& box) { return box.IsIntersecting(line); }, look);
+  } catch (const VyrGeoObIntError&) {
+    return {};  // the way runs along a curved face
+  }
   return sight;
 }

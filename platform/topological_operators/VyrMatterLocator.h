@@ -13,6 +13,8 @@ public:
   int Locate(const VyrMathPoint& point) const;
   // The same without a test whether the point lies on a face or far away: tells which way the faces look.
   int LookFrom(const VyrMathPoint& point) const;
+  // The same, 0 where no face can tell: the shells lie flat on themselves.
+  int TryToLookFrom(const VyrMathPoint& point) const;
 
 private:
   struct Skin {

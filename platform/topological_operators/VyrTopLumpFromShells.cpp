@@ -29,8 +29,13 @@ int VyrTopLumpFromShells::RunOperator() {
     // What lies outside the box lies outside the shell.
     VyrMathPoint low, high;
     skin.box.GetExtremities(low, high);
-    skin.looksInside = VyrMatterLocator({shell}).LookFrom(high + (high - low)) == 1;
-    skins.push_back(skin);
+    const int outside = VyrMatterLocator({shell}).TryToLookFrom(high + (high - low));
+    skin.looksInside = outside == 1;
+    if (outside) {
+      skins.push_back(skin);
+    } else {
+      open.Append(shell);  // sheets that lie on one another enclose nothing
+    }
   }
   if (skins.empty()) {
     SetResult(nullptr);

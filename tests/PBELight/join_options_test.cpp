@@ -67,6 +67,18 @@ TEST_F(JoinOptions, SimplificationStaysWithWhatWasJoined) {
   EXPECT_NEAR(MeasureArea(joined), 320, 1e-9);
 }
 
+// They enclose nothing, and no border between them may go.
+TEST_F(JoinOptions, SheetsOnOneAnotherStayTwoFaces) {
+  const VyrListPtrVyrBody sheets{MakeRectangle({0, 0, 0}, 10, 10), MakeRectangle({0, 0, 0}, 10, 10)};
+  const VyrBody* const joined = Join(sheets, 0.001, [](VyrHybAssemble& join) {
+    join.SetVolumeCreationMode(1);
+    join.SetSimplifyMode(1);
+  });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 4, 4}));
+  EXPECT_EQ(joined->GetNbCells(3), 0);
+}
+
 TEST_F(JoinOptions, RegularisationTakesNeedlesOff) {
   PatchBody patch(*factory_);
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
