@@ -145,6 +145,21 @@ TEST_F(JoinMerges, EdgesAreCutWhereTheOthersEnd) {
   }
 }
 
+TEST_F(JoinMerges, AResultNeedsNoFurtherWork) {
+  VyrListPtrVyrBody wall;
+  for (int i = 0; i < 9; ++i) wall.Append(MakeFlatSheet(10.004 * (i % 3) + 5 * (i / 3 % 2), 10.003 * (i / 3)));
+  VyrBody* const joined = Join(wall, 0.01);
+  ASSERT_TRUE(joined);
+  using Switch = void (VyrExtHybAssemble::*)(short);
+  for (const Switch turnOn : {&VyrExtHybAssemble::SetCleanBorderMode, &VyrExtHybAssemble::SetDoRegularization}) {
+    const VyrBody* const again = Join({joined}, 0.01, [turnOn](VyrHybAssemble& join) {
+      (static_cast<VyrExtHybAssemble*>(join.GetExtensible())->*turnOn)(1);
+    });
+    ASSERT_TRUE(again);
+    EXPECT_EQ(Count(again), Count(joined));
+  }
+}
+
 TEST_F(JoinMerges, SheetsMeetInPartsOfOneEdge) {
   const VyrBody* const joined = Join({Keep(MakeSheet(*factory_, {0, 0, 0}, {-10, 0, 0}, {0, 10, 0})),
                                       Keep(MakeSheet(*factory_, {0, 3, 0}, {10, 0, 0}, {0, 10, 0})),
