@@ -1,4 +1,5 @@
-// Bodies of 1,000, 10,000 and 100,000 faces: ten times the faces must not cost more than twelve times the time.
+// Bodies of 1,000, 10,000 and 100,000 faces: ten times the faces must not cost more than twelve times the time. Each
+// size stands in a model of 100,000 faces, since what fits into the caches of the processor would flatter small ones.
 #include <chrono>
 #include <cstdio>
 #include <functional>
@@ -16,22 +17,24 @@
 
 namespace {
 constexpr int kSides[] = {32, 100, 316};  // of square grids
-constexpr int kSizes = 3;
+constexpr int kBodies[] = {100, 10, 1};
+constexpr int kSizes = 3, kRepeats = 5;
 
 struct Line {
   const char* name;
-  double seconds[kSizes];  // the best of several runs
+  double seconds[kSizes];  // for one body, the best of several runs
 
   void Note(int size, const std::function<void()>& work) {
     const auto start = std::chrono::steady_clock::now();
     work();
-    const double time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    seconds[size] = seconds[size] == 0 ? time : std::min(seconds[size], time);
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    const double one = time.count() / kBodies[size];
+    seconds[size] = seconds[size] == 0 ? one : std::min(seconds[size], one);
   }
   void Print() const {
-    std::printf("%-28s", name);
+    std::printf("%-16s", name);
     for (int size = 0; size < kSizes; ++size) {
-      std::printf("%10.3f ms", seconds[size] * 1000);
+      std::printf("%10.2f ms", seconds[size] * 1000);
       if (size > 0) std::printf(" x%4.1f", seconds[size] / seconds[size - 1]);
     }
     std::printf("\n");
@@ -54,11 +57,12 @@ void Walk(const VyrBody& body) {
 }
 
 // Each object takes three steps, which nested journals report, with a question before each.
-void WriteJournal(const std::vector<VyrGeometry*>& points, int shapes) {
+void WriteJournal(const std::vector<VyrGeometry*>& points) {
+  constexpr int kShapes = 4;
   auto* const journal = new VyrKroJournalList;
-  for (int step = 0; step + 1 < shapes; ++step) {
+  for (int step = 0; step + 1 < kShapes; ++step) {
     auto* const nested = new VyrKroJournalList(nullptr, journal);
-    for (std::size_t i = step; i < points.size(); i += shapes) {
+    for (std::size_t i = step; i + 1 < points.size(); i += kShapes) {
       VyrListPtrVyrGeometry found;
       journal->FindLasts(points[i], found);
       nested->ReportModification({points[i]}, {points[i + 1]});
@@ -73,26 +77,36 @@ int main() {
   Line duplication{"duplication", {}}, walk{"adjacency walk", {}}, removal{"removal", {}}, journals{"journal", {}};
   for (int size = 0; size < kSizes; ++size) {
     VyrGeoFactory* const factory = VyrCreateKroContainer();
-    VyrBody* const body = MakeGridShell(*factory, kSides[size]);
-    const int repeats = size == 0 ? 50 : size == 1 ? 15 : 6;
-    for (int i = 0; i < repeats; ++i) {
-      VyrBody* const copy = factory->CreateBody();
+    const int faces = kSides[size] * kSides[size];
+    VyrListPtrVyrBody bodies;
+    std::vector<std::vector<VyrGeometry*>> points(kBodies[size]);
+    for (std::vector<VyrGeometry*>& some : points) {
+      bodies.Append(MakeGridShell(*factory, kSides[size]));
+      for (int i = 0; i < 4 * faces; ++i) some.push_back(factory->CreateCartesianPoint(VyrMathPoint()));
+    }
+    for (int i = 0; i < kRepeats; ++i) {
+      VyrListPtrVyrBody copies;
       duplication.Note(size, [&] {
         const VyrKroRunScope run;
-        const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, nullptr));
-        duplicator->SetFullDuplication(1);
-        duplicator->Run();
+        for (VyrBody* const body : bodies) {
+          copies.Append(factory->CreateBody());
+          const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(
+              copies[copies.Size()]->CreateSmartDuplicator(body, nullptr));
+          duplicator->SetFullDuplication(1);
+          duplicator->Run();
+        }
       });
-      walk.Note(size, [&] { Walk(*copy); });
+      walk.Note(size, [&] {
+        for (const VyrBody* const copy : copies) Walk(*copy);
+      });
       removal.Note(size, [&] {
-        factory->Remove(copy);
+        for (VyrBody* const copy : copies) factory->Remove(copy);
         for (int run = 0; run < 2; ++run) VyrKroRunScope();  // frees the memory
       });
+      journals.Note(size, [&] {
+        for (const std::vector<VyrGeometry*>& some : points) WriteJournal(some);
+      });
     }
-    constexpr int kShapes = 4;
-    std::vector<VyrGeometry*> points(kSides[size] * kSides[size] * kShapes);
-    for (VyrGeometry*& point : points) point = factory->CreateCartesianPoint(VyrMathPoint());
-    for (int i = 0; i < repeats; ++i) journals.Note(size, [&] { WriteJournal(points, kShapes); });
     VyrCloseKroContainer(factory);
   }
   for (const Line& line : {duplication, walk, removal, journals}) line.Print();

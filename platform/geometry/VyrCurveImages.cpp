@@ -79,7 +79,7 @@ VyrGeometry* VyrMacroPoint::CreateImage(VyrCloneManager& manager) const {
   for (VyrPoint* point : points_) {
     if (VyrPoint* image = manager.GetPart(point)) images.Append(image);
   }
-  if (images.Size() == 0 && points_.Size() > 0) return MakeFreePoint(manager, *this);
+  if (images.Size() == 0 && !points_.empty()) return MakeFreePoint(manager, *this);
   return new VyrMacroPoint(manager.GetFactory(), images);
 }
 

@@ -46,7 +46,7 @@ void VyrGeoFactory::Remove(VyrGeometry* object, int mode, VyrKroJournalList* jou
   constexpr int kCell = 0x8010004;
   if (!object || !object->GetFactory()) return;
   VyrListPtrVyrGeometry gone;
-  registry_->Remove(object, mode, gone);
+  registry_->Remove(object, mode, journal ? &gone : nullptr);
   if (!journal) return;
   VyrListPtrVyrGeometry cells;
   for (VyrGeometry* it : gone) {

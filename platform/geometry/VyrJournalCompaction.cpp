@@ -1,5 +1,5 @@
+#include <deque>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "VyrJournalIndex.h"
 #include "VyrKroJournalItem.h"
@@ -21,8 +21,7 @@ public:
   }
 
   void WriteInto(VyrKroJournalList& journal) {
-    std::stable_sort(lines_.begin(), lines_.end(),
-                     [](const Line& a, const Line& b) { return a.position < b.position; });
+    Sort(lines_, &Line::position);
     VyrKroJournalList fresh;
     for (const Line& line : lines_) {
       fresh.Report(line.type, line.firsts, line.lasts, line.info ? new VyrKroJournalInfo(*line.info) : nullptr);
@@ -55,6 +54,22 @@ private:
     VyrListPtrVyrGeometry firsts, lasts;
     const VyrKroJournalInfo* info;
   };
+
+  // In blocks: a journal of a large model must not be moved each time it grows.
+  template <class T>
+  using Blocks = std::deque<T, VyrBlockAllocator<T>>;
+
+  // Equal ones keep their order.
+  template <class T>
+  static void Sort(Blocks<T>& items, int T::*key) {
+    std::vector<std::pair<int, int>> order;
+    order.reserve(items.size());
+    for (const T& item : items) order.emplace_back(item.*key, static_cast<int>(order.size()));
+    std::sort(order.begin(), order.end());
+    Blocks<T> sorted;
+    for (const auto& [value, place] : order) sorted.push_back(std::move(items[place]));
+    items = std::move(sorted);
+  }
 
   static VyrListPtrVyrGeometry ToList(const Objects& objects) {
     VyrListPtrVyrGeometry list;
@@ -97,7 +112,7 @@ private:
       const int own = rank[index_.GetNumber(fate.object)];
       fate.rank = own == 0 ? ranks + 1 : own;
     }
-    std::stable_sort(fates_.begin(), fates_.end(), [](const Fate& a, const Fate& b) { return a.rank < b.rank; });
+    Sort(fates_, &Fate::rank);
   }
 
   void SortObject(VyrGeometry* object) {
@@ -115,7 +130,8 @@ private:
     Origin origin{object};
     Positions creations, changes;
     Objects shapes{object};
-    std::unordered_set<const VyrGeometry*> seen{object}, parents;
+    VyrTagSet seen, parents;  // of numbers in the index
+    seen.Insert(index_.GetNumber(object));
     for (std::size_t i = 0; i < shapes.size(); ++i) {
       for (int position : index_.GetMakers(shapes[i])) {
         VyrListPtrVyrGeometry firsts;
@@ -124,7 +140,7 @@ private:
         if (index_.GetItem(position).GetType() != VyrKroJournal::Creation) {
           changes.push_back(position);
           for (VyrGeometry* first : firsts) {
-            if (seen.insert(first).second) shapes.push_back(first);
+            if (seen.Insert(index_.GetNumber(first))) shapes.push_back(first);
           }
           continue;
         }
@@ -133,7 +149,8 @@ private:
           Objects origins = index_.FindOrigins(parent).objects;
           if (origins.empty()) origins.push_back(parent);
           for (VyrGeometry* first : origins) {
-            if (!seen.contains(first) && parents.insert(first).second) origin.parents.push_back(first);
+            const int number = index_.GetNumber(first);
+            if (!seen.Contains(number) && parents.Insert(number)) origin.parents.push_back(first);
           }
         }
       }
@@ -197,9 +214,9 @@ private:
   }
 
   void ReportFates() {
-    std::unordered_map<const VyrGeometry*, int> absorbers;  // how many objects have this one as their single image
+    std::vector<int> absorbers(index_.GetNbObjects() + 1);  // how many objects have this one as their single image
     for (const Fate& fate : fates_) {
-      if (fate.images.size() == 1) ++absorbers[fate.images[0]];
+      if (fate.images.size() == 1) ++absorbers[index_.GetNumber(fate.images[0])];
     }
     std::unordered_map<const VyrGeometry*, std::size_t> absorptions;
     std::unordered_map<int, std::size_t> deletions;
@@ -208,7 +225,7 @@ private:
         ReportDeletion(fate, deletions);
       } else if (IsToldByCreation(fate)) {
         continue;
-      } else if (fate.images.size() == 1 && absorbers[fate.images[0]] > 1) {
+      } else if (fate.images.size() == 1 && absorbers[index_.GetNumber(fate.images[0])] > 1) {
         const int position = fate.steps.empty() ? index_.Size() : fate.steps.front();
         const auto [found, isNew] = absorptions.try_emplace(fate.images[0], lines_.size());
         if (isNew) lines_.push_back({position, VyrKroJournal::Absorption, {}, ToList(fate.images), nullptr});
@@ -263,14 +280,14 @@ private:
   }
 
   const VyrJournalIndex& index_;
-  std::vector<Fate> fates_;
+  Blocks<Fate> fates_;
   Objects madeInside_;
-  std::vector<Origin> origins_;
+  Blocks<Origin> origins_;
   // By the number of the object in the index.
   std::vector<int> origin_;  // place in origins_ from 1
   std::vector<int> named_;   // by how many creations as parent
   std::unordered_map<const VyrGeometry*, VyrGeometry*> onlyChild_;
-  std::vector<Line> lines_;
+  Blocks<Line> lines_;
 };
 
 void VyrKroJournalList::Tass() {

@@ -37,17 +37,20 @@ bool LiesOn(const VyrPoint* point, const VyrGeometry* support) {
 
 }  // namespace
 
-VyrMacroPoint::VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points) : VyrPoint(factory), points_(points.Size()) {
+VyrMacroPoint::VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points) : VyrPoint(factory) {
+  points_.reserve(points.Size());
   for (VyrPoint* point : points) AddPoint(point);
 }
 
 void VyrMacroPoint::AddPoint(VyrPoint* point) {
   if (!point || point == this) throw VyrKroInputError("MacroPointInPoint");
-  if (points_.AppendIfAbsent(point)) AddUse(point);
+  if (IsContaining(point)) return;
+  points_.push_back(point);
+  AddUse(point);
 }
 
 void VyrMacroPoint::RemovePoint(VyrPoint* point) {
-  if (points_.Remove(point)) EndUse(point);
+  if (std::erase(points_, point) > 0) EndUse(point);
 }
 
 bool VyrMacroPoint::IsContaining(const VyrPoint* point) const {
@@ -68,8 +71,8 @@ VyrPoint* VyrMacroPoint::GetPointOn(const VyrGeometry* support, VyrPoint* previo
 }
 
 VyrMathPoint VyrMacroPoint::GetMathPoint() const {
-  if (!points_[1]) throw VyrKroInputError("MacroPointInEmpty");
-  return points_[1]->GetMathPoint();
+  if (points_.empty()) throw VyrKroInputError("MacroPointInEmpty");
+  return points_.front()->GetMathPoint();
 }
 
 bool VyrMacroPoint::GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const {
@@ -94,5 +97,5 @@ bool VyrMacroPoint::GetBoundingBox(VyrMathBox& box) const {
 }
 
 void VyrMacroPoint::GetChildren(VyrListPtrVyrGeometry& children, int) const {
-  children.Append(points_);
+  for (VyrPoint* point : points_) children.Append(point);
 }

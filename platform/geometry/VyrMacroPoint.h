@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "VyrPoint.h"
 
 // Geometry of a vertex: one point for each curve or surface that it lies on. Members keep their own positions, the
@@ -22,8 +24,10 @@ public:
 
   // Throws when there is no member.
   VyrMathPoint GetMathPoint() const override;
-  int GetNbPoints() const override { return points_.Size(); }
-  VyrPoint* GetPoint(int index) const override { return points_[index]; }
+  int GetNbPoints() const override { return static_cast<int>(points_.size()); }
+  VyrPoint* GetPoint(int index) const override {
+    return index >= 1 && index <= GetNbPoints() ? points_[index - 1] : nullptr;
+  }
   bool GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const override;
   bool GetSurParamOn(const VyrSurface* surface, VyrSurParam& param) const override;
   bool GetBoundingBox(VyrMathBox& box) const override;
@@ -31,5 +35,5 @@ public:
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 private:
-  VyrListPtrVyrPoint points_;
+  std::vector<VyrPoint*, VyrBlockAllocator<VyrPoint*>> points_;
 };

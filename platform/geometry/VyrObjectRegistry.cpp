@@ -91,7 +91,7 @@ unsigned int VyrObjectRegistry::GetFirstTagOfRun() const {
 
 // ---- Removal
 
-void VyrObjectRegistry::Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeometry& gone) {
+void VyrObjectRegistry::Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeometry* gone) {
   if (object->uses_ > 0) {
     object->givenUp_ = true;
     object->keepsParts_ = mode == 0;
@@ -107,7 +107,7 @@ void VyrObjectRegistry::GiveUp(VyrGeometry* object) {
 
 // Takes an object out of the model, and with it what has lost its last user: each part as soon as its owner is gone, so
 // that large models are read once.
-void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry& gone) {
+void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry* gone) {
   VyrListPtrVyrGeometry parts;
   std::vector<VyrGeometry*> leaving{first};
   while (!leaving.empty()) {
@@ -115,7 +115,7 @@ void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeo
     leaving.pop_back();
     object->LeaveModel();
     object->registry_->Bury(object);
-    gone.Append(object);
+    if (gone) gone->Append(object);
     parts.RemoveAll();
     object->GetChildren(parts);
     const std::size_t next = leaving.size();
@@ -151,12 +151,11 @@ void VyrObjectRegistry::AwaitRunEnd(VyrGeometry* object) {
 }
 
 void VyrObjectRegistry::RemoveGivenUp() {
-  VyrListPtrVyrGeometry gone;
   for (std::size_t i = 0; i < awaitRunEnd_.size(); ++i) {
     VyrGeometry* const object = awaitRunEnd_[i];
     object->awaitsRunEnd_ = false;
     if (object->life_ == VyrGeometry::Life::kAlive && object->uses_ == 0) {
-      RemoveAll(object, object->keepsParts_ ? 0 : 1, gone);
+      RemoveAll(object, object->keepsParts_ ? 0 : 1, nullptr);
     }
   }
   awaitRunEnd_.clear();
@@ -165,7 +164,7 @@ void VyrObjectRegistry::RemoveGivenUp() {
 // ---- Memory
 
 void VyrObjectRegistry::FreeOlder() {
-  const std::vector<VyrGeometry*> expired = std::exchange(older_, std::exchange(newer_, {}));
+  const Graveyard expired = std::exchange(older_, std::exchange(newer_, {}));
   // What a removed object still rests on goes with that one.
   for (VyrGeometry* object : expired) {
     object->life_ = VyrGeometry::Life::kExpired;

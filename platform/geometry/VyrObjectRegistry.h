@@ -1,8 +1,10 @@
 #pragma once
 #include <array>
+#include <deque>
 #include <memory>
 #include <vector>
 
+#include "VyrBlockPool.h"
 #include "VyrForward.h"
 
 // The objects of one factory, live and removed. Creation, removal and search by tag take constant time. Removed objects
@@ -23,8 +25,8 @@ public:
   // First tag given since the innermost open run began.
   unsigned int GetFirstTagOfRun() const;
 
-  // Removes an object without users and appends what went; gives up a used one.
-  void Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeometry& gone);
+  // Removes an object without users and appends what went, unless `gone` is null; gives up a used one.
+  void Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeometry* gone);
   void GiveUp(VyrGeometry* object);
 
   static void BeginOutermostRun();
@@ -51,7 +53,7 @@ private:
   void NoteRun();
   void ClearSlot(unsigned int tag);
 
-  static void RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry& gone);
+  static void RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry* gone);
   static bool GoesWithItsLastUser(VyrGeometry* part, int mode);
   void Bury(VyrGeometry* object);
   void AwaitRunEnd(VyrGeometry* object);
@@ -66,6 +68,9 @@ private:
   std::vector<std::unique_ptr<Page>> pages_;
   unsigned int lastTag_ = 0;
   std::vector<RunStart> runStarts_;
-  std::vector<VyrGeometry*> newer_, older_, awaitRunEnd_;
+  // In blocks, since large models come and go by turns.
+  using Graveyard = std::deque<VyrGeometry*, VyrBlockAllocator<VyrGeometry*>>;
+  Graveyard newer_, older_;
+  std::vector<VyrGeometry*> awaitRunEnd_;
   long inMemory_ = 0;
 };

@@ -1,5 +1,7 @@
 #include "VyrSmartBodyDuplicator.h"
 
+#include <deque>
+
 #include "VyrBody.h"
 #include "VyrCellWalk.h"
 #include "VyrCopyUses.h"
@@ -44,12 +46,7 @@ public:
     try {
       if (from_.IsPolyhedral() && into_.GetNbDomains() == 0) into_.MarkPolyhedral();
       ChooseCells();
-      for (const VyrListPtrVyrCell& cells : byDimension_) {
-        for (VyrCell* cell : cells) {
-          VyrCell* const image = IsChosen(cell) ? CopyCell(*cell) : cell;
-          images_[cell->GetTag()] = image;
-        }
-      }
+      for (VyrCell* cell : cells_) NeedImage(cell);
       for (int i = 1; i <= from_.GetNbDomains(); ++i) CopyDomain(*from_.GetDomain(i));
       GiveLinks();
     } catch (...) {
@@ -72,12 +69,10 @@ private:
     bool isAnyLeft = false;
     VyrListPtrVyrCell waiting;
     VyrWalkCells(from_, -1, [&](VyrCell* cell) {
-      const int dimension = cell->GetDimension();
       cells_.Append(cell);
-      byDimension_[dimension].Append(cell);
       if (cell->HasLyingLinks()) withLinks_.Append(cell);
       const bool isWanted = all && !(duplicator_.leaveLyingCells_ && OnlyLiesInside(*cell));
-      if (dimension == 3 || isWanted || (isTouched && cell->IsTouched(&from_))) {
+      if (cell->GetDimension() == 3 || isWanted || (isTouched && cell->IsTouched(&from_))) {
         chosen_.Insert(cell->GetTag());
         waiting.Append(cell);
       } else {
@@ -121,7 +116,14 @@ private:
     return copy;
   }
 
-  // ---- Cells: the copy shares curve and surface, and lies on the copies of its borders where these have one.
+  // ---- Cells: the copy shares curve and surface, and lies on the copies of its borders where these have one. Each
+  // cell is copied when the first one above it is: what belongs together is read and written together.
+  VyrCell* NeedImage(VyrCell* cell) {
+    if (VyrCell* const known = GetImage(cell)) return known;
+    VyrCell* const image = IsChosen(cell) ? CopyCell(*cell) : cell;
+    images_[cell->GetTag()] = image;
+    return image;
+  }
   VyrCell* CopyCell(const VyrCell& cell) {
     switch (cell.GetDimension()) {
       case 0:
@@ -153,7 +155,7 @@ private:
     edge.GetEndPoints(start, end);
     copy->SetCurve(edge.GetCurve(), orientation, start, end);
     for (const VyrUse& use : edge.GetUses()) {
-      copy->AddBoundingCell(GetImage(static_cast<VyrCell*>(use.held)), use.sense);
+      copy->AddBoundingCell(NeedImage(static_cast<VyrCell*>(use.held)), use.sense);
     }
     copy->SetClosingMark(nullptr, edge.GetClosingMark());
     copy->SetStoredSharpness(edge.GetStoredSharpness());
@@ -185,7 +187,7 @@ private:
     if (VyrTopology* const known = images_.Get(domain.GetTag())) return static_cast<VyrDomain*>(known);
     VyrDomain* const copy =
         Note(domain, into_.CreateDomain(domain.GetDimension(), domain.GetSpaceDimension(), domain.GetLocation()));
-    VyrCopyUses(domain, *copy, [this](VyrCell* cell) { return GetImage(cell); });
+    VyrCopyUses(domain, *copy, [this](VyrCell* cell) { return NeedImage(cell); });
     return copy;
   }
 
@@ -235,11 +237,10 @@ private:
   VyrBody& from_;
   VyrBody& into_;
   VyrListPtrVyrCell cells_;  // of the source, in its order
-  std::array<VyrListPtrVyrCell, 4> byDimension_;
   VyrListPtrVyrCell withLinks_;
   VyrTagSet chosen_;
-  std::vector<VyrTopology*> made_;
-  std::vector<const VyrTopology*> copied_;
+  std::deque<VyrTopology*, VyrBlockAllocator<VyrTopology*>> made_;
+  std::deque<const VyrTopology*, VyrBlockAllocator<const VyrTopology*>> copied_;
 };
 
 void VyrSmartBodyDuplicator::Run() {

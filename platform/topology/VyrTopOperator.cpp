@@ -143,7 +143,7 @@ int VyrTopOperator::CleanNewerUnused(VyrBody* marker) {
   VyrListPtrVyrGeometry gone;
   for (std::size_t i = 0; i < candidates.size(); ++i) {
     if (!goes(candidates[i])) continue;
-    registry.Remove(candidates[i], 0, gone);
+    registry.Remove(candidates[i], 0, &gone);
     VyrListPtrVyrGeometry parts;
     candidates[i]->GetChildren(parts);
     std::copy_if(parts.begin(), parts.end(), std::back_inserter(candidates), goes);
