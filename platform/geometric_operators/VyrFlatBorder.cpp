@@ -274,11 +274,12 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
   if (h0 * h1 >= 0 || std::min(std::abs(h0), std::abs(h1)) <= smallest) {
     // A touch, or a crossing at an end: look closer until only a point is left, or a stretch that runs along the way.
     const bool runsAlong = std::max(std::abs(h0), std::abs(h1)) + chord.room <= 4 * smallest;
-    if (runsAlong || (chord.end - chord.start).Norm() <= smallest) {
+    const double middle = 0.5 * (chord.from + chord.to);
+    const bool isPoint = (chord.end - chord.start).Norm() <= smallest || middle == chord.from || middle == chord.to;
+    if (runsAlong || isPoint) {
       best.doubt = std::min(best.doubt, nearest);
       return;
     }
-    const double middle = 0.5 * (chord.from + chord.to);
     const VyrMathPoint2D centre = EvalAt(piece, middle);
     const double less = std::max(0.3 * (chord.room - smallest), 0.0) + smallest;
     Meet({chord.piece, chord.from, middle, chord.start, centre, less, chord.whole}, from, to, leaving, best);

@@ -45,12 +45,22 @@ int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
 int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
   // The way to an inner point of a face meets that face at the latest.
   Sight best;
+  VyrMathVector ways[2];
+  const auto look = [&](const VyrMathVector& way) {
+    const Sight sight = LookAlong(point, way);
+    if (sight.answer && sight.sine > best.sine) best = sight;
+    return best.sine > kSteep;
+  };
   for (const Skin& skin : skins_) {
     VyrSurParam inner;
     if (!skin.face->GetInnerParam(inner)) continue;
-    const Sight sight = LookAlong(point, skin.face->GetSurface()->EvalPoint(inner) - point);
-    if (sight.answer && sight.sine > best.sine) best = sight;
-    if (best.sine > kSteep) break;
+    ways[1] = skin.face->GetSurface()->EvalPoint(inner) - point;
+    if (look(ways[1])) return best.answer;
+    if (&skin == &skins_.front()) ways[0] = ways[1];
+  }
+  // Ways between two of them.
+  for (int i = 1; i < 8 && skins_.size() > 1; ++i) {
+    if (look(ways[0] * (i / 8.0) + ways[1] * (1 - i / 8.0))) return best.answer;
   }
   return best.answer;
 }

@@ -7,6 +7,7 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -69,13 +70,35 @@ void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
   if (way != 0) flanks.push_back(flank);
 }
 
+// On a closed surface a hole may be drawn whole turns away from the border around it.
+void MoveInto(const std::vector<Flank>& border, const VyrSurface& surface, std::vector<Flank>& hole) {
+  const auto getLeast = [](const std::vector<Flank>& flanks) {
+    VyrMathPoint2D least = flanks.front().At(flanks.front().from);
+    for (const Flank& flank : flanks) {
+      for (const double t : {flank.from, flank.to}) {
+        least.SetCoord(std::min(least.GetX(), flank.At(t).GetX()), std::min(least.GetY(), flank.At(t).GetY()));
+      }
+    }
+    return least;
+  };
+  const VyrMathVector2D gap = getLeast(hole) - getLeast(border);
+  const auto getTurns = [](double way, double period) { return period > 0 ? period * std::floor(way / period) : 0; };
+  const VyrMathVector2D shift(getTurns(gap.GetX(), surface.GetPeriod(1)), getTurns(gap.GetY(), surface.GetPeriod(2)));
+  for (Flank& flank : hole) flank.shift = flank.shift - shift;
+}
+
 // Integral of f(u, v) over the trimmed face: along lines of constant v from border to border.
 double IntegrateOver(const VyrFace& face, const std::function<double(double, double)>& f) {
   const VyrFaceBorder& border = VyrFaceBorder::Get(&face);
   const VyrSurface& surface = *face.GetSurface();
   std::vector<Flank> flanks;
-  for (const VyrBorderUse& use : border.GetUses()) {
-    if (use.edge && use.side != 2) AddFlanks(use, flanks);
+  for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
+    std::vector<Flank> own;
+    for (const VyrBorderUse& use : border.GetUses()) {
+      if (use.loop == loop && use.edge && use.side != 2) AddFlanks(use, own);
+    }
+    if (!flanks.empty() && !own.empty()) MoveInto(flanks, surface, own);
+    flanks.insert(flanks.end(), own.begin(), own.end());
   }
   std::vector<double> heights;
   for (const Flank& flank : flanks)
