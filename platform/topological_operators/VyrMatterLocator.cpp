@@ -16,18 +16,27 @@ namespace {
 // Below the first sine a way runs too flat over a face to tell its side. Below the second one it may enter and leave
 // within the resolution, so that another way is asked.
 constexpr double kFlat = 1e-3, kSteep = 0.1;
-}  // namespace
 
-VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells) {
-  std::vector<VyrMathBox> boxes;
+std::vector<VyrMatterLocator::Skin> GetSkins(const VyrListPtrVyrShell& shells) {
+  std::vector<VyrMatterLocator::Skin> skins;
   for (const VyrShell* const shell : shells) {
-    resolution_ = shell->GetTolerance().GetResolution();
     for (int i = 1; i <= shell->GetNbCells(); ++i) {
       short sense = 1;
       auto* const face = static_cast<VyrFace*>(shell->GetCell(i, &sense));
-      skins_.push_back({face, sense});
-      face->GetBoundingBox(boxes.emplace_back());
+      skins.push_back({face, sense});
     }
+  }
+  return skins;
+}
+}  // namespace
+
+VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells) : VyrMatterLocator(GetSkins(shells)) {}
+
+VyrMatterLocator::VyrMatterLocator(std::vector<Skin> skins) : skins_(std::move(skins)) {
+  std::vector<VyrMathBox> boxes;
+  for (const Skin& skin : skins_) {
+    resolution_ = skin.face->GetTolerance().GetResolution();
+    skin.face->GetBoundingBox(boxes.emplace_back());
   }
   tree_ = VyrBoxTree(boxes);
 }

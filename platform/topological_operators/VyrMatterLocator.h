@@ -7,7 +7,13 @@
 // Where points lie against the matter that closed shells bound: the oriented normals of their faces look into it.
 class VyrMatterLocator {
 public:
+  // A face with its orientation in its shell.
+  struct Skin {
+    VyrFace* face;
+    short sense;
+  };
   explicit VyrMatterLocator(const VyrListPtrVyrShell& shells);
+  explicit VyrMatterLocator(std::vector<Skin> skins);
 
   // -1 inside, 0 on a face, 1 outside.
   int Locate(const VyrMathPoint& point) const;
@@ -17,10 +23,6 @@ public:
   int TryToLookFrom(const VyrMathPoint& point) const;
 
 private:
-  struct Skin {
-    VyrFace* face;
-    short sense;
-  };
   bool IsOnSkin(const VyrMathPoint& point) const;
   // What the first face on a way says: -1, 1, or 0 when it is met on its border or too flat; and how steeply it is met.
   struct Sight {

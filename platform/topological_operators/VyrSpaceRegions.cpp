@@ -9,6 +9,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrMathConstants.h"
+#include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -117,13 +118,22 @@ void VyrSpaceRegions::JoinAround(std::vector<Blade>& blades, double reach) {
 }
 
 bool VyrSpaceRegions::GetPointBeside(const Skin& skin, VyrMathPoint& point) {
+  std::vector<VyrMatterLocator::Skin> seen;
+  for (const Side& side : skin) seen.push_back({side.face, side.sense});
+  const VyrMatterLocator locator(std::move(seen));
+  constexpr int kLooking = -1;
+  bool isFound = false;
   for (const Side& side : skin) {
     VyrSurParam at;
     VyrMathVector normal;
     if (!side.face->GetInnerParam(at) || !side.face->EvalNormal(at, normal)) continue;
-    point =
+    const VyrMathPoint beside =
         side.face->GetSurface()->EvalPoint(at) + normal * (10 * side.face->GetTolerance().GetResolution() * side.sense);
-    return true;
+    // Where faces touch, the region may have no room beside one of them.
+    const bool isInside = locator.LookFrom(beside) == kLooking;
+    if (!isFound || isInside) point = beside;
+    isFound = true;
+    if (isInside) break;
   }
-  return false;
+  return isFound;
 }
