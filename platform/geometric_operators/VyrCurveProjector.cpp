@@ -229,10 +229,31 @@ void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
   AddImage(std::move(part));
 }
 
+// A trace loses its way just before a pole: when the curve ends there, so does the image.
+void VyrCurveProjector::ReachEnds(std::vector<VyrTraceNode>& nodes) const {
+  const auto reach = [&](const VyrTraceNode& from, double end, VyrTraceNode& node) {
+    const VyrMathPoint place = curve_->EvalPoint(&end);
+    if (from.x[0] == end || from.dx[0] == 0 || place.DistanceTo(from.point) > 10 * resolution_) return false;
+    node = from;
+    const double length = (end - from.x[0]) / from.dx[0];
+    for (int k = 0; k < 3; ++k) node.x[k] += from.dx[k] * length;
+    for (int k = 0; k < 2; ++k) {
+      if (surface_->IsWholeTurn(k)) continue;
+      node.x[1 + k] = std::clamp(node.x[1 + k], surface_->GetRange().low[k], surface_->GetRange().high[k]);
+    }
+    node.point = surface_->EvalPoint(node.x + 1);
+    return node.point.DistanceTo(place) < resolution_;
+  };
+  VyrTraceNode node;
+  if (reach(nodes.front(), curve_->GetRange().low[0], node)) nodes.insert(nodes.begin(), node);
+  if (reach(nodes.back(), curve_->GetRange().high[0], node)) nodes.push_back(node);
+}
+
 void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
   VyrJoinCrowded(nodes, resolution_);
   if (nodes.size() < 2) return;
   if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
+  ReachEnds(nodes);
   Image image;
   double length = 0;
   for (std::size_t i = 0; i < nodes.size(); ++i) {

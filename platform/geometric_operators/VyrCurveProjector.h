@@ -41,6 +41,7 @@ private:
   bool IsKnown(const VyrTraceNode& foot) const;
   void Trace(const VyrTraceNode& foot);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
+  void ReachEnds(std::vector<VyrTraceNode>& nodes) const;
   void AddImage(std::vector<VyrTraceNode> nodes);
   bool OnlyPasses(const Image& image, std::size_t& nearest) const;
 

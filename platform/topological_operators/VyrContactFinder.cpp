@@ -15,12 +15,12 @@
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrKroRunScope.h"
-#include "VyrLayDownCrvSur.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
+#include "VyrProjectionCrvSur.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -262,35 +262,41 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face) {
   }
 }
 
-// An edge curve that holds the edge's curve and its image on the face's surface.
-VyrEdgeCurve* VyrContactFinder::TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits,
-                                             VyrPCurve*& pcurve) const {
+// Edge curves that hold the edge's curve and its images on the face's surface: more than one where it runs over a pole.
+std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge, VyrFace* face,
+                                                                   const VyrCrvLimits& limits) const {
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSurface* const surface = face->GetSurface();
-  pcurve = curve->GetPCurve(surface);
-  if (pcurve) return curve;
+  if (VyrPCurve* const pcurve = curve->GetPCurve(surface)) return {{curve, pcurve, limits}};
   VyrSurLimits around;
   face->GetParamLimits(around);
-  const std::unique_ptr<VyrLayDownCrvSur> image(
-      VyrCreateLayDownCrvSur(into_->GetFactory(), configuration_, curve, limits, surface, Widen(around, resolution_)));
+  const std::unique_ptr<VyrProjectionCrvSur> image(
+      VyrCreateProjection(into_->GetFactory(), configuration_, curve, limits, surface, Widen(around, resolution_)));
+  image->SetLayDownMode(1);
+  std::vector<Tied> all;
   image->BeginningCurve();
-  if (!image->NextCurve()) return nullptr;
-  pcurve = image->GetPCurve();
-  const std::unique_ptr<VyrEdgeCurveComputation> tie(
-      VyrCreateEdgeCurveComputation(into_->GetFactory(), configuration_, curve, pcurve));
-  VyrCrvParam from, to;
-  image->GetCurveParams(1, from, to);
-  const VyrCrvLimits whole = pcurve->GetLimits();
-  tie->SetLimits(from, to, whole.GetLow(), whole.GetHigh());
-  tie->SetTolerance(2 * resolution_);
-  tie->Run();
-  return tie->GetEdgeCurve();
+  while (image->NextCurve()) {
+    VyrPCurve* const pcurve = image->GetPCurve();
+    const std::unique_ptr<VyrEdgeCurveComputation> tie(
+        VyrCreateEdgeCurveComputation(into_->GetFactory(), configuration_, curve, pcurve));
+    VyrCrvParam from, to;
+    image->GetCurveParams(1, from, to);
+    const VyrCrvLimits whole = pcurve->GetLimits();
+    tie->SetLimits(from, to, whole.GetLow(), whole.GetHigh());
+    tie->SetTolerance(2 * resolution_);
+    tie->Run();
+    if (VyrEdgeCurve* const tied = tie->GetEdgeCurve()) all.push_back({tied, pcurve, {from, to}});
+  }
+  return all;
 }
 
 void VyrContactFinder::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) {
-  VyrPCurve* pcurve = nullptr;
-  VyrEdgeCurve* const curve = TieToSurface(edge, face, limits, pcurve);
-  if (!curve) return;
+  for (const Tied& tied : TieToSurface(edge, face, limits)) FollowTied(number, edge, face, tied);
+}
+
+void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, const Tied& tied) {
+  VyrEdgeCurve* const curve = tied.curve;
+  VyrPCurve* const pcurve = tied.pcurve;
   // The face of the edge that shares the other one's surface, when there is one, coincides with it beside the edge.
   VyrPCurve* ownPCurve = nullptr;
   VyrFace* coplanar = nullptr;
@@ -304,8 +310,8 @@ void VyrContactFinder::FollowStretch(int number, VyrEdge* edge, VyrFace* face, c
     if (own == face->GetSurface() || own->IsSameSurface(face->GetSurface())) coplanar = neighbour;
   }
 
-  const VyrCrvParam start = curve->ConvertParam(limits.GetLow(), pcurve),
-                    end = curve->ConvertParam(limits.GetHigh(), pcurve);
+  const VyrCrvParam start = curve->ConvertParam(tied.limits.GetLow(), pcurve),
+                    end = curve->ConvertParam(tied.limits.GetHigh(), pcurve);
   std::vector<VyrFaceTrimmer::Stop> touches;
   const auto addNode = [&](const VyrFaceTrimmer::Stop& stop) {
     const VyrCrvParam at(stop.at, pcurve);

@@ -5,6 +5,7 @@
 
 #include "VyrBoxTree.h"
 #include "VyrContactNodes.h"
+#include "VyrCrvLimits.h"
 #include "VyrForward.h"
 
 // Finds what two operands have in common, each a set of shells or of wires: new edges, cut at every edge of either
@@ -71,7 +72,13 @@ private:
   void CrossEdges(int operand);
   void CrossEdge(int operand, VyrEdge* edge, VyrFace* face);
   void FollowStretch(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits);
-  VyrEdgeCurve* TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits, VyrPCurve*& pcurve) const;
+  struct Tied {
+    VyrEdgeCurve* curve;
+    VyrPCurve* pcurve;
+    VyrCrvLimits limits;  // on the edge's own curve
+  };
+  std::vector<Tied> TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) const;
+  void FollowTied(int operand, VyrEdge* edge, VyrFace* face, const Tied& tied);
 
   void NoteCoincidence(VyrFace* first, VyrFace* second) const;
 

@@ -58,7 +58,8 @@ void FindOuterShell(Shell& hollow, const std::vector<Shell>& shells) {
 }  // namespace
 
 VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrListPtrVyrBody& originals) {
-  VyrBody* const result = originals[1]->GetFactory()->CreateBody();
+  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
+  std::unique_ptr<VyrBody, decltype(remove)> result(originals[1]->GetFactory()->CreateBody(), remove);
   VyrListPtrVyrFace faces;
   std::unordered_set<const VyrCell*> known;
   for (const VyrBody* const body : bodies) {
@@ -110,7 +111,8 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
   }
   VyrListPtrVyrDomain made;
   if (others.Size()) {
-    const std::unique_ptr<VyrTopToolsCreateDomains> maker(VyrCreateTopCreateDomains(result, others, {}, made, nullptr));
+    const std::unique_ptr<VyrTopToolsCreateDomains> maker(
+        VyrCreateTopCreateDomains(result.get(), others, {}, made, nullptr));
     maker->Run();
   }
   for (const VyrBody* const body : bodies) {
@@ -118,5 +120,5 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
       if (domain->GetDimension() < 2) result->AddDomain(domain);
     }
   }
-  return result;
+  return result.release();
 }

@@ -1,0 +1,105 @@
+#include <cmath>
+#include <functional>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrMathConstants.h"
+#include "VyrTopCompatible.h"
+
+// Two solids that touch, coincide or cross in special places part into their regions. What they hold together is
+// counted over a grid of points.
+
+namespace {
+
+struct Solid {
+  std::function<VyrBody*(VyrGeoFactory&, const VyrMathAxis&)> make;
+  std::function<bool(const VyrMathVector&)> holds;  // in the frame of its axis
+  double volume;
+};
+
+constexpr double kSide = 8;
+
+// From the origin of the axis along its directions, which are those of space.
+VyrBody* MakeCube(VyrGeoFactory& factory, const VyrMathAxis& axis) {
+  const VyrMathPoint far = axis.FromFrame(kSide, kSide, kSide);
+  const VyrMathBox box(axis.GetOrigin(), far);
+  VyrMathPoint low, high;
+  box.GetExtremities(low, high);
+  return MakeBox(factory, low, kSide, kSide, kSide);
+}
+
+const Solid kCube{
+    MakeCube,
+    [](const VyrMathVector& p) {
+      return std::min({p.GetX(), p.GetY(), p.GetZ()}) > 0 && std::max({p.GetX(), p.GetY(), p.GetZ()}) < kSide;
+    },
+    512};
+const Solid kCylinder{
+    [](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeCylinder(factory, axis, 4, 8); },
+    [](const VyrMathVector& p) { return p.GetZ() > 0 && p.GetZ() < 8 && std::hypot(p.GetX(), p.GetY()) < 4; },
+    128 * VyrPI};
+const Solid kCone{
+    [](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeCone(factory, axis, 4, 8); },
+    [](const VyrMathVector& p) { return p.GetZ() > 0 && std::hypot(p.GetX(), p.GetY()) < 4 - p.GetZ() / 2; },
+    128 * VyrPI / 3};
+const Solid kSphere{[](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeSphere(factory, axis, 4); },
+                    [](const VyrMathVector& p) { return p.Norm() < 4; }, 256 * VyrPI / 3};
+const Solid kTorus{[](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeTorus(factory, axis, 4, 2); },
+                   [](const VyrMathVector& p) { return std::hypot(std::hypot(p.GetX(), p.GetY()) - 4, p.GetZ()) < 2; },
+                   32 * VyrPI* VyrPI};
+
+VyrMathAxis At(const VyrMathPoint& origin, const VyrMathVector& first, const VyrMathVector& third) {
+  return VyrMathAxis(origin, first, third ^ first, third);
+}
+
+double MeasureCommon(const Solid& a, const VyrMathAxis& axisA, const Solid& b, const VyrMathAxis& axisB) {
+  constexpr int kPlaces = 100;
+  constexpr double kReach = 14, kStep = 2 * kReach / kPlaces;
+  int count = 0;
+  for (int i = 0; i < kPlaces * kPlaces * kPlaces; ++i) {
+    const auto get = [&](int k) { return -kReach + (k % kPlaces + 0.5) * kStep; };
+    const VyrMathPoint point = axisA.GetOrigin() + VyrMathVector(get(i), get(i / kPlaces), get(i / kPlaces / kPlaces));
+    count += a.holds(axisA.ToFrame(point)) && b.holds(axisB.ToFrame(point));
+  }
+  return count * kStep * kStep * kStep;
+}
+
+class Solids : public FactoryTest {};
+
+}  // namespace
+
+TEST_F(Solids, PartIntoTheirRegionsInSpecialPositions) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const struct {
+    const char* name;
+    const Solid& first;
+    VyrMathAxis firstAxis;
+    const Solid& second;
+    VyrMathAxis secondAxis;
+  } cases[] = {
+      {"hole in the middle of a half sphere", kSphere, At({-2, -4, 0}, x, y), kSphere, At({2, 0, 4}, y, x)},
+      {"circle across two seams", kSphere, At({2, -4, -4}, z, -y), kSphere, At({4, 2, -2}, x, z)},
+      {"one sphere with two seams", kSphere, At({-2, -4, -4}, z, x), kSphere, At({-2, -4, -4}, y, -z)},
+      {"curve that touches a seam", kSphere, At({2, 2, -2}, -z, -y), kTorus, At({4, 2, 0}, -z, x)},
+      {"curve that begins at a corner", kCone, At({4, 4, -2}, -y, z), kCylinder, At({2, 4, -4}, -z, y)},
+      {"ring and side of a pin", kTorus, At({-4, -2, 4}, -y, z), kCylinder, At({2, 0, -2}, x, z)},
+      {"plane that touches a ring along a circle", kTorus, At({4, 0, 0}, -y, -z), kCube, At({4, 4, -2}, z, x)},
+      {"apex and base touch from inside", kSphere, At({4, -4, -2}, z, x), kCone, At({4, 0, -2}, -x, -y)},
+      {"apex on a corner", kCube, At({-2, 2, 4}, -x, z), kCone, At({-4, -2, -4}, x, z)},
+      {"in general position", kTorus, At({-4.6, -1.7, 0}, VyrMathVector(0.6, -0.8, 0), z), kCylinder,
+       At({-4.8, 1.3, -0.4}, VyrMathVector(0, 0.6, -0.8), x)},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const first = Keep(it.first.make(*factory_, it.firstAxis));
+    VyrBody* const second = Keep(it.second.make(*factory_, it.secondAxis));
+    const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, first, second));
+    unite->Run();
+    VyrBody* const result = Keep(unite->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    const double common = MeasureCommon(it.first, it.firstAxis, it.second, it.secondAxis);
+    EXPECT_NEAR(MeasureVolume(result), it.first.volume + it.second.volume - common, 3);
+  }
+}
