@@ -4,7 +4,8 @@
 #include "VyrSkinOperatorExt.h"
 #include "VyrTopSkin.h"
 
-// Only skins of a recorded kind leave a record: see SetConstructorType.
+// The maker of skins behind VyrCreateTopSkin and VyrCreateTopOldSkin. Only a recorded kind leaves a record: see
+// SetConstructorType.
 class VyrSkinOperator : public VyrGeoToTopFront<VyrTopSkin, VyrSkinOperatorExt, VyrOperatorId_VyrTopSkin> {
 public:
   VYR_META_CLASS(VyrSkinOperator, VyrTopSkin)

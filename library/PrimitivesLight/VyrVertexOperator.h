@@ -4,6 +4,7 @@
 #include "VyrTopVertex.h"
 #include "VyrVertexOperatorExt.h"
 
+// The maker of vertices behind VyrCreateTopVertex. It always leaves a record.
 class VyrVertexOperator : public VyrGeoToTopFront<VyrTopVertex, VyrVertexOperatorExt, VyrOperatorId_VyrTopVertex> {
 public:
   VYR_META_CLASS(VyrVertexOperator, VyrTopVertex)

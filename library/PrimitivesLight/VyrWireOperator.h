@@ -4,6 +4,7 @@
 #include "VyrTopWireExtr.h"
 #include "VyrWireOperatorExt.h"
 
+// The maker of wires behind VyrCreateTopWire and VyrCreateTopOldWire. It always leaves a record.
 class VyrWireOperator : public VyrGeoToTopFront<VyrTopWireExtr, VyrWireOperatorExt, VyrOperatorId_VyrTopWire> {
 public:
   VYR_META_CLASS(VyrWireOperator, VyrTopWireExtr)

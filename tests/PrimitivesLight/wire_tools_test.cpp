@@ -36,28 +36,32 @@ TEST_F(WireTools, AWireGoesOnFromEitherEnd) {
   };
   VyrBody* const old = Keep(MakePolyline(*factory_, {a, b, c}));
   old->Freeze();
-  for (const Case& it : cases) {
-    VyrVertex* const vertex = WireOf(old)->GetVertex(it.vertex);
-    const VyrMathPoint at = vertex->GetMathPoint();
-    VyrKroJournalList journal;
-    VyrTopData data(level_, &journal);
-    VyrWireTools tools(factory_, &data, old, vertex, it.reaches ? Line(far, at) : Line(at, far),
-                       static_cast<VyrEdge*>(WireOf(old)->GetCell(it.replaced)));
-    tools.Run();
-    VyrBody* const body = Keep(tools.GetResult());
-    EXPECT_EQ(FindFaults(body), "");
-    const VyrWire* const wire = WireOf(body);
-    ASSERT_EQ(wire->GetNbCells() + 1, static_cast<int>(it.corners.size()));
-    for (int i = 0; i <= wire->GetNbCells(); ++i) {
-      ASSERT_NE(wire->GetVertex(i), nullptr);
-      EXPECT_LT(wire->GetVertex(i)->GetMathPoint().DistanceTo(it.corners[i]), 1e-9);
+  const auto older = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(1000));
+  for (VyrSoftwareConfiguration* const level : {level_, older.get()}) {
+    for (const Case& it : cases) {
+      VyrVertex* const vertex = WireOf(old)->GetVertex(it.vertex);
+      const VyrMathPoint at = vertex->GetMathPoint();
+      VyrKroJournalList journal;
+      VyrTopData data(level, &journal);
+      VyrWireTools tools(factory_, &data, old, vertex, it.reaches ? Line(far, at) : Line(at, far),
+                         static_cast<VyrEdge*>(WireOf(old)->GetCell(it.replaced)));
+      tools.Run();
+      VyrBody* const body = Keep(tools.GetResult());
+      EXPECT_EQ(FindFaults(body), "");
+      const VyrWire* const wire = WireOf(body);
+      ASSERT_EQ(wire->GetNbCells() + 1, static_cast<int>(it.corners.size()));
+      for (int i = 0; i <= wire->GetNbCells(); ++i) {
+        ASSERT_NE(wire->GetVertex(i), nullptr);
+        EXPECT_LT(wire->GetVertex(i)->GetMathPoint().DistanceTo(it.corners[i]), 1e-9);
+      }
+      EXPECT_LT(tools.GetNewVertex()->GetMathPoint().DistanceTo(at), 1e-9);
+      EXPECT_LT(tools.GetOtherVertex()->GetMathPoint().DistanceTo(far), 1e-9);
+      if (level != level_) continue;  // whose journal names the new cells alone
+      // The old end has moved away to the new one.
+      VyrListPtrVyrGeometry images;
+      journal.FindLasts(WireOf(old)->GetVertex(it.vertex == 0 || it.replaced == 1 ? 0 : 2), images);
+      EXPECT_NE(images.Locate(tools.GetOtherVertex()), 0);
     }
-    EXPECT_LT(tools.GetNewVertex()->GetMathPoint().DistanceTo(at), 1e-9);
-    EXPECT_LT(tools.GetOtherVertex()->GetMathPoint().DistanceTo(far), 1e-9);
-    // The old end has moved away to the new one.
-    VyrListPtrVyrGeometry images;
-    journal.FindLasts(WireOf(old)->GetVertex(it.vertex == 0 || it.replaced == 1 ? 0 : 2), images);
-    EXPECT_NE(images.Locate(tools.GetOtherVertex()), 0);
   }
   EXPECT_EQ(old->GetNbCells(1), 2);
   EXPECT_NEAR(MeasureLength(old), 20, 1e-9);
