@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceArrangement.h"
 #include "VyrGeoFactory.h"
@@ -10,6 +11,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
+#include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -64,17 +66,21 @@ bool IsFold(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
   return edge->GetSideInFace(a) * edge->GetSideInFace(b) * CompareNormals(a, b, edge) == 1;
 }
 
-// The edge as it lies on a surface that holds it, which need not know it yet.
-VyrPCurve* GetPCurveOn(VyrEdge* edge, VyrFace* face, short side, VyrSurface* surface) {
-  VyrPCurve* const own = edge->GetPCurve(face, side);
-  if (!own || own->GetSurface() == surface) return own;
-  if (VyrPCurve* const known = edge->GetCurve()->GetPCurve(surface)) return known;
-  const VyrCrvLimits limits = own->GetLimits();
+// The p-curve of an edge that goes over to another surface. Other bodies may have edges on its curve, so that stays as it
+// is. Null when no exact image is known.
+VyrPCurve* BringOnto(VyrSurface* surface, const VyrPCurve* from, VyrEdge* edge) {
+  short orientation = 1;
+  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  if (VyrPCurve* const known = curve->GetPCurve(surface)) return known;
+  const VyrCrvLimits limits = from->GetLimits();
   VyrPCurve* image = nullptr;
   VyrCrvParam start, end;
-  if (own->GetImageOn(surface, limits.GetLow(), limits.GetHigh(), image, start, end) != 0) return nullptr;
-  edge->AddPCurve(image, 1);
-  return edge->GetCurve()->GetPCurve(surface);
+  if (from->GetImageOn(surface, limits.GetLow(), limits.GetHigh(), image, start, end) != 0) return nullptr;
+  VyrMergedCurve* const merged =
+      edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), image, image->GetLimits());
+  if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
+  edge->SetCurve(merged, orientation);
+  return merged->GetPCurve(surface);
 }
 
 }  // namespace
@@ -83,7 +89,8 @@ VyrFaceJoiner::VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* 
     : body_(body),
       within_(only ? static_cast<VyrTopology*>(only) : body),
       journal_(journal),
-      edgeJournal_(edgeJournal) {}
+      edgeJournal_(edgeJournal),
+      substitution_(body, journal, only) {}
 
 bool VyrFaceJoiner::IsRemovable(const VyrEdge* edge, const VyrTopology* within) {
   VyrFace *a, *b;
@@ -175,6 +182,7 @@ void VyrFaceJoiner::TryToJoin(int a, int b) {
 }
 
 void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) {
+  for (VyrFace*& face : group.faces) face = substitution_.GetPresent(face);
   VyrFace* const first = group.faces[1];
   short orientation = 1;
   VyrSurface* const surface = first->GetSurface(&orientation);
@@ -192,6 +200,23 @@ void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) 
     gone.Append(edge);
   }
 
+  // Edges of other bodies are replaced by own ones where they go over to the surface.
+  VyrListPtrVyrEdge replaced, copies;
+  std::unordered_map<const VyrEdge*, VyrEdge*> copyOf;
+  const auto getOwn = [&](VyrEdge* edge) {
+    if (!edge->IsFrozen() || edge->GetCurve()->GetPCurve(surface)) return edge;
+    VyrEdge*& copy = copyOf[edge];
+    if (!copy) {
+      copy = VyrMakeEdgeOnSameCurve(body_, edge, edge->GetStartVertex(), nullptr, edge->GetEndVertex(), nullptr);
+      replaced.Append(edge);
+      copies.Append(copy);
+    }
+    return copy;
+  };
+  const auto giveCopiesUp = [&] {
+    for (VyrEdge* const copy : copies) body_->GetFactory()->GiveUp(copy);
+  };
+
   VyrFaceArrangement arrangement(surface, orientation);
   for (VyrFace* const face : group.faces) {
     for (int i = 1; i <= face->GetNbDomains(); ++i) {
@@ -200,14 +225,19 @@ void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) 
         short side = 1;
         auto* const edge = static_cast<VyrEdge*>(loop->GetCell(k, &side));
         if (between.contains(edge)) continue;
-        VyrPCurve* const pcurve = GetPCurveOn(edge, face, side, surface);
-        if (!pcurve) return;  // the surfaces agree, but no exact image is known: the faces stay
-        arrangement.AddBorder({edge, pcurve}, side * (face == first ? 1 : CompareNormals(first, face, edge)));
+        VyrPCurve* pcurve = edge->GetPCurve(face, side);
+        VyrEdge* own = edge;
+        if (pcurve && pcurve->GetSurface() != surface) {
+          own = getOwn(edge);
+          pcurve = BringOnto(surface, pcurve, own);
+        }
+        if (!pcurve) return giveCopiesUp();  // the surfaces agree, but no exact image is known: the faces stay
+        arrangement.AddBorder({own, pcurve}, side * (face == first ? 1 : CompareNormals(first, face, edge)));
       }
     }
   }
   const std::vector<VyrFaceArrangement::Region> regions = arrangement.Run();
-  if (regions.size() != 1) return;  // they overlap somewhere: they stay
+  if (regions.size() != 1) return giveCopiesUp();  // they overlap somewhere: they stay
 
   VyrFace* const joined = VyrMakeFace(body_, surface, orientation, regions.front());
   VyrListPtrVyrDomain shells;
@@ -231,5 +261,10 @@ void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) 
   for (VyrFace* const face : group.faces) {
     VyrCarryLinksToSurvivor(face, joined);
     if (!face->IsProtected()) body_->GetFactory()->GiveUp(face);
+  }
+  // The neighbours take the copies too.
+  for (int i = 1; i <= copies.Size(); ++i) {
+    substitution_.ReplaceEdge(replaced[i], {{copies[i]}, {1}});
+    if (edgeJournal_) edgeJournal_->ReportModification({replaced[i]}, {copies[i]});
   }
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VyrForward.h"
+#include "VyrSubstitution.h"
 
 // Makes one face of neighbours that go on in one surface, by taking out the edges between them. No face closes on
 // itself, and an edge that must stay never ends up inside a face.
@@ -35,6 +36,7 @@ private:
   VyrBody* body_;
   const VyrTopology* within_;
   VyrKroJournalList *journal_, *edgeJournal_;
+  VyrSubstitution substitution_;
   std::unordered_map<const VyrFace*, int> numbers_;
   std::vector<int> parents_;
   std::vector<Group> groups_;

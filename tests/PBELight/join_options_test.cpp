@@ -67,6 +67,16 @@ TEST_F(JoinOptions, SimplificationStaysWithWhatWasJoined) {
   EXPECT_NEAR(MeasureArea(joined), 320, 1e-9);
 }
 
+// Its edges are shared with the result, and one of them moves to the surface of the first sheet.
+TEST_F(JoinOptions, AJoinedShellIsSimplifiedWithItsNeighbour) {
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}));
+  VyrBody* const corner = Join({MakeRectangle({0, 0, 0}, 10, 10), wall});
+  const VyrBody* const joined = Join({MakeRectangle({-10, 0, 0}, 10, 10), corner}, 0.001,
+                                     [](VyrHybAssemble& join) { join.SetSimplifyMode(1); });
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 9, 8}));
+  EXPECT_NEAR(MeasureArea(joined), 300, 1e-9);
+}
+
 // They enclose nothing, and no border between them may go.
 TEST_F(JoinOptions, SheetsOnOneAnotherStayTwoFaces) {
   const VyrListPtrVyrBody sheets{MakeRectangle({0, 0, 0}, 10, 10), MakeRectangle({0, 0, 0}, 10, 10)};
