@@ -100,13 +100,16 @@ bool LiesOn(VyrVertex* vertex, const VyrListPtrVyrCell& cells) {
   });
 }
 
-bool HoldsInnerPlaceOf(const VyrFace& face, const VyrFace& other) {
-  VyrSurParam inner, at;
-  if (!other.GetInnerParam(inner)) return false;
-  const VyrMathPoint point = other.GetSurface()->EvalPoint(inner);
-  face.GetSurface()->GetParam(point, at);
-  return face.GetSurface()->EvalPoint(at).DistanceTo(point) < face.GetTolerance().GetResolution() &&
-         VyrLocateInFace(&face, at).position == -1;
+// Faces on one surface that share more than their borders.
+bool Overlap(const VyrFace& a, const VyrFace& b) {
+  if (a.GetSurface() != b.GetSurface() && !a.GetSurface()->IsSameSurface(b.GetSurface())) return false;
+  const auto holdsInnerPlace = [](const VyrFace& face, const VyrFace& other) {
+    VyrSurParam inner, at;
+    if (!other.GetInnerParam(inner)) return false;
+    face.GetSurface()->GetParam(other.GetSurface()->EvalPoint(inner), at);
+    return VyrLocateInFace(&face, at).position == -1;
+  };
+  return holdsInnerPlace(a, b) || holdsInnerPlace(b, a);
 }
 
 // Faces that touch along an edge stay on one side of each other, or one of them ends there.
@@ -201,8 +204,7 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
     }
     if (a->GetDimension() != 2 || b->GetDimension() != 2) return VyrCheckDiagnosis::kCrossing;
     const auto &first = static_cast<VyrFace&>(*a), &second = static_cast<VyrFace&>(*b);
-    const bool cross = isStretch && (CrossAlong(static_cast<VyrEdge*>(cell), first, second) ||
-                                     HoldsInnerPlaceOf(first, second) || HoldsInnerPlaceOf(second, first));
+    const bool cross = isStretch && (CrossAlong(static_cast<VyrEdge*>(cell), first, second) || Overlap(first, second));
     return cross ? VyrCheckDiagnosis::kCrossing : VyrCheckDiagnosis::kTouch;
   };
   for (int i = 1; VyrDomain* const domain = found->GetDomain(i); ++i) {
