@@ -31,19 +31,35 @@ VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * 
   std::iota(parents_.begin(), parents_.end(), 0);
   struct Use {
     int face;
-    const VyrBorderUse* use;
+    const VyrPCurve* pcurve;
+    short side;
   };
-  std::vector<const VyrEdge*> edges;
+  std::unordered_map<const VyrCell*, int> numbers;
+  std::vector<VyrEdge*> edges;
   std::unordered_map<const VyrEdge*, std::vector<Use>> uses;
   for (int i = 0; i < faces.Size(); ++i) {
+    numbers.emplace(faces[i + 1], i);
     for (const VyrBorderUse& use : VyrFaceBorder::Get(faces[i + 1]).GetUses()) {
       if (!use.edge || std::abs(use.side) != 1) continue;
       std::vector<Use>& around = uses[use.edge];
       if (around.empty()) edges.push_back(use.edge);
-      around.push_back({i, &use});
+      around.push_back({i, use.pcurve, use.side});
     }
   }
-  for (const VyrEdge* const edge : edges) {
+  // A sheet that ends inside a solid leaves a slit in its skin: the skin runs on both ways from there.
+  for (VyrEdge* const edge : edges) {
+    VyrListPtrVyrCell supports;
+    edge->GetLyingOnCells(nullptr, supports);
+    for (const VyrCell* const support : supports) {
+      const auto found = numbers.find(support);
+      if (found == numbers.end() || edge->IsBounding(support)) continue;
+      const VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(static_cast<const VyrFace*>(support)->GetSurface());
+      for (const short side : {1, -1}) {
+        if (pcurve) uses[edge].push_back({found->second, pcurve, side});
+      }
+    }
+  }
+  for (VyrEdge* const edge : edges) {
     VyrCrvParam middle;
     middle.SetParam(0.5, edge->GetLimits());
     VyrMathVector along;
@@ -52,26 +68,26 @@ VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * 
     VyrMathVector zero, quarter;
     std::vector<Blade> blades;
     for (const Use& it : uses[edge]) {
-      const VyrSurParam at = it.use->pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, it.use->pcurve));
+      const VyrSurParam at = it.pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, it.pcurve));
       VyrMathVector normal;
       if (!faces[it.face + 1]->EvalNormal(at, normal)) continue;
-      const VyrMathVector inwards = (normal ^ along) * it.use->side;
+      const VyrMathVector inwards = (normal ^ along) * it.side;
       if (blades.empty()) {
         zero = inwards;
         quarter = along ^ inwards;
       }
-      blades.push_back({it.face, it.use->side, GetAngle(inwards, zero, quarter), faces[it.face + 1]->GetSurface(), at,
+      blades.push_back({it.face, it.side, GetAngle(inwards, zero, quarter), faces[it.face + 1]->GetSurface(), at,
                         inwards, along ^ inwards});
     }
     JoinAround(blades, 0.25 * edge->GetLength());
   }
 
-  std::map<int, std::size_t> numbers;
+  std::map<int, std::size_t> skinOf;
   for (int i = 0; i < faces.Size(); ++i) {
     const int roots[] = {FindRoot(GetSide(i, 1)), FindRoot(GetSide(i, -1))};
     if (roots[0] == roots[1]) continue;
     for (const int k : {0, 1}) {
-      const auto [number, isNew] = numbers.emplace(roots[k], skins_.size());
+      const auto [number, isNew] = skinOf.emplace(roots[k], skins_.size());
       if (isNew) skins_.emplace_back();
       skins_[number->second].push_back({faces[i + 1], static_cast<short>(k == 0 ? 1 : -1)});
     }

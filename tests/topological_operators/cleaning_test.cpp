@@ -8,15 +8,19 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroRunScope.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
+#include "VyrPartedCopy.h"
 #include "VyrSetOfCrvParams.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSmartifyBody.h"
 #include "VyrTopBooleanOperator.h"
+#include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopSmallBodies.h"
 #include "VyrTopToolsDuplicateDomains.h"
 #include "VyrVertex.h"
@@ -44,6 +48,23 @@ TEST_F(Cleaning, EndsWhatACutHasLeft) {
   VyrListPtrVyrCell supports;
   cutting->GetDomain(1)->GetCell(1)->GetLyingOnCells(nullptr, supports);
   EXPECT_EQ(supports.Size(), 2);
+}
+
+// Two cuts that cross without a common vertex are refused when the sheet has been copied already.
+TEST_F(Cleaning, ACutThatFailsHalfWayLeavesNothing) {
+  VyrBody* const sheet = Keep(MakeGridShell(*factory_, 2));
+  VyrBody* const wires = Keep(MakePolyline(*factory_, {{-1, 3, 0}, {8, 3, 0}, {8, 6, 0}, {3, 6, 0}, {3, -1, 0}}));
+  VyrTopLayDownWiresOnShell lay(factory_, nullptr, nullptr, wires, sheet);
+  lay.Run();
+  VyrBody* const cutting = Keep(lay.GetResult());
+  {
+    const FactoryGuard guard(factory_);
+    const VyrKroRunScope run;
+    EXPECT_THROW(VyrMakePartedCopy(sheet, cutting, nullptr), VyrSubdPropagatePositionIntError);
+  }
+  EXPECT_EQ(NewTopoProtectedUtilities::CheckResidualTouchedInFactory(factory_), 0);
+  EXPECT_EQ(sheet->GetNbCells(2), 4);
+  EXPECT_EQ(FindFaults(sheet), "");
 }
 
 // A face that was copied in case it would be cut, and was not, is the input's own again.

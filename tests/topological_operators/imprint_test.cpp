@@ -66,6 +66,10 @@ TEST_F(Imprint, AVolumeFallsIntoTheRegionsThatFacesPart) {
   EXPECT_EQ(nested->GetNbCells(3), 2);
   EXPECT_NEAR(MeasureVolume(nested), 5832, 1e-2);
 
+  // A sheet that ends inside parts nothing.
+  VyrBody* const half = Keep(MakeSheet(*factory_, {0, -5, 0}, {20, 0, 0}, {0, 10, 0}));
+  EXPECT_EQ(Unite(big, half)->GetNbCells(3), 1);
+
   // Corner in corner: both rests and the common part.
   VyrBody* const other = Keep(MakeBox(*factory_, {0, 0, 0}, 18, 18, 18));
   VyrBody* const corners = Unite(big, other);

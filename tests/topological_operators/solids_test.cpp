@@ -4,8 +4,10 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
 #include "VyrTopCompatible.h"
 
 // Two solids that touch, coincide or cross in special places part into their regions. What they hold together is
@@ -101,5 +103,31 @@ TEST_F(Solids, PartIntoTheirRegionsInSpecialPositions) {
     EXPECT_EQ(FindFaults(result), "");
     const double common = MeasureCommon(it.first, it.firstAxis, it.second, it.secondAxis);
     EXPECT_NEAR(MeasureVolume(result), it.first.volume + it.second.volume - common, 3);
+  }
+}
+
+// Right through, or only into the solid.
+TEST_F(Solids, KeepTheirVolumeWhenAWavySheetPartsThem) {
+  VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 16, 2), 3, 3));
+  const VyrMathAxis axis = At({7, 5, 0.5}, VyrMathVector(0.6, 0, -0.8), VyrMathVector(0, 1, 0));
+  const VyrMathAxis atBorder = At({15, 5, 0.5}, VyrMathVector(0.6, 0, -0.8), VyrMathVector(0, 1, 0));
+  const struct {
+    const Solid& solid;
+    VyrMathAxis axis;
+    int regions;
+  } cases[] = {{kCylinder, axis, 2}, {kCone, axis, 2},         {kSphere, axis, 2},
+               {kTorus, axis, 2},    {kCylinder, atBorder, 1}, {kSphere, atBorder, 1}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.solid.volume);
+    VyrBody* const solid = Keep(it.solid.make(*factory_, it.axis));
+    const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, solid, sheet));
+    unite->Run();
+    VyrBody* const result = Keep(unite->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_EQ(result->GetNbCells(3), it.regions);
+    for (int i = result->GetNbDomains(); i > 0; --i) {
+      if (result->GetDomain(i)->GetDimension() < 3) result->RemoveDomain(result->GetDomain(i), 1);
+    }
+    EXPECT_NEAR(MeasureVolume(result), it.solid.volume, 1e-2);
   }
 }
