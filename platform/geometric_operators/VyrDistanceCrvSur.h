@@ -16,6 +16,8 @@ public:
 
 private:
   void Solve() override;
+  void FindMinima(VyrPieceTree& curve, VyrPieceTree& surface, std::vector<VyrGeoPlace>& places,
+                  std::vector<VyrGeoStretch>& stretches) const;
 
   struct Init {
     double t, u, v;

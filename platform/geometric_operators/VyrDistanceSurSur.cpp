@@ -18,13 +18,15 @@ VyrDistanceSurSur::~VyrDistanceSurSur() = default;
 
 void VyrDistanceSurSur::Solve() {
   crossing_.reset();
+  touches_.clear();
   if (SolveParallel()) return;
   VyrPieceTree &a = GetTree(0), &b = GetTree(1);
   VyrGeoPlace nearest;
   if (!VyrFindNearest(a, b, maxDistance_, nearest)) return;
   const bool meets = nearest.distance <= GetResolution();
   if (meets) {
-    AddCrossings();
+    // Where they touch along a curve they are side by side, and as near as anywhere.
+    if (AddCrossings()) return;
   } else if (!VyrPlaceFinder(a.GetView(), b.GetView()).IsRegular(nearest)) {
     // Side by side, as parallel planes are: one of the endless places answers.
     AddPlaces({nearest}, 0, 1);
@@ -32,7 +34,7 @@ void VyrDistanceSurSur::Solve() {
   }
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;
-  VyrFindFeet(a, b, maxDistance_, VyrFeetKind::NearFeet, GetResolution(), places, stretches);
+  VyrFindFeet(a, b, maxDistance_, VyrFeetKind::NearFeet, GetResolution(), places, stretches, touches_);
   for (const VyrGeoPlace& place : places) {
     const bool isKnown = meets && place.distance <= GetResolution() && !places_.empty();
     if (!isKnown) AddPlaces({place}, 0, 1);
@@ -74,8 +76,8 @@ bool VyrDistanceSurSur::SolveParallel() {
   return true;
 }
 
-// Each common curve is a stretch, and its middle a place.
-void VyrDistanceSurSur::AddCrossings() {
+// Each common curve is a stretch, and its middle a place. Answers whether the surfaces only touch along one of them.
+bool VyrDistanceSurSur::AddCrossings() {
   crossing_.reset(VyrCreateIntersection(GetFactory(), GetSoftwareConfiguration(), inputs_[0].surface,
                                         inputs_[1].surface, VyrSkillAdvanced));
   for (int i = 0; i < 2; ++i) {
@@ -90,8 +92,11 @@ void VyrDistanceSurSur::AddCrossings() {
     return place;
   };
   for (crossing_->BeginningPoint(); crossing_->NextPoint();) {
-    AddPlaces({add(crossing_->GetSurParam(1), crossing_->GetSurParam(2))}, 0, 1);
+    touches_.push_back(add(crossing_->GetSurParam(1), crossing_->GetSurParam(2)));
+    AddPlaces({touches_.back()}, 0, 1);
   }
+  constexpr double kSlight = 0.01;  // the angle of surfaces that cross within the resolution
+  bool touches = false;
   for (crossing_->BeginningCurve(); crossing_->NextCurve();) {
     VyrSurParam middle[2];
     for (int i = 0; i < 2; ++i) middle[i] = crossing_->GetMiddleParam(i + 1);
@@ -100,7 +105,12 @@ void VyrDistanceSurSur::AddCrossings() {
     AddPlaces({add(middle[0], middle[1])}, 0, 1);
     stretch.start = stretch.end = stretch.closest = places_.back();
     stretches_.push_back(stretch);
+    VyrMathVector normals[2];
+    const bool haveNormals =
+        inputs_[0].surface->EvalNormal(middle[0], normals[0]) && inputs_[1].surface->EvalNormal(middle[1], normals[1]);
+    touches = touches || (haveNormals && normals[0].IsParallel(normals[1], kSlight));
   }
+  return touches;
 }
 
 VyrPCurve* VyrDistanceSurSur::GetPCurve(int which) {

@@ -18,8 +18,9 @@ public:
 private:
   void Solve() override;
   bool SolveParallel();
-  void AddCrossings();
+  bool AddCrossings();
 
+  std::vector<VyrGeoPlace> touches_;                          // single places where they meet
   std::unique_ptr<VyrIntersectionSurSurWithInits> crossing_;  // the surfaces meet: their common curves
 };
 

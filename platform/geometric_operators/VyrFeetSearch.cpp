@@ -1,6 +1,7 @@
 #include "VyrPlaceFinder.h"
 #include "VyrSearchSides.h"
 #include "VyrTolerance.h"
+#include "VyrTouchGrowth.h"
 
 namespace {
 
@@ -19,15 +20,37 @@ public:
   FeetSearch(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution)
       : wholeA_(a), wholeB_(b), bound_(maxDistance), kind_(kind), resolution_(resolution) {}
 
+  // The surfaces part so slowly there that the search would hardly come to an end.
+  void AddTouch(const VyrGeoPlace& touch) {
+    VyrTouchGrowth growth;
+    const double at[4] = {touch.a[0], touch.a[1], touch.b[0], touch.b[1]};
+    if (!VyrGetTouchGrowth(wholeA_.GetView(), wholeB_.GetView(), at, growth)) return;
+    const double clear = 20 * resolution_, steep = std::abs(growth.curvature[0]);
+    if (steep > 0) touches_.push_back({touch.onA, std::sqrt(2 * clear / steep)});
+  }
+
   void Run(std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
+    // Between two surfaces a foot on a border line is found from the inside: the line itself may run beside the other
+    // surface in endless ways.
+    const bool betweenSurfaces = wholeA_.GetView().GetDimension() == 2 && wholeB_.GetView().GetDimension() == 2;
+    const auto isLeftOut = [&](const VyrSearchSide& side) {
+      return betweenSurfaces && side.GetDimension() == 1 && side.held[0].side != 0;
+    };
     for (const VyrSearchSide& a : VyrGetSearchSides(wholeA_)) {
-      for (const VyrSearchSide& b : VyrGetSearchSides(wholeB_)) Look(a, b);
+      for (const VyrSearchSide& b : VyrGetSearchSides(wholeB_)) {
+        if (!isLeftOut(a) && !isLeftOut(b)) Look(a, b);
+      }
     }
     JoinParts(stretches);
     places = std::move(places_);
   }
 
 private:
+  // Nothing but the touch lies within the radius.
+  struct Touch {
+    VyrMathPoint at;
+    double radius;
+  };
   // A part along which the inputs stay at one distance.
   struct Part {
     VyrGeoPlace place;
@@ -67,7 +90,7 @@ private:
       wishes.minimaOnly = kind_ != VyrFeetKind::All;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found, a, b); };
       wishes.isKnown = [&](const VyrPairRange& range) {
-        if ((a.GetDimension() == 2 && !parts_.empty()) || sideBySide_) return true;
+        if ((a.GetDimension() == 2 && !parts_.empty()) || sideBySide_ || IsInTouch(a, range)) return true;
         VyrGeoPlace place;
         if (!VyrSettlesAtPole(a, b, range, resolution_, place)) return false;
         if (place.distance >= 0 && finder.Refine(place) && place.distance <= bound_ &&
@@ -79,6 +102,18 @@ private:
       finder.Find((*a.tree)[i], (*b.tree)[j], wishes);
       return VyrPairFate::Drop;
     });
+  }
+
+  bool IsInTouch(const VyrSearchSide& a, const VyrPairRange& range) const {
+    if (touches_.empty()) return false;
+    double middle[2];
+    for (int k = 0; k < a.GetDimension(); ++k) middle[k] = 0.5 * (range.low[k] + range.high[k]);
+    VyrGeoJet jet;
+    a.tree->GetView().Eval(middle, 1, jet);
+    double reach = 0;
+    for (int k = 0; k < a.GetDimension(); ++k) reach += 0.5 * (range.high[k] - range.low[k]) * jet.d[k].Norm();
+    return std::any_of(touches_.begin(), touches_.end(),
+                       [&](const Touch& touch) { return touch.at.DistanceTo(jet.point) + reach < touch.radius; });
   }
 
   void Take(VyrPlaceFinder::Found found, const VyrSearchSide& a, const VyrSearchSide& b) {
@@ -263,12 +298,16 @@ private:
   const double resolution_;
   std::vector<VyrGeoPlace> places_;
   std::vector<Part> parts_;
+  std::vector<Touch> touches_;
   bool sideBySide_ = false;
 };
 
 }  // namespace
 
 void VyrFindFeet(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution,
-                 std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
-  FeetSearch(a, b, maxDistance, kind, resolution).Run(places, stretches);
+                 std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches,
+                 const std::vector<VyrGeoPlace>& known) {
+  FeetSearch search(a, b, maxDistance, kind, resolution);
+  for (const VyrGeoPlace& touch : known) search.AddTouch(touch);
+  search.Run(places, stretches);
 }

@@ -53,9 +53,11 @@ enum class VyrFeetKind {
 };
 
 // All of that kind up to maxDistance. A border is a foot when the inputs meet there, or when the foot lies outside by
-// no more than the resolution. Where a curve stays at one distance that is a stretch.
+// no more than the resolution. Where a curve stays at one distance that is a stretch. `known` are places where two
+// surfaces touch: around them nothing else is looked for.
 void VyrFindFeet(VyrPieceTree& a, VyrPieceTree& b, double maxDistance, VyrFeetKind kind, double resolution,
-                 std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches);
+                 std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches,
+                 const std::vector<VyrGeoPlace>& known = {});
 
 // Where a curve meets a curve or a surface within the tolerance: isolated places and common stretches, told apart. What
 // is cut off at both ends where inputs stop is a stretch from the shortest length on, by default ten resolutions.

@@ -228,6 +228,32 @@ bool VyrPlaceFinder::CutBySolution(Local& l, const double (&inverse)[4][4]) cons
   return true;
 }
 
+// The distance bends down in one direction all over the range, so that it is nowhere least. The directions looked at
+// are conjugate: the way along each of them is the one that the others make shortest.
+bool VyrPlaceFinder::FallsAllOver(const Local& l) const {
+  double ways[kMost][kMost], bends[kMost];
+  for (int p = 0; p < n_; ++p) {
+    double* const way = ways[p];
+    std::fill(way, way + n_, 0.0);
+    way[p] = 1;
+    for (int k = 0; k < p; ++k) {
+      double mixed = 0;
+      for (int i = 0; i < n_; ++i) mixed += ways[k][i] * l.hessian[i][p];
+      for (int i = 0; bends[k] > 0 && i < n_; ++i) way[i] -= mixed / bends[k] * ways[k][i];
+    }
+    double bend = 0, change = 0;
+    for (int i = 0; i < n_; ++i) {
+      for (int j = 0; j < n_; ++j) {
+        bend += way[i] * way[j] * l.hessian[i][j];
+        change += std::abs(way[i] * way[j]) * l.change[i][j];
+      }
+    }
+    if (bend + change < 0) return true;
+    bends[p] = bend > 1e-9 * l.hessian[p][p] ? bend : 0;
+  }
+  return false;
+}
+
 // The second derivatives stay regular in the whole range, so that it holds at most one stationary place: that is so
 // when some positive vector is stretched by no more than a part of itself.
 bool VyrPlaceFinder::StaysRegular(const Local& l, const double (&inverse)[4][4]) const {
@@ -255,9 +281,7 @@ VyrPlaceFinder::Verdict VyrPlaceFinder::Judge(VyrPairRange& range, Local& l, con
   Look(range, l);
   const double bound = wishes.bound ? *wishes.bound : VyrMathInfinite;
   if (std::max(l.least, 0.0) > bound) return Verdict::kEmpty;
-  for (int i = 0; i < n_; ++i) {
-    if (wishes.minimaOnly && l.hessian[i][i] + l.change[i][i] < 0) return Verdict::kEmpty;
-  }
+  if (wishes.minimaOnly && FallsAllOver(l)) return Verdict::kEmpty;
   if (!CutByGradient(l)) return Verdict::kEmpty;
   if (wishes.bound && n_ < 4 && !CutByDifference(l, bound)) return Verdict::kEmpty;
   double inverse[kMost][kMost];

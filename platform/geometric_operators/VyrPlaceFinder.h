@@ -57,6 +57,7 @@ private:
   bool CutByGradient(Local& local) const;
   bool CutByDifference(Local& local, double bound) const;
   bool CutBySolution(Local& local, const double (&inverse)[4][4]) const;
+  bool FallsAllOver(const Local& local) const;
   bool StaysRegular(const Local& local, const double (&inverse)[4][4]) const;
   int FindWidest(const Local& local) const;
   int FindLongest(const Local& local) const;

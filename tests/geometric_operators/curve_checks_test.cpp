@@ -27,6 +27,7 @@
 #include "VyrPositionPtLoop.h"
 #include "VyrSimCurve.h"
 #include "VyrSphere.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -224,6 +225,8 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
   VyrSphere* beside = factory_->CreateSphere(VyrMathAxis(VyrMathPoint(24, 0, 15)), 10);
   VyrPlane* parallel = factory_->CreatePlane(VyrMathPlane({0, 0, 3}, {1, 0, 0}, {0, 1, 0}));
   VyrCylinder* inner = factory_->CreateCylinder(VyrMathAxis(), 6, 0, Vyr2PI, -50, 50);
+  VyrPlane* wall = factory_->CreatePlane(VyrMathPlane({10, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+  VyrSurface* torus = factory_->CreateTorus(VyrMathAxis(), 7, 3, 0, Vyr2PI, 0, Vyr2PI);
   const struct {
     const char* name;
     VyrSurface *a, *b;
@@ -234,6 +237,8 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
                {"parallel planes", plane_, parallel, 3, false},
                {"coaxial cylinders", cylinder_, inner, 4, false},
                {"sphere in a cylinder", cylinder_, beside, 4, false},
+               {"touching along a line", wall, cylinder_, 0, true},
+               {"touching in a point", wall, torus, 0, false},
                {"crossing", cylinder_, factory_->CreateSphere(VyrMathAxis(VyrMathPoint(10, 0, 0)), 4), 0, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

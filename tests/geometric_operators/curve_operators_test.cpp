@@ -186,6 +186,7 @@ TEST_F(CurveOperators, CurvesBesideSurfacesAreNearestAllAlong) {
     double distance, length;
   } cases[] = {{"line past the end of a cylinder", line({0, 13, -30}, {0, 13, 5}), cylinder, 3, 25},
                {"line in a cylinder", line({0, 7, -10}, {0, 7, 5}), cylinder, 3, 15},
+               {"circle in a plane", circle(0, {0, 0, 1}, 5), factory_->CreatePlane(VyrMathPlane()), 0, Vyr2PI * 5},
                {"circle in a cylinder", circle(3, {0, 0, 1}, 8), cylinder, 2, Vyr2PI * 8},
                {"circle round a sphere", circle(5, {0, 0, 1}, 12), sphere, 3, Vyr2PI * 12},
                {"circle past the poles of a sphere", circle(0, {1, 2, 1}, 12), sphere, 2, Vyr2PI * 12}};
