@@ -54,9 +54,10 @@ double GetLength(const VyrGeoStretch& stretch) {
 std::vector<VyrCurveConfusion> VyrFindConfusions(const std::shared_ptr<const VyrGeoView>& a,
                                                  const std::shared_ptr<const VyrGeoView>& b, double tolerance,
                                                  double resolution, bool onlyWhole) {
-  VyrCurveConfusion whole;
-  if (RunTogether(*a, *b, tolerance, resolution, whole)) return {whole};
-  if (onlyWhole) return {};
+  std::vector<VyrCurveConfusion> confusions(1);
+  if (RunTogether(*a, *b, tolerance, resolution, confusions.front())) return confusions;
+  confusions.clear();
+  if (onlyWhole) return confusions;
   VyrPieceTree treeA(a), treeB(b);
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;
@@ -64,7 +65,6 @@ std::vector<VyrCurveConfusion> VyrFindConfusions(const std::shared_ptr<const Vyr
   VyrFindCommon(treeA, treeB, tolerance, std::max(tolerance, resolution), places, stretches, resolution);
   std::sort(stretches.begin(), stretches.end(),
             [](const VyrGeoStretch& p, const VyrGeoStretch& q) { return p.start.a[0] < q.start.a[0]; });
-  std::vector<VyrCurveConfusion> confusions;
   for (const VyrGeoStretch& stretch : stretches) confusions.push_back({stretch, GetLength(stretch), false});
   return confusions;
 }

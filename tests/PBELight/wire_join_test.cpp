@@ -11,6 +11,7 @@
 #include "VyrHybAssemble.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrMathAxis.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrWire.h"
@@ -106,6 +107,21 @@ TEST_F(WireJoin, SharpTurnsAreRefusedWhenAnglesCount) {
       EXPECT_EQ(Keep(vertices[1])->GetNbCells(0), 2);
     }
   }
+}
+
+// Straight exact wires may come along, curved ones not.
+TEST_F(WireJoin, PolyhedralWiresChain) {
+  VyrBody* const first = MakeSegment({10, 0, 0}, {0, 0, 0});
+  first->MarkPolyhedral();
+  const auto join = MakeJoin({first, MakeSegment({10, 0, 0}, {10, 10, 0})}, 0.05);
+  join->Run();
+  const VyrBody* const joined = Keep(join->GetResult());
+  ASSERT_TRUE(joined);
+  EXPECT_TRUE(joined->IsPolyhedral());
+  ASSERT_EQ(joined->GetNbDomains(), 1);
+  EXPECT_EQ(joined->GetNbCells(0), 3);
+  VyrBody* const arc = Keep(MakeArcs(*factory_, VyrMathAxis(), 10, 0, 1));
+  EXPECT_THROW(MakeJoin({first, arc}, 0.05)->Run(), VyrError);
 }
 
 }  // namespace
