@@ -40,16 +40,6 @@ VyrMathBox GetBoxOf(const VyrTopology* cell) {
   return box;
 }
 
-// Room beside a face, so that what runs across its border does not end just behind it.
-VyrSurLimits Widen(const VyrSurLimits& limits, double resolution) {
-  double low[2], high[2];
-  limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const double margin = 0.01 * (high[0] - low[0] + high[1] - low[1]) + 100 * resolution;
-  VyrSurLimits wide = limits;
-  wide.SetExtremities(low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
-  return wide;
-}
-
 }  // namespace
 
 VyrContactFinder::VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* configuration)
@@ -234,7 +224,7 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face) {
   const std::unique_ptr<VyrIntersectionCrvSur> crossing(
       VyrCreateIntersection(into_->GetFactory(), configuration_, curve, surface));
   crossing->SetLimits(limits);
-  crossing->SetLimits(Widen(around, resolution_));
+  crossing->SetLimits(VyrWiden(around, resolution_));
   crossing->Run();
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
@@ -271,7 +261,7 @@ std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge
   VyrSurLimits around;
   face->GetParamLimits(around);
   const std::unique_ptr<VyrProjectionCrvSur> image(
-      VyrCreateProjection(into_->GetFactory(), configuration_, curve, limits, surface, Widen(around, resolution_)));
+      VyrCreateProjection(into_->GetFactory(), configuration_, curve, limits, surface, VyrWiden(around, resolution_)));
   image->SetLayDownMode(1);
   std::vector<Tied> all;
   image->BeginningCurve();
@@ -461,7 +451,7 @@ void VyrContactFinder::CrossSurfaces() {
 void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second) {
   const std::unique_ptr<VyrIntersectionSurSurWithInits> crossing(
       VyrCreateIntersection(into_->GetFactory(), configuration_, surfaces.first, surfaces.second));
-  crossing->HoldDomain(Widen(first, resolution_), Widen(second, resolution_));
+  crossing->HoldDomain(VyrWiden(first, resolution_), VyrWiden(second, resolution_));
   crossing->Run();
   if (crossing->GetDiagnostic() == 1) return;  // one surface: the edges tell the common region
   std::vector<int>& nodes = nodesOfSurfaces_[surfaces];

@@ -115,3 +115,12 @@ VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {
   place.position = border.IsInside(local.uv) ? -1 : 1;
   return place;
 }
+
+VyrSurLimits VyrWiden(const VyrSurLimits& limits, double resolution) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double margin = 0.01 * (high[0] - low[0] + high[1] - low[1]) + 100 * resolution;
+  VyrSurLimits wide = limits;
+  wide.SetExtremities(low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
+  return wide;
+}

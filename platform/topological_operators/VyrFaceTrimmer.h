@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "VyrFaceLocator.h"
+#include "VyrSurLimits.h"
 
 // Cuts a curve that lies on the surface of a face by the border of the face, or by one loop of it. Crossings and both
 // ends of common stretches count; what lies closer together than the resolution is one place, and a place that close to
@@ -38,3 +39,6 @@ private:
   const VyrFace* face_;
   const VyrLoop* only_;
 };
+
+// Limits of a face with room beside it, so that what runs across its border does not end just behind it.
+VyrSurLimits VyrWiden(const VyrSurLimits& limits, double resolution);

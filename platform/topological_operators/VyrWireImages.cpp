@@ -200,13 +200,9 @@ void VyrWireImages::AddProjections(int number, VyrFace* face, std::vector<Track>
   const Step& step = steps_[number];
   VyrSurLimits around;
   face->GetParamLimits(around);
-  double low[2], high[2];
-  around.GetExtremities(low[0], low[1], high[0], high[1]);
-  const double margin = 10 * resolution_;
-  around.SetExtremities(low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
   const std::shared_ptr<VyrProjectionCrvSur> projection(
       VyrCreateProjection(into_->GetFactory(), configuration_, step.edge->GetCurve(), step.edge->GetLimits(),
-                          face->GetSurface(), around, direction_ ? &*direction_ : nullptr));
+                          face->GetSurface(), VyrWiden(around, resolution_), direction_ ? &*direction_ : nullptr));
   if (layDown_) {
     projection->SetLayDownMode(1);
     projection->SetTolerance(*layDown_);

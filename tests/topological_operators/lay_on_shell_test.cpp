@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Cutting.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -157,6 +158,28 @@ TEST_F(LayOnShell, ARingAroundACylinderStaysClosed) {
   ASSERT_EQ(result->GetNbDomains(), 1);
   EXPECT_TRUE(result->GetDomain(1)->IsClosed());
   EXPECT_NEAR(GetLength(result), 10 * Vyr2PI, 1e-3);
+}
+
+// They cross the seam at all angles, close to a pole.
+TEST_F(LayOnShell, RingsBesideAPoleStayWhole) {
+  VyrBody* sphere = MakeSphere(factory_, VyrMathAxis(), 4);
+  constexpr int kRings = 24;
+  for (int i = 0; i < kRings; ++i) {
+    SCOPED_TRACE(i);
+    // The ring passes the pole at a distance of 0.1.
+    const double turn = Vyr2PI * i / kRings, tilt = 0.8, reach = tilt + 0.1 / 4;
+    const VyrMathVector aside(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ aside;
+    const VyrMathVector normal = up * std::cos(tilt) + aside * std::sin(tilt);
+    const VyrMathAxis axis(VyrMathO + normal * (4 * std::cos(reach)), normal ^ across, -across, normal);
+    VyrBody* ring = MakeArcs(factory_, axis, 4 * std::sin(reach), 0.3, 0.3 + Vyr2PI);
+    VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, ring, sphere);
+    lay.Run();
+    EXPECT_TRUE(lay.IsCompletelyLaidDown());
+    ASSERT_NE(lay.GetResult(), nullptr);
+    EXPECT_EQ(lay.GetResult()->GetNbDomains(), 1);
+    EXPECT_NEAR(GetLength(lay.GetResult()), 8 * VyrPI * std::sin(reach), 1e-3);
+    EXPECT_EQ(CutCopy(sphere, lay.GetResult()).GetPacks().size(), 2u);
+  }
 }
 
 TEST_F(LayOnShell, ALineAlongTheDirectionIsAPoint) {
