@@ -114,6 +114,20 @@ private:
     return start.DistanceTo(surface_->EvalPoint(from)) <= start.DistanceTo(surface_->EvalPoint(to)) ? 1 : -1;
   }
 
+  // The curve of a given edge on the surface. On a seam it may have one that belongs to the side across.
+  VyrPCurve* FindPCurve(int side, const VyrEdge& edge) const {
+    const auto across = [isLevel = side % 2 == 0](const VyrSurParam& at) { return isLevel ? at.GetV() : at.GetU(); };
+    const double here = across(corners_[side]), there = across(corners_[(side + 2) % 4]);
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge.GetLimits());
+    const VyrEdgeCurve& curve = *edge.GetCurve();
+    for (VyrPCurve* pcurve = curve.GetPCurve(surface_); pcurve; pcurve = curve.GetPCurve(surface_, pcurve)) {
+      const double at = across(pcurve->EvalSurParam(curve.ConvertParam(middle, pcurve)));
+      if (std::abs(at - here) <= std::abs(at - there)) return pcurve;
+    }
+    return nullptr;
+  }
+
   SideCurve FindCurve(int side) const {
     const VyrSurParam &from = corners_[side], &to = corners_[(side + 1) % 4];
     VyrGeoFactory* factory = body_.GetFactory();
@@ -121,9 +135,7 @@ private:
     if (!given) return {factory->CreatePLine(surface_, from, to), 1, true};
     const short sense = GetSenseAlong(side, *given);
     if (!border_.shareSeams || side == Sides::kBottom || side == Sides::kLeft) {
-      short unused = 1;
-      VyrPCurve* const pcurve = TopologicalBasic::GetGeometryOn(configuration_, given, &face_, unused);
-      if (pcurve) return {pcurve, sense, false};
+      if (VyrPCurve* const pcurve = FindPCurve(side, *given)) return {pcurve, sense, false};
     }
     short orientation = 1;
     given->GetCurve(&orientation);

@@ -121,6 +121,18 @@ private:
   bool keepsSharp_, keepsFree_;
 };
 
+// Together with the edges that lead to them.
+void LeaveOut(const VyrListPtrVyrFace& gone, VyrListPtrVyrFace& adjacent, VyrListPtrVyrEdge* crossed) {
+  for (int i = 1; i <= adjacent.Size(); ++i) {
+    if (!adjacent[i] || !gone.Locate(adjacent[i])) continue;
+    adjacent[i] = nullptr;
+    if (crossed && i <= crossed->Size()) (*crossed)[i] = nullptr;
+  }
+  adjacent.RemoveNulls();
+  adjacent.RemoveDuplicates();
+  if (crossed) crossed->RemoveNulls();
+}
+
 struct ChainEnd {
   VyrVertex* vertex;
   VyrEdge* edge;
@@ -285,7 +297,7 @@ void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body,
                          VyrRawCollPV& excluded, int excludedCount, VyrListPtrVyrFace* known,
                          VyrListPtrVyrFace* adjacent, int mode, VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept,
                          unsigned char blankUnkept, VyrListPtrVyrEdge* others, VyrListPtrVyrEdge* forbidden) {
-  if (!faces || !known || !adjacent) {
+  if (!faces || !known) {
     VyrKronull();
     return;
   }
@@ -299,19 +311,16 @@ void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body,
       VyrKronull();
     }
   }
-  if (!search.KeepsSharp()) adjacent->RemoveDuplicates();
-  VyrListPtrVyrFace gone(*known);
-  for (int i = 1; i <= std::min(excludedCount, excluded.Size()); ++i) {
-    if (excluded[i]) gone.Append(*static_cast<const VyrListPtrVyrFace*>(excluded[i]));
+  if (adjacent) {
+    if (!search.KeepsSharp()) adjacent->RemoveDuplicates();
+    VyrListPtrVyrFace gone(*known);
+    for (int i = 1; i <= std::min(excludedCount, excluded.Size()); ++i) {
+      if (excluded[i]) gone.Append(*static_cast<const VyrListPtrVyrFace*>(excluded[i]));
+    }
+    LeaveOut(gone, *adjacent, crossed);
+  } else {
+    VyrKronull();
   }
-  for (int i = 1; i <= adjacent->Size(); ++i) {
-    if (!(*adjacent)[i] || !gone.Locate((*adjacent)[i])) continue;
-    (*adjacent)[i] = nullptr;
-    if (crossed && i <= crossed->Size()) (*crossed)[i] = nullptr;
-  }
-  adjacent->RemoveNulls();
-  adjacent->RemoveDuplicates();
-  if (crossed) crossed->RemoveNulls();
   if (mode == 2) known->Append(sharpFaces);
 }
 

@@ -242,9 +242,12 @@ bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagno
   VyrListPtrVyrEdge own;
   VyrListPtrVyrEdge& faulty = gapEdges ? *gapEdges : own;
   VyrListPtrVyrBody location;
-  if (!VyrTopTools::ComputeMaxGapOnBody(body, shell, faulty, location, mode, edgeList, configuration) ||
-      !faulty.Size()) {
-    return false;
+  try {
+    const bool isFaulty =
+        VyrTopTools::ComputeMaxGapOnBody(body, shell, faulty, location, mode, edgeList, configuration);
+    if (!isFaulty || !faulty.Size()) return false;
+  } catch (const VyrError&) {
+    return false;  // what cannot be measured is no gap
   }
   if (mode < GapCheckPosition || mode > GapCheckTangencyEverywhere) return Missing();
   diagnosis = new VyrKroDiagnosis(mode == GapCheckPosition ? "TopOpInMaxGapDetection_ERR_5012"

@@ -13,6 +13,7 @@
 #include "VyrLaw.h"
 #include "VyrLawUtilities.h"
 #include "VyrLine.h"
+#include "VyrLoop.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrPLine.h"
@@ -108,6 +109,35 @@ TEST_F(GivenCells, TakeACurveOnAFace) {
     EXPECT_EQ(edge->GetCurve()->GetPCurve(face->GetSurface()), border.pcurve);
     EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().DistanceTo({sense == 1 ? 2.0 : 8.0, 3, 0}), 0, 1e-9);
     EXPECT_NEAR(edge->GetLength(), 6, 1e-9);
+  }
+}
+
+// The second half begins where the first one ends, and ends where that begins, a whole turn on.
+TEST_F(GivenCells, JoinTwoHalvesOfAClosedSurface) {
+  constexpr double kRadius = 5, kHalf = VyrPI * kRadius, kHeight = 8;
+  VyrCylinder* const cylinder = factory_->CreateCylinder(VyrMathAxis(), kRadius, 0, Vyr2PI, 0, kHeight);
+  const VyrSurParam corners[] = {
+      {0, 0, cylinder}, {kHalf, kHeight, cylinder}, {kHalf, 0, cylinder}, {2 * kHalf, kHeight, cylinder}};
+  for (const short side : {1, -1}) {
+    SCOPED_TRACE(side);
+    VyrShell* const shell = MakeShell();
+    VyrFaceBorder first{&corners[0], &corners[1]}, second{&corners[2], &corners[3]};
+    VyrFace* const one = AddFace(shell, cylinder, first, side);
+    second.partialEdges = true;
+    second.sides[VyrFaceBorder::kLeft] = first.sides[VyrFaceBorder::kRight];
+    second.sides[VyrFaceBorder::kRight] = first.sides[VyrFaceBorder::kLeft];
+    VyrFace* const other = AddFace(shell, cylinder, second, side);
+    for (VyrEdge* const seam : {first.sides[VyrFaceBorder::kLeft], first.sides[VyrFaceBorder::kRight]}) {
+      short senses[2] = {0, 0};
+      EXPECT_GT(one->GetDomain(1)->GetPosition(seam, &senses[0]), 0);
+      EXPECT_GT(other->GetDomain(1)->GetPosition(seam, &senses[1]), 0);
+      EXPECT_EQ(senses[0], -senses[1]);
+    }
+    EXPECT_EQ(CellsOf<VyrEdge>(shell).Size(), 6);
+    EXPECT_EQ(CellsOf<VyrVertex>(shell).Size(), 4);
+    EXPECT_NEAR(MeasureArea(shell), 2 * kHalf * kHeight, 1e-6);
+    EXPECT_EQ(FindFaults(body_), "");
+    body_->RemoveDomain(Keep(shell));
   }
 }
 
