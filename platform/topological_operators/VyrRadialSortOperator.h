@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "VyrGeoOperator.h"
 
 // Orders edges around their common vertex on a surface, in cyclic order from any start. Without a surface the order of
@@ -19,4 +21,14 @@ public:
   int GetNbEdges() const;
   void GetList(VyrRawCollint& order) const;
   void DumpObj(VyrKroOutput& output) const;
+
+private:
+  struct Entry {
+    VyrEdge* edge;
+    int end;
+  };
+  VyrSurface* surface_;
+  std::vector<Entry> entries_;
+  std::vector<int> order_;
+  bool isClockwise_ = false, byCurvature_ = false;
 };

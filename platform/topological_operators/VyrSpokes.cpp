@@ -3,6 +3,8 @@
 #include <numeric>
 
 #include "VyrCone.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -15,29 +17,56 @@ namespace {
 constexpr double kSameDirection = 0.05;
 }  // namespace
 
+VyrMathPoint VyrSpokes::Spoke::EvalPoint(double ratio) const {
+  return curve->EvalPoint({std::lerp(start, end, ratio), curve});
+}
+
 int VyrSpokes::Add(const VyrEdgeOnSurface& edge, int end) {
-  Spoke spoke{edge, end, {}, 0};
-  const VyrMathPoint at = edge.EvalPoint(end);
+  return Add({edge.pcurve,
+              edge.GetParam(end),
+              edge.GetParam(1 - end),
+              edge.EvalUV(end),
+              edge.EvalUV(end ? 0.99 : 0.01),
+              {},
+              0});
+}
+
+int VyrSpokes::Add(const VyrEdge* edge, int end) {
+  VyrCrvParam ends[2];
+  edge->GetEndParams(ends[0], ends[1]);
+  Spoke spoke{edge->GetCurve(), ends[end].GetParam(), ends[1 - end].GetParam(), {}, {}, {}, 0};
+  const auto locate = [&](double ratio) {
+    VyrSurParam at;
+    surface_->GetParam(spoke.EvalPoint(ratio), at);
+    return VyrMathPoint2D(at.GetU(), at.GetV());
+  };
+  spoke.at = locate(0);
+  spoke.beside = locate(0.01);
+  return Add(spoke);
+}
+
+int VyrSpokes::Add(Spoke spoke) {
+  const VyrMathPoint at = spoke.EvalPoint(0);
   VyrCrvEvalLocal local;
-  edge.pcurve->EvalAt(edge.GetParam(end), 1, local);
-  spoke.direction = local.d1 * ((edge.end - edge.start) * (end == 0 ? 1 : -1));
-  spoke.length = std::max((edge.EvalPoint(0.5) - at).Norm(), (edge.EvalPoint(1 - end) - at).Norm());
+  spoke.curve->EvalAt(spoke.start, 1, local);
+  spoke.direction = local.d1 * (spoke.end - spoke.start);
+  spoke.length = std::max((spoke.EvalPoint(0.5) - at).Norm(), (spoke.EvalPoint(1) - at).Norm());
   // A p-curve may start with speed 0, as at a pole.
-  if (spoke.direction.Norm() <= 1e-6 * spoke.length) spoke.direction = edge.EvalPoint(end ? 1 - 1e-3 : 1e-3) - at;
+  if (spoke.direction.Norm() <= 1e-6 * spoke.length) spoke.direction = spoke.EvalPoint(1e-3) - at;
   spoke.direction.Normalize();
   spokes_.push_back(spoke);
   return Size() - 1;
 }
 
 VyrMathVector VyrSpokes::FindNormal() const {
-  const VyrMathPoint2D at = spokes_[0].edge.EvalUV(spokes_[0].end);
+  const VyrMathPoint2D& at = spokes_[0].at;
   VyrMathVector normal;
   if (surface_->EvalNormal({at.GetX(), at.GetY(), surface_}, normal)) return normal;
   // At an apex the edges leave round an axis.
   for (const Spoke& spoke : spokes_) {
-    const VyrMathPoint2D beside = spoke.edge.EvalUV(spoke.end ? 0.99 : 0.01);
     VyrMathVector there;
-    if (surface_->EvalNormal({beside.GetX(), beside.GetY(), surface_}, there)) normal = normal + there;
+    const VyrSurParam beside(spoke.beside.GetX(), spoke.beside.GetY(), surface_);
+    if (surface_->EvalNormal(beside, there)) normal = normal + there;
   }
   if (const auto* const cone = dynamic_cast<const VyrCone*>(surface_->GetBasicSurface())) {
     const VyrMathVector axis = cone->GetAxis().GetThirdDirection();
@@ -78,14 +107,14 @@ std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
 }
 
 VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance) const {
-  const VyrMathPoint origin = spoke.edge.EvalPoint(spoke.end);
+  const VyrMathPoint origin = spoke.EvalPoint(0);
   double near = 0, far = 1;
   for (int turn = 0; turn < 50; ++turn) {
     const double ratio = 0.5 * (near + far);
-    const double reached = (spoke.edge.EvalPoint(spoke.end ? 1 - ratio : ratio) - origin).Norm();
+    const double reached = (spoke.EvalPoint(ratio) - origin).Norm();
     (reached < distance ? near : far) = ratio;
   }
-  return spoke.edge.EvalPoint(spoke.end ? 1 - far : far);
+  return spoke.EvalPoint(far);
 }
 
 bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const {

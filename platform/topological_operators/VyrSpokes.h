@@ -3,6 +3,7 @@
 
 #include "VyrEdgeOnSurface.h"
 #include "VyrMathPoint.h"
+#include "VyrMathVector2D.h"
 #include "VyrMathVector.h"
 
 // Edge ends around one vertex on a surface, in the order in which they leave it.
@@ -12,6 +13,8 @@ public:
 
   // End 0 is the edge's start, 1 its end. Answers the number of the spoke, from 0.
   int Add(const VyrEdgeOnSurface& edge, int end);
+  // An edge that lies on the surface, or close to it, without a p-curve.
+  int Add(const VyrEdge* edge, int end);
   int Size() const { return static_cast<int>(spokes_.size()); }
   // The numbers of all spokes, counter-clockwise seen from the tip of the surface's normal. Spokes that leave in one
   // direction stand as they curve away from each other, unless only the directions count.
@@ -19,11 +22,16 @@ public:
 
 private:
   struct Spoke {
-    VyrEdgeOnSurface edge;
-    int end;
+    const VyrCurve* curve;
+    double start, end;  // at the vertex, and at the other end
+    VyrMathPoint2D at, beside;
     VyrMathVector direction;
     double length;
+
+    // From the vertex (0) to the other end (1).
+    VyrMathPoint EvalPoint(double ratio) const;
   };
+  int Add(Spoke spoke);
   VyrMathVector FindNormal() const;
   // Place of a spoke at a distance from the vertex.
   VyrMathPoint EvalAtDistance(const Spoke& spoke, double distance) const;
