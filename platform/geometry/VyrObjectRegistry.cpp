@@ -108,22 +108,27 @@ void VyrObjectRegistry::GiveUp(VyrGeometry* object) {
 // Takes an object out of the model, and with it what has lost its last user: each part as soon as its owner is gone, so
 // that large models are read once.
 void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeometry* gone) {
+  struct Leaving {
+    VyrGeometry* object;
+    int mode;
+  };
   VyrListPtrVyrGeometry parts;
-  std::vector<VyrGeometry*> leaving{first};
+  std::vector<Leaving> leaving{{first, mode}};
   while (!leaving.empty()) {
-    VyrGeometry* const object = leaving.back();
+    const Leaving now = leaving.back();
     leaving.pop_back();
-    object->LeaveModel();
-    object->registry_->Bury(object);
-    if (gone) gone->Append(object);
+    now.object->LeaveModel();
+    now.object->registry_->Bury(now.object);
+    if (gone) gone->Append(now.object);
     parts.RemoveAll();
-    object->GetChildren(parts);
+    now.object->GetChildren(parts);
     const std::size_t next = leaving.size();
     for (VyrGeometry* part : parts) {
       ++part->pins_;
-      if (--part->uses_ == 0 && part->life_ == VyrGeometry::Life::kAlive && GoesWithItsLastUser(part, mode)) {
-        leaving.push_back(part);
-      }
+      if (--part->uses_ > 0 || part->life_ != VyrGeometry::Life::kAlive || !GoesWithItsLastUser(part, now.mode))
+        continue;
+      // What was given up takes its own parts along if that was wanted.
+      leaving.push_back({part, now.mode == 0 && part->keepsParts_ ? 0 : 1});
     }
     std::reverse(leaving.begin() + next, leaving.end());
   }

@@ -30,23 +30,28 @@ std::vector<VyrFaceBorder::Source> VyrFaceBorder::ReadSources(const VyrFace* fac
   short orientation = 1;
   const VyrSurface* const surface = face->GetSurface(&orientation);
   if (!surface) throw VyrTopOpIntError(15, "TopOpIntFaceWithoutSurface");
-  std::vector<Source> sources{{surface, double(orientation), 0}};
+  std::vector<Source> sources;
+  const auto add = [&](const VyrGeometry* object, double start, double end) {
+    sources.push_back({object ? object->GetTag() : 0, start, end});
+  };
+  add(surface, orientation, 0);
   for (const VyrUse& domain : face->GetUses()) {
     const auto* const loop = static_cast<const VyrLoop*>(domain.held);
-    sources.push_back({loop, double(loop->GetLocation()), 0});
+    add(loop, loop->GetLocation(), 0);
     for (const VyrUse& use : loop->GetUses()) {
       const auto* const edge = use.held->GetDimension() == 1 ? static_cast<const VyrEdge*>(use.held) : nullptr;
-      VyrCrvParam start, end;
-      if (edge && edge->GetCurve()) edge->GetEndParams(start, end);
-      sources.push_back({use.link, start.GetParam(), end.GetParam()});
-      sources.push_back({edge ? edge->GetCurve() : nullptr, double(use.sense), 0});
+      const VyrEdgeCurve* const curve = edge ? edge->GetCurve() : nullptr;
+      VyrCrvParam start(0, curve), end(0, curve);
+      if (curve) edge->GetEndParams(start, end);
+      add(use.link, start.GetParam(), end.GetParam());
+      add(curve, use.sense, 0);
     }
   }
   if (face->GetUses().Size() == 0) {
     double low[2], high[2];
     surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-    sources.push_back({surface, low[0], high[0]});
-    sources.push_back({surface, low[1], high[1]});
+    add(surface, low[0], high[0]);
+    add(surface, low[1], high[1]);
   }
   return sources;
 }

@@ -42,7 +42,7 @@ public:
 private:
   // What the border was built from.
   struct Source {
-    const void* object;
+    unsigned int tag;  // never given again, unlike an address
     double start, end;
     bool operator==(const Source&) const = default;
   };

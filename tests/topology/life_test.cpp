@@ -44,6 +44,18 @@ TEST_F(Life, ADomainInTwoBodiesOutlivesEitherOfThem) {
   }
 }
 
+TEST_F(Life, WhatIsRemovedWhileInUseGoesWholeWithItsLastUser) {
+  VyrBody* const maker = MakeBox(*factory_, {0, 0, 0}, 3, 4, 5);
+  VyrBody* const taker = factory_->CreateBody();
+  VyrDomain* const domain = maker->GetDomain(1);
+  taker->AddDomain(domain);
+  factory_->Remove(maker);
+  factory_->Remove(domain);
+  EXPECT_NEAR(MeasureVolume(taker), 60, 1e-6);
+  factory_->Remove(taker, 0);
+  EXPECT_EQ(factory_->Next(nullptr), nullptr);
+}
+
 // Operators read cells whose body has gone until the next run is over.
 TEST_F(Life, ARemovedBodyIsReadThroughOneMoreRun) {
   VyrBody* const body = MakeBox(*factory_, {1, 2, 3}, 3, 4, 5);
