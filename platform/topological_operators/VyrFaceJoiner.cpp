@@ -6,6 +6,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceArrangement.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrKroJournalList.h"
@@ -17,6 +18,9 @@
 #include "VyrSurface.h"
 
 namespace {
+// What is missing from a face that runs nearly all the way round may be the gap of a vertex.
+constexpr double kWholeTurn = 1e-3;
+
 // The two different faces at an edge; false when there are others.
 bool GetFaces(const VyrEdge* edge, const VyrTopology* within, VyrFace*& a, VyrFace*& b) {
   if (edge->GetNbBoundedCells(within) != 2) return false;
@@ -61,13 +65,21 @@ bool GoesOn(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
   return !first->AreDistinct(places[0], places[1]);
 }
 
+// What divides a closed surface into the faces of a body runs along its seam, and goes last: so pieces grow together to
+// the faces that they were before.
+bool RunsAlongSeam(const VyrEdge* edge, const VyrFace* face) {
+  const VyrPCurve* const pcurve = edge->GetPCurve(face, edge->GetSideInFace(face));
+  const VyrIsoParameter along = pcurve ? pcurve->GetIsoParameter() : VyrIsoNone;
+  return (along == VyrIsoU && face->GetSurface()->IsClosedU()) || (along == VyrIsoV && face->GetSurface()->IsClosedV());
+}
+
 // The faces lie on one another, on one side of their edge.
 bool IsFold(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
   return edge->GetSideInFace(a) * edge->GetSideInFace(b) * CompareNormals(a, b, edge) == 1;
 }
 
-// The p-curve of an edge that goes over to another surface. Other bodies may have edges on its curve, so that stays as it
-// is. Null when no exact image is known.
+// The p-curve of an edge that goes over to another surface. Other bodies may have edges on its curve, so that stays as
+// it is. Null when no exact image is known.
 VyrPCurve* BringOnto(VyrSurface* surface, const VyrPCurve* from, VyrEdge* edge) {
   short orientation = 1;
   VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
@@ -105,11 +117,9 @@ int VyrFaceJoiner::FindRoot(int group) {
 int VyrFaceJoiner::FindGroup(VyrFace* face) {
   const auto [place, isNew] = numbers_.try_emplace(face, static_cast<int>(groups_.size()));
   if (!isNew) return FindRoot(place->second);
-  VyrSurLimits limits;
-  face->GetParamLimits(limits);
-  Group group;
-  group.faces.Append(face);
-  limits.GetExtremities(group.low[0], group.low[1], group.high[0], group.high[1]);
+  VyrMathPoint2D low, high;
+  VyrFaceBorder::Get(face).GetFlatBorder().GetExtremities(low, high);
+  Group group{{face}, {}, {low.GetX(), low.GetY()}, {high.GetX(), high.GetY()}};
   groups_.push_back(std::move(group));
   parents_.push_back(place->second);
   return place->second;
@@ -123,9 +133,11 @@ void VyrFaceJoiner::Remove(const VyrListPtrVyrEdge& edges) {
     FindGroup(b);
   }
   ForbidAcross(edges);
-  for (VyrEdge* const edge : edges) {
-    VyrFace *a, *b;
-    if (GetFaces(edge, within_, a, b)) TryToJoin(FindGroup(a), FindGroup(b));
+  for (const bool alongSeam : {false, true}) {
+    for (VyrEdge* const edge : edges) {
+      VyrFace *a, *b;
+      if (GetFaces(edge, within_, a, b) && RunsAlongSeam(edge, a) == alongSeam) TryToJoin(FindGroup(a), FindGroup(b));
+    }
   }
   for (std::size_t i = 0; i < groups_.size(); ++i) {
     if (groups_[i].faces.Size() > 1) JoinFaces(groups_[i], edges);
@@ -166,7 +178,7 @@ void VyrFaceJoiner::TryToJoin(int a, int b) {
     const double turn = period > 0 ? std::round((middle - other) / period) * period : 0;
     low[i] = std::min(into.low[i], from.low[i] + turn);
     high[i] = std::max(into.high[i], from.high[i] + turn);
-    if (period > 0 && high[i] - low[i] >= period * (1 - 1e-9)) return;
+    if (period > 0 && high[i] - low[i] >= period * (1 - kWholeTurn)) return;
   }
   std::copy(low, low + 2, into.low);
   std::copy(high, high + 2, into.high);
