@@ -295,12 +295,16 @@ bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVer
   return false;
 }
 
-// Out and back along the same way, as a slit whose mouth has closed.
+// Out and back along the same way, as a slit whose mouth has closed, or a corner no larger than the tolerance.
 bool VyrHybNewFace::EnclosesNothing(const Borders& round) const {
   const auto isFree = [](const VyrHybNewFaceBounding* border) {
     return border->GetEdge()->GetFaceBorders().size() == 1;
   };
-  if (round.size() != 2 || !std::ranges::all_of(round, isFree)) return false;
+  if (!std::ranges::all_of(round, isFree)) return false;
+  double around = 0;
+  for (const VyrHybNewFaceBounding* border : round) around += border->GetRoughLength();
+  if (around < 2 * GetJoin()->GetTolerance()) return true;
+  if (round.size() != 2) return false;
   VyrHybCommonPart part;
   return VyrHybNewEdge::CreateMergeEcrv(GetJoin()->GetOrCreateMergeFilter(1, 0), round[0]->GetEdge(), 1,
                                         round[1]->GetEdge(), 1, part, false) &&

@@ -164,7 +164,8 @@ void VyrFlatBorder::Bridge(int piece, int next) {
                        end = EvalAt(pieces_[next], pieces_[next].from);
   const double length = (end - start).Norm();
   if (length <= surface_->GetTolerance().GetSmallLength() || IsPointed(start, 0) || IsPointed(start, 1)) return;
-  chords_.push_back({piece, pieces_[piece].to, pieces_[piece].to, start, end, kNearEnd * length, length, true});
+  // The pieces may have passed one another, so a way that comes as near as the gap is wide meets them in any order.
+  chords_.push_back({piece, pieces_[piece].to, pieces_[piece].to, start, end, length, length, true});
 }
 
 // Half the integral of u dv - v du, measured from the start of the chain; along a pointed side the way is straight.
@@ -264,9 +265,8 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
   const Piece& piece = pieces_[chord.piece];
   const double smallest = kNearEnd * chord.whole;
   if (chord.isBridge) {
-    if (h0 * h1 >= 0) {
-      best.doubt = std::min(best.doubt, nearest);
-    } else {
+    best.doubt = std::min(best.doubt, nearest);
+    if (h0 * h1 < 0) {
       hit(along(chord.start + (chord.end - chord.start) * (h0 / (h0 - h1))), chord.end - chord.start);
     }
     return;

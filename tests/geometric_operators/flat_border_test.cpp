@@ -72,6 +72,15 @@ TEST_F(FlatBorders, NothingGetsInThroughAGapBetweenPieces) {
   EXPECT_FALSE(border.IsInside({-3, 10.005}));
 }
 
+TEST_F(FlatBorders, PiecesThatPassOneAnotherEncloseNothingOutside) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  VyrFlatBorder border(plane);
+  border.AddChain({Line(plane, 10, 0, 10, 10), Line(plane, 10, 10, 0.01, 10), Line(plane, 0.01, 10, 0.01, -0.001),
+                   Line(plane, -0.01, 0, 10, 0)});
+  for (double u = -10.02; u < -9.98; u += 0.001) EXPECT_FALSE(border.IsInside({u, -5})) << u;
+  EXPECT_TRUE(border.IsInside({0.02, 0.01}));
+}
+
 TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
   VyrCylinder* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, -10, 10);
   const double turn = 2 * Vyr2PI;
