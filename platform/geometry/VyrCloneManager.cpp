@@ -75,17 +75,17 @@ int VyrCloneManager::Run() {
     MakeImages(originals, made);
     std::unordered_set<const VyrGeometry*> wanted;
     for (const VyrRef<VyrGeometry>& object : std::exchange(added_, {})) {
-      object->PlaceImage(images_.at(object.get()), *this);
+      object->PlaceImage(images_.Get(object.get()), *this);
       wanted.insert(object.get());
     }
     // A point on an edge curve also rests on curves that were replaced there since. Its image does without them.
     for (std::size_t i = made.size(); i-- > 0;) {
       if (made[i]->IsUsed() || wanted.contains(originals[i])) continue;
-      images_.erase(originals[i]);
+      images_[originals[i]] = nullptr;
       target_->Remove(made[i]);
     }
   } catch (...) {
-    for (VyrGeometry* original : originals) images_.erase(original);
+    for (VyrGeometry* original : originals) images_[original] = nullptr;
     for (std::size_t i = made.size(); i-- > 0;) target_->Remove(made[i]);
     throw;
   }
@@ -102,19 +102,23 @@ bool VyrCloneManager::DragsSupport(const VyrGeometry& point) const {
 // What is to be copied, each object after those that it rests on. Objects that have an image are at the end of the
 // walk.
 VyrCloneManager::Objects VyrCloneManager::Collect() const {
-  std::unordered_map<const VyrGeometry*, VyrListPtrVyrGeometry> parts;
+  enum State : char { kLeft, kTaken, kSorted };
+  VyrObjectTable<State> states;
   Objects found, members;
   const auto take = [&](VyrGeometry* object) {
-    if (object && !images_.contains(object) && parts.try_emplace(object).second) found.push_back(object);
+    if (!object || images_.Get(object) || states.Get(object) != kLeft) return;
+    states[object] = kTaken;
+    found.push_back(object);
   };
   for (const VyrRef<VyrGeometry>& object : added_) take(object.get());
+  VyrListPtrVyrGeometry children;
   for (std::size_t i = 0; i < found.size(); ++i) {
-    VyrGeometry& object = *found[i];
-    VyrListPtrVyrGeometry children;
-    object.GetChildren(children);
+    const VyrGeometry& object = *found[i];
     const bool isMacroPoint = object.IsATypeOf(kMacroPoint);
     const bool stops =
         object.IsATypeOf(kPCurve) ? !DragsSurface(object) : IsPointOnSupport(object) && !DragsSupport(object);
+    children.RemoveAll();
+    object.GetChildren(children);
     for (VyrGeometry* child : children) {
       if (isMacroPoint && IsPointOnSupport(*child) && !DragsSupport(*child)) {
         members.push_back(child);
@@ -122,37 +126,43 @@ VyrCloneManager::Objects VyrCloneManager::Collect() const {
         take(child);
       }
     }
-    parts[&object] = std::move(children);
   }
   // Points of a vertex come along with their curves and surfaces.
   for (VyrGeometry* member : members) {
-    VyrListPtrVyrGeometry supports;
-    member->GetChildren(supports);
-    const auto isCopied = [&](VyrGeometry* support) { return images_.contains(support) || parts.contains(support); };
-    if (supports.Size() > 0 && std::none_of(supports.begin(), supports.end(), isCopied)) continue;
-    take(member);
-    parts[member] = std::move(supports);
+    children.RemoveAll();
+    member->GetChildren(children);
+    const auto isCopied = [&](VyrGeometry* support) { return images_.Get(support) || states.Get(support) != kLeft; };
+    if (children.Size() == 0 || std::any_of(children.begin(), children.end(), isCopied)) take(member);
   }
 
   struct Step {
     VyrGeometry* object;
-    int next = 1;
+    VyrListPtrVyrGeometry children;
+    int next;
   };
   Objects sorted;
-  std::unordered_set<const VyrGeometry*> entered;
+  std::vector<Step> steps;  // the first `depth` are open
+  std::size_t depth = 0;
+  const auto enter = [&](VyrGeometry* object) {
+    if (states.Get(object) != kTaken) return;
+    states[object] = kSorted;
+    if (depth == steps.size()) steps.emplace_back();
+    Step& step = steps[depth++];
+    step.object = object;
+    step.next = 1;
+    step.children.RemoveAll();
+    object->GetChildren(step.children);
+  };
   for (VyrGeometry* start : found) {
-    if (!entered.insert(start).second) continue;
-    std::vector<Step> open{{start}};
-    while (!open.empty()) {
-      Step& step = open.back();
-      const VyrListPtrVyrGeometry& children = parts[step.object];
-      if (step.next > children.Size()) {
+    enter(start);
+    while (depth > 0) {
+      Step& step = steps[depth - 1];
+      if (step.next <= step.children.Size()) {
+        enter(step.children[step.next++]);
+      } else {
         sorted.push_back(step.object);
-        open.pop_back();
-        continue;
+        --depth;
       }
-      VyrGeometry* const child = children[step.next++];
-      if (parts.contains(child) && entered.insert(child).second) open.push_back({child});
     }
   }
   return sorted;
@@ -168,13 +178,12 @@ void VyrCloneManager::MakeImages(const Objects& originals, Objects& made) {
 }
 
 VyrGeometry* VyrCloneManager::FindPart(VyrGeometry* part) const {
-  const auto found = images_.find(part);
-  return found != images_.end() ? found->second : part ? GetUncopied(part) : nullptr;
+  VyrGeometry* const image = images_.Get(part);
+  return image || !part ? image : GetUncopied(part);
 }
 
 VyrGeometry* VyrCloneManager::ReadImage(const VyrGeometry* object) const {
-  const auto found = images_.find(object);
-  return found == images_.end() ? nullptr : found->second;
+  return images_.Get(object);
 }
 
 void VyrCloneManager::WriteReport(VyrGeometry* cell, VyrKroJournalList* journal, int type, int) const {

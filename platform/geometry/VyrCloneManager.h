@@ -1,11 +1,11 @@
 #pragma once
-#include <unordered_map>
 #include <vector>
 
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 #include "VyrRef.h"
 #include "VyrSoftwareConfiguration.h"
+#include "VyrTagTable.h"
 
 // 1, 10 and 100 all make full copies.
 using VyrCloneManagerType = int;
@@ -52,7 +52,9 @@ protected:
   // What the next run copies.
   const std::vector<VyrRef<VyrGeometry>>& GetAdded() const { return added_; }
   // Unless it has an image, the object takes its own place in the copies.
-  void Keep(VyrGeometry* object) { images_.try_emplace(object, object); }
+  void Keep(VyrGeometry* object) {
+    if (VyrGeometry*& image = images_[object]; !image) image = object;
+  }
   // Whether the surface of a p-curve, and the curve or surface of a point, are copied for its sake.
   virtual bool DragsSurface(const VyrGeometry& pcurve) const;
   virtual bool DragsSupport(const VyrGeometry& point) const;
@@ -70,5 +72,5 @@ private:
   VyrRef<VyrSoftwareConfiguration> configuration_;
   bool checkInAdd_ = true;
   std::vector<VyrRef<VyrGeometry>> added_;
-  std::unordered_map<const VyrGeometry*, VyrGeometry*> images_;
+  VyrObjectTable<VyrGeometry*> images_;
 };

@@ -2,15 +2,17 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <unordered_map>
 
 #include "VyrBlockPool.h"
+#include "VyrGeometry.h"
 
 // Tables by the tag of factory objects, for walks over whole models: objects that were made together stand together, so
-// that a walk in order of creation reads memory in order too. The objects must be of one factory.
+// that a walk in order of creation reads memory in order too.
 
-// Values by tag; a value that was never set is T().
+// Values by tag, for objects of one factory; a value that was never set is T().
 template <class T>
 class VyrTagMap {
 public:
@@ -90,4 +92,37 @@ private:
   std::array<unsigned int, kFew> few_;
   unsigned int count_ = 0;  // of the few; one more when the words have taken over
   VyrTagMap<std::uint64_t> words_;
+};
+
+// Values by object, of any factory and also removed ones; a value that was never set is T().
+template <class T>
+class VyrObjectTable {
+public:
+  T Get(const VyrGeometry* object) const {
+    const int place = Locate(object);
+    return place == 0 ? T() : entries_[place - 1].value;
+  }
+  T& operator[](const VyrGeometry* object) {
+    if (const int place = Locate(object)) return entries_[place - 1].value;
+    int& first = first_[object->GetTag()];
+    entries_.push_back({object, first, T()});
+    first = static_cast<int>(entries_.size());
+    return entries_.back().value;
+  }
+
+private:
+  // Objects of several factories that share a tag stand in a chain, 0 ends it.
+  struct Entry {
+    const VyrGeometry* object;
+    int next;
+    T value;
+  };
+  int Locate(const VyrGeometry* object) const {
+    int place = object ? first_.Get(object->GetTag()) : 0;
+    while (place > 0 && entries_[place - 1].object != object) place = entries_[place - 1].next;
+    return place;
+  }
+
+  std::deque<Entry, VyrBlockAllocator<Entry>> entries_;
+  VyrTagMap<int> first_;
 };
