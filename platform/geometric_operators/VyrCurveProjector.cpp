@@ -251,16 +251,22 @@ void VyrCurveProjector::ReachEnds(std::vector<VyrTraceNode>& nodes) const {
 
 void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
   VyrJoinCrowded(nodes, resolution_);
+  VyrDropEndCorners(nodes);
   if (nodes.size() < 2) return;
   if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
   ReachEnds(nodes);
   Image image;
-  double length = 0;
+  double length = 0, covered = 0;
   for (std::size_t i = 0; i < nodes.size(); ++i) {
     image.distance = std::max(image.distance, equations_->GetDistance(nodes[i].x));
-    if (i > 0) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
+    if (i == 0) continue;
+    length += nodes[i].point.DistanceTo(nodes[i - 1].point);
+    covered += curve_->EvalPoint(nodes[i].x).DistanceTo(curve_->EvalPoint(nodes[i - 1].x));
   }
-  if (length < resolution_) return;
+  // From a point on an axis feet lead all round, which is no image of the curve.
+  if (std::min(length, covered) < resolution_) return;
+  // Near such a point a foot may not be recognised, and its image is traced once more.
+  if (nodes.size() > 2 && IsKnown(nodes[nodes.size() / 2])) return;
   image.nodes = std::move(nodes);
   std::size_t nearest = 0;
   if (OnlyPasses(image, nearest)) {

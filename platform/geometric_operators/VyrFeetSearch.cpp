@@ -149,18 +149,33 @@ private:
     return true;
   }
 
-  // The pole on which a place of a surface lies, unless the surface has a peak there.
-  static const VyrPole* GetSmoothPole(VyrPieceTree& tree, const double* at) {
+  static const VyrPole* GetPole(VyrPieceTree& tree, const double* at) {
     double farthest = 0;
     const VyrPole* const pole = tree.FindPole(at, at, farthest);
-    const bool isOn = pole && farthest <= VyrGetDefaultTolerance().GetSmallLength();
-    return isOn && pole->normal.SquareNorm() > 0 ? pole : nullptr;
+    return pole && farthest <= VyrGetDefaultTolerance().GetSmallLength() ? pole : nullptr;
   }
   // A pole has a way out in every direction, and some of them are always square to the gap: it is a foot only when the
   // foot on the surface around it is no farther away than the resolution.
   bool IsFootAtPole(const VyrPole& pole, const VyrMathVector& gap) const {
     const double height = gap * pole.normal, beside = (gap - pole.normal * height).Norm();
     return beside <= resolution_ * std::abs(1 + height * 0.5 * (pole.bends[0] + pole.bends[1])) + 1e-9 * gap.Norm();
+  }
+
+  // No gap is square to a peak, but it may be the nearest place.
+  bool IsMinimumAtPeak(const VyrGeoView& view, const VyrPole& pole, const VyrMathVector& gap) const {
+    if (kind_ == VyrFeetKind::All) return false;
+    constexpr int kWays = 16;
+    const int k = pole.direction;
+    const VyrGeoRange& range = view.GetRange();
+    const double inwards = pole.constant == range.low[k] ? 1 : -1;
+    for (int i = 0; i <= kWays; ++i) {
+      double at[2] = {pole.constant, pole.constant};
+      at[1 - k] = std::lerp(range.low[1 - k], range.high[1 - k], double(i) / kWays);
+      VyrGeoJet jet;
+      view.Eval(at, 1, jet);
+      if (inwards * (gap * jet.d[k]) < -1e-9 * (1 + gap.Norm()) * jet.d[k].Norm()) return false;
+    }
+    return true;
   }
 
   // How far the foot lies beyond a border line, or a corner, in the direction that is held there.
@@ -182,8 +197,9 @@ private:
   // Whether a place on a border answers for the whole input.
   bool IsAnswerOn(const VyrSearchSide& side, VyrPieceTree& whole, const double* at, const VyrMathVector& gap) const {
     const VyrGeoView& view = whole.GetView();
-    const VyrPole* const pole = gap.Norm() > resolution_ ? GetSmoothPole(whole, at) : nullptr;
-    if (pole) return IsFootAtPole(*pole, gap);
+    if (const VyrPole* const pole = gap.Norm() > resolution_ ? GetPole(whole, at) : nullptr) {
+      return pole->normal.SquareNorm() > 0 ? IsFootAtPole(*pole, gap) : IsMinimumAtPeak(view, *pole, gap);
+    }
     for (const VyrSearchSide::Held& held : side.held) {
       const int k = held.direction;
       // At a corner the input is square to a whole fan of ways.

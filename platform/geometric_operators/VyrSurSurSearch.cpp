@@ -385,6 +385,7 @@ bool VyrSurSurSearch::IsKnown(const VyrTraceNode& place) const {
 }
 
 void VyrSurSurSearch::AddBranch(VyrSurSurBranch branch, double reach) {
+  VyrDropEndCorners(branch.nodes);
   BeginInRange(branch);
   Index index;
   index.reach = reach;

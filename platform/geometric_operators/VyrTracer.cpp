@@ -70,6 +70,11 @@ void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
   nodes = std::move(apart);
 }
 
+void VyrDropEndCorners(std::vector<VyrTraceNode>& nodes) {
+  while (nodes.size() > 2 && VyrGetSpanLength(nodes[0], nodes[1]) <= 0) nodes.erase(nodes.begin());
+  while (nodes.size() > 2 && VyrGetSpanLength(nodes[nodes.size() - 2], nodes.back()) <= 0) nodes.pop_back();
+}
+
 void VyrReverse(std::vector<VyrTraceNode>& nodes) {
   std::reverse(nodes.begin(), nodes.end());
   for (VyrTraceNode& node : nodes) {

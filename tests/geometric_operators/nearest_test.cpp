@@ -3,6 +3,7 @@
 #include <random>
 
 #include "SurfaceSamples.h"
+#include "VyrCone.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
@@ -125,6 +126,32 @@ TEST_F(Nearest, FindsEveryLocalMinimumAndFoot) {
     VyrFindFeet(point, tree, VyrMathInfinite, VyrFeetKind::All, kResolution, places, stretches);
     EXPECT_EQ(static_cast<int>(places.size()), feet);
     EXPECT_TRUE(stretches.empty());
+  }
+}
+
+// A cone opens from its tip at 45 degrees. The tip is no foot, but it is the nearest place for what lies behind it.
+TEST_F(Nearest, TipsAreNearestAndNoFeet) {
+  const View cone = VyrMakeView(
+      factory_->CreateCone(VyrMathAxis(VyrMathPoint(0, 0, 5)), 5, VyrPIBY4, 0, Vyr2PI, -5 * std::sqrt(2.0), 50));
+  const struct {
+    VyrMathPoint point;
+    std::vector<double> all, near;
+  } cases[] = {{{5, 0, 1}, {std::sqrt(8.0)}, {std::sqrt(8.0)}},
+               {{0, 1, 5}, {std::sqrt(8.0), std::sqrt(18.0)}, {std::sqrt(8.0)}},
+               {{1, 1, -5}, {}, {std::sqrt(27.0)}}};
+  for (const auto& one : cases) {
+    for (const VyrFeetKind kind : {VyrFeetKind::All, VyrFeetKind::NearFeet}) {
+      VyrPieceTree point(VyrMakeView(one.point)), tree(cone);
+      std::vector<VyrGeoPlace> places;
+      std::vector<VyrGeoStretch> stretches;
+      VyrFindFeet(point, tree, VyrMathInfinite, kind, kResolution, places, stretches);
+      std::vector<double> distances;
+      for (const VyrGeoPlace& place : places) distances.push_back(place.distance);
+      std::sort(distances.begin(), distances.end());
+      const std::vector<double>& expected = kind == VyrFeetKind::All ? one.all : one.near;
+      ASSERT_EQ(distances.size(), expected.size());
+      for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(distances[i], expected[i], 1e-9);
+    }
   }
 }
 
