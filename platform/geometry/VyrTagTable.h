@@ -99,8 +99,13 @@ template <class T>
 class VyrObjectTable {
 public:
   T Get(const VyrGeometry* object) const {
+    const T* const value = Find(object);
+    return value ? *value : T();
+  }
+  // Null when it was never set. Stays where it is.
+  const T* Find(const VyrGeometry* object) const {
     const int place = Locate(object);
-    return place == 0 ? T() : entries_[place - 1].value;
+    return place == 0 ? nullptr : &entries_[place - 1].value;
   }
   T& operator[](const VyrGeometry* object) {
     if (const int place = Locate(object)) return entries_[place - 1].value;

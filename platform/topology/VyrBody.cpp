@@ -9,6 +9,7 @@
 #include "VyrLoop.h"
 #include "VyrLump.h"
 #include "VyrShell.h"
+#include "VyrTagTable.h"
 #include "VyrVertex.h"
 #include "VyrVertexInFace.h"
 #include "VyrVertexInVolume.h"
@@ -128,7 +129,7 @@ int VyrBody::GroupConnectedCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCe
 
 void VyrBody::GetBorderOfCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell& border) const {
   VyrListPtrVyrCell met;
-  std::unordered_map<const VyrCell*, int> uses;
+  VyrObjectTable<int> uses;
   for (const VyrCell* const cell : cells) {
     if (!cell) continue;
     VyrCellGroups::WalkBorder(cell, [&](VyrCell* at, short) {
@@ -136,7 +137,7 @@ void VyrBody::GetBorderOfCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell
     });
   }
   for (VyrCell* const at : met) {
-    if (uses[at] == 1) border.Append(at);
+    if (uses.Get(at) == 1) border.Append(at);
   }
 }
 
@@ -158,9 +159,9 @@ void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
     if (!domain->IsFrozen()) domain->Completed(0, label, data);
   }
   VyrListPtrVyrCell cells;
-  std::unordered_set<const VyrTopology*> seen;
+  VyrTagSet seen;
   WalkDown(*this, [&](VyrTopology& part) {
-    if (part.IsFrozen() || !seen.insert(&part).second) return false;
+    if (part.IsFrozen() || !seen.Insert(part.GetTag())) return false;
     if (part.GetRole() == kCell) cells.Append(static_cast<VyrCell*>(&part));
     return true;
   });

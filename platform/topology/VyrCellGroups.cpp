@@ -17,11 +17,13 @@ void VyrCellGroups::WalkBorder(const VyrCell* cell, const std::function<void(Vyr
 
 VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barrier) : cells_(cells) {
   const int count = cells.Size();
-  std::unordered_map<const VyrCell*, int> places;
+  VyrObjectTable<int> places;
   first_.resize(count + 1);
   for (int i = 1; i <= count; ++i) {
     if (!cells[i]) continue;
-    first_[i] = places.emplace(cells[i], i).first->second;
+    int& place = places[cells[i]];
+    if (place == 0) place = i;
+    first_[i] = place;
     if (first_[i] != i) continue;
     WalkBorder(cells[i], [&](VyrCell* border, short side) {
       if (!barrier || !barrier(border)) borders_[border].push_back({i, side});
@@ -43,9 +45,9 @@ VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barr
       const int at = open.back();
       open.pop_back();
       WalkBorder(cells[at], [&](VyrCell* border, short) {
-        const auto uses = borders_.find(border);
-        if (uses == borders_.end()) return;
-        for (const Use& use : uses->second) {
+        const std::vector<Use>* const uses = borders_.Find(border);
+        if (!uses) return;
+        for (const Use& use : *uses) {
           if (group[use.cell] >= 0) continue;
           group[use.cell] = number;
           open.push_back(use.cell);
@@ -85,9 +87,9 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
   };
   const auto spread = [&](int i) {
     WalkBorder(cells_[i], [&](VyrCell* border, short) {
-      const auto found = borders_.find(border);
-      if (found == borders_.end()) return;
-      const std::vector<Use>& uses = found->second;
+      const std::vector<Use>* const found = borders_.Find(border);
+      if (!found) return;
+      const std::vector<Use>& uses = *found;
       if (uses.size() > 2) ties.push_back(&uses);
       if (uses.size() == 2) fit(uses[uses[0].cell == i ? 0 : 1], uses[uses[0].cell == i ? 1 : 0]);
     });

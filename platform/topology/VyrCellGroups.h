@@ -1,9 +1,9 @@
 #pragma once
 #include <functional>
-#include <unordered_map>
 #include <vector>
 
 #include "VyrForward.h"
+#include "VyrTagTable.h"
 
 // Connected sets of cells of one dimension: faces join through an edge, edges through a vertex, volumes through a face,
 // and a vertex stands alone. Cells are named by their place in the given list, from 1; one named again joins the first.
@@ -34,6 +34,6 @@ private:
 
   VyrListPtrVyrCell cells_;
   std::vector<int> first_;  // place at which the same cell was named first, 0 for null
-  std::unordered_map<const VyrCell*, std::vector<Use>> borders_;
+  VyrObjectTable<std::vector<Use>> borders_;
   std::vector<std::vector<int>> groups_;
 };
