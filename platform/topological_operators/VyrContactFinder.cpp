@@ -177,18 +177,20 @@ int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, 
   return nodes_.Add(point, sides[0], sides[1]);
 }
 
-// One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more.
+// One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more. A piece
+// no longer than a node is none: -1.
 int VyrContactFinder::AddPiece(const Piece& piece) {
   const auto getMiddle = [](const Piece& of) {
     VyrCrvEvalLocal local;
     of.curve->EvalAt(0.5 * (of.from + of.to), 0, local);
     return local.point;
   };
+  const VyrMathPoint middle = getMiddle(piece);
+  if (piece.nodes[0] == piece.nodes[1] && nodes_[piece.nodes[0]].point.DistanceTo(middle) < resolution_) return -1;
   std::vector<int>& between = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
   for (const int i : between) {
     VyrCrvParam at;
     Piece& known = pieces_[i];
-    const VyrMathPoint middle = getMiddle(piece);
     const bool isSame = middle.DistanceTo(getMiddle(known)) < 2 * resolution_ ||
                         (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
     if (!isSame) continue;
@@ -602,14 +604,17 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   for (int i = 0; i < static_cast<int>(whole.size()); ++i) {
     std::vector<std::pair<double, int>>& stops = cuts[i];
     std::sort(stops.begin(), stops.end());
+    const auto add = [&](const Piece& part) {
+      if (const int piece = AddPiece(part); piece >= 0) parts[i].push_back(piece);
+    };
     Piece rest = whole[i];
     for (const auto& [at, node] : stops) {
       Piece part = rest;
       part.to = rest.from = at;
       part.nodes[1] = rest.nodes[0] = node;
-      parts[i].push_back(AddPiece(part));
+      add(part);
     }
-    parts[i].push_back(AddPiece(rest));
+    add(rest);
   }
   for (auto& [faces, rim] : rimPieces_) {
     std::vector<int> now;
