@@ -231,14 +231,8 @@ void VyrHybAssembleShell::ReportFace(const VyrHybFace* face, short current) {
       journal->ReportDeletion({cell});
       continue;
     }
-    // The edge stays in other faces and may become their border.
-    ReportCreationOnElem(face->GetOriginalCell(), cell, nullptr);
-    if (!firstPassDone_) continue;
-    VyrListPtrVyrKroJournal reports;
-    journal->SearchReportsAbout(cell, reports);
-    for (VyrKroJournal* report : reports) {
-      if (report->GetType() == VyrKroJournal::Deletion) report->SetActiveMode(0);
-    }
+    // The edge stays in other faces and becomes their border: that of an input where the first pass has merged it.
+    if (!firstPassEdges_.contains(cell)) ReportCreationOnElem(face->GetOriginalCell(), cell, nullptr);
   }
   if (VyrCell* cell = current ? face->GetCell() : face->GetOriginalCell()) journal->ReportDeletion({cell});
 }

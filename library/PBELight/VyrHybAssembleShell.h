@@ -64,6 +64,7 @@ private:
   void MakeJoinFirstPass();
   void RunFirstPass();
   void MakeHybTopo();
+  void ListFirstPassEdges();
   void CheckLocalJoin();
   void CheckHybTopo();
   void DropFace(VyrHybFace* face);
@@ -120,6 +121,7 @@ private:
   VyrHybCells mergeStack_;
   VyrBody* firstPassResult_ = nullptr;
   bool firstPassDone_ = false;
+  std::unordered_set<const VyrCell*> firstPassEdges_;  // merged there
   VyrShell* resultShell_ = nullptr;
   unsigned int shellCounter_ = 1;
   std::unordered_map<unsigned int, int> shellSizes_;

@@ -128,6 +128,7 @@ void VyrHybAssembleShell::MakeHybTopo() {
     });
   }
   if (!faces_.Size()) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  ListFirstPassEdges();
   if (sharesCells && GetWarningMode() == VyrKroWarningOn && IsWithWarningOnMergeVertices() &&
       (GetFirstPassIsRunningStatus() == 1 || !firstPassDone_)) {
     WarnOnSharedCells();
@@ -162,6 +163,15 @@ void VyrHybAssembleShell::MakeHybTopo() {
   }
   if (IsDumpLongActive()) Dump();
   Advance(2, 4);
+}
+
+void VyrHybAssembleShell::ListFirstPassEdges() {
+  if (!firstPassResult_ || !GetReport()) return;
+  for (const auto& edge : edgeChain_) {
+    VyrListPtrVyrGeometry origins;
+    if (edge->GetNbFaces() >= 2) GetReport()->FindFirsts(edge->GetOriginalCell(), origins, 1);
+    if (origins.Size()) firstPassEdges_.insert(edge->GetOriginalCell());
+  }
 }
 
 void VyrHybAssembleShell::CheckLocalJoin() {
@@ -228,7 +238,8 @@ void VyrHybAssembleShell::CheckHybTopo() {
       out << kTexts[count] << count << (count == 1 ? " edge\n" : count == 0 ? " edges" : " edges\n");
     }
     if (count < 2) {
-      dropped.push_back(face);
+      // A seam between two poles is border enough.
+      if (count == 0 || face->GetEdge(1)->IsActive()) dropped.push_back(face);
     } else if (count == 2) {
       VyrHybEdge *const first = face->GetEdge(1), *const second = face->GetEdge(2);
       VyrHybEdge::Common common = VyrHybEdge::MakeMergedEdgeCurve(first, second);

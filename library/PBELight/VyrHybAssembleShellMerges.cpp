@@ -41,7 +41,7 @@ std::vector<VyrHybVertex*> VyrHybAssembleShell::CollectVertices() {
     const auto* const face = static_cast<const VyrHybFace*>(cell);
     for (int i = 1; i <= face->GetNbEdges(); ++i) {
       const VyrHybEdge* const edge = face->GetEdge(i);
-      if (GetBorderMode() && !edge->IsActive()) continue;
+      if (edge->GetEdgeStatus() == VyrHybEdge::kInactiveByLocalJoin || (GetBorderMode() && !edge->IsActive())) continue;
       for (VyrHybVertex* vertex : {edge->GetVertex1(), edge->GetVertex2()}) {
         if (!vertex || vertex->IsMarked()) continue;
         vertex->Mark();
@@ -292,8 +292,9 @@ int VyrHybAssembleShell::FindMergingEdge(VyrHybEdge* start, VyrHybVertex* pivot)
 void VyrHybAssembleShell::AddLoop(const VyrHybCells& edges) {
   loops_.push_back(std::make_unique<VyrHybCells>(edges));
   if (IsDumpLongActive()) VyrKroOutput::GetOut() << "AddLoop:";
-  for (VyrHybCell* edge : edges) {
-    static_cast<VyrHybEdge*>(edge)->SetEdgeStatus(VyrHybEdge::kBorderEdge);
+  for (VyrHybCell* cell : edges) {
+    auto* const edge = static_cast<VyrHybEdge*>(cell);
+    if (edge->IsActive()) edge->SetEdgeStatus(VyrHybEdge::kBorderEdge);  // not what merged on the way
     if (IsDumpLongActive()) VyrKroOutput::GetOut() << " - " << edge->GetNumber();
   }
   if (IsDumpLongActive()) VyrKroOutput::GetOut() << " ---";

@@ -208,13 +208,15 @@ void VyrHybAssembleShell::MakeReport() {
   };
   if (IsDumpActive()) out << "\nVyrHybAssembleShell::MakeReport\n";
   dumpReport("entree MakeReport ...");
-  VyrBody* const target = GetTargetBody();
+  // What the first pass has merged may become a border again in the second one, which then tells of both.
+  VyrBody* const target = GetFirstPassIsRunningStatus() ? nullptr : GetTargetBody();
   if (target && journal &&
       GetKroLevel(GetSoftwareConfiguration(), "Join_Journal_InternalEdges") >=
           VyrKroVersionLevel_Join_Journal_InternalEdges) {
     for (const auto& edge : edgeChain_) {
       VyrCell* const cell = edge->IsDiscarded() ? nullptr : edge->GetCell();
-      if (!cell || (!edge->IsDetached() && !edge->BelongsToSeveralBodies())) continue;
+      if (!cell) continue;
+      if (!edge->IsDetached() && !edge->BelongsToSeveralBodies() && !firstPassEdges_.contains(cell)) continue;
       const bool isInner = cell->GetNbBoundedCells(target) >= 2;
       if (isInner) journal->ReportDeletion({cell});
       if (IsDumpReportActive()) {

@@ -83,7 +83,7 @@ VyrHybEdge::Common VyrHybEdge::Merge(VyrHybEdge* e0, VyrHybEdge* e1) {
     VyrKronull();
     return {};
   }
-  if (e0 == e1 || e0->IsClosed() || e1->IsClosed() || !e0->IsActive() || !e1->IsActive()) return {};
+  if (e0 == e1 || !e0->IsActive() || !e1->IsActive()) return {};
   if (!e0->GetBox()->IsIntersecting(*e1->GetBox(), e0->GetOwner()->GetTolerance())) return {};
   if (e0->tried_.contains(e1)) return {};
   e0->tried_.insert(e1);
@@ -101,6 +101,7 @@ VyrHybEdge::Common VyrHybEdge::MakeMergedEdgeCurve(VyrHybEdge* e0, VyrHybEdge* e
     VyrKronull();
     return {};
   }
+  if (e0->IsClosed() || e1->IsClosed()) return {};
   VyrHybAssembleShell& owner = *e0->GetOwner();
   const VyrCrvLimits limits0 = e0->GetLimits(), limits1 = e1->GetLimits();
   if (limits0.IsEmpty() || limits1.IsEmpty()) return {};

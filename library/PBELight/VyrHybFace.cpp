@@ -355,8 +355,9 @@ void VyrHybFace::CutAMonoEdgeLoop(VyrHybEdge* edge) {
     return;
   }
   DetachAttribute();
-  for (VyrHybEdge* piece : pieces) {
-    InsertPlace(position, {piece, place.ancestor, place.loopOrientation, place.side}, pcurve);
+  const int first = place.loopOrientation == 1 ? 0 : 1;  // along the loop
+  for (const int i : {1 - first, first}) {
+    InsertPlace(position, {pieces[i], place.ancestor, place.loopOrientation, place.side}, pcurve);
   }
   edge->Discard(1);
 }

@@ -26,6 +26,7 @@
 #include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSoftwareConfiguration.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTorus.h"
@@ -193,6 +194,94 @@ TEST_F(ClassicJoin, ClosedBordersJoin) {
   EXPECT_EQ(joined->GetNbCells(2), 2);
   EXPECT_EQ(FindFaults(joined), "");
   EXPECT_NEAR(MeasureArea(joined), 400, 1e-3);
+}
+
+// Faces that close on themselves: their borders are single edges, and seams that they pass twice.
+TEST_F(ClassicJoin, FacesWithSeamsJoin) {
+  VyrGeoFactory& factory = *factory_;
+  const VyrMathAxis axis, turned(VyrMathO, {0.6, 0.8, 0}, {-0.8, 0.6, 0});
+  const auto make = [&](VyrSurface* surface, int count = 1) { return Keep(MakeSurfaceBody(factory, surface, count)); };
+  constexpr double kRadius = 10, kSphere = 4 * VyrPI * kRadius * kRadius;
+  VyrBody* const cap = make(factory.CreateSphere(axis, kRadius, 0, Vyr2PI, 0, VyrPI / 2));
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody bodies;
+    Counts counts;
+    double area;
+  } rows[] = {
+      {"sphere", {make(factory.CreateSphere(axis, kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2))}, {1, 1, 1, 2}, kSphere},
+      {"torus", {make(factory.CreateTorus(axis, 20, 5, 0, Vyr2PI, 0, Vyr2PI))}, {1, 1, 2, 1}, 400 * VyrPI * VyrPI},
+      {"cap on a tube",
+       {cap, make(factory.CreateCylinder(turned, kRadius, 0, Vyr2PI, -kRadius, 0))},
+       {1, 2, 8, 7},
+       kSphere},
+      {"cap on three pieces",
+       {cap, make(factory.CreateSphere(axis, kRadius, 0, Vyr2PI, -VyrPI / 2, 0), 3)},
+       {1, 4, 8, 6},
+       kSphere},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    VyrBody* const joined = Join(kOldLevel, row.bodies);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(Count(joined), row.counts);
+    EXPECT_EQ(FindFaults(joined), "");
+    EXPECT_NEAR(MeasureArea(joined), row.area, 1e-3);
+  }
+}
+
+// The border turns back on itself between x = 14 and x = 17.
+TEST_F(ClassicJoin, FacesThatLieOnThemselvesAreRefusedOrLeftOut) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)));
+  std::vector<VyrSurParam> corners;
+  for (const auto& [x, y] : {std::pair(10, 0), {20, 0}, {20, 5}, {14, 5}, {17, 5}, {17, 10}, {10, 10}}) {
+    corners.emplace_back(x, y, plane);
+  }
+  PatchBody patch(*factory_);
+  patch.AddFace(plane, {patch.MakePolygon(plane, corners)});
+  VyrListPtrVyrBody bodies{sheet, Keep(patch.MakeShell())};
+  try {
+    Join(kOldLevel, bodies);
+    ADD_FAILURE() << "the sheets were joined";
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpInvalidAutoIntersectFace_ERR_7555");
+    VyrListPtrVyrKroDiagnosis diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    VyrListPtrVyrBody faces, places;
+    diagnoses[1]->GetLocation(faces, places);
+    ASSERT_TRUE(faces.Size() == 1 && places.Size() == 1);
+    EXPECT_EQ(Keep(faces[1])->GetNbCells(2), 1);
+    EXPECT_GT(Keep(places[1])->GetNbCells(0), 0);
+  }
+  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(kOldLevel));
+  VyrTopData data(configuration.get());
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
+  join->SetTolerance(0.01);
+  join->SetSuppressMode(1);
+  join->Run();
+  EXPECT_EQ(Count(Keep(join->GetResult())), (Counts{1, 1, 4, 4}));
+  EXPECT_EQ(Keep(join->GetSuppressBody())->GetNbCells(2), 1);
+}
+
+// The sliver joins the sheet at first and falls away at the tolerance: the sheet has its border back.
+TEST_F(ClassicJoin, EdgesBesideASliverAreFollowed) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)));
+  PatchBody patch(*factory_);
+  patch.AddFace(plane, {patch.MakePolygon(plane, {{10, 0, plane}, {10.005, 0, plane}, {10, 10, plane}})});
+  const VyrBody* const joined = Join(kOldLevel, {sheet, Keep(patch.MakeShell())});
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 1, 4, 4}));
+  VyrListPtrVyrCell edges;
+  sheet->GetAllCells(edges, 1);
+  for (VyrCell* edge : edges) {
+    VyrListPtrVyrGeometry images;
+    journal_->FindLasts(edge, images);
+    ASSERT_EQ(images.Size(), 1);
+    EXPECT_TRUE(static_cast<VyrCell*>(images[1])->IsIn(joined));
+  }
 }
 
 TEST_F(ClassicJoin, TheJournalFollowsFacesAndFreeEdges) {
