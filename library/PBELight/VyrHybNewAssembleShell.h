@@ -161,6 +161,7 @@ private:
   void CleanBorders();
   void Regularize();
   void CollapseShortEdges();
+  void CloseSlots(const Edges& small);
 
   // ---- Orientation
   enum Blame { kUnorientableSkin, kFoldedEdge };

@@ -452,6 +452,30 @@ void VyrHybNewAssembleShell::CollapseShortEdges() {
   }
   VyrHybNewEdge::DegenerateEdgeGroups(points);
   VyrHybNewEdge::DegenerateEdgeGroups(small);
+  CloseSlots(small);
+}
+
+// A group that is too wide for one vertex keeps its edges. Two of them may still bound a hole smaller than the
+// tolerance.
+void VyrHybNewAssembleShell::CloseSlots(const Edges& small) {
+  const auto isFree = [&small](VyrHybNewEdge* edge) {
+    return !edge->IsRemoved() && edge->GetFaceBorders().size() == 1 && small.Contains(edge);
+  };
+  const auto closesSlot = [&](VyrHybNewEdge* edge) {
+    return isFree(edge) && std::ranges::any_of(edge->GetStartVertex()->GetEdges(), [&](VyrHybNewEdge* other) {
+             return other != edge && isFree(other) && other->GetNbCommonVertices(edge) == 2 &&
+                    !other->SharesFaceWith(edge);
+           });
+  };
+  // Each closed slot brings vertices together, which may make another one.
+  for (bool hasChanged = true; hasChanged;) {
+    hasChanged = false;
+    for (VyrHybNewEdge* edge : small) {
+      if (!closesSlot(edge)) continue;
+      edge->GetStartVertex()->Absorb(edge->GetEndVertex());
+      hasChanged = true;
+    }
+  }
 }
 
 void VyrHybNewAssembleShell::CleanBorders() {

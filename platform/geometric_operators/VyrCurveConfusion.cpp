@@ -1,5 +1,7 @@
 #include "VyrCurveConfusion.h"
 
+#include <algorithm>
+
 #include "VyrCommonStretch.h"
 #include "VyrCurve.h"
 #include "VyrGeoViews.h"
@@ -10,20 +12,28 @@ namespace {
 bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double tolerance, double resolution,
                  VyrCurveConfusion& whole) {
   const VyrGeoRange &onA = a.GetRange(), &onB = b.GetRange();
-  for (bool reversed : {false, true}) {
+  struct Ends {
     VyrGeoPlace start, end;
-    start.a[0] = onA.low[0];
-    end.a[0] = onA.high[0];
-    start.b[0] = reversed ? onB.high[0] : onB.low[0];
-    end.b[0] = reversed ? onB.low[0] : onB.high[0];
-    bool meets = true;
-    for (VyrGeoPlace* place : {&start, &end}) {
+    double distance = 0;
+  };
+  Ends ways[2];
+  for (const bool reversed : {false, true}) {
+    Ends& way = ways[reversed];
+    way.start.a[0] = onA.low[0];
+    way.end.a[0] = onA.high[0];
+    way.start.b[0] = reversed ? onB.high[0] : onB.low[0];
+    way.end.b[0] = reversed ? onB.low[0] : onB.high[0];
+    for (VyrGeoPlace* place : {&way.start, &way.end}) {
       place->onA = a.EvalPoint(place->a);
       place->onB = b.EvalPoint(place->b);
       place->distance = place->onA.DistanceTo(place->onB);
-      meets = meets && place->distance <= tolerance;
+      way.distance = std::max(way.distance, place->distance);
     }
-    if (!meets) continue;
+  }
+  // Curves that are hardly longer than the tolerance meet both ways.
+  if (ways[1].distance < ways[0].distance) std::swap(ways[0], ways[1]);
+  for (const auto& [start, end, distance] : ways) {
+    if (distance > tolerance) break;
     const VyrCommonStretch common(a, b, start, tolerance, resolution, 0);
     whole.stretch = common.GetStretch();
     whole.length = common.GetLength();
@@ -36,6 +46,10 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double tolerance, dou
     whole.isWhole = true;
     whole.stretch.start = whole.stretch.pairs.front() = start;
     whole.stretch.end = whole.stretch.pairs.back() = end;
+    whole.stretch.distance = 0;
+    for (const VyrGeoPlace& pair : whole.stretch.pairs) {
+      whole.stretch.distance = std::max(whole.stretch.distance, pair.distance);
+    }
     return true;
   }
   return false;

@@ -61,6 +61,7 @@ TEST_F(Confusion, OfCurvesTellsWholeFromPart) {
                {"crossing", line, MakeLine({5, -5, 0}, {5, 5, 0}), 0, false},
                {"touching ends", line, MakeLine({10, 0, 0}, {20, 0, 0}), 0, false},
                {"shorter than the tolerance", shortLine, MakeLine({0, 0, 0}, {0.5 * kR, 0, 0}), 2, true},
+               {"the same, other sense", shortLine, MakeLine({0.5 * kR, 0, 0}, {0, 0, 0}), 2, true},
                {"p-curves of two surfaces", flat, rolled, 2, false},
                {"curve and p-curve", circle_, rolled, 2, false}};
   for (const auto& c : cases) {
@@ -73,6 +74,7 @@ TEST_F(Confusion, OfCurvesTellsWholeFromPart) {
     EXPECT_EQ(confusion->IsConfused(), c.answer);
     EXPECT_EQ(confusion->IsConfusedDegenerate(), c.degenerate);
     EXPECT_EQ(pairs.GetNumberOfPoints() >= 2, c.answer > 0);
+    EXPECT_NEAR(confusion->GetGap(), 0, 1e-9);
     for (int i = 0; i < pairs.GetNumberOfPoints(); ++i) {
       const double* pair = pairs.GetPoint(i);
       EXPECT_LE(c.a->EvalPoint({pair[0], c.a}).DistanceTo(c.b->EvalPoint({pair[1], c.b})), confusion->GetGap() + 1e-12);
