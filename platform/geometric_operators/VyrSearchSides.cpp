@@ -115,6 +115,19 @@ void FindBesidePole(const VyrGeoView& surface, const VyrPole& pole, const VyrMat
   at[k] += speed < 0 ? -step : step;
 }
 
+// Whether a surface may keep its distance from the one around the pole: then their normals turn alike from place to
+// place.
+bool MayRunAlong(const VyrPole& pole, double height, const VyrGeoJet& other) {
+  constexpr double kAlike = 0.25;
+  const double own = 0.5 * (pole.bends[0] + pole.bends[1]);
+  for (int k = 0; k < 2; ++k) {
+    const double speed = other.d[k].SquareNorm(), bend = speed > 0 ? other.dd[2 * k] * pole.normal / speed : 0;
+    const double difference = own - bend * (1 - height * own);
+    if (std::abs(difference) <= kAlike * std::max(std::abs(own), std::abs(bend))) return true;
+  }
+  return false;
+}
+
 // `other` is the input that lies opposite the pole.
 bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, const VyrGeoView& other,
                   const double* lowOther, const double* highOther, double resolution, double* atSurface,
@@ -127,18 +140,13 @@ bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, 
   if (pole->normal.SquareNorm() == 0) return false;
 
   VyrGeoJet jet;
-  double reach = 0, otherCurvature = 0;
+  double reach = 0;
   for (int k = 0; k < other.GetDimension(); ++k) atOther[k] = 0.5 * (lowOther[k] + highOther[k]);
   other.Eval(atOther, 2, jet);
-  for (int k = 0; k < other.GetDimension(); ++k) {
-    const double speed = jet.d[k].Norm();
-    reach += 0.5 * (highOther[k] - lowOther[k]) * speed;
-    if (speed > 0) otherCurvature = std::max(otherCurvature, jet.dd[2 * k].Norm() / (speed * speed));
-  }
-  // Two surfaces of like curvature may run side by side.
-  if (other.GetDimension() == 2 && otherCurvature > 0.5 * pole->curvature) return false;
+  for (int k = 0; k < other.GetDimension(); ++k) reach += 0.5 * (highOther[k] - lowOther[k]) * jet.d[k].Norm();
   const VyrMathVector way = jet.point - pole->point;
   const double height = way * pole->normal;
+  if (other.GetDimension() == 2 && MayRunAlong(*pole, height, jet)) return false;
   const VyrMathVector beside = way - pole->normal * height;
   if (beside.Norm() > 2 * (farthest * (1 + std::abs(height) * pole->curvature) + reach)) return true;
   // Too long a piece, or a place near a centre of curvature, from which every way looks as long.
