@@ -120,13 +120,64 @@ bool VyrDomain::IsCrossedBy(const VyrCell& cell) const {
 
 // ---- Completion
 
+namespace {
+VyrTrailStep GetStepOf(const VyrUse& use) {
+  const auto& edge = static_cast<const VyrEdge&>(*use.held);
+  return use.sense == -1 ? VyrTrailStep{edge.GetEndVertex(), edge.GetStartVertex()}
+                         : VyrTrailStep{edge.GetStartVertex(), edge.GetEndVertex()};
+}
+
+// Senses that were not given, of edges that stand in any order: each goes on from a neighbour that has one.
+void ChainSenses(const VyrUseList& uses, const std::vector<VyrUse*>& notGiven) {
+  std::unordered_map<const VyrVertex*, std::vector<VyrUse*>> waitingAt;
+  std::unordered_set<VyrUse*> waiting;
+  for (VyrUse* const use : notGiven) {
+    waiting.insert(use);
+    use->sense = 1;
+    waitingAt[GetStepOf(*use).from].push_back(use);
+    waitingAt[GetStepOf(*use).to].push_back(use);
+  }
+  std::vector<VyrUse*> known;
+  const auto goOn = [&](const VyrVertex* vertex, bool startsThere) {
+    for (VyrUse* const use : std::exchange(waitingAt[vertex], {})) {
+      if (waiting.erase(use) == 0) continue;
+      if ((startsThere ? GetStepOf(*use).from : GetStepOf(*use).to) != vertex) use->sense = -1;
+      known.push_back(use);
+    }
+  };
+  for (VyrUse& use : uses) {
+    if (!waiting.contains(&use)) known.push_back(&use);
+  }
+  for (std::size_t next = 0, left = 0; next < known.size() || left < notGiven.size();) {
+    if (next == known.size()) {
+      if (waiting.erase(notGiven[left]) > 0) known.push_back(notGiven[left]);
+      ++left;
+      continue;
+    }
+    const VyrTrailStep step = GetStepOf(*known[next++]);
+    goOn(step.to, true);
+    goOn(step.from, false);
+  }
+}
+}  // namespace
+
 void VyrDomain::Completed(int, const char*, VyrTopData*) {
   if (IsFrozen() || GetDimension() != 1) return;
+  std::vector<VyrUse*> notGiven;
+  for (VyrUse& use : GetUses()) {
+    if (use.sense == 2) notGiven.push_back(&use);
+  }
   SettleSenses();
   std::vector<VyrTrailStep> steps;
-  for (int i = 1; i <= GetNbCells(); ++i) {
-    steps.push_back(GetStep(i));
-    if (!steps.back().from || !steps.back().to) return;
+  const auto readSteps = [&] {
+    steps.clear();
+    for (int i = 1; i <= GetNbCells(); ++i) steps.push_back(GetStep(i));
+  };
+  readSteps();
+  if (std::any_of(steps.begin(), steps.end(), [](const VyrTrailStep& step) { return !step.from || !step.to; })) return;
+  if (!VyrIsTrail(steps) && !notGiven.empty()) {
+    ChainSenses(GetUses(), notGiven);
+    readSteps();
   }
   if (!VyrIsTrail(steps)) {
     const std::vector<int> trail = VyrFindTrail(steps);

@@ -1,6 +1,8 @@
 // What bounds what, on cells without geometry.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "BareCells.h"
 #include "FactoryGuard.h"
 #include "VyrBorderIterator.h"
@@ -64,4 +66,29 @@ TEST_F(Cells, BoxIsClosedAndWalkedAroundEachCorner) {
   EXPECT_EQ(edge->GetNbBoundedCells(nullptr), 2) << "the face still lives outside the body";
   around->Reset(cells.Vertex(5));
   EXPECT_EQ(List(*around), "efefe");
+}
+
+// Whatever order and direction the edges come in, with or without a sense.
+TEST_F(Cells, AWireIsChainedFromItsEdges) {
+  for (const bool isClosed : {true, false}) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    BareCells cells(body);
+    VyrWire* const wire = body->CreateWire();
+    body->AddDomain(wire);
+    wire->AddCell(cells.Edge(4, 5), 2);
+    wire->AddCell(cells.Edge(2, 1), 2);
+    wire->AddCell(cells.Edge(4, 3), -1);
+    wire->AddCell(cells.Edge(2, 3), 2);
+    wire->AddCell(cells.Edge(1, isClosed ? 5 : 0), 2);
+    wire->Completed();
+    EXPECT_EQ(wire->IsClosed(), isClosed);
+    std::set<const VyrVertex*> met;
+    for (int i = 1; i <= 5; ++i) {
+      short sense = 0;
+      const auto* const edge = static_cast<VyrEdge*>(wire->GetCell(i, &sense));
+      EXPECT_EQ(wire->GetVertex(i - 1), sense == 1 ? edge->GetStartVertex() : edge->GetEndVertex());
+      met.insert(wire->GetVertex(i));
+    }
+    EXPECT_EQ(met.size(), 5u);
+  }
 }
