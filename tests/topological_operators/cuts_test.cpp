@@ -4,6 +4,7 @@
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "FactoryGuard.h"
+#include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -146,4 +147,49 @@ TEST_F(Cuts, FreeFormShellPartsAcrossItsFaces) {
   EXPECT_NEAR(copy.GetPacks()[1].area, copy.GetPacks()[2].area, 1e-2);
   EXPECT_EQ(copy.GetPacks()[1].side, copy.GetPacks()[2].side);
   EXPECT_EQ(copy.GetPacks()[0].side, -copy.GetPacks()[1].side);
+}
+
+// The waves begin and end in the plane z = 0 along x = 0, and in a curve of the plane y = 0.
+TEST_F(Cuts, FreeFormShellsMeetInEveryWay) {
+  constexpr double kSize = 100;
+  VyrBody* waves = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, kSize, 5), 2, 2));
+  const auto makePart = [&](double low, double high) {
+    VyrNurbsSurface* const surface = MakeWavySurface(*factory_, 4, kSize, 5);
+    PatchBody parts(*factory_);
+    parts.AddFace(surface, {parts.MakePolygon(surface, {{low, low}, {high, low}, {high, high}, {low, high}})});
+    return parts.MakeShell();
+  };
+  const struct {
+    const char* name;
+    VyrBody* other;
+    bool hasLength;
+    int packs;
+    double common;  // area of the waves that lies on the other body
+  } cases[] = {
+      {"along a border", MakeSheet(*factory_, {-10, 0, -20}, {120, 0, 0}, {0, 0, 40}), true, 1, 0},
+      {"along a straight border", MakeSheet(*factory_, {0, -10, -20}, {0, 120, 0}, {0, 0, 40}), true, 1, 0},
+      {"at a corner", MakeSheet(*factory_, {-10, -10, 0}, {10, 0, 0}, {0, 10, 0}), false, 1, 0},
+      {"at a crest", MakeSheet(*factory_, {-10, -10, 20}, {120, 0, 0}, {0, 120, 0}), false, 0, 0},
+      // The inner edges of the waves part the common region of both.
+      {"the same in a part", makePart(30, 80), true, 5, -1},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const other = Keep(it.other);
+    VyrTopBooleanOperator intersect(factory_);
+    VyrBody* const cutting = intersect.IntersectShells(waves, other, nullptr, nullptr, 0, nullptr);
+    ASSERT_EQ(cutting != nullptr, it.packs > 0);
+    if (!cutting) continue;
+    Keep(cutting);
+    EXPECT_EQ(FindFaults(cutting), "");
+    EXPECT_EQ(MeasureLength(cutting) > 0, it.hasLength);
+    VyrTopCutting::DesactivateCutting(cutting);
+    const CutCopy copy(waves, cutting), otherCopy(other, cutting);
+    EXPECT_EQ(FindFaults(copy.GetBody()), "");
+    EXPECT_EQ(copy.GetPacks().size(), static_cast<std::size_t>(it.packs));
+    EXPECT_NEAR(MeasureArea(copy.GetBody()), MeasureArea(waves), 1e-2);
+    const double common = it.common < 0 ? MeasureArea(other) : it.common;
+    EXPECT_NEAR(copy.GetArea(0), common, 1e-2);
+    EXPECT_NEAR(otherCopy.GetArea(0), common, 1e-2);
+  }
 }
