@@ -494,6 +494,7 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
   struct Stop {
     double at;
     int node;
+    double distance = 0;  // of the node from the branch
   };
   std::vector<Stop> stops;
   const std::unique_ptr<VyrInclusionPtCrv> inclusion(VyrCreateInclusion(
@@ -502,13 +503,27 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     inclusion->SetPoint(nodes_[node].point);
     inclusion->Run();
     inclusion->BeginningPoint();
-    while (inclusion->NextPoint()) stops.push_back({inclusion->GetCurveParam().GetParam(), node});
+    while (inclusion->NextPoint()) {
+      const VyrCrvParam at = inclusion->GetCurveParam();
+      stops.push_back({at.GetParam(), node, curve->EvalPoint(at).DistanceTo(nodes_[node].point)});
+    }
   }
   std::stable_sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.at < b.at; });
   const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
   const auto isAt = [&](double a, double b) {
     return curve->EvalPoint({a, curve}).DistanceTo(curve->EvalPoint({b, curve})) < 2 * resolution_;
   };
+  // Of two nodes in one place one may lie beside the branch.
+  for (std::size_t i = 1; i < stops.size();) {
+    const Stop &a = stops[i - 1], &b = stops[i];
+    const double farther = std::max(a.distance, b.distance);
+    if (a.node != b.node && isAt(a.at, b.at) && farther > resolution_ &&
+        std::min(a.distance, b.distance) < farther / 2) {
+      stops.erase(stops.begin() + static_cast<std::ptrdiff_t>(a.distance > b.distance ? i - 1 : i));
+    } else {
+      ++i;
+    }
+  }
   if (stops.empty() || stops.front().at - low > resolution_ || !isAt(stops.front().at, low)) {
     stops.insert(stops.begin(), {low, -1});
   }

@@ -10,9 +10,11 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
 #include "VyrNurbsSurface.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -191,5 +193,27 @@ TEST_F(Cuts, FreeFormShellsMeetInEveryWay) {
     const double common = it.common < 0 ? MeasureArea(other) : it.common;
     EXPECT_NEAR(copy.GetArea(0), common, 1e-2);
     EXPECT_NEAR(otherCopy.GetArea(0), common, 1e-2);
+  }
+}
+
+// Turned by hardly anything, so that edges cross each other and the borders close to one place.
+TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
+  VyrBody* const first = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 11), 4, 3));
+  VyrBody* const second = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 5), 3, 1));
+  for (const double turn : {4e-4, 1e-3, -2e-3}) {
+    SCOPED_TRACE(turn);
+    VyrTransfoManager manager(
+        VyrMathTransformation(turn, VyrMathLine(VyrMathPoint(28, 30, 0), VyrMathDirection(0.66, -0.64, 1))), factory_);
+    manager.Add(second);
+    manager.Run();
+    VyrBody* const turned = Keep(static_cast<VyrBody*>(manager.ReadImage(second)));
+    VyrTopBooleanOperator intersect(factory_);
+    VyrBody* const cutting = Keep(intersect.IntersectShells(first, turned, nullptr, nullptr, 0, nullptr));
+    VyrTopCutting::DesactivateCutting(cutting);
+    for (VyrBody* const body : {first, turned}) {
+      const CutCopy copy(body, cutting);
+      EXPECT_EQ(FindFaults(copy.GetBody()), "");
+      EXPECT_NEAR(MeasureArea(copy.GetBody()), MeasureArea(body), 1e-2);
+    }
   }
 }
