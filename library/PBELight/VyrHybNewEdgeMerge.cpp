@@ -118,21 +118,32 @@ bool VyrHybNewEdge::WouldMakeSkinNonOrientable(const VyrHybNewEdge* other, const
                return b->GetFace() == &face && b->GetLoopKind() == 1;
              });
     };
-    // Harmless when what is left of the other edge there is short, and only short edges lead on to the vertex, or when
-    // it runs along the one edge that does.
-    const auto isHarmless = [&](int from, const VyrHybNewVertex* vertex, bool isFacing) {
+    // Harmless when what is left of the other edge there is short, and only short edges lead on to the vertex, so that
+    // all can shrink to a point, or when it runs along the one edge that does.
+    const auto isHarmless = [&](int from, VyrHybNewVertex* vertex, bool isFacing) {
       if (!join.IsAtLevel(VyrKroVersionLevel_NewJoin_NonManifLoop)) return false;
       const Stretch rest(opposite, from, part.curves[1 - k], part.limits[1 - k]);
       const VyrHybNewVertex* const start = opposite.vertices_[from];
       std::vector<VyrHybNewFaceBounding*> passed;
-      if (face.WalkOverShortEdges(&border, start, vertex, passed) && !rest.IsLong(join)) return true;
+      VyrHashTable<VyrHybNewVertex> met;
+      met.Insert(vertex);
+      if (face.WalkOverShortEdges(&border, start, vertex, passed, &met) && !rest.IsLong(join)) {
+        // The merge brings some of them together with others.
+        for (int end = 0; end < 2; ++end) {
+          const int answer = sameOrientation ? end : 1 - end;
+          VyrHybNewVertex *const a = vertices_[end], *const b = other->vertices_[answer];
+          if (part.ends[end] && part.ends[2 + answer] && (met.Contains(a) || met.Contains(b)))
+            met.Insert(a), met.Insert(b);
+        }
+        if (VyrHybNewVertex::AreOne(met, join.GetTolerance())) return true;
+      }
       if (!isFacing || passed.size() != 1) return false;
       const Stretch next(*passed[0]->GetEdge(), start, join.GetUseEdgeCurveForMerge() == 1 ? nullptr : passed[0]);
       return rest.RunsAlong(next, join.GetTolerance() + 2 * start->GetVertexGap(), join);
     };
     for (int end = 0; end < 2; ++end) {
       // An end of one edge falls inside the other one, whose face already passes there.
-      const VyrHybNewVertex* const vertex = edges[k]->vertices_[end];
+      VyrHybNewVertex* const vertex = edges[k]->vertices_[end];
       if (!part.ends[2 * k + end] || std::ranges::count_if(vertex->GetEdges(), passes) != 2) continue;
       const int facing = (end == 1) == sameOrientation ? 1 : 0;
       if (part.ends[2 * (1 - k) + facing]) continue;
