@@ -23,8 +23,13 @@ public:
   void WriteInto(VyrKroJournalList& journal) {
     Sort(lines_, &Line::position);
     VyrKroJournalList fresh;
+    VyrListPtrVyrGeometry firsts, lasts;
     for (const Line& line : lines_) {
-      fresh.Report(line.type, line.firsts, line.lasts, line.info ? new VyrKroJournalInfo(*line.info) : nullptr);
+      firsts.RemoveAll();
+      lasts.RemoveAll();
+      for (VyrGeometry* object : line.firsts) firsts.Append(object);
+      for (VyrGeometry* object : line.lasts) lasts.Append(object);
+      fresh.Report(line.type, firsts, lasts, line.info ? new VyrKroJournalInfo(*line.info) : nullptr);
     }
     VyrKroJournalList old;
     old.TakeEntries(journal);
@@ -51,7 +56,7 @@ private:
   struct Line {
     int position;
     VyrKroJournal::Type type;
-    VyrListPtrVyrGeometry firsts, lasts;
+    Objects firsts, lasts;
     const VyrKroJournalInfo* info;
   };
 
@@ -69,12 +74,6 @@ private:
     Blocks<T> sorted;
     for (const auto& [value, place] : order) sorted.push_back(std::move(items[place]));
     items = std::move(sorted);
-  }
-
-  static VyrListPtrVyrGeometry ToList(const Objects& objects) {
-    VyrListPtrVyrGeometry list;
-    for (VyrGeometry* object : objects) list.Append(object);
-    return list;
   }
 
   const VyrKroJournalInfo* GetFirstInfo(const Positions& steps) const {
@@ -207,8 +206,7 @@ private:
   void ReportCreations() {
     for (const Origin& origin : origins_) {
       if (!IsTold(origin)) continue;
-      lines_.push_back(
-          {origin.position, VyrKroJournal::Creation, ToList(origin.parents), {origin.object}, origin.info});
+      lines_.push_back({origin.position, VyrKroJournal::Creation, origin.parents, {origin.object}, origin.info});
       if (origin.parents.size() == 1) onlyChild_[origin.parents[0]] = origin.object;
     }
   }
@@ -228,16 +226,16 @@ private:
       } else if (fate.images.size() == 1 && absorbers[index_.GetNumber(fate.images[0])] > 1) {
         const int position = fate.steps.empty() ? index_.Size() : fate.steps.front();
         const auto [found, isNew] = absorptions.try_emplace(fate.images[0], lines_.size());
-        if (isNew) lines_.push_back({position, VyrKroJournal::Absorption, {}, ToList(fate.images), nullptr});
+        if (isNew) lines_.push_back({position, VyrKroJournal::Absorption, {}, fate.images, nullptr});
         Line& line = lines_[found->second];
         line.position = std::min(line.position, position);
-        line.firsts.Append(fate.object);
+        line.firsts.push_back(fate.object);
         if (!line.info) line.info = GetFirstInfo(fate.steps);
       } else if (fate.IsItself()) {
         ReportKeeping(fate);
       } else {
         const auto type = fate.images.size() == 1 ? VyrKroJournal::Modification : VyrKroJournal::Subdivision;
-        lines_.push_back({fate.steps.front(), type, {fate.object}, ToList(fate.images), GetFirstInfo(fate.steps)});
+        lines_.push_back({fate.steps.front(), type, {fate.object}, fate.images, GetFirstInfo(fate.steps)});
       }
     }
   }
@@ -261,7 +259,7 @@ private:
     }
     const auto [found, isNew] = deletions.try_emplace(steps.back(), lines_.size());
     if (isNew) lines_.push_back({steps.back(), VyrKroJournal::Deletion, {}, {}, GetFirstInfo(steps)});
-    lines_[found->second].firsts.Append(fate.object);
+    lines_[found->second].firsts.push_back(fate.object);
   }
 
   void KeepBodyCopies() {
@@ -272,10 +270,11 @@ private:
           (type != VyrKroJournal::CopyOfCutBody && type != VyrKroJournal::CopyOfOtherBody)) {
         continue;
       }
-      Line line{position, type, {}, {}, item.GetAssociatedInfo()};
-      item.GetFirstObjs(line.firsts);
-      item.GetLastObjs(line.lasts);
-      lines_.push_back(std::move(line));
+      VyrListPtrVyrGeometry firsts, lasts;
+      item.GetFirstObjs(firsts);
+      item.GetLastObjs(lasts);
+      lines_.push_back({position, type, Objects(firsts.begin(), firsts.end()), Objects(lasts.begin(), lasts.end()),
+                        item.GetAssociatedInfo()});
     }
   }
 

@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
+#include "VyrBoundedWalk.h"
 #include "VyrCopyUses.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -70,12 +71,11 @@ void VyrFace::GetAdjacentFaces(const VyrTopology* within, VyrListPtrVyrFace& fac
   VyrBorderIterator border(this);
   const int before = faces.Size();
   while (const VyrCell* edge = border.Next()) {
-    VyrListPtrVyrCell beside;
-    edge->GetBoundedCells(within, beside);
-    for (VyrCell* cell : beside) {
-      auto* const face = static_cast<VyrFace*>(cell);
+    VyrWalkBounded(*edge, within, [&](const VyrBoundedUse& use) {
+      auto* const face = static_cast<VyrFace*>(use.cell);
       if (face != this && faces.Locate(face, before + 1) == 0) faces.Append(face);
-    }
+      return true;
+    });
   }
 }
 
