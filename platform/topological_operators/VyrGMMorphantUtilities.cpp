@@ -1,31 +1,66 @@
 #include "VyrGMMorphantUtilities.h"
 
+#include "VyrBody.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathBox.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrVertex.h"
 
-int VyrGMMorphantUtilities::IsBorderEdge(VyrEdge*, VyrBody*) {
-  VyrThrowNotImplemented();
+int VyrGMMorphantUtilities::IsBorderEdge(VyrEdge* edge, VyrBody* body) {
+  return edge && edge->GetNbBoundedCells(body) == 1;
 }
 
-void VyrGMMorphantUtilities::GetCommonVerticeFromEdges(const VyrListPtrVyrEdge&, VyrListPtrVyrVertex&) {
-  VyrThrowNotImplemented();
+void VyrGMMorphantUtilities::GetCommonVerticeFromEdges(const VyrListPtrVyrEdge& edges, VyrListPtrVyrVertex& vertices) {
+  if (!edges.Size() || !edges[1]) return;
+  for (VyrVertex* const vertex : {edges[1]->GetStartVertex(), edges[1]->GetEndVertex()}) {
+    const bool isCommon = std::all_of(edges.begin(), edges.end(), [&](const VyrEdge* edge) {
+      return edge && (edge->GetStartVertex() == vertex || edge->GetEndVertex() == vertex);
+    });
+    if (isCommon) vertices.AppendIfAbsent(vertex);
+  }
 }
 
-void VyrGMMorphantUtilities::GetFaces(const VyrListPtrVyrCell&, VyrListPtrVyrFace&) {
-  VyrThrowNotImplemented();
+void VyrGMMorphantUtilities::GetFaces(const VyrListPtrVyrCell& cells, VyrListPtrVyrFace& faces) {
+  for (VyrCell* const cell : cells) {
+    if (cell && cell->GetDimension() == 2) faces.Append(static_cast<VyrFace*>(cell));
+  }
 }
 
-void VyrGMMorphantUtilities::GetCells(const VyrListPtrVyrFace&, VyrListPtrVyrCell&) {
-  VyrThrowNotImplemented();
+void VyrGMMorphantUtilities::GetCells(const VyrListPtrVyrFace& faces, VyrListPtrVyrCell& cells) {
+  for (VyrFace* const face : faces) cells.Append(face);
 }
 
-void VyrGMMorphantUtilities::GetPlaneLimits(VyrGeoFactory*, const VyrMathPlane&, const VyrMathBox&, VyrMathPoint&,
-                                            VyrMathPoint&) {
-  VyrThrowNotImplemented();
+void VyrGMMorphantUtilities::GetPlaneLimits(VyrGeoFactory*, const VyrMathPlane& plane, const VyrMathBox& box,
+                                            VyrMathPoint& low, VyrMathPoint& high) {
+  VyrMathPoint corners[8];
+  if (!box.GetExtremities(corners)) return;
+  double least[2] = {VyrMathInfinite, VyrMathInfinite}, greatest[2] = {-VyrMathInfinite, -VyrMathInfinite};
+  for (const VyrMathPoint& corner : corners) {
+    double at[2];
+    plane.Project(corner, at[0], at[1]);
+    for (const int k : {0, 1}) {
+      least[k] = std::min(least[k], at[k]);
+      greatest[k] = std::max(greatest[k], at[k]);
+    }
+  }
+  low = plane.Eval(least[0], least[1]);
+  high = plane.Eval(greatest[0], greatest[1]);
 }
 
-VyrBody* VyrGMMorphantUtilities::CreateNewBodyByMergingBodyList(const VyrListPtrVyrBody&, VyrSoftwareConfiguration*,
-                                                                unsigned char, const VyrPGMDRepBehavior*) {
-  VyrThrowNotImplemented();
+VyrBody* VyrGMMorphantUtilities::CreateNewBodyByMergingBodyList(const VyrListPtrVyrBody& bodies,
+                                                                VyrSoftwareConfiguration*, unsigned char,
+                                                                const VyrPGMDRepBehavior*) {
+  VyrBody* merged = nullptr;
+  for (const VyrBody* const body : bodies) {
+    if (!body || !body->GetNbDomains()) continue;
+    if (!merged) merged = body->GetFactory()->CreateBody();
+    for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) merged->AddDomain(domain);
+  }
+  return merged;
 }
 
 void VyrGMMorphantUtilities::ChangeJournalInputBodyToCopyInput(VyrKroJournalList&, VyrPersistentBody*,

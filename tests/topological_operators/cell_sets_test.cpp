@@ -1,0 +1,58 @@
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrGMMorphantUtilities.h"
+#include "VyrGMTopoUtilities.h"
+#include "VyrMathPlane.h"
+#include "VyrStatus.h"
+
+using CellSets = CellsTest;
+
+TEST_F(CellSets, KnowTheirBorders) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrCellHashTable faces, edges, borders;
+  faces.Insert(CellAt<VyrFace>(box, {5, 5, 10}));
+  faces.Insert(CellAt<VyrFace>(box, {5, 0, 5}));
+  VyrGMTopoUtilities::GetBorders(faces, borders);
+  VyrGMTopoUtilities::GetEdges(faces, edges);
+  EXPECT_EQ(borders.Size(), 6);
+  EXPECT_EQ(edges.Size(), 7);
+  VyrListPtrVyrFace around;
+  VyrGMTopoUtilities::GetAdjacentFaces(level_, CellAt<VyrVertex>(box, {0, 0, 0}), box, around);
+  EXPECT_EQ(around.Size(), 3);
+  // A closed set has none.
+  VyrCellHashTable all, none;
+  all.Insert(CellsOf<VyrFace>(box));
+  VyrGMTopoUtilities::GetBorders(all, none);
+  EXPECT_EQ(none.Size(), 0);
+}
+
+TEST_F(CellSets, EdgesStandInTheOrderOfTheirChain) {
+  const VyrListPtrVyrEdge open =
+      CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 1, 0}, {2, 2, 0}})));
+  VyrEdgeHashTable table;
+  for (const int i : {3, 1, 4, 2}) table.Insert(open[i]);
+  EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(table, open[3]), 0);
+  for (int i = 1; i <= 4; ++i) EXPECT_EQ(table.Get(i), open[i]);
+  table.Remove(open[2]);
+  EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(table, open[3]), E_FAIL);
+
+  const VyrListPtrVyrEdge ring =
+      CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, true)));
+  VyrEdgeHashTable closed;
+  for (const int i : {1, 3, 2}) closed.Insert(ring[i]);
+  EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(closed, ring[2]), 0);
+  EXPECT_EQ(closed.Get(1), ring[2]);
+  EXPECT_EQ(closed.Size(), 3);
+  VyrListPtrVyrVertex common;
+  VyrGMMorphantUtilities::GetCommonVerticeFromEdges({ring[1], ring[2]}, common);
+  EXPECT_EQ(common, VyrListPtrVyrVertex{ring[1]->GetEndVertex()});
+}
+
+// Whatever way the plane's axes run.
+TEST_F(CellSets, APlaneReachesOverABox) {
+  const VyrMathPlane plane({1, 1, 1}, VyrMathVector(0, -1, 0), VyrMathVector(-1, 0, 0));
+  VyrMathPoint low, high;
+  VyrGMMorphantUtilities::GetPlaneLimits(factory_, plane, VyrMathBox({0, 0, 0}, {2, 3, 4}), low, high);
+  EXPECT_NEAR(low.DistanceTo({2, 3, 1}), 0, 1e-12);
+  EXPECT_NEAR(high.DistanceTo({0, 0, 1}), 0, 1e-12);
+}
