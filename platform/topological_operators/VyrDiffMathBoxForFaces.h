@@ -1,7 +1,8 @@
 #pragma once
 #include "VyrForward.h"
+#include "VyrMathBox.h"
 
-// Box of the region where two faces on one surface differ. Never too small.
+// Box of the region where two faces on one surface differ. Never too small; empty when they have the same border.
 class VyrDiffMathBoxForFaces {
 public:
   VyrDiffMathBoxForFaces(VyrGeoFactory* factory, VyrFace* old, VyrFace* now);
@@ -11,4 +12,5 @@ public:
 private:
   VyrFace* old_;
   VyrFace* now_;
+  VyrMathBox box_;
 };

@@ -1,6 +1,8 @@
 #include "VyrPersistentUtilities.h"
 
+#include "NewTopoProtectedUtilities.h"
 #include "VyrErrors.h"
+#include "VyrTopData.h"
 
 VyrKroJournalList* VyrPersistentUtilities::CreateKroJournalFromExtract(const VyrListPtrVyrPersistentBody&,
                                                                        VyrCellHashTable&, VyrBody*,
@@ -8,7 +10,8 @@ VyrKroJournalList* VyrPersistentUtilities::CreateKroJournalFromExtract(const Vyr
   VyrThrowNotImplemented();
 }
 
-VyrBody* VyrPersistentUtilities::CreateBodyFromCellPack(VyrGeoFactory*, VyrSoftwareConfiguration*,
-                                                        const VyrListPtrVyrCell&) {
-  VyrThrowNotImplemented();
+VyrBody* VyrPersistentUtilities::CreateBodyFromCellPack(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                                        const VyrListPtrVyrCell& cells) {
+  VyrTopData data(configuration);
+  return NewTopoProtectedUtilities::CallCreateTopDomains(factory, &data, cells);
 }

@@ -1,15 +1,17 @@
 #include "VyrTopMathEvalToolKit.h"
 
-#include "VyrErrors.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrStatus.h"
 
-int VyrTopMathEvalToolKit::EvalTangent(VyrEdge*, const VyrCrvParam&, VyrMathVector&) {
-  VyrThrowNotImplemented();
+int VyrTopMathEvalToolKit::EvalTangent(VyrEdge* edge, const VyrCrvParam& at, VyrMathVector& tangent) {
+  return edge && edge->GetTangent(at, tangent) ? 0 : E_FAIL;
 }
 
-int VyrTopMathEvalToolKit::EvalNormal(VyrFace*, const VyrSurParam&, VyrMathVector&) {
-  VyrThrowNotImplemented();
+int VyrTopMathEvalToolKit::EvalNormal(VyrFace* face, const VyrSurParam& at, VyrMathVector& normal) {
+  return face && face->EvalNormal(at, normal) ? 0 : E_FAIL;
 }
 
 VyrTopMathEvalToolKit* VyrCreateTopMathEvalToolKit(VyrGeoFactory*, VyrTopData*) {
-  VyrThrowNotImplemented();
+  return new VyrTopMathEvalToolKit;
 }

@@ -1,5 +1,7 @@
 #include "CellsTest.h"
 #include "TestBodies.h"
+#include "VyrDiffMathBoxForFaces.h"
+#include "VyrGMMorphantMathUtilities.h"
 #include "VyrGMMorphantUtilities.h"
 #include "VyrGMTopoUtilities.h"
 #include "VyrMathPlane.h"
@@ -55,4 +57,22 @@ TEST_F(CellSets, APlaneReachesOverABox) {
   VyrGMMorphantUtilities::GetPlaneLimits(factory_, plane, VyrMathBox({0, 0, 0}, {2, 3, 4}), low, high);
   EXPECT_NEAR(low.DistanceTo({2, 3, 1}), 0, 1e-12);
   EXPECT_NEAR(high.DistanceTo({0, 0, 1}), 0, 1e-12);
+}
+
+TEST_F(CellSets, BoxesHoldWhatTheyAreAskedFor) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrFace *const top = CellAt<VyrFace>(box, {5, 10, 30}), *const side = CellAt<VyrFace>(box, {0, 10, 15});
+  VyrMathBox changed;
+  for (VyrFace* const now : {top, side}) {
+    VyrDiffMathBoxForFaces difference(factory_, top, now);
+    difference.Run();
+    difference.GetBox(changed);
+    EXPECT_EQ(changed.IsEmpty(), now == top);
+  }
+  EXPECT_TRUE(changed.IsContaining(VyrMathPoint(0, 20, 0)) && changed.IsContaining(VyrMathPoint(10, 0, 30)));
+  VyrMathBox flat;
+  top->GetBoundingBox(flat);
+  VyrGMMorphantMathUtilities::AvoidFlatMathBox(flat, factory_);
+  EXPECT_NEAR(flat.GetSize().GetZ(), 0.2, 1e-9);
+  EXPECT_NEAR(flat.GetSize().GetY(), 20, 1e-9);
 }
