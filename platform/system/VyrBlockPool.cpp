@@ -1,5 +1,7 @@
 #include "VyrBlockPool.h"
 
+#include <sys/mman.h>
+
 #include <cstdint>
 #include <cstdlib>
 #include <new>
@@ -90,6 +92,9 @@ void Retire(Chunk* chunk) {
     Chunk* const oldest = empty.first;
     empty.Remove(oldest);
     --countEmpty;
+    // The allocator may keep the addresses; the pages between its own notes at both ends go back to the system.
+    constexpr std::size_t kPage = 4096;
+    madvise(reinterpret_cast<char*>(oldest) + kPage, kChunkSize - 2 * kPage, MADV_DONTNEED);
     std::free(oldest);
   }
 }
