@@ -207,16 +207,18 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
     const bool cross = isStretch && (CrossAlong(static_cast<VyrEdge*>(cell), first, second) || Overlap(first, second));
     return cross ? VyrCheckDiagnosis::kCrossing : VyrCheckDiagnosis::kTouch;
   };
+  const auto isAtCommon = [&](const VyrCell* vertex) {
+    return std::any_of(common.begin(), common.end(), [&](const VyrCell* shared) {
+      return shared->GetDimension() == 0 && Covers(shared, static_cast<const VyrVertex*>(vertex)->GetMathPoint(),
+                                                   2 * a->GetTolerance().GetResolution());
+    });
+  };
   for (int i = 1; VyrDomain* const domain = found->GetDomain(i); ++i) {
     VyrCell* const cell = domain->GetCell(1);
-    if (cell->GetDimension() == 0) {
-      auto* const vertex = static_cast<VyrVertex*>(cell);
-      const auto isAtCommon = [&](const VyrCell* shared) {
-        return shared->GetDimension() == 0 &&
-               Covers(shared, vertex->GetMathPoint(), 2 * a->GetTolerance().GetResolution());
-      };
-      if (LiesOn(vertex, common) || std::any_of(common.begin(), common.end(), isAtCommon)) continue;
-    }
+    VyrListPtrVyrCell vertices;
+    domain->GetAllCells(vertices, 0);
+    if (std::all_of(vertices.begin(), vertices.end(), isAtCommon)) continue;
+    if (cell->GetDimension() == 0 && LiesOn(static_cast<VyrVertex*>(cell), common)) continue;
     const VyrCheckDiagnosis::Contact present = classify(cell);
     if (!contact || *contact == VyrCheckDiagnosis::kTouch || present == VyrCheckDiagnosis::kCommonStretch) {
       contact = present;

@@ -104,6 +104,16 @@ TEST_F(ShellJoin, CoplanarSheetsBecomeOneFaceWhenAsked) {
   EXPECT_EQ(joined->GetNbCells(2), 1);
 }
 
+// Two of the sheets meet in a vertex alone, and reach a little through each other there.
+TEST_F(ShellJoin, GapsAtACornerAreNoCrossing) {
+  const VyrMathVector y(0, 10, 0), z(0, 0, 10);
+  const VyrBody* const joined = Join({Keep(MakeSheet(*factory_, {0, 10, 0}, {10.0006, 0, 0}, {0, 0, 10.004})),
+                                      Keep(MakeSheet(*factory_, {10, 0, 0}, y, z)),
+                                      Keep(MakeSheet(*factory_, {10, 0, 10}, {0, 10.0006, 0}, z))},
+                                     0.01);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+}
+
 TEST_F(ShellJoin, SheetsJoinWhereTheyRunTogether) {
   const auto sheet = [this](double x, double y, double width, double height, double z = 0) {
     return Keep(MakeSheet(*factory_, {x, y, z}, {width, 0, 0}, {0, height, 0}));
