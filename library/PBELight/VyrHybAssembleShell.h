@@ -121,7 +121,7 @@ private:
   VyrHybCells mergeStack_;
   VyrBody* firstPassResult_ = nullptr;
   bool firstPassDone_ = false;
-  std::unordered_set<const VyrCell*> firstPassEdges_;  // merged there
+  std::unordered_set<const VyrCell*> firstPassEdges_;  // inner ones made there
   VyrShell* resultShell_ = nullptr;
   unsigned int shellCounter_ = 1;
   std::unordered_map<unsigned int, int> shellSizes_;

@@ -171,6 +171,7 @@ void VyrHybAssembleShell::ListFirstPassEdges() {
     VyrListPtrVyrGeometry origins;
     if (edge->GetNbFaces() >= 2) GetReport()->FindFirsts(edge->GetOriginalCell(), origins, 1);
     if (origins.Size()) firstPassEdges_.insert(edge->GetOriginalCell());
+    if (origins.Size() > 1) edge->SetMadeByMerge();
   }
 }
 

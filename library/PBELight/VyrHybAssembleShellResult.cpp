@@ -296,7 +296,9 @@ void VyrHybAssembleShell::MakeSimplify() {
 
 void VyrHybAssembleShell::MakeConvexity() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybAssembleShell::MakeConvexity\n";
-  if (GetKroLevel(GetSoftwareConfiguration(), "Kro_Versionning_Join_SharpnessEdgeCutting") >=
+  // Edges are cut once, after the last pass.
+  if (!GetFirstPassIsRunningStatus() &&
+      GetKroLevel(GetSoftwareConfiguration(), "Kro_Versionning_Join_SharpnessEdgeCutting") >=
           VyrKroVersionLevel_Join_SharpnessEdgeCutting &&
       mergedEdges_.Size() && GetTargetBody()) {
     VyrTopData data(GetSoftwareConfiguration(), GetReport());

@@ -41,6 +41,7 @@ public:
   bool IsActive() const { return status_ != kMerged && status_ != kInactiveByLocalJoin; }
   bool IsDegenerated() const { return status_ == kDegeneratedEdge || status_ == kDegeneratedEdgeButKeep; }
   bool IsMadeByMerge() const { return merged_; }
+  void SetMadeByMerge() { merged_ = true; }
   bool IsLongerThanResolution() const;
   bool IsLongerThanTolerance(double tolerance) const;
   bool IsLongEnough() const;

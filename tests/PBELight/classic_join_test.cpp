@@ -343,27 +343,69 @@ TEST_F(ClassicJoin, OptionsChangeTheResult) {
   }
 }
 
-TEST_F(ClassicJoin, SharedFacesAreWarnedOf) {
-  VyrBody* const one = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const two = Keep(factory_->CreateBody());
-  two->AddDomain(one->GetDomain(1));
-  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(kOldLevel));
-  VyrTopData data(configuration.get());
-  VyrListPtrVyrBody bodies{one, two};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
-  join->SetWarningMode(VyrKroWarningOn);
-  join->SetTolerance(0.01);
-  join->Run();
-  Keep(join->GetResult());
-  VyrListPtrVyrKroDiagnosis diagnoses;
-  const std::unique_ptr<VyrTopOpInError> warning(join->GetWarning());
-  ASSERT_TRUE(warning);
-  warning->GetDiagnosisList(diagnoses, 1);
-  ASSERT_EQ(diagnoses.Size(), 1);
-  EXPECT_STREQ(diagnoses[1]->GetMsgId(), "TopOpInJoinSharedFaces_ERR_6614");
-  VyrListPtrVyrBody places, none;
-  diagnoses[1]->GetLocation(places, none);
-  EXPECT_EQ(Keep(places[1])->GetNbCells(2), 1);
+// A flat sheet and one that rises at one end of the common edge and falls at the other.
+TEST_F(ClassicJoin, MergedEdgesAreCutWhereARidgeBecomesAValley) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {10, 0, 0}, {0, 10, 0}))};
+  sheets.Append(Keep(
+      MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 10}, {2, 2}, 1, {0, 10}, {2, 2},
+                                                              {{0, 0, 0}, {10, 0, 0}, {0, 10, 5}, {10, 10, -5}}))));
+  for (const auto& [level, pieces] : {std::pair(kOldLevel, 2), {kOlderLevel, 1}}) {
+    const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(level));
+    VyrTopData data(configuration.get());
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
+    join->SetTolerance(0.01);
+    join->Run();
+    EXPECT_EQ(Keep(join->GetResult())->GetNbCells(1), 6 + pieces);
+    VyrBody* const merged = join->GetAllMergedEdges();
+    ASSERT_TRUE(merged);
+    EXPECT_EQ(Keep(merged)->GetNbDomains(), pieces);
+  }
+}
+
+// Two sheets of one body, each taken for a body of its own. Cells on both sides of a gap are shared in name only.
+TEST_F(ClassicJoin, SharedCellsAreWarnedOf) {
+  constexpr double kGap = 0.005;
+  const struct {
+    const char* key;
+    double x, y, tolerance;
+  } rows[] = {{"TopOpInJoinSharedCells_ERR_6613", 10 + kGap, 0, 0.002},
+              {"TopOpInJoinSharedCells_ERR_6615", 10 + kGap, 10, 0.002},
+              {nullptr, 10 + kGap, 0, 0.01},
+              {nullptr, 10 + kGap, 10, 0.01},
+              {"TopOpInJoinSharedFaces_ERR_6614", 0, 0, 0.01}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.key ? row.key : "none");
+    VyrListPtrVyrBody bodies;
+    VyrBody* const first = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+    VyrBody* whole = first;
+    if (row.x) whole = Join(kOldLevel, {first, Keep(MakeSheet(*factory_, {row.x, row.y, 0}, {10, 0, 0}, {0, 10, 0}))});
+    VyrListPtrVyrCell faces;
+    whole->GetAllCells(faces, 2);
+    if (faces.Size() == 1) faces.Append(faces[1]);
+    for (VyrCell* face : faces) {
+      VyrBody* const body = Keep(factory_->CreateBody());
+      VyrShell* const shell = body->CreateShell();
+      shell->AddCell(face);
+      body->AddDomain(shell);
+      bodies.Append(body);
+    }
+    const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(kOldLevel));
+    VyrTopData data(configuration.get());
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
+    join->SetWarningMode(VyrKroWarningOn);
+    join->SetTolerance(row.tolerance);
+    join->Run();
+    Keep(join->GetResult());
+    VyrListPtrVyrKroDiagnosis diagnoses;
+    const std::unique_ptr<VyrTopOpInError> warning(join->GetWarning());
+    if (warning) warning->GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), row.key ? 1 : 0);
+    if (!row.key) continue;
+    EXPECT_STREQ(diagnoses[1]->GetMsgId(), row.key);
+    VyrListPtrVyrBody places, none;
+    diagnoses[1]->GetLocation(places, none);
+    EXPECT_EQ(Keep(places[1])->GetNbDomains(), 1);
+  }
 }
 
 }  // namespace
