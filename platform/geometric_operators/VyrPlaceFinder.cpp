@@ -61,16 +61,25 @@ bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost
 
 // No eigenvalue below zero but for rounding, against the greatest one.
 bool IsNonNegative(int n, double (&matrix)[kMost][kMost], double rounding) {
-  double greatest = 0;
-  for (int i = 0; i < n; ++i) greatest = std::max(greatest, std::abs(matrix[i][i]));
-  const double zero = rounding * greatest;
+  double zero = 0;
+  for (int i = 0; i < n; ++i) zero = std::max(zero, rounding * std::abs(matrix[i][i]));
   for (int p = 0; p < n; ++p) {
-    if (matrix[p][p] < -zero) return false;
+    // The greatest first: small ones are only known once all others are taken out of them.
+    int greatest = p;
     for (int i = p + 1; i < n; ++i) {
-      if (matrix[p][p] <= zero) {
-        if (std::abs(matrix[i][p]) > std::sqrt(zero * greatest)) return false;
-        continue;
+      if (matrix[i][i] > matrix[greatest][greatest]) greatest = i;
+    }
+    std::swap(matrix[p], matrix[greatest]);
+    for (int i = 0; i < n; ++i) std::swap(matrix[i][p], matrix[i][greatest]);
+    if (matrix[p][p] <= zero) {
+      for (int i = p; i < n; ++i) {
+        for (int j = p; j < n; ++j) {
+          if (i == j ? matrix[i][i] < -zero : std::abs(matrix[i][j]) > zero) return false;
+        }
       }
+      return true;
+    }
+    for (int i = p + 1; i < n; ++i) {
       const double factor = matrix[i][p] / matrix[p][p];
       for (int j = p + 1; j < n; ++j) matrix[i][j] -= factor * matrix[p][j];
     }

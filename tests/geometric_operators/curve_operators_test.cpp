@@ -170,6 +170,24 @@ TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
 }
 
 // One distance all the way: a single stretch, one place of it, and its image on the surface.
+// Slightly askew to the directions of the plane.
+TEST_F(CurveOperators, LinesInAPlaneAreOneStretch) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+  VyrPlane* const other = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+  for (double slope = 5e-5; slope < 2e-4; slope += 2e-7) {
+    VyrCurve* const line = factory_->CreatePLine(other, {10.1, 0.005, other}, {20, 0.005 - 10 * slope, other});
+    const std::unique_ptr<VyrIntersectionCrvSur> crossing(VyrCreateIntersection(factory_, nullptr, line, plane));
+    crossing->SetLimits(VyrSurLimits({0, 0, plane}, {10.5, 10, plane}));
+    crossing->Run();
+    crossing->BeginningCurve();
+    ASSERT_TRUE(crossing->NextCurve()) << slope;
+    VyrCrvParam start, end;
+    crossing->GetCurveParams(1, start, end);
+    EXPECT_NEAR(std::abs(end.GetParam() - start.GetParam()), 0.4, 2e-3) << slope;
+    EXPECT_FALSE(crossing->NextCurve()) << slope;
+  }
+}
+
 TEST_F(CurveOperators, CurvesBesideSurfacesAreNearestAllAlong) {
   const auto line = [this](const VyrMathPoint& from, const VyrMathPoint& to) -> VyrCurve* {
     return factory_->CreateLine(from, to);
