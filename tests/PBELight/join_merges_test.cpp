@@ -145,6 +145,31 @@ TEST_F(JoinMerges, EdgesAreCutWhereTheOthersEnd) {
   }
 }
 
+// Joints of two rows that lie as near to each other as the tolerance, with corners that meet only roughly.
+TEST_F(JoinMerges, NearJointsLeaveNoHoles) {
+  int moves = 0;
+  const auto getCorner = [&moves](double x, double y) {
+    const double dx = 0.03 * std::sin(7.3 * ++moves), dy = 0.03 * std::sin(5.1 * moves);
+    return VyrSurParam(x + dx, y + dy);
+  };
+  for (int wall = 0; wall < 60; ++wall) {
+    SCOPED_TRACE(wall);
+    const double joints[2] = {10, 10.04 + 0.002 * wall};
+    VyrListPtrVyrBody sheets;
+    for (int row = 0; row < 2; ++row) {
+      const double x[] = {0, joints[row], 20}, low = 10 * row, high = low + 10;
+      for (int i = 0; i < 2; ++i) {
+        sheets.Append(MakeFlatFace(
+            {getCorner(x[i], low), getCorner(x[i + 1], low), getCorner(x[i + 1], high), getCorner(x[i], high)}));
+      }
+    }
+    const VyrBody* const joined = Join(sheets, 0.1);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(joined->GetNbDomains(), 1);
+    EXPECT_EQ(joined->GetNbCells(0) - joined->GetNbCells(1) + joined->GetNbCells(2), 1);
+  }
+}
+
 TEST_F(JoinMerges, AResultNeedsNoFurtherWork) {
   VyrListPtrVyrBody wall;
   for (int i = 0; i < 9; ++i) wall.Append(MakeFlatSheet(10.004 * (i % 3) + 5 * (i / 3 % 2), 10.003 * (i / 3)));
