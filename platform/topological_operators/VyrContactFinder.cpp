@@ -16,23 +16,15 @@
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrKroRunScope.h"
 #include "VyrLyingLinks.h"
-#include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
-#include "VyrPointOnEdgeCurve.h"
-#include "VyrPointOnSurface.h"
 #include "VyrProjectionCrvSur.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopOperator.h"
 #include "VyrVertex.h"
-#include "VyrVertexInVolume.h"
-#include "VyrWire.h"
 
 namespace {
-
-// Below this sine two faces touch.
-constexpr double kTangent = 1e-4;
 
 VyrMathBox GetBoxOf(const VyrTopology* cell) {
   VyrMathBox box;
@@ -129,19 +121,6 @@ bool VyrContactFinder::FillBody() {
   return !strings_.empty() || isolated_.Size();
 }
 
-void VyrContactFinder::AddDomains() {
-  for (const String& string : strings_) {
-    VyrWire* const wire = into_->CreateWire();
-    for (VyrEdge* const edge : string.edges) wire->AddCell(edge);
-    into_->AddDomain(wire);
-  }
-  for (VyrVertex* const vertex : isolated_) {
-    VyrVertexInVolume* const domain = into_->CreateVertexDomain();
-    domain->AddCell(vertex);
-    into_->AddDomain(domain);
-  }
-}
-
 // ---- Places
 
 VyrContactSide VyrContactFinder::MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const {
@@ -177,8 +156,8 @@ int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, 
   return nodes_.Add(point, sides[0], sides[1]);
 }
 
-// One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more. A piece
-// no longer than a node is none: -1.
+// One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more. A
+// piece no longer than a node is none: -1.
 int VyrContactFinder::AddPiece(const Piece& piece) {
   const auto getMiddle = [](const Piece& of) {
     VyrCrvEvalLocal local;
@@ -230,28 +209,90 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face) {
   crossing->Run();
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
-    const VyrSurParam at = crossing->GetSurParam();
-    const VyrFacePlace place = VyrLocateInFace(face, at);
-    if (place.position == 1) continue;
-    const VyrMathPoint point = crossing->GetMathPoint(1);
-    VyrContactSide sides[2];
-    sides[number] = MakeSide(edge, point, crossing->GetCurveParam());
-    sides[1 - number] = MakeSide(face, place, at);
-    const int node = nodes_.Add(point, sides[0], sides[1]);
-    VyrListPtrVyrCell beside;
-    edge->GetBoundedCells(nullptr, beside);
-    for (VyrCell* const neighbour : beside) {
-      if (!operands_[number].senses.contains(neighbour)) continue;
-      VyrSurface* const own = static_cast<VyrFace*>(neighbour)->GetSurface();
-      nodesOfSurfaces_[number == 0 ? Surfaces(own, surface) : Surfaces(surface, own)].push_back(node);
-    }
+    AddCrossing(number, edge, face, crossing->GetCurveParam(), crossing->GetSurParam(), crossing->GetMathPoint(1));
   }
   crossing->BeginningCurve();
   while (crossing->NextCurve()) {
     VyrCrvParam start, end;
     crossing->GetCurveParams(1, start, end);
-    FollowStretch(number, edge, face, {start, end});
+    std::vector<double> places;
+    if (!OnlyPasses(number, edge, face, start.GetParam(), end.GetParam(), places)) {
+      FollowStretch(number, edge, face, {start, end});
+      continue;
+    }
+    for (const double place : places) {
+      const VyrCrvParam onCurve(place, start.GetCurve());
+      const VyrMathPoint point = start.GetCurve()->EvalPoint(onCurve);
+      VyrSurParam at;
+      surface->GetParam(point, at);
+      AddCrossing(number, edge, face, onCurve, at, point);
+    }
   }
+}
+
+void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve,
+                                   const VyrSurParam& at, const VyrMathPoint& point) {
+  const VyrFacePlace place = VyrLocateInFace(face, at);
+  if (place.position == 1) return;
+  VyrContactSide sides[2];
+  sides[number] = MakeSide(edge, point, onCurve);
+  sides[1 - number] = MakeSide(face, place, at);
+  const int node = nodes_.Add(point, sides[0], sides[1]);
+  for (VyrFace* const neighbour : GetFacesBeside(number, edge)) {
+    VyrSurface *const own = neighbour->GetSurface(), *const other = face->GetSurface();
+    nodesOfSurfaces_[number == 0 ? Surfaces(own, other) : Surfaces(other, own)].push_back(node);
+  }
+}
+
+VyrListPtrVyrFace VyrContactFinder::GetFacesBeside(int number, const VyrEdge* edge) const {
+  VyrListPtrVyrCell cells;
+  edge->GetBoundedCells(nullptr, cells);
+  VyrListPtrVyrFace faces;
+  for (VyrCell* const cell : cells) {
+    if (operands_[number].senses.contains(cell)) faces.Append(static_cast<VyrFace*>(cell));
+  }
+  return faces;
+}
+
+bool VyrContactFinder::OnlyPasses(int number, const VyrEdge* edge, const VyrFace* face, double from, double to,
+                                  std::vector<double>& places) const {
+  const VyrListPtrVyrFace beside = GetFacesBeside(number, edge);
+  if (!beside.Size()) return false;
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrMathVector normal;
+  const auto measure = [&](double t, VyrMathPoint& point) {
+    point = curve->EvalPoint({t, curve});
+    VyrSurParam at;
+    face->GetSurface()->GetParam(point, at);
+    face->GetSurface()->EvalNormal(at, normal);
+    return (point - face->GetSurface()->EvalPoint(at)) * normal;
+  };
+  constexpr int kSamples = 24;
+  std::vector<double> aside(beside.Size(), 0.0);
+  double last = 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    const double t = std::lerp(from, to, double(i) / kSamples);
+    VyrMathPoint point;
+    const double height = measure(t, point);
+    for (int k = 0; k < beside.Size(); ++k) {
+      VyrSurParam at;
+      VyrMathVector own;
+      beside[k + 1]->GetSurface()->GetParam(point, at);
+      if (!beside[k + 1]->EvalNormal(at, own)) return false;
+      const double sine = (own ^ normal).Norm();
+      if (sine > kTangent) aside[k] = std::max(aside[k], std::abs(height) / sine);
+    }
+    if (i > 0 && last * height < 0) {
+      double low = std::lerp(from, to, double(i - 1) / kSamples), high = t;
+      for (int turn = 0; turn < 50; ++turn) {
+        const double middle = 0.5 * (low + high);
+        (measure(middle, point) * last > 0 ? low : high) = middle;
+      }
+      places.push_back(0.5 * (low + high));
+    }
+    last = height;
+  }
+  return *std::min_element(aside.begin(), aside.end()) > 2 * resolution_;
 }
 
 // Edge curves that hold the edge's curve and its images on the face's surface: more than one where it runs over a pole.
@@ -292,11 +333,7 @@ void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
   // The face of the edge that shares the other one's surface, when there is one, coincides with it beside the edge.
   VyrPCurve* ownPCurve = nullptr;
   VyrFace* coplanar = nullptr;
-  VyrListPtrVyrCell beside;
-  edge->GetBoundedCells(nullptr, beside);
-  for (VyrCell* const cell : beside) {
-    auto* const neighbour = static_cast<VyrFace*>(cell);
-    if (!operands_[number].senses.contains(neighbour)) continue;
+  for (VyrFace* const neighbour : GetFacesBeside(number, edge)) {
     if (!ownPCurve) ownPCurve = edge->GetPCurve(neighbour);
     VyrSurface* const own = neighbour->GetSurface();
     if (own == face->GetSurface() || own->IsSameSurface(face->GetSurface())) coplanar = neighbour;
@@ -563,192 +600,4 @@ VyrFace* VyrContactFinder::FindFaceAt(int number, VyrPCurve* pcurve, double at, 
     if (position == 0) onBorder = true;
   }
   return nullptr;
-}
-
-// ---- New cells
-
-// No edge is closed on one vertex.
-void VyrContactFinder::SplitClosedPieces() {
-  for (std::size_t i = 0; i < pieces_.size(); ++i) {
-    if (pieces_[i].nodes[0] != pieces_[i].nodes[1]) continue;
-    Piece second = pieces_[i];
-    const double middle = 0.5 * (second.from + second.to);
-    VyrContactSide sides[2];
-    const VyrMathPoint point = second.curve->EvalPoint({middle, second.curve});
-    for (const int k : {0, 1}) {
-      if (second.supports[k]->GetDimension() == 1) {
-        auto* const edge = static_cast<VyrEdge*>(second.supports[k]);
-        VyrCrvParam at;
-        edge->GetCurve()->GetParam(point, at);
-        sides[k] = MakeSide(edge, point, at);
-      } else {
-        sides[k].face = static_cast<VyrFace*>(second.supports[k]);
-        sides[k].onFace =
-            second.pcurves[k]->EvalSurParam(second.curve->ConvertParam({middle, second.curve}, second.pcurves[k]));
-      }
-    }
-    const int node = nodes_.Add(point, sides[0], sides[1]);
-    second.from = pieces_[i].to = middle;
-    second.nodes[0] = pieces_[i].nodes[1] = node;
-    pieces_.push_back(second);
-  }
-}
-
-void VyrContactFinder::SplitPiecesAtNodes() {
-  std::vector<VyrMathBox> boxes;
-  for (const Piece& piece : pieces_) {
-    const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
-    piece.curve->GetBoundingBox(boxes.emplace_back(), &limits);
-  }
-  const VyrBoxTree tree(boxes);
-  std::map<int, std::vector<std::pair<double, int>>> cuts;
-  for (int node = 0; node < nodes_.Size(); ++node) {
-    const VyrMathPoint& point = nodes_[node].point;
-    for (const int i : tree.Find({point, point}, resolution_)) {
-      const Piece& piece = pieces_[i];
-      VyrCrvParam at;
-      if (piece.nodes[0] == node || piece.nodes[1] == node || !piece.curve->GetParam(point, at)) continue;
-      if (piece.from < at.GetParam() && at.GetParam() < piece.to) cuts[i].emplace_back(at.GetParam(), node);
-    }
-  }
-  if (cuts.empty()) return;
-  // Pieces that overlapped are the same now.
-  const std::vector<Piece> whole = std::exchange(pieces_, {});
-  piecesBetween_.clear();
-  std::vector<std::vector<int>> parts(whole.size());
-  for (int i = 0; i < static_cast<int>(whole.size()); ++i) {
-    std::vector<std::pair<double, int>>& stops = cuts[i];
-    std::sort(stops.begin(), stops.end());
-    const auto add = [&](const Piece& part) {
-      if (const int piece = AddPiece(part); piece >= 0) parts[i].push_back(piece);
-    };
-    Piece rest = whole[i];
-    for (const auto& [at, node] : stops) {
-      Piece part = rest;
-      part.to = rest.from = at;
-      part.nodes[1] = rest.nodes[0] = node;
-      add(part);
-    }
-    add(rest);
-  }
-  for (auto& [faces, rim] : rimPieces_) {
-    std::vector<int> now;
-    for (const int piece : rim) now.insert(now.end(), parts[piece].begin(), parts[piece].end());
-    rim = now;
-  }
-}
-
-int VyrContactFinder::GetRunningSense(const Piece& piece) const {
-  const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
-  VyrMathVector along = piece.curve->EvalFirstDerivative(middle), normals[2];
-  along.Normalize();
-  for (const int k : {0, 1}) {
-    if (operands_[k].faces.Size()) continue;
-    auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
-    VyrCrvParam at;
-    VyrMathVector tangent;
-    if (!edge->GetCurve()->GetParam(piece.curve->EvalPoint(middle), at) || !edge->GetTangent(at, tangent)) return 0;
-    return tangent * along * operands_[k].senses.at(edge) > 0 ? 1 : -1;
-  }
-  for (const int k : {0, 1}) {
-    VyrListPtrVyrCell faces{piece.supports[k]};
-    if (piece.supports[k]->GetDimension() == 1) {
-      faces.RemoveAll();
-      piece.supports[k]->GetBoundedCells(nullptr, faces);
-    }
-    for (VyrCell* const cell : faces) {
-      const auto sense = operands_[k].senses.find(cell);
-      if (sense == operands_[k].senses.end()) continue;
-      auto* const face = static_cast<VyrFace*>(cell);
-      VyrSurParam at;
-      VyrMathVector normal;
-      face->GetSurface()->GetParam(piece.curve->EvalPoint(middle), at);
-      if (face->EvalNormal(at, normal)) normals[k] += normal * sense->second;
-    }
-    normals[k].Normalize();
-  }
-  const double sense = (normals[1] ^ normals[0]) * along;
-  return std::abs(sense) < kTangent ? 0 : sense > 0 ? 1 : -1;
-}
-
-// Pieces follow one another through places where two of them meet.
-std::vector<std::vector<VyrContactFinder::Step>> VyrContactFinder::ChainPieces() const {
-  std::vector<std::vector<int>> around(nodes_.Size());
-  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
-    for (const int node : pieces_[i].nodes) around[node].push_back(i);
-  }
-  std::vector<bool> used(pieces_.size(), false);
-  const auto follow = [&](int piece, int node, std::vector<Step>& chain) {
-    while (true) {
-      const int sense = pieces_[piece].nodes[0] == node ? 1 : -1;
-      chain.push_back({piece, sense});
-      used[piece] = true;
-      node = pieces_[piece].nodes[sense == 1 ? 1 : 0];
-      if (around[node].size() != 2) return;
-      const int next = around[node][around[node][0] == piece ? 1 : 0];
-      if (used[next]) return;
-      piece = next;
-    }
-  };
-  std::vector<std::vector<Step>> chains;
-  // Open strings first, then the closed ones that are left.
-  for (const bool isOpen : {true, false}) {
-    for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
-      for (const int end : {0, 1}) {
-        const int node = pieces_[i].nodes[end];
-        if (!used[i] && (!isOpen || around[node].size() != 2)) follow(i, node, chains.emplace_back());
-      }
-    }
-  }
-  return chains;
-}
-
-VyrVertex* VyrContactFinder::RequireVertex(int number) {
-  VyrContactNode& node = nodes_[number];
-  if (node.vertex) return node.vertex;
-  node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
-  for (const VyrContactSide& side : node.sides) VyrLayVertexOn(node.vertex, side, true);
-  if (const auto common = commonFaceOf_.find(number); common != commonFaceOf_.end()) {
-    VyrLyingLink link;
-    link.cell = node.vertex;
-    link.support = common->second;
-    node.vertex->GetLyingLinks().Add(link);
-  }
-  return node.vertex;
-}
-
-VyrEdge* VyrContactFinder::MakeEdge(Piece& piece, int sense) {
-  VyrGeoFactory* const factory = into_->GetFactory();
-  piece.edge = into_->CreateEdge(piece.curve, static_cast<short>(sense));
-  for (const int end : {0, 1}) {
-    VyrPointOnEdgeCurve* const point =
-        factory->CreatePointOnEdgeCurve(piece.curve, piece.curve, {end == 0 ? piece.from : piece.to, piece.curve});
-    piece.edge->AddBoundingCell(RequireVertex(piece.nodes[end]), (end == 0) == (sense == 1) ? 1 : -1, point);
-    ++nodes_[piece.nodes[end]].uses;
-  }
-  for (const int k : {0, 1}) {
-    VyrLyingLink link;
-    link.cell = piece.edge;
-    link.support = piece.supports[k];
-    link.active = true;
-    if (link.support->GetDimension() == 2) link.place = piece.pcurves[k];
-    piece.edge->GetLyingLinks().Add(link);
-  }
-  return piece.edge;
-}
-
-void VyrContactFinder::MakeStrings() {
-  for (std::vector<Step>& chain : ChainPieces()) {
-    int sense = 0;
-    for (const Step& step : chain) sense += step.sense * GetRunningSense(pieces_[step.piece]);
-    if (sense < 0) {
-      std::reverse(chain.begin(), chain.end());
-      for (Step& step : chain) step.sense = -step.sense;
-    }
-    String& string = strings_.emplace_back();
-    for (const Step& step : chain) string.edges.Append(MakeEdge(pieces_[step.piece], step.sense));
-    string.start = string.edges[1]->GetStartVertex();
-    string.end = string.edges[string.edges.Size()]->GetEndVertex();
-    string.isClosed = string.start == string.end;
-  }
 }

@@ -43,6 +43,7 @@ public:
   const std::vector<VyrListPtrVyrEdge>& GetRims() const { return rims_; }
 
 private:
+  static constexpr double kTangent = 1e-4;  // the sine below which two faces touch
   struct Operand {
     VyrListPtrVyrFace faces;
     VyrBoxTree faceTree;
@@ -71,6 +72,13 @@ private:
   // Each edge of one operand against the faces of the other.
   void CrossEdges(int operand);
   void CrossEdge(int operand, VyrEdge* edge, VyrFace* face);
+  void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
+                   const VyrMathPoint& point);
+  // An edge may stay within the resolution of a face although the faces beside it cross that one well away from it. It
+  // then only passes through the face, at some places.
+  bool OnlyPasses(int operand, const VyrEdge* edge, const VyrFace* face, double from, double to,
+                  std::vector<double>& places) const;
+  VyrListPtrVyrFace GetFacesBeside(int operand, const VyrEdge* edge) const;
   void FollowStretch(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits);
   struct Tied {
     VyrEdgeCurve* curve;

@@ -112,10 +112,13 @@ std::vector<std::vector<VyrFaceArrangement::Half>> VyrFaceArrangement::WalkLoops
       if (!members_[i].isUsed[side] || members_[i].loop[side] >= 0) continue;
       const int number = static_cast<int>(loops.size());
       std::vector<Half>& loop = loops.emplace_back();
-      for (Half at{i, side}; members_[at.member].loop[at.side] < 0; at = GetNext(at)) {
+      Half at{i, side};
+      for (; members_[at.member].loop[at.side] < 0; at = GetNext(at)) {
         members_[at.member].loop[at.side] = number;
         loop.push_back(at);
       }
+      // Edges that run together from a vertex, though they are not one, have no order round it.
+      if (at.member != i || at.side != side) throw VyrSubdPropagatePositionIntError(0x20008);
     }
   }
   return loops;

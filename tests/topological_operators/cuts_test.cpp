@@ -196,14 +196,24 @@ TEST_F(Cuts, FreeFormShellsMeetInEveryWay) {
   }
 }
 
-// Turned by hardly anything, so that edges cross each other and the borders close to one place.
+// Turned by hardly anything, so that edges cross each other at small angles and the borders close to one place.
 TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
-  VyrBody* const first = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 11), 4, 3));
-  VyrBody* const second = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 5), 3, 1));
-  for (const double turn : {4e-4, 1e-3, -2e-3}) {
-    SCOPED_TRACE(turn);
-    VyrTransfoManager manager(
-        VyrMathTransformation(turn, VyrMathLine(VyrMathPoint(28, 30, 0), VyrMathDirection(0.66, -0.64, 1))), factory_);
+  const struct {
+    VyrBody *first, *second;
+    VyrMathLine axis;
+    double turn;
+  } cases[] = {{MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 11), 4, 3),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 5), 3, 1),
+                {{28, 30, 0}, VyrMathDirection(0.66, -0.64, 1)},
+                4e-4},
+               {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 13.9429), 4, 3),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 7.77887), 2, 2),
+                {{67.2309, 48.4431, 0}, VyrMathDirection(0.189955, -0.360595, 1)},
+                3.59788e-4}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.turn);
+    VyrBody *const first = Keep(it.first), *const second = Keep(it.second);
+    VyrTransfoManager manager(VyrMathTransformation(it.turn, it.axis), factory_);
     manager.Add(second);
     manager.Run();
     VyrBody* const turned = Keep(static_cast<VyrBody*>(manager.ReadImage(second)));

@@ -1,0 +1,215 @@
+#include "VyrBody.h"
+#include "VyrContactFinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrLyingLinks.h"
+#include "VyrMacroPoint.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+
+// New edges and vertices from the pieces and places that were found.
+
+// No edge is closed on one vertex.
+void VyrContactFinder::SplitClosedPieces() {
+  for (std::size_t i = 0; i < pieces_.size(); ++i) {
+    if (pieces_[i].nodes[0] != pieces_[i].nodes[1]) continue;
+    Piece second = pieces_[i];
+    const double middle = 0.5 * (second.from + second.to);
+    VyrContactSide sides[2];
+    const VyrMathPoint point = second.curve->EvalPoint({middle, second.curve});
+    for (const int k : {0, 1}) {
+      if (second.supports[k]->GetDimension() == 1) {
+        auto* const edge = static_cast<VyrEdge*>(second.supports[k]);
+        VyrCrvParam at;
+        edge->GetCurve()->GetParam(point, at);
+        sides[k] = MakeSide(edge, point, at);
+      } else {
+        sides[k].face = static_cast<VyrFace*>(second.supports[k]);
+        sides[k].onFace =
+            second.pcurves[k]->EvalSurParam(second.curve->ConvertParam({middle, second.curve}, second.pcurves[k]));
+      }
+    }
+    const int node = nodes_.Add(point, sides[0], sides[1]);
+    second.from = pieces_[i].to = middle;
+    second.nodes[0] = pieces_[i].nodes[1] = node;
+    pieces_.push_back(second);
+  }
+}
+
+void VyrContactFinder::SplitPiecesAtNodes() {
+  std::vector<VyrMathBox> boxes;
+  for (const Piece& piece : pieces_) {
+    const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
+    piece.curve->GetBoundingBox(boxes.emplace_back(), &limits);
+  }
+  const VyrBoxTree tree(boxes);
+  std::map<int, std::vector<std::pair<double, int>>> cuts;
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    const VyrMathPoint& point = nodes_[node].point;
+    for (const int i : tree.Find({point, point}, resolution_)) {
+      const Piece& piece = pieces_[i];
+      VyrCrvParam at;
+      if (piece.nodes[0] == node || piece.nodes[1] == node || !piece.curve->GetParam(point, at)) continue;
+      if (piece.from < at.GetParam() && at.GetParam() < piece.to) cuts[i].emplace_back(at.GetParam(), node);
+    }
+  }
+  if (cuts.empty()) return;
+  // Pieces that overlapped are the same now.
+  const std::vector<Piece> whole = std::exchange(pieces_, {});
+  piecesBetween_.clear();
+  std::vector<std::vector<int>> parts(whole.size());
+  for (int i = 0; i < static_cast<int>(whole.size()); ++i) {
+    std::vector<std::pair<double, int>>& stops = cuts[i];
+    std::sort(stops.begin(), stops.end());
+    const auto add = [&](const Piece& part) {
+      if (const int piece = AddPiece(part); piece >= 0) parts[i].push_back(piece);
+    };
+    Piece rest = whole[i];
+    for (const auto& [at, node] : stops) {
+      Piece part = rest;
+      part.to = rest.from = at;
+      part.nodes[1] = rest.nodes[0] = node;
+      add(part);
+    }
+    add(rest);
+  }
+  for (auto& [faces, rim] : rimPieces_) {
+    std::vector<int> now;
+    for (const int piece : rim) now.insert(now.end(), parts[piece].begin(), parts[piece].end());
+    rim = now;
+  }
+}
+
+int VyrContactFinder::GetRunningSense(const Piece& piece) const {
+  const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
+  VyrMathVector along = piece.curve->EvalFirstDerivative(middle), normals[2];
+  along.Normalize();
+  for (const int k : {0, 1}) {
+    if (operands_[k].faces.Size()) continue;
+    auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
+    VyrCrvParam at;
+    VyrMathVector tangent;
+    if (!edge->GetCurve()->GetParam(piece.curve->EvalPoint(middle), at) || !edge->GetTangent(at, tangent)) return 0;
+    return tangent * along * operands_[k].senses.at(edge) > 0 ? 1 : -1;
+  }
+  for (const int k : {0, 1}) {
+    VyrListPtrVyrCell faces{piece.supports[k]};
+    if (piece.supports[k]->GetDimension() == 1) {
+      faces.RemoveAll();
+      piece.supports[k]->GetBoundedCells(nullptr, faces);
+    }
+    for (VyrCell* const cell : faces) {
+      const auto sense = operands_[k].senses.find(cell);
+      if (sense == operands_[k].senses.end()) continue;
+      auto* const face = static_cast<VyrFace*>(cell);
+      VyrSurParam at;
+      VyrMathVector normal;
+      face->GetSurface()->GetParam(piece.curve->EvalPoint(middle), at);
+      if (face->EvalNormal(at, normal)) normals[k] += normal * sense->second;
+    }
+    normals[k].Normalize();
+  }
+  const double sense = (normals[1] ^ normals[0]) * along;
+  return std::abs(sense) < kTangent ? 0 : sense > 0 ? 1 : -1;
+}
+
+// Pieces follow one another through places where two of them meet.
+std::vector<std::vector<VyrContactFinder::Step>> VyrContactFinder::ChainPieces() const {
+  std::vector<std::vector<int>> around(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
+  }
+  std::vector<bool> used(pieces_.size(), false);
+  const auto follow = [&](int piece, int node, std::vector<Step>& chain) {
+    while (true) {
+      const int sense = pieces_[piece].nodes[0] == node ? 1 : -1;
+      chain.push_back({piece, sense});
+      used[piece] = true;
+      node = pieces_[piece].nodes[sense == 1 ? 1 : 0];
+      if (around[node].size() != 2) return;
+      const int next = around[node][around[node][0] == piece ? 1 : 0];
+      if (used[next]) return;
+      piece = next;
+    }
+  };
+  std::vector<std::vector<Step>> chains;
+  // Open strings first, then the closed ones that are left.
+  for (const bool isOpen : {true, false}) {
+    for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+      for (const int end : {0, 1}) {
+        const int node = pieces_[i].nodes[end];
+        if (!used[i] && (!isOpen || around[node].size() != 2)) follow(i, node, chains.emplace_back());
+      }
+    }
+  }
+  return chains;
+}
+
+VyrVertex* VyrContactFinder::RequireVertex(int number) {
+  VyrContactNode& node = nodes_[number];
+  if (node.vertex) return node.vertex;
+  node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
+  for (const VyrContactSide& side : node.sides) VyrLayVertexOn(node.vertex, side, true);
+  if (const auto common = commonFaceOf_.find(number); common != commonFaceOf_.end()) {
+    VyrLyingLink link;
+    link.cell = node.vertex;
+    link.support = common->second;
+    node.vertex->GetLyingLinks().Add(link);
+  }
+  return node.vertex;
+}
+
+VyrEdge* VyrContactFinder::MakeEdge(Piece& piece, int sense) {
+  VyrGeoFactory* const factory = into_->GetFactory();
+  piece.edge = into_->CreateEdge(piece.curve, static_cast<short>(sense));
+  for (const int end : {0, 1}) {
+    VyrPointOnEdgeCurve* const point =
+        factory->CreatePointOnEdgeCurve(piece.curve, piece.curve, {end == 0 ? piece.from : piece.to, piece.curve});
+    piece.edge->AddBoundingCell(RequireVertex(piece.nodes[end]), (end == 0) == (sense == 1) ? 1 : -1, point);
+    ++nodes_[piece.nodes[end]].uses;
+  }
+  for (const int k : {0, 1}) {
+    VyrLyingLink link;
+    link.cell = piece.edge;
+    link.support = piece.supports[k];
+    link.active = true;
+    if (link.support->GetDimension() == 2) link.place = piece.pcurves[k];
+    piece.edge->GetLyingLinks().Add(link);
+  }
+  return piece.edge;
+}
+
+void VyrContactFinder::MakeStrings() {
+  for (std::vector<Step>& chain : ChainPieces()) {
+    int sense = 0;
+    for (const Step& step : chain) sense += step.sense * GetRunningSense(pieces_[step.piece]);
+    if (sense < 0) {
+      std::reverse(chain.begin(), chain.end());
+      for (Step& step : chain) step.sense = -step.sense;
+    }
+    String& string = strings_.emplace_back();
+    for (const Step& step : chain) string.edges.Append(MakeEdge(pieces_[step.piece], step.sense));
+    string.start = string.edges[1]->GetStartVertex();
+    string.end = string.edges[string.edges.Size()]->GetEndVertex();
+    string.isClosed = string.start == string.end;
+  }
+}
+
+void VyrContactFinder::AddDomains() {
+  for (const String& string : strings_) {
+    VyrWire* const wire = into_->CreateWire();
+    for (VyrEdge* const edge : string.edges) wire->AddCell(edge);
+    into_->AddDomain(wire);
+  }
+  for (VyrVertex* const vertex : isolated_) {
+    VyrVertexInVolume* const domain = into_->CreateVertexDomain();
+    domain->AddCell(vertex);
+    into_->AddDomain(domain);
+  }
+}
