@@ -4,6 +4,7 @@
 #include "VyrGeometry.h"
 #include "VyrIsATypeOf.h"
 #include "VyrKroRunScope.h"
+#include "VyrSpareMemory.h"
 
 namespace {
 constexpr int kTopology = 0x8000002;
@@ -231,6 +232,7 @@ void VyrObjectRegistry::Close() {
   if (VyrKroRunScope::GetCurrent() == 0) {
     FreeOlder();
     FreeOlder();
+    VyrReturnSpareMemory();
   }
   DeleteWhenEmpty();
 }

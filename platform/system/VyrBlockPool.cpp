@@ -7,6 +7,8 @@
 #include <new>
 #include <utility>
 
+#include "VyrSpareMemory.h"
+
 #ifdef __SANITIZE_ADDRESS__
 void* VyrBlockPool::Allocate(std::size_t size) {
   return ::operator new(size);
@@ -14,6 +16,7 @@ void* VyrBlockPool::Allocate(std::size_t size) {
 void VyrBlockPool::Free(void* block, std::size_t) noexcept {
   ::operator delete(block);
 }
+void VyrReturnSpareMemory() {}
 #else
 
 namespace {
@@ -82,13 +85,9 @@ Chunk* MakeChunk(std::size_t blockSize) {
   return new (memory) Chunk(blockSize);
 }
 
-// As many stay at hand as are in use, since large models are made and removed by turns.
-void Retire(Chunk* chunk) {
-  constexpr int kAlwaysAtHand = 64;
-  --countInUse;
-  empty.Append(chunk);
-  ++countEmpty;
-  while (countEmpty > countInUse + kAlwaysAtHand) {
+// As many stay at hand as are in use, and some more.
+void FreeEmpty(int more) {
+  while (countEmpty > countInUse + more) {
     Chunk* const oldest = empty.first;
     empty.Remove(oldest);
     --countEmpty;
@@ -97,6 +96,15 @@ void Retire(Chunk* chunk) {
     madvise(reinterpret_cast<char*>(oldest) + kPage, kChunkSize - 2 * kPage, MADV_DONTNEED);
     std::free(oldest);
   }
+}
+
+// Operators make and remove much by turns, so that a wide margin saves asking the system for the same pages each time.
+void Retire(Chunk* chunk) {
+  constexpr int kMargin = 4096;
+  --countInUse;
+  empty.Append(chunk);
+  ++countEmpty;
+  FreeEmpty(kMargin);
 }
 }  // namespace
 
@@ -121,5 +129,10 @@ void VyrBlockPool::Free(void* block, std::size_t size) noexcept {
   if (chunk->used > 0) return;
   chunks.Remove(chunk);
   Retire(chunk);
+}
+
+void VyrReturnSpareMemory() {
+  constexpr int kAlwaysAtHand = 64;
+  FreeEmpty(kAlwaysAtHand);
 }
 #endif
