@@ -269,6 +269,12 @@ private:
     return distance(l, otherF) <= distance(l, otherL);
   }
 
+  // What is left of two edges lies farther apart than it runs together: by chance, where corners are near each other.
+  bool ArePassing(double gap) const {
+    const auto isLeft = [](const Side& side) { return !side.edge->IsInitialEdge(); };
+    return std::ranges::all_of(sides_, isLeft) && (first_->points[0] - last_->points[0]).Norm() < gap;
+  }
+
   bool MakeCurve(VyrHybCommonPart& part) const {
     auto* const maker = VyrGeoFactoryProtected::GetFactoryProtectedInterface(join_.GetFactory());
     if (sides_[0].curve == sides_[1].curve) {
@@ -287,6 +293,7 @@ private:
       confusion->SetOnlyWhole();
       confusion->Run();
       if (!confusion->IsConfused() || (refusesGaps_ && confusion->GetGap() > resolution_)) return false;
+      if (ArePassing(confusion->GetGap())) return false;
       part.curve.reset(maker->CreateMergedCurve(sides_[a].curve, part.limits[a], sides_[b].curve, part.limits[b],
                                                 &places, confusion->GetGap()));
     }

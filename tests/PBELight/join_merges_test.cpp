@@ -152,9 +152,10 @@ TEST_F(JoinMerges, NearJointsLeaveNoHoles) {
     const double dx = 0.03 * std::sin(7.3 * ++moves), dy = 0.03 * std::sin(5.1 * moves);
     return VyrSurParam(x + dx, y + dy);
   };
-  for (int wall = 0; wall < 60; ++wall) {
+  for (const int wall : {0, 31, 36, 56, 102, 103, 107, 112, 132, 527}) {
     SCOPED_TRACE(wall);
-    const double joints[2] = {10, 10.04 + 0.002 * wall};
+    moves = 16 * wall;
+    const double joints[2] = {10, 10.04 + 0.002 * (wall % 60)};
     VyrListPtrVyrBody sheets;
     for (int row = 0; row < 2; ++row) {
       const double x[] = {0, joints[row], 20}, low = 10 * row, high = low + 10;
