@@ -4,6 +4,7 @@
 
 #include "VyrCommonStretch.h"
 #include "VyrCurve.h"
+#include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
 
 namespace {
@@ -34,7 +35,16 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double tolerance, dou
   if (ways[1].distance < ways[0].distance) std::swap(ways[0], ways[1]);
   for (const auto& [start, end, distance] : ways) {
     if (distance > tolerance) break;
-    const VyrCommonStretch common(a, b, start, tolerance, resolution, 0);
+    // Where b begins only after a, they run together from there on.
+    VyrGeoPlace seed = start;
+    bool isBeyond = false;
+    VyrFindNear(b, start.onA, seed.b, &isBeyond);
+    seed.b[0] = start.b[0];
+    if (isBeyond) {
+      seed.distance = VyrFindNear(a, start.onB, seed.a);
+      seed.onA = a.EvalPoint(seed.a);
+    }
+    const VyrCommonStretch common(a, b, seed, tolerance, resolution, 0);
     whole.stretch = common.GetStretch();
     whole.length = common.GetLength();
     const VyrGeoPlace& reached = whole.stretch.end;

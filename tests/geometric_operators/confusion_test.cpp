@@ -82,6 +82,18 @@ TEST_F(Confusion, OfCurvesTellsWholeFromPart) {
   }
 }
 
+TEST_F(Confusion, EndsNeedNotLieSquareToEachOther) {
+  VyrCurve* line = MakeLine({0, 0, 0}, {0.12, 0, 0});
+  for (const double offset : {-0.01, 0.01}) {
+    VyrCurve* other = MakeLine({0.12 - offset, 0.05, 0}, {offset, 0.05, 0});
+    const VyrCrvLimits a = line->GetLimits(), b = other->GetLimits();
+    const std::unique_ptr<VyrConfusionCrvCrv> confusion(
+        VyrCreateConfusion(factory_, nullptr, line, other, 0.1, a.GetLow(), a.GetHigh(), b.GetLow(), b.GetHigh()));
+    confusion->SetOnlyWhole();
+    EXPECT_EQ(confusion->IsConfused(), 2) << offset;
+  }
+}
+
 TEST_F(Confusion, GivesAnEdgeCurveOverTheCommonPart) {
   VyrCurve* line = MakeLine({0, 0, 0}, {10, 0, 0});
   VyrPlane* plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
