@@ -1,7 +1,7 @@
 #include "WireUtilities.h"
 
 #include <memory>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "EvalAndDebug.h"
 #include "TopoUtilitiesForLight.h"
@@ -240,7 +240,8 @@ unsigned char SplitWireWithVertex(VyrBody* body, VyrGeoFactory* factory, VyrSoft
 
 void GetAllVerticesFromWires(VyrListPtrVyrDomain& wires, VyrListPtrVyrVertex& vertices, VyrListPtrVyrWire& owners,
                              VyrListPtrVyrVertex& shared) {
-  std::unordered_set<const VyrVertex*> known(vertices.begin(), vertices.end());
+  std::unordered_map<const VyrVertex*, const VyrWire*> known;
+  for (int i = 1; i <= vertices.Size(); ++i) known.emplace(vertices[i], i <= owners.Size() ? owners[i] : nullptr);
   for (VyrDomain* domain : wires) {
     if (!domain) {
       VyrKronull();
@@ -251,10 +252,11 @@ void GetAllVerticesFromWires(VyrListPtrVyrDomain& wires, VyrListPtrVyrVertex& ve
     wire->GetAllCells(own, 0);
     for (VyrCell* cell : own) {
       auto* vertex = static_cast<VyrVertex*>(cell);
-      if (known.insert(vertex).second) {
+      const auto [owner, isNew] = known.emplace(vertex, wire);
+      if (isNew) {
         vertices.Append(vertex);
         owners.Append(wire);
-      } else {
+      } else if (owner->second != wire) {
         shared.Append(vertex);
       }
     }
