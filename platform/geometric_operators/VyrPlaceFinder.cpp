@@ -238,14 +238,21 @@ bool VyrPlaceFinder::CutBySolution(Local& l, const double (&inverse)[4][4]) cons
 }
 
 // The distance bends down in one direction all over the range, so that it is nowhere least. The directions looked at
-// are conjugate: the way along each of them is the one that the others make shortest.
+// are conjugate: the way along each of them is the one that the others make shortest. Those that do not bend by
+// themselves come last, or they would learn nothing from the others.
 bool VyrPlaceFinder::FallsAllOver(const Local& l) const {
   double ways[kMost][kMost], bends[kMost];
-  for (int p = 0; p < n_; ++p) {
-    double* const way = ways[p];
+  int order[kMost] = {0, 1, 2, 3};
+  const auto rise = [&](int p) { return l.hessian[p][p] * l.half[p] * l.half[p]; };
+  for (int i = 1; i < n_; ++i) {
+    for (int j = i; j > 0 && rise(order[j]) > rise(order[j - 1]); --j) std::swap(order[j], order[j - 1]);
+  }
+  for (int step = 0; step < n_; ++step) {
+    const int p = order[step];
+    double* const way = ways[step];
     std::fill(way, way + n_, 0.0);
     way[p] = 1;
-    for (int k = 0; k < p; ++k) {
+    for (int k = 0; k < step; ++k) {
       double mixed = 0;
       for (int i = 0; i < n_; ++i) mixed += ways[k][i] * l.hessian[i][p];
       for (int i = 0; bends[k] > 0 && i < n_; ++i) way[i] -= mixed / bends[k] * ways[k][i];
@@ -258,7 +265,7 @@ bool VyrPlaceFinder::FallsAllOver(const Local& l) const {
       }
     }
     if (bend + change < 0) return true;
-    bends[p] = bend > 1e-9 * l.hessian[p][p] ? bend : 0;
+    bends[step] = bend > 1e-9 * l.hessian[p][p] ? bend : 0;
   }
   return false;
 }
