@@ -10,6 +10,9 @@ namespace {
 constexpr int kMost = 4;
 constexpr int kMostTurns = 30;
 constexpr int kMostRanges = 2000000;
+// Parts of the greatest second derivative: below the one there is nothing but rounding, below the other nothing that
+// leads to a place.
+constexpr double kRounding = 1e-13, kSingular = 1e-9;
 // Angle to a right one that says nothing.
 constexpr double kSquare = 1e-6;
 
@@ -23,8 +26,9 @@ double Slack(double parameter) {
   return 1e-10 * (1 + std::abs(parameter));
 }
 
-// Inverse by elimination with full pivoting; false when the matrix is singular against its entries and the scale.
-bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost][kMost], double scale = 0) {
+// Inverse by elimination with full pivoting; false when a pivot is less than this part of the entries and the scale.
+bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost][kMost], double least = kRounding,
+            double scale = 0) {
   double work[kMost][2 * kMost], greatest = scale;
   for (int i = 0; i < n; ++i) {
     for (int j = 0; j < n; ++j) {
@@ -41,7 +45,7 @@ bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost
         if (std::abs(work[i][j]) > std::abs(work[row][column])) row = i, column = j;
       }
     }
-    if (!(std::abs(work[row][column]) > 1e-13 * greatest)) return false;
+    if (!(std::abs(work[row][column]) > least * greatest)) return false;
     std::swap_ranges(work[p], work[p] + 2 * n, work[row]);
     for (int i = 0; i < n; ++i) std::swap(work[i][p], work[i][column]);
     std::swap(order[p], order[column]);
@@ -350,7 +354,7 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     const bool decided = verdict == Verdict::kOne || verdict == Verdict::kSame;
     const bool worth =
         wishes.tried && (!wishes.bound || (wishes.tryParallel && !l.isCrossing) || l.between.Norm() <= *wishes.bound);
-    const bool settled = (decided || worth) && Settle(range, x, found.place);
+    const bool settled = (decided || worth) && Settle(range, x, found.place, verdict == Verdict::kSame);
     bool wanted = settled && (!decided || !wishes.minimaOnly || IsMinimum(found.place));
     if (verdict == Verdict::kSame && !wanted && IsSquare(l)) {
       // As for a point next to the axis of a circle: Newton leads far away, to a place that is no better.
@@ -413,8 +417,9 @@ bool VyrPlaceFinder::IsTiny(const Local& l) const {
   return length <= SameDistance();
 }
 
-// Newton on the gradient inside the range; the place has to lie in it.
-bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place) const {
+// Newton on the gradient inside the range; the place has to lie in it. Where places lie side by side rounding must not
+// lead far away along them.
+bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place, bool sideBySide) const {
   double low[kMost], high[kMost];
   for (int i = 0; i < n_; ++i) {
     const double room = 0.1 * (range.high[i] - range.low[i]) + 2 * Slack(x[i]);
@@ -426,7 +431,7 @@ bool VyrPlaceFinder::Settle(const VyrPairRange& range, double* x, VyrGeoPlace& p
   for (int turn = 0; turn < kMostTurns; ++turn) {
     double gradient[kMost], hessian[kMost][kMost], inverse[kMost][kMost], step[kMost], speeds[kMost];
     Expand(x, gradient, hessian, speeds);
-    if (Invert(n_, hessian, inverse)) {
+    if (Invert(n_, hessian, inverse, sideBySide ? kSingular : kRounding)) {
       for (int i = 0; i < n_; ++i) {
         step[i] = 0;
         for (int j = 0; j < n_; ++j) step[i] -= inverse[i][j] * gradient[j];
@@ -509,8 +514,7 @@ bool VyrPlaceFinder::IsRegular(const VyrGeoPlace& place) const {
     for (int j = 0; j < n_; ++j) hessian[i][j] = hessian[j][i] = 0;
     hessian[i][i] = greatest;
   }
-  constexpr double kSingular = 1e4;  // times the least pivot of an inverse
-  return Invert(n_, hessian, inverse, kSingular * greatest);
+  return Invert(n_, hessian, inverse, kSingular, greatest);
 }
 
 // First and second derivatives of half the squared distance.

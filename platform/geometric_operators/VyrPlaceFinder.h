@@ -53,7 +53,7 @@ private:
 
   void Look(const VyrPairRange& range, Local& local) const;
   Verdict Judge(VyrPairRange& range, Local& local, const Wishes& wishes) const;
-  bool Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place) const;
+  bool Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place, bool sideBySide = false) const;
   bool CutByGradient(Local& local) const;
   bool CutByDifference(Local& local, double bound) const;
   bool CutBySolution(Local& local, const double (&inverse)[4][4]) const;

@@ -226,6 +226,7 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
   VyrPlane* parallel = factory_->CreatePlane(VyrMathPlane({0, 0, 3}, {1, 0, 0}, {0, 1, 0}));
   VyrCylinder* inner = factory_->CreateCylinder(VyrMathAxis(), 6, 0, Vyr2PI, -50, 50);
   VyrPlane* wall = factory_->CreatePlane(VyrMathPlane({10, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+  VyrPlane* middle = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}));
   VyrSurface* torus = factory_->CreateTorus(VyrMathAxis(), 7, 3, 0, Vyr2PI, 0, Vyr2PI);
   const struct {
     const char* name;
@@ -238,6 +239,8 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
                {"coaxial cylinders", cylinder_, inner, 4, false},
                {"sphere in a cylinder", cylinder_, beside, 4, false},
                {"touching along a line", wall, cylinder_, 0, true},
+               {"cylinder halved by a plane", inner, middle, 0, true},
+               {"torus halved by a plane", torus, plane_, 0, true},
                {"touching in a point", wall, torus, 0, false},
                {"crossing", cylinder_, factory_->CreateSphere(VyrMathAxis(VyrMathPoint(10, 0, 0)), 4), 0, true}};
   for (const auto& c : cases) {
