@@ -354,7 +354,9 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     const bool decided = verdict == Verdict::kOne || verdict == Verdict::kSame;
     const bool worth =
         wishes.tried && (!wishes.bound || (wishes.tryParallel && !l.isCrossing) || l.between.Norm() <= *wishes.bound);
-    const bool settled = (decided || worth) && Settle(range, x, found.place, verdict == Verdict::kSame);
+    // Places where curves touch each other look like ones side by side, but are sharp.
+    const bool sideBySide = verdict == Verdict::kSame && !wishes.tryParallel;
+    const bool settled = (decided || worth) && Settle(range, x, found.place, sideBySide);
     bool wanted = settled && (!decided || !wishes.minimaOnly || IsMinimum(found.place));
     if (verdict == Verdict::kSame && !wanted && IsSquare(l)) {
       // As for a point next to the axis of a circle: Newton leads far away, to a place that is no better.
