@@ -71,6 +71,7 @@ void VyrHybAssembleShell::RunFirstPass() {
   VyrListPtrVyrBody bodies(GetInputBodies());
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(GetFactory(), &data, &bodies));
   if (!join) return;
+  GetTopOperator()->TransferGenericSettingsToDelegateBeforeRun(join.get());  // the host sees and stops both passes
   join->SetTolerance(resolution_);
   join->SetFreezeMode(0);
   join->SetCheckReport(0);
@@ -84,7 +85,6 @@ void VyrHybAssembleShell::RunFirstPass() {
   auto* const extension = static_cast<VyrExtHybAssemble*>(join->GetExtensible());
   extension->SetFirstPassIsRunningStatus(1);
   if (warns) {
-    join->SetWarningMode(VyrKroWarningOn);
     extension->SetTolForWarningOnSharedCells(GetTolerance());
   }
   join->Run();

@@ -71,8 +71,8 @@ TEST_F(JoinOptions, SimplificationStaysWithWhatWasJoined) {
 TEST_F(JoinOptions, AJoinedShellIsSimplifiedWithItsNeighbour) {
   VyrBody* const wall = Keep(MakeSheet(*factory_, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}));
   VyrBody* const corner = Join({MakeRectangle({0, 0, 0}, 10, 10), wall});
-  const VyrBody* const joined = Join({MakeRectangle({-10, 0, 0}, 10, 10), corner}, 0.001,
-                                     [](VyrHybAssemble& join) { join.SetSimplifyMode(1); });
+  const VyrBody* const joined =
+      Join({MakeRectangle({-10, 0, 0}, 10, 10), corner}, 0.001, [](VyrHybAssemble& join) { join.SetSimplifyMode(1); });
   EXPECT_EQ(Count(joined), (Counts{1, 2, 9, 8}));
   EXPECT_NEAR(MeasureArea(joined), 300, 1e-9);
 }
@@ -128,23 +128,27 @@ TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
 TEST_F(JoinOptions, AStoppedJoinLeavesNothingBehind) {
   static int stepsLeft;
   const VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30)));
-  int stops = 0;
-  for (bool wasStopped = true; wasStopped; ++stops) {
-    SCOPED_TRACE(stops);
-    const FactoryGuard guard(factory_);
-    stepsLeft = stops;
-    const auto join = MakeJoin(sheets, 0.001, [](VyrHybAssemble& it) {
-      it.EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
-    });
-    wasStopped = false;
-    try {
-      join->Run();
-      factory_->Remove(join->GetResult());
-    } catch (const VyrError&) {
-      wasStopped = true;
+  constexpr short kClassicLevel = 8000;
+  for (const short level : {VyrNewestKroLevel, kClassicLevel}) {
+    configuration_->SetLevel(level);
+    int stops = 0;
+    for (bool wasStopped = true; wasStopped; ++stops) {
+      SCOPED_TRACE(stops);
+      const FactoryGuard guard(factory_);
+      stepsLeft = stops;
+      const auto join = MakeJoin(sheets, 0.01, [](VyrHybAssemble& it) {
+        it.EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
+      });
+      wasStopped = false;
+      try {
+        join->Run();
+        factory_->Remove(join->GetResult());
+      } catch (const VyrError&) {
+        wasStopped = true;
+      }
     }
+    EXPECT_GT(stops, level == kClassicLevel ? 20 : 5) << "both passes can be stopped";
   }
-  EXPECT_GT(stops, 5);
 }
 
 TEST_F(JoinOptions, PolyhedralSheetsAreJoinedToo) {
