@@ -74,7 +74,7 @@ void VyrKroOperator::SetRecordStream(VyrKroStream* stream) {
   recordStream = stream;
 }
 
-// Library, id and version pair stand first: they tell who reads the rest.
+// Library, id and version pair stand first: they tell who reads the rest. The modes that every operator has follow.
 void VyrKroOperator::WriteRecord(VyrExtKroReplay& replay, short major, short minor) {
   VyrKroStream& stream = *std::exchange(recordStream, nullptr);
   char* library = nullptr;
@@ -85,6 +85,8 @@ void VyrKroOperator::WriteRecord(VyrExtKroReplay& replay, short major, short min
   stream.Write(id ? *id : std::string(), "Operator");
   stream.WriteShort(major, "Major");
   stream.WriteShort(minor, "Minor");
+  stream.WriteLong(GetWarningMode(), "WarningMode");
+  stream.WriteBoolean(GetRecord().failsafe, "Failsafe");
   WriteInput(stream);
 }
 
@@ -105,9 +107,19 @@ VyrKroOperator* VyrReplayOperator(VyrKroStream& stream) {
   const std::string* const library = stream.Read<std::string>("Library");
   const std::string* const id = library ? stream.Read<std::string>("Operator") : nullptr;
   short major = 0, minor = 0;
-  if (!id || !stream.ReadShort(major, "Major") || !stream.ReadShort(minor, "Minor")) return nullptr;
+  int warningMode = 0;
+  bool failsafe = false;
+  if (!id || !stream.ReadShort(major, "Major") || !stream.ReadShort(minor, "Minor") ||
+      !stream.ReadLong(warningMode, "WarningMode") || !stream.ReadBoolean(failsafe, "Failsafe")) {
+    return nullptr;
+  }
   auto* const load = VyrGetFunctionAddress<VyrLoadFunction>(library->c_str(), ("VyrLoad" + *id).c_str());
-  return load ? load(stream, major, minor) : nullptr;
+  VyrKroOperator* const loaded = load ? load(stream, major, minor) : nullptr;
+  if (loaded) {
+    loaded->SetWarningMode(warningMode);
+    loaded->GetRecord().failsafe |= failsafe;
+  }
+  return loaded;
 }
 
 void SetKroYrkScaleManager(VyrKroOperator* op, VyrKroYrkScaleManager* manager) {

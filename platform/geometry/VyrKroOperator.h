@@ -84,6 +84,7 @@ protected:
 
 private:
   friend void SetKroYrkScaleManager(VyrKroOperator* op, VyrKroYrkScaleManager* manager);
+  friend VyrKroOperator* VyrReplayOperator(VyrKroStream& stream);
   void WriteRecord(VyrExtKroReplay& replay, short major, short minor);
 
   VyrGeoFactory* factory_;

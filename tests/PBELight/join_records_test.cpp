@@ -47,6 +47,8 @@ TEST_F(JoinRecords, ReplayToAnEqualResult) {
          join.SetAngleValue(120);
          join.SetKeepSmallEdges(1);
          join.SetConvexitySplitter(0);
+         join.SetFailsafeMode(1);
+         join.SetWarningMode(701);
        }},
       {"part of a grid", sheets,
        [&](VyrHybAssemble& join) {
@@ -76,6 +78,7 @@ TEST_F(JoinRecords, ReplayToAnEqualResult) {
     auto& replayed = dynamic_cast<VyrHybAssemble&>(*loaded);
     EXPECT_EQ(inputs.GetNbValuesLeft(), 0);
     EXPECT_EQ(Dump(replayed), options);
+    EXPECT_EQ(replayed.GetWarningMode(), join->GetWarningMode());
     replayed.Run();
     const VyrBody* const again = Keep(replayed.GetResult());
     EXPECT_EQ(Count(again), Count(joined));

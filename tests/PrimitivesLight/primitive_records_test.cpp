@@ -36,6 +36,8 @@ protected:
     stream.Write(id, "Operator");
     stream.WriteShort(1, "Major");
     stream.WriteShort(2, "Minor");
+    stream.WriteLong(0, "WarningMode");
+    stream.WriteBoolean(false, "Failsafe");
   }
   std::unique_ptr<VyrTopOperator> Replay(VyrKroStream& stream) {
     VyrKroReplayContext context(factory_);
