@@ -115,6 +115,8 @@ bool Overlap(const VyrFace& a, const VyrFace& b) {
 // Faces that touch along an edge stay on one side of each other, or one of them ends there.
 bool CrossAlong(VyrEdge* edge, const VyrFace& a, const VyrFace& b) {
   constexpr double kTangent = 1e-4;
+  // At a corner the gaps of its edges may add up to so much.
+  if (edge->GetLength() < 4 * edge->GetTolerance().GetResolution()) return false;
   VyrListPtrVyrCell supports;
   edge->GetLyingOnCells(nullptr, supports);
   const bool isInside = std::all_of(supports.begin(), supports.end(),

@@ -8,6 +8,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeCurveComputation.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
@@ -570,17 +571,7 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     Stop &start = stops[i - 1], &end = stops[i];
     if (end.at - start.at < resolution_ && start.node == end.node) continue;
     VyrFace* faces[2] = {nullptr, nullptr};
-    bool onBorder = false;
-    for (const double ratio : {0.5, 0.31, 0.77}) {
-      onBorder = false;
-      for (const int k : {0, 1}) {
-        const VyrCrvParam middle = curve->ConvertParam({start.at + ratio * (end.at - start.at), curve}, pcurves[k]);
-        faces[k] = FindFaceAt(k, pcurves[k], middle.GetParam(), onBorder);
-      }
-      if (!onBorder) break;
-    }
-    // What runs along a border was found with its edge.
-    if (onBorder || !faces[0] || !faces[1]) continue;
+    if (!FindFacesAlong(curve, pcurves, start.at, end.at, IsBetweenEdges(start.node, end.node), faces)) continue;
     for (Stop* const stop : {&start, &end}) {
       if (stop->node < 0) stop->node = AddNodeOnFaces(curve->EvalPoint({stop->at, curve}), faces[0], faces[1]);
     }
@@ -588,16 +579,54 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
   }
 }
 
-VyrFace* VyrContactFinder::FindFaceAt(int number, VyrPCurve* pcurve, double at, bool& onBorder) const {
+// Whether a way between two nodes leads from edge to edge, and not along one.
+bool VyrContactFinder::IsBetweenEdges(int from, int to) const {
+  if (from < 0 || to < 0) return false;
+  for (const int k : {0, 1}) {
+    const VyrEdge* const edge = nodes_[from].sides[k].edge;
+    if (edge && edge == nodes_[to].sides[k].edge) return false;
+  }
+  return true;
+}
+
+bool VyrContactFinder::FindFacesAlong(const VyrEdgeCurve* curve, VyrPCurve* const* pcurves, double from, double to,
+                                      bool isBetween, VyrFace** faces) const {
+  const auto look = [&](double ratio, bool* onBorder) {
+    for (const int k : {0, 1}) {
+      const VyrCrvParam at = curve->ConvertParam({std::lerp(from, to, ratio), curve}, pcurves[k]);
+      faces[k] = FindFaceAt(k, pcurves[k], at.GetParam(), onBorder);
+    }
+  };
+  bool onBorder = false;
+  for (const double ratio : {0.5, 0.31, 0.77}) {
+    onBorder = false;
+    look(ratio, &onBorder);
+    if (!onBorder) break;
+  }
+  if (onBorder && isBetween) {
+    // The piece may be too short to leave the borders that it leads from and to.
+    const VyrMathPoint middle = curve->EvalPoint({0.5 * (from + to), curve});
+    const auto isNear = [&](double at) { return curve->EvalPoint({at, curve}).DistanceTo(middle) < 2 * resolution_; };
+    onBorder = !isNear(from) || !isNear(to);
+    if (!onBorder) look(0.5, nullptr);
+  }
+  return !onBorder && faces[0] && faces[1];
+}
+
+VyrFace* VyrContactFinder::FindFaceAt(int number, VyrPCurve* pcurve, double at, bool* onBorder) const {
   const VyrCrvParam there(at, pcurve);
   const VyrMathPoint point = pcurve->EvalPoint(there);
   const VyrSurParam uv = pcurve->EvalSurParam(there);
   for (const int i : operands_[number].faceTree.Find(VyrMathBox(point, point), resolution_)) {
     VyrFace* const face = operands_[number].faces[i + 1];
     if (face->GetSurface() != pcurve->GetSurface()) continue;
+    if (!onBorder) {
+      if (VyrFaceBorder::Get(face).GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})) return face;
+      continue;
+    }
     const int position = VyrLocateInFace(face, uv).position;
     if (position == -1) return face;
-    if (position == 0) onBorder = true;
+    if (position == 0) *onBorder = true;
   }
   return nullptr;
 }

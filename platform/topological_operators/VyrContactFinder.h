@@ -99,7 +99,13 @@ private:
   void CrossSurfaces();
   void CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second);
   void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes);
-  VyrFace* FindFaceAt(int operand, VyrPCurve* pcurve, double at, bool& onBorder) const;
+  bool IsBetweenEdges(int from, int to) const;
+  // The two faces in which a piece of a branch lies. False when there is none, and for what runs along a border: that
+  // is found with its edge.
+  bool FindFacesAlong(const VyrEdgeCurve* curve, VyrPCurve* const* pcurves, double from, double to, bool isBetween,
+                      VyrFace** faces) const;
+  // With `onBorder` a place within the resolution of a border lies in no face.
+  VyrFace* FindFaceAt(int operand, VyrPCurve* pcurve, double at, bool* onBorder = nullptr) const;
 
   VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;

@@ -111,16 +111,22 @@ TEST_F(Solids, KeepTheirVolumeWhenAWavySheetPartsThem) {
   VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 16, 2), 3, 3));
   const VyrMathAxis axis = At({7, 5, 0.5}, VyrMathVector(0.6, 0, -0.8), VyrMathVector(0, 1, 0));
   const VyrMathAxis atBorder = At({15, 5, 0.5}, VyrMathVector(0.6, 0, -0.8), VyrMathVector(0, 1, 0));
+  // An inner edge of this one passes the rim of a cone at little more than the resolution.
+  VyrBody* const close = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 5, 16, 2), 2, 2));
+  const VyrMathAxis beside = At({12.5054, 9.98499, -1.14297}, VyrMathVector(0.799459, -0.481636, 0.359016),
+                                VyrMathVector(0.127589, -0.447867, -0.88495));
   const struct {
     const Solid& solid;
     VyrMathAxis axis;
     int regions;
-  } cases[] = {{kCylinder, axis, 2}, {kCone, axis, 2},         {kSphere, axis, 2},
-               {kTorus, axis, 2},    {kCylinder, atBorder, 1}, {kSphere, atBorder, 1}};
+    VyrBody* sheet;
+  } cases[] = {{kCylinder, axis, 2, sheet}, {kCone, axis, 2, sheet},         {kSphere, axis, 2, sheet},
+               {kTorus, axis, 2, sheet},    {kCylinder, atBorder, 1, sheet}, {kSphere, atBorder, 1, sheet},
+               {kCone, beside, 1, close}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.solid.volume);
     VyrBody* const solid = Keep(it.solid.make(*factory_, it.axis));
-    const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, solid, sheet));
+    const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, solid, it.sheet));
     unite->Run();
     VyrBody* const result = Keep(unite->GetResult());
     EXPECT_EQ(FindFaults(result), "");
