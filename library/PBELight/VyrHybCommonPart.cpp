@@ -89,7 +89,7 @@ public:
     if (pairs_.size() < 2) return false;
     std::ranges::stable_sort(pairs_, {}, [](const Pair& pair) { return pair.params[0].GetParam(); });
     if (join_.IsDumpLongActive()) DumpPairs();
-    return Walk(part) && DoEndsAnswer() && MakeCurve(part);
+    return Walk(part) && SpanPart(part) && DoEndsAnswer() && MakeCurve(part);
   }
 
 private:
@@ -255,6 +255,16 @@ private:
     // Edges that only touch have no common part.
     for (int s = 0; s < 2; ++s) {
       if ((first_->points[s] - last_->points[s]).Norm() <= resolution_) return false;
+    }
+    return true;
+  }
+
+  // Round a corner within the tolerance, places on one edge may go out and back on the other.
+  bool SpanPart(const VyrHybCommonPart& part) const {
+    for (int s = 0; s < 2; ++s) {
+      const double span = std::abs(last_->params[s].GetParam() - first_->params[s].GetParam());
+      const double whole = part.limits[s].GetHigh().GetParam() - part.limits[s].GetLow().GetParam();
+      if (span < 0.5 * whole) return false;
     }
     return true;
   }

@@ -148,13 +148,15 @@ TEST_F(JoinMerges, EdgesAreCutWhereTheOthersEnd) {
 // Joints of two rows that lie as near to each other as the tolerance, with corners that meet only roughly.
 TEST_F(JoinMerges, NearJointsLeaveNoHoles) {
   int moves = 0;
-  const auto getCorner = [&moves](double x, double y) {
-    const double dx = 0.03 * std::sin(7.3 * ++moves), dy = 0.03 * std::sin(5.1 * moves);
+  double play = 0;
+  const auto getCorner = [&](double x, double y) {
+    const double dx = play * std::sin(7.3 * ++moves), dy = play * std::sin(5.1 * moves);
     return VyrSurParam(x + dx, y + dy);
   };
-  for (const int wall : {0, 31, 36, 56, 102, 103, 107, 112, 132, 527}) {
+  for (const int wall : {0, 31, 36, 56, 102, 103, 107, 112, 132, 527, 57}) {
     SCOPED_TRACE(wall);
     moves = 16 * wall;
+    play = wall == 57 ? 0.05 : 0.03;
     const double joints[2] = {10, 10.04 + 0.002 * (wall % 60)};
     VyrListPtrVyrBody sheets;
     for (int row = 0; row < 2; ++row) {
