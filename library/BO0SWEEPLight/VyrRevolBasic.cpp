@@ -68,7 +68,7 @@ void VyrRevolBasic::MakeSelfSafe() {
   box.Inflate(tolerance);
   if (!box.IsIntersecting(VyrMathLine(GetAxis().GetOrigin(), GetAxis().GetThirdDirection()))) return;
   for (int i = 1; i <= GetProfile()->GetNbDomains(); ++i) CollectOnAxis(*GetProfile()->GetDomain(i), tolerance);
-  PairVertices();
+  if (GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Revol_MultiFaces_OnAxis) PairVertices();
 }
 
 VyrCell* VyrRevolBasic::FindStanding(VyrCell* cell) const {

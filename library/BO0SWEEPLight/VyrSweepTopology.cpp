@@ -1,4 +1,4 @@
-#include <cmath>
+#include <algorithm>
 
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
@@ -109,35 +109,37 @@ bool VyrSweepBasic::IsLeftOut(const VyrCell* centerVertex) const {
 }
 
 // 1 when the face's oriented normal looks along the path, -1 when against it. Where the face runs along the sweep the
-// normal tells nothing, so the clearest place decides.
+// normal tells nothing, so the clearest place decides. A face that turns both sides to the sweep would pass through
+// itself.
 short VyrSweepBasic::GetOrientation(const VyrEdge& center, const VyrFace& profile) const {
   short ofCenter = 1;
   const VyrEdgeCurve* const path = center.GetCurve(&ofCenter);
-  double clearest = 0;
+  double most = 0, least = 0;
   const auto look = [&](const VyrSurParam& at) {
     VyrMathVector normal;
     VyrMathDirection way;
     if (!profile.EvalNormal(at, normal)) return;
     definition_->GetExtruder()->GetDeriv(profile.GetSurface(), at, path, way);
-    if (std::abs(normal * way) > std::abs(clearest)) clearest = normal * way;
+    most = std::max(most, normal * way);
+    least = std::min(least, normal * way);
   };
   VyrSurParam inside;
   if (profile.GetInnerParam(inside)) look(inside);
-  if (std::abs(clearest) < GetFactory()->GetTolerance().GetAngularTolerance()) {
-    VyrBorderIterator border(&profile);
-    while (VyrCell* const edge = border.Next()) {
-      const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border.GetLink());
-      if (!pcurve || FindStanding(edge)) continue;
-      VyrCrvParam middle;
-      middle.SetParam(0.5, pcurve->GetLimits());
-      look(pcurve->EvalSurParam(middle));
-    }
+  VyrBorderIterator border(&profile);
+  while (VyrCell* const edge = border.Next()) {
+    const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border.GetLink());
+    if (!pcurve || FindStanding(edge)) continue;
+    VyrCrvParam middle;
+    middle.SetParam(0.5, pcurve->GetLimits());
+    look(pcurve->EvalSurParam(middle));
   }
-  if (std::abs(clearest) < GetFactory()->GetTolerance().GetThreshold()) {
+  const VyrTolerance& tolerance = GetFactory()->GetTolerance();
+  if (std::max(most, -least) < tolerance.GetThreshold()) {
     throw type_ == VyrSweepInternalRevolution ? VyrTopOpInError(24, "TopOpInProfilePerpendicularToAxis")
                                               : VyrTopOpInError(10, "TopOpInInvalidGeometry");
   }
-  return clearest < 0 ? -ofCenter : ofCenter;
+  if (std::min(most, -least) > tolerance.GetAngularTolerance()) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  return most < -least ? -ofCenter : ofCenter;
 }
 
 // ---- Products

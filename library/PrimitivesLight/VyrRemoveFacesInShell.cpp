@@ -105,10 +105,16 @@ void VyrRemoveFacesInShell::Build(VyrBody* result) {
   result->Completed();
 }
 
-// One for each face: that of the first shell that holds it.
+// One for each face: that of the first shell that holds it. Older levels do not look for the shells of solids, whose
+// faces are then turned afresh.
 VyrRawCollint VyrRemoveFacesInShell::GetOrientations(const VyrListPtrVyrCell& faces) const {
   VyrListPtrVyrDomain shells;
-  body_->GetAllDomains(shells, 2, 2);
+  if (IsOn("VyrRemoveFacesInShell_NewOrientation", VyrKroVersionLevel_ThickSurface_OneStepVolumeLevel14,
+           GetSoftwareConfiguration())) {
+    body_->GetAllDomains(shells, 2, 2);
+  } else {
+    for (int i = 1; i <= body_->GetNbDomains(); ++i) shells.Append(body_->GetDomain(i));
+  }
   std::unordered_map<const VyrCell*, short> known;
   for (const VyrDomain* const shell : shells) {
     for (int i = 1; i <= shell->GetNbCells(); ++i) {

@@ -1,5 +1,6 @@
 #include "VyrPGMExtruder.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -18,6 +19,7 @@
 #include "VyrPCurve.h"
 #include "VyrPGMExtruded.h"
 #include "VyrPLine.h"
+#include "VyrPlane.h"
 #include "VyrPointOnCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
@@ -125,7 +127,7 @@ VyrSurface* VyrPGMExtruder::GetSurface(VyrCurve* profile, const VyrCrvLimits& li
   if (surface && !surface->IsDeleted()) return surface;
   // Beyond its edge the profile may run along the sweep or cross the axis.
   const Relimited only(profile, limits);
-  surface = MakeSurface(profile, *center);
+  surface = Flatten(MakeSurface(profile, *center));
   for (VyrSurface* existing : existing_) {
     // Its parameters are found from points, which a swept curve does not allow.
     if (existing == surface || dynamic_cast<VyrSweptSurface*>(surface) || !surface->IsSameSurface(existing)) continue;
@@ -135,6 +137,41 @@ VyrSurface* VyrPGMExtruder::GetSurface(VyrCurve* profile, const VyrCrvLimits& li
     break;
   }
   return surface;
+}
+
+// What a flat profile sweeps in its own plane lies on that plane. It must not turn over on the way.
+VyrSurface* VyrPGMExtruder::Flatten(VyrSurface* surface) const {
+  if (!dynamic_cast<VyrSweptSurface*>(surface)) return surface;
+  constexpr int kSteps = 32;
+  const VyrSurLimits limits = surface->GetLimits();
+  std::vector<VyrMathPoint> points;
+  std::vector<VyrMathVector> normals;  // as long as the sine between the two directions
+  std::size_t clearest = 0;
+  for (int i = 0; i <= kSteps; ++i) {
+    for (const double across : {0.0, 0.5, 1.0}) {
+      const double along = double(i) / kSteps;
+      const bool isTurned = surface->IsATypeOf(VyrRevolutionSurface::kTypeId);
+      const VyrSurParam at = isTurned ? limits.GetParam(across, along) : limits.GetParam(along, across);
+      VyrSurDerivatives local;
+      surface->EvalAt(at.GetU(), at.GetV(), 1, local);
+      const double size = local(1, 0).Norm() * local(0, 1).Norm();
+      points.push_back(surface->EvalPoint(at));
+      normals.push_back(size > 0 ? (local(1, 0) ^ local(0, 1)) * (1 / size) : VyrMathVector());
+      if (normals.back().Norm() > normals[clearest].Norm()) clearest = normals.size() - 1;
+    }
+  }
+  const VyrTolerance& tolerance = factory_->GetTolerance();
+  const VyrMathPlane plane(points[clearest], normals[clearest]);
+  const auto isOnPlane = [&](const VyrMathPoint& point) {
+    return std::abs((point - plane.GetOrigin()) * plane.GetNormal()) <= tolerance.GetLengthTolerance();
+  };
+  if (!std::all_of(points.begin(), points.end(), isOnPlane)) return surface;
+  factory_->Remove(surface, 0);
+  const auto isTurnedOver = [&](const VyrMathVector& normal) {
+    return normal * plane.GetNormal() < -tolerance.GetAngularTolerance();
+  };
+  if (std::any_of(normals.begin(), normals.end(), isTurnedOver)) throw VyrKroInputError("SurfaceInSweptAlongItself");
+  return factory_->CreatePlane(plane);
 }
 
 void VyrPGMExtruder::MakeFace(Task& task) {

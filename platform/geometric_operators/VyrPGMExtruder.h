@@ -65,6 +65,7 @@ private:
   struct Task;
 
   VyrSurface* GetSurface(VyrCurve* profile, const VyrCrvLimits& limits, VyrCurve* center);
+  VyrSurface* Flatten(VyrSurface* surface) const;
   void MakeFace(Task& task);
   void MoveFace(Task& task);
   void MakeEdge(Task& task);

@@ -52,8 +52,10 @@ VyrSurLimits GetSurfaceValidMaxBox(VyrGeoFactory* factory, VyrSurface* surface, 
     const double middle = start + std::copysign(turn / 2, v), half = turn / 2 - crossing;
     skin.SetExtremities(limits.GetLow().GetU(), middle - half, limits.GetHigh().GetU(), middle + half);
   }
-  limits.SetToIntersection(skin);
-  return limits;
+  // All round, it may lie across the seam.
+  const bool isWhole = limits.GetHigh().GetV() - limits.GetLow().GetV() >= turn - factory->GetResolution();
+  if (!isWhole) skin.SetToIntersection(limits);
+  return limits = skin;
 }
 
 bool VyrIsPointedSurface(VyrSoftwareConfiguration*, VyrSurface* surface, const VyrSurLimits& limits, double resolution,

@@ -41,6 +41,10 @@ TEST_F(Prism, SlantedAndCurvedProfiles) {
   VyrBody* const thick = Run(*MakePrism(shell, 0, 2, {1, 1, 0}));
   EXPECT_EQ(FindFaults(thick), "");
   EXPECT_NEAR(MeasureVolume(thick), 2 * 8 * 5 * std::sqrt(2.0), 1e-4);
+  // Half a pipe, whose straight edges run off along the way: its flat sides end in tips.
+  VyrBody* const half = Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, 0, 8)));
+  Check({"", nullptr, {8, 12, 6}, 2 * (5 * VyrPI * 8 + 2 * 10 + 2 * 8), 2 * 10 * 8},
+        Run(*MakePrism(half, 0, 2, {0, 1, 0})));
 }
 
 // The wall between two shells stands once, in both solids; a vertex inside a face sweeps a wire.

@@ -2,6 +2,7 @@
 #include "VyrErrors.h"
 #include "VyrKroJournalItem.h"
 #include "VyrReportedCells.h"
+#include "VyrSphere.h"
 
 using Sweep = SweepTest;
 
@@ -73,6 +74,8 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
   VyrBody* const across = Keep(MakeSheet(*factory_, {-1, 0, 0}, x * 4, z * 3));
   VyrBody* const flat = Keep(MakeSheet(*factory_, {1, 0, 0}, x * 4, x ^ z));
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 1, 1, 1));
+  VyrBody* const ring = Keep(MakeArcs(*factory_, VyrMathAxis(), 2, 0, Vyr2PI));
+  VyrBody* const ball = Keep(MakeSurfaceBody(*factory_, factory_->CreateSphere(VyrMathAxis(), 5, 0, 3, -0.5, 1)));
   const struct {
     const char *what, *key;
     std::unique_ptr<VyrSweepBasic> sweep;
@@ -81,6 +84,8 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
       {"length that is no number", "TopOpInInvalidGeometry", MakePrism(sheet, 0, nan, {0, 1, 0})},
       {"edge along the way", "TopOpInInvalidGeometry", MakePrism(line({{0, 0, 0}, {1, 0, 0}, {1, 0, 4}}), 0, 5)},
       {"sheet along the way", "TopOpInInvalidGeometry", MakePrism(sheet, 0, 5, {1, 0, 1})},
+      {"ring in its own plane", "TopOpInInvalidGeometry", MakePrism(ring, 0, 5, {1, 0, 0})},
+      {"sheet that bends back", "TopOpInInvalidGeometry", MakePrism(ball, 0, 5)},
       {"solid", "TopOpInInvalidGeometry", MakePrism(box, 0, 5)},
       {"no profile", "TopOpInInvalidProfileBody", MakePrism(nullptr, 0, 5)},
       {"no turn", "TopOpInInvalidGeometry", MakeRevolution(sheet, 1, 1)},
@@ -89,6 +94,7 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
       {"sheet across the axis", "TopOpInAxisProfileIntersection", MakeRevolution(across, 0, 1)},
       {"edge across the axis", "TopOpInAxisProfileIntersection", MakeRevolution(line({{-1, 0, 0}, {1, 0, 1}}), 0, 1)},
       {"sheet square to the axis", "TopOpInProfilePerpendicularToAxis", MakeRevolution(flat, 0, 1)},
+      {"chord square to the axis", "TopOpInInvalidGeometry", MakeRevolution(line({{-3, 2, 0}, {3, 2, 0}}), 0, 1)},
       {"wire along the axis", "TopOpInInvalidProfileBody", MakeRevolution(line({{0, 0, 0}, {0, 0, 1}}), 0, 1)},
       {"wire that falls apart", "TopOpInInvalidProfileBody",
        MakeRevolution(line({{1, 0, 0}, {0, 0, 0}, {0, 0, 1}, {1, 0, 1}}), 0, 1)},

@@ -139,6 +139,19 @@ TEST_F(Primitives, EverySurfaceCarriesASkin) {
   }
 }
 
+// The outer skin of a torus that passes through itself, whose v starts in its middle.
+TEST_F(Primitives, LimitsMayLieAcrossTheSeam) {
+  const double major = 3, minor = 5, crossing = std::acos(-major / minor);
+  VyrSurface* const spindle = factory_->CreateTorus(VyrMathAxis(), major, minor, 0, Vyr2PI, 0, Vyr2PI);
+  for (const double half : {crossing, 0.5}) {
+    const double v = half * minor;
+    const VyrSurLimits limits = Limits(spindle, 0, -v, spindle->GetPeriod(1), v);
+    VyrBody* const skin = Keep(VyrCreateSkin(factory_, &data_, spindle, &limits));
+    EXPECT_EQ(FindFaults(skin), "");
+    EXPECT_NEAR(MeasureArea(skin), 4 * VyrPI * minor * (major * half + minor * std::sin(half)), 1e-3);
+  }
+}
+
 // Faces given by p-curves, and holes in closed surfaces, wherever the cuts of the surface would run.
 TEST_F(Primitives, NoFaceGoesAllRound) {
   const double r = 5, round = Vyr2PI * r;
