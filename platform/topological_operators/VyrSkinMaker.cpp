@@ -175,6 +175,37 @@ void TurnRings(const VyrSurface* surface, int direction, const std::vector<VyrSk
   if (turns[1] * wanted > 0) Turn(*rings[1]);
 }
 
+VyrMathPoint2D GetMiddle(const VyrCurvePart& part) {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, part.limits);
+  const VyrSurParam at = static_cast<const VyrPCurve*>(part.curve)->EvalSurParam(middle);
+  return {at.GetU(), at.GetV()};
+}
+
+// A hole inside another one has no face around it.
+void RefuseNested(const VyrSurface* surface, const std::vector<VyrSkinMaker::Border>& holes) {
+  struct Hole {
+    VyrFlatBorder border;
+    VyrMathPoint2D low, high;
+  };
+  std::vector<Hole> flat;
+  for (const VyrSkinMaker::Border& hole : holes) {
+    flat.push_back({VyrRoundCuts::Flatten(surface, {hole}), {}, {}});
+    flat.back().border.GetExtremities(flat.back().low, flat.back().high);
+  }
+  const bool isClosed = surface->GetPeriod(1) > 0 || surface->GetPeriod(2) > 0;
+  const auto mayHold = [&](const Hole& outer, const Hole& inner) {
+    return isClosed || (outer.low.GetX() <= inner.low.GetX() && outer.low.GetY() <= inner.low.GetY() &&
+                        outer.high.GetX() >= inner.high.GetX() && outer.high.GetY() >= inner.high.GetY());
+  };
+  for (std::size_t i = 0; i < flat.size(); ++i) {
+    for (std::size_t k = 0; k < flat.size(); ++k) {
+      if (i == k || !mayHold(flat[k], flat[i])) continue;
+      if (!flat[k].border.IsInside(GetMiddle(holes[i].front()))) throw VyrTopOpInError("TopOpInBorderCrossesItself");
+    }
+  }
+}
+
 }  // namespace
 
 // The face lies on the left of each border, and between two rings around the surface. A single ring keeps its sense.
@@ -199,12 +230,10 @@ void VyrSkinMaker::TurnTowardsFace(const VyrSurface* surface, std::vector<Border
   const VyrFlatBorder region = VyrRoundCuts::FlattenRegion(surface, around, tolerance_);
   for (const Border& hole : holes) {
     for (const VyrCurvePart& part : hole) {
-      VyrCrvParam middle;
-      middle.SetParam(0.5, part.limits);
-      const VyrSurParam at = static_cast<const VyrPCurve*>(part.curve)->EvalSurParam(middle);
-      if (!region.IsInside({at.GetU(), at.GetV()})) throw VyrTopOpInError("TopOpInBorderCrossesItself");
+      if (!region.IsInside(GetMiddle(part))) throw VyrTopOpInError("TopOpInBorderCrossesItself");
     }
   }
+  RefuseNested(surface, holes);
 }
 
 // ---- Cells

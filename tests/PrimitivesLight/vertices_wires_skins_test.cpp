@@ -263,7 +263,17 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
       op->Run();
     };
   };
+  const auto holeInHole = [&] {
+    std::vector<VyrPCurve*> rings;
+    for (const double radius : {5, 1, 2}) {
+      rings.push_back(Keep(factory_->CreatePCircle(plane, {0, 0, plane}, radius, 0, Vyr2PI)));
+    }
+    const std::unique_ptr<VyrTopSkin> op(VyrCreateTopSkin(factory_, &data_, plane, 1, rings.data(), nullptr, nullptr));
+    for (const int i : {1, 2}) op->AddInternalLoop(1, &rings[i], nullptr);
+    op->Run();
+  };
   const std::pair<std::function<void()>, const char*> cases[] = {
+      {holeInHole, "TopOpInBorderCrossesItself"},
       {polygon(plane, {{0, 0}, {10, 0}, {10, 10}}, 0), "TopOpInOpenBorder"},
       {polygon(plane, {}, 0), "TopOpInNull"},
       {polygon(ball, {{0, 0}, {0, 5}}, 0), "TopOpInOpenBorder"},
