@@ -361,6 +361,17 @@ void VyrHybNewFace::SplitStrangled() {
       border->MoveToFace(face);
     }
   }
+  if (std::ranges::count_if(faces, [](const VyrHybNewFace* face) { return face != nullptr; }) < 2) return;
+  for (VyrHybNewFace* const face : faces) {
+    if (face) face->TakeBoxOfBorders();
+  }
+}
+
+void VyrHybNewFace::TakeBoxOfBorders() {
+  box_ = std::make_unique<VyrMathBox>();
+  for (const VyrHybNewFaceBounding* border : borders_) {
+    if (const VyrMathBox* const box = border->GetEdge()->GetBoundingBox()) box_->AddInside(*box);
+  }
 }
 
 bool VyrHybNewFace::CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges) {

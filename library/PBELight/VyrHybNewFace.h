@@ -96,6 +96,8 @@ private:
   static std::vector<Borders> CutAtVertices(const Borders& loop);
   // Where the loop lies against another one, which a line closes when it is open: -1 inside, 1 outside.
   int GetPosition(const Borders& loop, const Borders& other) const;
+  // Of a piece, which can be much smaller than the input face.
+  void TakeBoxOfBorders();
 
   VyrHybNewShell* shell_ = nullptr;
   VyrHybNewShell* baseShell_ = nullptr;

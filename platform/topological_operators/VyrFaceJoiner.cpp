@@ -248,8 +248,13 @@ void VyrFaceJoiner::JoinFaces(Group& group, const VyrListPtrVyrEdge& removable) 
       }
     }
   }
-  const std::vector<VyrFaceArrangement::Region> regions = arrangement.Run();
-  if (regions.size() != 1) return giveCopiesUp();  // they overlap somewhere: they stay
+  std::vector<VyrFaceArrangement::Region> regions;
+  try {
+    regions = arrangement.Run();
+  } catch (const VyrSubdPropagatePositionIntError&) {
+    // Borders run together without being one edge.
+  }
+  if (regions.size() != 1) return giveCopiesUp();  // the faces overlap somewhere: they stay
 
   VyrFace* const joined = VyrMakeFace(body_, surface, orientation, regions.front());
   VyrListPtrVyrDomain shells;
