@@ -110,7 +110,11 @@ void VyrHybAssembleShell::MakeMergesAroundVx() {
         if (IsDumpLongActive()) {
           out << "    ---> Try to merge Hedge1= (" << first->GetTag() << ") et Hedge2= (" << second->GetTag() << ")";
         }
-        if (second->HasCommonFace(first) == 0 && VyrHybEdge::MergeWith(second, first, true)) return true;
+        VyrHybEdge* const merged =
+            second->HasCommonFace(first) == 0 ? VyrHybEdge::MergeWith(second, first, true) : nullptr;
+        if (!merged) continue;
+        if (!merged->GetNbFaces()) merged->Discard(1);  // too short to take the place of the two
+        return true;
       }
     }
     return false;
