@@ -1,5 +1,7 @@
 #include "VyrEdge.h"
 
+#include <algorithm>
+
 #include "VyrCrvLimits.h"
 #include "VyrCurveLength.h"
 #include "VyrCurveTools.h"
@@ -237,24 +239,44 @@ void VyrEdge::TakeMember(VyrCurve* curve) {
 
 // ---- On its faces
 
-VyrUse* VyrEdge::GetUseIn(const VyrFace* face, short side) const {
-  VyrUse* found = nullptr;
-  for (int i = 1; face && i <= face->GetNbDomains(); ++i) {
-    for (VyrUse* use : face->GetDomain(i)->GetUsesOf(this)) {
-      if (use->sense == side) return use;
-      if (!found) found = use;
+namespace {
+
+// The uses of an edge in the borders of a face, in the order of these. Found from the edge, since a face may have
+// thousands of holes; only what has been removed must be asked for its borders.
+std::vector<VyrUse*> GetUsesIn(const VyrEdge& edge, const VyrFace* face) {
+  std::vector<VyrUse*> uses;
+  if (!face) return uses;
+  if (face->IsDeleted()) {
+    for (int i = 1; i <= face->GetNbDomains(); ++i) {
+      for (VyrUse* const use : face->GetDomain(i)->GetUsesOf(&edge)) uses.push_back(use);
+    }
+    return uses;
+  }
+  std::vector<std::pair<int, VyrUse*>> placed;
+  for (VyrUse& use : edge.GetHolders()) {
+    for (const VyrUse& border : use.holder->GetHolders()) {
+      if (border.holder == face) placed.emplace_back(face->GetUses().GetPosition(&border), &use);
     }
   }
-  return found;
+  std::ranges::stable_sort(placed, {}, &std::pair<int, VyrUse*>::first);
+  for (const auto& [position, use] : placed) uses.push_back(use);
+  return uses;
+}
+
+}  // namespace
+
+VyrUse* VyrEdge::GetUseIn(const VyrFace* face, short side) const {
+  const std::vector<VyrUse*> uses = GetUsesIn(*this, face);
+  const auto found = std::ranges::find(uses, side, &VyrUse::sense);
+  return found != uses.end() ? *found : uses.empty() ? nullptr : uses.front();
 }
 
 short VyrEdge::GetSideInFace(const VyrFace* face) const {
   short side = 0;
-  for (int i = 1; face && i <= face->GetNbDomains(); ++i) {
-    for (const VyrUse* use : face->GetDomain(i)->GetUsesOf(this)) {
-      const short own = face->GetDomain(i)->GetLocation() == 2 ? 2 : use->sense == -1 ? -1 : 1;
-      side = side == 0 || side == own ? own : 2;
-    }
+  for (const VyrUse* const use : GetUsesIn(*this, face)) {
+    const bool isInside = static_cast<const VyrDomain*>(use->holder)->GetLocation() == 2;
+    const short own = isInside ? 2 : use->sense == -1 ? -1 : 1;
+    side = side == 0 || side == own ? own : 2;
   }
   return side;
 }
