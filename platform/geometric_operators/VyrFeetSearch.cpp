@@ -92,7 +92,7 @@ private:
       wishes.isKnown = [&](const VyrPairRange& range) {
         if ((a.GetDimension() == 2 && !parts_.empty()) || sideBySide_ || IsInTouch(a, range)) return true;
         VyrGeoPlace place;
-        if (!VyrSettlesAtPole(a, b, range, resolution_, place)) return false;
+        if (!VyrSettlesAtPole(a, b, range, wishes.minimaOnly, resolution_, place)) return false;
         if (place.distance >= 0 && finder.Refine(place) && place.distance <= bound_ &&
             (!wishes.minimaOnly || finder.IsMinimum(place))) {
           Take({place, true, {}}, a, b);

@@ -97,7 +97,8 @@ private:
       wishes.isKnown = [&](const VyrPairRange& range) {
         CountLook();
         VyrGeoPlace place;
-        if (!VyrSettlesAtPole(sideA, sideB, range, VyrGetDefaultTolerance().GetSmallLength(), place)) return false;
+        if (!VyrSettlesAtPole(sideA, sideB, range, true, VyrGetDefaultTolerance().GetSmallLength(), place))
+          return false;
         if (place.distance >= 0 && finder.Refine(place)) Keep(place, sideA, sideB);
         return true;
       };

@@ -63,10 +63,8 @@ bool Invert(int n, const double (&matrix)[kMost][kMost], double (&inverse)[kMost
   return true;
 }
 
-// No eigenvalue below zero but for rounding, against the greatest one.
-bool IsNonNegative(int n, double (&matrix)[kMost][kMost], double rounding) {
-  double zero = 0;
-  for (int i = 0; i < n; ++i) zero = std::max(zero, rounding * std::abs(matrix[i][i]));
+// No eigenvalue below zero but for what counts as nothing.
+bool IsNonNegative(int n, double (&matrix)[kMost][kMost], double zero) {
   for (int p = 0; p < n; ++p) {
     // The greatest first: small ones are only known once all others are taken out of them.
     int greatest = p;
@@ -489,26 +487,24 @@ bool VyrPlaceFinder::Refine(VyrGeoPlace& place) const {
   return Settle(range, x, place);
 }
 
-void VyrPlaceFinder::GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const {
+void VyrPlaceFinder::GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4], double* speeds) const {
   double x[kMost], gradient[kMost];
   std::copy(place.a, place.a + na_, x);
   std::copy(place.b, place.b + n_ - na_, x + na_);
-  Expand(x, gradient, hessian);
+  Expand(x, gradient, hessian, speeds);
 }
 
 bool VyrPlaceFinder::IsMinimum(const VyrGeoPlace& place, double rounding) const {
-  double hessian[kMost][kMost];
-  GetHessian(place, hessian);
-  return IsNonNegative(n_, hessian, rounding);
+  double hessian[kMost][kMost], speeds[kMost], greatest = 0;
+  GetHessian(place, hessian, speeds);
+  for (int i = 0; i < n_; ++i) greatest = std::max({greatest, std::abs(hessian[i][i]), speeds[i] * speeds[i]});
+  return IsNonNegative(n_, hessian, rounding * greatest);
 }
 
 bool VyrPlaceFinder::IsRegular(const VyrGeoPlace& place) const {
-  double hessian[kMost][kMost], inverse[kMost][kMost], greatest = 0;
-  GetHessian(place, hessian);
-  VyrGeoJet jets[2];
-  a_.Eval(place.a, 1, jets[0]);
-  b_.Eval(place.b, 1, jets[1]);
-  const auto square = [&](int i) { return (i < na_ ? jets[0].d[i] : jets[1].d[i - na_]).SquareNorm(); };
+  double hessian[kMost][kMost], inverse[kMost][kMost], speeds[kMost], greatest = 0;
+  GetHessian(place, hessian, speeds);
+  const auto square = [&](int i) { return speeds[i] * speeds[i]; };
   for (int i = 0; i < n_; ++i) greatest = std::max(greatest, square(i));
   // A parameter that does not move the point, as at a pole, leads nowhere.
   for (int i = 0; i < n_; ++i) {

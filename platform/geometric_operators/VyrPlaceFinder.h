@@ -62,7 +62,7 @@ private:
   int FindWidest(const Local& local) const;
   int FindLongest(const Local& local) const;
   void Expand(const double* x, double (&gradient)[4], double (&hessian)[4][4], double* speeds = nullptr) const;
-  void GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4]) const;
+  void GetHessian(const VyrGeoPlace& place, double (&hessian)[4][4], double* speeds) const;
   bool IsTiny(const Local& local) const;
   bool IsSquare(const Local& local) const;
   VyrGeoPlace MakePlace(const double* x) const;

@@ -128,10 +128,29 @@ bool MayRunAlong(const VyrPole& pole, double height, const VyrGeoJet& other) {
   return false;
 }
 
+// Whether the distance falls all over a small range around the pole when one input moves and the other one follows.
+bool FallsAtPole(const VyrPole& pole, const double (&shrink)[2], double size, const VyrGeoView& other,
+                 const VyrGeoJet& jet) {
+  constexpr double kSmall = 0.02, kClear = 0.1;
+  const VyrMathVector way = jet.point - pole.point;
+  double growth = 0, bend = pole.curvature;
+  for (int k = 0; k < other.GetDimension(); ++k) {
+    const double square = jet.d[k].SquareNorm();
+    if (square == 0) return false;
+    growth = std::max(growth, 1 + way * jet.dd[2 * k] / square);
+    bend = std::max(bend, jet.dd[2 * k].Norm() / square);
+  }
+  if (other.GetDimension() == 2) {
+    growth += std::abs(jet.d[0] * jet.d[1] + way * jet.dd[1]) / (jet.d[0].Norm() * jet.d[1].Norm());
+  }
+  if (size * bend > kSmall) return false;
+  return std::min(shrink[0], shrink[1]) < -kClear || growth * std::max(shrink[0], shrink[1]) < 1 - kClear;
+}
+
 // `other` is the input that lies opposite the pole.
 bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, const VyrGeoView& other,
-                  const double* lowOther, const double* highOther, double resolution, double* atSurface,
-                  double* atOther, bool& hasPlace) {
+                  const double* lowOther, const double* highOther, bool minimaOnly, double resolution,
+                  double* atSurface, double* atOther, bool& hasPlace) {
   double farthest = 0;
   const VyrPole* pole = surface.FindPole(low, high, farthest);
   if (!pole) return false;
@@ -146,11 +165,12 @@ bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, 
   for (int k = 0; k < other.GetDimension(); ++k) reach += 0.5 * (highOther[k] - lowOther[k]) * jet.d[k].Norm();
   const VyrMathVector way = jet.point - pole->point;
   const double height = way * pole->normal;
+  const double shrink[2] = {1 - height * pole->bends[0], 1 - height * pole->bends[1]};
+  if (minimaOnly && other.GetDimension() > 0 && FallsAtPole(*pole, shrink, farthest + reach, other, jet)) return true;
   if (other.GetDimension() == 2 && MayRunAlong(*pole, height, jet)) return false;
   const VyrMathVector beside = way - pole->normal * height;
   if (beside.Norm() > 2 * (farthest * (1 + std::abs(height) * pole->curvature) + reach)) return true;
   // Too long a piece, or a place near a centre of curvature, from which every way looks as long.
-  const double shrink[2] = {1 - height * pole->bends[0], 1 - height * pole->bends[1]};
   constexpr double kLeast = 0.2;
   if (reach > 4 * farthest || !(std::min(shrink[0], shrink[1]) > kLeast || std::max(shrink[0], shrink[1]) < -kLeast)) {
     return false;
@@ -163,15 +183,15 @@ bool SettleAtPole(VyrPieceTree& surface, const double* low, const double* high, 
 
 }  // namespace
 
-bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range, double resolution,
-                      VyrGeoPlace& place) {
+bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range, bool minimaOnly,
+                      double resolution, VyrGeoPlace& place) {
   const int from = a.GetDimension();
   const double *lowB = range.low + from, *highB = range.high + from;
   bool hasPlace = false;
-  const bool settled = SettleAtPole(*b.tree, lowB, highB, a.tree->GetView(), range.low, range.high, resolution, place.b,
-                                    place.a, hasPlace) ||
-                       SettleAtPole(*a.tree, range.low, range.high, b.tree->GetView(), lowB, highB, resolution, place.a,
-                                    place.b, hasPlace);
+  const bool settled = SettleAtPole(*b.tree, lowB, highB, a.tree->GetView(), range.low, range.high, minimaOnly,
+                                    resolution, place.b, place.a, hasPlace) ||
+                       SettleAtPole(*a.tree, range.low, range.high, b.tree->GetView(), lowB, highB, minimaOnly,
+                                    resolution, place.a, place.b, hasPlace);
   place.distance = hasPlace ? 0 : -1;
   return settled;
 }

@@ -31,8 +31,8 @@ bool VyrIsReadyForFinder(const VyrPiece& piece);
 // near the pole is square to a short piece of the other input. True when nothing more is to be looked for in the range;
 // `place` is then a start for that one place, unless there is none (its distance is negative).
 struct VyrPairRange;
-bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range, double resolution,
-                      VyrGeoPlace& place);
+bool VyrSettlesAtPole(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range, bool minimaOnly,
+                      double resolution, VyrGeoPlace& place);
 
 // The parameter round a smooth pole at which the surface leaves it in a direction of its tangent plane, or as near to
 // that as it reaches. `speed` is that of the other parameter, negative where it falls.
