@@ -49,7 +49,8 @@ private:
     // The middle of the pair is a place of the inputs, so nothing farther apart can be the nearest.
     if (a.smooth && b.smooth) {
       const double sample = a.middle.point.DistanceTo(b.middle.point);
-      bound_ = std::min(bound_, sample + VyrGetDefaultTolerance().GetLengthTolerance());
+      const double bound = sample + VyrGetDefaultTolerance().GetLengthTolerance();
+      if (bound < bound_) bound_ = bound, sample_ = pair;
     }
     open_.push(pair);
   }
@@ -61,8 +62,30 @@ private:
     const double steps = 1 + looked_ / 200, resolution = VyrGetDefaultTolerance().GetResolution();
     bound_ = std::min(bound_, best_.distance - 1e-4 * steps * steps * resolution);
   }
-  void CountLook() {
-    if (++looked_ % 64 == 0 && found_) LowerBound();
+  // True every now and then.
+  bool CountLook() {
+    if (++looked_ % 64 != 0) return false;
+    if (found_) {
+      LowerBound();
+    } else if (sample_.i >= 0) {
+      KeepNear(a_[sample_.sideA], (*a_[sample_.sideA].tree)[sample_.i].range, b_[sample_.sideB],
+               (*b_[sample_.sideB].tree)[sample_.j].range);
+    }
+    return true;
+  }
+
+  // Where surfaces touch along a line the finder may settle nowhere: what lies opposite a middle is a place as well.
+  void KeepNear(const VyrSearchSide& sideA, const VyrGeoRange& rangeA, const VyrSearchSide& sideB,
+                const VyrGeoRange& rangeB) {
+    const VyrGeoView &a = sideA.tree->GetView(), &b = sideB.tree->GetView();
+    VyrGeoPlace place;
+    for (int k = 0; k < a.GetDimension(); ++k) place.a[k] = rangeA.Middle(k);
+    for (int k = 0; k < b.GetDimension(); ++k) place.b[k] = rangeB.Middle(k);
+    VyrFindNear(b, a.EvalPoint(place.a), place.b);
+    place.onB = b.EvalPoint(place.b);
+    place.distance = VyrFindNear(a, place.onB, place.a);
+    place.onA = a.EvalPoint(place.a);
+    Keep(place, sideA, sideB);
   }
 
   void Keep(const VyrGeoPlace& place, const VyrSearchSide& sideA, const VyrSearchSide& sideB) {
@@ -95,7 +118,14 @@ private:
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Keep(found.place, sideA, sideB); };
       wishes.tried = [&](const VyrGeoPlace& place) { Keep(place, sideA, sideB); };
       wishes.isKnown = [&](const VyrPairRange& range) {
-        CountLook();
+        if (CountLook()) {
+          VyrGeoRange ranges[2];
+          for (int k = 0; k < dimensions; ++k) {
+            const int onA = treeA.GetView().GetDimension(), side = k < onA ? 0 : 1, direction = k - side * onA;
+            ranges[side].low[direction] = range.low[k], ranges[side].high[direction] = range.high[k];
+          }
+          KeepNear(sideA, ranges[0], sideB, ranges[1]);
+        }
         VyrGeoPlace place;
         if (!VyrSettlesAtPole(sideA, sideB, range, true, VyrGetDefaultTolerance().GetSmallLength(), place))
           return false;
@@ -118,6 +148,7 @@ private:
   std::vector<VyrSearchSide> a_, b_;
   std::priority_queue<Pair> open_;
   double bound_;
+  Pair sample_{0, 0, 0, -1, -1};  // whose middles are nearest
   VyrGeoPlace best_;
   bool found_ = false;
   int looked_ = 0;

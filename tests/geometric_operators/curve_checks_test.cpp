@@ -228,6 +228,13 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
   VyrPlane* wall = factory_->CreatePlane(VyrMathPlane({10, 0, 0}, {0, 1, 0}, {0, 0, 1}));
   VyrPlane* middle = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}));
   VyrSurface* torus = factory_->CreateTorus(VyrMathAxis(), 7, 3, 0, Vyr2PI, 0, Vyr2PI);
+  // The line of contact lies between the middles of their pieces.
+  VyrPlane* floor = factory_->CreatePlane(VyrMathPlane({20, -20, 20}, {-1, 0, 0}, {0, 0, 1}));
+  VyrSurLimits limits;
+  limits.SetExtremities(-30, -30, 30, 30, floor);
+  floor->SetLimits(limits);
+  VyrSurface* lying =
+      factory_->CreateCylinder(VyrMathAxis({10, -10, 20}, {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}), 10, 0, Vyr2PI, -20, 20);
   const struct {
     const char* name;
     VyrSurface *a, *b;
@@ -241,6 +248,7 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
                {"touching along a line", wall, cylinder_, 0, true},
                {"cylinder halved by a plane", inner, middle, 0, true},
                {"torus halved by a plane", torus, plane_, 0, true},
+               {"lying on a plane", floor, lying, 0, true},
                {"touching in a point", wall, torus, 0, false},
                {"crossing", cylinder_, factory_->CreateSphere(VyrMathAxis(VyrMathPoint(10, 0, 0)), 4), 0, true}};
   for (const auto& c : cases) {
