@@ -17,6 +17,7 @@
 #include "VyrOperatorIds.h"
 #include "VyrShell.h"
 #include "VyrSoftwareConfiguration.h"
+#include "VyrTimer.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrWire.h"
@@ -38,6 +39,7 @@ const VyrString* VyrHybAssembleShell::GetOperatorId() {
 
 int VyrHybAssembleShell::RunOperator() {
   const short level = GetKroLevel(GetSoftwareConfiguration(), "");
+  const VyrTimer timer;
   if (IsRunDone()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
   try {
     RunSteps();
@@ -49,6 +51,9 @@ int VyrHybAssembleShell::RunOperator() {
   DeleteHybTopo();
   SetWorkingBodyOp(nullptr, 1);
   SetRunDone(1);
+  if (IsHybTimeActive()) {
+    VyrKroOutput::GetOut() << "Total Old Join Operation :\t " << timer.GetElapsedTime() << "\n";
+  }
   if (IsDumpReportActive()) {
     if (VyrKroJournalList* journal = GetReport()) {
       journal->Dump(VyrKroOutput::GetOut());

@@ -92,7 +92,7 @@ TEST_F(ClassicJoin, AgreesWithTheNewJoin) {
   const VyrMathPoint o(0, 0, 0), far(10, 10, 10);
   const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
   VyrGeoFactory& factory = *factory_;
-  const VyrMathAxis axis;
+  const VyrMathAxis axis, turned(VyrMathO, {0.6, 0.8, 0}, {-0.8, 0.6, 0});
   const struct {
     const char* name;
     VyrListPtrVyrBody sheets;
@@ -111,6 +111,9 @@ TEST_F(ClassicJoin, AgreesWithTheNewJoin) {
       {"sharp corners",
        {MakeSheet(factory, o, x, {5, 5, 0}), MakeSheet(factory, o, -x, {5, 5, 0}), MakeSheet(factory, o, x, -y)}},
       {"cylinder", MakePatches(factory.CreateCylinder(axis, 10, 0, Vyr2PI, 0, 20), 3, 2)},
+      {"tubes turned against each other",
+       {MakeSurfaceBody(factory, factory.CreateCylinder(axis, 10, 0, Vyr2PI, 0, 20), 2),
+        MakeSurfaceBody(factory, factory.CreateCylinder(turned, 10, 0, Vyr2PI, 20, 30), 3)}},
       {"torus", MakePatches(factory.CreateTorus(axis, 20, 5, 0, Vyr2PI, 0, Vyr2PI), 3, 3)},
   };
   for (const auto& row : rows) {

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr short kClassicLevel = 8000;
+
 class JoinOptions : public JoinTest {
 protected:
   VyrBody* MakeRectangle(const VyrMathPoint& corner, double x, double y) {
@@ -24,11 +26,15 @@ TEST_F(JoinOptions, ALocalJoinLeavesTheOtherEdgesAlone) {
   VyrBody* const corner = MakeRectangle({0, 0, 0}, 10, 10);
   VyrBody* const right = MakeRectangle({10, 0, 0}, 10, 10);
   VyrBody* const above = MakeRectangle({0, 10, 0.0005}, 10, 10);
-  const auto join = MakeJoin({corner, right, above}, 0.001, [&](VyrHybAssemble& it) {
-    it.SetCellsToMerge({CellAt<VyrEdge>(corner, {10, 5, 0}), CellAt<VyrEdge>(right, {10, 5, 0})});
-  });
-  join->Run();
-  EXPECT_EQ(Count(Keep(join->GetResult())), (Counts{2, 3, 11, 10}));
+  for (const short level : {VyrNewestKroLevel, kClassicLevel}) {
+    configuration_->SetLevel(level);
+    const auto join = MakeJoin({corner, right, above}, 0.001, [&](VyrHybAssemble& it) {
+      it.SetBorderMode(0);
+      it.SetCellsToMerge({CellAt<VyrEdge>(corner, {10, 5, 0}), CellAt<VyrEdge>(right, {10, 5, 0})});
+    });
+    join->Run();
+    EXPECT_EQ(Count(Keep(join->GetResult())), (Counts{2, 3, 11, 10}));
+  }
 }
 
 TEST_F(JoinOptions, MatchingVerticesMeetBeyondTheTolerance) {
@@ -128,7 +134,6 @@ TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
 TEST_F(JoinOptions, AStoppedJoinLeavesNothingBehind) {
   static int stepsLeft;
   const VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30)));
-  constexpr short kClassicLevel = 8000;
   for (const short level : {VyrNewestKroLevel, kClassicLevel}) {
     configuration_->SetLevel(level);
     int stops = 0;
