@@ -187,10 +187,11 @@ void VyrHybAssembleShell::CheckLocalJoin() {
       out << "       --> Cell (" << i << ") = " << (cell ? cell->GetTag() : 0u);
     }
   }
+  const std::unordered_set<const VyrCell*> given(GetCellsToMerge().begin(), GetCellsToMerge().end());
   for (const auto& edge : edgeChain_) {
     VyrCell* const cell = edge->GetOriginalCell();
     if (!cell) continue;
-    const bool takesPart = GetCellsToMerge().Locate(cell) != 0;
+    const bool takesPart = given.contains(cell);
     if (!takesPart) edge->SetEdgeStatus(VyrHybEdge::kInactiveByLocalJoin);
     if (dumps) out << (takesPart ? "  --> Local Join on Edge = " : "  --> Inactive on Edge = ") << cell->GetTag();
   }
