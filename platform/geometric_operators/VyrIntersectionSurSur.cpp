@@ -5,6 +5,7 @@
 
 #include "VyrEdgeCurve.h"
 #include "VyrExactBranches.h"
+#include "VyrExactRulings.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrKronull.h"
@@ -132,7 +133,7 @@ void VyrIntersectionSurSur::Solve() {
     sameArea_ = true;
     return;
   }
-  if (SolveExactly()) return;
+  if (SolveExactly() || SolveRulings()) return;
 
   VyrSurSurSearch search(GetTree(0), GetTree(1), GetResolution());
   search.Run();
@@ -177,6 +178,28 @@ bool VyrIntersectionSurSur::SolveExactly() {
     if (VyrLocateContact(point, a, b, resolution, place)) AddContact(place);
   }
   return true;
+}
+
+// An extrusion and a plane along it.
+bool VyrIntersectionSurSur::SolveRulings() {
+  for (int first = 0; first < 2; ++first) {
+    std::vector<VyrSurSurBranch> branches;
+    const int second = 1 - first;
+    if (!VyrFindRulings(inputs_[first].surface, GetTree(first).GetView().GetRange(), inputs_[second].surface,
+                        GetTree(second).GetView().GetRange(), GetResolution(), branches)) {
+      continue;
+    }
+    for (VyrSurSurBranch& branch : branches) {
+      for (VyrTraceNode& node : branch.nodes) {
+        if (first == 0) break;
+        std::swap_ranges(node.x, node.x + 2, node.x + 2);
+        std::swap_ranges(node.dx, node.dx + 2, node.dx + 2);
+      }
+    }
+    AddBranches(std::move(branches));
+    return true;
+  }
+  return false;
 }
 
 void VyrIntersectionSurSur::AddBranches(std::vector<VyrSurSurBranch> branches) {

@@ -49,6 +49,7 @@ protected:
 
 private:
   bool SolveExactly();
+  bool SolveRulings();
 
   mutable std::unique_ptr<VyrPieceTree> trees_[2];  // made when first asked for
 };

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "SurfaceSamples.h"
+#include "VyrCircle.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
@@ -185,6 +186,9 @@ TEST_F(SurfaceIntersection, SweptSurfacesMeetInLinesAndCirclesToo) {
   VyrCurve* const vase = factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{4, 0, -9}, {9, 0, -3}, {2, 0, 3}, {5, 0, 9}});
   VyrSurface* const wall = factory_->CreateExtrusionSurface(bow, kZ, -10, 10);
   VyrSurface* const turned = factory_->CreateRevolutionSurface(vase, VyrMathAxis(), 0, Vyr2PI);
+  // Half a circle swept in its own plane: it ends along the way, where the surface has no normal.
+  VyrSurface* const pressed = factory_->CreateExtrusionSurface(
+      factory_->CreateCircle(VyrMathPlane(VyrMathPoint(), kX, kY), 10, -VyrPIBY2, VyrPIBY2), kX, 0, 3);
   struct {
     const char* what;
     VyrSurface *a, *b;
@@ -193,6 +197,7 @@ TEST_F(SurfaceIntersection, SweptSurfacesMeetInLinesAndCirclesToo) {
       {"plane across wall", Plane({0, 0, 2}, kZ), wall, 1, 0, 0},
       {"plane along wall", Plane({0, 4, 0}, kY), wall, 2, 2, 0},
       {"plane touching wall", Plane({0, 6.75, 0}, kY), wall, 1, 1, 0},
+      {"plane touching the end of a pressed wall", Plane({0, 10, 0}, kY), pressed, 1, 1, 0},
       {"cylinder along wall", Cylinder({0, 0, 0}, kZ, 6.9), wall, 2, 2, 0},
       {"cylinder through wall", Cylinder({0, 0, 0}, kY, 3), wall, 1, 0, 0},
       {"walls",
