@@ -11,6 +11,7 @@
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 
 namespace {
 // Gauss formula with eight places on each of a few equal parts.
@@ -27,13 +28,27 @@ double Integrate(const std::function<double(double)>& f, double low, double high
   return sum;
 }
 
-// Part of a border curve on which v only rises or only falls.
+// The same in ever smaller parts where the function changes quickly.
+double IntegrateClosely(const std::function<double(double)>& f, double low, double high, double whole, int depth = 0) {
+  constexpr double kExact = 1e-7;
+  constexpr int kDeepest = 20;
+  const double middle = (low + high) / 2, first = Integrate(f, low, middle, 1), second = Integrate(f, middle, high, 1);
+  if (depth == kDeepest || std::abs(first + second - whole) < kExact * std::max(1.0, std::abs(whole))) {
+    return first + second;
+  }
+  return IntegrateClosely(f, low, middle, first, depth + 1) + IntegrateClosely(f, middle, high, second, depth + 1);
+}
+
+// Part of a border curve on which v only rises or only falls, or the short way from one curve's end to the next one's
+// start.
 struct Flank {
-  const VyrPCurve* curve;
+  const VyrPCurve* curve;  // none for a straight way by `step`, with t from 0 to 1
   VyrMathVector2D shift;
   double from, to;
+  VyrMathVector2D step;
 
   VyrMathPoint2D At(double t) const {
+    if (!curve) return VyrMathPoint2D(0, 0) + shift + step * t;
     VyrPCrvEvalLocal at;
     curve->EvalUVAt(t, 0, at);
     return at.uv + shift;
@@ -53,7 +68,7 @@ struct Flank {
 void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
   constexpr int kSamples = 64;
   const double start = std::min(use.start, use.end).GetParam(), end = std::max(use.start, use.end).GetParam();
-  Flank flank{use.pcurve, use.shift, start, start};
+  Flank flank{use.pcurve, use.shift, start, start, {}};
   int way = 0;
   for (int i = 1; i <= kSamples; ++i) {
     const double next = start + (end - start) * i / kSamples;
@@ -68,6 +83,17 @@ void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
     if (way == 0) flank.from = next;
   }
   if (way != 0) flanks.push_back(flank);
+}
+
+// Border curves meet within the resolution only.
+void AddJoint(const VyrBorderUse& use, const VyrBorderUse& next, double resolution, std::vector<Flank>& flanks) {
+  VyrPCrvEvalLocal end, start;
+  use.pcurve->EvalUVAt(use.end.GetParam(), 0, end);
+  next.pcurve->EvalUVAt(next.start.GetParam(), 0, start);
+  const VyrMathPoint2D from = end.uv + use.shift;
+  const VyrMathVector2D step = start.uv + next.shift - from;
+  if (step.GetY() == 0 || std::abs(step.GetY()) > 2 * resolution) return;
+  flanks.push_back({nullptr, from - VyrMathPoint2D(0, 0), 0, 1, step});
 }
 
 // On a closed surface a hole may be drawn whole turns away from the border around it.
@@ -94,8 +120,13 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
   std::vector<Flank> flanks;
   for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
     std::vector<Flank> own;
+    std::vector<const VyrBorderUse*> uses;
     for (const VyrBorderUse& use : border.GetUses()) {
-      if (use.loop == loop && use.edge && use.side != 2) AddFlanks(use, own);
+      if (use.loop == loop && use.edge && use.side != 2) uses.push_back(&use);
+    }
+    for (std::size_t k = 0; k < uses.size(); ++k) {
+      AddFlanks(*uses[k], own);
+      AddJoint(*uses[k], *uses[(k + 1) % uses.size()], surface.GetTolerance().GetResolution(), own);
     }
     if (!flanks.empty() && !own.empty()) MoveInto(flanks, surface, own);
     flanks.insert(flanks.end(), own.begin(), own.end());
@@ -129,10 +160,13 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
       }
       return row;
     };
-    // Finer at the ends, where a round border runs along the lines.
+    // Finer at the ends, where a round border runs along the lines, and where a border turns sharply.
     const double middle = (low + high) / 2, half = (high - low) / 2;
-    sum += Integrate([&](double t) { return alongU(middle + half * std::sin(t)) * half * std::cos(t); },
-                     -1.5707963267948966, 1.5707963267948966, 4);
+    const auto strip = [&](double t) { return alongU(middle + half * std::sin(t)) * half * std::cos(t); };
+    constexpr double kQuarter = 1.5707963267948966;
+    for (const double from : {-kQuarter, 0.0}) {
+      sum += IntegrateClosely(strip, from, from + kQuarter, Integrate(strip, from, from + kQuarter, 1));
+    }
   }
   return sum;
 }

@@ -209,7 +209,12 @@ TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
                {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 13.9429), 4, 3),
                 MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 7.77887), 2, 2),
                 {{67.2309, 48.4431, 0}, VyrMathDirection(0.189955, -0.360595, 1)},
-                3.59788e-4}};
+                3.59788e-4},
+               // The cut turns sharp corners in the middle of the faces.
+               {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 5, 100, 5.83), 1, 1),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 14.26), 1, 1),
+                {{68.3, 41.7, 0}, VyrMathDirection(-0.646, -0.467, 1)},
+                4.6e-4}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.turn);
     VyrBody *const first = Keep(it.first), *const second = Keep(it.second);
