@@ -1,3 +1,4 @@
+#include "VyrGeoViews.h"
 #include "VyrPlaceFinder.h"
 #include "VyrSearchSides.h"
 #include "VyrTolerance.h"
@@ -91,6 +92,7 @@ private:
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found, a, b); };
       wishes.isKnown = [&](const VyrPairRange& range) {
         if ((a.GetDimension() == 2 && !parts_.empty()) || sideBySide_ || IsInTouch(a, range)) return true;
+        if (LeadsToCentres(a, b, range)) return true;
         VyrGeoPlace place;
         if (!VyrSettlesAtPole(a, b, range, wishes.minimaOnly, resolution_, place)) return false;
         if (place.distance >= 0 && finder.Refine(place) && place.distance <= bound_ &&
@@ -125,11 +127,72 @@ private:
     if (kind_ != VyrFeetKind::All && a.held.empty() && !b.held.empty() && !IsLeastAlong(found.place)) return;
     if (!found.isolated && a.held.empty() && b.held.empty()) {
       parts_.push_back({found.place, found.range});
+      if (wholeA_.GetView().GetDimension() == 1 && wholeB_.GetView().GetDimension() == 2 && centres_.empty()) {
+        FollowCentres(found);
+      }
     } else if (found.isolated || !sideBySide_) {
       // Of a border that runs beside the other input one place is enough.
       sideBySide_ = !found.isolated;
       VyrAddPlace(wholeA_.GetView(), wholeB_.GetView(), found.place, resolution_, places_);
     }
+  }
+
+  // A curve may run where the surface has its centres of curvature, as on the axis of a cylinder or in the middle of a
+  // torus. All places round it are then nearest: for each parameter of the curve one is enough.
+  void FollowCentres(const VyrPlaceFinder::Found& found) {
+    const VyrGeoView &curve = wholeA_.GetView(), &surface = wholeB_.GetView();
+    if (!IsCentre(found.place)) return;
+    constexpr int kSteps = 64;
+    const VyrGeoRange& range = curve.GetRange();
+    const double step = range.Size(0) / kSteps;
+    for (const int way : {1, -1}) {
+      VyrGeoPlace last = found.place;
+      for (double t = last.a[0]; way > 0 ? t < range.high[0] : t > range.low[0];) {
+        const double next = std::clamp(t + way * step, range.low[0], range.high[0]);
+        VyrGeoPlace there = last, between = last;
+        for (VyrGeoPlace* const place : {&between, &there}) {
+          place->a[0] = place == &there ? next : 0.5 * (t + next);
+          *place = MoveAlong(*place, place->a[0]);
+        }
+        if (!IsAtSameDistance(between, found.place) || !IsAtSameDistance(there, found.place)) break;
+        if (!IsCentre(between) || !IsCentre(there)) break;
+        VyrPairRange part;
+        part.low[0] = std::min(t, next), part.high[0] = std::max(t, next);
+        for (int k = 0; k < surface.GetDimension(); ++k) part.low[1 + k] = part.high[1 + k] = between.b[k];
+        parts_.push_back({between, part});
+        centres_.push_back(parts_.back());
+        last = there;
+        t = next;
+      }
+    }
+  }
+  bool IsAtSameDistance(const VyrGeoPlace& one, const VyrGeoPlace& other) const {
+    return std::abs(one.distance - other.distance) <= 0.1 * resolution_;
+  }
+  // Seen from the place on the curve, the one on the surface is not sharp.
+  bool IsCentre(const VyrGeoPlace& place) const {
+    if (place.distance <= resolution_) return false;
+    const std::shared_ptr<const VyrGeoView> point = VyrMakeView(place.onA);
+    return !VyrPlaceFinder(*point, wholeB_.GetView()).IsRegular(place);
+  }
+  // Whether what is nearest in the range belongs to those places.
+  bool LeadsToCentres(const VyrSearchSide& a, const VyrSearchSide& b, const VyrPairRange& range) const {
+    if (centres_.empty() || a.GetDimension() != 1 || b.GetDimension() != 2) return false;
+    const auto holds = [&](double t) {
+      return std::any_of(centres_.begin(), centres_.end(),
+                         [&](const Part& part) { return part.range.low[0] <= t && t <= part.range.high[0]; });
+    };
+    if (!holds(range.low[0]) || !holds(range.high[0])) return false;
+    VyrGeoPlace place;
+    place.a[0] = 0.5 * (range.low[0] + range.high[0]);
+    for (int k = 0; k < 2; ++k) place.b[k] = 0.5 * (range.low[1 + k] + range.high[1 + k]);
+    if (!holds(place.a[0])) return false;
+    const VyrMathPoint from = wholeB_.GetView().EvalPoint(place.b);
+    const double corner[2] = {range.low[1], range.low[2]};
+    const double reach = from.DistanceTo(wholeB_.GetView().EvalPoint(corner));
+    place = MoveAlong(place, place.a[0]);
+    const double along = place.onA.DistanceTo(wholeA_.GetView().EvalPoint(range.low));
+    return IsAtSameDistance(place, centres_.front().place) && place.onB.DistanceTo(from) <= 2 * (reach + along);
   }
 
   // A foot right on a border of the second input may be least there and fall off both ways along the first one, when
@@ -149,10 +212,9 @@ private:
     return true;
   }
 
-  static const VyrPole* GetPole(VyrPieceTree& tree, const double* at) {
-    double farthest = 0;
+  static const VyrPole* GetPole(VyrPieceTree& tree, const double* at, double reach, double& farthest) {
     const VyrPole* const pole = tree.FindPole(at, at, farthest);
-    return pole && farthest <= VyrGetDefaultTolerance().GetSmallLength() ? pole : nullptr;
+    return pole && farthest <= reach ? pole : nullptr;
   }
   // A pole has a way out in every direction, and some of them are always square to the gap: it is a foot only when the
   // foot on the surface around it is no farther away than the resolution.
@@ -162,8 +224,7 @@ private:
   }
 
   // No gap is square to a peak, but it may be the nearest place.
-  bool IsMinimumAtPeak(const VyrGeoView& view, const VyrPole& pole, const VyrMathVector& gap) const {
-    if (kind_ == VyrFeetKind::All) return false;
+  bool IsMinimumAtPeak(const VyrGeoView& view, const VyrPole& pole, const VyrMathVector& gap, double slack = 0) const {
     constexpr int kWays = 16;
     const int k = pole.direction;
     const VyrGeoRange& range = view.GetRange();
@@ -173,7 +234,7 @@ private:
       at[1 - k] = std::lerp(range.low[1 - k], range.high[1 - k], double(i) / kWays);
       VyrGeoJet jet;
       view.Eval(at, 1, jet);
-      if (inwards * (gap * jet.d[k]) < -1e-9 * (1 + gap.Norm()) * jet.d[k].Norm()) return false;
+      if (inwards * (gap * jet.d[k]) < -(slack + 1e-9 * (1 + gap.Norm())) * jet.d[k].Norm()) return false;
     }
     return true;
   }
@@ -197,8 +258,14 @@ private:
   // Whether a place on a border answers for the whole input.
   bool IsAnswerOn(const VyrSearchSide& side, VyrPieceTree& whole, const double* at, const VyrMathVector& gap) const {
     const VyrGeoView& view = whole.GetView();
-    if (const VyrPole* const pole = gap.Norm() > resolution_ ? GetPole(whole, at) : nullptr) {
-      return pole->normal.SquareNorm() > 0 ? IsFootAtPole(*pole, gap) : IsMinimumAtPeak(view, *pole, gap);
+    double beside = 0;
+    if (const VyrPole* const pole = gap.Norm() > resolution_ ? GetPole(whole, at, resolution_ / 4, beside) : nullptr) {
+      const bool isPeak = pole->normal.SquareNorm() == 0, isMinimum = kind_ != VyrFeetKind::All;
+      if (beside <= VyrGetDefaultTolerance().GetSmallLength()) {
+        return isPeak ? isMinimum && IsMinimumAtPeak(view, *pole, gap) : IsFootAtPole(*pole, gap);
+      }
+      // Nor is a place least from which the distance falls as soon as the peak right beside it is passed.
+      if (isPeak && isMinimum && !IsMinimumAtPeak(view, *pole, gap, 2 * beside)) return false;
     }
     for (const VyrSearchSide::Held& held : side.held) {
       const int k = held.direction;
@@ -283,9 +350,18 @@ private:
       }
     }
     const VyrGeoPlace one = MoveAlong(chain.last, low), other = MoveAlong(part.place, low);
+    return IsOneImage(one, other);
+  }
+
+  // Two places for one parameter of the curve.
+  bool IsOneImage(const VyrGeoPlace& one, const VyrGeoPlace& other) const {
     if (one.onB.DistanceTo(other.onB) <= resolution_) return true;
     // On the axis of a round surface every image is as good as the next one.
-    const double between[2] = {0.5 * (one.b[0] + other.b[0]), 0.5 * (one.b[1] + other.b[1])};
+    double between[2];
+    for (int k = 0; k < 2; ++k) {
+      const double period = wholeB_.GetView().GetPeriod(k), way = other.b[k] - one.b[k];
+      between[k] = one.b[k] + 0.5 * (period > 0 ? std::remainder(way, period) : way);
+    }
     const double distance = one.onA.DistanceTo(wholeB_.GetView().EvalPoint(between));
     return std::abs(distance - one.distance) <= 0.1 * resolution_;
   }
@@ -304,7 +380,7 @@ private:
     // Single places found on the way say nothing more.
     std::erase_if(places_, [&](const VyrGeoPlace& place) {
       const double t = onA ? place.a[0] : place.b[0];
-      return t >= chain.low && t <= chain.high && MoveAlong(chain.first, t).onB.DistanceTo(place.onB) <= resolution_;
+      return t >= chain.low && t <= chain.high && IsOneImage(MoveAlong(chain.first, t), place);
     });
   }
 
@@ -314,6 +390,7 @@ private:
   const double resolution_;
   std::vector<VyrGeoPlace> places_;
   std::vector<Part> parts_;
+  std::vector<Part> centres_;  // those found by following the centres of curvature
   std::vector<Touch> touches_;
   bool sideBySide_ = false;
 };

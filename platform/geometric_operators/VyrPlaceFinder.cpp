@@ -324,8 +324,6 @@ VyrPlaceFinder::Verdict VyrPlaceFinder::Judge(VyrPairRange& range, Local& l, con
 }
 
 void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wishes) {
-  boundsA_ = a.bounds;
-  boundsB_ = b.bounds;
   VyrPairRange whole;
   for (int k = 0; k < n_; ++k) {
     const VyrGeoRange& range = k < na_ ? a.range : b.range;
@@ -333,14 +331,26 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     whole.high[k] = range.high[k < na_ ? k : k - na_];
   }
 
-  std::vector<VyrPairRange> open{whole};
+  // Next to a pole or tip derivatives are far smaller than on the whole piece: after some halvings they are asked for
+  // once more.
+  constexpr int kHalvingsOfBounds = 6;
+  struct Part {
+    VyrPairRange range;
+    VyrGeoBounds a, b;
+    int halvings;
+  };
+  std::vector<Part> open{{whole, a.bounds, b.bounds, 0}};
   int looked = 0;
   while (!open.empty()) {
     if (++looked > kMostRanges) {
       throw VyrGeoObIntError("GeoOpEndlessSolutions_ERR_101");
     }
-    VyrPairRange range = open.back();
+    const Part part = open.back();
     open.pop_back();
+    VyrPairRange range = part.range;
+    boundsA_ = part.a;
+    boundsB_ = part.b;
+    if (part.halvings > 0 && part.halvings % kHalvingsOfBounds == 0) LookAtBounds(range);
     Local l;
     Verdict verdict = Judge(range, l, wishes);
     for (int turn = 0; verdict == Verdict::kNarrowed && turn < 20; ++turn) verdict = Judge(range, l, wishes);
@@ -375,9 +385,20 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     const int widest = verdict == Verdict::kSame ? FindLongest(l) : FindWidest(l);
     VyrPairRange second = range;
     second.low[widest] = range.high[widest] = 0.5 * (range.low[widest] + range.high[widest]);
-    open.push_back(second);
-    open.push_back(range);
+    open.push_back({second, boundsA_, boundsB_, part.halvings + 1});
+    open.push_back({range, boundsA_, boundsB_, part.halvings + 1});
   }
+}
+
+void VyrPlaceFinder::LookAtBounds(const VyrPairRange& range) {
+  VyrGeoRange onA, onB;
+  for (int k = 0; k < n_; ++k) {
+    VyrGeoRange& on = k < na_ ? onA : onB;
+    const int direction = k < na_ ? k : k - na_;
+    on.low[direction] = range.low[k], on.high[direction] = range.high[k];
+  }
+  if (na_ > 0) boundsA_ = a_.GetBounds(onA);
+  if (n_ > na_) boundsB_ = b_.GetBounds(onB);
 }
 
 // The parameter that keeps the function from being quadratic more than the others do.

@@ -51,6 +51,7 @@ private:
   struct Local;
   enum class Verdict { kEmpty, kOne, kNarrowed, kOpen, kSame };
 
+  void LookAtBounds(const VyrPairRange& range);
   void Look(const VyrPairRange& range, Local& local) const;
   Verdict Judge(VyrPairRange& range, Local& local, const Wishes& wishes) const;
   bool Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place, bool sideBySide = false) const;

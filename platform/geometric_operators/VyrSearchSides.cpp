@@ -133,18 +133,21 @@ bool FallsAtPole(const VyrPole& pole, const double (&shrink)[2], double size, co
                  const VyrGeoJet& jet) {
   constexpr double kSmall = 0.02, kClear = 0.1;
   const VyrMathVector way = jet.point - pole.point;
-  double growth = 0, bend = pole.curvature;
+  double bend = pole.curvature;
   for (int k = 0; k < other.GetDimension(); ++k) {
     const double square = jet.d[k].SquareNorm();
     if (square == 0) return false;
-    growth = std::max(growth, 1 + way * jet.dd[2 * k] / square);
     bend = std::max(bend, jet.dd[2 * k].Norm() / square);
   }
-  if (other.GetDimension() == 2) {
-    growth += std::abs(jet.d[0] * jet.d[1] + way * jet.dd[1]) / (jet.d[0].Norm() * jet.d[1].Norm());
-  }
   if (size * bend > kSmall) return false;
-  return std::min(shrink[0], shrink[1]) < -kClear || growth * std::max(shrink[0], shrink[1]) < 1 - kClear;
+  if (std::min(shrink[0], shrink[1]) < -kClear) return true;
+  // One direction is enough.
+  const double room = size * bend * bend * way.Norm();
+  for (int k = 0; k < other.GetDimension(); ++k) {
+    const double growth = 1 + way * jet.dd[2 * k] / jet.d[k].SquareNorm();
+    if ((growth + room) * std::max(shrink[0], shrink[1]) < 1 - kClear) return true;
+  }
+  return false;
 }
 
 // `other` is the input that lies opposite the pole.

@@ -2,6 +2,7 @@
 
 #include "VyrCheckCurve.h"
 #include "VyrCircle.h"
+#include "VyrCone.h"
 #include "VyrConnectCheckerInterfaceOfSurfaces.h"
 #include "VyrCurveAffineSupport.h"
 #include "VyrCurveClosure.h"
@@ -235,6 +236,11 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
   floor->SetLimits(limits);
   VyrSurface* lying =
       factory_->CreateCylinder(VyrMathAxis({10, -10, 20}, {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}), 10, 0, Vyr2PI, -20, 20);
+  // From its tip, opening at 45 degrees: rulings of two such cones may be parallel.
+  const auto cone = [this](const VyrMathPoint& tip, const VyrMathVector& axis) {
+    return factory_->CreateCone(VyrMathAxis::FromNormal(tip + axis * 5, axis), 5, VyrPIBY4, 0, Vyr2PI,
+                                -5 * std::sqrt(2.0), 20);
+  };
   const struct {
     const char* name;
     VyrSurface *a, *b;
@@ -249,6 +255,8 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
                {"cylinder halved by a plane", inner, middle, 0, true},
                {"torus halved by a plane", torus, plane_, 0, true},
                {"lying on a plane", floor, lying, 0, true},
+               {"facing cones", cone({}, {0, 0, 1}), cone({0, 0, 10}, {0, 0, -1}), 0, true},
+               {"cones square to each other", cone({}, {0, 1, 0}), cone({0, 0, -10}, {0, 0, 1}), 0, true},
                {"touching in a point", wall, torus, 0, false},
                {"crossing", cylinder_, factory_->CreateSphere(VyrMathAxis(VyrMathPoint(10, 0, 0)), 4), 0, true}};
   for (const auto& c : cases) {

@@ -25,6 +25,7 @@
 #include "VyrSimCurve.h"
 #include "VyrSpecialPCrvPCrvInitReconvOp.h"
 #include "VyrSphere.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -197,13 +198,17 @@ TEST_F(CurveOperators, CurvesBesideSurfacesAreNearestAllAlong) {
   };
   VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -20, 20);
   VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), 10);
+  VyrSurface* const torus = factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI);
   const struct {
     const char* what;
     VyrCurve* curve;
     VyrSurface* surface;
     double distance, length;
+    bool isCentre = false;  // nearest to places all round, so that it has no one image
   } cases[] = {{"line past the end of a cylinder", line({0, 13, -30}, {0, 13, 5}), cylinder, 3, 25},
                {"line in a cylinder", line({0, 7, -10}, {0, 7, 5}), cylinder, 3, 15},
+               {"line on the axis of a cylinder", line({0, 0, -10}, {0, 0, 5}), cylinder, 10, 15, true},
+               {"circle in the middle of a torus", circle(0, {0, 0, 1}, 10), torus, 2, Vyr2PI * 10, true},
                {"circle in a plane", circle(0, {0, 0, 1}, 5), factory_->CreatePlane(VyrMathPlane()), 0, Vyr2PI * 5},
                {"circle in a cylinder", circle(3, {0, 0, 1}, 8), cylinder, 2, Vyr2PI * 8},
                {"circle round a sphere", circle(5, {0, 0, 1}, 12), sphere, 3, Vyr2PI * 12},
@@ -217,7 +222,7 @@ TEST_F(CurveOperators, CurvesBesideSurfacesAreNearestAllAlong) {
     VyrCrvParam start, end;
     distance->GetCurveParams(1, start, end);
     EXPECT_NEAR(end.GetParam() - start.GetParam(), c.length, 1e-3);
-    EXPECT_NE(distance->GetPCurve(), nullptr);
+    EXPECT_EQ(distance->GetPCurve() == nullptr, c.isCentre);
   }
 }
 
