@@ -228,6 +228,33 @@ bool FindThroughApex(const Shape& plane, const Shape& cone, double resolution, V
   return true;
 }
 
+// Cones from one apex: none, one or two rulings, or the apex alone.
+bool FindFromOneApex(const Shape& a, const Shape& b, double resolution, VyrExactSections& sections) {
+  if (a.kind != Shape::Cone || b.kind != Shape::Cone) return false;
+  const auto getApex = [](const Shape& cone) { return cone.frame.FromFrame(0, 0, -cone.radius / cone.slope); };
+  const auto getOpening = [](const Shape& cone) { return cone.frame.GetThirdDirection() * (cone.slope > 0 ? 1 : -1); };
+  const VyrMathPoint apex = getApex(a);
+  if (apex.DistanceTo(getApex(b)) > resolution / 100) return false;
+  const VyrMathVector alongA = getOpening(a), alongB = getOpening(b), side = alongA ^ alongB;
+  const double square = side.SquareNorm(), between = alongA * alongB;
+  if (square < kVyrParallel) return false;  // left to the common axis
+  // A common ruling makes the angle of each cone with its axis.
+  const double ofA = 1 / std::hypot(1, a.slope), ofB = 1 / std::hypot(1, b.slope);
+  const VyrMathVector middle = (alongA * (ofA - between * ofB) + alongB * (ofB - between * ofA)) / square;
+  const double rest = 1 - middle.SquareNorm();
+  sections.answer = VyrExactSections::Known;
+  if (rest < -kVyrParallel) {
+    sections.points.push_back(apex);
+  } else if (rest < kVyrParallel) {
+    sections.curves.push_back(MakeLine(apex, middle));
+  } else {
+    const VyrMathVector across = side * std::sqrt(rest / square);
+    sections.curves.push_back(MakeLine(apex, middle - across));
+    sections.curves.push_back(MakeLine(apex, middle + across));
+  }
+  return true;
+}
+
 // A plane through the axis of a torus: two circles of its tube.
 bool FindThroughTorusAxis(const Shape& plane, const Shape& torus, double resolution, VyrExactSections& sections) {
   if (torus.kind != Shape::Torus) return false;
@@ -260,6 +287,7 @@ VyrExactSections VyrFindExactSections(const Shape& a, const Shape& b, double res
     return sections;
   }
   if (FindCoaxial(first, second, resolution, sections)) return sections;
+  if (FindFromOneApex(first, second, resolution, sections)) return sections;
   FindParallelLines(first, second, resolution, sections);
   return sections;
 }
