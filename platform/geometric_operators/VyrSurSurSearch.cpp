@@ -261,6 +261,11 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   }
   const double least = std::max(steep, 8 * resolution_ / (size_ * size_));
   if (slight < steep / 20 && AddContactCurve(at, growth.direction[1], 10 * getTogether(least), getReach(least))) return;
+  // Without any difference of curvature the place tells nothing of what is around it.
+  if (steep < 2 * resolution_ / (size_ * size_)) {
+    touches_.push_back({at, std::min(size_ / 8, std::cbrt(6 * resolution_ / change)), {}});
+    return;
+  }
 
   Touch touch{at, getReach(std::max(slight, steep / 100)), {}};
   if (!growth.IsSaddle()) {
@@ -362,11 +367,45 @@ void VyrSurSurSearch::StartIn(const VyrPiece& a, const VyrPiece& b) {
   if (!tracer_->SetTangent(start) || IsInTouch(start.point, 0) || IsKnown(start)) return;
   VyrSurSurBranch branch;
   branch.closed = tracer_->TraceBothWays(start, branch.nodes);
+  if (!branch.closed) {
+    for (int end = 0; end < 2; ++end) {
+      EndOnContactCurve(branch.nodes);
+      VyrReverse(branch.nodes);
+    }
+  }
   if (GetLength(branch) < 2 * resolution_) {
     contacts_.push_back(start);  // a border that touches the other surface in one place
     touches_.push_back({start, resolution_, {}});
   } else {
     AddBranch(std::move(branch), 0);
+  }
+}
+
+// A branch that crosses a curve along which the surfaces touch has no direction there, and is lost just before.
+void VyrSurSurSearch::EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const {
+  const VyrTraceNode last = nodes.back();
+  const double room = 5 * resolution_;
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
+  for (std::size_t i = 0; i < branches_.size(); ++i) {
+    const std::vector<VyrTraceNode>& along = branches_[i].nodes;
+    for (std::size_t n = 0; branches_[i].touches && n + 1 < along.size(); ++n) {
+      if (!indexes_[i].boxes[n / kNodesOfBox].IsContaining(last.point, room)) continue;
+      const VyrMathVector chord = along[n + 1].point - along[n].point;
+      const double ratio = (last.point - along[n].point) * chord / chord.SquareNorm();
+      VyrTraceNode place;
+      if (!(ratio >= 0 && ratio <= 1) || !contactTracer_->FindBetween(along[n], along[n + 1], ratio, place)) continue;
+      const VyrMathVector way = place.point - last.point;
+      const double distance = way.Norm();
+      if (distance > room || distance < resolution_ / 1000 || way * last.tangent < 0.9 * distance) continue;
+      for (int k = 0; k < 4; ++k) {
+        const double period = axes[k].period;
+        if (period > 0) place.x[k] += period * std::round((last.x[k] - place.x[k]) / period);
+      }
+      std::copy(last.dx, last.dx + 4, place.dx);
+      place.tangent = last.tangent;
+      nodes.push_back(place);
+      return;
+    }
   }
 }
 

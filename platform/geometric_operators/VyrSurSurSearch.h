@@ -41,6 +41,7 @@ private:
 
   void TraceFromTouches();
   void StartIn(const VyrPiece& a, const VyrPiece& b);
+  void EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const;
   bool IsKnown(const VyrTraceNode& place) const;
   void AddBranch(VyrSurSurBranch branch, double reach);
   void BeginInRange(VyrSurSurBranch& branch) const;

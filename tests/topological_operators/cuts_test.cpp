@@ -52,8 +52,8 @@ MakeBody Cone() {
 MakeBody Sphere(const VyrMathAxis& axis, double radius) {
   return [=](VyrGeoFactory& factory) { return MakeSphere(factory, axis, radius); };
 }
-MakeBody Torus() {
-  return [](VyrGeoFactory& factory) { return MakeTorus(factory, At(0, 0, 0), 6, 2); };
+MakeBody Torus(double x = 0) {
+  return [=](VyrGeoFactory& factory) { return MakeTorus(factory, At(x, 0, 0), 6, 2); };
 }
 
 std::vector<Cut> GetCuts() {
@@ -96,6 +96,8 @@ std::vector<Cut> GetCuts() {
        24 * pi,
        {2 * pi * 2 * 6 * 2 * pi / 3},
        {24 * std::sqrt(3) * pi}},
+      // They touch along a circle and cross in an oval, whose length and cap were integrated.
+      {"rings that share a section", Torus(), Torus(12), 4 * pi + 24.883496, {53.209879}, {53.209879}},
   };
 }
 
