@@ -442,7 +442,9 @@ void VyrHybNewAssembleShell::CollapseShortEdges() {
   Edges points, small;
   for (std::size_t i = 0; i < edges_.size(); ++i) {
     VyrHybNewEdge* const edge = edges_[i].get();
-    const int degeneracy = edge->IsRemoved() ? 0 : edge->GetDegeneracy();
+    int degeneracy = edge->IsRemoved() ? 0 : edge->GetDegeneracy();
+    // A rest that the merges left at a corner may be longer than the resolution and yet keep nothing apart.
+    if (worksInGroups && degeneracy == 2 && !edge->IsInitialEdge() && edge->HasTouchingNeighbours()) degeneracy = 1;
     if (!degeneracy || (degeneracy == 2 && !edge->IsSmallEdgeToCollapse())) continue;
     if (worksInGroups) {
       (degeneracy == 1 ? points : small).Insert(edge);

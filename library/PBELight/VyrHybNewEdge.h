@@ -155,6 +155,8 @@ public:
   static bool MergeConsecutiveEdgesInLoops(VyrHybMergeFilters& filter, const VyrHashTable<VyrHybNewEdge>& edges);
   void RemoveBackAndForthBorders();
   bool IsSmallEdgeToCollapse();
+  // What comes before and after it on a face's border touches already.
+  bool HasTouchingNeighbours() const;
   bool IsSmallAtBorder(double tolerance) const;
   // Shrinks connected groups of the edges to a point; false when nothing was done.
   static bool DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edges);
