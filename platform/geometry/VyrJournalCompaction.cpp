@@ -185,7 +185,7 @@ private:
       for (VyrGeometry* image : fate.images) {
         if (Origin* const origin = FindOrigin(image)) {
           origin->isModified = true;
-          std::erase(origin->parents, fate.object);
+          origin->parents.EraseIf([&](const VyrGeometry* parent) { return parent == fate.object; });
         }
       }
     }

@@ -48,9 +48,10 @@ void VyrJournalIndex::Add(int nest, VyrKroJournal* entry) {
       if (!object) continue;
       int place = GetNumber(object.get());
       if (place == 0) {
-        int& first = firstNamed_[object->GetTag()];
-        named_.push_back({object.get(), first, {}});
-        place = first = static_cast<int>(named_.size());
+        First& first = firstNamed_[object->GetTag()];
+        named_.push_back({object.get(), first.place, {}});
+        place = static_cast<int>(named_.size());
+        first = {object.get(), place};
       }
       Positions& positions = named_[place - 1].mentions.*side;
       if (positions.empty() || positions.back() != position) positions.push_back(position);
@@ -70,7 +71,10 @@ bool VyrJournalIndex::IsHeard(int position) const {
 }
 
 int VyrJournalIndex::GetNumber(const VyrGeometry* object) const {
-  int place = object ? firstNamed_.Get(object->GetTag()) : 0;
+  if (!object) return 0;
+  const First first = firstNamed_.Get(object->GetTag());
+  if (first.object == object) return first.place;
+  int place = first.place;
   while (place > 0 && named_[place - 1].object != object) place = named_[place - 1].next;
   return place;
 }
@@ -200,7 +204,7 @@ private:
     return found == places_.end() ? nullptr : &reached_[found->second];
   }
 
-  std::vector<Reached> reached_;
+  VyrFewList<Reached, 4> reached_;
   std::unordered_map<const VyrGeometry*, std::size_t> places_;
   Objects ends_;
   Positions steps_;

@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "VyrFewList.h"
 #include "VyrKroJournalList.h"
 #include "VyrTagTable.h"
 
@@ -10,8 +11,8 @@
 // each object the items that name it on either side. Silent entries stay in it and are passed over.
 class VyrJournalIndex {
 public:
-  using Positions = std::vector<int, VyrBlockAllocator<int>>;
-  using Objects = std::vector<VyrGeometry*, VyrBlockAllocator<VyrGeometry*>>;
+  using Positions = VyrFewList<int>;
+  using Objects = VyrFewList<VyrGeometry*>;
   // Items that name one object, by position in writing order, from 0.
   struct Mentions {
     Positions asFirst, asLast;
@@ -57,6 +58,10 @@ private:
     VyrKroJournalItem* item;
     int nest;
   };
+  struct First {
+    const VyrGeometry* object = nullptr;
+    int place = 0;
+  };
   struct Named {
     const VyrGeometry* object;
     int next;
@@ -73,5 +78,5 @@ private:
   std::vector<Place> items_;
   // By tag; objects of different factories that share one stand in a chain, 0 ends it.
   std::deque<Named> named_;
-  VyrTagMap<int> firstNamed_;
+  VyrTagMap<First> firstNamed_;
 };

@@ -1,8 +1,8 @@
 #pragma once
 #include <concepts>
-#include <vector>
 
 #include "VyrBlockPool.h"
+#include "VyrFewList.h"
 #include "VyrForward.h"
 #include "VyrKroUseCounted.h"
 
@@ -43,7 +43,7 @@ private:
   };
 
   bool active_ = true;
-  std::vector<Place, VyrBlockAllocator<Place>> places_;  // the journals that hold this entry
+  VyrFewList<Place> places_;  // the journals that hold this entry
 };
 
 template <std::derived_from<VyrKroJournal> T>

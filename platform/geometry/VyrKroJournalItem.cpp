@@ -22,7 +22,7 @@ VyrGeometry* VyrKroJournalItem::GetConstructedObject() const {
 }
 
 void VyrKroJournalItem::SetFirstObjs(const VyrListPtrVyrGeometry& objects) {
-  firsts_.assign(objects.begin(), objects.end());
+  firsts_ = Objects(objects.begin(), objects.end());
   for (const Place& place : places_) place.list->DropIndexes();
 }
 

@@ -37,7 +37,7 @@ public:
 private:
   friend class VyrKroJournalList;
   friend class VyrJournalIndex;
-  using Objects = std::vector<VyrRef<VyrGeometry>, VyrBlockAllocator<VyrRef<VyrGeometry>>>;
+  using Objects = VyrFewList<VyrRef<VyrGeometry>>;
 
   VyrKroJournalItem(Type type, const VyrListPtrVyrGeometry& firsts, const VyrListPtrVyrGeometry& lasts,
                     VyrKroJournalInfo* info);

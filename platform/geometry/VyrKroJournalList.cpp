@@ -50,7 +50,7 @@ void VyrKroJournalList::TakeOut(VyrKroJournal& entry) {
       std::find_if(entry.places_.begin(), entry.places_.end(), [&](const Place& it) { return it.list == this; });
   if (place == entry.places_.end()) return;
   const VyrRef<VyrKroJournal> held = std::exchange(entries_[place->position], nullptr);
-  entry.places_.erase(place);
+  entry.places_.erase(place, place + 1);
   DropIndexes();
   if (++gaps_ > static_cast<int>(entries_.size()) / 2) CloseGaps();
 }
@@ -72,7 +72,7 @@ void VyrKroJournalList::Clear() {
   DropIndexes();
   gaps_ = 0;
   for (const VyrRef<VyrKroJournal>& entry : std::exchange(entries_, {})) {
-    if (entry) std::erase_if(entry->places_, [&](const Place& place) { return place.list == this; });
+    if (entry) entry->places_.EraseIf([&](const Place& place) { return place.list == this; });
   }
 }
 
@@ -259,7 +259,7 @@ void VyrKroJournalList::ForgetObjects(const VyrListPtrVyrGeometry& objects) {
       journal->ForgetObjects(objects);
     } else {
       VyrKroJournalItem& item = *entry->GetItem();
-      const auto firsts = std::erase_if(item.firsts_, isForgotten), lasts = std::erase_if(item.lasts_, isForgotten);
+      const auto firsts = item.firsts_.EraseIf(isForgotten), lasts = item.lasts_.EraseIf(isForgotten);
       // What has lost a whole side would say something else now. Only a creation can do without its parents.
       const bool isWorthless =
           (lasts > 0 && item.lasts_.empty()) || (firsts > 0 && item.firsts_.empty() && item.type_ != Creation);

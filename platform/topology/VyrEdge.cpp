@@ -267,7 +267,7 @@ std::vector<VyrUse*> GetUsesIn(const VyrEdge& edge, const VyrFace* face) {
 
 VyrUse* VyrEdge::GetUseIn(const VyrFace* face, short side) const {
   const std::vector<VyrUse*> uses = GetUsesIn(*this, face);
-  const auto found = std::ranges::find(uses, side, &VyrUse::sense);
+  const auto found = std::ranges::find_if(uses, [&](const VyrUse* use) { return use->sense == side; });
   return found != uses.end() ? *found : uses.empty() ? nullptr : uses.front();
 }
 

@@ -59,10 +59,10 @@ VyrTopology::~VyrTopology() {
 // ---- Uses
 
 VyrUse* VyrTopology::Hold(VyrTopology* held, short sense, int position, VyrGeometry* link) {
-  auto* const use = new VyrUse{this, held, sense, link};
+  auto* const use = new VyrUse{this, held, link, sense};
   uses_.Insert(use, position);
   if (IsDeleted()) {
-    use->slots[VyrUseList::kHolders] = kUnlisted;
+    use->slotInHeld = kUnlisted;
   } else {
     held->holders_.Insert(use);
   }
@@ -73,7 +73,7 @@ VyrUse* VyrTopology::Hold(VyrTopology* held, short sense, int position, VyrGeome
 
 void VyrTopology::LetGo(VyrUse* use) {
   uses_.Remove(use);
-  if (use->slots[VyrUseList::kHolders] != kUnlisted) use->held->holders_.Remove(use);
+  if (use->slotInHeld != kUnlisted) use->held->holders_.Remove(use);
   EndUse(use->link);
   EndUse(use->held);
   delete use;
@@ -93,7 +93,7 @@ void VyrTopology::LeaveModel() {
   if (VyrTouchMarks* marks = VyrTouchMarks::Get(GetFactory())) marks->Forget(this);
   for (VyrUse& use : uses_) {
     use.held->holders_.Remove(&use);
-    use.slots[VyrUseList::kHolders] = kUnlisted;
+    use.slotInHeld = kUnlisted;
   }
 }
 
