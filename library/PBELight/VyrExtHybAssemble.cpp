@@ -18,9 +18,12 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrPolyJoinOper.h"
+#include "VyrShell.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopJournalTools.h"
+#include "VyrTopToolsCreateDomains.h"
+#include "VyrWire.h"
 
 namespace {
 
@@ -264,6 +267,24 @@ VyrBody* VyrExtHybAssemble::GetAllMergedEdges() {
 void VyrExtHybAssemble::GetAllResults(VyrBody**& bodies, VyrKroJournalList**& journals, int& count) {
   VyrExtHybOperatorImp::GetAllResults(bodies, journals, count);
   if (!GetCorrectTargetJournals()) std::fill_n(journals, count, nullptr);
+}
+
+VyrBody* VyrExtHybAssemble::MakeBodyOfCells(const VyrListPtrVyrCell& cells) {
+  VyrRawCollint senses;
+  senses.Size(cells.Size());
+  for (int& sense : senses) sense = 2;
+  return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), cells, senses, 0, nullptr);
+}
+
+VyrBody* VyrExtHybAssemble::MakeBodyOfSeparateCells(const VyrListPtrVyrCell& cells) {
+  VyrBody* const body = GetFactory()->CreateBody();
+  for (VyrCell* cell : cells) {
+    VyrDomain* const domain =
+        cell->GetDimension() == 2 ? static_cast<VyrDomain*>(body->CreateShell()) : body->CreateWire();
+    domain->AddCell(cell);
+    body->AddDomain(domain);
+  }
+  return body;
 }
 
 void VyrExtHybAssemble::CorrectTargetJournals() {

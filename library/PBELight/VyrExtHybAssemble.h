@@ -138,6 +138,10 @@ public:
   void IncreaseNbDisassembledEdges() { ++nbDisassembledEdges_; }
   int GetNbDisassembledEdges() const { return nbDisassembledEdges_; }
 
+  // New bodies that show or hold cells, joined where they meet or each in a domain of its own.
+  VyrBody* MakeBodyOfCells(const VyrListPtrVyrCell& cells);
+  VyrBody* MakeBodyOfSeparateCells(const VyrListPtrVyrCell& cells);
+
 protected:
   // While the join reads them, and after it, the inputs stay as they are.
   void FreezeInputs();

@@ -173,24 +173,11 @@ VyrBody* VyrHybAssembleShell::GetAllMergedEdges() {
   VyrExtHybAssemble::GetAllMergedEdges();
   if (IsDumpActive()) VyrKroOutput::GetOut() << "VyrHybAssembleShell::GetAllMergedEdges";
   if (!mergedEdges_.Size()) return nullptr;
-  VyrBody* const body = GetFactory()->CreateBody();
-  for (VyrEdge* edge : mergedEdges_) {
-    VyrWire* const wire = body->CreateWire();
-    wire->AddCell(edge);
-    body->AddDomain(wire);
-  }
-  return body;
+  return MakeBodyOfSeparateCells(mergedEdges_);
 }
 
 // ---------------------------------------------------------------------------------------------------- Bodies and
 // reports
-
-VyrBody* VyrHybAssembleShell::MakeBodyOfCells(const VyrListPtrVyrCell& cells) {
-  VyrRawCollint senses;
-  senses.Size(cells.Size());
-  for (int& sense : senses) sense = 2;
-  return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), cells, senses, 0, nullptr);
-}
 
 void VyrHybAssembleShell::ThrowAutoIntersection(VyrBody* faces) {
   VyrListPtrVyrBody places;

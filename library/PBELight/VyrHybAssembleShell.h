@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VyrExtHybAssemble.h"
+#include "VyrHashTable.h"
 #include "VyrHybFace.h"
 
 // The classic shell join, for models of older levels. It first joins at the resolution, each face for itself, and then
@@ -46,7 +47,6 @@ public:
   void SuppressInListFace(VyrHybFace* face);
   // Tells in the journal that a face leaves the join.
   void ReportFace(const VyrHybFace* face, short current);
-  VyrBody* MakeBodyOfCells(const VyrListPtrVyrCell& cells);
   // The body holds faces that lie on themselves; the error also shows where.
   [[noreturn]] void ThrowAutoIntersection(VyrBody* faces);
   void Dump();
@@ -96,7 +96,7 @@ private:
   void MakeDomains();
   void BuildDomains(VyrBody* body, const VyrListPtrVyrCell& faces);
   VyrShell* OrientShell(VyrShell* shell);
-  int FindFace(const VyrListPtrVyrCell& among, VyrCell* face, const char* label);
+  int FindFace(const VyrCellHashTable& among, VyrCell* face, const char* label);
   std::unique_ptr<VyrError> BuildRepeatedVertexError();
   void MakeReport();
   void ListMergedEdges();
@@ -112,7 +112,7 @@ private:
   std::vector<VyrRef<VyrGeometry>> made_;
   VyrListPtrVyrEdge mergedEdges_;
   std::vector<VyrHybFace*> facesWithRepeatedVertex_;
-  VyrListPtrVyrCell firstPassFaces_, initialFaces_;
+  VyrCellHashTable firstPassFaces_, initialFaces_;
   VyrRawCollint firstPassSenses_, initialSenses_;
   VyrListPtrVyrCell newFaces_;
   std::vector<std::unique_ptr<VyrHybCells>> loops_;

@@ -64,7 +64,7 @@ void VyrHybAssembleShell::RunFirstPass() {
     if (!body) return;
     if (freezes) body->Freeze(GetTopOperator());
     ForAllFaces(*body, [this](VyrFace* face, short orientation) {
-      if (firstPassFaces_.AppendIfAbsent(face)) firstPassSenses_.Append(orientation);
+      if (firstPassFaces_.Insert(face)) firstPassSenses_.Append(orientation);
     });
   }
   VyrTopData data(GetSoftwareConfiguration(), GetReport());
@@ -121,7 +121,7 @@ void VyrHybAssembleShell::MakeHybTopo() {
         face = new VyrHybFace(this, cell, orientation);
         if (face->BuildEdges()) facesWithRepeatedVertex_.push_back(face);
         faces_.Append(face);
-        initialFaces_.Append(cell);
+        initialFaces_.Insert(cell);
         initialSenses_.Append(orientation);
       }
       sharesCells |= face->AddBody(body) == 1;

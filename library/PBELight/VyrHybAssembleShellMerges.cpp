@@ -1,6 +1,4 @@
 #include <algorithm>
-#include <map>
-#include <tuple>
 
 #include "VyrBoxTree.h"
 #include "VyrGeoFactory.h"
@@ -58,30 +56,15 @@ void VyrHybAssembleShell::MergeVertices() {
   if (IsDumpLongActive()) VyrKroOutput::GetOut() << "   ===> Nombre de Vertices = " << vertices.size();
   SpreadProgress progress(*this, 20, 40, vertices.size());
 
-  // Only vertices within ten tolerances can merge: each looks into its own and the adjoining squares of that size.
-  const double size = 10 * GetTolerance();
-  using Square = std::tuple<long long, long long, long long>;
-  const auto getSquare = [size](const VyrMathPoint& at, int dx = 0, int dy = 0, int dz = 0) {
-    const auto index = [size](double x, int d) { return static_cast<long long>(std::floor(x / size)) + d; };
-    return Square(index(at.GetX(), dx), index(at.GetY(), dy), index(at.GetZ(), dz));
-  };
-  std::map<Square, std::vector<std::size_t>> squares;
-  for (std::size_t i = 0; i < vertices.size(); ++i) squares[getSquare(vertices[i]->GetCoordinates())].push_back(i);
-  const auto findNear = [&](std::size_t i) {
-    std::vector<std::size_t> near;
-    const VyrMathPoint at = vertices[i]->GetCoordinates();
-    for (int d = 0; d < 27; ++d) {
-      const auto found = squares.find(getSquare(at, d % 3 - 1, d / 3 % 3 - 1, d / 9 - 1));
-      if (found != squares.end()) near.insert(near.end(), found->second.begin(), found->second.end());
-    }
-    std::ranges::sort(near);
-    return near;
-  };
-  for (std::size_t i = 0; i < vertices.size(); ++i, progress.Step()) {
+  // Only vertices within ten tolerances can merge.
+  std::vector<VyrMathBox> places;
+  for (VyrHybVertex* vertex : vertices) places.emplace_back(vertex->GetCoordinates(), vertex->GetCoordinates());
+  const VyrBoxTree tree(places);
+  for (int i = 0; i < static_cast<int>(vertices.size()); ++i, progress.Step()) {
     VyrHybVertex* const vertex = vertices[i];
     if (vertex->IsDiscarded()) continue;
-    const std::vector<std::size_t> near = findNear(i);
-    const auto absorb = [&](std::size_t other) {
+    const std::vector<int> near = tree.Find(places[i], 10 * GetTolerance());
+    const auto absorb = [&](int other) {
       return other != i && !vertices[other]->IsDiscarded() && vertex->MergeVertices(vertices[other], 0) != 0;
     };
     for (std::size_t at = 0; at < near.size() && !vertex->IsDiscarded(); ++at) {
@@ -164,9 +147,8 @@ void VyrHybAssembleShell::LinkRemainingFaces() {
   for (const VyrHybFace* face : faces) boxes.push_back(face->GetBox());
   const VyrBoxTree tree(boxes);
   for (VyrHybFace* face : alone) {
-    std::vector<int> near = face->IsDiscarded() ? std::vector<int>() : tree.Find(face->GetBox(), GetTolerance());
-    std::ranges::sort(near);
-    for (const int i : near) {
+    if (face->IsDiscarded()) continue;
+    for (const int i : tree.Find(face->GetBox(), GetTolerance())) {
       if (face->IsDiscarded() || !face->HasNoMergedEdge()) break;
       if (!faces[i]->IsDiscarded()) face->MergeWithFace(faces[i]);
     }
@@ -317,7 +299,6 @@ void VyrHybAssembleShell::RemoveLoop(const VyrHybCells* loop) {
 
 bool VyrHybAssembleShell::MergeLoops(VyrHybCells& first, VyrHybCells& second) {
   const double tolerance = GetTolerance();
-  if (!first.GetBox() || !second.GetBox() || !first.GetBox()->IsIntersecting(*second.GetBox(), tolerance)) return false;
   for (VyrHybCell* cell : VyrHybCells(first)) {
     auto* const edge = static_cast<VyrHybEdge*>(cell);
     if (edge->IsDiscarded() || !edge->GetBox()->IsIntersecting(*second.GetBox(), tolerance)) continue;
@@ -338,29 +319,24 @@ bool VyrHybAssembleShell::MergeLoops(VyrHybCells& first, VyrHybCells& second) {
 }
 
 std::vector<std::unique_ptr<VyrHybCells>> VyrHybAssembleShell::TryToMergeLoops() {
+  std::vector<VyrMathBox> boxes;
   for (const auto& loop : loops_) {
     loop->ClearBox();
     for (VyrHybCell* edge : *loop) {
       if (!edge->IsDiscarded()) loop->ExtendBox(*static_cast<VyrHybEdge*>(edge)->GetBox());
     }
+    boxes.push_back(loop->GetBox() ? *loop->GetBox() : VyrMathBox());
   }
+  const VyrBoxTree tree(boxes);
   std::vector<std::unique_ptr<VyrHybCells>> merged;
-  const auto mergeOnePair = [&] {
-    for (std::size_t i = 0; i < loops_.size(); ++i) {
-      for (std::size_t j = i + 1; j < loops_.size(); ++j) {
-        if (!MergeLoops(*loops_[i], *loops_[j])) continue;
-        for (const std::size_t at : {j, i}) {
-          RemoveLoop(loops_[at].get());
-          merged.push_back(std::move(loops_[at]));
-          loops_.erase(loops_.begin() + static_cast<std::ptrdiff_t>(at));
-        }
-        return true;
-      }
+  for (const auto& [i, j] : tree.FindPairs(tree, GetTolerance())) {
+    if (i >= j || !loops_[i] || !loops_[j] || !MergeLoops(*loops_[i], *loops_[j])) continue;
+    for (const int at : {j, i}) {
+      RemoveLoop(loops_[at].get());
+      merged.push_back(std::move(loops_[at]));
     }
-    return false;
-  };
-  while (mergeOnePair()) {
   }
+  std::erase(loops_, nullptr);
   return merged;
 }
 

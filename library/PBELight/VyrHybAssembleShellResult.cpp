@@ -137,7 +137,7 @@ void VyrHybAssembleShell::BuildDomains(VyrBody* body, const VyrListPtrVyrCell& f
   }
 }
 
-int VyrHybAssembleShell::FindFace(const VyrListPtrVyrCell& among, VyrCell* face, const char* label) {
+int VyrHybAssembleShell::FindFace(const VyrCellHashTable& among, VyrCell* face, const char* label) {
   int position = among.Locate(face);
   if (!position && GetReport()) {
     VyrListPtrVyrGeometry ancestors;
@@ -153,7 +153,7 @@ int VyrHybAssembleShell::FindFace(const VyrListPtrVyrCell& among, VyrCell* face,
 }
 
 VyrShell* VyrHybAssembleShell::OrientShell(VyrShell* shell) {
-  const VyrListPtrVyrCell& inputs = firstPassDone_ ? firstPassFaces_ : initialFaces_;
+  const VyrCellHashTable& inputs = firstPassDone_ ? firstPassFaces_ : initialFaces_;
   const VyrRawCollint& senses = firstPassDone_ ? firstPassSenses_ : initialSenses_;
   const char* const label = firstPassDone_ ? " trouvee dans FirstPass en position : " : " trouvee en position : ";
   int reference = 0;
@@ -239,11 +239,13 @@ void VyrHybAssembleShell::MakeReport() {
 }
 
 void VyrHybAssembleShell::ListMergedEdges() {
-  mergedEdges_.RemoveAll();
+  VyrCellHashTable merged;
   for (const auto& edge : edgeChain_) {
     if (edge->IsDiscarded() || !edge->IsMadeByMerge() || !edge->GetCell()) continue;
-    mergedEdges_.AppendIfAbsent(static_cast<VyrEdge*>(edge->GetCell()));
+    merged.Insert(edge->GetCell());
   }
+  mergedEdges_.RemoveAll();
+  for (VyrCell* edge : merged) mergedEdges_.Append(static_cast<VyrEdge*>(edge));
 }
 
 // ---------------------------------------------------------------------------------------------------- Finish
@@ -286,12 +288,14 @@ void VyrHybAssembleShell::MakeSimplify() {
     out << "\n MakeSimplify : Dump du journal global de la simplif";
     if (GetReport()) GetReport()->Dump(out);
   }
-  for (VyrEdge* edge : VyrListPtrVyrEdge(mergedEdges_)) {
+  VyrListPtrVyrEdge gone;
+  for (VyrEdge* edge : mergedEdges_) {
     VyrListPtrVyrKroJournal reports;
     edgeJournal->SearchReportsAbout(edge, reports);
     const auto isDeletion = [](VyrKroJournal* report) { return report->GetType() == VyrKroJournal::Deletion; };
-    if (std::any_of(reports.begin(), reports.end(), isDeletion)) mergedEdges_.Remove(edge);
+    if (std::any_of(reports.begin(), reports.end(), isDeletion)) gone.Append(edge);
   }
+  mergedEdges_.Remove(gone);
 }
 
 void VyrHybAssembleShell::MakeConvexity() {
@@ -308,13 +312,11 @@ void VyrHybAssembleShell::MakeConvexity() {
     splitter->SetEdges(mergedEdges_);
     splitter->Run();
     if (VyrBody* result = splitter->GetResult()) SetTargetBody(result, 1);
-    for (VyrEdge* edge : VyrListPtrVyrEdge(mergedEdges_)) {
-      VyrListPtrVyrEdge pieces;
-      splitter->GetPieces(edge, pieces);
-      if (!pieces.Size()) continue;
-      mergedEdges_.Remove(edge);
-      mergedEdges_.Append(pieces);
-    }
+    VyrListPtrVyrEdge cut, pieces;
+    splitter->GetSplitEdges(cut);
+    for (VyrEdge* edge : cut) splitter->GetPieces(edge, pieces);
+    mergedEdges_.Remove(cut);
+    mergedEdges_.Append(pieces);
   }
   Advance(6, 12);
 }

@@ -93,9 +93,7 @@ public:
   void CutInputsOnMergedAreas_BridgeForCEF(VyrHybMergeFilters& filter, VyrListPtrVyrBody& bodies,
                                            VyrListPtrVyrCell& sharedEdges);
 
-  // ---- What a finding shows. New bodies of cells, joined where they meet or each in a domain of its own.
-  VyrBody* MakeBodyOfCells(const VyrListPtrVyrCell& cells);
-  VyrBody* MakeBodyOfSeparateCells(const VyrListPtrVyrCell& cells);
+  // ---- What a finding shows
   void StoreSuppressedFaces(VyrFace* face);
   // Another body for the results.
   void AddBodyFromSuppressedFaces(VyrBody* body) { bodiesOfSuppressedFaces_.Append(body); }

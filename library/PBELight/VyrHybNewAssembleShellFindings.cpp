@@ -56,24 +56,6 @@ bool VyrHybNewAssembleShell::IsWarningWanted() const {
   return GetWarningMode() == VyrKroWarning(kWarn);
 }
 
-VyrBody* VyrHybNewAssembleShell::MakeBodyOfCells(const VyrListPtrVyrCell& cells) {
-  VyrRawCollint senses;
-  senses.Size(cells.Size());
-  for (int& sense : senses) sense = 2;
-  return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), cells, senses, 0, nullptr);
-}
-
-VyrBody* VyrHybNewAssembleShell::MakeBodyOfSeparateCells(const VyrListPtrVyrCell& cells) {
-  VyrBody* const body = GetFactory()->CreateBody();
-  for (VyrCell* cell : cells) {
-    VyrDomain* const domain =
-        cell->GetDimension() == 2 ? static_cast<VyrDomain*>(body->CreateShell()) : body->CreateWire();
-    domain->AddCell(cell);
-    body->AddDomain(domain);
-  }
-  return body;
-}
-
 void VyrHybNewAssembleShell::StoreSuppressedFaces(VyrFace* face) {
   if (!face) {
     VyrKronull();

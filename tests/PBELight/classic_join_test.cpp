@@ -6,7 +6,7 @@
 
 #include "BodyMeasures.h"
 #include "Cutting.h"
-#include "FactoryGuard.h"
+#include "JoinTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -36,31 +36,15 @@ namespace {
 // The last level at which models are joined in the old way, and one before it had its last changes.
 constexpr short kOldLevel = 8000, kOlderLevel = 7999;
 
-class ClassicJoin : public FactoryTest {
+class ClassicJoin : public JoinTest {
 protected:
-  struct Counts {
-    int shells, faces, edges, vertices;
-    friend bool operator==(const Counts&, const Counts&) = default;
-    friend std::ostream& operator<<(std::ostream& out, const Counts& c) {
-      return out << c.shells << " shells, " << c.faces << " faces, " << c.edges << " edges, " << c.vertices
-                 << " vertices";
-    }
-  };
-
-  VyrBody* Join(short level, VyrListPtrVyrBody sheets, double tolerance, const auto& setOptions) {
-    const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(level));
-    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration.get()));
-    VyrTopData data(configuration.get(), journal_.get());
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
+  VyrBody* Join(short level, const VyrListPtrVyrBody& sheets, double tolerance = 0.01, const Options& setOptions = {}) {
+    configuration_ = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(level));
+    const std::unique_ptr<VyrHybAssemble> join = MakeJoin(sheets, tolerance, setOptions);
     EXPECT_EQ(dynamic_cast<VyrHybAssembleShell*>(join->GetExtensible()) != nullptr, level <= kOldLevel);
-    join->SetTolerance(tolerance);
-    setOptions(*join);
     join->Run();
     VyrBody* const result = join->GetResult();
     return result ? Keep(result) : nullptr;
-  }
-  VyrBody* Join(short level, const VyrListPtrVyrBody& sheets, double tolerance = 0.01) {
-    return Join(level, sheets, tolerance, [](VyrHybAssemble&) {});
   }
 
   // The surface in equal patches, each a body of its own.
@@ -79,12 +63,6 @@ protected:
     }
     return patches;
   }
-
-  static Counts Count(const VyrBody* body) {
-    return {body->GetNbDomains(), body->GetNbCells(2), body->GetNbCells(1), body->GetNbCells(0)};
-  }
-
-  VyrRef<VyrKroJournalList> journal_;
 };
 
 // Both joins make the same shells of the same sheets.
