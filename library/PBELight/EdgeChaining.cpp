@@ -66,7 +66,8 @@ int SortLinkedEdgesTable(VyrBody* body, const VyrCellHashTable* edges, VyrListPt
   }
   orientation = getNext(edge, edge->GetStartVertex()) ? -1 : 1;
   const VyrVertex* tail = orientation == 1 ? edge->GetStartVertex() : edge->GetEndVertex();
-  while (edge && !chain.Locate(edge)) {
+  VyrCellHashTable met;
+  while (edge && met.Insert(edge)) {
     chain.Append(edge);
     VyrVertex* const head = tail == edge->GetEndVertex() ? edge->GetStartVertex() : edge->GetEndVertex();
     tail = head;
