@@ -1,5 +1,6 @@
 // Bodies of 1,000, 10,000 and 100,000 faces: ten times the faces must not cost more than twelve times the time. Each
 // size stands in a model of 100,000 faces, since what fits into the caches of the processor would flatter small ones.
+// Journals are shown beside them. They read each object many times, so the caches still favour all but the largest.
 #include <chrono>
 #include <cstdio>
 #include <functional>

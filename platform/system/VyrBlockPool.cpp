@@ -20,7 +20,7 @@ void VyrReturnSpareMemory() {}
 #else
 
 namespace {
-constexpr std::size_t kChunkSize = 1 << 16, kGrain = 16, kLargestBlock = 512;
+constexpr std::size_t kChunkSize = 1 << 16, kLargestBlock = 512;
 // The system's allocator keeps a few bytes of its own beside each chunk: with these left out, chunks stand side by
 // side.
 constexpr std::size_t kUsable = kChunkSize - 128;
@@ -69,7 +69,7 @@ struct ChunkList {
 };
 
 // Without constructor and destructor: global objects may use it before and after all others.
-constinit ChunkList withRoom[kLargestBlock / kGrain + 1];
+constinit ChunkList withRoom[kLargestBlock / VyrBlockPool::kGrain + 1];
 constinit ChunkList empty;
 constinit int countInUse = 0, countEmpty = 0;
 

@@ -2,6 +2,19 @@
 #include "VyrBoundedIterator.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrLoop.h"
+
+// A walk over the vertices of a large body reads nothing of edges, loops and faces but their holders, and would wait
+// for memory at each step of the way up.
+template <class Class, class... Above>
+void VyrReadAheadUpwards(const VyrTopology& object) {
+  const VyrUseList& holders = object.GetHolders();
+  VyrBlockPool::ReadAhead<Class>(holders);
+  if constexpr (sizeof...(Above) > 0) {
+    if (holders.Size() > 0) VyrReadAheadUpwards<Above...>(*(*holders.begin()).holder);
+  }
+}
 
 // A new edge outside every domain counts at its vertices in the body that made it, until it is given up. One without a
 // curve only keeps its vertices alive and is in no body.
@@ -20,6 +33,7 @@ void VyrWalkBounded(const VyrCell& cell, const VyrTopology* within, Visit visit)
     const short side = use.sense == -1 ? -1 : 1;
     if (use.holder->GetRole() == VyrTopology::kCell) {
       auto* const edge = static_cast<VyrEdge*>(use.holder);
+      VyrReadAheadUpwards<VyrEdge, VyrLoop, VyrFace>(*edge);
       if (VyrCountsIn(*edge, within) && !visit(VyrBoundedUse{edge, nullptr, side})) return;
       continue;
     }
