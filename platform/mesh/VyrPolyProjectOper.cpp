@@ -42,6 +42,7 @@ public:
     for (VyrCell* cell : cells_) {
       const Foot foot = cell->GetDimension() == 2 ? FindOnFace(static_cast<VyrFace*>(cell), point)
                                                   : FindOnEdge(static_cast<VyrEdge*>(cell), point);
+      factory_->GiveUp(foot.point);  // only the feet that a vertex takes outlive the run
       // One on a common border is found from both sides.
       const bool isNew = foot.support && std::none_of(feet.begin(), feet.end(), [&](const Foot& other) {
                            return !factory_->AreDistinct(other.place, foot.place);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "BodyMeasures.h"
+#include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCreatePolyBody.h"
@@ -23,7 +24,7 @@
 namespace {
 class PolyhedralCut : public testing::Test {
 protected:
-  ~PolyhedralCut() override { VyrCloseKroContainer(&factory_); }
+  ~PolyhedralCut() override { CloseFactoryOfBodies(&factory_); }
 
   VyrBody* MakePoly(VyrBody* exact) {
     return VyrCreatePolyBody(&factory_, &data_, exact, VyrTessSettings(0.1, VyrMathInfinite, VyrPIBY4));

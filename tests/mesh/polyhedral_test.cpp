@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
@@ -15,7 +16,7 @@
 namespace {
 class Polyhedral : public testing::Test {
 protected:
-  ~Polyhedral() override { VyrCloseKroContainer(&factory_); }
+  ~Polyhedral() override { CloseFactoryOfBodies(&factory_); }
 
   VyrBody* MakePoly(VyrBody* exact, double sag = 0.1, VyrKroJournalList* journal = nullptr) {
     VyrTopData data(nullptr, journal);

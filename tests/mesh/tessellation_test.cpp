@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -21,7 +22,7 @@
 namespace {
 class Tessellation : public testing::Test {
 protected:
-  ~Tessellation() override { VyrCloseKroContainer(&factory_); }
+  ~Tessellation() override { CloseFactoryOfBodies(&factory_); }
 
   struct Solid {
     std::string name;
@@ -81,6 +82,7 @@ TEST_F(Tessellation, OfSolidsIsClosedAndFits) {
         ASSERT_LE(record->face->GetSurface()->EvalPoint({record->u, record->v}).DistanceTo(point), 0.001);
       }
     }
+    factory_.Remove(polygon);
   }
 }
 

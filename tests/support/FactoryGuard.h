@@ -16,11 +16,12 @@ public:
   FactoryGuard& operator=(const FactoryGuard&) = delete;
 
 private:
-  std::set<unsigned int> GetTags() const;
-
   VyrGeoFactory* factory_;
   std::set<unsigned int> before_;
 };
+
+// Closes the factory of a test that leaves its bodies in it. Fails the test when they are not all that it holds.
+void CloseFactoryOfBodies(VyrGeoFactory* factory);
 
 // Test with a factory of its own, in which nothing may be left but the bodies that Keep was told, which go at the end.
 class FactoryTest : public testing::Test {

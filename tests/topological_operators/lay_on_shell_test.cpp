@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Cutting.h"
+#include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -31,7 +32,7 @@
 namespace {
 class LayOnShell : public testing::Test {
 protected:
-  ~LayOnShell() override { VyrCloseKroContainer(&factory_); }
+  ~LayOnShell() override { CloseFactoryOfBodies(&factory_); }
 
   static double GetLength(const VyrBody* body) {
     VyrListPtrVyrCell edges;
@@ -275,6 +276,7 @@ TEST_F(LayOnShell, SingleImagesAreStrungTogether) {
       VyrListPtrVyrVertex ends;
       builder.RelimitWireProjection(edge, wire, static_cast<VyrFace*>(face), image, curve, curve->GetLimits().GetLow(),
                                     curve->GetLimits().GetHigh(), &down, 1, &map, made, ends, distances);
+      factory_.GiveUp(curve);
     }
   }
   VyrBody* const result = factory_.CreateBody();

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrDomainBorders.h"
@@ -14,7 +15,7 @@
 namespace {
 class Matter : public testing::Test {
 protected:
-  ~Matter() override { VyrCloseKroContainer(&factory_); }
+  ~Matter() override { CloseFactoryOfBodies(&factory_); }
 
   static int Locate(VyrBody* body, const VyrMathPoint& point) {
     VyrListPtrVyrCell volumes;

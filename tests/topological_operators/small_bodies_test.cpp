@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -17,7 +18,7 @@
 namespace {
 class SmallBodies : public testing::Test {
 protected:
-  ~SmallBodies() override { VyrCloseKroContainer(&factory_); }
+  ~SmallBodies() override { CloseFactoryOfBodies(&factory_); }
   VyrGeoFactory& factory_ = *VyrCreateKroContainer();
 };
 }  // namespace

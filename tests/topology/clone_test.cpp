@@ -18,7 +18,7 @@ namespace {
 
 class CloneTest : public testing::Test {
 protected:
-  ~CloneTest() override { VyrCloseKroContainer(factory_); }
+  ~CloneTest() override { CloseFactoryOfBodies(factory_); }
 
   // Of a vertex, or the middle of an edge.
   static VyrMathPoint GetPlace(const VyrCell* cell) {

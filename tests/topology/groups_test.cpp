@@ -1,19 +1,29 @@
 #include <gtest/gtest.h>
 
 #include "BareCells.h"
+#include "FactoryGuard.h"
 #include "VyrCellGroups.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
+#include "VyrShell.h"
 
 namespace {
 
 class Groups : public testing::Test {
 protected:
-  Groups() : factory_(VyrCreateKroContainer()), body_(factory_->CreateBody()), cells_(body_) {}
-  ~Groups() override { VyrCloseKroContainer(factory_); }
+  Groups() : factory_(VyrCreateKroContainer()), body_(factory_->CreateBody()), cells_(body_) {
+    body_->AddDomain(body_->CreateShell());
+  }
+  ~Groups() override { CloseFactoryOfBodies(factory_); }
+
+  VyrFace* Face(const std::vector<int>& corners) {
+    VyrFace* const face = cells_.Face(corners);
+    body_->GetDomain(1)->AddCell(face);
+    return face;
+  }
 
   VyrGeoFactory* factory_;
   VyrBody* body_;
@@ -29,7 +39,7 @@ TEST_F(Groups, FacesOfTwoBoxesGetSensesThatFitAndObeyTheGivenOnes) {
     for (std::vector<int> corners : std::vector<std::vector<int>>{
              {0, 1, 2, 3}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {3, 2, 6, 7}, {3, 0, 4, 7}}) {
       for (int& corner : corners) corner += first;
-      faces.Append(cells_.Face(corners));
+      faces.Append(Face(corners));
     }
   }
   const VyrCellGroups groups(faces);
@@ -51,13 +61,13 @@ TEST_F(Groups, FacesOfTwoBoxesGetSensesThatFitAndObeyTheGivenOnes) {
 }
 
 TEST_F(Groups, StripWithOneTwistCannotBeOriented) {
-  const VyrCellGroups groups({cells_.Face({0, 1, 2, 3}), cells_.Face({2, 3, 4, 5}), cells_.Face({4, 5, 0, 1})});
+  const VyrCellGroups groups({Face({0, 1, 2, 3}), Face({2, 3, 4, 5}), Face({4, 5, 0, 1})});
   VyrRawCollint senses;
   EXPECT_THROW(groups.Orient(0, senses), VyrTopOpInError);
 }
 
 TEST_F(Groups, WallBetweenTwoRoomsTiesThemAndABarrierParts) {
-  const VyrListPtrVyrCell faces{cells_.Face({0, 1, 2}), cells_.Face({0, 1, 3}), cells_.Face({0, 1, 4})};
+  const VyrListPtrVyrCell faces{Face({0, 1, 2}), Face({0, 1, 3}), Face({0, 1, 4})};
   const VyrCellGroups joined(faces);
   ASSERT_EQ(joined.Size(), 1);
   VyrRawCollint senses{-1};
