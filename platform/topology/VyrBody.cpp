@@ -1,15 +1,20 @@
 #include "VyrBody.h"
 
+#include "VyrBorderIterator.h"
 #include "VyrCellGroups.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroCheckBehavior.h"
 #include "VyrLoop.h"
 #include "VyrLump.h"
+#include "VyrPoint.h"
 #include "VyrShell.h"
+#include "VyrSurface.h"
 #include "VyrTagTable.h"
+#include "VyrTouchMarks.h"
 #include "VyrVertex.h"
 #include "VyrVertexInFace.h"
 #include "VyrVertexInVolume.h"
@@ -38,25 +43,32 @@ int VyrBody::GetDimension() const {
 
 template <class T>
 T* VyrBody::Mark(T* made) const {
+  if (IsDeleted()) {
+    delete made;  // no factory owns it
+    throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  }
   made->polyhedral_ = polyhedral_;
   return made;
 }
 
 VyrVertex* VyrBody::CreateVertex(VyrPoint* point) {
+  if (point) IsUsable(point);
   VyrVertex* const vertex = Mark(new VyrVertex(GetFactory(), this));
   if (point) vertex->SetPoint(point);
   return vertex;
 }
 
 VyrEdge* VyrBody::CreateEdge(VyrEdgeCurve* curve, short orientation) {
+  if (curve) IsUsable(curve);
   VyrEdge* const edge = Mark(new VyrEdge(GetFactory(), this));
-  if (curve) edge->SetCurve(curve, orientation);
+  edge->SetCurve(curve, orientation);
   return edge;
 }
 
 VyrFace* VyrBody::CreateFace(VyrSurface* surface, short orientation) {
+  if (surface) IsUsable(surface);
   VyrFace* const face = Mark(new VyrFace(GetFactory(), this));
-  if (surface) face->SetSurface(surface, orientation);
+  face->SetSurface(surface, orientation);
   return face;
 }
 
@@ -132,9 +144,12 @@ void VyrBody::GetBorderOfCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell
   VyrObjectTable<int> uses;
   for (const VyrCell* const cell : cells) {
     if (!cell) continue;
-    VyrCellGroups::WalkBorder(cell, [&](VyrCell* at, short) {
-      if (++uses[at] == 1) met.Append(at);
-    });
+    VyrBorderIterator around(cell);
+    short side = 1;
+    while (VyrCell* const at = around.Next(&side)) {
+      if (uses[at] == 0) met.Append(at);
+      uses[at] += side == 2 ? 2 : 1;  // what lies inside has the face on both sides
+    }
   }
   for (VyrCell* const at : met) {
     if (uses.Get(at) == 1) border.Append(at);
@@ -174,7 +189,8 @@ void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
     error.SetNLSParameters(2, cell->GetTypeName(), std::to_string(cell->GetTag()).c_str());
     throw error;
   }
-  if (!frozen_) ResetTouched();
+  VyrTouchMarks* const marks = VyrTouchMarks::Get(GetFactory());
+  if (marks && !frozen_) marks->EndMarksIn(this, this);
   frozen_ = true;
   WalkDown(*this, [](VyrTopology& part) { return std::exchange(part.frozen_, true) == false; });
 }

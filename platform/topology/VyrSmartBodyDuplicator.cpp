@@ -16,11 +16,12 @@
 #include "VyrMacroPoint.h"
 #include "VyrTouchMarks.h"
 #include "VyrVertex.h"
+#include "VyrVertexInFace.h"
 #include "VyrVolume.h"
 
 VyrSmartBodyDuplicator::VyrSmartBodyDuplicator(VyrGeoFactory* factory, const VyrTopData* data, VyrBody* from,
                                                VyrBody* into)
-    : factory_(factory), data_(data ? *data : VyrTopData()), into_(into) {
+    : factory_(into ? into->GetFactory() : factory), data_(data ? *data : VyrTopData()), into_(into) {
   AddInitialBody(from);
 }
 
@@ -36,18 +37,22 @@ VyrSmartBodyDuplicator* VyrBody::CreateSmartDuplicator(VyrBody* source, VyrTopDa
   return nullptr;
 }
 
-// Copy of one body. Nothing reaches the receiver before all is made.
+// Copy of the bodies of one run, which may share cells. Nothing reaches the receiver before all is made.
 class VyrSmartBodyDuplicator::Copying {
 public:
-  Copying(VyrSmartBodyDuplicator& duplicator, VyrBody& from)
-      : duplicator_(duplicator), images_(duplicator.images_), from_(from), into_(*duplicator.into_) {}
+  Copying(VyrSmartBodyDuplicator& duplicator, const VyrListPtrVyrBody& sources)
+      : duplicator_(duplicator), images_(duplicator.images_), sources_(sources), into_(*duplicator.into_) {}
 
   void Run() {
     try {
-      if (from_.IsPolyhedral() && into_.GetNbDomains() == 0) into_.MarkPolyhedral();
-      ChooseCells();
+      const bool isPolyhedral = std::all_of(sources_.begin(), sources_.end(), std::mem_fn(&VyrBody::IsPolyhedral));
+      if (isPolyhedral && into_.GetNbDomains() == 0) into_.MarkPolyhedral();
+      for (const VyrBody* from : sources_) ChooseCells(*from);
+      ChooseWhatTheyBound();
       for (VyrCell* cell : cells_) NeedImage(cell);
-      for (int i = 1; i <= from_.GetNbDomains(); ++i) CopyDomain(*from_.GetDomain(i));
+      for (const VyrBody* from : sources_) {
+        for (int i = 1; i <= from->GetNbDomains(); ++i) CopyDomain(*from->GetDomain(i));
+      }
       GiveLinks();
     } catch (...) {
       for (const VyrTopology* original : copied_) images_[original->GetTag()] = nullptr;
@@ -61,33 +66,59 @@ public:
   }
 
 private:
-  // What the touched cells bound becomes new as well, and volumes always are, since their shells are. Large models are
-  // walked as seldom as can be: all that is asked of a cell is asked here.
-  void ChooseCells() {
+  // Volumes always become new, since their shells do. Large models are walked as seldom as can be: all that is asked of
+  // a cell is asked here.
+  void ChooseCells(const VyrBody& from) {
     const bool all = duplicator_.full_ && !duplicator_.keepUntouched_;
-    const bool isTouched = VyrTouchMarks::Get(from_.GetFactory()) && from_.IsTouched(&from_);
-    bool isAnyLeft = false;
-    VyrListPtrVyrCell waiting;
-    VyrWalkCells(from_, -1, [&](VyrCell* cell) {
-      cells_.Append(cell);
-      if (cell->HasLyingLinks()) withLinks_.Append(cell);
+    const bool isTouched = from.IsTouched(&from);
+    VyrWalkCells(from, -1, [&](VyrCell* cell) {
+      const VyrCell* const former = GetImage(cell);
+      if (former && former != cell) return seeds_.Append(cell);
+      if (met_.Insert(cell->GetTag())) {
+        cells_.Append(cell);
+        if (cell->HasLyingLinks()) withLinks_.Append(cell);
+      }
       const bool isWanted = all && !(duplicator_.leaveLyingCells_ && OnlyLiesInside(*cell));
-      if (cell->GetDimension() == 3 || isWanted || (isTouched && cell->IsTouched(&from_))) {
-        chosen_.Insert(cell->GetTag());
-        waiting.Append(cell);
+      if (cell->GetDimension() == 3 || isWanted || (isTouched && IsTouchedIn(from, *cell))) {
+        Choose(cell);
       } else {
-        isAnyLeft = true;
+        isAnyLeft_ = true;
       }
     });
-    if (!isAnyLeft) return;
-    for (int i = 1; i <= waiting.Size(); ++i) {
+  }
+
+  // A marked loop cannot be copied without its face.
+  static bool IsTouchedIn(const VyrBody& body, const VyrCell& cell) {
+    const VyrTouchMarks& marks = *VyrTouchMarks::Get(body.GetFactory());
+    for (int i = 1; i <= cell.GetNbDomains(); ++i) {
+      if (marks.IsMarked(cell.GetDomain(i), &body)) return true;
+    }
+    return cell.IsTouched(&body);
+  }
+
+  void ChooseWhatTheyBound() {
+    for (int i = 1; isAnyLeft_ && i <= seeds_.Size(); ++i) {
       VyrListPtrVyrCell bounded;
-      waiting[i]->GetBoundedCells(&from_, bounded);
+      seeds_[i]->GetBoundedCells(nullptr, bounded);
+      for (const VyrUse& use : seeds_[i]->GetHolders()) {
+        if (use.holder->GetTypeId() != VyrVertexInFace::kTypeId) continue;
+        for (const VyrUse& face : use.holder->GetHolders()) {
+          if (face.holder->GetRole() == VyrTopology::kCell) bounded.Append(static_cast<VyrCell*>(face.holder));
+        }
+      }
       for (VyrCell* cell : bounded) {
-        if (chosen_.Insert(cell->GetTag())) waiting.Append(cell);
+        if (met_.Contains(cell->GetTag())) Choose(cell);
       }
     }
   }
+
+  // Also a cell that an earlier run has left shared.
+  void Choose(VyrCell* cell) {
+    if (!chosen_.Insert(cell->GetTag())) return;
+    if (GetImage(cell)) images_[cell->GetTag()] = nullptr;
+    seeds_.Append(cell);
+  }
+
   bool IsChosen(const VyrCell* cell) const { return chosen_.Contains(cell->GetTag()); }
 
   // An edge or a vertex inside a face, which bounds nothing else.
@@ -200,27 +231,29 @@ private:
 
   // In the source itself each domain gives its place to its copy.
   void FillReceiver() {
-    const int count = from_.GetNbDomains();
-    const bool isInPlace = &from_ == &into_;
-    for (int i = 1; i <= count; ++i) {
+    for (int left = sources_.Locate(&into_) ? into_.GetNbDomains() : 0; left > 0; --left) {
       short location = VyrTopology::kOwnLocation;
-      VyrDomain* const domain = from_.GetDomain(isInPlace ? 1 : i, &location);
-      if (isInPlace) into_.RemoveDomain(domain);
+      VyrDomain* const domain = into_.GetDomain(1, &location);
+      into_.RemoveDomain(domain);
       into_.AddDomain(GetImage(domain), location);
-      if (isInPlace) into_.GetFactory()->GiveUp(domain);
+      into_.GetFactory()->GiveUp(domain);
+    }
+    for (const VyrBody* from : sources_) {
+      if (from != &into_) CopyDomains(*from, into_);
     }
   }
 
-  // The marks of the source end here; answers the copies that are to be marked in their turn.
+  // The marks that count in the sources end here; answers the copies that are to be marked in their turn.
   VyrListPtr<VyrTopology> TakeMarks() {
     VyrListPtr<VyrTopology> marked;
-    const VyrTouchMarks* const marks = VyrTouchMarks::Get(from_.GetFactory());
+    VyrTouchMarks* const marks = VyrTouchMarks::Get(into_.GetFactory());
     if (!marks) return marked;
     for (const VyrTopology* original : copied_) {
-      if (duplicator_.transferTouch_ && marks->IsMarked(original, &from_))
-        marked.Append(images_.Get(original->GetTag()));
+      if (!duplicator_.transferTouch_ || !marks->IsMarked(original, nullptr)) continue;
+      const auto countsIn = [&](const VyrBody* from) { return marks->IsMarked(original, from); };
+      if (std::any_of(sources_.begin(), sources_.end(), countsIn)) marked.Append(images_.Get(original->GetTag()));
     }
-    from_.ResetTouched();
+    for (const VyrBody* from : sources_) marks->EndMarksIn(from, from);
     return marked;
   }
 
@@ -234,27 +267,42 @@ private:
 
   VyrSmartBodyDuplicator& duplicator_;
   VyrTagMap<VyrTopology*>& images_;
-  VyrBody& from_;
+  const VyrListPtrVyrBody& sources_;
   VyrBody& into_;
-  VyrListPtrVyrCell cells_;  // of the source, in its order
+  VyrListPtrVyrCell cells_;  // of the sources, in their order, without what an earlier run has copied
   VyrListPtrVyrCell withLinks_;
-  VyrTagSet chosen_;
+  VyrListPtrVyrCell seeds_;  // chosen now or copied earlier
+  VyrTagSet met_, chosen_;
+  bool isAnyLeft_ = false;
   std::deque<VyrTopology*, VyrBlockAllocator<VyrTopology*>> made_;
   std::deque<const VyrTopology*, VyrBlockAllocator<const VyrTopology*>> copied_;
 };
 
 void VyrSmartBodyDuplicator::Run() {
-  if (!into_ || !into_->GetFactory()) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
-  for (VyrBody* body : std::exchange(waiting_, {})) Copying(*this, *body).Run();
+  VyrListPtrVyrBody sources = std::exchange(waiting_, {});
+  const VyrGeoFactory* const factory = into_ ? into_->GetFactory() : nullptr;
+  const auto isForeign = [&](const VyrBody* from) { return from->GetFactory() != factory; };
+  if (!factory || std::any_of(sources.begin(), sources.end(), isForeign)) {
+    throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+  }
+  sources.RemoveDuplicates();
+  if (sources.Size() > 0) Copying(*this, sources).Run();
 }
 
+namespace {
+// Images go by tags, which other factories give too. A removed original still has its image.
+bool MayBeOf(const VyrGeoFactory* factory, const VyrTopology* object) {
+  return object && (object->IsDeleted() || object->GetFactory() == factory);
+}
+}  // namespace
+
 VyrCell* VyrSmartBodyDuplicator::GetImage(VyrCell* cell) const {
-  return cell ? static_cast<VyrCell*>(images_.Get(cell->GetTag())) : nullptr;
+  return MayBeOf(factory_, cell) ? static_cast<VyrCell*>(images_.Get(cell->GetTag())) : nullptr;
 }
 
 // Loops of a shared face are not looked at while copying: they are their own images.
 VyrDomain* VyrSmartBodyDuplicator::GetImage(VyrDomain* domain) const {
-  if (!domain) return nullptr;
+  if (!MayBeOf(factory_, domain)) return nullptr;
   if (VyrTopology* const image = images_.Get(domain->GetTag())) return static_cast<VyrDomain*>(image);
   for (const VyrUse& use : domain->GetHolders()) {
     if (images_.Get(use.holder->GetTag()) == use.holder) return domain;

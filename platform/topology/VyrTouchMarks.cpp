@@ -20,10 +20,13 @@ void VyrTouchMarks::Mark(VyrTopology* object, const VyrBody* body) {
   marked_[object].push_back({body ? body->GetTag() : 0, run});
 }
 
+bool VyrTouchMarks::Touch::IsFor(const VyrBody* asking) const {
+  return !asking || body == 0 || body == asking->GetTag();
+}
+
 bool VyrTouchMarks::Counts(const std::vector<Touch>& touches, const VyrBody* body) {
-  return std::any_of(touches.begin(), touches.end(), [&](const Touch& touch) {
-    return VyrKroRunScope::IsOpen(touch.run) && (!body || touch.body == 0 || touch.body == body->GetTag());
-  });
+  return std::any_of(touches.begin(), touches.end(),
+                     [&](const Touch& touch) { return VyrKroRunScope::IsOpen(touch.run) && touch.IsFor(body); });
 }
 
 bool VyrTouchMarks::IsMarked(const VyrTopology* object, const VyrBody* body) const {
@@ -38,9 +41,13 @@ bool VyrTouchMarks::HasMarkedIn(const VyrTopology* holder, const VyrBody* body) 
   return false;
 }
 
-void VyrTouchMarks::EndMarksIn(const VyrTopology* holder) {
+void VyrTouchMarks::EndMarksIn(const VyrTopology* holder, const VyrBody* body) {
   for (int i = marked_.Size(); i > 0; --i) {
-    if (marked_.GetKey(i)->IsIn(holder)) marked_.Remove(marked_.GetKey(i));
+    VyrTopology* const object = marked_.GetKey(i);
+    if (!object->IsIn(holder)) continue;
+    std::vector<Touch>& touches = marked_[object];
+    std::erase_if(touches, [&](const Touch& touch) { return touch.IsFor(body); });
+    if (touches.empty()) marked_.Remove(object);
   }
 }
 

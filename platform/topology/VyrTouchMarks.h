@@ -16,7 +16,8 @@ public:
   bool IsMarked(const VyrTopology* object, const VyrBody* body) const;
   // One of the marked objects is the holder or in it.
   bool HasMarkedIn(const VyrTopology* holder, const VyrBody* body) const;
-  void EndMarksIn(const VyrTopology* holder);
+  // With a body only those that count in it.
+  void EndMarksIn(const VyrTopology* holder, const VyrBody* body = nullptr);
 
   // Cells on which an active link lies.
   void SetCarrier(VyrCell* cell, bool carries);
@@ -29,6 +30,7 @@ private:
   struct Touch {
     unsigned int body;  // by tag, 0 for all
     int run;
+    bool IsFor(const VyrBody* asking) const;
   };
   static bool Counts(const std::vector<Touch>& touches, const VyrBody* body);
   void DropEnded();

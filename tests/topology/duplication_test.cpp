@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "BareCells.h"
+#include "FactoryGuard.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -22,7 +23,7 @@ protected:
     for (VyrFace* face : {left_, right_}) shell->AddCell(face);
     body_->AddDomain(shell);
   }
-  ~DuplicationTest() override { VyrCloseKroContainer(factory_); }
+  ~DuplicationTest() override { CloseFactoryOfBodies(factory_); }
 
   // New cells of the copy, by dimension.
   std::vector<int> CountNew(const VyrBody& copy) const {
@@ -57,6 +58,7 @@ TEST_F(DuplicationTest, TouchedCellsAndWhatTheyBoundAreCopied) {
       {"common edge", cells_.Edge(2, 5), false, false, {0, 1, 2}},
       {"corner", cells_.Vertex(1), false, false, {1, 2, 1}},
       {"shell", body_->GetDomain(1), false, false, {0, 0, 0}},
+      {"loop", left_->GetDomain(1), false, false, {0, 0, 1}},
       {"all", nullptr, true, false, {6, 7, 2}},
       {"all, optimised", left_, true, true, {0, 0, 1}},
   };
@@ -91,7 +93,9 @@ TEST_F(DuplicationTest, TouchedCellsAndWhatTheyBoundAreCopied) {
     }
     VyrListPtrVyrKroJournal reports;
     EXPECT_EQ(reported, journal.SearchReportsAbout(VyrCell::kTypeId, reports));
-    EXPECT_EQ(nullptr, duplicator->GetImage(static_cast<VyrCell*>(copy->CreateVertex())));
+    VyrCell* const stranger = copy->CreateVertex();
+    EXPECT_EQ(nullptr, duplicator->GetImage(stranger));
+    factory_->Remove(stranger);
   }
 }
 
@@ -128,6 +132,66 @@ TEST_F(DuplicationTest, CellsInsideAFaceCanBeLeftOut) {
   EXPECT_EQ((std::vector{6, 7, 2}), CountNew(*copy));
   EXPECT_EQ(edge, duplicator->GetImage(edge));
   EXPECT_TRUE(copy->Owns(edge));
+}
+
+TEST_F(DuplicationTest, AVertexInsideAFaceIsCopiedWithIt) {
+  VyrDomain* const inside = body_->CreateDomain(0, 2);
+  inside->AddCell(cells_.Vertex(7));
+  left_->AddDomain(inside);
+  left_->SetGeometryOrientation(-1);
+  cells_.Vertex(7)->Touch();
+  VyrBody* const copy = factory_->CreateBody();
+  VyrSmartBodyDuplicator duplicator(factory_, nullptr, body_, copy);
+  duplicator.Run();
+  EXPECT_EQ((std::vector{1, 0, 1}), CountNew(*copy));
+  EXPECT_EQ(-1, duplicator.GetImage(left_)->GetGeometryOrientation());
+}
+
+TEST_F(DuplicationTest, AMarkWaitsForTheBodyInWhichItCounts) {
+  VyrBody* const other = factory_->CreateBody();
+  other->AddDomain(body_->GetDomain(1));
+  left_->Touch(body_);
+  VyrBody *const first = factory_->CreateBody(), *const second = factory_->CreateBody();
+  VyrSmartBodyDuplicator(factory_, nullptr, other, first).Run();
+  other->Freeze();
+  VyrSmartBodyDuplicator(factory_, nullptr, body_, second).Run();
+  EXPECT_EQ((std::vector{0, 0, 0}), CountNew(*first));
+  EXPECT_EQ((std::vector{0, 0, 1}), CountNew(*second));
+  EXPECT_EQ(0, left_->IsTouched());
+}
+
+// A third square, in a body of its own, has the edge 3 6 in common with them.
+TEST_F(DuplicationTest, OriginalsThatShareCellsShareTheirCopies) {
+  VyrBody* const other = factory_->CreateBody();
+  VyrShell* const shell = other->CreateShell();
+  shell->AddCell(cells_.Face({3, 7, 8, 6}));
+  other->AddDomain(shell);
+  const std::pair<VyrBody*, bool> cases[] = {{body_, false}, {other, false}, {body_, true}};
+  for (const auto& [markedIn, oneByOne] : cases) {
+    VyrKroJournalList journal;
+    VyrTopData data(nullptr, &journal);
+    cells_.Vertex(3)->Touch(markedIn);
+    VyrBody* const copy = factory_->CreateBody();
+    VyrSmartBodyDuplicator duplicator(factory_, &data, body_, copy);
+    if (oneByOne) duplicator.Run();
+    duplicator.AddInitialBody(other);
+    duplicator.Run();
+    EXPECT_EQ(2, copy->GetNbDomains());
+    EXPECT_EQ(8, copy->GetNbCells(0));
+    EXPECT_FALSE(copy->Owns(cells_.Vertex(3)));
+    VyrListPtrVyrKroJournal reports;
+    EXPECT_EQ(1 + 3 + 2, journal.SearchReportsAbout(VyrCell::kTypeId, reports));
+  }
+}
+
+TEST_F(DuplicationTest, CellsOfAnotherFactoryHaveNoImage) {
+  VyrSmartBodyDuplicator duplicator(factory_, nullptr, body_, factory_->CreateBody());
+  duplicator.Run();
+  VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
+  VyrFace* const foreign = BareCells(elsewhere->CreateBody()).Face({1, 2, 5, 4});
+  ASSERT_EQ(left_->GetTag(), foreign->GetTag());
+  EXPECT_EQ(nullptr, duplicator.GetImage(foreign));
+  VyrCloseKroContainer(elsewhere);
 }
 
 TEST_F(DuplicationTest, OriginalsOutliveTheCopyAndTheCopyTheOriginals) {
