@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "VyrCell.h"
+#include "VyrDomain.h"
 #include "VyrErrors.h"
 
 void VyrCellGroups::WalkBorder(const VyrCell* cell, const std::function<void(VyrCell*, short)>& visit) {
@@ -11,7 +12,9 @@ void VyrCellGroups::WalkBorder(const VyrCell* cell, const std::function<void(Vyr
       visit(static_cast<VyrCell*>(use.held), use.sense);
       continue;
     }
-    for (const VyrUse& inner : use.held->GetUses()) visit(static_cast<VyrCell*>(inner.held), inner.sense);
+    const bool isInside = static_cast<const VyrDomain*>(use.held)->GetLocation() == 2;
+    for (const VyrUse& inner : use.held->GetUses())
+      visit(static_cast<VyrCell*>(inner.held), isInside ? 2 : inner.sense);
   }
 }
 

@@ -23,7 +23,7 @@ public:
   // else ties together is fitted there to the first face. Throws an input error for a group that cannot be oriented.
   void Orient(int group, VyrRawCollint& senses) const;
 
-  // Calls back with each use that a cell makes of its border: the border cell and its side.
+  // Calls back with each use that a cell makes of its border: the border cell and its side, 2 inside a face.
   static void WalkBorder(const VyrCell* cell, const std::function<void(VyrCell*, short)>& visit);
 
 private:

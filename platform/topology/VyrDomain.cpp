@@ -1,10 +1,12 @@
 #include "VyrDomain.h"
 
 #include "VyrBody.h"
+#include "VyrCellGroups.h"
 #include "VyrCurve.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrKronull.h"
+#include "VyrPCurve.h"
 #include "VyrVertex.h"
 
 VyrDomain::VyrDomain(VyrGeoFactory* factory, int location)
@@ -75,12 +77,16 @@ void VyrDomain::AddCell(VyrCell* cell, short orientation, int position, VyrGeome
   if (!IsUsable(cell)) return;
   RequireOpen();
   if (cell->GetDimension() != GetDimension()) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
-  if (link && GetDimension() == 1) static_cast<VyrEdge*>(cell)->TakeMember(static_cast<VyrCurve*>(link));
+  if (link && IsUsable(link) && GetDimension() == 1) {
+    if (!link->IsATypeOf(VyrPCurve::kTypeId)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+    static_cast<VyrEdge*>(cell)->TakeMember(static_cast<VyrPCurve*>(link));
+  }
   Hold(cell, orientation == 1 || orientation == -1 ? orientation : 2, position, link);
 }
 
 void VyrDomain::SetLink(VyrUse* use, VyrGeometry* link) {
   RequireOpen();
+  if (link) IsUsable(link);
   SetLinkOfUse(use, link);
 }
 
@@ -107,9 +113,7 @@ void VyrDomain::RemoveAllCells() {
 void VyrDomain::Reverse() {
   if (GetNbCells() == 0) return;
   RequireOpen();
-  for (VyrUse& use : GetUses()) {
-    if (use.sense != 2) use.sense = -use.sense;
-  }
+  for (VyrUse& use : GetUses()) use.sense = use.sense == -1 ? 1 : -1;
   if (GetDimension() == 1) ReverseOrder();
   NoteChange();
 }
@@ -159,9 +163,33 @@ void ChainSenses(const VyrUseList& uses, const std::vector<VyrUse*>& notGiven) {
     goOn(step.from, false);
   }
 }
+
+// Faces without a sense are fitted to their neighbours. Where no senses fit, the checkers tell.
+void FitFaces(const VyrUseList& uses) {
+  VyrListPtrVyrCell faces;
+  VyrRawCollint senses;
+  for (const VyrUse& use : uses) {
+    faces.Append(static_cast<VyrCell*>(use.held));
+    senses.Append(use.sense);
+  }
+  if (senses.Locate(2) == 0) return;
+  const VyrCellGroups groups(faces);
+  for (int group = 0; group < groups.Size(); ++group) {
+    try {
+      groups.Orient(group, senses);
+    } catch (const VyrTopOpInError&) {
+    }
+  }
+  int i = 0;
+  for (VyrUse& use : uses) {
+    const int sense = senses[++i];
+    if (use.sense == 2) use.sense = sense == -1 ? -1 : 1;
+  }
+}
 }  // namespace
 
 void VyrDomain::Completed(int, const char*, VyrTopData*) {
+  if (!IsFrozen() && GetDimension() == 2) FitFaces(GetUses());
   if (IsFrozen() || GetDimension() != 1) return;
   std::vector<VyrUse*> notGiven;
   for (VyrUse& use : GetUses()) {

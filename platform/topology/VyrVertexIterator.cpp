@@ -152,41 +152,36 @@ private:
   int region_ = 1;  // side of the present face's normal on which the region lies
 };
 
-// Turns a fan so that it starts at the edge and goes on through the face; false when they are not in it. With the face
-// alone it stands last.
+// Turns a fan so that it starts at the edge and goes on through the face; false when they are not in it side by side.
+// With the face alone it stands last.
 bool TurnTo(std::vector<VyrVertexIterator::Step>& steps, bool isClosed, const VyrEdge* edge, const VyrFace* face) {
-  const auto find = [&](const VyrCell* cell) {
-    return std::find_if(steps.begin(), steps.end(), [&](const auto& step) { return step.cell == cell; });
-  };
-  auto start = find(edge ? static_cast<const VyrCell*>(edge) : face);
-  if (start == steps.end()) return false;
-  if (edge) {
-    const auto isAhead = [&] {
-      if (start + 1 == steps.end()) return !isClosed && steps.size() == 1;
-      return !face || (start + 1)->cell == face;
-    };
-    if (!isAhead()) {
-      std::reverse(steps.begin(), steps.end());
-      if (isClosed) std::rotate(steps.begin(), steps.begin() + 1, steps.end());
-      start = find(edge);
+  const auto turn = [&] {
+    for (auto step = steps.begin(); step != steps.end(); ++step) {
+      const auto next = step + 1;
+      const bool isAhead = next == steps.end() ? !face && steps.size() == 1 : !face || next->cell == face;
+      if (edge ? step->cell != edge || !isAhead : step->cell != face) continue;
+      std::rotate(steps.begin(), edge ? step : next, steps.end());
+      return true;
     }
-  } else {
-    ++start;
-  }
-  std::rotate(steps.begin(), start, steps.end());
-  return true;
+    return false;
+  };
+  if (turn()) return true;
+  std::reverse(steps.begin(), steps.end());
+  if (isClosed) std::rotate(steps.begin(), steps.begin() + 1, steps.end());
+  return turn();
 }
 }  // namespace
 
-VyrVertexIterator::VyrVertexIterator(VyrVertex* vertex, VyrTopology* within, VyrTopData*) {
+VyrVertexIterator::VyrVertexIterator(VyrVertex* vertex, VyrTopology* within, VyrTopData*)
+    : vertex_(vertex), within_(within) {
   Reset(vertex, within);
 }
 
 void VyrVertexIterator::Reset(VyrVertex* vertex, VyrTopology* within) {
   next_ = 0;
-  if (vertex) {
-    vertex_ = vertex;
-    within_ = within ? within : within_;
+  if (vertex) vertex_ = vertex;
+  if (within) within_ = within;
+  if (vertex_ && (vertex || within)) {
     fans_.clear();
     Surroundings surroundings(*vertex_, within_);
     for (Fan fan; surroundings.TakeFan(fan.steps, fan.isClosed); fan.steps.clear()) fans_.push_back(fan);

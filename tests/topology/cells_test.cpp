@@ -92,3 +92,48 @@ TEST_F(Cells, AWireIsChainedFromItsEdges) {
     EXPECT_EQ(met.size(), 5u);
   }
 }
+
+TEST_F(Cells, FacesWithoutASenseAreFittedOrTurnedOver) {
+  for (const bool isTurned : {false, true}) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    BareCells cells(body);
+    VyrShell* const shell = MakeShell(body, cells, {});
+    shell->AddCell(cells.Face({1, 2, 5, 4}), 2);
+    shell->AddCell(cells.Face({2, 5, 6, 3}), 1);
+    isTurned ? shell->Reverse() : shell->Completed();
+    short senses[2] = {0, 0};
+    for (int i : {0, 1}) shell->GetCell(i + 1, &senses[i]);
+    EXPECT_EQ(senses[0], -1);
+    EXPECT_EQ(senses[1], isTurned ? -1 : 1);
+  }
+}
+
+// Three faces at the edge 0 1: the walk about 0 needs two fans.
+TEST_F(Cells, AWalkStartsThroughEachFaceOfAnEdgeAndGoesOnToAnotherBody) {
+  VyrBody* const body = Keep(factory_->CreateBody());
+  BareCells cells(body);
+  VyrShell* const shell = MakeShell(body, cells, {{0, 1, 2}, {0, 1, 3}, {0, 1, 4}});
+  VyrVertexIterator around(cells.Vertex(0), nullptr, nullptr);
+  for (int i = 1; i <= 3; ++i) {
+    around.StartAt(cells.Edge(0, 1), static_cast<VyrFace*>(shell->GetCell(i)));
+    EXPECT_EQ(around.Next(), cells.Edge(0, 1));
+    EXPECT_EQ(around.Next(), shell->GetCell(i));
+    EXPECT_EQ(around.Next(), cells.Edge(0, i + 1));
+  }
+  VyrBody* const other = Keep(factory_->CreateBody());
+  MakeShell(other, cells, {{0, 1, 5}});
+  around.Reset(nullptr, other);
+  EXPECT_EQ(List(around), "efe");
+}
+
+TEST_F(Cells, AnEdgeInsideAFaceIsNoBorderOfIt) {
+  VyrBody* const body = Keep(factory_->CreateBody());
+  BareCells cells(body);
+  VyrShell* const shell = MakeShell(body, cells, {{0, 1, 2}});
+  VyrLoop* const inside = body->CreateLoop(2);
+  inside->AddCell(cells.Edge(3, 4));
+  shell->GetCell(1)->AddDomain(inside);
+  VyrListPtrVyrCell border;
+  body->GetBorderOfCells({shell->GetCell(1)}, border);
+  EXPECT_EQ(border, (VyrListPtrVyrCell{cells.Edge(0, 1), cells.Edge(1, 2), cells.Edge(2, 0)}));
+}
