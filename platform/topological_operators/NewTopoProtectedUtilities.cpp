@@ -246,7 +246,9 @@ void NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(VyrSoftwareConfigura
       if (body) cell->GetLyingOnCells(body, supports);
     }
     VyrListPtrVyrGeometry parents;
-    for (VyrCell* const support : supports) parents.AppendIfAbsent(support);
+    for (VyrCell* const support : supports) {
+      if (support != cell) parents.AppendIfAbsent(support);
+    }
     if (parents.Size()) journal->ReportCreation(parents, cell);
   }
 }

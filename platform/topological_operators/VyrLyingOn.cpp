@@ -1,4 +1,7 @@
+#include <optional>
+
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrContactNodes.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -10,14 +13,23 @@
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 // What lies on what, told by links and by the geometry that cells have on each other's surfaces.
 
 namespace {
 
+bool IsKnownOn(VyrCell* cell, const VyrTopology* support) {
+  if (cell->IsIn(support)) return true;
+  if (!cell->HasLyingLinks()) return false;
+  for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
+    if (link->support->IsIn(support)) return true;
+  }
+  return false;
+}
+
 void LayOn(VyrVertex* vertex, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) {
-  if (!vertex || vertex->IsIn(face) || vertex->HasLyingLinks()) return;
   VyrLayVertexOn(vertex, {place.vertex, place.edge, place.onEdge, face, at}, false);
 }
 
@@ -31,7 +43,7 @@ bool FindOn(VyrVertex* vertex, VyrFace* face) {
 }
 
 // The whole edge runs inside the face, or along one edge of it.
-bool FindOn(VyrEdge* edge, VyrFace* face) {
+bool FindOn(VyrEdge* edge, VyrFace* face, const VyrTopology* support) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrPCurve* const pcurve = curve ? curve->GetPCurve(face->GetSurface()) : nullptr;
   if (!pcurve) return false;
@@ -46,27 +58,72 @@ bool FindOn(VyrEdge* edge, VyrFace* face) {
   link.support = pieces[0].along ? static_cast<VyrCell*>(pieces[0].along) : face;
   if (!pieces[0].along) link.place = pcurve;
   edge->GetLyingLinks().Add(link);
-  LayOn(edge->GetStartVertex(), face, pieces[0].start.place, pcurve->EvalSurParam(start));
-  LayOn(edge->GetEndVertex(), face, pieces[0].end.place, pcurve->EvalSurParam(end));
+  const auto layEnd = [&](VyrVertex* vertex, const VyrFacePlace& place, const VyrCrvParam& at) {
+    if (vertex && !IsKnownOn(vertex, support)) LayOn(vertex, face, place, pcurve->EvalSurParam(at));
+  };
+  layEnd(edge->GetStartVertex(), pieces[0].start.place, start);
+  layEnd(edge->GetEndVertex(), pieces[0].end.place, end);
   return true;
 }
 
-bool LiesOn(VyrCell* cell, const VyrTopology* support) {
-  if (cell->IsIn(support)) return true;
-  if (cell->HasLyingLinks()) {
-    for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
-      if (link->support->IsIn(support)) return true;
+// The faces of a support by their surfaces. They are gathered when links first leave a question open, and get boxes
+// when a cell has its geometry on their surface.
+class Support {
+public:
+  explicit Support(const VyrTopology* whole) : whole_(whole) {}
+
+  bool Carries(VyrCell* cell) {
+    if (IsKnownOn(cell, whole_)) return true;
+    if (cell->GetDimension() > 1) return false;
+    if (!std::exchange(isGathered_, true)) Gather();
+    for (Group& group : groups_) {
+      if (cell->IsOnSurface(group.faces[0]->GetSurface()) && Carries(group, cell)) return true;
+    }
+    return false;
+  }
+
+private:
+  struct Group {
+    std::vector<VyrFace*> faces;
+    std::optional<VyrBoxTree> tree;
+  };
+
+  static VyrMathBox GetBox(const VyrCell* cell) {
+    VyrMathBox box;
+    cell->GetBoundingBox(box);
+    return box;
+  }
+
+  void Gather() {
+    VyrListPtrVyrCell faces;
+    whole_->GetAllCells(faces, 2);
+    std::unordered_map<const VyrGeometry*, std::size_t> places;
+    for (VyrCell* const face : faces) {
+      if (!face->GetGeometry()) continue;
+      const auto [place, isNew] = places.try_emplace(face->GetGeometry(), groups_.size());
+      if (isNew) groups_.emplace_back();
+      groups_[place->second].faces.push_back(static_cast<VyrFace*>(face));
     }
   }
-  VyrListPtrVyrCell faces;
-  if (cell->GetDimension() < 2) support->GetAllCells(faces, 2);
-  return std::any_of(faces.begin(), faces.end(), [&](VyrCell* one) {
-    auto* const face = static_cast<VyrFace*>(one);
-    if (!face->GetSurface()) return false;
-    return cell->GetDimension() == 0 ? FindOn(static_cast<VyrVertex*>(cell), face)
-                                     : FindOn(static_cast<VyrEdge*>(cell), face);
-  });
-}
+
+  bool Carries(Group& group, VyrCell* cell) const {
+    if (!group.tree) {
+      std::vector<VyrMathBox> boxes;
+      for (const VyrFace* const face : group.faces) boxes.push_back(GetBox(face));
+      group.tree.emplace(boxes);
+    }
+    for (const int i : group.tree->Find(GetBox(cell), cell->GetTolerance().GetResolution())) {
+      const bool isFound = cell->GetDimension() == 0 ? FindOn(static_cast<VyrVertex*>(cell), group.faces[i])
+                                                     : FindOn(static_cast<VyrEdge*>(cell), group.faces[i], whole_);
+      if (isFound) return true;
+    }
+    return false;
+  }
+
+  const VyrTopology* whole_;
+  bool isGathered_ = false;
+  std::vector<Group> groups_;
+};
 
 }  // namespace
 
@@ -75,7 +132,8 @@ int VyrTopology::IsLyingOn(VyrTopology* support) {
     VyrKronull();
     return 0;
   }
-  if (GetRole() == kCell) return LiesOn(static_cast<VyrCell*>(this), support);
+  Support carrier(support);
+  if (GetRole() == kCell) return carrier.Carries(static_cast<VyrCell*>(this));
   VyrListPtrVyrDomain domains;
   if (GetRole() == kDomain) {
     domains.Append(static_cast<VyrDomain*>(this));
@@ -85,7 +143,7 @@ int VyrTopology::IsLyingOn(VyrTopology* support) {
   int count = 0, lying = 0;
   for (const VyrDomain* const domain : domains) {
     count += domain->GetNbCells();
-    for (int i = 1; i <= domain->GetNbCells(); ++i) lying += LiesOn(domain->GetCell(i), support);
+    for (int i = 1; i <= domain->GetNbCells(); ++i) lying += carrier.Carries(domain->GetCell(i));
   }
   return lying == 0 ? 0 : lying < count ? 1 : 2;
 }

@@ -60,7 +60,8 @@ void VyrLyingLinks::CountGuest(VyrCell* guest, int links, int active) {
 }
 
 void VyrLyingLinks::Add(const VyrLyingLink& link) {
-  if (!link.support || link.support == owner_ || link.support->IsDeleted() || owner_->IsDeleted()) {
+  if (!link.support || link.support == owner_ || owner_->IsDeleted() ||
+      link.support->GetFactory() != owner_->GetFactory()) {
     throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   }
   const auto present = std::find_if(links_.begin(), links_.end(), [&](const auto& own) {
@@ -108,9 +109,14 @@ void VyrLyingLinks::GetGuests(VyrListPtrVyrCell& guests) const {
 }
 
 void VyrCell::GetLyingOnCells(VyrBody* support, VyrListPtrVyrCell& cells) {
-  if (!HasLyingLinks()) return;
   VyrListPtrVyrCell found;
-  for (int i = 1; const VyrLyingLink* const link = lyingLinks_->GetLink(i); ++i) {
+  if (support && IsIn(support)) {
+    found.Append(this);
+  } else if (support && !IsDeleted() && (!lyingLinks_ || lyingLinks_->GetNbLinks() == 0)) {
+    IsLyingOn(support);
+  }
+  for (int i = 1; lyingLinks_ && i <= lyingLinks_->GetNbLinks(); ++i) {
+    const VyrLyingLink* const link = lyingLinks_->GetLink(i);
     if (link->support->IsIn(support)) found.AppendIfAbsent(link->support);
   }
   found.QuickSort([](const VyrCell* a, const VyrCell* b) { return a->GetDimension() - b->GetDimension(); });

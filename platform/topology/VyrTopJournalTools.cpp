@@ -199,9 +199,9 @@ void VyrTopJournalTools::ConvertCreationToModify() {
     VyrListPtrVyrGeometry carriers;
     for (VyrBody* body : copied_) {
       VyrListPtrVyrCell cells;
-      static_cast<VyrCell*>(created)->GetLyingOnCells(body, cells);
+      static_cast<VyrCell*>(created)->GetLyingOnCells(nullptr, cells);
       for (VyrCell* cell : cells) {
-        if (cell != created && cell->GetDimension() == created->GetDimension()) carriers.AppendIfAbsent(cell);
+        if (cell->IsIn(body) && cell->GetDimension() == created->GetDimension()) carriers.AppendIfAbsent(cell);
       }
     }
     if (carriers.Size() == 0) continue;
@@ -234,8 +234,10 @@ void VyrTopJournalTools::ImprintNewInternalEdges(void*) {
     for (VyrBody* body : inputs_) {
       if (copied_.Locate(body)) continue;
       VyrListPtrVyrCell cutting;
-      edge->GetLyingOnCells(body, cutting);
-      for (VyrCell* cell : cutting) parents.AppendIfAbsent(cell);
+      edge->GetLyingOnCells(nullptr, cutting);
+      for (VyrCell* cell : cutting) {
+        if (cell->IsIn(body)) parents.AppendIfAbsent(cell);
+      }
     }
     found.ReportCreation(parents, edge);
   }
