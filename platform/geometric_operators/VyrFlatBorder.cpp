@@ -36,6 +36,24 @@ double GetCoordinate(const VyrMathPoint2D& at, int direction) {
   return direction == 0 ? at.GetX() : at.GetY();
 }
 
+// Where a flat part of a piece turns back in a direction; its start when it does not.
+VyrMathPoint2D FindTurn(const VyrFlatBorder::Piece& piece, double from, double to, int direction) {
+  constexpr int kHalvings = 24;
+  VyrMathPoint2D at;
+  const auto getSlope = [&](double t) {
+    VyrMathVector2D derivative;
+    at = EvalAt(piece, t, &derivative);
+    return direction == 0 ? derivative.GetX() : derivative.GetY();
+  };
+  const double atEnd = getSlope(to);
+  if (getSlope(from) * atEnd >= 0) return at;
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = 0.5 * (from + to);
+    (getSlope(middle) * atEnd > 0 ? to : from) = middle;
+  }
+  return at;
+}
+
 VyrMathBox GetBoxOf(const VyrMathPoint2D& a, const VyrMathPoint2D& b, double room) {
   VyrMathBox box({a.GetX(), a.GetY(), 0}, {b.GetX(), b.GetY(), 0});
   box.Inflate(room);
@@ -192,8 +210,19 @@ double VyrFlatBorder::MeasureArea(const Chain& chain) const {
 }
 
 void VyrFlatBorder::GetExtremities(VyrMathPoint2D& low, VyrMathPoint2D& high) const {
+  VyrMathBox box;
+  const auto add = [&](const VyrMathPoint2D& at) { box.AddInside(VyrMathPoint(at.GetX(), at.GetY(), 0)); };
+  for (const Chord& chord : chords_) {
+    add(chord.start);
+    add(chord.end);
+    const double middle = 0.5 * (chord.from + chord.to);
+    for (const int k : {0, 1}) {
+      add(FindTurn(pieces_[chord.piece], chord.from, middle, k));
+      add(FindTurn(pieces_[chord.piece], middle, chord.to, k));
+    }
+  }
   VyrMathPoint first, second;
-  if (!GetTree().GetBox().GetExtremities(first, second)) return;
+  if (!box.GetExtremities(first, second)) return;
   low.SetCoord(first.GetX(), first.GetY());
   high.SetCoord(second.GetX(), second.GetY());
 }

@@ -45,6 +45,7 @@ std::vector<VyrFaceBorder::Source> VyrFaceBorder::ReadSources(const VyrFace* fac
       if (curve) edge->GetEndParams(start, end);
       add(use.link, start.GetParam(), end.GetParam());
       add(curve, use.sense, 0);
+      add(use.held, 0, 0);
     }
   }
   if (face->GetUses().Size() == 0) {
@@ -109,7 +110,7 @@ void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
   flat_.GetExtremities(low, high);
   double from[2] = {low.GetX(), low.GetY()}, to[2] = {high.GetX(), high.GetY()}, least[2], greatest[2];
   all.GetExtremities(least[0], least[1], greatest[0], greatest[1]);
-  const double room = surface->GetTolerance().GetParametricTolerance();
+  const double room = surface->GetTolerance().GetResolution();
   for (int k : {0, 1}) {
     const double period = surface->GetPeriod(k + 1);
     if (period == 0) continue;
