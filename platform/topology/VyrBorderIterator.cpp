@@ -47,7 +47,7 @@ VyrGeometry* VyrBorderIterator::GetLink(short* sense, VyrCrvParam* start, VyrCrv
   if (border_->GetDimension() == 1) {
     return static_cast<VyrEdge*>(border_)->GetPCurve(static_cast<const VyrFace*>(cell_), side_, sense, start, end);
   }
-  if (border_->GetDimension() != 0 || cell_->GetDimension() != 1) return nullptr;
+  if (cell_->GetDimension() != 1) return border_->GetLink(cell_);
   VyrPointOnEdgeCurve* const point =
       static_cast<VyrVertex*>(border_)->GetPointOnEdge(static_cast<const VyrEdge*>(cell_), side_);
   if (point && sense) *sense = side_;

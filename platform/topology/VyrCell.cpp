@@ -12,6 +12,7 @@
 #include "VyrMathBox.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -21,6 +22,22 @@ VyrBody* FindBody(const VyrTopology& object) {
   for (const VyrUse& use : object.GetHolders()) {
     if (use.holder->GetRole() == VyrTopology::kBody) return static_cast<VyrBody*>(use.holder);
     if (VyrBody* body = FindBody(*use.holder)) return body;
+  }
+  return nullptr;
+}
+
+// Throws for geometry of another kind.
+template <class T>
+T* AsLink(VyrGeometry* link) {
+  if (link && !link->IsATypeOf(T::kTypeId)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  return static_cast<T*>(link);
+}
+
+// The use by which a lone vertex stands inside a face.
+VyrUse* FindUseInside(const VyrCell& vertex, const VyrCell& face) {
+  if (vertex.GetDimension() != 0 || face.GetDimension() != 2) return nullptr;
+  for (VyrUse& use : vertex.GetHolders()) {
+    if (use.holder->GetRole() == VyrTopology::kDomain && use.holder->IsIn(&face)) return &use;
   }
   return nullptr;
 }
@@ -52,7 +69,10 @@ VyrGeometry* VyrCell::GetGeometry(short* orientation) const {
 
 bool VyrCell::SetGeometry(VyrGeometry* geometry, short orientation) {
   if (IsFrozen()) return false;
-  if (geometry) IsUsable(geometry);
+  constexpr int kKinds[] = {VyrPoint::kTypeId, VyrEdgeCurve::kTypeId, VyrSurface::kTypeId};
+  if (geometry && IsUsable(geometry) && (GetDimension() == 3 || !geometry->IsATypeOf(kKinds[GetDimension()]))) {
+    throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  }
   PutGeometry(geometry);
   orientation_ = orientation == -1 ? -1 : 1;
   return true;
@@ -86,8 +106,7 @@ void VyrCell::AddBoundingCell(VyrCell* border, short side, VyrGeometry* link, Vy
   if (border->GetDimension() != GetDimension() - 1) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   RequireOpen();
   if (GetDimension() == 1) {
-    static_cast<VyrEdge*>(this)->SetVertex(static_cast<VyrVertex*>(border), side,
-                                           static_cast<VyrPointOnEdgeCurve*>(link));
+    static_cast<VyrEdge*>(this)->SetVertex(static_cast<VyrVertex*>(border), side, AsLink<VyrPointOnEdgeCurve>(link));
     return;
   }
   if (side != 1 && side != -1) side = 2;
@@ -95,7 +114,9 @@ void VyrCell::AddBoundingCell(VyrCell* border, short side, VyrGeometry* link, Vy
   if (!domain) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   for (VyrUse& use : border->GetHolders()) {
     if (use.holder != domain || use.sense != side) continue;
-    if (link) domain->SetLink(&use, link);
+    if (!link || !IsUsable(link)) return;
+    if (GetDimension() == 2) static_cast<VyrEdge*>(border)->TakeMember(AsLink<VyrPCurve>(link));
+    domain->SetLink(&use, link);
     return;
   }
   domain->AddCell(border, side, 0, link);
@@ -216,16 +237,19 @@ VyrGeometry* VyrCell::GetLink(const VyrCell* bounded, short side) const {
   if (GetDimension() == 1 && bounded->GetDimension() == 2) {
     return static_cast<const VyrEdge*>(this)->GetPCurve(static_cast<const VyrFace*>(bounded), side);
   }
-  return nullptr;
+  const VyrUse* const inside = FindUseInside(*this, *bounded);
+  return inside ? inside->link : nullptr;
 }
 
 void VyrCell::SetLink(VyrCell* bounded, VyrGeometry* link, short side) {
   if (!bounded || !link) return VyrKronull();
   if (GetDimension() == 0 && bounded->GetDimension() == 1) {
-    static_cast<VyrVertex*>(this)->SetPointOnEdge(static_cast<VyrEdge*>(bounded),
-                                                  static_cast<VyrPointOnEdgeCurve*>(link), side);
+    static_cast<VyrVertex*>(this)->SetPointOnEdge(static_cast<VyrEdge*>(bounded), AsLink<VyrPointOnEdgeCurve>(link),
+                                                  side);
   } else if (GetDimension() == 1 && bounded->GetDimension() == 2) {
-    static_cast<VyrEdge*>(this)->SetPCurve(static_cast<VyrFace*>(bounded), static_cast<VyrPCurve*>(link), side);
+    static_cast<VyrEdge*>(this)->SetPCurve(static_cast<VyrFace*>(bounded), AsLink<VyrPCurve>(link), side);
+  } else if (VyrUse* const inside = FindUseInside(*this, *bounded)) {
+    static_cast<VyrDomain*>(inside->holder)->SetLink(inside, AsLink<VyrPointOnSurface>(link));
   } else {
     throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   }

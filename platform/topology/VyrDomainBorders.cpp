@@ -9,6 +9,7 @@
 #include "VyrVertex.h"
 
 void VyrTopDomainBoundingCells(const VyrBody* body, VyrListPtrVyrCell& cells, int dimension, const VyrDomain* domain) {
+  if (!body && !domain) return VyrKronull();
   VyrListPtrVyrDomain domains;
   if (domain) {
     domains.Append(const_cast<VyrDomain*>(domain));

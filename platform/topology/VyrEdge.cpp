@@ -62,6 +62,7 @@ void VyrEdge::GetVertices(VyrVertex*& start, VyrVertex*& end) const {
 
 void VyrEdge::SetVertex(VyrVertex* vertex, short side, VyrPointOnEdgeCurve* point) {
   if (!IsUsable(vertex)) return;
+  if (point) IsUsable(point);
   RequireOpen();
   if (side != 1 && side != -1) side = GetEnd(1) ? -1 : 1;
   if (const VyrUse* former = GetEnd(side)) {
@@ -200,6 +201,8 @@ VyrEdgeCurve* VyrEdge::GetCurve(short* orientation) const {
 
 void VyrEdge::SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCurve* start, VyrPointOnEdgeCurve* end) {
   RequireOpen();
+  if (start) IsUsable(start);
+  if (end) IsUsable(end);
   SetGeometry(curve, orientation);
   if (start) SetEndPoint(1, start);
   if (end) SetEndPoint(-1, end);
@@ -207,6 +210,8 @@ void VyrEdge::SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCur
 
 void VyrEdge::AddPCurve(VyrPCurve* pcurve, short orientation, VyrPointOnEdgeCurve* start, VyrPointOnEdgeCurve* end) {
   if (!IsUsable(pcurve)) return;
+  if (start) IsUsable(start);
+  if (end) IsUsable(end);
   if (GetCurve()) {
     TakeMember(pcurve);
   } else {
@@ -325,9 +330,12 @@ bool VyrEdge::HasFaceBeside(const VyrPCurve& pcurve, const VyrFace& face, short 
 
 void VyrEdge::SetPCurve(VyrFace* face, VyrPCurve* pcurve, short side, VyrPointOnEdgeCurve* first,
                         VyrPointOnEdgeCurve* second) {
-  if (!face || !IsUsable(pcurve)) return VyrKronull();
+  if (!IsUsable(face) || !IsUsable(pcurve)) return;
+  if (first) IsUsable(first);
+  if (second) IsUsable(second);
   VyrUse* use = GetUseIn(face, side);
   if (!use || !GetCurve()) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  if (use->holder->IsFrozen()) RequireOpen();
   TakeMember(pcurve);
   const bool isSeam = std::abs(side) != 1 && GetSideInFace(face) == 2;
   if (isSeam && !HasFaceBeside(*pcurve, *face, use->sense)) {

@@ -49,9 +49,15 @@ bool VyrFace::EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const {
   short orientation = 1;
   const VyrSurface* const surface = GetSurface(&orientation);
   VyrMathVector own;
-  if (!surface || !surface->EvalNormal(at, own)) return false;
+  if (!surface) return false;
+  const bool isThere = surface->EvalNormal(at, own);
+  if (!isThere) {
+    VyrMathVector du, dv;
+    surface->EvalFirstDerivatives(at, du, dv);
+    own = du ^ dv;
+  }
   normal = own * orientation;
-  return true;
+  return isThere;
 }
 
 VyrEdge* VyrFace::GetNeighbourEdge(const VyrEdge* edge, short side, int step) const {
@@ -124,7 +130,8 @@ VyrFace* VyrFace::SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalL
   if (!into && CanBeChangedIn(body)) return this;
   short orientation = 1;
   const int position = shell->GetPosition(this, &orientation);
-  if (position == 0) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  const VyrDomain& taker = into ? *into : *shell;
+  if (position == 0 || taker.IsFrozen() || taker.GetDimension() != 2) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   VyrFace* const copy = body->CreateFace(GetSurface(), GetGeometryOrientation());
   for (int i = 1; i <= GetNbDomains(); ++i) {
     short location = 1;

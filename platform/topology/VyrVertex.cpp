@@ -44,7 +44,7 @@ bool VyrVertex::HasPoint(const VyrPoint* point) const {
 }
 
 void VyrVertex::JoinPoint(VyrPoint* point) {
-  if (!point || point == GetPoint()) return;
+  if (!point || point == GetPoint() || !IsUsable(point)) return;
   VyrMacroPoint* macroPoint = AsMacroPoint(GetPoint());
   if (!macroPoint) {
     macroPoint = GetFactory()->CreateMacroPoint();
@@ -113,6 +113,7 @@ int VyrVertex::GetContinuity(VyrEdge* a, VyrEdge* b, double angle, double* measu
   // An edge closed on the vertex ends here as the first one and starts as the second.
   const short sideA = GetSide(a) == 2 ? -1 : GetSide(a), sideB = GetSide(b) == 2 ? 1 : GetSide(b);
   if (side) *side = -sideA * sideB;
+  if (!IsBounding(a) || !IsBounding(b) || !a->GetCurve() || !b->GetCurve()) return 0;
   const auto getWayOut = [](const VyrEdge& edge, short end, VyrMathVector& way) {
     VyrCrvParam start, stop;
     edge.GetEndParams(start, stop);

@@ -5,13 +5,19 @@
 #include "CellsTest.h"
 #include "TestBodies.h"
 #include "VyrCartesianPoint.h"
+#include "VyrDomainBorders.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFaceLocator.h"
 #include "VyrKroContainer.h"
 #include "VyrKroRunScope.h"
 #include "VyrLoop.h"
 #include "VyrLump.h"
+#include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrSurface.h"
 
 namespace {
@@ -88,6 +94,7 @@ TEST_F(Life, AFrozenBodyKeepsItsCellsAndStillTakesDomains) {
       {"a face more", [&] { shell->AddCell(foreign); }},
       {"a face less", [&] { shell->RemoveCell(face); }},
       {"turned over", [&] { shell->Reverse(); }},
+      {"a copy for its face", [&] { face->SmartDuplicate(body, shell); }},
       {"an open loop", [&] { loop->RemoveCell(1); }},
       {"a filled hole", [&] { face->RemoveDomain(face->GetDomain(2)); }},
       {"another vertex", [&] { edge->AddBoundingCell(end, 1); }},
@@ -112,6 +119,21 @@ TEST_F(Life, AFrozenBodyKeepsItsCellsAndStillTakesDomains) {
   EXPECT_EQ(start->GetSide(track), 1);
 }
 
+TEST_F(Life, AFaceKnowsTheCellsThatTookThePlaceOfOthers) {
+  VyrBody* const body = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
+  VyrFace* const face = CellsOf<VyrFace>(body)[1];
+  VyrLoop* const loop = face->GetDomain(1);
+  VyrEdge* const old = Keep(VyrLocateInFace(face, {4, 0}).edge);
+  VyrEdge* const twin = body->CreateEdge(old->GetCurve());
+  for (const short side : {1, -1}) {
+    VyrVertex* const vertex = side == 1 ? old->GetStartVertex() : old->GetEndVertex();
+    twin->AddBoundingCell(vertex, side, vertex->GetLink(old));
+  }
+  loop->AddCell(twin, 1, loop->GetPosition(old), old->GetLink(face));
+  loop->RemoveCell(old);
+  EXPECT_EQ(VyrLocateInFace(face, {4, 0}).edge, twin);
+}
+
 TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
   VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
   VyrBody* const foreign = MakeSheet(*elsewhere, {0, 0, 0}, {9, 0, 0}, {0, 8, 0});
@@ -121,7 +143,35 @@ TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
   VyrDomain* const shell = ShellOf(body);
   const double nan = std::nan("");
   const std::vector<VyrMathPoint> corners{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 1}, {nan, 0, 0}};
+  VyrEdge* const foreignEdge = CellsOf<VyrEdge>(foreign)[1];
+  VyrPointOnEdgeCurve* const foreignPoint = foreignEdge->GetStartVertex()->GetPointOnEdge(foreignEdge);
+  VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrBody* const receiver = Keep(factory_->CreateBody());
   const std::pair<const char*, std::function<void()>> refused[] = {
+      {"a new vertex at a point of another factory", [&] { body->CreateVertex(foreignPoint); }},
+      {"a new edge on a curve of another factory", [&] { body->CreateEdge(foreignEdge->GetCurve()); }},
+      {"a new face on a surface of another factory",
+       [&] { body->CreateFace(CellsOf<VyrFace>(foreign)[1]->GetSurface()); }},
+      {"an end at a point of another factory", [&] { edge->AddBoundingCell(end, 1, foreignPoint); }},
+      {"a curve with an end of another factory",
+       [&] { edge->SetCurve(CellsOf<VyrEdge>(body)[2]->GetCurve(), 1, foreignPoint); }},
+      {"a support of another factory", [&] { edge->GetLyingLinks().Add({.support = foreignEdge}); }},
+      {"a second original of another factory",
+       [&] {
+         VyrSmartBodyDuplicator duplicator(factory_, nullptr, body, receiver);
+         duplicator.AddInitialBody(foreign);
+         duplicator.Run();
+       }},
+      {"a vertex of a removed body",
+       [&] {
+         VyrBody* const gone = factory_->CreateBody();
+         factory_->Remove(gone);
+         gone->CreateVertex();
+       }},
+      {"a curve as a surface", [&] { face->SetGeometry(curve); }},
+      {"a curve as the end of an edge", [&] { edge->AddBoundingCell(start, 1, curve); }},
+      {"a point as a p-curve", [&] { face->GetDomain(1)->AddCell(edge, 1, 0, start->GetPoint()); }},
       {"a domain of another factory", [&] { body->AddDomain(foreign->GetDomain(1)); }},
       {"a face of another factory", [&] { shell->AddCell(CellsOf<VyrFace>(foreign)[1]); }},
       {"a surface of another factory", [&] { face->SetSurface(CellsOf<VyrFace>(foreign)[1]->GetSurface(), 1); }},
@@ -152,6 +202,7 @@ TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
     const FactoryGuard guard(factory_);
     EXPECT_THROW(request(), VyrError) << what;
     EXPECT_NEAR(MeasureVolume(body), 60, 1e-6) << what;
+    EXPECT_TRUE(edge->GetStartVertex() == start && edge->GetCurve() == curve) << what;
   }
   const FactoryGuard guard(factory_);
   body->AddDomain(nullptr);
@@ -159,6 +210,9 @@ TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
   shell->RemoveCell(static_cast<VyrCell*>(nullptr));
   shell->RemoveCell(99);
   body->RemoveDomain(nullptr);
+  VyrListPtrVyrCell border;
+  VyrTopDomainBoundingCells(nullptr, border, 1);
+  EXPECT_EQ(border.Size(), 0);
   body->RemoveDomain(foreign->GetDomain(1));
   EXPECT_EQ(body->CreateSmartDuplicator(foreign, nullptr), nullptr);
   EXPECT_EQ(body->Owns(CellsOf<VyrFace>(foreign)[1]), 0);
