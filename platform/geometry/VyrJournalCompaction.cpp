@@ -120,11 +120,12 @@ private:
       fates_.push_back({object, std::move(images), std::move(steps)});
     } else if (std::find(images.begin(), images.end(), object) != images.end()) {
       madeInside_.push_back(object);
+      stillThere_.Insert(index_.GetNumber(object));
     }
   }
 
-  // Goes back through modifications to the creations. A parent made inside gives way to its own origins, or stays when
-  // it has none.
+  // Goes back through modifications to the creations. A parent made inside gives way to its own origins. Without any it
+  // stays if it is still there: one that is gone would look as if it had been there before.
   void TraceCreation(VyrGeometry* object) {
     Origin origin{object};
     Positions creations, changes;
@@ -146,7 +147,7 @@ private:
         creations.push_back(position);
         for (VyrGeometry* parent : firsts) {
           Objects origins = index_.FindOrigins(parent).objects;
-          if (origins.empty()) origins.push_back(parent);
+          if (origins.empty() && stillThere_.Contains(index_.GetNumber(parent))) origins.push_back(parent);
           for (VyrGeometry* first : origins) {
             const int number = index_.GetNumber(first);
             if (!seen.Contains(number) && parents.Insert(number)) origin.parents.push_back(first);
@@ -207,7 +208,12 @@ private:
     for (const Origin& origin : origins_) {
       if (!IsTold(origin)) continue;
       lines_.push_back({origin.position, VyrKroJournal::Creation, origin.parents, {origin.object}, origin.info});
-      if (origin.parents.size() == 1) onlyChild_[origin.parents[0]] = origin.object;
+      if (origin.parents.size() != 1) continue;
+      VyrGeometry* const parent = origin.parents[0];
+      onlyChild_[parent] = origin.object;
+      if (stillThere_.Contains(index_.GetNumber(parent)) && IsInDoubt(parent)) {
+        lines_.push_back({origin.position, VyrKroJournal::Keeping, {parent}, {parent}, nullptr});
+      }
     }
   }
 
@@ -240,12 +246,15 @@ private:
     }
   }
 
+  // Unless the object is reported kept, a single creation would be read as what it has become.
+  bool IsInDoubt(const VyrGeometry* object) const {
+    const auto child = onlyChild_.find(object);
+    return child != onlyChild_.end() && named_[index_.GetNumber(object)] == 1 &&
+           child->second->GetDimension() == object->GetDimension();
+  }
+
   void ReportKeeping(const Fate& fate) {
-    // Without this a single creation would be read as what the object has become.
-    const auto child = onlyChild_.find(fate.object);
-    const bool isInDoubt = child != onlyChild_.end() && named_[index_.GetNumber(fate.object)] == 1 &&
-                           child->second->GetDimension() == fate.object->GetDimension();
-    if (fate.steps.empty() && !isInDoubt) return;
+    if (fate.steps.empty() && !IsInDoubt(fate.object)) return;
     const int position = fate.steps.empty() ? index_.GetMentions(fate.object).asFirst.front() : fate.steps.front();
     lines_.push_back({position, VyrKroJournal::Keeping, {fate.object}, {fate.object}, GetFirstInfo(fate.steps)});
   }
@@ -283,6 +292,7 @@ private:
   Objects madeInside_;
   Blocks<Origin> origins_;
   // By the number of the object in the index.
+  VyrTagSet stillThere_;     // of those made inside
   std::vector<int> origin_;  // place in origins_ from 1
   std::vector<int> named_;   // by how many creations as parent
   std::unordered_map<const VyrGeometry*, VyrGeometry*> onlyChild_;

@@ -87,13 +87,14 @@ void VyrKroJournalList::ForAllAround(Visit visit) {
   for (const Place& place : places_) place.list->ForAllAround(visit);
 }
 
-// The journal is this one, or the last thing in it at any depth.
+// The journal is this one, or the last thing in it at any depth; and it stands nowhere else, where it would count
+// first.
 bool VyrKroJournalList::EndsWith(const VyrKroJournalList* journal) const {
   const VyrKroJournalList* end = this;
   while (end != journal) {
     VyrKroJournal* const last = end->entries_.empty() ? nullptr : end->entries_.back().get();
     end = last ? last->GetJournalList() : nullptr;
-    if (!end) return false;
+    if (!end || end->places_.size() > 1) return false;
   }
   return true;
 }
@@ -150,11 +151,13 @@ void VyrKroJournalList::InsertJournal(VyrKroJournalList* journal) {
 }
 
 void VyrKroJournalList::TakeEntries(VyrKroJournalList& from) {
-  if (&from == this) return;
+  if (&from == this || from.Contains(this)) return;
   const std::vector<VyrRef<VyrKroJournal>> entries = from.entries_;
   from.Clear();
   for (const VyrRef<VyrKroJournal>& entry : entries) {
-    if (entry) Append(entry);
+    if (!entry) continue;
+    VyrKroJournalList* const journal = entry->GetJournalList();
+    journal ? InsertJournal(journal) : Append(entry);
   }
 }
 

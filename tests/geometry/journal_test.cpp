@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "VyrGeoFactory.h"
+#include "VyrJournalScan.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -152,7 +153,9 @@ TEST_F(JournalTest, TassWritesOneStepFromBeforeToAfter) {
       {"23 a>c; 27 x>x; 23 b>c; 26 yz>", "25 ab>c; 27 x>x; 26 yz>"},
       {"21 AB>e; 21 e>E; 21 >f; 21 f>F", "21 AB>e; 21 AB>E; 21 >f; 21 f>F"},
       {"41 A>B; 23 a>b; 26 b>", "41 A>B; 26 a>"},
-      {"21 AB>e; 25 ef>g", "21 AB>g; 23 f>g"},  // one origin of each kind
+      {"21 AB>e; 25 ef>g", "21 AB>g; 23 f>g"},                    // one origin of each kind
+      {"21 >e; 21 e>F; 21 F>g; 26 e>", "21 >F; 21 F>g"},          // e must not look as if it had been there before
+      {"21 >e; 21 >f; 21 ef>g; 26 f>", "21 >e; 21 e>g; 27 e>e"},  // nor as if it had become g
   };
   for (const auto& [before, after] : cases) {
     VyrKroJournalList journal;
@@ -179,7 +182,7 @@ TEST_F(JournalTest, TassKeepsWhatTheJournalSays) {
       const char one = there[pick(there.size())], other = there[pick(there.size())];
       const std::string parents = one == other ? std::string(1, one) : std::string{one, other};
       const auto leave = [&](char letter) { there.erase(there.find(letter), 1); };
-      switch (pick(6)) {
+      switch (pick(7)) {
         case 0:
           into->Report(21, Objects(parents), Objects({next}));
           break;
@@ -201,6 +204,9 @@ TEST_F(JournalTest, TassKeepsWhatTheJournalSays) {
         case 5:
           into->ReportKeeping(Object(one));
           continue;
+        case 6:
+          into->ReportCreation({}, Object(next));
+          break;
       }
       there += next;
     }
@@ -270,6 +276,40 @@ TEST_F(JournalTest, JournalsAreInsertedOnceAndNeverIntoThemselves) {
   copy->Duplicate(copy);
   EXPECT_EQ("27 a>a; 27 a>a", Read(*copy));
   copy->Release();
+}
+
+TEST_F(JournalTest, AJournalThatArrivesOnTwoWaysSpeaksOnce) {
+  VyrKroJournalList journal;
+  auto* const shared = new VyrKroJournalList(nullptr, new VyrKroJournalList(nullptr, &journal));
+  (new VyrKroJournalList(nullptr, &journal))->InsertJournal(shared);
+  EXPECT_EQ("a", Lasts(journal, 'a'));
+  shared->ReportModification(Objects("a"), Objects("b"));
+  VyrListPtrVyrKroJournal reports;
+  EXPECT_EQ(1, journal.SearchReportsAbout(Object('a'), reports));
+}
+
+TEST_F(JournalTest, EntriesThatChangeJournalNestNothingTwiceOrInItself) {
+  VyrKroJournalList outer, other;
+  const auto inner = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+  Write("23 a>b", outer);
+  outer.InsertJournal(inner.get());
+  other.InsertJournal(inner.get());
+  outer.TakeEntries(other);
+  ASSERT_EQ(nullptr, outer.Next(inner.get()));
+  inner->TakeEntries(outer);
+  EXPECT_EQ("23 a>b; []", Read(outer));
+}
+
+TEST_F(JournalTest, AScanTakesItemsOutAtAnyDepth) {
+  constexpr int kVertex = 0x8010005;
+  for (char letter : {'v', 'w'}) objects_[letter] = new LinkedObject(factory_, {}, kVertex, 0);
+  VyrKroJournalList journal;
+  Write("23 v>w; 23 a>b; [21 a>v; 26 v>; 27 w>w; 24 c>bd]; 26 e>", journal);
+  VyrScanItems(&journal, 3, VyrTestVertex);
+  EXPECT_EQ("23 a>b; [21 a>v; 24 c>bd]; 26 e>", Read(journal));
+  for (char letter : {'b', 'v', 'e'}) factory_->Remove(Object(letter));
+  VyrScanItems(&journal, 0, VyrTestTildaResult);
+  EXPECT_EQ("[24 c>bd]; 26 e>", Read(journal));
 }
 
 TEST_F(JournalTest, ReportsOutliveWhatTheyName) {
