@@ -7,6 +7,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathTransformation.h"
+#include "VyrObjectRegistry.h"
 #include "VyrPoint.h"
 #include "VyrSurface.h"
 
@@ -25,6 +26,18 @@ bool IsSameKind(const VyrGeometry& a, const VyrGeometry& b) {
   }
   return a.GetDimension() == b.GetDimension();
 }
+
+// Finite, and nothing is pressed flat.
+bool IsRegular(const VyrMathTransformation& motion) {
+  return std::isnormal(motion.GetMatrix().Determinant()) && std::isfinite(motion.GetVector().Norm());
+}
+
+// Newest first, and without their parts: these may be imposed images, which are the caller's.
+void RemoveNewerThan(VyrGeoFactory& factory, unsigned int tag) {
+  for (unsigned int newer = factory.GetRegistry().GetLastTag(); newer > tag; --newer) {
+    factory.Remove(factory.FindObjectFromTag(newer), 0);
+  }
+}
 }  // namespace
 
 VyrCloneManager::VyrCloneManager(VyrGeoFactory* target, VyrCloneManagerType, VyrSoftwareConfiguration* configuration)
@@ -35,10 +48,12 @@ VyrCloneManager::~VyrCloneManager() = default;
 void VyrCloneManager::Add(VyrGeometry* object, VyrGeometry* image) {
   if (!object) return;
   if (!target_) target_ = object->GetFactory();
+  if (!target_) throw VyrKroInputError("CloneManagerNoFactory");
   if (!image) {
     added_.emplace_back(object);
     return;
   }
+  if (image->GetFactory() != target_) throw VyrKroInputError("CloneManagerImageNotInFactory");
   if (checkInAdd_) CheckImage(object, image);
   images_[object] = image;
 }
@@ -69,6 +84,9 @@ void VyrCloneManager::CheckImage(VyrGeometry* object, VyrGeometry* image) const 
 }
 
 int VyrCloneManager::Run() {
+  if (GetMotion() && !IsRegular(*GetMotion())) throw VyrKroInputError("CloneManagerSingularMotion");
+  if (added_.empty()) return 0;
+  const unsigned int lastTag = target_->GetRegistry().GetLastTag();
   const Objects originals = Collect();
   Objects made;
   try {
@@ -82,11 +100,11 @@ int VyrCloneManager::Run() {
     for (std::size_t i = made.size(); i-- > 0;) {
       if (made[i]->IsUsed() || wanted.contains(originals[i])) continue;
       images_[originals[i]] = nullptr;
-      target_->Remove(made[i]);
+      target_->Remove(made[i], 0);
     }
   } catch (...) {
     for (VyrGeometry* original : originals) images_[original] = nullptr;
-    for (std::size_t i = made.size(); i-- > 0;) target_->Remove(made[i]);
+    RemoveNewerThan(*target_, lastTag);
     throw;
   }
   return 0;
@@ -127,12 +145,13 @@ VyrCloneManager::Objects VyrCloneManager::Collect() const {
       }
     }
   }
-  // Points of a vertex come along with their curves and surfaces.
+  // Points of a vertex come along with their curves and surfaces. That is their first child: the others are curves in
+  // an edge curve, which edge curves may share.
   for (VyrGeometry* member : members) {
     children.RemoveAll();
     member->GetChildren(children);
-    const auto isCopied = [&](VyrGeometry* support) { return images_.Get(support) || states.Get(support) != kLeft; };
-    if (children.Size() == 0 || std::any_of(children.begin(), children.end(), isCopied)) take(member);
+    const VyrGeometry* const support = children[1];
+    if (!support || images_.Get(support) || states.Get(support) != kLeft) take(member);
   }
 
   struct Step {

@@ -52,14 +52,18 @@ VyrGeometry* VyrPointOnEdgeCurve::CreateImage(VyrCloneManager& manager) const {
   std::vector<VyrCurve*> curves;
   std::vector<VyrCrvParam> params;
   for (const Pair& pair : pairs_) {
-    // A place on a curve that was replaced since is told on the edge curve itself.
-    const bool isStill = GetEdgeCurve()->IsContaining(pair.curve);
-    VyrCurve* const on = isStill ? pair.curve : curve_;
-    VyrCurve* const image = manager.GetPart(on);
-    const VyrCrvParam at = isStill ? pair.param : GetEdgeCurve()->ConvertParam(pair.param, on);
-    if (!image || at.IsUnset()) continue;
-    curves.push_back(image);
-    params.push_back(VyrGetImageParam(manager, at, *on, *image));
+    VyrCurve* const image = manager.GetPart(pair.curve);
+    if (edgeCurve == curve_) {
+      curves.push_back(pair.curve);
+      params.push_back(pair.param);
+    } else if (GetEdgeCurve()->IsContaining(pair.curve) && edgeCurve->IsContaining(image)) {
+      curves.push_back(image);
+      params.push_back(VyrGetImageParam(manager, pair.param, *pair.curve, *image));
+    } else if (const VyrCrvParam at = GetEdgeCurve()->ConvertParam(pair.param, curve_); !at.IsUnset()) {
+      // A place on a curve that was replaced since, or that an imposed image lacks, is told on the edge curve itself.
+      curves.push_back(edgeCurve);
+      params.push_back(VyrGetImageParam(manager, at, *curve_, *edgeCurve));
+    }
   }
   if (curves.empty()) throw VyrKroInternalError("PointOnEdgeCurveIntPairs");
   return new VyrPointOnEdgeCurve(manager.GetFactory(), static_cast<VyrEdgeCurve*>(edgeCurve),
@@ -87,7 +91,7 @@ VyrGeometry* VyrMacroPoint::CreateImage(VyrCloneManager& manager) const {
 
 VyrGeometry* VyrLine::CreateImage(VyrCloneManager& manager) const {
   const VyrMathVector direction = Move(manager, static_cast<const VyrMathVector&>(line_.GetDirection()));
-  const double scale = VyrGetMotionScale(manager) == 1 ? 1 : direction.Norm();
+  const double scale = VyrKeepsLengths(manager) ? 1 : direction.Norm();
   const VyrMathLine line(Move(manager, line_.GetOrigin()), VyrMathDirection(direction));
   return new VyrLine(manager.GetFactory(), line, low_ * scale, high_ * scale);
 }

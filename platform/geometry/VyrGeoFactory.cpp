@@ -2,8 +2,18 @@
 
 #include "VyrGeometry.h"
 #include "VyrKroJournalList.h"
+#include "VyrKronull.h"
 #include "VyrMathPoint.h"
 #include "VyrObjectRegistry.h"
+
+namespace {
+// An object of another factory is reported and stays. No error: removals are asked by destructors and error handlers.
+bool CanRemove(const VyrGeoFactory* factory, const VyrGeometry* object) {
+  const VyrGeoFactory* const owner = object ? object->GetFactory() : nullptr;
+  if (owner && owner != factory) VyrKronull();
+  return owner == factory;
+}
+}  // namespace
 
 VyrGeoFactoryProtected* VyrGeoFactoryProtected::GetFactoryProtectedInterface(VyrGeoFactory* factory) {
   return factory;
@@ -44,7 +54,7 @@ VyrGeometry* VyrGeoFactory::Next(const VyrGeometry* previous) const {
 
 void VyrGeoFactory::Remove(VyrGeometry* object, int mode, VyrKroJournalList* journal) {
   constexpr int kCell = 0x8010004;
-  if (!object || !object->GetFactory()) return;
+  if (!CanRemove(this, object)) return;
   VyrListPtrVyrGeometry gone;
   registry_->Remove(object, mode, journal ? &gone : nullptr);
   if (!journal) return;
@@ -56,5 +66,5 @@ void VyrGeoFactory::Remove(VyrGeometry* object, int mode, VyrKroJournalList* jou
 }
 
 void VyrGeoFactory::GiveUp(VyrGeometry* object) {
-  if (object && object->GetFactory()) registry_->GiveUp(object);
+  if (CanRemove(this, object)) registry_->GiveUp(object);
 }

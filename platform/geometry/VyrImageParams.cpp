@@ -16,9 +16,13 @@ double VyrGetMotionScale(const VyrCloneManager& manager) {
   return std::abs(scale - 1) <= VyrGetDefaultTolerance().GetRelativePrecision() ? 1 : scale;
 }
 
+bool VyrKeepsLengths(const VyrCloneManager& manager) {
+  return !manager.GetMotion() || (VyrGetMotionScale(manager) == 1 && manager.GetMotion()->IsSimilitude());
+}
+
 VyrMathTransformation1D VyrGetParamChange(const VyrCloneManager& manager, const VyrCurve& curve,
                                           const VyrCurve& image) {
-  bool isRebuilt = VyrGetMotionScale(manager) != 1;
+  bool isRebuilt = !VyrKeepsLengths(manager);
   if (const auto* pcurve = dynamic_cast<const VyrPCurve*>(&curve)) {
     if (const VyrMathTransformation1D* change = manager.GetTransfoW(pcurve)) return *change;
     isRebuilt = isRebuilt || manager.GetTransfoUV(pcurve->GetSurface());
@@ -46,7 +50,7 @@ VyrCrvParam VyrGetImageParam(const VyrCloneManager& manager, const VyrCrvParam& 
   const double value = curve.ReadParam(at);
   if (edgeCurve && edgeImage) {
     // The parameters of edge curves are those of their reference curves.
-    const VyrCurve &from = *edgeCurve->GetReferenceCurve(), &to = *manager.GetPart(edgeCurve->GetReferenceCurve());
+    const VyrCurve &from = *edgeCurve->GetReferenceCurve(), &to = *edgeImage->GetReferenceCurve();
     return edgeImage->ConvertParam({VyrGetParamChange(manager, from, to) * value, &to}, edgeImage);
   }
   return {VyrGetParamChange(manager, curve, image) * value, &image};

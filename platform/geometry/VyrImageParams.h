@@ -9,6 +9,8 @@ class VyrCloneManager;
 
 // Length of a moved unit vector; 1 to the last bit for rigid motions and plain copies.
 double VyrGetMotionScale(const VyrCloneManager& manager);
+// In every direction.
+bool VyrKeepsLengths(const VyrCloneManager& manager);
 VyrMathTransformation1D VyrGetParamChange(const VyrCloneManager& manager, const VyrCurve& curve, const VyrCurve& image);
 VyrMathTransformation2D VyrGetParamChange(const VyrCloneManager& manager, const VyrSurface& surface,
                                           const VyrSurface& image);

@@ -261,14 +261,48 @@ TEST_F(RegistryTest, CopiesShareWhatTheirOriginalsShare) {
   EXPECT_EQ(nullptr, imposed.ReadImage(pcurve));
 }
 
-TEST_F(RegistryTest, AFailedCopyLeavesNothingBehind) {
-  auto* const refusing = new LinkedObject(factory_, {Make()}, LinkedObject::kCell, -1);
+struct HalfCopied : LinkedObject {
+  using LinkedObject::LinkedObject;
+  VyrGeometry* CreateImage(VyrCloneManager& manager) const override {
+    LinkedObject::CreateImage(manager);
+    throw VyrKroInputError("HalfCopied");
+  }
+};
+
+TEST_F(RegistryTest, AFailedCopyLeavesTheFactoryAsItWas) {
+  for (VyrGeometry* failing : std::vector<VyrGeometry*>{new LinkedObject(factory_, {Make()}, LinkedObject::kCell, -1),
+                                                        new HalfCopied(factory_, {Make()})}) {
+    LinkedObject *const replaced = Make(), *const imposed = Make();
+    VyrCloneManager manager(factory_);
+    manager.Add(replaced, imposed);
+    manager.Add(Make({replaced}));
+    manager.Add(failing);
+    const int before = Count();
+    EXPECT_THROW(manager.Run(), VyrError);
+    EXPECT_EQ(before, Count());
+    EXPECT_FALSE(imposed->IsDeleted());
+  }
+}
+
+TEST_F(RegistryTest, ObjectsOfAnotherFactoryOrOfNoneAreRefused) {
+  VyrGeoFactory* const other = VyrCreateKroContainer();
+  auto* const foreign = new LinkedObject(other);
+  LinkedObject *const own = Make(), *const removed = Make();
+  factory_->Remove(removed);
+  {
+    const VyrKroRunScope run;
+    factory_->Remove(foreign);
+    factory_->GiveUp(foreign);
+  }
+  EXPECT_EQ(other, foreign->GetFactory());
+
   VyrCloneManager manager(factory_);
-  manager.Add(Make());
-  manager.Add(refusing);
-  const int before = Count();
-  EXPECT_THROW(manager.Run(), VyrError);
-  EXPECT_EQ(before, Count());
+  manager.SetNoCheckInAdd();
+  EXPECT_THROW(manager.Add(own, foreign), VyrError);
+  EXPECT_THROW(manager.Add(own, removed), VyrError);
+  EXPECT_EQ(nullptr, manager.ReadImage(own));
+  EXPECT_THROW(VyrCloneManager(nullptr).Add(removed), VyrError);  // its copy would be in no factory
+  VyrCloseKroContainer(other);
 }
 
 }  // namespace

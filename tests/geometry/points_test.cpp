@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCloneManager.h"
 #include "VyrErrors.h"
@@ -8,6 +9,7 @@
 #include "VyrLine.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathLine.h"
+#include "VyrMergedCurve.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -113,4 +115,60 @@ TEST_F(Points, AreCopiedWithTheirCurvesOrMovedWithoutThem) {
   EXPECT_EQ(edgeImage->GetLimits().GetHigh().GetParam(), 60);
   EXPECT_EQ(edgeImage->GetOrientation(edgeImage->GetCurve(3)), -1);
   EXPECT_LT(edgeImage->GetGap(), 1e-12);
+}
+
+TEST_F(Points, AreCopiedOntoWhatTakesThePlaceOfTheirEdgeCurve) {
+  VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall));
+  VyrSimCurve* imposed = factory->CreateSimCurve(factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(40, 0, 0)));
+  VyrCloneManager withOneCurve(factory), replaced(factory);
+  VyrTransfoManager moved(VyrMathTransformation(), factory);
+  withOneCurve.Add(onWall);
+  replaced.Add(edgeCurve, imposed);
+  moved.Add(edgeCurve, imposed);
+  const std::pair<VyrCloneManager*, VyrEdgeCurve*> cases[] = {
+      {&withOneCurve, edgeCurve}, {&replaced, imposed}, {&moved, imposed}};
+  for (const auto& [manager, on] : cases) {
+    manager->Add(point);
+    manager->Run();
+    const auto* image = static_cast<VyrPointOnEdgeCurve*>(manager->ReadImage(point));
+    EXPECT_EQ(image->GetEdgeCurve(), on);
+    EXPECT_FALSE(image->GetParam().IsUnset());
+    EXPECT_EQ(image->GetParam().GetParam(), 12);
+  }
+}
+
+// Two edges that follow each other on one line.
+TEST_F(Points, OfAVertexStayWithAnEdgeCurveThatIsNotCopied) {
+  VyrSimCurve* next = factory->CreateSimCurve(line);
+  VyrPoint* onNext = factory->CreatePointOnEdgeCurve(next, line, VyrCrvParam(12, line));
+  VyrMacroPoint* vertex =
+      factory->CreateMacroPoint({factory->CreatePointOnEdgeCurve(edgeCurve, line, VyrCrvParam(12, line)), onNext});
+  const auto copy = [&](VyrCloneManager&& manager) {
+    manager.Add(vertex);
+    manager.Add(edgeCurve);
+    manager.Run();
+    return static_cast<VyrMacroPoint*>(manager.ReadImage(vertex));
+  };
+  EXPECT_EQ(copy(VyrCloneManager(factory))->GetPointOn(next), onNext);
+  EXPECT_EQ(copy(VyrTransfoManager(VyrMathTransformation(), factory))->GetNbPoints(), 1);
+}
+
+TEST_F(Points, OnAReplacedCurveAreCopiedWithoutIt) {
+  VyrMergedCurve* merged = factory->CreateMergedCurve(line, onWall);
+  VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(merged, onWall, VyrCrvParam(18, onWall));
+  merged->Rebuild(line, line->GetLimits(), onFloor, onFloor->GetLimits());
+  VyrGeoFactory* other = VyrCreateKroContainer();
+  {
+    const FactoryGuard guard(other);
+    VyrCloneManager manager(other);
+    manager.Add(point);
+    manager.Add(wall);  // only the replaced curve rests on it
+    manager.Run();
+    auto* image = static_cast<VyrPoint*>(manager.ReadImage(point));
+    EXPECT_LT(image->GetMathPoint().DistanceTo({12, 0, 0}), 1e-9);
+    EXPECT_FALSE(manager.ReadImage(wall)->IsDeleted());
+    other->Remove(image);
+    other->Remove(manager.ReadImage(wall));
+  }
+  VyrCloseKroContainer(other);
 }

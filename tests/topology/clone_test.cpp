@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
@@ -81,6 +82,30 @@ TEST_F(CloneTest, SolidsAreCopiedTurnedAndMirrored) {
     plain.Add(body);
     plain.Run();
     ExpectImage(*body, plain, VyrMathTransformation());
+  }
+}
+
+TEST_F(CloneTest, AStretchIsFollowedOrRefused) {
+  const auto stretch = [](double x, double y) {
+    return VyrMathTransformation(VyrMath3x3Matrix({x, 0, 0}, {0, y, 0}, {0, 0, 1}), {0, 0, 0});
+  };
+  VyrBody* const wire = MakePolyline(*factory_, {{0, 0, 0}, {0, 5, 0}, {3, 9, 1}});
+  for (const VyrMathTransformation& motion : {stretch(2, 1), stretch(1, 2)}) {
+    VyrTransfoManager manager(motion, factory_);
+    manager.Add(wire);
+    manager.Run();
+    ExpectImage(*wire, manager, motion);
+  }
+  const std::pair<VyrBody*, VyrMathTransformation> refused[] = {
+      {MakeCylinder(*factory_, VyrMathAxis(), 2, 5), stretch(1, 2)},
+      {wire, stretch(1, 0)},
+      {MakePointBody(*factory_, {1, 2, 3}), stretch(std::nan(""), 1)},
+      {wire, VyrMathTransformation(VyrMath3x3Matrix(), {HUGE_VAL, 0, 0})}};
+  for (const auto& [body, motion] : refused) {
+    const FactoryGuard guard(factory_);
+    VyrTransfoManager manager(motion, factory_);
+    manager.Add(body);
+    EXPECT_THROW(manager.Run(), VyrError);
   }
 }
 
