@@ -30,7 +30,11 @@ void VyrObjectRegistry::Enter(VyrGeometry* object) {
   const unsigned int tag = lastTag_ + 1;
   if (tag == 0) throw VyrKroInternalError("TopOpIntTagsExhausted");
   const unsigned int page = tag / kPageSize;
-  if (page >= pages_.size()) pages_.resize(page + 1);
+  if (page >= pages_.size()) {
+    // The last page is kept while it fills, also when it is empty by turns.
+    if (!pages_.empty() && pages_.back()->live == 0) pages_.back().reset();
+    pages_.resize(page + 1);
+  }
   if (!pages_[page]) pages_[page] = std::make_unique<Page>();
   pages_[page]->objects[tag % kPageSize] = object;
   ++pages_[page]->live;
