@@ -76,9 +76,6 @@ public:
       return line.type != VyrKroJournal::Deletion && !IsBodyCopy(line) && line.lasts.Size() == 0;
     });
   }
-  void Add(Type type, const VyrListPtrVyrGeometry& firsts, const VyrListPtrVyrGeometry& lasts) {
-    lines.push_back({type, firsts, lasts});
-  }
   void Finish() {
     VyrKroJournalList old;
     old.TakeEntries(journal_);
@@ -140,6 +137,7 @@ void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, 
   const auto isInResult = [&](const VyrGeometry* object) { return result.Contains(object); };
   Rewriting rewriting(*journal_);
   if (f6) rewriting.FilterLasts(isInResult);
+  rewriting.Finish();
 
   std::unordered_set<const VyrGeometry*> told;  // objects about which the journal says something already
   for (const Rewriting::Line& line : rewriting.lines) {
@@ -150,11 +148,16 @@ void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, 
   inputCells.RemoveDuplicates();
   VyrListPtrVyrGeometry lost;
   for (VyrCell* cell : inputCells) {
-    if (f7 && !isInResult(cell) && !told.contains(cell)) lost.Append(cell);
-    if (f2 && isInResult(cell) && !told.contains(cell)) rewriting.Add(VyrKroJournal::Keeping, {cell}, {cell});
+    if (told.contains(cell)) continue;
+    if (isInResult(cell)) {
+      if (f2) journal_->ReportKeeping(cell);
+    } else if (f7) {
+      VyrListPtrVyrGeometry images;  // a single creation may tell what it has become
+      journal_->FindLasts(cell, images);
+      if (std::none_of(images.begin(), images.end(), isInResult)) lost.Append(cell);
+    }
   }
-  if (lost.Size() > 0) rewriting.Add(VyrKroJournal::Deletion, lost, {});
-  rewriting.Finish();
+  journal_->ReportDeletion(lost);
 }
 
 void VyrTopJournalTools::CorrectMultiOutputs(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrKroJournal& journals,

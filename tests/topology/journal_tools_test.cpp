@@ -91,7 +91,8 @@ TEST_F(JournalToolsTest, JournalsAreRewrittenInTermsOfInputsAndResult) {
       {replace, "", "r", ""},
       {replace, "21 a>r", "", ""},
       {drop, "24 a>rs; 21 k>t", "r", "23 a>r"},
-      {correct, "24 a>rs", "rb", "23 a>r; 27 b>b; 26 c>"},  // the cutter loses nothing
+      {correct, "24 a>rs", "rb", "23 a>r; 27 b>b; 26 c>"},            // the cutter loses nothing
+      {correct, "21 a>r; 21 bk>s", "rs", "21 a>r; 21 bk>s; 26 bc>"},  // a has become r
       {trim, "23 a>w; 23 w>r; 27 b>b; 23 z>s; 21 k>k", "rbsk", "23 a>r"},
   };
   for (const Case& it : cases) {
