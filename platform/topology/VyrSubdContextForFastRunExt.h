@@ -21,7 +21,12 @@ public:
   static VyrSubdContextForFastRunExt* SafeGetContextFromParameters(int, int) { return nullptr; }
   bool FastJournalContainsSomething() { return false; }
   VyrCellHashTable* GetCellTable() { return nullptr; }
+  // The trim tells its steps; without an engine there is nothing to do in them.
   void AddMeToBooleanEnvironment() {}
+  void BeforeDuplication() {}
+  void AfterDuplication() {}
+  void SetOperatorJournal(VyrKroJournalList*) {}
+  void AtPositioning() {}
   void DoSmartificationIfFastRunWasIncomplete(VyrSoftwareConfiguration*, VyrBody*&, VyrKroJournalList*) {}
 
   // ---- Questions to the subclass
