@@ -34,6 +34,7 @@ VyrTopOpInError* VyrOperatorRecord::TakeWarnings() {
 }
 
 void VyrOperatorRecord::Join(const VyrOperatorRecord& other) {
+  if (operatorId.empty()) operatorId = other.operatorId;
   if (warningMode == VyrKroWarningUnset) warningMode = other.warningMode;
   warnings.insert(warnings.end(), other.warnings.begin(), other.warnings.end());
   if (!interrupt) interrupt = other.interrupt;

@@ -63,7 +63,9 @@ void VyrKroOperator::AppendWarning(VyrKroDiagnosis* warning) {
   if (warning) GetRecord().warnings.emplace_back(warning);
 }
 
-VyrTopOpInError* VyrKroOperator::GetWarning() { return record_ ? record_->TakeWarnings() : nullptr; }
+VyrTopOpInError* VyrKroOperator::GetWarning() {
+  return record_ ? record_->TakeWarnings() : nullptr;
+}
 
 VyrExtKroReplay* VyrKroOperator::IsRecordable(short& major, short& minor) {
   major = minor = -1;
@@ -81,7 +83,7 @@ void VyrKroOperator::WriteRecord(VyrExtKroReplay& replay, short major, short min
   replay.GetLibraryName(library);
   stream.Write(std::string(library ? library : ""), "Library");
   std::free(library);
-  const std::string* const id = operatorId_.empty() ? GetOperatorId() : &operatorId_;
+  const std::string* const id = GetRecord().operatorId.empty() ? GetOperatorId() : &GetRecord().operatorId;
   stream.Write(id ? *id : std::string(), "Operator");
   stream.WriteShort(major, "Major");
   stream.WriteShort(minor, "Minor");

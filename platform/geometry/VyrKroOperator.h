@@ -25,9 +25,9 @@ public:
   virtual VyrGeoFactory* GetFactory() const { return factory_; }
   void DefineFactory(VyrGeoFactory* factory) { factory_ = factory; }
   virtual VyrSoftwareConfiguration* GetSoftwareConfiguration() const { return nullptr; }
-  virtual const std::string* GetOperatorId() { return &operatorId_; }
+  virtual const std::string* GetOperatorId() { return &GetRecord().operatorId; }
   // Records carry this id, after which the loaders are named, whatever an override of GetOperatorId answers.
-  void SetOperatorId(const std::string& id) { operatorId_ = id; }
+  void SetOperatorId(const std::string& id) { GetRecord().operatorId = id; }
   virtual VyrTopOperator* IsTopological() { return nullptr; }
 
   // The extension as it stands, null when none.
@@ -88,7 +88,6 @@ private:
   void WriteRecord(VyrExtKroReplay& replay, short major, short minor);
 
   VyrGeoFactory* factory_;
-  std::string operatorId_;
   std::unique_ptr<VyrExtGeoOperator> extension_;
   mutable std::shared_ptr<VyrOperatorRecord> record_;  // made when first needed: small operators run by the thousand
   short status_[2] = {0, 0};

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "VyrForward.h"
@@ -12,14 +13,15 @@ class VyrTopOpInError;
 
 enum VyrKroWarning : int { VyrKroWarningOn = 701, VyrKroWarningOff = 702, VyrKroWarningUnset = 703 };
 
-// What an operator and its extension have in common, whichever of them was made first: modes, findings and the inputs
-// that were declared.
+// What an operator and its extension have in common, whichever of them was made first: id, modes, findings and the
+// inputs that were declared.
 struct VyrOperatorRecord {
   struct Input {
     VyrGeometry* object;
     int type;
   };
 
+  std::string operatorId;
   VyrKroWarning warningMode = VyrKroWarningUnset;
   std::vector<VyrRef<VyrKroDiagnosis>> warnings;
   // Asked during long runs with step and total; an answer other than 0 ends the run.

@@ -1,7 +1,8 @@
 #pragma once
 #include "VyrExtTopOperator.h"
 
-// Extension with several result bodies and journals; base of the hybrid extensions.
+// Extension with several result bodies and journals; base of the hybrid extensions. Records, dumps and the check of the
+// journal know one result: the first.
 class VyrExtTopMultiResult : public VyrExtTopOperator {
 public:
   VYR_META_CLASS(VyrExtTopMultiResult, VyrExtTopOperator)
@@ -10,8 +11,8 @@ public:
   // Result i with journal i; entries may be null. Takes the caller's references on the journals over.
   void SetResults(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrKroJournal& journals);
   // The only result. A journal alone is legal.
-  void SetMonoResult(VyrBody* body, VyrKroJournalList* journal);
-  void DestroyMultiResultTables() { results_.clear(); }
+  void SetMonoResult(VyrBody* body, VyrKroJournalList* journal) { SetResults({body}, {journal}); }
+  void DestroyMultiResultTables() { SetResults({}, {}); }
   int GetNbResults() const { return static_cast<int>(results_.size()); }
   // The stored result under the front's cursor: its journal goes into the given one, the body is the caller's. Asked
   // again it gives the same body.

@@ -100,8 +100,8 @@ public:
   void SetNoInputObjects();
 
   // ---- Records and checks. The base forms do what all operators share.
-  virtual const std::string* GetOperatorId() { return &operatorId_; }
-  void SetOperatorId(const char* id) { operatorId_ = id ? id : ""; }
+  virtual const std::string* GetOperatorId() { return &GetRecord().operatorId; }
+  void SetOperatorId(const char* id) { GetRecord().operatorId = id ? id : ""; }
   virtual VyrExtKroReplay* IsRecordable(short& major, short& minor);
   virtual void WriteInput(VyrKroStream& stream);
   virtual void Dump(VyrKroOutput& out);
@@ -158,6 +158,5 @@ private:
   unsigned int flags_ = 0;
   VyrBody* result_ = nullptr;
   VyrBody* bodyForSizeCheck_ = nullptr;
-  std::string operatorId_;
   VyrRef<VyrContextForFastRun> fastRun_;
 };

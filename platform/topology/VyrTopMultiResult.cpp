@@ -40,11 +40,8 @@ void VyrExtTopMultiResult::SetResults(const VyrListPtrVyrBody& bodies, const Vyr
     VyrKroJournalList* const journal = journals[i] ? journals[i]->GetJournalList() : nullptr;
     results_.push_back({bodies[i], VyrRef<VyrKroJournalList>::Adopt(journal)});
   }
-}
-
-void VyrExtTopMultiResult::SetMonoResult(VyrBody* body, VyrKroJournalList* journal) {
-  results_.clear();
-  results_.push_back({body, VyrRef<VyrKroJournalList>::Adopt(journal)});
+  SetResult(bodies[1]);
+  if (auto* const front = dynamic_cast<VyrTopMultiResult*>(GetTopOperator())) front->BeginningResult();
 }
 
 void VyrExtTopMultiResult::TakeResult(VyrBody* body, VyrKroJournalList*& journal) {

@@ -30,7 +30,12 @@ VyrTopRibObject::VyrTopRibObject(const VyrTopRibObject& other)
 
 VyrTopRibObject::~VyrTopRibObject() {
   if (owner_) std::erase(owner_->owned_, this);
-  while (!owned_.empty()) delete owned_.back();
+  while (!owned_.empty()) {
+    VyrTopRibObject* const last = owned_.back();
+    owned_.pop_back();
+    last->owner_ = nullptr;  // it need not search for itself here
+    delete last;
+  }
 }
 
 void VyrTopRibObject::LinkForDelete(VyrTopRibObject* owned) {

@@ -91,6 +91,22 @@ TEST_F(JoinRecords, ReplayToAnEqualResult) {
   }
 }
 
+TEST_F(JoinRecords, TellAnotherResultFromTheirOwn) {
+  const std::unique_ptr<VyrHybAssemble> recorded = MakeJoin(KeepAll(MakeGridOfSheets(*factory_, 2, 10)), 0.05),
+                                        other = MakeJoin(KeepAll(MakeGridOfSheets(*factory_, 2, 11)), 0.05);
+  for (VyrHybAssemble* join : {recorded.get(), other.get()}) {
+    join->Run();
+    Keep(join->GetResult());
+  }
+  VyrKroStream output;
+  recorded->WriteOutput(output);
+  VyrKroReplayContext context(factory_);
+  output.Rewind(&context);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  EXPECT_FALSE(other->ValidateOutput(output, out));
+}
+
 // Version 8 had no options of the new join yet, a truth value for small edges, and the failsafe mode.
 TEST_F(JoinRecords, OldOnesKeepWhatTheyHeld) {
   const VyrListPtrVyrBody sheets = KeepAll(MakeGridOfSheets(*factory_, 2));

@@ -16,6 +16,7 @@
 #include "VyrReplay.h"
 #include "VyrShell.h"
 #include "VyrTopMultiResult.h"
+#include "VyrTopRibObject.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -65,9 +66,7 @@ private:
 };
 
 VyrTopOperator* MakeGather(VyrGeoFactory* factory, const VyrTopData& data, const VyrListPtrVyrBody& bodies) {
-  auto* const op = new VyrTopOperator(factory, &data, VyrBodyFreezeOff, new Gather(bodies));
-  op->SetOperatorId("Gather");
-  return op;
+  return new VyrTopOperator(factory, &data, VyrBodyFreezeOff, new Gather(bodies));
 }
 
 VyrKroOperator* LoadGather(VyrKroStream& stream, short major, short minor) {
@@ -228,6 +227,13 @@ TEST_F(OperatorTest, BothKindsOfLoopVisitEachResultOnce) {
   op.GetResult(&taken);
   VyrListPtrVyrKroJournal reports;
   EXPECT_EQ(1, taken.SearchReportsAbout(a_, reports));
+
+  while (op.NextResult()) continue;
+  table->SetMonoResult(b_, nullptr);  // a further run
+  EXPECT_EQ(b_, op.GetResult());
+  EXPECT_EQ(b_, table->GetResult());
+  table->DestroyMultiResultTables();
+  EXPECT_EQ(nullptr, table->GetResult());
 }
 
 TEST_F(OperatorTest, ADelegateTakesTheModesAndGivesItsFindings) {
@@ -271,6 +277,23 @@ TEST_F(OperatorTest, ARunIsInterruptedFromOutside) {
     EXPECT_STREQ("MathInteruptedOperator_ERR_110", error.GetMsgId());
   }
   EXPECT_EQ(0, VyrKroRunScope::GetCurrent());
+}
+
+TEST(RibObject, DeletesWhatIsLinkedToItUnlessThatWentBefore) {
+  static int alive = 0;
+  struct Counted : VyrTopRibObject {
+    Counted() { ++alive; }
+    ~Counted() override { --alive; }
+  };
+  {
+    VyrTopRibObject owner;
+    Counted *const early = new Counted, *const late = new Counted;
+    for (Counted* object : {early, late, new Counted, late}) owner.LinkForDelete(object);
+    late->LinkForDelete(new Counted);
+    delete early;
+    EXPECT_EQ(3, alive);
+  }
+  EXPECT_EQ(0, alive);
 }
 
 TEST_F(OperatorTest, CleaningTakesWhatTheRunHasMadeAndNobodyUses) {
