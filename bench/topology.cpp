@@ -72,10 +72,23 @@ void WriteJournal(const std::vector<VyrGeometry*>& points) {
   journal->Tass();
   journal->Release();
 }
+
+// A piece after another is split off one object, then the pieces are merged one by one.
+void WriteChains(const std::vector<VyrGeometry*>& points) {
+  for (const bool isSplit : {true, false}) {
+    VyrKroJournalList journal;
+    for (std::size_t i = 0; i + 2 < points.size(); i += 2) {
+      isSplit ? journal.ReportModification({points[i]}, {points[i + 1], points[i + 2]})
+              : journal.ReportModification({points[i], points[i + 1]}, {points[i + 2]});
+    }
+    journal.Tass();
+  }
+}
 }  // namespace
 
 int main() {
   Line duplication{"duplication", {}}, walk{"adjacency walk", {}}, removal{"removal", {}}, journals{"journal", {}};
+  Line chains{"journal chains", {}};
   for (int size = 0; size < kSizes; ++size) {
     VyrGeoFactory* const factory = VyrCreateKroContainer();
     const int faces = kSides[size] * kSides[size];
@@ -107,8 +120,11 @@ int main() {
       journals.Note(size, [&] {
         for (const std::vector<VyrGeometry*>& some : points) WriteJournal(some);
       });
+      chains.Note(size, [&] {
+        for (const std::vector<VyrGeometry*>& some : points) WriteChains(some);
+      });
     }
     VyrCloseKroContainer(factory);
   }
-  for (const Line& line : {duplication, walk, removal, journals}) line.Print();
+  for (const Line& line : {duplication, walk, removal, journals, chains}) line.Print();
 }

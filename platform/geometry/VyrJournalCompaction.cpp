@@ -1,6 +1,7 @@
 #include <deque>
 #include <unordered_map>
 
+#include "VyrJournalChains.h"
 #include "VyrJournalIndex.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -53,6 +54,11 @@ private:
     const VyrKroJournalInfo* info = nullptr;
     bool isModified = false;  // something that was there before has become it
   };
+  // What the items that lead to an object say of it. Positions are the first of their kind, -1 for none.
+  struct Making {
+    int creation = -1, creationWithInfo = -1, changeWithInfo = -1;
+    Objects parents;
+  };
   struct Line {
     int position;
     VyrKroJournal::Type type;
@@ -75,6 +81,9 @@ private:
     for (const auto& [value, place] : order) sorted.push_back(std::move(items[place]));
     items = std::move(sorted);
   }
+
+  // Of two positions, -1 for none.
+  static int GetEarlier(int a, int b) { return a < 0 || (b >= 0 && b < a) ? b : a; }
 
   const VyrKroJournalInfo* GetFirstInfo(const Positions& steps) const {
     for (int position : steps) {
@@ -115,53 +124,82 @@ private:
   }
 
   void SortObject(VyrGeometry* object) {
-    auto [images, steps] = index_.FindImages(object);
     if (index_.WasThereBefore(object)) {
-      fates_.push_back({object, std::move(images), std::move(steps)});
-    } else if (std::find(images.begin(), images.end(), object) != images.end()) {
+      fates_.push_back(FindFate(object));
+    } else if (index_.IsOwnImage(object)) {
       madeInside_.push_back(object);
       stillThere_.Insert(index_.GetNumber(object));
     }
   }
 
-  // Goes back through modifications to the creations. A parent made inside gives way to its own origins. Without any it
-  // stays if it is still there: one that is gone would look as if it had been there before.
+  // Of the items of a chain only those count among the steps that give the report its place and its info.
+  Fate FindFate(VyrGeometry* object) {
+    const VyrJournalChains::Chain chain = forwards_.Follow(object);
+    auto [images, steps] = index_.FindImages(chain.last);
+    if (chain.last != object) {
+      steps.push_back(chain.start);
+      if (chain.withInfo >= 0) steps.push_back(chain.withInfo);
+      std::sort(steps.begin(), steps.end());
+    }
+    return {object, std::move(images), std::move(steps)};
+  }
+
   void TraceCreation(VyrGeometry* object) {
-    Origin origin{object};
-    Positions creations, changes;
+    const VyrJournalChains::Chain chain = backwards_.Follow(object);
+    Making making = GetMaking(chain.end);
+    making.parents.EraseIf([&](const VyrGeometry* parent) { return parent == object; });
+    const int withInfo =
+        making.creationWithInfo >= 0 ? making.creationWithInfo : GetEarlier(making.changeWithInfo, chain.withInfo);
+    origins_.push_back({object, making.creation, std::move(making.parents),
+                        withInfo >= 0 ? index_.GetItem(withInfo).GetAssociatedInfo() : nullptr});
+    origin_[index_.GetNumber(object)] = static_cast<int>(origins_.size());
+  }
+
+  const Making& GetMaking(VyrGeometry* object) {
+    if (const Making* const known = makings_.Find(object)) return *known;
+    return makings_[object] = FindMaking(object);
+  }
+
+  // Goes back through modifications to the creations.
+  Making FindMaking(VyrGeometry* object) {
+    Making making;
     Objects shapes{object};
     VyrTagSet seen, parents;  // of numbers in the index
     seen.Insert(index_.GetNumber(object));
     for (std::size_t i = 0; i < shapes.size(); ++i) {
       for (int position : index_.GetMakers(shapes[i])) {
+        const VyrKroJournalItem& item = index_.GetItem(position);
+        const bool isCreation = item.GetType() == VyrKroJournal::Creation;
+        int& withInfo = isCreation ? making.creationWithInfo : making.changeWithInfo;
+        if (item.GetAssociatedInfo()) withInfo = GetEarlier(withInfo, position);
         VyrListPtrVyrGeometry firsts;
-        index_.GetItem(position).GetFirstObjs(firsts);
+        item.GetFirstObjs(firsts);
         firsts.RemoveNulls();
-        if (index_.GetItem(position).GetType() != VyrKroJournal::Creation) {
-          changes.push_back(position);
+        if (!isCreation) {
           for (VyrGeometry* first : firsts) {
             if (seen.Insert(index_.GetNumber(first))) shapes.push_back(first);
           }
           continue;
         }
-        creations.push_back(position);
+        making.creation = GetEarlier(making.creation, position);
         for (VyrGeometry* parent : firsts) {
-          Objects origins = index_.FindOrigins(parent).objects;
-          if (origins.empty() && stillThere_.Contains(index_.GetNumber(parent))) origins.push_back(parent);
-          for (VyrGeometry* first : origins) {
+          for (VyrGeometry* first : FindOriginsOfParent(parent)) {
             const int number = index_.GetNumber(first);
-            if (!seen.Contains(number) && parents.Insert(number)) origin.parents.push_back(first);
+            if (!seen.Contains(number) && parents.Insert(number)) making.parents.push_back(first);
           }
         }
       }
     }
-    std::sort(creations.begin(), creations.end());
-    std::sort(changes.begin(), changes.end());
-    if (!creations.empty()) origin.position = creations.front();
-    origin.info = GetFirstInfo(creations);
-    if (!origin.info) origin.info = GetFirstInfo(changes);
-    origins_.push_back(std::move(origin));
-    origin_[index_.GetNumber(object)] = static_cast<int>(origins_.size());
+    return making;
+  }
+
+  // A parent made inside gives way to its own origins. Without any it stays if it is still there: one that is gone
+  // would look as if it had been there before.
+  Objects FindOriginsOfParent(VyrGeometry* parent) {
+    VyrGeometry* const end = backwards_.Follow(parent).end;
+    const Objects* const known = firstOrigins_.Find(end);
+    const Objects& origins = known ? *known : firstOrigins_[end] = index_.FindOrigins(end).objects;
+    return origins.empty() && stillThere_.Contains(index_.GetNumber(parent)) ? Objects{parent} : origins;
   }
 
   Origin* FindOrigin(const VyrGeometry* object) {
@@ -288,6 +326,10 @@ private:
   }
 
   const VyrJournalIndex& index_;
+  VyrJournalChains forwards_{index_, VyrJournalChains::kForwards}, backwards_{index_, VyrJournalChains::kBackwards};
+  // Of the ends of chains, which many objects share.
+  VyrObjectTable<Making> makings_;
+  VyrObjectTable<Objects> firstOrigins_;
   Blocks<Fate> fates_;
   Objects madeInside_;
   Blocks<Origin> origins_;

@@ -61,6 +61,16 @@ void VyrJournalIndex::Add(int nest, VyrKroJournal* entry) {
   note(item->lasts_, &Mentions::asLast);
 }
 
+VyrGeometry* VyrJournalIndex::GetOnlyFirst(int position) const {
+  const auto& firsts = GetItem(position).firsts_;
+  return firsts.size() == 1 ? firsts[0].get() : nullptr;
+}
+
+VyrGeometry* VyrJournalIndex::GetOnlyLast(int position) const {
+  const auto& lasts = GetItem(position).lasts_;
+  return lasts.size() == 1 ? lasts[0].get() : nullptr;
+}
+
 bool VyrJournalIndex::IsHeard(int position) const {
   const Place& place = items_[position];
   if (!place.item->IsActive()) return false;
@@ -125,6 +135,22 @@ int VyrJournalIndex::GetSingleCreation(const VyrGeometry* object) const {
   return created && created != object && created->GetDimension() == object->GetDimension() ? creation : -1;
 }
 
+bool VyrJournalIndex::IsOwnImage(VyrGeometry* object) const {
+  const Fate fate = GetFate(object);
+  if (fate.stays && !fate.changes.empty()) return true;
+  const int onward = fate.changes.empty() ? GetSingleCreation(object) : fate.changes.back();
+  if (onward < 0) return fate.stays;
+  // Only an object that is made again afterwards can come back.
+  const Positions& asLast = GetMentions(object).asLast;
+  if ((asLast.empty() || asLast.back() < onward) && GetItem(onward).GetConstructedObject()) return false;
+  const Objects images = FindImages(object).objects;
+  return std::find(images.begin(), images.end(), object) != images.end();
+}
+
+VyrJournalIndex::Positions VyrJournalIndex::GetChanges(const VyrGeometry* object) const {
+  return GetFate(object).changes;
+}
+
 VyrJournalIndex::Positions VyrJournalIndex::GetMakers(const VyrGeometry* object) const {
   Positions makers;
   for (int position : GetMentions(object).asLast) {
@@ -158,7 +184,7 @@ public:
     if (Reached* const known = Find(object)) {
       known->where = std::min(known->where, where);
     } else {
-      if (!places_.empty()) places_.emplace(object, reached_.size());
+      if (places_) (*places_)[object] = reached_.size();
       reached_.push_back({object, where});
     }
   }
@@ -197,15 +223,16 @@ private:
           std::find_if(reached_.begin(), reached_.end(), [&](const Reached& it) { return it.object == object; });
       return found == reached_.end() ? nullptr : &*found;
     }
-    if (places_.empty()) {
-      for (std::size_t i = 0; i < reached_.size(); ++i) places_.emplace(reached_[i].object, i);
+    if (!places_) {
+      places_ = std::make_unique<VyrObjectTable<unsigned>>();
+      for (unsigned i = 0; i < reached_.size(); ++i) (*places_)[reached_[i].object] = i;
     }
-    const auto found = places_.find(object);
-    return found == places_.end() ? nullptr : &reached_[found->second];
+    const unsigned* const place = places_->Find(object);
+    return place ? &reached_[*place] : nullptr;
   }
 
   VyrFewList<Reached, 4> reached_;
-  std::unordered_map<const VyrGeometry*, std::size_t> places_;
+  std::unique_ptr<VyrObjectTable<unsigned>> places_;
   Objects ends_;
   Positions steps_;
   std::size_t next_ = 0;

@@ -29,6 +29,9 @@ public:
 
   int Size() const { return static_cast<int>(items_.size()); }
   VyrKroJournalItem& GetItem(int position) const { return *items_[position].item; }
+  // Null unless the item names a single object on that side.
+  VyrGeometry* GetOnlyFirst(int position) const;
+  VyrGeometry* GetOnlyLast(int position) const;
   // Neither the item nor a journal around it is silenced.
   bool IsHeard(int position) const;
   const Mentions& GetMentions(const VyrGeometry* object) const;
@@ -44,6 +47,9 @@ public:
 
   // No item has made it, or the first one names it as its own origin.
   bool WasThereBefore(const VyrGeometry* object) const;
+  bool IsOwnImage(VyrGeometry* object) const;
+  // Items heard that turn the object into something, perhaps itself.
+  Positions GetChanges(const VyrGeometry* object) const;
   // Items heard that made the object.
   Positions GetMakers(const VyrGeometry* object) const;
   // The creation from this object alone to one of the same dimension, when that is all that is said of it; else -1.

@@ -153,6 +153,9 @@ TEST_F(JournalTest, TassWritesOneStepFromBeforeToAfter) {
       {"23 a>c; 27 x>x; 23 b>c; 26 yz>", "25 ab>c; 27 x>x; 26 yz>"},
       {"21 AB>e; 21 e>E; 21 >f; 21 f>F", "21 AB>e; 21 AB>E; 21 >f; 21 f>F"},
       {"41 A>B; 23 a>b; 26 b>", "41 A>B; 26 a>"},
+      {"25 ab>c; 25 cd>e#4; 25 ef>g#5; 24 g>hi", "24 a>hi#4; 24 b>hi#4; 24 d>hi#4; 24 f>hi#5"},
+      {"21 A>a; 24 a>bc; 24 c>de#4; 24 e>fg#5; 21 g>B", "21 A>b; 21 A>d#4; 21 A>f#4; 21 A>g#4; 21 A>B"},
+      {"23 x>a; 23 a>b; 23 b>c; 23 c>a", "23 x>a"},
       {"21 AB>e; 25 ef>g", "21 AB>g; 23 f>g"},                    // one origin of each kind
       {"21 >e; 21 e>F; 21 F>g; 26 e>", "21 >F; 21 F>g"},          // e must not look as if it had been there before
       {"21 >e; 21 >f; 21 ef>g; 26 f>", "21 >e; 21 e>g; 27 e>e"},  // nor as if it had become g
