@@ -95,8 +95,7 @@ void VyrCurve::SetLimits(const VyrCrvLimits& limits) {
   const double a = ReadParam(limits.GetLow()), b = ReadParam(limits.GetHigh());
   const VyrCrvLimits widest = GetMaxLimits();
   if (!widest.IsContaining({VyrCrvParam(a, this), VyrCrvParam(b, this)})) throw VyrKroInputError("CurveInLimits");
-  low_ = std::min(a, b);
-  high_ = std::max(a, b);
+  SetRange(std::min(a, b), std::max(a, b));
   NoteChange();
 }
 
@@ -107,8 +106,7 @@ bool VyrCurve::Extend(const VyrCrvLimits& wanted) {
   double reachedLow = low, reachedHigh = high;
   Grow(reachedLow, reachedHigh);
   NoteChange();
-  low_ = std::clamp(reachedLow, low, low_);
-  high_ = std::clamp(reachedHigh, high_, high);
+  SetRange(std::clamp(reachedLow, low, low_), std::clamp(reachedHigh, high_, high));
   const double tolerance = GetTolerance().GetParametricTolerance();
   return low_ <= low + tolerance && high_ >= high - tolerance;
 }

@@ -81,6 +81,8 @@ protected:
   virtual void GetMaxRange(double& low, double& high) const = 0;
   // Grows the shape towards a range that contains the present one, and cuts the range to what it reached.
   virtual void Grow(double& low, double& high) = 0;
+  // Every change of the present range after the curve is made; the range lies where the curve is defined.
+  virtual void SetRange(double low, double high) { low_ = low, high_ = high; }
   virtual void AddPieceTo(VyrMathBox& box, double low, double high) const = 0;
   // A line or circle of this shape whose parameter 0 lies at the place and which runs along the vector. The caller's.
   static VyrMathCurve* PlaceShape(const VyrMathCurve& shape, const VyrMathPoint& start, const VyrMathVector& along);

@@ -6,10 +6,12 @@
 #include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSetOfPointsND.h"
+#include "VyrTolerance.h"
 
 namespace {
 
 constexpr int kProbes = 9;
+constexpr double kOffKnots = 0.38;
 constexpr int kLeastPieces = 6;
 
 // Finds the places on the second curve that belong to places of the first: their feet, moved so that the ends of the
@@ -180,9 +182,12 @@ VyrParamMap VyrMatchCurves(const VyrCurveStretch& first, const VyrCurveStretch& 
   if (first.curve->IsStraight() && second.curve->IsStraight()) return linear;
   const Matcher matcher(first, second);
   const double tolerance = resolution / 200;
+  // Every arc may have a speed of its own, and even ones keep pace at their knots and middles: the probes keep off
+  // these.
+  const int probes = std::max({kProbes, 2 * first.curve->GetNbArcs() + 1, 2 * second.curve->GetNbArcs() + 1});
   bool isClose = true;
-  for (int k = 1; k <= kProbes && isClose; ++k) {
-    VyrParamMap::Node node{std::lerp(first.start, first.end, double(k) / (kProbes + 1)), 0, 0};
+  for (int k = 0; k < probes && isClose; ++k) {
+    VyrParamMap::Node node{std::lerp(first.start, first.end, (k + kOffKnots) / probes), 0, 0};
     const double read = node.s = linear.Eval(node.t);
     matcher.Match(node);
     isClose = std::abs(node.s - read) <= tolerance;
@@ -198,6 +203,7 @@ VyrParamMap VyrMatchCurves(const VyrCurveStretch& first, const VyrCurveStretch& 
 
 VyrParamMap VyrExtendMatch(const VyrParamMap& map, const VyrCurveStretch& known, const VyrCurve& second, double low,
                            double high, double resolution) {
+  if (known.curve->IsStraight() && second.IsStraight() && map.GetKind() < VyrParamMap::kTable) return map;
   const double tolerance = resolution / 200;
   const VyrCurveStretch onSecond{&second, map.Eval(known.start), map.Eval(known.end)};
   Matcher matcher(known, onSecond);
@@ -209,7 +215,7 @@ VyrParamMap VyrExtendMatch(const VyrParamMap& map, const VyrCurveStretch& known,
   std::vector<VyrParamMap::Node> below, above;
   for (const bool isAbove : {false, true}) {
     const double from = isAbove ? known.end : known.start, to = isAbove ? high : low;
-    if (isAbove ? to <= from : to >= from) continue;
+    if ((isAbove ? to - from : from - to) <= known.curve->GetTolerance().GetParametricTolerance()) continue;
     VyrParamMap::Node node = read(from);
     for (int k = 1; k <= kLeastPieces; ++k) {
       const double next = std::lerp(from, to, double(k) / kLeastPieces);
@@ -239,7 +245,11 @@ VyrParamMap VyrExtendMatch(const VyrParamMap& map, const VyrCurveStretch& known,
       matcher.Match(node);
     }
   };
-  return {nodes, target, tolerance};
+  try {
+    return {nodes, target, tolerance};
+  } catch (const VyrKroInputError&) {
+    return map;  // the curves part: the map goes on straight, and their gap tells
+  }
 }
 
 bool VyrFindCommonPart(VyrCurveStretch& first, VyrCurveStretch& second, double resolution) {

@@ -7,6 +7,7 @@
 #include "VyrCurveMatch.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoInput.h"
 #include "VyrMathBox.h"
 #include "VyrMathCircle.h"
 #include "VyrMathLine.h"
@@ -28,6 +29,14 @@ int GetPlainness(const VyrCurve& curve) {
   const bool isLine = dynamic_cast<const VyrMathLine*>(shape.get());
   if (!pcurve) return isLine ? 0 : 1;
   return dynamic_cast<const VyrPlane*>(pcurve->GetSurface()) ? (isLine ? 2 : 3) : 4;
+}
+
+bool AreParamPairs(const VyrMathSetOfPointsND& pairs) {
+  if (pairs.GetDimension() < 2) return false;
+  for (int i = 0; i < pairs.GetNumberOfPoints(); ++i) {
+    if (!VyrIsFinite(pairs.GetPoint(i)[0]) || !VyrIsFinite(pairs.GetPoint(i)[1])) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -233,9 +242,13 @@ void VyrEdgeCurve::Adopt(std::vector<Part> parts, Members members) {
   for (VyrGeometry* child : now) AddUse(child);
   for (VyrGeometry* child : before) EndUse(child);
   gap_ = MeasureGap();
+  made_ = {low_, high_, gap_};
 }
 
-VyrEdgeCurve::Part VyrEdgeCurve::MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int sense) {
+VyrEdgeCurve::Part VyrEdgeCurve::MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int sense) const {
+  if (!VyrIsIn(GetFactory(), curve) || curve->IsContaining(this)) throw VyrKroInputError("EdgeCurveInCurve");
+  if (limits.GetState() != 0) throw VyrKroInputError("CurveInLimitsState");
+  if (std::abs(sense) != 1) throw VyrKroInputError("EdgeCurveInOrientation");
   const VyrCrvParam low(curve->ReadParam(limits.GetLow()), curve), high(curve->ReadParam(limits.GetHigh()), curve);
   const VyrCrvLimits own = curve->GetLimits();
   return {curve, sense < 0 ? high : low, sense < 0 ? low : high, low == own.GetLow(), high == own.GetHigh()};
@@ -252,9 +265,14 @@ void VyrEdgeCurve::SetStretch(Part& part, const VyrCurveStretch& stretch) {
 
 void VyrEdgeCurve::AssembleCommonPart(VyrCurve* first, const VyrCrvLimits& firstLimits, VyrCurve* second,
                                       const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND* pairs) {
-  if (!first || !second || first == this || second == this) throw VyrKroInputError("EdgeCurveInCurve");
-  const double resolution = first->GetTolerance().GetResolution();
+  if (pairs && !AreParamPairs(*pairs)) throw VyrKroInputError("EdgeCurveInPairs");
+  const double resolution = GetTolerance().GetResolution();
   std::vector<Part> parts{MakePart(first, firstLimits), MakePart(second, secondLimits)};
+  for (const Part& part : parts) {
+    if (!VyrIsDefinedAt(*part.curve, part.start) || !VyrIsDefinedAt(*part.curve, part.end)) {
+      throw VyrKroInputError("CurveInLimits");
+    }
+  }
   VyrCurveStretch a = GetStretch(parts[0]), b = GetStretch(parts[1]);
   const int count = pairs ? pairs->GetNumberOfPoints() : 0;
   if (count >= 2) {
@@ -297,7 +315,17 @@ void VyrEdgeCurve::Update() {
   // The first part to all others, then each of these to it.
   for (std::size_t i = 1; i < parts.size(); ++i) cut(parts.front(), parts[i], parts.front());
   for (std::size_t i = 1; i < parts.size(); ++i) cut(parts.front(), parts[i], parts[i]);
+
+  // What it has grown by itself, beyond its parts, it keeps as far as its curves still reach.
+  std::vector<VyrCrvParam> grownEnds;
+  const double equal = GetTolerance().GetParametricTolerance();
+  if (low_ < parts_.front().start.GetParam() - equal) grownEnds.emplace_back(low_, this);
+  if (high_ > parts_.front().end.GetParam() + equal) grownEnds.emplace_back(high_, this);
   Assemble(std::move(parts));
+  VyrCrvLimits range = GetLimits();
+  for (const VyrCrvParam& end : grownEnds) range.AddInside(ConvertParam(end, this));
+  range.SetToIntersection(GetMaxLimits());
+  SetRange(range.GetLow().GetParam(), range.GetHigh().GetParam());
 }
 
 // ---- Quality
@@ -380,11 +408,22 @@ void VyrEdgeCurve::Grow(double& low, double& high) {
   GetMaxRange(widestLow, widestHigh);
   low = std::clamp(widestLow, low, low_);
   high = std::clamp(widestHigh, high_, high);
-  for (Member& member : members_) {
-    if (&member == &members_.front()) continue;
-    member.map = VyrExtendMatch(member.map, {members_.front().curve, low_, high_}, *member.curve, low, high,
-                                GetTolerance().GetResolution());
+}
+
+// Maps and gap follow a range that reaches beyond what was tied.
+void VyrEdgeCurve::SetRange(double low, double high) {
+  const VyrTolerance& tolerance = GetTolerance();
+  const auto isInside = [&](double from, double to) {
+    return low >= from - tolerance.GetParametricTolerance() && high <= to + tolerance.GetParametricTolerance();
+  };
+  const VyrCurveStretch known{members_.front().curve, std::min(low_, made_.low), std::max(high_, made_.high)};
+  if (!isInside(known.start, known.end)) {
+    for (Member& member : std::span(members_).subspan(1)) {
+      member.map = VyrExtendMatch(member.map, known, *member.curve, low, high, tolerance.GetResolution());
+    }
   }
+  VyrCurve::SetRange(low, high);
+  gap_ = isInside(made_.low, made_.high) ? made_.gap : std::max(made_.gap, MeasureGap());
 }
 
 void VyrEdgeCurve::AddPieceTo(VyrMathBox& box, double low, double high) const {

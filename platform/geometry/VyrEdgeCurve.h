@@ -66,8 +66,8 @@ protected:
   };
 
   explicit VyrEdgeCurve(VyrGeoFactory* factory) : VyrCurve(factory) {}
-  // Opposite ways for a negative sense.
-  static Part MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int sense = 1);
+  // Opposite ways for sense -1. Throws for a curve that this one cannot rest on, and for limits that are not on it.
+  Part MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int sense = 1) const;
   // Makes the curves and maps anew from the parts; the first one gives the parameter. Pairs are known places of the
   // first and the second. Throws when a part gives no such stretch, and nothing has changed then.
   void Assemble(std::vector<Part> parts, const VyrMathSetOfPointsND* pairs = nullptr);
@@ -81,10 +81,11 @@ protected:
   // Of the same class and without curves, for an image.
   virtual VyrEdgeCurve* CreateEmpty(VyrGeoFactory* factory) const = 0;
   // For a gap that its maker knows better than the samples do.
-  void RaiseGap(double gap) { gap_ = std::max(gap_, gap); }
+  void RaiseGap(double gap) { gap_ = made_.gap = std::max(gap_, gap); }
 
   void GetMaxRange(double& low, double& high) const override;
   void Grow(double& low, double& high) override;
+  void SetRange(double low, double high) override;
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
 
 private:
@@ -117,4 +118,8 @@ private:
   std::vector<Former> formers_;
   unsigned int containingTag_ = 0;
   double gap_ = 0;
+  // Range and gap when its curves were last tied: a range that has been wider comes back to this gap.
+  struct {
+    double low = 0, high = 0, gap = 0;
+  } made_;
 };

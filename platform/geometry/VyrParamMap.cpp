@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VyrErrors.h"
+#include "VyrMathConstants.h"
 #include "VyrMathTransformation1D.h"
 
 namespace {
@@ -26,6 +27,23 @@ bool IsMonotone(const std::vector<VyrParamMap::Node>& nodes) {
     }
   }
   return true;
+}
+
+// The ends of a range and the nodes of all three maps between them, seen from the start of the chain: between two of
+// these places none of the maps does anything unforeseen.
+std::vector<double> GetChainBreaks(const VyrParamMap& first, const VyrParamMap& back, const VyrParamMap& third,
+                                   double low, double high, double leastStep) {
+  std::vector<double> inner, places{low};
+  back.GetBreaks(-VyrMathInfinite, VyrMathInfinite, inner);
+  third.GetBreaks(-VyrMathInfinite, VyrMathInfinite, inner);
+  for (double& t : inner) t = first.Invert(back.Eval(t));
+  first.GetBreaks(low, high, inner);
+  std::sort(inner.begin(), inner.end());
+  for (const double t : inner) {
+    if (t > places.back() + leastStep && t < high - leastStep) places.push_back(t);
+  }
+  places.push_back(high);
+  return places;
 }
 
 }  // namespace
@@ -74,11 +92,8 @@ VyrParamMap VyrParamMap::Chain(const VyrParamMap& first, const VyrParamMap& back
     node.s = third.Eval(between);
     node.slope = first.EvalSlope(node.t) / back.EvalSlope(between) * third.EvalSlope(between);
   };
-  std::vector<double> places{low};
-  first.GetBreaks(low, high, places);
-  places.push_back(high);
   std::vector<Node> nodes;
-  for (const double t : places) {
+  for (const double t : GetChainBreaks(first, back, third, low, high, tolerance)) {
     nodes.push_back({t, 0, 0});
     target(nodes.back());
   }

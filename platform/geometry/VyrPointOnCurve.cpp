@@ -8,6 +8,12 @@ VyrPointOnCurve::VyrPointOnCurve(VyrGeoFactory* factory, VyrCurve* curve, const 
   AddUse(curve_);
 }
 
+VyrCrvParam VyrPointOnCurve::GetParam() const {
+  VyrCrvParam param;
+  GetCrvParamOn(curve_, param);
+  return param;
+}
+
 VyrMathPoint VyrPointOnCurve::GetMathPoint() const {
   return curve_->EvalPoint(param_);
 }
@@ -15,7 +21,7 @@ VyrMathPoint VyrPointOnCurve::GetMathPoint() const {
 bool VyrPointOnCurve::GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const {
   if (!curve) return false;
   VyrCrvParam found = param_;
-  if (curve != curve_) {
+  if (curve != curve_ || !param_.IsOnCurve(curve)) {
     // Either of the two may be an edge curve that holds the other one.
     const auto* edgeCurve = dynamic_cast<const VyrEdgeCurve*>(curve_);
     if (!edgeCurve) edgeCurve = dynamic_cast<const VyrEdgeCurve*>(curve);

@@ -11,7 +11,8 @@ public:
   int GetTypeId() const override { return kTypeId; }
 
   VyrCurve* GetCurve() const { return curve_; }
-  virtual VyrCrvParam GetParam() const { return param_; }
+  // In the present parameters of the curve, also when that is an edge curve and has been rebuilt.
+  VyrCrvParam GetParam() const;
 
   VyrMathPoint GetMathPoint() const override;
   bool GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const override;

@@ -15,8 +15,7 @@ public:
   int GetTypeId() const override { return kTypeId; }
 
   VyrEdgeCurve* GetEdgeCurve() const;
-  // On the edge curve.
-  VyrCrvParam GetParam() const override;
+
   // Index from 0.
   int GetNbPairs() const { return static_cast<int>(pairs_.size()); }
   void GetPair(int index, VyrCurve*& curve, VyrCrvParam& param) const;

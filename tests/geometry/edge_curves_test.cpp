@@ -37,6 +37,33 @@ protected:
     if (isBackwards) std::reverse(poles.begin(), poles.end());
     return factory->CreateNurbsCurve(2, {0, 1}, {3, 3}, poles, &weights);
   }
+  // The whole circle in equal rational arcs, which keep pace with the angle at their ends and middles only.
+  VyrNurbsCurve* MakeRationalCircle(int arcs) {
+    VyrRawColldouble knots, weights;
+    VyrRawCollint multiplicities;
+    std::vector<VyrMathPoint> poles;
+    for (int i = 0; i <= 2 * arcs; ++i) {
+      const double angle = i * VyrPI / arcs, weight = i % 2 ? std::cos(VyrPI / arcs) : 1;
+      poles.emplace_back(10 * std::cos(angle) / weight, 10 * std::sin(angle) / weight, 0);
+      weights.Append(weight);
+      if (i % 2) continue;
+      knots.Append(i);
+      multiplicities.Append(i == 0 || i == 2 * arcs ? 3 : 2);
+    }
+    return factory->CreateNurbsCurve(2, knots, multiplicities, poles, &weights);
+  }
+  // From 0 to 40 on the x axis, at an even pace but between 5 and 8.
+  VyrNurbsCurve* MakeUnevenLine() {
+    VyrRawColldouble knots;
+    VyrRawCollint multiplicities;
+    std::vector<VyrMathPoint> poles{{0, 0, 0}};
+    for (int i = 0; i <= 40; ++i) {
+      knots.Append(i);
+      multiplicities.Append(i == 0 || i == 40 ? 3 : 1);
+      poles.emplace_back(i == 6 ? 6.8 : std::min(i + 0.5, 40.0), 0, 0);
+    }
+    return factory->CreateNurbsCurve(2, knots, multiplicities, poles);
+  }
   VyrCylinder* MakeCylinder(double startAngle = 0) {
     return factory->CreateCylinder(VyrMathAxis(), 10, startAngle, startAngle + Vyr2PI, -20, 20);
   }
@@ -118,6 +145,21 @@ TEST_F(EdgeCurves, TieAndMergeClosedCurves) {
   EXPECT_NEAR(arc->GetLimits().GetHigh().GetParam(), 40, 1e-9);
 }
 
+TEST_F(EdgeCurves, FollowEveryChangeOfPace) {
+  for (const int arcs : {3, 5, 10, 20}) {
+    VyrCircle* circle = factory->CreateCircle(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}), 10);
+    const VyrSimCurve* edgeCurve = factory->CreateSimCurve({circle, MakeRationalCircle(arcs)}, {1, 1});
+    EXPECT_LT(edgeCurve->GetGap(), kFoot) << arcs;
+    ExpectOnePlace(*edgeCurve, kFoot);
+  }
+  const auto makeLine = [&](double from, double to) {
+    return factory->CreateLine(VyrMathPoint(from, 0, 0), VyrMathPoint(to, 0, 0));
+  };
+  VyrSimCurve* uneven = factory->CreateSimCurve({makeLine(0, 40), MakeUnevenLine()}, {1, 1});
+  ExpectOnePlace(*uneven, kFoot);
+  ExpectOnePlace(*factory->CreateMergedCurve(makeLine(40, 0), uneven), kFoot);
+}
+
 TEST_F(EdgeCurves, TakeACurveThatCoversOnlyAPart) {
   VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
   VyrPLine* part = factory->CreatePLine(MakeFloor(), {22, 0}, {10, 0});
@@ -172,10 +214,10 @@ TEST_F(EdgeCurves, MergeOverTheCommonRangeAndKnowAllParameters) {
   EXPECT_NEAR(onMerged.GetParam(), 22, 1e-9);
   EXPECT_NEAR(merged->EvalPoint(onSecond).GetX(), 22, 1e-9);
 
-  factory->Remove(merged);
-  EXPECT_EQ(second->GetContainingCurve(), nullptr);
   EXPECT_EQ(factory->CreateMergedCurve(line, factory->CreateLine(VyrMathPoint(40, 0, 0), VyrMathPoint(50, 0, 0))),
             nullptr);
+  factory->Remove(merged);
+  EXPECT_EQ(second->GetContainingCurve(), nullptr);
 }
 
 TEST_F(EdgeCurves, KeepStoredPlacesWhenTheyAreRebuilt) {
@@ -184,6 +226,8 @@ TEST_F(EdgeCurves, KeepStoredPlacesWhenTheyAreRebuilt) {
   VyrMergedCurve* merged = factory->CreateMergedCurve(arc, rational);
   VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(merged, arc, VyrCrvParam(4, arc));
   const VyrCrvParam onArc(4, arc), onMerged(7, merged);
+  const VyrPointOnCurve* const ownPoints[] = {factory->CreatePointOnEdgeCurve(merged, merged, onMerged),
+                                              factory->CreatePointOnCurve(merged, onMerged)};
   const VyrMathPoint placeOnArc = merged->EvalPoint(onArc), placeOnMerged = merged->EvalPoint(onMerged);
 
   VyrPLine* onCylinder = factory->CreatePLine(MakeCylinder(), {VyrPIBY2 * 10, 0}, {0, 0});
@@ -194,6 +238,7 @@ TEST_F(EdgeCurves, KeepStoredPlacesWhenTheyAreRebuilt) {
   EXPECT_LT(merged->EvalPoint(onMerged).DistanceTo(placeOnMerged), kFoot);
   EXPECT_NEAR(point->GetParam().GetParam(), VyrPIBY2 * 10 - 4, kFoot);
   EXPECT_TRUE(point->GetParam().IsOnCurve(merged));
+  for (const VyrPointOnCurve* own : ownPoints) EXPECT_NEAR(own->GetParam().GetParam(), VyrPIBY2 * 10 - 7, kFoot);
 
   // A copy of the point stands on a copy of the merged curve, which does without the replaced one.
   VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
@@ -223,6 +268,38 @@ TEST_F(EdgeCurves, GrowWithAllTheirCurves) {
     EXPECT_DOUBLE_EQ(edgeCurve->ConvertParam(middle, c.curves[2]).GetParam(), before);
     ExpectOnePlace(*edgeCurve, 2e-2);  // the spline leaves the circle beyond its old ends
   }
+}
+
+TEST_F(EdgeCurves, StayTiedWhenTheirLimitsAreWidened) {
+  VyrCircle* arc = MakeArc();
+  VyrNurbsCurve* rational = MakeRationalArc(true);
+  const VyrCrvLimits part({3, arc}, {6, arc});
+  VyrMergedCurve* merged = factory->CreateMergedCurve(arc, part, rational, rational->GetLimits());
+  merged->SetLimits({{0.5, arc}, {15, arc}});
+  ExpectOnePlace(*merged, kFoot);
+}
+
+TEST_F(EdgeCurves, TellTheGapOfCurvesThatPartAsTheyGrow) {
+  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0));
+  VyrSimCurve* edgeCurve =
+      factory->CreateSimCurve({line, factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 5e-4, 0))}, {1, 1});
+  const VyrCrvLimits before = edgeCurve->GetLimits();
+  const double gap = edgeCurve->GetGap();
+  EXPECT_TRUE(edgeCurve->Extend({{0, line}, {100, line}}));
+  EXPECT_NEAR(edgeCurve->GetGap(), 5e-3, 1e-9);
+  EXPECT_TRUE(edgeCurve->CheckValidity());
+  edgeCurve->SetLimits(before);
+  EXPECT_EQ(edgeCurve->GetGap(), gap);
+}
+
+TEST_F(EdgeCurves, KeepWhatTheyHaveGrownWhenTheyAreUpdated) {
+  VyrMergedCurve* merged =
+      factory->CreateMergedCurve(factory->CreateSimCurve(MakeArc()), factory->CreateSimCurve(MakeRationalArc(true)));
+  ASSERT_TRUE(merged->Extend({{-1, merged}, {17, merged}}));
+  merged->Update();
+  EXPECT_NEAR(merged->GetLimits().GetLow().GetParam(), -1, 1e-9);
+  EXPECT_NEAR(merged->GetLimits().GetHigh().GetParam(), 17, 1e-9);
+  ExpectOnePlace(*merged, kFoot);
 }
 
 TEST_F(EdgeCurves, FollowTheirCurvesWhenTheyAreUpdated) {
