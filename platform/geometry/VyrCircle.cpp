@@ -64,8 +64,9 @@ void VyrAddArcTo(VyrMathBox& box, const VyrMathCircle& circle, double start, dou
   // Each coordinate has its two extremes half a turn apart.
   for (int axis = 0; axis < 3; ++axis) {
     const double extreme = std::atan2(v[axis], u[axis]);
-    for (double angle = extreme + VyrPI * std::ceil((start - extreme) / VyrPI); angle <= end; angle += VyrPI) {
-      box.AddInside(circle.Eval(angle));
+    const double first = extreme + VyrPI * std::ceil((start - extreme) / VyrPI);
+    for (const double angle : {first, first + VyrPI}) {
+      if (angle <= end) box.AddInside(circle.Eval(angle));
     }
   }
 }

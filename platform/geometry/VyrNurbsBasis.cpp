@@ -3,7 +3,9 @@
 #include <cmath>
 
 #include "VyrErrors.h"
+#include "VyrGeoInput.h"
 #include "VyrMathPoint.h"
+#include "VyrTolerance.h"
 
 namespace {
 
@@ -15,7 +17,7 @@ void CheckKnots(int degree, const VyrRawColldouble& knots, const VyrRawCollint& 
   if (count < 2 || multiplicities.Size() != count) throw VyrKroInputError("NurbsInKnotCount");
   for (int i = 1; i <= count; ++i) {
     const bool isEnd = i == 1 || i == count;
-    if (!std::isfinite(knots[i]) || (i > 1 && !(knots[i] > knots[i - 1]))) throw VyrKroInputError("NurbsInKnotOrder");
+    if (!VyrIsFinite(knots[i]) || (i > 1 && !(knots[i] > knots[i - 1]))) throw VyrKroInputError("NurbsInKnotOrder");
     if (isEnd ? multiplicities[i] != degree + 1 : multiplicities[i] < 1 || multiplicities[i] > degree) {
       throw VyrKroInputError("NurbsInMultiplicity");
     }
@@ -188,16 +190,18 @@ VyrNurbsPoles VyrNurbsBasis::ConvertPoles(const VyrNurbsPoles& poles, const VyrN
 bool VyrNurbsBasis::Extend(double low, double high, VyrNurbsPoles& poles) {
   VyrNurbsBasis basis = *this;
   VyrNurbsPoles extended = poles;
-  if (high > GetHigh()) basis.ExtendHigh(high, extended);
-  if (low < GetLow()) {
+  // The derivatives on a shorter span would be rounding alone.
+  const double least = VyrGetDefaultTolerance().GetParametricTolerance();
+  if (high > GetHigh() + least) basis.ExtendHigh(high, extended);
+  if (low < GetLow() - least) {
     basis.Reverse(extended);
     basis.ExtendHigh(-low, extended);
     basis.Reverse(extended);
   }
-  double least = poles[0].w;
-  for (const VyrNurbsPole& pole : poles) least = std::min(least, pole.w);
+  double lightest = poles[0].w;
+  for (const VyrNurbsPole& pole : poles) lightest = std::min(lightest, pole.w);
   for (const VyrNurbsPole& pole : extended) {
-    if (!(pole.w > 0.01 * least)) return false;
+    if (!(pole.w > 0.01 * lightest)) return false;
   }
   *this = std::move(basis);
   poles = std::move(extended);
@@ -253,8 +257,8 @@ VyrNurbsPoles VyrMakeNurbsPoles(const std::vector<VyrMathPoint>& points, const V
   poles.reserve(points.size());
   for (const VyrMathPoint& point : points) {
     const double weight = weights ? (*weights)[static_cast<int>(poles.size()) + 1] : 1;
-    if (!(weight > 0) || !std::isfinite(weight)) throw VyrKroInputError("NurbsInWeight");
-    if (!std::isfinite((point - VyrMathO).SquareNorm())) throw VyrKroInputError("NurbsInPole");
+    if (!(weight > 0) || !VyrIsFinite(weight)) throw VyrKroInputError("NurbsInWeight");
+    if (!VyrIsFinite(point)) throw VyrKroInputError("NurbsInPole");
     poles.push_back({point.GetX() * weight, point.GetY() * weight, point.GetZ() * weight, weight});
   }
   return poles;

@@ -5,6 +5,7 @@
 #include "VyrCurveFoot.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoInput.h"
 #include "VyrMathBox.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrSurface.h"
@@ -55,8 +56,23 @@ void AddCrossings(const std::function<double(double)>& along, double from, doubl
 // Distance in whole turns that brings a value into the limits of a closed direction.
 double GetTurnsInto(const VyrSurface& surface, int direction, double value) {
   const double period = surface.GetPeriod(direction);
-  const VyrSurParam low = surface.GetLimits().GetLow();
-  return period > 0 ? period * std::ceil(((direction == 1 ? low.GetU() : low.GetV()) - value) / period) : 0.0;
+  const VyrSurParam middle = surface.GetMaxLimits().GetParam(0.5, 0.5);
+  const double off = (direction == 1 ? middle.GetU() : middle.GetV()) - value;
+  // Either side of the seam is inside.
+  const bool isInside = std::abs(off) <= period / 2 + surface.GetTolerance().GetParametricTolerance();
+  return period > 0 && !isInside ? period * std::round(off / period) : 0.0;
+}
+
+// What only rounding keeps off a bound of the surface lies on it: callers tell seams and poles by equality.
+VyrSurParam GetPlace(const VyrSurface& surface, const VyrMathPoint2D& uv) {
+  constexpr double kRounding = 8 * std::numeric_limits<double>::epsilon();
+  const auto snap = [](double value, double low, double high) {
+    const double bound = value - low < high - value ? low : high;
+    return std::abs(value - bound) <= kRounding * std::abs(bound) ? bound : value;
+  };
+  double lowU, lowV, highU, highV;
+  surface.GetMaxLimits().GetExtremities(lowU, lowV, highU, highV);
+  return {snap(uv.GetX(), lowU, highU), snap(uv.GetY(), lowV, highV), &surface};
 }
 
 }  // namespace
@@ -68,7 +84,7 @@ VyrPCurve::VyrPCurve(VyrGeoFactory* factory, VyrSurface* surface) : VyrCurve(fac
 VyrSurParam VyrPCurve::EvalSurParam(const VyrCrvParam& at) const {
   VyrPCrvEvalLocal local;
   EvalUVAt(ReadParam(at), 0, local);
-  return {local.uv.GetX(), local.uv.GetY(), surface_};
+  return GetPlace(*surface_, local.uv);
 }
 
 void VyrPCurve::EvalUV(const VyrCrvParam& at, VyrCrvEvalCommand command, VyrSurParam& uv, VyrMathVector2D* d1,
@@ -79,7 +95,7 @@ void VyrPCurve::EvalUV(const VyrCrvParam& at, VyrCrvEvalCommand command, VyrSurP
                                                                              : 1;
   VyrPCrvEvalLocal local;
   EvalUVAt(ReadParam(at), order, local);
-  if (command != VyrCrvEvalCommand::EvalFirstDerivative) uv = {local.uv.GetX(), local.uv.GetY(), surface_};
+  if (command != VyrCrvEvalCommand::EvalFirstDerivative) uv = GetPlace(*surface_, local.uv);
   if (order > 0 && d1) *d1 = local.d1;
   if (order > 1 && d2) *d2 = local.d2;
   if (order > 2 && d3) *d3 = local.d3;
@@ -157,7 +173,7 @@ int VyrPCurve::GetImageOn(VyrSurface* target, const VyrCrvParam& p1, const VyrCr
                           VyrCrvParam& q1, VyrCrvParam& q2) const {
   const double t1 = ReadParam(p1), t2 = ReadParam(p2);
   VyrMathTransformation2D map;
-  if (!target || !GetFactory() || !surface_->IsSameSurface(target, nullptr, &map)) return 1;
+  if (!GetFactory() || !VyrIsIn(GetFactory(), target) || !surface_->IsSameSurface(target, nullptr, &map)) return 1;
   // Of a closed target the turn that holds the piece.
   VyrPCrvEvalLocal middle;
   EvalUVAt((t1 + t2) / 2, 0, middle);
@@ -172,7 +188,7 @@ int VyrPCurve::GetImageOn(VyrSurface* target, const VyrCrvParam& p1, const VyrCr
   const VyrCrvParam start(t1 * scale, made), end(t2 * scale, made);
   const VyrCrvLimits piece(start, end);
   if (!target->GetLimits().IsContaining(made->GetParamBox(&piece), GetTolerance().GetParametricTolerance())) {
-    GetFactory()->Remove(made);
+    GetFactory()->Remove(made, 0);  // the target stays, also when nothing else uses it yet
     return 1;
   }
   made->SetLimits(piece);

@@ -12,7 +12,6 @@ namespace {
 
 // Cuts a range of the line start + ratio * step to where one coordinate stays between two bounds.
 void CutRange(double start, double step, double lowBound, double highBound, double& low, double& high) {
-  if (step == 0) return;
   const double a = (lowBound - start) / step, b = (highBound - start) / step;
   low = std::max(low, std::min(a, b));
   high = std::min(high, std::max(a, b));
@@ -45,8 +44,13 @@ void VyrPLine::GetMaxRange(double& low, double& high) const {
   EvalUVAt(0, 1, start);
   high = 2 * GetTolerance().GetInfinite();
   low = -high;
-  CutRange(start.uv.GetX(), start.d1.GetX(), lowU, highU, low, high);
-  CutRange(start.uv.GetY(), start.d1.GetY(), lowV, highV, low, high);
+  // A line along a border does not leave over it, whatever rounding has made of its direction.
+  const double precision = GetTolerance().GetRelativePrecision();
+  const auto moves = [precision](double from, double to) {
+    return std::abs(to - from) > precision * (1 + std::abs(from));
+  };
+  if (moves(start_.GetU(), end_.GetU())) CutRange(start.uv.GetX(), start.d1.GetX(), lowU, highU, low, high);
+  if (moves(start_.GetV(), end_.GetV())) CutRange(start.uv.GetY(), start.d1.GetY(), lowV, highV, low, high);
 }
 
 void VyrPLine::Grow(double& low, double& high) {

@@ -48,6 +48,19 @@ VyrMathVector GetNormalBesideSide(const VyrSurface& surface, int vanishing, doub
   return normal * inside;
 }
 
+// The range of a piece in one direction. Beyond its seam a closed surface goes round: what lies there is told by its
+// place inside the limits, which makes two ranges of one that crosses the seam.
+std::vector<std::pair<double, double>> CutAtSeam(const VyrSurface& surface, int direction, const VyrSurLimits& piece) {
+  const auto read = [direction](const VyrSurParam& at) { return direction == 1 ? at.GetU() : at.GetV(); };
+  const double low = read(piece.GetLow()), high = read(piece.GetHigh()), period = surface.GetPeriod(direction);
+  const double from = read(surface.GetMaxLimits().GetLow()), to = from + period;
+  if (period == 0) return {{low, high}};
+  if (high - low >= period) return {{from, to}};
+  const double turns = period * std::floor((low - from) / period);
+  if (high - turns <= to) return {{low - turns, high - turns}};
+  return {{low - turns, to}, {from, high - turns - period}};
+}
+
 }  // namespace
 
 bool VyrSurface::EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const {
@@ -96,11 +109,18 @@ void VyrSurface::SetLimits(const VyrSurLimits& limits) {
 }
 
 bool VyrSurface::Extend(const VyrSurLimits& wanted) {
+  double lowU, lowV, highU, highV;
+  wanted.GetExtremities(lowU, lowV, highU, highV);
+  if (std::isunordered(lowU, highU) || std::isunordered(lowV, highV))
+    throw VyrKroInputError("SurfaceInLimitsNotUsable");
   if (wanted.IsEmpty()) return true;
   NoteChange();
   if (!maxLimits_.IsContaining(wanted)) {
+    // Parameters are near lengths: no side has to go farther than through all of the unbounded geometry.
+    const double far = 2 * GetTolerance().GetInfinite();
     VyrSurLimits all = maxLimits_;
-    all.AddInside(wanted);
+    all.AddInside(VyrSurParam(std::clamp(lowU, -far, far), std::clamp(lowV, -far, far)));
+    all.AddInside(VyrSurParam(std::clamp(highU, -far, far), std::clamp(highV, -far, far)));
     maxLimits_.AddInside(Grow(all));
   }
   limits_.AddInside(wanted);
@@ -170,7 +190,14 @@ bool VyrSurface::GetBoundingBox(VyrMathBox& box, const VyrSurLimits* part) const
   const VyrSurLimits& piece = part ? *part : limits_;
   if (piece.GetState() != 0) return false;
   box.SetEmpty();
-  AddPieceTo(box, piece);
+  if (maxLimits_.IsContaining(piece)) {
+    AddPieceTo(box, piece);
+    return !box.IsEmpty();
+  }
+  for (const auto& [lowU, highU] : CutAtSeam(*this, 1, piece)) {
+    for (const auto& [lowV, highV] : CutAtSeam(*this, 2, piece))
+      AddPieceTo(box, {{lowU, lowV, this}, {highU, highV, this}});
+  }
   return !box.IsEmpty();
 }
 

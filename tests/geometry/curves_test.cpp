@@ -99,6 +99,10 @@ TEST_F(Curves, BoxesHoldThePieceAndAreTightOnCircles) {
   EXPECT_NEAR(low.GetX(), -2, 1e-12);
   EXPECT_NEAR(high.GetX(), 2 * std::cos(1.5), 1e-12);
   EXPECT_NEAR(low.GetY(), 2 * std::sin(3.5), 1e-12);
+  const VyrCircle* circle = factory->CreateCircle(plane, 2);
+  const VyrCrvLimits manyTurns({0, circle}, {1e20, circle});
+  ASSERT_TRUE(circle->GetBoundingBox(box, &manyTurns));
+  EXPECT_NEAR(box.GetSize().GetY(), 4, 1e-12);
 }
 
 TEST_F(Curves, GrowInPlaceAndKeepOldPlaces) {
@@ -117,6 +121,14 @@ TEST_F(Curves, GrowInPlaceAndKeepOldPlaces) {
     curve->SetLimits(before);
     EXPECT_EQ(curve->GetLimits().GetHigh().GetParam(), before.GetHigh().GetParam());
   }
+}
+
+TEST_F(Curves, KeepTheirCurvatureWhenTheyGrowByRoundingAlone) {
+  VyrNurbsCurve* wave = MakeWave();
+  const VyrCrvLimits limits = wave->GetLimits();
+  const VyrMathVector before = wave->EvalSecondDerivative(limits.GetHigh());
+  EXPECT_TRUE(wave->Extend({limits.GetLow(), {limits.GetHigh().GetParam() + 1e-13, wave}}));
+  EXPECT_LT((wave->EvalSecondDerivative(wave->GetLimits().GetHigh()) - before).Norm(), 1e-9);
 }
 
 TEST_F(Curves, AClosedCircleHasTwoParametersAtOnePoint) {

@@ -150,6 +150,37 @@ TEST_F(PCurves, ReachOnToTheBorderOfTheSurface) {
   EXPECT_FALSE(line->Extend({VyrCrvParam(0, line), VyrCrvParam(9, line)}));
   EXPECT_EQ(line->GetLimits().GetHigh().GetParam(), 8);
   EXPECT_EQ(line->EvalSurParam(VyrCrvParam(2, line)).GetV(), 4);
+
+  const double border = cylinder->GetLimits().GetHigh().GetU();
+  const VyrPLine* along = factory->CreatePLine(cylinder, {std::nextafter(border, 0), 2}, {border, 4});
+  EXPECT_NEAR(along->GetMaxLimits().GetHigh().GetParam(), 8, 1e-12);
+}
+
+TEST_F(PCurves, EndExactlyOnASeam) {
+  for (double radius = 1; radius < 3; radius += 0.1) {
+    VyrCylinder* cylinder = factory->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, -10, 10);
+    const double seam = cylinder->GetLimits().GetHigh().GetU();
+    const VyrRawColldouble weights{1, 0.8, radius};
+    const VyrPCurve* curve =
+        factory->CreatePNurbsCurve(cylinder, 2, {0, 1}, {3, 3}, {{1, 0}, {2, 3}, {seam, 1}}, &weights);
+    EXPECT_EQ(curve->EvalSurParam(curve->GetLimits().GetHigh()).GetU(), seam) << radius;
+  }
+}
+
+TEST_F(PCurves, HaveImagesOnTheirOwnSideOfASeamAndNoneBeyondTheTarget) {
+  const auto makeCylinder = [&](double end) { return factory->CreateCylinder(VyrMathAxis(), 5, 0, end, -10, 10); };
+  VyrCylinder *source = makeCylinder(Vyr2PI), *narrow = makeCylinder(1);
+  VyrPCurve* image = nullptr;
+  VyrCrvParam q1, q2;
+  for (const double side : {0.0, 5 * Vyr2PI}) {
+    const VyrPLine* seam = factory->CreatePLine(source, {side, 0}, {side, 4});
+    ASSERT_EQ(seam->GetImageOn(makeCylinder(Vyr2PI), {0, seam}, {4, seam}, image, q1, q2), 0);
+    EXPECT_EQ(image->EvalSurParam(q1).GetU(), side);
+  }
+  const VyrPLine* round = factory->CreatePLine(source, {0, 0}, {20, 0});
+  EXPECT_NE(round->GetImageOn(narrow, {0, round}, {20, round}, image, q1, q2), 0);
+  EXPECT_FALSE(narrow->IsDeleted());
+  EXPECT_EQ(factory->Next(round), nullptr);
 }
 
 TEST_F(PCurves, HaveImagesOnSurfacesInTheSamePlace) {

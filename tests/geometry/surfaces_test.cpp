@@ -97,7 +97,9 @@ TEST_F(Surfaces, BoxesHoldEveryPartClosely) {
     near.SetExtremities(-200, -200, 200, 200);
     near.SetToIntersection(surface->GetLimits());
     const VyrSurLimits part(near.GetParam(0.2, 0.3), near.GetParam(0.45, 0.7));
-    for (const VyrSurLimits& piece : {near, part}) {
+    const VyrSurLimits overSeam(near.GetParam(0.8, surface->IsClosedV() ? -0.4 : 0.3),
+                                near.GetParam(surface->IsClosedU() ? 1.4 : 1, 0.2));
+    for (const VyrSurLimits& piece : {near, part, overSeam}) {
       VyrMathBox box, points;
       ASSERT_TRUE(surface->GetBoundingBox(box, &piece));
       for (int i = 0; i <= 40; ++i) {
@@ -208,6 +210,18 @@ TEST_F(Surfaces, ExtendInPlace) {
   wavy->EvalAt(100 + 1e-9, 40, 2, out);
   EXPECT_LT((in(1, 0) - out(1, 0)).Norm(), 1e-9);
   EXPECT_LT((in(2, 0) - out(2, 0)).Norm(), 1e-9);
+}
+
+TEST_F(Surfaces, ExtendAsFarAsTheyCanWhenNoEndIsAsked) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+    const VyrSurLimits before = surface->GetLimits();
+    const VyrSurParam place = GetPlaces(*surface).front();
+    const VyrMathPoint point = surface->EvalPoint(place);
+    EXPECT_FALSE(surface->Extend({{-INFINITY, -INFINITY}, {INFINITY, INFINITY}})) << name;
+    EXPECT_EQ(surface->GetLimits().GetState(), 0) << name;
+    EXPECT_TRUE(surface->GetLimits().IsContaining(before)) << name;
+    EXPECT_LT(surface->EvalPoint(place).DistanceTo(point), 1e-5) << name;
+  }
 }
 
 TEST_F(Surfaces, SamePlaceWhateverTheFrame) {
