@@ -93,11 +93,11 @@ void VyrInterpolatedLaw::SetPeriodic(int on) {
 }
 
 void VyrInterpolatedLaw::Scale(double factor) {
+  VyrLaw::Scale(factor);
   for (Knot& knot : knots_) {
     knot.value *= factor;
     for (double& derivative : knot.derivatives) derivative *= factor;
   }
-  VyrLaw::Scale(factor);
 }
 
 VyrLaw* VyrInterpolatedLaw::Copy(VyrGeoFactory* factory) const {

@@ -5,6 +5,8 @@
 #include <limits>
 
 #include "VyrCloneManager.h"
+#include "VyrErrors.h"
+#include "VyrGeoInput.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -90,15 +92,18 @@ void VyrLaw::GetParameterRange(double& start, double& end) const {
 }
 
 int VyrLaw::Solve(double value, double tolerance, VyrRawColldouble& parameters) const {
+  if (!VyrIsDistance(tolerance)) throw VyrKroInputError("LawInTolerance");
   struct Solution {
     double parameter, error;
   };
   std::vector<Solution> solutions;
-  const auto add = [&](double t, double error) {
-    // One solution as long as the law does not leave the value in between; the better place of the two stays.
-    const bool isNew = solutions.empty() || (t > solutions.back().parameter &&
-                                             std::abs(Eval(0.5 * (t + solutions.back().parameter)) - value) > tolerance);
-    if (isNew) {
+  // One solution as long as the law does not leave the value, which it would do at a turn or at the end of a piece; the
+  // best place stays.
+  bool isAway = true;
+  const auto visit = [&](double t, double error) {
+    const bool wasAway = std::exchange(isAway, !(error <= tolerance));
+    if (isAway) return;
+    if (wasAway && (solutions.empty() || t > solutions.back().parameter)) {
       solutions.push_back({t, error});
     } else if (error < solutions.back().error) {
       solutions.back() = {t, error};
@@ -116,7 +121,7 @@ int VyrLaw::Solve(double value, double tolerance, VyrRawColldouble& parameters) 
     for (const double s : places) {
       const bool isRoot = std::binary_search(roots.begin(), roots.end(), s);
       const double error = isRoot ? 0 : std::abs(EvalPolynomial(shifted, kDegree, s));
-      if (error <= tolerance) add(piece.start + s, error);
+      visit(piece.start + s, error);
     }
   }
   for (const Solution& solution : solutions) parameters.Append(solution.parameter);
@@ -124,6 +129,7 @@ int VyrLaw::Solve(double value, double tolerance, VyrRawColldouble& parameters) 
 }
 
 void VyrLaw::Scale(double factor) {
+  if (!VyrIsFinite(factor)) throw VyrKroInputError("LawInFactor");
   for (Piece& piece : pieces_) {
     for (double& coefficient : piece.coefficients) coefficient *= factor;
   }

@@ -101,6 +101,7 @@ TEST_F(Laws, SolutionsComeOnceInOrder) {
                                                    {"just under the top", hill, 8 - 1e-4, 1e-3, 1},
                                                    {"two steps", steps, 5, 1e-6, 2},
                                                    {"a long step", steps, 7, 1e-6, 1},
+                                                   {"a short dip", Step({0, 10, 11, 12}, {5, 0, 5, 5}), 5, 1e-6, 2},
                                                    {"a jump", steps, 6, 1e-6, 0}}) {
     VyrRawColldouble found;
     EXPECT_EQ(c.law->Solve(c.value, c.tolerance, found), c.count) << c.name;
