@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VyrErrors.h"
+#include "VyrGeoInput.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -11,6 +12,7 @@ void VyrComputeUVTolerance::VyrGetUVTolerance(VyrSoftwareConfiguration*, VyrSurf
                                               double length, double& uvTolerance, bool& degenerateU,
                                               bool& degenerateV) {
   if (!surface) throw VyrKroInputError("SurfaceInNoSurface");
+  if (!(length > 0) || !VyrIsFinite(length)) throw VyrKroInputError("SurfaceInTolerance");
   VyrMathVector du, dv;
   surface->EvalFirstDerivatives(at, du, dv);
   const VyrSurParam low = surface->GetMaxLimits().GetLow(), high = surface->GetMaxLimits().GetHigh();

@@ -8,8 +8,10 @@
 
 class VyrObjectRegistry;
 
-// Owner and maker of all geometry, cells and bodies. One factory serves all bodies of an operation. Makers answer null
-// when the object cannot be made; null is also what they answer for null geometry.
+// Owner and maker of all geometry, cells and bodies. One factory serves all bodies of an operation. Makers of points
+// and curves answer null when the object cannot be made, also for geometry that is null, removed or of another factory.
+// Makers of surfaces and laws throw a VyrKroInputError, as do those of splines for knots, poles or weights that make
+// none.
 class VyrGeoFactory : public VyrGeoFactoryProtected {
 public:
   VYR_META_CLASS(VyrGeoFactory, VyrGeoFactoryProtected)

@@ -6,6 +6,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoInput.h"
 #include "VyrIntersectionCurve.h"
 #include "VyrLine.h"
 #include "VyrMacroPoint.h"
@@ -24,17 +25,10 @@
 
 namespace {
 
-bool IsFinite(const VyrMathPoint& point) {
-  return std::isfinite(point.GetX()) && std::isfinite(point.GetY()) && std::isfinite(point.GetZ());
-}
-
-bool IsFinite(const VyrSurParam& param) {
-  return std::isfinite(param.GetU()) && std::isfinite(param.GetV());
-}
-
 // A parameter of the surface itself, or one that tells no surface.
 bool IsPlaceOn(const VyrSurface* surface, const VyrSurParam& param) {
-  return IsFinite(param) && (!param.GetReference() || param.GetReference() == surface);
+  return VyrIsFinite(param.GetU()) && VyrIsFinite(param.GetV()) &&
+         (!param.GetReference() || param.GetReference() == surface);
 }
 
 // Up to one turn; a full turn is one to the last bit.
@@ -65,7 +59,7 @@ void FitToLength(VyrNurbsBasis& basis, const VyrNurbsPoles& poles, const VyrSurf
   basis.FitTo(length);
 }
 
-// Curves that have nothing in common, or limits of another curve, make no edge curve.
+// Curves of another factory or with nothing in common, and limits that are not on them, make no edge curve.
 template <class EdgeCurve, class... Arguments>
 EdgeCurve* MakeOrNull(Arguments&&... arguments) {
   try {
@@ -82,7 +76,6 @@ VyrSimCurve* TieCurves(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves,
   for (VyrCurve* curve : curves) {
     if (!curve) return nullptr;
     ranges.push_back(limits ? limits[ranges.size()] : curve->GetLimits());
-    if (ranges.back().GetState() != 0) return nullptr;
   }
   return ranges.empty() ? nullptr : MakeOrNull<VyrSimCurve>(factory, curves, ranges, senses);
 }
@@ -90,18 +83,18 @@ VyrSimCurve* TieCurves(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves,
 }  // namespace
 
 VyrCartesianPoint* VyrGeoFactory::CreateCartesianPoint(const VyrMathPoint& at) {
-  return IsFinite(at) ? new VyrCartesianPoint(this, at) : nullptr;
+  return VyrIsFinite(at) ? new VyrCartesianPoint(this, at) : nullptr;
 }
 
 VyrPointOnCurve* VyrGeoFactory::CreatePointOnCurve(VyrCurve* curve, const VyrCrvParam& at) {
-  if (!curve || at.IsUnset()) return nullptr;
+  if (!VyrIsIn(this, curve) || at.IsUnset() || !VyrIsFinite(at.GetParam())) return nullptr;
   const auto* edgeCurve = dynamic_cast<const VyrEdgeCurve*>(curve);
   const VyrCrvParam own = edgeCurve ? edgeCurve->ConvertParam(at, edgeCurve) : at;
   return own.IsOnCurve(curve) ? new VyrPointOnCurve(this, curve, own) : nullptr;
 }
 
 VyrPointOnSurface* VyrGeoFactory::CreatePointOnSurface(VyrSurface* surface, const VyrSurParam& at) {
-  return surface && IsPlaceOn(surface, at) ? new VyrPointOnSurface(this, surface, at) : nullptr;
+  return VyrIsIn(this, surface) && IsPlaceOn(surface, at) ? new VyrPointOnSurface(this, surface, at) : nullptr;
 }
 
 VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCurve, VyrCurve* on,
@@ -112,10 +105,11 @@ VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCur
 // A parameter given on another curve of the edge curve is meant on this one.
 VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCurve, int count, VyrCurve* const* curves,
                                                            const VyrCrvParam* params) {
-  if (!edgeCurve || count < 1 || !curves || !params) return nullptr;
+  if (!VyrIsIn(this, edgeCurve) || count < 1 || !curves || !params) return nullptr;
   std::vector<VyrCrvParam> own;
   bool isPlace = false;
   for (int i = 0; i < count; ++i) {
+    if (!VyrIsIn(this, curves[i]) || !VyrIsFinite(params[i].GetParam())) return nullptr;
     own.push_back(params[i].IsOnCurve(curves[i]) ? params[i] : edgeCurve->ConvertParam(params[i], curves[i]));
     if (own.back().IsUnset()) return nullptr;
     isPlace = isPlace || !edgeCurve->ConvertParam(own.back(), edgeCurve).IsUnset();
@@ -124,23 +118,24 @@ VyrPointOnEdgeCurve* VyrGeoFactory::CreatePointOnEdgeCurve(VyrEdgeCurve* edgeCur
 }
 
 VyrMacroPoint* VyrGeoFactory::CreateMacroPoint(const VyrListPtrVyrPoint& points) {
-  return points.Locate(nullptr) ? nullptr : new VyrMacroPoint(this, points);
+  const auto isHere = [this](const VyrPoint* point) { return VyrIsIn(this, point); };
+  return std::all_of(points.begin(), points.end(), isHere) ? new VyrMacroPoint(this, points) : nullptr;
 }
 
 VyrLine* VyrGeoFactory::CreateLine(const VyrMathPoint& start, const VyrMathPoint& end) {
   const double length = start.DistanceTo(end);
-  if (!std::isfinite(length) || length <= GetTolerance().GetSmallLength()) return nullptr;
+  if (!VyrIsFinite(start) || !VyrIsFinite(end) || length <= GetTolerance().GetSmallLength()) return nullptr;
   return new VyrLine(this, VyrMathLine(start, end), 0, length);
 }
 
 VyrLine* VyrGeoFactory::CreateLine(const VyrMathPoint& through, const VyrMathDirection& direction) {
-  if (!IsFinite(through) || !std::isfinite(direction.Norm())) return nullptr;
+  if (!VyrIsFinite(through) || !VyrIsFinite(direction)) return nullptr;
   return new VyrLine(this, VyrMathLine(through, direction), -GetInfinite(), GetInfinite());
 }
 
 VyrCircle* VyrGeoFactory::CreateCircle(const VyrMathPlane& plane, double radius, double start, double end) {
   const VyrTolerance& tolerance = GetTolerance();
-  if (!std::isfinite(radius) || radius <= tolerance.GetSmallLength() ||
+  if (!VyrIsFinite(plane) || !VyrIsFinite(radius) || radius <= tolerance.GetSmallLength() ||
       !FitTurn(start, end, tolerance.GetAngularEpsilon())) {
     return nullptr;
   }
@@ -149,7 +144,7 @@ VyrCircle* VyrGeoFactory::CreateCircle(const VyrMathPlane& plane, double radius,
 }
 
 VyrPLine* VyrGeoFactory::CreatePLine(VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to) {
-  if (!surface || !IsPlaceOn(surface, from) || !IsPlaceOn(surface, to)) return nullptr;
+  if (!VyrIsIn(this, surface) || !IsPlaceOn(surface, from) || !IsPlaceOn(surface, to)) return nullptr;
   return from.DistanceTo(to) > GetTolerance().GetSmallLength() ? new VyrPLine(this, surface, from, to) : nullptr;
 }
 
@@ -157,8 +152,8 @@ VyrPCircle* VyrGeoFactory::CreatePCircle(VyrPlane* plane, const VyrSurParam& cen
                                          double end) {
   const VyrTolerance& tolerance = GetTolerance();
   double low = std::min(start, end), high = std::max(start, end);
-  if (!plane || !IsPlaceOn(plane, centre) || !std::isfinite(radius) || radius <= tolerance.GetSmallLength() ||
-      !FitTurn(low, high, tolerance.GetAngularEpsilon())) {
+  if (!VyrIsIn(this, plane) || !IsPlaceOn(plane, centre) || !VyrIsFinite(radius) ||
+      radius <= tolerance.GetSmallLength() || !FitTurn(low, high, tolerance.GetAngularEpsilon())) {
     return nullptr;
   }
   return start < end ? new VyrPCircle(this, plane, centre, radius, low, high)
@@ -166,7 +161,7 @@ VyrPCircle* VyrGeoFactory::CreatePCircle(VyrPlane* plane, const VyrSurParam& cen
 }
 
 VyrPLine* VyrGeoFactory::CreateIsoparametric(VyrSurface* surface, int kind, const VyrSurParam& through) {
-  if (!surface || (kind != VyrIsoU && kind != VyrIsoV)) return nullptr;
+  if (!surface || !IsPlaceOn(surface, through) || (kind != VyrIsoU && kind != VyrIsoV)) return nullptr;
   VyrSurParam from = surface->GetLimits().GetLow(), to = surface->GetLimits().GetHigh();
   if (kind == VyrIsoU) {
     from.SetU(through.GetU());
@@ -179,7 +174,8 @@ VyrPLine* VyrGeoFactory::CreateIsoparametric(VyrSurface* surface, int kind, cons
 }
 
 VyrEdgeCurve* VyrGeoFactory::CreateEdgeCurve(const VyrListPtrVyrCurve& curves, const VyrCrvLimits* limits,
-                                             const short* orientations, double) {
+                                             const short* orientations, double gap) {
+  if (!VyrIsDistance(gap)) return nullptr;
   std::vector<short> senses(curves.Size(), 1);
   if (orientations) senses.assign(orientations, orientations + curves.Size());
   return TieCurves(this, curves, limits, senses);
@@ -190,16 +186,16 @@ VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(VyrCurve* curve, const VyrCr
 }
 
 VyrSimCurve* VyrGeoFactoryProtected::CreateSimCurve(const VyrListPtrVyrCurve& curves, const VyrRawCollint& orientations,
-                                                    double) {
-  std::vector<short> senses;
-  for (int i = 1; i <= curves.Size(); ++i) senses.push_back(orientations[i] < 0 ? -1 : 1);
+                                                    double tolerance) {
+  if (orientations.Size() != curves.Size() || !VyrIsDistance(tolerance)) return nullptr;
+  const std::vector<short> senses(orientations.begin(), orientations.end());
   return TieCurves(static_cast<VyrGeoFactory*>(this), curves, nullptr, senses);
 }
 
 VyrMergedCurve* VyrGeoFactoryProtected::CreateMergedCurve(VyrCurve* first, const VyrCrvLimits& firstLimits,
                                                           VyrCurve* second, const VyrCrvLimits& secondLimits,
-                                                          VyrMathSetOfPointsND* params, double) {
-  if (!first || !second || firstLimits.GetState() != 0 || secondLimits.GetState() != 0) return nullptr;
+                                                          VyrMathSetOfPointsND* params, double gap) {
+  if (!VyrIsDistance(gap)) return nullptr;
   return MakeOrNull<VyrMergedCurve>(static_cast<VyrGeoFactory*>(this), first, firstLimits, second, secondLimits,
                                     params);
 }
@@ -223,7 +219,7 @@ VyrPNurbsCurve* VyrGeoFactory::CreatePNurbsCurve(VyrSurface* surface, int degree
                                                  const VyrRawCollint& multiplicities,
                                                  const std::vector<VyrSurParam>& params,
                                                  const VyrRawColldouble* weights) {
-  if (!surface) return nullptr;
+  if (!VyrIsIn(this, surface)) return nullptr;
   VyrNurbsBasis basis(degree, knots, multiplicities);
   std::vector<VyrMathPoint> points;
   for (const VyrSurParam& param : params) {
@@ -239,6 +235,5 @@ VyrPNurbsCurve* VyrGeoFactory::CreatePNurbsCurve(VyrSurface* surface, int degree
 VyrIntersectionCurve* VyrGeoFactory::CreateIntersectionCurve(VyrPCurve* first, const VyrCrvLimits& firstLimits,
                                                              VyrPCurve* second, const VyrCrvLimits& secondLimits,
                                                              const VyrMathSetOfPointsND& params, double gap) {
-  if (!first || !second || firstLimits.GetState() != 0 || secondLimits.GetState() != 0) return nullptr;
   return MakeOrNull<VyrIntersectionCurve>(this, first, firstLimits, second, secondLimits, params, gap);
 }

@@ -4,6 +4,7 @@
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoInput.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
@@ -15,12 +16,18 @@
 
 namespace {
 
+// Long enough to have a direction.
 void RequirePositive(double length, const char* key) {
-  if (!(length > 0) || !std::isfinite(length)) throw VyrKroInputError(key);
+  if (!(length > VyrGetDefaultTolerance().GetSmallLength()) || !VyrIsFinite(length)) throw VyrKroInputError(key);
+}
+
+template <class Frame>
+void RequireFrame(const Frame& frame) {
+  if (!VyrIsFinite(frame)) throw VyrKroInputError("SurfaceInFrame");
 }
 
 void RequireRange(double low, double high, const char* key) {
-  if (!(low < high) || !std::isfinite(low) || !std::isfinite(high)) throw VyrKroInputError(key);
+  if (!(low < high) || !VyrIsFinite(low) || !VyrIsFinite(high)) throw VyrKroInputError(key);
 }
 
 // Range of angles as parameters; a full turn is one to the last bit.
@@ -61,6 +68,7 @@ double MeasureLines(const VyrNurbsSurface& surface, int direction) {
 }  // namespace
 
 VyrPlane* VyrGeoFactory::CreatePlane(const VyrMathPlane& plane) {
+  RequireFrame(plane);
   return new VyrPlane(this, plane);
 }
 
@@ -71,6 +79,7 @@ VyrPlane* VyrGeoFactory::CreatePlane(const VyrMathPoint& origin, const VyrMathPo
 
 VyrCylinder* VyrGeoFactory::CreateCylinder(const VyrMathAxis& axis, double radius, double startAngle, double endAngle,
                                            double low, double high) {
+  RequireFrame(axis);
   RequirePositive(radius, "SurfaceInRadius");
   RequireRange(low, high, "SurfaceInHeights");
   const Turn turn(*this, startAngle, endAngle, radius);
@@ -79,7 +88,8 @@ VyrCylinder* VyrGeoFactory::CreateCylinder(const VyrMathAxis& axis, double radiu
 
 VyrCone* VyrGeoFactory::CreateCone(const VyrMathAxis& axis, double radius, double halfAngle, double startAngle,
                                    double endAngle, double low, double high) {
-  if (!(radius >= 0) || !std::isfinite(radius)) throw VyrKroInputError("SurfaceInRadius");
+  RequireFrame(axis);
+  if (!VyrIsDistance(radius)) throw VyrKroInputError("SurfaceInRadius");
   const double flat = GetTolerance().GetAngularEpsilon();
   if (!(halfAngle > flat && halfAngle < VyrPIBY2 - flat)) throw VyrKroInputError("SurfaceInConeAngle");
   RequireRange(low, high, "SurfaceInHeights");
@@ -95,13 +105,14 @@ VyrCone* VyrGeoFactory::CreateCone(const VyrMathAxis& axis, double radius, doubl
     high = 0;
   }
   const double apex = -radius / std::sin(halfAngle);
-  if (low < apex - GetResolution()) throw VyrKroInputError("SurfaceInPastApex");
+  if (low < apex - GetResolution() || high <= apex) throw VyrKroInputError("SurfaceInPastApex");
   const Turn turn(*this, startAngle, endAngle, radius);
   return new VyrCone(this, frame, radius, halfAngle, {{turn.low, std::max(low, apex)}, {turn.high, high}});
 }
 
 VyrSphere* VyrGeoFactory::CreateSphere(const VyrMathAxis& axis, double radius, double uStart, double uEnd, double vLow,
                                        double vHigh) {
+  RequireFrame(axis);
   RequirePositive(radius, "SurfaceInRadius");
   RequireRange(vLow, vHigh, "SurfaceInAngles");
   const double equal = GetTolerance().GetAngularEpsilon();
@@ -114,6 +125,7 @@ VyrSphere* VyrGeoFactory::CreateSphere(const VyrMathAxis& axis, double radius, d
 
 VyrTorus* VyrGeoFactory::CreateTorus(const VyrMathAxis& axis, double major, double minor, double uStart, double uEnd,
                                      double vStart, double vEnd) {
+  RequireFrame(axis);
   RequirePositive(major, "SurfaceInRadius");
   RequirePositive(minor, "SurfaceInRadius");
   const Turn u(*this, uStart, uEnd, major), v(*this, vStart, vEnd, minor);

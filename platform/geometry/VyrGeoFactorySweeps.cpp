@@ -12,6 +12,7 @@
 #include "VyrExtrusionSurface.h"
 #include "VyrFilletSurface.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoInput.h"
 #include "VyrMathCircle.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -34,7 +35,7 @@ void RequirePart(const VyrGeoFactory* factory, const VyrGeometry* part) {
 }
 
 void RequireRange(double low, double high) {
-  if (!(low < high) || !std::isfinite(low) || !std::isfinite(high)) throw VyrKroInputError("SurfaceInRange");
+  if (!(low < high) || !VyrIsFinite(low) || !VyrIsFinite(high)) throw VyrKroInputError("SurfaceInRange");
 }
 
 // A profile whose shape is a line or a circle, as it is limited.
@@ -256,6 +257,7 @@ VyrSurface* OffsetTorus(VyrGeoFactory& factory, const VyrTorus& torus, double of
 
 void RequireParts(const VyrGeoFactory* factory, const VyrSurface* shape, const VyrBlendData& data) {
   RequirePart(factory, shape);
+  if (!VyrIsDistance(data.radius)) throw VyrKroInputError("SurfaceInRadius");
   for (int side : {0, 1}) {
     if (data.supports[side]) RequirePart(factory, data.supports[side]);
     if (data.contacts[side]) RequirePart(factory, data.contacts[side]);
@@ -267,7 +269,7 @@ void RequireParts(const VyrGeoFactory* factory, const VyrSurface* shape, const V
 
 VyrSurface* VyrGeoFactory::CreateOffsetSurface(VyrSurface* reference, double offset) {
   RequirePart(this, reference);
-  if (!std::isfinite(offset)) throw VyrKroInputError("SurfaceInOffset");
+  if (!VyrIsFinite(offset)) throw VyrKroInputError("SurfaceInOffset");
   VyrSurface* basic = reference->GetBasicSurface();
   if (const auto* plane = dynamic_cast<const VyrPlane*>(basic)) {
     const VyrMathPlane& frame = plane->GetMathPlane();
@@ -295,6 +297,7 @@ VyrSurface* VyrGeoFactory::CreateExtrusionSurface(VyrCurve* curve, const VyrMath
                                                   double high) {
   RequirePart(this, curve);
   RequireRange(low, high);
+  if (!VyrIsFinite(direction)) throw VyrKroInputError("SurfaceInFrame");
   const Profile profile(*curve);
   if (profile.line) {
     if ((profile.line->GetDirection() ^ direction).Norm() <= GetTolerance().GetAngularTolerance()) {
@@ -311,6 +314,7 @@ VyrSurface* VyrGeoFactory::CreateExtrusionSurface(VyrCurve* curve, const VyrMath
 VyrSurface* VyrGeoFactory::CreateRevolutionSurface(VyrCurve* curve, const VyrMathAxis& axis, double start, double end) {
   RequirePart(this, curve);
   RequireRange(start, end);
+  if (!VyrIsFinite(axis)) throw VyrKroInputError("SurfaceInFrame");
   const double rest = Vyr2PI - (end - start), equal = GetTolerance().GetAngularEpsilon();
   if (rest < -equal) throw VyrKroInputError("SurfaceInMoreThanOneTurn");
   if (rest <= equal) end = start + Vyr2PI;

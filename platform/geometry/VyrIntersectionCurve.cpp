@@ -1,13 +1,14 @@
 #include "VyrIntersectionCurve.h"
 
+#include "VyrErrors.h"
+#include "VyrGeoInput.h"
 #include "VyrPCurve.h"
 
 VyrIntersectionCurve::VyrIntersectionCurve(VyrGeoFactory* factory, VyrPCurve* first, const VyrCrvLimits& firstLimits,
                                            VyrPCurve* second, const VyrCrvLimits& secondLimits,
                                            const VyrMathSetOfPointsND& params, double gap)
     : VyrEdgeCurve(factory) {
-  AssembleCommonPart(first, firstLimits, second, secondLimits, &params);
-  RaiseGap(gap);
+  Rebuild(first, firstLimits, second, secondLimits, params, gap);
 }
 
 VyrCurve* VyrIntersectionCurve::GetOtherCurve(const VyrCurve* curve) const {
@@ -16,6 +17,7 @@ VyrCurve* VyrIntersectionCurve::GetOtherCurve(const VyrCurve* curve) const {
 
 void VyrIntersectionCurve::Rebuild(VyrPCurve* first, const VyrCrvLimits& firstLimits, VyrPCurve* second,
                                    const VyrCrvLimits& secondLimits, const VyrMathSetOfPointsND& params, double gap) {
+  if (!VyrIsDistance(gap)) throw VyrKroInputError("EdgeCurveInGap");
   AssembleCommonPart(first, firstLimits, second, secondLimits, &params);
   RaiseGap(gap);
 }

@@ -5,6 +5,7 @@
 #include "VyrCompositeLaw.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoInput.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKronull.h"
 #include "VyrPiecewiseConstantLaw.h"
@@ -65,6 +66,7 @@ VyrCompositeLaw* VyrLawUtilities::CreateCompositeLaw(const VyrRawCollPV& laws) {
 
 void VyrLawUtilities::SplitALaw(VyrLaw* law, double parameter, double tolerance, VyrLaw*& first, VyrLaw*& second) {
   if (!law) throw VyrKroInputError("LawInNoLaw");
+  if (!VyrIsDistance(tolerance)) throw VyrKroInputError("LawInTolerance");
   double start, end;
   law->GetParameterRange(start, end);
   if (!(parameter > start + tolerance && parameter < end - tolerance)) throw VyrKroInputError("LawInSplit");

@@ -3,6 +3,7 @@
 #include "VyrCrvParam.h"
 #include "VyrCurve.h"
 #include "VyrErrors.h"
+#include "VyrGeoInput.h"
 #include "VyrMathBox.h"
 #include "VyrPointOnCurve.h"
 #include "VyrPointOnSurface.h"
@@ -22,6 +23,14 @@ void AppendPlainPoints(const VyrPoint* point, VyrListPtrVyrPoint& plain) {
   }
 }
 
+bool IsOrHolds(const VyrPoint* point, const VyrPoint* sought) {
+  if (point == sought) return true;
+  for (int i = 1; i <= point->GetNbPoints(); ++i) {
+    if (point->GetPoint(i) != point && IsOrHolds(point->GetPoint(i), sought)) return true;
+  }
+  return false;
+}
+
 const VyrGeometry* GetSupport(const VyrPoint* point) {
   if (const auto* onCurve = dynamic_cast<const VyrPointOnCurve*>(point)) return onCurve->GetCurve();
   if (const auto* onSurface = dynamic_cast<const VyrPointOnSurface*>(point)) return onSurface->GetSurface();
@@ -39,11 +48,15 @@ bool LiesOn(const VyrPoint* point, const VyrGeometry* support) {
 
 VyrMacroPoint::VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points) : VyrPoint(factory) {
   points_.reserve(points.Size());
-  for (VyrPoint* point : points) AddPoint(point);
+  for (VyrPoint* point : points) {
+    if (IsContaining(point)) continue;
+    points_.push_back(point);
+    AddUse(point);
+  }
 }
 
 void VyrMacroPoint::AddPoint(VyrPoint* point) {
-  if (!point || point == this) throw VyrKroInputError("MacroPointInPoint");
+  if (!VyrIsIn(GetFactory(), point) || IsOrHolds(point, this)) throw VyrKroInputError("MacroPointInPoint");
   if (IsContaining(point)) return;
   points_.push_back(point);
   AddUse(point);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrErrors.h"
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
 #include "VyrMathTransformation2D.h"
@@ -61,8 +62,8 @@ void VyrNurbsSurface::Update() {
 }
 
 bool VyrNurbsSurface::IsPeriodic(int direction) const {
-  if (!isClosed_[direction - 1]) return false;
   const VyrNurbsBasis& basis = GetBasis(direction);
+  if (!isClosed_[direction - 1]) return false;
   for (const double place : GetBasis(3 - direction).GetBreaks()) {
     VyrMathVector along[2];
     for (int end : {0, 1}) {
@@ -77,11 +78,21 @@ bool VyrNurbsSurface::IsPeriodic(int direction) const {
   return true;
 }
 
+const VyrNurbsBasis& VyrNurbsSurface::GetBasis(int direction) const {
+  if (direction != 1 && direction != 2) throw VyrKroInputError("NurbsInDirection");
+  return direction == 1 ? u_ : v_;
+}
+
+const VyrNurbsPole& VyrNurbsSurface::FindPole(int i, int j) const {
+  if (i < 1 || i > u_.GetNbPoles() || j < 1 || j > v_.GetNbPoles()) throw VyrKroInputError("NurbsInPoleIndex");
+  return At(i - 1, j - 1);
+}
+
 VyrMathPoint VyrNurbsSurface::GetPole(int i, int j) const {
-  return GetPoint(At(i - 1, j - 1));
+  return GetPoint(FindPole(i, j));
 }
 double VyrNurbsSurface::GetWeight(int i, int j) const {
-  return At(i - 1, j - 1).w;
+  return FindPole(i, j).w;
 }
 
 // First the poles of each column, then the sums of the columns. Plain numbers, since this runs by the million.

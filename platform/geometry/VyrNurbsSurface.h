@@ -25,7 +25,7 @@ public:
   VyrMathPoint GetPole(int i, int j) const;
   // 1 when not rational.
   double GetWeight(int i, int j) const;
-  const VyrNurbsBasis& GetBasis(int direction) const { return direction == 1 ? u_ : v_; }
+  const VyrNurbsBasis& GetBasis(int direction) const;
   // Bounds of its parts and their derivatives, gathered when first asked for.
   std::shared_ptr<const VyrSplineBounds> GetBounds() const;
 
@@ -43,6 +43,8 @@ protected:
 
 private:
   const VyrNurbsPole& At(int i, int j) const { return poles_[i + j * u_.GetNbPoles()]; }
+  // From 1; throws outside the net.
+  const VyrNurbsPole& FindPole(int i, int j) const;
   // Measures what follows from the poles.
   void Update();
   bool IsPointed(int direction, bool isHigh) const;

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "VyrErrors.h"
 #include "VyrSurParam.h"
 
 // Fixed array of surface parameters on one surface, counted from 0. Its maker keeps it alive as long as an intersection
@@ -14,10 +15,12 @@ public:
 
   void SetNumberOfPoints(int count) { points_.resize(count > 0 ? count : 0, VyrSurParam(0, 0, surface_)); }
   int GetNumberOfPoints() const { return static_cast<int>(points_.size()); }
-  // Outside the array nothing is set, and the answer is the default parameter.
+
   void SetPoint(int index, const VyrSurParam& param) {
-    if (IsInside(index)) points_[index] = param;
+    if (!IsInside(index)) throw VyrKroInputError("SetOfSurParamsInIndex");
+    points_[index] = param;
   }
+  // The default parameter outside the array.
   VyrSurParam GetPoint(int index) const { return IsInside(index) ? points_[index] : VyrSurParam(0, 0, surface_); }
 
   // A marked parameter.

@@ -1,6 +1,7 @@
 #include "VyrSimCurve.h"
 
 #include "VyrErrors.h"
+#include "VyrGeoInput.h"
 
 VyrSimCurve::VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curves,
                          const std::vector<VyrCrvLimits>& limits, const std::vector<short>& orientations)
@@ -10,10 +11,16 @@ VyrSimCurve::VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curve
   for (std::size_t i = 0; i < limits.size(); ++i) {
     parts.push_back(MakePart(curves[i + 1], limits[i], orientations[i] * orientations[0]));
   }
+  // The first curve gives the range; the others may end before it does.
+  const Part& first = parts.front();
+  if (!VyrIsDefinedAt(*first.curve, first.start) || !VyrIsDefinedAt(*first.curve, first.end)) {
+    throw VyrKroInputError("CurveInLimits");
+  }
   Assemble(std::move(parts));
 }
 
-void VyrSimCurve::AddCurve(VyrCurve* curve, double, short orientation) {
-  if (!curve || curve == this) throw VyrKroInputError("SimCurveInCurve");
+void VyrSimCurve::AddCurve(VyrCurve* curve, double gap, short orientation) {
+  if (!curve) throw VyrKroInputError("EdgeCurveInCurve");
+  if (!VyrIsDistance(gap)) throw VyrKroInputError("EdgeCurveInGap");
   AddPart(MakePart(curve, curve->GetLimits(), orientation));
 }

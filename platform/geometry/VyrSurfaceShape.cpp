@@ -5,6 +5,7 @@
 
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoInput.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrSurface.h"
@@ -62,6 +63,8 @@ bool VyrIsPointedSurface(VyrSoftwareConfiguration*, VyrSurface* surface, const V
                          VyrSurParam params[2], int flags[2], VyrMathDirection directions[2], int& count,
                          int sides[2]) {
   if (!surface) throw VyrKroInputError("SurfaceInNoSurface");
+  if (limits.GetState() != 0) throw VyrKroInputError("SurfaceInLimitsNotUsable");
+  if (!(resolution > 0) || !VyrIsFinite(resolution)) throw VyrKroInputError("SurfaceInTolerance");
   count = 0;
   std::fill(flags, flags + 2, 0);
   std::fill(sides, sides + 2, 0);

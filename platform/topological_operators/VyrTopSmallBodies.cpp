@@ -85,6 +85,7 @@ void FilterAndReplaceGeometryOnEdge(VyrGeoFactory* factory, VyrSoftwareConfigura
   edge->GetEndParams(start, end);
   const VyrCrvLimits limits = curve->ConvertLimits(curve->GetLimits(), kept);
   VyrEdgeCurve* const single = factory->CreateEdgeCurve({kept}, &limits);
+  if (!single) return;  // the p-curve ends before the edge curve does
   edge->SetCurve(single, orientation * curve->GetOrientation(kept),
                  factory->CreatePointOnEdgeCurve(single, kept, curve->ConvertParam(start, kept)),
                  factory->CreatePointOnEdgeCurve(single, kept, curve->ConvertParam(end, kept)));
