@@ -3,7 +3,7 @@
 #include "VyrHashTable.h"
 
 // A value for each pointer, keys in the order of insertion, positions from 1. Copied by value; owns its values but not
-// what they point to. References to values hold until the next change of the table.
+// what they point to. References to values hold until a key is added or, after a removal, the table is walked.
 template <class V, class K>
 class VyrAssocTable {
 public:

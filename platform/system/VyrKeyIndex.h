@@ -12,8 +12,9 @@ inline unsigned VyrMixedHash(std::uintptr_t value) {
 }
 
 // The engine of all hash tables: keys with a value each, walked in the order of insertion, positions from 1. A removal
-// only marks the place as free; the next read that needs positions closes the gaps in one pass, so that removing many
-// entries stays linear. `Rule` gives Hash(key) and AreSame(a, b). References to values hold until the next change.
+// only marks the place as free, and positions are counted past these gaps, so that removals and reads may take turns.
+// The gaps are closed when the table grows or is walked: references to values hold until then. `Rule` gives Hash(key)
+// and AreSame(a, b).
 template <class Key, class Value, class Rule>
 class VyrKeyIndex {
 public:
@@ -44,18 +45,13 @@ public:
     return index < 0 ? nullptr : &entries_[index];
   }
   int Locate(const Key& key) const {
-    int index = Find(key, rule_.Hash(key));
-    if (index > firstGap_) {
-      Close();
-      index = Find(key, rule_.Hash(key));
-    }
-    return index + 1;
+    const int index = Find(key, rule_.Hash(key));
+    return index + 1 - (gaps_ > 0 ? CountGapsBefore(index) : 0);
   }
   // Null outside.
   Entry* Get(int position) const {
     if (position < 1 || position > Size()) return nullptr;
-    if (position - 1 >= firstGap_) Close();
-    return &entries_[position - 1];
+    return &entries_[gaps_ > 0 ? IndexPastGaps(position) : position - 1];
   }
 
   int Remove(const Key& key) {
@@ -63,25 +59,40 @@ public:
     if (index < 0) return 0;
     entries_[index].isGone = true;
     entries_[index].value = Value();
-    ++gaps_;
-    firstGap_ = std::min(firstGap_, index);
+    NoteGap(index);
     return 1;
   }
   void RemoveAll() {
     entries_.clear();
     slots_.clear();
     gaps_ = 0;
-    firstGap_ = kNoGap;
   }
 
   // All entries without gaps.
   std::vector<Entry>& All() const {
-    Close();
+    if (gaps_ > 0) Rebuild();
     return entries_;
   }
 
 private:
-  static constexpr int kNoGap = 0x7FFFFFFF;
+  void NoteGap(int index) {
+    if (gaps_ == 0) gapCounts_.assign(slots_.size() / 2 + 1, 0);
+    ++gaps_;
+    for (int i = index + 1; i < static_cast<int>(gapCounts_.size()); i += i & -i) ++gapCounts_[i];
+  }
+  int CountGapsBefore(int index) const {
+    int count = 0;
+    for (int i = index; i > 0; i -= i & -i) count += gapCounts_[i];
+    return count;
+  }
+  int IndexPastGaps(int position) const {
+    int index = 0;
+    for (int step = static_cast<int>(gapCounts_.size()) / 2; step > 0; step /= 2) {
+      const int living = step - gapCounts_[index + step];
+      if (living < position) index += step, position -= living;
+    }
+    return index;
+  }
 
   int Find(const Key& key, unsigned hash) const {
     if (slots_.empty()) return -1;
@@ -91,18 +102,15 @@ private:
     }
     return -1;
   }
+  // The slot of a removed entry serves again: a key that comes and goes would else make its search longer each time.
   void Place(int index) const {
     std::size_t slot = entries_[index].hash & (slots_.size() - 1);
-    while (slots_[slot]) slot = (slot + 1) & (slots_.size() - 1);
+    while (slots_[slot] && !(gaps_ > 0 && entries_[slots_[slot] - 1].isGone)) slot = (slot + 1) & (slots_.size() - 1);
     slots_[slot] = index + 1;
-  }
-  void Close() const {
-    if (gaps_ > 0) Rebuild();
   }
   void Rebuild() const {
     std::erase_if(entries_, [](const Entry& entry) { return entry.isGone; });
     gaps_ = 0;
-    firstGap_ = kNoGap;
     std::size_t size = 16;
     while (size < (entries_.size() + 1) * 3) size *= 2;
     slots_.assign(size, 0);
@@ -112,5 +120,8 @@ private:
   Rule rule_;
   mutable std::vector<Entry> entries_;
   mutable std::vector<int> slots_;  // index + 1 of an entry, 0 for none; open addressing, a power of two
-  mutable int gaps_ = 0, firstGap_ = kNoGap;
+  mutable int gaps_ = 0;
+  // While there are gaps, a binary indexed tree: element i counts those among the (i & -i) entries that end with the
+  // i-th.
+  std::vector<int> gapCounts_;
 };

@@ -50,7 +50,6 @@ public:
   template <class U>
   void Append(const VyrRawColl<U>& list) {
     const int count = list.Size();  // the list may be this one
-    items_.reserve(items_.size() + count);
     for (int i = 1; i <= count; ++i) items_.push_back(list[i]);
   }
   int AppendIfAbsent(const T& value) {

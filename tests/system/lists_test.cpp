@@ -36,3 +36,15 @@ TEST(Lists, SortSurvivesComparisonsThatContradictThemselvesOrThrow) {
   EXPECT_EQ(list[1] / 10, 0);
   EXPECT_EQ(list[100] / 10, 9);
 }
+
+// Each short list that is appended must not make the long one move.
+TEST(Lists, StayQuickWhenTheyGrowByShortLists) {
+  VyrRawCollint list;
+  int moves = 0;
+  for (int i = 0; i < 1000; ++i) {
+    const int* const before = &list[1];
+    list.Append(VyrRawCollint{i, i});
+    moves += &list[1] != before;
+  }
+  EXPECT_LT(moves, 30);
+}

@@ -55,9 +55,26 @@ TEST(Tables, AgreeWithASetUnderManyChanges) {
     if (random % 11 == 0) {
       const auto found = std::find(expected.begin(), expected.end(), i);
       ASSERT_EQ(table.Locate(&objects[i]), found == expected.end() ? 0 : found - expected.begin() + 1);
+      if (found != expected.end()) {
+        ASSERT_EQ(table.Get(static_cast<int>(found - expected.begin()) + 1), &objects[i]);
+      }
     }
   }
   EXPECT_EQ(Indices(table), expected);
+}
+
+// A table that is worked off from its front: no step may cost a pass over the rest.
+TEST(Tables, LeaveTheirValuesInPlaceWhenReadAfterARemoval) {
+  VyrHashTableWithIntAssoc table;
+  for (int& object : objects) table.Insert(&object, 0);
+  int* const last = std::end(objects) - 1;
+  const int* const value = table.Find(last);
+  for (int* first = objects; first != last; ++first) {
+    ASSERT_EQ(table.GetKey(1), first);
+    table.Remove(first);
+    ASSERT_EQ(table.Locate(last), last - first);
+    ASSERT_EQ(table.Find(last), value);
+  }
 }
 
 TEST(Tables, CountEqualItemsAsOneWithFunctionsOfTheirOwn) {
