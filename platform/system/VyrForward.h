@@ -401,6 +401,9 @@ VYR_CLASS(VyrechSet);
 template <class T>
 class VyrSpatialHashTable;
 
+// The lists in it belong to the caller.
+using VyrListPtrListPOfVyrCell = VyrListPtr<VyrListPtrVyrCell>;
+
 // Other names of the base of all factory objects.
 using VyrIKroObject = VyrGeometry;
 using VyrObject = VyrGeometry;
