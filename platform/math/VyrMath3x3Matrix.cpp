@@ -6,7 +6,9 @@ double VyrMath3x3Matrix::InfiniteNorm() const {
   const VyrMath3x3Matrix rows = Transposed();
   double greatest = 0;
   for (const VyrMathVector& row : rows.columns_) {
-    greatest = std::max(greatest, std::abs(row.GetX()) + std::abs(row.GetY()) + std::abs(row.GetZ()));
+    const double sum = std::abs(row.GetX()) + std::abs(row.GetY()) + std::abs(row.GetZ());
+    if (std::isnan(sum)) return sum;  // near to no other matrix
+    greatest = std::max(greatest, sum);
   }
   return greatest;
 }

@@ -1,5 +1,6 @@
 #include "VyrMathNxNFullSymMatrix.h"
 
+#include <algorithm>
 #include <cmath>
 
 VyrMathDiagnostic VyrMathNxNFullSymMatrix::SolveCholesky(const double* rightSide, double* solution) const {
@@ -32,6 +33,10 @@ VyrMathDiagnostic VyrMathNxNFullSymMatrix::SolveCholesky(const double* rightSide
     for (int k = i + 1; k < n; ++k) x[i] -= lower[k * n + i] * x[k];
     x[i] /= lower[i * n + i];
   }
-  for (int i = 0; i < n; ++i) solution[i] = x[i] * scale[i];
+  for (int i = 0; i < n; ++i) {
+    x[i] *= scale[i];
+    if (!std::isfinite(x[i])) return VyrMathSingularSystem;
+  }
+  std::copy(x.begin(), x.end(), solution);
   return VyrMathSuccess;
 }

@@ -6,7 +6,8 @@
 
 VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& normal)
     : frame_(VyrMathAxis::FromNormal(origin, normal)) {
-  if (!(normal.SquareNorm() > 0)) throw VyrMathInputError("MathPlaneNullNormal", "VyrMathematics");
+  const double length = VyrMathVector(normal).Normalize();
+  if (length == 0 || std::isinf(length)) throw VyrMathInputError("MathPlaneNullNormal", "VyrMathematics");
 }
 
 VyrMathPlane::VyrMathPlane(const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v) {
@@ -32,7 +33,8 @@ void VyrMathPlane::Project(const VyrMathPoint& point, double& u, double& v) cons
 int VyrMathPlane::Intersect(const VyrMathLine& line, double& t, double& u, double& v, double tolerance) const {
   const double slope = line.GetDirection() * GetNormal();
   const double height = (line.GetOrigin() - GetOrigin()) * GetNormal();
-  if (std::abs(slope) * VyrGetDefaultTolerance().GetModelSize() <= tolerance || line.GetScale() == 0) {
+  const double change = std::abs(slope) * VyrGetDefaultTolerance().GetModelSize();
+  if (change == 0 || change <= tolerance || line.GetScale() == 0) {
     return std::abs(height) <= tolerance ? 2 : 0;
   }
   t = -height / (slope * line.GetScale());

@@ -79,7 +79,7 @@ bool VyrMathTransformation::IsRotation(double tolerance, double& angle, VyrMathL
   const VyrMathDirection direction(AxisOf(matrix_, skew, turn));
 
   const double along = vector_ * direction;
-  if (std::abs(along) > tolerance) return false;
+  if (!(std::abs(along) <= tolerance)) return false;
   const VyrMathVector across = vector_ - direction * along;
   angle = turn;
   axis.Set(VyrMathO + (across + (direction ^ across) / std::tan(turn / 2)) / 2, direction);

@@ -2,6 +2,13 @@
 
 #include "VyrMathConstants.h"
 
+namespace {
+// The scalar product with a null vector may be -0, which atan2 takes for a half turn.
+double AngleOf(double sine, double cosine) {
+  return sine == 0 && cosine == 0 ? 0 : std::atan2(sine, cosine);
+}
+}  // namespace
+
 double VyrMathVector::Normalize() {
   const double length = Norm();
   // Below this the squares have lost their digits.
@@ -15,7 +22,7 @@ double VyrMathVector::Normalize() {
 }
 
 double VyrMathVector::GetAngleTo(const VyrMathVector& other) const {
-  return std::atan2((*this ^ other).Norm(), *this * other);
+  return AngleOf((*this ^ other).Norm(), *this * other);
 }
 
 double VyrMathVector::GetAngleTo(const VyrMathVector& other, const VyrMathVector& axis) const {
@@ -23,7 +30,7 @@ double VyrMathVector::GetAngleTo(const VyrMathVector& other, const VyrMathVector
   unit.Normalize();
   // Only what lies across the axis turns.
   const VyrMathVector a = *this - unit * (*this * unit), b = other - unit * (other * unit);
-  const double angle = std::atan2(unit * (a ^ b), a * b);
+  const double angle = AngleOf(unit * (a ^ b), a * b);
   if (angle >= 0) return angle;
   const double turned = angle + Vyr2PI;
   return turned < Vyr2PI ? turned : 0;

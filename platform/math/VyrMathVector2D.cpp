@@ -11,5 +11,6 @@ double VyrMathVector2D::Normalize() {
 }
 
 double VyrMathVector2D::GetAngleTo(const VyrMathVector2D& other) const {
+  if (SquareNorm() == 0 || other.SquareNorm() == 0) return 0;
   return std::atan2(std::abs(*this ^ other), *this * other);
 }

@@ -6,14 +6,17 @@
 #include <unordered_map>
 #include <vector>
 
+#include "VyrErrors.h"
 #include "VyrMathPoint.h"
 
 // Objects found by their place: a grid with the tolerance as its cell size. Owns nothing; answers come in the order of
-// insertion.
+// insertion. A tolerance that is not positive, or a place that is no number, throws a VyrMathInputError.
 template <class T>
 class VyrSpatialHashTable {
 public:
-  explicit VyrSpatialHashTable(double tolerance) : tolerance_(tolerance) {}
+  explicit VyrSpatialHashTable(double tolerance) : tolerance_(tolerance) {
+    if (!(tolerance > 0)) throw VyrMathInputError("MathToleranceNotPositive", "VyrMathematics");
+  }
 
   void Insert(T* object, const VyrMathPoint& point) {
     grid_[CellOf(point)].push_back(static_cast<int>(entries_.size()));
@@ -59,7 +62,9 @@ private:
 
   Cell CellOf(const VyrMathPoint& point) const {
     const auto index = [this](double coordinate) {
-      return static_cast<std::int64_t>(std::floor(std::clamp(coordinate / tolerance_, -4e18, 4e18)));
+      const double steps = coordinate / tolerance_;
+      if (std::isnan(steps)) throw VyrMathInputError("MathPlaceIsNoNumber", "VyrMathematics");
+      return static_cast<std::int64_t>(std::floor(std::clamp(steps, -4e18, 4e18)));
     };
     return {index(point.GetX()), index(point.GetY()), index(point.GetZ())};
   }

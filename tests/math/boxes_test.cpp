@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "VyrErrors.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -83,4 +84,12 @@ TEST(SpatialTable, FindsNeighboursAcrossItsCells) {
   found.RemoveAll();
   table.RetrieveNeighbours({0.1, 0, 0}, found);
   EXPECT_EQ(found, (VyrListPtr<int>{&objects[2]}));
+}
+
+TEST(SpatialTable, RefusesWhatMakesNoGrid) {
+  for (double tolerance : {0.0, -1.0, std::nan("")}) {
+    EXPECT_THROW(VyrSpatialHashTable<int>{tolerance}, VyrMathInputError) << tolerance;
+  }
+  int object;
+  EXPECT_THROW(VyrSpatialHashTable<int>(0.1).Insert(&object, {0, std::nan(""), 0}), VyrMathInputError);
 }

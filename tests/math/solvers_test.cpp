@@ -69,6 +69,9 @@ TEST(Solvers, CholeskyRefusesWhatIsNotPositive) {
   EXPECT_EQ(matrix.SolveCholesky(right, solution), VyrMathSuccess);
   EXPECT_NEAR(solution[0], 1, 1e-15);
   EXPECT_NEAR(solution[1], 2, 1e-15);
+  const double endless[2] = {HUGE_VAL, 1};
+  EXPECT_EQ(matrix.SolveCholesky(endless, solution), VyrMathSingularSystem);
+  EXPECT_NEAR(solution[0], 1, 1e-15);
   matrix.Set(1, 1, 1 + 1e-14);
   EXPECT_EQ(matrix.SolveCholesky(right, solution), VyrMathSingularSystem);
 }

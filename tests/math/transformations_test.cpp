@@ -40,6 +40,18 @@ TEST(Transformations, TellRotationsFromOtherMoves) {
   EXPECT_FALSE(stretch.IsSimilitude());
 }
 
+TEST(Transformations, ThatHoldNoNumberAreOfNoKind) {
+  const double nan = std::nan("");
+  const VyrMathTransformation broken({{1, 0, 0}, {0, 1, 0}, {0, 0, nan}}, {});
+  EXPECT_FALSE(broken.IsIdentity());
+  EXPECT_FALSE(broken.IsSimilitude());
+  const VyrMathTransformation lost(VyrMathTransformation(1, VyrMathLine()).GetMatrix(), {0, nan, 0});
+  double angle;
+  VyrMathLine line;
+  EXPECT_FALSE(lost.IsRotation(0.001, angle, line));
+  EXPECT_THROW(VyrMathTransformation1D(nan, 10, 2, 20), VyrMathInputError);
+}
+
 TEST(Transformations, TimesTheirInverseAreTheIdentity) {
   const VyrMathTransformation move = VyrMathTransformation({{2, 0, 0}, {1, 3, 0}, {0, 0, 0.1}}, {1000, 2000, 3000}) *
                                      VyrMathTransformation(2, VyrMathLine({1, 2, 3}, VyrMathDirection(1, 1, 1)));

@@ -7,6 +7,7 @@
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
 #include "VyrMathSegment.h"
+#include "VyrMathVector2D.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -31,7 +32,12 @@ TEST(Vectors, NullOnesAreNormalValues) {
   VyrMathVector null;
   EXPECT_EQ(null.Normalize(), 0);
   EXPECT_EQ(null, VyrMathVector());
-  EXPECT_EQ(null.GetAngleTo({1, 0, 0}), 0);
+  for (const VyrMathVector& other : {VyrMathVector(1, 0, 0), VyrMathVector(-1, -2, -3)}) {
+    EXPECT_EQ(null.GetAngleTo(other), 0);
+    EXPECT_EQ(other.GetAngleTo(null), 0);
+    EXPECT_EQ(null.GetAngleTo(other, {1, -1, 0}), 0);
+    EXPECT_EQ(VyrMathVector2D().GetAngleTo({other.GetX(), other.GetY()}), 0);
+  }
   EXPECT_FALSE(null.IsParallel({1, 0, 0}));
   EXPECT_TRUE(null.IsOrthogonal({1, 0, 0}));
   EXPECT_EQ(VyrMathDirection(null), VyrMathVector(1, 0, 0));
@@ -73,6 +79,9 @@ TEST(Planes, MeetLinesAndPlanes) {
   ExpectNear(plane.Eval(u, v), {1, 2, 2});
   EXPECT_EQ(plane.Intersect(VyrMathLine({1, 1, 0}, VyrMathVector(1, 1, 1e-10)), t, u, v, 0.001), 0);
   EXPECT_EQ(plane.Intersect(VyrMathLine({1, 1, 2.0005}, VyrMathVector(1, 1, 0)), t, u, v, 0.001), 2);
+  for (double tolerance : {0.0, -1.0, std::nan("")}) {
+    EXPECT_EQ(plane.Intersect(VyrMathLine({1, 1, 0}, VyrMathVector(1, 1, 0)), t, u, v, tolerance), 0) << tolerance;
+  }
 
   VyrMathLine line;
   const VyrMathPlane slanted({4, 0, 0}, {1, 0, 1});
@@ -85,7 +94,9 @@ TEST(Planes, MeetLinesAndPlanes) {
 }
 
 TEST(Planes, RefuseVectorsWithoutAPlane) {
-  EXPECT_THROW(VyrMathPlane(VyrMathO, VyrMathVector()), VyrMathInputError);
+  for (double z : {0.0, 1e-155, HUGE_VAL, std::nan("")}) {
+    EXPECT_THROW(VyrMathPlane(VyrMathO, VyrMathVector(0, 0, z)), VyrMathInputError) << z;
+  }
   EXPECT_THROW(VyrMathPlane(VyrMathO, {1, 2, 3}, {-2, -4, -6}), VyrMathInputError);
   VyrMathPlane plane({1, 2, 3});
   EXPECT_FALSE(plane.Set({5, 5, 5}, {1, 0, 0}, {}));
