@@ -40,7 +40,13 @@ std::ostream& VyrKroOutput::GetStream() {
 }
 
 VyrKroOutput& VyrKroOutput::operator<<(const char* text) {
-  if (stream_ && text) *stream_ << text;
+  return stream_ && text ? WriteText(text) : *this;
+}
+
+VyrKroOutput& VyrKroOutput::WriteText(std::string_view text) {
+  if (!stream_) return *this;
+  *stream_ << text;
+  if (text.find('\n') != text.npos) stream_->flush();
   return *this;
 }
 

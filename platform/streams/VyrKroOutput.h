@@ -1,12 +1,14 @@
 #pragma once
 #include <memory>
 #include <ostream>
+#include <string>
+#include <string_view>
 
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 
-// Trace and dump stream over a std::ostream. Texts are written exactly as given, nothing is added. A silenced stream
-// swallows everything and costs next to nothing.
+// Trace and dump stream over a std::ostream. Texts are written exactly as given, nothing is added, and a finished line
+// needs no flush. A silenced stream swallows everything and costs next to nothing.
 class VyrKroOutput {
 public:
   // A stream of the caller, which stays open afterwards.
@@ -35,6 +37,8 @@ public:
   // A null text is nothing, a byte is a number, any other pointer is an address.
   VyrKroOutput& operator<<(const char* text);
   VyrKroOutput& operator<<(char* text) { return *this << static_cast<const char*>(text); }
+  VyrKroOutput& operator<<(const std::string& text) { return WriteText(text); }
+  VyrKroOutput& operator<<(char letter) { return WriteText({&letter, 1}); }
   VyrKroOutput& operator<<(unsigned char value) { return *this << static_cast<int>(value); }
   VyrKroOutput& operator<<(const void* address);
   template <class T>
@@ -48,6 +52,8 @@ public:
   VyrKroOutput& operator<<(const VyrMathDirection& direction);
 
 private:
+  VyrKroOutput& WriteText(std::string_view text);
+
   std::unique_ptr<std::ostream> file_;
   std::ostream* stream_;
 };

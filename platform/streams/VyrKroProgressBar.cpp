@@ -11,9 +11,8 @@ VyrKroProgressBar* VyrKroProgressBar::OpenChild(VyrKroProgressBar* parent, doubl
 void VyrKroProgressBar::SetProgress(VyrKroProgressBar* bar, double value, double total) {
   if (!bar || !(total > 0)) return;
   const double percent = std::min(100 * value / total, 100.0);
-  if (!(percent > bar->value_)) return;
-  bar->value_ = percent;
-  bar->Report();
+  if (percent > bar->value_) bar->value_ = percent;
+  bar->Report();  // also without a step forward: the answer may be to stop
 }
 
 void VyrKroProgressBar::Advance(VyrKroProgressBar* bar, double step) {

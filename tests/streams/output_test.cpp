@@ -45,6 +45,19 @@ TEST(Output, AppendsToFilesAndSurvivesMissingOnes) {
   VyrKroOutput(static_cast<const char*>(nullptr)) << "nothing";
 }
 
+TEST(Output, ShowsFinishedLinesAtOnce) {
+  const std::string path = VyrMakePath(VyrGetTempDirectory(), "quillon_lines_test.txt");
+  std::remove(path.c_str());
+  VyrKroOutput first(path.c_str()), second(path.c_str());
+  first << "a\n";
+  second << std::string("b\n");
+  first << "c" << '\n';
+  std::string text;
+  std::getline(std::ifstream(path), text, '\0');
+  EXPECT_EQ(text, "a\nb\nc\n");
+  std::remove(path.c_str());
+}
+
 TEST(Progress, SharesNestAndNeverGoBack) {
   std::vector<double> reports;
   VyrKroProgressBar root([&](double percent) { return reports.push_back(percent), true; });
@@ -55,7 +68,7 @@ TEST(Progress, SharesNestAndNeverGoBack) {
   VyrKroProgressBar::Advance(inner, 1000);
   VyrKroProgressBar::Close(first);
   VyrKroProgressBar::Close(&root);
-  EXPECT_EQ(reports, (std::vector<double>{30, 50, 100}));
+  EXPECT_EQ(reports, (std::vector<double>{30, 30, 50, 50, 100}));
   VyrKroProgressBar::Close(VyrKroProgressBar::OpenChild(nullptr, 0, 1));
 }
 
@@ -70,4 +83,13 @@ TEST(Progress, InterruptsWithAnErrorOfItsOwn) {
     EXPECT_STREQ(error.GetMsgId(), "MathInteruptedOperator_ERR_110");
     EXPECT_STREQ(error.GetCatalogue(), "VyrMathematics");
   }
+}
+
+// A second run with the same share has nothing new to show.
+TEST(Progress, InterruptsWhileItStandsStill) {
+  bool goesOn = true;
+  VyrKroProgressBar root([&](double) { return goesOn; });
+  VyrKroProgressBar::Close(VyrKroProgressBar::OpenChild(&root, 0, 50));
+  goesOn = false;
+  EXPECT_THROW(VyrKroProgressBar::SetProgress(VyrKroProgressBar::OpenChild(&root, 0, 50), 40), VyrKroInputError);
 }
