@@ -208,7 +208,7 @@ VyrKroOperator* LoadFace(VyrKroStream& stream, short, short) {
     for (int i = 0; record.isSound && i < count; ++i) {
       VyrGeometry* const object = record.first[next++];
       record.Expect(object && object->IsATypeOf(VyrPCurve::kTypeId));
-      pcurves.push_back(static_cast<VyrPCurve*>(object));
+      if (record.isSound) pcurves.push_back(static_cast<VyrPCurve*>(object));
     }
     return pcurves;
   };

@@ -107,7 +107,7 @@ bool VyrReadCopies(VyrKroStream& stream, int count, VyrListPtrVyrGeometry& objec
   if (!embedded) return false;
   VyrListPtrVyrGeometry masters;
   for (const VyrRef<VyrGeometry>& master : embedded->masters) masters.Append(master.get());
-  masters.Size(count);
+  masters.Size(std::min(count, masters.Size()));
   objects.Append(CopyIntoRecord(stream, masters));
   return true;
 }
@@ -121,7 +121,7 @@ void VyrKroStream::WriteGeometryW8(VyrGeometry** objects, int count, const char*
 bool VyrKroStream::ReadGeometryW8(VyrGeometry** objects, int count, const char* key) {
   VyrListPtrVyrGeometry copies;
   if (!VyrReadCopies(*this, count, copies, key)) return false;
-  std::copy(copies.begin(), copies.end(), objects);
+  for (int i = 0; i < count; ++i) objects[i] = copies[i + 1];
   return true;
 }
 

@@ -31,7 +31,7 @@ public:
   // Geometry by value.
   void WriteGeometryW8(VyrGeometry** objects, int count, const char* key = "");
   bool ReadGeometryW8(VyrGeometry** objects, int count, const char* key = "");
-  // Whole bodies by value, in order.
+  // Whole bodies by value, in order. No more are read than were written; what is no body comes as null.
   void WriteGeometry(const VyrListPtrVyrBody& bodies, const char* key = "");
   bool ReadGeometry(int count, VyrListPtrVyrBody& bodies, const char* key = "");
 

@@ -12,6 +12,8 @@ void VyrKroStream::WriteGeometry(const VyrListPtrVyrBody& bodies, const char* ke
 bool VyrKroStream::ReadGeometry(int count, VyrListPtrVyrBody& bodies, const char* key) {
   VyrListPtrVyrGeometry objects;
   if (!VyrReadCopies(*this, count, objects, key)) return false;
-  for (VyrGeometry* object : objects) bodies.Append(static_cast<VyrBody*>(object));
+  for (VyrGeometry* object : objects) {
+    bodies.Append(object && object->IsATypeOf(VyrBody::kTypeId) ? static_cast<VyrBody*>(object) : nullptr);
+  }
   return true;
 }

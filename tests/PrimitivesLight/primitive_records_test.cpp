@@ -190,3 +190,22 @@ TEST_F(PrimitiveRecords, DamagedOnesAreRefused) {
     EXPECT_EQ(Replay(stream), nullptr) << &writers - &records[0].second;
   }
 }
+
+TEST_F(PrimitiveRecords, AFaceWhoseBorderIsNoCurveIsRefused) {
+  VyrKroStream stream;
+  WriteHead(stream, "FaceOperator");
+  VyrTopOperator generic(factory_, &data_);
+  generic.DefineInputAndOutputObjects({Keep(factory_->CreateCartesianPoint({1, 2, 3}))}, {});
+  generic.WriteInput(stream);
+  long position = 0;
+  short version = 1;
+  stream.OpenWriteStreamHeader(position, version);
+  stream.WriteShort(1, "iVersion");
+  stream.WriteDouble(0.001, "Tolerance");
+  stream.WriteLong(0);
+  stream.WriteBoolean(false, "SurfaceDefined");
+  stream.WriteShort(1, "NbPCurves");
+  stream.WriteShort(0, "NbInternalLoops");
+  stream.CloseWriteStreamHeader(position, version);
+  EXPECT_EQ(Replay(stream), nullptr);
+}

@@ -326,6 +326,27 @@ TEST_F(Services, TheChecksOfABodyCanBeRelaxed) {
   EXPECT_TRUE(body->IsFrozen());
 }
 
+TEST_F(Services, BodiesComeBackFromRecordsAsFarAsTheyAreThere) {
+  VyrBody* const box = MakeBox(*factory_, {0, 0, 0}, 3, 4, 5);
+  VyrGeometry* point = Keep(factory_->CreateCartesianPoint({1, 2, 3}));
+  VyrKroStream stream;
+  stream.WriteGeometryW8(&point, 1);
+  stream.WriteGeometry({nullptr, box});
+  factory_->Remove(box);
+  for (const auto& [count, expected] : {std::pair(-1, 0), std::pair(1, 1), std::pair(2, 2), std::pair(1000000, 2)}) {
+    stream.Rewind();
+    VyrListPtrVyrBody noBody, bodies;
+    stream.ReadGeometry(1, noBody);
+    EXPECT_EQ(noBody[1], nullptr);
+    EXPECT_TRUE(stream.ReadGeometry(count, bodies));
+    EXPECT_EQ(bodies.Size(), expected);
+    EXPECT_EQ(bodies[1], nullptr);
+    if (expected == 2) {
+      EXPECT_NEAR(MeasureVolume(bodies[2]), 60, 1e-9);
+    }
+  }
+}
+
 TEST_F(Services, CellsComeBackFromRecordsByTheirTags) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
   const VyrListPtrVyrCell edges = CellsOf<VyrEdge>(box);
