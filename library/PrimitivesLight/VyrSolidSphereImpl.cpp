@@ -118,6 +118,7 @@ private:
       return VyrSurParam(at.u * quarter_, at.v * quarter_, surfaces_[surface]);
     };
     known = factory_->CreatePLine(surfaces_[surface], place(from), place(to));
+    if (!known) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
     if (curves_[edge]) {
       curves_[edge]->AddCurve(known);
     } else {

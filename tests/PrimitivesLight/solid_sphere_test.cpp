@@ -59,8 +59,9 @@ TEST_F(SolidSphere, FacesOnOneSurfaceShareTheirPCurves) {
 
 TEST_F(SolidSphere, SenselessSizesAreRefused) {
   const double nan = std::nan(""), infinite = std::numeric_limits<double>::infinity();
-  const std::pair<VyrMathPoint, double> cases[] = {{{0, 0, 0}, 0},   {{0, 0, 0}, -5},       {{0, 0, 0}, 1e-4},
-                                                   {{0, 0, 0}, nan}, {{0, 0, 0}, infinite}, {{0, nan, 0}, 5}};
+  const std::pair<VyrMathPoint, double> cases[] = {{{0, 0, 0}, 0},    {{0, 0, 0}, -5},       {{0, 0, 0}, 1e-4},
+                                                   {{0, 0, 0}, nan},  {{0, 0, 0}, infinite}, {{0, nan, 0}, 5},
+                                                   {{0, 0, 0}, 1e300}};
   for (const auto& [centre, radius] : cases) {
     try {
       delete VyrCreateSolidSphere(factory_, &data_, centre, radius);
