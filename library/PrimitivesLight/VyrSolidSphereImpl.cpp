@@ -18,6 +18,7 @@
 #include "VyrShell.h"
 #include "VyrSimCurve.h"
 #include "VyrSphere.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
 
@@ -118,7 +119,6 @@ private:
       return VyrSurParam(at.u * quarter_, at.v * quarter_, surfaces_[surface]);
     };
     known = factory_->CreatePLine(surfaces_[surface], place(from), place(to));
-    if (!known) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
     if (curves_[edge]) {
       curves_[edge]->AddCurve(known);
     } else {
@@ -164,7 +164,10 @@ private:
 
 void VyrSolidSphereImpl::Build(VyrBody* body) {
   const bool isFinite = std::isfinite(centre_.GetX() + centre_.GetY() + centre_.GetZ() + radius_);
-  if (!isFinite || radius_ <= GetFactory()->GetResolution()) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  const VyrTolerance& tolerance = GetFactory()->GetTolerance();
+  if (!isFinite || radius_ <= tolerance.GetResolution() || radius_ > tolerance.GetInfinite()) {
+    throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  }
   const bool sharesLines =
       hasTopData_ && GetSoftwareConfiguration() && VyrFatEdgeFixed(GetSoftwareConfiguration()) == 1;
   VyrShell* const shell = SphereBody(body, centre_, radius_, sharesLines).MakeShell();
