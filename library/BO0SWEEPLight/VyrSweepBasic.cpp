@@ -100,6 +100,7 @@ void VyrSweepBasic::Sweep() {
   result_ = GetFactory()->CreateBody();
   TopoExtrude();
   GeoExtrude();
+  RequireNoFolds();
   PostGeoExtrude();
   CloseLoops();
   Report();

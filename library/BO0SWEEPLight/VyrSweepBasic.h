@@ -119,6 +119,8 @@ private:
   void GeoExtrude();
   void GeoExtrude(VyrSweepBRepCell& pair) const;
   void BindEdge(const VyrSweepBRepCell& pair) const;
+  void RequireNoFolds() const;
+  bool IsFold(const VyrCell* before, VyrCell* vertex, const VyrCell* after) const;
 
   // Result
   void Report() const;

@@ -1,11 +1,14 @@
 #include "VyrBody.h"
 #include "VyrBoundedIterator.h"
+#include "VyrCellCrossings.h"
+#include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
 #include "VyrSweepBasic.h"
 #include "VyrVertex.h"
 
@@ -26,6 +29,16 @@ VyrCrvLimits GetRange(const VyrCell* cell) {
 std::unique_ptr<VyrError> ForCaller(const VyrError& error) {
   const bool isOurs = !error.IsAKindOf("VyrKroInputError") || error.IsAKindOf("VyrTopOpInError");
   return isOurs ? error.Clone() : std::make_unique<VyrTopOpInError>(10, "TopOpInInvalidGeometry");
+}
+
+// The face's normal in the middle of one of its edges, turned so that the face lies to the left of the edge.
+VyrMathVector GetNormalBeside(const VyrFace& face, const VyrEdge& edge) {
+  const short side = edge.GetSideInFace(&face);
+  VyrCrvParam start, end, middle;
+  const VyrPCurve* const pcurve = edge.GetPCurve(&face, side, nullptr, &start, &end);
+  middle.SetParam(0.5, start, end);
+  VyrMathVector normal;
+  return face.EvalNormal(pcurve->EvalSurParam(middle), normal) ? normal * side : VyrMathVector();
 }
 
 }  // namespace
@@ -100,4 +113,35 @@ void VyrSweepBasic::BindEdge(const VyrSweepBRepCell& pair) const {
     if (!pcurve) ThrowIntBadGeometry();
     edge->SetPCurve(face, pcurve, side);
   }
+}
+
+// A wire that turns back within the surface that it sweeps would cover it twice.
+void VyrSweepBasic::RequireNoFolds() const {
+  for (int i = 1; i <= profile_->GetNbDomains(); ++i) {
+    const VyrDomain& wire = *profile_->GetDomain(i);
+    if (wire.GetDimension() != 1 || wire.GetNbCells() < 2) continue;
+    for (int k = 1; k <= wire.GetNbCells(); ++k) {
+      const VyrCell *const before = wire.GetCell(k), *const after = wire.GetCell(k % wire.GetNbCells() + 1);
+      VyrListPtrVyrCell joints;
+      before->GetCommonCells(after, joints, 0);
+      for (VyrCell* const joint : joints) {
+        if (IsFold(before, joint, after)) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+      }
+    }
+  }
+}
+
+// The faces of two edges lie on one surface, and on the same side of what their common vertex sweeps. A vertex that
+// stands still has no sides: there it depends on how far the faces reach round it.
+bool VyrSweepBasic::IsFold(const VyrCell* before, VyrCell* vertex, const VyrCell* after) const {
+  const VyrDomain& path = *center_->GetDomain(1);
+  const auto getImage = [&](int step, const VyrCell* cell) {
+    return GetBrepCell(GetCenter(path.GetCell(step)), GetProfile(cell))->GetBCell();
+  };
+  auto *const first = static_cast<VyrFace*>(getImage(1, before)), *const second =
+                                                                      static_cast<VyrFace*>(getImage(1, after));
+  if (!first || !second || !first->GetSurface()->IsSameSurface(second->GetSurface())) return false;
+  if (FindStanding(vertex)) return VyrDoFacesCross(first, static_cast<VyrFace*>(getImage(path.GetNbCells(), after)));
+  const auto& between = static_cast<const VyrEdge&>(*getImage(1, vertex));
+  return GetNormalBeside(*first, between) * GetNormalBeside(*second, between) > 0;
 }

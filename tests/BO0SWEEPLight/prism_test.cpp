@@ -41,6 +41,11 @@ TEST_F(Prism, SlantedAndCurvedProfiles) {
   VyrBody* const thick = Run(*MakePrism(shell, 0, 2, {1, 1, 0}));
   EXPECT_EQ(FindFaults(thick), "");
   EXPECT_NEAR(MeasureVolume(thick), 2 * 8 * 5 * std::sqrt(2.0), 1e-4);
+  // A zigzag that keeps its way sweeps one plane without folding; a hairpin folds, but on two planes.
+  VyrBody* const zigzag = Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 4}, {3, 0, -2}}));
+  Check({"", nullptr, {6, 7, 2}, 3 * 5}, Run(*MakePrism(zigzag, 0, 5)));
+  VyrBody* const hairpin = Keep(MakePolyline(*factory_, {{0, 0, 0}, {24, 0, 0}, {0, 7, 1}}));
+  Check({"", nullptr, {6, 7, 2}, (24 + 25) * 5}, Run(*MakePrism(hairpin, 0, 5)));
   // Half a pipe, whose straight edges run off along the way: its flat sides end in tips.
   VyrBody* const half = Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, 0, 8)));
   Check({"", nullptr, {8, 12, 6}, 2 * (5 * VyrPI * 8 + 2 * 10 + 2 * 8), 2 * 10 * 8},
