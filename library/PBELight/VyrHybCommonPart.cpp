@@ -285,6 +285,12 @@ private:
     return std::ranges::all_of(sides_, isLeft) && (first_->points[0] - last_->points[0]).Norm() < gap;
   }
 
+  // All that is merged of an edge, from the side of the first pair on. Beside a skew edge other pairs reach farther.
+  std::pair<VyrCrvParam, VyrCrvParam> GetRange(const VyrHybCommonPart& part, int s) const {
+    const VyrCrvParam low = part.limits[s].GetLow(), high = part.limits[s].GetHigh();
+    return first_->params[s] < last_->params[s] ? std::pair(low, high) : std::pair(high, low);
+  }
+
   bool MakeCurve(VyrHybCommonPart& part) const {
     auto* const maker = VyrGeoFactoryProtected::GetFactoryProtectedInterface(join_.GetFactory());
     if (sides_[0].curve == sides_[1].curve) {
@@ -295,9 +301,11 @@ private:
     } else {
       // The older edge gives the parametrisation.
       const int a = sides_[0].edge->GetTag() <= sides_[1].edge->GetTag() ? 0 : 1, b = 1 - a;
+      const auto [startA, endA] = GetRange(part, a);
+      const auto [startB, endB] = GetRange(part, b);
       const std::unique_ptr<VyrConfusionCrvCrv> confusion(
           VyrCreateConfusion(join_.GetFactory(), join_.GetSoftwareConfiguration(), sides_[a].curve, sides_[b].curve,
-                             tolerance_, first_->params[a], last_->params[a], first_->params[b], last_->params[b]));
+                             tolerance_, startA, endA, startB, endB));
       VyrMathSetOfPointsND places(2);
       confusion->SetPointSet(&places);
       confusion->SetOnlyWhole();

@@ -173,31 +173,14 @@ bool VyrHybNewEdge::HasTouchingNeighbours() const {
     inclusion->BeginningPoint();
     return inclusion->NextPoint();
   };
-  // On a merged curve the end of one border may lie elsewhere than that of another one.
-  const auto getEnds = [](const VyrHybNewFaceBounding& border, const VyrHybNewVertex* vertex) {
-    const VyrHybNewEdge& edge = *border.GetEdge();
-    const VyrCurve* const curve = border.GetCurveAndLimits();
-    std::vector<VyrMathPoint> points;
-    for (const VyrHybNewFaceBounding* use : edge.borders_) {
-      VyrCrvParam params[2];
-      use->GetCurveAndLimits(nullptr, &params[0], &params[1]);
-      const VyrCrvParam at = edge.curve_->ConvertParam(params[edge.vertices_[0] == vertex ? 0 : 1], curve);
-      if (!at.IsUnset()) points.push_back(curve->EvalPoint(at));
-    }
-    return points;
+  const auto getEnd = [](const VyrHybNewFaceBounding& border, const VyrHybNewVertex* vertex) {
+    return border.GetPoint(border.GetEdge()->vertices_[0] == vertex ? 1 : 2);
   };
   return std::ranges::any_of(borders_, [&](const VyrHybNewFaceBounding* border) {
     VyrHybNewFaceBounding* const neighbours[2] = {border->FindNeighbourBorder(1), border->FindNeighbourBorder(2)};
     if (!neighbours[0] || !neighbours[1] || neighbours[0] == neighbours[1]) return false;
-    const std::vector<VyrMathPoint> ends[2] = {getEnds(*neighbours[0], vertices_[0]),
-                                               getEnds(*neighbours[1], vertices_[1])};
-    const auto comesNear = [&](int i) {
-      return std::ranges::any_of(ends[i], [&](const VyrMathPoint& point) {
-        const auto isNear = [&](const VyrMathPoint& other) { return (point - other).Norm() <= reach; };
-        return std::ranges::any_of(ends[1 - i], isNear) || passes(neighbours[1 - i], point);
-      });
-    };
-    return comesNear(0) || comesNear(1);
+    const VyrMathPoint ends[2] = {getEnd(*neighbours[0], vertices_[0]), getEnd(*neighbours[1], vertices_[1])};
+    return (ends[0] - ends[1]).Norm() <= reach || passes(neighbours[1], ends[0]) || passes(neighbours[0], ends[1]);
   });
 }
 

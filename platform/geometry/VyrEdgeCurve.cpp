@@ -167,10 +167,11 @@ void VyrEdgeCurve::AppendPart(Members& members, double low, double high, const P
     back = shared->map;
   } else {
     // Where the ends do not face each other, only what the two have in common tells which places belong together.
+    // Pairs have told that already, also of ends that lie askew.
     const VyrCurveStretch whole{members.front().curve, low, high}, other = GetStretch(part);
     VyrCurveStretch first = whole, second = other;
     const double resolution = tolerance.GetResolution();
-    const bool isCut = VyrCutToCommonPart(first, second, resolution);
+    const bool isCut = !(pairs && pairs->GetNumberOfPoints() >= 2) && VyrCutToCommonPart(first, second, resolution);
     link = isCut ? VyrMatchCurves(first, second, resolution, pairs) : VyrMatchCurves(whole, other, resolution, pairs);
   }
   for (const Member& member : own) {
