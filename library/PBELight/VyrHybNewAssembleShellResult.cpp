@@ -13,7 +13,6 @@
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
-#include "VyrLoopOrientation.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -23,40 +22,15 @@
 
 // Builds the result's faces, shells and volumes from the working copies.
 
-namespace {
-
-// The face's outer border still turns the right way round.
-bool TurnsPositively(const VyrHybNewFace& face) {
-  VyrLoopOrientation::Pieces pieces;
-  for (const VyrHybNewFaceBounding* border : face.GetBorders()) {
-    if (border->GetLoopKind() != 1) continue;
-    VyrCrvParam start, end;
-    auto* const curve = static_cast<VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
-    if (border->GetOrientationInLoop() == -1) std::swap(start, end);
-    pieces.push_back({curve, start.GetParam(), end.GetParam()});
-  }
-  short side = 1;
-  face.GetSurface(&side);
-  const VyrHybNewAssembleShell& join = *face.GetJoin();
-  VyrLoopOrientation turn(join.GetFactory(), join.GetSoftwareConfiguration());
-  turn.SetLoop(pieces, {}, side);
-  turn.Run();
-  return turn.GetResult() > 0;
-}
-
-}  // namespace
-
 void VyrHybNewAssembleShell::RemoveTinyFaces() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::CheckTopology\n";
-  const double most = 2 * GetTolerance();
   std::vector<VyrHybNewFace*> gone;
   for (const auto& face : faces_) {
     if (face->IsRemoved() || !face->IsDetached() || facesAtJunctions_.Contains(face.get())) continue;
-    const VyrMathVector size = face->GetBoundingBox()->GetSize();
-    if (std::max({size.GetX(), size.GetY(), size.GetZ()}) > most) continue;
+    if (!face->IsTiny()) continue;
     const auto* const input = static_cast<const VyrFace*>(face->GetOriginCell());
     if (input->GetNbDomains() == 1 && input->GetDomain(1)->GetNbCells() == face->GetNbBorders()) continue;
-    if (!TurnsPositively(*face)) gone.push_back(face.get());
+    if (!face->TurnsPositively()) gone.push_back(face.get());
   }
   for (VyrHybNewFace* face : gone) face->Remove(1);
 }

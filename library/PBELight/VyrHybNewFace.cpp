@@ -19,6 +19,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
+#include "VyrLoopOrientation.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPositionPtLoop.h"
@@ -356,22 +357,50 @@ void VyrHybNewFace::SplitStrangled() {
       VyrKronull();
       continue;
     }
+    // The gaps at a corner may put a scrap of the outer border inside the face, where it bounds no hole.
+    if (holders[i] >= 0 && rounds[i].front()->GetLoopKind() == 1 && IsTiny(rounds[i]) && GetTurn(rounds[i]) >= 0) {
+      for (VyrHybNewFaceBounding* border : rounds[i]) border->Detach();
+      continue;
+    }
     for (VyrHybNewFaceBounding* border : rounds[i]) {
       if (border->GetLoopKind() != kInsideFace) border->SetLoop(static_cast<int>(i), holders[i] < 0 ? 1 : -1);
       border->MoveToFace(face);
     }
   }
-  if (std::ranges::count_if(faces, [](const VyrHybNewFace* face) { return face != nullptr; }) < 2) return;
-  for (VyrHybNewFace* const face : faces) {
-    if (face) face->TakeBoxOfBorders();
-  }
 }
 
-void VyrHybNewFace::TakeBoxOfBorders() {
-  box_ = std::make_unique<VyrMathBox>();
-  for (const VyrHybNewFaceBounding* border : borders_) {
-    if (const VyrMathBox* const box = border->GetEdge()->GetBoundingBox()) box_->AddInside(*box);
+bool VyrHybNewFace::IsTiny(const Borders& loop) const {
+  VyrMathBox box;
+  return std::ranges::all_of(loop, [&](const VyrHybNewFaceBounding* border) {
+    VyrCrvLimits limits;
+    VyrMathBox own;
+    border->GetCurveAndLimits(nullptr, nullptr, nullptr, &limits)->GetBoundingBox(own, &limits);
+    box.AddInside(own);
+    const VyrMathVector size = box.GetSize();
+    return std::max({size.GetX(), size.GetY(), size.GetZ()}) <= 2 * GetJoin()->GetTolerance();
+  });
+}
+
+int VyrHybNewFace::GetTurn(const Borders& loop) const {
+  VyrLoopOrientation::Pieces pieces;
+  for (const VyrHybNewFaceBounding* border : loop) {
+    VyrCrvParam start, end;
+    auto* const curve = static_cast<VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
+    if (border->GetOrientationInLoop() == -1) std::swap(start, end);
+    pieces.push_back({curve, start.GetParam(), end.GetParam()});
   }
+  short side = 1;
+  GetSurface(&side);
+  VyrLoopOrientation turn(GetJoin()->GetFactory(), GetJoin()->GetSoftwareConfiguration());
+  turn.SetLoop(pieces, {}, side);
+  turn.Run();
+  return turn.GetResult();
+}
+
+bool VyrHybNewFace::TurnsPositively() const {
+  Borders outer = borders_;
+  std::erase_if(outer, [](const VyrHybNewFaceBounding* border) { return border->GetLoopKind() != 1; });
+  return GetTurn(outer) > 0;
 }
 
 bool VyrHybNewFace::CheckAutoIntersection(VyrHashTable<VyrHybNewEdge>& edges) {

@@ -65,6 +65,10 @@ public:
   // Two vertices of the loop may become one: they hang together over short edges, or the loop falls into two that lie
   // beside each other.
   bool MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVertex* b) const;
+  // What the merges have left of the border fits into twice the tolerance, however large the input face was.
+  bool IsTiny() const { return IsTiny(borders_); }
+  // The outer border still turns the right way round.
+  bool TurnsPositively() const;
   // Each loop that touches itself at a vertex becomes a loop of its own; outer ones get faces of their own.
   void SplitStrangled();
 
@@ -96,8 +100,9 @@ private:
   static std::vector<Borders> CutAtVertices(const Borders& loop);
   // Where the loop lies against another one, which a line closes when it is open: -1 inside, 1 outside.
   int GetPosition(const Borders& loop, const Borders& other) const;
-  // Of a piece, which can be much smaller than the input face.
-  void TakeBoxOfBorders();
+  bool IsTiny(const Borders& loop) const;
+  // 1 as an outer loop does, -1 as a hole does, 0 around nothing.
+  int GetTurn(const Borders& loop) const;
 
   VyrHybNewShell* shell_ = nullptr;
   VyrHybNewShell* baseShell_ = nullptr;

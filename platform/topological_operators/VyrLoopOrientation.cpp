@@ -11,6 +11,7 @@
 #include "VyrLoop.h"
 #include "VyrMakeOperator.h"
 #include "VyrPCurve.h"
+#include "VyrTolerance.h"
 
 namespace {
 
@@ -47,7 +48,10 @@ int VyrLoopOrientation::Run() {
   border.AddChain(pieces_);
   const VyrFlatBorder::Chain chain = border.GetChains().front();
   if (!chain.turns[0] && !chain.turns[1]) {
-    result_ = chain.area > 0 ? 1 : chain.area < 0 ? -1 : 0;
+    VyrMathPoint2D low, high;
+    border.GetExtremities(low, high);
+    const double least = (high - low).Norm() * pieces_.front().curve->GetTolerance().GetLengthTolerance();
+    result_ = chain.area > least ? 1 : chain.area < -least ? -1 : 0;
     return 0;
   }
   // A loop right round the surface has no area of its own: the first one of the region is the outer one.

@@ -4,7 +4,8 @@
 #include "VyrFlatBorder.h"
 #include "VyrGeoOperator.h"
 
-// Tells an outer loop (1: matter on its left) from a hole (-1), on closed surfaces too.
+// Tells an outer loop (1: matter on its left) from a hole (-1), on closed surfaces too. A loop that goes out and back
+// along one way is neither (0).
 class VyrLoopOrientation : public VyrGeoOperator {
 public:
   VYR_META_CLASS(VyrLoopOrientation, VyrGeoOperator)

@@ -206,6 +206,53 @@ TEST_F(JoinMerges, SliversAsWideAsTheTolerance) {
   }
 }
 
+// Short ends merge with edges that run askew to them, and pinch off pieces of border that make neither face nor hole.
+TEST_F(JoinMerges, KeptEndsOfSliversLeaveSoundCorners) {
+  const struct {
+    const char* name;
+    int faces;
+    VyrListPtrVyrBody sheets;
+  } rows[] = {
+      {"skew end on a long side",
+       3,
+       {MakeFlatFace({{23.3179, 9.9989}, {25.3529, 10.0000}, {25.3548, 19.9983}, {23.3204, 19.9981}}, -0.0007),
+        MakeFlatFace({{24.5427, 20.0019}, {30.1241, 20.0011}, {30.1239, 29.9981}, {24.5443, 30.0010}}, 0.0021),
+        MakeFlatFace({{25.3507, 10.0006}, {25.3617, 9.9976}, {25.3590, 20.0021}, {25.3560, 19.9978}}, 0.0029)}},
+      {"skew end that reaches beyond the feet of the other",
+       2,
+       {MakeFlatFace({{4.8431, -0.0015}, {14.5320, -0.0007}, {14.5310, 10.0013}, {4.8459, 9.9993}}, 0.0026),
+        MakeFlatFace({{14.5325, 0.0010}, {14.5372, 0.0010}, {14.5342, 10.0026}, {14.5292, 9.9985}}, 0.0018)}},
+      {"short end across a corner",
+       2,
+       {MakeFlatFace({{-0.0022, 9.9981}, {0.0089, 10.0025}, {0.0097, 20.0003}, {0.0008, 19.9976}}, 0.0018),
+        MakeFlatFace({{0.0005, -0.0001}, {9.7683, 0.0028}, {9.7714, 10.0006}, {0.0025, 10.0025}}, 0.0020)}},
+      {"scrap of a straight border",
+       3,
+       {MakeFlatFace({{0.0000, 10.0017}, {8.7288, 10.0027}, {8.7240, 20.0014}, {0.0026, 20.0000}}, -0.0012),
+        MakeFlatFace({{0.0061, 20.0007}, {9.1504, 19.9998}, {9.1505, 30.0026}, {0.0111, 29.9984}}, 0.0005),
+        MakeFlatFace({{-0.0026, 20.0008}, {0.0087, 20.0019}, {0.0093, 30.0020}, {-0.0005, 29.9998}}, 0.0009)}},
+      {"scrap inside its face, beside one that encloses a face of its own",
+       5,
+       {MakeFlatFace({{0.0094, 10.0012}, {5.1607, 10.0024}, {5.1653, 19.9976}, {0.0086, 20.0015}}, -0.0012),
+        MakeFlatFace({{0.0006, -0.0001}, {9.3568, -0.0023}, {9.3561, 9.9978}, {0.0006, 10.0010}}, -0.0015),
+        MakeFlatFace({{0.0002, 19.9986}, {0.0151, 20.0000}, {0.0177, 30.0006}, {-0.0018, 29.9972}}, -0.0024),
+        MakeFlatFace({{-0.0015, 9.9999}, {0.0058, 9.9981}, {0.0082, 20.0012}, {0.0021, 20.0009}}, -0.0005)}},
+      {"sliver of which only a scrap is left",
+       3,
+       {MakeFlatFace({{14.3402, 10.0019}, {14.3513, 9.9982}, {14.3488, 20.0026}, {14.3395, 20.0028}}, 0.0026),
+        MakeFlatFace({{14.3490, 10.0015}, {14.3637, 10.0026}, {14.3639, 19.9990}, {14.3522, 19.9973}}, 0.0011),
+        MakeFlatFace({{14.3642, 9.9981}, {14.3805, 10.0017}, {14.3817, 20.0029}, {14.3651, 19.9974}}, -0.0005),
+        MakeFlatFace({{14.3589, 9.9982}, {14.3647, 9.9970}, {14.3638, 19.9973}, {14.3587, 19.9999}}, -0.0022)}},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const VyrBody* const joined = Join(row.sheets, 0.01, [](VyrHybAssemble& join) { join.SetKeepSmallEdges(true); });
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(joined->GetNbDomains(), 1);
+    EXPECT_EQ(joined->GetNbCells(2), row.faces);
+  }
+}
+
 TEST_F(JoinMerges, AResultNeedsNoFurtherWork) {
   VyrListPtrVyrBody wall;
   for (int i = 0; i < 9; ++i) wall.Append(MakeFlatSheet(10.004 * (i % 3) + 5 * (i / 3 % 2), 10.003 * (i / 3)));
