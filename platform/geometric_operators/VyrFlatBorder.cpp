@@ -1,6 +1,7 @@
 #include "VyrFlatBorder.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
@@ -52,6 +53,18 @@ VyrMathPoint2D FindTurn(const VyrFlatBorder::Piece& piece, double from, double t
     (getSlope(middle) * atEnd > 0 ? to : from) = middle;
   }
   return at;
+}
+
+// Of a piece that begins at a pointed side. A torus without a hole goes on beyond that side, so the way on which the
+// piece leaves it tells more than the limits of the surface.
+bool BeginsAtUpperEnd(const VyrFlatBorder::Piece& piece, int direction, const VyrSurface& surface) {
+  constexpr double kFirstStep = 1.0 / 16;
+  const double start = GetCoordinate(EvalAt(piece, piece.from), direction);
+  const double rise = GetCoordinate(EvalAt(piece, std::lerp(piece.from, piece.to, kFirstStep)), direction) - start;
+  if (std::abs(rise) > surface.GetTolerance().GetResolution()) return rise < 0;
+  double low[2], high[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  return std::abs(start - high[direction]) < std::abs(start - low[direction]);
 }
 
 VyrMathBox GetBoxOf(const VyrMathPoint2D& a, const VyrMathPoint2D& b, double room) {
@@ -126,10 +139,7 @@ void VyrFlatBorder::Unroll(std::vector<Piece>& pieces, Chain& chain) const {
       if (IsPointed(start, k)) {
         // The chain goes along the pointed side with the region on its left: down at its upper end, up at its lower
         // end.
-        double low[2], high[2];
-        surface_->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-        const double across = GetCoordinate(start, 1 - k);
-        const bool isUpper = std::abs(across - high[1 - k]) < std::abs(across - low[1 - k]);
+        const bool isUpper = BeginsAtUpperEnd(piece, 1 - k, *surface_);
         const double forwards = side_ * (isUpper == (k == 0) ? -1 : 1);
         const double rest = std::fmod(forwards * -gap, period_[k]);
         const double tolerance = surface_->GetTolerance().GetResolution();
