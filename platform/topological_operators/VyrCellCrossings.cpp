@@ -26,15 +26,26 @@
 
 namespace {
 
-// Around a vertex everything is one place as far as its points lie apart.
-bool Covers(const VyrCell* cell, const VyrMathPoint& place, double tolerance) {
-  const VyrPoint* const points = static_cast<const VyrVertex*>(cell)->GetPoint();
+// How far the points of a vertex lie from its own place.
+double GetReach(const VyrCell* vertex) {
+  const VyrPoint* const points = static_cast<const VyrVertex*>(vertex)->GetPoint();
   const VyrMathPoint middle = points->GetMathPoint();
   double reach = 0;
   for (int i = 1; i <= points->GetNbPoints(); ++i) {
     reach = std::max(reach, points->GetPoint(i)->GetMathPoint().DistanceTo(middle));
   }
-  return place.DistanceTo(middle) < reach + tolerance;
+  return reach;
+}
+
+// Around a vertex everything is one place as far as its points lie apart.
+bool Covers(const VyrCell* vertex, const VyrMathPoint& place, double tolerance) {
+  return place.DistanceTo(static_cast<const VyrVertex*>(vertex)->GetMathPoint()) < GetReach(vertex) + tolerance;
+}
+
+VyrMathPoint GetMiddle(const VyrEdge& edge) {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  return edge.GetCurve()->EvalPoint(middle);
 }
 
 // Whether a curve stays with another one all the way between two of its parameters.
@@ -100,16 +111,48 @@ bool LiesOn(VyrVertex* vertex, const VyrListPtrVyrCell& cells) {
   });
 }
 
-// Faces on one surface that share more than their borders.
-bool Overlap(const VyrFace& a, const VyrFace& b) {
-  if (a.GetSurface() != b.GetSurface() && !a.GetSurface()->IsSameSurface(b.GetSurface())) return false;
-  const auto holdsInnerPlace = [](const VyrFace& face, const VyrFace& other) {
-    VyrSurParam inner, at;
-    if (!other.GetInnerParam(inner)) return false;
-    face.GetSurface()->GetParam(other.GetSurface()->EvalPoint(inner), at);
-    return VyrLocateInFace(&face, at).position == -1;
+bool AreOnOneSurface(const VyrFace& a, const VyrFace& b) {
+  return a.GetSurface()->IsSameSurface(b.GetSurface());
+}
+
+bool Holds(const VyrFace& face, const VyrMathPoint& point, double tolerance = -1.0) {
+  VyrSurParam at;
+  face.GetSurface()->GetParam(point, at);
+  return VyrLocateInFace(&face, at, tolerance).position == -1;
+}
+
+// One of two faces on one surface covers the middle of the other.
+bool CoverMiddle(const VyrFace& a, const VyrFace& b, double tolerance = -1.0) {
+  const auto holdsInnerPlace = [tolerance](const VyrFace& face, const VyrFace& other) {
+    VyrSurParam inner;
+    return other.GetInnerParam(inner) && Holds(face, other.GetSurface()->EvalPoint(inner), tolerance);
   };
   return holdsInnerPlace(a, b) || holdsInnerPlace(b, a);
+}
+
+// How far two faces may reach into each other through the gaps of their edges and of their common vertices.
+double GetPlay(const VyrFace& a, const VyrFace& b) {
+  double gap = std::max(VyrFaceBorder::Get(&a).GetGap(), VyrFaceBorder::Get(&b).GetGap());
+  VyrListPtrVyrCell vertices;
+  a.GetAllCells(vertices, 0);
+  for (const VyrCell* const vertex : vertices) {
+    if (vertex->IsIn(&b)) gap = std::max(gap, GetReach(vertex));
+  }
+  return gap + a.GetTolerance().GetResolution();
+}
+
+// Faces on one surface share more than their borders when the border of one runs inside the other, or else when they
+// are one region. The contacts are cut at the edges of both, so each piece lies inside all the way or not at all.
+bool Overlap(const VyrFace& a, const VyrFace& b, const VyrBody& contacts) {
+  VyrListPtrVyrCell pieces;
+  contacts.GetAllCells(pieces, 1);
+  if (!pieces.Size() || !AreOnOneSurface(a, b)) return false;
+  const double play = GetPlay(a, b);
+  const auto liesInside = [&](const VyrCell* piece) {
+    const VyrMathPoint middle = GetMiddle(static_cast<const VyrEdge&>(*piece));
+    return Holds(a, middle, play) || Holds(b, middle, play);
+  };
+  return std::any_of(pieces.begin(), pieces.end(), liesInside) || CoverMiddle(a, b, play);
 }
 
 // Faces that touch along an edge stay on one side of each other, or one of them ends there.
@@ -121,9 +164,7 @@ bool CrossAlong(VyrEdge* edge, const VyrFace& a, const VyrFace& b) {
   edge->GetLyingOnCells(nullptr, supports);
   const bool isInside = std::all_of(supports.begin(), supports.end(),
                                     [](const VyrCell* support) { return support->GetDimension() == 2; });
-  VyrCrvParam middle;
-  middle.SetParam(0.5, edge->GetLimits());
-  const VyrMathPoint point = edge->GetCurve()->EvalPoint(middle);
+  const VyrMathPoint point = GetMiddle(*edge);
   VyrMathVector normals[2];
   for (const int k : {0, 1}) {
     VyrSurParam at;
@@ -199,6 +240,8 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
   a->GetCommonCells(b, common);
   std::optional<VyrCheckDiagnosis::Contact> contact;
   VyrTopCutting::DesactivateCutting(found.get());
+  const bool overlap = a->GetDimension() == 2 && b->GetDimension() == 2 &&
+                       Overlap(static_cast<VyrFace&>(*a), static_cast<VyrFace&>(*b), *found);
   const auto classify = [&](VyrCell* cell) {
     const bool isStretch = cell->GetDimension() == 1;
     if (a->GetDimension() == 1 && b->GetDimension() == 1) {
@@ -206,7 +249,8 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
     }
     if (a->GetDimension() != 2 || b->GetDimension() != 2) return VyrCheckDiagnosis::kCrossing;
     const auto &first = static_cast<VyrFace&>(*a), &second = static_cast<VyrFace&>(*b);
-    const bool cross = isStretch && (CrossAlong(static_cast<VyrEdge*>(cell), first, second) || Overlap(first, second));
+    const bool cross = isStretch && (CrossAlong(static_cast<VyrEdge*>(cell), first, second) ||
+                                     (AreOnOneSurface(first, second) && CoverMiddle(first, second)));
     return cross ? VyrCheckDiagnosis::kCrossing : VyrCheckDiagnosis::kTouch;
   };
   const auto isAtCommon = [&](const VyrCell* vertex) {
@@ -219,9 +263,10 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
     VyrCell* const cell = domain->GetCell(1);
     VyrListPtrVyrCell vertices;
     domain->GetAllCells(vertices, 0);
-    if (std::all_of(vertices.begin(), vertices.end(), isAtCommon)) continue;
+    const bool isRim = overlap && cell->GetDimension() == 1;
+    if (!isRim && std::all_of(vertices.begin(), vertices.end(), isAtCommon)) continue;
     if (cell->GetDimension() == 0 && LiesOn(static_cast<VyrVertex*>(cell), common)) continue;
-    const VyrCheckDiagnosis::Contact present = classify(cell);
+    const VyrCheckDiagnosis::Contact present = isRim ? VyrCheckDiagnosis::kCrossing : classify(cell);
     if (!contact || *contact == VyrCheckDiagnosis::kTouch || present == VyrCheckDiagnosis::kCommonStretch) {
       contact = present;
     }

@@ -75,6 +75,7 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
   VyrBody* const flat = Keep(MakeSheet(*factory_, {1, 0, 0}, x * 4, x ^ z));
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 1, 1, 1));
   VyrBody* const ring = Keep(MakeArcs(*factory_, VyrMathAxis(), 2, 0, Vyr2PI));
+  VyrBody* const upright = Keep(MakeArcs(*factory_, VyrMathAxis(VyrMathO, z, x, z ^ x), 2, 0, Vyr2PI));
   VyrBody* const ball = Keep(MakeSurfaceBody(*factory_, factory_->CreateSphere(VyrMathAxis(), 5, 0, 3, -0.5, 1)));
   const struct {
     const char *what, *key;
@@ -101,6 +102,9 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
        MakeRevolution(line({{1, 0, 0}, {4, 0, 0}, {2, 1, 0}}), 0, 1)},
       {"wire through the axis", "TopOpInInvalidGeometry",
        MakeRevolution(line({{-3, 0, 0}, {0, 0, 0}, {2, 0, 0}}), 0, Vyr2PI)},
+      {"wire through the axis whose halves catch up with each other", "TopOpInInvalidGeometry",
+       MakeRevolution(line({{-3, 0, 3}, {0, 0, 0}, {2, 0, 2}}), 0, 4)},
+      {"ring about its diameter", "TopOpInInvalidGeometry", MakeRevolution(upright, 0, Vyr2PI)},
       {"wire along the axis", "TopOpInInvalidProfileBody", MakeRevolution(line({{0, 0, 0}, {0, 0, 1}}), 0, 1)},
       {"wire that falls apart", "TopOpInInvalidProfileBody",
        MakeRevolution(line({{1, 0, 0}, {0, 0, 0}, {0, 0, 1}, {1, 0, 1}}), 0, 1)},

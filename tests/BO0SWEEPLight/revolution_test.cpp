@@ -27,6 +27,11 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
   } cases[] = {
       {kQuarter, {"open wire", bend(), {6, 7, 2}, kQuarter * (12 + 30)}},
       {kFull, {"open wire", bend(), {6, 10, 4}, kFull * (12 + 30)}},
+      {kHalf,
+       {"wire through the axis whose halves just meet",
+        MakeArcs(*factory_, frame(0, x, z), 3, 0, VyrPI),
+        {5, 6, 2},
+        18 * VyrPI}},
       {kFull, {"ring", MakePolyline(*factory_, {{4, 0, 0}, {8, 0, 0}}), {4, 4, 1}, 48 * VyrPI}},
       {kFull, {"disc", MakePolyline(*factory_, {{0, 0, 0}, {8, 0, 0}}), {2, 2, 1}, 64 * VyrPI}},
       {kFull, {"circle", MakeArcs(*factory_, frame(10, x, z), 2, 0, kFull), {4, 8, 4}, kFull * 10 * kFull * 2}},

@@ -8,6 +8,7 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
+#include "VyrCylinder.h"
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrLoop.h"
@@ -159,4 +160,32 @@ TEST_F(Checkers, BordersAndFacesCross) {
   VyrBody* const crossing = Keep(patches.MakeShell());
   EXPECT_EQ(FindPlaces(VyrCreateShellIntersectionChecker(factory_, nullptr, crossing)), std::pair(0, 1));
   EXPECT_NE(FindFaults(crossing), "");
+}
+
+// No face covers the middle of the other one.
+TEST_F(Checkers, FacesOnOneSurfaceOverlapInPart) {
+  const std::vector<VyrSurParam> square{{1, 1}, {11, 1}, {11, 11}, {1, 11}};
+  const struct {
+    const char* name;
+    std::vector<VyrSurParam> corners;
+    bool overlaps;
+  } cases[] = {
+      {"at a corner", {{10, 10}, {20, 10}, {20, 20}, {10, 20}}, true},
+      {"in a narrow strip", {{10.99, 1}, {20, 1}, {20, 11}, {10.99, 11}}, true},
+      {"behind a common edge", {{11, 1}, {20, 1}, {20, 20}, {9, 20}, {9, 10}, {11, 11}}, true},
+      {"touch along a part of an edge", {{11, 5}, {20, 5}, {20, 15}, {11, 15}}, false},
+      {"touch with a corner", {{11, 5}, {20, 1}, {20, 9}}, false},
+  };
+  VyrSurface* const surfaces[] = {Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO))),
+                                  Keep(factory_->CreateCylinder(VyrMathAxis(), 8, 0, Vyr2PI, 0, 30))};
+  for (VyrSurface* const surface : surfaces) {
+    for (const auto& it : cases) {
+      PatchBody patches(*factory_);
+      for (const auto& corners : {square, it.corners})
+        patches.AddFace(surface, {patches.MakePolygon(surface, corners)});
+      VyrBody* const body = Keep(patches.MakeShell());
+      EXPECT_EQ(FindPlaces(VyrCreateShellIntersectionChecker(factory_, nullptr, body)).second > 0, it.overlaps)
+          << it.name;
+    }
+  }
 }
