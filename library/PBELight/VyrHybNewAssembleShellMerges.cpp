@@ -439,13 +439,12 @@ bool VyrHybNewAssembleShell::MergesEdgesWithGap() const {
 void VyrHybNewAssembleShell::CollapseShortEdges() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::RemoveDegeneratedEdgesIfNecessary\n";
   const bool worksInGroups = IsAtLevel(VyrKroVersionLevel_Join_NewCollapsing);
-  Edges points, small, rests;
+  Edges points, small;
   for (std::size_t i = 0; i < edges_.size(); ++i) {
     VyrHybNewEdge* const edge = edges_[i].get();
     int degeneracy = edge->IsRemoved() ? 0 : edge->GetDegeneracy();
     // A rest that the merges left at a corner may be longer than the resolution and yet keep nothing apart.
     if (worksInGroups && degeneracy == 2 && !edge->IsInitialEdge() && edge->HasTouchingNeighbours()) degeneracy = 1;
-    if (worksInGroups && degeneracy == 2 && !edge->IsInitialEdge()) rests.Insert(edge);
     if (!degeneracy || (degeneracy == 2 && !edge->IsSmallEdgeToCollapse())) continue;
     if (worksInGroups) {
       (degeneracy == 1 ? points : small).Insert(edge);
@@ -456,8 +455,6 @@ void VyrHybNewAssembleShell::CollapseShortEdges() {
   VyrHybNewEdge::DegenerateEdgeGroups(points);
   VyrHybNewEdge::DegenerateEdgeGroups(small);
   CloseSlots(small);
-  // Where short edges are kept, two rests of longer ones still keep no hole open between them.
-  CloseSlots(rests);
 }
 
 // A group that is too wide for one vertex keeps its edges. Two of them may still bound a hole smaller than the

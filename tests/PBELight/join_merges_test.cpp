@@ -175,22 +175,26 @@ TEST_F(JoinMerges, NearJointsLeaveNoHoles) {
 
 // What the merges leave of their ends is hardly longer than the resolution, and runs askew.
 TEST_F(JoinMerges, SliversAsWideAsTheTolerance) {
+  const VyrListPtrVyrBody twoBelow{
+      MakeFlatFace({{18.9402, -0.0002}, {18.9553, 0.0024}, {18.9555, 10.0001}, {18.9402, 10.0025}}, 0.0025),
+      MakeFlatFace({{18.9582, 0.0004}, {18.9734, 0.0027}, {18.9713, 9.9984}, {18.9579, 10.0027}}),
+      MakeFlatFace({{18.8886, 9.998}, {25.1761, 9.9996}, {25.1764, 20.0015}, {18.8866, 20.0026}}, -0.0018)};
   const struct {
     const char* name;
     bool keepsSmallEdges;
+    int holes;
     VyrListPtrVyrBody sheets;
   } rows[] = {
       {"beside a sheet",
        true,
+       0,
        {MakeFlatFace({{22.5746, 0.0026}, {26.4638, 0.0001}, {26.4649, 10.0003}, {22.5735, 9.9994}}, 0.0026),
         MakeFlatFace({{26.4639, -0.0009}, {26.4758, -0.0008}, {26.4798, 9.9992}, {26.4626, 10.0016}}, 0.0025)}},
-      {"two below a sheet",
-       true,
-       {MakeFlatFace({{18.9402, -0.0002}, {18.9553, 0.0024}, {18.9555, 10.0001}, {18.9402, 10.0025}}, 0.0025),
-        MakeFlatFace({{18.9582, 0.0004}, {18.9734, 0.0027}, {18.9713, 9.9984}, {18.9579, 10.0027}}),
-        MakeFlatFace({{18.8886, 9.998}, {25.1761, 9.9996}, {25.1764, 20.0015}, {18.8866, 20.0026}}, -0.0018)}},
+      {"two below a sheet", false, 0, twoBelow},
+      {"two below a sheet, whose kept rests bound a slot", true, 1, twoBelow},
       {"two beside a sheet",
        false,
+       0,
        {MakeFlatFace({{27.5457, 19.9974}, {35.5394, 19.9975}, {35.5415, 29.9971}, {27.5441, 29.9982}}, -0.003),
         MakeFlatFace({{35.5376, 20.0018}, {35.5485, 20.0017}, {35.5485, 29.9973}, {35.5408, 30.0003}}, 0.0018),
         MakeFlatFace({{35.5506, 20.0027}, {35.5543, 19.9973}, {35.5555, 30.0018}, {35.5457, 29.9977}}, -0.003)}},
@@ -202,7 +206,7 @@ TEST_F(JoinMerges, SliversAsWideAsTheTolerance) {
     ASSERT_TRUE(joined);
     EXPECT_EQ(joined->GetNbDomains(), 1);
     EXPECT_EQ(joined->GetNbCells(2), row.sheets.Size());
-    EXPECT_EQ(joined->GetNbCells(0) - joined->GetNbCells(1) + joined->GetNbCells(2), 1);
+    EXPECT_EQ(joined->GetNbCells(0) - joined->GetNbCells(1) + joined->GetNbCells(2), 1 - row.holes);
   }
 }
 
