@@ -7,7 +7,9 @@
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrTolerance.h"
 #include "VyrTopSharpness.h"
 #include "VyrTopologicalOperator.h"
 
@@ -53,7 +55,13 @@ void VyrEdgeConvexitySplitter::Cut(VyrEdge* edge) {
 
   // The ends themselves may have no normal; just beside them the edge has its shape.
   const auto getRatio = [](int i) { return (i + 0.5) / kSamples; };
+  const auto areApart = [edge](double a, double b) {
+    const VyrEdgeCurve& curve = *edge->GetCurve();
+    const double distance = curve.EvalPoint(GetPlace(*edge, a)).DistanceTo(curve.EvalPoint(GetPlace(*edge, b)));
+    return distance > edge->GetTolerance().GetResolution();
+  };
   std::vector<VyrCrvParam> changes;
+  double lastCut = 0;
   int before = GetConvexity(*edge, getRatio(0), first, second);
   for (int i = 1; i < kSamples; ++i) {
     const int now = GetConvexity(*edge, getRatio(i), first, second);
@@ -63,8 +71,11 @@ void VyrEdgeConvexitySplitter::Cut(VyrEdge* edge) {
       const double middle = 0.5 * (low + high);
       (GetConvexity(*edge, middle, first, second) == before ? low : high) = middle;
     }
-    changes.push_back(GetPlace(*edge, high));
     before = now;
+    // A piece without length would be no edge.
+    if (!areApart(lastCut, high) || !areApart(high, 1)) continue;
+    changes.push_back(GetPlace(*edge, high));
+    lastCut = high;
   }
   if (changes.empty()) return;
 

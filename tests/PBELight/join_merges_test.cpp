@@ -257,6 +257,23 @@ TEST_F(JoinMerges, KeptEndsOfSliversLeaveSoundCorners) {
   }
 }
 
+// The sliver lies folded on its neighbour, so their short common edges change between convex and concave.
+TEST_F(JoinMerges, ShortEdgesAreNotCutIntoPiecesWithoutLength) {
+  const auto makeFace = [&](const std::vector<VyrSurParam>& corners, double y) {
+    const VyrMathAxis axis({0, y, 0}, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1));
+    VyrCylinder* const cylinder = factory_->CreateCylinder(axis, 15, 0, Vyr2PI, 0, 50);
+    PatchBody parts(*factory_);
+    parts.AddFace(cylinder, {parts.MakePolygon(cylinder, corners)});
+    return Keep(parts.MakeShell());
+  };
+  const VyrBody* const joined =
+      Join({makeFace({{20.5096, 2.9973}, {28.5618, 3.0018}, {28.5657, 13.0010}, {20.5099, 13.0002}}, -0.0028),
+            makeFace({{20.5044, 2.9971}, {20.5106, 3.0008}, {20.5112, 13.0002}, {20.5074, 12.9985}}, -0.0022)},
+           0.01, [](VyrHybAssemble& join) { join.SetKeepSmallEdges(true); });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(joined->GetNbCells(2), 2);
+}
+
 TEST_F(JoinMerges, AResultNeedsNoFurtherWork) {
   VyrListPtrVyrBody wall;
   for (int i = 0; i < 9; ++i) wall.Append(MakeFlatSheet(10.004 * (i % 3) + 5 * (i / 3 % 2), 10.003 * (i / 3)));
