@@ -13,6 +13,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
+#include "VyrLoopOrientation.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -22,15 +23,36 @@
 
 // Builds the result's faces, shells and volumes from the working copies.
 
+namespace {
+
+// A face that has only holes, as a ball may, is large however small its border is.
+bool ClosesAllRound(VyrFace* face, VyrHybNewAssembleShell& join) {
+  VyrMathBox box;
+  face->GetBoundingBox(box);
+  const VyrMathVector size = box.GetSize();
+  if (std::max({size.GetX(), size.GetY(), size.GetZ()}) <= 2 * join.GetTolerance()) return false;
+  for (int i = 1; i <= face->GetNbDomains(); ++i) {
+    VyrLoop* const loop = face->GetDomain(i);
+    if (loop->GetLocation() != 1) continue;
+    const std::unique_ptr<VyrLoopOrientation> turn(
+        CreateLoopOrientationOperator(join.GetFactory(), join.GetSoftwareConfiguration(), face, loop));
+    turn->Run();
+    if (turn->GetResult() >= 0) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
 void VyrHybNewAssembleShell::RemoveTinyFaces() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybNewAssembleShell::CheckTopology\n";
   std::vector<VyrHybNewFace*> gone;
   for (const auto& face : faces_) {
     if (face->IsRemoved() || !face->IsDetached() || facesAtJunctions_.Contains(face.get())) continue;
     if (!face->IsTiny()) continue;
-    const auto* const input = static_cast<const VyrFace*>(face->GetOriginCell());
+    auto* const input = static_cast<VyrFace*>(face->GetOriginCell());
     if (input->GetNbDomains() == 1 && input->GetDomain(1)->GetNbCells() == face->GetNbBorders()) continue;
-    if (!face->TurnsPositively()) gone.push_back(face.get());
+    if (!face->TurnsPositively() && !ClosesAllRound(input, *this)) gone.push_back(face.get());
   }
   for (VyrHybNewFace* face : gone) face->Remove(1);
 }

@@ -274,6 +274,19 @@ TEST_F(JoinMerges, ShortEdgesAreNotCutIntoPiecesWithoutLength) {
   EXPECT_EQ(joined->GetNbCells(2), 2);
 }
 
+// Its border is as tiny as that of a scrap, and turns the same way.
+TEST_F(JoinMerges, ABallWithAPinholeIsNoTinyFace) {
+  VyrSphere* const sphere = factory_->CreateSphere(VyrMathAxis(), 10);
+  PatchBody parts(*factory_);
+  parts.AddFace(sphere, {parts.MakePolygon(sphere, {{5, 1}, {5, 1.016}, {5.016, 1.016}, {5.016, 1}})});
+  VyrBody* const ball = Keep(parts.MakeShell());
+  const VyrMathPoint from = sphere->EvalPoint({5.005, 1, sphere}), to = sphere->EvalPoint({5.016, 1, sphere});
+  VyrListPtrVyrBody bodies{ball, Keep(MakeSheet(*factory_, from, to - from, (from - VyrMathO) * 0.5))};
+  const auto join = MakeJoin(bodies, 0.01, [](VyrHybAssemble& it) { it.SetKeepSmallEdges(true); });
+  join->Run();
+  EXPECT_EQ(Keep(join->GetResult())->GetNbCells(2), 2);
+}
+
 TEST_F(JoinMerges, AResultNeedsNoFurtherWork) {
   VyrListPtrVyrBody wall;
   for (int i = 0; i < 9; ++i) wall.Append(MakeFlatSheet(10.004 * (i % 3) + 5 * (i / 3 % 2), 10.003 * (i / 3)));
