@@ -132,6 +132,10 @@ bool ExtendEnd(VyrIntersectionCurve* curve, int side, double amount) {
   }
   curve->Rebuild(made[0], made[0]->GetLimits(), made[1], made[1]->GetLimits(), pairs,
                  std::max(curve->GetGap(), resolution / 10));
+  // The former p-curves stay as long as a face or a point uses them.
+  for (int i = 0; i < 2; ++i) {
+    if (made[i] != members[i].curve) curve->GetFactory()->GiveUp(members[i].curve);
+  }
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
 #include "VyrCylinder.h"
@@ -13,7 +14,6 @@
 #include "VyrHomotopyCrvSur.h"
 #include "VyrIntersectionCurve.h"
 #include "VyrIntersectionSurSurGen.h"
-#include "VyrKroContainer.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
@@ -26,28 +26,26 @@ namespace {
 
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
-class Growth : public testing::Test {
+class Growth : public FactoryTest {
 protected:
-  ~Growth() override { VyrCloseKroContainer(factory_); }
   VyrSurface* Plane(const VyrMathPoint& origin, const VyrMathVector& normal) {
-    return factory_->CreatePlane(VyrMathPlane(origin, normal));
+    return Keep(factory_->CreatePlane(VyrMathPlane(origin, normal)));
   }
   VyrCurve* Arc(double radius, double start, double end) {
-    return factory_->CreateCircle(VyrMathPlane(), radius, start, end);
+    return Keep(factory_->CreateCircle(VyrMathPlane(), radius, start, end));
   }
   VyrCurve* Spline() {
-    return factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{0, 0, 0}, {5, 6, 0}, {12, 6, 2}, {18, 0, 0}});
+    return Keep(factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{0, 0, 0}, {5, 6, 0}, {12, 6, 2}, {18, 0, 0}}));
   }
   // Where a slanted plane cuts a cylinder, on part of the cylinder.
   VyrCurve* Section() {
-    VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20);
+    VyrSurface* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20));
     VyrIntersectionSurSurGen section(factory_, nullptr, Plane({}, {1, 0, 2}), cylinder);
     VyrSurLimits half;
     half.SetExtremities(5, -20, 15, 20, cylinder);
     section.HoldDomain({}, half);
-    return section.GetEdgeCurve();
+    return Keep(section.GetEdgeCurve());
   }
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
@@ -55,11 +53,11 @@ TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
     const char* what;
     VyrCurve* curve;
   } const cases[] = {
-      {"line", factory_->CreateLine(VyrMathPoint(1, 2, 3), VyrMathPoint(4, 5, 6))},
+      {"line", Keep(factory_->CreateLine(VyrMathPoint(1, 2, 3), VyrMathPoint(4, 5, 6)))},
       {"arc", Arc(5, 0, 2)},
       {"spline", Spline()},
-      {"p-line", factory_->CreatePLine(Plane({}, kZ), {1, 2}, {3, 5})},
-      {"edge curve", factory_->CreateEdgeCurve({Spline()})},
+      {"p-line", Keep(factory_->CreatePLine(Plane({}, kZ), {1, 2}, {3, 5}))},
+      {"edge curve", Keep(factory_->CreateEdgeCurve({Spline()}))},
       {"intersection curve", Section()},
   };
   for (const auto& one : cases) {
@@ -104,11 +102,15 @@ TEST_F(Growth, ACurveIsProlongedUntilItMeetsASurface) {
     int diagnostic;
     VyrMathPoint at;
   } const cases[] = {
-      {"line", factory_->CreateLine(VyrMathPoint(), VyrMathPoint(1, 1, 0)), Plane({50, 0, 0}, kX), 0, {50, 50, 0}},
+      {"line",
+       Keep(factory_->CreateLine(VyrMathPoint(), VyrMathPoint(1, 1, 0))),
+       Plane({50, 0, 0}, kX),
+       0,
+       {50, 50, 0}},
       {"arc", Arc(5, 0, 1), Plane({-3, 0, 0}, kX), 0, {-3, 4, 0}},
       {"arc that closes before", Arc(5, 0, 1), Plane({-6, 0, 0}, kX), 5, {}},
       {"line that leads away",
-       factory_->CreateLine(VyrMathPoint(), VyrMathPoint(1, 1, 0)),
+       Keep(factory_->CreateLine(VyrMathPoint(), VyrMathPoint(1, 1, 0))),
        Plane({-5, 0, 0}, kX),
        1,
        {}},
@@ -126,20 +128,20 @@ TEST_F(Growth, ACurveIsProlongedUntilItMeetsASurface) {
 }
 
 TEST_F(Growth, SurfacesGrowButNotOverTheirSeams) {
-  VyrNurbsSurface* const waves = MakeWavySurface(*factory_);
+  VyrNurbsSurface* const waves = Keep(MakeWavySurface(*factory_));
   const VyrMathPoint corner = waves->EvalPoint(waves->GetLimits().GetHigh());
   VyrExtrapolSurface(factory_, waves, waves->GetLimits().GetHigh(), 2, {10, 0}).Run();
   EXPECT_GE(waves->GetMaxLimits().GetHigh().GetU(), 110 - 1e-6);
   EXPECT_LT(waves->EvalPoint({100, 100}).DistanceTo(corner), 1e-9);
 
-  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20);
+  VyrSurface* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20));
   const VyrSurLimits before = cylinder->GetMaxLimits();
   EXPECT_THROW(VyrExtrapolSurface(factory_, cylinder, before.GetHigh(), 2, {10, 0}).Run(), VyrError);
   EXPECT_TRUE(before.IsContaining(cylinder->GetMaxLimits()));
 }
 
 TEST_F(Growth, ASurfaceGrowsOnlyAsFarAsALineAsks) {
-  VyrNurbsSurface* const waves = MakeWavySurface(*factory_);
+  VyrNurbsSurface* const waves = Keep(MakeWavySurface(*factory_));
   const auto meet = [&](double x, VyrSurParam& at, bool& grown) {
     const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> operation(VyrCreateExtrapolAndReconvergeSharpCrvSur(
         factory_, nullptr, waves, {99, 50, waves}, VyrMathLine(VyrMathPoint(x, 50, 10), VyrMathDirection(0, 0, 1)),
