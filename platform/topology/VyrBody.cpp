@@ -156,9 +156,14 @@ void VyrBody::GetBorderOfCells(const VyrListPtrVyrCell& cells, VyrListPtrVyrCell
   }
 }
 
+// A marked copy may hold cells that this body has made before it was marked itself.
 void VyrBody::MarkPolyhedral() {
   polyhedral_ = true;
-  WalkDown(*this, [](VyrTopology& part) { return std::exchange(part.polyhedral_, true) == false; });
+  VyrTagSet seen;
+  WalkDown(*this, [&](VyrTopology& part) {
+    part.polyhedral_ = true;
+    return seen.Insert(part.GetTag());
+  });
 }
 
 // ---- Completion
@@ -174,14 +179,18 @@ void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
     if (!domain->IsFrozen()) domain->Completed(0, label, data);
   }
   VyrListPtrVyrCell cells;
+  VyrListPtrVyrDomain loops;
   VyrTagSet seen;
   WalkDown(*this, [&](VyrTopology& part) {
     if (part.IsFrozen() || !seen.Insert(part.GetTag())) return false;
     if (part.GetRole() == kCell) cells.Append(static_cast<VyrCell*>(&part));
+    if (part.GetTypeId() == VyrLoop::kTypeId) loops.Append(static_cast<VyrDomain*>(&part));
     return true;
   });
   for (VyrCell* cell : cells) cell->Completed(0, label, data);
   if (check != 1) return;
+  // Loops may be open between two edits, but a frozen one could never be closed or put in order.
+  for (VyrDomain* loop : loops) loop->Completed(0, label, data);
   const bool isChecked = VyrKroCheckBehavior::GetDefinition() == 0;
   for (const VyrCell* cell : cells) {
     if (!isChecked || cell->Check()) continue;

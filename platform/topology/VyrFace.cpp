@@ -133,10 +133,12 @@ VyrFace* VyrFace::SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalL
   const VyrDomain& taker = into ? *into : *shell;
   if (position == 0 || taker.IsFrozen() || taker.GetDimension() != 2) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   VyrFace* const copy = body->CreateFace(GetSurface(), GetGeometryOrientation());
+  copy->TakeMarksOf(*this);
   for (int i = 1; i <= GetNbDomains(); ++i) {
     short location = 1;
     const VyrLoop* const loop = GetDomain(i, &location);
     VyrDomain* const made = body->CreateDomain(loop->GetDimension(), loop->GetSpaceDimension(), loop->GetLocation());
+    made->TakeMarksOf(*loop);
     VyrCopyUses(*loop, *made, [](VyrCell* cell) { return cell; });
     copy->AddDomain(made, location);
   }

@@ -141,6 +141,7 @@ private:
   }
   template <class T>
   T* Note(const VyrTopology& original, T* copy) {
+    copy->TakeMarksOf(original);
     made_.push_back(copy);
     copied_.push_back(&original);
     images_[original.GetTag()] = copy;

@@ -48,6 +48,22 @@ int CountWays(const VyrTopology& from, const VyrTopology* top, short side, short
   }
   return ways;
 }
+
+// The same from a removed holder down to the object.
+int CountWaysDown(const VyrTopology& from, const VyrTopology* object, short side, short& found) {
+  int ways = 0;
+  for (const VyrUse& use : from.GetUses()) {
+    const short onward = use.held->GetRole() == VyrTopology::kCell ? side * use.sense : side;
+    if (use.held == object) {
+      found = onward;
+      ++ways;
+    } else {
+      ways += CountWaysDown(*use.held, object, onward, found);
+    }
+    if (ways > 1) break;
+  }
+  return ways;
+}
 }  // namespace
 
 VyrTopology::VyrTopology(VyrGeoFactory* factory, Role role) : VyrGeometry(factory), role_(role) {}
@@ -195,9 +211,9 @@ void VyrTopology::RemoveDomain(VyrDomain* domain, int mode) {
 
 int VyrTopology::Owns(const VyrCell* cell, short* side) const {
   if (!cell || cell == this) return 0;
-  if (!side || IsDeleted()) return cell->IsIn(this);
+  if (!side) return cell->IsIn(this);
   short found = 2;
-  const int ways = CountWays(*cell, this, 1, found);
+  const int ways = IsDeleted() ? CountWaysDown(*this, cell, 1, found) : CountWays(*cell, this, 1, found);
   if (ways > 0) *side = ways == 1 && std::abs(found) == 1 ? found : 2;
   return ways > 0;
 }

@@ -21,6 +21,8 @@ public:
 
   bool IsFrozen() const { return frozen_; }
   bool IsPolyhedral() const { return polyhedral_; }
+  // What every copy has from its original, whichever body has made it.
+  void TakeMarksOf(const VyrTopology& original) { polyhedral_ = polyhedral_ || original.polyhedral_; }
   // Not frozen, and held by no other body (null: by one at most).
   bool CanBeChangedIn(const VyrBody* body = nullptr) const;
   // Marks the object so that the next smart duplication copies it. The mark counts in one body (null: in all) and ends
@@ -78,8 +80,6 @@ protected:
   // All uses, each once.
   void SetOrder(const std::vector<VyrUse*>& order);
   void ReverseOrder() { uses_.Reverse(); }
-  // What every copy has from its original.
-  void TakeMarksOf(const VyrTopology& original) { polyhedral_ = original.polyhedral_; }
   // Throws when the object is frozen.
   void RequireOpen() const;
   // Throws for an object of another factory or outside any; false, after a report, for null.

@@ -45,6 +45,30 @@ protected:
   VyrFace* right_ = cells_.Face({2, 3, 6, 5});
 };
 
+TEST_F(DuplicationTest, CopiesStayPolyhedralInAnExactBody) {
+  body_->MarkPolyhedral();
+  body_->Freeze();
+  VyrBody* const exact = factory_->CreateBody();
+  VyrShell* const own = exact->CreateShell();
+  exact->AddDomain(own);
+  VyrTopData data;
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(exact->CreateSmartDuplicator(body_, &data));
+  duplicator->SetFullDuplication(1);
+  duplicator->Run();
+  VyrDomain* const copy = exact->GetDomain(2);
+  VyrFace* const single = left_->SmartDuplicate(exact, body_->GetDomain(1), nullptr, own);
+  VyrListPtrVyrCell cells;
+  copy->GetAllCells(cells);
+  for (const VyrCell* cell : cells) EXPECT_TRUE(cell->IsPolyhedral());
+  EXPECT_TRUE(copy->IsPolyhedral() && single->IsPolyhedral() && single->GetDomain(1)->IsPolyhedral());
+  EXPECT_FALSE(exact->IsPolyhedral() || own->IsPolyhedral());
+
+  VyrFace* const added = exact->CreateFace();
+  copy->AddCell(added);
+  exact->MarkPolyhedral();
+  EXPECT_TRUE(added->IsPolyhedral());
+}
+
 TEST_F(DuplicationTest, TouchedCellsAndWhatTheyBoundAreCopied) {
   struct Case {
     const char* what;

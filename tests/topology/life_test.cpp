@@ -67,6 +67,16 @@ TEST_F(Life, ARemovedBodyIsReadThroughOneMoreRun) {
   VyrBody* const body = MakeBox(*factory_, {1, 2, 3}, 3, 4, 5);
   VyrEdge* const edge = CellsOf<VyrEdge>(body)[1];
   const std::vector<int> counts = Count(body);
+  const auto readSides = [&, shell = ShellOf(body)] {
+    std::vector<short> sides;
+    for (const VyrFace* face : CellsOf<VyrFace>(body)) {
+      shell->Owns(face, &sides.emplace_back(0));
+      face->GetDomain(1)->Owns(edge, &sides.emplace_back(0));
+    }
+    shell->Owns(edge, &sides.emplace_back(0));
+    return sides;
+  };
+  const std::vector<short> sides = readSides();
   factory_->Remove(body);
   const VyrKroRunScope run;
   VyrBody* const other = Keep(MakeBox(*factory_, {0, 0, 0}, 1, 1, 1));
@@ -76,6 +86,7 @@ TEST_F(Life, ARemovedBodyIsReadThroughOneMoreRun) {
   EXPECT_NEAR(MeasureLength(body), 48, 1e-6);
   EXPECT_NEAR(MeasureArea(body), 94, 1e-6);
   EXPECT_EQ(body->Owns(edge), 1);
+  EXPECT_EQ(readSides(), sides);
   EXPECT_EQ(other->Owns(edge), 0);
   factory_->Remove(body);
   factory_->Remove(edge);
@@ -117,6 +128,21 @@ TEST_F(Life, AFrozenBodyKeepsItsCellsAndStillTakesDomains) {
   VyrEdge* const track = Keep(other->CreateEdge(edge->GetCurve()));
   track->AddBoundingCell(start, 1);
   EXPECT_EQ(start->GetSide(track), 1);
+}
+
+TEST_F(Life, LoopsFreezeClosedAndInOrder) {
+  VyrBody* const body = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
+  VyrLoop* const loop = CellsOf<VyrFace>(body)[1]->GetDomain(1);
+  VyrCell *const first = loop->GetCell(1), *const second = loop->GetCell(2);
+  VyrGeometry* const link = second->GetLink(CellsOf<VyrFace>(body)[1]);
+  loop->RemoveCell(second);
+  body->Completed(0);  // between two edits
+  EXPECT_THROW(body->Freeze(), VyrSubdInternalError);
+  ASSERT_FALSE(body->IsFrozen() || loop->IsFrozen());
+  loop->AddCell(second, 2, 0, link);
+  body->Freeze();
+  EXPECT_EQ(loop->GetPosition(second), loop->GetPosition(first) % 4 + 1);
+  EXPECT_NEAR(MeasureArea(body), 72, 1e-9);
 }
 
 TEST_F(Life, AFaceKnowsTheCellsThatTookThePlaceOfOthers) {
