@@ -11,10 +11,11 @@ VyrSimCurve::VyrSimCurve(VyrGeoFactory* factory, const VyrListPtrVyrCurve& curve
   for (std::size_t i = 0; i < limits.size(); ++i) {
     parts.push_back(MakePart(curves[i + 1], limits[i], orientations[i] * orientations[0]));
   }
-  // The first curve gives the range; the others may end before it does.
-  const Part& first = parts.front();
-  if (!VyrIsDefinedAt(*first.curve, first.start) || !VyrIsDefinedAt(*first.curve, first.end)) {
-    throw VyrKroInputError("CurveInLimits");
+  // The first curve gives the range; the stretches of the others may end before it does.
+  for (const Part& part : parts) {
+    if (!VyrIsDefinedAt(*part.curve, part.start) || !VyrIsDefinedAt(*part.curve, part.end)) {
+      throw VyrKroInputError("CurveInLimits");
+    }
   }
   Assemble(std::move(parts));
 }

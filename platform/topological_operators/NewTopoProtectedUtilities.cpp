@@ -210,11 +210,13 @@ void NewTopoProtectedUtilities::MergedCurvesSimplification(VyrBody*, const VyrLi
       VyrCurve* const member = curve->GetCurve(i);
       members.Append(member);
       limits.push_back(curve->ConvertLimits(own, member));
+      if (i > 1) limits.back().SetToIntersection(member->GetMaxLimits());  // it may end before the edge does
       senses.push_back(static_cast<short>(first * curve->GetOrientation(member)));
     }
     VyrCrvParam start, end;
     edge->GetEndParams(start, end);
     VyrEdgeCurve* const simple = factory->CreateEdgeCurve(members, limits.data(), senses.data());
+    if (!simple) continue;
     const auto place = [&](const VyrCrvParam& at) {
       return factory->CreatePointOnEdgeCurve(simple, members[1], curve->ConvertParam(at, members[1]));
     };

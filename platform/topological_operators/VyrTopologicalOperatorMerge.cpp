@@ -138,6 +138,7 @@ void VyrTopologicalOperator::SimplifyECrvs(const VyrListPtrVyrEdge& edges, VyrBo
     const short first = curve->GetOrientation(members[1]);
     for (VyrCurve* const member : members) {
       limits.push_back(curve->ConvertLimits(curve->GetLimits(), member));
+      if (member != members[1]) limits.back().SetToIntersection(member->GetMaxLimits());  // it may end earlier
       senses.push_back(curve->GetOrientation(member) * first);
     }
     VyrEdgeCurve* const simple =

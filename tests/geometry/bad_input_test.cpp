@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrChamferSurface.h"
 #include "VyrCircle.h"
 #include "VyrComputeUVTolerance.h"
@@ -45,14 +46,17 @@ struct Model {
   VyrPointOnEdgeCurve* point;
 };
 
-class BadInput : public testing::Test {
+class BadInput : public FactoryTest {
 protected:
-  ~BadInput() override { VyrCloseKroContainer(factory); }
+  BadInput() {
+    Keep(own.point);
+    Keep(twin.point);
+  }
 
   // Every live object with its uses, and where the edge curve and the point are.
   std::vector<double> ReadState() const {
     std::vector<double> state{own.point->GetMathPoint().GetX(), own.edgeCurve->GetLimits().GetHigh().GetParam()};
-    for (const VyrGeometry* object = nullptr; (object = factory->Next(object));) {
+    for (const VyrGeometry* object = nullptr; (object = factory_->Next(object));) {
       state.insert(state.end(), {double(object->GetTag()), double(VyrKroSpecialAccess::GetUseCount(object))});
     }
     return state;
@@ -78,8 +82,7 @@ protected:
     return pairs;
   }
 
-  VyrGeoFactory* factory = VyrCreateKroContainer();
-  const Model own{factory}, twin{factory};
+  const Model own{factory_}, twin{factory_};
   const VyrCrvLimits whole = own.line->GetLimits(), twinWhole = twin.line->GetLimits();
   const VyrMathSetOfPointsND pairs = MakePairs(5);
 };
@@ -88,33 +91,33 @@ protected:
 
 TEST_F(BadInput, NothingComesToRestOnForeignOrRemovedGeometry) {
   VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
-  const Model foreign(elsewhere), removed(factory);
-  factory->Remove(removed.point);
-  VyrMacroPoint* const vertex = factory->CreateMacroPoint();
-  VyrMergedCurve* const merged = factory->CreateMergedCurve(own.line, twin.line);
+  const Model foreign(elsewhere), removed(factory_);
+  factory_->Remove(removed.point);
+  VyrMacroPoint* const vertex = Keep(factory_->CreateMacroPoint());
+  VyrMergedCurve* const merged = Keep(factory_->CreateMergedCurve(own.line, twin.line));
   for (const Model& bad : {foreign, removed}) {
     const VyrCrvParam at(1, bad.line);
     const VyrCrvLimits limits = bad.line->GetLimits();
-    ExpectNull("point on curve", [&] { return factory->CreatePointOnCurve(bad.line, at); });
-    ExpectNull("point on surface", [&] { return factory->CreatePointOnSurface(bad.plane, {0, 0}); });
-    ExpectNull("point on edge curve", [&] { return factory->CreatePointOnEdgeCurve(bad.edgeCurve, bad.line, at); });
-    ExpectNull("macro point", [&] { return factory->CreateMacroPoint({own.point, bad.point}); });
-    ExpectNull("p-line", [&] { return factory->CreatePLine(bad.plane, {0, 0}, {1, 1}); });
-    ExpectNull("p-circle", [&] { return factory->CreatePCircle(bad.plane, {0, 0}, 1, 0, 1); });
-    ExpectNull("iso-line", [&] { return factory->CreateIsoparametric(bad.plane, 1, {0, 0}); });
-    ExpectNull("its place", [&] { return factory->CreateIsoparametric(own.plane, 1, {0, 0, bad.plane}); });
-    ExpectNull("p-spline", [&] { return factory->CreatePNurbsCurve(bad.plane, 1, {0, 1}, {2, 2}, {{0, 0}, {1, 1}}); });
-    ExpectNull("edge curve", [&] { return factory->CreateEdgeCurve({own.line, bad.line}); });
-    ExpectNull("merged curve", [&] { return factory->CreateMergedCurve(own.edgeCurve, bad.edgeCurve); });
+    ExpectNull("point on curve", [&] { return factory_->CreatePointOnCurve(bad.line, at); });
+    ExpectNull("point on surface", [&] { return factory_->CreatePointOnSurface(bad.plane, {0, 0}); });
+    ExpectNull("point on edge curve", [&] { return factory_->CreatePointOnEdgeCurve(bad.edgeCurve, bad.line, at); });
+    ExpectNull("macro point", [&] { return factory_->CreateMacroPoint({own.point, bad.point}); });
+    ExpectNull("p-line", [&] { return factory_->CreatePLine(bad.plane, {0, 0}, {1, 1}); });
+    ExpectNull("p-circle", [&] { return factory_->CreatePCircle(bad.plane, {0, 0}, 1, 0, 1); });
+    ExpectNull("iso-line", [&] { return factory_->CreateIsoparametric(bad.plane, 1, {0, 0}); });
+    ExpectNull("its place", [&] { return factory_->CreateIsoparametric(own.plane, 1, {0, 0, bad.plane}); });
+    ExpectNull("p-spline", [&] { return factory_->CreatePNurbsCurve(bad.plane, 1, {0, 1}, {2, 2}, {{0, 0}, {1, 1}}); });
+    ExpectNull("edge curve", [&] { return factory_->CreateEdgeCurve({own.line, bad.line}); });
+    ExpectNull("merged curve", [&] { return factory_->CreateMergedCurve(own.edgeCurve, bad.edgeCurve); });
     ExpectNull("intersection",
-               [&] { return factory->CreateIntersectionCurve(own.line, whole, bad.line, limits, pairs, 0); });
-    ExpectError("offset", "SurfaceInForeignGeometry", [&] { factory->CreateOffsetSurface(bad.plane, 1); });
+               [&] { return factory_->CreateIntersectionCurve(own.line, whole, bad.line, limits, pairs, 0); });
+    ExpectError("offset", "SurfaceInForeignGeometry", [&] { factory_->CreateOffsetSurface(bad.plane, 1); });
     ExpectError("extrusion", "SurfaceInForeignGeometry", [&] {
-      factory->CreateExtrusionSurface(bad.line, {0, 0, 1}, 0, 1);
+      factory_->CreateExtrusionSurface(bad.line, {0, 0, 1}, 0, 1);
     });
     ExpectError("revolution", "SurfaceInForeignGeometry",
-                [&] { factory->CreateRevolutionSurface(bad.line, {}, 0, 1); });
-    ExpectError("chamfer", "SurfaceInForeignGeometry", [&] { factory->CreateChamferSurface(bad.plane, {}); });
+                [&] { factory_->CreateRevolutionSurface(bad.line, {}, 0, 1); });
+    ExpectError("chamfer", "SurfaceInForeignGeometry", [&] { factory_->CreateChamferSurface(bad.plane, {}); });
     ExpectError("member", "EdgeCurveInCurve", [&] { own.edgeCurve->AddCurve(bad.line); });
     ExpectError("rebuilding", "EdgeCurveInCurve", [&] { merged->Rebuild(own.line, whole, bad.line, limits); });
     ExpectError("vertex", "MacroPointInPoint", [&] { vertex->AddPoint(bad.point); });
@@ -125,10 +128,10 @@ TEST_F(BadInput, NothingComesToRestOnForeignOrRemovedGeometry) {
 }
 
 TEST_F(BadInput, NothingComesToRestOnItself) {
-  VyrMacroPoint *const inner = factory->CreateMacroPoint({own.point}), *const outer =
-                                                                           factory->CreateMacroPoint({inner});
-  VyrMergedCurve* const merged = factory->CreateMergedCurve(own.edgeCurve, twin.line);
-  VyrSimCurve* const around = factory->CreateSimCurve(merged);
+  VyrMacroPoint* const inner = Keep(factory_->CreateMacroPoint({own.point}));
+  VyrMacroPoint* const outer = Keep(factory_->CreateMacroPoint({inner}));
+  VyrMergedCurve* const merged = Keep(factory_->CreateMergedCurve(own.edgeCurve, twin.line));
+  VyrSimCurve* const around = Keep(factory_->CreateSimCurve(merged));
   ExpectError("point", "MacroPointInPoint", [&] { inner->AddPoint(outer); });
   ExpectError("member", "EdgeCurveInCurve", [&] { own.edgeCurve->AddCurve(merged); });
   ExpectError("rebuilding", "EdgeCurveInCurve", [&] { merged->Rebuild(around, whole, twin.line, twinWhole); });
@@ -137,7 +140,7 @@ TEST_F(BadInput, NothingComesToRestOnItself) {
 TEST_F(BadInput, NumbersThatMakeNoPointOrCurveGiveNull) {
   const std::vector<double> noSenses{0, 2}, offSurface{-2e7, 2e7};
   const auto intersect = [&](const VyrMathSetOfPointsND& places, double gap) {
-    return factory->CreateIntersectionCurve(own.line, whole, twin.line, twinWhole, places, gap);
+    return factory_->CreateIntersectionCurve(own.line, whole, twin.line, twinWhole, places, gap);
   };
   struct Case {
     const char* name;
@@ -147,58 +150,63 @@ TEST_F(BadInput, NumbersThatMakeNoPointOrCurveGiveNull) {
   const Case cases[] = {
       {"point", kNoNumbers,
        [&](double x) {
-         return factory->CreateCartesianPoint({0, x, 0});
+         return factory_->CreateCartesianPoint({0, x, 0});
        }},
       {"point on curve", kNoNumbers,
        [&](double x) {
-         return factory->CreatePointOnCurve(own.line, {x, own.line});
+         return factory_->CreatePointOnCurve(own.line, {x, own.line});
        }},
       {"point on edge curve", kNoNumbers,
        [&](double x) {
-         return factory->CreatePointOnEdgeCurve(own.edgeCurve, own.line, {x, own.line});
+         return factory_->CreatePointOnEdgeCurve(own.edgeCurve, own.line, {x, own.line});
        }},
       {"point on surface", kNoNumbers,
        [&](double x) {
-         return factory->CreatePointOnSurface(own.plane, {0, x});
+         return factory_->CreatePointOnSurface(own.plane, {0, x});
        }},
       {"line", kNoNumbers,
        [&](double x) {
-         return factory->CreateLine({x, 0, 0}, VyrMathDirection(0, 0, 1));
+         return factory_->CreateLine({x, 0, 0}, VyrMathDirection(0, 0, 1));
        }},
       {"centre", kNoNumbers,
        [&](double x) {
-         return factory->CreateCircle(VyrMathPlane({x, 0, 0}), 1);
+         return factory_->CreateCircle(VyrMathPlane({x, 0, 0}), 1);
        }},
-      {"angle", kNoNumbers, [&](double x) { return factory->CreateCircle(VyrMathPlane(), 1, x, 1); }},
+      {"angle", kNoNumbers, [&](double x) { return factory_->CreateCircle(VyrMathPlane(), 1, x, 1); }},
       {"p-line", kNoNumbers,
        [&](double x) {
-         return factory->CreatePLine(own.plane, {0, 0}, {x, 1});
+         return factory_->CreatePLine(own.plane, {0, 0}, {x, 1});
        }},
       {"p-circle", kNoLengths,
        [&](double x) {
-         return factory->CreatePCircle(own.plane, {0, 0}, x, 0, 1);
+         return factory_->CreatePCircle(own.plane, {0, 0}, x, 0, 1);
        }},
       {"its angle", kNoNumbers,
        [&](double x) {
-         return factory->CreatePCircle(own.plane, {0, 0}, 1, 0, x);
+         return factory_->CreatePCircle(own.plane, {0, 0}, 1, 0, x);
        }},
-      {"gap", kNoDistances, [&](double x) { return factory->CreateEdgeCurve({own.line}, nullptr, nullptr, x); }},
-      {"tolerance", kNoDistances, [&](double x) { return factory->CreateSimCurve({own.line}, {1}, x); }},
+      {"gap", kNoDistances, [&](double x) { return factory_->CreateEdgeCurve({own.line}, nullptr, nullptr, x); }},
+      {"tolerance", kNoDistances, [&](double x) { return factory_->CreateSimCurve({own.line}, {1}, x); }},
       {"sense", noSenses,
        [&](double x) {
-         return factory->CreateSimCurve({own.line, twin.line}, {1, int(x)});
+         return factory_->CreateSimCurve({own.line, twin.line}, {1, int(x)});
        }},
       {"limit", offSurface,
        [&](double x) {
          const VyrCrvLimits limits({5, own.line}, {x, own.line});
-         return factory->CreateSimCurve(own.line, &limits);
+         return factory_->CreateSimCurve(own.line, &limits);
+       }},
+      {"limit of a second curve", offSurface,
+       [&](double x) {
+         const VyrCrvLimits limits[] = {whole, {{5, twin.line}, {x, twin.line}}};
+         return factory_->CreateEdgeCurve({own.line, twin.line}, limits);
        }},
       {"limit of a merge", offSurface,
        [&](double x) {
-         return factory->CreateMergedCurve(own.line, {{5, own.line}, {x, own.line}}, twin.line, twinWhole);
+         return factory_->CreateMergedCurve(own.line, {{5, own.line}, {x, own.line}}, twin.line, twinWhole);
        }},
       {"gap of a merge", kNoDistances,
-       [&](double x) { return factory->CreateMergedCurve(own.line, whole, twin.line, twinWhole, nullptr, x); }},
+       [&](double x) { return factory_->CreateMergedCurve(own.line, whole, twin.line, twinWhole, nullptr, x); }},
       {"gap of an intersection", kNoDistances, [&](double x) { return intersect(pairs, x); }},
       {"pair", kNoNumbers, [&](double x) { return intersect(MakePairs(x), 0); }}};
   for (const Case& c : cases) {
@@ -209,9 +217,9 @@ TEST_F(BadInput, NumbersThatMakeNoPointOrCurveGiveNull) {
 
 TEST_F(BadInput, NumbersThatMakeNoSurfaceOrChangeThrow) {
   const double ends[] = {0, 10};
-  VyrLaw *const law = factory->CreateInterpolatedLaw(2, ends, ends), *part = nullptr;
-  const VyrNurbsSurface* const patch =
-      factory->CreateNurbsSurface(1, {0, 1}, {2, 2}, 1, {0, 1}, {2, 2}, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 1}});
+  VyrLaw *const law = Keep(factory_->CreateInterpolatedLaw(2, ends, ends)), *part = nullptr;
+  const VyrNurbsSurface* const patch = Keep(
+      factory_->CreateNurbsSurface(1, {0, 1}, {2, 2}, 1, {0, 1}, {2, 2}, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 1}}));
   const auto at = [](double x) { return VyrMathAxis({0, x, 0}); };
   const auto blend = [](double radius) {
     VyrBlendData data;
@@ -230,33 +238,34 @@ TEST_F(BadInput, NumbersThatMakeNoSurfaceOrChangeThrow) {
   const Case cases[] = {
       {"plane", "SurfaceInFrame", kNoNumbers,
        [&](double x) {
-         factory->CreatePlane(VyrMathPlane({x, 0, 0}));
+         factory_->CreatePlane(VyrMathPlane({x, 0, 0}));
        }},
-      {"cylinder", "SurfaceInFrame", kNoNumbers, [&](double x) { factory->CreateCylinder(at(x), 1, 0, 1, 0, 1); }},
-      {"cone", "SurfaceInFrame", kNoNumbers, [&](double x) { factory->CreateCone(at(x), 1, 1, 0, 1, 0, 1); }},
-      {"sphere", "SurfaceInFrame", kNoNumbers, [&](double x) { factory->CreateSphere(at(x), 1); }},
-      {"torus", "SurfaceInFrame", kNoNumbers, [&](double x) { factory->CreateTorus(at(x), 2, 1, 0, 1, 0, 1); }},
+      {"cylinder", "SurfaceInFrame", kNoNumbers, [&](double x) { factory_->CreateCylinder(at(x), 1, 0, 1, 0, 1); }},
+      {"cone", "SurfaceInFrame", kNoNumbers, [&](double x) { factory_->CreateCone(at(x), 1, 1, 0, 1, 0, 1); }},
+      {"sphere", "SurfaceInFrame", kNoNumbers, [&](double x) { factory_->CreateSphere(at(x), 1); }},
+      {"torus", "SurfaceInFrame", kNoNumbers, [&](double x) { factory_->CreateTorus(at(x), 2, 1, 0, 1, 0, 1); }},
       {"revolution", "SurfaceInFrame", kNoNumbers,
-       [&](double x) { factory->CreateRevolutionSurface(own.line, at(x), 0, 1); }},
-      {"cylinder", "SurfaceInRadius", kNoLengths, [&](double x) { factory->CreateCylinder({}, x, 0, 1, 0, 1); }},
-      {"cone", "SurfaceInRadius", kNoDistances, [&](double x) { factory->CreateCone({}, x, 1, 0, 1, 0, 1); }},
-      {"sphere", "SurfaceInRadius", kNoLengths, [&](double x) { factory->CreateSphere({}, x); }},
-      {"torus", "SurfaceInRadius", kNoLengths, [&](double x) { factory->CreateTorus({}, x, 1, 0, 1, 0, 1); }},
-      {"fillet", "SurfaceInRadius", kNoDistances, [&](double x) { factory->CreateFilletSurface(own.plane, blend(x)); }},
+       [&](double x) { factory_->CreateRevolutionSurface(own.line, at(x), 0, 1); }},
+      {"cylinder", "SurfaceInRadius", kNoLengths, [&](double x) { factory_->CreateCylinder({}, x, 0, 1, 0, 1); }},
+      {"cone", "SurfaceInRadius", kNoDistances, [&](double x) { factory_->CreateCone({}, x, 1, 0, 1, 0, 1); }},
+      {"sphere", "SurfaceInRadius", kNoLengths, [&](double x) { factory_->CreateSphere({}, x); }},
+      {"torus", "SurfaceInRadius", kNoLengths, [&](double x) { factory_->CreateTorus({}, x, 1, 0, 1, 0, 1); }},
+      {"fillet", "SurfaceInRadius", kNoDistances,
+       [&](double x) { factory_->CreateFilletSurface(own.plane, blend(x)); }},
       {"cone", "SurfaceInPastApex", pastApex,
-       [&](double x) { factory->CreateCone({}, 1, VyrPI / 6, 0, 1, x - 1e-4, x); }},
-      {"offset", "SurfaceInOffset", kNoNumbers, [&](double x) { factory->CreateOffsetSurface(own.plane, x); }},
+       [&](double x) { factory_->CreateCone({}, 1, VyrPI / 6, 0, 1, x - 1e-4, x); }},
+      {"offset", "SurfaceInOffset", kNoNumbers, [&](double x) { factory_->CreateOffsetSurface(own.plane, x); }},
       {"extrusion", "SurfaceInRange", kNoNumbers,
        [&](double x) {
-         factory->CreateExtrusionSurface(own.line, {0, 0, 1}, 0, x);
+         factory_->CreateExtrusionSurface(own.line, {0, 0, 1}, 0, x);
        }},
       {"knot", "NurbsInKnotOrder", kNoNumbers,
        [&](double x) {
-         factory->CreateNurbsCurve(1, {0, x}, {2, 2}, {{}, {1, 0, 0}});
+         factory_->CreateNurbsCurve(1, {0, x}, {2, 2}, {{}, {1, 0, 0}});
        }},
       {"pole", "NurbsInPole", kNoNumbers,
        [&](double x) {
-         factory->CreateNurbsCurve(1, {0, 1}, {2, 2}, {{}, {x, 0, 0}});
+         factory_->CreateNurbsCurve(1, {0, 1}, {2, 2}, {{}, {x, 0, 0}});
        }},
       {"index", "NurbsInPoleIndex", noIndexes, [&](double x) { patch->GetPole(1, int(x)); }},
       {"direction", "NurbsInDirection", noIndexes, [&](double x) { patch->IsPeriodic(int(x)); }},
@@ -278,7 +287,7 @@ TEST_F(BadInput, NumbersThatMakeNoSurfaceOrChangeThrow) {
       {"scale", "LawInFactor", kNoNumbers, [&](double x) { law->Scale(x); }},
       {"solving", "LawInTolerance", kNoDistances, [&](double x) { law->Solve(5, x, found); }},
       {"split", "LawInTolerance", kNoDistances,
-       [&](double x) { VyrLawUtilities(factory).SplitALaw(law, 10.5, x, part, part); }},
+       [&](double x) { VyrLawUtilities(factory_).SplitALaw(law, 10.5, x, part, part); }},
       {"tolerance in parameters", "SurfaceInTolerance", kNoDistances, [&](double x) {
          VyrComputeUVTolerance::VyrGetUVTolerance(nullptr, own.plane, {}, x, tolerance, isFlat, isFlat);
        }}};
