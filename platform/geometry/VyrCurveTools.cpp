@@ -10,8 +10,9 @@ bool TangentToCurve(VyrCurve* curve, const VyrCrvParam& at, VyrMathVector& tange
     return false;
   }
   VyrCrvEvalLocal local;
-  curve->Eval(at, VyrCrvEvalCommand::EvalUpToThirdDerivative, local);
+  curve->Eval(at, VyrCrvEvalCommand::EvalFirstDerivative, local);
   const double least = curve->GetTolerance().GetSmallLength();
+  if (tolerant && local.d1.Norm() <= least) curve->Eval(at, VyrCrvEvalCommand::EvalUpToThirdDerivative, local);
   for (const VyrMathVector& derivative : {local.d1, local.d2, local.d3}) {
     if (derivative.Norm() > least) {
       tangent = derivative;

@@ -46,6 +46,7 @@ bool VyrOffsetSurface::EvalNormal(const VyrSurParam& at, VyrMathVector& normal) 
 }
 
 void VyrOffsetSurface::EvalAt(double u, double v, int order, VyrSurDerivatives& result) const {
+  if (order >= VyrSurDerivatives::kMaxOrder) throw VyrKroInputError("SurfaceInOrderOfDerivative");
   reference_->EvalAt(u, v, order + 1, result);
   if (!Move(offset_, order, result)) EvalPole(u, v, order, result);
 }

@@ -46,7 +46,7 @@ public:
   // Unit du x dv, at a pole its limit. False where there is none (a cone's apex); the output then stays as it was.
   virtual bool EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const;
   // All derivatives up to an order, by plain numbers: for engines that evaluate by the thousand. Every surface knows
-  // order 3. Offsets need one more of their reference surface, which all have but those on profiles with p-curves.
+  // order 3. Offsets need one more of their reference surface, which all have but sweeps of curves on offsets.
   virtual void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const = 0;
 
   // Present domain, always finite; one period in a closed direction.

@@ -1,6 +1,7 @@
 #include "VyrSweptSurface.h"
 
 #include <cmath>
+#include <span>
 
 #include "VyrCircle.h"
 #include "VyrErrors.h"
@@ -8,14 +9,46 @@
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
 #include "VyrNurbsCurve.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrTolerance.h"
 
 namespace {
+
+VyrMathVector2D EvalFourthUV(const VyrPCurve& curve, double t, const VyrPCrvEvalLocal& lower) {
+  if (curve.IsATypeOf(VyrPLine::kTypeId)) return {};
+  if (curve.IsATypeOf(VyrPCircle::kTypeId)) return lower.d2 * -lower.d2.SquareNorm();
+  const auto& spline = dynamic_cast<const VyrPNurbsCurve&>(curve);
+  VyrNurbsPole d[5];
+  spline.GetBasis().EvalCurve(spline.GetPoles(), t, 4, d);
+  return {d[4].x, d[4].y};
+}
+
+// The partial derivative (i, j) of a surface, derived once more along each of the directions.
+VyrMathVector DeriveAlong(const VyrSurDerivatives& surface, std::span<const VyrMathVector2D> directions, int i = 0,
+                          int j = 0) {
+  if (directions.empty()) return surface(i, j);
+  return DeriveAlong(surface, directions.subspan(1), i + 1, j) * directions[0].GetX() +
+         DeriveAlong(surface, directions.subspan(1), i, j + 1) * directions[0].GetY();
+}
+
+// The chain rule through the surface.
+VyrMathVector EvalFourthOnSurface(const VyrPCurve& curve, double t) {
+  VyrPCrvEvalLocal c;
+  curve.EvalUVAt(t, 3, c);
+  VyrSurDerivatives surface;
+  curve.GetSurface()->EvalAt(c.uv.GetX(), c.uv.GetY(), 4, surface);
+  const auto along = [&](std::initializer_list<VyrMathVector2D> ways) { return DeriveAlong(surface, ways); };
+  return along({c.d1, c.d1, c.d1, c.d1}) + along({c.d1, c.d1, c.d2}) * 6 + along({c.d2, c.d2}) * 3 +
+         along({c.d1, c.d3}) * 4 + along({EvalFourthUV(curve, t, c)});
+}
 
 // Only offsets of swept surfaces ask for it, at their third order.
 VyrMathVector EvalFourthDerivative(const VyrCurve& curve, double t, const VyrCrvEvalLocal& lower) {
   if (curve.IsATypeOf(VyrLine::kTypeId)) return {};
   if (curve.IsATypeOf(VyrCircle::kTypeId)) return lower.d2 * -lower.d2.SquareNorm();
+  if (curve.IsATypeOf(VyrPCurve::kTypeId)) return EvalFourthOnSurface(static_cast<const VyrPCurve&>(curve), t);
   if (!curve.IsATypeOf(VyrNurbsCurve::kTypeId)) throw VyrKroInputError("SurfaceInOrderOfDerivative");
   const auto& spline = static_cast<const VyrNurbsCurve&>(curve);
   VyrNurbsPole d[5];

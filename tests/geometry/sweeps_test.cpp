@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrChamferSurface.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
+#include "VyrCurveTools.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrFilletSurface.h"
@@ -15,7 +17,9 @@
 #include "VyrMathTransformation.h"
 #include "VyrNurbsSurface.h"
 #include "VyrOffsetSurface.h"
+#include "VyrPCircle.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrSurfaceShape.h"
@@ -23,19 +27,14 @@
 
 namespace {
 
-class Sweeps : public testing::Test {
+class Sweeps : public FactoryTest {
 protected:
-  Sweeps() : factory(*VyrCreateKroContainer()) {}
-  ~Sweeps() override { VyrCloseKroContainer(&factory); }
-
   // Whether the place lies on the surface inside its limits.
   static bool IsOn(const VyrSurface& surface, const VyrMathPoint& point) {
     VyrSurParam param;
     return surface.GetParam(point, param) && surface.GetLimits().IsContaining(param, 1e-6) &&
            surface.EvalPoint(param).DistanceTo(point) < 1e-6;
   }
-
-  VyrGeoFactory& factory;
 };
 
 // Whatever the sense of the profile and the direction, what was swept lies on the result, and what lies beyond does
@@ -45,11 +44,11 @@ TEST_F(Sweeps, LinesAndCirclesGiveSimpleSurfaces) {
   const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   const VyrMathAxis axis(o, x, y, z);
   const auto line = [&](double r0, double h0, double r1, double h1) {
-    return factory.CreateLine(o + x * r0 + z * h0, o + x * r1 + z * h1);
+    return Keep(factory_->CreateLine(o + x * r0 + z * h0, o + x * r1 + z * h1));
   };
   // In the half-plane of x, angles from x towards z.
   const auto arc = [&](double r, double radius, double from, double to) {
-    return factory.CreateCircle(VyrMathPlane(o + x * r, x, z), radius, from, to);
+    return Keep(factory_->CreateCircle(VyrMathPlane(o + x * r, x, z), radius, from, to));
   };
   struct Case {
     const char* name;
@@ -62,21 +61,21 @@ TEST_F(Sweeps, LinesAndCirclesGiveSimpleSurfaces) {
   const auto turn = [&](double angle) { return VyrMathTransformation(angle, VyrMathLine(o, VyrMathDirection(z))); };
   std::vector<Case> cases;
   const auto extrude = [&](const char* name, VyrCurve* profile, const VyrMathVector& direction, int type) {
-    cases.push_back({name, factory.CreateExtrusionSurface(profile, direction, 2, 7), type, profile,
+    cases.push_back({name, Keep(factory_->CreateExtrusionSurface(profile, direction, 2, 7)), type, profile,
                      along(VyrMathDirection(direction) * 6.9), along(VyrMathDirection(direction) * 7.1)});
   };
   const auto revolve = [&](const char* name, VyrCurve* profile, int type) {
     cases.push_back(
-        {name, factory.CreateRevolutionSurface(profile, axis, 0.5, 2), type, profile, turn(1.9), turn(2.1)});
+        {name, Keep(factory_->CreateRevolutionSurface(profile, axis, 0.5, 2)), type, profile, turn(1.9), turn(2.1)});
   };
-  extrude("arc up", factory.CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3), z, 0x6051005);
-  extrude("arc down", factory.CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3), -z, 0x6051005);
-  extrude("slanted arc", factory.CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3), z + x, 0x60d0004);
+  extrude("arc up", Keep(factory_->CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3)), z, 0x6051005);
+  extrude("arc down", Keep(factory_->CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3)), -z, 0x6051005);
+  extrude("slanted arc", Keep(factory_->CreateCircle(VyrMathPlane(o, x, y), 6, 1, 3)), z + x, 0x60d0004);
   revolve("parallel line", line(5, 1, 5, 4), 0x6051005);
   revolve("widening line", line(2, 1, 5, 4), 0x6053005);
   revolve("line from the apex, downwards", line(0, 4, 5, 1), 0x6053005);
   revolve("narrowing line", line(5, 1, 2, 4), 0x6053005);
-  revolve("skew line", factory.CreateLine(o + x * 5, o + x * 5 + y * 3 + z * 4), 0x60a0004);
+  revolve("skew line", Keep(factory_->CreateLine(o + x * 5, o + x * 5 + y * 3 + z * 4)), 0x60a0004);
   revolve("arc round the axis", arc(0, 6, -1, 1.2), 0x6052005);
   revolve("arc beside the axis", arc(9, 4, 2, 4), 0x6054005);
   revolve("arc over the axis", arc(3, 4, -2.6, 2.6), 0x60a0004);
@@ -91,19 +90,21 @@ TEST_F(Sweeps, LinesAndCirclesGiveSimpleSurfaces) {
     }
   }
 
-  EXPECT_TRUE(factory.CreateExtrusionSurface(line(1, 0, 2, 1), y, 0, 1)->IsATypeOf(0x6090004));
-  EXPECT_TRUE(factory.CreateRevolutionSurface(line(1, 2, 3, 2), axis, 0, 1)->IsATypeOf(0x6090004));
-  EXPECT_THROW(factory.CreateExtrusionSurface(line(1, 0, 1, 1), z, 0, 1), VyrError);
-  EXPECT_THROW(factory.CreateRevolutionSurface(line(0, 0, 0, 1), axis, 0, 1), VyrError);
-  EXPECT_THROW(factory.CreateRevolutionSurface(factory.CreateCircle(VyrMathPlane(o, x, y), 6), axis, 0, 1), VyrError);
-  EXPECT_THROW(factory.CreateExtrusionSurface(nullptr, z, 0, 1), VyrError);
+  EXPECT_TRUE(Keep(factory_->CreateExtrusionSurface(line(1, 0, 2, 1), y, 0, 1))->IsATypeOf(0x6090004));
+  EXPECT_TRUE(Keep(factory_->CreateRevolutionSurface(line(1, 2, 3, 2), axis, 0, 1))->IsATypeOf(0x6090004));
+  EXPECT_THROW(factory_->CreateExtrusionSurface(line(1, 0, 1, 1), z, 0, 1), VyrError);
+  EXPECT_THROW(factory_->CreateRevolutionSurface(line(0, 0, 0, 1), axis, 0, 1), VyrError);
+  EXPECT_THROW(factory_->CreateRevolutionSurface(Keep(factory_->CreateCircle(VyrMathPlane(o, x, y), 6)), axis, 0, 1),
+               VyrError);
+  EXPECT_THROW(factory_->CreateExtrusionSurface(nullptr, z, 0, 1), VyrError);
 }
 
 // Each point moves by the distance along the surface's own normal.
 TEST_F(Sweeps, OffsetsKeepTheirDistance) {
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     for (const double distance : {2.0, -3.0}) {
-      VyrSurface* offset = factory.CreateOffsetSurface(surface, distance);
+      VyrSurface* offset = Keep(factory_->CreateOffsetSurface(surface, distance));
       EXPECT_EQ(offset->IsATypeOf(0x6040004), !surface->GetBasicSurface()->IsATypeOf(0x6050004) && name != "plane")
           << name;
       for (const double u : {0.2, 0.6, 0.9}) {
@@ -118,7 +119,7 @@ TEST_F(Sweeps, OffsetsKeepTheirDistance) {
     }
   }
   // At a pole too.
-  VyrSurface* dome = factory.CreateOffsetSurface(MakeRationalOctant(factory, 5), 2);
+  VyrSurface* dome = Keep(factory_->CreateOffsetSurface(Keep(MakeRationalOctant(*factory_, 5)), 2));
   const VyrSurParam top = dome->GetLimits().GetParam(0.3, 1);
   VyrMathVector up, du, dv;
   EXPECT_LT(dome->EvalPoint(top).DistanceTo({0, 0, 7}), 1e-9);
@@ -127,22 +128,60 @@ TEST_F(Sweeps, OffsetsKeepTheirDistance) {
   dome->EvalFirstDerivatives(top, du, dv);
   EXPECT_EQ(du, VyrMathVector());
 
-  VyrSurface* wavy = MakeWavySurface(factory);
-  auto* twice = static_cast<VyrOffsetSurface*>(factory.CreateOffsetSurface(factory.CreateOffsetSurface(wavy, 2), 3));
+  VyrSurface* wavy = Keep(MakeWavySurface(*factory_));
+  auto* twice = static_cast<VyrOffsetSurface*>(
+      Keep(factory_->CreateOffsetSurface(Keep(factory_->CreateOffsetSurface(wavy, 2)), 3)));
   EXPECT_EQ(twice->GetReferenceSurface(), wavy);
   EXPECT_EQ(twice->GetOffset(), 5);
-  EXPECT_THROW(factory.CreateOffsetSurface(factory.CreateSphere(VyrMathAxis(), 5), -5), VyrError);
+  EXPECT_THROW(factory_->CreateOffsetSurface(Keep(factory_->CreateSphere(VyrMathAxis(), 5)), -5), VyrError);
   VyrGeoFactory* other = VyrCreateKroContainer();
   EXPECT_THROW(other->CreateOffsetSurface(wavy, 1), VyrError);
   VyrCloseKroContainer(other);
 }
 
+// The third derivative of the offset takes the fourth of the profile, through the surface on which that lies.
+TEST_F(Sweeps, OffsetsOfSweptPCurvesKnowTheirThirdDerivative) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0.3})));
+  VyrSurface* const wavy = Keep(MakeWavySurface(*factory_, 1, 30));
+  const VyrRawColldouble weights{1, 2, 0.7, 1};
+  const auto spline = [&](VyrSurface* on) {
+    return factory_->CreatePNurbsCurve(on, 3, {0, 25}, {4, 4}, {{2, 3}, {9, 14}, {17, 5}, {25, 12}}, &weights);
+  };
+  const auto sweep = [&](VyrCurve* profile) {
+    VyrSurface* const extrusion = factory_->CreateExtrusionSurface(profile, {0.2, 0.1, 1}, 0, 10);
+    VyrSurface* const offset = factory_->CreateOffsetSurface(extrusion, 0.5);
+    const VyrSurLimits limits = offset->GetLimits();
+    return Keep(factory_->CreatePLine(offset, limits.GetParam(0.1, 0.2), limits.GetParam(0.9, 0.7)));
+  };
+  const std::pair<const char*, VyrCurve*> profiles[] = {
+      {"spline on a plane", spline(plane)},
+      {"spline on waves", spline(wavy)},
+      {"circle", factory_->CreatePCircle(plane, {1, 2}, 6, 0.5, 2.5)},
+      {"helix", factory_->CreatePLine(factory_->CreateCylinder({}, 8, 0, 3, 0, 9), {1, 1}, {20, 6})}};
+  constexpr double h = 1e-4;
+  for (const auto& [name, profile] : profiles) {
+    const VyrCurve* const line = sweep(profile);
+    VyrCrvEvalLocal at, before, after;
+    line->EvalAt(4, 3, at);
+    line->EvalAt(4 - h, 2, before);
+    line->EvalAt(4 + h, 2, after);
+    EXPECT_LT((at.d3 - (after.d2 - before.d2) / (2 * h)).Norm(), 1e-7) << name;
+  }
+  // On a second offset the orders run out, but a tangent needs none of them.
+  VyrCurve* const line = sweep(spline(factory_->CreateOffsetSurface(wavy, 1)));
+  VyrCrvEvalLocal at;
+  EXPECT_THROW(line->EvalAt(4, 3, at), VyrKroInputError);
+  VyrMathVector tangent;
+  ASSERT_TRUE(TangentToCurve(line, {4, line}, tangent, true));
+  EXPECT_LT((tangent - (line->EvalPoint({4 + h, line}) - line->EvalPoint({4 - h, line})) / (2 * h)).Norm(), 1e-7);
+}
+
 TEST_F(Sweeps, FilletRemembersWhatItRollsOn) {
-  VyrSurface* floor = factory.CreatePlane(VyrMathPlane());
-  VyrSurface* wall = factory.CreatePlane(VyrMathPlane(VyrMathPoint(), VyrMathVector(1, 0, 0)));
-  VyrSurface* shape =
-      factory.CreateCylinder(VyrMathAxis({5, 0, 5}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 5, VyrPIBY2, VyrPI, 0, 30);
-  VyrPCurve* contact = factory.CreatePLine(floor, {5, 0}, {5, 30});
+  VyrSurface* floor = Keep(factory_->CreatePlane(VyrMathPlane()));
+  VyrSurface* wall = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathPoint(), VyrMathVector(1, 0, 0))));
+  VyrSurface* shape = Keep(
+      factory_->CreateCylinder(VyrMathAxis({5, 0, 5}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 5, VyrPIBY2, VyrPI, 0, 30));
+  VyrPCurve* contact = Keep(factory_->CreatePLine(floor, {5, 0}, {5, 30}));
   VyrBlendData data;
   data.supports[0] = floor;
   data.supports[1] = contact;
@@ -150,7 +189,7 @@ TEST_F(Sweeps, FilletRemembersWhatItRollsOn) {
   data.contacts[0] = contact;
   data.radius = 5;
   data.curves.Append(contact);
-  VyrFilletSurface* fillet = factory.CreateFilletSurface(shape, data);
+  VyrFilletSurface* fillet = Keep(factory_->CreateFilletSurface(shape, data));
   int code = 0, count = 0;
   EXPECT_EQ(fillet->GetSupportSurface(0, code), floor);
   EXPECT_EQ(code, 7);
@@ -176,9 +215,9 @@ TEST_F(Sweeps, FilletRemembersWhatItRollsOn) {
   EXPECT_FALSE(fillet->Rebind(basic));
 
   // What it rests on stays as long as it.
-  factory.Remove(floor);
+  factory_->Remove(floor);
   EXPECT_FALSE(floor->IsDeleted());
-  factory.Remove(fillet);
+  factory_->Remove(fillet);
   EXPECT_TRUE(floor->IsDeleted());
   EXPECT_FALSE(wall->IsDeleted());
 }
@@ -191,11 +230,11 @@ TEST_F(Sweeps, PointedSides) {
   };
   const VyrMathAxis axis;
   for (const Case& c : std::initializer_list<Case>{
-           {"sphere", factory.CreateSphere(axis, 5), {2, 4}, {1, 1}},
-           {"half sphere", factory.CreateSphere(axis, 5, 0, 3, 0), {4}, {1}},
-           {"cone with apex", factory.CreateCone(axis, 0, 0.5, 0, 3, 0, 9), {2}, {0}},
-           {"cylinder", factory.CreateCylinder(axis, 5, 0, 3, 0, 9), {}, {}},
-           {"octant", MakeRationalOctant(factory, 5), {4}, {1}},
+           {"sphere", Keep(factory_->CreateSphere(axis, 5)), {2, 4}, {1, 1}},
+           {"half sphere", Keep(factory_->CreateSphere(axis, 5, 0, 3, 0)), {4}, {1}},
+           {"cone with apex", Keep(factory_->CreateCone(axis, 0, 0.5, 0, 3, 0, 9)), {2}, {0}},
+           {"cylinder", Keep(factory_->CreateCylinder(axis, 5, 0, 3, 0, 9)), {}, {}},
+           {"octant", Keep(MakeRationalOctant(*factory_, 5)), {4}, {1}},
        }) {
     VyrSurParam params[2];
     int flags[2], sides[2], count = 0;
