@@ -29,9 +29,10 @@ std::string FindFaults(VyrBody* body) {
   return faults;
 }
 
-CutCopy::CutCopy(VyrBody* body, VyrBody* cutting) : copy_(body->GetFactory()->CreateBody()) {
+CutCopy::CutCopy(VyrBody* body, VyrBody* cutting, VyrKroJournalList* journal)
+    : copy_(body->GetFactory()->CreateBody()) {
   VyrGeoFactory* const factory = body->GetFactory();
-  VyrTopData data;
+  VyrTopData data(nullptr, journal);
   VyrTopologicalOperator cutter(factory, &data, copy_);
   VyrTopCutting::ActivateCutting(cutting, body, 0);
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy_->CreateSmartDuplicator(body, &data));
@@ -62,7 +63,9 @@ CutCopy::CutCopy(VyrBody* body, VyrBody* cutting) : copy_(body->GetFactory()->Cr
   }
 }
 
-CutCopy::~CutCopy() { copy_->GetFactory()->Remove(copy_); }
+CutCopy::~CutCopy() {
+  copy_->GetFactory()->Remove(copy_);
+}
 
 double CutCopy::GetArea(int side) const {
   double area = 0;

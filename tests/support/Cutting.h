@@ -17,7 +17,7 @@ struct CutPack {
 // A copy of a body, parted along the edges and vertices of another body that lie on it. Both stay as they are.
 class CutCopy {
 public:
-  CutCopy(VyrBody* body, VyrBody* cutting);
+  CutCopy(VyrBody* body, VyrBody* cutting, VyrKroJournalList* journal = nullptr);
   ~CutCopy();
   CutCopy(const CutCopy&) = delete;
   CutCopy& operator=(const CutCopy&) = delete;
