@@ -3,12 +3,12 @@
 #include <functional>
 #include <random>
 
+#include "FactoryGuard.h"
 #include "VyrCircle.h"
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
-#include "VyrKroContainer.h"
 #include "VyrLine.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
@@ -21,16 +21,12 @@ namespace {
 using View = std::shared_ptr<const VyrGeoView>;
 constexpr double kR = 1e-3;
 
-class Common : public testing::Test {
+class Common : public FactoryTest {
 protected:
-  ~Common() override { VyrCloseKroContainer(factory_); }
-
-  View MakeLine(const VyrMathPoint& a, const VyrMathPoint& b) { return VyrMakeView(factory_->CreateLine(a, b)); }
+  View MakeLine(const VyrMathPoint& a, const VyrMathPoint& b) { return VyrMakeView(Keep(factory_->CreateLine(a, b))); }
   View MakeArc(const VyrMathPoint& centre, double radius, double start = 0, double end = Vyr2PI) {
-    return VyrMakeView(factory_->CreateCircle(VyrMathPlane(centre, {1, 0, 0}, {0, 1, 0}), radius, start, end));
+    return VyrMakeView(Keep(factory_->CreateCircle(VyrMathPlane(centre, {1, 0, 0}, {0, 1, 0}), radius, start, end)));
   }
-
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 struct Case {
@@ -88,12 +84,12 @@ TEST_F(Common, CrossingsTouchesAndStretchesOfCurves) {
 }
 
 TEST_F(Common, CrossingsTouchesAndStretchesOfCurvesAndSurfaces) {
-  const View plane = VyrMakeView(factory_->CreatePlane(VyrMathPlane()));
-  const View cylinder = VyrMakeView(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -50, 50));
-  const View sphere = VyrMakeView(factory_->CreateSphere(VyrMathAxis(), 10));
-  const View torus = VyrMakeView(factory_->CreateTorus(VyrMathAxis(), 20, 5, 0, Vyr2PI, -VyrPI, VyrPI));
+  const View plane = VyrMakeView(Keep(factory_->CreatePlane(VyrMathPlane())));
+  const View cylinder = VyrMakeView(Keep(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -50, 50)));
+  const View sphere = VyrMakeView(Keep(factory_->CreateSphere(VyrMathAxis(), 10)));
+  const View torus = VyrMakeView(Keep(factory_->CreateTorus(VyrMathAxis(), 20, 5, 0, Vyr2PI, -VyrPI, VyrPI)));
   const View meridian =
-      VyrMakeView(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}), 10, 0, Vyr2PI));
+      VyrMakeView(Keep(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}), 10, 0, Vyr2PI)));
   const double turn = 10 * Vyr2PI;
   for (const Case& c : std::initializer_list<Case>{
            {"through a plane", MakeLine({1, 2, -5}, {1, 2, 5}), plane, {5}, {}},
@@ -129,7 +125,7 @@ TEST_F(Common, CurvesThatPartByHardlyAnythingRunTogether) {
       poles[1].push_back(poles[0].back() + VyrMathVector(shift(random), shift(random), shift(random)) * 1e-5);
     }
     const auto makeCurve = [&](int k) {
-      return VyrMakeView(factory_->CreateNurbsCurve(3, {0, 3, 6, 10}, {4, 1, 1, 4}, poles[k]));
+      return VyrMakeView(Keep(factory_->CreateNurbsCurve(3, {0, 3, 6, 10}, {4, 1, 1, 4}, poles[k])));
     };
     Check({"nearly equal", makeCurve(0), makeCurve(1), {}, {{0, 10}}});
   }
@@ -152,7 +148,7 @@ TEST_F(Common, FindsEveryCrossingOfFreeFormCurves) {
       const double x = coordinate(random);
       poles.push_back({x, coordinate(random), 0});
     }
-    return VyrMakeView(factory_->CreateNurbsCurve(3, knots, multiplicities, poles));
+    return VyrMakeView(Keep(factory_->CreateNurbsCurve(3, knots, multiplicities, poles)));
   };
   const auto sample = [](const VyrGeoView& view) {
     std::vector<VyrMathPoint> points;
@@ -209,19 +205,19 @@ TEST_F(Common, FindsEveryCrossingOfRoundSurfaces) {
     VyrSurface* surface = nullptr;
     std::function<double(const VyrMathPoint&)> distance;
     if (run % 3 == 0) {
-      surface = factory_->CreateSphere(axis, radius);
+      surface = Keep(factory_->CreateSphere(axis, radius));
       distance = [&](const VyrMathPoint& p) { return p.DistanceTo(axis.GetOrigin()) - radius; };
     } else if (run % 3 == 1) {
-      surface = factory_->CreateTorus(axis, radius, tube, 0, Vyr2PI, -VyrPI, VyrPI);
+      surface = Keep(factory_->CreateTorus(axis, radius, tube, 0, Vyr2PI, -VyrPI, VyrPI));
       distance = [&](const VyrMathPoint& p) { return std::hypot(getReach(p), getHeight(p)) - tube; };
     } else {
-      surface = factory_->CreateCylinder(axis, radius, 0, Vyr2PI, -1000, 1000);
+      surface = Keep(factory_->CreateCylinder(axis, radius, 0, Vyr2PI, -1000, 1000));
       distance = getReach;
     }
     std::vector<VyrMathPoint> poles;
     for (int i = 0; i < 9; ++i) poles.push_back(makePoint(18));
     const View curve =
-        VyrMakeView(factory_->CreateNurbsCurve(3, {0, 20, 40, 60, 80, 100, 120}, {4, 1, 1, 1, 1, 1, 4}, poles));
+        VyrMakeView(Keep(factory_->CreateNurbsCurve(3, {0, 20, 40, 60, 80, 100, 120}, {4, 1, 1, 1, 1, 1, 4}, poles)));
 
     // A touch within the tolerance may count or not: only clear cases are compared.
     std::size_t crossings = 0;

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCircle.h"
 #include "VyrConfusionCrvCrv.h"
 #include "VyrConfusionPtCrv.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurveComputation.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrLine.h"
 #include "VyrMathPlane.h"
 #include "VyrMathSetOfPointsND.h"
@@ -21,14 +21,11 @@ namespace {
 
 constexpr double kR = 1e-3;
 
-class Confusion : public testing::Test {
+class Confusion : public FactoryTest {
 protected:
-  ~Confusion() override { VyrCloseKroContainer(factory_); }
+  VyrCurve* MakeLine(const VyrMathPoint& a, const VyrMathPoint& b) { return Keep(factory_->CreateLine(a, b)); }
 
-  VyrCurve* MakeLine(const VyrMathPoint& a, const VyrMathPoint& b) { return factory_->CreateLine(a, b); }
-
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
-  VyrCircle* circle_ = factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 10);
+  VyrCircle* circle_ = Keep(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 10));
 };
 
 TEST_F(Confusion, OfPlacesOnOneCurve) {
@@ -44,10 +41,10 @@ TEST_F(Confusion, OfPlacesOnOneCurve) {
 
 TEST_F(Confusion, OfCurvesTellsWholeFromPart) {
   // The circle again, as a p-curve on a plane and on the cylinder through it, and as a polynomial that follows an arc.
-  VyrPlane* plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, -1, 0}));
-  VyrCylinder* cylinder = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -5, 5);
-  VyrCurve* flat = factory_->CreatePCircle(plane, {0, 0, plane}, 10, 0, Vyr2PI);
-  VyrCurve* rolled = factory_->CreatePLine(cylinder, {0, 0, cylinder}, {10 * Vyr2PI, 0, cylinder});
+  VyrPlane* plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, -1, 0})));
+  VyrCylinder* cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -5, 5));
+  VyrCurve* flat = Keep(factory_->CreatePCircle(plane, {0, 0, plane}, 10, 0, Vyr2PI));
+  VyrCurve* rolled = Keep(factory_->CreatePLine(cylinder, {0, 0, cylinder}, {10 * Vyr2PI, 0, cylinder}));
   VyrCurve* line = MakeLine({0, 0, 0}, {10, 0, 0});
   VyrCurve* shortLine = MakeLine({0, 0, 0}, {0.5 * kR, 0, 0});
   const struct {
@@ -96,8 +93,8 @@ TEST_F(Confusion, EndsNeedNotLieSquareToEachOther) {
 
 TEST_F(Confusion, GivesAnEdgeCurveOverTheCommonPart) {
   VyrCurve* line = MakeLine({0, 0, 0}, {10, 0, 0});
-  VyrPlane* plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
-  VyrCurve* other = factory_->CreatePLine(plane, {20, 0.5 * kR, plane}, {4, 0.5 * kR, plane});
+  VyrPlane* plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));
+  VyrCurve* other = Keep(factory_->CreatePLine(plane, {20, 0.5 * kR, plane}, {4, 0.5 * kR, plane}));
   const std::unique_ptr<VyrTryConfusionCrvCrv> confusion(
       VyrCreateTryConfusionCrvCrv(factory_, nullptr, line, line->GetLimits(), other, other->GetLimits(), kR));
   ASSERT_EQ(confusion->GetNumberOfConfusions(), 1);
@@ -108,7 +105,7 @@ TEST_F(Confusion, GivesAnEdgeCurveOverTheCommonPart) {
   confusion->GetConfusionLimits(other, low, high);
   EXPECT_NEAR(low.GetParam(), 10, 1e-9);
   EXPECT_NEAR(high.GetParam(), 16, 1e-9);
-  VyrEdgeCurve* merged = confusion->GetEdgeCurve();
+  VyrEdgeCurve* merged = Keep(confusion->GetEdgeCurve());
   ASSERT_NE(merged, nullptr);
   EXPECT_EQ(merged->GetReferenceCurve(), line);
   EXPECT_EQ(merged->GetOrientation(other), -1);
@@ -125,7 +122,7 @@ TEST_F(Confusion, TiesCurvesThatAreNearEnough) {
   computation->SetLimits({0, a}, {10, a}, {10, b}, {0, b});
   EXPECT_EQ(computation->GetEdgeCurve(), nullptr);
   computation->SetTolerance(10 * kR);
-  ASSERT_NE(computation->GetEdgeCurve(), nullptr);
+  ASSERT_NE(Keep(computation->GetEdgeCurve()), nullptr);
   EXPECT_EQ(computation->GetEdgeCurve()->GetOrientation(b), -1);
 }
 

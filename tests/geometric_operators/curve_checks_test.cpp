@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCheckCurve.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
@@ -14,7 +15,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrIPGMFrFSimilarCurve.h"
 #include "VyrIsBoxIntersecting.h"
-#include "VyrKroContainer.h"
 #include "VyrLine.h"
 #include "VyrLocalAnalysis1D.h"
 #include "VyrLocalAnalysis2D.h"
@@ -34,19 +34,17 @@ namespace {
 
 constexpr double kR = 1e-3;
 
-class CurveChecks : public testing::Test {
+class CurveChecks : public FactoryTest {
 protected:
-  ~CurveChecks() override { VyrCloseKroContainer(factory_); }
-
   VyrCurve* MakeSpline(const std::vector<VyrMathPoint>& poles) {
-    return factory_->CreateNurbsCurve(3, {0, 30}, {4, 4}, poles);
+    return Keep(factory_->CreateNurbsCurve(3, {0, 30}, {4, 4}, poles));
   }
   int GetPosition(VyrSurface* surface, const std::vector<VyrSurParam>& corners, double u, double v) {
     VyrListPtr<VyrPCurve> curves;
     VyrListPtr<VyrCrvLimits> limits;
     VyrRawCollint orientations;
     for (std::size_t i = 0; i + 1 < corners.size(); ++i) {
-      curves.Append(factory_->CreatePLine(surface, corners[i], corners[i + 1]));
+      curves.Append(Keep(factory_->CreatePLine(surface, corners[i], corners[i + 1])));
       limits.Append(nullptr);
       orientations.Append(1);
     }
@@ -54,10 +52,9 @@ protected:
     return position.GetPosition();
   }
 
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
-  VyrPlane* plane_ = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
-  VyrCylinder* cylinder_ = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -50, 50);
-  VyrCircle* circle_ = factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 10);
+  VyrPlane* plane_ = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));
+  VyrCylinder* cylinder_ = Keep(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -50, 50));
+  VyrCircle* circle_ = Keep(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 10));
 };
 
 TEST_F(CurveChecks, LocalShape) {
@@ -71,7 +68,7 @@ TEST_F(CurveChecks, LocalShape) {
   onCylinder.ProjectVector({7, 2, 3}, du, dv);
   EXPECT_NEAR(du, 2, 1e-12);
   EXPECT_NEAR(dv, 3, 1e-12);
-  VyrSphere* sphere = factory_->CreateSphere(VyrMathAxis(), 10);
+  VyrSphere* sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 10));
   VyrSurParam pole(0, 10 * VyrPIBY2, sphere);
   VyrLocalAnalysis2D atPole(sphere, pole);
   EXPECT_THROW(atPole.GetCurvatureAlongDirection(1, 0), VyrError);
@@ -123,7 +120,7 @@ TEST_F(CurveChecks, PositionInLoops) {
   VyrRawCollint orientations;
   for (std::size_t i = 0; i + 1 < acrossSeam.size(); ++i) {
     if (acrossSeam[i].DistanceTo(acrossSeam[i + 1]) > 30) continue;  // the jump from one side of the seam to the other
-    curves.Append(factory_->CreatePLine(cylinder_, acrossSeam[i], acrossSeam[i + 1]));
+    curves.Append(Keep(factory_->CreatePLine(cylinder_, acrossSeam[i], acrossSeam[i + 1])));
     limits.Append(nullptr);
     orientations.Append(1);
   }
@@ -150,7 +147,8 @@ TEST_F(CurveChecks, FlawsOfCurves) {
 
   // Two curves of one edge curve that lie apart in the middle.
   VyrCurve* bow = MakeSpline({{0, 0, 0}, {10, 4 * kR, 0}, {20, 4 * kR, 0}, {30, 0, 0}});
-  VyrSimCurve* together = factory_->CreateSimCurve(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)));
+  VyrSimCurve* together =
+      Keep(factory_->CreateSimCurve(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0))));
   together->AddCurve(bow);
   VyrEdgeCurveQuality quality(factory_, nullptr, together, nullptr, nullptr, together->GetCurve(1), bow);
   VyrCrvParam at;
@@ -162,9 +160,9 @@ TEST_F(CurveChecks, FlawsOfCurves) {
   EXPECT_EQ(withoutGap->GetNumberOfErrors(), 0);
 
   // The common line of two planes at 30 degrees, and of a plane and a cylinder that touch.
-  VyrPlane* tilted = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, std::sqrt(3) / 2, 0.5}));
-  VyrSimCurve* sharp = factory_->CreateSimCurve(factory_->CreatePLine(plane_, {0, 0, plane_}, {9, 0, plane_}));
-  sharp->AddCurve(factory_->CreatePLine(tilted, {0, 0, tilted}, {9, 0, tilted}));
+  VyrPlane* tilted = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, std::sqrt(3) / 2, 0.5})));
+  VyrSimCurve* sharp = Keep(factory_->CreateSimCurve(factory_->CreatePLine(plane_, {0, 0, plane_}, {9, 0, plane_})));
+  sharp->AddCurve(Keep(factory_->CreatePLine(tilted, {0, 0, tilted}, {9, 0, tilted})));
   VyrEdgeCurveQuality angle(factory_, nullptr, sharp, nullptr, nullptr, sharp->GetCurve(1), sharp->GetCurve(2));
   double low = 0, high = 0;
   angle.ComputeOrientedMinMaxAngle(1, 1, 1, low, high);
@@ -173,10 +171,10 @@ TEST_F(CurveChecks, FlawsOfCurves) {
   int flag = 0;
   VyrSurface *s1 = nullptr, *s2 = nullptr;
   EXPECT_EQ(check(sharp)->GetTangentDiagnostic(flag, s1, s2), 0);
-  VyrPlane* touching = factory_->CreatePlane(VyrMathPlane({10, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+  VyrPlane* touching = Keep(factory_->CreatePlane(VyrMathPlane({10, 0, 0}, {0, 1, 0}, {0, 0, 1})));
   VyrSimCurve* smooth =
-      factory_->CreateSimCurve(factory_->CreatePLine(cylinder_, {0, 0, cylinder_}, {0, 9, cylinder_}));
-  smooth->AddCurve(factory_->CreatePLine(touching, {0, 0, touching}, {0, 9, touching}));
+      Keep(factory_->CreateSimCurve(factory_->CreatePLine(cylinder_, {0, 0, cylinder_}, {0, 9, cylinder_})));
+  smooth->AddCurve(Keep(factory_->CreatePLine(touching, {0, 0, touching}, {0, 9, touching})));
   EXPECT_NE(check(smooth)->GetTangentDiagnostic(flag, s1, s2), 0);
   EXPECT_EQ(s1, cylinder_);
   EXPECT_EQ(s2, touching);
@@ -184,13 +182,13 @@ TEST_F(CurveChecks, FlawsOfCurves) {
 
 // Two sheets end along one edge, one 0.3 short of the other in their planes and 0.4 above it.
 TEST_F(CurveChecks, GapsBetweenFaces) {
-  VyrPlane* above = factory_->CreatePlane(VyrMathPlane({0, -0.3, 0.4}, {1, 0, 0}, {0, 1, 0}));
-  VyrPCurve* p1 = factory_->CreatePLine(plane_, {0, 0, plane_}, {9, 0, plane_});
-  VyrPCurve* p2 = factory_->CreatePLine(above, {0, 0, above}, {9, 0, above});
-  VyrSimCurve* edge = factory_->CreateSimCurve(p1);
+  VyrPlane* above = Keep(factory_->CreatePlane(VyrMathPlane({0, -0.3, 0.4}, {1, 0, 0}, {0, 1, 0})));
+  VyrPCurve* p1 = Keep(factory_->CreatePLine(plane_, {0, 0, plane_}, {9, 0, plane_}));
+  VyrPCurve* p2 = Keep(factory_->CreatePLine(above, {0, 0, above}, {9, 0, above}));
+  VyrSimCurve* edge = Keep(factory_->CreateSimCurve(p1));
   edge->AddCurve(p2);
-  VyrPointOnEdgeCurve* start = factory_->CreatePointOnEdgeCurve(edge, edge, edge->GetLimits().GetLow());
-  VyrPointOnEdgeCurve* end = factory_->CreatePointOnEdgeCurve(edge, edge, edge->GetLimits().GetHigh());
+  VyrPointOnEdgeCurve* start = Keep(factory_->CreatePointOnEdgeCurve(edge, edge, edge->GetLimits().GetLow()));
+  VyrPointOnEdgeCurve* end = Keep(factory_->CreatePointOnEdgeCurve(edge, edge, edge->GetLimits().GetHigh()));
   const std::unique_ptr<VyrConnectCheckerInterfaceOfSurfaces> checker(
       VyrCreateConnectChecker(factory_, nullptr, edge, plane_, above, plane_->GetLimits(), above->GetLimits(), start,
                               end, p1, p2, 1, -1, true));
@@ -204,9 +202,9 @@ TEST_F(CurveChecks, GapsBetweenFaces) {
 }
 
 TEST_F(CurveChecks, SimilarChainsKeepTheirShape) {
-  VyrPCurve* line = factory_->CreatePLine(plane_, {0, 0, plane_}, {6, 0, plane_});
-  VyrPCurve* bow = factory_->CreatePNurbsCurve(plane_, 3, {0, 12}, {4, 4},
-                                               {{6, 0, plane_}, {8, 0, plane_}, {10, 2, plane_}, {10, 8, plane_}});
+  VyrPCurve* line = Keep(factory_->CreatePLine(plane_, {0, 0, plane_}, {6, 0, plane_}));
+  VyrPCurve* bow = Keep(factory_->CreatePNurbsCurve(
+      plane_, 3, {0, 12}, {4, 4}, {{6, 0, plane_}, {8, 0, plane_}, {10, 2, plane_}, {10, 8, plane_}}));
   VyrIPGMFrFSimilarCurve* deformation = VyrPGMCreateFrFSimilarCurve({line, bow}, {nullptr, nullptr}, {1, 1});
   // Half the size, turned to the left.
   deformation->SetTargetEnds({1, 1, plane_}, {-3, 6, plane_});
@@ -214,6 +212,7 @@ TEST_F(CurveChecks, SimilarChainsKeepTheirShape) {
   VyrListPtr<VyrCrvLimits> limits;
   deformation->GetResult(curves, limits);
   deformation->Release();
+  for (VyrPCurve* curve : curves) Keep(curve);
   ASSERT_EQ(curves.Size(), 2);
   EXPECT_LT(curves[1]->EvalSurParam(limits[1]->GetLow()).DistanceTo({1, 1, plane_}), 1e-12);
   EXPECT_LT(curves[1]->EvalSurParam(limits[1]->GetHigh()).DistanceTo({1, 4, plane_}), 1e-12);
@@ -222,24 +221,24 @@ TEST_F(CurveChecks, SimilarChainsKeepTheirShape) {
 }
 
 TEST_F(CurveChecks, DistancesOfSurfaces) {
-  VyrSphere* sphere = factory_->CreateSphere(VyrMathAxis(VyrMathPoint(0, 0, 15)), 10);
-  VyrSphere* beside = factory_->CreateSphere(VyrMathAxis(VyrMathPoint(24, 0, 15)), 10);
-  VyrPlane* parallel = factory_->CreatePlane(VyrMathPlane({0, 0, 3}, {1, 0, 0}, {0, 1, 0}));
-  VyrCylinder* inner = factory_->CreateCylinder(VyrMathAxis(), 6, 0, Vyr2PI, -50, 50);
-  VyrPlane* wall = factory_->CreatePlane(VyrMathPlane({10, 0, 0}, {0, 1, 0}, {0, 0, 1}));
-  VyrPlane* middle = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}));
-  VyrSurface* torus = factory_->CreateTorus(VyrMathAxis(), 7, 3, 0, Vyr2PI, 0, Vyr2PI);
+  VyrSphere* sphere = Keep(factory_->CreateSphere(VyrMathAxis(VyrMathPoint(0, 0, 15)), 10));
+  VyrSphere* beside = Keep(factory_->CreateSphere(VyrMathAxis(VyrMathPoint(24, 0, 15)), 10));
+  VyrPlane* parallel = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 3}, {1, 0, 0}, {0, 1, 0})));
+  VyrCylinder* inner = Keep(factory_->CreateCylinder(VyrMathAxis(), 6, 0, Vyr2PI, -50, 50));
+  VyrPlane* wall = Keep(factory_->CreatePlane(VyrMathPlane({10, 0, 0}, {0, 1, 0}, {0, 0, 1})));
+  VyrPlane* middle = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {0, 1, 0}, {0, 0, 1})));
+  VyrSurface* torus = Keep(factory_->CreateTorus(VyrMathAxis(), 7, 3, 0, Vyr2PI, 0, Vyr2PI));
   // The line of contact lies between the middles of their pieces.
-  VyrPlane* floor = factory_->CreatePlane(VyrMathPlane({20, -20, 20}, {-1, 0, 0}, {0, 0, 1}));
+  VyrPlane* floor = Keep(factory_->CreatePlane(VyrMathPlane({20, -20, 20}, {-1, 0, 0}, {0, 0, 1})));
   VyrSurLimits limits;
   limits.SetExtremities(-30, -30, 30, 30, floor);
   floor->SetLimits(limits);
-  VyrSurface* lying =
-      factory_->CreateCylinder(VyrMathAxis({10, -10, 20}, {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}), 10, 0, Vyr2PI, -20, 20);
+  VyrSurface* lying = Keep(
+      factory_->CreateCylinder(VyrMathAxis({10, -10, 20}, {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}), 10, 0, Vyr2PI, -20, 20));
   // From its tip, opening at 45 degrees: rulings of two such cones may be parallel.
   const auto cone = [this](const VyrMathPoint& tip, const VyrMathVector& axis) {
-    return factory_->CreateCone(VyrMathAxis::FromNormal(tip + axis * 5, axis), 5, VyrPIBY4, 0, Vyr2PI,
-                                -5 * std::sqrt(2.0), 20);
+    return Keep(factory_->CreateCone(VyrMathAxis::FromNormal(tip + axis * 5, axis), 5, VyrPIBY4, 0, Vyr2PI,
+                                     -5 * std::sqrt(2.0), 20));
   };
   const struct {
     const char* name;
@@ -258,7 +257,7 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
                {"facing cones", cone({}, {0, 0, 1}), cone({0, 0, 10}, {0, 0, -1}), 0, true},
                {"cones square to each other", cone({}, {0, 1, 0}), cone({0, 0, -10}, {0, 0, 1}), 0, true},
                {"touching in a point", wall, torus, 0, false},
-               {"crossing", cylinder_, factory_->CreateSphere(VyrMathAxis(VyrMathPoint(10, 0, 0)), 4), 0, true}};
+               {"crossing", cylinder_, Keep(factory_->CreateSphere(VyrMathAxis(VyrMathPoint(10, 0, 0)), 4)), 0, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const std::unique_ptr<VyrDistanceSurSur> distance(VyrCreateDistance(factory_, nullptr, c.a, c.b, 2));
@@ -266,7 +265,7 @@ TEST_F(CurveChecks, DistancesOfSurfaces) {
     ASSERT_TRUE(distance->HasSolution());
     EXPECT_NEAR(distance->GetDistance(), c.distance, 1e-9);
     EXPECT_EQ(distance->GetNumberOfCurves() > 0, c.crosses);
-    EXPECT_EQ(distance->GetPCurve(2) != nullptr, c.crosses);
+    EXPECT_EQ(Keep(distance->GetPCurve(2)) != nullptr, c.crosses);
     distance->SetMaxDistance(c.distance - kR);
     EXPECT_FALSE(distance->HasSolution());
   }

@@ -2,11 +2,11 @@
 
 #include <memory>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrLayDownCrvSur.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
@@ -22,33 +22,29 @@ namespace {
 
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
-class CurveOnSurface : public testing::Test {
+class CurveOnSurface : public FactoryTest {
 protected:
-  ~CurveOnSurface() override { VyrCloseKroContainer(factory_); }
-
   VyrCurve* Circle(const VyrMathPoint& centre, const VyrMathVector& normal, double radius, double start = 0,
                    double end = Vyr2PI) {
-    return factory_->CreateCircle(VyrMathPlane(centre, normal), radius, start, end);
+    return Keep(factory_->CreateCircle(VyrMathPlane(centre, normal), radius, start, end));
   }
   VyrSurface* Plane(const VyrMathPoint& origin, const VyrMathVector& normal) {
-    return factory_->CreatePlane(VyrMathPlane(origin, normal));
+    return Keep(factory_->CreatePlane(VyrMathPlane(origin, normal)));
   }
   VyrSurface* Cylinder(double radius, double half = 20) {
-    return factory_->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, -half, half);
+    return Keep(factory_->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, -half, half));
   }
   std::unique_ptr<VyrProjectionCrvSur> Project(VyrCurve* curve, VyrSurface* surface,
                                                const VyrMathDirection* direction = nullptr) {
     return std::unique_ptr<VyrProjectionCrvSur>(VyrCreateProjection(
         factory_, nullptr, curve, curve->GetLimits(), surface, surface->GetLimits(), direction, VyrSkillBasic));
   }
-
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 // The image point of each source point is where closed formulas put it.
 TEST_F(CurveOnSurface, ImagesLieWhereTheShapesTell) {
   const VyrMathDirection down(0, 0, -1), along(1, 0, 0);
-  VyrSurface* const wavy = MakeWavySurface(*factory_);
+  VyrSurface* const wavy = Keep(MakeWavySurface(*factory_));
   struct {
     const char* what;
     VyrCurve* curve;
@@ -57,22 +53,22 @@ TEST_F(CurveOnSurface, ImagesLieWhereTheShapesTell) {
     int images, typeId;
     std::function<VyrMathPoint(const VyrMathPoint&)> image;
   } const cases[] = {
-      {"line on plane", factory_->CreateLine(VyrMathPoint(1, 2, 3), VyrMathPoint(5, 6, 9)), Plane({}, kZ), nullptr, 1,
-       0x3740004, [](const VyrMathPoint& p) { return VyrMathPoint(p.GetX(), p.GetY(), 0); }},
+      {"line on plane", Keep(factory_->CreateLine(VyrMathPoint(1, 2, 3), VyrMathPoint(5, 6, 9))), Plane({}, kZ),
+       nullptr, 1, 0x3740004, [](const VyrMathPoint& p) { return VyrMathPoint(p.GetX(), p.GetY(), 0); }},
       {"circle on plane", Circle({1, 2, 3}, kZ, 4), Plane({}, kZ), nullptr, 1, 0x3710004,
        [](const VyrMathPoint& p) { return VyrMathPoint(p.GetX(), p.GetY(), 0); }},
       {"circle on the back of a plane", Circle({1, 2, 3}, kZ, 4, 1, 3), Plane({}, -kZ), nullptr, 1, 0x3710004,
        [](const VyrMathPoint& p) { return VyrMathPoint(p.GetX(), p.GetY(), 0); }},
       {"ellipse on plane", Circle({1, 2, 3}, {1, 0, 1}, 4), Plane({}, kZ), nullptr, 1, 0x3770004,
        [](const VyrMathPoint& p) { return VyrMathPoint(p.GetX(), p.GetY(), 0); }},
-      {"line beside cylinder", factory_->CreateLine(VyrMathPoint(3, 4, -5), VyrMathPoint(3, 4, 5)), Cylinder(10),
+      {"line beside cylinder", Keep(factory_->CreateLine(VyrMathPoint(3, 4, -5), VyrMathPoint(3, 4, 5))), Cylinder(10),
        nullptr, 2, 0x3740004, nullptr},
-      {"line through cylinder", factory_->CreateLine(VyrMathPoint(0, 3, 0), VyrMathPoint(0, 3, 5)), Cylinder(5), &along,
-       2, 0x3740004, nullptr},
-      {"line over waves", factory_->CreateLine(VyrMathPoint(10, 10, 30), VyrMathPoint(80, 60, 40)), wavy, &down, 1,
-       0x3740004, nullptr},
-      {"line leaving waves", factory_->CreateLine(VyrMathPoint(-10, 50, 30), VyrMathPoint(50, 50, 30)), wavy, &down, 1,
-       0x3740004, nullptr},
+      {"line through cylinder", Keep(factory_->CreateLine(VyrMathPoint(0, 3, 0), VyrMathPoint(0, 3, 5))), Cylinder(5),
+       &along, 2, 0x3740004, nullptr},
+      {"line over waves", Keep(factory_->CreateLine(VyrMathPoint(10, 10, 30), VyrMathPoint(80, 60, 40))), wavy, &down,
+       1, 0x3740004, nullptr},
+      {"line leaving waves", Keep(factory_->CreateLine(VyrMathPoint(-10, 50, 30), VyrMathPoint(50, 50, 30))), wavy,
+       &down, 1, 0x3740004, nullptr},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
@@ -81,7 +77,7 @@ TEST_F(CurveOnSurface, ImagesLieWhereTheShapesTell) {
     EXPECT_EQ(projection->GetNumberOfPoints(), 0);
     projection->BeginningCurve();
     while (projection->NextCurve()) {
-      VyrPCurve* const made = projection->GetPCurve();
+      VyrPCurve* const made = Keep(projection->GetPCurve());
       ASSERT_NE(made, nullptr);
       EXPECT_TRUE(made->IsATypeOf(one.typeId)) << made->GetTypeName();
       const VyrMathSetOfPointsND& map = *projection->GetCurveMap();
@@ -100,7 +96,7 @@ TEST_F(CurveOnSurface, ImagesLieWhereTheShapesTell) {
 
 // An eighth of a sphere, closed in a point, takes up what lies over it and nothing else, also round that point.
 TEST_F(CurveOnSurface, PolesHideNoImage) {
-  VyrSurface* const octant = MakeRationalOctant(*factory_, 30);
+  VyrSurface* const octant = Keep(MakeRationalOctant(*factory_, 30));
   for (const double x : {-2.0, 0.0, 0.5, 4.0, 6.0, 10.0}) {
     for (const double y : {0.25, 10.0}) {
       SCOPED_TRACE(testing::Message() << x << " " << y);
@@ -128,10 +124,10 @@ TEST_F(CurveOnSurface, PolesHideNoImage) {
 
 // Stretches of a curve on a surface, and how far the p-curve is off.
 TEST_F(CurveOnSurface, LaysDownWhatLiesOnTheSurface) {
-  VyrNurbsSurface* const wavy = MakeWavySurface(*factory_);
-  VyrCurve* const border = factory_->CreateIsoparametric(wavy, 2, {0, 0, wavy});
-  VyrCurve* const slanted = factory_->CreatePLine(wavy, {5, 10, wavy}, {95, 70, wavy});
-  VyrSurface* const copy = MakeWavySurface(*factory_);
+  VyrNurbsSurface* const wavy = Keep(MakeWavySurface(*factory_));
+  VyrCurve* const border = Keep(factory_->CreateIsoparametric(wavy, 2, {0, 0, wavy}));
+  VyrCurve* const slanted = Keep(factory_->CreatePLine(wavy, {5, 10, wavy}, {95, 70, wavy}));
+  VyrSurface* const copy = Keep(MakeWavySurface(*factory_));
   VyrSurface* const plane = Plane({}, kZ);
   struct {
     const char* what;
@@ -142,18 +138,19 @@ TEST_F(CurveOnSurface, LaysDownWhatLiesOnTheSurface) {
   } const cases[] = {
       {"circle round cylinder", Circle({0, 0, 3}, kZ, 5), Cylinder(5), 0.001, 1},
       {"circle on a slant round cylinder", Circle({0, 0, 3}, {0.01, 0, 1}, 5), Cylinder(5), 0.001, 1},
-      {"ruling on the seam", factory_->CreateLine(VyrMathPoint(5, 0, -5), VyrMathPoint(5, 0, 5)), Cylinder(5), 0.001,
-       2},
-      {"ruling reaching beyond", factory_->CreateLine(VyrMathPoint(0, 5, -5), VyrMathPoint(0, 5, 25)), Cylinder(5),
-       0.001, 0},
+      {"ruling on the seam", Keep(factory_->CreateLine(VyrMathPoint(5, 0, -5), VyrMathPoint(5, 0, 5))), Cylinder(5),
+       0.001, 2},
+      {"ruling reaching beyond", Keep(factory_->CreateLine(VyrMathPoint(0, 5, -5), VyrMathPoint(0, 5, 25))),
+       Cylinder(5), 0.001, 0},
       {"border of waves", border, copy, 0.001, 1},
       {"curve on waves", slanted, copy, 0.001, 1},
       {"curve off by more than the tolerance", Circle({0, 0, 3}, kZ, 5.002), Cylinder(5), 0.001, 0},
       {"curve off by less than the tolerance", Circle({0, 0, 3}, kZ, 5.002), Cylinder(5), 0.01, 1},
-      {"curve through plane", factory_->CreateLine(VyrMathPoint(0, 0, -5), VyrMathPoint(5, 0, 5)), plane, 0.001, 0},
-      {"circle on sphere", Circle({0, 3, 0}, kY, 4), factory_->CreateSphere(VyrMathAxis(), 5), 0.001, 1},
+      {"curve through plane", Keep(factory_->CreateLine(VyrMathPoint(0, 0, -5), VyrMathPoint(5, 0, 5))), plane, 0.001,
+       0},
+      {"circle on sphere", Circle({0, 3, 0}, kY, 4), Keep(factory_->CreateSphere(VyrMathAxis(), 5)), 0.001, 1},
       {"circle round torus", Circle({10, 0, 0}, kY, 2),
-       factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI), 0.001, 2},
+       Keep(factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI)), 0.001, 2},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
@@ -164,7 +161,7 @@ TEST_F(CurveOnSurface, LaysDownWhatLiesOnTheSurface) {
     EXPECT_EQ(layDown->GetNumberOfCurves(), one.images);
     layDown->BeginningCurve();
     while (layDown->NextCurve()) {
-      VyrPCurve* const made = layDown->GetPCurve();
+      VyrPCurve* const made = Keep(layDown->GetPCurve());
       ASSERT_NE(made, nullptr);
       EXPECT_LT(layDown->GetDistanceOf(made, made->GetLimits()), one.tolerance);
     }
@@ -173,8 +170,8 @@ TEST_F(CurveOnSurface, LaysDownWhatLiesOnTheSurface) {
 
 // The image ends exactly at the limits, however narrow the tolerance is beside them.
 TEST_F(CurveOnSurface, LaysDownAsFarAsTheLimitsReach) {
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
-  VyrCurve* const line = factory_->CreateLine(VyrMathPoint(0, 5, 0), VyrMathPoint(20, 5, 0));
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 5, 0), VyrMathPoint(20, 5, 0)));
   const VyrSurLimits part({3, 0, plane}, {10, 10, plane});
   const std::unique_ptr<VyrProjectionCrvSur> projection(
       VyrCreateProjection(factory_, nullptr, line, line->GetLimits(), plane, part, nullptr));
@@ -183,7 +180,7 @@ TEST_F(CurveOnSurface, LaysDownAsFarAsTheLimitsReach) {
   projection->Run();
   projection->BeginningCurve();
   ASSERT_TRUE(projection->NextCurve());
-  VyrPCurve* const image = projection->GetPCurve();
+  VyrPCurve* const image = Keep(projection->GetPCurve());
   EXPECT_NEAR(image->EvalPoint(image->GetLimits().GetLow()).GetX(), 3, 1e-6);
   EXPECT_NEAR(image->EvalPoint(image->GetLimits().GetHigh()).GetX(), 10, 1e-6);
 }

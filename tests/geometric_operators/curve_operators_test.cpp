@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrAutoIntersectionPCrv.h"
 #include "VyrCircle.h"
 #include "VyrCrvLengths.h"
@@ -11,7 +12,6 @@
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionEdgeCrvEdgeCrv.h"
 #include "VyrIntersectionPCrvPCrv.h"
-#include "VyrKroContainer.h"
 #include "VyrLaw.h"
 #include "VyrLine.h"
 #include "VyrMassProperties1D.h"
@@ -31,18 +31,17 @@ namespace {
 
 constexpr double kR = 1e-3;
 
-class CurveOperators : public testing::Test {
+class CurveOperators : public FactoryTest {
 protected:
-  ~CurveOperators() override { VyrCloseKroContainer(factory_); }
-
   // The parabola y = x * x over [0, 2], at x = t / 2.
-  VyrCurve* MakeParabola() { return factory_->CreateNurbsCurve(2, {0, 4}, {3, 3}, {{0, 0, 0}, {1, 0, 0}, {2, 4, 0}}); }
+  VyrCurve* MakeParabola() {
+    return Keep(factory_->CreateNurbsCurve(2, {0, 4}, {3, 3}, {{0, 0, 0}, {1, 0, 0}, {2, 4, 0}}));
+  }
   VyrPCurve* MakePCurve(const std::vector<VyrSurParam>& poles) {
-    return factory_->CreatePNurbsCurve(plane_, 3, {0, 30}, {4, 4}, poles);
+    return Keep(factory_->CreatePNurbsCurve(plane_, 3, {0, 30}, {4, 4}, poles));
   }
 
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
-  VyrPlane* plane_ = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+  VyrPlane* plane_ = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));
 };
 
 TEST_F(CurveOperators, LengthsAreSignedAndInverted) {
@@ -63,8 +62,8 @@ TEST_F(CurveOperators, LengthsAreSignedAndInverted) {
   EXPECT_LT(lengths->GetParamAtLength({0, parabola}, -0.5).GetParam(), 0);
 
   // A helix, as a straight p-curve on a cylinder.
-  VyrCylinder* cylinder = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, 0, 100);
-  VyrPLine* helix = factory_->CreatePLine(cylinder, {0, 0, cylinder}, {30, 40, cylinder});
+  VyrCylinder* cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, 0, 100));
+  VyrPLine* helix = Keep(factory_->CreatePLine(cylinder, {0, 0, cylinder}, {30, 40, cylinder}));
   const std::unique_ptr<VyrMassProperties1D> helixLengths(VyrDynCreateMassProperties1D(helix));
   EXPECT_NEAR(helixLengths->GetLength(), 50, 1e-11);
 }
@@ -74,7 +73,7 @@ TEST_F(CurveOperators, LengthLawRunsFromEndToEnd) {
   const std::unique_ptr<VyrCrvLengths> lengths(VyrCreateVyrCrvLengths(nullptr, parabola));
   const std::unique_ptr<VyrMassProperties1D> exact(VyrDynCreateMassProperties1D(parabola));
   lengths->SetCurveInterval({1, parabola}, {4, parabola});
-  VyrLaw* law = lengths->GetLawMapping(1, 0);
+  VyrLaw* law = Keep(lengths->GetLawMapping(1, 0));
   const double whole = exact->GetLengthFromParams({1, parabola}, {4, parabola});
   for (double t = 1; t <= 4; t += 0.125) {
     const double part = exact->GetLengthFromParams({1, parabola}, {t, parabola});
@@ -83,16 +82,16 @@ TEST_F(CurveOperators, LengthLawRunsFromEndToEnd) {
 }
 
 TEST_F(CurveOperators, EdgeCurvesAnswerWithPointsOnThem) {
-  const auto wrap = [this](VyrCurve* curve) { return factory_->CreateSimCurve(curve); };
-  VyrEdgeCurve* a = wrap(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0)));
-  VyrEdgeCurve* b = wrap(factory_->CreateLine(VyrMathPoint(3, -5, 0), VyrMathPoint(3, 5, 0)));
-  VyrEdgeCurve* c = wrap(factory_->CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(4, 0, 0)));
+  const auto wrap = [this](VyrCurve* curve) { return Keep(factory_->CreateSimCurve(curve)); };
+  VyrEdgeCurve* a = wrap(Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0))));
+  VyrEdgeCurve* b = wrap(Keep(factory_->CreateLine(VyrMathPoint(3, -5, 0), VyrMathPoint(3, 5, 0))));
+  VyrEdgeCurve* c = wrap(Keep(factory_->CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(4, 0, 0))));
   const auto end = [this](VyrEdgeCurve* curve, double t) {
-    return factory_->CreatePointOnEdgeCurve(curve, curve, {t, curve});
+    return Keep(factory_->CreatePointOnEdgeCurve(curve, curve, {t, curve}));
   };
   VyrIntersectionEdgeCrvEdgeCrv crossing(factory_, nullptr, a, end(a, 0), end(a, 10), b, end(b, 10), end(b, 0));
   ASSERT_EQ(crossing.GetNumberOfPoints(), 1);
-  EXPECT_NEAR(crossing.GetPointOnEdgeCurve(2)->GetParam().GetParam(), 5, 1e-12);
+  EXPECT_NEAR(Keep(crossing.GetPointOnEdgeCurve(2))->GetParam().GetParam(), 5, 1e-12);
   VyrIntersectionEdgeCrvEdgeCrv together(factory_, nullptr, a, end(a, 0), end(a, 10), c, end(c, 0), end(c, 16));
   EXPECT_EQ(together.GetNumberOfPoints(), 0);
   ASSERT_EQ(together.GetNumberOfCurves(), 1);
@@ -102,8 +101,8 @@ TEST_F(CurveOperators, EdgeCurvesAnswerWithPointsOnThem) {
   EXPECT_NEAR(stop.GetParam(), 10, 1e-9);
   VyrPointOnEdgeCurve *onA = nullptr, *onC = nullptr;
   together.GetFirstConfusionPoint(onA, onC);
-  EXPECT_NEAR(onA->GetParam().GetParam(), 4, 1e-9);
-  EXPECT_LT(onA->GetMathPoint().DistanceTo(onC->GetMathPoint()), 1e-9);
+  EXPECT_NEAR(Keep(onA)->GetParam().GetParam(), 4, 1e-9);
+  EXPECT_LT(onA->GetMathPoint().DistanceTo(Keep(onC)->GetMathPoint()), 1e-9);
 }
 
 TEST_F(CurveOperators, PCurvesMeetThemselvesAndEachOther) {
@@ -117,7 +116,7 @@ TEST_F(CurveOperators, PCurvesMeetThemselvesAndEachOther) {
   }
 
   // Two meeting points; the refinement stays with the one that it starts beside.
-  VyrPCurve* line = factory_->CreatePLine(plane_, {-5, 5, plane_}, {15, 5, plane_});
+  VyrPCurve* line = Keep(factory_->CreatePLine(plane_, {-5, 5, plane_}, {15, 5, plane_}));
   const std::unique_ptr<VyrIntersectionPCrvPCrv> both(VyrCreateIntersection(factory_, nullptr, line, bow));
   ASSERT_EQ(both->GetNumberOfPoints(), 2);
   both->NextPoint();
@@ -129,8 +128,8 @@ TEST_F(CurveOperators, PCurvesMeetThemselvesAndEachOther) {
 }
 
 TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
-  VyrLine* line = factory_->CreateLine(VyrMathPoint(-30, 0, 13), VyrMathPoint(30, 0, 13));
-  VyrLine* other = factory_->CreateLine(VyrMathPoint(5, 2, 0), VyrMathPoint(5, 40, 0));
+  VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(-30, 0, 13), VyrMathPoint(30, 0, 13)));
+  VyrLine* other = Keep(factory_->CreateLine(VyrMathPoint(5, 2, 0), VyrMathPoint(5, 40, 0)));
   VyrDistanceMinCrvCrvCx2 nearest(factory_, nullptr, line, other);
   EXPECT_NEAR(nearest.GetDistance(), std::hypot(13, 2), 1e-12);
   VyrCrvParam on1, on2;
@@ -142,7 +141,7 @@ TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
   EXPECT_FALSE(nearest.HasSolution());
 
   // Over a sphere: nearest above the pole. Through it: both crossings; an end inside is a minimum of its own.
-  VyrSphere* sphere = factory_->CreateSphere(VyrMathAxis(), 10);
+  VyrSphere* sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 10));
   const struct {
     VyrMathPoint start, end;
     std::vector<double> distances;
@@ -152,7 +151,7 @@ TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
                {{-30, 0, 0}, {-4, 0, 0}, {0}}};
   for (const auto& c : cases) {
     const std::unique_ptr<VyrDistanceCrvSur> distance(
-        VyrCreateDistance(factory_, nullptr, factory_->CreateLine(c.start, c.end), sphere, 2));
+        VyrCreateDistance(factory_, nullptr, Keep(factory_->CreateLine(c.start, c.end)), sphere, 2));
     distance->SetMaxDistance(5);
     ASSERT_EQ(distance->GetNumberOfPoints(), static_cast<int>(c.distances.size()));
     for (double expected : c.distances) {
@@ -173,10 +172,10 @@ TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
 // One distance all the way: a single stretch, one place of it, and its image on the surface.
 // Slightly askew to the directions of the plane.
 TEST_F(CurveOperators, LinesInAPlaneAreOneStretch) {
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
-  VyrPlane* const other = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));
+  VyrPlane* const other = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));
   for (double slope = 5e-5; slope < 2e-4; slope += 2e-7) {
-    VyrCurve* const line = factory_->CreatePLine(other, {10.1, 0.005, other}, {20, 0.005 - 10 * slope, other});
+    VyrCurve* const line = Keep(factory_->CreatePLine(other, {10.1, 0.005, other}, {20, 0.005 - 10 * slope, other}));
     const std::unique_ptr<VyrIntersectionCrvSur> crossing(VyrCreateIntersection(factory_, nullptr, line, plane));
     crossing->SetLimits(VyrSurLimits({0, 0, plane}, {10.5, 10, plane}));
     crossing->Run();
@@ -191,28 +190,29 @@ TEST_F(CurveOperators, LinesInAPlaneAreOneStretch) {
 
 TEST_F(CurveOperators, CurvesBesideSurfacesAreNearestAllAlong) {
   const auto line = [this](const VyrMathPoint& from, const VyrMathPoint& to) -> VyrCurve* {
-    return factory_->CreateLine(from, to);
+    return Keep(factory_->CreateLine(from, to));
   };
   const auto circle = [this](double height, const VyrMathVector& normal, double radius) -> VyrCurve* {
-    return factory_->CreateCircle(VyrMathPlane({0, 0, height}, normal), radius, 0, Vyr2PI);
+    return Keep(factory_->CreateCircle(VyrMathPlane({0, 0, height}, normal), radius, 0, Vyr2PI));
   };
-  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -20, 20);
-  VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), 10);
-  VyrSurface* const torus = factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI);
+  VyrSurface* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -20, 20));
+  VyrSurface* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 10));
+  VyrSurface* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI));
   const struct {
     const char* what;
     VyrCurve* curve;
     VyrSurface* surface;
     double distance, length;
     bool isCentre = false;  // nearest to places all round, so that it has no one image
-  } cases[] = {{"line past the end of a cylinder", line({0, 13, -30}, {0, 13, 5}), cylinder, 3, 25},
-               {"line in a cylinder", line({0, 7, -10}, {0, 7, 5}), cylinder, 3, 15},
-               {"line on the axis of a cylinder", line({0, 0, -10}, {0, 0, 5}), cylinder, 10, 15, true},
-               {"circle in the middle of a torus", circle(0, {0, 0, 1}, 10), torus, 2, Vyr2PI * 10, true},
-               {"circle in a plane", circle(0, {0, 0, 1}, 5), factory_->CreatePlane(VyrMathPlane()), 0, Vyr2PI * 5},
-               {"circle in a cylinder", circle(3, {0, 0, 1}, 8), cylinder, 2, Vyr2PI * 8},
-               {"circle round a sphere", circle(5, {0, 0, 1}, 12), sphere, 3, Vyr2PI * 12},
-               {"circle past the poles of a sphere", circle(0, {1, 2, 1}, 12), sphere, 2, Vyr2PI * 12}};
+  } cases[] = {
+      {"line past the end of a cylinder", line({0, 13, -30}, {0, 13, 5}), cylinder, 3, 25},
+      {"line in a cylinder", line({0, 7, -10}, {0, 7, 5}), cylinder, 3, 15},
+      {"line on the axis of a cylinder", line({0, 0, -10}, {0, 0, 5}), cylinder, 10, 15, true},
+      {"circle in the middle of a torus", circle(0, {0, 0, 1}, 10), torus, 2, Vyr2PI * 10, true},
+      {"circle in a plane", circle(0, {0, 0, 1}, 5), Keep(factory_->CreatePlane(VyrMathPlane())), 0, Vyr2PI * 5},
+      {"circle in a cylinder", circle(3, {0, 0, 1}, 8), cylinder, 2, Vyr2PI * 8},
+      {"circle round a sphere", circle(5, {0, 0, 1}, 12), sphere, 3, Vyr2PI * 12},
+      {"circle past the poles of a sphere", circle(0, {1, 2, 1}, 12), sphere, 2, Vyr2PI * 12}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     const std::unique_ptr<VyrDistanceCrvSur> distance(VyrCreateDistance(factory_, nullptr, c.curve, c.surface, 2));
@@ -222,7 +222,7 @@ TEST_F(CurveOperators, CurvesBesideSurfacesAreNearestAllAlong) {
     VyrCrvParam start, end;
     distance->GetCurveParams(1, start, end);
     EXPECT_NEAR(end.GetParam() - start.GetParam(), c.length, 1e-3);
-    EXPECT_EQ(distance->GetPCurve() == nullptr, c.isCentre);
+    EXPECT_EQ(Keep(distance->GetPCurve()) == nullptr, c.isCentre);
   }
 }
 

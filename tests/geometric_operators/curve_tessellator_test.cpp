@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCircle.h"
 #include "VyrCurveTessellator.h"
 #include "VyrErrors.h"
@@ -19,12 +20,13 @@ std::vector<double> Tessellate(VyrCurve* curve, double sag, double angle, double
   EXPECT_EQ(params->GetNumberOfPoints(), points->GetNumberOfPoints());
   return {params->GetPoint(0), params->GetPoint(0) + params->GetNumberOfPoints()};
 }
+
+class CurveTessellator : public FactoryTest {};
 }  // namespace
 
 // A chord over the angle a of a circle stands r (1 - cos(a / 2)) off it.
-TEST(CurveTessellator, KeepsEachLimitOnACircle) {
-  VyrGeoFactory factory(3, 0.001);
-  VyrCurve* circle = factory.CreateCircle(VyrMathPlane(VyrMathO), 100);
+TEST_F(CurveTessellator, KeepsEachLimitOnACircle) {
+  VyrCurve* circle = Keep(factory_->CreateCircle(VyrMathPlane(VyrMathO), 100));
   const struct {
     double sag, angle, step, greatestAngle;
   } cases[] = {{VyrMathInfinite, VyrPIBY4, VyrMathInfinite, VyrPIBY4},
@@ -41,16 +43,15 @@ TEST(CurveTessellator, KeepsEachLimitOnACircle) {
   EXPECT_GE(Tessellate(circle, VyrMathInfinite, VyrMathInfinite).size(), 3u) << "a chord without length";
 }
 
-TEST(CurveTessellator, PutsPointsOnCreasesAndNoneOnStraightRuns) {
-  VyrGeoFactory factory(3, 0.001);
-  EXPECT_EQ(Tessellate(factory.CreateLine(VyrMathO, VyrMathPoint(500, 0, 0)), 0.1, 0.1).size(), 2u);
+TEST_F(CurveTessellator, PutsPointsOnCreasesAndNoneOnStraightRuns) {
+  EXPECT_EQ(Tessellate(Keep(factory_->CreateLine(VyrMathO, VyrMathPoint(500, 0, 0))), 0.1, 0.1).size(), 2u);
   // Degree 1: straight from knot to knot, with one corner at 3.
   const std::vector<VyrMathPoint> poles = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {3, 1, 0}, {3, 2, 0}};
-  VyrCurve* bent = factory.CreateNurbsCurve(1, {0, 1, 2, 3, 4, 5}, {2, 1, 1, 1, 1, 2}, poles);
+  VyrCurve* bent = Keep(factory_->CreateNurbsCurve(1, {0, 1, 2, 3, 4, 5}, {2, 1, 1, 1, 1, 2}, poles));
   EXPECT_EQ(Tessellate(bent, 0.01, 0.1), (std::vector<double>{0, 3, 5}));
 }
 
-TEST(CurveTessellator, RefusesWhatHasNoEnd) {
+TEST_F(CurveTessellator, RefusesWhatHasNoEnd) {
   VyrCurveTessellator tessellator(1, 1);
   EXPECT_THROW(tessellator.AddCurve(nullptr, {}), VyrKroInputError);
   EXPECT_THROW(VyrCurveTessellator(0, 1), VyrMathInputError);

@@ -2,11 +2,11 @@
 
 #include <memory>
 
+#include "FactoryGuard.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCircle.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrLine.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
@@ -23,14 +23,12 @@ namespace {
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
 // Sweeps one edge with its ends, as a sweep of bodies does: the face, its edges, its vertices.
-class Extruder : public testing::Test {
+class Extruder : public FactoryTest {
 protected:
-  ~Extruder() override { VyrCloseKroContainer(factory_); }
-
   VyrMacroPoint* EndOf(VyrCurve* curve, bool isHigh) {
     const VyrCrvLimits limits = curve->GetLimits();
-    return factory_->CreateMacroPoint(
-        {factory_->CreatePointOnCurve(curve, isHigh ? limits.GetHigh() : limits.GetLow())});
+    return Keep(
+        factory_->CreateMacroPoint({factory_->CreatePointOnCurve(curve, isHigh ? limits.GetHigh() : limits.GetLow())}));
   }
   std::unique_ptr<VyrPGMExtruded> Extrude(VyrPGMExtruder& extruder, VyrGeometry* profile, bool isEdge,
                                           VyrGeometry* center, bool isCenterEdge,
@@ -50,7 +48,7 @@ protected:
   using Move = std::function<VyrMathPoint(const VyrMathPoint&, double)>;
   void CheckSweep(VyrPGMExtruder& extruder, VyrCurve* profile, VyrCurve* center, int surfaceType, const Move& move) {
     const auto face = Extrude(extruder, profile, true, center, true);
-    auto* const surface = dynamic_cast<VyrSurface*>(face->GetResult());
+    auto* const surface = dynamic_cast<VyrSurface*>(Keep(face->GetResult()));
     ASSERT_NE(surface, nullptr);
     EXPECT_TRUE(surface->IsATypeOf(surfaceType)) << surface->GetTypeName();
     VyrCrvParam middle;
@@ -81,7 +79,7 @@ protected:
       });
       const auto corner =
           Extrude(extruder, EndOf(profile, isHigh), false, EndOf(center, isHigh), false, {copy.get(), track.get()});
-      const auto* const point = dynamic_cast<const VyrMacroPoint*>(corner->GetResult());
+      const auto* const point = dynamic_cast<const VyrMacroPoint*>(Keep(corner->GetResult()));
       ASSERT_NE(point, nullptr);
       EXPECT_EQ(point->GetNbPoints(), 2);
       for (int i = 1; i <= 2; ++i) {
@@ -93,7 +91,7 @@ protected:
     }
   }
   void CheckEdge(const VyrPGMExtruded& edge, VyrPGMExtruded& face, const std::function<VyrMathPoint(double)>& place) {
-    auto* const curve = dynamic_cast<VyrEdgeCurve*>(edge.GetResult());
+    auto* const curve = dynamic_cast<VyrEdgeCurve*>(Keep(edge.GetResult()));
     ASSERT_NE(curve, nullptr);
     EXPECT_EQ(curve->GetNbCurves(), 1);
     EXPECT_EQ(edge.GetResult(nullptr, nullptr, &face, nullptr), curve->GetCurve(1));
@@ -103,36 +101,34 @@ protected:
       EXPECT_LT(curve->EvalPoint(t).DistanceTo(place(ratio)), 1e-6) << ratio;
     }
   }
-
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 TEST_F(Extruder, SweepsAlongALine) {
-  VyrCurve* const center = factory_->CreateLine(VyrMathPoint(0, 0, 2), VyrMathPoint(0, 0, 9));
+  VyrCurve* const center = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 2), VyrMathPoint(0, 0, 9)));
   const auto move = [](const VyrMathPoint& p, double ratio) { return p + kZ * (2 + 7 * ratio); };
   struct {
     const char* what;
     VyrCurve* profile;
     int type;
   } const cases[] = {
-      {"line", factory_->CreateLine(VyrMathPoint(1, 2, 3), VyrMathPoint(4, 5, 5)), 0x6090004},
-      {"arc", factory_->CreateCircle(VyrMathPlane({1, 2, 3}, kZ), 5, 1, 3), 0x6051005},
-      {"arc seen from below", factory_->CreateCircle(VyrMathPlane({1, 2, 3}, -kZ), 5, 1, 3), 0x6051005},
-      {"slanted arc", factory_->CreateCircle(VyrMathPlane({1, 2, 3}, {0, 1, 1}), 5, 1, 3), 0x60d0004},
-      {"spline", factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{0, 0, 0}, {5, 6, 0}, {12, 6, 2}, {18, 0, 0}}),
+      {"line", Keep(factory_->CreateLine(VyrMathPoint(1, 2, 3), VyrMathPoint(4, 5, 5))), 0x6090004},
+      {"arc", Keep(factory_->CreateCircle(VyrMathPlane({1, 2, 3}, kZ), 5, 1, 3)), 0x6051005},
+      {"arc seen from below", Keep(factory_->CreateCircle(VyrMathPlane({1, 2, 3}, -kZ), 5, 1, 3)), 0x6051005},
+      {"slanted arc", Keep(factory_->CreateCircle(VyrMathPlane({1, 2, 3}, {0, 1, 1}), 5, 1, 3)), 0x60d0004},
+      {"spline", Keep(factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{0, 0, 0}, {5, 6, 0}, {12, 6, 2}, {18, 0, 0}})),
        0x60d0004},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     const std::unique_ptr<VyrPGMExtruder> extruder(VyrPGMCreateExtruderByLine(factory_, VyrMathO, nullptr));
-    CheckSweep(*extruder, factory_->CreateEdgeCurve({one.profile}), factory_->CreateEdgeCurve({center}), one.type,
-               move);
+    CheckSweep(*extruder, Keep(factory_->CreateEdgeCurve({one.profile})), Keep(factory_->CreateEdgeCurve({center})),
+               one.type, move);
   }
 }
 
 TEST_F(Extruder, TurnsAboutAnAxis) {
   const VyrMathAxis axis;
-  VyrCurve* const center = factory_->CreateCircle(VyrMathPlane(), 10, 0.5, 2.5);
+  VyrCurve* const center = Keep(factory_->CreateCircle(VyrMathPlane(), 10, 0.5, 2.5));
   const auto move = [](const VyrMathPoint& p, double ratio) {
     return VyrMathTransformation(0.5 + 2 * ratio, VyrMathLine(VyrMathO, VyrMathDirection(0, 0, 1))) * p;
   };
@@ -141,21 +137,21 @@ TEST_F(Extruder, TurnsAboutAnAxis) {
     VyrCurve* profile;
     int type;
   } const cases[] = {
-      {"parallel line", factory_->CreateLine(VyrMathPoint(5, 0, 0), VyrMathPoint(5, 0, 7)), 0x6051005},
-      {"line down", factory_->CreateLine(VyrMathPoint(0, 5, 7), VyrMathPoint(0, 5, 0)), 0x6051005},
-      {"radial line", factory_->CreateLine(VyrMathPoint(5, 0, 1), VyrMathPoint(8, 0, 1)), 0x6090004},
-      {"slanted line", factory_->CreateLine(VyrMathPoint(5, 0, 1), VyrMathPoint(8, 0, 3)), 0x6053005},
-      {"skew line", factory_->CreateLine(VyrMathPoint(5, 0, 1), VyrMathPoint(5, 3, 3)), 0x60a0004},
-      {"arc round the axis", factory_->CreateCircle(VyrMathPlane({}, kX, kZ), 5, -1, 1), 0x6052005},
-      {"arc beside the axis", factory_->CreateCircle(VyrMathPlane({10, 0, 0}, kX, kZ), 3, 1, 3), 0x6054005},
-      {"spline", factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{4, 0, 0}, {5, 0, 6}, {12, 1, 6}, {18, 0, 0}}),
+      {"parallel line", Keep(factory_->CreateLine(VyrMathPoint(5, 0, 0), VyrMathPoint(5, 0, 7))), 0x6051005},
+      {"line down", Keep(factory_->CreateLine(VyrMathPoint(0, 5, 7), VyrMathPoint(0, 5, 0))), 0x6051005},
+      {"radial line", Keep(factory_->CreateLine(VyrMathPoint(5, 0, 1), VyrMathPoint(8, 0, 1))), 0x6090004},
+      {"slanted line", Keep(factory_->CreateLine(VyrMathPoint(5, 0, 1), VyrMathPoint(8, 0, 3))), 0x6053005},
+      {"skew line", Keep(factory_->CreateLine(VyrMathPoint(5, 0, 1), VyrMathPoint(5, 3, 3))), 0x60a0004},
+      {"arc round the axis", Keep(factory_->CreateCircle(VyrMathPlane({}, kX, kZ), 5, -1, 1)), 0x6052005},
+      {"arc beside the axis", Keep(factory_->CreateCircle(VyrMathPlane({10, 0, 0}, kX, kZ), 3, 1, 3)), 0x6054005},
+      {"spline", Keep(factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{4, 0, 0}, {5, 0, 6}, {12, 1, 6}, {18, 0, 0}})),
        0x60a0004},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     const std::unique_ptr<VyrPGMExtruder> extruder(VyrPGMCreateExtruderByCircle(factory_, axis, nullptr));
-    CheckSweep(*extruder, factory_->CreateEdgeCurve({one.profile}), factory_->CreateEdgeCurve({center}), one.type,
-               move);
+    CheckSweep(*extruder, Keep(factory_->CreateEdgeCurve({one.profile})), Keep(factory_->CreateEdgeCurve({center})),
+               one.type, move);
   }
 }
 

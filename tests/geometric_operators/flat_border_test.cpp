@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCylinder.h"
 #include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrMathAxis.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
@@ -13,17 +13,14 @@
 
 namespace {
 
-class FlatBorders : public testing::Test {
+class FlatBorders : public FactoryTest {
 protected:
-  FlatBorders() : factory_(VyrCreateKroContainer()) {}
-  ~FlatBorders() override { VyrCloseKroContainer(factory_); }
-
   VyrFlatBorder::Piece Along(const VyrPCurve* curve, int sense = 1) {
     const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
     return sense > 0 ? VyrFlatBorder::Piece{curve, low, high} : VyrFlatBorder::Piece{curve, high, low};
   }
   VyrFlatBorder::Piece Line(VyrSurface* surface, double u0, double v0, double u1, double v1) {
-    return Along(factory_->CreatePLine(surface, {u0, v0, surface}, {u1, v1, surface}));
+    return Along(Keep(factory_->CreatePLine(surface, {u0, v0, surface}, {u1, v1, surface})));
   }
   std::vector<VyrFlatBorder::Piece> Polygon(VyrSurface* surface, const std::vector<VyrMathPoint2D>& corners) {
     std::vector<VyrFlatBorder::Piece> pieces;
@@ -33,15 +30,13 @@ protected:
     }
     return pieces;
   }
-
-  VyrGeoFactory* factory_;
 };
 
 }  // namespace
 
 TEST_F(FlatBorders, PlaceInASquareWithARoundHoleFromBothSides) {
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
-  VyrPCurve* const circle = factory_->CreatePCircle(plane, {5, 5, plane}, 2, 0, Vyr2PI);
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  VyrPCurve* const circle = Keep(factory_->CreatePCircle(plane, {5, 5, plane}, 2, 0, Vyr2PI));
   VyrFlatBorder border(plane);
   border.AddChain(Polygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}));
   border.AddChain({Along(circle, -1)});
@@ -63,7 +58,7 @@ TEST_F(FlatBorders, PlaceInASquareWithARoundHoleFromBothSides) {
 
 // Joined sheets meet within a tolerance only.
 TEST_F(FlatBorders, NothingGetsInThroughAGapBetweenPieces) {
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   VyrFlatBorder border(plane);
   border.AddChain({Line(plane, 0, 0, 10, 0), Line(plane, 10, 0.01, 10, 10), Line(plane, 10, 10, 0, 10.01),
                    Line(plane, 0, 10, 0, 0)});
@@ -73,7 +68,7 @@ TEST_F(FlatBorders, NothingGetsInThroughAGapBetweenPieces) {
 }
 
 TEST_F(FlatBorders, PiecesThatPassOneAnotherEncloseNothingOutside) {
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   VyrFlatBorder border(plane);
   border.AddChain({Line(plane, 10, 0, 10, 10), Line(plane, 10, 10, 0.01, 10), Line(plane, 0.01, 10, 0.01, -0.001),
                    Line(plane, -0.01, 0, 10, 0)});
@@ -82,7 +77,7 @@ TEST_F(FlatBorders, PiecesThatPassOneAnotherEncloseNothingOutside) {
 }
 
 TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
-  VyrCylinder* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, -10, 10);
+  VyrCylinder* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, -10, 10));
   const double turn = 2 * Vyr2PI;
   VyrFlatBorder border(cylinder);
   border.AddChain({Line(cylinder, 0, 1, turn, 1)});
@@ -104,7 +99,7 @@ TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
 
 TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
   const double r = 3, quarter = r * VyrPIBY2;
-  VyrSphere* const sphere = factory_->CreateSphere(VyrMathAxis(), r);
+  VyrSphere* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), r));
   VyrFlatBorder octant(sphere), cap(sphere), whole(sphere), half(sphere);
   octant.AddChain(
       {Line(sphere, 0, 0, quarter, 0), Line(sphere, quarter, 0, quarter, quarter), Line(sphere, 0, quarter, 0, 0)});
@@ -128,9 +123,9 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
 }
 
 TEST_F(FlatBorders, ChainsOfSeveralRegionsFindTheirOwn) {
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   VyrFlatBorder border(plane);
-  VyrPCurve* const circle = factory_->CreatePCircle(plane, {5, 5, plane}, 3, 0, Vyr2PI);
+  VyrPCurve* const circle = Keep(factory_->CreatePCircle(plane, {5, 5, plane}, 3, 0, Vyr2PI));
   border.AddChain({Along(circle, -1)});                                       // 0: hole of the square
   border.AddChain(Polygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}}));      // 1
   border.AddChain({Along(circle)});                                           // 2: disc in that hole
@@ -141,7 +136,7 @@ TEST_F(FlatBorders, ChainsOfSeveralRegionsFindTheirOwn) {
 }
 
 TEST_F(FlatBorders, TorusCutByTwoMeridiansAndBetweenTwoRings) {
-  VyrTorus* const torus = factory_->CreateTorus(VyrMathAxis(), 5, 2, 0, Vyr2PI, 0, Vyr2PI);
+  VyrTorus* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 5, 2, 0, Vyr2PI, 0, Vyr2PI));
   const double across = 2 * Vyr2PI, around = 5 * Vyr2PI;
   VyrFlatBorder border(torus);
   border.AddChain({Line(torus, 10, 0, 10, across)});

@@ -2,11 +2,11 @@
 
 #include <memory>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeodesic.h"
-#include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
@@ -16,16 +16,15 @@
 
 namespace {
 
-class Geodesic : public testing::Test {
+class Geodesic : public FactoryTest {
 protected:
-  ~Geodesic() override { VyrCloseKroContainer(factory_); }
   VyrPCurve* Make(VyrSurface* surface, const VyrSurParam& start, const VyrMathVector& direction, double length) {
     const std::unique_ptr<VyrGeodesic> geodesic(
         CreateGeodesicPointDir(factory_, nullptr, surface, start, direction, length, -1, VyrSkillBasic));
     EXPECT_EQ(geodesic->GetResultCodes()[1], 0);
     VyrListPtr<VyrPCurve> curves;
     geodesic->GetPCurves(curves);
-    return curves[1];
+    return Keep(curves[1]);
   }
   static double GetLength(const VyrCurve& curve) {
     constexpr int kSteps = 20000;
@@ -41,18 +40,17 @@ protected:
     return length;
   }
   static VyrMathPoint GetEnd(const VyrCurve& curve) { return curve.EvalPoint(curve.GetLimits().GetHigh()); }
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 TEST_F(Geodesic, RunsStraightRoundAndAlongGreatCircles) {
-  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20);
+  VyrSurface* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20));
   const VyrPCurve* const helix =
       Make(cylinder, {30, 0, cylinder}, cylinder->EvalPoint({31, 1}) - cylinder->EvalPoint({30, 0}), 10);
   ASSERT_NE(helix, nullptr);
   EXPECT_TRUE(helix->IsATypeOf(VyrPLine::kTypeId));  // over the seam
   EXPECT_NEAR(GetLength(*helix), 10, 1e-5);
 
-  VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), 5);
+  VyrSurface* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 5));
   const VyrMathPoint start = sphere->EvalPoint({3, 2});
   const VyrMathVector out = start - VyrMathO;
   VyrMathVector way = VyrMathVector(0.3, -1, 0.4);
@@ -65,7 +63,7 @@ TEST_F(Geodesic, RunsStraightRoundAndAlongGreatCircles) {
 }
 
 TEST_F(Geodesic, StopsExactlyOnItsLengthOrOnTheBorder) {
-  VyrNurbsSurface* const waves = MakeWavySurface(*factory_);
+  VyrNurbsSurface* const waves = Keep(MakeWavySurface(*factory_));
   const VyrPCurve* const inside = Make(waves, {20, 30, waves}, {1, 0.5, 0}, 40);
   ASSERT_NE(inside, nullptr);
   EXPECT_NEAR(GetLength(*inside), 40, 1e-4);

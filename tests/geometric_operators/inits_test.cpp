@@ -2,11 +2,11 @@
 
 #include <memory>
 
+#include "FactoryGuard.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionSurSurWithInits.h"
-#include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrPCurve.h"
@@ -19,10 +19,8 @@ namespace {
 
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
-class Inits : public testing::Test {
+class Inits : public FactoryTest {
 protected:
-  ~Inits() override { VyrCloseKroContainer(factory_); }
-
   // Each init is a point on the first surface and one on the second, perhaps a gap apart.
   std::unique_ptr<VyrIntersectionSurSurWithInits> Start(VyrSurface* a, VyrSurface* b,
                                                         const std::vector<std::pair<VyrMathPoint, VyrMathPoint>>& inits,
@@ -42,16 +40,15 @@ protected:
     return operation;
   }
   VyrMathPoint ExitOf(VyrIntersectionSurSurWithInits& operation, int init) {
-    return operation.GetEdgeCurve()->EvalPoint(operation.GetExitPoint(init));
+    return Keep(operation.GetEdgeCurve())->EvalPoint(operation.GetExitPoint(init));
   }
 
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
   VyrSetOfSurParams on1_, on2_;
 };
 
 TEST_F(Inits, ACurveRunsBetweenPlacesThatAreAGapApart) {
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 2}, {0.3, 0, 1}));
-  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20);
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 2}, {0.3, 0, 1})));
+  VyrSurface* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20));
   const VyrMathPoint a(0.01, 5, 2), b(4.99, 0.02, 0.5), offA(0, 5.02, 1.99), offB(5, 0, 0.52);
   double lengths[2];
   for (const int way : {0, 1}) {
@@ -61,7 +58,7 @@ TEST_F(Inits, ACurveRunsBetweenPlacesThatAreAGapApart) {
     ASSERT_EQ(operation->GetExitNumero()->Size(), 2);
     EXPECT_LT(ExitOf(*operation, 0).DistanceTo(a), 0.05);
     EXPECT_LT(ExitOf(*operation, 1).DistanceTo(b), 0.05);
-    const VyrEdgeCurve* const curve = operation->GetEdgeCurve();
+    const VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
     lengths[way] = curve->GetLimits().GetHigh().GetParam() - curve->GetLimits().GetLow().GetParam();
   }
   // One quarter of the ellipse and the other three.
@@ -70,16 +67,16 @@ TEST_F(Inits, ACurveRunsBetweenPlacesThatAreAGapApart) {
 
 TEST_F(Inits, ATangentCurveFollowsItsGuidesAndMeetsTheInits) {
   // A plane that lies a little off the cylinder that it should touch.
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 5.003}, kX, kY));
-  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(VyrMathO, kZ, kX, kY), 5, -1, 1, -20, 20);
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 5.003}, kX, kY)));
+  VyrSurface* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(VyrMathO, kZ, kX, kY), 5, -1, 1, -20, 20));
   const auto operation = Start(plane, cylinder, {{{0.01, -10, 5.003}, {0, -10, 5}}, {{0, 10, 5.003}, {0.01, 10, 5}}});
-  VyrPCurve* const guide1 = factory_->CreatePLine(plane, on1_.GetPoint(0), on1_.GetPoint(1));
-  VyrPCurve* const guide2 = factory_->CreatePLine(cylinder, on2_.GetPoint(0), on2_.GetPoint(1));
+  VyrPCurve* const guide1 = Keep(factory_->CreatePLine(plane, on1_.GetPoint(0), on1_.GetPoint(1)));
+  VyrPCurve* const guide2 = Keep(factory_->CreatePLine(cylinder, on2_.GetPoint(0), on2_.GetPoint(1)));
   operation->SetCheckSurfsOverlap(false);
   operation->SetOnlyTangentComputation(true);
   operation->UseGuidePCurves(guide1, guide2, guide1->GetLimits(), guide2->GetLimits(), 1, 0.01, 0, 1);
   ASSERT_EQ(operation->GetNumberOfCurves(), 1);
-  VyrEdgeCurve* const curve = operation->GetEdgeCurve();
+  VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
   EXPECT_LT(curve->GetGap(), 0.012);
   for (const int init : {0, 1}) {
     const VyrPCurve* const on = curve->GetPCurve(cylinder);
@@ -90,20 +87,20 @@ TEST_F(Inits, ATangentCurveFollowsItsGuidesAndMeetsTheInits) {
 }
 
 TEST_F(Inits, AFreeBorderIsItsOwnGuide) {
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane());
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   const auto operation = Start(plane, plane, {{{1, 2, 0}, {1, 2, 0}}, {{8, 5, 0}, {8, 5, 0}}});
-  VyrPCurve* const guide = factory_->CreatePLine(plane, on1_.GetPoint(0), on1_.GetPoint(1));
+  VyrPCurve* const guide = Keep(factory_->CreatePLine(plane, on1_.GetPoint(0), on1_.GetPoint(1)));
   operation->SetOnlyTangentComputation(true);
   operation->UseGuidePCurves(guide, guide, guide->GetLimits(), guide->GetLimits(), 1, 0.01, 0, 1);
   ASSERT_EQ(operation->GetNumberOfCurves(), 1);
-  VyrEdgeCurve* const curve = operation->GetEdgeCurve();
+  VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
   EXPECT_EQ(curve->GetNbCurves(), 2);
   for (const int i : {1, 2}) EXPECT_TRUE(curve->GetCurve(i)->IsATypeOf(VyrPLine::kTypeId));
 }
 
 TEST_F(Inits, DirectionsAtATouchAreTried) {
-  VyrSurface* const torus = factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI);
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({8, 0, 0}, kY, kZ));
+  VyrSurface* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI));
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({8, 0, 0}, kY, kZ)));
   const auto operation = Start(torus, plane, {{{8, 0, 0}, {8, 0, 0}}});
   // Across the equator at the inner side the branches rise as the radii tell.
   VyrMathDirection ways[2] = {VyrMathDirection(0, 2, 1), VyrMathDirection(0, 2, -1)};

@@ -2,12 +2,12 @@
 
 #include <random>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCone.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
-#include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
@@ -19,10 +19,8 @@ using View = std::shared_ptr<const VyrGeoView>;
 constexpr double kResolution = 1e-3;
 
 // Free-form geometry from one seed, against which a search is compared with dense sampling.
-class Nearest : public testing::Test {
+class Nearest : public FactoryTest {
 protected:
-  ~Nearest() override { VyrCloseKroContainer(factory_); }
-
   VyrMathPoint MakePoint(double size) {
     std::uniform_real_distribution<double> coordinate(-size, size);
     return {coordinate(random_), coordinate(random_), coordinate(random_)};
@@ -40,7 +38,7 @@ protected:
     MakeKnots(spans, size, knots, multiplicities);
     std::vector<VyrMathPoint> poles;
     for (int i = 0; i < spans + 3; ++i) poles.push_back(MakePoint(size));
-    return VyrMakeView(factory_->CreateNurbsCurve(3, knots, multiplicities, poles));
+    return VyrMakeView(Keep(factory_->CreateNurbsCurve(3, knots, multiplicities, poles)));
   }
   // A bicubic sheet with bumps, over a square.
   View MakeSurface(int spans, double size, double bumps) {
@@ -54,11 +52,10 @@ protected:
                         (MakePoint(bumps) - VyrMathO));
       }
     }
-    return VyrMakeView(factory_->CreateNurbsSurface(3, knots, multiplicities, 3, knots, multiplicities, poles));
+    return VyrMakeView(Keep(factory_->CreateNurbsSurface(3, knots, multiplicities, 3, knots, multiplicities, poles)));
   }
 
   std::mt19937 random_{20240607};
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 std::vector<VyrMathPoint> Sample(const VyrGeoView& view, int steps) {
@@ -132,7 +129,7 @@ TEST_F(Nearest, FindsEveryLocalMinimumAndFoot) {
 // A cone opens from its tip at 45 degrees. The tip is no foot, but it is the nearest place for what lies behind it.
 TEST_F(Nearest, TipsAreNearestAndNoFeet) {
   const View cone = VyrMakeView(
-      factory_->CreateCone(VyrMathAxis(VyrMathPoint(0, 0, 5)), 5, VyrPIBY4, 0, Vyr2PI, -5 * std::sqrt(2.0), 50));
+      Keep(factory_->CreateCone(VyrMathAxis(VyrMathPoint(0, 0, 5)), 5, VyrPIBY4, 0, Vyr2PI, -5 * std::sqrt(2.0), 50)));
   const struct {
     VyrMathPoint point;
     std::vector<double> all, near;
@@ -158,8 +155,8 @@ TEST_F(Nearest, TipsAreNearestAndNoFeet) {
 // A sphere has two feet for each point, however close to its poles; a patch of it keeps those that lie on it.
 TEST_F(Nearest, FeetNextToPolesAreFoundOnce) {
   constexpr double kRadius = 30;
-  const View sphere = VyrMakeView(factory_->CreateSphere(VyrMathAxis(), kRadius));
-  const View octant = VyrMakeView(MakeRationalOctant(*factory_, kRadius));
+  const View sphere = VyrMakeView(Keep(factory_->CreateSphere(VyrMathAxis(), kRadius)));
+  const View octant = VyrMakeView(Keep(MakeRationalOctant(*factory_, kRadius)));
   for (const double height : {31, 60, 300, 29, 10, -20}) {
     for (const double size : {30.0, 1.0, 1e-2, 1e-3, 1e-4, 1e-7}) {
       SCOPED_TRACE(testing::Message() << "beside the axis by " << size << " at the height " << height);

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCircle.h"
@@ -16,7 +17,6 @@
 #include "VyrGeoFactoryProtected.h"
 #include "VyrGeodesicParallelComputer.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrKroContainer.h"
 #include "VyrLawUtilities.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
@@ -34,26 +34,24 @@ namespace {
 
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
-class Parallels : public testing::Test {
+class Parallels : public FactoryTest {
 protected:
-  ~Parallels() override { VyrCloseKroContainer(factory_); }
   VyrLaw* Constant(double value) {
     const double ends[2] = {-VyrMathInfinite, VyrMathInfinite}, values[2] = {value, value};
-    return VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, ends, values);
+    return Keep(VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, ends, values));
   }
   std::unique_ptr<VyrConnect> Make(VyrCurve* guide, VyrSurface* surface, VyrLaw* law, int side) {
     tool_ = std::make_unique<VyrParallelConnectTool>(nullptr, side, law, nullptr, true);
     return std::unique_ptr<VyrConnect>(CreateConnect(factory_, nullptr, guide, 1, surface, 1, tool_.get()));
   }
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
   std::unique_ptr<VyrParallelConnectTool> tool_;
 };
 
 TEST_F(Parallels, KeepTheirDistanceAndSide) {
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
-  VyrCurve* const line = factory_->CreateLine(VyrMathPoint(), VyrMathPoint(10, 0, 0));
-  VyrCurve* const circle = factory_->CreateCircle(VyrMathPlane({}, kX, kY), 5, 0.2, 3);
-  VyrSurface* const waves = MakeWavySurface(*factory_);
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(), VyrMathPoint(10, 0, 0)));
+  VyrCurve* const circle = Keep(factory_->CreateCircle(VyrMathPlane({}, kX, kY), 5, 0.2, 3));
+  VyrSurface* const waves = Keep(MakeWavySurface(*factory_));
   const double places[3] = {0, 5, 10}, values[3] = {1, 2, 4};
   struct {
     const char* what;
@@ -67,11 +65,18 @@ TEST_F(Parallels, KeepTheirDistanceAndSide) {
       {"left of a line", line, plane, Constant(2), 1, 1, false, {0, 2, 0}},
       {"right of a line", line, plane, Constant(2), -1, 1, false, {0, -2, 0}},
       {"negative distance", line, plane, Constant(-2), 1, 1, false, {0, -2, 0}},
-      {"growing distance", line, plane, factory_->CreateInterpolatedLaw(3, places, values), 1, 1, false, {0, 1, 0}},
+      {"growing distance",
+       line,
+       plane,
+       Keep(factory_->CreateInterpolatedLaw(3, places, values)),
+       1,
+       1,
+       false,
+       {0, 1, 0}},
       {"inside a circle", circle, plane, Constant(2), 1, 1, false, {3 * std::cos(0.2), 3 * std::sin(0.2), 0}},
       {"beyond the centre", circle, plane, Constant(7), 1, 1, true, {-2 * std::cos(0.2), -2 * std::sin(0.2), 0}},
       {"on waves",
-       factory_->CreatePLine(waves, {20, 30, waves}, {70, 40, waves}),
+       Keep(factory_->CreatePLine(waves, {20, 30, waves}, {70, 40, waves})),
        waves,
        Constant(5),
        1,
@@ -79,7 +84,7 @@ TEST_F(Parallels, KeepTheirDistanceAndSide) {
        false,
        {VyrMathInfinite, 0, 0}},
       {"off the surface",
-       factory_->CreatePLine(waves, {20, 98, waves}, {70, 98, waves}),
+       Keep(factory_->CreatePLine(waves, {20, 98, waves}, {70, 98, waves})),
        waves,
        Constant(5),
        1,
@@ -114,12 +119,12 @@ TEST_F(Parallels, KeepTheirDistanceAndSide) {
 }
 
 TEST_F(Parallels, ArcsRunRoundTheirPoint) {
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
   VyrSurLimits half = plane->GetLimits();
   half.SetExtremities(1, -100, 100, 100, plane);
   VyrEuclidianCornerTool tool(nullptr, 1, 3);
   const std::unique_ptr<VyrConnect> connect(
-      CreateConnect(factory_, nullptr, factory_->CreateCartesianPoint({1, 2, 0}), plane, 1, &tool));
+      CreateConnect(factory_, nullptr, Keep(factory_->CreateCartesianPoint({1, 2, 0})), plane, 1, &tool));
   connect->SetLimits(half);
   ASSERT_EQ(connect->GetNumberOfSolutions(), 1);
   const auto* const track = dynamic_cast<VyrEdgeCurve*>(connect->GetSolution()->GetTrack(1));
@@ -144,8 +149,8 @@ public:
 };
 
 TEST_F(Parallels, AFunctionIsFollowedAsFarAsItAnswers) {
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
-  VyrCurve* const line = factory_->CreateLine(VyrMathPoint(), VyrMathPoint(10, 0, 0));
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(), VyrMathPoint(10, 0, 0)));
   VyrCrvLimits guideLimits = line->GetLimits();
   VyrSurLimits surfaceLimits = plane->GetLimits();
   VyrGeodesicParallelComputer computer(nullptr, factory_, line, guideLimits, 1, 0, plane, surfaceLimits, 1, 0, nullptr,
@@ -165,9 +170,9 @@ TEST_F(Parallels, AFunctionIsFollowedAsFarAsItAnswers) {
 
 // The curves of an edge lie two apart, so the parallel reaches them at different places.
 TEST_F(Parallels, CrossAGapAlongTheEdge) {
-  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
-  VyrSurface* const other = factory_->CreatePlane(VyrMathPlane({}, kX, kY));
-  VyrCurve* const guide = factory_->CreateLine(VyrMathPoint(), VyrMathPoint(100, 0, 0));
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrSurface* const other = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const guide = Keep(factory_->CreateLine(VyrMathPoint(), VyrMathPoint(100, 0, 0)));
   struct {
     const char* what;
     double startA, startB;  // of the two curves, which climb by ten
@@ -181,8 +186,8 @@ TEST_F(Parallels, CrossAGapAlongTheEdge) {
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
-    VyrPCurve* const a = factory_->CreatePLine(plane, {0, one.startA, plane}, {100, one.startA + 10, plane});
-    VyrPCurve* const b = factory_->CreatePLine(other, {0, one.startB, other}, {100, one.startB + 10, other});
+    VyrPCurve* const a = Keep(factory_->CreatePLine(plane, {0, one.startA, plane}, {100, one.startA + 10, plane}));
+    VyrPCurve* const b = Keep(factory_->CreatePLine(other, {0, one.startB, other}, {100, one.startB + 10, other}));
     VyrListPtrVyrCurve curves;
     curves.Append(a);
     curves.Append(b);
@@ -191,8 +196,8 @@ TEST_F(Parallels, CrossAGapAlongTheEdge) {
     senses.Append(1);
     VyrEdgeCurve* const edge =
         VyrGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSimCurve(curves, senses);
-    VyrPointOnEdgeCurve* const low = factory_->CreatePointOnEdgeCurve(edge, a, a->GetLimits().GetLow());
-    VyrPointOnEdgeCurve* const high = factory_->CreatePointOnEdgeCurve(edge, a, a->GetLimits().GetHigh());
+    VyrPointOnEdgeCurve* const low = Keep(factory_->CreatePointOnEdgeCurve(edge, a, a->GetLimits().GetLow()));
+    VyrPointOnEdgeCurve* const high = Keep(factory_->CreatePointOnEdgeCurve(edge, a, a->GetLimits().GetHigh()));
     VyrParallelConnectTool tool(nullptr, one.side, Constant(10), nullptr, true);
     VyrCouplingParallel coupling(factory_, nullptr, guide, nullptr, nullptr, nullptr, edge, low, a, high, b, 1, false);
     coupling.SetParallelInfo(nullptr, plane, other, 0, guide, 1, guide->GetLimits(), plane, 1, plane->GetLimits(),

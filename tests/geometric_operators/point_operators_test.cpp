@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCircle.h"
 #include "VyrCylinder.h"
@@ -8,7 +9,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrInclusionPtSur.h"
-#include "VyrKroContainer.h"
 #include "VyrLine.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
@@ -25,17 +25,14 @@ namespace {
 
 constexpr double kR = 1e-3;
 
-class PointOperators : public testing::Test {
+class PointOperators : public FactoryTest {
 protected:
-  ~PointOperators() override { VyrCloseKroContainer(factory_); }
-
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
-  VyrLine* line_ = factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0));
-  VyrCircle* circle_ = factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 10);
-  VyrPlane* plane_ = factory_->CreatePlane(VyrMathPlane());
-  VyrCylinder* cylinder_ = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -50, 50);
-  VyrSphere* sphere_ = factory_->CreateSphere(VyrMathAxis(), 10);
-  VyrTorus* torus_ = factory_->CreateTorus(VyrMathAxis(), 20, 5, 0, Vyr2PI, -VyrPI, VyrPI);
+  VyrLine* line_ = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0)));
+  VyrCircle* circle_ = Keep(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 10));
+  VyrPlane* plane_ = Keep(factory_->CreatePlane(VyrMathPlane()));
+  VyrCylinder* cylinder_ = Keep(factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, -50, 50));
+  VyrSphere* sphere_ = Keep(factory_->CreateSphere(VyrMathAxis(), 10));
+  VyrTorus* torus_ = Keep(factory_->CreateTorus(VyrMathAxis(), 20, 5, 0, Vyr2PI, -VyrPI, VyrPI));
 };
 
 TEST_F(PointOperators, InclusionCountsEveryPassage) {
@@ -105,7 +102,7 @@ TEST_F(PointOperators, ProjectionAnswersFeetOnly) {
                 {"past the curve", circle_, {0, 0, 0}, &up, 0, 0}};
   for (const auto& c : curves) {
     SCOPED_TRACE(c.name);
-    VyrPoint* point = factory_->CreateCartesianPoint(c.point);
+    VyrPoint* point = Keep(factory_->CreateCartesianPoint(c.point));
     const std::unique_ptr<VyrProjectionPtCrv> found(
         VyrCreateProjection(factory_, nullptr, point, c.curve, c.direction));
     EXPECT_EQ(found->GetNumberOfPoints(), c.places);
@@ -126,7 +123,7 @@ TEST_F(PointOperators, ProjectionAnswersFeetOnly) {
                   {"past a plane", plane_, {0, 0, 3}, &along, {}}};
   for (const auto& s : surfaces) {
     SCOPED_TRACE(s.name);
-    VyrPoint* point = factory_->CreateCartesianPoint(s.point);
+    VyrPoint* point = Keep(factory_->CreateCartesianPoint(s.point));
     const std::unique_ptr<VyrProjectionPtSur> found(
         VyrCreateProjection(factory_, nullptr, point, s.surface, s.direction));
     ASSERT_EQ(found->GetNumberOfPoints(), static_cast<int>(s.distances.size()));
@@ -151,7 +148,7 @@ TEST_F(PointOperators, NearestPlacesFollowLimitsAndStarts) {
   VyrRawColldouble knots{0, 30};
   VyrRawCollint multiplicities{4, 4};
   VyrCurve* bow =
-      factory_->CreateNurbsCurve(3, knots, multiplicities, {{0, 0, 0}, {0, 20, 0}, {20, 20, 0}, {20, 0, 0}});
+      Keep(factory_->CreateNurbsCurve(3, knots, multiplicities, {{0, 0, 0}, {0, 20, 0}, {20, 20, 0}, {20, 0, 0}}));
   VyrDistanceMinPtCrv local(factory_, nullptr, {9, 2, 0}, bow);
   EXPECT_LT(local.GetCurveParam().GetParam(), 15);
   local.SetStartingParam({28, bow});
@@ -178,13 +175,13 @@ TEST_F(PointOperators, NearestPlacesFollowLimitsAndStarts) {
 // A roof of two flat sides, and a curve with a corner: the point is nearest to the ridge.
 TEST_F(PointOperators, CreasesAndCornersAreNearest) {
   VyrSurface* roof =
-      factory_->CreateNurbsSurface(1, {0, 10, 20}, {2, 1, 2}, 1, {0, 10}, {2, 2},
-                                   {{-9, 0, 0}, {0, 0, 5}, {9, 0, 0}, {-9, 10, 0}, {0, 10, 5}, {9, 10, 0}});
+      Keep(factory_->CreateNurbsSurface(1, {0, 10, 20}, {2, 1, 2}, 1, {0, 10}, {2, 2},
+                                        {{-9, 0, 0}, {0, 0, 5}, {9, 0, 0}, {-9, 10, 0}, {0, 10, 5}, {9, 10, 0}}));
   const std::unique_ptr<VyrDistanceMinPtSur> onRoof(
       VyrCreateDistanceMin(factory_, nullptr, VyrMathPoint(1, 4, 12), roof));
   ASSERT_EQ(onRoof->GetNumberOfPoints(), 1);
   EXPECT_NEAR(onRoof->GetDistance(), std::hypot(1, 7), 1e-12);
-  VyrCurve* bend = factory_->CreateNurbsCurve(1, {0, 10, 20}, {2, 1, 2}, {{-9, 0, 0}, {0, 0, 5}, {9, 0, 0}});
+  VyrCurve* bend = Keep(factory_->CreateNurbsCurve(1, {0, 10, 20}, {2, 1, 2}, {{-9, 0, 0}, {0, 0, 5}, {9, 0, 0}}));
   const std::unique_ptr<VyrDistanceMinPtCrv> onBend(
       VyrCreateDistanceMin(factory_, nullptr, VyrMathPoint(1, 0, 12), bend));
   EXPECT_NEAR(onBend->GetDistance(), std::hypot(1, 7), 1e-12);
@@ -194,11 +191,11 @@ TEST_F(PointOperators, CreasesAndCornersAreNearest) {
 TEST_F(PointOperators, MakesPointsOnTheInput) {
   const std::unique_ptr<VyrInclusionPtCrv> onCurve(
       VyrCreateInclusion(factory_, nullptr, VyrMathPoint(4, 0, 0), line_, kR));
-  VyrPoint* point = onCurve->CreatePoint();
+  VyrPoint* point = Keep(onCurve->CreatePoint());
   ASSERT_TRUE(point->IsATypeOf(0x4300003));
   EXPECT_EQ(static_cast<VyrPointOnCurve*>(point)->GetCurve(), line_);
   const std::unique_ptr<VyrInclusionPtSur> onSurface(VyrCreateInclusion(factory_, nullptr, point, plane_, kR));
-  point = onSurface->CreatePoint();
+  point = Keep(onSurface->CreatePoint());
   ASSERT_TRUE(point->IsATypeOf(0x4400003));
   EXPECT_EQ(static_cast<VyrPointOnSurface*>(point)->GetSurface(), plane_);
   EXPECT_EQ(VyrCreateInclusion(factory_, nullptr, VyrMathPoint(), static_cast<VyrSurface*>(nullptr), kR), nullptr);

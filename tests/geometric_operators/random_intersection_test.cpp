@@ -5,13 +5,13 @@
 #include <random>
 #include <set>
 
+#include "FactoryGuard.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtrusionSurface.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionSurSurGen.h"
-#include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
@@ -119,19 +119,15 @@ double Measure(VyrEdgeCurve& curve, const VyrSurface* a, const VyrSurface* b, do
   return length;
 }
 
-class RandomIntersection : public testing::Test {
-protected:
-  ~RandomIntersection() override { VyrCloseKroContainer(factory_); }
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
-};
+class RandomIntersection : public FactoryTest {};
 
 TEST_F(RandomIntersection, EveryBranchOfRoughSurfacesIsFoundOnce) {
   constexpr int kPairs = 20;
   for (int seed = 0; seed < kPairs; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
-    VyrSurface* const a = MakeHeights(*factory_, 1 + seed % 7, 10, random);
-    VyrSurface* const b = MakeHeights(*factory_, 1 + seed % 3, 3, random);
+    VyrSurface* const a = Keep(MakeHeights(*factory_, 1 + seed % 7, 10, random));
+    VyrSurface* const b = Keep(MakeHeights(*factory_, 1 + seed % 3, 3, random));
     const auto getHeight = [a](const VyrMathPoint& p) {
       return p.GetZ() - a->EvalPoint(VyrSurParam(p.GetX(), p.GetY())).GetZ();
     };
@@ -139,7 +135,7 @@ TEST_F(RandomIntersection, EveryBranchOfRoughSurfacesIsFoundOnce) {
     VyrIntersectionSurSurGen operation(factory_, nullptr, a, b);
     double length = 0, gap = 0;
     operation.BeginningCurve();
-    while (operation.NextCurve()) length += Measure(*operation.GetEdgeCurve(), a, b, gap);
+    while (operation.NextCurve()) length += Measure(*Keep(operation.GetEdgeCurve()), a, b, gap);
     EXPECT_EQ(operation.GetNumberOfCurves(), expected.count);
     EXPECT_NEAR(length, expected.length, 0.005 * expected.length);
     EXPECT_LT(gap, factory_->GetResolution() / 10);
@@ -236,15 +232,15 @@ TEST_F(RandomIntersection, AllPairsOfKindsMeetWhereTheirShapesTell) {
         const VyrMathTransformation turn(4 * unit(random), VyrMathLine(small.middle, makeVector()));
         const VyrMathVector shift = large.middle - small.middle + makeVector() * kLarge;
         VyrTransfoManager manager({turn.GetMatrix(), turn.GetVector() + shift}, factory_);
-        manager.Add(small.surface);
+        manager.Add(Keep(small.surface));
         manager.Run();
-        auto* const moved = static_cast<VyrSurface*>(manager.ReadImage(small.surface));
+        auto* const moved = static_cast<VyrSurface*>(Keep(manager.ReadImage(small.surface)));
 
         const ZeroLines expected(*moved, large.value, 300);
-        VyrIntersectionSurSurGen operation(factory_, nullptr, large.surface, moved);
+        VyrIntersectionSurSurGen operation(factory_, nullptr, Keep(large.surface), moved);
         double length = 0, gap = 0;
         operation.BeginningCurve();
-        while (operation.NextCurve()) length += Measure(*operation.GetEdgeCurve(), large.surface, moved, gap);
+        while (operation.NextCurve()) length += Measure(*Keep(operation.GetEdgeCurve()), large.surface, moved, gap);
         EXPECT_EQ(operation.GetNumberOfCurves(), expected.count);
         EXPECT_NEAR(length, expected.length, 0.01 * expected.length + 0.5);
         EXPECT_LT(gap, factory_->GetResolution() / 10);

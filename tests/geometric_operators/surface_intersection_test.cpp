@@ -3,6 +3,7 @@
 #include <chrono>
 #include <memory>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
@@ -10,7 +11,6 @@
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionSurSurGen.h"
-#include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrMathCurve.h"
 #include "VyrNurbsCurve.h"
@@ -24,27 +24,25 @@ namespace {
 
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
-class SurfaceIntersection : public testing::Test {
+class SurfaceIntersection : public FactoryTest {
 protected:
-  ~SurfaceIntersection() override { VyrCloseKroContainer(factory_); }
-
   VyrSurface* Plane(const VyrMathPoint& origin, const VyrMathVector& normal) {
-    return factory_->CreatePlane(VyrMathPlane(origin, normal));
+    return Keep(factory_->CreatePlane(VyrMathPlane(origin, normal)));
   }
   VyrSurface* Cylinder(const VyrMathPoint& origin, const VyrMathVector& axis, double radius, double half = 20) {
-    return factory_->CreateCylinder(VyrMathAxis::FromNormal(origin, axis), radius, 0, Vyr2PI, -half, half);
+    return Keep(factory_->CreateCylinder(VyrMathAxis::FromNormal(origin, axis), radius, 0, Vyr2PI, -half, half));
   }
   // From its apex, opening along the axis at 45 degrees.
   VyrSurface* Cone(const VyrMathPoint& apex, const VyrMathVector& axis, double length = 20) {
     const VyrMathVector unit = VyrMathDirection(axis);
-    return factory_->CreateCone(VyrMathAxis::FromNormal(apex + unit * 5, axis), 5, VyrPIBY4, 0, Vyr2PI,
-                                -5 * std::sqrt(2.0), length);
+    return Keep(factory_->CreateCone(VyrMathAxis::FromNormal(apex + unit * 5, axis), 5, VyrPIBY4, 0, Vyr2PI,
+                                     -5 * std::sqrt(2.0), length));
   }
   VyrSurface* Sphere(const VyrMathPoint& centre, double radius, const VyrMathVector& axis = kZ) {
-    return factory_->CreateSphere(VyrMathAxis::FromNormal(centre, axis), radius);
+    return Keep(factory_->CreateSphere(VyrMathAxis::FromNormal(centre, axis), radius));
   }
   VyrSurface* Torus(const VyrMathPoint& centre, const VyrMathVector& axis, double major, double minor) {
-    return factory_->CreateTorus(VyrMathAxis::FromNormal(centre, axis), major, minor, 0, Vyr2PI, 0, Vyr2PI);
+    return Keep(factory_->CreateTorus(VyrMathAxis::FromNormal(centre, axis), major, minor, 0, Vyr2PI, 0, Vyr2PI));
   }
 
   // Number of curves, after a look at each of them: its points lie on both surfaces.
@@ -62,7 +60,7 @@ protected:
     result.same = operation.GetDiagnostic() == 1;
     operation.BeginningCurve();
     while (operation.NextCurve()) {
-      VyrEdgeCurve* const curve = operation.GetEdgeCurve();
+      VyrEdgeCurve* const curve = Keep(operation.GetEdgeCurve());
       EXPECT_NE(curve, nullptr);
       if (!curve) continue;
       Check(curve, a, b);
@@ -86,8 +84,6 @@ protected:
     }
     EXPECT_LT(worst, factory_->GetResolution() / 10);
   }
-
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
@@ -144,7 +140,7 @@ TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
 
 TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
   const double villarceau = std::asin(0.2);
-  VyrSurface* const wavy = MakeWavySurface(*factory_);
+  VyrSurface* const wavy = Keep(MakeWavySurface(*factory_));
   struct {
     const char* what;
     VyrSurface *a, *b;
@@ -185,13 +181,15 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
 
 // Swept surfaces share their lines and circles with what is swept the same way.
 TEST_F(SurfaceIntersection, SweptSurfacesMeetInLinesAndCirclesToo) {
-  VyrCurve* const bow = factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{-8, 0, 0}, {-3, 9, 0}, {3, 9, 0}, {8, 0, 0}});
-  VyrCurve* const vase = factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{4, 0, -9}, {9, 0, -3}, {2, 0, 3}, {5, 0, 9}});
-  VyrSurface* const wall = factory_->CreateExtrusionSurface(bow, kZ, -10, 10);
-  VyrSurface* const turned = factory_->CreateRevolutionSurface(vase, VyrMathAxis(), 0, Vyr2PI);
+  VyrCurve* const bow =
+      Keep(factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{-8, 0, 0}, {-3, 9, 0}, {3, 9, 0}, {8, 0, 0}}));
+  VyrCurve* const vase =
+      Keep(factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{4, 0, -9}, {9, 0, -3}, {2, 0, 3}, {5, 0, 9}}));
+  VyrSurface* const wall = Keep(factory_->CreateExtrusionSurface(bow, kZ, -10, 10));
+  VyrSurface* const turned = Keep(factory_->CreateRevolutionSurface(vase, VyrMathAxis(), 0, Vyr2PI));
   // Half a circle swept in its own plane: it ends along the way, where the surface has no normal.
-  VyrSurface* const pressed = factory_->CreateExtrusionSurface(
-      factory_->CreateCircle(VyrMathPlane(VyrMathPoint(), kX, kY), 10, -VyrPIBY2, VyrPIBY2), kX, 0, 3);
+  VyrSurface* const pressed = Keep(factory_->CreateExtrusionSurface(
+      Keep(factory_->CreateCircle(VyrMathPlane(VyrMathPoint(), kX, kY), 10, -VyrPIBY2, VyrPIBY2)), kX, 0, 3));
   struct {
     const char* what;
     VyrSurface *a, *b;
@@ -204,8 +202,9 @@ TEST_F(SurfaceIntersection, SweptSurfacesMeetInLinesAndCirclesToo) {
       {"cylinder along wall", Cylinder({0, 0, 0}, kZ, 6.9), wall, 2, 2, 0},
       {"cylinder through wall", Cylinder({0, 0, 0}, kY, 3), wall, 1, 0, 0},
       {"walls",
-       factory_->CreateExtrusionSurface(
-           factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{-8, 8, 0}, {-3, 0, 0}, {3, 0, 0}, {8, 8, 0}}), kZ, -5, 5),
+       Keep(factory_->CreateExtrusionSurface(
+           Keep(factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{-8, 8, 0}, {-3, 0, 0}, {3, 0, 0}, {8, 8, 0}})), kZ, -5,
+           5)),
        wall, 2, 2, 0},
       {"plane across vase", Plane({0, 0, 2}, kZ), turned, 1, 0, 1},
       {"slanted plane and vase", Plane({0, 0, 0}, {0.1, 0, 1}), turned, 1, 0, 0},
@@ -225,13 +224,16 @@ TEST_F(SurfaceIntersection, SweptSurfacesMeetInLinesAndCirclesToo) {
 }
 
 TEST_F(SurfaceIntersection, SurfacesThatCoincideOverAnAreaSaySo) {
-  VyrNurbsSurface* const waves = MakeWavySurface(*factory_);
-  VyrNurbsSurface* const flat = MakeWavySurface(*factory_, 4, 100, 0);
+  VyrNurbsSurface* const waves = Keep(MakeWavySurface(*factory_));
+  VyrNurbsSurface* const flat = Keep(MakeWavySurface(*factory_, 4, 100, 0));
   const VyrMathAxis shifted({0, 0, 7}, kY, -kX, kZ);
   const std::pair<VyrSurface*, VyrSurface*> cases[] = {
-      {Plane({}, kZ), Plane({5, 5, 0}, -kZ)}, {Cylinder({}, kZ, 5), factory_->CreateCylinder(shifted, 5, 1, 3, 0, 9)},
-      {Sphere({}, 5), Sphere({}, 5, kX)},     {waves, waves},
-      {waves, MakeWavySurface(*factory_)},    {Plane({}, kZ), flat},
+      {Plane({}, kZ), Plane({5, 5, 0}, -kZ)},
+      {Cylinder({}, kZ, 5), Keep(factory_->CreateCylinder(shifted, 5, 1, 3, 0, 9))},
+      {Sphere({}, 5), Sphere({}, 5, kX)},
+      {waves, waves},
+      {waves, Keep(MakeWavySurface(*factory_))},
+      {Plane({}, kZ), flat},
   };
   for (const auto& [a, b] : cases) {
     const Result result = Intersect(a, b);

@@ -2,13 +2,13 @@
 
 #include <memory>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
 #include "VyrHomotopy3Sur.h"
 #include "VyrIntersectionTriSur.h"
-#include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
@@ -20,25 +20,23 @@ namespace {
 
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
-class ThreeSurfaces : public testing::Test {
+class ThreeSurfaces : public FactoryTest {
 protected:
-  ~ThreeSurfaces() override { VyrCloseKroContainer(factory_); }
   VyrSurface* Plane(const VyrMathPoint& origin, const VyrMathVector& normal) {
-    return factory_->CreatePlane(VyrMathPlane(origin, normal));
+    return Keep(factory_->CreatePlane(VyrMathPlane(origin, normal)));
   }
   VyrSurface* Cylinder(const VyrMathVector& axis, double radius) {
-    return factory_->CreateCylinder(VyrMathAxis::FromNormal({}, axis), radius, 0, Vyr2PI, -20, 20);
+    return Keep(factory_->CreateCylinder(VyrMathAxis::FromNormal({}, axis), radius, 0, Vyr2PI, -20, 20));
   }
   int CountObjects() {
     int count = 0;
     for (VyrGeometry* one = factory_->Next(nullptr); one; one = factory_->Next(one)) ++count;
     return count;
   }
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
 };
 
 TEST_F(ThreeSurfaces, CommonPointsAreFoundWithTheirImagesOnSeams) {
-  VyrSurface* const upright = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20);  // seam along x
+  VyrSurface* const upright = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20));  // seam along x
   struct {
     const char* what;
     VyrSurface *a, *b, *c;
@@ -50,7 +48,7 @@ TEST_F(ThreeSurfaces, CommonPointsAreFoundWithTheirImagesOnSeams) {
       {"cylinder, once on its seam", upright, Plane({}, kY), Plane({}, kZ), 3},
       {"cylinders", Cylinder(kX, 5), Cylinder(kY, 4.5), Cylinder(kZ, 4), 8},
       {"one surface twice", Plane({}, kZ), Plane({1, 1, 0}, kZ), upright, 0},
-      {"waves", MakeWavySurface(*factory_), Plane({20, 0, 0}, kX), Plane({0, 30, 0}, {0, 1, 0.1}), 1},
+      {"waves", Keep(MakeWavySurface(*factory_)), Plane({20, 0, 0}, kX), Plane({0, 30, 0}, {0, 1, 0.1}), 1},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
@@ -86,7 +84,7 @@ TEST_F(ThreeSurfaces, AGapClosesAtTheNearestCommonPoint) {
 }
 
 TEST_F(ThreeSurfaces, BranchesLeaveATouchAsTheCurvaturesTell) {
-  VyrSurface* const torus = factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI);
+  VyrSurface* const torus = Keep(factory_->CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI));
   const auto count = [&](const VyrMathPoint& at, const VyrMathVector& normal) {
     VyrSurface* const plane = Plane(at, normal);
     VyrSurParam onTorus, onPlane;

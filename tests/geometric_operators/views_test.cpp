@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrConfusionCrvCrv.h"
 #include "VyrEdgeCurve.h"
@@ -7,7 +8,6 @@
 #include "VyrGeoViews.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionSurSurGen.h"
-#include "VyrKroContainer.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
@@ -55,10 +55,11 @@ void CheckPieces(const std::string& name, const std::shared_ptr<const VyrGeoView
   }
 }
 
-TEST(Views, PiecesHoldTheirInput) {
-  VyrGeoFactory* factory = VyrCreateKroContainer();
-  std::vector<SurfaceSample> samples = MakeSurfaceSamples(*factory);
-  samples.push_back({"rational octant", MakeRationalOctant(*factory, 10)});
+class Views : public FactoryTest {};
+
+TEST_F(Views, PiecesHoldTheirInput) {
+  std::vector<SurfaceSample> samples = MakeSurfaceSamples(*factory_);
+  samples.push_back({"rational octant", MakeRationalOctant(*factory_, 10)});
   for (const SurfaceSample& sample : samples) {
     CheckPieces(sample.name, VyrMakeView(sample.surface));
     // A curve that crosses it aslant, patch after patch.
@@ -70,58 +71,56 @@ TEST(Views, PiecesHoldTheirInput) {
     }
     const double length = poles.front().DistanceTo(poles.back());
     const VyrRawColldouble weights{1, 2, 0.5, 1};
-    CheckPieces(sample.name + ", curve on it",
-                VyrMakeView(factory->CreatePNurbsCurve(sample.surface, 3, {0, length}, {4, 4}, poles, &weights)));
+    CheckPieces(
+        sample.name + ", curve on it",
+        VyrMakeView(Keep(factory_->CreatePNurbsCurve(sample.surface, 3, {0, length}, {4, 4}, poles, &weights))));
   }
-  VyrCloseKroContainer(factory);
 }
 
 // The surface is met all along the curve, in one stretch, whatever patches, seams and wrappers lie on the way.
-TEST(Views, CurvesRunInTheirSurface) {
-  VyrGeoFactory* factory = VyrCreateKroContainer();
-  for (const SurfaceSample& sample : MakeSurfaceSamples(*factory)) {
+TEST_F(Views, CurvesRunInTheirSurface) {
+  for (const SurfaceSample& sample : MakeSurfaceSamples(*factory_)) {
     SCOPED_TRACE(sample.name);
+    Keep(sample.surface);
     const VyrSurLimits limits = sample.surface->GetLimits();
     for (const auto& [u, v] : {std::pair(0.8, 0.3), {0.1, 0.8}, {0.7, 0.9}}) {
       const VyrSurParam start = limits.GetParam(0.1, 0.3), end = limits.GetParam(u, v);
-      VyrCurve* curve = factory->CreatePLine(sample.surface, {start.GetU(), start.GetV(), sample.surface},
-                                             {end.GetU(), end.GetV(), sample.surface});
-      VyrIntersectionCrvSur common(factory, nullptr, curve, sample.surface);
+      VyrCurve* curve = Keep(factory_->CreatePLine(sample.surface, {start.GetU(), start.GetV(), sample.surface},
+                                                   {end.GetU(), end.GetV(), sample.surface}));
+      VyrIntersectionCrvSur common(factory_, nullptr, curve, sample.surface);
       EXPECT_EQ(common.GetNumberOfPoints(), 0);
       ASSERT_EQ(common.GetNumberOfCurves(), 1);
       VyrCrvParam low, high;
       common.GetCurveParams(1, low, high);
       EXPECT_EQ(low, curve->GetLimits().GetLow());
       EXPECT_EQ(high, curve->GetLimits().GetHigh());
-      EXPECT_NE(common.GetPCurve(), nullptr);
+      EXPECT_NE(Keep(common.GetPCurve()), nullptr);
     }
   }
-  VyrCloseKroContainer(factory);
 }
 
 // The p-curves of an intersection are one place in space, however differently the surfaces are parametrised.
-TEST(Views, CurvesOfAnIntersectionRunTogether) {
-  VyrGeoFactory* factory = VyrCreateKroContainer();
+TEST_F(Views, CurvesOfAnIntersectionRunTogether) {
   int count = 0;
-  for (const SurfaceSample& sample : MakeSurfaceSamples(*factory)) {
+  for (const SurfaceSample& sample : MakeSurfaceSamples(*factory_)) {
     SCOPED_TRACE(sample.name);
+    Keep(sample.surface);
     const VyrSurParam at = sample.surface->GetLimits().GetParam(0.4, 0.45);
     VyrMathVector du, dv;
     sample.surface->EvalFirstDerivatives(at, du, dv);
     const VyrMathVector aslant = VyrMathDirection(du) + VyrMathDirection(du ^ dv) * 0.6;
-    VyrPlane* plane = factory->CreatePlane(VyrMathPlane(sample.surface->EvalPoint(at), aslant));
-    VyrIntersectionSurSurGen intersection(factory, nullptr, sample.surface, plane);
+    VyrPlane* plane = Keep(factory_->CreatePlane(VyrMathPlane(sample.surface->EvalPoint(at), aslant)));
+    VyrIntersectionSurSurGen intersection(factory_, nullptr, sample.surface, plane);
     for (intersection.BeginningCurve(); intersection.NextCurve(); ++count) {
-      VyrEdgeCurve* edgeCurve = intersection.GetEdgeCurve();
+      VyrEdgeCurve* edgeCurve = Keep(intersection.GetEdgeCurve());
       VyrCurve *a = edgeCurve->GetCurve(1), *b = edgeCurve->GetCurve(2);
       const VyrCrvLimits onA = a->GetLimits(), onB = b->GetLimits();
       const std::unique_ptr<VyrConfusionCrvCrv> confusion(
-          VyrCreateConfusion(factory, nullptr, a, b, 1e-3, onA.GetLow(), onA.GetHigh(), onB.GetLow(), onB.GetHigh()));
+          VyrCreateConfusion(factory_, nullptr, a, b, 1e-3, onA.GetLow(), onA.GetHigh(), onB.GetLow(), onB.GetHigh()));
       EXPECT_EQ(confusion->IsConfused(), 2);
     }
   }
   EXPECT_GE(count, 15);
-  VyrCloseKroContainer(factory);
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCircle.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrLine.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
@@ -13,30 +13,27 @@
 
 namespace {
 
-class Curves : public testing::Test {
+class Curves : public FactoryTest {
 protected:
-  ~Curves() override { VyrCloseKroContainer(factory); }
-
-  VyrLine* MakeLine(const VyrMathPoint& from, const VyrMathPoint& to) { return factory->CreateLine(from, to); }
+  VyrLine* MakeLine(const VyrMathPoint& from, const VyrMathPoint& to) { return Keep(factory_->CreateLine(from, to)); }
   VyrNurbsCurve* MakeWave() {
-    return factory->CreateNurbsCurve(
+    return Keep(factory_->CreateNurbsCurve(
         3, {0, 12, 21, 33}, {4, 1, 2, 4},
-        {{0, 0, 0}, {4, 6, 1}, {9, -5, 2}, {14, 3, -2}, {18, 7, 0}, {22, 0, 4}, {30, 1, 1}});
+        {{0, 0, 0}, {4, 6, 1}, {9, -5, 2}, {14, 3, -2}, {18, 7, 0}, {22, 0, 4}, {30, 1, 1}}));
   }
   // The quarter of an ellipse with half axes 20 and 10.
   VyrNurbsCurve* MakeEllipse() {
     const VyrRawColldouble weights{1, VyrINVSQRT2, 1};
-    return factory->CreateNurbsCurve(2, {0, 1}, {3, 3}, {{20, 0, 5}, {20, 10, 5}, {0, 10, 5}}, &weights);
+    return Keep(factory_->CreateNurbsCurve(2, {0, 1}, {3, 3}, {{20, 0, 5}, {20, 10, 5}, {0, 10, 5}}, &weights));
   }
   VyrCircle* MakeArc() {
-    return factory->CreateCircle(VyrMathPlane({1, 2, 3}, VyrMathVector(1, 1, 0), VyrMathVector(-1, 1, 1)), 7, 5.0, 8.0);
+    return Keep(
+        factory_->CreateCircle(VyrMathPlane({1, 2, 3}, VyrMathVector(1, 1, 0), VyrMathVector(-1, 1, 1)), 7, 5.0, 8.0));
   }
   VyrListPtrVyrCurve MakeAll() {
-    return {MakeLine({1, 2, 3}, {4, 6, 15}), MakeArc(), factory->CreateCircle(VyrMathPlane(), 2), MakeWave(),
+    return {MakeLine({1, 2, 3}, {4, 6, 15}), MakeArc(), Keep(factory_->CreateCircle(VyrMathPlane(), 2)), MakeWave(),
             MakeEllipse()};
   }
-
-  VyrGeoFactory* factory = VyrCreateKroContainer();
 };
 
 }  // namespace
@@ -93,13 +90,13 @@ TEST_F(Curves, BoxesHoldThePieceAndAreTightOnCircles) {
   }
   VyrMathBox box;
   const VyrMathPlane plane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0));
-  ASSERT_TRUE(factory->CreateCircle(plane, 2, 1.5, 3.5)->GetBoundingBox(box));
+  ASSERT_TRUE(Keep(factory_->CreateCircle(plane, 2, 1.5, 3.5))->GetBoundingBox(box));
   VyrMathPoint low, high;
   box.GetExtremities(low, high);
   EXPECT_NEAR(low.GetX(), -2, 1e-12);
   EXPECT_NEAR(high.GetX(), 2 * std::cos(1.5), 1e-12);
   EXPECT_NEAR(low.GetY(), 2 * std::sin(3.5), 1e-12);
-  const VyrCircle* circle = factory->CreateCircle(plane, 2);
+  const VyrCircle* circle = Keep(factory_->CreateCircle(plane, 2));
   const VyrCrvLimits manyTurns({0, circle}, {1e20, circle});
   ASSERT_TRUE(circle->GetBoundingBox(box, &manyTurns));
   EXPECT_NEAR(box.GetSize().GetY(), 4, 1e-12);
@@ -132,7 +129,7 @@ TEST_F(Curves, KeepTheirCurvatureWhenTheyGrowByRoundingAlone) {
 }
 
 TEST_F(Curves, AClosedCircleHasTwoParametersAtOnePoint) {
-  const VyrCircle* circle = factory->CreateCircle(VyrMathPlane(), 2, 1.0, 1.0 + Vyr2PI);
+  const VyrCircle* circle = Keep(factory_->CreateCircle(VyrMathPlane(), 2, 1.0, 1.0 + Vyr2PI));
   const VyrCrvLimits limits = circle->GetLimits();
   EXPECT_TRUE(circle->IsClosed());
   EXPECT_FALSE(circle->IsEqualForCrvParam(limits.GetLow(), limits.GetHigh()));
@@ -152,7 +149,7 @@ TEST_F(Curves, AreRecognisedWhenMadeApartAndMoved) {
   const VyrMathTransformation turn(0.3, axis), slide({}, {0, 0, 5});
   VyrLine* line = MakeLine({3, 0, 0}, {3, 0, 10});
   VyrLine* onAxis = MakeLine({0, 0, 0}, {0, 0, 10});
-  VyrCircle* circle = factory->CreateCircle(VyrMathPlane(), 4);
+  VyrCircle* circle = Keep(factory_->CreateCircle(VyrMathPlane(), 4));
   VyrNurbsCurve *wave = MakeWave(), *sameWave = MakeWave();
 
   EXPECT_TRUE(line->IsInvariant(slide));
@@ -165,7 +162,8 @@ TEST_F(Curves, AreRecognisedWhenMadeApartAndMoved) {
   EXPECT_TRUE(line->IsSameCurve(MakeLine({3, 0, 30}, {3, 0, 20})));
   EXPECT_FALSE(line->IsSameCurve(onAxis));
   EXPECT_TRUE(line->IsSameCurve(MakeLine(turn * VyrMathPoint(3, 0, 1), turn * VyrMathPoint(3, 0, 2)), &turn));
-  EXPECT_TRUE(circle->IsSameCurve(factory->CreateCircle(VyrMathPlane({0, 0, 5}, VyrMathVector(0, 0, -1)), 4), &slide));
+  EXPECT_TRUE(
+      circle->IsSameCurve(Keep(factory_->CreateCircle(VyrMathPlane({0, 0, 5}, VyrMathVector(0, 0, -1)), 4)), &slide));
   EXPECT_TRUE(wave->IsSameCurve(sameWave));
   EXPECT_FALSE(wave->IsSameCurve(sameWave, &slide));
   EXPECT_FALSE(wave->IsSameCurve(line));
@@ -200,7 +198,7 @@ TEST_F(Curves, LimitsAreOrderedAndCompared) {
 
 TEST_F(Curves, RefuseWhatMakesNoSense) {
   VyrLine *line = MakeLine({0, 0, 0}, {10, 0, 0}), *other = MakeLine({0, 0, 0}, {0, 10, 0});
-  VyrCircle* circle = factory->CreateCircle(VyrMathPlane(), 1, 0, 1);
+  VyrCircle* circle = Keep(factory_->CreateCircle(VyrMathPlane(), 1, 0, 1));
   const VyrCrvLimits before = circle->GetLimits();
   const double nan = std::nan("");
   EXPECT_THROW(line->EvalPoint(VyrCrvParam()), VyrError);
@@ -213,16 +211,16 @@ TEST_F(Curves, RefuseWhatMakesNoSense) {
 
   const VyrGeometry* last = circle;
   for (const double radius : {0.0, -1.0, nan, double(INFINITY)}) {
-    EXPECT_EQ(factory->CreateCircle(VyrMathPlane(), radius), nullptr) << radius;
+    EXPECT_EQ(factory_->CreateCircle(VyrMathPlane(), radius), nullptr) << radius;
   }
-  EXPECT_EQ(factory->CreateCircle(VyrMathPlane(), 1, 2, 1), nullptr);
-  EXPECT_EQ(factory->CreateCircle(VyrMathPlane(), 1, 0, 7), nullptr);
+  EXPECT_EQ(factory_->CreateCircle(VyrMathPlane(), 1, 2, 1), nullptr);
+  EXPECT_EQ(factory_->CreateCircle(VyrMathPlane(), 1, 0, 7), nullptr);
   EXPECT_EQ(MakeLine({1, 1, 1}, {1, 1, 1}), nullptr);
   EXPECT_EQ(MakeLine({1, 1, 1}, {nan, 1, 1}), nullptr);
-  EXPECT_EQ(factory->CreatePLine(nullptr, {0, 0}, {1, 1}), nullptr);
-  EXPECT_EQ(factory->CreatePointOnCurve(nullptr, {}), nullptr);
-  EXPECT_EQ(factory->CreatePointOnCurve(line, VyrCrvParam(1, other)), nullptr);
-  EXPECT_THROW(factory->CreateNurbsCurve(3, {0, 1}, {3, 4}, {}), VyrError);
-  EXPECT_THROW(factory->CreateNurbsCurve(1, {0, 1}, {2, 2}, {{0, 0, 0}}), VyrError);
-  EXPECT_EQ(factory->Next(last), nullptr) << "a refused object stays in the factory";
+  EXPECT_EQ(factory_->CreatePLine(nullptr, {0, 0}, {1, 1}), nullptr);
+  EXPECT_EQ(factory_->CreatePointOnCurve(nullptr, {}), nullptr);
+  EXPECT_EQ(factory_->CreatePointOnCurve(line, VyrCrvParam(1, other)), nullptr);
+  EXPECT_THROW(factory_->CreateNurbsCurve(3, {0, 1}, {3, 4}, {}), VyrError);
+  EXPECT_THROW(factory_->CreateNurbsCurve(1, {0, 1}, {2, 2}, {{0, 0, 0}}), VyrError);
+  EXPECT_EQ(factory_->Next(last), nullptr) << "a refused object stays in the factory";
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCircle.h"
 #include "VyrCloneManager.h"
 #include "VyrCylinder.h"
@@ -22,20 +23,18 @@
 
 namespace {
 
-class EdgeCurves : public testing::Test {
+class EdgeCurves : public FactoryTest {
 protected:
-  ~EdgeCurves() override { VyrCloseKroContainer(factory); }
-
   // A quarter of the circle of radius 10 in z = 0: by angle, and as a rational curve, whose speed changes on the way.
   VyrCircle* MakeArc() {
-    return factory->CreateCircle(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)), 10, 0,
-                                 VyrPIBY2);
+    return Keep(factory_->CreateCircle(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)), 10, 0,
+                                       VyrPIBY2));
   }
   VyrNurbsCurve* MakeRationalArc(bool isBackwards = false) {
     const VyrRawColldouble weights{1, VyrINVSQRT2, 1};
     std::vector<VyrMathPoint> poles{{10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
     if (isBackwards) std::reverse(poles.begin(), poles.end());
-    return factory->CreateNurbsCurve(2, {0, 1}, {3, 3}, poles, &weights);
+    return Keep(factory_->CreateNurbsCurve(2, {0, 1}, {3, 3}, poles, &weights));
   }
   // The whole circle in equal rational arcs, which keep pace with the angle at their ends and middles only.
   VyrNurbsCurve* MakeRationalCircle(int arcs) {
@@ -50,7 +49,7 @@ protected:
       knots.Append(i);
       multiplicities.Append(i == 0 || i == 2 * arcs ? 3 : 2);
     }
-    return factory->CreateNurbsCurve(2, knots, multiplicities, poles, &weights);
+    return Keep(factory_->CreateNurbsCurve(2, knots, multiplicities, poles, &weights));
   }
   // From 0 to 40 on the x axis, at an even pace but between 5 and 8.
   VyrNurbsCurve* MakeUnevenLine() {
@@ -62,13 +61,13 @@ protected:
       multiplicities.Append(i == 0 || i == 40 ? 3 : 1);
       poles.emplace_back(i == 6 ? 6.8 : std::min(i + 0.5, 40.0), 0, 0);
     }
-    return factory->CreateNurbsCurve(2, knots, multiplicities, poles);
+    return Keep(factory_->CreateNurbsCurve(2, knots, multiplicities, poles));
   }
   VyrCylinder* MakeCylinder(double startAngle = 0) {
-    return factory->CreateCylinder(VyrMathAxis(), 10, startAngle, startAngle + Vyr2PI, -20, 20);
+    return Keep(factory_->CreateCylinder(VyrMathAxis(), 10, startAngle, startAngle + Vyr2PI, -20, 20));
   }
   VyrPlane* MakeFloor() {
-    return factory->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)));
+    return Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0))));
   }
 
   // Every curve of the edge curve, with the edge curve itself, tells the same places in the same order.
@@ -96,8 +95,6 @@ protected:
       }
     }
   }
-
-  VyrGeoFactory* factory = VyrCreateKroContainer();
 };
 
 constexpr double kFoot = 1e-5;  // a hundredth of the resolution
@@ -106,7 +103,7 @@ constexpr double kFoot = 1e-5;  // a hundredth of the resolution
 
 TEST_F(EdgeCurves, TieCurvesOfAnySpeedAndSense) {
   VyrCircle* arc = MakeArc();
-  VyrPLine* onCylinder = factory->CreatePLine(MakeCylinder(), {VyrPIBY2 * 10, 0}, {0, 0});
+  VyrPLine* onCylinder = Keep(factory_->CreatePLine(MakeCylinder(), {VyrPIBY2 * 10, 0}, {0, 0}));
   struct Case {
     VyrListPtrVyrCurve curves;
     VyrRawCollint senses;
@@ -116,7 +113,7 @@ TEST_F(EdgeCurves, TieCurvesOfAnySpeedAndSense) {
        {Case{{arc, MakeArc()}, {1, 1}, 1}, Case{{arc, onCylinder}, {1, -1}, 2},
         Case{{arc, MakeRationalArc()}, {1, 1}, 3}, Case{{MakeRationalArc(), onCylinder, arc}, {1, -1, 1}, 3},
         Case{{onCylinder, MakeRationalArc(true), arc}, {1, 1, -1}, 3}}) {
-    const VyrSimCurve* edgeCurve = factory->CreateSimCurve(c.curves, c.senses);
+    const VyrSimCurve* edgeCurve = Keep(factory_->CreateSimCurve(c.curves, c.senses));
     ASSERT_NE(edgeCurve, nullptr);
     EXPECT_EQ(edgeCurve->GetMappingKind(c.curves[1], c.curves[2]), c.kind);
     EXPECT_LT(edgeCurve->GetGap(), kFoot);
@@ -130,40 +127,40 @@ TEST_F(EdgeCurves, TieAndMergeClosedCurves) {
   std::vector<VyrMathPoint> poles{{10, 0, 0},    {10, 10, 0}, {0, 10, 0},   {-10, 10, 0}, {-10, 0, 0},
                                   {-10, -10, 0}, {0, -10, 0}, {10, -10, 0}, {10, 0, 0}};
   const VyrMathPlane plane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0));
-  VyrCircle* circle = factory->CreateCircle(plane, 10);
+  VyrCircle* circle = Keep(factory_->CreateCircle(plane, 10));
   for (const int sense : {1, -1}) {
-    VyrNurbsCurve* rational = factory->CreateNurbsCurve(2, {0, 1, 2, 3, 4}, {3, 2, 2, 2, 3}, poles, &weights);
-    ExpectOnePlace(*factory->CreateSimCurve({circle, rational}, {1, sense}), kFoot);
-    const VyrMergedCurve* merged = factory->CreateMergedCurve(rational, circle);
+    VyrNurbsCurve* rational = Keep(factory_->CreateNurbsCurve(2, {0, 1, 2, 3, 4}, {3, 2, 2, 2, 3}, poles, &weights));
+    ExpectOnePlace(*Keep(factory_->CreateSimCurve({circle, rational}, {1, sense})), kFoot);
+    const VyrMergedCurve* merged = Keep(factory_->CreateMergedCurve(rational, circle));
     EXPECT_EQ(merged->GetOrientation(circle), sense);
     EXPECT_TRUE(merged->IsClosed());
     ExpectOnePlace(*merged, kFoot);
     std::reverse(poles.begin(), poles.end());
   }
-  const VyrMergedCurve* arc = factory->CreateMergedCurve(factory->CreateCircle(plane, 10, 1, 4), circle);
+  const VyrMergedCurve* arc = Keep(factory_->CreateMergedCurve(factory_->CreateCircle(plane, 10, 1, 4), circle));
   EXPECT_NEAR(arc->GetLimits().GetLow().GetParam(), 10, 1e-9);
   EXPECT_NEAR(arc->GetLimits().GetHigh().GetParam(), 40, 1e-9);
 }
 
 TEST_F(EdgeCurves, FollowEveryChangeOfPace) {
   for (const int arcs : {3, 5, 10, 20}) {
-    VyrCircle* circle = factory->CreateCircle(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}), 10);
-    const VyrSimCurve* edgeCurve = factory->CreateSimCurve({circle, MakeRationalCircle(arcs)}, {1, 1});
+    VyrCircle* circle = Keep(factory_->CreateCircle(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}), 10));
+    const VyrSimCurve* edgeCurve = Keep(factory_->CreateSimCurve({circle, MakeRationalCircle(arcs)}, {1, 1}));
     EXPECT_LT(edgeCurve->GetGap(), kFoot) << arcs;
     ExpectOnePlace(*edgeCurve, kFoot);
   }
   const auto makeLine = [&](double from, double to) {
-    return factory->CreateLine(VyrMathPoint(from, 0, 0), VyrMathPoint(to, 0, 0));
+    return Keep(factory_->CreateLine(VyrMathPoint(from, 0, 0), VyrMathPoint(to, 0, 0)));
   };
-  VyrSimCurve* uneven = factory->CreateSimCurve({makeLine(0, 40), MakeUnevenLine()}, {1, 1});
+  VyrSimCurve* uneven = Keep(factory_->CreateSimCurve({makeLine(0, 40), MakeUnevenLine()}, {1, 1}));
   ExpectOnePlace(*uneven, kFoot);
-  ExpectOnePlace(*factory->CreateMergedCurve(makeLine(40, 0), uneven), kFoot);
+  ExpectOnePlace(*Keep(factory_->CreateMergedCurve(makeLine(40, 0), uneven)), kFoot);
 }
 
 TEST_F(EdgeCurves, TakeACurveThatCoversOnlyAPart) {
-  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
-  VyrPLine* part = factory->CreatePLine(MakeFloor(), {22, 0}, {10, 0});
-  VyrSimCurve* edgeCurve = factory->CreateSimCurve(line);
+  VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)));
+  VyrPLine* part = Keep(factory_->CreatePLine(MakeFloor(), {22, 0}, {10, 0}));
+  VyrSimCurve* edgeCurve = Keep(factory_->CreateSimCurve(line));
   edgeCurve->AddCurve(part, 0.0, -1);
   EXPECT_EQ(edgeCurve->GetLimits().GetHigh().GetParam(), 30);
   EXPECT_NEAR(edgeCurve->ConvertParam(VyrCrvParam(15, line), part).GetParam(), 7, 1e-9);
@@ -174,9 +171,9 @@ TEST_F(EdgeCurves, KeepBothSidesOfASeam) {
   VyrCylinder* cylinder = MakeCylinder();
   double lowU, lowV, highU, highV;
   cylinder->GetLimits().GetExtremities(lowU, lowV, highU, highV);
-  VyrPLine *left = factory->CreatePLine(cylinder, {lowU, -5}, {lowU, 15}),
-           *right = factory->CreatePLine(cylinder, {highU, 15}, {highU, -5});
-  VyrSimCurve* seam = factory->CreateSimCurve({left, right}, {1, -1});
+  VyrPLine *left = Keep(factory_->CreatePLine(cylinder, {lowU, -5}, {lowU, 15})),
+           *right = Keep(factory_->CreatePLine(cylinder, {highU, 15}, {highU, -5}));
+  VyrSimCurve* seam = Keep(factory_->CreateSimCurve({left, right}, {1, -1}));
   EXPECT_EQ(seam->GetPCurve(cylinder), left);
   EXPECT_EQ(seam->GetPCurve(cylinder, left), right);
   EXPECT_EQ(seam->GetPCurve(cylinder, right), nullptr);
@@ -193,12 +190,12 @@ TEST_F(EdgeCurves, KeepBothSidesOfASeam) {
 
 TEST_F(EdgeCurves, MergeOverTheCommonRangeAndKnowAllParameters) {
   // A line with its p-line on the floor, and a longer edge of a wall that runs the other way.
-  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
+  VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)));
   VyrPlane* floor = MakeFloor();
-  VyrPlane* wall = factory->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1)));
-  VyrSimCurve* first = factory->CreateSimCurve({line, factory->CreatePLine(floor, {0, 0}, {30, 0})}, {1, 1});
-  VyrSimCurve* second = factory->CreateSimCurve(factory->CreatePLine(wall, {42, 0}, {10, 0}));
-  VyrMergedCurve* merged = factory->CreateMergedCurve(first, second);
+  VyrPlane* wall = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1))));
+  VyrSimCurve* first = Keep(factory_->CreateSimCurve({line, factory_->CreatePLine(floor, {0, 0}, {30, 0})}, {1, 1}));
+  VyrSimCurve* second = Keep(factory_->CreateSimCurve(factory_->CreatePLine(wall, {42, 0}, {10, 0})));
+  VyrMergedCurve* merged = Keep(factory_->CreateMergedCurve(first, second));
   ASSERT_NE(merged, nullptr);
   EXPECT_EQ(merged->GetNbCurves(), 3);
   EXPECT_EQ(merged->GetReferenceCurve(), line);
@@ -214,9 +211,10 @@ TEST_F(EdgeCurves, MergeOverTheCommonRangeAndKnowAllParameters) {
   EXPECT_NEAR(onMerged.GetParam(), 22, 1e-9);
   EXPECT_NEAR(merged->EvalPoint(onSecond).GetX(), 22, 1e-9);
 
-  EXPECT_EQ(factory->CreateMergedCurve(line, factory->CreateLine(VyrMathPoint(40, 0, 0), VyrMathPoint(50, 0, 0))),
-            nullptr);
-  factory->Remove(merged);
+  EXPECT_EQ(
+      factory_->CreateMergedCurve(line, Keep(factory_->CreateLine(VyrMathPoint(40, 0, 0), VyrMathPoint(50, 0, 0)))),
+      nullptr);
+  factory_->Remove(merged);
   EXPECT_EQ(second->GetContainingCurve(), nullptr);
 }
 
@@ -236,14 +234,14 @@ TEST_F(EdgeCurves, TieTheEndsThatPairsName) {
 TEST_F(EdgeCurves, KeepStoredPlacesWhenTheyAreRebuilt) {
   VyrCircle* arc = MakeArc();
   VyrNurbsCurve* rational = MakeRationalArc();
-  VyrMergedCurve* merged = factory->CreateMergedCurve(arc, rational);
-  VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(merged, arc, VyrCrvParam(4, arc));
+  VyrMergedCurve* merged = Keep(factory_->CreateMergedCurve(arc, rational));
+  VyrPointOnEdgeCurve* point = Keep(factory_->CreatePointOnEdgeCurve(merged, arc, VyrCrvParam(4, arc)));
   const VyrCrvParam onArc(4, arc), onMerged(7, merged);
-  const VyrPointOnCurve* const ownPoints[] = {factory->CreatePointOnEdgeCurve(merged, merged, onMerged),
-                                              factory->CreatePointOnCurve(merged, onMerged)};
+  const VyrPointOnCurve* const ownPoints[] = {Keep(factory_->CreatePointOnEdgeCurve(merged, merged, onMerged)),
+                                              Keep(factory_->CreatePointOnCurve(merged, onMerged))};
   const VyrMathPoint placeOnArc = merged->EvalPoint(onArc), placeOnMerged = merged->EvalPoint(onMerged);
 
-  VyrPLine* onCylinder = factory->CreatePLine(MakeCylinder(), {VyrPIBY2 * 10, 0}, {0, 0});
+  VyrPLine* onCylinder = Keep(factory_->CreatePLine(MakeCylinder(), {VyrPIBY2 * 10, 0}, {0, 0}));
   merged->Rebuild(onCylinder, onCylinder->GetLimits(), rational, rational->GetLimits());
   EXPECT_EQ(merged->GetReferenceCurve(), onCylinder);
   EXPECT_FALSE(merged->IsContaining(arc));
@@ -271,9 +269,9 @@ TEST_F(EdgeCurves, GrowWithAllTheirCurves) {
     VyrRawCollint senses;
   };
   VyrCylinder* cylinder = MakeCylinder(-1);
-  for (const Case& c : {Case{{MakeArc(), factory->CreatePLine(cylinder, {VyrPIBY2 * 10, 0}, {0, 0})}, {1, -1}},
+  for (const Case& c : {Case{{MakeArc(), Keep(factory_->CreatePLine(cylinder, {VyrPIBY2 * 10, 0}, {0, 0}))}, {1, -1}},
                         Case{{MakeArc(), MakeRationalArc()}, {1, 1}}}) {
-    VyrSimCurve* edgeCurve = factory->CreateSimCurve(c.curves, c.senses);
+    VyrSimCurve* edgeCurve = Keep(factory_->CreateSimCurve(c.curves, c.senses));
     const VyrCrvParam middle(6, edgeCurve);
     const double before = edgeCurve->ConvertParam(middle, c.curves[2]).GetParam();
     EXPECT_TRUE(edgeCurve->Extend({VyrCrvParam(-0.5, edgeCurve), VyrCrvParam(17, edgeCurve)}));
@@ -287,15 +285,15 @@ TEST_F(EdgeCurves, StayTiedWhenTheirLimitsAreWidened) {
   VyrCircle* arc = MakeArc();
   VyrNurbsCurve* rational = MakeRationalArc(true);
   const VyrCrvLimits part({3, arc}, {6, arc});
-  VyrMergedCurve* merged = factory->CreateMergedCurve(arc, part, rational, rational->GetLimits());
+  VyrMergedCurve* merged = Keep(factory_->CreateMergedCurve(arc, part, rational, rational->GetLimits()));
   merged->SetLimits({{0.5, arc}, {15, arc}});
   ExpectOnePlace(*merged, kFoot);
 }
 
 TEST_F(EdgeCurves, TellTheGapOfCurvesThatPartAsTheyGrow) {
-  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0));
-  VyrSimCurve* edgeCurve =
-      factory->CreateSimCurve({line, factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 5e-4, 0))}, {1, 1});
+  VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0)));
+  VyrSimCurve* edgeCurve = Keep(
+      factory_->CreateSimCurve({line, factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(10, 5e-4, 0))}, {1, 1}));
   const VyrCrvLimits before = edgeCurve->GetLimits();
   const double gap = edgeCurve->GetGap();
   EXPECT_TRUE(edgeCurve->Extend({{0, line}, {100, line}}));
@@ -306,8 +304,8 @@ TEST_F(EdgeCurves, TellTheGapOfCurvesThatPartAsTheyGrow) {
 }
 
 TEST_F(EdgeCurves, KeepWhatTheyHaveGrownWhenTheyAreUpdated) {
-  VyrMergedCurve* merged =
-      factory->CreateMergedCurve(factory->CreateSimCurve(MakeArc()), factory->CreateSimCurve(MakeRationalArc(true)));
+  VyrMergedCurve* merged = Keep(factory_->CreateMergedCurve(factory_->CreateSimCurve(MakeArc()),
+                                                            factory_->CreateSimCurve(MakeRationalArc(true))));
   ASSERT_TRUE(merged->Extend({{-1, merged}, {17, merged}}));
   merged->Update();
   EXPECT_NEAR(merged->GetLimits().GetLow().GetParam(), -1, 1e-9);
@@ -316,15 +314,15 @@ TEST_F(EdgeCurves, KeepWhatTheyHaveGrownWhenTheyAreUpdated) {
 }
 
 TEST_F(EdgeCurves, FollowTheirCurvesWhenTheyAreUpdated) {
-  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
-  VyrPLine* onFloor = factory->CreatePLine(MakeFloor(), {30, 0}, {0, 0});
-  VyrSimCurve* first = factory->CreateSimCurve(line);
-  VyrMergedCurve* merged = factory->CreateMergedCurve(first, onFloor);
+  VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)));
+  VyrPLine* onFloor = Keep(factory_->CreatePLine(MakeFloor(), {30, 0}, {0, 0}));
+  VyrSimCurve* first = Keep(factory_->CreateSimCurve(line));
+  VyrMergedCurve* merged = Keep(factory_->CreateMergedCurve(first, onFloor));
   first->Extend({VyrCrvParam(-5, line), VyrCrvParam(40, line)});
   merged->Update();
   EXPECT_EQ(merged->GetLimits().GetHigh().GetParam(), 30) << "the p-line ends there";
   onFloor->Extend({VyrCrvParam(-10, onFloor), VyrCrvParam(30, onFloor)});
-  first->AddCurve(factory->CreatePLine(MakeFloor(), {-5, 0}, {40, 0}));
+  first->AddCurve(Keep(factory_->CreatePLine(MakeFloor(), {-5, 0}, {40, 0})));
   merged->Update();
   EXPECT_NEAR(merged->GetLimits().GetHigh().GetParam(), 40, 1e-9);
   EXPECT_NEAR(merged->GetLimits().GetLow().GetParam(), 0, 1e-9);
@@ -337,8 +335,8 @@ TEST_F(EdgeCurves, TieTheTwoSidesOfAnIntersection) {
   VyrPlane* floor = MakeFloor();
   const VyrRawColldouble weights{1, VyrINVSQRT2, 1};
   VyrPNurbsCurve* onFloor =
-      factory->CreatePNurbsCurve(floor, 2, {0, 1}, {3, 3}, {{0, 10}, {10, 10}, {10, 0}}, &weights);
-  VyrPLine* onCylinder = factory->CreatePLine(cylinder, {0, 0}, {VyrPIBY2 * 10, 0});
+      Keep(factory_->CreatePNurbsCurve(floor, 2, {0, 1}, {3, 3}, {{0, 10}, {10, 10}, {10, 0}}, &weights));
+  VyrPLine* onCylinder = Keep(factory_->CreatePLine(cylinder, {0, 0}, {VyrPIBY2 * 10, 0}));
   VyrMathSetOfPointsND pairs(2);
   for (const double ratio : {0.0, 0.5, 1.0}) {
     const VyrCrvLimits a = onFloor->GetLimits(), b = onCylinder->GetLimits();
@@ -348,8 +346,8 @@ TEST_F(EdgeCurves, TieTheTwoSidesOfAnIntersection) {
     const double pair[] = {s.GetParam(), t.GetParam()};
     pairs.AddPoint(pair);
   }
-  VyrIntersectionCurve* curve =
-      factory->CreateIntersectionCurve(onFloor, onFloor->GetLimits(), onCylinder, onCylinder->GetLimits(), pairs, 2e-4);
+  VyrIntersectionCurve* curve = Keep(factory_->CreateIntersectionCurve(onFloor, onFloor->GetLimits(), onCylinder,
+                                                                       onCylinder->GetLimits(), pairs, 2e-4));
   EXPECT_EQ(curve->GetGap(), 2e-4);
   EXPECT_EQ(curve->GetOtherCurve(onFloor), onCylinder);
   ExpectOnePlace(*curve, kFoot);
@@ -359,9 +357,9 @@ TEST_F(EdgeCurves, TieTheTwoSidesOfAnIntersection) {
 
 TEST_F(EdgeCurves, AreWalkedByKindAndSurface) {
   VyrPlane* floor = MakeFloor();
-  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
-  VyrPLine* onFloor = factory->CreatePLine(floor, {30, 0}, {0, 0});
-  VyrSimCurve* edgeCurve = factory->CreateSimCurve({line, onFloor}, {1, -1});
+  VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)));
+  VyrPLine* onFloor = Keep(factory_->CreatePLine(floor, {30, 0}, {0, 0}));
+  VyrSimCurve* edgeCurve = Keep(factory_->CreateSimCurve({line, onFloor}, {1, -1}));
   VyrEdgeCurveIterator all(edgeCurve), pcurves(edgeCurve, nullptr, 0x3700003), onSurface(edgeCurve, floor);
   short sense = 0;
   EXPECT_EQ(all.Next(), line);
@@ -370,16 +368,16 @@ TEST_F(EdgeCurves, AreWalkedByKindAndSurface) {
   EXPECT_EQ(all.Next(), nullptr);
   EXPECT_EQ(pcurves.GetNbCurves(), 1);
   EXPECT_EQ(onSurface.Next(), onFloor);
-  onSurface.Set(factory->CreateSimCurve(line));
+  onSurface.Set(Keep(factory_->CreateSimCurve(line)));
   EXPECT_EQ(onSurface.Next(), nullptr);
   VyrCrvLimits limits;
   EXPECT_EQ(edgeCurve->GetUnderlyingCurve(limits), line);
 }
 
 TEST_F(EdgeCurves, RefuseForeignCurvesAndParameters) {
-  VyrLine *line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)),
-          *other = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(0, 30, 0));
-  VyrSimCurve* edgeCurve = factory->CreateSimCurve(line);
+  VyrLine *line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0))),
+          *other = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(0, 30, 0)));
+  VyrSimCurve* edgeCurve = Keep(factory_->CreateSimCurve(line));
   EXPECT_TRUE(edgeCurve->ConvertParam(VyrCrvParam(1, other), edgeCurve).IsUnset());
   EXPECT_TRUE(edgeCurve->ConvertParam(VyrCrvParam(1, line), other).IsUnset());
   EXPECT_EQ(edgeCurve->GetOrientation(other), 0);
@@ -387,9 +385,9 @@ TEST_F(EdgeCurves, RefuseForeignCurvesAndParameters) {
   EXPECT_THROW(edgeCurve->EvalPoint(VyrCrvParam(1, other)), VyrError);
   EXPECT_THROW(edgeCurve->AddCurve(nullptr), VyrError);
   EXPECT_EQ(edgeCurve->GetNbCurves(), 1);
-  EXPECT_EQ(factory->CreateSimCurve(nullptr), nullptr);
+  EXPECT_EQ(factory_->CreateSimCurve(nullptr), nullptr);
   const VyrCrvLimits foreign = other->GetLimits();
-  EXPECT_EQ(factory->CreateSimCurve(line, &foreign), nullptr);
-  EXPECT_EQ(factory->CreateEdgeCurve({line, nullptr}), nullptr);
-  EXPECT_EQ(factory->CreatePointOnEdgeCurve(edgeCurve, other, VyrCrvParam(1, other)), nullptr);
+  EXPECT_EQ(factory_->CreateSimCurve(line, &foreign), nullptr);
+  EXPECT_EQ(factory_->CreateEdgeCurve({line, nullptr}), nullptr);
+  EXPECT_EQ(factory_->CreatePointOnEdgeCurve(edgeCurve, other, VyrCrvParam(1, other)), nullptr);
 }

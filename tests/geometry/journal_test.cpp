@@ -4,6 +4,7 @@
 #include <random>
 #include <sstream>
 
+#include "FactoryGuard.h"
 #include "VyrGeoFactory.h"
 #include "VyrJournalScan.h"
 #include "VyrKroContainer.h"
@@ -15,13 +16,11 @@ namespace {
 
 // Objects are letters, small ones edges, capitals faces. Journals are written "21 A>e; 23 e>fg; [26 f>]", with nested
 // journals in brackets, silent items after "!", and infos as "#3".
-class JournalTest : public testing::Test {
+class JournalTest : public FactoryTest {
 protected:
-  ~JournalTest() override { VyrCloseKroContainer(factory_); }
-
   VyrGeometry* Object(char letter) {
     VyrGeometry*& object = objects_[letter];
-    if (!object) object = new LinkedObject(factory_, {}, LinkedObject::kCell, letter >= 'a' ? 1 : 2);
+    if (!object) object = Keep(new LinkedObject(factory_, {}, LinkedObject::kCell, letter >= 'a' ? 1 : 2));
     return object;
   }
   VyrListPtrVyrGeometry Objects(const std::string& letters) {
@@ -99,7 +98,6 @@ protected:
     return Letters(firsts);
   }
 
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
   std::map<char, VyrGeometry*> objects_;
 };
 
@@ -305,7 +303,7 @@ TEST_F(JournalTest, EntriesThatChangeJournalNestNothingTwiceOrInItself) {
 
 TEST_F(JournalTest, AScanTakesItemsOutAtAnyDepth) {
   constexpr int kVertex = 0x8010005;
-  for (char letter : {'v', 'w'}) objects_[letter] = new LinkedObject(factory_, {}, kVertex, 0);
+  for (char letter : {'v', 'w'}) objects_[letter] = Keep(new LinkedObject(factory_, {}, kVertex, 0));
   VyrKroJournalList journal;
   Write("23 v>w; 23 a>b; [21 a>v; 26 v>; 27 w>w; 24 c>bd]; 26 e>", journal);
   VyrScanItems(&journal, 3, VyrTestVertex);
@@ -317,9 +315,10 @@ TEST_F(JournalTest, AScanTakesItemsOutAtAnyDepth) {
 
 TEST_F(JournalTest, ReportsOutliveWhatTheyName) {
   VyrKroJournalList journal;
-  VyrGeometry* const edge = Object('a');
-  factory_->Remove(edge, 1, &journal);
-  VyrCloseKroContainer(std::exchange(factory_, VyrCreateKroContainer()));
+  VyrGeoFactory* const closed = VyrCreateKroContainer();
+  VyrGeometry* const edge = objects_['a'] = new LinkedObject(closed, {}, LinkedObject::kCell, 1);
+  closed->Remove(edge, 1, &journal);
+  VyrCloseKroContainer(closed);
   VyrListPtrVyrKroJournal reports;
   EXPECT_EQ(1, journal.SearchReportsAbout(LinkedObject::kCell, reports));
   EXPECT_EQ("26 a>", Read(journal));

@@ -1,28 +1,27 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCompositeLaw.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrInterpolatedLaw.h"
-#include "VyrKroContainer.h"
 #include "VyrLawUtilities.h"
 #include "VyrMathConstants.h"
 
 namespace {
 
-class Laws : public testing::Test {
+class Laws : public FactoryTest {
 protected:
-  Laws() : factory(*VyrCreateKroContainer()), utilities(&factory) {}
-  ~Laws() override { VyrCloseKroContainer(&factory); }
+  Laws() : utilities(factory_) {}
 
   VyrInterpolatedLaw* Interpolate(const std::vector<double>& parameters, const std::vector<double>& values) {
-    return factory.CreateInterpolatedLaw(static_cast<int>(parameters.size()), parameters.data(), values.data());
+    return Keep(factory_->CreateInterpolatedLaw(static_cast<int>(parameters.size()), parameters.data(), values.data()));
   }
   VyrLaw* Step(const std::vector<double>& parameters, const std::vector<double>& values) {
-    return utilities.CreatePiecewiseConstantLaw(static_cast<int>(parameters.size()), parameters.data(), values.data());
+    return Keep(
+        utilities.CreatePiecewiseConstantLaw(static_cast<int>(parameters.size()), parameters.data(), values.data()));
   }
 
-  VyrGeoFactory& factory;
   VyrLawUtilities utilities;
 };
 
@@ -133,9 +132,9 @@ TEST_F(Laws, ChainsOutliveTheirPartsAndSplit) {
   VyrInterpolatedLaw *third = Interpolate({3, 5}, {3, 9}), *fourth = Interpolate({5, 6}, {1, 1});
   first->SetFirstDerivative(0, 2);
   first->SetSecondDerivative(1, 0);
-  VyrCompositeLaw* chain = utilities.CreateCompositeLaw({first, second, third, fourth});
-  for (VyrLaw* law : {first, second, third, fourth}) factory.Remove(law);
-  EXPECT_EQ(factory.Next(nullptr), chain);
+  VyrCompositeLaw* chain = Keep(utilities.CreateCompositeLaw({first, second, third, fourth}));
+  for (VyrLaw* law : {first, second, third, fourth}) factory_->Remove(law);
+  EXPECT_EQ(factory_->Next(nullptr), chain);
 
   EXPECT_EQ(chain->GetNumberOfBreaks(), 5);
   EXPECT_EQ(chain->GetBreakParameter(2), 3);
@@ -148,6 +147,8 @@ TEST_F(Laws, ChainsOutliveTheirPartsAndSplit) {
 
   VyrLaw *low = nullptr, *high = nullptr;
   utilities.SplitALaw(chain, 1.3, 1e-6, low, high);
+  Keep(low);
+  Keep(high);
   double start, end;
   low->GetParameterRange(start, end);
   EXPECT_EQ(end, 1.3);
@@ -159,7 +160,7 @@ TEST_F(Laws, ChainsOutliveTheirPartsAndSplit) {
   VyrRawCollPV pieces;
   chain->GetPieces(pieces);
   EXPECT_EQ(pieces.Size(), 4);
-  EXPECT_EQ(utilities.CreateCompositeLaw({chain})->GetNumberOfBreaks(), 5);
+  EXPECT_EQ(Keep(utilities.CreateCompositeLaw({chain}))->GetNumberOfBreaks(), 5);
 }
 
 TEST_F(Laws, BadInputMakesNothing) {
@@ -171,7 +172,7 @@ TEST_F(Laws, BadInputMakesNothing) {
   EXPECT_THROW(utilities.CreateCompositeLaw({}), VyrError);
   EXPECT_THROW(utilities.CreateCompositeLaw({here, nullptr}), VyrError);
   EXPECT_THROW(utilities.CreateCompositeLaw({here, there}), VyrError);
-  EXPECT_EQ(factory.Next(there), nullptr);
+  EXPECT_EQ(factory_->Next(there), nullptr);
 }
 
 }  // namespace

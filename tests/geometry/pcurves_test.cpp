@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -21,41 +21,39 @@
 
 namespace {
 
-class PCurves : public testing::Test {
+class PCurves : public FactoryTest {
 protected:
-  ~PCurves() override { VyrCloseKroContainer(factory); }
-
-  VyrPlane* MakePlane() { return factory->CreatePlane(VyrMathPlane({1, 2, 3}, {1, 2, 0}, {0, 1, 1})); }
+  VyrPlane* MakePlane() { return Keep(factory_->CreatePlane(VyrMathPlane({1, 2, 3}, {1, 2, 0}, {0, 1, 1}))); }
   VyrNurbsSurface* MakeWavySurface() {
     std::vector<VyrMathPoint> poles;
     for (int j = 0; j < 5; ++j) {
       for (int i = 0; i < 6; ++i) poles.emplace_back(i * 4, j * 5, 3 * std::sin(i * 2.0 + j));
     }
-    return factory->CreateNurbsSurface(3, {0, 7, 13, 20}, {4, 1, 1, 4}, 3, {0, 9, 20}, {4, 1, 4}, poles);
+    return Keep(factory_->CreateNurbsSurface(3, {0, 7, 13, 20}, {4, 1, 1, 4}, 3, {0, 9, 20}, {4, 1, 4}, poles));
   }
   std::vector<VyrSurface*> MakeSurfaces() {
     const VyrMathAxis axis({1, 2, 3}, {1, 0, 1}, {0, 1, 0}, {-1, 0, 1});
     return {MakePlane(),
-            factory->CreateCylinder(axis, 6, 0, Vyr2PI, -20, 20),
-            factory->CreateCone(axis, 12, 0.4, 0, Vyr2PI, -10, 20),
-            factory->CreateSphere(axis, 12),
-            factory->CreateTorus(axis, 20, 7, 0, Vyr2PI, -VyrPI, VyrPI),
+            Keep(factory_->CreateCylinder(axis, 6, 0, Vyr2PI, -20, 20)),
+            Keep(factory_->CreateCone(axis, 12, 0.4, 0, Vyr2PI, -10, 20)),
+            Keep(factory_->CreateSphere(axis, 12)),
+            Keep(factory_->CreateTorus(axis, 20, 7, 0, Vyr2PI, -VyrPI, VyrPI)),
             MakeWavySurface()};
   }
   // Constant U, constant V, slanted, and a free curve, inside the limits of every surface above.
   VyrListPtrVyrPCurve MakeCurvesOn(VyrSurface* surface) {
-    return {factory->CreatePLine(surface, {5, 3}, {5, 11}), factory->CreatePLine(surface, {15, 4}, {3, 4}),
-            factory->CreatePLine(surface, {3, 4}, {14, 8}),
-            factory->CreatePNurbsCurve(surface, 3, {0, 6, 12}, {4, 1, 4}, {{3, 3}, {5, 9}, {9, 1}, {12, 5}, {14, 8}})};
+    return {Keep(factory_->CreatePLine(surface, {5, 3}, {5, 11})),
+            Keep(factory_->CreatePLine(surface, {15, 4}, {3, 4})),
+            Keep(factory_->CreatePLine(surface, {3, 4}, {14, 8})),
+            Keep(factory_->CreatePNurbsCurve(surface, 3, {0, 6, 12}, {4, 1, 4},
+                                             {{3, 3}, {5, 9}, {9, 1}, {12, 5}, {14, 8}}))};
   }
   VyrListPtrVyrPCurve MakeAll() {
     VyrListPtrVyrPCurve all;
     for (VyrSurface* surface : MakeSurfaces()) all.Append(MakeCurvesOn(surface));
-    all.Append(factory->CreatePCircle(MakePlane(), {4, 5}, 3, -2, 1));
+    all.Append(Keep(factory_->CreatePCircle(MakePlane(), {4, 5}, 3, -2, 1)));
     return all;
   }
-
-  VyrGeoFactory* factory = VyrCreateKroContainer();
 };
 
 std::string Name(const VyrPCurve* curve) {
@@ -132,10 +130,10 @@ TEST_F(PCurves, ShowLinesAndCirclesWithTheirOwnParameters) {
 }
 
 TEST_F(PCurves, StandStillAlongAPoleAndRunIntoIt) {
-  VyrSphere* sphere = factory->CreateSphere(VyrMathAxis(), 12);
+  VyrSphere* sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 12));
   const double pole = VyrPIBY2 * 12;
-  const VyrPLine *along = factory->CreatePLine(sphere, {0, pole}, {30, pole}),
-                 *into = factory->CreatePLine(sphere, {7, 0}, {7, pole});
+  const VyrPLine *along = Keep(factory_->CreatePLine(sphere, {0, pole}, {30, pole})),
+                 *into = Keep(factory_->CreatePLine(sphere, {7, 0}, {7, pole}));
   EXPECT_EQ(along->EvalFirstDerivative(VyrCrvParam(10, along)).Norm(), 0);
   EXPECT_LT(along->EvalPoint(VyrCrvParam(10, along)).DistanceTo({0, 0, 12}), 1e-12);
   EXPECT_NEAR(into->EvalFirstDerivative(into->GetLimits().GetHigh()).Norm(), 1, 1e-12);
@@ -143,8 +141,8 @@ TEST_F(PCurves, StandStillAlongAPoleAndRunIntoIt) {
 }
 
 TEST_F(PCurves, ReachOnToTheBorderOfTheSurface) {
-  VyrCylinder* cylinder = factory->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, -10, 10);
-  VyrPLine* line = factory->CreatePLine(cylinder, {3, 2}, {3, 4});
+  VyrCylinder* cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, -10, 10));
+  VyrPLine* line = Keep(factory_->CreatePLine(cylinder, {3, 2}, {3, 4}));
   EXPECT_EQ(line->GetMaxLimits().GetLow().GetParam(), -12);
   EXPECT_EQ(line->GetMaxLimits().GetHigh().GetParam(), 8);
   EXPECT_FALSE(line->Extend({VyrCrvParam(0, line), VyrCrvParam(9, line)}));
@@ -152,43 +150,45 @@ TEST_F(PCurves, ReachOnToTheBorderOfTheSurface) {
   EXPECT_EQ(line->EvalSurParam(VyrCrvParam(2, line)).GetV(), 4);
 
   const double border = cylinder->GetLimits().GetHigh().GetU();
-  const VyrPLine* along = factory->CreatePLine(cylinder, {std::nextafter(border, 0), 2}, {border, 4});
+  const VyrPLine* along = Keep(factory_->CreatePLine(cylinder, {std::nextafter(border, 0), 2}, {border, 4}));
   EXPECT_NEAR(along->GetMaxLimits().GetHigh().GetParam(), 8, 1e-12);
 }
 
 TEST_F(PCurves, EndExactlyOnASeam) {
   for (double radius = 1; radius < 3; radius += 0.1) {
-    VyrCylinder* cylinder = factory->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, -10, 10);
+    VyrCylinder* cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, -10, 10));
     const double seam = cylinder->GetLimits().GetHigh().GetU();
     const VyrRawColldouble weights{1, 0.8, radius};
     const VyrPCurve* curve =
-        factory->CreatePNurbsCurve(cylinder, 2, {0, 1}, {3, 3}, {{1, 0}, {2, 3}, {seam, 1}}, &weights);
+        Keep(factory_->CreatePNurbsCurve(cylinder, 2, {0, 1}, {3, 3}, {{1, 0}, {2, 3}, {seam, 1}}, &weights));
     EXPECT_EQ(curve->EvalSurParam(curve->GetLimits().GetHigh()).GetU(), seam) << radius;
   }
 }
 
 TEST_F(PCurves, HaveImagesOnTheirOwnSideOfASeamAndNoneBeyondTheTarget) {
-  const auto makeCylinder = [&](double end) { return factory->CreateCylinder(VyrMathAxis(), 5, 0, end, -10, 10); };
+  const auto makeCylinder = [&](double end) {
+    return Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, end, -10, 10));
+  };
   VyrCylinder *source = makeCylinder(Vyr2PI), *narrow = makeCylinder(1);
   VyrPCurve* image = nullptr;
   VyrCrvParam q1, q2;
   for (const double side : {0.0, 5 * Vyr2PI}) {
-    const VyrPLine* seam = factory->CreatePLine(source, {side, 0}, {side, 4});
+    const VyrPLine* seam = Keep(factory_->CreatePLine(source, {side, 0}, {side, 4}));
     ASSERT_EQ(seam->GetImageOn(makeCylinder(Vyr2PI), {0, seam}, {4, seam}, image, q1, q2), 0);
-    EXPECT_EQ(image->EvalSurParam(q1).GetU(), side);
+    EXPECT_EQ(Keep(image)->EvalSurParam(q1).GetU(), side);
   }
-  const VyrPLine* round = factory->CreatePLine(source, {0, 0}, {20, 0});
+  const VyrPLine* round = Keep(factory_->CreatePLine(source, {0, 0}, {20, 0}));
   EXPECT_NE(round->GetImageOn(narrow, {0, round}, {20, round}, image, q1, q2), 0);
   EXPECT_FALSE(narrow->IsDeleted());
-  EXPECT_EQ(factory->Next(round), nullptr);
+  EXPECT_EQ(factory_->Next(round), nullptr);
 }
 
 TEST_F(PCurves, HaveImagesOnSurfacesInTheSamePlace) {
-  VyrPlane *plane = factory->CreatePlane(VyrMathPlane()),
-           *turned = factory->CreatePlane(VyrMathPlane({5, 5, 0}, {1, 2, 0}, {2, -1, 0})),
-           *other = factory->CreatePlane(VyrMathPlane({0, 0, 1}));
+  VyrPlane *plane = Keep(factory_->CreatePlane(VyrMathPlane())),
+           *turned = Keep(factory_->CreatePlane(VyrMathPlane({5, 5, 0}, {1, 2, 0}, {2, -1, 0}))),
+           *other = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 1})));
   VyrListPtrVyrPCurve curves = MakeCurvesOn(plane);
-  curves.Append(factory->CreatePCircle(plane, {4, 5}, 3, -2, 1));
+  curves.Append(Keep(factory_->CreatePCircle(plane, {4, 5}, 3, -2, 1)));
   for (VyrPCurve* curve : curves) {
     VyrPCurve* image = nullptr;
     VyrCrvParam p1, p2, q1, q2;
@@ -197,7 +197,7 @@ TEST_F(PCurves, HaveImagesOnSurfacesInTheSamePlace) {
     EXPECT_NE(curve->GetImageOn(other, p1, p2, image, q1, q2), 0);
     EXPECT_EQ(image, nullptr);
     ASSERT_EQ(curve->GetImageOn(turned, p1, p2, image, q1, q2), 0) << Name(curve);
-    EXPECT_EQ(image->GetSurface(), turned);
+    EXPECT_EQ(Keep(image)->GetSurface(), turned);
     EXPECT_EQ(image->GetTypeId(), curve->GetTypeId());
     EXPECT_LT(image->EvalPoint(q1).DistanceTo(curve->EvalPoint(p1)), 1e-9) << Name(curve);
     EXPECT_LT(image->EvalPoint(q2).DistanceTo(curve->EvalPoint(p2)), 1e-9) << Name(curve);
@@ -210,10 +210,10 @@ TEST_F(PCurves, MoveWithTheirSurfaces) {
   const VyrMathTransformation scale(VyrMath3x3Matrix({3, 0, 0}, {0, 3, 0}, {0, 0, 3}), {0, 1, 0});
   for (const VyrMathTransformation& motion : {VyrMathTransformation(), turn, mirror, scale}) {
     for (VyrPCurve* curve : MakeAll()) {
-      VyrTransfoManager manager(motion, factory);
+      VyrTransfoManager manager(motion, factory_);
       manager.Add(curve);
       ASSERT_EQ(manager.Run(), 0);
-      const auto* image = static_cast<VyrPCurve*>(manager.ReadImage(curve));
+      const auto* image = static_cast<VyrPCurve*>(Keep(manager.ReadImage(curve)));
       ASSERT_NE(image, nullptr);
       EXPECT_NE(image->GetSurface(), curve->GetSurface());
       for (const double ratio : {0.0, 0.3, 1.0}) {

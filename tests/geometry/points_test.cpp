@@ -20,41 +20,38 @@
 namespace {
 
 // Two faces of a box that meet in an edge: its line, and a p-line on each, one of them backwards.
-class Points : public testing::Test {
+class Points : public FactoryTest {
 protected:
-  ~Points() override { VyrCloseKroContainer(factory); }
-
-  VyrGeoFactory* factory = VyrCreateKroContainer();
-  VyrPlane* floor = factory->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0)));
-  VyrPlane* wall = factory->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1)));
-  VyrLine* line = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0));
-  VyrPLine* onFloor = factory->CreatePLine(floor, {0, 0}, {30, 0});
-  VyrPLine* onWall = factory->CreatePLine(wall, {30, 0}, {0, 0});
-  VyrSimCurve* edgeCurve = factory->CreateSimCurve({line, onFloor, onWall}, {1, 1, -1});
+  VyrPlane* floor = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0))));
+  VyrPlane* wall = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1))));
+  VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)));
+  VyrPLine* onFloor = Keep(factory_->CreatePLine(floor, {0, 0}, {30, 0}));
+  VyrPLine* onWall = Keep(factory_->CreatePLine(wall, {30, 0}, {0, 0}));
+  VyrSimCurve* edgeCurve = Keep(factory_->CreateSimCurve({line, onFloor, onWall}, {1, 1, -1}));
 };
 
 }  // namespace
 
 TEST_F(Points, OnAnEdgeCurveAreReadOnEveryCurveAndSurface) {
-  VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall));
+  VyrPointOnEdgeCurve* point = Keep(factory_->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall)));
   VyrCrvParam at;
   EXPECT_EQ(point->GetParam().GetParam(), 12);
   ASSERT_TRUE(point->GetCrvParamOn(onFloor, at));
   EXPECT_EQ(at.GetParam(), 12);
   ASSERT_TRUE(point->GetCrvParamOn(onWall, at));
   EXPECT_EQ(at.GetParam(), 18);
-  EXPECT_FALSE(point->GetCrvParamOn(factory->CreatePLine(wall, {30, 0}, {0, 0}), at));
+  EXPECT_FALSE(point->GetCrvParamOn(Keep(factory_->CreatePLine(wall, {30, 0}, {0, 0})), at));
   VyrSurParam uv;
   ASSERT_TRUE(point->GetSurParamOn(wall, uv));
   EXPECT_EQ(uv.GetU(), 12);
-  EXPECT_FALSE(point->GetSurParamOn(factory->CreatePlane(VyrMathPlane()), uv));
+  EXPECT_FALSE(point->GetSurParamOn(Keep(factory_->CreatePlane(VyrMathPlane())), uv));
   EXPECT_LT(point->GetMathPoint().DistanceTo({12, 0, 0}), 1e-12);
 
   point->SetParam(onFloor, VyrCrvParam(12.0004, onFloor));
   EXPECT_EQ(point->GetNbPairs(), 2);
   ASSERT_TRUE(point->GetSurParamOn(floor, uv));
   EXPECT_EQ(uv.GetU(), 12.0004);
-  EXPECT_THROW(point->SetParam(onFloor, VyrCrvParam(12, factory->CreatePLine(wall, {30, 0}, {0, 0}))), VyrError);
+  EXPECT_THROW(point->SetParam(onFloor, VyrCrvParam(12, Keep(factory_->CreatePLine(wall, {30, 0}, {0, 0})))), VyrError);
 
   point->SetPairs({line}, {VyrCrvParam(20, line)}, edgeCurve);
   EXPECT_EQ(point->GetNbPairs(), 1);
@@ -62,12 +59,12 @@ TEST_F(Points, OnAnEdgeCurveAreReadOnEveryCurveAndSurface) {
 }
 
 TEST_F(Points, OfAVertexAreFoundByWhatTheyLieOn) {
-  VyrPointOnEdgeCurve* end = factory->CreatePointOnEdgeCurve(edgeCurve, line, VyrCrvParam(30, line));
-  VyrPointOnCurve* alone = factory->CreatePointOnCurve(line, VyrCrvParam(30, line));
-  VyrPointOnSurface* onSurface = factory->CreatePointOnSurface(floor, {30, 0});
-  VyrMacroPoint* vertex = factory->CreateMacroPoint();
+  VyrPointOnEdgeCurve* end = Keep(factory_->CreatePointOnEdgeCurve(edgeCurve, line, VyrCrvParam(30, line)));
+  VyrPointOnCurve* alone = Keep(factory_->CreatePointOnCurve(line, VyrCrvParam(30, line)));
+  VyrPointOnSurface* onSurface = Keep(factory_->CreatePointOnSurface(floor, {30, 0}));
+  VyrMacroPoint* vertex = Keep(factory_->CreateMacroPoint());
   EXPECT_THROW(vertex->GetMathPoint(), VyrError);
-  VyrMacroPoint* inner = factory->CreateMacroPoint({end});
+  VyrMacroPoint* inner = Keep(factory_->CreateMacroPoint({end}));
   for (VyrPoint* point : {static_cast<VyrPoint*>(alone), static_cast<VyrPoint*>(inner),
                           static_cast<VyrPoint*>(onSurface), static_cast<VyrPoint*>(alone)}) {
     vertex->AddPoint(point);
@@ -82,28 +79,28 @@ TEST_F(Points, OfAVertexAreFoundByWhatTheyLieOn) {
   vertex->RemovePoint(alone);
   EXPECT_EQ(vertex->GetPoint(1), inner);
   EXPECT_FALSE(alone->IsDeleted());
-  factory->Remove(vertex);
+  factory_->Remove(vertex);
   EXPECT_TRUE(end->IsDeleted()) << "what only the vertex used goes with it";
 }
 
 TEST_F(Points, AreCopiedWithTheirCurvesOrMovedWithoutThem) {
-  VyrPointOnEdgeCurve* end = factory->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall));
-  VyrMacroPoint* vertex = factory->CreateMacroPoint({end});
+  VyrPointOnEdgeCurve* end = Keep(factory_->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall)));
+  VyrMacroPoint* vertex = Keep(factory_->CreateMacroPoint({end}));
   const VyrMathTransformation scale(VyrMath3x3Matrix({2, 0, 0}, {0, 2, 0}, {0, 0, 2}), {0, 0, 1});
 
-  VyrTransfoManager alone(scale, factory);
+  VyrTransfoManager alone(scale, factory_);
   alone.Add(vertex);
   alone.Run();
-  auto* moved = dynamic_cast<VyrCartesianPoint*>(alone.ReadImage(vertex));
+  auto* moved = dynamic_cast<VyrCartesianPoint*>(Keep(alone.ReadImage(vertex)));
   ASSERT_NE(moved, nullptr);
   EXPECT_LT(moved->GetMathPoint().DistanceTo({24, 0, 1}), 1e-12);
 
   // With the edge curve: the same pairs on the images, of which the shared ones are shared again.
-  VyrTransfoManager together(scale, factory);
+  VyrTransfoManager together(scale, factory_);
   together.Add(vertex);
   together.Add(edgeCurve);
   together.Run();
-  const auto* image = dynamic_cast<VyrMacroPoint*>(together.ReadImage(vertex));
+  const auto* image = dynamic_cast<VyrMacroPoint*>(Keep(together.ReadImage(vertex)));
   auto* edgeImage = dynamic_cast<VyrSimCurve*>(together.ReadImage(edgeCurve));
   ASSERT_NE(image, nullptr);
   ASSERT_NE(edgeImage, nullptr);
@@ -118,10 +115,11 @@ TEST_F(Points, AreCopiedWithTheirCurvesOrMovedWithoutThem) {
 }
 
 TEST_F(Points, AreCopiedOntoWhatTakesThePlaceOfTheirEdgeCurve) {
-  VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall));
-  VyrSimCurve* imposed = factory->CreateSimCurve(factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(40, 0, 0)));
-  VyrCloneManager withOneCurve(factory), replaced(factory);
-  VyrTransfoManager moved(VyrMathTransformation(), factory);
+  VyrPointOnEdgeCurve* point = Keep(factory_->CreatePointOnEdgeCurve(edgeCurve, onWall, VyrCrvParam(18, onWall)));
+  VyrSimCurve* imposed =
+      Keep(factory_->CreateSimCurve(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(40, 0, 0))));
+  VyrCloneManager withOneCurve(factory_), replaced(factory_);
+  VyrTransfoManager moved(VyrMathTransformation(), factory_);
   withOneCurve.Add(onWall);
   replaced.Add(edgeCurve, imposed);
   moved.Add(edgeCurve, imposed);
@@ -130,32 +128,34 @@ TEST_F(Points, AreCopiedOntoWhatTakesThePlaceOfTheirEdgeCurve) {
   for (const auto& [manager, on] : cases) {
     manager->Add(point);
     manager->Run();
-    const auto* image = static_cast<VyrPointOnEdgeCurve*>(manager->ReadImage(point));
+    const auto* image = static_cast<VyrPointOnEdgeCurve*>(Keep(manager->ReadImage(point)));
     EXPECT_EQ(image->GetEdgeCurve(), on);
     EXPECT_FALSE(image->GetParam().IsUnset());
     EXPECT_EQ(image->GetParam().GetParam(), 12);
   }
+  Keep(withOneCurve.ReadImage(onWall));
 }
 
 // Two edges that follow each other on one line.
 TEST_F(Points, OfAVertexStayWithAnEdgeCurveThatIsNotCopied) {
-  VyrSimCurve* next = factory->CreateSimCurve(line);
-  VyrPoint* onNext = factory->CreatePointOnEdgeCurve(next, line, VyrCrvParam(12, line));
-  VyrMacroPoint* vertex =
-      factory->CreateMacroPoint({factory->CreatePointOnEdgeCurve(edgeCurve, line, VyrCrvParam(12, line)), onNext});
+  VyrSimCurve* next = Keep(factory_->CreateSimCurve(line));
+  VyrPoint* onNext = Keep(factory_->CreatePointOnEdgeCurve(next, line, VyrCrvParam(12, line)));
+  VyrMacroPoint* vertex = Keep(
+      factory_->CreateMacroPoint({factory_->CreatePointOnEdgeCurve(edgeCurve, line, VyrCrvParam(12, line)), onNext}));
   const auto copy = [&](VyrCloneManager&& manager) {
     manager.Add(vertex);
     manager.Add(edgeCurve);
     manager.Run();
-    return static_cast<VyrMacroPoint*>(manager.ReadImage(vertex));
+    Keep(manager.ReadImage(edgeCurve));
+    return static_cast<VyrMacroPoint*>(Keep(manager.ReadImage(vertex)));
   };
-  EXPECT_EQ(copy(VyrCloneManager(factory))->GetPointOn(next), onNext);
-  EXPECT_EQ(copy(VyrTransfoManager(VyrMathTransformation(), factory))->GetNbPoints(), 1);
+  EXPECT_EQ(copy(VyrCloneManager(factory_))->GetPointOn(next), onNext);
+  EXPECT_EQ(copy(VyrTransfoManager(VyrMathTransformation(), factory_))->GetNbPoints(), 1);
 }
 
 TEST_F(Points, OnAReplacedCurveAreCopiedWithoutIt) {
-  VyrMergedCurve* merged = factory->CreateMergedCurve(line, onWall);
-  VyrPointOnEdgeCurve* point = factory->CreatePointOnEdgeCurve(merged, onWall, VyrCrvParam(18, onWall));
+  VyrMergedCurve* merged = Keep(factory_->CreateMergedCurve(line, onWall));
+  VyrPointOnEdgeCurve* point = Keep(factory_->CreatePointOnEdgeCurve(merged, onWall, VyrCrvParam(18, onWall)));
   merged->Rebuild(line, line->GetLimits(), onFloor, onFloor->GetLimits());
   VyrGeoFactory* other = VyrCreateKroContainer();
   {

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "FactoryGuard.h"
 #include "VyrCrvLimits.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrKroYrkScaleManager.h"
@@ -12,17 +12,15 @@
 
 namespace {
 
-class RecordTest : public testing::Test {
+class RecordTest : public FactoryTest {
 protected:
-  ~RecordTest() override { VyrCloseKroContainer(factory_); }
-  LinkedObject* Make() { return new LinkedObject(factory_); }
+  LinkedObject* Make() { return Keep(new LinkedObject(factory_)); }
   int Count() const {
     int count = 0;
     for (VyrGeometry* object = nullptr; (object = factory_->Next(object));) ++count;
     return count;
   }
 
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
   VyrKroStream stream_;
 };
 
@@ -76,7 +74,7 @@ TEST_F(RecordTest, EmbeddedObjectsAreCopiesForEachReader) {
 }
 
 TEST_F(RecordTest, ParametersAreMadeAgainOnTheGivenCurve) {
-  VyrLine* const curve = factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(1, 0, 0));
+  VyrLine* const curve = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(1, 0, 0)));
   const VyrCrvParam low(0.1, nullptr), high(1e9 / 3, nullptr);
   VyrSurLimits rectangle, readRectangle;
   rectangle.SetExtremities(-1, 2, 3, 1e-300);

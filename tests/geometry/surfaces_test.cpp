@@ -2,12 +2,12 @@
 
 #include <set>
 
+#include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrMathBox.h"
 #include "VyrMathCircle.h"
 #include "VyrMathConstants.h"
@@ -23,13 +23,7 @@
 
 namespace {
 
-class Surfaces : public testing::Test {
-protected:
-  Surfaces() : factory(*VyrCreateKroContainer()) {}
-  ~Surfaces() override { VyrCloseKroContainer(&factory); }
-
-  VyrGeoFactory& factory;
-};
+class Surfaces : public FactoryTest {};
 
 // Places all over the domain, borders left out; a plane is looked at near its origin.
 std::vector<VyrSurParam> GetPlaces(const VyrSurface& surface) {
@@ -45,7 +39,8 @@ std::vector<VyrSurParam> GetPlaces(const VyrSurface& surface) {
 
 TEST_F(Surfaces, DerivativesAgreeWithDifferences) {
   constexpr double h = 1e-3;
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     for (const VyrSurParam& at : GetPlaces(*surface)) {
       const double u = at.GetU(), v = at.GetV();
       VyrSurDerivatives d, lowU, highU, lowV, highV;
@@ -66,7 +61,8 @@ TEST_F(Surfaces, DerivativesAgreeWithDifferences) {
 }
 
 TEST_F(Surfaces, ParametersAreLengthsOrNear) {
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     VyrMathVector du, dv;
     surface->EvalFirstDerivatives(surface->GetDefaultParam(), du, dv);
     EXPECT_GT(du.Norm(), 0.3) << name;
@@ -78,7 +74,8 @@ TEST_F(Surfaces, ParametersAreLengthsOrNear) {
 
 // The parameter of a point of the surface, and of one beside it along the normal.
 TEST_F(Surfaces, PointsFindTheirParameters) {
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     for (const VyrSurParam& at : GetPlaces(*surface)) {
       VyrMathVector normal;
       ASSERT_TRUE(surface->EvalNormal(at, normal)) << name;
@@ -92,7 +89,8 @@ TEST_F(Surfaces, PointsFindTheirParameters) {
 }
 
 TEST_F(Surfaces, BoxesHoldEveryPartClosely) {
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     VyrSurLimits near;
     near.SetExtremities(-200, -200, 200, 200);
     near.SetToIntersection(surface->GetLimits());
@@ -113,10 +111,10 @@ TEST_F(Surfaces, BoxesHoldEveryPartClosely) {
 
 TEST_F(Surfaces, SeamsPolesAndApexes) {
   const VyrMathAxis axis(VyrMathPoint(5, 0, 0));
-  const VyrSphere& sphere = *factory.CreateSphere(axis, 10);
-  const VyrCone& cone = *factory.CreateCone(axis, 10, VyrPIBY4, 0, Vyr2PI, -10, 20);
-  const VyrTorus& torus = *factory.CreateTorus(axis, 20, 5, 0, Vyr2PI, 1, 1 + Vyr2PI);
-  const VyrCylinder& half = *factory.CreateCylinder(axis, 10, 0, VyrPI, 0, 5);
+  const VyrSphere& sphere = *Keep(factory_->CreateSphere(axis, 10));
+  const VyrCone& cone = *Keep(factory_->CreateCone(axis, 10, VyrPIBY4, 0, Vyr2PI, -10, 20));
+  const VyrTorus& torus = *Keep(factory_->CreateTorus(axis, 20, 5, 0, Vyr2PI, 1, 1 + Vyr2PI));
+  const VyrCylinder& half = *Keep(factory_->CreateCylinder(axis, 10, 0, VyrPI, 0, 5));
   const VyrMathPoint past = cone.GetApex() - VyrMathVector(0, 0, 1e-6),
                      before = cone.GetApex() + VyrMathVector(0, 0, 1e-6);
   struct Case {
@@ -153,7 +151,7 @@ TEST_F(Surfaces, SeamsPolesAndApexes) {
   EXPECT_EQ(normal, VyrMathVector(1, 2, 3));
   EXPECT_TRUE(sphere.EvalNormal({4, -5 * VyrPI}, normal));
   EXPECT_LT((normal - VyrMathVector(0, 0, -1)).Norm(), 1e-9);
-  const VyrNurbsSurface* octant = MakeRationalOctant(factory, 10);
+  const VyrNurbsSurface* octant = Keep(MakeRationalOctant(*factory_, 10));
   EXPECT_TRUE(octant->EvalNormal({4, octant->GetLimits().GetHigh().GetV()}, normal));
   EXPECT_LT((normal - VyrMathVector(0, 0, 1)).Norm(), 1e-9);
 }
@@ -161,14 +159,15 @@ TEST_F(Surfaces, SeamsPolesAndApexes) {
 TEST_F(Surfaces, Closure) {
   const VyrMathAxis axis;
   const auto closed = [](const VyrSurface* s) { return std::make_pair(s->IsClosedU(), s->IsClosedV()); };
-  EXPECT_EQ(closed(factory.CreatePlane(VyrMathPlane())), std::make_pair(false, false));
-  EXPECT_EQ(closed(factory.CreateCylinder(axis, 3, 1, 1 + Vyr2PI, 0, 1)), std::make_pair(true, false));
-  EXPECT_EQ(closed(factory.CreateCylinder(axis, 3, 1, 7, 0, 1)), std::make_pair(false, false));
-  EXPECT_EQ(closed(factory.CreateSphere(axis, 3)), std::make_pair(true, false));
-  EXPECT_EQ(closed(factory.CreateTorus(axis, 3, 1, 0, Vyr2PI, 0, 3)), std::make_pair(true, false));
-  EXPECT_EQ(closed(factory.CreateTorus(axis, 3, 1, 0, 3, 0, Vyr2PI)), std::make_pair(false, true));
-  EXPECT_EQ(closed(MakeWavySurface(factory)), std::make_pair(false, false));
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  EXPECT_EQ(closed(Keep(factory_->CreatePlane(VyrMathPlane()))), std::make_pair(false, false));
+  EXPECT_EQ(closed(Keep(factory_->CreateCylinder(axis, 3, 1, 1 + Vyr2PI, 0, 1))), std::make_pair(true, false));
+  EXPECT_EQ(closed(Keep(factory_->CreateCylinder(axis, 3, 1, 7, 0, 1))), std::make_pair(false, false));
+  EXPECT_EQ(closed(Keep(factory_->CreateSphere(axis, 3))), std::make_pair(true, false));
+  EXPECT_EQ(closed(Keep(factory_->CreateTorus(axis, 3, 1, 0, Vyr2PI, 0, 3))), std::make_pair(true, false));
+  EXPECT_EQ(closed(Keep(factory_->CreateTorus(axis, 3, 1, 0, 3, 0, Vyr2PI))), std::make_pair(false, true));
+  EXPECT_EQ(closed(Keep(MakeWavySurface(*factory_))), std::make_pair(false, false));
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     if (name == "closed nurbs") {
       EXPECT_EQ(closed(surface), std::make_pair(true, false));
       EXPECT_TRUE(static_cast<VyrNurbsSurface*>(surface)->IsPeriodic(1));
@@ -185,7 +184,8 @@ TEST_F(Surfaces, Closure) {
 
 // Old parameters keep their points, new limits are really evaluated, closed borders and poles hold.
 TEST_F(Surfaces, ExtendInPlace) {
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     const std::vector<VyrSurParam> places = GetPlaces(*surface);
     std::vector<VyrMathPoint> before;
     for (const VyrSurParam& at : places) before.push_back(surface->EvalPoint(at));
@@ -203,7 +203,7 @@ TEST_F(Surfaces, ExtendInPlace) {
     }
   }
   // The added stretch joins with its curvature.
-  VyrSurface* wavy = MakeWavySurface(factory);
+  VyrSurface* wavy = Keep(MakeWavySurface(*factory_));
   VyrSurDerivatives in, out;
   wavy->Extend({{0, 0}, {130, 100}});
   wavy->EvalAt(100 - 1e-9, 40, 2, in);
@@ -213,7 +213,8 @@ TEST_F(Surfaces, ExtendInPlace) {
 }
 
 TEST_F(Surfaces, ExtendAsFarAsTheyCanWhenNoEndIsAsked) {
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     const VyrSurLimits before = surface->GetLimits();
     const VyrSurParam place = GetPlaces(*surface).front();
     const VyrMathPoint point = surface->EvalPoint(place);
@@ -233,21 +234,23 @@ TEST_F(Surfaces, SamePlaceWhateverTheFrame) {
     VyrSurface *a, *b, *apart;
   };
   for (const Case& c : std::initializer_list<Case>{
-           {"plane", factory.CreatePlane(VyrMathPlane(origin, x, y)),
-            factory.CreatePlane(VyrMathPlane(origin + x * 50, y, x)),
-            factory.CreatePlane(VyrMathPlane(origin + z * 1e-2, x, y))},
-           {"cylinder", factory.CreateCylinder(axis, 9, 0, Vyr2PI, 0, 30),
-            factory.CreateCylinder(turned, 9, 0, Vyr2PI, -10, 20), factory.CreateCylinder(other, 9, 0, Vyr2PI, 0, 30)},
-           {"cone", factory.CreateCone(axis, 9, 0.5, 0, Vyr2PI, 0, 30),
-            factory.CreateCone(VyrMathAxis(origin + VyrMathDirection(z) * 6, y, -x, z), 9 + 6 * std::tan(0.5), 0.5, 1,
-                               1 + Vyr2PI, 0, 30),
-            factory.CreateCone(VyrMathAxis(origin, x, y, -z), 9, 0.5, 0, Vyr2PI, 0, 30)},
-           {"sphere", factory.CreateSphere(axis, 9), factory.CreateSphere(VyrMathAxis(origin, y, x, -z), 9),
-            factory.CreateSphere(axis, 9.1)},
-           {"torus", factory.CreateTorus(axis, 9, 2, 0, Vyr2PI, 0, Vyr2PI),
-            factory.CreateTorus(VyrMathAxis(origin, y, x, -z), 9, 2, 0, Vyr2PI, 1, 1 + Vyr2PI),
-            factory.CreateTorus(axis, 9, 2.1, 0, Vyr2PI, 0, Vyr2PI)},
-           {"nurbs", MakeWavySurface(factory), MakeWavySurface(factory), MakeWavySurface(factory, 4, 100, 5.1)},
+           {"plane", Keep(factory_->CreatePlane(VyrMathPlane(origin, x, y))),
+            Keep(factory_->CreatePlane(VyrMathPlane(origin + x * 50, y, x))),
+            Keep(factory_->CreatePlane(VyrMathPlane(origin + z * 1e-2, x, y)))},
+           {"cylinder", Keep(factory_->CreateCylinder(axis, 9, 0, Vyr2PI, 0, 30)),
+            Keep(factory_->CreateCylinder(turned, 9, 0, Vyr2PI, -10, 20)),
+            Keep(factory_->CreateCylinder(other, 9, 0, Vyr2PI, 0, 30))},
+           {"cone", Keep(factory_->CreateCone(axis, 9, 0.5, 0, Vyr2PI, 0, 30)),
+            Keep(factory_->CreateCone(VyrMathAxis(origin + VyrMathDirection(z) * 6, y, -x, z), 9 + 6 * std::tan(0.5),
+                                      0.5, 1, 1 + Vyr2PI, 0, 30)),
+            Keep(factory_->CreateCone(VyrMathAxis(origin, x, y, -z), 9, 0.5, 0, Vyr2PI, 0, 30))},
+           {"sphere", Keep(factory_->CreateSphere(axis, 9)),
+            Keep(factory_->CreateSphere(VyrMathAxis(origin, y, x, -z), 9)), Keep(factory_->CreateSphere(axis, 9.1))},
+           {"torus", Keep(factory_->CreateTorus(axis, 9, 2, 0, Vyr2PI, 0, Vyr2PI)),
+            Keep(factory_->CreateTorus(VyrMathAxis(origin, y, x, -z), 9, 2, 0, Vyr2PI, 1, 1 + Vyr2PI)),
+            Keep(factory_->CreateTorus(axis, 9, 2.1, 0, Vyr2PI, 0, Vyr2PI))},
+           {"nurbs", Keep(MakeWavySurface(*factory_)), Keep(MakeWavySurface(*factory_)),
+            Keep(MakeWavySurface(*factory_, 4, 100, 5.1))},
        }) {
     VyrMathTransformation2D map;
     ASSERT_TRUE(c.a->IsSameSurface(c.b, nullptr, &map)) << c.name;
@@ -273,14 +276,15 @@ TEST_F(Surfaces, ImagesCarryTheirCurves) {
   const VyrMathTransformation turn(2.0, VyrMathLine(VyrMathPoint(1, 2, 3), VyrMathDirection(1, 1, 0)));
   const VyrMathTransformation mirror(VyrMath3x3Matrix(-x, y, z), away);
   const VyrMathTransformation scale(VyrMath3x3Matrix(x * 3, y * 3, z * 3), away);
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     const std::vector<VyrSurParam> places = GetPlaces(*surface);
-    VyrCurve* line = factory.CreatePLine(surface, places[1], places[14]);
+    VyrCurve* line = Keep(factory_->CreatePLine(surface, places[1], places[14]));
     for (const VyrMathTransformation& motion : {turn, mirror, scale, mirror * scale * turn}) {
-      VyrTransfoManager manager(motion, &factory);
+      VyrTransfoManager manager(motion, factory_);
       manager.Add(line);
       ASSERT_EQ(manager.Run(), 0);
-      auto* image = static_cast<VyrPCurve*>(manager.ReadImage(line));
+      auto* image = static_cast<VyrPCurve*>(Keep(manager.ReadImage(line)));
       auto* imageOfSurface = static_cast<VyrSurface*>(manager.ReadImage(surface));
       ASSERT_EQ(image->GetSurface(), imageOfSurface) << name;
       EXPECT_EQ(imageOfSurface->GetTypeId(), surface->GetTypeId()) << name;
@@ -297,13 +301,14 @@ TEST_F(Surfaces, ImagesCarryTheirCurves) {
       EXPECT_TRUE(surface->IsSameSurface(imageOfSurface, &motion)) << name;
     }
   }
-  VyrTransfoManager flat(VyrMathTransformation(VyrMath3x3Matrix(x, y, z * 2), away), &factory);
-  flat.Add(factory.CreateSphere(VyrMathAxis(), 4));
+  VyrTransfoManager flat(VyrMathTransformation(VyrMath3x3Matrix(x, y, z * 2), away), factory_);
+  flat.Add(Keep(factory_->CreateSphere(VyrMathAxis(), 4)));
   EXPECT_THROW(flat.Run(), VyrError);
 }
 
 TEST_F(Surfaces, IsoCurvesOfCanonicalSurfaces) {
-  for (const auto& [name, surface] : MakeSurfaceSamples(factory)) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    Keep(surface);
     for (const VyrIsoParameter kind : {VyrIsoU, VyrIsoV}) {
       const VyrSurParam at = GetPlaces(*surface)[6],
                         beside(at.GetU() + (kind == VyrIsoV), at.GetV() + (kind == VyrIsoU));
@@ -332,24 +337,24 @@ TEST_F(Surfaces, BadInputMakesNothing) {
   const std::vector<VyrMathPoint> four(4), three(3);
   const VyrRawColldouble knots{0, 1}, falling{1, 0}, noWeight{1, 1, 0, 1};
   const VyrRawCollint ends{2, 2}, loose{1, 2};
-  VyrPlane* plane = factory.CreatePlane(VyrMathPlane());
+  VyrPlane* plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   const std::vector<std::pair<const char*, std::function<void()>>> cases = {
-      {"no radius", [&] { factory.CreateCylinder(axis, 0, 0, 1, 0, 1); }},
-      {"negative radius", [&] { factory.CreateSphere(axis, -1); }},
-      {"radius not a number", [&] { factory.CreateTorus(axis, 5, nan, 0, 1, 0, 1); }},
-      {"more than a turn", [&] { factory.CreateCylinder(axis, 1, 0, 7, 0, 1); }},
-      {"heights exchanged", [&] { factory.CreateCylinder(axis, 1, 0, 1, 1, 0); }},
-      {"flat cone", [&] { factory.CreateCone(axis, 1, VyrPIBY2, 0, 1, 0, 1); }},
-      {"past the apex", [&] { factory.CreateCone(axis, 1, 0.5, 0, 1, -3, 1); }},
-      {"past the pole", [&] { factory.CreateSphere(axis, 1, 0, 1, 0, 2); }},
+      {"no radius", [&] { Keep(factory_->CreateCylinder(axis, 0, 0, 1, 0, 1)); }},
+      {"negative radius", [&] { Keep(factory_->CreateSphere(axis, -1)); }},
+      {"radius not a number", [&] { Keep(factory_->CreateTorus(axis, 5, nan, 0, 1, 0, 1)); }},
+      {"more than a turn", [&] { Keep(factory_->CreateCylinder(axis, 1, 0, 7, 0, 1)); }},
+      {"heights exchanged", [&] { Keep(factory_->CreateCylinder(axis, 1, 0, 1, 1, 0)); }},
+      {"flat cone", [&] { Keep(factory_->CreateCone(axis, 1, VyrPIBY2, 0, 1, 0, 1)); }},
+      {"past the apex", [&] { Keep(factory_->CreateCone(axis, 1, 0.5, 0, 1, -3, 1)); }},
+      {"past the pole", [&] { Keep(factory_->CreateSphere(axis, 1, 0, 1, 0, 2)); }},
       {"points on one line",
        [&] {
-         factory.CreatePlane({0, 0, 0}, {1, 0, 0}, {2, 0, 0});
+         Keep(factory_->CreatePlane({0, 0, 0}, {1, 0, 0}, {2, 0, 0}));
        }},
-      {"too few poles", [&] { factory.CreateNurbsSurface(1, knots, ends, 1, knots, ends, three); }},
-      {"falling knots", [&] { factory.CreateNurbsSurface(1, falling, ends, 1, knots, ends, four); }},
-      {"loose end", [&] { factory.CreateNurbsSurface(1, knots, loose, 1, knots, ends, four); }},
-      {"weight 0", [&] { factory.CreateNurbsSurface(1, knots, ends, 1, knots, ends, four, &noWeight); }},
+      {"too few poles", [&] { Keep(factory_->CreateNurbsSurface(1, knots, ends, 1, knots, ends, three)); }},
+      {"falling knots", [&] { Keep(factory_->CreateNurbsSurface(1, falling, ends, 1, knots, ends, four)); }},
+      {"loose end", [&] { Keep(factory_->CreateNurbsSurface(1, knots, loose, 1, knots, ends, four)); }},
+      {"weight 0", [&] { Keep(factory_->CreateNurbsSurface(1, knots, ends, 1, knots, ends, four, &noWeight)); }},
       {"limits outside",
        [&] {
          plane->SetLimits({{0, 0}, {1e9, 1}});
@@ -358,7 +363,7 @@ TEST_F(Surfaces, BadInputMakesNothing) {
   };
   for (const auto& [name, make] : cases) {
     EXPECT_THROW(make(), VyrError) << name;
-    EXPECT_EQ(factory.Next(plane), nullptr) << name;
+    EXPECT_EQ(factory_->Next(plane), nullptr) << name;
   }
   EXPECT_TRUE(plane->GetLimits().IsContaining(plane->GetMaxLimits()));
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "BareCells.h"
+#include "FactoryGuard.h"
 #include "VyrAssocTable.h"
 #include "VyrConnexComponentManager.h"
 #include "VyrContextForFastRunExt.h"
@@ -24,7 +25,7 @@ protected:
     journal_->ReportModification({right_}, {lower_, upper_});
     journal_->ReportCreation({cells_.Edge(4, 5)}, added_);
   }
-  ~FastRunTest() override { VyrCloseKroContainer(factory_); }
+  ~FastRunTest() override { CloseFactoryOfBodies(factory_); }
 
   VyrBody* Body(const VyrListPtrVyrCell& faces) {
     VyrBody* const body = factory_->CreateBody();

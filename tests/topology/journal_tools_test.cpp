@@ -4,10 +4,10 @@
 #include <sstream>
 
 #include "BareCells.h"
+#include "FactoryGuard.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrShell.h"
@@ -19,13 +19,11 @@ namespace {
 
 // Faces are letters: a, b, c of the body that is cut, k of the cutter, w, x of a working copy, others where they are
 // named. Journals are written "23 a>w; 24 w>rs".
-class JournalToolsTest : public testing::Test {
+class JournalToolsTest : public FactoryTest {
 protected:
-  ~JournalToolsTest() override { VyrCloseKroContainer(factory_); }
-
   VyrFace* Face(char letter) {
     VyrFace*& face = faces_[letter];
-    if (!face) face = loose_->CreateFace();
+    if (!face) face = Keep(loose_->CreateFace());
     return face;
   }
   VyrListPtrVyrGeometry Faces(const std::string& letters) {
@@ -34,7 +32,7 @@ protected:
     return list;
   }
   VyrBody* Body(const std::string& letters) {
-    VyrBody* const body = factory_->CreateBody();
+    VyrBody* const body = Keep(factory_->CreateBody());
     VyrShell* const shell = body->CreateShell();
     for (char letter : letters) shell->AddCell(Face(letter));
     body->AddDomain(shell);
@@ -70,8 +68,7 @@ protected:
     return text;
   }
 
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
-  VyrBody* loose_ = factory_->CreateBody();
+  VyrBody* loose_ = Keep(factory_->CreateBody());
   std::map<char, VyrFace*> faces_;
 };
 

@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "BareCells.h"
+#include "FactoryGuard.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
 #include "VyrExtTopMultiResult.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroContainer.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
@@ -85,12 +85,10 @@ VyrKroOperator* LoadGather(VyrKroStream& stream, short major, short minor) {
 }
 const VyrEntryPoint gatherLoader("OperatorTest", "VyrLoadGather", &LoadGather);
 
-class OperatorTest : public testing::Test {
+class OperatorTest : public FactoryTest {
 protected:
-  ~OperatorTest() override { VyrCloseKroContainer(factory_); }
-
   VyrBody* Square() {
-    VyrBody* const body = factory_->CreateBody();
+    VyrBody* const body = Keep(factory_->CreateBody());
     VyrShell* const shell = body->CreateShell();
     shell->AddCell(BareCells(body).Face({1, 2, 3, 4}));
     body->AddDomain(shell);
@@ -101,7 +99,6 @@ protected:
     return journal.SearchReportsAbout(VyrFace::kTypeId, reports);
   }
 
-  VyrGeoFactory* factory_ = VyrCreateKroContainer();
   VyrBody* a_ = Square();
   VyrBody* b_ = Square();
 };
@@ -110,7 +107,7 @@ TEST_F(OperatorTest, RunsAgainWithoutDeclaringTwice) {
   const std::unique_ptr<VyrTopOperator> op(MakeGather(factory_, VyrTopData(), {a_, b_}));
   for (int run = 0; run < 2; ++run) {
     EXPECT_EQ(0, op->Run());
-    EXPECT_EQ(2, op->GetResult()->GetNbDomains());
+    EXPECT_EQ(2, Keep(op->GetResult())->GetNbDomains());
   }
   VyrListPtrVyrBody bodies;
   op->GetInputBodies(bodies);
@@ -130,7 +127,7 @@ TEST_F(OperatorTest, JournalsReachEachTakerOnce) {
     const std::unique_ptr<VyrTopOperator> op(MakeGather(factory_, VyrTopData(nullptr, &own), {a_, b_}));
     op->Run();
     for (int i = 0; i < 2; ++i) {
-      op->GetResult(&own);
+      Keep(op->GetResult(&own));
       op->GetResult(&first);
       op->GetResult(&second);
     }
@@ -145,7 +142,9 @@ TEST_F(OperatorTest, ARecordGivesTheOperatorBack) {
   const std::unique_ptr<VyrTopOperator> op(MakeGather(factory_, VyrTopData(), {a_, b_}));
   VyrKroOperator::SetRecordStream(&stream);
   op->Run();
+  Keep(op->GetResult());
   op->Run();  // not recorded any more
+  Keep(op->GetResult());
 
   EXPECT_EQ(nullptr, VyrReplayOperator(stream));
   VyrKroReplayContext context(factory_);
@@ -156,7 +155,7 @@ TEST_F(OperatorTest, ARecordGivesTheOperatorBack) {
     EXPECT_EQ(0, stream.GetNbValuesLeft());
     EXPECT_EQ(VyrBodyFreezeOff, loaded->IsTopological()->GetFreezeMode());
     loaded->Run();
-    EXPECT_EQ(2, loaded->IsTopological()->GetResult()->GetNbDomains());
+    EXPECT_EQ(2, Keep(loaded->IsTopological()->GetResult())->GetNbDomains());
   }
 }
 
@@ -251,7 +250,7 @@ TEST_F(OperatorTest, ADelegateTakesTheModesAndGivesItsFindings) {
   delegate->GetExtensible()->AppendWarning(warning.get());
   VyrKroJournalList* journal = nullptr;
   EXPECT_EQ(0, front->TransferResultDataFromDelegateAfterRun(delegate.get(), journal));
-  EXPECT_EQ(delegate->GetResult(), front->GetResult());
+  EXPECT_EQ(Keep(delegate->GetResult()), front->GetResult());
   const std::unique_ptr<VyrTopOpInError> warnings(front->GetWarning());
   ASSERT_NE(nullptr, warnings);
   EXPECT_FALSE(warnings->IsEmpty());
@@ -297,17 +296,17 @@ TEST(RibObject, DeletesWhatIsLinkedToItUnlessThatWentBefore) {
 }
 
 TEST_F(OperatorTest, CleaningTakesWhatTheRunHasMadeAndNobodyUses) {
-  VyrVertex* const older = a_->CreateVertex();
+  VyrVertex* const older = Keep(a_->CreateVertex());
   EXPECT_EQ(0, VyrTopOperator::CleanNewerUnused(a_));
   const VyrKroRunScope run;
-  VyrBody* const marker = factory_->CreateBody();
+  VyrBody* const marker = Keep(factory_->CreateBody());
   BareCells cells(marker);
   cells.Edge(1, 2);
   VyrFace* const used = cells.Face({3, 4, 5});
   VyrShell* const shell = marker->CreateShell();
   shell->AddCell(used);
   marker->AddDomain(shell);
-  const VyrRef<VyrGeometry> held(marker->CreateVertex());
+  const VyrRef<VyrGeometry> held(Keep(marker->CreateVertex()));
   EXPECT_EQ(3, VyrTopOperator::CleanNewerUnused(marker));
   VyrListPtrVyrCell left;
   marker->GetAllCells(left);
