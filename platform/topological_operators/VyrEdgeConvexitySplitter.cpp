@@ -24,6 +24,18 @@ VyrCrvParam GetPlace(const VyrEdge& edge, double ratio) {
   return place;
 }
 
+// Two places of an edge lie apart on each of its curves. Across a gap an edge may be far shorter on one of its faces.
+bool AreApart(const VyrEdge& edge, double fromRatio, double toRatio) {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrCrvParam from = GetPlace(edge, fromRatio), to = GetPlace(edge, toRatio);
+  for (int i = 1; const VyrCurve* const own = curve.GetCurve(i); ++i) {
+    const VyrMathPoint start = own->EvalPoint(curve.ConvertParam(from, own));
+    const VyrMathPoint end = own->EvalPoint(curve.ConvertParam(to, own));
+    if (start.DistanceTo(end) <= edge.GetTolerance().GetResolution()) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 VyrEdgeConvexitySplitter::VyrEdgeConvexitySplitter(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
@@ -55,11 +67,6 @@ void VyrEdgeConvexitySplitter::Cut(VyrEdge* edge) {
 
   // The ends themselves may have no normal; just beside them the edge has its shape.
   const auto getRatio = [](int i) { return (i + 0.5) / kSamples; };
-  const auto areApart = [edge](double a, double b) {
-    const VyrEdgeCurve& curve = *edge->GetCurve();
-    const double distance = curve.EvalPoint(GetPlace(*edge, a)).DistanceTo(curve.EvalPoint(GetPlace(*edge, b)));
-    return distance > edge->GetTolerance().GetResolution();
-  };
   std::vector<VyrCrvParam> changes;
   double lastCut = 0;
   int before = GetConvexity(*edge, getRatio(0), first, second);
@@ -73,7 +80,7 @@ void VyrEdgeConvexitySplitter::Cut(VyrEdge* edge) {
     }
     before = now;
     // A piece without length would be no edge.
-    if (!areApart(lastCut, high) || !areApart(high, 1)) continue;
+    if (!AreApart(*edge, lastCut, high) || !AreApart(*edge, high, 1)) continue;
     changes.push_back(GetPlace(*edge, high));
     lastCut = high;
   }

@@ -266,12 +266,24 @@ TEST_F(JoinMerges, ShortEdgesAreNotCutIntoPiecesWithoutLength) {
     parts.AddFace(cylinder, {parts.MakePolygon(cylinder, corners)});
     return Keep(parts.MakeShell());
   };
-  const VyrBody* const joined =
-      Join({makeFace({{20.5096, 2.9973}, {28.5618, 3.0018}, {28.5657, 13.0010}, {20.5099, 13.0002}}, -0.0028),
-            makeFace({{20.5044, 2.9971}, {20.5106, 3.0008}, {20.5112, 13.0002}, {20.5074, 12.9985}}, -0.0022)},
-           0.01, [](VyrHybAssemble& join) { join.SetKeepSmallEdges(true); });
-  ASSERT_TRUE(joined);
-  EXPECT_EQ(joined->GetNbCells(2), 2);
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody sheets;
+  } rows[] = {
+      {"no length at all",
+       {makeFace({{20.5096, 2.9973}, {28.5618, 3.0018}, {28.5657, 13.0010}, {20.5099, 13.0002}}, -0.0028),
+        makeFace({{20.5044, 2.9971}, {20.5106, 3.0008}, {20.5112, 13.0002}, {20.5074, 12.9985}}, -0.0022)}},
+      {"no length on one of the two faces",
+       {makeFace({{2.9976, 22.9990}, {3.0082, 22.9975}, {3.0083, 32.9988}, {2.9982, 32.9974}}, 0.0021),
+        makeFace({{2.9991, 12.9988}, {7.4272, 12.9970}, {7.4324, 23.0005}, {3.0003, 23.0013}}, 0.0002),
+        makeFace({{3.0190, 22.9998}, {8.7252, 23.0029}, {8.7231, 32.9989}, {3.0149, 33.0001}}, -0.0025)}},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const VyrBody* const joined = Join(row.sheets, 0.01, [](VyrHybAssemble& join) { join.SetKeepSmallEdges(true); });
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(joined->GetNbCells(2), row.sheets.Size());
+  }
 }
 
 // Its border is as tiny as that of a scrap, and turns the same way.
