@@ -220,13 +220,13 @@ TEST_F(EdgeCurves, MergeOverTheCommonRangeAndKnowAllParameters) {
 
 // The foot of the first line's start lies well inside the second one, which runs askew.
 TEST_F(EdgeCurves, TieTheEndsThatPairsName) {
-  VyrLine* first = factory->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(0.004, 0, 0));
-  VyrLine* second = factory->CreateLine(VyrMathPoint(0, -0.006, 0), VyrMathPoint(0.006, 0.002, 0));
+  VyrLine* first = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(0.004, 0, 0)));
+  VyrLine* second = Keep(factory_->CreateLine(VyrMathPoint(0, -0.006, 0), VyrMathPoint(0.006, 0.002, 0)));
   VyrMathSetOfPointsND pairs(2);
   const double ends[2][2] = {{0, 0}, {0.004, 0.01}};
   for (const double* pair : ends) pairs.AddPoint(pair);
   const VyrMergedCurve* merged =
-      factory->CreateMergedCurve(first, first->GetLimits(), second, second->GetLimits(), &pairs);
+      Keep(factory_->CreateMergedCurve(first, first->GetLimits(), second, second->GetLimits(), &pairs));
   ASSERT_NE(merged, nullptr);
   for (const double* pair : ends) EXPECT_NEAR(merged->ConvertParam({pair[0], first}, second).GetParam(), pair[1], 1e-9);
 }
