@@ -92,8 +92,9 @@ TEST_F(JoinRecords, ReplayToAnEqualResult) {
 }
 
 TEST_F(JoinRecords, TellAnotherResultFromTheirOwn) {
-  const std::unique_ptr<VyrHybAssemble> recorded = MakeJoin(KeepAll(MakeGridOfSheets(*factory_, 2, 10)), 0.05),
-                                        other = MakeJoin(KeepAll(MakeGridOfSheets(*factory_, 2, 11)), 0.05);
+  const std::unique_ptr<VyrHybAssemble> recorded = MakeJoin(KeepAll(MakeGridOfSheets(*factory_, 2, 10)), 0.05);
+  const VyrRef<VyrKroJournalList> itsJournal = journal_;  // the next join gets a new one
+  const std::unique_ptr<VyrHybAssemble> other = MakeJoin(KeepAll(MakeGridOfSheets(*factory_, 2, 11)), 0.05);
   for (VyrHybAssemble* join : {recorded.get(), other.get()}) {
     join->Run();
     Keep(join->GetResult());
