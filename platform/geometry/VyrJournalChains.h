@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <vector>
 
 #include "VyrJournalIndex.h"
@@ -29,6 +30,7 @@ private:
 
   const VyrJournalIndex& index_;
   const Direction direction_;
-  std::vector<Chain> chains_;  // by the number of the object; without an end while not known
-  std::vector<Chain> open_;
+  // By the number of the object; without an end while not known.
+  std::deque<Chain, VyrBlockAllocator<Chain>> chains_;
+  std::vector<Chain> open_;  // links on the way that is being followed
 };

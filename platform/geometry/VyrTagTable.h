@@ -16,44 +16,52 @@
 template <class T>
 class VyrTagMap {
 public:
-  T& operator[](unsigned int tag) { return NeedPage(tag / kSize)->values[tag % kSize]; }
+  T& operator[](unsigned int tag) {
+    std::unique_ptr<Page>& page = NeedBook(tag / kBookSize).pages[tag % kBookSize / kSize];
+    if (!page) page.reset(new Page);
+    return page->values[tag % kSize];
+  }
   T Get(unsigned int tag) const {
-    const Page* const page = FindPage(tag / kSize);
+    const Book* const book = FindBook(tag / kBookSize);
+    const Page* const page = book ? book->pages[tag % kBookSize / kSize].get() : nullptr;
     return page ? page->values[tag % kSize] : T();
   }
   void Clear() {
-    pages_.clear();
+    books_.clear();
     recent_ = {};
   }
 
 private:
-  static constexpr unsigned int kSize = 64, kRecent = 8;
+  static constexpr unsigned int kSize = 64, kBookSize = kSize * kSize, kRecent = 8;
   struct Page {
     VYR_IN_BLOCK_POOL()
     std::array<T, kSize> values{};
   };
+  // Only books are hashed: so few that their table stays in the processor's cache, also for the largest models.
+  struct Book {
+    VYR_IN_BLOCK_POOL()
+    std::array<std::unique_ptr<Page>, kSize> pages;
+  };
   struct Recent {
     unsigned int number;
-    Page* page;
+    Book* book;
   };
 
-  Page* FindPage(unsigned int number) const {
+  Book* FindBook(unsigned int number) const {
     Recent& recent = recent_[number % kRecent];
-    if (recent.page && recent.number == number) return recent.page;
-    const auto found = pages_.find(number);
-    if (found == pages_.end()) return nullptr;
+    if (recent.book && recent.number == number) return recent.book;
+    const auto found = books_.find(number);
+    if (found == books_.end()) return nullptr;
     recent = {number, found->second.get()};
-    return recent.page;
+    return recent.book;
   }
-  Page* NeedPage(unsigned int number) {
-    if (Page* const page = FindPage(number)) return page;
-    Page* const page = (pages_[number] = std::unique_ptr<Page>(new Page)).get();
-    recent_[number % kRecent] = {number, page};
-    return page;
+  Book& NeedBook(unsigned int number) {
+    if (Book* const book = FindBook(number)) return *book;
+    return *books_.emplace(number, std::make_unique<Book>()).first->second;
   }
 
-  std::unordered_map<unsigned int, std::unique_ptr<Page>> pages_;
-  mutable std::array<Recent, kRecent> recent_{};  // neighbours of a cell stand on a few pages
+  std::unordered_map<unsigned int, std::unique_ptr<Book>> books_;
+  mutable std::array<Recent, kRecent> recent_{};  // neighbours of a cell stand in a few books
 };
 
 // Most sets are those of a single face or edge, and stay in the object itself.
