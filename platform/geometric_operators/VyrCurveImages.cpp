@@ -23,6 +23,18 @@ bool IsPole(const VyrGeoView& view, int held, double value) {
   return jet.d[1 - held].Norm() < VyrMathh2;
 }
 
+// Beyond a pole the surface would cover itself once more.
+std::shared_ptr<const VyrGeoView> MakeViewUpToPoles(VyrSurface* surface, const VyrSurLimits& limits) {
+  const std::shared_ptr<const VyrGeoView> view = VyrMakeView(surface, &limits);
+  VyrGeoRange range = view->GetRange(), most;
+  surface->GetMaxLimits().GetExtremities(most.low[0], most.low[1], most.high[0], most.high[1]);
+  for (int i = 0; i < 2; ++i) {
+    if (range.low[i] < most.low[i] && IsPole(*view, i, most.low[i])) range.low[i] = most.low[i];
+    if (range.high[i] > most.high[i] && IsPole(*view, i, most.high[i])) range.high[i] = most.high[i];
+  }
+  return VyrMakeView(surface, range);
+}
+
 // The limits with a margin on each side that is neither a seam nor a pole.
 VyrSurLimits Widen(const VyrGeoView& view, const VyrSurface* surface, double margin) {
   VyrGeoRange range = view.GetRange();
@@ -140,10 +152,9 @@ VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimi
                                   const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction, double bound,
                                   double resolution) {
   const std::shared_ptr<const VyrGeoView> onCurve = VyrMakeView(curve, &curveLimits);
-  const std::shared_ptr<const VyrGeoView> onSurface = VyrMakeView(surface, &surfaceLimits);
+  const std::shared_ptr<const VyrGeoView> onSurface = MakeViewUpToPoles(surface, surfaceLimits);
   const VyrSurLimits wide = Widen(*onSurface, surface, resolution);
-  VyrCurveProjector projector(onCurve, VyrMakeView(surface, &wide), resolution, direction);
-  projector.SetBound(bound);
+  VyrCurveProjector projector(onCurve, VyrMakeView(surface, &wide), resolution, direction, bound);
   projector.Run();
 
   VyrCurveImages found;

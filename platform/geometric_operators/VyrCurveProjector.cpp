@@ -9,6 +9,7 @@
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrSurSurEquations.h"
+#include "VyrThroughPoles.h"
 
 namespace {
 
@@ -66,12 +67,13 @@ public:
     const VyrMathVector way = s.point - c.point;
     if (GetHeight(way, s) > bound_) return false;
     for (int k = 0; k < 2; ++k) {
-      const VyrMathVector& square = isAlong_ ? across_[k] : s.d[k];
+      // The values are lengths, also beside a pole, where one parameter hardly moves the point.
+      VyrMathVector square = isAlong_ ? across_[k] : s.d[k];
+      const double speed = square.Normalize();
       values[k] = way * square;
       derivatives[3 * k] = -(c.d[0] * square);
-      for (int j = 0; j < 2; ++j) {
-        derivatives[3 * k + 1 + j] = s.d[j] * square + (isAlong_ ? 0.0 : way * s.dd[j + k]);
-      }
+      const VyrMathVector rest = isAlong_ || speed == 0 ? VyrMathVector() : (way - square * values[k]) / speed;
+      for (int j = 0; j < 2; ++j) derivatives[3 * k + 1 + j] = s.d[j] * square + rest * s.dd[j + k];
     }
     motion.point = s.point;
     motion.d[0] = VyrMathVector();
@@ -96,12 +98,12 @@ private:
 };
 
 VyrCurveProjector::VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, std::shared_ptr<const VyrGeoView> surface,
-                                     double resolution, const VyrMathDirection* direction)
-    : curve_(std::move(curve)),
-      surface_(std::move(surface)),
+                                     double resolution, const VyrMathDirection* direction, double bound)
+    : surface_(std::move(surface)),
       tree_(surface_),
+      curve_(VyrLeadThroughPoles(std::move(curve), tree_, direction, bound, resolution)),
       resolution_(resolution),
-      bound_(VyrMathInfinite),
+      bound_(bound),
       equations_(std::make_unique<Equations>(*curve_, *surface_, direction)) {}
 
 VyrCurveProjector::~VyrCurveProjector() = default;
@@ -229,32 +231,31 @@ void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
   AddImage(std::move(part));
 }
 
-// A trace loses its way just before a pole: when the curve ends there, so does the image.
-void VyrCurveProjector::ReachEnds(std::vector<VyrTraceNode>& nodes) const {
-  const auto reach = [&](const VyrTraceNode& from, double end, VyrTraceNode& node) {
-    const VyrMathPoint place = curve_->EvalPoint(&end);
-    if (from.x[0] == end || from.dx[0] == 0 || place.DistanceTo(from.point) > 10 * resolution_) return false;
-    node = from;
-    const double length = (end - from.x[0]) / from.dx[0];
-    for (int k = 0; k < 3; ++k) node.x[k] += from.dx[k] * length;
-    for (int k = 0; k < 2; ++k) {
-      if (surface_->IsWholeTurn(k)) continue;
-      node.x[1 + k] = std::clamp(node.x[1 + k], surface_->GetRange().low[k], surface_->GetRange().high[k]);
+// A trace loses its way just before a pole, and its last nodes are not sure of theirs.
+void VyrCurveProjector::EndInPole(std::vector<VyrTraceNode>& nodes) {
+  for (const VyrPole& pole : tree_.GetPoles()) {
+    const auto getDistance = [&] { return nodes.back().point.DistanceTo(pole.point); };
+    if (getDistance() > resolution_ / 10) continue;
+    while (nodes.size() > 1 && getDistance() < resolution_ / 2) nodes.pop_back();
+    VyrTraceNode end = nodes.back();
+    for (int k = 0; k < 3; ++k) end.x[k] += end.dx[k] * getDistance();
+    for (const double limit : {curve_->GetRange().low[0], curve_->GetRange().high[0]}) {
+      if (std::abs(end.x[0] - limit) < std::abs(end.dx[0]) * resolution_ / 2) end.x[0] = limit;
     }
-    node.point = surface_->EvalPoint(node.x + 1);
-    return node.point.DistanceTo(place) < resolution_;
-  };
-  VyrTraceNode node;
-  if (reach(nodes.front(), curve_->GetRange().low[0], node)) nodes.insert(nodes.begin(), node);
-  if (reach(nodes.back(), curve_->GetRange().high[0], node)) nodes.push_back(node);
+    end.x[1 + pole.direction] = pole.constant;
+    end.point = pole.point;
+    nodes.push_back(end);
+  }
 }
 
 void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
   VyrJoinCrowded(nodes, resolution_);
   VyrDropEndCorners(nodes);
   if (nodes.size() < 2) return;
+  EndInPole(nodes);
+  VyrReverse(nodes);
+  EndInPole(nodes);
   if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
-  ReachEnds(nodes);
   Image image;
   double length = 0, covered = 0;
   for (std::size_t i = 0; i < nodes.size(); ++i) {

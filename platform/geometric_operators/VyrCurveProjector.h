@@ -7,9 +7,9 @@
 #include "VyrTracer.h"
 
 // Finds the images of a curve on a surface, square to it or along a direction. Each image is one continuous branch in
-// rising parameter of the curve; it ends where the curve does, at the limits, where it would turn back, and where the
-// distance exceeds the bound. The unknowns of its nodes are the curve's parameter, then u and v; closed directions are
-// not wrapped.
+// rising parameter of the curve; it ends where the curve does, at the limits, in a pole that it comes within the
+// resolution of, where it would turn back, and where the distance exceeds the bound. The unknowns of its nodes are the
+// curve's parameter, then u and v; closed directions are not wrapped.
 class VyrCurveProjector {
 public:
   struct Image {
@@ -19,10 +19,9 @@ public:
 
   // Null: square to the surface.
   VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, std::shared_ptr<const VyrGeoView> surface,
-                    double resolution, const VyrMathDirection* direction = nullptr);
+                    double resolution, const VyrMathDirection* direction, double bound);
   ~VyrCurveProjector();
 
-  void SetBound(double distance) { bound_ = distance; }
   void Run();
   const std::vector<Image>& GetImages() const { return images_; }
   // A place alone: where the curve only passes within the bound, or the image of the whole curve when that is one
@@ -41,12 +40,13 @@ private:
   bool IsKnown(const VyrTraceNode& foot) const;
   void Trace(const VyrTraceNode& foot);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
-  void ReachEnds(std::vector<VyrTraceNode>& nodes) const;
+  void EndInPole(std::vector<VyrTraceNode>& nodes);
   void AddImage(std::vector<VyrTraceNode> nodes);
   bool OnlyPasses(const Image& image, std::size_t& nearest) const;
 
-  std::shared_ptr<const VyrGeoView> curve_, surface_;
+  std::shared_ptr<const VyrGeoView> surface_;
   VyrPieceTree tree_;
+  std::shared_ptr<const VyrGeoView> curve_;
   double resolution_, bound_;
   std::unique_ptr<Equations> equations_;
   std::unique_ptr<VyrTracer> tracer_;

@@ -62,6 +62,10 @@ public:
   const VyrMathBox& GetSlopes(int piece, int direction);
   // Made when first asked for. The two ends of a whole turn are none.
   const std::vector<VyrBorder>& GetBorders();
+  const std::vector<VyrPole>& GetPoles() {
+    GetBorders();
+    return poles_;
+  }
   // The pole next to a range of parameters: null unless no place in the range is farther away than a part of the radius
   // of curvature there.
   const VyrPole* FindPole(const double* low, const double* high, double& farthest);
