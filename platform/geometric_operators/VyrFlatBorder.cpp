@@ -20,6 +20,8 @@ constexpr int kDeepest = 24;
 // passed it by.
 constexpr double kSmallestSine = 1e-4;
 constexpr double kNearEnd = 1e-8;
+// Share of a turn round a pole within which two pieces leave it the same way.
+constexpr double kSameWay = 0.01;
 
 VyrMathPoint2D EvalAt(const VyrFlatBorder::Piece& piece, double t, VyrMathVector2D* derivative = nullptr) {
   if (!piece.curve) {
@@ -113,17 +115,46 @@ void VyrFlatBorder::AddPointedSides(int number, const Chain& chain) {
                          to = EvalAt(next, next.from) + (isLast ? turns : VyrMathVector2D());
     const double gap[2] = {std::abs(to.GetX() - from.GetX()), std::abs(to.GetY() - from.GetY())};
     const int along = gap[0] > gap[1] ? 0 : 1;
-    if (gap[along] < 10 * surface_->GetTolerance().GetResolution() || !IsPointed(from, along)) continue;
+    if (gap[along] < 10 * surface_->GetTolerance().GetResolution() || !PassesPoint(from, to, along)) continue;
     pieces_.push_back({nullptr, 0, 1, {}, number, {from, to}});
     Flatten(static_cast<int>(pieces_.size()) - 1, 0, 1, 0);
   }
 }
 
-// At a pole or apex, moving along the direction stays at one point.
-bool VyrFlatBorder::IsPointed(const VyrMathPoint2D& at, int direction) const {
+// At a pole or apex, moving along the direction stays at one point. A piece may also stop within the resolution of it;
+// that counts where the other one ends far round.
+bool VyrFlatBorder::PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const {
   VyrMathVector du, dv;
   surface_->EvalFirstDerivatives({at.GetX(), at.GetY(), surface_}, du, dv);
-  return (direction == 0 ? du : dv).Norm() < surface_->GetTolerance().GetThreshold();
+  const double speed = (direction == 0 ? du : dv).Norm(), period = period_[direction];
+  if (speed < surface_->GetTolerance().GetThreshold()) return true;
+  return period > 0 && speed * period < Vyr2PI * surface_->GetTolerance().GetResolution() &&
+         std::abs(std::remainder(GetCoordinate(other - at, direction), period)) > kSameWay * period;
+}
+
+double VyrFlatBorder::MeasureParting(const Piece& arriving, const Piece& leaving, int round) const {
+  const auto getPlace = [](const Piece& piece, bool atEnd, double ratio) {
+    return EvalAt(piece, std::lerp(piece.from, piece.to, atEnd ? 1 - ratio : ratio));
+  };
+  const double pole = GetCoordinate(getPlace(leaving, false, 0), 1 - round);
+  const auto getDepth = [&](const VyrMathPoint2D& at) { return std::abs(GetCoordinate(at, 1 - round) - pole); };
+  const auto findAt = [&](const Piece& piece, bool atEnd, double depth) {
+    double near = 0, far = 0.5;
+    for (int turn = 0; turn < 30; ++turn) {
+      const double ratio = 0.5 * (near + far);
+      (getDepth(getPlace(piece, atEnd, ratio)) < depth ? near : far) = ratio;
+    }
+    return getPlace(piece, atEnd, far);
+  };
+  const auto getPoint = [&](const VyrMathPoint2D& at) { return surface_->EvalPoint({at.GetX(), at.GetY(), surface_}); };
+  const double resolution = surface_->GetTolerance().GetResolution();
+  const double reach = std::min(getDepth(getPlace(arriving, true, 0.5)), getDepth(getPlace(leaving, false, 0.5)));
+  for (double depth = 10 * resolution; depth <= reach; depth *= 4) {
+    const VyrMathPoint2D from = findAt(arriving, true, depth), to = findAt(leaving, false, depth);
+    if (getPoint(from).DistanceTo(getPoint(to)) <= resolution) continue;
+    return std::remainder(GetCoordinate(to - from, round), period_[round]);
+  }
+  return 0;
 }
 
 void VyrFlatBorder::Unroll(std::vector<Piece>& pieces, Chain& chain) const {
@@ -136,7 +167,7 @@ void VyrFlatBorder::Unroll(std::vector<Piece>& pieces, Chain& chain) const {
       if (period_[k] <= 0) continue;
       const double gap = GetCoordinate(from, k) - GetCoordinate(start, k);
       double turns = std::round(gap / period_[k]);
-      if (IsPointed(start, k)) {
+      if (PassesPoint(start, from, k)) {
         // The chain goes along the pointed side with the region on its left: down at its upper end, up at its lower
         // end.
         const bool isUpper = BeginsAtUpperEnd(piece, 1 - k, *surface_);
@@ -148,6 +179,10 @@ void VyrFlatBorder::Unroll(std::vector<Piece>& pieces, Chain& chain) const {
         if (std::min(std::abs(advance), std::abs(advance - period_[k])) < tolerance) {
           const bool turnsBack = piece.curve == last.curve && piece.from == last.to;
           advance = turnsBack || forwards * -gap > 0.5 * period_[k] ? period_[k] : 0;
+        }
+        // Pieces that meet tangentially tell it by the side to which they part.
+        if (std::abs(std::remainder(advance, period_[k])) < kSameWay * period_[k]) {
+          if (const double apart = MeasureParting(last, piece, k)) advance = forwards * apart > 0 ? 0 : period_[k];
         }
         turns = std::round((gap + forwards * advance) / period_[k]);
       }
@@ -191,7 +226,8 @@ void VyrFlatBorder::Bridge(int piece, int next) {
   const VyrMathPoint2D start = EvalAt(pieces_[piece], pieces_[piece].to),
                        end = EvalAt(pieces_[next], pieces_[next].from);
   const double length = (end - start).Norm();
-  if (length <= surface_->GetTolerance().GetSmallLength() || IsPointed(start, 0) || IsPointed(start, 1)) return;
+  if (length <= surface_->GetTolerance().GetSmallLength() || PassesPoint(start, end, 0) || PassesPoint(start, end, 1))
+    return;
   // The pieces may have passed one another, so a way that comes as near as the gap is wide meets them in any order.
   chords_.push_back({piece, pieces_[piece].to, pieces_[piece].to, start, end, length, length, true});
 }

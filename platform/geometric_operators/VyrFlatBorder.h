@@ -59,8 +59,10 @@ private:
     double doubt = 2;  // where the way first touches a border, or passes an end of a piece
     bool IsClear() const { return way < doubt; }
   };
+  // Of two pieces that meet at a pole: the way round it from the one to the other where they first are apart, else 0.
+  double MeasureParting(const Piece& arriving, const Piece& leaving, int round) const;
   void Unroll(std::vector<Piece>& pieces, Chain& chain) const;
-  bool IsPointed(const VyrMathPoint2D& at, int direction) const;
+  bool PassesPoint(const VyrMathPoint2D& at, const VyrMathPoint2D& other, int direction) const;
   // The ways along poles and apexes from piece to piece.
   void AddPointedSides(int number, const Chain& chain);
   void Flatten(int piece, double from, double to, int depth);
