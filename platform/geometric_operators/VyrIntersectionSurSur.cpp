@@ -208,6 +208,7 @@ void VyrIntersectionSurSur::AddBranches(std::vector<VyrSurSurBranch> branches) {
   }
   for (VyrSurSurBranch& branch : branches) {
     VyrJoinCrowded(branch.nodes, GetResolution());
+    VyrDropEndCorners(branch.nodes);
     if (branch.nodes.size() < 2) continue;
     Stretch stretch;
     stretch.number = static_cast<int>(branches_.size());

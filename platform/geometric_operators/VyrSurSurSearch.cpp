@@ -44,6 +44,13 @@ void VyrSurSurSearch::Run() {
   if (commonArea_) return;
   TraceFromTouches();
   for (const auto& [i, j] : crossing_) StartIn(a_[i], b_[j]);
+  CutAtContactCurves();
+  std::erase_if(contacts_, [&](const VyrTraceNode& contact) {
+    return std::any_of(branches_.begin(), branches_.end(), [&](const VyrSurSurBranch& branch) {
+      return std::min(branch.nodes.front().point.DistanceTo(contact.point),
+                      branch.nodes.back().point.DistanceTo(contact.point)) < resolution_ / 10;
+    });
+  });
 }
 
 // A side of a range that is one point in space: a pole or an apex.
@@ -101,7 +108,12 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
     way.Normalize();
     return way;
   };
-  const auto getHeight = [&](double parameter) { return getWay(parameter) * normal; };
+  // On a seam rounding may give either side another sign, and hide the change between them.
+  const auto getHeight = [&](double parameter) {
+    constexpr double kRounding = 1e-13;
+    const double height = getWay(parameter) * normal;
+    return std::abs(height) < kRounding ? 0 : height;
+  };
 
   std::vector<double> params;
   double highest = 0;
@@ -260,7 +272,21 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     return;
   }
   const double least = std::max(steep, 8 * resolution_ / (size_ * size_));
-  if (slight < steep / 20 && AddContactCurve(at, growth.direction[1], 10 * getTogether(least), getReach(least))) return;
+  if (Valley valley; slight < steep / 20 && TraceValley(at, growth, valley)) {
+    // A gap that grows with up to the eighth power of the way is as good as none for less than two thirds of it.
+    const bool parts = 3 * valley.together < 2 * valley.parting;
+    if (parts && valley.together > 0 && slight * valley.parting * valley.parting < resolution_ / 2) {
+      // They part by a higher power than their curvatures tell: one place, however long they stay near each other.
+      contacts_.push_back(at);
+      const VyrMathVector& way = growth.direction[1];
+      touches_.push_back({at, std::max(valley.together, valley.parting / 4), {way, -way}, true});
+      return;
+    }
+    // Where they go on into each other, branches run on both sides of the valley.
+    if (!(parts && valley.penetrates) && GetLength(valley.curve) >= 10 * getTogether(least)) {
+      return AddBranch(std::move(valley.curve), getReach(least));
+    }
+  }
   // Without any difference of curvature the place tells nothing of what is around it.
   if (steep < 2 * resolution_ / (size_ * size_)) {
     touches_.push_back({at, std::min(size_ / 8, std::cbrt(6 * resolution_ / change)), {}});
@@ -303,15 +329,37 @@ bool VyrSurSurSearch::IsSameAround(const VyrTraceNode& at) const {
   return together >= 3;
 }
 
-// Traces the curve along which the surfaces touch. False when they part again at once.
-bool VyrSurSurSearch::AddContactCurve(const VyrTraceNode& at, const VyrMathVector& way, double shortest, double reach) {
+bool VyrSurSurSearch::TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const {
   VyrTraceNode start = at;
-  if (!contactTracer_->SetTangent(start, &way)) return false;
-  VyrSurSurBranch branch;
-  branch.touches = true;
-  branch.closed = contactTracer_->TraceBothWays(start, branch.nodes);
-  if (GetLength(branch) < shortest) return false;
-  AddBranch(std::move(branch), reach);
+  if (!contactTracer_->SetTangent(start, &growth.direction[1])) return false;
+  std::vector<VyrTraceNode>& nodes = valley.curve.nodes;
+  valley.curve.touches = true;
+  valley.curve.closed = contactTracer_->TraceBothWays(start, nodes);
+  // Positive where it grows on both sides of the valley.
+  const auto getGap = [&](const VyrTraceNode& node) {
+    VyrGeoJet a, b;
+    VyrEvalTurned(a_.GetView(), node.x, 1, a);
+    VyrEvalTurned(b_.GetView(), node.x + 2, 0, b);
+    const VyrMathVector gap = a.point - b.point;
+    return std::copysign(gap.Norm(), gap * (a.d[0] ^ a.d[1]) * growth.curvature[0]);
+  };
+  for (const VyrTraceNode* const end : {&nodes.front(), &nodes.back()}) {
+    const double gap = getGap(*end);
+    if (std::abs(gap) < 0.99 * resolution_) continue;
+    valley.parting = std::max(valley.parting, end->point.DistanceTo(at.point));
+    if (gap < 0) valley.penetrates = true;
+  }
+  const auto isTogether = [&](const VyrTraceNode& node) { return std::abs(getGap(node)) <= resolution_ / 50; };
+  if (valley.parting == 0 || !isTogether(at)) return true;
+  valley.together = resolution_;
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    for (const double ratio : {0.0, 0.25, 0.5, 0.75}) {
+      VyrTraceNode node;
+      if (contactTracer_->FindBetween(nodes[i - 1], nodes[i], ratio, node) && isTogether(node)) {
+        valley.together = std::max(valley.together, node.point.DistanceTo(at.point));
+      }
+    }
+  }
   return true;
 }
 
@@ -321,7 +369,12 @@ void VyrSurSurSearch::TraceFromTouches() {
   for (const Touch& touch : touches_) {
     for (const VyrMathVector& way : touch.ways) {
       VyrTraceNode start = touch.at;
-      if (SetDerivatives(start, way)) starts.push_back(start);
+      if (!SetDerivatives(start, way)) continue;
+      if (touch.isFlat) {
+        tracer_->AddStop(start);
+      } else {
+        starts.push_back(start);
+      }
     }
   }
   for (const VyrTraceNode& start : starts) tracer_->AddStop(start);
@@ -370,6 +423,7 @@ void VyrSurSurSearch::StartIn(const VyrPiece& a, const VyrPiece& b) {
   if (!branch.closed) {
     for (int end = 0; end < 2; ++end) {
       EndOnContactCurve(branch.nodes);
+      EndInContact(branch.nodes);
       VyrReverse(branch.nodes);
     }
   }
@@ -405,6 +459,68 @@ void VyrSurSurSearch::EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const 
       place.tangent = last.tangent;
       nodes.push_back(place);
       return;
+    }
+  }
+}
+
+// The same holds at a pole in which the surfaces touch.
+void VyrSurSurSearch::EndInContact(std::vector<VyrTraceNode>& nodes) const {
+  for (const VyrTraceNode& contact : contacts_) {
+    VyrTraceNode end = nodes.back();
+    const VyrMathVector way = contact.point - end.point;
+    const double distance = way.Norm();
+    if (distance > 10 * resolution_ || distance < resolution_ / 1000 || way * end.tangent < 0.99 * distance) continue;
+    for (int k = 0; k < 4; ++k) end.x[k] += end.dx[k] * distance;
+    end.point = contact.point;
+    return nodes.push_back(end);
+  }
+}
+
+// The place between two nodes of a branch, not at one of them, where the normals are parallel.
+bool VyrSurSurSearch::FindTouchBetween(const VyrTraceNode& from, const VyrTraceNode& to, VyrTraceNode& at) const {
+  if (!IsInTouch(from.point, -from.point.DistanceTo(to.point))) return false;
+  const auto getSine = [&](double ratio) {
+    VyrInterpolate(from, to, ratio, at);
+    VyrGeoJet a, b;
+    VyrEvalTurned(a_.GetView(), at.x, 1, a);
+    VyrEvalTurned(b_.GetView(), at.x + 2, 1, b);
+    return std::sin((a.d[0] ^ a.d[1]).GetAngleTo(b.d[0] ^ b.d[1]));
+  };
+  double low = 0, high = 1;
+  while (high - low > VyrMathh2) {
+    const double third = (high - low) / 3;
+    if (getSine(low + third) < getSine(high - third)) {
+      high -= third;
+    } else {
+      low += third;
+    }
+  }
+  // As far as the cubic between the nodes tells.
+  constexpr double kParallel = 1e-3;
+  VyrTraceNode ahead;
+  VyrInterpolate(from, to, high, ahead);
+  if (low == 0 || high == 1 || getSine(low) > kParallel || !IsInTouch(at.point, 0)) return false;
+  VyrMathVector way = ahead.point - at.point;
+  return way.Normalize() > 0 && SetDerivatives(at, way);
+}
+
+// A step may also lead across a curve along which the surfaces touch.
+void VyrSurSurSearch::CutAtContactCurves() {
+  if (std::none_of(branches_.begin(), branches_.end(), [](const VyrSurSurBranch& one) { return one.touches; })) return;
+  for (std::size_t k = 0; k < branches_.size(); ++k) {
+    std::vector<VyrTraceNode>& nodes = branches_[k].nodes;
+    for (std::size_t i = 1; !branches_[k].touches && i < nodes.size(); ++i) {
+      VyrTraceNode cut;
+      if (!FindTouchBetween(nodes[i - 1], nodes[i], cut)) continue;
+      const auto isAt = [&](const VyrTraceNode& end) { return end.point.DistanceTo(cut.point) < 2 * resolution_; };
+      if (!branches_[k].closed && (isAt(nodes.front()) || isAt(nodes.back()))) continue;
+      VyrSurSurBranch rest;
+      rest.nodes.assign(nodes.begin() + i - 1, nodes.end());
+      nodes.resize(i + 1);
+      rest.nodes.front() = nodes.back() = cut;
+      branches_[k].closed = false;
+      AddBranch(std::move(rest), 0);
+      break;
     }
   }
 }

@@ -5,6 +5,7 @@
 #include "VyrGeoSearch.h"
 #include "VyrSurSurBranch.h"
 #include "VyrSurSurEquations.h"
+#include "VyrTouchGrowth.h"
 #include "VyrTracer.h"
 
 // All that two surfaces have in common inside the ranges of two views: branches, isolated contacts, or a whole area.
@@ -29,19 +30,32 @@ private:
     VyrTraceNode at;
     double reach;
     std::vector<VyrMathVector> ways;  // in which branches leave
+    // Any number of branches may leave a flat touch in one way: they are traced towards it.
+    bool isFlat = false;
+  };
+
+  // The curve from a touch along which the surfaces are parallel across it, as far as they stay within the resolution.
+  struct Valley {
+    VyrSurSurBranch curve;
+    // From the touch: how far it is to where they part (0 when they never do), and how far they are as good as one.
+    double parting = 0, together = 0;
+    bool penetrates = false;
   };
 
   void FindPoles();
   void StartAtPole(int surface, int held, double value);
   void CollectPairs();
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
-  bool AddContactCurve(const VyrTraceNode& at, const VyrMathVector& way, double shortest, double reach);
+  bool TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const;
   bool IsSameAround(const VyrTraceNode& at) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
 
   void TraceFromTouches();
   void StartIn(const VyrPiece& a, const VyrPiece& b);
   void EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const;
+  void EndInContact(std::vector<VyrTraceNode>& nodes) const;
+  bool FindTouchBetween(const VyrTraceNode& from, const VyrTraceNode& to, VyrTraceNode& at) const;
+  void CutAtContactCurves();
   bool IsKnown(const VyrTraceNode& place) const;
   void AddBranch(VyrSurSurBranch branch, double reach);
   void BeginInRange(VyrSurSurBranch& branch) const;
