@@ -43,7 +43,7 @@ VyrMatterLocator::VyrMatterLocator(std::vector<Skin> skins) : skins_(std::move(s
 
 int VyrMatterLocator::Locate(const VyrMathPoint& point) const {
   if (!tree_.GetBox().IsContaining(point, resolution_)) return 1;
-  return IsOnSkin(point) ? 0 : LookFrom(point);
+  return IsNearSkin(point, resolution_) ? 0 : LookFrom(point);
 }
 
 int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
@@ -74,14 +74,15 @@ int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
   return best.answer;
 }
 
-bool VyrMatterLocator::IsOnSkin(const VyrMathPoint& point) const {
-  for (const int i : tree_.Find(VyrMathBox(point, point), resolution_)) {
+bool VyrMatterLocator::IsNearSkin(const VyrMathPoint& point, double reach, const VyrFace* except) const {
+  for (const int i : tree_.Find(VyrMathBox(point, point), reach)) {
     VyrFace* const face = skins_[i].face;
+    if (face == except) continue;
     VyrDistanceMinPtSur feet(face->GetFactory(), nullptr, point, face->GetSurface());
     VyrSurLimits limits;
     face->GetParamLimits(limits);
     feet.SetLimits(limits);
-    feet.SetMaxDistance(resolution_);
+    feet.SetMaxDistance(reach);
     feet.Run();
     feet.BeginningPoint();
     while (feet.NextPoint()) {

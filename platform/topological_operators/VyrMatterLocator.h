@@ -21,9 +21,9 @@ public:
   int LookFrom(const VyrMathPoint& point) const;
   // The same, 0 where no face can tell: the shells lie flat on themselves.
   int TryToLookFrom(const VyrMathPoint& point) const;
+  bool IsNearSkin(const VyrMathPoint& point, double reach, const VyrFace* except = nullptr) const;
 
 private:
-  bool IsOnSkin(const VyrMathPoint& point) const;
   // What the first face on a way says: -1, 1, or 0 when it is met on its border or too flat; and how steeply it is met.
   struct Sight {
     int answer = 0;

@@ -49,7 +49,7 @@ std::vector<VyrMatterLocator> GetMatter(const VyrListPtrVyrBody& originals) {
 void FindOuterShell(Shell& hollow, const std::vector<Shell>& shells) {
   for (std::size_t i = 0; i < shells.size(); ++i) {
     const Shell& outer = shells[i];
-    if (!outer.isOuter || !outer.box.IsContaining(hollow.box)) continue;
+    if (!outer.isOuter || !outer.box.IsContaining(hollow.inside)) continue;
     if (hollow.around >= 0 && outer.box.Volume() >= shells[hollow.around].box.Volume()) continue;
     if (VyrMatterLocator({outer.shell}).Locate(hollow.inside) == -1) hollow.around = static_cast<int>(i);
   }
@@ -75,7 +75,7 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
   const VyrSpaceRegions regions(matter.empty() ? VyrListPtrVyrFace() : faces);
   for (const VyrSpaceRegions::Skin& skin : regions.GetSkins()) {
     VyrMathPoint inside;
-    if (!VyrSpaceRegions::GetPointBeside(skin, inside) || !IsInMatter(inside, matter)) continue;
+    if (!regions.GetPointBeside(skin, inside) || !IsInMatter(inside, matter)) continue;
     Shell& shell = shells.emplace_back(Shell{result->CreateShell(1), {}, inside, true});
     for (const VyrSpaceRegions::Side& side : skin) {
       shell.shell->AddCell(side.face, side.sense);

@@ -8,8 +8,8 @@
 #include "VyrEdgeOnSurface.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrFaceLocator.h"
 #include "VyrMathConstants.h"
-#include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -25,9 +25,15 @@ double GetAngle(const VyrMathVector& way, const VyrMathVector& zero, const VyrMa
   return angle < 0 ? angle + Vyr2PI : angle;
 }
 
+std::vector<VyrMatterLocator::Skin> AsSkins(const VyrListPtrVyrFace& faces) {
+  std::vector<VyrMatterLocator::Skin> skins;
+  for (VyrFace* const face : faces) skins.push_back({face, 1});
+  return skins;
+}
+
 }  // namespace
 
-VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * faces.Size()) {
+VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * faces.Size()), all_(AsSkins(faces)) {
   std::iota(parents_.begin(), parents_.end(), 0);
   struct Use {
     int face;
@@ -133,7 +139,35 @@ void VyrSpaceRegions::JoinAround(std::vector<Blade>& blades, double reach) {
   }
 }
 
-bool VyrSpaceRegions::GetPointBeside(const Skin& skin, VyrMathPoint& point) {
+bool VyrSpaceRegions::GetPointBeside(const Skin& skin, VyrMathPoint& point) const {
+  // Where another face touches, of this skin or not, the region has no room.
+  const auto hasRoom = [&](const Side& side, const VyrSurParam& at) {
+    VyrMathVector normal;
+    if (!side.face->EvalNormal(at, normal)) return false;
+    const double step = 10 * side.face->GetTolerance().GetResolution();
+    point = side.face->GetSurface()->EvalPoint(at) + normal * (step * side.sense);
+    return !all_.IsNearSkin(point, 2 * step, side.face);
+  };
+  for (const Side& side : skin) {
+    VyrSurParam at;
+    if (side.face->GetInnerParam(at) && hasRoom(side, at)) return true;
+  }
+  constexpr double kRatios[] = {0.37, 0.71, 0.13, 0.89};
+  for (const Side& side : skin) {
+    VyrSurLimits limits;
+    side.face->GetParamLimits(limits);
+    for (const double u : kRatios) {
+      for (const double v : kRatios) {
+        const VyrSurParam at = limits.GetParam(u, v);
+        if (VyrLocateInFace(side.face, at).position == -1 && hasRoom(side, at)) return true;
+      }
+    }
+  }
+  return GetPointInThinRegion(skin, point);
+}
+
+// The faces of the skin itself tell on which side of them a point lies.
+bool VyrSpaceRegions::GetPointInThinRegion(const Skin& skin, VyrMathPoint& point) {
   std::vector<VyrMatterLocator::Skin> seen;
   for (const Side& side : skin) seen.push_back({side.face, side.sense});
   const VyrMatterLocator locator(std::move(seen));

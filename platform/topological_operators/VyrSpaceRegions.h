@@ -4,6 +4,7 @@
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
+#include "VyrMatterLocator.h"
 #include "VyrSurParam.h"
 
 // The regions of space that faces bound together. The faces share their edges, in any number and sense. Each connected
@@ -23,7 +24,7 @@ public:
   // In the order of their first faces.
   const std::vector<Skin>& GetSkins() const { return skins_; }
   // A point of the region close to a face that looks at it; false when none has an inner place.
-  static bool GetPointBeside(const Skin& skin, VyrMathPoint& point);
+  bool GetPointBeside(const Skin& skin, VyrMathPoint& point) const;
 
 private:
   // A face where it leaves an edge, by its angle round the edge.
@@ -40,9 +41,11 @@ private:
   static bool CurvesBefore(const Blade& a, const Blade& b, double reach);
   // Faces that leave in one direction are told apart within the reach.
   void JoinAround(std::vector<Blade>& blades, double reach);
+  static bool GetPointInThinRegion(const Skin& skin, VyrMathPoint& point);
   int FindRoot(int side);
   static int GetSide(int face, int sense) { return 2 * face + (sense == 1 ? 0 : 1); }
 
   std::vector<int> parents_;
   std::vector<Skin> skins_;
+  VyrMatterLocator all_;
 };
