@@ -1,12 +1,13 @@
 #include "VyrContactFinder.h"
 
-#include <set>
+#include <array>
 #include <unordered_set>
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeCurveComputation.h"
+#include "VyrEdgePassage.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"
@@ -146,27 +147,53 @@ VyrContactSide VyrContactFinder::MakeSide(VyrFace* face, const VyrFacePlace& pla
   return side;
 }
 
+VyrContactSide VyrContactFinder::MakeSide(VyrFace* face, const VyrMathPoint& point) const {
+  VyrSurParam at;
+  face->GetSurface()->GetParam(point, at);
+  return MakeSide(face, VyrLocateInFace(face, at), at);
+}
+
 int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second) {
-  VyrContactSide sides[2];
-  for (const int i : {0, 1}) {
-    VyrFace* const face = i == 0 ? first : second;
-    VyrSurParam at;
-    face->GetSurface()->GetParam(point, at);
-    sides[i] = MakeSide(face, VyrLocateInFace(face, at), at);
+  return nodes_.Add(point, MakeSide(first, point), MakeSide(second, point));
+}
+
+// What leads from one place of an edge to another one and never gets clear of it would leave a face without width.
+VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece) const {
+  if (piece.supports[number]->GetDimension() < 2) return nullptr;
+  const VyrContactSide &start = nodes_[piece.nodes[0]].sides[number], &end = nodes_[piece.nodes[1]].sides[number];
+  VyrListPtrVyrCell edges;
+  if (start.vertex) {
+    start.vertex->GetBoundedCells(nullptr, edges);
+  } else if (start.edge) {
+    edges.Append(start.edge);
   }
-  return nodes_.Add(point, sides[0], sides[1]);
+  for (VyrCell* const cell : edges) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
+    const auto isNear = [&](double ratio) {
+      const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
+      const VyrCrvParam foot = VyrFindFootOn(*edge, point);
+      return edge->GetCurve()->EvalPoint(foot).DistanceTo(point) < 2 * resolution_;
+    };
+    if (edge->IsBounding(piece.supports[number]) && std::ranges::all_of(std::array{0.5, 0.25, 0.75}, isNear))
+      return edge;
+  }
+  return nullptr;
 }
 
 // One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more. A
 // piece no longer than a node is none: -1.
-int VyrContactFinder::AddPiece(const Piece& piece) {
+int VyrContactFinder::AddPiece(Piece piece) {
   const auto getMiddle = [](const Piece& of) {
     VyrCrvEvalLocal local;
     of.curve->EvalAt(0.5 * (of.from + of.to), 0, local);
     return local.point;
   };
   const VyrMathPoint middle = getMiddle(piece);
-  if (piece.nodes[0] == piece.nodes[1] && nodes_[piece.nodes[0]].point.DistanceTo(middle) < resolution_) return -1;
+  if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return -1;
+  for (const int k : {0, 1}) {
+    if (VyrEdge* const edge = FindEdgeAlong(k, piece)) piece.supports[k] = edge;
+  }
   std::vector<int>& between = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
   for (const int i : between) {
     VyrCrvParam at;
@@ -206,27 +233,37 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face) {
   const std::unique_ptr<VyrIntersectionCrvSur> crossing(
       VyrCreateIntersection(into_->GetFactory(), configuration_, curve, surface));
   crossing->SetLimits(limits);
-  crossing->SetLimits(VyrWiden(around, resolution_));
+  crossing->SetLimits(VyrWiden(*surface, around));
   crossing->Run();
+  const VyrListPtrVyrFace beside = GetFacesBeside(number, edge);
+  const VyrEdgePassage passage(edge, surface);
+  const auto addPlaces = [&](const std::vector<double>& places) {
+    for (const double place : places) {
+      const VyrCrvParam onCurve(place, curve);
+      const VyrMathPoint point = curve->EvalPoint(onCurve);
+      VyrSurParam at;
+      surface->GetParam(point, at);
+      AddCrossing(number, edge, face, onCurve, at, point);
+    }
+  };
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
-    AddCrossing(number, edge, face, crossing->GetCurveParam(), crossing->GetSurParam(), crossing->GetMathPoint(1));
+    const VyrCrvParam onCurve = crossing->GetCurveParam();
+    const VyrSurParam at = crossing->GetSurParam();
+    if (beside.Size() && !passage.CrossesClearly(onCurve.GetParam(), at)) {
+      addPlaces(passage.FindPlacesAround(onCurve.GetParam()));
+    } else {
+      AddCrossing(number, edge, face, onCurve, at, crossing->GetMathPoint(1));
+    }
   }
   crossing->BeginningCurve();
   while (crossing->NextCurve()) {
     VyrCrvParam start, end;
     crossing->GetCurveParams(1, start, end);
-    std::vector<double> places;
-    if (!OnlyPasses(number, edge, face, start.GetParam(), end.GetParam(), places)) {
+    if (passage.OnlyPasses(start.GetParam(), end.GetParam(), beside)) {
+      addPlaces(passage.FindPlaces(start.GetParam(), end.GetParam()));
+    } else {
       FollowStretch(number, edge, face, {start, end});
-      continue;
-    }
-    for (const double place : places) {
-      const VyrCrvParam onCurve(place, start.GetCurve());
-      const VyrMathPoint point = start.GetCurve()->EvalPoint(onCurve);
-      VyrSurParam at;
-      surface->GetParam(point, at);
-      AddCrossing(number, edge, face, onCurve, at, point);
     }
   }
 }
@@ -238,7 +275,10 @@ void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
   VyrContactSide sides[2];
   sides[number] = MakeSide(edge, point, onCurve);
   sides[1 - number] = MakeSide(face, place, at);
-  const int node = nodes_.Add(point, sides[0], sides[1]);
+  NoteOnSurfaces(number, edge, face, nodes_.Add(point, sides[0], sides[1]));
+}
+
+void VyrContactFinder::NoteOnSurfaces(int number, const VyrEdge* edge, const VyrFace* face, int node) {
   for (VyrFace* const neighbour : GetFacesBeside(number, edge)) {
     VyrSurface *const own = neighbour->GetSurface(), *const other = face->GetSurface();
     nodesOfSurfaces_[number == 0 ? Surfaces(own, other) : Surfaces(other, own)].push_back(node);
@@ -255,47 +295,6 @@ VyrListPtrVyrFace VyrContactFinder::GetFacesBeside(int number, const VyrEdge* ed
   return faces;
 }
 
-bool VyrContactFinder::OnlyPasses(int number, const VyrEdge* edge, const VyrFace* face, double from, double to,
-                                  std::vector<double>& places) const {
-  const VyrListPtrVyrFace beside = GetFacesBeside(number, edge);
-  if (!beside.Size()) return false;
-  const VyrEdgeCurve* const curve = edge->GetCurve();
-  VyrMathVector normal;
-  const auto measure = [&](double t, VyrMathPoint& point) {
-    point = curve->EvalPoint({t, curve});
-    VyrSurParam at;
-    face->GetSurface()->GetParam(point, at);
-    face->GetSurface()->EvalNormal(at, normal);
-    return (point - face->GetSurface()->EvalPoint(at)) * normal;
-  };
-  constexpr int kSamples = 24;
-  std::vector<double> aside(beside.Size(), 0.0);
-  double last = 0;
-  for (int i = 0; i <= kSamples; ++i) {
-    const double t = std::lerp(from, to, double(i) / kSamples);
-    VyrMathPoint point;
-    const double height = measure(t, point);
-    for (int k = 0; k < beside.Size(); ++k) {
-      VyrSurParam at;
-      VyrMathVector own;
-      beside[k + 1]->GetSurface()->GetParam(point, at);
-      if (!beside[k + 1]->EvalNormal(at, own)) return false;
-      const double sine = (own ^ normal).Norm();
-      if (sine > kTangent) aside[k] = std::max(aside[k], std::abs(height) / sine);
-    }
-    if (i > 0 && last * height < 0) {
-      double low = std::lerp(from, to, double(i - 1) / kSamples), high = t;
-      for (int turn = 0; turn < 50; ++turn) {
-        const double middle = 0.5 * (low + high);
-        (measure(middle, point) * last > 0 ? low : high) = middle;
-      }
-      places.push_back(0.5 * (low + high));
-    }
-    last = height;
-  }
-  return *std::min_element(aside.begin(), aside.end()) > 2 * resolution_;
-}
-
 // Edge curves that hold the edge's curve and its images on the face's surface: more than one where it runs over a pole.
 std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge, VyrFace* face,
                                                                    const VyrCrvLimits& limits) const {
@@ -305,7 +304,7 @@ std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge
   VyrSurLimits around;
   face->GetParamLimits(around);
   const std::unique_ptr<VyrProjectionCrvSur> image(
-      VyrCreateProjection(into_->GetFactory(), configuration_, curve, limits, surface, VyrWiden(around, resolution_)));
+      VyrCreateProjection(into_->GetFactory(), configuration_, curve, limits, surface, VyrWiden(*surface, around)));
   image->SetLayDownMode(1);
   std::vector<Tied> all;
   image->BeginningCurve();
@@ -325,6 +324,7 @@ std::vector<VyrContactFinder::Tied> VyrContactFinder::TieToSurface(VyrEdge* edge
 }
 
 void VyrContactFinder::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) {
+  lying_.emplace(edge, face->GetSurface());
   for (const Tied& tied : TieToSurface(edge, face, limits)) FollowTied(number, edge, face, tied);
 }
 
@@ -349,7 +349,9 @@ void VyrContactFinder::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     VyrContactSide sides[2];
     sides[number] = MakeSide(edge, point, curve->ConvertParam(at, edge->GetCurve()));
     sides[1 - number] = MakeSide(face, stop.place, pcurve->EvalSurParam(at));
-    return nodes_.Add(point, sides[0], sides[1]);
+    const int node = nodes_.Add(point, sides[0], sides[1]);
+    NoteOnSurfaces(number, edge, face, node);
+    return node;
   };
   for (const VyrFaceTrimmer::Piece& part :
        VyrFaceTrimmer(face).Trim(pcurve, start.GetParam(), end.GetParam(), &touches)) {
@@ -491,7 +493,7 @@ void VyrContactFinder::CrossSurfaces() {
 void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second) {
   const std::unique_ptr<VyrIntersectionSurSurWithInits> crossing(
       VyrCreateIntersection(into_->GetFactory(), configuration_, surfaces.first, surfaces.second));
-  crossing->HoldDomain(VyrWiden(first, resolution_), VyrWiden(second, resolution_));
+  crossing->HoldDomain(VyrWiden(*surfaces.first, first), VyrWiden(*surfaces.second, second));
   crossing->Run();
   if (crossing->GetDiagnostic() == 1) return;  // one surface: the edges tell the common region
   std::vector<int>& nodes = nodesOfSurfaces_[surfaces];
@@ -570,63 +572,49 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
   for (std::size_t i = 1; i < stops.size(); ++i) {
     Stop &start = stops[i - 1], &end = stops[i];
     if (end.at - start.at < resolution_ && start.node == end.node) continue;
-    VyrFace* faces[2] = {nullptr, nullptr};
-    if (!FindFacesAlong(curve, pcurves, start.at, end.at, IsBetweenEdges(start.node, end.node), faces)) continue;
+    Piece piece{curve, start.at, end.at, {}, {}, {pcurves[0], pcurves[1]}};
+    Beneath beneath[2];
+    if (!FindBeneath(0, piece, beneath[0]) || !FindBeneath(1, piece, beneath[1])) continue;
     for (Stop* const stop : {&start, &end}) {
-      if (stop->node < 0) stop->node = AddNodeOnFaces(curve->EvalPoint({stop->at, curve}), faces[0], faces[1]);
+      const VyrMathPoint point = curve->EvalPoint({stop->at, curve});
+      if (stop->node < 0) stop->node = AddNodeOnFaces(point, beneath[0].face, beneath[1].face);
+      if (stop->distance < resolution_ / 10) continue;
+      // Beside its node the branch may be on an edge that the node is too far from.
+      for (const int k : {0, 1}) nodes_[stop->node].sides[k].Join(MakeSide(beneath[k].face, point));
     }
-    AddPiece({curve, start.at, end.at, {start.node, end.node}, {faces[0], faces[1]}, {pcurves[0], pcurves[1]}});
+    piece.nodes[0] = start.node;
+    piece.nodes[1] = end.node;
+    for (const int k : {0, 1}) piece.supports[k] = beneath[k].face;
+    const auto isHeld = [&](int k) { return beneath[k].isInside || FindEdgeAlong(k, piece); };
+    if (isHeld(0) && isHeld(1)) AddPiece(piece);
   }
 }
 
-// Whether a way between two nodes leads from edge to edge, and not along one.
-bool VyrContactFinder::IsBetweenEdges(int from, int to) const {
-  if (from < 0 || to < 0) return false;
-  for (const int k : {0, 1}) {
-    const VyrEdge* const edge = nodes_[from].sides[k].edge;
-    if (edge && edge == nodes_[to].sides[k].edge) return false;
-  }
-  return true;
-}
-
-bool VyrContactFinder::FindFacesAlong(const VyrEdgeCurve* curve, VyrPCurve* const* pcurves, double from, double to,
-                                      bool isBetween, VyrFace** faces) const {
-  const auto look = [&](double ratio, bool* onBorder) {
-    for (const int k : {0, 1}) {
-      const VyrCrvParam at = curve->ConvertParam({std::lerp(from, to, ratio), curve}, pcurves[k]);
-      faces[k] = FindFaceAt(k, pcurves[k], at.GetParam(), onBorder);
-    }
-  };
-  bool onBorder = false;
+bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& beneath) const {
+  VyrPCurve* const pcurve = piece.pcurves[number];
+  const VyrSurface* const other = piece.pcurves[1 - number]->GetSurface();
+  bool isOnLyingEdge = false;
   for (const double ratio : {0.5, 0.31, 0.77}) {
-    onBorder = false;
-    look(ratio, &onBorder);
-    if (!onBorder) break;
-  }
-  if (onBorder && isBetween) {
-    // The piece may be too short to leave the borders that it leads from and to.
-    const VyrMathPoint middle = curve->EvalPoint({0.5 * (from + to), curve});
-    const auto isNear = [&](double at) { return curve->EvalPoint({at, curve}).DistanceTo(middle) < 2 * resolution_; };
-    onBorder = !isNear(from) || !isNear(to);
-    if (!onBorder) look(0.5, nullptr);
-  }
-  return !onBorder && faces[0] && faces[1];
-}
-
-VyrFace* VyrContactFinder::FindFaceAt(int number, VyrPCurve* pcurve, double at, bool* onBorder) const {
-  const VyrCrvParam there(at, pcurve);
-  const VyrMathPoint point = pcurve->EvalPoint(there);
-  const VyrSurParam uv = pcurve->EvalSurParam(there);
-  for (const int i : operands_[number].faceTree.Find(VyrMathBox(point, point), resolution_)) {
-    VyrFace* const face = operands_[number].faces[i + 1];
-    if (face->GetSurface() != pcurve->GetSurface()) continue;
-    if (!onBorder) {
-      if (VyrFaceBorder::Get(face).GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})) return face;
-      continue;
+    const VyrCrvParam at = piece.curve->ConvertParam({std::lerp(piece.from, piece.to, ratio), piece.curve}, pcurve);
+    const VyrMathPoint point = pcurve->EvalPoint(at);
+    const VyrSurParam uv = pcurve->EvalSurParam(at);
+    bool isOnBorder = false;
+    for (const int i : operands_[number].faceTree.Find(VyrMathBox(point, point), resolution_)) {
+      VyrFace* const face = operands_[number].faces[i + 1];
+      if (face->GetSurface() != pcurve->GetSurface()) continue;
+      const VyrFacePlace place = VyrLocateInFace(face, uv);
+      if (place.position == -1) beneath = {face, true};
+      if (place.position == -1) return true;
+      if (place.position == 1) continue;
+      isOnBorder = true;
+      if (place.edge && (place.edge->GetCurve()->GetPCurve(other) || lying_.contains({place.edge, other}))) {
+        isOnLyingEdge = true;
+      }
+      // So near to a border the exact place tells.
+      if (!beneath.isInside)
+        beneath = {face, VyrFaceBorder::Get(face).GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})};
     }
-    const int position = VyrLocateInFace(face, uv).position;
-    if (position == -1) return face;
-    if (position == 0) *onBorder = true;
+    if (!isOnBorder) return false;
   }
-  return nullptr;
+  return !isOnLyingEdge;
 }

@@ -1,5 +1,7 @@
 #pragma once
 #include <map>
+#include <optional>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -74,10 +76,8 @@ private:
   void CrossEdge(int operand, VyrEdge* edge, VyrFace* face);
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
-  // An edge may stay within the resolution of a face although the faces beside it cross that one well away from it. It
-  // then only passes through the face, at some places.
-  bool OnlyPasses(int operand, const VyrEdge* edge, const VyrFace* face, double from, double to,
-                  std::vector<double>& places) const;
+  // Branches of the face with those beside the edge are cut at the node.
+  void NoteOnSurfaces(int operand, const VyrEdge* edge, const VyrFace* face, int node);
   VyrListPtrVyrFace GetFacesBeside(int operand, const VyrEdge* edge) const;
   void FollowStretch(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits);
   struct Tied {
@@ -99,21 +99,24 @@ private:
   void CrossSurfaces();
   void CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second);
   void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes);
-  bool IsBetweenEdges(int from, int to) const;
-  // The two faces in which a piece of a branch lies. False when there is none, and for what runs along a border: that
-  // is found with its edge.
-  bool FindFacesAlong(const VyrEdgeCurve* curve, VyrPCurve* const* pcurves, double from, double to, bool isBetween,
-                      VyrFace** faces) const;
-  // With `onBorder` a place within the resolution of a border lies in no face.
-  VyrFace* FindFaceAt(int operand, VyrPCurve* pcurve, double at, bool* onBorder = nullptr) const;
+  // The face in which a piece of a branch lies, or whose border it follows from outside.
+  struct Beneath {
+    VyrFace* face = nullptr;
+    bool isInside = false;
+  };
+  // False when there is none, and for what runs along an edge that lies on the other surface: that is found with it.
+  bool FindBeneath(int operand, const Piece& piece, Beneath& beneath) const;
 
   VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
+  VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
   int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
+  VyrEdge* FindEdgeAlong(int operand, const Piece& piece) const;
   // Its number, or that of the one that is there already.
-  int AddPiece(const Piece& piece);
+  int AddPiece(Piece piece);
 
   void SplitClosedPieces();
+  std::optional<double> FindOnPiece(int node, const Piece& piece);
   // Other branches may end on a piece or pass through it.
   void SplitPiecesAtNodes();
   std::vector<std::vector<Step>> ChainPieces() const;
@@ -134,6 +137,7 @@ private:
   VyrContactNodes nodes_;
   std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;  // only looked up, never walked
   std::unordered_map<int, VyrFace*> commonFaceOf_;        // of nodes found on a common shell
+  std::set<std::pair<const VyrEdge*, const VyrSurface*>> lying_;  // only looked up
   std::vector<Piece> pieces_;
   std::map<std::pair<int, int>, std::vector<int>> piecesBetween_;
   std::vector<String> strings_;

@@ -1,5 +1,6 @@
 #include "VyrBody.h"
 #include "VyrContactFinder.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -42,6 +43,24 @@ void VyrContactFinder::SplitClosedPieces() {
   }
 }
 
+// A piece along an edge has all nodes of that edge, though its own curve may pass them at some distance. And its nodes
+// lie on that edge.
+std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& piece) {
+  if (piece.nodes[0] == number || piece.nodes[1] == number) return std::nullopt;
+  VyrContactNode& node = nodes_[number];
+  const double at =
+      VyrFindNearest(VyrGetEvaluator(*piece.curve), node.point, VyrGetKnots(*piece.curve, piece.from, piece.to));
+  const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
+  const double distance = piece.curve->EvalPoint({at, piece.curve}).DistanceTo(node.point);
+  if (at <= piece.from || at >= piece.to || distance > (isOnEdge ? 3 : 1) * resolution_) return std::nullopt;
+  for (const int k : {0, 1}) {
+    if (piece.supports[k]->GetDimension() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
+    node.sides[k].Join(MakeSide(edge, node.point, VyrFindFootOn(*edge, node.point)));
+  }
+  return at;
+}
+
 void VyrContactFinder::SplitPiecesAtNodes() {
   std::vector<VyrMathBox> boxes;
   for (const Piece& piece : pieces_) {
@@ -52,11 +71,8 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   std::map<int, std::vector<std::pair<double, int>>> cuts;
   for (int node = 0; node < nodes_.Size(); ++node) {
     const VyrMathPoint& point = nodes_[node].point;
-    for (const int i : tree.Find({point, point}, resolution_)) {
-      const Piece& piece = pieces_[i];
-      VyrCrvParam at;
-      if (piece.nodes[0] == node || piece.nodes[1] == node || !piece.curve->GetParam(point, at)) continue;
-      if (piece.from < at.GetParam() && at.GetParam() < piece.to) cuts[i].emplace_back(at.GetParam(), node);
+    for (const int i : tree.Find({point, point}, 3 * resolution_)) {
+      if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);
     }
   }
   if (cuts.empty()) return;

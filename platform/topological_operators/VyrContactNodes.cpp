@@ -1,5 +1,7 @@
 #include "VyrContactNodes.h"
 
+#include "VyrCrvLimits.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -9,6 +11,18 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
 #include "VyrVertex.h"
+
+namespace {
+// In resolutions: each of two nodes may lie one beside an edge, on which they are one apart.
+constexpr double kReach = 3;
+
+bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resolution) {
+  if (a.vertex && a.vertex == b.vertex) return true;
+  if (!a.edge || a.edge != b.edge || a.onEdge.IsUnset() || b.onEdge.IsUnset()) return false;
+  const VyrEdgeCurve* const curve = a.edge->GetCurve();
+  return curve->EvalPoint(a.onEdge).DistanceTo(curve->EvalPoint(b.onEdge)) < resolution;
+}
+}  // namespace
 
 VyrCell* VyrContactSide::GetCell() const {
   if (vertex) return vertex;
@@ -25,6 +39,13 @@ void VyrContactSide::Join(const VyrContactSide& other) {
     onEdge = other.onEdge;
   }
   if (!vertex) vertex = other.vertex;
+}
+
+VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point) {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrCrvLimits limits = edge.GetLimits();
+  const std::vector<double> knots = VyrGetKnots(curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  return {VyrFindNearest(VyrGetEvaluator(curve), point, knots), &curve};
 }
 
 void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) {
@@ -48,8 +69,12 @@ void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) 
 }
 
 VyrContactNodes::Cube VyrContactNodes::GetCube(const VyrMathPoint& point, int x, int y, int z) const {
-  const auto index = [&](double at) { return static_cast<long>(std::floor(at / resolution_)); };
+  const auto index = [&](double at) { return static_cast<long>(std::floor(at / (kReach * resolution_))); };
   return {index(point.GetX()) + x, index(point.GetY()) + y, index(point.GetZ()) + z};
+}
+
+bool VyrContactNodes::Covers(int node, const VyrMathPoint& point) const {
+  return nodes_[node].point.DistanceTo(point) < kReach * resolution_;
 }
 
 int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
@@ -62,7 +87,11 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
         for (const int i : cube->second) {
           const double distance = nodes_[i].point.DistanceTo(point);
           const bool isNearer = nearest < 0 || distance < nodes_[nearest].point.DistanceTo(point);
-          if (distance < resolution_ && isNearer) nearest = i;
+          if (!isNearer || !Covers(i, point)) continue;
+          if (distance < resolution_ || AreOneOnEdge(nodes_[i].sides[0], first, resolution_) ||
+              AreOneOnEdge(nodes_[i].sides[1], second, resolution_)) {
+            nearest = i;
+          }
         }
       }
     }

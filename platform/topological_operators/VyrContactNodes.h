@@ -20,6 +20,9 @@ struct VyrContactSide {
   void Join(const VyrContactSide& other);
 };
 
+// The nearest place of an edge.
+VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point);
+
 // Links a vertex to the cell on which it lies there, if any, and gives it a point on that cell.
 void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active);
 
@@ -31,12 +34,15 @@ struct VyrContactNode {
   int uses = 0;
 };
 
-// The places found so far; what lies within the resolution is one. Numbered from 0.
+// The places found so far; what lies within the resolution, in space or on an edge of one operand, is one. Numbered
+// from 0.
 class VyrContactNodes {
 public:
   explicit VyrContactNodes(double resolution) : resolution_(resolution) {}
 
   int Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);
+  // Whether a place is so near that it may become one with the node.
+  bool Covers(int node, const VyrMathPoint& point) const;
   int Size() const { return static_cast<int>(nodes_.size()); }
   VyrContactNode& operator[](int i) { return nodes_[i]; }
   const VyrContactNode& operator[](int i) const { return nodes_[i]; }

@@ -9,6 +9,7 @@
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrVertex.h"
 
 std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to,
                                                         std::vector<Stop>* touches) const {
@@ -31,9 +32,10 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
     for (const Stretch& stretch : stretches) {
       if (stretch.low <= middle && middle <= stretch.high) piece.along = stretch.edge;
     }
-    if (!piece.along) piece.position = Judge(pcurve, apart[i - 1], apart[i]);
     piece.start.place = pieces.empty() ? Locate(pcurve, apart[i - 1]) : pieces.back().end.place;
     piece.end.place = Locate(pcurve, apart[i]);
+    if (!piece.along) piece.along = FindEdgeAlong(pcurve, piece);
+    if (!piece.along) piece.position = Judge(pcurve, apart[i - 1], apart[i]);
     // A touch from outside, or a crossing that the tolerance has made up, cuts nothing.
     const bool goesOn = !pieces.empty() && pieces.back().position == piece.position && !piece.along &&
                         (piece.position == 1 || piece.start.place.position != 0);
@@ -88,6 +90,24 @@ bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b) co
          face_->GetTolerance().GetResolution();
 }
 
+// Between two crossings a curve may never get clear of the edge.
+VyrEdge* VyrFaceTrimmer::FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const {
+  const VyrFacePlace &start = piece.start.place, &end = piece.end.place;
+  if (start.position != 0 || end.position != 0) return nullptr;
+  const auto getEdge = [&](double ratio) {
+    return Locate(pcurve, std::lerp(piece.start.at, piece.end.at, ratio)).edge;
+  };
+  VyrEdge* const edge = getEdge(0.5);
+  const auto isOn = [&](const VyrFacePlace& place) {
+    return place.vertex ? place.vertex->IsBounding(edge) : place.edge == edge;
+  };
+  if (!edge || !isOn(start) || !isOn(end) || getEdge(0.25) != edge || getEdge(0.75) != edge) return nullptr;
+  // What is shorter may as well run across.
+  const double length =
+      pcurve->EvalPoint({piece.start.at, pcurve}).DistanceTo(pcurve->EvalPoint({piece.end.at, pcurve}));
+  return length > 3 * face_->GetTolerance().GetResolution() ? edge : nullptr;
+}
+
 // A place that happens to touch the border tells nothing: ask at others too. What is never farther from it than the
 // resolution lies on one side all the same.
 int VyrFaceTrimmer::Judge(const VyrPCurve* pcurve, double from, double to) const {
@@ -116,11 +136,26 @@ VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {
   return place;
 }
 
-VyrSurLimits VyrWiden(const VyrSurLimits& limits, double resolution) {
-  double low[2], high[2];
+VyrSurLimits VyrWiden(const VyrSurface& surface, const VyrSurLimits& limits) {
+  double low[2], high[2], lowest[2], highest[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  surface.GetMaxLimits().GetExtremities(lowest[0], lowest[1], highest[0], highest[1]);
+  const double resolution = surface.GetTolerance().GetResolution();
   const double margin = 0.01 * (high[0] - low[0] + high[1] - low[1]) + 100 * resolution;
+  // Round a pole or apex the margin leads nowhere in space: only the whole turn has room.
+  bool isRound[2] = {false, false};
+  for (const double ratio : {0.0, 1.0}) {
+    VyrMathVector d[2];
+    surface.EvalFirstDerivatives(limits.GetParam(ratio, ratio), d[0], d[1]);
+    for (const int k : {0, 1}) {
+      if (surface.GetPeriod(k + 1) > 0 && d[k].Norm() * margin < 10 * resolution) isRound[k] = true;
+    }
+  }
+  for (const int k : {0, 1}) {
+    low[k] = isRound[k] ? lowest[k] : low[k] - margin;
+    high[k] = isRound[k] ? highest[k] : high[k] + margin;
+  }
   VyrSurLimits wide = limits;
-  wide.SetExtremities(low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
+  wide.SetExtremities(low[0], low[1], high[0], high[1]);
   return wide;
 }

@@ -33,6 +33,7 @@ private:
   void FindCrossings(VyrPCurve* pcurve, double low, double high, std::vector<double>& stops,
                      std::vector<Stretch>& stretches) const;
   bool AreOnePlace(const VyrPCurve* pcurve, double a, double b) const;
+  VyrEdge* FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const;
   int Judge(const VyrPCurve* pcurve, double from, double to) const;
   VyrFacePlace Locate(const VyrPCurve* pcurve, double at) const;
 
@@ -41,4 +42,4 @@ private:
 };
 
 // Limits of a face with room beside it, so that what runs across its border does not end just behind it.
-VyrSurLimits VyrWiden(const VyrSurLimits& limits, double resolution);
+VyrSurLimits VyrWiden(const VyrSurface& surface, const VyrSurLimits& limits);

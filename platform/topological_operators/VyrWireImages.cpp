@@ -200,9 +200,9 @@ void VyrWireImages::AddProjections(int number, VyrFace* face, std::vector<Track>
   const Step& step = steps_[number];
   VyrSurLimits around;
   face->GetParamLimits(around);
-  const std::shared_ptr<VyrProjectionCrvSur> projection(
-      VyrCreateProjection(into_->GetFactory(), configuration_, step.edge->GetCurve(), step.edge->GetLimits(),
-                          face->GetSurface(), VyrWiden(around, resolution_), direction_ ? &*direction_ : nullptr));
+  const std::shared_ptr<VyrProjectionCrvSur> projection(VyrCreateProjection(
+      into_->GetFactory(), configuration_, step.edge->GetCurve(), step.edge->GetLimits(), face->GetSurface(),
+      VyrWiden(*face->GetSurface(), around), direction_ ? &*direction_ : nullptr));
   if (layDown_) {
     projection->SetLayDownMode(1);
     projection->SetTolerance(*layDown_);
@@ -314,6 +314,7 @@ void VyrWireImages::SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::P
 // A piece along an edge of two faces is found on both. What follows that edge knows more.
 void VyrWireImages::AddPiece(const Piece& piece) {
   const VyrMathPoint middle = GetPoint(piece, 0.5);
+  if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return;
   for (Piece& known : pieces_) {
     if (known.step != piece.step || known.nodes[0] != piece.nodes[0] || known.nodes[1] != piece.nodes[1]) continue;
     VyrCrvParam at;

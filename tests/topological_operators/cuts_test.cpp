@@ -216,7 +216,31 @@ TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
                {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 5, 100, 5.83), 1, 1),
                 MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 14.26), 1, 1),
                 {{68.3, 41.7, 0}, VyrMathDirection(-0.646, -0.467, 1)},
-                4.6e-4}};
+                4.6e-4},
+               // Edges stay within the resolution of the other shell for a long way.
+               {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 5, 100, 13.76), 2, 2),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 13.76), 3, 1),
+                {{58, 74.3, 0}, VyrMathDirection(0.15, 0.03, 1)},
+                0.000198},
+               {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 5.29), 2, 3),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 14.27), 4, 1),
+                {{49.2, 40.2, 0}, VyrMathDirection(0.3, -0.19, 1)},
+                0.000131},
+               // Two places are one only on the edge that has them.
+               {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 8.49), 4, 3),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 10.09), 1, 3),
+                {{48.9, 44.8, 0}, VyrMathDirection(0.15, -0.51, 1)},
+                0.002813},
+               // The cut passes between two edges that nearly lie on each other.
+               {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 8.46), 2, 2),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 10.58), 2, 2),
+                {{52.7, 77.5, 0}, VyrMathDirection(-0.38, 0.18, 1)},
+                0.000317},
+               // The shells nearly touch along a valley, and go on into each other.
+               {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 6.58), 4, 1),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 6.18), 3, 1),
+                {{50.3, 28, 0}, VyrMathDirection(0.28, 0, 1)},
+                0.000102}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.turn);
     VyrBody *const first = Keep(it.first), *const second = Keep(it.second);

@@ -161,25 +161,30 @@ TEST_F(LayOnShell, ARingAroundACylinderStaysClosed) {
   EXPECT_NEAR(GetLength(result), 10 * Vyr2PI, 1e-3);
 }
 
-// They cross the seam at all angles, close to a pole.
+// They cross the seam at all angles, close to a pole. Within the resolution they run through it.
 TEST_F(LayOnShell, RingsBesideAPoleStayWhole) {
   VyrBody* sphere = MakeSphere(factory_, VyrMathAxis(), 4);
   constexpr int kRings = 24;
-  for (int i = 0; i < kRings; ++i) {
-    SCOPED_TRACE(i);
-    // The ring passes the pole at a distance of 0.1.
-    const double turn = Vyr2PI * i / kRings, tilt = 0.8, reach = tilt + 0.1 / 4;
-    const VyrMathVector aside(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ aside;
-    const VyrMathVector normal = up * std::cos(tilt) + aside * std::sin(tilt);
-    const VyrMathAxis axis(VyrMathO + normal * (4 * std::cos(reach)), normal ^ across, -across, normal);
-    VyrBody* ring = MakeArcs(factory_, axis, 4 * std::sin(reach), 0.3, 0.3 + Vyr2PI);
-    VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, ring, sphere);
-    lay.Run();
-    EXPECT_TRUE(lay.IsCompletelyLaidDown());
-    ASSERT_NE(lay.GetResult(), nullptr);
-    EXPECT_EQ(lay.GetResult()->GetNbDomains(), 1);
-    EXPECT_NEAR(GetLength(lay.GetResult()), 8 * VyrPI * std::sin(reach), 1e-3);
-    EXPECT_EQ(CutCopy(sphere, lay.GetResult()).GetPacks().size(), 2u);
+  for (const double distance : {0.1, 0.008, -0.002, 0.0007, -0.00002, 0.0}) {
+    for (int i = 0; i < kRings; ++i) {
+      SCOPED_TRACE(testing::Message() << distance << ", " << i);
+      const double turn = Vyr2PI * i / kRings + 0.01, tilt = 0.8, reach = tilt + distance / 4;
+      const VyrMathVector aside(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ aside;
+      const VyrMathVector normal = up * std::cos(tilt) + aside * std::sin(tilt);
+      const VyrMathAxis axis(VyrMathO + normal * (4 * std::cos(reach)), normal ^ across, -across, normal);
+      VyrBody* ring = MakeArcs(factory_, axis, 4 * std::sin(reach), 0.3, 0.3 + Vyr2PI);
+      VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, ring, sphere);
+      lay.Run();
+      EXPECT_TRUE(lay.IsCompletelyLaidDown());
+      ASSERT_NE(lay.GetResult(), nullptr);
+      EXPECT_EQ(lay.GetResult()->GetNbDomains(), 1);
+      EXPECT_NEAR(GetLength(lay.GetResult()), 8 * VyrPI * std::sin(reach), 1e-3);
+      const CutCopy parted(sphere, lay.GetResult());
+      EXPECT_EQ(FindFaults(parted.GetBody()), "");
+      ASSERT_EQ(parted.GetPacks().size(), 2u);
+      EXPECT_NEAR(std::min(parted.GetPacks()[0].area, parted.GetPacks()[1].area), 32 * VyrPI * (1 - std::cos(reach)),
+                  1e-2);
+    }
   }
 }
 

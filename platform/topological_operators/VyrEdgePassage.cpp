@@ -1,0 +1,124 @@
+#include "VyrEdgePassage.h"
+
+#include "VyrCrvLimits.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeOnSurface.h"
+#include "VyrFace.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+
+namespace {
+constexpr int kSamples = 24;
+// Sines: faces touch below the first one, and an edge crosses clearly above the second one.
+constexpr double kTangent = 1e-4, kSteep = 0.1;
+// Shares of the resolution: an edge is on the surface as far as its curve is exact, and touches as far as rounding
+// goes.
+constexpr double kOn = 0.02, kTouching = 1e-6;
+}  // namespace
+
+VyrEdgePassage::VyrEdgePassage(const VyrEdge* edge, const VyrSurface* surface)
+    : curve_(edge->GetCurve()), surface_(surface), resolution_(edge->GetTolerance().GetResolution()) {
+  const VyrCrvLimits limits = edge->GetLimits();
+  ends_[0] = limits.GetLow().GetParam();
+  ends_[1] = limits.GetHigh().GetParam();
+}
+
+VyrEdgePassage::Sample VyrEdgePassage::Measure(double at) const {
+  VyrCrvEvalLocal local;
+  curve_->EvalAt(at, 1, local);
+  VyrSurParam foot;
+  VyrMathVector normal;
+  // A foot close to a seam is put on it, where the normal no longer follows the edge.
+  constexpr int kOnSeam = 2;
+  if (surface_->GetParam(local.point, foot) == kOnSeam) {
+    foot = VyrStepOnSurface(surface_, foot, local.point - surface_->EvalPoint(foot));
+  }
+  surface_->EvalNormal(foot, normal);
+  const VyrMathVector way = local.point - surface_->EvalPoint(foot);
+  return {at, local.point, normal, way * normal, local.d1 * normal, local.d1.Norm(), way.Norm()};
+}
+
+bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) const {
+  const VyrMathVector along = curve_->EvalFirstDerivative({at, curve_});
+  VyrMathVector normal;
+  return !surface_->EvalNormal(onSurface, normal) || std::abs(along * normal) >= kSteep * along.Norm();
+}
+
+bool VyrEdgePassage::OnlyPasses(double from, double to, const VyrListPtrVyrFace& beside) const {
+  if (!beside.Size()) return false;
+  // For each face how far from the edge it meets the surface, or nothing when it touches all along.
+  std::vector<double> aside(beside.Size(), -1.0);
+  int on = 0;
+  bool leaves = false;
+  for (int i = 0; i <= kSamples; ++i) {
+    const Sample sample = Measure(std::lerp(from, to, double(i) / kSamples));
+    const double height = std::abs(sample.height);
+    on += height < kOn * resolution_;
+    if (i % kSamples == 0 && height > 0.8 * resolution_) leaves = true;
+    for (int k = 0; k < beside.Size(); ++k) {
+      VyrSurParam at;
+      VyrMathVector own;
+      beside[k + 1]->GetSurface()->GetParam(sample.point, at);
+      if (!beside[k + 1]->EvalNormal(at, own)) continue;
+      const double sine = (own ^ sample.normal).Norm();
+      if (sine > kTangent) aside[k] = std::max(aside[k], height / sine);
+    }
+  }
+  const double nearest = *std::min_element(aside.begin(), aside.end());
+  // A height that grows with up to the eighth power of the way is as small as that for less than two thirds of it.
+  return nearest > 2 * resolution_ || (nearest >= 0 && leaves && 3 * on < 2 * kSamples);
+}
+
+VyrEdgePassage::Sample VyrEdgePassage::FindZero(Sample low, Sample high, double Sample::*value) const {
+  for (int turn = 0; turn < 50 && low.point.DistanceTo(high.point) > resolution_ / 1000; ++turn) {
+    const Sample middle = Measure(0.5 * (low.at + high.at));
+    (middle.*value * low.*value > 0 ? low : high) = middle;
+  }
+  return high;
+}
+
+std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
+  std::vector<double> places;
+  const auto add = [&](const Sample& sample) {
+    if (sample.distance <= resolution_) places.push_back(sample.at);
+  };
+  // Between two turns the height changes its sign once at most.
+  Sample last = Measure(from), turn = last;
+  const auto reach = [&](Sample next) {
+    if (std::abs(next.height) < kTouching * resolution_) next.height = 0;
+    if (turn.height * next.height < 0) add(FindZero(turn, next, &Sample::height));
+    turn = next;
+  };
+  reach(last);
+  if (from <= ends_[0]) add(last);
+  for (int i = 1; i <= kSamples; ++i) {
+    const Sample next = Measure(std::lerp(from, to, double(i) / kSamples));
+    if (last.slope != 0 && last.slope * next.slope <= 0) {
+      reach(FindZero(last, next, &Sample::slope));
+      if (turn.height * last.slope <= 0) add(turn);
+    }
+    last = next;
+  }
+  reach(last);
+  if (to >= ends_[1]) add(last);
+  return places;
+}
+
+std::vector<double> VyrEdgePassage::FindPlacesAround(double at) const {
+  const Sample middle = Measure(at);
+  const double sine = std::abs(middle.slope) / middle.speed;
+  double range[2];
+  bool isPlain = true;  // the height follows the slope out of the resolution
+  for (const int end : {0, 1}) {
+    const double sense = end == 0 ? -1 : 1;
+    for (double step = 1.5 * resolution_ / (std::max(sine, kSteep / 10) * middle.speed);; step *= 2) {
+      range[end] = std::clamp(at + sense * step, ends_[0], ends_[1]);
+      const Sample there = Measure(range[end]);
+      if (there.slope * middle.slope <= 0 || there.distance <= resolution_) isPlain = false;
+      if (there.distance > resolution_ || range[end] == ends_[end]) break;
+    }
+  }
+  const std::vector<double> places = isPlain ? std::vector<double>() : FindPlaces(range[0], range[1]);
+  return places.empty() ? std::vector{at} : places;
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrMathPoint.h"
+#include "VyrMathVector.h"
+
+// How an edge runs where it stays within the resolution of a surface. It may lie on the surface there. Or it only
+// passes, at a small angle or with a touch of higher order: the faces beside it then meet the surface along curves of
+// their own, and the edge has no more than some places in common with these. Parameters are those of the edge's curve.
+class VyrEdgePassage {
+public:
+  VyrEdgePassage(const VyrEdge* edge, const VyrSurface* surface);
+
+  // Of a common place: no other one can be near.
+  bool CrossesClearly(double at, const VyrSurParam& onSurface) const;
+  // Of a stretch within the resolution.
+  bool OnlyPasses(double from, double to, const VyrListPtrVyrFace& beside) const;
+  // Where the edge crosses the surface, comes nearest to it, or ends.
+  std::vector<double> FindPlaces(double from, double to) const;
+  // A common place and the others that the edge reaches from it without leaving the resolution.
+  std::vector<double> FindPlacesAround(double at) const;
+
+private:
+  struct Sample {
+    double at;
+    VyrMathPoint point;
+    VyrMathVector normal;
+    double height, slope;  // along the normal, and its change by the parameter
+    double speed, distance;
+  };
+  Sample Measure(double at) const;
+  // Between two samples at which the member has opposite signs.
+  Sample FindZero(Sample low, Sample high, double Sample::*value) const;
+
+  const VyrEdgeCurve* curve_;
+  const VyrSurface* surface_;
+  double resolution_, ends_[2];
+};
