@@ -119,12 +119,17 @@ VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance) cons
 
 bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const {
   const double resolution = surface_->GetTolerance().GetResolution();
-  const double reach = 0.5 * std::min(a.length, b.length);
+  // They may change sides unseen as long as they are within the resolution, and may meet again at their far ends.
+  const double reach = std::min(a.length, b.length);
   double aside = 0;
-  for (double distance = std::min(10 * resolution, reach); distance <= reach; distance *= 4) {
-    const VyrMathVector apart = EvalAtDistance(b, distance) - EvalAtDistance(a, distance);
-    aside = apart * (normal ^ a.direction);
-    if (std::abs(aside) > resolution) break;
+  const auto isClearAt = [&](double distance) {
+    const double there = (EvalAtDistance(b, distance) - EvalAtDistance(a, distance)) * (normal ^ a.direction);
+    if (std::abs(there) > std::abs(aside)) aside = there;
+    return std::abs(aside) > resolution;
+  };
+  for (double distance = 10 * resolution; distance < reach / 2; distance *= 4) {
+    if (isClearAt(distance)) return aside > 0;
   }
+  if (!isClearAt(reach / 2)) isClearAt(reach);
   return aside > 0;
 }

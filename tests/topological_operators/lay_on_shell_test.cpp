@@ -165,10 +165,10 @@ TEST_F(LayOnShell, ARingAroundACylinderStaysClosed) {
 TEST_F(LayOnShell, RingsBesideAPoleStayWhole) {
   VyrBody* sphere = MakeSphere(factory_, VyrMathAxis(), 4);
   constexpr int kRings = 24;
-  for (const double distance : {0.1, 0.008, -0.002, 0.0007, -0.00002, 0.0}) {
+  for (const double distance : {0.1, 0.008, -0.0025, 0.0007, -0.00002, 0.0}) {
     for (int i = 0; i < kRings; ++i) {
       SCOPED_TRACE(testing::Message() << distance << ", " << i);
-      const double turn = Vyr2PI * i / kRings + 0.01, tilt = 0.8, reach = tilt + distance / 4;
+      const double turn = Vyr2PI * i / kRings + 0.04, tilt = 0.8, reach = tilt + distance / 4;
       const VyrMathVector aside(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ aside;
       const VyrMathVector normal = up * std::cos(tilt) + aside * std::sin(tilt);
       const VyrMathAxis axis(VyrMathO + normal * (4 * std::cos(reach)), normal ^ across, -across, normal);
