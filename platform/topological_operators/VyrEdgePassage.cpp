@@ -10,8 +10,9 @@
 
 namespace {
 constexpr int kSamples = 24;
-// Sines: faces touch below the first one, and an edge crosses clearly above the second one.
-constexpr double kTangent = 1e-4, kSteep = 0.1;
+// Sines: faces touch below the first one, and an edge crosses clearly above the last one; down to the second one the
+// curvatures tell whether it does.
+constexpr double kTangent = 1e-4, kFlat = 0.005, kSteep = 0.1;
 // Shares of the resolution: an edge is on the surface as far as its curve is exact, and touches as far as rounding
 // goes.
 constexpr double kOn = 0.02, kTouching = 1e-6;
@@ -40,9 +41,20 @@ VyrEdgePassage::Sample VyrEdgePassage::Measure(double at) const {
 }
 
 bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) const {
-  const VyrMathVector along = curve_->EvalFirstDerivative({at, curve_});
+  VyrCrvEvalLocal c;
+  curve_->EvalAt(at, 2, c);
   VyrMathVector normal;
-  return !surface_->EvalNormal(onSurface, normal) || std::abs(along * normal) >= kSteep * along.Norm();
+  if (!surface_->EvalNormal(onSurface, normal)) return true;
+  const double sine = std::abs(c.d1 * normal) / c.d1.Norm();
+  if (sine >= kSteep || sine < kFlat) return sine >= kSteep;
+  // An edge that bends back to the surface gets sine * sine / (2 * curvature) away from it.
+  VyrSurDerivatives s;
+  surface_->EvalAt(onSurface.GetU(), onSurface.GetV(), 2, s);
+  const double u = s(1, 0).Norm(), v = s(0, 1).Norm();
+  const double curvature = std::abs(c.d2 * normal) / c.d1.SquareNorm() + std::abs(s(2, 0) * normal) / (u * u) +
+                           std::abs(s(1, 1) * normal) / (u * v) + std::abs(s(0, 2) * normal) / (v * v);
+  constexpr double kReserve = 2;
+  return sine * sine > 2 * curvature * kReserve * resolution_;
 }
 
 bool VyrEdgePassage::OnlyPasses(double from, double to, const VyrListPtrVyrFace& beside) const {
