@@ -365,7 +365,8 @@ void VyrFindBetweenExact(const VyrExactCurve& curve, const VyrShapeInView& a, co
   const double start = carrier.GetParam(from.point);
   double end = carrier.GetParam(to.point);
   if (curve.isCircle && end < start) end += carrier.GetTurn();
-  VyrInterpolate(from, to, ratio, between);
+  // Beside a pole the cubic between the nodes may swing into another turn.
+  for (int i = 0; i < 4; ++i) between.x[i] = std::lerp(from.x[i], to.x[i], ratio);
   const double t = start + ratio * (end - start);
   between = MakeNode(carrier, t, t, a, b, between, 0);
 }

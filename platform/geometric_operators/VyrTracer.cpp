@@ -287,6 +287,11 @@ bool VyrTracer::Advance(const Cell& cell, const VyrTraceNode& from, double lengt
   const VyrMathVector chord = to.point - from.point;
   const double way = chord.Norm();
   if (way < snap) return reached >= 0;
+  // Nor may the cubic between the nodes swing far round, as it does when one of them lies close beside a pole.
+  for (int i = 0; way > resolution_ && i < n; ++i) {
+    const double fastest = std::max(std::abs(from.dx[i]), std::abs(to.dx[i]));
+    if (axes_[i].period > 0 && way * fastest > axes_[i].period / 2) return false;
+  }
   if (way > 1.5 * length || from.tangent.GetAngleTo(to.tangent) > kLargestTurn ||
       from.tangent.GetAngleTo(chord) > kLargestTurn || to.tangent.GetAngleTo(chord) > kLargestTurn) {
     return false;

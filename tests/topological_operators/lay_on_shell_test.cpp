@@ -164,27 +164,33 @@ TEST_F(LayOnShell, ARingAroundACylinderStaysClosed) {
 // They cross the seam at all angles, close to a pole. Within the resolution they run through it.
 TEST_F(LayOnShell, RingsBesideAPoleStayWhole) {
   VyrBody* sphere = MakeSphere(factory_, VyrMathAxis(), 4);
-  constexpr int kRings = 24;
+  struct Ring {
+    double distance, turn, tilt, start;
+  };
+  // The first one begins where it is nearest to the pole.
+  std::vector<Ring> rings{{-0.001661, 4.811, 0.24, 0}};
+  constexpr int kTurns = 24;
   for (const double distance : {0.1, 0.008, -0.0025, 0.0007, -0.00002, 0.0}) {
-    for (int i = 0; i < kRings; ++i) {
-      SCOPED_TRACE(testing::Message() << distance << ", " << i);
-      const double turn = Vyr2PI * i / kRings + 0.04, tilt = 0.8, reach = tilt + distance / 4;
-      const VyrMathVector aside(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ aside;
-      const VyrMathVector normal = up * std::cos(tilt) + aside * std::sin(tilt);
-      const VyrMathAxis axis(VyrMathO + normal * (4 * std::cos(reach)), normal ^ across, -across, normal);
-      VyrBody* ring = MakeArcs(factory_, axis, 4 * std::sin(reach), 0.3, 0.3 + Vyr2PI);
-      VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, ring, sphere);
-      lay.Run();
-      EXPECT_TRUE(lay.IsCompletelyLaidDown());
-      ASSERT_NE(lay.GetResult(), nullptr);
-      EXPECT_EQ(lay.GetResult()->GetNbDomains(), 1);
-      EXPECT_NEAR(GetLength(lay.GetResult()), 8 * VyrPI * std::sin(reach), 1e-3);
-      const CutCopy parted(sphere, lay.GetResult());
-      EXPECT_EQ(FindFaults(parted.GetBody()), "");
-      ASSERT_EQ(parted.GetPacks().size(), 2u);
-      EXPECT_NEAR(std::min(parted.GetPacks()[0].area, parted.GetPacks()[1].area), 32 * VyrPI * (1 - std::cos(reach)),
-                  1e-2);
-    }
+    for (int i = 0; i < kTurns; ++i) rings.push_back({distance, Vyr2PI * i / kTurns + 0.04, 0.8, 0.3});
+  }
+  for (const auto& [distance, turn, tilt, start] : rings) {
+    SCOPED_TRACE(testing::Message() << distance << ", " << turn);
+    const double reach = tilt + distance / 4;
+    const VyrMathVector aside(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ aside;
+    const VyrMathVector normal = up * std::cos(tilt) + aside * std::sin(tilt);
+    const VyrMathAxis axis(VyrMathO + normal * (4 * std::cos(reach)), normal ^ across, -across, normal);
+    VyrBody* ring = MakeArcs(factory_, axis, 4 * std::sin(reach), start, start + Vyr2PI);
+    VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, ring, sphere);
+    lay.Run();
+    EXPECT_TRUE(lay.IsCompletelyLaidDown());
+    ASSERT_NE(lay.GetResult(), nullptr);
+    EXPECT_EQ(lay.GetResult()->GetNbDomains(), 1);
+    EXPECT_NEAR(GetLength(lay.GetResult()), 8 * VyrPI * std::sin(reach), 1e-3);
+    const CutCopy parted(sphere, lay.GetResult());
+    EXPECT_EQ(FindFaults(parted.GetBody()), "");
+    ASSERT_EQ(parted.GetPacks().size(), 2u);
+    EXPECT_NEAR(std::min(parted.GetPacks()[0].area, parted.GetPacks()[1].area), 32 * VyrPI * (1 - std::cos(reach)),
+                1e-2);
   }
 }
 
