@@ -233,14 +233,15 @@ void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
 
 // A trace loses its way just before a pole, and its last nodes are not sure of theirs.
 void VyrCurveProjector::EndInPole(std::vector<VyrTraceNode>& nodes) {
+  const double arrived = resolution_ / 10, unsure = resolution_ / 2;
   for (const VyrPole& pole : tree_.GetPoles()) {
     const auto getDistance = [&] { return nodes.back().point.DistanceTo(pole.point); };
-    if (getDistance() > resolution_ / 10) continue;
-    while (nodes.size() > 1 && getDistance() < resolution_ / 2) nodes.pop_back();
+    if (getDistance() > arrived) continue;
+    while (nodes.size() > 1 && getDistance() < unsure) nodes.pop_back();
     VyrTraceNode end = nodes.back();
     for (int k = 0; k < 3; ++k) end.x[k] += end.dx[k] * getDistance();
     for (const double limit : {curve_->GetRange().low[0], curve_->GetRange().high[0]}) {
-      if (std::abs(end.x[0] - limit) < std::abs(end.dx[0]) * resolution_ / 2) end.x[0] = limit;
+      if (std::abs(end.x[0] - limit) < std::abs(end.dx[0]) * unsure) end.x[0] = limit;
     }
     end.x[1 + pole.direction] = pole.constant;
     end.point = pole.point;
@@ -291,8 +292,12 @@ bool VyrCurveProjector::OnlyPasses(const Image& image, std::size_t& nearest) con
     if (getDistance(end) < 0.99 * bound_) continue;
     leaves = true;
     if (end == nearest) continue;
+    const double middle = 0.5 * (nodes[nearest].x[0] + nodes[end].x[0]);
+    const auto behind = std::partition_point(nodes.begin() + 1, nodes.end() - 1,
+                                             [&](const VyrTraceNode& node) { return node.x[0] < middle; });
+    const VyrTraceNode& before = *(behind - 1);
     VyrTraceNode halfway;
-    if (tracer_->FindBetween(nodes[nearest], nodes[end], 0.5, halfway) &&
+    if (tracer_->FindBetween(before, *behind, (middle - before.x[0]) / (behind->x[0] - before.x[0]), halfway) &&
         equations_->GetDistance(halfway.x) < getDistance(nearest) + (bound_ - getDistance(nearest)) / 8) {
       return false;
     }

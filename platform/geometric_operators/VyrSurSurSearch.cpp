@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VyrGeoViews.h"
+#include "VyrLevelRun.h"
 #include "VyrMathConstants.h"
 #include "VyrSearchSides.h"
 #include "VyrTouchGrowth.h"
@@ -13,6 +14,8 @@ namespace {
 constexpr int kNodesOfBox = 8;
 // Pieces whose directions differ by less are refined.
 const double kFlat = VyrPI / 6;
+// Shares of the resolution: a gap that is none, one that is as good as none, and one at which a valley is left.
+constexpr double kRounding = 1e-8, kTogether = 0.02, kLeaving = 0.99;
 
 double GetDiagonal(const VyrPiece& piece) {
   return piece.box.GetSize().Norm();
@@ -110,9 +113,9 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
   };
   // On a seam rounding may give either side another sign, and hide the change between them.
   const auto getHeight = [&](double parameter) {
-    constexpr double kRounding = 1e-13;
+    constexpr double kRoundingOfSine = 1e-13;
     const double height = getWay(parameter) * normal;
-    return std::abs(height) < kRounding ? 0 : height;
+    return std::abs(height) < kRoundingOfSine ? 0 : height;
   };
 
   std::vector<double> params;
@@ -273,8 +276,7 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   }
   const double least = std::max(steep, 8 * resolution_ / (size_ * size_));
   if (Valley valley; slight < steep / 20 && TraceValley(at, growth, valley)) {
-    // A gap that grows with up to the eighth power of the way is as good as none for less than two thirds of it.
-    const bool parts = 3 * valley.together < 2 * valley.parting;
+    const bool parts = valley.parting > 0 && !valley.isLevel;
     if (parts && valley.together > 0 && slight * valley.parting * valley.parting < resolution_ / 2) {
       // They part by a higher power than their curvatures tell: one place, however long they stay near each other.
       contacts_.push_back(at);
@@ -283,7 +285,12 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
       return;
     }
     // Where they go on into each other, branches run on both sides of the valley.
-    if (!(parts && valley.penetrates) && GetLength(valley.curve) >= 10 * getTogether(least)) {
+    const bool isContact = !valley.penetrates || (valley.isLevel && !Penetrates(at, growth));
+    for (int end = 0; isContact && valley.penetrates && end < 2; ++end) {
+      EndWherePenetrating(valley.curve.nodes, growth);
+      VyrReverse(valley.curve.nodes);
+    }
+    if (isContact && GetLength(valley.curve) >= 10 * getTogether(least)) {
       return AddBranch(std::move(valley.curve), getReach(least));
     }
   }
@@ -335,22 +342,18 @@ bool VyrSurSurSearch::TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& 
   std::vector<VyrTraceNode>& nodes = valley.curve.nodes;
   valley.curve.touches = true;
   valley.curve.closed = contactTracer_->TraceBothWays(start, nodes);
-  // Positive where it grows on both sides of the valley.
-  const auto getGap = [&](const VyrTraceNode& node) {
-    VyrGeoJet a, b;
-    VyrEvalTurned(a_.GetView(), node.x, 1, a);
-    VyrEvalTurned(b_.GetView(), node.x + 2, 0, b);
-    const VyrMathVector gap = a.point - b.point;
-    return std::copysign(gap.Norm(), gap * (a.d[0] ^ a.d[1]) * growth.curvature[0]);
-  };
   for (const VyrTraceNode* const end : {&nodes.front(), &nodes.back()}) {
-    const double gap = getGap(*end);
-    if (std::abs(gap) < 0.99 * resolution_) continue;
+    const double gap = GetGap(*end, growth);
+    if (std::abs(gap) < kLeaving * resolution_) continue;
     valley.parting = std::max(valley.parting, end->point.DistanceTo(at.point));
     if (gap < 0) valley.penetrates = true;
   }
-  const auto isTogether = [&](const VyrTraceNode& node) { return std::abs(getGap(node)) <= resolution_ / 50; };
-  if (valley.parting == 0 || !isTogether(at)) return true;
+  if (valley.parting == 0) return true;
+  valley.isLevel = VyrRunsLevel(SampleGaps(valley.curve, growth), resolution_);
+  const auto isTogether = [&](const VyrTraceNode& node) {
+    return std::abs(GetGap(node, growth)) <= kTogether * resolution_;
+  };
+  if (!isTogether(at)) return true;
   valley.together = resolution_;
   for (std::size_t i = 1; i < nodes.size(); ++i) {
     for (const double ratio : {0.0, 0.25, 0.5, 0.75}) {
@@ -361,6 +364,48 @@ bool VyrSurSurSearch::TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& 
     }
   }
   return true;
+}
+
+double VyrSurSurSearch::GetGap(const VyrTraceNode& node, const VyrTouchGrowth& growth) const {
+  VyrGeoJet a, b;
+  VyrEvalTurned(a_.GetView(), node.x, 1, a);
+  VyrEvalTurned(b_.GetView(), node.x + 2, 0, b);
+  VyrMathVector normal = (a.d[0] ^ a.d[1]) * std::copysign(1.0, growth.curvature[0]);
+  return normal.Normalize() > 0 ? (a.point - b.point) * normal : a.point.DistanceTo(b.point);
+}
+
+std::vector<double> VyrSurSurSearch::SampleGaps(const VyrSurSurBranch& valley, const VyrTouchGrowth& growth) const {
+  const double step = GetLength(valley) / kVyrLevelSteps;
+  std::vector<double> gaps;
+  double ahead = step / 2;
+  for (std::size_t i = 1; step > 0 && i < valley.nodes.size(); ++i) {
+    const VyrTraceNode &from = valley.nodes[i - 1], &to = valley.nodes[i];
+    const double length = from.point.DistanceTo(to.point);
+    for (VyrTraceNode node; ahead < length; ahead += step) {
+      if (contactTracer_->FindBetween(from, to, ahead / length, node)) gaps.push_back(GetGap(node, growth));
+    }
+    ahead -= length;
+  }
+  return gaps;
+}
+
+bool VyrSurSurSearch::Penetrates(const VyrTraceNode& node, const VyrTouchGrowth& growth) const {
+  return GetGap(node, growth) < -kRounding * resolution_;
+}
+
+void VyrSurSurSearch::EndWherePenetrating(std::vector<VyrTraceNode>& nodes, const VyrTouchGrowth& growth) const {
+  const auto penetrates = [&](const VyrTraceNode& node) { return Penetrates(node, growth); };
+  const auto last = std::find_if_not(nodes.rbegin(), nodes.rend(), penetrates);
+  if (last == nodes.rbegin()) return;
+  if (last == nodes.rend()) return nodes.clear();
+  double low = 0, high = 1;
+  VyrTraceNode end = *last, middle;
+  while (high - low > VyrMathh2 && contactTracer_->FindBetween(*last, *(last - 1), (low + high) / 2, middle)) {
+    (penetrates(middle) ? high : low) = (low + high) / 2;
+    end = middle;
+  }
+  nodes.erase(last.base(), nodes.end());
+  nodes.push_back(end);
 }
 
 // Branches that leave the places where they cross.
@@ -465,11 +510,13 @@ void VyrSurSurSearch::EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const 
 
 // The same holds at a pole in which the surfaces touch.
 void VyrSurSurSearch::EndInContact(std::vector<VyrTraceNode>& nodes) const {
+  constexpr double kAhead = 0.99;  // cosine
+  const double room = 10 * resolution_, arrived = resolution_ / 1000;
   for (const VyrTraceNode& contact : contacts_) {
     VyrTraceNode end = nodes.back();
     const VyrMathVector way = contact.point - end.point;
     const double distance = way.Norm();
-    if (distance > 10 * resolution_ || distance < resolution_ / 1000 || way * end.tangent < 0.99 * distance) continue;
+    if (distance > room || distance < arrived || way * end.tangent < kAhead * distance) continue;
     for (int k = 0; k < 4; ++k) end.x[k] += end.dx[k] * distance;
     end.point = contact.point;
     return nodes.push_back(end);

@@ -39,7 +39,7 @@ private:
     VyrSurSurBranch curve;
     // From the touch: how far it is to where they part (0 when they never do), and how far they are as good as one.
     double parting = 0, together = 0;
-    bool penetrates = false;
+    bool penetrates = false, isLevel = false;
   };
 
   void FindPoles();
@@ -47,6 +47,11 @@ private:
   void CollectPairs();
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
   bool TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const;
+  // In a valley; positive where it grows on both sides of it.
+  double GetGap(const VyrTraceNode& node, const VyrTouchGrowth& growth) const;
+  bool Penetrates(const VyrTraceNode& node, const VyrTouchGrowth& growth) const;
+  std::vector<double> SampleGaps(const VyrSurSurBranch& valley, const VyrTouchGrowth& growth) const;
+  void EndWherePenetrating(std::vector<VyrTraceNode>& nodes, const VyrTouchGrowth& growth) const;
   bool IsSameAround(const VyrTraceNode& at) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
 

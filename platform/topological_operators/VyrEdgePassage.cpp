@@ -5,17 +5,17 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeOnSurface.h"
 #include "VyrFace.h"
+#include "VyrLevelRun.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
 namespace {
-constexpr int kSamples = 24;
+constexpr int kSamples = kVyrLevelSteps;
 // Sines: faces touch below the first one, and an edge crosses clearly above the last one; down to the second one the
 // curvatures tell whether it does.
 constexpr double kTangent = 1e-4, kFlat = 0.005, kSteep = 0.1;
-// Shares of the resolution: an edge is on the surface as far as its curve is exact, and touches as far as rounding
-// goes.
-constexpr double kOn = 0.02, kTouching = 1e-6;
+// Shares of the resolution: an edge touches as far as rounding goes, is about to leave the surface, and is clear of it.
+constexpr double kTouching = 1e-6, kLeaving = 0.8, kClear = 1.5;
 }  // namespace
 
 VyrEdgePassage::VyrEdgePassage(const VyrEdge* edge, const VyrSurface* surface)
@@ -45,7 +45,7 @@ bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) con
   curve_->EvalAt(at, 2, c);
   VyrMathVector normal;
   if (!surface_->EvalNormal(onSurface, normal)) return true;
-  const double sine = std::abs(c.d1 * normal) / c.d1.Norm();
+  const double speed = c.d1.Norm(), sine = speed > 0 ? std::abs(c.d1 * normal) / speed : 0;
   if (sine >= kSteep || sine < kFlat) return sine >= kSteep;
   // An edge that bends back to the surface gets sine * sine / (2 * curvature) away from it.
   VyrSurDerivatives s;
@@ -61,13 +61,13 @@ bool VyrEdgePassage::OnlyPasses(double from, double to, const VyrListPtrVyrFace&
   if (!beside.Size()) return false;
   // For each face how far from the edge it meets the surface, or nothing when it touches all along.
   std::vector<double> aside(beside.Size(), -1.0);
-  int on = 0;
+  std::vector<double> heights;
   bool leaves = false;
   for (int i = 0; i <= kSamples; ++i) {
     const Sample sample = Measure(std::lerp(from, to, double(i) / kSamples));
     const double height = std::abs(sample.height);
-    on += height < kOn * resolution_;
-    if (i % kSamples == 0 && height > 0.8 * resolution_) leaves = true;
+    heights.push_back(sample.height);
+    if (i % kSamples == 0 && height > kLeaving * resolution_) leaves = true;
     for (int k = 0; k < beside.Size(); ++k) {
       VyrSurParam at;
       VyrMathVector own;
@@ -78,8 +78,7 @@ bool VyrEdgePassage::OnlyPasses(double from, double to, const VyrListPtrVyrFace&
     }
   }
   const double nearest = *std::min_element(aside.begin(), aside.end());
-  // A height that grows with up to the eighth power of the way is as small as that for less than two thirds of it.
-  return nearest > 2 * resolution_ || (nearest >= 0 && leaves && 3 * on < 2 * kSamples);
+  return nearest > 2 * resolution_ || (nearest >= 0 && leaves && !VyrRunsLevel(std::move(heights), resolution_));
 }
 
 VyrEdgePassage::Sample VyrEdgePassage::FindZero(Sample low, Sample high, double Sample::*value) const {
@@ -119,12 +118,14 @@ std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
 
 std::vector<double> VyrEdgePassage::FindPlacesAround(double at) const {
   const Sample middle = Measure(at);
-  const double sine = std::abs(middle.slope) / middle.speed;
+  // A curve may stand still at its end.
+  const double rise = std::max(std::abs(middle.slope), kSteep / 10 * middle.speed);
+  const double first = rise > 0 ? kClear * resolution_ / rise : resolution_;
   double range[2];
   bool isPlain = true;  // the height follows the slope out of the resolution
   for (const int end : {0, 1}) {
     const double sense = end == 0 ? -1 : 1;
-    for (double step = 1.5 * resolution_ / (std::max(sine, kSteep / 10) * middle.speed);; step *= 2) {
+    for (double step = first;; step *= 2) {
       range[end] = std::clamp(at + sense * step, ends_[0], ends_[1]);
       const Sample there = Measure(range[end]);
       if (there.slope * middle.slope <= 0 || there.distance <= resolution_) isPlain = false;
