@@ -168,12 +168,13 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece) const {
     edges.Append(start.edge);
   }
   for (VyrCell* const cell : edges) {
+    if (cell->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(cell);
     if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
     const auto isNear = [&](double ratio) {
       const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
       const VyrCrvParam foot = VyrFindFootOn(*edge, point);
-      return edge->GetCurve()->EvalPoint(foot).DistanceTo(point) < 2 * resolution_;
+      return edge->GetCurve()->EvalPoint(foot).DistanceTo(point) < kVyrAlongEdge * resolution_;
     };
     if (edge->IsBounding(piece.supports[number]) && std::ranges::all_of(std::array{0.5, 0.25, 0.75}, isNear))
       return edge;
@@ -193,6 +194,12 @@ int VyrContactFinder::AddPiece(Piece piece) {
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return -1;
   for (const int k : {0, 1}) {
     if (VyrEdge* const edge = FindEdgeAlong(k, piece)) piece.supports[k] = edge;
+  }
+  // Two nodes on edges may lie beside one place of a branch. These edges lead from one to the other without it.
+  if (piece.supports[0]->GetDimension() == 1 && piece.supports[1]->GetDimension() == 1) {
+    const auto getWay = [&](double end) { return piece.curve->EvalPoint({end, piece.curve}).DistanceTo(middle); };
+    const double apart = nodes_[piece.nodes[0]].point.DistanceTo(nodes_[piece.nodes[1]].point);
+    if (getWay(piece.from) + getWay(piece.to) < apart / 2) return -1;
   }
   std::vector<int>& between = piecesBetween_[std::minmax(piece.nodes[0], piece.nodes[1])];
   for (const int i : between) {

@@ -135,8 +135,8 @@ private:
   VyrListPtrVyrFace commonFaces_;
   bool linksToFaces_ = false, ignoresShared_ = false;
   VyrContactNodes nodes_;
-  std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;  // only looked up, never walked
-  std::unordered_map<int, VyrFace*> commonFaceOf_;        // of nodes found on a common shell
+  std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;          // only looked up, never walked
+  std::unordered_map<int, VyrFace*> commonFaceOf_;                // of nodes found on a common shell
   std::set<std::pair<const VyrEdge*, const VyrSurface*>> lying_;  // only looked up
   std::vector<Piece> pieces_;
   std::map<std::pair<int, int>, std::vector<int>> piecesBetween_;

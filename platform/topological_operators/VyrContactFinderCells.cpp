@@ -52,7 +52,8 @@ std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& pie
       VyrFindNearest(VyrGetEvaluator(*piece.curve), node.point, VyrGetKnots(*piece.curve, piece.from, piece.to));
   const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1];
   const double distance = piece.curve->EvalPoint({at, piece.curve}).DistanceTo(node.point);
-  if (at <= piece.from || at >= piece.to || distance > (isOnEdge ? 3 : 1) * resolution_) return std::nullopt;
+  if (at <= piece.from || at >= piece.to || distance > (isOnEdge ? VyrContactNodes::kReach : 1) * resolution_)
+    return std::nullopt;
   for (const int k : {0, 1}) {
     if (piece.supports[k]->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
@@ -71,7 +72,7 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   std::map<int, std::vector<std::pair<double, int>>> cuts;
   for (int node = 0; node < nodes_.Size(); ++node) {
     const VyrMathPoint& point = nodes_[node].point;
-    for (const int i : tree.Find({point, point}, 3 * resolution_)) {
+    for (const int i : tree.Find({point, point}, VyrContactNodes::kReach * resolution_)) {
       if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);
     }
   }

@@ -13,9 +13,6 @@
 #include "VyrVertex.h"
 
 namespace {
-// In resolutions: each of two nodes may lie one beside an edge, on which they are one apart.
-constexpr double kReach = 3;
-
 bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resolution) {
   if (a.vertex && a.vertex == b.vertex) return true;
   if (!a.edge || a.edge != b.edge || a.onEdge.IsUnset() || b.onEdge.IsUnset()) return false;

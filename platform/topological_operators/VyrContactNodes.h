@@ -38,6 +38,9 @@ struct VyrContactNode {
 // from 0.
 class VyrContactNodes {
 public:
+  // In resolutions: each of two nodes may lie one beside an edge, on which they are one apart.
+  static constexpr double kReach = 3;
+
   explicit VyrContactNodes(double resolution) : resolution_(resolution) {}
 
   int Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);

@@ -1,3 +1,4 @@
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -58,7 +59,12 @@ VyrCell* FindCarrier(VyrEdge& piece, const VyrLyingLink& guest, const VyrMathPoi
   auto* const point = guest.place && guest.cell->GetDimension() == 0 ? static_cast<VyrPoint*>(guest.place) : nullptr;
   const VyrEdgeCurve* const curve = piece.GetCurve();
   const bool isThere = (point && point->GetCrvParamOn(curve, at)) || curve->GetParam(place, at) != 0;
-  return isThere && piece.GetLimits().IsContaining(at) ? &piece : nullptr;
+  if (isThere) return piece.GetLimits().IsContaining(at) ? &piece : nullptr;
+  if (guest.cell->GetDimension() == 0) return nullptr;
+  const double low = piece.GetLimits().GetLow().GetParam(), high = piece.GetLimits().GetHigh().GetParam();
+  const double foot = VyrFindNearest(VyrGetEvaluator(*curve), place, VyrGetKnots(*curve, low, high));
+  const bool isBeside = curve->EvalPoint({foot, curve}).DistanceTo(place) <= kVyrAlongEdge * resolution;
+  return isBeside && low < foot && foot < high ? &piece : nullptr;
 }
 
 // The same for a piece of a face, with its border.

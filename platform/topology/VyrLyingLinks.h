@@ -63,6 +63,9 @@ private:
   int activeGuests_ = 0;
 };
 
+// In resolutions: how far an edge may get from the edge on which it lies.
+constexpr double kVyrAlongEdge = 2;
+
 // The links follow every edit of the model.
 
 // Each piece takes the links of the old cell; what lay on the old cell goes to the piece where it is.

@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "BodyMeasures.h"
+#include "CellsTest.h"
 #include "Cutting.h"
 #include "FactoryGuard.h"
 #include "PatchBody.h"
@@ -9,6 +10,8 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrNurbsSurface.h"
@@ -198,6 +201,53 @@ TEST_F(Cuts, FreeFormShellsMeetInEveryWay) {
   }
 }
 
+// The keel is straight from x = 0 to 40, within the resolution of the plate. Behind that it rises, and before it rises
+// or dives, both times without a jump in its curvature.
+TEST_F(Cuts, AKeelThatLiesOnAPlateBeforeItLeavesIsCommonToBoth) {
+  const struct {
+    const char* name;
+    bool isWall;  // else a trough
+    double height, front;
+  } cases[] = {{"wall on the plate", true, 0, 10},
+               {"wall just above", true, 1e-4, 10},
+               {"wall half the resolution above", true, 5e-4, 10},
+               {"wall just below", true, -5e-4, 10},
+               {"wall that dives", true, 1e-4, -10},
+               {"trough just above", false, 5e-4, 10},
+               {"trough that dives", false, 0, -10},
+               {"trough just above that dives", false, 1e-4, -10}};
+  VyrBody* const plate = Keep(MakeSheet(*factory_, {-60, -30, 0}, {200, 0, 0}, {0, 60, 0}));
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    std::vector<VyrMathPoint> poles;
+    for (const int row : {0, 1, 2}) {
+      const VyrMathVector section =
+          it.isWall ? VyrMathVector(0, 0, 8 * row) : VyrMathVector(0, 5 * (row - 1), row == 1 ? -3 : 3);
+      for (int i = 0; i < 10; ++i) {
+        poles.push_back(VyrMathPoint(40.0 * (i - 3) / 3, 0,
+                                     it.height + (i == 0   ? it.front
+                                                  : i == 9 ? 10
+                                                           : 0)) +
+                        section);
+      }
+    }
+    VyrBody* const keel = Keep(MakeSurfaceBody(
+        *factory_, factory_->CreateNurbsSurface(3, {0, 40, 80, 120}, {4, 3, 3, 4}, 2, {0, 12}, {3, 3}, poles)));
+    VyrTopBooleanOperator intersect(factory_);
+    VyrBody* const cutting = Keep(intersect.IntersectShells(keel, plate, nullptr, nullptr, 0, nullptr));
+    ASSERT_NE(cutting, nullptr);
+    for (const double x : {1, 20, 39}) {
+      const auto holds = [&](const VyrEdge* edge) {
+        VyrCrvParam at;
+        return edge->GetCurve()->GetParam({x, 0, 0}, at) && edge->GetLimits().IsContaining(at);
+      };
+      EXPECT_TRUE(std::ranges::any_of(CellsOf<VyrEdge>(cutting), holds)) << x;
+    }
+    VyrTopCutting::DesactivateCutting(cutting);
+    for (VyrBody* const body : {keel, plate}) EXPECT_EQ(FindFaults(CutCopy(body, cutting).GetBody()), "");
+  }
+}
+
 // Turned by hardly anything, so that edges cross each other at small angles and the borders close to one place.
 TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
   const struct {
@@ -236,6 +286,11 @@ TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
                 MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 10.58), 2, 2),
                 {{52.7, 77.5, 0}, VyrMathDirection(-0.38, 0.18, 1)},
                 0.000317},
+               // Two places of an edge lie beside one place of the cut.
+               {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 7.97), 3, 3),
+                MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 5, 100, 8.94), 2, 1),
+                {{39.7, 72.3, 0}, VyrMathDirection(0.36, -0.35, 1)},
+                0.000108},
                // The shells nearly touch along a valley, and go on into each other.
                {MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 3, 100, 6.58), 4, 1),
                 MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 6.18), 3, 1),
