@@ -1,8 +1,10 @@
 #include "VyrMatterRegions.h"
 
+#include <set>
 #include <unordered_set>
 
 #include "VyrBody.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrLump.h"
@@ -55,6 +57,41 @@ void FindOuterShell(Shell& hollow, const std::vector<Shell>& shells) {
   }
 }
 
+// The faces that bound the solids, each with the sense in which it looks into one.
+std::set<std::pair<const VyrCell*, short>> GetSidesOfMatter(const std::vector<VyrBody*>& bodies) {
+  constexpr short kImmersed = 2;
+  std::set<std::pair<const VyrCell*, short>> sides;
+  for (const VyrBody* const body : bodies) {
+    VyrListPtrVyrCell volumes;
+    body->GetAllCells(volumes, 3);
+    for (const VyrCell* const volume : volumes) {
+      for (int i = 1; const VyrShell* const shell = static_cast<const VyrVolume*>(volume)->GetDomain(i); ++i) {
+        for (int k = 1; shell->GetLocation() != kImmersed && k <= shell->GetNbCells(); ++k) {
+          short sense = 1;
+          const VyrCell* const face = shell->GetCell(k, &sense);
+          sides.emplace(face, sense);
+        }
+      }
+    }
+  }
+  return sides;
+}
+
+// Whether the region lies inside its skin.
+bool Encloses(const VyrSpaceRegions::Skin& skin) {
+  std::vector<VyrMatterLocator::Skin> faces;
+  VyrMathBox box;
+  for (const VyrSpaceRegions::Side& side : skin) {
+    faces.push_back({side.face, side.sense});
+    VyrMathBox own;
+    side.face->GetBoundingBox(own);
+    box.AddInside(own);
+  }
+  VyrMathPoint low, high;
+  box.GetExtremities(low, high);
+  return VyrMatterLocator(std::move(faces)).LookFrom(high + (high - low)) == 1;
+}
+
 }  // namespace
 
 VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrListPtrVyrBody& originals) {
@@ -70,21 +107,29 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
     }
   }
   const std::vector<VyrMatterLocator> matter = GetMatter(originals);
+  const auto sides = GetSidesOfMatter(bodies);
   std::vector<Shell> shells;
   std::unordered_set<const VyrCell*> used;
   const VyrSpaceRegions regions(matter.empty() ? VyrListPtrVyrFace() : faces);
   for (const VyrSpaceRegions::Skin& skin : regions.GetSkins()) {
     VyrMathPoint inside;
-    if (!regions.GetPointBeside(skin, inside) || !IsInMatter(inside, matter)) continue;
-    Shell& shell = shells.emplace_back(Shell{result->CreateShell(1), {}, inside, true});
+    if (!regions.GetPointBeside(skin, inside)) continue;
+    // A sliver has no room for that point.
+    const auto looksIntoMatter = [&](const VyrSpaceRegions::Side& side) {
+      return sides.contains({side.face, side.sense});
+    };
+    if (!IsInMatter(inside, matter) && !(std::ranges::any_of(skin, looksIntoMatter) && Encloses(skin))) continue;
+    Shell& shell = shells.emplace_back(Shell{result->CreateShell(1), {}, inside, Encloses(skin)});
     for (const VyrSpaceRegions::Side& side : skin) {
       shell.shell->AddCell(side.face, side.sense);
       used.insert(side.face);
     }
     shell.shell->GetBoundingBox(shell.box);
-    VyrMathPoint low, high;
-    shell.box.GetExtremities(low, high);
-    shell.isOuter = VyrMatterLocator({shell.shell}).LookFrom(high + (high - low)) == 1;
+  }
+  // Where two solids stay within the resolution of each other, the regions on both sides of a face may be taken for
+  // one.
+  if (!std::ranges::all_of(sides, [&](const auto& side) { return used.contains(side.first); })) {
+    throw VyrSubdPropagatePositionIntError(0x20008);
   }
   for (Shell& shell : shells) {
     if (!shell.isOuter) FindOuterShell(shell, shells);

@@ -13,6 +13,7 @@
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrVertex.h"
 
 namespace {
 
@@ -29,6 +30,12 @@ std::vector<VyrMatterLocator::Skin> AsSkins(const VyrListPtrVyrFace& faces) {
   std::vector<VyrMatterLocator::Skin> skins;
   for (VyrFace* const face : faces) skins.push_back({face, 1});
   return skins;
+}
+
+bool BoundsSolid(const VyrFace* face) {
+  VyrListPtrVyrCell volumes;
+  face->GetBoundedCells(nullptr, volumes);
+  return volumes.Size() > 0;
 }
 
 }  // namespace
@@ -64,6 +71,17 @@ VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * 
         if (pcurve) uses[edge].push_back({found->second, pcurve, side});
       }
     }
+  }
+  // The cut of two solids has no free end. An edge with one is a touch, where the order of the faces is unsure.
+  std::unordered_map<const VyrCell*, int> cutsAt;
+  for (const VyrEdge* const edge : edges) {
+    if (uses[edge].size() > 2) ++cutsAt[edge->GetStartVertex()], ++cutsAt[edge->GetEndVertex()];
+  }
+  for (const VyrEdge* const edge : edges) {
+    std::vector<Use>& around = uses[edge];
+    if (cutsAt[edge->GetStartVertex()] != 1 && cutsAt[edge->GetEndVertex()] != 1) continue;
+    if (!std::ranges::all_of(around, [&](const Use& use) { return BoundsSolid(faces[use.face + 1]); })) continue;
+    std::erase_if(around, [&](const Use& use) { return !edge->IsBounding(faces[use.face + 1]); });
   }
   for (VyrEdge* const edge : edges) {
     VyrCrvParam middle;
@@ -111,9 +129,11 @@ VyrMathPoint VyrSpaceRegions::Blade::StepInside(double length) const {
 
 bool VyrSpaceRegions::CurvesBefore(const Blade& a, const Blade& b, double reach) {
   const double resolution = a.surface->GetTolerance().GetResolution();
+  // The faces may lie apart a little at the edge itself.
+  const VyrMathVector atEdge = b.StepInside(0) - a.StepInside(0);
   double apart = 0;
   for (double step = std::min(10 * resolution, reach); step <= reach; step *= 2) {
-    apart = (b.StepInside(step) - a.StepInside(step)) * a.turn;
+    apart = (b.StepInside(step) - a.StepInside(step) - atEdge) * a.turn;
     if (std::abs(apart) > resolution) break;
   }
   return apart > 0;

@@ -6,6 +6,7 @@
 #include "Cutting.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrTopCompatible.h"
@@ -21,36 +22,44 @@ struct Solid {
   double volume;
 };
 
-constexpr double kSide = 8;
-
 // From the origin of the axis along its directions, which are those of space.
-VyrBody* MakeCube(VyrGeoFactory& factory, const VyrMathAxis& axis) {
-  const VyrMathPoint far = axis.FromFrame(kSide, kSide, kSide);
-  const VyrMathBox box(axis.GetOrigin(), far);
-  VyrMathPoint low, high;
-  box.GetExtremities(low, high);
-  return MakeBox(factory, low, kSide, kSide, kSide);
+Solid Cube(double side) {
+  return {[=](VyrGeoFactory& factory, const VyrMathAxis& axis) {
+            VyrMathPoint low, high;
+            VyrMathBox(axis.GetOrigin(), axis.FromFrame(side, side, side)).GetExtremities(low, high);
+            return MakeBox(factory, low, side, side, side);
+          },
+          [=](const VyrMathVector& p) {
+            return std::min({p.GetX(), p.GetY(), p.GetZ()}) > 0 && std::max({p.GetX(), p.GetY(), p.GetZ()}) < side;
+          },
+          side * side * side};
 }
 
-const Solid kCube{
-    MakeCube,
-    [](const VyrMathVector& p) {
-      return std::min({p.GetX(), p.GetY(), p.GetZ()}) > 0 && std::max({p.GetX(), p.GetY(), p.GetZ()}) < kSide;
-    },
-    512};
-const Solid kCylinder{
-    [](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeCylinder(factory, axis, 4, 8); },
-    [](const VyrMathVector& p) { return p.GetZ() > 0 && p.GetZ() < 8 && std::hypot(p.GetX(), p.GetY()) < 4; },
-    128 * VyrPI};
-const Solid kCone{
-    [](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeCone(factory, axis, 4, 8); },
-    [](const VyrMathVector& p) { return p.GetZ() > 0 && std::hypot(p.GetX(), p.GetY()) < 4 - p.GetZ() / 2; },
-    128 * VyrPI / 3};
+Solid Cylinder(double radius, double height = 8) {
+  return {[=](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeCylinder(factory, axis, radius, height); },
+          [=](const VyrMathVector& p) {
+            return p.GetZ() > 0 && p.GetZ() < height && std::hypot(p.GetX(), p.GetY()) < radius;
+          },
+          VyrPI * radius * radius * height};
+}
+
+Solid Cone(double radius) {
+  return {[=](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeCone(factory, axis, radius, 8); },
+          [=](const VyrMathVector& p) {
+            return p.GetZ() > 0 && std::hypot(p.GetX(), p.GetY()) < radius * (1 - p.GetZ() / 8);
+          },
+          8 * VyrPI * radius * radius / 3};
+}
+
+Solid Torus(double major) {
+  return {[=](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeTorus(factory, axis, major, 2); },
+          [=](const VyrMathVector& p) { return std::hypot(std::hypot(p.GetX(), p.GetY()) - major, p.GetZ()) < 2; },
+          8 * VyrPI * VyrPI * major};
+}
+
+const Solid kCube = Cube(8), kCylinder = Cylinder(4), kCone = Cone(4), kTorus = Torus(4);
 const Solid kSphere{[](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeSphere(factory, axis, 4); },
                     [](const VyrMathVector& p) { return p.Norm() < 4; }, 256 * VyrPI / 3};
-const Solid kTorus{[](VyrGeoFactory& factory, const VyrMathAxis& axis) { return MakeTorus(factory, axis, 4, 2); },
-                   [](const VyrMathVector& p) { return std::hypot(std::hypot(p.GetX(), p.GetY()) - 4, p.GetZ()) < 2; },
-                   32 * VyrPI* VyrPI};
 
 VyrMathAxis At(const VyrMathPoint& origin, const VyrMathVector& first, const VyrMathVector& third) {
   return VyrMathAxis(origin, first, third ^ first, third);
@@ -76,9 +85,9 @@ TEST_F(Solids, PartIntoTheirRegionsInSpecialPositions) {
   const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   const struct {
     const char* name;
-    const Solid& first;
+    Solid first;
     VyrMathAxis firstAxis;
-    const Solid& second;
+    Solid second;
     VyrMathAxis secondAxis;
   } cases[] = {
       {"hole in the middle of a half sphere", kSphere, At({-2, -4, 0}, x, y), kSphere, At({2, 0, 4}, y, x)},
@@ -100,6 +109,15 @@ TEST_F(Solids, PartIntoTheirRegionsInSpecialPositions) {
       {"branch across a circle of contact", kTorus, At({-2, 4, 4}, -y, -x), kTorus, At({2, 4, 0}, y, z)},
       {"ball that touches a box from inside", kCube, At({4, 4, 0}, -x, z), kSphere, At({0, 0, 4}, -x, -z)},
       {"branch that stops a trifle before a pole", kCylinder, At({2, -4, 0}, z, -x), kSphere, At({-2, 0, 4}, x, y)},
+      {"cut that stands still at its end", Cube(6), At({4, 2, -2}, -x, -y), Torus(6), At({0, 4, -4}, -y, -x)},
+      {"circle a trifle beside a pole", Cube(6), At({4, -2, -4}, -x, y), kSphere, At({0, 0, -3.99999}, z, -y)},
+      {"cut a little more than the resolution beside a rim", Cylinder(2), At({-2, 0, 2}, -z, -x), kCone,
+       At({0, -1.9985, 2}, x, -y)},
+      {"pin that enters a box by less than the resolution", Cylinder(2), At({4, -4, -2}, y, z), Cube(6),
+       At({0, -2.0003, 2}, y, -z)},
+      {"ball that enters a pin by less than the resolution", kSphere, At({2, 0, -4}, -y, x), Cylinder(6, 6),
+       At({2.0008, 2, 2}, -x, -z)},
+      {"sliver of a rim that sticks out", kCone, At({4, 0, 4}, x, y), Cone(6), At({2, -4, 0.004}, -y, z)},
       {"in general position", kTorus, At({-4.6, -1.7, 0}, VyrMathVector(0.6, -0.8, 0), z), kCylinder,
        At({-4.8, 1.3, -0.4}, VyrMathVector(0, 0.6, -0.8), x)},
   };
@@ -114,6 +132,22 @@ TEST_F(Solids, PartIntoTheirRegionsInSpecialPositions) {
     const double common = MeasureCommon(it.first, it.firstAxis, it.second, it.secondAxis);
     EXPECT_NEAR(MeasureVolume(result), it.first.volume + it.second.volume - common, 3);
   }
+}
+
+// Their sides and rims meet by less than the resolution. That may be refused, but no solid may get lost.
+TEST_F(Solids, DoNotFallApartIntoTheirFaces) {
+  const VyrMathVector y(0, 1, 0), z(0, 0, 1);
+  const Solid thick = Cylinder(3, 5), thin = Cylinder(2, 5);
+  const VyrMathAxis thickAxis = At({2, -1, 0}, z, y), thinAxis = At({0, 0.9997, 1}, -y, z);
+  VyrBody *const first = Keep(thick.make(*factory_, thickAxis)), *const second = Keep(thin.make(*factory_, thinAxis));
+  const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, first, second));
+  try {
+    unite->Run();
+  } catch (const VyrSubdPropagatePositionIntError&) {
+    return;
+  }
+  const double common = MeasureCommon(thick, thickAxis, thin, thinAxis);
+  EXPECT_NEAR(MeasureVolume(Keep(unite->GetResult())), thick.volume + thin.volume - common, 3);
 }
 
 // Right through, or only into the solid.
