@@ -172,6 +172,8 @@ TEST_F(LayOnShell, RingsBesideAPoleStayWhole) {
   constexpr int kTurns = 24;
   for (const double distance : {0.1, 0.008, -0.0025, 0.0007, -0.00002, 0.0}) {
     for (int i = 0; i < kTurns; ++i) rings.push_back({distance, Vyr2PI * i / kTurns + 0.04, 0.8, 0.3});
+    // Along the seam, and square to it.
+    for (int i = 0; i < 4; ++i) rings.push_back({distance, VyrPIBY2 * i, 0.8, 0.3});
   }
   for (const auto& [distance, turn, tilt, start] : rings) {
     SCOPED_TRACE(testing::Message() << distance << ", " << turn);
