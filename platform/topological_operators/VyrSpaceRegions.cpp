@@ -38,6 +38,28 @@ bool BoundsSolid(const VyrFace* face) {
   return volumes.Size() > 0;
 }
 
+// The edges that go when free ends are taken away again and again.
+std::vector<const VyrEdge*> FindLoose(const std::vector<const VyrEdge*>& edges) {
+  std::unordered_map<const VyrVertex*, std::vector<const VyrEdge*>> at;
+  std::vector<const VyrVertex*> waiting;
+  for (const VyrEdge* const edge : edges) {
+    for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      at[end].push_back(edge);
+      waiting.push_back(end);
+    }
+  }
+  std::vector<const VyrEdge*> loose;
+  for (std::size_t i = 0; i < waiting.size(); ++i) {
+    if (at[waiting[i]].size() != 1) continue;
+    const VyrEdge* const edge = loose.emplace_back(at[waiting[i]].front());
+    for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      std::erase(at[end], edge);
+      waiting.push_back(end);
+    }
+  }
+  return loose;
+}
+
 }  // namespace
 
 VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * faces.Size()), all_(AsSkins(faces)) {
@@ -72,16 +94,14 @@ VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * 
       }
     }
   }
-  // The cut of two solids has no free end. An edge with one is a touch, where the order of the faces is unsure.
-  std::unordered_map<const VyrCell*, int> cutsAt;
+  // The cut of two solids has no free end. What leads to one is a touch, where the order of the faces is unsure.
+  std::vector<const VyrEdge*> cuts;
   for (const VyrEdge* const edge : edges) {
-    if (uses[edge].size() > 2) ++cutsAt[edge->GetStartVertex()], ++cutsAt[edge->GetEndVertex()];
+    const auto isOfSolid = [&](const Use& use) { return BoundsSolid(faces[use.face + 1]); };
+    if (uses[edge].size() > 2 && std::ranges::all_of(uses[edge], isOfSolid)) cuts.push_back(edge);
   }
-  for (const VyrEdge* const edge : edges) {
-    std::vector<Use>& around = uses[edge];
-    if (cutsAt[edge->GetStartVertex()] != 1 && cutsAt[edge->GetEndVertex()] != 1) continue;
-    if (!std::ranges::all_of(around, [&](const Use& use) { return BoundsSolid(faces[use.face + 1]); })) continue;
-    std::erase_if(around, [&](const Use& use) { return !edge->IsBounding(faces[use.face + 1]); });
+  for (const VyrEdge* const edge : FindLoose(cuts)) {
+    std::erase_if(uses[edge], [&](const Use& use) { return !edge->IsBounding(faces[use.face + 1]); });
   }
   for (VyrEdge* const edge : edges) {
     VyrCrvParam middle;
