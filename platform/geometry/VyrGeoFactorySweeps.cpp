@@ -143,8 +143,8 @@ VyrSurface* RevolveLine(VyrGeoFactory& factory, const Profile& profile, const Ha
     return MakeCylinder(factory, half.GetFrame(0), 0.5 * (radii[0] + radii[1]), start, end, low, high);
   }
   if (std::abs(rise) <= tolerance) {
-    return factory.CreatePlane(VyrMathPlane(half.origin + half.axis * heights[0], half.outwards,
-                                            half.axis ^ half.outwards));
+    return factory.CreatePlane(
+        VyrMathPlane(half.origin + half.axis * heights[0], half.outwards, half.axis ^ half.outwards));
   }
   // The frame stands at the wide end and points there; turned over, it counts angles the other way.
   const int wide = widening > 0 ? 1 : 0;
@@ -232,7 +232,8 @@ VyrSurface* OffsetCone(VyrGeoFactory& factory, const VyrCone& cone, double offse
   const Ranges r(cone, cone.GetRadius(), 1);
   const double sine = std::sin(cone.GetHalfAngle()), cosine = std::cos(cone.GetHalfAngle());
   const double wide = cone.GetRadiusAt(r.highV);
-  const double radius = GrowRadius(cone, wide, GetFootOnAxis(cone), offset * cosine), outwards = (radius - wide) / cosine;
+  const double radius = GrowRadius(cone, wide, GetFootOnAxis(cone), offset * cosine),
+               outwards = (radius - wide) / cosine;
   const VyrMathAxis& axis = cone.GetAxis();
   const VyrMathVector up = axis.GetThirdDirection() * (r.highV * cosine - outwards * sine);
   const VyrMathAxis frame(axis.GetOrigin() + up, axis.GetFirstDirection(), axis.GetSecondDirection(),
@@ -334,7 +335,8 @@ VyrSurface* VyrGeoFactory::CreateRevolutionSurface(VyrCurve* curve, const VyrMat
                                         : RevolveCircle(*this, profile, *half, start, end);
     if (simple) return simple;
   }
-  return new VyrRevolutionSurface(this, curve, axis, reach, {{start * reach, profile.low}, {end * reach, profile.high}});
+  return new VyrRevolutionSurface(this, curve, axis, reach,
+                                  {{start * reach, profile.low}, {end * reach, profile.high}});
 }
 
 VyrFilletSurface* VyrGeoFactory::CreateFilletSurface(VyrSurface* shape, const VyrBlendData& data) {

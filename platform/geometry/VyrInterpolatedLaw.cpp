@@ -76,8 +76,12 @@ VyrInterpolatedLaw::VyrInterpolatedLaw(VyrGeoFactory* factory, int count, const 
   Interpolate();
 }
 
-void VyrInterpolatedLaw::SetFirstDerivative(int point, double value) { Impose(point, 0, value); }
-void VyrInterpolatedLaw::SetSecondDerivative(int point, double value) { Impose(point, 1, value); }
+void VyrInterpolatedLaw::SetFirstDerivative(int point, double value) {
+  Impose(point, 0, value);
+}
+void VyrInterpolatedLaw::SetSecondDerivative(int point, double value) {
+  Impose(point, 1, value);
+}
 
 void VyrInterpolatedLaw::Impose(int point, int derivative, double value) {
   if (point < 0 || point >= static_cast<int>(knots_.size())) throw VyrKroInputError("LawInPoint");
@@ -213,8 +217,8 @@ bool VyrInterpolatedLaw::IsMonotoneAt(std::size_t interval) const {
   return least >= -VyrGetDefaultTolerance().GetRelativePrecision();
 }
 
-// Where the law would overshoot between two points, the free derivatives beside them are made smaller, step by step down
-// to slopes of at most 5/4 of the mean ones without curvature, which never overshoot.
+// Where the law would overshoot between two points, the free derivatives beside them are made smaller, step by step
+// down to slopes of at most 5/4 of the mean ones without curvature, which never overshoot.
 void VyrInterpolatedLaw::KeepMonotone() {
   constexpr int kSteps = 6;
   const std::size_t last = knots_.size() - 1;
@@ -229,7 +233,8 @@ void VyrInterpolatedLaw::KeepMonotone() {
     Knot& knot = knots_[i];
     ++steps[i];
     if (!knot.isImposed[1]) knot.derivatives[1] *= steps[i] < kSteps ? 0.5 : 0;
-    if (!knot.isImposed[0]) knot.derivatives[0] = std::clamp(knot.derivatives[0], after > 0 ? 0 : -bound, after > 0 ? bound : 0);
+    if (!knot.isImposed[0])
+      knot.derivatives[0] = std::clamp(knot.derivatives[0], after > 0 ? 0 : -bound, after > 0 ? bound : 0);
   };
   for (bool isDone = false; !isDone;) {
     std::vector<bool> isHit(last + 1, false);

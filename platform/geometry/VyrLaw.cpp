@@ -53,7 +53,9 @@ std::vector<double> GetTurns(const VyrLaw::Piece& piece) {
 
 }  // namespace
 
-double VyrLaw::Piece::Eval(double t) const { return EvalPolynomial(coefficients, kDegree, t - start); }
+double VyrLaw::Piece::Eval(double t) const {
+  return EvalPolynomial(coefficients, kDegree, t - start);
+}
 
 double VyrLaw::Piece::EvalDerivative(int order, double t) const {
   double derivative[kDegree + 1];
@@ -70,7 +72,8 @@ double VyrLaw::Eval(double t, int side) const {
   if (isPeriodic_ && (t < start || t > end)) t -= (end - start) * std::floor((t - start) / (end - start));
   t = std::clamp(t, start, end);
   // The first piece that ends at or after t, from the right the last one that starts at or before it.
-  auto piece = std::lower_bound(pieces_.begin(), pieces_.end(), t, [](const Piece& p, double at) { return p.end < at; });
+  auto piece =
+      std::lower_bound(pieces_.begin(), pieces_.end(), t, [](const Piece& p, double at) { return p.end < at; });
   if (side != 0 && piece + 1 != pieces_.end() && (piece + 1)->start <= t) ++piece;
   return piece->Eval(t);
 }
@@ -141,4 +144,6 @@ void VyrLaw::CopyContent(const VyrLaw& source) {
   scaleOption_ = source.scaleOption_;
 }
 
-VyrGeometry* VyrLaw::CreateImage(VyrCloneManager& manager) const { return Copy(manager.GetFactory()); }
+VyrGeometry* VyrLaw::CreateImage(VyrCloneManager& manager) const {
+  return Copy(manager.GetFactory());
+}

@@ -74,7 +74,9 @@ void VyrLawUtilities::SplitALaw(VyrLaw* law, double parameter, double tolerance,
   second = law->CopyPart(factory_, parameter, end);
 }
 
-VyrLaw* VyrLawUtilities::Stream(VyrLaw* law, VyrKroStream&, double, int) { return law; }
+VyrLaw* VyrLawUtilities::Stream(VyrLaw* law, VyrKroStream&, double, int) {
+  return law;
+}
 
 void VyrLawUtilities::SetScaleOption(VyrLaw* law, int value, int parameter, int third) {
   if (!law) return VyrKronull();
