@@ -48,8 +48,9 @@ void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* refer
     pack.position = 10;
     if (isShell) {
       int count = 0;
-      VyrFace** const faces = op.PropagatePositionVsDisconnector(
-          static_cast<VyrFace*>(seed), count, static_cast<VyrShell*>(domain), copy, &pack.position, reference);
+      VyrFace** const faces =
+          op.PropagatePositionVsDisconnector(static_cast<VyrFace*>(seed), count, static_cast<VyrShell*>(domain), copy,
+                                             &pack.position, reference ? reference : cutting_);
       for (int k = 0; k < count; ++k) pack.cells.Append(faces[k]);
       std::free(faces);
     } else {
@@ -65,27 +66,7 @@ void VyrWholeCut::CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* refer
       pack.senses.Append(sense);
       done.Insert(cell);
     }
-    if (isShell && !reference) pack.position = FindSideOfWires(pack);
     packs.push_back(std::move(pack));
   }
   op.CleanDisconnectInfo(domain);
-}
-
-// Beside the first edge of the cutting wires that bounds the pack on one side only.
-short VyrWholeCut::FindSideOfWires(const Pack& pack) const {
-  constexpr short kLeft = -1, kRight = 1, kNotDetermined = 10;
-  for (int i = 1; cutting_ && i <= cutting_->GetNbDomains(); ++i) {
-    const VyrDomain* wire = cutting_->GetDomain(i);
-    for (int k = 1; wire->GetDimension() == 1 && k <= wire->GetNbCells(); ++k) {
-      short along = 1;
-      const auto* edge = static_cast<const VyrEdge*>(wire->GetCell(k, &along));
-      int side = 0;
-      for (int n = 1; n <= pack.cells.Size(); ++n) {
-        const short inFace = edge->GetSideInFace(static_cast<const VyrFace*>(pack.cells[n]));
-        if (std::abs(inFace) == 1) side += inFace * pack.senses[n] * along;
-      }
-      if (side != 0) return side > 0 ? kLeft : kRight;
-    }
-  }
-  return kNotDetermined;
 }

@@ -27,7 +27,6 @@ public:
 private:
   void CutDomain(VyrBody* copy, VyrDomain* domain, VyrTopology* reference, std::vector<Pack>& packs,
                  bool stopAtClosure);
-  short FindSideOfWires(const Pack& pack) const;
 
   VyrGeoFactory* factory_;
   VyrTopData data_;

@@ -37,6 +37,14 @@ bool IsWireEdge(const VyrCell* edge) {
   return domain && domain->IsATypeOf(VyrWire::kTypeId);
 }
 
+// Sense of an edge in the wire of the reference that holds it; 0 when none does.
+short GetSenseInWire(const VyrEdge* edge, const VyrTopology* reference) {
+  for (const VyrUse& use : edge->GetHolders()) {
+    if (use.holder->IsATypeOf(VyrWire::kTypeId) && use.holder->IsIn(reference)) return use.sense;
+  }
+  return 0;
+}
+
 }  // namespace
 
 VyrPackSide::VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference)
@@ -153,6 +161,9 @@ std::optional<short> VyrPackSide::FindSideAtEdge(const Look& look) const {
     position.Run();
     return static_cast<short>(position.GetPosition());
   }
+  if (const short sense = reference_ ? GetSenseInWire(look.edge, reference_) : 0) {
+    return FindSideOfWire(look, look.along * sense);
+  }
   if (!look.edge->HasLyingLinks()) return std::nullopt;
   // Active links first: quiet ones may come from former runs.
   for (const bool active : {true, false}) {
@@ -169,14 +180,11 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
   if (support->GetDimension() == 2) {
     if (const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(support), nullptr)) carriers.push_back(*carrier);
   } else if (support->GetDimension() == 1 && IsWireEdge(support)) {
-    // Left of the wire, as it runs and with the shell's oriented normal up.
     auto* const edge = static_cast<VyrEdge*>(support);
     VyrCrvParam at;
     VyrMathVector along;
     if (!edge->GetCurve()->GetParam(look.at, at) || !edge->GetTangent(at, along)) return std::nullopt;
-    const VyrMathVector up = look.normal * GetSenseInDomain(look.face);
-    const double left = (up ^ (along * GetSenseInDomain(edge))) * look.inwards;
-    return std::abs(left) < kTangent ? std::nullopt : std::optional<short>(left > 0 ? -1 : 1);
+    return FindSideOfWire(look, along * GetSenseInDomain(edge));
   } else if (support->GetDimension() == 1) {
     VyrListPtrVyrCell faces;
     support->GetBoundedCells(reference_, faces);
@@ -191,6 +199,13 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
     }
   }
   return CompareWithFaces(look, carriers);
+}
+
+// Left of the wire, as it runs and with the shell's oriented normal up.
+std::optional<short> VyrPackSide::FindSideOfWire(const Look& look, const VyrMathVector& along) const {
+  const VyrMathVector up = look.normal * GetSenseInDomain(look.face);
+  const double left = (up ^ along) * look.inwards;
+  return std::abs(left) < kTangent ? std::nullopt : std::optional<short>(left > 0 ? -1 : 1);
 }
 
 std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const {

@@ -44,6 +44,7 @@ private:
   std::optional<Look> LookAt(VyrEdge* edge, const std::unordered_set<const VyrCell*>& pack) const;
   std::optional<short> FindSideAtEdge(const Look& look) const;
   std::optional<short> FindSideAgainst(const Look& look, VyrCell* support) const;
+  std::optional<short> FindSideOfWire(const Look& look, const VyrMathVector& along) const;
   std::optional<Carrier> MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const;
   std::optional<short> CompareWithFaces(const Look& look, const std::vector<Carrier>& carriers) const;
   std::optional<short> StepInside(const Look& look, const Carrier& carrier) const;

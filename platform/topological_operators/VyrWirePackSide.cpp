@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrBoundedDomainIterator.h"
 #include "VyrCrvParam.h"
+#include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -13,6 +14,7 @@
 #include "VyrMathPoint.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -20,12 +22,54 @@ namespace {
 
 constexpr double kTangent = 1e-4;
 
-// Direction in which an edge leaves one of its vertices.
-bool EvalDirection(const VyrVertex* vertex, VyrEdge* edge, short side, VyrMathVector& direction) {
+// An edge from a place on it to one of its ends.
+struct Way {
+  const VyrEdgeCurve* curve = nullptr;
+  double start = 0, end = 0;
+  VyrMathVector direction;  // null when there is no way
+
+  VyrMathPoint EvalPoint(double ratio) const { return curve->EvalPoint({std::lerp(start, end, ratio), curve}); }
+  VyrMathPoint EvalAtDistance(double distance) const {
+    const VyrMathPoint origin = EvalPoint(0);
+    double near = 0, far = 1;
+    for (int turn = 0; turn < 50; ++turn) {
+      const double ratio = 0.5 * (near + far);
+      (EvalPoint(ratio).DistanceTo(origin) < distance ? near : far) = ratio;
+    }
+    return EvalPoint(far);
+  }
+};
+
+// Towards the edge's end (1) or its start (-1).
+Way MakeWay(const VyrEdge* edge, const VyrCrvParam& from, short towards) {
+  VyrCrvParam ends[2];
+  edge->GetEndParams(ends[0], ends[1]);
+  Way way{edge->GetCurve(), from.GetParam(), ends[towards == 1].GetParam(), {}};
+  if (!edge->GetTangent(from, way.direction)) return {};
+  if (towards == -1) way.direction = -way.direction;
+  return way;
+}
+
+// From the vertex at the edge's start (1) or end (-1).
+Way MakeWay(const VyrVertex* vertex, const VyrEdge* edge, short side) {
   VyrCrvParam at;
-  if (!vertex->GetParamOnEdge(edge, at, side) || !edge->GetTangent(at, direction)) return false;
-  if (side == -1) direction = -direction;
-  return true;
+  return vertex->GetParamOnEdge(edge, at, side) ? MakeWay(edge, at, side) : Way();
+}
+
+// The direction in which a way leaves another one that begins like it; null when they stay together.
+VyrMathVector FindParting(const Way& way, const Way& other) {
+  if (!other.curve) return {};
+  const double resolution = way.curve->GetTolerance().GetResolution();
+  const double reach =
+      std::min(way.EvalPoint(1).DistanceTo(way.EvalPoint(0)), other.EvalPoint(1).DistanceTo(other.EvalPoint(0)));
+  for (double distance = 10 * resolution; distance <= reach; distance *= 2) {
+    VyrMathVector aside = way.EvalAtDistance(distance) - other.EvalAtDistance(distance);
+    if (aside.Norm() <= resolution) continue;
+    aside = aside - other.direction * (aside * other.direction);
+    aside.Normalize();
+    return aside;
+  }
+  return {};
 }
 
 // The oriented normal of a shell where the point lies on one of its faces.
@@ -38,9 +82,9 @@ bool EvalShellNormal(VyrFace* face, const VyrMathPoint& point, VyrMathVector& no
   return true;
 }
 
-// Directions in which a wire goes on from a place (0) and back from it (1); null where it ends.
+// A wire as it goes on from a place (0) and back from it (1).
 struct Crossed {
-  VyrMathVector ways[2];
+  Way ways[2];
 };
 
 std::optional<Crossed> FindWireAt(VyrCell* support, const VyrMathPoint& point) {
@@ -50,7 +94,6 @@ std::optional<Crossed> FindWireAt(VyrCell* support, const VyrMathPoint& point) {
     edges.RemoveAll();
     support->GetBoundedCells(nullptr, edges);
   }
-  bool any = false;
   for (VyrCell* const cell : edges) {
     auto* const edge = static_cast<VyrEdge*>(cell);
     short sense = 1;
@@ -59,42 +102,53 @@ std::optional<Crossed> FindWireAt(VyrCell* support, const VyrMathPoint& point) {
     if (!domain || !domain->IsATypeOf(VyrWire::kTypeId)) continue;
     if (support->GetDimension() == 1) {
       VyrCrvParam at;
-      VyrMathVector along;
-      if (!edge->GetCurve()->GetParam(point, at) || !edge->GetTangent(at, along)) continue;
-      crossed.ways[0] = along * sense;
-      crossed.ways[1] = -crossed.ways[0];
-      any = true;
+      if (!edge->GetCurve()->GetParam(point, at)) continue;
+      crossed.ways[0] = MakeWay(edge, at, sense);
+      crossed.ways[1] = MakeWay(edge, at, -sense);
       continue;
     }
     auto* const vertex = static_cast<VyrVertex*>(support);
     for (const short side : {1, -1}) {
       const VyrVertex* const end = side == 1 ? edge->GetStartVertex() : edge->GetEndVertex();
-      if (end == vertex && EvalDirection(vertex, edge, side, crossed.ways[side * sense == 1 ? 0 : 1])) any = true;
+      if (end == vertex) crossed.ways[side * sense == 1 ? 0 : 1] = MakeWay(vertex, edge, side);
     }
   }
-  if (!any) return std::nullopt;
+  // Beyond its end a wire runs straight on.
   for (const int way : {0, 1}) {
-    if (crossed.ways[way].Norm() == 0) crossed.ways[way] = -crossed.ways[1 - way];
+    if (!crossed.ways[way].curve) crossed.ways[way].direction = -crossed.ways[1 - way].direction;
   }
+  if (crossed.ways[0].direction.Norm() == 0) return std::nullopt;
   return crossed;
 }
 
 // Left of a wire is what comes first when one turns from its way on to its way back.
-std::optional<short> CompareWithWire(const VyrMathVector& leaves, const Crossed& crossed, VyrMathVector up) {
+std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, VyrMathVector up) {
+  // A way that begins along the wire is judged where it leaves it.
+  constexpr double kAside = 0.01;
+  VyrMathVector leaves = way.direction;
+  for (const Way& along : crossed.ways) {
+    if ((along.direction ^ leaves).Norm() > kTangent || along.direction * leaves < 0) continue;
+    const VyrMathVector aside = FindParting(way, along);
+    if (aside.Norm() == 0) return std::nullopt;
+    leaves = leaves + aside * kAside;
+    leaves.Normalize();
+    break;
+  }
   if (up.Norm() == 0) {
-    up = crossed.ways[0] ^ leaves;
+    up = crossed.ways[0].direction ^ leaves;
+    if (up.Norm() < kTangent) up = crossed.ways[1].direction ^ leaves;
     if (up.Normalize() < kTangent) return std::nullopt;
     const double first = std::abs(up.GetX()) > kTangent   ? up.GetX()
                          : std::abs(up.GetY()) > kTangent ? up.GetY()
                                                           : up.GetZ();
     if (first < 0) up = -up;
   }
-  const VyrMathVector left = up ^ crossed.ways[0];
-  const auto turn = [&](const VyrMathVector& way) {
-    const double angle = std::atan2(way * left, way * crossed.ways[0]);
+  const VyrMathVector on = crossed.ways[0].direction, left = up ^ on;
+  const auto turn = [&](const VyrMathVector& direction) {
+    const double angle = std::atan2(direction * left, direction * on);
     return angle < 0 ? angle + Vyr2PI : angle;
   };
-  const double at = turn(leaves), back = turn(crossed.ways[1]);
+  const double at = turn(leaves), back = turn(crossed.ways[1].direction);
   if (std::min({at, Vyr2PI - at, std::abs(at - back)}) < kTangent) return std::nullopt;
   return at < back ? -1 : 1;
 }
@@ -111,16 +165,24 @@ bool IsOnSameCurve(VyrCell* support, const VyrEdge* edge) {
   });
 }
 
-std::optional<short> FindSideAtVertex(VyrVertex* vertex, const VyrEdge* edge, const VyrMathVector& leaves, bool isStart,
+// The edges and wires that meet in a cutting vertex bound it; a bare one cuts alone.
+bool IsBare(const VyrVertex* vertex, const VyrWire* wire) {
+  VyrListPtrVyrCell edges;
+  vertex->GetBoundedCells(nullptr, edges);
+  return std::all_of(edges.begin(), edges.end(), [&](const VyrCell* edge) { return edge->IsIn(wire); });
+}
+
+std::optional<short> FindSideAtVertex(VyrVertex* vertex, const VyrEdge* edge, const Way& way, bool isStart,
                                       const VyrWire* wire) {
-  if (!vertex->HasLyingLinks()) return std::nullopt;
   const VyrMathPoint point = vertex->GetMathPoint();
   VyrMathVector up;
   std::optional<Crossed> crossed;
-  bool onVertex = false;
-  for (int i = 1; const VyrLyingLink* const link = vertex->GetLyingLinks().GetLink(i); ++i) {
+  bool onVertex = false, isAlone = IsBare(vertex, wire);
+  const VyrLyingLinks* const links = vertex->HasLyingLinks() ? &vertex->GetLyingLinks() : nullptr;
+  for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
     VyrCell* const support = link->support;
     if (support->IsIn(wire) || IsOnSameCurve(support, edge)) continue;
+    isAlone = false;
     if (support->GetDimension() == 2) {
       EvalShellNormal(static_cast<VyrFace*>(support), point, up);
       continue;
@@ -131,27 +193,41 @@ std::optional<short> FindSideAtVertex(VyrVertex* vertex, const VyrEdge* edge, co
     if (faces.Size() && up.Norm() == 0) EvalShellNormal(static_cast<VyrFace*>(faces[1]), point, up);
     onVertex = onVertex || support->GetDimension() == 0;
   }
-  if (crossed) return CompareWithWire(leaves, *crossed, up);
+  if (crossed) return CompareWithWire(way, *crossed, up);
   if (up.Norm() > 0) {
-    const double rise = up * leaves;
+    const double rise = up * way.direction;
     return std::abs(rise) < kTangent ? std::nullopt : std::optional<short>(rise > 0 ? -1 : 1);
   }
-  return onVertex ? std::optional<short>(isStart ? -1 : 1) : std::nullopt;
+  return onVertex || isAlone ? std::optional<short>(isStart ? -1 : 1) : std::nullopt;
+}
+
+// An edge that cuts lies along the pack.
+bool IsConfused(VyrCell* edge) {
+  if (!edge->HasLyingLinks()) return false;
+  VyrListPtrVyrCell guests;
+  edge->GetLyingLinks().GetGuests(guests);
+  return std::any_of(guests.begin(), guests.end(), [&](VyrCell* guest) {
+    const VyrLyingLink* const link = guest->GetDimension() == 1 ? guest->GetLyingLinks().Find(edge) : nullptr;
+    return link && link->active;
+  });
 }
 
 }  // namespace
 
 short VyrFindWirePackSide(const VyrWire* wire, int first, int last) {
+  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(wire);
+  if (!cuts) return 10;
   const int count = wire->GetNbCells();
+  if (IsConfused(wire->GetCell((first - 1 + count) % count + 1))) return 0;
   std::optional<short> answer;
   for (const bool isStart : {true, false}) {
     const int number = ((isStart ? first : last) - 1 + count) % count + 1;
     short sense = 1;
     auto* const edge = static_cast<VyrEdge*>(wire->GetCell(number, &sense));
     VyrVertex* const vertex = wire->GetVertex(isStart ? number - 1 : number);
-    VyrMathVector leaves;
-    if (!EvalDirection(vertex, edge, isStart ? sense : -sense, leaves)) continue;
-    const std::optional<short> side = FindSideAtVertex(vertex, edge, leaves, isStart, wire);
+    const Way way = MakeWay(vertex, edge, isStart ? sense : -sense);
+    if (!way.curve || !cuts->IsBarrier(vertex)) continue;
+    const std::optional<short> side = FindSideAtVertex(vertex, edge, way, isStart, wire);
     if (!side) continue;
     if (answer && *answer != *side) return 10;
     answer = side;

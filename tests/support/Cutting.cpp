@@ -29,7 +29,7 @@ std::string FindFaults(VyrBody* body) {
   return faults;
 }
 
-CutCopy::CutCopy(VyrBody* body, VyrBody* cutting, VyrKroJournalList* journal)
+CutCopy::CutCopy(VyrBody* body, VyrBody* cutting, VyrKroJournalList* journal, VyrTopology* reference)
     : copy_(body->GetFactory()->CreateBody()) {
   VyrGeoFactory* const factory = body->GetFactory();
   VyrTopData data(nullptr, journal);
@@ -50,7 +50,7 @@ CutCopy::CutCopy(VyrBody* body, VyrBody* cutting, VyrKroJournalList* journal)
       if (done.count(seed)) continue;
       int count = 0;
       short side = 0;
-      VyrFace** const faces = cutter.PropagatePositionVsDisconnector(seed, count, shell, nullptr, &side);
+      VyrFace** const faces = cutter.PropagatePositionVsDisconnector(seed, count, shell, nullptr, &side, reference);
       double area = 0;
       for (int k = 0; k < count; ++k) {
         done.insert(faces[k]);

@@ -14,10 +14,11 @@ struct CutPack {
   int side;
 };
 
-// A copy of a body, parted along the edges and vertices of another body that lie on it. Both stay as they are.
+// A copy of a body, parted along the edges and vertices of another body that lie on it. Both stay as they are. Sides
+// are seen against the reference; without one, against what the cutting cells lie on.
 class CutCopy {
 public:
-  CutCopy(VyrBody* body, VyrBody* cutting, VyrKroJournalList* journal = nullptr);
+  CutCopy(VyrBody* body, VyrBody* cutting, VyrKroJournalList* journal = nullptr, VyrTopology* reference = nullptr);
   ~CutCopy();
   CutCopy(const CutCopy&) = delete;
   CutCopy& operator=(const CutCopy&) = delete;
