@@ -28,15 +28,17 @@ void VyrNewTopoSearchPointOnFaces(VyrGeoFactory* factory, VyrTopData*, const Vyr
   found = 0;
   edge = nullptr;
   if (!faces || !vertex) return;
-  const double reach = tolerance ? *tolerance : factory->GetResolution();
+  const double reach =
+      tolerance ? *tolerance : (factory ? factory->GetTolerance() : vertex->GetTolerance()).GetResolution();
   const VyrMathPoint point = vertex->GetMathPoint();
-  for (VyrFace* const face : *faces) {
+  for (int i = 1; i <= faces->Size(); ++i) {
+    VyrFace* const face = (*faces)[i];
     VyrSurParam at;
     if (!face || face->GetSurface()->GetParam(point, at) == 0) continue;
     if (face->GetSurface()->EvalPoint(at).DistanceTo(point) > reach) continue;
     const VyrFacePlace place = VyrLocateInFace(face, at, reach);
     if (place.position > 0) continue;
-    found = 1;
+    found = i;
     param = {at.GetU(), at.GetV(), face->GetSurface()};
     edge = place.edge;
     if (edge) edgeParameter = place.onEdge;

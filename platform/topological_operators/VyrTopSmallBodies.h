@@ -3,8 +3,9 @@
 
 // Points, edges and the small bodies made of them.
 
-// The face that carries a vertex's point: `found` is not 0 and the parameter is the one there; the border edge with its
-// parameter comes when the point is on it.
+// The first face that carries a vertex's point: `found` is its position in the list, 0 for none, and the parameter is
+// the one there; the border edge with its parameter comes when the point is on it. Without a tolerance the resolution
+// counts.
 void VyrNewTopoSearchPointOnFaces(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrFace* faces,
                                   VyrVertex* vertex, VyrSurParam& param, int& found, VyrCrvParam& edgeParameter,
                                   VyrEdge*& edge, double* tolerance);

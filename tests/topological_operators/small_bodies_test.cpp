@@ -75,6 +75,8 @@ TEST_F(SmallBodies, FindTheFaceUnderAVertex) {
     EXPECT_EQ(edge != nullptr, onEdge);
     if (!found) continue;
     ASSERT_NE(param.GetReference(), nullptr);
+    ASSERT_NE(faces[found], nullptr);
+    EXPECT_EQ(param.GetReference(), faces[found]->GetSurface());
     EXPECT_LE(param.GetReference()->EvalPoint(param).DistanceTo(at), 1e-9);
   }
 }
