@@ -15,6 +15,15 @@ namespace {
 
 // Places between two breaks at which images are sought.
 constexpr int kSamples = 16;
+// Over a patch that turns less, each place of the curve has one image.
+constexpr double kFlat = 0.5;
+// A patch that turns less, and is seen from its edge somewhere, has no images of any length.
+constexpr double kEdgeOn = 0.01;
+constexpr std::size_t kMostPairs = 5000;
+
+double GetDiagonal(const VyrPiece& piece) {
+  return piece.box.GetSize().Norm();
+}
 
 // A part of a straight line.
 class SegmentView : public VyrGeoView {
@@ -102,6 +111,7 @@ VyrCurveProjector::VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, st
     : surface_(std::move(surface)),
       tree_(surface_),
       curve_(VyrLeadThroughPoles(std::move(curve), tree_, direction, bound, resolution)),
+      curveTree_(curve_),
       resolution_(resolution),
       bound_(bound),
       equations_(std::make_unique<Equations>(*curve_, *surface_, direction)) {}
@@ -111,18 +121,21 @@ VyrCurveProjector::~VyrCurveProjector() = default;
 void VyrCurveProjector::Run() {
   images_.clear();
   points_.clear();
+  traces_.clear();
   equations_->SetBound(bound_);
-  const double low = curve_->GetRange().low[0], high = curve_->GetRange().high[0];
-  VyrPieceTree whole(curve_);
-  const double size = whole[VyrPieceTree::kWhole].box.GetSize().Norm();
+  const double size = std::min(GetDiagonal(curveTree_[VyrPieceTree::kWhole]), GetDiagonal(tree_[VyrPieceTree::kWhole]));
 
   std::vector<VyrTraceAxis> axes = VyrGetAxes({curve_.get(), surface_.get()});
   axes[0].period = 0;  // a closed curve has two ends here
   tracer_ = std::make_unique<VyrTracer>(*equations_, axes, resolution_, std::max(size / 8, 10 * resolution_));
+  Sample();
+  FindMissed();
+}
 
+void VyrCurveProjector::Sample() {
   std::vector<double> places = curve_->GetBreaks(0);
-  places.insert(places.begin(), low);
-  places.push_back(high);
+  places.insert(places.begin(), curve_->GetRange().low[0]);
+  places.push_back(curve_->GetRange().high[0]);
   for (std::size_t k = 0; k + 1 < places.size(); ++k) {
     // From the inside out: an image of the whole curve is then found at once, away from its ends.
     for (int i = 0; i <= kSamples; ++i) {
@@ -134,6 +147,105 @@ void VyrCurveProjector::Run() {
       }
     }
   }
+}
+
+// Images over a short part of the curve lie between the samples. Larger pieces come first, so that what is left out
+// where feet have no end, as from the axis of a cylinder, is the smallest.
+void VyrCurveProjector::FindMissed() {
+  if (std::any_of(points_.begin(), points_.end(), [](const Point& point) { return point.isWholeCurve; })) return;
+  const double shortest = 4 * resolution_;
+  std::vector<std::pair<int, int>> open{{VyrPieceTree::kWhole, VyrPieceTree::kWhole}};
+  for (std::size_t k = 0; k < open.size() && k < kMostPairs; ++k) {
+    const auto [i, j] = open[k];
+    const VyrPiece &part = curveTree_[i], &patch = tree_[j];
+    if (GetDiagonal(part) < shortest || GetDiagonal(patch) < shortest || !MayHaveImage(part, patch)) continue;
+    const bool isFlat = part.smooth && patch.smooth && patch.turn < kFlat;
+    if (isFlat) {
+      double from = 0, to = 0;
+      if (!IsTraced(part.range.Middle(0), patch, from, to)) StartIn(part, patch);
+      if (IsTraced(part.range.Middle(0), patch, from, to) && from <= part.range.low[0] && to >= part.range.high[0]) {
+        continue;
+      }
+    }
+    const int halved = VyrSplitPair(curveTree_, i, tree_, j);
+    if (halved == 1) {
+      open.push_back({part.firstHalf, j});
+      open.push_back({part.secondHalf, j});
+    } else if (halved == 2) {
+      open.push_back({i, patch.firstHalf});
+      open.push_back({i, patch.secondHalf});
+    }
+  }
+}
+
+// Looks along the direction, or along the normal of the patch, which turns a little. What lies within a few resolutions
+// of the limits, or of the bound, counts for nothing.
+bool VyrCurveProjector::MayHaveImage(const VyrPiece& part, const VyrPiece& patch) const {
+  const double margin = 3 * resolution_;
+  if (bound_ < VyrMathInfinite && VyrLowerDistance(part, patch) > bound_ * (1 - VyrMathh2)) return false;
+  if (!part.smooth || !patch.smooth) return true;
+  VyrMathPoint centre = patch.middle.point;
+  VyrMathVector sides[3] = {{}, {}, part.middle.d[0] * (part.range.Size(0) / 2)};
+  for (int k = 0; k < 2; ++k) {
+    const VyrMathVector& d = patch.middle.d[k];
+    const double speed = d.Norm();
+    double low = -patch.range.Size(k) / 2, high = -low;
+    if (!surface_->IsWholeTurn(k) && speed > 0) {
+      if (patch.range.low[k] <= surface_->GetRange().low[k]) low += margin / speed;
+      if (patch.range.high[k] >= surface_->GetRange().high[k]) high -= margin / speed;
+    }
+    if (low >= high) return false;
+    centre = centre + d * (0.5 * (low + high));
+    sides[k] = d * (0.5 * (high - low));
+  }
+  const VyrMathVector between = part.middle.point - centre;
+  VyrMathVector way = equations_->IsAlong() ? equations_->GetDirection() : sides[0] ^ sides[1];
+  if (way.Normalize() == 0) return true;
+  if (equations_->IsAlong() && patch.turn < kEdgeOn) {
+    VyrMathVector normal = sides[0] ^ sides[1];
+    if (normal.Normalize() > 0 && std::abs(normal * way) <= patch.turn + VyrMathh2) return false;
+  }
+  double slack = part.spread + patch.spread;
+  if (!equations_->IsAlong()) {
+    double farthest = between.Norm() + slack;
+    for (const VyrMathVector& side : sides) farthest += side.Norm();
+    slack += std::min(farthest, bound_) * (patch.turn < VyrPIBY2 ? std::sin(patch.turn) : 1);
+  }
+  return std::all_of(sides, sides + 3, [&](const VyrMathVector& side) {
+    VyrMathVector across = way ^ side;
+    if (across.Normalize() == 0) return true;
+    double reach = slack;
+    for (const VyrMathVector& other : sides) reach += std::abs(other * across);
+    return std::abs(between * across) <= reach;
+  });
+}
+
+bool VyrCurveProjector::IsTraced(double t, const VyrPiece& patch, double& from, double& to) const {
+  for (const std::vector<VyrTraceNode>& nodes : traces_) {
+    if (t < nodes.front().x[0] || t > nodes.back().x[0]) continue;
+    const auto next = std::lower_bound(nodes.begin() + 1, nodes.end() - 1, t,
+                                       [](const VyrTraceNode& node, double at) { return node.x[0] < at; });
+    const VyrTraceNode& last = *(next - 1);
+    VyrTraceNode place = last;
+    if (next->x[0] > last.x[0]) VyrInterpolate(last, *next, (t - last.x[0]) / (next->x[0] - last.x[0]), place);
+    if (!patch.box.IsContaining(place.point, GetDiagonal(patch) / 4 + resolution_)) continue;
+    from = nodes.front().x[0];
+    to = nodes.back().x[0];
+    return true;
+  }
+  return false;
+}
+
+void VyrCurveProjector::StartIn(const VyrPiece& part, const VyrPiece& patch) {
+  VyrTraceNode foot;
+  const double t = part.range.Middle(0);
+  const double low[3] = {t, patch.range.low[0], patch.range.low[1]};
+  const double high[3] = {t, patch.range.high[0], patch.range.high[1]};
+  for (int k = 0; k < 3; ++k) foot.x[k] = 0.5 * (low[k] + high[k]);
+  const VyrRefinement refined = VyrRefine(*equations_, foot.x, low, high);
+  if (!refined.converged || refined.residual > resolution_ / 1000) return;
+  foot.point = surface_->EvalPoint(foot.x + 1);
+  if (!IsKnown(foot)) Trace(foot);
 }
 
 void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
@@ -257,6 +369,7 @@ void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
   VyrReverse(nodes);
   EndInPole(nodes);
   if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
+  traces_.push_back(nodes);
   Image image;
   double length = 0, covered = 0;
   for (std::size_t i = 0; i < nodes.size(); ++i) {

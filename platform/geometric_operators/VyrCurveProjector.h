@@ -36,7 +36,13 @@ public:
 private:
   class Equations;
 
+  void Sample();
   void FindFeet(double t, std::vector<VyrTraceNode>& feet);
+  void FindMissed();
+  bool MayHaveImage(const VyrPiece& part, const VyrPiece& patch) const;
+  // Whether the image over a patch is known at a parameter of the curve. `from` and `to` tell how far it is.
+  bool IsTraced(double t, const VyrPiece& patch, double& from, double& to) const;
+  void StartIn(const VyrPiece& part, const VyrPiece& patch);
   bool IsKnown(const VyrTraceNode& foot) const;
   void Trace(const VyrTraceNode& foot);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
@@ -47,9 +53,12 @@ private:
   std::shared_ptr<const VyrGeoView> surface_;
   VyrPieceTree tree_;
   std::shared_ptr<const VyrGeoView> curve_;
+  VyrPieceTree curveTree_;
   double resolution_, bound_;
   std::unique_ptr<Equations> equations_;
   std::unique_ptr<VyrTracer> tracer_;
   std::vector<Image> images_;
   std::vector<Point> points_;
+  // All that was followed, also what gave no image.
+  std::vector<std::vector<VyrTraceNode>> traces_;
 };

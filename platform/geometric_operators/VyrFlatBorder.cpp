@@ -327,11 +327,13 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
   if (std::max(along(chord.start), along(chord.end)) + room < 0 || nearest > std::min(best.way, 1.0)) return;
 
   const auto hit = [&](double met, const VyrMathVector2D& tangent) {
-    if (met < 0 || met > 1 || met >= best.way) return;
+    // At a seam the border is met twice in one place, with the region on both sides.
+    const bool isSeam = best.piece >= 0 && std::abs(met - best.way) * length < surface_->GetTolerance().GetSmallLength();
+    if (met < 0 || met > 1 || (met >= best.way && !isSeam)) return;
     const double sine = (tangent ^ way) / (tangent.Norm() * length);
     // The region lies to the left of the tangent; a way that turns right there leaves it.
     const bool fromInside = side_ * sine < 0;
-    if (leaving && !fromInside) return;
+    if ((leaving || isSeam) && !fromInside) return;
     best.way = met;
     best.piece = chord.piece;
     best.fromInside = fromInside;

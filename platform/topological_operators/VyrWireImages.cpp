@@ -417,17 +417,18 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
     ending[pieces_[i].nodes[1]].push_back(i);
   }
   std::vector<bool> used(count, false);
-  const auto findNext = [&](const Piece& piece) {
+  // None where the chain closes.
+  const auto findNext = [&](const Piece& piece, int first) {
     int best = -1;
     double nearest = VyrMathInfinite;
     for (const int i : starting[piece.nodes[1]]) {
       const double way =
           GetSourcePoint(piece.step, piece.to).DistanceTo(GetSourcePoint(pieces_[i].step, pieces_[i].from));
-      if (used[i] || way >= nearest) continue;
+      if ((used[i] && i != first) || way >= nearest) continue;
       nearest = way;
       best = i;
     }
-    return best;
+    return best == first ? -1 : best;
   };
   std::vector<std::vector<int>> chains;
   // Open ones first, then what is left.
@@ -435,7 +436,7 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
     for (int i = 0; i < count; ++i) {
       if (used[i] || (isOpen && !ending[pieces_[i].nodes[0]].empty())) continue;
       std::vector<int>& chain = chains.emplace_back();
-      for (int next = i; next >= 0; next = findNext(pieces_[next])) {
+      for (int next = i; next >= 0; next = findNext(pieces_[next], i)) {
         used[next] = true;
         chain.push_back(next);
       }
