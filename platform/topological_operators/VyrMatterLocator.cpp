@@ -4,6 +4,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
+#include "VyrLocalAnalysis2D.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMathLine.h"
@@ -16,6 +17,17 @@ namespace {
 // Below the first sine a way runs too flat over a face to tell its side. Below the second one it may enter and leave
 // within the resolution, so that another way is asked.
 constexpr double kFlat = 1e-3, kSteep = 0.1;
+// In resolutions: how deep a way must get behind a round face.
+constexpr double kDepth = 4;
+
+// The sine at which a way meets a face, as a share of the one that is steep enough there.
+double GetSteepness(const VyrFace& face, const VyrSurParam& at, const VyrMathVector& way, double sine) {
+  double du = 0, dv = 0;
+  const VyrLocalAnalysis2D shape(face.GetSurface(), at);
+  shape.ProjectVector(way, du, dv);
+  const double curvature = du != 0 || dv != 0 ? std::abs(shape.GetCurvatureAlongDirection(du, dv)) : 0;
+  return sine / std::max(kSteep, std::sqrt(2 * kDepth * face.GetTolerance().GetResolution() * curvature));
+}
 
 std::vector<VyrMatterLocator::Skin> GetSkins(const VyrListPtrVyrShell& shells) {
   std::vector<VyrMatterLocator::Skin> skins;
@@ -57,8 +69,8 @@ int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
   VyrMathVector ways[2];
   const auto look = [&](const VyrMathVector& way) {
     const Sight sight = LookAlong(point, way);
-    if (sight.answer && sight.sine > best.sine) best = sight;
-    return best.sine > kSteep;
+    if (sight.answer && sight.steepness > best.steepness) best = sight;
+    return best.steepness > 1;
   };
   for (const Skin& skin : skins_) {
     VyrSurParam inner;
@@ -115,11 +127,12 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
       const bool isClear =
           position == -1 && face->EvalNormal(hits.GetSurParam(), normal) && std::abs(normal * direction) > kFlat;
       const int side = isClear ? (normal * direction * skins_[i].sense > 0 ? 1 : -1) : 0;
-      const double sine = std::abs(normal * direction);
+      const double steepness =
+          isClear ? GetSteepness(*face, hits.GetSurParam(), direction, std::abs(normal * direction)) : 0;
       if (at < nearest - resolution_) {
-        sight = {side, sine};
+        sight = {side, steepness};
       } else {
-        sight = {side == sight.answer ? side : 0, std::min(sine, sight.sine)};
+        sight = {side == sight.answer ? side : 0, std::min(steepness, sight.steepness)};
       }
       nearest = std::min(nearest, at);
     }

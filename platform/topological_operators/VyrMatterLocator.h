@@ -27,7 +27,7 @@ private:
   // What the first face on a way says: -1, 1, or 0 when it is met on its border or too flat; and how steeply it is met.
   struct Sight {
     int answer = 0;
-    double sine = 0;
+    double steepness = 0;
   };
   Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const;
 
