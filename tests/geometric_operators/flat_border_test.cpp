@@ -112,6 +112,9 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
   // The seam up and down again holds the whole sphere, half a turn further a half.
   whole.AddChain({Line(sphere, 4 * quarter, -quarter, 4 * quarter, quarter), Line(sphere, 0, quarter, 0, -quarter)});
   EXPECT_NEAR(whole.GetChains()[0].area, 8 * quarter * quarter, 1e-9);
+  for (double u = 0.1; u < 4 * quarter; u += 0.7) {
+    for (double v = 0.1 - quarter; v < quarter; v += 0.7) EXPECT_TRUE(whole.IsInside({u, v})) << u << " " << v;
+  }
   half.AddChain(
       {Line(sphere, quarter, -quarter, quarter, quarter), Line(sphere, 3 * quarter, quarter, 3 * quarter, -quarter)});
   EXPECT_NEAR(half.GetChains()[0].area, 4 * quarter * quarter, 1e-9);

@@ -87,6 +87,28 @@ TEST_F(LayOnShell, LaidWiresAreCutAtTheEdgesOfTheShell) {
   }
 }
 
+// Also on those of which it only cuts a corner off.
+TEST_F(LayOnShell, ALongWireHasAnImageOnEachFaceItCrosses) {
+  constexpr int kCount = 24;
+  VyrBody* shell = MakeGridShell(factory_, kCount);
+  const VyrMathPoint start(0.3, 0.001, 0.01), end(237.1, 239.999, 0.01);
+  VyrBody* wire = MakePolyline(factory_, {start, end});
+  VyrMathDirection down(0, 0, -1);
+  VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, wire, shell);
+  lay.SetTolerance(0.05);
+  lay.Run();
+  VyrTopProjectWiresOnShell square(&factory_, &data_, nullptr, wire, shell, false);
+  square.Run();
+  VyrTopProjectWiresOnShell along(&factory_, &data_, &down, wire, shell, false);
+  along.Run();
+  for (VyrBody* const result : {lay.GetResult(), square.GetResult(), along.GetResult()}) {
+    ASSERT_NE(result, nullptr);
+    ASSERT_EQ(result->GetNbDomains(), 1);
+    EXPECT_EQ(result->GetDomain(1)->GetNbCells(), 2 * kCount - 1);
+    EXPECT_NEAR(GetLength(result), start.DistanceTo(end), 1e-3);
+  }
+}
+
 TEST_F(LayOnShell, AnEndBeyondTheBorderIsTold) {
   VyrBody* shell = MakeGridShell(factory_, 1);
   VyrBody* wire = MakePolyline(factory_, {{5, 5, 0}, {25, 5, 0}});
@@ -159,6 +181,17 @@ TEST_F(LayOnShell, ARingAroundACylinderStaysClosed) {
   ASSERT_EQ(result->GetNbDomains(), 1);
   EXPECT_TRUE(result->GetDomain(1)->IsClosed());
   EXPECT_NEAR(GetLength(result), 10 * Vyr2PI, 1e-3);
+}
+
+TEST_F(LayOnShell, TheNearestImageOfARingRoundABoxGoesRoundOnce) {
+  VyrBody* box = MakeBox(factory_, VyrMathO, 10, 8, 6);
+  VyrBody* ring = MakePolyline(factory_, {{-1, -1, 3}, {11, -1, 3}, {11, 9, 3}, {-1, 9, 3}}, true);
+  VyrTopProjectWiresOnShell project(&factory_, &data_, nullptr, ring, box, false);
+  project.SetSmartContext(true);
+  project.Run();
+  ASSERT_NE(project.GetResult(), nullptr);
+  EXPECT_EQ(project.GetResult()->GetNbDomains(), 1);
+  EXPECT_NEAR(GetLength(project.GetResult()), 36, 1e-3);
 }
 
 // They cross the seam at all angles, close to a pole. Within the resolution they run through it.

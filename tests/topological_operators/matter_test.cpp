@@ -63,6 +63,20 @@ TEST_F(Matter, PointsAreInsideOnOrOutsideASolid) {
   }
 }
 
+// At twenty resolutions a way may enter a round face and leave it again within one.
+TEST_F(Matter, PointsBesideSmallRoundSolidsAreOutside) {
+  const double radius = 0.02, reach = 1.2 * radius;
+  VyrBody* sphere = MakeSphere(factory_, VyrMathAxis(), radius);
+  VyrBody* pin = MakeCylinder(factory_, VyrMathAxis(), radius, 2 * radius);
+  constexpr int kPlaces = 200;
+  for (int i = 0; i < kPlaces; ++i) {
+    const double angle = 2.4 * i, height = (i + 0.5) / kPlaces, z = 1 - 2 * height, around = std::sqrt(1 - z * z);
+    const double x = reach * std::cos(angle), y = reach * std::sin(angle);
+    EXPECT_EQ(Locate(sphere, {around * x, around * y, z * reach}), 1) << i;
+    EXPECT_EQ(Locate(pin, {x, y, 2 * radius * height}), 1) << i;
+  }
+}
+
 TEST_F(Matter, AShellInsideAnotherIsACavity) {
   VyrBody* outer = MakeBox(factory_, VyrMathO, 10, 10, 10);
   const struct {
