@@ -328,7 +328,8 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
 
   const auto hit = [&](double met, const VyrMathVector2D& tangent) {
     // At a seam the border is met twice in one place, with the region on both sides.
-    const bool isSeam = best.piece >= 0 && std::abs(met - best.way) * length < surface_->GetTolerance().GetSmallLength();
+    const bool isSeam =
+        best.piece >= 0 && std::abs(met - best.way) * length < surface_->GetTolerance().GetSmallLength();
     if (met < 0 || met > 1 || (met >= best.way && !isSeam)) return;
     const double sine = (tangent ^ way) / (tangent.Norm() * length);
     // The region lies to the left of the tangent; a way that turns right there leaves it.
