@@ -71,8 +71,42 @@ void VyrDisconnector::BecomeBarrier(const Cut& cut) {
 
 // ---- Vertices
 
+void VyrDisconnector::AddEnds(const Cut& along, std::vector<Cut>& onVertices, std::vector<Cut>& onEdges) const {
+  VyrLyingLinks& links = along.guest->GetLyingLinks();
+  const VyrLyingLink* link = nullptr;
+  for (int i = 1; i <= links.GetNbLinks() && !link; ++i) {
+    const VyrLyingLink* const one = links.GetLink(i);
+    if (one->support == along.support && (one->endPoints[0] || one->endPoints[1])) link = one;
+  }
+  if (!link) return;
+  auto* const border = static_cast<VyrEdge*>(along.support);
+  const double resolution = border->GetTolerance().GetResolution();
+  VyrVertex *ends[2], *corners[2];
+  static_cast<VyrEdge*>(along.guest)->GetVertices(ends[0], ends[1]);
+  border->GetVertices(corners[0], corners[1]);
+  for (VyrVertex* const end : ends) {
+    if (!end || end == corners[0] || end == corners[1]) continue;
+    const auto isThere = [&](const auto* place) {
+      return place && place->GetMathPoint().DistanceTo(end->GetMathPoint()) < resolution;
+    };
+    const auto isKnown = [&](const Cut& cut) { return cut.guest == end; };
+    if (std::any_of(onVertices.begin(), onVertices.end(), isKnown)) continue;
+    if (VyrVertex* const corner = isThere(corners[0]) ? corners[0] : isThere(corners[1]) ? corners[1] : nullptr) {
+      onVertices.push_back({end, corner, nullptr});
+      continue;
+    }
+    if (std::any_of(onEdges.begin(), onEdges.end(), isKnown)) continue;
+    for (VyrPointOnEdgeCurve* const point : link->endPoints) {
+      if (!isThere(point)) continue;
+      onEdges.push_back({end, border, point});
+      break;
+    }
+  }
+}
+
 void VyrDisconnector::CutAtVertices() {
-  const std::vector<Cut> onVertices = FindCuts(0, 0), onEdges = FindCuts(0, 1);
+  std::vector<Cut> onVertices = FindCuts(0, 0), onEdges = FindCuts(0, 1);
+  for (const Cut& along : FindCuts(1, 1)) AddEnds(along, onVertices, onEdges);
   std::vector<VyrEdge*> order;
   std::unordered_map<VyrEdge*, std::vector<Cut>> cutsOfEdges;
   for (const Cut& cut : onEdges) {

@@ -34,6 +34,8 @@ private:
   };
   // Cells with active links to cells of the scope, by their dimension and that of the support.
   std::vector<Cut> FindCuts(int guestDimension, int supportDimension) const;
+  // An edge declared along another one with its ends cuts there, too.
+  void AddEnds(const Cut& along, std::vector<Cut>& onVertices, std::vector<Cut>& onEdges) const;
   // The guest bounds the scope from now on.
   void BecomeBarrier(const Cut& cut);
   void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts);

@@ -12,9 +12,11 @@
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrMeetingWires.h"
 #include "VyrPCurve.h"
 #include "VyrPartedCopy.h"
 #include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrTopData.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -123,6 +125,16 @@ VyrBody* VyrTopBooleanOperator::IntersectWiresOnShell(VyrShell* support, VyrWire
   return FillResult(finder, result);
 }
 
+namespace {
+VyrBody* CopyWhole(VyrBody* body, VyrTopData& data) {
+  VyrBody* const copy = body->GetFactory()->CreateBody();
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, &data));
+  duplicator->SetFullDuplication(1);
+  duplicator->Run();
+  return copy;
+}
+}  // namespace
+
 // The cut is tried on a copy. Its links are put back to what they were.
 int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
   if (!shell || !wire) {
@@ -130,7 +142,13 @@ int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
     return 0;
   }
   VyrTopData data(GetSoftwareConfiguration());
-  VyrBody* const trial = VyrMakePartedCopy(shell, wire, &data);
+  const auto remove = [](VyrBody* body) { VyrTopologicalOperator(body->GetFactory(), nullptr).RemoveBody(body); };
+  std::unique_ptr<VyrBody, decltype(remove)> meeting(nullptr, remove);
+  if (wire->GetNbDomains() > 1) {
+    meeting.reset(CopyWhole(wire, data));
+    VyrLetWiresMeet(meeting.get(), shell, &data);
+  }
+  VyrBody* const trial = VyrMakePartedCopy(shell, meeting ? meeting.get() : wire, &data);
   VyrListPtrVyrDomain shells;
   trial->GetAllDomains(shells, 2, 2);
   int packs = 0;

@@ -5,9 +5,9 @@
 #include "VyrExtrapolTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
+#include "VyrMeetingWires.h"
 #include "VyrPartedCopy.h"
 #include "VyrTopLayDownWiresOnShell.h"
-#include "VyrTopologicalOperator.h"
 
 VyrTopSplitShellByWires::VyrTopSplitShellByWires(VyrGeoFactory* factory, VyrTopData* data, VyrExtrapolTool* tool,
                                                  const VyrListPtrVyrBody& wires, VyrBody* shell)
@@ -83,40 +83,30 @@ int VyrTopSplitShellByWires::Operation17(void*) {
   VyrThrowNotImplemented();
 }
 
-// One after the other, so that each is cut where it crosses those before it.
 int VyrTopSplitShellByWires::RunOperator() {
-  VyrBody* current = shell_;
-  const auto replace = [&](VyrBody* next) {
-    if (current != shell_) VyrTopologicalOperator(GetFactory(), nullptr).RemoveBody(current);
-    current = next;
-  };
-  try {
-    for (VyrBody* const wires : wires_) {
-      if (VyrBody* const next = wires ? Split(current, wires) : nullptr) replace(next);
-    }
-  } catch (...) {
-    replace(nullptr);
-    throw;
+  VyrTopData silent(GetSoftwareConfiguration());
+  VyrBody* const cutting = GetFactory()->CreateBody();
+  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
+  const std::unique_ptr<VyrBody, decltype(remove)> owner(cutting, remove);
+  for (VyrBody* const wires : wires_) {
+    if (wires) LayDown(wires, cutting);
   }
-  SetResult(current == shell_ ? nullptr : current);
+  if (!cutting->GetNbDomains()) return 0;
+  VyrLetWiresMeet(cutting, shell_, &silent);
+  VyrBody* const parted = VyrMakePartedCopy(shell_, cutting, GetTopData());
+  VyrForgetParting(parted);
+  SetResult(parted);
   return 0;
 }
 
-VyrBody* VyrTopSplitShellByWires::Split(VyrBody* shell, VyrBody* wires) {
+void VyrTopSplitShellByWires::LayDown(VyrBody* wires, VyrBody* cutting) {
   VyrTopData silent(GetSoftwareConfiguration());
   VyrBody* const longer = tool_ ? tool_->ExtrapolateWires(wires, nullptr, 1) : nullptr;
   const std::unique_ptr<VyrTopLayDownWiresOnShell> layDown(
-      VyrCreateLayDownWiresOnShell(GetFactory(), &silent, nullptr, longer ? longer : wires, shell));
+      VyrCreateLayDownWiresOnShell(GetFactory(), &silent, cutting, longer ? longer : wires, shell_));
   layDown->SetFreezeMode(0);
   layDown->Run();
-  VyrBody* const cutting = layDown->GetResult();
   if (longer && longer != wires) GetFactory()->Remove(longer);
-  if (!cutting) return nullptr;
-  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
-  const std::unique_ptr<VyrBody, decltype(remove)> owner(cutting, remove);
-  VyrBody* const parted = VyrMakePartedCopy(shell, cutting, GetTopData());
-  VyrForgetParting(parted);
-  return parted;
 }
 
 VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrExtrapolTool* tool, VyrListPtrVyrBody* wires) {

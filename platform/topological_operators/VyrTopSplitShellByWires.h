@@ -1,7 +1,8 @@
 #pragma once
 #include "VyrTopOperator.h"
 
-// Lays wires on a shell, prolongs what stops short of its border and disconnects the shell along them.
+// Lays wires on a shell, prolongs what stops short of its border and disconnects the shell along them, all together: in
+// any order, and where they part it only with each other. Without a result when none lies on it.
 class VyrTopSplitShellByWires : public VyrTopOperator {
 public:
   VYR_META_CLASS(VyrTopSplitShellByWires, VyrTopOperator)
@@ -30,8 +31,7 @@ public:
   int RunOperator() override;
 
 private:
-  // Null when nothing of the wires lies on the shell.
-  VyrBody* Split(VyrBody* shell, VyrBody* wires);
+  void LayDown(VyrBody* wires, VyrBody* cutting);
 
   std::unique_ptr<VyrExtrapolTool> tool_;
   VyrListPtrVyrBody wires_;

@@ -139,25 +139,56 @@ void VyrTopologicalOperator::IntersectCuttingEdges(VyrFace* face, VyrEdge* cutti
   }
 }
 
+namespace {
+// The edges on which the end of a piece lies, by its own links or by those of a vertex that was put on it; those that
+// end there, too, come into `touching`.
+void FindTracksAt(VyrVertex* end, const VyrEdge* piece, VyrListPtrVyrEdge& crossed, VyrListPtrVyrEdge& touching) {
+  VyrListPtrVyrCell places{end};
+  if (end->HasLyingLinks()) end->GetLyingLinks().GetGuests(places);
+  for (VyrCell* const place : places) {
+    if (place->GetDimension() != 0 || !place->HasLyingLinks()) continue;
+    for (int i = 1; const VyrLyingLink* const link = place->GetLyingLinks().GetLink(i); ++i) {
+      if (link->support->GetDimension() == 1 && link->support != piece) {
+        crossed.AppendIfAbsent(static_cast<VyrEdge*>(link->support));
+      } else if (link->support->GetDimension() == 0 && link->support != end) {
+        VyrListPtrVyrCell edges;
+        link->support->GetBoundedCells(nullptr, edges);
+        for (VyrCell* const edge : edges) {
+          if (edge != piece) touching.AppendIfAbsent(static_cast<VyrEdge*>(edge));
+        }
+      }
+    }
+  }
+}
+
+bool IsOnEdge(const VyrEdge* edge, const VyrMathPoint& point) {
+  VyrCrvParam at;
+  return edge->GetCurve()->GetParam(point, at) && edge->GetLimits().IsContaining(at);
+}
+}  // namespace
+
 // Judged where the piece leaves a vertex that lies on another edge, with the surface's own normal up.
 short VyrTopologicalOperator::FindSideOfTrack(VyrFace* face, VyrEdge* piece) const {
   VyrVertex* ends[2];
   piece->GetVertices(ends[0], ends[1]);
+  VyrCrvParam middle;
+  middle.SetParam(0.5, piece->GetLimits());
+  const VyrMathPoint inside = piece->GetCurve()->EvalPoint(middle);
   for (const int end : {0, 1}) {
-    if (!ends[end] || !ends[end]->HasLyingLinks()) continue;
-    for (int i = 1; const VyrLyingLink* const link = ends[end]->GetLyingLinks().GetLink(i); ++i) {
-      if (link->support == piece || link->support->GetDimension() != 1) continue;
-      auto* const track = static_cast<VyrEdge*>(link->support);
-      VyrCrvParam middle, there;
-      middle.SetParam(0.5, piece->GetLimits());
-      if (track->GetCurve()->GetParam(piece->GetCurve()->EvalPoint(middle), there)) return 0;
+    if (!ends[end]) continue;
+    VyrListPtrVyrEdge crossed, touching;
+    FindTracksAt(ends[end], piece, crossed, touching);
+    const auto holdsPiece = [&](const VyrEdge* track) { return IsOnEdge(track, inside); };
+    if (std::any_of(crossed.begin(), crossed.end(), holdsPiece)) return 0;
+    if (std::any_of(touching.begin(), touching.end(), holdsPiece)) return 0;
+    const VyrMathPoint place = ends[end]->GetMathPoint();
+    for (const VyrEdge* const track : crossed) {
       VyrCrvParam at, onTrack;
       VyrMathVector leaves, along, normal;
       VyrSurParam uv;
       if (!ends[end]->GetParamOnEdge(piece, at, end == 0 ? 1 : -1) || !piece->GetTangent(at, leaves)) continue;
-      if (!ends[end]->GetParamOnEdge(track, onTrack) || !track->GetTangent(onTrack, along)) continue;
-      if (face->GetSurface()->GetParam(ends[end]->GetMathPoint(), uv) == 0) continue;
-      if (!face->GetSurface()->EvalNormal(uv, normal)) continue;
+      if (!track->GetCurve()->GetParam(place, onTrack) || !track->GetTangent(onTrack, along)) continue;
+      if (face->GetSurface()->GetParam(place, uv) == 0 || !face->GetSurface()->EvalNormal(uv, normal)) continue;
       const double left = (normal ^ along) * leaves * (end == 0 ? 1 : -1);
       if (std::abs(left) > 1e-4) return left > 0 ? -1 : 1;
     }

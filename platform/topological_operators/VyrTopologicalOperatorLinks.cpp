@@ -50,8 +50,11 @@ void RemoveLinks(VyrCell* cell, Test test) {
   }
 }
 
+// What GetStatus sees, and so also what was declared for all faces.
 void RemoveLinksTo(VyrCell* cell, const VyrCell* support, const VyrFace* seenFrom) {
-  RemoveLinks(cell, [&](const VyrLyingLink& link) { return link.support == support && link.seenFrom == seenFrom; });
+  for (const VyrLyingLink* const link : FindLinks(cell, support, seenFrom)) {
+    cell->GetLyingLinks().Remove(link->support, link->seenFrom);
+  }
 }
 
 int GetStatus(VyrCell* cell, const VyrCell* support, const VyrFace* seenFrom) {

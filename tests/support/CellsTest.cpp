@@ -1,6 +1,7 @@
 #include "CellsTest.h"
 
 #include "PatchBody.h"
+#include "TopologicalBasic.h"
 #include "VyrCylinder.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
@@ -56,4 +57,11 @@ VyrBody* MakeBend(VyrGeoFactory& factory) {
   AddFlat(factory, parts, {15, 0, 5}, {15, 0, 15});
   AddFlat(factory, parts, {15, 0, 15}, {5, 0, 15});
   return parts.MakeShell();
+}
+
+void CellsTest::BoundEdge(VyrBody* body, VyrEdge* edge, const VyrCrvParam& start, const VyrCrvParam& end) {
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrVertex *first = nullptr, *last = nullptr;
+  TopologicalBasic::CreateBorder(body, edge, factory_->CreatePointOnEdgeCurve(curve, curve, start),
+                                 factory_->CreatePointOnEdgeCurve(curve, curve, end), &first, &last);
 }

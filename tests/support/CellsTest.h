@@ -62,4 +62,7 @@ protected:
   VyrRef<VyrSoftwareConfiguration> held_ = VyrRef<VyrSoftwareConfiguration>::Adopt(VyrCreateSoftwareConfiguration());
   VyrSoftwareConfiguration* const level_ = held_.get();
   VyrTopData data_{level_};
+
+  // New vertices at the places of the edge's curve.
+  void BoundEdge(VyrBody* body, VyrEdge* edge, const VyrCrvParam& start, const VyrCrvParam& end);
 };

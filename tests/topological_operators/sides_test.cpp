@@ -1,8 +1,11 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrLine.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
+#include "VyrPLine.h"
+#include "VyrSimCurve.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
@@ -17,6 +20,15 @@ protected:
     VyrTopLayDownWiresOnShell lay(factory_, &data_, nullptr, wire, shell);
     lay.Run();
     return Keep(lay.GetResult());
+  }
+  VyrEdge* MakeTrack(VyrBody* body, VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to) {
+    VyrEdge* const edge = body->CreateEdge(factory_->CreateSimCurve(factory_->CreatePLine(surface, from, to)));
+    const VyrCrvLimits limits = edge->GetCurve()->GetLimits();
+    BoundEdge(body, edge, limits.GetLow(), limits.GetHigh());
+    VyrWire* const wire = body->CreateWire();
+    wire->AddCell(edge);
+    body->AddDomain(wire);
+    return edge;
   }
   // The sides of the pieces of a copy of the wire, one for each cut.
   std::vector<int> CutWire(VyrBody* body, VyrBody* cutting) {
@@ -83,6 +95,10 @@ TEST_F(Sides, APieceOfAWireIsBesideWhatCrossesItOrOnIt) {
        line(),
        MakePolyline(*factory_, {{4, -5, 0}, {4, 0, 0}, {6, 0, 0}, {6, 5, 0}}),
        {-1, 0, 1}},
+      {"the same seen from the other",
+       MakePolyline(*factory_, {{4, -5, 0}, {4, 0, 0}, {6, 0, 0}, {6, 5, 0}}),
+       line(),
+       {1, 0, -1}},
       {"touched by an arc", line(), MakeArcs(*factory_, below, 5, 0, VyrPI), {1, 1}},
       {"passes a sheet", line(), MakeSheet(*factory_, {4, -5, -5}, {0, 10, 0}, {0, 0, 10}), {1, -1}},
   };
@@ -106,4 +122,32 @@ TEST_F(Sides, APieceOfAWireIsBeforeOrBehindABareVertex) {
   VyrTopologicalOperator(factory_, &data_, point)
       .SplitVertex(point, CellsOf<VyrEdge>(wire)[1], vertex, vertex->GetPoint()->GetPoint(1));
   EXPECT_EQ(CutWire(wire, point), (std::vector<int>{1, -1}));
+}
+
+TEST_F(Sides, APieceOfATrackKnowsItsSideOfTheOther) {
+  const struct {
+    const char* name;
+    VyrSurParam otherFrom, otherTo, from, to;
+    std::vector<int> sides;
+  } cases[] = {
+      {"crosses", {5, 1}, {5, 9}, {2, 5}, {8, 5}, {-1, 1}},      {"ends there", {5, 1}, {5, 9}, {2, 5}, {5, 5}, {-1}},
+      {"begins there", {5, 1}, {5, 9}, {5, 5}, {8, 5}, {1}},     {"lies within", {2, 5}, {8, 5}, {3, 5}, {6, 5}, {0}},
+      {"reaches over", {3, 5}, {6, 5}, {2, 5}, {6, 5}, {10, 0}}, {"the same", {2, 5}, {8, 5}, {2, 5}, {8, 5}, {0}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrFace* const face = CellsOf<VyrFace>(Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})))[1];
+    VyrBody* const work = Keep(factory_->CreateBody());
+    VyrEdge* const other = MakeTrack(work, face->GetSurface(), it.otherFrom, it.otherTo);
+    VyrEdge* const track = MakeTrack(work, face->GetSurface(), it.from, it.to);
+    VyrTopologicalOperator cutter(factory_, &data_, work);
+    int places = 0, count = 0;
+    short* sides = nullptr;
+    VyrVertex** vertices = nullptr;
+    cutter.IntersectCuttingEdges(face, other, track, places, &vertices, 1, 1);
+    std::free(cutter.SplitCuttingEdge(face, track, count, &sides, 1));
+    EXPECT_EQ(std::vector<int>(sides, sides + count), it.sides);
+    std::free(sides);
+    for (int i = 0; i < places; ++i) cutter.DestroyVertex(vertices[i]);
+    std::free(vertices);
+  }
 }

@@ -1,0 +1,71 @@
+#include "VyrMeetingWires.h"
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrMathBox.h"
+#include "VyrShell.h"
+#include "VyrTolerance.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+bool DoRunTogether(const VyrEdge* a, const VyrEdge* b) {
+  if (a == b) return false;
+  VyrVertex *ends[2], *others[2];
+  a->GetVertices(ends[0], ends[1]);
+  b->GetVertices(others[0], others[1]);
+  const bool areSame = ends[0] == others[0] && ends[1] == others[1];
+  if (!areSame && (ends[0] != others[1] || ends[1] != others[0])) return false;
+  VyrCrvParam middle, there;
+  middle.SetParam(0.5, a->GetLimits());
+  return b->GetCurve()->GetParam(a->GetCurve()->EvalPoint(middle), there) && b->GetLimits().IsContaining(there);
+}
+
+// Answers whether the wires have something in common.
+bool CutByEachOther(VyrWire* first, VyrWire* second, VyrBody* wires, VyrShell* shell, VyrTopData* data) {
+  VyrTopBooleanOperator cutter(wires->GetFactory(), data, wires);
+  VyrBody* const common = cutter.IntersectWiresOnShell(shell, first, second, wires, wires, 1);
+  if (!common) return false;
+  for (VyrWire* const wire : {first, second}) cutter.DisconnectWire(wire);
+  for (VyrWire* const wire : {first, second}) cutter.CleanDisconnectInfo(wire);
+  cutter.RemoveBody(common);
+  return true;
+}
+
+void LeaveOneOfEachPair(const VyrWire* first, const VyrWire* second, VyrBody* shells) {
+  for (int i = 1; i <= first->GetNbCells(); ++i) {
+    auto* const edge = static_cast<VyrEdge*>(first->GetCell(i));
+    VyrListPtrVyrCell neighbours;
+    edge->GetStartVertex()->GetBoundedCells(nullptr, neighbours);
+    for (VyrCell* const cell : neighbours) {
+      if (cell->IsIn(second) && DoRunTogether(edge, static_cast<VyrEdge*>(cell))) {
+        VyrTopCutting::DestroyCutting(cell, shells);
+      }
+    }
+  }
+}
+
+}  // namespace
+
+void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
+  VyrListPtrVyrDomain domains, supports;
+  wires->GetAllDomains(domains, 1, 1);
+  shells->GetAllDomains(supports, 2, 2);
+  std::vector<VyrMathBox> boxes(domains.Size() + 1);
+  for (int i = 1; i <= domains.Size(); ++i) domains[i]->GetBoundingBox(boxes[i]);
+  for (int i = 2; i <= domains.Size(); ++i) {
+    for (int k = 1; k < i; ++k) {
+      if (!boxes[i].IsIntersecting(boxes[k], wires->GetTolerance().GetResolution())) continue;
+      auto *const first = static_cast<VyrWire*>(domains[k]), *const second = static_cast<VyrWire*>(domains[i]);
+      for (VyrDomain* const shell : supports) {
+        if (CutByEachOther(first, second, wires, static_cast<VyrShell*>(shell), data)) {
+          LeaveOneOfEachPair(first, second, shells);
+        }
+      }
+    }
+  }
+}
