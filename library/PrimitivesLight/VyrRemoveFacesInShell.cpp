@@ -7,14 +7,16 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKroYrkScaleManager.h"
-#include "VyrKronull.h"
 #include "VyrQuillonLightFactory.h"
+#include "VyrRecordWriter.h"
 #include "VyrTopToolsCreateDomains.h"
+#include "VyrUnfinishedBody.h"
 
 namespace {
 
@@ -24,7 +26,7 @@ bool IsOn(const char* name, short level, VyrSoftwareConfiguration* configuration
   static std::map<std::string, int> switches;
   const auto [known, isNew] = switches.try_emplace(name, kUnset);
   if (isNew && VyrKroDebugAvailable()) known->second = VyrMathDebug::_integerGetEnv(name, kUnset);
-  return known->second == kUnset ? GetKroLevel(configuration, name) >= level : known->second != 0;
+  return known->second == kUnset ? VyrIsAtLevel(configuration, level) : known->second != 0;
 }
 
 VyrTopOpInError InvalidDimension() {
@@ -70,19 +72,11 @@ int VyrRemoveFacesInShell::CheckFaces(const VyrBody* body, const VyrListPtrVyrCe
 // ---- Run
 
 int VyrRemoveFacesInShell::RunOperator() {
-  if (!GetFactory() || !body_) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({GetFactory(), body_})) return 0;
   if (ChecksInRun(GetSoftwareConfiguration())) CheckFaces(body_, faces_, checksManifold_ == 1);
-  VyrBody* const result = GetFactory()->CreateBody();
-  try {
-    Build(result);
-  } catch (...) {
-    GetFactory()->Remove(result);
-    throw;
-  }
-  SetResult(result);
+  VyrUnfinishedBody result(GetFactory());
+  Build(result.Get());
+  SetResult(result.Keep());
   return 0;
 }
 
@@ -165,16 +159,12 @@ VyrExtKroReplay* VyrRemoveFacesInShell::IsRecordable(short& major, short& minor)
 
 void VyrRemoveFacesInShell::WriteInput(VyrKroStream& stream) {
   VyrTopOperator::WriteInput(stream);
-  long position = 0;
-  short version = 3;
+  const VyrRecordWriter record(stream, kRecordVersion);
   const auto tag = [](const VyrGeometry* object) { return object ? object->GetPersistentTag() : 0; };
-  stream.OpenWriteStreamHeader(position, version);
-  stream.WriteShort(version, "iVersion");
   stream.WriteUnsignedLong(tag(body_));
   stream.WriteLong(faces_.Size());
   for (const VyrCell* const face : faces_) stream.WriteUnsignedLong(tag(face));
   stream.WriteShort(checksManifold_);
-  stream.CloseWriteStreamHeader(position, version);
 }
 
 bool VyrRemoveFacesInShell::ReadInput(VyrKroStream& stream, short version) {

@@ -7,6 +7,7 @@
 class VyrRemoveFacesInShell : public VyrTopOperator {
 public:
   VYR_META_CLASS(VyrRemoveFacesInShell, VyrTopOperator)
+  static constexpr short kRecordVersion = 3;
   VyrRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, const VyrListPtrVyrCell* faces);
 
   void SetInitialBody(VyrBody* body) { body_ = body; }

@@ -5,9 +5,9 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroStream.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrLump.h"
 #include "VyrMacroPoint.h"
@@ -15,10 +15,12 @@
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrQuillonLightFactory.h"
+#include "VyrRecordWriter.h"
 #include "VyrShell.h"
 #include "VyrSimCurve.h"
 #include "VyrSphere.h"
 #include "VyrTolerance.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
 
@@ -36,20 +38,10 @@ int VyrSolidSphereImpl::Run() {
 
 int VyrSolidSphereImpl::RunOperator() {
   if (isDone_) return 0;
-  VyrGeoFactory* const factory = GetFactory();
-  if (!factory) {
-    VyrKronull();
-    return 0;
-  }
-  VyrBody* const body = factory->CreateBody();
-  try {
-    Build(body);
-  } catch (...) {
-    factory->Remove(body);
-    CleanNewerUnused(body);
-    throw;
-  }
-  SetResult(body);
+  if (VyrIsMissing({GetFactory()})) return 0;
+  VyrUnfinishedBody body(GetFactory());
+  Build(body.Get());
+  SetResult(body.Keep());
   isDone_ = true;
   return 0;
 }
@@ -193,13 +185,9 @@ VyrExtKroReplay* VyrSolidSphereImpl::IsRecordable(short& major, short& minor) {
 
 void VyrSolidSphereImpl::WriteInput(VyrKroStream& stream) {
   VyrSolidSphere::WriteInput(stream);
-  long position = 0;
-  short version = 1;
-  stream.OpenWriteStreamHeader(position, version);
-  stream.WriteShort(1, "iVersion");
+  const VyrRecordWriter record(stream, 1);
   stream.WriteDouble(radius_, "iRadius");
   stream.WritePoint(centre_, "Center");
   stream.WriteLong(hasTopData_, "TopDataConstructor");
   stream.WriteLong(isDone_, "AlreadyDone");
-  stream.CloseWriteStreamHeader(position, version);
 }

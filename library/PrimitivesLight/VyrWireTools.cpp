@@ -7,13 +7,14 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeometryKeeper.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrPoint.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopWireExtr.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -33,20 +34,11 @@ VyrWireTools::VyrWireTools(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wi
       newVertex_(vertex) {}
 
 int VyrWireTools::RunOperator() {
-  if (!wireBody_ || !vertex_ || !curve_) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({wireBody_, vertex_, curve_})) return 0;
   const VyrGeometryKeeper input({curve_});
-  VyrBody* const result = GetFactory()->CreateBody();
-  try {
-    Extend(result);
-  } catch (...) {
-    GetFactory()->Remove(result);
-    CleanNewerUnused(result);
-    throw;
-  }
-  SetResult(result);
+  VyrUnfinishedBody result(GetFactory());
+  Extend(result.Get());
+  SetResult(result.Keep());
   return 0;
 }
 

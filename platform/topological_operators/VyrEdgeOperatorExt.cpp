@@ -3,6 +3,7 @@
 #include "VyrCurve.h"
 #include "VyrEdge.h"
 #include "VyrKroStream.h"
+#include "VyrRecordWriter.h"
 #include "VyrWire.h"
 #include "VyrWireMaker.h"
 
@@ -33,8 +34,8 @@ VyrDomain* VyrEdgeOperatorExt::Build(VyrBody* into) {
 }
 
 void VyrEdgeOperatorExt::WriteBlock(VyrKroStream& stream) const {
-  stream.WriteShort(1, "iVersion");
-  stream.WriteLong(NamesGeometry());
+  const VyrRecordWriter record(stream, 1);
+  stream.WriteLong(GetOptions().namesGeometry);
   stream.WriteDouble(GetTolerance(), "iTolerance");
   VyrWriteCurveParts(stream, {part_});
 }

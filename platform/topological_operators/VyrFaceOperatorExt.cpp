@@ -3,6 +3,7 @@
 #include "VyrFace.h"
 #include "VyrKroStream.h"
 #include "VyrPCurve.h"
+#include "VyrRecordWriter.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 
@@ -55,9 +56,9 @@ VyrDomain* VyrFaceOperatorExt::Build(VyrBody* into) {
 
 void VyrFaceOperatorExt::WriteBlock(VyrKroStream& stream) const {
   const auto count = [](const VyrSkinMaker::Border& border) { return static_cast<short>(border.size()); };
-  stream.WriteShort(1, "iVersion");
+  const VyrRecordWriter record(stream, 1);
   stream.WriteDouble(GetTolerance(), "Tolerance");
-  stream.WriteLong(NamesGeometry());
+  stream.WriteLong(GetOptions().namesGeometry);
   stream.WriteBoolean(surface_ != nullptr, "SurfaceDefined");
   const std::size_t firstHole = surface_ || borders_.empty() ? 0 : 1;
   stream.WriteShort(firstHole ? count(borders_.front()) : 0, "NbPCurves");

@@ -16,7 +16,7 @@
 VyrGeoToTopOperatorExt::VyrGeoToTopOperatorExt(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body)
     : target_(body) {
   if (!factory) throw VyrTopOpInError("TopOpInNull");
-  tolerance_ = factory->GetResolution();
+  options_.tolerance = factory->GetResolution();
   SetFactory(factory);
   if (data) SetTopData(data);
 }
@@ -83,7 +83,7 @@ void VyrGeoToTopOperatorExt::ReportCells() {
   for (VyrCell* const cell : cells) {
     if (!cell->IsIn(built_)) continue;  // what the target held before
     VyrListPtrVyrGeometry parents;
-    if (namesGeometry_) {
+    if (options_.namesGeometry) {
       VyrGeometry* const source = FindSource(cell);
       parents = source ? VyrListPtrVyrGeometry{source} : geometry_;
     }
@@ -100,9 +100,5 @@ void VyrGeoToTopOperatorExt::RequireDefinitionOfInputAndOutputObjects() {
 
 void VyrGeoToTopOperatorExt::WriteInputExt(VyrKroStream& stream) {
   VyrExtTopOperator::WriteInputExt(stream);
-  long position = 0;
-  short version = 1;
-  stream.OpenWriteStreamHeader(position, version);
   WriteBlock(stream);
-  stream.CloseWriteStreamHeader(position, version);
 }

@@ -1,8 +1,17 @@
 #pragma once
 #include "VyrExtTopOperator.h"
 #include "VyrKroJournal.h"
+#include "VyrOptions.h"
 
 enum VyrBodyFreezeMode : int;
+
+// What all of them can be told. Records keep the tolerance as it was, whatever the scale of their replay.
+struct VyrGeoToTopOptions {
+  int namesGeometry = 0;
+  double tolerance = 0;
+};
+inline constexpr VyrOption<VyrGeoToTopOptions> kGeoToTopOptions[] = {{"", &VyrGeoToTopOptions::namesGeometry, 2},
+                                                                     {"iTolerance", &VyrGeoToTopOptions::tolerance}};
 
 // Base of the implementations that turn geometry into cells. Each copies the arrays that it gets and answers null cells
 // before its run, which reports as created the cells that a complete journal must name. A run that fails leaves nothing
@@ -18,12 +27,12 @@ public:
   static void AssociateOperatorAndExtensible(VyrTopOperator* front, VyrExtTopOperator* extension);
 
   int RunOperator() override;
-  double GetTolerance() const { return tolerance_; }
-  void SetTolerance(double tolerance) { tolerance_ = tolerance; }
+  double GetTolerance() const { return options_.tolerance; }
+  void SetTolerance(double tolerance) { options_.tolerance = tolerance; }
   VyrKroJournalList* GetReport() { return GetTopData()->GetJournal(); }
   void Report(VyrKroJournal::Type type, const VyrGeometry* before, const VyrGeometry* after, VyrKroJournalInfo* info);
   // Items name the geometry as parent instead of nothing.
-  void SetUseGeometriesInJournalItems(int on) { namesGeometry_ = on != 0; }
+  void SetUseGeometriesInJournalItems(int on) { options_.namesGeometry = on != 0; }
   // 0: the run reports nothing.
   void SetLog(int on) { reports_ = on != 0; }
   // Puts the domain that was built into the result.
@@ -39,8 +48,9 @@ protected:
   virtual VyrDomain* Build(VyrBody* into) = 0;
   // What a cell has been made from; null for all the geometry together.
   virtual VyrGeometry* FindSource(const VyrCell*) const { return nullptr; }
+  // The operator's own part of the record.
   virtual void WriteBlock(VyrKroStream& stream) const = 0;
-  bool NamesGeometry() const { return namesGeometry_; }
+  const VyrGeoToTopOptions& GetOptions() const { return options_; }
   const VyrDomain* GetBuilt() const { return built_; }
 
 private:
@@ -48,7 +58,7 @@ private:
 
   VyrBody* target_;
   VyrListPtrVyrGeometry geometry_;
-  double tolerance_ = 0;
-  bool namesGeometry_ = false, reports_ = true;
+  VyrGeoToTopOptions options_;
+  bool reports_ = true;
   VyrDomain* built_ = nullptr;
 };

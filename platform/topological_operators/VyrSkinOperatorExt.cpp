@@ -7,6 +7,7 @@
 #include "VyrMathBox.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
+#include "VyrRecordWriter.h"
 #include "VyrShell.h"
 
 VyrSkinOperatorExt::VyrSkinOperatorExt(VyrGeoFactory* factory, int n, VyrPCurve** pcurves, short* orientations,
@@ -158,9 +159,8 @@ VyrGeometry* VyrSkinOperatorExt::FindSource(const VyrCell* cell) const {
 }
 
 void VyrSkinOperatorExt::WriteBlock(VyrKroStream& stream) const {
-  stream.WriteShort(2, "iVersion");
-  stream.WriteLong(NamesGeometry());
-  stream.WriteDouble(GetTolerance(), "iTolerance");
+  VyrRecordWriter record(stream, 2);
+  record.Write(GetOptions(), kGeoToTopOptions);
   stream.WriteShort(constructorType_);
   stream.WriteShort(surface_ != nullptr);
   if (surface_) stream.WriteLong(static_cast<int>(surface_->GetPersistentTag()), "iSurface");

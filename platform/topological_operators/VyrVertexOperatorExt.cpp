@@ -4,6 +4,7 @@
 #include "VyrErrors.h"
 #include "VyrKroStream.h"
 #include "VyrPoint.h"
+#include "VyrRecordWriter.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 
@@ -32,9 +33,8 @@ VyrDomain* VyrVertexOperatorExt::Build(VyrBody* into) {
 }
 
 void VyrVertexOperatorExt::WriteBlock(VyrKroStream& stream) const {
-  stream.WriteShort(2, "iVersion");
-  stream.WriteLong(NamesGeometry());
-  stream.WriteDouble(GetTolerance(), "iTolerance");
+  VyrRecordWriter record(stream, 2);
+  record.Write(GetOptions(), kGeoToTopOptions);
   stream.WriteShort(point_ != nullptr);
   if (point_) stream.WriteLong(static_cast<int>(point_->GetPersistentTag()));
 }

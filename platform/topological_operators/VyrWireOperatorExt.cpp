@@ -4,6 +4,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrKroStream.h"
+#include "VyrRecordWriter.h"
 #include "VyrWire.h"
 #include "VyrWireMaker.h"
 
@@ -102,9 +103,8 @@ VyrGeometry* VyrWireOperatorExt::FindSource(const VyrCell* cell) const {
 }
 
 void VyrWireOperatorExt::WriteBlock(VyrKroStream& stream) const {
-  stream.WriteShort(2, "iVersion");
-  stream.WriteLong(NamesGeometry());
-  stream.WriteDouble(GetTolerance(), "iTolerance");
+  VyrRecordWriter record(stream, 2);
+  record.Write(GetOptions(), kGeoToTopOptions);
   VyrWriteCurveParts(stream, parts_);
   stream.WriteLong(mustClose_);
   stream.WriteShort(cut_.has_value());

@@ -56,12 +56,12 @@ TEST_F(Prism, SlantedAndCurvedProfiles) {
 TEST_F(Prism, PartsOfAProfileShareWhatTheyHaveInCommon) {
   VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {4, 0, 0}, {9, 0, 0}}));
   VyrBody* const profile = Keep(factory_->CreateBody());
-  for (VyrFace* const face : CellsOf<VyrFace>(strip)) {
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(strip)) {
     VyrShell* const shell = profile->CreateShell();
     shell->AddCell(face);
     profile->AddDomain(shell);
   }
-  VyrFace* const face = CellsOf<VyrFace>(strip)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(strip)[1];
   VyrDomain* const inside = profile->CreateDomain(0, 2, 2);
   inside->AddCell(profile->CreateVertex(factory_->CreateCartesianPoint({1, 1, 0})));
   face->AddDomain(inside);

@@ -135,7 +135,7 @@ TEST_F(Sweep, RunsOnceAndOnlyOnRequest) {
 
 TEST_F(Sweep, AllEdgesThatCannotBeSweptAreKnown) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, 0, 2}, {1, 0, 2}, {1, 0, 5}}));
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(wire);
   for (const bool triesAll : {false, true}) {
     VyrKroJournalList journal(level_);
     const auto sweep = MakePrism(wire, 0, 5);
@@ -156,7 +156,7 @@ TEST_F(Sweep, FacesMayLieOnGivenSurfaces) {
   const auto sweep = MakePrism(Keep(MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}})), 0, 5, {0, 1, 0});
   sweep->SetBooleanForSurface(floor);
   VyrBody* const body = Run(*sweep);
-  EXPECT_EQ(CellsOf<VyrFace>(body)[1]->GetSurface(), CellsOf<VyrFace>(floor)[1]->GetSurface());
+  EXPECT_EQ(VyrCellsOf<VyrFace>(body)[1]->GetSurface(), VyrCellsOf<VyrFace>(floor)[1]->GetSurface());
   Check({"", nullptr, {4, 4, 1}, 15}, body);
 }
 
@@ -164,7 +164,7 @@ TEST_F(Sweep, VerticesAreNumberedAlongTheirWire) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, true));
   VyrBody* const against = Keep(factory_->CreateBody());
   VyrWire* const reversed = against->CreateWire();
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(wire);
   for (int i = edges.Size(); i > 0; --i) reversed->AddCell(edges[i], -1);
   against->AddDomain(reversed);
   const VyrSweepSpec spec(against, 1, 1);

@@ -30,7 +30,7 @@ public:
   int RunOperator() override {
     SetTargetBody(MakeSheet(*GetFactory(), {0, 0, 10}, {5, 0, 0}, {0, 5, 0}), 1);
     if (fails_) throw VyrTopOpIntError("TopOpIntBadGeometry");
-    HybOpeReport(21, CellsOf<VyrFace>(sheet_)[1], CellsOf<VyrFace>(GetTargetBody())[1], nullptr, nullptr);
+    HybOpeReport(21, VyrCellsOf<VyrFace>(sheet_)[1], VyrCellsOf<VyrFace>(GetTargetBody())[1], nullptr, nullptr);
     SetRunDone(1);
     if (GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_HybOperator_GetResultGetSlim) {
       FinalTreatmentOnTargetBody();
@@ -71,7 +71,7 @@ protected:
   }
   int CountReports() const {
     VyrListPtrVyrKroJournal reports;
-    return journal_->SearchReportsAbout(CellsOf<VyrFace>(sheet_)[1], reports);
+    return journal_->SearchReportsAbout(VyrCellsOf<VyrFace>(sheet_)[1], reports);
   }
 
   VyrBody* const sheet_ = Keep(MakeSheet(*factory_, {0, 0, 0}, {5, 0, 0}, {0, 5, 0}));
@@ -97,8 +97,8 @@ TEST_F(OperatorFrame, TakesOptionsBeforeTheRunAndGivesTheResultAfterIt) {
     ASSERT_TRUE(result);
     EXPECT_TRUE(result->IsFrozen());
     VyrListPtrVyrGeometry images;
-    journal_->FindLasts(CellsOf<VyrFace>(sheet_)[1], images);
-    EXPECT_EQ(images, VyrListPtrVyrGeometry{CellsOf<VyrFace>(result)[1]});
+    journal_->FindLasts(VyrCellsOf<VyrFace>(sheet_)[1], images);
+    EXPECT_EQ(images, VyrListPtrVyrGeometry{VyrCellsOf<VyrFace>(result)[1]});
     const int reports = CountReports();
     EXPECT_EQ(op->GetResult(), result);
     EXPECT_EQ(CountReports(), reports) << "the journal was handed over once";

@@ -22,7 +22,7 @@ TEST_F(EdgeChains, AreCollectedAndSortedFromEndToEnd) {
   const std::vector<VyrMathPoint> square{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}};
   for (const bool closed : {false, true}) {
     VyrBody* const body = Keep(MakePolyline(*factory_, square, closed));
-    const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(body);
+    const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(body);
     const auto linked = Collect(body, edges[2]);
     EXPECT_EQ(linked->Size(), edges.Size());
     VyrListPtrVyrEdge chain;
@@ -39,16 +39,16 @@ TEST_F(EdgeChains, AreCollectedAndSortedFromEndToEnd) {
 
 TEST_F(EdgeChains, EndAtABranch) {
   VyrBody* const body = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(body);
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(body);
   VyrBody* const other = MakePolyline(*factory_, {{10, 0, 0}, {10, 10, 0}});
-  VyrEdge* const branch = CellsOf<VyrEdge>(other)[1];
+  VyrEdge* const branch = VyrCellsOf<VyrEdge>(other)[1];
   Keep(branch->GetStartVertex());
   branch->SetVertex(edges[1]->GetEndVertex(), 1);
   body->AddDomain(other->GetDomain(1));
   factory_->Remove(other);
   EXPECT_EQ(Collect(body, edges[1])->Size(), 1);
   VyrCellHashTable all;
-  all.Insert(CellsOf<VyrEdge>(body));
+  all.Insert(VyrCellsOf<VyrEdge>(body));
   ASSERT_EQ(all.Size(), 3);
   VyrListPtrVyrEdge chain;
   short orientation = 0;
@@ -78,8 +78,8 @@ TEST_F(EdgeChains, OverlapsHaveALength) {
   }
   VyrBody* const beside = Keep(MakePolyline(*factory_, {{12, 0, 0}, {18, 0, 0}}));
   VyrBody* const across = Keep(MakePolyline(*factory_, {{15, -5, 0}, {15, 5, 0}}));
-  EXPECT_TRUE(AreEdgesOverlapping(factory_, level_, edge, CellsOf<VyrEdge>(beside)[1]));
-  EXPECT_FALSE(AreEdgesOverlapping(factory_, level_, edge, CellsOf<VyrEdge>(across)[1]));
+  EXPECT_TRUE(AreEdgesOverlapping(factory_, level_, edge, VyrCellsOf<VyrEdge>(beside)[1]));
+  EXPECT_FALSE(AreEdgesOverlapping(factory_, level_, edge, VyrCellsOf<VyrEdge>(across)[1]));
 }
 
 }  // namespace

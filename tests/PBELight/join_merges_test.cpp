@@ -414,7 +414,7 @@ TEST_F(JoinMerges, PolesAndSeams) {
 // Where results may be non-manifold, sheets can stand on an edge inside a face.
 TEST_F(JoinMerges, SheetsStandOnAnEdgeInsideAFace) {
   VyrBody* const floor = MakeFlatSheet(0, 0);
-  auto* const face = CellsOf<VyrFace>(floor)[1];
+  auto* const face = VyrCellsOf<VyrFace>(floor)[1];
   VyrSurParam ends[2];
   face->GetSurface()->GetParam({3, 5, 0}, ends[0]);
   face->GetSurface()->GetParam({7, 5, 0}, ends[1]);

@@ -124,7 +124,8 @@ TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
   VyrListPtrVyrEdge images, others;
   GetImageEdgesFromInitialEdge(join.get(), CellAt<VyrEdge>(wide, {10, 0, 0}), wide, nullptr, images);
   EXPECT_EQ(images.Size(), 2);
-  GetImageEdgesFromInitialEdge(join.get(), CellAt<VyrEdge>(left, {5, 0, 0}), left, CellsOf<VyrFace>(left)[1], others);
+  GetImageEdgesFromInitialEdge(join.get(), CellAt<VyrEdge>(left, {5, 0, 0}), left, VyrCellsOf<VyrFace>(left)[1],
+                               others);
   ASSERT_EQ(others.Size(), 1);
   EXPECT_TRUE(images.Locate(others[1]));
   EXPECT_TRUE(others[1]->IsIn(joined));

@@ -73,7 +73,7 @@ TEST_F(PrimitiveRecords, GiveAnEqualBody) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrBody* const path = Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, 10, 0}, {0, 10, 10}}));
   VyrCurve* const further = factory_->CreateLine(VyrMathPoint(5, 5, 0), VyrMathPoint(0, 0, 0));
-  VyrListPtrVyrCell lid{CellsOf<VyrFace>(box)[2]};
+  VyrListPtrVyrCell lid{VyrCellsOf<VyrFace>(box)[2]};
 
   auto* const round = VyrCreateTopOldWire(factory_, &data_, 1, &circle, nullptr, nullptr);
   round->SetSemiClosureParam(quarter);

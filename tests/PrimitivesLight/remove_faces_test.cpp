@@ -52,7 +52,7 @@ TEST_F(RemoveFaces, FromShellsOfEachShape) {
   for (const Case& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* const body = Keep(it.body);
-    const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(body);
+    const VyrListPtr<VyrFace> faces = VyrCellsOf<VyrFace>(body);
     VyrListPtrVyrCell removed;
     double area = MeasureArea(body);
     for (const int i : it.faces) {
@@ -65,14 +65,14 @@ TEST_F(RemoveFaces, FromShellsOfEachShape) {
     EXPECT_EQ(result->GetNbDomains(), it.shells);
     EXPECT_EQ(CountFreeEdges(result), it.border);
     EXPECT_NEAR(MeasureArea(result), area, 1e-6);
-    for (VyrFace* const face : CellsOf<VyrFace>(result)) EXPECT_NE(faces.Locate(face), 0);
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(result)) EXPECT_NE(faces.Locate(face), 0);
     EXPECT_EQ(body->GetNbCells(2), before);
   }
 }
 
 TEST_F(RemoveFaces, TheJournalNamesWhatWentAndTheNewBorder) {
   VyrBody* const grid = Keep(MakeGridShell(*factory_, 3));
-  const VyrListPtr<VyrFace> faces = CellsOf<VyrFace>(grid);
+  const VyrListPtr<VyrFace> faces = VyrCellsOf<VyrFace>(grid);
   VyrKroJournalList journal;
   data_.SetJournal(&journal);
   Remove(grid, {faces[1], faces[2]});  // a corner and the face beside it
@@ -101,10 +101,10 @@ TEST_F(RemoveFaces, RefusesWhatIsNoFaceOfAShell) {
     VyrCell* cell;
     const char* key;
   };
-  const Case cases[] = {{box, CellsOf<VyrEdge>(box)[1], "TopOpInInvalidDimension"},
+  const Case cases[] = {{box, VyrCellsOf<VyrEdge>(box)[1], "TopOpInInvalidDimension"},
                         {box, nullptr, "TopOpInInvalidDimension"},
-                        {wire, CellsOf<VyrFace>(box)[1], "TopOpInInvalidDimension"},
-                        {box, CellsOf<VyrFace>(other)[1], "TopOpInBoundaryImmersedCell"}};
+                        {wire, VyrCellsOf<VyrFace>(box)[1], "TopOpInInvalidDimension"},
+                        {box, VyrCellsOf<VyrFace>(other)[1], "TopOpInBoundaryImmersedCell"}};
   // The run checks; for models of older levels its maker does.
   const auto older = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(1000));
   for (VyrSoftwareConfiguration* const level : {level_, older.get()}) {

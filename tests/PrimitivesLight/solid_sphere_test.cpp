@@ -34,7 +34,7 @@ TEST_F(SolidSphere, HoldsItsMatter) {
     ASSERT_EQ(journal.SearchReportsAbout(face, reports), 1);
     EXPECT_EQ(reports[1]->GetItem()->GetAssociatedInfo()->GetNumber(), i);
   }
-  for (const VyrVertex* vertex : CellsOf<VyrVertex>(body)) {
+  for (const VyrVertex* vertex : VyrCellsOf<VyrVertex>(body)) {
     EXPECT_NEAR(vertex->GetMathPoint().DistanceTo(centre), 7, 1e-9);
   }
 
@@ -46,7 +46,7 @@ TEST_F(SolidSphere, HoldsItsMatter) {
 TEST_F(SolidSphere, FacesOnOneSurfaceShareTheirPCurves) {
   const auto countCurves = [](VyrBody* body) {
     std::vector<int> counts;
-    for (const VyrEdge* edge : CellsOf<VyrEdge>(body)) counts.push_back(edge->GetCurve()->GetNbCurves());
+    for (const VyrEdge* edge : VyrCellsOf<VyrEdge>(body)) counts.push_back(edge->GetCurve()->GetNbCurves());
     std::sort(counts.begin(), counts.end());
     return counts;
   };

@@ -63,8 +63,8 @@ protected:
 
   // No edge closes on one vertex, and no face uses an edge twice.
   static void ExpectOpenCells(const VyrBody* body) {
-    for (const VyrEdge* edge : CellsOf<VyrEdge>(body)) EXPECT_NE(edge->GetStartVertex(), edge->GetEndVertex());
-    for (const VyrFace* face : CellsOf<VyrFace>(body)) {
+    for (const VyrEdge* edge : VyrCellsOf<VyrEdge>(body)) EXPECT_NE(edge->GetStartVertex(), edge->GetEndVertex());
+    for (const VyrFace* face : VyrCellsOf<VyrFace>(body)) {
       for (int i = 1; const VyrLoop* loop = face->GetDomain(i); ++i) {
         for (int k = 1; k <= loop->GetNbCells(); ++k) EXPECT_EQ(loop->GetUsesOf(loop->GetCell(k)).size(), 1u);
       }
@@ -120,7 +120,7 @@ TEST_F(Primitives, EveryCurveCarriesAWire) {
     EXPECT_EQ(wire->GetNbCells(1), edges);
     const double length = MeasureChords(curve);
     EXPECT_NEAR(MeasureLength(wire), length, 1e-5 * length);
-    const VyrEdge* const first = CellsOf<VyrEdge>(wire)[1];
+    const VyrEdge* const first = VyrCellsOf<VyrEdge>(wire)[1];
     EXPECT_LT(first->GetStartVertex()->GetMathPoint().DistanceTo(curve->EvalPoint(curve->GetLimits().GetHigh())), 1e-6);
   }
 }

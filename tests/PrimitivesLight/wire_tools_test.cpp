@@ -122,7 +122,7 @@ TEST_F(WireTools, RefusesWhatDoesNotGoOn) {
                         {open, first, line, edge(1)},
                         {open, first, line, edge(3)},
                         {closed, WireOf(closed)->GetVertex(0), line, nullptr},
-                        {sheet, CellsOf<VyrVertex>(sheet)[1], line, nullptr}};
+                        {sheet, VyrCellsOf<VyrVertex>(sheet)[1], line, nullptr}};
   for (const Case& it : cases) {
     VyrWireTools tools(factory_, &data_, it.body, it.vertex, it.curve, it.replaced);
     try {

@@ -74,7 +74,7 @@ TEST_F(Angles, TellHowFacesMeet) {
       EXPECT_EQ(bend, c.bend);
     }
   }
-  auto* const face = CellsOf<VyrFace>(saddle)[1];
+  auto* const face = VyrCellsOf<VyrFace>(saddle)[1];
   auto* const top = CellAt<VyrVertex>(saddle, VyrMathO);
   VyrMathVector along(1, 0, 0), across(0, 1, 0), between(1, 1, 0), up(0, 0, 1);
   EXPECT_NEAR(GetCurvatureOfFace(level_, face, face, top, along, &up), 1.0 / 40, 1e-9);
@@ -85,7 +85,7 @@ TEST_F(Angles, TellHowFacesMeet) {
 TEST_F(Angles, BetweenTheFacesOfABend) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrShell* const shell = ShellOf(bend);
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(bend);
   struct {
     int face1, face2;
     VyrMathPoint edge;
@@ -169,15 +169,15 @@ TEST_F(Angles, CurvaturesFollowTheRadii) {
 // An L of which one corner looks inwards.
 TEST_F(Angles, CornersAreConvexOrConcave) {
   VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrLoop* const loop = face->GetDomain(1);
-  for (VyrVertex* vertex : CellsOf<VyrVertex>(loop)) {
+  for (VyrVertex* vertex : VyrCellsOf<VyrVertex>(loop)) {
     bool degenerate = true;
     EXPECT_EQ(ComputeVertexConvexityInFaceHigh(level_, sheet, vertex, face, degenerate), 1);
     EXPECT_FALSE(degenerate);
   }
   // The two halves of the hole go on smoothly.
-  for (VyrVertex* vertex : CellsOf<VyrVertex>(face->GetDomain(2))) {
+  for (VyrVertex* vertex : VyrCellsOf<VyrVertex>(face->GetDomain(2))) {
     bool degenerate = true;
     EXPECT_EQ(ComputeVertexConvexityInFaceHigh(level_, sheet, vertex, face, degenerate), 0);
     EXPECT_FALSE(degenerate);

@@ -19,9 +19,9 @@ using BodiesFromCells = CellsTest;
 
 TEST_F(BodiesFromCells, HoldTheCellsOrCopiesOfThem) {
   VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 6, 8, 10));
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(box);
-  VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(box);
-  VyrVertex* const vertex = CellsOf<VyrVertex>(box)[1];
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(box);
+  VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(box);
+  VyrVertex* const vertex = VyrCellsOf<VyrVertex>(box)[1];
   VyrListPtrVyrFace three{faces[1], faces[2], faces[3]};
   VyrRawCollint senses{1, 0, -1}, tooFew{1};
   struct {
@@ -81,8 +81,8 @@ TEST_F(BodiesFromCells, BordersRunRoundTheParameterRectangle) {
     VyrFaceBorder border;
     CreateBorder(body, level_, face, border);
     shell->AddCell(face);
-    EXPECT_EQ(CellsOf<VyrVertex>(face).Size(), 4);
-    const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(face);
+    EXPECT_EQ(VyrCellsOf<VyrVertex>(face).Size(), 4);
+    const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(face);
     ASSERT_EQ(edges.Size(), 4);
     const VyrMathPoint middles[] = {
         {5 * std::sqrt(0.5), 5 * std::sqrt(0.5), 0}, {0, 5, 4}, {5 * std::sqrt(0.5), 5 * std::sqrt(0.5), 8}, {5, 0, 4}};
@@ -111,13 +111,13 @@ TEST_F(BodiesFromCells, BordersRunRoundTheParameterRectangle) {
 TEST_F(BodiesFromCells, EdgesEnterALoopWhereTheyConnect) {
   VyrBody* const triangle = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}}, true));
   VyrBody* const other = Keep(MakePolyline(*factory_, {{20, 0, 0}, {9, 50, 0}}));
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(triangle);
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(triangle);
   for (const short sense : {1, -1}) {
     VyrLoop* const loop = Keep(triangle->CreateLoop());
     loop->AddCell(edges[sense == 1 ? 1 : 2], sense);
     loop->AddCell(edges[sense == 1 ? 2 : 1], sense);
     EXPECT_THROW(InsertEdgeInLoop(loop, edges[3], 0, level_), VyrTopOpIntError);
-    EXPECT_THROW(InsertEdgeInLoop(loop, CellsOf<VyrEdge>(other)[1], 1, level_), VyrTopOpIntError);
+    EXPECT_THROW(InsertEdgeInLoop(loop, VyrCellsOf<VyrEdge>(other)[1], 1, level_), VyrTopOpIntError);
     InsertEdgeInLoop(loop, edges[3], 1, level_);
     short found = 0;
     EXPECT_EQ(loop->GetPosition(edges[3], &found), 1);
@@ -127,7 +127,7 @@ TEST_F(BodiesFromCells, EdgesEnterALoopWhereTheyConnect) {
 
 TEST_F(BodiesFromCells, ComplementsGoOnBeyondABorder) {
   VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   auto* const hole = static_cast<VyrEdge*>(face->GetDomain(2)->GetCell(1));
   VyrBody* const target = Keep(factory_->CreateBody());
   VyrShell* const shell = target->CreateShell();
@@ -138,14 +138,14 @@ TEST_F(BodiesFromCells, ComplementsGoOnBeyondABorder) {
   auto* const disc = static_cast<VyrFace*>(made[1]);
   EXPECT_EQ(shell->GetPosition(disc), 1);
   EXPECT_EQ(disc->GetNbDomains(), 1);
-  EXPECT_EQ(CellsOf<VyrEdge>(disc).Size(), 2);
-  for (VyrEdge* edge : CellsOf<VyrEdge>(disc)) EXPECT_EQ(edge->GetSideInFace(disc), -edge->GetSideInFace(face));
+  EXPECT_EQ(VyrCellsOf<VyrEdge>(disc).Size(), 2);
+  for (VyrEdge* edge : VyrCellsOf<VyrEdge>(disc)) EXPECT_EQ(edge->GetSideInFace(disc), -edge->GetSideInFace(face));
   VyrMathBox box;
   disc->GetBoundingBox(box);
   EXPECT_NEAR(box.GetSize().GetX(), 20, 1e-3);
 
   VyrBody* const arc = Keep(MakeArcs(*factory_, VyrMathAxis(), 10, 0, VyrPI / 2, 1));
-  VyrEdge* const edge = CellsOf<VyrEdge>(arc)[1];
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(arc)[1];
   VyrWire* const wire = target->CreateWire();
   target->AddDomain(wire);
   GetComplementaryCell(arc, level_, edge, edge->GetEndVertex(), made, target, wire);
@@ -199,7 +199,7 @@ TEST_F(BodiesFromCells, UnmergedCellsAreNoLongerShared) {
 
 TEST_F(BodiesFromCells, SeparatedShellsShareNothing) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(bend);
   VyrBody* const body = Keep(factory_->CreateBody());
   VyrShell* shells[2];
   for (int i = 0; i < 2; ++i) {

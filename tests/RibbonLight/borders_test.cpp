@@ -26,7 +26,7 @@ using Borders = CellsTest;
 
 TEST_F(Borders, OfAHoledFaceRunWithItsLoops) {
   VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrShell* const shell = ShellOf(sheet);
   EXPECT_EQ(GetSideFaceVsShell(shell, face), 1);
   VyrListPtrVyrFace faces;
@@ -78,7 +78,7 @@ TEST_F(Borders, OfAHoledFaceRunWithItsLoops) {
 
 TEST_F(Borders, LeadToTheFacesBehindThem) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(bend);
   struct {
     int face, mode;
     VyrListPtrVyrFace adjacent, sharp;
@@ -123,7 +123,7 @@ TEST_F(Borders, LeadToTheFacesBehindThem) {
 // Three faces at one edge: no face lies behind another, and the edge is internal and border.
 TEST_F(Borders, BranchWhereThreeFacesMeet) {
   VyrBody* const fan = Keep(MakeFan(*factory_, {{10, 0, 0}, {0, 0, 10}, {-10, 0, 0}}));
-  VyrListPtrVyrFace faces = CellsOf<VyrFace>(fan);
+  VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(fan);
   auto* const joint = CellAt<VyrEdge>(fan, {0, 4, 0});
   VyrListPtrVyrFace adjacent, sharp;
   VyrListPtrVyrEdge others, inner, border, free;
@@ -253,7 +253,7 @@ TEST_F(Borders, AndTheirSupports) {
 
 TEST_F(Borders, HaveBoxesInTheParameterPlane) {
   VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrSurLimits box;
   GetMaxPCurvesBoxUV(level_, face, box);
   double low[2], high[2];

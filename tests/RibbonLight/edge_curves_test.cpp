@@ -48,7 +48,7 @@ TEST_F(EdgeCurves, TakeFurtherPCurves) {
   for (const bool byConfusion : {false, true}) {
     SCOPED_TRACE(byConfusion);
     VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
-    VyrEdge* const edge = CellsOf<VyrEdge>(wire)[1];
+    VyrEdge* const edge = VyrCellsOf<VyrEdge>(wire)[1];
     if (byConfusion) {
       EXPECT_THROW(AddPCurveToEdge_2(level_, beside, edge, 0.01, nullptr), VyrError);
       AddPCurveToEdge_2(level_, along, edge, 0.01, nullptr);
@@ -74,7 +74,7 @@ TEST_F(EdgeCurves, TakeFurtherPCurves) {
 
 TEST_F(EdgeCurves, MergeWhereTheyRunTogether) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
-  VyrEdge* const edge = CellsOf<VyrEdge>(wire)[1];
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(wire)[1];
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0})));
   VyrCrvLimits limits = edge->GetLimits();
   for (const double distance : {0.0, 1.0}) {
@@ -99,7 +99,7 @@ TEST_F(EdgeCurves, MergeWhereTheyRunTogether) {
 
 TEST_F(EdgeCurves, HaveRelativeSenses) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 9, 0}}));
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(wire);
   VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
   edges[1]->GetEndPoints(start, end);
   VyrBody* const body = Keep(factory_->CreateBody());
@@ -110,13 +110,13 @@ TEST_F(EdgeCurves, HaveRelativeSenses) {
   EXPECT_EQ(GetRelativeEdgeOrientation(edges[1], edges[2]), 2);
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {4, 0, 0}, {0, 3, 0}));
   EXPECT_THROW(CreateEdge(body, edges[1]->GetCurve(), 1, start, edges[1]->GetStartVertex(), end,
-                          edges[1]->GetEndVertex(), CellsOf<VyrFace>(sheet)[1]),
+                          edges[1]->GetEndVertex(), VyrCellsOf<VyrFace>(sheet)[1]),
                VyrError);
 }
 
 TEST_F(EdgeCurves, LieInsideAFaceOrOnItsBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrBody* const body = Keep(factory_->CreateBody());
   struct {
     const char* name;
@@ -145,7 +145,7 @@ TEST_F(EdgeCurves, CrossAFaceFromSideToSide) {
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
   parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {5, 0}, {10, 0}, {10, 10}, {5, 10}, {0, 10}})});
   VyrBody* const sheet = Keep(parts.MakeShell());
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   for (const bool hangsOnBorder : {true, false}) {
     VyrBody* const body = Keep(factory_->CreateBody());
     VyrEdge* const edge = MakeEdgeOn(body, plane, {5, 0}, {5, 10});
@@ -163,7 +163,7 @@ TEST_F(EdgeCurves, CrossAFaceFromSideToSide) {
 // From a corner of the face along its border, and across it.
 TEST_F(EdgeCurves, LeaveABorderOrMustBeCutAgain) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrVertex* const corner = CellAt<VyrVertex>(sheet, VyrMathO);
   for (const bool isAlong : {true, false}) {
     VyrBody* const body = Keep(factory_->CreateBody());
@@ -193,7 +193,7 @@ TEST_F(EdgeCurves, CutAFaceIntoSortedPieces) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-    VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+    VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
     VyrEdge* const cut = MakeEdgeOn(Keep(factory_->CreateBody()), face->GetSurface(), {4, 0}, {4, 10});
     {
       VyrTopologicalOperator op(factory_, &data_, sheet);

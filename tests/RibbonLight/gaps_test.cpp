@@ -22,8 +22,8 @@ using Gaps = CellsTest;
 TEST_F(Gaps, BetweenEdges) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 3, 0}, {0, 3, 0}}));
   VyrBody* const part = Keep(MakePolyline(*factory_, {{2, 0.05, 0}, {6, 0.05, 0}}));
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
-  VyrEdge* const along = CellsOf<VyrEdge>(part)[1];
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(wire);
+  VyrEdge* const along = VyrCellsOf<VyrEdge>(part)[1];
   EXPECT_NEAR(GetMinimumDistanceEdgeEdge(factory_, level_, edges[1], edges[3], 100), 3, 1e-6);
   EXPECT_EQ(GetMinimumDistanceEdgeEdge(factory_, level_, edges[1], edges[3], 2), -1);
   EXPECT_TRUE(InclusionEdgeEdgeDiagnosis(factory_, along, edges[1], 0.1, level_));
@@ -33,8 +33,8 @@ TEST_F(Gaps, BetweenEdges) {
 
   VyrBody* const sliver = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 0.05, 0}));
   VyrBody* const square = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  EXPECT_TRUE(IsFaceCanBeDegenerated(CellsOf<VyrFace>(sliver)[1], 0.1, sliver, level_));
-  EXPECT_FALSE(IsFaceCanBeDegenerated(CellsOf<VyrFace>(square)[1], 0.1, square, level_));
+  EXPECT_TRUE(IsFaceCanBeDegenerated(VyrCellsOf<VyrFace>(sliver)[1], 0.1, sliver, level_));
+  EXPECT_FALSE(IsFaceCanBeDegenerated(VyrCellsOf<VyrFace>(square)[1], 0.1, square, level_));
 }
 
 TEST_F(Gaps, BetweenPlacesOfVertices) {
@@ -81,7 +81,7 @@ TEST_F(Gaps, AcrossASeamAreMeasuredInTheParameterPlane) {
     const double low = i * turn * 0.75, high = low + turn * 0.25;
     parts.AddFace(cylinder, {parts.MakePolygon(cylinder, {{low, 0}, {high, 0}, {high, 8}, {low, 8}})});
     VyrBody* const strip = Keep(parts.MakeShell());
-    faces[i] = CellsOf<VyrFace>(strip)[1];
+    faces[i] = VyrCellsOf<VyrFace>(strip)[1];
     vertices[i] = CellAt<VyrVertex>(strip, {5, 0, 0});
   }
   double gap = 9, baseGap = 9, parametricGap = 0;

@@ -87,8 +87,8 @@ TEST_F(GivenCells, CloseASurfaceAtItsSeam) {
     border.sides[VyrFaceBorder::kTop] = makeEdge(0, 1, 1, 1);
     border.sides[VyrFaceBorder::kLeft] = border.sides[VyrFaceBorder::kRight] = seam;
     AddFace(shell, cylinder, border);
-    EXPECT_EQ(CellsOf<VyrEdge>(shell).Size(), 3);
-    EXPECT_EQ(CellsOf<VyrVertex>(shell).Size(), 2);
+    EXPECT_EQ(VyrCellsOf<VyrEdge>(shell).Size(), 3);
+    EXPECT_EQ(VyrCellsOf<VyrVertex>(shell).Size(), 2);
     EXPECT_NEAR(MeasureArea(shell), 5 * Vyr2PI * 8, 1e-6);
     EXPECT_EQ(FindFaults(body_), "");
     body_->RemoveDomain(Keep(shell));
@@ -98,7 +98,7 @@ TEST_F(GivenCells, CloseASurfaceAtItsSeam) {
 // An edge in space gets its curve on a face with its ends.
 TEST_F(GivenCells, TakeACurveOnAFace) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   for (const short sense : {1, -1}) {
     VyrCurve* const line = factory_->CreateLine(VyrMathPoint(2, 3, 0), VyrMathPoint(8, 3, 0));
     VyrEdge* const edge = Keep(body_->CreateEdge(factory_->CreateSimCurve(line), sense));
@@ -133,8 +133,8 @@ TEST_F(GivenCells, JoinTwoHalvesOfAClosedSurface) {
       EXPECT_GT(other->GetDomain(1)->GetPosition(seam, &senses[1]), 0);
       EXPECT_EQ(senses[0], -senses[1]);
     }
-    EXPECT_EQ(CellsOf<VyrEdge>(shell).Size(), 6);
-    EXPECT_EQ(CellsOf<VyrVertex>(shell).Size(), 4);
+    EXPECT_EQ(VyrCellsOf<VyrEdge>(shell).Size(), 6);
+    EXPECT_EQ(VyrCellsOf<VyrVertex>(shell).Size(), 4);
     EXPECT_NEAR(MeasureArea(shell), 2 * kHalf * kHeight, 1e-6);
     EXPECT_EQ(FindFaults(body_), "");
     body_->RemoveDomain(Keep(shell));
@@ -149,7 +149,7 @@ TEST_F(GivenCells, AreFoundAgainAsSupports) {
   VyrBody* const crossing = Keep(op.IntersectShells(box, sheet, nullptr, nullptr, 0, nullptr));
   ASSERT_TRUE(crossing);
   auto* const edge = CellAt<VyrEdge>(crossing, {5, 0, 5});
-  VyrFace *const wall = CellAt<VyrFace>(box, {5, 0, 5}), *const floor = CellsOf<VyrFace>(sheet)[1];
+  VyrFace *const wall = CellAt<VyrFace>(box, {5, 0, 5}), *const floor = VyrCellsOf<VyrFace>(sheet)[1];
   int count = 0;
   VyrCell* next = edge;
   EXPECT_EQ(AdvGetCellSupport(&op, edge, wall, &count, &next, box), wall);

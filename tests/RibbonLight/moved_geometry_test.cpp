@@ -76,7 +76,7 @@ TEST_F(MovedGeometry, TessellatedCurvesKeepTheSag) {
 
 TEST_F(MovedGeometry, ParametersFollowTheMove) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   auto* const edge = CellAt<VyrEdge>(sheet, {5, 0, 0});
   const VyrMathTransformation move(VyrPI / 3, VyrMathLine(VyrMathPoint(3, 1, 2), VyrMathVector(1, 2, 3)));
   // The same plane after the move, with another frame.
@@ -99,7 +99,7 @@ TEST_F(MovedGeometry, ParametersFollowTheMove) {
   const std::pair<VyrEdge*, int> shapes[] = {{edge, kStraightShape},
                                              {CellAt<VyrEdge>(solid, {20, 0, 25}), kStraightShape},
                                              {CellAt<VyrEdge>(solid, {0, 10, 50}), kCircularShape},
-                                             {CellsOf<VyrEdge>(wavy)[1], kOtherShape}};
+                                             {VyrCellsOf<VyrEdge>(wavy)[1], kOtherShape}};
   for (const auto& [of, expected] : shapes) {
     int shape = -1;
     ClassifyEdgeCurveShape(of->GetCurve(), &shape);
@@ -158,7 +158,7 @@ TEST_F(MovedGeometry, FilletsKnowTheirNeighbours) {
   const double turn = kRadius * VyrPIBY2;
   parts.AddFace(fillet, {parts.MakePolygon(fillet, {{0, -20}, {turn, -20}, {turn, 0}, {0, 0}})});
   VyrBody* const body = Keep(parts.MakeShell());
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(body);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
   ASSERT_EQ(body->GetNbCells(1), 10);
   VyrFace* supports[2];
   EXPECT_TRUE(IsAFilletFace(level_, faces[3], body, supports));
@@ -197,7 +197,7 @@ TEST_F(MovedGeometry, AFilletHasARadiusAndCircularSections) {
       {"wall", CellAt<VyrFace>(bend, {15, 4, 10}), nullptr, 0, VyrIsoNone, VyrIsoNone, false},
       {"half a pin", half, nullptr, 0, VyrIsoNone, VyrIsoNone, false},
       {"half a pin that was a fillet", half, &tracker, 5, VyrIsoV, VyrIsoNone, false},
-      {"free-form fillet", CellsOf<VyrFace>(freeForm)[1], nullptr, 4, VyrIsoV, VyrIsoNone, true},
+      {"free-form fillet", VyrCellsOf<VyrFace>(freeForm)[1], nullptr, 4, VyrIsoV, VyrIsoNone, true},
   };
   for (const auto& c : cases) {
     for (const bool isOlder : {false, true}) {
@@ -210,8 +210,8 @@ TEST_F(MovedGeometry, AFilletHasARadiusAndCircularSections) {
       VyrIsoParameter iso;
       unsigned char property = 0;
       const bool isFillet = isOlder ? c.isKnownToOlderLevels : c.radius > 0;
-      EXPECT_EQ(IsAFilletFace(level_, c.tracker, nullptr, c.face, CellsOf<VyrVertex>(c.face)[1],
-                              CellsOf<VyrEdge>(c.face)[1], at, radius, radiusType, sectionType, iso, property),
+      EXPECT_EQ(IsAFilletFace(level_, c.tracker, nullptr, c.face, VyrCellsOf<VyrVertex>(c.face)[1],
+                              VyrCellsOf<VyrEdge>(c.face)[1], at, radius, radiusType, sectionType, iso, property),
                 isFillet);
       if (!isFillet) continue;
       EXPECT_NEAR(radius, c.radius, 1e-12);
@@ -257,7 +257,7 @@ TEST_F(MovedGeometry, LinesGoOnOverTheEndOfAnEdge) {
     parts.AddFace(plane, {parts.MakePolygon(plane, {{-10, -10}, {0, -10}, {0, 0}, {-10, 0}})});
     parts.AddFace(plane, {parts.MakePolygon(plane, {{0, -10}, {10, -10}, {10, 10}, {0, 10}, {0, 0}})});
     VyrBody* const body = Keep(parts.MakeShell());
-    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(body);
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
     auto* const edge = CellAt<VyrEdge>(body, {-5 * way, 0, 0});
     VyrCrvParam middle;
     middle.SetParam(0.5, edge->GetLimits());
@@ -280,7 +280,7 @@ TEST_F(MovedGeometry, LinesGoOnOverTheEndOfAnEdge) {
 
 TEST_F(MovedGeometry, LinesGoOnOverAnEdge) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(bend);
   struct {
     const char* name;
     int from, to;

@@ -17,7 +17,7 @@ using Skins = CellsTest;
 
 TEST_F(Skins, AreSoundOrNot) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(bend);
   // Two faces that do not touch, in one shell.
   VyrListPtrVyrFace apart{faces[1], faces[4]};
   VyrRawCollint senses{1, 1};
@@ -73,7 +73,7 @@ TEST_F(Skins, ShowGapsAtVertices) {
 
 TEST_F(Skins, FacesFoldWhenOffsetTooFar) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(bend);
   for (VyrFace* face : faces) {
     for (const bool analysis : {false, true}) EXPECT_FALSE(IsTwistedFace(face, analysis, level_, true));
     EXPECT_FALSE(CheckFace(bend, face, nullptr));
@@ -87,7 +87,7 @@ TEST_F(Skins, FacesFoldWhenOffsetTooFar) {
 
 TEST_F(Skins, ErrorsShowTheFaultyCells) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend), twisted{faces[2]};
+  VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(bend), twisted{faces[2]};
   VyrListPtrVyrBody bodies{bend};
   struct {
     const char* key;
@@ -95,7 +95,7 @@ TEST_F(Skins, ErrorsShowTheFaultyCells) {
     int located, others;
   } const cases[] = {
       {"TopOpInInitialization_ERR_5004",
-       MakeDiagError(5004, factory_, {faces[1], CellsOf<VyrEdge>(bend)[1], CellsOf<VyrVertex>(bend)[1]}), 3, 0},
+       MakeDiagError(5004, factory_, {faces[1], VyrCellsOf<VyrEdge>(bend)[1], VyrCellsOf<VyrVertex>(bend)[1]}), 3, 0},
       {"TopOpInDraftInternalTwist_ERR_6153", MakeTwistError(ShellOf(bend), twisted, factory_), 1, 3},
       {"TopOpInRibbonCollision_ERR_6136", MakeCollisionError(ShellOf(bend), bodies, factory_, false), 1, 4},
       {"TopOpInVertexBlendSurfaceSewing_ERR_6132", MakeCollisionError(ShellOf(bend), bodies, factory_, true), 1, 4},
@@ -124,8 +124,8 @@ TEST_F(Skins, ErrorsShowTheFaultyCells) {
 TEST_F(Skins, ListsFollowTheJournal) {
   VyrBody* const old = Keep(MakeBend(*factory_));
   VyrBody* const now = Keep(MakeBend(*factory_));
-  const VyrListPtrVyrFace before = CellsOf<VyrFace>(old), after = CellsOf<VyrFace>(now);
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(old), pieces = CellsOf<VyrEdge>(now);
+  const VyrListPtrVyrFace before = VyrCellsOf<VyrFace>(old), after = VyrCellsOf<VyrFace>(now);
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(old), pieces = VyrCellsOf<VyrEdge>(now);
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
   journal->ReportModification({before[1]}, {after[1], after[2]});
   journal->ReportDeletion({before[2]});
@@ -173,7 +173,7 @@ TEST_F(Skins, ListsFollowTheJournal) {
   EXPECT_EQ(count(*official, VyrFace::kTypeId), 1);
 
   // Of the reported vertices the one that two cells have in common.
-  const VyrListPtrVyrVertex vertices = CellsOf<VyrVertex>(now);
+  const VyrListPtrVyrVertex vertices = VyrCellsOf<VyrVertex>(now);
   official->ReportCreation({edges[4], edges[5]}, vertices[1]);
   official->ReportCreation({edges[4]}, vertices[2]);
   VyrListPtrVyrCell crossings;

@@ -95,12 +95,12 @@ TEST_F(Wires, AreHealed) {
 TEST_F(Wires, HaveJunctionsWhereTheirOriginChanges) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {9, 0, 0}, {0, 3, 0}));
   VyrBody* const body = MakeWires({{{0, 0, 0}, {5, 0, 0}, {9, 0, 0}}});
-  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(body);
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(body);
   for (const int secondStep : {1, 2}) {
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     const int steps[] = {1, secondStep};
     for (int i = 0; i < 2; ++i) {
-      journal->Report(VyrKroJournal::Creation, {CellsOf<VyrFace>(sheet)[1]}, {edges[i + 1]},
+      journal->Report(VyrKroJournal::Creation, {VyrCellsOf<VyrFace>(sheet)[1]}, {edges[i + 1]},
                       new VyrKroJournalInfo(steps[i]));
     }
     VyrListPtrVyrDomain wires = DomainsOf(body), removed;
@@ -166,7 +166,7 @@ TEST_F(Wires, TellWhereTheyTouch) {
 
 TEST_F(Wires, EdgesAreSortedIntoChains) {
   VyrBody* const body = MakeWires({{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {{7, 0, 0}, {8, 0, 0}}});
-  const VyrListPtrVyrEdge e = CellsOf<VyrEdge>(body);
+  const VyrListPtrVyrEdge e = VyrCellsOf<VyrEdge>(body);
   VyrListPtrVyrEdge mixed{e[2], e[4], e[1], e[3]}, sorted;
   VyrRawCollint groups;
   SortEdges(mixed, sorted, groups);

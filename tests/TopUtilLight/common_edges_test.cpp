@@ -10,7 +10,7 @@ using CommonEdges = CellsTest;
 TEST_F(CommonEdges, OfABendAreSmoothOrSharp) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrShell* const shell = ShellOf(bend);
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(bend);
   struct {
     const char* name;
     int face1, face2;
@@ -61,7 +61,7 @@ TEST_F(CommonEdges, OfABendAreSmoothOrSharp) {
 
 TEST_F(CommonEdges, OfABoxAreAllConvex) {
   VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 6, 8, 10));
-  for (VyrEdge* edge : CellsOf<VyrEdge>(box)) {
+  for (VyrEdge* edge : VyrCellsOf<VyrEdge>(box)) {
     VyrListPtrVyrCell faces;
     edge->GetBoundedCells(box, faces);
     const VyrTopSharpness sharpness = GetGlobalSharpness(level_, edge, static_cast<VyrFace*>(faces[1]), box, nullptr);

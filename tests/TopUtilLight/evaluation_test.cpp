@@ -16,8 +16,8 @@ TEST_F(Evaluation, AgreesOnAllCellsAtAVertex) {
   for (const auto& [name, made] : bodies) {
     SCOPED_TRACE(name);
     VyrBody* const body = Keep(made);
-    for (VyrFace* face : CellsOf<VyrFace>(body)) {
-      for (VyrEdge* edge : CellsOf<VyrEdge>(face)) {
+    for (VyrFace* face : VyrCellsOf<VyrFace>(body)) {
+      for (VyrEdge* edge : VyrCellsOf<VyrEdge>(face)) {
         VyrVertex* const start = edge->GetStartVertex();
         const VyrMathPoint place = start->GetMathPoint();
         VyrMathPoint point;
@@ -46,7 +46,7 @@ TEST_F(Evaluation, AgreesOnAllCellsAtAVertex) {
 
 TEST_F(Evaluation, TurnsNormalsWithTheFaceButNoDerivatives) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {4, 0, 0}, {0, 3, 0}));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrBody* const copy = Keep(factory_->CreateBody());
   VyrFace* const turned = copy->CreateFace(face->GetSurface(), -1);
   Keep(turned);

@@ -107,7 +107,7 @@ TEST_F(Neighbours, MeasureTheGapOfAVertex) {
 
 TEST_F(Neighbours, InTheLoopsOfAHoledFace) {
   VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
-  auto* const face = CellsOf<VyrFace>(sheet)[1];
+  auto* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrListPtrVyrEdge edges;
   VyrRawCollint loops, orientations;
   int count = 0;

@@ -1,6 +1,7 @@
 #pragma once
 #include "FactoryGuard.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -14,23 +15,12 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
-// The cells of a kind, in the order of the body.
-template <class T>
-VyrListPtr<T> CellsOf(const VyrTopology* within) {
-  constexpr int kDimension = T::kTypeId >> 12 & 0xF;
-  VyrListPtrVyrCell cells;
-  within->GetAllCells(cells, kDimension);
-  VyrListPtr<T> typed;
-  for (VyrCell* cell : cells) typed.Append(static_cast<T*>(cell));
-  return typed;
-}
-
 // The cell of a kind whose box is centred nearest to a place.
 template <class T>
 T* CellAt(const VyrTopology* within, const VyrMathPoint& place) {
   T* nearest = nullptr;
   double least = 0;
-  for (T* cell : CellsOf<T>(within)) {
+  for (T* cell : VyrCellsOf<T>(within)) {
     VyrMathBox box;
     cell->GetBoundingBox(box);
     const double distance = box.GetCenter().SquareDistanceTo(place);

@@ -23,14 +23,14 @@ TEST_F(CellSets, KnowTheirBorders) {
   EXPECT_EQ(around.Size(), 3);
   // A closed set has none.
   VyrCellHashTable all, none;
-  all.Insert(CellsOf<VyrFace>(box));
+  all.Insert(VyrCellsOf<VyrFace>(box));
   VyrGMTopoUtilities::GetBorders(all, none);
   EXPECT_EQ(none.Size(), 0);
 }
 
 TEST_F(CellSets, EdgesStandInTheOrderOfTheirChain) {
   const VyrListPtrVyrEdge open =
-      CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 1, 0}, {2, 2, 0}})));
+      VyrCellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 1, 0}, {2, 2, 0}})));
   VyrEdgeHashTable table;
   for (const int i : {3, 1, 4, 2}) table.Insert(open[i]);
   EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(table, open[3]), 0);
@@ -39,7 +39,7 @@ TEST_F(CellSets, EdgesStandInTheOrderOfTheirChain) {
   EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(table, open[3]), E_FAIL);
 
   const VyrListPtrVyrEdge ring =
-      CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, true)));
+      VyrCellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, true)));
   VyrEdgeHashTable closed;
   for (const int i : {1, 3, 2}) closed.Insert(ring[i]);
   EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(closed, ring[2]), 0);

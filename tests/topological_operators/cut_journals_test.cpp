@@ -41,7 +41,7 @@ protected:
         {{5, 2.5, 0}, {5, 5, 0}}, {{5, 2.5, 10}, {5, 5, 10}}, {{10, 5, 5}, {10, 5, 5}}};
     for (const auto& [edge, face] : middles) {
       ExpectItem(CellAt<VyrEdge>(body, edge), VyrKroJournal::Creation,
-                 {CellAt<VyrFace>(cube_, face), CellsOf<VyrFace>(plate_)[1]});
+                 {CellAt<VyrFace>(cube_, face), VyrCellsOf<VyrFace>(plate_)[1]});
     }
   }
 

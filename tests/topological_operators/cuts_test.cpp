@@ -241,7 +241,7 @@ TEST_F(Cuts, AKeelThatLiesOnAPlateBeforeItLeavesIsCommonToBoth) {
         VyrCrvParam at;
         return edge->GetCurve()->GetParam({x, 0, 0}, at) && edge->GetLimits().IsContaining(at);
       };
-      EXPECT_TRUE(std::ranges::any_of(CellsOf<VyrEdge>(cutting), holds)) << x;
+      EXPECT_TRUE(std::ranges::any_of(VyrCellsOf<VyrEdge>(cutting), holds)) << x;
     }
     VyrTopCutting::DesactivateCutting(cutting);
     for (VyrBody* const body : {keel, plate}) EXPECT_EQ(FindFaults(CutCopy(body, cutting).GetBody()), "");

@@ -13,10 +13,10 @@ TEST_F(RadialSort, EdgesStandAroundTheirVertex) {
   const auto makeSegment = [&](double x, double y, bool arrives) {
     std::vector<VyrMathPoint> points{centre, centre + VyrMathVector(x, y, 0)};
     if (arrives) std::reverse(points.begin(), points.end());
-    return CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, points)))[1];
+    return VyrCellsOf<VyrEdge>(Keep(MakePolyline(*factory_, points)))[1];
   };
   const VyrMathAxis left({-4, 2, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
-  VyrEdge* const arc = CellsOf<VyrEdge>(Keep(MakeArcs(*factory_, left, 5, 0, 1, 1)))[1];
+  VyrEdge* const arc = VyrCellsOf<VyrEdge>(Keep(MakeArcs(*factory_, left, 5, 0, 1, 1)))[1];
   const struct {
     VyrEdge* edge;
     int side;

@@ -263,7 +263,7 @@ TEST_F(Bodies, HaveNeighboursThatAnswerEachOther) {
     Keep(body);
     VyrListPtrVyrCell border;
     VyrTopDomainBoundingCells(body, border, 1);
-    for (VyrEdge* const edge : CellsOf<VyrEdge>(body)) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
       VyrListPtrVyrCell faces;
       edge->GetBoundedCells(body, faces);
       EXPECT_EQ(border.Locate(edge) > 0, faces.Size() < 2);
@@ -284,7 +284,7 @@ TEST_F(Bodies, HaveNeighboursThatAnswerEachOther) {
       EXPECT_EQ(found.sharpness, isOneSurface ? 2 : 1);
       EXPECT_EQ(found.convexity, isOneSurface ? 0 : 1) << "the matter lies inside";
     }
-    for (VyrVertex* const vertex : CellsOf<VyrVertex>(body)) {
+    for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(body)) {
       VyrVertexIterator around(vertex, body, nullptr);
       VyrListPtrVyrCell met;
       while (VyrCell* const cell = around.Next()) met.Append(cell);
@@ -306,7 +306,7 @@ TEST_F(Bodies, AreDuplicatedAndOutlivedByTheirCopies) {
       SCOPED_TRACE(name);
       body->Freeze();
       const double length = MeasureLength(body), area = MeasureArea(body), volume = MeasureVolume(body);
-      VyrVertex* const touched = CellsOf<VyrVertex>(body)[1];
+      VyrVertex* const touched = VyrCellsOf<VyrVertex>(body)[1];
       touched->Touch(body);
       VyrBody* const copy = Keep(factory_->CreateBody());
       VyrSmartBodyDuplicator duplicator(factory_, nullptr, body, copy);

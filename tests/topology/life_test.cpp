@@ -38,7 +38,7 @@ TEST_F(Life, ADomainInTwoBodiesOutlivesEitherOfThem) {
     taker->AddDomain(maker->GetDomain(1));
     VyrBody *const gone = firstGoes ? maker : taker, *const left = firstGoes ? taker : maker;
     const std::vector<int> before = Count(left);
-    VyrFace* const face = CellsOf<VyrFace>(left)[1];
+    VyrFace* const face = VyrCellsOf<VyrFace>(left)[1];
     EXPECT_FALSE(face->CanBeChangedIn(left));
     factory_->Remove(gone);
     EXPECT_EQ(Count(left), before);
@@ -65,11 +65,11 @@ TEST_F(Life, WhatIsRemovedWhileInUseGoesWholeWithItsLastUser) {
 // Operators read cells whose body has gone until the next run is over.
 TEST_F(Life, ARemovedBodyIsReadThroughOneMoreRun) {
   VyrBody* const body = MakeBox(*factory_, {1, 2, 3}, 3, 4, 5);
-  VyrEdge* const edge = CellsOf<VyrEdge>(body)[1];
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(body)[1];
   const std::vector<int> counts = Count(body);
   const auto readSides = [&, shell = ShellOf(body)] {
     std::vector<short> sides;
-    for (const VyrFace* face : CellsOf<VyrFace>(body)) {
+    for (const VyrFace* face : VyrCellsOf<VyrFace>(body)) {
       shell->Owns(face, &sides.emplace_back(0));
       face->GetDomain(1)->Owns(edge, &sides.emplace_back(0));
     }
@@ -96,9 +96,9 @@ TEST_F(Life, AFrozenBodyKeepsItsCellsAndStillTakesDomains) {
   VyrBody* const body = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
   VyrBody* const other = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
   body->Freeze();
-  VyrFace* const face = CellsOf<VyrFace>(body)[1];
-  VyrFace* const foreign = CellsOf<VyrFace>(other)[1];
-  VyrEdge* const edge = CellsOf<VyrEdge>(body)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(body)[1];
+  VyrFace* const foreign = VyrCellsOf<VyrFace>(other)[1];
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(body)[1];
   VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
   VyrDomain *const shell = body->GetDomain(1), *const loop = face->GetDomain(1);
   const std::pair<const char*, std::function<void()>> edits[] = {
@@ -110,7 +110,7 @@ TEST_F(Life, AFrozenBodyKeepsItsCellsAndStillTakesDomains) {
       {"a filled hole", [&] { face->RemoveDomain(face->GetDomain(2)); }},
       {"another vertex", [&] { edge->AddBoundingCell(end, 1); }},
       {"a free end", [&] { edge->RemoveBoundingCell(start); }},
-      {"another curve", [&] { edge->SetCurve(CellsOf<VyrEdge>(other)[1]->GetCurve(), 1); }},
+      {"another curve", [&] { edge->SetCurve(VyrCellsOf<VyrEdge>(other)[1]->GetCurve(), 1); }},
   };
   const double area = MeasureArea(body);
   for (const auto& [what, edit] : edits) {
@@ -132,9 +132,9 @@ TEST_F(Life, AFrozenBodyKeepsItsCellsAndStillTakesDomains) {
 
 TEST_F(Life, LoopsFreezeClosedAndInOrder) {
   VyrBody* const body = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
-  VyrLoop* const loop = CellsOf<VyrFace>(body)[1]->GetDomain(1);
+  VyrLoop* const loop = VyrCellsOf<VyrFace>(body)[1]->GetDomain(1);
   VyrCell *const first = loop->GetCell(1), *const second = loop->GetCell(2);
-  VyrGeometry* const link = second->GetLink(CellsOf<VyrFace>(body)[1]);
+  VyrGeometry* const link = second->GetLink(VyrCellsOf<VyrFace>(body)[1]);
   loop->RemoveCell(second);
   body->Completed(0);  // between two edits
   EXPECT_THROW(body->Freeze(), VyrSubdInternalError);
@@ -147,7 +147,7 @@ TEST_F(Life, LoopsFreezeClosedAndInOrder) {
 
 TEST_F(Life, AFaceKnowsTheCellsThatTookThePlaceOfOthers) {
   VyrBody* const body = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
-  VyrFace* const face = CellsOf<VyrFace>(body)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(body)[1];
   VyrLoop* const loop = face->GetDomain(1);
   VyrEdge* const old = Keep(VyrLocateInFace(face, {4, 0}).edge);
   VyrEdge* const twin = body->CreateEdge(old->GetCurve());
@@ -164,12 +164,12 @@ TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
   VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
   VyrBody* const foreign = MakeSheet(*elsewhere, {0, 0, 0}, {9, 0, 0}, {0, 8, 0});
   VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
-  VyrFace* const face = CellsOf<VyrFace>(body)[1];
-  VyrEdge* const edge = CellsOf<VyrEdge>(body)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(body)[1];
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(body)[1];
   VyrDomain* const shell = ShellOf(body);
   const double nan = std::nan("");
   const std::vector<VyrMathPoint> corners{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 1}, {nan, 0, 0}};
-  VyrEdge* const foreignEdge = CellsOf<VyrEdge>(foreign)[1];
+  VyrEdge* const foreignEdge = VyrCellsOf<VyrEdge>(foreign)[1];
   VyrPointOnEdgeCurve* const foreignPoint = foreignEdge->GetStartVertex()->GetPointOnEdge(foreignEdge);
   VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
   VyrEdgeCurve* const curve = edge->GetCurve();
@@ -178,10 +178,10 @@ TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
       {"a new vertex at a point of another factory", [&] { body->CreateVertex(foreignPoint); }},
       {"a new edge on a curve of another factory", [&] { body->CreateEdge(foreignEdge->GetCurve()); }},
       {"a new face on a surface of another factory",
-       [&] { body->CreateFace(CellsOf<VyrFace>(foreign)[1]->GetSurface()); }},
+       [&] { body->CreateFace(VyrCellsOf<VyrFace>(foreign)[1]->GetSurface()); }},
       {"an end at a point of another factory", [&] { edge->AddBoundingCell(end, 1, foreignPoint); }},
       {"a curve with an end of another factory",
-       [&] { edge->SetCurve(CellsOf<VyrEdge>(body)[2]->GetCurve(), 1, foreignPoint); }},
+       [&] { edge->SetCurve(VyrCellsOf<VyrEdge>(body)[2]->GetCurve(), 1, foreignPoint); }},
       {"a support of another factory", [&] { edge->GetLyingLinks().Add({.support = foreignEdge}); }},
       {"a second original of another factory",
        [&] {
@@ -199,9 +199,9 @@ TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
       {"a curve as the end of an edge", [&] { edge->AddBoundingCell(start, 1, curve); }},
       {"a point as a p-curve", [&] { face->GetDomain(1)->AddCell(edge, 1, 0, start->GetPoint()); }},
       {"a domain of another factory", [&] { body->AddDomain(foreign->GetDomain(1)); }},
-      {"a face of another factory", [&] { shell->AddCell(CellsOf<VyrFace>(foreign)[1]); }},
-      {"a surface of another factory", [&] { face->SetSurface(CellsOf<VyrFace>(foreign)[1]->GetSurface(), 1); }},
-      {"a vertex of another factory", [&] { edge->AddBoundingCell(CellsOf<VyrVertex>(foreign)[1], 1); }},
+      {"a face of another factory", [&] { shell->AddCell(VyrCellsOf<VyrFace>(foreign)[1]); }},
+      {"a surface of another factory", [&] { face->SetSurface(VyrCellsOf<VyrFace>(foreign)[1]->GetSurface(), 1); }},
+      {"a vertex of another factory", [&] { edge->AddBoundingCell(VyrCellsOf<VyrVertex>(foreign)[1], 1); }},
       {"an edge in a shell", [&] { shell->AddCell(edge); }},
       {"a shell in a face", [&] { face->AddDomain(shell); }},
       {"a cell of dimension 4", [&] { body->CreateCell(4); }},
@@ -241,7 +241,7 @@ TEST_F(Life, WhatCannotBeIsRefusedAndChangesNothing) {
   EXPECT_EQ(border.Size(), 0);
   body->RemoveDomain(foreign->GetDomain(1));
   EXPECT_EQ(body->CreateSmartDuplicator(foreign, nullptr), nullptr);
-  EXPECT_EQ(body->Owns(CellsOf<VyrFace>(foreign)[1]), 0);
+  EXPECT_EQ(body->Owns(VyrCellsOf<VyrFace>(foreign)[1]), 0);
   EXPECT_NEAR(MeasureVolume(body), 60, 1e-6);
   VyrCloseKroContainer(elsewhere);
 }

@@ -27,7 +27,7 @@ protected:
   }
 
   VyrBody* const sheet_ = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
-  VyrFace* const face_ = CellsOf<VyrFace>(sheet_)[1];
+  VyrFace* const face_ = VyrCellsOf<VyrFace>(sheet_)[1];
   VyrEdge* const bottom_ = CellAt<VyrEdge>(sheet_, {4.5, 0, 0});
 };
 }  // namespace
@@ -35,7 +35,7 @@ protected:
 // A line drawn on the plane, from the border into the face, has no links at first, and none after they are withdrawn.
 TEST_F(Places, ACellWithoutLinksIsFoundByItsGeometry) {
   VyrBody* const wire = Keep(MakeWireBody(*factory_, {factory_->CreatePLine(face_->GetSurface(), {4, 0}, {4, 5})}));
-  VyrEdge* const line = CellsOf<VyrEdge>(wire)[1];
+  VyrEdge* const line = VyrCellsOf<VyrEdge>(wire)[1];
   for (int round = 0; round < 2; ++round) {
     EXPECT_EQ(GetCarriers(line, nullptr).Size(), 0);
     EXPECT_EQ(GetCarriers(line, sheet_), VyrListPtrVyrCell{face_});
@@ -76,7 +76,7 @@ TEST_F(Places, AnEdgeInALoopTakesAnotherPCurve) {
 
 TEST_F(Places, EdgesGoOnFromEachOtherOnlyAtTheirVertex) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}}));
-  const VyrListPtr<VyrEdge> edges = CellsOf<VyrEdge>(wire);
+  const VyrListPtr<VyrEdge> edges = VyrCellsOf<VyrEdge>(wire);
   EXPECT_EQ(edges[1]->GetEndVertex()->GetContinuity(edges[1], edges[2]), 2);
   EXPECT_EQ(edges[2]->GetEndVertex()->GetContinuity(edges[2], edges[3]), 1);
   EXPECT_EQ(edges[3]->GetEndVertex()->GetContinuity(edges[1], edges[2]), 0);
@@ -84,7 +84,7 @@ TEST_F(Places, EdgesGoOnFromEachOtherOnlyAtTheirVertex) {
 
 TEST_F(Places, AnApexHasANormalWithoutLength) {
   VyrBody* const cone = Keep(MakeCone(*factory_, VyrMathAxis(), 20, 50));
-  VyrFace* const face = CellsOf<VyrFace>(cone)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(cone)[1];
   VyrSurParam apex;
   face->GetSurface()->GetParam({0, 0, 50}, apex);
   VyrMathVector normal(1, 0, 0);
@@ -104,7 +104,7 @@ TEST_F(Places, AFaceHasTheSmallestRectangleOfParameters) {
     SCOPED_TRACE(size);
     VyrSurface* const torus = factory_->CreateTorus(VyrMathAxis(), 4 * size, size, 0, Vyr2PI, 0, Vyr2PI);
     const VyrSurLimits all = torus->GetLimits();
-    const VyrListPtr<VyrFace> quarters = CellsOf<VyrFace>(Keep(MakeSurfaceBody(*factory_, torus, 2, 2)));
+    const VyrListPtr<VyrFace> quarters = VyrCellsOf<VyrFace>(Keep(MakeSurfaceBody(*factory_, torus, 2, 2)));
     expectLimits(quarters[1], all.GetLow(), all.GetParam(0.5, 0.5));
     expectLimits(quarters[4], all.GetParam(0.5, 0.5), all.GetHigh());
 
@@ -113,6 +113,6 @@ TEST_F(Places, AFaceHasTheSmallestRectangleOfParameters) {
     const VyrSurParam middle(size, 2 * size);
     disc.AddFace(plane, {{{factory_->CreatePCircle(plane, middle, size, 0.3, 2)},
                           {factory_->CreatePCircle(plane, middle, size, 2, Vyr2PI + 0.3)}}});
-    expectLimits(CellsOf<VyrFace>(Keep(disc.MakeShell()))[1], {0, size}, {2 * size, 3 * size});
+    expectLimits(VyrCellsOf<VyrFace>(Keep(disc.MakeShell()))[1], {0, size}, {2 * size, 3 * size});
   }
 }

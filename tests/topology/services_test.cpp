@@ -58,28 +58,28 @@ TEST_F(Services, UpwardLinksCountTheUsesOfEachCell) {
   const Links faces(CellHashTableAssocList::CreateFromTopology(box, false, true, true, false, false));
   EXPECT_EQ(CountFacesOfEdges(*all), (std::vector{0, 0, 12, 0}));
   EXPECT_EQ(CountFacesOfEdges(*faces), (std::vector{0, 0, 12, 0}));
-  VyrVertex* const corner = CellsOf<VyrVertex>(box)[1];
+  VyrVertex* const corner = VyrCellsOf<VyrVertex>(box)[1];
   EXPECT_EQ(all->GetAssociated(corner)->Size(), 3);
   EXPECT_EQ(faces->GetAssociated(corner), nullptr);
   // Of two neighbours taken out of the box one edge is inside.
   VyrCellHashTable two;
   VyrListPtrVyrFace beside;
-  two.Insert(CellsOf<VyrFace>(box)[1]);
-  CellsOf<VyrFace>(box)[1]->GetAdjacentFaces(box, beside);
+  two.Insert(VyrCellsOf<VyrFace>(box)[1]);
+  VyrCellsOf<VyrFace>(box)[1]->GetAdjacentFaces(box, beside);
   two.Insert(beside[1]);
   const Links pair(CellHashTableAssocList::CreateFromTopology(two, false, true, true, false, false));
   EXPECT_EQ(CountFacesOfEdges(*pair), (std::vector{0, 6, 1, 0}));
 
   VyrTopUpwardLinksManager manager({box, sheet});
   VyrListPtrVyrBody bodies;
-  EXPECT_TRUE(manager.IsFreeEdge(CellsOf<VyrEdge>(sheet)[1], &bodies));
-  EXPECT_FALSE(manager.IsFreeEdge(CellsOf<VyrEdge>(box)[1], &bodies));
+  EXPECT_TRUE(manager.IsFreeEdge(VyrCellsOf<VyrEdge>(sheet)[1], &bodies));
+  EXPECT_FALSE(manager.IsFreeEdge(VyrCellsOf<VyrEdge>(box)[1], &bodies));
   EXPECT_EQ(bodies, (VyrListPtrVyrBody{sheet, box}));
-  EXPECT_EQ(manager.GetBodyLinks(box)->Find(CellsOf<VyrEdge>(sheet)[1]), nullptr);
+  EXPECT_EQ(manager.GetBodyLinks(box)->Find(VyrCellsOf<VyrEdge>(sheet)[1]), nullptr);
 }
 
 TEST_F(Services, AJournalIsReadAndRewrittenCellByCell) {
-  const VyrListPtrVyrCell cells = CellsOf<VyrFace>(Keep(MakeGridShell(*factory_, 3)));
+  const VyrListPtrVyrCell cells = VyrCellsOf<VyrFace>(Keep(MakeGridShell(*factory_, 3)));
   const auto face = [&](int i) { return cells[i]; };
   VyrEdge* const edge = Keep(face(1)->GetBody()->CreateEdge());
   VyrKroJournalList journal;
@@ -153,14 +153,14 @@ TEST_F(Services, AWireAnswersAlongItsSense) {
 // A working shell over the faces of a frozen body.
 TEST_F(Services, OnlyASharedFaceIsCopiedBeforeItIsChanged) {
   VyrBody* const input = Keep(MakeHoledSheet(*factory_, 100, 60, 10));
-  VyrFace* const face = CellsOf<VyrFace>(input)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(input)[1];
   VyrEdge* const track = Keep(input->CreateEdge());
   track->GetLyingLinks().Add({.support = face, .active = true});
   input->Freeze();
   VyrBody* const working = Keep(factory_->CreateBody());
   VyrShell* const shell = working->CreateShell();
   working->AddDomain(shell);
-  shell->AddCell(CellsOf<VyrFace>(Keep(MakeSheet(*factory_, {0, 0, 9}, {9, 0, 0}, {0, 8, 0})))[1]);
+  shell->AddCell(VyrCellsOf<VyrFace>(Keep(MakeSheet(*factory_, {0, 0, 9}, {9, 0, 0}, {0, 8, 0})))[1]);
   shell->AddCell(face, -1, 1);
   const double area = MeasureArea(working);
 
@@ -171,7 +171,7 @@ TEST_F(Services, OnlyASharedFaceIsCopiedBeforeItIsChanged) {
   EXPECT_EQ(shell->GetCell(1, &orientation), copy);
   EXPECT_EQ(orientation, -1);
   EXPECT_EQ(shell->GetNbCells(), 2);
-  EXPECT_EQ(CellsOf<VyrEdge>(copy), CellsOf<VyrEdge>(face));
+  EXPECT_EQ(VyrCellsOf<VyrEdge>(copy), VyrCellsOf<VyrEdge>(face));
   EXPECT_NEAR(MeasureArea(working), area, 1e-6);
   EXPECT_EQ(copy->IsTouched(), 2) << "the track cuts the copy too";
   VyrListPtrVyrGeometry lasts;
@@ -185,8 +185,8 @@ TEST_F(Services, OnlyASharedFaceIsCopiedBeforeItIsChanged) {
 // Only what was named comes out new, with all that it bounds; the rest is shared.
 TEST_F(Services, NamedCellsOfACopyCanBeChanged) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
-  VyrEdge* const edge = CellsOf<VyrEdge>(box)[1];
-  VyrFace* const face = CellsOf<VyrFace>(box)[1];
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(box)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(box)[1];
   const VyrMathPlane plane = static_cast<VyrPlane*>(face->GetSurface())->GetMathPlane();
   struct Case {
     const char* what;
@@ -241,9 +241,9 @@ TEST_F(Services, WhatWasReplacedGoesWithItsLinks) {
   VyrBody* const wires = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}}));
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
   auto* const wire = static_cast<VyrWire*>(wires->GetDomain(1));
-  VyrEdge* const edge = CellsOf<VyrEdge>(wires)[1];
-  VyrVertex* const vertex = CellsOf<VyrVertex>(wires)[1];
-  edge->GetLyingLinks().Add({.support = CellsOf<VyrFace>(sheet)[1], .active = true});
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(wires)[1];
+  VyrVertex* const vertex = VyrCellsOf<VyrVertex>(wires)[1];
+  edge->GetLyingLinks().Add({.support = VyrCellsOf<VyrFace>(sheet)[1], .active = true});
   const std::unique_ptr<VyrReverseTopology> links(VyrReverseTopology::Create(wires));
   VyrKroTouchedGarbageCollector garbage(wires);
   wire->RemoveCell(edge);
@@ -274,22 +274,22 @@ TEST_F(Services, WarningsTellOfEdgesWithThreeFaces) {
 TEST_F(Services, SmallQuestions) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}, {9, 0.01, 0}}));
-  VyrEdge* const edge = CellsOf<VyrEdge>(wire)[2];
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(wire)[2];
   double length = 0;
   EXPECT_TRUE(IsEdgeDegenerate(level_, edge, 0.1, &length));
   EXPECT_NEAR(length, 0.01, 1e-9);
   EXPECT_FALSE(IsEdgeDegenerate(level_, edge, 0.001));
 
   const std::unique_ptr<VyrSpatialHashTable<VyrVertex>> near(
-      CreateAndFillSpatialTableFromVertexList(CellsOf<VyrVertex>(wire), 0.1));
+      CreateAndFillSpatialTableFromVertexList(VyrCellsOf<VyrVertex>(wire), 0.1));
   VyrListPtrVyrVertex found;
   near->RetrieveNeighbours({9, 0, 0}, found);
   EXPECT_EQ(found.Size(), 2);
 
   EXPECT_TRUE(BodyCheckDomainDimension(wire, 0, 0, 1, 0));
   EXPECT_FALSE(BodyCheckDomainDimension(wire, 0, 1, 0, 0));
-  EXPECT_TRUE(VyrTopJournalUtilities::IsABordingTopology(CellsOf<VyrVertex>(wire)[1], wire));
-  EXPECT_FALSE(VyrTopJournalUtilities::IsABordingTopology(CellsOf<VyrVertex>(wire)[2], wire));
+  EXPECT_TRUE(VyrTopJournalUtilities::IsABordingTopology(VyrCellsOf<VyrVertex>(wire)[1], wire));
+  EXPECT_FALSE(VyrTopJournalUtilities::IsABordingTopology(VyrCellsOf<VyrVertex>(wire)[2], wire));
   EXPECT_EQ(ToKernelObject(edge), edge);
   EXPECT_EQ(ToKernelObject(level_), nullptr);
   VyrBodyPutName(box, "_Body1");
@@ -300,16 +300,16 @@ TEST_F(Services, SmallQuestions) {
   // A vertex that stands on a border edge of a sheet, and one inside it.
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
   VyrVertex *const onBorder = Keep(wire->CreateVertex()), *const inside = Keep(wire->CreateVertex());
-  onBorder->GetLyingLinks().Add({.support = CellsOf<VyrEdge>(sheet)[1]});
-  inside->GetLyingLinks().Add({.support = CellsOf<VyrFace>(sheet)[1]});
+  onBorder->GetLyingLinks().Add({.support = VyrCellsOf<VyrEdge>(sheet)[1]});
+  inside->GetLyingLinks().Add({.support = VyrCellsOf<VyrFace>(sheet)[1]});
   EXPECT_TRUE(onBorder->IsOnBorderOfSupport());
   EXPECT_FALSE(inside->IsOnBorderOfSupport());
 
   VyrBody* const twin = Keep(MakeSheet(*factory_, {9, 8, 0}, {-9, 0, 0}, {0, -8, 0}));
   VyrBody* const smaller = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 7, 0}));
   const auto isLike = [&](VyrBody* other) {
-    return VyrqmoJournalUtil::AreGeometricalyEqual(CellsOf<VyrFace>(sheet)[1], CellsOf<VyrFace>(other)[1], factory_,
-                                                   level_);
+    return VyrqmoJournalUtil::AreGeometricalyEqual(VyrCellsOf<VyrFace>(sheet)[1], VyrCellsOf<VyrFace>(other)[1],
+                                                   factory_, level_);
   };
   EXPECT_TRUE(isLike(twin));
   EXPECT_FALSE(isLike(smaller));
@@ -318,7 +318,7 @@ TEST_F(Services, SmallQuestions) {
 TEST_F(Services, TheChecksOfABodyCanBeRelaxed) {
   VyrBody* const body = Keep(MakeSheet(*factory_, {0, 0, 0}, {9, 0, 0}, {0, 8, 0}));
   // The edges' own points are not among those of their common vertex any more.
-  CellsOf<VyrVertex>(body)[1]->SetPoint(factory_->CreateMacroPoint({factory_->CreateCartesianPoint({0, 0, 0})}));
+  VyrCellsOf<VyrVertex>(body)[1]->SetPoint(factory_->CreateMacroPoint({factory_->CreateCartesianPoint({0, 0, 0})}));
   EXPECT_THROW(body->Freeze(), VyrError);
   EXPECT_FALSE(body->IsFrozen());
   const VyrKroCheckBehavior light(3);
@@ -349,7 +349,7 @@ TEST_F(Services, BodiesComeBackFromRecordsAsFarAsTheyAreThere) {
 
 TEST_F(Services, CellsComeBackFromRecordsByTheirTags) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
-  const VyrListPtrVyrCell edges = CellsOf<VyrEdge>(box);
+  const VyrListPtrVyrCell edges = VyrCellsOf<VyrEdge>(box);
   VyrKroStream stream;
   VyrqmoBodyUtil::StreamBody(stream, box);
   VyrqmoBodyUtil::StreamCell(stream, nullptr);
