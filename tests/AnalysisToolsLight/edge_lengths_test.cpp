@@ -66,7 +66,7 @@ TEST_F(EdgeLengths, AreThoseOfTheirShapes) {
 
 TEST_F(EdgeLengths, OfPolyhedralEdgesAreDifferencesOfParameters) {
   VyrBody* const body = Keep(MakeGridShell(*factory_, 1, 7));
-  VyrEdge* const edge = CellsOf<VyrEdge>(body)[1];
+  VyrEdge* const edge = VyrCellsOf<VyrEdge>(body)[1];
   const Lengths lengths(CreateMassProperties1DOnEdgeDorvu(edge));
   EXPECT_NEAR(lengths->GetLength(), 7, 1e-9);
   VyrCrvParam start, end;
@@ -74,7 +74,7 @@ TEST_F(EdgeLengths, OfPolyhedralEdgesAreDifferencesOfParameters) {
   EXPECT_NEAR(lengths->GetLengthFromParams(start, end), 7, 1e-9);
   EXPECT_NEAR(lengths->GetLengthFromParams(end, start), 7, 1e-9);
   VyrCrvParam foreign, unused;
-  CellsOf<VyrEdge>(body)[2]->GetEndParams(foreign, unused);
+  VyrCellsOf<VyrEdge>(body)[2]->GetEndParams(foreign, unused);
   EXPECT_THROW(lengths->GetLengthFromParams(start, foreign), VyrGeometricObjectsInternalError);
 }
 
@@ -84,7 +84,7 @@ TEST_F(EdgeLengths, OfAnotherModelComeFromItsLibrary) {
   EXPECT_EQ(BODynFindMode(nullptr), VyrModeUnknown);
   EXPECT_EQ(BODynFindMode(factory_), VyrModeKro);
 
-  VyrEdge* const own = CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}})))[1];
+  VyrEdge* const own = VyrCellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}})))[1];
   EXPECT_NEAR(Lengths(VyrInternalDynCreateMassProperties1DOnEdge(&data_, own))->GetLength(), 3, 1e-9);
   VyrElement* const foreign = Keep(new VyrElement(factory_, nullptr));
   EXPECT_THROW(VyrInternalDynCreateMassProperties1DOnEdge(&data_, foreign), QuillonInternalError);

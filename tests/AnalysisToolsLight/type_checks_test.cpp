@@ -111,7 +111,7 @@ TEST_F(TypeChecks, GiveTheirErrorsInSilentMode) {
   EXPECT_STREQ(error->GetNLSParameter(1), "2");
   EXPECT_EQ(VyrTopCheckType::IsBodyVIVValid(Keep(MakePointBody(*factory_, {0, 0, 0}))), nullptr);
   EXPECT_EQ(VyrTopCheckType::IsBodyShellMonoPlanar(sheet, plane, nullptr), nullptr);
-  EXPECT_EQ(plane, CellsOf<VyrFace>(sheet)[1]->GetSurface());
+  EXPECT_EQ(plane, VyrCellsOf<VyrFace>(sheet)[1]->GetSurface());
 }
 
 TEST_F(TypeChecks, FindOnePlaneUnderSeveralFaces) {
@@ -138,7 +138,7 @@ TEST_F(TypeChecks, FindOnePlaneUnderSeveralFaces) {
     if (*it.fault) continue;
     ASSERT_NE(plane, nullptr);
     EXPECT_EQ(FindFaults(plane), "");
-    ASSERT_EQ(CellsOf<VyrFace>(plane).Size(), 1);
+    ASSERT_EQ(VyrCellsOf<VyrFace>(plane).Size(), 1);
     // Over the whole model space.
     EXPECT_NEAR(MeasureArea(plane) / std::pow(2 * factory_->GetModelSize(), 2), 1, 1e-6);
   }

@@ -11,7 +11,7 @@ using WireStatus = CellsTest;
 
 TEST_F(WireStatus, AnswersAlongTheWire) {
   VyrBody* const body = Keep(MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}));
-  const auto edges = CellsOf<VyrEdge>(body);
+  const auto edges = VyrCellsOf<VyrEdge>(body);
   const std::unique_ptr<VyrPGMWireStatus> status(new VyrWireStatus(static_cast<VyrWire*>(body->GetDomain(1))));
   short orientation = 0;
   EXPECT_EQ(status->GetFirstEdge(&orientation), edges[1]);
@@ -44,8 +44,8 @@ TEST_F(WireStatus, AnswersAlongTheWire) {
 
 TEST_F(WireStatus, AnEntryGivesWhatItWasMadeOf) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
-  const auto edges = CellsOf<VyrEdge>(sheet);
-  const VyrListPtrVyrCell carriers{CellsOf<VyrFace>(sheet)[1]};
+  const auto edges = VyrCellsOf<VyrEdge>(sheet);
+  const VyrListPtrVyrCell carriers{VyrCellsOf<VyrFace>(sheet)[1]};
   const CleanCurveEdgeMap entry(edges[1], edges[1]->GetLimits(), nullptr, carriers, {-1}, edges[3]);
   VyrCrvLimits limits;
   EXPECT_EQ(entry.GetEdge3D(nullptr), edges[1]);
@@ -63,7 +63,7 @@ TEST_F(WireStatus, APointIsFoundOnItsFace) {
   for (VyrBody* const body :
        {Keep(MakeGridShell(*factory_, 3)), Keep(MakeStrip(*factory_, {{0, 0, 0}, {9, 0, 0}, {9, 0, 9}}))}) {
     const bool isPolyhedral = body->IsPolyhedral();
-    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(body);
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
     const struct {
       VyrMathPoint at;
       int found;
@@ -72,7 +72,7 @@ TEST_F(WireStatus, APointIsFoundOnItsFace) {
                  {{5, 0, 0}, 1, true},
                  {{5, 5, 1}, isPolyhedral ? -7 : 0, false}};
     for (const auto& it : cases) {
-      VyrVertex* const vertex = CellsOf<VyrVertex>(Keep(MakePointBody(*factory_, it.at)))[1];
+      VyrVertex* const vertex = VyrCellsOf<VyrVertex>(Keep(MakePointBody(*factory_, it.at)))[1];
       VyrSurParam param;
       VyrCrvParam onEdge;
       VyrEdge* edge = nullptr;

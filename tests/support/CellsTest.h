@@ -15,6 +15,12 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
+// The same under a shorter name.
+template <class T>
+VyrListPtr<T> CellsOf(const VyrTopology* within) {
+  return VyrCellsOf<T>(within);
+}
+
 // The cell of a kind whose box is centred nearest to a place.
 template <class T>
 T* CellAt(const VyrTopology* within, const VyrMathPoint& place) {

@@ -43,7 +43,7 @@ protected:
     cutter.DisconnectWire(wire);
     std::vector<int> sides;
     VyrListPtrVyrEdge done;
-    for (VyrEdge* const edge : CellsOf<VyrEdge>(wire)) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
       if (done.Locate(edge)) continue;
       short side = 0, flag = 0;
       cutter.PropagatePositionVsDisconnector(wire, edge, true, true, done, side, flag);
@@ -118,9 +118,9 @@ TEST_F(Sides, APieceOfAWireIsBesideWhatCrossesItOrOnIt) {
 TEST_F(Sides, APieceOfAWireIsBeforeOrBehindABareVertex) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
   VyrBody* const point = Keep(MakePointBody(*factory_, {3, 0, 0}));
-  VyrVertex* const vertex = CellsOf<VyrVertex>(point)[1];
+  VyrVertex* const vertex = VyrCellsOf<VyrVertex>(point)[1];
   VyrTopologicalOperator(factory_, &data_, point)
-      .SplitVertex(point, CellsOf<VyrEdge>(wire)[1], vertex, vertex->GetPoint()->GetPoint(1));
+      .SplitVertex(point, VyrCellsOf<VyrEdge>(wire)[1], vertex, vertex->GetPoint()->GetPoint(1));
   EXPECT_EQ(CutWire(wire, point), (std::vector<int>{1, -1}));
 }
 
