@@ -19,3 +19,8 @@ public:
   using VyrErrorClass::VyrErrorClass;
   void GetErrorTable(int& count, const VyrErrDsc*& table) const override;
 };
+
+// An input that does not fit the hybrid operator or what it needs.
+inline VyrTopOpIntError VyrUnexpectedHybInput(std::source_location place = std::source_location::current()) {
+  return VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", "VyrQuillon", place);
+}

@@ -392,23 +392,11 @@ void VyrExtHybAssemble::HandOverResults(bool severalAreExpected) {
 }
 
 int VyrExtHybAssemble::RunPolyJoin(PolyJoinMaker make) {
-  VyrTopOperator* const front = GetTopOperator();
-  const bool keepsJournal = type_ == WireStitching && IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies);
-  VyrKroJournalList* journal =
-      front->GetJournal() || keepsJournal ? new VyrKroJournalList(front->GetSoftwareConfiguration()) : nullptr;
-  struct RunEnds {
-    VyrExtHybAssemble& join;
-    VyrKroJournalList*& journal;  // null when it was taken over
-    ~RunEnds() {
-      if (journal) journal->Release();
-      join.SetRunDone(1);
-    }
-  } runEnds{*this, journal};
-  VyrTopData data(front->GetSoftwareConfiguration(), journal);
-  const std::unique_ptr<VyrPolyJoinOper> join(make(GetFactory(), &data, GetInputBodies()));
-  if (!join) return 1;
-  join->SetTolerance(GetTolerance());
-  join->SetVolumeCreationMode(GetVolumeCreationMode());
-  if (front->TransferGenericSettingsToDelegateBeforeRun(join.get()) || join->Run()) return 1;
-  return front->TransferResultDataFromDelegateAfterRun(join.get(), journal);
+  const auto makeJoin = [&](VyrTopData& data) {
+    std::unique_ptr<VyrPolyJoinOper> join(make(GetFactory(), &data, GetInputBodies()));
+    if (join) join->SetTolerance(GetTolerance());
+    if (join) join->SetVolumeCreationMode(GetVolumeCreationMode());
+    return join;
+  };
+  return RunDelegate(makeJoin, type_ == WireStitching && IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies));
 }

@@ -134,6 +134,35 @@ VyrBody* VyrExtHybOperatorImp::GetInputBody(int) {
   return nullptr;
 }
 
+int VyrExtHybOperatorImp::RunDelegate(const std::function<std::unique_ptr<VyrTopOperator>(VyrTopData&)>& make,
+                                      bool needsJournal) {
+  VyrTopOperator* const front = GetTopOperator();
+  VyrSoftwareConfiguration* const configuration = front->GetSoftwareConfiguration();
+  VyrKroJournalList* journal = front->GetJournal() || needsJournal ? new VyrKroJournalList(configuration) : nullptr;
+  struct RunEnds {
+    VyrExtHybOperatorImp& run;
+    VyrKroJournalList*& journal;  // null when it was taken over
+    ~RunEnds() {
+      if (journal) journal->Release();
+      run.SetRunDone(1);
+    }
+  } runEnds{*this, journal};
+  VyrTopData data(configuration, journal);
+  const std::unique_ptr<VyrTopOperator> delegate = make(data);
+  if (!delegate) return 1;
+  int code = front->TransferGenericSettingsToDelegateBeforeRun(delegate.get());
+  if (code == 0) code = delegate->Run();
+  return code ? code : front->TransferResultDataFromDelegateAfterRun(delegate.get(), journal);
+}
+
+void VyrExtHybOperatorImp::FinishRun(bool journalIsDone) {
+  SetRunDone(1);
+  if (!IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) return;
+  if (!journalIsDone) EventuallyCallRattrapJournal();
+  FinalTreatmentOnTargetBody();
+  DeclareTargetBodyAsResult();
+}
+
 // ---------------------------------------------------------------------------------------------------- Journals, bodies
 
 void VyrExtHybOperatorImp::SetExternalReportIfUnset() {

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <functional>
 #include <memory>
 
 #include "VyrExtHybOperator.h"
@@ -115,6 +116,12 @@ public:
 protected:
   // Throws the error of options changed after the run.
   void RefuseAfterRun() const;
+  // Marks the run done and gives the result to the front with its journal, which is brought into terms of input and
+  // result cells unless that is done. Older levels finish the result when it is asked for.
+  void FinishRun(bool journalIsDone = false);
+  // Another operator does the whole run: it gets the front's modes, the front its result with the journal. `make` gets
+  // the data and answers null when there is no such operator. Not 0 when the run gives nothing; it is done in any case.
+  int RunDelegate(const std::function<std::unique_ptr<VyrTopOperator>(VyrTopData&)>& make, bool needsJournal = false);
 
 private:
   enum Switch { kInputDump, kDump, kLongDump, kReportDump, kReportCheck, kExtraChecks, kTime, kNbSwitches };

@@ -89,9 +89,13 @@ void NewTopoProtectedUtilities::EliminateCuttingRedondancies(VyrVertex* vertex) 
 }
 
 void NewTopoProtectedUtilities::RetrieveContainersFromCuttingVertex(VyrVertex* vertex, VyrListPtrVyrCell& containers) {
-  if (!vertex) return VyrKronull();
+  RetrieveContainers(vertex, containers);
+}
+
+void NewTopoProtectedUtilities::RetrieveContainers(VyrCell* cell, VyrListPtrVyrCell& containers) {
+  if (!cell) return VyrKronull();
   VyrListPtrVyrCell supports;
-  vertex->GetLyingOnCells(nullptr, supports);
+  cell->GetLyingOnCells(nullptr, supports);
   for (VyrCell* const support : supports) {
     const auto isNearer = [&](const VyrCell* other) { return other != support && other->IsIn(support); };
     if (std::none_of(supports.begin(), supports.end(), isNearer)) containers.AppendIfAbsent(support);

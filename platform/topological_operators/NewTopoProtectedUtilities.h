@@ -11,6 +11,8 @@ public:
   static int CheckResidualTouchedInFactory(VyrGeoFactory* factory);
   // Leaves one link for each carrier and none from the vertex to itself.
   static void EliminateCuttingRedondancies(VyrVertex* vertex);
+  // Appends the nearest cells on which a cell lies: an edge or corner, not the faces around it.
+  static void RetrieveContainers(VyrCell* cell, VyrListPtrVyrCell& containers);
   static void RetrieveContainersFromCuttingVertex(VyrVertex* vertex, VyrListPtrVyrCell& containers);
   static bool BodyMapping(VyrBody* result, VyrBody* reference, double tolerance, VyrKroOutput& output, bool);
   static bool FacesHaveCommonBorderAndAreCoincident(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,

@@ -1,5 +1,6 @@
 #include "VyrTopBooleanOperator.h"
 
+#include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
 #include "VyrContactFinder.h"
@@ -9,6 +10,8 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroAttribute.h"
+#include "VyrKroJournalList.h"
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
@@ -41,16 +44,73 @@ VyrListPtrVyrCell GetCells(const VyrDomain* domain) {
   return cells;
 }
 
+// New edges and isolated vertices come from the nearest cells of both operands on which they lie. The ends of wires are
+// reported by whoever keeps the wires.
+void ReportOrigins(const VyrBody& found, VyrKroJournalList& journal) {
+  for (int i = 1; i <= found.GetNbDomains(); ++i) {
+    const VyrDomain* const domain = found.GetDomain(i);
+    for (int k = 1; k <= domain->GetNbCells(); ++k) {
+      VyrCell* const cell = domain->GetCell(k);
+      VyrListPtrVyrCell supports;
+      NewTopoProtectedUtilities::RetrieveContainers(cell, supports);
+      journal.ReportCreation(supports, cell);
+    }
+  }
+}
+
 // Null, and no body, when nothing was found.
-VyrBody* FillResult(VyrContactFinder& finder, VyrBody* into) {
+VyrBody* FillResult(VyrContactFinder& finder, VyrBody* into, VyrKroJournalList* journal) {
   try {
-    if (finder.FillBody()) return into;
+    if (finder.FillBody()) {
+      if (journal) ReportOrigins(*into, *journal);
+      return into;
+    }
   } catch (...) {
     into->GetFactory()->Remove(into);
     throw;
   }
   into->GetFactory()->Remove(into);
   return nullptr;
+}
+
+// Directions in which a wire runs where a vertex lies on it.
+std::vector<VyrMathVector> GetTangents(VyrVertex& vertex, const VyrWire& wire) {
+  std::vector<VyrMathVector> tangents;
+  VyrListPtrVyrCell supports, edges;
+  vertex.GetLyingOnCells(nullptr, supports);
+  for (VyrCell* const support : supports) {
+    if (!support->IsIn(&wire)) continue;
+    if (support->GetDimension() == 0) support->GetBoundedCells(&wire, edges);
+    if (support->GetDimension() == 1) edges.Append(support);
+  }
+  edges.RemoveDuplicates();
+  for (VyrCell* const cell : edges) {
+    const auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrCrvParam at;
+    VyrMathVector tangent;
+    if (edge->GetCurve()->GetParam(vertex.GetMathPoint(), at) && edge->GetTangent(at, tangent)) {
+      tangents.push_back(tangent);
+    }
+  }
+  return tangents;
+}
+
+// Marks the curves along which two wires run together, and the points where they touch.
+void MarkTangency(const VyrBody& found, const VyrWire& first, const VyrWire& second) {
+  constexpr double kTangent = 1e-4;
+  VyrListPtrVyrCell edges;
+  found.GetAllCells(edges, 1);
+  for (VyrCell* const edge : edges) edge->GetGeometry()->PutAttribute(new VyrKroAttrTangentCrvCrvWarning);
+  for (int i = 1; i <= found.GetNbDomains(); ++i) {
+    const VyrDomain* const domain = found.GetDomain(i);
+    if (domain->GetDimension() != 0) continue;
+    auto& vertex = static_cast<VyrVertex&>(*domain->GetCell(1));
+    bool isTangent = false;
+    for (const VyrMathVector& a : GetTangents(vertex, first)) {
+      for (const VyrMathVector& b : GetTangents(vertex, second)) isTangent |= (a ^ b).Norm() < kTangent;
+    }
+    if (isTangent) vertex.GetPoint()->GetPoint(1)->PutAttribute(new VyrKroAttrTangentCrvCrvWarning);
+  }
 }
 
 }  // namespace
@@ -74,7 +134,7 @@ VyrBody* VyrTopBooleanOperator::IntersectShells(VyrBody* a, VyrBody* b, VyrShell
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, GetOperand(a, onlyA, 2));
   finder.SetOperand(1, GetOperand(b, onlyB, 2));
-  VyrBody* const filled = FillResult(finder, result);
+  VyrBody* const filled = FillResult(finder, result, GetJournal());
   if (filled && confusionBorders) {
     for (const VyrListPtrVyrEdge& rim : finder.GetRims()) confusionBorders->Append(new VyrListPtrVyrEdge(rim));
   }
@@ -91,11 +151,11 @@ VyrBody* VyrTopBooleanOperator::IntersectWiresShells(VyrBody* wires, VyrBody* sh
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, GetOperand(wires, onlyWire, 1));
   finder.SetOperand(1, GetOperand(shells, onlyShell, 2));
-  return FillResult(finder, result);
+  return FillResult(finder, result, GetJournal());
 }
 
 VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second, VyrBody* firstBody,
-                                                VyrBody* secondBody, int, int, unsigned char, int) {
+                                                VyrBody* secondBody, int, int tangentMarks, unsigned char, int) {
   if (!first || !second) {
     VyrKronull();
     return nullptr;
@@ -105,7 +165,9 @@ VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second,
   finder.SetOperand(0, VyrListPtrVyrDomain{first});
   finder.SetOperand(1, VyrListPtrVyrDomain{second});
   if (firstBody == secondBody) finder.SetIgnoreSharedVertices();
-  return FillResult(finder, result);
+  VyrBody* const filled = FillResult(finder, result, GetJournal());
+  if (filled && tangentMarks) MarkTangency(*filled, *first, *second);
+  return filled;
 }
 
 VyrBody* VyrTopBooleanOperator::IntersectWiresOnShell(VyrShell* support, VyrWire* first, VyrWire* second,
@@ -122,7 +184,7 @@ VyrBody* VyrTopBooleanOperator::IntersectWiresOnShell(VyrShell* support, VyrWire
   for (int i = 1; i <= support->GetNbCells(); ++i) faces.Append(static_cast<VyrFace*>(support->GetCell(i)));
   finder.SetCommonFaces(faces, true);
   if (firstBody == secondBody) finder.SetIgnoreSharedVertices();
-  return FillResult(finder, result);
+  return FillResult(finder, result, GetJournal());
 }
 
 namespace {

@@ -1,0 +1,55 @@
+#include "HybridTest.h"
+
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "VyrError.h"
+#include "VyrReportedCells.h"
+
+VyrTopData* HybridTest::NewData() {
+  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  data_.SetJournal(journal_.get());
+  return &data_;
+}
+
+VyrBody* HybridTest::Run(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs) {
+  const auto measure = [&] {
+    std::vector<double> sizes;
+    for (const VyrBody* body : inputs) {
+      for (const int dimension : {0, 1, 2}) sizes.push_back(body->GetNbCells(dimension));
+      sizes.push_back(MeasureLength(body));
+    }
+    return sizes;
+  };
+  const std::vector<double> before = measure();
+  EXPECT_EQ(op.Run(), 0);
+  EXPECT_EQ(measure(), before) << "an input has changed";
+  VyrBody* const result = op.GetResult();
+  if (!result) return nullptr;
+  EXPECT_EQ(FindFaults(Keep(result)), "");
+  CheckJournal(inputs, result);
+  return result;
+}
+
+void HybridTest::CheckJournal(const VyrListPtrVyrBody& inputs, const VyrBody* result) {
+  VyrListPtrVyrCell cells;
+  VyrGetReportedCells(result, cells);
+  for (VyrCell* cell : cells) {
+    SCOPED_TRACE(cell->GetTypeName() + std::string("#") + std::to_string(cell->GetTag()));
+    VyrListPtrVyrGeometry origins;
+    journal_->FindFirsts(cell, origins, 1);
+    EXPECT_GT(origins.Size(), 0);
+    for (VyrGeometry* origin : origins) {
+      const auto holds = [&](const VyrBody* input) { return static_cast<VyrCell*>(origin)->IsIn(input); };
+      EXPECT_TRUE(std::any_of(inputs.begin(), inputs.end(), holds)) << "comes from outside the inputs";
+    }
+  }
+}
+
+std::string HybridTest::GetErrorOf(const std::function<void()>& call) {
+  try {
+    call();
+  } catch (const VyrError& error) {
+    return error.GetMsgId();
+  }
+  return "";
+}
