@@ -251,12 +251,13 @@ void VyrExtHybIntersect::MakeReport() {
   if (IsAtLevel(VyrNewestKroLevel)) RemoveJournalUselessOrders(result, journal);
 }
 
+// The builder has told from which cells an end comes. Ends without any are told apart by their number.
 void VyrExtHybIntersect::ReportWireEnd(VyrVertex* vertex, int end) {
   if (VyrIsMissing({vertex})) return;
-  VyrListPtrVyrCell containers;
-  NewTopoProtectedUtilities::RetrieveContainersFromCuttingVertex(vertex, containers);
-  for (VyrCell* const container : containers) ReportCreationOnElem(container, vertex, nullptr);
-  if (containers.Size() == 0 && vertex->GetNbBoundedCells(GetTargetBody()) < 2 &&
+  VyrListPtrVyrGeometry origins;
+  constexpr int kOnlyReported = 1;
+  GetReport()->FindFirsts(vertex, origins, kOnlyReported);
+  if (origins.Size() == 0 && vertex->GetNbBoundedCells(GetTargetBody()) < 2 &&
       IsAtLevel(VyrKroVersionLevel_Intersect_JournalIsolateVertex)) {
     HybOpeReport(VyrKroJournal::Creation, nullptr, vertex, new VyrKroJournalInfo(end), nullptr);
   }

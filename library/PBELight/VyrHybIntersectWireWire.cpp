@@ -29,8 +29,8 @@ const VyrString* VyrHybIntersectWireWire::GetOperatorId() {
 }
 
 int VyrHybIntersectWireWire::RunOperator() {
-  if (VyrIsMissing({body1ToIntersect_, body2ToIntersect_})) return 0;
   RefuseAfterRun();
+  if (VyrIsMissing({body1ToIntersect_, body2ToIntersect_})) return 0;
   RunOnActivatedBodies([this] {
     ComputeIntersections();
     const bool warns = GetWarningMode() == VyrKroWarningOn;

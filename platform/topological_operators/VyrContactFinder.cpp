@@ -100,13 +100,16 @@ void VyrContactFinder::Run() {
   }
   SplitClosedPieces();
   SplitPiecesAtNodes();
+  FindSpurs();
   MakeStrings();
   for (int i = 0; i < nodes_.Size(); ++i) {
     if (nodes_[i].uses == 0) isolated_.Append(RequireVertex(i));
   }
   for (const auto& [faces, pieces] : rimPieces_) {
     VyrListPtrVyrEdge& rim = rims_.emplace_back();
-    for (const int piece : pieces) rim.AppendIfAbsent(pieces_[piece].edge);
+    for (const int piece : pieces) {
+      if (pieces_[piece].edge) rim.AppendIfAbsent(pieces_[piece].edge);
+    }
   }
 }
 

@@ -61,6 +61,7 @@ private:
     VyrCell* supports[2];
     VyrPCurve* pcurves[2];
     VyrEdge* edge = nullptr;
+    bool isSpur = false;
   };
   // A piece as a string runs through it: 1 from its first node to its second one.
   struct Step {
@@ -119,6 +120,8 @@ private:
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // Other branches may end on a piece or pass through it.
   void SplitPiecesAtNodes();
+  // Sets aside what ends freely within the resolution of the place where it begins.
+  void FindSpurs();
   std::vector<std::vector<Step>> ChainPieces() const;
   // 1 when the piece runs along (second normal) x (first normal), -1 against it, 0 when the faces touch.
   int GetRunningSense(const Piece& piece) const;

@@ -103,6 +103,23 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   }
 }
 
+void VyrContactFinder::FindSpurs() {
+  std::vector<int> degrees(nodes_.Size(), 0);
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) ++degrees[node];
+  }
+  for (Piece& piece : pieces_) {
+    const int free = degrees[piece.nodes[0]] == 1 ? 0 : 1;
+    if (degrees[piece.nodes[free]] != 1) continue;
+    const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
+    VyrMathBox box;
+    piece.curve->GetBoundingBox(box, &limits);
+    if (box.GetSize().Norm() >= resolution_) continue;
+    piece.isSpur = true;
+    nodes_[piece.nodes[free]].uses = 1;  // one place with the other node
+  }
+}
+
 int VyrContactFinder::GetRunningSense(const Piece& piece) const {
   const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
   VyrMathVector along = piece.curve->EvalFirstDerivative(middle), normals[2];
@@ -140,9 +157,11 @@ int VyrContactFinder::GetRunningSense(const Piece& piece) const {
 std::vector<std::vector<VyrContactFinder::Step>> VyrContactFinder::ChainPieces() const {
   std::vector<std::vector<int>> around(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    if (pieces_[i].isSpur) continue;
     for (const int node : pieces_[i].nodes) around[node].push_back(i);
   }
   std::vector<bool> used(pieces_.size(), false);
+  for (std::size_t i = 0; i < pieces_.size(); ++i) used[i] = pieces_[i].isSpur;
   const auto follow = [&](int piece, int node, std::vector<Step>& chain) {
     while (true) {
       const int sense = pieces_[piece].nodes[0] == node ? 1 : -1;

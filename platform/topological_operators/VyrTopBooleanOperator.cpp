@@ -18,6 +18,7 @@
 #include "VyrMeetingWires.h"
 #include "VyrPCurve.h"
 #include "VyrPartedCopy.h"
+#include "VyrReportedCells.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopData.h"
@@ -44,17 +45,14 @@ VyrListPtrVyrCell GetCells(const VyrDomain* domain) {
   return cells;
 }
 
-// New edges and isolated vertices come from the nearest cells of both operands on which they lie. The ends of wires are
-// reported by whoever keeps the wires.
+// Edges, free vertices and the ends of wires come from the nearest cells of both operands on which they lie.
 void ReportOrigins(const VyrBody& found, VyrKroJournalList& journal) {
-  for (int i = 1; i <= found.GetNbDomains(); ++i) {
-    const VyrDomain* const domain = found.GetDomain(i);
-    for (int k = 1; k <= domain->GetNbCells(); ++k) {
-      VyrCell* const cell = domain->GetCell(k);
-      VyrListPtrVyrCell supports;
-      NewTopoProtectedUtilities::RetrieveContainers(cell, supports);
-      journal.ReportCreation(supports, cell);
-    }
+  VyrListPtrVyrCell cells;
+  VyrGetReportedCells(&found, cells);
+  for (VyrCell* const cell : cells) {
+    VyrListPtrVyrCell supports;
+    NewTopoProtectedUtilities::RetrieveContainers(cell, supports);
+    journal.ReportCreation(supports, cell);
   }
 }
 

@@ -1,12 +1,13 @@
-#include <sstream>
-
 #include "BodyMeasures.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
 #include "TestBodies.h"
+#include "VyrCreatePolyBody.h"
+#include "VyrErrors.h"
 #include "VyrHybIntersect.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
-#include "VyrTransfoManager.h"
+#include "VyrTessSettings.h"
 
 namespace {
 
@@ -152,6 +153,149 @@ TEST_F(Intersections, OfBodiesThatShareCells) {
   ASSERT_TRUE(result);
   EXPECT_NEAR(MeasureLength(result), 10, 1e-6);
   ExpectOriginsInBoth(result, {box, wire});
+}
+
+// The result of each row stands on a grid of crossing lines and sheets.
+TEST_F(Intersections, ObeyTheirOptions) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const lines = Keep(MakePolyline(*factory_, {{-5, 5, 10}, {5, 5, 10}}));
+  VyrBody* const twoShells = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const second = Keep(MakeSheet(*factory_, {-5, -5, 6}, {20, 0, 0}, {0, 20, 0}));
+  VyrDomain* const upper = second->GetDomain(1);
+  twoShells->AddDomain(upper);
+  EXPECT_NEAR(MeasureLength(Intersect(box, twoShells)), 80, 1e-6);
+  EXPECT_NEAR(MeasureLength(Intersect(box, twoShells, [&](auto& op) { op.SetSecondDomainToIntersect(upper); })), 40,
+              1e-6);
+
+  const VyrBody* const ends = Intersect(lines, box, [](auto& op) { op.SetBoundaryResultMode(5); });
+  EXPECT_EQ(ends->GetNbDomains(), 2);
+  EXPECT_EQ(ends->GetDimension(), 0);
+  // A closed wire has no ends, and two shells keep their wires.
+  VyrBody* const ring = Keep(MakeArcs(*factory_, AxisAt({5, 5, 10}, kX, kY), 2, 0, 2 * kPi));
+  for (VyrBody* const other : {ring, twoShells}) {
+    EXPECT_EQ(Intersect(other, box, [](auto& op) { op.SetBoundaryResultMode(1); })->GetDimension(), 1);
+  }
+}
+
+TEST_F(Intersections, ReduceTheirCurvesToOneSurface) {
+  VyrBody* const cylinder = Keep(MakeCylinder(*factory_, kAxis, 3, 20));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-9, -9, 4}, {18, 0, 5}, {0, 18, 0}));
+  const auto result = Intersect(cylinder, sheet, [&](auto& op) { op.SetSingleSupportMode(1, sheet); });
+  for (const VyrEdge* edge : CellsOf<VyrEdge>(result)) {
+    EXPECT_EQ(edge->GetCurve()->GetNbCurves(), 1);
+    EXPECT_TRUE(edge->IsOnSurface(CellsOf<VyrFace>(sheet)[1]->GetSurface()));
+  }
+}
+
+TEST_F(Intersections, TellWhereTheInputsTouch) {
+  VyrBody* const cylinder = Keep(MakeCylinder(*factory_, AxisAt({0, 0, -10}, kX + kY, kY - kX), 3, 20));
+  VyrBody* const plate = Keep(MakeSheet(*factory_, {3, -9, -20}, {0, 18, 0}, {0, 0, 40}));
+  VyrBody* const across = Keep(MakeSheet(*factory_, {-9, -9, 0}, {18, 0, 0}, {0, 18, 0}));
+  VyrBody* const ring = Keep(MakeArcs(*factory_, kAxis, 3, 0, 2 * kPi));
+  VyrBody* const tangent = Keep(MakePolyline(*factory_, {{3, -5, 0}, {3, 5, 0}}));
+  VyrBody* const secant = Keep(MakePolyline(*factory_, {{1, -5, 0}, {1, 5, 0}}));
+  const struct {
+    const char* name;
+    VyrBody *first, *second;
+    int cells;
+  } cases[] = {{"shells that touch", cylinder, plate, 2},
+               {"shells that cross", cylinder, across, 0},
+               {"wires that touch", ring, tangent, 1},
+               {"wires that cross", ring, secant, 0}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const std::unique_ptr<VyrHybIntersect> op = Make(it.first, it.second);
+    op->SetWarningMode(701);
+    Run(*op, {it.first, it.second});
+    VyrListPtrVyrCell cells;
+    EXPECT_EQ(op->GetTangentDesignCells(cells), it.cells);
+    EXPECT_EQ(op->IsResultTangentDesign(), it.cells > 0);
+    const std::unique_ptr<VyrError> warning(op->GetWarning());
+    ASSERT_EQ(warning != nullptr, it.cells > 0);
+    if (!warning) continue;
+    VyrListPtrVyrKroDiagnosis diagnoses;
+    warning->GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    EXPECT_STREQ(diagnoses[1]->GetMsgId(), "TopOpInHybOpWarningTangentDesignCells_ERR_6611");
+    VyrListPtrVyrBody located, others;
+    diagnoses[1]->GetLocation(located, others);
+    VyrListPtrVyrCell shown;
+    Keep(located[1])->GetAllCells(shown, cells[1]->GetDimension());
+    EXPECT_EQ(shown, cells);
+  }
+}
+
+TEST_F(Intersections, RefuseWhatDoesNotFit) {
+  constexpr char kUnexpected[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+  constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-5, 5, 5}, {15, 5, 5}}));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {0, 0, 0}));
+  VyrBody* const empty = Keep(factory_->CreateBody());
+  EXPECT_EQ(Make(box, nullptr), nullptr);
+  for (VyrBody* const other : {box, point, empty}) {
+    EXPECT_EQ(GetErrorOf([&] { Make(box, other); }), kUnexpected);
+  }
+  // The domain of another dimension; then the same operator does its work after all, but for shells.
+  const struct {
+    VyrBody *first, *second;
+    VyrDomain* wrong;
+    bool isDone;
+  } cases[] = {{sheet, box, line->GetDomain(1), true},
+               {line, box, sheet->GetDomain(1), false},
+               {line, Keep(MakePolyline(*factory_, {{5, -5, 5}, {5, 15, 5}})), sheet->GetDomain(1), false}};
+  for (const auto& it : cases) {
+    const std::unique_ptr<VyrHybIntersect> op = Make(it.first, it.second);
+    op->SetFirstDomainToIntersect(it.wrong);
+    EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kUnexpected);
+    if (!it.isDone) {
+      op->SetFirstDomainToIntersect(nullptr);
+      EXPECT_TRUE(Run(*op, {it.first, it.second}));
+    }
+    EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kTooLate);
+    EXPECT_EQ(GetErrorOf([&] { op->SetBoundaryResultMode(1); }), kTooLate);
+  }
+}
+
+TEST_F(Intersections, ReplayToAnEqualResult) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 5, 4}, {15, 5, 4}}));
+  VyrBody* const cross = Keep(MakePolyline(*factory_, {{5, 0, 4}, {5, 15, 4}}));
+  const struct {
+    VyrBody *first, *second;
+    Options setOptions;
+  } cases[] = {{box, sheet,
+                [&](auto& op) {
+                  op.SetSecondDomainToIntersect(sheet->GetDomain(1));
+                  op.SetSingleSupportMode(1, sheet);
+                  op.SetBooleanOperationWillFollow(2);
+                }},
+               {line, sheet, [](auto& op) { op.SetBoundaryResultMode(1); }},
+               {line, cross,
+                [&](auto& op) {
+                  op.SetOnShellMode(ShellOf(sheet), 1);
+                  op.SetWarningOnTangentDesign(1);
+                }}};
+  for (const auto& it : cases) {
+    const std::unique_ptr<VyrHybIntersect> op = Make(it.first, it.second);
+    it.setOptions(*op);
+    ExpectSameReplay(*op, {it.first, it.second});
+  }
+}
+
+TEST_F(Intersections, OfPolyhedralBodies) {
+  const VyrTessSettings fine(0.01, VyrMathInfinite, VyrPIBY4);
+  const auto makePoly = [&](VyrBody* exact) { return Keep(VyrCreatePolyBody(factory_, &data_, Keep(exact), fine)); };
+  VyrBody* const ball = makePoly(MakeSphere(*factory_, kAxis, 5));
+  VyrBody* const sheet = makePoly(MakeSheet(*factory_, {-9, -9, 3}, {18, 0, 0}, {0, 18, 0}));
+  VyrBody* const line = makePoly(MakePolyline(*factory_, {{-9, 0, 3}, {9, 0.5, 3}}));
+  const VyrBody* const section = Intersect(ball, sheet);
+  ASSERT_TRUE(section);
+  EXPECT_TRUE(section->IsPolyhedral());
+  EXPECT_NEAR(MeasureLength(section), 8 * kPi, 0.2);
+  EXPECT_EQ(Intersect(ball, line)->GetNbDomains(), 2);
 }
 
 }  // namespace

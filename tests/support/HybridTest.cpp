@@ -1,8 +1,14 @@
 #include "HybridTest.h"
 
+#include <sstream>
+
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "VyrError.h"
+#include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrReplay.h"
 #include "VyrReportedCells.h"
 
 VyrTopData* HybridTest::NewData() {
@@ -43,6 +49,35 @@ void HybridTest::CheckJournal(const VyrListPtrVyrBody& inputs, const VyrBody* re
       EXPECT_TRUE(std::any_of(inputs.begin(), inputs.end(), holds)) << "comes from outside the inputs";
     }
   }
+}
+
+void HybridTest::ExpectSameReplay(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs) {
+  const auto dump = [](VyrHybOperatorImp& dumped) {
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    dumped.Dump(out);
+    return text.str();
+  };
+  const std::string options = dump(op);
+  VyrKroStream record, output;
+  VyrKroOperator::SetRecordStream(&record);
+  const VyrBody* const result = Run(op, inputs);
+  ASSERT_TRUE(result);
+  op.WriteOutput(output);
+
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  auto& replayed = dynamic_cast<VyrHybOperatorImp&>(*loaded);
+  EXPECT_EQ(dump(replayed), options);
+  replayed.Run();
+  ASSERT_TRUE(Keep(replayed.GetResult()));
+  output.Rewind(&context);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
 }
 
 std::string HybridTest::GetErrorOf(const std::function<void()>& call) {

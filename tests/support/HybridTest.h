@@ -15,6 +15,8 @@ protected:
   VyrTopData* NewData();
   // Null when the operator gives no body.
   VyrBody* Run(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs);
+  // Runs the operator, and again from its record: options, result and output must be the same.
+  void ExpectSameReplay(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs);
   // Key of the error that the call throws, empty without one.
   static std::string GetErrorOf(const std::function<void()>& call);
 
