@@ -9,6 +9,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrPolyCuttingBody.h"
 #include "VyrPolyTopOper.h"
+#include "VyrReportedCells.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrVertex.h"
 
@@ -50,6 +51,9 @@ protected:
     const std::unique_ptr<VyrTopToolsCreateDomains> builder(
         VyrCreateTopCreateDomains(result, border, senses, made, &data));
     builder->Run();
+    VyrListPtrVyrCell kept;
+    VyrGetReportedCells(result, kept);
+    for (VyrCell* cell : kept) data.GetJournal()->ReportKeeping(cell);
     return result;
   }
 

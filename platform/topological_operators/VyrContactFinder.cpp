@@ -65,12 +65,24 @@ void VyrContactFinder::AddCell(int number, VyrCell* cell, short sense) {
   operand.faces.Append(static_cast<VyrFace*>(cell));
 }
 
-// Border edges take part only where their faces come near the other operand.
+// Faces take part only where the other operand is near, border edges only with such faces.
 void VyrContactFinder::BuildTrees() {
-  for (Operand& operand : operands_) {
-    std::vector<VyrMathBox> boxes;
-    for (const VyrFace* const face : operand.faces) boxes.push_back(GetBoxOf(face));
-    operand.faceTree = VyrBoxTree(boxes);
+  std::vector<VyrMathBox> boxes[2];
+  VyrMathBox whole[2];
+  for (const int k : {0, 1}) {
+    for (const VyrFace* const face : operands_[k].faces) whole[k].AddInside(boxes[k].emplace_back(GetBoxOf(face)));
+    for (const VyrEdge* const edge : operands_[k].edges) whole[k].AddInside(GetBoxOf(edge));
+  }
+  for (const int k : {0, 1}) {
+    VyrListPtrVyrFace faces;
+    std::vector<VyrMathBox> near;
+    for (std::size_t i = 0; i < boxes[k].size(); ++i) {
+      if (!boxes[k][i].IsIntersecting(whole[1 - k], resolution_)) continue;
+      faces.Append(operands_[k].faces[static_cast<int>(i) + 1]);
+      near.push_back(boxes[k][i]);
+    }
+    operands_[k].faces = faces;
+    operands_[k].faceTree = VyrBoxTree(near);
   }
   facePairs_ = operands_[0].faceTree.FindPairs(operands_[1].faceTree, resolution_);
   std::set<int> near[2];
@@ -83,9 +95,9 @@ void VyrContactFinder::BuildTrees() {
       for (VyrCell* const edge : edges) operand.edges.Append(static_cast<VyrEdge*>(edge));
     }
     operand.edges.RemoveDuplicates();
-    std::vector<VyrMathBox> boxes;
-    for (const VyrEdge* const edge : operand.edges) boxes.push_back(GetBoxOf(edge));
-    operand.edgeTree = VyrBoxTree(boxes);
+    std::vector<VyrMathBox> edgeBoxes;
+    for (const VyrEdge* const edge : operand.edges) edgeBoxes.push_back(GetBoxOf(edge));
+    operand.edgeTree = VyrBoxTree(edgeBoxes);
   }
 }
 

@@ -154,19 +154,23 @@ int VyrTopologicalOperator::ActivateBodies(VyrBody*& a, VyrBody* b, VyrDomain** 
     VyrKronull();
     return 0;
   }
-  VyrListPtrVyrCell cells;
-  (domainA && *domainA ? static_cast<VyrTopology*>(*domainA) : a)->GetAllCells(cells);
-  const VyrTopology* const other = domainB ? static_cast<VyrTopology*>(domainB) : b;
+  // The cells of the smaller one are sought in the larger one.
+  const VyrTopology *few = domainA && *domainA ? static_cast<VyrTopology*>(*domainA) : a,
+                    *many = domainB ? static_cast<VyrTopology*>(domainB) : b;
+  VyrListPtrVyrCell cells, others;
+  few->GetAllCells(cells);
+  many->GetAllCells(others);
+  if (others.Size() < cells.Size()) std::swap(few, many), std::swap(cells, others);
   const bool isShared =
-      a == b || std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) { return cell->IsIn(other); });
+      a == b || std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) { return cell->IsIn(many); });
   if (!isShared) return 0;
 
   VyrBody* const copy = a->GetFactory()->CreateBody();
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(a, GetTopData()));
   duplicator->SetFullDuplication(1);
   duplicator->Run();
+  cells.RemoveAll();
   a->GetAllCells(cells);
-  cells.RemoveDuplicates();
   for (VyrCell* const cell : cells) {
     VyrCell* const image = duplicator->GetImage(cell);
     if (!image || image == cell) continue;
