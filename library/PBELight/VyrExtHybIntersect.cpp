@@ -114,8 +114,7 @@ int VyrExtHybIntersect::GetTangentDesignCells(VyrListPtrVyrCell& cells) const {
   return tangentDesignCells_.Size();
 }
 
-// ---------------------------------------------------------------------------------------------------- Frame of the
-// runs
+// ---------------------------------------------------------------------------------------------------- Runs
 
 void VyrExtHybIntersect::RunOnActivatedBodies(const std::function<void()>& steps) {
   struct WayBack {
@@ -176,18 +175,19 @@ void VyrExtHybIntersect::LieOnInitialCells() {
   };
   VyrListPtrVyrCell cells;
   GetTargetBody()->GetAllCells(cells);
+  std::vector<VyrLyingLink> moved;
   for (VyrCell* const cell : cells) {
     if (!cell->HasLyingLinks()) continue;
-    std::vector<VyrLyingLink> moved;
     for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
-      if (!initial.Find(link->support)) continue;
-      moved.push_back(*link);
-      moved.back().support = getInitial(link->support);
-      moved.back().seenFrom = static_cast<VyrFace*>(getInitial(link->seenFrom));
-      for (VyrCell*& end : moved.back().endSupports) end = getInitial(end);
+      if (initial.Find(link->support)) moved.push_back(*link);
     }
-    VyrTopCutting::DestroyCutting(cell, body1ToIntersect_);
-    for (const VyrLyingLink& link : moved) cell->GetLyingLinks().Add(link);
+  }
+  VyrTopCutting::DestroyCutting(GetTargetBody(), body1ToIntersect_);
+  for (VyrLyingLink& link : moved) {
+    link.support = getInitial(link.support);
+    link.seenFrom = static_cast<VyrFace*>(getInitial(link.seenFrom));
+    for (VyrCell*& end : link.endSupports) end = getInitial(end);
+    link.cell->GetLyingLinks().Add(link);
   }
   if (VyrKroJournalList* const journal = GetReport()) {
     journal->Tass();
@@ -314,11 +314,16 @@ int VyrExtHybIntersect::ComputeBoundary() {
   for (const VyrWire* const wire : wires) {
     VyrVertex* ends[2];
     wire->GetExtremities(ends[0], ends[1]);
-    for (int i = 1; i <= wire->GetNbCells(); ++i) ReportDeletionOnElem(wire->GetCell(i), nullptr);
+    bool isTangent = false;
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      ReportDeletionOnElem(wire->GetCell(i), nullptr);
+      isTangent |= tangentDesignCells_.RemoveValue(wire->GetCell(i)) > 0;
+    }
     for (VyrVertex* const end : ends) {
       VyrDomain* const domain = result->CreateVertexDomain();
       domain->AddCell(end);
       result->AddDomain(domain);
+      if (isTangent) tangentDesignCells_.Append(end);
     }
   }
   for (VyrWire* const wire : wires) result->RemoveDomain(wire, 1);

@@ -1,12 +1,18 @@
 #include "BodyMeasures.h"
+#include "Cutting.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
+#include "VyrExtHybIntersect.h"
 #include "VyrHybIntersect.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
 #include "VyrMathConstants.h"
+#include "VyrSurface.h"
 #include "VyrTessSettings.h"
 
 namespace {
@@ -132,18 +138,73 @@ TEST_F(Intersections, HaveTheLengthsAndCountsOfClosedForms) {
   }
 }
 
-// The second body is made of faces of the first one, or of its whole shell beside another.
+// Length of the section of a surface by a plane, from the sides of the plane on which the nodes of a fine grid lie.
+double MarchSection(const VyrSurface& surface, const VyrMathPoint& origin, const VyrMathVector& normal) {
+  constexpr int kSteps = 300;
+  const VyrSurLimits limits = surface.GetLimits();
+  std::vector<VyrMathPoint> points;
+  for (int j = 0; j <= kSteps; ++j) {
+    for (int i = 0; i <= kSteps; ++i) {
+      const auto at = [](double ratio, double low, double high) { return std::lerp(low, high, ratio / kSteps); };
+      points.push_back(surface.EvalPoint({at(i, limits.GetLow().GetU(), limits.GetHigh().GetU()),
+                                          at(j, limits.GetLow().GetV(), limits.GetHigh().GetV())}));
+    }
+  }
+  double length = 0;
+  const auto cross = [&](int a, int b, int c) {
+    std::vector<VyrMathPoint> ends;
+    for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)}) {
+      const double x = (points[from] - origin) * normal, y = (points[to] - origin) * normal;
+      if ((x > 0) != (y > 0)) ends.push_back(points[from] + (points[to] - points[from]) * (x / (x - y)));
+    }
+    if (ends.size() == 2) length += ends[0].DistanceTo(ends[1]);
+  };
+  for (int j = 0; j < kSteps; ++j) {
+    for (int i = 0; i < kSteps; ++i) {
+      const int corner = j * (kSteps + 1) + i, above = corner + kSteps + 1;
+      cross(corner, corner + 1, above);
+      cross(corner + 1, above + 1, above);
+    }
+  }
+  return length;
+}
+
+TEST_F(Intersections, OfEverySurfaceHaveTheLengthOfItsSection) {
+  for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
+    SCOPED_TRACE(name);
+    if (name == "plane") {  // has no end
+      Keep(surface);
+      continue;
+    }
+    VyrBody* const shell = Keep(MakeSurfaceBody(*factory_, surface, 3, 2));
+    VyrSurParam middle;
+    middle.SetParam(0.43, 0.57, surface->GetLimits().GetLow(), surface->GetLimits().GetHigh());
+    const VyrMathPoint origin = surface->EvalPoint(middle);
+    const VyrMathVector u(300, 40, 70), v(-60, 200, 160);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, origin - u * 0.5 - v * 0.5, u, v));
+    const VyrBody* const result = Intersect(shell, sheet);
+    ASSERT_TRUE(result);
+    const double length = MarchSection(*surface, origin, u ^ v);
+    EXPECT_NEAR(MeasureLength(result), length, 1e-3 * length);
+    ExpectOriginsInBoth(result, {shell, sheet});
+  }
+}
+
+// The second body has the box's own roof, and a plate through the box. The result can cut the box as it stands.
 TEST_F(Intersections, OfBodiesThatShareCells) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
-  VyrBody* const roof = Keep(factory_->CreateBody());
-  VyrShell* const shell = roof->CreateShell();
-  shell->AddCell(CellAt<VyrFace>(box, {5, 5, 10}));
-  roof->AddDomain(shell);
+  VyrBody* const other = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
+  VyrShell* const roof = other->CreateShell();
+  roof->AddCell(CellAt<VyrFace>(box, {5, 5, 10}));
+  other->AddDomain(roof);
   for (const bool exchanged : {false, true}) {
-    const VyrBody* const result = exchanged ? Intersect(roof, box) : Intersect(box, roof);
+    VyrBody* const result = exchanged ? Intersect(other, box) : Intersect(box, other);
     ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureLength(result), 40, 1e-6);
-    ExpectOriginsInBoth(result, {box, roof});
+    EXPECT_NEAR(MeasureLength(result), 80, 1e-6);
+    ExpectOriginsInBoth(result, {box, other});
+    const CutCopy copy(box, result);
+    ASSERT_EQ(copy.GetPacks().size(), 3U);
+    EXPECT_NEAR(MeasureArea(copy.GetBody()), 600, 1e-6);
   }
   VyrBody* const wire = Keep(factory_->CreateBody());
   VyrWire* const edges = wire->CreateWire();
@@ -153,6 +214,19 @@ TEST_F(Intersections, OfBodiesThatShareCells) {
   ASSERT_TRUE(result);
   EXPECT_NEAR(MeasureLength(result), 10, 1e-6);
   ExpectOriginsInBoth(result, {box, wire});
+}
+
+TEST_F(Intersections, AreTheSameForOlderModels) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {5, 5, 4}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const lines = Keep(MakePolyline(*factory_, {{-5, 5, 10}, {5, 5, 10}}));
+  for (const short level : {short{7000}, VyrKroVersionLevel_Intersect_Journal_Vertex,
+                            VyrKroVersionLevel_Intersect_NewReplaceOperands, VyrNewestKroLevel}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    EXPECT_NEAR(MeasureLength(Intersect(box, sheet)), 10, 1e-6);
+    EXPECT_NEAR(MeasureLength(Intersect(lines, box)), 5, 1e-6);
+  }
 }
 
 // The result of each row stands on a grid of crossing lines and sheets.
@@ -273,8 +347,7 @@ TEST_F(Intersections, ReplayToAnEqualResult) {
                   op.SetBooleanOperationWillFollow(2);
                 }},
                {line, sheet, [](auto& op) { op.SetBoundaryResultMode(1); }},
-               {line, cross,
-                [&](auto& op) {
+               {line, cross, [&](auto& op) {
                   op.SetOnShellMode(ShellOf(sheet), 1);
                   op.SetWarningOnTangentDesign(1);
                 }}};
@@ -283,6 +356,38 @@ TEST_F(Intersections, ReplayToAnEqualResult) {
     it.setOptions(*op);
     ExpectSameReplay(*op, {it.first, it.second});
   }
+}
+
+// Version 2 told first whether there is an object, and had the reference body only for the mode 1.
+TEST_F(Intersections, OfOldRecordsKeepWhatTheyHeld) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
+  const std::unique_ptr<VyrHybIntersect> op = Make(box, sheet);
+  VyrKroStream stream;
+  op->RequireDefinitionOfInputAndOutputObjects();
+  op->GetExtensible()->VyrExtTopOperator::WriteInput(stream);
+  long position = 0;
+  short version = 0;
+  stream.OpenWriteStreamHeader(position, version);
+  stream.WriteShort(2, "iVersion");
+  stream.WriteBoolean(false, "IsDomain1ToIntersect");
+  stream.WriteBoolean(true, "IsDomain2ToIntersect");
+  stream.WriteObject(sheet->GetDomain(1), "Domain2ToIntersect");
+  stream.WriteBoolean(false, "IsShellSupport");
+  for (const int option : {0, 1, 0, 2, 2}) stream.WriteLong(option);
+  stream.CloseWriteStreamHeader(position, version);
+
+  VyrKroReplayContext context(factory_);
+  stream.Rewind(&context);
+  const std::unique_ptr<VyrHybIntersect> loaded(VyrExtHybIntersect::Load(stream, 1, 2));
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->GetBoundaryResultMode(), 1);
+  EXPECT_EQ(loaded->IsBooleanOperationWillFollow(), 2);
+  VyrBody* reference = box;
+  EXPECT_EQ(loaded->GetSingleSupportMode(reference), 2);
+  EXPECT_EQ(reference, nullptr);
+  loaded->Run();
+  EXPECT_NEAR(MeasureLength(Keep(loaded->GetResult())), 40, 1e-6);
 }
 
 TEST_F(Intersections, OfPolyhedralBodies) {
