@@ -42,7 +42,7 @@ TEST_F(Boundaries, OfShells) {
     for (int k = 1; k <= all->GetDomain(i)->GetNbCells(); ++k) {
       short sense = 0;
       const auto* const edge = static_cast<VyrEdge*>(all->GetDomain(i)->GetCell(k, &sense));
-      EXPECT_EQ(sense, edge->GetSideInFace(CellsOf<VyrFace>(holed)[1]));
+      EXPECT_EQ(sense, edge->GetSideInFace(VyrCellsOf<VyrFace>(holed)[1]));
     }
   }
   EXPECT_EQ(GetLengths(GetBoundary(holed, CellAt<VyrEdge>(holed, {10, 0, 0}), POINT_CONTINUITY)),
@@ -75,7 +75,7 @@ TEST_F(Boundaries, OfShellsWithPeculiarBorders) {
                                {{0, 1, 2, 3}, {2, 4, 5, 6}}));
   VyrBody* const corners = Keep(factory_->CreateBody());
   VyrShell* const shell = corners->CreateShell();
-  for (VyrFace* face : CellsOf<VyrFace>(squares)) shell->AddCell(face);
+  for (VyrFace* face : VyrCellsOf<VyrFace>(squares)) shell->AddCell(face);
   corners->AddDomain(shell);
   EXPECT_EQ(GetLengths(GetBoundary(corners)), (std::vector<double>{40, 40}));
 }
@@ -86,7 +86,7 @@ TEST_F(Boundaries, GoOnSmoothlyWhereAnotherPartTouches) {
       {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}, {5, 8, 0}, {2, -5, 0}, {8, -5, 0}}, {{0, 1, 2, 3}, {1, 4, 5}}));
   VyrBody* const body = Keep(factory_->CreateBody());
   VyrShell* const shell = body->CreateShell();
-  for (VyrFace* face : CellsOf<VyrFace>(triangles)) shell->AddCell(face);
+  for (VyrFace* face : VyrCellsOf<VyrFace>(triangles)) shell->AddCell(face);
   body->AddDomain(shell);
   for (const double x : {2.5, 7.5}) {
     VyrEdge* const half = CellAt<VyrEdge>(body, {x, 0, 0});
@@ -99,7 +99,7 @@ TEST_F(Boundaries, OfWires) {
   VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}));
   const auto getPlaces = [](const VyrBody* body) {
     std::vector<double> places;
-    for (const VyrVertex* vertex : CellsOf<VyrVertex>(body)) places.push_back(vertex->GetMathPoint().GetX());
+    for (const VyrVertex* vertex : VyrCellsOf<VyrVertex>(body)) places.push_back(vertex->GetMathPoint().GetX());
     return places;
   };
   EXPECT_EQ(getPlaces(GetBoundary(line)), (std::vector<double>{0, 10}));
@@ -107,7 +107,7 @@ TEST_F(Boundaries, OfWires) {
   const std::pair<double, double> cases[] = {{1, 0}, {5, 10}, {9, 10}};
   for (const auto& [from, end] : cases) {
     VyrBody* const point = Keep(MakePointBody(*factory_, {from, 3, 0}));
-    EXPECT_EQ(getPlaces(GetBoundary(line, CellsOf<VyrVertex>(point)[1])), (std::vector<double>{end}));
+    EXPECT_EQ(getPlaces(GetBoundary(line, VyrCellsOf<VyrVertex>(point)[1])), (std::vector<double>{end}));
   }
 }
 
@@ -118,7 +118,7 @@ TEST_F(Boundaries, RefuseWhatHasNone) {
   VyrBody* const point = Keep(MakePointBody(*factory_, {0, 0, 0}));
   VyrBody* const two = Keep(factory_->CreateBody());
   for (const VyrBody* body : {sheet, ring}) two->AddDomain(body->GetDomain(1));
-  VyrCell* const boxEdge = CellsOf<VyrEdge>(box)[1];
+  VyrCell* const boxEdge = VyrCellsOf<VyrEdge>(box)[1];
   const struct {
     const char* key;
     std::function<void()> call;

@@ -255,9 +255,9 @@ TEST_F(Intersections, ReduceTheirCurvesToOneSurface) {
   VyrBody* const cylinder = Keep(MakeCylinder(*factory_, kAxis, 3, 20));
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-9, -9, 4}, {18, 0, 5}, {0, 18, 0}));
   const auto result = Intersect(cylinder, sheet, [&](auto& op) { op.SetSingleSupportMode(1, sheet); });
-  for (const VyrEdge* edge : CellsOf<VyrEdge>(result)) {
+  for (const VyrEdge* edge : VyrCellsOf<VyrEdge>(result)) {
     EXPECT_EQ(edge->GetCurve()->GetNbCurves(), 1);
-    EXPECT_TRUE(edge->IsOnSurface(CellsOf<VyrFace>(sheet)[1]->GetSurface()));
+    EXPECT_TRUE(edge->IsOnSurface(VyrCellsOf<VyrFace>(sheet)[1]->GetSurface()));
   }
 }
 
