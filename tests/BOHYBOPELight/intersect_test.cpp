@@ -12,6 +12,7 @@
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
+#include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTessSettings.h"
 
@@ -396,10 +397,21 @@ TEST_F(Intersections, OfPolyhedralBodies) {
   VyrBody* const ball = makePoly(MakeSphere(*factory_, kAxis, 5));
   VyrBody* const sheet = makePoly(MakeSheet(*factory_, {-9, -9, 3}, {18, 0, 0}, {0, 18, 0}));
   VyrBody* const line = makePoly(MakePolyline(*factory_, {{-9, 0, 3}, {9, 0.5, 3}}));
-  const VyrBody* const section = Intersect(ball, sheet);
-  ASSERT_TRUE(section);
-  EXPECT_TRUE(section->IsPolyhedral());
-  EXPECT_NEAR(MeasureLength(section), 8 * kPi, 0.2);
+  // An exact body may only be a whole plane.
+  VyrBody* const plane = Keep(factory_->CreateBody());
+  VyrShell* const shell = plane->CreateShell();
+  shell->AddCell(plane->CreateFace(factory_->CreatePlane(VyrMathPlane({0, 0, 3}, kX, kY))));
+  plane->AddDomain(shell);
+  for (VyrBody* const other : {sheet, plane}) {
+    const VyrBody* const section = Intersect(ball, other);
+    ASSERT_EQ(section->GetNbDomains(), 1);
+    EXPECT_TRUE(section->IsPolyhedral() && section->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(section), 8 * kPi, 0.05);
+  }
+  EXPECT_EQ(GetErrorOf([&] {
+              Make(ball, Keep(MakeBox(*factory_, {0, 0, 0}, 9, 9, 9)))->Run();
+            }),
+            "TopOpIntNotImplemented");
   EXPECT_EQ(Intersect(ball, line)->GetNbDomains(), 2);
 }
 
