@@ -153,15 +153,23 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
   return at < back ? -1 : 1;
 }
 
-// The wire that is cut may be a copy: the vertex still lies on the original, which has the same curves.
-bool IsOnSameCurve(VyrCell* support, const VyrEdge* edge) {
+// The wire that is cut may be a copy: the vertex still lies on the original, which has the same curves there. Another
+// wire may share some of them.
+bool IsOriginal(VyrCell* support, const VyrListPtrVyrCell& ownEdges) {
   VyrListPtrVyrCell edges{support};
   if (support->GetDimension() == 0) {
     edges.RemoveAll();
     support->GetBoundedCells(nullptr, edges);
   }
-  return std::any_of(edges.begin(), edges.end(), [&](const VyrCell* cell) {
-    return cell->GetDimension() == 1 && static_cast<const VyrEdge*>(cell)->GetCurve() == edge->GetCurve();
+  std::vector<const VyrEdgeCurve*> curves;
+  for (const VyrCell* const cell : edges) {
+    if (cell->GetDimension() == 1) curves.push_back(static_cast<const VyrEdge*>(cell)->GetCurve());
+  }
+  return std::all_of(ownEdges.begin(), ownEdges.end(), [&](const VyrCell* own) {
+    const auto found = std::find(curves.begin(), curves.end(), static_cast<const VyrEdge*>(own)->GetCurve());
+    if (found == curves.end()) return false;
+    if (support->GetDimension() == 0) curves.erase(found);
+    return true;
   });
 }
 
@@ -172,16 +180,17 @@ bool IsBare(const VyrVertex* vertex, const VyrWire* wire) {
   return std::all_of(edges.begin(), edges.end(), [&](const VyrCell* edge) { return edge->IsIn(wire); });
 }
 
-std::optional<short> FindSideAtVertex(VyrVertex* vertex, const VyrEdge* edge, const Way& way, bool isStart,
-                                      const VyrWire* wire) {
+std::optional<short> FindSideAtVertex(VyrVertex* vertex, const Way& way, bool isStart, const VyrWire* wire) {
   const VyrMathPoint point = vertex->GetMathPoint();
   VyrMathVector up;
   std::optional<Crossed> crossed;
   bool onVertex = false, isAlone = IsBare(vertex, wire);
+  VyrListPtrVyrCell ownEdges;
+  vertex->GetBoundedCells(wire, ownEdges);
   const VyrLyingLinks* const links = vertex->HasLyingLinks() ? &vertex->GetLyingLinks() : nullptr;
   for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
     VyrCell* const support = link->support;
-    if (support->IsIn(wire) || IsOnSameCurve(support, edge)) continue;
+    if (support->IsIn(wire) || IsOriginal(support, ownEdges)) continue;
     isAlone = false;
     if (support->GetDimension() == 2) {
       EvalShellNormal(static_cast<VyrFace*>(support), point, up);
@@ -227,7 +236,7 @@ short VyrFindWirePackSide(const VyrWire* wire, int first, int last) {
     VyrVertex* const vertex = wire->GetVertex(isStart ? number - 1 : number);
     const Way way = MakeWay(vertex, edge, isStart ? sense : -sense);
     if (!way.curve || !cuts->IsBarrier(vertex)) continue;
-    const std::optional<short> side = FindSideAtVertex(vertex, edge, way, isStart, wire);
+    const std::optional<short> side = FindSideAtVertex(vertex, way, isStart, wire);
     if (!side) continue;
     if (answer && *answer != *side) return 10;
     answer = side;

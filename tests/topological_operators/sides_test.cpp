@@ -115,6 +115,26 @@ TEST_F(Sides, APieceOfAWireIsBesideWhatCrossesItOrOnIt) {
   }
 }
 
+// A part of the wire itself that goes on elsewhere, as an earlier cut leaves it.
+TEST_F(Sides, APieceOfAWireIsBesideAnotherOneOnItsCurve) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+  VyrBody* const other = Keep(MakePolyline(*factory_, {{6, 0, 0}, {6, 5, 0}}));
+  VyrEdge* const whole = CellsOf<VyrEdge>(wire)[1];
+  VyrEdge* const part = other->CreateEdge(whole->GetCurve());
+  VyrCrvParam start, end, middle;
+  whole->GetEndParams(start, end);
+  middle.SetParam(0.6, start, end);
+  BoundEdge(other, part, start, middle);
+  VyrTopologicalOperator(factory_, &data_, other).MergeVertices(CellsOf<VyrVertex>(other)[1], part->GetEndVertex());
+  auto* const joined = static_cast<VyrWire*>(other->GetDomain(1));
+  joined->AddCell(part);
+  other->Completed();
+  VyrTopBooleanOperator intersect(factory_);
+  VyrBody* const cutting =
+      Keep(intersect.IntersectWires(static_cast<VyrWire*>(wire->GetDomain(1)), joined, wire, other, 0, 0, 1, 0));
+  EXPECT_EQ(CutWire(wire, cutting), (std::vector<int>{0, 1}));
+}
+
 TEST_F(Sides, APieceOfAWireIsBeforeOrBehindABareVertex) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
   VyrBody* const point = Keep(MakePointBody(*factory_, {3, 0, 0}));
