@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrFace.h"
 #include "VyrMathBox.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
@@ -36,9 +37,16 @@ bool CutByEachOther(VyrWire* first, VyrWire* second, VyrBody* wires, VyrShell* s
   return true;
 }
 
+VyrListPtrVyrCell GetCarriers(VyrCell* cell, VyrBody* shells) {
+  VyrListPtrVyrCell carriers;
+  cell->GetLyingOnCells(shells, carriers);
+  return carriers;
+}
+
 void LeaveOneOfEachPair(const VyrWire* first, const VyrWire* second, VyrBody* shells) {
   for (int i = 1; i <= first->GetNbCells(); ++i) {
     auto* const edge = static_cast<VyrEdge*>(first->GetCell(i));
+    if (!GetCarriers(edge, shells).Size()) continue;
     VyrListPtrVyrCell neighbours;
     edge->GetStartVertex()->GetBoundedCells(nullptr, neighbours);
     for (VyrCell* const cell : neighbours) {
@@ -49,6 +57,51 @@ void LeaveOneOfEachPair(const VyrWire* first, const VyrWire* second, VyrBody* sh
   }
 }
 
+VyrFace* FindCommonFace(VyrCell* a, VyrCell* b, VyrBody* shells) {
+  const auto getFaces = [&](VyrCell* edge) {
+    VyrListPtrVyrCell faces;
+    for (VyrCell* const carrier : GetCarriers(edge, shells)) {
+      if (carrier->GetDimension() == 2) {
+        faces.Append(carrier);
+      } else {
+        carrier->GetBoundedCells(shells, faces);
+      }
+    }
+    return faces;
+  };
+  const VyrListPtrVyrCell others = getFaces(b);
+  for (VyrCell* const face : getFaces(a)) {
+    if (others.Locate(face)) return static_cast<VyrFace*>(face);
+  }
+  return nullptr;
+}
+
+// Edges that follow each other only share their vertex.
+void CutByItself(VyrWire* wire, VyrBody* wires, VyrBody* shells, VyrTopData* data) {
+  const double resolution = wires->GetTolerance().GetResolution();
+  VyrTopologicalOperator cutter(wires->GetFactory(), data, wires);
+  VyrListPtrVyrEdge edges;
+  std::vector<VyrMathBox> boxes(wire->GetNbCells() + 1);
+  bool meets = false;
+  for (int i = 1; i <= wire->GetNbCells(); ++i) {
+    edges.Append(static_cast<VyrEdge*>(wire->GetCell(i)));
+    edges[i]->GetBoundingBox(boxes[i]);
+    for (int k = 1; k < i; ++k) {
+      if (!boxes[i].IsIntersecting(boxes[k], resolution)) continue;
+      const VyrVertex *const start = edges[k]->GetStartVertex(), *const end = edges[k]->GetEndVertex();
+      if (start->IsBounding(edges[i]) || end->IsBounding(edges[i])) continue;
+      VyrFace* const face = FindCommonFace(edges[i], edges[k], shells);
+      int count = 0;
+      if (face) cutter.IntersectCuttingEdges(face, edges[k], edges[i], count, nullptr, 1, 1);
+      meets = meets || count > 0;
+    }
+  }
+  if (!meets) return;
+  cutter.DisconnectWire(wire);
+  cutter.CleanDisconnectInfo(wire);
+  LeaveOneOfEachPair(wire, wire, shells);
+}
+
 }  // namespace
 
 void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
@@ -57,6 +110,7 @@ void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
   shells->GetAllDomains(supports, 2, 2);
   std::vector<VyrMathBox> boxes(domains.Size() + 1);
   for (int i = 1; i <= domains.Size(); ++i) domains[i]->GetBoundingBox(boxes[i]);
+  for (VyrDomain* const wire : domains) CutByItself(static_cast<VyrWire*>(wire), wires, shells, data);
   for (int i = 2; i <= domains.Size(); ++i) {
     for (int k = 1; k < i; ++k) {
       if (!boxes[i].IsIntersecting(boxes[k], wires->GetTolerance().GetResolution())) continue;

@@ -203,12 +203,9 @@ int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
   }
   VyrTopData data(GetSoftwareConfiguration());
   const auto remove = [](VyrBody* body) { VyrTopologicalOperator(body->GetFactory(), nullptr).RemoveBody(body); };
-  std::unique_ptr<VyrBody, decltype(remove)> meeting(nullptr, remove);
-  if (wire->GetNbDomains() > 1) {
-    meeting.reset(CopyWhole(wire, data));
-    VyrLetWiresMeet(meeting.get(), shell, &data);
-  }
-  VyrBody* const trial = VyrMakePartedCopy(shell, meeting ? meeting.get() : wire, &data);
+  const std::unique_ptr<VyrBody, decltype(remove)> meeting(CopyWhole(wire, data), remove);
+  VyrLetWiresMeet(meeting.get(), shell, &data);
+  VyrBody* const trial = VyrMakePartedCopy(shell, meeting.get(), &data);
   VyrListPtrVyrDomain shells;
   trial->GetAllDomains(shells, 2, 2);
   int packs = 0;

@@ -73,6 +73,8 @@ TEST_F(DeclaredCuts, WiresPartAShellTogether) {
                {"they overlap", {hook, over}, 2},
                {"they cross", {across, {{0, 5, 0}, {10, 5, 0}}}, 4},
                {"three cross in one place", {across, {{0, 5, 0}, {10, 5, 0}}, {{0, 0, 0}, {10, 10, 0}}}, 6},
+               {"one crosses itself", {{{0, 5, 0}, {5, 5, 0}, {5, 8, 0}, {3, 8, 0}, {3, 2, 0}}}, 2},
+               {"one ends on itself", {{{2, 5, 0}, {5, 5, 0}, {5, 8, 0}, {3, 8, 0}, {3, 5, 0}}}, 2},
                {"they part nothing", {hook, {{5, 5, 0}, {5, 10, 0}}}, 1}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
