@@ -92,6 +92,7 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
 
   VyrTraceNode pole;
   pole.point = place.onA;
+  std::copy(at, at + 2, pole.x + 2 * surface);
   std::copy(place.b, place.b + 2, pole.x + 2 - 2 * surface);
   VyrGeoJet across;
   VyrEvalTurned(other, place.b, 1, across);

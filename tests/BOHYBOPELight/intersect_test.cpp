@@ -8,6 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrExtHybIntersect.h"
 #include "VyrHybIntersect.h"
+#include "VyrHybIntersectShellShell.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
@@ -249,6 +250,27 @@ TEST_F(Intersections, ObeyTheirOptions) {
   VyrBody* const ring = Keep(MakeArcs(*factory_, AxisAt({5, 5, 10}, kX, kY), 2, 0, 2 * kPi));
   for (VyrBody* const other : {ring, twoShells}) {
     EXPECT_EQ(Intersect(other, box, [](auto& op) { op.SetBoundaryResultMode(1); })->GetDimension(), 1);
+  }
+}
+
+// One list for each region in which the shells coincide.
+TEST_F(Intersections, ListTheBordersOfCommonRegions) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const other = Keep(MakeBox(*factory_, {2, 2, 0}, 4, 4, 10));
+  const std::unique_ptr<VyrHybIntersect> op = Make(box, other);
+  auto& extension = static_cast<VyrHybIntersectShellShell&>(*op->GetExtensible());
+  extension.SetFillConfusionBordersList(1);
+  const VyrBody* const result = Run(*op, {box, other});
+  VyrListPtrKroVoidP lists;
+  extension.GetConfusionBordersList(lists);
+  ASSERT_EQ(lists.Size(), 2);
+  for (void* const list : lists) {
+    const std::unique_ptr<VyrListPtrVyrEdge> border(static_cast<VyrListPtrVyrEdge*>(list));
+    ASSERT_EQ(border->Size(), 4);
+    for (const VyrEdge* edge : *border) {
+      EXPECT_TRUE(edge->IsIn(result));
+      EXPECT_NEAR(edge->GetLength(), 4, 1e-6);
+    }
   }
 }
 

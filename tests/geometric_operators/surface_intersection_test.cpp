@@ -58,6 +58,10 @@ protected:
     result.curves = operation.GetNumberOfCurves();
     result.points = operation.GetNumberOfPoints();
     result.same = operation.GetDiagnostic() == 1;
+    operation.BeginningPoint();
+    while (operation.NextPoint()) {
+      EXPECT_LT(a->EvalPoint(operation.GetSurParam(1)).DistanceTo(b->EvalPoint(operation.GetSurParam(2))), 1e-3);
+    }
     operation.BeginningCurve();
     while (operation.NextCurve()) {
       VyrEdgeCurve* const curve = Keep(operation.GetEdgeCurve());
@@ -121,6 +125,7 @@ TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
       {"cones crossing from one apex", Cone({1, 2, 3}, kZ), Cone({1, 2, 3}, {1, 0, 1}), 2, 0, 0},
       {"cones apart from one apex", Cone({}, kZ), Cone({}, {1, 0, -1}), 0, 0, 1},
       {"cone and sphere", Cone({}, kZ), Sphere({}, 5), 0, 1, 0},
+      {"sphere under the tip of a cone", Cone({}, kZ), Sphere({1, 0, -5}, std::sqrt(26.0)), 0, 0, 1},
       {"cone and torus", Cone({}, kZ), Torus({0, 0, 10}, kZ, 10, 2), 0, 2, 0},
       {"spheres", Sphere({}, 5), Sphere({6, 0, 0}, 4, kX), 0, 1, 0},
       {"touching spheres", Sphere({}, 5), Sphere({9, 0, 0}, 4), 0, 0, 1},
