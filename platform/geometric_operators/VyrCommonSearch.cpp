@@ -43,40 +43,56 @@ private:
         whole.low[a.GetDimension() + k] = pieceB.range.low[k];
         whole.high[a.GetDimension() + k] = pieceB.range.high[k];
       }
-      if (IsKnown(whole, a, b)) return VyrPairFate::Drop;
-      TakeParallel(pieceA, pieceB, a, b);
-      if (IsKnown(whole, a, b)) return VyrPairFate::Drop;
+      const auto isKnown = [&](const VyrPairRange& range, bool alsoPoints) {
+        return IsKnown(range, a, b) || (TakeAlong(range, a, b, alsoPoints) && IsKnown(range, a, b));
+      };
+      if (isKnown(whole, false)) return VyrPairFate::Drop;
       VyrPlaceFinder finder(a.tree->GetView(), b.tree->GetView());
       VyrPlaceFinder::Wishes wishes;
       wishes.bound = &tolerance_;
       wishes.tryParallel = true;
       wishes.found = [&](const VyrPlaceFinder::Found& found) { Take(found.place, a, b); };
       wishes.tried = [&](const VyrGeoPlace& place) { Take(place, a, b); };
-      wishes.isKnown = [&](const VyrPairRange& range) { return IsKnown(range, a, b); };
+      wishes.isKnown = [&](const VyrPairRange& range) { return isKnown(range, true); };
       finder.Find(pieceA, pieceB, wishes);
       return VyrPairFate::Drop;
     });
   }
 
-  // Curves that part by hardly anything have no sharp place that the finder could settle on.
-  void TakeParallel(const VyrPiece& pieceA, const VyrPiece& pieceB, const VyrSearchSide& a, const VyrSearchSide& b) {
-    if (a.GetDimension() != 1 || b.GetDimension() != 1) return;
+  // A curve that leaves the other input by hardly anything has no sharp place that the finder could settle on. True when
+  // the curve's part of the range was found to run along it.
+  bool TakeAlong(const VyrPairRange& range, const VyrSearchSide& a, const VyrSearchSide& b, bool alsoPoints) {
+    if (a.GetDimension() != 1 || b.GetDimension() == 0) return false;
     const VyrGeoView &onA = a.tree->GetView(), &onB = b.tree->GetView();
-    if (pieceA.range.Size(0) * pieceA.middle.d[0].Norm() < 10 * tolerance_) return;
     VyrGeoPlace place;
-    for (const double at : {pieceA.range.low[0], pieceA.range.high[0], pieceA.range.Middle(0)}) {
+    VyrMathPoint last;
+    for (const double at : {range.low[0], range.high[0], 0.5 * (range.low[0] + range.high[0])}) {
       place.a[0] = at;
-      place.b[0] = pieceB.range.Middle(0);
+      for (int k = 0; k < onB.GetDimension(); ++k) place.b[k] = 0.5 * (range.low[k + 1] + range.high[k + 1]);
       place.onA = onA.EvalPoint(place.a);
+      if (at == range.high[0] && place.onA.DistanceTo(last) < 10 * tolerance_) return false;
+      last = place.onA;
       place.distance = VyrFindNear(onB, place.onA, place.b);
-      if (place.distance > tolerance_) return;
+      if (place.distance > tolerance_) return false;
     }
     place.onB = onB.EvalPoint(place.b);
     a.Lift(place.a);
     b.Lift(place.b);
-    if (IsCovered(place)) return;
+    if (IsCovered(place)) return false;
     VyrCommonStretch common(a_.GetView(), b_.GetView(), place, tolerance_, resolution_, shortest_);
-    if (!common.IsPoint()) known_.push_back(std::move(common));
+    if (!common.IsPoint()) {
+      known_.push_back(std::move(common));
+      return true;
+    }
+    if (!alsoPoints) return false;
+    place = common.FindClosest();
+    VyrGeoPlace sharp = place;
+    if (VyrPlaceFinder(a_.GetView(), b_.GetView()).Refine(sharp) && sharp.distance <= place.distance &&
+        common.Covers(sharp.a[0], sharp.a[0], sharp.b, sharp.b)) {
+      place = sharp;
+    }
+    known_.emplace_back(a_.GetView(), b_.GetView(), place, tolerance_, resolution_, shortest_);
+    return true;
   }
 
   bool IsKnown(const VyrPairRange& range, const VyrSearchSide& a, const VyrSearchSide& b) const {

@@ -82,21 +82,27 @@ VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
       continue;
     }
     // Between the two they part, which needs no sharp place, or the other input stops.
+    VyrGeoJet jet;
+    curve_.Eval(last.a, 1, jet);
+    const double nothing = 0.1 * resolution_ / (jet.d[0].Norm() + 1e-300);
     double inside = last.a[0], outside = next;
     VyrGeoPlace end = last;
-    bool cut = false;
+    bool cut = false, part = place.distance > tolerance_;
     for (int turn = 0; turn < 60; ++turn) {
       const double middle = 0.5 * (inside + outside);
-      if (std::abs(outside - inside) <= 1e-12 * (1 + std::abs(middle)) || middle == inside || middle == outside) break;
+      if (std::abs(outside - inside) <= (part ? nothing : 1e-12 * (1 + std::abs(middle))) || middle == inside ||
+          middle == outside) {
+        break;
+      }
       bool stops = false;
       const VyrGeoPlace tried = Follow(middle, end, stops);
       if (tried.distance <= tolerance_ && !stops) {
         inside = middle;
         end = tried;
-        if (tried.distance > 0.9 * tolerance_) break;
       } else {
         outside = middle;
-        cut = stops && tried.distance <= tolerance_;
+        part = tried.distance > tolerance_;
+        cut = !part;
       }
     }
     pairs.push_back(end);
@@ -186,6 +192,28 @@ VyrGeoPlace VyrCommonStretch::GetClosest() const {
   VyrGeoPlace place = closest_;
   Unwind(place, nullptr);
   return place;
+}
+
+VyrGeoPlace VyrCommonStretch::FindClosest() const {
+  constexpr double kGolden = 0.6180339887498949;
+  const auto beside = [this](auto from, auto to) {
+    const auto found = std::find_if(from, to, [this](const VyrGeoPlace& pair) { return pair.a[0] != closest_.a[0]; });
+    return found == to ? closest_.a[0] : found->a[0];
+  };
+  const auto at = std::partition_point(pairs_.begin(), pairs_.end(),
+                                       [this](const VyrGeoPlace& pair) { return pair.a[0] < closest_.a[0]; });
+  double low = beside(std::make_reverse_iterator(at), pairs_.rend()), high = beside(at, pairs_.end());
+  bool beyond = false;
+  const auto follow = [&](double ratio) { return Follow(std::lerp(low, high, ratio), closest_, beyond); };
+  VyrGeoPlace first = follow(1 - kGolden), second = follow(kGolden), best = closest_;
+  for (int turn = 0; turn < 60 && first.a[0] != second.a[0]; ++turn) {
+    const bool isFirst = first.distance < second.distance;
+    if ((isFirst ? first : second).distance < best.distance) best = isFirst ? first : second;
+    (isFirst ? high : low) = (isFirst ? second : first).a[0];
+    (isFirst ? second : first) = isFirst ? first : second;
+    (isFirst ? first : second) = follow(isFirst ? 1 - kGolden : kGolden);
+  }
+  return best;
 }
 
 VyrGeoStretch VyrCommonStretch::GetStretch() const {

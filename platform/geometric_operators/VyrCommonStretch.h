@@ -13,6 +13,8 @@ public:
   bool IsPoint() const { return isPoint_; }
   // The closest pair on it.
   VyrGeoPlace GetClosest() const;
+  // The closest place between the pairs beside that one, for a seed that was only near it.
+  VyrGeoPlace FindClosest() const;
   // Both ends, moved onto the ends of the inputs where these are near.
   VyrGeoStretch GetStretch() const;
   // On the curve.
