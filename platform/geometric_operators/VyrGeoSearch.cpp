@@ -271,9 +271,23 @@ private:
     return true;
   }
 
+  // Where a curve stands still its slope does not tell that it leads nearer to the point.
+  bool LeaveStandstill() {
+    const double fall = -(gap_ * jet_.dd[0]);
+    if (fall <= 0 || jet_.d[0].SquareNorm() > 1e-4 * fall) return false;
+    left_ = true;
+    const double start = at_[0], step = std::sqrt(gap_.Norm() / jet_.dd[0].Norm());
+    for (const double part : {1.0, -1.0, 0.1, -0.1}) {
+      const double next = std::clamp(start + part * step, view_.GetRange().low[0], view_.GetRange().high[0]);
+      if (next != start && GoTo(&next)) return true;
+    }
+    return false;
+  }
+
   // At a pole the place has no way along the border: look out for the side on which the point lies.
   bool LeavePole() {
-    if (n_ < 2 || left_) return false;
+    if (left_) return false;
+    if (n_ < 2) return LeaveStandstill();
     for (int k = 0; k < 2; ++k) {
       const int round = 1 - k;
       if (!held_[k] || jet_.d[round].Norm() > 1e-9 * jet_.d[k].Norm()) continue;
