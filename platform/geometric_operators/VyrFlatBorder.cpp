@@ -436,6 +436,39 @@ VyrMathPoint2D VyrFlatBorder::FindFarthest(int chain, const VyrMathVector2D& ahe
   return farthest;
 }
 
+VyrFlatBorder::Hit VyrFlatBorder::LookOut(int number, bool leaving) const {
+  // From the farthest place of a chain in one direction there is nothing of the chain ahead. When its region lies
+  // there, the first border at which a way leaves it belongs to the same region. Round a closed direction the region
+  // lies to the left of the chain, else the direction is one that is not closed.
+  const Chain& chain = chains_[number];
+  const VyrMathVector2D turns(chain.turns[0] * period_[0], chain.turns[1] * period_[1]);
+  VyrMathVector2D ahead = period_[0] > 0 ? VyrMathVector2D(0, 1) : VyrMathVector2D(1, 0);
+  if (turns.SquareNorm() > 0) {
+    ahead = VyrMathVector2D(-turns.GetY(), turns.GetX()) * (side_ / turns.Norm());
+  } else if (chain.area >= 0) {
+    return {};
+  }
+  VyrMathPoint2D low, high;
+  GetExtremities(low, high);
+  const double reach = 2 * (high - low).Norm() + period_[0] + period_[1];
+  Hit hit;
+  for (const double tilt : {0.0123, -0.0271, 0.0417, -0.0733, 0.1129, -0.1871}) {
+    const VyrMathVector2D way = ahead + VyrMathVector2D(-ahead.GetY(), ahead.GetX()) * tilt;
+    const VyrMathPoint2D start = FindFarthest(number, way) + way * (0.1 * surface_->GetTolerance().GetResolution());
+    hit = FindFirst(start, start + way * reach, leaving, number);
+    if (hit.piece >= 0 && hit.IsClear()) break;
+  }
+  return hit;
+}
+
+bool VyrFlatBorder::BoundsOneRegion() const {
+  for (int i = 0; i < static_cast<int>(chains_.size()); ++i) {
+    const Hit hit = LookOut(i, false);
+    if (hit.piece >= 0 && hit.IsClear() && !hit.fromInside) return false;
+  }
+  return GroupRegions().size() == 1;
+}
+
 std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
   const int count = static_cast<int>(chains_.size());
   std::vector<int> leader(count);
@@ -444,30 +477,10 @@ std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
     while (leader[i] != i) i = leader[i] = leader[leader[i]];
     return i;
   };
-  // From the farthest place of a chain in one direction there is nothing of the chain ahead. When its region lies
-  // there, the first border at which a way leaves it belongs to the same region. Round a closed direction the region
-  // lies to the left of the chain, else the direction is one that is not closed.
-  VyrMathPoint2D low, high;
-  GetExtremities(low, high);
-  const double reach = 2 * (high - low).Norm() + period_[0] + period_[1];
   std::vector<bool> isHole(count, false);
   for (int i = 0; i < count; ++i) {
-    const Chain& chain = chains_[i];
-    const VyrMathVector2D turns(chain.turns[0] * period_[0], chain.turns[1] * period_[1]);
-    VyrMathVector2D ahead = period_[0] > 0 ? VyrMathVector2D(0, 1) : VyrMathVector2D(1, 0);
-    if (turns.SquareNorm() > 0) {
-      ahead = VyrMathVector2D(-turns.GetY(), turns.GetX()) * (side_ / turns.Norm());
-    } else {
-      isHole[i] = chain.area < 0;
-      if (!isHole[i]) continue;
-    }
-    Hit hit;
-    for (const double tilt : {0.0123, -0.0271, 0.0417, -0.0733, 0.1129, -0.1871}) {
-      const VyrMathVector2D way = ahead + VyrMathVector2D(-ahead.GetY(), ahead.GetX()) * tilt;
-      const VyrMathPoint2D start = FindFarthest(i, way) + way * (0.1 * surface_->GetTolerance().GetResolution());
-      hit = FindFirst(start, start + way * reach, true, i);
-      if (hit.piece >= 0 && hit.IsClear()) break;
-    }
+    isHole[i] = !chains_[i].turns[0] && !chains_[i].turns[1] && chains_[i].area < 0;
+    const Hit hit = LookOut(i, true);
     if (hit.piece >= 0) leader[lead(i)] = lead(pieces_[hit.piece].chain);
   }
   std::vector<std::vector<int>> regions;

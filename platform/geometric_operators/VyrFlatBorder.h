@@ -41,6 +41,8 @@ public:
   bool IsInside(const VyrMathPoint2D& at) const;
   // For chains of several regions: those that bound one region, outer chain first, in the order of their first chains.
   std::vector<std::vector<int>> GroupRegions() const;
+  // All chains bound one region together, and none lies beyond another one.
+  bool BoundsOneRegion() const;
 
 private:
   // Part of a piece that hardly bends, as a chord with the room that the curve needs beside it.
@@ -71,6 +73,9 @@ private:
   // First chord that the straight way meets; with `leaving`, only where it leaves a region.
   Hit FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, int except) const;
   void Meet(const Chord& chord, const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, Hit& best) const;
+  // The first border that is met from a chain on the side of its region; with `leaving` as above. Nothing for an outer
+  // chain.
+  Hit LookOut(int chain, bool leaving) const;
   // Farthest place of a chain in a direction.
   VyrMathPoint2D FindFarthest(int chain, const VyrMathVector2D& ahead) const;
   const VyrBoxTree& GetTree() const;

@@ -12,6 +12,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
+#include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
@@ -19,6 +20,34 @@
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+
+namespace {
+
+// Joined edges may leave a gap between their curves; one of more resolutions than this is none.
+constexpr double kWidestGap = 1000;
+
+// The edge and its p-curve run through the same places, and the same way.
+bool RunTogether(const VyrEdge* edge, const VyrPCurve* pcurve) {
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  const double resolution = edge->GetTolerance().GetResolution();
+  VyrCrvParam first, last;
+  edge->GetEndParams(first, last);
+  int against = 0;
+  for (const double ratio : {0.0, 0.3, 0.5, 0.8, 1.0}) {
+    VyrCrvParam at;
+    at.SetParam(ratio, first, last);
+    const VyrCrvParam there = curve->ConvertParam(at, pcurve);
+    if (there.IsUnset()) return false;
+    const double distance = curve->EvalPoint(at).DistanceTo(pcurve->EvalPoint(there));
+    if (distance > std::min(2 * std::max(curve->GetGap(), resolution), kWidestGap * resolution)) return false;
+    const double way = curve->EvalFirstDerivative(at) * pcurve->EvalFirstDerivative(there);
+    against += way * curve->GetOrientation(pcurve) < 0;
+  }
+  // Where the curves have a corner one of them may have turned already.
+  return against <= 1 || curve->GetGap() <= 2 * resolution;
+}
+
+}  // namespace
 
 VyrCheckerBody::VyrCheckerBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, VyrListPtrVyrCell* cells)
     : VyrChecker(factory, data, body), cells_(cells) {}
@@ -123,19 +152,7 @@ void VyrCheckerBody::CheckFace(VyrFace* face) {
         Report(face, edge, "edge without a p-curve on its face");
         continue;
       }
-      // The p-curve and the edge run through the same places.
-      VyrCrvParam first, last;
-      edge->GetEndParams(first, last);
-      for (const double ratio : {0.0, 0.3, 0.5, 0.8, 1.0}) {
-        VyrCrvParam at;
-        at.SetParam(ratio, first, last);
-        const VyrCrvParam there = edge->GetCurve()->ConvertParam(at, pcurve);
-        const double tolerance = std::max(edge->GetCurve()->GetGap(), edge->GetTolerance().GetResolution());
-        if (there.IsUnset() || edge->GetCurve()->EvalPoint(at).DistanceTo(pcurve->EvalPoint(there)) > 2 * tolerance) {
-          Report(face, edge, "p-curve away from its edge");
-          break;
-        }
-      }
+      if (!RunTogether(edge, pcurve)) Report(face, edge, "p-curve away from its edge");
     }
   }
   if (diagnoses_.size() == before) CheckLoops(face);
@@ -159,7 +176,7 @@ void VyrCheckerBody::CheckLoops(VyrFace* face) {
       Report(face, use.edge ? use.edge : uses[i - 1].edge, "loop that runs the wrong way round");
     }
   }
-  if (border.GetChains().size() > 1 && border.GroupRegions().size() != 1) {
+  if (border.GetChains().size() > 1 && !border.BoundsOneRegion()) {
     Report(face, face, "loops that do not bound one region");
   }
 }
@@ -168,6 +185,16 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
   VyrListPtrVyrCell edges;
   shell->GetAllCells(edges, 1);
   const bool boundsVolume = shell->GetBoundedCell(body_) != nullptr;
+  // Oriented normals look into the matter: from far away that lies behind an outer skin and before that of a cavity.
+  VyrMathBox box;
+  VyrMathPoint low, high;
+  if (boundsVolume && diagnoses_.empty() && shell->IsClosed() && shell->GetBoundingBox(box) &&
+      box.GetExtremities(low, high)) {
+    const int outside = VyrMatterLocator({shell}).TryToLookFrom(high + (high - low));
+    if (outside == (shell->GetLocation() == -1 ? 1 : -1)) {
+      Report(shell->GetCell(1), shell->GetCell(1), "skin with its matter on the wrong side");
+    }
+  }
   for (VyrCell* const cell : edges) {
     auto* const edge = static_cast<VyrEdge*>(cell);
     VyrListPtrVyrCell faces;
@@ -198,7 +225,28 @@ void VyrCheckerBody::CheckWire(VyrWire* wire) {
 
 // ---- Crossings
 
+// Chosen edges against all others of their wire.
+void VyrCheckerBody::CheckWireCrossings(VyrWire* wire, const VyrListPtrVyrCell& chosen) {
+  std::vector<VyrMathBox> boxes;
+  for (int i = 1; i <= wire->GetNbCells(); ++i) wire->GetCell(i)->GetBoundingBox(boxes.emplace_back());
+  const VyrBoxTree tree(boxes);
+  for (VyrCell* const cell : chosen) {
+    const int position = cell ? wire->GetPosition(cell) : 0;
+    if (!position) continue;
+    for (const int i : tree.Find(boxes[position - 1], cell->GetTolerance().GetResolution())) {
+      VyrCell* const other = wire->GetCell(i + 1);
+      const bool isAsked = other == cell || (i + 1 < position && chosen.Locate(other));
+      if (!isAsked && VyrFindContact(cell, other) && Report(cell, other, "edges that cross")) return;
+    }
+  }
+}
+
 void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
+  VyrListPtrVyrDomain wires;
+  if (cells_) body_->GetAllDomains(wires, 1, 1);
+  for (VyrDomain* const wire : wires) {
+    if (wire->IsATypeOf(VyrWire::kTypeId)) CheckWireCrossings(static_cast<VyrWire*>(wire), chosen);
+  }
   VyrListPtrVyrCell faces;
   body_->GetAllCells(faces, 2);
   std::vector<VyrMathBox> boxes;
