@@ -64,19 +64,20 @@ PatchBody::Use PatchBody::FindEdge(const Side& side) {
   VyrCrvParam half;
   half.SetParam(0.5, limits);
   const VyrMathPoint middle = side.curve->EvalPoint(half);
+  const VyrMathVector way = side.curve->EvalFirstDerivative(half);
   VyrVertex* start = FindVertex(side.curve->EvalPoint(limits.GetLow()));
   VyrVertex* end = FindVertex(side.curve->EvalPoint(limits.GetHigh()));
   std::vector<int>& between = edgesBetween_[std::minmax(start->GetTag(), end->GetTag())];
   for (int number : between) {
     Edge& edge = edges_[number];
     if (factory_.AreDistinct(edge.middle, middle)) continue;
-    const short sense = edge.start == start ? 1 : -1;
+    const short sense = edge.way * way > 0 ? 1 : -1;
     edge.curves.Append(side.curve);
     edge.senses.Append(sense);
     return {number, static_cast<short>(sense * side.sense), side.curve};
   }
   between.push_back(static_cast<int>(edges_.size()));
-  edges_.push_back({start, end, middle, {side.curve}, {1}});
+  edges_.push_back({start, end, middle, way, {side.curve}, {1}});
   return {static_cast<int>(edges_.size()) - 1, side.sense, side.curve};
 }
 

@@ -33,6 +33,7 @@ private:
   struct Edge {
     VyrVertex *start, *end;
     VyrMathPoint middle;
+    VyrMathVector way;  // there
     VyrListPtrVyrCurve curves;
     VyrRawCollint senses;
     VyrEdge* edge = nullptr;
