@@ -59,8 +59,8 @@ private:
     });
   }
 
-  // A curve that leaves the other input by hardly anything has no sharp place that the finder could settle on. True when
-  // the curve's part of the range was found to run along it.
+  // A curve that leaves the other input by hardly anything has no sharp place that the finder could settle on. True
+  // when the curve's part of the range was found to run along it.
   bool TakeAlong(const VyrPairRange& range, const VyrSearchSide& a, const VyrSearchSide& b, bool alsoPoints) {
     if (a.GetDimension() != 1 || b.GetDimension() == 0) return false;
     const VyrGeoView &onA = a.tree->GetView(), &onB = b.tree->GetView();

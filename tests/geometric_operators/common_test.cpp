@@ -132,6 +132,24 @@ TEST_F(Common, CurvesThatPartByHardlyAnythingRunTogether) {
 }
 
 // Curves in one plane cross where the polygons through dense samples do.
+// The top circle of a ring, from the place where a line touches it: the line stays with the ring for long, and leaves
+// it with the fourth power of the way.
+TEST_F(Common, ALineStaysLongOnTheTopOfARing) {
+  for (const double size : {1.0, 100.0, 10000.0}) {
+    const double major = 4 * size, minor = 2 * size;
+    const View ring = VyrMakeView(Keep(factory_->CreateTorus(VyrMathAxis(), major, minor, 0, VyrPI, 0, VyrPI)));
+    VyrPieceTree a(MakeLine({0, major, minor}, {major, major, minor})), b(ring);
+    std::vector<VyrGeoPlace> places;
+    std::vector<VyrGeoStretch> stretches;
+    VyrFindCommon(a, b, kR, kR, places, stretches);
+    EXPECT_EQ(places.size(), 0u);
+    ASSERT_EQ(stretches.size(), 1u);
+    const double outwards = std::sqrt(kR * (2 * minor + kR));
+    EXPECT_NEAR(stretches[0].start.a[0], 0, 1e-9);
+    EXPECT_NEAR(stretches[0].end.a[0], std::sqrt(outwards * (2 * major + outwards)), kR);
+  }
+}
+
 TEST_F(Common, FindsEveryCrossingOfFreeFormCurves) {
   std::mt19937 random(5);
   std::uniform_real_distribution<double> coordinate(-50, 50);

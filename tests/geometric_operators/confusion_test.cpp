@@ -91,6 +91,22 @@ TEST_F(Confusion, EndsNeedNotLieSquareToEachOther) {
   }
 }
 
+TEST_F(Confusion, ReachesTheEndsOfCurvesThatHardlyBelongTogether) {
+  VyrCurve* curves[2] = {MakeLine({0, 0, 0}, {10, 0, 0}), MakeLine({3, 0.95 * kR, 0}, {20, 0.95 * kR, 0})};
+  for (const int first : {0, 1}) {
+    VyrCurve *const a = curves[first], *const b = curves[1 - first];
+    const std::unique_ptr<VyrConfusionCrvCrv> confusion(
+        VyrCreateConfusion(factory_, nullptr, a, b, kR, a->GetLimits().GetLow(), a->GetLimits().GetHigh(),
+                           b->GetLimits().GetLow(), b->GetLimits().GetHigh()));
+    VyrMathSetOfPointsND pairs(2);
+    confusion->SetPointSet(&pairs);
+    EXPECT_EQ(confusion->IsConfused(), 1);
+    ASSERT_GE(pairs.GetNumberOfPoints(), 2);
+    EXPECT_NEAR(pairs.GetPoint(0)[first], 3, 1e-9);
+    EXPECT_NEAR(pairs.GetPoint(pairs.GetNumberOfPoints() - 1)[first], 10, 1e-9);
+  }
+}
+
 TEST_F(Confusion, GivesAnEdgeCurveOverTheCommonPart) {
   VyrCurve* line = MakeLine({0, 0, 0}, {10, 0, 0});
   VyrPlane* plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));

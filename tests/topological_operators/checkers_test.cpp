@@ -8,6 +8,7 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
+#include "VyrCheckerBody.h"
 #include "VyrCylinder.h"
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
@@ -16,9 +17,11 @@
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrShellIntersectionChecker.h"
+#include "VyrTorus.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWireIntersectionChecker.h"
@@ -62,6 +65,7 @@ TEST_F(Checkers, SoundBodiesPass) {
         MakeGridShell(*factory_, 4), MakeSurfaceBody(*factory_, MakeWavySurface(*factory_), 3, 3),
         MakeBox(*factory_, {0, 0, 0}, 1, 2, 3), MakeCylinder(*factory_, axis, 2, 5), MakeCone(*factory_, axis, 2, 5),
         MakeSphere(*factory_, axis, 2), MakeTorus(*factory_, axis, 5, 2),
+        MakeSurfaceBody(*factory_, factory_->CreateTorus(axis, 5, 2, 0, Vyr2PI, 0, Vyr2PI), 1, 2),
         MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, true), MakeArcs(*factory_, axis, 3, 0, 2 * VyrPI, 3),
         MakePointBody(*factory_, {1, 1, 1})}) {
     EXPECT_EQ(FindFaults(Keep(body)), "");
@@ -81,6 +85,15 @@ TEST_F(Checkers, EachFlawOfABodyIsNamed) {
          shell->GetPosition(face, &sense);
          shell->RemoveCell(face);
          shell->AddCell(face, static_cast<short>(-sense));
+       }},
+      {"skin with its matter on the wrong side",
+       [](VyrBody*, VyrShell* shell, VyrFace*) {
+         for (int i = shell->GetNbCells(); i > 0; --i) {
+           short sense = 1;
+           VyrCell* const turned = shell->GetCell(1, &sense);
+           shell->RemoveCell(turned);
+           shell->AddCell(turned, static_cast<short>(-sense));
+         }
        }},
       {"open border of a volume", [this](VyrBody*, VyrShell* shell, VyrFace* face) { shell->RemoveCell(Keep(face)); }},
       {"gap between an edge and its end vertex",
@@ -114,6 +127,34 @@ TEST_F(Checkers, EachFlawOfABodyIsNamed) {
     flaw.spoil(body, shell, static_cast<VyrFace*>(shell->GetCell(1)));
     EXPECT_NE(FindFaults(body).find(flaw.expected), std::string::npos) << flaw.expected << " in: " << FindFaults(body);
   }
+}
+
+TEST_F(Checkers, AHoleMayNotLieInAHole) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO)));
+  for (const double at : {5.0, 15.0}) {
+    PatchBody patch(*factory_);
+    const auto makeHole = [&](double u, double radius) {
+      return PatchBody::Loop{{factory_->CreatePCircle(plane, {u, 5, plane}, radius, VyrPI, Vyr2PI), -1},
+                             {factory_->CreatePCircle(plane, {u, 5, plane}, radius, 0, VyrPI), -1}};
+    };
+    patch.AddFace(plane,
+                  {patch.MakePolygon(plane, {{0, 0}, {20, 0}, {20, 10}, {0, 10}}), makeHole(5, 3), makeHole(at, 1)});
+    EXPECT_EQ(FindFaults(Keep(patch.MakeShell())).empty(), at == 15) << at;
+  }
+}
+
+TEST_F(Checkers, ChosenEdgesOfAWireMustNotCrossItsOthers) {
+  VyrBody* const bow = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {10, 10, 0}}, true));
+  VyrListPtrVyrCell edges;
+  bow->GetAllCells(edges, 1);
+  int crossing = 0;
+  for (VyrCell* const edge : edges) {
+    VyrListPtrVyrCell chosen{edge};
+    const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, nullptr, bow, &chosen));
+    checker->Run();
+    crossing += !checker->GetLogicalResult();
+  }
+  EXPECT_EQ(crossing, 2);
 }
 
 TEST_F(Checkers, WiresCrossAndOverlap) {
