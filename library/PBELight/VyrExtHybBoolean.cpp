@@ -277,9 +277,12 @@ int VyrExtHybBoolean::CheckCuttingBodyValidity(VyrBody* cuttingBody) {
   return cuttingBody != nullptr;
 }
 
-void VyrExtHybBoolean::DumpCopy(const char* title, VyrBody* copy, const char* name) {
+void VyrExtHybBoolean::DumpCopy(const char* title, VyrBody* copy, const char* name, int operand) {
   if (!IsDumpLongActive()) return;
-  VyrKroOutput::GetOut() << " --- " << title << " --- \n       --> " << name << "\n";
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << " --- " << title << " --- ";
+  if (operand) out << operand;
+  out << "\n       --> " << name << "\n";
   NewTopoProtectedUtilities::HomeMadeDump(copy);
 }
 
@@ -310,8 +313,8 @@ void VyrExtHybBoolean::SmartDuplicateOperande(VyrBody* operand) {
   if (!duplicator) return;
   duplicator->Run();
   SetCurrentOpDuplicator(std::move(duplicator));
-  DumpCopy("Dump apres SmartDuplication du Body Operande", disconnectBody_, "_DisconnectBody");
-  DumpOperandReport("Operande");
+  DumpCopy("Dump apres SmartDuplication du Body Operande", disconnectBody_, "_DisconnectBody", currentOperandeNumber_);
+  DumpOperandReport();
   GetTopoOperator()->SetWorkingBody(disconnectBody_);
 }
 

@@ -361,7 +361,8 @@ int VyrExtHybBoolean::SeparateDomainsWithKeepRemove(VyrWire* wire, int operand, 
 void VyrExtHybBoolean::DumpOperandReport(const char* title) {
   if (!IsDumpLongActive()) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  out << " --- " << title << " --- " << currentOperandeNumber_ << "\n --- Report  --- \n";
+  if (title) out << " --- " << title << " --- " << currentOperandeNumber_ << "\n";
+  out << " --- Report  --- \n";
   if (VyrKroJournalList* const journal = GetCurrentOpReport()) journal->Dump(out);
 }
 
