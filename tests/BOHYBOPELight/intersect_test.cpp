@@ -218,10 +218,11 @@ TEST_F(Intersections, OfBodiesThatShareCells) {
   ExpectOriginsInBoth(result, {box, wire});
 }
 
-TEST_F(Intersections, AreTheSameForOlderModels) {
+TEST_F(Intersections, OfFrozenBodiesAreTheSameForOlderModels) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {5, 5, 4}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const lines = Keep(MakePolyline(*factory_, {{-5, 5, 10}, {5, 5, 10}}));
+  for (VyrBody* body : {box, sheet, lines}) body->Freeze();
   for (const short level : {short{7000}, VyrKroVersionLevel_Intersect_Journal_Vertex,
                             VyrKroVersionLevel_Intersect_NewReplaceOperands, VyrNewestKroLevel}) {
     SCOPED_TRACE(level);
