@@ -12,6 +12,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
+#include "VyrSurSurEquations.h"
 #include "VyrSurSurSearch.h"
 #include "VyrSurface.h"
 
@@ -264,6 +265,40 @@ bool VyrIntersectionSurSur::IsClosedCurve() {
   return GetNumberOfCurves() > 0 && GetBranch().closed;
 }
 
+// From a place that is interpolated between two nodes to the one on both surfaces that lies beside the point, with its
+// derivatives along the way.
+bool VyrIntersectionSurSur::PutOnCurve(const VyrMathPoint& point, const VyrMathVector& way, VyrTraceNode& at) const {
+  constexpr int kTurns = 10;
+  VyrTraceNode node = at;
+  VyrGeoJet jets[2];
+  for (int turn = 0; turn < kTurns; ++turn) {
+    for (const int i : {0, 1}) VyrEvalTurned(GetTree(i).GetView(), node.x + 2 * i, 1, jets[i]);
+    const VyrMathVector apart = jets[0].point - jets[1].point;
+    const double values[4] = {apart.GetX(), apart.GetY(), apart.GetZ(), (jets[0].point - point) * way};
+    double matrix[16], step[4];
+    for (int k = 0; k < 4; ++k) {
+      const VyrMathVector& d = k < 2 ? jets[0].d[k] : -jets[1].d[k - 2];
+      matrix[k] = d.GetX(), matrix[4 + k] = d.GetY(), matrix[8 + k] = d.GetZ();
+      matrix[12 + k] = k < 2 ? d * way : 0;
+    }
+    VyrSolveLeast(4, 4, matrix, values, step, 1e-9);
+    for (int k = 0; k < 4; ++k) node.x[k] -= step[k];
+  }
+  if (!(jets[0].point.DistanceTo(jets[1].point) < GetResolution() / 1000 &&
+        jets[0].point.DistanceTo(at.point) < GetResolution())) {
+    return false;
+  }
+  VyrMathVector along = (jets[0].d[0] ^ jets[0].d[1]) ^ (jets[1].d[0] ^ jets[1].d[1]);
+  const double sines = along.Norm() / ((jets[0].d[0] ^ jets[0].d[1]).Norm() * (jets[1].d[0] ^ jets[1].d[1]).Norm());
+  node.tangent = sines > VyrMathh2 && along.Normalize() > 0 ? along * (along * way > 0 ? 1.0 : -1.0) : way;
+  for (const int i : {0, 1}) {
+    if (!VyrSolveInTangentPlane(jets[i], node.tangent, node.dx[2 * i], node.dx[2 * i + 1])) return false;
+  }
+  node.point = jets[0].point;
+  at = node;
+  return true;
+}
+
 bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
   if (!IsClosedCurve() || GetBranch().edgeCurve) return false;
   std::vector<VyrTraceNode>& nodes = GetBranch().nodes;
@@ -271,29 +306,36 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
   VyrTraceNode start, at;
   std::size_t span = 0;
   double nearest = VyrMathInfinite;
+  const auto interpolate = [&](std::size_t i, double ratio) {
+    VyrGeoJet jet;
+    VyrInterpolate(nodes[i], nodes[i + 1], ratio, at);
+    VyrEvalTurned(GetTree(0).GetView(), at.x, 0, jet);
+    at.point = jet.point;
+    return at.point.DistanceTo(place);
+  };
   for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
     double low = 0, high = 1;
     if (std::min(nodes[i].point.DistanceTo(place), nodes[i + 1].point.DistanceTo(place)) >
-        nearest + nodes[i].point.DistanceTo(nodes[i + 1].point)) {
+        nearest + VyrGetSpanLength(nodes[i], nodes[i + 1])) {
       continue;
     }
     while (high - low > 1e-9) {
       const double first = low + (high - low) / 3, second = high - (high - low) / 3;
-      VyrInterpolate(nodes[i], nodes[i + 1], first, at);
-      const double there = at.point.DistanceTo(place);
-      VyrInterpolate(nodes[i], nodes[i + 1], second, at);
-      (there < at.point.DistanceTo(place) ? high : low) = there < at.point.DistanceTo(place) ? second : first;
+      const bool isFirst = interpolate(i, first) < interpolate(i, second);
+      (isFirst ? high : low) = isFirst ? second : first;
     }
-    VyrInterpolate(nodes[i], nodes[i + 1], low, at);
-    if (at.point.DistanceTo(place) >= nearest) continue;
-    nearest = at.point.DistanceTo(place);
+    const double distance = interpolate(i, low);
+    if (distance >= nearest) continue;
+    nearest = distance;
     start = at;
     span = i;
   }
   if (nearest > GetResolution()) return false;
+  VyrMathVector way = nodes[span].tangent + nodes[span + 1].tangent;
+  if (way.Normalize() == 0 || !PutOnCurve(place, way, start)) return false;
   // A node that stands there already is the new start; a corner has two.
   const auto stands = [&](std::size_t i) {
-    return i < nodes.size() && nodes[i].point.DistanceTo(start.point) < GetResolution() / 1000;
+    return i < nodes.size() && nodes[i].point.DistanceTo(start.point) < GetResolution() / 10;
   };
   std::size_t first = span + 1, last = span;
   VyrTraceNode end = start;
@@ -317,6 +359,8 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
   };
   for (std::size_t i = 1; i <= last; ++i) append(nodes[i]);
   append(end);
+  VyrJoinCrowded(turned, GetResolution());
+  VyrDropEndCorners(turned);
   nodes = std::move(turned);
   Stretch& stretch = stretches_[GetStretch().number];
   for (int i = 0; i < 2; ++i) {

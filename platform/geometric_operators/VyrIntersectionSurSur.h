@@ -48,6 +48,7 @@ protected:
   bool sameArea_ = false;
 
 private:
+  bool PutOnCurve(const VyrMathPoint& point, const VyrMathVector& way, VyrTraceNode& at) const;
   bool SolveExactly();
   bool SolveRulings();
 

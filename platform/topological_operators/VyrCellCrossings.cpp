@@ -42,6 +42,37 @@ bool Covers(const VyrCell* vertex, const VyrMathPoint& place, double tolerance) 
   return place.DistanceTo(static_cast<const VyrVertex*>(vertex)->GetMathPoint()) < GetReach(vertex) + tolerance;
 }
 
+// Along an edge everything is one place as far as its curves lie apart.
+bool RunsBy(const VyrEdge& edge, const VyrMathPoint& place, double tolerance) {
+  const VyrMathPoint foot = edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, place));
+  return place.DistanceTo(foot) < edge.GetCurve()->GetGap() + tolerance;
+}
+
+// The places that two cells share anyhow.
+class CommonPlaces {
+public:
+  CommonPlaces(const VyrCell* a, const VyrCell* b) : tolerance_(2 * a->GetTolerance().GetResolution()) {
+    for (const int dimension : {0, 1}) {
+      VyrListPtrVyrCell cells;
+      a->GetAllCells(cells, dimension);
+      for (VyrCell* const cell : cells) {
+        if (cell->IsIn(b)) common_.push_back(cell);
+      }
+    }
+  }
+
+  bool Hold(const VyrMathPoint& place) const {
+    return std::any_of(common_.begin(), common_.end(), [&](const VyrCell* cell) {
+      return cell->GetDimension() == 0 ? Covers(cell, place, tolerance_)
+                                       : RunsBy(static_cast<const VyrEdge&>(*cell), place, tolerance_);
+    });
+  }
+
+private:
+  double tolerance_;
+  std::vector<const VyrCell*> common_;
+};
+
 VyrMathPoint GetMiddle(const VyrEdge& edge) {
   VyrCrvParam middle;
   middle.SetParam(0.5, edge.GetLimits());
@@ -202,7 +233,9 @@ std::optional<VyrMathPoint> FindSelfCrossing(VyrCurve* curve, double from, doubl
     const VyrCrvParam first = crossing->GetCurveParam(1), second = crossing->GetCurveParam(2);
     // The halves share the middle; a closed curve also its ends.
     const double apart = second.GetParam() - first.GetParam();
-    if (apart > 1e-3 * (to - from) && apart < (1 - 1e-3) * (to - from)) return curve->EvalPoint(first);
+    const double speed = curve->EvalFirstDerivative({middle, curve}).Norm();
+    const double least = std::max(1e-3 * (to - from), 8 * curve->GetTolerance().GetResolution() / (speed + 1e-300));
+    if (apart > least && apart < to - from - least) return curve->EvalPoint(first);
   }
   if (const auto found = FindSelfCrossing(curve, from, middle, depth - 1)) return found;
   return FindSelfCrossing(curve, middle, to, depth - 1);
@@ -253,18 +286,17 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
                                      (AreOnOneSurface(first, second) && CoverMiddle(first, second)));
     return cross ? VyrCheckDiagnosis::kCrossing : VyrCheckDiagnosis::kTouch;
   };
-  const auto isAtCommon = [&](const VyrCell* vertex) {
-    return std::any_of(common.begin(), common.end(), [&](const VyrCell* shared) {
-      return shared->GetDimension() == 0 && Covers(shared, static_cast<const VyrVertex*>(vertex)->GetMathPoint(),
-                                                   2 * a->GetTolerance().GetResolution());
-    });
+  const CommonPlaces shared(a, b);
+  const auto isShared = [&](const VyrCell* piece) {
+    return shared.Hold(piece->GetDimension() == 0 ? static_cast<const VyrVertex*>(piece)->GetMathPoint()
+                                                  : GetMiddle(static_cast<const VyrEdge&>(*piece)));
   };
   for (int i = 1; VyrDomain* const domain = found->GetDomain(i); ++i) {
     VyrCell* const cell = domain->GetCell(1);
-    VyrListPtrVyrCell vertices;
-    domain->GetAllCells(vertices, 0);
+    VyrListPtrVyrCell pieces;
+    domain->GetAllCells(pieces);
     const bool isRim = overlap && cell->GetDimension() == 1;
-    if (!isRim && std::all_of(vertices.begin(), vertices.end(), isAtCommon)) continue;
+    if (!isRim && std::all_of(pieces.begin(), pieces.end(), isShared)) continue;
     if (cell->GetDimension() == 0 && LiesOn(static_cast<VyrVertex*>(cell), common)) continue;
     const VyrCheckDiagnosis::Contact present = isRim ? VyrCheckDiagnosis::kCrossing : classify(cell);
     if (!contact || *contact == VyrCheckDiagnosis::kTouch || present == VyrCheckDiagnosis::kCommonStretch) {

@@ -114,6 +114,15 @@ TEST_F(ShellJoin, GapsAtACornerAreNoCrossing) {
   EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
 }
 
+// Within the gap that the join closes, one sheet passes the other on a part of their edge.
+TEST_F(ShellJoin, SheetsMayReachPastEachOtherWithinTheGap) {
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {0, 10, 0}, {10, 0, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {0.02, 0, -0.02}, {-0.04, 10, 0.01}, {0, 0, 10}));
+  const VyrBody* const joined = Join({floor, wall}, 0.1);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+}
+
 TEST_F(ShellJoin, SheetsJoinWhereTheyRunTogether) {
   const auto sheet = [this](double x, double y, double width, double height, double z = 0) {
     return Keep(MakeSheet(*factory_, {x, y, z}, {width, 0, 0}, {0, height, 0}));

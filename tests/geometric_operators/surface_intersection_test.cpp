@@ -10,7 +10,9 @@
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
+#include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionSurSurGen.h"
+#include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrMathCurve.h"
 #include "VyrNurbsCurve.h"
@@ -89,6 +91,33 @@ protected:
     EXPECT_LT(worst, factory_->GetResolution() / 10);
   }
 };
+
+TEST_F(SurfaceIntersection, AClosedCurveBeginsWhereItIsTold) {
+  for (const double radius : {5.0, 500.0}) {
+    VyrSurface* const pin = Cylinder({0, 0, 0}, kZ, radius, 4 * radius);
+    for (VyrSurface* const other : {Plane({0, 0, 1}, kZ), Plane({0, 0, 1}, {0.3, 0.1, 1}),
+                                    Sphere({0, 0, 0}, 1.6 * radius, {0.3, 0.1, 1})}) {
+      VyrIntersectionSurSurGen operation(factory_, nullptr, other, pin);
+      operation.Run();
+      operation.BeginningCurve();
+      ASSERT_TRUE(operation.NextCurve());
+      // Where the curve passes 0.7 from the first direction.
+      const std::unique_ptr<VyrIntersectionCrvSur> ruling(VyrCreateIntersection(
+          factory_, nullptr,
+          Keep(factory_->CreateLine({radius * std::cos(0.7), radius * std::sin(0.7), -4 * radius},
+                                    {radius * std::cos(0.7), radius * std::sin(0.7), 4 * radius})),
+          other));
+      ruling->Run();
+      bool begins = false;
+      ruling->BeginningPoint();
+      while (!begins && ruling->NextPoint()) begins = operation.BeginClosedCurveAt(ruling->GetMathPoint(1));
+      ASSERT_TRUE(begins);
+      VyrEdgeCurve* const curve = Keep(operation.GetEdgeCurve());
+      Check(curve, other, pin);
+      EXPECT_LT(curve->EvalPoint(curve->GetLimits().GetLow()).DistanceTo(ruling->GetMathPoint(1)), 1e-3);
+    }
+  }
+}
 
 TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
   struct {
