@@ -102,11 +102,9 @@ TEST_F(SurfaceIntersection, AClosedCurveBeginsWhereItIsTold) {
       operation.BeginningCurve();
       ASSERT_TRUE(operation.NextCurve());
       // Where the curve passes 0.7 from the first direction.
-      const std::unique_ptr<VyrIntersectionCrvSur> ruling(VyrCreateIntersection(
-          factory_, nullptr,
-          Keep(factory_->CreateLine({radius * std::cos(0.7), radius * std::sin(0.7), -4 * radius},
-                                    {radius * std::cos(0.7), radius * std::sin(0.7), 4 * radius})),
-          other));
+      const VyrMathPoint foot(radius * std::cos(0.7), radius * std::sin(0.7), -4 * radius);
+      const std::unique_ptr<VyrIntersectionCrvSur> ruling(
+          VyrCreateIntersection(factory_, nullptr, Keep(factory_->CreateLine(foot, foot + kZ * (8 * radius))), other));
       ruling->Run();
       bool begins = false;
       ruling->BeginningPoint();
