@@ -107,20 +107,22 @@ TEST_F(ShellJoin, CoplanarSheetsBecomeOneFaceWhenAsked) {
 // Two of the sheets meet in a vertex alone, and reach a little through each other there.
 TEST_F(ShellJoin, GapsAtACornerAreNoCrossing) {
   const VyrMathVector y(0, 10, 0), z(0, 0, 10);
-  const VyrBody* const joined = Join({Keep(MakeSheet(*factory_, {0, 10, 0}, {10.0006, 0, 0}, {0, 0, 10.004})),
-                                      Keep(MakeSheet(*factory_, {10, 0, 0}, y, z)),
-                                      Keep(MakeSheet(*factory_, {10, 0, 10}, {0, 10.0006, 0}, z))},
-                                     0.01);
+  const VyrBody* const joined =
+      Join({Keep(MakeSheet(*factory_, {0, 10, 0}, {10.0006, 0, 0}, {0, 0, 10.004})),
+            Keep(MakeSheet(*factory_, {10, 0, 0}, y, z)), Keep(MakeSheet(*factory_, {10, 0, 10}, {0, 10.0006, 0}, z))},
+           0.01);
   EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
 }
 
-// Within the gap that the join closes, one sheet passes the other on a part of their edge.
+// Sheets of one corner pass each other on a part of their common edge, within the gap that the join closes.
 TEST_F(ShellJoin, SheetsMayReachPastEachOtherWithinTheGap) {
-  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {0, 10, 0}, {10, 0, 0}));
-  VyrBody* const wall = Keep(MakeSheet(*factory_, {0.02, 0, -0.02}, {-0.04, 10, 0.01}, {0, 0, 10}));
-  const VyrBody* const joined = Join({floor, wall}, 0.1);
+  const VyrBody* const joined =
+      Join({Keep(MakeSheet(*factory_, {-0.02, 0, 0.02}, {0.01, 10, -0.01}, {10, -0.03, 0.03})),
+            Keep(MakeSheet(*factory_, {0, 0.01, 0.02}, {10, 0.01, 0.03}, {0, 0.02, 10})),
+            Keep(MakeSheet(*factory_, {0, -0.02, -0.01}, {0.03, 0.02, 10}, {-0.01, 10, 0.01}))},
+           0.1);
   ASSERT_TRUE(joined);
-  EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 9, 7}));
 }
 
 TEST_F(ShellJoin, SheetsJoinWhereTheyRunTogether) {

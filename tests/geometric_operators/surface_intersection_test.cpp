@@ -95,8 +95,8 @@ protected:
 TEST_F(SurfaceIntersection, AClosedCurveBeginsWhereItIsTold) {
   for (const double radius : {5.0, 500.0}) {
     VyrSurface* const pin = Cylinder({0, 0, 0}, kZ, radius, 4 * radius);
-    for (VyrSurface* const other : {Plane({0, 0, 1}, kZ), Plane({0, 0, 1}, {0.3, 0.1, 1}),
-                                    Sphere({0, 0, 0}, 1.6 * radius, {0.3, 0.1, 1})}) {
+    for (VyrSurface* const other :
+         {Plane({0, 0, 1}, kZ), Plane({0, 0, 1}, {0.3, 0.1, 1}), Sphere({0, 0, 0}, 1.6 * radius, {0.3, 0.1, 1})}) {
       VyrIntersectionSurSurGen operation(factory_, nullptr, other, pin);
       operation.Run();
       operation.BeginningCurve();
