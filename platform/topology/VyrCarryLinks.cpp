@@ -18,13 +18,14 @@ std::vector<VyrLyingLink> GetLinks(VyrCell* cell) {
   return links;
 }
 
-std::vector<VyrLyingLink> GetLinksOfGuests(VyrCell* support) {
+std::vector<VyrLyingLink> GetLinksOfGuests(VyrCell* support, bool onlyActive = false) {
   std::vector<VyrLyingLink> links;
   VyrListPtrVyrCell guests;
   if (support->HasLyingLinks()) support->GetLyingLinks().GetGuests(guests);
   for (VyrCell* const guest : guests) {
-    for (const VyrLyingLink& link : GetLinks(guest)) {
-      if (link.support == support) links.push_back(link);
+    const VyrLyingLinks& own = guest->GetLyingLinks();
+    for (int i = 1; const VyrLyingLink* const link = own.GetLink(i); ++i) {
+      if (link->support == support && (link->active || !onlyActive)) links.push_back(*link);
     }
   }
   return links;
@@ -132,8 +133,7 @@ void VyrCarryLinksToSurvivor(VyrCell* old, VyrCell* survivor) {
 void VyrCarryLinksToCopy(VyrCell* original, VyrCell* copy, bool guests) {
   if (!original->HasLyingLinks()) return;
   for (const VyrLyingLink& link : GetLinks(original)) Add(link, copy, link.support);
-  if (!guests) return;
-  for (const VyrLyingLink& link : GetLinksOfGuests(original)) {
-    if (link.active) Add(link, link.cell, copy);
-  }
+  // A tool that cuts many parts has hundreds of quiet guests.
+  if (!guests || !original->GetLyingLinks().HasActiveGuests()) return;
+  for (const VyrLyingLink& link : GetLinksOfGuests(original, true)) Add(link, link.cell, copy);
 }

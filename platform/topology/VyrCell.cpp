@@ -137,10 +137,21 @@ bool VyrCell::IsBounding(const VyrCell* upper, short* side) const {
   *side = 2;
   if (upper->GetDimension() != GetDimension() + 1) return true;
   int ways = 0;
-  VyrBorderIterator border(upper);
+  const auto note = [&](short found) { *side = ++ways == 1 ? found : 2; };
   short found = 2;
-  while (const VyrCell* cell = border.Next(&found)) {
-    if (cell == this) *side = ++ways == 1 ? found : 2;
+  if (upper->IsDeleted()) {
+    VyrBorderIterator border(upper);
+    while (const VyrCell* cell = border.Next(&found)) {
+      if (cell == this) note(found);
+    }
+    return true;
+  }
+  // From below: a face may have thousands of edges, an edge bounds few faces.
+  for (const VyrUse& use : GetHolders()) {
+    found = use.sense == -1 ? -1 : 1;
+    if (use.holder == upper) note(found);
+    if (use.holder->GetRole() != kDomain || use.holder->GetHolders().Find(upper).empty()) continue;
+    note(static_cast<const VyrDomain*>(use.holder)->GetLocation() == 2 ? 2 : found);
   }
   return true;
 }

@@ -43,14 +43,10 @@ int VyrDomain::GetPosition(const VyrCell* cell, short* orientation) const {
   return position;
 }
 
-std::vector<VyrUse*> VyrDomain::GetUsesOf(const VyrCell* cell) const {
-  std::vector<VyrUse*> uses;
-  if (!cell) return uses;
+VyrUseList::Few VyrDomain::GetUsesOf(const VyrCell* cell) const {
+  if (!cell) return {};
   // A removed domain is no holder any more, but still knows its cells.
-  for (VyrUse& use : IsDeleted() ? GetUses() : cell->GetHolders()) {
-    if (use.holder == this && use.held == cell) uses.push_back(&use);
-  }
-  return uses;
+  return IsDeleted() ? GetUses().Find(cell) : cell->GetHolders().Find(this);
 }
 
 VyrCell* VyrDomain::GetBoundedCell(const VyrBody* body) const {

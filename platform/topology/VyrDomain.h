@@ -17,7 +17,7 @@ public:
   // Direct uses from 1, in walking order for wires and loops, with their sense: 1 or -1.
   int GetNbCells() const;
   VyrCell* GetCell(int i, short* orientation = nullptr) const;
-  std::vector<VyrUse*> GetUsesOf(const VyrCell* cell) const;
+  VyrUseList::Few GetUsesOf(const VyrCell* cell) const;
   // First position of a direct use, 0 when absent.
   int GetPosition(const VyrCell* cell, short* orientation = nullptr) const;
   // A wire whose ends are one vertex, a loop, a shell without free border.

@@ -63,7 +63,7 @@ bool VyrFace::EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const {
 VyrEdge* VyrFace::GetNeighbourEdge(const VyrEdge* edge, short side, int step) const {
   for (int i = 1; i <= GetNbDomains(); ++i) {
     const VyrLoop* const loop = GetDomain(i);
-    const std::vector<VyrUse*> uses = loop->GetUsesOf(edge);
+    const VyrUseList::Few uses = loop->GetUsesOf(edge);
     if (uses.empty()) continue;
     const auto wanted = std::find_if(uses.begin(), uses.end(), [&](const VyrUse* use) { return use->sense == side; });
     const int count = loop->GetNbCells();

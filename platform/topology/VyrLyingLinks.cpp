@@ -112,8 +112,8 @@ void VyrCell::GetLyingOnCells(VyrBody* support, VyrListPtrVyrCell& cells) {
   VyrListPtrVyrCell found;
   if (support && IsIn(support)) {
     found.Append(this);
-  } else if (support && !IsDeleted() && (!lyingLinks_ || lyingLinks_->GetNbLinks() == 0)) {
-    IsLyingOn(support);
+  } else if (support && !IsDeleted()) {
+    IsLyingOn(support);  // links to other bodies tell nothing about this one
   }
   for (int i = 1; lyingLinks_ && i <= lyingLinks_->GetNbLinks(); ++i) {
     const VyrLyingLink* const link = lyingLinks_->GetLink(i);

@@ -287,7 +287,14 @@ void VyrSmartBodyDuplicator::Run() {
     throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   }
   sources.RemoveDuplicates();
-  if (sources.Size() > 0) Copying(*this, sources).Run();
+  for (int i = sources.Size(); i > 0; --i) {
+    if (done_.Contains(sources[i]->GetTag())) sources.Remove(sources[i]);
+  }
+  if (sources.Size() == 0) return;
+  Copying(*this, sources).Run();
+  for (const VyrBody* const from : sources) {
+    if (from != into_) done_.Insert(from->GetTag());
+  }
 }
 
 namespace {

@@ -22,8 +22,8 @@ public:
   void SetOptimizedInCaseOfNoTouch(int on) { keepUntouched_ = on; }
   // Cells that only lie on others are not copied.
   void SetNoDuplicationOfLyingCells(int on) { leaveLyingCells_ = on; }
-  // Reports each copied cell when the data have a journal. Another run treats only bodies added since. An error leaves
-  // the receiver as it was.
+  // Reports each copied cell when the data have a journal. Another run treats only bodies added since, each body once.
+  // An error leaves the receiver as it was.
   void Run();
 
   // The copy, or the object itself when it is shared; null only for what is not in the copied bodies.
@@ -39,4 +39,5 @@ private:
   VyrBody* into_;
   int transferTouch_ = 0, full_ = 0, keepUntouched_ = 0, leaveLyingCells_ = 0;
   VyrTagMap<VyrTopology*> images_;
+  VyrTagSet done_;  // bodies that stand in the receiver
 };

@@ -18,11 +18,54 @@ namespace {
 // Slot of a use that its held object does not list any more, since the holder has left the model.
 constexpr int kUnlisted = -1;
 
-bool ClimbsTo(const VyrTopology& object, const VyrTopology* holder) {
-  for (const VyrUse& use : object.GetHolders()) {
-    if (use.holder == holder || ClimbsTo(*use.holder, holder)) return true;
+// What is held stands on a lower level than its holder.
+int GetLevel(const VyrTopology& object) {
+  constexpr int kBodyLevel = 9;
+  if (object.GetRole() == VyrTopology::kBody) return kBodyLevel;
+  return 2 * object.GetDimension() + (object.GetRole() == VyrTopology::kDomain);
+}
+
+// Appends an object and all in it that stands above a level. False when that takes more steps than there are left.
+bool CollectAbove(const VyrTopology& top, int level, int& steps, std::vector<const VyrTopology*>& above) {
+  above.push_back(&top);
+  if (GetLevel(top) <= level + 1) return true;
+  for (const VyrUse& use : top.GetUses()) {
+    if (--steps < 0) return false;
+    if (GetLevel(*use.held) > level && !CollectAbove(*use.held, level, steps, above)) return false;
   }
-  return false;
+  return true;
+}
+
+// Visits the uses through which an object may be in `top`, until the visit answers false. A cell with a long history is
+// held by many shells, few of them in one body: these are found from above.
+template <class Visit>
+void VisitUsesTowards(const VyrTopology& object, const VyrTopology& top, Visit visit) {
+  const VyrUseList& holders = object.GetHolders();
+  std::vector<const VyrTopology*> above;
+  int steps = holders.Size();
+  if (holders.IsLong() && CollectAbove(top, GetLevel(object), steps, above)) {
+    for (const VyrTopology* const holder : above) {
+      for (const VyrUse* const use : holders.Find(holder)) {
+        if (!visit(*use)) return;
+      }
+    }
+    return;
+  }
+  const bool isBody = top.GetRole() == VyrTopology::kBody;
+  const int level = isBody ? 0 : GetLevel(top);
+  for (const VyrUse& use : holders) {
+    const bool isBelow = isBody || use.holder == &top || GetLevel(*use.holder) < level;
+    if (isBelow && !visit(use)) return;
+  }
+}
+
+bool ClimbsTo(const VyrTopology& object, const VyrTopology& top) {
+  bool isFound = false;
+  VisitUsesTowards(object, top, [&](const VyrUse& use) {
+    isFound = use.holder == &top || ClimbsTo(*use.holder, top);
+    return !isFound;
+  });
+  return isFound;
 }
 
 // For a removed holder: nothing that is alive knows it any more.
@@ -34,18 +77,18 @@ bool HoldsBelow(const VyrTopology& holder, const VyrTopology* object) {
 }
 
 // Counts the ways from an object up to a holder, two at most. The side is the product of the senses on the first way.
-int CountWays(const VyrTopology& from, const VyrTopology* top, short side, short& found) {
+int CountWays(const VyrTopology& from, const VyrTopology& top, short side, short& found) {
   int ways = 0;
-  for (const VyrUse& use : from.GetHolders()) {
+  VisitUsesTowards(from, top, [&](const VyrUse& use) {
     const short onward = from.GetRole() == VyrTopology::kCell ? side * use.sense : side;
-    if (use.holder == top) {
+    if (use.holder == &top) {
       found = onward;
       ++ways;
     } else {
       ways += CountWays(*use.holder, top, onward, found);
     }
-    if (ways > 1) break;
-  }
+    return ways <= 1;
+  });
   return ways;
 }
 
@@ -142,7 +185,7 @@ bool VyrTopology::IsUsable(const VyrGeometry* object) const {
 
 bool VyrTopology::IsIn(const VyrTopology* within) const {
   if (!within || within == this) return true;
-  return within->IsDeleted() ? HoldsBelow(*within, this) : ClimbsTo(*this, within);
+  return within->IsDeleted() ? HoldsBelow(*within, this) : ClimbsTo(*this, *within);
 }
 
 void VyrTopology::GetBodies(VyrListPtrVyrBody& bodies) const {
@@ -213,7 +256,7 @@ int VyrTopology::Owns(const VyrCell* cell, short* side) const {
   if (!cell || cell == this) return 0;
   if (!side) return cell->IsIn(this);
   short found = 2;
-  const int ways = IsDeleted() ? CountWaysDown(*this, cell, 1, found) : CountWays(*cell, this, 1, found);
+  const int ways = IsDeleted() ? CountWaysDown(*this, cell, 1, found) : CountWays(*cell, *this, 1, found);
   if (ways > 0) *side = ways == 1 && std::abs(found) == 1 ? found : 2;
   return ways > 0;
 }

@@ -22,7 +22,7 @@ public:
   bool IsFrozen() const { return frozen_; }
   bool IsPolyhedral() const { return polyhedral_; }
   // What every copy has from its original, whichever body has made it.
-  void TakeMarksOf(const VyrTopology& original) { polyhedral_ = polyhedral_ || original.polyhedral_; }
+  void TakeMarksOf(const VyrTopology& original) { polyhedral_ = original.polyhedral_; }
   // Not frozen, and held by no other body (null: by one at most).
   bool CanBeChangedIn(const VyrBody* body = nullptr) const;
   // Marks the object so that the next smart duplication copies it. The mark counts in one body (null: in all) and ends

@@ -42,6 +42,7 @@ bool VyrTouchMarks::HasMarkedIn(const VyrTopology* holder, const VyrBody* body) 
 }
 
 void VyrTouchMarks::EndMarksIn(const VyrTopology* holder, const VyrBody* body) {
+  if (!VyrKroRunScope::IsOpen(lastRun_)) DropEnded();
   for (int i = marked_.Size(); i > 0; --i) {
     VyrTopology* const object = marked_.GetKey(i);
     if (!object->IsIn(holder)) continue;

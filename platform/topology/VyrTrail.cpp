@@ -31,8 +31,10 @@ std::vector<int> VyrFindTrail(const std::vector<VyrTrailStep>& steps) {
     return true;
   };
   if (count == 0 || !takeNext(steps[first].from)) return {};
-  while (!walk.empty()) {
-    if (takeNext(steps[walk.back()].to)) continue;
+  for (;;) {
+    // Back at its start the walk may find ways left there too.
+    if (takeNext(walk.empty() ? steps[first].from : steps[walk.back()].to)) continue;
+    if (walk.empty()) break;
     trail.push_back(walk.back());
     walk.pop_back();
   }

@@ -13,7 +13,26 @@ int VyrUseList::GetPosition(const VyrUse* use) const {
   return GetSlot(use) + 1;
 }
 
+VyrUseList::Few VyrUseList::Find(const VyrTopology* other) const {
+  Few uses;
+  if (!IsLong()) {
+    for (VyrUse& use : *this) {
+      if (GetOther(&use) == other) uses.push_back(&use);
+    }
+    return uses;
+  }
+  if (!index_) {
+    index_ = std::make_unique<Index>();
+    for (VyrUse& use : *this) index_->emplace(GetOther(&use), &use);
+  }
+  const auto [first, last] = index_->equal_range(other);
+  for (auto found = first; found != last; ++found) uses.push_back(found->second);
+  std::sort(uses.begin(), uses.end(), [&](const VyrUse* a, const VyrUse* b) { return GetSlot(a) < GetSlot(b); });
+  return uses;
+}
+
 void VyrUseList::Insert(VyrUse* use, int position) {
+  if (index_) index_->emplace(GetOther(use), use);
   if (position < 1 || position > count_) {
     SetSlot(use, slots_.size());
     slots_.push_back(use);
@@ -27,6 +46,11 @@ void VyrUseList::Insert(VyrUse* use, int position) {
 }
 
 void VyrUseList::Remove(VyrUse* use) {
+  if (index_) {
+    const auto [first, last] = index_->equal_range(GetOther(use));
+    index_->erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == use; }));
+    if (!IsLong()) index_.reset();
+  }
   const unsigned slot = GetSlot(use);
   slots_[slot] = nullptr;
   --count_;

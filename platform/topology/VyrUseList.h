@@ -1,4 +1,7 @@
 #pragma once
+#include <memory>
+#include <unordered_map>
+
 #include "VyrBlockPool.h"
 #include "VyrFewList.h"
 #include "VyrForward.h"
@@ -39,6 +42,12 @@ public:
   void Remove(VyrUse* use);
   void Reverse();
 
+  // Those in which another object is at the other end, in the order of the list. Takes no longer in a long list: a cell
+  // of a long history is held by hundreds of shells.
+  using Few = VyrFewList<VyrUse*, 2>;
+  Few Find(const VyrTopology* other) const;
+  bool IsLong() const { return count_ > kLong; }
+
   class Iterator {
   public:
     Iterator(const VyrUseList* list, unsigned slot) : list_(list), slot_(slot) { Skip(); }
@@ -73,8 +82,13 @@ private:
       use->slotInHeld = slot;
     }
   }
+  const VyrTopology* GetOther(const VyrUse* use) const { return end_ == kHeld ? use->held : use->holder; }
   void CloseHoles(unsigned count) const;
   void Renumber(unsigned from);
+
+  static constexpr int kLong = 16;
+  using Index = std::unordered_multimap<const VyrTopology*, VyrUse*>;
+  mutable std::unique_ptr<Index> index_;  // of a long list, once it was asked
 
   // Most objects hold one or two others and are held by as many.
   mutable VyrFewList<VyrUse*, 2> slots_;

@@ -93,6 +93,26 @@ TEST_F(Cells, AWireIsChainedFromItsEdges) {
   }
 }
 
+// A ring with a tail that leaves it, or leads into it.
+TEST_F(Cells, AWireInTheFormOfASixIsChainedFromAnyOrder) {
+  for (const bool tailLeaves : {true, false}) {
+    std::vector<std::pair<int, int>> ways{{1, 2}, {2, 3}, {3, 1}, tailLeaves ? std::pair(1, 4) : std::pair(4, 1)};
+    std::sort(ways.begin(), ways.end());
+    do {
+      VyrBody* const body = Keep(factory_->CreateBody());
+      BareCells cells(body);
+      VyrWire* const wire = body->CreateWire();
+      body->AddDomain(wire);
+      for (const auto& [from, to] : ways) wire->AddCell(cells.Edge(from, to));
+      wire->Completed();
+      for (int i = 1; i < 4; ++i) {
+        EXPECT_EQ(static_cast<VyrEdge*>(wire->GetCell(i))->GetEndVertex(),
+                  static_cast<VyrEdge*>(wire->GetCell(i + 1))->GetStartVertex());
+      }
+    } while (std::next_permutation(ways.begin(), ways.end()));
+  }
+}
+
 TEST_F(Cells, FacesWithoutASenseAreFittedOrTurnedOver) {
   for (const bool isTurned : {false, true}) {
     VyrBody* const body = Keep(factory_->CreateBody());

@@ -69,6 +69,29 @@ TEST_F(DuplicationTest, CopiesStayPolyhedralInAnExactBody) {
   EXPECT_TRUE(added->IsPolyhedral());
 }
 
+TEST_F(DuplicationTest, ExactCellsStayExactInAPolyhedralBody) {
+  VyrBody* const receiver = factory_->CreateBody();
+  receiver->MarkPolyhedral();
+  VyrSmartBodyDuplicator duplicator(factory_, nullptr, body_, receiver);
+  duplicator.SetFullDuplication(1);
+  duplicator.Run();
+  VyrListPtrVyrCell cells;
+  receiver->GetAllCells(cells);
+  for (const VyrCell* cell : cells) EXPECT_FALSE(cell->IsPolyhedral());
+}
+
+TEST_F(DuplicationTest, ABodyThatIsAddedAgainIsCopiedOnce) {
+  VyrBody* const copy = factory_->CreateBody();
+  VyrSmartBodyDuplicator duplicator(factory_, nullptr, body_, copy);
+  duplicator.Run();
+  left_->Touch();
+  duplicator.SetFullDuplication(1);
+  duplicator.AddInitialBody(body_);
+  duplicator.Run();
+  EXPECT_EQ(copy->GetNbDomains(), 1);
+  EXPECT_TRUE(duplicator.GetImage(left_)->IsIn(copy));
+}
+
 TEST_F(DuplicationTest, TouchedCellsAndWhatTheyBoundAreCopied) {
   struct Case {
     const char* what;

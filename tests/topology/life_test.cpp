@@ -50,6 +50,34 @@ TEST_F(Life, ADomainInTwoBodiesOutlivesEitherOfThem) {
   }
 }
 
+// As after a long history, of which every second result goes.
+TEST_F(Life, ACellInManyBodiesKnowsEachOfThem) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
+  VyrFace *const face = CellsOf<VyrFace>(box)[1], *const other = CellsOf<VyrFace>(box)[2];
+  VyrListPtrVyrBody bodies;
+  const auto getSense = [](int i) { return static_cast<short>(i % 3 ? 1 : -1); };
+  for (int i = 1; i <= 40; ++i) {
+    VyrBody* const body = factory_->CreateBody();
+    VyrShell* const shell = body->CreateShell();
+    shell->AddCell(face, getSense(i));
+    body->AddDomain(shell);
+    bodies.Append(body);
+  }
+  for (const int step : {1, 2}) {
+    for (int i = 1; i <= bodies.Size(); i += step) {
+      short side = 0;
+      EXPECT_EQ(face->IsIn(bodies[i]), true);
+      EXPECT_EQ(bodies[i]->Owns(face, &side), 1);
+      EXPECT_EQ(side, getSense(i));
+      EXPECT_EQ(bodies[i]->GetDomain(1)->GetPosition(face), 1);
+      EXPECT_FALSE(other->IsIn(bodies[i]));
+    }
+    for (int i = 2; step == 1 && i <= bodies.Size(); i += 2) factory_->Remove(bodies[i]);
+  }
+  for (int i = 1; i <= bodies.Size(); i += 2) factory_->Remove(bodies[i]);
+  EXPECT_TRUE(face->IsIn(box));
+}
+
 TEST_F(Life, WhatIsRemovedWhileInUseGoesWholeWithItsLastUser) {
   VyrBody* const maker = MakeBox(*factory_, {0, 0, 0}, 3, 4, 5);
   VyrBody* const taker = factory_->CreateBody();

@@ -36,11 +36,13 @@ protected:
 TEST_F(Places, ACellWithoutLinksIsFoundByItsGeometry) {
   VyrBody* const wire = Keep(MakeWireBody(*factory_, {factory_->CreatePLine(face_->GetSurface(), {4, 0}, {4, 5})}));
   VyrEdge* const line = VyrCellsOf<VyrEdge>(wire)[1];
+  VyrBody* const other = Keep(MakeSurfaceBody(*factory_, face_->GetSurface()));
   for (int round = 0; round < 2; ++round) {
     EXPECT_EQ(GetCarriers(line, nullptr).Size(), 0);
     EXPECT_EQ(GetCarriers(line, sheet_), VyrListPtrVyrCell{face_});
-    EXPECT_EQ(GetCarriers(line->GetStartVertex(), nullptr), VyrListPtrVyrCell{bottom_});
-    EXPECT_EQ(GetCarriers(line->GetEndVertex(), nullptr), VyrListPtrVyrCell{face_});
+    EXPECT_EQ(GetCarriers(line, other), VyrListPtrVyrCell{CellsOf<VyrFace>(other)[1]}) << "whoever was asked first";
+    EXPECT_EQ(GetCarriers(line->GetStartVertex(), sheet_), VyrListPtrVyrCell{bottom_});
+    EXPECT_EQ(GetCarriers(line->GetEndVertex(), sheet_), VyrListPtrVyrCell{face_});
     EXPECT_EQ(sheet_->IsTouched(), 0) << "the links are quiet";
     VyrListPtrVyrCell cells;
     wire->GetAllCells(cells);
