@@ -4,11 +4,14 @@
 
 #include "VyrBody.h"
 #include "VyrDomain.h"
+#include "VyrCurveConfusion.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrError.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoViews.h"
+#include "VyrHashTable.h"
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
@@ -89,6 +92,7 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
   if (layDown_) {
     DropFarther();
     JoinEnds();
+    FollowEdges();
     FindLosses();
   }
 
@@ -379,6 +383,112 @@ void VyrWireImages::JoinEnds() {
     }
   }
   pieces_ = std::move(joined);
+}
+
+void VyrWireImages::FollowEdges() {
+  std::vector<Piece> found;
+  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
+    double reached = steps_[i].start;
+    for (const Piece& piece : pieces_) {
+      if (piece.step != i) continue;
+      FollowEdges(i, reached, piece.from, found);
+      reached = piece.to;
+    }
+    FollowEdges(i, reached, steps_[i].end, found);
+  }
+  if (found.empty()) return;
+  pieces_.insert(pieces_.end(), found.begin(), found.end());
+  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+}
+
+void VyrWireImages::FollowEdges(int number, double from, double to, std::vector<Piece>& found) {
+  const Step& step = steps_[number];
+  const bool rises = step.start < step.end;
+  const double low = std::min(from, to), high = std::max(from, to);
+  const auto isNear = [&](double a, double b) {
+    return GetSourcePoint(number, a).DistanceTo(GetSourcePoint(number, b)) < 2 * resolution_;
+  };
+  if ((to > from) != rises || (isNear(from, to) && isNear(from, 0.5 * (from + to)))) return;
+
+  VyrEdgeCurve* const source = step.edge->GetCurve();
+  const VyrCrvLimits part({low, source}, {high, source});
+  VyrMathBox box;
+  source->GetBoundingBox(box, &part);
+  struct Stretch {
+    VyrEdge* edge;
+    VyrFace* face;
+    Pairs pairs;
+    double distance;
+  };
+  std::vector<Stretch> stretches;
+  VyrKroHashTable known;
+  for (const int face : tree_.Find(box, *layDown_)) {
+    VyrListPtrVyrCell edges;
+    faces_[face + 1]->GetAllCells(edges, 1);
+    for (VyrCell* const cell : edges) {
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      VyrMathBox around;
+      if (known.Contains(edge) || !edge->GetCurve() || !edge->GetBoundingBox(around)) continue;
+      known.Insert(edge);
+      if (around.SquareDistanceTo(box) > *layDown_ * *layDown_) continue;
+      const VyrCrvLimits limits = edge->GetLimits();
+      for (const VyrCurveConfusion& common :
+           VyrFindConfusions(VyrMakeView(source, &part), VyrMakeView(edge->GetCurve(), &limits), *layDown_, resolution_,
+                             false)) {
+        Stretch& stretch = stretches.emplace_back(Stretch{edge, faces_[face + 1], {}, common.stretch.distance});
+        for (const VyrGeoPlace& pair : common.stretch.pairs) stretch.pairs.emplace_back(pair.a[0], pair.b[0]);
+        if (stretch.pairs.size() < 2) stretches.pop_back();
+      }
+    }
+  }
+  std::stable_sort(stretches.begin(), stretches.end(), [](const Stretch& a, const Stretch& b) {
+    return a.pairs.front().first < b.pairs.front().first;
+  });
+
+  // Each one goes on where the last one has ended, round the corners of the faces.
+  std::vector<Piece> chain;
+  double reached = low;
+  for (const Stretch& stretch : stretches) {
+    const double start = std::max(reached, stretch.pairs.front().first), end = stretch.pairs.back().first;
+    if (end <= reached || isNear(reached, end)) continue;
+    Piece piece{};
+    piece.step = number;
+    piece.from = start;
+    piece.to = end;
+    piece.face = stretch.face;
+    piece.along = stretch.edge;
+    piece.curve = stretch.edge->GetCurve();
+    piece.pcurve = piece.curve->GetPCurve(stretch.face->GetSurface());
+    piece.start = ConvertForth(stretch.pairs, start);
+    piece.end = ConvertForth(stretch.pairs, end);
+    piece.distance = stretch.distance;
+    const bool goesOn = chain.empty() ? isNear(start, low)
+                                      : GetPoint(chain.back(), 1).DistanceTo(GetPoint(piece, 0)) < 2 * resolution_;
+    if (!goesOn || !piece.pcurve) continue;
+    chain.push_back(piece);
+    reached = end;
+  }
+  if (chain.empty() || !isNear(reached, high)) return;
+  for (Piece& piece : chain) {
+    if (!rises) {
+      std::swap(piece.from, piece.to);
+      std::swap(piece.start, piece.end);
+    }
+    for (const int end : {0, 1}) {
+      VyrFacePlace place;
+      place.position = 0;
+      place.edge = piece.along;
+      place.onEdge = {end == 0 ? piece.start : piece.end, piece.curve};
+      VyrVertex* ends[2];
+      piece.along->GetVertices(ends[0], ends[1]);
+      for (VyrVertex* const vertex : ends) {
+        if (vertex && vertex->GetMathPoint().DistanceTo(GetPoint(piece, end)) < resolution_) place.vertex = vertex;
+      }
+      const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(place.onEdge, piece.pcurve));
+      piece.nodes[end] = AddNode(number, end == 0 ? piece.from : piece.to, piece.face, place, at);
+    }
+    found.push_back(piece);
+  }
 }
 
 // What lies between two pieces is lost unless they are joined.

@@ -99,6 +99,9 @@ private:
   void DropFarther();
   // Ends that belong together but came down apart.
   void JoinEnds();
+  // What runs beside the faces comes down on their edges, if it does so from end to end.
+  void FollowEdges();
+  void FollowEdges(int step, double from, double to, std::vector<Piece>& found);
   void FindLosses();
   struct Place {
     int step;

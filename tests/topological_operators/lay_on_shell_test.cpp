@@ -65,6 +65,8 @@ TEST_F(LayOnShell, LaidWiresAreCutAtTheEdgesOfTheShell) {
       {"round a corner inside a face", {{2, 2, 0}, {8, 2, 0}, {8, 8, 0}}, false, 1, 2, 12, true},
       {"closed, over four faces", {{5, 5, 0}, {15, 5, 0}, {15, 15, 0}, {5, 15, 0}}, true, 1, 8, 40, true},
       {"along an inner edge", {{10, 0, 0}, {10, 10, 0}}, false, 1, 1, 10, true},
+      {"outside the border", {{2, -0.01, 0}, {28, -0.01, 0}}, false, 1, 3, 26, true},
+      {"round a corner of the shell", {{22, -0.01, 0}, {30.01, -0.01, 0}, {30.01, 8, 0}}, false, 1, 2, 16, true},
       {"beyond the border", {{25, 5, 0}, {40, 5, 0}}, false, 1, 1, 5, false},
       {"beside the shell", {{25, 5, 5}, {40, 5, 5}}, false, 0, 0, 0, false},
   };
