@@ -12,6 +12,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
+#include "VyrMathTransformation2D.h"
 #include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
@@ -95,6 +96,36 @@ VyrPCurve* BringOnto(VyrSurface* surface, const VyrPCurve* from, VyrEdge* edge) 
   return merged->GetPCurve(surface);
 }
 
+// A range of parameters as it lies on another surface of the same shape; false when no map is known.
+bool MapRange(const VyrSurface* from, const double low[2], const double high[2], const VyrSurface* onto,
+              double newLow[2], double newHigh[2]) {
+  VyrMathTransformation2D map;
+  if (from != onto && !from->IsSameSurface(onto, nullptr, &map)) return false;
+  const VyrMathPoint2D a = map * VyrMathPoint2D(low[0], low[1]), b = map * VyrMathPoint2D(high[0], high[1]),
+                       c = map * VyrMathPoint2D(low[0], high[1]), d = map * VyrMathPoint2D(high[0], low[1]);
+  newLow[0] = std::min({a.GetX(), b.GetX(), c.GetX(), d.GetX()});
+  newHigh[0] = std::max({a.GetX(), b.GetX(), c.GetX(), d.GetX()});
+  newLow[1] = std::min({a.GetY(), b.GetY(), c.GetY(), d.GetY()});
+  newHigh[1] = std::max({a.GetY(), b.GetY(), c.GetY(), d.GetY()});
+  return true;
+}
+
+// Lets a surface that was made for one face hold its neighbours too. False where it would close on itself.
+bool MakeRoom(VyrSurface* surface, const double low[2], const double high[2]) {
+  const double middle[2] = {0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
+  for (const int i : {0, 1}) {
+    VyrSurParam ends[2];
+    for (const int end : {0, 1}) {
+      const double at = end == 0 ? low[i] : high[i];
+      ends[end] = i == 0 ? VyrSurParam(at, middle[1], surface) : VyrSurParam(middle[0], at, surface);
+    }
+    if (surface->GetDistance(ends[0], ends[1]) < kWholeTurn * (high[i] - low[i])) return false;
+  }
+  VyrSurLimits wanted;
+  wanted.SetExtremities(low[0], low[1], high[0], high[1], surface);
+  return surface->GetLimits().IsContaining(wanted) || surface->Extend(wanted);
+}
+
 }  // namespace
 
 VyrFaceJoiner::VyrFaceJoiner(VyrBody* body, VyrDomain* only, VyrKroJournalList* journal, VyrKroJournalList* edgeJournal)
@@ -171,15 +202,18 @@ void VyrFaceJoiner::ForbidAcross(const VyrListPtrVyrEdge& removable) {
 void VyrFaceJoiner::TryToJoin(int a, int b) {
   if (a == b || groups_[a].forbidden.contains(b)) return;
   Group &into = groups_[a], &from = groups_[b];
-  double low[2], high[2];
+  VyrSurface* const surface = into.faces[1]->GetSurface();
+  double fromLow[2], fromHigh[2], low[2], high[2];
+  if (!MapRange(from.faces[1]->GetSurface(), from.low, from.high, surface, fromLow, fromHigh)) return;
   for (const int i : {0, 1}) {
-    const double period = into.faces[1]->GetSurface()->GetPeriod(i + 1);
-    const double middle = (into.low[i] + into.high[i]) / 2, other = (from.low[i] + from.high[i]) / 2;
+    const double period = surface->GetPeriod(i + 1);
+    const double middle = (into.low[i] + into.high[i]) / 2, other = (fromLow[i] + fromHigh[i]) / 2;
     const double turn = period > 0 ? std::round((middle - other) / period) * period : 0;
-    low[i] = std::min(into.low[i], from.low[i] + turn);
-    high[i] = std::max(into.high[i], from.high[i] + turn);
+    low[i] = std::min(into.low[i], fromLow[i] + turn);
+    high[i] = std::max(into.high[i], fromHigh[i] + turn);
     if (period > 0 && high[i] - low[i] >= period * (1 - kWholeTurn)) return;
   }
+  if (from.faces[1]->GetSurface() != surface && !MakeRoom(surface, low, high)) return;
   std::copy(low, low + 2, into.low);
   std::copy(high, high + 2, into.high);
   into.faces.Append(from.faces);

@@ -66,6 +66,21 @@ TEST_F(Simplify, MakesOneCellOfWhatNothingSeparates) {
   EXPECT_EQ(Run(MakeHalfRings()), (Counts{4, 4, 1})) << "half rings";
 }
 
+// As bodies from elsewhere come: each quarter of a tube has a cylinder of its own, made for that quarter alone.
+TEST_F(Simplify, JoinsNeighboursWithSurfacesOfTheirOwn) {
+  const auto makeTube = [&](int quarters) {
+    PatchBody parts(*factory_);
+    for (int i = 0; i < quarters; ++i) {
+      const VyrMathVector first(std::cos(VyrPIBY2 * i), std::sin(VyrPIBY2 * i), 0), up(0, 0, 1);
+      parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(VyrMathO, first, up ^ first), 10, 0, VyrPIBY2, 0, 20), 1,
+                       1);
+    }
+    return parts.MakeShell();
+  };
+  EXPECT_EQ(Run(makeTube(3)), (std::vector<int>{4, 4, 1}));
+  EXPECT_EQ(Run(makeTube(4)), (std::vector<int>{4, 6, 2})) << "no face closes on itself";
+}
+
 TEST_F(Simplify, ClosesNoCellOnItself) {
   using Counts = std::vector<int>;
   EXPECT_EQ(Run(MakeCylinder(*factory_, VyrMathAxis(), 10, 20)), (Counts{4, 6, 4}));
