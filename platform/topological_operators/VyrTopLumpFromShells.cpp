@@ -5,10 +5,22 @@
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrLump.h"
-#include "VyrMatterLocator.h"
 #include "VyrShell.h"
+#include "VyrSpaceRegions.h"
 #include "VyrSurface.h"
 #include "VyrVolume.h"
+
+namespace {
+std::vector<VyrMatterLocator::Skin> GetFaces(const VyrShell* shell) {
+  std::vector<VyrMatterLocator::Skin> faces;
+  for (int i = 1; i <= shell->GetNbCells(); ++i) {
+    short sense = 1;
+    auto* const face = static_cast<VyrFace*>(shell->GetCell(i, &sense));
+    faces.push_back({face, sense});
+  }
+  return faces;
+}
+}  // namespace
 
 VyrTopLumpFromShells::VyrTopLumpFromShells(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body)
     : VyrTopOperator(factory, data, 0), body_(body) {}
@@ -20,22 +32,9 @@ int VyrTopLumpFromShells::RunOperator() {
   VyrListPtrVyrShell open;
   for (VyrDomain* const domain : domains) {
     auto* const shell = static_cast<VyrShell*>(domain);
-    if (!IsSkin(shell)) {
-      open.Append(shell);
-      continue;
-    }
-    Skin skin{shell, {}, true};
-    shell->GetBoundingBox(skin.box);
-    // What lies outside the box lies outside the shell.
-    VyrMathPoint low, high;
-    skin.box.GetExtremities(low, high);
-    const int outside = VyrMatterLocator({shell}).TryToLookFrom(high + (high - low));
-    skin.looksInside = outside == 1;
-    if (outside) {
-      skins.push_back(skin);
-    } else {
-      open.Append(shell);  // sheets that lie on one another enclose nothing
-    }
+    const std::vector<Skin> found = GetSkins(shell);
+    if (found.empty()) open.Append(shell);
+    skins.insert(skins.end(), found.begin(), found.end());
   }
   if (skins.empty()) {
     SetResult(nullptr);
@@ -48,34 +47,59 @@ int VyrTopLumpFromShells::RunOperator() {
   for (std::size_t i = 0; i < skins.size(); ++i) {
     if (!skins[i].isOuter) continue;
     VyrVolume* const volume = result->CreateVolume();
-    volume->AddDomain(Copy(result, skins[i].shell, 1, !skins[i].looksInside));
+    volume->AddDomain(MakeShell(result, skins[i].faces, 1, !skins[i].looksInside));
     for (const Skin& skin : skins) {
       if (!skin.isOuter && skin.around == static_cast<int>(i)) {
-        volume->AddDomain(Copy(result, skin.shell, -1, skin.looksInside));
+        volume->AddDomain(MakeShell(result, skin.faces, -1, skin.looksInside));
       }
     }
     lump->AddCell(volume);
   }
   result->AddDomain(lump);
-  for (const VyrShell* const shell : open) result->AddDomain(Copy(result, shell, 3, false));
+  for (const VyrShell* const shell : open) result->AddDomain(MakeShell(result, GetFaces(shell), 3, false));
   SetResult(result);
   return 0;
 }
 
-// Closed, with two faces at each edge.
-bool VyrTopLumpFromShells::IsSkin(const VyrShell* shell) {
-  if (!shell->IsClosed()) return false;
+std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const VyrShell* shell) {
+  if (!shell->IsClosed()) return {};
+  VyrMathBox box;
+  VyrMathPoint low, high;
+  shell->GetBoundingBox(box);
+  box.GetExtremities(low, high);
+  // What lies outside the box lies outside the shell.
+  const VyrMathPoint far = high + (high - low);
   VyrListPtrVyrCell edges;
   shell->GetAllCells(edges, 1);
-  return std::all_of(edges.begin(), edges.end(),
-                     [&](const VyrCell* edge) { return edge->GetNbBoundedCells(shell) <= 2; });
+  const auto isBetweenTwo = [&](const VyrCell* edge) { return edge->GetNbBoundedCells(shell) <= 2; };
+  if (std::all_of(edges.begin(), edges.end(), isBetweenTwo)) {
+    const std::vector<VyrMatterLocator::Skin> faces = GetFaces(shell);
+    const int outside = VyrMatterLocator(faces).TryToLookFrom(far);
+    if (outside == 0) return {};  // sheets that lie on one another enclose nothing
+    return {{faces, box, outside == 1}};
+  }
+
+  VyrListPtrVyrFace all;
+  for (const VyrMatterLocator::Skin& skin : GetFaces(shell)) all.Append(skin.face);
+  std::vector<Skin> skins;
+  const VyrSpaceRegions regions(all);
+  for (const VyrSpaceRegions::Skin& region : regions.GetSkins()) {
+    Skin skin{{}, {}, true};
+    for (const VyrSpaceRegions::Side& side : region) {
+      skin.faces.push_back({side.face, side.sense});
+      VyrMathBox part;
+      if (side.face->GetBoundingBox(part)) skin.box.AddInside(part);
+    }
+    // The normals look into the region: the one around all has the far point inside.
+    if (VyrMatterLocator(skin.faces).TryToLookFrom(far) == 1) skins.push_back(skin);
+  }
+  return skins;
 }
 
 bool VyrTopLumpFromShells::IsAround(const Skin& outer, const Skin& inner) {
   if (!outer.box.IsContaining(inner.box)) return false;
-  const VyrMatterLocator locator({outer.shell});
-  for (int i = 1; i <= inner.shell->GetNbCells(); ++i) {
-    auto* const face = static_cast<VyrFace*>(inner.shell->GetCell(i));
+  const VyrMatterLocator locator(outer.faces);
+  for (const auto& [face, sense] : inner.faces) {
     VyrSurParam at;
     if (!face->GetInnerParam(at)) continue;
     // Skins may touch: another face tells then.
@@ -98,14 +122,11 @@ void VyrTopLumpFromShells::Nest(std::vector<Skin>& skins) const {
   }
 }
 
-VyrShell* VyrTopLumpFromShells::Copy(VyrBody* into, const VyrShell* shell, int location, bool turned) const {
-  VyrShell* const copy = into->CreateShell(location);
-  for (int i = 1; i <= shell->GetNbCells(); ++i) {
-    short sense = 1;
-    VyrCell* const face = shell->GetCell(i, &sense);
-    copy->AddCell(face, static_cast<short>(turned ? -sense : sense));
-  }
-  return copy;
+VyrShell* VyrTopLumpFromShells::MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces,
+                                          int location, bool turned) const {
+  VyrShell* const shell = into->CreateShell(location);
+  for (const auto& [face, sense] : faces) shell->AddCell(face, static_cast<short>(turned ? -sense : sense));
+  return shell;
 }
 
 VyrTopLumpFromShells* VyrCreateTopLumpFromShells(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body) {

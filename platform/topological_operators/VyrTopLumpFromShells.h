@@ -2,11 +2,13 @@
 #include <vector>
 
 #include "VyrMathBox.h"
+#include "VyrMatterLocator.h"
 #include "VyrTopOperator.h"
 
-// Makes a new body with one lump and one volume for each outer closed shell of a body, with its cavities. The shells
-// are new and hold the very faces, turned so that their normals look into the matter; open shells come along. The input
-// stays as it is. No result when nothing bounds a volume.
+// Makes a new body with one lump and one volume for each outer closed shell of a body, with its cavities. Solids that
+// touch in an edge or a wall, as one shell, become a volume each. The shells are new and hold the very faces, turned so
+// that their normals look into the matter; open shells come along. The input stays as it is. No result when nothing
+// bounds a volume.
 class VyrTopLumpFromShells : public VyrTopOperator {
 public:
   VYR_META_CLASS(VyrTopLumpFromShells, VyrTopOperator)
@@ -15,16 +17,18 @@ public:
 
 private:
   struct Skin {
-    VyrShell* shell;
+    std::vector<VyrMatterLocator::Skin> faces;
     VyrMathBox box;
     bool looksInside;     // the normals do
     int around = -1;      // the smallest skin around this one
     bool isOuter = true;  // matter lies inside
   };
-  static bool IsSkin(const VyrShell* shell);
+  // The skins of a closed shell: one, but for faces that meet more than two at an edge.
+  static std::vector<Skin> GetSkins(const VyrShell* shell);
   static bool IsAround(const Skin& outer, const Skin& inner);
   void Nest(std::vector<Skin>& skins) const;
-  VyrShell* Copy(VyrBody* into, const VyrShell* shell, int location, bool turned) const;
+  VyrShell* MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces, int location,
+                      bool turned) const;
 
   VyrBody* body_;
 };

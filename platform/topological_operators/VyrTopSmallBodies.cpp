@@ -137,5 +137,6 @@ short VyrTopOriShellVsVolume(VyrGeoFactory*, VyrShell* shell, VyrSoftwareConfigu
   VyrMathPoint low, high;
   if (!shell->GetBoundingBox(box) || !box.GetExtremities(low, high)) return 0;
   const int outside = VyrMatterLocator({shell}).LookFrom(high + (high - low));
-  return static_cast<short>(outside);
+  // Round a cavity the matter lies outside.
+  return static_cast<short>(shell->GetLocation() == -1 ? -outside : outside);
 }

@@ -1,15 +1,19 @@
 #include <gtest/gtest.h>
 
+#include "BodyMeasures.h"
 #include "FactoryGuard.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrDomainBorders.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
+#include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrTopLumpFromShells.h"
+#include "VyrTopSmallBodies.h"
 #include "VyrVolume.h"
 
 namespace {
@@ -95,10 +99,40 @@ TEST_F(Matter, AShellInsideAnotherIsACavity) {
     EXPECT_EQ(volumes.Size(), count);
     EXPECT_EQ(Locate(result, {5, 5, 5}), isHollow ? 1 : -1);
     EXPECT_EQ(Locate(result, {1, 1, 1}), -1);
+    VyrListPtrVyrDomain shells;
+    result->GetAllDomains(shells, 2, 2);
+    for (VyrDomain* const shell : shells) {
+      EXPECT_EQ(VyrTopOriShellVsVolume(&factory_, static_cast<VyrShell*>(shell), nullptr), 1);
+    }
   }
   VyrTopLumpFromShells none(&factory_, nullptr, MakeGridShell(factory_, 2));
   none.Run();
   EXPECT_EQ(none.GetResult(), nullptr);
+}
+
+// One shell of two cubes that have a wall or an edge in common.
+TEST_F(Matter, SolidsThatTouchInOneShellBecomeAVolumeEach) {
+  for (const bool inWall : {true, false}) {
+    PatchBody parts(factory_);
+    const auto addWall = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+      VyrPlane* const plane = factory_.CreatePlane(VyrMathPlane(corner, u, v));
+      parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {1, 0}, {1, 1}, {0, 1}})});
+    };
+    const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    const auto addCube = [&](const VyrMathPoint& corner, bool hasLeftWall) {
+      if (hasLeftWall) addWall(corner, y, z);
+      addWall(corner + x, y, z);
+      for (const VyrMathVector& shift : {VyrMathVector(), y}) addWall(corner + shift, x, z);
+      for (const VyrMathVector& shift : {VyrMathVector(), z}) addWall(corner + shift, x, y);
+    };
+    addCube(VyrMathO, true);
+    addCube(inWall ? VyrMathO + x : VyrMathO + x + y, !inWall);
+    VyrTopLumpFromShells lump(&factory_, nullptr, parts.MakeShell());
+    lump.Run();
+    ASSERT_NE(lump.GetResult(), nullptr);
+    EXPECT_EQ(lump.GetResult()->GetNbCells(3), 2);
+    EXPECT_NEAR(MeasureVolume(lump.GetResult()), 2, 1e-9);
+  }
 }
 
 TEST_F(Matter, FreeBordersAreToldWithoutTheirInside) {
