@@ -122,8 +122,8 @@ void VyrTopLumpFromShells::Nest(std::vector<Skin>& skins) const {
   }
 }
 
-VyrShell* VyrTopLumpFromShells::MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces,
-                                          int location, bool turned) const {
+VyrShell* VyrTopLumpFromShells::MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces, int location,
+                                          bool turned) const {
   VyrShell* const shell = into->CreateShell(location);
   for (const auto& [face, sense] : faces) shell->AddCell(face, static_cast<short>(turned ? -sense : sense));
   return shell;

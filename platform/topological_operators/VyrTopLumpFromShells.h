@@ -27,8 +27,7 @@ private:
   static std::vector<Skin> GetSkins(const VyrShell* shell);
   static bool IsAround(const Skin& outer, const Skin& inner);
   void Nest(std::vector<Skin>& skins) const;
-  VyrShell* MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces, int location,
-                      bool turned) const;
+  VyrShell* MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces, int location, bool turned) const;
 
   VyrBody* body_;
 };

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "VyrBody.h"
-#include "VyrDomain.h"
 #include "VyrCurveConfusion.h"
+#include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrError.h"
@@ -432,18 +432,16 @@ void VyrWireImages::FollowEdges(int number, double from, double to, std::vector<
       known.Insert(edge);
       if (around.SquareDistanceTo(box) > *layDown_ * *layDown_) continue;
       const VyrCrvLimits limits = edge->GetLimits();
-      for (const VyrCurveConfusion& common :
-           VyrFindConfusions(VyrMakeView(source, &part), VyrMakeView(edge->GetCurve(), &limits), *layDown_, resolution_,
-                             false)) {
+      for (const VyrCurveConfusion& common : VyrFindConfusions(
+               VyrMakeView(source, &part), VyrMakeView(edge->GetCurve(), &limits), *layDown_, resolution_, false)) {
         Stretch& stretch = stretches.emplace_back(Stretch{edge, faces_[face + 1], {}, common.stretch.distance});
         for (const VyrGeoPlace& pair : common.stretch.pairs) stretch.pairs.emplace_back(pair.a[0], pair.b[0]);
         if (stretch.pairs.size() < 2) stretches.pop_back();
       }
     }
   }
-  std::stable_sort(stretches.begin(), stretches.end(), [](const Stretch& a, const Stretch& b) {
-    return a.pairs.front().first < b.pairs.front().first;
-  });
+  std::stable_sort(stretches.begin(), stretches.end(),
+                   [](const Stretch& a, const Stretch& b) { return a.pairs.front().first < b.pairs.front().first; });
 
   // Each one goes on where the last one has ended, round the corners of the faces.
   std::vector<Piece> chain;
@@ -462,8 +460,8 @@ void VyrWireImages::FollowEdges(int number, double from, double to, std::vector<
     piece.start = ConvertForth(stretch.pairs, start);
     piece.end = ConvertForth(stretch.pairs, end);
     piece.distance = stretch.distance;
-    const bool goesOn = chain.empty() ? isNear(start, low)
-                                      : GetPoint(chain.back(), 1).DistanceTo(GetPoint(piece, 0)) < 2 * resolution_;
+    const bool goesOn =
+        chain.empty() ? isNear(start, low) : GetPoint(chain.back(), 1).DistanceTo(GetPoint(piece, 0)) < 2 * resolution_;
     if (!goesOn || !piece.pcurve) continue;
     chain.push_back(piece);
     reached = end;

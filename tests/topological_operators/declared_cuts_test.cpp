@@ -14,7 +14,7 @@ class DeclaredCuts : public CellsTest {};
 
 TEST_F(DeclaredCuts, AreTakenBackForAFaceAsForAll) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrBody* const work = Keep(factory_->CreateBody());
   VyrEdge* const track = work->CreateEdge(
       factory_->CreateSimCurve(factory_->CreatePLine(face->GetSurface(), VyrSurParam(2, 5), VyrSurParam(15, 5))));

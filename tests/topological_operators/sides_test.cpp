@@ -155,7 +155,7 @@ TEST_F(Sides, APieceOfATrackKnowsItsSideOfTheOther) {
       {"reaches over", {3, 5}, {6, 5}, {2, 5}, {6, 5}, {10, 0}}, {"the same", {2, 5}, {8, 5}, {2, 5}, {8, 5}, {0}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
-    VyrFace* const face = CellsOf<VyrFace>(Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})))[1];
+    VyrFace* const face = VyrCellsOf<VyrFace>(Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})))[1];
     VyrBody* const work = Keep(factory_->CreateBody());
     VyrEdge* const other = MakeTrack(work, face->GetSurface(), it.otherFrom, it.otherTo);
     VyrEdge* const track = MakeTrack(work, face->GetSurface(), it.from, it.to);

@@ -53,7 +53,7 @@ TEST_F(Life, ADomainInTwoBodiesOutlivesEitherOfThem) {
 // As after a long history, of which every second result goes.
 TEST_F(Life, ACellInManyBodiesKnowsEachOfThem) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 3, 4, 5));
-  VyrFace *const face = CellsOf<VyrFace>(box)[1], *const other = CellsOf<VyrFace>(box)[2];
+  VyrFace *const face = VyrCellsOf<VyrFace>(box)[1], *const other = VyrCellsOf<VyrFace>(box)[2];
   VyrListPtrVyrBody bodies;
   const auto getSense = [](int i) { return static_cast<short>(i % 3 ? 1 : -1); };
   for (int i = 1; i <= 40; ++i) {

@@ -40,7 +40,7 @@ TEST_F(Places, ACellWithoutLinksIsFoundByItsGeometry) {
   for (int round = 0; round < 2; ++round) {
     EXPECT_EQ(GetCarriers(line, nullptr).Size(), 0);
     EXPECT_EQ(GetCarriers(line, sheet_), VyrListPtrVyrCell{face_});
-    EXPECT_EQ(GetCarriers(line, other), VyrListPtrVyrCell{CellsOf<VyrFace>(other)[1]}) << "whoever was asked first";
+    EXPECT_EQ(GetCarriers(line, other), VyrListPtrVyrCell{VyrCellsOf<VyrFace>(other)[1]}) << "whoever was asked first";
     EXPECT_EQ(GetCarriers(line->GetStartVertex(), sheet_), VyrListPtrVyrCell{bottom_});
     EXPECT_EQ(GetCarriers(line->GetEndVertex(), sheet_), VyrListPtrVyrCell{face_});
     EXPECT_EQ(sheet_->IsTouched(), 0) << "the links are quiet";
