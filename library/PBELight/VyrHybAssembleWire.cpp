@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <unordered_map>
 
 #include "EdgeChaining.h"
 #include "VyrBody.h"
@@ -187,6 +188,7 @@ void VyrHybAssembleWire::DropCollapsedEdges(std::vector<Member>& members, double
 // Older models have one wire for each chain, in the order of its edges.
 void VyrHybAssembleWire::MakeWires(VyrBody* result, VyrBody* copies, const std::vector<Member>& members) {
   VyrHashTable<VyrEdge> used;
+  VyrListPtrVyrDomain wires;
   for (const Member& member : members) {
     if (used.Contains(member.edge)) continue;
     const std::unique_ptr<VyrCellHashTable> linked(
@@ -196,6 +198,7 @@ void VyrHybAssembleWire::MakeWires(VyrBody* result, VyrBody* copies, const std::
     SortLinkedEdgesTable(copies, linked.get(), chain, sense);
     VyrWire* const wire = result->CreateWire();
     result->AddDomain(wire);
+    wires.Append(wire);
     const VyrVertex* exit = nullptr;
     for (VyrEdge* edge : chain) {
       if (exit) sense = edge->GetStartVertex() == exit ? 1 : -1;
@@ -206,8 +209,8 @@ void VyrHybAssembleWire::MakeWires(VyrBody* result, VyrBody* copies, const std::
       wire->AddCell(edge, sense);
       used.Insert(edge);
     }
-    OrientLikeInput(wire, members);
   }
+  OrientLikeInput(wires, members);
 }
 
 void VyrHybAssembleWire::MakeDomains(VyrBody* result, const std::vector<Member>& members) {
@@ -222,20 +225,31 @@ void VyrHybAssembleWire::MakeDomains(VyrBody* result, const std::vector<Member>&
   const std::unique_ptr<VyrTopToolsCreateDomains> builder(
       VyrCreateTopCreateDomains(result, edges, senses, wires, &data));
   builder->Run();
-  for (VyrDomain* wire : wires) OrientLikeInput(static_cast<VyrWire*>(wire), members);
+  OrientLikeInput(wires, members);
 }
 
-void VyrHybAssembleWire::OrientLikeInput(VyrWire* wire, const std::vector<Member>& members) const {
-  for (const Member& member : members) {
+void VyrHybAssembleWire::OrientLikeInput(const VyrListPtrVyrDomain& wires, const std::vector<Member>& members) const {
+  std::unordered_map<const VyrCell*, std::size_t> numbers;
+  for (std::size_t i = 0; i < members.size(); ++i) numbers.emplace(members[i].edge, i);
+  for (VyrDomain* const domain : wires) {
+    auto* const wire = static_cast<VyrWire*>(domain);
+    std::size_t first = members.size();
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      if (const auto number = numbers.find(wire->GetCell(i)); number != numbers.end()) {
+        first = std::min(first, number->second);
+      }
+    }
+    if (first == members.size()) continue;
+    const Member& member = members[first];
     short sense = 1;
-    if (!wire->GetPosition(member.edge, &sense)) continue;
+    wire->GetPosition(member.edge, &sense);
     if (sense != member.sense) {
       wire->Reverse();
       sense = static_cast<short>(-sense);
     }
-    if (wire->IsClosed())
+    if (wire->IsClosed()) {
       wire->SetStartVertex(sense == 1 ? member.edge->GetStartVertex() : member.edge->GetEndVertex());
-    return;
+    }
   }
 }
 

@@ -37,7 +37,7 @@ private:
   void DropCollapsedEdges(std::vector<Member>& members, double tolerance);
   void MakeDomains(VyrBody* result, const std::vector<Member>& members);
   void MakeWires(VyrBody* result, VyrBody* copies, const std::vector<Member>& members);
-  void OrientLikeInput(VyrWire* wire, const std::vector<Member>& members) const;
+  void OrientLikeInput(const VyrListPtrVyrDomain& wires, const std::vector<Member>& members) const;
   void SimplifyResult(VyrBody* body);
   // Throws when two edges would turn too sharply where they are joined.
   void CheckAngleCriteria(VyrVertex* kept, VyrVertex* merged, VyrBody* body);

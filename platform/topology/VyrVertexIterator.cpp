@@ -1,5 +1,7 @@
 #include "VyrVertexIterator.h"
 
+#include <set>
+
 #include "VyrBody.h"
 #include "VyrBoundedWalk.h"
 #include "VyrCrvParam.h"
@@ -73,21 +75,30 @@ private:
     return -1;
   }
 
+  // A face may have thousands of loops: only the uses of the edges at the vertex are looked at, in the face's order.
   void AddCorners(VyrFace* face) {
-    for (int i = 1; i <= face->GetNbDomains(); ++i) {
-      const VyrLoop* const loop = face->GetDomain(i);
-      const int count = loop->GetNbCells();
-      for (int j = 1; j <= count; ++j) {
-        short before = 1, after = 1;
-        const VyrCell* const arriving = loop->GetCell(j, &before);
-        const VyrCell* const leaving = loop->GetCell(j % count + 1, &after);
-        const int from = FindEnd(arriving, -before), to = FindEnd(leaving, after);
-        if (from < 0 || to < 0) continue;
-        const int corner = static_cast<int>(corners_.size());
-        corners_.push_back({face, {from, to}});
-        ends_[from].corners.push_back(corner);
-        if (to != from) ends_[to].corners.push_back(corner);
+    std::set<std::pair<int, int>> places;  // loops, and in them the edges that may arrive at the vertex
+    for (const End& end : ends_) {
+      for (const VyrUse& use : end.edge->GetHolders()) {
+        for (const VyrUse* const loop : use.holder->GetHolders().Find(face)) {
+          const int number = face->GetUses().GetPosition(loop), count = use.holder->GetUses().Size();
+          const int position = use.holder->GetUses().GetPosition(&use);
+          places.insert({number, position});
+          places.insert({number, position > 1 ? position - 1 : count});
+        }
       }
+    }
+    for (const auto& [number, position] : places) {
+      const VyrLoop* const loop = face->GetDomain(number);
+      short before = 1, after = 1;
+      const VyrCell* const arriving = loop->GetCell(position, &before);
+      const VyrCell* const leaving = loop->GetCell(position % loop->GetNbCells() + 1, &after);
+      const int from = FindEnd(arriving, -before), to = FindEnd(leaving, after);
+      if (from < 0 || to < 0) continue;
+      const int corner = static_cast<int>(corners_.size());
+      corners_.push_back({face, {from, to}});
+      ends_[from].corners.push_back(corner);
+      if (to != from) ends_[to].corners.push_back(corner);
     }
   }
 
