@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCurveConfusion.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -402,64 +403,31 @@ void VyrWireImages::FollowEdges() {
 }
 
 void VyrWireImages::FollowEdges(int number, double from, double to, std::vector<Piece>& found) {
-  const Step& step = steps_[number];
-  const bool rises = step.start < step.end;
-  const double low = std::min(from, to), high = std::max(from, to);
+  const bool rises = steps_[number].start < steps_[number].end;
   const auto isNear = [&](double a, double b) {
     return GetSourcePoint(number, a).DistanceTo(GetSourcePoint(number, b)) < 2 * resolution_;
   };
   if ((to > from) != rises || (isNear(from, to) && isNear(from, 0.5 * (from + to)))) return;
 
-  VyrEdgeCurve* const source = step.edge->GetCurve();
-  const VyrCrvLimits part({low, source}, {high, source});
-  VyrMathBox box;
-  source->GetBoundingBox(box, &part);
-  struct Stretch {
-    VyrEdge* edge;
-    VyrFace* face;
-    Pairs pairs;
-    double distance;
-  };
-  std::vector<Stretch> stretches;
-  VyrKroHashTable known;
-  for (const int face : tree_.Find(box, *layDown_)) {
-    VyrListPtrVyrCell edges;
-    faces_[face + 1]->GetAllCells(edges, 1);
-    for (VyrCell* const cell : edges) {
-      auto* const edge = static_cast<VyrEdge*>(cell);
-      VyrMathBox around;
-      if (known.Contains(edge) || !edge->GetCurve() || !edge->GetBoundingBox(around)) continue;
-      known.Insert(edge);
-      if (around.SquareDistanceTo(box) > *layDown_ * *layDown_) continue;
-      const VyrCrvLimits limits = edge->GetLimits();
-      for (const VyrCurveConfusion& common : VyrFindConfusions(
-               VyrMakeView(source, &part), VyrMakeView(edge->GetCurve(), &limits), *layDown_, resolution_, false)) {
-        Stretch& stretch = stretches.emplace_back(Stretch{edge, faces_[face + 1], {}, common.stretch.distance});
-        for (const VyrGeoPlace& pair : common.stretch.pairs) stretch.pairs.emplace_back(pair.a[0], pair.b[0]);
-        if (stretch.pairs.size() < 2) stretches.pop_back();
-      }
-    }
-  }
-  std::stable_sort(stretches.begin(), stretches.end(),
-                   [](const Stretch& a, const Stretch& b) { return a.pairs.front().first < b.pairs.front().first; });
-
-  // Each one goes on where the last one has ended, round the corners of the faces.
+  // Each stretch goes on where the last one has ended, round the corners of the faces.
+  const double low = std::min(from, to), high = std::max(from, to);
   std::vector<Piece> chain;
   double reached = low;
-  for (const Stretch& stretch : stretches) {
-    const double start = std::max(reached, stretch.pairs.front().first), end = stretch.pairs.back().first;
+  for (const Beside& beside : FindEdgesBeside(number, low, high)) {
+    const double start = std::max(reached, beside.pairs.front().first), end = beside.pairs.back().first;
     if (end <= reached || isNear(reached, end)) continue;
-    Piece piece{};
-    piece.step = number;
-    piece.from = start;
-    piece.to = end;
-    piece.face = stretch.face;
-    piece.along = stretch.edge;
-    piece.curve = stretch.edge->GetCurve();
-    piece.pcurve = piece.curve->GetPCurve(stretch.face->GetSurface());
-    piece.start = ConvertForth(stretch.pairs, start);
-    piece.end = ConvertForth(stretch.pairs, end);
-    piece.distance = stretch.distance;
+    VyrEdgeCurve* const curve = beside.edge->GetCurve();
+    const Piece piece{number,
+                      start,
+                      end,
+                      beside.face,
+                      beside.edge,
+                      curve->GetPCurve(beside.face->GetSurface()),
+                      curve,
+                      ConvertForth(beside.pairs, start),
+                      ConvertForth(beside.pairs, end),
+                      {},
+                      beside.distance};
     const bool goesOn =
         chain.empty() ? isNear(start, low) : GetPoint(chain.back(), 1).DistanceTo(GetPoint(piece, 0)) < 2 * resolution_;
     if (!goesOn || !piece.pcurve) continue;
@@ -472,20 +440,52 @@ void VyrWireImages::FollowEdges(int number, double from, double to, std::vector<
       std::swap(piece.from, piece.to);
       std::swap(piece.start, piece.end);
     }
-    for (const int end : {0, 1}) {
-      VyrFacePlace place;
-      place.position = 0;
-      place.edge = piece.along;
-      place.onEdge = {end == 0 ? piece.start : piece.end, piece.curve};
-      VyrVertex* ends[2];
-      piece.along->GetVertices(ends[0], ends[1]);
-      for (VyrVertex* const vertex : ends) {
-        if (vertex && vertex->GetMathPoint().DistanceTo(GetPoint(piece, end)) < resolution_) place.vertex = vertex;
-      }
-      const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(place.onEdge, piece.pcurve));
-      piece.nodes[end] = AddNode(number, end == 0 ? piece.from : piece.to, piece.face, place, at);
-    }
+    EndOnEdge(piece);
     found.push_back(piece);
+  }
+}
+
+// In the order of their starts.
+std::vector<VyrWireImages::Beside> VyrWireImages::FindEdgesBeside(int step, double low, double high) const {
+  VyrEdgeCurve* const source = steps_[step].edge->GetCurve();
+  const VyrCrvLimits part({low, source}, {high, source});
+  VyrMathBox box;
+  source->GetBoundingBox(box, &part);
+  std::vector<Beside> found;
+  VyrCellHashTable known;
+  for (const int face : tree_.Find(box, *layDown_)) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(faces_[face + 1])) {
+      VyrMathBox around;
+      if (known.Contains(edge) || !edge->GetCurve() || !edge->GetBoundingBox(around)) continue;
+      known.Insert(edge);
+      if (around.SquareDistanceTo(box) > *layDown_ * *layDown_) continue;
+      const VyrCrvLimits limits = edge->GetLimits();
+      for (const VyrCurveConfusion& common : VyrFindConfusions(
+               VyrMakeView(source, &part), VyrMakeView(edge->GetCurve(), &limits), *layDown_, resolution_)) {
+        if (common.stretch.pairs.size() < 2) continue;
+        Beside& beside = found.emplace_back(Beside{edge, faces_[face + 1], {}, common.stretch.distance});
+        for (const VyrGeoPlace& pair : common.stretch.pairs) beside.pairs.emplace_back(pair.a[0], pair.b[0]);
+      }
+    }
+  }
+  std::stable_sort(found.begin(), found.end(),
+                   [](const Beside& a, const Beside& b) { return a.pairs.front().first < b.pairs.front().first; });
+  return found;
+}
+
+void VyrWireImages::EndOnEdge(Piece& piece) {
+  VyrVertex* ends[2];
+  piece.along->GetVertices(ends[0], ends[1]);
+  for (const int end : {0, 1}) {
+    VyrFacePlace place;
+    place.position = 0;
+    place.edge = piece.along;
+    place.onEdge = {end == 0 ? piece.start : piece.end, piece.curve};
+    for (VyrVertex* const vertex : ends) {
+      if (vertex && vertex->GetMathPoint().DistanceTo(GetPoint(piece, end)) < resolution_) place.vertex = vertex;
+    }
+    const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(place.onEdge, piece.pcurve));
+    piece.nodes[end] = AddNode(piece.step, end == 0 ? piece.from : piece.to, piece.face, place, at);
   }
 }
 

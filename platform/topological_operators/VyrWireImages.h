@@ -102,6 +102,15 @@ private:
   // What runs beside the faces comes down on their edges, if it does so from end to end.
   void FollowEdges();
   void FollowEdges(int step, double from, double to, std::vector<Piece>& found);
+  // An edge of the faces that runs beside an edge of the wire, with pairs of their parameters.
+  struct Beside {
+    VyrEdge* edge;
+    VyrFace* face;
+    std::vector<std::pair<double, double>> pairs;
+    double distance;
+  };
+  std::vector<Beside> FindEdgesBeside(int step, double low, double high) const;
+  void EndOnEdge(Piece& piece);
   void FindLosses();
   struct Place {
     int step;
