@@ -184,7 +184,9 @@ std::vector<VyrSurSurBranch> VyrIntersectionSurSurWithInits::CutAtInits(const Vy
     if (sign_ * (wanted * nodes[0].tangent) < 0) VyrReverse(nodes);
   }
   std::vector<Exit> exits = FindExits(nodes);
-  if (betweenInits_ && exits.size() > 1) {
+  // Round a loop two ways lead from init to init: without a sign none of them is meant.
+  const bool staysWhole = branch.closed && sign_ == 0;
+  if (betweenInits_ && !staysWhole && exits.size() > 1) {
     // A loop with one init stays whole; with more it ends at the last one, not at the start again.
     const bool comesBack = branch.closed && exits.size() > 2 && exits.front().init == exits.back().init;
     const std::size_t last = exits[exits.size() - (comesBack ? 2 : 1)].node;

@@ -13,7 +13,8 @@ public:
 
   // Init i is the pair at position i, counted from 0; its two points may lie apart. The sets stay the caller's. The
   // first sign times the first normal times the second one is the direction in which the curve leaves init 0. Between
-  // inits: only the part of a curve from its first init to its last one is wanted.
+  // inits: only the part of a curve from its first init to its last one is wanted; a closed curve without signs stays
+  // whole.
   void SetStartingPoints(VyrSetOfSurParams* on1, VyrSetOfSurParams* on2, const int* signs = nullptr,
                          const double* tolerances = nullptr, bool betweenInits = true);
   // Inits are always brought onto the intersection.

@@ -63,6 +63,12 @@ TEST_F(Inits, ACurveRunsBetweenPlacesThatAreAGapApart) {
   }
   // One quarter of the ellipse and the other three.
   EXPECT_NEAR(std::max(lengths[0], lengths[1]) / std::min(lengths[0], lengths[1]), 3, 0.3);
+  // No way round is meant without signs.
+  const auto operation = Start(plane, cylinder, {{a, offA}, {b, offB}});
+  ASSERT_EQ(operation->GetNumberOfCurves(), 1);
+  EXPECT_TRUE(operation->IsClosedCurve());
+  const VyrCrvLimits whole = Keep(operation->GetEdgeCurve())->GetLimits();
+  EXPECT_NEAR(whole.GetHigh().GetParam() - whole.GetLow().GetParam(), lengths[0] + lengths[1], 0.05);
 }
 
 TEST_F(Inits, ATangentCurveFollowsItsGuidesAndMeetsTheInits) {
