@@ -17,7 +17,8 @@ public:
   ~VyrKroTessBody() override;
 
   double GetSag() const { return param_.GetSag(); }
-  // 0 with a tessellation that stays this object's; E_FAIL and null for an infinite cell.
+  // 0 with a tessellation that stays this object's; E_FAIL and null when there is none. Infinite cells are meshed as
+  // far as the model reaches.
   int GetFaceTess(VyrFace* face, VyrKroFaceTess*& tess);
   int GetEdgeTess(VyrEdge* edge, const VyrKroEdgeTess*& tess);
 

@@ -14,6 +14,7 @@
 #include "VyrLoop.h"
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
+#include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -25,6 +26,23 @@ namespace {
 
 // Joined edges may leave a gap between their curves; one of more resolutions than this is none.
 constexpr double kWidestGap = 1000;
+
+// As far as the points of a vertex lie from it, or the curves of its edges from each other.
+double GetBridgedGap(VyrVertex* vertex) {
+  double gap = 0;
+  const VyrPoint* const points = vertex->GetPoint();
+  for (int i = 1; points && i <= points->GetNbPoints(); ++i) {
+    gap = std::max(gap, points->GetPoint(i)->GetMathPoint().DistanceTo(vertex->GetMathPoint()));
+  }
+  VyrListPtrVyrCell edges;
+  vertex->GetBoundedCells(nullptr, edges);
+  for (const VyrCell* const cell : edges) {
+    const VyrEdgeCurve* const curve =
+        cell->GetDimension() == 1 ? static_cast<const VyrEdge*>(cell)->GetCurve() : nullptr;
+    if (curve) gap = std::max(gap, curve->GetGap());
+  }
+  return std::min(gap, kWidestGap * vertex->GetTolerance().GetResolution());
+}
 
 // The edge and its p-curve run through the same places, and the same way.
 bool RunTogether(const VyrEdge* edge, const VyrPCurve* pcurve) {
@@ -126,7 +144,7 @@ void VyrCheckerBody::CheckEdge(VyrEdge* edge) {
       Report(edge, vertices[end], "end of an edge that has no place on its curve");
     } else if (!vertices[end]->HasPoint(points[end]) &&  // a vertex may gather points that lie apart
                points[end]->GetMathPoint().DistanceTo(vertices[end]->GetMathPoint()) >
-                   std::max(2 * resolution, 2 * curve->GetGap())) {
+                   2 * std::max(resolution, GetBridgedGap(vertices[end]))) {
       Report(edge, vertices[end], "gap between an edge and its end vertex");
     }
   }

@@ -14,6 +14,7 @@
 #include "VyrKroTessBody.h"
 #include "VyrMathOBB.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
 #include "VyrStatus.h"
 #include "VyrSurface.h"
 #include "VyrTessPolyMeshTessellator.h"
@@ -184,4 +185,16 @@ TEST_F(Tessellation, GivesTightBoxesAndTheSideOfAnArea) {
   EXPECT_EQ(VyrGMPolyOperUtil::EstimateTopoAreaOrientation(nullptr, sheet, slanted.GetThirdDirection(), side), 0);
   EXPECT_EQ(side, 1);
   EXPECT_NE(VyrGMPolyOperUtil::EstimateTopoAreaOrientation(nullptr, sheet, x, side), 0);
+}
+
+TEST_F(Tessellation, AnInfiniteFaceIsMeshedToo) {
+  VyrBody* const body = MakeSurfaceBody(factory_, factory_.CreatePlane(VyrMathPlane(VyrMathO)));
+  EXPECT_TRUE(body->IsInfinite());
+  VyrListPtrVyrCell faces;
+  body->GetAllCells(faces, 2);
+  const VyrRef<VyrKroTessBody> tess =
+      VyrRef<VyrKroTessBody>::Adopt(VyrKroCreateTessBody(body, nullptr, VyrKroTessellateParam(0.01)));
+  VyrKroFaceTess* mesh = nullptr;
+  EXPECT_EQ(tess->GetFaceTess(static_cast<VyrFace*>(faces[1]), mesh), S_OK);
+  EXPECT_TRUE(mesh);
 }

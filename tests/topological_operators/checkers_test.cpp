@@ -129,6 +129,17 @@ TEST_F(Checkers, EachFlawOfABodyIsNamed) {
   }
 }
 
+TEST_F(Checkers, AVertexBridgesTheGapBetweenItsPoints) {
+  VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrListPtrVyrCell vertices;
+  body->GetAllCells(vertices, 0);
+  auto* const vertex = static_cast<VyrVertex*>(vertices[1]);
+  const VyrMathPoint place = vertex->GetMathPoint();
+  vertex->SetPoint(factory_->CreateMacroPoint(
+      {factory_->CreateCartesianPoint(place), factory_->CreateCartesianPoint(place + VyrMathVector(0.02, 0, 0))}));
+  EXPECT_EQ(FindFaults(body), "");
+}
+
 TEST_F(Checkers, AHoleMayNotLieInAHole) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO)));
   for (const double at : {5.0, 15.0}) {
