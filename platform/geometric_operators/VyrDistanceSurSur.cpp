@@ -41,25 +41,13 @@ void VyrDistanceSurSur::Solve() {
   }
 }
 
-namespace {
-
-// What a surface is offset from, and by how much in all.
-const VyrSurface* GetReference(const VyrSurface* surface, double& offset) {
-  offset = 0;
-  while (surface->IsATypeOf(0x6040004)) {
-    const VyrOffsetSurface* const moved = static_cast<const VyrOffsetSurface*>(surface);
-    offset += moved->GetOffset();
-    surface = moved->GetReferenceSurface();
-  }
-  return surface;
-}
-
-}  // namespace
-
 // Offsets of one surface, the two sides of a thick wall, are at one distance wherever they lie opposite each other.
 bool VyrDistanceSurSur::SolveParallel() {
   double offsets[2];
-  if (GetReference(inputs_[0].surface, offsets[0]) != GetReference(inputs_[1].surface, offsets[1])) return false;
+  if (VyrOffsetSurface::GetOrigin(inputs_[0].surface, offsets[0]) !=
+      VyrOffsetSurface::GetOrigin(inputs_[1].surface, offsets[1])) {
+    return false;
+  }
   const double distance = std::abs(offsets[1] - offsets[0]);
   if (distance == 0) return false;
   const VyrGeoRange &a = GetTree(0).GetView().GetRange(), &b = GetTree(1).GetView().GetRange();

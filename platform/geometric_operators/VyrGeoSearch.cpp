@@ -14,7 +14,7 @@ namespace {
 class NearestSearch {
 public:
   NearestSearch(VyrPieceTree& a, VyrPieceTree& b, double maxDistance)
-      : a_(VyrGetSearchSides(a)), b_(VyrGetSearchSides(b)), bound_(maxDistance) {}
+      : a_(VyrGetSearchSides(a)), b_(VyrGetSearchSides(b)), maxDistance_(maxDistance), bound_(maxDistance) {}
 
   bool Run(VyrGeoPlace& place) {
     for (int i = 0; i < static_cast<int>(a_.size()); ++i) {
@@ -57,20 +57,19 @@ private:
 
   // Places that are nearer than the best one by less than this are not looked for any more: nothing to speak of. Only
   // where inputs run side by side, so that endless places compete, does it grow with the work: the answer is then the
-  // nearest of all places looked at.
+  // nearest of all places looked at, or none when they all keep the greatest distance wanted.
   void LowerBound() {
-    const double steps = 1 + looked_ / 200, resolution = VyrGetDefaultTolerance().GetResolution();
-    bound_ = std::min(bound_, best_.distance - 1e-4 * steps * steps * resolution);
+    const double steps = looked_ / 200 + (found_ ? 1 : 0), resolution = VyrGetDefaultTolerance().GetResolution();
+    bound_ = std::min(bound_, (found_ ? best_.distance : maxDistance_) - 1e-4 * steps * steps * resolution);
   }
   // True every now and then.
   bool CountLook() {
     if (++looked_ % 64 != 0) return false;
-    if (found_) {
-      LowerBound();
-    } else if (sample_.i >= 0) {
+    if (!found_ && sample_.i >= 0) {
       KeepNear(a_[sample_.sideA], (*a_[sample_.sideA].tree)[sample_.i].range, b_[sample_.sideB],
                (*b_[sample_.sideB].tree)[sample_.j].range);
     }
+    LowerBound();
     return true;
   }
 
@@ -147,6 +146,7 @@ private:
 
   std::vector<VyrSearchSide> a_, b_;
   std::priority_queue<Pair> open_;
+  const double maxDistance_;
   double bound_;
   Pair sample_{0, 0, 0, -1, -1};  // whose middles are nearest
   VyrGeoPlace best_;

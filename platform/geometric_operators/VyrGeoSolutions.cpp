@@ -120,26 +120,12 @@ int VyrGeoSolutions::Run() {
   return 0;
 }
 
-namespace {
-
 // The searches answer up to rounding, and in closed directions wherever the way led.
-void MoveIntoLimits(const VyrGeoView& view, double* at) {
-  for (int k = 0; k < view.GetDimension(); ++k) {
-    const double low = view.GetRange().low[k], high = view.GetRange().high[k];
-    if (view.IsWholeTurn(k) && (at[k] < low || at[k] > high)) {
-      at[k] -= view.GetPeriod(k) * std::floor((at[k] - low) / view.GetPeriod(k));
-    }
-    at[k] = std::clamp(at[k], low, high);
-  }
-}
-
-}  // namespace
-
 void VyrGeoSolutions::AddPlaces(const std::vector<VyrGeoPlace>& places, int inputA, int inputB) {
   for (const VyrGeoPlace& found : places) {
     places_.push_back(MakePlace(found, inputA, inputB));
     for (int input : {inputA, inputB}) {
-      if (input >= 0) MoveIntoLimits(GetTree(input).GetView(), places_.back().at[input]);
+      if (input >= 0) GetTree(input).GetView().MoveIntoRange(places_.back().at[input]);
     }
   }
 }

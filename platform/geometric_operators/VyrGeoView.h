@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "VyrGeoRange.h"
@@ -45,6 +47,15 @@ public:
     VyrGeoJet jet;
     Eval(at, 0, jet);
     return jet.point;
+  }
+
+  // Brings a place into the range that is off it by rounding, or by whole turns in a closed direction.
+  void MoveIntoRange(double* at) const {
+    for (int k = 0; k < dimension_; ++k) {
+      const double low = range_.low[k], high = range_.high[k];
+      if (IsWholeTurn(k) && (at[k] < low || at[k] > high)) at[k] -= period_[k] * std::floor((at[k] - low) / period_[k]);
+      at[k] = std::clamp(at[k], low, high);
+    }
   }
 
 protected:

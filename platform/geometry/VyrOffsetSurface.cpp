@@ -45,6 +45,16 @@ bool VyrOffsetSurface::EvalNormal(const VyrSurParam& at, VyrMathVector& normal) 
   return true;
 }
 
+const VyrSurface* VyrOffsetSurface::GetOrigin(const VyrSurface* surface, double& offset) {
+  offset = 0;
+  while (surface->IsATypeOf(kTypeId)) {
+    const auto* const moved = static_cast<const VyrOffsetSurface*>(surface);
+    offset += moved->offset_;
+    surface = moved->reference_;
+  }
+  return surface;
+}
+
 void VyrOffsetSurface::EvalAt(double u, double v, int order, VyrSurDerivatives& result) const {
   if (order >= VyrSurDerivatives::kMaxOrder) throw VyrKroInputError("SurfaceInOrderOfDerivative");
   reference_->EvalAt(u, v, order + 1, result);

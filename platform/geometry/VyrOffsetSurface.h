@@ -13,6 +13,8 @@ public:
   // Signed, along the reference surface's normal.
   double GetOffset() const { return offset_; }
   VyrSurface* GetReferenceSurface() const { return reference_; }
+  // What any surface is offset from, through all steps, and by how much in all: the surface itself and 0 for others.
+  static const VyrSurface* GetOrigin(const VyrSurface* surface, double& offset);
 
   void EvalAt(double u, double v, int order, VyrSurDerivatives& result) const override;
   bool EvalNormal(const VyrSurParam& at, VyrMathVector& normal) const override;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "FactoryGuard.h"
+#include "SurfaceSamples.h"
 #include "VyrCheckCurve.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
@@ -13,6 +14,8 @@
 #include "VyrEdgeCurveQuality.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoSearch.h"
+#include "VyrGeoViews.h"
 #include "VyrIPGMFrFSimilarCurve.h"
 #include "VyrIsBoxIntersecting.h"
 #include "VyrLine.h"
@@ -20,6 +23,7 @@
 #include "VyrLocalAnalysis2D.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
@@ -218,6 +222,17 @@ TEST_F(CurveChecks, SimilarChainsKeepTheirShape) {
   EXPECT_LT(curves[1]->EvalSurParam(limits[1]->GetHigh()).DistanceTo({1, 4, plane_}), 1e-12);
   EXPECT_LT(curves[2]->EvalSurParam(limits[2]->GetHigh()).DistanceTo({-3, 6, plane_}), 1e-12);
   for (VyrCrvLimits* range : limits) delete range;
+}
+
+// Nowhere is there less, and nowhere much more.
+TEST_F(CurveChecks, NothingIsNearerThanTheSidesOfAWall) {
+  VyrSurface* const wave = Keep(MakeWavySurface(*factory_, 1, 30, 4));
+  VyrSurface* const offset = Keep(factory_->CreateOffsetSurface(wave, 3));
+  VyrPieceTree sides[2] = {VyrPieceTree(VyrMakeView(wave)), VyrPieceTree(VyrMakeView(offset))};
+  VyrGeoPlace place;
+  EXPECT_FALSE(VyrFindNearest(sides[0], sides[1], 3 - 1e-9, place));
+  EXPECT_TRUE(VyrFindNearest(sides[0], sides[1], 3 + 1e-9, place));
+  EXPECT_NEAR(place.distance, 3, 1e-9);
 }
 
 TEST_F(CurveChecks, DistancesOfSurfaces) {
