@@ -1,0 +1,65 @@
+// Minimum distance of two shells that lie above each other, flat and wavy, of n by n faces each: ten times the faces
+// must not cost more than twelve times the time. One kind and one size alone: bench_distance flat 100.
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <memory>
+
+#include "SurfaceSamples.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrDistanceMinBodyBody.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroContainer.h"
+#include "VyrMathTransformation.h"
+#include "VyrNurbsSurface.h"
+#include "VyrSoftwareConfiguration.h"
+#include "VyrTopData.h"
+#include "VyrTransfoManager.h"
+
+namespace {
+
+constexpr double kSide = 10, kHeight = 12;
+
+// A quarter of a turn apart, so that the waves of one do not follow those of the other.
+VyrBody* MoveAbove(VyrGeoFactory* factory, VyrBody* body, double size) {
+  const VyrMath3x3Matrix turn({0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
+  VyrTransfoManager mover(VyrMathTransformation(turn, {size, 0, kHeight}), factory);
+  mover.Add(body);
+  mover.Run();
+  return static_cast<VyrBody*>(mover.ReadImage(body));
+}
+
+double Run(bool isFlat, int n) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrBody* const body = isFlat ? MakeGridShell(*factory, n, kSide)
+                               : MakeSurfaceBody(*factory, MakeWavySurface(*factory, n, n * kSide, 5), n, n);
+  VyrBody* const above = MoveAbove(factory, body, n * kSide);
+  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
+  VyrTopData data(configuration.get());
+  const std::clock_t start = std::clock();
+  const std::unique_ptr<VyrDistanceMinBodyBody> distance(
+      VyrCreateDistanceMinTopo(factory, &data, body, above, VyrSkillBasic));
+  const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  std::printf("%6d %s faces each, %.3f apart: %8.3f s", n * n, isFlat ? "flat" : "wavy", distance->GetDistance(),
+              seconds);
+  VyrCloseKroContainer(factory);
+  return seconds;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  for (const bool isFlat : {true, false}) {
+    if (argc > 1 && (std::strcmp(argv[1], "flat") == 0) != isFlat) continue;
+    double before = 0;
+    for (const int n : {10, 32, 100}) {
+      if (argc > 2 && std::atoi(argv[2]) != n) continue;
+      const double seconds = Run(isFlat, n);
+      if (before > 0) std::printf("  x%.1f", seconds / before);
+      std::printf("\n");
+      before = seconds;
+    }
+  }
+}

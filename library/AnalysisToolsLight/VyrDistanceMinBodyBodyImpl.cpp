@@ -1,0 +1,249 @@
+#include "VyrDistanceMinBodyBodyImpl.h"
+
+#include <cstdio>
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrDevelopmentStage.h"
+#include "VyrEntryPoint.h"
+#include "VyrEnvironment.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroOutput.h"
+#include "VyrKroStream.h"
+#include "VyrKroYrkScaleManager.h"
+#include "VyrQuillonLightFactory.h"
+#include "VyrRecordReader.h"
+#include "VyrRecordWriter.h"
+#include "VyrReplay.h"
+
+namespace {
+
+struct Options {
+  double distanceMax = -1.0;
+  bool computesPoints = false;
+  int maxNumberOfTests = 1;
+};
+constexpr short kVersion = 1;
+constexpr VyrOption<Options> kOptions[] = {{"DistanceMax", VyrLength{&Options::distanceMax}},
+                                           {"PointComputationMode", &Options::computesPoints},
+                                           {"MaxNumberOfTests", &Options::maxNumberOfTests}};
+constexpr const char* kStars = "*****************************************************************\n";
+
+// All digits, so that two values can be compared in a text.
+std::string ToText(double value) {
+  char text[40];
+  std::snprintf(text, sizeof text, "%.20g", value);
+  return text;
+}
+std::string ToText(const VyrMathPoint& point) {
+  return "(" + ToText(point.GetX()) + ", " + ToText(point.GetY()) + ", " + ToText(point.GetZ()) + ")";
+}
+
+unsigned int GetTag(const VyrGeometry* object) {
+  return object ? object->GetPersistentTag() : 0;
+}
+
+double GetResolution(const VyrGeoFactory* factory) {
+  return (factory ? factory->GetTolerance() : VyrGetDefaultTolerance()).GetResolution();
+}
+
+}  // namespace
+
+// ---- Inputs
+
+VyrExtKroReplay* VyrDistanceMinBodyBodyImpl::IsRecordable(short& major, short& minor) {
+  major = minor = 1;
+  return new VyrQuillonLightFactory;
+}
+
+void VyrDistanceMinBodyBodyImpl::WriteInput(VyrKroStream& stream) {
+  VyrDistanceMinBodyBody::WriteInput(stream);
+  const VyrRecordWriter record(stream, kVersion);
+  stream.WriteDouble(GetEngine()->GetDistanceMax(), "DistanceMax");
+  stream.WriteBoolean(GetEngine()->GetPointComputationMode() != 0, "PointComputationMode");
+  stream.WriteLong(GetEngine()->GetMaxNumberOfTests(), "MaxNumberOfTests");
+}
+
+double VyrDistanceMinBodyBodyImpl::GetScale() const {
+  const VyrKroYrkScaleManager* const manager = GetEngine()->GetKroYrkScaleManager();
+  return manager ? manager->GetScaleRatio() : 1.0;
+}
+
+int VyrDistanceMinBodyBodyImpl::CheckInput(VyrKroOutput& out) {
+  constexpr const char* kForce = "VyrDistanceBodyBodyImpl_ForceRun";
+  const int diagnosis = VyrDistanceMinBodyBody::CheckInput(out);
+  if (diagnosis == 0) return 0;
+  static const bool isForced = VyrKroDebugAvailable() && VyrMathDebug::_integerGetEnv(kForce) == 1;
+  VyrKroOutput& trace = VyrKroOutput::GetOut();
+  trace << kStars << "*              VyrDistanceMinBodyBodyImpl::CheckInput           *\n"
+        << "*              Check failed                                     *\n";
+  if (isForced) {
+    trace << "*              set VyrDevelopmentStage=TRUE           [OK]      *\n"
+          << "*              set VyrDistanceBodyBodyImpl_ForceRun=1 [OK]      *\n"
+          << "*              Forcing CheckOK to run operator                  *\n";
+  } else {
+    trace << "*              To force operator run, use variables below       *\n"
+          << "*              set VyrDevelopmentStage=TRUE                     *\n"
+          << "*              set VyrDistanceBodyBodyImpl_ForceRun=1           *\n";
+  }
+  trace << kStars;
+  return isForced ? 0 : diagnosis;
+}
+
+void VyrDistanceMinBodyBodyImpl::Dump(VyrKroOutput& out) {
+  VyrDistanceMinBodyBody::Dump(out);
+  VyrDistanceMinImpl& engine = *GetEngine();
+  out << "\nVyrDistanceMinBodyBody Input: \n------------------------------\n"
+      << " _Body1 : " << GetTag(engine.GetBody1()) << "\n _Body2 : " << GetTag(engine.GetBody2()) << "\n"
+      << "DistanceMax: " << ToText(engine.GetDistanceMax()) << "\n"
+      << "PointComputationMode: " << (engine.GetPointComputationMode() ? "TRUE" : "FALSE") << "\n"
+      << "MaxNumberOfTests: " << engine.GetMaxNumberOfTests() << "\n";
+}
+
+// ---- Outputs
+
+VyrDistanceMinBodyBodyImpl::Output VyrDistanceMinBodyBodyImpl::GetOutput() {
+  Output output;
+  output.distance = GetDistance();
+  output.hasPoints = GetEngine()->GetMathPoints(output.points[0], output.points[1]) != 0;
+  VyrCell *first = nullptr, *second = nullptr;
+  GetSupportCells(first, second);
+  output.supportTags[0] = GetTag(first);
+  output.supportTags[1] = GetTag(second);
+  return output;
+}
+
+void VyrDistanceMinBodyBodyImpl::WriteOutput(VyrKroStream& stream) {
+  VyrDistanceMinBodyBody::WriteOutput(stream);
+  const Output output = GetOutput();
+  stream.WriteDouble(output.distance);
+  stream.WriteBoolean(output.hasPoints);
+  if (output.hasPoints) {
+    stream.WritePoint(output.points[0], "ResultMathPoint1");
+    stream.WritePoint(output.points[1], "ResultMathPoint2");
+  }
+  for (const unsigned int tag : output.supportTags) stream.WriteUnsignedLong(tag);
+}
+
+VyrDistanceMinBodyBodyImpl::Output VyrDistanceMinBodyBodyImpl::ReadOutput(VyrKroStream& recorded) {
+  Output output;
+  recorded.ReadDouble(output.distance);
+  recorded.ReadBoolean(output.hasPoints);
+  if (output.hasPoints) {
+    recorded.ReadPoint(output.points[0], "ResultMathPoint1");
+    recorded.ReadPoint(output.points[1], "ResultMathPoint2");
+  }
+  const VyrKroYrkScaleManager* const manager = GetEngine()->GetKroYrkScaleManager();
+  for (unsigned int& tag : output.supportTags) {
+    recorded.ReadUnsignedLong(tag);
+    // The cell of the reloaded model has a tag of its own.
+    if (const VyrGeometry* const cell = manager ? manager->FindObjectFromTag(tag) : nullptr) tag = GetTag(cell);
+  }
+  output.distance *= GetScale();
+  for (VyrMathPoint& point : output.points) point = point * GetScale();
+  return output;
+}
+
+void VyrDistanceMinBodyBodyImpl::Print(const char* title, const Output& output, VyrKroOutput& out) {
+  out << "\n"
+      << title << "\n"
+      << "Distance: " << ToText(output.distance) << "\n";
+  if (output.hasPoints) {
+    out << "Point1: " << ToText(output.points[0]) << "\nPoint2: " << ToText(output.points[1]) << "\n";
+    const double actual = output.points[0].DistanceTo(output.points[1]);
+    const double difference = std::abs(std::abs(output.distance) - actual), resolution = GetResolution(GetFactory());
+    if (difference > resolution) {
+      out << "\nDistance claimed (" << ToText(output.distance) << ") != Actual Distance (" << ToText(actual) << "),\n"
+          << "Diff (" << ToText(difference) << ") >  Resolution (" << resolution << ")\n";
+    }
+  } else {
+    out << "Points not available.\n";
+  }
+  out << "Support Cell 1 Tag: " << output.supportTags[0] << "\nSupport Cell 2 Tag: " << output.supportTags[1] << "\n";
+}
+
+void VyrDistanceMinBodyBodyImpl::DumpOutput(VyrKroOutput& out) {
+  VyrDistanceMinBodyBody::DumpOutput(out);
+  Print("VyrDistanceMinBodyBody Output: \n------------------------------", GetOutput(), out);
+  if (GetWarningMode() != VyrKroWarningOn) return;
+  const std::unique_ptr<VyrTopOpInError> warning(GetWarning());
+  if (!warning) return;
+  VyrListPtr<VyrKroDiagnosis> diagnoses;
+  warning->GetDiagnosisList(diagnoses);
+  for (VyrKroDiagnosis* diagnosis : diagnoses) out << " Warning :" << diagnosis->GetText() << "\n";
+}
+
+void VyrDistanceMinBodyBodyImpl::DumpOutput(VyrKroStream& recorded, VyrKroOutput& out, int version) {
+  VyrDistanceMinBodyBody::DumpOutput(recorded, out, version);
+  Print("VyrDistanceMinBodyBody Reference: \n---------------------------------", ReadOutput(recorded), out);
+}
+
+unsigned char VyrDistanceMinBodyBodyImpl::ValidateTopOutput(VyrTopCheckJournal*, VyrKroOutput& out) {
+  out << "No Journal CheckOutput define\n";
+  return 1;
+}
+
+bool VyrDistanceMinBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOutput& out, int) {
+  bool isSame = VyrDistanceMinBodyBody::ValidateOutput(recorded, out, 1);
+  out << "\nVyrDistanceMinBodyBody ValidateOutput: \n--------------------------------------\n";
+  const Output reference = ReadOutput(recorded), actual = GetOutput();
+  const double tolerance = GetResolution(GetFactory());
+  out << "Reference Distance: " << ToText(reference.distance) << "\n"
+      << "Actual Distance: " << ToText(actual.distance) << "\n";
+  const double difference = std::abs(actual.distance - reference.distance);
+  if (difference > tolerance) {
+    isSame = false;
+    out << "Distance Mapping KO!!: " << difference
+        << (reference.distance > actual.distance ? " (Actual < Reference)" : " (Actual > Reference)") << "\n";
+  }
+
+  const unsigned int *const now = actual.supportTags, *const then = reference.supportTags;
+  if (now[0] != then[0] || now[1] != then[1]) {
+    const bool hadTags = then[0] != 0 || then[1] != 0;
+    out << (hadTags ? "Support cell tags KO! : Actual (" : "Support cell tags: Actual (") << now[0] << ", " << now[1]
+        << "),  Reference (" << then[0] << ", " << then[1] << ")\n";
+    if (hadTags) {
+      isSame = false;
+    } else {
+      out << "Support cell tags unavailable in reference, but available in actual results. (improvement?)\n";
+    }
+  }
+
+  if (reference.hasPoints) {
+    if (!actual.hasPoints) {
+      out << "KO: Actual Points Unavailable, but Reference Points are available!";
+      return false;
+    }
+    for (int i : {0, 1}) {
+      const double apart = actual.points[i].DistanceTo(reference.points[i]);
+      if (apart <= tolerance) continue;
+      out << "Actual Point" << i + 1 << " not matching with Reference, difference = " << ToText(apart) << "\n";
+    }
+  }
+  if (isSame) out << "Quick tests completed successfully.\n";
+  return isSame;
+}
+
+// ---- Replay
+
+namespace {
+
+VyrKroOperator* LoadDistance(VyrKroStream& stream, short, short) {
+  VyrRecordReader record(stream, kVersion);
+  Options options;
+  record.Read(options, kOptions);
+  VyrBody *const body1 = record.TakeConsulted<VyrBody>(), *const body2 = record.TakeConsulted<VyrBody>();
+  if (!record.IsSound()) return record.GiveUp();
+  auto op = std::make_unique<VyrDistanceMinBodyBodyImpl>(record.GetFactory(), record.GetTopData(), body1, body2);
+  auto& engine = static_cast<VyrDistanceMinImpl&>(*op->GetExtensible());
+  engine.SetDistanceMax(options.distanceMax);
+  engine.SetPointComputationMode(options.computesPoints);
+  engine.SetMaxNumberOfTests(options.maxNumberOfTests);
+  return record.Finish(std::move(op));
+}
+
+const VyrEntryPoint loadDistance("VyrQuillonLight", "VyrLoadDistanceMinBodyBody", &LoadDistance);
+
+}  // namespace
