@@ -148,7 +148,7 @@ VyrDistanceMinBodyBodyImpl::Output VyrDistanceMinBodyBodyImpl::ReadOutput(VyrKro
 
 void VyrDistanceMinBodyBodyImpl::Print(const char* title, const Output& output, VyrKroOutput& out) {
   out << "\n"
-      << title << "\n"
+      << title << "\n\n"
       << "Distance: " << ToText(output.distance) << "\n";
   if (output.hasPoints) {
     out << "Point1: " << ToText(output.points[0]) << "\nPoint2: " << ToText(output.points[1]) << "\n";

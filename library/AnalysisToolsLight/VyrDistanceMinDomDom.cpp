@@ -52,10 +52,10 @@ VyrDistanceMinDomDom::VyrDistanceMinDomDom(VyrGeoFactory* factory, VyrTopData* t
 
 VyrDistanceMinDomDom::VyrDistanceMinDomDom(VyrGeoFactory* factory, VyrTopData* topData,
                                            const std::pair<VyrBody*, VyrBody*>& bodies, VyrDistanceMinMode mode)
-    : VyrDistanceMinBodyBodyImpl(factory, topData, bodies.first, bodies.second, mode) {}
+    : VyrDistanceMinBodyBodyImpl(factory, topData, bodies.first, bodies.second, mode), bodies_(bodies) {}
 
 VyrDistanceMinDomDom::~VyrDistanceMinDomDom() {
-  for (VyrBody* body : {GetEngine()->GetBody1(), GetEngine()->GetBody2()}) {
+  for (VyrBody* body : {bodies_.first, bodies_.second}) {
     if (body->GetNbDomains() > 0) body->RemoveDomain(body->GetDomain(1));
     body->GetFactory()->Remove(body);
   }
@@ -67,7 +67,7 @@ VyrDistanceMinCellCell::VyrDistanceMinCellCell(VyrGeoFactory* factory, VyrTopDat
 
 VyrDistanceMinCellCell::~VyrDistanceMinCellCell() {
   // The domains are the operator's own, the cells are not.
-  for (VyrBody* body : {GetEngine()->GetBody1(), GetEngine()->GetBody2()}) {
+  for (VyrBody* body : {bodies_.first, bodies_.second}) {
     VyrDomain* const domain = body->GetDomain(1);
     domain->RemoveAllCells();
     body->RemoveDomain(domain);

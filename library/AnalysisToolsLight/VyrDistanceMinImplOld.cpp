@@ -55,7 +55,7 @@ int VyrDistanceMinImplOld::Run() {
   VyrDistanceMinBodyFDM search(kernel, *elements_[lead], *elements_[1 - lead]);
   search.SetMaxNumberOfTests(maxNumberOfTests_);
   // What lies just at the bound still counts.
-  const double room = 1e-3 * GetFactory()->GetResolution();
+  const double room = 0.05 * GetFactory()->GetResolution();
   VyrNearestPlaces found = search.Run(distanceMax_ < 0 ? -1.0 : distanceMax_ + room);
   if (lead == 1) found.Exchange();
 

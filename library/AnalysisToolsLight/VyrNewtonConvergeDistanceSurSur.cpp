@@ -42,28 +42,31 @@ int VyrNewtonConvergeDistanceSurSur::RunOperator() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   const std::string line = "-----------------------------------------\n";
   out << line << "Results after exacting :\n" << line;
-  const char* failure = nullptr;
   if (!FindStart()) {
     out << "Exacting Failed!!\n";
-    failure = "TopOpInDistanceMaxWarning_ERR_5019";
-  } else {
-    for (int i : {0, 1}) {
-      const VyrMathPoint& point = feet_[i].point;
-      out << "Point " << i + 1 << " : X : " << point.GetX() << " Y : " << point.GetY() << " Z : " << point.GetZ()
-          << "\n";
-    }
-    out << "Distance :" << GetDistance() << "\n";
-    for (int i : {0, 1}) {
-      out << "Persistent Tag Surface " << i + 1 << " : " << feet_[i].face->GetSurface()->GetPersistentTag() << "\n";
-    }
-    failure = Converge();
-    out << (failure ? "Convergence Failed!!\n" : "Convergence OK!!\n");
+    Warn("TopOpInDistanceMaxWarning_ERR_5019");
+    return kFailed;
   }
-  if (!failure) return 0;
-  if (GetWarningMode() == VyrKroWarningOn) {
-    AppendWarning(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(failure)).get());
+  for (int i : {0, 1}) {
+    const VyrMathPoint& point = feet_[i].point;
+    out << "Point " << i + 1 << " : X : " << point.GetX() << " Y : " << point.GetY() << " Z : " << point.GetZ() << "\n";
   }
+  out << "Distance :" << GetDistance() << "\n";
+  for (int i : {0, 1}) {
+    out << "Persistent Tag Surface " << i + 1 << " : " << feet_[i].face->GetSurface()->GetPersistentTag() << "\n";
+  }
+  if (Converge()) {
+    out << "Convergence OK!!\n";
+    return 0;
+  }
+  out << "Convergence Failed!!\n";
+  Warn("TopOpInDistanceMaxWarning_ERR_5021");
   return kFailed;
+}
+
+void VyrNewtonConvergeDistanceSurSur::Warn(const char* key) {
+  if (GetWarningMode() != VyrKroWarningOn) return;
+  AppendWarning(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key)).get());
 }
 
 // ---- Start
@@ -144,9 +147,7 @@ void VyrNewtonConvergeDistanceSurSur::GetStep(const Foot (&feet)[2], double (&st
   VyrSolveLeast(4, 4, matrix, right, step);
 }
 
-const char* VyrNewtonConvergeDistanceSurSur::Converge() {
-  constexpr const char* kDidNotConverge = "TopOpInDistanceMaxWarning_ERR_5021";
-  constexpr const char* kLeftTheBody = "TopOpInDistanceMaxWarning_ERR_5020";
+bool VyrNewtonConvergeDistanceSurSur::Converge() {
   constexpr int kMostTurns = 100;
   constexpr double kSharpness = 1e-10;
   Foot feet[2] = {feet_[0], feet_[1]};
@@ -158,29 +159,30 @@ const char* VyrNewtonConvergeDistanceSurSur::Converge() {
       Foot& foot = feet[i];
       VyrSurface* const surface = foot.face->GetSurface();
       const VyrSurParam to(foot.at.GetU() + step[2 * i], foot.at.GetV() + step[2 * i + 1], surface);
-      if (!std::isfinite(to.GetU() + to.GetV())) return kDidNotConverge;
+      if (!std::isfinite(to.GetU() + to.GetV())) return false;
       VyrMathPoint point;
       if (!surface->GetLimits().IsContaining(to)) {
         DLS(surface, foot.at.GetU(), foot.at.GetV(), to.GetU(), to.GetV(), point);
-        if (!FindFoot(i, point, foot)) return kLeftTheBody;
-        continue;
+        if (FindFoot(i, point, foot)) continue;
+        Warn("TopOpInDistanceMaxWarning_ERR_5020");
+        return false;
       }
       S(surface, to, point);
       if (VyrLocateInFace(foot.face, to).position == -1) {
         foot = {point, foot.face, to};
       } else if (!FindFoot(i, point, foot)) {
-        return kDidNotConverge;
+        return false;
       }
     }
     const double now = feet[0].point.DistanceTo(feet[1].point);
     const bool isThere = std::abs(now - distance) <= kSharpness;
-    if (!isThere && !(now > distance)) return kDidNotConverge;
+    if (!isThere && !(now > distance)) return false;
     distance = now;
     if (!isThere) continue;
     std::copy(feet, feet + 2, feet_);
-    return nullptr;
+    return true;
   }
-  return kDidNotConverge;
+  return false;
 }
 
 // ---- Surfaces

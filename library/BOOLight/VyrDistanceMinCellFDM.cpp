@@ -33,6 +33,17 @@ bool AreNearestOnBorders(const VyrSurface* surface1, const VyrSurface* surface2)
   return surface1 == surface2 && shape1->IsATypeOf(VyrCanonicalSurface::kTypeId);
 }
 
+// Where they touch, their normals are parallel.
+bool AreCrossing(const VyrSurface* surface1, const VyrSurface* surface2, const VyrMathPoint& contact) {
+  constexpr double kTouching = 1e-3;
+  VyrSurParam at1, at2;
+  VyrMathVector normal1, normal2;
+  surface1->GetParam(contact, at1);
+  surface2->GetParam(contact, at2);
+  return !surface1->EvalNormal(at1, normal1) || !surface2->EvalNormal(at2, normal2) ||
+         !normal1.IsParallel(normal2, kTouching);
+}
+
 }  // namespace
 
 VyrDistanceMinCellFDM::VyrDistanceMinCellFDM(VyrGeoFactory& factory, VyrSoftwareConfiguration* configuration,
@@ -89,7 +100,9 @@ VyrNearestPlaces VyrDistanceMinCellFDM::Compute(CellFDM& element1, CellFDM& elem
       middle.SetParam(0.5, common);
       return {0.0, {PlaceOnEdge(edge1, middle), PlaceOnEdge(edge2, middle)}};
     }
-    if (edge1->GetCurve()->IsStraight() && edge2->GetCurve()->IsStraight()) return ComputeOnLineLine(edge1, edge2);
+    if (edge1->GetCurve()->IsStraight() && edge2->GetCurve()->IsStraight()) {
+      return ComputeOnLineLine(edge1, edge2, bound);
+    }
   }
 
   // The two sides of a wall are at one distance everywhere: once it is known there is nothing left to find.
@@ -116,7 +129,9 @@ VyrNearestPlaces VyrDistanceMinCellFDM::Compute(CellFDM& element1, CellFDM& elem
   }
   if (isOutside && !IsContact(best)) best.Improve(ComputeOnBorders(element1, element2, GetBoundAfter(best, bound)));
   if (isOutside && !IsContact(best)) best.Improve(ComputeOnMinima(element1, element2, GetBoundAfter(best, bound)));
-  if (IsContact(best) && cell1->GetDimension() == 2 && cell1->IsInfinite() && cell2->IsInfinite()) {
+  if (IsContact(best) && cell1->GetDimension() == 2 && cell1->IsInfinite() && cell2->IsInfinite() &&
+      AreCrossing(static_cast<VyrFace*>(cell1)->GetSurface(), static_cast<VyrFace*>(cell2)->GetSurface(),
+                  best.places[0].point)) {
     throw VyrTopOpInError("TopOpInDistanceMinIntersectionToInfinite_ERR_5014");
   }
   return best;
@@ -230,7 +245,7 @@ VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnSameCell(VyrCell* cell) const {
 // ------------------------------------------------------------------------------------------------------- Edges
 
 // Where the feet of the common perpendicular lie on both edges they are nearest, else an end of one of them is.
-VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnLineLine(VyrEdge* edge1, VyrEdge* edge2) const {
+VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnLineLine(VyrEdge* edge1, VyrEdge* edge2, double bound) const {
   struct Segment {
     Segment(VyrEdge* on) : edge(on) {
       edge->GetEndParams(start, end);
@@ -275,6 +290,7 @@ VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnLineLine(VyrEdge* edge1, VyrEdg
       }
     }
   }
+  if (bound >= 0 && least > bound) return {};
   VyrNearestPlaces found{least, {}};
   for (int i = 0; i < 2; ++i) {
     VyrCrvParam at = segments[i].start;

@@ -272,6 +272,13 @@ TEST_F(MinimumDistance, KeepsABoundAndRunsAgainOnOtherBodies) {
   Keep(first);
   Keep(second);
   EXPECT_THROW(op->ReplaceBody(near, box), VyrTopOpInError);
+
+  // Their boxes meet, they don't.
+  const Distance slanted = Make(Keep(MakePolyline(*factory_, {{0, 0, 0}, {20, 20, 0}})),
+                                Keep(MakePolyline(*factory_, {{10, 0, 0}, {30, 20, 0}})));
+  slanted->SetDistanceMax(5);
+  slanted->Run();
+  EXPECT_EQ(slanted->GetDistance(), -1);
 }
 
 TEST_F(MinimumDistance, OfCellsAndDomainsLeavesThemAsTheyAre) {
@@ -289,6 +296,13 @@ TEST_F(MinimumDistance, OfCellsAndDomainsLeavesThemAsTheyAre) {
     faces->GetSupportCells(first, second);
     EXPECT_EQ(first, floor);
     EXPECT_EQ(second, roof);
+    VyrListPtrVyrBody holders;
+    roof->GetBodies(holders);
+    for (VyrBody* holder : holders) {
+      if (holder != box) faces->ReplaceBody(holder, sheet);
+    }
+    faces->Run();
+    EXPECT_EQ(faces->GetDistance(), 0);
     EXPECT_NEAR(Make<VyrCell>(CellAt<VyrVertex>(box, {10, 20, 0}), edge, VyrSkillBasic)->GetDistance(),
                 std::hypot(10, 20), 1e-9);
     EXPECT_EQ(Make<VyrDomain>(ShellOf(box), ShellOf(sheet), VyrSkillBasic)->GetDistance(), 0);
@@ -388,6 +402,7 @@ TEST_F(MinimumDistance, OfPlanesWithoutEndIsRefusedWhereTheyCross) {
   const VyrMathVector x(2e6, 0, 0), y(0, 2e6, 0), z(0, 0, 2e6);
   VyrBody* const floor = Keep(MakeSheet(*factory_, {-1e6, -1e6, 0}, x, y));
   EXPECT_NEAR(Measure(floor, Keep(MakeSheet(*factory_, {-1e6, -1e6, 5}, x, y))).distance, 5, 1e-9);
+  EXPECT_NEAR(Measure(floor, Keep(MakeSheet(*factory_, {-1e6, -1e6, 0}, y, x))).distance, 0, 1e-9);
   EXPECT_NEAR(Measure(floor, Keep(MakeBox(*factory_, {3, 4, 7}, 1, 1, 1))).distance, 7, 1e-9);
   EXPECT_THROW(Make(floor, Keep(MakeSheet(*factory_, {0, -1e6, -1e6}, y, z)), VyrSkillBasic), VyrTopOpInError);
 }
