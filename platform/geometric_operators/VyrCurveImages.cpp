@@ -150,11 +150,11 @@ void AddToTurns(const VyrGeoView& surface, double resolution, const Image& image
 
 VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
                                   const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction, double bound,
-                                  double resolution) {
+                                  double resolution, bool isLayDown) {
   const std::shared_ptr<const VyrGeoView> onCurve = VyrMakeView(curve, &curveLimits);
   const std::shared_ptr<const VyrGeoView> onSurface = MakeViewUpToPoles(surface, surfaceLimits);
   const VyrSurLimits wide = Widen(*onSurface, surface, resolution);
-  VyrCurveProjector projector(onCurve, VyrMakeView(surface, &wide), resolution, direction, bound);
+  VyrCurveProjector projector(onCurve, VyrMakeView(surface, &wide), resolution, direction, bound, isLayDown);
   projector.Run();
 
   VyrCurveImages found;

@@ -9,7 +9,8 @@ struct VyrCurveImages {
   std::vector<VyrCurveProjector::Point> points;
 };
 
-// Without a direction square to the surface. No image is farther from the curve than the bound.
+// Without a direction square to the surface. No image is farther from the curve than the bound. In a
+// lay-down a curve that only passes the surface has a point there.
 VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
                                   const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction, double bound,
-                                  double resolution);
+                                  double resolution, bool isLayDown);

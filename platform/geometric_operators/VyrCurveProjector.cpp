@@ -107,13 +107,14 @@ private:
 };
 
 VyrCurveProjector::VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, std::shared_ptr<const VyrGeoView> surface,
-                                     double resolution, const VyrMathDirection* direction, double bound)
+                                     double resolution, const VyrMathDirection* direction, double bound, bool isLayDown)
     : surface_(std::move(surface)),
       tree_(surface_),
       curve_(VyrLeadThroughPoles(std::move(curve), tree_, direction, bound, resolution)),
       curveTree_(curve_),
       resolution_(resolution),
       bound_(bound),
+      isLayDown_(isLayDown),
       equations_(std::make_unique<Equations>(*curve_, *surface_, direction)) {}
 
 VyrCurveProjector::~VyrCurveProjector() = default;
@@ -394,7 +395,7 @@ void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
 // A curve that lies near a surface leaves the bound slowly, if at all. One that passes rises halfway out by at least an
 // eighth of the bound, on each side on which it leaves.
 bool VyrCurveProjector::OnlyPasses(const Image& image, std::size_t& nearest) const {
-  if (bound_ >= VyrMathInfinite) return false;
+  if (!isLayDown_) return false;
   const std::vector<VyrTraceNode>& nodes = image.nodes;
   const auto getDistance = [&](std::size_t i) { return equations_->GetDistance(nodes[i].x); };
   for (std::size_t i = 1; i < nodes.size(); ++i) {

@@ -17,14 +17,15 @@ public:
     double distance = 0;  // the largest one at the nodes
   };
 
-  // Null: square to the surface.
+  // Without a direction square to the surface. Where the curve only passes the surface within the bound of a lay-down
+  // there is a point, no image.
   VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, std::shared_ptr<const VyrGeoView> surface,
-                    double resolution, const VyrMathDirection* direction, double bound);
+                    double resolution, const VyrMathDirection* direction, double bound, bool isLayDown);
   ~VyrCurveProjector();
 
   void Run();
   const std::vector<Image>& GetImages() const { return images_; }
-  // A place alone: where the curve only passes within the bound, or the image of the whole curve when that is one
+  // A place alone: where the curve only passes, or the image of the whole curve when that is one
   // point.
   struct Point {
     VyrTraceNode at;
@@ -55,6 +56,7 @@ private:
   std::shared_ptr<const VyrGeoView> curve_;
   VyrPieceTree curveTree_;
   double resolution_, bound_;
+  bool isLayDown_;
   std::unique_ptr<Equations> equations_;
   std::unique_ptr<VyrTracer> tracer_;
   std::vector<Image> images_;

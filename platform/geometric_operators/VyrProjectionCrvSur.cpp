@@ -34,10 +34,12 @@ void VyrProjectionCrvSur::Solve() {
   images_.clear();
   isWholeCurve_ = false;
   const Input &source = inputs_[0], &target = inputs_[1];
+  // A curve exactly as far away as the bound counts.
+  const double reach = maxDistance_ + GetResolution() / 100;
   const VyrCurveImages found = VyrFindCurveImages(
       source.curve, source.curveLimits.GetState() == 0 ? source.curveLimits : source.curve->GetLimits(), target.surface,
       target.surfaceLimits.GetState() == 0 ? target.surfaceLimits : target.surface->GetLimits(), direction_.get(),
-      isLaidDown_ ? tolerance_ : maxDistance_, GetResolution());
+      isLaidDown_ ? tolerance_ : reach, GetResolution(), isLaidDown_);
   const auto makePlace = [&](const VyrTraceNode& node) {
     Place place;
     place.at[0][0] = node.x[0];
@@ -92,13 +94,36 @@ VyrMathSetOfPointsND* VyrProjectionCrvSur::GetCurveMap() {
   return &map_;
 }
 
+// Distance of a place of the solution from the one on the source that it is the image of, sought between two parameters
+// from a first guess.
+double VyrProjectionCrvSur::MeasureAt(VyrPCurve* solution, double at, double low, double high, double guess) const {
+  const VyrCrvParam param(at, solution);
+  const VyrMathPoint image = solution->EvalPoint(param);
+  VyrMathVector along;
+  if (direction_) {
+    along = *direction_;
+  } else {
+    inputs_[1].surface->EvalNormal(solution->EvalSurParam(param), along);
+  }
+  const std::shared_ptr<const VyrGeoView> source = VyrMakeView(inputs_[0].curve);
+  VyrGeoJet jet;
+  constexpr int kSteps = 5;
+  for (int i = 0; i <= kSteps; ++i) {
+    source->Eval(&guess, 1, jet);
+    const VyrMathVector way = jet.point - image;
+    const VyrMathVector miss = way - along * (way * along), slope = jet.d[0] - along * (jet.d[0] * along);
+    if (slope.SquareNorm() == 0) break;
+    guess = std::clamp(guess - (miss * slope) / slope.SquareNorm(), low, high);
+  }
+  return image.DistanceTo(source->EvalPoint(&guess));
+}
+
 double VyrProjectionCrvSur::GetDistanceOf(VyrPCurve* solution, const VyrCrvLimits& limits) {
   const auto image = std::find_if(images_.begin(), images_.end(), [&](const Image& one) {
     return std::find(one.made.begin(), one.made.end(), solution) != one.made.end();
   });
   if (!solution || image == images_.end()) throw VyrKroInputError("GeoOpInputForeignCurve_ERR_107");
   FillMap(*image);
-  const std::shared_ptr<const VyrGeoView> source = VyrMakeView(inputs_[0].curve);
   const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
   constexpr int kSteps = 4;  // between two pairs of the map
   double largest = 0;
@@ -107,8 +132,8 @@ double VyrProjectionCrvSur::GetDistanceOf(VyrPCurve* solution, const VyrCrvLimit
     const double start = std::max(from[1], low), end = std::min(to[1], high);
     for (int k = 0; start <= end && k <= kSteps; ++k) {
       const double at = std::lerp(start, end, double(k) / kSteps);
-      double onSource = std::lerp(from[0], to[0], (at - from[1]) / (to[1] - from[1]));
-      largest = std::max(largest, VyrFindNear(*source, solution->EvalPoint({at, solution}), &onSource));
+      const double guess = std::lerp(from[0], to[0], (at - from[1]) / (to[1] - from[1]));
+      largest = std::max(largest, MeasureAt(solution, at, from[0], to[0], guess));
     }
   }
   return largest;

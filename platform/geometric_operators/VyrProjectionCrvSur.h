@@ -24,7 +24,7 @@ public:
   VyrPCurve* GetPCurve(int which = 1) override;
   // Pairs (parameter on the source, parameter on the p-curve) of the present stretch, rising; the operator's own.
   VyrMathSetOfPointsND* GetCurveMap();
-  // Largest distance of the source from one of the p-curves within limits of the p-curve.
+  // Largest distance between source and image on one of the p-curves within limits of the p-curve.
   double GetDistanceOf(VyrPCurve* solution, const VyrCrvLimits& limits);
   // For a place: 1 when the whole curve shrinks to that point.
   int GetPointFlag();
@@ -41,6 +41,7 @@ private:
   };
 
   void FillMap(const Image& image);
+  double MeasureAt(VyrPCurve* solution, double at, double low, double high, double guess) const;
 
   std::unique_ptr<VyrMathDirection> direction_;
   bool isLaidDown_ = false, isWholeCurve_ = false;

@@ -141,7 +141,7 @@ VyrBody* VyrPolyProjectOper::ProjectWires(const VyrListPtrVyrBody& inputs, VyrTo
   project.SetSmartContext(nearest_);
   project.SetFreezeMode(0);
   project.Run();
-  VyrBody* const result = project.GetResult();
+  VyrBody* const result = project.GetResult(data.GetJournal());
   if (!result) return GetFactory()->CreateBody();
   if (extrapolation_) VyrStraightExtension(inputs[2]).Extend(result);
 

@@ -71,7 +71,7 @@ void VyrTopLayOnShell::LayWires(VyrWireImages& images) {
 // A vertex inside a face that separates nothing but two pieces of one curve goes.
 void VyrTopLayOnShell::Simplify(VyrWireImages& images) {
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-  VyrEdgeJoiner joiner(target_, nullptr, false, journal.get(), nullptr);
+  VyrEdgeJoiner joiner(target_, nullptr, true, journal.get(), nullptr);
   for (const VyrWireImages::End& end : images.GetEnds()) {
     if (end.carrier && end.carrier->GetDimension() == 2) joiner.Remove(end.vertex);
   }

@@ -516,7 +516,8 @@ void VyrWireImages::AddLosses(const Place& from, const Place& to) {
   }
 }
 
-// Each piece goes on in the one that starts where it ends, the next one on the wire when there are several.
+// Each piece goes on in the one that starts where it ends, the next one on the wire when there are several. Images on
+// two sides of a round body may meet too, but an open wire never comes back to its start.
 std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
   const int count = static_cast<int>(pieces_.size());
   std::vector<std::vector<int>> starting(nodes_.Size()), ending(nodes_.Size());
@@ -530,6 +531,7 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
     int best = -1;
     double nearest = VyrMathInfinite;
     for (const int i : starting[piece.nodes[1]]) {
+      if (!isClosed_ && !IsInOrder(piece, pieces_[i])) continue;
       const double way =
           GetSourcePoint(piece.step, piece.to).DistanceTo(GetSourcePoint(pieces_[i].step, pieces_[i].from));
       if ((used[i] && i != first) || way >= nearest) continue;

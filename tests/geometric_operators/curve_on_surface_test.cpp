@@ -168,6 +168,26 @@ TEST_F(CurveOnSurface, LaysDownWhatLiesOnTheSurface) {
   }
 }
 
+// From source to image, not to the nearest place of the other curve. What is exactly as far away as the bound counts.
+TEST_F(CurveOnSurface, TellsHowFarTheCurveHasGone) {
+  const VyrMathDirection aslant(1, 0, -1);
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 2), VyrMathPoint(8, 0, 8)));
+  VyrCurve* const level = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 5), VyrMathPoint(8, 3, 5)));
+  const struct {
+    VyrCurve* curve;
+    const VyrMathDirection* direction;
+    double distance;  // of the end, or the bound that cuts the image off
+  } cases[] = {{line, nullptr, 8}, {line, &aslant, 8 * std::sqrt(2)}, {level, nullptr, 5}, {line, nullptr, 6}};
+  for (const auto& one : cases) {
+    const std::unique_ptr<VyrProjectionCrvSur> projection = Project(one.curve, Plane({}, kZ), one.direction);
+    projection->SetMaxDistance(one.distance);
+    projection->BeginningCurve();
+    ASSERT_TRUE(projection->NextCurve());
+    VyrPCurve* const image = Keep(projection->GetPCurve());
+    EXPECT_NEAR(projection->GetDistanceOf(image, image->GetLimits()), one.distance, 1e-3);
+  }
+}
+
 // The image ends exactly at the limits, however narrow the tolerance is beside them.
 TEST_F(CurveOnSurface, LaysDownAsFarAsTheLimitsReach) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));

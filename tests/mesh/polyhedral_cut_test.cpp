@@ -158,8 +158,13 @@ TEST_F(PolyhedralCut, PointsAndWiresAreProjected) {
       const std::unique_ptr<VyrPolyProjectOper> project(
           VyrCreatePolyDirectionalProjectionTopOper(&factory_, &data_, source, box, &down));
       project->SetNearestMode(nearest);
+      const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+      project->SetJournal(journal.get());
       project->Run();
       ASSERT_NE(project->GetResult(), nullptr);
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(project->GetResult()->GetDomain(1)->GetCell(1), origins, 1);
+      EXPECT_TRUE(origins.Locate(source->GetDomain(1)->GetCell(1)));
       EXPECT_EQ(project->GetResult()->GetNbDomains(), nearest ? 1 : 2);
       VyrListPtrVyrDomain domains;
       VyrRawColldouble distances;

@@ -185,6 +185,25 @@ TEST_F(LayOnShell, ARingAroundACylinderStaysClosed) {
   EXPECT_NEAR(GetLength(result), 10 * Vyr2PI, 1e-3);
 }
 
+// The near and the far image of half a ring meet at both ends.
+TEST_F(LayOnShell, ImagesOnTwoSidesOfACylinderStayApart) {
+  VyrBody* const cylinder = MakeCylinder(factory_, VyrMathAxis(), 5, 20);
+  VyrBody* const arc = MakeArcs(factory_, VyrMathAxis({0, 0, 7}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 6, 0.3, VyrPI + 0.3);
+  VyrTopProjectWiresOnShell project(&factory_, &data_, nullptr, arc, cylinder, false);
+  project.Run();
+  ASSERT_EQ(project.GetResult()->GetNbDomains(), 2);
+  for (const int i : {1, 2}) EXPECT_FALSE(project.GetResult()->GetDomain(i)->IsClosed());
+}
+
+TEST_F(LayOnShell, PiecesOfOneLineBecomeOneEdge) {
+  VyrBody* const sheet = MakeSheet(factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0});
+  VyrBody* const line = MakePolyline(factory_, {{1, 2, 3}, {4, 2, 3}, {9, 2, 3}});
+  VyrTopProjectWiresOnShell project(&factory_, &data_, nullptr, line, sheet, false);
+  project.SetSimplification(true);
+  project.Run();
+  EXPECT_EQ(project.GetResult()->GetNbCells(1), 1);
+}
+
 TEST_F(LayOnShell, TheNearestImageOfARingRoundABoxGoesRoundOnce) {
   VyrBody* box = MakeBox(factory_, VyrMathO, 10, 8, 6);
   VyrBody* ring = MakePolyline(factory_, {{-1, -1, 3}, {11, -1, 3}, {11, 9, 3}, {-1, 9, 3}}, true);
