@@ -8,3 +8,8 @@ int VyrEnhancedDistanceTool::ValidateInitSide(VyrCurve*, VyrCrvParam&, VyrSurfac
                                               double*) {
   return -1;
 }
+
+void VyrEnhancedDistanceTool::FindSupportFaces(VyrEdge*, VyrListPtrVyrCell& faces, VyrRawCollint& orientations) {
+  faces.RemoveAll();
+  orientations.RemoveAll();
+}

@@ -13,6 +13,9 @@ public:
   // here.
   virtual int ValidateInitSide(VyrCurve* guide, VyrCrvParam& onGuide, VyrSurface* surface, VyrSurParam& onSurface,
                                double distance, double* unused, double* measure);
+  // The faces that carry an edge of the guide, each with its orientation; none for a tool that knows of no faces, as
+  // here.
+  virtual void FindSupportFaces(VyrEdge* edge, VyrListPtrVyrCell& faces, VyrRawCollint& orientations);
 
 protected:
   VyrSoftwareConfiguration* GetConfiguration() const { return configuration_.get(); }

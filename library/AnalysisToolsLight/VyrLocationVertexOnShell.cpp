@@ -1,0 +1,16 @@
+#include "VyrLocationVertexOnShell.h"
+
+#include "VyrShell.h"
+#include "VyrVertexInVolume.h"
+
+VyrLocationVertexOnShell::VyrLocationVertexOnShell(VyrGeoFactory* factory, VyrTopData* topData, const VyrBody* located,
+                                                   VyrVertexInVolume* vertexDomain, const VyrBody* support,
+                                                   VyrShell* shell)
+    : VyrLocationTopology(factory, topData, located, vertexDomain, support, shell, 0) {}
+
+int VyrLocationVertexOnShell::Run() {
+  if (hasRun_) return 0;
+  hasRun_ = true;
+  result_ = FindOnShell(GetLocatedVertex());
+  return result_ != nullptr;
+}

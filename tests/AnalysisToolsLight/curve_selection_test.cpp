@@ -1,0 +1,133 @@
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrEnhancedDistanceTool.h"
+#include "VyrLine.h"
+#include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrSelectCurveParallelTool.h"
+#include "VyrSimCurve.h"
+#include "VyrSurface.h"
+
+namespace {
+
+// A distance tool that only tells its kind, and one face that it knows by itself.
+class GivenDistance : public VyrEnhancedDistanceTool {
+public:
+  GivenDistance(VyrGeoFactory* factory, short type, short side, VyrFace* face = nullptr)
+      : VyrEnhancedDistanceTool(nullptr, factory, nullptr), type_(type), face_(face) {
+    SetSide(side);
+  }
+  short GetType() const override { return type_; }
+  VyrParallelComputer* GetParallelComputer(VyrCurve*, VyrCrvLimits&, int, unsigned char, VyrSurface*, VyrSurLimits&,
+                                           int, unsigned char, VyrParallelConnectTool*, VyrMathSetOfPointsND*,
+                                           unsigned char) override {
+    return nullptr;
+  }
+  VyrKroOperator* GetProjectOpe(VyrGeoFactory*, VyrTopData*, VyrGeometry*, VyrGeometry*) override { return nullptr; }
+  VyrKroOperator* GetDistOpe(VyrGeoFactory*, VyrTopData*, VyrGeometry*, VyrGeometry*) override { return nullptr; }
+  void FindSupportFaces(VyrEdge*, VyrListPtrVyrCell& faces, VyrRawCollint& orientations) override {
+    faces = {face_};
+    orientations = {-1};
+  }
+
+private:
+  short type_;
+  VyrFace* face_;
+};
+
+class CurveSelection : public CellsTest {
+protected:
+  struct Choice {
+    VyrCurve* curve = nullptr;
+    short orientation = 0;
+    VyrCrvLimits limits;
+    VyrFace* face = nullptr;
+    short faceOrientation = 0;
+  };
+  Choice Choose(VyrEdge* edge, VyrBody* wire, VyrDistanceTool& distance) {
+    Choice choice;
+    VyrSelectCurveParallelTool(factory_, &data_, wire, strip_, &distance)
+        .GetCurveAndLimits(edge, choice.curve, choice.orientation, choice.limits, choice.face, choice.faceOrientation);
+    return choice;
+  }
+
+  // Between the two faces, either an edge of the strip itself or one with a line of its own that runs the other way.
+  VyrBody* MakeWire(bool isOwn, short sense) {
+    VyrBody* wire = nullptr;
+    if (isOwn) {
+      const VyrMathPoint start(10, 0, 0), end(10, 8, 0);
+      VyrListPtrVyrCurve curves{factory_->CreateLine(end, start)};
+      for (const VyrFace* const face : CellsOf<VyrFace>(strip_)) {
+        VyrSurParam from, to;
+        face->GetSurface()->GetParam(start, from);
+        face->GetSurface()->GetParam(end, to);
+        curves.Append(factory_->CreatePLine(face->GetSurface(), from, to));
+      }
+      wire = MakeWireBody(*factory_, {VyrGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSimCurve(
+                                         curves, {1, -1, -1})});
+    } else {
+      wire = factory_->CreateBody();
+      VyrWire* const domain = wire->CreateWire();
+      domain->AddCell(CellAt<VyrEdge>(strip_, {10, 4, 0}));
+      wire->AddDomain(domain);
+    }
+    if (sense == -1) wire->GetDomain(1)->Reverse();
+    return Keep(wire);
+  }
+
+  VyrBody* const strip_ = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
+};
+
+}  // namespace
+
+TEST_F(CurveSelection, BetweenTwoFacesTheSideOfTheParallelDecides) {
+  VyrShell* const shell = ShellOf(strip_);
+  for (int i = 0; i < 16; ++i) {
+    SCOPED_TRACE(i);
+    const bool isOwn = i & 1;
+    const short sense = i & 2 ? 1 : -1, side = i & 4 ? 1 : -1;
+    if (i == 8) shell->Reverse();
+    VyrBody* const wire = MakeWire(isOwn, sense);
+    VyrEdge* const edge = CellsOf<VyrEdge>(wire)[1];
+    GivenDistance distance(factory_, 3, side);
+    const Choice choice = Choose(edge, wire, distance);
+
+    short inShell = 1;
+    VyrFace* const first = static_cast<VyrFace*>(shell->GetCell(1, &inShell));
+    VyrMathVector up, along;
+    ASSERT_TRUE(first->EvalNormal(first->GetSurface()->GetDefaultParam(), up));
+    along = static_cast<VyrWire*>(wire->GetDomain(1))->GetTangentAtEnd(1, 1);
+    const VyrMathVector left = up * inShell ^ along;
+    EXPECT_EQ(choice.face, CellAt<VyrFace>(strip_, VyrMathPoint(10, 4, 0) + left * (5 * side)));
+
+    // A curve in space is kept; one that lies on the faces is taken there.
+    ASSERT_NE(choice.curve, nullptr);
+    EXPECT_EQ(choice.curve, isOwn ? static_cast<VyrCurve*>(edge->GetCurve()) : edge->GetCurve()->GetPCurve(choice.face->GetSurface()));
+    VyrCrvParam middle;
+    middle.SetParam(0.5, choice.limits);
+    EXPECT_LT(choice.curve->EvalPoint(middle).DistanceTo({10, 4, 0}), 1e-6);
+    EXPECT_GT(choice.curve->EvalFirstDerivative(middle) * along * choice.orientation, 0);
+  }
+}
+
+TEST_F(CurveSelection, AToolThatKnowsItsFacesIsAsked) {
+  VyrBody* const wire = MakeWire(true, -1);
+  VyrEdge* const edge = CellsOf<VyrEdge>(wire)[1];
+  VyrFace* const face = CellsOf<VyrFace>(strip_)[2];
+  GivenDistance distance(factory_, 5, 1, face);
+  const Choice choice = Choose(edge, wire, distance);
+  EXPECT_EQ(choice.curve, edge->GetCurve());
+  EXPECT_EQ(choice.orientation, -1);
+  EXPECT_EQ(choice.face, face);
+  EXPECT_EQ(choice.faceOrientation, -1);
+
+  // Without a place in the wire the orientation is not known.
+  VyrBody* const other = MakeWire(true, 1);
+  EXPECT_EQ(Choose(CellsOf<VyrEdge>(other)[1], wire, distance).orientation, 2);
+  EXPECT_EQ(Choose(nullptr, wire, distance).orientation, 2);
+  VyrCurve* curve = nullptr;
+  short orientation = 0;
+  VyrSelectCurveTool(factory_, &data_).GetCurve(edge, curve, orientation);
+  EXPECT_EQ(curve, edge->GetCurve());
+  EXPECT_EQ(orientation, 1);
+}
