@@ -66,9 +66,17 @@ VyrVertex* VyrLocationTopology::Next(VyrVertex* previous) {
   return previous ? nullptr : GetLocatedVertex();
 }
 
+bool VyrLocationTopology::StartRun() {
+  if (std::exchange(hasRun_, true)) return false;
+  // One look at the support for all cells; from then on their links tell.
+  locatedDomain_->IsLyingOn(supportDomain_);
+  return true;
+}
+
 VyrCell* VyrLocationTopology::FindKnownSupport(VyrCell* cell) const {
   if (!cell) return VyrKronull(), nullptr;
   if (cell->IsIn(supportDomain_)) return cell;
+  if (!cell->HasLyingLinks()) return nullptr;
   VyrListPtrVyrCell carriers;
   cell->GetLyingOnCells(const_cast<VyrBody*>(support_), carriers);
   for (VyrCell* const carrier : carriers) {
@@ -77,16 +85,33 @@ VyrCell* VyrLocationTopology::FindKnownSupport(VyrCell* cell) const {
   return nullptr;
 }
 
-VyrCell* VyrLocationTopology::FindOnShell(VyrVertex* vertex) const {
+std::vector<VyrFace*> VyrLocationTopology::FindFacesNear(const VyrCell* cell) {
+  if (!faceBoxes_) {
+    std::vector<VyrMathBox> boxes(supportDomain_->GetNbCells());
+    for (int i = 0; i < supportDomain_->GetNbCells(); ++i) supportDomain_->GetCell(i + 1)->GetBoundingBox(boxes[i]);
+    faceBoxes_.emplace(boxes);
+  }
+  VyrMathBox box;
+  cell->GetBoundingBox(box);
+  std::vector<VyrFace*> faces;
+  for (const int i : faceBoxes_->Find(box, cell->GetTolerance().GetResolution()))
+    faces.push_back(static_cast<VyrFace*>(supportDomain_->GetCell(i + 1)));
+  return faces;
+}
+
+VyrCell* VyrLocationTopology::FindOnShell(VyrVertex* vertex) {
   if (VyrCell* const known = FindKnownSupport(vertex)) return known;
   const VyrPoint* const point = vertex ? vertex->GetPoint() : nullptr;
+  if (!point) return nullptr;
+  const std::vector<VyrFace*> faces = FindFacesNear(vertex);
   // By its points on surfaces, and by those on curves.
   VyrCell* found[2] = {nullptr, nullptr};
-  for (int i = 1; point && i <= point->GetNbPoints(); ++i) {
+  for (int i = 1; i <= point->GetNbPoints(); ++i) {
     const VyrPoint* const member = point->GetPoint(i);
     VyrCell*& kind = found[member->IsATypeOf(VyrPointOnSurface::kTypeId) ? 0 : 1];
-    for (int k = 1; !kind && k <= supportDomain_->GetNbCells(); ++k)
-      kind = FindOnFace(*member, static_cast<VyrFace*>(supportDomain_->GetCell(k)));
+    for (VyrFace* const face : faces) {
+      if (!kind) kind = FindOnFace(*member, face);
+    }
   }
   if (found[0] && found[1] && found[0] != found[1]) return nullptr;
   return found[0] ? found[0] : found[1];

@@ -9,8 +9,7 @@ VyrLocationVertexOnShell::VyrLocationVertexOnShell(VyrGeoFactory* factory, VyrTo
     : VyrLocationTopology(factory, topData, located, vertexDomain, support, shell, 0) {}
 
 int VyrLocationVertexOnShell::Run() {
-  if (hasRun_) return 0;
-  hasRun_ = true;
+  if (!StartRun()) return 0;
   result_ = FindOnShell(GetLocatedVertex());
   return result_ != nullptr;
 }

@@ -13,8 +13,7 @@ VyrLocationVertexOnWire::VyrLocationVertexOnWire(VyrGeoFactory* factory, VyrTopD
     : VyrLocationTopology(factory, topData, located, vertexDomain, support, wire, 0) {}
 
 int VyrLocationVertexOnWire::Run() {
-  if (hasRun_) return 0;
-  hasRun_ = true;
+  if (!StartRun()) return 0;
   VyrVertex* const vertex = GetLocatedVertex();
   result_ = FindKnownSupport(vertex);
   if (!result_ && vertex && vertex->GetPoint()) result_ = FindAt(vertex->GetMathPoint());

@@ -80,8 +80,7 @@ VyrLocationWireOnShell::VyrLocationWireOnShell(VyrGeoFactory* factory, VyrTopDat
 // ---- Run
 
 int VyrLocationWireOnShell::RunOperator() {
-  if (hasRun_) return 0;
-  hasRun_ = true;
+  if (!StartRun()) return 0;
   for (int i = 1; i <= locatedDomain_->GetNbCells(); ++i) {
     Located located;
     if (!Locate(static_cast<VyrEdge*>(locatedDomain_->GetCell(i)), located)) return vyrkroerror(), 0;
@@ -113,8 +112,7 @@ VyrCell* VyrLocationWireOnShell::FindSupport(VyrEdge* edge) {
       GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Sweep_FindBestFaceWhenSupportShare;
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrFace* partly = nullptr;
-  for (int i = 1; i <= supportDomain_->GetNbCells(); ++i) {
-    auto* const face = static_cast<VyrFace*>(supportDomain_->GetCell(i));
+  for (VyrFace* const face : FindFacesNear(edge)) {
     VyrSurface* const surface = face->GetSurface();
     for (VyrPCurve* pcurve = curve->GetPCurve(surface); pcurve; pcurve = curve->GetPCurve(surface, pcurve)) {
       const Place place = FindPlace(edge, pcurve, face);

@@ -46,8 +46,8 @@ VyrExtKroReplay* VyrTopTopOperator::IsRecordable(short& major, short& minor) {
 }
 
 void VyrTopTopOperator::RequireDefinitionOfInputAndOutputObjects() {
-  for (VyrGeometry* const input : {static_cast<VyrGeometry*>(body_), static_cast<VyrGeometry*>(edge_),
-                                   static_cast<VyrGeometry*>(face_)}) {
+  for (VyrGeometry* const input :
+       {static_cast<VyrGeometry*>(body_), static_cast<VyrGeometry*>(edge_), static_cast<VyrGeometry*>(face_)}) {
     if (input) AddInputObject(input, VyrTopCheckJournalInputObject);
   }
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();

@@ -94,9 +94,7 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
   // A break that opens no gap beside the wire.
   double squareSine = 0;
   const double offset = GetOffset(law_, position, after.at);
-  const auto staysClosed = [&] {
-    return offset * offset * squareSine < wire_->GetTolerance().GetSquareResolution();
-  };
+  const auto staysClosed = [&] { return offset * offset * squareSine < wire_->GetTolerance().GetSquareResolution(); };
 
   bool isTangent = false, isSmooth = false, isG1 = false;
   if (common && (!selectTool_ || acceptsSmoothVertices_)) {

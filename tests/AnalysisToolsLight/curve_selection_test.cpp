@@ -1,12 +1,15 @@
 #include "CellsTest.h"
 #include "TestBodies.h"
+#include "VyrCylinder.h"
 #include "VyrEnhancedDistanceTool.h"
 #include "VyrLine.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrSelectCurveParallelTool.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
+#include "VyrWireAnalysis.h"
 
 namespace {
 
@@ -102,7 +105,8 @@ TEST_F(CurveSelection, BetweenTwoFacesTheSideOfTheParallelDecides) {
 
     // A curve in space is kept; one that lies on the faces is taken there.
     ASSERT_NE(choice.curve, nullptr);
-    EXPECT_EQ(choice.curve, isOwn ? static_cast<VyrCurve*>(edge->GetCurve()) : edge->GetCurve()->GetPCurve(choice.face->GetSurface()));
+    EXPECT_EQ(choice.curve, isOwn ? static_cast<VyrCurve*>(edge->GetCurve())
+                                  : edge->GetCurve()->GetPCurve(choice.face->GetSurface()));
     VyrCrvParam middle;
     middle.SetParam(0.5, choice.limits);
     EXPECT_LT(choice.curve->EvalPoint(middle).DistanceTo({10, 4, 0}), 1e-6);
@@ -130,4 +134,27 @@ TEST_F(CurveSelection, AToolThatKnowsItsFacesIsAsked) {
   VyrSelectCurveTool(factory_, &data_).GetCurve(edge, curve, orientation);
   EXPECT_EQ(curve, edge->GetCurve());
   EXPECT_EQ(orientation, 1);
+}
+
+// The middle ring of a half cylinder in four faces, made of two of its edges.
+TEST_F(CurveSelection, AWireIsSmoothOnTheFacesToo) {
+  VyrBody* const pipe =
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, 0, 10), 2, 2));
+  VyrBody* const body = Keep(factory_->CreateBody());
+  VyrWire* const ring = body->CreateWire();
+  const double side = 5 * std::sqrt(0.5);
+  for (const double x : {side, -side}) {
+    VyrEdge* const edge = CellAt<VyrEdge>(pipe, {x, side, 5});
+    ring->AddCell(edge,
+                  edge->GetStartVertex()->GetMathPoint().GetX() > edge->GetEndVertex()->GetMathPoint().GetX() ? 1 : -1);
+  }
+  body->AddDomain(ring);
+  for (const short sideOfParallel : {1, -1}) {
+    GivenDistance distance(factory_, 3, sideOfParallel);
+    VyrSelectCurveParallelTool selector(factory_, &data_, ring, pipe, &distance);
+    VyrWireAnalysis analysis(ring, nullptr, 1, level_);
+    analysis.SetSelectTool(&selector);
+    EXPECT_EQ(analysis.IsG1(1e-6), 1);
+    EXPECT_EQ(analysis.IsG2(0.999), 1);
+  }
 }

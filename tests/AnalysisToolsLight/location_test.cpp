@@ -1,4 +1,5 @@
 #include "CellsTest.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroReplayContext.h"
@@ -126,6 +127,25 @@ TEST_F(Location, OfOwnAndOfShortEdges) {
   VyrBody* const laid = Keep(MakeWireBody(*factory_, {Line(1, {5, 5, 0}, {5.0005, 5, 0})}));
   VyrLocationWireOnShell location = MakeLocation(laid, 1);
   EXPECT_EQ(Locate(location, 1), std::vector<Answer>(1, {"face 1", {"face 1", "face 1"}}));
+}
+
+// The corners at (5, 0) and (5, 5) part an edge that runs through them, but it does not leave the face.
+TEST_F(Location, OfEdgesInSeveralPieces) {
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {5, 0}, {10, 0}, {10, 5}, {5, 5}, {5, 10}, {0, 10}})});
+  VyrBody* const corner = Keep(parts.MakeShell());
+  const std::tuple<VyrSurParam, VyrSurParam, VyrCell*> cases[] = {
+      {{8, 5}, {2, 5}, CellsOf<VyrFace>(corner)[1]}, {{1, 0}, {9, 0}, CellAt<VyrEdge>(corner, {2.5, 0, 0})}};
+  for (const auto& [from, to, expected] : cases) {
+    VyrBody* const wire = Keep(MakeWireBody(*factory_, {factory_->CreatePLine(plane, from, to)}));
+    VyrLocationWireOnShell location(factory_, &data_, wire, wire->GetDomain(1), corner, ShellOf(corner), 0);
+    EXPECT_EQ(location.Run(), 1);
+    EXPECT_NE(location.Next(nullptr, nullptr), nullptr);
+    VyrCell* support = nullptr;
+    location.GetResult(&support, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(support, expected);
+  }
 }
 
 TEST_F(Location, OfVertices) {
