@@ -1,6 +1,6 @@
 #include "LocationRecord.h"
 
-#include <memory>
+#include <limits>
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -8,9 +8,9 @@
 #include "VyrFace.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
-#include "VyrKroYrkScaleManager.h"
 #include "VyrKronull.h"
 #include "VyrLocationWireOnShell.h"
+#include "VyrRecordReader.h"
 #include "VyrReplay.h"
 #include "VyrShell.h"
 #include "VyrTopTopOperator.h"
@@ -31,12 +31,8 @@ void TellLong(const char* way, int value, const char* key) {
 
 }  // namespace
 
-LocationRecordWriter::LocationRecordWriter(VyrKroStream& stream) : stream_(stream) {
-  stream_.OpenWriteStreamHeader(position_, version_);
-  WriteShort(kVersion, "iVersion");
-}
-LocationRecordWriter::~LocationRecordWriter() {
-  stream_.CloseWriteStreamHeader(position_, version_);
+LocationRecordWriter::LocationRecordWriter(VyrKroStream& stream) : stream_(stream), record_(stream, kVersion) {
+  TellShort("write", kVersion, "iVersion");
 }
 
 void LocationRecordWriter::WriteShort(short value, const char* key) {
@@ -51,82 +47,59 @@ void LocationRecordWriter::WriteTag(const VyrGeometry* object, const char* key) 
 
 namespace {
 
-// The generic part of a record, and the own block behind it, which stays open as long as this lives.
-class Reader {
+// A newer record is read as far as this version knows it.
+class LocationRecordReader : public VyrRecordReader {
 public:
-  Reader(VyrKroStream& source, const char* loader) : stream_(source) {
-    VyrTopOperator::LoadInOutput(stream_, factory, data, freezeMode_, first_, second_, result_, &further_,
-                                 scale_.get());
-    stream_.OpenReadStreamHeader(position_, headerVersion_);
-    const short version = ReadShort("iVersion", -1);
-    if (!factory || version <= kVersion) return;
-    VyrKroOutput::GetOut() << loader << ", version replay=" << version << " version soft=" << kVersion
+  LocationRecordReader(VyrKroStream& stream, const char* loader)
+      : VyrRecordReader(stream, std::numeric_limits<short>::max()) {
+    TellShort("read ", GetVersion(), "iVersion");
+    if (!IsSound() || GetVersion() <= kVersion) return;
+    VyrKroOutput::GetOut() << loader << ", version replay=" << GetVersion() << " version soft=" << kVersion
                            << " some information will be lost\n";
     vyrkroerror();
   }
-  ~Reader() { stream_.CloseReadStreamHeader(position_, headerVersion_); }
-  Reader(const Reader&) = delete;
-  Reader& operator=(const Reader&) = delete;
 
-  short ReadShort(const char* key, short unread = 0) {
-    short value = unread;
-    stream_.ReadShort(value, key);
+  short ReadShort(const char* key) {
+    short value = 0;
+    Expect(GetStream().ReadShort(value, key));
     TellShort("read ", value, key);
     return value;
   }
   // Null for an object that is gone or of another kind.
-  template <class T>
-  T* ReadTag(const char* key) {
+  template <class Kind>
+  Kind* ReadIfAny(const char* key) {
     int tag = 0;
-    stream_.ReadLong(tag, key);
+    Expect(GetStream().ReadLong(tag, key));
     TellLong("read ", tag, key);
-    VyrGeometry* const object = tag ? scale_->FindObjectFromTag(tag) : nullptr;
-    return object && object->IsATypeOf(T::kTypeId) ? static_cast<T*>(object) : nullptr;
+    return tag ? Find<Kind>(tag) : nullptr;
   }
-  VyrKroOperator* Finish(std::unique_ptr<VyrTopOperator> op) {
-    op->SetFreezeMode(freezeMode_);
-    op->DefineInputAndOutputObjects(first_, second_, result_, &further_);
-    op->SetFullyDefinedForInputAndOutputObjects(false);
-    SetKroYrkScaleManager(op.get(), scale_.release());
-    return op.release();
-  }
-
-  VyrGeoFactory* factory = nullptr;
-  VyrTopData data;
-
-private:
-  VyrKroStream& stream_;
-  std::unique_ptr<VyrKroYrkScaleManager> scale_ = std::make_unique<VyrKroYrkScaleManager>();
-  VyrBodyFreezeMode freezeMode_ = VyrBodyFreezeOn;
-  VyrListPtrVyrIKroObject first_, second_, further_;
-  VyrBody* result_ = nullptr;
-  long position_ = 0;
-  short headerVersion_ = 0;
 };
 
 VyrKroOperator* LoadLocation(VyrKroStream& stream, short, short) {
-  Reader record(stream, "VyrLoadVyrLocationWireOnShell");
-  if (!record.factory) return VyrKronull(), nullptr;
-  const auto* const wireBody = record.ReadTag<VyrBody>("WireBodyTag");
-  auto* const wire = record.ReadTag<VyrDomain>("WireTag");
-  const auto* const supportBody = record.ReadTag<VyrBody>("SupportBodyTag");
-  auto* const shell = record.ReadTag<VyrShell>("SupportTag");
-  auto op = std::make_unique<VyrLocationWireOnShell>(record.factory, &record.data, wireBody,
+  LocationRecordReader record(stream, "VyrLoadVyrLocationWireOnShell");
+  const auto* const wireBody = record.ReadIfAny<VyrBody>("WireBodyTag");
+  auto* const wire = record.ReadIfAny<VyrDomain>("WireTag");
+  const auto* const supportBody = record.ReadIfAny<VyrBody>("SupportBodyTag");
+  auto* const shell = record.ReadIfAny<VyrShell>("SupportTag");
+  const bool ignoresOutsidePart = record.ReadShort("_IgnoreOutsidePart") != 0;
+  if (!record.IsSound()) return record.GiveUp();
+  auto op = std::make_unique<VyrLocationWireOnShell>(record.GetFactory(), record.GetTopData(), wireBody,
                                                      wire && wire->GetDimension() == 1 ? wire : nullptr, supportBody,
                                                      shell, 0);
-  if (record.ReadShort("_IgnoreOutsidePart")) op->IgnoreOutsidePart();
+  if (ignoresOutsidePart) op->IgnoreOutsidePart();
   return record.Finish(std::move(op));
 }
 
 VyrKroOperator* LoadSplit(VyrKroStream& stream, short, short) {
-  Reader record(stream, "VyrLoadVyrTopTopOperator");
-  if (!record.factory) return VyrKronull(), nullptr;
-  auto op = std::make_unique<VyrTopTopOperator>(record.factory, &record.data, record.ReadTag<VyrBody>("BodyTag"));
+  LocationRecordReader record(stream, "VyrLoadVyrTopTopOperator");
+  auto* const body = record.ReadIfAny<VyrBody>("BodyTag");
   record.ReadShort("ReservedForFutureUse");
-  if (record.ReadShort("SplitEdgeSpec")) {
-    auto* const edge = record.ReadTag<VyrEdge>("EdgeTag");
-    op->SetSplitEdge(edge, record.ReadTag<VyrFace>("FaceTag"));
-  }
+  const bool splitsEdge = record.ReadShort("SplitEdgeSpec") != 0;
+  auto* const edge = splitsEdge ? record.ReadIfAny<VyrEdge>("EdgeTag") : nullptr;
+  auto* const face = splitsEdge ? record.ReadIfAny<VyrFace>("FaceTag") : nullptr;
+  if (!record.IsSound()) return record.GiveUp();
+  auto op = std::make_unique<VyrTopTopOperator>(record.GetFactory(), record.GetTopData(), body);
+  if (splitsEdge) op->SetSplitEdge(edge, face);
   return record.Finish(std::move(op));
 }
 

@@ -62,10 +62,10 @@ struct Track {
 Track FindTrack(VyrEdge* edge, const VyrFace& first, const VyrFace& second, VyrSoftwareConfiguration* configuration,
                 double resolution) {
   short orientation = 1;
-  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  const VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
   VyrCrvParam start, end;
   edge->GetEndParams(start, end);
-  const VyrMathPoint points[2] = {curve->EvalPoint(start), curve->EvalPoint(end)};
+  const VyrMathVector along = curve->EvalFirstDerivative(start) * orientation;
   VyrListPtrVyrCell shared;
   second.GetCommonCells(&first, shared, 1);
   for (VyrCell* const cell : shared) {
@@ -75,17 +75,17 @@ Track FindTrack(VyrEdge* edge, const VyrFace& first, const VyrFace& second, VyrS
     double reach = 2 * borderCurve->GetGap();
     if (GetKroLevel(configuration, "Parallel_SurfaceToCurve") >= VyrKroVersionLevel_Parallel_GapEdgeCurve)
       reach = std::max(reach, resolution);
-    VyrCrvParam at[2];
-    const auto isNear = [&](int i) {
+    VyrCrvParam nearest;
+    const auto isNear = [&](const VyrCrvParam& at) {
       const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMinLim(
-          edge->GetFactory(), configuration, points[i], borderCurve, border->GetLimits(), VyrSkillBasic));
-      if (distance->GetDistance() >= reach) return false;
-      at[i] = distance->GetCurveParam();
-      return true;
+          edge->GetFactory(), configuration, curve->EvalPoint(at), borderCurve, border->GetLimits(), VyrSkillBasic));
+      nearest = distance->GetCurveParam();
+      return distance->GetDistance() < reach;
     };
-    if (!isNear(0) || !isNear(1)) continue;
-    if (borderCurve == curve) return {border, static_cast<short>(borderOrientation * orientation)};
-    return {border, static_cast<short>(at[0] < at[1] ? borderOrientation : -borderOrientation)};
+    if (!isNear(end) || !isNear(start)) continue;
+    // The tangents tell, since a closed edge has both ends in one place.
+    const double sense = borderCurve->EvalFirstDerivative(nearest) * along * borderOrientation;
+    return {border, static_cast<short>(sense < 0 ? -1 : 1)};
   }
   return {};
 }

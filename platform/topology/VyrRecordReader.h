@@ -52,6 +52,11 @@ public:
   Kind* ReadTag(const char* key = "") {
     return Require<Kind>(ReadAnyTag(key));
   }
+  // By the tag that it had when it was recorded; null when it is gone or of another kind.
+  template <class Kind>
+  Kind* Find(unsigned int recordedTag) const {
+    return VyrAs<Kind>(scale_->FindObjectFromTag(recordedTag));
+  }
 
   // ---- The declared objects, a null in the place of one that is gone
   const VyrListPtrVyrGeometry& GetInputs() const { return inputs_.objects; }

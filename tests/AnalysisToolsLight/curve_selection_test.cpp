@@ -1,11 +1,14 @@
 #include "CellsTest.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCylinder.h"
 #include "VyrEnhancedDistanceTool.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
+#include "VyrPCircle.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
+#include "VyrPlane.h"
 #include "VyrSelectCurveParallelTool.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
@@ -111,6 +114,36 @@ TEST_F(CurveSelection, BetweenTwoFacesTheSideOfTheParallelDecides) {
     middle.SetParam(0.5, choice.limits);
     EXPECT_LT(choice.curve->EvalPoint(middle).DistanceTo({10, 4, 0}), 1e-6);
     EXPECT_GT(choice.curve->EvalFirstDerivative(middle) * along * choice.orientation, 0);
+  }
+}
+
+// A disc in a sheet with a hole. The wire is a circle of its own that begins elsewhere than the edge between them.
+TEST_F(CurveSelection, RoundAClosedEdgeTheSideOfTheParallelDecidesToo) {
+  PatchBody parts(*factory_);
+  const VyrMathPlane place(VyrMathO, {1, 0, 0}, {0, 1, 0});
+  VyrPlane* const planes[] = {factory_->CreatePlane(place), factory_->CreatePlane(place)};
+  const auto makeRing = [&](int i, double start, double end) {
+    return factory_->CreatePCircle(planes[i], {0, 0}, 5, start, end);
+  };
+  parts.AddFace(planes[0], {{{makeRing(0, 0, Vyr2PI)}}});
+  parts.AddFace(planes[1],
+                {parts.MakePolygon(planes[1], {{-9, -9}, {9, -9}, {9, 9}, {-9, 9}}), {{makeRing(1, 0, Vyr2PI), -1}}});
+  VyrBody* const target = Keep(parts.MakeShell());
+  for (const short sense : {1, -1}) {
+    for (const short side : {1, -1}) {
+      VyrListPtrVyrCurve rings;
+      for (const int i : {0, 1}) rings.Append(makeRing(i, 1, 1 + sense * Vyr2PI));
+      VyrBody* const wire = Keep(MakeWireBody(
+          *factory_, {VyrGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSimCurve(rings, {1, 1})}));
+      GivenDistance distance(factory_, 3, side);
+      VyrCurve* curve = nullptr;
+      VyrCrvLimits limits;
+      VyrFace* face = nullptr;
+      short orientation = 0, faceOrientation = 0;
+      VyrSelectCurveParallelTool(factory_, &data_, wire, target, &distance)
+          .GetCurveAndLimits(CellsOf<VyrEdge>(wire)[1], curve, orientation, limits, face, faceOrientation);
+      EXPECT_EQ(face, ShellOf(target)->GetCell(sense * side == 1 ? 1 : 2)) << sense << " " << side;
+    }
   }
 }
 
