@@ -2,7 +2,6 @@
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
@@ -61,9 +60,4 @@ VyrBody* VyrGMMorphantUtilities::CreateNewBodyByMergingBodyList(const VyrListPtr
     for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) merged->AddDomain(domain);
   }
   return merged;
-}
-
-void VyrGMMorphantUtilities::ChangeJournalInputBodyToCopyInput(VyrKroJournalList&, VyrPersistentBody*,
-                                                               VyrPersistentCellInfra&) {
-  VyrThrowNotImplemented();
 }

@@ -15,7 +15,4 @@ public:
   static VyrBody* CreateNewBodyByMergingBodyList(const VyrListPtrVyrBody& bodies,
                                                  VyrSoftwareConfiguration* configuration, unsigned char merge,
                                                  const VyrPGMDRepBehavior* behavior);
-  // Makes a journal that names the cells of a working copy name those of the body itself.
-  static void ChangeJournalInputBodyToCopyInput(VyrKroJournalList& journal, VyrPersistentBody* second,
-                                                VyrPersistentCellInfra& infra);
 };

@@ -2,7 +2,6 @@
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
@@ -119,9 +118,4 @@ int VyrGMTopoUtilities::FastEdgeOrdering(VyrEdgeHashTable& edges, VyrEdge* start
   edges.RemoveAll();
   edges.Insert(chain);
   return 0;
-}
-
-void VyrGMTopoUtilities::GetPersistentCells(VyrCellHashTable&, VyrCellHashTable&, VyrPersistentBody*,
-                                            VyrPersistentCellInfra*, VyrListPtr<VyrPersistentCell>&) {
-  VyrThrowNotImplemented();
 }

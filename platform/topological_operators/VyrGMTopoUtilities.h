@@ -16,6 +16,4 @@ public:
                                VyrListPtrVyrFace& faces);
   // Reorders the table along the chain; negative for branching or disconnected edges.
   static int FastEdgeOrdering(VyrEdgeHashTable& edges, VyrEdge* start);
-  static void GetPersistentCells(VyrCellHashTable& cells, VyrCellHashTable& universe, VyrPersistentBody* body,
-                                 VyrPersistentCellInfra* infra, VyrListPtr<VyrPersistentCell>& out);
 };

@@ -3,7 +3,6 @@
 #include <unordered_set>
 
 #include "VyrBody.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceOrder.h"
 #include "VyrGeoFactory.h"
@@ -68,10 +67,6 @@ std::vector<Unchanged> FindUnchanged(const VyrBody* result, const VyrKroJournalL
 
 }  // namespace
 
-VyrSmartifyBody::VyrSmartifyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody*, VyrBody*, VyrKroJournalList*,
-                                 VyrKroJournalList*)
-    : VyrTopOperator(factory, data) {}
-
 void VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(VyrGeoFactory* factory, VyrSoftwareConfiguration*,
                                                              VyrBody*& result, VyrKroJournalList* journal,
                                                              const VyrListPtrVyrBody& inputs, void*, bool, void*,
@@ -91,34 +86,4 @@ void VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(VyrGeoFactory* fact
   if (old == result) return;
   result->Freeze();
   factory->Remove(old);
-}
-
-int VyrSmartifyBody::Operation1() {
-  VyrThrowNotImplemented();
-}
-
-int VyrSmartifyBody::Operation2(unsigned char) {
-  VyrThrowNotImplemented();
-}
-
-int VyrSmartifyBody::Operation3() {
-  VyrThrowNotImplemented();
-}
-
-int VyrSmartifyBody::Operation4(int, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrSmartifyBody::RunOperator() {
-  VyrThrowNotImplemented();
-}
-
-unsigned char VyrSmartifyBody::CheckAfterRun(VyrListValVyrUnicodeString&, VyrListValVyrUnicodeString&) {
-  VyrThrowNotImplemented();
-}
-
-VyrSmartifyBody* VyrCreateSmartifyBodyUsingJournals(VyrGeoFactory* factory, VyrTopData* data, VyrBody* result,
-                                                    VyrBody* model, VyrKroJournalList* resultJournal,
-                                                    VyrKroJournalList* modelJournal) {
-  return new VyrSmartifyBody(factory, data, result, model, resultJournal, modelJournal);
 }

@@ -3,7 +3,6 @@
 #include <map>
 
 #include "VyrBody.h"
-#include "VyrErrors.h"
 #include "VyrExtTopMultiResult.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -46,30 +45,6 @@ VyrTopCompatible::VyrTopCompatible(VyrGeoFactory* factory, VyrTopData* data, con
     : VyrTopMultiResult(1, factory, data, 1, full ? nullptr : new VyrExtTopMultiResult),
       inputs_(bodies),
       isFull_(full) {}
-
-int VyrTopCompatible::Operation1(int) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopCompatible::Operation2() {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopCompatible::Operation3(unsigned char) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopCompatible::Operation4() {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopCompatible::Operation5(unsigned char) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopCompatible::Operation6() {
-  VyrThrowNotImplemented();
-}
 
 int VyrTopCompatible::RunOperator() {
   results_.clear();

@@ -10,12 +10,6 @@ public:
   // With `full`, one result body for all inputs; else one for each.
   VyrTopCompatible(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& bodies, bool full);
 
-  virtual int Operation1(int);
-  virtual int Operation2();
-  virtual int Operation3(unsigned char);
-  virtual int Operation4();
-  virtual int Operation5(unsigned char);
-  virtual int Operation6();
   int RunOperator() override;
 
 private:

@@ -3,7 +3,6 @@
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
 #include "VyrDomainCuts.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -19,18 +18,6 @@ VyrTopRelimitByVolume::VyrTopRelimitByVolume(VyrGeoFactory* factory, VyrTopData*
                                              VyrBody* volume)
     : VyrTopOperator(factory, data), relimited_(relimited), volume_(volume) {
   if (volume_->GetNbCells(3) == 0) std::swap(relimited_, volume_);
-}
-
-int VyrTopRelimitByVolume::Operation1() {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopRelimitByVolume::Operation2() {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopRelimitByVolume::Operation3() {
-  VyrThrowNotImplemented();
 }
 
 int VyrTopRelimitByVolume::RunOperator() {

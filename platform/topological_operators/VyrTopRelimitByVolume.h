@@ -8,9 +8,6 @@ public:
   VYR_META_CLASS(VyrTopRelimitByVolume, VyrTopOperator)
   VyrTopRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited, VyrBody* volume);
 
-  virtual int Operation1();
-  virtual int Operation2();
-  virtual int Operation3();
   // 1 keeps what lies inside the volume, any other mode what lies outside.
   virtual void SetMode(int mode) { keepsInside_ = mode == 1; }
   int RunOperator() override;

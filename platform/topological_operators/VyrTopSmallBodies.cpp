@@ -4,7 +4,6 @@
 #include "VyrCartesianPoint.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
@@ -121,10 +120,6 @@ VyrBody* VyrKroCreateTopLineFromPoints(VyrGeoFactory* factory, VyrTopData*, VyrB
   wire->AddCell(edge);
   body->AddDomain(wire);
   return body;
-}
-
-VyrGeometry* VyrCreateCanonicalGeometry(VyrTopData*, const VyrListPtrVyrCell&, unsigned int) {
-  VyrThrowNotImplemented();
 }
 
 short VyrTopOriShellVsVolume(VyrGeoFactory*, VyrShell* shell, VyrSoftwareConfiguration*) {

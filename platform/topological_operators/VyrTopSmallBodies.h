@@ -17,7 +17,5 @@ void FilterAndReplaceGeometryOnEdge(VyrGeoFactory* factory, VyrSoftwareConfigura
                                     VyrSurface* surface);
 VyrBody* VyrKroCreateTopPointXYZ(VyrGeoFactory* factory, VyrTopData* data, double x, double y, double z);
 VyrBody* VyrKroCreateTopLineFromPoints(VyrGeoFactory* factory, VyrTopData* data, VyrBody* from, VyrBody* to);
-// The plane, cylinder or other plain shape that fits the cells, else null.
-VyrGeometry* VyrCreateCanonicalGeometry(VyrTopData* data, const VyrListPtrVyrCell& cells, unsigned int options);
 // 1 when a closed shell's oriented normals look into the matter, and for an open shell.
 short VyrTopOriShellVsVolume(VyrGeoFactory* factory, VyrShell* shell, VyrSoftwareConfiguration* configuration);

@@ -1,7 +1,6 @@
 #include "VyrTopSplitShellByWires.h"
 
 #include "VyrBody.h"
-#include "VyrErrors.h"
 #include "VyrExtrapolTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -14,74 +13,6 @@ VyrTopSplitShellByWires::VyrTopSplitShellByWires(VyrGeoFactory* factory, VyrTopD
     : VyrTopOperator(factory, data), tool_(tool), wires_(wires), shell_(shell) {}
 
 VyrTopSplitShellByWires::~VyrTopSplitShellByWires() = default;
-
-int VyrTopSplitShellByWires::Operation1(void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation2() {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation3(void*, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation4(void*, void*, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation5(void*, void*, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation6(void*, int, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation7(void*, void*, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation8(void*, unsigned char) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation9(unsigned char) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation10(unsigned char) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation11(unsigned char) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation12(void*, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation13(void*, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation14(void*, void*, void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation15(void*) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation16(int) {
-  VyrThrowNotImplemented();
-}
-
-int VyrTopSplitShellByWires::Operation17(void*) {
-  VyrThrowNotImplemented();
-}
 
 int VyrTopSplitShellByWires::RunOperator() {
   VyrTopData silent(GetSoftwareConfiguration());

@@ -11,23 +11,6 @@ public:
                           const VyrListPtrVyrBody& wires, VyrBody* shell);
   ~VyrTopSplitShellByWires() override;
 
-  virtual int Operation1(void*);
-  virtual int Operation2();
-  virtual int Operation3(void*, void*);
-  virtual int Operation4(void*, void*, void*);
-  virtual int Operation5(void*, void*, void*);
-  virtual int Operation6(void*, int, void*);
-  virtual int Operation7(void*, void*, void*);
-  virtual int Operation8(void*, unsigned char);
-  virtual int Operation9(unsigned char);
-  virtual int Operation10(unsigned char);
-  virtual int Operation11(unsigned char);
-  virtual int Operation12(void*, void*);
-  virtual int Operation13(void*, void*);
-  virtual int Operation14(void*, void*, void*);
-  virtual int Operation15(void*);
-  virtual int Operation16(int);
-  virtual int Operation17(void*);
   int RunOperator() override;
 
 private:

@@ -3,8 +3,6 @@
 
 // Small services around the result of an operator.
 
-// An operator that adds infos 3 to 5 (sharpness) to the creations in the data's journal. Null and errors are allowed.
-VyrTopOperator* VyrCreateSharpnessJournalInfoBuilder(VyrTopData* data, VyrBody* result, int, int, int, double angle);
 // Appends a warning when the result has edges with more than two faces.
 void CreateVoBForNonManifoldWarning(VyrExtTopOperator* extension, const VyrListPtrVyrBody& cutting);
 // Name in records and dumps.

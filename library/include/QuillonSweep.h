@@ -1,0 +1,5 @@
+#pragma once
+// For hosts: prisms and solids of revolution.
+#include "QuillonModel.h"
+#include "VyrPrismBasic.h"
+#include "VyrRevolBasic.h"

@@ -1,7 +1,0 @@
-#include "VyrPersistentCell.h"
-
-#include "VyrErrors.h"
-
-VyrCell* VyrPersistentCell::GetCellRepresentation(void*, VyrPersistentBody*) {
-  VyrThrowNotImplemented();
-}
