@@ -353,7 +353,8 @@ void VyrWireImages::DropFarther() {
 }
 
 // Where the faces are folded the two sides of a fold may be met at different places of the edge between them: the way
-// there is a piece too. Images of one corner on two faces become one vertex.
+// there is a piece too. Other ends that lie near each other become one vertex, on the border where one of them lies
+// there.
 void VyrWireImages::JoinEnds() {
   std::vector<Piece> joined;
   const int count = static_cast<int>(pieces_.size());
@@ -379,8 +380,9 @@ void VyrWireImages::JoinEnds() {
                         to.sides[1].onEdge.GetParam(),
                         {piece.nodes[1], next.nodes[0]},
                         std::max(piece.distance, next.distance)});
-    } else if (from.sides[0].vertex && from.sides[0].vertex == to.sides[0].vertex) {
-      next.nodes[0] = piece.nodes[1];
+    } else if (GetSourcePoint(piece.step, piece.to).DistanceTo(GetSourcePoint(next.step, next.from)) < 2 * *layDown_) {
+      const bool isToOnBorder = to.sides[1].GetCell()->GetDimension() < from.sides[1].GetCell()->GetDimension();
+      (isToOnBorder ? joined.back().nodes[1] : next.nodes[0]) = isToOnBorder ? next.nodes[0] : piece.nodes[1];
     }
   }
   pieces_ = std::move(joined);
@@ -390,10 +392,12 @@ void VyrWireImages::FollowEdges() {
   std::vector<Piece> found;
   for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
     double reached = steps_[i].start;
+    int node = -1;
     for (const Piece& piece : pieces_) {
       if (piece.step != i) continue;
-      FollowEdges(i, reached, piece.from, found);
+      if (piece.nodes[0] != node) FollowEdges(i, reached, piece.from, found);
       reached = piece.to;
+      node = piece.nodes[1];
     }
     FollowEdges(i, reached, steps_[i].end, found);
   }
@@ -509,7 +513,8 @@ void VyrWireImages::AddLosses(const Place& from, const Place& to) {
     const double start = i == from.step ? from.at : step.start, end = i == to.step ? to.at : step.end;
     const VyrMathPoint middle = GetSourcePoint(i, 0.5 * (start + end));
     const double length = GetSourcePoint(i, start).DistanceTo(middle) + middle.DistanceTo(GetSourcePoint(i, end));
-    if ((end - start) * (step.end - step.start) <= 0 || length < 2 * resolution_) continue;
+    // What is shorter than the tolerance is still near the end of the image.
+    if ((end - start) * (step.end - step.start) <= 0 || length < std::max(2 * resolution_, *layDown_)) continue;
     const auto add = [&](double at) { losses_.push_back({step.edge, {at, step.edge->GetCurve()}}); };
     if (start != step.start || end == step.end) add(start);
     if (end != step.end) add(end);

@@ -185,6 +185,23 @@ TEST_F(LayOnShell, ARingAroundACylinderStaysClosed) {
   EXPECT_NEAR(GetLength(result), 10 * Vyr2PI, 1e-3);
 }
 
+// The corner of the wire lies beside the edge of the box, on any side of it.
+TEST_F(LayOnShell, AWireOverASharpEdgeStaysWhole) {
+  VyrBody* const box = MakeBox(factory_, VyrMathO, 10, 10, 10);
+  for (const double y : {-0.004, 0.004}) {
+    for (const double z : {9.996, 10.004}) {
+      SCOPED_TRACE(std::to_string(y) + " " + std::to_string(z));
+      VyrBody* const wire = MakePolyline(factory_, {{5, 5, z}, {5, y, z}, {5, y, 5}});
+      VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, wire, box);
+      lay.SetTolerance(0.01);
+      lay.Run();
+      EXPECT_TRUE(lay.IsCompletelyLaidDown());
+      EXPECT_EQ(lay.GetResult()->GetNbDomains(), 1);
+      EXPECT_EQ(FindFaults(lay.GetResult()), "");
+    }
+  }
+}
+
 // The near and the far image of half a ring meet at both ends.
 TEST_F(LayOnShell, ImagesOnTwoSidesOfACylinderStayApart) {
   VyrBody* const cylinder = MakeCylinder(factory_, VyrMathAxis(), 5, 20);
