@@ -1,5 +1,8 @@
 #include "VyrCommonStretch.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 // How many steps the whole curve takes at least.
@@ -44,6 +47,17 @@ VyrGeoPlace VyrCommonStretch::Follow(double t, const VyrGeoPlace& from, bool& be
   place.a[0] = t;
   place.onA = curve_.EvalPoint(place.a);
   place.distance = VyrFindNear(other_, place.onA, place.b, &beyond);
+  // Beside a corner the other input may lead on round it.
+  for (int k = 0; k < other_.GetDimension(); ++k) {
+    double at[2] = {from.b[0], from.b[1]};
+    if (!VyrFindCorner(other_, k, at[k] - 2 * tolerance_, at[k] + 2 * tolerance_, at[k])) continue;
+    bool isBeyond = false;
+    const double distance = VyrFindNear(other_, place.onA, at, &isBeyond);
+    if (distance >= place.distance) continue;
+    std::copy(at, at + other_.GetDimension(), place.b);
+    place.distance = distance;
+    beyond = isBeyond;
+  }
   place.onB = other_.EvalPoint(place.b);
   return place;
 }
@@ -74,6 +88,10 @@ VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
   while ((limit - last.a[0]) * sense > 0) {
     double next = last.a[0] + sense * GetStep(last);
     if ((limit - next) * sense < 0 || next == last.a[0]) next = limit;
+    // No step leads round a corner.
+    const double beside = last.a[0] + sense * 1e-12 * (1 + std::abs(last.a[0]));
+    double corner = 0;
+    if ((next - beside) * sense > 0 && VyrFindCorner(curve_, 0, beside, next, corner)) next = corner;
     bool beyond = false;
     const VyrGeoPlace place = Follow(next, last, beyond);
     if (place.distance <= tolerance_ && !beyond) {

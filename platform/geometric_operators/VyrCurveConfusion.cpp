@@ -1,6 +1,7 @@
 #include "VyrCurveConfusion.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VyrCommonStretch.h"
 #include "VyrCurve.h"
@@ -47,6 +48,14 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double tolerance, dou
     const VyrCommonStretch common(a, b, seed, tolerance, resolution, 0);
     whole.stretch = common.GetStretch();
     whole.length = common.GetLength();
+    // On closed curves both ways begin and end at one place: the turn tells them apart.
+    if (b.IsWholeTurn(0)) {
+      const double period = b.GetPeriod(0);
+      const double shift = period * std::round((start.b[0] - whole.stretch.start.b[0]) / period);
+      for (VyrGeoPlace& pair : whole.stretch.pairs) pair.b[0] += shift;
+      whole.stretch.end.b[0] += shift;
+      if (std::abs(whole.stretch.end.b[0] - end.b[0]) > period / 2) continue;
+    }
     const VyrGeoPlace& reached = whole.stretch.end;
     const double middle = 0.5 * (reached.b[0] + end.b[0]);
     if (reached.onA.DistanceTo(end.onA) > tolerance || reached.onB.DistanceTo(end.onB) > tolerance ||

@@ -179,6 +179,7 @@ VyrRefinement VyrRefine(const VyrEquations& equations, double* x, const double* 
     }
     // Halve while the residual grows. Near rounding nothing grows or falls any more: that is the end.
     bool better = false;
+    const double before = result.residual;
     for (double part = 1; part > 1e-6; part /= 2) {
       double next[kMost], nextValues[kMost], nextDerivatives[kMost * kMost];
       for (int j = 0; j < n; ++j) {
@@ -198,6 +199,11 @@ VyrRefinement VyrRefine(const VyrEquations& equations, double* x, const double* 
     }
     if (!better) {
       result.converged = length <= 1e-7 * reach;
+      return result;
+    }
+    // Far from the origin rounding goes on falling by chance.
+    if (length <= 1e-9 * reach && result.residual > 0.25 * before) {
+      result.converged = true;
       return result;
     }
   }

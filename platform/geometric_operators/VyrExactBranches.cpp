@@ -21,9 +21,10 @@ struct Plane {
   VyrMathVector normal;
 };
 
-// Place on a curve where something may change.
+// Place on a curve where something may change. Events that are nearer than the resolution are one, from the first to
+// the last of them: a stretch ends before them and begins behind them, inside all the sides that it crosses.
 struct Event {
-  double t;
+  double t, last;
   bool cuts;  // a pole or an apex
   bool seam;
 };
@@ -142,28 +143,32 @@ void CollectEvents(const Carrier& carrier, const VyrShapeInView& in, double reso
     for (const Plane& plane : GetSidePlanes(in, direction)) {
       std::vector<double> params;
       carrier.Cross(plane, params);
-      for (const double t : params) events.push_back({t, false, in.view->IsWholeTurn(direction)});
+      for (const double t : params) events.push_back({t, t, false, in.view->IsWholeTurn(direction)});
     }
   }
   for (const VyrMathPoint& pole : GetPoles(in.shape)) {
     const double t = carrier.GetParam(pole);
-    if (carrier.Eval(t).DistanceTo(pole) < resolution) events.push_back({t, true, false});
+    if (carrier.Eval(t).DistanceTo(pole) < resolution) events.push_back({t, t, true, false});
   }
 }
 
 // The parameter nearest to a former one, among those a turn apart.
-void Unwrap(const VyrGeoView& view, const double* near, double* uv) {
-  for (int i = 0; i < 2; ++i) {
-    const double period = view.GetPeriod(i);
-    if (period > 0) uv[i] += period * std::round((near[i] - uv[i]) / period);
+// An angle has turns also where the surface does not go round.
+void Unwrap(const Shape& shape, const double* near, double* uv) {
+  if (shape.kind == Shape::Plane) return;
+  double radii[2];
+  GetRadii(shape, radii[0], radii[1]);
+  for (int i = 0; i < (shape.kind == Shape::Torus ? 2 : 1); ++i) {
+    const double turn = Vyr2PI * radii[i];
+    uv[i] += turn * std::round((near[i] - uv[i]) / turn);
   }
 }
 
 // Moves a parameter into the range: by whole turns, and onto a side that is nearer than the resolution.
-bool FitInRange(const VyrGeoView& view, double resolution, double* uv) {
-  const VyrGeoRange& range = view.GetRange();
+bool FitInRange(const VyrShapeInView& in, double resolution, double* uv) {
+  const VyrGeoRange& range = in.view->GetRange();
   const double middle[2] = {range.Middle(0), range.Middle(1)};
-  Unwrap(view, middle, uv);
+  Unwrap(in.shape, middle, uv);
   for (int i = 0; i < 2; ++i) {
     if (uv[i] < range.low[i] - resolution || uv[i] > range.high[i] + resolution) return false;
     uv[i] = std::clamp(uv[i], range.low[i], range.high[i]);
@@ -174,7 +179,7 @@ bool FitInRange(const VyrGeoView& view, double resolution, double* uv) {
 bool IsInside(const VyrShapeInView& in, const VyrMathPoint& point, double resolution) {
   double uv[2];
   GetParam(in.shape, point, uv);
-  return FitInRange(*in.view, resolution, uv);
+  return FitInRange(in, resolution, uv);
 }
 
 // Parameters on one surface at t, near to those of an inner place of the same piece, and their derivatives.
@@ -191,11 +196,11 @@ void SetParams(const VyrShapeInView& in, const Carrier& carrier, double t, doubl
             std::atan2(way * in.shape.frame.GetSecondDirection(), way * in.shape.frame.GetFirstDirection());
     at = t + (inner - t) * VyrMathh1;
   }
-  Unwrap(*in.view, near, uv);
+  Unwrap(in.shape, near, uv);
   double beside[2] = {uv[0], uv[1]};
   if (at != t) {
     GetParam(in.shape, carrier.Eval(at), beside);
-    Unwrap(*in.view, near, beside);
+    Unwrap(in.shape, near, beside);
   }
   VyrGeoJet jet;
   VyrEvalTurned(*in.view, beside, 1, jet);
@@ -225,8 +230,8 @@ VyrSurSurBranch MakeBranch(const Carrier& carrier, double from, double to, const
   VyrTraceNode middle;
   GetParam(a.shape, carrier.Eval((from + to) / 2), middle.x);
   GetParam(b.shape, carrier.Eval((from + to) / 2), middle.x + 2);
-  FitInRange(*a.view, resolution, middle.x);
-  FitInRange(*b.view, resolution, middle.x + 2);
+  FitInRange(a, resolution, middle.x);
+  FitInRange(b, resolution, middle.x + 2);
   for (const int side : {1, -1}) {
     VyrTraceNode near = middle;
     for (int i = steps / 2; i >= 0 && i <= steps; i += side) {
@@ -289,23 +294,30 @@ void VyrCutExactCurve(const VyrExactCurve& curve, const VyrShapeInView& a, const
   CollectEvents(carrier, a, resolution, events);
   CollectEvents(carrier, b, resolution, events);
   std::sort(events.begin(), events.end(), [](const Event& p, const Event& q) { return p.t < q.t; });
-  // Events at one place are one.
   std::vector<Event> places;
   for (const Event& event : events) {
     if (!places.empty() && event.t - places.back().t < resolution) {
-      places.back().cuts |= event.cuts;
-      places.back().seam |= event.seam;
-      if (event.cuts) places.back().t = event.t;
+      Event& place = places.back();
+      if (event.cuts) {
+        place.t = place.last = event.t;
+      } else if (!place.cuts) {
+        place.last = event.t;
+      }
+      place.cuts |= event.cuts;
+      place.seam |= event.seam;
     } else {
       places.push_back(event);
     }
   }
   if (curve.isCircle && places.size() > 1 && places.front().t + carrier.GetTurn() - places.back().t < resolution) {
-    places.front().cuts |= places.back().cuts;
-    places.front().seam |= places.back().seam;
+    Event& place = places.front();
+    if (!place.cuts) place.t = places.back().t - carrier.GetTurn();
+    if (places.back().cuts) place.last = place.t;
+    place.cuts |= places.back().cuts;
+    place.seam |= places.back().seam;
     places.pop_back();
   }
-  if (curve.isCircle && places.empty()) places.push_back({0, false, false});
+  if (curve.isCircle && places.empty()) places.push_back({0, 0, false, false});
   const int count = static_cast<int>(places.size());
 
   // Whether the stretch behind a place lies inside both ranges.
@@ -313,7 +325,7 @@ void VyrCutExactCurve(const VyrExactCurve& curve, const VyrShapeInView& a, const
   std::vector<bool> inside(count, false);
   for (int i = 0; i < count; ++i) {
     if (!curve.isCircle && i + 1 == count) break;
-    const VyrMathPoint middle = carrier.Eval((places[i].t + getNext(i)) / 2);
+    const VyrMathPoint middle = carrier.Eval((places[i].last + getNext(i)) / 2);
     inside[i] = IsInside(a, middle, resolution) && IsInside(b, middle, resolution);
   }
 
@@ -345,7 +357,7 @@ void VyrCutExactCurve(const VyrExactCurve& curve, const VyrShapeInView& a, const
     const int i = (first + k) % count;
     const double turn = first + k >= count ? carrier.GetTurn() : 0;
     if (!inside[i]) continue;
-    if (begins(i)) from = places[i].t + turn;
+    if (begins(i)) from = places[i].last + turn;
     const int next = (i + 1) % count;
     if (!inside[next] || places[next].cuts) add(from, getNext(i) + turn, false);
   }
@@ -356,7 +368,7 @@ bool VyrLocateContact(const VyrMathPoint& point, const VyrShapeInView& a, const 
   place.point = point;
   GetParam(a.shape, point, place.x);
   GetParam(b.shape, point, place.x + 2);
-  return FitInRange(*a.view, resolution, place.x) && FitInRange(*b.view, resolution, place.x + 2);
+  return FitInRange(a, resolution, place.x) && FitInRange(b, resolution, place.x + 2);
 }
 
 void VyrFindBetweenExact(const VyrExactCurve& curve, const VyrShapeInView& a, const VyrShapeInView& b,

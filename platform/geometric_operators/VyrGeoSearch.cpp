@@ -169,6 +169,20 @@ int VyrSplitPair(VyrPieceTree& a, int i, VyrPieceTree& b, int j) {
   return 0;
 }
 
+bool VyrFindCorner(const VyrGeoView& view, int direction, double from, double to, double& corner) {
+  const std::vector<double>& corners = view.GetCorners(direction);
+  const double period = view.IsWholeTurn(direction) ? view.GetPeriod(direction) : 0, sense = to < from ? -1 : 1;
+  const double turn = period > 0 ? period * std::floor((from - view.GetRange().low[direction]) / period) : 0;
+  for (const double shift : {turn, turn + sense * period}) {
+    const auto behind = sense > 0 ? std::lower_bound(corners.begin(), corners.end(), from - shift)
+                                  : std::upper_bound(corners.begin(), corners.end(), from - shift);
+    if (behind == (sense > 0 ? corners.end() : corners.begin())) continue;
+    corner = (sense > 0 ? *behind : *(behind - 1)) + shift;
+    if ((to - corner) * sense >= 0) return true;
+  }
+  return false;
+}
+
 namespace {
 
 // The walk of a place on one input to the point nearest to it.
@@ -182,9 +196,10 @@ public:
 
   void Run() {
     constexpr int kMostTurns = 60;
+    LeaveCorner();
     for (int turn = 0; turn < kMostTurns; ++turn) {
       Hold();
-      if (!Move() && !LeavePole()) return;
+      if (!Move() && !LeavePole() && !LeaveCorner()) return;
     }
   }
   double GetDistance() const { return gap_.Norm(); }
@@ -307,6 +322,27 @@ private:
       left_ = true;
       best[k] += inwards * std::min(gap_.Norm(), 0.1 * range.Size(k));
       return GoTo(best);
+    }
+    return false;
+  }
+
+  // On a corner the derivatives are those of one side. The way on is the steeper one of the two.
+  bool LeaveCorner() {
+    constexpr double kBeside = 1e-9, kSquare = 1e-6;
+    if (gap_.Norm() < 1e-2 * VyrGetDefaultTolerance().GetSmallLength()) return false;
+    for (int k = 0; k < n_; ++k) {
+      const double room = kBeside * view_.GetRange().Size(k);
+      double corner = 0, steepest = kSquare * gap_.Norm(), best[2] = {at_[0], at_[n_ - 1]};
+      if (!VyrFindCorner(view_, k, at_[k] - room, at_[k] + room, corner)) continue;
+      for (const int side : {-1, 1}) {
+        double next[2] = {at_[0], at_[n_ - 1]};
+        next[k] = corner + 2 * side * room;
+        VyrGeoJet jet;
+        view_.Eval(next, 1, jet);
+        const double fall = -side * ((jet.point - point_) * jet.d[k]) / (jet.d[k].Norm() + 1e-300);
+        if (fall > steepest) steepest = fall, std::copy(next, next + n_, best);
+      }
+      if (best[k] != at_[k] && GoTo(best)) return true;
     }
     return false;
   }

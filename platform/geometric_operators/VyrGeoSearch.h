@@ -38,6 +38,9 @@ int VyrSplitPair(VyrPieceTree& a, int i, VyrPieceTree& b, int j);
 // The nearest place of a curve or surface to a point that Newton reaches from a start, in place, borders included.
 // Answers the distance. Beyond: the input stops at a border before it comes square to the point.
 double VyrFindNear(const VyrGeoView& view, const VyrMathPoint& point, double* at, bool* beyond = nullptr);
+// The first corner on the way from one parameter to another, both included. A closed direction has its corners in every
+// turn.
+bool VyrFindCorner(const VyrGeoView& view, int direction, double from, double to, double& corner);
 
 // The searches below answer inside both ranges, ends and borders included, each place once, on seams and at poles too.
 // The first input has at most the dimension of the second. They throw when there is no end to the places.

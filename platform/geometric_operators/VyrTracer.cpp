@@ -13,18 +13,33 @@ constexpr int kMostNodes = 100000;
 const double kLargestTurn = VyrPI / 18;
 // Below this ratio of the singular values the equations do not tell a single direction.
 constexpr double kSingular = 1e-7;
+// An unknown that changes by less than this share of the others only grazes a break on which it lies.
+constexpr double kGrazing = 1e-3;
 
 // Rounding of a parameter.
 double GetEpsilon(double x) {
   return 1e-11 * (1 + std::abs(x));
 }
 
-// Whether the derivatives of two nodes at one place differ by more than rounding.
+double GetFastest(const double* dx, int unknowns) {
+  double fastest = 0;
+  for (int i = 0; i < unknowns; ++i) fastest = std::max(fastest, std::abs(dx[i]));
+  return fastest;
+}
+
+// Whether the derivatives of two nodes at one place differ by more than rounding. Over a crease the unknowns may run on
+// evenly where the curve turns in space.
 bool IsCorner(const VyrTraceNode& before, const VyrTraceNode& behind, int unknowns) {
+  if ((before.tangent - behind.tangent).Norm() > VyrMathh2) return true;
   for (int i = 0; i < unknowns; ++i) {
     if (std::abs(before.dx[i] - behind.dx[i]) > VyrMathh2 * (1 + std::abs(before.dx[i]))) return true;
   }
   return false;
+}
+
+void Turn(VyrTraceNode& node) {
+  node.tangent = -node.tangent;
+  for (double& d : node.dx) d = -d;
 }
 
 }  // namespace
@@ -58,7 +73,7 @@ void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
   std::vector<VyrTraceNode> apart;
   for (VyrTraceNode& node : nodes) {
     if (!apart.empty() && node.point.DistanceTo(apart.back().point) < resolution / 1000) {
-      if ((node.tangent ^ apart.back().tangent).Norm() < VyrMathh2) {
+      if (!IsCorner(apart.back(), node, kMost)) {
         if (&node == &nodes.back() && apart.size() > 1) apart.back() = node;
         continue;
       }
@@ -77,10 +92,7 @@ void VyrDropEndCorners(std::vector<VyrTraceNode>& nodes) {
 
 void VyrReverse(std::vector<VyrTraceNode>& nodes) {
   std::reverse(nodes.begin(), nodes.end());
-  for (VyrTraceNode& node : nodes) {
-    node.tangent = -node.tangent;
-    for (double& d : node.dx) d = -d;
-  }
+  for (VyrTraceNode& node : nodes) Turn(node);
 }
 
 void VyrSetSmoothDerivatives(std::vector<VyrTraceNode>& nodes, int unknowns) {
@@ -184,13 +196,11 @@ VyrTracer::VyrTracer(const VyrTracedEquations& equations, std::vector<VyrTraceAx
 
 VyrTracer::Cell VyrTracer::GetCell(const VyrTraceNode& node, const double* towards) const {
   Cell cell;
-  double longest = 0;
-  for (int i = 0; i < equations_.unknowns; ++i) longest = std::max(longest, std::abs(towards[i]));
+  const double longest = GetFastest(towards, equations_.unknowns);
   for (int i = 0; i < equations_.unknowns; ++i) {
     const VyrTraceAxis& axis = axes_[i];
     // From a break the way leads into the cell on its far side. One that it only grazes does not count: the curve may
     // touch it and turn back.
-    constexpr double kGrazing = 0.05;
     const double epsilon = std::abs(towards[i]) > kGrazing * longest ? 2 * GetEpsilon(node.x[i]) : 0;
     const double inside = node.x[i] + (towards[i] < 0 ? -epsilon : epsilon);
     bool limit;
@@ -200,6 +210,18 @@ VyrTracer::Cell VyrTracer::GetCell(const VyrTraceNode& node, const double* towar
     cell.highIsLimit[i] = limit;
   }
   return cell;
+}
+
+int VyrTracer::FindBreak(const VyrTraceNode& node, const Cell& cell, int sense) const {
+  const double fastest = GetFastest(node.dx, equations_.unknowns);
+  for (int i = 0; i < equations_.unknowns; ++i) {
+    const double epsilon = 2 * GetEpsilon(node.x[i]);
+    const bool isAtLow = !cell.lowIsLimit[i] && node.x[i] <= cell.low[i] + epsilon;
+    const bool isAtHigh = !cell.highIsLimit[i] && node.x[i] >= cell.high[i] - epsilon;
+    const double inwards = isAtLow == isAtHigh ? 0 : isAtLow ? node.dx[i] : -node.dx[i];
+    if (inwards * sense > kGrazing * fastest) return i;
+  }
+  return -1;
 }
 
 bool VyrTracer::SetTangent(VyrTraceNode& node, const VyrMathVector* along) const {
@@ -396,6 +418,7 @@ bool VyrTracer::EndsAt(const VyrTraceNode& from, double length, const VyrTraceNo
 VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop) const {
   nodes.assign(1, start);
   double length = longestStep_ / 4, traced = 0, turned = 0;
+  int startBreak = -1;
   while (nodes.size() < kMostNodes) {
     VyrTraceNode from = nodes.back();
     Cell cell = GetCell(from, from.dx);
@@ -407,9 +430,16 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
       if (out) return VyrTraceEnd::Limit;
     }
     // On a break the derivatives of the next cell hold.
-    if (nodes.size() > 1 && SetTangent(from, cell, &from.tangent)) {
+    if (SetTangent(from, cell, &from.tangent)) {
+      // Over a crease the curve may turn by more than a right angle: it goes on into the next cell all the same.
+      if (FindBreak(from, cell, -1) >= 0) Turn(from);
       turned += nodes.back().tangent.GetAngleTo(from.tangent);
-      if (IsCorner(nodes.back(), from, equations_.unknowns)) nodes.push_back(from);
+      if (nodes.size() == 1) {
+        nodes.back() = from;
+        startBreak = FindBreak(from, cell, 1);
+      } else if (IsCorner(nodes.back(), from, equations_.unknowns)) {
+        nodes.push_back(from);
+      }
     } else {
       from = nodes.back();
     }
@@ -439,7 +469,10 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     const double turn = from.tangent.GetAngleTo(to.tangent);
     turned += turn;
     // A closed curve turns all the way round, however small it is.
-    if (turned > VyrPI && Passes(from, to, start, end) && end.tangent * start.tangent > 0) {
+    const auto isSameWay = [&] {
+      return startBreak < 0 ? end.tangent * start.tangent > 0 : end.dx[startBreak] * nodes.front().dx[startBreak] > 0;
+    };
+    if (turned > VyrPI && Passes(from, to, start, end) && isSameWay()) {
       nodes.push_back(end);
       return VyrTraceEnd::Closed;
     }
@@ -458,11 +491,12 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
 
 bool VyrTracer::TraceBothWays(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes) const {
   if (Trace(start, nodes) == VyrTraceEnd::Closed) return true;
-  std::vector<VyrTraceNode> back{start}, before;
+  std::vector<VyrTraceNode> back{nodes.front()}, before;
   VyrReverse(back);
   Trace(back.front(), before);
   VyrReverse(before);
-  before.pop_back();
+  // The start may lie on a break.
+  if (!IsCorner(before.back(), nodes.front(), equations_.unknowns)) before.pop_back();
   nodes.insert(nodes.begin(), before.begin(), before.end());
   return false;
 }

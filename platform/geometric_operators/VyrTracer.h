@@ -99,6 +99,9 @@ private:
   class Step;
 
   Cell GetCell(const VyrTraceNode& node, const double* towards) const;
+  // The unknown that lies on a break at the side of the cell and leads into the cell (sense 1) or out of it (-1), or
+  // -1.
+  int FindBreak(const VyrTraceNode& node, const Cell& cell, int sense) const;
   bool SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const;
   void TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const;
   bool EndsAt(const VyrTraceNode& from, double length, const VyrTraceNode& stop, VyrTraceNode& end) const;

@@ -1,5 +1,6 @@
 #include "VyrCurveFoot.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -62,10 +63,20 @@ double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point,
   for (std::size_t i = 0; i <= last; ++i) {
     const std::size_t before = i > 0 ? i - 1 : i, after = std::min(i + 1, last);
     if (distances[before] < distances[i] || distances[after] < distances[i]) continue;
-    const double foot = VyrFindFoot(curve, point, samples[i], samples[before], samples[after]);
-    curve(foot, 0, at);
-    const double distance = at.point.SquareDistanceTo(point);
-    if (distance < least) least = distance, nearest = foot;
+    // At a knot the curve may have a corner: each side is searched by itself, from a place beside it.
+    constexpr double kBeside = 1e-6;
+    const auto search = [&](double guess, double low, double high) {
+      const double foot = VyrFindFoot(curve, point, guess, low, high);
+      curve(foot, 0, at);
+      const double distance = at.point.SquareDistanceTo(point);
+      if (distance < least) least = distance, nearest = foot;
+    };
+    if (std::binary_search(knots.begin(), knots.end(), samples[i])) {
+      search(std::lerp(samples[i], samples[before], kBeside), samples[before], samples[i]);
+      search(std::lerp(samples[i], samples[after], kBeside), samples[i], samples[after]);
+    } else {
+      search(samples[i], samples[before], samples[after]);
+    }
   }
   return nearest;
 }

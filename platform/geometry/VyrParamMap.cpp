@@ -75,13 +75,20 @@ VyrParamMap::VyrParamMap(const std::vector<Node>& nodes, const Target& target, d
       refine(middle, b, depth + 1);
     }
   };
-  nodes_.push_back(nodes.front());
-  for (std::size_t i = 1; i < nodes.size(); ++i) {
-    refine(nodes[i - 1], nodes[i], 0);
-    nodes_.push_back(nodes[i]);
+  // A slope that was cut may miss the target in the pieces on both sides: these are refined again.
+  constexpr int kMostTurns = 8;
+  std::vector<Node> ends = nodes;
+  bool isCut = true;
+  for (int turn = 0; isCut && turn < kMostTurns; ++turn) {
+    nodes_.assign(1, ends.front());
+    for (std::size_t i = 1; i < ends.size(); ++i) {
+      refine(ends[i - 1], ends[i], 0);
+      nodes_.push_back(ends[i]);
+    }
+    if (!IsMonotone(nodes_)) throw VyrKroInputError("ParamMapInOrder");
+    isCut = LimitSlopes();
+    ends = nodes_;
   }
-  if (!IsMonotone(nodes_)) throw VyrKroInputError("ParamMapInOrder");
-  LimitSlopes();
 }
 
 VyrParamMap VyrParamMap::Chain(const VyrParamMap& first, const VyrParamMap& back, const VyrParamMap& third, double low,
@@ -113,19 +120,22 @@ VyrParamMap VyrParamMap::GetChanged(const VyrMathTransformation1D& changeT, cons
 }
 
 // After Fritsch and Carlson: slopes that would make a piece turn back are cut.
-void VyrParamMap::LimitSlopes() {
+bool VyrParamMap::LimitSlopes() {
+  bool isCut = false;
   for (std::size_t i = 1; i < nodes_.size(); ++i) {
     Node &a = nodes_[i - 1], &b = nodes_[i];
     const double secant = (b.s - a.s) / (b.t - a.t);
     for (Node* node : {&a, &b}) {
-      if (!(node->slope * secant > 0) || !std::isfinite(node->slope)) node->slope = secant;
+      if (!(node->slope * secant > 0) || !std::isfinite(node->slope)) node->slope = secant, isCut = true;
     }
     const double length = std::hypot(a.slope / secant, b.slope / secant);
     if (length > 3) {
       a.slope *= 3 / length;
       b.slope *= 3 / length;
+      isCut = true;
     }
   }
+  return isCut;
 }
 
 const VyrParamMap::Node* VyrParamMap::FindPiece(double t) const {

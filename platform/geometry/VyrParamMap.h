@@ -39,7 +39,8 @@ public:
   void GetBreaks(double low, double high, std::vector<double>& breaks) const;
 
 private:
-  void LimitSlopes();
+  // Answers whether it changed any.
+  bool LimitSlopes();
   const Node* FindPiece(double t) const;
   double EvalPiece(const Node& from, double t, double* slope) const;
 

@@ -260,6 +260,18 @@ bool VyrSearchFoot(const VyrSurface& surface, const VyrSurLimits& limits, const 
     domain.isClosed[k] = period > 0 && domain.high[k] - domain.low[k] >= period * (1 - 1e-12);
   }
   std::vector<Place> starts = GetStarts(surface, domain, point);
+  // On a crease the derivatives are those of one side: the way may lead to the other.
+  for (int k : {0, 1}) {
+    std::vector<double> breaks;
+    surface.GetBreaks(k + 1, domain.low[k], domain.high[k], breaks);
+    const double beside = 1e-9 * (domain.high[k] - domain.low[k]);
+    for (std::size_t i = 0, count = starts.size(); i < count; ++i) {
+      if (std::find(breaks.begin(), breaks.end(), starts[i].at[k]) == breaks.end()) continue;
+      starts.push_back(starts[i]);
+      starts[i].at[k] -= beside;
+      starts.back().at[k] += beside;
+    }
+  }
   Place* best = nullptr;
   for (Place& start : starts) {
     if (best && start.nearest > std::sqrt(best->squareDistance)) continue;

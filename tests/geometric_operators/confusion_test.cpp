@@ -107,6 +107,33 @@ TEST_F(Confusion, ReachesTheEndsOfCurvesThatHardlyBelongTogether) {
   }
 }
 
+// Corners of a right angle and more, where each of the two curves leads on the other way.
+TEST_F(Confusion, RunsOnRoundCorners) {
+  std::vector<VyrMathPoint> places{{0, 0, 0}, {10, 0, 0}, {10, 7, 0}, {4, -1, 3}, {5, 8, 3}};
+  const auto make = [&] { return Keep(factory_->CreateNurbsCurve(1, {0, 1, 2, 3, 4}, {2, 1, 1, 1, 2}, places)); };
+  VyrCurve* const there = make();
+  std::reverse(places.begin(), places.end());
+  VyrCurve* const back = make();
+  for (const auto& [a, b] : {std::pair{there, back}, std::pair{back, there}}) {
+    const VyrCrvLimits onA = a->GetLimits(), onB = b->GetLimits();
+    const std::unique_ptr<VyrConfusionCrvCrv> confusion(
+        VyrCreateConfusion(factory_, nullptr, a, b, kR, onA.GetLow(), onA.GetHigh(), onB.GetLow(), onB.GetHigh()));
+    EXPECT_EQ(confusion->IsConfused(), 2);
+  }
+}
+
+TEST_F(Confusion, TiesWholeCirclesThatRunOppositeWays) {
+  VyrCurve* const back = Keep(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, -1, 0}), 10));
+  const std::unique_ptr<VyrEdgeCurveComputation> computation(
+      VyrCreateEdgeCurveComputation(factory_, nullptr, circle_, back));
+  VyrEdgeCurve* const tied = Keep(computation->GetEdgeCurve());
+  ASSERT_NE(tied, nullptr);
+  EXPECT_EQ(tied->GetOrientation(back), -1);
+  VyrCrvParam quarter;
+  quarter.SetParam(0.25, tied->GetLimits());
+  EXPECT_LT(tied->EvalPoint(quarter).DistanceTo(back->EvalPoint(tied->ConvertParam(quarter, back))), 1e-6);
+}
+
 TEST_F(Confusion, GivesAnEdgeCurveOverTheCommonPart) {
   VyrCurve* line = MakeLine({0, 0, 0}, {10, 0, 0});
   VyrPlane* plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));

@@ -69,24 +69,27 @@ protected:
       VyrEdgeCurve* const curve = Keep(operation.GetEdgeCurve());
       EXPECT_NE(curve, nullptr);
       if (!curve) continue;
-      Check(curve, a, b);
+      Check(curve, a, b, result.length);
       const std::unique_ptr<VyrMathCurve> shape(curve->GetMathCurve());
       if (shape) ++(shape->IsATypeOf(0x3500003) ? result.lines : result.circles);
     }
     return result;
   }
-  void Check(VyrEdgeCurve* curve, VyrSurface* a, VyrSurface* b) {
+  void Check(VyrEdgeCurve* curve, VyrSurface* a, VyrSurface* b, double& length) {
     EXPECT_EQ(curve->GetNbCurves(), 2);
     VyrPCurve *on1 = curve->GetPCurve(a), *on2 = curve->GetPCurve(b);
     ASSERT_TRUE(on1 && on2);
     constexpr int kSteps = 200;
     double worst = 0;
+    VyrMathPoint last;
     for (int i = 0; i <= kSteps; ++i) {
       VyrCrvParam t;
       t.SetParam(double(i) / kSteps, curve->GetLimits());
       const VyrMathPoint p = on1->EvalPoint(curve->ConvertParam(t, on1)),
                          q = on2->EvalPoint(curve->ConvertParam(t, on2));
       worst = std::max(worst, p.DistanceTo(q));
+      if (i > 0) length += p.DistanceTo(last);
+      last = p;
     }
     EXPECT_LT(worst, factory_->GetResolution() / 10);
   }
@@ -208,6 +211,65 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
     EXPECT_FALSE(result.same);
     EXPECT_EQ(result.curves, one.curves);
     EXPECT_EQ(result.points, 0);
+  }
+}
+
+// A part of a turn has no seam, but its angles begin anywhere.
+TEST_F(SurfaceIntersection, PatchesOfPartialTurnsKeepTheirCuts) {
+  constexpr double kDegree = VyrPI / 180;
+  for (const auto& [from, to] :
+       std::vector<std::pair<double, double>>{{0, 270}, {180, 270}, {300, 500}, {-400, -100}}) {
+    SCOPED_TRACE(from);
+    const double start = from * kDegree, end = to * kDegree;
+    const VyrMathAxis axis;
+    const struct {
+      const char* what;
+      VyrSurface* patch;
+      VyrMathVector normal;
+      double radius;
+    } cases[] = {
+        {"cylinder", factory_->CreateCylinder(axis, 5, start, end, -9, 9), kZ, 5},
+        {"cone", factory_->CreateCone(axis, 5, VyrPIBY4, start, end, -3, 3), kZ, 5},
+        {"sphere", factory_->CreateSphere(axis, 5, start, end), kZ, 5},
+        {"torus along", factory_->CreateTorus(axis, 10, 2, start, end, 1, 4), kZ, 8},
+        {"torus across", factory_->CreateTorus(axis, 10, 2, 1, 2, start, end), kX, 2},
+    };
+    for (const auto& one : cases) {
+      SCOPED_TRACE(one.what);
+      for (const bool swapped : {false, true}) {
+        VyrSurface* const plane = Plane({}, one.normal);
+        const Result result = swapped ? Intersect(plane, one.patch) : Intersect(one.patch, plane);
+        EXPECT_EQ(result.curves, 1);
+        EXPECT_NEAR(result.length, one.radius * (end - start), 1e-3 * result.length);
+      }
+      Keep(one.patch);
+    }
+  }
+}
+
+// Tubes of flat sides, some with corners that turn by more than a right angle, and with their seam on an edge.
+TEST_F(SurfaceIntersection, CutsGoOnRoundSharpCreases) {
+  const std::vector<std::vector<VyrMathPoint>> profiles = {{{-4, -3, 0}, {4, -3, 0}, {4, 3, 0}, {-4, 3, 0}},
+                                                           {{-4, -3, 0}, {5, -3, 0}, {-3, 1, 0}}};
+  for (std::vector<VyrMathPoint> profile : profiles) {
+    const int corners = static_cast<int>(profile.size());
+    SCOPED_TRACE(corners);
+    VyrRawColldouble knots;
+    VyrRawCollint multiplicities;
+    double around = 0;
+    for (int i = 0; i <= corners; ++i) {
+      knots.Append(i);
+      multiplicities.Append(i == 0 || i == corners ? 2 : 1);
+      around += profile[i % corners].DistanceTo(profile[(i + 1) % corners]) * (i < corners);
+    }
+    profile.push_back(profile.front());
+    std::vector<VyrMathPoint> poles = profile;
+    for (const VyrMathPoint& corner : profile) poles.push_back(corner + kZ * 10);
+    VyrSurface* const tube = Keep(factory_->CreateNurbsSurface(1, knots, multiplicities, 1, {0, 10}, {2, 2}, poles));
+    const Result across = Intersect(tube, Plane({0, 0, 4}, kZ));
+    EXPECT_EQ(across.curves, 1);
+    EXPECT_NEAR(across.length, around, 0.02 * around);
+    EXPECT_EQ(Intersect(Plane({0, 0, 4}, {0.2, 0.1, 1}), tube).curves, 1);
   }
 }
 
