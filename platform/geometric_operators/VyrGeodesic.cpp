@@ -11,6 +11,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
+#include "VyrSearchSides.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -24,14 +25,21 @@ class Line {
 public:
   explicit Line(const VyrGeoView& surface) : surface_(surface) {}
 
-  // Straight on in the surface: the change of direction is square to it. False at a pole.
+  // Straight on in the surface: the change of direction is square to it. False in a pole that it does not leave or
+  // reach along a meridian.
   bool GetChange(const State& state, State& change) const {
     VyrGeoJet jet;
     VyrEvalTurned(surface_, state.data(), 2, jet);
     const double u = state[2], v = state[3];
+    const VyrMathVector bend = jet.dd[0] * (u * u) + jet.dd[1] * (2 * u * v) + jet.dd[2] * (v * v);
     double du, dv;
-    if (!VyrSolveInTangentPlane(jet, jet.dd[0] * (u * u) + jet.dd[1] * (2 * u * v) + jet.dd[2] * (v * v), du, dv)) {
-      return false;
+    if (!VyrSolveInTangentPlane(jet, bend, du, dv)) {
+      // In a pole only the way along the meridian moves the point.
+      const int along = jet.d[0].SquareNorm() > jet.d[1].SquareNorm() ? 0 : 1;
+      if (state[3 - along] != 0 || jet.d[along].SquareNorm() == 0) return false;
+      const double slower = bend * jet.d[along] / jet.d[along].SquareNorm();
+      du = along == 0 ? slower : 0;
+      dv = along == 0 ? 0 : slower;
     }
     change = {u, v, -du, -dv};
     return true;
@@ -85,6 +93,22 @@ private:
   const VyrGeoView& surface_;
 };
 
+// From a pole the line leaves along the meridian that runs its way. False elsewhere.
+bool LeavePole(const std::shared_ptr<const VyrGeoView>& surface, const VyrMathVector& direction, double resolution,
+               State& state) {
+  VyrPieceTree tree(surface);
+  double distance = 0;
+  const VyrPole* const pole = tree.FindPole(state.data(), state.data(), distance);
+  if (!pole || distance > resolution / 1000 || pole->normal.Norm() == 0) return false;
+  const int held = pole->direction;
+  double speed = 0;
+  state[held] = pole->constant;
+  state[1 - held] = VyrFindWayFromPole(*surface, *pole, direction, speed);
+  state[2 + held] = 1 / speed;
+  state[3 - held] = 0;
+  return true;
+}
+
 }  // namespace
 
 VyrGeodesic::VyrGeodesic(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
@@ -111,7 +135,8 @@ int VyrGeodesic::Run() {
   State state{start_.GetU(), start_.GetV(), 0, 0};
   VyrGeoJet jet;
   VyrEvalTurned(*view, state.data(), 1, jet);
-  if (!VyrSolveInTangentPlane(jet, direction_, state[2], state[3]) || std::hypot(state[2], state[3]) == 0) {
+  if (!LeavePole(view, direction_, surface_->GetTolerance().GetResolution(), state) &&
+      (!VyrSolveInTangentPlane(jet, direction_, state[2], state[3]) || std::hypot(state[2], state[3]) == 0)) {
     throw VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102");
   }
   line.KeepSpeed(state);

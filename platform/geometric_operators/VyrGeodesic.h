@@ -7,7 +7,8 @@
 #include "VyrTracer.h"
 
 // Geodesic of one surface from a parameter and a direction. It stops exactly on its length or on the border of the
-// limits; a seam inside them is crossed as one curve. It does not lead over a pole or an apex, where it ends.
+// limits; a seam inside them is crossed as one curve. It may begin in a pole, but does not lead over one, nor over an
+// apex: there it ends.
 class VyrGeodesic : public VyrGeoOperator {
 public:
   VYR_META_CLASS(VyrGeodesic, VyrGeoOperator)

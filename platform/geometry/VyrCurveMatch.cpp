@@ -104,7 +104,7 @@ std::vector<VyrParamMap::Node> GetFirstNodes(const VyrCurveStretch& first, const
     const VyrParamMap::Node& last = nodes.back();
     node.s = pairs ? ReadPairs(*pairs, first, second, node.t) : last.s + last.slope * (node.t - last.t);
     double reached = matcher.Match(node);
-    if (!pairs && reached > 2 * (distance + resolution)) reached = matcher.MatchBetween(node, last.s, second.end);
+    if (reached > 2 * (distance + resolution)) reached = matcher.MatchBetween(node, last.s, second.end);
     if ((node.s - last.s) * (second.end - node.s) <= 0) continue;
     distance = reached;
     nodes.push_back(node);

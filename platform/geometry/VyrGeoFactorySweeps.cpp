@@ -266,6 +266,34 @@ void RequireParts(const VyrGeoFactory* factory, const VyrSurface* shape, const V
   for (const VyrCurve* curve : data.curves) RequirePart(factory, curve);
 }
 
+// Over a crease the normals of the two sides lead apart, and the offset would be torn there.
+bool IsTorn(const VyrSurface& reference, double offset) {
+  const VyrSurLimits limits = reference.GetMaxLimits();
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) {
+    std::vector<double> breaks;
+    reference.GetBreaks(k + 1, low[k], high[k], breaks);
+    const double beside = 1e-9 * (high[k] - low[k]);
+    for (const double place : breaks) {
+      for (const double ratio : {0.1, 0.4, 0.7}) {
+        const double along = std::lerp(low[1 - k], high[1 - k], ratio);
+        VyrMathVector normals[2];
+        bool isKnown = true;
+        for (int side = 0; side < 2; ++side) {
+          const double across = place + (side ? beside : -beside);
+          isKnown &=
+              reference.EvalNormal(k == 0 ? VyrSurParam(across, along) : VyrSurParam(along, across), normals[side]);
+        }
+        if (isKnown && std::abs(offset) * (normals[1] - normals[0]).Norm() > reference.GetTolerance().GetResolution()) {
+          return true;
+        }
+      }
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 VyrSurface* VyrGeoFactory::CreateOffsetSurface(VyrSurface* reference, double offset) {
@@ -291,6 +319,7 @@ VyrSurface* VyrGeoFactory::CreateOffsetSurface(VyrSurface* reference, double off
     return new VyrOffsetSurface(this, inner->GetReferenceSurface(),
                                 inner->GetOffset() + (normal * below > 0 ? offset : -offset));
   }
+  if (IsTorn(*reference, offset)) throw VyrKroInputError("SurfaceInCrease");
   return new VyrOffsetSurface(this, reference, offset);
 }
 

@@ -1,5 +1,6 @@
 #include "VyrNurbsBasis.h"
 
+#include <array>
 #include <cmath>
 
 #include "VyrErrors.h"
@@ -188,24 +189,27 @@ VyrNurbsPoles VyrNurbsBasis::ConvertPoles(const VyrNurbsPoles& poles, const VyrN
 }
 
 bool VyrNurbsBasis::Extend(double low, double high, VyrNurbsPoles& poles) {
-  VyrNurbsBasis basis = *this;
-  VyrNurbsPoles extended = poles;
-  // The derivatives on a shorter span would be rounding alone.
-  const double least = VyrGetDefaultTolerance().GetParametricTolerance();
-  if (high > GetHigh() + least) basis.ExtendHigh(high, extended);
-  if (low < GetLow() - least) {
-    basis.Reverse(extended);
-    basis.ExtendHigh(-low, extended);
-    basis.Reverse(extended);
-  }
   double lightest = poles[0].w;
   for (const VyrNurbsPole& pole : poles) lightest = std::min(lightest, pole.w);
-  for (const VyrNurbsPole& pole : extended) {
-    if (!(pole.w > 0.01 * lightest)) return false;
+  // The derivatives on a shorter span would be rounding alone.
+  const double least = VyrGetDefaultTolerance().GetParametricTolerance();
+  // As it is a conic goes on as itself, but not far.
+  for (const bool isLevelled : {false, true}) {
+    VyrNurbsBasis basis = *this;
+    VyrNurbsPoles extended = poles;
+    if (high > GetHigh() + least) basis.ExtendHigh(high, isLevelled, extended);
+    if (low < GetLow() - least) {
+      basis.Reverse(extended);
+      basis.ExtendHigh(-low, isLevelled, extended);
+      basis.Reverse(extended);
+    }
+    const auto isLight = [lightest](const VyrNurbsPole& pole) { return !(pole.w > 0.01 * lightest); };
+    if (std::any_of(extended.begin(), extended.end(), isLight)) continue;
+    *this = std::move(basis);
+    poles = std::move(extended);
+    return true;
   }
-  *this = std::move(basis);
-  poles = std::move(extended);
-  return true;
+  return false;
 }
 
 void VyrNurbsBasis::Reverse(VyrNurbsPoles& poles) {
@@ -217,14 +221,43 @@ void VyrNurbsBasis::Reverse(VyrNurbsPoles& poles) {
   for (double& knot : knots_) knot = -knot;
 }
 
+namespace {
+
+using Taylor = std::array<VyrNurbsPole, 3>;  // value and derivatives
+
+// Weights that fall towards the end would soon come to nothing beyond it. A common factor of all coordinates changes no
+// point: with the right one the weights stay as they are, on the average of the splines.
+void LevelWeights(std::vector<Taylor>& ends) {
+  double first = 0, second = 0;
+  for (const Taylor& at : ends) first -= at[1].w / at[0].w / ends.size();
+  for (const Taylor& at : ends) second -= (at[2].w + 2 * first * at[1].w) / at[0].w / ends.size();
+  for (Taylor& at : ends) {
+    at[2] += at[1] * (2 * first);
+    at[2] += at[0] * second;
+    at[1] += at[0] * first;
+  }
+}
+
+}  // namespace
+
 // The new span carries the Taylor polynomial of order two at the old end, which becomes a knot that keeps continuous
 // curvature. Its polar form at the new knots gives the poles that reach into it.
-void VyrNurbsBasis::ExtendHigh(double high, VyrNurbsPoles& poles) {
+void VyrNurbsBasis::ExtendHigh(double high, bool isLevelled, VyrNurbsPoles& poles) {
   const int count = GetNbPoles(), splines = static_cast<int>(poles.size()) / count;
   const double end = GetHigh();
-  const int span = FindSpan(end), kept = std::max(degree_ - 2, 0);
+  const int span = FindSpan(end);
   double values[3 * kWidth];
   Eval(span, end, 2, values);
+  std::vector<Taylor> ends(splines);
+  for (int k = 0; k < splines; ++k) {
+    for (int j = 0; j <= degree_; ++j) {
+      for (int d = 0; d < 3; ++d)
+        ends[k][d] += poles[(GetFirstPole(span) + j) * splines + k] * values[d * (degree_ + 1) + j];
+    }
+  }
+  if (isLevelled) LevelWeights(ends);
+  // Another factor needs poles of its own.
+  const int kept = isLevelled ? degree_ : std::max(degree_ - 2, 0);
 
   std::vector<double> knots(knots_.begin(), knots_.end() - degree_ - 1);
   knots.insert(knots.end(), kept, end);
@@ -239,11 +272,9 @@ void VyrNurbsBasis::ExtendHigh(double high, VyrNurbsPoles& poles) {
     }
     const double first = sum / degree_, second = degree_ > 1 ? products / (degree_ * (degree_ - 1)) : 0.0;
     for (int k = 0; k < splines; ++k) {
-      VyrNurbsPole pole;
-      for (int j = 0; j <= degree_; ++j) {
-        const double share = values[j] + first * values[degree_ + 1 + j] + second * values[2 * (degree_ + 1) + j];
-        pole += poles[(GetFirstPole(span) + j) * splines + k] * share;
-      }
+      VyrNurbsPole pole = ends[k][0];
+      pole += ends[k][1] * first;
+      pole += ends[k][2] * second;
       extended.push_back(pole);
     }
   }

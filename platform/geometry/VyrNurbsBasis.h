@@ -66,7 +66,7 @@ public:
 private:
   VyrNurbsPole Blossom(int span, const VyrNurbsPole* poles, int stride, const double* arguments) const;
   void Reverse(VyrNurbsPoles& poles);
-  void ExtendHigh(double high, VyrNurbsPoles& poles);
+  void ExtendHigh(double high, bool isLevelled, VyrNurbsPoles& poles);
 
   int degree_ = 0;
   std::vector<double> knots_;

@@ -62,7 +62,9 @@ VyrParamMap::VyrParamMap(const std::vector<Node>& nodes, const Target& target, d
   if (nodes.size() < 2 || !IsMonotone(nodes)) throw VyrKroInputError("ParamMapInOrder");
   const auto misses = [&](const Node& a, const Node& b, double ratio, Node& node) {
     node.t = std::lerp(a.t, b.t, ratio);
-    const double read = node.s = EvalCubic(a, b, ratio, nullptr);
+    const double read = EvalCubic(a, b, ratio, nullptr);
+    // Between uneven slopes the cubic may swing out of the piece.
+    node.s = (read - a.s) * (b.s - read) > 0 ? read : std::lerp(a.s, b.s, ratio);
     target(node);
     return !(std::abs(node.s - read) <= tolerance);
   };

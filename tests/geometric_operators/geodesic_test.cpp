@@ -62,6 +62,20 @@ TEST_F(Geodesic, RunsStraightRoundAndAlongGreatCircles) {
   EXPECT_LT(GetEnd(*great).DistanceTo(expected), 1e-5);
 }
 
+TEST_F(Geodesic, LeavesAPoleInAnyDirection) {
+  VyrSurface* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 5));
+  for (const double pole : {-1.0, 1.0}) {
+    for (const double angle : {0.3, 2.0, 5.0}) {
+      const VyrMathVector way(std::cos(angle), std::sin(angle), 0);
+      const VyrPCurve* const great = Make(sphere, {1, pole * 5 * VyrPIBY2, sphere}, way, 12);
+      ASSERT_NE(great, nullptr);
+      const VyrMathPoint expected(5 * std::sin(2.4) * way.GetX(), 5 * std::sin(2.4) * way.GetY(),
+                                  pole * 5 * std::cos(2.4));
+      EXPECT_LT(GetEnd(*great).DistanceTo(expected), 1e-5);
+    }
+  }
+}
+
 TEST_F(Geodesic, StopsExactlyOnItsLengthOrOnTheBorder) {
   VyrNurbsSurface* const waves = Keep(MakeWavySurface(*factory_));
   const VyrPCurve* const inside = Make(waves, {20, 30, waves}, {1, 0.5, 0}, 40);

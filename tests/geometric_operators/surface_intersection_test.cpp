@@ -114,7 +114,8 @@ TEST_F(SurfaceIntersection, AClosedCurveBeginsWhereItIsTold) {
       while (!begins && ruling->NextPoint()) begins = operation.BeginClosedCurveAt(ruling->GetMathPoint(1));
       ASSERT_TRUE(begins);
       VyrEdgeCurve* const curve = Keep(operation.GetEdgeCurve());
-      Check(curve, other, pin);
+      double length = 0;
+      Check(curve, other, pin, length);
       EXPECT_LT(curve->EvalPoint(curve->GetLimits().GetLow()).DistanceTo(ruling->GetMathPoint(1)), 1e-3);
     }
   }
@@ -271,6 +272,17 @@ TEST_F(SurfaceIntersection, CutsGoOnRoundSharpCreases) {
     EXPECT_NEAR(across.length, around, 0.02 * around);
     EXPECT_EQ(Intersect(Plane({0, 0, 4}, {0.2, 0.1, 1}), tube).curves, 1);
   }
+}
+
+// Where the curvature of a spline jumps, the direction of a cut through its offset does.
+TEST_F(SurfaceIntersection, CutsOfOffsetSplinesStayOnThem) {
+  std::vector<VyrMathPoint> poles;
+  for (int j = 0; j < 4; ++j) {
+    for (int i = 0; i < 4; ++i) poles.push_back({10.0 * i, 10.0 * j, (i + 2 * j) % 3 * 3.0});
+  }
+  VyrSurface* const spline =
+      Keep(factory_->CreateNurbsSurface(2, {0, 15, 30}, {3, 1, 3}, 2, {0, 15, 30}, {3, 1, 3}, poles));
+  EXPECT_EQ(Intersect(Keep(factory_->CreateOffsetSurface(spline, 1)), Plane({15, 15, 0}, {1, 2, 0.3})).curves, 1);
 }
 
 // Swept surfaces share their lines and circles with what is swept the same way.

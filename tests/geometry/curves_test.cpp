@@ -128,6 +128,23 @@ TEST_F(Curves, KeepTheirCurvatureWhenTheyGrowByRoundingAlone) {
   EXPECT_LT((wave->EvalSecondDerivative(wave->GetLimits().GetHigh()) - before).Norm(), 1e-9);
 }
 
+// The weights of a quarter circle fall towards its ends.
+TEST_F(Curves, RationalOnesGrowFarAndKeepTheirCurvature) {
+  const VyrRawColldouble weights{1, VyrINVSQRT2, 1};
+  VyrNurbsCurve* const arc =
+      Keep(factory_->CreateNurbsCurve(2, {0, 1}, {3, 3}, {{10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, &weights));
+  const VyrCrvLimits before = arc->GetLimits();
+  VyrCrvParam low, high;
+  low.SetParam(-5, before);
+  high.SetParam(6, before);
+  EXPECT_TRUE(arc->Extend({low, high}));
+  EXPECT_TRUE(arc->GetLimits().IsContaining(high));
+  for (const VyrCrvParam& end : {before.GetLow(), before.GetHigh()}) {
+    const VyrMathVector below = arc->EvalSecondDerivative({end.GetParam() - 1e-9, arc});
+    EXPECT_LT((arc->EvalSecondDerivative({end.GetParam() + 1e-9, arc}) - below).Norm(), 1e-8);
+  }
+}
+
 TEST_F(Curves, AClosedCircleHasTwoParametersAtOnePoint) {
   const VyrCircle* circle = Keep(factory_->CreateCircle(VyrMathPlane(), 2, 1.0, 1.0 + Vyr2PI));
   const VyrCrvLimits limits = circle->GetLimits();

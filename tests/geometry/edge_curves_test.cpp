@@ -157,6 +157,13 @@ TEST_F(EdgeCurves, FollowEveryChangeOfPace) {
   ExpectOnePlace(*Keep(factory_->CreateMergedCurve(makeLine(40, 0), uneven)), kFoot);
 }
 
+TEST_F(EdgeCurves, FollowACurveThatNearlyStandsStill) {
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(8.59, 0, 0)));
+  VyrCurve* const uneven = Keep(factory_->CreateNurbsCurve(
+      3, {0, 3.63, 3.79}, {4, 1, 4}, {{0, 0, 0}, {0.107, 0, 0}, {7.56, 0, 0}, {8.27, 0, 0}, {8.59, 0, 0}}));
+  ExpectOnePlace(*Keep(factory_->CreateMergedCurve(line, uneven)), kFoot);
+}
+
 TEST_F(EdgeCurves, TakeACurveThatCoversOnlyAPart) {
   VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0), VyrMathPoint(30, 0, 0)));
   VyrPLine* part = Keep(factory_->CreatePLine(MakeFloor(), {22, 0}, {10, 0}));

@@ -140,6 +140,19 @@ TEST_F(Sweeps, OffsetsKeepTheirDistance) {
 }
 
 // The third derivative of the offset takes the fourth of the profile, through the surface on which that lies.
+TEST_F(Sweeps, OffsetsAreNotTornAtACrease) {
+  for (const double height : {0.0, 5.0}) {  // of the ridge between two flat sides
+    VyrSurface* const roof = Keep(factory_->CreateNurbsSurface(
+        1, {0, 10, 20}, {2, 1, 2}, 1, {0, 10}, {2, 2},
+        {{-9, 0, 0}, {0, 0, height}, {9, 0, 0}, {-9, 10, 0}, {0, 10, height}, {9, 10, 0}}));
+    if (height > 0) {
+      EXPECT_THROW(factory_->CreateOffsetSurface(roof, 1), VyrKroInputError);
+    } else {
+      EXPECT_NE(Keep(factory_->CreateOffsetSurface(roof, 1)), nullptr);
+    }
+  }
+}
+
 TEST_F(Sweeps, OffsetsOfSweptPCurvesKnowTheirThirdDerivative) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0.3})));
   VyrSurface* const wavy = Keep(MakeWavySurface(*factory_, 1, 30));
