@@ -11,6 +11,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
@@ -68,7 +69,7 @@ void VyrRevolBasic::MakeSelfSafe() {
   box.Inflate(tolerance);
   if (!box.IsIntersecting(VyrMathLine(GetAxis().GetOrigin(), GetAxis().GetThirdDirection()))) return;
   for (int i = 1; i <= GetProfile()->GetNbDomains(); ++i) CollectOnAxis(*GetProfile()->GetDomain(i), tolerance);
-  if (GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Revol_MultiFaces_OnAxis) PairVertices();
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Revol_MultiFaces_OnAxis)) PairVertices();
 }
 
 VyrCell* VyrRevolBasic::FindStanding(VyrCell* cell) const {
@@ -133,7 +134,7 @@ void VyrRevolBasic::RequireOneChain(const VyrDomain& wire) const {
 // A circle of any radius will do: it only gives the angles.
 VyrBody* VyrRevolBasic::SweepCnt(VyrGeoFactory* factory) {
   constexpr double kRadius = 10;
-  const bool startsAtFirst = GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Revol_Angle2;
+  const bool startsAtFirst = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Revol_Angle2);
   const VyrMathPlane plane =
       startsAtFirst ? VyrMathPlane(GetAxis().GetOrigin(), GetAxis().GetFirstDirection(), GetAxis().GetSecondDirection())
                     : VyrMathPlane(GetAxis().GetOrigin(), GetAxis().GetThirdDirection());

@@ -8,6 +8,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
 #include "VyrKronull.h"
@@ -30,8 +31,7 @@ VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* 
       givenProfile_(profile),
       givenCenter_(center),
       profile_(profile) {
-  if (GetKroLevel(GetSoftwareConfiguration(), "Kro_Versionning_Sweep_SeparatePreproJournal") >=
-      VyrKroVersionLevel_Sweep_IsolateExtrusionJournal) {
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Sweep_IsolateExtrusionJournal)) {
     const VyrTopData withoutJournal(GetSoftwareConfiguration());
     extrusionJournal_ = std::make_unique<VyrSweepJournal>(&withoutJournal);
   }

@@ -3,15 +3,13 @@
 #include "VyrBody.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrVertex.h"
 
 VyrSweepSpec::VyrSweepSpec(VyrBody* body, unsigned char variant, int order) : body_(body) {
-  if (!body) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({body})) return;
   bool isWire = true;
   for (int i = 1; i <= body->GetNbDomains(); ++i) isWire = isWire && body->GetDomain(i)->GetDimension() == 1;
   for (int i = 1; isWire && i <= body->GetNbDomains(); ++i) {

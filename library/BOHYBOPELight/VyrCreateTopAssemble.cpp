@@ -13,6 +13,7 @@
 #include "VyrHybAssembleShell.h"
 #include "VyrHybAssembleWire.h"
 #include "VyrHybNewAssembleShell.h"
+#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrSoftwareConfiguration.h"
@@ -99,10 +100,7 @@ VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData
 }
 
 VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
-  if (!topData) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({topData})) return nullptr;
   const short level = LevelOf(topData);
   // Older models were told of a bad input by a null operator.
   const auto refuse = [level]() -> VyrHybAssemble* {
@@ -124,10 +122,7 @@ VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topD
 }
 
 VyrHybAssemble* VyrCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
-  if (!factory || !topData || !bodies) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({factory, topData, bodies})) return nullptr;
   SaveInputs(*bodies);
   const int dimension = HasNull(*bodies) ? kMixed : CommonDimension(*bodies);
   if (dimension != 2 && dimension != kNoDomain) {

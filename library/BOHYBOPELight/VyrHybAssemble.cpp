@@ -2,8 +2,8 @@
 
 #include "VyrExtHybAssemble.h"
 #include "VyrHybNewAssembleShell.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrSoftwareConfiguration.h"
 
 using Ext = VyrExtHybAssemble;
@@ -11,7 +11,7 @@ using Ext = VyrExtHybAssemble;
 VyrHybAssemble::VyrHybAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrExtTopOperator* extension,
                                VyrListPtrVyrBody*)
     : VyrHybOperatorImp(factory, topData, extension) {
-  if (GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Assemble_MultipleTargetBodies) {
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Assemble_MultipleTargetBodies)) {
     SetInMultiResultMode(1);
   }
 }

@@ -1,11 +1,11 @@
 #include "VyrHybOperatorImp.h"
 
 #include "VyrExtHybOperatorImp.h"
-#include "VyrKroVersionLevels.h"
+#include "VyrIsAtLevel.h"
 #include "VyrSoftwareConfiguration.h"
 
 int VyrHybOperatorImp::Run() {
-  if (GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal) {
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
     Forward(&VyrExtHybOperatorImp::SetExternalReportIfUnset);
   }
   return VyrKroOperator::Run();

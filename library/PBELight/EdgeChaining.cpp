@@ -10,15 +10,13 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoTools.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrVertex.h"
 
 VyrCell* GetSafeNeighborCell(VyrCell* cell, VyrCell* bounding, VyrBody* body) {
-  if (!cell || !bounding) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({cell, bounding})) return nullptr;
   if (bounding->GetNbBoundedCells(body) != 2) return nullptr;
   try {
     return cell->GetNeighbourCell(bounding, body);
@@ -86,10 +84,7 @@ bool AreEdgesOverlapping(VyrGeoFactory* factory, VyrSoftwareConfiguration* confi
     VyrCrvLimits common = a->GetLimits();
     return common.SetToIntersection(b->GetLimits()) > 0;
   }
-  if (!factory) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({factory})) return false;
   VyrPointOnEdgeCurve *startA, *endA, *startB, *endB;
   a->GetEndPoints(startA, endA);
   b->GetEndPoints(startB, endB);
@@ -114,10 +109,7 @@ bool ArePointsConfusedOnCurve(VyrGeoFactory* factory, VyrSoftwareConfiguration* 
 
 VyrPointOnEdgeCurve* MergePointsOnEdgeCurve(VyrGeoFactory* factory, VyrEdgeCurve* curve, const VyrPointOnEdgeCurve* a,
                                             const VyrPointOnEdgeCurve* b) {
-  if (!factory || !curve || !a || !b) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({factory, curve, a, b})) return nullptr;
   std::vector<VyrCurve*> curves;
   std::vector<VyrCrvParam> params;
   for (const VyrPointOnEdgeCurve* point : {a, b}) {

@@ -8,6 +8,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoFactoryProtected.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
@@ -63,10 +64,7 @@ void VyrCEFCoincidentEdges::GetBodies(VyrListPtrVyrBody& bodies) {
 
 VyrBody* VyrCEFCoincidentEdges::BuildWireBody(VyrGeoFactory* factory) {
   if (wireBody_) return wireBody_;
-  if (!factory) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({factory})) return nullptr;
   wireBody_ = factory->CreateBody();
   VyrWire* const wire = wireBody_->CreateWire();
   const Side& first = sides_[0];

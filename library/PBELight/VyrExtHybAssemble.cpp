@@ -13,6 +13,7 @@
 #include "VyrHybAssemble.h"
 #include "VyrHybErrors.h"
 #include "VyrHybMergeFilters.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -37,16 +38,17 @@ bool IsOffInEnvironment(const char* variable) {
 }
 
 // An explicit choice wins; else the environment's, which is kept with the operator.
-bool ReadTriState(short& state, bool isOff) {
-  if (state == -1) state = !isOff;
-  return state == 1;
+bool Decide(std::optional<bool>& option, bool isOff) {
+  if (!option) option = !isOff;
+  return *option;
 }
 
 }  // namespace
 
 VyrExtHybAssemble::VyrExtHybAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* inputs,
                                      VyrHybAssemble* front, unsigned char fullAuthorised, StitchingType type)
-    : VyrExtHybOperatorImp(factory, topData, front), fullAuthorised_(fullAuthorised), type_(type) {
+    : VyrExtHybOperatorImp(factory, topData, front), type_(type) {
+  options_.isFullAuthorised = fullAuthorised;
   if (inputs) inputs_ = *inputs;
   DumpInputBodies();
 }
@@ -82,15 +84,19 @@ void VyrExtHybAssemble::DumpInputBodies() {
 
 // ---------------------------------------------------------------------------------------------------- Options
 
-void VyrExtHybAssemble::SetOption(int& option, int value, const char* setter, double given) {
+void VyrExtHybAssemble::BeginSetter(const char* setter, double value) {
   RefuseAfterRun();
-  option = value;
   if (IsDumpInputActive()) {
-    VyrKroOutput::GetOut() << " --- VyrExtHybAssemble::" << setter << " ( " << given << " ) \n";
+    VyrKroOutput::GetOut() << " --- VyrExtHybAssemble::" << setter << " ( " << value << " ) \n";
   }
 }
 
-void VyrExtHybAssemble::SetForNewJoin(short& option, short value, const char* setter) {
+void VyrExtHybAssemble::SetOption(bool VyrHybAssembleOptions::*option, int on, const char* setter) {
+  BeginSetter(setter, on);
+  options_.*option = on != 0;
+}
+
+void VyrExtHybAssemble::SetForNewJoin(std::optional<bool>& option, short value, const char* setter) {
   if (type_ != NewShellStitching) {
     VyrKroOutput::GetOut() << "ERROR!!!!! " << setter << " option is available for TopNewJoinShell only\n";
     VyrKronull();
@@ -99,45 +105,45 @@ void VyrExtHybAssemble::SetForNewJoin(short& option, short value, const char* se
     VyrKroOutput::GetOut() << "Invalid argument for method " << setter << "\n";
     VyrKronull();
   }
-  option = value;
+  option = Choose(value);
 }
 
 void VyrExtHybAssemble::SetBorderMode(int on) {
-  SetOption(borderMode_, on != 0, "SetBorderMode", on);
+  SetOption(&VyrHybAssembleOptions::borderMode, on, "SetBorderMode");
 }
 void VyrExtHybAssemble::SetFirstPassMode(int on) {
-  SetOption(firstPassMode_, on != 0, "SetFirstPassMode", on);
+  SetOption(&VyrHybAssembleOptions::firstPassMode, on, "SetFirstPassMode");
 }
 void VyrExtHybAssemble::SetQuickMode(int on) {
-  SetOption(quickMode_, on != 0, "SetQuickMode", on);
+  SetOption(&VyrHybAssembleOptions::quickMode, on, "SetQuickMode");
 }
 void VyrExtHybAssemble::SetSimplifyMode(int on) {
-  SetOption(simplifyMode_, on != 0, "SetSimplifyMode", on);
+  SetOption(&VyrHybAssembleOptions::simplifyMode, on, "SetSimplifyMode");
+  options_.simplifyModeForNoChange = false;
 }
 void VyrExtHybAssemble::SetSimplifyModeForNoChange(int mode) {
-  SetOption(simplifyMode_, mode == 0 || mode == 1 ? mode : 2, "SetSimplifyModeForNoChange", mode);
+  BeginSetter("SetSimplifyModeForNoChange", mode);
+  options_.simplifyMode = mode == 1;
+  options_.simplifyModeForNoChange = mode != 0 && mode != 1;
 }
 void VyrExtHybAssemble::SetKeepSmallEdges(int on) {
-  SetOption(keepSmallEdges_, on != 0, "SetKeepSmallEdges", on);
+  BeginSetter("SetKeepSmallEdges", on);
+  options_.keepSmallEdges = on != 0;
 }
 void VyrExtHybAssemble::SetAngleMode(int on) {
-  SetOption(angleMode_, on != 0, "SetAngleMode", on);
+  SetOption(&VyrHybAssembleOptions::angleMode, on, "SetAngleMode");
+}
+void VyrExtHybAssemble::SetAngleValue(double degrees) {
+  BeginSetter("SetAngleValue", degrees);
+  options_.angleValue = degrees;
 }
 void VyrExtHybAssemble::SetSuppressMode(int on) {
-  SetOption(suppressMode_, on != 0, "SetSuppressMode", on);
+  SetOption(&VyrHybAssembleOptions::suppressMode, on, "SetSuppressMode");
 }
 
 void VyrExtHybAssemble::SetAllAngleErrorInOneShot(int on) {
   RefuseAfterRun();
   allAngleErrorInOneShot_ = on != 0;
-}
-
-void VyrExtHybAssemble::SetAngleValue(double degrees) {
-  RefuseAfterRun();
-  angleValue_ = degrees;
-  if (IsDumpInputActive()) {
-    VyrKroOutput::GetOut() << " --- VyrExtHybAssemble::SetAngleValue ( " << degrees << " ) \n";
-  }
 }
 
 VyrBody* VyrExtHybAssemble::GetSuppressBody() {
@@ -173,20 +179,20 @@ void VyrExtHybAssemble::SetReturnSeparateBodies(unsigned char on) {
     VyrKronull();
     return;
   }
-  returnSeparateBodies_ = on;
+  options_.returnSeparateBodies = on;
 }
 
 void VyrExtHybAssemble::SetKeepElemTillDelete(short on) {
-  SetForNewJoin(keepElemTillDelete_, on, "SetKeepElemTillDelete");
+  SetForNewJoin(options_.keepElemTillDelete, on, "SetKeepElemTillDelete");
 }
 void VyrExtHybAssemble::SetDoRegularization(short on) {
-  SetForNewJoin(doRegularization_, on, "SetDoRegularization");
+  SetForNewJoin(options_.doRegularization, on, "SetDoRegularization");
 }
 void VyrExtHybAssemble::SetMergeEdgesFromSameShell(short on) {
-  SetForNewJoin(mergeEdgesFromSameShell_, on, "SetMergeEdgesFromSameShell");
+  SetForNewJoin(options_.mergeEdgesFromSameShell, on, "SetMergeEdgesFromSameShell");
 }
 void VyrExtHybAssemble::SetUseEdgeCurveForMerge(short on) {
-  SetForNewJoin(useEdgeCurveForMerge_, on, "SetUseEdgeCurveForMerge");
+  SetForNewJoin(options_.useEdgeCurveForMerge, on, "SetUseEdgeCurveForMerge");
 }
 
 void VyrExtHybAssemble::SetCleanBorderMode(short on) {
@@ -194,7 +200,7 @@ void VyrExtHybAssemble::SetCleanBorderMode(short on) {
     VyrKroOutput::GetOut() << "ERROR!!!!! SetCleanBorderMode option is available for one input body\n";
     VyrKronull();
   }
-  cleanBorderMode_ = on;
+  options_.cleanBorderMode = Choose(on);
 }
 
 void VyrExtHybAssemble::SetCoincidenceDetectionMergeFilter(VyrHybMergeFilters* filter) {
@@ -203,15 +209,15 @@ void VyrExtHybAssemble::SetCoincidenceDetectionMergeFilter(VyrHybMergeFilters* f
 
 bool VyrExtHybAssemble::GetCorrectTargetJournals() {
   static const bool isOff = IsOffInEnvironment("JournalsRequired");
-  return ReadTriState(correctTargetJournals_, isOff);
+  return Decide(options_.correctTargetJournals, isOff);
 }
 bool VyrExtHybAssemble::GetMakeConvexity() {
   static const bool isOff = IsOffInEnvironment("ConvexitySplitter");
-  return ReadTriState(makeConvexity_, isOff);
+  return Decide(options_.makeConvexity, isOff);
 }
 bool VyrExtHybAssemble::GetAllMergedEdgesRequired() {
   static const bool isOff = IsOffInEnvironment("AllMergedEdgesRequired");
-  return ReadTriState(allMergedEdgesRequired_, isOff);
+  return Decide(options_.allMergedEdgesRequired, isOff);
 }
 
 // ---------------------------------------------------------------------------------------------------- Inputs
@@ -298,11 +304,8 @@ void VyrExtHybAssemble::CorrectTargetJournals() {
 }
 
 void VyrExtHybAssemble::EventuallySeparateBodies() {
-  if (!returnSeparateBodies_) return;
-  if (!GetFactory()) {
-    VyrKronull();
-    return;
-  }
+  if (!options_.returnSeparateBodies) return;
+  if (VyrIsMissing({GetFactory()})) return;
   VyrListPtrVyrBody separated;
   for (VyrBody* body : targetBodies_) {
     if (!body) continue;
@@ -310,10 +313,7 @@ void VyrExtHybAssemble::EventuallySeparateBodies() {
     for (int i = 2; i <= body->GetNbDomains(); ++i) {
       short orientation = 1;
       VyrDomain* domain = body->GetDomain(i, &orientation);
-      if (!domain) {
-        VyrKronull();
-        continue;
-      }
+      if (VyrIsMissing({domain})) continue;
       VyrBody* own = GetFactory()->CreateBody();
       own->AddDomain(domain, orientation);
       separated.Append(own);
@@ -341,7 +341,7 @@ void VyrExtHybAssemble::MultiplyInternalJournal() {
     }
     isFirst = false;
   }
-  if (coincidenceDetection_ != 1) SetInternalReport(nullptr);
+  if (options_.coincidenceDetection != true) SetInternalReport(nullptr);
   if (targetJournals_.Size() != targetBodies_.Size()) VyrKronull();
 }
 

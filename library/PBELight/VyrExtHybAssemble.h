@@ -3,12 +3,14 @@
 #include <vector>
 
 #include "VyrExtHybOperatorImp.h"
+#include "VyrHybAssembleOptions.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrString.h"
 
 class VyrHybAssemble;
 class VyrHybMergeFilters;
 class VyrPolyJoinOper;
+class VyrRecordReader;
 struct AssembleReplayData;
 
 // The three joins, fixed for an extension's life.
@@ -53,28 +55,28 @@ public:
   // Body of the merged edges. Throws when they were switched off before the run.
   virtual VyrBody* GetAllMergedEdges();
   virtual void SetBorderMode(int on);
-  virtual int GetBorderMode() { return borderMode_; }
+  virtual int GetBorderMode() { return options_.borderMode; }
   virtual void SetFirstPassMode(int on);
-  virtual int GetFirstPassMode() { return firstPassMode_; }
+  virtual int GetFirstPassMode() { return options_.firstPassMode; }
   virtual void SetQuickMode(int on);
-  virtual int GetQuickMode() { return quickMode_; }
+  virtual int GetQuickMode() { return options_.quickMode; }
 
   // ---- Options of all joins
   void SetSimplifyMode(int on);
-  int GetSimplifyMode() const { return simplifyMode_ == 1; }
+  int GetSimplifyMode() const { return options_.simplifyMode; }
   // 2 keeps the simplification for bodies that the join leaves as they were.
   void SetSimplifyModeForNoChange(int mode);
-  int GetSimplifyModeForNoChange() const { return simplifyMode_; }
+  int GetSimplifyModeForNoChange() const { return options_.simplifyModeForNoChange ? 2 : options_.simplifyMode; }
   void SetKeepSmallEdges(int on);
-  int GetKeepSmallEdgesMode() const { return keepSmallEdges_; }
+  int GetKeepSmallEdgesMode() const { return options_.keepSmallEdges; }
   void SetAllAngleErrorInOneShot(int on);
   int GetAllAngleErrorInOneShotMode() const { return allAngleErrorInOneShot_; }
   void SetAngleMode(int on);
-  int GetAngleMode() const { return angleMode_; }
+  int GetAngleMode() const { return options_.angleMode; }
   void SetAngleValue(double degrees);
-  double GetAngleValue() const { return angleValue_; }
+  double GetAngleValue() const { return options_.angleValue; }
   void SetSuppressMode(int on);
-  int GetSuppressMode() const { return suppressMode_; }
+  int GetSuppressMode() const { return options_.suppressMode; }
   // Hands the body of suppressed cells over: the second call gives null.
   VyrBody* GetSuppressBody();
   void SetCellsToMerge(const VyrListPtrVyrCell& cells);
@@ -84,54 +86,54 @@ public:
   void SetMatchingCells(const VyrListPtrVyrCell& cells) { SetMatchingCells(&cells); }
   const std::vector<VyrListPtrVyrCell>& GetListOfListOfCellsToMatch() const { return cellsToMatch_; }
   int GetCellsToMatchMode() const { return !cellsToMatch_.empty(); }
-  void SetVolumeCreationMode(unsigned char on) { volumeCreationMode_ = on; }
-  unsigned char GetVolumeCreationMode() const { return volumeCreationMode_; }
+  void SetVolumeCreationMode(unsigned char on) { options_.volumeCreationMode = on; }
+  unsigned char GetVolumeCreationMode() const { return options_.volumeCreationMode; }
   void SetReturnSeparateBodies(unsigned char on);
-  unsigned char GetReturnSeparateBodies() const { return returnSeparateBodies_; }
+  unsigned char GetReturnSeparateBodies() const { return options_.returnSeparateBodies; }
   void SetIsCVMFullReportingRequired(unsigned char on) { SetAllCellsReport(on == 1); }
   unsigned char GetIsCVMFullReportingRequired() const { return GetAllCellsReport() != 0; }
-  void SetIsFullAutorized(unsigned char on) { fullAuthorised_ = on; }
-  unsigned char GetIsFullAutorized() const { return fullAuthorised_; }
+  void SetIsFullAutorized(unsigned char on) { options_.isFullAuthorised = on; }
+  unsigned char GetIsFullAutorized() const { return options_.isFullAuthorised; }
 
   // ---- Options of the new join: -1 unset, 0 off, 1 on
   void SetKeepElemTillDelete(short on);
-  short GetKeepElemTillDelete() const { return keepElemTillDelete_; }
+  short GetKeepElemTillDelete() const { return GetRaw(options_.keepElemTillDelete); }
   void SetDoRegularization(short on);
-  short GetDoRegularization() const { return doRegularization_; }
+  short GetDoRegularization() const { return GetRaw(options_.doRegularization); }
   void SetMergeEdgesFromSameShell(short on);
-  short GetMergeEdgesFromSameShell() const { return mergeEdgesFromSameShell_; }
+  short GetMergeEdgesFromSameShell() const { return GetRaw(options_.mergeEdgesFromSameShell); }
   void SetUseEdgeCurveForMerge(short on);
-  short GetUseEdgeCurveForMerge() const { return useEdgeCurveForMerge_; }
+  short GetUseEdgeCurveForMerge() const { return GetRaw(options_.useEdgeCurveForMerge); }
   void SetCleanBorderMode(short on);
-  short GetCleanBorderMode() const { return cleanBorderMode_; }
-  void SetMergeInternalEdges(short on) { mergeInternalEdges_ = on; }
-  short GetMergeInternalEdges() const { return mergeInternalEdges_; }
-  void SetNonManifoldAllowed_InternalValue(short on) { nonManifoldAllowed_ = on; }
-  short GetNonManifoldAllowed_InternalValue() const { return nonManifoldAllowed_; }
-  void SetCoincidenceDetection(short on) { coincidenceDetection_ = on; }
-  short GetCoincidenceDetection() const { return coincidenceDetection_; }
+  short GetCleanBorderMode() const { return GetRaw(options_.cleanBorderMode); }
+  void SetMergeInternalEdges(short on) { options_.mergeInternalEdges = Choose(on); }
+  short GetMergeInternalEdges() const { return GetRaw(options_.mergeInternalEdges); }
+  void SetNonManifoldAllowed_InternalValue(short on) { options_.nonManifoldAllowed = on; }
+  short GetNonManifoldAllowed_InternalValue() const { return options_.nonManifoldAllowed; }
+  void SetCoincidenceDetection(short on) { options_.coincidenceDetection = Choose(on); }
+  short GetCoincidenceDetection() const { return GetRaw(options_.coincidenceDetection); }
   VyrHybMergeFilters* GetCoincidenceDetectionMergeFilter() const { return coincidenceFilter_.get(); }
   // Takes the filter over.
   void SetCoincidenceDetectionMergeFilter(VyrHybMergeFilters* filter);
 
   // ---- Options of the classic join
-  void SetTolForWarningOnSharedCells(double tolerance) { tolForWarningOnSharedCells_ = tolerance; }
-  double GetTolForWarningOnSharedCells() const { return tolForWarningOnSharedCells_; }
-  short GetFirstPassIsRunningStatus() const { return firstPassIsRunning_; }
-  void SetFirstPassIsRunningStatus(short on) { firstPassIsRunning_ = on; }
+  void SetTolForWarningOnSharedCells(double tolerance) { options_.tolForWarningOnSharedCells = tolerance; }
+  double GetTolForWarningOnSharedCells() const { return options_.tolForWarningOnSharedCells; }
+  short GetFirstPassIsRunningStatus() const { return options_.firstPassIsRunning; }
+  void SetFirstPassIsRunningStatus(short on) { options_.firstPassIsRunning = on; }
 
   // ---- On by default; an environment variable that holds 0 turns the default off.
-  void SetCorrectTargetJournals(unsigned char on) { correctTargetJournals_ = on != 0; }
+  void SetCorrectTargetJournals(unsigned char on) { options_.correctTargetJournals = on != 0; }
   bool GetCorrectTargetJournals();
-  void SetMakeConvexity(unsigned char on) { makeConvexity_ = on != 0; }
+  void SetMakeConvexity(unsigned char on) { options_.makeConvexity = on != 0; }
   bool GetMakeConvexity();
-  void SetAllMergedEdgesRequired(unsigned char on) { allMergedEdgesRequired_ = on != 0; }
+  void SetAllMergedEdgesRequired(unsigned char on) { options_.allMergedEdgesRequired = on != 0; }
   bool GetAllMergedEdgesRequired();
 
   // As chosen: -1 while only the environment decides.
-  short GetRawCorrectTargetJournals() const { return correctTargetJournals_; }
-  short GetRawMakeConvexity() const { return makeConvexity_; }
-  short GetRawAllMergedEdgesRequired() const { return allMergedEdgesRequired_; }
+  short GetRawCorrectTargetJournals() const { return GetRaw(options_.correctTargetJournals); }
+  short GetRawMakeConvexity() const { return GetRaw(options_.makeConvexity); }
+  short GetRawAllMergedEdgesRequired() const { return GetRaw(options_.allMergedEdgesRequired); }
 
   void IncreaseNbDiscardedCells() { ++nbDiscardedCells_; }
   int GetNbDiscardedCells() const { return nbDiscardedCells_; }
@@ -165,44 +167,29 @@ protected:
   VyrListPtrVyrKroJournalList targetJournals_;  // one reference each
 
 private:
-  void SetOption(int& option, int value, const char* setter, double given);
+  // The public form of an option: -1 while it is not chosen.
+  static short GetRaw(std::optional<bool> option) { return option ? *option : -1; }
+  static std::optional<bool> Choose(short value) {
+    return value == -1 ? std::nullopt : std::optional<bool>(value != 0);
+  }
+  void SetOption(bool VyrHybAssembleOptions::*option, int on, const char* setter);
+  // Refused after the run; the value goes to the trace of the inputs.
+  void BeginSetter(const char* setter, double value);
   void HandOverTargetBody();
-  void SetForNewJoin(short& option, short value, const char* setter);
+  void SetForNewJoin(std::optional<bool>& option, short value, const char* setter);
+  bool ReadOptions(VyrRecordReader& record);
   void DumpInputBodies();
   void DumpOptions(VyrKroOutput& out);
   void DumpScenario(VyrKroOutput& out);
 
+  const StitchingType type_;
+  VyrHybAssembleOptions options_;
+  int allAngleErrorInOneShot_ = 0;
   int cellsToMergeMode_ = 0;
   VyrListPtrVyrCell cellsToMerge_;
-  int borderMode_ = 1;
-  int firstPassMode_ = 1;
-  int quickMode_ = 0;
-  int simplifyMode_ = 0;
-  int keepSmallEdges_ = 0;
-  int allAngleErrorInOneShot_ = 0;
-  int angleMode_ = 0;
-  double angleValue_ = 180.0;
-  unsigned char fullAuthorised_;
-  int suppressMode_ = 0;
-  unsigned char volumeCreationMode_ = 0;
   std::vector<VyrListPtrVyrCell> cellsToMatch_;
-  short firstPassIsRunning_ = 0;
-  double tolForWarningOnSharedCells_ = -1.0;
-  short keepElemTillDelete_ = -1;
-  unsigned char returnSeparateBodies_ = 0;
-  short nonManifoldAllowed_ = -1;
-  short doRegularization_ = -1;
-  std::unique_ptr<AssembleReplayData> replayData_;
-  short mergeEdgesFromSameShell_ = -1;
-  const StitchingType type_;
-  short useEdgeCurveForMerge_ = -1;
-  short cleanBorderMode_ = -1;
-  short mergeInternalEdges_ = -1;
-  short coincidenceDetection_ = -1;
   std::unique_ptr<VyrHybMergeFilters> coincidenceFilter_;
+  std::unique_ptr<AssembleReplayData> replayData_;
   int nbDiscardedCells_ = 0;
   int nbDisassembledEdges_ = 0;
-  short correctTargetJournals_ = -1;
-  short makeConvexity_ = -1;
-  short allMergedEdgesRequired_ = -1;
 };

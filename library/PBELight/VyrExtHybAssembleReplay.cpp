@@ -11,14 +11,15 @@
 #include "VyrExtHybAssemble.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
-#include "VyrHybAssembleRecord.h"
 #include "VyrHybMergeFilters.h"
+#include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
-#include "VyrKroYrkScaleManager.h"
 #include "VyrKronull.h"
 #include "VyrQuillonLightFactory.h"
+#include "VyrRecordReader.h"
+#include "VyrRecordWriter.h"
 #include "VyrReplay.h"
 
 namespace {
@@ -64,59 +65,121 @@ VyrExtKroReplay* VyrExtHybAssemble::IsRecordableExt(short& major, short& minor) 
   return new VyrQuillonLightFactory;
 }
 
+namespace {
+
+// The record holds the options in three parts: the sizes of the groups of matching cells, and the filter of a detection
+// of coincidence, stand between them. A new option comes last, with the next version.
+struct Recorded : VyrHybAssembleOptions {
+  double tolerance = 0;
+  bool isFullReport = false, isFailsafe = false;
+  bool hasCellsToMerge = false, hasCellsToMatch = false;
+  int nbCellsToMerge = 0, nbGroupsToMatch = 0;
+};
+
+constexpr VyrOption<Recorded> kFirstOptions[] = {
+    {"ToleranceConfusion", VyrLength<Recorded>{&Recorded::tolerance}},
+    {"BorderMode", &Recorded::borderMode},
+    {"FirstPassMode", &Recorded::firstPassMode},
+    {"SimplifyMode", &Recorded::simplifyMode},
+    {"BuildBodyMode", true},
+    {"SuppressMode", &Recorded::suppressMode},
+    {"AngleMode", &Recorded::angleMode},
+    {"AngleValue", &Recorded::angleValue},
+    {"QuickMode", &Recorded::quickMode},
+    {"MergeAnalysisMode", true},
+    {"SmallEdgeMode", &Recorded::keepSmallEdges},  // a boolean before version 10
+    {"CellsToMergeMode", &Recorded::hasCellsToMerge},
+    {"NbCellsToMerge", &Recorded::nbCellsToMerge, 5},
+    {"IsWithNewOp", true, 2, 15},
+    {"IsWithFull", &Recorded::isFullAuthorised, 3},
+    {"CompleteReporting", &Recorded::isFullReport, 3},
+    {"VolumeCreationMode", &Recorded::volumeCreationMode, 4},
+    {"CellsToMatchMode", &Recorded::hasCellsToMatch, 5},
+    {"NbListOfCellsToMatch", &Recorded::nbGroupsToMatch, 5}};
+constexpr VyrOption<Recorded> kFurtherOptions[] = {{"ReturnSeparateBodies", &Recorded::returnSeparateBodies, 6},
+                                                   {"", &Recorded::nonManifoldAllowed, 7},
+                                                   {"FailsafeMode", &Recorded::isFailsafe, 8, 8},
+                                                   {"", &Recorded::mergeEdgesFromSameShell, 13},
+                                                   {"", &Recorded::useEdgeCurveForMerge, 14},
+                                                   {"", &Recorded::firstPassIsRunning, 16},
+                                                   {"", VyrLength<Recorded>{&Recorded::tolForWarningOnSharedCells}, 16},
+                                                   {"", &Recorded::keepElemTillDelete, 16},
+                                                   {"", &Recorded::doRegularization, 17},
+                                                   {"", &Recorded::cleanBorderMode, 18},
+                                                   {"", &Recorded::mergeInternalEdges, 19},
+                                                   {"MakeConvexity", &Recorded::makeConvexity, 20},
+                                                   {"CorrectTargetJournals", &Recorded::correctTargetJournals, 20},
+                                                   {"AllMergedEdgesRequired", &Recorded::allMergedEdgesRequired, 21},
+                                                   {"", &Recorded::coincidenceDetection, 22}};
+constexpr VyrOption<Recorded> kNewestOptions[] = {{"SimplifyModeForNoChange", &Recorded::simplifyModeForNoChange, 23}};
+
+}  // namespace
+
 void VyrExtHybAssemble::WriteInputExt(VyrKroStream& stream) {
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
-  long position = 0;
-  short version = 0;
-  stream.OpenWriteStreamHeader(position, version);
-  VyrHybAssembleRecord::Write(stream, *this);
-  stream.CloseWriteStreamHeader(position, version);
+  const Recorded options{options_,
+                         GetTolerance(),
+                         GetAllCellsReport() != 0,
+                         false,
+                         cellsToMergeMode_ != 0,
+                         !cellsToMatch_.empty(),
+                         cellsToMerge_.Size(),
+                         static_cast<int>(cellsToMatch_.size())};
+  VyrRecordWriter record(stream, AssembleReplayData::kVersion);
+  record.Write(options, kFirstOptions);
+  for (const VyrListPtrVyrCell& group : cellsToMatch_) stream.WriteLong(group.Size());
+  record.Write(options, kFurtherOptions);
+  if (options.coincidenceDetection == true && !VyrIsMissing({coincidenceFilter_.get()})) {
+    coincidenceFilter_->Write(stream);
+  }
+  record.Write(options, kNewestOptions);
+}
+
+// The cells to merge are the first declared ones, then come those to match, group after group. Old records hold cells
+// to merge alone.
+bool VyrExtHybAssemble::ReadOptions(VyrRecordReader& record) {
+  Recorded options{options_};
+  options.nbCellsToMerge = record.GetConsulted().Size();
+  record.Read(options, kFirstOptions);
+  VyrKroStream& stream = record.GetStream();
+  record.Expect(options.nbGroupsToMatch >= 0 && options.nbGroupsToMatch <= stream.GetNbValuesLeft());
+  if (!record.IsSound()) return false;
+  if (options.hasCellsToMerge || options.hasCellsToMatch) {
+    SetCellsToMerge(record.TakeAllConsulted<VyrCell>(options.nbCellsToMerge));
+    cellsToMergeMode_ = options.hasCellsToMerge;
+  }
+  for (int i = 0; record.IsSound() && i < options.nbGroupsToMatch; ++i) {
+    int size = 0;
+    record.Expect(stream.ReadLong(size));
+    SetMatchingCells(record.TakeAllConsulted<VyrCell>(size));
+  }
+  record.Read(options, kFurtherOptions);
+  if (!record.IsSound()) return false;
+  if (options.coincidenceDetection == true) {
+    coincidenceFilter_ = VyrHybMergeFilters::Load(stream, record.GetFactory()->GetResolution(), options.tolerance);
+  }
+  if (!record.Read(options, kNewestOptions)) return false;
+  options_ = options;
+  SetTolerance(options.tolerance);
+  SetAllCellsReport(options.isFullReport);
+  if (options.isFailsafe) GetTopOperator()->SetFailsafeMode(1);
+  return true;
 }
 
 VyrHybAssemble* VyrExtHybAssemble::Load(VyrKroStream& stream, short, short, StitchingType type) {
-  auto scaleManager = std::make_unique<VyrKroYrkScaleManager>();
-  VyrGeoFactory* factory = nullptr;
-  VyrTopData data;
-  VyrBodyFreezeMode freezeMode = VyrBodyFreezeOn;
-  VyrListPtrVyrIKroObject first, second;
-  VyrBody* recorded = nullptr;
-  VyrTopOperator::LoadInOutput(stream, factory, data, freezeMode, first, second, recorded, nullptr, scaleManager.get());
-  if (!factory) {
-    VyrKronull();
-    return nullptr;
-  }
-  long position = 0;
-  short headerVersion = 0;
-  VyrHybAssembleRecord record;
-  stream.OpenReadStreamHeader(position, headerVersion);
-  const bool isRead = record.Read(stream, scaleManager->GetScaleRatio(), factory->GetResolution());
-  stream.CloseReadStreamHeader(position, headerVersion);
-  if (!isRead) {
-    VyrKronull();
-    return nullptr;
-  }
-
+  VyrRecordReader record(stream, AssembleReplayData::kVersion);
+  if (!record.IsSound()) return record.GiveUp();
   VyrListPtrVyrBody bodies;
-  for (VyrGeometry* object : first) {
-    if (object && object->IsATypeOf(VyrBody::kTypeId)) bodies.Append(static_cast<VyrBody*>(object));
+  for (VyrGeometry* const object : record.GetInputs()) {
+    if (auto* const body = VyrAs<VyrBody>(object)) bodies.Append(body);
   }
-  std::unique_ptr<VyrHybAssemble> front(type == NewShellStitching ? VyrCreateNewTopAssemble(factory, &data, &bodies)
-                                                                  : VyrCreateTopAssemble(factory, &data, &bodies));
-  auto* join = front ? static_cast<VyrExtHybAssemble*>(front->RequireExtensible()) : nullptr;
-  if (!join) {
-    VyrKronull();
-    return nullptr;
-  }
-  front->SetFreezeMode(static_cast<short>(freezeMode));
-  front->DefineInputAndOutputObjects(first, second, recorded, nullptr);
-  if (!record.Apply(*front, *join, second)) {
-    VyrKronull();
-    return nullptr;
-  }
-  SetKroYrkScaleManager(front.get(), scaleManager.release());
+  const auto make = type == NewShellStitching ? &VyrCreateNewTopAssemble : &VyrCreateTopAssemble;
+  std::unique_ptr<VyrHybAssemble> front(make(record.GetFactory(), record.GetTopData(), &bodies));
+  auto* const join = front ? static_cast<VyrExtHybAssemble*>(front->RequireExtensible()) : nullptr;
+  if (!join || !join->ReadOptions(record)) return record.GiveUp();
   join->CreateReplayData(record.GetVersion(), type);
-  return front.release();
+  return record.Finish(std::move(front));
 }
 
 VyrHybAssemble* VyrLoadTopAssembleWire(VyrKroStream& stream, short major, short minor) {
@@ -239,30 +302,30 @@ void VyrExtHybAssemble::DumpOptions(VyrKroOutput& out) {
       << "   BorderMode=" << TrueOrFalse(GetBorderMode()) << "\n"
       << "   FirstPassMode=" << TrueOrFalse(GetFirstPassMode()) << "\n"
       << "   SimplifyMode=" << TrueOrFalse(GetSimplifyMode()) << "\n"
-      << "   SuppressMode=" << TrueOrFalse(suppressMode_) << "\n"
+      << "   SuppressMode=" << TrueOrFalse(options_.suppressMode) << "\n"
       << "   FailsafeMode=" << TrueOrFalse(GetFailsafeMode()) << "\n"
-      << "   AngleMode=" << TrueOrFalse(angleMode_) << " with Angle = " << angleValue_ << "\n"
+      << "   AngleMode=" << TrueOrFalse(options_.angleMode) << " with Angle = " << options_.angleValue << "\n"
       << "   QuickMode=" << TrueOrFalse(GetQuickMode()) << "\n"
-      << "   SmallEdgesMode=" << keepSmallEdges_ << "\n"
+      << "   SmallEdgesMode=" << options_.keepSmallEdges << "\n"
       << "   CellsToMergeMode=" << TrueOrFalse(cellsToMergeMode_) << "\n";
   if (cellsToMergeMode_) out << " with " << cellsToMerge_.Size() << " cells to merge\n";
   static constexpr const char* kTypes[] = {"WIRE", "SHELL (OLD)", "SHELL (NEW)"};
   out << "   Type = " << kTypes[type_] << "\n"
-      << "   IsFullAutorized=" << TrueOrFalse(fullAuthorised_) << "\n"
+      << "   IsFullAutorized=" << TrueOrFalse(options_.isFullAuthorised) << "\n"
       << "   FullReporting=" << TrueOrFalse(GetAllCellsReport()) << "\n"
-      << "   Volume Creation=" << TrueOrFalse(volumeCreationMode_) << "\n";
+      << "   Volume Creation=" << TrueOrFalse(options_.volumeCreationMode) << "\n";
   if (type_ == ShellStitching) {
-    out << "   FirstPassIsRunning=" << firstPassIsRunning_ << "\n"
-        << "   TolForWarningOnSharedCell=" << tolForWarningOnSharedCells_ << "\n";
+    out << "   FirstPassIsRunning=" << options_.firstPassIsRunning << "\n"
+        << "   TolForWarningOnSharedCell=" << options_.tolForWarningOnSharedCells << "\n";
   }
   if (type_ == NewShellStitching) {
-    out << "   MergeEdgesFromSameShell=" << mergeEdgesFromSameShell_ << "\n"
-        << "   UseEdgeCurveForMerge=" << useEdgeCurveForMerge_ << "\n"
-        << "   KeepElemTillDelete=" << keepElemTillDelete_ << "\n"
-        << "   DoRegularization=" << doRegularization_ << "\n"
-        << "   CleanBorderMode=" << cleanBorderMode_ << "\n"
-        << "   MergeInternalEdges=" << mergeInternalEdges_ << "\n"
-        << "   CoincidenceDetection=" << coincidenceDetection_ << "\n"
+    out << "   MergeEdgesFromSameShell=" << GetMergeEdgesFromSameShell() << "\n"
+        << "   UseEdgeCurveForMerge=" << GetUseEdgeCurveForMerge() << "\n"
+        << "   KeepElemTillDelete=" << GetKeepElemTillDelete() << "\n"
+        << "   DoRegularization=" << GetDoRegularization() << "\n"
+        << "   CleanBorderMode=" << GetCleanBorderMode() << "\n"
+        << "   MergeInternalEdges=" << GetMergeInternalEdges() << "\n"
+        << "   CoincidenceDetection=" << GetCoincidenceDetection() << "\n"
         << "   CoincidenceDetectionMergeFilter=";
     if (coincidenceFilter_) {
       coincidenceFilter_->Dump(out);
@@ -292,17 +355,18 @@ void VyrExtHybAssemble::DumpScenario(VyrKroOutput& out) {
       << ";\n\n\t// Result attendu\n\tVyrBody *ResultBody = S->GetBodyFromTag(0);\n\tYrkRqlResultBody aResult;\n"
          "\taResult.SetExpectedResult(ResultBody);\n\tS->SetExpectedResult(&aResult);\n\n\t// Assemble\n"
          "\tYrkRqlAssemblyOperator *Operator;\n\tOperator = CreateShellAssemblyOp(Manager, &ShellList,epsil);\n";
-  const bool hasOptions = !GetFirstPassMode() || suppressMode_ || GetBorderMode() || angleMode_;
+  const bool hasOptions = !GetFirstPassMode() || options_.suppressMode || GetBorderMode() || options_.angleMode;
   if (hasOptions) {
     out << "\tif (Operator)\n\t{\n";
     if (!GetFirstPassMode()) out << "\t\tOperator->SetFirstPassMode(0);\n";
-    if (suppressMode_) out << "\t\tOperator->SetSuppressMode(1);\n";
+    if (options_.suppressMode) out << "\t\tOperator->SetSuppressMode(1);\n";
     if (GetBorderMode()) out << "\t\tOperator->SetBorderMode(1);\n";
-    if (angleMode_) {
-      out << "\t\tOperator->SetAngleMode(1);\n\t\tOperator->SetAngleValue(" << angleValue_ << ");\n";
+    if (options_.angleMode) {
+      out << "\t\tOperator->SetAngleMode(1);\n\t\tOperator->SetAngleValue(" << options_.angleValue << ");\n";
     }
   }
-  if (useEdgeCurveForMerge_ != 1) out << "   Operator->SetUseEdgeCurveForMerge(" << useEdgeCurveForMerge_ << ");\n";
+  if (GetUseEdgeCurveForMerge() != 1)
+    out << "   Operator->SetUseEdgeCurveForMerge(" << GetUseEdgeCurveForMerge() << ");\n";
   if (hasOptions) out << "  }\n";
   out << "\tS->SetYrkRqlOperator(Operator);\n\n\tManager->Run(S);\n\n\tShellList.RemoveAll();\n\tdelete Operator;\n"
          "\tEND_Yrk;\n}\n";

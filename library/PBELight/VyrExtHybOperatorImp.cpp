@@ -9,6 +9,7 @@
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroIsUnderYrk.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -276,10 +277,7 @@ VyrBody* VyrExtHybOperatorImp::GetTheResult(VyrKroJournalList* output) {
 VyrBody* VyrExtHybOperatorImp::HandOver(VyrKroJournalList* output) {
   VyrKroJournalList* const report = GetReport();
   const VyrString* id = GetOperatorId();
-  if (!id) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({id})) return nullptr;
   if (IsDumpLongActive()) {
     VyrKroOutput::GetOut() << " --- Dump Target Body au GetResult() de l'operateur : " << id->c_str() << "\n";
     if (topoOperator_) NewTopoProtectedUtilities::HomeMadeDump(targetBody_);
@@ -400,10 +398,7 @@ void VyrExtHybOperatorImp::FinalizeOutput(VyrBody* body) {
 
 void VyrExtHybOperatorImp::FinalTreatmentOnResults(VyrListPtrVyrBody& bodies,
                                                    const VyrListPtrVyrKroJournalList& journals) {
-  if (!GetFactory()) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({GetFactory()})) return;
   if (bodies.Size() != journals.Size()) VyrKronull();
   for (VyrBody*& body : bodies) {
     if (!body || HasDomain(body)) continue;

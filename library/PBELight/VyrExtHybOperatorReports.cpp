@@ -7,9 +7,9 @@
 #include "VyrExtHybOperatorImp.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
@@ -94,19 +94,13 @@ void VyrExtHybOperatorImp::ReportOnCell(int type, VyrCell* cell, VyrBody* body) 
 }
 
 void VyrExtHybOperatorImp::ReportOnDomain(int type, VyrDomain* domain, VyrBody* body) {
-  if (!domain) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({domain})) return;
   for (int i = 1; i <= domain->GetNbCells(); ++i) ReportOnCell(type, domain->GetCell(i), body);
   ComputeBoundaryOnJournal(type, domain, body);
 }
 
 void VyrExtHybOperatorImp::ComputeBoundaryOnJournal(int type, VyrDomain* domain, VyrBody* body) {
-  if (!domain) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({domain})) return;
   if (!GetReport()) return;
   if (domain->GetDimension() == 1) ReportWireEnds(type, domain, body);
   if (domain->GetDimension() == 2) ReportShellBorder(type, domain, body);
@@ -157,10 +151,7 @@ void VyrExtHybOperatorImp::ReportShellBorder(int type, VyrDomain* shell, VyrBody
 
 VyrVertex* VyrExtHybOperatorImp::TryToMergeVertices(VyrVertex* vertex, VyrCell* cell) {
   VyrGeoFactory* const factory = GetFactory();
-  if (!vertex || !cell || !factory) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({vertex, cell, factory})) return nullptr;
   VyrListPtrVyrVertex candidates;
   if (cell->GetDimension() == 0) candidates = {static_cast<VyrVertex*>(cell)};
   if (cell->GetDimension() == 1) {
@@ -177,19 +168,13 @@ VyrVertex* VyrExtHybOperatorImp::TryToMergeVertices(VyrVertex* vertex, VyrCell* 
 }
 
 VyrVertex* VyrExtHybOperatorImp::MakeIsolateVertex(VyrBody* body, VyrPoint* point) {
-  if (!body || !GetFactory()) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, GetFactory()})) return nullptr;
   return body->CreateVertex(GetFactory()->CreateMacroPoint({point}));
 }
 
 VyrEdge* VyrExtHybOperatorImp::MakeIsolateEdge(VyrBody* body, VyrCurve* curve, const VyrCrvLimits* limits) {
   VyrGeoFactory* const factory = GetFactory();
-  if (!body || !curve || !factory) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, curve, factory})) return nullptr;
   const VyrCrvLimits range = limits ? *limits : curve->GetLimits();
   const bool isEdgeCurve = curve->IsATypeOf(VyrEdgeCurve::kTypeId);
   const short same = 1;

@@ -2,17 +2,19 @@
 
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrOperatorIds.h"
 #include "VyrShell.h"
@@ -141,32 +143,27 @@ void VyrHybAssembleShell::Advance(int inFirstPass, int otherwise) {
 
 bool VyrHybAssembleShell::IsWithNewAlgoFirstStep() {
   if (newFirstStep_ < 0) {
-    newFirstStep_ = GetKroLevel(GetSoftwareConfiguration(), "IsWithNewAlgoFirstStep") >=
-                    VyrKroVersionLevel_Join_SharedCells_CorrectionShellAndJournal;
+    newFirstStep_ =
+        VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Join_SharedCells_CorrectionShellAndJournal);
   }
   return newFirstStep_;
 }
 
 bool VyrHybAssembleShell::IsWithWarningOnMergeVertices() {
   if (warnsOnMergedVertices_ < 0) {
-    warnsOnMergedVertices_ = GetKroLevel(GetSoftwareConfiguration(), "IsWithWarningOnMergeVertices") >=
-                             VyrKroVersionLevel_Join_WarningOnSharedCells;
+    warnsOnMergedVertices_ = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Join_WarningOnSharedCells);
   }
   return warnsOnMergedVertices_;
 }
 
 VyrFace* VyrHybAssembleShell::GetCurrentFace(const VyrHybFace* face) {
-  if (!face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({face})) return nullptr;
   VyrCell* const cell = face->GetOriginalCell();
   VyrListPtrVyrGeometry images;
   if (IsWithNewAlgoFirstStep() && firstPassDone_ && GetReport()) GetReport()->FindLasts(cell, images);
   if (!images.Size()) return static_cast<VyrFace*>(cell);
-  if (images.Size() == 1 && images[1]->IsATypeOf(VyrFace::kTypeId)) return static_cast<VyrFace*>(images[1]);
-  VyrKronull();
-  return nullptr;
+  VyrFace* const image = images.Size() == 1 ? VyrAs<VyrFace>(images[1]) : nullptr;
+  return VyrIsMissing({image}) ? nullptr : image;
 }
 
 VyrBody* VyrHybAssembleShell::GetAllMergedEdges() {

@@ -11,10 +11,11 @@
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybAssembleShell.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrPCurve.h"
 #include "VyrSoftwareConfiguration.h"
@@ -56,8 +57,7 @@ void VyrHybAssembleShell::MakeJoinFirstPass() {
 }
 
 void VyrHybAssembleShell::RunFirstPass() {
-  const bool freezes = GetKroLevel(GetSoftwareConfiguration(), "Join_Journal_InternalEdges") >=
-                           VyrKroVersionLevel_Join_Journal_InternalEdges &&
+  const bool freezes = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Join_Journal_InternalEdges) &&
                        GetCheckReport() &&
                        (IsCheckJournalActive() || IsRunningInYrk() || VyrTopCheckJournal::CheckOn());
   for (VyrBody* body : GetInputBodies()) {
@@ -110,10 +110,7 @@ void VyrHybAssembleShell::MakeHybTopo() {
   }
   bool sharesCells = false;
   for (VyrBody* body : bodies) {
-    if (!body) {
-      VyrKronull();
-      continue;
-    }
+    if (VyrIsMissing({body})) continue;
     if (GetCheckReport() && body != firstPassResult_) body->Freeze(GetTopOperator());
     ForAllFaces(*body, [&](VyrFace* cell, short orientation) {
       VyrHybFace* face = VyrHybFace::GetHybFace(cell);
@@ -211,8 +208,7 @@ void VyrHybAssembleShell::CheckHybTopo() {
   const double tolerance = GetTolerance();
   const bool mergesGaps =
       std::abs(tolerance - resolution_) < resolution_ &&
-      GetKroLevel(GetSoftwareConfiguration(), "Kro_Versionning_JoinForRegularize_MergeEdgesWithGap") >=
-          VyrKroVersionLevel_JoinForRegularize_MergeEdgesWithGap;
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_JoinForRegularize_MergeEdgesWithGap);
   std::vector<VyrHybFace*> invalid, dropped;
   std::vector<std::pair<VyrHybEdge*, VyrHybEdge*>> pairs;
   std::vector<VyrHybEdge::Common> commons;

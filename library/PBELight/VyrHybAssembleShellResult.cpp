@@ -7,11 +7,11 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssembleShell.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
-#include "VyrKronull.h"
 #include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrSoftwareConfiguration.h"
@@ -210,9 +210,7 @@ void VyrHybAssembleShell::MakeReport() {
   dumpReport("entree MakeReport ...");
   // What the first pass has merged may become a border again in the second one, which then tells of both.
   VyrBody* const target = GetFirstPassIsRunningStatus() ? nullptr : GetTargetBody();
-  if (target && journal &&
-      GetKroLevel(GetSoftwareConfiguration(), "Join_Journal_InternalEdges") >=
-          VyrKroVersionLevel_Join_Journal_InternalEdges) {
+  if (target && journal && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Join_Journal_InternalEdges)) {
     for (const auto& edge : edgeChain_) {
       VyrCell* const cell = edge->IsDiscarded() ? nullptr : edge->GetCell();
       if (!cell) continue;
@@ -254,10 +252,7 @@ void VyrHybAssembleShell::MakeSimplify() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   if (IsDumpActive()) out << "\nVyrHybAssembleShell::MakeSimplify\n";
   VyrBody* const target = GetTargetBody();
-  if (!target) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({target})) return;
   if (!GetSimplifyMode()) return;
   VyrListPtrVyrCell faces;
   if (GetBorderMode()) {
@@ -302,9 +297,8 @@ void VyrHybAssembleShell::MakeConvexity() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "\nVyrHybAssembleShell::MakeConvexity\n";
   // Edges are cut once, after the last pass.
   if (!GetFirstPassIsRunningStatus() &&
-      GetKroLevel(GetSoftwareConfiguration(), "Kro_Versionning_Join_SharpnessEdgeCutting") >=
-          VyrKroVersionLevel_Join_SharpnessEdgeCutting &&
-      mergedEdges_.Size() && GetTargetBody()) {
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Join_SharpnessEdgeCutting) && mergedEdges_.Size() &&
+      GetTargetBody()) {
     VyrTopData data(GetSoftwareConfiguration(), GetReport());
     const std::unique_ptr<VyrEdgeConvexitySplitter> splitter(VyrCreateEdgeConvexitySplitter(
         GetFactory(), &data, GetTargetBody(), GetFactory()->GetTolerance().GetSharpnessAngle()));

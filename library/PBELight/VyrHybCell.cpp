@@ -1,6 +1,7 @@
 #include "VyrHybCell.h"
 
 #include "VyrHybAssembleShell.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 
@@ -31,10 +32,7 @@ void VyrHybCell::Dump() {
 }
 
 short VyrHybCell::AddBody(VyrBody* body) {
-  if (!body) {
-    VyrKronull();
-    return -1;
-  }
+  if (VyrIsMissing({body})) return -1;
   const bool hadOther = bodies_.Size() && bodies_.Locate(body) != bodies_.Size();
   bodies_.AppendIfAbsent(body);
   return hadOther;
@@ -61,10 +59,7 @@ void VyrHybCell::SetCell(VyrCell* cell) {
 }
 
 bool VyrHybCell::AttachTo(VyrGeometry* object) {
-  if (!object) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({object})) return false;
   const int key = GetAttributeKey();
   if (GetHybCell(object, key)) {
     VyrKroOutput::GetErr() << "error GetAttribute key " << key << " sur :" << object << "\n";

@@ -11,7 +11,9 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrInclusionPtCrv.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrMergedCurve.h"
@@ -156,10 +158,7 @@ private:
       if (!box || !box->IsContaining(from.points[end], tolerance_)) return true;
     }
     VyrInclusionPtCrv* const inclusion = on.edge->GetInclusion(on.curve);
-    if (!inclusion) {
-      VyrKronull();
-      return false;
-    }
+    if (VyrIsMissing({inclusion})) return false;
     inclusion->SetPoint(from.points[end]);
     inclusion->SetTolerance(tolerance_);
     inclusion->SetLimits(on.limits);
@@ -359,10 +358,7 @@ void VyrHybCommonPart::Discard::operator()(VyrEdgeCurve* unused) const {
 bool VyrHybNewEdge::CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* edge1, int curve1, VyrHybNewEdge* edge2,
                                     int curve2, VyrHybCommonPart& part, bool strong) {
   part = VyrHybCommonPart();
-  if (!edge1 || !edge2) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({edge1, edge2})) return false;
   double tolerance = 0;
   bool severalFaces = false;
   if (filter.RefusesPair(edge1, edge2, tolerance, severalFaces)) return false;

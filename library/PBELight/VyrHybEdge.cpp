@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -9,6 +10,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHybAssembleShell.h"
 #include "VyrHybFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
@@ -23,10 +25,7 @@ unsigned int VyrHybEdge::currentEdgeMark = 0;
 namespace {
 
 VyrHybVertex* GetOrCreateVertex(VyrHybAssembleShell* owner, VyrVertex* vertex) {
-  if (!vertex) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({vertex})) return nullptr;
   VyrHybVertex* const known = VyrHybVertex::GetHybVertex(vertex);
   return known ? known : new VyrHybVertex(owner, vertex);
 }
@@ -301,10 +300,7 @@ bool VyrHybEdge::BoundsFace(const VyrHybFace* face) const {
 }
 
 int VyrHybEdge::HasCommonFace(const VyrHybEdge* other) const {
-  if (!other) {
-    VyrKronull();
-    return -1;
-  }
+  if (VyrIsMissing({other})) return -1;
   return std::ranges::any_of(faces_, [other](const VyrHybFace* face) { return other->BoundsFace(face); });
 }
 
@@ -364,10 +360,8 @@ double VyrHybEdge::GetAngleBetweenFaces() {
 
 VyrPointOnEdgeCurve* VyrHybEdge::GetResultPoint(int end) {
   VyrPoint* const point = GetEndPoint(end);
-  if (point && point->IsATypeOf(VyrPointOnEdgeCurve::kTypeId)) {
-    auto* const own = static_cast<VyrPointOnEdgeCurve*>(point);
-    if (own->GetEdgeCurve() == curve_.get()) return own;
-  }
+  auto* const own = VyrAs<VyrPointOnEdgeCurve>(point);
+  if (own && own->GetEdgeCurve() == curve_.get()) return own;
   VyrCrvParam param;
   if (!GetEndParam(end, param)) {
     VyrKronull();
@@ -382,10 +376,7 @@ VyrPointOnEdgeCurve* VyrHybEdge::GetResultPoint(int end) {
 VyrEdge* VyrHybEdge::GetResultCell() {
   if (GetCell()) return static_cast<VyrEdge*>(GetCell());
   VyrBody* const body = GetOwner()->GetWorkingBodyOp();
-  if (!body || !vertices_[0] || !vertices_[1]) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, vertices_[0], vertices_[1]})) return nullptr;
   const VyrPointOnEdgeCurve *const start = GetResultPoint(1), *const end = GetResultPoint(2);
   if (!start || !end) return nullptr;
   SetCell(body->CreateEdge(curve_.get(), start->GetParam() < end->GetParam() ? 1 : -1));

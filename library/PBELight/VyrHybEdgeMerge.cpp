@@ -13,10 +13,11 @@
 #include "VyrHybAssembleShell.h"
 #include "VyrHybEdge.h"
 #include "VyrHybFace.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSetOfPointsND.h"
@@ -174,10 +175,7 @@ short VyrHybEdge::GetSenseIn(const VyrEdgeCurve* curve) const {
 }
 
 VyrHybEdge* VyrHybEdge::MergeEdges(VyrHybEdge* e0, VyrHybEdge* e1, const Common& common, bool acceptDegenerate) {
-  if (!e0 || !e1 || !common) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({e0, e1, common.curve})) return nullptr;
   VyrHybAssembleShell& owner = *e0->GetOwner();
   VyrHybEdge* const edges[2] = {e0, e1};
   VyrHybFace* const faces[2] = {e0->NextFace(nullptr), e1->NextFace(nullptr)};
@@ -196,8 +194,7 @@ VyrHybEdge* VyrHybEdge::MergeEdges(VyrHybEdge* e0, VyrHybEdge* e1, const Common&
     }
   }
   if (foldsOver) {
-    if (GetKroLevel(owner.GetSoftwareConfiguration(), "Kro_Versionning_Join_Journal_AutoIntersectionEdges") >=
-        VyrKroVersionLevel_Join_Journal_AutoIntersectionEdges) {
+    if (VyrIsAtLevel(owner.GetSoftwareConfiguration(), VyrKroVersionLevel_Join_Journal_AutoIntersectionEdges)) {
       for (const VyrHybEdge* edge : edges) {
         VyrCell* const cell = edge->GetOriginalCell();
         const auto holds = [cell](const VyrHybFace* face) { return face && face->HasEdgeWithOriginalCell(cell); };
@@ -238,10 +235,7 @@ VyrHybEdge* VyrHybEdge::CreateNewHybTopo(VyrHybEdge* e1, VyrHybEdge* e2, const C
   VyrGeoFactory* const factory = owner.GetFactory();
   VyrHybEdge* const edges[2] = {e1, e2};
   VyrHybFace* const faces[2] = {e1->NextFace(nullptr), e2->NextFace(nullptr)};
-  if (!faces[0] || !faces[1]) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({faces[0], faces[1]})) return nullptr;
   const auto tell = [&](const char* what) -> VyrKroOutput& {
     VyrKroOutput& err = VyrKroOutput::GetErr();
     err << "VyrHybEdge::CreateNewHybTopo : " << what;
@@ -397,10 +391,7 @@ void VyrHybEdge::TestAngleCriteria(VyrHybFace* f1, VyrHybFace* f2, VyrHybEdge* e
 void VyrHybEdge::RejectAutoIntersectFace(VyrHybFace* face) {
   VyrHybAssembleShell& owner = *face->GetOwner();
   VyrFace* const cell = owner.GetCurrentFace(face);
-  if (!cell) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({cell})) return;
   VyrBody* const body = owner.MakeBodyOfCells(VyrListPtrVyrCell{cell});
   if (!owner.GetSuppressMode()) owner.ThrowAutoIntersection(body);
   owner.AddToSuppressBody(body);

@@ -12,6 +12,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssembleShell.h"
+#include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -77,10 +78,7 @@ bool VyrHybFace::BuildEdges() {
   constexpr short kOuterLoop = 1;
   constexpr int kPassesTwice = 4;  // two edges meet at each passage
   const auto* const face = static_cast<const VyrFace*>(GetCell());
-  if (!face) {
-    VyrKronull();
-    return true;
-  }
+  if (VyrIsMissing({face})) return true;
   const std::unique_ptr<VyrBorderIterator> walk(face->CreateBorderIterator());
   if (!walk) return false;
   bool passesTwice = false;
@@ -237,10 +235,7 @@ bool VyrHybFace::FoldsOverNeighbour(VyrHybEdge* piece, VyrHybEdge*& sameArc) con
 }
 
 bool VyrHybFace::CutAnEdge(VyrHybEdge* old, VyrHybEdge* merged, short sense) {
-  if (!old || !merged) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({old, merged})) return false;
   const int position = GetPosition(old);
   if (!position) {
     VyrKroOutput::GetErr() << "VyrHybFace::CutAnEdge : iOldHEdge n'est pas dans la face\n";
@@ -495,10 +490,7 @@ void VyrHybFace::PropagateOrientation(const VyrHybFace* from, const VyrHybEdge* 
 
 bool VyrHybFace::AreSidesCompatible(const VyrHybFace* other, const VyrHybEdge* own, const VyrHybEdge* theirs,
                                     int sense) const {
-  if (!other) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({other})) return false;
   if (shellNumber_ != other->shellNumber_) return true;
   return GetSide(own) * other->GetSide(theirs) * sense != orientation_ * other->orientation_;
 }
@@ -557,10 +549,7 @@ void VyrHybFace::WarnOfIncoherence(const VyrHybEdge& edge, const VyrHybFace& oth
 void VyrHybFace::BuildResultFace(VyrShell* shell) {
   const auto* const original = static_cast<const VyrFace*>(GetOriginalCell());
   VyrBody* const body = GetOwner()->GetWorkingBodyOp();
-  if (!original || !shell || !body) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({original, shell, body})) return;
   if (!IsDetached()) return;
   std::map<const VyrCell*, std::vector<Place>> descendants;
   for (const Place& place : places_) descendants[place.ancestor->GetOriginalCell()].push_back(place);

@@ -7,6 +7,7 @@
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
+#include "VyrIsMissing.h"
 #include "VyrKroStream.h"
 #include "VyrKronull.h"
 
@@ -48,10 +49,7 @@ std::unique_ptr<VyrHybMergeFilters> VyrHybMergeFilters::Load(VyrKroStream& strea
 
 bool VyrHybEdgeMergeFilter::RefusesPair(VyrHybNewEdge* first, VyrHybNewEdge* second, double& tolerance,
                                         bool& severalFaces) {
-  if (!first || !second) {
-    VyrKronull();
-    return true;
-  }
+  if (VyrIsMissing({first, second})) return true;
   tolerance = mergeTolerance_;
   severalFaces = false;
   if (first == second) return true;

@@ -6,6 +6,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKronull.h"
 #include "VyrMathBox.h"
@@ -113,10 +114,7 @@ VyrHybPart* VyrHybPart::GetNearBorderPart(const VyrGeometry* point) {
 }
 
 void VyrHybPart::AddPt(VyrPoint* point) {
-  if (!point) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({point})) return;
   if (!cloud_) {
     cloud_ = std::make_unique<VyrHybCloudBox>(*point, GetSearch());
   } else {
@@ -319,10 +317,7 @@ VyrHybNeighbFace::VyrHybNeighbFace(VyrGeoFactory* factory, const VyrHybCells& fa
 
 VyrHybFace* VyrHybNeighbFace::NextFace(VyrHybFace* face, VyrHybFace* after) {
   constexpr int kLevels = 3;
-  if (!face) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({face})) return nullptr;
   const VyrPoint* const start = after ? after->GetCenterPoint() : nullptr;
   const VyrPoint* const next = NextNeighbour(face->GetCenterPoint(), start, kLevels);
   return next ? static_cast<VyrHybFace*>(VyrHybCell::GetHybCell(next, VyrHybFace::GetKey())) : nullptr;

@@ -19,6 +19,7 @@
 #include "VyrKroAttribute.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrOperatorIds.h"
 #include "VyrPolyJoinOper.h"

@@ -10,7 +10,9 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrShell.h"
 #include "VyrVertex.h"
@@ -30,10 +32,7 @@ void VyrHybNewAssembleShell::CreateHybCells() {
   FreezeInputs();
   bool sharesCells = false;
   for (VyrBody* body : GetInputBodies()) {
-    if (!body) {
-      VyrKronull();
-      continue;
-    }
+    if (VyrIsMissing({body})) continue;
     VyrListPtrVyrDomain shells;
     body->GetAllDomains(shells, 2, 2);
     for (VyrDomain* shell : shells) CreateHybFaces(body, shell, sharesCells);

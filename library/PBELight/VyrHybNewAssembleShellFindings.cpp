@@ -11,9 +11,10 @@
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
+#include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrWire.h"
@@ -57,10 +58,7 @@ bool VyrHybNewAssembleShell::IsWarningWanted() const {
 }
 
 void VyrHybNewAssembleShell::StoreSuppressedFaces(VyrFace* face) {
-  if (!face) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({face})) return;
   if (!suppressBody_) suppressBody_ = GetFactory()->CreateBody();
   VyrShell* const shell = suppressBody_->CreateShell();
   shell->AddCell(face);

@@ -14,6 +14,7 @@
 #include "VyrHybNewVertex.h"
 #include "VyrKroOutput.h"
 #include "VyrKroProgressBar.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 
 namespace {

@@ -10,6 +10,7 @@
 #include "VyrHybNewVertex.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrTopData.h"
 
 // Merging as it was before the search over vertices: face by face, each edge at once with its best partner. Models of

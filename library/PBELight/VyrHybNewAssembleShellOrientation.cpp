@@ -10,6 +10,7 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
 #include "VyrJoinDiagnosis.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrTolerance.h"
 

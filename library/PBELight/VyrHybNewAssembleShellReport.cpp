@@ -11,6 +11,7 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrTopBooleanOperator.h"

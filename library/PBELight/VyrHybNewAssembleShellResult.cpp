@@ -9,9 +9,9 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
+#include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
-#include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrLoopOrientation.h"
 #include "VyrPCurve.h"
@@ -174,10 +174,7 @@ void VyrHybNewAssembleShell::KeepOrientation(VyrShell* shell) {
     first = face;
     orientation = sense;
   }
-  if (!first) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({first})) return;
   if (orientation == first->GetOrientationInShell()) return;
   if (IsDumpActive()) {
     VyrKroOutput::GetOut() << "VyrHybNewAssembleShell::MakeDomains : le shell doit etre inverse ... \n";

@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrHybNewAssembleShell.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 
@@ -41,10 +42,7 @@ void VyrHybNewCell::ReleaseInputCell() {
 }
 
 void VyrHybNewCell::SetCell(VyrCell* cell) {
-  if (!join_) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({join_})) return;
   if (cell_) join_->DeleteAttribute(cell_.get());
   cell_ = cell;
   if (cell) join_->PutAttribute(cell, this);
@@ -59,10 +57,7 @@ void VyrHybNewCell::DumpHTagAndOrigCellTags(VyrKroOutput& out) {
 }
 
 short VyrHybNewCell::AddBody(VyrBody* body) {
-  if (!body) {
-    VyrKronull();
-    return -1;
-  }
+  if (VyrIsMissing({body})) return -1;
   const bool isFirst = bodies_.Size() == 0;
   const bool isNew = bodies_.AppendIfAbsent(body) != 0;
   return !isFirst && (isNew || bodies_.Size() > 1);

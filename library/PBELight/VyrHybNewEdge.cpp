@@ -14,8 +14,10 @@
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
 #include "VyrInclusionPtCrv.h"
+#include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrVertex.h"
@@ -34,10 +36,7 @@ void VyrHybNewEdge::InitFromInputEdge() {
   VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
   VyrVertex* ends[2];
   edge->GetVertices(ends[0], ends[1]);
-  if (!curve || !ends[0] || !ends[1]) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({curve, ends[0], ends[1]})) return;
   edge->GetEndPoints(points_[0], points_[1]);
   SetEdgeCurve(curve, orientation);
   VyrHybNewVertex* vertices[2];
@@ -92,10 +91,7 @@ void VyrHybNewEdge::SetVertices(VyrHybNewVertex* start, VyrHybNewVertex* end) {
   }
   if (start == end) {
     VyrCell* const vertex = start->GetOriginCell();
-    if (!vertex) {
-      VyrKronull();
-      return;
-    }
+    if (VyrIsMissing({vertex})) return;
     constexpr const char* kKey = "TopOpInJoinDegenerateEdge_ERR_6628";
     VyrThrowDiagnosis(kKey, VyrMakeDiagnosis(kKey, {GetJoin()->MakeBodyOfCells({vertex})}));
   }
@@ -105,10 +101,7 @@ void VyrHybNewEdge::SetVertices(VyrHybNewVertex* start, VyrHybNewVertex* end) {
 }
 
 void VyrHybNewEdge::VertexChanged(VyrHybNewVertex* old, VyrHybNewVertex* now) {
-  if (!old || !now) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({old, now})) return;
   old->RemoveEdge(this);
   for (int i = 0; i < 2; ++i) {
     if (vertices_[i] != old) continue;
@@ -420,10 +413,7 @@ void VyrHybNewEdge::AcceptNonManifold() {
 VyrEdge* VyrHybNewEdge::GetOrCreateResultEdge() {
   if (GetCell()) return static_cast<VyrEdge*>(GetCell());
   VyrBody* const body = GetJoin()->GetWorkingBodyOp();
-  if (!body || !curve_) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, curve_.get()})) return nullptr;
   const VyrCrvParam start = GetOrCreateEndPoint(1)->GetParam(), end = GetOrCreateEndPoint(2)->GetParam();
   // The ends tell the sense better than the mark, which older levels believed.
   const bool isChecked = GetJoin()->IsAtLevel(VyrKroVersionLevel_Join_CheckAndRepare);

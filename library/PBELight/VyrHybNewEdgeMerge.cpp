@@ -11,7 +11,9 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrIdenticalSurSur.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMassProperties1D.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -244,10 +246,7 @@ VyrHybNewEdge* VyrHybNewEdge::CreateHybEdgeFromMerge(VyrHybNewEdge* edge1, VyrHy
   for (int end = 0; end < 2; ++end) {
     VyrHybNewVertex *const a = candidates[end][0], *const b = candidates[end][1];
     vertices[end] = a ? a : b;
-    if (!vertices[end]) {
-      VyrKronull();
-      return nullptr;
-    }
+    if (VyrIsMissing({vertices[end]})) return nullptr;
     vertices[end]->ReleaseInputCell();
     if (!a || !b || a == b) continue;
     if (join->IsDumpLongActive()) {

@@ -6,6 +6,7 @@
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 
 // Before orientation was settled once for the whole skin, each merge had to leave it orientable: an edge that folded

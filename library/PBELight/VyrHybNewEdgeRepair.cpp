@@ -14,8 +14,10 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrInclusionPtCrv.h"
+#include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -185,10 +187,7 @@ bool VyrHybNewEdge::HasTouchingNeighbours() const {
 }
 
 bool VyrHybNewEdge::IsSmallAtBorder(double tolerance) const {
-  if (!vertices_[0] || !vertices_[1]) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({vertices_[0], vertices_[1]})) return false;
   const bool isScaled = GetJoin()->IsAtLevel(VyrKroVersionLevel_Sweep_XScaleR28SP2);
   const double scale = isScaled ? GetJoin()->GetFactory()->GetTolerance().GetScale() : 1.0;
   const auto getSpread = [](const std::vector<VyrMathPoint>& points) {

@@ -15,8 +15,10 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrLoopOrientation.h"
@@ -51,10 +53,7 @@ VyrHybNewFace::~VyrHybNewFace() = default;
 
 bool VyrHybNewFace::CreateBoundings() {
   auto* const face = static_cast<VyrFace*>(GetCell());
-  if (!face) {
-    VyrKronull();
-    return true;
-  }
+  if (VyrIsMissing({face})) return true;
   bool passesOften = false;
   VyrBorderIterator walk(face);
   short side = 1;
@@ -76,10 +75,7 @@ bool VyrHybNewFace::CreateBoundings() {
     auto* const edge = static_cast<VyrEdge*>(cell);
     VyrCrvParam start, end;
     auto* const curve = static_cast<VyrCurve*>(walk.GetLink(nullptr, &start, &end));
-    if (!curve) {
-      VyrKronull();
-      return true;
-    }
+    if (VyrIsMissing({curve})) return true;
     if (kind == kInsideFace) {
       // Its two sides are two edges here.
       CreateBorder(edge, 1, loopIndex, kind, curve, start, end);
@@ -353,10 +349,7 @@ void VyrHybNewFace::SplitStrangled() {
   }
   for (std::size_t i = 0; i < rounds.size(); ++i) {
     VyrHybNewFace* const face = faces[holders[i] < 0 ? i : holders[i]];
-    if (!face) {
-      VyrKronull();
-      continue;
-    }
+    if (VyrIsMissing({face})) continue;
     // The gaps at a corner may put a scrap of the outer border inside the face, where it bounds no hole.
     if (holders[i] >= 0 && rounds[i].front()->GetLoopKind() == 1 && IsTiny(rounds[i]) && GetTurn(rounds[i]) >= 0) {
       for (VyrHybNewFaceBounding* border : rounds[i]) border->Detach();

@@ -7,7 +7,7 @@
 #include "VyrHybNewFace.h"
 #include "VyrHybNewVertex.h"
 #include "VyrInclusionPtCrv.h"
-#include "VyrKronull.h"
+#include "VyrIsMissing.h"
 #include "VyrMassProperties1D.h"
 
 VyrHybNewFaceBounding* VyrHybNewFaceBounding::Create(VyrHybNewEdge* edge, VyrHybNewFace* face, VyrHybNewEdge* origin,
@@ -54,10 +54,7 @@ VyrMathPoint VyrHybNewFaceBounding::GetPoint(int end) const {
 }
 
 VyrInclusionPtCrv* VyrHybNewFaceBounding::GetInclusion(VyrHybNewAssembleShell* join) {
-  if (!join || !curve_) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({join, curve_})) return nullptr;
   if (!inclusion_) {
     inclusion_.reset(VyrCreateInclusion(join->GetFactory(), join->GetSoftwareConfiguration(), VyrMathPoint(), curve_,
                                         join->GetTolerance(), VyrSkillAdvanced));
@@ -72,10 +69,7 @@ double VyrHybNewFaceBounding::GetRoughLength() const {
 
 VyrEdge* VyrHybNewFaceBounding::GetOriginInputEdge(VyrEdgeCurve** curve) const {
   auto* edge = origin_ ? static_cast<VyrEdge*>(origin_->GetOriginCell()) : nullptr;
-  if (!edge) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({edge})) return nullptr;
   if (curve) *curve = edge->GetCurve();
   return edge;
 }

@@ -10,7 +10,9 @@
 #include "VyrHybNewEdge.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrVertex.h"
@@ -132,10 +134,7 @@ bool VyrHybNewVertex::IsLinkedTo(const VyrHybNewVertex* other) const {
 }
 
 bool VyrHybNewVertex::CanMergeWith(const VyrHybNewVertex* other, double tolerance) const {
-  if (!other) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({other})) return false;
   double r1, r2;
   const double distance = (GetBarycenter(&r1) - other->GetBarycenter(&r2)).Norm();
   if (distance < tolerance) return true;
@@ -180,10 +179,7 @@ void VyrHybNewVertex::CollectEdgesToDelete(VyrHybNewVertex* other, VyrHashTable<
 
 void VyrHybNewVertex::Absorb(VyrHybNewVertex* other, bool* deletedEdges) {
   if (other == this) return;
-  if (!other) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({other})) return;
   VyrHashTable<VyrHybNewEdge> shrunk;
   if (IsLinkedTo(other)) CollectEdgesToDelete(other, shrunk);
   if (GetJoin()->IsDumpActive()) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -10,6 +11,7 @@
 #include "VyrHybAssembleShell.h"
 #include "VyrHybEdge.h"
 #include "VyrHybFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -22,8 +24,7 @@
 VyrHybVertex::VyrHybVertex(VyrHybAssembleShell* owner, VyrVertex* vertex, VyrPoint* point) : VyrHybCell(owner, vertex) {
   if (vertex) {
     AttachTo(vertex);
-    VyrPoint* const own = vertex->GetPoint();
-    if (own && own->IsATypeOf(VyrMacroPoint::kTypeId)) initialPoint_ = static_cast<VyrMacroPoint*>(own);
+    initialPoint_ = VyrAs<VyrMacroPoint>(vertex->GetPoint());
     if (!initialPoint_) throw VyrTopOpIntError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
     AttachTo(initialPoint_);
     macroPoint_ = initialPoint_;
@@ -44,14 +45,10 @@ int VyrHybVertex::GetKey() {
 }
 
 VyrHybVertex* VyrHybVertex::GetHybVertex(const VyrGeometry* object) {
-  if (!object) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({object})) return nullptr;
   VyrHybCell* found = GetHybCell(object, GetKey());
-  if (!found && object->IsATypeOf(VyrVertex::kTypeId)) {
-    found = GetHybCell(static_cast<const VyrVertex*>(object)->GetPoint(), GetKey());
-  }
+  const VyrVertex* const vertex = found ? nullptr : VyrAs<VyrVertex>(object);
+  if (vertex) found = GetHybCell(vertex->GetPoint(), GetKey());
   return static_cast<VyrHybVertex*>(found);
 }
 
@@ -98,10 +95,7 @@ bool VyrHybVertex::RemoveEdge(VyrHybEdge* edge) {
 }
 
 void VyrHybVertex::AddPoint(VyrPoint* point) {
-  if (!macroPoint_ || !point) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({macroPoint_.get(), point})) return;
   if (GetOwner()->IsHybCheckActive() && macroPoint_->GetNbPoints()) {
     const double distance = point->GetMathPoint().DistanceTo(GetCoordinates());
     if (distance > GetOwner()->GetTolerance() + GetOwner()->GetResolution()) {
@@ -232,10 +226,7 @@ int VyrHybVertex::MergeVertices(VyrHybVertex* other, short force) {
   DetachAttribute();
   other->DetachAttribute();
   VyrMacroPoint* const absorbed = other->macroPoint_.get();
-  if (!absorbed) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({absorbed})) return 0;
   RemoveAttributeFrom(absorbed);
   AttachTo(absorbed);
   for (int i = 1; i <= absorbed->GetNbPoints(); ++i) AddPoint(absorbed->GetPoint(i));
@@ -273,19 +264,13 @@ VyrHybEdge* VyrHybVertex::FollowBorder(VyrHybEdge* start, VyrHybVertex*& from) {
 void VyrHybVertex::BuildResultCell(VyrHybEdge* edge) {
   if (!GetCell()) {
     VyrBody* const body = GetOwner()->GetWorkingBodyOp();
-    if (!body) {
-      VyrKronull();
-      return;
-    }
+    if (VyrIsMissing({body})) return;
     SetCell(body->CreateVertex(macroPoint_.get()));
   }
   if (!edge || !edge->IsDetached()) return;
   auto* const vertex = static_cast<VyrVertex*>(GetCell());
   auto* const cell = static_cast<VyrEdge*>(edge->GetCell());
-  if (!cell) {
-    VyrKronull();
-    return;
-  }
+  if (VyrIsMissing({cell})) return;
   for (const int end : {1, 2}) {
     if ((end == 1 ? edge->GetVertex1() : edge->GetVertex2()) != this) continue;
     VyrPointOnEdgeCurve* const point = edge->GetResultPoint(end);
@@ -307,10 +292,10 @@ void VyrHybVertex::Dump() {
     out << "\n\t\t\t\t   X=" << at.GetX() << ";\tY=" << at.GetY() << ";\tZ=" << at.GetZ()
         << "\n\t\t\t\t   VyrMacroPoint " << macroPoint_->GetTag() << "\n";
     for (int i = 1; i <= macroPoint_->GetNbPoints(); ++i) {
-      const VyrPoint* const point = macroPoint_->GetPoint(i);
-      if (!point->IsATypeOf(VyrPointOnEdgeCurve::kTypeId)) continue;
-      out << "\t\t\t\t         - Poec " << point->GetTag() << "\t\t\t\t ---> ECrv "
-          << static_cast<const VyrPointOnEdgeCurve*>(point)->GetEdgeCurve()->GetTag() << "\n";
+      const auto* const point = VyrAs<VyrPointOnEdgeCurve>(macroPoint_->GetPoint(i));
+      if (!point) continue;
+      out << "\t\t\t\t         - Poec " << point->GetTag() << "\t\t\t\t ---> ECrv " << point->GetEdgeCurve()->GetTag()
+          << "\n";
     }
   }
   out << "\t\t\t\t   Edges bordees : ";

@@ -2,6 +2,7 @@
 
 #include "VyrEdgeOperator.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrPCurve.h"
 #include "VyrRemoveFacesInShell.h"
@@ -135,10 +136,7 @@ VyrSolidSphere* VyrTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data
 
 VyrRemoveFacesInShell* VyrCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
                                                    VyrListPtrVyrCell* faces) {
-  if (!body || !faces || !data) {
-    VyrKronull();
-    return nullptr;
-  }
+  if (VyrIsMissing({body, faces, data})) return nullptr;
   if (!VyrRemoveFacesInShell::ChecksInRun(data->GetSoftwareConfiguration())) {
     VyrRemoveFacesInShell::CheckFaces(body, *faces, true);
   }

@@ -1,5 +1,6 @@
 #include "VyrRemoveFacesInShell.h"
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
 #include "VyrEnvironment.h"
@@ -174,18 +175,17 @@ bool VyrRemoveFacesInShell::ReadInput(VyrKroStream& stream, short version) {
   unsigned int tag = 0;
   int count = 0;
   if (!stream.ReadUnsignedLong(tag)) return false;
-  VyrGeometry* const body = recorded.FindObjectFromTag(tag);
-  if (body && body->IsATypeOf(VyrBody::kTypeId)) {
-    SetInitialBody(static_cast<VyrBody*>(body));
+  if (auto* const body = VyrAs<VyrBody>(recorded.FindObjectFromTag(tag))) {
+    SetInitialBody(body);
     VyrKroDebug::PutColor(body, 0, 0, 15);
     VyrKroDebug::Show(body, VyrKroDebug::kShown, "InitialBody");
   }
   if (!stream.ReadLong(count) || count < 0 || count > stream.GetNbValuesLeft()) return false;
   for (int i = 0; i < count; ++i) {
     if (!stream.ReadUnsignedLong(tag)) return false;
-    VyrGeometry* const face = recorded.FindObjectFromTag(tag);
-    if (!face || !face->IsATypeOf(VyrFace::kTypeId)) continue;
-    faces_.Append(static_cast<VyrFace*>(face));
+    auto* const face = VyrAs<VyrFace>(recorded.FindObjectFromTag(tag));
+    if (!face) continue;
+    faces_.Append(face);
     VyrKroDebug::PutColor(face, 15, 15, 0);
   }
   return version < 3 || stream.ReadShort(checksManifold_);

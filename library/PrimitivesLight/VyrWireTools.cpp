@@ -7,9 +7,9 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeometryKeeper.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrPoint.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopWireExtr.h"
@@ -100,7 +100,7 @@ void VyrWireTools::Extend(VyrBody* result) {
   }
 
   const bool reportsProperly =
-      GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_WireTools_WriteProperJournal;
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_WireTools_WriteProperJournal);
   VyrTopData curveData(GetSoftwareConfiguration(), reportsProperly ? nullptr : GetJournal());
   const std::unique_ptr<VyrTopWireExtr> maker(
       VyrCreateTopOldWire(GetFactory(), &curveData, 1, &curve_, nullptr, nullptr));
@@ -135,7 +135,7 @@ void VyrWireTools::Report(VyrBody* result, const Place& place, VyrCell* made, bo
   if (!journal) return;
   journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, wireBody_, result);
   if (!isProper) return;
-  const bool tellsEnds = GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Sweep_ExtrapolateReportV3;
+  const bool tellsEnds = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Sweep_ExtrapolateReportV3);
   journal->Report(VyrKroJournal::Modification, {place.endEdge}, {made});
   journal->Report(VyrKroJournal::Modification, {place.farEnd}, {otherVertex_},
                   new VyrKroJournalInfo(tellsEnds && !place.isAtStart ? 2 : 1));

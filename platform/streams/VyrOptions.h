@@ -31,8 +31,9 @@ struct VyrLength {
   double Options::*member;
 };
 
-// Kept as a value of the member's own type; a std::optional<bool> as the short 0, 1 or, unset, -1. A plain boolean in
-// the place of a member is written for older readers and skipped. An int is also read where a record holds a boolean.
+// Kept as a value of the member's own type; a std::optional<bool> as the short 0 or 1, or as -1 while it is not chosen,
+// which a reader leaves as it is. A plain boolean in the place of a member is written for older readers and skipped. An
+// int is also read where a record holds a boolean.
 template <class Options>
 struct VyrOption {
   const char* key;
@@ -94,7 +95,7 @@ bool VyrReadOptions(VyrMathStream& stream, Options& options, const VyrOption<Opt
     bool operator()(std::optional<bool> Options::*member) const {
       short value = -1;
       if (!stream.ReadShort(value, key)) return false;
-      options.*member = value == 0 || value == 1 ? std::optional<bool>(value == 1) : std::nullopt;
+      if (value == 0 || value == 1) options.*member = value == 1;
       return true;
     }
     VyrMathStream& stream;

@@ -12,6 +12,7 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrSurface.h"

@@ -6,6 +6,7 @@
 #include "VyrExtHybOperatorImp.h"
 #include "VyrHybOperatorImp.h"
 #include "VyrKroJournalItem.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrLine.h"
 #include "VyrTopCheckJournal.h"
 

@@ -15,6 +15,7 @@
 #include "VyrCylinder.h"
 #include "VyrFilletSurface.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "VyrKroVersionLevels.h"
 #include "VyrRef.h"
 #include "VyrSoftwareConfiguration.h"
 
