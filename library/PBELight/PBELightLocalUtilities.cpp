@@ -3,51 +3,88 @@
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
+#include "VyrCrvLimits.h"
 #include "VyrEdge.h"
-#include "VyrGeoFactory.h"
+#include "VyrEdgeCurve.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
 #include "VyrMacroPoint.h"
+#include "VyrScratch.h"
 #include "VyrTopCutting.h"
 #include "VyrTopLayDownVxOnShell.h"
+#include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 
 namespace {
 
-// On the first edge of the wires that passes there; null when none does.
-VyrBody* LayDownOnWires(const VyrMathPoint& place, VyrBody* wires, VyrGeoFactory* factory) {
-  VyrBody* const result = factory->CreateBody();
-  VyrVertexInVolume* const domain = result->CreateVertexDomain();
-  VyrVertex* const vertex = result->CreateVertex(factory->CreateCartesianPoint(place));
-  domain->AddCell(vertex);
-  result->AddDomain(domain);
-  VyrTopologicalOperator layer(factory, nullptr, result);
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wires)) {
-    short status = 1;
-    layer.SplitVertex(result, edge, vertex, vertex->GetPoint()->GetPoint(1), &status);
-    if (status != -1) continue;
-    VyrTopCutting::DesactivateCutting(result);
-    return result;
+struct PlaceOnEdge {
+  VyrEdge* edge = nullptr;
+  VyrMathPoint point;
+  double distance = 0;
+};
+
+PlaceOnEdge FindNearestPlace(const VyrMathPoint& point, const VyrListPtrVyrEdge& edges, double resolution) {
+  PlaceOnEdge nearest;
+  for (VyrEdge* const edge : edges) {
+    VyrCrvParam at;
+    if (!edge->GetCurve()->GetParam(point, at) || !edge->GetLimits().IsContaining(at, resolution)) continue;
+    const VyrMathPoint place = edge->GetCurve()->EvalPoint(at);
+    const double distance = place.DistanceTo(point);
+    if (!nearest.edge || distance < nearest.distance) nearest = {edge, place, distance};
   }
-  factory->Remove(result);
-  return nullptr;
+  return nearest;
+}
+
+VyrBody* LayPointsOnWires(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* points, VyrBody* wires,
+                          double tolerance) {
+  VyrScratch<VyrBody> result(factory, factory->CreateBody());
+  VyrTopologicalOperator layer(factory, topData, result.Get());
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(wires);
+  for (VyrVertex* const source : VyrCellsOf<VyrVertex>(points)) {
+    const PlaceOnEdge place = FindNearestPlace(source->GetMathPoint(), edges, factory->GetResolution());
+    if (!place.edge || place.distance > tolerance) continue;
+    VyrVertexInVolume* const domain = result.Get()->CreateVertexDomain();
+    VyrVertex* const vertex = result.Get()->CreateVertex(factory->CreateCartesianPoint(place.point));
+    domain->AddCell(vertex);
+    result.Get()->AddDomain(domain);
+    layer.SplitVertex(result.Get(), place.edge, vertex, vertex->GetPoint()->GetPoint(1));
+    if (VyrKroJournalList* const journal = topData->GetJournal()) journal->ReportCreation({source, place.edge}, vertex);
+  }
+  if (!result.Get()->GetNbDomains()) return nullptr;
+  VyrTopCutting::DesactivateCutting(result.Get());
+  return result.Keep();
+}
+
+template <class LayDown>
+VyrBody* Run(LayDown& layDown, double tolerance) {
+  layDown.SetTolerance(tolerance);
+  layDown.SetSuppressFlattenDomain(true);
+  layDown.SetFreezeMode(0);
+  layDown.Run();
+  return layDown.GetResult();
 }
 
 }  // namespace
 
+VyrBody* VyrLayDownForCut(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body, VyrBody* support,
+                          double tolerance) {
+  if (VyrIsMissing({factory, topData, body, support})) return nullptr;
+  if (support->GetDimension() == 1) return LayPointsOnWires(factory, topData, body, support, tolerance);
+  if (body->GetDimension() == 0) {
+    VyrTopLayDownVxOnShell layDown(factory, topData, body, support);
+    return Run(layDown, tolerance);
+  }
+  VyrTopLayDownWiresOnShell layDown(factory, topData, nullptr, body, support);
+  return Run(layDown, tolerance);
+}
+
 VyrBody* VyrGetCellByLayDown(VyrBody* body, VyrBody* support, VyrGeoFactory* factory,
                              VyrSoftwareConfiguration* configuration) {
-  if (VyrIsMissing({body, support, factory})) return nullptr;
-  if (support->GetDimension() == 1) {
-    const VyrListPtrVyrVertex vertices = VyrCellsOf<VyrVertex>(body);
-    return vertices.Size() ? LayDownOnWires(vertices[1]->GetMathPoint(), support, factory) : nullptr;
-  }
+  if (VyrIsMissing({factory})) return nullptr;
   VyrTopData data(configuration);
-  VyrTopLayDownVxOnShell layDown(factory, &data, body, support);
-  layDown.SetFreezeMode(0);
-  layDown.Run();
-  return layDown.GetResult();
+  return VyrLayDownForCut(factory, &data, body, support, factory->GetResolution());
 }
 
 VyrCell* VyrGetCellWithoutLayDown(VyrBody* laidDown, VyrBody* support) {

@@ -386,14 +386,8 @@ VyrShell* VyrExtHybBoolean::MakeDisconnection(VyrBody*, VyrShell* shell) {
 }
 
 void VyrExtHybBoolean::DisconnectWireCopy(VyrWire* copy) {
-  VyrTopBooleanOperator& builder = *GetTopoOperator();
-  builder.DisconnectWire(copy);
-  const VyrTopOpInError* const doubts = GetWarningMode() == VyrKroWarningOn ? builder.GetWarning() : nullptr;
-  if (!doubts) return;
-  VyrListPtr<VyrKroDiagnosis> diagnoses;
-  doubts->GetDiagnosisList(diagnoses, 1);
-  for (VyrKroDiagnosis* const diagnosis : diagnoses) AppendWarning(diagnosis);
-  builder.RemoveAllWarning();
+  GetTopoOperator()->DisconnectWire(copy);
+  if (GetWarningMode() == VyrKroWarningOn) NewTopoProtectedUtilities::TransferWarning(GetTopoOperator(), this);
 }
 
 VyrWire* VyrExtHybBoolean::MakeDisconnection(VyrBody*, VyrWire* wire) {

@@ -1,0 +1,195 @@
+// Steps around a cut: reports, simplification, warnings, the end of the run.
+#include "VyrBody.h"
+#include "VyrCartesianPoint.h"
+#include "VyrCellsOf.h"
+#include "VyrCheckCurve.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtHybBoolean.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrHybErrors.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroAttribute.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrMacroPoint.h"
+#include "VyrPolyTopOper.h"
+#include "VyrShell.h"
+#include "VyrSimplifyOperator.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+#include "VyrTopJournalTools.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+
+// ---------------------------------------------------------------------------------------------------- Inputs
+
+VyrShell* VyrExtHybBoolean::FindSupportShell(VyrBody* support, VyrBody* firstWire, VyrBody* secondWire) {
+  constexpr int kWholly = 2;
+  if (VyrIsMissing({support, firstWire, secondWire})) throw VyrUnexpectedHybInput();
+  for (VyrBody* const wire : {firstWire, secondWire}) {
+    if (VyrTopCutting::IsCuttingOrLyingOn(wire, support) != kWholly) throw VyrTopOpIntError("TopOpInNotLyingOn");
+  }
+  if (support->GetNbDomains() != 1 || support->GetDomain(1)->GetDimension() != 2) throw VyrUnexpectedHybInput();
+  return static_cast<VyrShell*>(support->GetDomain(1));
+}
+
+// ---------------------------------------------------------------------------------------------------- Journal
+
+void VyrExtHybBoolean::ReportCuttingCell(VyrCell* cell, const VyrKroJournalList* journalOfCutting,
+                                         const VyrCellHashTable* inputBorder) {
+  constexpr int kOnlyReported = 1;
+  if (!IsCellToReport(cell, GetTargetBody())) return ReportDeletionOnElem(cell, nullptr);
+  VyrListPtrVyrGeometry origins;
+  VyrListPtrVyrKroJournal reports;
+  if (GetReport() && GetReport()->SearchReportsAbout(cell, reports)) {
+    if (!inputBorder) return;
+    GetReport()->FindFirsts(cell, origins, kOnlyReported);
+    if (origins.Size() && inputBorder->Contains(origins[1])) return;
+  } else if (journalOfCutting && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_Journal_LyingOn)) {
+    journalOfCutting->FindFirsts(cell, origins, kOnlyReported);
+    if (origins.Size()) return;
+  }
+  ReportCreationOnElem(nullptr, cell, nullptr);
+}
+
+void VyrExtHybBoolean::ReportCuttingVertices() {
+  if (!duplicatedCuttingBody_) return;
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(duplicatedCuttingBody_)) {
+    ReportCuttingCell(vertex, GetExternalReport());
+  }
+}
+
+void VyrExtHybBoolean::CorrectInternalJournal(const VyrListPtrVyrBody& copiedInputs,
+                                              const VyrListPtrVyrBody& otherInputs) {
+  VyrKroJournalList* const journal = GetInternalReport();
+  if (!journal || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals)) return;
+  VyrTopJournalTools tools(journal, GetTargetBody());
+  for (VyrBody* const body : otherInputs) tools.AddInputNoCopyBody(body);
+  for (VyrBody* const body : copiedInputs) tools.AddInputCopyBody(body);
+  tools.CorrectOutputs(0, 1, 0, 0, 0, 1, 1, 0, 0);
+  journal->Tass();
+}
+
+// ---------------------------------------------------------------------------------------------------- Simplification
+
+void VyrExtHybBoolean::MakeSimplifEcrvs() {
+  constexpr short kIsAuthorized = 1;
+  if (options_.isECSimplificationAuthorized != kIsAuthorized || !duplicatedCuttingBody_) return;
+  VyrListPtrVyrEdge edges;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(duplicatedCuttingBody_)) {
+    if (edge->IsIn(GetTargetBody())) edges.Append(edge);
+  }
+  GetTopoOperator()->SimplifyECrvs(edges, GetTargetBody(), 0);
+}
+
+void VyrExtHybBoolean::SimplifyTargetBody(const VyrCellHashTable& cells) {
+  VyrTopData data(GetSoftwareConfiguration(), GetReport());
+  VyrSimplifyOperator simplify(GetFactory(), &data);
+  simplify.SetBody(GetTargetBody());
+  simplify.SimplifyByCells(cells);
+  simplify.Run();
+}
+
+// ---------------------------------------------------------------------------------------------------- Warnings
+
+void VyrExtHybBoolean::AppendLocatedWarning(const char* key, const VyrListPtrVyrCell& cells) {
+  if (!cells.Size()) return;
+  const auto warning = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key));
+  if (VyrBody* const place = CreateDiagnosisBody(cells)) warning->SetLocation({place});
+  AppendWarning(warning.get());
+}
+
+void VyrExtHybBoolean::ComputeWarningAmbiguousCells() {
+  if (GetWarningMode() != VyrKroWarningOn) return;
+  VyrListPtrVyrCell cells;
+  GetAmbiguousCells(cells);
+  AppendLocatedWarning("TopOpInHybOpWarningAmbiguousCells_ERR_6609", cells);
+}
+
+void VyrExtHybBoolean::ComputeWarningConfusionCells() {
+  if (GetWarningMode() != VyrKroWarningOn) return;
+  VyrListPtrVyrCell cells;
+  GetConfusionCells(cells);
+  AppendLocatedWarning("TopOpInHybOpWarningConfusionCells_ERR_6610", cells);
+}
+
+void VyrExtHybBoolean::ComputeWarningTangentDesignCells() {
+  if (GetWarningMode() != VyrKroWarningOn) return;
+  VyrListPtrVyrCell cells;
+  GetTangentDesignCells(cells);
+  cells.RemoveDuplicates();
+  AppendLocatedWarning("TopOpInHybOpWarningTangentDesignCells_ERR_6611", cells);
+}
+
+void VyrExtHybBoolean::SetWireClosureDiagnosis(VyrWire* wire) {
+  const bool isWanted = GetWarningMode() == VyrKroWarningOn && !options_.keepRemoveActive;
+  const VyrVertex* const closing = isWanted && wire && wire->IsClosed() ? wire->GetVertex(0) : nullptr;
+  if (!closing) return;
+  VyrBody* const place = GetFactory()->CreateBody();
+  VyrVertexInVolume* const domain = place->CreateVertexDomain();
+  domain->AddCell(place->CreateVertex(GetFactory()->CreateCartesianPoint(closing->GetMathPoint())));
+  place->AddDomain(domain);
+  const auto warning = VyrRef<VyrKroDiagnosis>::Adopt(
+      new VyrKroDiagnosis("TopObInBoolWarningClosedWirePositionning_ERR_4705", "VyrTopologicalObjects"));
+  warning->SetLocation({place});
+  AppendWarning(warning.get());
+}
+
+void VyrExtHybBoolean::CheckTangentDesignWire() {
+  const bool isWanted = options_.tangentDesignMode || GetWarningMode() == VyrKroWarningOn;
+  const auto takeMark = [&](VyrGeometry* geometry, VyrCell* cell) {
+    VyrKroAttribute* const mark = geometry ? geometry->GetAttribute(VyrKroAttrTangentCrvCrvWarning::_UAID) : nullptr;
+    if (!mark) return;
+    geometry->RemoveAttribute(mark);
+    if (isWanted) tangentDesignCells_.Append(cell);
+  };
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(GetTargetBody())) takeMark(edge->GetCurve(), edge);
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(GetTargetBody())) {
+    VyrPoint* const point = vertex->GetPoint();
+    for (int i = 1; point && i <= point->GetNbPoints(); ++i) takeMark(point->GetPoint(i), vertex);
+  }
+}
+
+void VyrExtHybBoolean::CollectTangentDesignFaces(VyrBody* cuttingBody, VyrBody* first, VyrBody* second) {
+  if (VyrIsMissing({cuttingBody})) return;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(cuttingBody)) {
+    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+    edge->GetEndPoints(start, end);
+    if (!edge->GetCurve() || !start || !end) continue;
+    const std::unique_ptr<VyrCheckCurve> check(
+        VyrCreateCheckCurve(GetFactory(), GetSoftwareConfiguration(), edge->GetCurve()));
+    check->setOnlyTangentDiagnostic();
+    check->SetEdgeCurveLimits(start, end);
+    int flag = 0;
+    VyrSurface* surfaces[2] = {nullptr, nullptr};
+    if (!check->GetTangentDiagnostic(flag, surfaces[0], surfaces[1])) continue;
+    VyrListPtrVyrCell carriers;
+    for (VyrBody* const body : {first, second}) edge->GetLyingOnCells(body, carriers);
+    for (VyrCell* const carrier : carriers) {
+      if (carrier->GetDimension() != 2) continue;
+      for (VyrSurface* const surface : surfaces) {
+        if (static_cast<VyrFace*>(carrier)->GetSurface() == surface) tangentDesignCells_.Append(carrier);
+      }
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- End of the run
+
+void VyrExtHybBoolean::FinishCut() {
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals)) {
+    SetNoRattrapJournalInGetResult();
+  }
+  FinishRun(true);
+}
+
+int VyrExtHybBoolean::RunPolyCut(const std::function<std::unique_ptr<VyrPolyTopOper>(VyrTopData&)>& make) {
+  RefuseAfterRun();
+  if (!GetTopOperator() || !GetFactory()) return 1;
+  return RunDelegate(make, IsJournalRequested());
+}
