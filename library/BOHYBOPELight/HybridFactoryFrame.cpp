@@ -2,10 +2,15 @@
 
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
+#include "VyrDomain.h"
 #include "VyrHybErrors.h"
 
 int VyrGetHybridDimension(const VyrBody* body) {
   return std::max(body->GetDimension(), 0);
+}
+
+int VyrGetFirstDimension(const VyrBody* body) {
+  return body->GetNbDomains() ? body->GetDomain(1)->GetDimension() : -1;
 }
 
 void VyrCheckHybridInputs(const char* maker, const VyrListPtrVyrBody& bodies) {

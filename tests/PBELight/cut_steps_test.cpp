@@ -137,23 +137,7 @@ private:
 
 class CutSteps : public CellsTest {
 protected:
-  VyrBody* MakeFreeShell(VyrBody* solid) {
-    VyrBody* const body = factory_->CreateBody();
-    VyrListPtrVyrDomain shells;
-    solid->GetAllDomains(shells, 2, 2);
-    for (const VyrDomain* const shell : shells) {
-      VyrShell* const copy = body->CreateShell();
-      for (int i = 1; i <= shell->GetNbCells(); ++i) {
-        short sense = 1;
-        VyrCell* const face = shell->GetCell(i, &sense);
-        copy->AddCell(face, sense);
-      }
-      body->AddDomain(copy);
-    }
-    body->Completed(0);
-    factory_->Remove(solid);
-    return Keep(body);
-  }
+  VyrBody* MakeFreeShell(VyrBody* solid) { return Keep(MakeFreeShells(solid)); }
   VyrBody* LayDown(VyrBody* wire, VyrBody* shell) {
     VyrTopLayDownWiresOnShell lay(factory_, &data_, nullptr, Keep(wire), shell);
     lay.Run();

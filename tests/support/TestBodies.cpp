@@ -12,6 +12,7 @@
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
 #include "VyrSimCurve.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
@@ -152,6 +153,24 @@ VyrBody* MakeWireBody(VyrGeoFactory& factory, const VyrListPtrVyrCurve& curves) 
   }
   body->AddDomain(wire);
   body->Completed();
+  return body;
+}
+
+VyrBody* MakeFreeShells(VyrBody* solid) {
+  VyrBody* const body = solid->GetFactory()->CreateBody();
+  VyrListPtrVyrDomain shells;
+  solid->GetAllDomains(shells, 2, 2);
+  for (const VyrDomain* const shell : shells) {
+    VyrShell* const copy = body->CreateShell();
+    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+      short sense = 1;
+      VyrCell* const face = shell->GetCell(i, &sense);
+      copy->AddCell(face, sense);
+    }
+    body->AddDomain(copy);
+  }
+  body->Completed();
+  solid->GetFactory()->Remove(solid);
   return body;
 }
 

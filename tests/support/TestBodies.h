@@ -26,6 +26,9 @@ VyrBody* MakeCone(VyrGeoFactory& factory, const VyrMathAxis& axis, double radius
 VyrBody* MakeSphere(VyrGeoFactory& factory, const VyrMathAxis& axis, double radius);
 VyrBody* MakeTorus(VyrGeoFactory& factory, const VyrMathAxis& axis, double major, double minor);
 
+// The shells of a solid by themselves, as operators on shells take them. The solid leaves the factory.
+VyrBody* MakeFreeShells(VyrBody* solid);
+
 // One wire of segments through the points.
 VyrBody* MakePolyline(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& points, bool isClosed = false);
 // One wire of arcs of equal length about the third direction of the axis; a full turn is closed.

@@ -1,0 +1,269 @@
+#include "VyrExtHybSplit.h"
+
+#include "NewTopoProtectedUtilities.h"
+#include "VyrBody.h"
+#include "VyrDomain.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybSplit.h"
+#include "VyrIsAtLevel.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrPlane.h"
+#include "VyrPolyCutOper.h"
+#include "VyrTopBodyTools.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCheckJournal.h"
+#include "VyrTopCutting.h"
+#include "VyrTopJournalTools.h"
+#include "VyrTopToolsCreateDomains.h"
+
+VyrExtHybSplit::VyrExtHybSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
+                               VyrBody* splittingBody, VyrBody* cuttingBody, VyrBody* bodySupport, short sideToKeep,
+                               VyrHybSplit* front)
+    : VyrExtHybBoolean(factory, topData, front),
+      bodyToSplit_(bodyToSplit),
+      splittingBody_(splittingBody),
+      cuttingBody_(cuttingBody),
+      inputCuttingBody_(cuttingBody),
+      bodySupport_(bodySupport),
+      sideToKeep_(sideToKeep),
+      tolSplit_(factory ? factory->GetResolution() : 0) {}
+
+VyrExtHybSplit::~VyrExtHybSplit() {
+  if (extrapolResultBody_) GetFactory()->Remove(extrapolResultBody_, 1);
+}
+
+// ---------------------------------------------------------------------------------------------------- Options
+
+void VyrExtHybSplit::SetKeepHalfSpaceMode(unsigned char on) {
+  RefuseAfterRun();
+  keepHalfSpaceMode_ = on;
+}
+
+void VyrExtHybSplit::SetSingleExtrapolMode(unsigned char on) {
+  RefuseAfterRun();
+  singleExtrapolMode_ = on;
+}
+
+void VyrExtHybSplit::SetLyingOnLinksKept(int on) {
+  RefuseAfterRun();
+  lyingOnLinksKept_ = on;
+}
+
+void VyrExtHybSplit::SetSimplifyMode(int on) {
+  RefuseAfterRun();
+  simplifyMode_ = on != 0;
+}
+
+void VyrExtHybSplit::SetThrowErrorForClosedWireWithSingleVertex(int on) {
+  RefuseAfterRun();
+  errorForClosedWireWithSingleVertexMode_ = on != 0;
+}
+
+// ---------------------------------------------------------------------------------------------------- Chosen cells
+
+void VyrExtHybSplit::BodyWillBeDeleted(VyrBody* body) {
+  for (VyrBody** const known :
+       {&bodyToSplit_, &splittingBody_, &cuttingBody_, &bodySupport_, &extrapolResultBody_, &cuttingBodyToSimplify_}) {
+    if (*known == body) *known = nullptr;
+  }
+  VyrExtHybBoolean::BodyWillBeDeleted(body);
+}
+
+int VyrExtHybSplit::CheckCellVsKeepRemove(VyrCell* cell) {
+  return cell && cell->IsIn(bodyToSplit_);
+}
+
+VyrCell* VyrExtHybSplit::GetCellVsKeepRemoveAndLayDown(VyrCell* cell, VyrBody* body) {
+  if (!cell || cell->IsIn(bodyToSplit_)) return cell;
+  return GetSelectedCellsByLayDownMode() ? GetCellThruLaydown(cell, body) : nullptr;
+}
+
+// ---------------------------------------------------------------------------------------------------- Journal
+
+void VyrExtHybSplit::SetInputsToReportChecker() {
+  const auto declare = [&](VyrBody* body, int type, VyrKroJournal::Type copy) {
+    GetReportChecker()->AddInputBody(body, type);
+    if (body && GetExternalReport() && GetTargetBody()) GetExternalReport()->ReportCopy(copy, body, GetTargetBody());
+  };
+  declare(bodyToSplit_, VyrTopCheckJournalInputBody, VyrKroJournal::CopyOfCutBody);
+  declare(splittingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
+  declare(inputCuttingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
+}
+
+void VyrExtHybSplit::RattrapJournal(VyrKroJournalList* journal, VyrBody* result, VyrListPtrVyrBody& inputs) {
+  VyrExtHybBoolean::RattrapJournal(journal, result, inputs);
+  if (journal && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDown_EqualDuplicated)) journal->Tass();
+}
+
+void VyrExtHybSplit::DisconnectWithOwnJournal(const std::function<void()>& steps) {
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDown_EqualDuplicated)) return steps();
+  const VyrRef<VyrKroJournalList> whole(GetReport());
+  auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  struct WayBack {
+    ~WayBack() { split.UseJournal(whole); }
+    VyrExtHybSplit& split;
+    VyrKroJournalList* whole;
+  } wayBack{*this, whole.get()};
+  UseJournal(own.get());
+  steps();
+  JournalDisconnectBoundary(own, whole.get(), bodyToSplit_);
+  whole->InsertJournal(own.get());
+}
+
+void VyrExtHybSplit::UseJournal(VyrKroJournalList* journal) {
+  GetTopoOperator()->SetJournal(journal);
+  SetInternalReport(journal);
+}
+
+// ---------------------------------------------------------------------------------------------------- Steps
+
+void VyrExtHybSplit::ActivateCuttings() {
+  if (duplicatedCuttingBody_ && VyrTopCutting::IsCuttingOrLyingOn(duplicatedCuttingBody_, bodyToSplit_)) {
+    VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, bodyToSplit_, 0);
+  }
+  GetTopoOperator()->RecalculateTouched(bodyToSplit_);
+}
+
+void VyrExtHybSplit::RunLocated(const std::function<void()>& steps) {
+  try {
+    steps();
+  } catch (const VyrTopOpInError& error) {
+    CleanUp();
+    SetRunDone(1);
+    ThrowWithErrorBodies(&error);
+  } catch (const VyrError&) {
+    CleanUp();
+    SetRunDone(1);
+    ThrowWithErrorBodies(nullptr);
+  }
+}
+
+void VyrExtHybSplit::RefuseSecondRun() const {
+  if (IsRunDone()) throw VyrTopOpInError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+}
+
+void VyrExtHybSplit::DumpInputs() {
+  if (!IsDumpInputActive()) return;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << " --- Dump Input Bodies --- " << GetOperatorId()->c_str() << "\n";
+  const std::pair<const char*, VyrBody*> bodies[] = {{"_BodyToSplit", bodyToSplit_},
+                                                     {"_SplittingBody", splittingBody_},
+                                                     {"_BodySupport", bodySupport_},
+                                                     {"_CuttingBody", cuttingBody_}};
+  for (const auto& [name, body] : bodies) {
+    if (!body) continue;
+    out << "       --> " << name << "\n";
+    NewTopoProtectedUtilities::HomeMadeDump(body);
+  }
+  out << "       --> Side = " << sideToKeep_ << "\n";
+}
+
+void VyrExtHybSplit::RemoveWorkingCopies() {
+  RemoveBodies();
+  GetTopoOperator()->SetWorkingBody(GetWorkingBodyOp());
+  for (VyrBody* const body : {duplicatedCuttingBody_, disconnectBody_}) {
+    if (!body) continue;
+    BodyWillBeDeleted(body);
+    GetFactory()->Remove(body, 1);
+  }
+}
+
+void VyrExtHybSplit::CleanUp() {
+  for (VyrBody* const body : {disconnectBody_, bodyToSplit_, splittingBody_, bodySupport_}) {
+    if (body) NewTopoProtectedUtilities::CleanTemporaryBoolean(body);
+  }
+  // Copying it has marked its vertices.
+  if (cuttingBody_) cuttingBody_->ResetTouched();
+}
+
+void VyrExtHybSplit::MakeResultOrientation() {
+  VyrListPtrVyrCell cells(resultCells_);
+  VyrRawCollint orientations(resultOrientations_);
+  if (keepHalfSpaceMode_) {
+    cells.RemoveAll();
+    orientations.RemoveAll();
+    LeftRightCells(cells, orientations);
+  }
+  if (IsDumpActive()) {
+    for (int i = 1; i <= cells.Size(); ++i) {
+      VyrKroOutput::GetOut() << " --- Select : Cells issues du 1er operande = " << cells[i]->GetPersistentTag()
+                             << " orientation = " << orientations[i] << "\n";
+    }
+  }
+  if (cells.Size()) {
+    VyrTopData data(GetSoftwareConfiguration());
+    VyrListPtrVyrDomain made;
+    std::unique_ptr<VyrTopToolsCreateDomains>(
+        VyrCreateTopCreateDomains(GetTargetBody(), cells, orientations, made, &data))
+        ->Run();
+  }
+  GetTopoOperator()->RecalculateTouched(GetTargetBody());
+  if (IsDumpLongActive()) {
+    VyrKroOutput::GetOut() << " --- Dump TargetBody apres select ---  \n";
+    NewTopoProtectedUtilities::HomeMadeDump(GetTargetBody());
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- Half space
+
+namespace {
+
+// Border of each connected group of cells that does not touch the cutting body.
+VyrListPtrVyrCell FindIsolatedBorders(const VyrBody* working, const VyrBody* cuttingBody,
+                                      const VyrListPtrVyrCell& cells) {
+  VyrListPtrVyrCell ordered, borders;
+  VyrRawCollint sizes;
+  working->GroupConnectedCells(cells, ordered, sizes);
+  int at = 0;
+  for (const int size : sizes) {
+    VyrListPtrVyrCell group, border;
+    for (int i = 0; i < size; ++i) group.Append(ordered[++at]);
+    working->GetBorderOfCells(group, border);
+    const bool touches = cuttingBody && std::any_of(border.begin(), border.end(),
+                                                    [&](const VyrCell* cell) { return cell->IsIn(cuttingBody); });
+    if (!touches) borders.Append(border);
+  }
+  return borders;
+}
+
+}  // namespace
+
+// Side -1 is where the normal points to. What lies in the plane is on neither side.
+void VyrExtHybSplit::LeftRightCells(VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+  short sense = 1, senseInShell = 1;
+  const VyrPlane* const plane = VyrTopBodyTools::GetInfinitePlanarBodySurface(splittingBody_, &sense);
+  if (!plane) return;
+  splittingBody_->GetDomain(1)->GetCell(1, &senseInShell);
+  const VyrMathVector normal = plane->GetNormal() * (sense * senseInShell);
+  VyrListPtrVyrCell others;
+  for (int i = 1; i <= resultCells_.Size(); ++i) {
+    const double height = (resultCells_[i]->GetRepresentativePoint() - plane->GetOrigin()) * normal;
+    const int side = std::abs(height) < GetFactory()->GetResolution() ? 0 : height > 0 ? -1 : 1;
+    if (side == sideToKeep_) {
+      cells.Append(resultCells_[i]);
+      orientations.Append(resultOrientations_[i]);
+    } else {
+      others.Append(resultCells_[i]);
+    }
+  }
+  if (!others.Size() || !GetReport()) return;
+  others.Append(FindIsolatedBorders(disconnectBody_, duplicatedCuttingBody_, others));
+  GetReport()->ReportDeletion(others);
+}
+
+// ---------------------------------------------------------------------------------------------------- Polyhedral
+// bodies
+
+int VyrExtHybSplit::GetPolySide() const {
+  constexpr int kByCells = 2;
+  return sideToKeep_ ? (sideToKeep_ > 0 ? -1 : 1) : IsKeepRemoveActive() ? kByCells : 0;
+}
+
+void VyrExtHybSplit::SetPolyOptions(VyrPolyCutOper& poly) const {
+  if (IsKeepRemoveActive()) poly.SetSelectedCells(removeCells_, keepCells_);
+  poly.SetKeepHalfSpaceMode(keepHalfSpaceMode_);
+  poly.SetContactThreshold(tolSplit_);
+}

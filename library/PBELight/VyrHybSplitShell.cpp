@@ -1,0 +1,220 @@
+#include "VyrHybSplitShell.h"
+
+#include "CuttingWires.h"
+#include "NewTopoProtectedUtilities.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDomainBorders.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrHashTable.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrOperatorIds.h"
+#include "VyrOperatorRecord.h"
+#include "VyrPolyCutOper.h"
+#include "VyrScratch.h"
+#include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopBodyTools.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+#include "VyrTopTools.h"
+
+VyrHybSplitShell::VyrHybSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
+                                   VyrBody* splittingBody, VyrBody* cuttingBody)
+    : VyrHybSplitShell(factory, topData, bodyToSplit, 0, splittingBody, cuttingBody) {
+  SetKeepRemoveActive(1);
+}
+
+VyrHybSplitShell::VyrHybSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit, short sideToKeep,
+                                   VyrBody* splittingBody, VyrBody* cuttingBody)
+    : VyrExtHybSplit(factory, topData, bodyToSplit, splittingBody, cuttingBody, nullptr, sideToKeep, nullptr) {
+  SetOperatorId(VyrOperatorId_SplitShell.c_str());
+}
+
+const VyrString* VyrHybSplitShell::GetOperatorId() {
+  return &VyrOperatorId_SplitShell;
+}
+
+// ---------------------------------------------------------------------------------------------------- Run
+
+int VyrHybSplitShell::RunOperator() {
+  RefuseSecondRun();
+  if (VyrIsMissing({bodyToSplit_, splittingBody_})) return kMissingBody;
+  VyrBody* const input = bodyToSplit_;
+  unsigned char keepsHalfSpace = 0;
+  GetKeepHalfSpaceMode(keepsHalfSpace);
+  if (keepsHalfSpace && !VyrTopBodyTools::GetInfinitePlanarBodySurface(splittingBody_) &&
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_SemiSpaceError)) {
+    throw VyrTopOpInError("TopOpInHybOpSplitHalfSpace_ERR_7565");
+  }
+  if (!cuttingBody_) DrawCuttingWire();
+  RunLocated([&] {
+    DumpInputs();
+    if (cuttingBody_ && (GetTangentDesignMode() || GetWarningMode() == VyrKroWarningOn)) {
+      CollectTangentDesignFaces(cuttingBody_, bodyToSplit_, splittingBody_);
+    }
+    Cut();
+    MakeResultOrientation();
+    MakeReport();
+    SimplifyResult();
+    RemoveCuttingWire();
+    RemoveWorkingCopies();
+    if (!keepsHalfSpace) {
+      ComputeWarningAmbiguousCells();
+      ComputeWarningConfusionCells();
+    }
+    ComputeWarningTangentDesignCells();
+    RemoveErrorBodies();
+    if (journalOfCutting_) GetInternalReport()->InsertJournal(journalOfCutting_.get());
+    CorrectInternalJournal({input}, {splittingBody_});
+  });
+  FinishCut();
+  return 0;
+}
+
+// Errors are those of the step that finds the wire; the run can then be tried again with other options.
+void VyrHybSplitShell::DrawCuttingWire() {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), journal.get());
+  VyrBody* shell = bodyToSplit_;
+  bool isCopy = false;
+  // Cells that both bodies use would lie on themselves.
+  if (splittingBody_->GetDimension() == 2) {
+    isCopy = VyrTopBooleanOperator(GetFactory(), &data).ActivateBodies(shell, splittingBody_) != 0;
+  }
+  VyrScratch<VyrBody> copy(GetFactory(), isCopy ? shell : nullptr);
+
+  unsigned char keepsHalfSpace = 0, eachByItself = 0;
+  GetKeepHalfSpaceMode(keepsHalfSpace);
+  GetSingleExtrapolMode(eachByItself);
+  std::unique_ptr<VyrTopOpInError> doubts;
+  VyrBody* const wire =
+      VyrHybSplitShellInitial(GetFactory(), &data, shell, splittingBody_, sideToKeep_, GetExtrapolHybMode(),
+                              GetTolSplit(), doubts, keepsHalfSpace, eachByItself);
+  if (!wire && !keepsHalfSpace) throw VyrTopOpInError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  if (doubts && GetWarningMode() != VyrKroWarningOff) {
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    doubts->GetDiagnosisList(diagnoses, 1);
+    for (VyrKroDiagnosis* const diagnosis : diagnoses) AppendWarning(diagnosis);
+  }
+  if (isCopy) SetRemoveBody(copy.Keep());
+  bodyToSplit_ = shell;
+  cuttingBody_ = wire;
+  SetCuttingBodyToSimplify(wire);
+  journalOfCutting_ = journal;
+}
+
+void VyrHybSplitShell::Cut() {
+  if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
+  ActivateCuttings();
+  // The pieces are placed by what they have in common with the splitting shells.
+  const bool cutsBoth = duplicatedCuttingBody_ && splittingBody_->GetDimension() == 2 &&
+                        VyrTopCutting::IsCuttingOrLyingOn(duplicatedCuttingBody_, splittingBody_);
+  if (cutsBoth) VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, splittingBody_, 0);
+  SmartDuplicateOperandes(bodyToSplit_, nullptr);
+  DisconnectWithOwnJournal([&] {
+    GetTopoOperator()->ForceActivate(splittingBody_);
+    for (VyrShell* const shell : GetShells()) MakeDisconnection(bodyToSplit_, shell);
+    MakeSelect();
+  });
+  if (duplicatedCuttingBody_) VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
+  for (VyrBody* const body : {bodyToSplit_, splittingBody_}) GetTopoOperator()->RecalculateTouched(body);
+}
+
+VyrListPtr<VyrShell> VyrHybSplitShell::GetShells() const {
+  VyrListPtr<VyrShell> shells;
+  for (int i = 1; i <= bodyToSplit_->GetNbDomains(); ++i) {
+    VyrDomain* const domain = bodyToSplit_->GetDomain(i);
+    if (domain->GetDimension() == 2) shells.Append(static_cast<VyrShell*>(domain));
+  }
+  return shells;
+}
+
+void VyrHybSplitShell::MakeSelect() {
+  VyrBody* const reference = splittingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
+  for (VyrShell* const shell : GetShells()) {
+    auto* const copy = static_cast<VyrShell*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)));
+    if (IsKeepRemoveActive()) {
+      SeparateDomainsWithKeepRemove(copy, 1, resultCells_, resultOrientations_);
+    } else {
+      SeparateDomains(copy, sideToKeep_, 1, reference, resultCells_, resultOrientations_);
+    }
+    GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
+    GetTopoOperator()->RecalculateTouched(shell);
+  }
+  if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, resultCells_, resultOrientations_);
+}
+
+void VyrHybSplitShell::MakeReport() {
+  if (!duplicatedCuttingBody_) return;
+  VyrListPtrVyrCell border;
+  VyrTopDomainBoundingCells(bodyToSplit_, border, 1);
+  VyrCellHashTable inputBorder;
+  inputBorder.Insert(border);
+  const VyrKroJournalList* const journal = journalOfCutting_ ? journalOfCutting_.get() : GetExternalReport();
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(duplicatedCuttingBody_)) {
+    ReportCuttingCell(edge, journal, &inputBorder);
+  }
+}
+
+void VyrHybSplitShell::SimplifyResult() {
+  if (!VyrFatEdgeFixed(GetSoftwareConfiguration()) || AreLyingOnLinksKept()) return;
+  MakeSimplifEcrvs();
+  if (!GetSimplifyMode() || !duplicatedCuttingBody_) return;
+  VyrListPtrVyrCell edges;
+  duplicatedCuttingBody_->GetAllCells(edges, 1);
+  VyrCellHashTable cuttingEdges;
+  cuttingEdges.Insert(edges);
+  if (edges.Size()) SimplifyTargetBody(cuttingEdges);
+}
+
+// A given one stays.
+void VyrHybSplitShell::RemoveCuttingWire() {
+  VyrBody* const wire = cuttingBody_;
+  if (!wire) return;
+  wire->ResetTouched();
+  if (wire == inputCuttingBody_) return;
+  BodyWillBeDeleted(wire);
+  GetFactory()->Remove(wire, 1);
+}
+
+void VyrHybSplitShell::CleanUp() {
+  VyrExtHybSplit::CleanUp();
+  RemoveCuttingWire();
+}
+
+int VyrHybSplitShell::CheckOutputExt(VyrKroOutput& out) {
+  return UpgradeCheckDiagnostic(VyrExtTopMultiResult::CheckOutput(out),
+                                NewTopoProtectedUtilities::CheckResidualTouchedInFactory(GetFactory()));
+}
+
+// ---------------------------------------------------------------------------------------------------- Polyhedral
+// bodies
+
+unsigned char VyrHybSplitShell::Is_MixedPolyExactInputs_Allowed() {
+  const auto isPlane = [](VyrBody* body) { return VyrTopBodyTools::GetInfinitePlanarBodySurface(body) != nullptr; };
+  if (VyrTopTools::IsAKroPolyhedralTopology(bodyToSplit_) && VyrTopTools::IsAKroExactTopology(splittingBody_)) {
+    return isPlane(splittingBody_) ||
+           VyrTopBodyTools::IsBodyPolyLinearCompliant(GetSoftwareConfiguration(), splittingBody_);
+  }
+  return VyrTopTools::IsAKroExactTopology(bodyToSplit_) && VyrTopTools::IsAKroPolyhedralTopology(splittingBody_) &&
+         isPlane(bodyToSplit_);
+}
+
+int VyrHybSplitShell::RunPolyOperator() {
+  RefuseSecondRun();
+  const int side = GetPolySide();
+  if (!bodyToSplit_ || !splittingBody_ || !side) return 1;
+  return RunPolyCut([&](VyrTopData& data) {
+    std::unique_ptr<VyrPolyCutOper> poly(
+        VyrCreatePolySplitShellTopOper(GetFactory(), &data, bodyToSplit_, splittingBody_, side));
+    if (!poly) return poly;
+    SetPolyOptions(*poly);
+    poly->SetExtrapolationMode(GetExtrapolHybMode());
+    poly->SetLyingOnMode(AreLyingOnLinksKept());
+    return poly;
+  });
+}

@@ -1,0 +1,197 @@
+#include "VyrHybSplitWire.h"
+
+#include "HybridFactories.h"
+#include "HybridFactoryFrame.h"
+#include "PBELightLocalUtilities.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrHybIntersect.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrOperatorIds.h"
+#include "VyrOperatorRecord.h"
+#include "VyrPolyCutOper.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+constexpr char kUnexpectedInput[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+
+}  // namespace
+
+VyrHybSplitWire::VyrHybSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
+                                 VyrBody* splittingBody, VyrBody* cuttingBody)
+    : VyrHybSplitWire(factory, topData, bodyToSplit, 0, splittingBody, cuttingBody) {
+  SetKeepRemoveActive(1);
+}
+
+VyrHybSplitWire::VyrHybSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit, short sideToKeep,
+                                 VyrBody* splittingBody, VyrBody* cuttingBody)
+    : VyrExtHybSplit(factory, topData, bodyToSplit, splittingBody, cuttingBody, nullptr, sideToKeep, nullptr) {
+  SetOperatorId(VyrOperatorId_SplitWire.c_str());
+}
+
+const VyrString* VyrHybSplitWire::GetOperatorId() {
+  return &VyrOperatorId_SplitWire;
+}
+
+// ---------------------------------------------------------------------------------------------------- Run
+
+void VyrHybSplitWire::GenerateCuttingBody() {
+  if (VyrGetFirstDimension(bodyToSplit_) != 1) throw VyrTopOpInError(kUnexpectedInput);
+  VyrTopData data(GetSoftwareConfiguration(), GetInternalReport());
+  VyrBody* wire = bodyToSplit_;
+  // Cells that both bodies use would lie on themselves.
+  if (VyrTopBooleanOperator(GetFactory(), &data).ActivateBodies(wire, splittingBody_)) SetRemoveBody(wire);
+  bodyToSplit_ = wire;
+
+  const int dimension = VyrGetFirstDimension(splittingBody_);
+  if (dimension == 0) {
+    cuttingBody_ = VyrLayDownForCut(GetFactory(), &data, splittingBody_, wire, GetTolerance());
+  } else if (dimension == 1 || dimension == 2) {
+    const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(GetFactory(), &data, wire, splittingBody_));
+    intersect->SetFreezeMode(0);
+    intersect->SetCheckReport(0);
+    intersect->SetBooleanOperationWillFollow(1);
+    intersect->SetWarningOnTangentDesign(1);
+    intersect->Run();
+    cuttingBody_ = intersect->GetResult();
+  } else {
+    throw VyrTopOpInError(kUnexpectedInput);
+  }
+  unsigned char keepsHalfSpace = 0;
+  GetKeepHalfSpaceMode(keepsHalfSpace);
+  if (cuttingBody_) {
+    SetErrorBody(cuttingBody_);
+    SetRemoveBody(cuttingBody_);
+  } else if (!keepsHalfSpace) {
+    throw VyrTopOpInError("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
+  }
+}
+
+int VyrHybSplitWire::RunOperator() {
+  RefuseSecondRun();
+  if (!bodyToSplit_ || !splittingBody_) throw VyrTopOpInError(kUnexpectedInput);
+  VyrBody* const input = bodyToSplit_;
+  if (!cuttingBody_) GenerateCuttingBody();
+  RunLocated([&] {
+    DumpInputs();
+    if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
+    ActivateCuttings();
+    SmartDuplicateOperandes(bodyToSplit_, nullptr);
+    DisconnectWithOwnJournal([&] {
+      for (VyrWire* const wire : GetWires()) Disconnect(wire);
+      MakeSelect();
+    });
+    if (duplicatedCuttingBody_) VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
+    MakeResultOrientation();
+    ReportCuttingVertices();
+    CheckTangentDesignWire();
+    if (cuttingBody_) cuttingBody_->ResetTouched();
+    ComputeWarningAmbiguousCells();
+    ComputeWarningConfusionCells();
+    ComputeWarningTangentDesignCells();
+    RemoveWorkingCopies();
+    RemoveErrorBodies();
+    CorrectInternalJournal({input}, {splittingBody_});
+  });
+  FinishCut();
+  return 0;
+}
+
+VyrListPtrVyrWire VyrHybSplitWire::GetWires() const {
+  VyrListPtrVyrWire wires;
+  for (int i = 1; i <= bodyToSplit_->GetNbDomains(); ++i) {
+    VyrDomain* const domain = bodyToSplit_->GetDomain(i);
+    if (domain->GetDimension() == 1) wires.Append(static_cast<VyrWire*>(domain));
+  }
+  return wires;
+}
+
+void VyrHybSplitWire::Disconnect(VyrWire* wire) {
+  VyrWire* const copy = GetCopy(wire);
+  if (VyrIsMissing({copy})) throw VyrTopOpInError(kUnexpectedInput);
+  const bool isCutOnce = duplicatedCuttingBody_ && duplicatedCuttingBody_->GetNbDomains() == 1 &&
+                         duplicatedCuttingBody_->GetDomain(1)->GetDimension() == 0;
+  if (wire->IsClosed() && copy->IsTouched() && isCutOnce && GetErrorForClosedWireWithSingleVertexMode() &&
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosedWireBySingleVertex)) {
+    throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+  }
+  SetWireClosureDiagnosis(splittingBody_->GetDimension() == 2 ? MakeDisconnectionWithSigns(bodyToSplit_, wire, 0)
+                                                              : MakeDisconnection(bodyToSplit_, wire));
+}
+
+VyrWire* VyrHybSplitWire::GetCopy(VyrWire* wire) const {
+  return static_cast<VyrWire*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(wire)));
+}
+
+void VyrHybSplitWire::MakeSelect() {
+  for (VyrWire* const wire : GetWires()) {
+    VyrWire* const copy = GetCopy(wire);
+    if (IsKeepRemoveActive()) {
+      SeparateDomainsWithKeepRemove(copy, 1, resultCells_, resultOrientations_, 1);
+    } else {
+      SelectBySide(wire, copy);
+    }
+    GetTopoOperator()->CleanDisconnectInfo(copy);
+    GetTopoOperator()->RecalculateTouched(wire);
+  }
+  if (IsKeepRemoveActive()) SelectWithKeepRemoveCriteria(1, resultCells_, resultOrientations_);
+}
+
+void VyrHybSplitWire::SelectBySide(const VyrWire* wire, VyrWire* copy) {
+  VyrBody* const reference =
+      duplicatedCuttingBody_ && duplicatedCuttingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
+  const bool mayCloseOnItself = wire->IsClosed() && !GetErrorForClosedWireWithSingleVertexMode();
+  if (mayCloseOnItself || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosingPointManagement)) {
+    SeparateDomains(copy, sideToKeep_, 1, reference, resultCells_, resultOrientations_);
+    return;
+  }
+  VyrListPtrVyrCell cells;
+  VyrRawCollint senses;
+  SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, cells, senses);
+  if (cells.Size() && GoesOnFromResult(cells, senses)) {
+    for (int& sense : senses) sense = kFreeOrientation;
+  }
+  resultCells_.Append(cells);
+  resultOrientations_.Append(senses);
+}
+
+// The pieces of two wires may form one, which then has one sense.
+bool VyrHybSplitWire::GoesOnFromResult(const VyrListPtrVyrCell& cells, const VyrRawCollint& senses) const {
+  const auto getEnd = [](VyrCell* edge, bool atStart) {
+    VyrVertex *start = nullptr, *end = nullptr;
+    static_cast<VyrEdge*>(edge)->GetVertices(start, end);
+    return atStart ? start : end;
+  };
+  const int last = cells.Size();
+  const VyrVertex* const ends[] = {getEnd(cells[1], senses[1] == 1), getEnd(cells[last], senses[last] != 1)};
+  return std::any_of(resultCells_.begin(), resultCells_.end(), [&](VyrCell* known) {
+    return std::any_of(std::begin(ends), std::end(ends), [&](const VyrVertex* end) {
+      return end && (getEnd(known, true) == end || getEnd(known, false) == end);
+    });
+  });
+}
+
+// ---------------------------------------------------------------------------------------------------- Polyhedral
+// bodies
+
+int VyrHybSplitWire::RunPolyOperator() {
+  RefuseSecondRun();
+  const int side = GetPolySide();
+  if (!bodyToSplit_ || !splittingBody_ || !side) return 1;
+  return RunPolyCut([&](VyrTopData& data) {
+    std::unique_ptr<VyrPolyCutOper> poly(
+        VyrCreatePolySplitWireTopOper(GetFactory(), &data, bodyToSplit_, splittingBody_, side));
+    if (!poly) return poly;
+    SetPolyOptions(*poly);
+    poly->AuthorizeStopAtClosure(!GetErrorForClosedWireWithSingleVertexMode());
+    return poly;
+  });
+}

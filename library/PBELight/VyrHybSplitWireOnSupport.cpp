@@ -1,0 +1,88 @@
+#include "VyrHybSplitWireOnSupport.h"
+
+#include "HybridFactories.h"
+#include "VyrBody.h"
+#include "VyrErrors.h"
+#include "VyrHybIntersect.h"
+#include "VyrKroJournalList.h"
+#include "VyrOperatorIds.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCheckJournal.h"
+#include "VyrTopCutting.h"
+#include "VyrWire.h"
+
+VyrHybSplitWireOnSupport::VyrHybSplitWireOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                   short sideToKeep, VyrBody* cuttingWire, VyrBody* support)
+    : VyrExtHybSplit(factory, topData, wire, cuttingWire, nullptr, support, sideToKeep, nullptr) {
+  SetOperatorId(VyrOperatorId_SplitWireOnSupport.c_str());
+}
+
+const VyrString* VyrHybSplitWireOnSupport::GetDefaultOperatorId() {
+  return &VyrOperatorId_SplitWireOnSupport;
+}
+
+void VyrHybSplitWireOnSupport::SetInputsToReportChecker() {
+  const auto declare = [&](VyrBody* body, int type, VyrKroJournal::Type copy) {
+    GetReportChecker()->AddInputBody(body, type);
+    if (body && GetExternalReport() && GetTargetBody()) GetExternalReport()->ReportCopy(copy, body, GetTargetBody());
+  };
+  declare(bodyToSplit_, VyrTopCheckJournalInputBody, VyrKroJournal::CopyOfCutBody);
+  declare(splittingBody_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
+  declare(bodySupport_, VyrTopCheckJournalInputObject, VyrKroJournal::CopyOfOtherBody);
+}
+
+int VyrHybSplitWireOnSupport::RunOperator() {
+  RefuseAfterRun();
+  struct Ends {
+    ~Ends() { split.CleanUp(); }
+    VyrHybSplitWireOnSupport& split;
+  };
+  {
+    const Ends ends{*this};
+    DumpInputs();
+    supportShell_ = FindSupportShell(bodySupport_, bodyToSplit_, splittingBody_);
+    GetTopoOperator()->ForceActivate(bodySupport_);
+    FindCrossings();
+    Cut();
+    MakeResultOrientation();
+    GetInternalReport()->InsertJournal(operande1Report_.get());
+    GetTopoOperator()->SetJournal(GetInternalReport());
+    ReportCuttingVertices();
+  }
+  RemoveWorkingCopies();
+  CorrectInternalJournal({bodyToSplit_}, {splittingBody_, bodySupport_});
+  FinishCut();
+  return 0;
+}
+
+void VyrHybSplitWireOnSupport::FindCrossings() {
+  SetCurrentOperandeNumber(1);
+  operande1Report_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), operande1Report_.get());
+  const std::unique_ptr<VyrHybIntersect> intersect(
+      VyrCreateTopIntersect(GetFactory(), &data, bodyToSplit_, splittingBody_));
+  intersect->SetFreezeMode(0);
+  intersect->SetOnShellMode(supportShell_, 1);
+  intersect->Run();
+  cuttingBody_ = intersect->GetResult();
+  if (!cuttingBody_) throw VyrTopOpInError("TopOpInHybOpBodyNotIntersecting_ERR_6601");
+  SetRemoveBody(cuttingBody_);
+}
+
+void VyrHybSplitWireOnSupport::Cut() try {
+  SmartDuplicateCutting(cuttingBody_);
+  ActivateCuttings();
+  SmartDuplicateOperande(bodyToSplit_);
+  VyrBody* const reference = duplicatedCuttingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
+  for (int i = 1; i <= bodyToSplit_->GetNbDomains(); ++i) {
+    if (bodyToSplit_->GetDomain(i)->GetDimension() != 1) continue;
+    auto* const wire = static_cast<VyrWire*>(bodyToSplit_->GetDomain(i));
+    VyrWire* const copy = MakeDisconnectionWithSigns(bodyToSplit_, wire, 1);
+    SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, resultCells_, resultOrientations_);
+    GetTopoOperator()->CleanDisconnectInfo(copy);
+    GetTopoOperator()->RecalculateTouched(wire);
+  }
+  VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
+} catch (const VyrError&) {
+  throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+}
