@@ -223,11 +223,12 @@ void VyrExtHybSplit::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& re
   constexpr char kLine[] = "//--------------------------------------------------\n";
   const short kind = GetVyrHybSplitType();
   const double tolerance = std::max(tolSplit_, GetTolerance());
+  const bool hasResult = GetTargetBody() && GetTargetBody()->GetNbDomains() > 0;
   out << kLine << "if ( S = Manager->CreateRqlScenario( \"XXX\", \"XXX" << VyrCX_NKro::kFileExtension << "\" ) )\n"
       << kLine << "{\n  START_Yrk;\n\n  VyrBody *BodyToCut = S->GetBodyFromTag(" << GetTagOf(bodyToSplit_)
       << ");\n  VyrBody *SplittingBody = S->GetBodyFromTag(" << GetTagOf(splittingBody_) << ");\n";
   if (kind == kOnSupport) out << "  VyrBody *Support = S->GetBodyFromTag(" << GetTagOf(bodySupport_) << ");\n";
-  out << "\n  VyrBody *Result = S->GetBodyFromTag(" << GetTagOf(GetTargetBody()) << ");\n";
+  out << "\n  VyrBody *Result = S->GetBodyFromTag(" << GetTagOf(hasResult ? GetTargetBody() : nullptr) << ");\n";
   if (kind == kByCells) {
     out << "  VyrLISTP(VyrCell) ListCellsToKeep;\n  VyrLISTP(VyrCell) ListCellsToRemove;\n";
     if (kept.Size() || removed.Size()) out << "  VyrCell *SelectingCell = 0;\n";

@@ -4,8 +4,14 @@
 #include "HybridTest.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
+#include "VyrCreatePolyBody.h"
+#include "VyrErrors.h"
 #include "VyrHybSplit.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrTessSettings.h"
+#include "VyrTopLayDownWiresOnShell.h"
 
 namespace {
 
@@ -29,6 +35,27 @@ protected:
   }
   VyrBody* SplitShell(VyrBody* shell, VyrBody* splitting, int side) {
     return Run(*MakeShellSplit(shell, splitting, side), {shell, splitting});
+  }
+  VyrBody* LayOn(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
+    VyrTopLayDownWiresOnShell layDown(factory_, &data_, nullptr, Keep(MakePolyline(*factory_, points)), shell);
+    layDown.Run();
+    return Keep(layDown.GetResult());
+  }
+  // The body that the error shows, if any.
+  VyrBody* RunToError(VyrHybSplit& op, const char* key) {
+    try {
+      op.Run();
+      ADD_FAILURE() << "no error";
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), key);
+      VyrListPtr<VyrKroDiagnosis> diagnoses;
+      error.GetDiagnosisList(diagnoses, 1);
+      VyrListPtrVyrBody located, others;
+      for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetLocation(located, others);
+      for (VyrBody* const body : located) Keep(body);
+      return located[1];
+    }
+    return nullptr;
   }
 };
 
@@ -115,6 +142,241 @@ TEST_F(Splits, KeepTheSideOfAWire) {
       const VyrBody* const result = SplitShell(first, second, side);
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureArea(result), side < 0 ? it.positive : it.negative, 1e-3);
+    }
+  }
+}
+
+TEST_F(Splits, TellWhyTheyCannotCut) {
+  const Maker sheet = [](VyrGeoFactory& f) { return MakeSheet(f, VyrMathO, {10, 0, 0}, {0, 10, 0}); };
+  const auto wire = [](const std::vector<VyrMathPoint>& points) {
+    return [=](VyrGeoFactory& f) { return MakePolyline(f, points); };
+  };
+  constexpr char kMisses[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+  constexpr char kNothing[] = "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560";
+  constexpr char kTooShort[] = "TopOpInHybOpInvalidPosition_ERR_6605";
+  const struct {
+    const char* name;
+    Maker splitting;
+    VyrHybExtrapolationMode mode;
+    const char* error;
+    double shown;  // length of the wire that shows the place
+  } cases[] = {{"a shell that misses", Level(3), NO_EXTRAPOLATION, kMisses, 0},
+               {"a shell that misses, to be extended", Level(3), TANGENT_DIRECTION, kNothing, 0},
+               {"a wire that misses", wire({{4, 0, 3}, {4, 10, 3}}), NO_EXTRAPOLATION, kMisses, 0},
+               {"a wire that ends inside", wire({{4, 0, 0}, {4, 7, 0}}), NO_EXTRAPOLATION, kTooShort, 7}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody *const first = Keep(sheet(*factory_)), *const second = Keep(it.splitting(*factory_));
+    const VyrBody* const shown = RunToError(*MakeShellSplit(first, second, 1, it.mode), it.error);
+    EXPECT_NEAR(shown ? MeasureLength(shown) : 0, it.shown, 1e-6);
+  }
+}
+
+TEST_F(Splits, KeepChosenPieces) {
+  const VyrMathPoint left{0, 5, 0}, right{10, 5, 0}, inner{5, 5, 0}, cut{5, 0, 0};
+  const struct {
+    const char* name;
+    std::vector<VyrMathPoint> remove, keep;
+    double area;
+    bool byLayDown = false;
+  } cases[] = {{"one kept", {}, {left}, 20},
+               {"one removed", {left}, {}, 80},
+               {"one kept, one removed", {right}, {left}, 20},
+               {"the inner one, by a point on it", {}, {inner}, 50, true},
+               {"by an edge that has become three", {}, {cut}, 0}};
+  VyrBody* const lines = Keep(MakePolyline(*factory_, {{2, 0, 0}, {2, 10, 0}}));
+  lines->AddDomain(Keep(MakePolyline(*factory_, {{7, 10, 0}, {7, 0, 0}}))->GetDomain(1));
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+    const auto choose = [&](const std::vector<VyrMathPoint>& places) {
+      VyrListPtrVyrCell cells;
+      for (const VyrMathPoint& place : places) {
+        if (it.byLayDown) {
+          cells.Append(CellsOf<VyrVertex>(Keep(MakePointBody(*factory_, place))));
+        } else {
+          cells.Append(CellAt<VyrEdge>(sheet, place));
+        }
+      }
+      return cells;
+    };
+    const Front op(VyrCreateTopSplitShellWithKeepRemove(factory_, NewData(), sheet, lines));
+    op->SetSelectedCellsByLayDownMode(it.byLayDown);
+    op->SetSelectedCells(choose(it.remove), choose(it.keep));
+    if (it.area == 0) {
+      EXPECT_NEAR(MeasureLength(RunToError(*op, "TopOpInHybOpInvalidKeepRemoveAmbiguous_ERR_6608")), 10, 1e-6);
+      continue;
+    }
+    const VyrBody* const result = Run(*op, {sheet, lines});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureArea(result), it.area, 1e-6);
+    for (const VyrMathPoint& place : {left, right}) {
+      VyrListPtrVyrGeometry lasts;
+      journal_->FindLasts(CellAt<VyrEdge>(sheet, place), lasts);
+      const bool isLeft = place.GetX() == 0;
+      const bool stays = it.area == 80 ? !isLeft : it.area == 20 && isLeft;
+      ASSERT_EQ(lasts.Size(), stays);
+      EXPECT_TRUE(!stays || static_cast<VyrCell*>(lasts[1])->IsIn(result));
+    }
+  }
+}
+
+// A whole plane that misses a piece still has a side for it.
+TEST_F(Splits, KeepAHalfSpace) {
+  const auto makePlane = [&](double z) {
+    VyrBody* const plane = Keep(factory_->CreateBody());
+    VyrShell* const shell = plane->CreateShell();
+    shell->AddCell(plane->CreateFace(factory_->CreatePlane(VyrMathPlane({0, 0, z}, kX, kY))));
+    plane->AddDomain(shell);
+    return plane;
+  };
+  const struct {
+    const char* name;
+    double z, positive, negative;
+  } cases[] = {{"through both", 5, 50 * kPi + 100, 50 * kPi}, {"between them", 11, 100, 100 * kPi}, {"above", 99, 0, 100 * kPi + 100}};
+  for (const auto& it : cases) {
+    for (const int side : {-1, 1}) {
+      SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
+      VyrBody* const body = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({0, 0, 5}, kX, kY), 5)));
+      VyrBody* const sheet = Keep(MakeSheet(*factory_, {20, 0, 12}, {10, 0, 0}, {0, 10, 0}));
+      body->AddDomain(sheet->GetDomain(1));
+      VyrBody* const plane = makePlane(it.z);
+      const Front op = MakeShellSplit(body, plane, side);
+      op->SetKeepHalfSpaceMode(1);
+      const VyrBody* const result = Run(*op, {body, plane});
+      const double area = side < 0 ? it.positive : it.negative;
+      ASSERT_EQ(result != nullptr, area > 0);
+      EXPECT_NEAR(result ? MeasureArea(result) : 0, area, 1e-3);
+    }
+  }
+  VyrBody *const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})), *const wall = Keep(Wall(4)(*factory_));
+  const Front op = MakeShellSplit(sheet, wall, 1);
+  op->SetKeepHalfSpaceMode(1);
+  EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpInHybOpSplitHalfSpace_ERR_7565");
+}
+
+TEST_F(Splits, CutWires) {
+  const auto line = [](const VyrMathPoint& a, const VyrMathPoint& b) {
+    return [=](VyrGeoFactory& f) { return MakePolyline(f, {a, b}); };
+  };
+  const Maker base = line({0, 0, 0}, {10, 0, 0});
+  const auto ring = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 5, 0, 2 * kPi); };
+  const SidesOfShell cases[] = {
+      {"by a line", base, line({4, -5, 0}, {4, 5, 0}), 4, 6},
+      {"by a shell", base, Wall(4), 6, 4},
+      {"by a point", base, [](VyrGeoFactory& f) { return MakePointBody(f, {3, 0, 0}); }, 7, 3},
+      {"with a common stretch", base,
+       [](VyrGeoFactory& f) {
+         return MakePolyline(f, {{3, -5, 0}, {3, 0, 0}, {5, 0, 0}, {5, 5, 0}});
+       },
+       5, 7},
+      {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
+      {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};
+  for (const SidesOfShell& it : cases) {
+    for (const int side : {-1, 1}) {
+      SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
+      VyrBody *const wire = Keep(it.first(*factory_)), *const splitting = Keep(it.second(*factory_));
+      const Front op(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side)));
+      const VyrBody* const result = Run(*op, {wire, splitting});
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result), side < 0 ? it.positive : it.negative, 1e-6);
+    }
+  }
+}
+
+// The normal of the support points down, so that the left side of the cutting wire is that of greater x.
+TEST_F(Splits, CutWiresOnASupport) {
+  for (const auto& [side, length] : {std::pair<short, double>(-1, 5), {1, 3}}) {
+    VyrBody* const bend = Keep(MakeBend(*factory_));
+    NewData();
+    VyrBody *const wire = LayOn(bend, {{1, 4, 0}, {9, 4, 0}}), *const cutting = LayOn(bend, {{4, 0, 0}, {4, 8, 0}});
+    const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, side, cutting, bend));
+    const VyrBody* const result = Run(*op, {wire, cutting, bend});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), length, 1e-6);
+  }
+}
+
+TEST_F(Splits, ReplayToAnEqualResult) {
+  VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
+  NewData();
+  VyrBody *const line = LayOn(sheet, {{2, 5, 4}, {12, 5, 4}}), *const cross = LayOn(sheet, {{5, 0, 4}, {5, 9, 4}});
+  const Front shells(VyrCreateTopSplitShell(factory_, NewData(), box, sheet, POSITIVE_POSITIVE_SIDE_NO_CONFUSION,
+                                            NO_EXTRAPOLATION, 0.01));
+  shells->SetLyingOnLinksKept(1);
+  ExpectSameReplay(*shells, {box, sheet});
+
+  const Front chosen(VyrCreateTopSplitWireWithKeepRemove(factory_, NewData(), line, cross));
+  chosen->SetSelectedCells({CellAt<VyrVertex>(line, {2, 5, 4})}, {CellAt<VyrVertex>(line, {12, 5, 4})});
+  chosen->SetThrowErrorForClosedWireWithSingleVertex(0);
+  ExpectSameReplay(*chosen, {line, cross});
+
+  const Front laid(VyrCreateTopSplitOnSupport(factory_, NewData(), line, 1, cross, sheet));
+  laid->SetExtrapolMode(1);
+  ExpectSameReplay(*laid, {line, cross, sheet});
+}
+
+TEST_F(Splits, OfPolyhedralBodies) {
+  const VyrTessSettings fine(0.01, VyrMathInfinite, VyrPIBY4);
+  const auto makePoly = [&](VyrBody* exact) { return Keep(VyrCreatePolyBody(factory_, &data_, Keep(exact), fine)); };
+  for (const int side : {-1, 1}) {
+    VyrBody* const ball = makePoly(MakeFreeShells(MakeSphere(*factory_, kAxis, 5)));
+    const VyrBody* const cap = SplitShell(ball, makePoly(Level(3)(*factory_)), side);
+    ASSERT_TRUE(cap && cap->IsPolyhedral());
+    EXPECT_NEAR(MeasureArea(cap), side < 0 ? 20 * kPi : 80 * kPi, 0.5);
+
+    VyrBody* const line = makePoly(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+    VyrBody* const wall = makePoly(Wall(4)(*factory_));
+    const Front op(VyrCreateTopSplitWire(factory_, NewData(), line, wall, SelectionOf(side)));
+    EXPECT_NEAR(MeasureLength(Run(*op, {line, wall})), side < 0 ? 6 : 4, 1e-6);
+  }
+}
+
+TEST_F(Splits, AreTheSameForOlderModels) {
+  for (const short level : {short{7000}, short{8000}, short{8010}, short{8040}}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const sheet = Keep(Level(4)(*factory_));
+    const Front shells = MakeShellSplit(box, sheet, 1);
+    shells->Run();
+    EXPECT_NEAR(MeasureArea(Keep(shells->GetResult())), 260, 1e-6);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 5, 0}, {5, 5, 10}}));
+    const Front wires(VyrCreateTopSplitWire(factory_, NewData(), line, sheet, POSITIVE_POSITIVE_SIDE));
+    wires->Run();
+    EXPECT_NEAR(MeasureLength(Keep(wires->GetResult())), 6, 1e-6);
+  }
+}
+
+TEST_F(Splits, ObeyTheirOptions) {
+  constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
+  // A ring that one vertex cuts is one piece, which is an error unless it is allowed.
+  VyrBody* const ring = Keep(MakeArcs(*factory_, kAxis, 5, 0, 2 * kPi));
+  VyrBody* const touching = Keep(MakePolyline(*factory_, {{0, 5, 0}, {0, 9, 0}}));
+  for (const bool isError : {true, false}) {
+    const Front op(VyrCreateTopSplitWire(factory_, NewData(), ring, touching, POSITIVE_POSITIVE_SIDE));
+    op->SetThrowErrorForClosedWireWithSingleVertex(isError);
+    if (isError) {
+      RunToError(*op, "TopOpInHybOpInvalidPropagate_ERR_6603");
+    } else {
+      EXPECT_NEAR(MeasureLength(Run(*op, {ring, touching})), 10 * kPi, 1e-6);
+    }
+    EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kTooLate);
+    EXPECT_EQ(GetErrorOf([&] { op->SetSimplifyMode(1); }), kTooLate);
+  }
+  // Pieces on both sides of a common region stay, and continue each other where the splitting body lay.
+  const struct {
+    VyrHybSelectionMode selection;
+    double area;
+  } cases[] = {{NEGATIVE_POSITIVE_SIDE, 600}, {NEGATIVE_POSITIVE_SIDE_NO_CONFUSION, 575}};
+  for (const auto& it : cases) {
+    for (const bool simplifies : {false, true}) {
+      VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const other = Keep(Box({2, 2, 10}, 5)(*factory_));
+      const Front op(VyrCreateTopSplitShell(factory_, NewData(), box, other, it.selection, NO_EXTRAPOLATION));
+      op->SetSimplifyMode(simplifies);
+      const VyrBody* const result = Run(*op, {box, other});
+      EXPECT_NEAR(MeasureArea(result), it.area, 1e-6);
+      EXPECT_EQ(result->GetNbCells(2), it.area == 600 && !simplifies ? 7 : 6);
     }
   }
 }
