@@ -1,0 +1,47 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCylinder.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrSplitBySurfaceOperator.h"
+
+namespace {
+
+class SplitBySurface : public CellsTest {};
+
+}  // namespace
+
+TEST_F(SplitBySurface, DividesAVolume) {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  data_.SetJournal(journal.get());
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({3, 3, 4}, x, y)));
+  VyrSurface* const tube = Keep(factory_->CreateCylinder(VyrMathAxis({5, 5, 0}, x, y, z), 2, 0, 2 * VyrPI, -5, 15));
+  VyrSurface* const outside = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 20}, x, y)));
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    double cut;  // area of the cut, 0 without one
+  } cases[] = {{"a plane", plane, 100}, {"a cylinder", tube, 40 * VyrPI}, {"a plane that misses", outside, 0}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const std::unique_ptr<VyrSplitBySurfaceOperator> op(
+        VyrCreateSplitBySurfaceOperator(factory_, &data_, it.surface, box));
+    EXPECT_EQ(op->Run() == 0, it.cut > 0);
+    op->Run();  // the first result goes
+    VyrBody* const result = op->GetResult(nullptr);
+    ASSERT_EQ(result != nullptr, it.cut > 0);
+    if (!result) continue;
+    EXPECT_EQ(op->GetResult(nullptr), Keep(result));
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureArea(result), 600 + it.cut, 1e-3);
+    VyrListPtrVyrGeometry pieces;
+    journal->FindLasts(CellAt<VyrFace>(box, {5, 5, 0}), pieces);
+    EXPECT_EQ(pieces.Size(), it.surface == tube ? 2 : 1);
+    for (VyrGeometry* const piece : pieces) EXPECT_TRUE(static_cast<VyrCell*>(piece)->IsIn(result));
+  }
+}
