@@ -57,7 +57,7 @@ std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& pie
   for (const int k : {0, 1}) {
     if (piece.supports[k]->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
-    node.sides[k].Join(MakeSide(edge, node.point, VyrFindFootOn(*edge, node.point)));
+    nodes_.Join(number, k, MakeSide(edge, node.point, VyrFindFootOn(*edge, node.point)));
   }
   return at;
 }

@@ -74,6 +74,18 @@ bool VyrContactNodes::Covers(int node, const VyrMathPoint& point) const {
   return nodes_[node].point.DistanceTo(point) < kReach * resolution_;
 }
 
+// What lies on two edges, close to where they meet, is at their corner.
+void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
+  VyrContactSide& known = nodes_[node].sides[operand];
+  if (!known.vertex && !side.vertex && known.edge && side.edge && known.edge != side.edge) {
+    VyrListPtrVyrCell corners;
+    known.edge->GetCommonCells(side.edge, corners, 0);
+    auto* const corner = static_cast<VyrVertex*>(corners[1]);
+    if (corner && Covers(node, corner->GetMathPoint())) known.vertex = corner;
+  }
+  known.Join(side);
+}
+
 int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
   int nearest = -1;
   for (int x = -1; x <= 1; ++x) {
@@ -98,8 +110,8 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
     nodes_.push_back({point, {first, second}});
     grid_[GetCube(point)].push_back(nearest);
   } else {
-    nodes_[nearest].sides[0].Join(first);
-    nodes_[nearest].sides[1].Join(second);
+    Join(nearest, 0, first);
+    Join(nearest, 1, second);
   }
   return nearest;
 }

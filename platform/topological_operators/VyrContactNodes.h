@@ -46,6 +46,8 @@ public:
   int Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);
   // Whether a place is so near that it may become one with the node.
   bool Covers(int node, const VyrMathPoint& point) const;
+  // Adds what is known of a node's place on one operand.
+  void Join(int node, int operand, const VyrContactSide& side);
   int Size() const { return static_cast<int>(nodes_.size()); }
   VyrContactNode& operator[](int i) { return nodes_[i]; }
   const VyrContactNode& operator[](int i) const { return nodes_[i]; }

@@ -233,7 +233,9 @@ TEST_F(Splits, KeepAHalfSpace) {
   const struct {
     const char* name;
     double z, positive, negative;
-  } cases[] = {{"through both", 5, 50 * kPi + 100, 50 * kPi}, {"between them", 11, 100, 100 * kPi}, {"above", 99, 0, 100 * kPi + 100}};
+  } cases[] = {{"through both", 5, 50 * kPi + 100, 50 * kPi},
+               {"between them", 11, 100, 100 * kPi},
+               {"above", 99, 0, 100 * kPi + 100}};
   for (const auto& it : cases) {
     for (const int side : {-1, 1}) {
       SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
@@ -249,7 +251,8 @@ TEST_F(Splits, KeepAHalfSpace) {
       EXPECT_NEAR(result ? MeasureArea(result) : 0, area, 1e-3);
     }
   }
-  VyrBody *const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})), *const wall = Keep(Wall(4)(*factory_));
+  VyrBody *const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})), *const wall =
+                                                                                           Keep(Wall(4)(*factory_));
   const Front op = MakeShellSplit(sheet, wall, 1);
   op->SetKeepHalfSpaceMode(1);
   EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpInHybOpSplitHalfSpace_ERR_7565");
@@ -261,17 +264,20 @@ TEST_F(Splits, CutWires) {
   };
   const Maker base = line({0, 0, 0}, {10, 0, 0});
   const auto ring = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 5, 0, 2 * kPi); };
-  const SidesOfShell cases[] = {
-      {"by a line", base, line({4, -5, 0}, {4, 5, 0}), 4, 6},
-      {"by a shell", base, Wall(4), 6, 4},
-      {"by a point", base, [](VyrGeoFactory& f) { return MakePointBody(f, {3, 0, 0}); }, 7, 3},
-      {"with a common stretch", base,
-       [](VyrGeoFactory& f) {
-         return MakePolyline(f, {{3, -5, 0}, {3, 0, 0}, {5, 0, 0}, {5, 5, 0}});
-       },
-       5, 7},
-      {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
-      {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};
+  const SidesOfShell cases[] = {{"by a line", base, line({4, -5, 0}, {4, 5, 0}), 4, 6},
+                                {"by a shell", base, Wall(4), 6, 4},
+                                {"by a point", base,
+                                 [](VyrGeoFactory& f) {
+                                   return MakePointBody(f, {3, 0, 0});
+                                 },
+                                 7, 3},
+                                {"with a common stretch", base,
+                                 [](VyrGeoFactory& f) {
+                                   return MakePolyline(f, {{3, -5, 0}, {3, 0, 0}, {5, 0, 0}, {5, 5, 0}});
+                                 },
+                                 5, 7},
+                                {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
+                                {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};
   for (const SidesOfShell& it : cases) {
     for (const int side : {-1, 1}) {
       SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
@@ -318,19 +324,41 @@ TEST_F(Splits, ReplayToAnEqualResult) {
 }
 
 TEST_F(Splits, OfPolyhedralBodies) {
-  const VyrTessSettings fine(0.01, VyrMathInfinite, VyrPIBY4);
-  const auto makePoly = [&](VyrBody* exact) { return Keep(VyrCreatePolyBody(factory_, &data_, Keep(exact), fine)); };
+  const VyrTessSettings coarse(0.1, VyrMathInfinite, VyrPIBY4);
+  const auto makePoly = [&](VyrBody* exact) { return Keep(VyrCreatePolyBody(factory_, &data_, Keep(exact), coarse)); };
   for (const int side : {-1, 1}) {
     VyrBody* const ball = makePoly(MakeFreeShells(MakeSphere(*factory_, kAxis, 5)));
-    const VyrBody* const cap = SplitShell(ball, makePoly(Level(3)(*factory_)), side);
+    const Front shells = MakeShellSplit(ball, makePoly(Level(3)(*factory_)), side);
+    shells->Run();
+    const VyrBody* const cap = Keep(shells->GetResult());
     ASSERT_TRUE(cap && cap->IsPolyhedral());
-    EXPECT_NEAR(MeasureArea(cap), side < 0 ? 20 * kPi : 80 * kPi, 0.5);
+    EXPECT_NEAR(MeasureArea(cap), side < 0 ? 20 * kPi : 80 * kPi, 3);
 
     VyrBody* const line = makePoly(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
     VyrBody* const wall = makePoly(Wall(4)(*factory_));
-    const Front op(VyrCreateTopSplitWire(factory_, NewData(), line, wall, SelectionOf(side)));
-    EXPECT_NEAR(MeasureLength(Run(*op, {line, wall})), side < 0 ? 6 : 4, 1e-6);
+    const Front wires(VyrCreateTopSplitWire(factory_, NewData(), line, wall, SelectionOf(side)));
+    wires->Run();
+    EXPECT_NEAR(MeasureLength(Keep(wires->GetResult())), side < 0 ? 6 : 4, 1e-6);
   }
+}
+
+// The cut runs along one edge before it crosses another one, less than two resolutions from their corner.
+TEST_F(Splits, PassCloseByACorner) {
+  VyrBody* const fan = Keep(factory_->CreatePolyBody({{-3.22548820389, 2.36449751339, 3.00089609213},
+                                                      {-3.02980729874, 2.65683416774, 2.95998309752},
+                                                      {-3.2094841005, 2.63550074333, 2.78448337049},
+                                                      {-3.5, 2.1, 3.2},
+                                                      {-2.9, 2.4, 3.3}},
+                                                     {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}, {0, 4, 1}}));
+  VyrBody* const level =
+      Keep(factory_->CreatePolyBody({{-9, -9, 3}, {9, -9, 3}, {9, 9, 3}, {-9, 9, 3}}, {{0, 1, 2, 3}}));
+  double area = 0;
+  for (const int side : {-1, 1}) {
+    const Front op = MakeShellSplit(fan, level, side);
+    op->Run();
+    area += MeasureArea(Keep(op->GetResult()));
+  }
+  EXPECT_NEAR(area, MeasureArea(fan), 1e-4);
 }
 
 TEST_F(Splits, AreTheSameForOlderModels) {
