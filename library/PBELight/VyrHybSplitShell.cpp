@@ -10,6 +10,7 @@
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrOperatorIds.h"
 #include "VyrOperatorRecord.h"
@@ -90,21 +91,37 @@ void VyrHybSplitShell::DrawCuttingWire() {
   unsigned char keepsHalfSpace = 0, eachByItself = 0;
   GetKeepHalfSpaceMode(keepsHalfSpace);
   GetSingleExtrapolMode(eachByItself);
-  std::unique_ptr<VyrTopOpInError> doubts;
+  struct Doubts {
+    ~Doubts() {
+      if (found) split.TakeWarnings(*found);
+    }
+    VyrHybSplitShell& split;
+    std::unique_ptr<VyrTopOpInError> found;
+  } doubts{*this, nullptr};
   VyrBody* const wire =
       VyrHybSplitShellInitial(GetFactory(), &data, shell, splittingBody_, sideToKeep_, GetExtrapolHybMode(),
-                              GetTolSplit(), doubts, keepsHalfSpace, eachByItself);
+                              GetTolSplit(), doubts.found, keepsHalfSpace, eachByItself);
   if (!wire && !keepsHalfSpace) throw VyrTopOpInError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
-  if (doubts && GetWarningMode() != VyrKroWarningOff) {
-    VyrListPtr<VyrKroDiagnosis> diagnoses;
-    doubts->GetDiagnosisList(diagnoses, 1);
-    for (VyrKroDiagnosis* const diagnosis : diagnoses) AppendWarning(diagnosis);
-  }
   if (isCopy) SetRemoveBody(copy.Keep());
   bodyToSplit_ = shell;
   cuttingBody_ = wire;
   SetCuttingBodyToSimplify(wire);
   journalOfCutting_ = journal;
+}
+
+// Nobody would remove what unwanted ones show.
+void VyrHybSplitShell::TakeWarnings(const VyrTopOpInError& doubts) {
+  VyrListPtr<VyrKroDiagnosis> diagnoses;
+  doubts.GetDiagnosisList(diagnoses, 1);
+  VyrListPtrVyrBody shown, others;
+  for (VyrKroDiagnosis* const diagnosis : diagnoses) {
+    if (GetWarningMode() == VyrKroWarningOn) {
+      AppendWarning(diagnosis);
+    } else {
+      diagnosis->GetLocation(shown, others);
+    }
+  }
+  for (VyrBody* const body : shown) GetFactory()->Remove(body);
 }
 
 void VyrHybSplitShell::Cut() {
