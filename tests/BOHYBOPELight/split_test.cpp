@@ -13,6 +13,7 @@
 #include "VyrPlane.h"
 #include "VyrTessSettings.h"
 #include "VyrTopLayDownWiresOnShell.h"
+#include "VyrTopologicalOperator.h"
 
 namespace {
 
@@ -432,4 +433,42 @@ TEST_F(Splits, WarnWhereBodiesTouch) {
   }
   EXPECT_GT(located.Size(), 0);
   for (VyrBody* const body : located) Keep(body);
+}
+
+TEST_F(Splits, OfBodiesThatShareCells) {
+  VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
+  VyrBody* const other = Keep(Level(4)(*factory_));
+  VyrShell* const roof = other->CreateShell();
+  roof->AddCell(CellAt<VyrFace>(box, {5, 5, 10}));
+  other->AddDomain(roof);
+  // The common face parts the box along its border.
+  const VyrBody* const upper = SplitShell(box, other, -1);
+  ASSERT_TRUE(upper);
+  EXPECT_NEAR(MeasureArea(upper), 340, 1e-6);
+
+  // Its own edges part a shell, too.
+  VyrBody* const rim = Keep(factory_->CreateBody());
+  VyrWire* const ring = rim->CreateWire();
+  for (const VyrMathPoint& place : {VyrMathPoint(5, 0, 10), {10, 5, 10}, {5, 10, 10}, {0, 5, 10}}) {
+    VyrEdge* const edge = CellAt<VyrEdge>(box, place);
+    ring->AddCell(edge, edge->GetSideInFace(CellAt<VyrFace>(box, {5, 5, 10})));
+  }
+  rim->AddDomain(ring);
+  double areas[2];
+  for (const int side : {-1, 1}) areas[side > 0] = MeasureArea(SplitShell(box, rim, side));
+  EXPECT_NEAR(std::min(areas[0], areas[1]), 100, 1e-6);
+  EXPECT_NEAR(std::max(areas[0], areas[1]), 500, 1e-6);
+
+  // Two wires that end in one vertex stay one.
+  VyrBody* const lines = Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}}));
+  VyrBody* const next = Keep(MakePolyline(*factory_, {{5, 0, 0}, {5, 5, 0}}));
+  VyrTopologicalOperator(factory_, &data_, next)
+      .MergeVertices(CellAt<VyrVertex>(lines, {5, 0, 0}), CellAt<VyrVertex>(next, {5, 0, 0}));
+  lines->AddDomain(next->GetDomain(1));
+  VyrBody* const wall = Keep(Wall(2)(*factory_));
+  const Front op(VyrCreateTopSplitWire(factory_, NewData(), lines, wall, POSITIVE_POSITIVE_SIDE));
+  const VyrBody* const result = Run(*op, {lines, wall});
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 8, 1e-6);
 }
