@@ -140,7 +140,7 @@ void VyrHybNewEdge::RemoveBackAndForthBorders() {
   for (VyrHybNewFaceBounding* border : borders_) {
     for (const int end : {1, 2}) {
       VyrHybNewFaceBounding* const next = border->FindNeighbourBorder(end);
-      if (!next || next == border || next->GetEdge() != this) continue;
+      if (!next || next == border || next->GetEdge() != this || border->GetFace()->IsSeam(*border, *next)) continue;
       folded.Insert(border);
       folded.Insert(next);
     }
@@ -249,7 +249,7 @@ namespace {
 void MergeLoopClosingBorders(VyrHybNewFaceBounding& first, VyrHybNewFaceBounding& second,
                              const VyrHybNewVertex* opposite) {
   VyrHybNewEdge *const a = first.GetEdge(), *const b = second.GetEdge();
-  if (a->GetNbCommonVertices(b) != 2 || a->GetOtherVertex(opposite)) return;
+  if (a->GetNbCommonVertices(b) != 2 || a->GetOtherVertex(opposite) || first.GetFace()->IsSeam(first, second)) return;
   VyrHybNewAssembleShell& join = *a->GetJoin();
   VyrHybNewVertex* const vertices[2] = {a->GetStartVertex(), a->GetEndVertex()};
   VyrHybCommonPart part;

@@ -32,6 +32,21 @@ namespace {
 
 constexpr short kInsideFace = 2;
 
+// Where the border begins or ends as its loop runs.
+VyrSurParam GetPlace(const VyrHybNewFaceBounding& border, bool last) {
+  VyrCrvParam ends[2];
+  const auto* curve = static_cast<const VyrPCurve*>(border.GetCurveAndLimits(nullptr, &ends[0], &ends[1]));
+  return curve->EvalSurParam(ends[last == (border.GetOrientationInLoop() == 1) ? 1 : 0]);
+}
+
+VyrSurParam GetMiddle(const VyrHybNewFaceBounding& border) {
+  VyrCrvLimits range;
+  const auto* curve = static_cast<const VyrPCurve*>(border.GetCurveAndLimits(nullptr, nullptr, nullptr, &range));
+  VyrCrvParam middle;
+  middle.SetParam(0.5, range);
+  return curve->EvalSurParam(middle);
+}
+
 }  // namespace
 
 VyrHybNewFace::VyrHybNewFace(VyrHybNewAssembleShell* join, VyrFace* face, short orientation)
@@ -213,13 +228,27 @@ bool VyrHybNewFace::IsStrangled(const Borders& loop) const {
   return false;
 }
 
-std::vector<VyrHybNewFace::Borders> VyrHybNewFace::CutAtVertices(const Borders& loop) {
+bool VyrHybNewFace::IsRoundBetween(const VyrSurParam& a, const VyrSurParam& b) const {
+  const VyrSurface* const surface = GetSurface();
+  const VyrMathPoint ends[] = {surface->EvalPoint(a), surface->EvalPoint(b)};
+  const VyrMathPoint between = surface->EvalPoint({0.5 * (a.GetU() + b.GetU()), 0.5 * (a.GetV() + b.GetV()), surface});
+  return std::min(between.DistanceTo(ends[0]), between.DistanceTo(ends[1])) >
+         ends[0].DistanceTo(ends[1]) + GetJoin()->GetTolerance();
+}
+
+bool VyrHybNewFace::IsSeam(const VyrHybNewFaceBounding& a, const VyrHybNewFaceBounding& b) const {
+  return IsRoundBetween(GetMiddle(a), GetMiddle(b));
+}
+
+std::vector<VyrHybNewFace::Borders> VyrHybNewFace::CutAtVertices(const Borders& loop) const {
   std::vector<Borders> rounds;
   Borders open;
   for (VyrHybNewFaceBounding* border : loop) {
     open.push_back(border);
-    const auto start = std::ranges::find_if(
-        open, [&](const VyrHybNewFaceBounding* b) { return b->GetFirstVertex() == border->GetLastVertex(); });
+    const auto start = std::ranges::find_if(open, [&](const VyrHybNewFaceBounding* b) {
+      return b->GetFirstVertex() == border->GetLastVertex() &&
+             !IsRoundBetween(GetPlace(*b, false), GetPlace(*border, true));
+    });
     if (start == open.end()) continue;
     rounds.emplace_back(start, open.end());
     open.erase(start, open.end());
@@ -241,12 +270,7 @@ int VyrHybNewFace::GetPosition(const Borders& loop, const Borders& other) const 
   VyrGeoFactory* const factory = GetJoin()->GetFactory();
   VyrPLine* closing = nullptr;
   if (other.back()->GetLastVertex() != other.front()->GetFirstVertex()) {
-    const auto getPlace = [](const VyrHybNewFaceBounding* border, bool last) {
-      VyrCrvParam ends[2];
-      const auto* curve = static_cast<const VyrPCurve*>(border->GetCurveAndLimits(nullptr, &ends[0], &ends[1]));
-      return curve->EvalSurParam(ends[last == (border->GetOrientationInLoop() == 1) ? 1 : 0]);
-    };
-    closing = factory->CreatePLine(GetSurface(), getPlace(other.back(), true), getPlace(other.front(), false));
+    closing = factory->CreatePLine(GetSurface(), GetPlace(*other.back(), true), GetPlace(*other.front(), false));
     curves.Append(closing);
     ranges.push_back(closing->GetLimits());
     senses.Append(1);
@@ -256,12 +280,8 @@ int VyrHybNewFace::GetPosition(const Borders& loop, const Borders& other) const 
 
   int position = 0;
   for (const VyrHybNewFaceBounding* border : loop) {
-    VyrCrvLimits range;
-    const auto* curve = static_cast<const VyrPCurve*>(border->GetCurveAndLimits(nullptr, nullptr, nullptr, &range));
-    VyrCrvParam middle;
-    middle.SetParam(0.5, range);
-    VyrPositionPtLoop test(factory, GetJoin()->GetSoftwareConfiguration(), GetSurface(), curve->EvalSurParam(middle),
-                           curves, limits, senses);
+    VyrPositionPtLoop test(factory, GetJoin()->GetSoftwareConfiguration(), GetSurface(), GetMiddle(*border), curves,
+                           limits, senses);
     test.Run();
     position = test.GetPosition();
     if (position) break;
@@ -279,6 +299,7 @@ bool VyrHybNewFace::MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVer
   Borders loop = GetLoop(*start);
   const auto middle = std::ranges::find_if(loop, begins(b));
   if (middle == loop.end()) return true;  // another loop: the two will touch
+  if (IsRoundBetween(GetPlace(*loop.front(), false), GetPlace(**middle, false))) return true;
   Borders parts[2] = {{loop.begin(), middle}, {middle, loop.end()}};
   const auto isShort = [](const VyrHybNewFaceBounding* border) { return border->GetEdge()->GetDegeneracy() != 0; };
   for (const Borders& part : parts) {
@@ -301,11 +322,37 @@ bool VyrHybNewFace::EnclosesNothing(const Borders& round) const {
   double around = 0;
   for (const VyrHybNewFaceBounding* border : round) around += border->GetRoughLength();
   if (around < 2 * GetJoin()->GetTolerance()) return true;
-  if (round.size() != 2) return false;
+  if (round.size() != 2 || IsSeam(*round[0], *round[1])) return false;
   VyrHybCommonPart part;
   return VyrHybNewEdge::CreateMergeEcrv(GetJoin()->GetOrCreateMergeFilter(1, 0), round[0]->GetEdge(), 1,
                                         round[1]->GetEdge(), 1, part, false) &&
          part.IsWhole();
+}
+
+void VyrHybNewFace::CloseSeams() {
+  const auto isFree = [this](const VyrHybNewEdge* edge) {
+    return edge->GetFaceBorders().size() == 1 && edge->BordersFace(this);
+  };
+  for (std::size_t i = 0; i < borders_.size(); ++i) {
+    VyrHybNewEdge* const edge = borders_[i]->GetEdge();
+    if (!isFree(edge)) continue;
+    const std::vector<VyrHybNewEdge*> around = edge->GetStartVertex()->GetEdges();
+    const auto closes = [&](VyrHybNewEdge* other) { return other != edge && isFree(other) && CloseSeam(edge, other); };
+    if (std::ranges::any_of(around, closes)) i = static_cast<std::size_t>(-1);  // the borders have changed
+  }
+}
+
+bool VyrHybNewFace::CloseSeam(VyrHybNewEdge* a, VyrHybNewEdge* b) {
+  if (a->GetNbCommonVertices(b) != 2 || !IsSeam(*a->GetFaceBorders()[0], *b->GetFaceBorders()[0])) return false;
+  VyrHybCommonPart part;
+  if (!VyrHybNewEdge::CreateMergeEcrv(GetJoin()->GetOrCreateMergeFilter(1, 0), a, 1, b, 1, part, false) ||
+      !part.IsWhole()) {
+    return false;
+  }
+  const short orientations[] = {a->GetOrientationInCurve(part.curves[0], part.curve.get()),
+                                b->GetOrientationInCurve(part.curves[1], part.curve.get())};
+  VyrHybNewEdge::Remainders remainders{};
+  return VyrHybNewEdge::CreateMergedEdge(a, b, part, orientations, remainders) != nullptr;
 }
 
 void VyrHybNewFace::SplitStrangled() {
@@ -313,6 +360,7 @@ void VyrHybNewFace::SplitStrangled() {
   Borders folds;
   std::map<int, bool> seen;
   bool isStrangled = false;
+  CloseSeams();
   for (const VyrHybNewFaceBounding* border : borders_) {
     if (!seen.emplace(border->GetPlace().loopIndex, true).second) continue;
     const Borders loop = GetLoop(border);

@@ -69,6 +69,8 @@ public:
   bool IsTiny() const { return IsTiny(borders_); }
   // The outer border still turns the right way round.
   bool TurnsPositively() const;
+  // Two borders that lie on one another meet from the two ends of a face that goes round: a seam, not a fold.
+  bool IsSeam(const VyrHybNewFaceBounding& a, const VyrHybNewFaceBounding& b) const;
   // Each loop that touches itself at a vertex becomes a loop of its own; outer ones get faces of their own.
   void SplitStrangled();
 
@@ -96,8 +98,13 @@ private:
   // Passes a vertex more than once with edges that it uses once.
   bool IsStrangled(const Borders& loop) const;
   bool EnclosesNothing(const Borders& round) const;
-  // Rounds that pass each vertex once.
-  static std::vector<Borders> CutAtVertices(const Borders& loop);
+  // The two sides of a slit that has closed become one edge, which the loop passes twice.
+  void CloseSeams();
+  bool CloseSeam(VyrHybNewEdge* a, VyrHybNewEdge* b);
+  // Two places that meet in space lie apart on the surface, as the ends of a full turn do.
+  bool IsRoundBetween(const VyrSurParam& a, const VyrSurParam& b) const;
+  // Rounds that pass each vertex once, or a whole turn of the surface apart.
+  std::vector<Borders> CutAtVertices(const Borders& loop) const;
   // Where the loop lies against another one, which a line closes when it is open: -1 inside, 1 outside.
   int GetPosition(const Borders& loop, const Borders& other) const;
   bool IsTiny(const Borders& loop) const;

@@ -235,20 +235,14 @@ bool CheckUnhermeticSkin(VyrSoftwareConfiguration* configuration, VyrBody* body,
 }
 
 bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
-                        VyrListPtrVyrEdge* gapEdges, const VyrListPtrVyrEdge& edgeList,
+                        VyrListPtrVyrEdge* gapEdges, const VyrListPtrVyrEdge& skipped,
                         VyrSoftwareConfiguration* configuration) {
   diagnosis = nullptr;
   if (!body) return Missing();
   VyrListPtrVyrEdge own;
   VyrListPtrVyrEdge& faulty = gapEdges ? *gapEdges : own;
   VyrListPtrVyrBody location;
-  try {
-    const bool isFaulty =
-        VyrTopTools::ComputeMaxGapOnBody(body, shell, faulty, location, mode, edgeList, configuration);
-    if (!isFaulty || !faulty.Size()) return false;
-  } catch (const VyrError&) {
-    return false;  // what cannot be measured is no gap
-  }
+  if (!VyrTopTools::ComputeMaxGapOnBody(body, shell, faulty, location, mode, skipped, configuration)) return false;
   if (mode < GapCheckPosition || mode > GapCheckTangencyEverywhere) return Missing();
   diagnosis = new VyrKroDiagnosis(mode == GapCheckPosition ? "TopOpInMaxGapDetection_ERR_5012"
                                                            : "TopOpInTangencyMaxGapDetection_ERR_5013");

@@ -22,7 +22,7 @@ int CheckValidSkin(VyrSoftwareConfiguration* configuration, VyrGeoFactory* facto
 bool CheckUnhermeticSkin(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrShell* shell, VyrBody** bodyOut);
 // True with a diagnosis when the gaps are too large, in position or of tangents. A measure that fails throws.
 bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
-                        VyrListPtrVyrEdge* gapEdges, const VyrListPtrVyrEdge& edgeList,
+                        VyrListPtrVyrEdge* gapEdges, const VyrListPtrVyrEdge& skipped,
                         VyrSoftwareConfiguration* configuration);
 bool CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
                         VyrListPtrVyrEdge* gapEdges);

@@ -20,10 +20,11 @@
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrProjectionCrvSur.h"
+#include "VyrRef.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
-#include "VyrTopOperator.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -102,6 +103,15 @@ void VyrContactFinder::BuildTrees() {
 }
 
 void VyrContactFinder::Run() {
+  const VyrKroRunScope run;
+  std::vector<VyrRef<VyrCell>> kept;
+  const VyrUnfinishedBody marker(into_->GetFactory());  // takes away what is not kept by then
+  Find();
+  for (const String& string : strings_) kept.insert(kept.end(), string.edges.begin(), string.edges.end());
+  kept.insert(kept.end(), isolated_.begin(), isolated_.end());
+}
+
+void VyrContactFinder::Find() {
   BuildTrees();
   if (operands_[0].faces.Size() || operands_[1].faces.Size()) {
     CrossEdges(0);
@@ -126,15 +136,8 @@ void VyrContactFinder::Run() {
 }
 
 bool VyrContactFinder::FillBody() {
-  const VyrKroRunScope run;
-  try {
-    Run();
-    AddDomains();
-  } catch (...) {
-    VyrTopOperator::CleanNewerUnused(into_);
-    throw;
-  }
-  VyrTopOperator::CleanNewerUnused(into_);
+  Run();
+  AddDomains();
   return !strings_.empty() || isolated_.Size();
 }
 

@@ -28,9 +28,10 @@ public:
   }
   // A vertex that both operands use already is no contact.
   void SetIgnoreSharedVertices() { ignoresShared_ = true; }
+  // Curves that were only tried go, after an error all that was made. The cells found belong to no domain.
   void Run();
-  // Runs and puts one wire for each string and one vertex domain for each isolated vertex into the body. Curves that
-  // were only tried go, after an error all that was made. False when nothing was found.
+  // Runs and puts one wire for each string and one vertex domain for each isolated vertex into the body. False when
+  // nothing was found.
   bool FillBody();
 
   // New edges that follow each other, head to tail.
@@ -71,6 +72,7 @@ private:
 
   void AddCell(int operand, VyrCell* cell, short sense);
   void BuildTrees();
+  void Find();
 
   // Each edge of one operand against the faces of the other.
   void CrossEdges(int operand);

@@ -1,8 +1,10 @@
 #include "VyrEdgeConvexitySplitter.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <memory>
-#include <vector>
 
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -53,36 +55,76 @@ int VyrEdgeConvexitySplitter::RunOperator() {
   return 0;
 }
 
-int VyrEdgeConvexitySplitter::GetConvexity(const VyrEdge& edge, double ratio, VyrFace* first, VyrFace* second) const {
-  VyrTopSharpness sharpness;
-  edge.EvalSharpness(nullptr, GetPlace(edge, ratio), first, second, &sharpness, angle_);
-  return sharpness.convexity;
+double VyrEdgeConvexitySplitter::GetAngle(const VyrEdge& edge, double ratio, VyrFace* first, VyrFace* second) const {
+  VyrTopSharpness side;
+  const double angle = edge.EvalSharpness(nullptr, GetPlace(edge, ratio), first, second, &side, 0);
+  return side.convexity * angle;
+}
+
+// The answer must not depend on the way in which the edge runs, nor on how evenly.
+std::vector<double> VyrEdgeConvexitySplitter::FindChanges(const VyrEdge& edge, VyrFace* first, VyrFace* second) const {
+  struct Sample {
+    double ratio, angle;
+  };
+  const auto take = [&](double ratio) { return Sample{ratio, GetAngle(edge, ratio, first, second)}; };
+  const auto getConvexity = [this](const Sample& at) { return at.angle > angle_ ? 1 : at.angle < -angle_ ? -1 : 0; };
+
+  // The ends themselves may have no normal; just beside them the edge has its shape.
+  std::vector<Sample> even, samples;
+  for (int i = 0; i < kSamples; ++i) even.push_back(take((i + 0.5) / kSamples));
+  for (int i = 0; i < kSamples; ++i) {
+    samples.push_back(even[i]);
+    if (i == 0 || i + 1 == kSamples) continue;
+    // Between the samples the angle may pass a limit and come back.
+    const double before = even[i].angle - even[i - 1].angle, after = even[i].angle - even[i + 1].angle;
+    const double toLimit = std::min(std::abs(even[i].angle - angle_), std::abs(even[i].angle + angle_));
+    if (before * after <= 0 || toLimit > std::max(std::abs(before), std::abs(after))) continue;
+    Sample low = even[i - 1], high = even[i + 1], top = even[i];
+    for (int step = 0; step < 20; ++step) {
+      const Sample left = take(0.5 * (low.ratio + top.ratio)), right = take(0.5 * (top.ratio + high.ratio));
+      const auto isBeyond = [&](const Sample& at) { return (at.angle - top.angle) * before > 0; };
+      if (isBeyond(left)) {
+        high = top, top = left;
+      } else if (isBeyond(right)) {
+        low = top, top = right;
+      } else {
+        low = left, high = right;
+      }
+    }
+    if (top.ratio < even[i].ratio) samples.insert(samples.end() - 1, top);
+    if (top.ratio > even[i].ratio) samples.push_back(top);
+  }
+
+  std::vector<double> changes;
+  const std::function<void(const Sample&, const Sample&)> search = [&](const Sample& low, const Sample& high) {
+    if (getConvexity(low) == getConvexity(high)) return;
+    const Sample middle = take(0.5 * (low.ratio + high.ratio));
+    if (high.ratio - low.ratio < 1e-9) return changes.push_back(middle.ratio);
+    search(low, middle);
+    search(middle, high);
+  };
+  for (std::size_t i = 1; i < samples.size(); ++i) search(samples[i - 1], samples[i]);
+
+  // A piece without length would be no edge: the changes at its ends count as one in their middle, or as none.
+  std::vector<double> cuts;
+  for (std::size_t i = 0, next; i < changes.size(); i = next) {
+    for (next = i + 1; next < changes.size() && !AreApart(edge, changes[next - 1], changes[next]);) ++next;
+    const double cut = 0.5 * (changes[i] + changes[next - 1]);
+    const double before = i ? 0.5 * (changes[i - 1] + changes[i]) : 0.5 * changes[i];
+    const double after = 0.5 * (changes[next - 1] + (next < changes.size() ? changes[next] : 1));
+    if (getConvexity(take(before)) == getConvexity(take(after))) continue;
+    if (AreApart(edge, cuts.empty() ? 0 : cuts.back(), cut) && AreApart(edge, cut, 1)) cuts.push_back(cut);
+  }
+  return cuts;
 }
 
 void VyrEdgeConvexitySplitter::Cut(VyrEdge* edge) {
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(body_, faces);
   if (faces.Size() != 2) return;
-  auto *const first = static_cast<VyrFace*>(faces[1]), *const second = static_cast<VyrFace*>(faces[2]);
-
-  // The ends themselves may have no normal; just beside them the edge has its shape.
-  const auto getRatio = [](int i) { return (i + 0.5) / kSamples; };
   std::vector<VyrCrvParam> changes;
-  double lastCut = 0;
-  int before = GetConvexity(*edge, getRatio(0), first, second);
-  for (int i = 1; i < kSamples; ++i) {
-    const int now = GetConvexity(*edge, getRatio(i), first, second);
-    if (now == before) continue;
-    double low = getRatio(i - 1), high = getRatio(i);
-    while (high - low > 1e-9) {
-      const double middle = 0.5 * (low + high);
-      (GetConvexity(*edge, middle, first, second) == before ? low : high) = middle;
-    }
-    before = now;
-    // A piece without length would be no edge.
-    if (!AreApart(*edge, lastCut, high) || !AreApart(*edge, high, 1)) continue;
-    changes.push_back(GetPlace(*edge, high));
-    lastCut = high;
+  for (const double ratio : FindChanges(*edge, static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2]))) {
+    changes.push_back(GetPlace(*edge, ratio));
   }
   if (changes.empty()) return;
 

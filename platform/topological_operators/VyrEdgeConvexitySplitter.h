@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "VyrAssocTable.h"
 #include "VyrTopOperator.h"
 
@@ -16,8 +18,9 @@ public:
   void GetPieces(VyrEdge* edge, VyrListPtrVyrEdge& pieces);
 
 private:
-  // 1 convex, -1 concave, 0 tangent.
-  int GetConvexity(const VyrEdge& edge, double ratio, VyrFace* first, VyrFace* second) const;
+  // By which the faces turn at the edge: positive where it is convex.
+  double GetAngle(const VyrEdge& edge, double ratio, VyrFace* first, VyrFace* second) const;
+  std::vector<double> FindChanges(const VyrEdge& edge, VyrFace* first, VyrFace* second) const;
   void Cut(VyrEdge* edge);
 
   VyrBody* body_;

@@ -1,5 +1,7 @@
 #include "VyrTopTools.h"
 
+#include <unordered_set>
+
 #include "VyrBody.h"
 #include "VyrBoundedDomainIterator.h"
 #include "VyrBoundedIterator.h"
@@ -11,6 +13,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrLocalAnalysis2D.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
@@ -27,6 +30,8 @@ namespace {
 
 // In resolutions: a wider gap in an edge is worth a warning.
 constexpr double kLargestSoundGap = 100;
+// Radians: faces that meet at less were meant to be tangent.
+constexpr double kLeastBend = 5 / VyrRadianToDegree;
 
 }  // namespace
 
@@ -216,18 +221,43 @@ int VyrTopTools::ComputeGlobalSharpness(const VyrCrvParam& start, const VyrCrvPa
   return greatest <= maxAngle ? 2 : 1;
 }
 
+namespace {
+
+// The faces miss each other's tangency somewhere along the edge. Unless all edges count, a bend that was meant is none.
+bool HasTangencyGap(const VyrEdge& edge, VyrFace* first, VyrFace* second, bool allCount) {
+  constexpr int kSamples = 16;
+  double greatest = 0;
+  bool isSharp = false;
+  for (int i = 0; i < kSamples; ++i) {
+    VyrCrvParam at;
+    at.SetParam((i + 0.5) / kSamples, edge.GetLimits());
+    VyrTopSharpness here;
+    greatest = std::max(greatest, edge.EvalSharpness(nullptr, at, first, second, &here));
+    isSharp |= here.sharpness == 1;
+  }
+  return isSharp && (allCount || edge.IsSmooth() || greatest < kLeastBend);
+}
+
+}  // namespace
+
 int VyrTopTools::ComputeMaxGapOnBody(VyrBody* body, VyrShell* shell, VyrListPtrVyrEdge& faulty,
-                                     VyrListPtrVyrBody& location, int mode, const VyrListPtrVyrEdge& edges,
+                                     VyrListPtrVyrBody& location, int mode, const VyrListPtrVyrEdge& skipped,
                                      VyrSoftwareConfiguration* configuration) {
   if (!body) {
     VyrKronull();
     return 0;
   }
-  VyrListPtrVyrCell cells(edges);
-  if (!cells.Size()) (shell ? static_cast<VyrTopology*>(shell) : body)->GetAllCells(cells, 1);
-  VyrTopData data(configuration);
+  const VyrTopology* const within = shell ? static_cast<const VyrTopology*>(shell) : body;
+  VyrListPtrVyrCell all, cells;
+  within->GetAllCells(all, 1);
+  const std::unordered_set<const VyrCell*> left(skipped.begin(), skipped.end());
+  for (VyrCell* const edge : all) {
+    if (!left.contains(edge)) cells.Append(edge);
+  }
+  if (!cells.Size()) return 0;
   VyrListPtrVyrEdge found;
   if (mode == GapCheckPosition) {
+    VyrTopData data(configuration);
     VyrTopComputeGap gaps(body->GetFactory(), &data, body);
     gaps.SetTolerance(kLargestSoundGap * body->GetTolerance().GetResolution());
     gaps.SetMode(1);
@@ -236,15 +266,14 @@ int VyrTopTools::ComputeMaxGapOnBody(VyrBody* body, VyrShell* shell, VyrListPtrV
     gaps.GetFaultyEdges(found);
   } else {
     for (VyrCell* const cell : cells) {
-      VyrEdge* const edge = static_cast<VyrEdge*>(cell);
       VyrListPtrVyrCell faces;
-      edge->GetBoundedCells(shell ? static_cast<VyrTopology*>(shell) : body, faces);
-      if (faces.Size() != 2 || !edge->IsSmooth()) continue;
-      VyrTopSharpness measured;
-      VyrCrvParam middle;
-      middle.SetParam(0.5, edge->GetLimits());
-      edge->EvalSharpness(&data, middle, static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2]), &measured);
-      if (measured.sharpness == 1) found.Append(edge);
+      cell->GetBoundedCells(within, faces);
+      if (faces.Size() != 2) continue;
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      if (HasTangencyGap(*edge, static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2]),
+                         mode == GapCheckTangencyEverywhere)) {
+        found.Append(edge);
+      }
     }
   }
   if (!found.Size()) return 0;

@@ -31,8 +31,9 @@ public:
   static int ComputeGlobalSharpness(const VyrCrvParam& start, const VyrCrvParam& end, int sense, VyrEdgeCurve* curve,
                                     VyrPCurve* pcurve1, VyrPCurve* pcurve2, int sign1, int sign2, VyrSurface* surface1,
                                     VyrSurface* surface2, double maxAngle, double& angle);
+  // `mode` is a GapCheckMode.
   static int ComputeMaxGapOnBody(VyrBody* body, VyrShell* shell, VyrListPtrVyrEdge& faulty, VyrListPtrVyrBody& location,
-                                 int mode, const VyrListPtrVyrEdge& edges, VyrSoftwareConfiguration* configuration);
+                                 int mode, const VyrListPtrVyrEdge& skipped, VyrSoftwareConfiguration* configuration);
 
   // New bodies
   static VyrBody* CreateBodyWithTheSameTypeOf(VyrTopology* model, VyrGeoFactory* factory, int);

@@ -324,13 +324,14 @@ TEST_F(ClassicJoin, OptionsChangeTheResult) {
   }
 }
 
-// A flat sheet and one that rises at one end of the common edge and falls at the other.
+// A flat sheet and one that rises at one end of the common edge and falls at the other. Where it passes the flat one
+// the two are tangent.
 TEST_F(ClassicJoin, MergedEdgesAreCutWhereARidgeBecomesAValley) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {10, 0, 0}, {0, 10, 0}))};
   sheets.Append(Keep(
       MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 10}, {2, 2}, 1, {0, 10}, {2, 2},
                                                               {{0, 0, 0}, {10, 0, 0}, {0, 10, 5}, {10, 10, -5}}))));
-  for (const auto& [level, pieces] : {std::pair(kOldLevel, 2), {kOlderLevel, 1}}) {
+  for (const auto& [level, pieces] : {std::pair(kOldLevel, 3), {kOlderLevel, 1}}) {
     const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(level));
     VyrTopData data(configuration.get());
     const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));

@@ -12,6 +12,7 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
@@ -36,6 +37,7 @@
 #include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTopData.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -546,6 +548,37 @@ TEST_F(JoinMerges, SlitsNarrowerThanTheToleranceClose) {
   });
   ASSERT_TRUE(whole);
   EXPECT_EQ(Count(whole), (Counts{1, 1, 2, 2}));
+}
+
+// There its two sides are the ends of a full turn, and no fold.
+TEST_F(JoinMerges, ATubeKeepsItsWallWhenItsSlitCloses) {
+  const VyrMathAxis axis;
+  constexpr double kGap = 5e-4, kStart = 1, kEnd = kStart + Vyr2PI - kGap;
+  VyrCylinder* const cylinder = factory_->CreateCylinder(axis, 10, 0, Vyr2PI, 0, 20);
+  PatchBody wedge(*factory_);
+  wedge.AddFace(cylinder, {wedge.MakePolygon(cylinder, {{0.002, 0}, {20 * VyrPI - 0.002, 0}, {60, 20}, {3, 20}})});
+  const struct {
+    const char* name;
+    VyrBody* body;
+    Counts closed;
+  } rows[] = {
+      {"cylinder", MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, 10, kStart, kEnd, 0, 20)), {1, 1, 5, 4}},
+      {"cone", MakeSurfaceBody(*factory_, factory_->CreateCone(axis, 10, 0.3, kStart, kEnd, 0, 20)), {1, 1, 5, 4}},
+      {"bent tube",
+       MakeSurfaceBody(*factory_, factory_->CreateTorus(axis, 30, 10, 0, 1.5, kStart, kEnd)),
+       {1, 1, 5, 4}},
+      {"ball", MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 10, kStart, kEnd)), {1, 1, 1, 2}},
+      {"slit that opens", wedge.MakeShell(), {1, 1, 5, 4}},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const VyrBody* const closed = Join({Keep(row.body)}, 0.01, [](VyrHybAssemble& join) {
+      static_cast<VyrExtHybAssemble*>(join.GetExtensible())->SetDoRegularization(1);
+    });
+    ASSERT_TRUE(closed);
+    EXPECT_EQ(Count(closed), row.closed);
+    EXPECT_NEAR(MeasureArea(closed), MeasureArea(row.body), 1e-6);
+  }
 }
 
 TEST_F(JoinMerges, FoldedSheetsAreRefusedWhenAnglesCount) {

@@ -7,6 +7,7 @@
 #include <random>
 #include <vector>
 
+#include "CellsTest.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
@@ -243,14 +244,22 @@ TEST_F(ShellJoin, RunsOnce) {
   EXPECT_TRUE(Keep(join->GetResult()));
 }
 
-// A twisted sheet falls from the common edge at one end and rises at the other.
+// A twisted sheet falls from the common edge at one end and rises at the other. Between them the faces are tangent
+// within half a degree.
 TEST_F(ShellJoin, EdgesAreCutWhereTheirFacesTurnFromConvexToConcave) {
   VyrBody* const flat = Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0}));
-  VyrNurbsSurface* const twisted = factory_->CreateNurbsSurface(1, {0, 20}, {2, 2}, 1, {0, 10}, {2, 2},
-                                                                {{0, 0, 0}, {20, 0, 0}, {0, 10, -5}, {20, 10, 5}});
-  const VyrBody* const joined = Join({flat, Keep(MakeSurfaceBody(*factory_, twisted))});
-  ASSERT_TRUE(joined);
-  EXPECT_EQ(Count(joined), (Counts{1, 2, 8, 7}));
+  VyrBody* const twisted =
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 20}, {2, 2}, 1, {0, 10}, {2, 2},
+                                                                   {{0, 0, 0}, {20, 0, 0}, {0, 10, -5}, {20, 10, 5}})));
+  const double half = 20 * std::tan(0.5 / VyrRadianToDegree);
+  for (const VyrListPtrVyrBody& sheets : {VyrListPtrVyrBody{flat, twisted}, {twisted, flat}}) {
+    VyrBody* const joined = Join(sheets);
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(Count(joined), (Counts{1, 2, 9, 8}));
+    for (const double x : {10 - half, 10 + half}) {
+      EXPECT_NEAR(CellAt<VyrVertex>(joined, {x, 0, 0})->GetMathPoint().DistanceTo({x, 0, 0}), 0, 1e-3);
+    }
+  }
 }
 
 TEST_F(ShellJoin, ThreeSheetsMeetAtOneEdge) {

@@ -147,11 +147,12 @@ TEST_F(Gaps, BetweenShellsThatCrossOrNot) {
   VyrBody* const flat = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const across = Keep(MakeSheet(*factory_, {5, 2, -5}, {0, 5, 0}, {0, 0, 10}));
   VyrBody* const above = Keep(MakeSheet(*factory_, {0, 0, 3}, {10, 0, 0}, {0, 10, 0}));
-  for (VyrBody* other : {across, above}) {
+  VyrBody* const beside = Keep(MakeSheet(*factory_, {10, 2, 0}, {10, 0, 0}, {0, 10, 0}));
+  for (VyrBody* other : {across, above, beside}) {
     VyrBody* const work = factory_->CreateBody();
     {
       VyrTopologicalOperator op(factory_, &data_, work);
-      EXPECT_EQ(XShellsAndClean(ShellOf(flat), ShellOf(other), flat, other, op, 0), other == across);
+      EXPECT_EQ(XShellsAndClean(ShellOf(flat), ShellOf(other), flat, other, op, 0), other != above);
     }
     factory_->Remove(work);
   }

@@ -7,7 +7,9 @@
 #include "SkinChecks.h"
 #include "SkinErrors.h"
 #include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -69,6 +71,41 @@ TEST_F(Skins, ShowGapsAtVertices) {
   VyrListPtrVyrBody drafts;
   EXPECT_TRUE(CheckValidSkin(level_, factory_, bend, drafts) & VyrSkinUnhermetic);
   for (VyrBody* draft : drafts) Keep(draft);
+}
+
+// Two sheets that meet at an angle, or along curves that lie apart.
+TEST_F(Skins, ShowGapsInPositionAndTangency) {
+  const struct {
+    const char* name;
+    double rise, gap;
+    bool faults[3];  // by mode
+  } cases[] = {{"flat", 0, 0, {false, false, false}},
+               {"nearly flat", 0.5, 0, {false, true, true}},
+               {"bend", 5, 0, {false, false, true}},
+               {"gap", 0, 0.2, {true, false, false}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {0, 10, c.gap}, {10, 0, 0}, {0, 10, c.rise}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.3);
+    join->Run();
+    VyrBody* const skin = Keep(join->GetResult());
+    for (const int mode : {0, 1, 2}) {
+      VyrKroDiagnosis* diagnosis = nullptr;
+      VyrListPtrVyrEdge faulty;
+      EXPECT_EQ(CheckMaxGapOnShell(skin, ShellOf(skin), diagnosis, GapCheckMode(mode), &faulty), c.faults[mode])
+          << mode;
+      ASSERT_EQ(diagnosis != nullptr, c.faults[mode]);
+      if (!diagnosis) continue;
+      EXPECT_EQ(faulty.Size(), 1);
+      VyrListPtrVyrBody places, none;
+      diagnosis->GetLocation(places, none);
+      for (VyrBody* place : places) Keep(place);
+      diagnosis->Release();
+      EXPECT_FALSE(CheckMaxGapOnShell(skin, ShellOf(skin), diagnosis, GapCheckMode(mode), nullptr, faulty, nullptr));
+    }
+  }
 }
 
 TEST_F(Skins, FacesFoldWhenOffsetTooFar) {
