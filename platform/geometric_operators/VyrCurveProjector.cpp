@@ -124,6 +124,7 @@ void VyrCurveProjector::Run() {
   points_.clear();
   traces_.clear();
   equations_->SetBound(bound_);
+  if (!MayHaveImage(curveTree_[VyrPieceTree::kWhole], tree_[VyrPieceTree::kWhole], 0)) return;
   const double size = std::min(GetDiagonal(curveTree_[VyrPieceTree::kWhole]), GetDiagonal(tree_[VyrPieceTree::kWhole]));
 
   std::vector<VyrTraceAxis> axes = VyrGetAxes({curve_.get(), surface_.get()});
@@ -159,7 +160,8 @@ void VyrCurveProjector::FindMissed() {
   for (std::size_t k = 0; k < open.size() && k < kMostPairs; ++k) {
     const auto [i, j] = open[k];
     const VyrPiece &part = curveTree_[i], &patch = tree_[j];
-    if (GetDiagonal(part) < shortest || GetDiagonal(patch) < shortest || !MayHaveImage(part, patch)) continue;
+    if (GetDiagonal(part) < shortest || GetDiagonal(patch) < shortest || !MayHaveImage(part, patch, 3 * resolution_))
+      continue;
     const bool isFlat = part.smooth && patch.smooth && patch.turn < kFlat;
     if (isFlat) {
       double from = 0, to = 0;
@@ -179,10 +181,9 @@ void VyrCurveProjector::FindMissed() {
   }
 }
 
-// Looks along the direction, or along the normal of the patch, which turns a little. What lies within a few resolutions
-// of the limits, or of the bound, counts for nothing.
-bool VyrCurveProjector::MayHaveImage(const VyrPiece& part, const VyrPiece& patch) const {
-  const double margin = 3 * resolution_;
+// Looks along the direction, or along the normal of the patch, which turns a little. What lies within the margin
+// of the limits counts for nothing.
+bool VyrCurveProjector::MayHaveImage(const VyrPiece& part, const VyrPiece& patch, double margin) const {
   if (bound_ < VyrMathInfinite && VyrLowerDistance(part, patch) > bound_ * (1 - VyrMathh2)) return false;
   if (!part.smooth || !patch.smooth) return true;
   VyrMathPoint centre = patch.middle.point;

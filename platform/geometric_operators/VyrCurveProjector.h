@@ -40,7 +40,7 @@ private:
   void Sample();
   void FindFeet(double t, std::vector<VyrTraceNode>& feet);
   void FindMissed();
-  bool MayHaveImage(const VyrPiece& part, const VyrPiece& patch) const;
+  bool MayHaveImage(const VyrPiece& part, const VyrPiece& patch, double margin) const;
   // Whether the image over a patch is known at a parameter of the curve. `from` and `to` tell how far it is.
   bool IsTraced(double t, const VyrPiece& patch, double& from, double& to) const;
   void StartIn(const VyrPiece& part, const VyrPiece& patch);

@@ -168,6 +168,18 @@ TEST_F(CurveOnSurface, LaysDownWhatLiesOnTheSurface) {
   }
 }
 
+TEST_F(CurveOnSurface, HasAnImageOnTheVeryBorder) {
+  const VyrMathDirection down(0, 0, -1);
+  VyrSurface* const waves = Keep(MakeWavySurface(*factory_));
+  for (const double y : {0.0, 100.0}) {
+    VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(1, y, 50), VyrMathPoint(99, y, 50)));
+    const std::unique_ptr<VyrProjectionCrvSur> projection = Project(line, waves, &down);
+    EXPECT_EQ(projection->GetNumberOfCurves(), 1);
+    projection->BeginningCurve();
+    while (projection->NextCurve()) Keep(projection->GetPCurve());
+  }
+}
+
 // From source to image, not to the nearest place of the other curve. What is exactly as far away as the bound counts.
 TEST_F(CurveOnSurface, TellsHowFarTheCurveHasGone) {
   const VyrMathDirection aslant(1, 0, -1);
