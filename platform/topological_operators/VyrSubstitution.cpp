@@ -123,9 +123,11 @@ void VyrSubstitution::ReplaceInDomain(VyrDomain* domain, VyrCell* old, const Vyr
   }
 }
 
-// Links pass over when nothing is left of the old cell, else both have them.
+// Links pass over when nothing is left of the old cell, else both have them. What only waits for its removal holds
+// nothing any more.
 void VyrSubstitution::Finish(VyrCell* old, const VyrListPtrVyrCell& by) {
-  const bool isGone = old->GetHolders().Size() == 0;
+  bool isGone = true;
+  for (const VyrUse& use : old->GetHolders()) isGone = isGone && use.holder->IsGivenUp();
   if (!isGone) {
     for (VyrCell* const cell : by) VyrCarryLinksToCopy(old, cell, true);
   } else if (by.Size() == 1) {

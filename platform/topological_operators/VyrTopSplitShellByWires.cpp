@@ -1,6 +1,7 @@
 #include "VyrTopSplitShellByWires.h"
 
 #include "VyrBody.h"
+#include "VyrDomain.h"
 #include "VyrExtrapolTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -30,14 +31,20 @@ int VyrTopSplitShellByWires::RunOperator() {
   return 0;
 }
 
+// Only what lies on the shell can go on there.
 void VyrTopSplitShellByWires::LayDown(VyrBody* wires, VyrBody* cutting) {
   VyrTopData silent(GetSoftwareConfiguration());
-  VyrBody* const longer = tool_ ? tool_->ExtrapolateWires(wires, nullptr, 1) : nullptr;
   const std::unique_ptr<VyrTopLayDownWiresOnShell> layDown(
-      VyrCreateLayDownWiresOnShell(GetFactory(), &silent, cutting, longer ? longer : wires, shell_));
+      VyrCreateLayDownWiresOnShell(GetFactory(), &silent, tool_ ? nullptr : cutting, wires, shell_));
   layDown->SetFreezeMode(0);
   layDown->Run();
-  if (longer && longer != wires) GetFactory()->Remove(longer);
+  if (!tool_) return;
+  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
+  const std::unique_ptr<VyrBody, decltype(remove)> laid(layDown->GetResult(), remove);
+  if (!laid) return;
+  const std::unique_ptr<VyrBody, decltype(remove)> longer(tool_->ExtrapolateWires(laid.get(), nullptr, 1), remove);
+  const VyrBody* const whole = longer ? longer.get() : laid.get();
+  for (int i = 1; i <= whole->GetNbDomains(); ++i) cutting->AddDomain(whole->GetDomain(i), 3);
 }
 
 VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrExtrapolTool* tool, VyrListPtrVyrBody* wires) {

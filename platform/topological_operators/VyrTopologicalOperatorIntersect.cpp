@@ -8,6 +8,7 @@
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrHeapArray.h"
+#include "VyrIsOnFreeBorder.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
@@ -22,28 +23,6 @@
 
 // Intersections of single shells, edges and coplanar faces.
 
-namespace {
-
-// The vertex lies on a free border of the shell.
-bool IsOnFreeBorder(VyrVertex* vertex, const VyrShell* shell) {
-  VyrListPtrVyrCell supports;
-  vertex->GetLyingOnCells(nullptr, supports);
-  for (VyrCell* const support : supports) {
-    if (!support->IsIn(shell)) continue;
-    VyrListPtrVyrCell edges{support};
-    if (support->GetDimension() == 0) {
-      edges.RemoveAll();
-      support->GetBoundedCells(shell, edges);
-    }
-    for (const VyrCell* const edge : edges) {
-      if (edge->GetDimension() == 1 && edge->GetNbBoundedCells(shell) == 1) return true;
-    }
-  }
-  return false;
-}
-
-}  // namespace
-
 int VyrTopologicalOperator::ShellDisconnectable(VyrShell* shell, VyrWire* wire, unsigned char& startOnBorder,
                                                 unsigned char& endOnBorder) {
   startOnBorder = endOnBorder = 0;
@@ -53,8 +32,8 @@ int VyrTopologicalOperator::ShellDisconnectable(VyrShell* shell, VyrWire* wire, 
   }
   VyrVertex *first = nullptr, *last = nullptr;
   wire->GetExtremities(first, last);
-  startOnBorder = first && IsOnFreeBorder(first, shell);
-  endOnBorder = last && IsOnFreeBorder(last, shell);
+  startOnBorder = first && VyrIsOnFreeBorder(first, shell);
+  endOnBorder = last && VyrIsOnFreeBorder(last, shell);
   VyrBody* const bodies[2] = {GetFactory()->CreateBody(), GetFactory()->CreateBody()};
   bodies[0]->AddDomain(shell);
   bodies[1]->AddDomain(wire);

@@ -1,0 +1,5 @@
+#pragma once
+#include "VyrForward.h"
+
+// The vertex lies on a free border of the shell, without being a vertex of it.
+bool VyrIsOnFreeBorder(VyrVertex* vertex, const VyrShell* shell);
