@@ -1,6 +1,11 @@
 #pragma once
+#include <memory>
+
 #include "VyrForward.h"
 #include "VyrKroAttribute.h"
+
+class VyrExtrapolWireOnShellAtVtxOpr;
+class VyrExtrapolWireOnShellContext;
 
 // What the extrapolations of wires leave on cells: where to go on, and how far. An attribute goes with its cell and
 // owns nothing that it points to. Each class is known to the attribute model from load to unload.
@@ -25,6 +30,10 @@ public:
   // The wire ends tangent to the border and follows it.
   void SetExtrapolateOnBorder(bool on) { onBorder_ = on; }
   bool IsExtrapolatedOnBorder() const { return onBorder_; }
+  // The first element of the chain that does the work; null when the shell does not allow it.
+  virtual std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> CreateExtrapolationOperator(
+      VyrVertex* vertex, VyrGeoFactory* factory, VyrBody* resultBody, VyrBody* shellBody, VyrKroJournalList* journal,
+      VyrExtrapolWireOnShellContext* context) const = 0;
 
 protected:
   VyrWireOnShellExtrSpecAttr(VyrWire* wire, VyrShell* shell) : wire_(wire), shell_(shell) {}
@@ -43,6 +52,9 @@ public:
       : VyrWireOnShellExtrSpecAttr(wire, shell) {}
   static const VyrKroAttrId& GetId();
   const VyrKroAttrId& GetAttrId() const override { return GetId(); }
+  std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> CreateExtrapolationOperator(
+      VyrVertex* vertex, VyrGeoFactory* factory, VyrBody* resultBody, VyrBody* shellBody, VyrKroJournalList* journal,
+      VyrExtrapolWireOnShellContext* context) const override;
 };
 
 // By a length.
@@ -53,6 +65,9 @@ public:
       : VyrWireOnShellExtrSpecBorderAttr(wire, shell), length_(length) {}
   static const VyrKroAttrId& GetId();
   const VyrKroAttrId& GetAttrId() const override { return GetId(); }
+  std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> CreateExtrapolationOperator(
+      VyrVertex* vertex, VyrGeoFactory* factory, VyrBody* resultBody, VyrBody* shellBody, VyrKroJournalList* journal,
+      VyrExtrapolWireOnShellContext* context) const override;
 
   double GetLength() const { return length_; }
 

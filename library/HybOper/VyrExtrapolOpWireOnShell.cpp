@@ -1,0 +1,181 @@
+// What is prolonged, and how.
+#include "VyrExtrapolOpWireOnShell.h"
+
+#include "VyrAs.h"
+#include "VyrCrvParam.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolWireOnShellContext.h"
+#include "VyrExtrapolationAttributes.h"
+#include "VyrFeatureLevel.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrIsOnFreeBorder.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrOperatorIds.h"
+#include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopCutting.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+VyrExtrapolOpWireOnShell::VyrExtrapolOpWireOnShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                   VyrBody* shell)
+    : VyrTopOperator(factory, topData), wireBody_(wire), shellBody_(shell) {
+  VyrIsMissing({factory, wire});
+  // It edits cells that are still to be reported, so it has no journal.
+  VyrTopData silent(GetSoftwareConfiguration());
+  topologicalOperator_.reset(VyrCreateTopologicalOperator(factory, &silent));
+  context_ = std::make_unique<VyrExtrapolWireOnShellContext>(factory, topologicalOperator_.get());
+}
+
+VyrExtrapolOpWireOnShell::~VyrExtrapolOpWireOnShell() = default;
+
+VyrExtrapolOpWireOnShell* VyrCreateExtrapolOpWireOnShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                         VyrBody* shell) {
+  return new VyrExtrapolOpWireOnShell(factory, topData, wire, shell);
+}
+
+const VyrString* VyrExtrapolOpWireOnShell::GetDefaultOperatorId() {
+  return &VyrOperatorId_ExtrapolOpWireOnShell;
+}
+
+void VyrExtrapolOpWireOnShell::RequireDefinitionOfInputAndOutputObjects() {
+  if (wireBody_) AddInputBody(wireBody_.get(), VyrTopCheckJournalInputBody);
+  if (shellBody_) AddInputBody(shellBody_, VyrTopCheckJournalInputObject);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void VyrExtrapolOpWireOnShell::SetJournalFromEdges() {
+  context_->GetOptions().journalFromEdges = 1;
+}
+
+void VyrExtrapolOpWireOnShell::SetNoSelfIntersectionCheck() {
+  context_->GetOptions().checkSelfIntersection = false;
+}
+
+void VyrExtrapolOpWireOnShell::SetUseExistingGeometry(short on) {
+  context_->GetOptions().useExistingGeometry = on;
+}
+
+// ---- Marks
+
+template <class Visit>
+void VyrExtrapolOpWireOnShell::ForAllWiresOnShells(Visit visit) const {
+  VyrListPtrVyrDomain wires, shells;
+  wireBody_->GetAllDomains(wires, 1, 1);
+  shellBody_->GetAllDomains(shells, 2, 2);
+  for (VyrDomain* const wire : wires) {
+    Ends ends;
+    wire->GetExtremities(ends.vertices[0], ends.vertices[1], &ends.tangents[0], &ends.tangents[1]);
+    if (!ends.vertices[0] || !ends.vertices[1]) continue;
+    for (VyrDomain* const domain : shells) {
+      auto* const shell = static_cast<VyrShell*>(domain);
+      if (!topologicalOperator_->IsCutting(shellBody_, shell, static_cast<VyrWire*>(wire))) continue;
+      visit(static_cast<VyrWire*>(wire), shell, ends);
+    }
+  }
+}
+
+void VyrExtrapolOpWireOnShell::Append(VyrVertex* vertex, double length) {
+  if (VyrIsMissing({vertex, shellBody_, wireBody_.get()})) return;
+  if (vertex->GetNbBoundedCells(wireBody_.get()) != 1) throw MakeInvalidWireError();
+  static const int level = VyrGetFeatureLevel("AllowExtrapWireOnShellForBordTangent",
+                                              VyrKroVersionLevel_AllowExtrapWireOnShellForBordTangent);
+  const bool mayFollowBorder = allowExtrapolTangentBorder_ && VyrIsAtLevel(GetSoftwareConfiguration(), level);
+  context_->GetOptions().defaultBehaviour = 0;
+  ForAllWiresOnShells([&](VyrWire* wire, VyrShell* shell, const Ends& ends) {
+    for (const int end : {0, 1}) {
+      if (ends.vertices[end] != vertex) continue;
+      AddMark(wire, shell, vertex, length, mayFollowBorder && IsTangentToBoundaryAtVertex(vertex, ends.tangents[end]));
+    }
+  });
+}
+
+void VyrExtrapolOpWireOnShell::AddMark(VyrWire* wire, VyrShell* shell, VyrVertex* vertex, double length,
+                                       bool onBorder) {
+  std::unique_ptr<VyrWireOnShellExtrSpecAttr> attribute;
+  if (length > 0) {
+    attribute = std::make_unique<VyrWireOnShellExtrSpecLengthAttr>(wire, shell, length);
+  } else {
+    attribute = std::make_unique<VyrWireOnShellExtrSpecBorderAttr>(wire, shell);
+  }
+  attribute->SetExtrapolateOnBorder(onBorder);
+  marks_.push_back({vertex, std::move(attribute)});
+}
+
+// All ends go on that do not reach the border. Of a wire that joins two places of the border, those do that touch it
+// smoothly.
+void VyrExtrapolOpWireOnShell::SetDefaultBehaviour() {
+  if (!context_->GetOptions().defaultBehaviour) return;
+  marks_.clear();
+  ForAllWiresOnShells([&](VyrWire* wire, VyrShell* shell, const Ends& ends) {
+    bool isOnBorder[2], isTangent[2] = {false, false};
+    for (const int end : {0, 1}) isOnBorder[end] = VyrIsOnFreeBorder(ends.vertices[end], shell);
+    if (isOnBorder[0] && isOnBorder[1] &&
+        VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapolWire_R18SP5)) {
+      for (const int end : {0, 1}) {
+        isTangent[end] = IsTangentToBoundaryAtVertex(ends.vertices[end], ends.tangents[end]);
+      }
+    }
+    for (const int end : {0, 1}) {
+      VyrVertex* const vertex = ends.vertices[end];
+      if (isOnBorder[end] && !isTangent[end]) continue;
+      if (vertex->GetNbBoundedCells(wireBody_.get()) == 1) AddMark(wire, shell, vertex, 0, isTangent[end]);
+    }
+  });
+}
+
+bool VyrExtrapolOpWireOnShell::IsTangentToBoundaryAtVertex(VyrVertex* vertex, const VyrMathVector& tangent) {
+  VyrListPtrVyrCell supports;
+  VyrTopologicalOperator::GetAllCellSupports(vertex, supports, 0);
+  for (VyrCell* const support : supports) {
+    const auto* const edge = VyrAs<VyrEdge>(support);
+    VyrCrvParam at;
+    VyrMathVector along;
+    if (!edge) continue;
+    return vertex->GetParamOnEdge(edge, at) && edge->GetTangent(at, along) && along.IsParallel(tangent);
+  }
+  return false;
+}
+
+// The border goes before a length.
+const VyrWireOnShellExtrSpecAttr* VyrExtrapolOpWireOnShell::FindMark(const VyrVertex* vertex) const {
+  const VyrWireOnShellExtrSpecAttr* found = nullptr;
+  for (const Mark& mark : marks_) {
+    if (mark.vertex != vertex) continue;
+    if (!dynamic_cast<const VyrWireOnShellExtrSpecLengthAttr*>(mark.attribute.get())) return mark.attribute.get();
+    if (!found) found = mark.attribute.get();
+  }
+  return found;
+}
+
+// ---- Errors
+
+// Its cells lie on the shell without cutting it.
+VyrBody* VyrExtrapolOpWireOnShell::CopyForDiagnosis(VyrBody* body) const {
+  VyrTopData silent(GetSoftwareConfiguration());
+  VyrBody* const copy = GetFactory()->CreateBody();
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, &silent));
+  duplicator->SetFullDuplication(1);
+  duplicator->Run();
+  VyrTopCutting::DesactivateCutting(copy);
+  return copy;
+}
+
+VyrTopOpInError VyrExtrapolOpWireOnShell::MakeInvalidWireError(std::source_location place) const {
+  return MakeError("TopOpInExtrapolWireOnShellInvalidWire_ERR_6050", nullptr, place);
+}
+
+VyrTopOpInError VyrExtrapolOpWireOnShell::MakeError(const char* key, VyrBody* extended,
+                                                    std::source_location place) const {
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key));
+  VyrListPtrVyrBody others;
+  if (extended) others.Append(CopyForDiagnosis(extended));
+  diagnosis->SetLocation({CopyForDiagnosis(wireBody_.get())}, others);
+  VyrTopOpInError error(key, "VyrQuillon", place);
+  error.AppendDiagnosis(diagnosis.get());
+  return error;
+}

@@ -1,0 +1,174 @@
+#include "VyrAs.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolOpWireOnShell.h"
+#include "VyrExtrapolWireOnShellAtVtxOpr.h"
+#include "VyrExtrapolWireOnShellContext.h"
+#include "VyrExtrapolationAttributes.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybErrors.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathBox.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTolerance.h"
+#include "VyrTopCutting.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+void SaveForDebug(const char* name, const VyrListPtrVyrGeometry& objects) {
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
+}
+
+// The new end of a wire comes from what stopped it.
+void ReportEnd(VyrKroJournalList& journal, VyrVertex* end, const VyrBody* shellBody) {
+  VyrListPtrVyrCell supports, origins;
+  VyrTopologicalOperator::GetAllCellSupports(end, supports, 0);
+  for (VyrCell* const support : supports) {
+    if (support->IsIn(shellBody)) origins.Append(support);
+  }
+  journal.ReportCreation(origins, end);
+}
+}  // namespace
+
+// The edges of the result on each face of the shell.
+class VyrExtrapolOpWireOnShell::EdgesOnFaces {
+public:
+  EdgesOnFaces(VyrTopologicalOperator& op, const VyrBody* shellBody) : op_(op), shellBody_(shellBody) {}
+
+  // An edge that runs between faces belongs to all of them.
+  void Add(VyrEdge* edge) {
+    VyrListPtrVyrCell supports;
+    VyrTopologicalOperator::GetAllCellSupports(edge, supports, 0);
+    for (VyrCell* const support : supports) {
+      if (!support->IsIn(shellBody_)) continue;
+      VyrListPtrVyrCell faces{support};
+      if (support->GetDimension() == 1) {
+        faces.RemoveAll();
+        support->GetBoundedCells(shellBody_, faces);
+      }
+      for (const VyrCell* const face : faces) edges_[face].AppendIfAbsent(edge);
+    }
+  }
+
+  // A common vertex is no crossing.
+  bool AreCrossedBy(VyrEdge* edge, VyrFace* face) const {
+    const auto found = edges_.find(face);
+    if (found == edges_.end()) return false;
+    VyrMathBox box, other;
+    edge->GetBoundingBox(box);
+    for (VyrEdge* const known : found->second) {
+      known->GetBoundingBox(other);
+      if (!box.IsIntersecting(other, edge->GetTolerance().GetResolution())) continue;
+      int count = 0;
+      VyrVertex** crossings = nullptr;
+      op_.IntersectCuttingEdges(face, edge, known, count, &crossings, 1, 1);
+      for (int i = 0; i < count; ++i) op_.DestroyVertex(crossings[i]);
+      std::free(crossings);
+      if (count > 0) return true;
+    }
+    return false;
+  }
+
+private:
+  VyrTopologicalOperator& op_;
+  const VyrBody* shellBody_;
+  std::unordered_map<const VyrCell*, VyrListPtrVyrEdge> edges_;
+};
+
+int VyrExtrapolOpWireOnShell::RunOperator() {
+  if (VyrIsMissing({GetFactory(), wireBody_.get(), shellBody_})) return 0;
+  for (int i = 1; i <= wireBody_->GetNbDomains(); ++i) {
+    if (wireBody_->GetDomain(i)->GetDimension() != 1) throw MakeInvalidWireError();
+  }
+  SaveForDebug("Extrapol wire pose sur", {shellBody_, wireBody_.get()});
+  SetDefaultBehaviour();
+  VyrUnfinishedBody result(GetFactory());
+  topologicalOperator_->SetWorkingBody(result.Get());
+  const std::unique_ptr<VyrSmartBodyDuplicator> copies = DuplicateWires(result.Get());
+  EdgesOnFaces edges(*topologicalOperator_, shellBody_);
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result.Get())) edges.Add(edge);
+  for (int i = 1; i <= wireBody_->GetNbDomains(); ++i) {
+    VyrVertex* ends[2] = {nullptr, nullptr};
+    wireBody_->GetDomain(i)->GetExtremities(ends[0], ends[1]);
+    const auto* const copy = static_cast<VyrWire*>(copies->GetImage(wireBody_->GetDomain(i)));
+    for (VyrVertex* const end : ends) {
+      const VyrWireOnShellExtrSpecAttr* const mark = end ? FindMark(end) : nullptr;
+      if (mark) ExtendEnd(copy, static_cast<VyrVertex*>(copies->GetImage(end)), *mark, result.Get(), edges);
+    }
+  }
+  SaveForDebug("Extrapol wire pose sur apres", {shellBody_, wireBody_.get(), result.Get()});
+  SetResult(result.Keep());
+  return 1;
+}
+
+VyrBody* VyrExtrapolOpWireOnShell::GetResult() {
+  VyrBody* const result = VyrTopOperator::GetResult();
+  if (result && !result->GetNbDomains()) {
+    SetResult(nullptr);
+    GetFactory()->Remove(result);
+    return nullptr;
+  }
+  if (result) VyrTopCutting::DesactivateCutting(result);
+  return result;
+}
+
+// New vertices and edges also where the wires may not be changed.
+std::unique_ptr<VyrSmartBodyDuplicator> VyrExtrapolOpWireOnShell::DuplicateWires(VyrBody* result) const {
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wireBody_.get())) vertex->Touch(wireBody_.get());
+  VyrTopData data(GetSoftwareConfiguration(), GetJournal());
+  std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(wireBody_.get(), &data));
+  duplicator->TransferTouch(1);
+  duplicator->Run();
+  if (result->GetNbDomains() != wireBody_->GetNbDomains()) throw VyrHybInternalError(0x20008);
+  return duplicator;
+}
+
+void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex, const VyrWireOnShellExtrSpecAttr& mark,
+                                         VyrBody* result, EdgesOnFaces& edges) {
+  auto element =
+      mark.CreateExtrapolationOperator(vertex, GetFactory(), result, shellBody_, GetJournal(), context_.get());
+  if (VyrIsMissing({element.get()})) return;
+  const bool isStart = vertex == wire->GetVertex(0);
+  auto* const last = static_cast<VyrEdge*>(wire->GetCell(isStart ? 1 : wire->GetNbCells()));
+  element->SetInitCellForJournal(context_->GetOptions().journalFromEdges ? static_cast<VyrCell*>(last) : vertex);
+  element->ComputeStartConditions(last);
+
+  VyrWire* const extension = result->CreateWire();
+  RunOperators(std::move(element), extension, result, edges);
+  if (!extension->GetNbCells()) return GetFactory()->Remove(extension);
+  if (isStart) extension->Reverse();
+  result->AddDomain(extension, 3);
+  if (GetJournal()) ReportEnd(*GetJournal(), extension->GetVertex(isStart ? 0 : extension->GetNbCells()), shellBody_);
+}
+
+void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element, VyrWire* extension,
+                                            VyrBody* result, EdgesOnFaces& edges) {
+  // Elements know the one before.
+  std::vector<std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr>> chain;
+  int nbIdle = 0;
+  while (element) {
+    element->Run();
+    if (VyrEdge* const edge = element->GetResultEdge()) {
+      nbIdle = 0;
+      extension->AddCell(edge);
+      if (element->ResultSelfIntVsFirstVx() ||
+          (context_->GetOptions().checkSelfIntersection && edges.AreCrossedBy(edge, element->GetFace()))) {
+        result->AddDomain(extension, 3);
+        throw MakeError("TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051", result);
+      }
+      edges.Add(edge);
+    } else if (const VyrEdge* const under = element->GetEndShellEdge()) {
+      // It may turn to each face beside the edge, but not for ever.
+      if (++nbIdle > 3 * under->GetNbBoundedCells(shellBody_)) throw VyrTopOpInError("TopOpInParallelExtrapolation");
+    }
+    chain.push_back(std::move(element));
+    if (!partialExtrapol_) element = chain.back()->CreateNextOperator();
+  }
+}

@@ -1,0 +1,119 @@
+// How an element lays its edge.
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolWireOnShellAtVtxOpr.h"
+#include "VyrExtrapolWireOnShellContext.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrKroJournalList.h"
+#include "VyrMacroPoint.h"
+#include "VyrPLine.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+
+void VyrExtrapolWireOnShellAtVtxOpr::Run() {
+  if (!face_) return;
+  if (VyrEdge* const under = RetrieveEdgeUnderVertex(start_.vertex)) start_.shellEdge = under;
+  if (StopsAtBorder()) return;
+  resultEdge_ = LayEdge();
+  if (!resultEdge_) return StayAtStart();
+  if (journal_) journal_->ReportCreation({face_, initCellForJournal_}, resultEdge_);
+  end_.vertex = resultEdge_->GetEndVertex();
+  JoinToStart(resultEdge_);
+  ComputeEndConditions();
+}
+
+bool VyrExtrapolWireOnShellAtVtxOpr::StopsAtBorder() const {
+  const bool mayGoOn = extrapolOnBorder_ && VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_ExtrapolWire_R18SP5);
+  return start_.shellEdge && start_.shellEdge->GetNbBoundedCells(shellBody_) == 1 && !mayGoOn;
+}
+
+// The way leaves the face at once. The next element tries the face beside it, for which the wire must know on what it
+// ends.
+void VyrExtrapolWireOnShellAtVtxOpr::StayAtStart() {
+  if (!start_.shellEdge && VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_ExtrapolWireOnShell_R24SP2)) {
+    context_->GetTopologicalOperator()->SplitVertex(shellBody_, face_, start_.vertex, start_.vertex->GetPoint());
+    start_.shellEdge = RetrieveEdgeUnderVertex(start_.vertex);
+  }
+  if (!start_.shellEdge) start_.shellVertex = RetrieveVertexUnderVertex(start_.vertex);
+  end_ = start_;
+}
+
+// A vertex far away stays apart: the wire then has a gap there.
+void VyrExtrapolWireOnShellAtVtxOpr::JoinToStart(VyrEdge* edge) {
+  VyrVertex* const twin = edge->GetStartVertex();
+  const double distance = start_.vertex->GetMathPoint().DistanceTo(twin->GetMathPoint());
+  if (distance > 100 * factory_->GetTolerance().GetResolution()) return;
+  context_->GetTopologicalOperator()->MergeVertices(start_.vertex, twin);
+}
+
+// Of the pieces between crossings with the border only the first one counts, as the others are reached through other
+// faces.
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::LayEdge() {
+  VyrEdge* edge = context_->GetOptions().useExistingGeometry ? CreateEdgeOnExistingGeometry() : nullptr;
+  if (!edge) edge = CreateEdgeAndGeometry();
+  if (!edge) return nullptr;
+  int count = 0;
+  short* positions = nullptr;
+  VyrEdge** const pieces = context_->GetTopologicalOperator()->SplitEdge(edge, face_, count, &positions);
+  VyrEdge* const kept = count > 0 && positions[0] <= 0 ? pieces[0] : nullptr;
+  for (int i = kept ? 1 : 0; i < count; ++i) factory_->Remove(pieces[i]);
+  std::free(pieces);
+  std::free(positions);
+  return kept;
+}
+
+// A straight line in the parameter plane, as far as the surface goes.
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeAndGeometry() {
+  ExtrapolationPossibleOnFace(face_, start_.param, start_.direction);
+  VyrMathVector2D step = start_.direction;
+  if (step.Normalize() == 0) return nullptr;
+  const VyrSurParam& from = start_.param;
+  VyrPLine* const line = factory_->CreatePLine(
+      face_->GetSurface(), from, {from.GetU() + step.GetX(), from.GetV() + step.GetY(), face_->GetSurface()});
+  if (!line) return nullptr;
+  const VyrCrvParam start(0, line), end = line->GetMaxLimits().GetHigh();
+  if (end.GetParam() <= factory_->GetTolerance().GetParametricTolerance()) {
+    factory_->Remove(line);
+    return nullptr;
+  }
+  line->SetLimits({start, end});
+  return MakeIsolateEdge(factory_->CreateSimCurve(line), start, end);
+}
+
+// On the curve of the wire's edge, when it is one straight line in the parameters of this face.
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeOnExistingGeometry() {
+  VyrEdgeCurve* const curve = previousEdge_->GetCurve();
+  VyrPCurve* const pcurve = curve->GetPCurve(face_->GetSurface());
+  if (curve->GetNbCurves() != 1 || !VyrAs<VyrPLine>(pcurve)) return nullptr;
+  VyrCrvParam start, end, from;
+  previousEdge_->GetEndParams(start, end);
+  const bool isAtEnd = start_.vertex == previousEdge_->GetEndVertex();
+  if (!isAtEnd) std::swap(start, end);
+  from = end;
+  short position = context_->GetTopologicalOperator()->CalculatePosition(
+      face_, pcurve->EvalSurParam(curve->ConvertParam(from, pcurve)));
+  if (position != -1 && position != 2) return nullptr;
+  const VyrCrvLimits widest = curve->GetMaxLimits();
+  const VyrCrvParam to = start < end ? widest.GetHigh() : widest.GetLow();
+  if (std::abs(to.GetParam() - from.GetParam()) < factory_->GetTolerance().GetResolution()) return nullptr;
+  curve->Extend({from, to});
+  return MakeIsolateEdge(curve, from, to);
+}
+
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::MakeIsolateEdge(VyrEdgeCurve* curve, const VyrCrvParam& from,
+                                                         const VyrCrvParam& to) {
+  VyrEdge* const edge = workingBody_->CreateEdge(curve, from < to ? 1 : -1);
+  for (const bool isStart : {true, false}) {
+    VyrPointOnEdgeCurve* const point = factory_->CreatePointOnEdgeCurve(curve, curve, isStart ? from : to);
+    edge->AddBoundingCell(workingBody_->CreateVertex(factory_->CreateMacroPoint({point})), isStart ? 1 : -1, point);
+  }
+  return edge;
+}

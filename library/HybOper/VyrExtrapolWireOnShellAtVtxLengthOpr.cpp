@@ -1,0 +1,27 @@
+#include "VyrExtrapolWireOnShellAtVtxLengthOpr.h"
+
+#include "VyrEdge.h"
+#include "VyrKroOutput.h"
+
+void VyrExtrapolWireOnShellAtVtxLengthOpr::Run() {
+  VyrExtrapolWireOnShellAtVtxBorderOpr::Run();
+  if (GetResultEdge()) localLengthAchieved_ = GetResultEdge()->GetLength();
+  totalLengthAchieved_ += localLengthAchieved_;
+}
+
+std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxLengthOpr::CreateNextOperator() {
+  return totalLengthAchieved_ < lengthToAchieve_ && GetEndShellEdge() ? GoOn(GetEndShellEdge()) : nullptr;
+}
+
+std::unique_ptr<VyrExtrapolWireOnShellAtVtxBorderOpr> VyrExtrapolWireOnShellAtVtxLengthOpr::NewOperatorAtEndVertex() {
+  auto next = std::make_unique<VyrExtrapolWireOnShellAtVtxLengthOpr>(GetEndVertex(), shell_, factory_, workingBody_,
+                                                                     shellBody_, lengthToAchieve_, journal_, context_);
+  next->totalLengthAchieved_ = totalLengthAchieved_;
+  return next;
+}
+
+void VyrExtrapolWireOnShellAtVtxLengthOpr::DumpObj(VyrKroOutput& out, short, short) const {
+  out << "Total length to achieve      = " << lengthToAchieve_ << "\n"
+      << "Total length achieved so far = " << totalLengthAchieved_ << "\n"
+      << "Local length achieved        = " << localLengthAchieved_ << "\n";
+}

@@ -1,0 +1,248 @@
+// Where an element starts and ends.
+#include "VyrExtrapolWireOnShellAtVtxOpr.h"
+
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolWireOnShellContext.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
+#include "VyrPCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+
+VyrExtrapolWireOnShellAtVtxOpr::VyrExtrapolWireOnShellAtVtxOpr(VyrVertex* vertex, VyrShell* shell,
+                                                               VyrGeoFactory* factory, VyrBody* workingBody,
+                                                               VyrBody* shellBody, VyrKroJournalList* journal,
+                                                               VyrExtrapolWireOnShellContext* context)
+    : VyrAlgoElt(context, context->GetChainMaster()),
+      factory_(factory),
+      workingBody_(workingBody),
+      shellBody_(shellBody),
+      shell_(shell),
+      journal_(journal),
+      context_(context) {
+  start_.vertex = vertex;
+}
+
+VyrSoftwareConfiguration* VyrExtrapolWireOnShellAtVtxOpr::GetConfiguration() const {
+  return context_->GetTopologicalOperator()->GetSoftwareConfiguration();
+}
+
+// ---- What lies under the wire
+
+namespace {
+
+VyrTopOpIntError InternalError(std::source_location place = std::source_location::current()) {
+  return VyrTopOpIntError("TopOpIntExtrapolWireOnShellInternalError_ERR_6052", "VyrQuillon", place);
+}
+
+// The last one that the body holds.
+template <class Cell>
+Cell* FindSupport(const VyrCell* cell, const VyrBody* body) {
+  if (!cell) return nullptr;
+  VyrListPtrVyrCell supports;
+  VyrTopologicalOperator::GetAllCellSupports(cell, supports, 0);
+  Cell* found = nullptr;
+  for (VyrCell* const support : supports) {
+    if (auto* const fitting = VyrAs<Cell>(support); fitting && fitting->IsIn(body)) found = fitting;
+  }
+  return found;
+}
+
+// Parts of a vector along two others, which may not be parallel.
+bool GetVectorParamsOnSurface(const VyrMathVector& vector, const VyrMathVector& du, const VyrMathVector& dv,
+                              double precision, VyrMathVector2D& result) {
+  const double a = du * du, b = du * dv, c = dv * dv, p = vector * du, q = vector * dv;
+  const double determinant = a * c - b * b;
+  if (!(determinant > precision * a * c)) return false;
+  result.SetCoord((p * c - q * b) / determinant, (q * a - p * b) / determinant);
+  return true;
+}
+
+}  // namespace
+
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::RetrieveEdgeUnderVertex(VyrVertex* vertex) const {
+  return FindSupport<VyrEdge>(vertex, shellBody_);
+}
+
+VyrVertex* VyrExtrapolWireOnShellAtVtxOpr::RetrieveVertexUnderVertex(VyrVertex* vertex) const {
+  return FindSupport<VyrVertex>(vertex, shellBody_);
+}
+
+// That of the wire's edge, since the vertex may lie between several. A wire that runs along an edge of the shell may go
+// on in either face beside it.
+VyrFace* VyrExtrapolWireOnShellAtVtxOpr::GetSupportFace(VyrEdge* wireEdge) const {
+  if (auto* const face = FindSupport<VyrFace>(wireEdge, shellBody_)) return face;
+  const VyrEdge* along = FindSupport<VyrEdge>(wireEdge, shellBody_);
+  if (!along) along = RetrieveEdgeUnderVertex(start_.vertex);
+  if (!along) return nullptr;
+  VyrListPtrVyrCell faces;
+  along->GetBoundedCells(shellBody_, faces);
+  return static_cast<VyrFace*>(faces[1]);
+}
+
+// ---- Conditions at the ends
+
+// The direction is that of the edge, whether it starts or ends here.
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeGeometriesAtVertex(VyrEdge* edge, Place& place) const {
+  short orientation = 1;
+  VyrEdgeCurve* const curve = edge ? edge->GetCurve(&orientation) : nullptr;
+  VyrCrvParam at;
+  if (!face_ || !curve || !place.vertex || !place.vertex->GetParamOnEdge(edge, at)) throw InternalError();
+  VyrSurface* const surface = face_->GetSurface();
+  if (VyrPCurve* const pcurve = curve->GetPCurve(surface)) {
+    pcurve->EvalUV(curve->ConvertParam(at, pcurve), VyrCrvEvalCommand::EvalUpToFirstDerivative, place.param,
+                   &place.direction);
+    if (orientation * curve->GetOrientation(pcurve) < 0) place.direction = -place.direction;
+    return;
+  }
+  // The edge lies on the surface without a curve there.
+  VyrMathVector tangent, du, dv;
+  const bool isFound = edge->GetTangent(at, tangent) && surface->GetParam(curve->EvalPoint(at), place.param) != 0;
+  if (isFound) surface->EvalFirstDerivatives(place.param, du, dv);
+  if (!isFound || !GetVectorParamsOnSurface(tangent, du, dv, 0, place.direction)) throw InternalError();
+}
+
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditions(VyrEdge* wireEdge) {
+  previousEdge_ = wireEdge;
+  face_ = GetSupportFace(wireEdge);
+  ComputeGeometriesAtVertex(wireEdge, start_);
+  if (start_.vertex->GetSide(wireEdge) == 1) start_.direction = -start_.direction;
+}
+
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeEndConditions() {
+  end_.shellEdge = RetrieveEdgeUnderVertex(end_.vertex);
+  if (!end_.shellEdge) end_.shellVertex = RetrieveVertexUnderVertex(end_.vertex);
+  ComputeGeometriesAtVertex(resultEdge_, end_);
+}
+
+// ---- From face to face
+
+void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsFromPrev(VyrExtrapolWireOnShellAtVtxOpr* previous,
+                                                                    VyrEdge* over, VyrFace* face) {
+  if (!previous) throw InternalError();
+  prevOperator_ = previous;
+  initCellForJournal_ = previous->initCellForJournal_;
+  previousEdge_ = previous->resultEdge_ ? previous->resultEdge_ : previous->previousEdge_;
+  start_.shellEdge = over;
+  VyrListPtrVyrCell candidates{face};
+  if (!face) {
+    candidates.RemoveAll();
+    over->GetBoundedCells(shellBody_, candidates);
+    // Over a seam the way leads back into the same face.
+    if (over->GetSideInFace(previous->face_) != 2) candidates.RemoveValue(previous->face_);
+  }
+  for (VyrCell* const candidate : candidates) {
+    if (!CandidateForExtrapolation(static_cast<VyrFace*>(candidate), *previous, over)) continue;
+    face_ = static_cast<VyrFace*>(candidate);
+    return;
+  }
+}
+
+namespace {
+
+// Where a vertex on a border edge of the face lies in it. At a seam it is the side that was not left.
+bool FindOnBorder(VyrVertex* vertex, const VyrEdge* border, const VyrFace* face, const VyrSurParam& left,
+                  VyrSurParam& param) {
+  VyrCrvParam at;
+  if (!vertex->GetParamOnEdge(border, at)) return false;
+  const auto evaluate = [&](short side) {
+    const VyrPCurve* const pcurve = border->GetPCurve(face, side);
+    return pcurve->EvalSurParam(border->GetCurve()->ConvertParam(at, pcurve));
+  };
+  const short side = border->GetSideInFace(face);
+  if (side == 0) return false;
+  param = evaluate(side == 2 ? 1 : side);
+  if (side == 2) {
+    const VyrSurParam other = evaluate(-1);
+    if (other.DistanceTo(left) > param.DistanceTo(left)) param = other;
+  }
+  return true;
+}
+
+// Out of the shell.
+bool EvalOuterNormal(const VyrShell* shell, const VyrFace* face, const VyrSurParam& at, VyrMathVector& normal) {
+  short orientation = 1;
+  if (!shell->GetPosition(face, &orientation) || !face->EvalNormal(at, normal)) return false;
+  if (orientation < 0) normal = -normal;
+  return true;
+}
+
+}  // namespace
+
+// Turns the direction about the edge as if both faces were unfolded into one.
+bool VyrExtrapolWireOnShellAtVtxOpr::CandidateForExtrapolation(VyrFace* candidate,
+                                                               const VyrExtrapolWireOnShellAtVtxOpr& previous,
+                                                               VyrEdge* over) {
+  const Place& left = previous.end_;
+  VyrVertex* const below = RetrieveVertexUnderVertex(left.vertex);
+  VyrVertex* const vertex = below && below->IsBounding(over) ? below : left.vertex;
+  VyrCrvParam at;
+  VyrSurParam param;
+  VyrMathVector tangent, from, to;
+  if (!FindOnBorder(vertex, over, candidate, left.param, param) || !vertex->GetParamOnEdge(over, at) ||
+      !over->GetTangent(at, tangent) || !EvalOuterNormal(shell_, previous.face_, left.param, from) ||
+      !EvalOuterNormal(shell_, candidate, param, to)) {
+    return false;
+  }
+  VyrMathVector du, dv;
+  previous.face_->GetSurface()->EvalFirstDerivatives(left.param, du, dv);
+  const VyrMathVector direction = du * left.direction.GetX() + dv * left.direction.GetY();
+  const VyrMathTransformation unfolding(from.GetAngleTo(to, tangent), VyrMathLine(vertex->GetMathPoint(), tangent));
+  candidate->GetSurface()->EvalFirstDerivatives(param, du, dv);
+  VyrMathVector2D unfolded;
+  if (!GetVectorParamsOnSurface(unfolding * direction, du, dv, factory_->GetTolerance().GetRelativePrecision(),
+                                unfolded) ||
+      !ExtrapolationPossibleOnFace(candidate, param, unfolded)) {
+    return false;
+  }
+  start_.param = param;
+  start_.direction = unfolded;
+  return true;
+}
+
+// The point may change to the other side of a seam. At a corner of the surface a direction that leaves over one of the
+// two borders is refused.
+bool VyrExtrapolWireOnShellAtVtxOpr::ExtrapolationPossibleOnFace(VyrFace* face, VyrSurParam& param,
+                                                                 const VyrMathVector2D& direction) const {
+  const VyrSurface& surface = *face->GetSurface();
+  const double tolerance = factory_->GetTolerance().GetParametricTolerance();
+  double low[2], high[2], at[2] = {param.GetU(), param.GetV()};
+  surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double step[2] = {direction.GetX(), direction.GetY()};
+  bool isAtCorner = true, leaves[2];
+  for (const int k : {0, 1}) {
+    const bool grows = step[k] > tolerance * direction.Norm(), shrinks = step[k] < -tolerance * direction.Norm();
+    const double period = surface.GetPeriod(k + 1);
+    // An edge may run on over a seam.
+    if (period > 0 && (at[k] < low[k] || at[k] > high[k])) at[k] -= period * std::floor((at[k] - low[k]) / period);
+    bool isLow = std::abs(at[k] - low[k]) < tolerance, isHigh = std::abs(at[k] - high[k]) < tolerance;
+    if (period > 0 && ((isLow && shrinks) || (isHigh && grows))) {
+      at[k] = isLow ? high[k] : low[k];
+      std::swap(isLow, isHigh);
+    }
+    isAtCorner = isAtCorner && (isLow || isHigh);
+    leaves[k] = (isLow && shrinks) || (isHigh && grows);
+  }
+  param.SetParams(at[0], at[1]);
+  return !isAtCorner || leaves[0] == leaves[1];
+}
+
+bool VyrExtrapolWireOnShellAtVtxOpr::ResultSelfIntVsFirstVx() const {
+  const VyrExtrapolWireOnShellAtVtxOpr* first = this;
+  while (first->prevOperator_) first = first->prevOperator_;
+  if (first == this || first->face_ != face_ || !resultEdge_) return false;
+  const std::unique_ptr<VyrDistanceMinPtCrv> distance(
+      VyrCreateDistanceMinLim(factory_, GetConfiguration(), first->start_.vertex->GetMathPoint(),
+                              resultEdge_->GetCurve(), resultEdge_->GetLimits()));
+  return distance->GetDistance() < factory_->GetTolerance().GetResolution();
+}

@@ -1,0 +1,280 @@
+#include <optional>
+#include <sstream>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCylinder.h"
+#include "VyrError.h"
+#include "VyrExtrapolDefaultTool.h"
+#include "VyrExtrapolOpWireOnShell.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrMathConstants.h"
+#include "VyrReplay.h"
+#include "VyrReportedCells.h"
+#include "VyrTopExtrapolWireOnShell.h"
+#include "VyrTopLayDownWiresOnShell.h"
+#include "VyrTopSplitShellByWires.h"
+
+namespace {
+
+constexpr char kCrossing[] = "TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051";
+
+enum Ends { kMarkNone, kMarkEnd, kMarkBoth };
+
+class ExtrapolationOnShell : public CellsTest {
+protected:
+  // The polyline as it lies on the shell.
+  VyrBody* Lay(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
+    VyrBody* const line = Keep(MakePolyline(*factory_, points));
+    VyrTopLayDownWiresOnShell lay(factory_, nullptr, nullptr, line, shell);
+    lay.Run();
+    return Keep(lay.GetResult());
+  }
+  static void Mark(VyrExtrapolOpWireOnShell& op, const VyrBody* wire, Ends ends, double length = 0) {
+    VyrVertex *first = nullptr, *last = nullptr;
+    wire->GetDomain(1)->GetExtremities(first, last);
+    if (ends != kMarkNone) op.Append(last, length);
+    if (ends == kMarkBoth) op.Append(first, length);
+  }
+  VyrBody* Run(VyrExtrapolOpWireOnShell& op, const VyrBody* wire, VyrBody* shell) {
+    const double before = MeasureLength(wire);
+    EXPECT_EQ(op.Run(), 1);
+    VyrBody* const result = Keep(op.GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_EQ(result->IsLyingOn(shell), 2);
+    EXPECT_EQ(MeasureLength(wire), before);
+    EXPECT_NEAR(MeasureLength(result->GetDomain(1)), before, 1e-9);
+    return result;
+  }
+  // Key of the error. It shows a copy of the wire, and one of what the wire had grown to by the length.
+  std::string GetErrorOf(const std::function<void()>& call, std::optional<double> growth = {}) {
+    try {
+      call();
+    } catch (const VyrError& error) {
+      VyrListPtr<VyrKroDiagnosis> diagnoses;
+      error.GetDiagnosisList(diagnoses, 1);
+      VyrListPtrVyrBody wires, grown;
+      if (diagnoses.Size() == 1) diagnoses[1]->GetLocation(wires, grown);
+      EXPECT_EQ(wires.Size(), 1);
+      EXPECT_EQ(grown.Size(), growth ? 1 : 0);
+      for (VyrBody* const body : wires) Keep(body);
+      for (VyrBody* const body : grown) EXPECT_NEAR(MeasureLength(Keep(body)) - MeasureLength(wires[1]), *growth, 1e-3);
+      return error.GetMsgId();
+    }
+    return "";
+  }
+};
+
+std::vector<double> GetLengths(const VyrDomain* wire) {
+  std::vector<double> lengths;
+  for (int i = 1; i <= wire->GetNbCells(); ++i) lengths.push_back(static_cast<VyrEdge*>(wire->GetCell(i))->GetLength());
+  return lengths;
+}
+
+TEST_F(ExtrapolationOnShell, GoesStraightOnOverSmoothAndSharpEdges) {
+  const auto slanted = [](double x, double y) { return std::hypot(x, y); };
+  const double quarter = 2.5 * VyrPI;
+  const struct {
+    const char* name;
+    VyrBody* shell;
+    std::vector<VyrMathPoint> wire;
+    std::vector<double> lengths;
+    VyrMathPoint end;
+    double asked = 0;
+  } cases[] = {
+      {"to the far end of a bend",
+       MakeBend(*factory_),
+       {{2, 2, 0}, {6, 2.4, 0}},
+       {slanted(4, 0.4), slanted(quarter, 0.1 * quarter), slanted(10, 1), slanted(10, 1)},
+       {5, 4.8 + 0.1 * quarter, 15}},
+      {"over the side of the bend",
+       MakeBend(*factory_),
+       {{2, 2, 0}, {6, 4, 0}},
+       {slanted(4, 2), slanted(4, 2)},
+       {10 + 5 * std::sin(0.8), 8, 5 - 5 * std::cos(0.8)}},
+      {"by a length, to the next edge",
+       MakeBend(*factory_),
+       {{2, 2, 0}, {6, 2.4, 0}},
+       {slanted(4, 0.4), slanted(quarter, 0.1 * quarter)},
+       {15, 2.8 + 0.1 * quarter, 5},
+       5},
+      {"into a corner where it may not turn",
+       MakeBox(*factory_, VyrMathO, 10, 10, 10),
+       {{2, 2, 10}, {4, 4, 10}},
+       {slanted(6, 6)},
+       {10, 10, 10}},
+      {"through corners of flat faces",
+       MakeGridShell(*factory_, 3),
+       {{2, 2, 0}, {4, 4, 0}},
+       {slanted(6, 6), slanted(10, 10), slanted(10, 10)},
+       {30, 30, 0}},
+      {"along an edge between faces", MakeGridShell(*factory_, 3), {{12, 10, 0}, {14, 10, 0}}, {6, 10}, {30, 10, 0}},
+      {"up to a hole", MakeHoledSheet(*factory_, 20, 10, 2), {{2, 5, 0}, {4, 5, 0}}, {4}, {8, 5, 0}},
+  };
+  for (const auto& it : cases) {
+    Keep(it.shell);
+    for (const bool usesCurves : {false, true}) {
+      SCOPED_TRACE(testing::Message() << it.name << (usesCurves ? ", on the wire's curves" : ""));
+      VyrBody* const wire = Lay(it.shell, it.wire);
+      VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, it.shell);
+      op.SetUseExistingGeometry(usesCurves);
+      Mark(op, wire, kMarkEnd, it.asked);
+      const VyrBody* const result = Run(op, wire, it.shell);
+      ASSERT_EQ(result->GetNbDomains(), 2);
+      const auto* const extension = static_cast<VyrWire*>(result->GetDomain(2));
+      const std::vector<double> lengths = GetLengths(extension);
+      ASSERT_EQ(lengths.size(), it.lengths.size());
+      for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], it.lengths[i], 1e-3);
+      EXPECT_EQ(extension->GetVertex(0), static_cast<VyrWire*>(result->GetDomain(1))->GetVertex(1));
+      EXPECT_NEAR(extension->GetVertex(extension->GetNbCells())->GetMathPoint().DistanceTo(it.end), 0, 2e-3);
+    }
+  }
+}
+
+// On a cylinder the way is a helix, wherever the surface begins and however it is cut. The wire lies before the seam,
+// on it or behind it.
+TEST_F(ExtrapolationOnShell, WindsRoundACylinder) {
+  constexpr double kRadius = 5, kHeight = 20, kLow = 5, kHigh = 5.1, kTurn = 0.02;
+  const double sine = (kHigh - kLow) / std::hypot(kHigh - kLow, kRadius * kTurn);
+  for (const double begin : {0.0, 1.0, -2.5}) {
+    for (const int count : {1, 2, 3}) {
+      VyrSurface* const side = factory_->CreateCylinder(VyrMathAxis(), kRadius, begin, begin + Vyr2PI, 0, kHeight);
+      VyrBody* const shell = Keep(MakeSurfaceBody(*factory_, side, count, 1));
+      for (const double start : {-0.1, -0.01, 0.0, 0.3}) {
+        SCOPED_TRACE(testing::Message() << begin << ", " << count << " faces, wire from " << start);
+        const auto getPoint = [&](double angle, double height) {
+          return VyrMathPoint(kRadius * std::cos(begin + angle), kRadius * std::sin(begin + angle), height);
+        };
+        VyrBody* const wire = Lay(shell, {getPoint(start, kLow), getPoint(start + kTurn, kHigh)});
+        VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, shell);
+        const VyrBody* const result = Run(op, wire, shell);
+        EXPECT_EQ(result->GetNbDomains(), 3);
+        EXPECT_NEAR(MeasureLength(result), kHeight / sine, 2e-3);
+        const double turn = kTurn * kHeight / (kHigh - kLow);
+        const auto* const last = static_cast<VyrWire*>(result->GetDomain(3));
+        const VyrMathPoint end = getPoint(start + turn * (kHeight - kLow) / kHeight, kHeight);
+        EXPECT_NEAR(last->GetVertex(last->GetNbCells())->GetMathPoint().DistanceTo(end), 0, 5e-3);
+      }
+    }
+  }
+}
+
+// Seen from above a free form continues its wires straight on, as its parameters are x and y.
+TEST_F(ExtrapolationOnShell, FollowsAFreeForm) {
+  constexpr double kRadius = 50;
+  VyrBody* const saddle = Keep(MakeSaddle(*factory_, kRadius, 10));
+  const auto getPoint = [](double x, double y) { return VyrMathPoint(x, y, (x * x - y * y) / (2 * kRadius)); };
+  VyrBody* const wire = Lay(saddle, {getPoint(-5, -3), getPoint(-4.9, -2.98)});
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, saddle);
+  const VyrBody* const result = Run(op, wire, saddle);
+  ASSERT_EQ(result->GetNbDomains(), 3);
+  const auto* const back = static_cast<VyrWire*>(result->GetDomain(2));
+  const auto* const forth = static_cast<VyrWire*>(result->GetDomain(3));
+  EXPECT_EQ(forth->GetNbCells(), 2);
+  EXPECT_NEAR(back->GetVertex(0)->GetMathPoint().DistanceTo(getPoint(-10, -4)), 0, 0.01);
+  EXPECT_NEAR(forth->GetVertex(2)->GetMathPoint().DistanceTo(getPoint(10, 0)), 0, 0.05);
+}
+
+TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {30, 0, 0}, {0, 30, 0}));
+  VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10));
+  const struct {
+    const char* name;
+    VyrBody* shell;
+    std::vector<VyrMathPoint> wire;
+    Ends ends;
+    double length;  // how far it came
+  } cases[] = {
+      {"round a box to its own start", box, {{2, 5, 10}, {4, 5, 10}}, kMarkEnd, 46},
+      {"into its own wire", sheet, {{5, 5, 0}, {25, 5, 0}, {25, 15, 0}, {15, 15, 0}, {15, 10, 0}}, kMarkEnd, 10},
+      {"both ends meet each other",
+       sheet,
+       {{10, 10, 0}, {12, 5, 0}, {18, 5, 0}, {20, 10, 0}, {14, 15, 0}},
+       kMarkBoth,
+       std::hypot(8, 20) + std::hypot(14, 35 / 3.0)},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const wire = Lay(it.shell, it.wire);
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, it.shell);
+    Mark(op, wire, it.ends);
+    EXPECT_EQ(GetErrorOf([&] { op.Run(); }, it.length), kCrossing);
+  }
+  VyrBody* const wire = Lay(sheet, {{5, 5, 0}, {8, 5, 0}, {8, 8, 0}});
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, sheet);
+  VyrVertex* const inner = static_cast<VyrWire*>(wire->GetDomain(1))->GetVertex(1);
+  EXPECT_EQ(GetErrorOf([&] { op.Append(inner, 0); }), "TopOpInExtrapolWireOnShellInvalidWire_ERR_6050");
+}
+
+// Each edge and each free end of the result comes from the wire or from the shell.
+TEST_F(ExtrapolationOnShell, IsTracedAndReplayed) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const wire = Lay(bend, {{2, 2, 0}, {6, 2.4, 0}});
+  for (const Ends ends : {kMarkNone, kMarkEnd, kMarkBoth}) {
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrTopData data(level_, journal.get());
+    VyrExtrapolOpWireOnShell op(factory_, &data, wire, bend);
+    op.SetJournalFromEdges();
+    Mark(op, wire, ends, 5);
+    VyrKroStream record, output;
+    VyrKroOperator::SetRecordStream(&record);
+    const VyrBody* const result = Run(op, wire, bend);
+    op.WriteOutput(output);
+    VyrListPtrVyrCell cells;
+    VyrGetReportedCells(result, cells);
+    for (VyrCell* const cell : cells) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(cell, origins, 1);
+      EXPECT_GT(origins.Size(), 0) << cell->GetTypeName();
+      for (VyrGeometry* const origin : origins) {
+        EXPECT_TRUE(static_cast<VyrCell*>(origin)->IsIn(wire) || static_cast<VyrCell*>(origin)->IsIn(bend));
+      }
+    }
+
+    VyrKroReplayContext context(factory_);
+    record.Rewind(&context);
+    const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(record.GetNbValuesLeft(), 0);
+    auto& replayed = dynamic_cast<VyrExtrapolOpWireOnShell&>(*loaded);
+    replayed.Run();
+    EXPECT_NEAR(MeasureLength(Keep(replayed.GetResult())), MeasureLength(result), 1e-9);
+    output.Rewind(&context);
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
+  }
+}
+
+TEST_F(ExtrapolationOnShell, SplitsShellsByWiresThatStopShort) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrListPtrVyrBody wires{Keep(MakePolyline(*factory_, {{2, 2, 0}, {6, 2, 0}}))};
+  const std::unique_ptr<VyrTopSplitShellByWires> split(
+      VyrCreateSplitShellByWiresBasicExtrapol(factory_, &data_, &wires, bend));
+  split->Run();
+  VyrBody* const result = Keep(split->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_EQ(result->GetNbCells(2), 8);
+  EXPECT_NEAR(MeasureArea(result), 8 * (30 + 2.5 * VyrPI), 1e-6);
+}
+
+TEST_F(ExtrapolationOnShell, JoinsTheWireWithItsExtensions) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const wire = Lay(bend, {{2, 2, 0}, {6, 2, 0}});
+  const std::unique_ptr<VyrTopExtrapolWireOnShell> op(VyrCreateTopExtrapolWireOnShell(factory_, &data_, wire, bend));
+  EXPECT_EQ(op->Run(), 1);
+  const VyrBody* const result = Keep(op->GetResult());
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_EQ(result->GetNbCells(1), 6);
+  EXPECT_NEAR(MeasureLength(result), 30 + 2.5 * VyrPI, 1e-6);
+
+  VyrTopExtrapolWireOnShell unread(factory_, &data_, wire, bend);  // takes its result along
+  unread.Run();
+}
+
+}  // namespace
