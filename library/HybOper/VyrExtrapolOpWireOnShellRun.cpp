@@ -13,6 +13,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
+#include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTolerance.h"
 #include "VyrTopCutting.h"
@@ -44,6 +45,8 @@ public:
 
   // An edge that runs between faces belongs to all of them.
   void Add(VyrEdge* edge) {
+    Known known{edge, {}};
+    edge->GetBoundingBox(known.box);
     VyrListPtrVyrCell supports;
     VyrTopologicalOperator::GetAllCellSupports(edge, supports, 0);
     for (VyrCell* const support : supports) {
@@ -53,7 +56,7 @@ public:
         faces.RemoveAll();
         support->GetBoundedCells(shellBody_, faces);
       }
-      for (const VyrCell* const face : faces) edges_[face].AppendIfAbsent(edge);
+      for (const VyrCell* const face : faces) edges_[face].push_back(known);
     }
   }
 
@@ -61,14 +64,13 @@ public:
   bool AreCrossedBy(VyrEdge* edge, VyrFace* face) const {
     const auto found = edges_.find(face);
     if (found == edges_.end()) return false;
-    VyrMathBox box, other;
+    VyrMathBox box;
     edge->GetBoundingBox(box);
-    for (VyrEdge* const known : found->second) {
-      known->GetBoundingBox(other);
-      if (!box.IsIntersecting(other, edge->GetTolerance().GetResolution())) continue;
+    for (const Known& known : found->second) {
+      if (!box.IsIntersecting(known.box, edge->GetTolerance().GetResolution())) continue;
       int count = 0;
       VyrVertex** crossings = nullptr;
-      op_.IntersectCuttingEdges(face, edge, known, count, &crossings, 1, 1);
+      op_.IntersectCuttingEdges(face, edge, known.edge, count, &crossings, 1, 1);
       for (int i = 0; i < count; ++i) op_.DestroyVertex(crossings[i]);
       std::free(crossings);
       if (count > 0) return true;
@@ -77,9 +79,14 @@ public:
   }
 
 private:
+  struct Known {
+    VyrEdge* edge;
+    VyrMathBox box;
+  };
+
   VyrTopologicalOperator& op_;
   const VyrBody* shellBody_;
-  std::unordered_map<const VyrCell*, VyrListPtrVyrEdge> edges_;
+  std::unordered_map<const VyrCell*, std::vector<Known>> edges_;
 };
 
 int VyrExtrapolOpWireOnShell::RunOperator() {
@@ -141,15 +148,20 @@ void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex,
   element->ComputeStartConditions(last);
 
   VyrWire* const extension = result->CreateWire();
-  RunOperators(std::move(element), extension, result, edges);
+  const bool isEndless = mark.GetShell()->IsClosed() && !dynamic_cast<const VyrWireOnShellExtrSpecLengthAttr*>(&mark);
+  RunOperators(std::move(element), isEndless, extension, result, edges);
   if (!extension->GetNbCells()) return GetFactory()->Remove(extension);
   if (isStart) extension->Reverse();
   result->AddDomain(extension, 3);
   if (GetJournal()) ReportEnd(*GetJournal(), extension->GetVertex(isStart ? 0 : extension->GetNbCells()), shellBody_);
 }
 
-void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element, VyrWire* extension,
-                                            VyrBody* result, EdgesOnFaces& edges) {
+void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element, bool isEndless,
+                                            VyrWire* extension, VyrBody* result, EdgesOnFaces& edges) {
+  const auto stop = [&](const char* key) {
+    if (extension->GetNbCells()) result->AddDomain(extension, 3);
+    throw MakeError(key, result);
+  };
   // Elements know the one before.
   std::vector<std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr>> chain;
   int nbIdle = 0;
@@ -160,15 +172,20 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
       extension->AddCell(edge);
       if (element->ResultSelfIntVsFirstVx() ||
           (context_->GetOptions().checkSelfIntersection && edges.AreCrossedBy(edge, element->GetFace()))) {
-        result->AddDomain(extension, 3);
-        throw MakeError("TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051", result);
+        stop("TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051");
       }
       edges.Add(edge);
     } else if (const VyrEdge* const under = element->GetEndShellEdge()) {
       // It may turn to each face beside the edge, but not for ever.
-      if (++nbIdle > 3 * under->GetNbBoundedCells(shellBody_)) throw VyrTopOpInError("TopOpInParallelExtrapolation");
+      if (++nbIdle > 3 * under->GetNbBoundedCells(shellBody_)) stop("TopOpInParallelExtrapolation");
     }
     chain.push_back(std::move(element));
+    // Where there is no border, a wire may wind round the shell without ever meeting itself.
+    constexpr int kMaxRounds = 20;
+    const auto isHere = [&](const auto& before) { return before->GetFace() == chain.back()->GetFace(); };
+    if (isEndless && std::count_if(chain.begin(), chain.end(), isHere) > kMaxRounds) {
+      stop("TopOpInParallelExtrapolation");
+    }
     if (!partialExtrapol_) element = chain.back()->CreateNextOperator();
   }
 }

@@ -35,7 +35,7 @@ std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxBorde
     edge->GetBoundedCells(shellBody_, faces);
     for (VyrCell* const face : faces) {
       auto next = GoOn(static_cast<VyrEdge*>(edge), static_cast<VyrFace*>(face));
-      VyrEdge* const trial = next ? next->LayEdge() : nullptr;
+      VyrEdge* const trial = next && !next->StopsAtBorder() ? next->LayEdge() : nullptr;
       if (!trial) continue;
       factory_->Remove(trial);
       next->startsAtShellVertex_ = true;

@@ -151,10 +151,8 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsFromPrev(VyrExtrapolW
 namespace {
 
 // Where a vertex on a border edge of the face lies in it. At a seam it is the side that was not left.
-bool FindOnBorder(VyrVertex* vertex, const VyrEdge* border, const VyrFace* face, const VyrSurParam& left,
+bool FindOnBorder(const VyrEdge* border, const VyrCrvParam& at, const VyrFace* face, const VyrSurParam& left,
                   VyrSurParam& param) {
-  VyrCrvParam at;
-  if (!vertex->GetParamOnEdge(border, at)) return false;
   const auto evaluate = [&](short side) {
     const VyrPCurve* const pcurve = border->GetPCurve(face, side);
     return pcurve->EvalSurParam(border->GetCurve()->ConvertParam(at, pcurve));
@@ -169,12 +167,15 @@ bool FindOnBorder(VyrVertex* vertex, const VyrEdge* border, const VyrFace* face,
   return true;
 }
 
-// Out of the shell.
-bool EvalOuterNormal(const VyrShell* shell, const VyrFace* face, const VyrSurParam& at, VyrMathVector& normal) {
-  short orientation = 1;
-  if (!shell->GetPosition(face, &orientation) || !face->EvalNormal(at, normal)) return false;
-  if (orientation < 0) normal = -normal;
-  return true;
+// Whether two faces of a shell have their normals on one side of it. Beside an edge this is so when it runs along one
+// and against the other; a shell that is no manifold may not know.
+bool AreCoherent(const VyrShell* shell, const VyrFace* a, const VyrFace* b, const VyrEdge* between) {
+  const short sideA = between->GetSideInFace(a), sideB = between->GetSideInFace(b);
+  if (a != b && sideA != 0 && sideB != 0) return sideA != sideB;
+  short orientationA = 1, orientationB = 1;
+  shell->GetPosition(a, &orientationA);
+  shell->GetPosition(b, &orientationB);
+  return orientationA == orientationB;
 }
 
 }  // namespace
@@ -188,16 +189,16 @@ bool VyrExtrapolWireOnShellAtVtxOpr::CandidateForExtrapolation(VyrFace* candidat
   VyrVertex* const vertex = below && below->IsBounding(over) ? below : left.vertex;
   VyrCrvParam at;
   VyrSurParam param;
-  VyrMathVector tangent, from, to;
-  if (!FindOnBorder(vertex, over, candidate, left.param, param) || !vertex->GetParamOnEdge(over, at) ||
-      !over->GetTangent(at, tangent) || !EvalOuterNormal(shell_, previous.face_, left.param, from) ||
-      !EvalOuterNormal(shell_, candidate, param, to)) {
+  VyrMathVector tangent, from, to, du, dv;
+  if (!shell_->GetPosition(candidate) || !vertex->GetParamOnEdge(over, at) ||
+      !FindOnBorder(over, at, candidate, left.param, param) || !over->GetTangent(at, tangent) ||
+      !previous.face_->EvalNormal(left.param, from) || !candidate->EvalNormal(param, to)) {
     return false;
   }
-  VyrMathVector du, dv;
+  if (!AreCoherent(shell_, previous.face_, candidate, over)) to = -to;
   previous.face_->GetSurface()->EvalFirstDerivatives(left.param, du, dv);
   const VyrMathVector direction = du * left.direction.GetX() + dv * left.direction.GetY();
-  const VyrMathTransformation unfolding(from.GetAngleTo(to, tangent), VyrMathLine(vertex->GetMathPoint(), tangent));
+  const VyrMathTransformation unfolding(from.GetAngleTo(to, tangent), VyrMathLine(VyrMathO, tangent));
   candidate->GetSurface()->EvalFirstDerivatives(param, du, dv);
   VyrMathVector2D unfolded;
   if (!GetVectorParamsOnSurface(unfolding * direction, du, dv, factory_->GetTolerance().GetRelativePrecision(),

@@ -1,4 +1,3 @@
-#include <optional>
 #include <sstream>
 
 #include "BodyMeasures.h"
@@ -51,8 +50,8 @@ protected:
     EXPECT_NEAR(MeasureLength(result->GetDomain(1)), before, 1e-9);
     return result;
   }
-  // Key of the error. It shows a copy of the wire, and one of what the wire had grown to by the length.
-  std::string GetErrorOf(const std::function<void()>& call, std::optional<double> growth = {}) {
+  // Key of the error. It shows a copy of the wire, and one of what that had grown to.
+  std::string GetErrorOf(const std::function<void()>& call, double* growth = nullptr) {
     try {
       call();
     } catch (const VyrError& error) {
@@ -63,7 +62,7 @@ protected:
       EXPECT_EQ(wires.Size(), 1);
       EXPECT_EQ(grown.Size(), growth ? 1 : 0);
       for (VyrBody* const body : wires) Keep(body);
-      for (VyrBody* const body : grown) EXPECT_NEAR(MeasureLength(Keep(body)) - MeasureLength(wires[1]), *growth, 1e-3);
+      for (VyrBody* const body : grown) *growth = MeasureLength(Keep(body)) - MeasureLength(wires[1]);
       return error.GetMsgId();
     }
     return "";
@@ -203,12 +202,58 @@ TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
     VyrBody* const wire = Lay(it.shell, it.wire);
     VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, it.shell);
     Mark(op, wire, it.ends);
-    EXPECT_EQ(GetErrorOf([&] { op.Run(); }, it.length), kCrossing);
+    double growth = 0;
+    EXPECT_EQ(GetErrorOf([&] { op.Run(); }, &growth), kCrossing);
+    EXPECT_NEAR(growth, it.length, 1e-3);
   }
+
+  // Round a torus it may wind for ever.
+  VyrBody* const torus = Keep(MakeTorus(*factory_, VyrMathAxis(), 10, 3));
+  const double turn = 0.01;
+  VyrBody* const start = Lay(torus, {{13, 0, 0},
+                                     {(10 + 3 * std::cos(turn)) * std::cos(turn),
+                                      (10 + 3 * std::cos(turn)) * std::sin(turn), 3 * std::sin(turn)}});
+  VyrExtrapolOpWireOnShell winding(factory_, nullptr, start, torus);
+  Mark(winding, start, kMarkEnd);
+  double growth = 0;
+  EXPECT_EQ(GetErrorOf([&] { winding.Run(); }, &growth), "TopOpInParallelExtrapolation");
+
   VyrBody* const wire = Lay(sheet, {{5, 5, 0}, {8, 5, 0}, {8, 8, 0}});
   VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, sheet);
   VyrVertex* const inner = static_cast<VyrWire*>(wire->GetDomain(1))->GetVertex(1);
   EXPECT_EQ(GetErrorOf([&] { op.Append(inner, 0); }), "TopOpInExtrapolWireOnShellInvalidWire_ERR_6050");
+}
+
+TEST_F(ExtrapolationOnShell, ProlongsWhatIsAskedFor) {
+  VyrBody* const grid = Keep(MakeGridShell(*factory_, 3));
+  const auto followBorder = [](VyrExtrapolOpWireOnShell& op) { op.SetAllowExtrapolTangentBorder(1); };
+  const auto overOneFace = [](VyrExtrapolOpWireOnShell& op) { op.SetPartialExtrapol(1); };
+  const struct {
+    const char* name;
+    std::vector<VyrMathPoint> wire;
+    Ends ends;
+    int extensions;
+    double length;
+    std::function<void(VyrExtrapolOpWireOnShell&)> choose = {};
+  } cases[] = {
+      {"from border to border", {{0, 5, 0}, {30, 5, 0}}, kMarkNone, 0, 30},
+      {"one end short of the border", {{0, 5, 0}, {25, 5, 0}}, kMarkNone, 1, 30},
+      {"on the border, unmarked", {{12, 0, 0}, {14, 0, 0}}, kMarkNone, 2, 30},
+      {"on the border, marked", {{12, 0, 0}, {14, 0, 0}}, kMarkBoth, 0, 2},
+      {"on the border, to follow it", {{12, 0, 0}, {14, 0, 0}}, kMarkBoth, 2, 30, followBorder},
+      {"ends on edge and corner of faces", {{10, 5, 0}, {20, 10, 0}}, kMarkBoth, 2, 30 * std::hypot(1, 0.5)},
+      {"over one face", {{12, 5, 0}, {14, 5, 0}}, kMarkBoth, 2, 10, overOneFace},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const wire = Lay(grid, it.wire);
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, grid);
+    if (it.choose) it.choose(op);
+    Mark(op, wire, it.ends);
+    const VyrBody* const result = Run(op, wire, grid);
+    EXPECT_EQ(result->GetNbDomains(), 1 + it.extensions);
+    EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
+  }
 }
 
 // Each edge and each free end of the result comes from the wire or from the shell.
