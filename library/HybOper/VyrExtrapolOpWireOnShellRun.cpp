@@ -27,9 +27,9 @@ void SaveForDebug(const char* name, const VyrListPtrVyrGeometry& objects) {
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
 }
 
-// The new end of a wire comes from what stopped it.
-void ReportEnd(VyrKroJournalList& journal, VyrVertex* end, const VyrBody* shellBody) {
-  VyrListPtrVyrCell supports, origins;
+// The new end of a wire comes from the old one and from what stopped it.
+void ReportEnd(VyrKroJournalList& journal, VyrVertex* end, VyrCell* old, const VyrBody* shellBody) {
+  VyrListPtrVyrCell supports, origins{old};
   VyrTopologicalOperator::GetAllCellSupports(end, supports, 0);
   for (VyrCell* const support : supports) {
     if (support->IsIn(shellBody)) origins.Append(support);
@@ -144,7 +144,8 @@ void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex,
   if (VyrIsMissing({element.get()})) return;
   const bool isStart = vertex == wire->GetVertex(0);
   auto* const last = static_cast<VyrEdge*>(wire->GetCell(isStart ? 1 : wire->GetNbCells()));
-  element->SetInitCellForJournal(context_->GetOptions().journalFromEdges ? static_cast<VyrCell*>(last) : vertex);
+  VyrCell* const origin = context_->GetOptions().journalFromEdges ? static_cast<VyrCell*>(last) : vertex;
+  element->SetInitCellForJournal(origin);
   element->ComputeStartConditions(last);
 
   VyrWire* const extension = result->CreateWire();
@@ -153,7 +154,8 @@ void VyrExtrapolOpWireOnShell::ExtendEnd(const VyrWire* wire, VyrVertex* vertex,
   if (!extension->GetNbCells()) return GetFactory()->Remove(extension);
   if (isStart) extension->Reverse();
   result->AddDomain(extension, 3);
-  if (GetJournal()) ReportEnd(*GetJournal(), extension->GetVertex(isStart ? 0 : extension->GetNbCells()), shellBody_);
+  VyrVertex* const end = extension->GetVertex(isStart ? 0 : extension->GetNbCells());
+  if (GetJournal()) ReportEnd(*GetJournal(), end, origin, shellBody_);
 }
 
 void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> element, bool isEndless,

@@ -11,6 +11,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrMacroPoint.h"
+#include "VyrMathBox.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
@@ -88,23 +89,37 @@ VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeAndGeometry() {
   return MakeIsolateEdge(factory_->CreateSimCurve(line), start, end);
 }
 
-// On the curve of the wire's edge, when it is one straight line in the parameters of this face.
+// On the curve of the wire's edge, when that lies on the surface of this face.
 VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeOnExistingGeometry() {
   VyrEdgeCurve* const curve = previousEdge_->GetCurve();
   VyrPCurve* const pcurve = curve->GetPCurve(face_->GetSurface());
-  if (curve->GetNbCurves() != 1 || !VyrAs<VyrPLine>(pcurve)) return nullptr;
-  VyrCrvParam start, end, from;
-  previousEdge_->GetEndParams(start, end);
-  const bool isAtEnd = start_.vertex == previousEdge_->GetEndVertex();
-  if (!isAtEnd) std::swap(start, end);
-  from = end;
-  short position = context_->GetTopologicalOperator()->CalculatePosition(
-      face_, pcurve->EvalSurParam(curve->ConvertParam(from, pcurve)));
-  if (position != -1 && position != 2) return nullptr;
-  const VyrCrvLimits widest = curve->GetMaxLimits();
-  const VyrCrvParam to = start < end ? widest.GetHigh() : widest.GetLow();
+  const bool isStraight = VyrAs<VyrPLine>(pcurve);
+  if (!pcurve || curve->GetNbCurves() != 1 || (!isStraight && context_->GetOptions().useExistingGeometry < 2)) {
+    return nullptr;
+  }
+  VyrCrvParam before, from;
+  previousEdge_->GetEndParams(before, from);
+  if (start_.vertex != previousEdge_->GetEndVertex()) std::swap(before, from);
+  const auto mayBeIn = [&](const VyrCrvParam& at) {
+    const short position = context_->GetTopologicalOperator()->CalculatePosition(
+        face_, pcurve->EvalSurParam(curve->ConvertParam(at, pcurve)));
+    return position == -1 || position == 2;
+  };
+  if (!mayBeIn(from)) return nullptr;
+  const auto getEnd = [&](const VyrCrvLimits& limits) { return before < from ? limits.GetHigh() : limits.GetLow(); };
+  if (isStraight) {
+    curve->Extend(curve->GetMaxLimits());
+  } else {
+    // No farther than needed: a round curve has only one turn for both ends of the wire.
+    VyrMathBox box;
+    face_->GetBoundingBox(box);
+    const double step = box.GetSize().Norm() / (before < from ? 16 : -16);
+    while (mayBeIn(getEnd(curve->GetLimits())) &&
+           curve->Extend({from, {getEnd(curve->GetLimits()).GetParam() + step, curve}})) {
+    }
+  }
+  const VyrCrvParam to = getEnd(curve->GetLimits());
   if (std::abs(to.GetParam() - from.GetParam()) < factory_->GetTolerance().GetResolution()) return nullptr;
-  curve->Extend({from, to});
   return MakeIsolateEdge(curve, from, to);
 }
 

@@ -1,0 +1,113 @@
+#include "VyrExtrapolWireToShellBoundaryExt.h"
+
+#include "VyrAs.h"
+#include "VyrCheckerBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolOpWireOnShell.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrIsOnFreeBorder.h"
+#include "VyrKroJournalList.h"
+#include "VyrOperatorIds.h"
+#include "VyrScratch.h"
+#include "VyrShell.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+VyrExtrapolWireToShellBoundaryExt::VyrExtrapolWireToShellBoundaryExt(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                     VyrBody* wireBody, VyrBody* shellBody,
+                                                                     VyrDynExtrapolationMode mode)
+    : wireBody_(wireBody), shellBody_(shellBody) {
+  SetFactory(factory);
+  SetTopData(topData);
+  SetOperatorId(VyrOperatorId_ExtrapolWireToShellBoundary.c_str());
+  if (mode == DYN_TANGENT_DIRECTION || mode == DYN_CURVATURE_EXTRAPOLATION) options_.mode = mode;
+  options_.toleranceForLayDown = factory->GetResolution();
+}
+
+void VyrExtrapolWireToShellBoundaryExt::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(wireBody_.get(), VyrTopCheckJournalInputBody);
+  AddInputBody(shellBody_.get(), VyrTopCheckJournalInputObject);
+  VyrExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+int VyrExtrapolWireToShellBoundaryExt::RunOperator() {
+  extrapolationDone_ = false;
+  SetResult(wireBody_.get());
+  if (wireBody_->GetNbDomains() != 1 || shellBody_->GetNbDomains() != 1) {
+    VyrKronull();
+    return 0;
+  }
+  const VyrDomain* const shell = shellBody_->GetDomain(1);
+  if (shell->GetNbCells() == 1 && shell->GetCell(1)->IsInfinite()) {
+    throw VyrTopOpIntError("TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6631");
+  }
+  VyrVertex* ends[2] = {nullptr, nullptr};
+  FindShortEnds(ends);
+  if (!ends[0] && !ends[1]) return 0;
+  VyrTopData* const data = CreateLocalTopData();
+  VyrBody* const extended = Extend(ends, data);
+  if (!extended) return 0;
+  SetResult(extended);
+  extrapolationDone_ = true;
+  if (data->GetJournal()) data->GetJournal()->Tass();
+  InsertLocalJournalInMasterJournal();
+  return 0;
+}
+
+// Null where the wire reaches the border already.
+void VyrExtrapolWireToShellBoundaryExt::FindShortEnds(VyrVertex* (&ends)[2]) const {
+  auto* const shell = VyrAs<VyrShell>(shellBody_->GetDomain(1));
+  VyrDomain* const wire = wireBody_->GetDomain(1);
+  if (options_.mode == DYN_NO_EXTRAPOLATION || !shell || wire->GetDimension() != 1) return;
+  // This also tells the ends on what they lie.
+  if (wire->IsLyingOn(shell) != 2) return VyrKronull();
+  wire->GetExtremities(ends[0], ends[1]);
+  for (VyrVertex*& end : ends) {
+    if (end && VyrIsOnFreeBorder(end, shell)) end = nullptr;
+  }
+}
+
+namespace {
+
+// Puts the cells of an extension before or behind those of the wire.
+void Join(VyrWire* wire, const VyrWire* extension) {
+  const int count = extension->GetNbCells();
+  const bool isBefore = extension->GetVertex(count) == wire->GetVertex(0);
+  for (int i = 1; i <= count; ++i) {
+    short orientation = 1;
+    VyrCell* const edge = extension->GetCell(isBefore ? count + 1 - i : i, &orientation);
+    wire->AddCell(edge, orientation, isBefore ? 1 : 0);
+  }
+}
+
+}  // namespace
+
+VyrBody* VyrExtrapolWireToShellBoundaryExt::Extend(VyrVertex* const (&ends)[2], VyrTopData* data) const {
+  VyrExtrapolOpWireOnShell extension(GetFactory(), data, wireBody_.get(), shellBody_.get());
+  extension.SetFreezeMode(0);
+  extension.SetNoSelfIntersectionCheck();
+  extension.SetUseExistingGeometry(options_.mode == DYN_CURVATURE_EXTRAPOLATION ? 2 : 0);
+  for (VyrVertex* const end : ends) {
+    if (end) extension.Append(end, 0);
+  }
+  extension.Run();
+  VyrScratch<VyrBody> result(GetFactory(), extension.GetResult());
+  if (!result.Get() || result.Get()->GetNbDomains() == 1) return nullptr;
+  auto* const wire = static_cast<VyrWire*>(result.Get()->GetDomain(1));
+  VyrListPtrVyrCell made;
+  while (result.Get()->GetNbDomains() > 1) {
+    auto* const part = static_cast<VyrWire*>(result.Get()->GetDomain(2));
+    part->GetAllCells(made, 1);
+    Join(wire, part);
+    result.Get()->RemoveDomain(part, 1);
+  }
+  VyrTopData silent(GetSoftwareConfiguration());
+  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(GetFactory(), &silent, result.Get(), &made));
+  checker->Run();
+  if (!checker->GetLogicalResult()) {
+    throw VyrTopOpIntError("TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6632");
+  }
+  return result.Keep();
+}

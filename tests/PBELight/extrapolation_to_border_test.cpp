@@ -1,0 +1,107 @@
+#include <sstream>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolWireToShellBoundary.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrMathConstants.h"
+#include "VyrReplay.h"
+#include "VyrReportedCells.h"
+#include "VyrTopLayDownWiresOnShell.h"
+
+namespace {
+
+class ExtrapolationToBorder : public CellsTest {
+protected:
+  VyrBody* Lay(VyrBody* shell, VyrBody* line) {
+    VyrTopLayDownWiresOnShell lay(factory_, nullptr, nullptr, Keep(line), shell);
+    lay.Run();
+    return Keep(lay.GetResult());
+  }
+};
+
+TEST_F(ExtrapolationToBorder, GivesOneWireFromBorderToBorder) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  const double across = 30 + 2.5 * VyrPI;
+  // An arc of radius 5 about the middle of a side goes on as a half circle, or straight on along its tangents.
+  const VyrMathAxis middle({5, 0, 0});
+  const auto makeArc = [&] { return MakeArcs(*factory_, middle, 5, VyrPI / 3, 2 * VyrPI / 3, 1); };
+  const double tangent = 5 * VyrPI / 3 + 10 / std::sqrt(3);
+  const struct {
+    const char* name;
+    VyrBody* shell;
+    VyrBody* wire;
+    VyrDynExtrapolationMode mode;
+    double length;
+    bool isDone;
+  } cases[] = {
+      {"both ends", bend, MakePolyline(*factory_, {{6, 2, 0}, {2, 2, 0}}), DYN_TANGENT_DIRECTION, across, true},
+      {"one end", bend, MakePolyline(*factory_, {{0, 2, 0}, {4, 2, 0}}), DYN_TANGENT_DIRECTION, across, true},
+      {"no end", sheet, MakePolyline(*factory_, {{0, 2, 0}, {10, 2, 0}}), DYN_TANGENT_DIRECTION, 10, false},
+      {"not wanted", sheet, MakePolyline(*factory_, {{2, 2, 0}, {4, 2, 0}}), DYN_NO_EXTRAPOLATION, 2, false},
+      {"in curvature", sheet, makeArc(), DYN_CURVATURE_EXTRAPOLATION, 5 * VyrPI, true},
+      {"in tangency", sheet, makeArc(), DYN_TANGENT_DIRECTION, tangent, true},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const wire = Lay(it.shell, it.wire);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrTopData data(level_, journal.get());
+    const std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
+        VyrCreateExtrapolWireToShellBoundary(factory_, &data, wire, it.shell, it.mode));
+    VyrKroStream record, output;
+    VyrKroOperator::SetRecordStream(&record);
+    op->Run();
+    VyrBody* const result = op->GetResult();
+    op->WriteOutput(output);
+    EXPECT_EQ(op->GetExtrapolationDone(), it.isDone);
+    EXPECT_EQ(result == wire, !it.isDone);
+    EXPECT_EQ(journal->HasItems(), it.isDone);
+    EXPECT_EQ(FindFaults(it.isDone ? Keep(result) : result), "");
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
+    EXPECT_EQ(CutCopy(it.shell, result).GetPacks().size(), it.mode == DYN_NO_EXTRAPOLATION ? 1u : 2u);
+    VyrListPtrVyrCell cells;
+    if (it.isDone) VyrGetReportedCells(result, cells);
+    for (VyrCell* const cell : cells) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(cell, origins, 1);
+      const auto isOfWire = [&](VyrGeometry* origin) { return static_cast<VyrCell*>(origin)->IsIn(wire); };
+      EXPECT_TRUE(std::any_of(origins.begin(), origins.end(), isOfWire)) << cell->GetTypeName();
+    }
+
+    VyrKroReplayContext context(factory_);
+    record.Rewind(&context);
+    const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+    ASSERT_TRUE(loaded);
+    auto& replayed = dynamic_cast<VyrExtrapolWireToShellBoundary&>(*loaded);
+    replayed.Run();
+    if (it.isDone) Keep(replayed.GetResult());
+    output.Rewind(&context);
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
+  }
+}
+
+TEST_F(ExtrapolationToBorder, RefusesAWireThatRunsIntoItself) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const hook = Lay(sheet, MakePolyline(*factory_, {{0, 3, 0}, {8, 3, 0}, {8, 8, 0}, {5, 8, 0}, {5, 5, 0}}));
+  const std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
+      VyrCreateExtrapolWireToShellBoundary(factory_, &data_, hook, sheet, DYN_TANGENT_DIRECTION));
+  try {
+    op->Run();
+    FAIL();
+  } catch (const VyrTopOpIntError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6632");
+  }
+}
+
+}  // namespace
