@@ -4,7 +4,6 @@
 #include "VyrAs.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
-#include "VyrErrors.h"
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrExtrapolationAttributes.h"
 #include "VyrFeatureLevel.h"

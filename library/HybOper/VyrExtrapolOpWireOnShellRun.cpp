@@ -1,8 +1,6 @@
-#include "VyrAs.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
-#include "VyrErrors.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrExtrapolWireOnShellAtVtxOpr.h"
 #include "VyrExtrapolWireOnShellContext.h"

@@ -3,7 +3,6 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrExtrapolWireOnShellAtVtxOpr.h"
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrFace.h"
@@ -24,7 +23,12 @@ void VyrExtrapolWireOnShellAtVtxOpr::Run() {
   if (VyrEdge* const under = RetrieveEdgeUnderVertex(start_.vertex)) start_.shellEdge = under;
   if (StopsAtBorder()) return;
   resultEdge_ = LayEdge();
-  if (!resultEdge_) return StayAtStart();
+  if (!resultEdge_) {
+    // The way leaves the face at once: the next element tries the face beside it.
+    if (!start_.shellEdge) start_.shellVertex = RetrieveVertexUnderVertex(start_.vertex);
+    end_ = start_;
+    return;
+  }
   if (journal_) journal_->ReportCreation({face_, initCellForJournal_}, resultEdge_);
   end_.vertex = resultEdge_->GetEndVertex();
   JoinToStart(resultEdge_);
@@ -34,17 +38,6 @@ void VyrExtrapolWireOnShellAtVtxOpr::Run() {
 bool VyrExtrapolWireOnShellAtVtxOpr::StopsAtBorder() const {
   const bool mayGoOn = extrapolOnBorder_ && VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_ExtrapolWire_R18SP5);
   return start_.shellEdge && start_.shellEdge->GetNbBoundedCells(shellBody_) == 1 && !mayGoOn;
-}
-
-// The way leaves the face at once. The next element tries the face beside it, for which the wire must know on what it
-// ends.
-void VyrExtrapolWireOnShellAtVtxOpr::StayAtStart() {
-  if (!start_.shellEdge && VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_ExtrapolWireOnShell_R24SP2)) {
-    context_->GetTopologicalOperator()->SplitVertex(shellBody_, face_, start_.vertex, start_.vertex->GetPoint());
-    start_.shellEdge = RetrieveEdgeUnderVertex(start_.vertex);
-  }
-  if (!start_.shellEdge) start_.shellVertex = RetrieveVertexUnderVertex(start_.vertex);
-  end_ = start_;
 }
 
 // A vertex far away stays apart: the wire then has a gap there.
@@ -81,10 +74,6 @@ VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeAndGeometry() {
       face_->GetSurface(), from, {from.GetU() + step.GetX(), from.GetV() + step.GetY(), face_->GetSurface()});
   if (!line) return nullptr;
   const VyrCrvParam start(0, line), end = line->GetMaxLimits().GetHigh();
-  if (end.GetParam() <= factory_->GetTolerance().GetParametricTolerance()) {
-    factory_->Remove(line);
-    return nullptr;
-  }
   line->SetLimits({start, end});
   return MakeIsolateEdge(factory_->CreateSimCurve(line), start, end);
 }

@@ -10,7 +10,6 @@
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrIsMissing.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrPCurve.h"
@@ -40,10 +39,6 @@ VyrSoftwareConfiguration* VyrExtrapolWireOnShellAtVtxOpr::GetConfiguration() con
 // ---- What lies under the wire
 
 namespace {
-
-VyrTopOpIntError InternalError(std::source_location place = std::source_location::current()) {
-  return VyrTopOpIntError("TopOpIntExtrapolWireOnShellInternalError_ERR_6052", "VyrQuillon", place);
-}
 
 // The last one that the body holds.
 template <class Cell>
@@ -96,20 +91,14 @@ VyrFace* VyrExtrapolWireOnShellAtVtxOpr::GetSupportFace(VyrEdge* wireEdge) const
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeGeometriesAtVertex(VyrEdge* edge, Place& place) const {
   short orientation = 1;
   VyrEdgeCurve* const curve = edge ? edge->GetCurve(&orientation) : nullptr;
+  VyrPCurve* const pcurve = curve && face_ ? curve->GetPCurve(face_->GetSurface()) : nullptr;
   VyrCrvParam at;
-  if (!face_ || !curve || !place.vertex || !place.vertex->GetParamOnEdge(edge, at)) throw InternalError();
-  VyrSurface* const surface = face_->GetSurface();
-  if (VyrPCurve* const pcurve = curve->GetPCurve(surface)) {
-    pcurve->EvalUV(curve->ConvertParam(at, pcurve), VyrCrvEvalCommand::EvalUpToFirstDerivative, place.param,
-                   &place.direction);
-    if (orientation * curve->GetOrientation(pcurve) < 0) place.direction = -place.direction;
-    return;
+  if (!pcurve || !place.vertex || !place.vertex->GetParamOnEdge(edge, at)) {
+    throw VyrTopOpIntError("TopOpIntExtrapolWireOnShellInternalError_ERR_6052");
   }
-  // The edge lies on the surface without a curve there.
-  VyrMathVector tangent, du, dv;
-  const bool isFound = edge->GetTangent(at, tangent) && surface->GetParam(curve->EvalPoint(at), place.param) != 0;
-  if (isFound) surface->EvalFirstDerivatives(place.param, du, dv);
-  if (!isFound || !GetVectorParamsOnSurface(tangent, du, dv, 0, place.direction)) throw InternalError();
+  pcurve->EvalUV(curve->ConvertParam(at, pcurve), VyrCrvEvalCommand::EvalUpToFirstDerivative, place.param,
+                 &place.direction);
+  if (orientation * curve->GetOrientation(pcurve) < 0) place.direction = -place.direction;
 }
 
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditions(VyrEdge* wireEdge) {
@@ -129,7 +118,6 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeEndConditions() {
 
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsFromPrev(VyrExtrapolWireOnShellAtVtxOpr* previous,
                                                                     VyrEdge* over, VyrFace* face) {
-  if (!previous) throw InternalError();
   prevOperator_ = previous;
   initCellForJournal_ = previous->initCellForJournal_;
   previousEdge_ = previous->resultEdge_ ? previous->resultEdge_ : previous->previousEdge_;
