@@ -126,8 +126,7 @@ void VyrSubstitution::ReplaceInDomain(VyrDomain* domain, VyrCell* old, const Vyr
 // Links pass over when nothing is left of the old cell, else both have them. What only waits for its removal holds
 // nothing any more.
 void VyrSubstitution::Finish(VyrCell* old, const VyrListPtrVyrCell& by) {
-  bool isGone = true;
-  for (const VyrUse& use : old->GetHolders()) isGone = isGone && use.holder->IsGivenUp();
+  const bool isGone = old->GetHolders().Size() == 0 || VyrIsLeftOver(old);
   if (!isGone) {
     for (VyrCell* const cell : by) VyrCarryLinksToCopy(old, cell, true);
   } else if (by.Size() == 1) {

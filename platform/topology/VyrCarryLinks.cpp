@@ -135,5 +135,15 @@ void VyrCarryLinksToCopy(VyrCell* original, VyrCell* copy, bool guests) {
   for (const VyrLyingLink& link : GetLinks(original)) Add(link, copy, link.support);
   // A tool that cuts many parts has hundreds of quiet guests.
   if (!guests || !original->GetLyingLinks().HasActiveGuests()) return;
-  for (const VyrLyingLink& link : GetLinksOfGuests(original, true)) Add(link, link.cell, copy);
+  for (const VyrLyingLink& link : GetLinksOfGuests(original, true)) {
+    if (!VyrIsLeftOver(link.cell)) Add(link, link.cell, copy);
+  }
+}
+
+bool VyrIsLeftOver(const VyrCell* cell) {
+  if (cell->IsGivenUp()) return true;
+  for (const VyrUse& use : cell->GetHolders()) {
+    if (!use.holder->IsGivenUp()) return false;
+  }
+  return cell->GetHolders().Size() > 0;
 }

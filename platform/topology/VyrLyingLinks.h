@@ -66,6 +66,9 @@ private:
 // In resolutions: how far an edge may get from the edge on which it lies.
 constexpr double kVyrAlongEdge = 2;
 
+// Nothing but cells that wait for their removal holds it, or it waits itself: it will cut nothing any more.
+bool VyrIsLeftOver(const VyrCell* cell);
+
 // The links follow every edit of the model.
 
 // Each piece takes the links of the old cell; what lay on the old cell goes to the piece where it is.

@@ -13,6 +13,7 @@
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
+#include "VyrPLine.h"
 #include "VyrReplay.h"
 #include "VyrReportedCells.h"
 #include "VyrTopExtrapolWireOnShell.h"
@@ -297,15 +298,28 @@ TEST_F(ExtrapolationOnShell, IsTracedAndReplayed) {
 }
 
 TEST_F(ExtrapolationOnShell, SplitsShellsByWiresThatStopShort) {
-  VyrBody* const bend = Keep(MakeBend(*factory_));
-  VyrListPtrVyrBody wires{Keep(MakePolyline(*factory_, {{2, 2, 0}, {6, 2, 0}}))};
-  const std::unique_ptr<VyrTopSplitShellByWires> split(
-      VyrCreateSplitShellByWiresBasicExtrapol(factory_, &data_, &wires, bend));
-  split->Run();
-  VyrBody* const result = Keep(split->GetResult());
-  EXPECT_EQ(FindFaults(result), "");
-  EXPECT_EQ(result->GetNbCells(2), 8);
-  EXPECT_NEAR(MeasureArea(result), 8 * (30 + 2.5 * VyrPI), 1e-6);
+  // On the cylinder it goes on as a helix that runs in five pieces over four faces.
+  VyrSurface* const side = factory_->CreateCylinder(VyrMathAxis(), 5, 1, 1 + Vyr2PI, 0, 20);
+  VyrPLine* const start = factory_->CreatePLine(side, {2, 3}, {3, 3.4});
+  const struct {
+    VyrBody* shell;
+    VyrBody* wire;
+    int faces;
+    double area;
+  } cases[] = {
+      {MakeBend(*factory_), MakePolyline(*factory_, {{2, 2, 0}, {6, 2, 0}}), 8, 8 * (30 + 2.5 * VyrPI)},
+      {MakeSurfaceBody(*factory_, side, 2, 2), MakeWireBody(*factory_, {start}), 9, 200 * VyrPI},
+  };
+  for (const auto& it : cases) {
+    VyrListPtrVyrBody wires{Keep(it.wire)};
+    const std::unique_ptr<VyrTopSplitShellByWires> split(
+        VyrCreateSplitShellByWiresBasicExtrapol(factory_, &data_, &wires, Keep(it.shell)));
+    split->Run();
+    VyrBody* const result = Keep(split->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_EQ(result->GetNbCells(2), it.faces);
+    EXPECT_NEAR(MeasureArea(result), it.area, 1e-4);
+  }
 }
 
 TEST_F(ExtrapolationOnShell, JoinsTheWireWithItsExtensions) {
