@@ -113,7 +113,7 @@ void VyrSweepBasic::Sweep() {
 }
 
 // An edge that closes on one vertex would sweep a face that closes on itself, so a copy of the profile has it in two
-// pieces.
+// pieces. The caller is told of his own cells only.
 void VyrSweepBasic::SplitClosedEdges() {
   VyrListPtrVyrCell edges;
   VyrListPtrVyrEdge closed;
@@ -124,20 +124,30 @@ void VyrSweepBasic::SplitClosedEdges() {
   }
   if (!closed.Size()) return;
   for (VyrEdge* const edge : closed) edge->Touch(profile_);
-  VyrTopData data(GetSoftwareConfiguration(), journal_->GetReport());
+  VyrTopData data(GetSoftwareConfiguration());
   VyrBody* const copy = GetFactory()->CreateBody();
   const std::unique_ptr<VyrSmartBodyDuplicator> copier(copy->CreateSmartDuplicator(profile_, &data));
   profile_ = copy;
   copier->Run();
+  VyrListPtrVyrCell cells;
+  givenProfile_->GetAllCells(cells);
+  for (VyrCell* const cell : cells) given_[static_cast<VyrCell*>(copier->GetImage(cell))] = cell;
   VyrTopologicalOperator splitter(GetFactory(), &data, copy);
   for (VyrEdge* const edge : closed) {
     auto* const image = static_cast<VyrEdge*>(copier->GetImage(edge));
     VyrCrvParam middle;
     middle.SetParam(0.5, image->GetLimits());
     int count = 0;
-    std::free(splitter.SplitEdge(image, middle, count));
+    const std::unique_ptr<VyrEdge*[], decltype(&std::free)> pieces(splitter.SplitEdge(image, middle, count),
+                                                                   &std::free);
+    for (int i = 0; i < count; ++i) given_[pieces[i]] = edge;
   }
   copy->Freeze(this);
+}
+
+VyrCell* VyrSweepBasic::GetGiven(VyrCell* profile) const {
+  const auto found = given_.find(profile);
+  return found == given_.end() ? profile : found->second;
 }
 
 void VyrSweepBasic::Clear() {
@@ -149,8 +159,9 @@ void VyrSweepBasic::Clear() {
   definition_.reset();
   if (center_ != givenCenter_) GetFactory()->Remove(center_, 1, journal_->GetReport());
   center_ = nullptr;
-  if (profile_ != givenProfile_) GetFactory()->Remove(profile_, 1, journal_->GetReport());
+  if (profile_ != givenProfile_) GetFactory()->Remove(profile_);
   profile_ = givenProfile_;
+  given_.clear();
 }
 
 VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed) {
@@ -283,7 +294,7 @@ void VyrSweepBasic::Report() const {
         if (!cell || !cell->IsIn(result_) || (c + p == 0 && !reportsVertices)) continue;
         if (c + p < 2 && cell->GetNbBoundedCells(result_) >= 2) continue;
         if (reported.Insert(cell)) {
-          journal_->AddItem(pair->GetCntSpec()->GetCell(), pair->GetProfSpec()->GetCell(), cell);
+          journal_->AddItem(pair->GetCntSpec()->GetCell(), GetGiven(pair->GetProfSpec()->GetCell()), cell);
         }
       }
     }

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <source_location>
+#include <unordered_map>
 #include <vector>
 
 #include "VyrMathAxis.h"
@@ -99,6 +100,8 @@ private:
   void Sweep();
   void Clear();
   void SplitClosedEdges();
+  // The caller's cell behind one of the profile's.
+  VyrCell* GetGiven(VyrCell* profile) const;
 
   // Topology
   void TopoExtrude();
@@ -130,6 +133,7 @@ private:
   VyrMathAxis axis_;
   std::unique_ptr<VyrSweepJournal> journal_, extrusionJournal_;
   VyrBody *givenProfile_, *givenCenter_, *profile_;
+  std::unordered_map<const VyrCell*, VyrCell*> given_;  // by the cells of a copied profile
   std::unique_ptr<VyrSweepSpec> profileSpec_, centerSpec_;
   std::unique_ptr<VyrSweepBRep> grids_[2][3];  // by the dimensions of center and profile cells
   VyrBody* result_ = nullptr;

@@ -55,7 +55,7 @@ void VyrSweepBasic::GeoExtrude() {
       try {
         GeoExtrude(*pair);
       } catch (const VyrError& error) {
-        failedPairs_.emplace_back(pair->GetCntSpec()->GetCell(), pair->GetProfSpec()->GetCell());
+        failedPairs_.emplace_back(pair->GetCntSpec()->GetCell(), GetGiven(pair->GetProfSpec()->GetCell()));
         if (!first) first = ForCaller(error);
         if (!triesAll_) break;
       }

@@ -355,6 +355,9 @@ void VyrPGMExtruder::MakeEdge(Task& task) {
     edge.result_ = track ? factory_->CreateEdgeCurve({track}) : nullptr;
     return;
   }
+  // The edge runs as its first curve, which the moved faces give where no side face does.
+  edge.isChanged_ = senses.front() == -1;
+  for (short& sense : senses) sense = static_cast<short>(edge.isChanged_ ? -sense : sense);
   edge.result_ = factory_->CreateEdgeCurve(curves, limits.data(), senses.data());
 }
 
@@ -374,14 +377,15 @@ void VyrPGMExtruder::MakeVertex(Task& task) {
     }
     auto* const curve = dynamic_cast<VyrEdgeCurve*>(neighbour->result_);
     if (!curve) continue;
-    // The edge runs as the swept curve does, between the same ends.
+    // The edge runs as the swept curve does or against it, between the same ends.
     const VyrCurve* const swept = neighbour->profile_ ? neighbour->profile_ : neighbour->center_;
     const VyrCrvLimits& limits = neighbour->profile_ ? neighbour->profileLimits_ : neighbour->centerLimits_;
     const VyrMathPoint vertex = neighbour->profile_ ? task.profilePoint : task.centerPlace.point;
     const bool isLow =
         swept->EvalPoint(limits.GetLow()).DistanceTo(vertex) <= swept->EvalPoint(limits.GetHigh()).DistanceTo(vertex);
     const VyrCrvLimits range = curve->GetLimits();
-    points.Append(factory_->CreatePointOnEdgeCurve(curve, curve, isLow ? range.GetLow() : range.GetHigh()));
+    points.Append(factory_->CreatePointOnEdgeCurve(curve, curve,
+                                                   isLow != neighbour->isChanged_ ? range.GetLow() : range.GetHigh()));
     task.result.links_.push_back({neighbour, points[points.Size()]});
   }
   if (points.Size() == 0) points.Append(factory_->CreateCartesianPoint(place));

@@ -1,6 +1,11 @@
+#include <array>
+
 #include "SweepTest.h"
 #include "VyrCartesianPoint.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
+#include "VyrEdgeCurve.h"
+#include "VyrHybAssemble.h"
 
 using Prism = SweepTest;
 
@@ -69,4 +74,26 @@ TEST_F(Prism, PartsOfAProfileShareWhatTheyHaveInCommon) {
   Check({"", nullptr, {12 + 2, 20 + 1, 11}, 2 * 72 + 4 * (18 + 24), 72 * 4}, body);
   EXPECT_EQ(body->GetNbDomains(), 3);
   EXPECT_NEAR(MeasureLength(body->GetDomain(1)), 4, 1e-9);
+}
+
+// A joined edge runs as one of its two faces has it, and across a gap from the other.
+TEST_F(Prism, JoinedSheetsAreSweptWholeInAnyOrder) {
+  VyrBody* const sheets[] = {Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {0, -10, 0}, {10, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {10, -10, 0.002}, {10, 0, 0}, {0, 10, 0}))};
+  for (const std::array<int, 3>& order : {std::array{0, 1, 2}, {2, 1, 0}}) {
+    VyrListPtrVyrBody list;
+    for (const int i : order) list.Append(sheets[i]);
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &list));
+    join->SetTolerance(0.01);
+    join->Run();
+    VyrBody* const body = Run(*MakePrism(Keep(join->GetResult()), 0, 5));
+    EXPECT_NEAR(MeasureVolume(body), 2000, 1);
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
+      VyrCrvParam start, end;
+      edge->GetEndParams(start, end);
+      EXPECT_LT(edge->GetStartVertex()->GetMathPoint().DistanceTo(edge->GetCurve()->EvalPoint(start)), 0.01);
+      EXPECT_LT(edge->GetEndVertex()->GetMathPoint().DistanceTo(edge->GetCurve()->EvalPoint(end)), 0.01);
+    }
+  }
 }

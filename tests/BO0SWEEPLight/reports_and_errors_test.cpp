@@ -46,6 +46,31 @@ TEST_F(Sweep, TheJournalNamesThePairBehindEveryCell) {
   }
 }
 
+// It is swept in two pieces of a copy, of which the caller knows nothing.
+TEST_F(Sweep, TheJournalLeavesAClosedEdgeWhereItStands) {
+  VyrBody* const ring = Keep(MakeArcs(*factory_, VyrMathAxis(), 4, 0, Vyr2PI, 1));
+  auto* const edge = VyrCellsOf<VyrEdge>(ring)[1];
+  ASSERT_EQ(edge->GetStartVertex(), edge->GetEndVertex());
+  VyrKroJournalList journal(level_);
+  const auto sweep = MakePrism(ring, 0, 5);
+  sweep->SetJournal(&journal);
+  VyrBody* const body = Run(*sweep);
+  VyrListPtrVyrKroJournal items;
+  journal.SearchReportsAbout(VyrCell::kTypeId, items);
+  for (VyrKroJournal* const item : items) {
+    VyrListPtrVyrGeometry gone;
+    if (item->GetType() == VyrKroJournal::Deletion) item->GetItem()->GetFirstObjs(gone);
+    EXPECT_FALSE(gone.Locate(edge));
+  }
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+    VyrListPtrVyrKroJournal reports;
+    ASSERT_EQ(journal.SearchReportsAbout(face, reports), 1);
+    VyrListPtrVyrGeometry parents;
+    reports[1]->GetItem()->GetFirstObjs(parents);
+    EXPECT_EQ(parents[2], edge);
+  }
+}
+
 // The path is made from nothing; numbers tell its two ends apart.
 TEST_F(Sweep, TheJournalNumbersThePath) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{4, 0, 0}, {7, 0, 3}}));
