@@ -136,7 +136,7 @@ VyrBody* VyrExtHybOperatorImp::GetInputBody(int) {
 }
 
 int VyrExtHybOperatorImp::RunDelegate(const std::function<std::unique_ptr<VyrTopOperator>(VyrTopData&)>& make,
-                                      bool needsJournal) {
+                                      bool needsJournal, const std::function<void()>& finish) {
   VyrTopOperator* const front = GetTopOperator();
   VyrSoftwareConfiguration* const configuration = front->GetSoftwareConfiguration();
   VyrKroJournalList* journal = front->GetJournal() || needsJournal ? new VyrKroJournalList(configuration) : nullptr;
@@ -153,6 +153,7 @@ int VyrExtHybOperatorImp::RunDelegate(const std::function<std::unique_ptr<VyrTop
   if (!delegate) return 1;
   int code = front->TransferGenericSettingsToDelegateBeforeRun(delegate.get());
   if (code == 0) code = delegate->Run();
+  if (code == 0 && finish) finish();
   return code ? code : front->TransferResultDataFromDelegateAfterRun(delegate.get(), journal);
 }
 

@@ -120,8 +120,10 @@ protected:
   // result cells unless that is done. Older levels finish the result when it is asked for.
   void FinishRun(bool journalIsDone = false);
   // Another operator does the whole run: it gets the front's modes, the front its result with the journal. `make` gets
-  // the data and answers null when there is no such operator. Not 0 when the run gives nothing; it is done in any case.
-  int RunDelegate(const std::function<std::unique_ptr<VyrTopOperator>(VyrTopData&)>& make, bool needsJournal = false);
+  // the data and answers null when there is no such operator; `finish` reads what it has found. Not 0 when the run
+  // gives nothing; it is done in any case.
+  int RunDelegate(const std::function<std::unique_ptr<VyrTopOperator>(VyrTopData&)>& make, bool needsJournal = false,
+                  const std::function<void()>& finish = {});
 
 private:
   enum Switch { kInputDump, kDump, kLongDump, kReportDump, kReportCheck, kExtraChecks, kTime, kNbSwitches };

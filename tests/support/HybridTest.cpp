@@ -1,5 +1,6 @@
 #include "HybridTest.h"
 
+#include <regex>
 #include <sstream>
 
 #include "BodyMeasures.h"
@@ -52,11 +53,12 @@ void HybridTest::CheckJournal(const VyrListPtrVyrBody& inputs, const VyrBody* re
 }
 
 void HybridTest::ExpectSameReplay(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs) {
+  // The result body is another one.
   const auto dump = [](VyrHybOperatorImp& dumped) {
     std::ostringstream text;
     VyrKroOutput out(text);
     dumped.Dump(out);
-    return text.str();
+    return std::regex_replace(text.str(), std::regex(R"(Result = S->GetBodyFromTag\(\d+\))"), "Result");
   };
   const std::string options = dump(op);
   VyrKroStream record, output;

@@ -1,0 +1,157 @@
+#include "VyrHybProjectVxOnShell.h"
+
+#include "VyrBody.h"
+#include "VyrBoxTree.h"
+#include "VyrCellsOf.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybErrors.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrOperatorIds.h"
+#include "VyrPoint.h"
+#include "VyrProjectionPtSur.h"
+#include "VyrQuillonLightFactory.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopLayDownVxOnShell.h"
+#include "VyrVertex.h"
+
+// The faces that can receive something, found by their boxes.
+class VyrHybProjectVxOnShell::Faces {
+public:
+  explicit Faces(const VyrListPtrVyrFace& faces) : faces_(faces) {
+    std::vector<VyrMathBox> boxes(faces.Size());
+    for (int i = 0; i < faces.Size(); ++i) faces_[i + 1]->GetBoundingBox(boxes[i]);
+    tree_ = VyrBoxTree(boxes);
+  }
+
+  VyrListPtrVyrFace Find(const VyrMathPoint& point, const VyrMathDirection* direction, double reach) const {
+    std::vector<int> numbers;
+    tree_.Walk(
+        [&](const VyrMathBox& box) {
+          return box.DistanceTo(point) <= reach && (!direction || box.IsIntersecting(VyrMathLine(point, *direction)));
+        },
+        [&](int number) { numbers.push_back(number); });
+    std::sort(numbers.begin(), numbers.end());
+    VyrListPtrVyrFace found;
+    for (const int number : numbers) found.Append(faces_[number + 1]);
+    return found;
+  }
+
+private:
+  VyrListPtrVyrFace faces_;
+  VyrBoxTree tree_;
+};
+
+VyrHybProjectVxOnShell::VyrHybProjectVxOnShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* vertices,
+                                               VyrBody* support, const VyrMathDirection* direction)
+    : VyrExtHybProject(factory, topData, vertices, support, direction) {
+  SetOperatorId(VyrOperatorId_ProjectVxOnShell.c_str());
+}
+
+const VyrString* VyrHybProjectVxOnShell::GetOperatorId() {
+  return &VyrOperatorId_ProjectVxOnShell;
+}
+
+VyrExtKroReplay* VyrHybProjectVxOnShell::IsRecordable(short& major, short& minor) {
+  major = 1;
+  minor = 2;
+  return new VyrQuillonLightFactory;
+}
+
+int VyrHybProjectVxOnShell::RunOperator() {
+  return RunSteps([this] {
+    if (context_ == POSAGE && IsAtLevel(VyrKroVersionLevel_LayDownVxOnShell_New)) return LayDown();
+    const VyrDomain* present = nullptr;
+    std::unique_ptr<Faces> faces;
+    ProjectDomains(0, 2, [&](VyrDomain* vertices, VyrDomain* shell) {
+      if (KeepLying(vertices, shell)) return;
+      if (present != shell) {
+        faces = std::make_unique<Faces>(GetFaces(shell));
+        present = shell;
+      }
+      for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(vertices)) Project(vertex, *faces);
+    });
+  });
+}
+
+void VyrHybProjectVxOnShell::LayDown() {
+  if (domainToProject_ && domainToProject_->GetDimension() != 0) throw VyrUnexpectedHybInput();
+  if (domainSupport_ && domainSupport_->GetDimension() != 2) throw VyrUnexpectedHybInput();
+  VyrTopData data(GetSoftwareConfiguration(), GetReport());
+  const std::unique_ptr<VyrTopLayDownVxOnShell> op(
+      VyrCreateTopLayDownVxOnShell(GetFactory(), &data, bodyToProject_, support_));
+  op->SetTolerance(GetTolerance());
+  op->SetTargetBody(GetTargetBody());
+  op->SetCoveredFaces(coveredFaces_);
+  op->SetDomainToProject(domainToProject_);
+  op->SetDomainSupport(domainSupport_);
+  op->SetFreezeMode(0);
+  op->Run();
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(GetTargetBody())) {
+    VyrListPtrVyrGeometry origins;
+    GetReport()->FindFirsts(vertex, origins, 1);
+    if (origins.Size() != 2) continue;
+    auto* const source = static_cast<VyrVertex*>(origins[1]);
+    StoreCell(vertex, source, static_cast<VyrCell*>(origins[2]),
+              vertex->GetMathPoint().DistanceTo(source->GetMathPoint()));
+  }
+}
+
+bool VyrHybProjectVxOnShell::KeepLying(VyrDomain* vertices, VyrDomain* shell) {
+  if (IsAtLevel(VyrKroVersionLevel_Project_AllSolutions)) return false;
+  if (coveredFaces_.Size()) {
+    const VyrListPtrVyrVertex all = VyrCellsOf<VyrVertex>(vertices);
+    if (std::none_of(all.begin(), all.end(), [this](VyrVertex* vertex) {
+          return std::any_of(coveredFaces_.begin(), coveredFaces_.end(),
+                             [vertex](VyrFace* face) { return vertex->IsLyingOn(face) != 0; });
+        })) {
+      return false;
+    }
+  } else if (vertices->IsLyingOn(shell) != 2) {
+    return false;
+  }
+  GetTargetBody()->AddDomain(vertices);
+  if (IsAtLevel(VyrKroVersionLevel_Project_Journal_LyingOn3)) {
+    ReportKeepOnDomain(vertices, nullptr);
+  } else {
+    ReportCreationOnDomain(vertices, nullptr);
+  }
+  return true;
+}
+
+void VyrHybProjectVxOnShell::Project(VyrVertex* vertex, const Faces& faces) {
+  std::vector<VyrMathPoint> found;
+  for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach())) {
+    ProjectOnFace(vertex, face, found);
+  }
+}
+
+void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, std::vector<VyrMathPoint>& found) {
+  const std::unique_ptr<VyrProjectionPtSur> feet(VyrCreateProjection(
+      GetFactory(), GetSoftwareConfiguration(), vertex->GetPoint(), face->GetSurface(), direction_.get()));
+  VyrSurLimits limits;
+  face->GetParamLimits(limits);
+  feet->SetLimits(limits);
+  feet->Run();
+  feet->BeginningPoint();
+  while (feet->NextPoint()) {
+    if (feet->GetDistance() > GetReach()) continue;
+    const VyrMathPoint place = feet->GetMathPoint();
+    const auto isThere = [&](const VyrMathPoint& other) { return !GetFactory()->AreDistinct(place, other); };
+    if (std::any_of(found.begin(), found.end(), isThere)) continue;
+    VyrPoint* const point = feet->CreatePoint();
+    VyrVertex* const image = MakeIsolateVertex(GetStockBody(), point);
+    short status = 0;
+    GetTopoOperator()->SplitVertex(GetTargetBody(), face, image, point, &status);
+    if (status == 1) {
+      GetFactory()->Remove(image);
+      continue;
+    }
+    found.push_back(place);
+    StoreAndReport(image, vertex, face, feet->GetDistance());
+  }
+}

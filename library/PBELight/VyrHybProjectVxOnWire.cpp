@@ -1,0 +1,108 @@
+#include "VyrHybProjectVxOnWire.h"
+
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrOperatorIds.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrProjectionPtCrv.h"
+#include "VyrQuillonLightFactory.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+VyrHybProjectVxOnWire::VyrHybProjectVxOnWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* vertices,
+                                             VyrBody* support, const VyrMathDirection* direction)
+    : VyrExtHybProject(factory, topData, vertices, support, direction) {
+  SetOperatorId(VyrOperatorId_ProjectVxOnWire.c_str());
+}
+
+const VyrString* VyrHybProjectVxOnWire::GetOperatorId() {
+  return &VyrOperatorId_ProjectVxOnWire;
+}
+
+VyrExtKroReplay* VyrHybProjectVxOnWire::IsRecordable(short& major, short& minor) {
+  major = 1;
+  minor = 2;
+  return new VyrQuillonLightFactory;
+}
+
+int VyrHybProjectVxOnWire::RunOperator() {
+  return RunSteps([this] {
+    ProjectDomains(0, 1, [this](VyrDomain* vertices, VyrDomain* wire) { ProjectDomain(vertices, wire); });
+    if (IsAtLevel(VyrKroVersionLevel_Projection_VertexOnWireCanReturnEdges)) ReportWireEnds();
+  });
+}
+
+void VyrHybProjectVxOnWire::ProjectDomain(VyrDomain* vertices, VyrDomain* wire) {
+  if (vertices->IsLyingOn(wire) == 2) {
+    GetTargetBody()->AddDomain(vertices);
+    if (IsAtLevel(VyrKroVersionLevel_Project_Journal_LyingOn3)) {
+      ReportKeepOnDomain(vertices, nullptr);
+    } else {
+      ReportCreationOnDomain(vertices, nullptr);
+    }
+    return;
+  }
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(vertices)) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) ProjectOnEdge(vertex, edge);
+  }
+}
+
+void VyrHybProjectVxOnWire::ProjectOnEdge(VyrVertex* vertex, VyrEdge* edge) {
+  if (context_ == POSAGE && PlaceLying(vertex, edge)) return;
+  const std::unique_ptr<VyrProjectionPtCrv> feet(VyrCreateProjection(
+      GetFactory(), GetSoftwareConfiguration(), vertex->GetPoint(), edge->GetCurve(), direction_.get()));
+  feet->SetLimits(edge->GetLimits());
+  feet->Run();
+  feet->BeginningPoint();
+  while (feet->NextPoint()) {
+    if (feet->GetDistance() <= GetReach()) Place(vertex, edge, feet->CreatePoint(), feet->GetDistance());
+  }
+  if (context_ == POSAGE || !IsAtLevel(VyrKroVersionLevel_Projection_VertexOnWireCanReturnEdges)) return;
+  feet->BeginningCurve();
+  while (feet->NextCurve()) {
+    if (feet->GetCurveDistance() > GetReach()) continue;
+    VyrCrvParam start, end;
+    feet->GetCurveParams(1, start, end);
+    const VyrCrvLimits stretch(start, end);
+    VyrEdge* const image = MakeIsolateEdge(GetStockBody(), edge->GetCurve(), &stretch);
+    StoreAndReport(image, vertex, edge, feet->GetCurveDistance());
+  }
+}
+
+bool VyrHybProjectVxOnWire::PlaceLying(VyrVertex* vertex, VyrEdge* edge) {
+  VyrPointOnEdgeCurve* const point = vertex->GetPointOnEdge(edge);
+  if (point) Place(vertex, edge, point, 0);
+  return point;
+}
+
+void VyrHybProjectVxOnWire::Place(VyrVertex* vertex, VyrEdge* edge, VyrPoint* point, double distance) {
+  VyrVertex* const image = MakeIsolateVertex(GetStockBody(), point);
+  short status = 0;
+  GetTopoOperator()->SplitVertex(support_, edge, image, point, &status);
+  if (status == 1) {
+    GetFactory()->Remove(image);
+  } else if (!CheckDuplicateVertices(image)) {
+    StoreAndReport(image, vertex, edge, distance);
+  }
+}
+
+void VyrHybProjectVxOnWire::ReportWireEnds() {
+  for (int i = 1; i <= GetTargetBody()->GetNbDomains(); ++i) {
+    const VyrDomain* const wire = GetTargetBody()->GetDomain(i);
+    if (wire->GetDimension() != 1) continue;
+    const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(wire);
+    VyrVertex* const ends[] = {static_cast<const VyrWire*>(wire)->GetVertex(0),
+                               static_cast<const VyrWire*>(wire)->GetVertex(wire->GetNbCells())};
+    for (const int end : {0, 1}) {
+      VyrListPtrVyrGeometry origins;
+      GetReport()->FindFirsts(edges[end == 0 ? 1 : edges.Size()], origins, 1);
+      GetReport()->ReportCreation(origins, ends[end], new VyrKroJournalInfo(end + 1));
+    }
+  }
+}

@@ -1,0 +1,211 @@
+#include "VyrHybProjectWireOnShell.h"
+
+#include "NewTopoProtectedUtilities.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrFeatureLevel.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybErrors.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrOperatorIds.h"
+#include "VyrQuillonLightFactory.h"
+#include "VyrScratch.h"
+#include "VyrShell.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopJournalTools.h"
+#include "VyrTopLayDownWiresOnShell.h"
+#include "VyrTopProjectWiresOnShell.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+#include "VyrWireSmoothing.h"
+
+VyrHybProjectWireOnShell::VyrHybProjectWireOnShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wires,
+                                                   VyrBody* support, const VyrMathDirection* direction)
+    : VyrExtHybProject(factory, topData, wires, support, direction) {
+  SetOperatorId(VyrOperatorId_ProjectWireOnShell.c_str());
+}
+
+const VyrString* VyrHybProjectWireOnShell::GetDefaultOperatorId() {
+  return &VyrOperatorId_ProjectWireOnShell;
+}
+const VyrString* VyrHybProjectWireOnShell::GetOperatorId() {
+  return GetDefaultOperatorId();
+}
+
+VyrExtKroReplay* VyrHybProjectWireOnShell::IsRecordable(short& major, short& minor) {
+  major = 1;
+  minor = 3;
+  return new VyrQuillonLightFactory;
+}
+
+int VyrHybProjectWireOnShell::SetSimplifyTool(VyrSimplifyParallelTool* tool) {
+  VyrSimplifyParallelTool* kept = nullptr;
+  if (tool) tool->Transfer(kept);
+  if (kept != simplifyTool_.get()) simplifyTool_.reset(kept);
+  return 0;
+}
+
+// ---------------------------------------------------------------------------------------------------- Run
+
+int VyrHybProjectWireOnShell::RunOperator() {
+  return RunSteps([this] {
+    if (domainToProject_ && domainToProject_->GetDimension() != 1) throw VyrUnexpectedHybInput();
+    if (domainSupport_ && domainSupport_->GetDimension() != 2) throw VyrUnexpectedHybInput();
+    if (newSmoothing_) {
+      ProjectSmoothly();
+    } else {
+      Project();
+    }
+    VyrListPtrVyrDomain shells;
+    support_->GetAllDomains(shells, 2, 2);
+    for (VyrDomain* const shell : shells) GetTopoOperator()->RecalculateTouched(shell);
+  });
+}
+
+void VyrHybProjectWireOnShell::Project() {
+  if (!IsAtLevel(VyrKroVersionLevel_Projection_BooleanSoftware)) return ProjectEdgeByEdge();
+  if (context_ == POSAGE) return LayDown();
+  ProjectOnShell();
+}
+
+void VyrHybProjectWireOnShell::SetCommonOptions(VyrTopLayOnShell& op) {
+  op.SetTargetBody(GetTargetBody());
+  op.SetSuppressFlattenDomain(suppressFlattenDomainMode_ != 0);
+  op.SetSimplification(simplificationMode_ == 1);
+  op.SetDomainSupport(domainSupport_);
+  op.SetDomainToProject(domainToProject_);
+  op.SetCoveredFaces(coveredFaces_);
+  op.SetRemoveArtefacts(removeArtefacts_);
+  op.SetWarningMode(GetWarningMode());
+  op.SetFreezeMode(0);  // the end of the run does it
+}
+
+void VyrHybProjectWireOnShell::ProjectOnShell() {
+  VyrTopData data(GetSoftwareConfiguration());
+  const auto create = trapError_ ? &VyrCreateTopProjectWiresOnShellTrapError : &VyrCreateTopProjectWiresOnShell;
+  const std::unique_ptr<VyrTopProjectWiresOnShell> op(
+      create(GetFactory(), &data, direction_.get(), bodyToProject_, support_));
+  SetCommonOptions(*op);
+  if (maxDistance_) op->SetMaxDistanceValue(*maxDistance_);
+  op->SetSmartContext(smartContext_);
+  op->Run();
+  op->GetResult(GetReport());
+  op->GetCorrespondences(resultCells_, referenceCells_, supportCells_, distances_);
+  NewTopoProtectedUtilities::TransferWarning(op.get(), this);
+}
+
+void VyrHybProjectWireOnShell::LayDown() {
+  VyrTopData data(GetSoftwareConfiguration(), GetReport());
+  const std::unique_ptr<VyrTopLayDownWiresOnShell> op(
+      VyrCreateLayDownWiresOnShell(GetFactory(), &data, GetTargetBody(), bodyToProject_, support_));
+  SetCommonOptions(*op);
+  op->SetTolerance(GetTolerance());
+  if (IsOldJournalActive()) op->ActivateOldJournal();
+  op->Run();
+  isCompletelyLaidDown_ = op->IsCompletelyLaidDown();
+  NewTopoProtectedUtilities::TransferWarning(op.get(), this);
+}
+
+// ---------------------------------------------------------------------------------------------------- Smoothing
+
+void VyrHybProjectWireOnShell::ProjectSmoothly() {
+  if (!simplifyTool_) throw VyrUnexpectedHybInput();
+  VyrWireSmoothing smoothing(GetFactory(), GetSoftwareConfiguration(), *simplifyTool_, newSmoothing_, GetTolerance());
+  VyrListPtrVyrDomain wires;
+  if (domainToProject_) {
+    wires.Append(domainToProject_);
+  } else {
+    bodyToProject_->GetAllDomains(wires, 1, 1);
+  }
+  while (smartContext_ && wires.Size() > 1) wires.RemovePosition(wires.Size());
+  {
+    const VyrScratch<VyrBody> cleaned(GetFactory(), GetFactory()->CreateBody());
+    smoothing.CleanInput(wires, support_, cleaned.Get());
+    struct Given {
+      VyrHybProjectWireOnShell& run;
+      VyrBody* body = run.bodyToProject_;
+      VyrDomain* domain = run.domainToProject_;
+      ~Given() { run.bodyToProject_ = body, run.domainToProject_ = domain; }
+    } const given{*this};
+    bodyToProject_ = cleaned.Get();
+    domainToProject_ = nullptr;
+    Project();
+  }
+  smoothing.CleanOutput(GetTargetBody(), outputWireCleaning3DMode_ ? nullptr : support_);
+  UpdateDistanceTab(smoothing);
+  for (VyrKroJournalList* const journal : {smoothing.GetInputJournal(), smoothing.GetOutputJournal()}) {
+    GetReport()->InsertJournal(journal);
+  }
+  GetReport()->Tass();
+}
+
+void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothing) {
+  constexpr int kItselfWithoutOrigin = 5;
+  const VyrListPtrVyrCell results(resultCells_), references(referenceCells_), supports(supportCells_);
+  const VyrRawColldouble distances(distances_);
+  resultCells_.RemoveAll(), referenceCells_.RemoveAll(), supportCells_.RemoveAll(), distances_.RemoveAll();
+
+  VyrListPtrVyrCell cells;
+  GetTargetBody()->GetAllCells(cells, 1);
+  for (int i = 1; i <= GetTargetBody()->GetNbDomains(); ++i) {
+    const VyrDomain* const domain = GetTargetBody()->GetDomain(i);
+    if (domain->GetDimension() == 0) cells.Append(domain->GetCell(1));
+  }
+  for (VyrCell* const cell : cells) {
+    VyrListPtrVyrGeometry origins;
+    smoothing.GetOutputJournal()->FindFirsts(cell, origins, kItselfWithoutOrigin);
+    // Of what came from one edge the farthest solution counts.
+    const int before = resultCells_.Size();
+    for (VyrGeometry* const origin : origins) {
+      for (int i = 1; i <= results.Size(); ++i) {
+        if (results[i] != origin) continue;
+        const int known = referenceCells_.Locate(references[i], before + 1);
+        if (!known) {
+          StoreCell(cell, references[i], supports[i], distances[i]);
+        } else if (distances[i] >= distances_[known]) {
+          supportCells_[known] = supports[i];
+          distances_[known] = distances[i];
+        }
+      }
+    }
+  }
+  const int count = resultCells_.Size();
+  for (int i = 1; i <= count; ++i) {
+    VyrListPtrVyrGeometry origins;
+    smoothing.GetInputJournal()->FindFirsts(referenceCells_[i], origins, kItselfWithoutOrigin);
+    bool isFirst = true;
+    for (VyrGeometry* const origin : origins) {
+      auto* const edge = VyrAs<VyrEdge>(origin);
+      if (edge && isFirst) {
+        referenceCells_[i] = edge;
+      } else if (edge) {
+        StoreCell(resultCells_[i], edge, supportCells_[i], distances_[i]);
+      }
+      isFirst = isFirst && !edge;
+    }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- Result
+
+void VyrHybProjectWireOnShell::RattrapJournal(VyrKroJournalList* journal, VyrBody* result, VyrListPtrVyrBody& inputs) {
+  VyrTopJournalTools tools(journal, result);
+  tools.AddInputBodies(inputs);
+  if (IsOldJournalActive()) tools.ActivateOldJournal();
+  tools.ReplaceOperandes();
+}
+
+VyrBody* VyrHybProjectWireOnShell::GetTheResult(VyrKroJournalList* journal) {
+  static const int kRunsOnce =
+      VyrGetFeatureLevel("SmartProject_HiddenSeamAllowed", VyrKroVersionLevel_SmartProject_HiddenSeamAllowed);
+  const bool hadReport = GetInternalReport() != nullptr;
+  VyrBody* const result = VyrExtHybProject::GetTheResult(journal);
+  if (IsAtLevel(kRunsOnce)) return result;
+  SetRunDone(0);
+  if (hadReport && !GetInternalReport()) {
+    SetInternalReport(VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration())).get());
+  }
+  return result;
+}

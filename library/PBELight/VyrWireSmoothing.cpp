@@ -1,0 +1,179 @@
+#include "VyrWireSmoothing.h"
+
+#include "HybridFactories.h"
+#include "VyrAssocTable.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybProject.h"
+#include "VyrKroContainer.h"
+#include "VyrMathConstants.h"
+#include "VyrScratch.h"
+#include "VyrShell.h"
+#include "VyrSimplifyParallelTool.h"
+#include "VyrTolerance.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+VyrRef<VyrKroJournalList> MakeJournal(VyrSoftwareConfiguration* configuration) {
+  return VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+}
+
+VyrVertex* GetEnd(const VyrDomain* wire, int end) {
+  return static_cast<const VyrWire*>(wire)->GetVertex(end == 0 ? 0 : wire->GetNbCells());
+}
+
+// Cells that lie on the support or belong to it.
+VyrListPtrVyrCell FindCellsToFix(const VyrDomain* wire, VyrBody* support) {
+  VyrListPtrVyrCell cells, fixed;
+  wire->GetAllCells(cells);
+  for (VyrCell* const cell : cells) {
+    if (cell->IsIn(support) || cell->IsLyingOn(support)) fixed.Append(cell);
+  }
+  return fixed;
+}
+
+// Vertices that a closed wire shares with another wire.
+VyrListPtrVyrCell FindVerticesToFix(const VyrListPtrVyrDomain& wires) {
+  VyrAssocTable<int> uses;
+  VyrListPtrVyrCell onClosed, fixed;
+  for (const VyrDomain* const wire : wires) {
+    for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wire)) {
+      if (wire->IsClosed()) onClosed.Append(vertex);
+      if (!wire->IsClosed() && vertex != GetEnd(wire, 0) && vertex != GetEnd(wire, 1)) continue;
+      if (int* const count = uses.Find(vertex)) {
+        ++*count;
+      } else {
+        uses.Insert(vertex, 1);
+      }
+    }
+  }
+  onClosed.RemoveDuplicates();
+  for (VyrCell* const vertex : onClosed) {
+    if (*uses.Find(vertex) > 1) fixed.Append(vertex);
+  }
+  return fixed;
+}
+
+// Fills the body with the faces of the shell on which the wire lies.
+void FindShell(VyrDomain* wire, const VyrBody* support, VyrBody* into) {
+  VyrListPtrVyrDomain shells;
+  support->GetAllDomains(shells, 2, 2);
+  for (VyrDomain* const shell : shells) {
+    if (wire->IsLyingOn(shell) != 2) continue;
+    VyrShell* const same = into->CreateShell();
+    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+      short sense = 1;
+      VyrCell* const face = shell->GetCell(i, &sense);
+      same->AddCell(face, sense);
+    }
+    into->AddDomain(same);
+    return;
+  }
+}
+
+}  // namespace
+
+VyrWireSmoothing::VyrWireSmoothing(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                   VyrSimplifyParallelTool& tool, int mode, double tolerance)
+    : factory_(factory),
+      configuration_(configuration),
+      tool_(tool),
+      tolerance_(tolerance),
+      inputJournal_(MakeJournal(configuration)),
+      outputJournal_(MakeJournal(configuration)) {
+  if (mode == 1 || mode == 2) angle_ = VyrGetKroInternalTol(factory)->GetSharpnessAngle() * VyrRadianToDegree;
+  constexpr double kCurvatureRatios[] = {0.55, 0.001};
+  if (mode == 2) std::copy_n(kCurvatureRatios, 2, curvatureRatios_);
+}
+
+void VyrWireSmoothing::CleanInput(const VyrListPtrVyrDomain& wires, VyrBody* support, VyrBody* into) {
+  const double resolution = factory_->GetResolution();
+  const double tolerance = std::max(tolerance_ - resolution, resolution);
+  for (VyrDomain* const wire : wires) {
+    VyrListPtrVyrCell fixed = FindCellsToFix(wire, support);
+    VyrBody* const cleaned = Clean(wire, nullptr, fixed, tolerance, inputDeformation_, *inputJournal_);
+    into->AddDomain(cleaned ? cleaned->GetDomain(1) : wire);
+    if (cleaned) factory_->Remove(cleaned);
+  }
+}
+
+void VyrWireSmoothing::CleanOutput(VyrBody* body, VyrBody* support) {
+  const double tolerance = std::max(tolerance_ - inputDeformation_, factory_->GetResolution());
+  VyrListPtrVyrDomain wires;
+  body->GetAllDomains(wires, 1, 1);
+  const VyrListPtrVyrCell shared = FindVerticesToFix(wires);
+  VyrAssocTable<VyrVertex*> images;
+  for (VyrDomain* const wire : wires) {
+    VyrListPtrVyrCell fixed;
+    for (VyrCell* const vertex : shared) {
+      if (vertex->IsIn(wire)) fixed.Append(vertex);
+    }
+    const VyrScratch<VyrBody> shell(factory_, support ? factory_->CreateBody() : nullptr);
+    if (support) FindShell(wire, support, shell.Get());
+    VyrBody* const cleaned = Clean(wire, shell.Get(), fixed, tolerance, outputDeformation_, *outputJournal_);
+    VyrDomain* const image = cleaned ? cleaned->GetDomain(1) : wire;
+    // Wires that met still do.
+    for (const int end : {0, 1}) {
+      VyrVertex *const before = GetEnd(wire, end), *const after = GetEnd(image, end);
+      VyrVertex** const known = images.Find(before);
+      if (!known) {
+        images.Insert(before, after);
+      } else if (*known != after && !factory_->AreDistinct((*known)->GetMathPoint(), after->GetMathPoint())) {
+        VyrTopData data(configuration_, outputJournal_.get());
+        VyrTopologicalOperator(factory_, &data).MergeVertices(*known, after);
+      }
+    }
+    if (!cleaned) continue;
+    body->AddDomain(image);
+    body->RemoveDomain(wire, 1);
+    factory_->Remove(cleaned);
+  }
+}
+
+VyrBody* VyrWireSmoothing::Clean(VyrDomain* wire, VyrBody* support, VyrListPtrVyrCell& fixed, double tolerance,
+                                 double& deformation, VyrKroJournalList& journal) {
+  const VyrScratch<VyrBody> own(factory_, factory_->CreateBody());
+  own.Get()->AddDomain(wire);
+  const auto told = MakeJournal(configuration_);
+  tool_.SetReport(told.get());
+  double moved = 0;
+  VyrBody* cleaned = tool_.Simplify(own.Get(), support, &fixed, tolerance, angle_, curvatureRatios_, moved);
+  VyrKroJournalList* report = told.get();
+  tool_.GetReport(report);
+  tool_.SetReport(nullptr);
+  if (!cleaned || cleaned == own.Get()) return nullptr;
+  if (moved > tolerance || cleaned->GetNbDomains() != 1) {
+    factory_->Remove(cleaned);
+    return nullptr;
+  }
+  const VyrRef<VyrKroJournalList> kept(report);
+  if (support && cleaned->IsLyingOn(support) != 2) cleaned = LayDown(cleaned, support, *report);
+  if (!cleaned) return nullptr;
+  for (const int end : {0, 1}) {
+    VyrVertex* const vertex = GetEnd(cleaned->GetDomain(1), end);
+    VyrListPtrVyrGeometry origins;
+    report->FindFirsts(vertex, origins, 1);
+    if (!origins.Size() && !vertex->IsIn(wire)) report->ReportModification({GetEnd(wire, end)}, {vertex});
+  }
+  deformation = std::max(deformation, moved);
+  journal.InsertJournal(report);
+  return cleaned;
+}
+
+VyrBody* VyrWireSmoothing::LayDown(VyrBody* wire, VyrBody* shell, VyrKroJournalList& journal) {
+  const VyrScratch<VyrBody> free(factory_, wire);
+  VyrTopData data(configuration_, &journal);
+  const std::unique_ptr<VyrHybProject> op(VyrCreateTopPoseSur(factory_, &data, wire, shell));
+  op->SetFreezeMode(0);
+  op->SetTolerance(tolerance_);
+  op->Run();
+  VyrBody* const laid = op->GetResult();
+  if (laid && op->IsCompletelyLaidDown() && laid->GetNbDomains() == 1) return laid;
+  if (laid) factory_->Remove(laid);
+  return nullptr;
+}

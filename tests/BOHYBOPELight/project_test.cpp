@@ -1,0 +1,296 @@
+#include <optional>
+
+#include "BodyMeasures.h"
+#include "HybridFactories.h"
+#include "HybridTest.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrExtHybProject.h"
+#include "VyrHybProject.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrMathConstants.h"
+
+namespace {
+
+constexpr double kPi = VyrPI;
+const VyrMathAxis kAxis;
+const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+VyrMathAxis AxisAt(const VyrMathPoint& origin, const VyrMathVector& x, const VyrMathVector& y) {
+  return VyrMathAxis(origin, x, y, x ^ y);
+}
+
+class Projections : public HybridTest {
+protected:
+  using Options = std::function<void(VyrHybProject&)>;
+  std::unique_ptr<VyrHybProject> Make(VyrBody* body, VyrBody* support, std::optional<VyrMathDirection> direction = {}) {
+    return std::unique_ptr<VyrHybProject>(
+        VyrCreateTopProject(factory_, NewData(), body, support, direction ? &*direction : nullptr));
+  }
+  static VyrExtHybProject& ExtensionOf(VyrHybProject& op) {
+    return static_cast<VyrExtHybProject&>(*op.GetExtensible());
+  }
+  VyrBody* Project(VyrBody* body, VyrBody* support, std::optional<VyrMathDirection> direction = {},
+                   const Options& setOptions = {}) {
+    const std::unique_ptr<VyrHybProject> op = Make(body, support, direction);
+    if (setOptions) setOptions(*op);
+    return Run(*op, {body, support});
+  }
+};
+
+struct Case {
+  const char* name;
+  std::function<VyrBody*(VyrGeoFactory&)> body, support;
+  std::optional<VyrMathDirection> direction;
+  std::vector<double> lengths;          // of the domains, rising; 0 for a point
+  std::optional<double> distance = {};  // of the nearest domain
+};
+
+const auto kSheet = [](VyrGeoFactory& f) { return MakeSheet(f, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}); };
+const auto kHoled = [](VyrGeoFactory& f) { return MakeHoledSheet(f, 10, 10, 2); };
+const auto kBox = [](VyrGeoFactory& f) { return MakeBox(f, {0, 0, 0}, 10, 10, 10); };
+const auto kCylinder = [](VyrGeoFactory& f) { return MakeCylinder(f, AxisAt({0, 0, -10}, kX, kY), 3, 20); };
+const auto kSphere = [](VyrGeoFactory& f) { return MakeSphere(f, kAxis, 5); };
+const VyrMathDirection kDown(0, 0, -1);
+
+auto Line(VyrMathPoint a, VyrMathPoint b) {
+  return [a, b](VyrGeoFactory& f) { return MakePolyline(f, {a, b}); };
+}
+auto Circle(VyrMathPoint centre, double radius) {
+  return [centre, radius](VyrGeoFactory& f) { return MakeArcs(f, AxisAt(centre, kX, kY), radius, 0, 2 * kPi); };
+}
+auto Point(VyrMathPoint at) {
+  return [at](VyrGeoFactory& f) { return MakePointBody(f, at); };
+}
+
+TEST_F(Projections, HaveTheLengthsOfClosedForms) {
+  const Case cases[] = {
+      {"line above a sheet", Line({1, 1, 5}, {9, 1, 8}), kSheet, kDown, {8}, 8},
+      {"line that reaches past a sheet", Line({-5, 1, 5}, {5, 1, 5}), kSheet, {}, {5}, 5},
+      {"line beside a sheet", Line({-5, 1, 5}, {-1, 1, 5}), kSheet, {}, {}},
+      {"line across a hole", Line({-5, 5, 5}, {15, 5, 5}), kHoled, kDown, {3, 3}, 5},
+      {"line through a box", Line({2, 2, 20}, {8, 2, 20}), kBox, kDown, {6, 6}, 10},
+      {"line over a bend", Line({2, 4, 20}, {20, 4, 20}), MakeBend, kDown, {10, 8 + 2.5 * kPi}, 5},
+      {"line that shrinks to a point", Line({1, 1, 5}, {1, 1, 8}), kSheet, kDown, {0}},
+      {"circle round a cylinder", Circle({0, 0, 0}, 6), kCylinder, {}, {6 * kPi, 6 * kPi}, 3},
+      {"circle above a sphere", Circle({0, 0, 8}, 6), kSphere, {}, {6 * kPi, 6 * kPi}, 5},
+      {"circle onto a sphere from above", Circle({0, 0, 8}, 3), kSphere, kDown, {6 * kPi, 6 * kPi}, 4},
+      {"point above a sheet", Point({1, 1, 5}), kSheet, {}, {0}, 5},
+      {"point above a border", Point({0, 1, 5}), kSheet, kDown, {0}, 5},
+      {"point beside a sheet", Point({-1, 1, 5}), kSheet, {}, {}},
+      {"point above a hole", Point({5, 5, 5}), kHoled, {}, {}},
+      {"point through a box", Point({2, 2, 20}), kBox, kDown, {0, 0}, 10},
+      {"point above an edge of a bend", Point({10, 4, 20}), MakeBend, kDown, {0, 0}, 5},
+      {"point aslant", Point({1, 1, 5}), kSheet, VyrMathDirection(1, 0, -1), {0}, 5 * std::sqrt(2)},
+      {"point outside a sphere", Point({0, 3, 9}), kSphere, {}, {0, 0}, std::sqrt(90) - 5},
+      {"point beside a line", Point({1, 1, 5}), Line({0, 0, 0}, {10, 0, 0}), {}, {0}, std::sqrt(26)},
+      {"point past a line", Point({-1, 1, 5}), Line({0, 0, 0}, {10, 0, 0}), {}, {}},
+      {"point in the middle of a circle", Point({0, 0, 4}), Circle({0, 0, 0}, 2), {}, {4 * kPi}, std::sqrt(20)},
+  };
+  for (const Case& it : cases) {
+    for (const bool onlyNearest : {false, true}) {
+      SCOPED_TRACE(std::string(it.name) + (onlyNearest ? ", nearest" : ""));
+      VyrBody *const body = Keep(it.body(*factory_)), *const support = Keep(it.support(*factory_));
+      if (onlyNearest && body->GetDimension() == 0) continue;
+      const std::unique_ptr<VyrHybProject> op = Make(body, support, it.direction);
+      ExtensionOf(*op).SetSmartContext(onlyNearest);
+      const VyrBody* const result = Run(*op, {body, support});
+      std::vector<double> lengths;
+      double distance = VyrMathInfinite;
+      for (int i = 1; result && i <= result->GetNbDomains(); ++i) {
+        lengths.push_back(MeasureLength(result->GetDomain(i)));
+        distance = std::min(distance, op->GetDistance(result->GetDomain(i)));
+      }
+      std::sort(lengths.begin(), lengths.end());
+      const std::size_t count = onlyNearest ? std::min<std::size_t>(it.lengths.size(), 1) : it.lengths.size();
+      ASSERT_EQ(lengths.size(), count);
+      if (it.distance) {
+        EXPECT_NEAR(distance, *it.distance, 1e-3);
+      }
+      if (onlyNearest) continue;
+      for (std::size_t i = 0; i < count; ++i) EXPECT_NEAR(lengths[i], it.lengths[i], 1e-3);
+    }
+  }
+}
+
+// A ramp of 1,000 faces. Each edge of the image comes from the line and from the face on which it lies.
+TEST_F(Projections, OfALineOverAThousandFacesArriveWhole) {
+  std::vector<VyrMathPoint> profile;
+  double length = 0;
+  for (int i = 0; i <= 1000; ++i) {
+    profile.push_back({double(i), 0, 10 * std::sin(i / 50.0)});
+    if (i > 0) length += profile[i].DistanceTo(profile[i - 1]);
+  }
+  VyrBody* const strip = Keep(MakeStrip(*factory_, profile));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-5, 4, 50}, {1005, 4, 50}}));
+  const VyrBody* const result = Project(line, strip, kDown);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), length, 1e-3);
+  VyrListPtrVyrCell faces;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
+    VyrListPtrVyrGeometry origins;
+    journal_->FindFirsts(edge, origins, 1);
+    ASSERT_EQ(origins.Size(), 2);
+    EXPECT_EQ(origins[1], VyrCellsOf<VyrEdge>(line)[1]);
+    edge->GetLyingOnCells(strip, faces);
+    EXPECT_EQ(origins[2], faces[faces.Size()]);
+  }
+  faces.RemoveDuplicates();
+  EXPECT_EQ(faces.Size(), 1000);
+}
+
+TEST_F(Projections, AreSmoothWhereTheShellIs) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{2, 1, 20}, {14, 7, 20}}));
+  const VyrBody* const result = Project(wire, bend, kDown);
+  ASSERT_TRUE(result);
+  int smooth = 0, sharp = 0;
+  for (int i = 1; i <= result->GetNbDomains(); ++i) {
+    const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(result->GetDomain(i));
+    for (int k = 2; k <= edges.Size(); ++k) {
+      VyrVertex* const vertex = edges[k]->GetStartVertex();
+      (vertex->GetContinuity(edges[k - 1], edges[k]) == 2 ? smooth : sharp) += 1;
+    }
+  }
+  EXPECT_EQ(smooth, 1);
+  EXPECT_EQ(sharp, 0);
+}
+
+// What each option leaves of two lines over a box with two lids above it.
+TEST_F(Projections, ObeyTheirOptions) {
+  VyrBody* const support = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  for (const double z : {12, 15}) {
+    VyrBody* const lid = Keep(MakeSheet(*factory_, {0, 0, z}, {10, 0, 0}, {0, 10, 0}));
+    support->AddDomain(lid->GetDomain(1));
+  }
+  VyrBody* const lines = Keep(MakePolyline(*factory_, {{1, 2, 20}, {9, 2, 20}}));
+  lines->AddDomain(Keep(MakePolyline(*factory_, {{1, 7, 20}, {4, 7, 20}}))->GetDomain(1));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {5, 5, 20}));
+  const VyrListPtrVyrFace lower{CellAt<VyrFace>(support, {5, 5, 12})};
+
+  const struct {
+    const char* name;
+    Options set;
+    double length;
+    int points;
+  } cases[] = {
+      {"none", {}, 44, 4},
+      {"distance", [](VyrHybProject& op) { op.SetMaxDistanceValue(8.5); }, 22, 2},
+      {"distance exactly reached", [](VyrHybProject& op) { op.SetMaxDistanceValue(5); }, 11, 1},
+      {"support", [&](VyrHybProject& op) { op.SetDomainSupport(support->GetDomain(2)); }, 11, 1},
+      {"faces", [&](VyrHybProject& op) { op.SetCoveredFaces(lower); }, 11, 1},
+      {"nearest", [](VyrHybProject& op) { ExtensionOf(op).SetSmartContext(1); }, 11, 4},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const VyrBody *const wires = Project(lines, support, kDown, it.set), *const points =
+                                                                             Project(point, support, kDown, it.set);
+    ASSERT_TRUE(wires && points);
+    EXPECT_NEAR(MeasureLength(wires), it.length, 1e-6);
+    EXPECT_EQ(points->GetNbDomains(), it.points);
+  }
+  const auto second = [&](VyrHybProject& op) { op.SetDomainToProject(lines->GetDomain(2)); };
+  EXPECT_NEAR(MeasureLength(Project(lines, support, kDown, second)), 12, 1e-6);
+
+  // What goes on within a face becomes one edge, and a line that shrinks to a point may be left out.
+  VyrBody* const floor = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 2, 20}, {5, 2, 20}, {7, 2, 20}, {19, 2, 20}}));
+  EXPECT_EQ(Project(line, floor, kDown)->GetNbCells(1), 4);
+  EXPECT_EQ(Project(line, floor, kDown, [](auto& op) { op.SetSimplificationMode(1); })->GetNbCells(1), 2);
+  VyrBody* const upright = Keep(MakePolyline(*factory_, {{1, 2, 20}, {1, 2, 30}}));
+  EXPECT_TRUE(Project(upright, floor, kDown));
+  EXPECT_FALSE(Project(upright, floor, kDown, [](auto& op) { op.SetSuppressFlattenDomainMode(-1); }));
+}
+
+TEST_F(Projections, AreTheSameForOlderModels) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{14, 7, 20}, {2, 1, 20}}));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const ring = Keep(MakePolyline(*factory_, {{2, 2, 5}, {8, 2, 5}, {8, 8, 5}, {2, 8, 5}}, true));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {2, 2, 20}));
+  const double length = MeasureLength(Project(line, bend, kDown));
+  for (const short level : {short{7000}, VyrKroVersionLevel_Projection_BooleanSoftware,
+                            VyrKroVersionLevel_Project_Journal_LyingOn2, VyrNewestKroLevel}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    const VyrBody* result = Project(line, bend, kDown);
+    EXPECT_NEAR(MeasureLength(result), length, 1e-3);
+    for (int i = 1; i <= result->GetNbDomains(); ++i) {
+      VyrVertex *start, *end;
+      result->GetDomain(i)->GetExtremities(start, end);
+      EXPECT_GT(start->GetMathPoint().GetX(), end->GetMathPoint().GetX()) << "runs against the line";
+    }
+    result = Project(ring, sheet);
+    ASSERT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_LT(static_cast<VyrWire*>(result->GetDomain(1))->GetVertex(0)->GetMathPoint().DistanceTo({2, 2, 0}), 1e-6);
+    EXPECT_EQ(Project(point, bend, kDown)->GetNbDomains(), 1);
+  }
+}
+
+TEST_F(Projections, RunTheSameFromTheirRecords) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 2, 20}, {9, 2, 20}}));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {5, 5, 20}));
+  for (VyrBody* const support : {box, line}) {
+    for (VyrBody* const body : {line, point}) {
+      if (body == support) continue;
+      const std::unique_ptr<VyrHybProject> op =
+          Make(body, support, support == box ? std::optional(kDown) : std::nullopt);
+      op->SetTolerance(0.01);
+      op->SetMaxDistanceValue(15);
+      op->SetDomainToProject(body->GetDomain(1));
+      if (body == line) ExtensionOf(*op).SetSmartContext(1);
+      if (support == box) op->SetCoveredFaces({CellAt<VyrFace>(box, {5, 5, 10})});
+      ExpectSameReplay(*op, {body, support});
+    }
+  }
+}
+
+TEST_F(Projections, OfPolyhedralBodies) {
+  VyrBody* const floor = Keep(MakeGridShell(*factory_, 3));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 2, 20}, {29, 2, 20}}));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {5, 5, 20}));
+  for (VyrBody* const body : {line, point}) {
+    body->MarkPolyhedral();
+    const std::unique_ptr<VyrHybProject> op = Make(body, floor, kDown);
+    const VyrBody* const result = Run(*op, {body, floor});
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->IsPolyhedral());
+    EXPECT_NEAR(MeasureLength(result), MeasureLength(body), 1e-6);
+    EXPECT_NEAR(op->GetDistance(result->GetDomain(1)), 20, 1e-6);
+  }
+}
+
+TEST_F(Projections, RefuseWhatDoesNotFit) {
+  constexpr char kUnexpected[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+  constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 20}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 2, 20}, {9, 2, 20}}));
+  VyrBody* const other = Keep(MakePolyline(*factory_, {{1, 2, 20}, {9, 2, 20}}));
+  const auto make = [&](VyrBody* body, VyrBody* support) { return [=, this] { Make(body, support); }; };
+  EXPECT_EQ(GetErrorOf(make(line, line)), kUnexpected);
+  EXPECT_EQ(GetErrorOf(make(line, other)), kUnexpected);
+  EXPECT_EQ(GetErrorOf(make(sheet, box)), kUnexpected);
+  EXPECT_FALSE(Make(nullptr, box));
+
+  const std::unique_ptr<VyrHybProject> op = Make(line, box);
+  EXPECT_EQ(GetErrorOf([&] { op->GetMaxDistanceValue(); }), kTooLate);
+  EXPECT_EQ(GetErrorOf([&] { op->SetCoveredFaces({}); }), kUnexpected);
+  EXPECT_EQ(GetErrorOf([&] { op->SetCoveredFaces({VyrCellsOf<VyrFace>(sheet)[1]}); }),
+            "TopOpInHybOpCoveredFaceNotInSupport");
+  EXPECT_EQ(GetErrorOf([&] { ExtensionOf(*op).SetSmartContext(3); }), kTooLate);
+  op->SetMaxDistanceValue(0);
+  EXPECT_EQ(op->GetMaxDistanceValue(), factory_->GetResolution());
+  EXPECT_EQ(GetErrorOf([&] { op->SetMaxDistanceValue(5); }), kTooLate);
+  op->SetDomainToProject(sheet->GetDomain(1));
+  EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kUnexpected);
+  op->SetDomainToProject(nullptr);
+  EXPECT_FALSE(Run(*op, {line, box}));
+  EXPECT_EQ(GetErrorOf([&] { op->SetContext(POSAGE); }), kTooLate);
+  EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kTooLate);
+}
+
+}  // namespace
