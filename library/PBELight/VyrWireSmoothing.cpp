@@ -124,8 +124,8 @@ void VyrWireSmoothing::CleanOutput(VyrBody* body, VyrBody* support) {
       if (!known) {
         images.Insert(before, after);
       } else if (*known != after && !factory_->AreDistinct((*known)->GetMathPoint(), after->GetMathPoint())) {
-        VyrTopData data(configuration_, outputJournal_.get());
-        VyrTopologicalOperator(factory_, &data).MergeVertices(*known, after);
+        if (*known == before) outputJournal_->ForgetObjects({before});  // it has not changed
+        VyrTopologicalOperator(factory_, nullptr).MergeVertices(*known, after);
       }
     }
     if (!cleaned) continue;
@@ -152,14 +152,14 @@ VyrBody* VyrWireSmoothing::Clean(VyrDomain* wire, VyrBody* support, VyrListPtrVy
     return nullptr;
   }
   const VyrRef<VyrKroJournalList> kept(report);
-  if (support && cleaned->IsLyingOn(support) != 2) cleaned = LayDown(cleaned, support, *report);
-  if (!cleaned) return nullptr;
   for (const int end : {0, 1}) {
     VyrVertex* const vertex = GetEnd(cleaned->GetDomain(1), end);
     VyrListPtrVyrGeometry origins;
     report->FindFirsts(vertex, origins, 1);
     if (!origins.Size() && !vertex->IsIn(wire)) report->ReportModification({GetEnd(wire, end)}, {vertex});
   }
+  if (support && cleaned->IsLyingOn(support) != 2) cleaned = LayDown(cleaned, support, *report);
+  if (!cleaned) return nullptr;
   deformation = std::max(deformation, moved);
   journal.InsertJournal(report);
   return cleaned;
@@ -173,6 +173,7 @@ VyrBody* VyrWireSmoothing::LayDown(VyrBody* wire, VyrBody* shell, VyrKroJournalL
   op->SetTolerance(tolerance_);
   op->Run();
   VyrBody* const laid = op->GetResult();
+  journal.ForgetObjects({wire, shell, laid});
   if (laid && op->IsCompletelyLaidDown() && laid->GetNbDomains() == 1) return laid;
   if (laid) factory_->Remove(laid);
   return nullptr;

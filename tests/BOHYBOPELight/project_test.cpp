@@ -9,6 +9,9 @@
 #include "VyrHybProject.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrSimplifyParallelTool.h"
+#include "VyrSimplifyToolSetters.h"
 
 namespace {
 
@@ -291,6 +294,118 @@ TEST_F(Projections, RefuseWhatDoesNotFit) {
   EXPECT_FALSE(Run(*op, {line, box}));
   EXPECT_EQ(GetErrorOf([&] { op->SetContext(POSAGE); }), kTooLate);
   EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kTooLate);
+}
+
+TEST_F(Projections, LayDownWhatLiesWithinTheTolerance) {
+  const auto polyline = [](std::vector<VyrMathPoint> points) {
+    return [=](VyrGeoFactory& f) { return MakePolyline(f, points); };
+  };
+  const struct {
+    const char* name;
+    std::function<VyrBody*(VyrGeoFactory&)> body, support;
+    std::vector<double> lengths;
+    bool isWhole;
+  } cases[] = {
+      {"along an edge", Line({2, 0, 10.05}, {8, 0, 10.05}), kBox, {6}, true},
+      {"over a sharp edge", polyline({{5, 5, 10.05}, {5, -0.05, 10.05}, {5, -0.05, 5}}), kBox, {10}, true},
+      {"over a corner", polyline({{5, 5, 10}, {0, 0, 10}, {0, 5, 5}}), kBox, {10 * std::sqrt(2)}, true},
+      {"round a bend", polyline({{5, 4, 0}, {10, 4, 0}}), MakeBend, {5}, true},
+      {"round a cylinder", Circle({0, 0, 1}, 3.05), kCylinder, {6 * kPi}, true},
+      {"past the border", Line({5, 5, 0}, {20, 5, 0}), kSheet, {5}, false},
+      {"across a hole", Line({1, 5, 0.05}, {9, 5, 0.05}), kHoled, {2, 2}, false},
+      {"through a sheet", Line({1, 5, -5}, {9, 5, 5}), kSheet, {}, false},
+      {"too far away", Line({1, 5, 0.2}, {9, 5, 0.2}), kSheet, {}, false},
+      {"point on a face", Point({1, 5, 0.05}), kSheet, {0}, false},
+      {"point too far away", Point({1, 5, 0.2}), kSheet, {}, false},
+      {"point on a line", Point({1, 0, 0.05}), Line({0, 0, 0}, {5, 0, 0}), {0}, false},
+      {"point beside a line", Point({1, 0, 0.2}), Line({0, 0, 0}, {5, 0, 0}), {}, false},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody *const body = Keep(it.body(*factory_)), *const support = Keep(it.support(*factory_));
+    const std::unique_ptr<VyrHybProject> op(VyrCreateTopPoseSur(factory_, NewData(), body, support));
+    op->SetTolerance(0.1);
+    VyrBody* const result = Run(*op, {body, support});
+    std::vector<double> lengths;
+    for (int i = 1; result && i <= result->GetNbDomains(); ++i) lengths.push_back(MeasureLength(result->GetDomain(i)));
+    ASSERT_EQ(lengths.size(), it.lengths.size());
+    for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], it.lengths[i], 0.11);
+    EXPECT_EQ(op->IsCompletelyLaidDown(), it.isWhole);
+    if (result) {
+      EXPECT_EQ(result->IsLyingOn(support), 2);
+    }
+  }
+}
+
+// Draws a straight line from end to end, or from one fixed cell to the next.
+class Straightener : public VyrSimplifyParallelTool {
+public:
+  using VyrSimplifyParallelTool::VyrSimplifyParallelTool;
+
+  int RunOperator() override { return 1; }
+  VyrBody* Simplify(VyrBody* wire, VyrBody*, VyrListPtrVyrCell* fixed, double, double, const double*,
+                    double& deformation, VyrListPtrVyrEdge*, VyrListPtrVyrVertex*, VyrListPtrVyrVertex*) override {
+    const auto* const old = static_cast<const VyrWire*>(wire->GetDomain(1));
+    std::vector<VyrMathPoint> points;
+    std::vector<VyrListPtrVyrGeometry> replaced;
+    for (int i = 0; i <= old->GetNbCells(); ++i) {
+      VyrVertex* const vertex = old->GetVertex(i);
+      if (i == 0 || i == old->GetNbCells() || fixed->Locate(vertex)) {
+        points.push_back(vertex->GetMathPoint());
+        replaced.emplace_back();
+      }
+      if (i < old->GetNbCells()) replaced.back().Append(old->GetCell(i + 1));
+    }
+    for (int i = 0, at = 0; i <= old->GetNbCells(); ++i) {
+      const VyrMathPoint place = old->GetVertex(i)->GetMathPoint();
+      if (place == points[at + 1] && at + 2 < int(points.size())) ++at;
+      deformation = std::max(deformation, VyrMathLine(points[at], points[at + 1]).DistanceTo(place));
+    }
+    VyrBody* const made = MakePolyline(*wire->GetFactory(), points);
+    for (int i = 1; i <= made->GetNbCells(1); ++i) {
+      journal_->ReportModification(replaced[i - 1], {made->GetDomain(1)->GetCell(i)});
+    }
+    return made;
+  }
+  void SetReport(VyrKroJournalList* journal) override { journal_ = journal; }
+  void Transfer(VyrSimplifyParallelTool*& kept) override { kept = new Straightener(GetFactory(), GetTopData()); }
+  void GetReport(VyrKroJournalList*& journal) override { journal = journal_; }
+
+private:
+  VyrKroJournalList* journal_ = nullptr;
+};
+
+// A zigzag of three edges becomes straight where the tolerance allows it, before it is projected or after.
+TEST_F(Projections, SmoothTheirWires) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, -10}, 10, 10, 10));
+  VyrBody* const zigzag = Keep(MakePolyline(*factory_, {{1, 5, 5}, {4, 5.2, 5}, {6, 4.8, 5}, {9, 5, 5}}));
+  zigzag->AddDomain(Keep(MakePolyline(*factory_, {{9, 5, 5}, {8, 8, 5}}))->GetDomain(1));
+  Straightener tool(factory_, &data_);
+  for (VyrBody* const support : {sheet, box}) {
+    for (const int cleanIn3D : {0, 1}) {
+      for (const double tolerance : {0.1, 0.3}) {
+        const std::unique_ptr<VyrHybProject> op = Make(zigzag, support, kDown);
+        SetSimplifyTool(op.get(), &tool);
+        SetSimplifyToolParameters(op.get(), tolerance, 1, cleanIn3D);
+        op->SetMaxDistanceValue(6);
+        const VyrBody* const result = Run(*op, {zigzag, support});
+        ASSERT_TRUE(result);
+        ASSERT_EQ(result->GetNbDomains(), 2);
+        EXPECT_EQ(result->GetNbCells(1), tolerance < 0.2 ? 4 : 2);
+        EXPECT_EQ(result->GetNbCells(0), tolerance < 0.2 ? 5 : 3);
+        EXPECT_NEAR(op->GetDistance(result->GetDomain(1)), 5, 1e-6);
+        VyrListPtrVyrGeometry origins;
+        journal_->FindFirsts(result->GetDomain(1)->GetCell(1), origins, 1);
+        for (int i = 1; i <= (tolerance < 0.2 ? 1 : 3); ++i) {
+          EXPECT_TRUE(origins.Locate(zigzag->GetDomain(1)->GetCell(i)));
+        }
+      }
+    }
+  }
+  const std::unique_ptr<VyrHybProject> op = Make(zigzag, sheet);
+  op->SetNewSmoothing(1);
+  EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550") << "there is no tool";
 }
 
 }  // namespace
