@@ -1,0 +1,65 @@
+// Projects a line and a point on shells of n by n wavy faces. The line crosses about n faces, the point falls on one:
+// the time must follow that, not the number of faces.
+#include <benchmark/benchmark.h>
+
+#include <memory>
+
+#include "HybridFactories.h"
+#include "SurfaceSamples.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybProject.h"
+#include "VyrKroContainer.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathDirection.h"
+#include "VyrNurbsSurface.h"
+#include "VyrTopData.h"
+
+namespace {
+
+VyrBody* Project(VyrGeoFactory* factory, VyrBody* body, VyrBody* shell) {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+  VyrTopData data(nullptr, journal.get());
+  VyrMathDirection down(0, 0, -1);
+  const std::unique_ptr<VyrHybProject> op(VyrCreateTopProject(factory, &data, body, shell, &down));
+  op->Run();
+  return op->GetResult();
+}
+
+void Measure(benchmark::State& state, VyrBody* (*makeBody)(VyrGeoFactory&)) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int n = static_cast<int>(state.range(0));
+  VyrBody* const waves = MakeSurfaceBody(*factory, MakeWavySurface(*factory), n, n);
+  waves->Freeze();
+  VyrBody* const body = makeBody(*factory);
+  int vertices = 0;
+  const auto project = [&] {
+    VyrBody* const result = Project(factory, body, waves);
+    vertices = result->GetNbCells(0);
+    factory->Remove(result);
+  };
+  project();  // faces of frozen bodies get their boxes once
+  for (auto _ : state) project();
+  state.counters["vertices"] = vertices;
+  VyrCloseKroContainer(factory);
+}
+
+VyrBody* MakeLine(VyrGeoFactory& factory) {
+  return MakePolyline(factory, {{3, 41, 50}, {97, 43, 50}});
+}
+VyrBody* MakePoint(VyrGeoFactory& factory) {
+  return MakePointBody(factory, {33, 41, 50});
+}
+
+void LineOnWaves(benchmark::State& state) {
+  Measure(state, &MakeLine);
+}
+void PointOnWaves(benchmark::State& state) {
+  Measure(state, &MakePoint);
+}
+
+BENCHMARK(LineOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(PointOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
+
+}  // namespace

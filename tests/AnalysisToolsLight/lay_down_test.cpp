@@ -1,0 +1,120 @@
+#include <sstream>
+
+#include "HybridTest.h"
+#include "TestBodies.h"
+#include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrLayDownOperator.h"
+#include "VyrPlane.h"
+#include "VyrReplay.h"
+
+namespace {
+
+class LayDowns : public HybridTest {
+protected:
+  std::unique_ptr<VyrLayDownOperator> Make(VyrBody* wire, VyrBody* support) {
+    return std::unique_ptr<VyrLayDownOperator>(VyrCreateTopLayDown(factory_, NewData(), wire, support));
+  }
+};
+
+TEST_F(LayDowns, TellHowWellTheyWent) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const holed = Keep(MakeHoledSheet(*factory_, 10, 10, 2));
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, -10}, 10, 10, 10));
+  const auto line = [&](const VyrMathPoint& a, const VyrMathPoint& b) { return Keep(MakePolyline(*factory_, {a, b})); };
+  VyrBody* const two = line({1, 1, 0.05}, {2, 1, 0.05});
+  two->AddDomain(line({1, 1, 5}, {2, 1, 5})->GetDomain(1));
+  const struct {
+    const char* name;
+    VyrBody *wire, *support;
+    VyrLayDownDiagnostic diagnostic;
+    VyrLayDownAnalysis analysis;
+  } cases[] = {
+      {"within the tolerance", line({1, 1, 0.05}, {9, 1, 0.05}), sheet, BodyHasBeenLaidDown,
+       AfterComputationResultIsLayDown},
+      {"on a solid", line({1, 1, 0.05}, {9, 1, 0.05}), box, BodyHasBeenLaidDown, AfterComputationResultIsLayDown},
+      {"too far away", line({1, 1, 5}, {9, 1, 5}), sheet, NoLayDown, EmptyResult},
+      {"past one side", line({5, 5, 0.05}, {15, 5, 0.05}), sheet, BodyPartiallyLaid, DifferentExtremity},
+      {"past both sides", line({-5, 5, 0.05}, {15, 5, 0.05}), sheet, BodyPartiallyLaid, ExtremitiesOnSupportBoundary},
+      {"over a hole", line({1, 5, 0.05}, {9, 5, 0.05}), holed, BodyPartiallyLaid, TooMuchResultDomain},
+      {"one of two", two, sheet, BodyPartiallyLaid, NotEnoughResultDomain},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const std::unique_ptr<VyrLayDownOperator> op = Make(it.wire, it.support);
+    op->SetTolerance(0.1);
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetDiagnostic(), it.diagnostic);
+    EXPECT_EQ(op->GetAnalysis(), it.analysis);
+    VyrBody* const result = op->GetResult();
+    ASSERT_EQ(result != nullptr, it.diagnostic != NoLayDown);
+    if (!result) continue;
+    VyrListPtrVyrGeometry origins;
+    journal_->FindFirsts(Keep(result)->GetDomain(1)->GetCell(1), origins, 1);
+    EXPECT_TRUE(origins.Locate(it.wire->GetDomain(1)->GetCell(1)));
+
+    // What has been laid down lies there: it is its own result, and stays when the operator goes.
+    const std::unique_ptr<VyrLayDownOperator> again = Make(result, it.support);
+    again->Run();
+    EXPECT_EQ(again->GetDiagnostic(), BodyIsLyingOn);
+    EXPECT_EQ(again->GetResult(), result);
+    origins.RemoveAll();
+    journal_->FindFirsts(result->GetDomain(1)->GetCell(1), origins);
+    EXPECT_EQ(origins, VyrListPtrVyrGeometry{result->GetDomain(1)->GetCell(1)});
+  }
+}
+
+TEST_F(LayDowns, OfPolyhedralWires) {
+  VyrBody* const floor = Keep(MakeGridShell(*factory_, 3));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 2, 0.05}, {29, 2, 0.05}}));
+  line->MarkPolyhedral();
+  const std::unique_ptr<VyrLayDownOperator> op = Make(line, floor);
+  op->SetTolerance(0.1);
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetDiagnostic(), BodyHasBeenLaidDown);
+  EXPECT_TRUE(Keep(op->GetResult()));
+}
+
+TEST_F(LayDowns, RunTheSameFromTheirRecords) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 5, 0.05}, {15, 5, 0.05}}));
+  const std::unique_ptr<VyrLayDownOperator> op = Make(line, sheet);
+  op->SetTolerance(0.1);
+  op->SetSimplificationMode(1);
+  VyrKroStream record, output;
+  VyrKroOperator::SetRecordStream(&record);
+  op->Run();
+  op->WriteOutput(output);
+
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  auto* const replayed = dynamic_cast<VyrLayDownOperator*>(loaded.get());
+  ASSERT_TRUE(replayed);
+  EXPECT_EQ(replayed->GetTolerance(), 0.1);
+  EXPECT_EQ(replayed->GetSimplificationMode(), 1);
+  replayed->Run();
+  output.Rewind(&context);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
+  replayed->DumpOutput(out);
+  EXPECT_NE(text.str().find(" Analysis = DifferentExtremity\n"), std::string::npos);
+}
+
+TEST_F(LayDowns, RefuseWhatTheyCannotUse) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 5, 0}, {15, 5, 0}}));
+  EXPECT_EQ(GetErrorOf([&] { Make(nullptr, sheet); }), "TopOpInNull");
+  const std::unique_ptr<VyrLayDownOperator> op = Make(line, sheet);
+  EXPECT_EQ(GetErrorOf([&] { op->SetJournalType(VyrKroJournal::Deletion); }), "TopOpInNull");
+  op->SetTolerance(0);
+  EXPECT_EQ(op->GetTolerance(), factory_->GetResolution());
+  op->SetCheckReport(1);
+  op->Run();
+  op->SetJournal(nullptr);
+  EXPECT_EQ(GetErrorOf([&] { op->GetResult(); }), "TopOpIntInvalidInput");
+}
+
+}  // namespace
