@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
+#include "VyrErrors.h"
 #include "VyrFeatureLevel.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybErrors.h"
@@ -53,6 +54,7 @@ int VyrHybProjectWireOnShell::RunOperator() {
   return RunSteps([this] {
     if (domainToProject_ && domainToProject_->GetDimension() != 1) throw VyrUnexpectedHybInput();
     if (domainSupport_ && domainSupport_->GetDimension() != 2) throw VyrUnexpectedHybInput();
+    if (smartContext_ && extrapolationMode_ > 0) VyrThrowNotImplemented();  // prolongs exact wires to the border
     if (newSmoothing_) {
       ProjectSmoothly();
     } else {
