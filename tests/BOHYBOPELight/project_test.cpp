@@ -4,6 +4,7 @@
 #include "HybridFactories.h"
 #include "HybridTest.h"
 #include "TestBodies.h"
+#include "VyrAs.h"
 #include "VyrErrors.h"
 #include "VyrExtHybProject.h"
 #include "VyrHybProject.h"
@@ -91,8 +92,11 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
       {"point in the middle of a circle", Point({0, 0, 4}), Circle({0, 0, 0}, 2), {}, {4 * kPi}, std::sqrt(20)},
   };
   for (const Case& it : cases) {
-    for (const bool onlyNearest : {false, true}) {
-      SCOPED_TRACE(std::string(it.name) + (onlyNearest ? ", nearest" : ""));
+    for (const int run : {0, 1, 2, 3}) {
+      const bool onlyNearest = run % 2 == 1;
+      if (run >= 2 && !it.direction) continue;
+      level_->SetLevel(run < 2 ? VyrNewestKroLevel : short{7000});
+      SCOPED_TRACE(std::string(it.name) + (onlyNearest ? ", nearest" : "") + (run < 2 ? "" : ", older model"));
       VyrBody *const body = Keep(it.body(*factory_)), *const support = Keep(it.support(*factory_));
       if (onlyNearest && body->GetDimension() == 0) continue;
       const std::unique_ptr<VyrHybProject> op = Make(body, support, it.direction);
@@ -139,6 +143,11 @@ TEST_F(Projections, OfALineOverAThousandFacesArriveWhole) {
     edge->GetLyingOnCells(strip, faces);
     EXPECT_EQ(origins[2], faces[faces.Size()]);
   }
+  constexpr int kWhatWasMadeOfIt = 4;
+  VyrListPtrVyrGeometry images;
+  journal_->FindLasts(VyrCellsOf<VyrEdge>(line)[1], images, kWhatWasMadeOfIt);
+  EXPECT_EQ(std::count_if(images.begin(), images.end(), [](VyrGeometry* image) { return VyrAs<VyrEdge>(image); }),
+            1000);
   faces.RemoveDuplicates();
   EXPECT_EQ(faces.Size(), 1000);
 }
