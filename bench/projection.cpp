@@ -18,16 +18,18 @@
 
 namespace {
 
-VyrBody* Project(VyrGeoFactory* factory, VyrBody* body, VyrBody* shell) {
+VyrBody* Project(VyrGeoFactory* factory, VyrBody* body, VyrBody* shell, const VyrMathDirection* direction) {
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
   VyrTopData data(nullptr, journal.get());
-  VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrHybProject> op(VyrCreateTopProject(factory, &data, body, shell, &down));
+  const std::unique_ptr<VyrHybProject> op(
+      VyrCreateTopProject(factory, &data, body, shell, const_cast<VyrMathDirection*>(direction)));
   op->Run();
   return op->GetResult();
 }
 
-void Measure(benchmark::State& state, VyrBody* (*makeBody)(VyrGeoFactory&)) {
+const VyrMathDirection kDown(0, 0, -1);
+
+void Measure(benchmark::State& state, VyrBody* (*makeBody)(VyrGeoFactory&), const VyrMathDirection* direction) {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
   const int n = static_cast<int>(state.range(0));
   VyrBody* const waves = MakeSurfaceBody(*factory, MakeWavySurface(*factory), n, n);
@@ -35,7 +37,7 @@ void Measure(benchmark::State& state, VyrBody* (*makeBody)(VyrGeoFactory&)) {
   VyrBody* const body = makeBody(*factory);
   int vertices = 0;
   const auto project = [&] {
-    VyrBody* const result = Project(factory, body, waves);
+    VyrBody* const result = Project(factory, body, waves, direction);
     vertices = result->GetNbCells(0);
     factory->Remove(result);
   };
@@ -53,13 +55,17 @@ VyrBody* MakePoint(VyrGeoFactory& factory) {
 }
 
 void LineOnWaves(benchmark::State& state) {
-  Measure(state, &MakeLine);
+  Measure(state, &MakeLine, &kDown);
+}
+void LineSquareOnWaves(benchmark::State& state) {
+  Measure(state, &MakeLine, nullptr);
 }
 void PointOnWaves(benchmark::State& state) {
-  Measure(state, &MakePoint);
+  Measure(state, &MakePoint, &kDown);
 }
 
 BENCHMARK(LineOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(LineSquareOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(PointOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 
 }  // namespace

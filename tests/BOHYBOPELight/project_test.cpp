@@ -70,6 +70,7 @@ auto Point(VyrMathPoint at) {
 TEST_F(Projections, HaveTheLengthsOfClosedForms) {
   const Case cases[] = {
       {"line above a sheet", Line({1, 1, 5}, {9, 1, 8}), kSheet, kDown, {8}, 8},
+      {"line above a border", Line({1, 0, 5}, {9, 0, 5}), kSheet, {}, {8}, 5},
       {"line that reaches past a sheet", Line({-5, 1, 5}, {5, 1, 5}), kSheet, {}, {5}, 5},
       {"line beside a sheet", Line({-5, 1, 5}, {-1, 1, 5}), kSheet, {}, {}},
       {"line across a hole", Line({-5, 5, 5}, {15, 5, 5}), kHoled, kDown, {3, 3}, 5},
