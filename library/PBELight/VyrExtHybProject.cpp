@@ -129,6 +129,7 @@ int VyrExtHybProject::RunSteps(const std::function<void()>& steps) {
     while (GetTargetBody()->GetNbDomains()) GetTargetBody()->RemoveDomain(GetTargetBody()->GetDomain(1), 1);
     VyrTopOpErrorConverter(error)->Raise();
   }
+  if (IsDumpLongActive()) DumpList();
   FinishRun();
   return 0;
 }
@@ -271,9 +272,6 @@ int VyrExtHybProject::FindCorrespondingCellInResultList(VyrCell* cell) {
 }
 int VyrExtHybProject::FindCorrespondingCellInReferenceList(VyrCell* cell) {
   return FindCorrespondingCell(cell, referenceCells_, referenceCells_);
-}
-int VyrExtHybProject::FindCorrespondingCellInSupportList(VyrCell* cell) {
-  return FindCorrespondingCell(cell, supportCells_, supportCells_);
 }
 
 VyrCell* VyrExtHybProject::FindCorrespondingCellInDomain(VyrDomain* domain, VyrCell* projected) {
