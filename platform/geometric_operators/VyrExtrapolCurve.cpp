@@ -57,3 +57,18 @@ int VyrExtrapolCurve::Run() {
   curve_->SetLimits(before);
   throw VyrGeometricObjectsInternalError("GeoObIntExtrapolation_ERR_101");
 }
+
+bool VyrExtrapolCurve::RunAsFarAsItGoes() {
+  const VyrCrvLimits before = curve_->GetLimits();
+  const auto getEnd = [&](const VyrCrvLimits& limits) {
+    return (direction_ > 0 ? limits.GetHigh() : limits.GetLow()).GetParam();
+  };
+  try {
+    Run();
+  } catch (const VyrGeometricObjectsInternalError&) {
+    VyrCrvLimits wanted = before;
+    wanted.AddInside({from_.GetParam() + direction_ * length_, curve_->GetParamOwner()});
+    curve_->Extend(wanted);
+  }
+  return direction_ * (getEnd(curve_->GetLimits()) - getEnd(before)) > curve_->GetTolerance().GetParametricTolerance();
+}

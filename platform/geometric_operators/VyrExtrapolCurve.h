@@ -12,6 +12,9 @@ public:
   VyrExtrapolCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvParam& from, double length, int direction,
                    VyrSoftwareConfiguration* configuration);
   int Run() override;
+  // Where the curve cannot grow so far it grows as far as it can: a circle up to its own start. False when it stays as
+  // it was.
+  bool RunAsFarAsItGoes();
   // The curve that was given.
   VyrCurve* GetCurve() const { return curve_; }
 

@@ -75,19 +75,10 @@ int VyrHomotopyCrvSur::Run() {
       diagnostic_ = 1;
       return 0;
     }
-    try {
-      VyrExtrapolCurve(GetFactory(), curve_, {end, owner}, length, direction_, GetSoftwareConfiguration()).Run();
-    } catch (const VyrGeometricObjectsInternalError&) {
-      // As far as it goes: a circle up to its own start.
-      VyrCrvLimits wanted = limits;
-      wanted.AddInside({end + direction_ * length, owner});
-      curve_->Extend(wanted);
-      const VyrCrvLimits reached = curve_->GetLimits();
-      const double next = (direction_ > 0 ? reached.GetHigh() : reached.GetLow()).GetParam();
-      if (direction_ * (next - end) <= tolerance.GetParametricTolerance()) {
-        diagnostic_ = 1 + 16;
-        return 0;
-      }
+    VyrExtrapolCurve extension(GetFactory(), curve_, {end, owner}, length, direction_, GetSoftwareConfiguration());
+    if (!extension.RunAsFarAsItGoes()) {
+      diagnostic_ = 1 + 16;
+      return 0;
     }
     length *= 2;
   }

@@ -1,0 +1,288 @@
+#include "VyrWireExtrapolationOpImpl.h"
+
+#include <unordered_set>
+
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrLayDownOperator.h"
+#include "VyrPlane.h"
+#include "VyrScratch.h"
+#include "VyrShell.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+#include "VyrxtContext.h"
+#include "VyrxtEdgeCurveExtOp.h"
+#include "VyrxtEdgeCurveRep.h"
+#include "VyrxtEdgeRep.h"
+#include "VyrxtPoecRep.h"
+#include "VyrxtVertexRep.h"
+
+namespace {
+
+[[noreturn]] void Fail(std::source_location place = std::source_location::current()) {
+  throw VyrTopOpIntError(13, "TopOpIntShell", "VyrQuillon", place);
+}
+
+VyrxtVertexRep* RequireRep(VyrxtContext& context, VyrVertex* vertex) {
+  auto* const known = static_cast<VyrxtVertexRep*>(context.GetRep(vertex));
+  return known ? known : new VyrxtVertexRep(&context, vertex);
+}
+
+void SaveForDebug(const char* name, const VyrListPtrVyrGeometry& objects) {
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
+}
+
+}  // namespace
+
+VyrWireExtrapolationOpImpl::VyrWireExtrapolationOpImpl(VyrBody* wireBody, VyrKroJournalList* journal)
+    : VyrTopOperator(wireBody ? wireBody->GetFactory() : nullptr, journal), wireBody_(wireBody) {
+  if (!GetFactory()) Fail();
+}
+
+VyrWireExtrapolationOpImpl::VyrWireExtrapolationOpImpl(VyrBody* wireBody, VyrTopData* topData, VyrBody* supportBody,
+                                                       VyrGeoFactory* factory)
+    : VyrTopOperator(factory, topData), wireBody_(wireBody), supportBody_(supportBody) {
+  if (!wireBody || !factory) Fail();
+}
+
+const VyrString* VyrWireExtrapolationOpImpl::GetDefaultOperatorId() {
+  static const VyrString id("VyrWireExtrapolationOp");
+  return &id;
+}
+
+void VyrWireExtrapolationOpImpl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(wireBody_, VyrTopCheckJournalInputBody);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+short VyrWireExtrapolationOpImpl::GetEdgeOriInBody(VyrEdge* edge, VyrBody* body) {
+  return VyrxtEdgeRep::GetOrientationInBody(edge, body);
+}
+
+// ---- Marks
+
+void VyrWireExtrapolationOpImpl::SetExtrapolation(VyrVertex* vertex, double length) {
+  if (!VyrIsMissing({vertex}) && length >= GetFactory()->GetResolution()) SetMark({vertex, length, nullptr});
+}
+
+void VyrWireExtrapolationOpImpl::SetExtrapolation(VyrVertex* vertex, VyrPlane* plane) {
+  if (!VyrIsMissing({vertex, plane})) SetMark({vertex, 0, plane});
+}
+
+void VyrWireExtrapolationOpImpl::SetMark(const Mark& mark) {
+  std::erase_if(marks_, [&](const Mark& other) { return other.vertex == mark.vertex; });
+  marks_.push_back(mark);
+}
+
+// ---- The run
+
+int VyrWireExtrapolationOpImpl::RunOperator() {
+  Forget();
+  const std::vector<Mark> marks = std::exchange(marks_, {});
+  SaveForDebug("Extrapol wire C2", {wireBody_});
+  VyrxtContext context(wireBody_);
+  context.SetJournal(GetJournal());
+  context.SetVersion(VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapolWire_Orientation) ? 2
+                                                                                                           : version_);
+  VyrListPtrVyrEdge prolonged;
+  for (const Mark& mark : marks) {
+    VyrListPtrVyrCell edges;
+    mark.vertex->GetBoundedCells(wireBody_, edges);
+    if (edges.Size() != 1 || edges[1]->GetDimension() != 1) Fail();
+    prolonged.AppendIfAbsent(static_cast<VyrEdge*>(edges[1]));
+  }
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wireBody_)) AddEdge(context, edge, marks);
+
+  VyrBody* result = CreateResultBody(context);
+  if (supportBody_) result = RelimitBodyOnSupport(result, GetUnderlyingFaces(prolonged));
+  if (GetJournal() && result) GetJournal()->ReportCopy(VyrKroJournal::CopyOfCutBody, wireBody_, result);
+  SaveForDebug("Extrapol wire C2 apres", {wireBody_, result});
+  SetResult(untaken_ = result);
+  return 1;
+}
+
+VyrBody* VyrWireExtrapolationOpImpl::GetResult() {
+  untaken_ = nullptr;
+  return VyrTopOperator::GetResult();
+}
+
+void VyrWireExtrapolationOpImpl::Forget() {
+  if (untaken_) GetFactory()->Remove(std::exchange(untaken_, nullptr));
+}
+
+void VyrWireExtrapolationOpImpl::AddEdge(VyrxtContext& context, VyrEdge* edge, const std::vector<Mark>& marks) {
+  VyrVertex* vertices[2];
+  edge->GetVertices(vertices[0], vertices[1]);
+  const Mark* found[2] = {nullptr, nullptr};
+  for (const Mark& mark : marks) {
+    for (const int end : {0, 1}) {
+      if (mark.vertex == vertices[end]) found[end] = &mark;
+    }
+  }
+  if (!found[0] && !found[1]) {
+    VyrxtVertexRep *const start = RequireRep(context, vertices[0]), *const end = RequireRep(context, vertices[1]);
+    new VyrxtEdgeRep(&context, edge, start, end, GetEdgeOriInBody(edge, wireBody_));
+    return;
+  }
+  auto* curve = static_cast<VyrxtEdgeCurveRep*>(context.GetRep(edge->GetCurve()));
+  if (!curve) curve = new VyrxtEdgeCurveRep(&context, edge->GetCurve());
+  VyrPointOnEdgeCurve* points[2];
+  VyrCrvParam params[2];
+  edge->GetEndPoints(points[0], points[1]);
+  edge->GetEndParams(params[0], params[1]);
+  for (const int end : {0, 1}) {
+    if (found[end]) {
+      ExtendEnd(context, curve, edge, *found[end]);
+    } else {
+      new VyrxtPoecRep(&context, params[end], points[end], curve, RequireRep(context, vertices[end]), vertices[end]);
+    }
+  }
+}
+
+void VyrWireExtrapolationOpImpl::ExtendEnd(VyrxtContext& context, VyrxtEdgeCurveRep* curve, VyrEdge* edge,
+                                           const Mark& mark) {
+  if (mark.plane) CheckConditionForExtrapolG2UpToPlane(*edge, mark);
+  auto* const extension =
+      new VyrxtEdgeCurveExtOp(&context, curve, edge, mark.vertex, mark.length, GetSoftwareConfiguration());
+  if (wireTarget_ &&
+      (supportBody_ || VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapUpTo_CircleTreatment))) {
+    extension->SetWireTarget(wireTarget_);
+  }
+  extension->SetPlane(mark.plane);
+  extension->Run();
+}
+
+void VyrWireExtrapolationOpImpl::CheckConditionForExtrapolG2UpToPlane(const VyrEdge& edge, const Mark& mark) const {
+  VyrCrvParam ends[2];
+  edge.GetEndParams(ends[0], ends[1]);
+  const bool isStart = edge.GetStartVertex() == mark.vertex;
+  VyrMathVector way;
+  if (!edge.GetTangent(ends[isStart ? 0 : 1], way)) return VyrKronull();
+  if (isStart) way = -way;
+  const VyrTolerance& tolerance = edge.GetTolerance();
+  const VyrMathVector normal = mark.plane->GetNormal();
+  const double height = (mark.plane->GetOrigin() - mark.vertex->GetMathPoint()) * normal, slope = way * normal;
+  if (std::abs(height) <= tolerance.GetResolution()) return;
+  if (height * slope <= 0 || std::abs(height) > std::abs(slope) * tolerance.GetModelSize()) {
+    throw VyrTopOpInError("TopOpInExtrapolUpTo_ERR_7110");
+  }
+}
+
+// ---- The new wires
+
+VyrBody* VyrWireExtrapolationOpImpl::CreateResultBody(VyrxtContext& context) const {
+  const auto forAll = [](const VyrxtChainMaster* chain, const auto& visit) {
+    for (VyrxtAlgoElt* it = VyrxtAlgoElt::PrevElt(chain, nullptr); it; it = VyrxtAlgoElt::PrevElt(chain, it)) visit(it);
+  };
+  forAll(context.GetEdgeCurveReps(), [&](VyrxtAlgoElt* it) {
+    auto* const curve = static_cast<VyrxtEdgeCurveRep*>(it);
+    const auto isAtLevel = [&](int level) { return VyrIsAtLevel(GetSoftwareConfiguration(), level); };
+    curve->SetClosureMode(isAtLevel(VyrKroVersionLevel_ExtrapolG2_ExtrapIsClosed)    ? 2
+                          : isAtLevel(VyrKroVersionLevel_ExtrapolG2_ExtrapOnClosure) ? 1
+                                                                                     : 0);
+    curve->SetExtrapolOnBothExtremities(isAtLevel(VyrKroVersionLevel_ExtrapolG2_ExtrapOnBothExtremities));
+    curve->CreateEdgeReps();
+  });
+  VyrUnfinishedBody result(GetFactory());
+  forAll(context.GetEdgeReps(), [](VyrxtAlgoElt* it) { static_cast<VyrxtEdgeRep*>(it)->CreateEdge(); });
+  forAll(context.GetEdgeReps(), [&](VyrxtAlgoElt* it) {
+    auto* const edge = static_cast<VyrxtEdgeRep*>(it);
+    if (edge->IsVisited()) return;
+    VyrWire* const wire = result.Get()->CreateWire();
+    wire->AddCell(edge->GetEdge(), edge->GetOrientationInWire());
+    edge->SetVisited();
+    for (const short sense : {1, -1}) PropagateWire(edge, sense, wire);
+    result.Get()->AddDomain(wire);
+  });
+  return result.Keep();
+}
+
+void VyrWireExtrapolationOpImpl::PropagateWire(VyrxtEdgeRep* edge, short sense, VyrWire* wire) {
+  VyrxtVertexRep* vertex = edge->GetVertexRep(edge->GetOrientationInWire() == sense ? 1 : 0);
+  // Up to a free end or to a vertex where several edges go on.
+  while (vertex->GetEdgeReps().size() == 2) {
+    VyrxtEdgeRep* const next = vertex->GetEdgeReps()[vertex->GetEdgeReps()[0] == edge ? 1 : 0];
+    if (next->IsVisited()) return;
+    const bool startsHere = next->GetVertexRep(0) == vertex;
+    wire->AddCell(next->GetEdge(), startsHere ? sense : -sense, sense == 1 ? 0 : 1);
+    next->SetVisited();
+    vertex = next->GetVertexRep(startsHere ? 1 : 0);
+    edge = next;
+  }
+}
+
+// ---- Onto the support
+
+VyrListPtrVyrFace VyrWireExtrapolationOpImpl::GetUnderlyingFaces(const VyrListPtrVyrEdge& prolonged) const {
+  VyrListPtrVyrFace faces;
+  std::unordered_set<const VyrFace*> known;
+  const auto add = [&](VyrFace* face) {
+    if (known.insert(face).second) faces.Append(face);
+  };
+  const auto addFacesUnder = [&](VyrEdge* edge) {
+    VyrListPtrVyrCell supports;
+    edge->GetLyingOnCells(supportBody_, supports);
+    for (VyrCell* const support : supports) {
+      VyrListPtrVyrCell under{support};
+      if (support->GetDimension() == 1) {
+        under.RemoveAll();
+        support->GetBoundedCells(supportBody_, under);
+      }
+      for (VyrCell* const face : under) {
+        if (face->GetDimension() == 2) add(static_cast<VyrFace*>(face));
+      }
+    }
+  };
+  for (VyrEdge* const edge : prolonged) addFacesUnder(edge);
+  for (int i = 1; i <= faces.Size(); ++i) {
+    for (const VyrEdge* const border : VyrCellsOf<VyrEdge>(faces[i])) {
+      VyrListPtrVyrCell neighbours;
+      border->GetBoundedCells(supportBody_, neighbours);
+      for (VyrCell* const neighbour : neighbours) {
+        auto* const face = static_cast<VyrFace*>(neighbour);
+        if (face->GetSurface()->IsSameSurface(faces[i]->GetSurface())) add(face);
+      }
+    }
+  }
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wireBody_)) addFacesUnder(edge);
+  return faces.Size() ? faces : VyrCellsOf<VyrFace>(supportBody_);
+}
+
+VyrBody* VyrWireExtrapolationOpImpl::RelimitBodyOnSupport(VyrBody* result, const VyrListPtrVyrFace& faces) {
+  VyrScratch<VyrBody> wires(GetFactory(), result);
+  const VyrScratch<VyrBody> support(GetFactory(), GetFactory()->CreateBody());
+  VyrShell* const shell = support.Get()->CreateShell();
+  for (VyrFace* const face : faces) {
+    short orientation = 1;
+    for (int i = 1; i <= supportBody_->GetNbDomains(); ++i) {
+      if (supportBody_->GetDomain(i)->GetPosition(face, &orientation)) break;
+    }
+    shell->AddCell(face, orientation);
+  }
+  support.Get()->AddDomain(shell);
+
+  const std::unique_ptr<VyrLayDownOperator> laying(
+      VyrCreateTopLayDown(GetFactory(), GetTopData(), result, support.Get()));
+  laying->SetJournalType(VyrKroJournal::Modification);
+  laying->SetFreezeMode(GetFreezeMode());
+  laying->Run();
+  const VyrLayDownDiagnostic diagnostic = laying->GetDiagnostic();
+  if (!wireTarget_ && (diagnostic == NoLayDown || diagnostic == BodyPartiallyLaid) &&
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapUpTo_UpToShellOnSupport)) {
+    throw VyrTopOpInError("TopOpInExtrapolWireCurvatureProblem_ERR_6056");
+  }
+  if (GetJournal()) GetJournal()->Tass();  // from the input to what was laid down
+  VyrBody* const laid = laying->GetResult();
+  if (laid == result) wires.Keep();
+  return laid;
+}
