@@ -1,0 +1,62 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrExtrapDirOnShell.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+
+// From a point on the floor of a bend. Floor, wall and roof are 10 long, with a quarter cylinder of radius 5 between
+// the first two.
+class DirectionOnShell : public CellsTest {};
+
+TEST_F(DirectionOnShell, LeadsToTheBorderOrAsFarAsWanted) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  const double quarter = 2.5 * VyrPI;
+  const VyrMathPoint inside(4, 3, 0);
+  const struct {
+    VyrMathPoint from;
+    VyrMathVector way;
+    double length, expected;
+  } cases[] = {{inside, {0, 2, 0}, -0.5, 5},
+               {inside, {-1, 0, 0}, -1, 4},
+               // Only the way along the floor counts.
+               {inside, {-1, 0, 3}, -1, 4},
+               {inside, {1, 0, 0}, -1, 26 + quarter},
+               {inside, {1, 0, 0}, 2.5, 6},
+               {inside, {1, 0, 0}, 10, 6 + quarter},
+               // From the border inwards.
+               {{0, 3, 0}, {1, 0, 0}, 2.5, 10}};
+  for (const auto& it : cases) {
+    VyrBody* const point = Keep(MakePointBody(*factory_, it.from));
+    const std::unique_ptr<VyrExtrapDirOnShell> op(VyrCreateExtrapDirOnShell(factory_, &data_, point, &it.way, bend));
+    op->SetLength(it.length);
+    for (int run = 0; run < 2; ++run) op->Run();
+    VyrKroJournalList journal(level_);
+    VyrBody* const result = Keep(op->GetResult(&journal));
+    ASSERT_NE(result, nullptr);
+    EXPECT_EQ(op->GetResult(&journal), result);
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureLength(result), it.expected, 1e-4);
+    EXPECT_EQ(result->IsLyingOn(bend), 2);
+    VyrVertex* ends[2];
+    result->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+    EXPECT_LT(ends[1]->GetMathPoint().DistanceTo(it.from), 1e-3);
+  }
+}
+
+TEST_F(DirectionOnShell, HasNoResultBesideTheShell) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {4, 3, 1}));
+  const VyrMathVector way(1, 0, 0);
+  const std::unique_ptr<VyrExtrapDirOnShell> op(VyrCreateExtrapDirOnShell(factory_, &data_, point, &way, bend));
+  op->Run();
+  EXPECT_EQ(op->GetResult(nullptr), nullptr);
+  VyrBody* const border = Keep(MakePointBody(*factory_, {0, 3, 0}));
+  const VyrMathVector back(-1, 0, 0);
+  EXPECT_THROW(
+      std::unique_ptr<VyrExtrapDirOnShell>(VyrCreateExtrapDirOnShell(factory_, &data_, border, &back, bend))->Run(),
+      VyrTopOpInError);
+  EXPECT_THROW(VyrCreateExtrapDirOnShell(factory_, &data_, bend, &way, bend), VyrTopOpInError);
+}
