@@ -171,7 +171,7 @@ void VyrDistanceMinBodyBodyImpl::DumpOutput(VyrKroOutput& out) {
   const std::unique_ptr<VyrTopOpInError> warning(GetWarning());
   if (!warning) return;
   VyrListPtr<VyrKroDiagnosis> diagnoses;
-  warning->GetDiagnosisList(diagnoses);
+  warning->GetDiagnosisList(diagnoses, 1);
   for (VyrKroDiagnosis* diagnosis : diagnoses) out << " Warning :" << diagnosis->GetText() << "\n";
 }
 

@@ -45,7 +45,7 @@ TEST_F(GreatestDeviation, IsReachedFromNearbyAcrossBorders) {
     EXPECT_EQ(warning != nullptr, row.warning != nullptr);
     if (row.warning) {
       VyrListPtr<VyrKroDiagnosis> diagnoses;
-      warning->GetDiagnosisList(diagnoses);
+      warning->GetDiagnosisList(diagnoses, 1);
       ASSERT_EQ(diagnoses.Size(), 1);
       EXPECT_STREQ(diagnoses[1]->GetMsgId(), row.warning);
       continue;
