@@ -27,8 +27,8 @@ VyrRevolBasic::VyrRevolBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* 
     : VyrSweepBasic(factory, data, profile, nullptr, VyrSweepInternalRevolution), start_(startAngle), end_(endAngle) {
   SetAxis(axis);
   const double equal = (factory ? factory->GetTolerance() : VyrGetDefaultTolerance()).GetAngularEpsilon();
-  if (std::abs(end_ - start_ - VyrPI) <= equal) end_ = start_ + VyrPI;
-  isFull_ = end_ - start_ >= Vyr2PI - equal || IsNumericallyClosed();
+  if (std::abs(GetTurn() - VyrPI) <= equal) end_ = start_ + std::copysign(VyrPI, end_ - start_);
+  isFull_ = GetTurn() >= Vyr2PI - equal || IsNumericallyClosed();
   if (isFull_) {
     if (shiftSeam) start_ += 0.5;
     end_ = start_ + Vyr2PI;
@@ -36,11 +36,15 @@ VyrRevolBasic::VyrRevolBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* 
   if (factory) definition_ = std::make_unique<VyrSweepGeo2Def>(this, factory, GetTopData());
 }
 
+double VyrRevolBasic::GetTurn() const {
+  return std::abs(end_ - start_);
+}
+
 // No point of the profile moves by more than the resolution over the missing part of the turn.
 bool VyrRevolBasic::IsNumericallyClosed() const {
   if (!GetFactory() || !GetProfile()) return false;
   const VyrMathLine line(GetAxis().GetOrigin(), GetAxis().GetThirdDirection());
-  const double most = GetFactory()->GetResolution() / std::abs(end_ - start_ - Vyr2PI);
+  const double most = GetFactory()->GetResolution() / std::abs(GetTurn() - Vyr2PI);
   VyrListPtrVyrCell vertices, edges;
   GetProfile()->GetAllCells(vertices, 0);
   for (const VyrCell* const vertex : vertices) {
@@ -60,7 +64,7 @@ bool VyrRevolBasic::IsNumericallyClosed() const {
 // ---- The axis and the profile
 
 void VyrRevolBasic::MakeSelfSafe() {
-  const double turn = end_ - start_;
+  const double turn = GetTurn();
   if (!(turn > GetFactory()->GetTolerance().GetAngularEpsilon())) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
   // What stays within the resolution while it turns stands still.
   const double tolerance = GetFactory()->GetResolution() / 2 / std::sin(std::min(turn, VyrPI) / 2);
@@ -68,7 +72,13 @@ void VyrRevolBasic::MakeSelfSafe() {
   if (!GetProfile()->GetBoundingBox(box)) return;
   box.Inflate(tolerance);
   if (!box.IsIntersecting(VyrMathLine(GetAxis().GetOrigin(), GetAxis().GetThirdDirection()))) return;
-  for (int i = 1; i <= GetProfile()->GetNbDomains(); ++i) CollectOnAxis(*GetProfile()->GetDomain(i), tolerance);
+  bool isLeft = false;
+  for (int i = 1; i <= GetProfile()->GetNbDomains(); ++i) {
+    const VyrDomain& domain = *GetProfile()->GetDomain(i);
+    CollectOnAxis(domain, tolerance);
+    isLeft |= domain.GetDimension() != 1 || HasChain(domain);
+  }
+  if (!isLeft) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Revol_MultiFaces_OnAxis)) PairVertices();
 }
 
@@ -110,7 +120,6 @@ void VyrRevolBasic::CollectOnAxis(const VyrDomain& domain, double tolerance) {
     }
   }
   onAxis_.Insert(found);
-  if (domain.GetDimension() == 1) RequireOneChain(domain);
   VyrListPtrVyrCell edges;
   if (domain.GetDimension() == 2) domain.GetAllCells(edges, 1);
   if (edges.Size() && std::all_of(edges.begin(), edges.end(), [&](VyrCell* edge) { return onAxis_.Contains(edge); })) {
@@ -118,15 +127,16 @@ void VyrRevolBasic::CollectOnAxis(const VyrDomain& domain, double tolerance) {
   }
 }
 
-// What runs along the axis is left out of a wire, which may not fall apart.
-void VyrRevolBasic::RequireOneChain(const VyrDomain& wire) const {
+// What runs along the axis is left out of a wire, which may not fall apart. False when that is all of it.
+bool VyrRevolBasic::HasChain(const VyrDomain& wire) const {
   VyrListPtrVyrCell rest, ordered;
   VyrRawCollint sizes;
   for (int i = 1; i <= wire.GetNbCells(); ++i) {
     if (!onAxis_.Contains(wire.GetCell(i))) rest.Append(wire.GetCell(i));
   }
   const int chains = GetProfile()->GroupConnectedCells(rest, ordered, sizes);
-  if (chains != 1) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  if (chains > 1) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  return rest.Size() > 0;
 }
 
 // ---- The sweep
@@ -135,10 +145,13 @@ void VyrRevolBasic::RequireOneChain(const VyrDomain& wire) const {
 VyrBody* VyrRevolBasic::SweepCnt(VyrGeoFactory* factory) {
   constexpr double kRadius = 10;
   const bool startsAtFirst = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Revol_Angle2);
-  const VyrMathPlane plane =
+  VyrMathPlane plane =
       startsAtFirst ? VyrMathPlane(GetAxis().GetOrigin(), GetAxis().GetFirstDirection(), GetAxis().GetSecondDirection())
                     : VyrMathPlane(GetAxis().GetOrigin(), GetAxis().GetThirdDirection());
-  VyrCircle* const circle = factory->CreateCircle(plane, kRadius, start_, end_);
+  // A turn backwards goes on along the circle that runs the other way.
+  const int way = end_ < start_ ? -1 : 1;
+  if (way == -1) plane = VyrMathPlane(plane.GetOrigin(), plane.GetFirstDirection(), -plane.GetSecondDirection());
+  VyrCircle* const circle = factory->CreateCircle(plane, kRadius, way * start_, way * end_);
   if (!circle) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
   const VyrCrvLimits limits = circle->GetLimits();
   if (!isFull_) return MakeCenter(circle, {limits.GetLow(), limits.GetHigh()}, false);

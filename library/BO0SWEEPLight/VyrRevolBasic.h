@@ -6,6 +6,7 @@
 #include "VyrSweepBasic.h"
 
 // Turns a body about the third direction of an axis, from one angle to another, in radians from where the body stands.
+// The second angle may be the smaller one: then the turn goes backwards.
 // A turn that misses its start by less than the resolution is closed. The profile may have vertices on the axis and run
 // along it, but not cross it.
 class VyrRevolBasic : public VyrSweepBasic {
@@ -22,9 +23,10 @@ protected:
   void PostGeoExtrude() override;
 
 private:
+  double GetTurn() const;
   bool IsNumericallyClosed() const;
   void CollectOnAxis(const VyrDomain& domain, double tolerance);
-  void RequireOneChain(const VyrDomain& wire) const;
+  bool HasChain(const VyrDomain& wire) const;
   void PairVertices();
 
   // What the two halves of the center make of one profile edge.

@@ -261,8 +261,12 @@ VyrVertex* GetBrdrVertexOnFace(VyrBody* body, VyrShell*, VyrEdge* edge, VyrFace*
     VyrKronull();
     return nullptr;
   }
-  const short inFace = edge->GetSideInFace(face);
+  short inFace = edge->GetSideInFace(face);
   if (inFace == 0) return nullptr;
+  if (inFace == 2) {  // of the two uses at a seam the first one counts
+    VyrBorderIterator border(face);
+    for (const VyrCell* cell = border.Next(&inFace); cell && cell != edge;) cell = border.Next(&inFace);
+  }
   VyrLoop* holder = TopologicalBasic::GetDomainOfBorderCell(body, edge, face);
   if (holder && holder->GetDimension() != 1) throw QuillonInternalError(0x20014);
   if (loop) *loop = holder;

@@ -41,10 +41,10 @@ double SharpnessLimit() {
 }
 
 // Oriented normal of a face at a place of one of its edges.
-VyrMathVector EvalNormalAt(const VyrEdge& edge, const VyrFace& face, const VyrCrvParam& at, bool isTurned) {
+VyrMathVector EvalNormalAt(const VyrEdge& edge, const VyrFace& face, short side, const VyrCrvParam& at, bool isTurned) {
   short orientation = 1;
   const VyrSurface* surface = face.GetSurface(&orientation);
-  const VyrPCurve* pcurve = edge.GetPCurve(&face);
+  const VyrPCurve* pcurve = edge.GetPCurve(&face, side);
   if (!surface || !pcurve) {
     VyrKronull();
     return VyrMathDirection();
@@ -181,10 +181,11 @@ void EvalLocalAngle(VyrSoftwareConfiguration*, VyrEdge* edge, VyrCrvParam& param
     VyrKronull();
     return;
   }
-  const short side1 = edge->GetSideInFace(face1), side2 = edge->GetSideInFace(face2);
+  const bool isSeam = face1 == face2 && edge->GetSideInFace(face1) == 2;
+  const short side1 = isSeam ? 1 : edge->GetSideInFace(face1), side2 = isSeam ? -1 : edge->GetSideInFace(face2);
   if (std::abs(side1) != 1 || std::abs(side2) != 1) throw QuillonInternalError(0x2001E);
-  const VyrMathVector normal1 = EvalNormalAt(*edge, *face1, parameter, false);
-  const VyrMathVector normal2 = EvalNormalAt(*edge, *face2, parameter, side1 == side2);
+  const VyrMathVector normal1 = EvalNormalAt(*edge, *face1, side1, parameter, false);
+  const VyrMathVector normal2 = EvalNormalAt(*edge, *face2, side2, parameter, side1 == side2);
   cosine = std::clamp(normal1 * normal2, -1.0, 1.0);
 
   short orientation = 1;

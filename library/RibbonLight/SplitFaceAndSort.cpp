@@ -7,6 +7,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -79,9 +80,10 @@ struct Verdict {
 Verdict JudgeByEdges(const VyrFaceSplit& split, const VyrFace* piece) {
   Verdict verdict;
   for (int i = 1; i <= split.cuttingEdges->Size(); ++i) {
+    const VyrEdge* const edge = (*split.cuttingEdges)[i];
     const int wanted = split.edgeSides ? (*split.edgeSides)[i] : 2;
     short side = 2;
-    if (wanted == 2 || !(*split.cuttingEdges)[i]->IsBounding(piece, &side)) continue;
+    if (VyrIsMissing({edge}) || wanted == 2 || !edge->IsBounding(piece, &side)) continue;
     verdict.isTouched = true;
     if (side * split.side == wanted) {
       verdict.isKept = true;

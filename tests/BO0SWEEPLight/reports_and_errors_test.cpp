@@ -117,7 +117,6 @@ TEST_F(Sweep, WhatMakesNoSenseIsAnInputErrorAndLeavesNothing) {
       {"solid", "TopOpInInvalidGeometry", MakePrism(box, 0, 5)},
       {"no profile", "TopOpInInvalidProfileBody", MakePrism(nullptr, 0, 5)},
       {"no turn", "TopOpInInvalidGeometry", MakeRevolution(sheet, 1, 1)},
-      {"turn backwards", "TopOpInInvalidGeometry", MakeRevolution(sheet, 1, 0)},
       {"angle that is no number", "TopOpInInvalidGeometry", MakeRevolution(sheet, nan, 1)},
       {"sheet across the axis", "TopOpInAxisProfileIntersection", MakeRevolution(across, 0, 1)},
       {"edge across the axis", "TopOpInAxisProfileIntersection", MakeRevolution(line({{-1, 0, 0}, {1, 0, 1}}), 0, 1)},

@@ -48,6 +48,9 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
         {4, 8, 4},
         kFull * 10 * kFull * 2}},
       {kQuarter, {"sheet", sheet(4), {8, 12, 6}, kQuarter * 6 * 14 + 24, kQuarter * 6 * 12}},
+      {-kQuarter, {"sheet turned backwards", sheet(4), {8, 12, 6}, kQuarter * 6 * 14 + 24, kQuarter * 6 * 12}},
+      {-kQuarter, {"wire turned backwards", bend(), {6, 7, 2}, kQuarter * (12 + 30)}},
+      {-kFull, {"sheet turned backwards", sheet(4), {8, 12, 6}, kFull * 6 * 14, kFull * 6 * 12}},
       {kFull, {"sheet", sheet(4), {8, 12, 6}, kFull * 6 * 14, kFull * 6 * 12}},
       {kQuarter, {"sheet on the axis", sheet(0), {6, 9, 5}, kQuarter * (16 + 12) + 24, kQuarter * 2 * 12}},
       {kHalf, {"sheet on the axis", sheet(0), {6, 9, 5}, kHalf * (16 + 12) + 24, kHalf * 2 * 12}},
@@ -57,8 +60,21 @@ TEST_F(Revolution, MeasuresAreThoseOfPappus) {
   for (const auto& [turn, wanted] : cases) {
     SCOPED_TRACE(wanted.what);
     SCOPED_TRACE(turn);
-    Check(wanted, Run(*MakeRevolution(Keep(wanted.profile), 0.3, 0.3 + turn)));
+    const VyrBody* const body = Run(*MakeRevolution(Keep(wanted.profile), 0.3, 0.3 + turn));
+    Check(wanted, body);
+    VyrMathBox box;
+    ASSERT_TRUE(body->GetBoundingBox(box));
+    if (turn == -kQuarter) {
+      EXPECT_LT(box.GetCenter().GetY(), 0);
+    }
   }
+}
+
+TEST_F(Revolution, AWireOnTheAxisIsLeftOut) {
+  VyrBody* const profile = Keep(MakePolyline(*factory_, {{4, 0, 0}, {4, 0, 3}}));
+  const VyrBody* const axis = Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, 0, 1}, {0, 0, 3}}));
+  profile->AddDomain(axis->GetDomain(1));
+  Check({"", nullptr, {4, 4, 1}, VyrPIBY2 * 12}, Run(*MakeRevolution(profile, 0, VyrPIBY2)));
 }
 
 // What a hole sweeps, or the inner one of two arcs that end on the axis, is a shell of its own.

@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "CommonEdges.h"
 #include "Convexity.h"
+#include "FaceBorders.h"
 #include "LocalAngles.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
@@ -118,6 +119,21 @@ TEST_F(Angles, BetweenTheFacesOfABend) {
   }
   VyrListPtrVyrFace floor{faces[1]}, roof{faces[4]};
   EXPECT_EQ(GetCommonEdgesAndSharpnesses(level_, bend, shell, floor, roof, nullptr, nullptr).sharpness, 0);
+}
+
+TEST_F(Angles, AFaceMeetsItselfSmoothlyAtItsSeam) {
+  VyrBody* const tube = Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, 0, 20)));
+  VyrFace* const face = VyrCellsOf<VyrFace>(tube)[1];
+  auto* const seam = CellAt<VyrEdge>(tube, {10, 0, 10});
+  VyrCrvParam middle;
+  middle.SetParam(0.5, seam->GetLimits());
+  double angle = 9, cosine = 9;
+  EvalLocalAngle(level_, seam, middle, face, face, angle, cosine);
+  EXPECT_NEAR(angle, 0, 1e-9);
+  EXPECT_NEAR(cosine, 1, 1e-9);
+  // The border runs up along its right end first.
+  EXPECT_NEAR(GetBrdrVertexOnFace(tube, ShellOf(tube), seam, face, 1, nullptr)->GetMathPoint().GetZ(), 20, 1e-9);
+  EXPECT_NEAR(GetBrdrVertexOnFace(tube, ShellOf(tube), seam, face, -1, nullptr)->GetMathPoint().GetZ(), 0, 1e-9);
 }
 
 TEST_F(Angles, CurvaturesFollowTheRadii) {

@@ -208,8 +208,8 @@ TEST_F(EdgeCurves, CutAFaceIntoSortedPieces) {
                       factory_->CreatePointOnEdgeCurve(curve, curve, at), cut);
       }
     }
-    VyrListPtrVyrEdge edges{cut};
-    VyrRawCollint sides{c.side};
+    VyrListPtrVyrEdge edges{cut, nullptr};
+    VyrRawCollint sides{c.side, 1};
     VyrListPtrVyrFace toGo{face};
     VyrFaceSplit split{sheet, ShellOf(sheet), 1, face};
     split.cuttingEdges = &edges;
