@@ -2,14 +2,18 @@
 
 #include "HybridFactories.h"
 #include "HybridFactoryFrame.h"
+#include "NewTopoProtectedUtilities.h"
 #include "PBELightLocalUtilities.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrDomain.h"
+#include "VyrExtHybBoolean.h"
+#include "VyrHybErrors.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
 #include "VyrOperatorRecord.h"
 #include "VyrScratch.h"
 #include "VyrTopBooleanOperator.h"
@@ -23,13 +27,13 @@ void Save(const char* name, VyrBody* first, VyrBody* second) {
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save({first, second});
 }
 
-VyrBody* Intersect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody* splittingBody, short side,
+VyrBody* Intersect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* first, VyrBody* second, int booleanFollows,
                    std::unique_ptr<VyrTopOpInError>& warnings) {
-  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory, topData, shell, splittingBody));
+  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory, topData, first, second));
   intersect->SetFreezeMode(0);
   intersect->SetCheckReport(0);
   intersect->SetWarningMode(VyrKroWarningOn);
-  intersect->SetBooleanOperationWillFollow(std::abs(side) == 2 ? 2 : 1);
+  intersect->SetBooleanOperationWillFollow(booleanFollows);
   intersect->Run();
   warnings.reset(intersect->GetWarning());
   return intersect->GetResult();
@@ -52,6 +56,11 @@ void RequireThatItParts(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* sh
   error->Raise();
 }
 
+void TellOfWiresThatDoNotMeet(const VyrError& error) {
+  constexpr int kWiresDoNotMeet = 0x20008;
+  if (error.GetIdentifier() == kWiresDoNotMeet) throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
+}
+
 }  // namespace
 
 VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody* splittingBody,
@@ -62,9 +71,9 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
   Save("VyrCreateTopSplitShellInitial", shell, splittingBody);
   const int dimension = VyrGetFirstDimension(splittingBody);
   if (VyrGetFirstDimension(shell) != 2 || (dimension != 1 && dimension != 2)) throw VyrTopOpInError(kUnexpectedInput);
-  VyrScratch<VyrBody> wire(factory, dimension == 2
-                                        ? Intersect(factory, topData, shell, splittingBody, side, warnings)
-                                        : VyrLayDownForCut(factory, topData, splittingBody, shell, tolerance));
+  VyrScratch<VyrBody> wire(
+      factory, dimension == 2 ? Intersect(factory, topData, shell, splittingBody, std::abs(side) == 2 ? 2 : 1, warnings)
+                              : VyrLayDownForCut(factory, topData, splittingBody, shell, tolerance));
   if (mode == TANGENT_DIRECTION) {
     if (!wire.Get()) {
       if (keepHalfSpace) return nullptr;
@@ -76,9 +85,41 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
   Save("VyrCreateTopSplitShellInitialResult", shell, wire.Get());
   return wire.Keep();
 } catch (const VyrSubdPropagatePositionIntError& error) {
-  constexpr int kWiresDoNotMeet = 0x20008;
-  if (error.GetIdentifier() != kWiresDoNotMeet) throw;
-  throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
+  TellOfWiresThatDoNotMeet(error);
+  throw;
+}
+
+VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*& body1,
+                                                  VyrBody* body2, VyrHybExtrapolationMode mode, VyrBody* cuttingBody,
+                                                  std::unique_ptr<VyrTopOpInError>& warnings,
+                                                  int booleanOperationWillFollow) try {
+  if (VyrIsMissing({factory, topData, body1, body2})) return nullptr;
+  // Cells that both bodies use would lie on themselves.
+  if (VyrTopBooleanOperator(factory, topData).ActivateBodies(body1, body2)) SetRemoveBody(body1);
+  if (VyrGetHybridDimension(body1) != 2 || VyrGetHybridDimension(body2) != 2) throw VyrUnexpectedHybInput();
+  const auto tellOrigins = [&](VyrBody* wire) {
+    VyrKroJournalList* const journal = topData->GetJournal();
+    if (!journal) return;
+    NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), body1, body2, wire,
+                                                           journal, 1);
+  };
+  if (cuttingBody) {
+    tellOrigins(cuttingBody);
+    return cuttingBody;
+  }
+  VyrTopData silent(topData->GetSoftwareConfiguration());
+  VyrScratch<VyrBody> wire(factory, Intersect(factory, &silent, body1, body2, booleanOperationWillFollow, warnings));
+  if (mode == TANGENT_DIRECTION) {
+    if (!wire.Get()) throw VyrTopOpIntError(kNothingToCutWith);
+    RemovePoints(wire.Get());
+    for (VyrBody* const body : {body1, body2}) RequireThatItParts(factory, topData, body, wire);
+  }
+  if (!wire.Get()) throw VyrUnexpectedHybInput();
+  tellOrigins(wire.Get());
+  return wire.Keep();
+} catch (const VyrSubdPropagatePositionIntError& error) {
+  TellOfWiresThatDoNotMeet(error);
+  throw;
 }
 
 std::unique_ptr<VyrError> CheckCicatriceCompletude(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,

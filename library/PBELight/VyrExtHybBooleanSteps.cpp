@@ -1,4 +1,5 @@
 // Steps around a cut: reports, simplification, warnings, the end of the run.
+#include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
@@ -15,6 +16,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroOutput.h"
 #include "VyrMacroPoint.h"
 #include "VyrPolyTopOper.h"
 #include "VyrShell.h"
@@ -22,11 +24,31 @@
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
 #include "VyrTopJournalTools.h"
+#include "VyrTopToolsCreateDomains.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 
 // ---------------------------------------------------------------------------------------------------- Inputs
+
+namespace {
+template <class Kind>
+VyrListPtr<Kind> GetFreeDomains(const VyrBody* body, int dimension) {
+  VyrListPtr<Kind> domains;
+  for (int i = 1; i <= body->GetNbDomains(); ++i) {
+    VyrDomain* const domain = body->GetDomain(i);
+    if (domain->GetDimension() == dimension) domains.Append(static_cast<Kind*>(domain));
+  }
+  return domains;
+}
+}  // namespace
+
+VyrListPtr<VyrShell> VyrExtHybBoolean::GetShells(const VyrBody* body) {
+  return GetFreeDomains<VyrShell>(body, 2);
+}
+VyrListPtrVyrWire VyrExtHybBoolean::GetWires(const VyrBody* body) {
+  return GetFreeDomains<VyrWire>(body, 1);
+}
 
 VyrShell* VyrExtHybBoolean::FindSupportShell(VyrBody* support, VyrBody* firstWire, VyrBody* secondWire) {
   constexpr int kWholly = 2;
@@ -96,6 +118,13 @@ void VyrExtHybBoolean::SimplifyTargetBody(const VyrCellHashTable& cells) {
 }
 
 // ---------------------------------------------------------------------------------------------------- Warnings
+
+void VyrExtHybBoolean::AppendWarnings(const VyrTopOpInError* doubts) {
+  if (!doubts || GetWarningMode() == VyrKroWarningOff) return;
+  VyrListPtr<VyrKroDiagnosis> diagnoses;
+  doubts->GetDiagnosisList(diagnoses, 1);
+  for (VyrKroDiagnosis* const diagnosis : diagnoses) AppendWarning(diagnosis);
+}
 
 void VyrExtHybBoolean::AppendLocatedWarning(const char* key, const VyrListPtrVyrCell& cells) {
   if (!cells.Size()) return;
@@ -176,6 +205,67 @@ void VyrExtHybBoolean::CollectTangentDesignFaces(VyrBody* cuttingBody, VyrBody* 
         if (static_cast<VyrFace*>(carrier)->GetSurface() == surface) tangentDesignCells_.Append(carrier);
       }
     }
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- The run
+
+void VyrExtHybBoolean::RunLocated(const std::function<void()>& steps) {
+  try {
+    steps();
+  } catch (const VyrTopOpInError& error) {
+    CleanUp();
+    SetRunDone(1);
+    ThrowWithErrorBodies(&error);
+  } catch (const VyrError&) {
+    CleanUp();
+    SetRunDone(1);
+    ThrowWithErrorBodies(nullptr);
+  }
+}
+
+void VyrExtHybBoolean::CleanUp() {
+  if (disconnectBody_) NewTopoProtectedUtilities::CleanTemporaryBoolean(disconnectBody_);
+}
+
+void VyrExtHybBoolean::ActivateCuttings(VyrBody* cut) {
+  if (duplicatedCuttingBody_ && VyrTopCutting::IsCuttingOrLyingOn(duplicatedCuttingBody_, cut)) {
+    VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, cut, 0);
+  }
+  GetTopoOperator()->RecalculateTouched(cut);
+}
+
+void VyrExtHybBoolean::BuildTargetDomains(const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations) {
+  if (cells.Size()) {
+    VyrTopData data(GetSoftwareConfiguration());
+    VyrListPtrVyrDomain made;
+    std::unique_ptr<VyrTopToolsCreateDomains>(
+        VyrCreateTopCreateDomains(GetTargetBody(), cells, orientations, made, &data))
+        ->Run();
+  }
+  GetTopoOperator()->RecalculateTouched(GetTargetBody());
+  if (!IsDumpLongActive()) return;
+  VyrKroOutput::GetOut() << " --- Dump TargetBody apres select ---  \n";
+  NewTopoProtectedUtilities::HomeMadeDump(GetTargetBody());
+}
+
+void VyrExtHybBoolean::RemoveWorkingCopies() {
+  RemoveBodies();
+  GetTopoOperator()->SetWorkingBody(GetWorkingBodyOp());
+  for (VyrBody* const body : {duplicatedCuttingBody_, disconnectBody_}) {
+    if (!body) continue;
+    BodyWillBeDeleted(body);
+    GetFactory()->Remove(body, 1);
+  }
+}
+
+void VyrExtHybBoolean::DumpInputBodies(std::initializer_list<std::pair<const char*, VyrBody*>> bodies) {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << " --- Dump Input Bodies --- " << GetOperatorId()->c_str() << "\n";
+  for (const auto& [name, body] : bodies) {
+    if (!body) continue;
+    out << "       --> " << name << "\n";
+    NewTopoProtectedUtilities::HomeMadeDump(body);
   }
 }
 

@@ -25,22 +25,12 @@ constexpr VyrOption<VyrIntersectOptions> kOptions[] = {
     {"BooleanOperationWillFollow", &VyrIntersectOptions::booleanWillFollow},
     {"SingleSupportMode", &VyrIntersectOptions::singleSupportMode, 2}};
 
-// Null objects are allowed, those of another kind are not.
-template <class Kind>
-Kind* ReadObject(VyrRecordReader& record, const char* key) {
-  VyrGeometry* object = nullptr;
-  record.Expect(record.GetStream().ReadObject(object, key));
-  Kind* const typed = VyrAs<Kind>(object);
-  record.Expect(!object || typed);
-  return typed;
-}
-
 // Older records say first whether there is an object.
 template <class Kind>
 Kind* ReadObjectIfAny(VyrRecordReader& record, const char* question, const char* key) {
   bool isThere = false;
   record.Expect(record.GetStream().ReadBoolean(isThere, question));
-  return isThere ? ReadObject<Kind>(record, key) : nullptr;
+  return isThere ? record.ReadObject<Kind>(key) : nullptr;
 }
 
 }  // namespace
@@ -91,10 +81,10 @@ VyrHybIntersect* VyrExtHybIntersect::Load(VyrKroStream& stream, short, short) {
   VyrBody* reference = nullptr;
   if (record.GetVersion() >= 3) {
     stream.OpenFactoryForRead(record.GetFactory());
-    domain1 = ReadObject<VyrDomain>(record, "Domain1ToIntersect");
-    domain2 = ReadObject<VyrDomain>(record, "Domain2ToIntersect");
-    support = ReadObject<VyrShell>(record, "ShellSupport");
-    reference = ReadObject<VyrBody>(record, "SingleSupportReferenceBody");
+    domain1 = record.ReadObject<VyrDomain>("Domain1ToIntersect");
+    domain2 = record.ReadObject<VyrDomain>("Domain2ToIntersect");
+    support = record.ReadObject<VyrShell>("ShellSupport");
+    reference = record.ReadObject<VyrBody>("SingleSupportReferenceBody");
     record.Read(options, kOptions);
     stream.CloseFactoryForRead(record.GetFactory());
   } else {
@@ -102,7 +92,7 @@ VyrHybIntersect* VyrExtHybIntersect::Load(VyrKroStream& stream, short, short) {
     domain2 = ReadObjectIfAny<VyrDomain>(record, "IsDomain2ToIntersect", "Domain2ToIntersect");
     support = ReadObjectIfAny<VyrShell>(record, "IsShellSupport", "ShellSupport");
     record.Read(options, kOptions);
-    if (options.singleSupportMode == 1) reference = ReadObject<VyrBody>(record, "SingleSupportReferenceBody");
+    if (options.singleSupportMode == 1) reference = record.ReadObject<VyrBody>("SingleSupportReferenceBody");
   }
   auto* const body1 = record.TakeConsulted<VyrBody>();
   auto* const body2 = record.TakeConsulted<VyrBody>();

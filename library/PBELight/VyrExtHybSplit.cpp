@@ -15,9 +15,7 @@
 #include "VyrTopBodyTools.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCheckJournal.h"
-#include "VyrTopCutting.h"
 #include "VyrTopJournalTools.h"
-#include "VyrTopToolsCreateDomains.h"
 
 VyrExtHybSplit::VyrExtHybSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
                                VyrBody* splittingBody, VyrBody* cuttingBody, VyrBody* bodySupport, short sideToKeep,
@@ -120,63 +118,26 @@ void VyrExtHybSplit::UseJournal(VyrKroJournalList* journal) {
 
 // ---------------------------------------------------------------------------------------------------- Steps
 
-void VyrExtHybSplit::ActivateCuttings() {
-  if (duplicatedCuttingBody_ && VyrTopCutting::IsCuttingOrLyingOn(duplicatedCuttingBody_, bodyToSplit_)) {
-    VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, bodyToSplit_, 0);
-  }
-  GetTopoOperator()->RecalculateTouched(bodyToSplit_);
-}
-
-void VyrExtHybSplit::RunLocated(const std::function<void()>& steps) {
-  try {
-    steps();
-  } catch (const VyrTopOpInError& error) {
-    CleanUp();
-    SetRunDone(1);
-    ThrowWithErrorBodies(&error);
-  } catch (const VyrError&) {
-    CleanUp();
-    SetRunDone(1);
-    ThrowWithErrorBodies(nullptr);
-  }
-}
-
 void VyrExtHybSplit::RefuseSecondRun() const {
   if (IsRunDone()) throw VyrTopOpInError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
 }
 
 void VyrExtHybSplit::DumpInputs() {
   if (!IsDumpInputActive()) return;
-  VyrKroOutput& out = VyrKroOutput::GetOut();
-  out << " --- Dump Input Bodies --- " << GetOperatorId()->c_str() << "\n";
-  const std::pair<const char*, VyrBody*> bodies[] = {{"_BodyToSplit", bodyToSplit_},
-                                                     {"_SplittingBody", splittingBody_},
-                                                     {"_BodySupport", bodySupport_},
-                                                     {"_CuttingBody", cuttingBody_}};
-  for (const auto& [name, body] : bodies) {
-    if (!body) continue;
-    out << "       --> " << name << "\n";
-    NewTopoProtectedUtilities::HomeMadeDump(body);
-  }
-  out << "       --> Side = " << sideToKeep_ << "\n";
-}
-
-void VyrExtHybSplit::RemoveWorkingCopies() {
-  RemoveBodies();
-  GetTopoOperator()->SetWorkingBody(GetWorkingBodyOp());
-  for (VyrBody* const body : {duplicatedCuttingBody_, disconnectBody_}) {
-    if (!body) continue;
-    BodyWillBeDeleted(body);
-    GetFactory()->Remove(body, 1);
-  }
+  DumpInputBodies({{"_BodyToSplit", bodyToSplit_},
+                   {"_SplittingBody", splittingBody_},
+                   {"_BodySupport", bodySupport_},
+                   {"_CuttingBody", cuttingBody_}});
+  VyrKroOutput::GetOut() << "       --> Side = " << sideToKeep_ << "\n";
 }
 
 void VyrExtHybSplit::CleanUp() {
-  for (VyrBody* const body : {disconnectBody_, bodyToSplit_, splittingBody_, bodySupport_}) {
+  for (VyrBody* const body : {bodyToSplit_, splittingBody_, bodySupport_}) {
     if (body) NewTopoProtectedUtilities::CleanTemporaryBoolean(body);
   }
   // Copying it has marked its vertices.
   if (cuttingBody_) cuttingBody_->ResetTouched();
+  VyrExtHybBoolean::CleanUp();
 }
 
 void VyrExtHybSplit::MakeResultOrientation() {
@@ -193,18 +154,7 @@ void VyrExtHybSplit::MakeResultOrientation() {
                              << " orientation = " << orientations[i] << "\n";
     }
   }
-  if (cells.Size()) {
-    VyrTopData data(GetSoftwareConfiguration());
-    VyrListPtrVyrDomain made;
-    std::unique_ptr<VyrTopToolsCreateDomains>(
-        VyrCreateTopCreateDomains(GetTargetBody(), cells, orientations, made, &data))
-        ->Run();
-  }
-  GetTopoOperator()->RecalculateTouched(GetTargetBody());
-  if (IsDumpLongActive()) {
-    VyrKroOutput::GetOut() << " --- Dump TargetBody apres select ---  \n";
-    NewTopoProtectedUtilities::HomeMadeDump(GetTargetBody());
-  }
+  BuildTargetDomains(cells, orientations);
 }
 
 // ---------------------------------------------------------------------------------------------------- Half space

@@ -46,18 +46,6 @@ constexpr VyrOption<SplitRecord> kAfterCells[] = {{"SelectedCellsByLayDownMode",
                                                   {"KeepHalfSpaceMode", &SplitRecord::keepHalfSpaceMode, 4},
                                                   {"", &SplitRecord::lyingOnLinksKept, 5}};
 
-VyrListPtrVyrCell ReadCells(VyrRecordReader& record, const char* key) {
-  VyrListPtrVyrGeometry objects;
-  VyrListPtrVyrCell cells;
-  if (record.GetVersion() < 2) return cells;
-  record.Expect(record.GetStream().ReadLinkedObjects(objects, key));
-  for (VyrGeometry* const object : objects) {
-    VyrCell* const cell = VyrAs<VyrCell>(object);
-    if (record.Expect(!object || cell) && cell) cells.Append(cell);
-  }
-  return cells;
-}
-
 }  // namespace
 
 void VyrExtHybSplit::ReadInputBodies(VyrListPtrVyrBody& first, VyrListPtrVyrBody& second) {
@@ -114,7 +102,11 @@ VyrHybSplit* VyrExtHybSplit::Load(VyrKroStream& stream, short, short) {
   SplitRecord values;
   stream.OpenFactoryForRead(factory);
   record.Read(values, kBeforeCells);
-  const VyrListPtrVyrCell kept = ReadCells(record, "Keep Cells"), removed = ReadCells(record, "Remove Cells");
+  VyrListPtrVyrCell kept, removed;
+  if (record.GetVersion() >= 2) {
+    kept = record.ReadObjects<VyrCell>("Keep Cells");
+    removed = record.ReadObjects<VyrCell>("Remove Cells");
+  }
   record.Read(values, kAfterCells);
   stream.CloseFactoryForRead(factory);
 

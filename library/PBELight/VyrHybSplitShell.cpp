@@ -126,7 +126,7 @@ void VyrHybSplitShell::TakeWarnings(const VyrTopOpInError& doubts) {
 
 void VyrHybSplitShell::Cut() {
   if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
-  ActivateCuttings();
+  ActivateCuttings(bodyToSplit_);
   // The pieces are placed by what they have in common with the splitting shells.
   const bool cutsBoth = duplicatedCuttingBody_ && splittingBody_->GetDimension() == 2 &&
                         VyrTopCutting::IsCuttingOrLyingOn(duplicatedCuttingBody_, splittingBody_);
@@ -134,25 +134,16 @@ void VyrHybSplitShell::Cut() {
   SmartDuplicateOperandes(bodyToSplit_, nullptr);
   DisconnectWithOwnJournal([&] {
     GetTopoOperator()->ForceActivate(splittingBody_);
-    for (VyrShell* const shell : GetShells()) MakeDisconnection(bodyToSplit_, shell);
+    for (VyrShell* const shell : GetShells(bodyToSplit_)) MakeDisconnection(bodyToSplit_, shell);
     MakeSelect();
   });
   if (duplicatedCuttingBody_) VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
   for (VyrBody* const body : {bodyToSplit_, splittingBody_}) GetTopoOperator()->RecalculateTouched(body);
 }
 
-VyrListPtr<VyrShell> VyrHybSplitShell::GetShells() const {
-  VyrListPtr<VyrShell> shells;
-  for (int i = 1; i <= bodyToSplit_->GetNbDomains(); ++i) {
-    VyrDomain* const domain = bodyToSplit_->GetDomain(i);
-    if (domain->GetDimension() == 2) shells.Append(static_cast<VyrShell*>(domain));
-  }
-  return shells;
-}
-
 void VyrHybSplitShell::MakeSelect() {
   VyrBody* const reference = splittingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
-  for (VyrShell* const shell : GetShells()) {
+  for (VyrShell* const shell : GetShells(bodyToSplit_)) {
     auto* const copy = static_cast<VyrShell*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)));
     if (IsKeepRemoveActive()) {
       SeparateDomainsWithKeepRemove(copy, 1, resultCells_, resultOrientations_);

@@ -83,10 +83,10 @@ int VyrHybSplitWire::RunOperator() {
   RunLocated([&] {
     DumpInputs();
     if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
-    ActivateCuttings();
+    ActivateCuttings(bodyToSplit_);
     SmartDuplicateOperandes(bodyToSplit_, nullptr);
     DisconnectWithOwnJournal([&] {
-      for (VyrWire* const wire : GetWires()) Disconnect(wire);
+      for (VyrWire* const wire : GetWires(bodyToSplit_)) Disconnect(wire);
       MakeSelect();
     });
     if (duplicatedCuttingBody_) VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
@@ -103,15 +103,6 @@ int VyrHybSplitWire::RunOperator() {
   });
   FinishCut();
   return 0;
-}
-
-VyrListPtrVyrWire VyrHybSplitWire::GetWires() const {
-  VyrListPtrVyrWire wires;
-  for (int i = 1; i <= bodyToSplit_->GetNbDomains(); ++i) {
-    VyrDomain* const domain = bodyToSplit_->GetDomain(i);
-    if (domain->GetDimension() == 1) wires.Append(static_cast<VyrWire*>(domain));
-  }
-  return wires;
 }
 
 void VyrHybSplitWire::Disconnect(VyrWire* wire) {
@@ -132,7 +123,7 @@ VyrWire* VyrHybSplitWire::GetCopy(VyrWire* wire) const {
 }
 
 void VyrHybSplitWire::MakeSelect() {
-  for (VyrWire* const wire : GetWires()) {
+  for (VyrWire* const wire : GetWires(bodyToSplit_)) {
     VyrWire* const copy = GetCopy(wire);
     if (IsKeepRemoveActive()) {
       SeparateDomainsWithKeepRemove(copy, 1, resultCells_, resultOrientations_, 1);

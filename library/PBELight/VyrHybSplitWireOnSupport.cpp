@@ -71,7 +71,7 @@ void VyrHybSplitWireOnSupport::FindCrossings() {
 
 void VyrHybSplitWireOnSupport::Cut() try {
   SmartDuplicateCutting(cuttingBody_);
-  ActivateCuttings();
+  ActivateCuttings(bodyToSplit_);
   SmartDuplicateOperande(bodyToSplit_);
   VyrBody* const reference = duplicatedCuttingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
   for (int i = 1; i <= bodyToSplit_->GetNbDomains(); ++i) {

@@ -58,6 +58,25 @@ public:
     return VyrAs<Kind>(scale_->FindObjectFromTag(recordedTag));
   }
 
+  // A linked object, null where none was recorded.
+  template <class Kind>
+  Kind* ReadObject(const char* key = "") {
+    VyrGeometry* object = nullptr;
+    Expect(stream_.ReadObject(object, key));
+    return object ? Require<Kind>(object) : nullptr;
+  }
+  // Those that were recorded as null are left out.
+  template <class Kind>
+  VyrListPtr<Kind> ReadObjects(const char* key = "") {
+    VyrListPtrVyrGeometry objects;
+    VyrListPtr<Kind> found;
+    Expect(stream_.ReadLinkedObjects(objects, key));
+    for (VyrGeometry* const object : objects) {
+      if (Kind* const typed = object ? Require<Kind>(object) : nullptr) found.Append(typed);
+    }
+    return found;
+  }
+
   // ---- The declared objects, a null in the place of one that is gone
   const VyrListPtrVyrGeometry& GetInputs() const { return inputs_.objects; }
   const VyrListPtrVyrGeometry& GetConsulted() const { return consulted_.objects; }

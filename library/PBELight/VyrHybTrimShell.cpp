@@ -1,0 +1,302 @@
+#include "VyrHybTrimShell.h"
+
+#include "NewTopoProtectedUtilities.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDomainBorders.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceOrder.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrHybErrors.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrOperatorIds.h"
+#include "VyrOperatorRecord.h"
+#include "VyrPolyCutOper.h"
+#include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrSmartifyBody.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+
+VyrHybTrimShell::VyrHybTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
+                                 VyrBody* cuttingBody)
+    : VyrHybTrimShell(factory, topData, body1, 0, body2, 0, cuttingBody) {
+  SetKeepRemoveActive(1);
+}
+
+VyrHybTrimShell::VyrHybTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, short side1,
+                                 VyrBody* body2, short side2, VyrBody* cuttingBody)
+    : VyrExtHybTrim(factory, topData, body1, side1, body2, side2, cuttingBody, nullptr) {
+  SetOperatorId(VyrOperatorId_TrimShell.c_str());
+  // The run takes it from the caller's one.
+  cuttingBody_ = nullptr;
+}
+
+VyrHybTrimShell::~VyrHybTrimShell() = default;
+
+const VyrString* VyrHybTrimShell::GetOperatorId() {
+  return &VyrOperatorId_TrimShell;
+}
+
+VyrHybTrimContextForFastRun* VyrHybTrimShell::GetOrCreateHybTrimContextForFastRun() {
+  VyrKronull();
+  return nullptr;
+}
+
+void VyrHybTrimShell::SetFaceOrderOperator(VyrFaceOrder* faceOrder) {
+  faceOrder_.reset(faceOrder);
+}
+
+void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrListPtrVyrShell& shells) {
+  const VyrBody* const body = operand == 1 ? body1ToCutCopy_ : operand == 2 ? body2ToCut_ : nullptr;
+  if (VyrIsMissing({body})) return;
+  for (VyrShell* const shell : GetShells(body)) {
+    VyrDomain* const copy =
+        operandesDuplicator_ ? operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)) : shell;
+    if (!VyrIsMissing({copy})) shells.Append(static_cast<VyrShell*>(copy));
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- Run
+
+int VyrHybTrimShell::RunOperator() {
+  RefuseAfterRun();
+  if (!body1ToCut_ || !body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput();
+  const VyrListPtrVyrBody inputs{body1ToCut_, body2ToCut_};
+  faceOrder_ = std::make_unique<VyrFaceOrder>(GetSoftwareConfiguration());
+  for (VyrBody* const body : inputs) faceOrder_->AddInputBody(body);
+  faceOrder_->Run_IndexingOfInputs();
+  if (!cuttingBody_) DrawCuttingWire();
+  RunLocated([&] {
+    DumpInputs();
+    if (GetTangentDesignMode() || GetWarningMode() == VyrKroWarningOn) {
+      CollectTangentDesignFaces(cuttingBody_, body1ToCutCopy_, body2ToCut_);
+    }
+    Cut();
+    MakeSelect();
+    MakeResultOrientation();
+    if (!ownsCuttingBody_) MakeReport();
+    if (VyrFatEdgeFixed(GetSoftwareConfiguration())) MakeSimplifEcrvs();
+    MakeSimplify();
+    RemoveCuttingWire();
+    RemoveWorkingCopies();
+    ComputeWarningAmbiguousCells();
+    ComputeWarningConfusionCells();
+    ComputeWarningTangentDesignCells();
+    RemoveErrorBodies();
+    CorrectInternalJournal(inputs, {});
+    faceOrder_->SetJournal(GetInternalReport());
+    faceOrder_->SetOutputBody(GetTargetBody());
+    faceOrder_->Run();
+    ShareInputFaces(inputs);
+  });
+  FinishCut();
+  return 0;
+}
+
+// Errors are those of the step that finds the wire; the run can then be tried again with other options.
+void VyrHybTrimShell::DrawCuttingWire() {
+  constexpr short kWithoutCommon = 2;
+  const auto dropsCommon = [](short side) { return std::abs(side) == kWithoutCommon; };
+  VyrTopData data(GetSoftwareConfiguration(), GetReport());
+  std::unique_ptr<VyrTopOpInError> doubts;
+  cuttingBody_ =
+      VyrHybTrimShellInitial(GetFactory(), &data, body1ToCutCopy_, body2ToCut_, GetExtrapolHybMode(), userCuttingBody_,
+                             doubts, dropsCommon(GetSideToKeep1()) || dropsCommon(GetSideToKeep2()) ? 2 : 1);
+  ownsCuttingBody_ = cuttingBody_ != userCuttingBody_;
+  AppendWarnings(doubts.get());
+  SetErrorBody(cuttingBody_);
+  if (dropsCommon(GetSideToKeep1())) SetSideToKeep1(GetSideToKeep1() / 2);
+  if (dropsCommon(GetSideToKeep2())) SetSideToKeep2(GetSideToKeep2() / 2);
+}
+
+void VyrHybTrimShell::Cut() {
+  SmartDuplicateCutting(cuttingBody_);
+  if (VyrIsMissing({duplicatedCuttingBody_})) throw VyrUnexpectedHybInput();
+  for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) ActivateCuttings(body);
+  SmartDuplicateOperandes(body1ToCutCopy_, body2ToCut_);
+  for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) {
+    for (VyrShell* const shell : GetShells(body)) MakeDisconnection(body, shell);
+  }
+}
+
+void VyrHybTrimShell::MakeSelect() {
+  if (IsKeepRemoveActive()) {
+    MakeSeparateByKeepRemove();
+  } else if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_SeparatePositionAndSelection)) {
+    MakeSeparateBySides_New();
+  } else {
+    MakeSeparateBySides();
+  }
+  for (const short operand : {1, 2}) {
+    VyrListPtrVyrShell copies;
+    RetrieveShellsConsideringDuplication(operand, copies);
+    for (VyrShell* const copy : copies) GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
+  }
+  VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
+  for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) GetTopoOperator()->RecalculateTouched(body);
+  if (!IsKeepRemoveActive()) return;
+  SelectWithKeepRemoveCriteria(1, cells1_, orientations1_);
+  SelectWithKeepRemoveCriteria(2, cells2_, orientations2_);
+}
+
+void VyrHybTrimShell::MakeSeparateByKeepRemove() {
+  VyrListPtrVyrShell first, second;
+  RetrieveShellsConsideringDuplication(1, first);
+  RetrieveShellsConsideringDuplication(2, second);
+  for (VyrShell* const shell : first) SeparateDomainsWithKeepRemove(shell, 1, cells1_, orientations1_);
+  for (VyrShell* const shell : second) SeparateDomainsWithKeepRemove(shell, 2, cells2_, orientations2_);
+}
+
+// What both have in common comes from the first one.
+void VyrHybTrimShell::MakeSeparateBySides() {
+  VyrBody* const reference = GetWirePositionningMode() ? duplicatedCuttingBody_ : nullptr;
+  VyrListPtrVyrShell first, second;
+  RetrieveShellsConsideringDuplication(1, first);
+  RetrieveShellsConsideringDuplication(2, second);
+  for (VyrShell* const shell : first) {
+    SeparateDomains(shell, GetSideToKeep1(), 1, reference, cells1_, orientations1_);
+  }
+  for (VyrShell* const shell : second) {
+    SeparateDomains(shell, GetSideToKeep2(), 0, reference, cells2_, orientations2_);
+  }
+}
+
+void VyrHybTrimShell::MakeSeparateBySides_New() {
+  VyrBody* const reference = GetWirePositionningMode() ? duplicatedCuttingBody_ : nullptr;
+  const bool reports = !ownsCuttingBody_;
+  VyrListPtrVyrShell first, second;
+  RetrieveShellsConsideringDuplication(1, first);
+  RetrieveShellsConsideringDuplication(2, second);
+  int faces = 0;
+  for (const VyrListPtrVyrShell* const shells : {&first, &second}) {
+    for (const VyrShell* const shell : *shells) faces += shell->GetNbCells();
+  }
+  CreateInitialFlattenedFacesTable(faces);
+  for (const VyrListPtrVyrShell* const shells : {&first, &second}) {
+    for (VyrShell* const shell : *shells) FinalizePositioningOfShell(shell, reference);
+  }
+  const auto select = [&](const VyrListPtrVyrShell& shells, short side, short keepConfusionSide,
+                          VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+    Deferred deferred;
+    for (VyrShell* const shell : shells) {
+      SelectShell(shell, side, keepConfusionSide, cells, orientations, deferred.seeds, deferred.packs, reports);
+      while (deferred.shells.Size() < deferred.seeds.Size()) deferred.shells.Append(shell);
+    }
+    return deferred;
+  };
+  const Deferred deferred1 = select(first, GetSideToKeep1(), 1, cells1_, orientations1_);
+  const Deferred deferred2 = select(second, GetSideToKeep2(), 0, cells2_, orientations2_);
+  SelectDeferred(deferred1, cells1_, orientations1_);
+  SelectDeferred(deferred2, cells2_, orientations2_);
+  RemoveInitialFlattenedFacesTable();
+}
+
+void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+  for (int i = 1; i <= deferred.seeds.Size(); ++i) {
+    int count = 0;
+    short position = 0;
+    VyrFace** const pack =
+        GetTopoOperator()->GetPropagationResult(static_cast<VyrFace*>(deferred.seeds[i]), count, &position);
+    for (int k = 0; k < count; ++k) {
+      short sense = 1;
+      deferred.shells[i]->GetPosition(pack[k], &sense);
+      cells.Append(pack[k]);
+      orientations.Append(sense);
+      StoreCell(pack[k], position, deferred.packs[i]);
+    }
+    std::free(pack);
+  }
+}
+
+void VyrHybTrimShell::MakeReport() {
+  VyrListPtrVyrCell border;
+  for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) VyrTopDomainBoundingCells(body, border, 1);
+  VyrCellHashTable inputBorder;
+  inputBorder.Insert(border);
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(duplicatedCuttingBody_)) {
+    ReportCuttingCell(edge, GetExternalReport(), &inputBorder);
+  }
+}
+
+void VyrHybTrimShell::MakeSimplify() {
+  if (!GetSimplifyMode()) return;
+  const bool goesByJournal =
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_NewSimplificationAlgorithm);
+  const VyrCellHashTable edges = goesByJournal ? GetCellsToSimplifyFromJournal() : CollectEdgesToSimplify();
+  if (edges.Size()) SimplifyTargetBody(edges);
+}
+
+// The edges of all cells of the result that the journal names.
+VyrCellHashTable VyrHybTrimShell::GetCellsToSimplifyFromJournal() const {
+  VyrCellHashTable found;
+  VyrListPtrVyrCell named;
+  GetTargetBody()->GetAllCells(named, 1);
+  GetTargetBody()->GetAllCells(named, 2);
+  for (VyrCell* const cell : named) {
+    VyrListPtrVyrKroJournal reports;
+    if (!GetReport() || !GetReport()->SearchReportsAbout(cell, reports)) continue;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(cell)) found.Insert(edge);
+  }
+  return found;
+}
+
+// A given one stays.
+void VyrHybTrimShell::RemoveCuttingWire() {
+  VyrBody* const wire = cuttingBody_;
+  if (!wire) return;
+  wire->ResetTouched();
+  if (!ownsCuttingBody_) return;
+  BodyWillBeDeleted(wire);
+  GetFactory()->Remove(wire, 1);
+}
+
+void VyrHybTrimShell::CleanUp() {
+  VyrExtHybTrim::CleanUp();
+  RemoveCuttingWire();
+}
+
+void VyrHybTrimShell::ShareInputFaces(const VyrListPtrVyrBody& inputs) {
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_SmartificationFromInputs)) return;
+  std::vector<VyrRef<VyrCell>> origins;
+  for (const StoredCell& stored : separateCells_) {
+    VyrListPtrVyrGeometry firsts;
+    if (!stored.cell->IsDeleted()) GetInternalReport()->FindFirsts(stored.cell.get(), firsts, 1);
+    origins.emplace_back(firsts.Size() == 1 ? static_cast<VyrCell*>(firsts[1]) : nullptr);
+  }
+  VyrBody* result = GetTargetBody();
+  VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(GetFactory(), GetSoftwareConfiguration(), result,
+                                                          GetInternalReport(), inputs);
+  SetTargetBody(result, 0);
+  // Answers after the run speak of the faces that are there now.
+  for (std::size_t i = 0; i < separateCells_.size(); ++i) {
+    StoredCell& stored = separateCells_[i];
+    const bool isReplaced = origins[i] && !stored.cell->IsIn(result) && origins[i]->IsIn(result);
+    if (isReplaced) stored.cell = origins[i];
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- Polyhedral
+// bodies
+
+int VyrHybTrimShell::RunPolyOperator() {
+  RefuseAfterRun();
+  const int side1 = GetPolySide(GetSideToKeep1()), side2 = GetPolySide(GetSideToKeep2());
+  if (!body1ToCut_ || !body2ToCut_) return 1;
+  if (!side1 || !side2) {
+    SetRunDone(1);
+    return 1;
+  }
+  return RunPolyCut([&](VyrTopData& data) {
+    std::unique_ptr<VyrPolyCutOper> poly(
+        VyrCreatePolyTrimShellsTopOper(GetFactory(), &data, body1ToCut_, body2ToCut_, side1, side2));
+    if (poly && IsKeepRemoveActive()) poly->SetSelectedCells(removeCells_, keepCells_);
+    if (poly && GetExtrapolHybMode() != NO_EXTRAPOLATION) poly->SetExtrapolationMode(1);
+    return poly;
+  });
+}

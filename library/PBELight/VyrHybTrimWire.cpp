@@ -1,0 +1,150 @@
+#include "VyrHybTrimWire.h"
+
+#include "HybridFactories.h"
+#include "HybridFactoryFrame.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrHashTable.h"
+#include "VyrHybErrors.h"
+#include "VyrHybIntersect.h"
+#include "VyrIsAtLevel.h"
+#include "VyrOperatorIds.h"
+#include "VyrPolyCutOper.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopBodyTools.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+#include "VyrTopTools.h"
+#include "VyrWire.h"
+
+VyrHybTrimWire::VyrHybTrimWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
+                               VyrBody* cuttingBody)
+    : VyrHybTrimWire(factory, topData, body1, 0, body2, 0, cuttingBody) {
+  SetKeepRemoveActive(1);
+}
+
+VyrHybTrimWire::VyrHybTrimWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, short side1, VyrBody* body2,
+                               short side2, VyrBody* cuttingBody)
+    : VyrExtHybTrim(factory, topData, body1, side1, body2, side2, cuttingBody, nullptr) {
+  SetOperatorId(VyrOperatorId_TrimWire.c_str());
+}
+
+const VyrString* VyrHybTrimWire::GetOperatorId() {
+  return &VyrOperatorId_TrimWire;
+}
+
+// ---------------------------------------------------------------------------------------------------- Run
+
+int VyrHybTrimWire::RunOperator() {
+  RefuseAfterRun();
+  if (!body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput();
+  const VyrListPtrVyrBody inputs{body1ToCut_, body2ToCut_};
+  if (!cuttingBody_) GenerateCuttingBody();
+  if (!cuttingBody_) throw VyrUnexpectedHybInput();
+  RunLocated([&] {
+    DumpInputs();
+    Cut();
+    MakeSelect();
+    MakeResultOrientation();
+    ReportCuttingVertices();
+    if (const VyrCellHashTable edges = GetSimplifyMode() ? CollectEdgesToSimplify() : VyrCellHashTable();
+        edges.Size()) {
+      SimplifyTargetBody(edges);
+    }
+    CheckTangentDesignWire();
+    cuttingBody_->ResetTouched();
+    ComputeWarningAmbiguousCells();
+    ComputeWarningConfusionCells();
+    ComputeWarningTangentDesignCells();
+    RemoveWorkingCopies();
+    RemoveErrorBodies();
+    CorrectInternalJournal(inputs, {});
+  });
+  FinishCut();
+  return 0;
+}
+
+void VyrHybTrimWire::GenerateCuttingBody() {
+  if (VyrGetFirstDimension(body1ToCutCopy_) != 1 || VyrGetFirstDimension(body2ToCut_) != 1) {
+    throw VyrUnexpectedHybInput();
+  }
+  VyrTopData data(GetSoftwareConfiguration(), GetInternalReport());
+  // Cells that both bodies use would lie on themselves.
+  if (VyrTopBooleanOperator(GetFactory(), &data).ActivateBodies(body1ToCutCopy_, body2ToCut_)) {
+    SetRemoveBody(body1ToCutCopy_);
+  }
+  const std::unique_ptr<VyrHybIntersect> intersect(
+      VyrCreateTopIntersect(GetFactory(), &data, body1ToCutCopy_, body2ToCut_));
+  intersect->SetFreezeMode(0);
+  intersect->SetCheckReport(0);
+  intersect->SetBooleanOperationWillFollow(1);
+  intersect->SetWarningOnTangentDesign(1);
+  intersect->Run();
+  cuttingBody_ = intersect->GetResult();
+  if (!cuttingBody_) return;
+  SetErrorBody(cuttingBody_);
+  SetRemoveBody(cuttingBody_);
+}
+
+void VyrHybTrimWire::Cut() {
+  SmartDuplicateCutting(cuttingBody_);
+  for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) ActivateCuttings(body);
+  SmartDuplicateOperandes(body1ToCutCopy_, body2ToCut_);
+  for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) {
+    for (VyrWire* const wire : GetWires(body)) SetWireClosureDiagnosis(MakeDisconnection(body, wire));
+  }
+}
+
+void VyrHybTrimWire::MakeSelect() {
+  MakeSelect(body1ToCutCopy_, 1, cells1_, orientations1_);
+  MakeSelect(body2ToCut_, 2, cells2_, orientations2_);
+  VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
+  if (!IsKeepRemoveActive()) return;
+  SelectWithKeepRemoveCriteria(1, cells1_, orientations1_);
+  SelectWithKeepRemoveCriteria(2, cells2_, orientations2_);
+}
+
+// What both have in common comes from the first one.
+void VyrHybTrimWire::MakeSelect(VyrBody* body, int operand, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+  const short side = operand == 1 ? GetSideToKeep1() : GetSideToKeep2();
+  for (VyrWire* const wire : GetWires(body)) {
+    auto* const copy = static_cast<VyrWire*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(wire)));
+    if (IsKeepRemoveActive()) {
+      SeparateDomainsWithKeepRemove(copy, operand, cells, orientations, 1);
+    } else if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosingPointManagement)) {
+      SeparateDomainsWithSigns(copy, side, operand == 1, nullptr, cells, orientations);
+    } else {
+      SeparateDomains(copy, side, operand == 1, nullptr, cells, orientations);
+    }
+    GetTopoOperator()->CleanDisconnectInfo(copy);
+    GetTopoOperator()->RecalculateTouched(wire);
+  }
+}
+
+// ---------------------------------------------------------------------------------------------------- Polyhedral
+// bodies
+
+unsigned char VyrHybTrimWire::Is_MixedPolyExactInputs_Allowed() {
+  for (VyrBody* const body : {body1ToCut_, body2ToCut_}) {
+    if (VyrTopTools::IsAKroExactTopology(body)) {
+      return VyrTopBodyTools::IsBodyPolyLinearCompliant(GetSoftwareConfiguration(), body);
+    }
+  }
+  return 1;
+}
+
+int VyrHybTrimWire::RunPolyOperator() {
+  RefuseAfterRun();
+  const int side1 = GetPolySide(GetSideToKeep1()), side2 = GetPolySide(GetSideToKeep2());
+  if (!body1ToCut_ || !body2ToCut_) return 1;
+  if (!side1 || !side2) {
+    SetRunDone(1);
+    return 1;
+  }
+  return RunPolyCut([&](VyrTopData& data) {
+    std::unique_ptr<VyrPolyCutOper> poly(
+        VyrCreatePolyTrimWiresTopOper(GetFactory(), &data, body1ToCut_, body2ToCut_, side1, side2));
+    if (poly && IsKeepRemoveActive()) poly->SetSelectedCells(removeCells_, keepCells_);
+    return poly;
+  });
+}

@@ -1,0 +1,120 @@
+#include "VyrHybTrimWireOnSupport.h"
+
+#include "HybridFactories.h"
+#include "VyrBody.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybIntersect.h"
+#include "VyrKroJournalList.h"
+#include "VyrOperatorIds.h"
+#include "VyrScratch.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
+#include "VyrWire.h"
+
+VyrHybTrimWireOnSupport::VyrHybTrimWireOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                 VyrBody* body2, VyrBody* support)
+    : VyrHybTrimWireOnSupport(factory, topData, body1, kNoSide, body2, kNoSide, support) {}
+
+VyrHybTrimWireOnSupport::VyrHybTrimWireOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                 short side1, VyrBody* body2, short side2, VyrBody* support)
+    : VyrExtHybTrim(factory, topData, body1, side1, body2, side2, nullptr, support) {
+  SetOperatorId(VyrOperatorId_TrimWireOnSupport.c_str());
+}
+
+const VyrString* VyrHybTrimWireOnSupport::GetOperatorId() {
+  return &VyrOperatorId_TrimWireOnSupport;
+}
+
+// ---------------------------------------------------------------------------------------------------- Run
+
+int VyrHybTrimWireOnSupport::RunOperator() {
+  RefuseAfterRun();
+  struct Ends {
+    ~Ends() { trim.CleanUp(); }
+    VyrHybTrimWireOnSupport& trim;
+  };
+  {
+    const Ends ends{*this};
+    DumpInputs();
+    supportShell_ = FindSupportShell(bodySupport_, body1ToCutCopy_, body2ToCut_);
+    GetTopoOperator()->ForceActivate(bodySupport_);
+    FindCrossings();
+    Cut();
+    MakeResultOrientation();
+    MakeReport();
+    const VyrCellHashTable edges = GetSimplifyMode() ? CollectEdgesToSimplify() : VyrCellHashTable();
+    if (edges.Size()) SimplifyTargetBody(edges);
+  }
+  RemoveWorkingCopies();
+  Assemble();
+  CorrectInternalJournal({body1ToCut_, body2ToCut_}, {bodySupport_});
+  FinishCut();
+  return 0;
+}
+
+void VyrHybTrimWireOnSupport::FindCrossings() {
+  VyrTopData data(GetSoftwareConfiguration(), GetInternalReport());
+  const std::unique_ptr<VyrHybIntersect> intersect(
+      VyrCreateTopIntersect(GetFactory(), &data, body1ToCutCopy_, body2ToCut_));
+  intersect->SetFreezeMode(0);
+  intersect->SetOnShellMode(supportShell_, 1);
+  intersect->Run();
+  cuttingBody_ = intersect->GetResult();
+  if (!cuttingBody_) throw VyrTopOpInError("TopOpInHybOpBodyNotIntersecting_ERR_6601");
+  SetRemoveBody(cuttingBody_);
+}
+
+void VyrHybTrimWireOnSupport::Cut() try {
+  SmartDuplicateCutting(cuttingBody_);
+  for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) ActivateCuttings(body);
+  Cut(body1ToCutCopy_, 1, cells1_, orientations1_);
+  Cut(body2ToCut_, 2, cells2_, orientations2_);
+} catch (const VyrError&) {
+  throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+}
+
+// What both have in common comes from the first one.
+void VyrHybTrimWireOnSupport::Cut(VyrBody* body, int operand, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+  SetCurrentOperandeNumber(operand);
+  (operand == 1 ? operande1Report_ : operande2Report_) =
+      VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  SmartDuplicateOperande(body);
+  const short side = operand == 1 ? GetSideToKeep1() : GetSideToKeep2();
+  for (VyrWire* const wire : GetWires(body)) {
+    VyrWire* const copy = MakeDisconnectionWithSigns(body, wire, 1);
+    SeparateDomainsWithSigns(copy, side, operand == 1, nullptr, cells, orientations);
+    GetTopoOperator()->CleanDisconnectInfo(copy);
+    GetTopoOperator()->RecalculateTouched(wire);
+  }
+  VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, body);
+}
+
+void VyrHybTrimWireOnSupport::MakeReport() {
+  for (const VyrRef<VyrKroJournalList>& journal : {operande1Report_, operande2Report_}) {
+    GetInternalReport()->InsertJournal(journal.get());
+  }
+  GetTopoOperator()->SetJournal(GetInternalReport());
+  ReportCuttingVertices();
+}
+
+void VyrHybTrimWireOnSupport::Assemble() {
+  const int count = GetTargetBody()->GetNbDomains();
+  if (count < 2) return;
+  VyrListPtrVyrBody pieces;
+  std::vector<std::unique_ptr<VyrScratch<VyrBody>>> owners;
+  for (int i = 1; i <= count; ++i) {
+    owners.push_back(std::make_unique<VyrScratch<VyrBody>>(GetFactory(), GetFactory()->CreateBody()));
+    owners.back()->Get()->AddDomain(GetTargetBody()->GetDomain(i));
+    pieces.Append(owners.back()->Get());
+  }
+  VyrTopData data(GetSoftwareConfiguration(), GetReport());
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(GetFactory(), &data, &pieces));
+  join->SetFreezeMode(0);
+  join->SetCheckReport(0);
+  join->Run();
+  if (VyrBody* const joined = join->GetResult()) SetTargetBody(joined, 1);
+}
