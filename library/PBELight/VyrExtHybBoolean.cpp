@@ -1,10 +1,13 @@
 #include "VyrExtHybBoolean.h"
 
+#include <unordered_set>
+
 #include "NewTopoProtectedUtilities.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCXTools.h"
 #include "VyrCellsOf.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -16,6 +19,7 @@
 #include "VyrKroStream.h"
 #include "VyrKronull.h"
 #include "VyrQuillonLightFactory.h"
+#include "VyrReportedCells.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrVertex.h"
@@ -341,8 +345,31 @@ void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) 
       VyrCell* const image = operandesDuplicator_->GetImage(cell);
       if (image && image != cell) journal->Report(VyrKroJournal::Modification, {cell}, {image});
     }
+    VyrCellHashTable told;
+    told.Insert(expected);
+    for (VyrBody* const body : {first, second}) {
+      for (VyrEdge* const edge : body ? VyrCellsOf<VyrEdge>(body) : VyrListPtrVyrEdge()) {
+        if (!told.Contains(edge)) innerCells_.Append(edge);
+      }
+    }
   }
   GetTopoOperator()->SetWorkingBody(disconnectBody_);
+}
+
+// Where a piece has gone, what was inside an operand may bound the result.
+void VyrExtHybBoolean::ReportNewBorder() {
+  if (!innerCells_.Size()) return;
+  VyrListPtrVyrCell border;
+  VyrGetReportedCells(GetTargetBody(), border);
+  VyrListPtrVyrGeometry origins;
+  for (VyrCell* const cell : border) GetReport()->FindFirsts(cell, origins);
+  const std::unordered_set<const VyrGeometry*> copies(origins.begin(), origins.end());
+  for (VyrCell* const cell : innerCells_) {
+    VyrCell* const image = operandesDuplicator_->GetImage(cell);
+    if (image && image != cell && copies.contains(image)) {
+      GetReport()->Report(VyrKroJournal::Modification, {cell}, {image});
+    }
+  }
 }
 
 // The cells whose fate the journal must tell.

@@ -120,10 +120,18 @@ void VyrExtHybBoolean::SimplifyTargetBody(const VyrCellHashTable& cells) {
 // ---------------------------------------------------------------------------------------------------- Warnings
 
 void VyrExtHybBoolean::AppendWarnings(const VyrTopOpInError* doubts) {
-  if (!doubts || GetWarningMode() == VyrKroWarningOff) return;
   VyrListPtr<VyrKroDiagnosis> diagnoses;
-  doubts->GetDiagnosisList(diagnoses, 1);
-  for (VyrKroDiagnosis* const diagnosis : diagnoses) AppendWarning(diagnosis);
+  if (doubts) doubts->GetDiagnosisList(diagnoses, 1);
+  for (VyrKroDiagnosis* const diagnosis : diagnoses) {
+    if (GetWarningMode() != VyrKroWarningOff) {
+      AppendWarning(diagnosis);
+      continue;
+    }
+    // Nobody will take the bodies that show the place.
+    VyrListPtrVyrBody shown, others;
+    diagnosis->GetLocation(shown, others);
+    for (VyrBody* const body : shown) GetFactory()->Remove(body, 1);
+  }
 }
 
 void VyrExtHybBoolean::AppendLocatedWarning(const char* key, const VyrListPtrVyrCell& cells) {
@@ -244,6 +252,7 @@ void VyrExtHybBoolean::BuildTargetDomains(const VyrListPtrVyrCell& cells, const 
         ->Run();
   }
   GetTopoOperator()->RecalculateTouched(GetTargetBody());
+  ReportNewBorder();
   if (!IsDumpLongActive()) return;
   VyrKroOutput::GetOut() << " --- Dump TargetBody apres select ---  \n";
   NewTopoProtectedUtilities::HomeMadeDump(GetTargetBody());

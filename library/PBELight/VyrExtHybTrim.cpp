@@ -154,11 +154,31 @@ void VyrExtHybTrim::CleanUp() {
   VyrExtHybBoolean::CleanUp();
 }
 
+// All cells that hang together with one of the first operand, which gives them its sense.
+VyrCellHashTable VyrExtHybTrim::FindFollowers(const VyrListPtrVyrCell& cells) const {
+  VyrCellHashTable first, followers;
+  first.Insert(cells1_);
+  VyrListPtrVyrCell ordered;
+  VyrRawCollint sizes;
+  disconnectBody_->GroupConnectedCells(cells, ordered, sizes);
+  int at = 0;
+  for (const int size : sizes) {
+    VyrListPtrVyrCell group;
+    for (int i = 0; i < size; ++i) group.Append(ordered[++at]);
+    const auto isOfFirst = [&](VyrCell* cell) { return first.Contains(cell); };
+    if (std::any_of(group.begin(), group.end(), isOfFirst)) followers.Insert(group);
+  }
+  return followers;
+}
+
 void VyrExtHybTrim::MakeResultOrientation() {
   VyrListPtrVyrCell cells(cells1_);
   VyrRawCollint orientations(orientations1_);
   cells.Append(cells2_);
-  for (const int orientation : orientations2_) orientations.Append(cells1_.Size() ? kFreeOrientation : orientation);
+  const VyrCellHashTable followers = FindFollowers(cells);
+  for (int i = 1; i <= cells2_.Size(); ++i) {
+    orientations.Append(followers.Contains(cells2_[i]) ? kFreeOrientation : orientations2_[i]);
+  }
   if (IsDumpActive()) {
     for (int i = 1; i <= cells.Size(); ++i) {
       VyrKroOutput::GetOut() << " --- Select : Cells issues du " << (i <= cells1_.Size() ? "1er" : "2eme")

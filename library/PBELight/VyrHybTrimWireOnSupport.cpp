@@ -11,6 +11,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrOperatorIds.h"
 #include "VyrScratch.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
 #include "VyrWire.h"
@@ -68,29 +69,42 @@ void VyrHybTrimWireOnSupport::FindCrossings() {
   SetRemoveBody(cuttingBody_);
 }
 
+// Each step for both wires before the next one: the first would end the marks by which the other is cut.
 void VyrHybTrimWireOnSupport::Cut() try {
   SmartDuplicateCutting(cuttingBody_);
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) ActivateCuttings(body);
-  Cut(body1ToCutCopy_, 1, cells1_, orientations1_);
-  Cut(body2ToCut_, 2, cells2_, orientations2_);
+  ForEachOperand([&](VyrBody* body) {
+    (GetCurrentOperandeNumber() == 1 ? operande1Report_ : operande2Report_) =
+        VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+    SmartDuplicateOperande(body);
+  });
+  ForEachOperand([&](VyrBody* body) {
+    for (VyrWire* const wire : GetWires(body)) MakeDisconnectionWithSigns(body, wire, 1);
+  });
+  ForEachOperand([&](VyrBody* body) { Select(body); });
+  VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, {body1ToCutCopy_, body2ToCut_});
 } catch (const VyrError&) {
   throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
 }
 
+template <class Step>
+void VyrHybTrimWireOnSupport::ForEachOperand(Step step) {
+  for (const int operand : {1, 2}) {
+    SetCurrentOperandeNumber(operand);
+    step(operand == 1 ? body1ToCutCopy_ : body2ToCut_);
+  }
+}
+
 // What both have in common comes from the first one.
-void VyrHybTrimWireOnSupport::Cut(VyrBody* body, int operand, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
-  SetCurrentOperandeNumber(operand);
-  (operand == 1 ? operande1Report_ : operande2Report_) =
-      VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-  SmartDuplicateOperande(body);
-  const short side = operand == 1 ? GetSideToKeep1() : GetSideToKeep2();
+void VyrHybTrimWireOnSupport::Select(VyrBody* body) {
+  const bool isFirst = body == body1ToCutCopy_;
   for (VyrWire* const wire : GetWires(body)) {
-    VyrWire* const copy = MakeDisconnectionWithSigns(body, wire, 1);
-    SeparateDomainsWithSigns(copy, side, operand == 1, nullptr, cells, orientations);
+    auto* const copy = static_cast<VyrWire*>(GetCurrentOpDuplicator()->GetImage(static_cast<VyrDomain*>(wire)));
+    SeparateDomainsWithSigns(copy, isFirst ? GetSideToKeep1() : GetSideToKeep2(), isFirst, nullptr,
+                             isFirst ? cells1_ : cells2_, isFirst ? orientations1_ : orientations2_);
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
   }
-  VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, body);
 }
 
 void VyrHybTrimWireOnSupport::MakeReport() {

@@ -104,8 +104,8 @@ void VyrPolyTopOper::MergeFlatCells(VyrBody* result, VyrTopData& data) const {
 
 void VyrPolyTopOper::Report(VyrBody* result, VyrKroJournalList& journal) const {
   VyrTopJournalTools tools(&journal, result, GetSoftwareConfiguration());
-  tools.AddInputBodies(inputs_);
+  for (VyrBody* const body : inputs_) tools.AddInputCopyBody(body);
   tools.ReplaceOperandes();
-  tools.CorrectOutputs(0, 0, 0, 0, 0, 1, 0, 0, 0);
+  tools.CorrectOutputs(0, 1, 0, 0, 0, 1, 0, 0, 0);
   if (GetJournal()) GetJournal()->InsertJournal(&journal);
 }

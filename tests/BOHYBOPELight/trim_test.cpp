@@ -2,11 +2,17 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
 #include "VyrHybTrim.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
+#include "VyrTessSettings.h"
+#include "VyrTopLayDownWiresOnShell.h"
 
 namespace {
 
@@ -46,6 +52,35 @@ protected:
     const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, SelectionOf(side1, side2, withConfusion),
                                          NO_EXTRAPOLATION));
     return Run(*op, {first, second});
+  }
+  // One body with the domains of both.
+  VyrBody* Unite(VyrBody* first, VyrBody* second) {
+    first->AddDomain(Keep(second)->GetDomain(1));
+    return first;
+  }
+  // The body that the error shows, if any.
+  VyrBody* RunToError(VyrHybTrim& op, const char* key) {
+    try {
+      op.Run();
+      ADD_FAILURE() << "no error";
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), key);
+      return GetShownBody(error);
+    }
+    return nullptr;
+  }
+  VyrBody* GetShownBody(const VyrError& error) {
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    VyrListPtrVyrBody located, others;
+    for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetLocation(located, others);
+    for (VyrBody* const body : located) Keep(body);
+    return located[1];
+  }
+  VyrBody* LayOn(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
+    VyrTopLayDownWiresOnShell layDown(factory_, &data_, nullptr, Keep(MakePolyline(*factory_, points)), shell);
+    layDown.Run();
+    return Keep(layDown.GetResult());
   }
 };
 
@@ -89,5 +124,259 @@ TEST_F(Trims, BuildUnionsCommonPartsAndDifferences) {
         EXPECT_NEAR(MeasureVolume(result), isInsideOut ? -volume : volume, 1e-3);
       }
     }
+  }
+}
+
+// Where outsides lie on each other the common region goes for both, so that bodies grow together; where one continues
+// the other, it stays once.
+TEST_F(Trims, WithCommonRegions) {
+  const Maker box = Box({0, 0, 0}, 10);
+  const struct {
+    const char* name;
+    Maker second;
+    int side1, side2;
+    bool withConfusion;
+    double area, volume;
+  } cases[] = {{"standing on it", Box({2, 2, 10}, 5), 1, 1, false, 700, 1125},
+               {"standing on its corner", Box({0, 0, 10}, 5), 1, 1, false, 700, 1125},
+               {"of the same size", Box({10, 0, 0}, 10), 1, 1, false, 1000, 2000},
+               {"a notch in a wall", Box({2, 0, 2}, 5), 1, -1, false, 700, 875},
+               {"a notch in a corner", Box({0, 0, 0}, 5), 1, -1, false, 600, 875},
+               {"shifted along four faces", Box({5, 0, 0}, 10), 1, 1, true, 800, 1500},
+               {"common part of both", Box({5, 0, 0}, 10), -1, -1, true, 400, 500},
+               {"shifted, open where they are one", Box({5, 0, 0}, 10), 1, 1, false, 600, 0}};
+  for (const auto& it : cases) {
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::string(it.name) + (isSwapped ? ", exchanged" : ""));
+      VyrBody *const first = Keep(box(*factory_)), *const second = Keep(it.second(*factory_));
+      const VyrBody* const result = isSwapped ? Trim(second, first, it.side2, it.side1, it.withConfusion)
+                                              : Trim(first, second, it.side1, it.side2, it.withConfusion);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), it.area, 1e-6);
+      EXPECT_NEAR(it.volume ? std::abs(MeasureVolume(result)) : 0, it.volume, 1e-6);
+    }
+  }
+}
+
+// What closes the two halves of a box is the same piece of the sheet.
+TEST_F(Trims, CloseABoxWithAFreeForm) {
+  for (const int spans : {1, 4}) {
+    double volume = 0;
+    for (const int side : {-1, 1}) {
+      VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {20, 20, -30}, 50, 40, 60)));
+      VyrBody* const wave = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, spans), 2, 2));
+      const VyrBody* const result = Trim(box, wave, side, -1);
+      ASSERT_TRUE(result);
+      volume += MeasureVolume(result);
+    }
+    EXPECT_NEAR(volume, 120000, 1e-2);
+  }
+}
+
+TEST_F(Trims, CutSeveralShellsAtOnce) {
+  const auto makeBoxes = [&] { return Unite(Keep(Box({0, 0, 0}, 4)(*factory_)), Box({8, 0, 0}, 4)(*factory_)); };
+  const auto makeRods = [&] {
+    return Unite(Keep(Cylinder(AxisAt({-2, 2, 2}, kY, kZ), 1, 16)(*factory_)),
+                 Cylinder(AxisAt({10, 2, -2}, kX, kY), 0.5, 3)(*factory_));
+  };
+  // The second rod ends inside the second box, below the first rod.
+  const double common = 8 * kPi + kPi / 4;
+  for (const bool isSwapped : {false, true}) {
+    const auto trim = [&](int sideOfBoxes, int sideOfRods) {
+      VyrBody *const boxes = makeBoxes(), *const rods = makeRods();
+      const VyrBody* const result =
+          isSwapped ? Trim(rods, boxes, sideOfRods, sideOfBoxes) : Trim(boxes, rods, sideOfBoxes, sideOfRods);
+      return result ? std::abs(MeasureVolume(result)) : 0;
+    };
+    EXPECT_NEAR(trim(1, 1), 128 + 16 * kPi + 0.75 * kPi - common, 1e-4);
+    EXPECT_NEAR(trim(1, -1), 128 - common, 1e-4);
+    EXPECT_NEAR(trim(-1, -1), common, 1e-4);
+  }
+}
+
+TEST_F(Trims, TellWhyTheyCannotCut) {
+  constexpr char kMisses[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+  constexpr char kNothing[] = "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560";
+  constexpr char kTooSmall[] = "TopOpInHybOpInvalidPosition_ERR_6605";
+  const struct {
+    const char* name;
+    double y, height;  // of a wall 4 long, in the middle of a sheet 10 by 10
+    VyrHybExtrapolationMode mode;
+    const char* error;
+    double shown;  // length of the wire that shows the place
+  } cases[] = {{"misses", 3, 1, NO_EXTRAPOLATION, kMisses, 0},
+               {"misses, to be extended", 3, 1, TANGENT_DIRECTION, kNothing, 0},
+               {"too small, to be extended", 3, -2, TANGENT_DIRECTION, kTooSmall, 4}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {5, it.y, it.height}, {0, 4, 0}, {0, 0, 4}));
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, it.mode));
+    const VyrBody* const shown = RunToError(*op, it.error);
+    EXPECT_NEAR(shown ? MeasureLength(shown) : 0, it.shown, 1e-6);
+  }
+}
+
+// The wall is cut, the sheet is not: it has no side, and a warning shows it.
+TEST_F(Trims, KeepWhatHasNoSide) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {5, 3, -1}, {0, 4, 0}, {0, 0, 4}));
+  const Front op(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  op->SetWarningMode(701);
+  EXPECT_NEAR(MeasureArea(Run(*op, {sheet, wall})), 112, 1e-6);
+  EXPECT_EQ(op->GetNbAmbiguousCells(), 1);
+  const std::unique_ptr<VyrError> warning(op->GetWarning());
+  ASSERT_TRUE(warning);
+  EXPECT_NEAR(MeasureArea(GetShownBody(*warning)), 100, 1e-6);
+}
+
+// Each piece by a vertex that it holds.
+TEST_F(Trims, KeepChosenPieces) {
+  const VyrMathPoint outer1{0, 0, 0}, inner1{10, 10, 10}, outer2{15, 15, 15}, inner2{5, 5, 5};
+  const struct {
+    const char* name;
+    std::vector<VyrMathPoint> remove, keep;
+    double volume;
+    bool byLayDown = false;
+  } cases[] = {{"both outsides kept", {}, {outer1, outer2}, 1875},
+               {"both outsides removed", {outer1, outer2}, {}, 125},
+               {"one kept, one removed", {outer2}, {outer1}, 875},
+               {"by points on them", {}, {{2, 2, 0}, {7, 7, 5}}, 875, true}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 5, 5}, 10)(*factory_));
+    const auto choose = [&](const std::vector<VyrMathPoint>& places) {
+      VyrListPtrVyrCell cells;
+      for (const VyrMathPoint& place : places) {
+        const bool isOfFirst = place.DistanceTo(outer1) < 1 || place.DistanceTo(inner1) < 1;
+        cells.Append(it.byLayDown ? CellsOf<VyrVertex>(Keep(MakePointBody(*factory_, place)))[1]
+                                  : CellAt<VyrVertex>(isOfFirst ? first : second, place));
+      }
+      return cells;
+    };
+    const Front op(VyrCreateTopTrimShellWithKeepRemove(factory_, NewData(), first, second));
+    op->SetSelectedCellsByLayDownMode(it.byLayDown);
+    op->SetSelectedCells(choose(it.remove), choose(it.keep));
+    const VyrBody* const result = Run(*op, {first, second});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(std::abs(MeasureVolume(result)), it.volume, 1e-6);
+  }
+}
+
+TEST_F(Trims, CutWires) {
+  const auto wire = [](const std::vector<VyrMathPoint>& points) {
+    return [=](VyrGeoFactory& f) { return MakePolyline(f, points); };
+  };
+  const Maker base = wire({{0, 0, 0}, {10, 0, 0}});
+  const Maker ring = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 5, 0, 2 * kPi); };
+  // Lengths on the left of the other wire and on its right. What is common belongs to the first, on both sides.
+  const struct {
+    const char* name;
+    Maker first, second;
+    double left1, right1, left2, right2, common;
+  } cases[] = {{"crossing lines", base, wire({{4, -2, 0}, {4, 5, 0}}), 4, 6, 5, 2, 0},
+               {"with a common stretch", base, wire({{3, -4, 0}, {3, 0, 0}, {5, 0, 0}, {5, 5, 0}}), 3, 5, 5, 4, 2},
+               {"a ring and a line", ring, wire({{0, -9, 0}, {0, 7, 0}}), 5 * kPi, 5 * kPi, 10, 6, 0}};
+  for (const auto& it : cases) {
+    for (const bool isSwapped : {false, true}) {
+      for (const auto& [side1, side2] : {std::pair(1, 1), {-1, -1}, {1, -1}, {-1, 1}}) {
+        if (it.common > 0 && side1 != side2) continue;  // three ends would meet
+        SCOPED_TRACE(it.name + std::string(isSwapped ? ", exchanged " : " ") + std::to_string(side1) + "," +
+                     std::to_string(side2));
+        VyrBody *const first = Keep(it.first(*factory_)), *const second = Keep(it.second(*factory_));
+        const Front op(isSwapped ? VyrCreateTopTrimWire(factory_, NewData(), second, first, SelectionOf(side2, side1))
+                                 : VyrCreateTopTrimWire(factory_, NewData(), first, second, SelectionOf(side1, side2)));
+        const VyrBody* const result = Run(*op, {first, second});
+        ASSERT_TRUE(result);
+        EXPECT_NEAR(MeasureLength(result),
+                    (side1 < 0 ? it.left1 : it.right1) + (side2 < 0 ? it.left2 : it.right2) + it.common, 1e-6);
+      }
+    }
+  }
+}
+
+TEST_F(Trims, OfWiresKeepChosenPieces) {
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+  VyrBody* const cross = Keep(MakePolyline(*factory_, {{4, -2, 0}, {4, 5, 0}}));
+  const Front op(VyrCreateTopTrimWireWithKeepRemove(factory_, NewData(), line, cross));
+  op->SetSelectedCells({CellAt<VyrVertex>(line, {0, 0, 0})}, {CellAt<VyrVertex>(cross, {4, 5, 0})});
+  const VyrBody* const result = Run(*op, {line, cross});
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 11, 1e-6);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+}
+
+// On the floor of the bend, whose normal points down: the left side of a wire is the right one seen from above.
+TEST_F(Trims, CutWiresOnASupport) {
+  for (const auto& [selection, length] :
+       {std::pair(std::pair<short, short>(-1, -1), 5 + 4.0), {{1, 1}, 3 + 3.0}, {{-1, 1}, 5 + 3.0}}) {
+    VyrBody* const bend = Keep(MakeBend(*factory_));
+    NewData();
+    VyrBody *const line = LayOn(bend, {{1, 4, 0}, {9, 4, 0}}), *const cross = LayOn(bend, {{4, 0, 0}, {4, 7, 0}});
+    const Front op(
+        VyrCreateTopTrimOnSupport(factory_, NewData(), line, selection.first, cross, selection.second, bend));
+    const VyrBody* const result = Run(*op, {line, cross, bend});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), length, 1e-6);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+  }
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody *const line = LayOn(bend, {{1, 4, 0}, {9, 4, 0}}), *const beside = LayOn(bend, {{1, 2, 0}, {9, 2, 0}});
+  VyrBody* const above = Keep(MakePolyline(*factory_, {{4, 0, 1}, {4, 8, 1}}));
+  for (const auto& [other, error] :
+       {std::pair(beside, "TopOpInHybOpBodyNotIntersecting_ERR_6601"), {above, "TopOpInNotLyingOn"}}) {
+    const Front op(VyrCreateTopTrimOnSupport(factory_, NewData(), line, 1, other, 1, bend));
+    EXPECT_EQ(GetErrorOf([&op = op] { op->Run(); }), error);
+  }
+}
+
+TEST_F(Trims, ReplayToAnEqualResult) {
+  VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const other = Keep(Box({5, 5, 5}, 10)(*factory_));
+  const Front shells(
+      VyrCreateTopTrimShell(factory_, NewData(), box, other, NEGATIVE_POSITIVE_SIDE_NO_CONFUSION, TANGENT_DIRECTION));
+  shells->SetSimplifyMode(1);
+  shells->SetTolerance(0.01);
+  ExpectSameReplay(*shells, {box, other});
+
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}));
+  NewData();
+  VyrBody *const line = LayOn(sheet, {{2, 5, 4}, {12, 5, 4}}), *const cross = LayOn(sheet, {{5, 0, 4}, {5, 9, 4}});
+  const Front chosen(VyrCreateTopTrimWireWithKeepRemove(factory_, NewData(), line, cross));
+  chosen->SetSelectedCells({CellAt<VyrVertex>(line, {2, 5, 4})}, {CellAt<VyrVertex>(cross, {5, 0, 4})});
+  ExpectSameReplay(*chosen, {line, cross});
+
+  const Front laid(VyrCreateTopTrimOnSupport(factory_, NewData(), line, 1, cross, -1, sheet));
+  ExpectSameReplay(*laid, {line, cross, sheet});
+}
+
+TEST_F(Trims, OfPolyhedralBodies) {
+  const VyrTessSettings fine(0.01, VyrMathInfinite, VyrPIBY4);
+  const auto makePoly = [&](VyrBody* exact) { return Keep(VyrCreatePolyBody(factory_, &data_, Keep(exact), fine)); };
+  for (const auto& [side, volume] : {std::pair(1, 1875), {-1, 125}}) {
+    VyrBody* const first = makePoly(Box({0, 0, 0}, 10)(*factory_));
+    const VyrBody* const result = Trim(first, makePoly(Box({5, 5, 5}, 10)(*factory_)), side, side);
+    ASSERT_TRUE(result && result->IsPolyhedral());
+    EXPECT_NEAR(MeasureVolume(result), volume, 1e-6);
+  }
+  VyrBody* const line = makePoly(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+  VyrBody* const cross = Keep(MakePolyline(*factory_, {{4, -2, 0}, {4, 5, 0}}));
+  const Front op(VyrCreateTopTrimWire(factory_, NewData(), line, cross, POSITIVE_POSITIVE_SIDE));
+  EXPECT_NEAR(MeasureLength(Run(*op, {line, cross})), 9, 1e-6);
+}
+
+TEST_F(Trims, AreTheSameForOlderModels) {
+  for (const short level : {short{7000}, short{8000}, short{8010}, short{8020}, short{8040}}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const other = Keep(Box({5, 5, 5}, 10)(*factory_));
+    const Front shells(
+        VyrCreateTopTrimShell(factory_, NewData(), box, other, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    shells->Run();
+    EXPECT_NEAR(MeasureVolume(Keep(shells->GetResult())), 875, 1e-6);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+    VyrBody* const cross = Keep(MakePolyline(*factory_, {{4, -2, 0}, {4, 5, 0}}));
+    const Front wires(VyrCreateTopTrimWire(factory_, NewData(), line, cross, POSITIVE_POSITIVE_SIDE));
+    wires->Run();
+    EXPECT_NEAR(MeasureLength(Keep(wires->GetResult())), 9, 1e-6);
   }
 }
