@@ -7,6 +7,7 @@
 #include "TrimFactories.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
+#include "VyrHybIntersect.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
@@ -379,4 +380,67 @@ TEST_F(Trims, AreTheSameForOlderModels) {
     wires->Run();
     EXPECT_NEAR(MeasureLength(Keep(wires->GetResult())), 9, 1e-6);
   }
+}
+
+// A positioning wire tells its own sides: its left is inside the one box and outside the other.
+TEST_F(Trims, GoByTheSidesOfAWire) {
+  for (const auto& [selection, volume] :
+       {std::pair(POSITIVE_POSITIVE_SIDE, 875), {NEGATIVE_POSITIVE_SIDE, 1875}, {POSITIVE_NEGATIVE_SIDE, 125}}) {
+    VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 5, 5}, 10)(*factory_));
+    const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory_, NewData(), first, second));
+    intersect->Run();
+    VyrBody* const wire = Keep(intersect->GetResult());
+    const Front op(VyrCreateTopTrimShellWithWirePositionning(factory_, NewData(), first, second, wire, selection));
+    const VyrBody* const result = Run(*op, {first, second, wire});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(std::abs(MeasureVolume(result)), volume, 1e-6);
+  }
+}
+
+// A sphere without borders beside the cut stays the very face, also in the answers after the run.
+TEST_F(Trims, ShareWholeFacesWithTheirInputs) {
+  VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 5, 5}, 10)(*factory_));
+  VyrShell* const shell = first->CreateShell();
+  VyrFace* const sphere = first->CreateFace(CellsOf<VyrFace>(Keep(Sphere({-20, 0, 0}, 3)(*factory_)))[1]->GetSurface());
+  shell->AddCell(sphere);
+  first->AddDomain(shell);
+  const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  op->SetWarningMode(702);
+  op->Run();
+  EXPECT_TRUE(sphere->IsIn(Keep(op->GetResult())));
+  VyrListPtrVyrCell doubtful;
+  EXPECT_EQ(op->GetAmbiguousCells(doubtful), 1);
+  EXPECT_EQ(doubtful[1], sphere);
+}
+
+TEST_F(Trims, ObeyTheirOptions) {
+  constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
+  for (const bool simplifies : {false, true}) {
+    VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 0, 0}, 10)(*factory_));
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    op->SetSimplifyMode(simplifies);
+    const VyrBody* const result = Run(*op, {first, second});
+    EXPECT_NEAR(MeasureVolume(result), 1500, 1e-6);
+    EXPECT_EQ(result->GetNbCells(2), simplifies ? 6 : 14);
+    EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kTooLate);
+    EXPECT_EQ(GetErrorOf([&] { op->SetSimplifyMode(1); }), kTooLate);
+  }
+}
+
+TEST_F(Trims, AreMadeForFittingBodiesOnly) {
+  constexpr char kUnfit[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+  VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const other = Keep(Box({5, 5, 5}, 10)(*factory_));
+  VyrBody *const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}})), *const cross = Keep(MakePolyline(
+                                                                                   *factory_, {{4, -2, 0}, {4, 5, 0}}));
+  const auto getError = [&](const std::function<VyrHybTrim*()>& make) { return GetErrorOf([&] { make(); }); };
+  EXPECT_EQ(getError([&] { return VyrCreateTopTrim(factory_, NewData(), box, box, nullptr); }), kUnfit);
+  EXPECT_EQ(getError([&] { return VyrCreateTopTrim(factory_, NewData(), box, 1, line, 1, nullptr); }), kUnfit);
+  EXPECT_EQ(getError([&] {
+              return VyrCreateTopTrimWire(factory_, NewData(), line, cross, POSITIVE_POSITIVE_SIDE_NO_CONFUSION);
+            }),
+            kUnfit);
+  EXPECT_FALSE(VyrCreateTopTrimWire(factory_, NewData(), line, nullptr, POSITIVE_POSITIVE_SIDE));
+  // One doubled side drops what is common, and leaves the other side as it is.
+  const Front op(VyrCreateTopTrim(factory_, NewData(), box, 2, other, -1, nullptr));
+  EXPECT_NEAR(MeasureVolume(Run(*op, {box, other})), 875, 1e-6);
 }
