@@ -1,5 +1,7 @@
 #include "CuttingWires.h"
 
+#include <cstring>
+
 #include "HybridFactories.h"
 #include "HybridFactoryFrame.h"
 #include "NewTopoProtectedUtilities.h"
@@ -8,6 +10,7 @@
 #include "VyrCX_NKro.h"
 #include "VyrDomain.h"
 #include "VyrExtHybBoolean.h"
+#include "VyrExtrapolOpWireOnShell.h"
 #include "VyrHybErrors.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsAtLevel.h"
@@ -56,6 +59,33 @@ void RequireThatItParts(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* sh
   error->Raise();
 }
 
+// Carries the wire on to the border of the shell, unless it parts the shell already.
+void CarryOn(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrScratch<VyrBody>& wire,
+             bool eachByItself) {
+  if (VyrTopBooleanOperator(factory, topData).BodyDisconnectable(shell, wire.Get())) return;
+  VyrBody* longer = nullptr;
+  if (eachByItself) {
+    longer = VyrHybExtrapolSplitTrim(factory, topData, wire.Get(), shell);
+  } else {
+    const std::unique_ptr<VyrExtrapolOpWireOnShell> extrapolation(
+        VyrCreateExtrapolOpWireOnShell(factory, topData, wire.Get(), shell));
+    extrapolation->SetFreezeMode(0);
+    extrapolation->Run();
+    longer = extrapolation->GetResult();
+  }
+  if (!longer) throw VyrUnexpectedHybInput();
+  wire.Replace(longer);
+}
+
+// The caller's own one stays as it is, also its points.
+VyrBody* TakeWires(VyrGeoFactory* factory, const VyrBody* wires) {
+  VyrBody* const taken = factory->CreateBody();
+  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+    if (wires->GetDomain(i)->GetDimension() == 1) taken->AddDomain(wires->GetDomain(i));
+  }
+  return taken;
+}
+
 void TellOfWiresThatDoNotMeet(const VyrError& error) {
   constexpr int kWiresDoNotMeet = 0x20008;
   if (error.GetIdentifier() == kWiresDoNotMeet) throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
@@ -66,7 +96,7 @@ void TellOfWiresThatDoNotMeet(const VyrError& error) {
 VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody* splittingBody,
                                  short side, VyrHybExtrapolationMode mode, double tolerance,
                                  std::unique_ptr<VyrTopOpInError>& warnings, unsigned char keepHalfSpace,
-                                 unsigned char) try {
+                                 unsigned char singleExtrapolation) try {
   if (VyrIsMissing({factory, topData, shell, splittingBody})) return nullptr;
   Save("VyrCreateTopSplitShellInitial", shell, splittingBody);
   const int dimension = VyrGetFirstDimension(splittingBody);
@@ -80,13 +110,22 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
       throw VyrTopOpInError(kNothingToCutWith);
     }
     RemovePoints(wire.Get());
+    CarryOn(factory, topData, shell, wire, singleExtrapolation == 1);
+  } else if (dimension == 1 || side == 0) {
+    RequireThatItParts(factory, topData, shell, wire);
   }
-  if (mode == TANGENT_DIRECTION || dimension == 1 || side == 0) RequireThatItParts(factory, topData, shell, wire);
   Save("VyrCreateTopSplitShellInitialResult", shell, wire.Get());
   return wire.Keep();
 } catch (const VyrSubdPropagatePositionIntError& error) {
   TellOfWiresThatDoNotMeet(error);
   throw;
+} catch (const VyrTopOpInError& error) {
+  if (std::strcmp(error.GetMsgId(), "TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051") != 0) throw;
+  VyrTopOpInError told("TopOpInSplitShellByShellBadIntersect_ERR_6258");
+  VyrListPtr<VyrKroDiagnosis> diagnoses;
+  error.GetDiagnosisList(diagnoses, 1);
+  told.SetDiagnosisList(diagnoses);
+  throw told;
 }
 
 VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*& body1,
@@ -97,29 +136,63 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   // Cells that both bodies use would lie on themselves.
   if (VyrTopBooleanOperator(factory, topData).ActivateBodies(body1, body2)) SetRemoveBody(body1);
   if (VyrGetHybridDimension(body1) != 2 || VyrGetHybridDimension(body2) != 2) throw VyrUnexpectedHybInput();
-  const auto tellOrigins = [&](VyrBody* wire) {
-    VyrKroJournalList* const journal = topData->GetJournal();
-    if (!journal) return;
-    NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), body1, body2, wire,
-                                                           journal, 1);
-  };
-  if (cuttingBody) {
-    tellOrigins(cuttingBody);
-    return cuttingBody;
-  }
   VyrTopData silent(topData->GetSoftwareConfiguration());
-  VyrScratch<VyrBody> wire(factory, Intersect(factory, &silent, body1, body2, booleanOperationWillFollow, warnings));
-  if (mode == TANGENT_DIRECTION) {
-    if (!wire.Get()) throw VyrTopOpIntError(kNothingToCutWith);
-    RemovePoints(wire.Get());
-    for (VyrBody* const body : {body1, body2}) RequireThatItParts(factory, topData, body, wire);
+  VyrScratch<VyrBody> wire(
+      factory, cuttingBody ? TakeWires(factory, cuttingBody)
+                           : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow, warnings));
+  if (!wire.Get()) {
+    if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);
+    throw VyrUnexpectedHybInput();
   }
-  if (!wire.Get()) throw VyrUnexpectedHybInput();
-  tellOrigins(wire.Get());
+  if (VyrKroJournalList* const journal = topData->GetJournal()) {
+    NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), body1, body2,
+                                                           wire.Get(), journal, 1);
+  }
+  if (mode == TANGENT_DIRECTION) {
+    RemovePoints(wire.Get());
+    for (VyrBody* const body : {body1, body2}) CarryOn(factory, topData, body, wire, false);
+  }
   return wire.Keep();
 } catch (const VyrSubdPropagatePositionIntError& error) {
   TellOfWiresThatDoNotMeet(error);
   throw;
+}
+
+VyrBody* VyrHybExtrapolSplitTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* shell) {
+  if (!wire || !wire->GetNbDomains()) throw VyrTopOpIntError(kNothingToCutWith);
+  if (VyrIsMissing({factory})) return nullptr;
+  struct Piece {
+    explicit Piece(VyrGeoFactory* factory) : body(factory, factory->CreateBody()) {}
+    VyrScratch<VyrBody> body;
+    bool isWhole = false, meetsAnother = false;
+  };
+  std::vector<std::unique_ptr<Piece>> pieces;
+  for (int i = 1; i <= wire->GetNbDomains(); ++i) {
+    VyrDomain* const domain = wire->GetDomain(i);
+    auto piece = std::make_unique<Piece>(factory);
+    piece->body.Get()->AddDomain(domain);
+    piece->isWhole = (domain->GetDimension() == 1 && domain->IsClosed()) ||
+                     VyrTopBooleanOperator(factory, topData).BodyDisconnectable(shell, piece->body.Get());
+    if (!piece->isWhole) CarryOn(factory, topData, shell, piece->body, false);
+    pieces.push_back(std::move(piece));
+  }
+  VyrTopData silent(topData->GetSoftwareConfiguration());
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    for (std::size_t k = i + 1; k < pieces.size(); ++k) {
+      if (pieces[i]->isWhole && pieces[k]->isWhole) continue;
+      std::unique_ptr<VyrTopOpInError> unused;
+      const VyrScratch<VyrBody> meeting(
+          factory, Intersect(factory, &silent, pieces[i]->body.Get(), pieces[k]->body.Get(), 1, unused));
+      if (!meeting.Get()) continue;
+      for (const std::size_t which : {i, k}) pieces[which]->meetsAnother = !pieces[which]->isWhole;
+    }
+  }
+  VyrBody* const result = factory->CreateBody();
+  for (const std::unique_ptr<Piece>& piece : pieces) {
+    VyrBody* const body = piece->body.Get();
+    for (int i = 1; !piece->meetsAnother && i <= body->GetNbDomains(); ++i) result->AddDomain(body->GetDomain(i));
+  }
+  return result;
 }
 
 std::unique_ptr<VyrError> CheckCicatriceCompletude(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,

@@ -1,5 +1,7 @@
 // Steps around a cut: reports, simplification, warnings, the end of the run.
+#include "HybridFactories.h"
 #include "NewTopoProtectedUtilities.h"
+#include "PBELightLocalUtilities.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
@@ -8,10 +10,12 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtHybBoolean.h"
+#include "VyrExtrapolOpWireOnShell.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrHybErrors.h"
+#include "VyrHybSplit.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
@@ -19,6 +23,7 @@
 #include "VyrKroOutput.h"
 #include "VyrMacroPoint.h"
 #include "VyrPolyTopOper.h"
+#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrTopBooleanOperator.h"
@@ -276,6 +281,32 @@ void VyrExtHybBoolean::DumpInputBodies(std::initializer_list<std::pair<const cha
     out << "       --> " << name << "\n";
     NewTopoProtectedUtilities::HomeMadeDump(body);
   }
+}
+
+// ---------------------------------------------------------------------------------------------------- Extrapolation
+
+VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* wire, VyrBody* shell,
+                                                  int orientation) try {
+  if (VyrIsMissing({GetFactory()})) return nullptr;
+  VyrTopData data(GetSoftwareConfiguration(), GetCurrentOpReport());
+  const std::unique_ptr<VyrExtrapolOpWireOnShell> extrapolation(
+      VyrCreateExtrapolOpWireOnShell(GetFactory(), &data, wire, shell));
+  extrapolation->SetFreezeMode(0);
+  extrapolation->SetJournalFromEdges();
+  extrapolation->Run();
+  const VyrScratch<VyrBody> longer(GetFactory(), extrapolation->GetResult());
+  if (!longer.Get()) throw VyrUnexpectedHybInput();
+
+  const std::unique_ptr<VyrHybSplit> split(
+      VyrCreateTopSplit(GetFactory(), &data, shell, static_cast<short>(orientation), wire, longer.Get()));
+  split->SetFreezeMode(0);
+  split->SetCheckReport(0);
+  split->Run();
+  const VyrScratch<VyrBody> half(GetFactory(), split->GetResult());
+  if (!half.Get()) throw VyrUnexpectedHybInput();
+  return VyrLayDownForCut(GetFactory(), &data, bodyToLay, half.Get(), GetFactory()->GetResolution());
+} catch (const VyrError&) {
+  throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
 }
 
 // ---------------------------------------------------------------------------------------------------- End of the run

@@ -160,7 +160,7 @@ VyrCellHashTable VyrExtHybTrim::FindFollowers(const VyrListPtrVyrCell& cells) co
   first.Insert(cells1_);
   VyrListPtrVyrCell ordered;
   VyrRawCollint sizes;
-  disconnectBody_->GroupConnectedCells(cells, ordered, sizes);
+  GetTargetBody()->GroupConnectedCells(cells, ordered, sizes);
   int at = 0;
   for (const int size : sizes) {
     VyrListPtrVyrCell group;

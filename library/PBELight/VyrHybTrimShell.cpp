@@ -108,7 +108,7 @@ void VyrHybTrimShell::DrawCuttingWire() {
   cuttingBody_ =
       VyrHybTrimShellInitial(GetFactory(), &data, body1ToCutCopy_, body2ToCut_, GetExtrapolHybMode(), userCuttingBody_,
                              doubts, dropsCommon(GetSideToKeep1()) || dropsCommon(GetSideToKeep2()) ? 2 : 1);
-  ownsCuttingBody_ = cuttingBody_ != userCuttingBody_;
+  ownsCuttingBody_ = true;
   AppendWarnings(doubts.get());
   SetErrorBody(cuttingBody_);
   if (dropsCommon(GetSideToKeep1())) SetSideToKeep1(GetSideToKeep1() / 2);

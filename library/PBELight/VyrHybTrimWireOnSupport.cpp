@@ -44,7 +44,10 @@ int VyrHybTrimWireOnSupport::RunOperator() {
     supportShell_ = FindSupportShell(bodySupport_, body1ToCutCopy_, body2ToCut_);
     GetTopoOperator()->ForceActivate(bodySupport_);
     FindCrossings();
-    Cut();
+    if (cuttingBody_) Cut();
+    for (const int operand : {1, 2}) {
+      if (isExtrapolated_[operand - 1]) CutByExtrapolation(operand);
+    }
     MakeResultOrientation();
     MakeReport();
     const VyrCellHashTable edges = GetSimplifyMode() ? CollectEdgesToSimplify() : VyrCellHashTable();
@@ -65,17 +68,17 @@ void VyrHybTrimWireOnSupport::FindCrossings() {
   intersect->SetOnShellMode(supportShell_, 1);
   intersect->Run();
   cuttingBody_ = intersect->GetResult();
-  if (!cuttingBody_) throw VyrTopOpInError("TopOpInHybOpBodyNotIntersecting_ERR_6601");
-  SetRemoveBody(cuttingBody_);
+  if (cuttingBody_) return SetRemoveBody(cuttingBody_);
+  if (!GetExtrapolMode()) throw VyrTopOpInError("TopOpInHybOpBodyNotIntersecting_ERR_6601");
+  isExtrapolated_ = {true, true};
 }
 
 // Each step for both wires before the next one: the first would end the marks by which the other is cut.
-void VyrHybTrimWireOnSupport::Cut() try {
+void VyrHybTrimWireOnSupport::Cut() {
   SmartDuplicateCutting(cuttingBody_);
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) ActivateCuttings(body);
   ForEachOperand([&](VyrBody* body) {
-    (GetCurrentOperandeNumber() == 1 ? operande1Report_ : operande2Report_) =
-        VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+    StartReport();
     SmartDuplicateOperande(body);
   });
   ForEachOperand([&](VyrBody* body) {
@@ -83,27 +86,59 @@ void VyrHybTrimWireOnSupport::Cut() try {
   });
   ForEachOperand([&](VyrBody* body) { Select(body); });
   VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, {body1ToCutCopy_, body2ToCut_});
-} catch (const VyrError&) {
-  throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
 }
 
+// A wire that the step fails to cut is left to the extrapolation, when that is allowed.
 template <class Step>
 void VyrHybTrimWireOnSupport::ForEachOperand(Step step) {
   for (const int operand : {1, 2}) {
+    if (isExtrapolated_[operand - 1]) continue;
     SetCurrentOperandeNumber(operand);
-    step(operand == 1 ? body1ToCutCopy_ : body2ToCut_);
+    try {
+      step(operand == 1 ? body1ToCutCopy_ : body2ToCut_);
+    } catch (const VyrError&) {
+      if (!GetExtrapolMode()) throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+      isExtrapolated_[operand - 1] = true;
+    }
   }
+}
+
+void VyrHybTrimWireOnSupport::StartReport() {
+  (GetCurrentOperandeNumber() == 1 ? operande1Report_ : operande2Report_) =
+      VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
 }
 
 // What both have in common comes from the first one.
 void VyrHybTrimWireOnSupport::Select(VyrBody* body) {
-  const bool isFirst = body == body1ToCutCopy_;
+  const bool isFirst = GetCurrentOperandeNumber() == 1;
   for (VyrWire* const wire : GetWires(body)) {
     auto* const copy = static_cast<VyrWire*>(GetCurrentOpDuplicator()->GetImage(static_cast<VyrDomain*>(wire)));
     SeparateDomainsWithSigns(copy, isFirst ? GetSideToKeep1() : GetSideToKeep2(), isFirst, nullptr,
                              isFirst ? cells1_ : cells2_, isFirst ? orientations1_ : orientations2_);
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);
+  }
+}
+
+// The wire is cut where the other one would go on to the border of the support.
+void VyrHybTrimWireOnSupport::CutByExtrapolation(int operand) {
+  const bool isFirst = operand == 1;
+  VyrListPtrVyrCell& cells = isFirst ? cells1_ : cells2_;
+  VyrRawCollint& orientations = isFirst ? orientations1_ : orientations2_;
+  VyrBody*& kept = isFirst ? splitResult1_ : splitResult2_;
+  cells.RemoveAll();
+  orientations.RemoveAll();
+  SetCurrentOperandeNumber(operand);
+  StartReport();
+  kept = isFirst ? ComputeSplitByExtrapol(body1ToCutCopy_, body2ToCut_, bodySupport_, GetSideToKeep1())
+                 : ComputeSplitByExtrapol(body2ToCut_, body1ToCutCopy_, bodySupport_, GetSideToKeep2());
+  if (!kept) return;
+  for (const VyrWire* const wire : GetWires(kept)) {
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      short sense = 1;
+      cells.Append(wire->GetCell(i, &sense));
+      orientations.Append(sense);
+    }
   }
 }
 

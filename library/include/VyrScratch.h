@@ -17,6 +17,10 @@ public:
 
   T* Get() const { return object_; }
   T* Keep() { return std::exchange(object_, nullptr); }
+  // Another object in the place of this one, which goes.
+  void Replace(T* object) {
+    if (T* const old = std::exchange(object_, object)) factory_->Remove(old);
+  }
 
 private:
   VyrGeoFactory* factory_;

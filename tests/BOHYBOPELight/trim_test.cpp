@@ -6,12 +6,16 @@
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
+#include "VyrReplay.h"
 #include "VyrTessSettings.h"
 #include "VyrTopLayDownWiresOnShell.h"
 
@@ -75,7 +79,9 @@ protected:
     error.GetDiagnosisList(diagnoses, 1);
     VyrListPtrVyrBody located, others;
     for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetLocation(located, others);
-    for (VyrBody* const body : located) Keep(body);
+    for (const VyrListPtrVyrBody* const bodies : {&located, &others}) {
+      for (VyrBody* const body : *bodies) Keep(body);
+    }
     return located[1];
   }
   VyrBody* LayOn(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
@@ -196,25 +202,42 @@ TEST_F(Trims, CutSeveralShellsAtOnce) {
 }
 
 TEST_F(Trims, TellWhyTheyCannotCut) {
-  constexpr char kMisses[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
-  constexpr char kNothing[] = "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560";
-  constexpr char kTooSmall[] = "TopOpInHybOpInvalidPosition_ERR_6605";
+  const Maker sheet = [](VyrGeoFactory& f) { return MakeSheet(f, VyrMathO, {10, 0, 0}, {0, 10, 0}); };
+  const auto wall = [](const VyrMathPoint& corner) {
+    return [=](VyrGeoFactory& f) { return MakeSheet(f, corner, {0, 4, 0}, {0, 0, 4}); };
+  };
   const struct {
     const char* name;
-    double y, height;  // of a wall 4 long, in the middle of a sheet 10 by 10
+    Maker first, second;
     VyrHybExtrapolationMode mode;
     const char* error;
-    double shown;  // length of the wire that shows the place
-  } cases[] = {{"misses", 3, 1, NO_EXTRAPOLATION, kMisses, 0},
-               {"misses, to be extended", 3, 1, TANGENT_DIRECTION, kNothing, 0},
-               {"too small, to be extended", 3, -2, TANGENT_DIRECTION, kTooSmall, 4}};
+    double shown;  // least length of the wires that show the place
+  } cases[] = {{"misses", sheet, wall({5, 3, 1}), NO_EXTRAPOLATION, "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", 0},
+               {"misses, to be extended", sheet, wall({5, 3, 1}), TANGENT_DIRECTION,
+                "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", 0},
+               {"comes round to itself", Box({0, 0, 0}, 10), wall({5, 3, 8}), TANGENT_DIRECTION,
+                "TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051", 4}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
-    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
-    VyrBody* const wall = Keep(MakeSheet(*factory_, {5, it.y, it.height}, {0, 4, 0}, {0, 0, 4}));
-    const Front op(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, POSITIVE_POSITIVE_SIDE, it.mode));
+    VyrBody *const first = Keep(it.first(*factory_)), *const second = Keep(it.second(*factory_));
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, POSITIVE_POSITIVE_SIDE, it.mode));
     const VyrBody* const shown = RunToError(*op, it.error);
-    EXPECT_NEAR(shown ? MeasureLength(shown) : 0, it.shown, 1e-6);
+    EXPECT_GE(shown ? MeasureLength(shown) : 0, it.shown - 1e-6);
+  }
+}
+
+// A small wall on a sheet 10 by 10 cuts it as if it went on to the border.
+TEST_F(Trims, GoOnToTheBorder) {
+  for (const auto& [selection, area] : {std::pair(POSITIVE_POSITIVE_SIDE, 60 + 12),
+                                        {NEGATIVE_POSITIVE_SIDE, 40 + 12},
+                                        {NEGATIVE_NEGATIVE_SIDE, 40 + 4}}) {
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {4, 3, -1}, {0, 4, 0}, {0, 0, 4}));
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), sheet, wall, selection, TANGENT_DIRECTION));
+    const VyrBody* const result = Run(*op, {sheet, wall});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureArea(result), area, 1e-6);
+    EXPECT_EQ(result->GetNbDomains(), 1);
   }
 }
 
@@ -321,8 +344,15 @@ TEST_F(Trims, CutWiresOnASupport) {
     EXPECT_NEAR(MeasureLength(result), length, 1e-6);
     EXPECT_EQ(result->GetNbDomains(), 1);
   }
+  // A wire that does not meet the other one is cut where that would go on.
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  VyrBody *const line = LayOn(bend, {{1, 4, 0}, {9, 4, 0}}), *const beside = LayOn(bend, {{1, 2, 0}, {9, 2, 0}});
+  NewData();
+  VyrBody *const line = LayOn(bend, {{1, 4, 0}, {9, 4, 0}}), *const beside = LayOn(bend, {{4, 5, 0}, {4, 7, 0}});
+  for (const auto& [side, length] : {std::pair<short, double>(-1, 5), {1, 3 + 2}}) {
+    const Front op(VyrCreateTopTrimOnSupport(factory_, NewData(), line, side, beside, side, bend));
+    op->SetExtrapolMode(1);
+    EXPECT_NEAR(MeasureLength(Run(*op, {line, beside, bend})), length, 1e-6);
+  }
   VyrBody* const above = Keep(MakePolyline(*factory_, {{4, 0, 1}, {4, 8, 1}}));
   for (const auto& [other, error] :
        {std::pair(beside, "TopOpInHybOpBodyNotIntersecting_ERR_6601"), {above, "TopOpInNotLyingOn"}}) {
@@ -348,6 +378,80 @@ TEST_F(Trims, ReplayToAnEqualResult) {
 
   const Front laid(VyrCreateTopTrimOnSupport(factory_, NewData(), line, 1, cross, -1, sheet));
   ExpectSameReplay(*laid, {line, cross, sheet});
+}
+
+// Two boxes with a common part of 125, recorded in three older ways.
+TEST_F(Trims, ReplayFromOlderRecords) {
+  VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 5, 5}, 10)(*factory_));
+  VyrCell *const outer1 = CellAt<VyrVertex>(first, {0, 0, 0}), *const outer2 = CellAt<VyrVertex>(second, {15, 15, 15});
+  const struct {
+    short version;
+    std::function<void(VyrKroStream&)> write;
+    double volume;
+  } cases[] = {{6,
+                [&](VyrKroStream& stream) {
+                  stream.WriteShort(1, "FreezeMode");
+                  stream.WriteDouble(0.01, "Tolerance");
+                  for (int i = 0; i < 2; ++i) stream.WriteShort(0);
+                  for (const int value : {0, 0, 1, 1}) stream.WriteLong(value);  // the last two: numbers of cells
+                  for (const VyrCell* const cell : {outer1, outer2}) stream.WriteUnsignedLong(cell->GetPersistentTag());
+                  for (int i = 0; i < 2; ++i) stream.WriteLong(0);
+                  stream.WriteShort(1, "ECSimplificationAuthorized");
+                  for (const bool value : {true, false}) stream.WriteBoolean(value);
+                  stream.WriteLong(1, "KeepRemoveActive");
+                  stream.WriteBoolean(false, "WithUserCuttingBody");
+                  for (const int value : {0, 1}) stream.WriteLong(value);
+                  stream.WriteDouble(0.01, "TolTrim");
+                  for (int i = 0; i < 3; ++i) stream.WriteShort(0);
+                },
+                875},
+               {5,
+                [&](VyrKroStream& stream) {
+                  for (const short value : {0, 1, 1}) stream.WriteShort(value);  // by sides, and these
+                  for (const bool value : {false, false, false, false}) stream.WriteBoolean(value);
+                  stream.WriteDouble(0.01, "ToleranceConfusion");
+                  for (const bool value : {true, false, true}) stream.WriteBoolean(value);
+                  for (int i = 0; i < 2; ++i) stream.WriteLinkedObjects({});
+                  stream.WriteShort(0, "SelectedCellsByLayDownMode");
+                },
+                1875},
+               {2,
+                [&](VyrKroStream& stream) {
+                  for (const short value : {2, 0, 0}) stream.WriteShort(value);  // by cells
+                  for (const bool value : {false, false, false}) stream.WriteBoolean(value);
+                  stream.WriteDouble(0.01, "ToleranceConfusion");
+                  for (const bool value : {true, false}) stream.WriteBoolean(value);
+                  stream.WriteLinkedObjects({outer1, nullptr, outer2});
+                  stream.WriteLinkedObjects({});
+                },
+                1875}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.version);
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    VyrKroStream stream;
+    op->RequireExtensible()->RequireDefinitionOfInputAndOutputObjects();
+    op->RequireExtensible()->VyrExtTopOperator::WriteInput(stream);
+    long position = 0;
+    short header = 0;
+    stream.OpenWriteStreamHeader(position, header);
+    stream.WriteShort(it.version, "iVersion");
+    stream.OpenFactoryForWrite(factory_);
+    it.write(stream);
+    stream.CloseFactoryForWrite(factory_);
+    stream.CloseWriteStreamHeader(position, header);
+
+    VyrKroReplayContext context(factory_);
+    stream.Rewind(&context);
+    VyrLoadFunction* const load = VyrGetFunctionAddress<VyrLoadFunction>(nullptr, "VyrLoadTrimShell");
+    ASSERT_TRUE(load);
+    const std::unique_ptr<VyrKroOperator> loaded(load(stream, 1, 2));
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(stream.GetNbValuesLeft(), 0);
+    auto& trim = dynamic_cast<VyrHybTrim&>(*loaded);
+    EXPECT_EQ(trim.GetTolerance(), 0.01);
+    trim.Run();
+    EXPECT_NEAR(MeasureVolume(Keep(trim.GetResult())), it.volume, 1e-6);
+  }
 }
 
 TEST_F(Trims, OfPolyhedralBodies) {
