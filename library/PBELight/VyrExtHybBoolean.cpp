@@ -347,9 +347,11 @@ void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) 
     }
     VyrCellHashTable told;
     told.Insert(expected);
-    for (VyrBody* const body : {first, second}) {
-      for (VyrEdge* const edge : body ? VyrCellsOf<VyrEdge>(body) : VyrListPtrVyrEdge()) {
-        if (!told.Contains(edge)) innerCells_.Append(edge);
+    for (const VyrBody* const body : {first, second}) {
+      VyrListPtrVyrCell bounds;
+      if (body) body->GetAllCells(bounds, body->GetDimension() - 1);
+      for (VyrCell* const cell : bounds) {
+        if (!told.Contains(cell)) innerCells_.Append(cell);
       }
     }
   }
