@@ -124,19 +124,20 @@ void VyrExtHybBoolean::SimplifyTargetBody(const VyrCellHashTable& cells) {
 
 // ---------------------------------------------------------------------------------------------------- Warnings
 
-void VyrExtHybBoolean::AppendWarnings(const VyrTopOpInError* doubts) {
+VyrExtHybBoolean::Doubts::Doubts(VyrExtHybBoolean& user) : cut(user) {}
+
+VyrExtHybBoolean::Doubts::~Doubts() {
   VyrListPtr<VyrKroDiagnosis> diagnoses;
-  if (doubts) doubts->GetDiagnosisList(diagnoses, 1);
+  if (found) found->GetDiagnosisList(diagnoses, 1);
+  VyrListPtrVyrBody shown, others;
   for (VyrKroDiagnosis* const diagnosis : diagnoses) {
-    if (GetWarningMode() != VyrKroWarningOff) {
-      AppendWarning(diagnosis);
-      continue;
+    if (cut.GetWarningMode() == VyrKroWarningOn) {
+      cut.AppendWarning(diagnosis);
+    } else {
+      diagnosis->GetLocation(shown, others);
     }
-    // Nobody will take the bodies that show the place.
-    VyrListPtrVyrBody shown, others;
-    diagnosis->GetLocation(shown, others);
-    for (VyrBody* const body : shown) GetFactory()->Remove(body, 1);
   }
+  for (VyrBody* const body : shown) cut.GetFactory()->Remove(body);
 }
 
 void VyrExtHybBoolean::AppendLocatedWarning(const char* key, const VyrListPtrVyrCell& cells) {

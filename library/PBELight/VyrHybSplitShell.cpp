@@ -10,7 +10,6 @@
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrOperatorIds.h"
 #include "VyrOperatorRecord.h"
@@ -91,13 +90,7 @@ void VyrHybSplitShell::DrawCuttingWire() {
   unsigned char keepsHalfSpace = 0, eachByItself = 0;
   GetKeepHalfSpaceMode(keepsHalfSpace);
   GetSingleExtrapolMode(eachByItself);
-  struct Doubts {
-    ~Doubts() {
-      if (found) split.TakeWarnings(*found);
-    }
-    VyrHybSplitShell& split;
-    std::unique_ptr<VyrTopOpInError> found;
-  } doubts{*this, nullptr};
+  Doubts doubts(*this);
   VyrBody* const wire =
       VyrHybSplitShellInitial(GetFactory(), &data, shell, splittingBody_, sideToKeep_, GetExtrapolHybMode(),
                               GetTolSplit(), doubts.found, keepsHalfSpace, eachByItself);
@@ -107,21 +100,6 @@ void VyrHybSplitShell::DrawCuttingWire() {
   cuttingBody_ = wire;
   SetCuttingBodyToSimplify(wire);
   journalOfCutting_ = journal;
-}
-
-// Nobody would remove what unwanted ones show.
-void VyrHybSplitShell::TakeWarnings(const VyrTopOpInError& doubts) {
-  VyrListPtr<VyrKroDiagnosis> diagnoses;
-  doubts.GetDiagnosisList(diagnoses, 1);
-  VyrListPtrVyrBody shown, others;
-  for (VyrKroDiagnosis* const diagnosis : diagnoses) {
-    if (GetWarningMode() == VyrKroWarningOn) {
-      AppendWarning(diagnosis);
-    } else {
-      diagnosis->GetLocation(shown, others);
-    }
-  }
-  for (VyrBody* const body : shown) GetFactory()->Remove(body);
 }
 
 void VyrHybSplitShell::Cut() {

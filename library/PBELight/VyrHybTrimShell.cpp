@@ -104,12 +104,11 @@ void VyrHybTrimShell::DrawCuttingWire() {
   constexpr short kWithoutCommon = 2;
   const auto dropsCommon = [](short side) { return std::abs(side) == kWithoutCommon; };
   VyrTopData data(GetSoftwareConfiguration(), GetReport());
-  std::unique_ptr<VyrTopOpInError> doubts;
+  Doubts doubts(*this);
   cuttingBody_ =
       VyrHybTrimShellInitial(GetFactory(), &data, body1ToCutCopy_, body2ToCut_, GetExtrapolHybMode(), userCuttingBody_,
-                             doubts, dropsCommon(GetSideToKeep1()) || dropsCommon(GetSideToKeep2()) ? 2 : 1);
+                             doubts.found, dropsCommon(GetSideToKeep1()) || dropsCommon(GetSideToKeep2()) ? 2 : 1);
   ownsCuttingBody_ = true;
-  AppendWarnings(doubts.get());
   SetErrorBody(cuttingBody_);
   if (dropsCommon(GetSideToKeep1())) SetSideToKeep1(GetSideToKeep1() / 2);
   if (dropsCommon(GetSideToKeep2())) SetSideToKeep2(GetSideToKeep2() / 2);
