@@ -133,8 +133,7 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
                                                   std::unique_ptr<VyrTopOpInError>& warnings,
                                                   int booleanOperationWillFollow) try {
   if (VyrIsMissing({factory, topData, body1, body2})) return nullptr;
-  // Cells that both bodies use would lie on themselves.
-  if (VyrTopBooleanOperator(factory, topData).ActivateBodies(body1, body2)) SetRemoveBody(body1);
+  ActivateBodies(topData, body1, body2);
   if (VyrGetHybridDimension(body1) != 2 || VyrGetHybridDimension(body2) != 2) throw VyrUnexpectedHybInput();
   VyrTopData silent(topData->GetSoftwareConfiguration());
   VyrScratch<VyrBody> wire(

@@ -158,7 +158,8 @@ void VyrExtHybBoolean::FindPacksIncludingCell(VyrCell* cell, int operand, PackSe
   if (!cell || !operand) throw VyrTopOpInError(kInvalidInput);
   if (IsDumpActive()) VyrKroOutput::GetOut() << " --- FindPacksIncludingCell = " << cell->GetPersistentTag() << "\n";
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
-  VyrCell* const image = FindImage(cell);
+  const auto activated = operand == 1 ? activatedCells_.find(cell) : activatedCells_.end();
+  VyrCell* const image = FindImage(activated == activatedCells_.end() ? cell : activated->second);
   if (IsDumpActive()) VyrKroOutput::GetOut() << " ---> Cell Image = " << image->GetPersistentTag() << "\n";
 
   const auto place = search.placeOf.find(image);

@@ -48,6 +48,14 @@ VyrListPtr<Kind> GetFreeDomains(const VyrBody* body, int dimension) {
 }
 }  // namespace
 
+void VyrExtHybBoolean::ActivateBodies(VyrTopData* topData, VyrBody*& first, VyrBody* second) {
+  VyrListPtrVyrCell cells, copies;
+  VyrTopBooleanOperator builder(GetFactory(), topData);
+  if (!builder.ActivateBodies(first, second, nullptr, nullptr, &cells, &copies)) return;
+  SetRemoveBody(first);
+  for (int i = 1; i <= cells.Size(); ++i) activatedCells_[cells[i]] = copies[i];
+}
+
 VyrListPtr<VyrShell> VyrExtHybBoolean::GetShells(const VyrBody* body) {
   return GetFreeDomains<VyrShell>(body, 2);
 }

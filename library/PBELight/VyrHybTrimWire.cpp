@@ -69,10 +69,7 @@ void VyrHybTrimWire::GenerateCuttingBody() {
     throw VyrUnexpectedHybInput();
   }
   VyrTopData data(GetSoftwareConfiguration(), GetInternalReport());
-  // Cells that both bodies use would lie on themselves.
-  if (VyrTopBooleanOperator(GetFactory(), &data).ActivateBodies(body1ToCutCopy_, body2ToCut_)) {
-    SetRemoveBody(body1ToCutCopy_);
-  }
+  ActivateBodies(&data, body1ToCutCopy_, body2ToCut_);
   const std::unique_ptr<VyrHybIntersect> intersect(
       VyrCreateTopIntersect(GetFactory(), &data, body1ToCutCopy_, body2ToCut_));
   intersect->SetFreezeMode(0);

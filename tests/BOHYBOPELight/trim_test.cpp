@@ -287,6 +287,20 @@ TEST_F(Trims, KeepChosenPieces) {
   }
 }
 
+// The first body is cut as a copy, since its roof belongs to both; the caller knows the cells of the original.
+TEST_F(Trims, FollowChosenCellsOfBodiesThatShareSome) {
+  VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-20, -20, 4}, {40, 0, 0}, {0, 40, 0}));
+  VyrShell* const roof = level->CreateShell();
+  roof->AddCell(CellAt<VyrFace>(box, {5, 5, 10}));
+  level->AddDomain(roof);
+  const Front op(VyrCreateTopTrimShellWithKeepRemove(factory_, NewData(), box, level, NO_EXTRAPOLATION));
+  op->SetSelectedCells({}, {CellAt<VyrVertex>(box, {0, 0, 0}), CellAt<VyrVertex>(level, {-20, -20, 4})});
+  const VyrBody* const result = Run(*op, {box, level});
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureArea(result), 260 + 1500, 1e-6);
+}
+
 TEST_F(Trims, CutWires) {
   const auto wire = [](const std::vector<VyrMathPoint>& points) {
     return [=](VyrGeoFactory& f) { return MakePolyline(f, points); };
