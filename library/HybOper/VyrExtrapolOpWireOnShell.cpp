@@ -55,6 +55,14 @@ void VyrExtrapolOpWireOnShell::SetNoSelfIntersectionCheck() {
   context_->GetOptions().checkSelfIntersection = false;
 }
 
+void VyrExtrapolOpWireOnShell::SetPartialExtrapol(short on) {
+  context_->GetOptions().partialExtrapol = on != 0;
+}
+
+void VyrExtrapolOpWireOnShell::SetAllowExtrapolTangentBorder(short on) {
+  context_->GetOptions().allowExtrapolTangentBorder = on != 0;
+}
+
 void VyrExtrapolOpWireOnShell::SetUseExistingGeometry(short on) {
   context_->GetOptions().useExistingGeometry = on;
 }
@@ -83,7 +91,8 @@ void VyrExtrapolOpWireOnShell::Append(VyrVertex* vertex, double length) {
   if (vertex->GetNbBoundedCells(wireBody_.get()) != 1) throw MakeInvalidWireError();
   static const int level = VyrGetFeatureLevel("AllowExtrapWireOnShellForBordTangent",
                                               VyrKroVersionLevel_AllowExtrapWireOnShellForBordTangent);
-  const bool mayFollowBorder = allowExtrapolTangentBorder_ && VyrIsAtLevel(GetSoftwareConfiguration(), level);
+  const bool mayFollowBorder =
+      context_->GetOptions().allowExtrapolTangentBorder && VyrIsAtLevel(GetSoftwareConfiguration(), level);
   context_->GetOptions().defaultBehaviour = 0;
   ForAllWiresOnShells([&](VyrWire* wire, VyrShell* shell, const Ends& ends) {
     for (const int end : {0, 1}) {

@@ -13,13 +13,19 @@
 
 namespace {
 
-constexpr short kVersion = 2;
+constexpr short kVersion = 3;
 
 constexpr VyrOption<VyrExtrapolWireOnShellOptions> kOptions[] = {
     {"CheckSelfIntersection", &VyrExtrapolWireOnShellOptions::checkSelfIntersection},
     {"UseExistingGeometry", &VyrExtrapolWireOnShellOptions::useExistingGeometry, 2},
     {"JournalFromEdges", &VyrExtrapolWireOnShellOptions::journalFromEdges, 2},
     {"DefaultBehaviour", &VyrExtrapolWireOnShellOptions::defaultBehaviour, 2},
+};
+
+// At the end of the record. Without any of them it is of version 2, which all hosts read.
+constexpr VyrOption<VyrExtrapolWireOnShellOptions> kFurtherOptions[] = {
+    {"PartialExtrapol", &VyrExtrapolWireOnShellOptions::partialExtrapol, 3},
+    {"AllowExtrapolTangentBorder", &VyrExtrapolWireOnShellOptions::allowExtrapolTangentBorder, 3},
 };
 
 unsigned int GetTag(const VyrGeometry* object) {
@@ -36,14 +42,19 @@ VyrExtKroReplay* VyrExtrapolOpWireOnShell::IsRecordable(short& major, short& min
 
 void VyrExtrapolOpWireOnShell::WriteInput(VyrKroStream& stream) {
   VyrTopOperator::WriteInput(stream);
-  VyrRecordWriter record(stream, kVersion);
+  const VyrExtrapolWireOnShellOptions& options = context_->GetOptions();
+  const bool hasFurther = options.partialExtrapol || options.allowExtrapolTangentBorder;
+  VyrRecordWriter record(stream, hasFurther ? kVersion : 2);
   stream.WriteUnsignedLong(GetTag(wireBody_.get()));
   stream.WriteUnsignedLong(GetTag(shellBody_));
-  record.Write(context_->GetOptions(), kOptions);
-  const int nbMarks = context_->GetOptions().defaultBehaviour ? 0 : static_cast<int>(marks_.size());
+  record.Write(options, kOptions);
+  const int nbMarks = options.defaultBehaviour ? 0 : static_cast<int>(marks_.size());
   stream.WriteLong(nbMarks, "NbAttributes");
-  if (nbMarks == 0) return;
+  if (nbMarks > 0) WriteMarks(stream);
+  if (hasFurther) record.Write(options, kFurtherOptions);
+}
 
+void VyrExtrapolOpWireOnShell::WriteMarks(VyrKroStream& stream) const {
   VyrListPtrVyrVertex toBorder, byLength;
   std::vector<double> lengths;
   for (const Mark& mark : marks_) {
@@ -62,7 +73,7 @@ void VyrExtrapolOpWireOnShell::WriteInput(VyrKroStream& stream) {
 }
 
 VyrExtrapolOpWireOnShell* VyrExtrapolOpWireOnShell::Load(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kVersion);
+  VyrRecordReader record(stream, kVersion, 0);
   auto* const wire = record.ReadTag<VyrBody>();
   auto* const shell = record.ReadTag<VyrBody>();
   VyrExtrapolWireOnShellOptions options;
@@ -82,12 +93,13 @@ VyrExtrapolOpWireOnShell* VyrExtrapolOpWireOnShell::Load(VyrKroStream& stream, s
       length *= record.GetScaleRatio();
     }
   }
+  record.Read(options, kFurtherOptions);
   if (!record.IsSound()) return record.GiveUp();
 
   auto op = std::make_unique<VyrExtrapolOpWireOnShell>(record.GetFactory(), record.GetTopData(), wire, shell);
+  op->context_->GetOptions() = options;
   for (int i = 1; i <= byLength.Size(); ++i) op->Append(byLength[i], lengths[i - 1]);
   for (VyrVertex* const vertex : toBorder) op->Append(vertex, -1.0);
-  op->context_->GetOptions() = options;
   return record.Finish(std::move(op));
 }
 

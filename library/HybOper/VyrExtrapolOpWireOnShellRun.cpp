@@ -186,6 +186,6 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
     if (isEndless && std::count_if(chain.begin(), chain.end(), isHere) > kMaxRounds) {
       stop("TopOpInParallelExtrapolation");
     }
-    if (!partialExtrapol_) element = chain.back()->CreateNextOperator();
+    if (!context_->GetOptions().partialExtrapol) element = chain.back()->CreateNextOperator();
   }
 }

@@ -10,6 +10,8 @@ void VyrExtrapolWireOnShellAtVtxLengthOpr::Run() {
 }
 
 std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxLengthOpr::CreateNextOperator() {
+  // The wire may end at a vertex of the shell.
+  if (totalLengthAchieved_ == 0) return VyrExtrapolWireOnShellAtVtxBorderOpr::CreateNextOperator();
   return totalLengthAchieved_ < lengthToAchieve_ && GetEndShellEdge() ? GoOn(GetEndShellEdge()) : nullptr;
 }
 

@@ -53,12 +53,13 @@ Cell* FindSupport(const VyrCell* cell, const VyrBody* body) {
   return found;
 }
 
-// Parts of a vector along two others, which may not be parallel.
+// Parts of a vector along two others, which may not be parallel. At a pole one of them vanishes.
 bool GetVectorParamsOnSurface(const VyrMathVector& vector, const VyrMathVector& du, const VyrMathVector& dv,
-                              double precision, VyrMathVector2D& result) {
+                              const VyrTolerance& tolerance, VyrMathVector2D& result) {
   const double a = du * du, b = du * dv, c = dv * dv, p = vector * du, q = vector * dv;
   const double determinant = a * c - b * b;
-  if (!(determinant > precision * a * c)) return false;
+  if (std::min(du.Norm(), dv.Norm()) <= tolerance.GetSmallLength()) return false;
+  if (!(determinant > tolerance.GetRelativePrecision() * a * c)) return false;
   result.SetCoord((p * c - q * b) / determinant, (q * a - p * b) / determinant);
   return true;
 }
@@ -189,8 +190,7 @@ bool VyrExtrapolWireOnShellAtVtxOpr::CandidateForExtrapolation(VyrFace* candidat
   const VyrMathTransformation unfolding(from.GetAngleTo(to, tangent), VyrMathLine(VyrMathO, tangent));
   candidate->GetSurface()->EvalFirstDerivatives(param, du, dv);
   VyrMathVector2D unfolded;
-  if (!GetVectorParamsOnSurface(unfolding * direction, du, dv, factory_->GetTolerance().GetRelativePrecision(),
-                                unfolded) ||
+  if (!GetVectorParamsOnSurface(unfolding * direction, du, dv, factory_->GetTolerance(), unfolded) ||
       !ExtrapolationPossibleOnFace(candidate, param, unfolded)) {
     return false;
   }
@@ -199,8 +199,8 @@ bool VyrExtrapolWireOnShellAtVtxOpr::CandidateForExtrapolation(VyrFace* candidat
   return true;
 }
 
-// The point may change to the other side of a seam. At a corner of the surface a direction that leaves over one of the
-// two borders is refused.
+// The point may change to the other side of a seam. At a corner of the surface a slanted direction that leaves over one
+// of the two borders is refused.
 bool VyrExtrapolWireOnShellAtVtxOpr::ExtrapolationPossibleOnFace(VyrFace* face, VyrSurParam& param,
                                                                  const VyrMathVector2D& direction) const {
   const VyrSurface& surface = *face->GetSurface();
@@ -208,7 +208,7 @@ bool VyrExtrapolWireOnShellAtVtxOpr::ExtrapolationPossibleOnFace(VyrFace* face, 
   double low[2], high[2], at[2] = {param.GetU(), param.GetV()};
   surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   const double step[2] = {direction.GetX(), direction.GetY()};
-  bool isAtCorner = true, leaves[2];
+  bool isAtCorner = true, isSlanted = true, leaves[2];
   for (const int k : {0, 1}) {
     const bool grows = step[k] > tolerance * direction.Norm(), shrinks = step[k] < -tolerance * direction.Norm();
     const double period = surface.GetPeriod(k + 1);
@@ -220,10 +220,11 @@ bool VyrExtrapolWireOnShellAtVtxOpr::ExtrapolationPossibleOnFace(VyrFace* face, 
       std::swap(isLow, isHigh);
     }
     isAtCorner = isAtCorner && (isLow || isHigh);
+    isSlanted = isSlanted && (grows || shrinks);
     leaves[k] = (isLow && shrinks) || (isHigh && grows);
   }
   param.SetParams(at[0], at[1]);
-  return !isAtCorner || leaves[0] == leaves[1];
+  return !isAtCorner || !isSlanted || leaves[0] == leaves[1];
 }
 
 bool VyrExtrapolWireOnShellAtVtxOpr::ResultSelfIntVsFirstVx() const {

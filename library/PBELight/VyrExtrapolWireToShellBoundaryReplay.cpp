@@ -79,7 +79,7 @@ bool VyrExtrapolWireToShellBoundaryExt::ValidateOutputExt(VyrKroStream& recorded
   }
   const bool isSame = *reference == extrapolationDone_;
   out << "Validation of Extrapolation Done: " << (isSame ? "OK" : "KO. _ExtrapolationDone Ref/Result = ");
-  if (!isSame) out << GetText(*reference) << "/" << GetText(extrapolationDone_);
+  if (!isSame) out << GetText(*reference) << "/" << GetText(extrapolationDone_) << ".";
   out << "\n";
   return isSame;
 }
@@ -106,7 +106,8 @@ void VyrExtrapolWireToShellBoundaryExt::DumpExt(VyrKroOutput& out) {
       << "\n\nif ( S = Manager->CreateRqlScenario( \"RIXXX\", \"ExtrapolWireToShellBoundary_RIXXX"
       << VyrCX_NKro::kFileExtension << "\" ) )\n{\n  START_Yrk;\n\n  VyrBody * WireBody = S->GetBodyFromTag(" << wire
       << ");\n  VyrBody * ShellBody = S->GetBodyFromTag(" << shell
-      << ");\n\n  VyrDynExtrapolationMode ExtrapMode = " << mode << ";\n  double TolForLayDown = " << tolerance
+      << ");\n\n  VyrDynExtrapolationMode ExtrapMode = " << mode << ";\n"
+      << (options_.mode == DYN_NO_EXTRAPOLATION ? "\n" : "") << "  double TolForLayDown = " << tolerance
       << ";\n\n  // Result\n  VyrBody * ResultBody = S->GetBodyFromTag(0);\n  YrkRqlResultBody aResult;\n"
          "  aResult.SetExpectedResult(ResultBody);\n  S->SetExpectedResult(&aResult);\n\n"
          "  // VyrExtrapolWireToShellBoundary\n  YrkRqlExtrapolWireToShellBoundaryOperator * Operator = \n"

@@ -2,12 +2,13 @@
 
 #include "VyrKronull.h"
 
-VyrRecordReader::VyrRecordReader(VyrKroStream& stream, short newestVersion)
+VyrRecordReader::VyrRecordReader(VyrKroStream& stream, short newestVersion, short oldestVersion)
     : stream_(stream), scale_(std::make_unique<VyrKroYrkScaleManager>()) {
   VyrTopOperator::LoadInOutput(stream, factory_, data_, freezeMode_, inputs_.objects, consulted_.objects, result_,
                                &further_, scale_.get());
   stream.OpenReadStreamHeader(position_, headerVersion_);
-  isSound_ = factory_ && stream.ReadShort(version_, "iVersion") && version_ >= 1 && version_ <= newestVersion;
+  isSound_ =
+      factory_ && stream.ReadShort(version_, "iVersion") && version_ >= oldestVersion && version_ <= newestVersion;
 }
 
 VyrRecordReader::~VyrRecordReader() {

@@ -23,8 +23,8 @@
 //   }
 class VyrRecordReader {
 public:
-  // Versions from 1 to the newest one are read.
-  VyrRecordReader(VyrKroStream& stream, short newestVersion);
+  // Versions from the oldest to the newest one are read.
+  VyrRecordReader(VyrKroStream& stream, short newestVersion, short oldestVersion = 1);
   ~VyrRecordReader();
   VyrRecordReader(const VyrRecordReader&) = delete;
   VyrRecordReader& operator=(const VyrRecordReader&) = delete;

@@ -16,6 +16,7 @@
 #include "VyrPLine.h"
 #include "VyrReplay.h"
 #include "VyrReportedCells.h"
+#include "VyrSphere.h"
 #include "VyrTopExtrapolWireOnShell.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopSplitShellByWires.h"
@@ -30,8 +31,10 @@ class ExtrapolationOnShell : public CellsTest {
 protected:
   // The polyline as it lies on the shell.
   VyrBody* Lay(VyrBody* shell, const std::vector<VyrMathPoint>& points) {
-    VyrBody* const line = Keep(MakePolyline(*factory_, points));
-    VyrTopLayDownWiresOnShell lay(factory_, nullptr, nullptr, line, shell);
+    return Lay(shell, MakePolyline(*factory_, points));
+  }
+  VyrBody* Lay(VyrBody* shell, VyrBody* line) {
+    VyrTopLayDownWiresOnShell lay(factory_, nullptr, nullptr, Keep(line), shell);
     lay.Run();
     return Keep(lay.GetResult());
   }
@@ -103,6 +106,12 @@ TEST_F(ExtrapolationOnShell, GoesStraightOnOverSmoothAndSharpEdges) {
        {slanted(4, 0.4), slanted(quarter, 0.1 * quarter)},
        {15, 2.8 + 0.1 * quarter, 5},
        5},
+      {"by a length, from a corner of flat faces",
+       MakeGridShell(*factory_, 3),
+       {{15, 5, 0}, {20, 10, 0}},
+       {slanted(10, 10)},
+       {30, 20, 0},
+       3},
       {"into a corner where it may not turn",
        MakeBox(*factory_, VyrMathO, 10, 10, 10),
        {{2, 2, 10}, {4, 4, 10}},
@@ -178,6 +187,21 @@ TEST_F(ExtrapolationOnShell, FollowsAFreeForm) {
   EXPECT_EQ(forth->GetNbCells(), 2);
   EXPECT_NEAR(back->GetVertex(0)->GetMathPoint().DistanceTo(getPoint(-10, -4)), 0, 0.01);
   EXPECT_NEAR(forth->GetVertex(2)->GetMathPoint().DistanceTo(getPoint(10, 0)), 0, 0.05);
+}
+
+// There the wire has no direction any more, however many faces meet.
+TEST_F(ExtrapolationOnShell, EndsAtAPole) {
+  constexpr double kRadius = 10;
+  VyrSurface* const half = factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, 0, VyrPI / 2);
+  for (const int count : {1, 2, 4}) {
+    SCOPED_TRACE(count);
+    VyrBody* const dome = Keep(MakeSurfaceBody(*factory_, half, count, 1));
+    for (const double u : {0.0, 10.0}) {
+      VyrBody* const wire = Lay(dome, MakeWireBody(*factory_, {factory_->CreatePLine(half, {u, 4}, {u, 6})}));
+      VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, dome);
+      EXPECT_NEAR(MeasureLength(Run(op, wire, dome)), kRadius * VyrPI / 2, 1e-3);
+    }
+  }
 }
 
 TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
@@ -260,16 +284,34 @@ TEST_F(ExtrapolationOnShell, ProlongsWhatIsAskedFor) {
 // Each edge and each free end of the result comes from the wire or from the shell.
 TEST_F(ExtrapolationOnShell, IsTracedAndReplayed) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
-  VyrBody* const wire = Lay(bend, {{2, 2, 0}, {6, 2.4, 0}});
-  for (const Ends ends : {kMarkNone, kMarkEnd, kMarkBoth}) {
+  VyrBody* const inside = Lay(bend, {{2, 2, 0}, {6, 2.4, 0}});
+  VyrBody* const onBorder = Lay(bend, {{2, 0, 0}, {6, 0, 0}});
+  const struct {
+    const char* name;
+    VyrBody* wire;
+    Ends ends;
+    bool isPartial = false;
+    bool followsBorder = false;
+  } cases[] = {
+      {"unmarked", inside, kMarkNone},
+      {"one end", inside, kMarkEnd},
+      {"both ends", inside, kMarkBoth},
+      {"over one face", inside, kMarkNone, true},
+      {"along the border", onBorder, kMarkBoth, false, true},
+  };
+  for (const auto& [name, wire, ends, isPartial, followsBorder] : cases) {
+    SCOPED_TRACE(name);
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     VyrTopData data(level_, journal.get());
     VyrExtrapolOpWireOnShell op(factory_, &data, wire, bend);
     op.SetJournalFromEdges();
+    op.SetPartialExtrapol(isPartial);
+    op.SetAllowExtrapolTangentBorder(followsBorder);
     Mark(op, wire, ends, 5);
     VyrKroStream record, output;
     VyrKroOperator::SetRecordStream(&record);
     const VyrBody* const result = Run(op, wire, bend);
+    EXPECT_GT(result->GetNbDomains(), 1);
     op.WriteOutput(output);
     VyrListPtrVyrCell cells;
     VyrGetReportedCells(result, cells);
@@ -294,6 +336,32 @@ TEST_F(ExtrapolationOnShell, IsTracedAndReplayed) {
     std::ostringstream text;
     VyrKroOutput out(text);
     EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
+  }
+}
+
+// The first records had no options, the next ones only that of the check.
+TEST_F(ExtrapolationOnShell, ReadsOldRecords) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wire = Lay(sheet, {{2, 5, 0}, {4, 5, 0}});
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, sheet);
+  op.RequireDefinitionOfInputAndOutputObjects();
+  for (const short version : {0, 1}) {
+    VyrKroStream stream;
+    op.VyrTopOperator::WriteInput(stream);
+    long position = 0;
+    short header = 0;
+    stream.OpenWriteStreamHeader(position, header);
+    stream.WriteShort(version, "iVersion");
+    for (const VyrBody* const body : {wire, sheet}) stream.WriteUnsignedLong(body->GetPersistentTag());
+    if (version == 1) stream.WriteBoolean(false, "CheckSelfIntersection");
+    stream.CloseWriteStreamHeader(position, header);
+
+    VyrKroReplayContext context(factory_);
+    stream.Rewind(&context);
+    const std::unique_ptr<VyrExtrapolOpWireOnShell> loaded(VyrExtrapolOpWireOnShell::Load(stream, 1, 2));
+    ASSERT_TRUE(loaded);
+    loaded->Run();
+    EXPECT_NEAR(MeasureLength(Keep(loaded->GetResult())), 10, 1e-9);
   }
 }
 
