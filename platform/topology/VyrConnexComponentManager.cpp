@@ -30,36 +30,39 @@ void VyrConnexComponentManager::Dump(VyrKroOutput& out) const {
 }
 
 void VyrConnexComponentManager::ComputeConnexComponentsWithConnexions(const VyrDrawerCollector* connexions,
-                                                                      const VyrFaceHashTable* created,
-                                                                      const VyrFaceHashTable*) {
+                                                                      const VyrFaceHashTable* created) {
   components_.clear();
   if (!connexions) return;
-  std::unordered_map<const void*, VyrConnexComponent*> componentOf;
+  std::unordered_map<const void*, std::vector<VyrFace*>> facesAt;
+  VyrDrawerCollector edgesOf;
+  for (int i = 1; created && i <= created->Size(); ++i) {
+    VyrFace* const face = created->Get(i);
+    VyrListPtrVyrCell edges;
+    face->GetAllCells(edges, 1);
+    for (VyrCell* edge : edges) {
+      if (connexions->Find(edge)) facesAt[edge].push_back(face), edgesOf[face].Insert(edge);
+    }
+  }
+  std::unordered_set<const void*> known;
   for (const auto& [start, unused] : *connexions) {
-    if (componentOf.contains(start)) continue;
+    if (!known.insert(start).second) continue;
     const auto component = VyrRef<VyrConnexComponent>::Adopt(new VyrConnexComponent);
-    componentOf[start] = component.get();
     std::vector<void*> open{start};
+    const auto reach = [&](const VyrKroHashTable* edges) {
+      for (int i = 1; edges && i <= edges->Size(); ++i) {
+        if (known.insert(edges->Get(i)).second) open.push_back(edges->Get(i));
+      }
+    };
     while (!open.empty()) {
       void* const next = open.back();
       open.pop_back();
       component->GetEdges().Insert(static_cast<VyrEdge*>(next));
-      const VyrKroHashTable* const connected = connexions->Find(next);
-      if (!connected) continue;
-      for (void* neighbour : *connected) {
-        if (componentOf.try_emplace(neighbour, component.get()).second) open.push_back(neighbour);
+      reach(connexions->Find(next));
+      for (VyrFace* face : facesAt[next]) {
+        if (component->GetCreatedFaces().Insert(face)) reach(edgesOf.Find(face));
       }
     }
     components_.push_back(component);
-  }
-  if (!created) return;
-  for (VyrCell* face : *created) {
-    VyrListPtrVyrCell edges;
-    face->GetAllCells(edges, 1);
-    for (const VyrCell* edge : edges) {
-      const auto found = componentOf.find(edge);
-      if (found != componentOf.end()) found->second->GetCreatedFaces().Insert(face);
-    }
   }
 }
 

@@ -30,9 +30,8 @@ public:
   bool Contains(const VyrConnexComponent* component) const;
   void Dump(VyrKroOutput& out) const;
 
-  // Maximal connected sets of the collector's edges.
-  void ComputeConnexComponentsWithConnexions(const VyrDrawerCollector* connexions, const VyrFaceHashTable* created,
-                                             const VyrFaceHashTable* origins);
+  // Maximal connected sets of the collector's edges. A created face connects its edges too.
+  void ComputeConnexComponentsWithConnexions(const VyrDrawerCollector* connexions, const VyrFaceHashTable* created);
   // Drops components without edge or created face.
   void RemoveDegeneratedComponents();
   // Joins those that one report of the old journal ties together.

@@ -43,9 +43,8 @@ int GetSideIndex(int side) {
   return side == 0 ? 0 : side > 0 ? 1 : 2;
 }
 
-// Kinds 1, 4 and 7 are vertices, edges and faces.
 int GetDimension(int kind) {
-  return kind == 1 ? 0 : kind == 4 ? 1 : kind == 7 ? 2 : -1;
+  return kind == VyrPAD::kVertices ? 0 : kind == VyrPAD::kEdges ? 1 : kind == VyrPAD::kFaces ? 2 : -1;
 }
 }  // namespace
 
@@ -95,9 +94,9 @@ VyrCell* VyrPAD::GetElement(int side, int kind, int position) const {
   return GetElements(side, kind)[position];
 }
 
-bool VyrPAD::Is(const VyrTopology* topology, int type) const {
+bool VyrPAD::Is(const VyrTopology* topology, int side) const {
   const bool wasThere = content_->members[0].contains(topology), isThere = content_->members[1].contains(topology);
-  return type == 0 ? wasThere && isThere : type > 0 ? !wasThere && isThere : wasThere && !isThere;
+  return side == 0 ? wasThere && isThere : side > 0 ? !wasThere && isThere : wasThere && !isThere;
 }
 
 VyrBody* VyrPAD::GetBody(int which) const {

@@ -22,13 +22,14 @@ public:
   // Needed before any question. May be run again after a lower dimension was set.
   void Run();
 
-  // Side 1: appeared in the second, -1: disappeared from the first, 0: in both. Kind 1 vertices, 4 edges, 7 faces.
+  enum Side : int { kDisappeared = -1, kPersistent = 0, kAppeared = 1 };
+  enum Kind : int { kVertices = 1, kEdges = 4, kFaces = 7 };
   // Positions count from 1.
   int GetCount(int side, int kind) const;
   VyrCell* GetElement(int side, int kind, int position) const;
   const VyrListPtrVyrCell& GetElements(int side, int kind) const;
-  // 0 persistent, 1 appeared, -1 disappeared. Asked of cells and of domains.
-  bool Is(const VyrTopology* topology, int type) const;
+  // Asked of cells and of domains.
+  bool Is(const VyrTopology* topology, int side) const;
   VyrBody* GetBody(int which) const;
 
 private:

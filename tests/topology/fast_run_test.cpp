@@ -99,7 +99,7 @@ TEST_F(FastRunTest, ConnectedEdgesMakeAComponentWithTheirCreatedFaces) {
   VyrFaceHashTable created;
   created.Insert(added_);
   VyrConnexComponentManager components, touched;
-  components.ComputeConnexComponentsWithConnexions(&connexions, &created, nullptr);
+  components.ComputeConnexComponentsWithConnexions(&connexions, &created);
   EXPECT_EQ(2, components.GetCount());
   components.RemoveDegeneratedComponents();
   ASSERT_EQ(1, components.GetCount());

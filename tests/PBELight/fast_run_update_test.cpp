@@ -1,0 +1,151 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrContextForFastRunBoxSolutionExt.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathAxis.h"
+#include "VyrTopCompatible.h"
+#include "VyrTopToolsCreateDomains.h"
+
+namespace {
+
+// Takes part in the fast run as it comes.
+class PlainContext : public VyrContextForFastRunBoxSolutionExt {
+public:
+  VyrFastRunStatus CheckOfOperatorForFastRun() override { return VyrFastRunPossible; }
+};
+
+class FastRunUpdate : public CellsTest {
+protected:
+  using Place = std::function<bool(const VyrMathPoint&)>;
+  // Part of space that is taken away, with a body whose faces bound it.
+  struct Tool {
+    VyrBody* body;
+    Place isInside;
+  };
+
+  VyrBody* AsShell(VyrBody* solid) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    body->AddDomain(ShellOf(solid), 3);
+    return body;
+  }
+  // Cuts the corner off a box of side 10 that lies beyond the line a x + b y = c.
+  Tool MakeCorner(double a, double b, double c) {
+    const VyrMathVector normal(a, b, 0), along(-b, a, 0);
+    const VyrMathPoint middle = VyrMathPoint(0, 0, -5) + normal * (c / normal.SquareNorm());
+    return {Keep(MakeSheet(*factory_, middle - along * 30, along * 60, VyrMathVector(0, 0, 20))),
+            [=](const VyrMathPoint& p) { return a * p.GetX() + b * p.GetY() > c + 1e-6; }};
+  }
+  Tool MakeBlock(const VyrMathPoint& corner, double x, double y, double z) {
+    return {AsShell(Keep(MakeBox(*factory_, corner, x, y, z))), [=](const VyrMathPoint& p) {
+              const VyrMathVector from = p - corner;
+              return std::min({from.GetX(), from.GetY(), from.GetZ(), x - from.GetX(), y - from.GetY(),
+                               z - from.GetZ()}) > 1e-6;
+            }};
+  }
+
+  // What an operator that removes matter makes of a shell; untouched cells stay the same.
+  VyrBody* Remove(VyrBody* from, const std::vector<Tool>& tools, VyrKroJournalList* journal = nullptr) {
+    VyrBody* now = from;
+    std::vector<Place> places;
+    for (const Tool& tool : tools) {
+      const auto steps = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+      VyrTopData data(level_, steps.get());
+      const std::unique_ptr<VyrTopCompatible> cut(VyrCreateCompatibleFull(factory_, &data, now, tool.body));
+      cut->Run();
+      VyrBody* const all = Keep(cut->GetResult());
+      VyrListPtrVyrCell known, open;
+      VyrRawCollint senses;
+      for (VyrFace* face : CellsOf<VyrFace>(all)) {
+        if (tool.isInside(face->GetRepresentativePoint())) continue;
+        VyrListPtrVyrGeometry origins;
+        steps->FindFirsts(face, origins);
+        auto* const origin = static_cast<VyrFace*>(origins.Size() > 0 ? origins[1] : face);
+        short sense = 0;
+        if (now->Owns(origin, &sense) == 1) {
+          known.Append(face);
+          senses.Append(sense);
+        } else if (IsInBox(face->GetRepresentativePoint())) {
+          open.Append(face);
+        }
+      }
+      known.Append(open);
+      VyrBody* const result = Keep(factory_->CreateBody());
+      VyrListPtrVyrDomain made;
+      std::unique_ptr<VyrTopToolsCreateDomains>(VyrCreateTopCreateDomains(result, known, senses, made, &data))->Run();
+      if (journal) Report(now, result, *steps, *journal);
+      now = result;
+    }
+    return now;
+  }
+  static bool IsInBox(const VyrMathPoint& p) {
+    return std::min({p.GetX(), p.GetY(), p.GetZ(), 10 - p.GetX(), 10 - p.GetY(), 10 - p.GetZ()}) > -1e-6;
+  }
+  static void Report(VyrBody* before, VyrBody* now, VyrKroJournalList& steps, VyrKroJournalList& journal) {
+    VyrListPtrVyrCell cells;
+    before->GetAllCells(cells);
+    VyrKroHashTable explained;
+    for (VyrCell* cell : cells) {
+      if (cell->GetDimension() == 0 || cell->IsIn(now)) continue;
+      VyrListPtrVyrGeometry images, left;
+      steps.FindLasts(cell, images);
+      for (VyrGeometry* image : images) {
+        if (static_cast<VyrCell*>(image)->IsIn(now)) left.Append(image);
+      }
+      explained.Insert(left);
+      left.Size() > 0 ? journal.ReportModification({cell}, left) : journal.ReportDeletion({cell});
+    }
+    for (VyrFace* face : CellsOf<VyrFace>(now)) {
+      if (!explained.Contains(face) && !face->IsIn(before)) journal.ReportCreation({}, face);
+    }
+  }
+
+  VyrBody* const box_ = AsShell(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+};
+
+}  // namespace
+
+TEST_F(FastRunUpdate, GivesWhatTheOperatorWouldGive) {
+  const Tool corner = MakeCorner(1, -1, 7);
+  const struct {
+    const char* name;
+    std::vector<Tool> operation, change;
+    int scenario;  // -1: the operator runs in full
+  } rows[] = {
+      {"nothing changed", {corner}, {}, 0},
+      {"a pocket in a face that was not cut", {corner}, {MakeBlock({-1, 4, 4}, 3, 2, 2)}, 1},
+      {"the opposite corner", {corner}, {MakeCorner(-1, 1, 7)}, 2},
+      {"the corner beside it", {corner}, {MakeCorner(-1, -1, -3)}, 2},
+      {"a groove across the roof", {corner}, {MakeBlock({2, -1, 8}, 2, 12, 3)}, 2},
+      {"two corners of an edge", {corner, MakeCorner(-1, -1, -3)}, {MakeCorner(1, 1, 16)}, 2},
+      {"a hole in the roof", {MakeBlock({6, 6, 7}, 2, 2, 4)}, {MakeCorner(1, -1, 7)}, 2},
+      {"the same corner, deeper", {corner}, {MakeCorner(1, -1, 6)}, -1},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const auto oldJournal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const oldResult = Remove(box_, row.operation, oldJournal.get());
+    VyrBody* const newInput = Remove(box_, row.change);
+    PlainContext context;
+    VyrTopOperator op(factory_, &data_);
+    context.SetOperator(&op);
+    context.SetRuns({box_}, {newInput}, {oldResult}, {oldJournal.get()});
+    context.SetScenarioMaxFastRunnable(2);
+    ASSERT_EQ(context.CheckContextForFastRun(), row.scenario >= 0 ? VyrFastRunPossible : VyrFastRunImpossible);
+    if (row.scenario < 0) continue;
+    EXPECT_EQ(context.GetScenarioType(), row.scenario);
+
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* result = Keep(factory_->CreateBody());
+    VyrKroJournalList* report = journal.get();
+    context.ConstructPartialResult(result, report);
+    VyrBody* const expected = Remove(newInput, row.operation);
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_EQ(result->GetNbCells(2), expected->GetNbCells(2));
+    EXPECT_EQ(result->GetNbCells(1), expected->GetNbCells(1));
+    EXPECT_NEAR(MeasureArea(result), MeasureArea(expected), 1e-6);
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(expected), 1e-6);
+  }
+}
