@@ -153,9 +153,13 @@ VyrFastRunStatus VyrContextForFastRunBoxSolutionExt::CheckScenario0() {
 VyrFastRunStatus VyrContextForFastRunBoxSolutionExt::CheckScenario1() {
   VyrFaceHashTable* const origins = GetOrigineFacesFromJournal();
   VyrFaceHashTable* const modified = GetModifiedFacesFromJournal();
-  if (!CompareInputs() || !origins || !modified) {
+  if (!CompareInputs() || !CompareInputWithResult() || !origins || !modified) {
     VyrKronull();
     return VyrFastRunImpossible;
+  }
+  // An input that only served as a tool has left faces behind of which the journal says nothing.
+  for (VyrCell* face : inputToResultPAD_->GetElements(VyrPAD::kDisappeared, VyrPAD::kFaces)) {
+    if (!origins->Contains(face)) return VyrFastRunImpossible;
   }
   const bool isTraced = VyrDebugUtilitiesForFastUpdate::Is_Kro_Topo_FastRun_Traces();
   if (isTraced) VyrKroOutput::GetOut() << " Faces rejected by CheckScenario1 :\n";

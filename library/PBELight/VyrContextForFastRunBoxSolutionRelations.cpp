@@ -188,8 +188,8 @@ std::unique_ptr<VyrCellHashTable> VyrContextForFastRunBoxSolutionExt::GetModifie
       VyrKronull();
       return nullptr;
     }
-    const auto *const before = VyrAs<VyrFace>(firsts[1]);
-    auto *const now = VyrAs<VyrFace>(lasts[1]);
+    const auto* const before = VyrAs<VyrFace>(firsts[1]);
+    auto* const now = VyrAs<VyrFace>(lasts[1]);
     if (before && now && before->GetSurface() != now->GetSurface()) modified->Insert(now);
   }
   return modified;
@@ -200,8 +200,8 @@ int VyrContextForFastRunBoxSolutionExt::ComputeJ() {
     VyrKronull();
     return 1;
   }
-  superJournal_ =
-      std::make_unique<VyrSuperJournalForFastRun>(GetOldJournal(1), inputToResultPAD_.get(), GetSoftwareConfiguration());
+  superJournal_ = std::make_unique<VyrSuperJournalForFastRun>(GetOldJournal(1), inputToResultPAD_.get(),
+                                                              GetSoftwareConfiguration());
   superJournal_->Compute(scenarioType_);
   return 0;
 }
@@ -209,7 +209,8 @@ int VyrContextForFastRunBoxSolutionExt::ComputeJ() {
 bool VyrContextForFastRunBoxSolutionExt::TouchOldResult(VyrTopology* topology, int kind) {
   if (!topology) return false;
   if (kind == VyrKindFace) {
-    const VyrFaceHashTable *const origins = GetOrigineFacesFromJournal(), *const modified = GetModifiedFacesFromJournal();
+    const VyrFaceHashTable *const origins = GetOrigineFacesFromJournal(), *const modified =
+                                                                              GetModifiedFacesFromJournal();
     if (origins && modified) return origins->Contains(topology) || modified->Contains(topology);
     VyrKronull();
     return false;

@@ -78,14 +78,19 @@ bool VyrContextForFastRunBoxSolutionExt::AddToResult(VyrDomain* newDomain, VyrBo
   VyrListPtrVyrTopology domains;
   switch (classification_->GetPartition(newDomain)) {
     case VyrPartitionUnchanged:
-    case VyrPartitionFromNewInput: domains.Append(newDomain); break;
+    case VyrPartitionFromNewInput:
+      domains.Append(newDomain);
+      break;
     case VyrPartitionFromOldResult:
       if (const auto* const images = blackBox_.GetOldResultImage(CorrespondingLumpInOldInput(newDomain))) {
         domains = *images;
       }
       break;
-    case VyrPartitionMixed: domains = blackBox_.RebuildMixedDomain(newDomain, kind, body, fastJournal); break;
-    default: break;
+    case VyrPartitionMixed:
+      domains = blackBox_.RebuildMixedDomain(newDomain, kind, body, fastJournal);
+      break;
+    default:
+      break;
   }
   for (VyrTopology* domain : domains) body->AddDomain(static_cast<VyrDomain*>(domain), kFree);
   return domains.Size() > 0;

@@ -186,7 +186,8 @@ std::unique_ptr<VyrDrawerCollector> VyrEdgeManagerForFastRun::ComputeConnexions(
   // The old run has not seen what begins at its vertices now.
   for (VyrCell* cell : oldToNewInput->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges)) {
     const auto* const edge = static_cast<const VyrEdge*>(cell);
-    const bool isAtWork = criticalVertices->Find(edge->GetStartVertex()) || criticalVertices->Find(edge->GetEndVertex());
+    const bool isAtWork =
+        criticalVertices->Find(edge->GetStartVertex()) || criticalVertices->Find(edge->GetEndVertex());
     if (isAtWork && !otherEdges_.Contains(edge)) return nullptr;
   }
   return Connect(*criticalVertices, *inputToResult, *oldToNewInput);

@@ -183,8 +183,8 @@ VyrListPtrVyrEdge VyrFastRunBlackBox::GetNewEdges(VyrEdge* oldResult) {
       edges.Append(oldResult);
     } else if (holds[0] || holds[1]) {
       VyrEdge*& joined = joinedEdges_[oldResult];
-      auto *const kept = static_cast<VyrEdge*>(pieces->Get(holds[0] ? 1 : 2)),
-                  *const lost = static_cast<VyrEdge*>(pieces->Get(holds[0] ? 2 : 1));
+      auto *const kept = static_cast<VyrEdge*>(pieces->Get(holds[0] ? 1 : 2)), *const lost = static_cast<VyrEdge*>(
+                                                                                   pieces->Get(holds[0] ? 2 : 1));
       if (!joined) joined = manager.JoinEdges(kept, manager.GetCounterpartPiece(lost));
       edges.Append(joined);
     }

@@ -22,7 +22,7 @@ int VyrPartitionTableForFastRun::ComputePartition(VyrTopology* topology, int kin
 }
 
 int VyrPartitionTableForFastRun::Combine(const VyrTopology* topology, const VyrTopologiesSetForFastRun& parts,
- int own) const {
+                                         int own) const {
   if (!comparison_) {
     VyrKronull();
     return own;

@@ -73,12 +73,14 @@ VyrListPtrVyrTopology VyrTopologiesSetForFastRun::CreateDomainsInBody(VyrBody* b
   VyrListPtrVyrTopology made;
   switch (kind_) {
     case VyrKindLoop:
-    case VyrKindShell: return CreateDomainsByTool(body, location, topData);
+    case VyrKindShell:
+      return CreateDomainsByTool(body, location, topData);
     case VyrKindFace:
       made.Append(body->CreateFace());
       for (const auto [loop, place] : table_) made[1]->AddDomain(static_cast<VyrDomain*>(loop), place);
       break;
-    case VyrKindVolume: return CreateVolumes(body);
+    case VyrKindVolume:
+      return CreateVolumes(body);
     case VyrKindLump:
       for (const auto [volume, orientation] : table_) {
         VyrLump* const lump = body->CreateLump();
@@ -86,7 +88,8 @@ VyrListPtrVyrTopology VyrTopologiesSetForFastRun::CreateDomainsInBody(VyrBody* b
         made.Append(lump);
       }
       break;
-    default: break;
+    default:
+      break;
   }
   return made;
 }
@@ -120,10 +123,9 @@ VyrListPtrVyrTopology VyrTopologiesSetForFastRun::CreateDomainsByTool(VyrBody* b
 VyrListPtrVyrTopology VyrTopologiesSetForFastRun::CreateVolumes(VyrBody* body) const {
   VyrListPtrVyrTopology volumes;
   VyrListPtrVyrShell outer, inner;
-  for (const auto [topology, state] : table_) {
-    auto* const shell = static_cast<VyrShell*>(topology);
-    if (shell->GetLocation() == 1) outer.Append(shell);
-    if (shell->GetLocation() == -1) inner.Append(shell);
+  for (const auto [shell, location] : table_) {
+    if (location == 1) outer.Append(static_cast<VyrShell*>(shell));
+    if (location == -1) inner.Append(static_cast<VyrShell*>(shell));
   }
   if (inner.Size() > 0 && outer.Size() == 0) {
     VyrKronull();
@@ -137,7 +139,8 @@ VyrListPtrVyrTopology VyrTopologiesSetForFastRun::CreateVolumes(VyrBody* body) c
     const auto encloses = [&](VyrShell* shell) {
       return VyrMatterLocator({shell}).Locate(hole->GetCell(1)->GetRepresentativePoint()) < 0;
     };
-    const int i = outer.Size() == 1 ? 0 : static_cast<int>(std::find_if(outer.begin(), outer.end(), encloses) - outer.begin());
+    const int i =
+        outer.Size() == 1 ? 0 : static_cast<int>(std::find_if(outer.begin(), outer.end(), encloses) - outer.begin());
     volumes[std::min(i + 1, outer.Size())]->AddDomain(hole, -1);
   }
   return volumes;

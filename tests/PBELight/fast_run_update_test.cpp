@@ -4,9 +4,12 @@
 #include "TestBodies.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
 #include "VyrKroJournalList.h"
+#include "VyrLump.h"
 #include "VyrMathAxis.h"
 #include "VyrTopCompatible.h"
 #include "VyrTopToolsCreateDomains.h"
+#include "VyrTopologiesSetForFastRun.h"
+#include "VyrVolume.h"
 
 namespace {
 
@@ -45,6 +48,13 @@ protected:
             }};
   }
 
+  Tool MakeRod(const VyrMathPoint& foot, double radius) {
+    return {AsShell(Keep(MakeCylinder(*factory_, VyrMathAxis::FromNormal(foot, {0, 0, 1}), radius, 12))),
+            [=](const VyrMathPoint& p) {
+              return std::hypot(p.GetX() - foot.GetX(), p.GetY() - foot.GetY()) < radius - 1e-6;
+            }};
+  }
+
   // What an operator that removes matter makes of a shell; untouched cells stay the same.
   VyrBody* Remove(VyrBody* from, const std::vector<Tool>& tools, VyrKroJournalList* journal = nullptr) {
     VyrBody* now = from;
@@ -79,6 +89,15 @@ protected:
     }
     return now;
   }
+  VyrBody* AsSolid(VyrBody* shell) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrVolume* const volume = body->CreateVolume();
+    volume->AddDomain(ShellOf(shell), 1);
+    VyrLump* const lump = body->CreateLump();
+    lump->AddCell(volume);
+    body->AddDomain(lump);
+    return body;
+  }
   static bool IsInBox(const VyrMathPoint& p) {
     return std::min({p.GetX(), p.GetY(), p.GetZ(), 10 - p.GetX(), 10 - p.GetY(), 10 - p.GetZ()}) > -1e-6;
   }
@@ -101,6 +120,21 @@ protected:
     }
   }
 
+  // What the change left behind is there no more, or the journal tells what became of it.
+  static void ExpectFates(VyrBody* input, VyrBody* result, const VyrKroJournalList& journal) {
+    VyrListPtrVyrCell cells;
+    input->GetAllCells(cells);
+    for (VyrCell* cell : cells) {
+      if (cell->GetDimension() != 1 && cell->GetDimension() != 2) continue;
+      VyrListPtrVyrGeometry images;
+      journal.FindLasts(cell, images);
+      for (VyrGeometry* image : images) {
+        EXPECT_TRUE(static_cast<VyrCell*>(image)->IsIn(result)) << cell->GetTypeName() << cell->GetTag();
+      }
+      EXPECT_TRUE(images.Size() > 0 || !cell->IsIn(result));
+    }
+  }
+
   VyrBody* const box_ = AsShell(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
 };
 
@@ -119,33 +153,91 @@ TEST_F(FastRunUpdate, GivesWhatTheOperatorWouldGive) {
       {"the corner beside it", {corner}, {MakeCorner(-1, -1, -3)}, 2},
       {"a groove across the roof", {corner}, {MakeBlock({2, -1, 8}, 2, 12, 3)}, 2},
       {"two corners of an edge", {corner, MakeCorner(-1, -1, -3)}, {MakeCorner(1, 1, 16)}, 2},
-      {"a hole in the roof", {MakeBlock({6, 6, 7}, 2, 2, 4)}, {MakeCorner(1, -1, 7)}, 2},
+      {"a corner and a hole", {corner, MakeBlock({6, 6, 7}, 2, 2, 4)}, {MakeCorner(-1, 1, 7)}, 2},
+      {"a hole beside a groove", {corner, MakeBlock({6, 6, 7}, 2, 2, 4)}, {MakeBlock({2, -1, 8}, 2, 12, 3)}, 2},
+      {"a round corner", {MakeRod({10, 0, -1}, 3)}, {MakeRod({0, 0, -1}, 4)}, 2},
       {"the same corner, deeper", {corner}, {MakeCorner(1, -1, 6)}, -1},
   };
   for (const auto& row : rows) {
-    SCOPED_TRACE(row.name);
-    const auto oldJournal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-    VyrBody* const oldResult = Remove(box_, row.operation, oldJournal.get());
-    VyrBody* const newInput = Remove(box_, row.change);
+    for (const bool isSolid : {false, true}) {
+      SCOPED_TRACE(std::string(row.name) + (isSolid ? ", solid" : ""));
+      const auto finish = [&](VyrBody* shell) { return isSolid ? AsSolid(shell) : shell; };
+      const auto oldJournal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+      VyrBody* const oldInput = finish(box_);
+      VyrBody* const oldResult = finish(Remove(box_, row.operation, oldJournal.get()));
+      VyrBody* const changed = Remove(box_, row.change);
+      VyrBody* const newInput = changed == box_ ? oldInput : finish(changed);
+      PlainContext context;
+      VyrTopOperator op(factory_, &data_);
+      context.SetOperator(&op);
+      context.SetRuns({oldInput}, {newInput}, {oldResult}, {oldJournal.get()});
+      context.SetScenarioMaxFastRunnable(2);
+      ASSERT_EQ(context.CheckContextForFastRun(), row.scenario >= 0 ? VyrFastRunPossible : VyrFastRunImpossible);
+      if (row.scenario < 0) continue;
+      EXPECT_EQ(context.GetScenarioType(), row.scenario);
+
+      const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+      VyrBody* result = Keep(factory_->CreateBody());
+      VyrKroJournalList* report = journal.get();
+      context.ConstructPartialResult(result, report);
+      VyrBody* const expected = Remove(changed, row.operation);
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_EQ(result->GetDimension(), isSolid ? 3 : 2);
+      EXPECT_EQ(result->GetNbCells(2), expected->GetNbCells(2));
+      EXPECT_EQ(result->GetNbCells(1), expected->GetNbCells(1));
+      EXPECT_NEAR(MeasureArea(result), MeasureArea(expected), 1e-6);
+      EXPECT_NEAR(MeasureVolume(result), MeasureVolume(expected), 1e-6);
+      ExpectFates(newInput, result, *journal);
+    }
+  }
+}
+
+TEST_F(FastRunUpdate, IsRefusedWhereTheOldRunDoesNotTellEnough) {
+  const Tool corner = MakeCorner(1, -1, 7), other = MakeCorner(1, -1, 5);
+  const auto oldJournal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrBody* const oldResult = Remove(box_, {corner}, oldJournal.get());
+  VyrBody* const changed = Remove(box_, {MakeBlock({-1, 4, 4}, 3, 2, 2)});
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody newInputs;
+    int most;
+    VyrFastRunStatus status;
+  } rows[] = {
+      {"the same", {box_, corner.body}, 0, VyrFastRunPossible},
+      {"no scenario is allowed", {changed, corner.body}, 0, VyrFastRunImpossible},
+      {"the body", {changed, corner.body}, 1, VyrFastRunPossible},
+      {"the tool", {box_, other.body}, 2, VyrFastRunImpossible},
+      {"both", {changed, other.body}, 2, VyrFastRunImpossible},
+      {"another number", {changed}, 2, VyrFastRunImpossible},
+  };
+  for (const auto& row : rows) {
     PlainContext context;
     VyrTopOperator op(factory_, &data_);
     context.SetOperator(&op);
-    context.SetRuns({box_}, {newInput}, {oldResult}, {oldJournal.get()});
-    context.SetScenarioMaxFastRunnable(2);
-    ASSERT_EQ(context.CheckContextForFastRun(), row.scenario >= 0 ? VyrFastRunPossible : VyrFastRunImpossible);
-    if (row.scenario < 0) continue;
-    EXPECT_EQ(context.GetScenarioType(), row.scenario);
-
-    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-    VyrBody* result = Keep(factory_->CreateBody());
-    VyrKroJournalList* report = journal.get();
-    context.ConstructPartialResult(result, report);
-    VyrBody* const expected = Remove(newInput, row.operation);
-    EXPECT_EQ(FindFaults(result), "");
-    EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_EQ(result->GetNbCells(2), expected->GetNbCells(2));
-    EXPECT_EQ(result->GetNbCells(1), expected->GetNbCells(1));
-    EXPECT_NEAR(MeasureArea(result), MeasureArea(expected), 1e-6);
-    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(expected), 1e-6);
+    context.SetRuns({box_, corner.body}, row.newInputs, {oldResult}, {oldJournal.get()});
+    context.SetScenarioMaxFastRunnable(row.most);
+    EXPECT_EQ(context.CheckContextForFastRun(), row.status) << row.name;
   }
+}
+
+TEST_F(FastRunUpdate, AVoidGoesIntoTheVolumeAroundIt) {
+  const auto make = [&](double x, double side) {
+    return ShellOf(Keep(MakeBox(*factory_, {x, -side / 2, -side / 2}, side, side, side)));
+  };
+  VyrBody* const body = Keep(factory_->CreateBody());
+  VyrShell *const first = make(0, 10), *const second = make(20, 10), *const hole = make(24, 2);
+  VyrTopologiesSetForFastRun shells(VyrKindVolume);
+  shells.Insert(hole, -1);
+  shells.Insert(first, 1);
+  shells.Insert(second, 1);
+  const VyrListPtrVyrTopology volumes = shells.CreateDomainsInBody(body, 1, &data_);
+  ASSERT_EQ(volumes.Size(), 2);
+  EXPECT_EQ(volumes[1]->GetNbDomains(), 1);
+  EXPECT_EQ(volumes[2]->GetDomain(2), hole);
+
+  VyrTopologiesSetForFastRun cells(VyrKindLump);
+  for (VyrTopology* volume : volumes) cells.Insert(volume, 1);
+  for (VyrTopology* lump : cells.CreateDomainsInBody(body, 1, &data_)) body->AddDomain(static_cast<VyrDomain*>(lump));
+  EXPECT_EQ(body->GetNbCells(3), 2);
 }
