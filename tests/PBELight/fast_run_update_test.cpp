@@ -13,10 +13,13 @@
 
 namespace {
 
-// Takes part in the fast run as it comes.
+// Takes what the change does not reach.
 class PlainContext : public VyrContextForFastRunBoxSolutionExt {
 public:
-  VyrFastRunStatus CheckOfOperatorForFastRun() override { return VyrFastRunPossible; }
+  VyrFastRunStatus CheckOfOperatorForFastRun() override {
+    const bool isReached = CheckIntersectionWithCreatedFaces() || CheckNewEdgesPositionInModifiedFaces();
+    return isReached || !invalidComponents_.IsEmpty() ? VyrFastRunImpossible : VyrFastRunPossible;
+  }
 };
 
 class FastRunUpdate : public CellsTest {
