@@ -229,7 +229,11 @@ VyrPartitionForFastRun VyrContextForFastRunBoxSolutionExt::FindPartition(VyrTopo
   if (kind != VyrKindFace) return kNone;
   if (scenarioType_ == 1) return TouchOldResult(topology, kind) ? VyrPartitionFromOldResult : VyrPartitionFromNewInput;
   auto* const face = static_cast<VyrFace*>(topology);
-  return IsSc2Face(face) ? VyrPartitionMixed : NonSmartUpdate(face, nullptr) ? VyrPartitionFromOldResult : kNone;
+  if (IsSc2Face(face)) return VyrPartitionMixed;
+  // Its edges do not tell that it has got a hole.
+  const bool isCut =
+      invalidComponents_.IsEmpty() && inputToResultPAD_ && inputToResultPAD_->Is(face, VyrPAD::kDisappeared);
+  return isCut || NonSmartUpdate(face, nullptr) ? VyrPartitionFromOldResult : kNone;
 }
 
 VyrPartitionForFastRun VyrContextForFastRunBoxSolutionExt::FindPartitionOfEdge(VyrEdge* edge) {

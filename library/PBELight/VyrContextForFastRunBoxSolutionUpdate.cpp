@@ -10,6 +10,7 @@
 #include "VyrPAD.h"
 #include "VyrPartitionTableForFastRun.h"
 #include "VyrSuperJournalForFastRun.h"
+#include "VyrUnfinishedBody.h"
 
 namespace {
 
@@ -44,7 +45,8 @@ int VyrContextForFastRunBoxSolutionExt::F_FastUpdate(VyrBody*& body, VyrKroJourn
 }
 
 bool VyrContextForFastRunBoxSolutionExt::BuildResult(VyrBody* body, VyrKroJournalList* fastJournal) {
-  // Edges that were made for this and found no place leave the factory at its end, whatever happens.
+  // What was made for this and found no place leaves the factory at its end, whatever happens.
+  const VyrUnfinishedBody loose(body->GetFactory());
   struct Ending {
     ~Ending() { edges = nullptr; }
     VyrRef<VyrEdgeManagerForFastRun>& edges;

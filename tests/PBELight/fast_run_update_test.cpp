@@ -158,6 +158,10 @@ TEST_F(FastRunUpdate, GivesWhatTheOperatorWouldGive) {
       {"two corners of an edge", {corner, MakeCorner(-1, -1, -3)}, {MakeCorner(1, 1, 16)}, 2},
       {"a corner and a hole", {corner, MakeBlock({6, 6, 7}, 2, 2, 4)}, {MakeCorner(-1, 1, 7)}, 2},
       {"a hole beside a groove", {corner, MakeBlock({6, 6, 7}, 2, 2, 4)}, {MakeBlock({2, -1, 8}, 2, 12, 3)}, 2},
+      {"a corner and a hole in a face that stays",
+       {corner, MakeBlock({-1, 4, 4}, 3, 2, 2)},
+       {MakeRod({3, 0, -1}, 2)},
+       2},
       {"a round corner", {MakeRod({10, 0, -1}, 3)}, {MakeRod({0, 0, -1}, 4)}, 2},
       {"the same corner, deeper", {corner}, {MakeCorner(1, -1, 6)}, -1},
   };
