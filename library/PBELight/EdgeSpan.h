@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrAssocTable.h"
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrTolerance.h"
@@ -22,3 +23,12 @@ struct EdgeSpan {
   VyrVertex* vertices[2];
   VyrCrvParam params[2];
 };
+
+// The edges by the curves that they lie on.
+inline VyrDrawerCollector SortByCurve(const VyrListPtrVyrCell& edges) {
+  VyrDrawerCollector sorted;
+  for (VyrCell* edge : edges) {
+    if (VyrEdgeCurve* const curve = static_cast<VyrEdge*>(edge)->GetCurve()) sorted[curve].Insert(edge);
+  }
+  return sorted;
+}

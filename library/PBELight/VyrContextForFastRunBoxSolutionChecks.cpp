@@ -1,4 +1,5 @@
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
 #include "VyrDistanceMinBodyBody.h"
@@ -15,17 +16,43 @@
 
 namespace {
 
-bool AreMeeting(VyrGeoFactory* factory, VyrTopData& data, VyrCell* first, VyrCell* second) {
-  VyrMathBox box1, box2;
-  const double resolution = factory->GetResolution();
-  if (!first->GetBoundingBox(box1) || !second->GetBoundingBox(box2)) return false;
-  if (box1.SquareDistanceTo(box2) > resolution * resolution) return false;
-  const std::unique_ptr<VyrDistanceMinBodyBody> distance(
-      VyrCreateDistanceMinTopo(factory, &data, first, second, VyrSkillAdvanced));
-  distance->SetDistanceMax(resolution);
-  distance->Run();
-  return distance->GetDistance() >= 0;
-}
+// Cells, and whether another one meets any of them.
+class Obstacles {
+public:
+  Obstacles(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrCell& cells)
+      : factory_(factory), data_(configuration), cells_(cells), tree_(GetBoxes(cells)) {}
+
+  bool AreMetBy(VyrCell* cell) {
+    VyrMathBox box;
+    if (!cell->GetBoundingBox(box)) return false;
+    const double resolution = factory_->GetResolution();
+    bool areMet = false;
+    const auto isNear = [&](const VyrMathBox& other) {
+      return !areMet && box.SquareDistanceTo(other) <= resolution * resolution;
+    };
+    tree_.Walk(isNear, [&](int i) {
+      if (areMet) return;
+      const std::unique_ptr<VyrDistanceMinBodyBody> distance(
+          VyrCreateDistanceMinTopo(factory_, &data_, cell, cells_[i + 1], VyrSkillAdvanced));
+      distance->SetDistanceMax(resolution);
+      distance->Run();
+      areMet = distance->GetDistance() >= 0;
+    });
+    return areMet;
+  }
+
+private:
+  static std::vector<VyrMathBox> GetBoxes(const VyrListPtrVyrCell& cells) {
+    std::vector<VyrMathBox> boxes(cells.Size());
+    for (int i = 0; i < cells.Size(); ++i) cells[i + 1]->GetBoundingBox(boxes[i]);
+    return boxes;
+  }
+
+  VyrGeoFactory* factory_;
+  VyrTopData data_;
+  VyrListPtrVyrCell cells_;
+  VyrBoxTree tree_;
+};
 
 VyrKroHashTable GetCurves(const VyrTopology* within) {
   VyrKroHashTable curves;
@@ -66,13 +93,12 @@ int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithCreatedFaces() {
   for (VyrCell* edge : oldToNewInputPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges)) {
     if (!oldCurves.Contains(static_cast<VyrEdge*>(edge)->GetCurve())) changes.Append(edge);
   }
-  VyrTopData data(GetSoftwareConfiguration());
+  Obstacles obstacles(factory_, GetSoftwareConfiguration(), changes);
   int answer = 0;
   for (VyrCell* face : *created) {
     VyrConnexComponent* const component = components_.GetComponentOf(face);
     if (component && invalidComponents_.Contains(component)) continue;
-    const auto meets = [&](VyrCell* change) { return AreMeeting(factory_, data, face, change); };
-    if (std::none_of(changes.begin(), changes.end(), meets)) continue;
+    if (!obstacles.AreMetBy(face)) continue;
     invalidComponents_.Add(component);
     answer = 1;
   }

@@ -12,14 +12,6 @@
 
 namespace {
 
-VyrDrawerCollector SortByCurve(const VyrListPtrVyrCell& edges) {
-  VyrDrawerCollector sorted;
-  for (VyrCell* edge : edges) {
-    if (VyrEdgeCurve* const curve = static_cast<VyrEdge*>(edge)->GetCurve()) sorted[curve].Insert(edge);
-  }
-  return sorted;
-}
-
 // The old result has it in place of the input edge.
 VyrEdge* FindRest(const VyrEdge* input, const VyrKroHashTable* resultEdges) {
   const EdgeSpan whole(input);

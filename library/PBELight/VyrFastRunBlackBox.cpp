@@ -223,7 +223,8 @@ void VyrFastRunBlackBox::ReportFace(VyrKroJournalList* fastJournal, VyrFace* new
 namespace {
 
 // Edges of one side of the comparison that lie where the given ones do.
-VyrListPtrVyrEdge FindInPlace(const VyrListPtrVyrGeometry& edges, const VyrPAD& comparison, VyrPAD::Side side) {
+VyrListPtrVyrEdge FindInPlace(const VyrListPtrVyrGeometry& edges, const VyrPAD& comparison, VyrPAD::Side side,
+                              const VyrDrawerCollector& edgesOnCurve) {
   VyrListPtrVyrEdge found;
   for (VyrGeometry* object : edges) {
     auto* const edge = VyrAs<VyrEdge>(object);
@@ -232,9 +233,10 @@ VyrListPtrVyrEdge FindInPlace(const VyrListPtrVyrGeometry& edges, const VyrPAD& 
       found.Append(edge);
       continue;
     }
-    for (VyrCell* cell : comparison.GetElements(side, VyrPAD::kEdges)) {
-      auto* const other = static_cast<VyrEdge*>(cell);
-      if (other->GetCurve() == edge->GetCurve() && EdgeSpan(edge).IsNestedWith(EdgeSpan(other))) found.Append(other);
+    const VyrKroHashTable* const others = edgesOnCurve.Find(edge->GetCurve());
+    for (int i = 1; others && i <= others->Size(); ++i) {
+      auto* const other = static_cast<VyrEdge*>(others->Get(i));
+      if (EdgeSpan(edge).IsNestedWith(EdgeSpan(other))) found.Append(other);
     }
   }
   found.RemoveDuplicates();
@@ -280,6 +282,8 @@ void ReportReplacement(VyrKroJournalList& journal, VyrListPtrVyrEdge firsts, Vyr
 void VyrFastRunBlackBox::RewriteEdgeReports(VyrKroJournalList* fastJournal, VyrBody* result) const {
   VyrPAD comparison(context_.oldToNewInputPAD_->GetBody(2), result);
   comparison.Run();
+  const VyrDrawerCollector before = SortByCurve(comparison.GetElements(VyrPAD::kDisappeared, VyrPAD::kEdges));
+  const VyrDrawerCollector now = SortByCurve(comparison.GetElements(VyrPAD::kAppeared, VyrPAD::kEdges));
   VyrListPtrVyrKroJournal reports;
   fastJournal->SearchReportsAbout(VyrEdge::kTypeId, reports);
   for (VyrKroJournal* report : reports) {
@@ -296,8 +300,8 @@ void VyrFastRunBlackBox::RewriteEdgeReports(VyrKroJournalList* fastJournal, VyrB
       continue;
     }
     report->SetActiveMode(0);
-    ReportReplacement(*fastJournal, FindInPlace(firsts, comparison, VyrPAD::kDisappeared),
-                      FindInPlace(lasts, comparison, VyrPAD::kAppeared));
+    ReportReplacement(*fastJournal, FindInPlace(firsts, comparison, VyrPAD::kDisappeared, before),
+                      FindInPlace(lasts, comparison, VyrPAD::kAppeared, now));
   }
 }
 
