@@ -22,6 +22,21 @@ public:
   }
 };
 
+// Would run again where the change has reached what the old run had made.
+class CompletingContext : public VyrContextForFastRunBoxSolutionExt {
+public:
+  int ComputeConnexComponentsToCheck() override {
+    componentsToCheck_ = components_;
+    return 0;
+  }
+  VyrFastRunStatus CheckOfOperatorForFastRun() override {
+    CheckIntersectionWithCreatedFaces();
+    CheckNewEdgesPositionInModifiedFaces();
+    return VyrFastRunPossible;
+  }
+  int PrepareFastRunComplementaryRun() override { return 0; }
+};
+
 class FastRunUpdate : public CellsTest {
 protected:
   using Place = std::function<bool(const VyrMathPoint&)>;
@@ -197,6 +212,27 @@ TEST_F(FastRunUpdate, GivesWhatTheOperatorWouldGive) {
       EXPECT_NEAR(MeasureVolume(result), MeasureVolume(expected), 1e-6);
       ExpectFates(newInput, result, *journal);
     }
+  }
+}
+
+TEST_F(FastRunUpdate, LeavesOutWhatTheChangeReaches) {
+  const Tool reached = MakeCorner(1, -1, 7), pocket = MakeBlock({8, 1, 4}, 3, 1, 2);
+  VyrBody* const newInput = Remove(box_, {pocket});
+  for (const Tool& other : {MakeCorner(-1, 1, 7), MakeCorner(-1, -1, -3)}) {  // the second one cuts the same edges
+    const auto oldJournal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const oldResult = Remove(box_, {reached, other}, oldJournal.get());
+    CompletingContext context;
+    VyrTopOperator op(factory_, &data_);
+    context.SetOperator(&op);
+    context.SetRuns({box_}, {newInput}, {oldResult}, {oldJournal.get()});
+    context.SetScenarioMaxFastRunnable(3);
+    ASSERT_EQ(context.CheckContextForFastRun(), VyrFastRunPossible);
+    EXPECT_EQ(context.GetScenarioType(), 3);
+    VyrBody* result = Keep(factory_->CreateBody());
+    VyrKroJournalList* journal = nullptr;
+    context.ConstructPartialResult(result, journal);
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureArea(result), MeasureArea(Remove(newInput, {other})), 1e-6);
   }
 }
 
