@@ -52,7 +52,7 @@ bool VyrContextForFastRunBoxSolutionExt::BuildResult(VyrBody* body, VyrKroJourna
     VyrRef<VyrEdgeManagerForFastRun>& edges;
   } const ending{edgeManager_};
 
-  if (ComputeJ() != 0) return false;
+  if ((scenarioType_ >= 2 && !edgeManager_) || ComputeJ() != 0) return false;  // a check serves one update
   classification_ = std::make_unique<VyrPartitionTableForFastRun>(oldToNewInputPAD_.get());
   const VyrListPtrVyrBody &before = *GetOldInputList(), &now = *GetNewInputList();
   for (int i = 1; i <= now.Size(); ++i) {

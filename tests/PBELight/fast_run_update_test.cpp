@@ -233,6 +233,9 @@ TEST_F(FastRunUpdate, LeavesOutWhatTheChangeReaches) {
     context.ConstructPartialResult(result, journal);
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureArea(result), MeasureArea(Remove(newInput, {other})), 1e-6);
+    VyrBody* again = Keep(factory_->CreateBody());
+    context.ConstructPartialResult(again, journal);
+    EXPECT_EQ(again->GetNbDomains(), 0);
   }
 }
 
