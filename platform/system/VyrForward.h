@@ -83,6 +83,7 @@ VYR_CLASS(VyrEdgeCurveComputation);
 VYR_CLASS(VyrEdgeCurveIterator);
 VYR_CLASS(VyrEdgeCurveQuality);
 VYR_CLASS(VyrEdgeOperatorExt);
+VYR_CLASS(VyrEdgeRelationsForFastRun);
 VYR_CLASS(VyrEnhancedDistanceTool);
 VYR_CLASS(VyrError);
 VYR_CLASS(VyrEuclidianCornerTool);
