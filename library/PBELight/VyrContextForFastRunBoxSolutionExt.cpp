@@ -59,7 +59,10 @@ int VyrContextForFastRunBoxSolutionExt::FindChangedInput() {
   for (int i = 1; i <= now->Size(); ++i) {
     if (!(*before)[i] || !(*now)[i]) return 0;
     if ((*before)[i] == (*now)[i]) continue;
-    if (changed) return 0;
+    if (changed) {
+      VyrKronull();
+      return 0;
+    }
     changed = i;
   }
   const bool isAllowed = now->Size() == 1 || IsVarFilletFastRunAllowed(GetKroLevel(GetSoftwareConfiguration(), ""));
@@ -108,7 +111,7 @@ void VyrContextForFastRunBoxSolutionExt::ShowRuns() {
   const auto show = [&](const VyrListPtrVyrBody* bodies, const char* name) {
     for (int i = 1; bodies && i <= bodies->Size(); ++i) {
       VyrBody* const body = (*bodies)[i];
-      all.Append(body);
+      if (body) all.Append(body);
       if (isTraced) out << name << i << " de tag : " << (body ? body->GetTag() : 0) << "\n";
     }
   };

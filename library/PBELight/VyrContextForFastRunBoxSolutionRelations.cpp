@@ -51,6 +51,16 @@ int VyrContextForFastRunBoxSolutionExt::MatchFacesRetainingGeometry() {
   return FindRelatedFacesInfra(nullptr, nullptr, false);
 }
 
+namespace {
+
+void ShowFaces(const char* title, const VyrListPtrVyrFace& faces) {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << title << "\n";
+  for (const VyrFace* face : faces) out << face->GetTag() << "\n";
+}
+
+}  // namespace
+
 int VyrContextForFastRunBoxSolutionExt::FindRelatedFacesInfra(const VyrKroHashTable* oldFaces,
                                                               VyrKroHashTable* unrelated, bool primary) {
   if (!oldToNewInputPAD_) {
@@ -65,17 +75,25 @@ int VyrContextForFastRunBoxSolutionExt::FindRelatedFacesInfra(const VyrKroHashTa
       before.Append(static_cast<VyrFace*>(face));
     }
   }
+  const bool isTraced = VyrDebugUtilitiesForFastUpdate::Is_Kro_Topo_FastRun_Traces();
   for (VyrFace* oldFace : before) {
     bool isRelated = false;
+    Candidates candidates;
     for (VyrCell* cell : oldToNewInputPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kFaces)) {
       auto* const newFace = static_cast<VyrFace*>(cell);
-      if (!IsStandingFor(newFace, oldFace, before)) continue;
+      if (!IsStandingFor(newFace, oldFace, before, candidates)) continue;
       SetRelation(oldFace, newFace, primary);
       isRelated = true;
     }
-    if (!isRelated && unrelated) unrelated->Insert(oldFace);
+    if (isRelated || !unrelated) continue;
+    unrelated->Insert(oldFace);
+    if (!isTraced) continue;
+    VyrKroOutput::GetOut() << "old Input Face with no related Face : " << oldFace->GetTag() << "\n";
+    ShowFaces("Faces with same geometry : ", candidates.onSurface);
+    ShowFaces("Faces with same orientation : ", candidates.sameWay);
+    ShowFaces("Faces rejected by third criteria : ", candidates.rejected);
   }
-  if (VyrDebugUtilitiesForFastUpdate::Is_Kro_Topo_FastRun_Traces()) {
+  if (isTraced) {
     VyrKroOutput& out = VyrKroOutput::GetOut();
     out << "Related Faces : \n";
     for (const auto [oldFace, newFaces] : newFacesOfOldFace_) {
@@ -89,17 +107,24 @@ int VyrContextForFastRunBoxSolutionExt::FindRelatedFacesInfra(const VyrKroHashTa
 // Both lie on one surface the same way round. Critical vertices tell which of several faces it is, then the other
 // vertices, and a surface that carries nothing else.
 bool VyrContextForFastRunBoxSolutionExt::IsStandingFor(VyrFace* newFace, VyrFace* oldFace,
-                                                       const VyrListPtrVyrFace& oldFaces) const {
+                                                       const VyrListPtrVyrFace& oldFaces,
+                                                       Candidates& candidates) const {
   short newSide = 1, oldSide = 1;
   const VyrSurface* const surface = oldFace->GetSurface(&oldSide);
-  if (newFace->GetSurface(&newSide) != surface || newSide != oldSide) return false;
+  if (newFace->GetSurface(&newSide) != surface) return false;
+  candidates.onSurface.Append(newFace);
+  if (newSide != oldSide) return false;
+  candidates.sameWay.Append(newFace);
 
   const VyrListPtrVyrVertex vertices = VyrCellsOf<VyrVertex>(oldFace);
   const auto isCritical = [&](const VyrVertex* vertex) { return criticalVertices_ && criticalVertices_->Find(vertex); };
   const auto isShared = [&](const VyrVertex* vertex) { return newFace->Owns(vertex) == 1; };
   if (std::any_of(vertices.begin(), vertices.end(), isCritical)) {
     const auto isCommon = [&](const VyrVertex* vertex) { return isCritical(vertex) && isShared(vertex); };
-    if (std::none_of(vertices.begin(), vertices.end(), isCommon)) return false;
+    if (std::none_of(vertices.begin(), vertices.end(), isCommon)) {
+      candidates.rejected.Append(newFace);
+      return false;
+    }
     const bool carriesMany = surface->IsClosedU() || surface->IsClosedV() || surface->IsATypeOf(VyrPlane::kTypeId) ||
                              surface->IsATypeOf(VyrCanonicalSurface::kTypeId);
     if (!carriesMany) return true;
@@ -113,11 +138,15 @@ bool VyrContextForFastRunBoxSolutionExt::IsStandingFor(VyrFace* newFace, VyrFace
                            : std::all_of(vertices.begin(), vertices.end(), isShared)) {
     return true;
   }
-  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_FastUpdate_R22SP1)) return false;
   const VyrListPtrVyrCell& newFaces = oldToNewInputPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kFaces);
   const auto isThere = [&](const VyrCell* face) { return static_cast<const VyrFace*>(face)->GetSurface() == surface; };
-  return std::count_if(newFaces.begin(), newFaces.end(), isThere) == 1 &&
-         std::count_if(oldFaces.begin(), oldFaces.end(), isThere) == 1;
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_FastUpdate_R22SP1) &&
+      std::count_if(newFaces.begin(), newFaces.end(), isThere) == 1 &&
+      std::count_if(oldFaces.begin(), oldFaces.end(), isThere) == 1) {
+    return true;
+  }
+  candidates.rejected.Append(newFace);
+  return false;
 }
 
 VyrDomain* VyrContextForFastRunBoxSolutionExt::CorrespondingLumpInOldInput(VyrDomain* newDomain) {

@@ -4,6 +4,7 @@
 #include "VyrDomain.h"
 #include "VyrEdgeManagerForFastRun.h"
 #include "VyrEnvironment.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
@@ -65,7 +66,10 @@ bool VyrContextForFastRunBoxSolutionExt::BuildResult(VyrBody* body, VyrKroJourna
   if (GetScenarioType() == 3) body->Completed(1);
 
   fastJournal->Tass();
-  if (scenarioType_ >= 2) blackBox_.RewriteEdgeReports(fastJournal, body);
+  if (scenarioType_ >= 2 ||
+      !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_FastFillet_PerfoImprovement_JournalTreatments)) {
+    blackBox_.RewriteEdgeReports(fastJournal, body);
+  }
   if (GetScenarioType() == 3) VyrFastRunBlackBox::DeactivateReportsOutsideBody(fastJournal, body);
   if (VyrDebugUtilitiesForFastUpdate::Is_Kro_Topo_FastRun_Traces()) {
     VyrKroOutput::GetOut() << "New Journal before partial run : \n" << *fastJournal;
