@@ -57,7 +57,12 @@ VyrDomain* VyrTopToolsCreateDomains::BuildDomain(const VyrCellGroups& groups, in
     }
   }
   VyrDomain* const domain = into_->CreateDomain(dimension);
-  for (int i = 1; i <= cells.Size(); ++i) domain->AddCell(cells[i], senses[i]);
+  try {
+    for (int i = 1; i <= cells.Size(); ++i) domain->AddCell(cells[i], senses[i]);
+  } catch (...) {  // a cell of another factory
+    into_->GetFactory()->Remove(domain);
+    throw;
+  }
   return domain;
 }
 

@@ -18,6 +18,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
+#include "VyrKroContainer.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathAxis.h"
@@ -231,6 +232,15 @@ TEST_F(ShellJoin, PatchesOfRoundSurfacesClose) {
     ASSERT_TRUE(joined);
     EXPECT_EQ(Count(joined), row.joined);
   }
+}
+
+TEST_F(ShellJoin, ASheetOfAnotherFactoryIsRefusedAndLeavesNothing) {
+  VyrGeoFactory* const other = VyrCreateKroContainer();
+  const auto join = MakeJoin({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                              MakeSheet(*other, {10, 0, 0}, {10, 0, 0}, {0, 10, 0})},
+                             0.001);
+  EXPECT_THROW(join->Run(), VyrError);
+  CloseFactoryOfBodies(other);
 }
 
 TEST_F(ShellJoin, RunsOnce) {
