@@ -1,21 +1,13 @@
-// Joins the six sides of a box, given as separate sheets, and tells what became of them.
+// Joins the six sides of a box, given as separate sheets, tells what became of them, cuts the box in two with a slanted
+// sheet, and measures how far one half is from a ball.
 #include <cstdio>
 #include <exception>
 #include <memory>
 
-#include "PrimitiveFactories.h"
-#include "VyrBody.h"
-#include "VyrCreateTopAssemble.h"
-#include "VyrFace.h"
-#include "VyrGeoFactory.h"
-#include "VyrHybAssemble.h"
-#include "VyrKroContainer.h"
-#include "VyrKroJournalList.h"
-#include "VyrMathPlane.h"
-#include "VyrPlane.h"
-#include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
-#include "VyrTopData.h"
+#include "QuillonAnalysis.h"
+#include "QuillonConstruction.h"
+#include "QuillonCuts.h"
+#include "QuillonJoin.h"
 
 namespace {
 
@@ -32,7 +24,7 @@ void Tell(const char* name, const VyrBody* body) {
               body->GetNbCells(1), body->GetNbCells(0));
 }
 
-void JoinBox(VyrGeoFactory& factory) {
+VyrBody* JoinBox(VyrGeoFactory& factory) {
   constexpr double kSize = 50;
   const VyrMathPoint near(0, 0, 0), far(kSize, kSize, kSize);
   const VyrMathVector x(kSize, 0, 0), y(0, kSize, 0), z(0, 0, kSize);
@@ -47,7 +39,7 @@ void JoinBox(VyrGeoFactory& factory) {
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(&factory, &data, &sheets));
   join->SetTolerance(0.01);
   join->Run();
-  const VyrBody* const box = join->GetResult();
+  VyrBody* const box = join->GetResult();
   Tell("joined", box);
   std::printf("The shell is %s.\n", static_cast<const VyrShell*>(box->GetDomain(1))->IsClosed() ? "closed" : "open");
 
@@ -56,6 +48,28 @@ void JoinBox(VyrGeoFactory& factory) {
   sheets[1]->GetAllCells(faces, 2);
   journal->FindLasts(faces[1], images);
   std::printf("Face %u of the first sheet is now face %u.\n", faces[1]->GetTag(), images[1] ? images[1]->GetTag() : 0);
+  return box;
+}
+
+// Keeps what lies below the sheet.
+VyrBody* CutBox(VyrGeoFactory& factory, VyrBody* box) {
+  VyrTopData data;
+  VyrBody* const roof = MakeSheet(factory, {-10, -10, 20}, {70, 0, 30}, {0, 70, 0});
+  const std::unique_ptr<VyrHybSplit> split(
+      VyrCreateTopSplitShell(&factory, &data, box, roof, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  split->Run();
+  VyrBody* const half = split->GetResult();
+  Tell("cut", half);
+  return half;
+}
+
+void MeasureToBall(VyrGeoFactory& factory, VyrBody* body) {
+  VyrTopData data;
+  VyrSolidSphere ball(&factory, &data, VyrMathPoint(100, 25, 10), 20);
+  const std::unique_ptr<VyrDistanceMinBodyBody> distance(
+      VyrCreateDistanceMinTopo(&factory, &data, body, ball.GetResult(), VyrSkillAdvanced));
+  distance->Run();
+  std::printf("It is %.3f away from a ball.\n", distance->GetDistance());
 }
 
 }  // namespace
@@ -64,7 +78,7 @@ int main() {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
   int status = 0;
   try {
-    JoinBox(*factory);
+    MeasureToBall(*factory, CutBox(*factory, JoinBox(*factory)));
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     status = 1;

@@ -1,0 +1,7 @@
+#pragma once
+// For hosts: wires carried on, in space or over a shell.
+#include "QuillonModel.h"
+#include "VyrExtrapDirOnShell.h"
+#include "VyrExtrapolOpWireOnShell.h"
+#include "VyrExtrapolWireToShellBoundary.h"
+#include "VyrWireExtrapolationOpImpl.h"
