@@ -102,7 +102,7 @@ void VyrHybSplitShell::DrawCuttingWire() {
   journalOfCutting_ = journal;
 }
 
-void VyrHybSplitShell::Cut() {
+void VyrHybSplitShell::Cut() try {
   if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
   ActivateCuttings(bodyToSplit_);
   // The pieces are placed by what they have in common with the splitting shells.
@@ -117,6 +117,10 @@ void VyrHybSplitShell::Cut() {
   });
   if (duplicatedCuttingBody_) VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
   for (VyrBody* const body : {bodyToSplit_, splittingBody_}) GetTopoOperator()->RecalculateTouched(body);
+} catch (const VyrSubdPropagatePositionIntError& error) {
+  constexpr int kWiresDoNotMeet = 0x20008;
+  if (error.GetIdentifier() != kWiresDoNotMeet) throw;
+  throw VyrTopOpInError("TopOpInSplitShellByMultiWires_ERR_6250");
 }
 
 void VyrHybSplitShell::MakeSelect() {

@@ -43,7 +43,8 @@ int VyrHybSplitWireOnSupport::RunOperator() {
     supportShell_ = FindSupportShell(bodySupport_, bodyToSplit_, splittingBody_);
     GetTopoOperator()->ForceActivate(bodySupport_);
     FindCrossings();
-    Cut();
+    if (cuttingBody_) Cut();
+    if (isExtrapolated_) CutByExtrapolation();
     MakeResultOrientation();
     GetInternalReport()->InsertJournal(operande1Report_.get());
     GetTopoOperator()->SetJournal(GetInternalReport());
@@ -65,8 +66,9 @@ void VyrHybSplitWireOnSupport::FindCrossings() {
   intersect->SetOnShellMode(supportShell_, 1);
   intersect->Run();
   cuttingBody_ = intersect->GetResult();
-  if (!cuttingBody_) throw VyrTopOpInError("TopOpInHybOpBodyNotIntersecting_ERR_6601");
-  SetRemoveBody(cuttingBody_);
+  if (cuttingBody_) return SetRemoveBody(cuttingBody_);
+  if (!GetExtrapolMode()) throw VyrTopOpInError("TopOpInHybOpBodyNotIntersecting_ERR_6601");
+  isExtrapolated_ = true;
 }
 
 void VyrHybSplitWireOnSupport::Cut() try {
@@ -84,5 +86,24 @@ void VyrHybSplitWireOnSupport::Cut() try {
   }
   VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
 } catch (const VyrError&) {
-  throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+  if (!GetExtrapolMode()) throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+  isExtrapolated_ = true;
+}
+
+// The wire is cut where the other one would go on to the border of the support.
+void VyrHybSplitWireOnSupport::CutByExtrapolation() {
+  resultCells_.RemoveAll();
+  resultOrientations_.RemoveAll();
+  if (duplicatedCuttingBody_) VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
+  CleanUp_1();
+  operande1Report_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  extrapolResultBody_ = ComputeSplitByExtrapol(bodyToSplit_, splittingBody_, bodySupport_, sideToKeep_);
+  if (!extrapolResultBody_) return;
+  for (const VyrWire* const wire : GetWires(extrapolResultBody_)) {
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      short sense = 1;
+      resultCells_.Append(wire->GetCell(i, &sense));
+      resultOrientations_.Append(sense);
+    }
+  }
 }

@@ -4,6 +4,7 @@
 
 #include "VyrBody.h"
 #include "VyrBoundedDomainIterator.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -45,6 +46,15 @@ short GetSenseInWire(const VyrEdge* edge, const VyrTopology* reference) {
   return 0;
 }
 
+// Of the edge beside a place. What lies on an edge may leave it by more than the resolution between its ends.
+bool GetTangentBeside(const VyrEdge* edge, const VyrMathPoint& place, VyrMathVector& tangent) {
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  const VyrCrvLimits range = curve->GetLimits();
+  const double foot = VyrFindNearest(VyrGetEvaluator(*curve), place,
+                                     VyrGetKnots(*curve, range.GetLow().GetParam(), range.GetHigh().GetParam()));
+  return edge->GetTangent(VyrCrvParam(foot, curve), tangent);
+}
+
 }  // namespace
 
 VyrPackSide::VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference)
@@ -60,13 +70,14 @@ short VyrPackSide::Find(const VyrListPtrVyrCell& pack, short* confusedSense) con
   bool isFirst = true;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
-    const std::optional<Look> look = LookAt(static_cast<VyrEdge*>(barrier), members);
-    if (!look) continue;
+    const std::vector<Look> looks = LookAt(static_cast<VyrEdge*>(barrier), members);
+    if (looks.empty()) continue;
     // A pack coincides as a whole or not at all.
-    if (isFirst && FindConfusedFace(look->face, confusedSense)) return 0;
+    if (isFirst && FindConfusedFace(looks[0].face, confusedSense)) return 0;
     isFirst = false;
-    const std::optional<short> side = FindSideAtEdge(*look);
-    if (!side) continue;
+    const std::optional<short> side = FindSideAtEdge(looks[0]);
+    // With the pack on both sides, the edge tells something only where the reference touches it.
+    if (!side || (looks.size() > 1 && FindSideAtEdge(looks[1]) != side)) continue;
     if (answer && *answer != *side) return 10;
     answer = side;
   }
@@ -126,29 +137,32 @@ bool VyrPackSide::IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& p
 
 // ---- Sides
 
-std::optional<VyrPackSide::Look> VyrPackSide::LookAt(VyrEdge* edge,
-                                                     const std::unordered_set<const VyrCell*>& pack) const {
+std::vector<VyrPackSide::Look> VyrPackSide::LookAt(VyrEdge* edge,
+                                                   const std::unordered_set<const VyrCell*>& pack) const {
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(shell_, faces);
-  // An edge with the pack on both sides separates nothing.
-  const auto isInPack = [&](const VyrCell* face) { return pack.contains(face); };
-  if (std::count_if(faces.begin(), faces.end(), isInPack) > 1) return std::nullopt;
+  faces.RemoveDuplicates();
+  std::vector<Look> looks;
   for (VyrCell* const cell : faces) {
     if (!pack.contains(cell)) continue;
     auto* const face = static_cast<VyrFace*>(cell);
-    const short side = edge->GetSideInFace(face);
-    if (std::abs(side) != 1) continue;
-    const VyrEdgeOnSurface there(edge, edge->GetPCurve(face, side));
-    const VyrMathPoint2D uv = there.EvalUV(0.5);
-    Look look{edge, face, there.EvalPoint(0.5), {}, {}, {}, {uv.GetX(), uv.GetY(), face->GetSurface()}};
-    VyrCrvEvalLocal local;
-    there.pcurve->EvalAt(there.GetParam(0.5), 1, local);
-    look.along = local.d1 * (there.end > there.start ? 1.0 : -1.0);
-    if (look.along.Normalize() == 0 || !face->EvalNormal(look.param, look.normal)) continue;
-    look.inwards = (look.normal ^ look.along) * side;
-    return look;
+    const short sideInFace = edge->GetSideInFace(face);
+    for (const short side : {1, -1}) {
+      if (sideInFace != side && sideInFace != 2) continue;
+      VyrPCurve* const pcurve = edge->GetPCurve(face, side);
+      if (!pcurve) continue;
+      const VyrEdgeOnSurface there(edge, pcurve);
+      const VyrMathPoint2D uv = there.EvalUV(0.5);
+      Look look{edge, face, there.EvalPoint(0.5), {}, {}, {}, {uv.GetX(), uv.GetY(), face->GetSurface()}};
+      VyrCrvEvalLocal local;
+      there.pcurve->EvalAt(there.GetParam(0.5), 1, local);
+      look.along = local.d1 * (there.end > there.start ? 1.0 : -1.0);
+      if (look.along.Normalize() == 0 || !face->EvalNormal(look.param, look.normal)) continue;
+      look.inwards = (look.normal ^ look.along) * side;
+      looks.push_back(look);
+    }
   }
-  return std::nullopt;
+  return looks;
 }
 
 std::optional<short> VyrPackSide::FindSideAtEdge(const Look& look) const {
@@ -181,9 +195,8 @@ std::optional<short> VyrPackSide::FindSideAgainst(const Look& look, VyrCell* sup
     if (const auto carrier = MakeCarrier(look, static_cast<VyrFace*>(support), nullptr)) carriers.push_back(*carrier);
   } else if (support->GetDimension() == 1 && IsWireEdge(support)) {
     auto* const edge = static_cast<VyrEdge*>(support);
-    VyrCrvParam at;
     VyrMathVector along;
-    if (!edge->GetCurve()->GetParam(look.at, at) || !edge->GetTangent(at, along)) return std::nullopt;
+    if (!GetTangentBeside(edge, look.at, along)) return std::nullopt;
     return FindSideOfWire(look, along * GetSenseInDomain(edge));
   } else if (support->GetDimension() == 1) {
     VyrListPtrVyrCell faces;
@@ -217,9 +230,8 @@ std::optional<VyrPackSide::Carrier> VyrPackSide::MakeCarrier(const Look& look, V
   if (surface->GetParam(look.at, at) == 0 || !face->EvalNormal(at, carrier.normal)) return std::nullopt;
   if (border) {
     const short side = border->GetSideInFace(face);
-    VyrCrvParam onBorder;
     VyrMathVector along;
-    if (std::abs(side) == 1 && border->GetCurve()->GetParam(look.at, onBorder) && border->GetTangent(onBorder, along)) {
+    if (std::abs(side) == 1 && GetTangentBeside(border, look.at, along)) {
       carrier.inwards = (carrier.normal ^ along) * side;
     }
   }

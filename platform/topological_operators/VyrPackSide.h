@@ -41,7 +41,8 @@ private:
   bool IsReference(const VyrCell* cell) const;
   // Faces that share their surface are told apart by what the contact has noted on them.
   bool IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& point) const;
-  std::optional<Look> LookAt(VyrEdge* edge, const std::unordered_set<const VyrCell*>& pack) const;
+  // One look from each side on which the pack lies.
+  std::vector<Look> LookAt(VyrEdge* edge, const std::unordered_set<const VyrCell*>& pack) const;
   std::optional<short> FindSideAtEdge(const Look& look) const;
   std::optional<short> FindSideAgainst(const Look& look, VyrCell* support) const;
   std::optional<short> FindSideOfWire(const Look& look, const VyrMathVector& along) const;

@@ -153,6 +153,124 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
   return at < back ? -1 : 1;
 }
 
+// A way that leaves in the tangent plane: see where it goes.
+std::optional<short> FindSideBeyond(const Way& way, VyrFace* face) {
+  const double resolution = way.curve->GetTolerance().GetResolution();
+  const double reach = way.EvalPoint(1).DistanceTo(way.EvalPoint(0));
+  for (double distance = 10 * resolution; distance <= reach; distance *= 2) {
+    const VyrMathPoint point = way.EvalAtDistance(distance);
+    VyrSurParam foot;
+    VyrMathVector normal;
+    if (face->GetSurface()->GetParam(point, foot) == 0 || !EvalShellNormal(face, point, normal)) return std::nullopt;
+    const double height = (point - face->GetSurface()->EvalPoint(foot)) * normal;
+    if (std::abs(height) > 0.1 * resolution) return height > 0 ? -1 : 1;
+  }
+  return std::nullopt;
+}
+
+// A face as it leaves an edge or a vertex: all directions between a ray and the one that lies `opening` further
+// inwards.
+struct Sector {
+  VyrFace* face;
+  VyrMathVector normal, ray, inwards;  // the normal oriented as in the shell
+  double opening = Vyr2PI;
+
+  bool Contains(const VyrMathVector& direction) const { return Turn(direction) <= opening; }
+  double Turn(const VyrMathVector& direction) const {
+    const double angle = std::atan2(direction * inwards, direction * ray);
+    return angle < 0 ? angle + Vyr2PI : angle;
+  }
+  VyrMathVector GetLastRay() const { return ray * std::cos(opening) + inwards * std::sin(opening); }
+};
+
+// Null when the edge does not bound the face. A seam has the face all round it.
+std::optional<Sector> FindSectorAtEdge(VyrFace* face, const VyrEdge* edge, const VyrMathPoint& point,
+                                       const VyrMathVector& along) {
+  VyrSurParam at;
+  Sector sector{face, {}, {}, {}};
+  VyrMathVector own;
+  const short side = edge->GetSideInFace(face);
+  if (side == 0 || face->GetSurface()->GetParam(point, at) == 0 || !face->EvalNormal(at, own)) return std::nullopt;
+  if (!EvalShellNormal(face, point, sector.normal)) return std::nullopt;
+  sector.ray = along;
+  sector.inwards = (own ^ along) * (side == -1 ? -1 : 1);
+  if (std::abs(side) == 1) sector.opening = VyrPI;
+  return sector;
+}
+
+std::optional<Sector> FindSectorAtVertex(VyrFace* face, const VyrVertex* vertex) {
+  std::vector<Sector> found;
+  VyrListPtrVyrCell edges;
+  face->GetAllCells(edges, 1);
+  for (VyrCell* const cell : edges) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    for (const short side : {1, -1}) {
+      if ((side == 1 ? edge->GetStartVertex() : edge->GetEndVertex()) != vertex) continue;
+      const VyrMathVector away = MakeWay(vertex, edge, side).direction;
+      std::optional<Sector> sector = FindSectorAtEdge(face, edge, vertex->GetMathPoint(), away * side);
+      if (!sector) return std::nullopt;
+      sector->ray = away;
+      found.push_back(*sector);
+    }
+  }
+  if (found.empty() || found.size() > 2) return std::nullopt;
+  found[0].opening = found.size() == 1 ? Vyr2PI : found[0].Turn(found[1].ray);
+  return found[0];
+}
+
+// The faces that meet in an edge or a vertex of a shell.
+std::vector<Sector> FindSectorsAt(VyrCell* support, const VyrMathPoint& point) {
+  std::vector<Sector> sectors;
+  VyrListPtrVyrCell edges{support}, faces;
+  if (support->GetDimension() == 0) {
+    edges.RemoveAll();
+    support->GetBoundedCells(nullptr, edges);
+  }
+  for (VyrCell* const edge : edges) {
+    if (edge->GetDimension() == 1) edge->GetBoundedCells(nullptr, faces);
+  }
+  faces.RemoveDuplicates();
+  VyrCrvParam at;
+  VyrMathVector along;
+  if (support->GetDimension() == 1) {
+    const auto* const edge = static_cast<VyrEdge*>(support);
+    if (!edge->GetCurve()->GetParam(point, at) || !edge->GetTangent(at, along)) return sectors;
+  }
+  for (VyrCell* const cell : faces) {
+    auto* const face = static_cast<VyrFace*>(cell);
+    const std::optional<Sector> sector = support->GetDimension() == 1
+                                             ? FindSectorAtEdge(face, static_cast<VyrEdge*>(support), point, along)
+                                             : FindSectorAtVertex(face, static_cast<VyrVertex*>(support));
+    if (sector) sectors.push_back(*sector);
+  }
+  return sectors;
+}
+
+// The nearest face decides; beside an edge, all that meet there do.
+std::optional<short> CompareWithSectors(const Way& way, const std::vector<Sector>& sectors) {
+  const VyrMathVector& direction = way.direction;
+  double nearest = VyrPI;
+  VyrMathVector normal;
+  const auto look = [&](double angle, const VyrMathVector& there) {
+    if (angle > nearest + kTangent) return;
+    if (angle < nearest - kTangent) normal = {};
+    nearest = std::min(angle, nearest);
+    normal = normal + there;
+  };
+  const auto getAngle = [&](const VyrMathVector& ray) { return std::atan2((direction ^ ray).Norm(), direction * ray); };
+  for (const Sector& sector : sectors) {
+    if (sector.Contains(direction)) {
+      const double rise = std::abs(direction * sector.normal);
+      if (rise < kTangent) return FindSideBeyond(way, sector.face);
+      look(std::asin(std::min(1.0, rise)), sector.normal);
+    } else {
+      look(std::min(getAngle(sector.ray), getAngle(sector.GetLastRay())), sector.normal);
+    }
+  }
+  const double rise = direction * normal;
+  return nearest < kTangent || std::abs(rise) < kTangent ? std::nullopt : std::optional<short>(rise > 0 ? -1 : 1);
+}
+
 // The wire that is cut may be a copy: the vertex still lies on the original, which has the same curves there. Another
 // wire may share some of them.
 bool IsOriginal(VyrCell* support, const VyrListPtrVyrCell& ownEdges) {
@@ -184,6 +302,8 @@ std::optional<short> FindSideAtVertex(VyrVertex* vertex, const Way& way, bool is
   const VyrMathPoint point = vertex->GetMathPoint();
   VyrMathVector up;
   std::optional<Crossed> crossed;
+  std::vector<Sector> sectors;
+  VyrFace* face = nullptr;
   bool onVertex = false, isAlone = IsBare(vertex, wire);
   VyrListPtrVyrCell ownEdges;
   vertex->GetBoundedCells(wire, ownEdges);
@@ -193,19 +313,23 @@ std::optional<short> FindSideAtVertex(VyrVertex* vertex, const Way& way, bool is
     if (support->IsIn(wire) || IsOriginal(support, ownEdges)) continue;
     isAlone = false;
     if (support->GetDimension() == 2) {
-      EvalShellNormal(static_cast<VyrFace*>(support), point, up);
+      face = static_cast<VyrFace*>(support);
+      EvalShellNormal(face, point, up);
       continue;
     }
     if (!crossed) crossed = FindWireAt(support, point);
     VyrListPtrVyrCell faces;
     if (support->GetDimension() == 1) support->GetBoundedCells(nullptr, faces);
     if (faces.Size() && up.Norm() == 0) EvalShellNormal(static_cast<VyrFace*>(faces[1]), point, up);
+    if (sectors.empty()) sectors = FindSectorsAt(support, point);
     onVertex = onVertex || support->GetDimension() == 0;
   }
   if (crossed) return CompareWithWire(way, *crossed, up);
+  if (!sectors.empty()) return CompareWithSectors(way, sectors);
   if (up.Norm() > 0) {
     const double rise = up * way.direction;
-    return std::abs(rise) < kTangent ? std::nullopt : std::optional<short>(rise > 0 ? -1 : 1);
+    if (std::abs(rise) < kTangent) return face ? FindSideBeyond(way, face) : std::nullopt;
+    return rise > 0 ? -1 : 1;
   }
   return onVertex || isAlone ? std::optional<short>(isStart ? -1 : 1) : std::nullopt;
 }

@@ -111,14 +111,16 @@ TEST_F(Splits, KeepTheSideOfAShell) {
        20 * kPi, 80 * kPi},
       {"cone by a plane", cone, Level(4), kPi * 4 * slant * 2 / 3, kPi * (36 + 10 * slant / 3)},
       {"torus by its equator", torus, Level(0), 32 * kPi * kPi, 32 * kPi * kPi},
+      {"cylinder that touches a plane", up, Wall(8), 0, 138 * kPi},
   };
   for (const SidesOfShell& it : cases) {
     for (const int side : {-1, 1}) {
       SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
       VyrBody *const first = Keep(it.first(*factory_)), *const second = Keep(it.second(*factory_));
       const VyrBody* const result = SplitShell(first, second, side);
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureArea(result), side < 0 ? it.positive : it.negative, 1e-3);
+      const double area = side < 0 ? it.positive : it.negative;
+      ASSERT_EQ(result != nullptr, area > 0);
+      EXPECT_NEAR(result ? MeasureArea(result) : 0, area, 1e-3);
     }
   }
 }
@@ -155,6 +157,12 @@ TEST_F(Splits, TellWhyTheyCannotCut) {
   };
   constexpr char kMisses[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
   constexpr char kNothing[] = "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560";
+  constexpr char kCrossing[] = "TopOpInSplitShellByMultiWires_ERR_6250";
+  const Maker cross = [&](VyrGeoFactory& f) {
+    VyrBody* const lines = wire({{4, 0, 0}, {4, 10, 0}})(f);
+    lines->AddDomain(Keep(wire({{0, 5, 0}, {10, 5, 0}})(f))->GetDomain(1));
+    return lines;
+  };
   constexpr char kTooShort[] = "TopOpInHybOpInvalidPosition_ERR_6605";
   const struct {
     const char* name;
@@ -165,7 +173,8 @@ TEST_F(Splits, TellWhyTheyCannotCut) {
   } cases[] = {{"a shell that misses", Level(3), NO_EXTRAPOLATION, kMisses, 0},
                {"a shell that misses, to be extended", Level(3), TANGENT_DIRECTION, kNothing, 0},
                {"a wire that misses", wire({{4, 0, 3}, {4, 10, 3}}), NO_EXTRAPOLATION, kMisses, 0},
-               {"a wire that ends inside", wire({{4, 0, 0}, {4, 7, 0}}), NO_EXTRAPOLATION, kTooShort, 7}};
+               {"a wire that ends inside", wire({{4, 0, 0}, {4, 7, 0}}), NO_EXTRAPOLATION, kTooShort, 7},
+               {"wires that cross each other", cross, NO_EXTRAPOLATION, kCrossing, 0}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody *const first = Keep(sheet(*factory_)), *const second = Keep(it.splitting(*factory_));
@@ -266,28 +275,36 @@ TEST_F(Splits, CutWires) {
   };
   const Maker base = line({0, 0, 0}, {10, 0, 0});
   const auto ring = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 5, 0, 2 * kPi); };
-  const SidesOfShell cases[] = {{"by a line", base, line({4, -5, 0}, {4, 5, 0}), 4, 6},
-                                {"by a shell", base, Wall(4), 6, 4},
-                                {"by a point", base,
-                                 [](VyrGeoFactory& f) {
-                                   return MakePointBody(f, {3, 0, 0});
-                                 },
-                                 7, 3},
-                                {"with a common stretch", base,
-                                 [](VyrGeoFactory& f) {
-                                   return MakePolyline(f, {{3, -5, 0}, {3, 0, 0}, {5, 0, 0}, {5, 5, 0}});
-                                 },
-                                 5, 7},
-                                {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
-                                {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};
+  const SidesOfShell cases[] = {
+      {"by a line", base, line({4, -5, 0}, {4, 5, 0}), 4, 6},
+      {"by a shell", base, Wall(4), 6, 4},
+      {"by a point", base,
+       [](VyrGeoFactory& f) {
+         return MakePointBody(f, {3, 0, 0});
+       },
+       7, 3},
+      {"with a common stretch", base,
+       [](VyrGeoFactory& f) {
+         return MakePolyline(f, {{3, -5, 0}, {3, 0, 0}, {5, 0, 0}, {5, 5, 0}});
+       },
+       5, 7},
+      {"through corners of a box", line({-5, -5, -5}, {15, 15, 15}), Box({0, 0, 0}, 10), std::sqrt(300),
+       std::sqrt(300)},
+      {"past an edge of a box", line({-5, 5, 5}, {5, -5, 5}), Box({0, 0, 0}, 10), 0, std::sqrt(200)},
+      {"past a ball", line({-10, 3, 4}, {10, 3, 4}), Shells([](VyrGeoFactory& f) { return MakeSphere(f, kAxis, 5); }),
+       0, 20},
+      {"past a seam", line({5, -9, 1}, {5, 9, 1}), Cylinder(kAxis, 5, 10), 0, 18},
+      {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
+      {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};
   for (const SidesOfShell& it : cases) {
     for (const int side : {-1, 1}) {
       SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
       VyrBody *const wire = Keep(it.first(*factory_)), *const splitting = Keep(it.second(*factory_));
       const Front op(VyrCreateTopSplitWire(factory_, NewData(), wire, splitting, SelectionOf(side)));
       const VyrBody* const result = Run(*op, {wire, splitting});
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureLength(result), side < 0 ? it.positive : it.negative, 1e-6);
+      const double length = side < 0 ? it.positive : it.negative;
+      ASSERT_EQ(result != nullptr, length > 0);
+      EXPECT_NEAR(result ? MeasureLength(result) : 0, length, 1e-6);
     }
   }
 }
@@ -303,6 +320,22 @@ TEST_F(Splits, CutWiresOnASupport) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(MeasureLength(result), length, 1e-6);
   }
+}
+
+// The cutting wire ends before it reaches the other one.
+TEST_F(Splits, CutWiresOnASupportByExtrapolation) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  NewData();
+  VyrBody *const wire = LayOn(sheet, {{1, 4, 0}, {9, 4, 0}}), *const cutting = LayOn(sheet, {{4, 6, 0}, {4, 8, 0}});
+  for (const auto& [side, length] : {std::pair<short, double>(-1, 3), {1, 5}}) {
+    const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, side, cutting, sheet));
+    op->SetExtrapolMode(1);
+    const VyrBody* const result = Run(*op, {wire, cutting, sheet});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), length, 1e-6);
+  }
+  const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, 1, cutting, sheet));
+  RunToError(*op, "TopOpInHybOpBodyNotIntersecting_ERR_6601");
 }
 
 TEST_F(Splits, ReplayToAnEqualResult) {
@@ -361,6 +394,22 @@ TEST_F(Splits, PassCloseByACorner) {
     area += MeasureArea(Keep(op->GetResult()));
   }
   EXPECT_NEAR(area, MeasureArea(fan), 1e-4);
+}
+
+// A piece of the cut lies on the seam of the splitting torus with its ends, and beside it with its middle.
+TEST_F(Splits, CrossASeamAtASmallAngle) {
+  const auto makeAxis = [](const VyrMathPoint& origin, VyrMathVector x, const VyrMathVector& y) {
+    x.Normalize();
+    VyrMathVector z = x ^ y;
+    z.Normalize();
+    return VyrMathAxis(origin, x, z ^ x, z);
+  };
+  const VyrMathAxis ofBall = makeAxis({2.808, 2.958, 2.175}, {-0.633, 0.412, -0.655}, {0.767, 0.22, -0.603});
+  const VyrMathAxis ofTorus = makeAxis({-0.736, 2.822, 2.621}, {0.039, 0.209, -0.977}, {0.605, 0.773, 0.19});
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, ofBall, 4.914)));
+  VyrBody* const torus = Keep(MakeFreeShells(MakeTorus(*factory_, ofTorus, 4.094, 1.047)));
+  EXPECT_NEAR(MeasureArea(SplitShell(ball, torus, -1)) + MeasureArea(SplitShell(ball, torus, 1)), MeasureArea(ball),
+              1e-3);
 }
 
 TEST_F(Splits, AreTheSameForOlderModels) {
