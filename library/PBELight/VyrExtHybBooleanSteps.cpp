@@ -257,6 +257,26 @@ void VyrExtHybBoolean::ActivateCuttings(VyrBody* cut) {
   GetTopoOperator()->RecalculateTouched(cut);
 }
 
+void VyrExtHybBoolean::DisconnectWithOwnJournal(VyrBody* cut, const std::function<void()>& steps) {
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDown_EqualDuplicated)) return steps();
+  const VyrRef<VyrKroJournalList> whole(GetReport());
+  auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  struct WayBack {
+    ~WayBack() { run.UseJournal(whole); }
+    VyrExtHybBoolean& run;
+    VyrKroJournalList* whole;
+  } wayBack{*this, whole.get()};
+  UseJournal(own.get());
+  steps();
+  JournalDisconnectBoundary(own, whole.get(), cut);
+  whole->InsertJournal(own.get());
+}
+
+void VyrExtHybBoolean::UseJournal(VyrKroJournalList* journal) {
+  GetTopoOperator()->SetJournal(journal);
+  SetInternalReport(journal);
+}
+
 void VyrExtHybBoolean::BuildTargetDomains(const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations) {
   if (cells.Size()) {
     VyrTopData data(GetSoftwareConfiguration());
@@ -327,8 +347,9 @@ void VyrExtHybBoolean::FinishCut() {
   FinishRun(true);
 }
 
-int VyrExtHybBoolean::RunPolyCut(const std::function<std::unique_ptr<VyrPolyTopOper>(VyrTopData&)>& make) {
+int VyrExtHybBoolean::RunPolyCut(const std::function<std::unique_ptr<VyrPolyTopOper>(VyrTopData&)>& make,
+                                 const std::function<void()>& finish) {
   RefuseAfterRun();
   if (!GetTopOperator() || !GetFactory()) return 1;
-  return RunDelegate(make, IsJournalRequested());
+  return RunDelegate(make, IsJournalRequested(), finish);
 }

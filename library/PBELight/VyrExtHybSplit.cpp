@@ -96,26 +96,6 @@ void VyrExtHybSplit::RattrapJournal(VyrKroJournalList* journal, VyrBody* result,
   if (journal && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDown_EqualDuplicated)) journal->Tass();
 }
 
-void VyrExtHybSplit::DisconnectWithOwnJournal(const std::function<void()>& steps) {
-  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDown_EqualDuplicated)) return steps();
-  const VyrRef<VyrKroJournalList> whole(GetReport());
-  auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-  struct WayBack {
-    ~WayBack() { split.UseJournal(whole); }
-    VyrExtHybSplit& split;
-    VyrKroJournalList* whole;
-  } wayBack{*this, whole.get()};
-  UseJournal(own.get());
-  steps();
-  JournalDisconnectBoundary(own, whole.get(), bodyToSplit_);
-  whole->InsertJournal(own.get());
-}
-
-void VyrExtHybSplit::UseJournal(VyrKroJournalList* journal) {
-  GetTopoOperator()->SetJournal(journal);
-  SetInternalReport(journal);
-}
-
 // ---------------------------------------------------------------------------------------------------- Steps
 
 void VyrExtHybSplit::RefuseSecondRun() const {

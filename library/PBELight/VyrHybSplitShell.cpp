@@ -110,7 +110,7 @@ void VyrHybSplitShell::Cut() try {
                         VyrTopCutting::IsCuttingOrLyingOn(duplicatedCuttingBody_, splittingBody_);
   if (cutsBoth) VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, splittingBody_, 0);
   SmartDuplicateOperandes(bodyToSplit_, nullptr);
-  DisconnectWithOwnJournal([&] {
+  DisconnectWithOwnJournal(bodyToSplit_, [&] {
     GetTopoOperator()->ForceActivate(splittingBody_);
     for (VyrShell* const shell : GetShells(bodyToSplit_)) MakeDisconnection(bodyToSplit_, shell);
     MakeSelect();

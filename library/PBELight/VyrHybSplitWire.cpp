@@ -85,7 +85,7 @@ int VyrHybSplitWire::RunOperator() {
     if (cuttingBody_) SmartDuplicateCutting(cuttingBody_);
     ActivateCuttings(bodyToSplit_);
     SmartDuplicateOperandes(bodyToSplit_, nullptr);
-    DisconnectWithOwnJournal([&] {
+    DisconnectWithOwnJournal(bodyToSplit_, [&] {
       for (VyrWire* const wire : GetWires(bodyToSplit_)) Disconnect(wire);
       MakeSelect();
     });

@@ -1,0 +1,360 @@
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "HybridFactories.h"
+#include "HybridTest.h"
+#include "SplitFactories.h"
+#include "TestBodies.h"
+#include "VyrCreatePolyBody.h"
+#include "VyrErrors.h"
+#include "VyrHybDisconnect.h"
+#include "VyrHybIntersect.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrMathConstants.h"
+#include "VyrTessSettings.h"
+
+namespace {
+
+constexpr double kPi = VyrPI;
+const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+const VyrMathAxis kAxis;
+
+// Side and size of each pack, the smallest first.
+using Packs = std::vector<std::pair<int, double>>;
+
+class Disconnections : public HybridTest {
+protected:
+  using Front = std::unique_ptr<VyrHybDisconnect>;
+
+  Front Make(VyrBody* body, VyrBody* disconnecting, VyrBody* cutting = nullptr) {
+    return Front(VyrCreateTopDisconnect(factory_, NewData(), body, disconnecting, cutting));
+  }
+  static double Measure(const VyrFace* face) { return MeasureArea(face); }
+  static double Measure(const VyrEdge* edge) { return edge->GetLength(); }
+  template <class Cell>
+  static Packs GetPacks(VyrHybDisconnect& op, const VyrBody* result) {
+    std::vector<std::pair<int, double>> packs;
+    for (Cell* const cell : CellsOf<Cell>(result)) {
+      const int pack = op.GetCorrespondingPackNumber(cell);
+      if (pack < 1) return {};
+      if (packs.size() < static_cast<std::size_t>(pack)) packs.resize(pack);
+      packs[pack - 1].first = op.GetCorrespondingSide(cell);
+      packs[pack - 1].second += Measure(cell);
+    }
+    std::sort(packs.begin(), packs.end(), [](const auto& a, const auto& b) { return a.second < b.second; });
+    return packs;
+  }
+  static void ExpectPacks(const Packs& packs, const Packs& expected) {
+    ASSERT_EQ(packs.size(), expected.size());
+    for (std::size_t i = 0; i < packs.size(); ++i) {
+      EXPECT_EQ(packs[i].first, expected[i].first) << "pack " << i;
+      EXPECT_NEAR(packs[i].second, expected[i].second, 1e-3) << "pack " << i;
+    }
+  }
+};
+
+using Maker = std::function<VyrBody*(VyrGeoFactory&)>;
+
+Maker Wire(const std::vector<VyrMathPoint>& points, bool isClosed = false) {
+  return [=](VyrGeoFactory& f) { return MakePolyline(f, points, isClosed); };
+}
+VyrBody* MakeSquare(VyrGeoFactory& f) {
+  return MakeSheet(f, VyrMathO, {10, 0, 0}, {0, 10, 0});
+}
+VyrBody* MakeShellOfBox(VyrGeoFactory& f) {
+  return MakeFreeShells(MakeBox(f, VyrMathO, 10, 10, 10));
+}
+
+struct Case {
+  const char* name;
+  Maker body, disconnecting;
+  Packs packs;
+};
+
+}  // namespace
+
+TEST_F(Disconnections, PartShellsAlongWires) {
+  const Maker solid = [](VyrGeoFactory& f) { return MakeBox(f, VyrMathO, 10, 10, 10); };
+  const Maker cylinder = [](VyrGeoFactory& f) { return MakeFreeShells(MakeCylinder(f, kAxis, 3, 10)); };
+  const Maker ring = Wire({{0, 0, 4}, {10, 0, 4}, {10, 10, 4}, {0, 10, 4}}, true);
+  const Maker circle = [](VyrGeoFactory& f) { return MakeArcs(f, VyrMathAxis({0, 0, 4}, kX, kY, kZ), 3, 0, 2 * kPi); };
+  const Case cases[] = {
+      {"across a sheet", MakeSquare, Wire({{4, 0, 0}, {4, 10, 0}}), {{-1, 40}, {1, 60}}},
+      {"through corners", MakeSquare, Wire({{0, 0, 0}, {10, 10, 0}}), {{-1, 50}, {1, 50}}},
+      {"an island", MakeSquare, Wire({{3, 3, 0}, {7, 3, 0}, {7, 7, 0}, {3, 7, 0}}, true), {{-1, 16}, {1, 84}}},
+      {"touching the border four times",
+       MakeSquare,
+       [](VyrGeoFactory& f) {
+         return MakeArcs(f, VyrMathAxis({5, 5, 0}, kX, kY, kZ), 5, 0, 2 * kPi);
+       },
+       {{1, 25 - 6.25 * kPi}, {1, 25 - 6.25 * kPi}, {1, 25 - 6.25 * kPi}, {1, 25 - 6.25 * kPi}, {-1, 25 * kPi}}},
+      {"from an edge round a corner", MakeSquare, Wire({{0, 0, 0}, {4, 0, 0}, {4, 10, 0}}), {{-1, 40}, {1, 60}}},
+      {"a point",
+       MakeSquare,
+       [](VyrGeoFactory& f) {
+         return MakePointBody(f, {5, 5, 0});
+       },
+       {{10, 100}}},
+      {"round a torus",
+       [](VyrGeoFactory& f) { return MakeFreeShells(MakeTorus(f, kAxis, 8, 2)); },
+       [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 10, 0, 2 * kPi); },
+       {{10, 64 * kPi * kPi}}},
+      {"round a sphere",
+       [](VyrGeoFactory& f) { return MakeFreeShells(MakeSphere(f, kAxis, 5)); },
+       [](VyrGeoFactory& f) {
+         return MakeArcs(f, VyrMathAxis({0, 0, 3}, kX, kY, kZ), 4, 1, 1 + 2 * kPi);
+       },
+       {{1, 20 * kPi}, {-1, 80 * kPi}}},
+      {"over the poles",
+       [](VyrGeoFactory& f) { return MakeFreeShells(MakeSphere(f, kAxis, 5)); },
+       [](VyrGeoFactory& f) { return MakeArcs(f, VyrMathAxis(VyrMathO, kX, kZ, kX ^ kZ), 5, 1, 1 + 2 * kPi); },
+       {{-1, 50 * kPi}, {1, 50 * kPi}}},
+      {"ending inside", MakeSquare, Wire({{4, 0, 0}, {4, 7, 0}}), {{10, 100}}},
+      {"round a box", MakeShellOfBox, ring, {{-1, 260}, {1, 340}}},
+      {"round a solid", solid, ring, {{-1, 260}, {1, 340}}},
+      {"along edges",
+       MakeShellOfBox,
+       Wire({{0, 0, 10}, {10, 0, 10}, {10, 10, 10}, {0, 10, 10}}, true),
+       {{1, 100}, {-1, 500}}},
+      {"round a cylinder, over its seams", cylinder, circle, {{-1, 33 * kPi}, {1, 45 * kPi}}},
+  };
+  for (const Case& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody *const body = Keep(it.body(*factory_)), *const wire = Keep(it.disconnecting(*factory_));
+    const Front op(VyrCreateTopDisconnectShell(factory_, NewData(), body, wire));
+    const VyrBody* const result = Run(*op, {body, wire});
+    if (!result) {
+      ADD_FAILURE();
+      continue;
+    }
+    EXPECT_EQ(result->GetDimension(), body->GetDimension());
+    ExpectPacks(GetPacks<VyrFace>(*op, result), it.packs);
+  }
+}
+
+TEST_F(Disconnections, PartWiresAtPoints) {
+  const auto points = [](const std::vector<VyrMathPoint>& places) {
+    return [=](VyrGeoFactory& f) {
+      VyrBody* const body = MakePointBody(f, places[0]);
+      for (std::size_t i = 1; i < places.size(); ++i) {
+        VyrBody* const other = MakePointBody(f, places[i]);
+        body->AddDomain(other->GetDomain(1));
+        f.Remove(other);
+      }
+      return body;
+    };
+  };
+  const Maker line = Wire({{0, 0, 0}, {10, 0, 0}});
+  const Maker corner = Wire({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}});
+  const Maker circle = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 3, 0, 2 * kPi, 2); };
+  const Case cases[] = {
+      {"a line", line, points({{3, 0, 0}}), {{1, 3}, {-1, 7}}},
+      {"a corner at its vertex", corner, points({{10, 0, 0}}), {{1, 10}, {-1, 10}}},
+      {"twice", corner, points({{4, 0, 0}, {10, 5, 0}}), {{1, 4}, {-1, 5}, {10, 11}}},
+      {"a closed one", circle, points({{0, 3, 0}, {-3, 0, 0}}), {{10, 1.5 * kPi}, {10, 4.5 * kPi}}},
+  };
+  for (const Case& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody *const wire = Keep(it.body(*factory_)), *const vertices = Keep(it.disconnecting(*factory_));
+    const Front op(VyrCreateTopDisconnectWire(factory_, NewData(), wire, vertices));
+    const VyrBody* const result = Run(*op, {wire, vertices});
+    if (!result) {
+      ADD_FAILURE();
+      continue;
+    }
+    ExpectPacks(GetPacks<VyrEdge>(*op, result), it.packs);
+  }
+}
+
+// What was drawn on a body before, here by an intersection, cuts it as it lies.
+TEST_F(Disconnections, PartAlongGivenSections) {
+  VyrBody *const box = Keep(MakeShellOfBox(*factory_)),
+                 *const wall = Keep(MakeSheet(*factory_, {4, -5, -5}, {0, 20, 0}, {0, 0, 20})),
+                 *const line = Keep(MakePolyline(*factory_, {{0, 5, 5}, {10, 5, 5}}));
+  const auto intersect = [&](VyrBody* body) {
+    const std::unique_ptr<VyrHybIntersect> op(VyrCreateTopIntersect(factory_, NewData(), body, wall));
+    op->SetFreezeMode(0);
+    op->SetBooleanOperationWillFollow(1);
+    op->Run();
+    return Keep(op->GetResult());
+  };
+  const struct {
+    VyrBody* body;
+    bool isWire;
+    double small, large;
+  } cases[] = {{box, false, 260, 340}, {line, true, 4, 6}};
+  for (const auto& it : cases) {
+    VyrBody* const section = intersect(it.body);
+    const Front op = Make(it.body, wall, section);
+    const VyrBody* const result = Run(*op, {it.body, wall, section});
+    ASSERT_TRUE(result);
+    const Packs packs = it.isWire ? GetPacks<VyrEdge>(*op, result) : GetPacks<VyrFace>(*op, result);
+    ASSERT_EQ(packs.size(), 2u);
+    EXPECT_NEAR(packs[0].second, it.small, 1e-6);
+    EXPECT_NEAR(packs[1].second, it.large, 1e-6);
+    EXPECT_EQ(packs[0].first + packs[1].first, 0);
+    ExpectSameReplay(*Make(it.body, wall, section), {it.body, wall, section});
+  }
+}
+
+TEST_F(Disconnections, TellWhatBecameOfEachCell) {
+  VyrBody *const sheet = Keep(MakeSquare(*factory_)), *const wire = Keep(Wire({{4, 0, 0}, {4, 10, 0}})(*factory_));
+  auto* const drawn = CellsOf<VyrEdge>(wire)[1];
+  for (const bool reportsInner : {false, true}) {
+    SCOPED_TRACE(reportsInner);
+    const Front op = Make(sheet, wire);
+    op->SetTrackDisconnectingCells(1);
+    if (reportsInner) op->ReportInternalEdges();
+    const VyrBody* const result = Run(*op, {sheet, wire});
+    ASSERT_TRUE(result);
+    auto* const made = CellAt<VyrEdge>(result, {4, 5, 0});
+    EXPECT_EQ(op->GetCorrespondingCell(drawn), made);
+    VyrListPtrVyrCell disconnecting;
+    op->GetDisconnectingCells(made, disconnecting);
+    EXPECT_EQ(disconnecting, VyrListPtrVyrCell{drawn});
+    VyrListPtrVyrGeometry pieces, images;
+    journal_->FindLasts(CellsOf<VyrFace>(sheet)[1], pieces);
+    EXPECT_EQ(pieces.Size(), 2);
+    // The new edge parts nothing, so that it is told only when asked for.
+    journal_->FindLasts(made, images);
+    EXPECT_EQ(images.Size(), reportsInner);
+  }
+}
+
+TEST_F(Disconnections, ObeyTheirOptions) {
+  constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
+  constexpr char kNotNoted[] = "TopOpIntHybOpInvalidGetResultManagement_ERR_7552";
+  VyrBody *const sheet = Keep(MakeSquare(*factory_)), *const wire = Keep(Wire({{4, 0, 0}, {4, 10, 0}})(*factory_));
+  for (const int mode : {0, 1, 2}) {
+    SCOPED_TRACE(mode);
+    const Front op = Make(sheet, wire);
+    op->SetQueryMode(mode);
+    const VyrBody* const result = Run(*op, {sheet, wire});
+    ASSERT_TRUE(result);
+    VyrFace* const face = CellsOf<VyrFace>(result)[1];
+    EXPECT_EQ(GetErrorOf([&] { op->GetCorrespondingPackNumber(face); }), mode == 0 ? kNotNoted : "");
+    EXPECT_EQ(GetErrorOf([&] { op->GetCorrespondingSide(face); }), mode == 1 ? "" : kNotNoted);
+    EXPECT_EQ(GetErrorOf([&] { op->SetQueryMode(1); }), kTooLate);
+    EXPECT_EQ(GetErrorOf([&] { op->ReportInternalEdges(); }), kTooLate);
+    EXPECT_EQ(GetErrorOf([&] { op->Run(); }), kTooLate);
+  }
+  const Front ofWire = Make(wire, Keep(MakePointBody(*factory_, {4, 5, 0})));
+  EXPECT_EQ(GetErrorOf([&] { ofWire->ReportInternalEdges(); }), kTooLate);
+  EXPECT_EQ(GetErrorOf([&] { ofWire->SetImprintFollowUpMode(1); }), kTooLate);
+}
+
+TEST_F(Disconnections, TellWhyTheyCannotCut) {
+  constexpr char kUnfit[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+  VyrBody *const sheet = Keep(MakeSquare(*factory_)), *const other = Keep(MakeSquare(*factory_));
+  VyrBody *const line = Keep(Wire({{0, 0, 0}, {9, 0, 0}})(*factory_)), *const far = Keep(
+                                                                           Wire({{0, 0, 5}, {9, 0, 5}})(*factory_));
+  EXPECT_EQ(GetErrorOf([&] { VyrCreateTopDisconnectShell(factory_, NewData(), line, far); }), kUnfit);
+  EXPECT_EQ(GetErrorOf([&] { VyrCreateTopDisconnectShell(factory_, NewData(), sheet, other); }), kUnfit);
+  EXPECT_EQ(GetErrorOf([&] { VyrCreateTopDisconnectWire(factory_, NewData(), line, far); }), kUnfit);
+  EXPECT_EQ(GetErrorOf([&] { VyrCreateTopDisconnect(factory_, NewData(), sheet, line, sheet); }), kUnfit);
+  EXPECT_EQ(GetErrorOf([&] { Make(sheet, other)->Run(); }), kUnfit);
+  EXPECT_EQ(GetErrorOf([&] { Make(sheet, far)->Run(); }), kUnfit);
+
+  // A wire that crosses itself has no sides. The error shows it as it lies on the sheet.
+  VyrBody* const crossing = Keep(Wire({{5, 0, 0}, {5, 8, 0}, {2, 8, 0}, {2, 5, 0}, {10, 5, 0}})(*factory_));
+  try {
+    Make(sheet, crossing)->Run();
+    ADD_FAILURE() << "no error";
+  } catch (const VyrError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    VyrListPtrVyrBody shown, others;
+    diagnoses[1]->GetLocation(shown, others);
+    ASSERT_EQ(shown.Size(), 1);
+    EXPECT_NEAR(MeasureLength(Keep(shown[1])), 22, 1e-6);
+  }
+}
+
+// A ring that leaves the sheet comes out open.
+TEST_F(Disconnections, WarnOfOpenedRings) {
+  VyrBody* const sheet = Keep(MakeSquare(*factory_));
+  VyrBody* const ring = Keep(Wire({{5, 3, 0}, {15, 3, 0}, {15, 7, 0}, {5, 7, 0}}, true)(*factory_));
+  for (const VyrKroWarning mode : {VyrKroWarningOff, VyrKroWarningOn}) {
+    const Front op = Make(sheet, ring);
+    op->SetWarningMode(mode);
+    const VyrBody* const result = Run(*op, {sheet, ring});
+    ASSERT_TRUE(result);
+    ExpectPacks(GetPacks<VyrFace>(*op, result), {{-1, 20}, {1, 80}});
+    const std::unique_ptr<VyrTopOpInError> warning(op->GetWarning());
+    ASSERT_EQ(warning != nullptr, mode == VyrKroWarningOn);
+    if (!warning) continue;
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    warning->GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    EXPECT_STREQ(diagnoses[1]->GetMsgId(), "TopOpInDisconnectOpeningLayDown_WNG_6625");
+    VyrListPtrVyrBody shown, others;
+    diagnoses[1]->GetLocation(shown, others);
+    ASSERT_EQ(shown.Size(), 1);
+    EXPECT_NEAR(MeasureLength(Keep(shown[1])), 20, 1e-6);
+  }
+}
+
+// A strip that the cut leaves beside an edge is given back to the rest of its face.
+TEST_F(Disconnections, CleanThinFaces) {
+  VyrBody *const box = Keep(MakeShellOfBox(*factory_)), *const wire =
+                                                            Keep(Wire({{0, 0, 9.995}, {10, 0, 9.995}})(*factory_));
+  for (const bool cleans : {false, true}) {
+    SCOPED_TRACE(cleans);
+    const Front op = Make(box, wire);
+    if (cleans) op->SetResultCleaning(1, 0.01);
+    const VyrBody* const result = Run(*op, {box, wire});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureArea(result), 600, 1e-6);
+    EXPECT_EQ(result->GetNbCells(2), cleans ? 6 : 7);
+    for (VyrFace* const face : CellsOf<VyrFace>(result)) EXPECT_GT(op->GetCorrespondingPackNumber(face), 0);
+  }
+}
+
+TEST_F(Disconnections, ReplayToAnEqualResult) {
+  VyrBody *const sheet = Keep(MakeSquare(*factory_)), *const wire = Keep(Wire({{4, 0, 0}, {4, 10, 0}})(*factory_));
+  const Front shells = Make(sheet, wire);
+  shells->SetQueryMode(2);
+  shells->ReportInternalEdges();
+  shells->SetTrackDisconnectingCells(1);
+  shells->SetResultCleaning(1, 0.01);
+  shells->SetImprintFollowUpMode(1);
+  ExpectSameReplay(*shells, {sheet, wire});
+  VyrBody* const point = Keep(MakePointBody(*factory_, {4, 5, 0}));
+  ExpectSameReplay(*Make(wire, point), {wire, point});
+}
+
+TEST_F(Disconnections, OfPolyhedralBodies) {
+  const VyrTessSettings fine(0.01, VyrMathInfinite, VyrPIBY4);
+  const auto makePoly = [&](VyrBody* exact) { return Keep(VyrCreatePolyBody(factory_, &data_, Keep(exact), fine)); };
+  VyrBody *const box = makePoly(MakeShellOfBox(*factory_)), *const wall = makePoly(MakeSheet(*factory_, {4, -5, -5},
+                                                                                             {0, 20, 0}, {0, 0, 20}));
+  const Front shells = Make(box, wall);
+  const VyrBody* const result = Run(*shells, {box, wall});
+  ASSERT_TRUE(result && result->IsPolyhedral());
+  ExpectPacks(GetPacks<VyrFace>(*shells, result), {{1, 260}, {-1, 340}});
+
+  VyrBody *const line = makePoly(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}})), *const point = Keep(MakePointBody(
+                                                                                        *factory_, {3, 0, 0}));
+  const Front wires = Make(line, point);
+  wires->SetTrackDisconnectingCells(1);
+  const VyrBody* const pieces = Run(*wires, {line, point});
+  ASSERT_TRUE(pieces);
+  ExpectPacks(GetPacks<VyrEdge>(*wires, pieces), {{1, 3}, {-1, 7}});
+  auto* const made = CellAt<VyrVertex>(pieces, {3, 0, 0});
+  EXPECT_EQ(wires->GetCorrespondingCell(CellsOf<VyrVertex>(point)[1]), made);
+}
+
+TEST_F(Disconnections, AreTheSameForOlderModels) {
+  for (const short level : {short{7000}, short{8000}, short{8050}}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    VyrBody *const sheet = Keep(MakeSquare(*factory_)), *const wire = Keep(Wire({{4, 0, 0}, {4, 10, 0}})(*factory_));
+    const Front shells(VyrCreateTopDisconnectShell(factory_, NewData(), sheet, wire));
+    shells->Run();
+    ExpectPacks(GetPacks<VyrFace>(*shells, Keep(shells->GetResult())), {{-1, 40}, {1, 60}});
+    VyrBody* const point = Keep(MakePointBody(*factory_, {4, 3, 0}));
+    const Front wires(VyrCreateTopDisconnectWire(factory_, NewData(), wire, point));
+    wires->Run();
+    ExpectPacks(GetPacks<VyrEdge>(*wires, Keep(wires->GetResult())), {{1, 3}, {-1, 7}});
+  }
+}
