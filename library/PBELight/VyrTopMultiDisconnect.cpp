@@ -1,0 +1,326 @@
+#include "VyrTopMultiDisconnect.h"
+
+#include <iostream>
+#include <optional>
+
+#include "QlmLightProtectedUtilities.h"
+#include "SplitFactories.h"
+#include "TopoDebugTools.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrEntryPoint.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFeatureLevel.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybDisconnect.h"
+#include "VyrHybErrors.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroCheckBehavior.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrLoadTimeSwitches.h"
+#include "VyrOperatorIds.h"
+#include "VyrQuillonLightFactory.h"
+#include "VyrRecordReader.h"
+#include "VyrRecordWriter.h"
+#include "VyrReplay.h"
+#include "VyrTBHUtilities.h"
+#include "VyrTopCheckJournal.h"
+#include "VyrTopJournalTools.h"
+#include "VyrTopMultiResult.h"
+
+namespace {
+
+constexpr short kVersion = 2;
+constexpr char kTitle[] = "** MultiDisco ** ";
+
+using Options = VyrTopMultiDisconnect::Options;
+constexpr VyrOption<Options> kOptions[] = {{"Tolerance", VyrLength<Options>{&Options::tolerance}},
+                                           {"DoBoundaryHomogenize", &Options::doBoundaryHomogenize},
+                                           {"DoJoinAsPreTreatment", &Options::doJoinAsPreTreatment},
+                                           {"SimplifyBodyToDisconnect", &Options::simplifyBodyToDisconnect},
+                                           {"DoDisconnectCleaning", &Options::doDiscoCleaning, 2}};
+
+// Its own way to the standard output: the operators that work for this one are silent.
+VyrKroOutput& GetTrace() {
+  static VyrKroOutput trace(std::cout);
+  return trace;
+}
+
+class Silence {
+public:
+  Silence() : stream_(VyrKroOutput::GetOut().ChangeOstream(nullptr)) {}
+  ~Silence() { VyrKroOutput::GetOut().ChangeOstream(stream_); }
+  Silence(const Silence&) = delete;
+  Silence& operator=(const Silence&) = delete;
+
+private:
+  std::ostream* stream_;
+};
+
+// The value that the environment gives to an option, else the stored one.
+short GetEnvOption(const char* name, short stored) {
+  const char* value = nullptr;
+  const std::string field = std::string(name) + "=";
+  const VyrUnicodeString& given = VyrGetLoadTimeSwitches().multiDisco;
+  if (!TopoDebugTools::StringContainsField(given.c_str(), field.c_str(), ',', &value)) return stored;
+  const auto number = static_cast<short>(std::atoi(value));
+  if (number != 0 && number != 1) {
+    GetTrace() << "Invalid environement value given for " << name << "(" << number << ")\n";
+    VyrKronull();
+  }
+  return number;
+}
+
+// The first finding that a caller must know.
+void TellWarning(VyrHybDisconnect& op) {
+  const std::unique_ptr<VyrTopOpInError> warnings(op.GetWarning());
+  VyrListPtr<VyrKroDiagnosis> diagnoses;
+  if (warnings) warnings->GetDiagnosisList(diagnoses, 1);
+  static constexpr std::pair<const char*, const char*> kTexts[] = {
+      {"TopObInBoolWarningNonManifoldEdges_ERR_4704", "Thin face  / edge borded by 4 faces"},
+      {"TopOpInDisconnectOpeningLayDown_WNG_6625", "opened countour"}};
+  for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
+    for (const auto& [key, text] : kTexts) {
+      if (diagnosis->GetMsgId() != std::string(key)) continue;
+      GetTrace() << " DISCONNECT - Error: " << text << " (" << key << ")\n";
+      return VyrKronull();
+    }
+  }
+}
+
+void CheckResult(VyrHybDisconnect& op, const VyrBody* result, VyrSoftwareConfiguration* configuration) {
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(result)) {
+    if (op.GetCorrespondingSide(face)) continue;
+    GetTrace() << " DISCONNECT - Error: Thin face \n";
+    VyrKronull();
+  }
+  static const int warningLevel = VyrGetFeatureLevel("MultiDisco_AdditionalChecksOnDiscoResult", 7000);
+  if (VyrIsAtLevel(configuration, warningLevel)) TellWarning(op);
+}
+
+}  // namespace
+
+VyrTopMultiDisconnect::VyrTopMultiDisconnect(VyrGeoFactory* factory, VyrTopData* data, VyrBody* bodyToDisconnect,
+                                             const VyrListPtrVyrBody& disconnectingBodies, const Options& options)
+    : VyrTopOperator(factory, data, 1),
+      bodyToDisconnect_(bodyToDisconnect),
+      disconnectingBodies_(disconnectingBodies),
+      options_{GetEnvOption("_doBoundaryHomogenize", options.doBoundaryHomogenize),
+               GetEnvOption("_doJoinAsPreTreatment", options.doJoinAsPreTreatment),
+               GetEnvOption("_simplifyBodyToDisconnect", options.simplifyBodyToDisconnect),
+               GetEnvOption("_doDiscoCleaning", options.doDiscoCleaning), options.tolerance} {}
+
+VyrTopMultiDisconnect* VyrTopMultiDisconnect::Create(VyrGeoFactory* factory, VyrTopData* data,
+                                                     VyrBody* bodyToDisconnect,
+                                                     const VyrListPtrVyrBody& disconnectingBodies, double tolerance,
+                                                     short doBoundaryHomogenize, short doJoinAsPreTreatment,
+                                                     short simplifyBodyToDisconnect, short doDiscoCleaning) {
+  return new VyrTopMultiDisconnect(
+      factory, data, bodyToDisconnect, disconnectingBodies,
+      {doBoundaryHomogenize, doJoinAsPreTreatment, simplifyBodyToDisconnect, doDiscoCleaning, tolerance});
+}
+
+const VyrString* VyrTopMultiDisconnect::GetOperatorId() {
+  return &VyrOperatorId_MultiDisconnect;
+}
+
+// ---------------------------------------------------------------------------------------------------- Run
+
+int VyrTopMultiDisconnect::RunOperator() {
+  const Silence silence;
+  GetTrace() << "\n";
+  Dump(GetTrace());
+  VyrListPtrVyrBody shells(disconnectingBodies_);
+  shells.RemoveNulls();
+  if (!bodyToDisconnect_ || !shells.Size()) throw VyrUnexpectedHybInput();
+  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  bodies_.clear();
+
+  VyrBody* body = bodyToDisconnect_;
+  if (options_.simplifyBodyToDisconnect) {
+    VyrTBHUtilities::SimplifyCells(GetFactory(), GetSoftwareConfiguration(), body, body, journal_.get());
+    bodies_.emplace_back(GetFactory(), body);
+  }
+  if (options_.doJoinAsPreTreatment) {
+    GetTrace() << kTitle << "ExecuteJoinOnEachBody: BEGIN\n";
+    for (VyrBody*& shell : shells) shell = Join(shell);
+    GetTrace() << kTitle << "ExecuteJoinOnEachBody: END\n";
+  }
+  if (options_.doBoundaryHomogenize) shells = Homogenize(body, shells);
+  VyrBody* const result = DisconnectSuccessively(body, shells, options_.doDiscoCleaning != 0);
+  FinishJournal(result);
+  if (GetJournal()) GetJournal()->InsertJournal(journal_.get());
+  for (VyrScratch<VyrBody>& made : bodies_) {
+    if (made.Get() == result) made.Keep();
+  }
+  bodies_.clear();
+  SetResult(result);
+  GetTrace() << "\n";
+  return 0;
+}
+
+VyrBody* VyrTopMultiDisconnect::Join(VyrBody* body) {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), journal.get());
+  VyrListPtrVyrBody bodies{body};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateNewTopAssemble(GetFactory(), &data, &bodies));
+  join->SetTolerance(GetFactory()->GetResolution());
+  join->Run();
+  return TakeStep(join->GetResult(), journal.get());
+}
+
+VyrListPtrVyrBody VyrTopMultiDisconnect::Homogenize(VyrBody* body, const VyrListPtrVyrBody& shells) {
+  using Maker = VyrTopMultiResult*(VyrGeoFactory*, VyrTopData*, VyrBody*, const VyrListPtrVyrBody&, double);
+  GetTrace() << kTitle << "ExecuteBoundaryHomogenize: BEGIN\n";
+  auto* const make = VyrGetFunctionAddress<Maker>(nullptr, "VyrPGMCreateTopBoundaryHomogenize");
+  if (!make) throw QuillonInternalError(0x20003);  // no library offers it
+  VyrTopData data(GetSoftwareConfiguration());
+  const std::unique_ptr<VyrTopMultiResult> homogenize(make(GetFactory(), &data, body, shells, options_.tolerance));
+  homogenize->Run();
+  VyrListPtrVyrBody made;
+  homogenize->BeginningResult();
+  while (homogenize->NextResult()) {
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+    VyrBody* const shell = homogenize->GetResult(journal.get());
+    made.Append(TakeStep(shell, journal.get()));
+  }
+  GetTrace() << kTitle << "ExecuteBoundaryHomogenize: END\n";
+  return made;
+}
+
+VyrBody* VyrTopMultiDisconnect::TakeStep(VyrBody* made, VyrKroJournalList* journal) {
+  if (!made) throw VyrUnexpectedHybInput();
+  journal_->InsertJournal(journal);
+  bodies_.emplace_back(GetFactory(), made);
+  return made;
+}
+
+// Each cut but the last is checked in the lighter form.
+VyrBody* VyrTopMultiDisconnect::DisconnectSuccessively(VyrBody* body, const VyrListPtrVyrBody& shells, bool cleans) {
+  const bool ignoresFailures = GetEnvOption("ignoreDiscoFailure", 0) != 0;
+  std::optional<VyrKroCheckBehavior> lighterChecks(3);
+  VyrRawCollint failed;
+  GetTrace() << kTitle << "Disconnect by " << shells.Size() << " bodies: BEGIN\n";
+  for (int i = 1; i <= shells.Size(); ++i) {
+    if (i == shells.Size()) lighterChecks.reset();
+    GetTrace() << kTitle << "Disco " << i << " of " << shells.Size();
+    try {
+      body = Disconnect(body, shells[i], cleans);
+    } catch (const VyrError&) {
+      if (!ignoresFailures) throw;
+      failed.Append(i);
+    }
+  }
+  GetTrace() << kTitle << "Disconnect by " << shells.Size() << " bodies: END\n";
+  if (failed.Size()) {
+    GetTrace() << kTitle << failed.Size() << " failing disconnects: [ ";
+    for (const int i : failed) GetTrace() << i << " ";
+    GetTrace() << "] among " << shells.Size() << "\n";
+    VyrKronull();
+  }
+  return body;
+}
+
+VyrBody* VyrTopMultiDisconnect::Disconnect(VyrBody* body, VyrBody* shell, bool cleans) {
+  const VyrScratch<VyrBody> border(
+      GetFactory(), QlmLightProtectedUtilities::Boundary(GetFactory(), GetSoftwareConfiguration(), shell, nullptr));
+  GetTrace() << " . [ BodyToDisco_" << body->GetPersistentTag() << " by Wire_"
+             << (border.Get() ? border.Get()->GetPersistentTag() : 0) << " coming from Shell_"
+             << shell->GetPersistentTag() << " ]\n";
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), journal.get());
+  const std::unique_ptr<VyrHybDisconnect> op(VyrCreateTopDisconnectShell(GetFactory(), &data, body, border.Get()));
+  op->SetQueryMode(1);
+  if (cleans) op->SetResultCleaning(1, options_.tolerance);
+  op->SetWarningMode(VyrKroWarningOn);
+  op->Run();
+  VyrBody* const result = TakeStep(op->GetResult(), journal.get());
+  CheckResult(*op, result, GetSoftwareConfiguration());
+  return result;
+}
+
+// Deletions and keepings of single steps say nothing about the whole.
+void VyrTopMultiDisconnect::FinishJournal(VyrBody* result) {
+  VyrListPtrVyrKroJournal items;
+  VyrTopJournalTools::GetAllItemsWithoutTass(journal_.get(), items);
+  for (VyrKroJournal* const entry : items) {
+    const VyrKroJournal::Type type = entry->GetItem()->GetType();
+    if (type == VyrKroJournal::Deletion || type == VyrKroJournal::Keeping) entry->SetActiveMode(0);
+  }
+  journal_->Tass();
+  VyrTopJournalTools tools(journal_.get(), result);
+  tools.AddInputCopyBody(bodyToDisconnect_);
+  for (VyrBody* const shell : disconnectingBodies_) {
+    if (shell) tools.AddInputCopyBody(shell);
+  }
+  tools.CorrectOutputs(0, 0, 0, 0, 0, 1, 1, 0, 0);
+  journal_->Tass();
+}
+
+// ---------------------------------------------------------------------------------------------------- Record, dump
+
+void VyrTopMultiDisconnect::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(bodyToDisconnect_, VyrTopCheckJournalInputBody);
+  for (VyrBody* const body : disconnectingBodies_) {
+    if (body) AddInputBody(body, VyrTopCheckJournalInputBody);
+  }
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+VyrExtKroReplay* VyrTopMultiDisconnect::IsRecordable(short& major, short& minor) {
+  major = 1, minor = 2;
+  return new VyrQuillonLightFactory;
+}
+
+void VyrTopMultiDisconnect::WriteInput(VyrKroStream& stream) {
+  VyrTopOperator::WriteInput(stream);
+  VyrRecordWriter(stream, kVersion).Write(options_, kOptions);
+}
+
+VyrTopMultiDisconnect* VyrTopMultiDisconnect::Load(VyrKroStream& stream, short, short) {
+  VyrRecordReader record(stream, kVersion);
+  Options options;
+  record.Read(options, kOptions);
+  auto* const body = record.TakeInput<VyrBody>();
+  const VyrListPtrVyrBody shells = record.TakeInputs<VyrBody>(record.GetInputs().Size() - 1);
+  if (!record.IsSound()) return record.GiveUp();
+  return record.Finish(
+      std::make_unique<VyrTopMultiDisconnect>(record.GetFactory(), record.GetTopData(), body, shells, options));
+}
+
+void VyrTopMultiDisconnect::Dump(VyrKroOutput& out) {
+  constexpr char kLine[] = "-----------------------";
+  out << kLine << " VyrTopMultiDisconnect DATA BEGIN: " << kLine << "\n";
+  const VyrUnicodeString& given = VyrGetLoadTimeSwitches().multiDisco;
+  if (!given.empty()) out << "   !!! Attribut modification from Env: MultiDisco_Env=" << given << "\n";
+  out << "   Body to disco: ";
+  if (bodyToDisconnect_) {
+    out << "B_" << bodyToDisconnect_->GetPersistentTag();
+  } else {
+    out << "NULL";
+  }
+  out << "\n   Nb Disco bodies: " << disconnectingBodies_.Size() << "\n   Disco bodies: ";
+  for (const VyrBody* const body : disconnectingBodies_) {
+    if (body) out << " B_" << body->GetPersistentTag();
+  }
+  if (!disconnectingBodies_.Size()) out << " NULL";
+  out << "\n   Tolerance= " << options_.tolerance << "\n";
+  const std::pair<const char*, short> flags[] = {{"_doBoundaryHomogenize", options_.doBoundaryHomogenize},
+                                                 {"_doJoinAsPreTreatment", options_.doJoinAsPreTreatment},
+                                                 {"_simplifyBodyToDisconnect", options_.simplifyBodyToDisconnect},
+                                                 {"_doDiscoCleaning", options_.doDiscoCleaning},
+                                                 {"ignoreDiscoFailure", GetEnvOption("ignoreDiscoFailure", 0)}};
+  for (const auto& [name, value] : flags) out << "   " << name << ": " << (value == 1 ? "1" : "0") << "\n";
+  out << kLine << " VyrTopMultiDisconnect DATA END: " << kLine << "\n\n";
+}
+
+namespace {
+const VyrEntryPoint load("VyrQuillonLight", "VyrLoadMultiDisconnect", &VyrLoadAs<VyrTopMultiDisconnect::Load>);
+}  // namespace

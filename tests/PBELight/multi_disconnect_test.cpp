@@ -1,0 +1,70 @@
+#include <sstream>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrReplay.h"
+#include "VyrTopMultiDisconnect.h"
+
+namespace {
+
+class MultiDisconnections : public CellsTest {
+protected:
+  VyrBody* MakeSquare(const VyrMathPoint& corner, double side) {
+    return Keep(MakeSheet(*factory_, corner, {side, 0, 0}, {0, side, 0}));
+  }
+  std::vector<double> GetAreas(const VyrBody* body) {
+    std::vector<double> areas;
+    for (const VyrFace* const face : CellsOf<VyrFace>(body)) areas.push_back(std::round(MeasureArea(face) * 1e6) / 1e6);
+    std::sort(areas.begin(), areas.end());
+    return areas;
+  }
+};
+
+}  // namespace
+
+TEST_F(MultiDisconnections, ImprintOneBorderAfterAnother) {
+  VyrBody* const ground = MakeSquare(VyrMathO, 10);
+  const VyrListPtrVyrBody shells{MakeSquare({2, 2, 0}, 3), MakeSquare({6, 6, 0}, 2)};
+  const std::vector<double> expected{4, 9, 87};
+  for (const short prepares : {0, 1}) {
+    SCOPED_TRACE(prepares);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    data_.SetJournal(journal.get());
+    const std::unique_ptr<VyrTopMultiDisconnect> op(
+        VyrTopMultiDisconnect::Create(factory_, &data_, ground, shells, 0.001, 0, prepares, prepares, prepares));
+    VyrKroStream record;
+    VyrKroOperator::SetRecordStream(&record);
+    EXPECT_EQ(op->Run(), 0);
+    VyrBody* const result = Keep(op->GetResult());
+    ASSERT_TRUE(result);
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_EQ(GetAreas(result), expected);
+    for (VyrFace* const face : CellsOf<VyrFace>(result)) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(face, origins, 1);
+      EXPECT_EQ(origins, VyrListPtrVyrGeometry{CellsOf<VyrFace>(ground)[1]});
+    }
+
+    VyrKroReplayContext context(factory_);
+    record.Rewind(&context);
+    const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+    auto* const replayed = dynamic_cast<VyrTopMultiDisconnect*>(loaded.get());
+    ASSERT_TRUE(replayed);
+    replayed->Run();
+    EXPECT_EQ(GetAreas(Keep(replayed->GetResult())), expected);
+  }
+}
+
+TEST_F(MultiDisconnections, EndWithTheFirstFailure) {
+  VyrBody* const ground = MakeSquare(VyrMathO, 10);
+  const VyrListPtrVyrBody shells{MakeSquare({2, 2, 0}, 3), MakeSquare({6, 6, 5}, 2)};
+  const std::unique_ptr<VyrTopMultiDisconnect> op(
+      VyrTopMultiDisconnect::Create(factory_, &data_, ground, shells, 0.001, 0, 0, 0, 0));
+  EXPECT_THROW(op->Run(), VyrError);
+}
