@@ -15,6 +15,7 @@
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrMeetingWires.h"
 #include "VyrShell.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
@@ -106,6 +107,8 @@ int VyrExtHybDisconnect::RunOperator() {
     }
     SmartDuplicateCutting(cuttingBody_);
     ActivateCuttings(bodyToCut_);
+    VyrTopData data(GetSoftwareConfiguration(), GetReport());
+    VyrLetWiresMeet(duplicatedCuttingBody_, bodyToCut_, &data);
     SmartDuplicateOperandes(bodyToCut_, nullptr);
     DisconnectWithOwnJournal(bodyToCut_, [&] {
       for (VyrDomain* const domain : GetDomainsToCut()) Cut(domain);

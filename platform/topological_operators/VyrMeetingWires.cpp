@@ -4,11 +4,11 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrLyingLinks.h"
 #include "VyrMathBox.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
 #include "VyrTopBooleanOperator.h"
-#include "VyrTopCutting.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -26,15 +26,13 @@ bool DoRunTogether(const VyrEdge* a, const VyrEdge* b) {
   return b->GetCurve()->GetParam(a->GetCurve()->EvalPoint(middle), there) && b->GetLimits().IsContaining(there);
 }
 
-// Answers whether the wires have something in common.
-bool CutByEachOther(VyrWire* first, VyrWire* second, VyrBody* wires, VyrShell* shell, VyrTopData* data) {
+void CutByEachOther(VyrWire* first, VyrWire* second, VyrBody* wires, VyrShell* shell, VyrTopData* data) {
   VyrTopBooleanOperator cutter(wires->GetFactory(), data, wires);
   VyrBody* const common = cutter.IntersectWiresOnShell(shell, first, second, wires, wires, 1);
-  if (!common) return false;
+  if (!common) return;
   for (VyrWire* const wire : {first, second}) cutter.DisconnectWire(wire);
   for (VyrWire* const wire : {first, second}) cutter.CleanDisconnectInfo(wire);
   cutter.RemoveBody(common);
-  return true;
 }
 
 VyrListPtrVyrCell GetCarriers(VyrCell* cell, VyrBody* shells) {
@@ -43,16 +41,32 @@ VyrListPtrVyrCell GetCarriers(VyrCell* cell, VyrBody* shells) {
   return carriers;
 }
 
+// Of the edge alone: vertices may be shared with edges that stay.
+void Lift(VyrCell* edge, const VyrBody* shells) {
+  VyrLyingLinks& links = edge->GetLyingLinks();
+  for (int i = links.GetNbLinks(); i > 0; --i) {
+    const VyrLyingLink* const link = links.GetLink(i);
+    if (link->support->IsIn(shells)) links.Remove(link->support, link->seenFrom);
+  }
+}
+
+// Reads the links as they are: a question to the edge would find it on the shells again.
+bool IsLifted(VyrCell* edge, const VyrBody* shells) {
+  const VyrLyingLinks& links = edge->GetLyingLinks();
+  for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
+    if (link->support->IsIn(shells)) return false;
+  }
+  return true;
+}
+
 void LeaveOneOfEachPair(const VyrWire* first, const VyrWire* second, VyrBody* shells) {
   for (int i = 1; i <= first->GetNbCells(); ++i) {
     auto* const edge = static_cast<VyrEdge*>(first->GetCell(i));
-    if (!GetCarriers(edge, shells).Size()) continue;
+    if (IsLifted(edge, shells)) continue;
     VyrListPtrVyrCell neighbours;
     edge->GetStartVertex()->GetBoundedCells(nullptr, neighbours);
     for (VyrCell* const cell : neighbours) {
-      if (cell->IsIn(second) && DoRunTogether(edge, static_cast<VyrEdge*>(cell))) {
-        VyrTopCutting::DestroyCutting(cell, shells);
-      }
+      if (cell->IsIn(second) && DoRunTogether(edge, static_cast<VyrEdge*>(cell))) Lift(cell, shells);
     }
   }
 }
@@ -96,9 +110,10 @@ void CutByItself(VyrWire* wire, VyrBody* wires, VyrBody* shells, VyrTopData* dat
       meets = meets || count > 0;
     }
   }
-  if (!meets) return;
-  cutter.DisconnectWire(wire);
-  cutter.CleanDisconnectInfo(wire);
+  if (meets) {
+    cutter.DisconnectWire(wire);
+    cutter.CleanDisconnectInfo(wire);
+  }
   LeaveOneOfEachPair(wire, wire, shells);
 }
 
@@ -108,6 +123,7 @@ void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
   VyrListPtrVyrDomain domains, supports;
   wires->GetAllDomains(domains, 1, 1);
   shells->GetAllDomains(supports, 2, 2);
+  wires->IsLyingOn(shells);
   std::vector<VyrMathBox> boxes(domains.Size() + 1);
   for (int i = 1; i <= domains.Size(); ++i) domains[i]->GetBoundingBox(boxes[i]);
   for (VyrDomain* const wire : domains) CutByItself(static_cast<VyrWire*>(wire), wires, shells, data);
@@ -116,10 +132,9 @@ void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
       if (!boxes[i].IsIntersecting(boxes[k], wires->GetTolerance().GetResolution())) continue;
       auto *const first = static_cast<VyrWire*>(domains[k]), *const second = static_cast<VyrWire*>(domains[i]);
       for (VyrDomain* const shell : supports) {
-        if (CutByEachOther(first, second, wires, static_cast<VyrShell*>(shell), data)) {
-          LeaveOneOfEachPair(first, second, shells);
-        }
+        CutByEachOther(first, second, wires, static_cast<VyrShell*>(shell), data);
       }
+      LeaveOneOfEachPair(first, second, shells);
     }
   }
 }

@@ -57,6 +57,21 @@ using Maker = std::function<VyrBody*(VyrGeoFactory&)>;
 Maker Wire(const std::vector<VyrMathPoint>& points, bool isClosed = false) {
   return [=](VyrGeoFactory& f) { return MakePolyline(f, points, isClosed); };
 }
+// One body with the domains of several.
+Maker Together(const std::vector<Maker>& parts) {
+  return [=](VyrGeoFactory& f) {
+    VyrBody* const whole = parts[0](f);
+    for (std::size_t i = 1; i < parts.size(); ++i) {
+      VyrBody* const part = parts[i](f);
+      whole->AddDomain(part->GetDomain(1));
+      f.Remove(part);
+    }
+    return whole;
+  };
+}
+Maker Point(const VyrMathPoint& place) {
+  return [=](VyrGeoFactory& f) { return MakePointBody(f, place); };
+}
 VyrBody* MakeSquare(VyrGeoFactory& f) {
   return MakeSheet(f, VyrMathO, {10, 0, 0}, {0, 10, 0});
 }
@@ -88,12 +103,7 @@ TEST_F(Disconnections, PartShellsAlongWires) {
        },
        {{1, 25 - 6.25 * kPi}, {1, 25 - 6.25 * kPi}, {1, 25 - 6.25 * kPi}, {1, 25 - 6.25 * kPi}, {-1, 25 * kPi}}},
       {"from an edge round a corner", MakeSquare, Wire({{0, 0, 0}, {4, 0, 0}, {4, 10, 0}}), {{-1, 40}, {1, 60}}},
-      {"a point",
-       MakeSquare,
-       [](VyrGeoFactory& f) {
-         return MakePointBody(f, {5, 5, 0});
-       },
-       {{10, 100}}},
+      {"a point", MakeSquare, Point({5, 5, 0}), {{10, 100}}},
       {"round a torus",
        [](VyrGeoFactory& f) { return MakeFreeShells(MakeTorus(f, kAxis, 8, 2)); },
        [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 10, 0, 2 * kPi); },
@@ -108,6 +118,23 @@ TEST_F(Disconnections, PartShellsAlongWires) {
        [](VyrGeoFactory& f) { return MakeFreeShells(MakeSphere(f, kAxis, 5)); },
        [](VyrGeoFactory& f) { return MakeArcs(f, VyrMathAxis(VyrMathO, kX, kZ, kX ^ kZ), 5, 1, 1 + 2 * kPi); },
        {{-1, 50 * kPi}, {1, 50 * kPi}}},
+      {"two that cross",
+       MakeSquare,
+       Together({Wire({{2, 0, 0}, {2, 10, 0}}), Wire({{0, 4, 0}, {10, 4, 0}})}),
+       {{10, 8}, {-1, 12}, {1, 32}, {10, 48}}},
+      {"one that crosses itself",
+       MakeSquare,
+       Wire({{5, 0, 0}, {5, 8, 0}, {2, 8, 0}, {2, 5, 0}, {10, 5, 0}}),
+       {{-1, 9}, {1, 25}, {10, 66}}},
+      {"two rings with a common side",
+       MakeSquare,
+       Together({Wire({{1, 1, 0}, {4, 1, 0}, {4, 5, 0}, {1, 5, 0}}, true),
+                 Wire({{4, 1, 0}, {9, 1, 0}, {9, 5, 0}, {4, 5, 0}}, true)}),
+       {{-1, 12}, {10, 20}, {1, 68}}},
+      {"the same twice",
+       MakeSquare,
+       Together({Wire({{4, 0, 0}, {4, 10, 0}}), Wire({{4, 10, 0}, {4, 0, 0}})}),
+       {{-1, 40}, {1, 60}}},
       {"ending inside", MakeSquare, Wire({{4, 0, 0}, {4, 7, 0}}), {{10, 100}}},
       {"round a box", MakeShellOfBox, ring, {{-1, 260}, {1, 340}}},
       {"round a solid", solid, ring, {{-1, 260}, {1, 340}}},
@@ -132,25 +159,14 @@ TEST_F(Disconnections, PartShellsAlongWires) {
 }
 
 TEST_F(Disconnections, PartWiresAtPoints) {
-  const auto points = [](const std::vector<VyrMathPoint>& places) {
-    return [=](VyrGeoFactory& f) {
-      VyrBody* const body = MakePointBody(f, places[0]);
-      for (std::size_t i = 1; i < places.size(); ++i) {
-        VyrBody* const other = MakePointBody(f, places[i]);
-        body->AddDomain(other->GetDomain(1));
-        f.Remove(other);
-      }
-      return body;
-    };
-  };
   const Maker line = Wire({{0, 0, 0}, {10, 0, 0}});
   const Maker corner = Wire({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}});
   const Maker circle = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 3, 0, 2 * kPi, 2); };
   const Case cases[] = {
-      {"a line", line, points({{3, 0, 0}}), {{1, 3}, {-1, 7}}},
-      {"a corner at its vertex", corner, points({{10, 0, 0}}), {{1, 10}, {-1, 10}}},
-      {"twice", corner, points({{4, 0, 0}, {10, 5, 0}}), {{1, 4}, {-1, 5}, {10, 11}}},
-      {"a closed one", circle, points({{0, 3, 0}, {-3, 0, 0}}), {{10, 1.5 * kPi}, {10, 4.5 * kPi}}},
+      {"a line", line, Point({3, 0, 0}), {{1, 3}, {-1, 7}}},
+      {"a corner at its vertex", corner, Point({10, 0, 0}), {{1, 10}, {-1, 10}}},
+      {"twice", corner, Together({Point({4, 0, 0}), Point({10, 5, 0})}), {{1, 4}, {-1, 5}, {10, 11}}},
+      {"a closed one", circle, Together({Point({0, 3, 0}), Point({-3, 0, 0})}), {{10, 1.5 * kPi}, {10, 4.5 * kPi}}},
   };
   for (const Case& it : cases) {
     SCOPED_TRACE(it.name);
@@ -253,21 +269,6 @@ TEST_F(Disconnections, TellWhyTheyCannotCut) {
   EXPECT_EQ(GetErrorOf([&] { VyrCreateTopDisconnect(factory_, NewData(), sheet, line, sheet); }), kUnfit);
   EXPECT_EQ(GetErrorOf([&] { Make(sheet, other)->Run(); }), kUnfit);
   EXPECT_EQ(GetErrorOf([&] { Make(sheet, far)->Run(); }), kUnfit);
-
-  // A wire that crosses itself has no sides. The error shows it as it lies on the sheet.
-  VyrBody* const crossing = Keep(Wire({{5, 0, 0}, {5, 8, 0}, {2, 8, 0}, {2, 5, 0}, {10, 5, 0}})(*factory_));
-  try {
-    Make(sheet, crossing)->Run();
-    ADD_FAILURE() << "no error";
-  } catch (const VyrError& error) {
-    EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
-    VyrListPtr<VyrKroDiagnosis> diagnoses;
-    error.GetDiagnosisList(diagnoses, 1);
-    VyrListPtrVyrBody shown, others;
-    diagnoses[1]->GetLocation(shown, others);
-    ASSERT_EQ(shown.Size(), 1);
-    EXPECT_NEAR(MeasureLength(Keep(shown[1])), 22, 1e-6);
-  }
 }
 
 // A ring that leaves the sheet comes out open.
