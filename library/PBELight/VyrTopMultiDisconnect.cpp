@@ -10,6 +10,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrEntryPoint.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFeatureLevel.h"
@@ -70,12 +71,12 @@ short GetEnvOption(const char* name, short stored) {
   const std::string field = std::string(name) + "=";
   const VyrUnicodeString& given = VyrGetLoadTimeSwitches().multiDisco;
   if (!TopoDebugTools::StringContainsField(given.c_str(), field.c_str(), ',', &value)) return stored;
-  const auto number = static_cast<short>(std::atoi(value));
+  const int number = std::atoi(value);
   if (number != 0 && number != 1) {
     GetTrace() << "Invalid environement value given for " << name << "(" << number << ")\n";
     VyrKronull();
   }
-  return number;
+  return static_cast<short>(number);
 }
 
 // The first finding that a caller must know.
@@ -288,6 +289,10 @@ VyrTopMultiDisconnect* VyrTopMultiDisconnect::Load(VyrKroStream& stream, short, 
   VyrRecordReader record(stream, kVersion);
   Options options;
   record.Read(options, kOptions);
+  const char* tolerance = nullptr;
+  if (TopoDebugTools::StringContainsField(VyrGetEnv("HijackLoadBVF"), "Tol=", ',', &tolerance)) {
+    options.tolerance = std::atof(tolerance);
+  }
   auto* const body = record.TakeInput<VyrBody>();
   const VyrListPtrVyrBody shells = record.TakeInputs<VyrBody>(record.GetInputs().Size() - 1);
   if (!record.IsSound()) return record.GiveUp();

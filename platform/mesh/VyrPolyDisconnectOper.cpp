@@ -2,6 +2,7 @@
 #include "VyrCell.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
+#include "VyrMeetingWires.h"
 #include "VyrPolyCuttingBody.h"
 #include "VyrPolyDisconnectShellOper.h"
 #include "VyrPolyDisconnectWireOper.h"
@@ -13,6 +14,7 @@ struct Disconnection {
   Disconnection(VyrGeoFactory* factory, VyrTopData& data, const VyrListPtrVyrBody& inputs, double tolerance) {
     VyrPolyCuttingBody cutting(factory, data, inputs[1], inputs[2], tolerance, false);
     const bool isAlongWires = inputs[1]->GetDimension() >= 2 && inputs[2]->GetDimension() == 1;
+    if (isAlongWires && cutting.GetBody()) VyrLetWiresMeet(cutting.GetBody(), inputs[1], &data);
     VyrWholeCut cut(factory, data, cutting.GetBody());
     result = cut.Cut(inputs[1], isAlongWires ? nullptr : inputs[2], packs);
   }

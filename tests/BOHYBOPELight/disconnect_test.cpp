@@ -334,6 +334,14 @@ TEST_F(Disconnections, OfPolyhedralBodies) {
   ASSERT_TRUE(result && result->IsPolyhedral());
   ExpectPacks(GetPacks<VyrFace>(*shells, result), {{1, 260}, {-1, 340}});
 
+  VyrBody *const sheet = makePoly(MakeSquare(*factory_)), *const cross = Keep(
+                                                              Together({Wire({{2, 0, 0}, {2, 10, 0}}),
+                                                                        Wire({{0, 4, 0}, {10, 4, 0}})})(*factory_));
+  const Front crossed = Make(sheet, cross);
+  const VyrBody* const quarters = Run(*crossed, {sheet, cross});
+  ASSERT_TRUE(quarters);
+  ExpectPacks(GetPacks<VyrFace>(*crossed, quarters), {{10, 8}, {-1, 12}, {1, 32}, {10, 48}});
+
   VyrBody *const line = makePoly(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}})), *const point = Keep(MakePointBody(
                                                                                         *factory_, {3, 0, 0}));
   const Front wires = Make(line, point);

@@ -6,6 +6,7 @@
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrReplay.h"
@@ -58,6 +59,17 @@ TEST_F(MultiDisconnections, ImprintOneBorderAfterAnother) {
     ASSERT_TRUE(replayed);
     replayed->Run();
     EXPECT_EQ(GetAreas(Keep(replayed->GetResult())), expected);
+
+    // A replay may try another tolerance.
+    setenv("HijackLoadBVF", "Tol=0.25", 1);
+    record.Rewind(&context);
+    const std::unique_ptr<VyrKroOperator> other(VyrReplayOperator(record));
+    unsetenv("HijackLoadBVF");
+    ASSERT_TRUE(other);
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    other->Dump(out);
+    EXPECT_NE(text.str().find("Tolerance= 0.25"), std::string::npos);
   }
 }
 
