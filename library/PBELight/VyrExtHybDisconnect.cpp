@@ -121,6 +121,7 @@ int VyrExtHybDisconnect::RunOperator() {
     RemoveWorkingCopies();
     RemoveErrorBodies();
   });
+  SetRunDone(1);
   RefineResult();
   if (options_.trackDisconnectingCells) TrackDisconnectingCells();
   if (GetInternalReport()) GetInternalReport()->ReportDeletion(VyrListPtrVyrGeometry(internalCells_));
