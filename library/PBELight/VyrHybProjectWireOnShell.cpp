@@ -6,9 +6,11 @@
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrExtrapolWireToShellBoundary.h"
 #include "VyrFeatureLevel.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybErrors.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrQuillonLightFactory.h"
@@ -54,12 +56,12 @@ int VyrHybProjectWireOnShell::RunOperator() {
   return RunSteps([this] {
     if (domainToProject_ && domainToProject_->GetDimension() != 1) throw VyrUnexpectedHybInput();
     if (domainSupport_ && domainSupport_->GetDimension() != 2) throw VyrUnexpectedHybInput();
-    if (smartContext_ && extrapolationMode_ > 0) VyrThrowNotImplemented();  // prolongs exact wires to the border
     if (newSmoothing_) {
       ProjectSmoothly();
     } else {
       Project();
     }
+    if (smartContext_ && extrapolationMode_ > 0 && GetTargetBody()->GetNbDomains()) ProlongToBorder();
     VyrListPtrVyrDomain shells;
     support_->GetAllDomains(shells, 2, 2);
     for (VyrDomain* const shell : shells) GetTopoOperator()->RecalculateTouched(shell);
@@ -188,6 +190,33 @@ void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothi
       isFirst = isFirst && !edge;
     }
   }
+}
+
+// ---------------------------------------------------------------------------------------------------- Border
+
+void VyrHybProjectWireOnShell::ProlongToBorder() {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), journal.get());
+  std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
+      VyrCreateExtrapolWireToShellBoundary(GetFactory(), &data, GetTargetBody(), support_,
+                                           static_cast<VyrDynExtrapolationMode>(extrapolationMode_)));
+  op->SetToleranceForLayDown(tmMaxDeviation_);
+  op->SetFreezeMode(0);  // the end of the run does it
+  if (op->Run() != 0 || !op->GetExtrapolationDone()) return;
+  VyrBody* const prolonged = op->GetResult();
+  op.reset();  // it holds the wire that goes now
+  // The wire was copied. Its solutions go on with the copies.
+  for (VyrCell*& cell : resultCells_) {
+    VyrListPtrVyrGeometry lasts;
+    journal->FindLasts(cell, lasts, 1);
+    for (VyrGeometry* const last : lasts) {
+      auto* const copy = VyrAs<VyrCell>(last);
+      if (copy && copy->GetDimension() == cell->GetDimension()) cell = copy;
+    }
+  }
+  SetTargetBody(prolonged, 1);
+  GetReport()->InsertJournal(journal.get());
+  GetReport()->Tass();
 }
 
 // ---------------------------------------------------------------------------------------------------- Result

@@ -242,6 +242,39 @@ TEST_F(Projections, AreTheSameForOlderModels) {
   }
 }
 
+// An arc goes on round its centre, or straight on.
+TEST_F(Projections, GoOnToTheBorder) {
+  constexpr short kStraight = 1, kRound = 2;
+  const auto arc = [](VyrGeoFactory& f) { return MakeArcs(f, VyrMathAxis({5, 0, 9}), 5, kPi / 3, 2 * kPi / 3, 1); };
+  const struct {
+    const char* name;
+    std::function<VyrBody*(VyrGeoFactory&)> body, support;
+    short mode;
+    int context;
+    double length, distance;
+  } cases[] = {
+      {"over a bend", Line({2, 2, 20}, {6, 2, 20}), MakeBend, kStraight, 1, 30 + 2.5 * kPi, 5},
+      {"there already", Line({0, 2, 20}, {10, 2, 20}), kSheet, kStraight, 1, 10, 20},
+      {"round", arc, kSheet, kRound, 1, 5 * kPi, 9},
+      {"straight", arc, kSheet, kStraight, 2, 5 * kPi / 3 + 10 / std::sqrt(3), 9},
+      {"not the nearest alone", arc, kSheet, kStraight, 0, 5 * kPi / 3, 9},
+      {"nothing to go on", Line({-5, 1, 5}, {-1, 1, 5}), kSheet, kStraight, 1, 0, 0},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody *const body = Keep(it.body(*factory_)), *const support = Keep(it.support(*factory_));
+    const std::unique_ptr<VyrHybProject> op = Make(body, support, kDown);
+    ExtensionOf(*op).SetSmartContext(it.context);
+    op->SetExtrapolationMode(it.mode);
+    const VyrBody* const result = Run(*op, {body, support});
+    ASSERT_EQ(result != nullptr, it.length > 0);
+    if (!result) continue;
+    ASSERT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
+    EXPECT_NEAR(op->GetDistance(result->GetDomain(1)), it.distance, 1e-3);
+  }
+}
+
 TEST_F(Projections, RunTheSameFromTheirRecords) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 2, 20}, {9, 2, 20}}));
