@@ -197,9 +197,8 @@ void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothi
 void VyrHybProjectWireOnShell::ProlongToBorder() {
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   VyrTopData data(GetSoftwareConfiguration(), journal.get());
-  std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
-      VyrCreateExtrapolWireToShellBoundary(GetFactory(), &data, GetTargetBody(), support_,
-                                           static_cast<VyrDynExtrapolationMode>(extrapolationMode_)));
+  std::unique_ptr<VyrExtrapolWireToShellBoundary> op(VyrCreateExtrapolWireToShellBoundary(
+      GetFactory(), &data, GetTargetBody(), support_, static_cast<VyrDynExtrapolationMode>(extrapolationMode_)));
   op->SetToleranceForLayDown(tmMaxDeviation_);
   op->SetFreezeMode(0);  // the end of the run does it
   if (op->Run() != 0 || !op->GetExtrapolationDone()) return;

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrAs.h"
 #include "VyrCrvLimits.h"
 #include "VyrCurve.h"
 #include "VyrGeoViews.h"
 #include "VyrMathConstants.h"
 #include "VyrResultCurves.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 
 namespace {
@@ -155,6 +157,7 @@ VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimi
   const std::shared_ptr<const VyrGeoView> onSurface = MakeViewUpToPoles(surface, surfaceLimits);
   const VyrSurLimits wide = Widen(*onSurface, surface, resolution);
   VyrCurveProjector projector(onCurve, VyrMakeView(surface, &wide), resolution, direction, bound, isLayDown);
+  if (const auto* const sphere = VyrAs<VyrSphere>(surface)) projector.SetCentre(sphere->GetCentre());
   projector.Run();
 
   VyrCurveImages found;

@@ -62,6 +62,11 @@ public:
   bool IsAlong() const { return isAlong_; }
   const VyrMathVector& GetDirection() const { return along_; }
   void SetBound(double bound) { bound_ = bound; }
+  // Only feet on this side of a sphere's centre count, 0 for all: near it a step could leap to the other ones.
+  void SetSide(const VyrMathPoint& centre, int side) {
+    centre_ = centre;
+    side_ = side;
+  }
   double GetDistance(const double* x) const {
     VyrGeoJet c, s;
     curve_.Eval(x, 0, c);
@@ -75,6 +80,7 @@ public:
     VyrEvalTurned(surface_, x + 1, isAlong_ ? 1 : 2, s);
     const VyrMathVector way = s.point - c.point;
     if (GetHeight(way, s) > bound_) return false;
+    if (side_ != 0 && (s.point - centre_) * (c.point - centre_) * side_ < 0) return false;
     for (int k = 0; k < 2; ++k) {
       // The values are lengths, also beside a pole, where one parameter hardly moves the point.
       VyrMathVector square = isAlong_ ? across_[k] : s.d[k];
@@ -104,6 +110,8 @@ private:
   bool isAlong_;
   VyrMathVector along_, across_[2];
   double bound_ = VyrMathInfinite;
+  VyrMathPoint centre_;
+  int side_ = 0;
 };
 
 VyrCurveProjector::VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, std::shared_ptr<const VyrGeoView> surface,
@@ -271,6 +279,8 @@ void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
       if (nearest >= farthest) return;
       VyrPieceTree line(std::make_shared<SegmentView>(at.point, way, nearest, farthest));
       VyrFindCommon(line, tree_, resolution_, resolution_, places, stretches);
+    } else if (centre_) {
+      FindFeetOnSphere(at.point, places);
     } else {
       VyrPieceTree point(VyrMakeView(at.point));
       VyrFindFeet(point, tree_, bound_, VyrFeetKind::All, resolution_, places, stretches);
@@ -288,6 +298,23 @@ void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
   }
 }
 
+void VyrCurveProjector::FindFeetOnSphere(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places) {
+  VyrMathVector way = from - *centre_;
+  if (way.Normalize() < VyrMathh2) return;
+  const double radius = tree_[VyrPieceTree::kWhole].middle.point.DistanceTo(*centre_);
+  for (const double side : {radius, -radius}) {
+    VyrPieceTree foot(VyrMakeView(*centre_ + way * side));
+    VyrGeoPlace place;
+    if (from.DistanceTo(*centre_ + way * side) <= bound_ && VyrFindNearest(foot, tree_, resolution_ / 100, place)) {
+      places.push_back(place);
+    }
+  }
+}
+
+bool VyrCurveProjector::IsBeforeCentre(const VyrTraceNode& foot) const {
+  return (foot.point - *centre_) * (curve_->EvalPoint(foot.x) - *centre_) > 0;
+}
+
 bool VyrCurveProjector::IsKnown(const VyrTraceNode& foot) const {
   for (const Point& point : points_) {
     if (point.at.point.DistanceTo(foot.point) < 2 * resolution_) return true;
@@ -296,7 +323,9 @@ bool VyrCurveProjector::IsKnown(const VyrTraceNode& foot) const {
     if (foot.x[0] < image.nodes.front().x[0] - resolution_ || foot.x[0] > image.nodes.back().x[0] + resolution_) {
       continue;
     }
-    for (std::size_t i = 0; i + 1 < image.nodes.size(); ++i) {
+    // Each place has one foot on either side of the centre.
+    if (centre_ && IsBeforeCentre(foot) == IsBeforeCentre(image.nodes[image.nodes.size() / 2])) return true;
+    for (std::size_t i = 0; !centre_ && i + 1 < image.nodes.size(); ++i) {
       VyrTraceNode end;
       if (image.nodes[i].x[0] - resolution_ <= foot.x[0] && foot.x[0] <= image.nodes[i + 1].x[0] + resolution_ &&
           tracer_->Passes(image.nodes[i], image.nodes[i + 1], foot, end)) {
@@ -311,7 +340,9 @@ void VyrCurveProjector::Trace(const VyrTraceNode& foot) {
   VyrTraceNode start = foot;
   if (tracer_->SetTangent(start)) {
     std::vector<VyrTraceNode> nodes;
+    if (centre_) equations_->SetSide(*centre_, IsBeforeCentre(foot) ? 1 : -1);
     tracer_->TraceBothWays(start, nodes);
+    if (centre_) equations_->SetSide(*centre_, 0);
     CutWhereTurning(std::move(nodes));
     return;
   }

@@ -1,7 +1,9 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "VyrGeoSearch.h"
 #include "VyrMathDirection.h"
 #include "VyrPieceTree.h"
 #include "VyrTracer.h"
@@ -23,6 +25,8 @@ public:
                     double resolution, const VyrMathDirection* direction, double bound, bool isLayDown);
   ~VyrCurveProjector();
 
+  // The surface lies on a sphere about this point. From near there a search cannot tell feet from other places.
+  void SetCentre(const VyrMathPoint& centre) { centre_ = centre; }
   void Run();
   const std::vector<Image>& GetImages() const { return images_; }
   // A place alone: where the curve only passes, or the image of the whole curve when that is one
@@ -39,11 +43,13 @@ private:
 
   void Sample();
   void FindFeet(double t, std::vector<VyrTraceNode>& feet);
+  void FindFeetOnSphere(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places);
   void FindMissed();
   bool MayHaveImage(const VyrPiece& part, const VyrPiece& patch, double margin) const;
   // Whether the image over a patch is known at a parameter of the curve. `from` and `to` tell how far it is.
   bool IsTraced(double t, const VyrPiece& patch, double& from, double& to) const;
   void StartIn(const VyrPiece& part, const VyrPiece& patch);
+  bool IsBeforeCentre(const VyrTraceNode& foot) const;
   bool IsKnown(const VyrTraceNode& foot) const;
   void Trace(const VyrTraceNode& foot);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
@@ -57,6 +63,7 @@ private:
   VyrPieceTree curveTree_;
   double resolution_, bound_;
   bool isLayDown_;
+  std::optional<VyrMathPoint> centre_;
   std::unique_ptr<Equations> equations_;
   std::unique_ptr<VyrTracer> tracer_;
   std::vector<Image> images_;
