@@ -11,6 +11,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrPCurve.h"
+#include "VyrTBHCoincidence.h"
 
 std::unique_ptr<VyrHybPotentialMerge> VyrHybPotentialMerge::Create(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1,
                                                                    int side1, VyrHybNewEdge* edge2, int side2,
@@ -102,6 +103,19 @@ void VyrHybPotentialMerge::FillCoincidentEdges(VyrListPtrVyrCEFCoincidentEdges& 
     }
   }
   keptCurves.Insert(part_.curve.release());
+}
+
+int VyrHybPotentialMerge::FillCoincidenceRecord(VyrTBHCoincidence& record) {
+  if (!HasEdges() || !part_.curve) return VyrKronull(), 0;
+  short curveSense = 1;
+  for (int k = 0; k < 2; ++k) {
+    record.SetSide(k + 1, static_cast<VyrEdge*>(edges_[k]->GetOriginCell()), part_.curves[k], part_.limits[k],
+                   part_.ends[2 * k], part_.ends[2 * k + 1]);
+    curveSense = static_cast<short>(curveSense * part_.curve->GetOrientation(part_.curves[k]));
+  }
+  record.commonLength = GetCommonLength();
+  record.gap = GetGap();
+  return record.ComputeSigns(curveSense);
 }
 
 int VyrHybPotentialMerge::Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b) {

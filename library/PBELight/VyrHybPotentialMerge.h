@@ -8,6 +8,7 @@
 
 class VyrHybMergeFilters;
 class VyrKroOutput;
+struct VyrTBHCoincidence;
 
 // Two edges that could become one, with the curve that they would share. Of all that a pass finds the safest are merged
 // first; the others may then have lost an edge.
@@ -41,6 +42,8 @@ public:
   // Appends a record for each pair of faces whose bodies reach their edge only there, and hands the curve over. Whoever
   // takes the records deletes them.
   void FillCoincidentEdges(VyrListPtrVyrCEFCoincidentEdges& records, VyrHashTable<VyrEdgeCurve>& keptCurves);
+  // Answers the sense of the second input edge against the first.
+  int FillCoincidenceRecord(VyrTBHCoincidence& record);
   void Dump(VyrKroOutput& out) const;
 
 private:

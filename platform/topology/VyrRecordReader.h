@@ -80,6 +80,8 @@ public:
   // ---- The declared objects, a null in the place of one that is gone
   const VyrListPtrVyrGeometry& GetInputs() const { return inputs_.objects; }
   const VyrListPtrVyrGeometry& GetConsulted() const { return consulted_.objects; }
+  // Those of kind 34.
+  const VyrListPtrVyrGeometry& GetFurther() const { return further_; }
   // The next one of kind 33 (its cells go into the result) or 32 (only consulted).
   template <class Kind>
   Kind* TakeInput() {

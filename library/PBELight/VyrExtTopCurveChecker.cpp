@@ -1,0 +1,100 @@
+#include "VyrExtTopCurveChecker.h"
+
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCheckCurve.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEntryPoint.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
+#include "VyrIsMissing.h"
+#include "VyrOperatorIds.h"
+#include "VyrQuillonLightFactory.h"
+#include "VyrRecordReader.h"
+#include "VyrRecordWriter.h"
+#include "VyrReplay.h"
+#include "VyrTopCurveChecker.h"
+#include "VyrWire.h"
+
+namespace {
+constexpr short kVersion = 1;
+constexpr int kCurveTurnsBack = 17;
+}  // namespace
+
+// Each wrong edge is a wire of its own: they may meet in any way.
+int VyrExtTopCurveChecker::RunOperator() {
+  VyrHashTable<VyrEdge> wrongEdges;
+  for (const VyrTopology* const topology : topologies_) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(topology)) {
+      if (IsWrong(edge)) wrongEdges.Insert(edge);
+    }
+  }
+  VyrBody* const body = wrongEdges.Size() ? GetFactory()->CreateBody() : nullptr;
+  for (VyrEdge* const edge : wrongEdges) {
+    VyrWire* const wire = body->CreateWire();
+    wire->AddCell(edge);
+    body->AddDomain(wire);
+  }
+  SetResult(body);
+  return 0;
+}
+
+bool VyrExtTopCurveChecker::IsWrong(VyrEdge* edge) const {
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  edge->GetEndPoints(start, end);
+  if (VyrIsMissing({edge->GetCurve(), start, end})) return false;
+  const std::unique_ptr<VyrCheckCurve> check(
+      VyrCreateCheckCurve(GetFactory(), GetSoftwareConfiguration(), edge->GetCurve()));
+  check->SetOnlyErrors();
+  check->SetCheckEdgeGap(false);
+  check->SetEdgeCurveLimits(start, end);
+  check->Run();
+  VyrListPtr<VyrError> errors;
+  check->GetCheckResult(errors);
+  return std::any_of(errors.begin(), errors.end(), [](const VyrError* error) {
+    return error->GetIdentifier() == kCurveTurnsBack && dynamic_cast<const VyrGeoObIntError*>(error);
+  });
+}
+
+// ---------------------------------------------------------------------------------------------------- Record, replay
+
+const std::string* VyrExtTopCurveChecker::GetOperatorId() {
+  return &VyrOperatorId_TopCurveChecker;
+}
+
+VyrExtKroReplay* VyrExtTopCurveChecker::IsRecordableExt(short& major, short& minor) {
+  major = minor = 1;
+  return new VyrQuillonLightFactory;
+}
+
+void VyrExtTopCurveChecker::RequireDefinitionOfInputAndOutputObjects() {
+  for (VyrTopology* const topology : topologies_) AddInputObject(topology, VyrTopCheckJournalInputObject);
+  VyrExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void VyrExtTopCurveChecker::WriteInputExt(VyrKroStream& stream) {
+  VyrExtTopOperator::WriteInputExt(stream);
+  VyrRecordWriter(stream, kVersion);
+}
+
+namespace {
+
+VyrKroOperator* LoadChecker(VyrKroStream& stream, short, short) {
+  VyrRecordReader record(stream, kVersion);
+  const auto topologies = record.TakeAllConsulted<VyrTopology>(record.GetConsulted().Size());
+  if (!record.IsSound()) return record.GiveUp();
+  return record.Finish(std::unique_ptr<VyrTopCurveChecker>(
+      VyrTopCurveChecker::Create(record.GetFactory(), record.GetTopData(), topologies)));
+}
+
+VyrTopOperator* MakeChecker(VyrGeoFactory* factory, VyrTopData* topData, const VyrListPtrVyrTopology& topologies) {
+  return VyrTopCurveChecker::Create(factory, topData, topologies);
+}
+
+constexpr char kLibrary[] = "VyrQuillonLight";
+const VyrEntryPoint load(kLibrary, "VyrLoadTopCurveChecker", &LoadChecker);
+const VyrEntryPoint make(kLibrary, "VyrPGMCreateTopCurveChecker", &MakeChecker);
+
+}  // namespace

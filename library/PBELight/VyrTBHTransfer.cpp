@@ -1,0 +1,231 @@
+#include "VyrTBHTransfer.h"
+
+#include "VyrAs.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceTrimmer.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionCrvCrv.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrProjectionCrvSur.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+
+VyrMathPoint VyrTBHTransfer::Target::GetPoint(int end) const {
+  return curve->EvalPoint(ends[end]);
+}
+
+VyrTBHTransfer::VyrTBHTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                               const VyrListPtrVyrBody& bodies, double tolerance)
+    : factory_(factory),
+      configuration_(configuration),
+      links_(bodies),
+      tolerance_(tolerance),
+      resolution_(factory->GetResolution()) {}
+
+template <class Cell>
+VyrListPtr<Cell> VyrTBHTransfer::GetBounded(const VyrCell* cell) {
+  VyrListPtr<Cell> cells;
+  if (const VyrRawCollPV* const bounded = links_.GetUpwardCells()->Find(cell)) {
+    for (void* const one : *bounded) cells.AppendIfAbsent(static_cast<Cell*>(one));
+  }
+  return cells;
+}
+
+void VyrTBHTransfer::Run(const VyrAssocTable<VyrTBHMasters::Choice, VyrEdge>& choices) {
+  for (const auto [edge, choice] : choices) {
+    Target target;
+    if (MakeCurve(choice, target)) replaced_.Insert(edge, target);
+  }
+  // What a torn corner keeps back moves the corners beside it.
+  for (bool isTorn = true; isTorn;) {
+    PlaceEnds();
+    VyrListPtrVyrEdge torn;
+    for (const auto [edge, target] : replaced_) {
+      if (IsTorn(edge->GetStartVertex()) || IsTorn(edge->GetEndVertex())) torn.Append(edge);
+    }
+    for (VyrEdge* const edge : torn) {
+      factory_->Remove(replaced_.Find(edge)->curve);
+      replaced_.Remove(edge);
+    }
+    isTorn = torn.Size() > 0;
+  }
+  Apply();
+}
+
+// ---------------------------------------------------------------------------------------------------- New curves
+
+bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& target) {
+  const VyrTBHCoincidence::Side &own = choice.GetOwn(), &master = choice.GetMaster();
+  auto* const curve = VyrAs<VyrPCurve>(master.curve);
+  const VyrListPtrVyrFace faces = GetBounded<VyrFace>(own.edge), masterFaces = GetBounded<VyrFace>(master.edge);
+  if (!curve || faces.Size() != 1 || masterFaces.Size() != 1) return false;
+  GrowSurface(faces[1]);
+  GrowSurface(masterFaces[1]);
+  VyrCrvLimits limits = Widen(*curve, master.limits);
+  curve->Extend(limits);
+  limits.SetToIntersection(curve->GetLimits());
+  target.master = curve;
+  target.onFace = MakeImage(curve, limits, faces[1]);
+  if (!target.onFace) return false;
+  target.curve = target.onFace == curve
+                     ? factory_->CreateEdgeCurve({curve}, &limits)
+                     : factory_->CreateEdgeCurve({curve, target.onFace},
+                                                 std::array{limits, target.onFace->GetLimits()}.data());
+  if (!target.curve) return false;
+  const int sense = choice.coincidence->sense;
+  target.sense = static_cast<short>(master.sense * sense);
+  for (const int end : {0, 1}) {
+    const int masterEnd = sense == 1 ? end : 1 - end;
+    const VyrCrvParam at = master.reaches[masterEnd] ? master.GetParamOfEnd(masterEnd) : master.GetLimit(masterEnd);
+    target.ends[end] = target.curve->ConvertParam(at, target.curve);
+  }
+  return true;
+}
+
+// The master's curve itself on a common surface. The limits become those of the image.
+VyrPCurve* VyrTBHTransfer::MakeImage(VyrPCurve* master, VyrCrvLimits& limits, VyrFace* face) {
+  VyrSurface* const surface = face->GetSurface();
+  if (master->GetSurface() == surface) return master;
+  VyrSurLimits around;
+  face->GetParamLimits(around);
+  const std::unique_ptr<VyrProjectionCrvSur> projection(VyrCreateProjection(
+      factory_, configuration_, master, limits, surface, VyrWiden(*surface, around)));
+  projection->SetLayDownMode(1);
+  projection->SetTolerance(2 * tolerance_);
+  projection->Run();
+  projection->BeginningCurve();
+  while (projection->NextCurve()) {
+    VyrCrvParam start, end;
+    projection->GetCurveParams(1, start, end);
+    const VyrCrvLimits reached(start, end);
+    if (!Widen(*master, reached).IsContaining(limits)) continue;
+    limits = reached;
+    return projection->GetPCurve();
+  }
+  return nullptr;
+}
+
+// Borders may have to go a little beyond the face.
+void VyrTBHTransfer::GrowSurface(const VyrFace* face) {
+  VyrSurLimits around;
+  face->GetParamLimits(around);
+  VyrSurface* const surface = face->GetSurface();
+  surface->Extend(VyrWiden(*surface, around));
+}
+
+VyrCrvLimits VyrTBHTransfer::Widen(const VyrCurve& curve, const VyrCrvLimits& limits) const {
+  const auto move = [&](VyrCrvParam at, int way) {
+    at.SetParam(at.GetParam() + way * 3 * (tolerance_ + resolution_) / curve.EvalFirstDerivative(at).Norm());
+    return at;
+  };
+  return {move(limits.GetLow(), -1), move(limits.GetHigh(), 1)};
+}
+
+// ---------------------------------------------------------------------------------------------------- Corners
+
+void VyrTBHTransfer::PlaceEnds() {
+  neighbours_.RemoveAll();
+  VyrHashTable<VyrVertex> corners;
+  for (const auto [edge, target] : replaced_) {
+    corners.Insert(edge->GetStartVertex());
+    corners.Insert(edge->GetEndVertex());
+  }
+  for (VyrVertex* const corner : corners) {
+    const VyrListPtrVyrEdge edges = GetBounded<VyrEdge>(corner);
+    for (int i = 1; i <= edges.Size(); ++i) {
+      for (int j = i + 1; j <= edges.Size(); ++j) {
+        if (!replaced_.Find(edges[i]) && !replaced_.Find(edges[j])) continue;
+        const VyrListPtrVyrFace others = GetBounded<VyrFace>(edges[j]);
+        for (VyrFace* const face : GetBounded<VyrFace>(edges[i])) {
+          if (others.Locate(face)) LetMeet(corner, face, edges[i], edges[j]);
+        }
+      }
+    }
+  }
+}
+
+VyrTBHTransfer::Target& VyrTBHTransfer::GetOrCreateTarget(VyrEdge* edge) {
+  if (Target* const known = replaced_.Find(edge)) return *known;
+  if (Target* const known = neighbours_.Find(edge)) return *known;
+  Target& own = neighbours_[edge];
+  own.curve = edge->GetCurve(&own.sense);
+  edge->GetEndParams(own.ends[0], own.ends[1]);
+  return own;
+}
+
+void VyrTBHTransfer::LetMeet(VyrVertex* vertex, VyrFace* face, VyrEdge* first, VyrEdge* second) {
+  GetOrCreateTarget(first), GetOrCreateTarget(second);
+  VyrEdge* const edges[2] = {first, second};
+  Target* const targets[2] = {&GetOrCreateTarget(first), &GetOrCreateTarget(second)};
+  const int ends[2] = {first->GetStartVertex() == vertex ? 0 : 1, second->GetStartVertex() == vertex ? 0 : 1};
+  if (targets[0]->master && targets[0]->master == targets[1]->master) {
+    const VyrCrvParam at = targets[0]->curve->ConvertParam(targets[0]->ends[ends[0]], targets[0]->master);
+    targets[1]->ends[ends[1]] = targets[1]->curve->ConvertParam(at, targets[1]->curve);
+    return;
+  }
+  if (targets[0]->GetPoint(ends[0]).DistanceTo(targets[1]->GetPoint(ends[1])) <= resolution_) return;
+
+  VyrPCurve* curves[2];
+  VyrCrvLimits near[2];
+  for (const int k : {0, 1}) {
+    const VyrCrvParam at = targets[k]->ends[ends[k]];
+    near[k] = Widen(*targets[k]->curve, {at, at});
+    if (!targets[k]->master) targets[k]->curve->Extend(near[k]);
+    near[k].SetToIntersection(targets[k]->curve->GetLimits());
+    curves[k] = targets[k]->master ? targets[k]->onFace : edges[k]->GetPCurve(face);
+    near[k] = targets[k]->curve->ConvertLimits(near[k], curves[k]);
+  }
+  const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
+      VyrCreateIntersection(factory_, configuration_, curves[0], curves[1]));
+  for (const int k : {0, 1}) crossing->SetLimits(near[k], k + 1);
+  crossing->Run();
+  if (crossing->GetNumberOfPoints() == 0) return;
+  crossing->BeginningPoint();
+  for (const int k : {0, 1}) {
+    targets[k]->ends[ends[k]] = targets[k]->curve->ConvertParam(crossing->GetCurveParam(k + 1), targets[k]->curve);
+    targets[k]->isMoved[ends[k]] = true;
+  }
+}
+
+// The ends that meet at a corner lie farther apart than before, by more than the new curves lie off their faces.
+bool VyrTBHTransfer::IsTorn(VyrVertex* vertex) {
+  std::vector<VyrMathPoint> before, now;
+  double allowed = resolution_;
+  for (VyrEdge* const edge : GetBounded<VyrEdge>(vertex)) {
+    const Target& target = GetOrCreateTarget(edge);
+    const int end = edge->GetStartVertex() == vertex ? 0 : 1;
+    VyrCrvParam own[2];
+    edge->GetEndParams(own[0], own[1]);
+    before.push_back(edge->GetCurve()->EvalPoint(own[end]));
+    now.push_back(target.GetPoint(end));
+    if (target.master) allowed = std::max(allowed, resolution_ + target.curve->GetGap());
+  }
+  const auto getSpread = [](const std::vector<VyrMathPoint>& points) {
+    double spread = 0;
+    for (const VyrMathPoint& a : points) {
+      for (const VyrMathPoint& b : points) spread = std::max(spread, a.DistanceTo(b));
+    }
+    return spread;
+  };
+  return getSpread(now) > getSpread(before) + allowed;
+}
+
+// ---------------------------------------------------------------------------------------------------- Change
+
+void VyrTBHTransfer::Apply() {
+  const auto makePoint = [&](const Target& target, int end) {
+    return factory_->CreatePointOnEdgeCurve(target.curve, target.curve, target.ends[end]);
+  };
+  for (const auto [edge, target] : replaced_) {
+    edge->SetCurve(target.curve, target.sense, makePoint(target, 0), makePoint(target, 1));
+    edge->SetPCurve(GetBounded<VyrFace>(edge)[1], target.onFace);
+  }
+  for (const auto [edge, target] : neighbours_) {
+    for (const int end : {0, 1}) {
+      if (target.isMoved[end]) edge->SetEndPoint(end == 0 ? 1 : -1, makePoint(target, end));
+    }
+  }
+}

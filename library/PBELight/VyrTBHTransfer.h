@@ -1,0 +1,49 @@
+#pragma once
+#include "VyrTBHMasters.h"
+
+// Gives edges the geometry of their masters, in place: bodies must not share the cells of their borders. An edge then
+// has the very curve of its master, with its image on the edge's own face. Where it meets other edges, all of them end
+// in one place: where they cross on the face. An edge keeps its own geometry when its master has no image there, or when
+// a corner would be torn apart.
+class VyrTBHTransfer {
+public:
+  VyrTBHTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrBody& bodies,
+                 double tolerance);
+  void Run(const VyrAssocTable<VyrTBHMasters::Choice, VyrEdge>& choices);
+
+private:
+  // The curve that an edge is to have and where it ends there: a new one, or its own for a neighbour.
+  struct Target {
+    VyrEdgeCurve* curve = nullptr;
+    short sense = 1;  // of the edge on the curve
+    VyrCrvParam ends[2];
+    // Of a new curve.
+    VyrCurve* master = nullptr;
+    VyrPCurve* onFace = nullptr;
+    // Of a neighbour.
+    bool isMoved[2] = {false, false};
+
+    VyrMathPoint GetPoint(int end) const;
+  };
+
+  bool MakeCurve(const VyrTBHMasters::Choice& choice, Target& target);
+  VyrPCurve* MakeImage(VyrPCurve* master, VyrCrvLimits& limits, VyrFace* face);
+  void GrowSurface(const VyrFace* face);
+  // With room at both ends.
+  VyrCrvLimits Widen(const VyrCurve& curve, const VyrCrvLimits& limits) const;
+
+  void PlaceEnds();
+  Target& GetOrCreateTarget(VyrEdge* edge);
+  void LetMeet(VyrVertex* vertex, VyrFace* face, VyrEdge* first, VyrEdge* second);
+  bool IsTorn(VyrVertex* vertex);
+  void Apply();
+
+  template <class Cell>
+  VyrListPtr<Cell> GetBounded(const VyrCell* cell);
+
+  VyrGeoFactory* factory_;
+  VyrSoftwareConfiguration* configuration_;
+  VyrTopUpwardLinksManager links_;
+  double tolerance_, resolution_;
+  VyrAssocTable<Target, VyrEdge> replaced_, neighbours_;
+};

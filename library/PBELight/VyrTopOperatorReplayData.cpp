@@ -1,0 +1,29 @@
+#include "VyrTopOperatorReplayData.h"
+
+#include "NewTopoProtectedUtilities.h"
+#include "VyrBody.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroOutput.h"
+#include "VyrKroStream.h"
+
+void VyrTopOperatorReplayData::WriteResults(VyrKroStream& stream, const VyrListPtrVyrBody& results) {
+  if (results.Size()) stream.WriteGeometry(results, "RefBodies");
+}
+
+void VyrTopOperatorReplayData::ReadResults(VyrKroStream& stream, int count) {
+  bodies.RemoveAll();
+  if (count > 0) stream.ReadGeometry(count, bodies, "RefBodies");
+}
+
+bool VyrTopOperatorReplayData::IsSame(const VyrListPtrVyrBody& results, VyrKroOutput& out) const {
+  bool isSame = results.Size() == bodies.Size();
+  if (!isSame) VyrKroOutput::GetStatus() << "   BodyMapping : (NbResult != NbReferenceResult)\n";
+  for (int i = 1; isSame && i <= results.Size(); ++i) {
+    isSame = results[i] && bodies[i] &&
+             NewTopoProtectedUtilities::BodyMapping(results[i], bodies[i], results[i]->GetFactory()->GetResolution(),
+                                                    out, false);
+  }
+  out << "CheckBodiesMapping    : " << (isSame ? "succeeded" : "failed") << "\n";
+  VyrKroOutput::GetStatus() << "   BodyMapping : " << (isSame ? "OK" : "KO") << "\n";
+  return isSame;
+}
