@@ -2,6 +2,7 @@
 
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrTBHUtilities.h"
 
 VyrCrvParam VyrTBHCoincidence::Side::GetParamOfEnd(int end) const {
   VyrCrvParam params[2];
@@ -19,4 +20,13 @@ void VyrTBHCoincidence::SetSide(int side, VyrEdge* edge, VyrCurve* curve, const 
 
 int VyrTBHCoincidence::ComputeSigns(short curveSense) {
   return sense = static_cast<short>(curveSense * sides[0].sense * sides[1].sense);
+}
+
+void VyrTBHCoincidence::ReachNearEnds(double distance) {
+  for (Side& side : sides) {
+    for (const int end : {0, 1}) {
+      side.reaches[end] = side.reaches[end] || VyrTBHUtilities::ArePointsConfused(
+                                                   side.GetLimit(end), side.GetParamOfEnd(end), side.curve, distance);
+    }
+  }
 }

@@ -23,8 +23,8 @@ VyrVertex* GetVertex(const VyrEdge* edge, int end) {
 
 VyrTBHMasters::VyrTBHMasters(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                              const VyrListPtrVyrBody& bodies, double tolerance)
-    : bodies_(bodies), tolerance_(tolerance), resolution_(factory->GetResolution()), links_(bodies) {
-  FindCoincidences(factory, configuration);
+    : bodies_(bodies), links_(bodies) {
+  FindCoincidences(factory, configuration, tolerance);
   BuildChains();
   ChooseForChains();
   ChooseForEdges();
@@ -32,27 +32,26 @@ VyrTBHMasters::VyrTBHMasters(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
 
 // ---------------------------------------------------------------------------------------------------- Coincidences
 
-void VyrTBHMasters::FindCoincidences(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration) {
+void VyrTBHMasters::FindCoincidences(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                     double tolerance) {
+  const double resolution = factory->GetResolution();
   VyrTopData silent(configuration);
   VyrHybNewAssembleShell join(factory, &silent, &bodies_, 0);
   join.SetCheckReport(0);
   join.SetMergeEdgesFromSameShell(0);
-  join.SetTolerance(tolerance_);
-  join.SetCoincidenceDetectionMergeFilter(new VyrHybCoincidenceMergeFilter(tolerance_, tolerance_, resolution_, 1));
+  join.SetTolerance(tolerance);
+  join.SetCoincidenceDetectionMergeFilter(new VyrHybCoincidenceMergeFilter(tolerance, tolerance, resolution, 1));
   join.IdentifyCoincidentEdges();
   for (const auto& merge : join.GetCoincidentEdges()) {
     if (!merge->IsCommonLengthOverResolution()) continue;
     VyrTBHCoincidence coincidence;
     merge->FillCoincidenceRecord(coincidence);
-    if (IsBetweenFreeBorders(coincidence)) coincidences_.push_back(coincidence);
+    if (!IsBetweenFreeBorders(coincidence)) continue;
+    coincidence.ReachNearEnds(tolerance + resolution);
+    coincidences_.push_back(coincidence);
   }
-  for (VyrTBHCoincidence& coincidence : coincidences_) {
+  for (const VyrTBHCoincidence& coincidence : coincidences_) {
     for (const int side : {0, 1}) partners_[coincidence.sides[side].edge].push_back({&coincidence, side});
-  }
-  for (VyrTBHCoincidence& coincidence : coincidences_) {
-    for (const int side : {0, 1}) {
-      for (const int end : {0, 1}) ExtendToCorner(coincidence, side, end);
-    }
   }
 }
 
@@ -62,36 +61,10 @@ bool VyrTBHMasters::IsBetweenFreeBorders(const VyrTBHCoincidence& coincidence) {
          !VyrTBHUtilities::HaveCommonBody(first, second, links_.GetBodiesOfCell());
 }
 
-// The corners of two borders may lie a little beside each other along the border. Then each of the edges that meet there
-// runs along the next one of the other body for a bit, and its own partner ends before the corner.
-void VyrTBHMasters::ExtendToCorner(VyrTBHCoincidence& coincidence, int side, int end) {
-  VyrTBHCoincidence::Side &own = coincidence.sides[side], &other = coincidence.sides[1 - side];
-  const int otherEnd = coincidence.sense == 1 ? end : 1 - end;
-  if (own.reaches[end] || !IsNearEnd(own, end)) return;
-  VyrVertex *const corner = GetVertex(own.edge, end), *const otherCorner = GetVertex(other.edge, otherEnd);
-  const VyrEdge *const next = GetNextFreeEdge(own.edge, corner), *const otherNext = GetNextFreeEdge(other.edge, otherCorner);
-  if (!next || !otherNext) return;
-  for (const Choice& partner : partners_[const_cast<VyrEdge*>(otherNext)]) {
-    if (partner.GetMaster().edge != next) continue;
-    VyrTBHCoincidence::Side& after = partner.coincidence->sides[partner.side];
-    const int start = otherNext->GetStartVertex() == otherCorner ? 0 : 1;
-    if (!IsNearEnd(after, start)) return;
-    own.reaches[end] = after.reaches[start] = true;
-    return;
-  }
-}
-
-// The common part stops within the tolerance of the edge's end.
-bool VyrTBHMasters::IsNearEnd(const VyrTBHCoincidence::Side& side, int end) const {
-  return VyrTBHUtilities::ArePointsConfused(side.GetLimit(end), side.GetParamOfEnd(end), side.curve,
-                                            tolerance_ + resolution_);
-}
-
-// Null where several meet.
-VyrEdge* VyrTBHMasters::GetNextFreeEdge(VyrEdge* edge, VyrVertex* vertex) {
-  VyrListPtrVyrEdge edges;
-  VyrTBHUtilities::GetFreeEdgesAtVertex(edge, vertex, edges, links_.GetUpwardCells());
-  return edges.Size() == 1 ? edges[1] : nullptr;
+const std::vector<VyrTBHMasters::Choice>& VyrTBHMasters::GetPartners(const VyrEdge* edge) const {
+  static const std::vector<Choice> none;
+  const std::vector<Choice>* const partners = partners_.Find(edge);
+  return partners ? *partners : none;
 }
 
 // ---------------------------------------------------------------------------------------------------- Chains
@@ -155,7 +128,7 @@ void VyrTBHMasters::ChooseForChains() {
   std::vector<Candidate<int>> candidates;
   for (std::size_t i = 0; i < chains_.size(); ++i) candidates.push_back({static_cast<int>(i), chains_[i].body, {}});
   for (std::size_t i = 0; i < chains_.size(); ++i) {
-    for (const Choice& partner : partners_[chains_[i].edges.front()]) {
+    for (const Choice& partner : GetPartners(chains_[i].edges.front())) {
       const int* const other = chainOfEdge_.Find(partner.GetMaster().edge);
       std::vector<int>* const followers = other ? &candidates[*other].followers : nullptr;
       if (!followers || (!followers->empty() && followers->back() == static_cast<int>(i))) continue;
@@ -176,9 +149,9 @@ void VyrTBHMasters::ChooseForChains() {
   }
 }
 
-const VyrTBHMasters::Choice* VyrTBHMasters::FindMasterIn(VyrEdge* edge, int chain) {
+const VyrTBHMasters::Choice* VyrTBHMasters::FindMasterIn(const VyrEdge* edge, int chain) const {
   const Choice* found = nullptr;
-  for (const Choice& partner : partners_[edge]) {
+  for (const Choice& partner : GetPartners(edge)) {
     const int* const other = chainOfEdge_.Find(partner.GetMaster().edge);
     if (!other || *other != chain || !partner.GetOwn().IsWhole()) continue;
     if (found) return nullptr;

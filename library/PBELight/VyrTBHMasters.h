@@ -10,7 +10,7 @@
 class VyrTBHMasters {
 public:
   struct Choice {
-    VyrTBHCoincidence* coincidence = nullptr;
+    const VyrTBHCoincidence* coincidence = nullptr;
     int side = 0;  // of the edge that gives way, from 0
 
     const VyrTBHCoincidence::Side& GetOwn() const { return coincidence->sides[side]; }
@@ -28,11 +28,9 @@ private:
     std::vector<VyrEdge*> edges;
   };
 
-  void FindCoincidences(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration);
+  void FindCoincidences(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, double tolerance);
   bool IsBetweenFreeBorders(const VyrTBHCoincidence& coincidence);
-  void ExtendToCorner(VyrTBHCoincidence& coincidence, int side, int end);
-  bool IsNearEnd(const VyrTBHCoincidence::Side& side, int end) const;
-  VyrEdge* GetNextFreeEdge(VyrEdge* edge, VyrVertex* vertex);
+  const std::vector<Choice>& GetPartners(const VyrEdge* edge) const;
 
   void BuildChains();
   bool CollectChain(VyrEdge* edge, int end, VyrHashTable<VyrEdge>& visited, Chain& chain);
@@ -40,12 +38,11 @@ private:
 
   void ChooseForChains();
   // The only edge of a chain along which this one lies from end to end.
-  const Choice* FindMasterIn(VyrEdge* edge, int chain);
+  const Choice* FindMasterIn(const VyrEdge* edge, int chain) const;
   void ChooseForEdges();
   void Choose(VyrEdge* edge, const Choice& choice);
 
   VyrListPtrVyrBody bodies_;
-  double tolerance_, resolution_;
   VyrTopUpwardLinksManager links_;
   std::vector<VyrTBHCoincidence> coincidences_;
   // For each edge its coincidences, seen from it.

@@ -62,8 +62,7 @@ bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& targ
   auto* const curve = VyrAs<VyrPCurve>(master.curve);
   const VyrListPtrVyrFace faces = GetBounded<VyrFace>(own.edge), masterFaces = GetBounded<VyrFace>(master.edge);
   if (!curve || faces.Size() != 1 || masterFaces.Size() != 1) return false;
-  GrowSurface(faces[1]);
-  GrowSurface(masterFaces[1]);
+  for (const VyrFace* const face : {faces[1], masterFaces[1]}) face->GetSurface()->Extend(GetRoom(face));
   VyrCrvLimits limits = Widen(*curve, master.limits);
   curve->Extend(limits);
   limits.SetToIntersection(curve->GetLimits());
@@ -89,10 +88,8 @@ bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& targ
 VyrPCurve* VyrTBHTransfer::MakeImage(VyrPCurve* master, VyrCrvLimits& limits, VyrFace* face) {
   VyrSurface* const surface = face->GetSurface();
   if (master->GetSurface() == surface) return master;
-  VyrSurLimits around;
-  face->GetParamLimits(around);
-  const std::unique_ptr<VyrProjectionCrvSur> projection(VyrCreateProjection(
-      factory_, configuration_, master, limits, surface, VyrWiden(*surface, around)));
+  const std::unique_ptr<VyrProjectionCrvSur> projection(
+      VyrCreateProjection(factory_, configuration_, master, limits, surface, GetRoom(face)));
   projection->SetLayDownMode(1);
   projection->SetTolerance(2 * tolerance_);
   projection->Run();
@@ -108,17 +105,24 @@ VyrPCurve* VyrTBHTransfer::MakeImage(VyrPCurve* master, VyrCrvLimits& limits, Vy
   return nullptr;
 }
 
-// Borders may have to go a little beyond the face.
-void VyrTBHTransfer::GrowSurface(const VyrFace* face) {
+// The limits of a face with room for borders that have to go a little beyond it.
+VyrSurLimits VyrTBHTransfer::GetRoom(const VyrFace* face) const {
   VyrSurLimits around;
   face->GetParamLimits(around);
-  VyrSurface* const surface = face->GetSurface();
-  surface->Extend(VyrWiden(*surface, around));
+  const VyrSurface& surface = *face->GetSurface();
+  VyrMathVector du, dv;
+  surface.EvalFirstDerivatives(around.GetParam(0.5, 0.5), du, dv);
+  const double u = GetReach() / du.Norm(), v = GetReach() / dv.Norm();
+  const VyrSurParam low = around.GetLow(), high = around.GetHigh();
+  around = VyrWiden(surface, around);
+  around.AddInside(VyrSurParam(low.GetU() - u, low.GetV() - v));
+  around.AddInside(VyrSurParam(high.GetU() + u, high.GetV() + v));
+  return around;
 }
 
 VyrCrvLimits VyrTBHTransfer::Widen(const VyrCurve& curve, const VyrCrvLimits& limits) const {
   const auto move = [&](VyrCrvParam at, int way) {
-    at.SetParam(at.GetParam() + way * 3 * (tolerance_ + resolution_) / curve.EvalFirstDerivative(at).Norm());
+    at.SetParam(at.GetParam() + way * GetReach() / curve.EvalFirstDerivative(at).Norm());
     return at;
   };
   return {move(limits.GetLow(), -1), move(limits.GetHigh(), 1)};

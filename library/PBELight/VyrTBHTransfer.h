@@ -28,7 +28,9 @@ private:
 
   bool MakeCurve(const VyrTBHMasters::Choice& choice, Target& target);
   VyrPCurve* MakeImage(VyrPCurve* master, VyrCrvLimits& limits, VyrFace* face);
-  void GrowSurface(const VyrFace* face);
+  // How far a corner may move along a border.
+  double GetReach() const { return 3 * (tolerance_ + resolution_); }
+  VyrSurLimits GetRoom(const VyrFace* face) const;
   // With room at both ends.
   VyrCrvLimits Widen(const VyrCurve& curve, const VyrCrvLimits& limits) const;
 

@@ -5,6 +5,7 @@
 #include "Cutting.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
 #include "VyrError.h"
 #include "VyrHybAssemble.h"
 #include "VyrKroJournalList.h"
@@ -14,6 +15,7 @@
 #include "VyrPCurve.h"
 #include "VyrPGMTopMakers.h"
 #include "VyrReplay.h"
+#include "VyrSphere.h"
 #include "VyrTopMultiResult.h"
 #include "WavySheets.h"
 
@@ -104,10 +106,37 @@ TEST_F(Homogenisations, FollowFreeForms) {
 }
 
 TEST_F(Homogenisations, Scratch) {
-  for (const double gap : {0.0, 0.002, 0.005, 0.009}) {
-    for (const int n : {2, 3}) {
-      SCOPED_TRACE(std::to_string(gap) + " n " + std::to_string(n));
-      const VyrListPtrVyrBody results = Homogenize(MakeWavySheets(*factory_, n, 10, gap), 0.01);
+  const VyrMathAxis axis({0, 0, 0}, {1, 0, 0}, {0, 1, 0});
+  const auto cylinder = [&](double low, double high, double from, double to, double r) {
+    return MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, r, from, to, low, high), 2);
+  };
+  const auto sheet = [&](VyrMathPoint c, VyrMathVector u, VyrMathVector v) { return MakeSheet(*factory_, c, u, v); };
+  const std::vector<std::tuple<const char*, std::function<VyrListPtrVyrBody()>, double>> cases{
+      {"cyl along axis", [&] { return VyrListPtrVyrBody{cylinder(0, 10, 0, 2, 5), cylinder(10.005, 20, 0, 2, 5)}; }, 0.01},
+      {"cyl along axis, other radius", [&] { return VyrListPtrVyrBody{cylinder(0, 10, 0, 2, 5), cylinder(10, 20, 0, 2, 5.005)}; }, 0.01},
+      {"cyl side by side", [&] { return VyrListPtrVyrBody{cylinder(0, 10, 0, 2, 5), cylinder(0, 10, 2.001, 4, 5)}; }, 0.01},
+      {"cyl full", [&] { return VyrListPtrVyrBody{cylinder(0, 10, 0, 6.28318530717958, 5), cylinder(10.005, 20, 1, 7.28318530717958, 5)}; }, 0.01},
+      {"short along long", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 20, 0}), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
+      {"two short along long", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 20, 0}), sheet({10.005, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.003, 10.002, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
+      {"partial", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
+      {"displaced", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.005, 0.006, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
+      {"reverse", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.005, 10, 0}, {10, 0, 0}, {0, -10, 0})}; }, 0.01},
+      {"skew", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.005, 0, 0}, {10, 3, 0}, {-0.002, 10, 0.003})}; }, 0.01},
+      {"small", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {0.1, 0, 0}, {0, 0.1, 0}), sheet({0.105, 0, 0}, {0.1, 0, 0}, {0, 0.1, 0})}; }, 0.01},
+      {"big", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {50000, 0, 0}, {0, 50000, 0}), sheet({50000.005, 0, 0}, {50000, 0, 0}, {0, 50000, 0})}; }, 0.01},
+      {"coarse", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.5, 0, 0.3}, {10, 0, 0}, {0, 10, 0})}; }, 1.0},
+      {"coarse wavy", [&] { return MakeWavySheets(*factory_, 2, 10, 0.5); }, 1.0},
+      {"boxes", [&] { return VyrListPtrVyrBody{MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)), MakeFreeShells(MakeBox(*factory_, {10, 0, 0}, 10, 10, 10))}; }, 0.01},
+      {"strip chain", [&] { return VyrListPtrVyrBody{MakeBend(*factory_), sheet({0, 8.004, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
+      {"bends", [&] { VyrBody* a = MakeBend(*factory_); VyrBody* b = MakeBend(*factory_); return VyrListPtrVyrBody{a, b}; }, 0.01},
+      {"sphere halves", [&] { return VyrListPtrVyrBody{MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 5, 0, 3, 0, 1)), MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 5.004, 0, 3, -1, 0))}; }, 0.01},
+      {"one", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
+      {"same", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({0, 0, 0.001}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
+  };
+  for (const auto& [name, make, tolerance] : cases) {
+    SCOPED_TRACE(name);
+    try {
+      const VyrListPtrVyrBody results = Homogenize(make(), tolerance);
       int shared = 0;
       for (const VyrBody* a : results) {
         for (const VyrBody* b : results) shared += a != b ? CountShared(a, b) : 0;
@@ -120,7 +149,11 @@ TEST_F(Homogenisations, Scratch) {
       VyrBody* const joined = error.empty() ? Keep(join->GetResult()) : nullptr;
       int free = 0;
       if (joined) for (VyrEdge* e : CellsOf<VyrEdge>(joined)) free += e->GetNbBoundedCells(joined) == 1;
-      std::cout << gap << " n " << n << " shared " << shared << " domains " << (joined ? joined->GetNbDomains() : -1) << " free " << free << " " << error << "\n";
+      std::cout << name << ": shared " << shared << " domains " << (joined ? joined->GetNbDomains() : -1) << " free " << free << " " << error;
+      for (const VyrBody* r : results) std::cout << " area " << MeasureArea(r);
+      std::cout << "\n";
+    } catch (const VyrError& e) {
+      ADD_FAILURE() << e.what();
     }
   }
 }
