@@ -23,6 +23,12 @@
 #include "VyrTopBoundaryHomogenize.h"
 #include "VyrTopCheckJournal.h"
 
+VyrExtTopBoundaryHomogenize::VyrExtTopBoundaryHomogenize(VyrBody* extraBody, const VyrListPtrVyrBody& bodies,
+                                                         double tolerance)
+    : tolerance_(tolerance), extraBody_(extraBody), bodies_(bodies) {
+  SetOperatorId(VyrOperatorId_BoundaryHomogenize.c_str());
+}
+
 // ---------------------------------------------------------------------------------------------------- Run
 
 int VyrExtTopBoundaryHomogenize::RunOperator() {
@@ -100,10 +106,6 @@ void DumpBodies(VyrKroOutput& out, const VyrListPtrVyrBody& bodies, const char* 
 }
 
 }  // namespace
-
-const std::string* VyrExtTopBoundaryHomogenize::GetOperatorId() {
-  return &VyrOperatorId_BoundaryHomogenize;
-}
 
 VyrExtKroReplay* VyrExtTopBoundaryHomogenize::IsRecordableExt(short& major, short& minor) {
   major = minor = 1;

@@ -20,7 +20,9 @@
 #include "VyrTopCoincidentEdgesFinder.h"
 
 VyrExtTopCoincidentEdgesFinder::VyrExtTopCoincidentEdgesFinder(VyrGeoFactory* factory, const VyrListPtrVyrBody& bodies)
-    : tolerance_(factory->GetResolution()), bodies_(bodies), workingBodies_(bodies) {}
+    : tolerance_(factory->GetResolution()), bodies_(bodies), workingBodies_(bodies) {
+  SetOperatorId(VyrOperatorId_CoincidentEdgesFinder.c_str());
+}
 
 VyrExtTopCoincidentEdgesFinder::~VyrExtTopCoincidentEdgesFinder() {
   for (VyrEdgeCurve* const curve : curves_) GetFactory()->Remove(curve);
@@ -120,10 +122,6 @@ void DumpBodies(VyrKroOutput& out, const VyrListPtrVyrBody& bodies) {
 }
 
 }  // namespace
-
-const std::string* VyrExtTopCoincidentEdgesFinder::GetOperatorId() {
-  return &VyrOperatorId_CoincidentEdgesFinder;
-}
 
 VyrExtKroReplay* VyrExtTopCoincidentEdgesFinder::IsRecordableExt(short& major, short& minor) {
   major = minor = 1;

@@ -23,6 +23,11 @@ constexpr short kVersion = 1;
 constexpr int kCurveTurnsBack = 17;
 }  // namespace
 
+VyrExtTopCurveChecker::VyrExtTopCurveChecker(const VyrListPtrVyrTopology& topologies) : topologies_(topologies) {
+  SetOperatorId(VyrOperatorId_TopCurveChecker.c_str());
+  topologies_.RemoveNulls();
+}
+
 // Each wrong edge is a wire of its own: they may meet in any way.
 int VyrExtTopCurveChecker::RunOperator() {
   VyrHashTable<VyrEdge> wrongEdges;
@@ -59,10 +64,6 @@ bool VyrExtTopCurveChecker::IsWrong(VyrEdge* edge) const {
 }
 
 // ---------------------------------------------------------------------------------------------------- Record, replay
-
-const std::string* VyrExtTopCurveChecker::GetOperatorId() {
-  return &VyrOperatorId_TopCurveChecker;
-}
 
 VyrExtKroReplay* VyrExtTopCurveChecker::IsRecordableExt(short& major, short& minor) {
   major = minor = 1;

@@ -15,7 +15,6 @@
 #include "VyrPCurve.h"
 #include "VyrPGMTopMakers.h"
 #include "VyrReplay.h"
-#include "VyrSphere.h"
 #include "VyrTopMultiResult.h"
 #include "WavySheets.h"
 
@@ -96,66 +95,80 @@ TEST_F(Homogenisations, LetThreeSheetsMeetOnOneCurve) {
   EXPECT_NEAR(MeasureArea(results[3]), 100.05, 1e-6);
 }
 
-TEST_F(Homogenisations, FollowFreeForms) {
-  const VyrListPtrVyrBody results = Homogenize(MakeWavySheets(*factory_, 2, 10, 0.005), 0.01);
-  int shared = 0;
-  for (int i = 1; i <= 4; ++i) {
-    for (int j = 1; j <= 4; ++j) shared += i != j ? CountShared(results[i], results[j]) : 0;
-  }
-  EXPECT_EQ(shared, 8);
+// What lay apart then joins without any tolerance.
+TEST_F(Homogenisations, CloseTheGapsOfAPanel) {
+  VyrListPtrVyrBody panel = Homogenize(MakeWavySheets(*factory_, 3, 10, 0.005), 0.01);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateNewTopAssemble(factory_, &data_, &panel));
+  join->SetTolerance(factory_->GetResolution());
+  join->Run();
+  const VyrBody* const joined = Keep(join->GetResult());
+  EXPECT_EQ(joined->GetNbDomains(), 1);
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(joined);
+  const auto isFree = [&](const VyrEdge* edge) { return edge->GetNbBoundedCells(joined) == 1; };
+  EXPECT_EQ(std::count_if(edges.begin(), edges.end(), isFree), 12);
 }
 
-TEST_F(Homogenisations, Scratch) {
-  const VyrMathAxis axis({0, 0, 0}, {1, 0, 0}, {0, 1, 0});
-  const auto cylinder = [&](double low, double high, double from, double to, double r) {
-    return MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, r, from, to, low, high), 2);
+// Borders of every kind and place: how often a border has the curve of another body's, and the areas that follow.
+TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
+  const auto sheet = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+    return MakeSheet(*factory_, corner, u, v);
   };
-  const auto sheet = [&](VyrMathPoint c, VyrMathVector u, VyrMathVector v) { return MakeSheet(*factory_, c, u, v); };
-  const std::vector<std::tuple<const char*, std::function<VyrListPtrVyrBody()>, double>> cases{
-      {"cyl along axis", [&] { return VyrListPtrVyrBody{cylinder(0, 10, 0, 2, 5), cylinder(10.005, 20, 0, 2, 5)}; }, 0.01},
-      {"cyl along axis, other radius", [&] { return VyrListPtrVyrBody{cylinder(0, 10, 0, 2, 5), cylinder(10, 20, 0, 2, 5.005)}; }, 0.01},
-      {"cyl side by side", [&] { return VyrListPtrVyrBody{cylinder(0, 10, 0, 2, 5), cylinder(0, 10, 2.001, 4, 5)}; }, 0.01},
-      {"cyl full", [&] { return VyrListPtrVyrBody{cylinder(0, 10, 0, 6.28318530717958, 5), cylinder(10.005, 20, 1, 7.28318530717958, 5)}; }, 0.01},
-      {"short along long", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 20, 0}), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
-      {"two short along long", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 20, 0}), sheet({10.005, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.003, 10.002, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
-      {"partial", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
-      {"displaced", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.005, 0.006, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
-      {"reverse", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.005, 10, 0}, {10, 0, 0}, {0, -10, 0})}; }, 0.01},
-      {"skew", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.005, 0, 0}, {10, 3, 0}, {-0.002, 10, 0.003})}; }, 0.01},
-      {"small", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {0.1, 0, 0}, {0, 0.1, 0}), sheet({0.105, 0, 0}, {0.1, 0, 0}, {0, 0.1, 0})}; }, 0.01},
-      {"big", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {50000, 0, 0}, {0, 50000, 0}), sheet({50000.005, 0, 0}, {50000, 0, 0}, {0, 50000, 0})}; }, 0.01},
-      {"coarse", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({10.5, 0, 0.3}, {10, 0, 0}, {0, 10, 0})}; }, 1.0},
-      {"coarse wavy", [&] { return MakeWavySheets(*factory_, 2, 10, 0.5); }, 1.0},
-      {"boxes", [&] { return VyrListPtrVyrBody{MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)), MakeFreeShells(MakeBox(*factory_, {10, 0, 0}, 10, 10, 10))}; }, 0.01},
-      {"strip chain", [&] { return VyrListPtrVyrBody{MakeBend(*factory_), sheet({0, 8.004, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
-      {"bends", [&] { VyrBody* a = MakeBend(*factory_); VyrBody* b = MakeBend(*factory_); return VyrListPtrVyrBody{a, b}; }, 0.01},
-      {"sphere halves", [&] { return VyrListPtrVyrBody{MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 5, 0, 3, 0, 1)), MakeSurfaceBody(*factory_, factory_->CreateSphere(axis, 5.004, 0, 3, -1, 0))}; }, 0.01},
-      {"one", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
-      {"same", [&] { return VyrListPtrVyrBody{sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}), sheet({0, 0, 0.001}, {10, 0, 0}, {0, 10, 0})}; }, 0.01},
+  const auto tube = [&](double low, double high, double start, double radius) {
+    const VyrMathAxis axis({0, 0, 0}, {1, 0, 0}, {0, 1, 0});
+    VyrSurface* const surface = factory_->CreateCylinder(axis, radius, start, start + 2, low, high);
+    return MakeSurfaceBody(*factory_, surface, 2);
   };
-  for (const auto& [name, make, tolerance] : cases) {
-    SCOPED_TRACE(name);
-    try {
-      const VyrListPtrVyrBody results = Homogenize(make(), tolerance);
-      int shared = 0;
-      for (const VyrBody* a : results) {
-        for (const VyrBody* b : results) shared += a != b ? CountShared(a, b) : 0;
-      }
-      VyrListPtrVyrBody again(results);
-      const std::unique_ptr<VyrHybAssemble> join(VyrCreateNewTopAssemble(factory_, &data_, &again));
-      join->SetTolerance(0.001);
-      std::string error;
-      try { join->Run(); } catch (const VyrError& e) { error = e.what(); }
-      VyrBody* const joined = error.empty() ? Keep(join->GetResult()) : nullptr;
-      int free = 0;
-      if (joined) for (VyrEdge* e : CellsOf<VyrEdge>(joined)) free += e->GetNbBoundedCells(joined) == 1;
-      std::cout << name << ": shared " << shared << " domains " << (joined ? joined->GetNbDomains() : -1) << " free " << free << " " << error;
-      for (const VyrBody* r : results) std::cout << " area " << MeasureArea(r);
-      std::cout << "\n";
-    } catch (const VyrError& e) {
-      ADD_FAILURE() << e.what();
-    }
+  const auto first = [&] { return sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}); };
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody bodies;
+    double tolerance;
+    int shared;
+    std::vector<double> areas;
+  } rows[] = {
+      {"the other way round", {first(), sheet({10.005, 10, 0}, {10, 0, 0}, {0, -10, 0})}, 0.01, 1, {100, 100.05}},
+      {"corners beside each other", {first(), sheet({10.005, 0.006, 0}, {10, 0, 0}, {0, 10, 0})}, 0.01, 1, {100, 100.05}},
+      {"along a part of the other", {first(), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 5, 0})}, 0.01, 1, {100, 50.025}},
+      {"each beyond the other", {first(), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 10, 0})}, 0.01, 0, {100, 100}},
+      {"too far apart", {first(), sheet({10.02, 0, 0}, {10, 0, 0}, {0, 10, 0})}, 0.01, 0, {100, 100}},
+      {"a coarse model", {first(), sheet({10.5, 0, 0.3}, {10, 0, 0}, {0, 10, 0})}, 1.0, 1, {100, 105}},
+      {"tubes end to end", {tube(0, 10, 5, 5), tube(10.005, 20, 5, 5)}, 0.01, 1, {100, 100}},
+      {"tubes side by side", {tube(0, 10, 5, 5), tube(0, 10, 7.001, 5)}, 0.01, 1, {100, 100.05}},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const VyrListPtrVyrBody results = Homogenize(row.bodies, row.tolerance);
+    for (int i = 1; i <= results.Size(); ++i) EXPECT_NEAR(MeasureArea(results[i]), row.areas[i - 1], 1e-4);
+    EXPECT_EQ(CountShared(results[1], results[results.Size()]), row.shared);
   }
+}
+
+TEST_F(Homogenisations, ReplayFromTheirRecord) {
+  const VyrListPtrVyrBody bodies{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                                 Keep(MakeSheet(*factory_, {10.005, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  const auto take = [&](VyrKroOperator& op) {
+    op.Run();
+    auto& results = dynamic_cast<VyrTopMultiResult&>(op);
+    while (results.NextResult()) Keep(results.GetResult());
+  };
+  VyrKroStream record, output;
+  const std::unique_ptr<VyrTopMultiResult> op(
+      VyrPGMCreateTopBoundaryHomogenize(factory_, &data_, nullptr, bodies, 0.01));
+  VyrKroOperator::SetRecordStream(&record);
+  take(*op);
+  op->WriteOutput(output);
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> replayed(VyrReplayOperator(record));
+  ASSERT_TRUE(replayed);
+  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  output.Rewind(&context);
+  EXPECT_FALSE(replayed->ValidateOutput(output, out)) << "without results";
+  take(*replayed);
+  output.Rewind(&context);
+  EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
 }
 
 }  // namespace
