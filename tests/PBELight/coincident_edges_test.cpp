@@ -2,11 +2,13 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
+#include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrTopCoincidentEdgesFinder.h"
 
@@ -14,20 +16,21 @@ namespace {
 
 class CoincidentEdgesFinders : public CellsTest {
 protected:
-  struct Finding {
-    int first, second;  // positions of the bodies
-    double length, gap;
-    int orientation;
-  };
-  std::vector<Finding> Find(VyrTopCoincidentEdgesFinder& finder) {
+  // For each finding the positions of the two bodies, the length of the common part and the gap there, and how the
+  // faces go on in each other.
+  using Findings = std::vector<std::array<double, 5>>;
+  Findings Find(VyrTopCoincidentEdgesFinder& finder) {
     finder.Run();
     VyrListPtrVyrCEFCoincidentEdges records;
     finder.GetCoincidentEdges(records);
-    std::vector<Finding> findings;
+    EXPECT_EQ(finder.GetNumberOfResults(), records.Size());
+    const auto round = [](double length) { return std::round(length * 1e6) / 1e6; };
+    Findings findings;
     for (VyrCEFCoincidentEdges* const record : records) {
       const std::unique_ptr<VyrCEFCoincidentEdges> owned(record);
-      findings.push_back({record->GetSide(1).index, record->GetSide(2).index, MeasureLength(Keep(record->GetWireBody())),
-                          record->GetEdgeCurve()->GetGap(), record->GetRelativeOrientation()});
+      findings.push_back({double(record->GetSide(1).index), double(record->GetSide(2).index),
+                          round(MeasureLength(Keep(record->GetWireBody()))), round(record->GetEdgeCurve()->GetGap()),
+                          double(record->GetRelativeOrientation())});
     }
     return findings;
   }
@@ -36,24 +39,53 @@ protected:
   }
 };
 
-TEST_F(CoincidentEdgesFinders, TellWhereAndHowCloselyEdgesRunTogether) {
-  // Two parts of one body that touch along x = 10, a body that stands on them there, one that overlaps a part of that
-  // edge from a little above, and one that touches in a corner alone.
+TEST_F(CoincidentEdgesFinders, TellWhereAndHowCloselyBordersRunTogether) {
+  // A body of two parts that only touch, along x = 10.
   VyrBody* const parts = MakeSquare({0, 0, 0});
-  VyrBody* const next = MakeSquare({10, 0, 0});
-  parts->AddDomain(next->GetDomain(1), 3);
-  VyrListPtrVyrBody bodies{parts, Keep(MakeSheet(*factory_, {10, 0, 0}, {0, 10, 0}, {0, 0, 10})),
-                           MakeSquare({20, 4, 0.002}), MakeSquare({-10, -10, 0}),
-                           Keep(MakeFreeShells(MakeBox(*factory_, {30, 4, 0}, 10, 10, 10))),
-                           Keep(MakeFreeShells(MakeBox(*factory_, {40, 4, 0}, 10, 10, 10)))};
+  parts->AddDomain(MakeSquare({10, 0, 0})->GetDomain(1), 3);
+  VyrListPtrVyrBody bodies{MakeSquare({20, 4, 0.002}), parts,
+                           Keep(MakeSheet(*factory_, {10, 0, 0}, {0, 10, 0}, {0, 0, 10})),  // stands on the parts
+                           MakeSquare({-10, -10, 0})};                                     // touches in a corner alone
   const std::unique_ptr<VyrTopCoincidentEdgesFinder> finder(
       VyrTopCoincidentEdgesFinder::Create(factory_, &data_, &bodies));
   finder->SetTolerance(0.01);
-  const std::vector<Finding> findings = Find(*finder);
-  for (const Finding& f : findings) {
-    std::cout << f.first << " " << f.second << " length " << f.length << " gap " << f.gap << " " << f.orientation << "\n";
-  }
-  EXPECT_EQ(finder->GetNumberOfResults(), static_cast<int>(findings.size()));
+  EXPECT_EQ(Find(*finder), (Findings{{1, 2, 6, 0.002, 2}, {2, 3, 10, 0, 3}, {2, 3, 10, 0, 3}}));
+  EXPECT_EQ(finder->Run(), 0);
+  EXPECT_EQ(finder->GetNumberOfResults(), 3) << "a second run changes nothing";
+
+  VyrListPtrVyrBody none;
+  EXPECT_THROW(VyrTopCoincidentEdgesFinder::Create(factory_, &data_, &none), VyrTopOpIntError);
+}
+
+// On a support only edges on one surface count, and what runs along an extra body does not.
+TEST_F(CoincidentEdgesFinders, LeaveOutWhatRunsAlongExtraBodies) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  const auto makePly = [&](double x, double y) {
+    PatchBody ply(*factory_);
+    ply.AddFace(plane, {ply.MakePolygon(plane, {{x, y}, {x + 10, y}, {x + 10, y + 10}, {x, y + 10}})});
+    return Keep(ply.MakeShell());
+  };
+  VyrBody* const support = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  VyrListPtrVyrBody plies{makePly(0, 0), makePly(10, 4), MakeSquare({-10, 0, 0})}, extra{makePly(10, -6)};
+  const std::unique_ptr<VyrTopCoincidentEdgesFinder> finder(
+      VyrTopCoincidentEdgesFinder::CreateWithReport(factory_, &data_, support, &plies, &extra, 0.01));
+  VyrKroStream record, output;
+  VyrKroOperator::SetRecordStream(&record);
+  const Findings findings = Find(*finder);
+  EXPECT_EQ(findings, (Findings{{1, 2, 6, 0, 2}}));
+  finder->WriteOutput(output);
+
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  auto* const replayed = dynamic_cast<VyrTopCoincidentEdgesFinder*>(loaded.get());
+  ASSERT_TRUE(replayed);
+  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  EXPECT_EQ(Find(*replayed), findings);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  output.Rewind(&context);
+  EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
 }
 
 }  // namespace

@@ -1,0 +1,42 @@
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrLine.h"
+#include "VyrNurbsCurve.h"
+#include "VyrPGMTopMakers.h"
+#include "VyrReplay.h"
+#include "VyrTopOperator.h"
+
+namespace {
+
+class CurveCheckers : public CellsTest {};
+
+TEST_F(CurveCheckers, GiveEdgesThatTurnBack) {
+  VyrBody* const sound = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}}));
+  VyrBody* const wire = Keep(MakeWireBody(
+      *factory_, {factory_->CreateLine({0, 0, 0}, VyrMathPoint(10, 0, 0)),
+                  factory_->CreateNurbsCurve(2, {0, 1}, {3, 3}, {{10, 0, 0}, {30, 0, 0}, {15, 0, 0}})}));
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
+  const std::unique_ptr<VyrTopOperator> op(VyrPGMCreateTopCurveChecker(factory_, &data_, {sound, wire, edges[2]}));
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  op->Run();
+  ASSERT_TRUE(op->GetResult());
+  EXPECT_EQ(CellsOf<VyrEdge>(Keep(op->GetResult())), VyrListPtrVyrEdge{edges[2]});
+
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> replayed(VyrReplayOperator(record));
+  ASSERT_TRUE(replayed);
+  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  replayed->Run();
+  EXPECT_EQ(CellsOf<VyrEdge>(Keep(replayed->IsTopological()->GetResult())), VyrListPtrVyrEdge{edges[2]});
+
+  const std::unique_ptr<VyrTopOperator> other(VyrPGMCreateTopCurveChecker(factory_, &data_, {sound}));
+  other->Run();
+  EXPECT_FALSE(other->GetResult());
+  EXPECT_FALSE(VyrPGMCreateTopCurveChecker(factory_, &data_, {nullptr}));
+}
+
+}  // namespace
