@@ -10,8 +10,8 @@ VyrCrvParam VyrTBHCoincidence::Side::GetParamOfEnd(int end) const {
   return edge->GetCurve()->ConvertParam(params[end], curve);
 }
 
-void VyrTBHCoincidence::SetSide(int side, VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits,
-                                bool reachesStart, bool reachesEnd) {
+void VyrTBHCoincidence::SetSide(int side, VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits, bool reachesStart,
+                                bool reachesEnd) {
   short orientation = 1;
   const VyrEdgeCurve* const edgeCurve = edge->GetCurve(&orientation);
   if (curve != edgeCurve) orientation = static_cast<short>(orientation * edgeCurve->GetOrientation(curve));

@@ -132,8 +132,8 @@ void VyrTBHMasters::ChooseForChains() {
       const int* const other = chainOfEdge_.Find(partner.GetMaster().edge);
       std::vector<int>* const followers = other ? &candidates[*other].followers : nullptr;
       if (!followers || (!followers->empty() && followers->back() == static_cast<int>(i))) continue;
-      const bool isWhole = std::ranges::all_of(
-          chains_[i].edges, [&](VyrEdge* edge) { return FindMasterIn(edge, *other) != nullptr; });
+      const bool isWhole =
+          std::ranges::all_of(chains_[i].edges, [&](VyrEdge* edge) { return FindMasterIn(edge, *other) != nullptr; });
       if (isWhole) followers->push_back(static_cast<int>(i));
     }
   }

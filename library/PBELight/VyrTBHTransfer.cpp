@@ -69,10 +69,10 @@ bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& targ
   target.master = curve;
   target.onFace = MakeImage(curve, limits, faces[1]);
   if (!target.onFace) return false;
-  target.curve = target.onFace == curve
-                     ? factory_->CreateEdgeCurve({curve}, &limits)
-                     : factory_->CreateEdgeCurve({curve, target.onFace},
-                                                 std::array{limits, target.onFace->GetLimits()}.data());
+  target.curve =
+      target.onFace == curve
+          ? factory_->CreateEdgeCurve({curve}, &limits)
+          : factory_->CreateEdgeCurve({curve, target.onFace}, std::array{limits, target.onFace->GetLimits()}.data());
   if (!target.curve) return false;
   const int sense = choice.coincidence->sense;
   target.sense = static_cast<short>(master.sense * sense);

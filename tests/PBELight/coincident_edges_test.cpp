@@ -34,9 +34,7 @@ protected:
     }
     return findings;
   }
-  VyrBody* MakeSquare(const VyrMathPoint& corner) {
-    return Keep(MakeSheet(*factory_, corner, {10, 0, 0}, {0, 10, 0}));
-  }
+  VyrBody* MakeSquare(const VyrMathPoint& corner) { return Keep(MakeSheet(*factory_, corner, {10, 0, 0}, {0, 10, 0})); }
 };
 
 TEST_F(CoincidentEdgesFinders, TellWhereAndHowCloselyBordersRunTogether) {
@@ -45,7 +43,7 @@ TEST_F(CoincidentEdgesFinders, TellWhereAndHowCloselyBordersRunTogether) {
   parts->AddDomain(MakeSquare({10, 0, 0})->GetDomain(1), 3);
   VyrListPtrVyrBody bodies{MakeSquare({20, 4, 0.002}), parts,
                            Keep(MakeSheet(*factory_, {10, 0, 0}, {0, 10, 0}, {0, 0, 10})),  // stands on the parts
-                           MakeSquare({-10, -10, 0})};                                     // touches in a corner alone
+                           MakeSquare({-10, -10, 0})};                                      // touches in a corner alone
   const std::unique_ptr<VyrTopCoincidentEdgesFinder> finder(
       VyrTopCoincidentEdgesFinder::Create(factory_, &data_, &bodies));
   finder->SetTolerance(0.01);

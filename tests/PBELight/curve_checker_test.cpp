@@ -14,9 +14,9 @@ class CurveCheckers : public CellsTest {};
 
 TEST_F(CurveCheckers, GiveEdgesThatTurnBack) {
   VyrBody* const sound = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}}));
-  VyrBody* const wire = Keep(MakeWireBody(
-      *factory_, {factory_->CreateLine({0, 0, 0}, VyrMathPoint(10, 0, 0)),
-                  factory_->CreateNurbsCurve(2, {0, 1}, {3, 3}, {{10, 0, 0}, {30, 0, 0}, {15, 0, 0}})}));
+  VyrBody* const wire = Keep(
+      MakeWireBody(*factory_, {factory_->CreateLine({0, 0, 0}, VyrMathPoint(10, 0, 0)),
+                               factory_->CreateNurbsCurve(2, {0, 1}, {3, 3}, {{10, 0, 0}, {30, 0, 0}, {15, 0, 0}})}));
   const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(wire);
   const std::unique_ptr<VyrTopOperator> op(VyrPGMCreateTopCurveChecker(factory_, &data_, {sound, wire, edges[2]}));
   VyrKroStream record;

@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
@@ -14,6 +15,7 @@
 #include "VyrKroStream.h"
 #include "VyrPCurve.h"
 #include "VyrPGMTopMakers.h"
+#include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrTopMultiResult.h"
 #include "WavySheets.h"
@@ -36,7 +38,9 @@ protected:
     const std::vector<double> before = measure();
     const std::unique_ptr<VyrTopMultiResult> op(
         VyrPGMCreateTopBoundaryHomogenize(factory_, &data_, nullptr, bodies, tolerance));
+    op->SetWarningMode(VyrKroWarningOn);
     EXPECT_EQ(op->Run(), 0);
+    EXPECT_FALSE(op->GetWarning());
     const std::vector<double> after = measure();
     for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1e-6) << "an input has changed";
     std::ostringstream text;
@@ -74,21 +78,19 @@ protected:
 };
 
 TEST_F(Homogenisations, GiveTwoBordersOneCurve) {
-  const VyrListPtrVyrBody results =
-      Homogenize({MakeSheet(*factory_, {10.005, 0, 0.002}, {10, 0, 0}, {0, 10, 0}),
-                  MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})},
-                 0.01);
+  const VyrListPtrVyrBody results = Homogenize({MakeSheet(*factory_, {10.005, 0, 0.002}, {10, 0, 0}, {0, 10, 0}),
+                                                MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})},
+                                               0.01);
   EXPECT_NEAR(MeasureArea(results[1]), 100, 1e-6);
   EXPECT_NEAR(MeasureArea(results[2]), 100.05, 1e-6);
   EXPECT_EQ(CountShared(results[1], results[2]), 1);
 }
 
 TEST_F(Homogenisations, LetThreeSheetsMeetOnOneCurve) {
-  const VyrListPtrVyrBody results =
-      Homogenize({MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
-                  MakeSheet(*factory_, {0, 0, 0.004}, {-10, 0, 0}, {0, 10, 0}),
-                  MakeSheet(*factory_, {0.003, 0, 0.005}, {0, 0, 10}, {0, 10, 0})},
-                 0.01);
+  const VyrListPtrVyrBody results = Homogenize({MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
+                                                MakeSheet(*factory_, {0, 0, 0.004}, {-10, 0, 0}, {0, 10, 0}),
+                                                MakeSheet(*factory_, {0.003, 0, 0.005}, {0, 0, 10}, {0, 10, 0})},
+                                               0.01);
   EXPECT_EQ(CountShared(results[1], results[2]), 1);
   EXPECT_EQ(CountShared(results[1], results[3]), 1);
   EXPECT_NEAR(MeasureArea(results[2]), 100, 1e-6);
@@ -118,6 +120,21 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
     VyrSurface* const surface = factory_->CreateCylinder(axis, radius, start, start + 2, low, high);
     return MakeSurfaceBody(*factory_, surface, 2);
   };
+  VyrPlane* const ground = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  const auto ply = [&](double x) {
+    PatchBody body(*factory_);
+    body.AddFace(ground, {body.MakePolygon(ground, {{x, 0}, {x + 10, 0}, {x + 10, 10}, {x, 10}})});
+    return body.MakeShell();
+  };
+  // A floor that goes on smoothly in a quarter of a cylinder.
+  const auto bend = [&](double low, double high) {
+    PatchBody body(*factory_);
+    VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+    body.AddFace(floor, {body.MakePolygon(floor, {{0, low}, {10, low}, {10, high}, {0, high}})});
+    const VyrMathAxis axis({10, high, 5}, {0, 0, -1}, {1, 0, 0}, {0, -1, 0});
+    body.AddPatches(factory_->CreateCylinder(axis, 5, 0, 2, 0, high - low), 1, 1);
+    return body.MakeShell();
+  };
   const auto first = [&] { return sheet({0, 0, 0}, {10, 0, 0}, {0, 10, 0}); };
   const struct {
     const char* name;
@@ -127,11 +144,17 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
     std::vector<double> areas;
   } rows[] = {
       {"the other way round", {first(), sheet({10.005, 10, 0}, {10, 0, 0}, {0, -10, 0})}, 0.01, 1, {100, 100.05}},
-      {"corners beside each other", {first(), sheet({10.005, 0.006, 0}, {10, 0, 0}, {0, 10, 0})}, 0.01, 1, {100, 100.05}},
+      {"corners beside each other",
+       {first(), sheet({10.005, 0.006, 0}, {10, 0, 0}, {0, 10, 0})},
+       0.01,
+       1,
+       {100, 100.05}},
       {"along a part of the other", {first(), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 5, 0})}, 0.01, 1, {100, 50.025}},
       {"each beyond the other", {first(), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 10, 0})}, 0.01, 0, {100, 100}},
       {"too far apart", {first(), sheet({10.02, 0, 0}, {10, 0, 0}, {0, 10, 0})}, 0.01, 0, {100, 100}},
       {"a coarse model", {first(), sheet({10.5, 0, 0.3}, {10, 0, 0}, {0, 10, 0})}, 1.0, 1, {100, 105}},
+      {"on one surface", {ply(0), ply(10.005)}, 0.01, 1, {100, 100.05}},
+      {"round a bend", {bend(0, 5), bend(5.005, 10)}, 0.01, 2, {100, 100}},
       {"tubes end to end", {tube(0, 10, 5, 5), tube(10.005, 20, 5, 5)}, 0.01, 1, {100, 100}},
       {"tubes side by side", {tube(0, 10, 5, 5), tube(0, 10, 7.001, 5)}, 0.01, 1, {100, 100.05}},
   };
