@@ -25,6 +25,12 @@ VyrTBHTransfer::VyrTBHTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration*
       tolerance_(tolerance),
       resolution_(factory->GetResolution()) {}
 
+VyrTBHTransfer::~VyrTBHTransfer() {
+  for (VyrCurve* const curve : made_) {
+    if (!curve->IsUsed()) factory_->Remove(curve);
+  }
+}
+
 template <class Cell>
 VyrListPtr<Cell> VyrTBHTransfer::GetBounded(const VyrCell* cell) {
   VyrListPtr<Cell> cells;
@@ -46,10 +52,7 @@ void VyrTBHTransfer::Run(const VyrAssocTable<VyrTBHMasters::Choice, VyrEdge>& ch
     for (const auto [edge, target] : replaced_) {
       if (IsTorn(edge->GetStartVertex()) || IsTorn(edge->GetEndVertex())) torn.Append(edge);
     }
-    for (VyrEdge* const edge : torn) {
-      factory_->Remove(replaced_.Find(edge)->curve);
-      replaced_.Remove(edge);
-    }
+    for (const VyrEdge* const edge : torn) replaced_.Remove(edge);
     isTorn = torn.Size() > 0;
   }
   Apply();
@@ -69,11 +72,13 @@ bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& targ
   target.master = curve;
   target.onFace = MakeImage(curve, limits, faces[1]);
   if (!target.onFace) return false;
+  if (target.onFace != curve) made_.Append(target.onFace);
   target.curve =
       target.onFace == curve
           ? factory_->CreateEdgeCurve({curve}, &limits)
           : factory_->CreateEdgeCurve({curve, target.onFace}, std::array{limits, target.onFace->GetLimits()}.data());
   if (!target.curve) return false;
+  made_.Append(target.curve);
   const int sense = choice.coincidence->sense;
   target.sense = static_cast<short>(master.sense * sense);
   for (const int end : {0, 1}) {

@@ -9,6 +9,9 @@ class VyrTBHTransfer {
 public:
   VyrTBHTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrBody& bodies,
                  double tolerance);
+  ~VyrTBHTransfer();
+  VyrTBHTransfer(const VyrTBHTransfer&) = delete;
+  VyrTBHTransfer& operator=(const VyrTBHTransfer&) = delete;
   void Run(const VyrAssocTable<VyrTBHMasters::Choice, VyrEdge>& choices);
 
 private:
@@ -48,4 +51,5 @@ private:
   VyrTopUpwardLinksManager links_;
   double tolerance_, resolution_;
   VyrAssocTable<Target, VyrEdge> replaced_, neighbours_;
+  VyrListPtrVyrCurve made_;  // goes with this unless an edge has it
 };

@@ -121,9 +121,9 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
     return MakeSurfaceBody(*factory_, surface, 2);
   };
   VyrPlane* const ground = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
-  const auto ply = [&](double x) {
+  const auto ply = [&](const std::vector<VyrSurParam>& corners) {
     PatchBody body(*factory_);
-    body.AddFace(ground, {body.MakePolygon(ground, {{x, 0}, {x + 10, 0}, {x + 10, 10}, {x, 10}})});
+    body.AddFace(ground, {body.MakePolygon(ground, corners)});
     return body.MakeShell();
   };
   // A floor that goes on smoothly in a quarter of a cylinder.
@@ -153,8 +153,19 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
       {"each beyond the other", {first(), sheet({10.005, 3, 0}, {10, 0, 0}, {0, 10, 0})}, 0.01, 0, {100, 100}},
       {"too far apart", {first(), sheet({10.02, 0, 0}, {10, 0, 0}, {0, 10, 0})}, 0.01, 0, {100, 100}},
       {"a coarse model", {first(), sheet({10.5, 0, 0.3}, {10, 0, 0}, {0, 10, 0})}, 1.0, 1, {100, 105}},
-      {"on one surface", {ply(0), ply(10.005)}, 0.01, 1, {100, 100.05}},
+      {"on one surface",
+       {ply({{0, 0}, {10, 0}, {10, 10}, {0, 10}}), ply({{10.005, 0}, {20, 0}, {20, 10}, {10.005, 10}})},
+       0.01,
+       1,
+       {100, 100}},
       {"round a bend", {bend(0, 5), bend(5.005, 10)}, 0.01, 2, {100, 100}},
+      {"beside the floor of a bend", {bend(0, 5), sheet({0, 5.005, 0}, {10, 0, 0}, {0, 5, 0})}, 0.01, 1, {100, 50.05}},
+      {"given before the bend", {sheet({0, 5.005, 0}, {10, 0, 0}, {0, 5, 0}), bend(0, 5)}, 0.01, 1, {50.05, 100}},
+      {"a flat corner would be torn off",
+       {sheet({10.005, 0, 0}, {10, 0, 0}, {0, 5, 0}), ply({{0, 0}, {10, 0}, {10, 5}, {9.9, 10}, {0, 10}})},
+       0.01,
+       0,
+       {50, 99.75}},
       {"tubes end to end", {tube(0, 10, 5, 5), tube(10.005, 20, 5, 5)}, 0.01, 1, {100, 100}},
       {"tubes side by side", {tube(0, 10, 5, 5), tube(0, 10, 7.001, 5)}, 0.01, 1, {100, 100.05}},
   };
