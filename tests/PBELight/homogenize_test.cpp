@@ -177,6 +177,23 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
   }
 }
 
+TEST_F(Homogenisations, ReachLessFarInOlderModels) {
+  const VyrListPtrVyrBody bodies{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                                 Keep(MakeSheet(*factory_, {10.02, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  for (const bool isOld : {false, true}) {
+    if (isOld) level_->SetLevel(7999);
+    const std::unique_ptr<VyrTopMultiResult> op(
+        VyrPGMCreateTopBoundaryHomogenize(factory_, &data_, nullptr, bodies, 0.05));
+    op->SetWarningMode(VyrKroWarningOn);
+    op->Run();
+    const std::unique_ptr<VyrError> warning(op->GetWarning());
+    EXPECT_EQ(warning != nullptr, isOld);
+    VyrListPtrVyrBody results;
+    while (op->NextResult()) results.Append(Keep(op->GetResult()));
+    EXPECT_EQ(CountShared(results[1], results[2]), isOld ? 0 : 1);
+  }
+}
+
 TEST_F(Homogenisations, ReplayFromTheirRecord) {
   const VyrListPtrVyrBody bodies{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                                  Keep(MakeSheet(*factory_, {10.005, 0, 0}, {10, 0, 0}, {0, 10, 0}))};

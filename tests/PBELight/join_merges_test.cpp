@@ -36,6 +36,7 @@
 #include "VyrSimCurve.h"
 #include "VyrSphere.h"
 #include "VyrSurface.h"
+#include "VyrTBHCoincidence.h"
 #include "VyrTopData.h"
 #include "VyrTorus.h"
 
@@ -678,6 +679,11 @@ TEST_F(CoincidentEdges, AreRecordedWithTheirCommonPart) {
   ASSERT_EQ(join_.GetCoincidentEdges().size(), 1u);
   EXPECT_TRUE(join_.GetCoincidentEdges()[0]->IsCommonLengthOverResolution());
   EXPECT_FALSE(join_.GetCoincidentEdges()[0]->IsRealCoincidence()) << "each sheet has a plane of its own";
+  VyrTBHCoincidence part;
+  EXPECT_EQ(join_.GetCoincidentEdges()[0]->FillCoincidenceRecord(part), -1) << "the borders run opposite ways";
+  EXPECT_NEAR(part.commonLength, 6, 1e-6);
+  EXPECT_NEAR(part.gap, 0, 1e-6);
+  for (const auto& side : part.sides) EXPECT_NE(side.reaches[0], side.reaches[1]);
   VyrListPtrVyrCEFCoincidentEdges records;
   VyrHashTable<VyrEdgeCurve> curves;
   join_.GetCoincidentEdges()[0]->FillCoincidentEdges(records, curves);
