@@ -126,6 +126,9 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
     body.AddFace(ground, {body.MakePolygon(ground, corners)});
     return body.MakeShell();
   };
+  const auto facet = [&](double x) {
+    return factory_->CreatePolyBody({{x, 0, 0}, {x + 10, 0, 0}, {x + 10, 10, 0}, {x, 10, 0}}, {{0, 1, 2, 3}});
+  };
   // A floor that goes on smoothly in a quarter of a cylinder.
   const auto bend = [&](double low, double high) {
     PatchBody body(*factory_);
@@ -158,6 +161,7 @@ TEST_F(Homogenisations, KeepToWhatRunsTogetherFromEndToEnd) {
        0.01,
        1,
        {100, 100}},
+      {"polyhedral bodies", {facet(0), facet(10.005)}, 0.01, 1, {100, 100.05}},
       {"round a bend", {bend(0, 5), bend(5.005, 10)}, 0.01, 2, {100, 100}},
       {"beside the floor of a bend", {bend(0, 5), sheet({0, 5.005, 0}, {10, 0, 0}, {0, 5, 0})}, 0.01, 1, {100, 50.05}},
       {"given before the bend", {sheet({0, 5.005, 0}, {10, 0, 0}, {0, 5, 0}), bend(0, 5)}, 0.01, 1, {50.05, 100}},
