@@ -100,7 +100,9 @@ void VyrxtEdgeCurveExtOp::ExtendUpToTarget() {
     const VyrMathVector normal = plane_->GetNormal();
     length = (plane_->GetOrigin() - curve_->EvalPoint(from_)) * normal / (GetWayOut() * normal);
   }
-  VyrExtrapolCurve(GetContext()->GetFactory(), curve_, from_, 1.05 * length, direction_, configuration_.get())
+  // A circle bends away from the plane: up to a quarter turn for the length of its radius.
+  const double reach = length * (plane_ && GetCircleData() ? VyrPIBY2 : 1.05);
+  VyrExtrapolCurve(GetContext()->GetFactory(), curve_, from_, reach, direction_, configuration_.get())
       .RunAsFarAsItGoes();
   if (FindTarget(Part::kAhead)) return;
   if (plane_ && ExtendAlongCircle()) return;
@@ -139,24 +141,32 @@ void VyrxtEdgeCurveExtOp::CreateClosurePoint() {
 }
 
 // The way to the new end must not lead over an edge of the wire on the same curve, nor over what another end has grown.
+// Arcs of one circle may have a curve each.
 void VyrxtEdgeCurveExtOp::RefuseSelfIntersection() const {
   const VyrBody* const body = GetContext()->GetBody();
   const double way = GetWayTo(newEnd_), small = curve_->GetTolerance().GetParametricTolerance();
-  const auto refuse = [&](const VyrCrvParam& end) {
+  const auto isSame = [&](const VyrEdgeCurve* curve) { return curve == curve_ || curve_->IsSameCurve(curve); };
+  const auto refuse = [&](const VyrEdgeCurve* curve, VyrCrvParam end) {
+    if (curve != curve_ && !curve_->GetParam(curve->EvalPoint(end), end)) return;
     const double there = GetWayTo(end);
     if (there > small && there < way - small) ThrowSelfIntersection();
   };
-  for (const VyrxtPoecRep* const other : curveRep_->GetPoecReps()) {
-    if (other->GetVertexRep()->GetReplacedVertex()) refuse(other->GetParam());
+  const VyrxtChainMaster* const curves = GetContext()->GetEdgeCurveReps();
+  for (VyrxtAlgoElt* it = PrevElt(curves, nullptr); it; it = PrevElt(curves, it)) {
+    const auto* const curve = static_cast<const VyrxtEdgeCurveRep*>(it);
+    if (!isSame(curve->GetEdgeCurve())) continue;
+    for (const VyrxtPoecRep* const other : curve->GetPoecReps()) {
+      if (other->GetVertexRep()->GetReplacedVertex()) refuse(curve->GetEdgeCurve(), other->GetParam());
+    }
   }
   for (int i = 1; i <= body->GetNbDomains(); ++i) {
     const VyrDomain* const domain = body->GetDomain(i);
     for (int k = 1; domain->GetDimension() == 1 && k <= domain->GetNbCells(); ++k) {
       const auto* const edge = static_cast<const VyrEdge*>(domain->GetCell(k));
-      if (edge->GetCurve() != curve_) continue;
+      if (!isSame(edge->GetCurve())) continue;
       VyrCrvParam ends[2];
       edge->GetEndParams(ends[0], ends[1]);
-      for (const VyrCrvParam& end : ends) refuse(end);
+      for (const VyrCrvParam& end : ends) refuse(edge->GetCurve(), end);
     }
   }
 }

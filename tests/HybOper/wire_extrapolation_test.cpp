@@ -80,6 +80,7 @@ TEST_F(WireExtrapolation, HasTheLengthOfItsClosedForm) {
   const auto line = [&] { return MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}); };
   const auto segment = [&] { return MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}); };
   const auto arc = [&] { return MakeArcs(*factory_, VyrMathAxis(), 10, 0, 1, 1); };
+  const auto arcs = [&] { return MakeArcs(*factory_, VyrMathAxis(), 10, 0, 3, 3); };
   // From 1 to 2 on a whole circle.
   const auto partOfCircle = [&] {
     VyrBody* const body = factory_->CreateBody();
@@ -113,17 +114,23 @@ TEST_F(WireExtrapolation, HasTheLengthOfItsClosedForm) {
       {"arc by more than its radius", arc, byLength(15, 0), Round(10 * (1.5 + VyrPIBY2))},
       {"arc over itself", arc, byLength(0, 50), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
       {"arc whose ends meet", arc, byLength(30, 30), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
+      {"arcs over one another", arcs, byLength(0, 30), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
+      {"arcs whose ends meet", arcs, byLength(20, 20), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
       {"over the start of a circle", partOfCircle, byLength(0, 45), Round(10 * (4.5 + VyrPIBY2))},
       {"back over the start of a circle", partOfCircle, byLength(5, 0), Round(10 * (1 + VyrPI / 6))},
   };
-  for (const auto& it : cases) {
-    for (const bool isTurned : {false, true}) {
-      SCOPED_TRACE(std::string(it.name) + (isTurned ? ", turned" : ""));
-      VyrBody* const wire = Keep(it.make());
-      if (isTurned) wire->GetDomain(1)->Reverse();
-      EXPECT_EQ(Extend(wire, [&](auto& op, VyrVertex* start,
-                                 VyrVertex* end) { isTurned ? it.mark(op, end, start) : it.mark(op, start, end); }),
-                it.expected);
+  // Older models lengthen the curves first.
+  for (const int level : {32000, 7000}) {
+    level_->SetLevel(level);
+    for (const auto& it : cases) {
+      for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(std::string(it.name) + (isTurned ? ", turned, " : ", ") + std::to_string(level));
+        VyrBody* const wire = Keep(it.make());
+        if (isTurned) wire->GetDomain(1)->Reverse();
+        EXPECT_EQ(Extend(wire, [&](auto& op, VyrVertex* start,
+                                   VyrVertex* end) { isTurned ? it.mark(op, end, start) : it.mark(op, start, end); }),
+                  it.expected);
+      }
     }
   }
 }
