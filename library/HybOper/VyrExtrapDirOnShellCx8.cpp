@@ -14,6 +14,7 @@
 #include "VyrScratch.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSurParam.h"
+#include "VyrSurface.h"
 #include "VyrTopCheckType.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -84,9 +85,18 @@ bool VyrExtrapDirOnShellCx8::FindWay(VyrMathVector& way) const {
   VyrSearchPointOnFaces(GetFactory(), &data, &faces, VyrCellsOf<VyrVertex>(pointBody_)[1], at, found, onEdge, edge,
                         nullptr);
   if (found < 1 || found > faces.Size()) return VyrKronull(), false;
-  way = direction_;
-  VyrMathVector normal;
-  if (faces[found]->EvalNormal(at, normal)) way = way - normal * (way * normal);
+  // From an edge it leads along the face that has more of it.
+  VyrListPtrVyrCell around{faces[found]};
+  if (edge) edge->GetBoundedCells(shellBody_, around);
+  const VyrMathPoint point = VyrCellsOf<VyrVertex>(pointBody_)[1]->GetMathPoint();
+  way = {};
+  for (VyrCell* const cell : around) {
+    const auto* const face = static_cast<const VyrFace*>(cell);
+    VyrMathVector normal, seen = direction_;
+    if (face != faces[found] && !face->GetSurface()->GetParam(point, at)) continue;
+    if (face->EvalNormal(at, normal)) seen = seen - normal * (seen * normal);
+    if (seen.Norm() > way.Norm()) way = seen;
+  }
   if (way.Norm() <= 1e-9 * direction_.Norm()) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
   way.Normalize();
   return true;

@@ -14,6 +14,14 @@
 std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to,
                                                         std::vector<Stop>* touches) const {
   const double low = std::min(from, to), high = std::max(from, to);
+  // Of a short way along an edge the crossings tell single places only.
+  constexpr double kShort = 100;
+  const VyrMathPoint start = pcurve->EvalPoint({from, pcurve}), end = pcurve->EvalPoint({to, pcurve});
+  if (start.DistanceTo(end) < kShort * face_->GetTolerance().GetResolution()) {
+    Piece whole{{from, Locate(pcurve, from)}, {to, Locate(pcurve, to)}, 0};
+    whole.along = FindEdgeAlong(pcurve, whole);
+    if (whole.along) return {whole};
+  }
   std::vector<double> places{low, high};
   std::vector<Stretch> stretches;
   FindCrossings(pcurve, low, high, places, stretches);

@@ -26,6 +26,10 @@ TEST_F(DirectionOnShell, LeadsToTheBorderOrAsFarAsWanted) {
                {inside, {1, 0, 0}, -1, 26 + quarter},
                {inside, {1, 0, 0}, 2.5, 6},
                {inside, {1, 0, 0}, 10, 6 + quarter},
+               // Along the edge between two faces, and from a sharp one along each of its faces.
+               {{10, 3, 0}, {0, 1, 0}, -1, 5},
+               {{15, 3, 15}, {0, 0, -1}, 2, 10},
+               {{15, 3, 15}, {-1, 0, 0}, 2, 10},
                // From the border inwards.
                {{0, 3, 0}, {1, 0, 0}, 2.5, 10}};
   for (const auto& it : cases) {
