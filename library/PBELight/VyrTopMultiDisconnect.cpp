@@ -27,6 +27,7 @@
 #include "VyrKroOutput.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrOperatorIds.h"
+#include "VyrPGMTopMakers.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
@@ -178,12 +179,11 @@ VyrBody* VyrTopMultiDisconnect::Join(VyrBody* body) {
 }
 
 VyrListPtrVyrBody VyrTopMultiDisconnect::Homogenize(VyrBody* body, const VyrListPtrVyrBody& shells) {
-  using Maker = VyrTopMultiResult*(VyrGeoFactory*, VyrTopData*, VyrBody*, const VyrListPtrVyrBody&, double);
   GetTrace() << kTitle << "ExecuteBoundaryHomogenize: BEGIN\n";
-  auto* const make = VyrGetFunctionAddress<Maker>(nullptr, "VyrPGMCreateTopBoundaryHomogenize");
-  if (!make) throw QuillonInternalError(0x20003);  // no library offers it
   VyrTopData data(GetSoftwareConfiguration());
-  const std::unique_ptr<VyrTopMultiResult> homogenize(make(GetFactory(), &data, body, shells, options_.tolerance));
+  const std::unique_ptr<VyrTopMultiResult> homogenize(
+      VyrPGMCreateTopBoundaryHomogenize(GetFactory(), &data, body, shells, options_.tolerance));
+  if (!homogenize) throw QuillonInternalError(0x20003);  // no library offers it
   homogenize->Run();
   VyrListPtrVyrBody made;
   homogenize->BeginningResult();

@@ -80,3 +80,19 @@ TEST_F(MultiDisconnections, EndWithTheFirstFailure) {
       VyrTopMultiDisconnect::Create(factory_, &data_, ground, shells, 0.001, 0, 0, 0, 0));
   EXPECT_THROW(op->Run(), VyrError);
 }
+
+TEST_F(MultiDisconnections, ImprintNeighboursWithoutTheirGap) {
+  VyrBody* const ground = MakeSquare(VyrMathO, 10);
+  const VyrListPtrVyrBody shells{MakeSquare({2, 2, 0}, 3), MakeSquare({5.005, 2, 0}, 3)};
+  for (const short homogenizes : {0, 1}) {
+    SCOPED_TRACE(homogenizes);
+    const std::unique_ptr<VyrTopMultiDisconnect> op(
+        VyrTopMultiDisconnect::Create(factory_, &data_, ground, shells, 0.01, homogenizes, 0, 0, 0));
+    EXPECT_EQ(op->Run(), 0);
+    VyrBody* const result = Keep(op->GetResult());
+    ASSERT_TRUE(result);
+    EXPECT_EQ(FindFaults(result), "");
+    const double gap = homogenizes ? 0.015 : 0;  // the second square takes it in
+    EXPECT_EQ(GetAreas(result), (std::vector<double>{9, 9 + gap, 82 - gap}));
+  }
+}
