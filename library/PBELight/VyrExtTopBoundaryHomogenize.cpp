@@ -1,5 +1,6 @@
 #include "VyrExtTopBoundaryHomogenize.h"
 
+#include "TopoDebugTools.h"
 #include "VyrBody.h"
 #include "VyrEntryPoint.h"
 #include "VyrEnvironment.h"
@@ -22,6 +23,8 @@
 #include "VyrTBHUtilities.h"
 #include "VyrTopBoundaryHomogenize.h"
 #include "VyrTopCheckJournal.h"
+#include "VyrTopCoincidentEdgesFinder.h"
+#include "VyrTopMultiDisconnect.h"
 
 VyrExtTopBoundaryHomogenize::VyrExtTopBoundaryHomogenize(VyrBody* extraBody, const VyrListPtrVyrBody& bodies,
                                                          double tolerance)
@@ -124,17 +127,51 @@ void VyrExtTopBoundaryHomogenize::WriteInputExt(VyrKroStream& stream) {
   stream.WriteDouble(tolerance_, "Tolerance");
 }
 
+namespace {
+
+constexpr char kTrial[] = "HijackLoadTBH";
+
+bool IsTrialOf(const char* field) {
+  return TopoDebugTools::StringContainsField(VyrGetEnv(kTrial), field);
+}
+
+// The first body and the one in the middle cut the others.
+VyrTopCoincidentEdgesFinder* MakeFinder(VyrRecordReader& record, VyrBody* support, const VyrListPtrVyrBody& bodies,
+                                        double tolerance) {
+  VyrListPtrVyrBody cutting, others;
+  for (int i = 1; i <= bodies.Size(); ++i) {
+    const bool isCutting = bodies.Size() > 1 && (i == 1 || i == bodies.Size() / 2);
+    (isCutting ? cutting : others).Append(bodies[i]);
+  }
+  return VyrTopCoincidentEdgesFinder::CreateWithReport(record.GetFactory(), record.GetTopData(), support, &others,
+                                                       &cutting, tolerance);
+}
+
+}  // namespace
+
+// For trials other operators may take the recorded bodies.
 VyrKroOperator* VyrExtTopBoundaryHomogenize::Load(VyrKroStream& stream, short, short) {
   VyrRecordReader record(stream, kVersion);
   double tolerance = -1;
   record.Expect(stream.ReadDouble(tolerance, "Tolerance") && tolerance >= 0);
+  record.Expect(VyrTopOperatorReplayData::ReplaceTolerance(kTrial, tolerance));
   record.Expect(record.GetInputs().Size() > 1);
   if (!record.IsSound()) return record.GiveUp();
   auto* const extraBody = VyrAs<VyrBody>(record.GetInputs()[1]);
   VyrListPtrVyrBody bodies;
   for (int i = 2; i <= record.GetInputs().Size(); ++i) bodies.Append(VyrAs<VyrBody>(record.GetInputs()[i]));
-  std::unique_ptr<VyrTopBoundaryHomogenize> op(VyrTopBoundaryHomogenize::Create(
-      record.GetFactory(), record.GetTopData(), extraBody, bodies, tolerance * record.GetScaleRatio()));
+  tolerance *= record.GetScaleRatio();
+  if (IsTrialOf("CEF_Run")) {
+    return record.Finish(
+        std::unique_ptr<VyrTopCoincidentEdgesFinder>(MakeFinder(record, extraBody, bodies, tolerance)));
+  }
+  if (IsTrialOf("Disco")) {
+    return record.Finish(std::unique_ptr<VyrTopMultiDisconnect>(VyrTopMultiDisconnect::Create(
+        record.GetFactory(), record.GetTopData(), extraBody, bodies, tolerance, IsTrialOf("TBH"), IsTrialOf("JoinIn"),
+        IsTrialOf("SimplifyBodyToDisconnect"), IsTrialOf("CleanDiscoResult"))));
+  }
+  std::unique_ptr<VyrTopBoundaryHomogenize> op(
+      VyrTopBoundaryHomogenize::Create(record.GetFactory(), record.GetTopData(), extraBody, bodies, tolerance));
   if (!op) return record.GiveUp();
   static_cast<VyrExtTopBoundaryHomogenize&>(*op->GetExtensible()).replayData_ =
       std::make_unique<VyrTopOperatorReplayData>(record.GetVersion());
@@ -162,7 +199,10 @@ VyrTopCheckJournal* VyrExtTopBoundaryHomogenize::ReadTopOutputExt(VyrKroStream& 
 }
 
 unsigned char VyrExtTopBoundaryHomogenize::ValidateTopOutputExt(VyrTopCheckJournal*, VyrKroOutput& out) {
-  return !VyrIsMissing({replayData_.get()}) && replayData_->IsSame(results_, out);
+  if (VyrIsMissing({replayData_.get()})) return 0;
+  if (replayData_->bodies.Size() == bodies_.Size()) return replayData_->IsSame(results_, out);
+  out << "ValidateTopOutput    : failed (Reference bodies number is different from input bodies number)\n";
+  return 0;
 }
 
 // Bodies and journals, each against its input.

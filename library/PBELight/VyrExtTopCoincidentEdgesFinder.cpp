@@ -116,7 +116,6 @@ constexpr short kVersion = 3;
 constexpr int kFurtherInput = 34;
 
 void DumpBodies(VyrKroOutput& out, const VyrListPtrVyrBody& bodies) {
-  out << "  {";
   for (const VyrBody* const body : bodies) out << " " << (body ? body->GetPersistentTag() : 0u);
   out << " }\n";
 }
@@ -147,6 +146,7 @@ VyrKroOperator* VyrExtTopCoincidentEdgesFinder::Load(VyrKroStream& stream, short
   double tolerance = -1;
   int use = VyrCoincidentEdgesOnSupport;
   record.Expect(stream.ReadDouble(tolerance, "Tolerance") && tolerance >= 0);
+  record.Expect(VyrTopOperatorReplayData::ReplaceTolerance("HijackLoadCEF", tolerance));
   if (record.GetVersion() >= 3) record.Expect(stream.ReadLong(use, "TypeOfUse"));
   record.Expect(use == VyrCoincidentEdgesOnSupport || use == VyrCoincidentEdgesAnywhere);
   tolerance *= record.GetScaleRatio();
@@ -202,8 +202,8 @@ void VyrExtTopCoincidentEdgesFinder::DumpExt(VyrKroOutput& out) {
     DumpBodies(out, bodies);
   };
   out << "  -> Tolerance: " << tolerance_ << "\n";
-  dump(bodies_, " Bodies to analyze", "No body to analyze");
-  dump(eopBodies_, " EOPBodies", "No EOP body");
+  dump(bodies_, " Bodies to analyze  {", "No body to analyze");
+  dump(eopBodies_, " EOPBodies {", "No EOP body");
   if (!replayData_) return;
   out << "  -> Current stream level: " << replayData_->level << "\n";
   out << "  -> Max stream level: " << replayData_->level << "\n";
@@ -213,7 +213,7 @@ void VyrExtTopCoincidentEdgesFinder::DumpOutputExt(VyrKroOutput& out) {
   VyrExtTopMultiResult::DumpOutputExt(out);
   out << " Tolerance: " << tolerance_ << "\n";
   if (resultBodies_.Size()) {
-    out << " " << resultBodies_.Size() << " Result bodies";
+    out << " " << resultBodies_.Size() << " Result bodies  {";
     DumpBodies(out, resultBodies_);
   } else {
     out << " No result body\n";

@@ -1,10 +1,23 @@
 #include "VyrTopOperatorReplayData.h"
 
+#include <cmath>
+#include <cstdlib>
+
 #include "NewTopoProtectedUtilities.h"
+#include "TopoDebugTools.h"
 #include "VyrBody.h"
+#include "VyrEnvironment.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+
+bool VyrTopOperatorReplayData::ReplaceTolerance(const char* variable, double& tolerance) {
+  const char* text = nullptr;
+  if (!TopoDebugTools::StringContainsField(VyrGetEnv(variable), "Tol=", ',', &text)) return true;
+  char* end = nullptr;
+  tolerance = std::strtod(text, &end);
+  return end != text && (*end == 0 || *end == ',') && std::isfinite(tolerance) && tolerance >= 0;
+}
 
 void VyrTopOperatorReplayData::WriteResults(VyrKroStream& stream, const VyrListPtrVyrBody& results) {
   if (results.Size()) stream.WriteGeometry(results, "RefBodies");

@@ -201,6 +201,7 @@ TEST_F(Homogenisations, ReachLessFarInOlderModels) {
 TEST_F(Homogenisations, ReplayFromTheirRecord) {
   const VyrListPtrVyrBody bodies{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                                  Keep(MakeSheet(*factory_, {10.005, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  VyrBody* const extraBody = Keep(MakeSheet(*factory_, {0, 5, -5}, {20, 0, 0}, {0, 0, 10}));
   const auto take = [&](VyrKroOperator& op) {
     op.Run();
     auto& results = dynamic_cast<VyrTopMultiResult&>(op);
@@ -208,7 +209,7 @@ TEST_F(Homogenisations, ReplayFromTheirRecord) {
   };
   VyrKroStream record, output;
   const std::unique_ptr<VyrTopMultiResult> op(
-      VyrPGMCreateTopBoundaryHomogenize(factory_, &data_, nullptr, bodies, 0.01));
+      VyrPGMCreateTopBoundaryHomogenize(factory_, &data_, extraBody, bodies, 0.01));
   VyrKroOperator::SetRecordStream(&record);
   take(*op);
   op->WriteOutput(output);
@@ -224,6 +225,27 @@ TEST_F(Homogenisations, ReplayFromTheirRecord) {
   take(*replayed);
   output.Rewind(&context);
   EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
+
+  // A replay may try another tolerance, or other operators on the same bodies.
+  const struct {
+    const char *given, *shown;
+  } trials[] = {{"Tol=0.25", "Tolerance: 0.25\n"},
+                {"CEF_Run,Tol=0.25", "1 EOPBodies"},
+                {"Disco,TBH", "_doBoundaryHomogenize: 1"},
+                {"Tol=-1", nullptr},
+                {"Tol=wide", nullptr}};
+  for (const auto& [given, shown] : trials) {
+    SCOPED_TRACE(given);
+    setenv("HijackLoadTBH", given, 1);
+    record.Rewind(&context);
+    const std::unique_ptr<VyrKroOperator> other(VyrReplayOperator(record));
+    unsetenv("HijackLoadTBH");
+    ASSERT_EQ(other != nullptr, shown != nullptr);
+    if (!other) continue;
+    text.str("");
+    other->Dump(out);
+    EXPECT_NE(text.str().find(shown), std::string::npos) << text.str();
+  }
 }
 
 }  // namespace
