@@ -1,6 +1,5 @@
 #include "HybridTest.h"
 
-#include <regex>
 #include <sstream>
 
 #include "BodyMeasures.h"
@@ -58,7 +57,12 @@ void HybridTest::ExpectSameReplay(VyrHybOperatorImp& op, const VyrListPtrVyrBody
     std::ostringstream text;
     VyrKroOutput out(text);
     dumped.Dump(out);
-    return std::regex_replace(text.str(), std::regex(R"(Result = S->GetBodyFromTag\(\d+\))"), "Result");
+    std::string told = text.str();
+    const std::string prefix = "Result = S->GetBodyFromTag(";
+    for (size_t at = 0; (at = told.find(prefix, at)) != std::string::npos; at += 6) {
+      told.erase(at + 6, told.find(')', at) - at - 5);
+    }
+    return told;
   };
   const std::string options = dump(op);
   VyrKroStream record, output;
