@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrContextForFastRunExt.h"
 #include "VyrDevelopmentStage.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -114,6 +115,12 @@ void VyrHybNewAssembleShell::RunSteps() {
   MakeHybTopo();
   copiesAreComplete_ = true;
   if (!cleansBorders) CheckHybTopo();
+  VyrContextForFastRun* const fastRun = cleansBorders ? nullptr : GetContextForFastRun();
+  if (fastRun && fastRun->GetExtensible()->GetStatus() != VyrFastRunImpossible && PrepareOrExecuteFastRun()) {
+    copiesAreComplete_ = false;
+    if (GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
+    return;
+  }
   workingShell_ = GetWorkingBodyOp()->CreateShell();
   GetWorkingBodyOp()->AddDomain(workingShell_);
   if (cleansBorders) {

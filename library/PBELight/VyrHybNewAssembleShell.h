@@ -28,6 +28,11 @@ public:
   const VyrString* GetOperatorId() override;
   int RunOperator() override;
   int RunPolyOperator() override;
+  // What the join knows of an earlier run; null until somebody wants it.
+  VyrTopJoinContextForFastRun* GetNoCreateTopJoinContextForFastRun();
+  VyrTopJoinContextForFastRun* GetOrCreateTopJoinContextForFastRun();
+  VyrContextForFastRun* GetOrCreateContextForFastRun() override { return GetOrCreateTopJoinContextForFastRun(); }
+  VyrFastRunStatus PrepareOrExecuteFastRun() override;
   // A body with one wire for each merged edge, null when there is none.
   VyrBody* GetAllMergedEdges() override;
   // What became of an edge of an input body, seen from one of its faces; the working copies must have been kept.
@@ -178,11 +183,16 @@ private:
   void Suppress(VyrHybNewFace& face);
   void MakeDomains();
   void AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body);
-  void KeepOrientation(VyrShell* shell);
+  // The journal, if any, tells the inputs' faces that others have replaced.
+  void KeepOrientation(VyrShell* shell, VyrKroJournalList* journal = nullptr);
   void CreateVolumesFromClosedShells();
   void MarkCellsForHiddenSeam();
   void DumpFaces();
   void DumpResultFaces(VyrKroOutput& out) const;
+
+  // ---- Fast run
+  bool IsFastRunAllowedByOptions();
+  void ListMergedEdgesOf(const VyrBody* body);
 
   // ---- Journal
   void MakeReport();

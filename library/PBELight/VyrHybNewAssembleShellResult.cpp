@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -11,6 +12,7 @@
 #include "VyrHybNewVertex.h"
 #include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrLoop.h"
 #include "VyrLoopOrientation.h"
@@ -163,13 +165,16 @@ void VyrHybNewAssembleShell::AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* bo
   }
 }
 
-void VyrHybNewAssembleShell::KeepOrientation(VyrShell* shell) {
+void VyrHybNewAssembleShell::KeepOrientation(VyrShell* shell, VyrKroJournalList* journal) {
   // The earliest input face decides.
   const VyrHybNewFace* first = nullptr;
   short orientation = 1;
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     short sense = 1;
-    const VyrHybNewFace* const face = GetHFace(static_cast<const VyrFace*>(shell->GetCell(i, &sense)));
+    auto* const cell = static_cast<VyrFace*>(shell->GetCell(i, &sense));
+    VyrListPtrVyrGeometry origins;
+    if (journal) journal->FindFirsts(cell, origins);
+    const VyrHybNewFace* const face = GetHFace(origins.Size() ? VyrAs<VyrFace>(origins[1]) : cell);
     if (!face || (first && first->GetTag() < face->GetTag())) continue;
     first = face;
     orientation = sense;

@@ -1,0 +1,154 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "JoinTest.h"
+#include "TestBodies.h"
+#include "VyrContextForFastRunExt.h"
+#include "VyrMathAxis.h"
+#include "VyrTopCompatible.h"
+#include "VyrTopToolsCreateDomains.h"
+#include "WavySheets.h"
+
+namespace {
+
+// Two panels of a wave, 3 by 6 faces each, meet with a gap.
+class JoinFastRun : public JoinTest {
+protected:
+  static constexpr double kGap = 0.002, kTolerance = 0.01;
+
+  VyrBody* MakePanel(const VyrListPtrVyrBody& sheets, double from, double to) {
+    VyrListPtrVyrBody own;
+    for (VyrBody* sheet : sheets) {
+      VyrMathBox box;
+      CellsOf<VyrFace>(sheet)[1]->GetBoundingBox(box);
+      if (box.GetCenter().GetX() > from && box.GetCenter().GetX() < to) own.Append(sheet);
+    }
+    return Join(own, kTolerance);
+  }
+
+  // Cuts a round hole; what it does not reach stays the same.
+  VyrBody* Pierce(VyrBody* panel, double x, double y, double radius) {
+    VyrBody* const rod =
+        Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({x, y, -20}, {0, 0, 1}), radius, 40)));
+    const auto steps = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
+    VyrTopData data(configuration_.get(), steps.get());
+    const std::unique_ptr<VyrTopCompatible> cut(VyrCreateCompatibleFull(factory_, &data, panel, rod));
+    cut->Run();
+    VyrListPtrVyrCell faces;
+    VyrRawCollint senses;
+    for (VyrFace* face : CellsOf<VyrFace>(Keep(cut->GetResult()))) {
+      VyrListPtrVyrGeometry origins;
+      steps->FindFirsts(face, origins);
+      short sense = 0;
+      auto* const origin = static_cast<VyrFace*>(origins.Size() > 0 ? origins[1] : face);
+      const VyrMathPoint inside = face->GetRepresentativePoint();
+      if (panel->Owns(origin, &sense) != 1 || std::hypot(inside.GetX() - x, inside.GetY() - y) < radius) continue;
+      faces.Append(face);
+      senses.Append(sense);
+    }
+    return MakeShell(faces, senses);
+  }
+  VyrBody* TakeAway(VyrBody* panel, const VyrMathPoint& place) {
+    VyrListPtrVyrCell faces;
+    VyrRawCollint senses;
+    for (VyrFace* face : CellsOf<VyrFace>(panel)) {
+      if (face == CellAt<VyrFace>(panel, place)) continue;
+      short sense = 1;
+      panel->Owns(face, &sense);
+      faces.Append(face);
+      senses.Append(sense);
+    }
+    return MakeShell(faces, senses);
+  }
+  VyrBody* MakeShell(const VyrListPtrVyrCell& faces, const VyrRawCollint& senses) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrTopData data(configuration_.get());
+    VyrListPtrVyrDomain made;
+    std::unique_ptr<VyrTopToolsCreateDomains>(VyrCreateTopCreateDomains(body, faces, senses, made, &data))->Run();
+    return body;
+  }
+
+  template <class Cell>
+  static void ExpectSameCells(VyrBody* body, VyrBody* expected) {
+    ASSERT_EQ(CellsOf<Cell>(body).Size(), CellsOf<Cell>(expected).Size());
+    VyrKroHashTable met;
+    for (Cell* cell : CellsOf<Cell>(body)) {
+      VyrMathBox box, other;
+      cell->GetBoundingBox(box);
+      Cell* const there = CellAt<Cell>(expected, box.GetCenter());
+      there->GetBoundingBox(other);
+      EXPECT_TRUE(met.Insert(there));
+      EXPECT_LT(box.GetCenter().DistanceTo(other.GetCenter()), 1e-6);
+      EXPECT_NEAR(box.GetSize().Norm(), other.GetSize().Norm(), 1e-6);
+      EXPECT_EQ(cell->GetNbBoundedCells(body), there->GetNbBoundedCells(expected));
+    }
+  }
+  static void ExpectSameSenses(VyrBody* body, VyrBody* expected) {
+    for (VyrFace* face : CellsOf<VyrFace>(body)) {
+      VyrMathBox box;
+      face->GetBoundingBox(box);
+      VyrFace* const there = CellAt<VyrFace>(expected, box.GetCenter());
+      short side = 1, sense = 1, otherSide = 1, otherSense = 1;
+      EXPECT_EQ(face->GetSurface(&side), there->GetSurface(&otherSide));
+      body->Owns(face, &sense);
+      expected->Owns(there, &otherSense);
+      EXPECT_EQ(side * sense, otherSide * otherSense);
+    }
+  }
+};
+
+TEST_F(JoinFastRun, GivesWhatAFullRunGives) {
+  const VyrListPtrVyrBody sheets = KeepAll(MakeWavySheets(*factory_, 6, 10, kGap));
+  VyrBody *const left = MakePanel(sheets, 0, 30), *const right = MakePanel(sheets, 30, 70);
+  VyrBody* const moved = MakePanel(KeepAll(MakeWavySheets(*factory_, 6, 10, kGap / 2)), 0, 30);
+  VyrBody* const third = Keep(MakeSheet(*factory_, {0, 0, 100}, {10, 0, 0}, {0, 10, 0}));
+  ASSERT_EQ(Count(left).faces, 18);
+  VyrBody* const oldResult = Join({left, right}, kTolerance);
+  const VyrRef<VyrKroJournalList> oldJournal = journal_;
+
+  const struct {
+    const char* name;
+    VyrListPtrVyrBody inputs;
+    const char* refusal;
+  } rows[] = {
+      {"nothing", {left, right}, ""},
+      {"a hole in a face", {Pierce(left, 15, 25, 2), right}, ""},
+      {"a hole where faces meet", {left, Pierce(right, 50, 30, 2)}, "A collision detected with one Appeared  edge."},
+      {"a panel moved a little", {moved, right}, "One edge border has disapeared."},
+      {"a hole in a face that was joined", {Pierce(left, 25, 25, 2), right}, "One Face border has disapeared."},
+      {"a face less", {TakeAway(left, {15, 25, 0}), right}, "One inner edge became a border one."},
+      {"another panel", {Pierce(left, 30, 30, 2), right}, "One edge border has disapeared."},
+      {"a panel more", {left, right, third}, "Error"},
+      {"a panel less", {left}, "Error"},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    VyrBody* const expected = Join(row.inputs, kTolerance);
+    const VyrRef<VyrKroJournalList> expectedJournal = journal_;
+    const std::unique_ptr<VyrHybAssemble> join = MakeJoin(row.inputs, kTolerance);
+    VyrContextForFastRun* const front = join->GetContextForFastRun(1);
+    VyrContextForFastRunExt* const context = front->GetExtensible();
+    EXPECT_EQ(front, join->GetContextForFastRun(1));
+    context->SetRuns({left, right}, row.inputs, {oldResult}, {oldJournal.get()});
+    VyrBody* const result = RunJoin(*join, row.inputs);
+    EXPECT_EQ(context->GetReasonOfImpossibility(), row.refusal);
+    EXPECT_EQ(context->GetStatus(), *row.refusal ? VyrFastRunImpossible : VyrFastRunPossible);
+    ASSERT_TRUE(result && expected);
+    EXPECT_EQ(Count(result), Count(expected));
+    ExpectSameCells<VyrFace>(result, expected);
+    ExpectSameCells<VyrEdge>(result, expected);
+    ExpectSameCells<VyrVertex>(result, expected);
+    ExpectSameSenses(result, expected);
+    for (VyrBody* input : row.inputs) {
+      VyrListPtrVyrCell cells;
+      input->GetAllCells(cells);
+      for (VyrCell* cell : cells) {
+        VyrListPtrVyrGeometry images, others;
+        journal_->FindLasts(cell, images);
+        expectedJournal->FindLasts(cell, others);
+        EXPECT_EQ(images.Size(), others.Size());
+      }
+    }
+  }
+}
+
+}  // namespace
