@@ -26,7 +26,7 @@ protected:
   }
 
   // Cuts a round hole; what it does not reach stays the same.
-  VyrBody* Pierce(VyrBody* panel, double x, double y, double radius) {
+  VyrBody* Pierce(VyrBody* panel, double x, double y, double radius, bool keepsPiece = false) {
     VyrBody* const rod =
         Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({x, y, -20}, {0, 0, 1}), radius, 40)));
     const auto steps = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_.get()));
@@ -41,7 +41,8 @@ protected:
       short sense = 0;
       auto* const origin = static_cast<VyrFace*>(origins.Size() > 0 ? origins[1] : face);
       const VyrMathPoint inside = face->GetRepresentativePoint();
-      if (panel->Owns(origin, &sense) != 1 || std::hypot(inside.GetX() - x, inside.GetY() - y) < radius) continue;
+      const bool isPiece = std::hypot(inside.GetX() - x, inside.GetY() - y) < radius;
+      if (panel->Owns(origin, &sense) != 1 || (isPiece && !keepsPiece)) continue;
       faces.Append(face);
       senses.Append(sense);
     }
@@ -149,6 +150,25 @@ TEST_F(JoinFastRun, GivesWhatAFullRunGives) {
       }
     }
   }
+}
+
+TEST_F(JoinFastRun, ClosedShellsBecomeVolumesAgain) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrBody* const open = TakeAway(box, {5, 5, 10});
+  VyrBody* const lid = Keep(MakeSheet(*factory_, {0, 0, 10}, {10, 0, 0}, {0, 10, 0}));
+  const auto wantVolumes = [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); };
+  VyrBody* const oldResult = Join({open, lid}, kTolerance, wantVolumes);
+  const VyrRef<VyrKroJournalList> oldJournal = journal_;
+  const VyrListPtrVyrBody inputs = {Pierce(open, 5, 5, 2, true), lid};
+  const std::unique_ptr<VyrHybAssemble> join = MakeJoin(inputs, kTolerance, wantVolumes);
+  VyrContextForFastRunExt* const context = join->GetContextForFastRun(1)->GetExtensible();
+  context->SetRuns({open, lid}, inputs, {oldResult}, {oldJournal.get()});
+  VyrBody* const result = RunJoin(*join, inputs);
+  EXPECT_EQ(context->GetReasonOfImpossibility(), "");
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetDimension(), 3);
+  EXPECT_EQ(result->GetNbCells(2), oldResult->GetNbCells(2) + 1);
+  EXPECT_NEAR(MeasureVolume(result), 1000, 1e-6);
 }
 
 }  // namespace
