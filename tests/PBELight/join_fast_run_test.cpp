@@ -95,33 +95,13 @@ protected:
       EXPECT_EQ(side * sense, otherSide * otherSense);
     }
   }
-};
 
-TEST_F(JoinFastRun, GivesWhatAFullRunGives) {
-  const VyrListPtrVyrBody sheets = KeepAll(MakeWavySheets(*factory_, 6, 10, kGap));
-  VyrBody *const left = MakePanel(sheets, 0, 30), *const right = MakePanel(sheets, 30, 70);
-  VyrBody* const moved = MakePanel(KeepAll(MakeWavySheets(*factory_, 6, 10, kGap / 2)), 0, 30);
-  VyrBody* const third = Keep(MakeSheet(*factory_, {0, 0, 100}, {10, 0, 0}, {0, 10, 0}));
-  ASSERT_EQ(Count(left).faces, 18);
-  VyrBody* const oldResult = Join({left, right}, kTolerance);
-  const VyrRef<VyrKroJournalList> oldJournal = journal_;
-
-  const struct {
+  struct Row {
     const char* name;
     VyrListPtrVyrBody inputs;
     const char* refusal;
-  } rows[] = {
-      {"nothing", {left, right}, ""},
-      {"a hole in a face", {Pierce(left, 15, 25, 2), right}, ""},
-      {"a hole where faces meet", {left, Pierce(right, 50, 30, 2)}, "A collision detected with one Appeared  edge."},
-      {"a panel moved a little", {moved, right}, "One edge border has disapeared."},
-      {"a hole in a face that was joined", {Pierce(left, 25, 25, 2), right}, "One Face border has disapeared."},
-      {"a face less", {TakeAway(left, {15, 25, 0}), right}, "One inner edge became a border one."},
-      {"another panel", {Pierce(left, 30, 30, 2), right}, "One edge border has disapeared."},
-      {"a panel more", {left, right, third}, "Error"},
-      {"a panel less", {left}, "Error"},
   };
-  for (const auto& row : rows) {
+  void Compare(const Row& row) {
     SCOPED_TRACE(row.name);
     VyrBody* const expected = Join(row.inputs, kTolerance);
     const VyrRef<VyrKroJournalList> expectedJournal = journal_;
@@ -129,7 +109,7 @@ TEST_F(JoinFastRun, GivesWhatAFullRunGives) {
     VyrContextForFastRun* const front = join->GetContextForFastRun(1);
     VyrContextForFastRunExt* const context = front->GetExtensible();
     EXPECT_EQ(front, join->GetContextForFastRun(1));
-    context->SetRuns({left, right}, row.inputs, {oldResult}, {oldJournal.get()});
+    context->SetRuns({left_, right_}, row.inputs, {oldResult_}, {oldJournal_.get()});
     VyrBody* const result = RunJoin(*join, row.inputs);
     EXPECT_EQ(context->GetReasonOfImpossibility(), row.refusal);
     EXPECT_EQ(context->GetStatus(), *row.refusal ? VyrFastRunImpossible : VyrFastRunPossible);
@@ -150,6 +130,35 @@ TEST_F(JoinFastRun, GivesWhatAFullRunGives) {
       }
     }
   }
+
+  const VyrListPtrVyrBody sheets_ = KeepAll(MakeWavySheets(*factory_, 6, 10, kGap));
+  VyrBody *const left_ = MakePanel(sheets_, 0, 30), *const right_ = MakePanel(sheets_, 30, 70);
+  VyrBody* const oldResult_ = Join({left_, right_}, kTolerance);
+  const VyrRef<VyrKroJournalList> oldJournal_ = journal_;
+};
+
+TEST_F(JoinFastRun, GivesWhatAFullRunGives) {
+  ASSERT_EQ(Count(left_).faces, 18);
+  const Row rows[] = {
+      {"nothing", {left_, right_}, ""},
+      {"a hole in a face", {Pierce(left_, 15, 25, 2), right_}, ""},
+      {"a hole where faces meet", {left_, Pierce(right_, 50, 30, 2)}, "A collision detected with one Appeared  edge."},
+      {"a hole in a face that was joined", {Pierce(left_, 25, 25, 2), right_}, "One Face border has disapeared."},
+  };
+  for (const Row& row : rows) Compare(row);
+}
+
+TEST_F(JoinFastRun, AFullRunFollowsWhereABorderHasChanged) {
+  VyrBody* const moved = MakePanel(KeepAll(MakeWavySheets(*factory_, 6, 10, kGap / 2)), 0, 30);
+  VyrBody* const third = Keep(MakeSheet(*factory_, {0, 0, 100}, {10, 0, 0}, {0, 10, 0}));
+  const Row rows[] = {
+      {"a panel moved a little", {moved, right_}, "One edge border has disapeared."},
+      {"a face less", {TakeAway(left_, {15, 25, 0}), right_}, "One inner edge became a border one."},
+      {"another panel", {Pierce(left_, 30, 30, 2), right_}, "One edge border has disapeared."},
+      {"a panel more", {left_, right_, third}, "Error"},
+      {"a panel less", {left_}, "Error"},
+  };
+  for (const Row& row : rows) Compare(row);
 }
 
 TEST_F(JoinFastRun, ClosedShellsBecomeVolumesAgain) {
