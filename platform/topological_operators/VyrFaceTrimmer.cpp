@@ -14,14 +14,6 @@
 std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, double from, double to,
                                                         std::vector<Stop>* touches) const {
   const double low = std::min(from, to), high = std::max(from, to);
-  // Of a short way along an edge the crossings tell single places only.
-  constexpr double kShort = 100;
-  const VyrMathPoint start = pcurve->EvalPoint({from, pcurve}), end = pcurve->EvalPoint({to, pcurve});
-  if (start.DistanceTo(end) < kShort * face_->GetTolerance().GetResolution()) {
-    Piece whole{{from, Locate(pcurve, from)}, {to, Locate(pcurve, to)}, 0};
-    whole.along = FindEdgeAlong(pcurve, whole);
-    if (whole.along) return {whole};
-  }
   std::vector<double> places{low, high};
   std::vector<Stretch> stretches;
   FindCrossings(pcurve, low, high, places, stretches);
@@ -32,6 +24,7 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
     if (!AreOnePlace(pcurve, apart.back(), at) && !AreOnePlace(pcurve, at, high)) apart.push_back(at);
   }
   apart.push_back(high);
+  JoinAlongEdges(pcurve, apart);
 
   std::vector<Piece> pieces;
   for (std::size_t i = 1; i < apart.size(); ++i) {
@@ -59,6 +52,21 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
     for (Piece& piece : pieces) std::swap(piece.start, piece.end);
   }
   return pieces;
+}
+
+// Of a short way along an edge the crossings tell single places only, which cut nothing.
+void VyrFaceTrimmer::JoinAlongEdges(const VyrPCurve* pcurve, std::vector<double>& places) const {
+  const double reach = 100 * face_->GetTolerance().GetResolution();
+  for (std::size_t i = 0; i + 2 < places.size(); ++i) {
+    const VyrMathPoint start = pcurve->EvalPoint({places[i], pcurve});
+    std::size_t next = i + 1;
+    for (std::size_t j = i + 2; j < places.size(); ++j) {
+      if (start.DistanceTo(pcurve->EvalPoint({places[j], pcurve})) > reach) break;
+      const Piece whole{{places[i], Locate(pcurve, places[i])}, {places[j], Locate(pcurve, places[j])}, 0};
+      if (FindEdgeAlong(pcurve, whole)) next = j;
+    }
+    places.erase(places.begin() + i + 1, places.begin() + next);
+  }
 }
 
 void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, std::vector<double>& stops,

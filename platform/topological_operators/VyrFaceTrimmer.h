@@ -32,6 +32,7 @@ private:
   };
   void FindCrossings(VyrPCurve* pcurve, double low, double high, std::vector<double>& stops,
                      std::vector<Stretch>& stretches) const;
+  void JoinAlongEdges(const VyrPCurve* pcurve, std::vector<double>& places) const;
   bool AreOnePlace(const VyrPCurve* pcurve, double a, double b) const;
   VyrEdge* FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const;
   int Judge(const VyrPCurve* pcurve, double from, double to) const;

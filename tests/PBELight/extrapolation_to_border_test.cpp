@@ -29,6 +29,7 @@ protected:
 TEST_F(ExtrapolationToBorder, GivesOneWireFromBorderToBorder) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const grid = Keep(MakeGridShell(*factory_, 2));
   const double across = 30 + 2.5 * VyrPI;
   // An arc of radius 5 about the middle of a side goes on as a half circle, or straight on along its tangents.
   const VyrMathAxis middle({5, 0, 0});
@@ -44,6 +45,8 @@ TEST_F(ExtrapolationToBorder, GivesOneWireFromBorderToBorder) {
   } cases[] = {
       {"both ends", bend, MakePolyline(*factory_, {{6, 2, 0}, {2, 2, 0}}), DYN_TANGENT_DIRECTION, across, true},
       {"one end", bend, MakePolyline(*factory_, {{0, 2, 0}, {4, 2, 0}}), DYN_TANGENT_DIRECTION, across, true},
+      {"almost there along an edge", grid, MakePolyline(*factory_, {{0.008, 10, 0}, {15, 10, 0}}),
+       DYN_TANGENT_DIRECTION, 20, true},
       {"no end", sheet, MakePolyline(*factory_, {{0, 2, 0}, {10, 2, 0}}), DYN_TANGENT_DIRECTION, 10, false},
       {"not wanted", sheet, MakePolyline(*factory_, {{2, 2, 0}, {4, 2, 0}}), DYN_NO_EXTRAPOLATION, 2, false},
       {"in curvature", sheet, makeArc(), DYN_CURVATURE_EXTRAPOLATION, 5 * VyrPI, true},
