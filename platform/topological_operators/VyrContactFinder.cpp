@@ -562,15 +562,26 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     double distance = 0;  // of the node from the branch
   };
   std::vector<Stop> stops;
+  // A node on a joined edge may lie on one of its faces only, as far from the other one as the edge's curves are apart.
+  const auto getReach = [&](int node) {
+    double gap = 0;
+    for (const VyrContactSide& side : nodes_[node].sides) {
+      if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
+    }
+    return 2 * resolution_ + gap;
+  };
+  double widest = 0;
+  for (const int node : nodes) widest = std::max(widest, getReach(node));
   const std::unique_ptr<VyrInclusionPtCrv> inclusion(VyrCreateInclusion(
-      into_->GetFactory(), configuration_, curve->EvalPoint(curve->GetLimits().GetLow()), curve, 2 * resolution_));
+      into_->GetFactory(), configuration_, curve->EvalPoint(curve->GetLimits().GetLow()), curve, widest));
   for (const int node : nodes) {
     inclusion->SetPoint(nodes_[node].point);
     inclusion->Run();
     inclusion->BeginningPoint();
     while (inclusion->NextPoint()) {
       const VyrCrvParam at = inclusion->GetCurveParam();
-      stops.push_back({at.GetParam(), node, curve->EvalPoint(at).DistanceTo(nodes_[node].point)});
+      const double distance = curve->EvalPoint(at).DistanceTo(nodes_[node].point);
+      if (distance <= getReach(node)) stops.push_back({at.GetParam(), node, distance});
     }
   }
   std::stable_sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.at < b.at; });

@@ -5,7 +5,9 @@
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrHybSplit.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
@@ -305,6 +307,26 @@ TEST_F(Splits, CutWires) {
       const double length = side < 0 ? it.positive : it.negative;
       ASSERT_EQ(result != nullptr, length > 0);
       EXPECT_NEAR(result ? MeasureLength(result) : 0, length, 1e-6);
+    }
+  }
+}
+
+// The common edge runs on the sheet that was joined first, beside the other one.
+TEST_F(Splits, CrossTheGapOfAJoinedCorner) {
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const side = Keep(MakeSheet(*factory_, {10, 0, 0.05}, {0, 0, 10}, {0, 10, 0}));
+  VyrBody* const across = Keep(MakeSheet(*factory_, {-5, 4, -5}, {20, 0, 0}, {0, 0, 20}));
+  for (const bool isFloorFirst : {true, false}) {
+    SCOPED_TRACE(isFloorFirst);
+    VyrListPtrVyrBody sheets{isFloorFirst ? floor : side, isFloorFirst ? side : floor};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    VyrBody* const corner = Keep(join->GetResult());
+    for (const auto& [kept, area] : {std::pair(-1, 80.0), {1, 120.0}}) {
+      const VyrBody* const result = SplitShell(corner, across, kept);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), area, 1e-6);
     }
   }
 }
