@@ -1,5 +1,5 @@
-// Joins the six sides of a box, given as separate sheets, tells what became of them, cuts the box in two with a slanted
-// sheet, and measures how far one half is from a ball.
+// Joins the six sides of a box, given as separate sheets, tells what became of them, splits the box by a wavy
+// sheet, trims one half with a pipe, and measures how far it is from a ball.
 #include <cstdio>
 #include <exception>
 #include <memory>
@@ -8,6 +8,10 @@
 #include "QuillonConstruction.h"
 #include "QuillonCuts.h"
 #include "QuillonJoin.h"
+#include "VyrIPolyMesh.h"
+#include "VyrKroFaceTess.h"
+#include "VyrKroTessBody.h"
+#include "VyrKroTessellateParam.h"
 
 namespace {
 
@@ -51,16 +55,63 @@ VyrBody* JoinBox(VyrGeoFactory& factory) {
   return box;
 }
 
-// Keeps what lies below the sheet.
-VyrBody* CutBox(VyrGeoFactory& factory, VyrBody* box) {
-  VyrTopData data;
-  VyrBody* const roof = MakeSheet(factory, {-10, -10, 20}, {70, 0, 30}, {0, 70, 0});
+// Of all faces, from triangles within 0.001.
+double MeasureArea(VyrBody* body) {
+  const auto tess = VyrRef<VyrKroTessBody>::Adopt(VyrKroCreateTessBody(body, nullptr, VyrKroTessellateParam(0.001)));
+  double area = 0;
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+    VyrKroFaceTess* faceTess = nullptr;
+    if (tess->GetFaceTess(face, faceTess) != 0) continue;
+    const auto mesh = VyrRef<VyrIPolyMesh>::Adopt(faceTess->GetMesh());
+    for (int i = 0; i <= mesh->GetMaxTriangleIndex(); ++i) {
+      int corners[3];
+      VyrMathPoint p[3];
+      if (mesh->GetTriangleVertices(i, corners) != 0) continue;
+      for (int k = 0; k < 3; ++k) mesh->GetVertexPoint(corners[k], p[k]);
+      area += ((p[1] - p[0]) ^ (p[2] - p[0])).Norm() / 2;
+    }
+  }
+  return area;
+}
+
+// The operator's result, with what became of a face of the body that it has cut.
+VyrBody* RunCut(VyrHybOperator& cut, const char* name, VyrBody* input, VyrKroJournalList& journal) {
+  cut.Run();
+  VyrBody* const result = cut.GetResult();
+  Tell(name, result);
+  VyrFace* const face = VyrCellsOf<VyrFace>(input)[1];
+  VyrListPtrVyrGeometry images;
+  journal.FindLasts(face, images);
+  std::printf("Its area is %.1f. Face %u has become", MeasureArea(result), face->GetTag());
+  for (VyrGeometry* const image : images) std::printf(" face %u", image->GetTag());
+  std::printf(".\n");
+  return result;
+}
+
+// Keeps what lies below a wavy sheet.
+VyrBody* SplitBox(VyrGeoFactory& factory, VyrBody* box) {
+  std::vector<VyrMathPoint> poles;
+  for (int i = 0; i < 16; ++i) poles.emplace_back(-10 + i % 4 * 70 / 3., -10 + i / 4 * 70 / 3., i % 2 ? 35 : 25);
+  VyrSurface* const wave = factory.CreateNurbsSurface(3, {0, 70}, {4, 4}, 3, {0, 70}, {4, 4}, poles);
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+  VyrTopData data(nullptr, journal.get());
+  const VyrSurLimits limits = wave->GetLimits();
+  VyrBody* const sheet = VyrCreateSkin(&factory, &data, wave, &limits);
   const std::unique_ptr<VyrHybSplit> split(
-      VyrCreateTopSplitShell(&factory, &data, box, roof, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-  split->Run();
-  VyrBody* const half = split->GetResult();
-  Tell("cut", half);
-  return half;
+      VyrCreateTopSplitShell(&factory, &data, box, sheet, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  return RunCut(*split, "split", box, *journal);
+}
+
+// Puts a pipe through the floor.
+VyrBody* TrimWithPipe(VyrGeoFactory& factory, VyrBody* half) {
+  VyrCylinder* const cylinder = factory.CreateCylinder(VyrMathAxis(VyrMathPoint(25, 25, -5)), 10, 0, Vyr2PI, 0, 25);
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+  VyrTopData data(nullptr, journal.get());
+  const VyrSurLimits limits = cylinder->GetLimits();
+  VyrBody* const pipe = VyrCreateSkin(&factory, &data, cylinder, &limits);
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(&factory, &data, half, pipe, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  return RunCut(*trim, "trimmed", half, *journal);
 }
 
 void MeasureToBall(VyrGeoFactory& factory, VyrBody* body) {
@@ -78,7 +129,7 @@ int main() {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
   int status = 0;
   try {
-    MeasureToBall(*factory, CutBox(*factory, JoinBox(*factory)));
+    MeasureToBall(*factory, TrimWithPipe(*factory, SplitBox(*factory, JoinBox(*factory))));
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     status = 1;
