@@ -73,6 +73,7 @@ void VyrExtHybBoolean::ComputeSelectedCellsThruLaydown(VyrBody* body) {
   if (!body) return;
   for (VyrListPtrVyrCell* const chosen : {&keepCells_, &removeCells_}) {
     for (VyrCell*& cell : *chosen) {
+      if (activatedCells_.contains(cell)) continue;
       VyrCell* const image = GetCellVsKeepRemoveAndLayDown(cell, body);
       if (!image) ThrowInvalidKeepRemoveInput(cell);
       cell = image;

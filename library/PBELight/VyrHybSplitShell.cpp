@@ -7,6 +7,7 @@
 #include "VyrDomainBorders.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -14,7 +15,6 @@
 #include "VyrOperatorIds.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPolyCutOper.h"
-#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBodyTools.h"
@@ -80,12 +80,8 @@ void VyrHybSplitShell::DrawCuttingWire() {
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   VyrTopData data(GetSoftwareConfiguration(), journal.get());
   VyrBody* shell = bodyToSplit_;
-  bool isCopy = false;
   // Cells that both bodies use would lie on themselves.
-  if (splittingBody_->GetDimension() == 2) {
-    isCopy = VyrTopBooleanOperator(GetFactory(), &data).ActivateBodies(shell, splittingBody_) != 0;
-  }
-  VyrScratch<VyrBody> copy(GetFactory(), isCopy ? shell : nullptr);
+  if (splittingBody_->GetDimension() == 2) ActivateBodies(&data, shell, splittingBody_);
 
   unsigned char keepsHalfSpace = 0, eachByItself = 0;
   GetKeepHalfSpaceMode(keepsHalfSpace);
@@ -95,7 +91,6 @@ void VyrHybSplitShell::DrawCuttingWire() {
       VyrHybSplitShellInitial(GetFactory(), &data, shell, splittingBody_, sideToKeep_, GetExtrapolHybMode(),
                               GetTolSplit(), doubts.found, keepsHalfSpace, eachByItself);
   if (!wire && !keepsHalfSpace) throw VyrTopOpInError("TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
-  if (isCopy) SetRemoveBody(copy.Keep());
   bodyToSplit_ = shell;
   cuttingBody_ = wire;
   SetCuttingBodyToSimplify(wire);

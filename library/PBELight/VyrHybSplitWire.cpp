@@ -48,7 +48,7 @@ void VyrHybSplitWire::GenerateCuttingBody() {
   VyrTopData data(GetSoftwareConfiguration(), GetInternalReport());
   VyrBody* wire = bodyToSplit_;
   // Cells that both bodies use would lie on themselves.
-  if (VyrTopBooleanOperator(GetFactory(), &data).ActivateBodies(wire, splittingBody_)) SetRemoveBody(wire);
+  ActivateBodies(&data, wire, splittingBody_);
   bodyToSplit_ = wire;
 
   const int dimension = VyrGetFirstDimension(splittingBody_);

@@ -517,6 +517,14 @@ TEST_F(Splits, OfBodiesThatShareCells) {
   ASSERT_TRUE(upper);
   EXPECT_NEAR(MeasureArea(upper), 340, 1e-6);
 
+  // The box is cut as a copy; the caller knows the cells of the original.
+  for (const bool byLayDown : {false, true}) {
+    const Front op(VyrCreateTopSplitShellWithKeepRemove(factory_, NewData(), box, other));
+    op->SetSelectedCellsByLayDownMode(byLayDown);
+    op->SetSelectedCells({}, {CellAt<VyrFace>(box, {5, 5, 0})});
+    EXPECT_NEAR(MeasureArea(Run(*op, {box, other})), 260, 1e-6);
+  }
+
   // Its own edges part a shell, too.
   VyrBody* const rim = Keep(factory_->CreateBody());
   VyrWire* const ring = rim->CreateWire();
