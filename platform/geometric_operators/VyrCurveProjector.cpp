@@ -62,8 +62,8 @@ public:
   bool IsAlong() const { return isAlong_; }
   const VyrMathVector& GetDirection() const { return along_; }
   void SetBound(double bound) { bound_ = bound; }
-  // Only feet on this side of a sphere's centre count, 0 for all: near it a step could leap to the other ones.
-  void SetSide(const VyrMathPoint& centre, int side) {
+  // Only feet on this side of the centre count, 0 for all: near it a step could leap to the other ones.
+  void SetSide(const Centre& centre, int side) {
     centre_ = centre;
     side_ = side;
   }
@@ -80,7 +80,7 @@ public:
     VyrEvalTurned(surface_, x + 1, isAlong_ ? 1 : 2, s);
     const VyrMathVector way = s.point - c.point;
     if (GetHeight(way, s) > bound_) return false;
-    if (side_ != 0 && (s.point - centre_) * (c.point - centre_) * side_ < 0) return false;
+    if (side_ != 0 && centre_.GetWayTo(s.point) * centre_.GetWayTo(c.point) * side_ < 0) return false;
     for (int k = 0; k < 2; ++k) {
       // The values are lengths, also beside a pole, where one parameter hardly moves the point.
       VyrMathVector square = isAlong_ ? across_[k] : s.d[k];
@@ -110,7 +110,7 @@ private:
   bool isAlong_;
   VyrMathVector along_, across_[2];
   double bound_ = VyrMathInfinite;
-  VyrMathPoint centre_;
+  Centre centre_;
   int side_ = 0;
 };
 
@@ -126,6 +126,21 @@ VyrCurveProjector::VyrCurveProjector(std::shared_ptr<const VyrGeoView> curve, st
       equations_(std::make_unique<Equations>(*curve_, *surface_, direction)) {}
 
 VyrCurveProjector::~VyrCurveProjector() = default;
+
+// Where a curve crosses an axis, the images go straight on: no side is theirs all along.
+void VyrCurveProjector::SetCentre(const Centre& centre) {
+  if (centre.axis.Norm() > 0) {
+    const VyrPiece& whole = curveTree_[VyrPieceTree::kWhole];
+    const double middle = (whole.middle.point - centre.origin) * centre.axis, reach = GetDiagonal(whole) + resolution_;
+    VyrPieceTree axis(std::make_shared<SegmentView>(centre.origin, centre.axis, middle - reach, middle + reach));
+    VyrGeoPlace place;
+    if (VyrFindNearest(axis, curveTree_, VyrMathInfinite, place) &&
+        place.onA.DistanceTo(place.onB) < resolution_ / 100) {
+      return;
+    }
+  }
+  centre_ = centre;
+}
 
 void VyrCurveProjector::Run() {
   images_.clear();
@@ -280,7 +295,7 @@ void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
       VyrPieceTree line(std::make_shared<SegmentView>(at.point, way, nearest, farthest));
       VyrFindCommon(line, tree_, resolution_, resolution_, places, stretches);
     } else if (centre_) {
-      FindFeetOnSphere(at.point, places);
+      FindFeetAcross(at.point, places);
     } else {
       VyrPieceTree point(VyrMakeView(at.point));
       VyrFindFeet(point, tree_, bound_, VyrFeetKind::All, resolution_, places, stretches);
@@ -298,21 +313,21 @@ void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
   }
 }
 
-void VyrCurveProjector::FindFeetOnSphere(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places) {
-  VyrMathVector way = from - *centre_;
-  if (way.Normalize() < VyrMathh2) return;
-  const double radius = tree_[VyrPieceTree::kWhole].middle.point.DistanceTo(*centre_);
+void VyrCurveProjector::FindFeetAcross(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places) {
+  VyrMathVector way = centre_->GetWayTo(from);
+  const double height = way.Normalize();
+  if (height < VyrMathh2) return;
+  const double radius = centre_->GetWayTo(tree_[VyrPieceTree::kWhole].middle.point).Norm();
   for (const double side : {radius, -radius}) {
-    VyrPieceTree foot(VyrMakeView(*centre_ + way * side));
+    const VyrMathPoint at = from + way * (side - height);
+    VyrPieceTree foot(VyrMakeView(at));
     VyrGeoPlace place;
-    if (from.DistanceTo(*centre_ + way * side) <= bound_ && VyrFindNearest(foot, tree_, resolution_ / 100, place)) {
-      places.push_back(place);
-    }
+    if (from.DistanceTo(at) <= bound_ && VyrFindNearest(foot, tree_, resolution_ / 100, place)) places.push_back(place);
   }
 }
 
 bool VyrCurveProjector::IsBeforeCentre(const VyrTraceNode& foot) const {
-  return (foot.point - *centre_) * (curve_->EvalPoint(foot.x) - *centre_) > 0;
+  return centre_->GetWayTo(foot.point) * centre_->GetWayTo(curve_->EvalPoint(foot.x)) > 0;
 }
 
 bool VyrCurveProjector::IsKnown(const VyrTraceNode& foot) const {

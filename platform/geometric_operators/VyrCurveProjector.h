@@ -25,8 +25,17 @@ public:
                     double resolution, const VyrMathDirection* direction, double bound, bool isLayDown);
   ~VyrCurveProjector();
 
-  // The surface lies on a sphere about this point. From near there a search cannot tell feet from other places.
-  void SetCentre(const VyrMathPoint& centre) { centre_ = centre; }
+  // Of a sphere, or a point and the direction of a cylinder's axis.
+  struct Centre {
+    VyrMathPoint origin;
+    VyrMathVector axis;  // of no length for a sphere
+    VyrMathVector GetWayTo(const VyrMathPoint& point) const {
+      const VyrMathVector way = point - origin;
+      return way - axis * (way * axis);
+    }
+  };
+  // The surface is round about this. From near there a search cannot tell feet from other places.
+  void SetCentre(const Centre& centre);
   void Run();
   const std::vector<Image>& GetImages() const { return images_; }
   // A place alone: where the curve only passes, or the image of the whole curve when that is one
@@ -43,7 +52,7 @@ private:
 
   void Sample();
   void FindFeet(double t, std::vector<VyrTraceNode>& feet);
-  void FindFeetOnSphere(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places);
+  void FindFeetAcross(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places);
   void FindMissed();
   bool MayHaveImage(const VyrPiece& part, const VyrPiece& patch, double margin) const;
   // Whether the image over a patch is known at a parameter of the curve. `from` and `to` tell how far it is.
@@ -63,7 +72,7 @@ private:
   VyrPieceTree curveTree_;
   double resolution_, bound_;
   bool isLayDown_;
-  std::optional<VyrMathPoint> centre_;
+  std::optional<Centre> centre_;
   std::unique_ptr<Equations> equations_;
   std::unique_ptr<VyrTracer> tracer_;
   std::vector<Image> images_;

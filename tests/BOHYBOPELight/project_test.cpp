@@ -78,6 +78,8 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
       {"line over a bend", Line({2, 4, 20}, {20, 4, 20}), MakeBend, kDown, {10, 8 + 2.5 * kPi}, 5},
       {"line that shrinks to a point", Line({1, 1, 5}, {1, 1, 8}), kSheet, kDown, {0}},
       {"circle round a cylinder", Circle({0, 0, 0}, 6), kCylinder, {}, {6 * kPi, 6 * kPi}, 3},
+      {"line across the axis of a cylinder", Line({-8, 0, -2}, {8, 0, 2}), kCylinder, {}, {4, 4, 6, 6}},
+      {"line past the axis of a cylinder", Line({-8, 0.001, 0}, {8, 0.001, 0}), kCylinder, {}, {6, 6, 9.424, 9.424}},
       {"circle above a sphere", Circle({0, 0, 8}, 6), kSphere, {}, {6 * kPi, 6 * kPi}, 5},
       {"line through the centre of a sphere", Line({-8, -3, -5}, {8, 3, 5}), kSphere, {}, {0, 0}},
       {"line past the centre of a sphere", Line({-8, -2.98, -5}, {8, 3.02, 5}), kSphere, {}, {15.6887, 15.6887}},
