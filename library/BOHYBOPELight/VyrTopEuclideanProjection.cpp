@@ -116,9 +116,7 @@ VyrBody* VyrTopEuclideanProjection::Choose(VyrBody* solutions) {
   VyrTopJournalTools tools(journal_.get(), solutions, GetSoftwareConfiguration());
   tools.AddInputBodies({body_, support_});
   tools.ReplaceOperandes();
-  if (solutions->GetNbDomains()) return solutions;
-  GetFactory()->Remove(solutions);
-  return nullptr;
+  return solutions;
 }
 
 // ---------------------------------------------------------------------------------------------------- Result
@@ -152,8 +150,8 @@ VyrBody* VyrTopEuclideanProjection::GetLine(VyrDomain* domain) {
   if (VyrIsMissing({GetFactory(), result_, body_})) return nullptr;
   if (line_ && !line_->IsDeleted()) GetFactory()->Remove(line_.get());
   line_ = nullptr;
-  if (!domain) domain = result_->GetDomain(1);
-  if (!domain->IsIn(result_) || domain->GetDimension() != 0) return nullptr;
+  if (!domain && result_->GetNbDomains()) domain = result_->GetDomain(1);
+  if (!domain || !domain->IsIn(result_) || domain->GetDimension() != 0) return nullptr;
   auto* const projected = static_cast<VyrVertex*>(domain->GetCell(1));
   VyrVertex* const source = FindSource(projected);
   if (!source || !GetFactory()->AreDistinct(source->GetMathPoint(), projected->GetMathPoint())) return nullptr;

@@ -37,9 +37,8 @@ TEST_F(EuclideanProjections, KeepTheSolutionsThatAreWanted) {
       SCOPED_TRACE(run);
       EXPECT_EQ(op->Run(), 0);
       VyrBody* const result = op->GetResult();
-      ASSERT_EQ(result != nullptr, !it.distances.empty());
+      ASSERT_TRUE(result);
       EXPECT_EQ(op->GetDistance(nullptr), 2);
-      if (!result) continue;
       Keep(result);
       std::vector<double> distances;
       for (int i = 1; i <= result->GetNbDomains(); ++i) {
