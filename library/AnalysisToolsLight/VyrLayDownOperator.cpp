@@ -110,7 +110,9 @@ void VyrLayDownOperator::LayDown() {
   const std::unique_ptr<VyrHybProject> op(VyrCreateTopPoseSur(GetFactory(), &data, wireDomains_, supportDomains_));
   auto& extension = static_cast<VyrExtHybProject&>(*op->GetExtensible());
   op->SetTolerance(tolerance_);
-  op->SetSimplificationMode(options_.simplifies);
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Posage_By_Sewing)) {
+    op->SetSimplificationMode(options_.simplifies);
+  }
   if (options_.oldJournal) extension.ActivateOldJournal();
   op->SetFreezeMode(static_cast<short>(GetFreezeMode()));
   extension.SetRemoveArtefacts(options_.removeArtefacts);

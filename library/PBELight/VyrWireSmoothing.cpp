@@ -170,7 +170,7 @@ VyrBody* VyrWireSmoothing::LayDown(VyrBody* wire, VyrBody* shell, VyrKroJournalL
   VyrTopData data(configuration_, &journal);
   const std::unique_ptr<VyrHybProject> op(VyrCreateTopPoseSur(factory_, &data, wire, shell));
   op->SetFreezeMode(0);
-  op->SetTolerance(tolerance_);
+  op->SetTolerance(factory_->GetResolution());  // the tool has used up what may be moved
   op->Run();
   VyrBody* const laid = op->GetResult();
   journal.ForgetObjects({wire, shell, laid});
