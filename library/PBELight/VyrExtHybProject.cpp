@@ -176,6 +176,15 @@ double VyrExtHybProject::GetReach() {
   return maxDistance_ && IsAtLevel(VyrKroVersionLevel_ProjectVertex_MaxDistance) ? *maxDistance_ : VyrMathInfinite;
 }
 
+bool VyrExtHybProject::IsInReach(double distance) {
+  const double reach = GetReach();
+  if (reach == VyrMathInfinite) return true;
+  DumpStep("            ---  tolerance = ", reach);
+  DumpStep("            ---  distance  = ", distance);
+  DumpStep("            ---> SolutionToKeep = ", distance <= reach ? 1 : 0);
+  return distance <= reach;
+}
+
 // ---------------------------------------------------------------------------------------------------- Solutions
 
 void VyrExtHybProject::StoreCell(VyrCell* result, VyrCell* reference, VyrCell* support, double distance) {

@@ -68,6 +68,8 @@ int VyrHybProjectVxOnShell::RunOperator() {
     const VyrDomain* present = nullptr;
     std::unique_ptr<Faces> faces;
     ProjectDomains(0, 2, [&](VyrDomain* vertices, VyrDomain* shell) {
+      DumpStep(" --- Projection VxOnShell : VxVol ", vertices->GetPersistentTag(), " on Shell ",
+               shell->GetPersistentTag());
       if (KeepLying(vertices, shell)) return;
       if (present != shell) {
         faces = std::make_unique<Faces>(GetFaces(shell));
@@ -114,6 +116,7 @@ bool VyrHybProjectVxOnShell::KeepLying(VyrDomain* vertices, VyrDomain* shell) {
   } else if (vertices->IsLyingOn(shell) != 2) {
     return false;
   }
+  DumpStep("      --- VxVol (", vertices->GetPersistentTag(), ") Is LyingOn Shell (", shell->GetPersistentTag(), ")");
   GetTargetBody()->AddDomain(vertices);
   if (IsAtLevel(VyrKroVersionLevel_Project_Journal_LyingOn3)) {
     ReportKeepOnDomain(vertices, nullptr);
@@ -131,27 +134,34 @@ void VyrHybProjectVxOnShell::Project(VyrVertex* vertex, const Faces& faces) {
 }
 
 void VyrHybProjectVxOnShell::ProjectOnFace(VyrVertex* vertex, VyrFace* face, std::vector<VyrMathPoint>& found) {
+  DumpStep("    --- Projection VxOnShell : Vertex ", vertex->GetPersistentTag(), " on Face ", face->GetPersistentTag());
   const std::unique_ptr<VyrProjectionPtSur> feet(VyrCreateProjection(
       GetFactory(), GetSoftwareConfiguration(), vertex->GetPoint(), face->GetSurface(), direction_.get()));
   VyrSurLimits limits;
   face->GetParamLimits(limits);
   feet->SetLimits(limits);
   feet->Run();
+  if (maxDistance_) DumpStep("         --- Set Max Distance a l'operateur geo : ", *maxDistance_);
+  DumpStep("         --- Nombre de Points solutions geometriques = ", feet->GetNumberOfPoints());
   feet->BeginningPoint();
   while (feet->NextPoint()) {
-    if (feet->GetDistance() > GetReach()) continue;
+    if (!IsInReach(feet->GetDistance())) continue;
     const VyrMathPoint place = feet->GetMathPoint();
     const auto isThere = [&](const VyrMathPoint& other) { return !GetFactory()->AreDistinct(place, other); };
     if (std::any_of(found.begin(), found.end(), isThere)) continue;
     VyrPoint* const point = feet->CreatePoint();
+    DumpStep("       --- Relimitation PtOnSur ", point->GetPersistentTag(), " on Face ", face->GetPersistentTag(),
+             " ---");
     VyrVertex* const image = MakeIsolateVertex(GetStockBody(), point);
     short status = 0;
     GetTopoOperator()->SplitVertex(GetTargetBody(), face, image, point, &status);
     if (status == 1) {
       GetFactory()->Remove(image);
-      continue;
+    } else {
+      found.push_back(place);
+      StoreAndReport(image, vertex, face, feet->GetDistance());
+      DumpStep("       --- Distance de Projection (", image->GetPersistentTag(), ") = ", feet->GetDistance());
     }
-    found.push_back(place);
-    StoreAndReport(image, vertex, face, feet->GetDistance());
+    DumpStep("       --- Nombre de Points solutions apres TopoTrim = ", status == 1 ? 0 : 1);
   }
 }

@@ -39,7 +39,9 @@ int VyrHybProjectVxOnWire::RunOperator() {
 }
 
 void VyrHybProjectVxOnWire::ProjectDomain(VyrDomain* vertices, VyrDomain* wire) {
+  DumpStep(" --- Projection VxOnWire : VxVol ", vertices->GetPersistentTag(), " on Wire ", wire->GetPersistentTag());
   if (vertices->IsLyingOn(wire) == 2) {
+    DumpStep("      --- VxVol (", vertices->GetPersistentTag(), ") Is LyingOn Wire (", wire->GetPersistentTag(), ")");
     GetTargetBody()->AddDomain(vertices);
     if (IsAtLevel(VyrKroVersionLevel_Project_Journal_LyingOn3)) {
       ReportKeepOnDomain(vertices, nullptr);
@@ -54,16 +56,19 @@ void VyrHybProjectVxOnWire::ProjectDomain(VyrDomain* vertices, VyrDomain* wire) 
 }
 
 void VyrHybProjectVxOnWire::ProjectOnEdge(VyrVertex* vertex, VyrEdge* edge) {
+  DumpStep("    --- Projection VxOnWire : Vertex ", vertex->GetPersistentTag(), " on Edge ", edge->GetPersistentTag());
   if (context_ == POSAGE && PlaceLying(vertex, edge)) return;
   const std::unique_ptr<VyrProjectionPtCrv> feet(VyrCreateProjection(
       GetFactory(), GetSoftwareConfiguration(), vertex->GetPoint(), edge->GetCurve(), direction_.get()));
   feet->SetLimits(edge->GetLimits());
   feet->Run();
+  DumpStep("         --- Nombre de Points solutions geometriques = ", feet->GetNumberOfPoints());
   feet->BeginningPoint();
   while (feet->NextPoint()) {
-    if (feet->GetDistance() <= GetReach()) Place(vertex, edge, feet->CreatePoint(), feet->GetDistance());
+    if (IsInReach(feet->GetDistance())) Place(vertex, edge, feet->CreatePoint(), feet->GetDistance());
   }
   if (context_ == POSAGE || !IsAtLevel(VyrKroVersionLevel_Projection_VertexOnWireCanReturnEdges)) return;
+  DumpStep("         --- Nombre de Curves solutions geometriques = ", feet->GetNumberOfCurves());
   feet->BeginningCurve();
   while (feet->NextCurve()) {
     if (feet->GetCurveDistance() > GetReach()) continue;
@@ -72,6 +77,7 @@ void VyrHybProjectVxOnWire::ProjectOnEdge(VyrVertex* vertex, VyrEdge* edge) {
     const VyrCrvLimits stretch(start, end);
     VyrEdge* const image = MakeIsolateEdge(GetStockBody(), edge->GetCurve(), &stretch);
     StoreAndReport(image, vertex, edge, feet->GetCurveDistance());
+    DumpStep("       --- Distance de Projection (E_", image->GetPersistentTag(), ") = ", feet->GetCurveDistance());
   }
 }
 
@@ -82,14 +88,20 @@ bool VyrHybProjectVxOnWire::PlaceLying(VyrVertex* vertex, VyrEdge* edge) {
 }
 
 void VyrHybProjectVxOnWire::Place(VyrVertex* vertex, VyrEdge* edge, VyrPoint* point, double distance) {
+  DumpStep("       --- Relimitation PtOnCrv ", point->GetPersistentTag(), " on Edge ", edge->GetPersistentTag(),
+           " ---");
   VyrVertex* const image = MakeIsolateVertex(GetStockBody(), point);
   short status = 0;
   GetTopoOperator()->SplitVertex(support_, edge, image, point, &status);
+  int placed = 0;
   if (status == 1) {
     GetFactory()->Remove(image);
   } else if (!CheckDuplicateVertices(image)) {
+    placed = 1;
+    DumpStep("       --- Distance de Projection (V_", image->GetPersistentTag(), ") = ", distance);
     StoreAndReport(image, vertex, edge, distance);
   }
+  DumpStep("       --- Nombre de Points solutions apres TopoTrim = ", placed);
 }
 
 void VyrHybProjectVxOnWire::ReportWireEnds() {
