@@ -285,7 +285,10 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
   carrier.onEdge = place.onEdge;
   carrier.face = face;
   carrier.onFace = at;
-  return nodes_.Add(face->GetSurface()->EvalPoint(at), source, carrier);
+  // The faces of a joined edge may lie apart; both sides of the gap are one place.
+  const bool isAtGap = place.edge && !place.onEdge.IsUnset() && place.edge->GetCurve()->GetGap() > resolution_;
+  return nodes_.Add(isAtGap ? place.edge->GetCurve()->EvalPoint(place.onEdge) : face->GetSurface()->EvalPoint(at),
+                    source, carrier);
 }
 
 // Along a border edge the piece takes the curve of that edge, which lies on all its faces.

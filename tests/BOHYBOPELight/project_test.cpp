@@ -5,8 +5,10 @@
 #include "HybridTest.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
 #include "VyrExtHybProject.h"
+#include "VyrHybAssemble.h"
 #include "VyrHybProject.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
@@ -65,6 +67,18 @@ auto Circle(VyrMathPoint centre, double radius) {
 }
 auto Point(VyrMathPoint at) {
   return [at](VyrGeoFactory& f) { return MakePointBody(f, at); };
+}
+
+TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
+  VyrListPtrVyrBody sheets{Keep(kSheet(*factory_)), Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const joined = Keep(join->GetResult());
+  const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {{1, 5, 5}, {15, 5, 5}})), joined, kDown);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 13.95, 1e-6);
 }
 
 TEST_F(Projections, HaveTheLengthsOfClosedForms) {
