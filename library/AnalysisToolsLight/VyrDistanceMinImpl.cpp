@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrDistanceMinImplOld.h"
 #include "VyrEnvironment.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrTopTools.h"
 
 namespace {

@@ -13,6 +13,7 @@
 #include "VyrHybProject.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrOperatorIds.h"
 #include "VyrTopCheckJournal.h"

@@ -12,6 +12,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrOperatorIds.h"
 #include "VyrPCurve.h"

@@ -13,6 +13,7 @@
 #include "VyrEnvironment.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"

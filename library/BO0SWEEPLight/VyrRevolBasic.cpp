@@ -13,6 +13,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"

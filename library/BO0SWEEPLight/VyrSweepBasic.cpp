@@ -11,6 +11,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathLine.h"
 #include "VyrPGMExtruder.h"

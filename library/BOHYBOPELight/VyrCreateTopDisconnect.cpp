@@ -9,6 +9,7 @@
 #include "VyrHybErrors.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
 
 VyrHybDisconnect* VyrCreateTopDisconnect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                                          VyrBody* disconnectingBody, VyrBody* cuttingBody) {

@@ -4,6 +4,7 @@
 #include "VyrHybNewAssembleShell.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrSoftwareConfiguration.h"
 
 using Ext = VyrExtHybAssemble;

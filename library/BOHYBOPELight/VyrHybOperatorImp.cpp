@@ -2,6 +2,7 @@
 
 #include "VyrExtHybOperatorImp.h"
 #include "VyrIsAtLevel.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrSoftwareConfiguration.h"
 
 int VyrHybOperatorImp::Run() {

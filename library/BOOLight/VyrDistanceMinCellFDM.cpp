@@ -14,6 +14,7 @@
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrPieceTree.h"
 #include "VyrPlane.h"

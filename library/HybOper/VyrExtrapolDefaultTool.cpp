@@ -3,6 +3,7 @@
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrTopSplitShellByWires.h"
 
 VyrBody* VyrExtrapolDefaultTool::ExtrapolateWires(VyrBody* wire, VyrKroJournalList* journal, int mode) {

@@ -12,6 +12,7 @@
 #include "VyrIsMissing.h"
 #include "VyrIsOnFreeBorder.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"

@@ -9,6 +9,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
 #include "VyrPLine.h"

@@ -13,6 +13,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrLayDownOperator.h"
 #include "VyrPlane.h"
 #include "VyrScratch.h"

@@ -17,6 +17,7 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrReportedCells.h"

@@ -11,6 +11,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"

@@ -21,6 +21,7 @@
 #include "VyrKroAttribute.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrPolyTopOper.h"
 #include "VyrScratch.h"

@@ -15,6 +15,7 @@
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMeetingWires.h"
 #include "VyrShell.h"
 #include "VyrTopBooleanOperator.h"

@@ -15,6 +15,7 @@
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrLyingLinks.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPolyTopOper.h"

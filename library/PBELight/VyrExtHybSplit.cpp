@@ -10,6 +10,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrPlane.h"
 #include "VyrPolyCutOper.h"
 #include "VyrTopBodyTools.h"

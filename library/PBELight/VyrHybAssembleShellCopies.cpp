@@ -16,6 +16,7 @@
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrPCurve.h"
 #include "VyrSoftwareConfiguration.h"

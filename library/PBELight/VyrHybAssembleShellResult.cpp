@@ -12,6 +12,7 @@
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrSoftwareConfiguration.h"

@@ -14,6 +14,7 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrPolyDisconnectShellOper.h"
 #include "VyrShell.h"

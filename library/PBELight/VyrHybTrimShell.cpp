@@ -14,6 +14,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPolyCutOper.h"

@@ -8,6 +8,7 @@
 #include "VyrHybErrors.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsAtLevel.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrPolyCutOper.h"
 #include "VyrSmartBodyDuplicator.h"

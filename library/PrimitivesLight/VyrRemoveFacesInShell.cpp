@@ -13,6 +13,7 @@
 #include "VyrKroDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrKroYrkScaleManager.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordWriter.h"

@@ -10,6 +10,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrPoint.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopWireExtr.h"

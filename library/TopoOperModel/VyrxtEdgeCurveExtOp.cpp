@@ -13,6 +13,7 @@
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIsAtLevel.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathCircle.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"

@@ -1,6 +1,5 @@
 #pragma once
 #include "VyrKroUseCounted.h"
-#include "VyrKroVersionLevels.h"
 
 // Level of the build; every change holds at it.
 inline constexpr short VyrNewestKroLevel = 32000;

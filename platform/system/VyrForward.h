@@ -1,8 +1,8 @@
 #pragma once
 #include "VyrRawColl.h"
 
-// The names of the platform: every class with its list, and the enumerations that signatures use. Most headers need no
-// more than this one.
+// The names that all areas share, with their lists. Nearly every source sees them, so the list no longer grows: a
+// header that needs another name declares it for itself, as VYR_CLASS(Name); where it needs the list too.
 
 #define VYR_CLASS(Class) \
   class Class;           \
