@@ -31,7 +31,7 @@ VyrPolyCuttingBody::VyrPolyCuttingBody(VyrGeoFactory* factory, VyrTopData& data,
   VyrTopCutting::DesactivateCutting(body_);
   if (extrapolates) {
     for (VyrBody* const shell : {toCut, by}) {
-      if (shell->GetDimension() >= 2) VyrStraightExtension(shell).Extend(body_);
+      if (shell->GetDimension() >= 2) VyrStraightExtension(shell, data_.GetJournal()).Extend(body_);
     }
   }
   VyrTopologicalOperator op(factory_, &data_);

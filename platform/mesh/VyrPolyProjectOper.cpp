@@ -143,7 +143,7 @@ VyrBody* VyrPolyProjectOper::ProjectWires(const VyrListPtrVyrBody& inputs, VyrTo
   project.Run();
   VyrBody* const result = project.GetResult(data.GetJournal());
   if (!result) return GetFactory()->CreateBody();
-  if (extrapolation_) VyrStraightExtension(inputs[2]).Extend(result);
+  if (extrapolation_) VyrStraightExtension(inputs[2], data.GetJournal()).Extend(result);
 
   VyrListPtrVyrCell made, references, supports;
   VyrRawColldouble distances;

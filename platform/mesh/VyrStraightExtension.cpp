@@ -9,6 +9,7 @@
 #include "VyrFace.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
@@ -42,7 +43,8 @@ void VyrStraightExtension::ExtendEnd(VyrBody* body, VyrWire* wire, bool atStart)
   VyrVertex* ends[2];
   VyrMathVector tangents[2];
   wire->GetExtremities(ends[0], ends[1], &tangents[0], &tangents[1]);
-  VyrVertex* vertex = ends[atStart ? 0 : 1];
+  VyrVertex* const oldEnd = ends[atStart ? 0 : 1];
+  VyrVertex* vertex = oldEnd;
   VyrListPtrVyrCell carriers;
   vertex->GetLyingOnCells(shell_, carriers);
   if (!carriers.Size()) return;
@@ -72,6 +74,10 @@ void VyrStraightExtension::ExtendEnd(VyrBody* body, VyrWire* wire, bool atStart)
     VyrLayVertexOn(end, step.place, false);
     VyrEdge* const edge = MakeEdge(body, step, vertex, end);
     wire->AddCell(edge, atStart ? -1 : 1, atStart ? 1 : 0);
+    if (journal_) {
+      journal_->ReportCreation({oldEnd, step.along ? static_cast<VyrCell*>(step.along) : step.face}, edge);
+      journal_->ReportCreation({oldEnd, step.place.GetCell()}, end);
+    }
     vertex = end;
   }
 }

@@ -5,9 +5,11 @@
 // rolled out flat, to its free border. An end that never comes there, as on a closed shell, stays where it is.
 class VyrStraightExtension {
 public:
-  explicit VyrStraightExtension(VyrBody* shell) : shell_(shell) {}
+  // The journal may be null.
+  VyrStraightExtension(VyrBody* shell, VyrKroJournalList* journal) : shell_(shell), journal_(journal) {}
 
-  // New edges and vertices join the wires and lie on the shell by quiet links.
+  // New edges and vertices join the wires and lie on the shell by quiet links. They come from the old end of the wire
+  // and from the cells on which they lie.
   void Extend(VyrBody* wires) const;
 
 private:
@@ -17,4 +19,5 @@ private:
   VyrEdge* MakeEdge(VyrBody* body, const Step& step, VyrVertex* start, VyrVertex* end) const;
 
   VyrBody* shell_;
+  VyrKroJournalList* journal_;
 };

@@ -152,6 +152,20 @@ TEST_F(Splits, KeepTheSideOfAWire) {
   }
 }
 
+// The wire ends inside the shell on both sides. On four faces it starts on an inner edge.
+TEST_F(Splits, ProlongAWireOnFlatFaces) {
+  for (const int count : {1, 2}) {
+    for (const int side : {-1, 1}) {
+      SCOPED_TRACE(std::to_string(count * count) + (side < 0 ? " faces, left" : " faces, right"));
+      VyrBody* const shell = Keep(MakeGridShell(*factory_, count, 10.0 / count));
+      VyrBody* const wire = Keep(MakePolyline(*factory_, {{5, 3, 0}, {7, 3, 0}}));
+      const VyrBody* const result = Run(*MakeShellSplit(shell, wire, side, TANGENT_DIRECTION), {shell, wire});
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), side < 0 ? 70 : 30, 1e-6);
+    }
+  }
+}
+
 TEST_F(Splits, TellWhyTheyCannotCut) {
   const Maker sheet = [](VyrGeoFactory& f) { return MakeSheet(f, VyrMathO, {10, 0, 0}, {0, 10, 0}); };
   const auto wire = [](const std::vector<VyrMathPoint>& points) {
