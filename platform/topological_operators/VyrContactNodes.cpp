@@ -19,6 +19,12 @@ bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resol
   const VyrEdgeCurve* const curve = a.edge->GetCurve();
   return curve->EvalPoint(a.onEdge).DistanceTo(curve->EvalPoint(b.onEdge)) < resolution;
 }
+
+// Whether they are on one edge, or one on an edge and the other one in a face beside it.
+bool AreBesideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
+  if (a.edge && b.edge) return a.edge == b.edge;
+  return (a.edge && b.face && a.edge->IsBounding(b.face)) || (b.edge && a.face && b.edge->IsBounding(a.face));
+}
 }  // namespace
 
 VyrCell* VyrContactSide::GetCell() const {
@@ -71,7 +77,7 @@ VyrContactNodes::Cube VyrContactNodes::GetCube(const VyrMathPoint& point, int x,
 }
 
 bool VyrContactNodes::Covers(int node, const VyrMathPoint& point) const {
-  return nodes_[node].point.DistanceTo(point) < kReach * resolution_;
+  return nodes_[node].point.DistanceTo(point) < std::max(kReach * resolution_, nodes_[node].reach);
 }
 
 // What lies on two edges, close to where they meet, is at their corner.
@@ -84,6 +90,24 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
     if (corner && Covers(node, corner->GetMathPoint())) known.vertex = corner;
   }
   known.Join(side);
+}
+
+// Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge.
+int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides) {
+  int nearest = -1;
+  for (const int k : {0, 1}) {
+    const VyrEdge* const joined = sides[k].edge;
+    const double gap = joined ? joined->GetCurve()->GetGap() : 0;
+    if (gap <= resolution_) continue;
+    const double reach = 2 * gap + kReach * resolution_;
+    for (int i = 0; i < Size(); ++i) {
+      const double distance = nodes_[i].point.DistanceTo(point);
+      if (distance >= (nearest < 0 ? reach : nodes_[nearest].point.DistanceTo(point))) continue;
+      if (nodes_[i].sides[k].edge == joined && AreBesideOneEdge(nodes_[i].sides[1 - k], sides[1 - k])) nearest = i;
+    }
+    if (nearest >= 0) nodes_[nearest].reach = std::max(nodes_[nearest].reach, reach);
+  }
+  return nearest;
 }
 
 int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
@@ -105,6 +129,7 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
       }
     }
   }
+  if (nearest < 0) nearest = FindAcrossGap(point, {first, second});
   if (nearest < 0) {
     nearest = Size();
     nodes_.push_back({point, {first, second}});

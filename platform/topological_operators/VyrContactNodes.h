@@ -32,6 +32,7 @@ struct VyrContactNode {
   std::array<VyrContactSide, 2> sides;
   VyrVertex* vertex = nullptr;
   int uses = 0;
+  double reach = 0;  // how far around the point it stands for the gap of a joined edge
 };
 
 // The places found so far; what lies within the resolution, in space or on an edge of one operand, is one. Numbered
@@ -59,6 +60,8 @@ private:
       return static_cast<std::size_t>((cube[0] * 73856093L) ^ (cube[1] * 19349663L) ^ (cube[2] * 83492791L));
     }
   };
+  // The node at which an edge passes through the gap of a joined edge, whose own crossing lies beside it. -1 for none.
+  int FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides);
   Cube GetCube(const VyrMathPoint& point, int x = 0, int y = 0, int z = 0) const;
 
   double resolution_;

@@ -345,6 +345,25 @@ TEST_F(Splits, CrossTheGapOfAJoinedCorner) {
   }
 }
 
+// The seams of the cylinder pass through the gap between the sheets, or beside it.
+TEST_F(Splits, CrossTheGapOfJoinedSheetsAtASeam) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrListPtrVyrBody sheets{left, right};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const joined = Keep(join->GetResult());
+  for (const double seam : {-1.6, -1.58, -1.56, 1.56, 1.58, 1.6}) {
+    SCOPED_TRACE(seam);
+    const VyrMathVector x(std::cos(seam), std::sin(seam), 0), y(-std::sin(seam), std::cos(seam), 0);
+    VyrBody* const round = Keep(Cylinder(AxisAt({10, 5, -5}, x, y), 2, 10)(*factory_));
+    const VyrBody* const result = SplitShell(joined, round, -1);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureArea(result), 4 * kPi - 0.2, 1e-3);
+  }
+}
+
 // The normal of the support points down, so that the left side of the cutting wire is that of greater x.
 TEST_F(Splits, CutWiresOnASupport) {
   for (const auto& [side, length] : {std::pair<short, double>(-1, 5), {1, 3}}) {
