@@ -125,7 +125,7 @@ void VyrContactFinder::Find() {
   FindSpurs();
   MakeStrings();
   for (int i = 0; i < nodes_.Size(); ++i) {
-    if (nodes_[i].uses == 0) isolated_.Append(RequireVertex(i));
+    if (nodes_[i].uses == 0 && nodes_[i].main < 0) isolated_.Append(RequireVertex(i));
   }
   for (const auto& [faces, pieces] : rimPieces_) {
     VyrListPtrVyrEdge& rim = rims_.emplace_back();
@@ -522,6 +522,7 @@ void VyrContactFinder::CrossSurfaces(const Surfaces& surfaces, const VyrSurLimit
   crossing->Run();
   if (crossing->GetDiagnostic() == 1) return;  // one surface: the edges tell the common region
   std::vector<int>& nodes = nodesOfSurfaces_[surfaces];
+  for (int& node : nodes) node = nodes_.GetMain(node);
   std::sort(nodes.begin(), nodes.end());
   nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
   crossing->BeginningCurve();
@@ -568,7 +569,7 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     for (const VyrContactSide& side : nodes_[node].sides) {
       if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
     }
-    return 2 * resolution_ + gap;
+    return std::max(2 * resolution_ + gap, nodes_[node].reach);
   };
   double widest = 0;
   for (const int node : nodes) widest = std::max(widest, getReach(node));

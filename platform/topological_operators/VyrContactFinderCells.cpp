@@ -63,6 +63,9 @@ std::optional<double> VyrContactFinder::FindOnPiece(int number, const Piece& pie
 }
 
 void VyrContactFinder::SplitPiecesAtNodes() {
+  for (Piece& piece : pieces_) {
+    for (int& node : piece.nodes) node = nodes_.GetMain(node);
+  }
   std::vector<VyrMathBox> boxes;
   for (const Piece& piece : pieces_) {
     const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
@@ -71,6 +74,7 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   const VyrBoxTree tree(boxes);
   std::map<int, std::vector<std::pair<double, int>>> cuts;
   for (int node = 0; node < nodes_.Size(); ++node) {
+    if (nodes_[node].main >= 0) continue;
     const VyrMathPoint& point = nodes_[node].point;
     for (const int i : tree.Find({point, point}, VyrContactNodes::kReach * resolution_)) {
       if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);

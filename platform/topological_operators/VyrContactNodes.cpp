@@ -92,22 +92,33 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
   known.Join(side);
 }
 
-// Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge.
+// Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge. What crosses
+// at a slant comes to it farther off. Where a corner ends in the gap, the crossings of both its faces become one.
 int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides) {
-  int nearest = -1;
   for (const int k : {0, 1}) {
     const VyrEdge* const joined = sides[k].edge;
     const double gap = joined ? joined->GetCurve()->GetGap() : 0;
     if (gap <= resolution_) continue;
-    const double reach = 2 * gap + kReach * resolution_;
+    const double reach = 4 * gap + kReach * resolution_;
+    std::vector<int> near;
     for (int i = 0; i < Size(); ++i) {
-      const double distance = nodes_[i].point.DistanceTo(point);
-      if (distance >= (nearest < 0 ? reach : nodes_[nearest].point.DistanceTo(point))) continue;
-      if (nodes_[i].sides[k].edge == joined && AreBesideOneEdge(nodes_[i].sides[1 - k], sides[1 - k])) nearest = i;
+      const VyrContactNode& node = nodes_[i];
+      if (node.main < 0 && node.sides[k].edge == joined && node.point.DistanceTo(point) < reach &&
+          AreBesideOneEdge(node.sides[1 - k], sides[1 - k])) {
+        near.push_back(i);
+      }
     }
-    if (nearest >= 0) nodes_[nearest].reach = std::max(nodes_[nearest].reach, reach);
+    if (near.empty()) continue;
+    const int main = near.front();
+    nodes_[main].reach = reach;
+    for (const int i : near) {
+      if (i == main) continue;
+      nodes_[i].main = main;
+      for (const int side : {0, 1}) Join(main, side, nodes_[i].sides[side]);
+    }
+    return main;
   }
-  return nearest;
+  return -1;
 }
 
 int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
@@ -135,6 +146,7 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
     nodes_.push_back({point, {first, second}});
     grid_[GetCube(point)].push_back(nearest);
   } else {
+    nearest = GetMain(nearest);
     Join(nearest, 0, first);
     Join(nearest, 1, second);
   }

@@ -33,6 +33,7 @@ struct VyrContactNode {
   VyrVertex* vertex = nullptr;
   int uses = 0;
   double reach = 0;  // how far around the point it stands for the gap of a joined edge
+  int main = -1;     // the node with which it turned out to be one
 };
 
 // The places found so far; what lies within the resolution, in space or on an edge of one operand, is one. Numbered
@@ -49,6 +50,11 @@ public:
   bool Covers(int node, const VyrMathPoint& point) const;
   // Adds what is known of a node's place on one operand.
   void Join(int node, int operand, const VyrContactSide& side);
+  // The node that stands for this one.
+  int GetMain(int node) const {
+    while (nodes_[node].main >= 0) node = nodes_[node].main;
+    return node;
+  }
   int Size() const { return static_cast<int>(nodes_.size()); }
   VyrContactNode& operator[](int i) { return nodes_[i]; }
   const VyrContactNode& operator[](int i) const { return nodes_[i]; }
@@ -60,7 +66,7 @@ private:
       return static_cast<std::size_t>((cube[0] * 73856093L) ^ (cube[1] * 19349663L) ^ (cube[2] * 83492791L));
     }
   };
-  // The node at which an edge passes through the gap of a joined edge, whose own crossing lies beside it. -1 for none.
+  // The node at which a joined edge crosses beside an edge that passes through its gap, -1 for none.
   int FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides);
   Cube GetCube(const VyrMathPoint& point, int x = 0, int y = 0, int z = 0) const;
 

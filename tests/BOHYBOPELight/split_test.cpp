@@ -364,6 +364,21 @@ TEST_F(Splits, CrossTheGapOfJoinedSheetsAtASeam) {
   }
 }
 
+// The place of the corner is known no better than the gap is wide.
+TEST_F(Splits, EndInTheGapOfJoinedSheetsAtACorner) {
+  const VyrMathVector across(std::sqrt(0.5), std::sqrt(0.5), 0), along(-std::sqrt(0.5), std::sqrt(0.5), 0);
+  VyrBody* const near = Keep(MakeSheet(*factory_, VyrMathO + across * -10 + along * -5, across * 10, along * 10));
+  VyrBody* const far = Keep(MakeSheet(*factory_, VyrMathO + across * 0.05 + along * -5, across * 10, along * 10));
+  VyrListPtrVyrBody sheets{near, far};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const box = Keep(Box({-2.98, -2.98, -1.5}, 3)(*factory_));
+  const VyrBody* const result = SplitShell(Keep(join->GetResult()), box, -1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureArea(result), 9, 3 * 0.05);
+}
+
 // The normal of the support points down, so that the left side of the cutting wire is that of greater x.
 TEST_F(Splits, CutWiresOnASupport) {
   for (const auto& [side, length] : {std::pair<short, double>(-1, 5), {1, 3}}) {
