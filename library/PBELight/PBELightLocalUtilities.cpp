@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
+#include "VyrCheckCurve.h"
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -94,4 +95,16 @@ VyrCell* VyrGetCellWithoutLayDown(VyrBody* laidDown, VyrBody* support) {
   VyrListPtrVyrCell carriers;
   laidDown->GetDomain(1)->GetCell(1)->GetLyingOnCells(support, carriers);
   return carriers[1];
+}
+
+bool VyrFindTangentSurfaces(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrEdge* edge,
+                            VyrSurface* (&surfaces)[2]) {
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  edge->GetEndPoints(start, end);
+  if (!edge->GetCurve() || !start || !end) return false;
+  const std::unique_ptr<VyrCheckCurve> check(VyrCreateCheckCurve(factory, configuration, edge->GetCurve()));
+  check->setOnlyTangentDiagnostic();
+  check->SetEdgeCurveLimits(start, end);
+  int flag = 0;
+  return check->GetTangentDiagnostic(flag, surfaces[0], surfaces[1]);
 }

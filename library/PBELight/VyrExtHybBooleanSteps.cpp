@@ -5,7 +5,6 @@
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
-#include "VyrCheckCurve.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -210,16 +209,8 @@ void VyrExtHybBoolean::CheckTangentDesignWire() {
 void VyrExtHybBoolean::CollectTangentDesignFaces(VyrBody* cuttingBody, VyrBody* first, VyrBody* second) {
   if (VyrIsMissing({cuttingBody})) return;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(cuttingBody)) {
-    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
-    edge->GetEndPoints(start, end);
-    if (!edge->GetCurve() || !start || !end) continue;
-    const std::unique_ptr<VyrCheckCurve> check(
-        VyrCreateCheckCurve(GetFactory(), GetSoftwareConfiguration(), edge->GetCurve()));
-    check->setOnlyTangentDiagnostic();
-    check->SetEdgeCurveLimits(start, end);
-    int flag = 0;
     VyrSurface* surfaces[2] = {nullptr, nullptr};
-    if (!check->GetTangentDiagnostic(flag, surfaces[0], surfaces[1])) continue;
+    if (!VyrFindTangentSurfaces(GetFactory(), GetSoftwareConfiguration(), edge, surfaces)) continue;
     VyrListPtrVyrCell carriers;
     for (VyrBody* const body : {first, second}) edge->GetLyingOnCells(body, carriers);
     for (VyrCell* const carrier : carriers) {

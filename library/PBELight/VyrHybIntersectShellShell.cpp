@@ -1,8 +1,8 @@
 #include "VyrHybIntersectShellShell.h"
 
+#include "PBELightLocalUtilities.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrCheckCurve.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -77,16 +77,8 @@ void VyrHybIntersectShellShell::ComputeIntersection() {
 // The faces in which an edge of the result lies, where these touch along it.
 void VyrHybIntersectShellShell::CheckTangentDesignShell() {
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(GetTargetBody())) {
-    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
-    edge->GetEndPoints(start, end);
-    if (!edge->GetCurve() || !start || !end) continue;
-    const std::unique_ptr<VyrCheckCurve> check(
-        VyrCreateCheckCurve(GetFactory(), GetSoftwareConfiguration(), edge->GetCurve()));
-    check->setOnlyTangentDiagnostic();
-    check->SetEdgeCurveLimits(start, end);
-    int flag = 0;
     VyrSurface* surfaces[2] = {nullptr, nullptr};
-    if (!check->GetTangentDiagnostic(flag, surfaces[0], surfaces[1])) continue;
+    if (!VyrFindTangentSurfaces(GetFactory(), GetSoftwareConfiguration(), edge, surfaces)) continue;
     for (VyrBody* const body : {body1ToIntersect_, body2ToIntersect_}) {
       VyrListPtrVyrCell carriers;
       edge->GetLyingOnCells(body, carriers);
