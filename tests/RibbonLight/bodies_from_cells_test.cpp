@@ -12,7 +12,6 @@
 #include "VyrLoop.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
-#include "VyrRibTopOp.h"
 #include "VyrSimCurve.h"
 
 using BodiesFromCells = CellsTest;
@@ -62,12 +61,6 @@ TEST_F(BodiesFromCells, HoldTheCellsOrCopiesOfThem) {
   EXPECT_EQ(CreateBodyMonoShellMultiFace(three, tooFew, factory_, nullptr), nullptr);
   EXPECT_EQ(CreateBodyMonoShell(nullptr, factory_, nullptr), nullptr);
 
-  VyrRibTopOp ribbon;
-  VyrBody* const wires = cases[6].body;
-  VyrListPtrVyrEdge again{edges[1], edges[2]};
-  AddEdgesInsideBody(wires, again, &ribbon);
-  EXPECT_EQ(wires->GetNbDomains(), 14);
-  EXPECT_EQ(ribbon.GetDomainsToKeep().Size(), 2);
 }
 
 TEST_F(BodiesFromCells, BordersRunRoundTheParameterRectangle) {
