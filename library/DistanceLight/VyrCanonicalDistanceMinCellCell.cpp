@@ -1,0 +1,323 @@
+#include "VyrCanonicalDistanceMinCellCell.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SolutionPointOnEdge.h"
+#include "SolutionPointOnFace.h"
+#include "SolutionPointOnVertex.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrDistanceComputationData.h"
+#include "VyrDistanceUtilities.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceLocator.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroOutput.h"
+#include "VyrMathCircle.h"
+#include "VyrMathLine.h"
+#include "VyrPlane.h"
+#include "VyrPoint.h"
+#include "VyrSphere.h"
+#include "VyrTorus.h"
+#include "VyrVertex.h"
+
+namespace {
+
+int dumpCounter = 0;
+
+VyrMathBox GetModelBox(const VyrGeoFactory* factory) {
+  const double size = factory->GetModelSize();
+  return {{-size, -size, -size}, {size, size, size}};
+}
+
+bool IsInModel(const VyrMathPoint& point, const VyrGeoFactory* factory) {
+  return GetModelBox(factory).IsContaining(point, factory->GetTolerance().GetLengthTolerance());
+}
+
+}  // namespace
+
+// ---- One side
+
+VyrCanonicalDistanceMinCellCell::PointOnCellData::PointOnCellData(VyrGeoFactory* factory,
+                                                                  VyrSoftwareConfiguration* configuration,
+                                                                  VyrCell* cell)
+    : cell_(cell), factory_(factory), configuration_(configuration) {}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnCellData::GetRefPoint(VyrMathPoint& point) {
+  if (!cell_->IsInfinite()) {
+    GetMiddlePoint(point);
+    return true;
+  }
+  VyrMathBox box, inModel;
+  GetBox(box);
+  inModel.SetToIntersection(box, GetModelBox(factory_));
+  if (inModel.IsEmpty()) return false;
+  point = inModel.GetCenter();
+  return true;
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnCellData::GetBox(VyrMathBox& box) {
+  cell_->GetBoundingBox(box);
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnCellData::PrintName(VyrKroOutput& out) {
+  out << cell_->GetTypeName();
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnCellData::PrintTag(VyrKroOutput& out) {
+  out << cell_->GetTag();
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnCellData::AddSolutionPoint(SolutionPointOnCell* point, bool isMain) {
+  if (!solutionPoint_) solutionPoint_ = CompositeSolutionPoint::Create(configuration_);
+  if (solutionPoint_) solutionPoint_->AddPoint(point, isMain);
+}
+
+// ---- An edge
+
+VyrCanonicalDistanceMinCellCell::PointOnEdgeData::PointOnEdgeData(VyrGeoFactory* factory,
+                                                                  VyrSoftwareConfiguration* configuration,
+                                                                  VyrEdge* edge)
+    : PointOnCellData(factory, configuration, edge) {}
+
+VyrCanonicalDistanceMinCellCell::PointOnEdgeData::~PointOnEdgeData() = default;
+
+const VyrMathCurve* VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetShape(VyrCrvLimits* limits) {
+  if (!curveIsKnown_) {
+    curveIsKnown_ = true;
+    const auto* const edge = static_cast<VyrEdge*>(cell_);
+    if (const VyrEdgeCurve* const curve = edge->GetCurve()) {
+      limits_ = edge->GetLimits();
+      curve_.reset(curve->GetMathCurve(&limits_));
+    }
+  }
+  if (limits) *limits = limits_;
+  return curve_.get();
+}
+
+const VyrMathLine* VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetLine(VyrCrvLimits* limits) {
+  return VyrAs<VyrMathLine>(GetShape(limits));
+}
+
+const VyrMathCircle* VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetCircle(VyrCrvLimits* limits) {
+  return VyrAs<VyrMathCircle>(GetShape(limits));
+}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::IsFarLine() {
+  const VyrMathLine* const line = GetLine();
+  return line && line->DistanceTo(VyrMathO) > factory_->GetModelSize();
+}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::MayFace(VyrCell* cell, double tolerance) {
+  if (!GetLine()) return true;
+  const auto* const edge = static_cast<VyrEdge*>(cell_);
+  const VyrCrvLimits limits = edge->GetLimits();
+  return VyrDistanceUtilities::IsBoxInSegmentSlab(cell, edge->GetCurve()->EvalPoint(limits.GetLow()),
+                                                  edge->GetCurve()->EvalPoint(limits.GetHigh()), tolerance)
+      .value_or(true);
+}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::IsReaching(const VyrMathPoint& point) const {
+  VyrVertex *start, *end;
+  static_cast<VyrEdge*>(cell_)->GetVertices(start, end);
+  if (!cell_->IsInfinite() || !start || !end) return false;
+  if (start->IsInfinite() == end->IsInfinite()) return start->IsInfinite();
+  if (start->IsInfinite()) std::swap(start, end);
+  const VyrMathPoint from = start->GetMathPoint();
+  return (point - from) * (end->GetMathPoint() - from) > 0;
+}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::UpdateParam() {
+  auto* const edge = static_cast<VyrEdge*>(cell_);
+  if (IsInModel(point_, factory_)) {
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    if (!curve || curve->GetParam(point_, param_) != 1 || !edge->GetLimits().IsContaining(param_)) return false;
+  } else if (!IsReaching(point_)) {
+    return false;
+  }
+  AddSolutionPoint(SolutionPointOnEdge::Create(factory_, edge, param_, configuration_).get(), true);
+  return true;
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetMiddlePoint(VyrMathPoint& point) {
+  const auto* const edge = static_cast<VyrEdge*>(cell_);
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge->GetLimits());
+  point = edge->GetCurve()->EvalPoint(middle);
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnEdgeData::PrintKind(VyrKroOutput& out) {
+  const VyrEdgeCurve* const curve = static_cast<VyrEdge*>(cell_)->GetCurve();
+  if (GetLine()) {
+    out << "Line";
+  } else if (GetCircle()) {
+    out << "Circle";
+  } else {
+    out << "*[" << (curve ? curve->GetTypeName() : "Crv") << "]*";
+  }
+}
+
+// ---- A face
+
+VyrCanonicalDistanceMinCellCell::PointOnFaceData::PointOnFaceData(VyrGeoFactory* factory,
+                                                                  VyrSoftwareConfiguration* configuration,
+                                                                  VyrFace* face)
+    : PointOnCellData(factory, configuration, face), surface_(face->GetBasicSurface()) {}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnFaceData::FindFoot(const VyrMathPoint& point, VyrMathPoint& foot,
+                                                                bool* isAmbiguous) const {
+  VyrSurParam at;
+  const int answer = surface_ ? surface_->GetParam(point, at) : 0;
+  if (answer == 0) return false;
+  if (isAmbiguous) *isAmbiguous = answer == 3;
+  foot = surface_->EvalPoint(at);
+  return true;
+}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnFaceData::MayFace(VyrCell* cell, double tolerance) const {
+  auto* const face = static_cast<VyrFace*>(cell_);
+  return VyrDistanceUtilities::IsBoxInPlanarFacePrism(cell, face, tolerance).value_or(true) &&
+         VyrDistanceUtilities::IsBoxInCylinderSlab(cell, face, tolerance).value_or(true);
+}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnFaceData::UpdateParam() {
+  constexpr int kAtPole = 3;
+  auto* const face = static_cast<VyrFace*>(cell_);
+  const VyrSurface* const surface = face->GetSurface();
+  const int answer = surface ? surface->GetParam(point_, param_) : 0;
+  if (answer == 0) return false;
+  if (answer == kAtPole) {
+    // All parameters round the pole are this place: one within the face tells whether it belongs to it.
+    VyrSurLimits limits;
+    face->GetParamLimits(limits);
+    double lowU, lowV, highU, highV;
+    limits.GetExtremities(lowU, lowV, highU, highV);
+    param_.SetParams(std::clamp(param_.GetU(), lowU, highU), param_.GetV());
+  }
+  if (!face->IsInfinite()) {
+    const VyrFacePlace place = VyrLocateInFace(face, param_);
+    if (place.position > 0) return false;
+    if (place.edge) {
+      AddSolutionPoint(SolutionPointOnEdge::Create(factory_, place.edge, place.onEdge, configuration_).get(), false);
+    }
+  }
+  AddSolutionPoint(SolutionPointOnFace::Create(factory_, face, param_, configuration_).get(), true);
+  return true;
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnFaceData::GetMiddlePoint(VyrMathPoint& point) {
+  const auto* const face = static_cast<VyrFace*>(cell_);
+  VyrSurLimits limits;
+  face->GetParamLimits(limits);
+  point = face->GetSurface()->EvalPoint(limits.GetParam(0.5, 0.5));
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnFaceData::PrintKind(VyrKroOutput& out) {
+  if (GetSurfaceAs<VyrPlane>()) {
+    out << "Plane";
+  } else if (GetSurfaceAs<VyrCylinder>()) {
+    out << "Cylinder";
+  } else if (GetSurfaceAs<VyrCone>()) {
+    out << "Cone";
+  } else if (GetSurfaceAs<VyrTorus>()) {
+    out << "Torus";
+  } else if (GetSurfaceAs<VyrSphere>()) {
+    out << "Sphere";
+  } else if (surface_) {
+    out << "*" << surface_->GetTypeName() << "*";
+  } else {
+    out << "*[Sur]*";
+  }
+}
+
+// ---- A vertex
+
+VyrCanonicalDistanceMinCellCell::PointOnVertexData::PointOnVertexData(VyrGeoFactory* factory,
+                                                                      VyrSoftwareConfiguration* configuration,
+                                                                      VyrVertex* vertex)
+    : PointOnCellData(factory, configuration, vertex) {
+  if (vertex->GetPoint()) point_ = vertex->GetMathPoint();
+}
+
+bool VyrCanonicalDistanceMinCellCell::PointOnVertexData::UpdateParam() {
+  auto* const vertex = static_cast<VyrVertex*>(cell_);
+  AddSolutionPoint(SolutionPointOnVertex::Create(factory_, vertex, vertex->GetPoint(), configuration_).get(), true);
+  return true;
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnVertexData::GetMiddlePoint(VyrMathPoint& point) {
+  point = point_;
+}
+
+void VyrCanonicalDistanceMinCellCell::PointOnVertexData::PrintKind(VyrKroOutput& out) {
+  out << "Vertex";
+}
+
+// ---- The pair
+
+VyrCanonicalDistanceMinCellCell::VyrCanonicalDistanceMinCellCell(VyrGeoFactory* factory,
+                                                                 VyrSoftwareConfiguration* configuration,
+                                                                 const VyrMathPoint* initialPoint,
+                                                                 bool refusesContinuum)
+    : refusesContinuum_(refusesContinuum), factory_(factory), configuration_(configuration) {
+  if (initialPoint) initialPoint_ = *initialPoint;
+}
+
+void VyrCanonicalDistanceMinCellCell::ResetDumpCounter() {
+  dumpCounter = 0;
+}
+
+VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinCellCell::Run() {
+  if (VyrDistanceComputationData::IsOutputEnabled(3, "CellPairs")) {
+    PointOnCellData &first = *GetPointData(VyrDistanceSide1), &second = *GetPointData(VyrDistanceSide2);
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << ++dumpCounter << ".CellPair: [";
+    first.PrintName(out), out << "-", second.PrintName(out), out << "][";
+    first.PrintTag(out), out << "-", second.PrintTag(out), out << "][";
+    first.PrintKind(out), out << "-", second.PrintKind(out), out << "]\n";
+  }
+  std::vector<Candidate> candidates;
+  const Status status = Compute(candidates);
+  if (status != Solved) return status;
+  for (const Candidate& candidate : candidates) {
+    if (Accept(candidate)) return Solved;
+  }
+  return Rejected;
+}
+
+bool VyrCanonicalDistanceMinCellCell::Accept(const Candidate& candidate) {
+  PointOnCellData* const sides[2] = {GetPointData(VyrDistanceSide1), GetPointData(VyrDistanceSide2)};
+  for (int side : {0, 1}) {
+    sides[side]->SetPoint(candidate.points[side]);
+    if (!sides[side]->UpdateParam()) return false;
+  }
+  dimension_ = candidate.dimension;
+  isValid_ = IsInModel(candidate.points[0], factory_) && IsInModel(candidate.points[1], factory_);
+  distance_ = candidate.points[0].DistanceTo(candidate.points[1]);
+  if (sides[0]->GetSolutionPoint() && sides[1]->GetSolutionPoint()) {
+    solution_ = CompositeSolution::Create(distance_, sides[0]->GetSolutionPoint(), sides[1]->GetSolutionPoint(),
+                                          configuration_);
+  }
+  return true;
+}
+
+VyrMathPoint VyrCanonicalDistanceMinCellCell::GetReferencePoint() {
+  if (initialPoint_) return *initialPoint_;
+  VyrMathPoint point;
+  if (GetPointData(VyrDistanceSide1)->GetRefPoint(point) || GetPointData(VyrDistanceSide2)->GetRefPoint(point)) {
+    return point;
+  }
+  return VyrMathO;
+}
+
+double VyrCanonicalDistanceMinCellCell::GetLengthTolerance() const {
+  return factory_->GetTolerance().GetLengthTolerance();
+}
+
+double VyrCanonicalDistanceMinCellCell::GetAngularTolerance() const {
+  return factory_->GetResolution() / (2 * std::sqrt(3.0) * factory_->GetModelSize());
+}

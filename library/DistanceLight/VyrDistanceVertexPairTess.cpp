@@ -1,0 +1,34 @@
+#include "VyrDistanceVertexPairTess.h"
+
+#include <cmath>
+
+#include "VyrDistanceDriverResult.h"
+#include "VyrGeoFactory.h"
+#include "VyrStatus.h"
+#include "VyrVertex.h"
+
+VyrDistanceVertexPairTess::VyrDistanceVertexPairTess(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                                     double squaredThreshold)
+    : VyrDistanceCellPairTess(factory, configuration, squaredThreshold, false),
+      kernel_(factory, configuration, squaredThreshold, true) {}
+
+std::unique_ptr<VyrDistanceDriverResult> VyrDistanceVertexPairTess::ComputeCellPair(const VyrDistanceCellElement& a,
+                                                                                    const VyrDistanceCellElement& b,
+                                                                                    double squaredBound) {
+  if (a.GetCell()->GetDimension() != 0 || b.GetCell()->GetDimension() != 0) return nullptr;
+  kernel_.SetDistanceBound(squaredBound);
+  const double sizes[2] = {a.GetSquaredBoxSize(), b.GetSquaredBoxSize()};
+  std::unique_ptr<VyrDistanceMinKernelResult> found;
+  if (kernel_.Run(static_cast<VyrVertex*>(a.GetCell()), static_cast<VyrVertex*>(b.GetCell()), &sizes[0], &sizes[1],
+                  found) != S_OK) {
+    return nullptr;
+  }
+  auto result = std::make_unique<VyrDistanceDriverResult>(
+      std::sqrt(found->squaredDistance), found->cells[0], found->cells[1], found->hasParameters,
+      found->ClonePoint1(factory_), found->ClonePoint2(factory_), &factory_->GetTolerance(), factory_, true, true);
+  for (int side : {0, 1}) {
+    if (!result->points[side].Get()) result->points[side].Set(std::get<VyrMathPoint>(found->places[side]));
+  }
+  result->SetSolution(found->solution.get());
+  return result;
+}
