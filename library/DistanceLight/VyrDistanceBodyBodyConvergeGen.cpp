@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <vector>
 
 #include "VyrAs.h"
 #include "VyrDistanceUtilities.h"
@@ -135,9 +136,14 @@ int VyrDistanceBodyBodyConvergeGen::TryStep(VyrTopoParam* const from[2], Step& s
         matrix.Set(row, column, a == b ? product + signA * (between * sides[a].second[i][j]) : -product);
       }
     }
+    const std::vector<double> downhill(variables, variables + count);
     const VyrMathDiagnostic solved = matrix.Solve(variables);
     if (solved == VyrMathSingularSystem) return StepFromSingularPlace(from, sides, step);
     if (solved != VyrMathSuccess) return solved;
+    // Far from a minimum the step may lead to a maximum.
+    if (std::inner_product(downhill.begin(), downhill.end(), variables, 0.0) < 0) {
+      for (double& variable : variables) variable = -variable;
+    }
   }
   return Move(from, sides, variables, step);
 }

@@ -67,7 +67,7 @@ struct VyrTopoEvalKro::Nearest {
 };
 
 void VyrTopoParamKro::ClearSubCells() {
-  data.vertex = nullptr;
+  if (data.face || data.edge) data.vertex = nullptr;
   if (!data.face) return;
   data.edge = nullptr;
   data.curveA = nullptr;

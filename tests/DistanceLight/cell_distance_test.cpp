@@ -11,7 +11,11 @@
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
 #include "VyrSurface.h"
+#include "VyrTransfoManager.h"
+#include "WavySheets.h"
 
 namespace {
 
@@ -139,5 +143,46 @@ TEST_F(CellDistance, AgreesWithClosedForms) {
     SCOPED_TRACE(row.name);
     EXPECT_NEAR(Measure(row.first, row.second), row.distance, 1e-5);
     EXPECT_NEAR(Measure(row.second, row.first), row.distance, 1e-5);
+  }
+}
+
+// Free-form faces have no formula: a dense search over both is the judge.
+TEST_F(CellDistance, AgreesWithADenseSearchOnWavySheets) {
+  constexpr int kSteps = 60;
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 1, 30);
+  VyrBody* const sheet = Keep(sheets[1]);
+  const auto sample = [](VyrBody* body) {
+    std::vector<VyrMathPoint> points;
+    VyrFace* const face = CellsOf<VyrFace>(body)[1];
+    VyrSurLimits limits;
+    face->GetParamLimits(limits);
+    for (int i = 0; i <= kSteps; ++i) {
+      for (int j = 0; j <= kSteps; ++j) {
+        points.push_back(face->GetSurface()->EvalPoint(limits.GetParam(double(i) / kSteps, double(j) / kSteps)));
+      }
+    }
+    return points;
+  };
+  const std::vector<VyrMathPoint> points = sample(sheet);
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> any(-1, 1);
+  for (int i = 0; i < 8; ++i) {
+    SCOPED_TRACE(i);
+    const VyrMathLine axis({15, 15, 0}, VyrMathVector(any(random), any(random), 0.5));
+    const VyrMathTransformation motion(VyrMathTransformation(any(random) * (i % 2 ? 0.4 : 3), axis).GetMatrix(),
+                                       {any(random) * 10, any(random) * 10, 12 + 6 * any(random)});
+    VyrTransfoManager mover(motion, factory_);
+    mover.Add(sheet);
+    mover.Run();
+    VyrBody* const moved = Keep(static_cast<VyrBody*>(mover.ReadImage(sheet)));
+    const std::vector<VyrMathPoint> others = sample(moved);
+    double least = VyrMathInfinite;
+    for (const VyrMathPoint& a : points) {
+      for (const VyrMathPoint& b : others) least = std::min(least, a.SquareDistanceTo(b));
+    }
+    const double distance = Measure(sheet, moved);
+    EXPECT_LE(distance, std::sqrt(least) + 1e-6);
+    EXPECT_GT(distance, std::sqrt(least) - 0.4);
+    EXPECT_NEAR(Measure(moved, sheet), distance, 1e-5);
   }
 }
