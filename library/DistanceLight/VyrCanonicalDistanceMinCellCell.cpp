@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "SolutionPointOnEdge.h"
-#include "SolutionPointOnFace.h"
-#include "SolutionPointOnVertex.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrDistanceComputationData.h"
@@ -42,10 +39,8 @@ bool IsInModel(const VyrMathPoint& point, const VyrGeoFactory* factory) {
 
 // ---- One side
 
-VyrCanonicalDistanceMinCellCell::PointOnCellData::PointOnCellData(VyrGeoFactory* factory,
-                                                                  VyrSoftwareConfiguration* configuration,
-                                                                  VyrCell* cell)
-    : cell_(cell), factory_(factory), configuration_(configuration) {}
+VyrCanonicalDistanceMinCellCell::PointOnCellData::PointOnCellData(VyrGeoFactory* factory, VyrCell* cell)
+    : cell_(cell), factory_(factory) {}
 
 bool VyrCanonicalDistanceMinCellCell::PointOnCellData::GetRefPoint(VyrMathPoint& point) {
   if (!cell_->IsInfinite()) {
@@ -72,17 +67,10 @@ void VyrCanonicalDistanceMinCellCell::PointOnCellData::PrintTag(VyrKroOutput& ou
   out << cell_->GetTag();
 }
 
-void VyrCanonicalDistanceMinCellCell::PointOnCellData::AddSolutionPoint(SolutionPointOnCell* point, bool isMain) {
-  if (!solutionPoint_) solutionPoint_ = CompositeSolutionPoint::Create(configuration_);
-  if (solutionPoint_) solutionPoint_->AddPoint(point, isMain);
-}
-
 // ---- An edge
 
-VyrCanonicalDistanceMinCellCell::PointOnEdgeData::PointOnEdgeData(VyrGeoFactory* factory,
-                                                                  VyrSoftwareConfiguration* configuration,
-                                                                  VyrEdge* edge)
-    : PointOnCellData(factory, configuration, edge) {}
+VyrCanonicalDistanceMinCellCell::PointOnEdgeData::PointOnEdgeData(VyrGeoFactory* factory, VyrEdge* edge)
+    : PointOnCellData(factory, edge) {}
 
 VyrCanonicalDistanceMinCellCell::PointOnEdgeData::~PointOnEdgeData() = default;
 
@@ -139,7 +127,6 @@ bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::UpdateParam() {
   } else if (!IsReaching(point_)) {
     return false;
   }
-  AddSolutionPoint(SolutionPointOnEdge::Create(factory_, edge, param_, configuration_).get(), true);
   return true;
 }
 
@@ -163,17 +150,12 @@ void VyrCanonicalDistanceMinCellCell::PointOnEdgeData::PrintKind(VyrKroOutput& o
 
 // ---- A face
 
-VyrCanonicalDistanceMinCellCell::PointOnFaceData::PointOnFaceData(VyrGeoFactory* factory,
-                                                                  VyrSoftwareConfiguration* configuration,
-                                                                  VyrFace* face)
-    : PointOnCellData(factory, configuration, face), surface_(face->GetBasicSurface()) {}
+VyrCanonicalDistanceMinCellCell::PointOnFaceData::PointOnFaceData(VyrGeoFactory* factory, VyrFace* face)
+    : PointOnCellData(factory, face), surface_(face->GetBasicSurface()) {}
 
-bool VyrCanonicalDistanceMinCellCell::PointOnFaceData::FindFoot(const VyrMathPoint& point, VyrMathPoint& foot,
-                                                                bool* isAmbiguous) const {
+bool VyrCanonicalDistanceMinCellCell::PointOnFaceData::FindFoot(const VyrMathPoint& point, VyrMathPoint& foot) const {
   VyrSurParam at;
-  const int answer = surface_ ? surface_->GetParam(point, at) : 0;
-  if (answer == 0) return false;
-  if (isAmbiguous) *isAmbiguous = answer == 3;
+  if (!surface_ || surface_->GetParam(point, at) == 0) return false;
   foot = surface_->EvalPoint(at);
   return true;
 }
@@ -198,15 +180,7 @@ bool VyrCanonicalDistanceMinCellCell::PointOnFaceData::UpdateParam() {
     limits.GetExtremities(lowU, lowV, highU, highV);
     param_.SetParams(std::clamp(param_.GetU(), lowU, highU), param_.GetV());
   }
-  if (!face->IsInfinite()) {
-    const VyrFacePlace place = VyrLocateInFace(face, param_);
-    if (place.position > 0) return false;
-    if (place.edge) {
-      AddSolutionPoint(SolutionPointOnEdge::Create(factory_, place.edge, place.onEdge, configuration_).get(), false);
-    }
-  }
-  AddSolutionPoint(SolutionPointOnFace::Create(factory_, face, param_, configuration_).get(), true);
-  return true;
+  return face->IsInfinite() || VyrLocateInFace(face, param_).position <= 0;
 }
 
 void VyrCanonicalDistanceMinCellCell::PointOnFaceData::GetMiddlePoint(VyrMathPoint& point) {
@@ -236,16 +210,12 @@ void VyrCanonicalDistanceMinCellCell::PointOnFaceData::PrintKind(VyrKroOutput& o
 
 // ---- A vertex
 
-VyrCanonicalDistanceMinCellCell::PointOnVertexData::PointOnVertexData(VyrGeoFactory* factory,
-                                                                      VyrSoftwareConfiguration* configuration,
-                                                                      VyrVertex* vertex)
-    : PointOnCellData(factory, configuration, vertex) {
+VyrCanonicalDistanceMinCellCell::PointOnVertexData::PointOnVertexData(VyrGeoFactory* factory, VyrVertex* vertex)
+    : PointOnCellData(factory, vertex) {
   if (vertex->GetPoint()) point_ = vertex->GetMathPoint();
 }
 
 bool VyrCanonicalDistanceMinCellCell::PointOnVertexData::UpdateParam() {
-  auto* const vertex = static_cast<VyrVertex*>(cell_);
-  AddSolutionPoint(SolutionPointOnVertex::Create(factory_, vertex, vertex->GetPoint(), configuration_).get(), true);
   return true;
 }
 
@@ -260,10 +230,9 @@ void VyrCanonicalDistanceMinCellCell::PointOnVertexData::PrintKind(VyrKroOutput&
 // ---- The pair
 
 VyrCanonicalDistanceMinCellCell::VyrCanonicalDistanceMinCellCell(VyrGeoFactory* factory,
-                                                                 VyrSoftwareConfiguration* configuration,
                                                                  const VyrMathPoint* initialPoint,
                                                                  bool refusesContinuum)
-    : refusesContinuum_(refusesContinuum), factory_(factory), configuration_(configuration) {
+    : refusesContinuum_(refusesContinuum), factory_(factory) {
   if (initialPoint) initialPoint_ = *initialPoint;
 }
 
@@ -295,13 +264,8 @@ bool VyrCanonicalDistanceMinCellCell::Accept(const Candidate& candidate) {
     sides[side]->SetPoint(candidate.points[side]);
     if (!sides[side]->UpdateParam()) return false;
   }
-  dimension_ = candidate.dimension;
   isValid_ = IsInModel(candidate.points[0], factory_) && IsInModel(candidate.points[1], factory_);
   distance_ = candidate.points[0].DistanceTo(candidate.points[1]);
-  if (sides[0]->GetSolutionPoint() && sides[1]->GetSolutionPoint()) {
-    solution_ = CompositeSolution::Create(distance_, sides[0]->GetSolutionPoint(), sides[1]->GetSolutionPoint(),
-                                          configuration_);
-  }
   return true;
 }
 

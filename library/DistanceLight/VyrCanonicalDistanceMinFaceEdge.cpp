@@ -20,14 +20,12 @@ VyrMathLine GetAxisLine(const VyrCylinder& cylinder) {
 
 }  // namespace
 
-VyrCanonicalDistanceMinFaceEdge::VyrCanonicalDistanceMinFaceEdge(VyrGeoFactory* factory,
-                                                                 VyrSoftwareConfiguration* configuration,
-                                                                 VyrFace* face, VyrEdge* edge,
+VyrCanonicalDistanceMinFaceEdge::VyrCanonicalDistanceMinFaceEdge(VyrGeoFactory* factory, VyrFace* face, VyrEdge* edge,
                                                                  const VyrMathPoint* initialPoint,
                                                                  bool refusesContinuum)
-    : VyrCanonicalDistanceMinCellCell(factory, configuration, initialPoint, refusesContinuum),
-      face_(factory, configuration, face),
-      edge_(factory, configuration, edge) {}
+    : VyrCanonicalDistanceMinCellCell(factory, initialPoint, refusesContinuum),
+      face_(factory, face),
+      edge_(factory, edge) {}
 
 VyrCanonicalDistanceMinCellCell::PointOnCellData* VyrCanonicalDistanceMinFaceEdge::GetPointData(VyrDistanceSide side) {
   if (side == VyrDistanceSide1) return &face_;
@@ -37,10 +35,10 @@ VyrCanonicalDistanceMinCellCell::PointOnCellData* VyrCanonicalDistanceMinFaceEdg
 VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceEdge::Compute(std::vector<Candidate>& candidates) {
   if (edge_.IsFarLine()) return Rejected;
   using Way = Status (VyrCanonicalDistanceMinFaceEdge::*)(std::vector<Candidate>&);
-  for (const Way way : {&VyrCanonicalDistanceMinFaceEdge::RunPlaneLine, &VyrCanonicalDistanceMinFaceEdge::RunPlaneCircle,
-                        &VyrCanonicalDistanceMinFaceEdge::RunCylinderLine,
-                        &VyrCanonicalDistanceMinFaceEdge::RunCylinderCircle,
-                        &VyrCanonicalDistanceMinFaceEdge::RunSphereLine}) {
+  for (const Way way :
+       {&VyrCanonicalDistanceMinFaceEdge::RunPlaneLine, &VyrCanonicalDistanceMinFaceEdge::RunPlaneCircle,
+        &VyrCanonicalDistanceMinFaceEdge::RunCylinderLine, &VyrCanonicalDistanceMinFaceEdge::RunCylinderCircle,
+        &VyrCanonicalDistanceMinFaceEdge::RunSphereLine}) {
     if (const Status status = (this->*way)(candidates); status != NotHandled) return status;
   }
   const double tolerance = GetLengthTolerance();
@@ -57,12 +55,12 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceEdge::RunPlan
   if (VyrDistanceUtilities::IntersectPlaneLine(plane, *line, GetLengthTolerance(), GetAngularTolerance(), t, u, v) ==
       1) {
     const VyrMathPoint common = plane.Eval(u, v);
-    candidates.push_back({{common, common}, 0});
+    candidates.push_back({{common, common}});
     return Solved;
   }
   if (refusesContinuum_) return ContinuumRefused;
   const VyrMathPoint onLine = line->Project(GetReferencePoint());
-  candidates.push_back({{plane.Project(onLine), onLine}, 1});
+  candidates.push_back({{plane.Project(onLine), onLine}});
   return Solved;
 }
 
@@ -72,20 +70,18 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceEdge::RunPlan
   const VyrMathCircle* const circle = edge_.GetCircle();
   if (!surface || !circle) return NotHandled;
   const VyrMathPlane& plane = surface->GetMathPlane();
-  const auto add = [&](const VyrMathPoint& onCircle, short dimension) {
-    candidates.push_back({{plane.Project(onCircle), onCircle}, dimension});
-  };
+  const auto add = [&](const VyrMathPoint& onCircle) { candidates.push_back({{plane.Project(onCircle), onCircle}}); };
   VyrMathLine line;
   if (VyrDistanceUtilities::IntersectPlanes(circle->GetPlane(), plane, GetLengthTolerance(), GetAngularTolerance(),
                                             line) != 1) {
-    add(circle->Eval(0), 1);
+    add(circle->Eval(0));
     return Solved;
   }
   VyrMathPoint points[2], nearest;
   const int count =
       VyrDistanceUtilities::IntersectCircleLine(*circle, line, GetLengthTolerance(), points, &nearest, nullptr);
-  for (int i = 0; i < count; ++i) add(points[i], 0);
-  if (count == 0) add(nearest, 0);
+  for (int i = 0; i < count; ++i) add(points[i]);
+  if (count == 0) add(nearest);
   return Solved;
 }
 
@@ -111,7 +107,7 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceEdge::RunCyli
   for (const VyrMathPoint& place : places) {
     VyrMathPoint foot;
     if (!face_.FindFoot(place, foot)) return GeometryMissing;
-    candidates.push_back({{foot, place}, 0});
+    candidates.push_back({{foot, place}});
   }
   return Solved;
 }
@@ -126,10 +122,10 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceEdge::RunSphe
   const double distance = foot.DistanceTo(centre);
   if (distance <= radius - GetLengthTolerance()) {
     const VyrMathVector half = line->GetDirection() * std::sqrt(radius * radius - distance * distance);
-    candidates.push_back({{foot + half, foot + half}, 0});
-    candidates.push_back({{foot - half, foot - half}, 0});
+    candidates.push_back({{foot + half, foot + half}});
+    candidates.push_back({{foot - half, foot - half}});
   } else {
-    candidates.push_back({{centre + VyrMathDirection(foot - centre) * radius, foot}, 0});
+    candidates.push_back({{centre + VyrMathDirection(foot - centre) * radius, foot}});
   }
   return Solved;
 }
@@ -154,17 +150,17 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceEdge::RunCros
   if (distance < tolerance) return refusesContinuum_ ? ContinuumRefused : NotHandled;
   VyrMathVector way = (centre - onAxis) / distance;
   if (distance > own + outer - tolerance) {
-    candidates.push_back({{onAxis + way * outer, centre - way * own}, 0});
+    candidates.push_back({{onAxis + way * outer, centre - way * own}});
   } else if (distance >= tolerance + std::abs(own - outer)) {
     const double reach = (outer * outer - own * own + distance * distance) / (2 * distance);
     const VyrMathPoint middle = onAxis + way * reach;
     const VyrMathVector half = (way ^ axis.GetDirection()) * std::sqrt(outer * outer - reach * reach);
-    candidates.push_back({{middle + half, middle + half}, 0});
-    candidates.push_back({{middle - half, middle - half}, 0});
+    candidates.push_back({{middle + half, middle + half}});
+    candidates.push_back({{middle - half, middle - half}});
   } else {
     // One lies inside the other.
     if (outer < own) way = -way;
-    candidates.push_back({{onAxis + way * outer, centre + way * own}, 0});
+    candidates.push_back({{onAxis + way * outer, centre + way * own}});
   }
   return Solved;
 }
@@ -176,7 +172,7 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceEdge::RunLeng
   const VyrMathDirection across(circle.GetPlane().GetNormal() ^ axis.GetDirection());
   const auto add = [&](const VyrMathPoint& onCircle) {
     const VyrMathPoint onAxis = axis.Project(onCircle);
-    candidates.push_back({{onAxis + VyrMathDirection(onCircle - onAxis) * radius, onCircle}, 0});
+    candidates.push_back({{onAxis + VyrMathDirection(onCircle - onAxis) * radius, onCircle}});
   };
   // The plane of the circle cuts the cylinder in two rulings, or is nearest to it along one line.
   const VyrMathPoint foot = circle.GetPlane().Project(axis.Project(circle.GetCenter()));

@@ -9,14 +9,12 @@
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 
-VyrCanonicalDistanceMinFaceFace::VyrCanonicalDistanceMinFaceFace(VyrGeoFactory* factory,
-                                                                 VyrSoftwareConfiguration* configuration,
-                                                                 VyrFace* face1, VyrFace* face2,
+VyrCanonicalDistanceMinFaceFace::VyrCanonicalDistanceMinFaceFace(VyrGeoFactory* factory, VyrFace* face1, VyrFace* face2,
                                                                  const VyrMathPoint* initialPoint,
                                                                  bool refusesContinuum)
-    : VyrCanonicalDistanceMinCellCell(factory, configuration, initialPoint, refusesContinuum),
-      face1_(factory, configuration, face1),
-      face2_(factory, configuration, face2) {}
+    : VyrCanonicalDistanceMinCellCell(factory, initialPoint, refusesContinuum),
+      face1_(factory, face1),
+      face2_(factory, face2) {}
 
 VyrCanonicalDistanceMinCellCell::PointOnCellData* VyrCanonicalDistanceMinFaceFace::GetPointData(VyrDistanceSide side) {
   return side == VyrDistanceSide1 ? &face1_ : &face2_;
@@ -43,10 +41,10 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceFace::RunPlan
   VyrMathLine line;
   if (VyrDistanceUtilities::IntersectPlanes(plane1, plane2, GetLengthTolerance(), GetAngularTolerance(), line) == 1) {
     const VyrMathPoint common = line.Project(GetReferencePoint());
-    candidates.push_back({{common, common}, 1});
+    candidates.push_back({{common, common}});
   } else {
     const VyrMathPoint foot = plane1.Project(GetReferencePoint());
-    candidates.push_back({{foot, plane2.Project(foot)}, 2});
+    candidates.push_back({{foot, plane2.Project(foot)}});
   }
   return Solved;
 }
@@ -62,10 +60,10 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceFace::RunPlan
   const double radius = sphere->GetRadius();
   const VyrMathPoint centre = sphere->GetCentre(), foot = plane.Project(centre);
   const double height = foot.DistanceTo(centre);
-  Candidate candidate{{foot, centre + VyrMathDirection(foot - centre) * radius}, 0};
+  Candidate candidate{{foot, centre + VyrMathDirection(foot - centre) * radius}};
   if (height <= radius - GetLengthTolerance()) {
     const VyrMathPoint common = foot + plane.GetFirstDirection() * std::sqrt(radius * radius - height * height);
-    candidate = {{common, common}, 1};
+    candidate = {{common, common}};
   }
   if (!planeIsFirst) std::swap(candidate.points[0], candidate.points[1]);
   candidates.push_back(candidate);

@@ -8,14 +8,13 @@
 #include "VyrSphere.h"
 #include "VyrVertex.h"
 
-VyrCanonicalDistanceMinFaceVertex::VyrCanonicalDistanceMinFaceVertex(VyrGeoFactory* factory,
-                                                                     VyrSoftwareConfiguration* configuration,
-                                                                     VyrFace* face, VyrVertex* vertex,
+VyrCanonicalDistanceMinFaceVertex::VyrCanonicalDistanceMinFaceVertex(VyrGeoFactory* factory, VyrFace* face,
+                                                                     VyrVertex* vertex,
                                                                      const VyrMathPoint* initialPoint,
                                                                      bool refusesContinuum)
-    : VyrCanonicalDistanceMinCellCell(factory, configuration, initialPoint, refusesContinuum),
-      face_(factory, configuration, face),
-      vertex_(factory, configuration, vertex) {}
+    : VyrCanonicalDistanceMinCellCell(factory, initialPoint, refusesContinuum),
+      face_(factory, face),
+      vertex_(factory, vertex) {}
 
 VyrCanonicalDistanceMinCellCell::PointOnCellData* VyrCanonicalDistanceMinFaceVertex::GetPointData(
     VyrDistanceSide side) {
@@ -27,33 +26,21 @@ VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceVertex::Compu
   if (vertex_.GetCell()->IsInfinite()) return Rejected;
   const VyrMathPoint point = vertex_.GetPoint();
   const double tolerance = GetLengthTolerance();
-  Candidate candidate{{point, point}, 0};
+  // A point that is equally near to the cylinder all round, or to all of the sphere.
+  std::optional<VyrMathPoint> anyFoot;
   if (const auto* const cylinder = face_.GetSurfaceAs<VyrCylinder>()) {
     const VyrMathAxis& axis = cylinder->GetAxis();
     const VyrMathPoint foot = VyrMathLine(axis.GetOrigin(), axis.GetThirdDirection()).Project(point);
-    if (foot.DistanceTo(point) < tolerance) {
-      candidate = {{foot + axis.GetFirstDirection() * cylinder->GetRadius(), point}, 1};
-    }
+    if (foot.DistanceTo(point) < tolerance) anyFoot = foot + axis.GetFirstDirection() * cylinder->GetRadius();
   } else if (const auto* const sphere = face_.GetSurfaceAs<VyrSphere>()) {
-    if (sphere->GetCentre().DistanceTo(point) < tolerance) {
-      candidate = {{sphere->GetCentre() + VyrMathVector(0, 0, sphere->GetRadius()), point}, 2};
-    }
+    const VyrMathPoint centre = sphere->GetCentre();
+    if (centre.DistanceTo(point) < tolerance) anyFoot = centre + VyrMathVector(0, 0, sphere->GetRadius());
   } else if (!face_.GetSurfaceAs<VyrPlane>()) {
     return NotHandled;
   }
-  if (candidate.dimension > 0) {
-    if (refusesContinuum_) return ContinuumRefused;
-  } else if (const Status status = ProjectVertexOnSurface(candidate); status != Solved) {
-    return status;
-  }
-  candidates.push_back(candidate);
-  return Solved;
-}
-
-VyrCanonicalDistanceMinCellCell::Status VyrCanonicalDistanceMinFaceVertex::ProjectVertexOnSurface(
-    Candidate& candidate) {
-  bool isAmbiguous = false;
-  if (!face_.FindFoot(candidate.points[1], candidate.points[0], &isAmbiguous)) return GeometryMissing;
-  candidate.dimension = isAmbiguous;
+  if (anyFoot && refusesContinuum_) return ContinuumRefused;
+  VyrMathPoint foot = anyFoot.value_or(point);
+  if (!anyFoot && !face_.FindFoot(point, foot)) return GeometryMissing;
+  candidates.push_back({{foot, point}});
   return Solved;
 }

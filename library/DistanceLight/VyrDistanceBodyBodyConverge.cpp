@@ -43,13 +43,15 @@ int VyrDistanceBodyBodyConverge::RunOperator() {
   for (int side : {0, 1}) bestParams_[side] = evaluators_[side]->CloneParam(params_[side]);
 
   const auto warn = [this](const char* key) {
-    if (GetWarningMode() == VyrKroWarningOn) AppendWarning(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key)).get());
+    if (GetWarningMode() == VyrKroWarningOn)
+      AppendWarning(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key)).get());
     return S_OK;
   };
   Print("======================================================\n---> InitNewton ");
   const int started = InitNewton();
-  Print("-----------------------------------------\nResults after exacting (InitNewton):\n"
-        "-----------------------------------------");
+  Print(
+      "-----------------------------------------\nResults after exacting (InitNewton):\n"
+      "-----------------------------------------");
   if (started < 0) {
     Print("InitNewton Exacting Failed!!");
     return warn("TopOpInDistanceCalcWarningFailed_ERR_5024");

@@ -41,8 +41,8 @@ struct VyrDistanceBodyBodyConvergeGen::Side {
   bool Evaluate(VyrTopoEval& evaluator, const VyrTopoParam* param) {
     dimension = evaluator.GetParamDimension(param);
     if (dimension == 2) {
-      const bool done = evaluator.EvalSurfaceDerivatives(param, point, first[0], first[1], second[0][0], second[0][1],
-                                                         second[1][1]);
+      const bool done =
+          evaluator.EvalSurfaceDerivatives(param, point, first[0], first[1], second[0][0], second[0][1], second[1][1]);
       second[1][0] = second[0][1];
       return done;
     }

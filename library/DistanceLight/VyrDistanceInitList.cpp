@@ -61,11 +61,14 @@ bool VyrDistanceInitList::GetInit(int index, VyrTopoParam*& param1, VyrTopoParam
     VyrTopoEvalKro& evaluator = *evaluators_[side];
     const double uv[2] = {init.u[side], init.v[side]};
     switch (cell->GetDimension()) {
-      case 0: init.params[side] = evaluator.CreateVertexParam(static_cast<VyrVertex*>(cell)); break;
+      case 0:
+        init.params[side] = evaluator.CreateVertexParam(static_cast<VyrVertex*>(cell));
+        break;
       case 1:
         init.params[side] = evaluator.CreateEdgeParam(static_cast<VyrEdge*>(cell), init.curveValues[side]);
         break;
-      default: init.params[side] = evaluator.CreateFaceParam(static_cast<VyrFace*>(cell), uv);
+      default:
+        init.params[side] = evaluator.CreateFaceParam(static_cast<VyrFace*>(cell), uv);
     }
   }
   param1 = init.params[0], param2 = init.params[1];

@@ -33,13 +33,12 @@ void Halve(std::span<VyrPolyAABBTreeNode*> nodes) {
   int widest = 0;
   float width = -1;
   for (int axis : {0, 1, 2}) {
-    const auto [low, high] = std::minmax_element(
-        nodes.begin(), nodes.end(), [&](auto* a, auto* b) { return centre(a, axis) < centre(b, axis); });
+    const auto [low, high] = std::minmax_element(nodes.begin(), nodes.end(),
+                                                 [&](auto* a, auto* b) { return centre(a, axis) < centre(b, axis); });
     const float spread = centre(*high, axis) - centre(*low, axis);
     if (spread > width) width = spread, widest = axis;
   }
-  std::stable_sort(nodes.begin(), nodes.end(),
-                   [&](auto* a, auto* b) { return centre(a, widest) < centre(b, widest); });
+  std::stable_sort(nodes.begin(), nodes.end(), [&](auto* a, auto* b) { return centre(a, widest) < centre(b, widest); });
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ int VyrDistanceMinEdgeEdgeKernel::Run(VyrEdge* edge1, VyrEdge* edge2, int positi
     middle.SetParam(0.5, common);
     return Report(edge1, edge2, {0.0, {middle, middle}}, result);
   }
-  VyrCanonicalDistanceMinEdgeEdge formula(factory_, configuration_.get(), edge1, edge2, GetInitialPoint(),
+  VyrCanonicalDistanceMinEdgeEdge formula(factory_, edge1, edge2, GetInitialPoint(),
                                           !edge1->IsInfinite() || !edge2->IsInfinite());
   if (const auto status = RunFormula(formula, edge1, edge2, result)) return *status;
 

@@ -24,7 +24,7 @@ int VyrDistanceMinFaceEdgeKernel::Run(VyrFace* face, VyrEdge* edge, std::unique_
   result = nullptr;
   if (QuickRejectCellPair(face, edge, data)) return S_FALSE;
   if (!edge->GetCurve() || !face->GetSurface()) return E_FAIL;
-  VyrCanonicalDistanceMinFaceEdge formula(factory_, configuration_.get(), face, edge, GetInitialPoint(),
+  VyrCanonicalDistanceMinFaceEdge formula(factory_, face, edge, GetInitialPoint(),
                                           !face->IsInfinite() || !edge->IsInfinite());
   if (const auto status = RunFormula(formula, face, edge, result)) return *status;
 
@@ -33,8 +33,8 @@ int VyrDistanceMinFaceEdgeKernel::Run(VyrFace* face, VyrEdge* edge, std::unique_
   const bool needsInits = UseConvergeGen() || UseGeomOpeWithInits();
   if (const int status = FindInits(inputs, data, needsInits ? &inits : nullptr); status != S_OK) return status;
   Nearest nearest{std::sqrt(distanceBound_), {}};
-  const int status = UseConvergeGen() && inits.Size() > 0 ? RefineInits(inputs, inits, nearest)
-                                                           : Search(face, edge, inits, nearest);
+  const int status =
+      UseConvergeGen() && inits.Size() > 0 ? RefineInits(inputs, inits, nearest) : Search(face, edge, inits, nearest);
   return status == S_OK ? Report(face, edge, nearest, result) : status;
 }
 

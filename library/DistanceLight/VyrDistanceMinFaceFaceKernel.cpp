@@ -15,7 +15,7 @@ int VyrDistanceMinFaceFaceKernel::Run(VyrFace* face1, VyrFace* face2,
   result = nullptr;
   if (QuickRejectCellPair(face1, face2, data)) return S_FALSE;
   if (!face1->GetSurface() || !face2->GetSurface()) return E_FAIL;
-  VyrCanonicalDistanceMinFaceFace formula(factory_, configuration_.get(), face1, face2, GetInitialPoint(),
+  VyrCanonicalDistanceMinFaceFace formula(factory_, face1, face2, GetInitialPoint(),
                                           !face1->IsInfinite() || !face2->IsInfinite());
   if (const auto status = RunFormula(formula, face1, face2, result)) return *status;
 

@@ -19,15 +19,15 @@ int VyrDistanceMinFaceVertexKernel::Run(VyrFace* face, VyrVertex* vertex,
   result = nullptr;
   if (QuickRejectCellPair(face, vertex, data) || !vertex->GetPoint()) return S_FALSE;
   if (!face->GetSurface()) return E_FAIL;
-  VyrCanonicalDistanceMinFaceVertex formula(factory_, configuration_.get(), face, vertex, GetInitialPoint(), true);
+  VyrCanonicalDistanceMinFaceVertex formula(factory_, face, vertex, GetInitialPoint(), true);
   if (const auto status = RunFormula(formula, face, vertex, result)) return *status;
 
   const Input inputs[2] = {{face, facePosition}, {vertex, 0}};
   VyrDistanceInitList inits(factory_, face, vertex, VyrdoubleMax, configuration_.get(), !options_.boundedSearch);
   if (const int status = FindInits(inputs, data, &inits); status != S_OK) return status;
   Nearest nearest{std::sqrt(distanceBound_), {VyrSurParam(), vertex->GetMathPoint()}};
-  const int status = UseConvergeGen() && inits.Size() > 0 ? RefineInits(inputs, inits, nearest)
-                                                           : Search(face, vertex, inits, nearest);
+  const int status =
+      UseConvergeGen() && inits.Size() > 0 ? RefineInits(inputs, inits, nearest) : Search(face, vertex, inits, nearest);
   return status == S_OK ? Report(face, vertex, nearest, result) : status;
 }
 

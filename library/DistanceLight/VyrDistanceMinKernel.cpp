@@ -94,7 +94,6 @@ bool VyrDistanceMinKernel::UseGeomOpeWithInits() {
 }
 
 bool VyrDistanceMinKernel::QuickRejectCellPair(VyrCell* cell1, VyrCell* cell2, VyrDistanceComputationData* data) {
-  solution_ = nullptr;
   double offset = 0;
   if (data && data->GetOffsetFacePairs(cell1, cell2, offset) && offset * offset >= distanceBound_) return true;
   const bool firstIsUnbounded = IsUnboundedBeside(cell1, cell2);
@@ -111,8 +110,8 @@ std::optional<int> VyrDistanceMinKernel::RunFormula(VyrCanonicalDistanceMinCellC
                                                     std::unique_ptr<VyrDistanceMinKernelResult>& result) {
   switch (formula.Run()) {
     case VyrCanonicalDistanceMinCellCell::Solved: {
-      solution_ = formula.GetSolution();
-      const Nearest found{formula.GetDistance(), {formula.GetPlace(VyrDistanceSide1), formula.GetPlace(VyrDistanceSide2)}};
+      const Nearest found{formula.GetDistance(),
+                          {formula.GetPlace(VyrDistanceSide1), formula.GetPlace(VyrDistanceSide2)}};
       return Report(cell1, cell2, found, result, formula.IsValid());
     }
     case VyrCanonicalDistanceMinCellCell::NotHandled:
@@ -152,8 +151,8 @@ int VyrDistanceMinKernel::FindInits(const Input (&inputs)[2], VyrDistanceComputa
     } else if (cell->GetDimension() == 0) {
       made[i] = std::make_unique<VyrDistanceVertexTess>(static_cast<VyrVertex*>(cell), body, configuration_.get());
     } else if (IsUnboundedBeside(cell, inputs[1 - i].cell)) {
-      made[i] = std::make_unique<VyrDistanceCanonicalSurfaceMesh>(static_cast<VyrFace*>(cell), body,
-                                                                  configuration_.get());
+      made[i] =
+          std::make_unique<VyrDistanceCanonicalSurfaceMesh>(static_cast<VyrFace*>(cell), body, configuration_.get());
     } else {
       const bool isWalked = i == dense && VyrDistanceUtilities::DoUseNewInitsAlgo(configuration_.get());
       tessellations[i] = data->GetFaceMesh(static_cast<VyrFace*>(cell), position, side, distanceBound_,
@@ -220,8 +219,8 @@ int VyrDistanceMinKernel::ScanSolutions(VyrGeoSolutions& search, const Input (&i
       if (inputs[i].cell->GetDimension() == 1) found.places[i] = search.GetCurveParam(which);
       isOnCells = isOnCells && Locate(inputs[i].cell, found.places[i]).isOnCell;
     }
-    Trace(name, " returned ", distance, isOnCells ? " : accepted, diff=" : " : rejected (outside bounds), diff=",
-          distance - nearest.distance);
+    Trace(name, " returned ", distance,
+          isOnCells ? " : accepted, diff=" : " : rejected (outside bounds), diff=", distance - nearest.distance);
     if (!isOnCells) continue;
     nearest = found;
     status = S_OK;
@@ -234,6 +233,7 @@ VyrDistanceMinKernel::Spot VyrDistanceMinKernel::Locate(VyrCell* cell, const Vyr
   Spot spot;
   VyrSoftwareConfiguration* const configuration = configuration_.get();
   spot.solutionPoint = CompositeSolutionPoint::Create(configuration);
+  if (spot.solutionPoint) spot.solutionPoint->SetFlag(false);
   const auto add = [&](SolutionPointOnCell* point, bool isMain) {
     if (spot.solutionPoint) spot.solutionPoint->AddPoint(point, isMain);
   };
@@ -250,7 +250,6 @@ VyrDistanceMinKernel::Spot VyrDistanceMinKernel::Locate(VyrCell* cell, const Vyr
     const VyrCrvParam& onEdge = std::get<VyrCrvParam>(place);
     spot.isOnCell = edge->GetLimits().IsContaining(onEdge);
     add(SolutionPointOnEdge::Create(factory_, edge, onEdge, configuration).get(), true);
-    if (spot.solutionPoint) spot.solutionPoint->SetFlag(false);
   } else {
     auto* const vertex = static_cast<VyrVertex*>(cell);
     VyrPoint* const point = FindPoint(vertex, std::get<VyrMathPoint>(place));
@@ -280,8 +279,7 @@ std::unique_ptr<VyrDistanceMinKernelResult> VyrDistanceMinKernel::MakeResult(Vyr
     result->onBoundary[side] = spot.isOnBorder;
     solutionPoints[side] = spot.solutionPoint;
   }
-  result->solution = solution_ ? solution_
-                               : CompositeSolution::Create(nearest.distance, solutionPoints[0].get(),
-                                                           solutionPoints[1].get(), configuration_.get());
+  result->solution = CompositeSolution::Create(nearest.distance, solutionPoints[0].get(), solutionPoints[1].get(),
+                                               configuration_.get());
   return result;
 }

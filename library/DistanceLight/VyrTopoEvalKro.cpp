@@ -265,8 +265,7 @@ int VyrTopoEvalKro::PerturbParam(VyrTopoParam* param) {
   if (data.vertex) return 1;
   if (data.edge) {
     const VyrCrvLimits limits = data.edge->GetLimits();
-    const double t =
-        MoveTowardsFarEnd(data.paramA.GetParam(), limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    const double t = MoveTowardsFarEnd(data.paramA.GetParam(), limits.GetLow().GetParam(), limits.GetHigh().GetParam());
     PlaceOnEdge(data, data.edge, VyrCrvParam(t, data.curveA));
     return 1;
   }

@@ -71,28 +71,22 @@ protected:
     VyrDistanceMinFaceVertexKernel faceVertex(factory_, level_);
     VyrDistanceMinFaceEdgeKernel faceEdge(factory_, level_);
     VyrDistanceMinFaceFaceKernel faceFace(factory_, level_);
-    Try<VyrVertex, VyrVertex>(a, b, [&](auto* x, auto* y, Result& r) {
-      return bound(vertexVertex).Run(x, y, nullptr, nullptr, r);
-    });
+    Try<VyrVertex, VyrVertex>(
+        a, b, [&](auto* x, auto* y, Result& r) { return bound(vertexVertex).Run(x, y, nullptr, nullptr, r); });
     for (const auto& [first, second] : {std::pair(a, b), std::pair(b, a)}) {
-      Try<VyrEdge, VyrVertex>(first, second, [&](auto* x, auto* y, Result& r) {
-        return bound(edgeVertex).Run(x, y, r, nullptr);
-      });
-      Try<VyrFace, VyrVertex>(first, second, [&](auto* x, auto* y, Result& r) {
-        return bound(faceVertex).Run(x, y, r, nullptr, 0);
-      });
+      Try<VyrEdge, VyrVertex>(first, second,
+                              [&](auto* x, auto* y, Result& r) { return bound(edgeVertex).Run(x, y, r, nullptr); });
+      Try<VyrFace, VyrVertex>(first, second,
+                              [&](auto* x, auto* y, Result& r) { return bound(faceVertex).Run(x, y, r, nullptr, 0); });
     }
-    Try<VyrEdge, VyrEdge>(a, b, [&](auto* x, auto* y, Result& r) {
-      return bound(edgeEdge).Run(x, y, 0, 0, nullptr, r);
-    });
+    Try<VyrEdge, VyrEdge>(a, b,
+                          [&](auto* x, auto* y, Result& r) { return bound(edgeEdge).Run(x, y, 0, 0, nullptr, r); });
     for (const auto& [first, second] : {std::pair(a, b), std::pair(b, a)}) {
-      Try<VyrFace, VyrEdge>(first, second, [&](auto* x, auto* y, Result& r) {
-        return bound(faceEdge).Run(x, y, r, nullptr, 0, 0);
-      });
+      Try<VyrFace, VyrEdge>(first, second,
+                            [&](auto* x, auto* y, Result& r) { return bound(faceEdge).Run(x, y, r, nullptr, 0, 0); });
     }
-    Try<VyrFace, VyrFace>(a, b, [&](auto* x, auto* y, Result& r) {
-      return bound(faceFace).Run(x, y, r, nullptr, 0, 0);
-    });
+    Try<VyrFace, VyrFace>(a, b,
+                          [&](auto* x, auto* y, Result& r) { return bound(faceFace).Run(x, y, r, nullptr, 0, 0); });
     return best_ ? std::sqrt(best_->squaredDistance) : -1.0;
   }
 

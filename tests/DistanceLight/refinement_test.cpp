@@ -38,18 +38,32 @@ TEST_F(DistanceRefinement, FindsTheNearestPlacesFromANearStart) {
   } rows[] = {
       {"two spheres", sphere(0, 0, 0, 5), sphere(12, 15, 16, 10), {{3, 2, 4}, {4, 12, 10}}, 10},
       {"from the side of a cone down to its foot",
-       Keep(MakeCone(f, At({60, 0, 0}), 10, 20)), sphere(40, 0, 3, 4), {{54, 1, 9}, {43, 1, 5}}, std::sqrt(109) - 4},
+       Keep(MakeCone(f, At({60, 0, 0}), 10, 20)),
+       sphere(40, 0, 3, 4),
+       {{54, 1, 9}, {43, 1, 5}},
+       std::sqrt(109) - 4},
       {"a plate and a sphere", plate, sphere(8, 7, 9, 4), {{7, 6, 0}, {9, 8, 5}}, 5},
       {"a sphere beside a plate", plate, sphere(25, 7, 12, 4), {{12, 3, 0}, {22, 7, 9}}, 9},
-      {"plates side by side", plate, Keep(MakeSheet(f, {5, 5, 6}, {20, 0, 0}, {0, 20, 0})), {{9, 9, 0}, {12, 12, 6}}, 6},
+      {"plates side by side",
+       plate,
+       Keep(MakeSheet(f, {5, 5, 6}, {20, 0, 0}, {0, 20, 0})),
+       {{9, 9, 0}, {12, 12, 6}},
+       6},
       {"plates that cross", plate, Keep(MakeSheet(f, {5, 5, -3}, {10, 0, 0}, {0, 1, 10})), {{9, 9, 0}, {9, 6, 5}}, 0},
       {"skew lines", line({0, 0, 0}, {10, 0, 0}), line({3, -5, 4}, {3, 9, 4}), {{9, 0, 0}, {3, 8, 4}}, 4},
       {"lines side by side", line({0, 0, 0}, {10, 0, 0}), line({2, 3, 4}, {9, 3, 4}), {{9, 0, 0}, {3, 3, 4}}, 5},
-      {"lines in a row", line({0, 0, 0}, {10, 0, 0}), line({12, 0, 1}, {19, 3, 9}), {{5, 0, 0}, {15, 1, 4}}, std::sqrt(5)},
+      {"lines in a row",
+       line({0, 0, 0}, {10, 0, 0}),
+       line({12, 0, 1}, {19, 3, 9}),
+       {{5, 0, 0}, {15, 1, 4}},
+       std::sqrt(5)},
       {"a line over a plate", plate, line({2, 3, 4}, {9, 12, 8}), {{9, 9, 0}, {9, 12, 8}}, 4},
       {"a point over a sphere", sphere(0, 0, 0, 5), Keep(MakePointBody(f, {3, 4, 12})), {{0, 5, 2}, {3, 4, 12}}, 8},
-      {"a point beside a ring", Keep(MakeArcs(f, At({0, 0, 0}), 10, 0.5, 0.5 + Vyr2PI, 3)),
-       Keep(MakePointBody(f, {15, 0, 12})), {{8, -6, 0}, {15, 0, 12}}, 13},
+      {"a point beside a ring",
+       Keep(MakeArcs(f, At({0, 0, 0}), 10, 0.5, 0.5 + Vyr2PI, 3)),
+       Keep(MakePointBody(f, {15, 0, 12})),
+       {{8, -6, 0}, {15, 0, 12}},
+       13},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
@@ -85,7 +99,8 @@ TEST_F(DistanceRefinement, ReadsItsStartsFromTheNearestOn) {
     VyrSurParam onFace;
     const VyrCrvParam at(t, edge->GetCurve());
     face->GetSurface()->GetParam(below, onFace);
-    ASSERT_TRUE(inits.AddInit(below, onEdge, face, edge, below.SquareDistanceTo(onEdge), nullptr, &at, &onFace, nullptr));
+    ASSERT_TRUE(
+        inits.AddInit(below, onEdge, face, edge, below.SquareDistanceTo(onEdge), nullptr, &at, &onFace, nullptr));
   }
   inits.SetMargin(1.5);
   VyrTopoParam* params[2] = {};
@@ -94,7 +109,7 @@ TEST_F(DistanceRefinement, ReadsItsStartsFromTheNearestOn) {
   EXPECT_TRUE(inits.GetInitCrvParam(0, VyrDistanceSide2, value));
   EXPECT_EQ(value, 1.0);
   EXPECT_FALSE(inits.GetInitCrvParam(0, VyrDistanceSide1, value));
-  EXPECT_TRUE(inits.GetInit(1, params[0], params[1], 100));    // 2.8 farther than the best: within both margins
-  EXPECT_FALSE(inits.GetInit(2, params[0], params[1], 100));   // 5.6 farther
-  EXPECT_FALSE(inits.GetInit(1, params[0], params[1], 4));     // beyond the bound
+  EXPECT_TRUE(inits.GetInit(1, params[0], params[1], 100));   // 2.8 farther than the best: within both margins
+  EXPECT_FALSE(inits.GetInit(2, params[0], params[1], 100));  // 5.6 farther
+  EXPECT_FALSE(inits.GetInit(1, params[0], params[1], 4));    // beyond the bound
 }
