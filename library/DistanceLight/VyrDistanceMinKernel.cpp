@@ -154,7 +154,7 @@ int VyrDistanceMinKernel::FindInits(const Input (&inputs)[2], VyrDistanceComputa
       made[i] =
           std::make_unique<VyrDistanceCanonicalSurfaceMesh>(static_cast<VyrFace*>(cell), body, configuration_.get());
     } else {
-      const bool isWalked = i == dense && VyrDistanceUtilities::DoUseNewInitsAlgo(configuration_.get());
+      const bool isWalked = i == dense && !VyrDistanceUtilities::DoUseNewInitsAlgo(configuration_.get());
       tessellations[i] = data->GetFaceMesh(static_cast<VyrFace*>(cell), position, side, distanceBound_,
                                            isWalked ? VyrDistanceMeshForVertices : VyrDistanceMeshForPoints);
     }

@@ -58,7 +58,7 @@ void VyrDistanceComputationData::EndReplayOutput() {
 }
 
 VyrDistanceTraceSwitch::VyrDistanceTraceSwitch(const char* label) : label_(label) {
-  if (!VyrDistanceComputationData::IsOutputEnabled(kFullDetail)) return;
+  if (!VyrDistanceComputationData::IsOutputEnabled(kFullDetail, nullptr)) return;
   VyrKroOutput::GetOut() << label << "=" << GetValue() << "\n";
 }
 
