@@ -70,37 +70,24 @@ void VyrCanonicalDistanceMinCellCell::PointOnCellData::PrintTag(VyrKroOutput& ou
 // ---- An edge
 
 VyrCanonicalDistanceMinCellCell::PointOnEdgeData::PointOnEdgeData(VyrGeoFactory* factory, VyrEdge* edge)
-    : PointOnCellData(factory, edge) {}
+    : PointOnCellData(factory, edge), shape_(edge->GetCurve() ? edge->GetCurve()->GetMathCurve() : nullptr) {}
 
 VyrCanonicalDistanceMinCellCell::PointOnEdgeData::~PointOnEdgeData() = default;
 
-const VyrMathCurve* VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetShape(VyrCrvLimits* limits) {
-  if (!curveIsKnown_) {
-    curveIsKnown_ = true;
-    const auto* const edge = static_cast<VyrEdge*>(cell_);
-    if (const VyrEdgeCurve* const curve = edge->GetCurve()) {
-      limits_ = edge->GetLimits();
-      curve_.reset(curve->GetMathCurve(&limits_));
-    }
-  }
-  if (limits) *limits = limits_;
-  return curve_.get();
+const VyrMathLine* VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetLine() const {
+  return VyrAs<VyrMathLine>(shape_.get());
 }
 
-const VyrMathLine* VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetLine(VyrCrvLimits* limits) {
-  return VyrAs<VyrMathLine>(GetShape(limits));
+const VyrMathCircle* VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetCircle() const {
+  return VyrAs<VyrMathCircle>(shape_.get());
 }
 
-const VyrMathCircle* VyrCanonicalDistanceMinCellCell::PointOnEdgeData::GetCircle(VyrCrvLimits* limits) {
-  return VyrAs<VyrMathCircle>(GetShape(limits));
-}
-
-bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::IsFarLine() {
+bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::IsFarLine() const {
   const VyrMathLine* const line = GetLine();
   return line && line->DistanceTo(VyrMathO) > factory_->GetModelSize();
 }
 
-bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::MayFace(VyrCell* cell, double tolerance) {
+bool VyrCanonicalDistanceMinCellCell::PointOnEdgeData::MayFace(VyrCell* cell, double tolerance) const {
   if (!GetLine()) return true;
   const auto* const edge = static_cast<VyrEdge*>(cell_);
   const VyrCrvLimits limits = edge->GetLimits();

@@ -68,13 +68,38 @@ VyrDistancePlace GetPlaceOn(VyrCell* cell, const VyrTopoParamData& data) {
   return static_cast<VyrVertex*>(cell)->GetMathPoint();
 }
 
-}  // namespace
+bool IsOnCell(const VyrCell* cell, const VyrDistancePlace& place) {
+  if (cell->GetDimension() == 2) {
+    return VyrLocateInFace(static_cast<const VyrFace*>(cell), std::get<VyrSurParam>(place)).position <= 0;
+  }
+  return cell->GetDimension() == 0 ||
+         static_cast<const VyrEdge*>(cell)->GetLimits().IsContaining(std::get<VyrCrvParam>(place));
+}
 
-struct VyrDistanceMinKernel::Spot {
-  bool isOnCell = true;
-  bool isOnBorder = true;
-  VyrRef<CompositeSolutionPoint> solutionPoint;
-};
+// The place on the cell and, on the border of a face, on the edge there.
+VyrRef<CompositeSolutionPoint> MakeSolutionPoint(VyrGeoFactory* factory, VyrCell* cell, const VyrDistancePlace& place,
+                                                 const VyrFacePlace& onFace, VyrSoftwareConfiguration* configuration) {
+  VyrRef<CompositeSolutionPoint> made = CompositeSolutionPoint::Create(configuration);
+  if (!made) return made;
+  made->SetFlag(false);
+  if (cell->GetDimension() == 2) {
+    auto* const face = static_cast<VyrFace*>(cell);
+    made->AddPoint(SolutionPointOnFace::Create(factory, face, std::get<VyrSurParam>(place), configuration).get(), true);
+    if (onFace.edge) {
+      made->AddPoint(SolutionPointOnEdge::Create(factory, onFace.edge, onFace.onEdge, configuration).get(), false);
+    }
+  } else if (cell->GetDimension() == 1) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    made->AddPoint(SolutionPointOnEdge::Create(factory, edge, std::get<VyrCrvParam>(place), configuration).get(), true);
+  } else {
+    auto* const vertex = static_cast<VyrVertex*>(cell);
+    VyrPoint* const point = FindPoint(vertex, std::get<VyrMathPoint>(place));
+    made->AddPoint(SolutionPointOnVertex::Create(factory, vertex, point, configuration).get(), true);
+  }
+  return made;
+}
+
+}  // namespace
 
 VyrDistanceMinKernel::VyrDistanceMinKernel(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                            const VyrMathPoint* initialPoint, VyrDistanceKernelOptions options)
@@ -184,9 +209,7 @@ int VyrDistanceMinKernel::RefineInits(const Input (&inputs)[2], VyrDistanceInitL
       const Nearest found{distance,
                           {GetPlaceOn(inputs[0].cell, *evaluators[0]->GetParamData(params[0])),
                            GetPlaceOn(inputs[1].cell, *evaluators[1]->GetParamData(params[1]))}};
-      if (!Locate(inputs[0].cell, found.places[0]).isOnCell || !Locate(inputs[1].cell, found.places[1]).isOnCell) {
-        continue;
-      }
+      if (!IsOnCell(inputs[0].cell, found.places[0]) || !IsOnCell(inputs[1].cell, found.places[1])) continue;
       nearest = found;
       status = S_OK;
     } catch (const VyrError&) {
@@ -217,7 +240,7 @@ int VyrDistanceMinKernel::ScanSolutions(VyrGeoSolutions& search, const Input (&i
       const int which = bothAreAlike ? i + 1 : 1;
       if (inputs[i].cell->GetDimension() == 2) found.places[i] = search.GetSurParam(which);
       if (inputs[i].cell->GetDimension() == 1) found.places[i] = search.GetCurveParam(which);
-      isOnCells = isOnCells && Locate(inputs[i].cell, found.places[i]).isOnCell;
+      isOnCells = isOnCells && IsOnCell(inputs[i].cell, found.places[i]);
     }
     Trace(name, " returned ", distance,
           isOnCells ? " : accepted, diff=" : " : rejected (outside bounds), diff=", distance - nearest.distance);
@@ -227,35 +250,6 @@ int VyrDistanceMinKernel::ScanSolutions(VyrGeoSolutions& search, const Input (&i
     if (distance < factory_->GetResolution()) break;
   }
   return status;
-}
-
-VyrDistanceMinKernel::Spot VyrDistanceMinKernel::Locate(VyrCell* cell, const VyrDistancePlace& place) const {
-  Spot spot;
-  VyrSoftwareConfiguration* const configuration = configuration_.get();
-  spot.solutionPoint = CompositeSolutionPoint::Create(configuration);
-  if (spot.solutionPoint) spot.solutionPoint->SetFlag(false);
-  const auto add = [&](SolutionPointOnCell* point, bool isMain) {
-    if (spot.solutionPoint) spot.solutionPoint->AddPoint(point, isMain);
-  };
-  if (cell->GetDimension() == 2) {
-    auto* const face = static_cast<VyrFace*>(cell);
-    const VyrSurParam& onFace = std::get<VyrSurParam>(place);
-    const VyrFacePlace found = VyrLocateInFace(face, onFace);
-    spot.isOnCell = found.position <= 0;
-    spot.isOnBorder = found.edge != nullptr;
-    add(SolutionPointOnFace::Create(factory_, face, onFace, configuration).get(), true);
-    if (found.edge) add(SolutionPointOnEdge::Create(factory_, found.edge, found.onEdge, configuration).get(), false);
-  } else if (cell->GetDimension() == 1) {
-    auto* const edge = static_cast<VyrEdge*>(cell);
-    const VyrCrvParam& onEdge = std::get<VyrCrvParam>(place);
-    spot.isOnCell = edge->GetLimits().IsContaining(onEdge);
-    add(SolutionPointOnEdge::Create(factory_, edge, onEdge, configuration).get(), true);
-  } else {
-    auto* const vertex = static_cast<VyrVertex*>(cell);
-    VyrPoint* const point = FindPoint(vertex, std::get<VyrMathPoint>(place));
-    add(SolutionPointOnVertex::Create(factory_, vertex, point, configuration).get(), true);
-  }
-  return spot;
 }
 
 int VyrDistanceMinKernel::Report(VyrCell* cell1, VyrCell* cell2, const Nearest& nearest,
@@ -274,10 +268,12 @@ std::unique_ptr<VyrDistanceMinKernelResult> VyrDistanceMinKernel::MakeResult(Vyr
   result->hasParameters = true;
   VyrRef<CompositeSolutionPoint> solutionPoints[2];
   for (int side : {0, 1}) {
-    const Spot spot = Locate(result->cells[side], nearest.places[side]);
-    result->places[side] = nearest.places[side];
-    result->onBoundary[side] = spot.isOnBorder;
-    solutionPoints[side] = spot.solutionPoint;
+    VyrCell* const cell = result->cells[side];
+    const VyrDistancePlace& place = result->places[side] = nearest.places[side];
+    VyrFacePlace onFace;
+    if (cell->GetDimension() == 2) onFace = VyrLocateInFace(static_cast<VyrFace*>(cell), std::get<VyrSurParam>(place));
+    result->onBoundary[side] = cell->GetDimension() < 2 || onFace.edge;
+    solutionPoints[side] = MakeSolutionPoint(factory_, cell, place, onFace, configuration_.get());
   }
   result->solution = CompositeSolution::Create(nearest.distance, solutionPoints[0].get(), solutionPoints[1].get(),
                                                configuration_.get());
