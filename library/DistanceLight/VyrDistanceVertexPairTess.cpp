@@ -9,8 +9,7 @@
 
 VyrDistanceVertexPairTess::VyrDistanceVertexPairTess(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                      double squaredThreshold)
-    : VyrDistanceCellPairTess(factory, configuration, squaredThreshold, false),
-      kernel_(factory, configuration, squaredThreshold, true) {}
+    : VyrDistanceCellPairTess(factory, squaredThreshold), kernel_(factory, configuration, squaredThreshold, true) {}
 
 std::unique_ptr<VyrDistanceDriverResult> VyrDistanceVertexPairTess::ComputeCellPair(const VyrDistanceCellElement& a,
                                                                                     const VyrDistanceCellElement& b,
