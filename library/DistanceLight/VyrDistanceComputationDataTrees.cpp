@@ -9,8 +9,8 @@ namespace {
 
 // The plane of a body that is nothing but one unbounded planar face, else null: its box would hide how far away it is.
 const VyrPlane* GetUnboundedPlane(const VyrDistanceBodyData& data) {
-  if (data.cells[2].Size() != 1 || !data.edgesAtBorder || !data.cells[2][1]->IsInfinite()) return nullptr;
-  return VyrAs<VyrPlane>(static_cast<VyrFace*>(data.cells[2][1])->GetBasicSurface());
+  if (data.cells[2].Size() != 1 || !data.edgesAtBorder || !data.cells[2].Get(1)->IsInfinite()) return nullptr;
+  return VyrAs<VyrPlane>(static_cast<VyrFace*>(data.cells[2].Get(1))->GetBasicSurface());
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ struct OffsetFace {
   double offset;
 };
 
-std::vector<OffsetFace> GetOffsetFaces(const VyrListPtrVyrCell& cells) {
+std::vector<OffsetFace> GetOffsetFaces(const VyrCellHashTable& cells) {
   std::vector<OffsetFace> faces;
   for (const VyrCell* const cell : cells) {
     const auto* const face = static_cast<const VyrFace*>(cell);

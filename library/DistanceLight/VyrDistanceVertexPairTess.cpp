@@ -1,9 +1,6 @@
 #include "VyrDistanceVertexPairTess.h"
 
-#include <cmath>
-
 #include "VyrDistanceDriverResult.h"
-#include "VyrGeoFactory.h"
 #include "VyrStatus.h"
 #include "VyrVertex.h"
 
@@ -22,12 +19,5 @@ std::unique_ptr<VyrDistanceDriverResult> VyrDistanceVertexPairTess::ComputeCellP
                   found) != S_OK) {
     return nullptr;
   }
-  auto result = std::make_unique<VyrDistanceDriverResult>(
-      std::sqrt(found->squaredDistance), found->cells[0], found->cells[1], found->hasParameters,
-      found->ClonePoint1(factory_), found->ClonePoint2(factory_), &factory_->GetTolerance(), factory_, true, true);
-  for (int side : {0, 1}) {
-    if (!result->points[side].Get()) result->points[side].Set(std::get<VyrMathPoint>(found->places[side]));
-  }
-  result->SetSolution(found->solution.get());
-  return result;
+  return found->MakeDriverResult(factory_);
 }
