@@ -256,9 +256,8 @@ VyrDistanceElementsInVoxelTree* VyrDistanceCellTess::GetVoxelTree() {
   if (voxelTree_) return voxelTree_.get();
   if (!elements_) elements_ = CreateElements(!allCells_);
   if (!elements_) return nullptr;
-  voxelTree_ = std::make_unique<VyrDistanceElementsInVoxelTree>(
-      elements_.get(), configuration_, body_ ? body_->GetTolerance() : VyrGetDefaultTolerance());
-  if (!voxelTree_->Populate(false)) voxelTree_ = nullptr;
+  voxelTree_ = std::make_unique<VyrDistanceElementsInVoxelTree>(elements_.get());
+  if (!voxelTree_->Populate()) voxelTree_ = nullptr;
   return voxelTree_.get();
 }
 

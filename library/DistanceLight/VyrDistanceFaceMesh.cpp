@@ -184,8 +184,8 @@ bool VyrDistanceFaceMesh::GenerateCache(const VyrMathBox& box, VyrDistanceMeshMo
   const bool isWhole = boxOfInterest_.IsContaining(GetFaceBox(*face_));
   cache_.filter = Cache::AllVertices;
   if (mode == VyrDistanceMeshForPoints) {
-    cache_.pointDistance = VyrDistancePointMeshPairTess::Create(
-        mesh_.get(), isWhole ? nullptr : &boxOfInterest_, tolerance_.GetLengthTolerance(), factory_, configuration_);
+    cache_.pointDistance = VyrDistancePointMeshPairTess::Create(mesh_.get(), isWhole ? nullptr : &boxOfInterest_,
+                                                                tolerance_.GetLengthTolerance(), factory_);
     cache_.isBuilt = cache_.pointDistance != nullptr;
   } else {
     cache_.isBuilt = isWhole || FilterVertices();

@@ -123,7 +123,7 @@ int VyrDistanceTessTessInitCalculator::PairElements(bool denseIsFirst, VyrDistan
   VyrDistanceCellTess* const tessellations[2] = {denseIsFirst ? dense_ : sparse_, denseIsFirst ? sparse_ : dense_};
   VyrDistanceElementsInVoxelTree* const trees[2] = {tessellations[0]->GetVoxelTree(), tessellations[1]->GetVoxelTree()};
   if (!trees[0] || !trees[1] || trees[0]->GetCount() == 0 || trees[1]->GetCount() == 0) return S_FALSE;
-  VyrDistanceTessPairEvaluator evaluator(configuration_, tolerance_, trees[0], trees[1], std::sqrt(squaredBound_),
+  VyrDistanceTessPairEvaluator evaluator(tolerance_, trees[0], trees[1], std::sqrt(squaredBound_),
                                          dense_->GetEffectiveSag() + sparse_->GetEffectiveSag(), inits != nullptr);
   const int status = evaluator.Run();
   if (status != S_OK || !inits) return status;
