@@ -117,16 +117,19 @@ void Mirror(std::unique_ptr<VyrDistanceDriverResult>& result) {
 }  // namespace
 
 VyrDistanceMinBodyBodyDriver::VyrDistanceMinBodyBodyDriver(VyrGeoFactory* factory, VyrTopData* topData,
-                                                           const VyrMathPoint* initialPoint, bool isCalledFromOldOpe)
+                                                           bool isCalledFromOldOpe)
     : VyrDistanceBodyBodyDriverBase(factory, topData, nullptr, nullptr),
       stopThreshold_(factory->GetTolerance().GetSquareResolution() * (isCalledFromOldOpe ? 0.05 : 1.0)),
       squaredBound_(factory->GetInfinite() * factory->GetInfinite()),
       isNaive_(VyrDistanceUtilities::GetDebugSwitch(VyrDistanceUseNaiveDriver)),
-      isCalledFromOldOpe_(isCalledFromOldOpe) {
-  if (initialPoint) initialPoint_ = *initialPoint;
-}
+      isCalledFromOldOpe_(isCalledFromOldOpe) {}
 
 VyrDistanceMinBodyBodyDriver::~VyrDistanceMinBodyBodyDriver() = default;
+
+void VyrDistanceMinBodyBodyDriver::SetMultipleUse(bool on) {
+  if (on != multipleUse_) data_ = nullptr;
+  multipleUse_ = on;
+}
 
 void VyrDistanceMinBodyBodyDriver::ResetBody(VyrBody* body) {
   if (data_) data_->ResetBody(body);
