@@ -219,7 +219,8 @@ std::unique_ptr<VyrDistancePointConverter> VyrDistanceFaceMesh::CreatePointConve
 std::unique_ptr<VyrDistanceElementList> VyrDistanceFaceMesh::CreateElements(bool filtered) {
   if (GetVertexCount() == 0) return nullptr;
   if (!accessor_) accessor_ = std::make_unique<VyrDistanceFaceElementAccessor>(this, mesh_.get(), configuration_);
-  const bool filters = filtered && boxState_ == FilteredElements;
+  // The vertices of an unbounded face lie outside every box.
+  const bool filters = filtered && boxState_ == FilteredElements && !face_->IsInfinite();
   auto elements = std::make_unique<VyrDistanceElementList>();
   for (int vertex = 0; vertex < GetVertexCount(); ++vertex) {
     VyrMathPoint point;

@@ -11,6 +11,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroTessBody.h"
 #include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrPlane.h"
 #include "VyrStatus.h"
 #include "VyrSurface.h"
 
@@ -37,6 +39,22 @@ protected:
                                        factory_, level_);
   }
 
+  // Starts between two cells.
+  Found Search(VyrDistanceCellTess& a, VyrDistanceCellTess& b, double bound) {
+    VyrDistanceTessTessInitCalculator search(&a, &b, bound * bound, true, level_, factory_->GetTolerance());
+    VyrDistanceInitList inits(factory_, a.GetCell(), b.GetCell(), VyrdoubleMax, level_, false);
+    const int status = search.GetInits(true, &inits);
+    EXPECT_GE(status, 0);
+    EXPECT_EQ(status == S_OK, inits.Size() > 0);
+    if (status == S_OK) {
+      EXPECT_EQ(search.HasInit(), S_OK);
+    }
+    Found found;
+    found.isAny = status == S_OK;
+    for (int i = 0; i < inits.Size(); ++i) found.distance = std::min(found.distance, GetDistance(inits, i, a, b));
+    return found;
+  }
+
   Found Search(VyrBody* first, VyrBody* second, double bound) {
     VyrBody* const bodies[2] = {first, second};
     std::vector<std::unique_ptr<VyrDistanceCellTess>> tessellations[2];
@@ -61,17 +79,9 @@ protected:
     Found found;
     for (const auto& a : tessellations[0]) {
       for (const auto& b : tessellations[1]) {
-        VyrDistanceTessTessInitCalculator search(a.get(), b.get(), bound * bound, true, level_,
-                                                 factory_->GetTolerance());
-        VyrDistanceInitList inits(factory_, a->GetCell(), b->GetCell(), VyrdoubleMax, level_, false);
-        const int status = search.GetInits(true, &inits);
-        EXPECT_GE(status, 0);
-        EXPECT_EQ(status == S_OK, inits.Size() > 0);
-        if (status == S_OK) {
-          EXPECT_EQ(search.HasInit(), S_OK);
-        }
-        found.isAny = found.isAny || status == S_OK;
-        for (int i = 0; i < inits.Size(); ++i) found.distance = std::min(found.distance, GetDistance(inits, i, *a, *b));
+        const Found here = Search(*a, *b, bound);
+        found.isAny = found.isAny || here.isAny;
+        found.distance = std::min(found.distance, here.distance);
       }
     }
     return found;
@@ -132,5 +142,34 @@ TEST_F(SearchForStarts, LeadsToTheNearestPlacesAtEveryLevel) {
         }
       }
     }
+  }
+}
+
+// Its surface takes the place of a mesh beside a bounded cell; two such faces are meshed.
+TEST_F(SearchForStarts, KnowsUnboundedPlanes) {
+  VyrGeoFactory& f = *factory_;
+  const auto endless = [&](double z) {
+    return Keep(MakeSurfaceBody(f, f.CreatePlane(VyrMathPlane({0, 0, z}, {1, 0, 0}, {0, 1, 0}))));
+  };
+  VyrBody *const plane = endless(0), *const ball = Keep(MakeSphere(f, At({7, 8, 30}), 10));
+  for (const int level : {8010, 20000, 21950, 32000}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    VyrDistanceCanonicalSurfaceMesh surface(CellsOf<VyrFace>(plane)[1], plane, level_);
+    VyrMathBox all;
+    plane->GetBoundingBox(all);
+    all.Inflate(20.1);
+    Found found;
+    for (VyrFace* const face : CellsOf<VyrFace>(ball)) {
+      const auto mesh = Tessellate(face, ball, nullptr, all, true);
+      const Found here = Search(*mesh, surface, 20.1);
+      found.isAny = found.isAny || here.isAny;
+      found.distance = std::min(found.distance, here.distance);
+      EXPECT_FALSE(Search(*mesh, surface, 10).isAny);
+    }
+    EXPECT_TRUE(found.isAny);
+    EXPECT_NEAR(found.distance, 20, 1);
+    EXPECT_TRUE(Search(plane, endless(5), 5.1).isAny);
+    EXPECT_FALSE(Search(plane, endless(5), 4).isAny);
   }
 }
