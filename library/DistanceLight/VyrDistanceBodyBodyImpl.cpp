@@ -282,7 +282,7 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
 
 int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
   const double infinite = GetFactory()->GetInfinite();
-  double bound = isCalledFromOldOpe_ ? infinite : options_.upperBound.value_or(infinite);
+  double bound = options_.upperBound.value_or(infinite);
   // What lies just at the bound still counts.
   if (bound < infinite && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistBB_PadUpperBound)) {
     bound += GetFactory()->GetResolution();

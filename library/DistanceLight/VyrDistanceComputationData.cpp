@@ -95,6 +95,8 @@ void VyrDistanceComputationData::Bind(VyrDistanceSide side, VyrBody* body) {
 }
 
 void VyrDistanceComputationData::SetBodies(VyrBody* body1, VyrBody* body2) {
+  // What is known of a body goes with it to the other side.
+  if (body1 == sides_[1].body || body2 == sides_[0].body) SwapBodies();
   Bind(VyrDistanceSide1, body1);
   Bind(VyrDistanceSide2, body2);
 }
@@ -108,7 +110,6 @@ void VyrDistanceComputationData::ResetBody(VyrBody* body) {
 void VyrDistanceComputationData::SwapBodies() {
   std::swap(sides_[0], sides_[1]);
   vertexPairs_->SwapSides();
-  if (offsetFacePairs_) offsetFacePairs_->ToggleSides();
 }
 
 int VyrDistanceComputationData::Initialize() {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "VyrCell.h"
+#include "VyrBody.h"
 #include "VyrDistanceComputationData.h"
 #include "VyrDistanceMinEdgeEdgeKernel.h"
 #include "VyrDistanceMinEdgeVertexKernel.h"
@@ -136,6 +136,9 @@ void VyrDistanceMinBodyBodyDriver::ResetBody(VyrBody* body) {
 }
 
 int VyrDistanceMinBodyBodyDriver::RunOnBodies(VyrBody* body1, VyrBody* body2, Result& result) {
+  // The older body leads: exchanged bodies answer alike, also where several places are equally near.
+  const bool isExchanged = body2->GetTag() < body1->GetTag();
+  if (isExchanged) std::swap(body1, body2), Mirror(result);
   if (!data_) {
     data_ = std::make_unique<VyrDistanceComputationData>(body1, body2, multipleUse_, isCalledFromOldOpe_,
                                                          GetSoftwareConfiguration(), GetFactory());
@@ -144,6 +147,7 @@ int VyrDistanceMinBodyBodyDriver::RunOnBodies(VyrBody* body1, VyrBody* body2, Re
   }
   int status = data_->Initialize();
   if (status == S_OK) status = Dispatch(result);
+  if (isExchanged) Mirror(result);
   if (status != S_OK) return status;
   return VyrDistanceValidateResult(result.get(), GetFactory()) ? S_OK : E_FAIL;
 }

@@ -120,7 +120,8 @@ bool VyrDistanceMinKernel::UseGeomOpeWithInits() {
 
 bool VyrDistanceMinKernel::QuickRejectCellPair(VyrCell* cell1, VyrCell* cell2, VyrDistanceComputationData* data) {
   double offset = 0;
-  if (data && data->GetOffsetFacePairs(cell1, cell2, offset) && offset * offset >= distanceBound_) return true;
+  const double worthwhile = std::sqrt(distanceBound_) - factory_->GetTolerance().GetSmallLength();
+  if (data && data->GetOffsetFacePairs(cell1, cell2, offset) && offset >= worthwhile) return true;
   const bool firstIsUnbounded = IsUnboundedBeside(cell1, cell2);
   if (!firstIsUnbounded && !IsUnboundedBeside(cell2, cell1)) return false;
   const auto* const face = static_cast<VyrFace*>(firstIsUnbounded ? cell1 : cell2);

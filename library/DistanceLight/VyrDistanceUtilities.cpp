@@ -12,6 +12,7 @@
 #include "VyrChamferSurface.h"
 #include "VyrCloneManager.h"
 #include "VyrCylinder.h"
+#include "VyrDistanceComputationData.h"
 #include "VyrDistanceTraceSwitch.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -194,8 +195,10 @@ void VyrDistanceUtilities::GetCellBoundingBox(VyrCell* cell, VyrBody* body, VyrM
     const VyrLoadTimeSwitches& switches = VyrGetLoadTimeSwitches();
     if (faces.Size() == 1 && (switches.distBBCellBox.empty() || std::atoi(switches.distBBCellBox.c_str()) >= 1)) {
       box.SetEmpty();
-      VyrKroOutput::GetOut() << "VyrDistanceUtilities::GetCellBoundingBox"
-                             << " var distbb_cellbox activated, no other face found, forcing edge box\n";
+      if (VyrDistanceComputationData::IsOutputEnabled(3)) {
+        VyrKroOutput::GetOut() << "VyrDistanceUtilities::GetCellBoundingBox"
+                               << " var distbb_cellbox activated, no other face found, forcing edge box\n";
+      }
     }
   }
   if (box.IsEmpty()) cell->GetBoundingBox(box);
