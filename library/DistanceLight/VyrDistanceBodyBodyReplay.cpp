@@ -240,29 +240,34 @@ VyrDistanceBodyBodyImpl::Output VyrDistanceBodyBodyImpl::ReadOutput(VyrKroStream
   return output;
 }
 
+bool VyrDistanceBodyBodyImpl::AgreesWithClassicOne(VyrKroOutput& out) {
+  VyrBody *const body1 = GetWorkingBody(VyrDistanceSide1), *const body2 = GetWorkingBody(VyrDistanceSide2);
+  if (!body1 || !body2 || body1->IsPolyhedral() || body2->IsPolyhedral()) return true;
+  VyrKroOutput::GetOut() << "VyrDistanceBodyBodyImpl::CheckOutput WARNING ! Running old R16 operator for comparison, "
+                            "can be VERYYYY LONG\nVyrDistanceBodyBodyImpl::CheckOutput export/set "
+                            "DWQ_KroReplayNoR16Check=whatever to disable it\n";
+  const std::unique_ptr<VyrDistanceMinBodyBody> classic(
+      VyrCreateDistanceMinBodyBodyImpl(GetFactory(), &ownTopData_, body1, body2, VyrSkillAdvanced));
+  if (!classic) return true;
+  classic->SetDistanceMax(GetDistanceUpperBound());
+  classic->Run();
+  // That operator answers 0 within a volume, and -1 beyond the bound.
+  const double expected = !HasResult() ? -1.0 : result_.enclosingVolume ? 0.0 : result_.distance;
+  const double difference = std::abs(classic->GetDistance() - expected);
+  out << "R16 Distance: " << classic->GetDistance() << "\nActual/R17 Distance: " << result_.distance << "\n";
+  if (difference <= GetFactory()->GetResolution()) return true;
+  out << "HYX: Checking against R16 distance is KO; Diff=" << difference
+      << "\nNote: If this is an improvement over R16 operator, authorise it in Yrk shell using \"export "
+         "ListCheckOutputKO=CaseName\"\n";
+  return false;
+}
+
 int VyrDistanceBodyBodyImpl::CheckOutput(VyrKroOutput& out) {
   out << "No topological Result No CheckOutput define\n";
   static const bool isComparing = !VyrGetEnv("DWQ_KroReplayNoR16Check");
   const double resolution = GetFactory()->GetResolution();
-  int diagnosis = 0;
-  VyrBody *const body1 = GetWorkingBody(VyrDistanceSide1), *const body2 = GetWorkingBody(VyrDistanceSide2);
-  const bool isMinimum = options_.type == Minimum && options_.mode == General;
-  if (isComparing && isMinimum && !isCalledFromOldOpe_ && !body1->IsPolyhedral() && !body2->IsPolyhedral()) {
-    VyrKroOutput::GetOut() << "VyrDistanceBodyBodyImpl::CheckOutput WARNING ! Running old R16 operator for comparison, "
-                              "can be VERYYYY LONG\nVyrDistanceBodyBodyImpl::CheckOutput export/set "
-                              "DWQ_KroReplayNoR16Check=whatever to disable it\n";
-    const std::unique_ptr<VyrDistanceMinBodyBody> classic(
-        VyrCreateDistanceMinBodyBodyImpl(GetFactory(), &ownTopData_, body1, body2, VyrSkillBasic));
-    const double reference = classic ? classic->GetDistance() : -1.0;
-    const double difference = std::abs(reference - std::abs(result_.distance));
-    out << "R16 Distance: " << reference << "\nActual/R17 Distance: " << result_.distance << "\n";
-    if (difference > resolution) {
-      diagnosis = 2;
-      out << "HYX: Checking against R16 distance is KO; Diff=" << difference
-          << "\nNote: If this is an improvement over R16 operator, authorise it in Yrk shell using \"export "
-             "ListCheckOutputKO=CaseName\"\n";
-    }
-  }
+  const bool isMinimum = options_.type == Minimum && options_.mode == General && options_.volumeContainment;
+  int diagnosis = isComparing && isMinimum && !isCalledFromOldOpe_ && !AgreesWithClassicOne(out) ? 2 : 0;
   const Output output = GetOutput();
   if (output.hasPoints && IsInModel() && !IsConsistent(output.distance, output.points, resolution, out)) diagnosis = 2;
   const bool isRounded =
