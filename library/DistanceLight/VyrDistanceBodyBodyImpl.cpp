@@ -7,6 +7,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDeviationPerBodyBodyR17Driver.h"
 #include "VyrDistanceComputationData.h"
 #include "VyrDistanceMinBodyBodyDriver.h"
 #include "VyrDistanceMinBodyBodyR17Driver.h"
@@ -272,7 +273,10 @@ void VyrDistanceBodyBodyImpl::ClearResults() {
 int VyrDistanceBodyBodyImpl::RunOperator() {
   const VyrTimer timer;
   ClearResults();
-  if (options_.type != Minimum || options_.mode != General) throw VyrTopOpIntError("TopOpIntNotImplemented");
+  const bool isDeviation = options_.type == Deviation && options_.mode == Perpendicular;
+  if (!isDeviation && (options_.type != Minimum || options_.mode != General)) {
+    throw VyrTopOpIntError("TopOpIntNotImplemented");
+  }
   VyrBody *const body1 = GetWorkingBody(VyrDistanceSide1), *const body2 = GetWorkingBody(VyrDistanceSide2);
   if (!body1 || !body2) {
     VyrKronull();
@@ -283,7 +287,7 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
     VyrKronull();
     return 1;
   }
-  const int status = MeasureMinimum(body1, body2) == S_OK ? 0 : 1;
+  const int status = (isDeviation ? MeasureDeviation(body1, body2) : MeasureMinimum(body1, body2)) == S_OK ? 0 : 1;
   TraceResult(status);
   const bool isRounded =
       !isCalledFromOldOpe_ && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_RoundOff);
@@ -297,8 +301,7 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   return status;
 }
 
-int VyrDistanceBodyBodyImpl::MeasureByMeshes(VyrBody* body1, VyrBody* body2) {
-  VyrDistanceMinBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2, options_.referencePoint);
+int VyrDistanceBodyBodyImpl::RunOnMeshes(VyrDistanceBodyBody17DriverBase& search) {
   const int status = search.Run();
   std::unique_ptr<VyrDistanceDriverResult> found;
   search.TransferResult(found);
@@ -306,10 +309,18 @@ int VyrDistanceBodyBodyImpl::MeasureByMeshes(VyrBody* body1, VyrBody* body2) {
   return status;
 }
 
+int VyrDistanceBodyBodyImpl::MeasureDeviation(VyrBody* body1, VyrBody* body2) {
+  VyrDeviationPerBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2);
+  return RunOnMeshes(search);
+}
+
 int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
   const bool isOld = !options_.multipleUse &&
                      !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_FaceFaceNewImpl);
-  if (isOld && IsForMeshes(body1, body2)) return MeasureByMeshes(body1, body2);
+  if (isOld && IsForMeshes(body1, body2)) {
+    VyrDistanceMinBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2, options_.referencePoint);
+    return RunOnMeshes(search);
+  }
   const double infinite = GetFactory()->GetInfinite();
   double bound = options_.upperBound.value_or(infinite);
   // What lies just at the bound still counts.
