@@ -93,17 +93,17 @@ TEST_F(DistanceByMeshes, TheReferencePointChoosesBetweenEquals) {
 
 // Each search finds what the points of the meshes alone do not show.
 TEST_F(DistanceByMeshes, EverySearchLeadsToTheAnswer) {
-  VyrBody* const torus = Keep(MakeTorus(*factory_, At({0, 0, 0}), 20, 5));
-  VyrBody* const other = Keep(MakeTorus(*factory_, At({0, 0, 30}, {1, 0, 0}), 20, 3));
+  VyrBody* const ball = Keep(MakeSphere(*factory_, At({0, 0, 0}), 5));
+  VyrBody* const other = Keep(MakeSphere(*factory_, At({12, 15, 16}), 10));
   level_->SetLevel(8000);
   // Other switches are read once for the process: they must not see the development stage.
   const auto measureAll = [&] {
     const auto measure = [&] {
-      VyrDistanceMinBodyBodyR17Driver driver(factory_, &data_, torus, other, VyrMathO);
+      VyrDistanceMinBodyBodyR17Driver driver(factory_, &data_, ball, other, VyrMathO);
       if (driver.Run() != 0) return false;
       std::unique_ptr<VyrDistanceDriverResult> result;
       driver.TransferResult(result);
-      return std::abs(result->distance - 8.05551) < 1e-4;
+      return std::abs(result->distance - 10) < 1e-4;
     };
     setenv("VyrDevelopmentStage", "TRUE", 1);
     setenv("DWQ_DISABLE_PTPT_INITS", "1", 1);
