@@ -105,15 +105,17 @@ VyrSurface* VyrTopOpFace::GetFaceSupport() const {
   return VyrIsMissing({face_.get()}) ? nullptr : face_->GetSurface();
 }
 
+int VyrTopOpFace::GetTypeOf(const VyrSurface* basicSurface) {
+  for (const int type : kSurfaceTypes) {
+    if (basicSurface && basicSurface->IsATypeOf(type)) return type;
+  }
+  return VyrSurface::kTypeId;
+}
+
 int VyrTopOpFace::GetSurfaceType() {
   if (surfaceType_ == kUnknownType) {
-    surfaceType_ = VyrSurface::kTypeId;
+    surfaceType_ = GetTypeOf(basicSurface_);
     basicIsSurface_ = basicSurface_ == surface_;
-    for (const int type : kSurfaceTypes) {
-      if (!basicSurface_ || !basicSurface_->IsATypeOf(type)) continue;
-      surfaceType_ = type;
-      break;
-    }
   }
   return surfaceType_;
 }
