@@ -1,0 +1,171 @@
+// When a vertex keeps its place, how the healed zone grows around it, and what its neighbourhood allows.
+#include <algorithm>
+
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+
+void VyrTopHealVertex::Freeze() {
+  if (isFlexible_) ThrowBadTopology();
+  VyrTopHealContainer* const container = VyrGetHealContainer(this);
+  container->FreezeVertexAndList(this);
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (!edge->IsFrozen()) container->FreezeEdgeAndList(edge);
+  }
+}
+
+bool VyrTopHealVertex::FreezeForBigGapAndSmallEdge() {
+  if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R17SP3)) return false;
+  if (!IsScar()) ThrowBadTopology();
+  ComputeGap(true, false);
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (!edge->IsFrozen() || edge->GetVertexDistance() >= gap_) continue;
+    VyrKroOutput::GetOut() << "\nVyrTopHealVertex::FreezeForBigGapAndSmallEdge - freeze car length = "
+                           << edge->GetVertexDistance() << " < _Gap = " << gap_
+                           << " pour l'edge : " << edge->GetEdge()->GetTag() << "\n";
+    FreezeFor(" car FreezeForBigGapAndSmallEdge");
+    return true;
+  }
+  return false;
+}
+
+void VyrTopHealVertex::FreezeVtxAndAdjKnownEdges_v1() {
+  VyrKroOutput::GetOut() << "\n FreezeVtxAndAdjKnownEdges_v1  _Gap = " << gap_;
+  if (!targetPoint_) return Freeze();
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->IsFrozen() || GetEndOf(edge).DistanceTo(*targetPoint_) >= 1.5 * resolution_) {
+      VyrGetHealContainer(this)->FreezeEdgeAndList(edge);
+    }
+  }
+}
+
+void VyrTopHealVertex::PropagFrozenComputation() {
+  if (IsFree() || IsLocallyFullSmooth()) return;
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const VyrTopHealContainer* const container = VyrGetHealContainer(this);
+  if (std::none_of(edges.begin(), edges.end(),
+                   [&](VyrTopHealEdge* edge) { return container->IsListedFrozenEdge(edge); })) {
+    return;
+  }
+  freezeMode_ == 1 ? FreezeVtxAndAdjKnownEdges_v1() : Freeze();
+  GetTrace() << "\nHVTx frozen via PropagFrozenComputation";
+}
+
+void VyrTopHealVertex::CreateObjectForPropagation() {
+  const bool isGrowing = cellType_ == VyrTopHealBorder && context_ && !context_->GetSmoothOnly();
+  if (!IsScar() && !isGrowing) ThrowBadTopology();
+  Complete();
+}
+
+void VyrTopHealVertex::CreateFrozenObjectForPropagation() {
+  if (cellType_ != VyrTopHealBorder) ThrowBadTopology();
+  const VyrTopHealState before = std::exchange(stateForCreation_, VyrTopHealFrozen);
+  Complete();
+  stateForCreation_ = before;
+}
+
+// ---- Questions about the neighbourhood
+
+void VyrTopHealVertex::GetEdgeCounts(int& smooth, int& sharp, int& free) {
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const auto isGone = [](const VyrTopHealEdge* edge) { return edge->IsVanished() || edge->IsUnsolved(); };
+  if (!isFlexible_ || std::none_of(edges.begin(), edges.end(), isGone)) {
+    return VyrTopOpVertex::GetEdgeCounts(smooth, sharp, free);
+  }
+  if (!IsComplete()) ThrowBadTopology();
+  smooth = sharp = free = 0;
+  for (VyrTopHealEdge* const edge : edges) {
+    if (!isGone(edge)) ++(edge->IsFreeBorder() ? free : IsEdgeLocallySmooth(edge) ? smooth : sharp);
+  }
+}
+
+bool VyrTopHealVertex::IsSimplifiable() {
+  if (VyrIsMissing({context_})) return false;
+  int smooth = 0, sharp = 0, free = 0;
+  GetEdgeCounts(smooth, sharp, free);
+  const int mode = context_->GetXSimplifMode();
+  const bool isCandidate =
+      (mode == 1 && sharp == 2 && smooth == 0 && free == 0) || (mode == 2 && sharp == 0 && smooth == 2);
+  return isCandidate && !HasPole();
+}
+
+bool VyrTopHealVertex::NeedsSmoothSector() {
+  if (inputTargetPoint_ || IsWire()) return false;
+  if (!isFlexible_) return true;
+  for (const VyrTopHealEdge* const edge : GetHealEdges()) {
+    const bool isLaidDown = edge->HasLaydownCurve() && IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace);
+    if (edge->HasResCurve() || edge->IsCanonicalTangent() || edge->IsIsoparametric() || isLaidDown) return false;
+  }
+  if (!TouchesGivenGeometry()) return true;
+  int smooth = 0, sharp = 0, free = 0;
+  GetEdgeCounts(smooth, sharp, free);
+  return smooth != 1 || sharp != 2 || free != 0;
+}
+
+bool VyrTopHealVertex::ResolveFourBorderEdges(bool& done) {
+  done = false;
+  if (isoParametricLevel_ == 2) return false;
+  if (IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace) && IsLaydownCovered()) return false;
+  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1) && stateForCreation_ == VyrTopHealNtrl) {
+    done = true;
+    return false;
+  }
+  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R22SP4) && inputTargetPoint_) return false;
+  return !IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP1) || (!borderPoint_ && !transfoPoint_);
+}
+
+bool VyrTopHealVertex::IsLaydownCovered() {
+  if (!isFlexible_) return false;
+  if (!IsComplete()) ThrowBadTopology();
+  if (isLaydownCovered_ < 0) {
+    VyrListPtrVyrTopOpFace needed, covered;
+    for (VyrTopHealEdge* const edge : GetHealEdges()) {
+      if (!edge->HasLaydownCurve() && !edge->HasSpecialFace()) continue;
+      for (int i = 1; i <= edge->GetNbFaces(); ++i) {
+        VyrTopOpFace* const face = edge->GetFace(i);
+        if (face && face->IsFlexible()) (edge->HasLaydownCurve() ? covered : needed).Append(face);
+      }
+    }
+    isLaydownCovered_ =
+        std::all_of(needed.begin(), needed.end(), [&](VyrTopOpFace* face) { return covered.Locate(face) != 0; });
+  }
+  return isLaydownCovered_ == 1;
+}
+
+namespace {
+// A "no" holds as long as the vertex has the same number of cells around it.
+template <class Compute>
+bool AskAgainForNewCells(int& kept, int nbCells, Compute compute) {
+  if (kept != 1 && kept != -nbCells) kept = compute() ? 1 : -nbCells;
+  return kept == 1;
+}
+}  // namespace
+
+bool VyrTopHealVertex::TouchesGivenGeometry() {
+  const int nbCells = faces_.Size() + edges_.Size();
+  if (!isFlexible_ || nbCells == 0) return false;
+  return AskAgainForNewCells(touchesGivenGeometry_, nbCells, [this] {
+    const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+    const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+    return std::any_of(faces.begin(), faces.end(),
+                       [](VyrTopHealFace* face) { return face->IsFlexible() && !face->IsTransformed(); }) ||
+           std::any_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) {
+             return edge->HasResCurve() && !edge->IsResCurveOnNonFlaggedFaces();
+           });
+  });
+}
+
+bool VyrTopHealVertex::TouchesTransformedFace() {
+  const int nbCells = faces_.Size() + edges_.Size();
+  if (!isFlexible_ || nbCells == 0) return false;
+  return AskAgainForNewCells(touchesTransformedFace_, nbCells, [this] {
+    const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+    return std::any_of(faces.begin(), faces.end(), [](VyrTopHealFace* face) { return face->IsTransformed(); });
+  });
+}

@@ -1,0 +1,260 @@
+// How far the ends of the edges at a vertex lie apart, and the checks that rest on it.
+#include <algorithm>
+
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrEdgeCurve.h"
+#include "VyrInfoTopObject.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+
+void VyrTopHealVertex::ComputeGap(bool buildFirst, bool createNeutral) {
+  if (gapIsComputed_) return;
+  if (gap_ > 0) {
+    if (nbEdgesOfGap_ == 0) ThrowBadTopology();
+  } else if (auto* const info = static_cast<VyrInfoTopVertex*>(GetContainer()->GetInfoOfCell(GetVertex()))) {
+    gap_ = info->GetGap();
+    gapIsComputed_ = info->GetFlag();
+    shell_ = info->GetShellBody();
+  }
+  if (gapIsComputed_) return;
+
+  if (inputTargetPoint2_) {
+    if (!inputTargetPoint_) return VyrKronull();
+    gap_ = inputTargetPoint_->DistanceTo(*inputTargetPoint2_);
+    gapIsComputed_ = true;
+    return;
+  }
+  if (buildFirst) {
+    const VyrTopHealState before = stateForCreation_;
+    if (createNeutral) stateForCreation_ = VyrTopHealNtrl;
+    SetShellConflict(true);
+    Complete();
+    stateForCreation_ = before;
+    if (HasShellConflict()) {
+      gap_ = 0;
+      gapIsComputed_ = true;
+      return;
+    }
+  } else if (edges_.Size() == nbEdgesOfGap_) {
+    return;
+  } else if (edges_.Size() == 1) {
+    gap_ = 0;
+    return;
+  }
+  RaiseGap(GetHealEdges(), gap_);
+  if (buildFirst) {
+    gapIsComputed_ = true;
+  } else {
+    nbEdgesOfGap_ = edges_.Size();
+  }
+}
+
+void VyrTopHealVertex::RaiseGap(const VyrListPtrVyrTopHealEdge& edges, double& gap) {
+  ClearGapPoints();
+  for (VyrTopHealEdge* const edge : edges) {
+    if (!edge->HasFaces()) ThrowBadTopology();
+    const VyrPointOnEdgeCurve* const end = GetVertex()->GetPointOnEdge(edge->GetEdge());
+    if (VyrIsMissing({end})) continue;
+    edge->ResetPCurveIterator();
+    while (const VyrPCurve* const pcurve = edge->NextPCurve()) {
+      VyrCrvParam param;
+      if (!end->GetCrvParamOn(pcurve, param)) ThrowBadTopology();
+      const VyrMathPoint point = pcurve->EvalPoint(param);
+      for (const VyrMathPoint& other : gapPoints_) gap = std::max(gap, point.DistanceTo(other));
+      gapPoints_.push_back(point);
+    }
+  }
+}
+
+double VyrTopHealVertex::ComputeGapOfEdges(const VyrListPtrVyrTopHealEdge& edges) {
+  const auto isKnown = [this](VyrTopHealEdge* edge) { return HasEdge(edge) && edge->HasFaces(); };
+  if (edges.Size() > edges_.Size() || !std::all_of(edges.begin(), edges.end(), isKnown)) ThrowInvalidInput();
+  double gap = 0;
+  RaiseGap(edges, gap);
+  ClearGapPoints();
+  return gap;
+}
+
+void VyrTopHealVertex::SaveGapInfo() {
+  if (gap_ == -1 || (!gapIsComputed_ && nbEdgesOfGap_ == 0)) ThrowBadTopology();
+  VyrInfoTopVertex* const info = VyrGetHealContainer(this)->CreateInfoTopVertex(GetVertex());
+  info->SetGap(gap_);
+  info->SetFlag(gapIsComputed_);
+  info->SetShellBody(shell_);
+}
+
+bool VyrTopHealVertex::IsBorderPointAway() {
+  if (borderPointIsAway_ < 0) {
+    VyrMathPoint mean;
+    if (borderPoint_) GetAveragePoint(mean);
+    borderPointIsAway_ = borderPoint_ && mean.DistanceTo(*borderPoint_) > resolution_;
+  }
+  return borderPointIsAway_ == 1;
+}
+
+// Two borders that run side by side between the same vertices leave a slit.
+void VyrTopHealVertex::DetectButtonholes() {
+  if (nbButtonholes_ != -1 || !IsComplete()) ThrowInvalidInput();
+  nbButtonholes_ = 0;
+  if (edges_.Size() <= 2) return;
+  const auto measure = [this](const VyrMathPoint& point, VyrTopOpEdge* edge, const VyrCrvLimits& limits) {
+    distanceMinPtCrv_.reset(VyrCreateDistanceMinLim(GetContainer()->GetFactory(), GetSoftwareConfiguration(), point,
+                                                    edge->GetEdgeCurve(), limits));
+    distanceMinPtCrv_->Run();
+    return distanceMinPtCrv_->GetDistance();
+  };
+  VyrListPtrVyrTopOpEdge paired;
+  for (int i = 1; i <= edges_.Size(); ++i) {
+    VyrTopOpEdge* const edge = edges_[i];
+    if (paired.Locate(edge) || !edge->IsFreeBorder()) continue;
+    for (int j = i + 1; j <= edges_.Size(); ++j) {
+      VyrTopOpEdge* const other = edges_[j];
+      if (!other->IsFreeBorder() || other->GetOtherVertex(this) != edge->GetOtherVertex(this)) continue;
+      paired.Append(other);
+      VyrMathPoint middle, otherMiddle;
+      VyrCrvLimits limits, otherLimits;
+      edge->GetMidPoint(middle, limits);
+      other->GetMidPoint(otherMiddle, otherLimits);
+      const double width = measure(otherMiddle, edge, limits), otherWidth = measure(middle, other, otherLimits);
+      const double least = 100 * (width + otherWidth);
+      if (std::max(width, otherWidth) < 100 * resolution_ && std::min(edge->GetLength(), other->GetLength()) > least) {
+        ++nbButtonholes_;
+      }
+    }
+  }
+  if (nbButtonholes_ == 0) return;
+  VyrKroOutput::GetOut() << "\nBoutonniere detectee pour V_" << GetVertex()->GetTag();
+  if (nbButtonholes_ > 1) VyrKroOutput::GetOut() << "  avec " << nbButtonholes_ << " boutonnieres liees au sommet";
+}
+
+// ---- Checks
+
+void VyrTopHealVertex::CheckTwoEdgePoecs() {
+  if (!IsComplete() || edges_.Size() != 2) ThrowInvalidInput();
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const VyrPointOnEdgeCurve* const first = edges[1]->GetHealedPoecAtVertex(this);
+  const VyrPointOnEdgeCurve* const second = edges[2]->GetHealedPoecAtVertex(this);
+  if (VyrIsMissing({first, second})) return;
+  const double distance = first->GetMathPoint().DistanceTo(second->GetMathPoint());
+  if (distance <= resolution_) return;
+  if (!HasGap()) ComputeGap(true, false);
+  if (distance > gap_) ThrowBadTopology();
+}
+
+void VyrTopHealVertex::CheckGuides(bool withGap) {
+  if (isFlexible_) ThrowInvalidInput();
+  struct Guide {
+    VyrMathPoint point;
+    unsigned int tag;
+  };
+  std::vector<Guide> guides;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    VyrMathPoint point;
+    if (GetGuidePoint(edge, point)) guides.push_back({point, edge->GetEdge()->GetTag()});
+  }
+  if (guides.empty()) return;
+  const unsigned int tag = GetVertex()->GetTag();
+  VyrKroOutput& out = GetTrace();
+  out << "\n============================================================================ HVtx_" << tag
+      << "\n  NbEgs = " << edges_.Size() << " NbGPs = " << static_cast<int>(guides.size()) << "\nHVtx_" << tag
+      << " : ComputedGap : ";
+  HasGap() ? out << gap_ : out << "Pas de gap calcule";
+
+  const double gap = HasGap() ? gap_ : 0;
+  const double limit = withGap ? 1.2 * gap + 10 * resolution_ : 10 * resolution_;
+  for (size_t a = 0; a < guides.size(); ++a) {
+    for (size_t b = a + 1; b < guides.size(); ++b) {
+      const double distance = guides[a].point.DistanceTo(guides[b].point);
+      if (distance < gapTrigger_ || distance < gap + resolution_) continue;
+      out << "\n dist(GP_" << guides[a].tag << ",GP_" << guides[b].tag << ")= " << distance;
+      const bool isFar = withGap && distance > 100 * resolution_ && 100 * resolution_ > gap;
+      if (!isFar && distance <= limit) continue;
+      out << "\n CheckGuidesRes: Freeze pour V_" << guides[a].tag;
+      return Freeze();
+    }
+  }
+}
+
+void VyrTopHealVertex::CheckHealedCurves() {
+  if (healedCurvesAreChecked_) return;
+  if (isFlexible_) ThrowInvalidInput();
+  healedCurvesAreChecked_ = true;
+  if (!IsScar()) return;
+  VyrKroOutput& out = GetTrace();
+  const unsigned int tag = GetVertex()->GetTag();
+  out << "\n============================================================================ HVtx_" << tag;
+  if (!HasFailedIntersectionEdge() && !HasFrozenEdge()) return;
+  healedCurvesStatus_ = kChecked;
+  const double gap = GetGap();
+  VyrMathPoint mean;
+  GetAveragePoint(mean);
+  out << "\nHVtx_" << tag << " : ComputedGap : " << gap << "\nHVtx_" << tag << " : distances ";
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->GetNbKO() > 0 || edge->IsFrozen()) continue;
+    const VyrMathPoint end = GetEndOf(edge);
+    out << "\n---HEdg_" << edge->GetEdge()->GetTag() << " : "
+        << "    dist(OrigPt, BaryMP) = " << end.DistanceTo(mean);
+    VyrMathPoint guide;
+    if (!GetGuidePoint(edge, guide)) continue;
+    const double distance = mean.DistanceTo(guide);
+    out << " dist2(OrigPt,MGPt) = " << end.DistanceTo(guide) << " dist2(BaryMP,MGPt) = " << distance;
+    if (distance >= gap + resolution_ && distance >= gapTrigger_) healedCurvesStatus_ = kRelimitation;
+  }
+}
+
+void VyrTopHealVertex::CheckRlncEdges() {
+  if (isFlexible_) ThrowInvalidInput();
+  if (!IsScar()) return;
+  const double gap = GetOrigGap();
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    VyrMathPoint guide;
+    if (!edge->IsHealed() || edge->IsExcluded() || !GetGuidePoint(edge, guide)) continue;
+    const double distance = GetEndOf(edge).DistanceTo(guide);
+    GetTrace() << " dist(OrigPt,MGPt) = " << distance;
+    const bool isWithinTrigger = gapTrigger_ > 9.99 * resolution_ && distance < 10 * resolution_;
+    if (distance < resolution_ + gap || isWithinTrigger) continue;
+    healedCurvesStatus_ = kRelimitation;
+    VyrGetHealContainer(this)->AddEdgeIndexToFirstList(edge);
+  }
+}
+
+// ---- Flexible mode
+
+void VyrTopHealVertex::CheckForInvarMode() {
+  if (!isFlexible_) ThrowInvalidInput();
+  touchesGivenGeometry_ = -100;
+  const auto isPlaced = [](VyrTopHealVertex* vertex) {
+    return vertex->HasTransfoPoint() || vertex->HasInputTargetPoint() || vertex->IsBorderPointAway();
+  };
+  if (isPlaced(this)) return;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (isPlaced(VyrCastToHealObject(edge->GetOtherVertex(this)))) return;
+  }
+  bool isTransformed = false;
+  for (VyrTopHealFace* const face : GetHealFaces()) {
+    if (face->IsFlexible()) return;
+    isTransformed |= face->IsTransformed();
+  }
+  if (isTransformed || !IsScar()) VyrGetHealContainer(this)->SetVertexState5(this);
+}
+
+bool VyrTopHealVertex::CheckFlexibleResult(double tolerance, double vertexGap) {
+  if (!isFlexible_ || tolerance < 0 || vertexGap > tolerance || !HasEdgeWithFlexData()) ThrowInvalidInput();
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (!edge->HasResCurve()) continue;
+    const VyrEdgeCurve* const healed = edge->GetHealedCurve();
+    const VyrEdgeCurve* const input = edge->GetEdgeCurve();
+    if (VyrIsMissing({healed, input})) continue;
+    // The given curve had the gap before.
+    if (std::min(healed->GetGap(), input->GetGap()) >= tolerance - resolution_) return true;
+  }
+  return false;
+}
