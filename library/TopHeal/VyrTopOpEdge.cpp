@@ -141,7 +141,9 @@ bool VyrTopOpEdge::IsAtEnd(const VyrTopOpVertex* vertex) {
 
 VyrTopOpFace* VyrTopOpEdge::GetOtherFace(VyrTopOpFace* face) {
   if (!HasFaces()) ThrowBadTopology();
-  return GetSideOf(face) == 1 ? face2_ : face1_;
+  const int side = GetSideOf(face);
+  if (IsFreeBorder()) return nullptr;
+  return side == 1 ? face2_ : face1_;
 }
 
 bool VyrTopOpEdge::IsFaceOf(VyrTopOpFace* face) {
@@ -416,7 +418,11 @@ VyrEdgeCurve* VyrTopOpEdge::GetEdgeCurve(short* orientation) const {
 
 VyrPointOnEdgeCurve* VyrTopOpEdge::GetPoecAtVertex(VyrTopOpVertex* vertex) {
   if (!vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
-  return IsStartVertex(vertex) ? startPoec_ : endPoec_;
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  edge_->GetEndPoints(start, end);
+  if (startPoec_) start = startPoec_;
+  if (endPoec_) end = endPoec_;
+  return IsStartVertex(vertex) ? start : end;
 }
 
 const VyrMathVector& VyrTopOpEdge::GetStartTangent() {

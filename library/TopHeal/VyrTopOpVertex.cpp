@@ -124,6 +124,7 @@ void VyrTopOpVertex::Complete() {
   if (faces.Size() != faceCells.Size() || edges.Size() != edgeCells.Size()) ThrowBadTopology();
   edges_ = edges;
   faces_ = faces;
+  ForgetAnswers();
   isComplete_ = true;
   isReady_ = true;
 }
@@ -365,6 +366,7 @@ void VyrTopOpVertex::AddEdgeIfAbsent(VyrTopOpEdge* edge) {
   const VyrEdge* const cell = edge->GetEdge();
   if (cell->GetStartVertex() != vertex_.get() && cell->GetEndVertex() != vertex_.get()) ThrowBadTopology();
   edges_.Append(edge);
+  ForgetAnswers();
 }
 
 void VyrTopOpVertex::AddLoopCorner(VyrTopOpLoopCorner* corner) {
@@ -378,6 +380,12 @@ void VyrTopOpVertex::ReplaceEdge(VyrTopOpEdge* newEdge, VyrTopOpEdge* oldEdge, b
   const int position = edges_.Locate(oldEdge);
   if (!position || newEdge->GetNbCommonFaces(oldEdge) < (strict ? 2 : 1)) ThrowBadTopology();
   edges_[position] = newEdge;
+  ForgetAnswers();
+}
+
+void VyrTopOpVertex::ForgetAnswers() {
+  isLocallyFullSmooth_ = isLocallyFullSharp_ = isMixed_ = isFreeLinked_ = -1;
+  nbSmoothEdges_ = nbSharpEdges_ = nbFreeEdges_ = -1;
 }
 
 // ---- Classification

@@ -1,0 +1,422 @@
+#include <unordered_set>
+
+#include "TopoUtilitiesForLight.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrIsMissing.h"
+#include "VyrShell.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopHealUtilities.h"
+#include "VyrTopMHealEdge.h"
+#include "VyrTopMHealVertex.h"
+#include "VyrTopWHealVertex.h"
+#include "VyrWire.h"
+
+// From the cells that were selected to the heal objects, with their states, that the phases of a run work on. Lists are
+// made inactive while they are walked, so that changes of state wait until the walk is over.
+
+namespace {
+constexpr int kMaxWires = 10;
+// Per cent of a curve's length by which it may be longer than its edge.
+constexpr double kLaydownExtension = 10.0;
+
+[[noreturn]] void ThrowInvalidInput() {
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
+[[noreturn]] void ThrowBadTopology() {
+  throw VyrTopOpIntError("TopOpIntBadTopology");
+}
+
+VyrListPtrVyrWire GetWires(const VyrBody* body) {
+  VyrListPtrVyrDomain domains;
+  body->GetAllDomains(domains, 1, 1);
+  VyrListPtrVyrWire wires;
+  for (VyrDomain* const domain : domains) {
+    if (auto* const wire = VyrAs<VyrWire>(domain)) wires.Append(wire);
+  }
+  return wires;
+}
+
+bool TouchesSeveralShells(VyrVertex* vertex, VyrBody* body, VyrTopData* data) {
+  const std::unique_ptr<VyrVertexIterator> around(CreateRadialIterator(vertex, body, data));
+  if (!around) ThrowBadTopology();
+  const VyrDomain* met = nullptr;
+  VyrDomain* domain = nullptr;
+  while (around->Next(&domain)) {
+    if (!VyrAs<VyrShell>(domain)) continue;
+    if (met && met != domain) return true;
+    met = domain;
+  }
+  return false;
+}
+
+void Connect(VyrTopHealEdge* edge, VyrTopHealVertex* vertex, bool isStart) {
+  if (isStart) {
+    edge->SetStartVertex(vertex, true);
+  } else {
+    edge->SetEndVertex(vertex, true);
+  }
+  if (!vertex->HasEdge(edge)) vertex->AddEdge(edge);
+}
+}  // namespace
+
+void VyrTopHealOpeImp::ModelInitialization() {
+  if (wireMode_) {
+    ModelInitialization_wir();
+  } else {
+    ModelInitialization_std();
+  }
+}
+
+void VyrTopHealOpeImp::ModelInitialization_std() {
+  if (VyrIsMissing({container_.get(), context_.get()})) return;
+  const bool isSmoothOnly = context_->GetSmoothOnly();
+  const int crt = context_->GetCRT();
+
+  if (flexibleMode_) AddScarIfNecessary();
+  GenScarLists();
+  if (flexibleMode_) GenTfoHVertices();
+  GenScarHEdges();
+  GenFrozHEdges();
+  GenScarHVertices();
+  GenBordHVertices();
+  if (isSmoothOnly) RemoveSharpObjectsFromLists();
+  GenFrozHVertices();
+  Propagate();
+  if (isSmoothOnly) FreezeSharpObjects();
+
+  if (flexibleMode_) {
+    AddExternalInfos();
+    if (!nonManifoldModel_) {
+      AssociateFacEdgesForFlex();
+      if (!computeModes_.empty()) InhibitLitigiousT3D();
+    }
+  }
+  if (laydownSmoothBordersCalled_) InitForSmoothLaydown();
+  if (invarMode_ > 0) InitForInvarMode();
+  if (flexibleMode_) {
+    UpdateInputPoecs();
+    if (canonicalTangentEdges_.Size() != 0 && fixedCanonicalTangentEdges_.Size() == 0) CheckAndReplaceEqvSurfaces();
+  }
+  if (crt != 0) {
+    if (dbgVisuCRT_) return;
+    UpdateInputsForCRT();
+    if (crt >= 2) {
+      container_->ConnectEdgesToVertices();
+      ChangeHealModel();
+      CompleteForCRT();
+    }
+  }
+
+  CheckSimplifiableCells();
+  if (flexibleMode_ || nonManifoldModel_) {
+    GenSmoothSectors_nmf();
+  } else {
+    GenSmoothSectors();
+  }
+  if (crt < 2) container_->ConnectEdgesToVertices();
+  CheckInputCompatibility();
+  container_->StartFreezeLists();
+  if (largerGapsLevel_ != 0 || dbgMode_ || dbgModeLight_) CheckIfLargerGapsInResult_avt();
+}
+
+// Faces are merged with the edges along them, so merging faces asks for merging edges from here on.
+void VyrTopHealOpeImp::CheckSimplifiableCells() {
+  const bool mergesFaces = simplifFaceMode_ || simplifInputFaceMode_;
+  if (flexibleMode_ && mergesFaces) CheckSimplifiableFaces();
+  if (simplifEdgeMode_) {
+    if (xSimplifMode_ != 0) {
+      CheckSimplifiableEdges_sim();
+    } else if (flexibleMode_) {
+      CheckSimplifiableEdges_flx();
+    }
+  }
+  if (mergesFaces) simplifEdgeMode_ = true;
+}
+
+// ---- Wire mode
+
+void VyrTopHealOpeImp::ModelInitialization_wir() {
+  if (!wireMode_ || !flexibleMode_) ThrowInvalidInput();
+  AddScarIfNecessary();
+  GenScarLists();
+  for (VyrVertex* const vertex : scarVertexList_) container_->GetOrCreateWHealVertex(vertex, VyrTopHealScar);
+  Propagate();
+  AddExternalInfos();
+  container_->ConnectEdgesToVertices();
+}
+
+void VyrTopHealOpeImp::InitializationForWire() {
+  if (!wireMode_) return;
+  const bool hasSurfaces = !newSurfaces_.empty() || flexSurfs_.Size() != 0 || oldSurfs_.Size() != 0;
+  if (!flexibleMode_ || nonManifoldModel_ || replaceFrontier_ || shell_ || allShells_ || hasSurfaces) {
+    ThrowInvalidInput();
+  }
+  const VyrListPtrVyrWire wires = GetWires(body_);
+  if (wires.Size() < 1 || wires.Size() > kMaxWires) ThrowInvalidInput();
+  for (const VyrTopHealBorderPoint& point : borderPoints_) {
+    const auto holds = [&](const VyrWire* wire) { return wire->Owns(point.vertex) != 0; };
+    if (std::none_of(wires.begin(), wires.end(), holds)) ThrowInvalidInput();
+  }
+}
+
+// ---- Heal objects for the selected cells
+
+void VyrTopHealOpeImp::GenScarHEdges() {
+  if (nonManifoldModel_) {
+    GenScarHEdges_nmf();
+  } else {
+    GenScarHEdges_c();
+  }
+}
+
+void VyrTopHealOpeImp::GenScarHEdges_c() {
+  for (VyrEdge* const edge : scarEdgeList_) container_->CreateHealEdge(edge, VyrTopHealScar);
+}
+
+void VyrTopHealOpeImp::GenScarHEdges_nmf() {
+  for (VyrEdge* const edge : scarEdgeList_) {
+    if (edge->GetNbBoundedCells(body_) < 3) {
+      container_->CreateHealEdge(edge, VyrTopHealScar);
+    } else {
+      container_->CreateMHealEdge(edge, VyrTopHealScar);
+    }
+  }
+}
+
+void VyrTopHealOpeImp::GenFrozHEdges() {
+  if (nonManifoldModel_) {
+    GenFrozHEdges_nmf();
+  } else {
+    GenFrozHEdges_c();
+  }
+}
+
+void VyrTopHealOpeImp::GenFrozHEdges_c() {
+  for (VyrEdge* const edge : frozenEdgeList_) container_->CreateHealEdge(edge, VyrTopHealFrozen);
+}
+
+// The non-manifold model keeps no edge as it is.
+void VyrTopHealOpeImp::GenFrozHEdges_nmf() {}
+
+void VyrTopHealOpeImp::GenScarHVertices() {
+  if (nonManifoldModel_) {
+    GenScarHVertices_nmf();
+  } else {
+    GenScarHVertices_c();
+  }
+}
+
+void VyrTopHealOpeImp::GenScarHVertices_c() {
+  for (VyrVertex* const vertex : scarVertexList_) {
+    // Those with a transformed point have their object already.
+    if (transfoPoints_.empty()) {
+      container_->CreateHealVertex(vertex, VyrTopHealScar);
+    } else {
+      container_->GetOrCreateHealVertex(vertex, VyrTopHealScar);
+    }
+  }
+}
+
+void VyrTopHealOpeImp::GenScarHVertices_nmf() {
+  for (VyrVertex* const vertex : scarVertexList_) {
+    if (TouchesSeveralShells(vertex, body_, &topData_)) {
+      container_->CreateMHealVertex(vertex, VyrTopHealScar);
+    } else {
+      container_->CreateHealVertex(vertex, VyrTopHealScar);
+    }
+  }
+}
+
+void VyrTopHealOpeImp::GenBordHVertices() {
+  for (VyrVertex* const vertex : borderVertexList_) container_->CreateHealVertex(vertex, VyrTopHealBorder);
+}
+
+void VyrTopHealOpeImp::GenFrozHVertices() {
+  container_->SetEdgeListsActive(false);
+  for (int i = 1; i <= container_->GetNbFrozenEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetFrozenEdge(i);
+    VyrVertex* const ends[2] = {edge->GetEdge()->GetStartVertex(), edge->GetEdge()->GetEndVertex()};
+    for (VyrVertex* const end : ends) {
+      VyrTopHealVertex* const vertex = container_->GetOrCreateHealVertex(end, VyrTopHealFrozen);
+      if (vertex && vertex->IsFrozen()) Connect(edge, vertex, end == ends[0]);
+    }
+  }
+  container_->SetEdgeListsActive(true);
+}
+
+void VyrTopHealOpeImp::GenTfoHVertices() {
+  if (transfoPoints_.empty()) return;
+  if (!flexibleMode_ || nonManifoldModel_) ThrowInvalidInput();
+  if (wireMode_) {
+    GenTfoHVertices_wire();
+  } else {
+    GenTfoHVertices_std();
+  }
+}
+
+void VyrTopHealOpeImp::GenTfoHVertices_std() {
+  for (const VyrTopHealVertexPoint& point : transfoPoints_) container_->CreateHealVertex(point.vertex, VyrTopHealScar);
+}
+
+void VyrTopHealOpeImp::GenTfoHVertices_wire() {
+  for (const VyrTopHealVertexPoint& point : transfoPoints_) container_->CreateWHealVertex(point.vertex, VyrTopHealScar);
+}
+
+// ---- Sharp cells in a run for smooth ones
+
+void VyrTopHealOpeImp::RemoveSharpObjectsFromLists() {
+  container_->SetEdgeListsActive(false);
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetScarEdge(i);
+    VyrVertex* const ends[2] = {edge->GetEdge()->GetStartVertex(), edge->GetEdge()->GetEndVertex()};
+    for (VyrVertex* const end : ends) {
+      if (!container_->HasObject(end)) ThrowBadTopology();
+      Connect(edge, VyrCastToHealVertex(container_->GetObjectOfCell(end)), end == ends[0]);
+    }
+    edge->Prepare();
+    if (FreezeIfSharp(edge)) context_->SetFreezeDoneForInputRemoval(true);
+  }
+  container_->SetEdgeListsActive(true);
+}
+
+bool VyrTopHealOpeImp::FreezeIfSharp(VyrTopHealEdge* edge) {
+  bool isSharp = false;
+  for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+    if (!vertex || edge->IsLocallySmoothAt(vertex)) continue;
+    container_->FreezeEdge(edge);
+    container_->FreezeVertex(VyrCastToHealObject(vertex));
+    isSharp = true;
+  }
+  return isSharp;
+}
+
+void VyrTopHealOpeImp::FreezeSharpObjects() {
+  if (context_->GetHealSpecifiedEdgesOnly()) {
+    FreezeSharpObjects2();
+  } else {
+    FreezeSharpObjects1();
+  }
+}
+
+void VyrTopHealOpeImp::FreezeSharpObjects1() {
+  container_->SetEdgeListsActive(false);
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) FreezeIfSharp(container_->GetScarEdge(i));
+  container_->SetEdgeListsActive(true);
+  container_->SetEdgeListsActive(false);
+  for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) FreezeIfSharp(container_->GetFreeEdge(i));
+  container_->SetEdgeListsActive(true);
+}
+
+void VyrTopHealOpeImp::FreezeSharpObjects2() {
+  FreezeSharpObjects1();
+  container_->SetVertexListsActive(false);
+  for (int i = 1; i <= container_->GetNbScarVertices(); ++i) {
+    VyrTopHealVertex* const vertex = container_->GetScarVertex(i);
+    if (!vertex->IsLocallyFullSmooth()) container_->FreezeVertex(vertex);
+  }
+  container_->SetVertexListsActive(true);
+}
+
+// ---- Neighbours
+
+void VyrTopHealOpeImp::Propagate() {
+  container_->SetVertexListsActive(false);
+  for (int i = 1; i <= container_->GetNbScarVertices(); ++i) container_->GetScarVertex(i)->CreateObjectForPropagation();
+  container_->SetVertexListsActive(true);
+
+  container_->SetVertexListsActive(false);
+  for (int i = 1; i <= container_->GetNbBorderVertices(); ++i) {
+    VyrTopHealVertex* const vertex = container_->GetBorderVertex(i);
+    if (sasMode_) {
+      vertex->CreateObjectForPropagation();
+    } else {
+      vertex->CreateFrozenObjectForPropagation();
+    }
+  }
+  container_->SetVertexListsActive(true);
+
+  container_->SetVertexListsActive(false);
+  for (int i = 1; i <= container_->GetNbBorderVertices(); ++i) {
+    VyrTopHealVertex* const vertex = container_->GetBorderVertex(i);
+    if (sasMode_) {
+      container_->MakeVertexFree(vertex);
+    } else {
+      container_->MakeVertexScar(vertex);
+    }
+  }
+  container_->SetVertexListsActive(true);
+}
+
+void VyrTopHealOpeImp::UpdateInputPoecs() {
+  for (int i = 1; i <= container_->GetNbScarVertices(); ++i) container_->GetScarVertex(i)->UpdateInputPoecs();
+}
+
+void VyrTopHealOpeImp::GenSmoothSectors() {
+  container_->SetVertexListsActive(false);
+  for (int i = 1; i <= container_->GetNbScarVertices(); ++i) container_->GetScarVertex(i)->GenerateSmoothSectors();
+  container_->SetVertexListsActive(true);
+}
+
+void VyrTopHealOpeImp::GenSmoothSectors_nmf() {
+  container_->SetVertexListsActive(false);
+  for (int i = 1; i <= container_->GetNbScarVertices(); ++i) {
+    VyrTopHealVertex* const vertex = container_->GetScarVertex(i);
+    if (!vertex->IsNonManifold() && vertex->NeedsSmoothSector()) {
+      vertex->GenerateSmoothSectors();
+    } else {
+      vertex->Order();
+    }
+  }
+  container_->SetVertexListsActive(true);
+}
+
+// ---- Modes of flexible runs
+
+void VyrTopHealOpeImp::InitForSmoothLaydown() {
+  if (!facesHaveEdges_) ThrowBadTopology();
+  if (laydownSmoothBorders_) context_->SetLaydownSmoothBorderEdges(true);
+  const bool takesLocallySmooth =
+      context_->GetLaydownSmoothBorderEdges() || (crt_ < 0 && context_->GetProtoSmoothLaydown() >= 3);
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (!edge->HasSpecialFace()) continue;
+    const bool isLocallySmooth = takesLocallySmooth && edge->IsLocallySmoothAt(edge->GetStartVertex()) &&
+                                 edge->IsLocallySmoothAt(edge->GetEndVertex());
+    if (!edge->IsSmooth() && !isLocallySmooth) continue;
+    VyrEdgeCurve* const curve = edge->GetEdgeCurve();
+    VyrCrvLimits limits = edge->GetEdge()->GetLimits();
+    VyrTopHealExtendCurveLimits(curve, factory_, limits, kLaydownExtension);
+    edge->SetLaydownCurve(curve, limits);
+    container_->AddLaydownEdge(edge);
+  }
+}
+
+void VyrTopHealOpeImp::InitForInvarMode() {
+  if (!facesHaveEdges_ || !flexibleMode_) ThrowInvalidInput();
+  container_->SetVertexListsActive(false);
+  for (int i = 1; i <= container_->GetNbScarVertices(); ++i) container_->GetScarVertex(i)->CheckForInvarMode();
+  for (int i = 1; i <= container_->GetNbFreeVertices(); ++i) container_->GetFreeVertex(i)->CheckForInvarMode();
+  container_->SetVertexListsActive(true);
+  container_->SetEdgeListsActive(false);
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) container_->GetScarEdge(i)->InitForInvarMode();
+  for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) container_->GetFreeEdge(i)->InitForInvarMode();
+  container_->SetEdgeListsActive(true);
+  for (int i = 1; i <= container_->GetNbState5Vertices(); ++i) {
+    VyrTopHealVertex* const vertex = container_->GetState5Vertex(i);
+    if (!vertex->TouchesTransformedFace() || vertex->TouchesGivenGeometry() || vertex->HasInputTargetPoint()) continue;
+    VyrMathPoint mean;
+    vertex->GetAveragePoint(mean);
+    vertex->SetInputTargetPoint(mean);
+  }
+}
+
+void VyrTopHealOpeImp::CheckInputCompatibility() {
+  const bool hasSurfacePairs = oldSurfs_.Size() != 0;
+  if (hasSurfacePairs && (!newSurfaces_.empty() || context_->GetCRT() >= 1)) ThrowInvalidInput();
+}
