@@ -1,0 +1,265 @@
+// Where a heal edge runs against its surroundings: how far its curve reaches at its ends, on which side of it its faces
+// lie, and which p-curve belongs to which side.
+#include <algorithm>
+#include <cmath>
+
+#include "RibVersionSwitches.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolCurve.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+
+// ---- Reaching a healed vertex
+
+int VyrTopHealEdge::Extrapolate(VyrTopOpVertex* vertex, int stamp, const double* length) {
+  if (!IsInitialized() || !vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
+  const bool isStart = IsStartVertex(vertex);
+  bool& isExtrapolated = isStart ? startIsExtrapolated_ : endIsExtrapolated_;
+  int& knownStamp = isStart ? startExtrapolStamp_ : endExtrapolStamp_;
+  if (isExtrapolated && (!isFlexible_ || stamp == knownStamp)) return 0;
+  if (isHealed_ && (!resCurve_ || (isStart ? healedStartPoec_ : healedEndPoec_))) return 0;
+
+  VyrEdgeCurve* const curve = resCurve_ ? resCurve_ : edgeCurve_;
+  int orientation = edgeCurveOrientation_;
+  if (resCurve_ && resCurveOrientation_ != 0) {
+    orientation = resCurveOrientation_;
+  } else if (resCurve_ && relativeOrientation_ != 0) {
+    orientation *= relativeOrientation_;
+  }
+  const bool isLow = isStart == (orientation == 1);
+  const VyrCrvLimits former = curve->GetLimits();
+  const VyrCrvParam limit = isLow ? former.GetLow() : former.GetHigh();
+  VyrCrvParam from = limit;
+  if (!resCurve_) {
+    VyrCrvParam start, end;
+    GetEdge()->GetEndParams(start, end);
+    from = isStart ? start : end;
+  }
+
+  const double reach = curve->EvalPoint(from).DistanceTo(curve->EvalPoint(limit));
+  const double wanted = length && *length > 50 * resolution_ ? *length : GetExtrapolationLength(vertex, reach);
+  if (wanted <= 0) return 0;
+  try {
+    VyrExtrapolCurve(GetContainer()->GetFactory(), curve, from, wanted, isLow ? -1 : 1, GetSoftwareConfiguration())
+        .RunAsFarAsItGoes();
+  } catch (const VyrError&) {
+    // The answer tells that the curve stayed as it was.
+  }
+  isExtrapolated = true;
+  knownStamp = stamp;
+  return !former.IsContaining(curve->GetLimits(), resolution_);
+}
+
+double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double reach) {
+  const double least = 50 * resolution_;
+  VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
+  if (!end) return 0;
+  const bool isStart = IsStartVertex(vertex);
+  const VyrPointOnEdgeCurve* const given = isStart ? inputStartPoec_ : inputEndPoec_;
+  if (end->IsState5() && given && !(isStart ? healedStartPoec_ : healedEndPoec_)) {
+    const VyrPointOnEdgeCurve* const own = GetPoecAtVertex(vertex);
+    if (VyrIsMissing({own})) return least;
+    const double distance = given->GetMathPoint().DistanceTo(own->GetMathPoint());
+    return distance > least ? least + distance : least;
+  }
+  const bool hasBorderPoint = level_ >= VyrKroVersionLevel_TopHeal_R29SP1_Extrapol && end->HasBorderPoint();
+  if ((!end->TouchesGivenGeometry() || end->HasInputTargetPoint()) && !hasBorderPoint) {
+    if (!end->HasGap()) end->ComputeGap(true, false);
+    const double gap = end->IsGapAboveTrigger() ? end->GetGap() : 0;
+    if (gap >= reach + resolution_) return std::max(gap, least);
+    if (isDebug_) VyrKroOutput::GetOut() << "\nVyrTopHealEdge::Extrapolate - HVtxGap < Dist";
+    return 0;
+  }
+  const VyrTopHealEndRecord* const record = (isStart ? startSurParams_ : endSurParams_).get();
+  if (!record) return 25 * defaultTolerance_;
+  VyrMathPoint present, target;
+  GetEndPointAt(vertex, present);
+  GetEndSurParamsPoint(record, target);
+  return 1.1 * present.DistanceTo(target);
+}
+
+void VyrTopHealEdge::ComputeDistanceAtEnd(const VyrMathPoint& point, VyrMathPoint& result, VyrTopOpVertex* vertex) {
+  if (vertex && !IsBoundedBy(vertex)) ThrowBadTopology();
+  VyrSoftwareConfiguration* const configuration =
+      GetControlledConfiguration_R19SP4Deployment(GetSoftwareConfiguration());
+  VyrMathVector sum;
+  int count = 0;
+  ResetPCurveIterator();
+  while (VyrPCurve* const pcurve = NextPCurve()) {
+    VyrDistanceMinPtCrv distance(GetContainer()->GetFactory(), configuration, point, pcurve);
+    if (vertex && GetNbFaces() == 2) {
+      VyrCrvParam start;
+      GetPCurveAndParamAt(count + 1, vertex, start);
+      distance.SetStartingParam(start);
+    }
+    distance.SetLimits(pcurve->GetLimits());
+    distance.Run();
+    sum += pcurve->EvalPoint(distance.GetCurveParam()) - VyrMathO;
+    ++count;
+  }
+  if (count == 0) return VyrKronull();
+  result = VyrMathO + sum / count;
+}
+
+void VyrTopHealEdge::ComputePointInNormalPlane(const VyrMathPoint& point, VyrTopOpVertex* vertex,
+                                               VyrMathPoint& result) {
+  if (!vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
+  if (isFlexible_) {
+    if (!face1_ || face1_ != face2_ || !face1_->IsPlane()) ThrowInvalidInput();
+    const auto* const line = VyrAs<VyrPLine>(GetPCurveAtSide(1));
+    if (!line || line->GetIsoParameter() == VyrIsoNone) ThrowInvalidInput();
+  }
+  int count = 0;
+  VyrMathPoint ends[2];
+  GetEndPointsAt(vertex, count, ends[0], ends[1]);
+  if (count != 1 && count != 2) ThrowBadTopology();
+  const VyrMathPoint middle = count == 1 ? ends[0] : ends[0] + (ends[1] - ends[0]) * 0.5;
+  const VyrMathVector& tangent = GetTangentAtVertex(vertex);
+  result = middle + tangent * ((point - middle) * tangent);
+}
+
+// ---- Measures for its curve
+
+double VyrTopHealEdge::GetGuidePCurveTolerance() {
+  const double usual = 0.1 * defaultTolerance_, fine = 0.01 * defaultTolerance_;
+  double startGap = 0, endGap = 0, tolerance = usual;
+  if (GetStartGuideGap(startGap) && startGap > tolerance) tolerance = fine + startGap;
+  if (GetEndGuideGap(endGap) && endGap > tolerance) tolerance = fine + endGap;
+  if (VyrIsMissing({startVertex_, endVertex_, GetEdge()})) return 0;
+  VyrMathPoint start, end;
+  startVertex_->GetAveragePoint(start);
+  endVertex_->GetAveragePoint(end);
+  if (start.DistanceTo(end) > tolerance) return tolerance;
+  const double length = GetLength(), gap = std::max(startGap, endGap);
+  if (length <= fine) return resolution_ + std::max(gap, resolution_);
+  return length > tolerance ? tolerance : std::max(resolution_ + gap, fine);
+}
+
+void VyrTopHealEdge::UpdateEdgOri_CRT() {
+  if (crtLevel_ == 0) ThrowInvalidInput();
+  if (!resCurve_ || !inputStartPoec_ || !inputEndPoec_) return;
+  for (int i = 1; i <= GetNbFaces(); ++i) {
+    if (GetFaceAt(i)->IsTransfoOfKind(0)) return;
+  }
+  VyrCrvParam start, end, newStart, newEnd;
+  GetEdge()->GetEndParams(start, end);
+  if (!inputStartPoec_->GetCrvParamOn(resCurve_, newStart) || !inputEndPoec_->GetCrvParamOn(resCurve_, newEnd)) {
+    return VyrKronull();
+  }
+  relativeOrientation_ = (start < end) == (newStart < newEnd) ? 1 : -1;
+  healedOrientation_ = static_cast<short>(relativeOrientation_ * edgeCurveOrientation_);
+  crtOrientationIsSet_ = true;
+}
+
+// The edge leaves its start along the product of the normals, each times its side.
+void VyrTopHealEdge::ComputeFaceSides() {
+  if (faceSides_ || !startSurParams_ || !endSurParams_ || IsFreeBorder() || IsSmooth()) ThrowInvalidInput();
+  VyrTopHealFace* const faces[2] = {GetFaceAt(1), GetFaceAt(2)};
+  if (faces[0]->IsFlexible() && faces[1]->IsFlexible()) ThrowBadTopology();
+  VyrMathVector normals[2];
+  for (int i = 0; i < 2; ++i) {
+    const VyrSurface* surface = i == 0 ? surface1_ : surface2_;
+    if (faces[i]->IsFlexible()) {
+      const short level = faces[i]->GetIsoParametricLevel();
+      if (level != 1 && level != 2) ThrowBadTopology();
+      surface = faces[i]->GetInitialSurface();
+    }
+    VyrSurParam start;
+    GetParamAtSide(i + 1, startVertex_, start);
+    if (!VyrIsMissing({surface})) surface->EvalNormal(start, normals[i]);
+  }
+  const VyrMathVector inwards = -GetStartTangent();
+  const int side = (normals[0] ^ normals[1]) * inwards > 0 ? 1 : -1;
+  faceSides_ = {side, -side};
+}
+
+void VyrTopHealEdge::GetParamAtSide(int side, VyrTopOpVertex* vertex, VyrSurParam& param) {
+  VyrCrvParam at;
+  const VyrPCurve* const pcurve = GetPCurveAndParamAt(side, vertex, at);
+  if (pcurve) param = pcurve->EvalSurParam(at);
+}
+
+// ---- Both sides on one surface
+
+namespace {
+double GetCoordinate(const VyrSurParam& at, VyrIsoParameter direction) {
+  return direction == VyrIsoU ? at.GetU() : at.GetV();
+}
+
+// The two p-curves of a curve on one surface; the second one is null when there is one only.
+struct PCurvePair {
+  VyrPCurve *first = nullptr, *second = nullptr;
+  bool hasMore = false;
+
+  PCurvePair(const VyrEdgeCurve& curve, const VyrSurface* surface) : first(curve.GetPCurve(surface)) {
+    if (first) second = curve.GetPCurve(surface, first);
+    hasMore = second && curve.GetPCurve(surface, second);
+  }
+};
+}  // namespace
+
+void VyrTopHealEdge::ChooseSameSurfacePCurves() {
+  if (VyrIsMissing({healedCurve_, surface1_}) || healedPCurve1_ || healedPCurve2_ || surface1_ != surface2_) {
+    return VyrKronull();
+  }
+  PCurvePair pair(*healedCurve_, surface1_);
+  if (VyrIsMissing({pair.first})) return;
+  if (pair.hasMore && (!IsFreeBorder() || level_ < VyrKroVersionLevel_FlexPlus_R25SP1)) {
+    VyrCrvLimits limits;
+    const auto* const under = VyrAs<VyrEdgeCurve>(healedCurve_->GetUnderlyingCurve(limits));
+    if (level_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC || !under) ThrowBadTopology();
+    pair = PCurvePair(*under, surface1_);
+    if (!pair.first || pair.hasMore) ThrowBadTopology();
+  }
+  healedPCurve1_ = healedPCurve2_ = pair.first;
+  if (!pair.second) return;
+  isSeamLaydown_ = true;
+  if (IsFreeBorder()) {
+    if (isFlexible_ && (pcurve1_ == pair.first || pcurve1_ == pair.second)) {
+      healedPCurve1_ = healedPCurve2_ = pcurve1_;
+    }
+    return;
+  }
+  if (surface1_->IsClosedU() || surface1_->IsClosedV()) ChooseSeamPCurves(pair.first, pair.second);
+}
+
+// On a seam each p-curve goes to the side on which the input edge had it: the two lie a period apart.
+void VyrTopHealEdge::ChooseSeamPCurves(VyrPCurve* first, VyrPCurve* second) {
+  VyrIsoParameter direction = surface1_->IsClosedU() ? VyrIsoU : VyrIsoV;
+  if (surface1_->IsClosedU() && surface1_->IsClosedV()) {
+    direction = first->GetIsoParameter();
+    if ((direction != VyrIsoU && direction != VyrIsoV) || second->GetIsoParameter() != direction) ThrowBadTopology();
+  }
+  const double half = surface1_->GetPeriod(direction) / 2;
+  const VyrCrvLimits limits = healedCurve_->GetLimits();
+  const auto getStep = [&](const VyrCrvParam& at) {
+    return GetCoordinate(second->EvalSurParam(healedCurve_->ConvertParam(at, second)), direction) -
+           GetCoordinate(first->EvalSurParam(healedCurve_->ConvertParam(at, first)), direction);
+  };
+  const auto getInputStep = [&](VyrTopOpVertex* vertex) {
+    VyrSurParam sides[2];
+    GetParamAtSide(1, vertex, sides[0]);
+    GetParamAtSide(2, vertex, sides[1]);
+    return GetCoordinate(sides[1], direction) - GetCoordinate(sides[0], direction);
+  };
+  const double step = getStep(limits.GetLow()), inputStep = getInputStep(startVertex_);
+  const bool isApart = std::abs(step) > half;
+  for (const double other : {getStep(limits.GetHigh()), inputStep, getInputStep(endVertex_)}) {
+    if ((std::abs(other) > half) != isApart) ThrowBadTopology();
+  }
+  const bool isExchanged = isApart && step * inputStep < 0;
+  healedPCurve1_ = isExchanged ? second : first;
+  healedPCurve2_ = isExchanged ? first : second;
+}
