@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "VyrAs.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
@@ -60,13 +61,6 @@ void Widen(VyrSurLimits& limits, const VyrSurface& surface, const VyrSurParam& s
 
 void VyrTopHealEdge::Trace(const char* text) const {
   if (isDebug_) VyrKroOutput::GetOut() << text << static_cast<int>(GetEdge()->GetTag());
-}
-
-void VyrTopHealEdge::KeepForRelease(VyrEdgeCurve* curve) {
-  for (const VyrRef<VyrEdgeCurve>& known : curvesToRelease_) {
-    if (known.get() == curve) return;
-  }
-  if (curve) curvesToRelease_.emplace_back(curve);
 }
 
 // ---- Guide points
@@ -315,7 +309,7 @@ void VyrTopHealEdge::ChooseJoiningCurve() {
     const VyrRawCollint* const exits = sharpIntersection_->GetExitNumero();
     if (VyrIsMissing({curve, exits})) continue;
     if (FindExit(*exits, 0) < 0 || FindExit(*exits, 1) < 0) {
-      KeepForRelease(curve);
+      ReleaseLater(curve);
       continue;
     }
     if (healedCurve_) ThrowBadTopology();
@@ -398,8 +392,8 @@ bool VyrTopHealEdge::TakeOrientationFromEnds() {
   const bool isReversed = atStart > far && atEnd > far && std::abs(atStart - atEnd) < far;
   bool isDegenerate = length < 5 * resolution_;
   if (isDegenerate && isFlexible_ && length > 2 * resolution_) {
-    isDegenerate = !VyrCastToHealVertex(startVertex_)->HasIsoparamEdge() &&
-                   !VyrCastToHealVertex(endVertex_)->HasIsoparamEdge();
+    isDegenerate =
+        !VyrCastToHealVertex(startVertex_)->HasIsoparamEdge() && !VyrCastToHealVertex(endVertex_)->HasIsoparamEdge();
   }
   if (isReversed || isDegenerate) {
     Trace("\n\nVyrTopHealEdge::HealSharp Zarbi pour Edge_");
@@ -491,10 +485,9 @@ void VyrTopHealEdge::HoldFlexibleDomain() {
 
 void VyrTopHealEdge::HoldDomainAroundGuides() {
   if (VyrIsMissing({sharpIntersection_.get(), face1_, face2_, surface1_, surface2_})) return;
-  const bool hasGuideMode =
-      (simplificationMode_ != 0 && level_ >= VyrKroVersionLevel_XSimplif_R28SP1) ||
-      level_ >= VyrKroVersionLevel_TopHeal_R27SP3_HoldDom ||
-      (VyrKroDebugAvailable() && VyrGetEnv("VyrTopHeal_HoldDom") == std::string_view("Yes"));
+  const bool hasGuideMode = (simplificationMode_ != 0 && level_ >= VyrKroVersionLevel_XSimplif_R28SP1) ||
+                            level_ >= VyrKroVersionLevel_TopHeal_R27SP3_HoldDom ||
+                            (VyrKroDebugAvailable() && VyrGetEnv("VyrTopHeal_HoldDom") == std::string_view("Yes"));
   if (storedGap_[1] < -99 || storedGap_[2] < -99) ComputeGaps();
   const double gap = std::max(storedGap_[2], 5 * resolution_);
   const double margin = hasGuideMode ? std::max(100 * resolution_, 2 * gap) : 2 * gap;
@@ -510,7 +503,12 @@ void VyrTopHealEdge::HoldDomainAroundGuides() {
       VyrTopHealExtrapolateSurfaceLimits(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface, grown,
                                          start, end, isChanged, isExtrapolated);
     }
-    face->GetFace()->GetParamLimits(limits[i]);
+    // The face's own limits say nothing about another surface.
+    if (face->GetSurface() == surface) {
+      face->GetFace()->GetParamLimits(limits[i]);
+    } else {
+      limits[i] = surface->GetLimits();
+    }
     limits[i].AddInside(start);
     limits[i].AddInside(end);
     Widen(limits[i], *surface, start, end, margin, tolerance_);
@@ -553,8 +551,11 @@ void VyrTopHealEdge::ExtrapolateSurfacesForSharp() {
     if (!isExtrapolated) continue;
     isAny = true;
     // 2 the first alone, 3 the second alone, 4 and 5 both in the order in which they grew.
-    if (i == 0) extrapolState_ = extrapolState_ == 3 ? 5 : 2;
-    if (i == 1) extrapolState_ = extrapolState_ == 2 ? 4 : 3;
+    if (extrapolState_ == 0) {
+      extrapolState_ = i == 0 ? 2 : 3;
+    } else if (extrapolState_ == (i == 0 ? 3 : 2)) {
+      extrapolState_ = i == 0 ? 5 : 4;
+    }
   }
   if (!isAny) extrapolState_ = 6;
 }
@@ -569,8 +570,9 @@ void VyrTopHealEdge::HealRaw() {
   try {
     ComputeRawCurve();
   } catch (const VyrError&) {
+    const int failures = nbKO_;
     ResetHealedGeometry();
-    ++nbKO_;
+    nbKO_ = failures + 1;
     Trace("\nHealRaw : probleme dans le calcul de courbe pour l'edge ");
   }
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "RibVersionSwitches.h"
+#include "VyrAs.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"

@@ -1,0 +1,315 @@
+// The ends of a heal edge: the guide points from which its curve is computed, and the end points that the loop corners
+// around its vertices give it afterwards.
+#include <cmath>
+
+#include "VyrAs.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrPCurve.h"
+#include "VyrPLine.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealLoopCorner.h"
+#include "VyrTopHealVertex.h"
+
+namespace {
+int GetVertexTag(const VyrTopOpVertex& vertex) {
+  return static_cast<int>(vertex.GetVertex()->GetTag());
+}
+
+double GetCoordinate(const VyrSurParam& at, VyrIsoParameter direction) {
+  return direction == VyrIsoU ? at.GetU() : at.GetV();
+}
+}  // namespace
+
+// ---- Loop corners
+
+VyrTopHealEdge::PresentCurves VyrTopHealEdge::GetPresentCurves() {
+  PresentCurves present;
+  present.curve = healedCurve_ ? healedCurve_ : edgeCurve_;
+  present.pcurves[0] = healedPCurve1_ ? healedPCurve1_ : pcurve1_;
+  present.pcurves[1] = healedPCurve2_ ? healedPCurve2_ : pcurve2_;
+  for (int i = 0; i < 2; ++i) {
+    if (!present.pcurves[i] && !isHealed_ && (i == 0 ? face1_ : face2_)) present.pcurves[i] = GetPCurveAtSide(i + 1);
+  }
+  return present;
+}
+
+VyrTopHealLoopCorner* VyrTopHealEdge::FindCorner(VyrTopOpVertex* vertex, VyrTopOpFace* face) {
+  VyrTopOpLoopCorner* const corner = vertex->FindLoopCornerOnFace(this, face);
+  return corner ? VyrCastToHealLoopCorner(corner) : nullptr;
+}
+
+void VyrTopHealEdge::CheckInterLoopCorners() {
+  if (isExcluded_) return;
+  CheckInterLoopCornerAtVertex(startVertex_);
+  CheckInterLoopCornerAtVertex(endVertex_);
+}
+
+// The faces' corners must not lie farther apart than the vertex's gap: else the edge and its neighbours get new curves.
+void VyrTopHealEdge::CheckInterLoopCornerAtVertex(VyrTopOpVertex* vertex) {
+  VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
+  if (!end || !end->NeedsRelimitation() || isExcluded_) return;
+  if (!IsInitialized() || !IsBoundedBy(vertex)) ThrowBadTopology();
+  if (isFlexible_) ThrowInvalidInput();
+  if (IsVanished() || IsUnsolved() || IsFreeBorder()) return;
+  const PresentCurves present = GetPresentCurves();
+  if (VyrIsMissing({present.curve, present.pcurves[0], present.pcurves[1]})) return;
+  VyrTopHealLoopCorner* const corners[2] = {FindCorner(vertex, face1_), FindCorner(vertex, face2_)};
+  if (!corners[0] || !corners[1]) return;
+
+  VyrMathPoint points[2], images[2];
+  for (int i = 0; i < 2; ++i) {
+    VyrPCurve* const other = present.pcurves[1 - i];
+    VyrCrvParam at;
+    corners[i]->GetCornerPoint(present.pcurves[i], at);
+    points[i] = present.pcurves[i]->EvalPoint(at);
+    images[i] = other->EvalPoint(present.curve->ConvertParam(at, other));
+  }
+  double distance = points[0].DistanceTo(points[1]);
+  if (distance < resolution_) return;
+  const double ofImages = images[0].DistanceTo(images[1]);
+  if (ofImages > distance + resolution_) {
+    VyrKroOutput::GetOut() << "\nCheckInterLoopCorners: HVtx_" << GetVertexTag(*vertex) << " distRep = " << ofImages
+                           << " et dist = " << distance;
+  }
+  distance = std::max(distance, ofImages);
+  if (!end->HasGap()) end->ComputeGap(true, false);
+  if (distance <= 10 * resolution_ + end->GetGap()) return;
+  VyrKroOutput::GetOut() << "\nCheckInterLoopCorners: HVtx_" << GetVertexTag(*vertex) << "Rlnc pour dist = " << distance
+                         << " et preciseOrigGap = " << end->GetGap();
+  for (VyrTopHealEdge* const edge : {this, corners[0]->GetOtherEdge(this), corners[1]->GetOtherEdge(this)}) {
+    if (edge && !edge->IsExcluded() && edge->IsHealed()) VyrGetHealContainer(this)->AddEdgeIndexToFirstList(edge);
+  }
+}
+
+void VyrTopHealEdge::ComputeHealedPoecs_wir() {
+  if (!IsInitialized() || !isHealed_) ThrowBadTopology();
+  ComputeHealedPoec(startVertex_);
+  ComputeHealedPoec(endVertex_);
+}
+
+void VyrTopHealEdge::MakeUnsolved() {
+  VyrTopHealContainer* const container = VyrGetHealContainer(this);
+  if (container->IsUnsolvedCell(GetEdge())) return;
+  container->AddUnsolvedCell(GetEdge());
+  container->SetEdgeState10(this);
+}
+
+void VyrTopHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
+  if (!IsInitialized() || IsVanished() || IsUnsolved() || !vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
+  if (IsFreeBorder()) {
+    ComputeHealedPoecOnFreeBorder(vertex);
+    return;
+  }
+  const bool isStart = IsStartVertex(vertex);
+  VyrPointOnEdgeCurve*& healed = isStart ? healedStartPoec_ : healedEndPoec_;
+  if (healed) return;
+  VyrTopHealLoopCorner* const corners[2] = {FindCorner(vertex, face1_), FindCorner(vertex, face2_)};
+  if (!corners[0] && !corners[1]) ThrowBadTopology();
+  for (const VyrTopHealLoopCorner* const corner : corners) {
+    if (corner && corner->IsComputedByRelimitation()) return;
+  }
+  if ((!corners[0] || !corners[1]) && !vertex->TouchesGivenGeometry()) {
+    TraceCornerOfUnhealedEdge(vertex, corners[0], corners[1]);
+    return;
+  }
+  const auto hasFailed = [](const VyrTopHealLoopCorner* corner) { return !corner || corner->HasFailed(); };
+  if (hasFailed(corners[0]) && hasFailed(corners[1])) {
+    MakeUnsolved();
+    return;
+  }
+
+  // Of two corners the one that leaves the edge shorter counts.
+  const PresentCurves present = GetPresentCurves();
+  if (VyrIsMissing({present.curve})) return;
+  const short orientation = healedCurve_ ? healedOrientation_ : edgeCurveOrientation_;
+  const bool wantsGreater = isStart == (orientation != -1);
+  VyrPCurve* on = nullptr;
+  VyrCrvParam chosen, onCurve;
+  for (int i = 0; i < 2; ++i) {
+    if (hasFailed(corners[i]) || corners[i]->IsTakenFromNeighbours() || VyrIsMissing({present.pcurves[i]})) continue;
+    VyrCrvParam at;
+    corners[i]->GetCornerPoint(present.pcurves[i], at);
+    const VyrCrvParam place = present.curve->ConvertParam(at, present.curve);
+    if (on && (wantsGreater ? place <= onCurve : place >= onCurve)) continue;
+    on = present.pcurves[i];
+    chosen = at;
+    onCurve = place;
+  }
+  if (on) healed = GetContainer()->GetFactory()->CreatePointOnEdgeCurve(present.curve, on, chosen);
+}
+
+void VyrTopHealEdge::ComputeHealedPoecOnFreeBorder(VyrTopOpVertex* vertex) {
+  if (!IsInitialized() || !vertex || !IsBoundedBy(vertex)) ThrowBadTopology();
+  VyrTopHealLoopCorner* const corner = FindCorner(vertex, face1_);
+  if (VyrIsMissing({corner})) return;
+  if (corner->HasFailed()) {
+    MakeUnsolved();
+    return;
+  }
+  VyrPointOnEdgeCurve*& healed = IsStartVertex(vertex) ? healedStartPoec_ : healedEndPoec_;
+  const VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
+  if (healed && level_ >= VyrKroVersionLevel_TopHeal_R29SP1_Extrapol && end && end->HasBorderPoint()) return;
+  const PresentCurves present = GetPresentCurves();
+  if (VyrIsMissing({present.curve, present.pcurves[0]})) return;
+  VyrCrvParam at;
+  corner->GetCornerPoint(present.pcurves[0], at);
+  healed = GetContainer()->GetFactory()->CreatePointOnEdgeCurve(present.curve, present.pcurves[0], at);
+}
+
+void VyrTopHealEdge::TraceCornerOfUnhealedEdge(VyrTopOpVertex* vertex, VyrTopHealLoopCorner* first,
+                                               VyrTopHealLoopCorner* second) {
+  VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
+  if (!end || end->TouchesGivenGeometry()) ThrowInvalidInput();
+  if (isHealed_ || end->IsFreeLinked()) ThrowBadTopology();
+  // Where a corner is missing, the neighbour on that face keeps its curve too.
+  for (VyrTopOpFace* const face : {first ? nullptr : face1_, second ? nullptr : face2_}) {
+    if (!face) continue;
+    const VyrTopHealEdge* const neighbour = VyrCastToHealEdge(end->GetAdjacentEdgeOnFace(this, face));
+    if (!neighbour || neighbour->IsHealed()) ThrowBadTopology();
+  }
+  if (!isDebug_ || end->WasCreatedInState4()) return;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (!end->HasGap()) {
+    out << "\n  Pb corner sur edge non soignee pour un vertex a priori sans trou!";
+  } else if (end->GetGap() > resolution_) {
+    out << "\n  Pb corner sur edge non soignee pour un vertex a trou! gap = " << end->GetGap();
+  } else {
+    return;
+  }
+  out << "\n  tag VyrEdge   : " << static_cast<int>(GetEdge()->GetTag())
+      << "\n  tag VyrVertex : " << GetVertexTag(*vertex);
+}
+
+// ---- Guide points
+
+void VyrTopHealEdge::SetEndSurParamsFromFace(VyrTopOpVertex* vertex, VyrTopHealEdge* other) {
+  if (!IsFreeBorder() || !vertex || !IsBoundedBy(vertex) || !other) ThrowInvalidInput();
+  VyrTopHealEndRecord* beside = nullptr;
+  other->GetEndSurParams(vertex, beside);
+  if (VyrIsMissing({beside})) return;
+  const VyrTopOpFace* const face = GetCommonFace(other);
+  if (face != other->GetFace1() && face != other->GetFace2()) ThrowInvalidInput();
+  const VyrSurParam& at = face == other->GetFace1() ? beside->param1 : beside->param2;
+  SetEndSurParams(vertex, std::make_unique<VyrTopHealEndRecord>(VyrTopHealEndRecord{surface1_, surface1_, at, at}));
+}
+
+void VyrTopHealEdge::SetEndSurParamsFromTopology(VyrTopOpVertex* vertex) {
+  const bool isBorder = IsFreeBorder();
+  if ((isBorder && !healsFreeBorders_) || !face1_ || !face2_) ThrowBadTopology();
+  if (face1_ == face2_ && (!isBorder || surface1_ != surface2_)) ThrowBadTopology();
+  auto record = std::make_unique<VyrTopHealEndRecord>();
+  record->surface1 = surface1_;
+  record->surface2 = surface2_;
+  GetParamAtSide(1, vertex, record->param1);
+  if (isBorder) {
+    record->param2 = record->param1;
+  } else {
+    GetParamAtSide(2, vertex, record->param2);
+  }
+  SetEndSurParams(vertex, std::move(record));
+}
+
+// On a seam either side names the same place: the neighbour in the face's loop tells which one is meant.
+void VyrTopHealEdge::AlignEndSurParamOnSeam(VyrTopOpVertex* vertex, VyrTopHealEndRecord* record, VyrTopOpFace* face) {
+  if (!vertex || !record || !face || IsStartVertex(vertex) == IsEndVertex(vertex)) ThrowInvalidInput();
+  if (healedCurve_) return;
+  if (record != (IsStartVertex(vertex) ? startSurParams_ : endSurParams_).get()) ThrowInvalidInput();
+  if (face != face1_ && face != face2_) ThrowInvalidInput();
+  VyrSurParam& param = face == face1_ ? record->param1 : record->param2;
+  const VyrSurface* const surface = face == face1_ ? surface1_ : surface2_;
+
+  VyrTopHealEdge* const next = VyrCastToHealEdge(vertex->GetAdjacentEdgeOnFace(this, face));
+  if (!next) return;
+  VyrPCurve* pcurve = next->GetHealedPCurve(face);
+  if (!pcurve && !next->IsScar()) pcurve = next->GetPCurveOfFace(face);
+  const auto* const line = VyrAs<VyrPLine>(pcurve);
+  if (!line) return;
+  const VyrIsoParameter direction = line->GetIsoParameter();
+  const bool isClosed =
+      (direction == VyrIsoU && face->IsOfKind2Or4()) || (direction == VyrIsoV && face->IsOfKind3Or4());
+  if (!isClosed) return;
+
+  const double tolerance = std::max(gapCreationTolerance_, 10 * resolution_);
+  const VyrSurLimits limits = surface->GetLimits();
+  const double low = GetCoordinate(limits.GetLow(), direction), high = GetCoordinate(limits.GetHigh(), direction);
+  const double present = GetCoordinate(param, direction), wanted = GetCoordinate(line->GetStart(), direction);
+  const bool isLow = std::abs(present - low) < tolerance;
+  if (!isLow && std::abs(present - high) >= tolerance) return;
+  if (std::abs(wanted - (isLow ? high : low)) >= tolerance) return;
+  if (direction == VyrIsoU) {
+    param.SetU(wanted);
+  } else {
+    param.SetV(wanted);
+  }
+}
+
+// ---- Short edges
+
+void VyrTopHealEdge::SpreadCloseTargetPoints() {
+  if (targetPointsDistanceIsSet_ || level_ < VyrKroVersionLevel_TopHeal_AvoidInvalidElt) return;
+  if (isHealed_ || !IsInitialized()) ThrowBadTopology();
+  VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(startVertex_), VyrCastToHealVertex(endVertex_)};
+  if (VyrIsMissing({ends[0], ends[1]})) return;
+  VyrMathPoint targets[2];
+  for (int i = 0; i < 2; ++i) {
+    if (ends[i]->HasTargetPoint()) {
+      ends[i]->GetTargetPoint(targets[i]);
+    } else {
+      GetEndPointAt(ends[i], targets[i]);
+    }
+  }
+  targetPointsDistance_ = targets[0].DistanceTo(targets[1]);
+  targetPointsDistanceIsSet_ = true;
+  const double least = level_ >= VyrKroVersionLevel_TopHeal_R27SP2_SmallEdges ? 2 : 1.1;
+  if (targetPointsDistance_ >= least * resolution_) return;
+
+  VyrMathVector way = targets[1] - targets[0];
+  // Points that are one leave no direction but that of the edge.
+  if (way.Normalize() == 0) way = GetMiddleTangent();
+  bool isMoved = false;
+  for (int i = 0; i < 2; ++i) {
+    if (!CanMoveTarget(*ends[i])) continue;
+    ends[i]->SetTargetPointFromEdge(targets[i] + way * ((i == 0 ? -2 : 2) * resolution_));
+    isMoved = true;
+  }
+  if (!isMoved) FreezeEnds(ends);
+}
+
+bool VyrTopHealEdge::CanMoveTarget(VyrTopHealVertex& vertex) {
+  if (!vertex.IsScar() || !vertex.HasTargetPoint() || !vertex.IsLocallyFullSmooth()) return false;
+  for (VyrTopHealEdge* edge = vertex.GetNextHealEdge(this); edge && edge != this; edge = vertex.GetNextHealEdge(edge)) {
+    edge->SpreadCloseTargetPoints();
+    if (edge->GetTargetPointsDistance() < 10 * resolution_) return false;
+  }
+  return true;
+}
+
+void VyrTopHealEdge::FreezeEnds(VyrTopHealVertex* const (&ends)[2]) {
+  VyrTopHealContainer* const container = VyrGetHealContainer(this);
+  for (VyrTopHealVertex* const end : ends) {
+    if (level_ >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) {
+      end->Freeze();
+      continue;
+    }
+    container->FreezeVertex(end);
+    VyrListPtrVyrTopHealEdge edges;
+    end->GetEdges(edges);
+    for (VyrTopHealEdge* const edge : edges) container->FreezeEdge(edge);
+  }
+}
+
+void VyrTopHealEdge::EnsureEndNewVertices() {
+  if (!IsInitialized()) ThrowBadTopology();
+  for (VyrTopOpVertex* const vertex : {startVertex_, endVertex_}) {
+    if (VyrTopHealVertex* const end = VyrCastToHealVertex(vertex)) end->EnsureRadialOrder();
+  }
+}
