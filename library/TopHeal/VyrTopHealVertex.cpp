@@ -297,19 +297,24 @@ VyrSurParam VyrTopHealVertex::GetParamOn(VyrTopHealEdge* edge, VyrTopOpFace* fac
   return param;
 }
 
+VyrSurParam VyrTopHealVertex::GetMiddle(const VyrSurface& surface, const VyrSurParam& a, const VyrSurParam& b,
+                                        double ratio) {
+  // Two sides of a seam have their middle on the seam, not across the surface.
+  const auto getNear = [&](int direction, double from, double to) {
+    const double period = surface.GetPeriod(direction);
+    return period > 0 ? to - period * std::round((to - from) / period) : to;
+  };
+  const VyrSurParam near(getNear(1, a.GetU(), b.GetU()), getNear(2, a.GetV(), b.GetV()), a.GetReference());
+  VyrSurParam middle(a);
+  middle.SetParam(ratio, ratio, a, near);
+  return middle;
+}
+
 VyrSurParam VyrTopHealVertex::GetMiddleOn(VyrTopOpFace* face, VyrTopOpEdge* a, VyrTopOpEdge* b) {
   VyrSurParam onA, onB;
   a->GetParamOnFaceAt(this, face, onA);
   b->GetParamOnFaceAt(this, face, onB);
-  // Two sides of a seam have their middle on the seam, not across the surface.
-  const auto getNear = [&](int direction, double from, double to) {
-    const double period = face->GetSurface()->GetPeriod(direction);
-    return period > 0 ? to - period * std::round((to - from) / period) : to;
-  };
-  onB.SetParams(getNear(1, onA.GetU(), onB.GetU()), getNear(2, onA.GetV(), onB.GetV()));
-  VyrSurParam middle(onA);
-  middle.SetParam(0.5, 0.5, onA, onB);
-  return middle;
+  return GetMiddle(*face->GetSurface(), onA, onB);
 }
 
 VyrSurParam VyrTopHealVertex::GetMiddleOn(VyrTopOpFace* face) {

@@ -1,0 +1,197 @@
+// Chooses how the guide points of a vertex are found, and finds them at free vertices and from given points.
+#include <algorithm>
+
+#include "VyrExtandSurLimits.h"
+#include "VyrGeoFactory.h"
+#include "VyrInclusionPtSur.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrSurface.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+
+namespace {
+enum class Kind { Smooth, Mixed, Sharp };
+}
+
+void VyrTopHealVertex::ComputeGuidesByCase() {
+  if (VyrIsMissing({context_})) return;
+  // Free borders count as smooth: beside sharp edges alone they make no mixed vertex.
+  const auto getKind = [this] {
+    if (IsLocallyFullSmooth()) {
+      if (IsLocallyFullSharp()) ThrowBadTopology();
+      return Kind::Smooth;
+    }
+    const bool isMixed = std::any_of(edges_.begin(), edges_.end(), [this](VyrTopOpEdge* edge) {
+      return !edge->IsFreeBorder() && IsEdgeLocallySmooth(edge);
+    });
+    return isMixed ? Kind::Mixed : Kind::Sharp;
+  };
+  const bool isTracing = isDebug_ && IsScar();
+  const auto trace = [&](const char* name) {
+    if (isTracing) VyrKroOutput::GetOut() << "\nHVtx::ComputeGuides - " << name;
+  };
+  if (isTracing) {
+    const Kind kind = getKind();
+    trace(kind == Kind::Smooth ? "CasSmooth" : kind == Kind::Mixed ? "CasMixte" : "CasSharp");
+  }
+
+  if (isFlexible_) {
+    if (inputTargetPoint_) {
+      trace("Cas _InputTPGiven");
+      return ComputeGuidesForInputTargetPoint();
+    }
+    if (TouchesGivenGeometry() && IsFreeLinked() && !IsNonManifold() && !HasIsoparamEdge() && !HasLaydownEdge() &&
+        context_->GetProtoVtxT3D()) {
+      return ComputeGuidesForFreeLinkedFlexCase();
+    }
+    if (borderPoint_) {
+      if (IsFreeLinked()) {
+        trace("Cas _BorderPtGiven");
+        return ComputeGuidesForBorderPoint();
+      }
+      if (borderSide_ != 1) ThrowInvalidInput();
+      borderPoint_.reset();
+    }
+    if (transfoPoint_) {
+      trace("Cas _TransfoPtGiven");
+      return ComputeGuidesForTransfoPoint();
+    }
+    if (HasEdgeWithExternalSpec()) return ComputeGuidesForExternalCurves();
+    int smooth = 0, sharp = 0, free = 0;
+    GetEdgeCounts(smooth, sharp, free);
+    if (TouchesGivenGeometry() && smooth == 1 && sharp == 2 && free == 0) return ComputeGuidesForFlexSharpCase();
+  }
+
+  if (IsFrozen()) return;
+  if (IsFree()) return ComputeGuidesForFreeVertex();
+  const VyrTopHealContainer* const container = VyrGetHealContainer(this);
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const bool hasFrozen = std::any_of(edges.begin(), edges.end(),
+                                     [&](VyrTopHealEdge* edge) { return container->IsListedFrozenEdge(edge); });
+  if (hasFrozen && !IsLocallyFullSmooth()) FreezeFor(" car IsLinkedByIntermediateFrozenEdge");
+  if (!IsScar()) return;
+  if (!IsOrdered()) ThrowBadTopology();
+  if (FreezeForBigGapAndSmallEdge()) return;
+
+  const Kind kind = getKind();
+  if (kind == Kind::Smooth) return ComputeTargetForSmoothCase();
+  if (kind == Kind::Mixed && TouchesGivenGeometry()) return ComputeGuidesForFlexMixCase();
+  ComputeGap(true, false);
+  kind == Kind::Mixed ? ComputeGuidesForMixCase() : ComputeGuidesForSharpCase();
+}
+
+void VyrTopHealVertex::ComputeGuidesForFreeVertex() {
+  if (!IsFree() || TouchesGivenGeometry()) ThrowBadTopology();
+  // An edge to be healed ends at a free vertex only where the zone of healing was cut down.
+  const bool refusesScars =
+      context_ && !context_->GetFreezeDoneForInputRemoval() &&
+      (!IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP4_CptGuideFree) || context_->GetGlobalHealing());
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->IsScar() && refusesScars) ThrowBadTopology();
+    if (!edge->IsFrozen()) edge->SetEndSurParamsFromTopology(this);
+  }
+}
+
+// ---- Given points
+
+void VyrTopHealVertex::ComputeGuidesForInputTargetPoint() {
+  inputTargetPoint_ ? ComputeGuidesForGivenPoint() : VyrKronull();
+}
+
+void VyrTopHealVertex::ComputeGuidesForBorderPoint() {
+  if (inputTargetPoint_ || transfoPoint_ || !borderPoint_ || !IsFreeLinked()) ThrowInvalidInput();
+  ComputeGuidesForGivenPoint();
+}
+
+void VyrTopHealVertex::ComputeGuidesForTransfoPoint() {
+  if (inputTargetPoint_ || !transfoPoint_ || borderPoint_) ThrowInvalidInput();
+  ComputeGuidesForGivenPoint();
+}
+
+void VyrTopHealVertex::ComputeGuidesForGivenPoint() {
+  const std::optional<VyrMathPoint>& given = inputTargetPoint_ ? inputTargetPoint_
+                                             : transfoPoint_   ? transfoPoint_
+                                                               : borderPoint_;
+  if (!given) ThrowInvalidInput();
+  if (faces_.Size() == 0) return VyrKronull();
+  if (!surParams_.empty()) ThrowBadTopology();
+
+  double factor = 1;
+  if (gapCreationTolerance_ > resolution_) {
+    factor = 10;
+  } else if (nbGuideRetries_ == 1) {
+    factor = 0.1;
+  } else if (IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) && TouchesGivenGeometry()) {
+    factor = 5;
+  }
+  const bool staysInPlace = borderPoint_ && !IsBorderPointAway();
+  std::vector<VyrSurParam> params;
+  for (VyrTopHealFace* const face : GetHealFaces()) {
+    if (staysInPlace && !face->IsFlexible()) {
+      params.push_back(GetMiddleOn(face));
+    } else if (!PlaceOn(face, *given, factor * resolution_, params.emplace_back())) {
+      ++nbGuideRetries_;
+      return ComputeGuidesForGivenPoint();
+    }
+  }
+  surParams_ = std::move(params);
+  SendSurParamsToEdges();
+}
+
+bool VyrTopHealVertex::PlaceOn(VyrTopHealFace* face, const VyrMathPoint& point, double tolerance, VyrSurParam& param) {
+  VyrSurface* const surface = face->GetSurface();
+  VyrSurLimits limits = surface->GetLimits();
+  const auto search = [&] {
+    inclusionPtSur_.reset(
+        VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, surface, tolerance));
+    inclusionPtSur_->SetLimits(limits);
+    inclusionPtSur_->Run();
+    return inclusionPtSur_->GetNumberOfPoints();
+  };
+  int count = search();
+  if (count == 0) {
+    if (!IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) || face->IsCanonical()) ThrowBadTopology();
+    const VyrSurLimits before = limits;
+    VyrExtandSurLimits(GetSoftwareConfiguration(), before, before, 1.0, limits, surface, 0, 1);
+    if (before.IsContaining(limits, resolution_)) ThrowBadTopology();
+    count = search();
+  }
+  if (count == 1) {
+    inclusionPtSur_->BeginningPoint();
+    if (!inclusionPtSur_->NextPoint()) ThrowBadTopology();
+    param = inclusionPtSur_->GetSurParam();
+    if (isDebug_) inclusionPtSur_->Dump(VyrKroOutput::GetOut());
+    return true;
+  }
+  const bool isOpen = !surface->IsClosedU() && !surface->IsClosedV();
+  if (count > 1 && isOpen && IsAtLevel(VyrKroVersionLevel_FlexPlus_R28SP2_MultiSolCRT) && nbGuideRetries_ == 0 &&
+      context_->GetCRT() != 0) {
+    return false;
+  }
+  if (count != 2 || surface->IsClosedU() == surface->IsClosedV()) ThrowBadTopology();
+  param = ChooseSideOfSeam(face);
+  return true;
+}
+
+// Of two solutions on a surface that closes in one direction the one on the side of the vertex's edges.
+VyrSurParam VyrTopHealVertex::ChooseSideOfSeam(VyrTopHealFace* face) {
+  const VyrSurface* const surface = face->GetSurface();
+  const auto get = [&](const VyrSurParam& at) { return surface->IsClosedU() ? at.GetU() : at.GetV(); };
+  VyrSurParam found[2];
+  inclusionPtSur_->BeginningPoint();
+  for (VyrSurParam& solution : found) {
+    if (!inclusionPtSur_->NextPoint()) ThrowBadTopology();
+    solution = inclusionPtSur_->GetSurParam();
+  }
+  const VyrSurLimits limits = surface->GetLimits();
+  const double half = 0.5 * (get(limits.GetHigh()) - get(limits.GetLow()));
+  if (std::abs(get(found[0]) - get(found[1])) <= half) ThrowBadTopology();
+  const double reference = get(GetMiddleOn(face));
+  return found[std::abs(get(found[0]) - reference) < std::abs(get(found[1]) - reference) ? 0 : 1];
+}

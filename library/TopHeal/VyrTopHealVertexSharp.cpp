@@ -1,0 +1,354 @@
+// Guide points where all edges are sharp: the surfaces around the vertex meet there, three at a time.
+#include <algorithm>
+#include <array>
+
+#include "VyrAs.h"
+#include "VyrErrors.h"
+#include "VyrInclusionPtSur.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrIntersectionTriSur.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrPCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopOpContainer.h"
+
+void VyrTopHealVertex::ComputeGuidesForSharpCase() {
+  if (isDebug_) {
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << "\nHVtx_" << GetVertex()->GetTag();
+    for (VyrTopOpEdge* const edge : edges_) {
+      if (edge->IsFreeBorder()) continue;
+      out << " Edg_" << edge->GetEdge()->GetTag() << " d'angle " << edge->GetAngleAt(this) * 180 / 3.1416;
+    }
+  }
+  const int nbEdges = edges_.Size();
+  if (nbEdges < 2) ThrowBadTopology();
+  if (nbEdges == 2) return ComputeGuidesForSharpCase_2();
+  nbEdges == 3 ? ComputeGuidesForSharpCase_3() : ComputeGuidesForSharpCase_4();
+}
+
+// ---- Two edges
+
+void VyrTopHealVertex::ComputeGuidesForSharpCase_2() {
+  if (edges_.Size() != 2 || IsFreeLinked()) ThrowBadTopology();
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  VyrTopOpFace *const a = edges[1]->GetFace1(), *const b = edges[1]->GetFace2();
+  if (!edges[2]->IsFaceOf(a) || !edges[2]->IsFaceOf(b)) ThrowBadTopology();
+  const bool isFrozen[2] = {edges[1]->IsFrozen(), edges[2]->IsFrozen()};
+  if (isFrozen[0] && isFrozen[1]) {
+    return FreezeFor(" car les 2 aretes sharps sont frozen dans ComputeGuidesForSharpCase_2");
+  }
+  // The surfaces meet in a curve; the plane says where on it.
+  VyrMathPoint place = VyrMathPoint::Middle(GetEndOf(edges[1]), GetEndOf(edges[2]));
+  VyrMathVector way = edges[1]->GetTangentAtVertex(this) - edges[2]->GetTangentAtVertex(this);
+  if (isFrozen[0] || isFrozen[1]) {
+    VyrTopHealEdge* const frozen = edges[isFrozen[0] ? 1 : 2];
+    place = GetEndOf(frozen);
+    way = frozen->GetTangentAtVertex(this);
+  }
+  VyrSurParam onPlane, unused, foundA, foundB;
+  VyrSurface* const plane = MakeCuttingPlane(place, way, onPlane);
+  VyrSurParam onA = GetMiddleOn(a, edges[1], edges[2]), onB = GetMiddleOn(b, edges[1], edges[2]);
+  if (!RunHomotopy(a->GetSurface(), b->GetSurface(), plane, onA, onB, onPlane, foundA, foundB, unused)) {
+    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_2");
+  }
+  for (VyrTopHealEdge* const edge : edges) GiveGuide(edge, a, foundA, b, foundB);
+}
+
+// ---- Three edges
+
+void VyrTopHealVertex::ComputeGuidesForSharpCase_3() {
+  if (edges_.Size() != 3) ThrowBadTopology();
+  if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_3();
+  if (TouchesGivenGeometry()) return ComputeGuidesForSharpCaseFlex_3();
+  if (!IsOrdered() || faces_.Size() != 3) ThrowBadTopology();
+  std::array<VyrSurParam, 3> starts;
+  for (int i = 1; i <= 3; ++i) starts[i - 1] = GetMiddleOn(faces_[i], edges_[i], edges_[i % 3 + 1]);
+  std::vector<VyrSurParam> found(3);
+  if (!RunHomotopy(faces_[1]->GetSurface(), faces_[2]->GetSurface(), faces_[3]->GetSurface(), starts[0], starts[1],
+                   starts[2], found[0], found[1], found[2])) {
+    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3");
+  }
+  GiveGuidesInOrder(found);
+}
+
+void VyrTopHealVertex::ComputeGuidesForSharpCaseFreeLinked_3() {
+  if (edges_.Size() != 3 || TouchesGivenGeometry() || !IsFreeLinked()) ThrowBadTopology();
+  VyrListPtrVyrTopHealEdge borders;
+  VyrTopHealEdge* sharp = nullptr;
+  bool areAllFrozen = true;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    areAllFrozen = areAllFrozen && edge->IsFrozen();
+    if (edge->IsFreeBorder()) {
+      borders.Append(edge);
+    } else if (sharp) {
+      ThrowBadTopology();
+    } else {
+      sharp = edge;
+    }
+  }
+  if (borders.Size() > 2) ThrowBadTopology();
+  if (VyrIsMissing({sharp, borders[1], borders[2]})) return;
+  if (areAllFrozen) FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3 - All is Frozen");
+  if (IsEdgeLocallySmooth(sharp)) ThrowBadTopology();
+  if (sharp->IsFrozen()) {
+    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3 - SharpIsFrozen");
+  }
+
+  VyrMathPoint place = VyrMathPoint::Middle(GetEndOf(borders[1]), GetEndOf(borders[2]));
+  if (borders[1]->IsFrozen() != borders[2]->IsFrozen()) place = GetEndOf(borders[borders[1]->IsFrozen() ? 1 : 2]);
+  VyrTopOpFace *const a = borders[1]->GetFace1(), *const b = borders[2]->GetFace1();
+  if (!sharp->IsFaceOf(a) || !sharp->IsFaceOf(b)) ThrowBadTopology();
+  VyrSurParam onPlane, unused, foundA, foundB;
+  VyrSurface* const plane = MakeCuttingPlane(place, sharp->GetTangentAtVertex(this), onPlane);
+  VyrSurParam onA = GetMiddleOn(a, borders[1], sharp), onB = GetMiddleOn(b, borders[2], sharp);
+  if (!RunHomotopy(a->GetSurface(), b->GetSurface(), plane, onA, onB, onPlane, foundA, foundB, unused)) {
+    return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCaseFreeLinked_3");
+  }
+  GiveGuide(borders[1], a, foundA, a, foundA);
+  GiveGuide(borders[2], b, foundB, b, foundB);
+  GiveGuide(sharp, a, foundA, b, foundB);
+}
+
+void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_3() {
+  const bool isClosed =
+      std::none_of(edges_.begin(), edges_.end(), [](VyrTopOpEdge* edge) { return edge->IsFreeBorder(); });
+  if (edges_.Size() != 3 || !TouchesGivenGeometry() || !isClosed) ThrowInvalidInput();
+  if (!RunXTriSur()) ThrowBadTopology();
+}
+
+// ---- Four edges and more: no point is common to all surfaces
+
+void VyrTopHealVertex::ComputeGuidesForSharpCase_4() {
+  const bool canRecover = !isFlexible_ && edges_.Size() == 4 && IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP3_CptGuide);
+  if (!canRecover) return ComputeGuidesForSharpCase_4Standard();
+  bool success = false;
+  ComputeGuidesForSharpCase_4Standard(&success);
+  if (success || IsFrozen()) return;
+  try {
+    ComputeGuidesForSharpCase_4Partial();
+  } catch (const VyrError&) {
+    FreezeFor(" car echec dans la rattrap par ComputeGuidesForSharpCase_4Partial");
+  }
+}
+
+void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
+  if (success) *success = false;
+  const int nbEdges = edges_.Size();
+  GetTrace() << "\nHvtx_SharpCase : NbEdges" << nbEdges;
+  if (nbEdges < 4) ThrowBadTopology();
+  const bool replacesFaces = context_ && context_->GetFrsLevel() != 0;
+  if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_4(replacesFaces ? success : nullptr);
+  const bool isGiven = TouchesGivenGeometry();
+  if (isGiven && nbEdges == 4) {
+    bool done = false;
+    ComputeGuidesForSharpCaseFlex_4(done);
+    if (done) return;
+  }
+  if (isGiven && IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP1)) return ComputeGuidesForSharpCase_4Partial();
+  if (HasFrozenEdge()) return FreezeFor(" car Frozen Edge dans ComputeGuidesForSharpCase_4");
+  if (!IsOrdered() || faces_.Size() != nbEdges) ThrowBadTopology();
+
+  // Each face with its two neighbours. Positions count from 0 here.
+  const auto goRound = [&](int position) { return (position + nbEdges) % nbEdges; };
+  const auto getFace = [&](int position) { return faces_[goRound(position) + 1]; };
+  std::vector<VyrSurParam> starts;
+  for (int i = 1; i <= nbEdges; ++i) starts.push_back(GetMiddleOn(faces_[i], edges_[i], edges_[i % nbEdges + 1]));
+  std::vector<std::array<VyrSurParam, 3>> triples(nbEdges);
+  bool tookNearSolution = false;
+  for (int k = 0; k < nbEdges; ++k) {
+    const int i = goRound(k - 1);
+    VyrSurParam start1 = starts[goRound(i - 1)], start2 = starts[i], start3 = starts[goRound(i + 1)];
+    std::array<VyrSurParam, 3>& found = triples[i];
+    int diagnostic = 0;
+    if (RunHomotopyWithProjection(VyrKroVersionLevel_FlexPlus_R26SP1, getFace(i - 1)->GetSurface(),
+                                  getFace(i)->GetSurface(), getFace(i + 1)->GetSurface(), start1, start2, start3,
+                                  found[0], found[1], found[2], isGiven ? &diagnostic : nullptr)) {
+      continue;
+    }
+    if (!isGiven) {
+      if (!success) FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_4");
+      return;
+    }
+    if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R25SP4)) {
+      if (diagnostic == 1 && !tookNearSolution) {
+        tookNearSolution = true;
+        continue;
+      }
+      int nbPlanes = 0;
+      for (int near = i - 2; near <= i + 1; ++near) nbPlanes += getFace(near)->IsPlane();
+      if (nbPlanes == 3) return ComputeGuidesForSharpCase_4ThreePlanes();
+    }
+    return ComputeGuidesForSharpCase_4Partial();
+  }
+
+  // An edge ends between the solutions of the two triples around its faces.
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  for (int i = 0; i < nbEdges; ++i) {
+    const std::array<VyrSurParam, 3>&before = triples[goRound(i - 1)], &here = triples[i];
+    const auto combine = [&](VyrTopOpFace* face, const VyrSurParam& a, const VyrSurParam& b) {
+      if (isGiven && face->GetSurface()->GetDistance(a, b) > resolution_) ThrowBadTopology();
+      return GetMiddle(*face->GetSurface(), a, b);
+    };
+    VyrTopOpFace *const left = getFace(i - 1), *const right = getFace(i);
+    GiveGuide(edges[i + 1], left, combine(left, before[1], here[0]), right, combine(right, before[2], here[1]));
+  }
+  if (replacesFaces && !isFlexible_) CheckGuides(true);
+  if (success) *success = true;
+}
+
+void VyrTopHealVertex::ComputeGuidesForSharpCase_4Partial() {
+  if (edges_.Size() != 4 || IsFreeLinked() || faces_.Size() != 4) ThrowInvalidInput();
+  for (VyrTopHealEdge* const edge : GetHealEdges()) edge->FreeEndData(this);
+
+  // Every three of the four faces; what is found counts for each of them.
+  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  std::array<std::vector<VyrSurParam>, 4> found;
+  for (int without = 0; without < 4; ++without) {
+    int in[3], count = 0;
+    for (int i = 0; i < 4; ++i) {
+      if (i != without) in[count++] = i;
+    }
+    VyrSurParam solution[3];
+    if (!RunHomotopyOnFaces(faces[in[0] + 1], faces[in[1] + 1], faces[in[2] + 1], solution[0], solution[1],
+                            solution[2])) {
+      continue;
+    }
+    for (int i = 0; i < 3; ++i) found[in[i]].push_back(solution[i]);
+  }
+  std::vector<VyrSurParam> means;
+  for (int i = 0; i < 4; ++i) {
+    if (found[i].empty()) ThrowBadTopology();
+    const VyrSurface& surface = *faces[i + 1]->GetSurface();
+    VyrSurParam mean = found[i][0];
+    for (size_t k = 1; k < found[i].size(); ++k) mean = GetMiddle(surface, mean, found[i][k], 1.0 / (k + 1));
+    // Two are compared with each other, three with their mean.
+    const VyrSurParam& reference = found[i].size() == 2 ? found[i][0] : mean;
+    for (const VyrSurParam& param : found[i]) {
+      const double most = std::max(10 * resolution_, gapCreationTolerance_);
+      if (surface.GetDistance(reference, param) > most) ThrowBadTopology();
+    }
+    means.push_back(mean);
+  }
+  GiveGuidesInOrder(means);
+}
+
+void VyrTopHealVertex::ComputeGuidesForSharpCaseFlex_4(bool& done) {
+  done = false;
+  if (edges_.Size() != 4 || faces_.Size() != 4 || !TouchesGivenGeometry()) ThrowInvalidInput();
+  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  int first = 0, second = 0;
+  for (int a = 1; a <= 4; ++a) {
+    for (int b = a + 1; b <= 4; ++b) {
+      if (!faces[a]->GetSurface()->IsSameSurface(faces[b]->GetSurface())) continue;
+      if (first) ThrowBadTopology();
+      first = a, second = b;
+    }
+  }
+  if (!first) return;
+  done = true;
+
+  // The other three make an ordinary corner, in which the second face of the pair takes the place of the first.
+  std::vector<VyrSurParam> params(4);
+  int in[3], count = 0;
+  for (int i = 1; i <= 4; ++i) {
+    if (i != second) in[count++] = i;
+  }
+  VyrSurParam starts[3];
+  for (int i = 0; i < 3; ++i) starts[i] = GetStartOn(faces[in[i]]);
+  if (!RunHomotopy(faces[in[0]]->GetSurface(), faces[in[1]]->GetSurface(), faces[in[2]]->GetSurface(), starts[0],
+                   starts[1], starts[2], params[in[0] - 1], params[in[1] - 1], params[in[2] - 1])) {
+    ThrowBadTopology();
+  }
+  VyrSurface* const surface = faces[second]->GetSurface();
+  inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
+                                           faces[first]->GetSurface()->EvalPoint(params[first - 1]), surface,
+                                           resolution_));
+  inclusionPtSur_->SetLimits(GetDomainOf(faces[second]));
+  inclusionPtSur_->Run();
+  if (inclusionPtSur_->GetNumberOfPoints() != 1) ThrowBadTopology();
+  params[second - 1] = inclusionPtSur_->GetSurParam();
+  GiveGuidesInOrder(params);
+}
+
+void VyrTopHealVertex::ComputeGuidesForSharpCase_4ThreePlanes() {
+  if (!IsOrdered() || faces_.Size() != 4 || edges_.Size() != 4) ThrowBadTopology();
+  VyrListPtrVyrTopHealFace planes;
+  VyrTopHealFace* round = nullptr;
+  for (VyrTopHealFace* const face : GetHealFaces()) {
+    if (face->IsPlane()) {
+      planes.Append(face);
+    } else {
+      round = face;
+    }
+  }
+  if (planes.Size() != 3) ThrowBadTopology();
+  VyrIntersectionTriSur& operation = *IntersectFaces(planes);
+  if (operation.GetNumberOfPoints() != 1) ThrowBadTopology();
+  std::vector<VyrSurParam> params(4);
+  VyrMathVector sum;
+  for (int i = 1; i <= 3; ++i) {
+    params[faces_.Locate(planes[i]) - 1] = operation.GetSurParam(i);
+    sum += operation.GetMathPoint(i) - VyrMathO;
+  }
+  intersectionTriSur_.reset();
+
+  VyrSurface* const surface = round->GetSurface();
+  VyrSurParam& onRound = params[faces_.Locate(round) - 1];
+  inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), VyrMathO + sum / 3,
+                                           surface, resolution_));
+  inclusionPtSur_->SetLimits(GetDomainOf(round));
+  inclusionPtSur_->Run();
+  const int count = inclusionPtSur_->GetNumberOfPoints();
+  if (count == 1) {
+    onRound = inclusionPtSur_->GetSurParam();
+  } else {
+    // Two sides of a seam: the given curve of one edge ends on the right one.
+    if (count != 2 || !round->IsOfKind2Or4()) ThrowBadTopology();
+    VyrListPtrVyrTopOpEdge edges;
+    GetEdgesOfFace(round, edges);
+    if (edges.Size() != 2) ThrowBadTopology();
+    VyrTopHealEdge* given = VyrCastToHealObject(edges[1]);
+    VyrTopHealEdge* other = VyrCastToHealObject(edges[2]);
+    if (given->HasResCurve() == other->HasResCurve()) ThrowBadTopology();
+    if (other->HasResCurve()) std::swap(given, other);
+    VyrPCurve* const pcurve = given->GetHealedPCurve(round);
+    VyrTopOpFace* const beside = other->GetOtherFace(round);
+    if (VyrIsMissing({pcurve, beside})) ThrowBadTopology();
+    const std::unique_ptr<VyrIntersectionCrvSur> crossing(
+        VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), pcurve, beside->GetSurface()));
+    crossing->Run();
+    if (crossing->GetNumberOfPoints() != 1) ThrowBadTopology();
+    onRound = pcurve->EvalSurParam(crossing->GetCurveParam());
+  }
+  GiveGuidesInOrder(params);
+}
+
+void VyrTopHealVertex::ComputeGuidesForSharpCaseFreeLinked_4(bool* success) {
+  if (success) *success = false;
+  if (edges_.Size() < 4 || !IsFreeLinked() || TouchesGivenGeometry()) ThrowBadTopology();
+  if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP3_CptFreeLnk)) {
+    return FreezeFor(" car cas non traite FreeLinked dans ComputeGuidesForSharpCase_4");
+  }
+  if (!IsGapAboveTrigger()) {
+    for (VyrTopHealEdge* const edge : GetHealEdges()) {
+      if (!edge->IsFrozen()) edge->SetEndSurParamsFromTopology(this);
+    }
+  } else {
+    GetTrace() << "\nHVtx_CasToSee_" << GetVertex()->GetTag() << "vertex a " << edges_.Size() << " aretes";
+    int smooth = 0, sharp = 0, free = 0;
+    GetEdgeCounts(smooth, sharp, free);
+    if (smooth != 0 || sharp == 0 || free == 0 || !context_ || context_->GetFrsLevel() == 0) {
+      return FreezeFor(" car cas non traite dans ComputeGuidesForSharpCaseFreeLinked_4");
+    }
+    ComputeGuidesForSharpAndFreeWithMP();
+  }
+  if (success) *success = true;
+}

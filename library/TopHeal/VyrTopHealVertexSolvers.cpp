@@ -1,0 +1,419 @@
+// The point common to the surfaces around a vertex, and other places of the vertex on its faces.
+#include <algorithm>
+#include <array>
+
+#include "VyrDistanceMinPtSur.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrHomotopy3Sur.h"
+#include "VyrInclusionPtSur.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrIntersectionTriSur.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrSurface.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopOpContainer.h"
+
+namespace {
+// Farthest distance between two of three points.
+double GetSpread(const VyrMathPoint (&points)[3]) {
+  return std::max({points[0].DistanceTo(points[1]), points[1].DistanceTo(points[2]), points[2].DistanceTo(points[0])});
+}
+
+void TraceDistances(VyrKroOutput& out, const char* place, unsigned int tag, const VyrMathPoint (&points)[3]) {
+  out << "\nHVtx::RunHomotopy en " << place << " - Vtx_" << tag << " d12 = " << points[0].DistanceTo(points[1])
+      << " d23 = " << points[1].DistanceTo(points[2]) << " d31 = " << points[2].DistanceTo(points[0]);
+}
+}  // namespace
+
+VyrSurLimits VyrTopHealVertex::GetDomainOf(VyrTopHealFace* face) {
+  return face->GetDomain() ? *face->GetDomain() : face->GetSurface()->GetLimits();
+}
+
+VyrSurParam VyrTopHealVertex::ProjectMeanOn(VyrTopHealFace* face) {
+  VyrMathPoint mean;
+  GetAveragePoint(mean);
+  distanceMinPtSur_.reset(VyrCreateDistanceMinLim(GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean,
+                                                  face->GetSurface(), GetDomainOf(face)));
+  distanceMinPtSur_->Run();
+  return distanceMinPtSur_->GetSurParam();
+}
+
+VyrSurParam VyrTopHealVertex::GetStartOn(VyrTopHealFace* face) {
+  return face->IsFlexible() ? ProjectMeanOn(face) : GetMiddleOn(face);
+}
+
+// ---- From a start on each of three surfaces
+
+bool VyrTopHealVertex::RunHomotopy(VyrSurface* surface1, VyrSurface* surface2, VyrSurface* surface3,
+                                   VyrSurParam& start1, VyrSurParam& start2, VyrSurParam& start3, VyrSurParam& found1,
+                                   VyrSurParam& found2, VyrSurParam& found3, int* diagnostic) {
+  if (VyrIsMissing({surface1, surface2, surface3})) return false;
+  VyrSurface* const surfaces[3] = {surface1, surface2, surface3};
+  VyrSurParam* const starts[3] = {&start1, &start2, &start3};
+  VyrSurParam* const results[3] = {&found1, &found2, &found3};
+  const unsigned int tag = GetVertex()->GetTag();
+  VyrKroOutput& out = GetTrace();
+
+  // The vertex may lie just beside a new surface.
+  bool isRebound = false;
+  for (int i = 0; i < 3 && isFlexible_ && !inputTargetPoint_ && !distanceMinPtSur_ && context_; ++i) {
+    if (!context_->GetNewSurface(surfaces[i])) continue;
+    const VyrSurLimits limits = surfaces[i]->GetLimits();
+    if (!limits.IsContaining(*starts[i])) {
+      if (!limits.IsContaining(*starts[i], resolution_)) ThrowInvalidInput();
+      double lowU, lowV, highU, highV;
+      limits.GetExtremities(lowU, lowV, highU, highV);
+      starts[i]->SetParams(std::clamp(starts[i]->GetU(), lowU, highU), std::clamp(starts[i]->GetV(), lowV, highV));
+    }
+    isRebound |= surfaces[i]->Rebind(*starts[i]);
+  }
+  VyrMathPoint before[3], after[3];
+  for (int i = 0; i < 3; ++i) before[i] = surfaces[i]->EvalPoint(*starts[i]);
+  if (isDebug_) {
+    VyrMathVector normals[3];
+    for (int i = 0; i < 3; ++i) surfaces[i]->EvalNormal(*starts[i], normals[i]);
+    const auto measure = [&](int a, int b) { return normals[a].GetAngleTo(normals[b]) * 180 / 3.1416; };
+    out << "\nHVtx::RunHomotopy - Vtx_" << tag << " Ag12 = " << measure(0, 1) << " Ag23 = " << measure(1, 2)
+        << " Ag31 = " << measure(2, 0);
+    TraceDistances(out, "entree", tag, before);
+  }
+
+  if (homotopy_ && edges_.Size() == 3 && IsLocallyFullSharp()) ThrowBadTopology();
+  VyrInitialPoint3Sur initial(start1, start2, start3);
+  homotopy_.reset(CreateHomotopy3Sur(GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface1, 0, 0, surface2,
+                                     0, 0, surface3, 0, 0, initial));
+  if (VyrIsMissing({homotopy_.get()})) return false;
+  homotopy_->Run();
+  const int found = homotopy_->GetDiagnostic();
+  if (found != 0) {
+    out << "\nVyrHomotopyDiag = " << found << " pour HVtx = " << tag;
+    if (!diagnostic) {
+      homotopy_.reset();
+      return false;
+    }
+  }
+  if (diagnostic) *diagnostic = found;
+  for (int i = 0; i < 3; ++i) {
+    *results[i] = homotopy_->GetSurParam(i + 1);
+    after[i] = homotopy_->GetMathPoint(i + 1);
+  }
+  if (isDebug_) TraceDistances(out, "sortie", tag, after);
+  if (found != 0 || isRebound) return found == 0;
+
+  // The solution may lie no farther off than the gap explains.
+  if (!gapIsComputed_) ComputeGap(true, false);
+  const double spread = GetSpread(after);
+  double move = -1;
+  for (int i = 0; i < 3 && gapIsComputed_; ++i) {
+    const double distance = before[i].DistanceTo(after[i]);
+    if (distance <= resolution_ + gap_) continue;
+    out << "\nVyrTopHealVertex::RunHomotopy zarbi : dist MPi" << i + 1 << "/MPo" << i + 1 << " = " << distance;
+    move = std::max(move, distance);
+  }
+  const double margin = (nbButtonholes_ > 0 ? 100 : 50) * resolution_;
+  if (!isFlexible_ && move > margin + gap_) {
+    const bool isTooFar = gap_ < 10 * resolution_ || (move > 5 * gap_ && (spread >= resolution_ || move > 20 * gap_)) ||
+                          !IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1);
+    if (isTooFar) {
+      out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxdist = " << move << " >> _Gap = " << gap_;
+      return false;
+    }
+  }
+  if (gapIsComputed_ && spread > resolution_ + gap_) {
+    out << "\nVyrTopHealVertex::RunHomotopy - invalidation car maxd = " << spread << " > _Gap = " << gap_;
+    return false;
+  }
+  if (isFlexible_ || move <= gap_) return true;
+  for (VyrTopOpEdge* const edge : edges_) {
+    if (edge->GetVertexDistance() >= move) continue;
+    out << "\nVyrTopHealVertex::RunHomotopy - invalidation car length = " << edge->GetVertexDistance()
+        << " < maxdist = " << move << " pour l'edge : " << edge->GetEdge()->GetTag();
+    return false;
+  }
+  if (move > 10 * resolution_ + gap_ && IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_LGG)) {
+    healedCurvesStatus_ = kGuidesToCheck;
+  }
+  return true;
+}
+
+bool VyrTopHealVertex::RunHomotopyWithProjection(int level, VyrSurface* surface1, VyrSurface* surface2,
+                                                 VyrSurface* surface3, VyrSurParam& start1, VyrSurParam& start2,
+                                                 VyrSurParam& start3, VyrSurParam& found1, VyrSurParam& found2,
+                                                 VyrSurParam& found3, int* diagnostic) {
+  const auto isIsoparametric = [](int value) { return value == 1 || value == 2; };
+  if (IsAtLevel(level) && context_ && !isIsoparametric(context_->GetIsoParametricLevel())) {
+    VyrSurface* const surfaces[3] = {surface1, surface2, surface3};
+    VyrSurParam* const starts[3] = {&start1, &start2, &start3};
+    const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+    for (int i = 0; i < 3; ++i) {
+      const auto face = std::find_if(faces.begin(), faces.end(),
+                                     [&](VyrTopHealFace* around) { return around->GetSurface() == surfaces[i]; });
+      if (face == faces.end()) return VyrKronull(), false;
+      if (!(*face)->IsFlexible() || isIsoparametric((*face)->GetIsoParametricLevel())) continue;
+      *starts[i] = ProjectMeanOn(*face);
+      distanceMinPtSur_.reset();
+    }
+  }
+  return RunHomotopy(surface1, surface2, surface3, start1, start2, start3, found1, found2, found3, diagnostic);
+}
+
+bool VyrTopHealVertex::RunHomotopyOnFaces(VyrTopHealFace* face1, VyrTopHealFace* face2, VyrTopHealFace* face3,
+                                          VyrSurParam& found1, VyrSurParam& found2, VyrSurParam& found3) {
+  if (faces_.Size() < 4) ThrowBadTopology();
+  if (VyrIsMissing({face1, face2, face3})) return false;
+  VyrSurParam start1 = GetStartOn(face1), start2 = GetStartOn(face2), start3 = GetStartOn(face3);
+  distanceMinPtSur_.reset();
+  return RunHomotopy(face1->GetSurface(), face2->GetSurface(), face3->GetSurface(), start1, start2, start3, found1,
+                     found2, found3);
+}
+
+bool VyrTopHealVertex::RunHomotopyForThreeFaces() {
+  if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
+  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  std::vector<VyrSurParam> starts, found(3);
+  for (VyrTopHealFace* const face : faces) {
+    starts.push_back(GetStartOn(face));
+    if (face->IsFlexible() && IsAtLevel(VyrKroVersionLevel_Flexible_R32SP1_DistMin)) {
+      face->GetSurface()->Rebind(starts.back());
+    }
+  }
+  if (!RunHomotopy(faces[1]->GetSurface(), faces[2]->GetSurface(), faces[3]->GetSurface(), starts[0], starts[1],
+                   starts[2], found[0], found[1], found[2])) {
+    ThrowBadTopology();
+  }
+  GiveGuidesInOrder(found);
+  return true;
+}
+
+void VyrTopHealVertex::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces) {
+  if (!IsOrdered() || edges_.Size() != faces_.Size()) ThrowBadTopology();
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  for (int i = 1, before = faces_.Size(); i <= faces_.Size(); before = i++) {
+    GiveGuide(edges[i], faces_[before], onFaces[before - 1], faces_[i], onFaces[i - 1]);
+  }
+}
+
+// ---- All points common to three surfaces
+
+VyrIntersectionTriSur* VyrTopHealVertex::IntersectFaces(const VyrListPtrVyrTopHealFace& faces) {
+  intersectionTriSur_.reset(VyrCreateIntersectionTriSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
+                                                        faces[1]->GetSurface(), faces[2]->GetSurface(),
+                                                        faces[3]->GetSurface()));
+  const double most = 9 * GetContainer()->GetFactory()->GetModelSize();
+  for (int i = 1; i <= 3; ++i) {
+    VyrSurLimits limits = GetDomainOf(faces[i]);
+    if (!faces[i]->GetDomain()) limits.SetToIntersection({{-most, -most}, {most, most}});
+    intersectionTriSur_->SetLimits(limits, i);
+  }
+  intersectionTriSur_->Run();
+  return intersectionTriSur_.get();
+}
+
+namespace {
+std::vector<VyrSurParam> GetParams(VyrIntersectionTriSur& operation) {
+  return {operation.GetSurParam(1), operation.GetSurParam(2), operation.GetSurParam(3)};
+}
+
+// The common point nearest to the place.
+std::vector<VyrSurParam> GetNearest(VyrIntersectionTriSur& operation, const VyrMathPoint& place) {
+  std::vector<VyrSurParam> nearest;
+  double least = VyrMathInfinite;
+  operation.BeginningPoint();
+  while (operation.NextPoint()) {
+    const double distance = operation.GetMathPoint(1).SquareDistanceTo(place);
+    if (!nearest.empty() && distance >= least) continue;
+    least = distance;
+    nearest = GetParams(operation);
+  }
+  return nearest;
+}
+}  // namespace
+
+bool VyrTopHealVertex::RunXTriSur() {
+  if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
+  if (intersectionTriSur_) return VyrKronull(), false;
+  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  VyrIntersectionTriSur& operation = *IntersectFaces(faces);
+  const int count = operation.GetNumberOfPoints();
+  if (count == 0) return RunHomotopyForThreeFaces();
+
+  const auto nbSpecial =
+      std::count_if(faces.begin(), faces.end(), [](VyrTopHealFace* face) { return face->IsSpecialSurfaceType(); });
+  const bool sidesAreKnown = std::none_of(faces.begin(), faces.end(), [](VyrTopHealFace* face) {
+    return face->IsFlexible() && !face->HasUnitSurfaceOrientation();
+  });
+  std::vector<VyrSurParam> chosen;
+  if (count > 1 && count < 7 && nbSpecial != 1 && sidesAreKnown) {
+    if (!ChooseByNormals(operation, chosen)) return false;
+  } else {
+    VyrMathPoint mean;
+    GetAveragePoint(mean);
+    chosen = GetNearest(operation, mean);
+  }
+  GiveGuidesInOrder(chosen);
+  return true;
+}
+
+bool VyrTopHealVertex::ChooseByNormals(VyrIntersectionTriSur& operation, std::vector<VyrSurParam>& chosen) {
+  const VyrListPtrVyrTopHealFace faces = GetHealFaces();
+  const auto getNormal = [](const VyrSurface* surface, const VyrSurParam& at, short orientation) {
+    VyrMathVector normal;
+    surface->EvalNormal(at, normal);
+    return orientation == -1 ? -normal : normal;
+  };
+  std::array<VyrMathVector, 3> references;
+  std::array<short, 3> sides;
+  for (int i = 0; i < 3; ++i) {
+    VyrTopHealFace* const face = faces[i + 1];
+    VyrListPtrVyrTopOpEdge edges;
+    GetEdgesOfFace(face, edges);
+    if (edges.Size() != 2) ThrowBadTopology();
+    const VyrSurParam at = GetParamOn(VyrCastToHealObject(edges[1]), face);
+    short orientation = 1;
+    const VyrSurface* const surface =
+        face->IsFlexible() ? face->GetInitialSurface(&orientation) : face->GetFace()->GetSurface(&orientation);
+    references[i] = getNormal(surface, at, orientation);
+    sides[i] = face->IsFlexible() ? face->GetSurfaceOrientation() : orientation;
+  }
+
+  // At the seam of a closed surface one place is found twice: the edges tell from which side they come. Answers 1 for
+  // the candidate, -1 for the present choice, 0 when the face does not tell.
+  const auto compareAtSeam = [&](int i, const VyrSurParam& candidate) {
+    VyrTopHealFace* const face = faces[i + 1];
+    if (!face->IsOfKind2Or4()) return 0;
+    const VyrSurface* const surface = face->GetSurface();
+    double lowU, lowV, highU, highV;
+    surface->GetLimits().GetExtremities(lowU, lowV, highU, highV);
+    const double u = candidate.GetU(), present = chosen[i].GetU();
+    const auto isAt = [&](double value, double end) { return std::abs(value - end) < resolution_; };
+    const bool isLow = isAt(u, lowU) && isAt(present, highU);
+    if (!isLow && !(isAt(u, highU) && isAt(present, lowU))) return 0;
+    VyrListPtrVyrTopOpEdge edges;
+    GetEdgesOfFace(face, edges);
+    const VyrSurParam ends[2] = {GetParamOn(VyrCastToHealObject(edges[1]), face),
+                                 GetParamOn(VyrCastToHealObject(edges[2]), face)};
+    if (!isAt(ends[0].GetU(), ends[1].GetU())) ThrowBadTopology();
+    VyrMathVector alongU, alongV;
+    surface->EvalFirstDerivatives({(ends[0].GetU() + ends[1].GetU()) / 2, ends[0].GetV(), surface}, alongU, alongV);
+    const VyrMathVector first = edges[1]->GetTangentAtVertex(this), second = edges[2]->GetTangentAtVertex(this);
+    const VyrMathVector& tangent = std::abs(first * alongU) >= std::abs(second * alongU) ? first : second;
+    surface->EvalFirstDerivatives(candidate, alongU, alongV);
+    const double along = alongU * tangent;
+    if (std::abs(along) < resolution_) return 0;
+    return (along < 0) == isLow ? 1 : -1;
+  };
+
+  double best = 999;
+  bool isUndecided = false, hadTie = false;
+  operation.BeginningPoint();
+  while (operation.NextPoint()) {
+    const std::vector<VyrSurParam> params = GetParams(operation);
+    double score = 0;
+    for (int i = 0; i < 3; ++i) {
+      score += references[i].GetAngleTo(getNormal(faces[i + 1]->GetSurface(), params[i], sides[i]));
+    }
+    isUndecided = false;
+    if (std::abs(score - best) >= resolution_) {
+      const bool isKept = hadTie && IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_TolForClosure);
+      if (score < best && !isKept) best = score, chosen = params;
+      continue;
+    }
+    hadTie = true;
+    int answer = 0;
+    for (int i = 0; i < 3 && answer == 0; ++i) answer = compareAtSeam(i, params[i]);
+    isUndecided = answer == 0;
+    const bool isSmaller = score < best && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_TolForClosure);
+    if (answer == 1 || (isUndecided && isSmaller)) best = score, chosen = params;
+  }
+  if (isUndecided) ThrowBadTopology();
+  return !chosen.empty();
+}
+
+bool VyrTopHealVertex::RunXTriSurNearVertex(VyrTopOpVertex* other) {
+  if (!TouchesGivenGeometry() || faces_.Size() != 3) ThrowBadTopology();
+  if (intersectionTriSur_ || VyrIsMissing({other})) return VyrKronull(), false;
+  VyrIntersectionTriSur& operation = *IntersectFaces(GetHealFaces());
+  const int count = operation.GetNumberOfPoints();
+  if (count < 1 || count > 2) ThrowBadTopology();
+  VyrMathPoint mean;
+  other->GetAveragePoint(mean);
+  GiveGuidesInOrder(GetNearest(operation, mean));
+  return true;
+}
+
+// ---- A given point on faces, and a given curve
+
+namespace {
+std::unique_ptr<VyrInclusionPtSur> FindOn(VyrTopOpContainer* container, const VyrMathPoint& point, VyrSurface* surface,
+                                          const VyrSurLimits& limits, double tolerance) {
+  std::unique_ptr<VyrInclusionPtSur> operation(
+      VyrCreateInclusion(container->GetFactory(), container->GetSoftwareConfiguration(), point, surface, tolerance));
+  operation->SetLimits(limits);
+  operation->Run();
+  return operation;
+}
+}  // namespace
+
+bool VyrTopHealVertex::RunInclusionOnFace(const VyrMathPoint& point, VyrTopHealFace* face, VyrSurParam& param) {
+  if (!IsFaceOf(face)) ThrowInvalidInput();
+  const bool isCrt = context_ && context_->GetCRT() != 0;
+  if (!isCrt && face->IsNotOfKind1()) ThrowBadTopology();
+  if (isCrt && !face->IsFlexible()) ThrowInvalidInput();
+  VyrSurface* const surface = face->GetSurface();
+  inclusionPtSur_ =
+      FindOn(GetContainer(), point, surface, surface->GetLimits(), std::max(resolution_, gapCreationTolerance_));
+  if (inclusionPtSur_->GetNumberOfPoints() != 1) return false;
+  param = inclusionPtSur_->GetSurParam();
+  inclusionPtSur_.reset();
+  return true;
+}
+
+bool VyrTopHealVertex::RunInclusionsFromMeanPoint(VyrTopHealEdge* laydown, VyrTopHealEdge* edge2, VyrTopHealEdge* edge3,
+                                                  VyrTopHealFace* face1, VyrTopHealFace* face2, VyrTopHealFace* face3) {
+  if (VyrIsMissing({laydown, edge2, edge3, face1, face2, face3})) return false;
+  if (!laydown->HasLaydownCurve() || face1->IsFlexible()) ThrowInvalidInput();
+  VyrMathPoint point;
+  GetAveragePoint(point);
+  VyrTopHealFace* const faces[3] = {face1, face2, face3};
+  VyrSurParam params[3];
+  for (int i = 0; i < 3; ++i) {
+    VyrSurface* const surface = faces[i]->GetSurface();
+    inclusionPtSur_ =
+        FindOn(GetContainer(), point, surface, surface->GetLimits(), std::max(10 * resolution_, gapCreationTolerance_));
+    if (inclusionPtSur_->GetNumberOfPoints() != 1) return false;
+    params[i] = inclusionPtSur_->GetSurParam();
+    if (i == 0) point = surface->EvalPoint(params[0]);
+  }
+  inclusionPtSur_.reset();
+  bool accepted = true;
+  GiveGuide(edge2, face1, params[0], face2, params[1], &accepted);
+  if (accepted) GiveGuide(edge3, face1, params[0], face3, params[2], &accepted);
+  return accepted;
+}
+
+bool VyrTopHealVertex::RunXCrvSurCanonicalTangent(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrSurParam& first,
+                                                  VyrSurParam& second, int& count) {
+  count = 0;
+  if (VyrIsMissing({edge, face}) || intersectionCrvSur_) return VyrKronull(), false;
+  if (edge->IsNonManifold() || !edge->IsCanonicalTangent()) ThrowInvalidInput();
+  VyrEdgeCurve* const curve = edge->GetHealedCurve();
+  if (VyrIsMissing({curve})) return false;
+  intersectionCrvSur_.reset(
+      VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), curve, face->GetSurface()));
+  intersectionCrvSur_->SetLimits(curve->GetLimits());
+  intersectionCrvSur_->SetLimits(GetDomainOf(face));
+  intersectionCrvSur_->Run();
+  const int found = intersectionCrvSur_->GetNumberOfPoints();
+  if (found < 1 || found > 2) ThrowBadTopology();
+  intersectionCrvSur_->BeginningPoint();
+  while (intersectionCrvSur_->NextPoint()) (++count == 1 ? first : second) = intersectionCrvSur_->GetSurParam();
+  intersectionCrvSur_.reset();
+  return true;
+}
