@@ -1,0 +1,150 @@
+#include "VyrTopHealContext.h"
+
+#include "VyrErrors.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealSwitch.h"
+#include "VyrTopOpDump.h"
+
+namespace {
+[[noreturn]] void ThrowInvalidInput() {
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
+short TakeOneOnly(short level) {
+  if (level != 1) ThrowInvalidInput();
+  return level;
+}
+}  // namespace
+
+VyrTopHealContext::VyrTopHealContext()
+    : protoSmoothLaydown_(VyrKroDebugAvailable() ? VyrMathDebug::_integerGetEnv("Flex_ProtoSmoothLaydown") : 0) {}
+
+VyrTopHealContext::~VyrTopHealContext() = default;
+
+void VyrTopHealContext::SetContainer(VyrTopHealContainer* container) {
+  if (VyrIsMissing({container})) return;
+  container_ = container;
+  dumpLevel_ = container->GetDumpLevel();
+  if (edgeGapTriggerValue_ < 0) edgeGapTriggerValue_ = container->GetResolution();
+  if (vertexGapTriggerValue_ < 0) vertexGapTriggerValue_ = container->GetResolution();
+}
+
+void VyrTopHealContext::SetSoftwareLevel(short level) {
+  softwareLevel_ = level;
+  protoVtxT3D_ = level >= VyrKroVersionLevel_FlexPlus_R25SP1 && !VyrTopHealIsSwitched("Inactivate_FlexPlus_ProtoVtxT3D") &&
+                 !VyrTopHealIsSwitched("FlexPlus_NoTrReplace");
+}
+
+short VyrTopHealContext::GetSoftwareLevel() const {
+  if (softwareLevel_ == 0) VyrKronull();
+  return softwareLevel_;
+}
+
+void VyrTopHealContext::SetXSimplifMode(int mode) {
+  if (mode < 1 || mode > 3) ThrowInvalidInput();
+  xSimplifMode_ = mode;
+}
+
+void VyrTopHealContext::SetLargerGapsMode(int mode) {
+  if (mode >= 3) ThrowInvalidInput();
+  largerGapsMode_ = mode;
+}
+
+void VyrTopHealContext::SetCRT(int level) {
+  if (level != 100 && level != 200 && level != 300) ThrowInvalidInput();
+  crt_ = static_cast<short>(level / 100);
+}
+
+void VyrTopHealContext::SetSurfaceExtrapolationLevel(short level) {
+  surfaceExtrapolationLevel_ = TakeOneOnly(level);
+}
+
+void VyrTopHealContext::SetFrsLevel(short level) {
+  frsLevel_ = TakeOneOnly(level);
+}
+
+bool VyrTopHealContext::GetAutoLightResult() const {
+  if (!autoLightMode_) ThrowInvalidInput();
+  return autoLightResult_;
+}
+
+// ---- Flexible surfaces and faces
+
+void VyrTopHealContext::SetReplacedSurfaces(const VyrListPtrVyrSurface& newSurfaces,
+                                            const VyrListPtrVyrSurface& oldSurfaces) {
+  if (oldSurfaces_.Size() || newSurfaces_.Size() || newSurfaces.Size() != oldSurfaces.Size()) ThrowInvalidInput();
+  oldSurfaces_ = oldSurfaces;
+  newSurfaces_ = newSurfaces;
+}
+
+void VyrTopHealContext::SetFlexibleSurfaces(const VyrListPtrVyrSurface& oldSurfaces) {
+  if (oldSurfaces_.Size()) ThrowInvalidInput();
+  oldSurfaces_ = oldSurfaces;
+}
+
+void VyrTopHealContext::SetFlexibleFaces(const VyrListPtrVyrFace& faces) {
+  if (flexibleFaces_.Size() || !faces.Size()) ThrowInvalidInput();
+  flexibleFaces_ = faces;
+}
+
+void VyrTopHealContext::ReplaceSurface(VyrSurface* oldSurface, VyrSurface* newSurface) {
+  if (VyrIsMissing({oldSurface, newSurface})) return;
+  if (!oldSurfaces_.Locate(oldSurface)) ThrowInvalidInput();
+  for (int i = 1; i <= oldSurfaces_.Size(); ++i) {
+    if (oldSurfaces_[i] == oldSurface) oldSurfaces_[i] = newSurface;
+  }
+}
+
+int VyrTopHealContext::GetFlexibleInputKind() {
+  if (flexibleInputKind_ < 0) {
+    flexibleInputKind_ = crt_ != 0 ? 3 : newSurfaces_.Size() ? 1 : flexibleFaces_.Size() ? 2 : 0;
+  }
+  return flexibleInputKind_;
+}
+
+int VyrTopHealContext::GetFlexibleFaceIndex(VyrFace* face) const {
+  if (VyrIsMissing({face})) return 0;
+  const int position = flexibleFaces_.Locate(face);
+  if (!position) ThrowInvalidInput();
+  return position;
+}
+
+bool VyrTopHealContext::IsFlexibleFace(VyrFace* face) const {
+  return !VyrIsMissing({face}) && flexibleFaces_.Locate(face) != 0;
+}
+
+bool VyrTopHealContext::GetNewSurface(VyrSurface* surface, VyrSurface** newSurface) const {
+  if (newSurface) *newSurface = nullptr;
+  if (VyrIsMissing({surface})) return false;
+  const int position = oldSurfaces_.Locate(surface);
+  if (position && newSurface && newSurfaces_.Size()) *newSurface = newSurfaces_[position];
+  return position != 0;
+}
+
+void VyrTopHealContext::Dump() {
+  VyrTopOpDump out(dumpLevel_, container_ ? container_->GetDumpStream() : nullptr);
+  if (!out) return;
+  out << "\n" << std::string(46, ' ') << "-- HealContext --";
+  struct Flag {
+    const char* name;
+    bool value;
+  };
+  const Flag flags[] = {{"_SmoothOnly", smoothOnly_},
+                        {"_FreezeDoneForInputRemoval", freezeDoneForInputRemoval_},
+                        {"_HealSpecifiedEdgesOnly", healSpecifiedEdgesOnly_},
+                        {"_HealFreeBorders", healFreeBorders_},
+                        {"_KeepFPCforBorder", keepFPCforBorder_},
+                        {"_RecupGapStocke", recupGapStocke_},
+                        {"_SurfaceAnalyse", surfaceAnalyse_},
+                        {"_OffsetAnalyse", offsetAnalyse_},
+                        {"_IsoparAnalyse", isoparAnalyse_},
+                        {"_EdgeGapAnalyse", edgeGapAnalyse_},
+                        {"_DbgMode", dbgMode_},
+                        {"_STEPMode", stepMode_},
+                        {"_SASMode", sasMode_},
+                        {"_FlexibleMode", flexibleMode_},
+                        {"_3DSketcherMode", sketcherMode_}};
+  for (const Flag& flag : flags) out << "\n  " << flag.name << "        : " << VyrGetFlagText(flag.value);
+}

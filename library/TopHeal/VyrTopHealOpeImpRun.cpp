@@ -1,0 +1,561 @@
+#include <algorithm>
+#include <limits>
+
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrLoopOrientation.h"
+#include "VyrTopHealCanonicalXMgr.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealEdgeSimplifier.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealLoopCorner.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopHealVertex.h"
+
+// The order of a run. Each phase asks one kind of heal object, one after the other, for its own step.
+
+namespace {
+[[noreturn]] void ThrowInvalidInput() {
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
+[[noreturn]] void ThrowBadTopology() {
+  throw VyrTopOpIntError("TopOpIntBadTopology");
+}
+
+// While it lives, changes of state wait: the lists can be walked.
+class QueuedEdges {
+public:
+  explicit QueuedEdges(VyrTopHealContainer& container, bool on = true) : container_(on ? &container : nullptr) {
+    if (container_) container_->SetEdgeListsActive(false);
+  }
+  ~QueuedEdges() noexcept(false) {
+    if (container_) container_->SetEdgeListsActive(true);
+  }
+  QueuedEdges(const QueuedEdges&) = delete;
+  QueuedEdges& operator=(const QueuedEdges&) = delete;
+
+private:
+  VyrTopHealContainer* container_;
+};
+
+class QueuedVertices {
+public:
+  explicit QueuedVertices(VyrTopHealContainer& container) : container_(container) {
+    container_.SetVertexListsActive(false);
+  }
+  ~QueuedVertices() noexcept(false) { container_.SetVertexListsActive(true); }
+  QueuedVertices(const QueuedVertices&) = delete;
+  QueuedVertices& operator=(const QueuedVertices&) = delete;
+
+private:
+  VyrTopHealContainer& container_;
+};
+
+using Container = VyrTopHealContainer;
+
+// The number is read once: what the step adds is not visited.
+template <class Object, class Step>
+void ForEach(Container& container, int (Container::*count)() const, Object* (Container::*get)(int) const, Step step) {
+  const int size = (container.*count)();
+  for (int i = 1; i <= size; ++i) step((container.*get)(i));
+}
+
+template <class Step>
+void ForScarEdges(Container& container, Step step) {
+  ForEach(container, &Container::GetNbScarEdges, &Container::GetScarEdge, step);
+}
+template <class Step>
+void ForFreeEdges(Container& container, Step step) {
+  ForEach(container, &Container::GetNbFreeEdges, &Container::GetFreeEdge, step);
+}
+template <class Step>
+void ForScarVertices(Container& container, Step step) {
+  ForEach(container, &Container::GetNbScarVertices, &Container::GetScarVertex, step);
+}
+template <class Step>
+void ForFreeVertices(Container& container, Step step) {
+  ForEach(container, &Container::GetNbFreeVertices, &Container::GetFreeVertex, step);
+}
+template <class Step>
+void ForLoopCorners(Container& container, Step step) {
+  ForEach(container, &Container::GetNbLoopCorners, &Container::GetLoopCorner, step);
+}
+template <class Step>
+void ForExcludedEdges(Container& container, Step step) {
+  ForEach(container, &Container::GetNbExcludedEdges, &Container::GetExcludedEdge, step);
+}
+
+// Scar edges, then free ones.
+template <class Step>
+void ForHealedEdges(Container& container, Step step) {
+  const auto ifHealed = [&](VyrTopHealEdge* edge) {
+    if (edge->IsHealed()) step(edge);
+  };
+  {
+    const QueuedEdges queued(container);
+    ForScarEdges(container, ifHealed);
+  }
+  const QueuedEdges queued(container);
+  ForFreeEdges(container, ifHealed);
+}
+
+// Adds up its time when the run is timed.
+class Timed {
+public:
+  Timed(VyrTopHealPerf& timer, bool on) : timer_(on ? &timer : nullptr) {
+    if (timer_) timer_->Start();
+  }
+  ~Timed() {
+    if (timer_) timer_->Stop();
+  }
+  Timed(const Timed&) = delete;
+  Timed& operator=(const Timed&) = delete;
+
+private:
+  VyrTopHealPerf* timer_;
+};
+}  // namespace
+
+int VyrTopHealOpeImp::RunOperator() {
+  if (!container_->HasShell() && !nonManifoldModel_ && !wireMode_ && !allShells_) ThrowInvalidInput();
+  if (timesRun_) p_Run_.Start();
+  try {
+    RunHealingTopo();
+  } catch (const VyrError&) {
+    FreeUnusedGeom();
+    RemoveResult();
+    throw;
+  }
+  container_->Dump();
+  context_->Dump();
+  DumpStats();
+  if (timesRun_) WriteTimes();
+  if (dbgModeLight_) {
+    const std::string line = std::string(70, '=') + "\n";
+    VyrKroOutput::GetOut() << "\n\n\nTOPHEAL Fin du Run\n" << line << line;
+  }
+  return 0;
+}
+
+// Neither the base nor the caller may keep a body that is gone.
+void VyrTopHealOpeImp::RemoveResult() {
+  VyrBody* const result = container_->GetResultBodyIfAny();
+  SetResult(nullptr);
+  if (!result || workingBody_ || result == body_) return;
+  if (softwareLevel_ < VyrKroVersionLevel_TopHeal_R21SP2) return;
+  container_->ForgetResult();
+  factory_->Remove(result);
+}
+
+void VyrTopHealOpeImp::WriteTimes() {
+  struct Phase {
+    const char* label;
+    VyrTopHealPerf& timer;
+  };
+  const Phase phases[] = {{" Perfs p_OptInit : ", p_OptInit_}, {" Perfs p_MdlInit : ", p_MdlInit_},
+                          {" Perfs p_CptTgts : ", p_CptTgts_}, {" Perfs p_CptLays : ", p_CptLays_},
+                          {" Perfs p_CptGuid : ", p_CptGuid_}, {" Perfs p_CptHCrv : ", p_CptHCrv_},
+                          {" Perfs p_CptHCor : ", p_CptHCor_}, {" Perfs p_CptHPoec: ", p_CptHPoec_},
+                          {" Perfs p_CptNTopo: ", p_CptNTopo_}, {" Perfs p_CptEvalR: ", p_CptEvalR_}};
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  unsigned int total = 0, cpu = 0, elapsed = 0;
+  int count = 0, shares = 0;
+  out << " Perfs p_Run     : ";
+  p_Run_.WriteResults();
+  p_Run_.GetResults(total, elapsed, count);
+  for (const Phase& phase : phases) {
+    out << phase.label;
+    shares += phase.timer.WriteResults(total);
+  }
+  double sum = 0;
+  for (const Phase& phase : phases) {
+    phase.timer.GetResults(cpu, elapsed, count);
+    sum += cpu;
+  }
+  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << sum << "\n\n";
+}
+
+int VyrTopHealOpeImp::RunHealingTopo() {
+  runStage_ = 1;
+  DebugInit();
+  if (replaceFrontier_) return ReplaceFrontier();
+  const auto run = [this](int stage, VyrTopHealPerf& timer, auto... phases) {
+    const Timed timed(timer, timesRun_);
+    runStage_ = stage;
+    (((this->*phases)()), ...);
+  };
+  using Self = VyrTopHealOpeImp;
+  run(1, p_OptInit_, &Self::InitializationForWire, &Self::OptionInitialization);
+  run(10, p_MdlInit_, &Self::ModelInitialization);
+  run(20, p_CptTgts_, &Self::ComputeTangentCurves);
+  run(25, p_CptTgts_, &Self::UpdateInputDomains);
+  run(30, p_CptTgts_, &Self::UpdateInputCurves);
+  run(40, p_CptTgts_, &Self::ComputeIsoparamCurves);
+  run(45, p_CptLays_, &Self::ComputeLaydownCurves);
+  run(50, p_CptGuid_, &Self::ComputeGuides);
+  run(60, p_CptHCrv_, &Self::ComputeHealedCurves);
+  run(70, p_CptHCor_, &Self::ComputeLoopCorners);
+  run(75, p_CptHCor_, &Self::PpgRlncEdgs, &Self::ComputeRlncCrvsAndCorners);
+  run(80, p_CptHPoec_, &Self::ComputeHealedPoecs);
+  run(90, p_CptNTopo_, &Self::ComputeNewTopo, &Self::FreeUnusedGeom);
+  run(100, p_CptEvalR_, &Self::EvalTopHealResult);
+  runStage_ = 110;
+  DbgWrt();
+  return 0;
+}
+
+int VyrTopHealOpeImp::ReplaceFrontier() {
+  OptionInitialization();
+  ModelInitialization();
+  CheckReplaceFrontierInputs();
+  ReportPoecs();
+  ComputeNewTopo();
+  return 0;
+}
+
+void VyrTopHealOpeImp::ThrowForUnsolvedCells() {
+  if (errorDiagnosisLevel_ == 2 && container_->GetNbUnsolvedCells() != 0) ThrowBadTopology();
+}
+
+void VyrTopHealOpeImp::ThrowForDelayedErrorsAtLevel2() {
+  if (errorDiagnosisLevel_ == 2) ThrowForDelayedErrors();
+}
+
+// ---- Tangent curves
+
+void VyrTopHealOpeImp::ComputeTangentCurves() {
+  if (!computeModes_.empty()) PreproTangentCurves_Transfo();
+  if (fixedCanonicalTangentEdges_.Size()) PreproTangentCurves_Fixed();
+  const int count = container_->GetNbFixedTangentEdges();
+  if (count == 0) return;
+  canonicalXMgr_ = std::make_unique<VyrTopHealCanonicalXMgr>();
+  std::vector<VyrTopHealEdge*> edges;
+  for (int i = 1; i <= count; ++i) edges.push_back(container_->GetFixedTangentEdge(i));
+  for (VyrTopHealEdge* const edge : edges) canonicalXMgr_->AddEdge(edge);
+  canonicalXMgr_->Close();
+  // The most shared surfaces first.
+  std::vector<std::pair<unsigned int, VyrTopHealEdge*>> ordered;
+  for (VyrTopHealEdge* const edge : edges) ordered.emplace_back(canonicalXMgr_->CountSurfaceUses(edge), edge);
+  std::ranges::stable_sort(ordered, [](const auto& a, const auto& b) { return a.first > b.first; });
+  std::ranges::transform(ordered, edges.begin(), [](const auto& entry) { return entry.second; });
+  if (!RunTangentSweeps(edges)) return;
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->GetCanonicalFaceSurfaces();
+}
+
+// An edge whose neighbours must go first answers the level at which it has its turn.
+bool VyrTopHealOpeImp::RunTangentSweeps(std::vector<VyrTopHealEdge*> edges) {
+  constexpr int kNoLevel = 1000;
+  bool isAnySurfaceReplaced = false;
+  int level = 1;
+  for (std::size_t sweep = 2 * edges.size() + 1; sweep > 0 && !edges.empty(); --sweep) {
+    bool isFirstCall = true, hasProgress = false;
+    int nextLevel = kNoLevel;
+    for (std::size_t i = 0; i < edges.size();) {
+      const int nbFlagged = edges[i]->CountFlaggedFaces();
+      bool isSurfaceReplaced = false;
+      const int wanted = edges[i]->ComputeTangentCurve(level, isFirstCall, isSurfaceReplaced);
+      if (wanted < 0) ThrowBadTopology();
+      if (wanted > 0) {
+        nextLevel = std::min(nextLevel, wanted);
+        ++i;
+        continue;
+      }
+      hasProgress = true;
+      isAnySurfaceReplaced = isAnySurfaceReplaced || isSurfaceReplaced;
+      const bool hasFixedSurface = edges[i]->CountFlaggedFaces() > nbFlagged;
+      edges.erase(edges.begin() + static_cast<std::ptrdiff_t>(i));
+      if (hasFixedSurface) {
+        isFirstCall = false;
+        i = 0;
+      }
+    }
+    if (!hasProgress && nextLevel <= level) break;
+    level = nextLevel;
+  }
+  if (!edges.empty()) ThrowBadTopology();
+  return isAnySurfaceReplaced;
+}
+
+void VyrTopHealOpeImp::PreproTangentCurves_Transfo() {
+  if (fixedCanonicalTangentEdges_.Size() || canonicalTangentEdges_.Size() || container_->GetNbIsoparametricEdges()) {
+    return;
+  }
+  VyrListPtrVyrTopHealEdge kept;
+  ForEach(*container_, &Container::GetNbTransfoTangentEdges, &Container::GetTransfoTangentEdge,
+          [&](VyrTopHealEdge* edge) {
+            if (edge->PreproTangentCurve_Transfo()) kept.Append(edge);
+          });
+  VyrListPtrVyrTopHealFace givenFaces;
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (!edge->HasResCurve() || kept.Locate(edge)) continue;
+    for (int side = 1; side <= edge->GetNbFaces(); ++side) givenFaces.AppendNew(edge->GetFaceAt(side));
+  }
+  const QueuedEdges queued(*container_);
+  for (VyrTopHealEdge* const edge : kept) {
+    bool isBesideGiven = false;
+    for (int side = 1; side <= edge->GetNbFaces(); ++side) {
+      isBesideGiven = isBesideGiven || givenFaces.Locate(edge->GetFaceAt(side));
+    }
+    if (isBesideGiven) continue;
+    container_->MoveToFixedTangentEdges(edge);
+    edge->PreproTangentCurveRes();
+  }
+}
+
+void VyrTopHealOpeImp::PreproTangentCurves_Fixed() {
+  if (container_->GetNbFixedTangentEdges() != fixedCanonicalTangentEdges_.Size()) return;
+  ForEach(*container_, &Container::GetNbFixedTangentEdges, &Container::GetFixedTangentEdge, [](VyrTopHealEdge* edge) {
+    if (edge->GetNbFaces() != 2) ThrowInvalidInput();
+    for (int side = 1; side <= 2; ++side) {
+      if (edge->GetFaceAt(side)->IsFlexible()) edge->GetFaceAt(side)->SetSurfaceFixed();
+    }
+  });
+  canonicalTangentEdges_.Append(fixedCanonicalTangentEdges_);
+  fixedCanonicalTangentEdges_.RemoveAll();
+}
+
+// ---- Given geometry
+
+void VyrTopHealOpeImp::UpdateInputDomains() {
+  ForEach(*container_, &Container::GetNbHealFaces, &Container::GetHealFace,
+          [](VyrTopHealFace* face) { face->GenInputDomain(); });
+}
+
+void VyrTopHealOpeImp::UpdateInputCurves() {
+  ForScarEdges(*container_, [](VyrTopHealEdge* edge) {
+    if (!edge->HasResCurve()) return;
+    if (edge->IsNonManifold()) ThrowInvalidInput();
+    edge->UpdateInputCurve();
+  });
+}
+
+void VyrTopHealOpeImp::ComputeIsoparamCurves() {
+  ForEach(*container_, &Container::GetNbIsoparametricEdges, &Container::GetIsoparametricEdge,
+          [](VyrTopHealEdge* edge) { edge->RunComputeIsoparamCurve(); });
+  ForScarVertices(*container_, [](VyrTopHealVertex* vertex) {
+    if (vertex->HasIsoparamEdge()) vertex->ComputeIsoparamCurves();
+  });
+}
+
+void VyrTopHealOpeImp::ComputeLaydownCurves() {
+  const auto forLaydowns = [this](auto step) {
+    ForEach(*container_, &Container::GetNbLaydownEdges, &Container::GetLaydownEdge, step);
+  };
+  if ((crt_ == -1 && context_->GetProtoSmoothLaydown() >= 1) || laydownSmoothBorders_) {
+    forLaydowns([](VyrTopHealEdge* edge) { edge->RunComputeLaydownLine(); });
+  }
+  forLaydowns([](VyrTopHealEdge* edge) {
+    if (!edge->IsVanished()) edge->RunComputeLaydownCurve();
+  });
+  ThrowForDelayedErrorsAtLevel2();
+}
+
+// ---- Guide points
+
+void VyrTopHealOpeImp::ComputeGuides() {
+  if (flexibleMode_ || nonManifoldModel_) {
+    ComputeGuides_nmf();
+  } else {
+    ComputeGuides_std();
+  }
+  ThrowForDelayedErrorsAtLevel2();
+}
+
+// Vertices with sharp edges decide for the smooth ones around them.
+void VyrTopHealOpeImp::ComputeGuides_std() {
+  const bool queuesEdges = softwareLevel_ >= VyrKroVersionLevel_TopHeal_R28SP1_Evol1;
+  const auto computeGuides = [this, queuesEdges](auto forVertices, auto isWanted) {
+    const QueuedVertices queued(*container_);
+    const QueuedEdges queuedEdges(*container_, queuesEdges);
+    forVertices([&](VyrTopHealVertex* vertex) {
+      if (isWanted(vertex)) vertex->ComputeGuides();
+    });
+  };
+  const auto forScars = [this](auto step) { ForScarVertices(*container_, step); };
+  const auto isSmooth = [](VyrTopHealVertex* vertex) { return vertex->IsLocallyFullSmooth(); };
+  computeGuides(forScars, [](VyrTopHealVertex* vertex) { return !vertex->IsLocallyFullSmooth(); });
+  computeGuides([this](auto step) { ForFreeVertices(*container_, step); }, [](VyrTopHealVertex*) { return true; });
+  PropagateFreezing();
+  computeGuides(forScars, isSmooth);
+  const QueuedVertices queued(*container_);
+  ForScarVertices(*container_, [&](VyrTopHealVertex* vertex) {
+    if (isSmooth(vertex)) vertex->ComputeGuidesForSmoothCase();
+  });
+}
+
+// A frozen cell may freeze its neighbours, until nothing more is frozen.
+void VyrTopHealOpeImp::PropagateFreezing() {
+  int nbEdges = 0, nbVertices = 0;
+  while (container_->HasFrozenDuringRun() && (container_->GetNbEdgesFrozenDuringRun() != nbEdges ||
+                                              container_->GetNbVerticesFrozenDuringRun() != nbVertices)) {
+    nbEdges = container_->GetNbEdgesFrozenDuringRun();
+    nbVertices = container_->GetNbVerticesFrozenDuringRun();
+    const QueuedEdges queued(*container_);
+    PropagFrozenComputation();
+  }
+}
+
+void VyrTopHealOpeImp::PropagFrozenComputation() {
+  if (!container_->HasFrozenDuringRun()) ThrowBadTopology();
+  const QueuedVertices queued(*container_);
+  ForScarVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->PropagFrozenComputation(); });
+}
+
+void VyrTopHealOpeImp::ComputeGuides_nmf() {
+  const auto computeGuides = [](VyrTopHealVertex* vertex) { vertex->ComputeGuides(); };
+  {
+    const QueuedVertices queued(*container_);
+    ForScarVertices(*container_, computeGuides);
+  }
+  const QueuedVertices queued(*container_);
+  ForFreeVertices(*container_, computeGuides);
+}
+
+// ---- Healed curves
+
+void VyrTopHealOpeImp::ComputeHealedCurves() {
+  const auto compute = [](VyrTopHealEdge* edge) { edge->RunComputeHealedCurve(); };
+  {
+    const QueuedEdges queued(*container_);
+    ForScarEdges(*container_, compute);
+  }
+  {
+    const QueuedEdges queued(*container_);
+    ForFreeEdges(*container_, compute);
+  }
+  if (flexibleMode_ && container_->GetNbFrozenEdges() != 0) ThrowBadTopology();
+  ThrowForDelayedErrorsAtLevel2();
+  if (simplifEdgeMode_) ComputeSimplifiedHealedCurves();
+  if (largerGapsLevel_ != 0) CheckHealedCurvesRes();
+}
+
+void VyrTopHealOpeImp::ComputeSimplifiedHealedCurves() {
+  ForEach(*container_, &Container::GetNbEdgeSimplifiers, &Container::GetEdgeSimplifier,
+          [](VyrTopHealEdgeSimplifier* simplifier) { simplifier->RunComputeHealedCurve(); });
+  ThrowForUnsolvedCells();
+}
+
+// ---- Loop corners
+
+void VyrTopHealOpeImp::ComputeLoopCorners() {
+  if (wireMode_) return;
+  GenLoopCorners();
+  RunLoopCorners();
+}
+
+void VyrTopHealOpeImp::GenLoopCorners() {
+  ForHealedEdges(*container_, [](VyrTopHealEdge* edge) { edge->EnsureEndNewVertices(); });
+  ForHealedEdges(*container_, [](VyrTopHealEdge* edge) { edge->UpdateEndVertices(); });
+}
+
+void VyrTopHealOpeImp::RunLoopCorners() {
+  ForLoopCorners(*container_, [](VyrTopHealLoopCorner* corner) { corner->Run(); });
+  if (context_->GetLoopCornerFlag()) {
+    ForLoopCorners(*container_, [](VyrTopHealLoopCorner* corner) {
+      if (corner->GetPendingCase() != 0) corner->ComputeCorner();
+    });
+  }
+  ThrowForUnsolvedCells();
+}
+
+// ---- Relimitation
+
+void VyrTopHealOpeImp::PpgRlncEdgs() {
+  if (flexibleMode_ || !globalHealing_ || largerGapsLevel_ == 0) return;
+  VyrListPtrVyrTopHealVertex visited;
+  // The list grows while its vertices are checked.
+  for (int i = 1; i <= container_->GetNbExcludedEdges(); ++i) {
+    const VyrTopHealEdge* const edge = container_->GetExcludedEdge(i);
+    for (VyrTopOpVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      VyrTopHealVertex* const vertex = VyrCastToHealVertex(end);
+      if (vertex->NeedsRelimitation() || visited.Locate(vertex)) continue;
+      visited.Append(vertex);
+      vertex->CheckRlncEdges();
+    }
+  }
+}
+
+void VyrTopHealOpeImp::ComputeRlncCrvsAndCorners() {
+  if (container_->GetNbExcludedEdges() == 0) return;
+  context_->SetRlncComputed();
+  ComputeRlncCrvs();
+  GenerateRlncCorners();
+  ComputeRlncCorners();
+  ThrowForDelayedErrorsAtLevel2();
+}
+
+void VyrTopHealOpeImp::ComputeRlncCrvs() {
+  {
+    const QueuedEdges queued(*container_);
+    ForExcludedEdges(*container_, [](VyrTopHealEdge* edge) { edge->RunComputeRlncCrv(); });
+  }
+  if (flexibleMode_ && container_->GetNbFrozenEdges() != 0) ThrowBadTopology();
+}
+
+void VyrTopHealOpeImp::GenerateRlncCorners() {
+  {
+    const QueuedEdges queued(*container_);
+    ForExcludedEdges(*container_, [](VyrTopHealEdge* edge) { edge->EnsureEndNewVertices(); });
+  }
+  {
+    const QueuedEdges queued(*container_);
+    ForExcludedEdges(*container_, [](VyrTopHealEdge* edge) { edge->UpdateEndVertices(); });
+  }
+  ForExcludedEdges(*container_, [this](VyrTopHealEdge* edge) {
+    VyrListPtrVyrTopOpLoopCorner corners;
+    edge->GetLoopCorners(corners);
+    for (VyrTopOpLoopCorner* const corner : corners) container_->AddRlncCornerIndex(VyrCastToHealLoopCorner(corner));
+  });
+}
+
+void VyrTopHealOpeImp::ComputeRlncCorners() {
+  const QueuedEdges queued(*container_);
+  ForEach(*container_, &Container::GetNbRlncCorners, &Container::GetRlncCorner,
+          [](VyrTopHealLoopCorner* corner) { corner->ComputeRlnc(); });
+}
+
+// ---- End points
+
+void VyrTopHealOpeImp::ComputeHealedPoecs() {
+  if (wireMode_) {
+    ComputeHealedPoecs_wir();
+  } else {
+    ComputeHealedPoecs_std();
+  }
+}
+
+void VyrTopHealOpeImp::ComputeHealedPoecs_std() {
+  const QueuedEdges queued(*container_, errorDiagnosisLevel_ == 3);
+  ForLoopCorners(*container_, [](VyrTopHealLoopCorner* corner) { corner->ComputeHealedPoecs(); });
+}
+
+void VyrTopHealOpeImp::ComputeHealedPoecs_wir() {
+  if (!wireMode_) ThrowInvalidInput();
+  ForHealedEdges(*container_, [](VyrTopHealEdge* edge) { edge->ComputeHealedPoecs_wir(); });
+}
+
+// ---- Edges that only take other ends
+
+void VyrTopHealOpeImp::CheckReplaceFrontierInputs() {
+  if (!replaceFrontier_ || container_->GetNbScarEdges() != 0) ThrowInvalidInput();
+  for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
+    if (container_->GetHealFace(i)->HasReplacedSurface()) ThrowInvalidInput();
+  }
+  ForFreeEdges(*container_, [](VyrTopHealEdge* edge) {
+    if (edge->HasResCurve()) edge->CheckReplaceFrontierInput();
+  });
+}
+
+void VyrTopHealOpeImp::ReportPoecs() {
+  if (!replaceFrontier_) ThrowInvalidInput();
+  ForFreeEdges(*container_, [](VyrTopHealEdge* edge) {
+    if (edge->HasResCurve()) edge->ReportPoec();
+  });
+}
