@@ -420,6 +420,13 @@ void VyrTopHealContainer::SetResultBody(VyrBody* body, VyrSmartBodyDuplicator* d
   if (wire_) resultWire_ = GetImageOf(*duplicator, wire_);
 }
 
+void VyrTopHealContainer::ForgetResult() {
+  resultBody_ = nullptr;
+  resultShell_ = nullptr;
+  resultShells_.RemoveAll();
+  resultWire_ = nullptr;
+}
+
 VyrBody* VyrTopHealContainer::GetResultBody() const {
   return Required(resultBody_);
 }

@@ -33,7 +33,8 @@ void VyrTopHealContext::SetContainer(VyrTopHealContainer* container) {
 
 void VyrTopHealContext::SetSoftwareLevel(short level) {
   softwareLevel_ = level;
-  protoVtxT3D_ = level >= VyrKroVersionLevel_FlexPlus_R25SP1 && !VyrTopHealIsSwitched("Inactivate_FlexPlus_ProtoVtxT3D") &&
+  protoVtxT3D_ = level >= VyrKroVersionLevel_FlexPlus_R25SP1 &&
+                 !VyrTopHealIsSwitched("Inactivate_FlexPlus_ProtoVtxT3D") &&
                  !VyrTopHealIsSwitched("FlexPlus_NoTrReplace");
 }
 

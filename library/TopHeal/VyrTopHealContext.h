@@ -64,7 +64,7 @@ public:
   int GetLargerGapsMode() const { return largerGapsMode_; }
   void SetLargerGapsMode(int mode);
   short GetSoftwareLevel() const;
-  void SetSoftwareLevel(short level) { softwareLevel_ = level; }
+  void SetSoftwareLevel(short level);
   // -1: not set.
   short GetIsoParametricLevel() const { return isoParametricLevel_; }
   void SetIsoParametricLevel(short level) { isoParametricLevel_ = level; }

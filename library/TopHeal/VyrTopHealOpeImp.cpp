@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrLoopOrientation.h"
+#include "VyrKroOutput.h"
 #include "VyrOperatorIds.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
@@ -29,7 +30,7 @@ namespace {
 }
 
 template <class Record, class Cell>
-bool HasRecordOf(const std::vector<Record>& records, Cell* Record::* cell, const Cell* wanted) {
+bool HasRecordOf(const std::vector<Record>& records, Cell* Record::*cell, const Cell* wanted) {
   return std::ranges::any_of(records, [&](const Record& record) { return record.*cell == wanted; });
 }
 
@@ -45,9 +46,7 @@ void AppendOnce(VyrListPtr<T>& list, T* object) {
   list.Append(object);
 }
 
-std::string GetSeparator() {
-  return std::string(70, '=') + "\n";
-}
+constexpr char kSeparator[] = "======================================================================\n";
 }  // namespace
 
 VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body, VyrShell* shell,
@@ -78,9 +77,9 @@ VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, 
   if (timesRun_) p_Total_.Start();
   if (dbgModeLight_ && body) {
     VyrKroOutput::GetOut() << "\n"
-                           << GetSeparator() << GetSeparator() << "TOPHEAL : iPart = " << body->GetTag()
+                           << kSeparator << kSeparator << "TOPHEAL : iPart = " << body->GetTag()
                            << " iShell = " << (shell ? static_cast<int>(shell->GetTag()) : -1) << "\n"
-                           << GetSeparator() << GetSeparator();
+                           << kSeparator << kSeparator;
   }
 }
 
@@ -316,7 +315,7 @@ void VyrTopHealOpeImp::SetFlexibleSurfaces(const VyrListPtrVyrSurface& newSurfac
 void VyrTopHealOpeImp::SetFlexibleSurfaces(const VyrListPtrVyrSurface& surfaces) {
   RequireFlexibleMode();
   if (!surfaces.Size() || flexSurfs_.Size() || !newSurfaces_.empty()) ThrowInvalidInput();
-  for (VyrSurface* const surface : surfaces) flexSurfs_.AppendNew(surface);
+  for (VyrSurface* const surface : surfaces) flexSurfs_.AppendIfAbsent(surface);
   context_->SetFlexibleSurfaces(flexSurfs_);
 }
 

@@ -104,7 +104,6 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
     if (canonicalTangentEdges_.Size() != 0 && fixedCanonicalTangentEdges_.Size() == 0) CheckAndReplaceEqvSurfaces();
   }
   if (crt != 0) {
-    if (dbgVisuCRT_) return;
     UpdateInputsForCRT();
     if (crt >= 2) {
       container_->ConnectEdgesToVertices();

@@ -5,8 +5,8 @@
 #include "VyrErrors.h"
 #include "VyrFiles.h"
 #include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrLoopOrientation.h"
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
@@ -52,17 +52,15 @@ void VyrTopHealOpeImp::CheckOptions() const {
   Refuse(nonManifoldModel_ && simplifiesCells);
   Refuse(accesCheckRes_ && !autoLightMode_);
   Refuse(fixedCanonicalTangentEdges_.Size() && canonicalTangentEdges_.Size());
-  Refuse(createsGaps && (!flexibleMode_ ||
-                         (!hasIsoParametricEdges && !laydownSmoothBordersCalled_ && faceTransfos_.empty())));
+  Refuse(createsGaps &&
+         (!flexibleMode_ || (!hasIsoParametricEdges && !laydownSmoothBordersCalled_ && faceTransfos_.empty())));
   Refuse(isoParametricLevel_ == 1 && hasIsoParametricEdges);
   Refuse(workingBody_ && !flexibleMode_);
   Refuse(replaceFrontier_ && (!flexibleMode_ || simplifiesCells || createsGaps || keepFPC_));
-  Refuse(!laydowns_.empty() &&
-         (!flexibleMode_ || hasIsoParametricEdges || (isoParametricLevel_ == 1 && !hasCrt)));
+  Refuse(!laydowns_.empty() && (!flexibleMode_ || hasIsoParametricEdges || (isoParametricLevel_ == 1 && !hasCrt)));
   Refuse(errorDiagnosisLevel_ != 0 && (replaceFrontier_ || !flexibleMode_));
-  Refuse(laydownSmoothBordersCalled_ &&
-         (!flexibleMode_ || hasIsoParametricEdges || isoParametricLevel_ == 1 || replaceFrontier_ || workingBody_ ||
-          canonicalTangentEdges_.Size()));
+  Refuse(laydownSmoothBordersCalled_ && (!flexibleMode_ || hasIsoParametricEdges || isoParametricLevel_ == 1 ||
+                                         replaceFrontier_ || workingBody_ || canonicalTangentEdges_.Size()));
   Refuse(invarMode_ < 0 || invarMode_ > 2);
   Refuse(wireMode_ && !flexibleMode_);
   Refuse(allShells_ && (flexibleMode_ || !globalHealing_ || shell_));
@@ -83,6 +81,7 @@ void VyrTopHealOpeImp::OptionInitialization() {
   context_->SetErrorDiagnosisLevel(errorDiagnosisLevel_);
   if (crt_ != -1) {
     crt_ = vanishingFaces_.Size() ? 200 : !edgeFolds_.empty() ? 300 : 100;
+    if (crt_ != 100) throw VyrTopOpIntError("TopOpIntNotImplemented");
     context_->SetCRT(crt_);
   }
   if (freezesInput_) body_->Freeze();
@@ -128,7 +127,7 @@ void VyrTopHealOpeImp::OpenDebugFile() {
   if (!CreatePrivateFile(path)) return;
   debugPath_ = path;
   container_->SetDumpStream(path.c_str());
-  const std::string line = std::string(84, '=') + "\n";
+  constexpr char line[] = "====================================================================================\n";
   VyrKroOutput(path.c_str()) << line << line
                              << "==================                Debug pour Healing                 "
                                 "===============\n"

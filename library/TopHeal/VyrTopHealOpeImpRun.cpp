@@ -1,11 +1,13 @@
 #include <algorithm>
+#include <exception>
 #include <limits>
 
+#include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrLoopOrientation.h"
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
@@ -28,34 +30,25 @@ namespace {
   throw VyrTopOpIntError("TopOpIntBadTopology");
 }
 
-// While it lives, changes of state wait: the lists can be walked.
-class QueuedEdges {
+// While it lives, changes of state wait: the lists can be walked. They are forgotten when the walk fails.
+template <void (VyrTopHealContainer::*activate)(bool)>
+class Queued {
 public:
-  explicit QueuedEdges(VyrTopHealContainer& container, bool on = true) : container_(on ? &container : nullptr) {
-    if (container_) container_->SetEdgeListsActive(false);
+  explicit Queued(VyrTopHealContainer& container, bool on = true) : container_(on ? &container : nullptr) {
+    if (container_) (container_->*activate)(false);
   }
-  ~QueuedEdges() noexcept(false) {
-    if (container_) container_->SetEdgeListsActive(true);
+  ~Queued() noexcept(false) {
+    if (container_ && std::uncaught_exceptions() == nbExceptions_) (container_->*activate)(true);
   }
-  QueuedEdges(const QueuedEdges&) = delete;
-  QueuedEdges& operator=(const QueuedEdges&) = delete;
+  Queued(const Queued&) = delete;
+  Queued& operator=(const Queued&) = delete;
 
 private:
   VyrTopHealContainer* container_;
+  int nbExceptions_ = std::uncaught_exceptions();
 };
-
-class QueuedVertices {
-public:
-  explicit QueuedVertices(VyrTopHealContainer& container) : container_(container) {
-    container_.SetVertexListsActive(false);
-  }
-  ~QueuedVertices() noexcept(false) { container_.SetVertexListsActive(true); }
-  QueuedVertices(const QueuedVertices&) = delete;
-  QueuedVertices& operator=(const QueuedVertices&) = delete;
-
-private:
-  VyrTopHealContainer& container_;
-};
+using QueuedEdges = Queued<&VyrTopHealContainer::SetEdgeListsActive>;
+using QueuedVertices = Queued<&VyrTopHealContainer::SetVertexListsActive>;
 
 using Container = VyrTopHealContainer;
 
@@ -137,7 +130,7 @@ int VyrTopHealOpeImp::RunOperator() {
   DumpStats();
   if (timesRun_) WriteTimes();
   if (dbgModeLight_) {
-    const std::string line = std::string(70, '=') + "\n";
+    constexpr char line[] = "======================================================================\n";
     VyrKroOutput::GetOut() << "\n\n\nTOPHEAL Fin du Run\n" << line << line;
   }
   return 0;
@@ -158,10 +151,10 @@ void VyrTopHealOpeImp::WriteTimes() {
     const char* label;
     VyrTopHealPerf& timer;
   };
-  const Phase phases[] = {{" Perfs p_OptInit : ", p_OptInit_}, {" Perfs p_MdlInit : ", p_MdlInit_},
-                          {" Perfs p_CptTgts : ", p_CptTgts_}, {" Perfs p_CptLays : ", p_CptLays_},
-                          {" Perfs p_CptGuid : ", p_CptGuid_}, {" Perfs p_CptHCrv : ", p_CptHCrv_},
-                          {" Perfs p_CptHCor : ", p_CptHCor_}, {" Perfs p_CptHPoec: ", p_CptHPoec_},
+  const Phase phases[] = {{" Perfs p_OptInit : ", p_OptInit_},  {" Perfs p_MdlInit : ", p_MdlInit_},
+                          {" Perfs p_CptTgts : ", p_CptTgts_},  {" Perfs p_CptLays : ", p_CptLays_},
+                          {" Perfs p_CptGuid : ", p_CptGuid_},  {" Perfs p_CptHCrv : ", p_CptHCrv_},
+                          {" Perfs p_CptHCor : ", p_CptHCor_},  {" Perfs p_CptHPoec: ", p_CptHPoec_},
                           {" Perfs p_CptNTopo: ", p_CptNTopo_}, {" Perfs p_CptEvalR: ", p_CptEvalR_}};
   VyrKroOutput& out = VyrKroOutput::GetOut();
   unsigned int total = 0, cpu = 0, elapsed = 0;
@@ -295,7 +288,7 @@ void VyrTopHealOpeImp::PreproTangentCurves_Transfo() {
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     if (!edge->HasResCurve() || kept.Locate(edge)) continue;
-    for (int side = 1; side <= edge->GetNbFaces(); ++side) givenFaces.AppendNew(edge->GetFaceAt(side));
+    for (int side = 1; side <= edge->GetNbFaces(); ++side) givenFaces.AppendIfAbsent(edge->GetFaceAt(side));
   }
   const QueuedEdges queued(*container_);
   for (VyrTopHealEdge* const edge : kept) {
@@ -384,6 +377,12 @@ void VyrTopHealOpeImp::ComputeGuides_std() {
   computeGuides([this](auto step) { ForFreeVertices(*container_, step); }, [](VyrTopHealVertex*) { return true; });
   PropagateFreezing();
   computeGuides(forScars, isSmooth);
+  {
+    const QueuedEdges queued(*container_);
+    const auto spread = [](VyrTopHealEdge* edge) { edge->SpreadCloseTargetPoints(); };
+    ForScarEdges(*container_, spread);
+    ForFreeEdges(*container_, spread);
+  }
   const QueuedVertices queued(*container_);
   ForScarVertices(*container_, [&](VyrTopHealVertex* vertex) {
     if (isSmooth(vertex)) vertex->ComputeGuidesForSmoothCase();

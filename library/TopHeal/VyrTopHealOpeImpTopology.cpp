@@ -1,0 +1,400 @@
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrLoop.h"
+#include "VyrLoopOrientation.h"
+#include "VyrShell.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopHealCanonicalXMgr.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealEdgeSimplifier.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealFaceSimplifier.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopJournalTools.h"
+#include "VyrTopSmallBodies.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrVolume.h"
+
+// The result: a copy of the input body whose cells take the healed geometry.
+
+namespace {
+[[noreturn]] void ThrowInvalidInput() {
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
+[[noreturn]] void ThrowBadTopology() {
+  throw VyrTopOpIntError("TopOpIntBadTopology");
+}
+
+template <class Step>
+void ForVertices(VyrTopHealContainer& container, Step step) {
+  for (int i = 1; i <= container.GetNbHealVertices(); ++i) step(container.GetHealVertex(i));
+}
+template <class Step>
+void ForEdges(VyrTopHealContainer& container, Step step) {
+  for (int i = 1; i <= container.GetNbHealEdges(); ++i) step(container.GetHealEdge(i));
+}
+template <class Step>
+void ForFaces(VyrTopHealContainer& container, Step step) {
+  for (int i = 1; i <= container.GetNbHealFaces(); ++i) step(container.GetHealFace(i));
+}
+
+void TurnOver(VyrFace* face) {
+  short side = 1;
+  VyrSurface* const surface = face->GetSurface(&side);
+  face->SetSurface(surface, static_cast<short>(-side));
+}
+}  // namespace
+
+void VyrTopHealOpeImp::ComputeNewTopo() {
+  SaveSharpnessForFrozenEdges_Ph1();
+  if (flexibleMode_ && !wireMode_) CheckPreproForFlexible();
+  GenerateHealedMacroPoints();
+  TouchModifiedVertices();
+  TouchFacesWithGivenSurf();
+  VyrBody* const result = SmartDuplicate();
+  if (errorDiagnosisLevel_ == 2 || errorDiagnosisLevel_ == 3) ThrowForDelayedErrors();
+  SwitchToHealedGeometry();
+  if (flexibleMode_ && !replaceFrontier_ && !wireMode_ && context_->GetCRT() == 0) HandleSocketCases();
+  if (globalHealing_) {
+    if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP3_LoopOri) CheckLoopOri(1);
+    if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R28SP1_Evol1) CheckDegeneratedEdges();
+  }
+  SaveSharpnessForFrozenEdges_Ph2();
+  RefuseLargerGaps();
+  if (freezeBody_) {
+    VyrTopData topData(configuration_, topData_.GetJournal());
+    VyrKroOutput::GetOut() << "\nComputeNewTopo - Completed lance\n";
+    result->Completed(1, "VyrTopHealOpeImp::ComputeNewTopo", &topData);
+  }
+  SetResult(result);
+  if (updatesJournal_) {
+    UpdateJournal();
+  } else if (globalHealing_ && !fullJournal_) {
+    TrimJournal();
+  }
+}
+
+void VyrTopHealOpeImp::RefuseLargerGaps() {
+  if (!dbgModeLight_ && (largerGapsLevel_ == 0 || softwareLevel_ < VyrNewestKroLevel)) return;
+  unsigned char isRefused = 0;
+  const int count = CheckIfLargerGapsInResult(isRefused);
+  if (dbgModeLight_ && count != 0) VyrKroOutput::GetOut() << "\nHT_NbLGG = " << count;
+  if (isRefused) ThrowBadTopology();
+}
+
+// ---- Copy
+
+void VyrTopHealOpeImp::GenerateHealedMacroPoints() {
+  ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->GenerateHealedMacroPoint(); });
+}
+
+void VyrTopHealOpeImp::TouchModifiedVertices() {
+  ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->TouchIfModified(); });
+}
+
+void VyrTopHealOpeImp::TouchFacesWithGivenSurf() {
+  ForFaces(*container_, [](VyrTopHealFace* face) { face->TouchIfGivenSurface(); });
+}
+
+VyrBody* VyrTopHealOpeImp::SmartDuplicate() {
+  std::optional<VyrUnfinishedBody> made;
+  VyrBody* const result = workingBody_ ? workingBody_ : made.emplace(factory_).Get();
+  VyrTopData topData(configuration_, topData_.GetJournal());
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(body_, &topData));
+  if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R22SP3) duplicator->SetOptimizedInCaseOfNoTouch(1);
+  duplicator->TransferTouch(1);
+  duplicator->SetFullDuplication(1);
+  if (flexibleMode_ && !replaceFrontier_) duplicator->SetNoDuplicationOfLyingCells(1);
+  duplicator->Run();
+  if (made) made->Keep();
+  UpdateModel(result, duplicator.get());
+  return result;
+}
+
+void VyrTopHealOpeImp::UpdateModel(VyrBody* body, VyrSmartBodyDuplicator* duplicator) {
+  container_->SetResultBody(body, duplicator);
+  ForVertices(*container_, [=](VyrTopHealVertex* vertex) { vertex->UpdateModel(duplicator); });
+  ForEdges(*container_, [=](VyrTopHealEdge* edge) { edge->UpdateModel(duplicator); });
+  ForFaces(*container_, [=](VyrTopHealFace* face) { face->UpdateModel(duplicator); });
+}
+
+// ---- Healed geometry
+
+void VyrTopHealOpeImp::SwitchToHealedGeometry() {
+  if (container_->GetNbEdgeSimplifiers() == 0 && container_->GetNbFaceSimplifiers() == 0) {
+    SwitchToHealedGeometry_std();
+  } else {
+    SwitchToHealedGeometry_sim();
+  }
+}
+
+void VyrTopHealOpeImp::SwitchToHealedGeometry_sim() {
+  SimplifyCells_1();
+  SwitchToHealedGeometry_std();
+  SimplifyCells_2();
+}
+
+void VyrTopHealOpeImp::SwitchToHealedGeometry_std() {
+  SwitchToHealedMacroPoints();
+  SwitchToHealedPOECs();
+  SwitchToHealedEdgeCurves();
+  // P-curves are looked for on the surfaces that the faces will have.
+  const bool hasNewSurfaces = !newSurfaces_.empty();
+  if (flexibleMode_ && hasNewSurfaces) SwitchToGivenSurfaces();
+  if (!wireMode_) SwitchToHealedPCurves();
+  if (flexibleMode_ && !hasNewSurfaces) SwitchToGivenSurfaces();
+}
+
+void VyrTopHealOpeImp::SwitchToHealedMacroPoints() {
+  macroPointsSwitched_ = true;
+  ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->SwitchToHealedMacroPoint(); });
+}
+
+void VyrTopHealOpeImp::SwitchToHealedPOECs() {
+  poecsSwitched_ = true;
+  ForVertices(*container_, [](VyrTopHealVertex* vertex) { vertex->SwitchToHealedPoecs(); });
+}
+
+void VyrTopHealOpeImp::SwitchToHealedEdgeCurves() {
+  edgeCurvesSwitched_ = true;
+  ForEdges(*container_, [](VyrTopHealEdge* edge) { edge->SwitchToHealedEdgeCurve(); });
+}
+
+void VyrTopHealOpeImp::SwitchToGivenSurfaces() {
+  ForFaces(*container_, [](VyrTopHealFace* face) { face->SwitchToGivenSurface(); });
+}
+
+void VyrTopHealOpeImp::SwitchToHealedPCurves() {
+  pcurvesSwitched_ = true;
+  ForEdges(*container_, [](VyrTopHealEdge* edge) { edge->SwitchToHealedPCurves(); });
+}
+
+void VyrTopHealOpeImp::SimplifyCells_1() {
+  const auto forEdgeSimplifiers = [this](void (VyrTopHealEdgeSimplifier::*step)()) {
+    for (int i = 1; i <= container_->GetNbEdgeSimplifiers(); ++i) {
+      VyrTopHealEdgeSimplifier* const simplifier = container_->GetEdgeSimplifier(i);
+      if (!simplifier->HasUnsolvedEdge()) (simplifier->*step)();
+    }
+  };
+  forEdgeSimplifiers(&VyrTopHealEdgeSimplifier::Simplify);
+  SimplifyFaces(&VyrTopHealFaceSimplifier::RemoveInternalEdges);
+  SimplifyFaces(&VyrTopHealFaceSimplifier::RecordEdgeSides);
+  forEdgeSimplifiers(&VyrTopHealEdgeSimplifier::Finish);
+  SimplifyFaces(&VyrTopHealFaceSimplifier::ReplaceFacesOfEdges);
+}
+
+void VyrTopHealOpeImp::SimplifyCells_2() {
+  SimplifyFaces(&VyrTopHealFaceSimplifier::BuildMergedFace);
+}
+
+void VyrTopHealOpeImp::SimplifyFaces(void (VyrTopHealFaceSimplifier::*step)()) {
+  for (int i = 1; i <= container_->GetNbFaceSimplifiers(); ++i) {
+    VyrTopHealFaceSimplifier* const simplifier = container_->GetFaceSimplifier(i);
+    if (!simplifier->HasUnsolvedCell()) (simplifier->*step)();
+  }
+}
+
+// ---- Sharpness
+
+void VyrTopHealOpeImp::SaveSharpnessForFrozenEdges_Ph1() {
+  if (softwareLevel_ < VyrKroVersionLevel_Fillet_R19SP4) return;
+  for (int i = 1; i <= container_->GetNbFrozenAtStartEdges(); ++i) {
+    container_->GetFrozenAtStartEdge(i)->ComputeSharpnessIfSmooth();
+  }
+}
+
+void VyrTopHealOpeImp::SaveSharpnessForFrozenEdges_Ph2() {
+  for (int i = 1; i <= container_->GetNbFrozenAtStartEdges(); ++i) {
+    container_->GetFrozenAtStartEdge(i)->TransferSharpness();
+  }
+}
+
+// ---- Faces that the new geometry has turned over
+
+int VyrTopHealOpeImp::GetLoopOrientation(VyrFace* face, int loop) {
+  VyrSoftwareConfiguration* const configuration =
+      softwareLevel_ >= VyrKroVersionLevel_Boolean_SoftwareConfig1 ? configuration_ : nullptr;
+  const std::unique_ptr<VyrLoopOrientation> orientation(
+      CreateLoopOrientationOperator(factory_, configuration, face, face->GetDomain(loop)));
+  orientation->Run();
+  return orientation->GetResult();
+}
+
+bool VyrTopHealOpeImp::TurnOverIfWrong(VyrFace* face) {
+  if (GetLoopOrientation(face, 1) == 1) return false;
+  TurnOver(face);
+  return true;
+}
+
+void VyrTopHealOpeImp::HandleSocketCases() {
+  if (!flexibleMode_) ThrowInvalidInput();
+  TurnOverFacesOfInvertedEdges();
+  if (!orientationChanged_) {
+    ForFaces(*container_, [this](VyrTopHealFace* face) {
+      if (face->HasReplacedSurface() || face->GetNewFace()->GetNbDomains() != 1) return;
+      if (TurnOverIfWrong(face->GetNewFace())) orientationChanged_ = true;
+    });
+  }
+  if (!orientationChanged_) {
+    orientationChanged_ = container_->GetNbHealFaces() == 6 && newSurfaces_.size() == 5 &&
+                          container_->GetResultHolder()->GetNbCells() == 6;
+  }
+  if (orientationChanged_) CheckShellOrientation();
+}
+
+void VyrTopHealOpeImp::TurnOverFacesOfInvertedEdges() {
+  const bool acceptsHoles = GetLevel_HandleSockets() != 0;
+  VyrListPtrVyrFace handled;
+  for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetFreeEdge(i);
+    if ((edge->IsHealed() && !edge->IsExcluded()) || !edge->InvertOriIfNecessary()) continue;
+    for (int side = 1; side <= edge->GetNbFaces(); ++side) {
+      VyrTopHealFace* const healed = edge->GetFaceAt(side);
+      VyrFace* const face = healed->GetNewFace();
+      if (handled.Locate(face)) continue;
+      handled.Append(face);
+      const bool hasHoles = face->GetNbDomains() > 1;
+      if (healed->HasReplacedSurface() || (hasHoles && !acceptsHoles)) ThrowBadTopology();
+      if (hasHoles) {
+        CheckOtherLoops(face, GetLoopOrientation(face, 1) != 1);
+      } else if (TurnOverIfWrong(face)) {
+        orientationChanged_ = true;
+      }
+    }
+  }
+}
+
+int VyrTopHealOpeImp::GetLevel_HandleSockets() {
+  if (softwareLevel_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_Socket || faceTransfos_.size() != 1) return 0;
+  VyrTopHealFace* const face = VyrCastToHealFace(container_->GetObjectOfCell(faceTransfos_.front().face));
+  return face && face->IsPlane();
+}
+
+void VyrTopHealOpeImp::CheckOtherLoops(VyrFace* face, bool inverted) {
+  const int count = face->GetNbDomains();
+  if (inverted || count <= 1) ThrowInvalidInput();
+  for (int i = 2; i <= count; ++i) {
+    if (GetLoopOrientation(face, i) != -1) ThrowBadTopology();
+  }
+}
+
+void VyrTopHealOpeImp::CheckShellOrientation() {
+  if (invarMode_ == 2) ThrowBadTopology();
+  VyrShell* const shell = container_->GetResultHolder();
+  if (VyrTopOriShellVsVolume(factory_, shell, configuration_) == 1) return;
+  if (isoParametricLevel_ == -1) {
+    if (replaceFrontier_ || isoParametricEdges_.Size() || gapCreationTolerance_ >= 0 || sketcherMode_) {
+      ThrowBadTopology();
+    }
+    shellOrientationToCheck_ = true;
+    return;
+  }
+  if (isoParametricLevel_ != 1) ThrowBadTopology();
+  const VyrListPtr<VyrVolume> volumes = VyrCellsOf<VyrVolume>(container_->GetResultBody());
+  if (volumes.Size() == 0 && softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorderReverse) return;
+  if (volumes.Size() != 1) ThrowBadTopology();
+  ReverseShell(volumes[1], shell);
+}
+
+void VyrTopHealOpeImp::ReverseShell(VyrVolume* volume, VyrShell* shell) {
+  VyrShell* const reversed = container_->GetResultBody()->CreateShell();
+  for (int i = 1; i <= shell->GetNbCells(); ++i) {
+    short orientation = 1;
+    VyrCell* const face = shell->GetCell(i, &orientation);
+    reversed->AddCell(face, static_cast<short>(-orientation));
+  }
+  reversed->Completed();
+  const short location = shell->GetLocation();
+  volume->RemoveDomain(shell);
+  volume->AddDomain(reversed, location);
+  container_->ReplaceResultShell(reversed);
+  factory_->Remove(shell);
+}
+
+unsigned char VyrTopHealOpeImp::SurfOrientationDefault() {
+  if (!flexibleMode_) ThrowInvalidInput();
+  bool isAnyTurned = false;
+  ForFaces(*container_, [&](VyrTopHealFace* face) {
+    if (!face->HasReplacedSurface()) return;
+    if (!face->GetNewFace() || face->GetNewFace()->GetNbDomains() == 0) ThrowBadTopology();
+    isAnyTurned = TurnOverIfWrong(face->GetNewFace()) || isAnyTurned;
+  });
+  return shellOrientationToCheck_ || isAnyTurned;
+}
+
+// ---- Checks after global healing
+
+// Mode 1 looks only at faces with a loop that can turn over.
+void VyrTopHealOpeImp::CheckLoopOri(short mode) {
+  if (flexibleMode_ || (mode != 1 && mode != 2)) ThrowInvalidInput();
+  ForFaces(*container_, [&](VyrTopHealFace* face) {
+    face->ReadLoopOriFlag();
+    if (mode == 1 && !face->GetLoopOriFlag()) return;
+    if (face->HasNewFace() || HasHealedEdge(face->GetFace())) TurnOverIfWrong(face->GetNewFace());
+  });
+}
+
+bool VyrTopHealOpeImp::HasHealedEdge(const VyrFace* face) const {
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+    if (!container_->HasObject(edge)) continue;
+    if (VyrCastToHealEdge(container_->GetObjectOfCell(edge))->IsHealed()) return true;
+  }
+  return false;
+}
+
+void VyrTopHealOpeImp::CheckDegeneratedEdges() {
+  if (flexibleMode_) ThrowInvalidInput();
+  ForEdges(*container_, [this](VyrTopHealEdge* edge) {
+    // Unknown ends were not healed; one vertex at both ends makes a closed edge.
+    if (!edge->HasStartVertex() || !edge->HasEndVertex() || edge->GetStartVertex() == edge->GetEndVertex()) return;
+    VyrTopHealVertex* const start = VyrCastToHealVertex(edge->GetStartVertex());
+    VyrTopHealVertex* const end = VyrCastToHealVertex(edge->GetEndVertex());
+    if (!edge->IsHealed() && !start->HasHealedEdge() && !end->HasHealedEdge()) return;
+    const VyrMathPoint from = start->GetResultVertex()->GetMathPoint(), to = end->GetResultVertex()->GetMathPoint();
+    if (from.DistanceTo(to) < resolution_) ThrowBadTopology();
+  });
+}
+
+// ---- Journal
+
+void VyrTopHealOpeImp::UpdateJournal() {
+  VyrKroJournalList* const journal = topData_.GetJournal();
+  if (!journal) return;
+  ForEdges(*container_, [&](VyrTopHealEdge* edge) {
+    if (!edge->IsModified() || edge->IsFreeBorder()) return;
+    journal->Report(VyrKroJournal::Modification, {edge->GetEdge()}, {edge->GetResultEdge()});
+  });
+  ForVertices(*container_, [&](VyrTopHealVertex* vertex) {
+    if (vertex->GetResultVertex() == vertex->GetVertex()) return;
+    journal->Report(VyrKroJournal::Modification, {vertex->GetVertex()}, {vertex->GetResultVertex()});
+  });
+}
+
+void VyrTopHealOpeImp::TrimJournal() {
+  VyrKroJournalList* const journal = topData_.GetJournal();
+  if (!journal) return;
+  VyrTopJournalTools(journal, container_->GetResultBody(), configuration_).TrimJournal(1, 1);
+  journal->Tass();
+}
+
+// ---- End
+
+void VyrTopHealOpeImp::FreeUnusedGeom() {
+  const auto free = [](VyrTopHealEdge* edge) { edge->FreeUnusedGeom(); };
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) free(container_->GetScarEdge(i));
+  for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) free(container_->GetFreeEdge(i));
+  if (softwareLevel_ < VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) return;
+  for (int i = 1; i <= container_->GetNbFrozenEdges(); ++i) free(container_->GetFrozenEdge(i));
+  if (softwareLevel_ < VyrKroVersionLevel_XSimplif_R28SP1) return;
+  for (int i = 1; i <= container_->GetNbState6Edges(); ++i) free(container_->GetState6Edge(i));
+}
