@@ -1,0 +1,312 @@
+#include <algorithm>
+
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCylinder.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolAndReconvergeSharpCrvSur.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrInclusionPtSur.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrPCurve.h"
+#include "VyrProjectionCrvSur.h"
+#include "VyrSimCurve.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealUtilities.h"
+#include "VyrTryConfusionCrvCrv.h"
+
+// Healed curves that come from a curve laid on the new surfaces.
+
+namespace {
+constexpr int kLowU = 1;
+constexpr int kHighU = 2;
+
+// Which border of the surface the place lies on, 0 for none.
+int GetBorderOf(const VyrSurParam& at, VyrSurface* surface, double tolerance) {
+  int code = 0;
+  VyrTopHealLocateParamOnSurfaceBorders(at, surface, tolerance, code, false);
+  return code;
+}
+
+bool IsSeamSide(int code) {
+  return code == kLowU || code == kHighU;
+}
+
+VyrSurParam GetMiddleOf(const VyrPCurve& pcurve, const VyrCrvLimits& limits) {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, limits);
+  return pcurve.EvalSurParam(middle);
+}
+}  // namespace
+
+void VyrTopHealEdge::RunComputeLaydownLine() {
+  RunGuarded(&VyrTopHealEdge::ComputeLaydownLine);
+}
+
+void VyrTopHealEdge::RunComputeLaydownCurve() {
+  RunGuarded(&VyrTopHealEdge::ComputeLaydownCurve);
+}
+
+bool VyrTopHealEdge::CanBeLaidDown() {
+  if (VyrIsMissing({laydownCurve_, laydownLimits_ ? &*laydownLimits_ : nullptr, GetEdge(), edgeCurve_})) return false;
+  const bool isHealed = healedCurve_ || healedPCurve1_ || healedPCurve2_;
+  if (!IsInitialized() || IsNonManifold() || !HasSpecialFace() || isHealed) ThrowInvalidInput();
+  return true;
+}
+
+void VyrTopHealEdge::ComputeLaydownCurve() {
+  if (!CanBeLaidDown()) return;
+  const bool takesOneSurface = level_ >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace;
+  if (!takesOneSurface && (IsFreeBorder() || surface1_ == surface2_)) ThrowInvalidInput();
+  const bool isOnSeam = surface1_ == surface2_ && !IsFreeBorder() &&
+                        (face1_->IsNotOfKind1() || face2_->IsNotOfKind1()) &&
+                        level_ >= VyrKroVersionLevel_FlexiblePlus_R30SP2_Laydown;
+  if (surface1_ == surface2_ && !isOnSeam) return ComputeLaydownSimCurve();
+  const bool isPlaneWithCylinder =
+      (face1_->IsPlane() && face2_->IsCylinder()) || (face1_->IsCylinder() && face2_->IsPlane());
+  if (crtLevel_ != 0 && level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_ConfLaydownCRT && isPlaneWithCylinder) {
+    return ComputeLaydownConfusion();
+  }
+
+  LaidCurve laid[2] = {GetGivenLaidCurve(surface1_), {}};
+  if (isOnSeam) {
+    if (!LayOnClosedSurface(laid)) return;
+  } else {
+    laid[1] = GetGivenLaidCurve(surface2_);
+    for (int i : {0, 1}) {
+      if (!laid[i].pcurve) laid[i] = LaydownOnSurface(i == 0 ? surface1_ : surface2_, 1).front();
+    }
+  }
+  TieLaidCurves(laid, std::max(gapCreationTolerance_, 10 * resolution_));
+  if (isOnSeam || !healedCurve_) return;
+  healedPCurve1_ = healedCurve_->GetPCurve(surface1_);
+  healedPCurve2_ = healedCurve_->GetPCurve(surface2_);
+}
+
+// What the lay-down curve already holds on the surface.
+VyrTopHealEdge::LaidCurve VyrTopHealEdge::GetGivenLaidCurve(VyrSurface* surface) const {
+  if (auto* const pcurve = VyrAs<VyrPCurve>(laydownCurve_)) {
+    return pcurve->GetSurface() == surface ? LaidCurve{pcurve, *laydownLimits_} : LaidCurve{};
+  }
+  if (auto* const curve = VyrAs<VyrEdgeCurve>(laydownCurve_)) {
+    if (VyrPCurve* const pcurve = curve->GetPCurve(surface)) {
+      return {pcurve, curve->ConvertLimits(*laydownLimits_, pcurve)};
+    }
+  }
+  return {};
+}
+
+// False when the edge has one p-curve for both sides, and is done.
+bool VyrTopHealEdge::LayOnClosedSurface(LaidCurve (&laid)[2]) {
+  const std::vector<LaidCurve> found = LaydownOnSurface(surface1_, 2);
+  if (laid[0].pcurve) {
+    // Of two images the one on the other side of the seam is missing.
+    const VyrSurParam given = GetMiddleOf(*laid[0].pcurve, laid[0].limits);
+    laid[1] = std::ranges::max(
+        found, {}, [&](const LaidCurve& curve) { return GetMiddleOf(*curve.pcurve, curve.limits).DistanceTo(given); });
+    return true;
+  }
+  isSeamLaydown_ = true;
+  if (found.size() == 1) {
+    TakeSinglePCurve(found.front().pcurve);
+    return false;
+  }
+  std::copy(found.begin(), found.end(), laid);
+  OrderSeamLaydownCurves(laid);
+  return true;
+}
+
+void VyrTopHealEdge::TakeSinglePCurve(VyrPCurve* pcurve) {
+  healedPCurve1_ = healedPCurve2_ = pcurve;
+  healedCurve_ =
+      VyrGeoFactoryProtected::GetFactoryProtectedInterface(GetContainer()->GetFactory())->CreateSimCurve(pcurve);
+  if (!healedCurve_) ThrowBadTopology();
+}
+
+void VyrTopHealEdge::TieLaidCurves(const LaidCurve (&laid)[2], double tolerance) {
+  healedPCurve1_ = laid[0].pcurve;
+  healedPCurve2_ = laid[1].pcurve;
+  confusion_.reset(VyrCreateTryConfusionCrvCrv(GetContainer()->GetFactory(), GetSoftwareConfiguration(), laid[0].pcurve,
+                                               laid[0].limits, laid[1].pcurve, laid[1].limits, tolerance));
+  if (VyrIsMissing({confusion_.get()})) return;
+  confusion_->Run();
+  if (confusion_->GetNumberOfConfusions() > 1) ThrowBadTopology();
+  confusion_->BeginningConfusion();
+  if (confusion_->NextConfusion()) healedCurve_ = confusion_->GetEdgeCurve();
+  if (!healedCurve_) VyrKronull();
+}
+
+// For a free border, or two faces on one surface.
+void VyrTopHealEdge::ComputeLaydownSimCurve() {
+  const LaidCurve given = GetGivenLaidCurve(surface1_);
+  TakeSinglePCurve(given.pcurve ? given.pcurve : LaydownOnSurface(surface1_, 1).front().pcurve);
+}
+
+std::vector<VyrTopHealEdge::LaidCurve> VyrTopHealEdge::LaydownOnSurface(VyrSurface* surface, std::size_t most) {
+  std::vector<LaidCurve> laid;
+  if (VyrIsMissing({surface})) ThrowBadTopology();
+  try {
+    projection_.reset(VyrCreateProjection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), laydownCurve_,
+                                          *laydownLimits_, surface, surface->GetLimits()));
+    projection_->SetTolerance(most > 1 ? 10 * resolution_ : std::max(gapCreationTolerance_, 10 * resolution_));
+    projection_->Run();
+    for (projection_->BeginningCurve(); projection_->NextCurve();) {
+      VyrPCurve* const pcurve = projection_->GetPCurve();
+      if (!pcurve || laid.size() == most) ThrowBadTopology();
+      laid.push_back({pcurve, pcurve->GetLimits()});
+    }
+  } catch (const VyrError&) {
+    laid.clear();
+  }
+  if (laid.empty()) ThrowBadTopology();
+  return laid;
+}
+
+// ---- On a seam
+
+// Beside the middle of the edge, on the face when the distance is positive.
+VyrMathPoint VyrTopHealEdge::GetPointBeside(VyrTopOpFace* face, double distance) {
+  VyrMathPoint middle;
+  VyrCrvLimits limits;
+  GetMidPoint(middle, limits);
+  VyrSurParam at;
+  GetMidParamOnFace(face, at);
+  VyrMathVector normal(1, 0, 0);
+  face->GetFace()->EvalNormal(at, normal);
+  return middle + (normal ^ GetMiddleTangent()) * (distance * GetEdge()->GetSideInFace(face->GetFace()));
+}
+
+// The p-curve of each side lies on the border where the side's face is.
+void VyrTopHealEdge::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
+  int codes[2];
+  for (int i : {0, 1}) {
+    const auto getCode = [&](const VyrCrvParam& at) {
+      return GetBorderOf(laid[i].pcurve->EvalSurParam(at), surface1_, resolution_);
+    };
+    codes[i] = getCode(laid[i].limits.GetLow());
+    if (codes[i] != getCode(laid[i].limits.GetHigh())) ThrowBadTopology();
+  }
+  if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1] || face1_ == face2_) ThrowInvalidInput();
+
+  int sides[2];
+  for (int i : {0, 1}) {
+    inclusion_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
+                                        GetPointBeside(i == 0 ? face1_ : face2_, 10 * resolution_), surface1_,
+                                        resolution_));
+    inclusion_->Run();
+    if (inclusion_->GetNumberOfPoints() != 1) ThrowBadTopology();
+    sides[i] = GetBorderOf(inclusion_->GetSurParam(), surface1_, 20 * resolution_);
+  }
+  if (!IsSeamSide(sides[0]) || !IsSeamSide(sides[1]) || sides[0] == sides[1]) ThrowBadTopology();
+  if (sides[0] != codes[0]) std::swap(laid[0], laid[1]);
+}
+
+// ---- Between a plane and a cylinder, beside vanished faces
+
+void VyrTopHealEdge::ComputeLaydownConfusion() {
+  if (crtLevel_ == 0) ThrowInvalidInput();
+  const int plane = face1_->IsPlane() ? 0 : 1;
+  VyrSurface* const surfaces[2] = {surface1_, surface2_};
+  LaidCurve laid[2] = {GetGivenLaidCurve(surface1_), GetGivenLaidCurve(surface2_)};
+  if (!laid[plane].pcurve) laid[plane] = LaydownOnSurface(surfaces[plane], 1).front();
+  if (!laid[1 - plane].pcurve) {
+    const std::vector<LaidCurve> found = LaydownOnSurface(surfaces[1 - plane], 2);
+    laid[1 - plane] = found.size() == 1 ? found.front() : ChooseCylinderLaydown(found[0], found[1], plane + 1);
+  }
+  TieLaidCurves(laid, 10 * resolution_);
+}
+
+VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve& first, const LaidCurve& second,
+                                                                int planeSide) {
+  VyrTopHealFace* const planeFace = GetFaceAt(planeSide);
+  VyrSurface* const planeSurface = planeSide == 1 ? surface1_ : surface2_;
+  VyrSurface* const surface = planeSide == 1 ? surface2_ : surface1_;
+  const auto* const cylinder = VyrAs<VyrCylinder>(surface->GetBasicSurface());
+  if (VyrIsMissing({planeFace, cylinder})) ThrowBadTopology();
+  VyrGeoFactory* const factory = GetContainer()->GetFactory();
+  const auto keep = [&](bool isFirst) {
+    factory->Remove((isFirst ? second : first).pcurve);
+    return isFirst ? first : second;
+  };
+
+  const double radius = cylinder->GetRadius();
+  if (radius < 0.5 * resolution_) ThrowInvalidInput();
+  const bool isSmall = radius < 10 * resolution_ && level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_CylMinRad;
+  const VyrSurParam middles[2] = {GetMiddleOf(*first.pcurve, first.limits), GetMiddleOf(*second.pcurve, second.limits)};
+  if (isSmall) {
+    double distances[2];
+    for (int i : {0, 1}) {
+      inclusion_.reset(VyrCreateInclusion(factory, GetSoftwareConfiguration(), surface->EvalPoint(middles[i]),
+                                          planeSurface, radius / 10));
+      inclusion_->Run();
+      distances[i] = inclusion_->GetNumberOfPoints() == 1 ? inclusion_->GetDistance() : VyrMathInfinite;
+    }
+    const auto [smaller, larger] = std::minmax(distances[0], distances[1]);
+    if (larger - smaller > radius / 10 && smaller < radius / 10) return keep(distances[0] < distances[1]);
+  }
+
+  int codes[2];
+  for (const double tolerance : {resolution_, radius / 10}) {
+    for (int i : {0, 1}) codes[i] = GetBorderOf(middles[i], surface, tolerance);
+    if (!isSmall) break;
+    if (IsSeamSide(codes[0]) && IsSeamSide(codes[1]) && codes[0] != codes[1]) break;
+  }
+  if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1]) ThrowBadTopology();
+
+  // The cylinder goes on where the plane's face ends.
+  const VyrMathTransformation* move = nullptr;
+  short kind = 0;
+  planeFace->GetTransfo(move, kind);
+  if (VyrIsMissing({move})) ThrowBadTopology();
+  inclusion_.reset(VyrCreateInclusion(factory, GetSoftwareConfiguration(),
+                                      *move * GetPointBeside(planeFace, -resolution_), surface, 5 * resolution_));
+  inclusion_->Run();
+  const int count = inclusion_->GetNumberOfPoints();
+  if (count != 1 && count != 2) ThrowBadTopology();
+  inclusion_->BeginningPoint();
+  inclusion_->NextPoint();
+  const VyrSurParam nearest = inclusion_->GetSurParam();
+  const double distance = inclusion_->GetDistance();
+  if (inclusion_->NextPoint() && inclusion_->GetDistance() - distance < 0.1 * resolution_) ThrowBadTopology();
+  const int side = GetBorderOf(nearest, surface, 5 * resolution_);
+  if (!IsSeamSide(side)) ThrowBadTopology();
+  return keep(side != codes[1]);
+}
+
+// ---- The input curve itself, beside one flexible face
+
+// The new surface grows until the input edge lies above or below it.
+void VyrTopHealEdge::ComputeLaydownLine() {
+  if (!CanBeLaidDown()) return;
+  if (IsFreeBorder()) ThrowInvalidInput();
+  if (laydownCurve_ != edgeCurve_) return;
+  const bool isFirst = face1_->IsFlexible();
+  if (isFirst && face2_->IsFlexible()) return;
+  if (!isFirst && !face2_->IsFlexible()) return VyrKronull();
+  VyrTopHealFace* const face = GetFaceAt(isFirst ? 1 : 2);
+  const VyrSurLimits* const domain = face->GetDomain();
+  if (!domain) return;
+
+  VyrMathPoint middle;
+  VyrCrvLimits limits;
+  GetMidPoint(middle, limits);
+  VyrSurParam at;
+  GetMidParamOnFace(face, at);
+  VyrMathVector normal(1, 0, 0);
+  const VyrSurface* const before = face->GetInitialSurface();
+  if (VyrIsMissing({before})) return;
+  before->EvalNormal(at, normal);
+  extrapolation_.reset(VyrCreateExtrapolAndReconvergeSharpCrvSur(
+      GetContainer()->GetFactory(), GetSoftwareConfiguration(), isFirst ? surface1_ : surface2_,
+      domain->GetParam(0.5, 0.5), VyrMathLine(middle, normal), 50 * resolution_));
+  if (VyrIsMissing({extrapolation_.get()})) return;
+  extrapolation_->AvoidExtrapolatationOnSingularity();
+  extrapolation_->Run();
+  extrapolation_.reset();
+}

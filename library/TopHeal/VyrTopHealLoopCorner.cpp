@@ -1,0 +1,763 @@
+#include "VyrTopHealLoopCorner.h"
+
+#include <algorithm>
+#include <string>
+
+#include "VyrDistanceMinCrvCrv.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionPCrvPCrv.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnCurve.h"
+#include "VyrSpecialPCrvPCrvInitReconvOp.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealUtilities.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopOpDump.h"
+
+namespace {
+constexpr int kTangentCase = 1;
+constexpr int kSharpCase = 2;
+// An intersection with more solutions is taken for an overlap.
+constexpr int kMostIntersections = 99;
+
+VyrMathPoint GetMiddle(const VyrMathPoint& a, const VyrMathPoint& b) {
+  return a + (b - a) * 0.5;
+}
+
+unsigned int GetTagOf(const VyrCell* cell) {
+  return cell ? cell->GetTag() : 0;
+}
+}  // namespace
+
+VyrTopHealLoopCorner::VyrTopHealLoopCorner(VyrTopHealContainer* container, VyrTopHealVertex* vertex,
+                                           VyrTopHealEdge* first, VyrTopHealEdge* second, VyrTopHealFace* face)
+    : VyrTopOpLoopCorner(container, vertex, first, second, face),
+      healVertex_(vertex),
+      healFace_(face),
+      resolution_(GetResolution()) {
+  SetVariant(VyrTopOpStandard);
+  sides_[0].edge = first;
+  sides_[1].edge = second;
+  context_ = container ? container->GetContext() : nullptr;
+  if (VyrIsMissing({context_})) return;
+  relimitationWasDone_ = context_->IsRlncComputed();
+  errorMode_ = context_->GetErrorDiagnosisLevel();
+  isFlexible_ = context_->GetFlexibleMode();
+  simplificationMode_ = context_->GetXSimplifMode();
+  level_ = context_->GetSoftwareLevel();
+  isDebug_ = context_->GetDbgMode();
+  if (!vertex || !face) return;
+  for (Side& side : sides_) {
+    if (side.edge && !side.edge->IsFaceChanged(face)) side.inputPCurve = side.edge->GetPCurveOfFace(face);
+  }
+  ReadCurves();
+}
+
+VyrTopHealLoopCorner::~VyrTopHealLoopCorner() {
+  CleanOperators();
+}
+
+void VyrTopHealLoopCorner::ReadCurves() {
+  for (Side& side : sides_) {
+    if (!side.edge || !healFace_) continue;
+    side.pcurve = side.edge->GetHealedPCurve(healFace_);
+    if (!side.pcurve) side.pcurve = side.inputPCurve;
+    side.limits = side.edge->GetHealedPCurveLimits(healFace_);
+    side.edgeCurve = side.edge->GetHealedCurve();
+    if (!side.edgeCurve) side.edgeCurve = side.edge->GetEdgeCurve();
+  }
+}
+
+// ---- Guarded steps
+
+template <class Step, class Record>
+void VyrTopHealLoopCorner::Guard(Step step, Record record) {
+  if (errorMode_ == 0) return step();
+  try {
+    step();
+  } catch (const VyrError&) {
+    record(VyrGetHealContainer(this));
+    hasFailed_ = true;
+    if (errorMode_ != 2 && errorMode_ != 3) throw;
+  }
+}
+
+void VyrTopHealLoopCorner::Run() {
+  Guard([this] { RunCorner(); }, [this](VyrTopHealContainer* container) { container->AddUnsolvedLoopCorner(this); });
+}
+
+void VyrTopHealLoopCorner::ComputeCorner() {
+  Guard([this] { RunPendingCase(); },
+        [this](VyrTopHealContainer* container) { container->AddUnsolvedLoopCorner(this); });
+}
+
+void VyrTopHealLoopCorner::ComputeRlnc() {
+  Guard([this] { RunRlnc(); }, [this](VyrTopHealContainer* container) { container->AddUnsolvedLoopCorner(this); });
+}
+
+void VyrTopHealLoopCorner::ComputeHealedPoecs() {
+  Guard([this] { UpdateHealedPoecs(); },
+        [this](VyrTopHealContainer* container) { container->AddUnsolvedCell(healVertex_->GetVertex()); });
+}
+
+// ---- Measures
+
+bool VyrTopHealLoopCorner::IsUsable() const {
+  return !VyrIsMissing(
+      {healVertex_, healFace_, context_, sides_[0].pcurve, sides_[1].pcurve, sides_[0].edgeCurve, sides_[1].edgeCurve});
+}
+
+VyrMathPoint VyrTopHealLoopCorner::GetPoint(const Side& side) const {
+  return side.pcurve->EvalPoint(side.param);
+}
+
+double VyrTopHealLoopCorner::GetPCurveGap() const {
+  return GetPoint(sides_[0]).DistanceTo(GetPoint(sides_[1]));
+}
+
+double VyrTopHealLoopCorner::GetVertexGap() {
+  if (!healVertex_->HasGap()) healVertex_->ComputeGap(true, false);
+  return healVertex_->GetGap();
+}
+
+double VyrTopHealLoopCorner::GetCornerAngle() {
+  if (cornerAngle_ < 0 && !VyrIsMissing({healVertex_, sides_[0].edge, sides_[1].edge})) {
+    cornerAngle_ =
+        sides_[0].edge->GetTangentAtVertex(healVertex_).GetAngleTo(sides_[1].edge->GetTangentAtVertex(healVertex_));
+  }
+  return cornerAngle_;
+}
+
+bool VyrTopHealLoopCorner::IsTangent() {
+  const double angle = GetCornerAngle();
+  return angle < GetTolerance() || VyrPI - angle < GetTolerance();
+}
+
+bool VyrTopHealLoopCorner::IsAtGivenGeometry() {
+  return healVertex_->TouchesGivenGeometry();
+}
+
+double VyrTopHealLoopCorner::GetCornerGap(bool withEdgeCurves, double* pcurveGap) {
+  if (pcurveGap && !withEdgeCurves) ThrowInvalidInput();
+  constexpr double kUnknownGap = 1000.0;
+  if (pcurveGap) *pcurveGap = kUnknownGap;
+  if (!isComputed_) {
+    if (level_ < VyrKroVersionLevel_TopHeal_R21SP1) return kUnknownGap;
+    ThrowInvalidInput();
+  }
+  if (!withEdgeCurves) return GetPCurveGap();
+  if (pcurveGap) *pcurveGap = GetPCurveGap();
+  const auto getPoint = [](const Side& side) {
+    return side.edgeCurve->EvalPoint(side.edgeCurve->ConvertParam(side.param, side.edgeCurve));
+  };
+  return getPoint(sides_[0]).DistanceTo(getPoint(sides_[1]));
+}
+
+VyrCrvLimits VyrTopHealLoopCorner::GetSearchLimits(const Side& side) {
+  if (side.limits) return *side.limits;
+  if (side.edge->IsFreeBorder()) return side.pcurve->GetLimits();
+  if (side.edgeCurve->GetOrientation(side.pcurve) == 0) ThrowBadTopology();
+  return side.edgeCurve->ConvertLimits(side.edgeCurve->GetLimits(), side.pcurve);
+}
+
+VyrCrvParam VyrTopHealLoopCorner::GetInputEnd(const Side& side) {
+  VyrCrvParam start, end;
+  side.edge->GetPCurveOfFaceWith(healFace_, nullptr, &start, &end);
+  return side.edge->IsStartVertex(healVertex_) ? start : end;
+}
+
+void VyrTopHealLoopCorner::GetCornerPoint(const VyrPCurve* pcurve, VyrCrvParam& param) {
+  if (!isComputed_ || !pcurve) ThrowBadTopology();
+  if (pcurve == sides_[0].pcurve) {
+    param = sides_[0].param;
+  } else if (pcurve == sides_[1].pcurve) {
+    param = sides_[1].param;
+  } else {
+    ThrowBadTopology();
+  }
+}
+
+void VyrTopHealLoopCorner::GetMidPoint(VyrMathPoint& point) {
+  if (!isComputed_) ThrowBadTopology();
+  point = GetMiddle(GetPoint(sides_[0]), GetPoint(sides_[1]));
+}
+
+VyrTopHealEdge* VyrTopHealLoopCorner::GetOtherEdge(VyrTopHealEdge* edge) {
+  if (VyrIsMissing({edge})) return nullptr;
+  if (edge != sides_[0].edge && edge != sides_[1].edge) ThrowInvalidInput();
+  return edge == sides_[0].edge ? sides_[1].edge : sides_[0].edge;
+}
+
+// ---- The corner
+
+void VyrTopHealLoopCorner::RunCorner() {
+  if (!IsUsable()) return;
+  if (isDone_) {
+    if (sides_[0].edge->HasExternalCurveSpec() || sides_[1].edge->HasExternalCurveSpec()) return;
+    ThrowBadTopology();
+  }
+  if (sides_[0].pcurve->GetSurface() != sides_[1].pcurve->GetSurface()) ThrowBadTopology();
+  if (RunCrtCorner()) return;
+
+  ChooseLightRun();
+  const bool isLight = isLightOneEnd_ || isLightBothEnds_ || isLightIsopar_ || healVertex_->WasCreatedInState4();
+  if (isLight) {
+    RunLight();
+  } else {
+    RunStd();
+  }
+  if (pendingCase_ != 0) return;
+  if (isDebug_ && !isComputed_) VyrKroOutput::GetOut() << "\n LoopC Pb de _Computed";
+
+  if (isFlexible_) {
+    FinishFlexible();
+  } else if (!context_->IsRlncComputed() && healVertex_->NeedsRelimitation()) {
+    CheckEdgeCurveGap();
+  }
+}
+
+// Beside vanished faces one method must do.
+bool VyrTopHealLoopCorner::RunCrtCorner() {
+  if (context_->GetCRT() != 2) return false;
+  const bool isProjected = healVertex_->IsCrtCode2() || healVertex_->IsCrtCode5();
+  const bool isIntersected = healVertex_->IsCrtCode1Or20() || sides_[0].edge->IsFaceChanged(healFace_) ||
+                             sides_[1].edge->IsFaceChanged(healFace_);
+  if (!isProjected && !isIntersected) return false;
+  if (isComputed_) ThrowInvalidInput();
+  isCrtCorner_ = true;
+  isComputed_ = isProjected ? RunDistPtPCrv() : RunXPCrvPCrv();
+  if (!isComputed_) ThrowBadTopology();
+  return true;
+}
+
+void VyrTopHealLoopCorner::ChooseLightRun() {
+  const bool isActive = level_ >= VyrKroVersionLevel_TopHeal_R17SP3 || context_->GetSASMode();
+  if (!isActive || healVertex_->WasCreatedInState4() || healVertex_->NeedsRelimitation()) return;
+  VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
+  isLightIsopar_ = first.IsIsoparametric() && second.IsIsoparametric();
+  if (isLightIsopar_ || !healVertex_->IsOrdered()) return;
+  if (healVertex_->GetNbEdges() == 2) {
+    const auto isKnown = [this](VyrTopHealEdge& edge) {
+      return edge.IsFullyHealed() && edge.IsEndParamSet(healVertex_);
+    };
+    isLightOneEnd_ = isKnown(first) || isKnown(second);
+  } else {
+    const auto isKnown = [this](VyrTopHealEdge& edge) { return edge.IsHealed() && edge.IsEndParamSet(healVertex_); };
+    isLightBothEnds_ = isKnown(first) && isKnown(second);
+  }
+}
+
+void VyrTopHealLoopCorner::FinishFlexible() {
+  if (!isComputed_) ThrowBadTopology();
+  if (healFace_->IsNotOfKind1()) {
+    CheckZones();
+  } else if (level_ >= VyrKroVersionLevel_TopHeal_R29SP2_CloSur &&
+             (sides_[0].edge->IsFreeBorder() || sides_[1].edge->IsFreeBorder())) {
+    for (Side& side : sides_) SnapParamToCurveEnd(side);
+  }
+  double pcurveGap = 0;
+  const double gap = GetCornerGap(true, &pcurveGap);
+  if (gap > 100 * resolution_ && gap > context_->GetGapCreationTolerance() && gap > GetVertexGap()) {
+    FixFlexibleCorner(gap, pcurveGap);
+  }
+}
+
+// From what the edges already know at the vertex.
+void VyrTopHealLoopCorner::RunLight() {
+  for (Side& side : sides_) {
+    const bool isIsoparametric = side.edge->IsIsoparametric();
+    if (side.edge->IsHealed() && !isIsoparametric) {
+      VyrCrvParam onEdgeCurve;
+      side.edge->GetEndParam(healVertex_, onEdgeCurve);
+      side.param = side.edgeCurve->ConvertParam(onEdgeCurve, side.pcurve);
+      continue;
+    }
+    if (!side.edge->IsBoundedBy(healVertex_)) ThrowBadTopology();
+    side.param = GetInputEnd(side);
+    if (isIsoparametric) side.param = VyrCrvParam(side.param.GetParam(), side.pcurve);
+  }
+  const double gap = GetPCurveGap();
+
+  double largest = 100 * resolution_;
+  if (isLightIsopar_) {
+    largest = 1.5 * resolution_;
+  } else if (healVertex_->HasGap()) {
+    largest = std::max(resolution_, healVertex_->GetGap());
+  }
+  if (gap > largest && isLightIsopar_ && healFace_->IsFlexible() && healFace_->IsOrdered()) {
+    VyrListPtrVyrTopOpEdge edges;
+    healFace_->GetEdges(edges);
+    if (edges.Size() == 2) largest = 10 * resolution_ + 1.1 * GetVertexGap();
+  }
+
+  if (gap > largest) {
+    if (isDebug_) {
+      VyrKroOutput::GetOut() << "\nLoopC : Gros pb pour vtx " << GetTagOf(healVertex_->GetVertex())
+                             << " : dist importante - Dist = " << gap;
+    }
+    if (!isLightOneEnd_) return RunStd();
+    isComputed_ = isDone_ = true;
+    if (!context_->IsRlncComputed() && healVertex_->NeedsRelimitation()) CheckEdgeCurveGap();
+    return;
+  }
+  if (isDebug_ && gap > resolution_) VyrKroOutput::GetOut() << "\nLoopC : Dist avec Light = " << gap;
+  isComputed_ = isDone_ = true;
+}
+
+void VyrTopHealLoopCorner::RunStd() {
+  if (!context_->GetSTEPMode() && context_->GetCRT() == 0) {
+    const VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
+    const bool isSettled = (first.IsIsoparametric() && (second.IsIsoparametric() || !second.IsHealed())) ||
+                           (second.IsIsoparametric() && !first.IsHealed());
+    if (!isSettled) {
+      for (Side& side : sides_) side.edge->Extrapolate(healVertex_, 2);
+    }
+  }
+  if (!IsTangent()) {
+    RunSharpCase();
+    if (pendingCase_ == kSharpCase) return context_->SetLoopCornerFlag(true);
+  } else if (IsAtGivenGeometry() && !healVertex_->HasTargetPoint() && !healVertex_->HasBorderPoint()) {
+    if (pendingCase_ != 0) ThrowBadTopology();
+    pendingCase_ = kTangentCase;
+    return context_->SetLoopCornerFlag(true);
+  } else if (!isComputed_) {
+    isComputed_ = RunDistPtPCrv() || RunSpecialX();
+  }
+  isDone_ = true;
+}
+
+void VyrTopHealLoopCorner::RunSharpCase() {
+  if (checksWithTarget_) {
+    checksWithTarget_ =
+        !IsAtGivenGeometry() || (healVertex_->HasTargetPoint() && !healVertex_->IsTargetFromSurParams());
+  }
+  isComputed_ = RunXPCrvPCrv();
+  if (pendingCase_ == kSharpCase || isComputed_) return;
+  isComputed_ = RunSpecialX();
+  if (isComputed_) return;
+  if (isDebug_) VyrKroOutput::GetOut() << "\nAppel de RunDistPCrvPCrv en rattrap des XPCrvPCrv\n";
+  isComputed_ = RunDistPCrvPCrv();
+}
+
+void VyrTopHealLoopCorner::RunFallbacks() {
+  if (isComputed_) return;
+  isComputed_ = RunSpecialX();
+  if (!isComputed_ && IsTangent()) {
+    isComputed_ = RunDistPtPCrv();
+  } else if (!isComputed_) {
+    isComputed_ = RunXPCrvPCrv();
+    if (!isComputed_) {
+      if (isDebug_) VyrKroOutput::GetOut() << "\nAppel de RunDistPCrvPCrv en rattrap des XPCrvPCrv\n";
+      isComputed_ = RunDistPCrvPCrv();
+    }
+  }
+  if (!isComputed_) ThrowBadTopology();
+}
+
+// ---- Ways to find the corner
+
+template <class Method>
+bool VyrTopHealLoopCorner::Try(Method method) {
+  if (VyrIsMissing({healVertex_, sides_[0].edge, sides_[1].edge, sides_[0].pcurve, sides_[1].pcurve})) return false;
+  try {
+    return method();
+  } catch (const VyrError&) {
+    return false;
+  }
+}
+
+bool VyrTopHealLoopCorner::RunXPCrvPCrv() {
+  return Try([this] {
+    if (intersection_) ThrowBadTopology();
+    const VyrCrvLimits limits1 = GetSearchLimits(sides_[0]), limits2 = GetSearchLimits(sides_[1]);
+    intersection_.reset(VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
+                                              sides_[0].pcurve, limits1, sides_[1].pcurve, limits2));
+    if (!intersection_) return false;
+    intersection_->Run();
+    nbIntersections_ = std::min(intersection_->GetNumberOfPoints(), kMostIntersections + 1);
+    if (nbIntersections_ == 0) return false;
+
+    VyrMathPoint reference;
+    if (nbIntersections_ > 1 && !FindReferencePoint(reference)) {
+      intersection_.reset();
+      nbIntersections_ = 0;
+      pendingCase_ = kSharpCase;
+      return false;
+    }
+    if (nbIntersections_ > 1 && level_ < VyrKroVersionLevel_Fillet_R19SP3) return false;
+    if (nbIntersections_ > kMostIntersections) ThrowBadTopology();
+    TakeNearestIntersection(nbIntersections_ > 1 ? &reference : nullptr);
+    SetTracePoints();
+
+    const bool isChecked = level_ >= VyrKroVersionLevel_TopHeal_R17SP3 || context_->GetSASMode();
+    if (!isChecked || !checksWithTarget_ || IsIntersectionNearVertex()) return true;
+    intersection_.reset();
+    checksWithTarget_ = false;
+    RunFallbacks();
+    return isComputed_;
+  });
+}
+
+bool VyrTopHealLoopCorner::FindReferencePoint(VyrMathPoint& point) {
+  if (healVertex_->HasTargetPoint()) {
+    healVertex_->GetTargetPoint(point);
+    return true;
+  }
+  if (pendingCase_ == kSharpCase) {
+    if (!healVertex_->GetLoopCornerBarycenter(point)) ThrowBadTopology();
+    pendingCase_ = 0;
+    return true;
+  }
+  if (pendingCase_ != 0) ThrowBadTopology();
+  if (healVertex_->ComputeTargetFromGuides()) {
+    healVertex_->GetTargetPoint(point);
+    return true;
+  }
+  const bool canWait =
+      IsAtGivenGeometry() || (simplificationMode_ != 0 && level_ >= VyrKroVersionLevel_XSimplif_R28SP1);
+  if (!canWait) ThrowBadTopology();
+  return false;
+}
+
+// Without a reference there is one.
+void VyrTopHealLoopCorner::TakeNearestIntersection(const VyrMathPoint* reference) {
+  double nearest = -1;
+  for (intersection_->BeginningPoint(); intersection_->NextPoint();) {
+    const VyrMathPoint middle = GetMiddle(intersection_->GetMathPoint(1), intersection_->GetMathPoint(2));
+    const double distance = reference ? middle.DistanceTo(*reference) : 0;
+    if (nearest >= 0 && distance >= nearest) continue;
+    nearest = distance;
+    for (int i : {0, 1}) sides_[i].param = intersection_->GetCurveParam(i + 1);
+  }
+}
+
+bool VyrTopHealLoopCorner::IsIntersectionNearVertex() {
+  const VyrMathPoint points[2] = {GetPoint(sides_[0]), GetPoint(sides_[1])};
+  const double between = points[0].DistanceTo(points[1]);
+  const double largest = healVertex_->HasGap() ? std::max(resolution_, healVertex_->GetGap()) : 100 * resolution_;
+  if (between > largest) {
+    if (isDebug_) {
+      VyrKroOutput::GetOut() << "\nLoopC : pb pour vtx " << GetTagOf(healVertex_->GetVertex())
+                             << " : dMP1MP2 important =  " << between;
+    }
+    return false;
+  }
+  if (isCrtCorner_) return true;
+  VyrMathPoint reference;
+  if (healVertex_->HasTargetPoint()) {
+    healVertex_->GetTargetPoint(reference);
+  } else {
+    healVertex_->GetAveragePointChecked(reference);
+  }
+  const double first = points[0].DistanceTo(reference), second = points[1].DistanceTo(reference);
+  if (first <= largest && second <= largest) return true;
+  if (isDebug_) {
+    VyrKroOutput::GetOut() << "\nLoopC : pb pour vtx " << GetTagOf(healVertex_->GetVertex())
+                           << " : dMPMPi important =  " << first << " - " << second;
+  }
+  return false;
+}
+
+bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
+  if (level_ >= VyrKroVersionLevel_TopHeal_AvoidInvalidElt) {
+    if (healVertex_->HasTargetPoint()) {
+      healVertex_->GetTargetPoint(point);
+      return true;
+    }
+    if (healVertex_->HasBorderPoint()) {
+      healVertex_->GetBorderPoint(point);
+      return true;
+    }
+    if (pendingCase_ == kTangentCase && healVertex_->GetLoopCornerBarycenter(point)) return true;
+    if (IsAtGivenGeometry()) {
+      const bool isLaidDown = sides_[0].edge->HasLaydownCurve() && sides_[1].edge->HasLaydownCurve();
+      if (!isLaidDown || !healVertex_->IsOrdered() || healVertex_->GetNbEdges() != 2) return false;
+      healVertex_->GetAveragePoint(point);
+      return true;
+    }
+  }
+  healVertex_->GetAveragePointChecked(point);
+  return true;
+}
+
+bool VyrTopHealLoopCorner::RunDistPtPCrv() {
+  return Try([this] {
+    VyrMathPoint point;
+    if (!FindPointToProject(point)) return false;
+    for (Side& side : sides_) {
+      const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMin(
+          GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, side.pcurve, VyrSkillAdvanced));
+      if (VyrIsMissing({distance.get()})) return false;
+      if (level_ >= VyrKroVersionLevel_Fillet_R19SP4) distance->SetLimits(GetSearchLimits(side));
+      distance->Run();
+      side.distance = distance->GetDistance();
+      side.param = distance->GetCurveParam();
+    }
+    SetTracePoints();
+
+    double largest = 100 * resolution_;
+    if (level_ >= VyrKroVersionLevel_Fillet_R18SP3 && healVertex_->HasGap()) {
+      const double gap = healVertex_->GetGap();
+      if (gap > largest || (context_->GetSTEPMode() && gap > 10 * resolution_)) largest += gap;
+    }
+    return sides_[0].distance <= largest && sides_[1].distance <= largest;
+  });
+}
+
+bool VyrTopHealLoopCorner::RunSpecialX() {
+  return Try([this] {
+    if (IsAtGivenGeometry() && !healVertex_->HasTargetPoint()) {
+      for (const Side& side : sides_) {
+        if (!side.param.IsOnCurve(side.pcurve)) return false;
+      }
+    } else if (!RunDistPtPCrv() && isDebug_) {
+      VyrKroOutput::GetOut() << "\nRunDistPtPCrv KO en prepro de RunSpecialX\n";
+    }
+    const auto getLimits = [](const Side& side) { return side.limits ? *side.limits : side.pcurve->GetLimits(); };
+    const int failure =
+        VyrSpecialPCrvPCrvInitReconv(GetSoftwareConfiguration(), sides_[0].pcurve, sides_[1].pcurve,
+                                     getLimits(sides_[0]), getLimits(sides_[1]), sides_[0].param, sides_[1].param);
+    if (failure) return false;
+    const double gap = GetPCurveGap();
+    if (gap > 100 * resolution_ && (!healVertex_->HasGap() || gap > healVertex_->GetGap())) {
+      if (isDebug_) {
+        VyrKroOutput::GetOut() << "\nSpecXisKO trouve des pts distants de +100*Tol"
+                               << (healVertex_->HasGap() ? " et + gap initial \n" : "\n");
+      }
+      return false;
+    }
+    SetTracePoints();
+    return true;
+  });
+}
+
+bool VyrTopHealLoopCorner::RunDistPCrvPCrv() {
+  return Try([this] {
+    if (distanceCrvCrv_) ThrowBadTopology();
+    distanceCrvCrv_.reset(VyrCreateDistanceMin(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
+                                               sides_[0].pcurve, sides_[1].pcurve, VyrSkillBasic));
+    if (VyrIsMissing({distanceCrvCrv_.get()})) return false;
+    minDistance_ = distanceCrvCrv_->GetDistance();
+    for (int i : {0, 1}) sides_[i].param = distanceCrvCrv_->GetCurveParam(i + 1);
+    SetTracePoints();
+    return true;
+  });
+}
+
+// ---- Second pass
+
+void VyrTopHealLoopCorner::RunPendingCase() {
+  if (pendingCase_ == 0 || pendingCase_ != (IsTangent() ? kTangentCase : kSharpCase)) ThrowBadTopology();
+  if (pendingCase_ == kTangentCase) {
+    RunTangentCase();
+  } else {
+    RunSharpCase();
+  }
+  pendingCase_ = 0;
+  isDone_ = true;
+  if (isComputed_ ? !IsPendingResultGood() : !isTakenFromNeighbours_) ThrowBadTopology();
+}
+
+bool VyrTopHealLoopCorner::IsPendingResultGood() {
+  for (const Side& side : sides_) {
+    if (!side.param.IsOnCurve(side.pcurve)) return false;
+  }
+  const double gap = GetPCurveGap();
+  return gap <= 100 * resolution_ || gap < 1.1 * GetVertexGap() + resolution_ ||
+         gap < context_->GetGapCreationTolerance() + resolution_;
+}
+
+void VyrTopHealLoopCorner::RunTangentCase() {
+  const bool isBesideTangent = sides_[0].edge->IsCanonicalTangent() || sides_[1].edge->IsCanonicalTangent();
+  if (isBesideTangent && healFace_->IsCanonical()) {
+    TakeFromNeighbours();
+  } else if (!isComputed_) {
+    isComputed_ = RunDistPtPCrv() || RunSpecialX();
+  }
+}
+
+// Each edge ends where the corner on its other face has put it.
+void VyrTopHealLoopCorner::TakeFromNeighbours() {
+  for (Side& side : sides_) {
+    VyrTopOpFace* const otherFace = side.edge->GetOtherFace(healFace_);
+    VyrTopOpEdge* const neighbour = healVertex_->GetAdjacentEdgeOnFace(side.edge, otherFace);
+    VyrTopHealLoopCorner* const corner =
+        VyrCastToHealLoopCorner(healVertex_->FindLoopCornerOnFace(neighbour, otherFace));
+    if (!corner) ThrowBadTopology();
+    corner->GetCornerPoint(side.edge->GetHealedPCurve(otherFace), side.param);
+  }
+  isTakenFromNeighbours_ = true;
+}
+
+// ---- Relimitation
+
+void VyrTopHealLoopCorner::RunRlnc() {
+  if (VyrIsMissing({healVertex_, healFace_, sides_[0].edge, sides_[1].edge})) return;
+  if (!relimitationWasDone_) {
+    CleanOperators();
+    ReadCurves();
+    isLightOneEnd_ = isLightBothEnds_ = isLightIsopar_ = false;
+    isComputed_ = isDone_ = isTakenFromNeighbours_ = false;
+    pendingCase_ = 0;
+    cornerAngle_ = minDistance_ = sides_[0].distance = sides_[1].distance = -1;
+    nbIntersections_ = -1;
+    checksWithTarget_ = true;
+  }
+  const VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
+  const bool keepsInputEnds = (first.IsExcluded() && !second.IsHealed()) || (second.IsExcluded() && !first.IsHealed());
+  if (!isFlexible_ && keepsInputEnds) {
+    RunRelimitationCorner();
+  } else {
+    RunCorner();
+  }
+}
+
+void VyrTopHealLoopCorner::RunRelimitationCorner() {
+  for (Side& side : sides_) {
+    if (!side.edge->IsBoundedBy(healVertex_)) ThrowInvalidInput();
+    side.param = GetInputEnd(side);
+  }
+  isComputed_ = isByRelimitation_ = true;
+}
+
+// Edges whose curves do not meet are made anew.
+void VyrTopHealLoopCorner::CheckEdgeCurveGap() {
+  if (!healVertex_->NeedsRelimitation() || !healVertex_->IsOrdered() || relimitationWasDone_) ThrowInvalidInput();
+  const double vertexGap = GetVertexGap();
+  const double gap = GetCornerGap(true);
+  if (gap <= vertexGap + resolution_) return;
+  if (isDebug_) {
+    VyrKroOutput::GetOut() << "\n LoopC_Vtx_" << GetTagOf(healVertex_->GetVertex()) << "_Fac_"
+                           << GetTagOf(healFace_->GetFace()) << " distWithEC=" << gap << "  prOrigGap= " << vertexGap;
+  }
+  healVertex_->ResetIterator();
+  while (VyrTopHealEdge* const edge = healVertex_->NextHealEdge()) {
+    if (edge->IsHealed()) VyrGetHealContainer(this)->AddEdgeIndexToFirstList(edge);
+  }
+}
+
+// ---- Flexible mode
+
+void VyrTopHealLoopCorner::CheckZones() {
+  if (!isComputed_) ThrowBadTopology();
+  constexpr int kSpherePole = 16;
+  int zones[2] = {};
+  for (int i : {0, 1}) {
+    VyrTopHealLocateParamOnFaceBorders(sides_[i].pcurve->EvalSurParam(sides_[i].param), healFace_, zones[i]);
+  }
+  isSameZone_ = zones[0] == zones[1];
+  if (!isSameZone_ && !(zones[0] & zones[1] & kSpherePole)) ThrowBadTopology();
+}
+
+// On a closed p-curve both ends are one place: the corner takes the end that the input edge has there.
+void VyrTopHealLoopCorner::SnapParamToCurveEnd(Side& side) {
+  if (!isComputed_) ThrowInvalidInput();
+  int corner = 0, input = 0;
+  if (!side.pcurve->IsClosed() || !VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, resolution_, corner))
+    return;
+  VyrCrvParam inputEnd;
+  VyrPCurve* const inputPCurve = side.edge->GetPCurveAndParamAt(1, healVertex_, inputEnd);
+  if (inputPCurve != side.pcurve) return;
+  if (!VyrTopHealDistanceToCurveLimits(inputEnd, inputPCurve, resolution_, input) || corner == input) return;
+  VyrTopHealGetCurveExtremityParam(side.pcurve, input, side.param);
+}
+
+// The edge that can still change is made anew.
+void VyrTopHealLoopCorner::FixFlexibleCorner(double gap, double pcurveGap) {
+  if (!isFlexible_ || relimitationWasDone_) ThrowInvalidInput();
+  struct Kind {
+    bool isHealed, isTangent, isIsoparametric, isFixed;
+  };
+  const auto getKind = [](const VyrTopHealEdge& edge) -> Kind {
+    const bool hasSpec = edge.HasExternalCurveSpec(), isFree = hasSpec && !edge.HasResCurve();
+    return {!hasSpec && edge.IsHealed(), isFree && edge.IsCanonicalTangent(), isFree && edge.IsIsoparametric(),
+            hasSpec || edge.IsHealed()};
+  };
+  const Kind kinds[2] = {getKind(*sides_[0].edge), getKind(*sides_[1].edge)};
+  const auto exclude = [this](int i) { VyrGetHealContainer(this)->AddEdgeIndexToFirstList(sides_[i].edge); };
+  for (int i : {0, 1}) {
+    if ((kinds[i].isHealed || kinds[i].isTangent) && !kinds[1 - i].isFixed) return exclude(1 - i);
+  }
+  for (int i : {0, 1}) {
+    if (!kinds[i].isHealed || !kinds[1 - i].isIsoparametric) continue;
+    exclude(1 - i);
+    if (gap > resolution_ + pcurveGap && pcurveGap < resolution_) FlagIsoparametricEdge(gap);
+    return;
+  }
+  ThrowBadTopology();
+}
+
+// The edges meet on this face. When each is also right between its own faces, the isoparametric one keeps its p-curves.
+void VyrTopHealLoopCorner::FlagIsoparametricEdge(double gap) {
+  double distances[2];
+  for (int i : {0, 1}) {
+    const Side& side = sides_[i];
+    const VyrPCurve* const other = side.edge->GetHealedPCurve(side.edge->GetOtherFace(healFace_));
+    if (VyrIsMissing({other})) return;
+    distances[i] = GetPoint(side).DistanceTo(other->EvalPoint(side.edgeCurve->ConvertParam(side.param, other)));
+  }
+  const double largest = std::max(distances[0], distances[1]);
+  const double allowed = context_->GetGapCreationTolerance();
+  if (largest >= resolution_ && !(gap > 10 * largest && allowed > 0 && allowed > largest)) return;
+  for (Side& side : sides_) {
+    if (side.edge->IsIsoparametric()) side.edge->SetCornerFlag();
+  }
+}
+
+// ---- End points, clean-up, dump
+
+void VyrTopHealLoopCorner::UpdateHealedPoecs() {
+  if (VyrIsMissing({healVertex_, sides_[0].edge, sides_[1].edge})) return;
+  for (int i : {0, 1}) {
+    VyrTopHealEdge& edge = *sides_[i].edge;
+    const bool isKept = edge.IsNeutral() || (edge.IsInvariant() && !sides_[1 - i].edge->IsScar());
+    if (!isKept) edge.ComputeHealedPoec(healVertex_);
+  }
+}
+
+// For whoever looks into the model after a debug run; the first method's points stay.
+void VyrTopHealLoopCorner::SetTracePoints() {
+  if (!isDebug_ || sides_[0].tracePoint || sides_[1].tracePoint) return;
+  for (Side& side : sides_) {
+    side.tracePoint = GetContainer()->GetFactory()->CreatePointOnCurve(side.pcurve, side.param);
+  }
+}
+
+void VyrTopHealLoopCorner::CleanOperators() {
+  intersection_.reset();
+  distanceCrvCrv_.reset();
+  for (Side& side : sides_) {
+    if (side.tracePoint) GetContainer()->GetFactory()->Remove(side.tracePoint);
+    side.tracePoint = nullptr;
+  }
+}
+
+void VyrTopHealLoopCorner::Dump() {
+  VyrTopOpLoopCorner::Dump();
+  VyrTopOpDump out(dumpLevel_, GetDumpStream());
+  if (!out) return;
+  out << "\n"
+      << std::string(47, ' ') << "-- HealCorner --"
+      << "\n  _CornerAngle  : " << cornerAngle_ * VyrRadianToDegree << "\n  _distMin      : " << minDistance_
+      << "\n  _distMin1     : " << sides_[0].distance << "\n  _distMin2     : " << sides_[1].distance
+      << "\n  _NbX          : " << nbIntersections_ << "\n  Gap Corner    : ";
+  if (isComputed_) {
+    out << GetCornerGap();
+  } else {
+    out << "unknown";
+  }
+  for (int i : {0, 1}) {
+    if (sides_[i].tracePoint) out << "\n  tag de _Poc" << i + 1 << "  : " << sides_[i].tracePoint->GetTag();
+  }
+}
