@@ -1,0 +1,261 @@
+// The vertex lies where the curve of one edge meets the face on its other side. A curve that stops short goes on.
+#include <algorithm>
+
+#include "MovedParameters.h"
+#include "VyrDistanceMinPtSur.h"
+#include "VyrEdgeCurve.h"
+#include "VyrExtandSurLimits.h"
+#include "VyrExtrapolAndReconvergeSharpCrvSur.h"
+#include "VyrGeoFactory.h"
+#include "VyrInclusionPtCrv.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopOpContainer.h"
+
+namespace {
+bool IsStraight(VyrEdgeCurve* curve) {
+  int shape = kOtherShape;
+  ClassifyEdgeCurveShape(curve, &shape);
+  return shape == kStraightShape;
+}
+
+// Both ends run along the chord.
+bool IsNearlyStraight(const VyrCurve& curve, double angle, double resolution) {
+  const VyrCrvLimits limits = curve.GetLimits();
+  const auto eval = [&](double ratio) {
+    VyrCrvParam at;
+    at.SetParam(ratio, limits);
+    return curve.EvalPoint(at);
+  };
+  const VyrMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
+  const VyrMathVector first = eval(0.3) - start, last = end - eval(0.7), chord = end - start;
+  return std::min(first.Norm(), last.Norm()) > resolution && first.GetAngleTo(chord) < angle &&
+         last.GetAngleTo(chord) < angle;
+}
+}  // namespace
+
+std::vector<VyrTopHealVertex::CurveHit> VyrTopHealVertex::CrossFace(VyrCurve* curve, VyrTopHealFace* face,
+                                                                    const VyrSurLimits& domain) {
+  intersectionCrvSur_.reset(
+      VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), curve, face->GetSurface()));
+  intersectionCrvSur_->SetLimits(curve->GetLimits());
+  intersectionCrvSur_->SetLimits(domain);
+  intersectionCrvSur_->Run();
+  std::vector<CurveHit> hits;
+  intersectionCrvSur_->BeginningPoint();
+  while (intersectionCrvSur_->NextPoint()) {
+    hits.push_back({intersectionCrvSur_->GetSurParam(), intersectionCrvSur_->GetCurveParam()});
+  }
+  intersectionCrvSur_.reset();
+  return hits;
+}
+
+bool VyrTopHealVertex::ProlongToFace(VyrCurve* curve, VyrTopHealFace* face, const VyrSurParam& start,
+                                     VyrMathPoint& place, bool& surfaceHasGrown) {
+  const VyrCrvLimits limits = curve->GetLimits();
+  const VyrMathPoint from = curve->EvalPoint(limits.GetLow());
+  const VyrMathVector chord = curve->EvalPoint(limits.GetHigh()) - from;
+  if (chord.Norm() < resolution_) ThrowBadTopology();
+  extrapolReconverge_.reset(
+      VyrCreateExtrapolAndReconvergeSharpCrvSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
+                                                face->GetSurface(), start, VyrMathLine(from, chord), 50 * resolution_));
+  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R23SP3)) extrapolReconverge_->AvoidExtrapolatationOnSingularity();
+  extrapolReconverge_->Run();
+  surfaceHasGrown = extrapolReconverge_->SurfaceHasBeenExtrapolated();
+  VyrSurParam found;
+  if (!extrapolReconverge_->GetReconvergedSurParam(found)) return false;
+  place = face->GetSurface()->EvalPoint(found);
+  return true;
+}
+
+// ---- An edge on the border of one face
+
+bool VyrTopHealVertex::RunXCrvSurSharp(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face,
+                                       VyrTopHealFace* beside, VyrTopHealEdge* border) {
+  if (VyrIsMissing({edge, sharp, face, beside})) return false;
+  const bool isBorderOfFace = !border || (border->IsFreeBorder() && border->GetFace1() == face);
+  const bool isBetween = sharp->IsFaceOf(face) && sharp->IsFaceOf(beside) && edge->IsFaceOf(beside);
+  if (sharp->IsSmooth() || !isBorderOfFace || !isBetween) ThrowInvalidInput();
+
+  const bool isGiven = edge->HasExternalCurveSpec();
+  if (!isGiven && (!edge->IsFreeBorder() || !border || edge->HasSpecialFace())) ThrowInvalidInput();
+  VyrEdgeCurve* const curve = isGiven ? edge->GetHealedCurve() : edge->GetEdgeCurve();
+  VyrPCurve* const pcurve = isGiven ? edge->GetHealedPCurve(beside) : edge->GetPCurveOfFace(beside);
+  if (VyrIsMissing({curve, pcurve})) return false;
+  CurveHit hit;
+  if (!CrossFaceOrExtend(edge, sharp, face, curve, hit)) return false;
+  const VyrSurParam onBeside = pcurve->EvalSurParam(curve->ConvertParam(hit.onCurve, pcurve));
+  bool accepted = true;
+  GiveGuide(sharp, face, hit.onFace, beside, onBeside, &accepted);
+  if (!accepted && !TouchesGivenGeometry()) ThrowBadTopology();
+  if (accepted && border) GiveGuide(border, face, hit.onFace, face, hit.onFace);
+  return accepted;
+}
+
+bool VyrTopHealVertex::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face,
+                                         VyrEdgeCurve* curve, CurveHit& hit) {
+  std::vector<CurveHit> hits = CrossFace(curve, face, GetDomainOf(face));
+  if (hits.empty()) {
+    bool hasGrown = ExtrapolateEdgeToVertex(edge) == 1;
+    const bool isProlonged = (!face->IsFlexible() || face->GetIsoParametricLevel() == 2) &&
+                             (IsStraight(curve) || IsNearlyStraight(*curve, GetTolerance(), resolution_));
+    if (isProlonged) {
+      const VyrSurParam start = face->IsFlexible() ? ProjectMeanOn(face) : GetParamOn(sharp, face);
+      if (face->IsFlexible()) distanceMinPtSur_.reset();
+      VyrMathPoint place;
+      bool surfaceHasGrown = false;
+      if (ProlongToFace(curve, face, start, place, surfaceHasGrown)) {
+        inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
+                                                 static_cast<VyrCurve*>(curve), resolution_));
+        inclusionPtCrv_->Run();
+        if (inclusionPtCrv_->GetNumberOfPoints() == 1) {
+          hit.onCurve = inclusionPtCrv_->GetCurveParam();
+          return extrapolReconverge_->GetReconvergedSurParam(hit.onFace);
+        }
+      }
+      hasGrown |= surfaceHasGrown;
+    }
+    VyrSurLimits domain = GetDomainOf(face);
+    if (!hasGrown) {
+      if (isProlonged) return false;
+      const VyrSurLimits before = domain;
+      VyrExtandSurLimits(GetSoftwareConfiguration(), before, face->GetFaceSupport()->GetMaxLimits(), 1.0, domain,
+                         face->GetFaceSupport(), 0, 1);
+      if (before.IsContaining(domain, resolution_)) return false;
+    }
+    hits = CrossFace(curve, face, domain);
+  }
+  if (hits.size() != 1) return false;
+  hit = hits[0];
+  return true;
+}
+
+// ---- An edge between two faces
+
+bool VyrTopHealVertex::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
+                                          VyrTopHealFace* face, VyrTopHealFace* beside1, VyrTopHealFace* beside2) {
+  if (VyrIsMissing({edge, sharp1, sharp2, face, beside1, beside2})) return false;
+  const bool isBetween = sharp1->IsFaceOf(face) && sharp2->IsFaceOf(face) && !edge->IsFreeBorder();
+  if (sharp1->IsSmooth() || sharp2->IsSmooth() || !isBetween) ThrowInvalidInput();
+  VyrTopHealEdge* const sharps[2] = {sharp1, sharp2};
+  VyrTopOpFace* const sides[2] = {sharp1->GetCommonFace(edge), sharp2->GetCommonFace(edge)};
+  if (VyrIsMissing({sides[0], sides[1]})) return false;
+
+  const bool isGiven = edge->HasExternalCurveSpec();
+  if (!isGiven) {
+    const bool isAllowed = edge->IsSmooth() ? face->IsFlexible() || IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)
+                                            : face->IsFlexible() && !beside1->IsFlexible() && !beside2->IsFlexible();
+    if (!isAllowed) ThrowInvalidInput();
+  }
+  VyrEdgeCurve* const curve = isGiven ? edge->GetHealedCurve() : edge->GetEdgeCurve();
+  VyrPCurve* pcurves[2];
+  for (int i = 0; i < 2; ++i) pcurves[i] = isGiven ? edge->GetHealedPCurve(sides[i]) : edge->GetPCurveOfFace(sides[i]);
+  if (VyrIsMissing({curve, pcurves[0], pcurves[1]})) return false;
+
+  CurveHit hits[2];
+  bool isNear[2] = {};
+  for (int i = 0; i < 2; ++i) {
+    if (i == 1 && pcurves[0] == pcurves[1]) {
+      hits[1] = hits[0];
+    } else if (!CrossFaceWithPCurve(edge, sharp1, sharp2, face, curve, pcurves[i], hits[i], isNear[i])) {
+      return false;
+    }
+  }
+  VyrSurParam onSides[2] = {pcurves[0]->EvalSurParam(hits[0].onCurve), pcurves[1]->EvalSurParam(hits[1].onCurve)};
+
+  // The two sides may tell two places, as far as the gaps of the run allow.
+  const VyrSurface& surface = *face->GetSurface();
+  const double apart = surface.GetDistance(hits[0].onFace, hits[1].onFace);
+  const double trigger = context_ ? context_->GetEdgeGapTriggerValue() : 0;
+  double allowed = isFlexible_ ? 5 * resolution_ : resolution_;
+  if (trigger > resolution_ && trigger < 10 * resolution_) allowed = trigger;
+  if (gapCreationTolerance_ > resolution_) allowed = gapCreationTolerance_;
+  bool keepsApart = false;
+  if (apart > allowed) {
+    if (!isFlexible_) return false;
+    if (!IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || isNear[0] == isNear[1]) ThrowBadTopology();
+    const int good = isNear[0] ? 0 : 1, other = 1 - good;
+    hits[other].onFace = hits[good].onFace;
+    hits[other].onCurve = curve->ConvertParam(hits[good].onCurve, pcurves[other]);
+    onSides[other] = pcurves[other]->EvalSurParam(hits[other].onCurve);
+    const VyrMathPoint place = pcurves[good]->EvalPoint(hits[good].onCurve);
+    if (place.DistanceTo(pcurves[other]->EvalPoint(hits[other].onCurve)) > allowed) ThrowBadTopology();
+  } else if (apart < gapCreationTolerance_ && apart > 10 * resolution_ && edge->HasLaydownCurve()) {
+    if (sides[0]->IsFlexible() == sides[1]->IsFlexible()) return false;
+    keepsApart = true;
+  }
+  if (!keepsApart) hits[0].onFace = hits[1].onFace = GetMiddle(surface, hits[0].onFace, hits[1].onFace);
+
+  if (TouchesGivenGeometry()) {
+    double distance = 0;
+    for (int i = 0; i < 2; ++i) {
+      const VyrMathPoint onCurve = curve->EvalPoint(curve->ConvertParam(hits[i].onCurve, curve->GetReferenceCurve()));
+      distance = std::max(distance, onCurve.DistanceTo(pcurves[i]->EvalPoint(hits[i].onCurve)));
+    }
+    const double length = distance + 1000 * resolution_;
+    if (distance > apart + resolution_) ExtrapolateEdgeToVertex(edge, &length);
+  }
+  bool accepted = true;
+  for (int i = 0; i < 2 && accepted; ++i) {
+    GiveGuide(sharps[i], face, hits[i].onFace, sides[i], onSides[i], &accepted);
+  }
+  if (!accepted && !TouchesGivenGeometry()) ThrowBadTopology();
+  return accepted;
+}
+
+bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
+                                           VyrTopHealFace* face, VyrEdgeCurve* curve, VyrPCurve* pcurve, CurveHit& hit,
+                                           bool& isNear) {
+  std::vector<CurveHit> hits = CrossFace(pcurve, face, GetDomainOf(face));
+  if (hits.empty()) {
+    if (!TouchesGivenGeometry() && !IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)) return false;
+    const short level = face->GetIsoParametricLevel();
+    const bool goesOn = (!face->IsFlexible() || level == -1 || level == 0) && IsStraight(curve);
+    VyrMathPoint place;
+    bool surfaceHasGrown = false;
+    if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, sharp1, sharp2), place, surfaceHasGrown)) {
+      VyrMathPoint mean;
+      GetAveragePoint(mean);
+      const double length = 50 * resolution_ + 1.2 * mean.DistanceTo(place);
+      ExtrapolateEdgeToVertex(edge, &length);
+      inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
+                                               static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),
+                                               resolution_));
+      inclusionPtCrv_->Run();
+      if (inclusionPtCrv_->GetNumberOfPoints() != 1) ThrowBadTopology();
+      hit.onCurve = inclusionPtCrv_->GetCurveParam();
+      return extrapolReconverge_->GetReconvergedSurParam(hit.onFace);
+    }
+    if (ExtrapolateEdgeToVertex(edge) != 1) return false;
+    hits = CrossFace(pcurve, face, GetDomainOf(face));
+    if (hits.empty()) return false;
+  }
+  hit = hits[0];
+  if (hits.size() == 1) return true;
+
+  VyrMathPoint reference;
+  if (HasTargetPoint()) {
+    GetTargetPoint(reference);
+  } else if (approxPoint_) {
+    reference = *approxPoint_;
+  } else {
+    const VyrPointOnEdgeCurve* const end = edge->GetPoecAtVertex(this);
+    if (VyrIsMissing({end})) return false;
+    reference = end->GetMathPoint();
+  }
+  const auto measure = [&](const CurveHit& at) { return pcurve->EvalPoint(at.onCurve).DistanceTo(reference); };
+  for (const CurveHit& other : hits) {
+    if (measure(other) < measure(hit)) hit = other;
+  }
+  isNear = measure(hit) <= resolution_;
+  return true;
+}
