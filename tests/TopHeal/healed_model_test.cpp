@@ -1,0 +1,217 @@
+#include "CellsTest.h"
+#include "JoinTest.h"
+#include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrNurbsSurface.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopMHealVertex.h"
+
+namespace {
+// Heal objects for a body, made as a healing run makes them.
+class HealedModelTest : public JoinTest {
+protected:
+  // A box of 10 x 20 x 30 whose lid lies 0.01 above it.
+  VyrBody* MakeGapedBox() {
+    VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+    VyrListPtrVyrBody parts = TakeApart(box);
+    for (int i = parts.Size(); i >= 1; --i) {
+      VyrMathBox bounds;
+      parts[i]->GetBoundingBox(bounds);
+      if (bounds.GetCenter().GetZ() > 29) parts.RemovePosition(i);
+    }
+    parts.Append(Keep(MakeSheet(*factory_, {0, 0, 30.01}, {10, 0, 0}, {0, 20, 0})));
+    return Join(parts, 0.1);
+  }
+
+  VyrTopHealContainer& MakeContainer(VyrBody* body) {
+    container_.reset();
+    context_ = std::make_unique<VyrTopHealContext>();
+    container_ = std::make_unique<VyrTopHealContainer>(factory_, &data_, body, ShellOf(body), false, context_.get());
+    context_->SetContainer(container_.get());
+    return *container_;
+  }
+
+  VyrTopHealVertex* MakeVertexAt(const VyrMathPoint& place) {
+    auto* const vertex = container_->GetOrCreateHealVertex(CellAt<VyrVertex>(container_->GetBody(), place), VyrTopHealScar);
+    vertex->Order();
+    return vertex;
+  }
+
+  VyrTopData data_{configuration_.get()};
+  std::unique_ptr<VyrTopHealContext> context_;
+  std::unique_ptr<VyrTopHealContainer> container_;
+};
+
+// Edges and faces follow each other in turning order, and the neighbours' questions say the same.
+void ExpectTurningOrder(VyrTopHealVertex* vertex, int nbEdges, int nbFaces) {
+  ASSERT_EQ(vertex->GetNbEdges(), nbEdges);
+  vertex->ResetIterator();
+  VyrTopOpFace* face = nullptr;
+  VyrTopOpEdge* following = nullptr;
+  int count = 0;
+  while (VyrTopOpEdge* const edge = vertex->NextEdge(&face, &following)) {
+    ++count;
+    if (!face) continue;
+    EXPECT_TRUE(edge->IsFaceOf(face) && following->IsFaceOf(face));
+    EXPECT_EQ(vertex->GetNextEdge(edge), following);
+    EXPECT_EQ(vertex->GetPreviousEdge(following), edge);
+    // The edge arrives at the vertex and the next one leaves it, as the oriented face runs.
+    short orientation = 1;
+    ShellOf(vertex->GetBody())->GetPosition(face->GetFace(), &orientation);
+    EXPECT_EQ(face->GetFace()->GetNeighbourEdge(edge->GetEdge(), 2, orientation), following->GetEdge());
+  }
+  EXPECT_EQ(count, nbEdges);
+  EXPECT_EQ(vertex->IsFreeLinked(), nbEdges > nbFaces);
+}
+
+TEST_F(HealedModelTest, VerticesOfAClosedBodyAreOrderedAllTheWayRound) {
+  VyrTopHealContainer& container = MakeContainer(MakeGapedBox());
+  for (VyrVertex* const cell : CellsOf<VyrVertex>(container.GetBody())) {
+    VyrTopHealVertex* const vertex = container.GetOrCreateHealVertex(cell, VyrTopHealScar);
+    vertex->Order();
+    ExpectTurningOrder(vertex, 3, 3);
+    int smooth = 0, sharp = 0, free = 0;
+    vertex->GetEdgeCounts(smooth, sharp, free);
+    EXPECT_EQ(sharp, 3);
+    EXPECT_TRUE(vertex->IsLocallyFullSharp() && !vertex->IsLocallyFullSmooth() && !vertex->IsMixed());
+  }
+}
+
+TEST_F(HealedModelTest, VerticesOnABorderStartAndEndWithTheirFreeEdges) {
+  MakeContainer(Keep(MakeBend(*factory_)));
+  struct {
+    VyrMathPoint place;
+    int nbFaces, nbSmooth, nbSharp;
+  } const cases[] = {{{0, 0, 0}, 1, 0, 0}, {{10, 0, 0}, 2, 1, 0}, {{15, 8, 5}, 2, 1, 0}, {{15, 0, 15}, 2, 0, 1}};
+  for (const auto& [place, nbFaces, nbSmooth, nbSharp] : cases) {
+    SCOPED_TRACE(testing::Message() << place.GetX() << " " << place.GetZ());
+    VyrTopHealVertex* const vertex = MakeVertexAt(place);
+    ExpectTurningOrder(vertex, nbFaces + 1, nbFaces);
+    int smooth = 0, sharp = 0, free = 0;
+    vertex->GetEdgeCounts(smooth, sharp, free);
+    EXPECT_EQ(free, 2);
+    EXPECT_EQ(smooth, nbSmooth);
+    EXPECT_EQ(sharp, nbSharp);
+    EXPECT_EQ(vertex->IsMixed(), nbSharp != 0);
+    vertex->ResetIterator();
+    EXPECT_TRUE(vertex->NextEdge()->IsFreeBorder());
+  }
+}
+
+TEST_F(HealedModelTest, EndsOfAnEdgeLieOnBothItsFaces) {
+  VyrTopHealContainer& container = MakeContainer(MakeGapedBox());
+  VyrTopHealVertex* const vertex = MakeVertexAt({0, 0, 30});
+  VyrTopOpEdge* const edge = VyrCastToHealEdge(container.GetObjectOfCell(CellAt<VyrEdge>(container.GetBody(), {5, 0, 30})));
+  int count = 0;
+  VyrMathPoint first, second, middle;
+  edge->GetEndPointsAt(vertex, count, first, second);
+  ASSERT_EQ(count, 2);
+  EXPECT_NEAR(first.DistanceTo(second), 0.01, 1e-9);
+  edge->GetEndPointAt(vertex, middle);
+  EXPECT_NEAR(middle.GetZ(), 30.005, 1e-9);
+  EXPECT_NEAR(edge->GetVertexDistance(), 10, 1e-9);
+  EXPECT_NEAR(edge->GetLength(), 10, 1e-9);
+
+  const VyrMathVector out = edge->GetTangentAtVertex(vertex);
+  EXPECT_NEAR(out.GetX(), -1, 1e-9);
+  EXPECT_NEAR((edge->GetStartTangent() + edge->GetEndTangent()).Norm(), 0, 1e-9);
+}
+
+// A flat face and one that starts tangent to it and turns away by 45 degrees along their common edge.
+TEST_F(HealedModelTest, AnEdgeIsSmoothAtTheVertexWhereItsFacesAreTangent) {
+  for (const bool turningFirst : {true, false}) {
+    for (const bool startsSharp : {true, false}) {
+      SCOPED_TRACE(testing::Message() << turningFirst << startsSharp);
+      const double low = startsSharp ? 8 : 0, high = startsSharp ? 0 : 8;
+      VyrNurbsSurface* const turning = factory_->CreateNurbsSurface(
+          1, {0, 10}, {2, 2}, 1, {0, 8}, {2, 2},
+          {VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0), VyrMathPoint(0, 8, low), VyrMathPoint(10, 8, high)});
+      VyrSurface* const flat = factory_->CreatePlane(VyrMathPlane({0, -8, 0}, {1, 0, 0}, {0, 1, 0}));
+      PatchBody parts(*factory_);
+      const auto addFlat = [&] {
+        parts.AddFace(flat, {parts.MakePolygon(flat, {{0, 0, flat}, {10, 0, flat}, {10, 8, flat}, {0, 8, flat}})});
+      };
+      if (!turningFirst) addFlat();
+      parts.AddPatches(turning, 1, 1);
+      if (turningFirst) addFlat();
+      MakeContainer(Keep(parts.MakeShell()));
+
+      VyrTopHealVertex* const left = MakeVertexAt({0, 0, 0});
+      VyrTopHealVertex* const right = MakeVertexAt({10, 0, 0});
+      VyrTopOpEdge* const edge =
+          VyrCastToHealEdge(container_->GetObjectOfCell(CellAt<VyrEdge>(container_->GetBody(), {5, 0, 0})));
+      EXPECT_EQ(edge->IsLocallySmoothAt(left), !startsSharp);
+      EXPECT_EQ(edge->IsLocallySmoothAt(right), startsSharp);
+      EXPECT_NEAR(edge->GetAngleAt(startsSharp ? left : right), std::atan(1), 1e-6);
+    }
+  }
+}
+
+TEST_F(HealedModelTest, ObjectsChangeTheirStateAsAllowed) {
+  VyrTopHealContainer& container = MakeContainer(MakeGapedBox());
+  const VyrListPtrVyrEdge cells = CellsOf<VyrEdge>(container.GetBody());
+  VyrTopHealEdge* const edge = container.CreateHealEdge(cells[1], VyrTopHealScar);
+  EXPECT_THROW(container.CreateHealEdge(cells[1], VyrTopHealScar), VyrTopOpIntError);
+  EXPECT_THROW(container.MakeEdgeScar(edge), VyrTopOpIntError);
+  container.MakeEdgeFree(edge);
+  EXPECT_EQ(container.GetNbScarEdges(), 0);
+  EXPECT_EQ(container.GetFreeEdge(1), edge);
+
+  // Both changes wait; then the first one is made, and the second one is not allowed any more.
+  container.SetEdgeListsActive(false);
+  container.FreezeEdge(edge);
+  container.SetEdgeState8(edge);
+  EXPECT_TRUE(edge->IsFree());
+  EXPECT_THROW(container.SetEdgeListsActive(true), VyrTopOpIntError);
+  EXPECT_TRUE(edge->IsFrozen());
+  EXPECT_EQ(container.GetFrozenEdge(1), edge);
+  EXPECT_EQ(container.GetNbFreeEdges(), 0);
+
+  bool isNew = false;
+  VyrVertex* const cell = cells[1]->GetStartVertex();
+  VyrTopHealVertex* const vertex = container.GetOrCreateHealVertex(cell, VyrTopHealBorder, &isNew);
+  EXPECT_TRUE(isNew);
+  EXPECT_EQ(container.GetOrCreateHealVertex(cell, VyrTopHealScar, &isNew), vertex);
+  EXPECT_FALSE(isNew);
+  container.FreezeVertex(vertex);
+  EXPECT_EQ(container.GetNbBorderVertices(), 0);
+  EXPECT_TRUE(vertex->IsFrozen());
+}
+
+TEST_F(HealedModelTest, FreeBordersAreFrozenUnlessTheyAreHealed) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrEdge* const border = CellAt<VyrEdge>(bend, {0, 4, 0});
+  for (const bool heals : {false, true}) {
+    VyrTopHealContainer& container = MakeContainer(bend);
+    context_->SetHealFreeBorders(heals);
+    EXPECT_EQ(container.CreateHealEdge(border, VyrTopHealScar)->IsScar(), heals);
+    EXPECT_EQ(container.GetNbFrozenEdges(), heals ? 0 : 1);
+  }
+}
+
+// The objects of a plate with a hole follow the loops of their face.
+TEST_F(HealedModelTest, FacesOrderTheirEdgesByLoops) {
+  VyrBody* const plate = Keep(MakeHoledSheet(*factory_, 40, 20, 5));
+  VyrTopHealContainer& container = MakeContainer(plate);
+  VyrTopHealFace* const face = container.GetOrCreateHealFace(CellsOf<VyrFace>(plate)[1]);
+  VyrListPtrVyrEdge cells = CellsOf<VyrEdge>(plate);
+  cells.Reverse();
+  for (VyrEdge* const cell : cells) face->Append(container.GetOrCreateHealEdge(cell, VyrTopHealFree));
+  face->OrderEdges();
+  EXPECT_EQ(face->GetNbLoops(), 2);
+  VyrListPtrVyrTopOpEdge edges;
+  face->GetEdges(edges);
+  for (VyrTopOpEdge* const edge : edges) {
+    VyrMathPoint middle;
+    const bool isInHole = edge->GetEdge()->GetRepresentativePoint().DistanceTo({20, 10, 0}) < 6;
+    EXPECT_EQ(face->GetLoopIndexOfEdge(edge), isInHole ? 2 : 1);
+  }
+  face->RemoveEdge(edges[1]);
+  EXPECT_THROW(face->GetNbLoops(), VyrTopOpIntError);
+}
+}  // namespace
