@@ -3,9 +3,12 @@
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
+#include "VyrLine.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
@@ -39,7 +42,8 @@ protected:
   }
 
   VyrTopHealVertex* MakeVertexAt(const VyrMathPoint& place) {
-    auto* const vertex = container_->GetOrCreateHealVertex(CellAt<VyrVertex>(container_->GetBody(), place), VyrTopHealScar);
+    auto* const vertex =
+        container_->GetOrCreateHealVertex(CellAt<VyrVertex>(container_->GetBody(), place), VyrTopHealScar);
     vertex->Order();
     return vertex;
   }
@@ -108,7 +112,8 @@ TEST_F(HealedModelTest, VerticesOnABorderStartAndEndWithTheirFreeEdges) {
 TEST_F(HealedModelTest, EndsOfAnEdgeLieOnBothItsFaces) {
   VyrTopHealContainer& container = MakeContainer(MakeGapedBox());
   VyrTopHealVertex* const vertex = MakeVertexAt({0, 0, 30});
-  VyrTopOpEdge* const edge = VyrCastToHealEdge(container.GetObjectOfCell(CellAt<VyrEdge>(container.GetBody(), {5, 0, 30})));
+  VyrTopOpEdge* const edge =
+      VyrCastToHealEdge(container.GetObjectOfCell(CellAt<VyrEdge>(container.GetBody(), {5, 0, 30})));
   int count = 0;
   VyrMathPoint first, second, middle;
   edge->GetEndPointsAt(vertex, count, first, second);
@@ -124,33 +129,50 @@ TEST_F(HealedModelTest, EndsOfAnEdgeLieOnBothItsFaces) {
   EXPECT_NEAR((edge->GetStartTangent() + edge->GetEndTangent()).Norm(), 0, 1e-9);
 }
 
-// A flat face and one that starts tangent to it and turns away by 45 degrees along their common edge.
-TEST_F(HealedModelTest, AnEdgeIsSmoothAtTheVertexWhereItsFacesAreTangent) {
-  for (const bool turningFirst : {true, false}) {
-    for (const bool startsSharp : {true, false}) {
-      SCOPED_TRACE(testing::Message() << turningFirst << startsSharp);
-      const double low = startsSharp ? 8 : 0, high = startsSharp ? 0 : 8;
-      VyrNurbsSurface* const turning = factory_->CreateNurbsSurface(
-          1, {0, 10}, {2, 2}, 1, {0, 8}, {2, 2},
-          {VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0), VyrMathPoint(0, 8, low), VyrMathPoint(10, 8, high)});
-      VyrSurface* const flat = factory_->CreatePlane(VyrMathPlane({0, -8, 0}, {1, 0, 0}, {0, 1, 0}));
-      PatchBody parts(*factory_);
-      const auto addFlat = [&] {
-        parts.AddFace(flat, {parts.MakePolygon(flat, {{0, 0, flat}, {10, 0, flat}, {10, 8, flat}, {0, 8, flat}})});
-      };
-      if (!turningFirst) addFlat();
-      parts.AddPatches(turning, 1, 1);
-      if (turningFirst) addFlat();
-      MakeContainer(Keep(parts.MakeShell()));
+// The same edge, but running against its curve.
+void TurnCurve(VyrGeoFactory& factory, VyrEdge* edge) {
+  VyrEdgeCurve* const former = edge->GetCurve();
+  const VyrCrvLimits limits = former->GetLimits();
+  VyrListPtrVyrCurve curves = {
+      factory.CreateLine(former->EvalPoint(limits.GetHigh()), former->EvalPoint(limits.GetLow()))};
+  VyrRawCollint senses = {1};
+  for (int i = 1; i <= former->GetNbCurves(); ++i) {
+    curves.Append(former->GetCurve(i));
+    senses.Append(-former->GetOrientation(former->GetCurve(i)));
+  }
+  VyrEdgeCurve* const turned = factory.CreateSimCurve(curves, senses);
+  const VyrCrvLimits range = turned->GetLimits();
+  edge->SetCurve(turned, -1, factory.CreatePointOnEdgeCurve(turned, turned, range.GetHigh()),
+                 factory.CreatePointOnEdgeCurve(turned, turned, range.GetLow()));
+}
 
-      VyrTopHealVertex* const left = MakeVertexAt({0, 0, 0});
-      VyrTopHealVertex* const right = MakeVertexAt({10, 0, 0});
-      VyrTopOpEdge* const edge =
-          VyrCastToHealEdge(container_->GetObjectOfCell(CellAt<VyrEdge>(container_->GetBody(), {5, 0, 0})));
-      EXPECT_EQ(edge->IsLocallySmoothAt(left), !startsSharp);
-      EXPECT_EQ(edge->IsLocallySmoothAt(right), startsSharp);
-      EXPECT_NEAR(edge->GetAngleAt(startsSharp ? left : right), std::atan(1), 1e-6);
-    }
+// A flat face and one that turns away from it along their common edge, by 45 degrees at its right end.
+TEST_F(HealedModelTest, AnEdgeIsSmoothAtTheVertexWhereItsFacesAreTangent) {
+  for (const bool isTurned : {false, true}) {
+    SCOPED_TRACE(isTurned);
+    VyrNurbsSurface* const turning = factory_->CreateNurbsSurface(
+        1, {0, 10}, {2, 2}, 1, {0, 8}, {2, 2},
+        {VyrMathPoint(0, 0, 0), VyrMathPoint(10, 0, 0), VyrMathPoint(0, 8, 0), VyrMathPoint(10, 8, 8)});
+    VyrSurface* const flat = factory_->CreatePlane(VyrMathPlane({0, -8, 0}, {1, 0, 0}, {0, 1, 0}));
+    PatchBody parts(*factory_);
+    parts.AddPatches(turning, 1, 1);
+    parts.AddFace(flat, {parts.MakePolygon(flat, {{0, 0, flat}, {10, 0, flat}, {10, 8, flat}, {0, 8, flat}})});
+    VyrBody* const body = Keep(parts.MakeShell());
+    VyrEdge* const cell = CellAt<VyrEdge>(body, {5, 0, 0});
+    if (isTurned) TurnCurve(*factory_, cell);
+
+    MakeContainer(body);
+    VyrTopHealVertex* const left = MakeVertexAt({0, 0, 0});
+    VyrTopHealVertex* const right = MakeVertexAt({10, 0, 0});
+    VyrTopOpEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
+    EXPECT_TRUE(edge->IsLocallySmoothAt(left));
+    EXPECT_FALSE(edge->IsLocallySmoothAt(right));
+    EXPECT_NEAR(edge->GetAngleAt(right), std::atan(1), 1e-6);
+    EXPECT_NEAR(edge->GetTangentAtVertex(right).GetX(), 1, 1e-9);
+    VyrSurParam onFlat;
+    edge->GetParamOnFaceAt(right, VyrCastToHealFace(container_->GetObjectOfCell(CellAt<VyrFace>(body, {5, -4, 0}))),
+                           onFlat);
+    EXPECT_NEAR(onFlat.GetU(), 10, 1e-9);
   }
 }
 
