@@ -1,0 +1,632 @@
+#include "VyrTopHealUtilities.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "BodiesFromCells.h"
+#include "CommonEdges.h"
+#include "RibVersionSwitches.h"
+#include "TopoUtilitiesForLight.h"
+#include "TopologicalBasic.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrConnectCheckerInterfaceOfSurfaces.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeCurveQuality.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolSurface.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrLoop.h"
+#include "VyrMathBox.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
+#include "VyrSphere.h"
+#include "VyrSurface.h"
+#include "VyrTopData.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopTools.h"
+#include "VyrVertex.h"
+
+namespace {
+// What a measure gives that could not be made: above every trigger.
+constexpr double kFailedGap = 1000.0;
+
+[[noreturn]] void ThrowInvalidInput() {
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
+[[noreturn]] void ThrowBadTopology() {
+  throw VyrTopOpIntError("TopOpIntBadTopology");
+}
+
+// ---- Gaps
+
+struct EdgeSide {
+  VyrFace* face = nullptr;
+  VyrPCurve* pcurve = nullptr;
+  // 1: the face lies to the left of the p-curve, seen against the surface's normal.
+  short side = 1;
+};
+
+// False for a free border.
+bool GetSides(VyrEdge* edge, VyrShell* shell, VyrBody* body, EdgeSide (&sides)[2]) {
+  VyrFace* faces[2] = {};
+  const int count = VyrTopTools::GetBnddFacesOnShell(edge, shell, body, faces, 2);
+  if (count == 0) ThrowBadTopology();
+  if (count == 1) return false;
+  const bool isSeam = faces[0] == faces[1];
+  for (int i = 0; i < 2; ++i) {
+    const short sideInFace = isSeam ? short(i == 0 ? 1 : -1) : edge->GetSideInFace(faces[i]);
+    short sense = 1, orientation = 1;
+    faces[i]->GetSurface(&orientation);
+    sides[i].face = faces[i];
+    sides[i].pcurve = edge->GetPCurve(faces[i], sideInFace, &sense);
+    sides[i].side = sideInFace * sense * orientation;
+    if (VyrIsMissing({sides[i].pcurve})) return false;
+  }
+  return true;
+}
+
+struct ConnectionGaps {
+  // Along the surfaces and along the normal; one entry for a smooth edge, one for each side of a sharp one.
+  std::vector<double> greatest, least, normals;
+  double start = 0.0, end = 0.0;
+
+  double GetTangent() const {
+    double gap = 0.0;
+    for (const double value : greatest) gap = std::max(gap, value);
+    for (const double value : least) gap = std::max(gap, std::abs(value));
+    return gap;
+  }
+  double GetNormal() const { return *std::max_element(normals.begin(), normals.end()); }
+  double GetGap() const { return std::hypot(GetTangent(), GetNormal()); }
+
+  void Write(const VyrEdge& edge, double resolution) const {
+    const bool isTangent = GetTangent() > resolution;
+    const bool hasSnapping = start > resolution || end > resolution;
+    const bool hasGap = GetGap() > resolution && (isTangent || GetNormal() > resolution);
+    if (!hasGap && !hasSnapping) return;
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << (isTangent || !hasGap ? "\n\nEdge : " : "\n              Edge : ") << edge.GetTag();
+    for (std::size_t i = 0; hasGap && i < normals.size(); ++i) {
+      const char* const number = normals.size() == 1 ? "" : i == 0 ? "1" : "2";
+      out << " TgtGapMax" << number << " = " << greatest[i] << " TgtGapMin" << number << " = " << least[i]
+          << " NorGapMax" << number << " = " << normals[i];
+    }
+    if (hasGap && isTangent) out << "\n         ====> Gap tgtiel > Resolution!!";
+    out << " StSnap = " << start << " EnSnap = " << end;
+    if (!hasGap) out << "\n         ====> Snapping > Resolution!!";
+  }
+};
+
+ConnectionGaps MeasureConnection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrEdge* edge,
+                                 const EdgeSide (&sides)[2], bool isSmooth, bool optimalSampling) {
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  edge->GetEndPoints(start, end);
+  VyrSurLimits limits[2];
+  for (int i = 0; i < 2; ++i) sides[i].face->GetParamLimits(limits[i]);
+  const std::unique_ptr<VyrConnectCheckerInterfaceOfSurfaces> checker(VyrCreateConnectChecker(
+      factory, configuration, edge->GetCurve(), sides[0].face->GetSurface(), sides[1].face->GetSurface(), limits[0],
+      limits[1], start, end, sides[0].pcurve, sides[1].pcurve, sides[0].side, sides[1].side, isSmooth));
+  if (optimalSampling) checker->SetOptimalSamplingMode();
+  checker->Run();
+  ConnectionGaps gaps;
+  for (int i = isSmooth ? 0 : 1; i <= (isSmooth ? 0 : 2); ++i) {
+    gaps.greatest.push_back(checker->GetMaxTgtGap(i));
+    gaps.least.push_back(checker->GetMinTgtGap(i));
+    gaps.normals.push_back(checker->GetMaxNoGap(i));
+  }
+  checker->GetSnapping(gaps.start, gaps.end);
+  return gaps;
+}
+
+void Put(double* output, double value) {
+  if (output) *output = value;
+}
+
+VyrListPtrVyrEdge BeginReport(const char* name, const VyrShell* shell) {
+  VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(shell);
+  VyrKroOutput::GetOut() << "\n-------------------- Entree ds " << name << " -----------------"
+                         << "\ntmpNb total edges ds le shell = " << edges.Size();
+  return edges;
+}
+
+void EndReport() {
+  VyrKroOutput::GetOut() << "\n---------------------------------------------------------------\n\n";
+}
+
+// ---- Places of a vertex on the two faces of an edge
+
+struct VertexPlaces {
+  VyrMathPoint points[2];
+  VyrMathVector normals[2];
+  bool hasNormal[2] = {false, false};
+};
+
+bool GetVertexPlaces(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrEdge* edge, VyrFace* const* faces,
+                     VertexPlaces& places) {
+  for (int i = 0; i < 2; ++i) {
+    VyrCrvParam at;
+    VyrPCurve* pcurve = nullptr;
+    TopologicalBasic::GetGeometryOn(configuration, vertex, edge, faces[i], at, pcurve);
+    if (VyrIsMissing({pcurve})) return false;
+    const VyrSurParam place = pcurve->EvalSurParam(at);
+    places.points[i] = pcurve->EvalPoint(at);
+    places.hasNormal[i] = pcurve->GetSurface()->EvalNormal(place, places.normals[i]);
+  }
+  return true;
+}
+
+// The part of the gap that lies along the normals; the whole of it where there are none.
+double GetNormalPart(const VertexPlaces& places) {
+  const VyrMathVector gap = places.points[1] - places.points[0];
+  if (!places.hasNormal[0] && !places.hasNormal[1]) {
+    VyrKroOutput::GetOut() << "\nPb Eval noramle vtx irr\n";
+    return gap.Norm();
+  }
+  VyrMathVector normal = places.hasNormal[0] ? places.normals[0] : places.normals[1];
+  if (places.hasNormal[0] && places.hasNormal[1]) {
+    normal += places.normals[0] * places.normals[1] < 0 ? -places.normals[1] : places.normals[1];
+    normal.Normalize();
+  }
+  return std::abs(gap * normal);
+}
+
+// ---- Extrapolation
+
+enum BorderSide { kLowU = 1, kHighU = 2, kLowV = 3, kHighV = 4 };
+constexpr BorderSide kBorderSides[] = {kLowU, kHighU, kLowV, kHighV};
+
+bool IsAcrossU(BorderSide side) {
+  return side == kLowU || side == kHighU;
+}
+
+bool IsOnBorder(const VyrSurface& surface, const VyrSurParam& param, BorderSide side, double tolerance) {
+  if (IsAcrossU(side) ? surface.IsClosedU() : surface.IsClosedV()) return false;
+  const VyrSurLimits limits = surface.GetMaxLimits();
+  const VyrSurParam corner = side == kLowU || side == kLowV ? limits.GetLow() : limits.GetHigh();
+  return std::abs(IsAcrossU(side) ? param.GetU() - corner.GetU() : param.GetV() - corner.GetV()) < tolerance;
+}
+
+// Lengths of the two first derivatives.
+void GetSpeeds(const VyrSurface& surface, const VyrSurParam& param, double& alongU, double& alongV) {
+  VyrMathVector du, dv;
+  surface.EvalFirstDerivatives(param, du, dv);
+  alongU = du.Norm();
+  alongV = dv.Norm();
+}
+
+// True when the surface has grown. One that cannot grow stays as it is.
+bool Extrapolate(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
+                 const VyrSurParam& from, BorderSide side, double length) {
+  const VyrSurLimits before = surface->GetMaxLimits();
+  const double way = side == kLowU || side == kLowV ? -length : length;
+  const VyrMathVector2D amount(IsAcrossU(side) ? way : 0.0, IsAcrossU(side) ? 0.0 : way);
+  try {
+    const std::unique_ptr<VyrExtrapolSurface> extrapolation(
+        CreateExtrapolation(factory, surface, from, side, amount, 0, VyrSkillAdvanced, configuration, 1));
+    extrapolation->Run();
+  } catch (const VyrError&) {
+  }
+  return !before.IsContaining(surface->GetMaxLimits(), factory->GetResolution());
+}
+
+// One end of a range grows by a fifth when the value comes near it or lies beyond.
+bool Grow(double value, double& low, double& high, double lowest, double highest, double near) {
+  const double step = 0.2 * (high - low), formerLow = low, formerHigh = high;
+  if (value - formerLow < near) low = std::min(low, std::max(low - step, lowest));
+  if (formerHigh - value < near) high = std::max(high, std::min(high + step, highest));
+  return low != formerLow || high != formerHigh;
+}
+
+bool ExtendToParams(VyrGeoFactory* factory, VyrSurface* surface, VyrSurLimits& limits,
+                    std::initializer_list<VyrSurParam> params) {
+  bool isAny = false;
+  for (const VyrSurParam& param : params) {
+    bool isChanged = false;
+    VyrTopHealExtendSurLimitsToParam(factory, surface, limits, param, isChanged);
+    isAny |= isChanged;
+  }
+  return isAny;
+}
+
+// A length on the surface as a length of its parameter at that place; 0 where the surface does not move with it.
+double GetParamTolerance(const VyrSurface& surface, const VyrSurParam& at, const VyrSurParam& beside,
+                         double tolerance) {
+  const double distance = surface.GetDistance(at, beside);
+  constexpr double kSmallestRatio = 1e-3;
+  return distance < kSmallestRatio * tolerance ? 0.0 : tolerance * tolerance / distance;
+}
+}  // namespace
+
+// ---- Gaps
+
+void VyrTopHealComputeEdgeGap(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
+                              VyrBody* body, VyrEdge* edge, double& gap) {
+  if (VyrIsMissing({factory, shell, body, edge})) return;
+  EdgeSide sides[2];
+  if (!GetSides(edge, shell, body, sides)) return;
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  edge->GetEndPoints(start, end);
+  VyrEdgeCurveQuality quality(factory, GetControlledConfiguration_R19SP4Deployment(configuration), edge->GetCurve(),
+                              start, end, sides[0].pcurve, sides[1].pcurve);
+  gap = quality.ComputeMaxGap();
+}
+
+void VyrTopHealEvalEdgeConnection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
+                                  VyrBody* body, VyrEdge* edge, bool optimalSampling, double& gap,
+                                  double* tangentialGap, double* normalGap, double* startSnapping, double* endSnapping,
+                                  bool* isSmooth, bool trace) {
+  gap = -1.0;
+  for (double* const output : {tangentialGap, normalGap, startSnapping, endSnapping}) Put(output, -1.0);
+  if (isSmooth) *isSmooth = false;
+  if (VyrIsMissing({factory, shell, body, edge})) return;
+  EdgeSide sides[2];
+  if (!GetSides(edge, shell, body, sides)) return;
+  const bool smooth = IsSmoothEdge(configuration, edge, sides[0].face, body, nullptr);
+  if (isSmooth) *isSmooth = smooth;
+  try {
+    const ConnectionGaps gaps = MeasureConnection(factory, configuration, edge, sides, smooth, optimalSampling);
+    gap = gaps.GetGap();
+    Put(tangentialGap, gaps.GetTangent());
+    Put(normalGap, gaps.GetNormal());
+    Put(startSnapping, gaps.start);
+    Put(endSnapping, gaps.end);
+    if (trace) gaps.Write(*edge, factory->GetResolution());
+  } catch (const VyrError&) {
+    VyrKroOutput::GetOut() << "\nEdge : " << edge->GetTag() << " : Le checker fait un THROW\n";
+    gap = kFailedGap;
+    // Callers may look at these alone, and must not take the edge for a sound one.
+    for (double* const output : {tangentialGap, normalGap, startSnapping, endSnapping}) Put(output, kFailedGap);
+  }
+}
+
+void EdgeGapAnalyse(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrBody* body,
+                    bool optimalSampling) {
+  if (VyrIsMissing({factory, shell, body})) return;
+  for (VyrEdge* const edge : BeginReport("EdgeGapAnalyse", shell)) {
+    double gap = -1.0;
+    VyrTopHealEvalEdgeConnection(factory, configuration, shell, body, edge, optimalSampling, gap, nullptr, nullptr,
+                                 nullptr, nullptr, nullptr, true);
+  }
+  EndReport();
+}
+
+void GetGlobalGap(const VyrKroVirtual*, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                  VyrShell* shell, VyrBody* body, bool optimalSampling, double& sum, double& weightedSum) {
+  sum = weightedSum = 0.0;
+  if (VyrIsMissing({factory, shell, body})) return;
+  const double resolution = factory->GetResolution();
+  for (VyrEdge* const edge : BeginReport("GetGlobalGap", shell)) {
+    double gap = -1.0, tangent = -1.0, normal = -1.0;
+    bool isSmooth = false;
+    VyrTopHealEvalEdgeConnection(factory, configuration, shell, body, edge, optimalSampling, gap, &tangent, &normal,
+                                 nullptr, nullptr, &isSmooth);
+    if ((isSmooth || gap <= resolution) && tangent <= resolution) continue;
+    const double left = isSmooth ? tangent : gap;
+    sum += left;
+    weightedSum += left * VyrTopHealGetChordLength(edge);
+  }
+  EndReport();
+}
+
+double VyrTopHealGetChordLength(const VyrEdge* edge) {
+  VyrCrvParam start, end;
+  edge->GetEndParams(start, end);
+  return edge->GetCurve()->EvalPoint(start).DistanceTo(edge->GetCurve()->EvalPoint(end));
+}
+
+void ComputeReductibleGap(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
+                          VyrShell* shell, VyrVertex* vertex, double& gap) {
+  gap = 0.0;
+  if (VyrIsMissing({factory, body, vertex})) return;
+  if (!shell) shell = VyrTopTools::GetShell(body, vertex);
+  if (!shell) {
+    VyrKroOutput::GetOut() << "\nComputeReductibleGap - Pb NMF\n";
+    return;
+  }
+  constexpr double kLargestAngle = 5 * VyrPI / 180;
+  const double threshold = factory->GetResolution() / 10;
+  VyrTopData data(configuration);
+  VyrListPtrVyrCell cells;
+  vertex->GetBoundedCells(shell, cells);
+  for (VyrCell* const cell : cells) {
+    auto* const edge = VyrAs<VyrEdge>(cell);
+    if (!edge) continue;
+    VyrFace* faces[2] = {};
+    if (VyrTopTools::GetBnddFacesOnShell(edge, shell, body, faces, 2) < 2) continue;
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    const VyrCrvParam at = edge->GetStartVertex() == vertex ? start : end;
+    const double angle = std::abs(edge->EvalSharpness(&data, at, faces[0], faces[1]));
+    if (angle > kLargestAngle && VyrPI - angle > kLargestAngle) continue;
+    VertexPlaces places;
+    if (!GetVertexPlaces(configuration, vertex, edge, faces, places)) continue;
+    if (places.points[0].DistanceTo(places.points[1]) < threshold) continue;
+    const double part = GetNormalPart(places);
+    if (part >= threshold) gap = std::max(gap, part);
+  }
+}
+
+bool VyrTopHealIsGapAcrossSmoothEdge(VyrVertex* vertex, double gap, double resolution, const VyrListPtrVyrEdge& edges,
+                                     VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrBody* body) {
+  if (VyrIsMissing({vertex, shell, body})) return false;
+  for (VyrEdge* const edge : edges) {
+    if (!edge || (edge->GetStartVertex() != vertex && edge->GetEndVertex() != vertex)) continue;
+    VyrFace* faces[2] = {};
+    if (VyrTopTools::GetBnddFacesOnShell(edge, shell, body, faces, 2) < 2) continue;
+    if (!IsSmoothEdge(configuration, edge, faces[0], body, shell)) continue;
+    VertexPlaces places;
+    VyrCrvParam at;
+    VyrMathVector tangent;
+    if (!GetVertexPlaces(configuration, vertex, edge, faces, places)) return false;
+    if (!TopologicalBasic::GetGeometryOn(vertex, edge, at) || !edge->GetTangent(at, tangent)) continue;
+    VyrMathVector across = places.points[1] - places.points[0];
+    const double distance = across.Norm();
+    // Without a distance there is no direction either.
+    if (distance < VyrGetDefaultTolerance().GetSmallLength()) continue;
+    constexpr double kAlongEdge = 0.9;
+    if (std::abs(across * tangent) < kAlongEdge * distance && distance >= gap - resolution) return true;
+  }
+  return false;
+}
+
+// ---- Limits and extrapolation
+
+void VyrTopHealExtendSurLimitsToParam(VyrGeoFactory* factory, VyrSurface* surface, VyrSurLimits& limits,
+                                      const VyrSurParam& param, bool& changed) {
+  changed = false;
+  if (VyrIsMissing({factory, surface})) return;
+  const double resolution = factory->GetResolution(), near = 10 * resolution;
+  const VyrSurLimits largest = surface->GetMaxLimits();
+  if (!limits.IsContaining(largest, resolution) && !limits.IsEmpty()) {
+    double lowU, lowV, highU, highV, leastU, leastV, mostU, mostV;
+    limits.GetExtremities(lowU, lowV, highU, highV);
+    largest.GetExtremities(leastU, leastV, mostU, mostV);
+    const bool growsU = Grow(param.GetU(), lowU, highU, leastU, mostU, near);
+    const bool growsV = Grow(param.GetV(), lowV, highV, leastV, mostV, near);
+    changed = growsU || growsV;
+    if (changed) limits.SetExtremities(lowU, lowV, highU, highV, surface);
+  }
+  limits.AddInside(param);
+  if (!largest.IsContaining(limits, resolution)) VyrKronull();
+}
+
+void VyrTopHealExtrapolateSurfaceLimits(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                        VyrSurface* surface, VyrSurLimits& limits, const VyrSurParam& first,
+                                        const VyrSurParam& second, bool& limitsChanged, bool& surfaceExtrapolated) {
+  limitsChanged = surfaceExtrapolated = false;
+  if (VyrIsMissing({factory, surface})) return;
+  const double resolution = factory->GetResolution(), near = 10 * resolution;
+  const auto* const side = std::find_if(std::begin(kBorderSides), std::end(kBorderSides), [&](BorderSide border) {
+    return IsOnBorder(*surface, first, border, near) && IsOnBorder(*surface, second, border, near);
+  });
+  const auto isRegular = [&](const VyrSurParam& param) {
+    double alongU = 0.0, alongV = 0.0;
+    GetSpeeds(*surface, param, alongU, alongV);
+    return alongU > resolution && alongV > resolution;
+  };
+  if (side != std::end(kBorderSides) && isRegular(first) && isRegular(second)) {
+    constexpr double kShare = 0.05;
+    VyrSurParam middle(0.0, 0.0, surface);
+    middle.SetParam(0.5, 0.5, first, second);
+    const VyrSurParam low = limits.GetLow(), high = limits.GetHigh();
+    const double extent = IsAcrossU(*side) ? high.GetU() - low.GetU() : high.GetV() - low.GetV();
+    surfaceExtrapolated = Extrapolate(factory, configuration, surface, middle, *side, kShare * extent);
+  }
+  limitsChanged = ExtendToParams(factory, surface, limits, {first, second});
+}
+
+void VyrTopHealExtrapolateSurfaceForPoints(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                           VyrSurface* surface, VyrSurLimits& limits,
+                                           const VyrRawColl<VyrSurParam>& params, bool& limitsChanged,
+                                           bool& surfaceExtrapolated) {
+  limitsChanged = surfaceExtrapolated = false;
+  if (VyrIsMissing({factory, surface})) return;
+  struct Border {
+    int count = 0;
+    double u = 0.0, v = 0.0, speed = 0.0;
+  } borders[std::size(kBorderSides)];
+  const double resolution = factory->GetResolution();
+  for (const VyrSurParam& param : params) {
+    double alongU = 0.0, alongV = 0.0;
+    GetSpeeds(*surface, param, alongU, alongV);
+    if (alongU < resolution || alongV < resolution) continue;
+    for (const BorderSide side : kBorderSides) {
+      if (!IsOnBorder(*surface, param, side, 10 * resolution)) continue;
+      Border& border = borders[side - 1];
+      ++border.count;
+      border.u += param.GetU();
+      border.v += param.GetV();
+      border.speed = IsAcrossU(side) ? alongU : alongV;
+    }
+  }
+  constexpr double kShare = 0.1;
+  const bool takesParamLength = VyrIsAtLevel(configuration, VyrKroVersionLevel_TopHeal_R29SP1_Extrapol);
+  const VyrSurParam low = limits.GetLow(), high = limits.GetHigh();
+  for (const BorderSide side : kBorderSides) {
+    const Border& border = borders[side - 1];
+    if (border.count < 2) continue;
+    const double extent = IsAcrossU(side) ? high.GetU() - low.GetU() : high.GetV() - low.GetV();
+    const double length = kShare * extent / (takesParamLength ? 1.0 : border.speed);
+    const VyrSurParam from(border.u / border.count, border.v / border.count, surface);
+    surfaceExtrapolated |= Extrapolate(factory, configuration, surface, from, side, length);
+  }
+  for (const VyrSurParam& param : params) limitsChanged |= ExtendToParams(factory, surface, limits, {param});
+}
+
+void VyrTopHealExtendCurveLimits(VyrCurve* curve, VyrGeoFactory* factory, VyrCrvLimits& limits, double percentage) {
+  if (VyrIsMissing({curve, factory})) return;
+  VyrCrvParam low, high;
+  limits.GetExtremities(low, high);
+  const double extent = (high.GetParam() - low.GetParam()) * percentage / 100;
+  const auto getStep = [&](const VyrCrvParam& at) {
+    const double speed = curve->EvalFirstDerivative(at).Norm();
+    return speed > factory->GetTolerance().GetLengthTolerance() ? extent / speed : extent;
+  };
+  const double before = getStep(low), after = getStep(high);
+  low.SetParam(low.GetParam() - before);
+  high.SetParam(high.GetParam() + after);
+  limits.SetExtremities(low, high);
+  limits.SetToIntersection(curve->GetMaxLimits());
+}
+
+bool VyrTopHealClampSurLimits(VyrGeoFactory* factory, VyrSurLimits& limits) {
+  if (VyrIsMissing({factory})) return false;
+  const double most = 9 * factory->GetModelSize();
+  double lowU, lowV, highU, highV;
+  limits.GetExtremities(lowU, lowV, highU, highV);
+  if (lowU >= -most && lowV >= -most && highU <= most && highV <= most) return false;
+  limits.SetExtremities(std::max(lowU, -most), std::max(lowV, -most), std::min(highU, most), std::min(highV, most));
+  return true;
+}
+
+void VyrTopHealGetScaledBox(VyrGeometry* object, VyrGeoFactory* factory, VyrMathPoint& low, VyrMathPoint& high) {
+  if (VyrIsMissing({object, factory})) return;
+  VyrMathBox box;
+  object->GetBoundingBox(box);
+  box.LocalScale(4.0);
+  if (!box.GetExtremities(low, high) || low.DistanceTo(high) > factory->GetModelSize()) ThrowBadTopology();
+}
+
+void VyrTopHealGetCurveExtremityParam(VyrCurve* curve, int extremity, VyrCrvParam& param) {
+  if (extremity != 1 && extremity != 2) ThrowInvalidInput();
+  if (VyrIsMissing({curve})) return;
+  const VyrCrvLimits limits = curve->GetMaxLimits();
+  param = extremity == 1 ? limits.GetLow() : limits.GetHigh();
+}
+
+// ---- Classification
+
+bool VyrTopHealLocateParamOnSurfaceBorders(const VyrSurParam& param, VyrSurface* surface, double tolerance, int& code,
+                                           bool sphere) {
+  code = 0;
+  if (VyrIsMissing({surface})) return false;
+  double lowU, lowV, highU, highV;
+  surface->GetMaxLimits().GetExtremities(lowU, lowV, highU, highV);
+  const double u = param.GetU(), v = param.GetV();
+  const auto isAtBoth = [tolerance](double at, double low, double high) {
+    return at <= low + tolerance && at >= high - tolerance;
+  };
+  if (isAtBoth(u, lowU, highU) || isAtBoth(v, lowV, highV)) {
+    VyrKronull();
+    return false;
+  }
+  const VyrSurParam besideU(u - lowU < highU - u ? u + tolerance : u - tolerance, v, surface);
+  const VyrSurParam besideV(u, v - lowV < highV - v ? v + tolerance : v - tolerance, surface);
+  const double nearU = GetParamTolerance(*surface, param, besideU, tolerance);
+  const double nearV = GetParamTolerance(*surface, param, besideV, tolerance);
+  if (nearU > 0) code += u - lowU < nearU ? 1 : highU - u < nearU ? 2 : 0;
+  if (nearV > 0) code += v - lowV < nearV ? 4 : highV - v < nearV ? 8 : 0;
+  if (sphere && (code & (4 | 8)) && VyrAs<VyrSphere>(surface)) code += 16;
+  return code != 0;
+}
+
+bool VyrTopHealLocateParamOnFaceBorders(const VyrSurParam& param, VyrTopOpFace* face, int& code) {
+  code = 0;
+  if (VyrIsMissing({face})) return false;
+  VyrTopHealLocateParamOnSurfaceBorders(param, face->GetSurface(), face->GetResolution(), code, false);
+  if ((code & (4 | 8)) && face->IsSphere()) code += 16;
+  return code != 0;
+}
+
+bool VyrTopHealDistanceToCurveLimits(const VyrCrvParam& param, VyrCurve* curve, double tolerance, int& code) {
+  code = 0;
+  if (VyrIsMissing({curve})) return false;
+  VyrCrvParam low, high;
+  curve->GetMaxLimits().GetExtremities(low, high);
+  const VyrMathPoint start = curve->EvalPoint(low), end = curve->EvalPoint(high);
+  if (start.DistanceTo(end) > tolerance) ThrowInvalidInput();
+  if (curve->EvalPoint(param).DistanceTo(start + (end - start) * 0.5) > tolerance) return false;
+  const double toLow = std::abs(param.GetParam() - low.GetParam());
+  const double toHigh = std::abs(param.GetParam() - high.GetParam());
+  if (std::min(toLow, toHigh) < tolerance) code = toLow < toHigh ? 1 : 2;
+  return code != 0;
+}
+
+bool VyrTopHealIsSameSurfaceOrientation(VyrSurface* first, VyrSurface* second) {
+  if (VyrIsMissing({first, second})) return false;
+  // A place off the middle, where many surfaces have an axis of symmetry.
+  constexpr double kPlace = 0.43, kOppositeAngle = VyrPI - 0.05;
+  const VyrSurParam onFirst = first->GetMaxLimits().GetParam(kPlace, kPlace);
+  VyrSurParam onSecond;
+  if (second->GetParam(first->EvalPoint(onFirst), onSecond) == 0) ThrowBadTopology();
+  VyrMathVector normals[2];
+  if (!first->EvalNormal(onFirst, normals[0]) || !second->EvalNormal(onSecond, normals[1])) ThrowBadTopology();
+  return normals[0] * normals[1] >= std::cos(kOppositeAngle);
+}
+
+// ---- Topology
+
+void VyrTopHealInsertEdgeInLoop(VyrSoftwareConfiguration* configuration, const VyrKroVirtual* caller, VyrLoop* loop,
+                                VyrEdge* edge, int position) {
+  if (VyrIsMissing({configuration, caller, loop, edge})) return;
+  if (loop->GetPosition(edge) != 0 || position > loop->GetNbCells()) ThrowInvalidInput();
+  InsertEdgeInLoop(loop, edge, position, configuration);
+}
+
+void VyrTopHealInsertEdgesInLoop(VyrSoftwareConfiguration* configuration, VyrFace* face, VyrLoop* loop, VyrEdge* first,
+                                 VyrEdge* second, const VyrListPtrVyrEdge& edges, const VyrListPtrVyrPCurve* pcurves) {
+  if (VyrIsMissing({configuration, face, loop, first, second})) return;
+  if (pcurves && pcurves->Size() != edges.Size()) ThrowInvalidInput();
+  const int size = loop->GetNbCells(), at1 = loop->GetPosition(first), at2 = loop->GetPosition(second);
+  if (at1 == 0 || at2 == 0) ThrowBadTopology();
+  const auto follows = [size](int after, int before) { return after == before % size + 1; };
+  if (follows(at2, at1)) {
+    for (int i = edges.Size(); i >= 1; --i) VyrTopHealInsertEdgeInLoop(configuration, face, loop, edges[i], at2);
+  } else if (follows(at1, at2)) {
+    for (VyrEdge* const edge : edges) VyrTopHealInsertEdgeInLoop(configuration, face, loop, edge, at1);
+  } else {
+    ThrowBadTopology();
+  }
+  for (int i = 1; pcurves && i <= edges.Size(); ++i) edges[i]->SetPCurve(face, (*pcurves)[i], 2);
+}
+
+void VyrTopHealOrderEdgeChain(VyrListPtrVyrTopHealEdge& edges, VyrSurface* surface) {
+  if (edges.Size() < 2 || !surface) {
+    VyrKronull();
+    return;
+  }
+  VyrListPtrVyrTopHealEdge left = edges, chain;
+  VyrTopHealEdge* current = edges[1];
+  left.Remove(current);
+  chain.Append(current);
+  const auto isLeft = [&](VyrTopOpEdge* edge) { return edge && left.Locate(VyrCastToHealEdge(edge)) != 0; };
+  const auto getNext = [&](VyrTopOpVertex& vertex) -> VyrTopHealEdge* {
+    if (!vertex.IsOrdered()) ThrowBadTopology();
+    for (VyrTopOpFace* const face : {current->GetFace1(), current->GetFace2()}) {
+      if (!face || face->GetSurface() != surface) continue;
+      VyrTopOpEdge* const next = vertex.GetAdjacentEdgeOnFace(current, face);
+      if (isLeft(next)) return VyrCastToHealEdge(next);
+    }
+    vertex.ResetIterator();
+    while (VyrTopOpEdge* const next = vertex.NextEdge()) {
+      if (isLeft(next)) return VyrCastToHealEdge(next);
+    }
+    return nullptr;
+  };
+  VyrTopOpVertex* vertex = current->GetEndVertex();
+  if (!getNext(*vertex)) vertex = current->GetStartVertex();
+  while (left.Size() != 0) {
+    VyrTopHealEdge* const next = getNext(*vertex);
+    if (!next) ThrowBadTopology();
+    left.Remove(next);
+    chain.Append(next);
+    vertex = next->GetOtherVertex(vertex);
+    current = next;
+  }
+  edges = chain;
+}
