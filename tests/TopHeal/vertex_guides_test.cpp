@@ -1,0 +1,165 @@
+// Where the edges around a vertex are to end when the faces do not meet in one point.
+#include "CellsTest.h"
+#include "JoinTest.h"
+#include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrPlane.h"
+#include "VyrShell.h"
+#include "VyrTopData.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealVertex.h"
+#include "VyrVertex.h"
+
+namespace {
+class VertexGuides : public JoinTest {
+protected:
+  using Polygon = std::vector<VyrMathPoint>;
+  // Planar sheets, joined although they are up to a tenth apart.
+  VyrBody* JoinPolygons(const std::vector<Polygon>& polygons) {
+    VyrListPtrVyrBody sheets;
+    for (const Polygon& corners : polygons) {
+      VyrPlane* const plane = factory_->CreatePlane(corners[0], corners[1], corners[2]);
+      std::vector<VyrSurParam> params(corners.size());
+      for (size_t i = 0; i < corners.size(); ++i) plane->GetParam(corners[i], params[i]);
+      PatchBody patch(*factory_);
+      patch.AddFace(plane, {patch.MakePolygon(plane, params)});
+      sheets.Append(patch.MakeShell());
+    }
+    return Keep(Join(KeepAll(sheets), 0.1));
+  }
+
+  // The vertex nearest to the place, to be healed.
+  VyrTopHealVertex* Prepare(VyrBody* body, const VyrMathPoint& near) {
+    context_.SetSoftwareLevel(GetKroLevel(configuration_.get(), ""));
+    context_.SetSmoothOnly(false);
+    container_ = std::make_unique<VyrTopHealContainer>(factory_, &data_, body, ShellOf(body), true, &context_);
+    context_.SetContainer(container_.get());
+    VyrTopHealVertex* const healed = container_->CreateHealVertex(CellAt<VyrVertex>(body, near), VyrTopHealScar);
+    healed->CreateObjectForPropagation();
+    healed->EnsureRadialOrder();
+    healed->GenerateSmoothSectors();
+    return healed;
+  }
+
+  VyrTopHealVertex* Solve(VyrBody* body, const VyrMathPoint& near) {
+    VyrTopHealVertex* const healed = Prepare(body, near);
+    healed->ComputeGuides();
+    return healed;
+  }
+
+  // One point for each edge that has a guide.
+  std::vector<VyrMathPoint> GetGuides(VyrTopHealVertex* vertex) {
+    std::vector<VyrMathPoint> points;
+    VyrListPtrVyrTopHealEdge edges;
+    vertex->GetEdges(edges);
+    for (VyrTopHealEdge* const edge : edges) {
+      VyrTopHealEndRecord* record = nullptr;
+      edge->GetEndSurParams(vertex, record);
+      if (!record) continue;
+      points.push_back(record->surface1->EvalPoint(record->param1));
+      EXPECT_NEAR(points.back().DistanceTo(record->surface2->EvalPoint(record->param2)), 0, 1e-9);
+    }
+    return points;
+  }
+
+  VyrTopData data_{configuration_.get()};
+  VyrTopHealContext context_;
+  std::unique_ptr<VyrTopHealContainer> container_;
+};
+
+TEST_F(VertexGuides, EdgesOfAPyramidEndBetweenTheCornersOfItsFaces) {
+  const double gap = 0.01 * std::sqrt(2.0);  // the front is moved out by 0.01 and meets the axis that much higher
+  const VyrMathPoint apex(0, 0, 10), a(10, -10), b(10, 10), c(-10, 10), d(-10, -10);
+  const VyrMathVector out(0, 0, gap);
+  VyrBody* const body = JoinPolygons({{apex, a, b}, {apex, b, c}, {apex, c, d}, {apex + out, d + out, a + out}});
+  ASSERT_TRUE(body);
+  VyrTopHealVertex* const vertex = Solve(body, apex);
+  EXPECT_TRUE(vertex->IsScar());
+  EXPECT_NEAR(vertex->GetGap(), gap * std::sqrt(2.0 / 3), 1e-9);  // square to the edges that were joined
+  const double q = gap / 4;
+  const Polygon expected = {{-q, -q, 10 + q}, {q, -q, 10 + q}, {-q, -3 * q, 10 + q}, {q, -3 * q, 10 + q}};
+  const Polygon guides = GetGuides(vertex);
+  ASSERT_EQ(guides.size(), 4u);
+  for (const VyrMathPoint& point : expected) {
+    const auto isThere = [&](const VyrMathPoint& guide) { return guide.DistanceTo(point) < 1e-6; };
+    EXPECT_TRUE(std::any_of(guides.begin(), guides.end(), isThere)) << point.GetX() << " " << point.GetY();
+  }
+}
+
+TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
+  // A lid at 10.01 on walls that end at 10.
+  const Polygon lid = {{0, 0, 10.01}, {10, 0, 10.01}, {10, 10, 10.01}, {0, 10, 10.01}};
+  const Polygon wall = {{10, 0, 0}, {10, 10, 0}, {10, 10, 10}, {10, 0, 10}};
+  const Polygon back = {{10, 10, 0}, {0, 10, 0}, {0, 10, 10}, {10, 10, 10}};
+  struct Case {
+    const char* name;
+    std::vector<Polygon> polygons;
+    VyrMathPoint vertex;
+    size_t nbGuides;
+  };
+  const Case cases[] = {
+      {"corner of three faces", {lid, wall, back}, {10, 10, 10}, 3},
+      {"end of an edge on free borders", {lid, wall}, {10, 0, 10}, 3},
+      {"place on an edge",
+       {{lid[0], lid[1], {10, 5, 10.01}, lid[2], lid[3]}, {wall[0], wall[1], wall[2], {10, 5, 10}, wall[3]}},
+       {10, 5, 10},
+       2},
+      {"wall in two parts",
+       {lid, {{10, 0, 0}, {10, 5, 0}, {10, 5, 10}, {10, 0, 10}}, {{10, 5, 0}, {10, 10, 0}, {10, 10, 10}, {10, 5, 10}}},
+       {10, 5, 10},
+       2},
+      {"lid in two parts", {{lid[0], lid[1], lid[2]}, {lid[0], lid[2], lid[3]}, wall, back}, {10, 10, 10}, 4},
+  };
+  context_.SetHealFreeBorders(true);
+  for (const Case& tested : cases) {
+    SCOPED_TRACE(tested.name);
+    VyrBody* const body = JoinPolygons(tested.polygons);
+    ASSERT_TRUE(body);
+    VyrTopHealVertex* const vertex = Solve(body, tested.vertex);
+    EXPECT_TRUE(vertex->IsScar());
+    const VyrMathPoint expected = tested.vertex + VyrMathVector(0, 0, 0.01);
+    const Polygon guides = GetGuides(vertex);
+    EXPECT_EQ(guides.size(), tested.nbGuides);
+    for (const VyrMathPoint& guide : guides) EXPECT_LT(guide.DistanceTo(expected), 1e-6) << guide.GetZ();
+  }
+}
+
+TEST_F(VertexGuides, AnEdgeFrozenDuringTheRunHoldsItsVertex) {
+  VyrTopHealVertex* const vertex = Prepare(Keep(MakeBox(*factory_, VyrMathO, 10, 20, 30)), {10, 20, 30});
+  VyrListPtrVyrTopHealEdge edges;
+  vertex->GetEdges(edges);
+  container_->FreezeEdgeAndList(edges[2]);
+  vertex->ComputeGuides();
+  EXPECT_TRUE(vertex->IsFrozen());
+  for (VyrTopHealEdge* const edge : edges) EXPECT_TRUE(edge->IsFrozen());
+  EXPECT_TRUE(GetGuides(vertex).empty());
+}
+
+// On the seam of a closed surface one point has two parameters, and each face has its own.
+TEST_F(VertexGuides, AGivenPointOnASeamIsSeenFromTheRightSide) {
+  context_.SetFlexibleMode(true);
+  VyrBody* const body = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
+  for (const VyrMathPoint& place : {VyrMathPoint(5, 0, 10), VyrMathPoint(-5, 0, 10)}) {
+    VyrTopHealVertex* const vertex = Prepare(body, place);
+    vertex->SetInputTargetPoint(place);
+    vertex->ComputeGuides();
+    VyrListPtrVyrTopHealEdge edges;
+    vertex->GetEdges(edges);
+    ASSERT_EQ(edges.Size(), 3);
+    for (VyrTopHealEdge* const edge : edges) {
+      VyrTopHealEndRecord* record = nullptr;
+      edge->GetEndSurParams(vertex, record);
+      ASSERT_TRUE(record);
+      VyrSurParam first, second;
+      edge->GetParamOnFaceAt(vertex, edge->GetFace1(), first);
+      edge->GetParamOnFaceAt(vertex, edge->GetFace2(), second);
+      EXPECT_NEAR(record->param1.DistanceTo(first), 0, 1e-6);
+      EXPECT_NEAR(record->param2.DistanceTo(second), 0, 1e-6);
+    }
+  }
+}
+}  // namespace
