@@ -314,14 +314,7 @@ void VyrTopHealOpeImp::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char&
 
 void VyrTopHealOpeImp::FreezeForFlattenedFaces() {
   if (!globalHealing_) ThrowBadTopology();
-  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
-    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
-    edge->Prepare();
-    VyrTopOpFace* const first = edge->GetFace1();
-    VyrTopOpFace* const second = edge->IsFreeBorder() ? first : edge->GetFace2();
-    if (first) first->Append(edge);
-    if (second && second != first) second->Append(edge);
-  }
+  ListEdgesInFaces();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) container_->GetHealFace(i)->OrderEdges();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrListPtrVyrTopHealEdge flattened;

@@ -1,0 +1,227 @@
+#include "VyrErrors.h"
+#include "VyrIsMissing.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopHealVertex.h"
+
+// Changes the model before anything is healed: faces vanish, and the edges around them go or change sides.
+
+namespace {
+[[noreturn]] void ThrowInvalidInput() {
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
+[[noreturn]] void ThrowBadTopology() {
+  throw VyrTopOpIntError("TopOpIntBadTopology");
+}
+
+void Require(bool isSound) {
+  if (!isSound) ThrowInvalidInput();
+}
+
+// One face of the edge fulfils the condition, and the other one has a new surface.
+template <class Test>
+bool IsBesideNewSurface(VyrTopHealEdge* edge, Test test) {
+  if (edge->GetNbFaces() != 2) return false;
+  VyrTopHealFace* const first = edge->GetFaceAt(1);
+  VyrTopHealFace* const second = edge->GetFaceAt(2);
+  if (test(first) == test(second)) return false;
+  return (test(first) ? second : first)->HasReplacedSurface();
+}
+
+bool IsVanished(const VyrTopHealFace* face) {
+  return face->IsVanished();
+}
+
+// A vertex of the border of vanishing faces, with the edge that leads round each of them.
+struct Corner {
+  VyrTopHealVertex* vertex;
+  VyrTopHealEdge* edges[2];
+  VyrTopHealFace* faces[2];
+};
+
+short FindCrtCode(const Corner& corner) {
+  const bool vanish[2] = {corner.edges[0]->IsToVanish(), corner.edges[1]->IsToVanish()};
+  const bool change[2] = {corner.edges[0]->HasReplacingFace(), corner.edges[1]->HasReplacingFace()};
+  if (vanish[0] && vanish[1]) return 8;
+  if (change[0] && change[1]) return 9;
+  if ((vanish[0] && change[1]) || (change[0] && vanish[1])) return 10;
+  if (vanish[0] || vanish[1]) return 6;
+  if (change[0] || change[1]) return 7;
+  VyrThrowNotImplemented();
+}
+}  // namespace
+
+void VyrTopHealOpeImp::UpdateInputsForCRT() {
+  Require(context_->GetCRT() != 0);
+  UpdateEdgOris_CRT();
+  UpdateInputPoecs_CRT();
+}
+
+void VyrTopHealOpeImp::UpdateEdgOris_CRT() {
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) container_->GetScarEdge(i)->UpdateEdgOri_CRT();
+}
+
+// Each end vertex of given curves gets the mean of their ends as its place.
+void VyrTopHealOpeImp::UpdateInputPoecs_CRT() {
+  struct Mean {
+    VyrTopHealVertex* vertex;
+    VyrMathVector sum;
+    int count;
+  };
+  std::vector<Mean> means;
+  const auto add = [&](VyrTopOpVertex* end, const VyrPointOnEdgeCurve* point) {
+    if (!point) return;
+    VyrTopHealVertex* const vertex = VyrCastToHealObject(end);
+    const auto known =
+        std::find_if(means.begin(), means.end(), [&](const Mean& mean) { return mean.vertex == vertex; });
+    Mean& mean = known == means.end() ? means.emplace_back(Mean{vertex, {}, 0}) : *known;
+    mean.sum += point->GetMathPoint() - VyrMathO;
+    ++mean.count;
+  };
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetScarEdge(i);
+    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+    edge->UpdateInputPoecs_CRT(start, end);
+    add(edge->GetStartVertex(), start);
+    add(edge->GetEndVertex(), end);
+  }
+  for (const Mean& mean : means) {
+    if (mean.vertex->HasInputTargetPoint()) ThrowBadTopology();
+    mean.vertex->SetInputTargetPoint(VyrMathO + mean.sum / mean.count);
+  }
+}
+
+void VyrTopHealOpeImp::ChangeHealModel() {
+  const bool hasVanishing = vanishingFaces_.Size() != 0;
+  Require(context_->GetCRT() != 0 && flexibleMode_);
+  Require(hasVanishing == edgeFolds_.empty() && (hasVanishing || adjFaceChanges_.empty()));
+  // How the result takes faces between folded edges is not known.
+  if (!hasVanishing) VyrThrowNotImplemented();
+  FlagAdjVtx();
+  OrderPlis();
+  FlagCrtFac();
+  if (!adjFaceChanges_.empty()) {
+    ChangeHealModel_Chgf();
+  } else {
+    ChangeHealModel_Vans();
+  }
+}
+
+void VyrTopHealOpeImp::FlagAdjVtx() {
+  std::vector<Corner> corners;
+  for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) {
+    VyrTopHealFace* const face = container_->GetFaceToVanish(i);
+    face->OrderEdges();
+    Require(face->GetNbLoops() == 1);
+    VyrListPtrVyrTopOpEdge edges;
+    face->GetEdges(edges);
+    for (VyrTopOpEdge* const edge : edges) {
+      if (!edge->IsSmooth()) continue;
+      for (VyrTopOpVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        VyrTopHealVertex* const vertex = VyrCastToHealObject(end);
+        vertex->Order();
+        VyrTopHealEdge* const next = VyrCastToHealObject(vertex->GetAdjacentEdgeOnFace(edge, face));
+        const auto known =
+            std::find_if(corners.begin(), corners.end(), [&](const Corner& corner) { return corner.vertex == vertex; });
+        if (known == corners.end()) {
+          corners.push_back({vertex, {next, nullptr}, {face, nullptr}});
+        } else {
+          if (known->edges[1]) ThrowBadTopology();
+          known->edges[1] = next;
+          known->faces[1] = face;
+        }
+      }
+    }
+  }
+  for (const Corner& corner : corners) {
+    if (!corner.edges[1]) continue;
+    corner.faces[0]->SetAdjVtxInfo(corner.vertex, corner.faces[1]);
+    corner.faces[1]->SetAdjVtxInfo(corner.vertex, corner.faces[0]);
+    corner.vertex->SetCrtCode(FindCrtCode(corner));
+    if (!corner.edges[0]->HasReplacingFace() || !corner.edges[1]->HasReplacingFace()) VyrThrowNotImplemented();
+  }
+}
+
+void VyrTopHealOpeImp::OrderPlis() {
+  Require(context_->GetCRT() != 0 && flexibleMode_);
+  for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) {
+    container_->GetFaceToVanish(i)->OrderEdges();
+    container_->GetFaceToVanish(i)->OrderPlis();
+  }
+}
+
+void VyrTopHealOpeImp::FlagCrtFac() {
+  Require(context_->GetCRT() != 0 && flexibleMode_);
+  for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
+    VyrTopHealFace* const face = container_->GetHealFace(i);
+    if (!face->HasReplacedSurface() || face->IsVanished() || face->IsTransfoOfKind(0) || !face->IsCylinder()) continue;
+    face->SetCrtCode(1);
+    face->FlagCrtFac();
+  }
+}
+
+void VyrTopHealOpeImp::CheckInputsForRemodelling() {
+  Require(crt_ >= 0 && !simplifFaceMode_ && !simplifEdgeMode_ && !simplifInputFaceMode_);
+  Require(vanishingFaces_.Size() != 0 && container_->GetNbFacesToVanish() == vanishingFaces_.Size());
+  Require(container_->GetNbEdgesToVanish() == vanishingEdges_.Size());
+  Require(container_->GetNbAdjFaceChangeEdges() == static_cast<int>(adjFaceChanges_.size()));
+  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) {
+    Require(IsBesideNewSurface(container_->GetEdgeToVanish(i), IsVanished));
+  }
+}
+
+void VyrTopHealOpeImp::ChangeHealModel_Chgf() {
+  CheckInputsForRemodelling();
+  Require(!adjFaceChanges_.empty());
+  for (int i = 1; i <= container_->GetNbAdjFaceChangeEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetAdjFaceChangeEdge(i);
+    Require(IsBesideNewSurface(edge,
+                               [&](VyrTopHealFace* face) { return face->IsVanished() || edge->IsFaceChanged(face); }));
+  }
+  for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) {
+    Require(container_->GetFaceToVanish(i)->IsVanishModelValid());
+  }
+  for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) container_->GetFaceToVanish(i)->ChangeHealModel_Chgf();
+  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) container_->SetEdgeState8(container_->GetEdgeToVanish(i));
+  Require(container_->GetNbAdjFaceChangeEdges() == static_cast<int>(adjFaceChanges_.size()));
+  for (int i = 1; i <= container_->GetNbAdjFaceChangeEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetAdjFaceChangeEdge(i);
+    VyrCastToHealObject(edge->GetChangedFace())->AddCrtEdge(edge);
+  }
+}
+
+void VyrTopHealOpeImp::ChangeHealModel_Vans() {
+  CheckInputsForRemodelling();
+  Require(vanishingEdges_.Size() != 0 && adjFaceChanges_.empty());
+  bool hasCorners = false;
+  for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) {
+    VyrTopHealFace* const face = container_->GetFaceToVanish(i);
+    Require(face->IsVanishModelValid());
+    face->ChangeHealModel_Vans();
+    hasCorners = hasCorners || face->HasAdjVtxInfo();
+  }
+  for (int i = 1; hasCorners && i <= container_->GetNbFacesToVanish(); ++i) {
+    VyrTopHealFace* const face = container_->GetFaceToVanish(i);
+    if (face->HasAdjVtxInfo()) face->ChangeHealModel_VansAdj();
+  }
+  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) container_->SetEdgeState8(container_->GetEdgeToVanish(i));
+}
+
+void VyrTopHealOpeImp::CompleteForCRT() {
+  Require(context_->GetCRT() != 0);
+  VyrListPtrVyrTopHealFace around;
+  const auto gather = [&](VyrTopHealEdge* edge) {
+    Require(edge->GetNbFaces() == 2);
+    for (int i = 1; i <= 2; ++i) {
+      if (!edge->GetFaceAt(i)->IsVanished()) around.AppendIfAbsent(edge->GetFaceAt(i));
+    }
+  };
+  for (int i = 1; i <= container_->GetNbFaceChangeEdges(); ++i) gather(container_->GetFaceChangeEdge(i));
+  for (int i = 1; i <= container_->GetNbAdjFaceChangeEdges(); ++i) gather(container_->GetAdjFaceChangeEdge(i));
+  for (VyrTopHealFace* const face : around) face->CompleteForCRT(VyrTopHealNtrl);
+}

@@ -1,0 +1,253 @@
+#include <unordered_map>
+
+#include "VyrCylinder.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrMathConstants.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopHealVertex.h"
+
+// Hands what the caller gave for single cells to their heal objects.
+
+namespace {
+constexpr short kIsoParametricLevelOfFaces = 2;
+
+[[noreturn]] void ThrowInvalidInput() {
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
+// Cells that take no part in the run have no object. What was given for them is told and has no effect.
+template <class Heal>
+Heal* FindObject(const VyrTopHealContainer& container, const VyrCell* cell, Heal* (*cast)(VyrTopOpObject*)) {
+  VyrTopOpObject* const object = container.GetObjectOfCell(cell);
+  if (object) return cast(object);
+  VyrKroOutput::GetOut() << "\nPb AddExternalInfos inutile?\n";
+  return nullptr;
+}
+
+// The same where the cell must take part.
+template <class Heal>
+Heal* NeedObject(const VyrTopHealContainer& container, const VyrCell* cell, Heal* (*cast)(VyrTopOpObject*)) {
+  VyrTopOpObject* const object = container.GetObjectOfCell(cell);
+  if (!object) ThrowInvalidInput();
+  return cast(object);
+}
+
+VyrTopHealEdge* NeedEdgeOfSpecialFace(const VyrTopHealContainer& container, const VyrEdge* cell) {
+  VyrTopHealEdge* const edge = NeedObject(container, cell, VyrCastToHealEdge);
+  if (!edge->HasSpecialFace()) ThrowInvalidInput();
+  return edge;
+}
+}  // namespace
+
+void VyrTopHealOpeImp::AssociateFacEdgesForFlex() {
+  if (facesHaveEdges_) return;
+  ListEdgesInFaces();
+  facesHaveEdges_ = true;
+}
+
+void VyrTopHealOpeImp::ListEdgesInFaces() {
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (edge->IsWire()) continue;
+    edge->Prepare();
+    edge->GetFace1()->Append(edge);
+    if (!edge->IsFreeBorder()) edge->GetFace2()->Append(edge);
+  }
+}
+
+void VyrTopHealOpeImp::AddExternalInfos() {
+  if (!flexibleMode_) throw VyrTopOpIntError("TopOpIntBadTopology");
+  GiveIsoparametricEdges();
+  for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->AddExternalInfos();
+  GivePoints();
+  // Around vanishing faces the moves must be known before the surfaces.
+  const bool isCrt = context_->GetCRT() != 0;
+  if (isCrt) GiveFaceTransfos();
+  GiveNewTopology();
+  GiveNewSurfaces();
+  GiveResCurves();
+  GiveLaydowns();
+  GiveTangentEdges();
+  GiveComputeModes();
+  if (!isCrt) GiveFaceTransfos();
+}
+
+void VyrTopHealOpeImp::GiveIsoparametricEdges() {
+  for (VyrEdge* const cell : isoParametricEdges_) {
+    VyrTopHealEdge* const edge = NeedEdgeOfSpecialFace(*container_, cell);
+    edge->SetIsoparametric();
+    container_->AddIsoparametricEdge(edge);
+    for (int i = 1; i <= edge->GetNbFaces(); ++i) edge->GetFaceAt(i)->SetIsoParametricLevel(kIsoParametricLevelOfFaces);
+  }
+}
+
+void VyrTopHealOpeImp::GivePoints() {
+  for (const VyrTopHealTargetPoint& given : targetPoints_) {
+    VyrTopHealVertex* const vertex = FindObject(*container_, given.vertex, VyrCastToHealVertex);
+    if (!vertex) continue;
+    vertex->SetInputTargetPoint(given.point);
+    vertex->SetInputTargetPoint2(given.initialPoint);
+  }
+  for (const VyrTopHealVertexPoint& given : approxPoints_) {
+    NeedObject(*container_, given.vertex, VyrCastToHealVertex)->SetApproxPoint(given.point);
+  }
+  for (const VyrTopHealVertexPoint& given : transfoPoints_) {
+    NeedObject(*container_, given.vertex, VyrCastToHealVertex)->SetTransfoPoint(given.point);
+  }
+  for (const VyrTopHealBorderPoint& given : borderPoints_) {
+    NeedObject(*container_, given.vertex, VyrCastToHealVertex)
+        ->SetBorderPoint(given.point, given.level, given.transfo ? &*given.transfo : nullptr);
+  }
+}
+
+void VyrTopHealOpeImp::GiveFaceTransfos() {
+  for (const VyrTopHealFaceTransfo& given : faceTransfos_) {
+    const auto isOfFace = [&](const VyrTopHealNewSurface& surface) { return surface.face == given.face; };
+    if (std::none_of(newSurfaces_.begin(), newSurfaces_.end(), isOfFace)) ThrowInvalidInput();
+    NeedObject(*container_, given.face, VyrCastToHealFace)->SetTransfo(&given.transfo, given.level);
+  }
+}
+
+void VyrTopHealOpeImp::GiveNewTopology() {
+  for (VyrFace* const face : vanishingFaces_) {
+    container_->AddFaceToVanish(NeedObject(*container_, face, VyrCastToHealFace));
+  }
+  for (VyrEdge* const edge : vanishingEdges_) {
+    container_->AddEdgeToVanish(NeedObject(*container_, edge, VyrCastToHealEdge));
+  }
+  for (const VyrTopHealAdjFaceChange& given : adjFaceChanges_) {
+    VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
+    VyrTopHealFace* const oldFace = NeedObject(*container_, given.oldFace, VyrCastToHealFace);
+    if (!edge->IsFaceOf(oldFace)) ThrowInvalidInput();
+    container_->AddAdjFaceChangeEdge(edge);
+    edge->SetReplacingFace(oldFace, NeedObject(*container_, given.newFace, VyrCastToHealFace));
+  }
+}
+
+void VyrTopHealOpeImp::GiveNewSurfaces() {
+  if (newSurfaces_.empty()) return;
+  std::unordered_map<const VyrTopOpFace*, VyrSurface*> surfaces;
+  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+    VyrTopHealFace* const face = FindObject(*container_, given.face, VyrCastToHealFace);
+    if (!face) continue;
+    face->SetNewSurface(given.surface, given.limits ? &*given.limits : nullptr, static_cast<short>(given.orientation));
+    face->UpdateSurfaceOrientation();
+    surfaces[face] = given.surface;
+  }
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    const auto giveSurfaceOf = [&](VyrTopOpFace* face) {
+      const auto found = surfaces.find(face);
+      if (found != surfaces.end()) edge->SetSurfaceOfFace(face, found->second);
+    };
+    edge->Prepare();
+    for (int j = 1; j <= edge->GetNbFaces(); ++j) giveSurfaceOf(edge->GetFace(j));
+    // An edge that goes to another face takes the surface from there.
+    if (edge->HasReplacingFace()) giveSurfaceOf(edge->GetReplacingFace());
+  }
+}
+
+void VyrTopHealOpeImp::GiveResCurves() {
+  for (const VyrTopHealResCurve& given : resCurves_) {
+    VyrTopHealEdge* const edge = FindObject(*container_, given.edge, VyrCastToHealEdge);
+    if (!edge) continue;
+    const VyrCrvLimits* const limits = given.limits ? &*given.limits : nullptr;
+    if (edge->HasReplacingFace()) {
+      edge->SetResCurveCrt(given.curve, limits, given.level);
+    } else {
+      edge->SetResCurve(given.curve, limits, given.level);
+    }
+    if (given.start) edge->SetInputStartPoec(given.start);
+    if (given.end) edge->SetInputEndPoec(given.end);
+  }
+}
+
+void VyrTopHealOpeImp::GiveLaydowns() {
+  for (const VyrTopHealLaydown& given : laydowns_) {
+    VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
+    if (vanishingFaces_.Size() == 0 && !edge->HasSpecialFace()) ThrowInvalidInput();
+    edge->SetLaydownCurve(given.curve, given.limits);
+    container_->AddLaydownEdge(edge);
+  }
+}
+
+void VyrTopHealOpeImp::GiveTangentEdges() {
+  if (canonicalTangentEdges_.Size() != 0 && fixedCanonicalTangentEdges_.Size() != 0) ThrowInvalidInput();
+  VyrListPtrVyrEdge cells = canonicalTangentEdges_;
+  cells.Append(fixedCanonicalTangentEdges_);
+  for (VyrEdge* const cell : cells) {
+    VyrTopHealEdge* const edge = FindObject(*container_, cell, VyrCastToHealEdge);
+    if (!edge) continue;
+    if (!edge->HasSpecialFace()) ThrowInvalidInput();
+    edge->SetCanonicalTangent();
+    container_->AddFixedTangentEdge(edge);
+  }
+}
+
+void VyrTopHealOpeImp::GiveComputeModes() {
+  for (const VyrTopHealComputeMode& given : computeModes_) {
+    const auto isOfEdge = [&](const VyrTopHealResCurve& curve) { return curve.edge == given.edge; };
+    if (std::none_of(resCurves_.begin(), resCurves_.end(), isOfEdge)) ThrowInvalidInput();
+    VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
+    if (!edge->HasSpecialFace()) continue;
+    if (given.mode == 0) {
+      edge->SetComputeModeFree();
+      container_->AddTransfoTangentEdge(edge);
+    } else if (given.mode == 2) {
+      edge->SetComputeModeFixed();
+    } else {
+      ThrowInvalidInput();
+    }
+  }
+}
+
+// A face that moves across a cylinder which it touches leaves it: the edge between them cannot move along.
+void VyrTopHealOpeImp::InhibitLitigiousT3D() {
+  if (!facesHaveEdges_) throw VyrTopOpIntError("TopOpIntBadTopology");
+  for (const VyrTopHealComputeMode& given : computeModes_) {
+    if (given.mode != 0) continue;
+    VyrTopHealEdge* const edge = NeedObject(*container_, given.edge, VyrCastToHealEdge);
+    if (!edge->HasResCurve()) ThrowInvalidInput();
+    if (!edge->IsSmooth() || edge->GetNbFaces() != 2) continue;
+    VyrTopHealFace* moved = edge->GetFaceAt(1);
+    VyrTopHealFace* kept = edge->GetFaceAt(2);
+    if (moved->HasReplacedSurface() == kept->HasReplacedSurface()) continue;
+    if (kept->HasReplacedSurface()) std::swap(moved, kept);
+    if (!kept->IsCylinder() || (moved->IsCanonical() && !moved->IsPlane())) continue;
+
+    const VyrMathTransformation* move = nullptr;
+    short kind = 0;
+    moved->GetTransfo(move, kind);
+    if (!move || !move->IsLinearPartIdentity() || move->GetVector().Norm() < 10 * resolution_) continue;
+    const double angle = move->GetVector().GetAngleTo(kept->GetCylinder()->GetAxis().GetThirdDirection());
+    const double tolerance = edge->GetTolerance();
+    const bool isAlongAxis = angle < tolerance || VyrPI - angle < tolerance;
+    if (!isAlongAxis || !VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R25SP4)) edge->InhibitLitigiousT3D();
+  }
+}
+
+void VyrTopHealOpeImp::CheckAndReplaceEqvSurfaces() {
+  if (!flexibleMode_) throw VyrTopOpIntError("TopOpIntBadTopology");
+  AssociateFacEdgesForFlex();
+  for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
+    VyrTopHealFace* const face = container_->GetHealFace(i);
+    if (!face->HasReplacedSurface() || !face->IsCanonical() || face->IsPlane() || face->GetEqvSurfaceSource()) continue;
+    VyrListPtrVyrTopOpEdge edges;
+    face->GetEdges(edges);
+    for (VyrTopOpEdge* const object : edges) {
+      VyrTopHealEdge* const edge = VyrCastToHealObject(object);
+      VyrTopOpFace* const beside = edge->IsCanonicalTangent() ? edge->GetOtherFace(face) : nullptr;
+      VyrTopHealFace* const other = beside ? VyrCastToHealObject(beside) : nullptr;
+      if (other && !other->GetEqvSurfaceSource()) face->CheckAndReplaceEqvSurfaces(other);
+    }
+  }
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->CheckAndReplaceEqvSurface();
+}
