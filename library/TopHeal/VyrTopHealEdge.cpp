@@ -6,11 +6,9 @@
 
 #include "VyrBody.h"
 #include "VyrCloneAndMovePCurve.h"
-#include "VyrConnectCheckerInterfaceOfSurfaces.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeCurveComputation.h"
-#include "VyrEdgeCurveQuality.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
 #include "VyrGeoFactory.h"

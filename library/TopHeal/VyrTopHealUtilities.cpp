@@ -3,17 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <vector>
 
 #include "BodiesFromCells.h"
 #include "CommonEdges.h"
+#include "ConnectionGaps.h"
 #include "RibVersionSwitches.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrConnectCheckerInterfaceOfSurfaces.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeCurveQuality.h"
@@ -54,83 +53,25 @@ constexpr double kFailedGap = 1000.0;
 
 // ---- Gaps
 
-struct EdgeSide {
-  VyrFace* face = nullptr;
-  VyrPCurve* pcurve = nullptr;
-  // 1: the face lies to the left of the p-curve, seen against the surface's normal.
-  short side = 1;
-};
-
 // False for a free border.
-bool GetSides(VyrEdge* edge, VyrShell* shell, VyrBody* body, EdgeSide (&sides)[2]) {
+bool GetSides(VyrEdge* edge, VyrShell* shell, VyrBody* body, ConnectionGaps::Side (&sides)[2]) {
   VyrFace* faces[2] = {};
   const int count = VyrTopTools::GetBnddFacesOnShell(edge, shell, body, faces, 2);
   if (count == 0) ThrowBadTopology();
-  if (count == 1) return false;
-  const bool isSeam = faces[0] == faces[1];
-  for (int i = 0; i < 2; ++i) {
-    const short sideInFace = isSeam ? short(i == 0 ? 1 : -1) : edge->GetSideInFace(faces[i]);
-    short sense = 1, orientation = 1;
-    faces[i]->GetSurface(&orientation);
-    sides[i].face = faces[i];
-    sides[i].pcurve = edge->GetPCurve(faces[i], sideInFace, &sense);
-    sides[i].side = sideInFace * sense * orientation;
-    if (VyrIsMissing({sides[i].pcurve})) return false;
-  }
-  return true;
+  return count > 1 && ConnectionGaps::GetSides(*edge, faces, sides);
 }
 
-struct ConnectionGaps {
-  // Along the surfaces and along the normal; one entry for a smooth edge, one for each side of a sharp one.
-  std::vector<double> greatest, least, normals;
-  double start = 0.0, end = 0.0;
-
-  double GetTangent() const {
-    double gap = 0.0;
-    for (const double value : greatest) gap = std::max(gap, value);
-    for (const double value : least) gap = std::max(gap, std::abs(value));
-    return gap;
-  }
-  double GetNormal() const { return *std::max_element(normals.begin(), normals.end()); }
-  double GetGap() const { return std::hypot(GetTangent(), GetNormal()); }
-
-  void Write(const VyrEdge& edge, double resolution) const {
-    const bool isTangent = GetTangent() > resolution;
-    const bool hasSnapping = start > resolution || end > resolution;
-    const bool hasGap = GetGap() > resolution && (isTangent || GetNormal() > resolution);
-    if (!hasGap && !hasSnapping) return;
-    VyrKroOutput& out = VyrKroOutput::GetOut();
-    out << (isTangent || !hasGap ? "\n\nEdge : " : "\n              Edge : ") << edge.GetTag();
-    for (std::size_t i = 0; hasGap && i < normals.size(); ++i) {
-      const char* const number = normals.size() == 1 ? "" : i == 0 ? "1" : "2";
-      out << " TgtGapMax" << number << " = " << greatest[i] << " TgtGapMin" << number << " = " << least[i]
-          << " NorGapMax" << number << " = " << normals[i];
-    }
-    if (hasGap && isTangent) out << "\n         ====> Gap tgtiel > Resolution!!";
-    out << " StSnap = " << start << " EnSnap = " << end;
-    if (!hasGap) out << "\n         ====> Snapping > Resolution!!";
-  }
-};
-
-ConnectionGaps MeasureConnection(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrEdge* edge,
-                                 const EdgeSide (&sides)[2], bool isSmooth, bool optimalSampling) {
-  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
-  edge->GetEndPoints(start, end);
-  VyrSurLimits limits[2];
-  for (int i = 0; i < 2; ++i) sides[i].face->GetParamLimits(limits[i]);
-  const std::unique_ptr<VyrConnectCheckerInterfaceOfSurfaces> checker(VyrCreateConnectChecker(
-      factory, configuration, edge->GetCurve(), sides[0].face->GetSurface(), sides[1].face->GetSurface(), limits[0],
-      limits[1], start, end, sides[0].pcurve, sides[1].pcurve, sides[0].side, sides[1].side, isSmooth));
-  if (optimalSampling) checker->SetOptimalSamplingMode();
-  checker->Run();
-  ConnectionGaps gaps;
-  for (int i = isSmooth ? 0 : 1; i <= (isSmooth ? 0 : 2); ++i) {
-    gaps.greatest.push_back(checker->GetMaxTgtGap(i));
-    gaps.least.push_back(checker->GetMinTgtGap(i));
-    gaps.normals.push_back(checker->GetMaxNoGap(i));
-  }
-  checker->GetSnapping(gaps.start, gaps.end);
-  return gaps;
+// What exceeds the resolution.
+void Trace(const ConnectionGaps& gaps, const VyrEdge& edge, double resolution) {
+  const bool isTangent = gaps.GetTangent() > resolution;
+  const bool hasGap = isTangent || gaps.GetNormal() > resolution;
+  if (!hasGap && std::max(gaps.start, gaps.end) <= resolution) return;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << (hasGap && !isTangent ? "\n              Edge : " : "\n\nEdge : ") << edge.GetTag();
+  if (hasGap) gaps.Write(out);
+  if (isTangent) out << "\n         ====> Gap tgtiel > Resolution!!";
+  out << " StSnap = " << gaps.start << " EnSnap = " << gaps.end;
+  if (!hasGap) out << "\n         ====> Snapping > Resolution!!";
 }
 
 void Put(double* output, double value) {
@@ -257,7 +198,7 @@ double GetParamTolerance(const VyrSurface& surface, const VyrSurParam& at, const
 void VyrTopHealComputeEdgeGap(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
                               VyrBody* body, VyrEdge* edge, double& gap) {
   if (VyrIsMissing({factory, shell, body, edge})) return;
-  EdgeSide sides[2];
+  ConnectionGaps::Side sides[2];
   if (!GetSides(edge, shell, body, sides)) return;
   VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
   edge->GetEndPoints(start, end);
@@ -274,18 +215,18 @@ void VyrTopHealEvalEdgeConnection(VyrGeoFactory* factory, VyrSoftwareConfigurati
   for (double* const output : {tangentialGap, normalGap, startSnapping, endSnapping}) Put(output, -1.0);
   if (isSmooth) *isSmooth = false;
   if (VyrIsMissing({factory, shell, body, edge})) return;
-  EdgeSide sides[2];
+  ConnectionGaps::Side sides[2];
   if (!GetSides(edge, shell, body, sides)) return;
   const bool smooth = IsSmoothEdge(configuration, edge, sides[0].face, body, nullptr);
   if (isSmooth) *isSmooth = smooth;
   try {
-    const ConnectionGaps gaps = MeasureConnection(factory, configuration, edge, sides, smooth, optimalSampling);
+    const ConnectionGaps gaps(factory, configuration, *edge, sides, smooth, optimalSampling);
     gap = gaps.GetGap();
     Put(tangentialGap, gaps.GetTangent());
     Put(normalGap, gaps.GetNormal());
     Put(startSnapping, gaps.start);
     Put(endSnapping, gaps.end);
-    if (trace) gaps.Write(*edge, factory->GetResolution());
+    if (trace) Trace(gaps, *edge, factory->GetResolution());
   } catch (const VyrError&) {
     VyrKroOutput::GetOut() << "\nEdge : " << edge->GetTag() << " : Le checker fait un THROW\n";
     gap = kFailedGap;
