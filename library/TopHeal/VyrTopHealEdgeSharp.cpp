@@ -42,7 +42,8 @@ bool IsWholeLoop(const VyrRawCollint& exits) {
   return exits.Size() == 3 && exits[1] != exits[2] && exits[3] == exits[1];
 }
 
-void Widen(VyrSurLimits& limits, const VyrSurface& surface, const VyrSurParam& start, const VyrSurParam& end,
+// By a length in space on each side, as far as the surface goes.
+void Widen(VyrSurLimits& limits, VyrSurface& surface, bool canGrow, const VyrSurParam& start, const VyrSurParam& end,
            double margin, double tolerance) {
   VyrMathVector startU, startV, endU, endV;
   surface.EvalFirstDerivatives(start, startU, startV);
@@ -55,6 +56,7 @@ void Widen(VyrSurLimits& limits, const VyrSurface& surface, const VyrSurParam& s
   limits.GetExtremities(lowU, lowV, highU, highV);
   limits.SetExtremities(lowU - getStep(startU), lowV - getStep(startV), highU + getStep(endU), highV + getStep(endV),
                         &surface);
+  if (canGrow) surface.Extend(limits);
   limits.SetToIntersection(surface.GetLimits());
 }
 }  // namespace
@@ -511,7 +513,7 @@ void VyrTopHealEdge::HoldDomainAroundGuides() {
     }
     limits[i].AddInside(start);
     limits[i].AddInside(end);
-    Widen(limits[i], *surface, start, end, margin, tolerance_);
+    Widen(limits[i], *surface, face->IsCanonical(), start, end, margin, tolerance_);
   }
   sharpIntersection_->HoldDomain(limits[0], limits[1]);
 }

@@ -1,0 +1,114 @@
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrCircle.h"
+#include "VyrMathAxis.h"
+#include "VyrMathPlane.h"
+#include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrSimCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+
+namespace {
+// The healed model of a solid, in which every edge is to be healed.
+class SharpEdges : public CellsTest {
+protected:
+  void StartHealing(VyrBody* body) {
+    context_.SetSmoothOnly(false);
+    context_.SetSoftwareLevel(GetKroLevel(level_, ""));
+    VyrShell* const shell = ShellOf(body);
+    container_ = std::make_unique<VyrTopHealContainer>(factory_, &data_, body, shell, false, &context_);
+    context_.SetContainer(container_.get());
+    for (VyrEdge* const cell : CellsOf<VyrEdge>(body)) {
+      VyrTopHealEdge* const edge = container_->GetOrCreateHealEdge(cell, VyrTopHealScar, shell);
+      edge->Prepare();
+      VyrVertex *start, *end;
+      cell->GetVertices(start, end);
+      VyrTopHealVertex* const ends[2] = {container_->GetOrCreateHealVertex(start, VyrTopHealScar, nullptr, shell),
+                                         container_->GetOrCreateHealVertex(end, VyrTopHealScar, nullptr, shell)};
+      edge->SetStartVertex(ends[0], true);
+      edge->SetEndVertex(ends[1], true);
+      for (VyrTopHealVertex* const vertex : ends) vertex->AddEdgeIfAbsent(edge);
+    }
+    for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->EnsureRadialOrder();
+  }
+
+  // The face beside the edge gets another surface, and the ends go where the vertices are when moved.
+  void SetGuides(VyrTopHealEdge* edge, VyrTopOpFace* face, VyrSurface* surface, const VyrMathVector& move) {
+    edge->SetSurfaceOfFace(face, surface);
+    for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      const VyrMathPoint target = vertex->GetVertex()->GetMathPoint() + move;
+      VyrSurParam params[2];
+      edge->GetSurface1()->GetParam(target, params[0]);
+      edge->GetSurface2()->GetParam(target, params[1]);
+      edge->SetEndSurParamsOnSurfaces(vertex, edge->GetSurface1(), edge->GetSurface2(), params[0], params[1]);
+    }
+  }
+
+  VyrTopHealContext context_;
+  std::unique_ptr<VyrTopHealContainer> container_;
+};
+
+// A half circle about the z-axis gets a curve that runs against it.
+void TurnCurve(VyrGeoFactory& factory, VyrEdge* edge) {
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrCrvParam start, end, middle;
+  edge->GetEndParams(start, end);
+  middle.SetParam(0.5, start, end);
+  const VyrMathPoint last = curve->EvalPoint(end), centre(0, 0, last.GetZ());
+  VyrListPtrVyrCurve curves;
+  VyrRawCollint senses;
+  curves.Append(factory.CreateCircle(VyrMathPlane(centre, last - centre, curve->EvalPoint(middle) - centre), 5, 0,
+                                     VyrPI));
+  senses.Append(1);
+  for (int i = 1; i <= curve->GetNbCurves(); ++i) {
+    curves.Append(curve->GetCurve(i));
+    senses.Append(-curve->GetOrientation(curve->GetCurve(i)));
+  }
+  edge->SetCurve(factory.CreateSimCurve(curves, senses), -1);
+}
+
+// The two arcs of a round border end in the same places: only the sides of the faces tell them apart.
+TEST_F(SharpEdges, AHalfCircleStaysOnItsSideOfTheCylinder) {
+  for (const bool isTurned : {false, true}) {
+    SCOPED_TRACE(isTurned ? "against their curves" : "with their curves");
+    VyrBody* const body = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
+    for (VyrEdge* const cell : CellsOf<VyrEdge>(body)) {
+      if (isTurned && cell->GetLength() > 11) TurnCurve(*factory_, cell);
+    }
+    StartHealing(body);
+    int count = 0;
+    for (VyrEdge* const cell : CellsOf<VyrEdge>(body)) {
+      auto* const edge = static_cast<VyrTopHealEdge*>(container_->GetObjectOfCell(cell));
+      short sense = 0;
+      edge->GetEdgeCurve(&sense);
+      if (cell->GetLength() < 11) continue;
+      EXPECT_EQ(sense, isTurned ? -1 : 1);
+      VyrMathPoint middle;
+      VyrCrvLimits limits;
+      edge->GetMidPoint(middle, limits);
+      const VyrMathVector move(0, 0, middle.GetZ() > 5 ? 0.01 : -0.01);
+      VyrPlane* const cap = Keep(factory_->CreatePlane(
+          VyrMathPlane(VyrMathPoint(0, 0, middle.GetZ()) + move, {1, 0, 0}, {0, 1, 0})));
+      SetGuides(edge, edge->GetFace1()->IsPlane() ? edge->GetFace1() : edge->GetFace2(), cap, move);
+
+      edge->HealSharp();
+      ASSERT_TRUE(edge->IsFullyHealed());
+      const VyrEdgeCurve* const healed = Keep(edge->GetHealedCurve());
+      VyrCrvParam ends[2], halfWay;
+      edge->GetEndParam(edge->GetStartVertex(), ends[0]);
+      edge->GetEndParam(edge->GetEndVertex(), ends[1]);
+      halfWay.SetParam(0.5, ends[0], ends[1]);
+      EXPECT_LT(healed->EvalPoint(halfWay).DistanceTo(middle + move), 1e-6);
+      EXPECT_EQ(edge->GetHealedOrientation(), ends[0] < ends[1] ? 1 : -1);
+      ++count;
+    }
+    EXPECT_EQ(count, 4);
+    container_.reset();
+  }
+}
+}  // namespace
