@@ -24,6 +24,7 @@
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionCrvSur.h"
+#include "VyrResultCurves.h"
 #include "VyrSetOfSurParams.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
@@ -554,7 +555,9 @@ void VyrTopHealEdge::ReleaseLater(VyrEdgeCurve* curve) {
 void VyrTopHealEdge::FreeUnusedGeom() {
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
   const auto remove = [&](VyrEdgeCurve* curve) {
-    if (curve != resCurve_ && curve != edgeCurve_) RemoveIfUnused(factory, curve);
+    const bool isGiven = curve == resCurve_ || curve == edgeCurve_;
+    // Surfaces that are new have no other users yet.
+    if (curve && !isGiven && !curve->IsUsed() && !curve->IsDeleted()) VyrRemoveScratch(factory, curve);
   };
   if (healedCurve_ != resCurve_ && !curveIsShared_) remove(std::exchange(healedCurve_, nullptr));
   for (VyrRef<VyrEdgeCurve>& kept : curvesToRelease_) {

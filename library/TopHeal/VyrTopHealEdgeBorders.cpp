@@ -18,6 +18,7 @@
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrResultCurves.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
@@ -350,7 +351,7 @@ void VyrTopHealEdge::DeformForcedFreeBorderCurve() {
   }
   VyrEdgeCurve* const former = healedCurve_;
   DeformTo(healedPCurve1_, start, end);
-  GetContainer()->GetFactory()->Remove(former);
+  VyrRemoveScratch(GetContainer()->GetFactory(), former);
 }
 
 void VyrTopHealEdge::DeformFreeBorderPCurve() {
@@ -410,7 +411,7 @@ void VyrTopHealEdge::ComputeCanonicalCircleCurve(VyrSurface* surfaceA, VyrSurfac
   }
   VyrEdgeCurve* const crossing = healedCurve_;
   healedCurve_ = TieCurves(pcurveOnA, onB, ends);
-  GetContainer()->GetFactory()->Remove(crossing);
+  VyrRemoveScratch(GetContainer()->GetFactory(), crossing);
   healedPCurve1_ = swap ? pcurveOnA : onB;
   healedPCurve2_ = swap ? onB : pcurveOnA;
   healedOrientation_ = 0;

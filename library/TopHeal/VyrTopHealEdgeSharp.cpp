@@ -15,6 +15,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrPCurve.h"
+#include "VyrResultCurves.h"
 #include "VyrSetOfSurParams.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
@@ -342,7 +343,7 @@ void VyrTopHealEdge::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHeal
     // Two arcs join the ends: the sides of the faces tell which one is meant.
     ComputeFaceSides();
     if (++nbHealAttempts_ > kMostAttempts) ThrowInvalidInput();
-    GetContainer()->GetFactory()->Remove(healedCurve_);
+    VyrRemoveScratch(GetContainer()->GetFactory(), healedCurve_);
     ResetHealedGeometry();
     HealSharp();
     isHealedAgain = true;
@@ -415,7 +416,7 @@ bool VyrTopHealEdge::TakeOrientationFromEnds() {
 
 void VyrTopHealEdge::InvalidateSharpCurve(bool hasEnds) {
   isHealed_ = isHealedSharp_ = false;
-  if (healedCurve_) GetContainer()->GetFactory()->Remove(healedCurve_);
+  VyrRemoveScratch(GetContainer()->GetFactory(), healedCurve_);
   healedCurve_ = nullptr;
   healedPCurve1_ = healedPCurve2_ = nullptr;
   ++nbKO_;

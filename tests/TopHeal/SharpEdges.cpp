@@ -62,8 +62,8 @@ void TurnCurve(VyrGeoFactory& factory, VyrEdge* edge) {
   const VyrMathPoint last = curve->EvalPoint(end), centre(0, 0, last.GetZ());
   VyrListPtrVyrCurve curves;
   VyrRawCollint senses;
-  curves.Append(factory.CreateCircle(VyrMathPlane(centre, last - centre, curve->EvalPoint(middle) - centre), 5, 0,
-                                     VyrPI));
+  curves.Append(
+      factory.CreateCircle(VyrMathPlane(centre, last - centre, curve->EvalPoint(middle) - centre), 5, 0, VyrPI));
   senses.Append(1);
   for (int i = 1; i <= curve->GetNbCurves(); ++i) {
     curves.Append(curve->GetCurve(i));
@@ -92,8 +92,8 @@ TEST_F(SharpEdges, AHalfCircleStaysOnItsSideOfTheCylinder) {
       VyrCrvLimits limits;
       edge->GetMidPoint(middle, limits);
       const VyrMathVector move(0, 0, middle.GetZ() > 5 ? 0.01 : -0.01);
-      VyrPlane* const cap = Keep(factory_->CreatePlane(
-          VyrMathPlane(VyrMathPoint(0, 0, middle.GetZ()) + move, {1, 0, 0}, {0, 1, 0})));
+      VyrPlane* const cap =
+          Keep(factory_->CreatePlane(VyrMathPlane(VyrMathPoint(0, 0, middle.GetZ()) + move, {1, 0, 0}, {0, 1, 0})));
       SetGuides(edge, edge->GetFace1()->IsPlane() ? edge->GetFace1() : edge->GetFace2(), cap, move);
 
       edge->HealSharp();
