@@ -1,0 +1,462 @@
+#include <algorithm>
+#include <cmath>
+#include <unordered_set>
+
+#include "TopoUtilitiesForLight.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrShell.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopHealUtilities.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopTools.h"
+#include "VyrVertex.h"
+
+// Whether the result is worse than the input: gaps that have grown or are left, faces that meet in another way.
+
+namespace {
+[[noreturn]] void ThrowInvalidInput() {
+  throw VyrTopOpIntError("TopOpIntInvalidInput");
+}
+
+[[noreturn]] void ThrowBadTopology() {
+  throw VyrTopOpIntError("TopOpIntBadTopology");
+}
+
+VyrShell* GetInputShellOf(const VyrTopHealContainer& container, VyrCell* cell) {
+  return container.HasShell() ? container.GetShell() : VyrTopTools::GetShell(container.GetBody(), cell);
+}
+
+VyrShell* GetResultShellOf(const VyrTopHealContainer& container, VyrCell* cell) {
+  return container.HasShell() ? container.GetResultHolder() : VyrTopTools::GetShell(container.GetResultBody(), cell);
+}
+
+// Cells by the gap that they had and have, for the debug report.
+class GapReport {
+public:
+  explicit GapReport(double resolution) : resolution_(resolution) {}
+
+  void Count(double before, double after) {
+    for (std::size_t i = 0; i < std::size(kClasses); ++i) {
+      before_[i] += before > kClasses[i] * resolution_;
+      after_[i] += after > kClasses[i] * resolution_;
+    }
+    sumBefore_ += before;
+    sumAfter_ += after;
+    maxBefore_ = std::max(maxBefore_, before);
+    maxAfter_ = std::max(maxAfter_, after);
+  }
+  // Grown so much that a run might be given up for it.
+  void CountStop(double before, double after) {
+    const double r = resolution_;
+    const bool isHuge = after > 100 * r && before < 100 * r;
+    const double factor = before < 100 * r ? 1.2 : before < 1000 * r ? 1.05 : 1.0;
+    const double margin = before < 100 * r || before >= 1000 * r ? 0.0 : 50 * r;
+    nbStops_ += isHuge || (after > 10 * r && after > factor * before + margin);
+  }
+  void CountGrown() { ++nbGrown_; }
+  int GetNbGrown() const { return nbGrown_; }
+  bool IsPositive() const { return nbGrown_ == 0 && sumAfter_ <= sumBefore_; }
+
+  void Write(const char* kind, const char* name) const {
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << "\n NbLGaps_" << kind << "  = " << nbGrown_ << "\n NbStops_" << kind << "  = " << nbStops_;
+    for (std::size_t i = 0; i < std::size(kClasses); ++i) {
+      out << "\n Nb" << kind << "GapOld" << kClasses[i] << " = " << before_[i] << "\n Nb" << kind << "GapNew"
+          << kClasses[i] << " = " << after_[i];
+    }
+    out << "\n " << kind << "GapMax = " << maxBefore_ << " -> " << maxAfter_ << "\n EvolHT pour les " << name
+        << (IsPositive() ? " positive" : " mitigee");
+  }
+
+private:
+  static constexpr int kClasses[] = {100, 10, 2, 1};
+  double resolution_;
+  int before_[4] = {}, after_[4] = {};
+  double sumBefore_ = 0.0, sumAfter_ = 0.0, maxBefore_ = 0.0, maxAfter_ = 0.0;
+  int nbGrown_ = 0, nbStops_ = 0;
+};
+}  // namespace
+
+void VyrTopHealOpeImp::ThrowForDelayedErrors() {
+  if (container_->GetNbUnsolvedCells() != 0) ThrowBadTopology();
+}
+
+// ---- Gaps that have grown
+
+void VyrTopHealOpeImp::CheckIfLargerGapsInResult_avt() {
+  if (!globalHealing_ || nonManifoldModel_) return;
+  const bool splitsGaps = dbgMode_ || softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_GapR;
+  const auto measureVertex = [&](VyrTopHealVertex* vertex) {
+    VyrVertex* const cell = vertex->GetVertex();
+    VyrShell* const shell = GetInputShellOf(*container_, cell);
+    double gap = 0.0;
+    ComputeGapOnVertex(configuration_, cell, body_, gap, shell, nullptr);
+    vertex->SetOrigGap(gap);
+    if (!splitsGaps || gap <= vertexGapTriggerValue_) return;
+    double part = 0.0;
+    ComputeReductibleGap(factory_, configuration_, body_, shell, cell, part);
+    if (part > gap) VyrKroOutput::GetOut() << "\nPb coh gap irr : " << part << " > " << gap;
+    vertex->SetOrigReducibleGap(std::max(0.0, gap - part));
+  };
+  for (int i = 1; i <= container_->GetNbScarVertices(); ++i) measureVertex(container_->GetScarVertex(i));
+  for (int i = 1; i <= container_->GetNbFreeVertices(); ++i) measureVertex(container_->GetFreeVertex(i));
+
+  const auto measureEdge = [&](VyrTopHealEdge* edge) {
+    if (edge->IsFreeBorder()) return;
+    VyrEdge* const cell = edge->GetEdge();
+    VyrShell* const shell = GetInputShellOf(*container_, cell);
+    double gap = 0.0, whole = -1.0, tangent = -1.0;
+    VyrTopHealComputeEdgeGap(factory_, configuration_, shell, body_, cell, gap);
+    VyrTopHealEvalEdgeConnection(factory_, configuration_, shell, body_, cell, false, whole, &tangent);
+    edge->SetOrigGapECQ(gap);
+    edge->SetOrigGapCC(tangent);
+    if (dbgMode_ && std::abs(whole - gap) > resolution_) {
+      VyrKroOutput::GetOut() << "\nHEdg_" << cell->GetTag() << "Gap/ECQ = " << gap << " et Gap/CC = " << whole;
+    }
+  };
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) measureEdge(container_->GetScarEdge(i));
+  for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) measureEdge(container_->GetFreeEdge(i));
+}
+
+int VyrTopHealOpeImp::CheckIfLargerGapsInResult(unsigned char& flag) {
+  flag = 0;
+  if (nonManifoldModel_ || !globalHealing_) return -1;
+  if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
+  const double r = resolution_;
+  VyrBody* const body = container_->GetResultBody();
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+
+  GapReport ofVertices(r);
+  for (int i = 1; i <= container_->GetNbHealVertices(); ++i) {
+    VyrTopHealVertex* const vertex = container_->GetHealVertex(i);
+    if (dbgMode_ && !vertex->IsScar() && !vertex->IsFree() && vertex->HasNewMacroPoint()) ThrowBadTopology();
+    if (!vertex->HasOrigGap()) continue;
+    VyrVertex* const result = vertex->GetNewVertex();
+    if (!result) ThrowBadTopology();
+    const double before = vertex->GetOrigGap();
+    double after = 0.0;
+    ComputeGapOnVertex(configuration_, result, body, after, GetResultShellOf(*container_, result), nullptr);
+    if (std::max(before, after) < vertexGapTriggerValue_) continue;
+    ofVertices.Count(before, after);
+    if (after < vertexGapTriggerValue_) continue;
+    if (after < before + r && (after < 100 * r || before > 100 * r)) continue;
+    ofVertices.CountGrown();
+    ofVertices.CountStop(before, after);
+    if (dbgMode_) {
+      out << "\n Agrandissement Gap confirme : " << after << " > OrigGap = " << before;
+      if (vertex->IsFrozen()) out << "  ce sommet est frozen";
+      if (vertex->HasFrozenEdge()) out << "  ce sommet est borde par une arete frozen";
+      if (vertex->HasFailedIntersectionEdge()) out << "  ce sommet est borde par une X KO";
+      if (vertex->HasInvalidatedEdge()) out << "  ce sommet est borde par une arete invalidee";
+    }
+  }
+
+  GapReport ofEdges(r);
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (!edge->HasOrigGapECQ()) continue;
+    if (dbgMode_ && !edge->HasOrigGapCC()) ThrowBadTopology();
+    if (edge->IsFreeBorder()) continue;
+    VyrEdge* const result = edge->GetResultEdge();
+    if (!result) ThrowBadTopology();
+    const double before = edge->GetOrigGapECQ();
+    double after = 0.0;
+    VyrTopHealComputeEdgeGap(factory_, configuration_, GetResultShellOf(*container_, result), body, result, after);
+    if (std::max(before, after) < edgeGapTriggerValue_) continue;
+    ofEdges.Count(before, after);
+    if (after < edgeGapTriggerValue_) continue;
+    if (after < before + r && (after < 100 * r || before > 100 * r)) continue;
+    ofEdges.CountGrown();
+    ofEdges.CountStop(before, after);
+    if (dbgMode_) {
+      out << "\n Agrandissement Gap confirme : " << after << " > OrigGap = " << before;
+      if (edge->IsFrozen()) out << "  cette arete est frozen";
+      if (edge->GetNbKO() != 0) out << "  cette arete a une X KO";
+      if (edge->GetNbInvalidations() != 0) out << "  cette arete a ete invalidee/GP";
+    }
+  }
+
+  if (dbgModeLight_) {
+    if (gapCreationTolerance_ > r) out << "\n _GapCreationTol = " << gapCreationTolerance_;
+    out << "\n _VtxTriggerGap  = " << vertexGapTriggerValue_ << "\n _EdgTriggerGap  = " << edgeGapTriggerValue_;
+    ofVertices.Write("V", "sommets");
+    ofEdges.Write("E", "aretes");
+    out << (ofVertices.IsPositive() && ofEdges.IsPositive() ? "\n Evolution globale positive"
+                                                            : "\n EvolHT globale mitigee");
+  }
+  return ofVertices.GetNbGrown() + ofEdges.GetNbGrown();
+}
+
+void VyrTopHealOpeImp::CheckHealedCurvesRes() {
+  if (largerGapsLevel_ == 0) ThrowInvalidInput();
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    const VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (edge->GetNbKO() == 0) continue;
+    for (VyrTopOpVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (VyrTopHealVertex* const vertex = VyrCastToHealVertex(end)) vertex->CheckHealedCurves();
+    }
+  }
+}
+
+// ---- Gaps that are left
+
+void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
+  if (residualGapsDone_) ThrowBadTopology();
+  RequireResult();
+  VyrListPtrVyrEdge cells = scarEdgeList_;
+  if (genHealMode_) {
+    const std::unordered_set<const VyrEdge*> known(cells.begin(), cells.end());
+    for (VyrEdge* const cell : incurableEdges_) {
+      if (!known.contains(cell)) cells.Append(cell);
+    }
+  }
+  for (VyrEdge* const cell : cells) {
+    VyrEdge* measured = cell;
+    VyrBody* body = container_->GetResultBody();
+    if (container_->HasObject(cell)) {
+      VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
+      if (context_->GetSmoothOnly() &&
+          !(edge->GetStartVertex()->IsLocallyFullSmooth() && edge->GetEndVertex()->IsLocallyFullSmooth())) {
+        continue;
+      }
+      measured = edge->GetResultEdge();
+      if (!measured) continue;
+    } else if (!measured->IsIn(body)) {
+      // Nothing has touched it: the copy has the gaps of the input.
+      body = body_;
+    }
+    VyrShell* const shell =
+        body == body_ ? GetInputShellOf(*container_, measured) : GetResultShellOf(*container_, measured);
+    if (VyrIsMissing({shell})) continue;
+    double gap = -1.0, tangent = -1.0, normal = -1.0;
+    VyrTopHealEvalEdgeConnection(factory_, configuration_, shell, body, measured, false, gap, &tangent, &normal);
+    if (gap <= resolution_) continue;
+    residualGapEdges_.Append(measured);
+    residualGapImages_.Append(cell);
+    residualGaps_.Append(gap);
+    residualNormalGaps_.Append(normal);
+    if (normal > resolution_) residualNormalGapEdges_.Append(measured);
+  }
+  residualGapsDone_ = true;
+}
+
+void VyrTopHealOpeImp::GetResidualGapEdges(VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images, VyrRawColldouble* gaps,
+                                           VyrRawColldouble* normalGaps) {
+  if (!residualGapsDone_) ResidualGapEdgesAnalysis();
+  edges = residualGapEdges_;
+  if (images) *images = residualGapImages_;
+  if (gaps) *gaps = residualGaps_;
+  if (normalGaps) *normalGaps = residualNormalGaps_;
+}
+
+void VyrTopHealOpeImp::GetResidualNormalGapEdges(VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images) {
+  if (!residualGapsDone_) ResidualGapEdgesAnalysis();
+  edges = residualNormalGapEdges_;
+  if (!images) return;
+  images->RemoveAll();
+  for (VyrEdge* const edge : edges) images->Append(residualGapImages_[residualGapEdges_.Locate(edge)]);
+}
+
+int VyrTopHealOpeImp::GetNbResidualGapEdges() {
+  if (!residualGapsDone_) ResidualGapEdgesAnalysis();
+  return residualGapEdges_.Size();
+}
+
+int VyrTopHealOpeImp::GetNbResidualNormalGapEdges() {
+  if (!residualGapsDone_) ResidualGapEdgesAnalysis();
+  return residualNormalGapEdges_.Size();
+}
+
+// ---- Edges with new curves
+
+void VyrTopHealOpeImp::ImpactedGapEdgesAnalysis() {
+  if (impactedGapsDone_ || impactedEdges_.Size() != 0) ThrowBadTopology();
+  RequireResult();
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (!edge->IsHealed()) continue;
+    // Nobody has asked for it when the caller named the edges.
+    if (!edge->IsGapLoaded()) edge->ComputeGaps();
+    impactedEdges_.Append(edge->GetResultEdge());
+    impactedImages_.Append(edge->GetEdge());
+    impactedNewGaps_.Append(edge->GetImpactedGap());
+    impactedOldGaps_.Append(edge->GetStoredGap());
+  }
+  impactedGapsDone_ = true;
+}
+
+void VyrTopHealOpeImp::GetRecomputedEdges(unsigned char& flag, VyrListPtrVyrEdge& edges, VyrListPtrVyrEdge* images,
+                                          VyrRawColldouble* oldGaps, VyrRawColldouble* newGaps) {
+  if (!impactedGapsDone_) ImpactedGapEdgesAnalysis();
+  flag = !simplifEdgeMode_ || !context_->IsEdgeSimplifDone();
+  edges = impactedEdges_;
+  if (images) *images = impactedImages_;
+  if (oldGaps) *oldGaps = impactedOldGaps_;
+  if (newGaps) *newGaps = impactedNewGaps_;
+}
+
+// ---- Flexible results
+
+namespace {
+// The gaps that decide whether a vertex has come out well.
+struct FlexibleGaps {
+  double before, after;  // between the supports, in the input and in the result
+  double resolution, allowed;
+
+  bool IsCandidate() const { return after >= 1.1 * resolution && after >= allowed; }
+  // Worse than another gap of the vertex.
+  bool IsWorseThan(double gap) const {
+    return gap + resolution <= after || (after >= 10 * resolution && gap <= 10.01 * resolution);
+  }
+};
+}  // namespace
+
+int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, VyrListPtrVyrVertex& inputVertices,
+                                           VyrListPtrVyrFace& newFaces, VyrListPtrVyrFace& inputFaces) {
+  if (!flexibleMode_ && xSimplifMode_ == 0) ThrowInvalidInput();
+  newVertices.RemoveAll();
+  inputVertices.RemoveAll();
+  newFaces.RemoveAll();
+  inputFaces.RemoveAll();
+  if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
+  const double r = resolution_;
+
+  const auto isAccepted = [&](VyrTopHealVertex* vertex, const FlexibleGaps& gaps) {
+    if (!vertex->IsComplete()) return false;
+    if (!vertex->HasGap()) vertex->ComputeGap(true, false);
+    const double own = vertex->GetGap();
+    if (own > gaps.before && !gaps.IsWorseThan(own)) return true;
+    const bool isSmall = gaps.after < 10 * r;
+    if (isoParametricLevel_ == 2) {
+      if (own > 10.1 * r && 1.5 * own > gaps.after) return true;
+      if (own > 1.1 * r && isSmall) return true;
+    }
+    const bool takesLaydown = isoParametricLevel_ != 2 || own <= 1.1 * r;
+    if (takesLaydown && isSmall && vertex->HasLaydownEdge()) return true;
+    return softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R29SP2_ChkRes && isSmall && vertex->HasEdgeWithFlexData() &&
+           vertex->CheckFlexibleResult(gaps.after, own);
+  };
+  const auto hasFailed = [&](VyrTopHealVertex* vertex) {
+    FlexibleGaps gaps{0.0, 0.0, r, gapCreationTolerance_};
+    VyrVertex *const input = vertex->GetVertex(), *const result = vertex->GetNewVertex();
+    ComputeGapOnVertex(configuration_, result, container_->GetResultBody(), gaps.after,
+                       GetResultShellOf(*container_, result), nullptr);
+    if (!gaps.IsCandidate()) return false;
+    const bool isReported = xSimplifMode_ != 0 && allowGapReport_ && vertex->HasRecordedMaxGap();
+    if (isReported && vertex->GetRecordedMaxGap() + r > gaps.after) return false;
+    ComputeGapOnVertex(configuration_, input, body_, gaps.before, GetInputShellOf(*container_, input), nullptr);
+    return gaps.IsWorseThan(gaps.before) && !isAccepted(vertex, gaps);
+  };
+
+  int nbFailed = 0;
+  const auto check = [&](VyrTopHealVertex* vertex) {
+    // A vertex without a result is no success.
+    if (!vertex || !vertex->GetNewVertex()) ThrowBadTopology();
+    if (!hasFailed(vertex)) return;
+    ++nbFailed;
+    newVertices.Append(vertex->GetNewVertex());
+    inputVertices.Append(vertex->GetVertex());
+    VyrListPtrVyrTopHealFace faces;
+    vertex->GetFaces(faces);
+    for (const VyrTopHealFace* const face : faces) {
+      newFaces.Append(face->GetNewFace());
+      inputFaces.Append(face->GetFace());
+    }
+    if (errorDiagnosisLevel_ >= 2 || (errorDiagnosisLevel_ == 1 && nbFailed == 1)) {
+      container_->AddUnsolvedCell(vertex->GetVertex());
+    }
+  };
+  for (int i = 1; i <= container_->GetNbScarVertices(); ++i) check(container_->GetScarVertex(i));
+  for (int i = 1; i <= container_->GetNbState5Vertices(); ++i) check(container_->GetState5Vertex(i));
+  if (xSimplifMode_ != 0) {
+    for (int i = 1; i <= container_->GetNbFreeVertices(); ++i) check(container_->GetFreeVertex(i));
+  }
+  return nbFailed;
+}
+
+void VyrTopHealOpeImp::CheckPreproForFlexible() {
+  if (!flexibleMode_ || wireMode_ || container_->GetResultBodyIfAny()) ThrowInvalidInput();
+  if (shell_ && !VyrTopTools::IsShellAVolume(body_, shell_) &&
+      softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R31SP2_SocketCfg && CheckPreproForLightCfg()) {
+    return;
+  }
+  std::unordered_set<const VyrTopHealFace*> visited;
+  std::unordered_set<const VyrTopHealEdge*> collected;
+  for (int i = 1; i <= container_->GetNbScarEdges(); ++i) {
+    VyrTopHealEdge* const scar = container_->GetScarEdge(i);
+    if (scar->IsNonManifold() || scar->IsFreeBorder()) continue;
+    VyrTopHealFace* face = scar->GetFaceAt(1);
+    if (face && face->IsFlexible()) face = scar->GetFaceAt(2);
+    if (!face || face->IsFlexible() || !face->IsNotOfKind1() || !visited.insert(face).second) continue;
+    VyrListPtrVyrTopOpEdge border;
+    face->GetEdges(border);
+    for (VyrTopOpEdge* const object : border) {
+      VyrTopHealEdge* const edge = VyrCastToHealEdge(object);
+      if (!edge || edge->HasSpecialFace() || edge->GetNbCommonVertices(scar) == 0) continue;
+      if (collected.insert(edge).second) junctionCheckEdges_.Append(edge);
+    }
+  }
+  for (VyrTopHealEdge* const edge : junctionCheckEdges_) {
+    if (!edge->GetSharpness()) edge->ComputeSharpness();
+  }
+}
+
+// A single face changes and all others lie around it.
+bool VyrTopHealOpeImp::CheckPreproForLightCfg() {
+  if (!flexibleMode_) ThrowInvalidInput();
+  VyrTopHealFace* changed = nullptr;
+  for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
+    VyrTopHealFace* const face = container_->GetHealFace(i);
+    if (!face->IsFlexible()) continue;
+    if (changed) return false;
+    changed = face;
+  }
+  if (!changed) return false;
+  if (softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R31SP2_SocketIntLoopCfg && changed->IsOrdered() &&
+      changed->GetNbLoops() > 1) {
+    return false;
+  }
+  VyrListPtrVyrTopOpEdge border;
+  changed->GetEdges(border);
+  std::unordered_set<const VyrTopOpFace*> adjacent;
+  for (VyrTopOpEdge* const edge : border) {
+    if (edge->IsFreeBorder()) return false;
+    for (const VyrTopOpFace* const face : {edge->GetFace1(), edge->GetFace2()}) {
+      if (face && face != changed) adjacent.insert(face);
+    }
+  }
+  return container_->GetNbHealFaces() == static_cast<int>(adjacent.size()) + 1;
+}
+
+void VyrTopHealOpeImp::CheckFlexibleResults(unsigned char& changed) {
+  if (!flexibleMode_) ThrowInvalidInput();
+  changed = 0;
+  if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
+  constexpr double kHalfDegree = 0.0087266463;
+  for (VyrTopHealEdge* const edge : junctionCheckEdges_) {
+    if (edge->GetHealedCurve() && edge->GetHealedCurve() != edge->GetEdgeCurve()) continue;
+    const VyrTopHealFace *const first = edge->GetFaceAt(1), *const second = edge->GetFaceAt(2);
+    const VyrTopSharpness* const before = edge->GetSharpness();
+    VyrEdge* const result = edge->GetResultEdge();
+    if (VyrIsMissing({first, second, before, result})) ThrowBadTopology();
+    VyrShell* const shell =
+        edge->IsNonManifold() ? nullptr : VyrTopTools::GetShell(container_->GetResultBody(), first->GetNewFace());
+    const VyrTopSharpness after =
+        result->GetSharpness(&topData_, first->GetNewFace(), second->GetNewFace(), shell, kHalfDegree);
+    if (after.sharpness == before->sharpness && after.convexity == before->convexity) continue;
+    changed = 1;
+    context_->SetAutoLightResult(false);
+    return;
+  }
+}

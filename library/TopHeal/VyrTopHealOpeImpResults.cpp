@@ -1,0 +1,344 @@
+#include <algorithm>
+
+#include "TopoUtilitiesForLight.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrShell.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopHealSwitch.h"
+#include "VyrTopHealUtilities.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTopTools.h"
+#include "VyrVertex.h"
+
+// The gaps that a run has left, and whether its result is sound.
+
+namespace {
+[[noreturn]] void ThrowBadTopology() {
+  throw VyrTopOpIntError("TopOpIntBadTopology");
+}
+
+VyrListPtrVyrShell GetResultShells(const VyrTopHealContainer& container, bool allShells) {
+  VyrListPtrVyrShell shells;
+  if (allShells) {
+    container.GetResultShells(shells);
+  } else if (VyrShell* const shell = container.GetResultHolder()) {
+    shells.Append(shell);
+  }
+  if (!shells.Size()) VyrKronull();
+  return shells;
+}
+
+template <class Cell>
+VyrListPtr<Cell> GetCells(const VyrListPtrVyrShell& shells) {
+  VyrListPtr<Cell> cells;
+  for (const VyrShell* const shell : shells) cells.Append(VyrCellsOf<Cell>(shell));
+  return cells;
+}
+
+// Of a cell of the result.
+VyrShell* GetShellOf(const VyrTopHealContainer& container, VyrCell* cell) {
+  return container.HasShell() ? container.GetResultHolder() : VyrTopTools::GetShell(container.GetResultBody(), cell);
+}
+}  // namespace
+
+// ---- Measures
+
+void VyrTopHealOpeImp::EvalResults() {
+  if (perfoMode_) return;
+  if (evaluationDone_) ThrowBadTopology();
+  if (globalHealing_) {
+    EvalGlobalResults();
+  } else {
+    EvalLocalResults();
+  }
+}
+
+void VyrTopHealOpeImp::EvalGlobalResults() {
+  if (evaluationDone_) ThrowBadTopology();
+  if (!shell_ && !allShells_) throw VyrTopOpIntError("TopOpIntInvalidInput");
+  const VyrListPtrVyrShell shells = GetResultShells(*container_, allShells_);
+  EvalEdgResults(GetCells<VyrEdge>(shells));
+  EvalVtxResults(GetCells<VyrVertex>(shells));
+  evaluationDone_ = true;
+}
+
+void VyrTopHealOpeImp::EvalLocalResults() {
+  VyrListPtrVyrEdge edges;
+  for (const VyrEdge* const edge : scarEdgeList_) {
+    VyrTopHealEdge* const healed = VyrCastToHealEdge(container_->GetObjectOfCell(edge));
+    if (VyrEdge* const result = healed ? healed->GetResultEdge() : nullptr) edges.Append(result);
+  }
+  VyrListPtrVyrVertex vertices;
+  for (int i = 1; i <= nbGivenScarVertices_; ++i) {
+    const VyrTopHealVertex* const healed = VyrCastToHealVertex(container_->GetObjectOfCell(scarVertexList_[i]));
+    if (VyrVertex* const result = healed ? healed->GetNewVertex() : nullptr) vertices.Append(result);
+  }
+  EvalEdgResults(edges);
+  EvalVtxResults(vertices);
+  evaluationDone_ = true;
+}
+
+void VyrTopHealOpeImp::EvalEdgResults(const VyrListPtrVyrEdge& edges) {
+  if (evaluationDone_) ThrowBadTopology();
+  nbEdgeGaps_ = 0;
+  edgeMaxGap_ = edgeSumGaps_ = 0.0;
+  for (VyrEdge* const edge : edges) {
+    double gap = 0.0;
+    VyrTopHealComputeEdgeGap(factory_, configuration_, GetShellOf(*container_, edge), container_->GetResultBody(), edge,
+                             gap);
+    edgeMaxGap_ = std::max(edgeMaxGap_, gap);
+    if (gap <= resolution_) continue;
+    ++nbEdgeGaps_;
+    edgeSumGaps_ += gap;
+  }
+}
+
+void VyrTopHealOpeImp::EvalVtxResults(const VyrListPtrVyrVertex& vertices) {
+  if (evaluationDone_) ThrowBadTopology();
+  nbVertexGaps_ = 0;
+  vertexMaxGap_ = vertexSumGaps_ = 0.0;
+  for (VyrVertex* const vertex : vertices) {
+    double gap = 0.0;
+    ComputeGapOnVertex(configuration_, vertex, container_->GetResultBody(), gap, GetShellOf(*container_, vertex),
+                       nullptr);
+    vertexMaxGap_ = std::max(vertexMaxGap_, gap);
+    if (gap <= resolution_) continue;
+    ++nbVertexGaps_;
+    vertexSumGaps_ += gap;
+  }
+}
+
+int VyrTopHealOpeImp::GetNbEdgeGaps() {
+  if (!evaluationDone_) EvalResults();
+  return nbEdgeGaps_;
+}
+
+int VyrTopHealOpeImp::GetNbVertexGaps() {
+  if (!evaluationDone_) EvalResults();
+  return nbVertexGaps_;
+}
+
+double VyrTopHealOpeImp::GetEdgeMaxGap() {
+  if (!evaluationDone_) EvalResults();
+  return edgeMaxGap_;
+}
+
+double VyrTopHealOpeImp::GetEdgeSumGaps() {
+  if (!evaluationDone_) EvalResults();
+  return edgeSumGaps_;
+}
+
+double VyrTopHealOpeImp::GetVertexMaxGap() {
+  if (!evaluationDone_) EvalResults();
+  return vertexMaxGap_;
+}
+
+double VyrTopHealOpeImp::GetVertexSumGaps() {
+  if (!evaluationDone_) EvalResults();
+  return vertexSumGaps_;
+}
+
+// ---- Verdict
+
+bool VyrTopHealOpeImp::CheckResult() {
+  if (perfoMode_) return true;
+  if (checkDone_) ThrowBadTopology();
+  const bool isSound = globalHealing_ ? CheckGlobalResult() : CheckLocalResult();
+  VyrKroOutput::GetOut() << (isSound ? "\n\n CheckResult : OK\n" : "\n\n CheckResult : KO\n");
+  return isSound;
+}
+
+// Looks at the edges between smooth vertices. The heal objects of the run are still asked for its results, so the
+// result gets a model of its own.
+bool VyrTopHealOpeImp::CheckGlobalResult() {
+  if (checkDone_) ThrowBadTopology();
+  if (!context_->GetSmoothOnly() && !sasMode_) ThrowBadTopology();
+  const VyrListPtrVyrShell shells = GetResultShells(*container_, allShells_);
+  if (!shells.Size()) return false;
+  VyrListPtrVyrEdge smoothEdges;
+  for (VyrShell* const shell : shells) {
+    VyrTopHealContext context;
+    context.SetSoftwareLevel(softwareLevel_);
+    context.SetHealFreeBorders(healFreeBorders_);
+    VyrTopHealContainer container(factory_, &topData_, container_->GetResultBody(), shell, false, &context);
+    context.SetContainer(&container);
+    const auto isSmoothAt = [&](VyrVertex* cell) {
+      VyrTopHealVertex* const vertex = container.GetOrCreateHealVertex(cell, VyrTopHealFree);
+      if (!vertex) return false;
+      vertex->Order();
+      return vertex->IsLocallyFullSmooth();
+    };
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(shell)) {
+      if (isSmoothAt(edge->GetStartVertex()) && isSmoothAt(edge->GetEndVertex())) smoothEdges.Append(edge);
+    }
+  }
+  const bool isSound = CheckSmoEdgResult(smoothEdges);
+  checkDone_ = true;
+  return isSound;
+}
+
+bool VyrTopHealOpeImp::CheckLocalResult() {
+  VyrListPtrVyrEdge smoothEdges, sharpEdges;
+  for (const VyrEdge* const cell : scarEdgeList_) {
+    VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
+    if (!edge) return false;
+    if (context_->GetSmoothOnly()) {
+      VyrTopOpVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
+      if (!start || !end) return false;
+      if (!start->IsLocallyFullSmooth() || !end->IsLocallyFullSmooth()) continue;
+    }
+    VyrEdge* const result = edge->GetResultEdge();
+    if (!result) return false;
+    (edge->IsSmooth() ? smoothEdges : sharpEdges).Append(result);
+  }
+  VyrListPtrVyrVertex vertices;
+  for (int i = 1; i <= nbGivenScarVertices_; ++i) {
+    const VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(scarVertexList_[i]));
+    if (!vertex) return false;
+    vertices.Append(vertex->GetNewVertex());
+  }
+  const bool isSmoothSound = CheckSmoEdgResult(smoothEdges);
+  const bool isSharpSound = CheckShaEdgResult(sharpEdges);
+  const bool isVertexSound = CheckVtxResult(vertices);
+  checkDone_ = true;
+  return isSmoothSound && isSharpSound && isVertexSound;
+}
+
+bool VyrTopHealOpeImp::CheckSmoEdgResult(const VyrListPtrVyrEdge& edges, int* nbSound) {
+  if (nbSound) *nbSound = 0;
+  if (checkDone_) ThrowBadTopology();
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  bool isSound = true;
+  for (VyrEdge* const edge : edges) {
+    double gap = -1.0, tangent = -1.0, normal = -1.0, start = -1.0, end = -1.0;
+    bool isSmooth = false;
+    VyrTopHealEvalEdgeConnection(factory_, configuration_, GetShellOf(*container_, edge), container_->GetResultBody(),
+                                 edge, false, gap, &tangent, &normal, &start, &end, &isSmooth, true);
+    const bool isTorn = tangent > resolution_, isSnapped = std::max(start, end) > resolution_;
+    if (isTorn) out << "\nCheckSmoEdgResult : Pb gap tangentiel en sortie";
+    if (isSnapped) out << "\nCheckSmoEdgResult : Pb snapping en sortie";
+    isSound = isSound && !isTorn && !isSnapped;
+    if (nbSound && tangent < resolution_ && std::max(start, end) < resolution_) ++*nbSound;
+  }
+  out << "\n\n\n";
+  return isSound;
+}
+
+bool VyrTopHealOpeImp::CheckShaEdgResult(const VyrListPtrVyrEdge& edges, int* nbSound) {
+  if (nbSound) *nbSound = 0;
+  if (checkDone_) ThrowBadTopology();
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  bool isSound = true;
+  for (VyrEdge* const edge : edges) {
+    double gap = -1.0;
+    VyrTopHealComputeEdgeGap(factory_, configuration_, GetShellOf(*container_, edge), container_->GetResultBody(), edge,
+                             gap);
+    if (gap > resolution_) {
+      out << "\nCheckShaEdgResult : Pb gap global en sortie";
+      isSound = false;
+    } else if (nbSound) {
+      ++*nbSound;
+    }
+  }
+  out << "\n\n\n";
+  return isSound;
+}
+
+bool VyrTopHealOpeImp::CheckVtxResult(const VyrListPtrVyrVertex& vertices) {
+  if (checkDone_) ThrowBadTopology();
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  // Smaller gaps are told only.
+  const double largestSoundGap = 10 * resolution_;
+  bool isSound = true;
+  for (VyrVertex* const vertex : vertices) {
+    if (VyrIsMissing({vertex})) return false;
+    double gap = 0.0;
+    ComputeGapOnVertex(configuration_, vertex, container_->GetResultBody(), gap, GetShellOf(*container_, vertex),
+                       nullptr);
+    if (gap > largestSoundGap) isSound = false;
+    if (gap <= resolution_) continue;
+    out << "\nCheckVtxResult : Gap " << gap << " en sortie pour le vertex : " << vertex->GetTag();
+  }
+  out << "\n\n\n";
+  return isSound;
+}
+
+// ---- For debugging
+
+// The result of the run stands, whatever comes out.
+void VyrTopHealOpeImp::EvalTopHealResult() {
+  if (!VyrTopHealIsSwitched("VyrTopHeal_CovEvalR")) return;
+  const bool mode = perfoMode_;
+  perfoMode_ = false;
+  try {
+    unsigned char flag = 0;
+    VyrListPtrVyrEdge edges;
+    GetRecomputedEdges(flag, edges);
+    GetResidualGapEdges(edges);
+    if (!evaluationDone_) EvalResults();
+    GetOldAndNewGaps();
+    CheckResult();
+  } catch (const VyrError& error) {
+    VyrKroOutput::GetOut() << "\nEvalTopHealResult : " << error.what() << "\n";
+  }
+  perfoMode_ = mode;
+}
+
+void VyrTopHealOpeImp::GetOldAndNewGaps() {
+  if (!stepMode_) return;
+  if (oldAndNewGapsDone_) ThrowBadTopology();
+  VyrBody* const body = container_->GetResultBody();
+  double oldSum = 0.0, newSum = 0.0, oldWeighted = 0.0, newWeighted = 0.0;
+  for (const VyrEdge* const cell : scarEdgeList_) {
+    VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
+    VyrEdge* const result = edge ? edge->GetResultEdge() : nullptr;
+    if (!result || VyrIsMissing({edge->GetStartVertex(), edge->GetEndVertex()})) continue;
+    const bool isSmoothAtStart = edge->GetStartVertex()->IsLocallyFullSmooth();
+    const bool isSmoothAtEnd = edge->GetEndVertex()->IsLocallyFullSmooth();
+    if (context_->GetSmoothOnly() && (!isSmoothAtStart || !isSmoothAtEnd)) continue;
+    const bool countsTangent = isSmoothAtStart || isSmoothAtEnd;
+    if (!edge->IsGapLoaded()) edge->ComputeGaps();
+    // Below the trigger the tangency gap was never measured.
+    if (!edge->IsStoredGapAboveTrigger()) continue;
+    const double before = countsTangent ? edge->GetStoredGap4() : edge->GetStoredGap();
+    if (before <= edgeGapTriggerValue_) continue;
+
+    double gap = -1.0, tangent = -1.0;
+    VyrTopHealEvalEdgeConnection(factory_, configuration_, GetShellOf(*container_, result), body, result, false, gap,
+                                 &tangent);
+    const double after = gap <= edgeGapTriggerValue_ ? 0.0 : countsTangent ? tangent : gap;
+    const double chord = VyrTopHealGetChordLength(result);
+    oldSum += before;
+    newSum += after;
+    oldWeighted += chord * before;
+    newWeighted += chord * after;
+  }
+  double oldVertexSum = 0.0, newVertexSum = 0.0;
+  for (const VyrVertex* const cell : scarVertexList_) {
+    VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(cell));
+    if (!vertex || !vertex->HasGap()) continue;
+    const double before = vertex->GetGap();
+    double after = 0.0;
+    VyrVertex* const result = vertex->GetNewVertex();
+    if (result) ComputeGapOnVertex(configuration_, result, body, after, GetShellOf(*container_, result), nullptr);
+    if (before > vertexGapTriggerValue_) oldVertexSum += before;
+    if (after > vertexGapTriggerValue_) newVertexSum += after;
+  }
+  const auto write = [](const char* name, double before, double after) {
+    VyrKroOutput::GetOut() << "\n\nVyrTopHealOpeImp " << name << before << " en entree et " << after << " en sortie\n";
+  };
+  write("GlobalGap     = ", oldSum, newSum);
+  write("GlobalScarGap = ", oldWeighted, newWeighted);
+  write("Gap de vertex     = ", oldVertexSum, newVertexSum);
+  oldAndNewGapsDone_ = true;
+}
