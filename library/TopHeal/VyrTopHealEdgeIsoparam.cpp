@@ -42,11 +42,7 @@ void VyrTopHealEdge::ComputeIsoparamCurveGeometry() {
   if (cornerFlag_ && (!isExcluded_ || !healedPCurve1_ || !healedPCurve2_)) ThrowInvalidInput();
   const bool hasTwoFaces = face2_ && !IsFreeBorder();
   if (!face1_->IsFlexible() && !(hasTwoFaces && face2_->IsFlexible())) ThrowInvalidInput();
-  if (!pcurve1_ || (!pcurve2_ && face2_)) {
-    ResetPCurveIterator();
-    while (NextPCurve()) {
-    }
-  }
+  ReadInputPCurves();
   if (VyrIsMissing({pcurve1_, edgeCurve_})) return;
   if (cornerFlag_ && (surface1_ == surface2_ || pcurve1_ == pcurve2_)) ThrowInvalidInput();
   SetHealedOrientation(edgeCurve_->GetOrientation(pcurve1_) * edgeCurveOrientation_);
