@@ -188,9 +188,7 @@ void VyrTopHealOpeImp::SimplifyCells_1() {
   };
   forEdgeSimplifiers(&VyrTopHealEdgeSimplifier::Simplify);
   SimplifyFaces(&VyrTopHealFaceSimplifier::RemoveInternalEdges);
-  SimplifyFaces(&VyrTopHealFaceSimplifier::RecordEdgeSides);
   forEdgeSimplifiers(&VyrTopHealEdgeSimplifier::Finish);
-  SimplifyFaces(&VyrTopHealFaceSimplifier::ReplaceFacesOfEdges);
 }
 
 void VyrTopHealOpeImp::SimplifyCells_2() {
