@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "JoinTest.h"
@@ -36,23 +38,77 @@ protected:
     return Keep(body);
   }
 
+  // The first body with the highest face of the second in the place of its own.
+  VyrBody* JoinUnderTop(VyrBody* body, VyrBody* other) {
+    VyrListPtrVyrBody sheets = TakeApart(Keep(body));
+    const VyrListPtrVyrBody others = TakeApart(Keep(other));
+    sheets[FindHighest(sheets)] = others[FindHighest(others)];
+    return Join(sheets, 0.1);
+  }
+
+  static int FindHighest(const VyrListPtrVyrBody& sheets) {
+    int highest = 1;
+    for (int i = 2; i <= sheets.Size(); ++i) {
+      if (GetMiddleHeight(sheets[i]) > GetMiddleHeight(sheets[highest])) highest = i;
+    }
+    return highest;
+  }
+
+  static double GetMiddleHeight(const VyrBody* sheet) {
+    VyrMathBox extent;
+    sheet->GetBoundingBox(extent);
+    return extent.GetCenter().GetZ();
+  }
+
   VyrTopData data_{configuration_.get()};
 };
 
-TEST_F(HealingTest, ClosesBoxUnderRaisedLid) {
-  VyrListPtrVyrBody sheets;
-  for (VyrBody* const sheet : TakeApart(Keep(MakeBox(*factory_, VyrMathPoint(0, 0, 0), 10, 20, 30)))) {
-    VyrMathBox extent;
-    sheet->GetBoundingBox(extent);
-    if (extent.GetCenter().GetZ() < 29) sheets.Append(sheet);
-  }
-  sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 30.01}, {10, 0, 0}, {0, 20, 0})));
-  VyrBody* const joined = Join(sheets, 0.1);
+// A solid joined over a gap of 0.01 under its top, on any axis.
+struct RaisedTop {
+  const char* name;
+  std::function<VyrBody*(VyrGeoFactory&, double height)> make;
+  double volume;
+};
+
+class RaisedTopTest : public HealingTest, public testing::WithParamInterface<RaisedTop> {};
+
+TEST_P(RaisedTopTest, IsClosed) {
+  VyrBody* const joined = JoinUnderTop(GetParam().make(*factory_, 10), GetParam().make(*factory_, 10.01));
   ASSERT_NEAR(GetLargestGap(joined), 0.01, 1e-6);
   VyrBody* const healed = Heal(joined);
   ASSERT_TRUE(healed);
   EXPECT_LT(GetLargestGap(healed), 1e-6);
-  EXPECT_NEAR(MeasureVolume(healed), 6002, 1e-3);
+  // The sheets may have been joined inside out.
+  EXPECT_NEAR(std::abs(MeasureVolume(healed)), GetParam().volume, 1e-3);
+}
+
+INSTANTIATE_TEST_SUITE_P(Solids, RaisedTopTest,
+                         testing::Values(RaisedTop{"Box",
+                                                   [](VyrGeoFactory& factory, double height) {
+                                                     return MakeBox(factory, {0, 0, 0}, 10, 20, height);
+                                                   },
+                                                   2002},
+                                         RaisedTop{"Cylinder",
+                                                   [](VyrGeoFactory& factory, double height) {
+                                                     return MakeCylinder(factory, VyrMathAxis(), 5, height);
+                                                   },
+                                                   250.25 * std::numbers::pi}),
+                         [](const auto& test) { return test.param.name; });
+
+// A smooth edge keeps the gap between its faces, but gets the line where they run side by side.
+TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
+  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBend(*factory_)));
+  for (int i = 1; i <= sheets.Size(); ++i) {
+    if (GetMiddleHeight(sheets[i]) < 0.1) sheets[i] = Keep(MakeSheet(*factory_, {0, 0, 0.01}, {10, 0, 0}, {0, 8, 0}));
+  }
+  VyrBody* const joined = Join(sheets, 0.1);
+  ASSERT_NEAR(GetLargestGap(joined), 0.01, 1e-6);
+  VyrBody* const healed = Heal(joined);
+  ASSERT_TRUE(healed);
+  const VyrEdge* const edge = CellAt<VyrEdge>(healed, {10, 4, 0});
+  EXPECT_NEAR(edge->GetLength(), 8, 1e-6);
+  EXPECT_NEAR(edge->GetCurve()->GetGap(), 0.01, 1e-6);
+  EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().GetX(), 10, 1e-6);
 }
 
 }  // namespace
