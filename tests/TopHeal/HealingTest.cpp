@@ -9,6 +9,8 @@
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrGeoFactory.h"
+#include "VyrPlane.h"
+#include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 
 namespace {
@@ -109,6 +111,26 @@ TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
   EXPECT_NEAR(edge->GetLength(), 8, 1e-6);
   EXPECT_NEAR(edge->GetCurve()->GetGap(), 0.01, 1e-6);
   EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().GetX(), 10, 1e-6);
+}
+
+// The faces around a face with a new surface follow it; the others stay the same cells.
+TEST_F(HealingTest, FollowsNewSurfaceOfFace) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, box, ShellOf(box)));
+  VyrTopHealOpeImp& options = *healing->GetImplementation();
+  options.SetFlexibleMode();
+  VyrRawCollint orientations;
+  orientations.Append(0);
+  VyrListPtrVyrSurLimits limits;
+  limits.Append(nullptr);
+  options.SetNewSurfsOfFaces({top}, {factory_->CreatePlane({0, 0, 32}, {1, 0, 32}, {0, 1, 32})}, limits, orientations);
+  healing->Run();
+  VyrBody* const raised = Check(healing->GetResult());
+  ASSERT_TRUE(raised);
+  EXPECT_NEAR(MeasureVolume(raised), 6400, 1e-6);
+  EXPECT_NEAR(MeasureArea(raised), 2320, 1e-6);
+  EXPECT_EQ(CellAt<VyrFace>(raised, {5, 10, 0}), CellAt<VyrFace>(box, {5, 10, 0}));
 }
 
 }  // namespace
