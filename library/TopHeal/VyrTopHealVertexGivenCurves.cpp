@@ -1,0 +1,532 @@
+// Guide points beside edges whose curves are prescribed: such an edge says where the others may end.
+#include <algorithm>
+#include <limits>
+
+#include "VyrAs.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrInclusionPtSur.h"
+#include "VyrIntersectionCrvCrv.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealLoopCorner.h"
+#include "VyrTopHealVertex.h"
+
+namespace {
+bool IsPlain(VyrTopHealEdge* edge) {
+  return !edge->HasExternalCurveSpec() && !edge->IsSmooth();
+}
+
+// Edges by what is prescribed for them.
+struct EdgeKinds {
+  int all = 0;
+  int given = 0, givenBorders = 0, givenSharps = 0;  // with a result curve
+  int tangent = 0;
+  int isoparametric = 0, isoparametricBorders = 0, isoparametricSharps = 0;
+  int laidDown = 0, laidDownBorders = 0;
+  int smooth = 0, smoothBorders = 0;
+  int plain = 0, plainSpecial = 0;
+
+  int GetNbSpecified() const { return given + tangent + isoparametric + laidDown; }
+  int GetNbSharps() const { return plain + givenSharps; }
+};
+
+template <class IsSharpIso>
+EdgeKinds CountKinds(const VyrListPtrVyrTopHealEdge& edges, IsSharpIso isSharpIso) {
+  EdgeKinds kinds;
+  kinds.all = edges.Size();
+  for (VyrTopHealEdge* const edge : edges) {
+    const bool isBorder = edge->IsFreeBorder();
+    if (edge->HasResCurve()) {
+      ++kinds.given;
+      kinds.givenBorders += isBorder;
+      kinds.givenSharps += !isBorder && !edge->IsSmooth();
+    } else if (edge->IsCanonicalTangent()) {
+      ++kinds.tangent;
+    } else if (edge->IsIsoparametric()) {
+      ++kinds.isoparametric;
+      kinds.isoparametricBorders += isBorder;
+      kinds.isoparametricSharps += !isBorder && isSharpIso(edge);
+    } else if (edge->HasLaydownCurve()) {
+      ++kinds.laidDown;
+      kinds.laidDownBorders += isBorder;
+    } else if (edge->IsSmooth()) {
+      ++kinds.smooth;
+      kinds.smoothBorders += isBorder;
+    } else {
+      ++kinds.plain;
+      kinds.plainSpecial += edge->HasSpecialFace();
+    }
+  }
+  return kinds;
+}
+
+// The place of one side's p-curve parameter on the other side of the edge.
+VyrSurParam CarryOver(VyrTopHealEdge* edge, const VyrCrvParam& param, VyrTopOpFace* to) {
+  const VyrPCurve* const pcurve = edge->GetHealedPCurve(to);
+  return pcurve->EvalSurParam(edge->GetHealedCurve()->ConvertParam(param, pcurve));
+}
+}  // namespace
+
+void VyrTopHealVertex::ComputeGuidesForExternalCurves() {
+  if (AllEdgesHaveInputPoec()) return;
+  const bool asksHere = IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_SamePar);
+  const EdgeKinds kinds = CountKinds(GetHealEdges(), [&](VyrTopHealEdge* edge) {
+    return asksHere ? !IsEdgeLocallySmooth(edge) : !edge->IsSmooth();
+  });
+  const int all = kinds.all, plain = kinds.plain, specified = kinds.GetNbSpecified();
+  if (kinds.laidDownBorders && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace)) ThrowBadTopology();
+  if (kinds.givenBorders == 2 && all == 2) return;
+  if (plain == 0 && std::max({kinds.given, kinds.tangent, kinds.isoparametric}) > 1) return;
+  if (kinds.plainSpecial == 0) return;
+
+  const bool isCrt = context_ && context_->GetCRT() != 0;
+  const bool laysSmoothBorders = context_ && context_->GetLaydownSmoothBorderEdges();
+  const bool laysBorders = !isCrt && IsAtLevel(VyrKroVersionLevel_FaceReplaceSurface_R31GA_BrdLaydown);
+  if (all == 3) {
+    if (kinds.laidDown && kinds.smoothBorders == 1 && (laysBorders || laysSmoothBorders)) {
+      return ComputeGuidesForLaydownBorder();
+    }
+    if (kinds.tangent == 2 && plain == 1) return ComputeGuidesFromLoopCorner();
+    if (kinds.smoothBorders + kinds.isoparametricBorders + kinds.givenBorders == 2 && plain == 1) {
+      return ComputeGuidesForTwoBorderSpecs();
+    }
+    if (specified == 2 && plain == 1) return ComputeGuidesFromLoopCorner();
+    if (specified == 1 && plain == 2) return ComputeGuidesForOneSpecifiedEdge();
+  }
+  if (all == 4) {
+    if (kinds.laidDown && laysSmoothBorders) return ComputeGuidesForLaydownBorder();
+    if (plain == 2 && specified == 2 && kinds.tangent == 2 && kinds.plainSpecial == 1) {
+      return ComputeGuidesForTangentPair();
+    }
+    if (plain == 2 && specified == 2 && kinds.plainSpecial == 2 && kinds.smoothBorders == 0 && kinds.isoparametric &&
+        kinds.isoparametricSharps == 0) {
+      return ComputeGuidesForTwoIsoparamEdges();
+    }
+    if (plain == 2 && specified == 1 && kinds.plainSpecial == 2) return ComputeGuidesForFourEdgesOneSpec();
+    if (kinds.GetNbSharps() == 4) return ComputeGuidesForSharpCase_4();
+    if (specified && kinds.plainSpecial == 1 && !HasIsoparamEdge()) return ComputeGuidesForOneFlexibleFace();
+    if (kinds.GetNbSharps() == 2 && kinds.given == 2 && kinds.plainSpecial == 2 &&
+        IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP3_CptGCase7)) {
+      return ComputeGuidesForCase7();
+    }
+  }
+  if (all > 4 && all == kinds.GetNbSharps()) return ComputeGuidesForSharpCase_4();
+  if (!HasIsoparamEdge()) ThrowBadTopology();
+  ComputeGuidesForIsoparamEdges();
+}
+
+// ---- Three edges
+
+void VyrTopHealVertex::ComputeGuidesForOneSpecifiedEdge() {
+  VyrTopHealEdge* given = nullptr;
+  VyrListPtrVyrTopHealEdge plain;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->HasExternalCurveSpec()) {
+      given = edge;
+    } else {
+      plain.Append(edge);
+    }
+  }
+  if (VyrIsMissing({given, plain[1], plain[2]})) return;
+  VyrTopHealEdge *const a = plain[1], *const b = plain[2];
+  VyrTopHealFace* const common = VyrCastToStdHealObject(a->GetCommonFace(b));
+  VyrTopHealFace* const besideA = VyrCastToStdHealObject(given->GetCommonFace(a));
+  VyrTopHealFace* const besideB = VyrCastToStdHealObject(given->GetCommonFace(b));
+  if (given->IsFreeBorder() || VyrIsMissing({common, besideA, besideB})) ThrowBadTopology();
+  if (RunXCrvSurTwoFaces(given, a, b, common, besideA, besideB)) return;
+  // An end takes one guide only.
+  a->FreeEndData(this);
+  b->FreeEndData(this);
+  bool isFound = false;
+  if (given->HasLaydownCurve() && !common->IsFlexible()) {
+    isFound = RunInclusionsFromMeanPoint(given, a, b, common, besideA, besideB);
+  } else if (HasIsoparamEdge()) {
+    if (given->IsSmooth()) return ComputeGuidesFromStoredSurParams();
+    isFound = RunXTriSur();
+  }
+  if (!isFound) ThrowBadTopology();
+}
+
+void VyrTopHealVertex::ComputeGuidesFromLoopCorner() {
+  if (IsNonManifold()) ThrowInvalidInput();
+  VyrTopHealEdge* plain = nullptr;
+  VyrListPtrVyrTopHealEdge given;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->HasExternalCurveSpec()) {
+      given.Append(edge);
+    } else {
+      plain = edge;
+    }
+  }
+  if (given.Size() != 2 || !plain) ThrowBadTopology();
+  VyrTopHealFace* const common = VyrCastToStdHealObject(given[1]->GetCommonFace(given[2]));
+  VyrTopHealLoopCorner* const corner =
+      VyrGetHealContainer(this)->GetOrCreateLoopCorner(this, given[1], given[2], common);
+  if (VyrIsMissing({common, corner})) return;
+  corner->Run();
+  VyrTopOpFace* faces[2];
+  VyrSurParam params[2];
+  for (int i = 0; i < 2; ++i) {
+    VyrTopHealEdge* const edge = given[i + 1];
+    VyrCrvParam param;
+    corner->GetCornerPoint(edge->GetHealedPCurve(common), param);
+    faces[i] = edge->GetOtherFace(common);
+    if (VyrIsMissing({faces[i]})) return;
+    params[i] = CarryOver(edge, param, faces[i]);
+  }
+  GiveGuide(plain, faces[0], params[0], faces[1], params[1]);
+}
+
+void VyrTopHealVertex::ComputeGuidesForTwoBorderSpecs() {
+  if (IsNonManifold()) ThrowInvalidInput();
+  VyrTopHealEdge* plain = nullptr;
+  VyrListPtrVyrTopHealEdge borders;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->IsFreeBorder()) {
+      borders.Append(edge);
+    } else if (!edge->IsSmooth()) {
+      plain = edge;
+    }
+  }
+  if (borders.Size() != 2 || VyrIsMissing({plain})) ThrowBadTopology();
+  if (FollowFixedBorders(borders)) return ComputeGuidesForFreeLinkedPlainEdge();
+
+  const auto getCurve = [](VyrTopHealEdge* edge) -> VyrCurve* {
+    VyrPCurve* const healed = edge->HasExternalCurveSpec() ? edge->GetHealedPCurve(edge->GetFace1()) : nullptr;
+    VyrPCurve* const pcurve = healed ? healed : edge->GetPCurveOfFace(edge->GetFace1());
+    return pcurve ? static_cast<VyrCurve*>(pcurve) : edge->GetEdgeCurve();
+  };
+  VyrSurParam params[2];
+  CrossCurves(getCurve(borders[1]), getCurve(borders[2]), borders[1]->GetFace1(), borders[2]->GetFace1(), params[0],
+              params[1]);
+  GiveGuide(plain, borders[1]->GetFace1(), params[0], borders[2]->GetFace1(), params[1]);
+}
+
+// Borders with fixed given curves are taken as they are, and a far end without other edges keeps its given point.
+bool VyrTopHealVertex::FollowFixedBorders(const VyrListPtrVyrTopHealEdge& borders) {
+  if (HasIsoparamEdge() || (borders[1]->HasSpecialFace() && borders[2]->HasSpecialFace())) return false;
+  VyrListPtrVyrTopHealEdge forced;
+  for (VyrTopHealEdge* const edge : borders) {
+    if (!edge->HasResCurve()) continue;
+    VyrTopHealVertex* const far = VyrCastToHealObject(edge->GetOtherVertex(this));
+    if (!far || !edge->IsComputeModeFixed() || far->HasIsoparamEdge()) return false;
+    if (!far->AllEdgesHaveInputPoec()) continue;
+    int smooth = 0, sharp = 0, free = 0;
+    far->GetEdgeCounts(smooth, sharp, free);
+    if (smooth != 0 || sharp != 0 || free != 2) return false;
+    forced.Append(edge);
+  }
+  for (VyrTopHealEdge* const edge : forced) {
+    VyrTopHealVertex* const far = VyrCastToHealObject(edge->GetOtherVertex(this));
+    VyrTopOpFace* const face = edge->GetFace1();
+    VyrPointOnEdgeCurve* point = nullptr;
+    edge->GetInputPoecAtVertex(far, point);
+    const VyrPCurve* const pcurve = edge->GetHealedPCurve(face);
+    VyrCrvParam param;
+    if (!point || !pcurve || !point->GetCrvParamOn(pcurve, param)) ThrowBadTopology();
+    const VyrSurParam onFace = pcurve->EvalSurParam(param);
+    edge->UpdateEndPoec(far);
+    far->ResetInputPoecCache();
+    far->GiveGuide(edge, face, onFace, face, onFace);
+    edge->SetEndCount(far, 2);
+  }
+  return true;
+}
+
+void VyrTopHealVertex::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA, VyrTopOpFace* faceB, VyrSurParam& onA,
+                                   VyrSurParam& onB) {
+  if (!a || !b) ThrowBadTopology();
+  intersectionCrvCrv_.reset(VyrCreateIntersection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), a, b));
+  intersectionCrvCrv_->Run();
+  if (intersectionCrvCrv_->GetNumberOfPoints() != 1) ThrowBadTopology();
+  const auto getParam = [&](VyrCurve* curve, VyrTopOpFace* face, int which) {
+    if (const auto* const pcurve = VyrAs<VyrPCurve>(curve); pcurve && pcurve->GetSurface() == face->GetSurface()) {
+      return pcurve->EvalSurParam(intersectionCrvCrv_->GetCurveParam(which));
+    }
+    VyrSurParam param;
+    if (!face->GetSurface()->GetParam(intersectionCrvCrv_->GetMathPoint(which), param)) ThrowBadTopology();
+    return param;
+  };
+  onA = getParam(a, faceA, 1);
+  onB = getParam(b, faceB, 2);
+  intersectionCrvCrv_.reset();
+}
+
+// ---- Four edges
+
+void VyrTopHealVertex::ComputeGuidesForTangentPair() {
+  if (IsNonManifold()) ThrowInvalidInput();
+  VyrTopHealEdge* plain = nullptr;
+  VyrListPtrVyrTopHealEdge tangents;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->IsCanonicalTangent()) {
+      tangents.Append(edge);
+    } else if (edge->HasSpecialFace()) {
+      plain = edge;
+    }
+  }
+  if (tangents.Size() != 2 || !plain || plain->IsFreeBorder()) ThrowBadTopology();
+  VyrTopHealFace* faces[2] = {plain->GetFaceAt(1), plain->GetFaceAt(2)};
+  if (!tangents[1]->IsFaceOf(faces[0]) || !tangents[2]->IsFaceOf(faces[1])) std::swap(faces[0], faces[1]);
+  if (!tangents[1]->IsFaceOf(faces[0]) || !tangents[2]->IsFaceOf(faces[1])) ThrowBadTopology();
+
+  // Each tangent edge crosses the other one's face.
+  VyrSurParam found[2][2];
+  int counts[2] = {};
+  for (int i = 0; i < 2; ++i) {
+    if (!RunXCrvSurCanonicalTangent(tangents[i + 1], faces[1 - i], found[i][0], found[i][1], counts[i])) {
+      ThrowBadTopology();
+    }
+  }
+  int best[2] = {};
+  if (counts[0] != 1 || counts[1] != 1) {
+    double least = std::numeric_limits<double>::max();
+    for (int a = 0; a < counts[0]; ++a) {
+      for (int b = 0; b < counts[1]; ++b) {
+        const VyrMathPoint first = faces[1]->GetSurface()->EvalPoint(found[0][a]);
+        const double distance = first.DistanceTo(faces[0]->GetSurface()->EvalPoint(found[1][b]));
+        if (distance < least) least = distance, best[0] = a, best[1] = b;
+      }
+    }
+    if (least >= resolution_) ThrowBadTopology();
+  }
+  GiveGuide(plain, faces[1], found[0][best[0]], faces[0], found[1][best[1]]);
+}
+
+void VyrTopHealVertex::ComputeGuidesForFourEdgesOneSpec() {
+  if (IsNonManifold()) ThrowInvalidInput();
+  VyrTopHealEdge *given = nullptr, *smooth = nullptr;
+  VyrListPtrVyrTopHealEdge plain;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    VyrTopHealEdge*& place = edge->HasExternalCurveSpec() ? given : smooth;
+    if (IsPlain(edge)) {
+      if (!edge->HasSpecialFace()) ThrowInvalidInput();
+      plain.Append(edge);
+    } else if (place || (&place == &smooth && edge->HasSpecialFace())) {
+      ThrowInvalidInput();
+    } else {
+      place = edge;
+    }
+  }
+  if (!given || !smooth || plain.Size() != 2) ThrowInvalidInput();
+  for (VyrTopHealEdge* const edge : plain) {
+    VyrTopOpFace *flexible = edge->GetFace1(), *rigid = edge->GetFace2();
+    if (!flexible || !rigid || flexible->IsFlexible() == rigid->IsFlexible()) ThrowBadTopology();
+    if (rigid->IsFlexible()) std::swap(flexible, rigid);
+    VyrSurParam onFlexible, onRigid;
+    CrossCurves(given->GetHealedPCurve(flexible), smooth->GetPCurveOfFace(rigid), flexible, rigid, onFlexible, onRigid);
+    const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
+    if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > resolution_) ThrowBadTopology();
+    GiveGuide(edge, flexible, onFlexible, rigid, onRigid);
+  }
+}
+
+void VyrTopHealVertex::SortSpecialEdges(bool asksHere, VyrListPtrVyrTopHealEdge& sharps,
+                                        VyrListPtrVyrTopHealEdge& given) {
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    const bool isSmooth = asksHere && edge->IsIsoparametric() ? IsEdgeLocallySmooth(edge) : edge->IsSmooth();
+    if (isSmooth ? !edge->HasExternalCurveSpec() : !edge->HasSpecialFace()) ThrowInvalidInput();
+    (isSmooth ? given : sharps).Append(edge);
+  }
+  if (sharps.Size() != 2 || given.Size() != 2) ThrowInvalidInput();
+}
+
+void VyrTopHealVertex::ComputeGuidesForTwoIsoparamEdges() {
+  if (IsNonManifold()) ThrowInvalidInput();
+  VyrListPtrVyrTopHealEdge sharps, given;
+  SortSpecialEdges(IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_SamePar), sharps, given);
+  const auto measure = [&](int sharp, int other) {
+    const VyrMathVector tangent = sharps[sharp]->GetTangentAtVertex(this);
+    const double angle = tangent.GetAngleTo(given[other]->GetTangentAtVertex(this));
+    return std::min(angle, VyrPI - angle);
+  };
+  // The curve that runs across the sharp edges cuts their faces.
+  const bool crossesSecond = measure(1, 1) + measure(2, 1) <= measure(1, 2) + measure(2, 2);
+  VyrTopHealEdge *const crossing = given[crossesSecond ? 2 : 1], *const other = given[crossesSecond ? 1 : 2];
+  for (int i = 1; i <= 2; ++i) {
+    if (measure(i, crossesSecond ? 2 : 1) < GetTolerance()) ThrowBadTopology();
+  }
+  for (VyrTopHealEdge* const sharp : sharps) {
+    VyrTopHealFace* const face = VyrCastToStdHealObject(sharp->GetCommonFace(other));
+    VyrTopHealFace* const beside = VyrCastToStdHealObject(sharp->GetCommonFace(crossing));
+    if (!RunXCrvSurSharp(crossing, sharp, face, beside)) ThrowBadTopology();
+  }
+}
+
+void VyrTopHealVertex::ComputeGuidesForCase7() {
+  if (IsNonManifold()) ThrowInvalidInput();
+  VyrListPtrVyrTopHealEdge sharps, given;
+  SortSpecialEdges(false, sharps, given);
+  VyrTopHealFace* const common = VyrCastToStdHealObject(sharps[1]->GetCommonFace(sharps[2]));
+  if (!common || !common->IsPlane()) ThrowBadTopology();
+  const bool isStraight = sharps[1]->GetNbCommonFaces(given[1]) == 1 && sharps[2]->GetNbCommonFaces(given[2]) == 1;
+  const bool isCrossed = sharps[1]->GetNbCommonFaces(given[2]) == 1 && sharps[2]->GetNbCommonFaces(given[1]) == 1;
+  if (isStraight == isCrossed) ThrowBadTopology();
+  for (int i = 1; i <= 2; ++i) {
+    VyrTopHealEdge* const partner = given[isStraight ? i : 3 - i];
+    VyrTopHealFace* const beside = VyrCastToStdHealObject(sharps[i]->GetCommonFace(partner));
+    if (!RunXCrvSurSharp(partner, sharps[i], common, beside)) ThrowBadTopology();
+  }
+}
+
+void VyrTopHealVertex::ComputeGuidesForOneFlexibleFace() {
+  if (context_ && context_->GetCRT() != 0) return ComputeGuidesForCrtCase();
+  const int most = IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP3) ? 3 : 2;
+  VyrTopHealEdge* plain = nullptr;
+  VyrListPtrVyrTopHealEdge given;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->IsIsoparametric()) ThrowInvalidInput();
+    if (edge->HasExternalCurveSpec()) {
+      given.Append(edge);
+    } else if (edge->IsSmooth() || (edge->HasSpecialFace() && plain)) {
+      ThrowBadTopology();
+    } else if (edge->HasSpecialFace()) {
+      plain = edge;
+    }
+  }
+  if (given.Size() > most || !plain || plain->IsFreeBorder()) ThrowBadTopology();
+  if (edges_.Size() != 4) ThrowInvalidInput();
+  VyrTopHealFace *flexible = plain->GetFaceAt(1), *rigid = plain->GetFaceAt(2);
+  if (flexible->IsFlexible() == rigid->IsFlexible()) ThrowBadTopology();
+  if (rigid->IsFlexible()) std::swap(flexible, rigid);
+  VyrTopHealEdge* const beside = VyrCastToHealObject(GetAdjacentEdgeOnFace(plain, flexible));
+  if (!given.Locate(beside)) ThrowInvalidInput();
+  RunXCrvSurSharp(beside, plain, rigid, flexible);
+}
+
+// ---- Around vanishing faces
+
+void VyrTopHealVertex::ComputeGuidesForCrtCase() {
+  if (!context_ || context_->GetCRT() == 0 || edges_.Size() != 4) ThrowInvalidInput();
+  const auto isFreeToMove = [](VyrTopHealFace* face) { return face->IsFlexible() && !face->IsTransfoOfKind(0); };
+  VyrTopHealEdge *rigid = nullptr, *moving = nullptr;
+  bool touchesRigid = false, hasHalfMoving = false;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    VyrTopHealFace *const a = edge->GetFaceAt(1), *const b = edge->IsFreeBorder() ? nullptr : edge->GetFaceAt(2);
+    if (!a || !b) ThrowBadTopology();
+    const int nbFlexible = a->IsFlexible() + b->IsFlexible();
+    touchesRigid |= nbFlexible < 2;
+    if (nbFlexible == 0 || (isFreeToMove(a) && isFreeToMove(b))) {
+      VyrTopHealEdge*& place = nbFlexible == 0 ? rigid : moving;
+      if (edge->IsSmooth() || place) ThrowBadTopology();
+      place = edge;
+    } else {
+      hasHalfMoving |= nbFlexible == 2;
+      const bool isMovedAsItIs = nbFlexible == 2 && a->IsTransfoOfKind(0) && b->IsTransfoOfKind(0);
+      if (!edge->HasLaydownCurve() && !isMovedAsItIs) ThrowBadTopology();
+    }
+  }
+  if (touchesRigid == hasHalfMoving) ThrowInvalidInput();
+  if (!moving || (touchesRigid ? !rigid : !approxPoint_)) ThrowBadTopology();
+  ComputeGuidesForEdgeFromPoint(moving, touchesRigid ? GetEndOf(rigid) : *approxPoint_);
+}
+
+// ---- Isoparametric and laid down edges
+
+void VyrTopHealVertex::ComputeGuidesForIsoparamEdges() {
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  if (isFlexible_ && allAreIsoparametric_ < 0) {
+    if (!IsComplete()) ThrowBadTopology();
+    allAreIsoparametric_ =
+        std::all_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) { return edge->IsIsoparametric(); });
+    if (allAreIsoparametric_ == 1) wasCreatedAsBorder_ = true;
+  }
+  if (isFlexible_ && allAreIsoparametric_ == 1) return;
+  int smooth = 0, sharp = 0, free = 0;
+  GetEdgeCounts(smooth, sharp, free);
+  const bool needsGuide = std::any_of(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) {
+    return edge->HasSpecialFace() && !edge->HasExternalCurveSpec();
+  });
+  if (smooth + sharp != 0 && needsGuide) ComputeGuidesFromStoredSurParams();
+}
+
+void VyrTopHealVertex::ComputeGuidesFromStoredSurParams() {
+  if (IsNonManifold()) ThrowInvalidInput();
+  VyrListPtrVyrTopHealFace faces;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->HasExternalCurveSpec() || !edge->HasSpecialFace()) continue;
+    for (int i = 1; i <= edge->GetNbFaces(); ++i) faces.AppendIfAbsent(edge->GetFaceAt(i));
+  }
+  bool needsTarget = false;
+  for (int i = 1; i <= faces.Size() && !needsTarget; ++i) {
+    const int count = GetNbSurParamsOnFace(faces[i]);
+    needsTarget = count == 0;
+    if (count != 2) continue;
+    const VyrSurParam *first = nullptr, *second = nullptr;
+    GetSurParamOnFace(faces[i], 1, first);
+    GetSurParamOnFace(faces[i], 2, second);
+    if (faces[i]->GetSurface()->GetDistance(*first, *second) > 10 * resolution_) ThrowBadTopology();
+  }
+  if (!needsTarget) ThrowBadTopology();
+  if (inputTargetPoint_ || !targetPoint_) ThrowInvalidInput();
+  // The computed point stands for a given one meanwhile.
+  inputTargetPoint_ = targetPoint_;
+  try {
+    ComputeGuidesForInputTargetPoint();
+  } catch (...) {
+    inputTargetPoint_.reset();
+    throw;
+  }
+  inputTargetPoint_.reset();
+}
+
+void VyrTopHealVertex::ComputeGuidesForLaydownBorder() {
+  if (IsNonManifold() || !IsLaydownCovered()) ThrowInvalidInput();
+  guideParams1_.clear();
+  guideParams2_.clear();
+  VyrListPtrVyrTopHealEdge waiting;
+  VyrListPtrVyrTopOpFace rigid, flexible;
+  for (VyrTopHealEdge* const edge : GetHealEdges()) {
+    if (edge->HasLaydownCurve() || !edge->HasSpecialFace()) continue;
+    if (edge->IsSmooth() || edge->IsFreeBorder()) ThrowBadTopology();
+    waiting.Append(edge);
+    for (int i = 1; i <= 2; ++i) {
+      VyrTopOpFace* const face = edge->GetFace(i);
+      (face->IsFlexible() ? flexible : rigid).AppendIfAbsent(face);
+    }
+  }
+  const auto findOn = [this](VyrTopOpFace* face, auto isWanted) {
+    VyrListPtrVyrTopOpEdge edges;
+    GetEdgesOfFace(face, edges);
+    if (edges.Size() < 1 || edges.Size() > 2) ThrowBadTopology();
+    VyrTopHealEdge* found = nullptr;
+    for (VyrTopOpEdge* const edge : edges) {
+      if (!isWanted(VyrCastToHealObject(edge))) continue;
+      if (found) ThrowBadTopology();
+      found = VyrCastToHealObject(edge);
+    }
+    if (!found) ThrowBadTopology();
+    return found;
+  };
+  for (VyrTopOpFace* const face : rigid) {
+    guideParams1_.push_back(
+        GetParamOn(findOn(face, [](VyrTopHealEdge* edge) { return !edge->HasSpecialFace(); }), face));
+  }
+  for (VyrTopOpFace* const face : flexible) {
+    VyrTopHealEdge* const laidDown = findOn(face, [](VyrTopHealEdge* edge) { return edge->HasLaydownCurve(); });
+    VyrSurface* const surface = face->GetSurface();
+    inclusionPtSur_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
+                                             GetEndOf(laidDown), surface,
+                                             std::max(10 * resolution_, gapCreationTolerance_)));
+    inclusionPtSur_->SetLimits(surface->GetLimits());
+    inclusionPtSur_->Run();
+    if (inclusionPtSur_->GetNumberOfPoints() != 1) ThrowBadTopology();
+    guideParams2_.push_back(inclusionPtSur_->GetSurParam());
+  }
+  const auto getParam = [&](VyrTopOpFace* face) {
+    return face->IsFlexible() ? guideParams2_[flexible.Locate(face) - 1] : guideParams1_[rigid.Locate(face) - 1];
+  };
+  for (VyrTopHealEdge* const edge : waiting) {
+    GiveGuide(edge, edge->GetFace1(), getParam(edge->GetFace1()), edge->GetFace2(), getParam(edge->GetFace2()));
+  }
+}
