@@ -80,9 +80,8 @@ VyrSurParam CarryOver(VyrTopHealEdge* edge, const VyrCrvParam& param, VyrTopOpFa
 void VyrTopHealVertex::ComputeGuidesForExternalCurves() {
   if (AllEdgesHaveInputPoec()) return;
   const bool asksHere = IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_SamePar);
-  const EdgeKinds kinds = CountKinds(GetHealEdges(), [&](VyrTopHealEdge* edge) {
-    return asksHere ? !IsEdgeLocallySmooth(edge) : !edge->IsSmooth();
-  });
+  const EdgeKinds kinds = CountKinds(
+      GetHealEdges(), [&](VyrTopHealEdge* edge) { return asksHere ? !IsEdgeLocallySmooth(edge) : !edge->IsSmooth(); });
   const int all = kinds.all, plain = kinds.plain, specified = kinds.GetNbSpecified();
   if (kinds.laidDownBorders && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace)) ThrowBadTopology();
   if (kinds.givenBorders == 2 && all == 2) return;

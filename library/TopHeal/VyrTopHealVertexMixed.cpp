@@ -152,7 +152,7 @@ bool VyrTopHealVertex::ReconvergeOnSmoothEdge(VyrTopHealEdge* smooth, VyrTopHeal
   VyrTopHealFace* const face1 = VyrCastToStdHealObject(smooth->GetFace1());
   VyrTopHealFace* const face2 = VyrCastToStdHealObject(smooth->GetFace2());
   if (VyrIsMissing({context_, face1, face2}) || a->IsFrozen() || b->IsFrozen()) return false;
-  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP4_CptGapLocal) && !smooth->IsGapLoaded()) smooth->ReadStoredGaps();
+  if (IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP4_CptGapLocal) && !smooth->IsGapLoaded()) smooth->ComputeGaps();
   const double gap = smooth->GetStoredGap();
   if (gap >= resolution_ && (gap >= context_->GetEdgeGapTriggerValue() || gap >= 10 * resolution_)) return false;
 
