@@ -16,11 +16,32 @@
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
+
+namespace {
+// A p-curve stops at the border of its surface: the surfaces are to reach beyond the place too.
+void GrowSurfaces(const VyrEdgeCurve& curve, const VyrCrvParam& from, double length, int direction) {
+  for (int i = 1; i <= curve.GetNbCurves(); ++i) {
+    const auto* const pcurve = VyrAs<VyrPCurve>(curve.GetCurve(i));
+    if (!pcurve) continue;
+    const VyrCrvParam at = curve.ConvertParam(from, pcurve);
+    const double speed = pcurve->EvalFirstDerivative(at).Norm();
+    VyrPCrvEvalLocal local;
+    pcurve->EvalUVAt(at.GetParam(), 1, local);
+    if (speed < pcurve->GetTolerance().GetLengthTolerance()) continue;
+    const VyrMathPoint2D beyond =
+        local.uv + local.d1 * (direction * curve.GetOrientation(pcurve) * 1.1 * length / speed);
+    VyrSurLimits limits = pcurve->GetSurface()->GetLimits();
+    limits.AddInside(VyrSurParam(beyond.GetX(), beyond.GetY(), pcurve->GetSurface()));
+    pcurve->GetSurface()->Extend(limits);
+  }
+}
+}  // namespace
 
 // ---- Reaching a healed vertex
 
@@ -53,6 +74,7 @@ int VyrTopHealEdge::Extrapolate(VyrTopOpVertex* vertex, int stamp, const double*
   const double wanted = length && *length > 50 * resolution_ ? *length : GetExtrapolationLength(vertex, reach);
   if (wanted <= 0) return 0;
   try {
+    GrowSurfaces(*curve, from, wanted, isLow ? -1 : 1);
     VyrExtrapolCurve(GetContainer()->GetFactory(), curve, from, wanted, isLow ? -1 : 1, GetSoftwareConfiguration())
         .RunAsFarAsItGoes();
   } catch (const VyrError&) {

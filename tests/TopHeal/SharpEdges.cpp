@@ -1,25 +1,28 @@
 #include "CellsTest.h"
+#include "JoinTest.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrMathAxis.h"
 #include "VyrMathPlane.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
+#include "VyrTopHealLoopCorner.h"
 #include "VyrTopHealVertex.h"
 
 namespace {
 // The healed model of a solid, in which every edge is to be healed.
-class SharpEdges : public CellsTest {
+class SharpEdges : public JoinTest {
 protected:
   void StartHealing(VyrBody* body) {
     context_.SetSmoothOnly(false);
-    context_.SetSoftwareLevel(GetKroLevel(level_, ""));
+    context_.SetSoftwareLevel(GetKroLevel(configuration_.get(), ""));
     VyrShell* const shell = ShellOf(body);
     container_ = std::make_unique<VyrTopHealContainer>(factory_, &data_, body, shell, false, &context_);
     context_.SetContainer(container_.get());
@@ -34,7 +37,11 @@ protected:
       edge->SetEndVertex(ends[1], true);
       for (VyrTopHealVertex* const vertex : ends) vertex->AddEdgeIfAbsent(edge);
     }
-    for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->EnsureRadialOrder();
+    for (int i = 1; i <= container_->GetNbHealVertices(); ++i) {
+      container_->GetHealVertex(i)->EnsureRadialOrder();
+      container_->GetHealVertex(i)->GenerateSmoothSectors();
+    }
+    for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->ComputeGaps();
   }
 
   // The face beside the edge gets another surface, and the ends go where the vertices are when moved.
@@ -49,6 +56,7 @@ protected:
     }
   }
 
+  VyrTopData data_{configuration_.get()};
   VyrTopHealContext context_;
   std::unique_ptr<VyrTopHealContainer> container_;
 };
@@ -109,6 +117,45 @@ TEST_F(SharpEdges, AHalfCircleStaysOnItsSideOfTheCylinder) {
     }
     EXPECT_EQ(count, 4);
     container_.reset();
+  }
+}
+
+// A cylinder whose upper cap lies 0.01 too high: the healed edges end in the loop corners of the closed body.
+TEST_F(SharpEdges, HealedEdgesEndWhereTheirNeighboursDo) {
+  VyrListPtrVyrBody parts;
+  for (const double height : {10.0, 10.01}) {
+    for (VyrBody* const part : TakeApart(Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, height)))) {
+      VyrMathBox extent;
+      part->GetBoundingBox(extent);
+      const bool isLid = extent.GetCenter().GetZ() > 9;
+      if (isLid == (height > 10)) parts.Append(part);
+    }
+  }
+  VyrBody* const body = Join(parts, 0.1);
+  ASSERT_TRUE(body);
+  StartHealing(body);
+  for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->ComputeGuides();
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    // The smooth lines between the halves reach the lid when they grow.
+    EXPECT_EQ(edge->IsFrozen(), edge->IsSmooth());
+    if (!edge->IsFrozen()) edge->ComputeHealedCurve();
+    EXPECT_EQ(edge->IsHealed(), !edge->IsFrozen());
+  }
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->UpdateEndVertices();
+  for (int i = 1; i <= container_->GetNbLoopCorners(); ++i) container_->GetLoopCorner(i)->Run();
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      edge->ComputeHealedPoec(vertex);
+      VyrPointOnEdgeCurve* const end = edge->GetHealedPoecAtVertex(vertex);
+      ASSERT_TRUE(end);
+      Keep(end);
+      const VyrMathPoint place = end->GetMathPoint();
+      EXPECT_NEAR(place.GetZ(), vertex->GetVertex()->GetMathPoint().GetZ() > 5 ? 10.01 : 0, 1e-6);
+      EXPECT_NEAR(std::abs(place.GetX()), 5, 1e-6);
+      EXPECT_NEAR(place.GetY(), 0, 1e-6);
+    }
   }
 }
 }  // namespace
