@@ -250,7 +250,7 @@ bool VyrTopHealVertex::AllEdgesRemoved() {
 
 bool VyrTopHealVertex::AllEdgesHaveInputPoec() {
   if (!isFlexible_) return false;
-  if (!IsOrdered()) ThrowBadTopology();
+  if (!IsComplete()) ThrowBadTopology();
   if (allHaveInputPoec_ < 0) {
     allHaveInputPoec_ =
         !HasAny(GetHealEdges(), [this](VyrTopHealEdge* edge) { return !edge->HasInputPoecAtVertex(this); });

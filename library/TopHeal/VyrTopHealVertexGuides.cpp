@@ -63,9 +63,10 @@ void VyrTopHealVertex::ComputeGuidesByCase() {
       return ComputeGuidesForTransfoPoint();
     }
     if (HasEdgeWithExternalSpec()) return ComputeGuidesForExternalCurves();
+    // A free vertex need not know all its edges.
     int smooth = 0, sharp = 0, free = 0;
-    GetEdgeCounts(smooth, sharp, free);
-    if (TouchesGivenGeometry() && smooth == 1 && sharp == 2 && free == 0) return ComputeGuidesForFlexSharpCase();
+    if (TouchesGivenGeometry()) GetEdgeCounts(smooth, sharp, free);
+    if (smooth == 1 && sharp == 2 && free == 0) return ComputeGuidesForFlexSharpCase();
   }
 
   if (IsFrozen()) return;
