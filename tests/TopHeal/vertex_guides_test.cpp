@@ -4,13 +4,17 @@
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCheckerBody.h"
+#include "VyrCreateTopHealOperator.h"
 #include "VyrEdge.h"
 #include "VyrPlane.h"
+#include "VyrPoint.h"
 #include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealOperator.h"
 #include "VyrTopHealVertex.h"
 #include "VyrVertex.h"
 
@@ -49,6 +53,21 @@ protected:
     VyrTopHealVertex* const healed = Prepare(body, near);
     healed->ComputeGuides();
     return healed;
+  }
+
+  // By the operator, as a host does it. No edge keeps a gap.
+  VyrBody* Heal(VyrBody* body) {
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    VyrBody* const healed = healing->GetResult();
+    if (!healed) return nullptr;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(healed)) EXPECT_LT(edge->GetCurve()->GetGap(), 1e-6);
+    const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data_, healed, nullptr));
+    checker->SetExhaustiveCheck(1);
+    checker->Run();
+    EXPECT_TRUE(checker->GetLogicalResult());
+    return Keep(healed);
   }
 
   // One point for each edge that has a guide.
@@ -90,6 +109,27 @@ TEST_F(VertexGuides, EdgesOfAPyramidEndBetweenTheCornersOfItsFaces) {
   }
 }
 
+TEST_F(VertexGuides, AHealedPyramidHasOneApex) {
+  const double gap = 0.01 * std::sqrt(2.0);
+  const VyrMathPoint apex(0, 0, 10), a(10, -10), b(10, 10), c(-10, 10), d(-10, -10);
+  const VyrMathVector out(0, 0, gap);
+  VyrBody* const healed =
+      Heal(JoinPolygons({{apex, a, b}, {apex, b, c}, {apex, c, d}, {apex + out, d + out, a + out}, {a, d, c, b}}));
+  ASSERT_TRUE(healed);
+  VyrVertex* const vertex = CellAt<VyrVertex>(healed, apex);
+  int nbEdges = 0;
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(healed)) nbEdges += vertex->IsBounding(edge);
+  EXPECT_EQ(nbEdges, 4);
+  // Where three of the four sides meet each time.
+  const double half = gap / 2;
+  for (const VyrMathPoint& corner :
+       {apex, VyrMathPoint(0, -gap, 10), VyrMathPoint(half, -half, 10 + half), VyrMathPoint(-half, -half, 10 + half)}) {
+    for (int i = 1; i <= vertex->GetPoint()->GetNbPoints(); ++i) {
+      EXPECT_LT(vertex->GetPoint()->GetPoint(i)->GetMathPoint().DistanceTo(corner), gap);
+    }
+  }
+}
+
 TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
   // A lid at 10.01 on walls that end at 10.
   const Polygon lid = {{0, 0, 10.01}, {10, 0, 10.01}, {10, 10, 10.01}, {0, 10, 10.01}};
@@ -125,6 +165,10 @@ TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
     const Polygon guides = GetGuides(vertex);
     EXPECT_EQ(guides.size(), tested.nbGuides);
     for (const VyrMathPoint& guide : guides) EXPECT_LT(guide.DistanceTo(expected), 1e-6) << guide.GetZ();
+    container_.reset();
+    VyrBody* const healed = Heal(body);
+    ASSERT_TRUE(healed);
+    EXPECT_LT(CellAt<VyrVertex>(healed, expected)->GetMathPoint().DistanceTo(expected), 1e-6);
   }
 }
 
