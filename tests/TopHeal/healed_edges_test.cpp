@@ -18,7 +18,7 @@
 
 namespace {
 // The healed model of a solid, in which every edge is to be healed.
-class SharpEdges : public JoinTest {
+class HealedEdges : public JoinTest {
 protected:
   void StartHealing(VyrBody* body) {
     context_.SetSmoothOnly(false);
@@ -81,7 +81,7 @@ void TurnCurve(VyrGeoFactory& factory, VyrEdge* edge) {
 }
 
 // The two arcs of a round border end in the same places: only the sides of the faces tell them apart.
-TEST_F(SharpEdges, AHalfCircleStaysOnItsSideOfTheCylinder) {
+TEST_F(HealedEdges, AHalfCircleStaysOnItsSideOfTheCylinder) {
   for (const bool isTurned : {false, true}) {
     SCOPED_TRACE(isTurned ? "against their curves" : "with their curves");
     VyrBody* const body = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
@@ -121,7 +121,7 @@ TEST_F(SharpEdges, AHalfCircleStaysOnItsSideOfTheCylinder) {
 }
 
 // A cylinder whose upper cap lies 0.01 too high: the healed edges end in the loop corners of the closed body.
-TEST_F(SharpEdges, HealedEdgesEndWhereTheirNeighboursDo) {
+TEST_F(HealedEdges, HealedEdgesEndWhereTheirNeighboursDo) {
   VyrListPtrVyrBody parts;
   for (const double height : {10.0, 10.01}) {
     for (VyrBody* const part : TakeApart(Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, height)))) {
@@ -157,5 +157,42 @@ TEST_F(SharpEdges, HealedEdgesEndWhereTheirNeighboursDo) {
       EXPECT_NEAR(place.GetY(), 0, 1e-6);
     }
   }
+}
+
+// In flexible mode a border that only its ends tell where to go keeps its shape.
+TEST_F(HealedEdges, AFreeBorderFollowsItsEnds) {
+  VyrBody* const body = Keep(MakeHoledSheet(*factory_, 40, 20, 4));
+  context_.SetFlexibleMode(true);
+  context_.SetHealFreeBorders(true);
+  StartHealing(body);
+  const VyrMathPoint centre(20, 10, 0);
+  const auto move = [&](const VyrMathPoint& point) { return centre + (point - centre) * 1.25 + VyrMathVector(1, 2, 0); };
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    VyrMathPoint middle;
+    VyrCrvLimits limits;
+    edge->GetMidPoint(middle, limits);
+    for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      const VyrMathPoint target = move(vertex->GetVertex()->GetMathPoint());
+      auto* const end = static_cast<VyrTopHealVertex*>(vertex);
+      if (!end->HasBorderPoint()) end->SetBorderPoint(target, 0);
+      VyrSurParam at;
+      edge->GetSurface1()->GetParam(target, at);
+      edge->SetEndSurParamsOnSurfaces(vertex, edge->GetSurface1(), edge->GetSurface1(), at, at);
+    }
+    edge->ComputeHealedCurve();
+    ASSERT_TRUE(edge->IsHealed());
+    const VyrEdgeCurve* const healed = Keep(edge->GetHealedCurve());
+    VyrCrvParam halfWay;
+    halfWay.SetParam(0.5, healed->GetLimits());
+    EXPECT_LT(healed->EvalPoint(halfWay).DistanceTo(move(middle)), 1e-6) << i;
+    const VyrMathPoint start = healed->EvalPoint(edge->GetHealedOrientation() == 1 ? healed->GetLimits().GetLow()
+                                                                                  : healed->GetLimits().GetHigh());
+    EXPECT_LT(start.DistanceTo(move(edge->GetStartVertex()->GetVertex()->GetMathPoint())), 1e-6) << i;
+    for (VyrPointOnEdgeCurve* const end : {edge->GetStartHealedPoec(), edge->GetEndHealedPoec()}) {
+      if (end) Keep(end);
+    }
+  }
+  EXPECT_EQ(container_->GetNbHealEdges(), 6);
 }
 }  // namespace
