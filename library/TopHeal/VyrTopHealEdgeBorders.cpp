@@ -401,9 +401,11 @@ void VyrTopHealEdge::ComputeCanonicalCircleCurve(VyrSurface* surfaceA, VyrSurfac
     SetEndSurParamsOnSurfaces(startVertex_, auxiliary, surfaceB, FindOn(auxiliary, surfaceA->EvalPoint(startOnA)),
                               startOnB);
     SetEndSurParamsOnSurfaces(endVertex_, auxiliary, surfaceB, FindOn(auxiliary, surfaceA->EvalPoint(endOnA)), endOnB);
+    SetFaceSidesAlong(*pcurveOnA, surfaceA->EvalPoint(startOnA));
     HealSharp();
     startSurParams_.reset();
     endSurParams_.reset();
+    faceSides_.reset();
     if (!isHealed_ || !healedCurve_) ThrowBadTopology();
     onB = swap ? healedPCurve2_ : healedPCurve1_;
     ends[0] = healedCurve_->ConvertParam(healedStartParam_, onB);
@@ -419,6 +421,17 @@ void VyrTopHealEdge::ComputeCanonicalCircleCurve(VyrSurface* surfaceA, VyrSurfac
   if (healedCurve_) return;
   ResetHealedGeometry();
   ThrowBadTopology();
+}
+
+// Of the arcs of a circle the one beside the p-curve is meant.
+void VyrTopHealEdge::SetFaceSidesAlong(const VyrPCurve& pcurve, const VyrMathPoint& start) {
+  const VyrCrvParam low = pcurve.GetLimits().GetLow(), high = pcurve.GetLimits().GetHigh();
+  const bool isAlong = pcurve.EvalPoint(low).DistanceTo(start) < pcurve.EvalPoint(high).DistanceTo(start);
+  const VyrMathVector inwards = isAlong ? pcurve.EvalFirstDerivative(low) : -pcurve.EvalFirstDerivative(high);
+  VyrMathVector normals[2];
+  surface1_->EvalNormal(startSurParams_->param1, normals[0]);
+  surface2_->EvalNormal(startSurParams_->param2, normals[1]);
+  SetFaceSides(normals[0], normals[1], inwards);
 }
 
 VyrSurParam VyrTopHealEdge::FindOn(VyrSurface* surface, const VyrMathPoint& point) {

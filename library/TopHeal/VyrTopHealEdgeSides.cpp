@@ -187,6 +187,12 @@ void VyrTopHealEdge::UpdateEdgOri_CRT() {
 }
 
 // The edge leaves its start along the product of the normals, each times its side.
+void VyrTopHealEdge::SetFaceSides(const VyrMathVector& normal1, const VyrMathVector& normal2,
+                                  const VyrMathVector& inwards) {
+  const int side = (normal1 ^ normal2) * inwards > 0 ? 1 : -1;
+  faceSides_ = {side, -side};
+}
+
 void VyrTopHealEdge::ComputeFaceSides() {
   if (faceSides_ || !startSurParams_ || !endSurParams_ || IsFreeBorder() || IsSmooth()) ThrowInvalidInput();
   VyrTopHealFace* const faces[2] = {GetFaceAt(1), GetFaceAt(2)};
@@ -203,9 +209,7 @@ void VyrTopHealEdge::ComputeFaceSides() {
     GetParamAtSide(i + 1, startVertex_, start);
     if (!VyrIsMissing({surface})) surface->EvalNormal(start, normals[i]);
   }
-  const VyrMathVector inwards = -GetStartTangent();
-  const int side = (normals[0] ^ normals[1]) * inwards > 0 ? 1 : -1;
-  faceSides_ = {side, -side};
+  SetFaceSides(normals[0], normals[1], -GetStartTangent());
 }
 
 void VyrTopHealEdge::GetParamAtSide(int side, VyrTopOpVertex* vertex, VyrSurParam& param) {

@@ -5,9 +5,11 @@
 #include "VyrMathAxis.h"
 #include "VyrMathPlane.h"
 #include "VyrPCurve.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
@@ -166,7 +168,9 @@ TEST_F(HealedEdges, AFreeBorderFollowsItsEnds) {
   context_.SetHealFreeBorders(true);
   StartHealing(body);
   const VyrMathPoint centre(20, 10, 0);
-  const auto move = [&](const VyrMathPoint& point) { return centre + (point - centre) * 1.25 + VyrMathVector(1, 2, 0); };
+  const auto move = [&](const VyrMathPoint& point) {
+    return centre + (point - centre) * 1.25 + VyrMathVector(1, 2, 0);
+  };
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
     VyrMathPoint middle;
@@ -187,12 +191,54 @@ TEST_F(HealedEdges, AFreeBorderFollowsItsEnds) {
     halfWay.SetParam(0.5, healed->GetLimits());
     EXPECT_LT(healed->EvalPoint(halfWay).DistanceTo(move(middle)), 1e-6) << i;
     const VyrMathPoint start = healed->EvalPoint(edge->GetHealedOrientation() == 1 ? healed->GetLimits().GetLow()
-                                                                                  : healed->GetLimits().GetHigh());
+                                                                                   : healed->GetLimits().GetHigh());
     EXPECT_LT(start.DistanceTo(move(edge->GetStartVertex()->GetVertex()->GetMathPoint())), 1e-6) << i;
     for (VyrPointOnEdgeCurve* const end : {edge->GetStartHealedPoec(), edge->GetEndHealedPoec()}) {
       if (end) Keep(end);
     }
   }
   EXPECT_EQ(container_->GetNbHealEdges(), 6);
+}
+
+// A dome of radius 5 on the cylinder touches it along a circle, which no intersection of the two finds: the plane of
+// the circle stands in for the dome.
+TEST_F(HealedEdges, AHalfCircleUnderADomeIsFoundThroughItsPlane) {
+  VyrBody* const body = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
+  VyrSphere* const dome = Keep(factory_->CreateSphere(VyrMathAxis({0, 0, 10}), 5));
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 10}, {1, 0, 0}, {0, 1, 0})));
+  StartHealing(body);
+  int count = 0;
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    VyrMathPoint middle;
+    VyrCrvLimits limits;
+    edge->GetMidPoint(middle, limits);
+    if (middle.GetZ() < 9) continue;
+    ++count;
+    const bool isFirst = edge->GetFace1()->IsPlane();
+    edge->SetSurfaceOfFace(isFirst ? edge->GetFace1() : edge->GetFace2(), dome);
+    VyrSurface* const side = isFirst ? edge->GetSurface2() : edge->GetSurface1();
+    VyrSurParam onDome[3], onSide[2];
+    VyrTopOpVertex* const ends[2] = {edge->GetStartVertex(), edge->GetEndVertex()};
+    for (int k = 0; k < 2; ++k) {
+      dome->GetParam(ends[k]->GetVertex()->GetMathPoint(), onDome[k]);
+      side->GetParam(ends[k]->GetVertex()->GetMathPoint(), onSide[k]);
+    }
+    dome->GetParam(middle, onDome[2]);
+    // The end on the seam lies on the side of the middle.
+    const double half = dome->GetPeriod(1) / 2;
+    for (int k = 0; k < 2; ++k) {
+      if (onDome[2].GetU() - onDome[k].GetU() > half) onDome[k].SetU(onDome[k].GetU() + 2 * half);
+    }
+    VyrPLine* const line = Keep(factory_->CreatePLine(dome, onDome[0], onDome[1]));
+    edge->ComputeCanonicalCircleCurve(dome, side, onDome[0], onDome[1], onSide[0], onSide[1], plane, line, isFirst);
+    const VyrEdgeCurve* const healed = Keep(edge->GetHealedCurve());
+    VyrCrvParam halfWay;
+    halfWay.SetParam(0.5, healed->GetLimits());
+    EXPECT_LT(healed->EvalPoint(halfWay).DistanceTo(middle), 1e-6);
+    EXPECT_TRUE(healed->GetPCurve(dome) && healed->GetPCurve(side) && !healed->GetPCurve(plane));
+    EXPECT_LT(healed->GetGap(), 1e-6);
+  }
+  EXPECT_EQ(count, 2);
 }
 }  // namespace
