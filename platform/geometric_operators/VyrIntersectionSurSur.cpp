@@ -72,6 +72,18 @@ void CutAtSeam(const VyrSurface& surface, int direction, int unknown, std::vecto
   branches = std::move(parts);
 }
 
+// A branch that was followed over a seam may lie whole turns beyond the range: its middle tells.
+void MoveIntoRange(const VyrGeoView& view, int unknown, double tolerance, std::vector<VyrTraceNode>& nodes) {
+  for (const int k : {0, 1}) {
+    if (!view.IsWholeTurn(k) || nodes.empty()) continue;
+    const double middle = 0.5 * (nodes.front().x[unknown + k] + nodes.back().x[unknown + k]);
+    const VyrGeoRange& range = view.GetRange();
+    if (middle > range.low[k] - tolerance && middle < range.high[k] + tolerance) continue;
+    const double turns = std::floor((middle - range.low[k]) / view.GetPeriod(k));
+    for (VyrTraceNode& node : nodes) node.x[unknown + k] -= turns * view.GetPeriod(k);
+  }
+}
+
 }  // namespace
 
 VyrIntersectionSurSur::VyrIntersectionSurSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
@@ -208,6 +220,7 @@ void VyrIntersectionSurSur::AddBranches(std::vector<VyrSurSurBranch> branches) {
     for (const int direction : {1, 2}) CutAtSeam(*inputs_[i].surface, direction, 2 * i + direction - 1, branches);
   }
   for (VyrSurSurBranch& branch : branches) {
+    for (int i = 0; i < 2; ++i) MoveIntoRange(GetTree(i).GetView(), 2 * i, GetResolution(), branch.nodes);
     VyrJoinCrowded(branch.nodes, GetResolution());
     VyrDropEndCorners(branch.nodes);
     if (branch.nodes.size() < 2) continue;

@@ -58,6 +58,8 @@ TEST_F(Inits, ACurveRunsBetweenPlacesThatAreAGapApart) {
     ASSERT_EQ(operation->GetExitNumero()->Size(), 2);
     EXPECT_LT(ExitOf(*operation, 0).DistanceTo(a), 0.05);
     EXPECT_LT(ExitOf(*operation, 1).DistanceTo(b), 0.05);
+    // Not a whole turn farther, however the seam was passed.
+    EXPECT_TRUE(cylinder->GetLimits().IsContaining(operation->GetMiddleParam(2)));
     const VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
     lengths[way] = curve->GetLimits().GetHigh().GetParam() - curve->GetLimits().GetLow().GetParam();
   }
