@@ -199,7 +199,8 @@ void VyrTopHealEdge::ComputeFaceSides() {
   if (faces[0]->IsFlexible() && faces[1]->IsFlexible()) ThrowBadTopology();
   VyrMathVector normals[2];
   for (int i = 0; i < 2; ++i) {
-    const VyrSurface* surface = i == 0 ? surface1_ : surface2_;
+    const VyrSurface* const present = i == 0 ? surface1_ : surface2_;
+    const VyrSurface* surface = present;
     if (faces[i]->IsFlexible()) {
       const short level = faces[i]->GetIsoParametricLevel();
       if (level != 1 && level != 2) ThrowBadTopology();
@@ -208,6 +209,10 @@ void VyrTopHealEdge::ComputeFaceSides() {
     VyrSurParam start;
     GetParamAtSide(i + 1, startVertex_, start);
     if (!VyrIsMissing({surface})) surface->EvalNormal(start, normals[i]);
+    // The sides are those of the present surface, which may look the other way than the former one.
+    VyrMathVector normal;
+    const VyrSurParam& guide = i == 0 ? startSurParams_->param1 : startSurParams_->param2;
+    if (surface != present && present->EvalNormal(guide, normal) && normal * normals[i] < 0) normals[i] = -normals[i];
   }
   SetFaceSides(normals[0], normals[1], -GetStartTangent());
 }

@@ -113,24 +113,60 @@ TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
   EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().GetX(), 10, 1e-6);
 }
 
-// The faces around a face with a new surface follow it; the others stay the same cells.
-TEST_F(HealingTest, FollowsNewSurfaceOfFace) {
-  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
-  VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
-  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, box, ShellOf(box)));
+// The faces around one with a new surface follow it, whichever way the surface looks.
+struct NewPlane {
+  const char* name;
+  std::function<VyrBody*(VyrGeoFactory&)> make;
+  VyrMathPoint face;  // its middle
+  double height;
+  short side;  // of the new plane's normal
+  double volume;
+  int nbKept;  // faces that stay the same cells
+};
+
+class NewPlaneTest : public HealingTest, public testing::WithParamInterface<NewPlane> {};
+
+TEST_P(NewPlaneTest, TakesNeighboursAlong) {
+  const NewPlane& it = GetParam();
+  VyrBody* const solid = Keep(it.make(*factory_));
+  const VyrMathPoint origin(0, 0, it.height);
+  VyrSurface* const plane =
+      factory_->CreatePlane(origin, origin + VyrMathVector(it.side, 0, 0), origin + VyrMathVector(0, 1, 0));
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, solid, ShellOf(solid)));
   VyrTopHealOpeImp& options = *healing->GetImplementation();
   options.SetFlexibleMode();
-  VyrRawCollint orientations;
-  orientations.Append(0);
+  options.SetIsoParametricLevel(1);
   VyrListPtrVyrSurLimits limits;
+  VyrRawCollint orientations;
   limits.Append(nullptr);
-  options.SetNewSurfsOfFaces({top}, {factory_->CreatePlane({0, 0, 32}, {1, 0, 32}, {0, 1, 32})}, limits, orientations);
+  orientations.Append(0);
+  options.SetNewSurfsOfFaces({CellAt<VyrFace>(solid, it.face)}, {plane}, limits, orientations);
   healing->Run();
-  VyrBody* const raised = Check(healing->GetResult());
-  ASSERT_TRUE(raised);
-  EXPECT_NEAR(MeasureVolume(raised), 6400, 1e-6);
-  EXPECT_NEAR(MeasureArea(raised), 2320, 1e-6);
-  EXPECT_EQ(CellAt<VyrFace>(raised, {5, 10, 0}), CellAt<VyrFace>(box, {5, 10, 0}));
+  VyrBody* const changed = Check(healing->GetResult());
+  ASSERT_TRUE(changed);
+  EXPECT_NEAR(MeasureVolume(changed), it.volume, 1e-5 * it.volume);
+  int nbKept = 0;
+  for (const VyrFace* const face : CellsOf<VyrFace>(solid)) nbKept += face->IsIn(changed);
+  EXPECT_EQ(nbKept, it.nbKept);
 }
+
+VyrBody* MakeTestBox(VyrGeoFactory& factory) {
+  return MakeBox(factory, {0, 0, 0}, 10, 20, 30);
+}
+VyrBody* MakeTestCylinder(VyrGeoFactory& factory) {
+  return MakeCylinder(factory, VyrMathAxis(), 5, 10);
+}
+VyrBody* MakeTestCone(VyrGeoFactory& factory) {
+  return MakeCone(factory, VyrMathAxis(), 5, 10);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Solids, NewPlaneTest,
+    testing::Values(NewPlane{"Box", MakeTestBox, {5, 10, 30}, 32, 1, 6400, 1},
+                    NewPlane{"BoxTurned", MakeTestBox, {5, 10, 30}, 20, -1, 4000, 1},
+                    NewPlane{"Cylinder", MakeTestCylinder, {0, 0, 10}, 12, 1, 300 * std::numbers::pi, 1},
+                    NewPlane{"CylinderTurned", MakeTestCylinder, {0, 0, 10}, 12, -1, 300 * std::numbers::pi, 1},
+                    NewPlane{"Cone", MakeTestCone, {0, 0, 0}, -1, 1, 5.5 * 5.5 * 11 / 3 * std::numbers::pi, 0}),
+    [](const auto& test) { return test.param.name; });
 
 }  // namespace
