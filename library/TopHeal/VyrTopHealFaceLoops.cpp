@@ -97,9 +97,7 @@ bool VyrTopHealFace::IsFlattenedThreeEdgeLoop(const VyrListPtrVyrTopHealEdge& ed
   if (!isSmooth && (level_ < VyrKroVersionLevel_TopHeal_R22SP3 || !isSquare)) return false;
 
   const auto isTangent = [&](const LoopVertex& corner) { return corner.opening < tolerance; };
-  const auto isFlat = [&](const LoopVertex& corner) {
-    return isTangent(corner) || VyrPI - corner.opening < tolerance;
-  };
+  const auto isFlat = [&](const LoopVertex& corner) { return isTangent(corner) || VyrPI - corner.opening < tolerance; };
   if (std::all_of(corners, corners + 3, isFlat)) return true;
   if (std::count_if(corners, corners + 3, isTangent) != 1) return false;
 

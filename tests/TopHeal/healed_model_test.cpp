@@ -238,4 +238,31 @@ TEST_F(HealedModelTest, FacesOrderTheirEdgesByLoops) {
   face->RemoveEdge(edges[1]);
   EXPECT_THROW(face->GetNbLoops(), VyrTopOpIntError);
 }
+// A triangle in a plane, between two large faces.
+TEST_F(HealedModelTest, ATriangleIsASliverWhenItIsThin) {
+  for (const double height : {0.05, 40.0}) {
+    SCOPED_TRACE(height);
+    VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+    PatchBody parts(*factory_);
+    const auto add = [&](const std::vector<VyrSurParam>& corners) {
+      parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+    };
+    add({{0, -80, plane}, {100, -80, plane}, {100, 0, plane}, {0, 0, plane}});
+    add({{0, 0, plane}, {100, 0, plane}, {100, height, plane}});
+    add({{0, 0, plane}, {100, height, plane}, {100, 80, plane}, {0, 80, plane}});
+    VyrBody* const body = Keep(parts.MakeShell());
+    VyrTopHealContainer& container = MakeContainer(body);
+    for (const VyrMathPoint& corner : {VyrMathPoint(0, 0, 0), VyrMathPoint(100, 0, 0), VyrMathPoint(100, height, 0)}) {
+      MakeVertexAt(corner);
+    }
+    VyrTopHealFace* const triangle = container.GetOrCreateHealFace(CellsOf<VyrFace>(body)[2]);
+    for (VyrEdge* const cell : CellsOf<VyrEdge>(triangle->GetFace())) {
+      triangle->Append(VyrCastToHealEdge(container.GetObjectOfCell(cell)));
+    }
+    triangle->OrderEdges();
+    VyrListPtrVyrTopHealEdge flattened;
+    triangle->FreezeForFlattenedFaces(flattened);
+    EXPECT_EQ(flattened.Size(), height < 1 ? 3 : 0);
+  }
+}
 }  // namespace
