@@ -1,4 +1,5 @@
 #include "CellsTest.h"
+#include "HTLpVyrTopOpObj.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
@@ -238,6 +239,22 @@ TEST_F(HealedModelTest, FacesOrderTheirEdgesByLoops) {
   face->RemoveEdge(edges[1]);
   EXPECT_THROW(face->GetNbLoops(), VyrTopOpIntError);
 }
+TEST_F(HealedModelTest, ACollectionKeepsItsOrderWhenItGrows) {
+  VyrTopHealContainer& container = MakeContainer(MakeGapedBox());
+  HTLpVyrTopOpObj collection(3, 10);
+  for (const int round : {1, 2}) {
+    for (VyrEdge* const cell : CellsOf<VyrEdge>(container.GetBody())) {
+      collection.Append(container.GetOrCreateHealEdge(cell, VyrTopHealFree));
+    }
+    EXPECT_EQ(collection.Size(), 12) << round;
+  }
+  for (int i = 1; i <= 12; ++i) {
+    EXPECT_EQ(collection.Get(i), container.GetHealEdge(i));
+    EXPECT_EQ(collection.Locate(container.GetHealEdge(i)), i);
+  }
+  EXPECT_THROW(collection.Get(13), VyrTopOpIntError);
+}
+
 // A triangle in a plane, between two large faces.
 TEST_F(HealedModelTest, ATriangleIsASliverWhenItIsThin) {
   for (const double height : {0.05, 40.0}) {

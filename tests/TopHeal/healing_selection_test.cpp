@@ -1,0 +1,79 @@
+#include <functional>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "JoinTest.h"
+#include "TestBodies.h"
+#include "VyrCreateTopHealOperator.h"
+#include "VyrTopHealOperator.h"
+
+namespace {
+// Boxes of 10 x 10 x 10, each under a lid that lies 0.01 too high.
+class HealingSelectionTest : public JoinTest {
+protected:
+  VyrBody* MakeGapedBoxes(int count) {
+    VyrListPtrVyrBody parts;
+    for (int i = 0; i < count; ++i) {
+      const double x = 50 * i;
+      for (VyrBody* const sheet : TakeApart(Keep(MakeBox(*factory_, {x, 0, 0}, 10, 10, 10)))) {
+        VyrMathBox bounds;
+        sheet->GetBoundingBox(bounds);
+        if (bounds.GetCenter().GetZ() < 9) parts.Append(sheet);
+      }
+      parts.Append(Keep(MakeSheet(*factory_, {x, 0, 10.01}, {10, 0, 0}, {0, 10, 0})));
+    }
+    return Join(parts, 0.1);
+  }
+
+  static int CountGaps(const VyrBody* body) {
+    int count = 0;
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(body)) count += edge->GetCurve()->GetGap() > 0.001;
+    return count;
+  }
+
+  VyrTopData data_{configuration_.get()};
+};
+
+TEST_F(HealingSelectionTest, AllShellsOfABodyAreHealed) {
+  VyrBody* const body = MakeGapedBoxes(2);
+  ASSERT_EQ(Count(body).shells, 2);
+  ASSERT_EQ(CountGaps(body), 8);
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body));
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
+}
+
+TEST_F(HealingSelectionTest, OnlyGivenEdgesAreHealed) {
+  VyrBody* const body = MakeGapedBoxes(1);
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+  healing->AddScarEdge(CellAt<VyrEdge>(body, {5, 0, 10}));
+  healing->AddScarEdge(CellAt<VyrEdge>(body, {5, 5, 0}));  // has no gap
+  healing->Run();
+  VyrBody* const healed = Keep(healing->GetResult());
+  EXPECT_LT(CellAt<VyrEdge>(healed, {5, 0, 10})->GetCurve()->GetGap(), 1e-6);
+  EXPECT_EQ(CountGaps(healed), 3);
+}
+
+TEST_F(HealingSelectionTest, DataFromOtherSystemsAreHealed) {
+  VyrBody* const body = MakeGapedBoxes(1);
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopologicalHealing(factory_, &data_, body, ShellOf(body)));
+  healing->SetGlobalHealing(1);
+  healing->SetExternalDataMode();
+  healing->Run();
+  EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
+}
+
+// Gaps below the trigger are left alone.
+TEST_F(HealingSelectionTest, TheTriggerDecidesWhatIsAGap) {
+  for (const double trigger : {0.005, 0.05}) {
+    VyrBody* const body = MakeGapedBoxes(1);
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+    healing->SetGlobalHealing(1);
+    healing->SetEdgeGapTriggerValue(trigger);
+    healing->SetVertexGapTriggerValue(trigger);
+    healing->Run();
+    EXPECT_EQ(CountGaps(Keep(healing->GetResult())), trigger < 0.01 ? 0 : 4);
+  }
+}
+}  // namespace
