@@ -30,13 +30,16 @@ namespace {
   throw VyrTopOpIntError("TopOpIntBadTopology");
 }
 
-void RemoveFromLoops(VyrFace* face, VyrEdge* edge) {
+// Answers the loops that held the edge.
+VyrListPtrVyrLoop RemoveFromLoops(VyrFace* face, VyrEdge* edge) {
+  VyrListPtrVyrLoop loops;
   for (int i = 1; i <= face->GetNbDomains(); ++i) {
     VyrLoop* const loop = face->GetDomain(i);
     if (loop->GetPosition(edge) == 0) continue;
     loop->RemoveCell(edge);
-    loop->Completed();
+    loops.Append(loop);
   }
+  return loops;
 }
 }  // namespace
 
@@ -248,17 +251,23 @@ void VyrTopHealEdgeSimplifier::UpdateResultBody(const VyrListPtrVyrTopHealEdge& 
   if (!kept || !end) ThrowBadTopology();
   VyrGeoFactory* const factory = kept->GetFactory();
   const short side = endEdge1_->IsStartVertex(&inner) ? 1 : -1;
+  VyrListPtrVyrLoop loops;
   for (VyrTopHealEdge* const edge : absorbed) {
     VyrEdge* const gone = edge->GetResultEdge();
     if (!gone) ThrowBadTopology();
     for (int i = 1; i <= 2; ++i) {
       const VyrTopHealFace* const face = edge->GetFaceAt(i);
-      if (face && face->GetNewFace()) RemoveFromLoops(face->GetNewFace(), gone);
+      if (face && face->GetNewFace()) loops.Append(RemoveFromLoops(face->GetNewFace(), gone));
     }
     for (VyrVertex* const vertex : {gone->GetStartVertex(), gone->GetEndVertex()}) gone->RemoveVertex(vertex);
     factory->GiveUp(gone);
   }
   kept->SetVertex(end, side);
+  // Borders of faces that are merged stay open until then.
+  if (!TakesOtherEdges()) {
+    loops.RemoveDuplicates();
+    for (VyrLoop* const loop : loops) loop->Completed();
+  }
   for (const VyrTopHealVertex* const vertex : innerVertices_) factory->GiveUp(vertex->GetNewVertex());
 }
 

@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+
+#include "CellsTest.h"
+#include "JoinTest.h"
+#include "TestBodies.h"
+#include "VyrGeoFactory.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrSurLimits.h"
+#include "VyrTopHealUtilities.h"
+
+namespace {
+
+// A box whose lid lies too high.
+class HealingGapsTest : public JoinTest {
+protected:
+  static constexpr double kGap = 0.01;
+
+  VyrBody* MakeBoxWithRaisedLid() {
+    VyrListPtrVyrBody sheets;
+    for (VyrBody* const sheet : TakeApart(Keep(MakeBox(*factory_, VyrMathPoint(0, 0, 0), 10, 20, 30)))) {
+      VyrMathBox extent;
+      sheet->GetBoundingBox(extent);
+      if (extent.GetCenter().GetZ() < 29) sheets.Append(sheet);
+    }
+    sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 30 + kGap}, {10, 0, 0}, {0, 20, 0})));
+    return Join(sheets, 0.1);
+  }
+};
+
+TEST_F(HealingGapsTest, EachEdgeTellsItsGap) {
+  VyrBody* const body = MakeBoxWithRaisedLid();
+  VyrShell* const shell = ShellOf(body);
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(body)) {
+    VyrMathBox extent;
+    edge->GetBoundingBox(extent);
+    const double expected = extent.GetCenter().GetZ() > 29 ? kGap : 0.0;
+    double gap = -1, whole = -1, tangent = -1, normal = -1, start = -1, end = -1;
+    bool isSmooth = true;
+    VyrTopHealComputeEdgeGap(factory_, configuration_.get(), shell, body, edge, gap);
+    VyrTopHealEvalEdgeConnection(factory_, configuration_.get(), shell, body, edge, true, whole, &tangent, &normal,
+                                 &start, &end, &isSmooth);
+    EXPECT_NEAR(gap, expected, 1e-6);
+    EXPECT_FALSE(isSmooth);
+    // The lid is a wall's height away along the wall, and along the normal of the lid.
+    EXPECT_NEAR(tangent, expected, 1e-6);
+    EXPECT_NEAR(normal, expected, 1e-6);
+    EXPECT_NEAR(whole, std::hypot(expected, expected), 1e-6);
+  }
+  double sum = 0, weighted = 0;
+  GetGlobalGap(nullptr, factory_, configuration_.get(), shell, body, true, sum, weighted);
+  EXPECT_NEAR(sum, 4 * std::hypot(kGap, kGap), 1e-5);
+  EXPECT_NEAR(weighted, 60 * std::hypot(kGap, kGap), 1e-4);
+}
+
+TEST_F(HealingGapsTest, AFreeBorderHasNoGap) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 20, 0}));
+  double gap = 7, tangent = 7;
+  VyrTopHealComputeEdgeGap(factory_, configuration_.get(), ShellOf(sheet), sheet, CellsOf<VyrEdge>(sheet)[1], gap);
+  EXPECT_EQ(gap, 7);
+  VyrTopHealEvalEdgeConnection(factory_, configuration_.get(), ShellOf(sheet), sheet, CellsOf<VyrEdge>(sheet)[1], true,
+                               gap, &tangent);
+  EXPECT_EQ(gap, -1);
+  EXPECT_EQ(tangent, -1);
+}
+
+TEST_F(HealingGapsTest, LimitsGrowByAFifthWhereAPlaceComesNear) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  const double near = 5 * factory_->GetResolution();
+  struct Case {
+    double u, v;
+    double lowU, lowV, highU, highV;
+  };
+  for (const Case& c : {Case{near, 5, -2, 0, 10, 10}, Case{5, 5, 0, 0, 10, 10}, Case{5, 10 - near, 0, 0, 10, 12},
+                        Case{-1, 11, -2, 0, 10, 12}, Case{20, 5, 0, 0, 20, 10}}) {
+    VyrSurLimits limits;
+    limits.SetExtremities(0, 0, 10, 10, plane);
+    bool isChanged = false;
+    VyrTopHealExtendSurLimitsToParam(factory_, plane, limits, VyrSurParam(c.u, c.v, plane), isChanged);
+    double lowU, lowV, highU, highV;
+    limits.GetExtremities(lowU, lowV, highU, highV);
+    EXPECT_NEAR(lowU, c.lowU, 1e-9);
+    EXPECT_NEAR(lowV, c.lowV, 1e-9);
+    EXPECT_NEAR(highU, c.highU, 1e-9);
+    EXPECT_NEAR(highV, c.highV, 1e-9);
+    EXPECT_EQ(isChanged, c.u != 5 || c.v != 5);
+  }
+}
+
+TEST_F(HealingGapsTest, PlacesOnBordersOfASurfaceHaveACode) {
+  VyrSurface* const sphere = Keep(factory_->CreateSphere(VyrMathAxis(), 5));
+  double lowU, lowV, highU, highV;
+  sphere->GetMaxLimits().GetExtremities(lowU, lowV, highU, highV);
+  const double u = (lowU + highU) / 2, v = (lowV + highV) / 2;
+  struct Case {
+    double u, v;
+    int code;
+  };
+  // At a pole the way along U has no length.
+  for (const Case& c : {Case{u, v, 0}, Case{lowU, v, 1}, Case{highU, v, 2}, Case{u, lowV, 4 + 16},
+                        Case{u, highV, 8 + 16}, Case{lowU, highV, 8 + 16}}) {
+    int code = -1;
+    EXPECT_EQ(VyrTopHealLocateParamOnSurfaceBorders(VyrSurParam(c.u, c.v, sphere), sphere, 0.001, code, true),
+              c.code != 0);
+    EXPECT_EQ(code, c.code);
+  }
+}
+
+}  // namespace
