@@ -1,17 +1,21 @@
 #include "CellsTest.h"
 #include "JoinTest.h"
 #include "TestBodies.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrLine.h"
 #include "VyrPCurve.h"
 #include "VyrSimCurve.h"
+#include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTopOpFace.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 // A floor that runs smoothly into a quarter cylinder, but lies 0.01 above its start. Their common edge, 8 long, is
@@ -30,30 +34,38 @@ protected:
     return Join(floorFirst ? VyrListPtrVyrBody{parts[2], parts[1]} : parts, 0.1);
   }
 
-  VyrTopHealEdge* StartHealing(VyrBody* body, VyrTopHealState state = VyrTopHealScar) {
+  VyrTopHealEdge* MakeHealEdge(VyrBody* body, bool isFlexible) {
     context_ = std::make_unique<VyrTopHealContext>();
     context_->SetSmoothOnly(false);
     context_->SetSoftwareLevel(GetKroLevel(configuration_.get(), ""));
-    VyrShell* const shell = ShellOf(body);
-    container_ = std::make_unique<VyrTopHealContainer>(factory_, &data_, body, shell, false, context_.get());
+    context_->SetFlexibleMode(isFlexible);
+    container_ = std::make_unique<VyrTopHealContainer>(factory_, &data_, body, ShellOf(body), false, context_.get());
     context_->SetContainer(container_.get());
-    VyrTopHealEdge* const edge = container_->GetOrCreateHealEdge(CellAt<VyrEdge>(body, {10, 4, 0}), state);
-    std::vector<VyrTopHealVertex*> vertices;
+    VyrTopHealEdge* const edge = container_->GetOrCreateHealEdge(CellAt<VyrEdge>(body, {10, 4, 0}), VyrTopHealScar);
     for (const double y : {0, 8}) {
-      vertices.push_back(container_->GetOrCreateHealVertex(CellAt<VyrVertex>(body, {10, y, 0}), VyrTopHealScar));
+      vertices_[y > 0] = container_->GetOrCreateHealVertex(CellAt<VyrVertex>(body, {10, y, 0}), VyrTopHealScar);
     }
-    for (VyrTopHealVertex* const vertex : vertices) vertex->CreateObjectForPropagation();
-    for (VyrTopHealVertex* const vertex : vertices) vertex->GenerateSmoothSectors();
-    for (VyrTopHealVertex* const vertex : vertices) {
-      vertex->ComputeGuides();
-      vertex->ComputeGuidesForSmoothCase();
-    }
+    for (VyrTopHealVertex* const vertex : vertices_) vertex->CreateObjectForPropagation();
     return edge;
+  }
+
+  // Both faces of the edge get their surfaces elsewhere.
+  void MoveFaces(VyrTopHealEdge* edge, const VyrMathVector& way) {
+    VyrTransfoManager move(VyrMathTransformation(VyrMath3x3Matrix(), way), factory_);
+    for (int i : {1, 2}) move.Add(edge->GetFaceAt(i)->GetSurface());
+    move.Run();
+    for (int i : {1, 2}) {
+      VyrTopHealFace* const face = edge->GetFaceAt(i);
+      auto* const surface = static_cast<VyrSurface*>(move.ReadImage(face->GetSurface()));
+      face->SetNewSurface(surface, nullptr, 1);
+      edge->SetSurfaceOfFace(face, Keep(surface));
+    }
   }
 
   VyrTopData data_{configuration_.get()};
   std::unique_ptr<VyrTopHealContext> context_;
   std::unique_ptr<VyrTopHealContainer> container_;
+  VyrTopHealVertex* vertices_[2] = {};
 };
 
 TEST_F(SmoothEdgesTest, ASmoothEdgeGetsTheContactLineOfItsFaces) {
@@ -61,7 +73,12 @@ TEST_F(SmoothEdgesTest, ASmoothEdgeGetsTheContactLineOfItsFaces) {
     SCOPED_TRACE(floorFirst);
     VyrBody* const body = MakeGapedBend(floorFirst);
     ASSERT_TRUE(body);
-    VyrTopHealEdge* const edge = StartHealing(body);
+    VyrTopHealEdge* const edge = MakeHealEdge(body, false);
+    for (VyrTopHealVertex* const vertex : vertices_) {
+      vertex->GenerateSmoothSectors();
+      vertex->ComputeGuides();
+      vertex->ComputeGuidesForSmoothCase();
+    }
     VyrMathPoint ends[2];
     for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
       edge->GetEndPointAt(vertex, ends[vertex == edge->GetEndVertex()]);
@@ -97,5 +114,64 @@ TEST_F(SmoothEdgesTest, ASmoothEdgeGetsTheContactLineOfItsFaces) {
     edge->FreeUnusedGeom();
     container_.reset();
   }
+}
+
+// Floor and cylinder go up by 2. Their edge follows, by its place on them or by a curve that is laid on them.
+TEST_F(SmoothEdgesTest, AnEdgeFollowsItsFacesToTheirNewSurfaces) {
+  for (const bool isLaidDown : {false, true}) {
+    SCOPED_TRACE(isLaidDown ? "laid down" : "isoparametric");
+    VyrBody* const body = Keep(MakeBend(*factory_));
+    VyrTopHealEdge* const edge = MakeHealEdge(body, true);
+    MoveFaces(edge, {0, 0, 2});
+    if (isLaidDown) {
+      VyrLine* const line = Keep(factory_->CreateLine(VyrMathPoint(10, 0, 2), VyrMathPoint(10, 8, 2)));
+      edge->SetLaydownCurve(line, line->GetLimits());
+      edge->RunComputeLaydownCurve();
+    } else {
+      edge->SetIsoparametric();
+      EXPECT_THROW(edge->SetCanonicalTangent(), VyrTopOpIntError);
+      edge->RunComputeIsoparamCurve();
+    }
+    VyrEdgeCurve* const healed = edge->GetHealedCurve();
+    ASSERT_TRUE(healed);
+    EXPECT_LT(healed->GetGap(), 1e-6);
+    const VyrCrvLimits limits = healed->GetLimits();
+    const VyrMathPoint low = healed->EvalPoint(limits.GetLow()), high = healed->EvalPoint(limits.GetHigh());
+    EXPECT_NEAR(low.DistanceTo(high), 8, 1e-6);
+    EXPECT_LT((low + (high - low) * 0.5).DistanceTo({10, 4, 2}), 1e-6);
+    for (int i : {1, 2}) {
+      EXPECT_EQ(edge->GetHealedPCurve(edge->GetFace(i))->GetSurface(),
+                i == 1 ? edge->GetSurface1() : edge->GetSurface2());
+    }
+    Keep(healed);
+    container_.reset();
+  }
+}
+
+// The cylinder is replaced by an equal one that starts a quarter turn earlier.
+TEST_F(SmoothEdgesTest, AGivenCurveFollowsAFaceToAnEqualSurface) {
+  VyrBody* const body = Keep(MakeBend(*factory_));
+  VyrTopHealEdge* const edge = MakeHealEdge(body, true);
+  MoveFaces(edge, {0, 0, 2});
+  edge->SetIsoparametric();
+  edge->RunComputeIsoparamCurve();
+  edge->SwitchIsoparToResCurve();
+  Keep(edge->GetHealedCurve());
+
+  VyrTopHealFace* const face = edge->GetFaceAt(edge->GetFace(1)->IsCylinder() ? 1 : 2);
+  const VyrMathAxis axis({10, 8, 7}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  VyrCylinder* const turned = Keep(factory_->CreateCylinder(axis, 5, -VyrPI, VyrPI, 0, 8));
+  context_->SetFlexibleSurfaces({face->GetSurface()});
+  face->SetCanonicalSurface(turned, 1);
+  edge->GetCanonicalFaceSurfaces();
+  edge->UpdateInputCurve();
+  VyrEdgeCurve* const healed = Keep(edge->GetHealedCurve());
+  const VyrPCurve* const pcurve = edge->GetHealedPCurve(face);
+  ASSERT_TRUE(pcurve);
+  EXPECT_EQ(pcurve->GetSurface(), turned);
+  EXPECT_LT(healed->GetGap(), 1e-6);
+  VyrCrvParam middle;
+  middle.SetParam(0.5, pcurve->GetLimits());
+  EXPECT_LT(pcurve->EvalPoint(middle).DistanceTo({10, 4, 2}), 1e-6);
 }
 }  // namespace
