@@ -258,7 +258,7 @@ void VyrTopHealFaceSimplifier::TakeBorders(VyrFace& merged, VyrShell& shell) {
   const std::vector<VyrFaceArrangement::Region> regions = arrangement.Run();
   if (regions.size() != 1) ThrowBadTopology();
   VyrFace* const made = VyrMakeFace(container_->GetResultBody(), surface_, side, regions.front());
-  while (merged.GetNbDomains() > 0) merged.RemoveDomain(merged.GetDomain(1));
+  while (merged.GetNbDomains() > 0) merged.RemoveDomain(merged.GetDomain(1), 1);
   while (made->GetNbDomains() > 0) {
     VyrLoop* const loop = made->GetDomain(1);
     merged.AddDomain(loop);

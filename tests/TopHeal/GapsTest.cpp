@@ -3,10 +3,12 @@
 #include "CellsTest.h"
 #include "JoinTest.h"
 #include "TestBodies.h"
+#include "VyrCreateTopHealOperator.h"
 #include "VyrGeoFactory.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrSurLimits.h"
+#include "VyrTopHealOperator.h"
 #include "VyrTopHealUtilities.h"
 
 namespace {
@@ -51,6 +53,31 @@ TEST_F(HealingGapsTest, EachEdgeTellsItsGap) {
   GetGlobalGap(nullptr, factory_, configuration_.get(), shell, body, true, sum, weighted);
   EXPECT_NEAR(sum, 4 * std::hypot(kGap, kGap), 1e-5);
   EXPECT_NEAR(weighted, 60 * std::hypot(kGap, kGap), 1e-4);
+}
+
+// The four edges of the lid get new curves, and no gap is left.
+TEST_F(HealingGapsTest, AHealedBodyTellsWhatWasClosed) {
+  VyrBody* const body = MakeBoxWithRaisedLid();
+  VyrTopData data(configuration_.get());
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, body, ShellOf(body)));
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  Keep(healing->GetResult());
+  unsigned char isComplete = 0;
+  VyrListPtrVyrEdge edges, images;
+  VyrRawColldouble oldGaps, newGaps;
+  healing->GetRecomputedEdges(isComplete, edges, &images, &oldGaps, &newGaps);
+  EXPECT_TRUE(isComplete);
+  ASSERT_GE(edges.Size(), 4);
+  int nbClosed = 0;
+  for (int i = 1; i <= edges.Size(); ++i) {
+    EXPECT_TRUE(edges[i]->IsIn(healing->GetResult()));
+    EXPECT_TRUE(images[i]->IsIn(body));
+    EXPECT_LT(newGaps[i], 1e-6);
+    nbClosed += std::abs(oldGaps[i] - kGap) < 1e-6;
+  }
+  EXPECT_EQ(nbClosed, 4);
+  EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
 }
 
 TEST_F(HealingGapsTest, AFreeBorderHasNoGap) {

@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <functional>
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "JoinTest.h"
 #include "TestBodies.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopHealOperator.h"
+#include "VyrPlane.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
@@ -15,16 +18,26 @@
 namespace {
 
 // Vertices in the middle of edges are taken out again.
-class VertexSimplificationTest : public CellsTest, public testing::WithParamInterface<int> {};
+struct DividedEdge {
+  const char* name;
+  std::function<VyrBody*(VyrGeoFactory&)> make;
+  VyrMathPoint middle;
+  double length;
+  short mode;  // 1 sharp edges, 2 smooth ones
+  int nbVertices;
+};
+
+class VertexSimplificationTest : public CellsTest, public testing::WithParamInterface<DividedEdge> {};
 
 TEST_P(VertexSimplificationTest, PiecesOfAnEdgeBecomeOne) {
-  VyrBody* const box = Keep(MakeBox(*factory_, VyrMathPoint(0, 0, 0), 10, 20, 30));
+  const DividedEdge& it = GetParam();
+  VyrBody* const whole = Keep(it.make(*factory_));
   VyrBody* const body = Keep(factory_->CreateBody());
-  std::unique_ptr<VyrSmartBodyDuplicator> duplicator(body->CreateSmartDuplicator(box, &data_));
+  std::unique_ptr<VyrSmartBodyDuplicator> duplicator(body->CreateSmartDuplicator(whole, &data_));
   duplicator->SetFullDuplication(1);
   duplicator->Run();
-  VyrEdge* rest = CellAt<VyrEdge>(body, {5, 0, 30});
-  for (int i = 0; i < GetParam(); ++i) {
+  VyrEdge* rest = CellAt<VyrEdge>(body, it.middle);
+  for (int i = 0; i < it.nbVertices; ++i) {
     VyrTopologicalOperator op(factory_, &data_, body);
     VyrCrvParam at;
     at.SetParam(0.5, rest->GetLimits());
@@ -35,11 +48,11 @@ TEST_P(VertexSimplificationTest, PiecesOfAnEdgeBecomeOne) {
     std::free(pieces);
   }
   body->Completed();
-  ASSERT_EQ(body->GetNbCells(1), 12 + GetParam());
+  ASSERT_EQ(body->GetNbCells(1), whole->GetNbCells(1) + it.nbVertices);
 
   const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
   VyrTopHealOpeImp& options = *healing->GetImplementation();
-  options.SetXSimplifMode(1);
+  options.SetXSimplifMode(it.mode);
   options.SetSimplifEdgeMode(1);
   for (VyrVertex* const vertex : CellsOf<VyrVertex>(body)) {
     VyrListPtrVyrCell edges;
@@ -48,17 +61,66 @@ TEST_P(VertexSimplificationTest, PiecesOfAnEdgeBecomeOne) {
   }
   healing->Run();
   VyrBody* const result = Keep(healing->GetResult());
-  EXPECT_EQ(result->GetNbCells(0), 8);
-  EXPECT_EQ(result->GetNbCells(1), 12);
-  EXPECT_EQ(result->GetNbCells(2), 6);
-  EXPECT_NEAR(MeasureVolume(result), 6000, 1e-6);
-  EXPECT_NEAR(CellAt<VyrEdge>(result, {5, 0, 30})->GetLength(), 10, 1e-6);
+  for (int dimension = 0; dimension <= 2; ++dimension) {
+    EXPECT_EQ(result->GetNbCells(dimension), whole->GetNbCells(dimension));
+  }
+  EXPECT_NEAR(CellAt<VyrEdge>(result, it.middle)->GetLength(), it.length, 1e-6);
   const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data_, result, nullptr));
   checker->SetExhaustiveCheck(1);
   checker->Run();
   EXPECT_TRUE(checker->GetLogicalResult());
 }
 
-INSTANTIATE_TEST_SUITE_P(Vertices, VertexSimplificationTest, testing::Values(1, 3));
+VyrBody* MakeTestBox(VyrGeoFactory& factory) {
+  return MakeBox(factory, {0, 0, 0}, 10, 20, 30);
+}
+
+INSTANTIATE_TEST_SUITE_P(Edges, VertexSimplificationTest,
+                         testing::Values(DividedEdge{"Sharp", MakeTestBox, {5, 0, 30}, 10, 1, 1},
+                                         DividedEdge{"SharpFourPieces", MakeTestBox, {5, 0, 30}, 10, 1, 3},
+                                         DividedEdge{"Smooth", MakeBend, {10, 4, 0}, 8, 2, 1},
+                                         DividedEdge{"SmoothFourPieces", MakeBend, {10, 4, 0}, 8, 2, 3}),
+                         [](const auto& test) { return test.param.name; });
+
+// A box whose top is two faces. On one new plane they become one face, and the edges along them single ones.
+class FaceSimplificationTest : public JoinTest {};
+
+TEST_F(FaceSimplificationTest, FacesOnOneNewSurfaceBecomeOne) {
+  VyrListPtrVyrBody sheets;
+  for (VyrBody* const sheet : TakeApart(Keep(MakeTestBox(*factory_)))) {
+    VyrMathBox extent;
+    sheet->GetBoundingBox(extent);
+    if (extent.GetCenter().GetZ() < 29) sheets.Append(sheet);
+  }
+  sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 30}, {4, 0, 0}, {0, 20, 0})));
+  sheets.Append(Keep(MakeSheet(*factory_, {4, 0, 30}, {6, 0, 0}, {0, 20, 0})));
+  VyrBody* const body = Join(sheets);
+  ASSERT_EQ(Count(body), (Counts{1, 7, 15, 10}));
+
+  VyrTopData data(configuration_.get());
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, body, ShellOf(body)));
+  VyrTopHealOpeImp& options = *healing->GetImplementation();
+  options.SetFlexibleMode();
+  options.SetIsoParametricLevel(1);
+  options.SetSimplifFaceMode(1);
+  VyrSurface* const plane = factory_->CreatePlane({0, 0, 32}, {1, 0, 32}, {0, 1, 32});
+  VyrListPtrVyrSurLimits limits;
+  VyrRawCollint orientations;
+  for (int i = 0; i < 2; ++i) {
+    limits.Append(nullptr);
+    orientations.Append(0);
+  }
+  options.SetNewSurfsOfFaces({CellAt<VyrFace>(body, {2, 10, 30}), CellAt<VyrFace>(body, {7, 10, 30})}, {plane, plane},
+                             limits, orientations);
+  healing->Run();
+  VyrBody* const result = Keep(healing->GetResult());
+  EXPECT_EQ(Count(result), (Counts{1, 6, 12, 8}));
+  EXPECT_NEAR(std::abs(MeasureVolume(result)), 6400, 1e-3);
+  EXPECT_NEAR(CellAt<VyrEdge>(result, {5, 0, 32})->GetLength(), 10, 1e-6);
+  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, result, nullptr));
+  checker->SetExhaustiveCheck(1);
+  checker->Run();
+  EXPECT_TRUE(checker->GetLogicalResult());
+}
 
 }  // namespace
