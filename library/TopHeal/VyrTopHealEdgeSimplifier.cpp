@@ -173,7 +173,6 @@ bool VyrTopHealEdgeSimplifier::IsTurnedAgainstFirst(VyrTopHealEdge* edge) {
 }
 
 bool VyrTopHealEdgeSimplifier::HasUnsolvedEdge() {
-  if (errorMode_ < 2) return false;
   hasUnsolved_ = hasUnsolved_ || std::any_of(edges_.begin(), edges_.end(),
                                              [](const VyrTopHealEdge* edge) { return edge->IsUnsolved(); });
   return hasUnsolved_;
@@ -203,22 +202,19 @@ void VyrTopHealEdgeSimplifier::MakeUnsolved() {
 bool VyrTopHealEdgeSimplifier::ComputeMergedCurve() {
   if (!isSimplifiable_ || curveIsComputed_) ThrowBadTopology();
   curveIsComputed_ = true;
-  const bool isComputed = mode_ == 2 ? ComputeCurveOfChain() : ComputeCurveFromEndToEnd();
-  if (!isComputed) MakeUnsolved();
-  return isComputed;
-}
-
-bool VyrTopHealEdgeSimplifier::ComputeCurveOfChain() {
-  endEdge1_->AddChain(edges_);
+  // Smooth healing follows the guide points of two edges at most.
+  if (mode_ == 2 && edges_.Size() == 2) {
+    endEdge1_->AddChain(edges_);
+  } else {
+    // The first edge takes the guide points of the far end.
+    endEdge1_->SetEndSurParams(endEdge1_->GetOtherVertex(endVertex1_), endEdge2_->ClearEndSurParams(endVertex2_));
+  }
   endEdge1_->RunComputeHealedCurve();
-  return !endEdge1_->IsUnsolved();
-}
-
-// The first edge takes the guide points of the far end.
-bool VyrTopHealEdgeSimplifier::ComputeCurveFromEndToEnd() {
-  endEdge1_->SetEndSurParams(endEdge1_->GetOtherVertex(endVertex1_), endEdge2_->ClearEndSurParams(endVertex2_));
-  endEdge1_->RunComputeHealedCurve();
-  if (endEdge1_->IsUnsolved()) return false;
+  if (endEdge1_->IsUnsolved() || !endEdge1_->IsHealed()) {
+    MakeUnsolved();
+    return false;
+  }
+  // The corners at the far end are those of the last edge.
   const bool runAlike = endEdge1_->IsStartVertex(endVertex1_) != endEdge2_->IsStartVertex(endVertex2_);
   endEdge2_->CopyHealedCurveFrom(endEdge1_, runAlike);
   container_->MakeEdgeScar(endEdge1_);
@@ -272,7 +268,7 @@ void VyrTopHealEdgeSimplifier::UpdateResultBody(const VyrListPtrVyrTopHealEdge& 
 }
 
 void VyrTopHealEdgeSimplifier::UpdateModel(const VyrListPtrVyrTopHealEdge& absorbed, VyrTopHealVertex& inner) {
-  if (mode_ != 2) endEdge1_->ShareHealedPoec(endEdge2_, endVertex2_, &inner);
+  endEdge1_->ShareHealedPoec(endEdge2_, endVertex2_, &inner);
   endVertex2_->ReplaceEdge(endEdge1_, endEdge2_, !TakesOtherEdges());
   endEdge1_->SetEndObject(&inner, endVertex2_);
   for (VyrTopHealEdge* const edge : absorbed) {
