@@ -143,7 +143,7 @@ void VyrTopHealOpeImp::DumpStats() {
     if (dbgModeLight_) DumpReducedStats(out);
     return;
   }
-  EvalResults();
+  if (!evaluationDone_) EvalResults();
   const auto write = [this](VyrKroOutput& to) {
     to << "\n---------------------- Stats for Healing ----------------------"
        << "\n NbXKo     = " << GetNbIntersectionsKO() << "\n NbEdgGaps = " << nbEdgeGaps_

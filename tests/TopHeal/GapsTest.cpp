@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "CellsTest.h"
 #include "JoinTest.h"
 #include "TestBodies.h"
@@ -8,6 +10,7 @@
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrSurLimits.h"
+#include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTopHealUtilities.h"
 
@@ -78,6 +81,35 @@ TEST_F(HealingGapsTest, AHealedBodyTellsWhatWasClosed) {
   }
   EXPECT_EQ(nbClosed, 4);
   EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
+}
+
+// Only with the debug switches, which count for a whole process. A smooth edge keeps its gap along the normal.
+TEST_F(HealingGapsTest, TheResultIsMeasuredOnDemand) {
+  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBend(*factory_)));
+  for (VyrBody*& sheet : sheets) {
+    VyrMathBox extent;
+    sheet->GetBoundingBox(extent);
+    if (extent.GetCenter().GetZ() < 0.1) sheet = Keep(MakeSheet(*factory_, {0, 0, kGap}, {10, 0, 0}, {0, 8, 0}));
+  }
+  VyrBody* const bodies[] = {MakeBoxWithRaisedLid(), Join(sheets, 0.1)};
+  VyrTopData data(configuration_.get());
+  const auto measure = [&](VyrBody* body, int nbGaps) {
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, body, ShellOf(body)));
+    healing->SetGlobalHealing(1);
+    healing->SetSharpAndSmoothMode();
+    healing->Run();
+    VyrTopHealOpeImp& results = *healing->GetImplementation();
+    const double greatest = nbGaps ? kGap : 0.0;
+    return results.GetNbEdgeGaps() == nbGaps && std::abs(results.GetEdgeMaxGap() - greatest) < 1e-6 &&
+           results.CheckResult() == (nbGaps == 0);
+  };
+  const auto measureAll = [&] {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("VyrTopHeal_PerfoMode", "No", 1);
+    const bool isBoxClosed = measure(bodies[0], 0), isBendOpen = measure(bodies[1], 1);
+    std::_Exit(isBoxClosed ? isBendOpen ? 0 : 2 : 1);
+  };
+  EXPECT_EXIT(measureAll(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(HealingGapsTest, AFreeBorderHasNoGap) {
