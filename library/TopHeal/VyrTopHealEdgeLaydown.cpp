@@ -27,11 +27,11 @@ namespace {
 constexpr int kLowU = 1;
 constexpr int kHighU = 2;
 
-// Which border of the surface the place lies on, 0 for none.
-int GetBorderOf(const VyrSurParam& at, VyrSurface* surface, double tolerance) {
+// Which side of the seam the place lies on, 0 for none. The surface may end there in the other direction.
+int GetSeamSide(const VyrSurParam& at, VyrSurface* surface, double tolerance) {
   int code = 0;
   VyrTopHealLocateParamOnSurfaceBorders(at, surface, tolerance, code, false);
-  return code;
+  return code & (kLowU | kHighU);
 }
 
 bool IsSeamSide(int code) {
@@ -155,6 +155,8 @@ std::vector<VyrTopHealEdge::LaidCurve> VyrTopHealEdge::LaydownOnSurface(VyrSurfa
     projection_.reset(VyrCreateProjection(GetContainer()->GetFactory(), GetSoftwareConfiguration(), laydownCurve_,
                                           *laydownLimits_, surface, surface->GetLimits()));
     projection_->SetTolerance(most > 1 ? 10 * resolution_ : std::max(gapCreationTolerance_, 10 * resolution_));
+    // Else a closed surface has an image on its far side too.
+    projection_->SetLayDownMode(1);
     projection_->Run();
     for (projection_->BeginningCurve(); projection_->NextCurve();) {
       VyrPCurve* const pcurve = projection_->GetPCurve();
@@ -187,7 +189,7 @@ void VyrTopHealEdge::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
   int codes[2];
   for (int i : {0, 1}) {
     const auto getCode = [&](const VyrCrvParam& at) {
-      return GetBorderOf(laid[i].pcurve->EvalSurParam(at), surface1_, resolution_);
+      return GetSeamSide(laid[i].pcurve->EvalSurParam(at), surface1_, resolution_);
     };
     codes[i] = getCode(laid[i].limits.GetLow());
     if (codes[i] != getCode(laid[i].limits.GetHigh())) ThrowBadTopology();
@@ -201,7 +203,7 @@ void VyrTopHealEdge::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
                                         resolution_));
     inclusion_->Run();
     if (inclusion_->GetNumberOfPoints() != 1) ThrowBadTopology();
-    sides[i] = GetBorderOf(inclusion_->GetSurParam(), surface1_, 20 * resolution_);
+    sides[i] = GetSeamSide(inclusion_->GetSurParam(), surface1_, 20 * resolution_);
   }
   if (!IsSeamSide(sides[0]) || !IsSeamSide(sides[1]) || sides[0] == sides[1]) ThrowBadTopology();
   if (sides[0] != codes[0]) std::swap(laid[0], laid[1]);
@@ -253,7 +255,7 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve&
 
   int codes[2];
   for (const double tolerance : {resolution_, radius / 10}) {
-    for (int i : {0, 1}) codes[i] = GetBorderOf(middles[i], surface, tolerance);
+    for (int i : {0, 1}) codes[i] = GetSeamSide(middles[i], surface, tolerance);
     if (!isSmall) break;
     if (IsSeamSide(codes[0]) && IsSeamSide(codes[1]) && codes[0] != codes[1]) break;
   }
@@ -274,7 +276,7 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve&
   const VyrSurParam nearest = inclusion_->GetSurParam();
   const double distance = inclusion_->GetDistance();
   if (inclusion_->NextPoint() && inclusion_->GetDistance() - distance < 0.1 * resolution_) ThrowBadTopology();
-  const int side = GetBorderOf(nearest, surface, 5 * resolution_);
+  const int side = GetSeamSide(nearest, surface, 5 * resolution_);
   if (!IsSeamSide(side)) ThrowBadTopology();
   return keep(side != codes[1]);
 }

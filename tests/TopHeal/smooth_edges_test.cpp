@@ -34,17 +34,18 @@ protected:
     return Join(floorFirst ? VyrListPtrVyrBody{parts[2], parts[1]} : parts, 0.1);
   }
 
-  VyrTopHealEdge* MakeHealEdge(VyrBody* body, bool isFlexible) {
+  // The edge with that middle, and its ends.
+  VyrTopHealEdge* MakeHealEdge(VyrBody* body, const VyrMathPoint& middle, bool isFlexible) {
     context_ = std::make_unique<VyrTopHealContext>();
     context_->SetSmoothOnly(false);
     context_->SetSoftwareLevel(GetKroLevel(configuration_.get(), ""));
     context_->SetFlexibleMode(isFlexible);
     container_ = std::make_unique<VyrTopHealContainer>(factory_, &data_, body, ShellOf(body), false, context_.get());
     context_->SetContainer(container_.get());
-    VyrTopHealEdge* const edge = container_->GetOrCreateHealEdge(CellAt<VyrEdge>(body, {10, 4, 0}), VyrTopHealScar);
-    for (const double y : {0, 8}) {
-      vertices_[y > 0] = container_->GetOrCreateHealVertex(CellAt<VyrVertex>(body, {10, y, 0}), VyrTopHealScar);
-    }
+    VyrEdge* const cell = CellAt<VyrEdge>(body, middle);
+    VyrTopHealEdge* const edge = container_->GetOrCreateHealEdge(cell, VyrTopHealScar);
+    vertices_[0] = container_->GetOrCreateHealVertex(cell->GetStartVertex(), VyrTopHealScar);
+    vertices_[1] = container_->GetOrCreateHealVertex(cell->GetEndVertex(), VyrTopHealScar);
     for (VyrTopHealVertex* const vertex : vertices_) vertex->CreateObjectForPropagation();
     return edge;
   }
@@ -73,7 +74,7 @@ TEST_F(SmoothEdgesTest, ASmoothEdgeGetsTheContactLineOfItsFaces) {
     SCOPED_TRACE(floorFirst);
     VyrBody* const body = MakeGapedBend(floorFirst);
     ASSERT_TRUE(body);
-    VyrTopHealEdge* const edge = MakeHealEdge(body, false);
+    VyrTopHealEdge* const edge = MakeHealEdge(body, {10, 4, 0}, false);
     for (VyrTopHealVertex* const vertex : vertices_) {
       vertex->GenerateSmoothSectors();
       vertex->ComputeGuides();
@@ -121,7 +122,7 @@ TEST_F(SmoothEdgesTest, AnEdgeFollowsItsFacesToTheirNewSurfaces) {
   for (const bool isLaidDown : {false, true}) {
     SCOPED_TRACE(isLaidDown ? "laid down" : "isoparametric");
     VyrBody* const body = Keep(MakeBend(*factory_));
-    VyrTopHealEdge* const edge = MakeHealEdge(body, true);
+    VyrTopHealEdge* const edge = MakeHealEdge(body, {10, 4, 0}, true);
     MoveFaces(edge, {0, 0, 2});
     if (isLaidDown) {
       VyrLine* const line = Keep(factory_->CreateLine(VyrMathPoint(10, 0, 2), VyrMathPoint(10, 8, 2)));
@@ -151,7 +152,7 @@ TEST_F(SmoothEdgesTest, AnEdgeFollowsItsFacesToTheirNewSurfaces) {
 // The cylinder is replaced by an equal one that starts a quarter turn earlier.
 TEST_F(SmoothEdgesTest, AGivenCurveFollowsAFaceToAnEqualSurface) {
   VyrBody* const body = Keep(MakeBend(*factory_));
-  VyrTopHealEdge* const edge = MakeHealEdge(body, true);
+  VyrTopHealEdge* const edge = MakeHealEdge(body, {10, 4, 0}, true);
   MoveFaces(edge, {0, 0, 2});
   edge->SetIsoparametric();
   edge->RunComputeIsoparamCurve();
@@ -173,5 +174,34 @@ TEST_F(SmoothEdgesTest, AGivenCurveFollowsAFaceToAnEqualSurface) {
   VyrCrvParam middle;
   middle.SetParam(0.5, pcurve->GetLimits());
   EXPECT_LT(pcurve->EvalPoint(middle).DistanceTo({10, 4, 2}), 1e-6);
+}
+
+// A cylinder of two halves on one surface, replaced by an equal one. Of its two rulings one lies on the seam.
+TEST_F(SmoothEdgesTest, ACurveLaidOnASeamHasAPCurveOnEachSide) {
+  VyrBody* const body = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
+  VyrCylinder* const surface = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10));
+  for (const double x : {5, -5}) {
+    SCOPED_TRACE(x > 0 ? "on the seam" : "opposite");
+    VyrTopHealEdge* const edge = MakeHealEdge(body, {x, 0, 5}, true);
+    for (int i : {1, 2}) {
+      edge->GetFaceAt(i)->SetNewSurface(surface, nullptr, 1);
+      edge->SetSurfaceOfFace(edge->GetFace(i), surface);
+    }
+    VyrLine* const line = Keep(factory_->CreateLine(VyrMathPoint(x, 0, 0), VyrMathPoint(x, 0, 10)));
+    edge->SetLaydownCurve(line, line->GetLimits());
+    edge->RunComputeLaydownCurve();
+    VyrEdgeCurve* const healed = Keep(edge->GetHealedCurve());
+    ASSERT_TRUE(healed);
+    EXPECT_LT(healed->GetGap(), 1e-6);
+    double u[2];
+    for (int i : {0, 1}) {
+      const VyrPCurve* const pcurve = edge->GetHealedPCurve(edge->GetFace(i + 1));
+      const VyrPCurve* const before = edge->GetPCurveAtSide(i + 1);
+      u[i] = pcurve->EvalSurParam(pcurve->GetLimits().GetLow()).GetU();
+      EXPECT_NEAR(u[i], before->EvalSurParam(before->GetLimits().GetLow()).GetU(), 1e-6);
+    }
+    EXPECT_NEAR(std::abs(u[1] - u[0]), x > 0 ? 10 * VyrPI : 0, 1e-6);
+    container_.reset();
+  }
 }
 }  // namespace
