@@ -5,10 +5,14 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "JoinTest.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopHealOperator.h"
+#include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
@@ -65,6 +69,26 @@ protected:
   VyrTopData data_{configuration_.get()};
 };
 
+// A box of 10 x 10 with a half cylinder on two sides: at each corner a smooth edge meets two sharp ones.
+VyrBody* MakeRoundedBox(VyrGeoFactory& factory, double height) {
+  PatchBody parts(factory);
+  for (const int side : {1, -1}) {
+    VyrPlane* const cap =
+        factory.CreatePlane(VyrMathPlane({0, 0, side > 0 ? height : 0}, {1, 0, 0}, {0, double(side), 0}));
+    const auto at = [&](double u, double v) { return VyrSurParam(u, v, cap); };
+    parts.AddFace(cap, {{{factory.CreatePLine(cap, at(0, -5), at(10, -5))},
+                         {factory.CreatePCircle(cap, at(10, 0), 5, -VyrPIBY2, VyrPIBY2)},
+                         {factory.CreatePLine(cap, at(10, 5), at(0, 5))},
+                         {factory.CreatePCircle(cap, at(0, 0), 5, VyrPIBY2, 3 * VyrPIBY2)}}});
+    const double start = side > 0 ? 0 : 10;
+    VyrPlane* const wall = factory.CreatePlane(VyrMathPlane({start, -5.0 * side, 0}, {double(side), 0, 0}, {0, 0, 1}));
+    parts.AddFace(wall, {parts.MakePolygon(wall, {{0, 0}, {10, 0}, {10, height}, {0, height}})});
+    const VyrMathAxis axis({10 - start, 0, 0}, {0, -double(side), 0}, {double(side), 0, 0}, {0, 0, 1});
+    parts.AddPatches(factory.CreateCylinder(axis, 5, 0, VyrPI, 0, height), 1, 1);
+  }
+  return parts.MakeSolid();
+}
+
 // A solid joined over a gap of 0.01 under its top, on any axis.
 struct RaisedTop {
   const char* name;
@@ -94,7 +118,9 @@ INSTANTIATE_TEST_SUITE_P(Solids, RaisedTopTest,
                                                    [](VyrGeoFactory& factory, double height) {
                                                      return MakeCylinder(factory, VyrMathAxis(), 5, height);
                                                    },
-                                                   250.25 * std::numbers::pi}),
+                                                   250.25 * std::numbers::pi},
+                                         RaisedTop{"RoundedBox", MakeRoundedBox,
+                                                   10.01 * (100 + 25 * std::numbers::pi)}),
                          [](const auto& test) { return test.param.name; });
 
 // A smooth edge keeps the gap between its faces, but gets the line where they run side by side.
