@@ -204,4 +204,23 @@ TEST_F(SmoothEdgesTest, ACurveLaidOnASeamHasAPCurveOnEachSide) {
     container_.reset();
   }
 }
+
+// Edges whose surfaces cannot change any more come before those beside a cylinder that still may.
+TEST_F(SmoothEdgesTest, TangentEdgesHaveTheirTurn) {
+  VyrBody* const body = Keep(MakeBend(*factory_));
+  for (const bool cylinderMoves : {false, true}) {
+    VyrTopHealEdge* const edge = MakeHealEdge(body, {10, 4, 0}, true);
+    VyrTopHealFace* const plane = edge->GetFaceAt(edge->GetFace(1)->IsPlane() ? 1 : 2);
+    if (cylinderMoves) {
+      MoveFaces(edge, {0, 0, 2});
+    } else {
+      plane->SetNewSurface(Keep(factory_->CreatePlane({0, 0, 0}, {0, 1, 0}, {-1, 0, 0})), nullptr, 1);
+    }
+    edge->SetCanonicalTangent();
+    bool surfaceReplaced = true;
+    EXPECT_EQ(edge->ComputeTangentCurve(0, true, surfaceReplaced), cylinderMoves ? 10 : 1);
+    EXPECT_FALSE(surfaceReplaced || edge->GetHealedCurve());
+    container_.reset();
+  }
+}
 }  // namespace
