@@ -277,7 +277,7 @@ void VyrTopHealEdgeSimplifier::UpdateModel(const VyrListPtrVyrTopHealEdge& absor
     }
     edge->SetStartVertex(nullptr, false);
     edge->SetEndVertex(nullptr, false);
-    if (!TakesOtherEdges()) edge->TakeResultEdgeFrom(endEdge1_);
+    edge->TakeResultEdgeFrom(endEdge1_);
     container_->SetEdgeState8(edge);
   }
   for (VyrTopHealVertex* const vertex : innerVertices_) container_->SetVertexState8(vertex);

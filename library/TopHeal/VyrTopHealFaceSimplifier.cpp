@@ -201,6 +201,7 @@ void VyrTopHealFaceSimplifier::RemoveInternalEdges() {
     gone->GetFactory()->GiveUp(gone);
     edge->SetStartVertex(nullptr, false);
     edge->SetEndVertex(nullptr, false);
+    edge->ForgetResultEdge();
   }
 }
 

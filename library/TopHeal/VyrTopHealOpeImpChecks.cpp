@@ -226,6 +226,7 @@ void VyrTopHealOpeImp::ResidualGapEdgesAnalysis() {
     VyrBody* body = container_->GetResultBody();
     if (container_->HasObject(cell)) {
       VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
+      if (edge->IsVanished()) continue;
       if (context_->GetSmoothOnly() &&
           !(edge->GetStartVertex()->IsLocallyFullSmooth() && edge->GetEndVertex()->IsLocallyFullSmooth())) {
         continue;
@@ -285,7 +286,7 @@ void VyrTopHealOpeImp::ImpactedGapEdgesAnalysis() {
   RequireResult();
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
-    if (!edge->IsHealed()) continue;
+    if (!edge->IsHealed() || edge->IsVanished()) continue;
     // Nobody has asked for it when the caller named the edges.
     if (!edge->IsGapLoaded()) edge->ComputeGaps();
     impactedEdges_.Append(edge->GetResultEdge());
@@ -445,6 +446,7 @@ void VyrTopHealOpeImp::CheckFlexibleResults(unsigned char& changed) {
   if (!container_->GetResultBodyIfAny()) ThrowBadTopology();
   constexpr double kHalfDegree = 0.0087266463;
   for (VyrTopHealEdge* const edge : junctionCheckEdges_) {
+    if (edge->IsVanished()) continue;
     if (edge->GetHealedCurve() && edge->GetHealedCurve() != edge->GetEdgeCurve()) continue;
     const VyrTopHealFace *const first = edge->GetFaceAt(1), *const second = edge->GetFaceAt(2);
     const VyrTopSharpness* const before = edge->GetSharpness();

@@ -76,12 +76,14 @@ void VyrTopHealOpeImp::EvalLocalResults() {
   VyrListPtrVyrEdge edges;
   for (const VyrEdge* const edge : scarEdgeList_) {
     VyrTopHealEdge* const healed = VyrCastToHealEdge(container_->GetObjectOfCell(edge));
-    if (VyrEdge* const result = healed ? healed->GetResultEdge() : nullptr) edges.Append(result);
+    if (!healed || healed->IsVanished()) continue;
+    if (VyrEdge* const result = healed->GetResultEdge()) edges.Append(result);
   }
   VyrListPtrVyrVertex vertices;
   for (int i = 1; i <= nbGivenScarVertices_; ++i) {
     const VyrTopHealVertex* const healed = VyrCastToHealVertex(container_->GetObjectOfCell(scarVertexList_[i]));
-    if (VyrVertex* const result = healed ? healed->GetNewVertex() : nullptr) vertices.Append(result);
+    if (!healed || healed->IsState8()) continue;
+    if (VyrVertex* const result = healed->GetNewVertex()) vertices.Append(result);
   }
   EvalEdgResults(edges);
   EvalVtxResults(vertices);
@@ -192,6 +194,7 @@ bool VyrTopHealOpeImp::CheckLocalResult() {
   for (const VyrEdge* const cell : scarEdgeList_) {
     VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
     if (!edge) return false;
+    if (edge->IsVanished()) continue;
     if (context_->GetSmoothOnly()) {
       VyrTopOpVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
       if (!start || !end) return false;
@@ -205,7 +208,7 @@ bool VyrTopHealOpeImp::CheckLocalResult() {
   for (int i = 1; i <= nbGivenScarVertices_; ++i) {
     const VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(scarVertexList_[i]));
     if (!vertex) return false;
-    vertices.Append(vertex->GetNewVertex());
+    if (!vertex->IsState8()) vertices.Append(vertex->GetNewVertex());
   }
   const bool isSmoothSound = CheckSmoEdgResult(smoothEdges);
   const bool isSharpSound = CheckShaEdgResult(sharpEdges);
@@ -301,7 +304,7 @@ void VyrTopHealOpeImp::GetOldAndNewGaps() {
   double oldSum = 0.0, newSum = 0.0, oldWeighted = 0.0, newWeighted = 0.0;
   for (const VyrEdge* const cell : scarEdgeList_) {
     VyrTopHealEdge* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(cell));
-    VyrEdge* const result = edge ? edge->GetResultEdge() : nullptr;
+    VyrEdge* const result = edge && !edge->IsVanished() ? edge->GetResultEdge() : nullptr;
     if (!result || VyrIsMissing({edge->GetStartVertex(), edge->GetEndVertex()})) continue;
     const bool isSmoothAtStart = edge->GetStartVertex()->IsLocallyFullSmooth();
     const bool isSmoothAtEnd = edge->GetEndVertex()->IsLocallyFullSmooth();
@@ -326,7 +329,7 @@ void VyrTopHealOpeImp::GetOldAndNewGaps() {
   double oldVertexSum = 0.0, newVertexSum = 0.0;
   for (const VyrVertex* const cell : scarVertexList_) {
     VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(cell));
-    if (!vertex || !vertex->HasGap()) continue;
+    if (!vertex || vertex->IsState8() || !vertex->HasGap()) continue;
     const double before = vertex->GetGap();
     double after = 0.0;
     VyrVertex* const result = vertex->GetNewVertex();

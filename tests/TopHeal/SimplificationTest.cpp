@@ -115,6 +115,11 @@ TEST_F(FaceSimplificationTest, FacesOnOneNewSurfaceBecomeOne) {
   healing->Run();
   VyrBody* const result = Keep(healing->GetResult());
   EXPECT_EQ(Count(result), (Counts{1, 6, 12, 8}));
+  unsigned char isComplete = 1;
+  VyrListPtrVyrEdge edges;
+  healing->GetModifiedEdges(isComplete, edges);
+  EXPECT_FALSE(isComplete);
+  for (const VyrEdge* const edge : edges) EXPECT_TRUE(edge->IsIn(result));
   EXPECT_NEAR(std::abs(MeasureVolume(result)), 6400, 1e-3);
   EXPECT_NEAR(CellAt<VyrEdge>(result, {5, 0, 32})->GetLength(), 10, 1e-6);
   const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, result, nullptr));
