@@ -5,7 +5,7 @@
 #include "VyrErrors.h"
 #include "VyrLine.h"
 #include "VyrPCurve.h"
-#include "VyrSimCurve.h"
+#include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
