@@ -82,10 +82,13 @@ INSTANTIATE_TEST_SUITE_P(Edges, VertexSimplificationTest,
                                          DividedEdge{"SmoothFourPieces", MakeBend, {10, 4, 0}, 8, 2, 3}),
                          [](const auto& test) { return test.param.name; });
 
-// A box whose top is two faces. On one new plane they become one face, and the edges along them single ones.
-class FaceSimplificationTest : public JoinTest {};
+// A box whose top is two faces. On one plane they become one face, and the edges along them single ones: on a new plane
+// for both, or when one takes the plane of the other.
+class FaceSimplificationTest : public JoinTest, public testing::WithParamInterface<bool> {};
 
-TEST_F(FaceSimplificationTest, FacesOnOneNewSurfaceBecomeOne) {
+TEST_P(FaceSimplificationTest, FacesOnOneSurfaceBecomeOne) {
+  const bool isNewPlane = GetParam();
+  const double height = isNewPlane ? 32 : 30;
   VyrListPtrVyrBody sheets;
   for (VyrBody* const sheet : TakeApart(Keep(MakeTestBox(*factory_)))) {
     VyrMathBox extent;
@@ -103,29 +106,44 @@ TEST_F(FaceSimplificationTest, FacesOnOneNewSurfaceBecomeOne) {
   options.SetFlexibleMode();
   options.SetIsoParametricLevel(1);
   options.SetSimplifFaceMode(1);
-  VyrSurface* const plane = factory_->CreatePlane({0, 0, 32}, {1, 0, 32}, {0, 1, 32});
+  VyrFace *const first = CellAt<VyrFace>(body, {2, 10, 30}), *const second = CellAt<VyrFace>(body, {7, 10, 30});
+  VyrListPtrVyrFace faces;
+  VyrListPtrVyrSurface surfaces;
   VyrListPtrVyrSurLimits limits;
   VyrRawCollint orientations;
-  for (int i = 0; i < 2; ++i) {
+  const auto give = [&](VyrFace* face, VyrSurface* surface) {
+    faces.Append(face);
+    surfaces.Append(surface);
     limits.Append(nullptr);
     orientations.Append(0);
-  }
-  options.SetNewSurfsOfFaces({CellAt<VyrFace>(body, {2, 10, 30}), CellAt<VyrFace>(body, {7, 10, 30})}, {plane, plane},
-                             limits, orientations);
+  };
+  VyrSurface* const plane =
+      isNewPlane ? factory_->CreatePlane({0, 0, height}, {1, 0, height}, {0, 1, height}) : first->GetSurface();
+  if (isNewPlane) give(first, plane);
+  give(second, plane);
+  options.SetNewSurfsOfFaces(faces, surfaces, limits, orientations);
   healing->Run();
   VyrBody* const result = Keep(healing->GetResult());
+  VyrListPtrVyrVertex newVertices, inputVertices;
+  VyrListPtrVyrFace newFaces, inputFaces;
+  EXPECT_EQ(options.CheckFlexibleResults(newVertices, inputVertices, newFaces, inputFaces), 0);
+  unsigned char isChanged = 1;
+  options.CheckFlexibleResults(isChanged);
+  EXPECT_FALSE(isChanged);
   EXPECT_EQ(Count(result), (Counts{1, 6, 12, 8}));
   unsigned char isComplete = 1;
   VyrListPtrVyrEdge edges;
   healing->GetModifiedEdges(isComplete, edges);
   EXPECT_FALSE(isComplete);
   for (const VyrEdge* const edge : edges) EXPECT_TRUE(edge->IsIn(result));
-  EXPECT_NEAR(std::abs(MeasureVolume(result)), 6400, 1e-3);
-  EXPECT_NEAR(CellAt<VyrEdge>(result, {5, 0, 32})->GetLength(), 10, 1e-6);
+  EXPECT_NEAR(std::abs(MeasureVolume(result)), 200 * height, 1e-3);
+  EXPECT_NEAR(CellAt<VyrEdge>(result, {5, 0, height})->GetLength(), 10, 1e-6);
   const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, result, nullptr));
   checker->SetExhaustiveCheck(1);
   checker->Run();
   EXPECT_TRUE(checker->GetLogicalResult());
 }
+
+INSTANTIATE_TEST_SUITE_P(Planes, FaceSimplificationTest, testing::Bool());
 
 }  // namespace
