@@ -1,6 +1,7 @@
 // Guide points around the mean of the sharp edges' ends, and those of a vertex that is smooth all round.
 #include <algorithm>
 
+#include "VyrErrors.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrSurface.h"
@@ -41,10 +42,8 @@ void VyrTopHealVertex::ComputeGuidesForSharpAndSmoothWithMP() {
   const VyrMathPoint mean = VyrMathO + sum / sharps.Size();
   SetTargetPoint(mean);
   for (VyrTopHealEdge* const edge : sharps) ComputeGuidesForSharpWithMP(edge, mean);
-  for (VyrTopOpSmoothSector* const sector : smoothSectors_) {
-    VyrCastToHealSmoothSector(sector)->ComputeSmoothGuidePoints();
-  }
-  if (healedCurvesStatus_ == kGuidesToCheck) CheckGuides(false);
+  PlaceSmoothEdges();
+  if (healedCurvesStatus_ == kGuidesToCheck && !IsFrozen()) CheckGuides(false);
 }
 
 void VyrTopHealVertex::ComputeGuidesForSharpAndFreeWithMP() {
@@ -75,7 +74,19 @@ void VyrTopHealVertex::ComputeGuidesForSmoothCase() {
   const bool isSmooth = smoothSectors_.Size() == 1 && IsScar() && IsLocallyFullSmooth() && targetPoint_;
   const bool isInPlace = !TouchesGivenGeometry() || (edges_.Size() == 2 && IsFreeLinked());
   if (!isSmooth || !isInPlace) ThrowBadTopology();
-  VyrCastToHealSmoothSector(smoothSectors_[1])->ComputeSmoothGuidePoints();
+  PlaceSmoothEdges();
+}
+
+void VyrTopHealVertex::PlaceSmoothEdges() {
+  try {
+    for (VyrTopOpSmoothSector* const sector : smoothSectors_) {
+      VyrCastToHealSmoothSector(sector)->ComputeSmoothGuidePoints();
+    }
+  } catch (const VyrError&) {
+    // At a pole or an apex there is no normal to follow, and no surface grows over its seam.
+    if (isFlexible_) throw;
+    FreezeFor(" car RunIsKO dans ComputeSmoothGuidePoints");
+  }
 }
 
 // ---- Around vanishing faces

@@ -142,9 +142,7 @@ void VyrTopHealVertex::ComputeGuidesForMixCase_2sharps() {
     ++count;
   }
   SetTargetPoint(VyrMathO + sum / count);
-  for (VyrTopOpSmoothSector* const sector : smoothSectors_) {
-    VyrCastToHealSmoothSector(sector)->ComputeSmoothGuidePoints();
-  }
+  PlaceSmoothEdges();
 }
 
 bool VyrTopHealVertex::ReconvergeOnSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealEdge* a, VyrTopHealEdge* b) {
@@ -258,8 +256,6 @@ void VyrTopHealVertex::ComputeGuidesForMixCase_3sharps() {
   }
   if (count == 0) return VyrKronull();
   SetTargetPoint(VyrMathO + sum / count);
-  for (VyrTopOpSmoothSector* const sector : smoothSectors_) {
-    VyrCastToHealSmoothSector(sector)->ComputeSmoothGuidePoints();
-  }
-  if (healedCurvesStatus_ == kGuidesToCheck) CheckGuides(false);
+  PlaceSmoothEdges();
+  if (healedCurvesStatus_ == kGuidesToCheck && !IsFrozen()) CheckGuides(false);
 }

@@ -377,8 +377,15 @@ double VyrEdge::EvalSharpness(VyrTopData*, const VyrCrvParam& at, VyrFace* first
   const short side1 = isSeam || GetSideInFace(first) != -1 ? 1 : -1;
   const short side2 = isSeam || GetSideInFace(second) == -1 ? -1 : 1;
   VyrMathVector into1, into2, normal1, normal2;
-  if (!FindWayInto(*first, at, side1, into1, normal1) || !FindWayInto(*second, at, side2, into2, normal2)) {
-    throw VyrTopOpIntError(15, "TopOpIntNoNormalAtEdge");
+  const auto findWays = [&](const VyrCrvParam& place) {
+    return FindWayInto(*first, place, side1, into1, normal1) && FindWayInto(*second, place, side2, into2, normal2);
+  };
+  if (!findWays(at)) {
+    // Where the edge ends in an apex, the faces have normals just beside it.
+    VyrCrvParam middle, beside;
+    middle.SetParam(0.5, GetLimits());
+    beside.SetParam(0.001, at, middle);
+    if (!findWays(beside)) throw VyrTopOpIntError(15, "TopOpIntNoNormalAtEdge");
   }
   const double angle = (-into1).GetAngleTo(into2);
   if (sharpness) {

@@ -7,6 +7,8 @@
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrEdge.h"
+#include "VyrMath3x3Matrix.h"
+#include "VyrMathTransformation.h"
 #include "VyrPlane.h"
 #include "VyrPoint.h"
 #include "VyrShell.h"
@@ -16,6 +18,7 @@
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTopHealVertex.h"
+#include "VyrTransfoManager.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -55,14 +58,14 @@ protected:
     return healed;
   }
 
-  // By the operator, as a host does it. No edge keeps a gap.
-  VyrBody* Heal(VyrBody* body) {
+  // By the operator, as a host does it.
+  VyrBody* Heal(VyrBody* body, double largestGap = 1e-6) {
     const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
     healing->SetGlobalHealing(1);
     healing->Run();
     VyrBody* const healed = healing->GetResult();
     if (!healed) return nullptr;
-    for (VyrEdge* const edge : CellsOf<VyrEdge>(healed)) EXPECT_LT(edge->GetCurve()->GetGap(), 1e-6);
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(healed)) EXPECT_LT(edge->GetCurve()->GetGap(), largestGap);
     const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data_, healed, nullptr));
     checker->SetExhaustiveCheck(1);
     checker->Run();
@@ -204,6 +207,24 @@ TEST_F(VertexGuides, AGivenPointOnASeamIsSeenFromTheRightSide) {
       EXPECT_NEAR(record->param1.DistanceTo(first), 0, 1e-6);
       EXPECT_NEAR(record->param2.DistanceTo(second), 0, 1e-6);
     }
+  }
+}
+
+// At a pole, an apex or a seam a smooth edge may find no place for its end: the vertex then stays as it is.
+TEST_F(VertexGuides, RoundBodiesAreNoWorseAfterHealing) {
+  const VyrMathAxis axis;
+  for (VyrBody* const body :
+       {MakeCylinder(*factory_, axis, 5, 10), MakeCone(*factory_, axis, 5, 10), MakeSphere(*factory_, axis, 5)}) {
+    VyrListPtrVyrBody sheets = TakeApart(Keep(body));
+    VyrTransfoManager mover(VyrMathTransformation({}, {0.002, -0.004, 0.003}), factory_);
+    mover.Add(sheets[1]);
+    mover.Run();
+    sheets[1] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[1])));
+    VyrBody* const joined = Keep(Join(sheets, 0.1));
+    double gap = 0;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(joined)) gap = std::max(gap, edge->GetCurve()->GetGap());
+    EXPECT_GT(gap, 0.002);
+    EXPECT_TRUE(Heal(joined, gap + 1e-6));
   }
 }
 }  // namespace

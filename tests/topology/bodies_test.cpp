@@ -283,6 +283,13 @@ TEST_F(Bodies, HaveNeighboursThatAnswerEachOther) {
       const bool isOneSurface = faces[1]->GetGeometry() == faces[2]->GetGeometry();
       EXPECT_EQ(found.sharpness, isOneSurface ? 2 : 1);
       EXPECT_EQ(found.convexity, isOneSurface ? 0 : 1) << "the matter lies inside";
+      VyrCrvParam ends[2];
+      edge->GetEndParams(ends[0], ends[1]);
+      for (const VyrCrvParam& end : ends) {  // an apex among them
+        const double angle =
+            edge->EvalSharpness(nullptr, end, static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2]));
+        EXPECT_EQ(angle < 0.001, isOneSurface);
+      }
     }
     for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(body)) {
       VyrVertexIterator around(vertex, body, nullptr);
