@@ -9,6 +9,7 @@
 #include "TestBodies.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopHealOperator.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopHealOpeImp.h"
@@ -75,9 +76,14 @@ VyrBody* MakeTestBox(VyrGeoFactory& factory) {
   return MakeBox(factory, {0, 0, 0}, 10, 20, 30);
 }
 
+VyrBody* MakeTestCylinder(VyrGeoFactory& factory) {
+  return MakeCylinder(factory, VyrMathAxis(), 5, 10);
+}
+
 INSTANTIATE_TEST_SUITE_P(Edges, VertexSimplificationTest,
                          testing::Values(DividedEdge{"Sharp", MakeTestBox, {5, 0, 30}, 10, 1, 1},
                                          DividedEdge{"SharpFourPieces", MakeTestBox, {5, 0, 30}, 10, 1, 3},
+                                         DividedEdge{"HalfCircle", MakeTestCylinder, {0, 2.5, 10}, 5 * VyrPI, 1, 1},
                                          DividedEdge{"Smooth", MakeBend, {10, 4, 0}, 8, 2, 1},
                                          DividedEdge{"SmoothFourPieces", MakeBend, {10, 4, 0}, 8, 2, 3}),
                          [](const auto& test) { return test.param.name; });
