@@ -165,7 +165,12 @@ std::vector<VyrSurSurBranch> VyrIntersectionSurSurWithInits::CutAtInits(const Vy
       VyrTraceNode at;
       const bool isEnd = init.point.DistanceTo(branch.nodes[k - 1].point) < GetResolution() / 100 ||
                          init.point.DistanceTo(branch.nodes[k].point) < GetResolution() / 100;
-      if (init.tangent.Norm() > 0 && !isEnd && tracer.Passes(branch.nodes[k - 1], branch.nodes[k], init, at)) {
+      // One just beyond a node belongs to the next step.
+      const VyrMathVector step = branch.nodes[k].point - branch.nodes[k - 1].point;
+      const double way = (init.point - branch.nodes[k - 1].point) * step;
+      const bool isBeside = way > 0 && way < step.SquareNorm();
+      if (init.tangent.Norm() > 0 && !isEnd && isBeside &&
+          tracer.Passes(branch.nodes[k - 1], branch.nodes[k], init, at)) {
         passed.push_back(at);
       }
     }

@@ -123,6 +123,17 @@ INSTANTIATE_TEST_SUITE_P(Solids, RaisedTopTest,
                                                    10.01 * (100 + 25 * std::numbers::pi)}),
                          [](const auto& test) { return test.param.name; });
 
+// The cap leans by a thousandth: its border becomes an ellipse.
+TEST_F(HealingTest, ClosesCylinderUnderTiltedCap) {
+  VyrBody* const cap = MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, 0, 0}, {0.001, 0, 1}), 5, 10.01);
+  VyrBody* const joined = JoinUnderTop(MakeCylinder(*factory_, VyrMathAxis(), 5, 10), cap);
+  ASSERT_GT(GetLargestGap(joined), 0.01);
+  VyrBody* const healed = Heal(joined);
+  ASSERT_TRUE(healed);
+  EXPECT_LT(GetLargestGap(healed), 1e-5);
+  EXPECT_NEAR(std::abs(MeasureVolume(healed)), 25 * std::numbers::pi * 10.01 * std::hypot(1, 0.001), 1e-3);
+}
+
 // A smooth edge keeps the gap between its faces, but gets the line where they run side by side.
 TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBend(*factory_)));
