@@ -1,6 +1,7 @@
 #include "ThicknessErrors.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <string>
 
 #include "VyrEntryPoint.h"
@@ -22,10 +23,11 @@ template <class Error>
 void VyrErrThrower(void* error) {
   if (!error) throw VyrTopOpIntError(13, "TopOpIntShell", "VyrQuillon");
   static_cast<VyrError*>(error)->Setup().Raise();
+  std::abort();  // the compiler does not know that a virtual function throws
 }
 
 void VyrThrowForNullPointerThickness(int line, const char* file) {
-  VyrhkbftierShellInternalError(line, file)->Setup().Raise();
+  throw VyrTopOpIntError(*VyrhkbftierShellInternalError(line, file));
 }
 
 void Vyrhkbftier(int line, const char* file, void (*thrower)(void*), void* error) {
