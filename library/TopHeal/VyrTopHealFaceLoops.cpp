@@ -2,7 +2,9 @@
 
 #include "VyrErrors.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
@@ -167,4 +169,16 @@ void VyrTopHealFace::CheckSimplifiableEdges_flx() {
       first = edge;
     }
   }
+}
+
+// ---- The outer border
+
+bool VyrTopHealFace::HasNoSpecialEdgeOnFirstLoop() {
+  const VyrLoop* const outer = GetFace() ? GetFace()->GetDomain(1) : nullptr;
+  if (VyrIsMissing({outer})) return false;
+  VyrListPtrVyrTopOpEdge edges;
+  GetEdges(edges);
+  return std::ranges::none_of(edges, [&](VyrTopOpEdge* edge) {
+    return VyrCastToHealEdge(edge)->HasSpecialFace() && outer->GetPosition(edge->GetEdge());
+  });
 }
