@@ -27,7 +27,6 @@
 #include "VyrTopTools.h"
 #include "VyrTransfoManager.h"
 #include "VyrVertex.h"
-#include "VyrWire.h"
 
 // What the moved cells look like after their motion. Cells are gathered in bodies of their own, so the input stays as
 // it is.
@@ -66,12 +65,9 @@ void VyrTopFlexiblePlusLoc::CollectBorderFaces() {
 
 void VyrTopFlexiblePlusLoc::ComputeImages() {
   ComputeFaceImages();
-  if (edgesComeInSets_) {
-    ComputeEdgeSetImages();
-  } else {
-    for (EdgeSet& set : edgeSets_) {
-      if (set.isActive) ComputeEdgeImage(set);
-    }
+  for (EdgeSet& set : edgeSets_) {
+    if (!set.isActive) continue;
+    for (VyrEdge* const edge : set.edges) ComputeEdgeImage(set, edge);
   }
   if (borderBlocImages_.Locate(nullptr)) VyrThrowFlexibleTopology();
   if (!vertexTransfos_.empty() && canonicalTangentEdges_.Size()) VyrThrowFlexibleTopology();
@@ -95,6 +91,14 @@ void VyrTopFlexiblePlusLoc::ComputeFaceImages() {
       moved->AddCell(face, orientation);
     }
     VyrTransfoManager manager(set.transfo, factory_, IsHalfTurn(set.transfo) ? kHalfTurn : kAnyMove, configuration_);
+    // These slide on their own surfaces.
+    for (const VyrFace* const face : addedFaces_) {
+      VyrSurface* const surface = face->GetSurface();
+      VyrMathTransformation2D map;
+      if (!surface->IsSameSurface(surface, &set.transfo, &map)) VyrThrowFlexibleTopology();
+      manager.Add(surface, surface);
+      manager.SetTransfoUV(surface, map);
+    }
     manager.Add(moved);
     manager.Run();
     for (const VyrFace* const face : set.faces) set.surfaces.Append(ReadImage(manager, face)->GetSurface());
@@ -143,8 +147,7 @@ void VyrTopFlexiblePlusLoc::ComputeBorderVertexImages() {
 // ---- Edges
 
 // The edge moves, and the surfaces beside it are what its faces will have.
-void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set) {
-  VyrEdge* const edge = set.edges[1];
+void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set, VyrEdge* edge) {
   if (!set.transfo.IsSimilitude()) VyrThrowFlexibleInput();
   VyrListPtrVyrFace faces;
   TopologicalBasic::GetBnddFaces(edge, body_, faces);
@@ -179,38 +182,27 @@ void VyrTopFlexiblePlusLoc::ComputeEdgeImage(EdgeSet& set) {
     needsCheck = needsCheck || isGeneral;
   }
   manager.Add(edge->GetCurve());
+  // Where the edge goes on in its chain, its end is known.
+  const auto getInnerEnd = [&](VyrVertex* end, short side) {
+    return set.innerVertices.Locate(end) ? end->GetPointOnEdge(edge, side) : nullptr;
+  };
+  VyrPointOnEdgeCurve* const ends[] = {getInnerEnd(edge->GetStartVertex(), 1), getInnerEnd(edge->GetEndVertex(), -1)};
+  for (VyrPointOnEdgeCurve* const end : ends) {
+    if (end) manager.Add(end);
+  }
   manager.Run();
   VyrEdgeCurve* const image = ReadImage(manager, edge->GetCurve());
-  intermediates_.Append(image);
   set.images.Append(image);
+  set.starts.Append(ends[0] ? ReadImage(manager, ends[0]) : nullptr);
+  set.ends.Append(ends[1] ? ReadImage(manager, ends[1]) : nullptr);
+  if (ends[0]) intermediates_.Append(set.starts[set.starts.Size()]);
+  if (ends[1]) intermediates_.Append(set.ends[set.ends.Size()]);
+  intermediates_.Append(image);
   if (!needsCheck) return;
   const std::unique_ptr<VyrCheckCurve> checker(VyrCreateCheckCurve(factory_, configuration_, image));
   checker->SetLimits(image->GetLimits());
   checker->Run();
   if (checker->GetNumberOfErrors() || checker->GetNumberOfWarnings()) VyrThrowFlexibleTopology();
-}
-
-void VyrTopFlexiblePlusLoc::ComputeEdgeSetImages() {
-  for (EdgeSet& set : edgeSets_) {
-    if (!set.isActive) continue;
-    VyrBody* const holder = factory_->CreateBody();
-    intermediates_.Append(holder);
-    VyrWire* const moved = holder->CreateWire();
-    holder->AddDomain(moved);
-    for (VyrEdge* const edge : set.edges) moved->AddCell(edge);
-    VyrTransfoManager manager(set.transfo, factory_, IsHalfTurn(set.transfo) ? kHalfTurn : kAnyMove, configuration_);
-    manager.Add(moved);
-    manager.Run();
-    for (const VyrEdge* const edge : set.edges) {
-      const VyrEdge* const image = ReadImage(manager, edge);
-      const auto getInnerEnd = [&](const VyrVertex* end, const VyrVertex* imageEnd, short side) {
-        return set.innerVertices.Locate(end) ? imageEnd->GetPointOnEdge(image, side) : nullptr;
-      };
-      set.images.Append(image->GetCurve());
-      set.starts.Append(getInnerEnd(edge->GetStartVertex(), image->GetStartVertex(), 1));
-      set.ends.Append(getInnerEnd(edge->GetEndVertex(), image->GetEndVertex(), -1));
-    }
-  }
 }
 
 void VyrTopFlexiblePlusLoc::ComputeImagesWire() {

@@ -82,6 +82,7 @@ struct HoleMove {
   const char* name;
   VyrMathTransformation transfo;
   VyrMathPoint middle;
+  short invariantMode = 0;
 };
 
 class HoleMoveTest : public MovedCellsTest, public testing::WithParamInterface<HoleMove> {};
@@ -93,6 +94,7 @@ TEST_P(HoleMoveTest, TakesHoleAlong) {
   ASSERT_EQ(hole.Size(), 2);
   const auto engine = MakeEngine(plate);
   engine->AddFaceSet(hole, GetParam().transfo, 0);
+  engine->SetInvarFacesMode(GetParam().invariantMode);
   VyrBody* const result = Run(*engine);
   EXPECT_EQ(state_, VyrFlxLR_OK);
   EXPECT_EQ(FindFaults(result), "");
@@ -114,6 +116,7 @@ TEST_P(HoleMoveTest, TakesHoleAlong) {
 
 INSTANTIATE_TEST_SUITE_P(Moves, HoleMoveTest,
                          testing::Values(HoleMove{"Shift", Shift({15, 2, 0}), {27, 12, 5}},
+                                         HoleMove{"WithItsPlanes", Shift({3, 0, 0}), {15, 10, 5}, 2},
                                          HoleMove{"HalfTurn",
                                                   VyrMathTransformation(VyrPI, VyrMathLine({20, 10, 0},
                                                                                            VyrMathDirection(0, 0, 1))),
@@ -134,6 +137,33 @@ TEST_F(MovedCellsTest, MovesWholeBody) {
   journal_->FindLasts(CellAt<VyrFace>(box, {0, 10, 15}), lasts);
   ASSERT_EQ(lasts.Size(), 1);
   EXPECT_EQ(lasts[1], CellAt<VyrFace>(result, {100, 10, 15}));
+}
+
+// A border of an open sheet is drawn out with its ends; what lies behind stays.
+TEST_F(MovedCellsTest, DrawsOutFreeBorder) {
+  VyrBody* const sheet = MakeFrozen(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 8, 0}));
+  VyrEdge* const border = CellAt<VyrEdge>(sheet, {10, 4, 0});
+  const auto engine = MakeEngine(sheet);
+  engine->AddEdge(border, Shift({2, 0, 0}), 0);
+  engine->AddVertexTransfo(border->GetStartVertex(), Shift({2, 0, 0}), 0);
+  engine->AddVertexTransfo(border->GetEndVertex(), Shift({2, 0, 0}), 0);
+  VyrBody* const result = Run(*engine);
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureArea(result), 96, 1e-4);
+}
+
+// The rims of two faces move as one chain: the vertex between them needs no point of its own.
+TEST_F(MovedCellsTest, DrawsOutChainOfBorders) {
+  VyrBody* const strip = MakeFrozen(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
+  VyrListPtrVyrEdge chain{CellAt<VyrEdge>(strip, {5, 8, 0}), CellAt<VyrEdge>(strip, {10, 8, 2.5})};
+  const auto engine = MakeEngine(strip);
+  engine->AddEdgeSet(chain, Shift({0, 2, 0}), 0);
+  for (const VyrMathPoint& end : {VyrMathPoint(0, 8, 0), VyrMathPoint(10, 8, 5)}) {
+    engine->AddVertexTransfo(CellAt<VyrVertex>(strip, end), Shift({0, 2, 0}), 0);
+  }
+  VyrBody* const result = Run(*engine);
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureArea(result), 150, 1e-4);
 }
 
 // Inputs that cannot go together are refused when they are given or when the run starts, and leave nothing behind.
