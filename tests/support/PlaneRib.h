@@ -1,0 +1,98 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "CellsTest.h"
+#include "VyrEdgeCurve.h"
+#include "VyrPLine.h"
+#include "VyrRef.h"
+#include "VyrSurface.h"
+#include "VyrTopRibMacroTool.h"
+#include "VyrTopRibNuplet.h"
+#include "VyrTopRibTool.h"
+
+// A rib whose solution is one straight line on each of its plane supports.
+
+// Tracks share their parameter, the length from the start. A track may be a point instead.
+class LineGeoNuplet : public VyrTopRibGeoNuplet {
+public:
+  VYR_META_CLASS(LineGeoNuplet, VyrTopRibGeoNuplet)
+  explicit LineGeoNuplet(std::vector<VyrGeometry*> tracks, int side = -1) : tracks_(std::move(tracks)), side_(side) {}
+
+  int GetDimension() override { return static_cast<int>(tracks_.size()); }
+  VyrGeometry* GetTrack(int track) override { return tracks_[track]; }
+  short GetTrackDimension(int track) override { return static_cast<short>(tracks_[track]->GetDimension()); }
+  void SetTrack(int track, VyrGeometry* geometry) override { tracks_[track] = geometry; }
+  int GetSide(int) override { return side_; }
+
+private:
+  std::vector<VyrGeometry*> tracks_;
+  int side_;
+};
+
+class LineNuplet : public VyrTopRibNuplet {
+public:
+  VYR_META_CLASS(LineNuplet, VyrTopRibNuplet)
+  explicit LineNuplet(int nbSupports) : VyrTopRibNuplet(nbSupports) {}
+  void ComputeSolutions(int, VyrListPtrVyrTopRibNuplet&, int&, int&) override {}
+  using VyrTopRibNuplet::CreateRawTracks;
+};
+
+class LineRibTool : public VyrTopRibTool {
+public:
+  VYR_META_CLASS(LineRibTool, VyrTopRibTool)
+  LineRibTool(VyrTopRibMacroTool* macroTool, VyrBody* body, VyrListPtrVyrBody& bodies,
+              const VyrListPtrVyrDomain& domains)
+      : VyrTopRibTool(macroTool, body, bodies, domains) {}
+  VyrTopRibNuplet* CreateEmptyNuplet() override { return new LineNuplet(GetMacroTool()->GetNbSupports()); }
+  VyrTopRibGeoNuplet* CloneGeoNuplet(VyrTopRibGeoNuplet* geo) override {
+    return new LineGeoNuplet(static_cast<const LineGeoNuplet&>(*geo));
+  }
+};
+
+// All supports roll.
+class LineMacroTool : public VyrTopRibMacroTool {
+public:
+  VYR_META_CLASS(LineMacroTool, VyrTopRibMacroTool)
+  using VyrTopRibMacroTool::VyrTopRibMacroTool;
+  int GetNbRollingSupp() override { return GetNbSupports(); }
+  int GetNbGuideSupp() override { return 0; }
+  int GetPosRolling(int i) override { return i; }
+  int GetPosGuide(int) override { return 0; }
+  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override {
+    if (ribTools_.empty()) {
+      ribTools_.push_back(std::make_unique<LineRibTool>(this, GetCreationBody(), GetSupportBody(),
+                                                        VyrTopRibMacroTool::GetSupportDomain()));
+    }
+    return ribTools_.front().get();
+  }
+};
+
+class PlaneRibTest : public CellsTest {
+protected:
+  // Each body has one face, which becomes a support.
+  void SetSupports(VyrListPtrVyrBody bodies) {
+    VyrListPtrVyrDomain shells;
+    for (VyrBody* const body : bodies) shells.Append(ShellOf(body));
+    body_ = Keep(factory_->CreateBody());
+    macroTool_ = std::make_unique<LineMacroTool>(level_);
+    macroTool_->Set(body_, bodies.Size(), &bodies, &shells, nullptr, nullptr, nullptr);
+  }
+  VyrFace* GetFace(int i) const { return VyrCellsOf<VyrFace>(macroTool_->GetSupportDomain(i))[1]; }
+  VyrEdgeCurve* CreateTrack(int i, const VyrMathPoint& from, const VyrMathPoint& to) {
+    VyrSurface* const surface = GetFace(i)->GetSurface();
+    VyrSurParam start, end;
+    surface->GetParam(from, start), surface->GetParam(to, end);
+    return factory_->CreateEdgeCurve({factory_->CreatePLine(surface, start, end)});
+  }
+  std::unique_ptr<VyrTopRibNuplet> CreateNuplet(VyrTopRibGeoNuplet* geo) {
+    std::unique_ptr<VyrTopRibNuplet> nuplet(macroTool_->GetTool()->CreateEmptyNuplet());
+    nuplet->SetTool(macroTool_->GetTool());
+    for (int i = 1; i <= nuplet->GetDimension(); ++i) nuplet->SetSupport(i, {GetFace(i), 1, 1, 0});
+    nuplet->SetGeoNuplet(geo);
+    return nuplet;
+  }
+
+  VyrBody* body_ = nullptr;
+  std::unique_ptr<LineMacroTool> macroTool_;
+};
