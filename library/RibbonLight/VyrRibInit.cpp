@@ -71,10 +71,11 @@ void VyrRibInit::Isolate(bool flag) {
   }
 }
 
-std::unique_ptr<VyrFilletPaquage[]> VyrRibInit::SortListOfNuplets(VyrListPtrVyrTopRibNuplet& nuplets, int start, int end,
-                                                                  int& lastPackage, int& inCount, int& lastInPackage) {
-  return SortInAndOutNuplets(nuplets, start, end, lastPackage, inCount, lastInPackage, GetSoftwareConfiguration(), false,
-                             nullptr);
+std::unique_ptr<VyrFilletPaquage[]> VyrRibInit::SortListOfNuplets(VyrListPtrVyrTopRibNuplet& nuplets, int start,
+                                                                  int end, int& lastPackage, int& inCount,
+                                                                  int& lastInPackage) {
+  return SortInAndOutNuplets(nuplets, start, end, lastPackage, inCount, lastInPackage, GetSoftwareConfiguration(),
+                             false, nullptr);
 }
 
 // -------------------------------------------------------------------------------------------------------- Context

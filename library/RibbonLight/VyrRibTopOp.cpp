@@ -20,8 +20,7 @@
 
 VyrRibTopOp::VyrRibTopOp(VyrSoftwareConfiguration* configuration, VyrKroJournalList* journal, VyrBody* body)
     : body_(body), journal_(journal), configuration_(configuration) {
-  const bool knowsClosedSurfaces =
-      VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_Relim_ClosedSurfaceLoopExtension);
+  const bool knowsClosedSurfaces = VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_Relim_ClosedSurfaceLoopExtension);
   complementairesFix2_ = replaceECrvOnFrontier_ = knowsClosedSurfaces;
 }
 

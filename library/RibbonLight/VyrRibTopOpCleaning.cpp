@@ -61,8 +61,7 @@ void VyrRibTopOp::Simplify(VyrShell* shell, VyrKroJournalList* journal, bool kee
   if (!trackedEdges_.empty() && body_) {
     VyrListPtrVyrCell tracked;
     for (const VyrRef<VyrEdge>& edge : trackedEdges_) tracked.Append(edge.get());
-    const bool reportsToOwn =
-        !journal || VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_JournalCleaning);
+    const bool reportsToOwn = !journal || VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_JournalCleaning);
     SimplifyImages(tracked, 1, shell, journal ? journal : journal_, reportsToOwn ? journal_ : journal, journal);
     if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_TopOp_CleanDisconnectInfoOption)) {
       VyrTopData data(configuration_.get());
@@ -123,7 +122,8 @@ void VyrRibTopOp::RemoveShellsToDelete(VyrListPtrVyrCell& volumes) {
   for (VyrRef<VyrDomain>& domain : shellsToDelete_) {
     if (domain && !domain->IsDeleted()) {
       DropErrors([&] {
-        const bool isTouchedAgain = trimMode_ == 2 || (domain->GetDimension() == 2 && shellsToTouch_.Locate(domain.get()));
+        const bool isTouchedAgain =
+            trimMode_ == 2 || (domain->GetDimension() == 2 && shellsToTouch_.Locate(domain.get()));
         if (domain->GetDimension() != 2) {
           if (domain->GetDimension() == 1 && isTouchedAgain) op.RecalculateTouched(domain.get());
           return body_->RemoveDomain(domain.get(), 1);

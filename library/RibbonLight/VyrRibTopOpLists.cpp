@@ -315,8 +315,8 @@ void VyrRibTopOp::SetPartingElement(VyrBody* partingBody, VyrDomain* partingDoma
 
 void VyrRibTopOp::UpdateInitsWithParting(VyrKroJournalList* journal, bool withJournal) {
   if (!parting_) return;
-  const bool isShared = multiOperationContext_ &&
-                        VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_MultiParting);
+  const bool isShared =
+      multiOperationContext_ && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_MultiParting);
   const bool hasNewJournal = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_NewJournalForFilletWithLimiting);
   VyrBody* const body = parting_->GetBodyOfInitialShell();
   for (VyrRibInit* init : ribInits_) {
