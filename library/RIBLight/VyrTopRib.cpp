@@ -210,6 +210,7 @@ void VyrTopRib::RemoveAllNuplets() {
   connexionList_.RemoveAll();
   ribType_ = kOpen;
   precomputedNupletLists_.CleanNuplets(0, true);
+  precomputedNupletLists_.Clean(false, 0);
   precomputedFirstValue_.RemoveAll();
   precomputedSecondValue_.RemoveAll();
 }

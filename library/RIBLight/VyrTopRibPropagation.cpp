@@ -273,7 +273,7 @@ private:
   }
 
   void Forget() {
-    if (!solutions.IsFree()) solutions.CleanNuplets(0, true);
+    solutions.CleanNuplets(0, true);
     solutions.Clean(false, 0);
     connexion.reset();
   }
