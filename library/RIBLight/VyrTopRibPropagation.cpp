@@ -170,7 +170,8 @@ private:
       }
     }
     attempt->SetTool(tool);
-    const bool keepsMode = VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_PropagCoarseEnhancement_OutsideNeutralDraft);
+    const bool keepsMode =
+        VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_PropagCoarseEnhancement_OutsideNeutralDraft);
     result = rib.AddSolIfFound(direction, end, attempt.get(), keepsMode ? propagation : VyrTopRibPropagationNormal);
     if (!result) {
       result = rib.ReUseLastGeoNupletForExtrapolation(direction, end, attempt.get(), VyrTopRibPropagationNormal);
@@ -187,8 +188,7 @@ private:
     }
     if (VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R20SP5)) rib.SetCandidateOwnerRib(attempt.get());
     Forget();
-    precomputed =
-        GetMultiProcEnv() == 2 && rib.TryUsePreComputedNupletsList(attempt.get(), supports, solutions) != 0;
+    precomputed = GetMultiProcEnv() == 2 && rib.TryUsePreComputedNupletsList(attempt.get(), supports, solutions) != 0;
     if (!precomputed) attempt->ComputeNuplets(direction, solutions, nullptr);
   }
 
