@@ -3,6 +3,11 @@
 #include "TestBodies.h"
 #include "VyrArrayOfNupletsLists.h"
 #include "VyrErrors.h"
+#include "VyrMacroPoint.h"
+#include "VyrMathConstants.h"
+#include "VyrPCircle.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
 
 namespace {
 
@@ -13,8 +18,11 @@ protected:
     SetSupports({Keep(MakeSheet(*factory_, {0, floorStart, 0}, {5, 0, 0}, {0, floorEnd - floorStart, 0})),
                  Keep(MakeSheet(*factory_, {0, wallStart, 0}, {0, wallEnd - wallStart, 0}, {0, 0, 5}))});
   }
-  LineGeoNuplet* CreateLines(double start, double end) {
-    return new LineGeoNuplet({CreateTrack(1, {2, start, 0}, {2, end, 0}), CreateTrack(2, {0, start, 2}, {0, end, 2})});
+  // The second line may run against the first one.
+  LineGeoNuplet* CreateLines(double start, double end, int side = -1, bool isTurned = false) {
+    VyrMathPoint from(0, start, 2), to(0, end, 2);
+    if (isTurned) std::swap(from, to);
+    return new LineGeoNuplet({CreateTrack(1, {2, start, 0}, {2, end, 0}), CreateTrack(2, from, to)}, side);
   }
   static double GetY(VyrTopRibNuplet& nuplet, int side, int support) {
     return nuplet.GetEndVertex(side, support)->GetMathPoint().GetY();
@@ -24,34 +32,184 @@ protected:
 }  // namespace
 
 TEST_F(ComputedNuplets, AreCutWhereAnySupportEnds) {
-  SetFloorAndWall(0, 8, 2, 12);
-  const auto nuplet = CreateNuplet(CreateLines(-4, 16));
-  VyrArrayOfNupletsLists lists;
-  nuplet->ComputeNuplets(1, lists, nullptr);
-  ASSERT_EQ(lists.GetNbLists(), 1);
   const struct {
     double start, end;
     int onFloor, onWall;
   } expected[] = {{-4, 0, 2, 2}, {0, 2, 1, 2}, {2, 8, 1, 1}, {8, 12, 2, 1}, {12, 16, 2, 2}};
-  ASSERT_EQ(lists.GetNbNupletsInList(1), 5);
-  for (int k = 1; k <= 5; ++k) {
-    SCOPED_TRACE(k);
-    VyrTopRibNuplet& piece = *lists.GetNupletInList(1, k);
-    for (const int support : {1, 2}) {
-      EXPECT_NEAR(GetY(piece, -1, support), expected[k - 1].start, 1e-6);
-      EXPECT_NEAR(GetY(piece, 1, support), expected[k - 1].end, 1e-6);
+  SetFloorAndWall(0, 8, 2, 12);
+  // A side of 1 turns the nuplets against their solution; a computation backwards gives the last one first.
+  for (const int side : {-1, 1}) {
+    for (const int direction : {1, -1}) {
+      for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(testing::Message() << "side " << side << ", direction " << direction << ", turned " << isTurned);
+        const auto nuplet = CreateNuplet(CreateLines(-4, 16, side, isTurned));
+        VyrArrayOfNupletsLists lists;
+        nuplet->ComputeNuplets(direction, lists, nullptr);
+        ASSERT_EQ(lists.GetNbLists(), 1);
+        ASSERT_EQ(lists.GetNbNupletsInList(1), 5);
+        const bool startsLow = side * direction == -1;
+        for (int k = 0; k < 5; ++k) {
+          SCOPED_TRACE(k);
+          VyrTopRibNuplet& piece = *lists.GetNupletInList(1, startsLow ? k + 1 : 5 - k);
+          for (const int support : {1, 2}) {
+            EXPECT_NEAR(GetY(piece, side, support), expected[k].start, 1e-6);
+            EXPECT_NEAR(GetY(piece, -side, support), expected[k].end, 1e-6);
+          }
+          EXPECT_EQ(piece.GetSolTypeOnSupport(1), expected[k].onFloor);
+          EXPECT_EQ(piece.GetSolTypeOnSupport(2), expected[k].onWall);
+        }
+        lists.CleanNuplets(0, true);
+      }
     }
-    EXPECT_EQ(piece.GetSolTypeOnSupport(1), expected[k - 1].onFloor);
-    EXPECT_EQ(piece.GetSolTypeOnSupport(2), expected[k - 1].onWall);
+  }
+}
+
+// Such a solution is built once each way, unless its ends are known.
+TEST_F(ComputedNuplets, ComeTwiceWhenTheirSenseIsOpen) {
+  SetFloorAndWall(0, 8, 0, 8);
+  LineGeoNuplet* const lines = CreateLines(1, 7, 0);
+  lines->SetEnableCloning(true);
+  const auto nuplet = CreateNuplet(lines);
+  VyrArrayOfNupletsLists lists;
+  nuplet->ComputeNuplets(1, lists, nullptr);
+  ASSERT_EQ(lists.GetNbLists(), 2);
+  VyrTopRibNuplet &one = *lists.GetNupletInList(1, 1), &other = *lists.GetNupletInList(2, 1);
+  EXPECT_EQ(one.GetCloneNuplet(), &other);
+  EXPECT_EQ(other.GetCloneNuplet(), &one);
+  for (const int support : {1, 2}) {
+    EXPECT_NEAR(GetY(one, -1, support), 1, 1e-6);
+    EXPECT_NEAR(GetY(other, -1, support), 7, 1e-6);
   }
   lists.CleanNuplets(0, true);
 }
 
-TEST_F(ComputedNuplets, EvaluateOnTheirSupports) {
+TEST_F(ComputedNuplets, KeepOneVertexBesideEveryPiece) {
+  SetFloorAndWall(0, 8, 0, 8);
+  VyrVertex* const corner = VyrCellsOf<VyrVertex>(GetFace(2))[1];
+  const auto nuplet = CreateNuplet(nullptr);
+  nuplet->SetSupport(2, {corner, 1, 1, 0});
+  nuplet->SetGeoNuplet(new LineGeoNuplet({CreateTrack(1, {2, -4, 0}, {2, 10, 0}), corner->GetPoint()}));
+  VyrArrayOfNupletsLists lists;
+  nuplet->ComputeNuplets(1, lists, nullptr);
+  ASSERT_EQ(lists.GetNbLists(), 1);
+  ASSERT_EQ(lists.GetNbNupletsInList(1), 3);
+  for (VyrTopRibNuplet* const piece : lists.GetList(1)) {
+    EXPECT_TRUE(piece->IsVertexTrack(2));
+    EXPECT_EQ(piece->GetSolTypeOnSupport(2), 1);
+  }
+  lists.CleanNuplets(0, true);
+}
+
+TEST_F(ComputedNuplets, HalveATrackThatIsClosed) {
+  SetSupports({Keep(MakeSheet(*factory_, {-5, -5, 0}, {10, 0, 0}, {0, 10, 0}))});
+  auto* const plane = static_cast<VyrPlane*>(GetFace(1)->GetSurface());
+  VyrSurParam centre;
+  plane->GetParam(VyrMathO, centre);
+  const auto nuplet = CreateNuplet(
+      new LineGeoNuplet({factory_->CreateEdgeCurve({factory_->CreatePCircle(plane, centre, 3, 0, Vyr2PI)})}));
+  VyrArrayOfNupletsLists lists;
+  nuplet->ComputeNuplets(1, lists, nullptr);
+  ASSERT_EQ(lists.GetNbLists(), 1);
+  ASSERT_EQ(lists.GetNbNupletsInList(1), 2);
+  for (VyrTopRibNuplet* const half : lists.GetList(1)) {
+    EXPECT_NEAR(static_cast<VyrEdge*>(half->GetTrack(1))->GetLength(), 3 * VyrPI, 1e-6);
+    EXPECT_TRUE(half->GetGeoNuplet()->IsClosed());
+    EXPECT_FALSE(half->IsDegenerate(0.001, 0));
+  }
+  lists.CleanNuplets(0, true);
+}
+
+TEST_F(ComputedNuplets, LeaveNoCellsWhenTheCutFails) {
+  class Failing : public LineNuplet {
+  public:
+    using LineNuplet::LineNuplet;
+    void CreateResultingNuplets(int direction, const std::vector<VyrListPtrVyrCell>& cells,
+                                const std::vector<VyrRawCollint>& types, const std::vector<VyrListPtrVyrCell>& faces,
+                                VyrListPtrVyrPointOnNuplet& points, VyrListPtrVyrTopRibNuplet& nuplets) override {
+      LineNuplet::CreateResultingNuplets(direction, cells, types, faces, points, nuplets);
+      throw QuillonInternalError(0x20009);
+    }
+  };
+  SetFloorAndWall(0, 8, 2, 12);
+  Failing nuplet(2);
+  Prepare(nuplet, CreateLines(-4, 16));
+  const auto countCells = [&] {
+    int count = 0;
+    for (VyrGeometry* object = factory_->Next(nullptr); object; object = factory_->Next(object)) {
+      count += object->IsATypeOf(VyrCell::kTypeId);
+    }
+    return count;
+  };
+  const int before = countCells();
+  VyrArrayOfNupletsLists lists;
+  EXPECT_THROW(nuplet.ComputeNuplets(1, lists, nullptr), QuillonInternalError);
+  EXPECT_TRUE(lists.IsEmpty());
+  EXPECT_EQ(countCells(), before);
+}
+
+TEST_F(ComputedNuplets, BecomePointsWhereTheirLinesVanish) {
+  SetFloorAndWall(0, 8, 0, 8);
+  const struct {
+    double end;
+    bool isPoint;
+  } cases[] = {{3.0005, true}, {3.002, false}};
+  for (const auto& c : cases) {
+    const auto nuplet = CreateNuplet(CreateLines(3, c.end));
+    nuplet->GetGeoNuplet()->SetCommonTrackOrientation(1);
+    auto* const line = static_cast<VyrEdgeCurve*>(nuplet->GetGeoNuplet()->GetTrack(0));
+    VyrVertex* const vertex = body_->CreateVertex(
+        factory_->CreateMacroPoint({factory_->CreatePointOnEdgeCurve(line, line, line->GetLimits().GetLow())}));
+    nuplet->AddEndVertex(-1, vertex, 1);
+    ASSERT_TRUE(static_cast<LineNuplet&>(*nuplet).CreateRawTracks(1, false));
+    EXPECT_EQ(nuplet->IsVertexTrack(1), c.isPoint);
+    EXPECT_EQ(nuplet->DegenerateTrackEdgeMustBeFixed(2, false), c.isPoint);
+  }
+}
+
+TEST_F(ComputedNuplets, KnowPlacesNormalsAndTangents) {
+  SetFloorAndWall(0, 8, 0, 8);
+  for (const int side : {-1, 1}) {
+    const auto nuplet = CreateNuplet(CreateLines(1, 7, side));
+    nuplet->GetSupp(2)->SwitchOrientation();
+    nuplet->GetGeoNuplet()->SetCommonTrackOrientation(static_cast<short>(-side));
+    ASSERT_TRUE(static_cast<LineNuplet&>(*nuplet).CreateRawTracks(1, false));
+    VyrMathPoint place;
+    VyrMathVector normal, tangent;
+    ASSERT_TRUE(nuplet->EvalOnNuplet(side, 1, 3, place, normal, nullptr, nullptr));
+    EXPECT_LT(place.DistanceTo({2, 1, 0}), 1e-6);
+    EXPECT_EQ(normal, VyrMathVector(0, 0, 1));
+    ASSERT_TRUE(nuplet->EvalOnNuplet(-side, 2, 3, place, normal, nullptr, nullptr));
+    EXPECT_LT(place.DistanceTo({0, 7, 2}), 1e-6);
+    EXPECT_EQ(normal, VyrMathVector(-1, 0, 0));
+    ASSERT_TRUE(nuplet->EvalTangentOnNuplet(side, 2, tangent));
+    EXPECT_LT((tangent - VyrMathVector(0, -1, 0)).Norm(), 1e-6);
+    EXPECT_NEAR(nuplet->MinimalDistanceBetweenEndVerticesAndPoint({2, 8, 0}), 1, 1e-6);
+  }
+}
+
+// An edge is measured against the line between the contact points, and beyond its ends against these.
+TEST_F(ComputedNuplets, KnowEdgesThatRunAlongThem) {
   SetFloorAndWall(0, 8, 0, 8);
   const auto nuplet = CreateNuplet(CreateLines(1, 7));
   nuplet->GetGeoNuplet()->SetCommonTrackOrientation(1);
   ASSERT_TRUE(static_cast<LineNuplet&>(*nuplet).CreateRawTracks(1, false));
-  EXPECT_NEAR(GetY(*nuplet, -1, 1), 1, 1e-6);
-  EXPECT_NEAR(GetY(*nuplet, 1, 2), 7, 1e-6);
+  const struct {
+    const char* name;
+    VyrMathPoint from, to;
+    double distance;  // negative when it does not match
+  } cases[] = {{"between the tracks", {1, 0, 1}, {1, 8, 1}, 0},
+               {"above them", {2, 0, 2}, {2, 8, 2}, std::sqrt(2)},
+               {"beyond the track on the floor", {3, 0, -1}, {3, 8, -1}, std::sqrt(2)},
+               {"short, between two sections", {1, 3.2, 1}, {1, 3.6, 1}, 0},
+               {"across, through both tracks", {3, 4, -1}, {-1, 4, 3}, 0},
+               {"too far away", {6, 0, 6}, {6, 8, 6}, -1},
+               {"beyond the end", {1, 9, 1}, {1, 12, 1}, -1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VyrEdge* const edge = VyrCellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {c.from, c.to})))[1];
+    double distance = 5, unused = 42;
+    EXPECT_EQ(nuplet->EdgeMatching(edge, distance, unused), c.distance >= 0);
+    EXPECT_NEAR(distance, c.distance >= 0 ? c.distance : 5, 1e-6);
+    EXPECT_EQ(unused, 42);
+  }
 }

@@ -13,7 +13,8 @@
 
 // A rib whose solution is one straight line on each of its plane supports.
 
-// Tracks share their parameter, the length from the start. A track may be a point instead.
+// Places of two tracks belong together at one length from the start. A track may run against the first one, or be a
+// point.
 class LineGeoNuplet : public VyrTopRibGeoNuplet {
 public:
   VYR_META_CLASS(LineGeoNuplet, VyrTopRibGeoNuplet)
@@ -24,8 +25,22 @@ public:
   short GetTrackDimension(int track) override { return static_cast<short>(tracks_[track]->GetDimension()); }
   void SetTrack(int track, VyrGeometry* geometry) override { tracks_[track] = geometry; }
   int GetSide(int) override { return side_; }
+  short GetTrackOrientation(int track) override { return GetDirection(0) * GetDirection(track) < 0 ? -1 : 1; }
+  void GetPointOnTrack(int from, VyrCrvParam& param, int to, VyrCrvParam& result) override {
+    if (GetTrackDimension(to) != 1) return;
+    auto* const curve = static_cast<VyrCurve*>(tracks_[to]);
+    const bool isTurned = GetTrackOrientation(from) != GetTrackOrientation(to);
+    const double length = curve->GetLimits().GetHigh().GetParam();
+    result = VyrCrvParam(isTurned ? length - param.GetParam() : param.GetParam(), curve);
+  }
 
 private:
+  VyrMathVector GetDirection(int track) {
+    if (GetTrackDimension(track) != 1) return {};
+    auto* const curve = static_cast<VyrCurve*>(tracks_[track]);
+    return curve->EvalFirstDerivative(curve->GetLimits().GetLow());
+  }
+
   std::vector<VyrGeometry*> tracks_;
   int side_;
 };
@@ -35,6 +50,7 @@ public:
   VYR_META_CLASS(LineNuplet, VyrTopRibNuplet)
   explicit LineNuplet(int nbSupports) : VyrTopRibNuplet(nbSupports) {}
   void ComputeSolutions(int, VyrListPtrVyrTopRibNuplet&, int&, int&) override {}
+  bool DegeneratedTrackAllowed(int) override { return true; }
   using VyrTopRibNuplet::CreateRawTracks;
 };
 
@@ -48,6 +64,7 @@ public:
   VyrTopRibGeoNuplet* CloneGeoNuplet(VyrTopRibGeoNuplet* geo) override {
     return new LineGeoNuplet(static_cast<const LineGeoNuplet&>(*geo));
   }
+  bool CutClosedEdge() override { return true; }
 };
 
 // All supports roll.
@@ -85,11 +102,14 @@ protected:
     surface->GetParam(from, start), surface->GetParam(to, end);
     return factory_->CreateEdgeCurve({factory_->CreatePLine(surface, start, end)});
   }
+  void Prepare(VyrTopRibNuplet& nuplet, VyrTopRibGeoNuplet* geo) {
+    nuplet.SetTool(macroTool_->GetTool());
+    for (int i = 1; i <= nuplet.GetDimension(); ++i) nuplet.SetSupport(i, {GetFace(i), 1, 1, 0});
+    nuplet.SetGeoNuplet(geo);
+  }
   std::unique_ptr<VyrTopRibNuplet> CreateNuplet(VyrTopRibGeoNuplet* geo) {
     std::unique_ptr<VyrTopRibNuplet> nuplet(macroTool_->GetTool()->CreateEmptyNuplet());
-    nuplet->SetTool(macroTool_->GetTool());
-    for (int i = 1; i <= nuplet->GetDimension(); ++i) nuplet->SetSupport(i, {GetFace(i), 1, 1, 0});
-    nuplet->SetGeoNuplet(geo);
+    Prepare(*nuplet, geo);
     return nuplet;
   }
 
