@@ -13,6 +13,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrParallelMacroTool.h"
@@ -128,10 +129,7 @@ int VyrTopRib::AdvCheckContinuity(int index, int direction, int mode, VyrTopRibN
                                   VyrTopRibPropagation propagation, bool rollingOnly, bool force) {
   delete connexion;
   connexion = nullptr;
-  if (!candidate) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({candidate})) return 0;
   const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   VyrNewConnexion made;
   // Asked in the order of the rib.
@@ -236,10 +234,7 @@ int VyrTopRib::AdvCheckContinuity(int index, int direction, int mode, VyrTopRibN
 int VyrTopRib::BeforeCheckContinuity(int direction, VyrRawCollint& supports, VyrListPtrVyrCell& linkCells,
                                      VyrRawCollint& contactTypes, VyrTopRibNuplet* nuplet, VyrTopRibNuplet* neighbour,
                                      VyrTopRibNuplet* candidate, VyrTopRibNupletConnexion* /*connexion*/) {
-  if (!nuplet || !neighbour || !candidate) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({nuplet, neighbour, candidate})) return 0;
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   const int mode = VyrIsAtLevel(configuration, VyrKroVersionLevel_BlendRibbon_Hermetisation_3) ? 1 : 0;
   VyrTopData data(configuration);
@@ -331,10 +326,7 @@ bool VyrTopRib::CheckDegenNupletsSeries(int index, int /*unused*/, VyrTopRibNupl
 }
 
 bool VyrTopRib::CheckIfAlreadyConnected(VyrTopRibNuplet* nuplet1, int side1, VyrTopRibNuplet* nuplet2, int side2) {
-  if (!nuplet1 || !nuplet2) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({nuplet1, nuplet2})) return false;
   if (nuplet1->GetDimension() != nuplet2->GetDimension()) return false;
   for (int s = 1; s <= nuplet1->GetDimension(); ++s) {
     if (nuplet1->IsVertexTrack(s) || nuplet2->IsVertexTrack(s)) return false;

@@ -15,6 +15,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrSurParam.h"
 #include "VyrTopRibMacroTool.h"
@@ -136,10 +137,7 @@ void VyrTopRib::CheckNupletForInsertion(VyrTopRibPropagation propagation, VyrTop
 bool VyrTopRib::CheckIfNupletConfusedWithRibbon(VyrTopRibPropagation propagation, VyrListPtrVyrTopRibNuplet& list,
                                                 int position, int /*location*/, int direction) {
   VyrTopRibNuplet* const candidate = list[position];
-  if (!candidate) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({candidate})) return false;
   try {
     if (propagation != VyrTopRibPropagationCoarse && !HasLoopExtension(*candidate)) return false;
     if (candidate->IsTransition()) return false;
@@ -159,10 +157,7 @@ bool VyrTopRib::CheckIfNupletConfusedWithRibbon(VyrTopRibPropagation propagation
 
 bool VyrTopRib::Contains(VyrTopRibNuplet* nuplet, VyrListPtrVyrTopRibNuplet* nuplets, int withConfusion, int from,
                          int to, VyrTopRibNuplet** found, bool continuityOnly) {
-  if (!nuplet) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({nuplet})) return false;
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   const bool hasFreeEdges = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_ConfusionsOnFreeEdges);
   const bool passesTransitions = VyrIsAtLevel(configuration, VyrKroVersionLevel_Ribbon_ContainsWithTransition);
@@ -252,10 +247,7 @@ bool VyrTopRib::Contains(VyrTopRibNuplet* nuplet, VyrListPtrVyrTopRibNuplet* nup
 
 bool VyrTopRib::ContainsConfusedNuplet(VyrTopRibNuplet* own, VyrTopRibNuplet* other) {
   const VyrGeoFactory* const factory = GetFactory();
-  if (!factory || !own || !other) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({factory, own, other})) return false;
   if (own->GetSupp(1)->GetSuppCell() != other->GetSupp(1)->GetSuppCell()) return true;
   if (own->IsVertexTrack(1) || other->IsVertexTrack(1)) return true;
   const double resolution = factory->GetResolution();
@@ -278,10 +270,7 @@ int VyrTopRib::InsertAt(int& position, int direction, VyrTopRibNupletConnexion*&
                         VyrListPtrVyrTopRibNuplet& list, int& first, int& last, bool /*flag*/,
                         VyrTopRibNupletConnexion* second) {
   if (direction != 1 && direction != -1 && direction != kInsideRib) return 0;
-  if (!list[first]) {
-    VyrKronull();
-    return 0;
-  }
+  if (VyrIsMissing({list[first]})) return 0;
   TransferComplementData(direction, GetNuplet(position), list[first]);
   const bool isOwnList = &list == &nupletList_;
   if (direction != kInsideRib) {
@@ -395,10 +384,7 @@ bool VyrTopRib::AddConfusedNuplet(int direction, VyrTopRibPropagation propagatio
   }
   if (nbConfused != 1) return false;
   VyrTopRibNuplet* const end = nupletList_[endIndex];
-  if (!end) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({end})) return false;
 
   // On the face both run to the same border, and the gap to it does not grow.
   auto* const face = VyrAs<VyrFace>(next.GetSupp(confused)->GetSuppCell());
@@ -413,10 +399,7 @@ bool VyrTopRib::AddConfusedNuplet(int direction, VyrTopRibPropagation propagatio
   if (gaps[1] > gaps[0]) return false;
 
   VyrTopRibNupletCand* const candidates = GetSupportCandidates(direction, propagation, end, false);
-  if (!candidates) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({candidates})) return false;
   bool hasOthers = false;
   for (int s = 1; s <= end->GetDimension(); ++s) {
     if (s != confused && candidates->GetNbSupportCandidates(s) > 0) hasOthers = true;

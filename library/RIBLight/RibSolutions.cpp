@@ -10,6 +10,7 @@
 #include "VyrFilletSurface.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrMathVector.h"
 #include "VyrTopRib.h"
@@ -211,18 +212,12 @@ void RepeatAsLast(List& list, int position) {
 bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibSupport** supports, int nbSupports,
                                   VyrTopRibGeoNuplet* solution, VyrTopRibNuplet* nuplet, bool reorder,
                                   VyrEdge* edgeOfConfusion, bool startOnly) {
-  if (!tool) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({tool})) return false;
   std::unique_ptr<VyrTopRibNuplet> made;
   if (!nuplet) {
     made.reset(tool->CreateNuplet(supports, nbSupports));
     nuplet = made.get();
-    if (!nuplet) {
-      VyrKronull();
-      return false;
-    }
+    if (VyrIsMissing({nuplet})) return false;
     nuplet->SetTool(tool);
   }
   if (solution) nuplet->SetGeoNuplet(solution);
@@ -245,10 +240,7 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
     VyrListPtrVyrTopRibNuplet& list = lists.GetList(i);
     Branch branch;
     for (int k = 1; k <= list.Size(); ++k) {
-      if (!list[k]) {
-        VyrKronull();
-        return false;
-      }
+      if (VyrIsMissing({list[k]})) return false;
       if (!list[k]->IsSolOk(*nuplet, false, VyrTopRibPropagationNormal)) {
         if (branch.first) break;
         continue;
@@ -284,10 +276,7 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
 }
 
 int VyrTopRib::SelectBestNuplet(VyrTopRibNuplet* first, VyrTopRibNuplet* second, VyrSupContact* initialContacts) {
-  if (!first || !second) {
-    VyrKronull();
-    return 1;
-  }
+  if (VyrIsMissing({first, second})) return 1;
   if (!initialContacts) return 0;
   if (!RollOnCommonGeometry(*first->GetSupp(1), *first->GetSupp(2))) return 0;
   const int nbContacts = first->GetDimension();
@@ -373,10 +362,7 @@ int VyrTopRib::SelectBestNupletList(int direction, VyrArrayOfNupletsLists& lists
   }
   if (nbCandidates >= 2) {
     const VyrGeoFactory* const factory = GetFactory();
-    if (!factory) {
-      VyrKronull();
-      return 0;
-    }
+    if (VyrIsMissing({factory})) return 0;
     const double resolution = factory->GetResolution();
     OnlyOne marks[7];  // in the order of their weight
     for (int i = 1; i <= nbCandidates; ++i) {

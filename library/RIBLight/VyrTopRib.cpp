@@ -209,10 +209,7 @@ void VyrTopRib::RemoveAllNuplets() {
   for (const VyrTopRibNupletConnexion* const connexion : connexionList_) delete connexion;
   connexionList_.RemoveAll();
   ribType_ = kOpen;
-  precomputedNupletLists_.CleanNuplets(0, true);
-  precomputedNupletLists_.Clean(false, 0);
-  precomputedFirstValue_.RemoveAll();
-  precomputedSecondValue_.RemoveAll();
+  CleanPrecomputedNupletLists();
 }
 
 void VyrTopRib::ExtractNuplets(VyrListPtrVyrTopRibNuplet& nuplets) {

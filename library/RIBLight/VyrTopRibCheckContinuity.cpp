@@ -16,6 +16,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrSurface.h"
@@ -258,10 +259,7 @@ VyrCell* SupportJunction::FindMissingLink() {
   VyrListPtrVyrCell cells;
   if (IsAtLevel(VyrKroVersionLevel_Fillet_R20SP2)) {
     const VyrListPtrVyrCell* const common = ends_[0].nuplet.GetTool()->GetCommonCells(cell1, cell2);
-    if (!common) {
-      VyrKronull();
-      return nullptr;
-    }
+    if (VyrIsMissing({common})) return nullptr;
     cells = *common;
   } else {
     TopologicalBasic::GetCommonBorderCells(cell1, cell2, 2, cells);
@@ -438,10 +436,7 @@ bool CheckContinuityOnSupport(int i, int n, VyrTopRib* rib, VyrTopRibNuplet* nup
   supportGap = measuredGap = 0;
   allPassed = 0;
   connexion = nullptr;
-  if (!nuplet1 || !nuplet2) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({nuplet1, nuplet2})) return false;
   VyrTopRibMacroTool& macroTool = *nuplet1->GetMacroTool();
   const int support = GetSupportNumber(macroTool, i, rollingOnly);
   if (support < 1 || support > macroTool.GetNbSupports()) throw QuillonInternalError(0x20010);
@@ -465,10 +460,7 @@ bool VyrTopRibCheckContinuity(VyrTopRib* rib, VyrTopRibNuplet* nuplet1, int side
                               VyrTopRibNupletConnexion*& connexion, VyrRawCollint* ignoredSupports, bool rollingOnly,
                               VyrRawColldouble* gaps) {
   connexion = nullptr;
-  if (!nuplet1 || !nuplet2) {
-    VyrKronull();
-    return false;
-  }
+  if (VyrIsMissing({nuplet1, nuplet2})) return false;
   VyrTopRibMacroTool* const macroTool = nuplet1->GetMacroTool();
   if (!macroTool || !nuplet2->GetMacroTool()) return false;
   const int count = rollingOnly ? macroTool->GetNbRollingSupp() : nuplet1->GetDimension();
