@@ -1,0 +1,111 @@
+// Nuplets that are put on real faces by hand: their tracks, ends, copies, and what a journal changes in them.
+#include "PlaneRib.h"
+#include "TestBodies.h"
+#include "TopologicalBasic.h"
+#include "VyrCartesianPoint.h"
+#include "VyrErrors.h"
+#include "VyrKroJournalList.h"
+#include "VyrMacroPoint.h"
+
+namespace {
+
+class Nuplets : public PlaneRibTest {
+protected:
+  Nuplets() {
+    SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {5, 0, 0}, {0, 8, 0})),
+                 Keep(MakeSheet(*factory_, {0, 0, 0}, {0, 8, 0}, {0, 0, 5}))});
+  }
+
+  // An edge of the working body on a support, from y to y.
+  VyrEdge* CreateTrackEdge(int support, double from, double to) {
+    const VyrMathPoint start = support == 1 ? VyrMathPoint(2, from, 0) : VyrMathPoint(0, from, 2);
+    const VyrMathPoint end = support == 1 ? VyrMathPoint(2, to, 0) : VyrMathPoint(0, to, 2);
+    VyrEdgeCurve* const curve = CreateTrack(support, start, end);
+    VyrEdge* const edge = body_->CreateEdge(curve);
+    BoundEdge(body_, edge, curve->GetLimits().GetLow(), curve->GetLimits().GetHigh());
+    return edge;
+  }
+  std::unique_ptr<VyrTopRibNuplet> CreateNupletWithTracks() {
+    auto nuplet = CreateNuplet(nullptr);
+    for (const int i : {1, 2}) nuplet->AddTrack(CreateTrackEdge(i, 1, 7), i, false);
+    return nuplet;
+  }
+  static double GetY(const VyrTopRibNuplet& nuplet, int side, int support) {
+    return nuplet.GetEndVertex(side, support)->GetMathPoint().GetY();
+  }
+  VyrVertex* CreateVertex(const VyrMathPoint& at) {
+    return body_->CreateVertex(factory_->CreateMacroPoint({factory_->CreateCartesianPoint(at)}));
+  }
+};
+
+}  // namespace
+
+TEST_F(Nuplets, EndAtTheirTracksUnlessAVertexCutsThem) {
+  const auto nuplet = CreateNupletWithTracks();
+  EXPECT_NEAR(GetY(*nuplet, -1, 1), 1, 1e-9);
+  EXPECT_NEAR(GetY(*nuplet, 1, 1), 7, 1e-9);
+  nuplet->SetOrientation(-1);
+  EXPECT_NEAR(GetY(*nuplet, -1, 1), 7, 1e-9);
+  EXPECT_EQ(nuplet->GetEndPointOnEdgeCurve(-1, 1),
+            TopologicalBasic::GetGeometryOn(nuplet->GetEndVertex(-1, 1), static_cast<VyrEdge*>(nuplet->GetTrack(1))));
+
+  unsigned char isBounding = 0;
+  nuplet->SetContactType(1, VyrSupContact::kOnLink, 1);
+  nuplet->SetLinkCell(1, GetFace(2), 1);
+  nuplet->SwapEndVertex(CreateVertex({2, 3, 0}), 1, 1);
+  EXPECT_NEAR(nuplet->GetEndVertex(1, 1, &isBounding)->GetMathPoint().GetY(), 3, 1e-9);
+  EXPECT_FALSE(isBounding);
+  EXPECT_EQ(nuplet->ReadContactType(1, 1), VyrSupContact::kEmpty);
+  EXPECT_EQ(nuplet->GetLinkCell(1, 1), nullptr);
+  nuplet->SwapEndVertex(nullptr, 1, 1);
+  EXPECT_NEAR(nuplet->GetEndVertex(1, 1, &isBounding)->GetMathPoint().GetY(), 1, 1e-9);
+  EXPECT_TRUE(isBounding);
+  EXPECT_THROW(nuplet->GetEndVertex(1, 3), QuillonInternalError);
+}
+
+TEST_F(Nuplets, MayHaveAVertexAsTrack) {
+  const auto nuplet = CreateNupletWithTracks();
+  const VyrRef<VyrCell> edge(nuplet->GetTrack(1));
+  VyrVertex* const vertex = CreateVertex({2, 4, 0});
+  nuplet->AddTrack(vertex, 1, false);
+  EXPECT_TRUE(edge->IsDeleted());
+  EXPECT_EQ(nuplet->GetTrack(1), vertex);
+  EXPECT_EQ(nuplet->GetEndVertex(-1, 1), vertex);
+  EXPECT_EQ(nuplet->GetEndVertex(1, 1), vertex);
+  EXPECT_TRUE(nuplet->IsVertexTrack(1));
+  EXPECT_FALSE(nuplet->AreAllTracksVertices());
+  nuplet->AddTrack(CreateTrackEdge(1, 2, 3), 1, false);
+  EXPECT_FALSE(nuplet->IsVertexTrack(1));
+}
+
+TEST_F(Nuplets, ShareTheirTracksWithCopies) {
+  auto nuplet = CreateNupletWithTracks();
+  nuplet->SetGeoNuplet(new LineGeoNuplet({CreateTrack(1, {2, 1, 0}, {2, 7, 0}), CreateTrack(2, {0, 1, 2}, {0, 7, 2})}));
+  nuplet->SwapEndVertex(CreateVertex({2, 3, 0}), 1, 1);
+  nuplet->SetContactType(-1, VyrSupContact::kOnLink, 2);
+  nuplet->SetLinkCell(-1, GetFace(1), 2);
+  nuplet->SetRelimState(1, 2, static_cast<VyrTopRibNuplet::StateOfNuplet>(5));
+  const std::unique_ptr<VyrTopRibNuplet> copy(nuplet->Clone());
+  const VyrRef<VyrCell> track(nuplet->GetTrack(2));
+  EXPECT_EQ(copy->GetGeoNuplet()->GetNbOfUsers(), 2);
+  nuplet.reset();
+
+  EXPECT_EQ(copy->GetGeoNuplet()->GetNbOfUsers(), 1);
+  EXPECT_FALSE(track->IsDeleted());
+  EXPECT_EQ(copy->GetTrack(2), track.get());
+  EXPECT_NEAR(GetY(*copy, 1, 1), 3, 1e-9);
+  EXPECT_EQ(copy->ReadContactType(-1, 2), VyrSupContact::kOnLink);
+  EXPECT_EQ(copy->GetLinkCell(-1, 2), GetFace(1));
+  EXPECT_EQ(copy->GetRelimState(1, 2), 5);
+  EXPECT_EQ(copy->GetRelimState(1, 1), VyrTopRibNuplet::kStateUnknown);
+
+  copy->ClearOutputs();
+  EXPECT_TRUE(track->IsDeleted());
+  for (const int i : {1, 2}) {
+    EXPECT_EQ(copy->GetTrack(i), nullptr);
+    EXPECT_EQ(copy->GetEndVertex(1, i), nullptr);
+    EXPECT_EQ(copy->ReadContactType(-1, i), VyrSupContact::kEmpty);
+    EXPECT_EQ(copy->GetSupp(i)->GetSuppCell(), GetFace(i));
+  }
+  EXPECT_NE(copy->ReadGeoNuplet(), nullptr);
+}
