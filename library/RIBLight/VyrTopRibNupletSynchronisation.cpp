@@ -19,6 +19,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnNuplet.h"
 #include "VyrScratch.h"
+#include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopRibTool.h"
 #include "VyrVertex.h"
@@ -290,4 +291,42 @@ void VyrTopRibNuplet::CreateResultingNuplets(int direction, const std::vector<Vy
     }
     nuplets.Append(nuplet.release());
   }
+}
+
+// ---- One place on all tracks
+
+int VyrTopRibNuplet::SelectIncludedPointUsingReport(std::vector<Inclusion>& inclusions, int reference) {
+  int sum = 0;
+  for (const Inclusion& inclusion : inclusions) sum += inclusion.count;
+  VyrTopRibMacroTool& macroTool = *GetMacroTool();
+  for (int k = 1; k <= macroTool.GetNbGuideSupp(); ++k) {
+    if (macroTool.GetPosGuide(k) == reference) return sum;
+  }
+  if (GetSupp(reference)->GetDimension() != 1) return sum;
+  for (int i = 1; i <= GetDimension(); ++i) {
+    if (i != reference && inclusions[i - 1].count <= 1) return sum;
+  }
+  auto* const track = VyrAs<VyrCurve>(GetGeoNuplet()->GetTrack(reference - 1));
+  if (VyrIsMissing({track})) return sum;
+
+  // Where a track closes, one point has two places, and neither can be told from the other.
+  const Inclusion& known = inclusions[reference - 1];
+  const double resolution = GetFactory()->GetResolution();
+  const VyrCrvLimits limits = track->GetLimits();
+  const VyrMathPoint start = track->EvalPoint(limits.GetLow()), end = track->EvalPoint(limits.GetHigh());
+  if (start.DistanceTo(end) < resolution) {
+    for (const VyrCrvParam& param : known.found) {
+      const VyrMathPoint place = known.curve->EvalPoint(param);
+      if (std::min(place.DistanceTo(start), place.DistanceTo(end)) < 10 * resolution) return sum;
+    }
+  }
+  for (int i = 1; i <= GetDimension(); ++i) {
+    if (i == reference) continue;
+    Inclusion& inclusion = inclusions[i - 1];
+    VyrCrvParam from = known.param;
+    geoNuplet_->GetPointOnTrack(reference - 1, from, i - 1, inclusion.param);
+    inclusion.curve = VyrAs<VyrCurve>(geoNuplet_->GetTrack(i - 1));
+    inclusion.count = 1;
+  }
+  return GetDimension();
 }
