@@ -213,3 +213,25 @@ TEST_F(ComputedNuplets, KnowEdgesThatRunAlongThem) {
     EXPECT_EQ(unused, 42);
   }
 }
+
+// A sheet that rises by 30 degrees beyond the end of the floor.
+TEST_F(ComputedNuplets, MeasureTheStepToTheNextSupport) {
+  const double rise = VyrPI / 6;
+  SetSupports({Keep(MakeStrip(*factory_, {{0, 0, 0}, {5, 0, 0}, {5 + 5 * std::cos(rise), 0, 5 * std::sin(rise)}}))});
+  const auto nuplet = CreateNuplet(new LineGeoNuplet({CreateTrack(1, {1, 3, 0}, {8, 3, 0})}));
+  VyrArrayOfNupletsLists lists;
+  nuplet->ComputeNuplets(1, lists, nullptr);
+  ASSERT_EQ(lists.GetNbNupletsInList(1), 2);
+  VyrTopRibNuplet& piece = *lists.GetNupletInList(1, 1);
+  VyrTopRibSupport next(VyrCellsOf<VyrFace>(macroTool_->GetSupportDomain(1))[2], 1, 1, 0);
+  piece.GetNupletCand(1)->ReadSupCandidate(0)->Add(&next, false, true);
+  double gap = 0, angle = 0;
+  VyrMathVector gapDirection, axis;
+  EXPECT_TRUE(piece.GetGapMax(1, 1, 3, gap, angle, &gapDirection, &axis));
+  EXPECT_NEAR(angle, rise, 1e-6);
+  EXPECT_NEAR(gap, rise, 1e-6);
+  EXPECT_NEAR(std::abs(axis.GetY()), rise, 1e-6);
+  EXPECT_FALSE(piece.GetGapMax(1, 1, gap)) << "both meet at one place";
+  EXPECT_FALSE(piece.GetGapMax(-1, 1, 3, gap, angle, nullptr, nullptr)) << "the start lies inside";
+  lists.CleanNuplets(0, true);
+}
