@@ -1,7 +1,7 @@
 #include "CellGaps.h"
 #include "CellSupports.h"
-#include "EdgeFollowing.h"
 #include "RibVersionSwitches.h"
+#include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrAutoIntersectionPCrv.h"
 #include "VyrEdge.h"
@@ -12,7 +12,6 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrPCurve.h"
-#include "VyrPointOnCurve.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopologicalOperator.h"
@@ -231,7 +230,9 @@ bool VyrTopRibNuplet::IsAutoIntersecting(int support) {
   VyrVertex *const start = GetEndVertex(-1, support), *const end = GetEndVertex(1, support);
   if (!pcurve || VyrIsMissing({start, end})) return false;
   const auto convert = [&](VyrVertex* vertex) {
-    return curve->ConvertParam(GetVertexPointOnCurve(vertex, edge)->GetParam(), pcurve);
+    VyrCrvParam param;
+    TopologicalBasic::GetGeometryOn(vertex, edge, param);
+    return curve->ConvertParam(param, pcurve);
   };
   VyrAutoIntersectionPCrv crossings(GetFactory(), GetSoftwareConfiguration(), pcurve,
                                     VyrCrvLimits(convert(start), convert(end)));

@@ -6,8 +6,11 @@
 #include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrXParam.h"
 
 namespace {
 
@@ -234,4 +237,50 @@ TEST_F(ComputedNuplets, MeasureTheStepToTheNextSupport) {
   EXPECT_FALSE(piece.GetGapMax(1, 1, gap)) << "both meet at one place";
   EXPECT_FALSE(piece.GetGapMax(-1, 1, 3, gap, angle, nullptr, nullptr)) << "the start lies inside";
   lists.CleanNuplets(0, true);
+}
+
+TEST_F(ComputedNuplets, StartAtTheContactOfTheirTool) {
+  SetFloorAndWall(0, 8, 0, 8);
+  VyrTopRibTool& tool = *macroTool_->GetTool();
+  const VyrMathPoint places[] = {{2, 3, 0}, {0, 3, 2}};
+  auto contacts = std::make_unique<VyrSupContact[]>(2);
+  for (int i = 1; i <= 2; ++i) {
+    VyrSurParam at;
+    GetFace(i)->GetSurface()->GetParam(places[i - 1], at);
+    VyrPoint* const point = factory_->CreatePointOnSurface(GetFace(i)->GetSurface(), at);
+    contacts[i - 1] = VyrSupContact(body_->CreateVertex(factory_->CreateMacroPoint({point})), GetFace(i));
+    *tool.GetContactXParam(0, i) = VyrXParam(at);
+  }
+  tool.SetInitContact(std::move(contacts));
+  tool.SetTopQuality(0, true);
+  const auto nuplet = CreateNuplet(CreateLines(1, 10));
+  VyrArrayOfNupletsLists lists;
+  nuplet->ComputeNuplets(1, lists, nullptr);
+  ASSERT_EQ(lists.GetNbLists(), 1);
+  ASSERT_EQ(lists.GetNbNupletsInList(1), 2);
+  for (const int support : {1, 2}) {
+    EXPECT_NEAR(GetY(*lists.GetNupletInList(1, 1), -1, support), 3, 1e-6);
+    EXPECT_NEAR(GetY(*lists.GetNupletInList(1, 1), 1, support), 8, 1e-6);
+  }
+  lists.CleanNuplets(0, true);
+  tool.Clear();
+}
+
+TEST_F(ComputedNuplets, KnowWhenTheirTrackCrossesItself) {
+  SetSupports({Keep(MakeSheet(*factory_, {-5, -5, 0}, {20, 0, 0}, {0, 20, 0}))});
+  VyrSurface* const plane = GetFace(1)->GetSurface();
+  const double turns[] = {-3, 3};  // of the inner poles, in x
+  for (const double turn : turns) {
+    std::vector<VyrSurParam> poles;
+    for (const VyrMathPoint& pole : {VyrMathPoint(0, 0), {2 - turn, 4}, {2 + turn, 4}, {4, 0}}) {
+      VyrSurParam at;
+      plane->GetParam(pole, at);
+      poles.push_back(at);
+    }
+    VyrPNurbsCurve* const curve = factory_->CreatePNurbsCurve(plane, 3, {0, 1}, {4, 4}, poles);
+    const auto nuplet = CreateNuplet(new LineGeoNuplet({factory_->CreateEdgeCurve({curve})}));
+    nuplet->GetGeoNuplet()->SetCommonTrackOrientation(1);
+    ASSERT_TRUE(static_cast<LineNuplet&>(*nuplet).CreateRawTracks(1, false));
+    EXPECT_EQ(nuplet->IsAutoIntersecting(1), turn < 0);
+  }
 }
