@@ -80,7 +80,8 @@ TEST_F(Nuplets, MayHaveAVertexAsTrack) {
 
 TEST_F(Nuplets, ShareTheirTracksWithCopies) {
   auto nuplet = CreateNupletWithTracks();
-  nuplet->SetGeoNuplet(new LineGeoNuplet({CreateTrack(1, {2, 1, 0}, {2, 7, 0}), CreateTrack(2, {0, 1, 2}, {0, 7, 2})}));
+  nuplet->SetGeoNuplet(
+      new LineGeoNuplet({Keep(CreateTrack(1, {2, 1, 0}, {2, 7, 0})), Keep(CreateTrack(2, {0, 1, 2}, {0, 7, 2}))}));
   nuplet->SwapEndVertex(CreateVertex({2, 3, 0}), 1, 1);
   nuplet->SetContactType(-1, VyrSupContact::kOnLink, 2);
   nuplet->SetLinkCell(-1, GetFace(1), 2);
@@ -108,4 +109,48 @@ TEST_F(Nuplets, ShareTheirTracksWithCopies) {
     EXPECT_EQ(copy->GetSupp(i)->GetSuppCell(), GetFace(i));
   }
   EXPECT_NE(copy->ReadGeoNuplet(), nullptr);
+}
+
+TEST_F(Nuplets, FollowTheJournalOfTheirCells) {
+  const auto nuplet = CreateNupletWithTracks();
+  VyrEdge* const first = CreateTrackEdge(1, 1, 3);
+  VyrEdge* const rest = CreateTrackEdge(1, 3, 7);
+  nuplet->SwapEndVertex(first->GetEndVertex(), 1, 1);
+  nuplet->SetContactType(-1, VyrSupContact::kOnLink, 1);
+  VyrListPtrVyrEdge others{rest};
+  {
+    VyrKroJournalList journal(level_);
+    journal.ReportModification({nuplet->GetTrack(1)}, {first, rest});
+    journal.ReportModification({GetFace(1)}, {GetFace(2)});
+    journal.ReportDeletion({nuplet->GetTrack(2)});
+    nuplet->UpdateWithJournal(&journal, others, nullptr);
+  }
+  EXPECT_EQ(nuplet->GetTrack(1), first);
+  EXPECT_EQ(nuplet->ReadContactType(-1, 1), VyrSupContact::kEmpty);
+  EXPECT_EQ(nuplet->GetSupp(1)->GetSuppCell(), GetFace(2));
+  EXPECT_EQ(nuplet->GetTrack(2), nullptr);
+
+  VyrKroJournalList journal(level_);
+  journal.ReportModification({first}, {rest, GetFace(1)});
+  others.RemoveAll();
+  EXPECT_THROW(nuplet->UpdateWithJournal(&journal, others, nullptr), QuillonInternalError);
+  factory_->Remove(rest);
+}
+
+TEST_F(Nuplets, GiveTheirTracksAsBodies) {
+  const auto nuplet = CreateNupletWithTracks();
+  nuplet->SetOrientation(-1);
+  nuplet->AddTrack(CreateVertex({0, 4, 2}), 2, false);
+  VyrListPtrVyrBody bodies;
+  nuplet->CreateBodiesWithTracks(bodies);
+  ASSERT_EQ(bodies.Size(), 2);
+  const VyrEdge* const edge = VyrCellsOf<VyrEdge>(Keep(bodies[1]))[1];
+  EXPECT_NEAR(edge->GetLength(), 6, 1e-9);
+  EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().GetY(), 7, 1e-9);
+  EXPECT_EQ(VyrCellsOf<VyrVertex>(Keep(bodies[2])).Size(), 1);
+  nuplet->GetSupp(1)->SetSolType(VyrTopRibSupport::kOutside);
+  nuplet->GetSupp(2)->SetSolType(VyrTopRibSupport::kOutside);
+  bodies.RemoveAll();
+  nuplet->CreateBodiesWithTracks(bodies);
+  EXPECT_EQ(bodies.Size(), 0);
 }
