@@ -2,11 +2,14 @@
 #include "CellsTest.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
+#include "VyrKroJournalList.h"
+#include "VyrPlane.h"
 #include "VyrRibInit.h"
 #include "VyrRibTopOp.h"
 #include "VyrSurface.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibMacroTool.h"
+#include "VyrTopologicalOperator.h"
 
 namespace {
 // Makes a ribbon shell of the first face of its body, and an intermediate one of the second.
@@ -24,6 +27,9 @@ public:
     }
   }
   void CreateRibbon() override {}
+  using VyrRibTopOp::facesToSimplify_;
+  using VyrRibTopOp::Simplify;
+  using VyrRibTopOp::trackedEdges_;
 
   VyrShell* result = nullptr;
   std::unique_ptr<VyrError> failure;
@@ -47,12 +53,36 @@ TEST_F(RibbonOperators, LeaveOnlyWhatIsToBeKept) {
     VyrBody* const body = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
     ShellRibbon ribbon(level_, nullptr, body);
     ribbon.SetNoTrim(noTrim);
-    ribbon.Run(0);
+    ribbon.Run(noTrim);
+    EXPECT_EQ(body->IsFrozen(), noTrim) << "mode 0 leaves the body open";
     // The intermediate shell always goes, the initial one only when nothing is to be trimmed.
     EXPECT_EQ(body->GetNbDomains(), noTrim ? 1 : 2);
     EXPECT_TRUE(ribbon.result->IsIn(body));
     EXPECT_EQ(ribbon.result->GetNbCells(), 1);
   }
+}
+
+TEST_F(RibbonOperators, MergeWhatTheyHaveDivided) {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+  plane->SetLimits({{0, 0, plane}, {10, 10, plane}});
+  VyrBody* const body = Keep(MakeSurfaceBody(*factory_, plane, 2, 1));
+  ShellRibbon ribbon(level_, journal.get(), body);
+  ribbon.AddDomainsToKeep();
+  ribbon.facesToSimplify_ = CellsOf<VyrFace>(body);
+  ribbon.Simplify(ShellOf(body), nullptr, false);
+  EXPECT_EQ(body->GetNbCells(2), 1);
+
+  VyrEdge* const side = CellsOf<VyrEdge>(body)[1];
+  VyrCrvParam start, end, middle;
+  side->GetEndParams(start, end);
+  middle.SetParam(0.5, start, end);
+  int count = 0;
+  std::free(VyrTopologicalOperator(factory_, &data_, body).SplitEdge(side, middle, count));
+  EXPECT_EQ(body->GetNbCells(1), 7);
+  for (VyrEdge* edge : CellsOf<VyrEdge>(body)) ribbon.trackedEdges_.emplace_back(edge);
+  ribbon.Simplify(ShellOf(body), nullptr, false);
+  EXPECT_EQ(body->GetNbCells(1), 6);
 }
 
 TEST_F(RibbonOperators, HideInternalErrorsOnly) {
