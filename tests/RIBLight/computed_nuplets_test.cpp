@@ -67,6 +67,56 @@ TEST_F(ComputedNuplets, AreCutWhereAnySupportEnds) {
   }
 }
 
+// A solution that was skipped keeps its place in the list.
+TEST_F(ComputedNuplets, ComeFromEverySolutionThatTheirKindFinds) {
+  class Finding : public LineNuplet {
+  public:
+    using LineNuplet::LineNuplet;
+    void ComputeSolutions(int, VyrListPtrVyrTopRibNuplet& solutions, int&, int&) override {
+      SetGeoNuplet(first);
+      solutions = {this, nullptr, third};
+    }
+    VyrTopRibGeoNuplet* first;
+    VyrTopRibNuplet* third;
+  };
+  SetFloorAndWall(0, 8, 0, 8);
+  Finding nuplet(2);
+  Prepare(nuplet, nullptr);
+  nuplet.first = CreateLines(1, 7);
+  nuplet.third = CreateNuplet(CreateLines(-3, 4)).release();
+  VyrArrayOfNupletsLists lists;
+  nuplet.ComputeNuplets(1, lists, nullptr);
+  ASSERT_EQ(lists.GetNbLists(), 2);
+  EXPECT_EQ(lists.GetNbNupletsInList(1), 1);
+  EXPECT_EQ(lists.GetNbNupletsInList(2), 2);
+  lists.CleanNuplets(0, true);
+}
+
+// A parallel of a wire, 2 away from it on a sheet that it enters and leaves.
+TEST_F(ComputedNuplets, AreCutTogetherWithTheirGuide) {
+  const double r = std::sqrt(2);
+  SetSupports({Keep(MakePolyline(*factory_, {{4, 1, 0}, {10, 7, 0}})),
+               Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 8, 0}))});
+  VyrEdgeCurve* const guide = static_cast<VyrEdge*>(GetCell(1))->GetCurve();
+  for (const int direction : {1, -1}) {
+    const auto nuplet = CreateNuplet(new LineGeoNuplet({guide, CreateTrack(2, {4 + r, 1 - r, 0}, {10 + r, 7 - r, 0})}));
+    VyrArrayOfNupletsLists lists;
+    nuplet->ComputeNuplets(direction, lists, nullptr);
+    ASSERT_EQ(lists.GetNbLists(), 1);
+    ASSERT_EQ(lists.GetNbNupletsInList(1), 3);
+    VyrTopRibNuplet& inside = *lists.GetNupletInList(1, 2);
+    EXPECT_EQ(inside.GetSolTypeOnSupport(1), 1);
+    EXPECT_EQ(inside.GetSolTypeOnSupport(2), 1);
+    EXPECT_NEAR(GetY(inside, -1, 1), r, 1e-6);
+    EXPECT_NEAR(GetY(inside, 1, 1), 7 - r, 1e-6);
+    EXPECT_LT(inside.GetEndVertex(-1, 2)->GetMathPoint().DistanceTo({3 + 2 * r, 0, 0}), 1e-6);
+    EXPECT_LT(inside.GetEndVertex(1, 2)->GetMathPoint().DistanceTo({10, 7 - 2 * r, 0}), 1e-6);
+    EXPECT_EQ(nuplet->GetSupp(1)->GetOrientation(), direction) << "the rib goes back along the guide";
+    EXPECT_EQ(nuplet->GetSupp(2)->GetOrientation(), 1);
+    lists.CleanNuplets(0, true);
+  }
+}
+
 // Such a solution is built once each way, unless its ends are known.
 TEST_F(ComputedNuplets, ComeTwiceWhenTheirSenseIsOpen) {
   SetFloorAndWall(0, 8, 0, 8);

@@ -87,15 +87,20 @@ public:
 
 class PlaneRibTest : public CellsTest {
 protected:
-  // Each body has one face, which becomes a support.
+  // The first face of a sheet, or the first edge of a wire, becomes a support.
   void SetSupports(VyrListPtrVyrBody bodies) {
     VyrListPtrVyrDomain shells;
-    for (VyrBody* const body : bodies) shells.Append(ShellOf(body));
+    for (VyrBody* const body : bodies) shells.Append(body->GetDomain(1));
     body_ = Keep(factory_->CreateBody());
     macroTool_ = std::make_unique<LineMacroTool>(level_);
     macroTool_->Set(body_, bodies.Size(), &bodies, &shells, nullptr, nullptr, nullptr);
   }
   VyrFace* GetFace(int i) const { return VyrCellsOf<VyrFace>(macroTool_->GetSupportDomain(i))[1]; }
+  VyrCell* GetCell(int i) const {
+    VyrDomain* const domain = macroTool_->GetSupportDomain(i);
+    if (domain->GetDimension() == 2) return GetFace(i);
+    return VyrCellsOf<VyrEdge>(domain)[1];
+  }
   VyrEdgeCurve* CreateTrack(int i, const VyrMathPoint& from, const VyrMathPoint& to) {
     VyrSurface* const surface = GetFace(i)->GetSurface();
     VyrSurParam start, end;
@@ -104,7 +109,7 @@ protected:
   }
   void Prepare(VyrTopRibNuplet& nuplet, VyrTopRibGeoNuplet* geo) {
     nuplet.SetTool(macroTool_->GetTool());
-    for (int i = 1; i <= nuplet.GetDimension(); ++i) nuplet.SetSupport(i, {GetFace(i), 1, 1, 0});
+    for (int i = 1; i <= nuplet.GetDimension(); ++i) nuplet.SetSupport(i, {GetCell(i), 1, 1, 0});
     nuplet.SetGeoNuplet(geo);
   }
   std::unique_ptr<VyrTopRibNuplet> CreateNuplet(VyrTopRibGeoNuplet* geo) {
