@@ -1,20 +1,65 @@
 // A rib that grows over the faces of a shell.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 
 namespace {
 
-class Propagation : public SectionRibTest {};
+class Propagation : public SectionRibTest {
+protected:
+  VyrPlane* PlaneThrough(const VyrMathPoint& a, const VyrMathPoint& b, const VyrMathPoint& c) {
+    return Keep(factory_->CreatePlane(a, b, c));
+  }
+};
 
 }  // namespace
 
-TEST_F(Propagation, PassesASmoothEdge) {
-  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
-  SetShell(strip, Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
-  StartAt({5, 4, 0});
-  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 1);
-  EXPECT_TRUE(Grow(1) != Grow(-1));
-  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 2);
-  EXPECT_NEAR(GetLength(), 20, 1e-6);
+TEST_F(Propagation, PassesSmoothEdgesUntilABorder) {
+  SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {14, 0, 0}, {20, 0, 0}, {30, 0, 0}})),
+           PlaneThrough({0, 4, 0}, {1, 4, 0}, {0, 4, 1}));
+  StartAt({12, 4, 0});
+  EXPECT_TRUE(Grow(1));
+  EXPECT_TRUE(Grow(-1));
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 4);
+  EXPECT_NEAR(GetLength(), 30, 1e-6);
+}
+
+TEST_F(Propagation, StopsAtASharpEdgeUnlessAllowed) {
+  for (const bool isAllowed : {false, true}) {
+    SCOPED_TRACE(isAllowed);
+    SetShell(Keep(MakeBend(*factory_)), PlaneThrough({0, 4, 0}, {1, 4, 0}, {0, 4, 1}));
+    if (isAllowed) macroTool_->SetSuppPropagType(1, 1);
+    StartAt({5, 4, 0});
+    EXPECT_TRUE(Grow(1) | Grow(-1));
+    EXPECT_NEAR(GetLength(), 10 + 2.5 * VyrPI + 10 + (isAllowed ? 10 : 0), 1e-6);
+  }
+}
+
+TEST_F(Propagation, ClosesRoundABox) {
+  SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), PlaneThrough({0, 0, 3}, {1, 0, 3}, {0, 1, 3}));
+  macroTool_->SetSuppPropagType(1, 1);
+  StartAt({0, 4, 3});
+  EXPECT_TRUE(Grow(1));
+  EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 4);
+  EXPECT_NEAR(GetLength(), 36, 1e-6);
+}
+
+TEST_F(Propagation, PassesThroughVertices) {
+  VyrBody* const grid = Keep(MakeGridShell(*factory_, 3));
+  SetShell(grid, PlaneThrough({0, 0, 0}, {1, 1, 0}, {0, 0, 1}));
+  StartAt({15, 15, 0});
+  Grow(1), Grow(-1);
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 3);
+  EXPECT_NEAR(GetLength(), 30 * std::sqrt(2), 1e-6);
+}
+
+TEST_F(Propagation, GoesRoundACylinder) {
+  SetShell(Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 20))),
+           PlaneThrough({0, 0, 10}, {1, 0, 10.75}, {0, 1, 10}));
+  StartAt({5, 0, 10});
+  EXPECT_TRUE(Grow(1));
+  EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
+  EXPECT_NEAR(GetLength(), 35.4490, 1e-3);  // an ellipse with the half axes 5 and 6.25
 }

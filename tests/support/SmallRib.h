@@ -91,6 +91,7 @@ class SectionRibTest : public CellsTest {
 protected:
   // The rib is ready for its first nuplet.
   void SetShell(VyrBody* body, VyrSurface* cutter) {
+    rib_.reset();  // before the macro tool that it uses
     body_ = Keep(factory_->CreateBody());
     macroTool_ = std::make_unique<SectionMacroTool>(level_, cutter);
     VyrListPtrVyrBody bodies{body};
