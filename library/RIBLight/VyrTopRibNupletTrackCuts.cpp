@@ -187,6 +187,7 @@ public:
       VyrVertex* const vertex = k == 0 ? track_->GetStartVertex() : track_->GetEndVertex();
       VyrCrvParam at;
       if (!vertex || !vertex->GetPoint() || vertex->GetPoint()->GetCrvParamOn(supportCurve_, at)) continue;
+      if (ends_[k].onSupportCurve.IsUnset()) continue;
       vertex->JoinPoint(factory_->CreatePointOnEdgeCurve(supportCurve_, supportCurve_, ends_[k].onSupportCurve));
     }
   }
@@ -206,16 +207,20 @@ private:
 
   VyrTopologicalOperator& GetOperator() const { return nuplet_.GetMacroTool()->GetTopologicalOperator(); }
 
-  static VyrCrvParam GetParamOn(const VyrCurve* curve, const VyrPoint* point) {
-    VyrCrvParam at;
-    if (!point || (!point->GetCrvParamOn(curve, at) && !curve->GetParam(point->GetMathPoint(), at))) {
-      throw QuillonInternalError(0x20009);
-    }
-    return at;
+  static bool FindParamOn(const VyrCurve* curve, const VyrPoint* point, VyrCrvParam& at) {
+    return point && (point->GetCrvParamOn(curve, at) || curve->GetParam(point->GetMathPoint(), at));
   }
 
   void Classify(End& end) const {
-    end.onSupportCurve = GetParamOn(supportCurve_, end.point);
+    if (!end.point) throw QuillonInternalError(0x20009);
+    if (!FindParamOn(supportCurve_, end.point, end.onSupportCurve)) {
+      // The support's curve does not reach there.
+      const VyrMathPoint place = end.point->GetMathPoint();
+      const double toStart = place.SquareDistanceTo(supportCurve_->EvalPoint(supportParams_[0]));
+      end.place = kBeyond;
+      end.corner = toStart < place.SquareDistanceTo(supportCurve_->EvalPoint(supportParams_[1])) ? 0 : 1;
+      return;
+    }
     for (const int k : {0, 1}) {
       if (!VyrGeoTools::VyrGetConfusion(factory_, nuplet_.GetSoftwareConfiguration(), supportParams_[k],
                                         end.onSupportCurve, supportCurve_, factory_->GetResolution())) {
@@ -246,8 +251,9 @@ private:
       if (isSameCurve) {
         end.onTrack = end.onSupport;
       } else if (end.place == kBeyond) {
-        end.onTrack =
-            factory_->CreatePointOnEdgeCurve(trackCurve_, trackCurve_, GetParamOn(trackCurve_, end.onSupport));
+        VyrCrvParam at;
+        if (!FindParamOn(trackCurve_, end.onSupport, at)) throw QuillonInternalError(0x20009);
+        end.onTrack = factory_->CreatePointOnEdgeCurve(trackCurve_, trackCurve_, at);
       }
       end.cutVertex = MakeVertex(end.onTrack, end.onSupport);
       return;

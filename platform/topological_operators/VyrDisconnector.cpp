@@ -91,7 +91,14 @@ void VyrDisconnector::AddEnds(const Cut& along, std::vector<Cut>& onVertices, st
     };
     const auto isKnown = [&](const Cut& cut) { return cut.guest == end; };
     if (std::any_of(onVertices.begin(), onVertices.end(), isKnown)) continue;
-    if (VyrVertex* const corner = isThere(corners[0]) ? corners[0] : isThere(corners[1]) ? corners[1] : nullptr) {
+    VyrVertex* corner = isThere(corners[0]) ? corners[0] : isThere(corners[1]) ? corners[1] : nullptr;
+    // A corner that was named may lie as far as the edge's gap.
+    for (const int k : {0, 1}) {
+      const VyrCell* const named = link->endSupports[k];
+      if (corner || !isThere(link->endPoints[k])) continue;
+      if (named == corners[0] || named == corners[1]) corner = corners[named == corners[0] ? 0 : 1];
+    }
+    if (corner) {
       onVertices.push_back({end, corner, nullptr});
       continue;
     }

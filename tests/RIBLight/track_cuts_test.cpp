@@ -1,12 +1,17 @@
 // Tracks cut by the face or the edge on which they run.
 #include <sstream>
 
+#include "Cutting.h"
 #include "NupletCuts.h"
 #include "NupletSplits.h"
 #include "PlaneRib.h"
 #include "TestBodies.h"
-#include "VyrCylinder.h"
-#include "VyrMathConstants.h"
+#include "TopologicalBasic.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrHybAssemble.h"
+#include "VyrMacroPoint.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
 #include "VyrTopologicalOperator.h"
 
 namespace {
@@ -30,15 +35,25 @@ protected:
     }
     return nuplet;
   }
+  VyrBody* JoinSheets(double gap) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(2 * gap);
+    join->Run();
+    return Keep(join->GetResult());
+  }
   VyrEdgeCurve* CreateCurve(VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to) {
     return factory_->CreateEdgeCurve({factory_->CreatePLine(surface, from, to)});
   }
 
-  // Solution type and length of each piece. The pieces go.
-  std::string Cut(VyrTopRibNuplet& nuplet, int support = 1) {
+  // Solution type and length of each piece. The pieces cut the first support's shell, and go.
+  std::string Cut(VyrTopRibNuplet& nuplet) {
     VyrListPtrVyrCell cells, faces;
     VyrRawCollint types;
-    CutTrackWithSupport(nuplet, 1, support, cells, types, &faces, nullptr);
+    CutTrackWithSupport(nuplet, 1, 1, cells, types, &faces, nullptr);
+    macroTool_->GetTopologicalOperator().DisconnectShell(static_cast<VyrShell*>(macroTool_->GetSupportDomain(1)));
+    EXPECT_EQ(FindFaults(body_), "");
     return Describe(cells, types);
   }
   std::string Describe(const VyrListPtrVyrCell& cells, const VyrRawCollint& types) {
@@ -51,7 +66,7 @@ protected:
         EXPECT_EQ(edge->GetStartVertex(), static_cast<VyrEdge*>(cells[i - 1])->GetEndVertex());
       }
     }
-    for (VyrCell* const cell : cells) macroTool_->GetTopologicalOperator().DestroyEdge(static_cast<VyrEdge*>(cell));
+    for (VyrCell* const cell : cells) macroTool_->GetTopologicalOperator().DestroyEdge(static_cast<VyrEdge*>(cell), 1);
     return text.str();
   }
 };
@@ -59,7 +74,6 @@ protected:
 }  // namespace
 
 TEST_F(TrackCuts, APieceOutsideTheFaceIsCutOff) {
-  SetSupports({Keep(MakeHoledSheet(*factory_, 10, 10, 2))});
   const struct {
     VyrMathPoint from, to;
     const char* pieces;
@@ -72,21 +86,227 @@ TEST_F(TrackCuts, APieceOutsideTheFaceIsCutOff) {
                {{10, 2, 0}, {10, 14, 0}, "12:8, 2:4"}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.pieces);
+    SetSupports({Keep(MakeHoledSheet(*factory_, 10, 10, 2))});
     EXPECT_EQ(Cut(*CreateNuplet({GetFace(1)}, {CreateTrack(1, it.from, it.to)})), it.pieces);
+  }
+}
+
+// A line at x = 5 that runs up, between y = 1 and y = 9, and one back at x = 7.
+TEST_F(TrackCuts, ACuttingEdgeTellsInsideFromOutside) {
+  const struct {
+    bool turned;
+    short side;
+    VyrMathPoint from, to;
+    const char* pieces;
+  } cases[] = {{false, 1, {2, 5, 0}, {8, 5, 0}, "1:3, 2:3"},      {false, -1, {2, 5, 0}, {8, 5, 0}, "2:3, 1:3"},
+               {true, 1, {2, 5, 0}, {8, 5, 0}, "2:3, 1:3"},       {false, 0, {2, 5, 0}, {8, 5, 0}, "2:3, 2:3"},
+               {false, 2, {2, 5, 0}, {8, 5, 0}, "1:3, 1:3"},      {false, 1, {2, 5, 0}, {5, 5, 0}, "1:3"},
+               {false, -1, {2, 5, 0}, {5, 5, 0}, "2:3"},          {false, -1, {5, 5, 0}, {8, 5, 0}, "1:3"},
+               {false, 1, {2, 5, 0}, {12, 5, 0}, "1:3, 2:5, 2:2"}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.pieces);
+    const VyrMathVector x(10, 0, 0), y(0, 10, 0);
+    SetSupports({Keep(MakeSheet(*factory_, VyrMathO, it.turned ? y : x, it.turned ? x : y))});
+    VyrEdgeCurve* const curve = CreateTrack(1, {5, 1, 0}, {5, 9, 0});
+    VyrEdge* const cutting = body_->CreateEdge(curve);
+    BoundEdge(body_, cutting, curve->GetLimits().GetLow(), curve->GetLimits().GetHigh());
+    macroTool_->AddSplittingEdge(GetFace(1), cutting, it.side, true);
+    EXPECT_EQ(Cut(*CreateNuplet({GetFace(1)}, {CreateTrack(1, it.from, it.to)})), it.pieces);
+    macroTool_->GetTopologicalOperator().DestroyEdge(cutting);
+  }
+}
+
+// The edge between floor and cylinder of a bend, 8 long. Where the track runs along it, it cuts the shell there.
+TEST_F(TrackCuts, ATrackAlongAnEdgeIsCutAtItsEnds) {
+  const struct {
+    double from, to;
+    const char* pieces;
+    int edges;  // that the support becomes
+  } cases[] = {{2, 5, "1:3", 3},       {5, 2, "1:3", 3},       {0, 8, "1:8", 1},  {-2, 10, "2:2, 1:8, 2:2", 1},
+               {3, 10, "1:5, 2:2", 2}, {10, 3, "2:2, 1:5", 2}, {9, 12, "2:3", 1}, {8, 12, "2:4", 1}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.pieces);
+    SetSupports({Keep(MakeBend(*factory_))});
+    VyrEdge* const border = CellAt<VyrEdge>(macroTool_->GetSupportDomain(1), {10, 4, 0});
+    VyrEdgeCurve* const curve = CreateTrack(1, {10, it.from, 0}, {10, it.to, 0});
+    const auto nuplet = CreateNuplet({border}, {curve});
+    const int before = body_->GetNbCells(1);
+    EXPECT_EQ(Cut(*nuplet), it.pieces);
+    EXPECT_EQ(body_->GetNbCells(1), before + it.edges - 1);
+  }
+}
+
+// Two sheets 0.05 apart, joined along x = 10 between y = 0 and y = 10.
+TEST_F(TrackCuts, WhatLiesInTheGapOfAJoinedEdgeLiesOnTheBorder) {
+  const struct {
+    const char* name;
+    VyrMathPoint from, to;
+    const char* pieces;
+  } cases[] = {{"crosses", {7, 5, 0}, {14, 5, 0}, "1:3, 2:4"},
+               {"runs along the gap", {10.02, -2, 0}, {10.02, 12, 0}, "2:2, 12:10, 2:2"},
+               {"runs back", {10.02, 12, 0}, {10.02, -2, 0}, "2:2, 12:10, 2:2"},
+               {"runs beside it", {10.07, -2, 0}, {10.07, 12, 0}, "2:14"},
+               {"ends in it", {10.02, 2, 0}, {10.02, 5, 0}, "12:3"}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    SetSupports({JoinSheets(0.05)});
+    EXPECT_EQ(Cut(*CreateNuplet({GetFace(1)}, {CreateTrack(1, it.from, it.to)})), it.pieces);
+  }
+}
+
+TEST_F(TrackCuts, APointIsInsideOutsideOrOnTheBorder) {
+  SetSupports({JoinSheets(0.05)});
+  const struct {
+    VyrMathPoint at;
+    int type;
+    int carriers;
+  } cases[] = {{{5, 5, 0}, 1, 0},  {{12, 5, 0}, 2, 0},     {{10, 5, 0}, 12, 1},
+               {{0, 0, 0}, 12, 1}, {{10.03, 5, 0}, 12, 1}, {{10.06, 5, 0}, 2, 0}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.at.GetX());
+    VyrSurface* const surface = GetFace(1)->GetSurface();
+    VyrSurParam uv;
+    surface->GetParam(it.at, uv);
+    VyrPoint* const point = factory_->CreateMacroPoint(VyrListPtrVyrPoint{factory_->CreatePointOnSurface(surface, uv)});
+    VyrVertex* const vertex = body_->CreateVertex(point);
+    auto nuplet = CreateNuplet(Cells{GetFace(1)}, {});
+    nuplet->SetGeoNuplet(new LineGeoNuplet(std::vector<VyrGeometry*>{point}));
+    nuplet->AddTrack(vertex, 1, false);
+    VyrListPtrVyrCell cells, carriers;
+    VyrRawCollint types;
+    CutTrackWithSupport(*nuplet, 1, 1, cells, types, nullptr, nullptr);
+    EXPECT_EQ(cells, VyrListPtrVyrCell{vertex});
+    EXPECT_EQ(types, VyrRawCollint{it.type});
+    VyrTopologicalOperator::GetAllCellSupports(vertex, carriers);
+    EXPECT_EQ(carriers.Size(), it.carriers);
   }
 }
 
 // Half a cylinder, on which a track goes round three quarters.
 TEST_F(TrackCuts, ATrackLeavesARoundFace) {
   SetSupports(VyrListPtrVyrBody{Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 2, 5)))});
-  for (VyrFace* const face : VyrCellsOf<VyrFace>(macroTool_->GetSupportDomain(1))) {
-    if (!face->GetSurface()->IsATypeOf(VyrCylinder::kTypeId)) continue;
-    VyrSurLimits limits;
-    face->GetParamLimits(limits);
-    double low, high, bottom, top;
-    limits.GetExtremities(low, bottom, high, top);
-    const double quarter = (high - low) / 2;
-    EXPECT_EQ(Cut(*CreateNuplet({face}, {CreateCurve(face->GetSurface(), {low + quarter, 2}, {high + quarter, 2})})),
-              "1:3.14159, 2:3.14159");
+  VyrFace* const face = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {0, 1, 2.5});
+  VyrSurLimits limits;
+  face->GetParamLimits(limits);
+  double low, high, bottom, top;
+  limits.GetExtremities(low, bottom, high, top);
+  const double quarter = (high - low) / 2;
+  EXPECT_EQ(Cut(*CreateNuplet({face}, {CreateCurve(face->GetSurface(), {low + quarter, 2}, {high + quarter, 2})})),
+            "1:3.14159, 2:3.14159");
+}
+
+// ---- Nuplets on two sheets, with tracks 8 long
+
+namespace {
+
+class NupletPieces : public TrackCuts {
+protected:
+  void SetUp() override {
+    SetSupports({Keep(MakeSheet(*factory_, VyrMathO, {5, 0, 0}, {0, 8, 0})),
+                 Keep(MakeSheet(*factory_, VyrMathO, {0, 8, 0}, {0, 0, 5}))});
   }
+  std::unique_ptr<VyrTopRibNuplet> CreateLines(double offset) {
+    return CreateNuplet({GetFace(1), GetFace(2)}, {CreateTrack(1, {offset, 0, 0}, {offset, 8, 0}),
+                                                   CreateTrack(2, {0, 0, offset}, {0, 8, offset})});
+  }
+  static std::pair<double, double> GetRange(const VyrTopRibNuplet& nuplet, int support) {
+    return {nuplet.GetEndVertex(-1, support)->GetMathPoint().GetY(),
+            nuplet.GetEndVertex(1, support)->GetMathPoint().GetY()};
+  }
+};
+
+}  // namespace
+
+TEST_F(NupletPieces, MeetWhereANupletWasDivided) {
+  const struct {
+    double at;
+    int position;
+    bool isDivided;
+  } cases[] = {{3, 0, true}, {0, -1, false}, {8, 1, false}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.at);
+    const auto nuplet = CreateLines(2);
+    VyrTopRibNuplet* rest = nullptr;
+    int position = 10;
+    VyrCrvParam param(it.at, static_cast<VyrCurve*>(nuplet->GetGeoNuplet()->GetTrack(0)));
+    nuplet->SplitAtParam(param, 1, rest, &position);
+    const std::unique_ptr<VyrTopRibNuplet> owned(rest);
+    EXPECT_EQ(position, it.position);
+    ASSERT_EQ(rest != nullptr, it.isDivided);
+    if (!rest) continue;
+    for (const int support : {1, 2}) {
+      EXPECT_EQ(GetRange(*nuplet, support), std::pair(0.0, it.at));
+      EXPECT_EQ(GetRange(*rest, support), std::pair(it.at, 8.0));
+      EXPECT_EQ(nuplet->GetEndVertex(1, support), rest->GetEndVertex(-1, support));
+    }
+  }
+}
+
+TEST_F(NupletPieces, LoseWhatLiesBeyondTheirEndVertices) {
+  for (const int side : {-1, 1}) {
+    SCOPED_TRACE(side);
+    const auto nuplet = CreateLines(2);
+    auto* const track = static_cast<VyrEdge*>(nuplet->GetTrack(1));
+    VyrVertex* const end = TopologicalBasic::CreateVertexOnEdge(body_, track, {3, track->GetCurve()});
+    nuplet->SwapEndVertex(end, 1, side);
+    EXPECT_EQ(nuplet->IsTrackToSplit(side, 1), end);
+    EXPECT_EQ(nuplet->IsTrackToSplit(side, 2), nullptr);
+    nuplet->TrimTracks(side, nullptr);
+    EXPECT_EQ(GetRange(*nuplet, 1), side == 1 ? std::pair(0.0, 3.0) : std::pair(3.0, 8.0));
+    EXPECT_EQ(static_cast<VyrEdge*>(nuplet->GetTrack(1))->GetLength(), side == 1 ? 3 : 5);
+    EXPECT_EQ(GetRange(*nuplet, 2), std::pair(0.0, 8.0));
+  }
+}
+
+// Two nuplets share the tracks, and a vertex in their middle.
+TEST_F(NupletPieces, GoOverToANewSolutionTogether) {
+  const auto first = CreateLines(2);
+  VyrTopRibNuplet* other = nullptr;
+  VyrCrvParam middle(3, static_cast<VyrCurve*>(first->GetGeoNuplet()->GetTrack(0)));
+  first->SplitAtParam(middle, 1, other, nullptr);
+  const std::unique_ptr<VyrTopRibNuplet> second(other);
+  auto* const solution =
+      new LineGeoNuplet({CreateTrack(1, {4, 0, 0}, {4, 8, 0}), CreateTrack(2, {0, 0, 4}, {0, 8, 4})});
+  const VyrRef<VyrTopRibGeoNuplet> held(solution);
+  VyrListPtrVyrGeometry lists[6];
+  for (VyrTopRibNuplet* const nuplet : {first.get(), second.get()}) {
+    for (const bool recordOnly : {true, false}) {
+      nuplet->SwitchToNewGeoNuplet(solution, &lists[0], &lists[1], &lists[2], &lists[3], &lists[4], &lists[5],
+                                   recordOnly);
+      EXPECT_EQ(nuplet->GetGeoNuplet() == solution, !recordOnly);
+    }
+  }
+  for (const int support : {1, 2}) {
+    auto* const track = static_cast<VyrEdge*>(first->GetTrack(support));
+    EXPECT_EQ(second->GetTrack(support), track);
+    EXPECT_EQ(track->GetCurve(), solution->GetTrack(support - 1));
+    VyrPointOnEdgeCurve* ends[2];
+    track->GetEndPoints(ends[0], ends[1]);
+    const VyrMathVector offset = support == 1 ? VyrMathVector(4, 0, 0) : VyrMathVector(0, 0, 4);
+    EXPECT_NEAR(ends[0]->GetMathPoint().DistanceTo(VyrMathO + offset), 0, 1e-6);
+    EXPECT_NEAR(ends[1]->GetMathPoint().DistanceTo(VyrMathPoint(0, 8, 0) + offset), 0, 1e-6);
+    VyrPointOnEdgeCurve* const cut = first->GetEndVertex(1, support)->GetPointOnEdge(track);
+    ASSERT_NE(cut, nullptr);
+    EXPECT_NEAR(cut->GetMathPoint().DistanceTo(VyrMathPoint(0, 3, 0) + offset), 0, 1e-6);
+  }
+}
+
+TEST_F(NupletPieces, CutTheBorderOnWhichTheyEnd) {
+  const auto nuplet = CreateLines(2);
+  nuplet->SetSolType(VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused);
+  VyrEdge* const border = CellAt<VyrEdge>(GetFace(1), {2.5, 8, 0});
+  VyrEdge* const other = CellAt<VyrEdge>(GetFace(1), {2.5, 0, 0});
+  VyrVertex* const end = nuplet->GetEndVertex(1, 1);
+  VyrCrvParam at;
+  ASSERT_TRUE(border->GetCurve()->GetParam(end->GetMathPoint(), at));
+  end->JoinPoint(factory_->CreatePointOnEdgeCurve(border->GetCurve(), border->GetCurve(), at));
+  nuplet->SetCutting(1, 1, border);
+  EXPECT_EQ(nuplet->GetCuttingStatus(1, 1), 2);
+  EXPECT_EQ(nuplet->GetLinkCell(1, 1), border);
+  EXPECT_EQ(nuplet->GetCuttingStatus(-1, 1), 0);
+  VyrTopologicalOperator& op = macroTool_->GetTopologicalOperator();
+  EXPECT_EQ(op.RetrieveCuttingStatus(GetFace(1), other, 2, end), 0);
+  nuplet->SetCutting(1, 1, nullptr);
+  EXPECT_EQ(nuplet->GetLinkCell(1, 1), nullptr);
+  EXPECT_EQ(op.RetrieveCuttingStatus(GetFace(1), border, 2, end), 0);
 }
