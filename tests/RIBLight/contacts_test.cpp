@@ -1,0 +1,168 @@
+// Where tracks on real bodies end: the cells they meet there, what follows for the next face, and what they cut.
+#include "NupletComparisons.h"
+#include "NupletLinks.h"
+#include "NupletTracks.h"
+#include "SmallRib.h"
+#include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
+#include "VyrHybAssemble.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrTopSharpness.h"
+#include "VyrTopologicalOperator.h"
+
+namespace {
+
+class Contacts : public SectionRibTest {
+protected:
+  // Plane through a point, upright, that runs along a direction of the floor.
+  void SetBody(VyrBody* body, const VyrMathPoint& through, const VyrMathVector& along) {
+    nuplets_.clear();
+    SetShell(Keep(body), Keep(factory_->CreatePlane(through, through + along, through + VyrMathVector(0, 0, 1))));
+  }
+  VyrBody* JoinSheets(double gap) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(2 * gap + 0.001);
+    join->Run();
+    return join->GetResult();
+  }
+  template <class T>
+  T* At(const VyrMathPoint& place) {
+    return CellAt<T>(macroTool_->GetSupportDomain(1), place);
+  }
+  // The piece of the section that lies inside the face.
+  VyrTopRibNuplet* Cut(const VyrMathPoint& face) {
+    VyrTopRibTool& tool = *macroTool_->GetTool();
+    VyrTopRibSupport support(At<VyrFace>(face), 1, 1, 0);
+    VyrTopRibSupport* supports[] = {&support};
+    const std::unique_ptr<VyrTopRibNuplet> nuplet(tool.CreateNuplet(supports, 1));
+    nuplet->SetTool(&tool);
+    VyrArrayOfNupletsLists lists;
+    nuplet->ComputeNuplets(1, lists, nullptr);
+    VyrTopRibNuplet* inside = nullptr;
+    for (int i = 1; i <= lists.GetNbLists(); ++i) {
+      for (VyrTopRibNuplet* const piece : lists.GetList(i)) {
+        nuplets_.emplace_back(piece);
+        if (piece->GetSolTypeOnSupport(1) == VyrTopRibSupport::kInside) inside = piece;
+      }
+    }
+    return inside;
+  }
+  // The end at which a nuplet is linked to the cell, 0 for none.
+  static int GetSideAt(VyrTopRibNuplet& nuplet, const VyrCell* link) {
+    for (const int side : {-1, 1}) {
+      if (nuplet.GetContactLinkCell(side, 1, VyrTopRibPropagationNormal) == link) return side;
+    }
+    return 0;
+  }
+
+  std::vector<std::unique_ptr<VyrTopRibNuplet>> nuplets_;
+};
+
+}  // namespace
+
+TEST_F(Contacts, AreTheBorderCellsAtWhichATrackEnds) {
+  const struct {
+    const char* name;
+    VyrBody* body;
+    VyrMathPoint through;
+    VyrMathVector along;
+    VyrMathPoint face;
+    int dimension;
+    VyrMathPoint links[2];  // in any order
+    double gap = 0;
+  } cases[] = {
+      {"edges of a box", MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {1, 0, 0}, {5, 5, 10}, 1,
+       {{0, 5, 10}, {10, 5, 10}}},
+      {"corners of a box", MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 0, 0}, {1, 1, 0}, {5, 5, 10}, 0,
+       {{0, 0, 10}, {10, 10, 10}}},
+      {"rims of a cylinder", MakeCylinder(*factory_, {}, 5, 10), {0, 0, 0}, {1, 2, 0}, {0, 5, 5}, 1,
+       {{0, 5, 0}, {0, 5, 10}}},
+      {"one side of a gap", JoinSheets(0.05), {0, 4, 0}, {1, 0, 0}, {5, 5, 0}, 1, {{0, 5, 0}, {10, 5, 0}}, 0.05},
+      {"its other side", JoinSheets(0.05), {0, 4, 0}, {1, 0, 0}, {15, 5, 0}, 1, {{20.05, 5, 0}, {10, 5, 0}}, 0.05},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    SetBody(c.body, c.through, c.along);
+    VyrTopRibNuplet* const nuplet = Cut(c.face);
+    ASSERT_TRUE(nuplet);
+    for (const VyrMathPoint& place : c.links) {
+      VyrCell* const link = c.dimension ? static_cast<VyrCell*>(At<VyrEdge>(place)) : At<VyrVertex>(place);
+      const int side = GetSideAt(*nuplet, link);
+      ASSERT_NE(side, 0);
+      EXPECT_EQ(nuplet->ReadContactType(side, 1), VyrSupContact::kOnLink);
+      // Known again and found anew it is the same.
+      EXPECT_EQ(nuplet->GetContactLinkCell(side, 1, VyrTopRibPropagationCoarse), link);
+      nuplet->SetContactType(side, VyrSupContact::kEmpty, 1);
+      EXPECT_FALSE(nuplet->GetLinkCell(side, 1));
+      EXPECT_EQ(nuplet->GetContactLinkCell(side, 1, VyrTopRibPropagationNormal), link);
+    }
+  }
+}
+
+// Two pieces on neighbouring faces meet at the common edge; the angle there is seen along the rib.
+TEST_F(Contacts, LinkPiecesOnNeighbouringFaces) {
+  const struct {
+    const char* name;
+    VyrBody* body;
+    VyrMathPoint through;
+    VyrMathVector along;
+    VyrMathPoint faces[2], edge;
+    short sharpness;
+    double angle;
+  } cases[] = {
+      {"box", MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {1, 0, 0}, {{5, 5, 10}, {10, 5, 5}}, {10, 5, 10}, 1,
+       VyrPI / 2},
+      {"floor and round", MakeBend(*factory_), {0, 4, 0}, {1, 0, 0}, {{5, 4, 0}, {13, 4, 2}}, {10, 4, 0}, 2, 0},
+      {"joined sheets", JoinSheets(0.05), {0, 4, 0}, {1, 0, 0}, {{5, 5, 0}, {15, 5, 0}}, {10, 5, 0}, 2, 0},
+      {"flat roof", MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 1}}), {0, 4, 0}, {1, 0, 0},
+       {{5, 4, 0}, {15, 4, 0.5}}, {10, 4, 0}, 1, std::atan(0.1)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    SetBody(c.body, c.through, c.along);
+    VyrEdge* const edge = At<VyrEdge>(c.edge);
+    VyrTopRibNuplet* nuplets[] = {Cut(c.faces[0]), Cut(c.faces[1])};
+    ASSERT_TRUE(nuplets[0] && nuplets[1]);
+    int sides[] = {GetSideAt(*nuplets[0], edge), GetSideAt(*nuplets[1], edge)};
+    EXPECT_EQ(sides[0], -sides[1]);
+    EXPECT_EQ(GetBestLinkCell(nuplets[0], sides[0], nuplets[1], sides[1], 1), edge);
+    EXPECT_FALSE(GetBestLinkCell(nuplets[0], -sides[0], nuplets[1], sides[1], 1));
+
+    if (sides[0] == -1) std::swap(nuplets[0], nuplets[1]);
+    VyrTopSharpness sharpness;
+    double angle = -1;
+    ASSERT_TRUE(ComputeSharpnessBetweenNupletWithCommonLinkCell(nuplets[0], nuplets[1], 1, 1, sharpness, 0, &angle));
+    EXPECT_EQ(sharpness.sharpness, c.sharpness);
+    EXPECT_NEAR(angle, c.angle, 1e-6);
+    ComputeSharpnessBetweenNupletWithCommonLinkCell(nuplets[0], nuplets[1], 1, 1, sharpness, 0.2, &angle);
+    EXPECT_EQ(sharpness.sharpness, c.angle > 0.2 ? 1 : 2);
+    EXPECT_FALSE(ComputeSharpnessBetweenNupletWithCommonLinkCell(nuplets[1], nuplets[0], 1, 1, sharpness, 0));
+  }
+}
+
+// The piece ends there; the face beyond is cut where its border is met.
+TEST_F(Contacts, CutTheFaceBeyondTheirLink) {
+  SetBody(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {1, 0, 0});
+  VyrTopRibNuplet* const nuplet = Cut({5, 5, 10});
+  VyrEdge* const edge = At<VyrEdge>({10, 5, 10});
+  VyrFace* const beyond = At<VyrFace>({10, 5, 5});
+  const int side = GetSideAt(*nuplet, edge);
+  VyrTopologicalOperator& op = macroTool_->GetTopologicalOperator();
+  const auto getStatus = [&] { return op.RetrieveCuttingStatus(beyond, edge, 2, nuplet->GetEndVertex(side, 1)); };
+  op.UnsetCutting(beyond, edge, 2, nuplet->GetEndVertex(side, 1));
+  EXPECT_EQ(getStatus(), 0);
+  UpdateCutting(nuplet, side, nullptr, 0, 0);
+  EXPECT_EQ(getStatus(), 2);
+  EXPECT_THROW(UpdateCutting(nuplet, side, nullptr, 0, 2), QuillonInternalError);
+}
+
+TEST_F(Contacts, GiveTracksTheirLength) {
+  SetBody(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {3, 4, 0});
+  EXPECT_NEAR(GetLengthOfATrack(Cut({5, 5, 10}), 1), 7.5, 1e-6);
+  SetBody(MakeBend(*factory_), {0, 4, 0}, {1, 0, 0});
+  EXPECT_NEAR(GetLengthOfATrack(Cut({13, 4, 2}), 1), 5 * VyrPI / 2, 1e-6);
+}
