@@ -75,11 +75,26 @@ TEST_F(Contacts, AreTheBorderCellsAtWhichATrackEnds) {
     VyrMathPoint links[2];  // in any order
     double gap = 0;
   } cases[] = {
-      {"edges of a box", MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {1, 0, 0}, {5, 5, 10}, 1,
+      {"edges of a box",
+       MakeBox(*factory_, {0, 0, 0}, 10, 10, 10),
+       {0, 4, 0},
+       {1, 0, 0},
+       {5, 5, 10},
+       1,
        {{0, 5, 10}, {10, 5, 10}}},
-      {"corners of a box", MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 0, 0}, {1, 1, 0}, {5, 5, 10}, 0,
+      {"corners of a box",
+       MakeBox(*factory_, {0, 0, 0}, 10, 10, 10),
+       {0, 0, 0},
+       {1, 1, 0},
+       {5, 5, 10},
+       0,
        {{0, 0, 10}, {10, 10, 10}}},
-      {"rims of a cylinder", MakeCylinder(*factory_, {}, 5, 10), {0, 0, 0}, {1, 2, 0}, {0, 5, 5}, 1,
+      {"rims of a cylinder",
+       MakeCylinder(*factory_, {}, 5, 10),
+       {0, 0, 0},
+       {1, 2, 0},
+       {0, 5, 5},
+       1,
        {{0, 5, 0}, {0, 5, 10}}},
       {"one side of a gap", JoinSheets(0.05), {0, 4, 0}, {1, 0, 0}, {5, 5, 0}, 1, {{0, 5, 0}, {10, 5, 0}}, 0.05},
       {"its other side", JoinSheets(0.05), {0, 4, 0}, {1, 0, 0}, {15, 5, 0}, 1, {{20.05, 5, 0}, {10, 5, 0}}, 0.05},
@@ -114,12 +129,24 @@ TEST_F(Contacts, LinkPiecesOnNeighbouringFaces) {
     short sharpness;
     double angle;
   } cases[] = {
-      {"box", MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {1, 0, 0}, {{5, 5, 10}, {10, 5, 5}}, {10, 5, 10}, 1,
+      {"box",
+       MakeBox(*factory_, {0, 0, 0}, 10, 10, 10),
+       {0, 4, 0},
+       {1, 0, 0},
+       {{5, 5, 10}, {10, 5, 5}},
+       {10, 5, 10},
+       1,
        VyrPI / 2},
       {"floor and round", MakeBend(*factory_), {0, 4, 0}, {1, 0, 0}, {{5, 4, 0}, {13, 4, 2}}, {10, 4, 0}, 2, 0},
       {"joined sheets", JoinSheets(0.05), {0, 4, 0}, {1, 0, 0}, {{5, 5, 0}, {15, 5, 0}}, {10, 5, 0}, 2, 0},
-      {"flat roof", MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 1}}), {0, 4, 0}, {1, 0, 0},
-       {{5, 4, 0}, {15, 4, 0.5}}, {10, 4, 0}, 1, std::atan(0.1)},
+      {"flat roof",
+       MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 1}}),
+       {0, 4, 0},
+       {1, 0, 0},
+       {{5, 4, 0}, {15, 4, 0.5}},
+       {10, 4, 0},
+       1,
+       std::atan(0.1)},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -165,4 +192,58 @@ TEST_F(Contacts, GiveTracksTheirLength) {
   EXPECT_NEAR(GetLengthOfATrack(Cut({5, 5, 10}), 1), 7.5, 1e-6);
   SetBody(MakeBend(*factory_), {0, 4, 0}, {1, 0, 0});
   EXPECT_NEAR(GetLengthOfATrack(Cut({13, 4, 2}), 1), 5 * VyrPI / 2, 1e-6);
+}
+
+// ---- Ends that are prolonged
+
+TEST_F(Contacts, OfProlongedEndsLieOnTheSupport) {
+  SetBody(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {1, 0, 0});
+  VyrTopRibNuplet& nuplet = *Cut({5, 5, 10});
+  VyrEdge* const border = At<VyrEdge>({10, 5, 10});
+  const struct {
+    VyrCell *cell, *stored;
+  } cases[] = {{border, border},
+               {At<VyrEdge>({10, 10, 5}), At<VyrVertex>({10, 10, 10})},
+               {At<VyrVertex>({0, 0, 10}), At<VyrVertex>({0, 0, 10})},
+               {nullptr, nullptr}};
+  EXPECT_FALSE(nuplet.GetExtrapolationContactCell(1, 1));
+  for (const auto& c : cases) {
+    nuplet.SetExtrapolationContactCell(1, 1, c.cell, false, nullptr, false);
+    EXPECT_EQ(nuplet.GetExtrapolationContactCell(1, 1), c.stored);
+    EXPECT_FALSE(nuplet.GetExtrapolationContactCell(-1, 1));
+  }
+  nuplet.SetExtrapolationContactCell(1, 1, border, true, nullptr, false);
+  nuplet.SetExtrapolationContactCell(1, 1, At<VyrEdge>({5, 0, 0}), false, nullptr, false);  // has nothing to do with it
+  unsigned char flag = 0;
+  EXPECT_EQ(nuplet.GetExtrapolationContactCell(1, 1, &flag), border);
+  EXPECT_TRUE(flag);
+  EXPECT_THROW(nuplet.GetExtrapolationContactCell(0, 1), QuillonInternalError);
+}
+
+// A small rib prolongs the end on the next face. When it goes, the edge that it started from is remembered.
+TEST_F(Contacts, OfAProlongingRibStay) {
+  SetBody(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {1, 0, 0});
+  VyrTopRibNuplet& nuplet = *Cut({5, 5, 10});
+  VyrEdge* const edge = At<VyrEdge>({10, 5, 10});
+  const int side = GetSideAt(nuplet, edge);
+  VyrTopRibNuplet* const beyond = Cut({10, 5, 5});
+  for (auto& owned : nuplets_) {
+    if (owned.get() == beyond) owned.release();
+  }
+  auto* const macroTool = new SectionMacroTool(level_, macroTool_->GetCutter());
+  auto* const ribbon = new VyrTopRib;
+  ribbon->SetMacroTool(macroTool);
+  VyrListPtrVyrTopRibNuplet list{beyond};
+  ribbon->SetList(list, 1, 1, 1);
+
+  EXPECT_FALSE(nuplet.GetExtrapolationEdgeRibbon(side, 1));
+  EXPECT_THROW(nuplet.SetExtrapolationEdgeRibbon(side, 1, ribbon, 0, 1), QuillonInternalError);
+  nuplet.SetExtrapolationEdgeRibbon(side, 1, ribbon, -GetSideAt(*beyond, edge), 1);
+  EXPECT_EQ(nuplet.GetExtrapolationEdgeRibbon(side, 1), ribbon);
+  EXPECT_EQ(nuplet.GetLastExtrapolationEdgeNuplet(side, 1), beyond);
+  EXPECT_EQ(nuplet.GetExtrapolationContactCell(side, 1), edge);
+  EXPECT_FALSE(nuplet.QueryEdgeExtrapolationDone(side, 1, nullptr, 0, 0));
+  EXPECT_TRUE(nuplet.RemoveExtrapolationEdgeRibbon(side, 1, true));
+  EXPECT_FALSE(nuplet.GetExtrapolationEdgeRibbon(side, 1));
+  EXPECT_EQ(nuplet.GetExtrapolationContactCell(side, 1), edge);
 }
