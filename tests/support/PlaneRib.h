@@ -90,7 +90,7 @@ protected:
   // The first face of a sheet, or the first edge of a wire, becomes a support.
   void SetSupports(VyrListPtrVyrBody bodies) {
     VyrListPtrVyrDomain shells;
-    for (VyrBody* const body : bodies) shells.Append(body->GetDomain(1));
+    for (VyrBody* const body : bodies) shells.Append(body->GetDimension() == 1 ? body->GetDomain(1) : ShellOf(body));
     body_ = Keep(factory_->CreateBody());
     macroTool_ = std::make_unique<LineMacroTool>(level_);
     macroTool_->Set(body_, bodies.Size(), &bodies, &shells, nullptr, nullptr, nullptr);
