@@ -5,6 +5,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrMacroPoint.h"
 
 namespace {
@@ -153,4 +154,64 @@ TEST_F(Nuplets, GiveTheirTracksAsBodies) {
   bodies.RemoveAll();
   nuplet->CreateBodiesWithTracks(bodies);
   EXPECT_EQ(bodies.Size(), 0);
+}
+
+TEST_F(Nuplets, ReportTracksThatRunAgainstTheirSolution) {
+  VyrEdgeCurve* const curves[] = {Keep(CreateTrack(1, {2, 1, 0}, {2, 7, 0})),
+                                  Keep(CreateTrack(2, {0, 1, 2}, {0, 7, 2}))};
+  const auto nuplet = CreateNuplet(new LineGeoNuplet({curves[0], curves[1]}));
+  nuplet->GetGeoNuplet()->SetCommonTrackOrientation(1);
+  for (const int i : {1, 2}) {
+    VyrEdge* const edge = body_->CreateEdge(curves[i - 1]);
+    BoundEdge(body_, edge, curves[i - 1]->GetLimits().GetLow(), curves[i - 1]->GetLimits().GetHigh());
+    nuplet->AddTrack(edge, i, false);
+  }
+  const int before = VyrTopRibObject::GetNbCheckKO();
+  nuplet->Check();
+  EXPECT_EQ(VyrTopRibObject::GetNbCheckKO(), before);
+  nuplet->SetOrientation(-1);
+  nuplet->Check();
+  EXPECT_EQ(VyrTopRibObject::GetNbCheckKO(), before + 2);
+
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  nuplet->Dump(out);
+  EXPECT_NE(text.str().find("Track 2 = Edge " + std::to_string(nuplet->GetTrack(2)->GetTag())), std::string::npos);
+}
+
+TEST_F(Nuplets, LeaveTheVerticesOfTheirSupportsAlone) {
+  const auto nuplet = CreateNupletWithTracks();
+  VyrVertex* const corner = VyrCellsOf<VyrVertex>(GetFace(1))[1];
+  const int points = corner->GetPoint()->GetNbPoints();
+  for (const int i : {1, 2}) nuplet->SwapEndVertex(corner, i, 1);
+  VyrVertex* end = nullptr;
+  VyrVertex* const own = nuplet->GetVertexInNuplet(1, 1, &end);
+  EXPECT_EQ(end, corner);
+  ASSERT_NE(own, corner);
+  EXPECT_EQ(nuplet->GetVertexInNuplet(1, 2), own);
+  EXPECT_NEAR(own->GetMathPoint().DistanceTo(corner->GetMathPoint()), 0, 1e-9);
+  EXPECT_EQ(corner->GetPoint()->GetNbPoints(), points);
+}
+
+TEST_F(Nuplets, KeepExtraNupletsInAChainBeyondEachEnd) {
+  const auto nuplet = CreateNupletWithTracks();
+  VyrTopRibNuplet* const first = nuplet->Clone();
+  VyrTopRibNuplet* const second = nuplet->Clone();
+  nuplet->SetExtraNuplet(1, first);
+  nuplet->SetExtraNuplet(1, second);
+  EXPECT_EQ(nuplet->NextExtraNuplet(-1), nullptr);
+  EXPECT_EQ(first->NextExtraNuplet(1), second);
+  const std::unique_ptr<VyrTopRibNuplet> extracted(nuplet->ExtractExtraNuplet(1));
+  EXPECT_EQ(extracted.get(), first);
+  EXPECT_EQ(nuplet->NextExtraNuplet(1), nullptr);
+}
+
+TEST_F(Nuplets, CountTheRollingSupportsThatTheyHaveLeft) {
+  const auto nuplet = CreateNuplet(nullptr);
+  nuplet->GetSupp(1)->SetSolType(VyrTopRibSupport::kInside);
+  nuplet->GetSupp(2)->SetSolType(VyrTopRibSupport::kOutside);
+  EXPECT_EQ(nuplet->GetNbOutRollingSupports(), 1);
+  EXPECT_FALSE(nuplet->AreAllRollingSupportsOut());
+  EXPECT_TRUE(nuplet->IsNupletInOnAllOtherRollingSupports(2));
+  EXPECT_FALSE(nuplet->IsNupletInOnAllOtherRollingSupports(1));
 }

@@ -295,6 +295,17 @@ TEST(RibObject, DeletesWhatIsLinkedToItUnlessThatWentBefore) {
   EXPECT_EQ(0, alive);
 }
 
+TEST(RibObject, RemembersTheFirstOfAChainOfCopies) {
+  const VyrTopRibObject first;
+  const VyrTopRibObject copy(first), copyOfCopy(copy);
+  VyrTopRibObject assigned;
+  assigned = copyOfCopy;
+  for (const VyrTopRibObject* object : {&copy, &copyOfCopy, &std::as_const(assigned)}) {
+    EXPECT_EQ(object->GetOriginTag(), first.GetTag());
+  }
+  EXPECT_EQ(first.GetOriginTag(), 0u);
+}
+
 TEST_F(OperatorTest, CleaningTakesWhatTheRunHasMadeAndNobodyUses) {
   VyrVertex* const older = Keep(a_->CreateVertex());
   EXPECT_EQ(0, VyrTopOperator::CleanNewerUnused(a_));
