@@ -10,6 +10,7 @@
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
+#include "VyrTopologicalOperator.h"
 #include "VyrXParam.h"
 
 namespace {
@@ -64,6 +65,41 @@ TEST_F(ComputedNuplets, AreCutWhereAnySupportEnds) {
         lists.CleanNuplets(0, true);
       }
     }
+  }
+}
+
+// Kinds that divide their tracks get an edge for each piece.
+TEST_F(ComputedNuplets, MayHaveEdgesOfTheirOwn) {
+  class Dividing : public LineNuplet {
+  public:
+    using LineNuplet::LineNuplet;
+    bool DoCutAgain() override { return true; }
+    void SplitTrackEdge(VyrEdge* edge, VyrCrvParam& param, VyrVertex*& vertex, VyrEdge*& first, VyrEdge*& second,
+                        VyrPointOnEdgeCurve*) override {
+      int count = 0;
+      VyrEdge** const pieces = GetMacroTool()->GetTopologicalOperator().SplitEdge(edge, param, count);
+      ASSERT_EQ(count, 2);
+      first = pieces[0], second = pieces[1];
+      vertex = first->GetEndVertex();
+      std::free(pieces);
+    }
+  };
+  SetFloorAndWall(0, 8, 2, 12);
+  for (const int side : {-1, 1}) {
+    Dividing nuplet(2);
+    Prepare(nuplet, CreateLines(-4, 16, side));
+    VyrArrayOfNupletsLists lists;
+    nuplet.ComputeNuplets(-side, lists, nullptr);
+    ASSERT_EQ(lists.GetNbLists(), 1);
+    ASSERT_EQ(lists.GetNbNupletsInList(1), 5);
+    const double lengths[] = {4, 2, 6, 4, 4};
+    for (int k = 0; k < 5; ++k) {
+      for (const int support : {1, 2}) {
+        auto* const track = static_cast<VyrEdge*>(lists.GetNupletInList(1, k + 1)->GetTrack(support));
+        EXPECT_NEAR(track->GetLength(), lengths[k], 1e-6) << "piece " << k << " on support " << support;
+      }
+    }
+    lists.CleanNuplets(0, true);
   }
 }
 
