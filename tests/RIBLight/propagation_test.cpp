@@ -61,5 +61,17 @@ TEST_F(Propagation, GoesRoundACylinder) {
   StartAt({5, 0, 10});
   EXPECT_TRUE(Grow(1));
   EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
-  EXPECT_NEAR(GetLength(), 35.4490, 1e-3);  // an ellipse with the half axes 5 and 6.25
+  EXPECT_NEAR(GetLength(), 35.452085, 1e-5);  // an ellipse with the half axes 5 and 6.25
+}
+
+// Guide and shell have their borders at different places.
+TEST_F(Propagation, FollowsAGuideOverFaces) {
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{2, 1, 0}, {7, 1, 0}, {12, 1, 0}, {25, 1, 0}, {28, 1, 0}}));
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {14, 0, 0}, {20, 0, 0}, {30, 0, 0}}));
+  SetGuide(guide, strip, -3);
+  StartAt({13, 1, 0});
+  EXPECT_TRUE(Grow(1));
+  EXPECT_TRUE(Grow(-1));
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 7);
+  EXPECT_NEAR(GetLength(2), 26, 1e-6);
 }

@@ -87,25 +87,108 @@ inline VyrTopRibTool* SectionMacroTool::GetTool(VyrTopRibSupport**, int) {
   return ribTools_.front().get();
 }
 
+// The parallel of a guide on flat faces, to its left as seen against their normals: support 1 is an edge of the guide,
+// support 2 a face.
+class GuideMacroTool : public LineMacroTool {
+public:
+  VYR_META_CLASS(GuideMacroTool, LineMacroTool)
+  GuideMacroTool(VyrSoftwareConfiguration* configuration, double distance)
+      : LineMacroTool(configuration), distance_(distance) {}
+  double GetDistance() const { return distance_; }
+  int GetNbRollingSupp() override { return 1; }
+  int GetNbGuideSupp() override { return 1; }
+  int GetPosRolling(int) override { return 2; }
+  int GetPosGuide(int) override { return 1; }
+  int GetSupportType(int i) override { return i == 1 ? 2 : 1; }
+  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override;
+
+private:
+  double distance_;
+};
+
+class GuideGeoNuplet : public LineGeoNuplet {
+public:
+  VYR_META_CLASS(GuideGeoNuplet, LineGeoNuplet)
+  using LineGeoNuplet::LineGeoNuplet;
+  void GetPointOnTrack(int from, VyrCrvParam& param, int to, VyrCrvParam& result) override {
+    auto *const source = static_cast<VyrCurve*>(GetTrack(from)), *const target = static_cast<VyrCurve*>(GetTrack(to));
+    const double length = param.GetParam() - source->GetLimits().GetLow().GetParam();
+    result = VyrCrvParam(target->GetLimits().GetLow().GetParam() + length, target);
+  }
+};
+
+class GuideNuplet : public LineNuplet {
+public:
+  VYR_META_CLASS(GuideNuplet, LineNuplet)
+  using LineNuplet::LineNuplet;
+
+  void ComputeSolutions(int direction, VyrListPtrVyrTopRibNuplet& solutions, int& usedInit, int&) override {
+    auto* const edge = static_cast<VyrEdge*>(GetSupp(1)->GetSuppCell());
+    auto* const face = static_cast<VyrFace*>(GetSupp(2)->GetSuppCell());
+    VyrSupContact starts[2];
+    GetTool()->SetTopQuality(0, GetTool()->GetContacts(0, direction, this, starts));
+    usedInit = -1;
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    VyrSurface* const surface = face->GetSurface();
+    const VyrCrvLimits limits = curve->GetLimits();
+    VyrMathVector normal;
+    surface->EvalNormal(surface->GetDefaultParam(), normal);
+    VyrMathVector aside = normal * face->GetGeometryOrientation() ^ curve->EvalFirstDerivative(limits.GetLow());
+    aside.Normalize();
+    const double distance =
+        static_cast<GuideMacroTool*>(GetMacroTool())->GetDistance() * edge->GetGeometryOrientation();
+    VyrSurParam ends[2];
+    surface->GetParam(curve->EvalPoint(limits.GetLow()) + aside * distance, ends[0]);
+    surface->GetParam(curve->EvalPoint(limits.GetHigh()) + aside * distance, ends[1]);
+    VyrEdgeCurve* const parallel =
+        GetFactory()->CreateEdgeCurve({GetFactory()->CreatePLine(surface, ends[0], ends[1])});
+    SetGeoNuplet(new GuideGeoNuplet({curve, parallel}, -edge->GetGeometryOrientation() * GetSupp(1)->GetOrientation()));
+    solutions.Append(this);
+  }
+};
+
+class GuideRibTool : public LineRibTool {
+public:
+  VYR_META_CLASS(GuideRibTool, LineRibTool)
+  using LineRibTool::LineRibTool;
+  VyrTopRibNuplet* CreateEmptyNuplet() override { return new GuideNuplet(2); }
+};
+
+inline VyrTopRibTool* GuideMacroTool::GetTool(VyrTopRibSupport**, int) {
+  if (ribTools_.empty()) {
+    ribTools_.push_back(std::make_unique<GuideRibTool>(this, GetCreationBody(), GetSupportBody(),
+                                                       VyrTopRibMacroTool::GetSupportDomain()));
+  }
+  return ribTools_.front().get();
+}
+
 class SectionRibTest : public CellsTest {
 protected:
-  // The rib is ready for its first nuplet.
+  // The rib is then ready for its first nuplet.
   void SetShell(VyrBody* body, VyrSurface* cutter) {
-    rib_.reset();  // before the macro tool that it uses
-    body_ = Keep(factory_->CreateBody());
-    macroTool_ = std::make_unique<SectionMacroTool>(level_, cutter);
-    VyrListPtrVyrBody bodies{body};
-    VyrListPtrVyrDomain shells{ShellOf(body)};
-    macroTool_->Set(body_, 1, &bodies, &shells, nullptr, nullptr, nullptr);
-    rib_ = std::make_unique<VyrTopRib>();
-    rib_->SetMacroTool(macroTool_.get());
+    Prepare(std::make_unique<SectionMacroTool>(level_, cutter), {body}, {ShellOf(body)});
   }
-  // Puts the section of the face nearest to the place into the rib, with nothing beyond the face.
+  void SetGuide(VyrBody* wire, VyrBody* shell, double distance) {
+    VyrListPtrVyrDomain wires;
+    wire->GetAllDomains(wires, 1, 1);
+    Prepare(std::make_unique<GuideMacroTool>(level_, distance), {wire, shell}, {wires[1], ShellOf(shell)});
+  }
+  // Puts the solution on the cells nearest to the place into the rib.
   void StartAt(const VyrMathPoint& place) {
-    VyrListPtrVyrCell faces{CellAt<VyrFace>(macroTool_->GetSupportDomain(1), place)};
+    const int count = macroTool_->GetNbSupports();
+    VyrListPtrVyrCell cells[2];
+    VyrRawCollPV supports;
+    VyrRawCollint senses;
+    for (int i = 1; i <= count; ++i) {
+      VyrDomain* const domain = macroTool_->GetSupportDomain(i);
+      cells[i - 1].Append(domain->GetDimension() == 1 ? static_cast<VyrCell*>(CellAt<VyrEdge>(domain, place))
+                                                      : CellAt<VyrFace>(domain, place));
+      supports.Append(&cells[i - 1]);
+      senses.Append(1);
+    }
     VyrArrayOfNupletsLists solutions;
     VyrRawCollint firsts, lasts;
-    rib_->FindInitialNuplet({&faces}, {1}, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
+    rib_->FindInitialNuplet(supports, senses, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
     ASSERT_EQ(solutions.GetNbLists(), 1);
     rib_->SetList(solutions.GetList(1), firsts[1], lasts[1], 1);
   }
@@ -113,16 +196,26 @@ protected:
     rib_->SetDirection(direction, false);
     return rib_->ContinueRibbon(direction, VyrTopRibPropagationNormal);
   }
-  double GetLength() {
+  double GetLength(int support = 1) {
     double length = 0;
     for (int i = rib_->GetStartOfRib(); i <= rib_->GetEndOfRib(); ++i) {
-      if (auto* const edge = dynamic_cast<VyrEdge*>(rib_->GetNuplet(i)->GetTrack(1))) length += edge->GetLength();
+      if (auto* const edge = dynamic_cast<VyrEdge*>(rib_->GetNuplet(i)->GetTrack(support))) length += edge->GetLength();
     }
     return length;
   }
   VyrMathPoint GetEnd(int direction) { return rib_->GetEndVertex(direction, 1)->GetMathPoint(); }
 
   VyrBody* body_ = nullptr;
-  std::unique_ptr<SectionMacroTool> macroTool_;
+  std::unique_ptr<LineMacroTool> macroTool_;
   std::unique_ptr<VyrTopRib> rib_;
+
+private:
+  void Prepare(std::unique_ptr<LineMacroTool> macroTool, VyrListPtrVyrBody bodies, VyrListPtrVyrDomain domains) {
+    rib_.reset();  // before the macro tool that it uses
+    body_ = Keep(factory_->CreateBody());
+    macroTool_ = std::move(macroTool);
+    macroTool_->Set(body_, bodies.Size(), &bodies, &domains, nullptr, nullptr, nullptr);
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+  }
 };
