@@ -1,0 +1,47 @@
+// Ribs that are shortened, simplified and taken back.
+#include "SmallRib.h"
+#include "TestBodies.h"
+#include "VyrPlane.h"
+
+namespace {
+
+class RibTidying : public SectionRibTest {
+protected:
+  void CutStrip() {
+    SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}})),
+             Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
+    StartAt({5, 4, 0});
+    Grow(1), Grow(-1);
+    rib_->RemoveUnusedNuplets(0, true, true);
+    ASSERT_EQ(rib_->GetSize(), 2);
+  }
+};
+
+}  // namespace
+
+TEST_F(RibTidying, JoinsWhatWasDivided) {
+  for (const bool splitTracks : {false, true}) {
+    for (const int direction : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << "tracks split " << splitTracks << ", direction " << direction);
+      CutStrip();
+      const VyrMathPoint start = GetEnd(-1), end = GetEnd(1);
+      VyrCrvParam from, to, middle;
+      rib_->GetNuplet(1)->GetEndParam(-1, 1, from);
+      rib_->GetNuplet(1)->GetEndParam(1, 1, to);
+      middle.SetParam(0.3, from, to);
+      int before = 0, after = 0;
+      ASSERT_TRUE(rib_->Split(1, middle, 1, before, after, splitTracks, nullptr, false));
+      ASSERT_EQ(rib_->GetEffectiveNumberOfNuplets(), 3);
+      EXPECT_TRUE(rib_->Simplify(direction == 1 ? before : after, direction));
+      EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 2);
+      EXPECT_NEAR(GetLength(), 20, 1e-6);
+      EXPECT_LT(GetEnd(-1).DistanceTo(start), 1e-6);
+      EXPECT_LT(GetEnd(1).DistanceTo(end), 1e-6);
+      const int failures = VyrTopRibObject::GetNbCheckKO();
+      rib_->Check();
+      EXPECT_EQ(VyrTopRibObject::GetNbCheckKO(), failures);
+      EXPECT_FALSE(rib_->Simplify(1, 1)) << "the faces have different curves";
+      rib_.reset();
+    }
+  }
+}
