@@ -7,6 +7,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrLoopExtension.h"
+#include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSupContact.h"
@@ -156,32 +157,27 @@ VyrFace* FindOldFace(const VyrTopRibSupport& support, VyrLoopExtension* extensio
   return defaultFace;
 }
 
+// The face, or the cells of its border, on which a cell lies, as declared for that face or for all.
+VyrListPtrVyrCell GetCarriers(VyrCell* cell, VyrFace* face) {
+  VyrListPtrVyrCell carriers;
+  if (!cell->HasLyingLinks()) return carriers;
+  for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
+    const bool isSeen = !link->seenFrom || link->seenFrom == face;
+    if (isSeen && link->support->IsIn(face)) carriers.AppendIfAbsent(link->support);
+  }
+  return carriers;
+}
+
 // What one end of a track lies on, seen from both faces.
 struct EndCarriers {
   VyrVertex* vertex = nullptr;
-  VyrCell* onOld = nullptr;
   VyrListPtrVyrCell old, now;
 };
 
-EndCarriers FindCarriers(VyrTopologicalOperator& op, VyrVertex* vertex, VyrFace* oldFace, VyrFace* newFace,
-                         bool isTrackOnOld) {
-  EndCarriers found;
-  found.vertex = vertex;
-  int oldCount = 0, newCount = 0;
-  VyrCell* const onOld = op.GetCellSupport(vertex, oldFace, &oldCount);
-  VyrCell* const onNew = op.GetCellSupport(vertex, newFace, &newCount);
-  if (oldCount <= 1 && newCount <= 1) {
-    found.onOld = onOld;
-    if (onOld) found.old.Append(onOld);
-    if (onNew) found.now.Append(onNew);
-    return found;
-  }
-  if (isTrackOnOld || oldCount < 2 || newCount != 0) throw QuillonInternalError(0x20002);
-  VyrListPtrVyrCell carriers;
-  VyrTopologicalOperator::GetAllCellSupports(vertex, carriers, 0);
-  for (VyrCell* const carrier : carriers) {
-    if (carrier->IsBounding(oldFace)) found.old.Append(carrier);
-  }
+EndCarriers FindCarriers(VyrVertex* vertex, VyrFace* oldFace, VyrFace* newFace, bool isTrackOnOld) {
+  EndCarriers found{vertex, GetCarriers(vertex, oldFace), GetCarriers(vertex, newFace)};
+  if (found.old.Size() <= 1 && found.now.Size() <= 1) return found;
+  if (isTrackOnOld || found.old.Size() < 2 || found.now.Size()) throw QuillonInternalError(0x20002);
   return found;
 }
 
@@ -200,14 +196,11 @@ void VyrTopRibNuplet::SwitchCuttingOnSupport(int support, VyrLoopExtension* loop
     if (!oldFace) throw QuillonInternalError(0x20002);
   }
 
-  VyrCell* const onOld = op.GetCellSupport(track, oldFace);
-  VyrCell* onNew = op.GetCellSupport(track, newFace);
-  VyrListPtrVyrCell carriers;
-  VyrTopologicalOperator::GetAllCellSupports(track, carriers, 0);
-  if (!onNew && carriers.Locate(newFace)) onNew = newFace;
+  VyrCell* const onOld = GetCarriers(track, oldFace)[1];
+  VyrCell* const onNew = GetCarriers(track, newFace)[1];
   EndCarriers ends[2];
   for (const int k : {0, 1}) {
-    ends[k] = FindCarriers(op, GetEndVertex(k == 0 ? -1 : 1, support), oldFace, newFace, onOld != nullptr);
+    ends[k] = FindCarriers(GetEndVertex(k == 0 ? -1 : 1, support), oldFace, newFace, onOld != nullptr);
   }
 
   short side = 2;
@@ -220,9 +213,9 @@ void VyrTopRibNuplet::SwitchCuttingOnSupport(int support, VyrLoopExtension* loop
     VyrPointOnEdgeCurve* points[2];
     for (const int k : {0, 1}) {
       const EndCarriers& end = ends[orientation_ == 1 ? k : 1 - k];
-      on[k] = end.onOld;
-      const bool isVertex = end.onOld && end.onOld->GetDimension() == 0;
-      points[k] = (isVertex ? static_cast<VyrVertex*>(end.onOld) : end.vertex)->GetPointOnEdge(border);
+      on[k] = end.old[1];
+      const bool isVertex = on[k] && on[k]->GetDimension() == 0;
+      points[k] = (isVertex ? static_cast<VyrVertex*>(on[k]) : end.vertex)->GetPointOnEdge(border);
     }
     op.SetCutting(nullptr, newFace, border, side, track, on[0], on[1], points[0], points[1]);
   }

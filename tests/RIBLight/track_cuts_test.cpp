@@ -9,6 +9,7 @@
 #include "TopologicalBasic.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrHybAssemble.h"
+#include "VyrLine.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
@@ -20,17 +21,25 @@ class TrackCuts : public PlaneRibTest {
 protected:
   using Cells = std::vector<VyrCell*>;
 
-  // A nuplet on these cells, whose tracks are whole edges on the curves.
-  std::unique_ptr<VyrTopRibNuplet> CreateNuplet(const Cells& supports, const std::vector<VyrEdgeCurve*>& curves,
-                                                int solType = 1) {
+  // A curve with the range of the track, by default all of it.
+  struct Stretch {
+    Stretch(VyrEdgeCurve* on) : curve(on), limits(on->GetLimits()) {}
+    Stretch(VyrEdgeCurve* on, double from, double to) : curve(on), limits({from, on}, {to, on}) {}
+    VyrEdgeCurve* curve;
+    VyrCrvLimits limits;
+  };
+  // A nuplet on these cells, whose tracks are edges along the stretches.
+  std::unique_ptr<VyrTopRibNuplet> CreateNuplet(const Cells& supports, const std::vector<Stretch>& stretches) {
     VyrTopRibTool* const tool = macroTool_->GetTool();
     auto nuplet = std::make_unique<LineNuplet>(static_cast<int>(supports.size()));
     nuplet->SetTool(tool);
-    for (std::size_t i = 0; i < supports.size(); ++i) nuplet->SetSupport(i + 1, {supports[i], 1, 1, solType});
-    nuplet->SetGeoNuplet(new LineGeoNuplet({curves.begin(), curves.end()}));
-    for (std::size_t i = 0; i < curves.size(); ++i) {
-      VyrEdge* const track = body_->CreateEdge(curves[i]);
-      BoundEdge(body_, track, curves[i]->GetLimits().GetLow(), curves[i]->GetLimits().GetHigh());
+    for (std::size_t i = 0; i < supports.size(); ++i) nuplet->SetSupport(i + 1, {supports[i], 1, 1, VyrTopRibSupport::kInside});
+    std::vector<VyrGeometry*> curves;
+    for (const Stretch& stretch : stretches) curves.push_back(stretch.curve);
+    nuplet->SetGeoNuplet(new LineGeoNuplet(curves));
+    for (std::size_t i = 0; i < stretches.size(); ++i) {
+      VyrEdge* const track = body_->CreateEdge(stretches[i].curve);
+      BoundEdge(body_, track, stretches[i].limits.GetLow(), stretches[i].limits.GetHigh());
       nuplet->AddTrack(track, i + 1, false);
     }
     return nuplet;
@@ -182,6 +191,66 @@ TEST_F(TrackCuts, APointIsInsideOutsideOrOnTheBorder) {
   }
 }
 
+// A guide: the track follows one edge of a wire, on the curve of that edge or on its own.
+TEST_F(TrackCuts, ATrackAlongAWireCutsItsEdge) {
+  const struct {
+    double from, to;
+    bool onOwnCurve;
+    int edges;  // of the wire
+  } cases[] = {{2, 5, false, 4}, {0, 5, false, 3}, {0, 10, false, 2}, {2, 5, true, 4}, {10, 4, true, 3}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.edges);
+    SetSupports({Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}))});
+    auto* const guide = static_cast<VyrEdge*>(GetCell(1));
+    Stretch along(guide->GetCurve(), it.from, it.to);
+    if (it.onOwnCurve) {
+      VyrCurve* const line = factory_->CreateLine(VyrMathPoint(it.from, 0, 0), VyrMathPoint(it.to, 0, 0));
+      along = factory_->CreateEdgeCurve(VyrListPtrVyrCurve{line});
+    }
+    const auto nuplet = CreateNuplet({guide}, {along});
+    VyrCell* const track = nuplet->GetTrack(1);
+    VyrListPtrVyrCell cells;
+    VyrRawCollint types;
+    CutTrackWithSupport(*nuplet, 1, 1, cells, types, nullptr, nullptr);
+    EXPECT_EQ(cells, VyrListPtrVyrCell{track});
+    EXPECT_EQ(types, VyrRawCollint{1});
+    auto* const wire = static_cast<VyrWire*>(macroTool_->GetSupportDomain(1));
+    macroTool_->GetTopologicalOperator().DisconnectWire(wire);
+    EXPECT_EQ(wire->GetNbCells(), it.edges);
+    EXPECT_EQ(FindFaults(body_), "");
+  }
+}
+
+namespace {
+// Tracks are cut by all faces of a support that lie on one surface.
+class SurfaceMacroTool : public LineMacroTool {
+public:
+  using LineMacroTool::LineMacroTool;
+  bool GetLookForEdgesOnFacesOnSupportSurfaceActivated(VyrFace*) override { return true; }
+};
+}  // namespace
+
+TEST_F(TrackCuts, ATrackMayRunOverSeveralFacesOfASurface) {
+  VyrListPtrVyrBody grid{Keep(MakeGridShell(*factory_, 2))};
+  VyrListPtrVyrDomain shell{grid[1]->GetDomain(1)};
+  body_ = Keep(factory_->CreateBody());
+  macroTool_ = std::make_unique<SurfaceMacroTool>(level_);
+  macroTool_->Set(body_, 1, &grid, &shell, nullptr, nullptr, nullptr);
+  VyrFace* const first = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {5, 5, 0});
+  VyrFace* const second = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {15, 5, 0});
+  for (const bool reachesSecond : {true, false}) {
+    const auto nuplet = CreateNuplet({first}, {CreateTrack(1, {-2, 5, 0}, {reachesSecond ? 17.0 : 8.0, 5, 0})});
+    VyrListPtrVyrCell cells, faces;
+    VyrRawCollint types;
+    unsigned char severalFaces = 2;
+    CutTrackWithSupport(*nuplet, 1, 1, cells, types, &faces, &severalFaces);
+    EXPECT_EQ(severalFaces, 1);
+    EXPECT_EQ(faces[2], first);
+    EXPECT_EQ(faces[3], reachesSecond ? second : nullptr);
+    EXPECT_EQ(Describe(cells, types), reachesSecond ? "2:2, 1:10, 1:7" : "2:2, 1:8");
+  }
+}
+
 // Half a cylinder, on which a track goes round three quarters.
 TEST_F(TrackCuts, ATrackLeavesARoundFace) {
   SetSupports(VyrListPtrVyrBody{Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 2, 5)))});
@@ -309,4 +378,23 @@ TEST_F(NupletPieces, CutTheBorderOnWhichTheyEnd) {
   nuplet->SetCutting(1, 1, nullptr);
   EXPECT_EQ(nuplet->GetLinkCell(1, 1), nullptr);
   EXPECT_EQ(op.RetrieveCuttingStatus(GetFace(1), border, 2, end), 0);
+}
+
+// The track runs along the edge between floor and cylinder, and cuts the floor only.
+TEST_F(TrackCuts, ACutPassesToTheNextFace) {
+  SetSupports({Keep(MakeBend(*factory_))});
+  VyrDomain* const shell = macroTool_->GetSupportDomain(1);
+  VyrFace *const floor = CellAt<VyrFace>(shell, {5, 4, 0}), *const cylinder = CellAt<VyrFace>(shell, {12.5, 4, 2.5});
+  VyrEdge* const border = CellAt<VyrEdge>(shell, {10, 4, 0});
+  const auto nuplet = CreateNuplet({floor}, {{border->GetCurve(), 2, 5}});
+  auto* const track = static_cast<VyrEdge*>(nuplet->GetTrack(1));
+  VyrTopologicalOperator& op = macroTool_->GetTopologicalOperator();
+  VyrPointOnEdgeCurve* ends[2];
+  track->GetEndPoints(ends[0], ends[1]);
+  op.SetCutting(nullptr, floor, border, 2, track, border, border, ends[0], ends[1]);
+  op.SetCutting(floor, border, 2, track->GetStartVertex(), ends[0], track);
+  nuplet->SwitchCuttingOnSupport(1, nullptr, nullptr, floor, cylinder);
+  VyrListPtrVyrCell cutting;
+  op.DumpCutting(cylinder, border, cutting);
+  EXPECT_EQ(cutting, (VyrListPtrVyrCell{track, track->GetStartVertex()}));
 }
