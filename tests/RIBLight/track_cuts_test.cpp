@@ -327,6 +327,35 @@ TEST_F(NupletPieces, LoseWhatLiesBeyondTheirEndVertices) {
   }
 }
 
+// On an edge of a wire, on one between faces, and on a face with a track of its own.
+TEST_F(TrackCuts, AnySupportLetsATrackBeTrimmed) {
+  for (const int dimension : {0, 1, 2}) {
+    for (const int side : {-1, 1}) {
+      SCOPED_TRACE(std::to_string(dimension) + " side " + std::to_string(side));
+      SetSupports({Keep(dimension == 0 ? MakePolyline(*factory_, {{10, 0, 0}, {10, 8, 0}, {0, 8, 0}})
+                                       : MakeBend(*factory_))});
+      VyrDomain* const domain = macroTool_->GetSupportDomain(1);
+      auto* const edge = CellAt<VyrEdge>(domain, {10, 4, 0});
+      const auto nuplet =
+          dimension == 2 ? CreateNuplet({CellAt<VyrFace>(domain, {5, 4, 0})}, {CreateTrack(1, {5, 0, 0}, {5, 8, 0})})
+                         : CreateNuplet({edge}, {edge->GetCurve()});
+      auto* const track = static_cast<VyrEdge*>(nuplet->GetTrack(1));
+      VyrCrvParam at;
+      track->GetCurve()->GetParam({dimension == 2 ? 5.0 : 10.0, 3, 0}, at);
+      VyrVertex* const end = TopologicalBasic::CreateVertexOnEdge(body_, track, at);
+      nuplet->SwapEndVertex(end, 1, side);
+      const bool runsUp = track->GetStartVertex()->GetMathPoint().GetY() < 1;
+      const int domains = body_->GetNbDomains();
+      nuplet->TrimTracks(side, nullptr);
+      auto* const trimmed = static_cast<VyrEdge*>(nuplet->GetTrack(1));
+      EXPECT_NEAR(trimmed->GetLength(), runsUp == (side == 1) ? 3 : 5, 1e-6);
+      EXPECT_EQ(nuplet->GetEndVertex(side, 1), end);
+      EXPECT_EQ(body_->GetNbDomains(), domains);
+      EXPECT_EQ(FindFaults(body_), "");
+    }
+  }
+}
+
 // Two nuplets share the tracks, and a vertex in their middle.
 TEST_F(NupletPieces, GoOverToANewSolutionTogether) {
   const auto first = CreateLines(2);
