@@ -8,6 +8,7 @@
 #include "TestBodies.h"
 #include "TopologicalBasic.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
 #include "VyrHybAssemble.h"
 #include "VyrLine.h"
 #include "VyrMacroPoint.h"
@@ -33,7 +34,8 @@ protected:
     VyrTopRibTool* const tool = macroTool_->GetTool();
     auto nuplet = std::make_unique<LineNuplet>(static_cast<int>(supports.size()));
     nuplet->SetTool(tool);
-    for (std::size_t i = 0; i < supports.size(); ++i) nuplet->SetSupport(i + 1, {supports[i], 1, 1, VyrTopRibSupport::kInside});
+    for (std::size_t i = 0; i < supports.size(); ++i)
+      nuplet->SetSupport(i + 1, {supports[i], 1, 1, VyrTopRibSupport::kInside});
     std::vector<VyrGeometry*> curves;
     for (const Stretch& stretch : stretches) curves.push_back(stretch.curve);
     nuplet->SetGeoNuplet(new LineGeoNuplet(curves));
@@ -251,6 +253,28 @@ TEST_F(TrackCuts, ATrackMayRunOverSeveralFacesOfASurface) {
   }
 }
 
+// Pieces that were taken for inside, along a border and across a round hole.
+TEST_F(TrackCuts, APieceBetweenTwoPlacesOfOneBorderIsCutAgain) {
+  SetSupports({Keep(MakeHoledSheet(*factory_, 10, 10, 2))});
+  VyrFace* const face = GetFace(1);
+  for (const bool isAlong : {true, false}) {
+    VyrMathPoint from(3, 0, 0), to(7, 0, 0);
+    if (!isAlong)
+      from = {5 + 2 * std::cos(0.2), 5 + 2 * std::sin(0.2), 0}, to = {5 + 2 * std::cos(1), 5 + 2 * std::sin(1), 0};
+    const auto nuplet = CreateNuplet({face}, {CreateTrack(1, from, to)});
+    auto* const track = static_cast<VyrEdge*>(nuplet->GetTrack(1));
+    EXPECT_EQ(SplitEdge(*nuplet, track, face).size(), 1U);
+    VyrTrackPieces pieces{{track, -1}};
+    if (isAlong) {
+      CutAgain(*nuplet, face, track, pieces, {true, true, true, true});
+      EXPECT_EQ(pieces[0].edge, track);
+      EXPECT_EQ(pieces[0].side, 0);
+    } else {
+      EXPECT_THROW(CutAgain(*nuplet, face, track, pieces, {true, true, true, true}), QuillonInternalError);
+    }
+  }
+}
+
 // Half a cylinder, on which a track goes round three quarters.
 TEST_F(TrackCuts, ATrackLeavesARoundFace) {
   SetSupports(VyrListPtrVyrBody{Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 2, 5)))});
@@ -332,8 +356,8 @@ TEST_F(TrackCuts, AnySupportLetsATrackBeTrimmed) {
   for (const int dimension : {0, 1, 2}) {
     for (const int side : {-1, 1}) {
       SCOPED_TRACE(std::to_string(dimension) + " side " + std::to_string(side));
-      SetSupports({Keep(dimension == 0 ? MakePolyline(*factory_, {{10, 0, 0}, {10, 8, 0}, {0, 8, 0}})
-                                       : MakeBend(*factory_))});
+      SetSupports(
+          {Keep(dimension == 0 ? MakePolyline(*factory_, {{10, 0, 0}, {10, 8, 0}, {0, 8, 0}}) : MakeBend(*factory_))});
       VyrDomain* const domain = macroTool_->GetSupportDomain(1);
       auto* const edge = CellAt<VyrEdge>(domain, {10, 4, 0});
       const auto nuplet =
