@@ -230,7 +230,7 @@ TEST_F(Contacts, OfAProlongingRibStay) {
   for (auto& owned : nuplets_) {
     if (owned.get() == beyond) owned.release();
   }
-  auto* const macroTool = new SectionMacroTool(level_, macroTool_->GetCutter());
+  auto* const macroTool = new SectionMacroTool(level_, static_cast<SectionMacroTool&>(*macroTool_).GetCutter());
   auto* const ribbon = new VyrTopRib;
   ribbon->SetMacroTool(macroTool);
   VyrListPtrVyrTopRibNuplet list{beyond};
