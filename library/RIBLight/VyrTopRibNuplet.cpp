@@ -289,14 +289,12 @@ void VyrTopRibNuplet::AddEndVertex(int side, VyrVertex* vertex, int i) {
       VyrBody* const body = GetCreationBody();
       if (!body) return;
       holder = body->CreateEdge();
-      VyrKroDebug::VyrTopRibNupletCell(holder, 1);
+      AddReference(holder);
     }
     holder->SetVertex(vertex, end);
     SetVertexIsOnExactInterpol(false, side == -1 ? -1 : 1);
   } else if (!GetEndOf(holder, side != -1)) {
-    VyrKroDebug::VyrTopRibNupletCell(holder, 0);
-    VyrEdge* const empty = std::exchange(holder, nullptr);
-    empty->GetFactory()->Remove(empty);
+    ReleaseReference(std::exchange(holder, nullptr), nullptr, true);
   }
 }
 

@@ -99,7 +99,7 @@ void VyrExtandSurLimits(VyrSoftwareConfiguration* configuration, const VyrSurLim
 
   if (firstSides && level < VyrKroVersionLevel_Rib_SupportExtrapol_Stability) {
     Sides adjusted = GetRatiosOfSecondPass(ratios, firstSides);
-    VyrExtandSurLimits(configuration, before, greatest, ratio, result, surface, sideMask, extrapolate, &adjusted[0],
-                       &adjusted[1], &adjusted[2], &adjusted[3], 0);
+    VyrExtandSurLimits(configuration, result, surface && extrapolate ? surface->GetMaxLimits() : greatest, ratio,
+                       result, surface, 0, extrapolate, &adjusted[0], &adjusted[1], &adjusted[2], &adjusted[3]);
   }
 }

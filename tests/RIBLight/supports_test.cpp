@@ -88,6 +88,17 @@ TEST_F(Supports, ReachBeyondTheirFaces) {
   ExpectBox(surface, GetLimits(support, 0.5, true), {-5, -10, 0}, {15, 30, 0});
 }
 
+TEST_F(Supports, GrowAsFarAsWhatTheRibbonCrosses) {
+  VyrBody* const body = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {14, 2, -5}, {0, 12, 0}, {0, 0, 10}));
+  VyrFace* const face = CellsOf<VyrFace>(body)[1];
+  VyrTopRibSupport support(face, 1, 1, VyrTopRibSupport::kInside);
+  VyrEdge* const edge = CellAt<VyrEdge>(body, {10, 5, 0});
+  VyrSurLimits grown;
+  support.ExtrapolOnBorder(0.1, edge, edge, level_, 3, nullptr, nullptr, ShellOf(body), ShellOf(wall), nullptr, &grown);
+  ExpectBox(face->GetSurface(), grown, {0, 0, 0}, {14, 14, 0});
+}
+
 TEST_F(Supports, GrowTheirOwnLimitsOnlyTowardsABoxInReach) {
   VyrBody* const body = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 1)));
   VyrFace* const face = CellsOf<VyrFace>(body)[1];
@@ -116,6 +127,33 @@ TEST_F(Supports, GoOnAcrossTheSeamOfACylinder) {
   EXPECT_EQ(beyond->GetSolType(), VyrTopRibSupport::kOnBorder);
   GetLimits(*beyond, 0, false).GetExtremities(lowU, lowV, highU, highV);
   EXPECT_NEAR(highU, end, 1e-9);
+}
+
+TEST_F(Supports, TakeAPlaceInExceptAcrossASeam) {
+  VyrBody* const body = Keep(MakeCylinder(*factory_, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, 5, 8));
+  const VyrTopRibSupport support(CellAt<VyrFace>(body, {0, 4, 4}), 1, 1, VyrTopRibSupport::kInside);
+  VyrFace* face;
+  VyrSurface* surface;
+  int orientation;
+  VyrSurLimits limits;
+  double lowU, lowV, highU, highV, seam, end, unused;
+  support.GetGeometry(0, level_, face, surface, orientation, limits, false);
+  limits.GetExtremities(lowU, lowV, highU, highV);
+  surface->GetMaxLimits().GetExtremities(seam, unused, end, unused);
+  ASSERT_NEAR(lowU, seam, 1e-9);
+  const struct {
+    double at, expectedHigh;
+    int isAcross;
+  } cases[] = {{highU + 1, highU + 1, 0}, {end, highU, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.at);
+    VyrSurParam param(c.at, (lowV + highV) / 2, surface);
+    int isAcross = -1;
+    support.GetGeometry(0, level_, face, surface, orientation, limits, false, nullptr, &param, &isAcross);
+    EXPECT_EQ(isAcross, c.isAcross);
+    EXPECT_NEAR(limits.GetHigh().GetU(), c.expectedHigh, 1e-9);
+    EXPECT_NEAR(limits.GetLow().GetU(), lowU, 1e-9);
+  }
 }
 
 TEST_F(Supports, ReachBeyondTheirEdgesAlongTheirOwnSense) {
