@@ -370,3 +370,79 @@ TEST_F(ComputedNuplets, KnowWhenTheirTrackCrossesItself) {
     EXPECT_EQ(nuplet->IsAutoIntersecting(1), turn < 0);
   }
 }
+
+TEST_F(ComputedNuplets, KnowTheEdgeAlongWhichTheyRun) {
+  SetSupports({Keep(MakeSheet(*factory_, VyrMathO, {5, 0, 0}, {0, 8, 0}))});
+  VyrEdge* const border = CellAt<VyrEdge>(GetFace(1), {5, 4, 0});
+  const struct {
+    double x;
+    bool isConfused;
+  } cases[] = {{5, true}, {4, false}};
+  for (const auto& c : cases) {
+    const auto nuplet = CreateNuplet(new LineGeoNuplet({CreateTrack(1, {c.x, -1, 0}, {c.x, 9, 0})}));
+    VyrArrayOfNupletsLists lists;
+    nuplet->ComputeNuplets(1, lists, nullptr);
+    ASSERT_EQ(lists.GetNbNupletsInList(1), 3);
+    VyrTopRibNuplet& along = *lists.GetNupletInList(1, 2);
+    VyrCell* edge = nullptr;
+    EXPECT_EQ(along.IsConfused(1, &edge), c.isConfused);
+    EXPECT_EQ(edge, c.isConfused ? border : nullptr);
+    VyrListPtrVyrCell edges;
+    EXPECT_TRUE(along.IsInOrConfused(0, &edges, false));
+    EXPECT_EQ(edges[1], edge);
+    EXPECT_FALSE(lists.GetNupletInList(1, 1)->IsInOrConfused(1, nullptr, false));
+    lists.CleanNuplets(0, true);
+  }
+}
+
+TEST_F(ComputedNuplets, HoldOthersThatEndOnThem) {
+  SetFloorAndWall(0, 8, 0, 8);
+  const auto compute = [&](double start, double end) {
+    const auto nuplet = CreateNuplet(CreateLines(start, end));
+    VyrArrayOfNupletsLists lists;
+    nuplet->ComputeNuplets(1, lists, nullptr);
+    return std::unique_ptr<VyrTopRibNuplet>(lists.GetNupletInList(1, 1));
+  };
+  const auto nuplet = compute(1, 5), inner = compute(2, 4), ahead = compute(4, 7);
+  EXPECT_TRUE(nuplet->Contains(1, inner.get()));
+  EXPECT_FALSE(nuplet->Contains(1, ahead.get()));
+  EXPECT_TRUE(nuplet->Contains(-1, ahead.get()));
+}
+
+// The track passes the contact twice; the guide tells which time is meant.
+TEST_F(ComputedNuplets, StartWhereTheirGuideSays) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrSurface* const plane = VyrCellsOf<VyrFace>(sheet)[1]->GetSurface();
+  std::vector<VyrSurParam> poles;
+  for (const VyrMathPoint& pole : {VyrMathPoint(0, 0), {5, 4}, {-1, 4}, {4, 0}}) {
+    plane->GetParam(pole, poles.emplace_back());
+  }
+  VyrPNurbsCurve* const loop = factory_->CreatePNurbsCurve(plane, 3, {0, 1}, {4, 4}, poles);
+  const double length = loop->GetLimits().GetHigh().GetParam();
+  const double crossing = (0.5 - std::sqrt(3 / 44.)) * length;  // x = 2 there, in the middle, and as far beyond it
+  const VyrCrvParam first(crossing, loop);
+  ASSERT_LT(loop->EvalPoint(first).DistanceTo(loop->EvalPoint(VyrCrvParam(length - crossing, loop))), 1e-6);
+  SetSupports({Keep(MakePolyline(*factory_, {{0, -1, 0}, {length, -1, 0}})), sheet});
+  auto* const wire = static_cast<VyrEdge*>(GetCell(1));
+
+  VyrTopRibTool& tool = *macroTool_->GetTool();
+  auto contacts = std::make_unique<VyrSupContact[]>(2);
+  const VyrCrvParam onWire(crossing, wire->GetCurve());
+  VyrPoint* const points[] = {factory_->CreatePointOnEdgeCurve(wire->GetCurve(), wire->GetCurve(), onWire),
+                              factory_->CreatePointOnSurface(plane, loop->EvalSurParam(first))};
+  for (int i = 0; i < 2; ++i) {
+    contacts[i] = VyrSupContact(body_->CreateVertex(factory_->CreateMacroPoint({points[i]})), GetCell(i + 1));
+  }
+  *tool.GetContactXParam(0, 1) = VyrXParam(onWire);
+  *tool.GetContactXParam(0, 2) = VyrXParam(loop->EvalSurParam(first));
+  tool.SetInitContact(std::move(contacts));
+  tool.SetTopQuality(0, true);
+  const auto nuplet = CreateNuplet(new LineGeoNuplet({wire->GetCurve(), factory_->CreateEdgeCurve({loop})}));
+  VyrArrayOfNupletsLists lists;
+  nuplet->ComputeNuplets(1, lists, nullptr);
+  ASSERT_EQ(lists.GetNbNupletsInList(1), 1);
+  const auto* const track = static_cast<VyrEdge*>(lists.GetNupletInList(1, 1)->GetTrack(2));
+  EXPECT_NEAR(track->GetLimits().GetLow().GetParam(), crossing, 1e-6);
+  lists.CleanNuplets(0, true);
+  tool.Clear();
+}
