@@ -102,5 +102,10 @@ TEST_F(RibTracks, AreFoundAgain) {
   VyrVertex* const foreign = Keep(body_->CreateVertex(factory_->CreateCartesianPoint({5, 5, 5})));
   EXPECT_FALSE(rib_->TouchRib(foreign, foreign, support, index, orientation, 0));
   EXPECT_THROW(rib_->TouchRib(foreign, foreign, support, index, orientation, 1), QuillonInternalError);
+}
+
+TEST_F(RibTracks, GiveContacts) {
+  CutStrip();
+  VyrVertex* const last = rib_->GetEndVertex(1, 1);
   EXPECT_EQ(rib_->CreateRibContactFromVertexAndTrack(last, GetEdge(3), 1)->GetNupletIndex(), 3);
 }
