@@ -30,15 +30,16 @@ bool ReachesContacts(const std::vector<VyrSupContact>& contacts, const VyrSupCon
   return true;
 }
 
-// Middle between two ends, which must be known on one support.
-VyrCrvParam GetMiddle(VyrTopRibNuplet& first, VyrTopRibNuplet& last, int& support) {
-  VyrCrvParam start, end, middle;
+// Middle between two ends, which must be known on one support. False when their curves differ.
+bool GetMiddle(VyrTopRibNuplet& first, VyrTopRibNuplet& last, int& support, VyrCrvParam& middle) {
+  VyrCrvParam start, end;
   int endSupport = 0;
   first.GetEndParam(-1, start, &support);
   last.GetEndParam(1, end, &endSupport);
   if (support != endSupport) throw QuillonInternalError(0x20006);
+  if (start.GetCurve() != end.GetCurve()) return false;
   middle.SetParam(0.5, start, end);
-  return middle;
+  return true;
 }
 
 }  // namespace
@@ -275,8 +276,9 @@ void VyrTopRib::CutIfClosed(int first, int& last, int split) {
   const bool isAtEnd = outside && outside == endOfRib_ && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R20SP4);
   if (marked && (isAtEnd || !outside) && split && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP6)) {
     int support = 0;
-    VyrCrvParam middle = GetMiddle(*GetNuplet(marked), *GetNuplet(marked), support);
-    if (cutInside(marked, middle, support)) {
+    VyrCrvParam middle;
+    VyrTopRibNuplet& nuplet = *GetNuplet(marked);
+    if (GetMiddle(nuplet, nuplet, support, middle) && cutInside(marked, middle, support)) {
       last = marked;
       return;
     }
@@ -284,13 +286,15 @@ void VyrTopRib::CutIfClosed(int first, int& last, int split) {
   if (outside) return cutAfter(outside);
 
   int support = 0;
-  VyrCrvParam middle = GetMiddle(*GetNuplet(first), *GetNuplet(last), support);
-  for (int i = first; split && i < last; ++i) {
+  VyrCrvParam middle;
+  const bool hasMiddle = GetMiddle(*GetNuplet(first), *GetNuplet(last), support, middle);
+  for (int i = first; hasMiddle && split && i < last; ++i) {
     if (!cutInside(i, middle, support)) continue;
     last = i;
     return;
   }
   if (marked > 1 && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP6)) return cutAfter(marked - 1);
+  if (!hasMiddle) return cutAfter((first + last) / 2);
   int nearest = first;
   double best = -1;
   for (int i = first; i < last; ++i) {

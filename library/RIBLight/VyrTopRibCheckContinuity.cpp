@@ -354,13 +354,21 @@ int GetSupportNumber(VyrTopRibMacroTool& macroTool, int i, bool rollingOnly) {
   return rollingOnly ? macroTool.GetPosRolling(i) : i;
 }
 
+// How much longer than the gap the way across it is for a track that meets the border aslant.
+double GetObliqueness(VyrTopRibNuplet& nuplet, int side, int support) {
+  constexpr double kGreatest = 10;
+  double angle = 0;
+  if (!GetContact(nuplet, side, support).EvalAngleOfIncidence(angle)) return 1;
+  return 1 / std::max(std::sin(angle), 1 / kGreatest);
+}
+
 // Gap that a nuplet end may have towards its supports; neighbours that are points on the support add theirs.
 double GetAllowedGap(VyrTopRib* rib, VyrTopRibNuplet* nuplet, int side, int support) {
   const auto read = [](VyrTopRibNuplet& of, int at) {
     double gap = 0;
     return of.GetGapMax(at, gap) ? gap : 0;
   };
-  double allowed = read(*nuplet, side);
+  double allowed = read(*nuplet, side) * GetObliqueness(*nuplet, side, support);
   while (rib && nuplet->IsVertexTrack(support)) {
     allowed += read(*nuplet, -side);
     const int index = rib->GetNupletIndex(nuplet);
@@ -389,7 +397,7 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
       ofEnds = std::max(ofEnds, GetAllowedGap(walked, nuplets[k], sides[k], support));
       errors += nuplets[k]->GetErrorOnTracks(sides[k]);
     }
-    const double allowed = ofOthers + errors + ofEnds;
+    const double allowed = ofOthers + errors + ofEnds + GetTolerance(*nuplets[0]).GetResolution();
     for (int word = 0; word < 3; ++word) {
       if (!(ofSupport->GetStatus(word) & kDeformed)) continue;
       if (allowed > ofSupport->GetGap(word)) {

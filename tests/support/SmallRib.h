@@ -37,7 +37,10 @@ public:
     sections->Run();
     for (sections->BeginningCurve(); sections->NextCurve();) {
       VyrEdgeCurve* const curve = sections->GetEdgeCurve();
-      if (goesOn && !Passes(*curve, start.GetEndVertex()->GetMathPoint())) continue;
+      if (goesOn && !Passes(*curve, start.GetEndVertex()->GetMathPoint())) {
+        GetFactory()->Remove(curve);
+        continue;
+      }
       VyrTopRibNuplet* const nuplet = solutions.Size() ? CreateTwin() : this;
       nuplet->SetGeoNuplet(new LineGeoNuplet({curve}, FindSide(*face, *cutter, *curve)));
       solutions.Append(nuplet);
