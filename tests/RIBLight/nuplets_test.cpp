@@ -3,10 +3,13 @@
 #include "TestBodies.h"
 #include "TopologicalBasic.h"
 #include "VyrCartesianPoint.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrMacroPoint.h"
+#include "VyrPointOnEdgeCurve.h"
 
 namespace {
 
@@ -214,4 +217,33 @@ TEST_F(Nuplets, CountTheRollingSupportsThatTheyHaveLeft) {
   EXPECT_FALSE(nuplet->AreAllRollingSupportsOut());
   EXPECT_TRUE(nuplet->IsNupletInOnAllOtherRollingSupports(2));
   EXPECT_FALSE(nuplet->IsNupletInOnAllOtherRollingSupports(1));
+}
+
+TEST_F(Nuplets, FollowSheetsThatAreJoined) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {5, 0, 0}, {0, 8, 0})),
+                           Keep(MakeSheet(*factory_, {5.05, 0, 0}, {5, 0, 0}, {0, 8, 0}))};
+  auto nuplet = CreateNuplet(nullptr);
+  for (const int i : {1, 2}) {
+    nuplet->SetSupport(i, {VyrCellsOf<VyrFace>(sheets[i])[1], 1, 1, VyrTopRibSupport::kInside});
+    nuplet->AddTrack(CellAt<VyrEdge>(sheets[i], {i == 1 ? 2.5 : 7.5, 0, 0}), i, false);
+  }
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrTopData data(level_, journal.get());
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const joined = Keep(join->GetResult());
+  VyrListPtrVyrEdge none;
+  nuplet->UpdateWithJournal(journal.get(), none, nullptr);
+  for (const int i : {1, 2}) {
+    EXPECT_TRUE(nuplet->GetSupp(i)->GetSuppCell()->IsIn(joined));
+    ASSERT_TRUE(nuplet->GetTrack(i));
+    EXPECT_TRUE(nuplet->GetTrack(i)->IsIn(joined));
+  }
+  // The tracks meet at one vertex, in the gap.
+  EXPECT_EQ(nuplet->GetEndVertex(1, 1), nuplet->GetEndVertex(-1, 2));
+  EXPECT_NEAR(nuplet->GetEndPointOnEdgeCurve(1, 1)->GetMathPoint().GetX(), 5, 1e-3);
+  EXPECT_NEAR(nuplet->GetEndPointOnEdgeCurve(-1, 2)->GetMathPoint().GetX(), 5.05, 1e-3);
+  nuplet.reset();
+  EXPECT_EQ(joined->GetNbCells(1), 7);
 }

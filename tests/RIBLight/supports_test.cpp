@@ -199,3 +199,17 @@ TEST_F(Supports, GrowAcrossTheBorderThatARibbonLeavesBy) {
                            nullptr, nullptr, nullptr, nullptr, nullptr, &grown);
   ExpectBox(CellsOf<VyrFace>(body)[1]->GetSurface(), grown, {0, 0, 0}, {15, 30, 0});
 }
+
+TEST_F(Supports, GrowArcsUpToTheWholeCircle) {
+  for (const double ratio : {0.1, 0.5}) {
+    SCOPED_TRACE(ratio);
+    const double angle = 4;
+    VyrEdge* const arc = CellsOf<VyrEdge>(Keep(MakeArcs(*factory_, VyrMathAxis(), 5, 1, 1 + angle, 1)))[1];
+    VyrCrvLimits limits;
+    VyrExtandCrvLimits(level_, arc->GetLimits(), arc->GetCurve()->GetLimits(), ratio, limits, arc->GetCurve());
+    const double length = limits.GetHigh().GetParam() - limits.GetLow().GetParam();
+    // The low end grows a little further than it must.
+    EXPECT_NEAR(length / 5, std::min(angle * (1 + 2 * ratio), Vyr2PI), 0.01 * angle * ratio + 1e-3);
+    EXPECT_LE(length / 5, Vyr2PI + 1e-9);
+  }
+}
