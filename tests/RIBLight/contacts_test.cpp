@@ -33,7 +33,7 @@ protected:
   T* At(const VyrMathPoint& place) {
     return CellAt<T>(macroTool_->GetSupportDomain(1), place);
   }
-  // The piece of the section that lies inside the face.
+  // The piece of the section that lies inside the face or along its border.
   VyrTopRibNuplet* Cut(const VyrMathPoint& face) {
     VyrTopRibTool& tool = *macroTool_->GetTool();
     VyrTopRibSupport support(At<VyrFace>(face), 1, 1, 0);
@@ -46,7 +46,7 @@ protected:
     for (int i = 1; i <= lists.GetNbLists(); ++i) {
       for (VyrTopRibNuplet* const piece : lists.GetList(i)) {
         nuplets_.emplace_back(piece);
-        if (piece->GetSolTypeOnSupport(1) == VyrTopRibSupport::kInside) inside = piece;
+        if (!(piece->GetSolTypeOnSupport(1) & VyrTopRibSupport::kOutside)) inside = piece;
       }
     }
     return inside;
@@ -89,6 +89,13 @@ TEST_F(Contacts, AreTheBorderCellsAtWhichATrackEnds) {
        {5, 5, 10},
        0,
        {{0, 0, 10}, {10, 10, 10}}},
+      {"ends of an edge",
+       MakeBox(*factory_, {0, 0, 0}, 10, 10, 10),
+       {10, 0, 0},
+       {0, 1, 0},
+       {5, 5, 10},
+       0,
+       {{10, 0, 10}, {10, 10, 10}}},
       {"rims of a cylinder",
        MakeCylinder(*factory_, {}, 5, 10),
        {0, 0, 0},
@@ -169,6 +176,30 @@ TEST_F(Contacts, LinkPiecesOnNeighbouringFaces) {
     EXPECT_EQ(sharpness.sharpness, c.angle > 0.2 ? 1 : 2);
     EXPECT_FALSE(ComputeSharpnessBetweenNupletWithCommonLinkCell(nuplets[1], nuplets[0], 1, 1, sharpness, 0));
   }
+}
+
+// The track runs along the edge between two faces. The side to keep tells over which of them the rib goes on, the same
+// one at both ends.
+TEST_F(Contacts, OfATrackAlongAnEdgeLeadToOneFace) {
+  SetBody(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}), {10, 0, 0}, {0, 1, 0});
+  VyrTopRibNuplet* const nuplet = Cut({5, 4, 0});
+  VyrListPtrVyrCell faces;
+  for (const short keep : {-1, 1}) {
+    for (const int side : {-1, 1}) {
+      VyrSupContact contact;
+      nuplet->GetSupContact(side, VyrTopRibPropagationNormal, 1, &contact);
+      int orientation = 0;
+      VyrEdge* arrival = nullptr;
+      FindEdgeAsLink(side, nuplet, 1, keep, contact, orientation, &arrival);
+      EXPECT_EQ(arrival, At<VyrEdge>({10, 4, 0}));
+      const double x = contact.GetBaseCell()->GetRepresentativePoint().GetX() > 10 ? 15 : 5;
+      EXPECT_EQ(contact.GetLinkCell(), At<VyrEdge>({x, contact.GetEndVertex()->GetMathPoint().GetY(), 0}));
+      faces.Append(contact.GetBaseCell());
+    }
+  }
+  EXPECT_EQ(faces[1], faces[2]);
+  EXPECT_EQ(faces[3], faces[4]);
+  EXPECT_NE(faces[1], faces[3]);
 }
 
 // The piece ends there; the face beyond is cut where its border is met.

@@ -113,6 +113,34 @@ TEST_F(IncludedEnds, OfContactsThatLieApartComeTogether) {
   EXPECT_NEAR(GetPlace(*nuplet, 1, 2).GetY(), 5, 1e-6);
 }
 
+// The solution may run either way until the direction in which the rib begins decides.
+TEST_F(IncludedEnds, OfTheBeginningGiveAnOpenSolutionItsSense) {
+  for (const int sense : {1, -1}) {
+    const auto nuplet = CreateLines(1, 8);
+    nuplet->GetGeoNuplet()->SetCommonTrackOrientation(2);
+    const auto contacts = CreateContacts({2, 5, 0}, {0, 5, 2});
+    VyrTopRibTool& tool = *macroTool_->GetTool();
+    for (const int i : {1, 2}) *tool.GetContactXParam(0, i) = *tool.GetContactXParam(1, i);
+    auto directions = std::make_unique<VyrMathDirection[]>(2);
+    for (const int i : {0, 1}) directions[i] = VyrMathDirection(0, sense, 0);
+    tool.SetInitContact(std::make_unique<VyrSupContact[]>(2), std::move(directions));
+    ASSERT_TRUE(nuplet->IncludeContact(-1, 0, contacts.get(), factory_->GetResolution()));
+    EXPECT_EQ(nuplet->GetGeoNuplet()->GetCommonTrackOrientation(), sense);
+  }
+}
+
+TEST_F(IncludedEnds, FollowTheNupletAgainstItsTracks) {
+  const auto nuplet = CreateTracks(1, 8);
+  for (const int orientation : {1, -1}) {
+    nuplet->SetOrientation(orientation);
+    for (const int i : {1, 2}) {
+      EXPECT_NEAR(GetPlace(*nuplet, -1, i).GetY(), orientation == 1 ? 1 : 8, 1e-6);
+      EXPECT_NEAR(GetPlace(*nuplet, 1, i).GetY(), GetY(*nuplet, 1, i), 1e-6);
+    }
+  }
+  nuplet->SetOrientation(1);
+}
+
 TEST_F(IncludedEnds, OfOtherNupletsAreFoundOnTheTracks) {
   const auto nuplet = CreateTracks(1, 8), other = CreateTracks(3, 12);
   std::vector<VyrCrvParam> params;

@@ -95,6 +95,47 @@ TEST_F(NupletSorting, ComparesSupports) {
   EXPECT_FALSE(NupletSupportsAreAlmostIdentical(nuplets[1], nuplets[3], false, 0));
 }
 
+// Such nuplets come from a gap between two faces. Their links are cells of the border.
+TEST_F(NupletSorting, TakesAConfusedNupletBetweenTwoSolutionsForOne) {
+  class Blend : public LineNuplet {
+  public:
+    using LineNuplet::LineNuplet;
+    bool IsSortOfBlendNuplet() override { return true; }
+  };
+  constexpr int kConfusedOut = kOut | VyrTopRibSupport::kConfused;
+  const struct {
+    std::vector<int> types;
+    bool isBlend, isLinkedByEdge;
+    int expected;
+  } cases[] = {{{kIn, kIn, kConfusedOut, kIn, kIn}, true, true, kIn},
+               {{kIn, kIn, kConfusedOut, kIn, kIn}, true, false, kConfusedOut},
+               {{kIn, kIn, kConfusedOut, kIn, kIn}, false, true, kConfusedOut},
+               {{kIn, kIn, kConfusedOut, kOut, kIn}, true, true, kConfusedOut},
+               {{kIn, kIn, kConfusedOut, kIn}, true, true, kConfusedOut}};
+  VyrEdge* const edge = CellsOf<VyrEdge>(GetFace(1))[1];
+  VyrVertex* const vertex = edge->GetStartVertex();
+  for (std::size_t k = 0; k < std::size(cases); ++k) {
+    SCOPED_TRACE(k);
+    VyrListPtrVyrTopRibNuplet list;
+    for (const int type : cases[k].types) {
+      nuplets_.push_back(cases[k].isBlend ? std::make_unique<Blend>(2) : std::make_unique<LineNuplet>(2));
+      VyrTopRibNuplet& nuplet = *nuplets_.back();
+      nuplet.SetTool(macroTool_->GetTool());
+      for (const int i : {1, 2}) {
+        nuplet.SetSupport(i, {GetFace(i), 1, 1, type});
+        for (const int side : {-1, 1}) {
+          nuplet.SetContactType(side, VyrSupContact::kOnLink, i);
+          nuplet.SetLinkCell(side, cases[k].isLinkedByEdge && i == 1 ? static_cast<VyrCell*>(edge) : vertex, i);
+        }
+      }
+      list.Append(&nuplet);
+    }
+    AssessConfusionOfInternalNuplet(list);
+    EXPECT_EQ(list[3]->GetSolTypeOnSupport(1), cases[k].expected);
+    EXPECT_EQ(list[3]->GetSolTypeOnSupport(2), cases[k].expected);
+  }
+}
+
 TEST_F(NupletSorting, TellsWhetherSolutionsStandSideBySide) {
   auto together = CreateList({kOut, kIn, kIn, kOut}), apart = CreateList({kIn, kOut, kIn});
   EXPECT_TRUE(HasConnexIn(together, 0, 0));

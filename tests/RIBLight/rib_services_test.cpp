@@ -121,33 +121,36 @@ TEST_F(RibServices, ConnectTwoRibsAtACommonEdge) {
   EXPECT_EQ(rib_->GetEndVertex(side1, 1), other.GetEndVertex(side2, 1));
 }
 
-// A track that ends in a corner goes on along one of the edges there, by the side to keep.
+// Where a track ends in a corner, the side to keep tells across which of the two edges the rib goes on: at both ends
+// the one on the same side of the track.
 TEST_F(RibServices, TurnAVertexLinkIntoAnEdge) {
   SetBody(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 0, 0}, {1, 1, 0}, {0, 0, 1});
   StartAt({5, 5, 10});
   VyrTopRibNuplet& nuplet = *rib_->GetEndNuplet(1);
   VyrFace* const top = At<VyrFace>({5, 5, 10});
+  const auto isBeside = [](const VyrCell* edge) {
+    const VyrMathPoint middle = edge->GetRepresentativePoint();
+    return middle.GetX() > middle.GetY();
+  };
+  VyrRawCollint sides;
   for (const int direction : {-1, 1}) {
-    VyrSupContact contact;
-    nuplet.GetSupContact(direction, VyrTopRibPropagationNormal, 1, &contact);
-    VyrCell* const corner = contact.GetLinkCell();
-    ASSERT_EQ(corner->GetDimension(), 0);
-    VyrListPtrVyrCell links;
-    for (const short side : {-1, 1}) {
-      VyrSupContact turned(contact);
+    for (const short keep : {-1, 1}) {
+      SCOPED_TRACE(testing::Message() << "direction " << direction << ", side " << keep);
+      VyrSupContact contact;
+      nuplet.GetSupContact(direction, VyrTopRibPropagationNormal, 1, &contact);
+      ASSERT_EQ(contact.GetLinkCell()->GetDimension(), 0);
       int orientation = 0;
-      FindEdgeAsLink(direction, &nuplet, 1, side, turned, orientation);
-      EXPECT_EQ(turned.GetBaseCell(), top);
-      EXPECT_TRUE(turned.GetLinkCell()->GetDimension() == 1 && turned.GetLinkCell()->IsBounding(top));
-      EXPECT_TRUE(corner->IsBounding(turned.GetLinkCell()));
-      links.AppendIfAbsent(turned.GetLinkCell());
+      FindEdgeAsLink(direction, &nuplet, 1, keep, contact, orientation);
+      VyrCell* const link = contact.GetLinkCell();
+      EXPECT_EQ(contact.GetBaseCell(), top);
+      ASSERT_EQ(link->GetDimension(), 1);
+      sides.AppendIfAbsent(isBeside(link) ? keep : -keep);
       // An edge stays.
-      const VyrCell* const link = turned.GetLinkCell();
-      FindEdgeAsLink(direction, &nuplet, 1, static_cast<short>(-side), turned, orientation);
-      EXPECT_EQ(turned.GetLinkCell(), link);
+      FindEdgeAsLink(direction, &nuplet, 1, static_cast<short>(-keep), contact, orientation);
+      EXPECT_EQ(contact.GetLinkCell(), link);
     }
-    EXPECT_EQ(links.Size(), 2);
   }
+  EXPECT_EQ(sides.Size(), 1);
 }
 
 TEST_F(RibServices, TellHowEdgesMeetAtAVertex) {
