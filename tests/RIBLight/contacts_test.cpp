@@ -218,6 +218,69 @@ TEST_F(Contacts, CutTheFaceBeyondTheirLink) {
   EXPECT_THROW(UpdateCutting(nuplet, side, nullptr, 0, 2), QuillonInternalError);
 }
 
+// At a corner the other faces there are cut, but not the one that the track crosses.
+TEST_F(Contacts, CutTheFacesAroundACorner) {
+  SetBody(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 0, 0}, {1, 1, 0});
+  VyrTopRibNuplet* const nuplet = Cut({5, 5, 10});
+  VyrVertex* const corner = At<VyrVertex>({10, 10, 10});
+  const int side = GetSideAt(*nuplet, corner);
+  VyrTopologicalOperator& op = macroTool_->GetTopologicalOperator();
+  VyrVertex* const end = nuplet->GetEndVertex(side, 1);
+  const struct {
+    VyrMathPoint face;
+    int status;
+  } cases[] = {{{5, 5, 10}, 0}, {{10, 5, 5}, 2}, {{5, 10, 5}, 2}, {{0, 5, 5}, 0}};
+  for (const auto& c : cases) op.UnsetCutting(At<VyrFace>(c.face), corner, end);
+  UpdateCutting(nuplet, side, nullptr, 0, 1);
+  for (const auto& c : cases) {
+    EXPECT_EQ(op.RetrieveCuttingStatus(At<VyrFace>(c.face), corner, end), c.status) << c.face.GetX();
+  }
+}
+
+// On an edge support the face to the left of the track is the one to keep.
+TEST_F(Contacts, TellFacesBesideAnEdgeSupport) {
+  SetBody(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}), {10, 0, 0}, {0, 1, 0});
+  VyrEdge* const edge = At<VyrEdge>({10, 4, 0});
+  VyrFace* const faces[] = {At<VyrFace>({5, 4, 0}), At<VyrFace>({15, 4, 0})};
+  VyrTopRibSupport support(edge, faces[0], 1, faces[1], 1);
+  VyrTopRibSupport* supports[] = {&support};
+  VyrTopRibNuplet* const nuplet = macroTool_->GetTool()->CreateNuplet(supports, 1);
+  nuplets_.emplace_back(nuplet);
+  nuplet->SetTool(macroTool_->GetTool());
+  VyrFace *kept = nullptr, *other = nullptr;
+  GetAdjFacesOfEdgeSupport(macroTool_.get(), nuplet, 1, kept, other);
+  EXPECT_FALSE(kept || other);  // without a track
+
+  VyrCrvParam start, end;
+  edge->GetEndParams(start, end);
+  VyrEdge* const track = body_->CreateEdge(edge->GetCurve(), edge->GetGeometryOrientation());
+  BoundEdge(body_, track, start, end);
+  nuplet->AddTrack(track, 1, false);
+  VyrFace* const left = edge->GetSideInFace(faces[0]) == 1 ? faces[0] : faces[1];
+  for (const int orientation : {1, -1}) {
+    nuplet->SetOrientation(orientation);
+    int orientationOfKept = 0;
+    GetAdjFacesOfEdgeSupport(macroTool_.get(), nuplet, 1, kept, other, &orientationOfKept);
+    EXPECT_EQ(orientation == 1 ? kept : other, left);
+    EXPECT_NE(kept, other);
+    EXPECT_EQ(orientationOfKept, 1);
+  }
+  EXPECT_THROW(GetAdjFacesOfEdgeSupport(macroTool_.get(), Cut({5, 4, 0}), 1, kept, other), QuillonInternalError);
+}
+
+TEST_F(Contacts, ChangeWithATrackThatNupletsShare) {
+  SetBody(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}), {0, 4, 0}, {1, 0, 0});
+  VyrListPtrVyrTopRibNuplet list{Cut({5, 4, 0}), Cut({5, 4, 0}), Cut({5, 4, 0}), Cut({5, 4, 0})};
+  VyrCell* const shared = list[2]->GetTrack(1);
+  VyrCell* const other = list[1]->GetTrack(1);
+  list[3]->AddTrack(shared, 1, false);
+  EXPECT_EQ(UpdateTrack(list, 2, 1, other, 1), shared);
+  EXPECT_EQ(list[2]->GetTrack(1), other);
+  EXPECT_EQ(list[3]->GetTrack(1), other);
+  EXPECT_NE(list[4]->GetTrack(1), other);
+  EXPECT_FALSE(UpdateTrack(list, 5, 1, other, 1));
+}
+
 TEST_F(Contacts, GiveTracksTheirLength) {
   SetBody(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), {0, 4, 0}, {3, 4, 0});
   EXPECT_NEAR(GetLengthOfATrack(Cut({5, 5, 10}), 1), 7.5, 1e-6);
