@@ -1,8 +1,10 @@
 // Nuplets that are put into a rib, and those that it holds already.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrCartesianPoint.h"
 #include "VyrPlane.h"
 #include "VyrTopRibNupletConnexion.h"
+#include "VyrXParam.h"
 
 namespace {
 
@@ -72,4 +74,28 @@ TEST_F(Insertion, IsRefusedWithoutHarm) {
     EXPECT_EQ(rib_->InsertAt(position, direction, connexion_, nothing, first, last, false, nullptr), 0);
   }
   ExpectWholeRib();
+}
+
+// From the middle of a face to its border in either direction.
+TEST_F(Insertion, BeginsAtAContactOfTheTool) {
+  auto* const face = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {6, 4, 0});
+  VyrTopRibSupport support(face, 1, 1, VyrTopRibSupport::kInside);
+  VyrTopRibSupport* supports = &support;
+  double length = 0;
+  for (const int direction : {1, -1}) {
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    VyrTopRibTool* const tool = macroTool_->GetTool();
+    tool->Clear();
+    VyrVertex* const start = body_->CreateVertex(factory_->CreateCartesianPoint({5, 4, 0}));
+    auto contacts = std::make_unique<VyrSupContact[]>(1);
+    contacts[0] = VyrSupContact(start, face);
+    tool->SetInitContact(std::move(contacts));
+    face->GetSurface()->GetParam(start->GetMathPoint(), *tool->GetContactXParam(0)->GetSurParam());
+    EXPECT_TRUE(rib_->MakeAndAddNuplets(direction, tool, &supports, 1, nullptr, nullptr, false, nullptr, true));
+    EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 1);
+    EXPECT_EQ(rib_->GetEndVertex(-direction, 1), start);
+    length += GetLength();
+  }
+  EXPECT_NEAR(length, 5, 1e-6);
 }
