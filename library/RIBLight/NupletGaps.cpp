@@ -317,6 +317,9 @@ VyrTrackPieces MergeWithBorder(VyrTopRibNuplet& nuplet, VyrDomain* domain, VyrEd
     border->GetVertices(ends[0], ends[1]);
     middle->GetEndPoints(points[0], points[1]);
     if (reversed) std::swap(ends[0], ends[1]);
+    // A track that ends just beyond a corner lies there too, and would take the corner over.
+    op.UnsetCutting(nullptr, ends[0], track->GetStartVertex());
+    op.UnsetCutting(nullptr, ends[1], track->GetEndVertex());
     op.SetCutting(domain, nullptr, border, 2, middle, ends[0], ends[1], points[0], points[1]);
     return {{made[1], 1}, {middle, 0}, {made[3], 1}};
   } catch (const VyrError&) {

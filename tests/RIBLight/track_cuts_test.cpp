@@ -102,7 +102,7 @@ TEST_F(TrackCuts, APieceOutsideTheFaceIsCutOff) {
   }
 }
 
-// A line at x = 5 that runs up, between y = 1 and y = 9, and one back at x = 7.
+// A line at x = 5 that runs up, between y = 1 and y = 9.
 TEST_F(TrackCuts, ACuttingEdgeTellsInsideFromOutside) {
   const struct {
     bool turned;
@@ -124,6 +124,39 @@ TEST_F(TrackCuts, ACuttingEdgeTellsInsideFromOutside) {
     macroTool_->AddSplittingEdge(GetFace(1), cutting, it.side, true);
     EXPECT_EQ(Cut(*CreateNuplet({GetFace(1)}, {CreateTrack(1, it.from, it.to)})), it.pieces);
     macroTool_->GetTopologicalOperator().DestroyEdge(cutting);
+  }
+}
+
+// The same line, with pieces that start (direction 1) or end (-1) on it.
+TEST_F(TrackCuts, TheAngleAtACuttingEdgeTellsInsideFromOutside) {
+  const struct {
+    bool turned;
+    int direction;
+    VyrMathPoint from, to;
+    int leftKept, rightKept;  // 0 where nothing is decided
+  } cases[] = {{false, 1, {5, 5, 0}, {8, 5, 0}, 2, 1},
+               {false, -1, {2, 5, 0}, {5, 5, 0}, 1, 2},
+               {true, 1, {5, 5, 0}, {8, 5, 0}, 1, 2},
+               {false, 1, {5, 5, 0}, {5, 8, 0}, 0, 0},
+               {false, 1, {2, 5, 0}, {5, 5, 0}, 0, 0}};
+  for (const auto& it : cases) {
+    const VyrMathVector x(10, 0, 0), y(0, 10, 0);
+    SetSupports({Keep(MakeSheet(*factory_, VyrMathO, it.turned ? y : x, it.turned ? x : y))});
+    VyrEdge* const cutting = body_->CreateEdge(CreateTrack(1, {5, 1, 0}, {5, 9, 0}));
+    const VyrCrvLimits limits = cutting->GetCurve()->GetLimits();
+    BoundEdge(body_, cutting, limits.GetLow(), limits.GetHigh());
+    const auto nuplet = CreateNuplet({GetFace(1)}, {CreateTrack(1, it.from, it.to)});
+    auto* const piece = static_cast<VyrEdge*>(nuplet->GetTrack(1));
+    VyrVertex* const meeting = it.from.GetX() == 5 ? piece->GetStartVertex() : piece->GetEndVertex();
+    VyrTopologicalOperator& op = macroTool_->GetTopologicalOperator();
+    op.SplitVertex(body_, cutting, meeting, meeting->GetPoint());
+    for (const short side : {1, -1}) {
+      int type = 0;
+      const bool isDecided = PositionVsSE(*nuplet, it.direction, GetFace(1), piece, cutting, side, type);
+      EXPECT_EQ(isDecided, type != 0);
+      EXPECT_EQ(type, side == 1 ? it.leftKept : it.rightKept);
+    }
+    op.DestroyEdge(cutting);
   }
 }
 
@@ -156,6 +189,7 @@ TEST_F(TrackCuts, WhatLiesInTheGapOfAJoinedEdgeLiesOnTheBorder) {
   } cases[] = {{"crosses", {7, 5, 0}, {14, 5, 0}, "1:3, 2:4"},
                {"runs along the gap", {10.02, -2, 0}, {10.02, 12, 0}, "2:2, 12:10, 2:2"},
                {"runs back", {10.02, 12, 0}, {10.02, -2, 0}, "2:2, 12:10, 2:2"},
+               {"ends just beyond the corner", {10.02, -0.02, 0}, {10.02, 12, 0}, "2:0.02, 12:10, 2:2"},
                {"runs beside it", {10.07, -2, 0}, {10.07, 12, 0}, "2:14"},
                {"ends in it", {10.02, 2, 0}, {10.02, 5, 0}, "12:3"}};
   for (const auto& it : cases) {
