@@ -128,6 +128,11 @@ void StartWalk(VyrVertexIterator& iterator, VyrEdge* edge, VyrFace* face, VyrSof
   if (mayDiffer && edge && face && !edge->IsBounding(face)) return;
   iterator.StartAt(edge, face);
 }
+
+template <class T>
+bool AreAllThere(const VyrListPtr<T>& cells) {
+  return std::none_of(cells.begin(), cells.end(), [](const T* cell) { return cell && cell->IsDeleted(); });
+}
 }  // namespace
 
 VyrVertexIterator* VyrTopRibTool::GetAdjacentCells(VyrBody* body, VyrVertex* vertex, bool checkStart,
@@ -137,7 +142,8 @@ VyrVertexIterator* VyrTopRibTool::GetAdjacentCells(VyrBody* body, VyrVertex* ver
   if (VyrIsMissing({macroTool_})) return nullptr;
   const bool isKnown = walk_.iterator && walk_.vertex == vertex && walk_.body == body && walk_.oneSector == oneSector &&
                        walk_.support == supportIndex &&
-                       (!checkStart || (walk_.startEdge == startEdge && walk_.startFace == startFace));
+                       (!checkStart || (walk_.startEdge == startEdge && walk_.startFace == startFace)) &&
+                       AreAllThere(walk_.edges) && AreAllThere(walk_.faces);
   if (!isKnown) {
     walk_ = {body, vertex, startEdge, startFace, oneSector, supportIndex, nullptr, {}, {}};
     VyrSoftwareConfiguration* const configuration = macroTool_->GetSoftwareConfiguration();

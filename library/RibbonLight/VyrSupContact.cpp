@@ -303,9 +303,9 @@ void VyrSupContact::GetSurParam(VyrSoftwareConfiguration* configuration, VyrFace
 
 short VyrSupContact::GetLinkCellSideVsBaseCell() const {
   ThrowIfGone({GetLinkCell(), GetBaseCell()});
-  if (!ConvertToEdge(GetLinkCell()) || !ConvertToFace(GetBaseCell())) return 2;
+  const bool isEdgeOnFace = ConvertToEdge(GetLinkCell()) && ConvertToFace(GetBaseCell());
   short side = 2;
-  return linkCell_->IsBounding(GetBaseCell(), &side);
+  return isEdgeOnFace && linkCell_->IsBounding(GetBaseCell(), &side) ? side : 2;
 }
 
 // ---- Edge for the end vertex

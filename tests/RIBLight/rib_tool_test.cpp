@@ -88,6 +88,24 @@ TEST_F(RibTool, KeepsAWalkForTheSameQuestionOnly) {
   EXPECT_EQ(Walk(vertex, between, floor, true, false).edges.Size(), 2);
 }
 
+TEST_F(RibTool, WalksAgainWhenACellIsGone) {
+  SetSupport(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrVertex* const vertex = CellAt<VyrVertex>(bend, {10, 0, 0});
+  VyrFace* const floor = CellAt<VyrFace>(bend, {5, 4, 0});
+  VyrFace* const round = CellAt<VyrFace>(bend, {13, 4, 2});
+  const auto countRound = [&] {
+    VyrListPtrVyrEdge edges;
+    VyrListPtrVyrFace faces;
+    GetTool().GetAdjacentCells(bend, vertex, true, nullptr, floor, false, 1, edges, faces, nullptr);
+    return faces.RemoveValue(round);
+  };
+  EXPECT_GT(countRound(), 0);
+  ShellOf(bend)->RemoveCell(round);
+  factory_->Remove(round);
+  EXPECT_EQ(countRound(), 0);
+}
+
 TEST_F(RibTool, FindsWhatCellsHaveInCommon) {
   const VyrDomain* const shell = SetSupport(MakeCylinder(*factory_, {}, 5, 10));
   const auto faces = CellsOf<VyrFace>(shell);

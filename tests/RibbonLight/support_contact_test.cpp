@@ -88,6 +88,7 @@ TEST_F(SupportContact, KnowsItsPlaceOnItsCells) {
       contact.GetSurParam(level_, face, onFace);
       EXPECT_NEAR(edge->GetCurve()->EvalPoint(onEdge).DistanceTo(place), 0, 1e-6);
       EXPECT_NEAR(face->GetSurface()->EvalPoint(onFace).DistanceTo(place), 0, 1e-6);
+      EXPECT_EQ(contact.GetLinkCellSideVsBaseCell(), edge->GetSideInFace(face));
       EXPECT_EQ(contact.EvalGapOnLink(level_), factory_->GetResolution());
       EXPECT_EQ(VyrSupContact(edge->GetEndVertex()).EvalGapOnLink(level_), factory_->GetResolution());
     }
