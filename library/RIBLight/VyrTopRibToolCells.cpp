@@ -133,6 +133,14 @@ template <class T>
 bool AreAllThere(const VyrListPtr<T>& cells) {
   return std::none_of(cells.begin(), cells.end(), [](const T* cell) { return cell && cell->IsDeleted(); });
 }
+
+// The face that follows when the rib leaves a face over one of its edges, or null on a border.
+VyrFace* FindFaceAcross(VyrEdge* edge, VyrFace* face, VyrBody* body) {
+  VyrListPtrVyrFace faces;
+  if (edge && face && edge->IsBounding(face)) TopologicalBasic::GetBnddFaces(edge, body, faces);
+  faces.Remove(face);
+  return faces[1];
+}
 }  // namespace
 
 VyrVertexIterator* VyrTopRibTool::GetAdjacentCells(VyrBody* body, VyrVertex* vertex, bool checkStart,
@@ -153,7 +161,9 @@ VyrVertexIterator* VyrTopRibTool::GetAdjacentCells(VyrBody* body, VyrVertex* ver
       VyrTopData data(configuration);
       walk_.iterator.reset(CreateRadialIterator(vertex, body, &data));
       if (!walk_.iterator) return nullptr;
-      StartWalk(*walk_.iterator, startEdge, startFace, configuration);
+      // One sector is what lies beyond the edge.
+      VyrFace* const across = oneSector ? FindFaceAcross(startEdge, startFace, body) : nullptr;
+      StartWalk(*walk_.iterator, startEdge, across ? across : startFace, configuration);
     }
     if (VyrIsMissing({body})) return nullptr;
 

@@ -75,3 +75,19 @@ TEST_F(Propagation, FollowsAGuideOverFaces) {
   EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 7);
   EXPECT_NEAR(GetLength(2), 26, 1e-6);
 }
+
+// Two faces, and a section with a corner where their common edge ends.
+TEST_F(Propagation, PassesThroughACornerOfTheBorder) {
+  for (const double corner : {0., 8.}) {
+    for (const double start : {5., 15.}) {
+      SCOPED_TRACE(testing::Message() << "corner at " << corner << ", from " << start);
+      const double inside = corner ? 3 : 5;
+      SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 5}})),
+               PlaneThrough({10, corner, 0}, {5, inside, 0}, {20, inside, 5}));
+      macroTool_->SetSuppPropagType(1, 1);
+      StartAt({start, 4, 0});
+      EXPECT_TRUE(Grow(1) | Grow(-1));
+      EXPECT_NEAR(GetLength(), std::sqrt(128) + std::sqrt(150), 1e-6);
+    }
+  }
+}
