@@ -4,6 +4,8 @@
 #include "VyrBoxedBlendUtilities.h"
 #include "VyrErrors.h"
 #include "VyrLine.h"
+#include "VyrLoop.h"
+#include "VyrLoopExtension.h"
 #include "VyrXParam.h"
 
 namespace {
@@ -104,6 +106,27 @@ TEST_F(RibTool, WalksAgainWhenACellIsGone) {
   ShellOf(bend)->RemoveCell(round);
   factory_->Remove(round);
   EXPECT_EQ(countRound(), 0);
+}
+
+// Beyond its border a face may go on in a complementary face.
+TEST_F(RibTool, FindsTheFacesAroundAnEdge) {
+  const VyrDomain* const shell = SetSupport(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
+  VyrFace* const face = CellAt<VyrFace>(shell, {5, 4, 0});
+  VyrLoopExtension extension;
+  extension.SetLoopExtData(body_, face, face->GetDomain(1), level_, true, nullptr);
+  const struct {
+    VyrMathPoint edge;
+    bool isExtended;
+    int faces;
+  } cases[] = {{{10, 4, 0}, false, 2}, {{0, 4, 0}, false, 1}, {{0, 4, 0}, true, 2}};
+  for (const auto& c : cases) {
+    VyrEdge* const edge = CellAt<VyrEdge>(shell, c.edge);
+    VyrListPtrVyrEdge edges;
+    VyrListPtrVyrFace faces;
+    GetTool().GetAdjacentCells(body_, edge, face, edges, faces, c.isExtended ? &extension : nullptr);
+    EXPECT_EQ(edges, VyrListPtrVyrEdge{edge});
+    EXPECT_EQ(faces.Size(), c.faces);
+  }
 }
 
 TEST_F(RibTool, FindsWhatCellsHaveInCommon) {
