@@ -49,7 +49,7 @@ struct Track {
     return true;
   }
   bool Holds(const VyrCrvParam& param, double tolerance) const {
-    const auto [low, high] = std::minmax(start.GetParam(), last.GetParam());
+    const auto [low, high] = std::minmax({start.GetParam(), last.GetParam()});
     return param.GetParam() >= low - tolerance && param.GetParam() <= high + tolerance;
   }
   bool IsLongerThan(double length) const { return startPoint.DistanceTo(lastPoint) > length; }

@@ -186,7 +186,7 @@ bool VyrTopRib::TouchRib(VyrCell* cell, VyrVertex* vertex, int& support, int& in
           !GetEndParamOn(*nuplet, 1, found, *edge->GetCurve(), end)) {
         break;
       }
-      const auto [low, high] = std::minmax(start.GetParam(), end.GetParam());
+      const auto [low, high] = std::minmax({start.GetParam(), end.GetParam()});
       isHere = at.GetParam() >= low - tolerance && at.GetParam() <= high + tolerance;
     }
     if (!isHere) continue;

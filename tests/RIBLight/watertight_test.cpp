@@ -3,10 +3,17 @@
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrHybAssemble.h"
+#include "VyrMacroPoint.h"
 #include "VyrPlane.h"
+#include "VyrPointOnSurface.h"
 #include "VyrTopRibHermetization.h"
 
 namespace {
+
+class OpenRib : public VyrTopRib {
+public:
+  using VyrTopRib::ComputeHermetisation;
+};
 
 class Watertight : public SectionRibTest {
 protected:
@@ -18,6 +25,8 @@ protected:
     join->SetTolerance(2 * gap + 0.001);
     join->Run();
     SetShell(Keep(join->GetResult()), Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
+    rib_ = std::make_unique<OpenRib>();
+    rib_->SetMacroTool(macroTool_.get());
     StartAt({5, 5, 0});
     Grow(1), Grow(-1);
     rib_->RemoveUnusedNuplets(0, true, true);
@@ -34,6 +43,43 @@ protected:
   }
 };
 
+// Two pieces of curves that follow one another on one cell, by hand.
+class OnOneCell : public PlaneRibTest {
+protected:
+  void Add(VyrEdgeCurve* curve, const VyrMathPoint& from, const VyrMathPoint& to) {
+    VyrCrvParam start, end;
+    curve->GetParam(from, start), curve->GetParam(to, end);
+    VyrEdge* const edge = body_->CreateEdge(curve);
+    BoundEdge(body_, edge, start, end);
+    nuplets_.Append(CreateNuplet(new LineGeoNuplet({curve})).release());
+    nuplets_[nuplets_.Size()]->AddTrack(edge, 1, false);
+  }
+  void AddPoint(const VyrMathPoint& at) {
+    VyrSurParam place;
+    GetFace(1)->GetSurface()->GetParam(at, place);
+    VyrVertex* const vertex = body_->CreateVertex(
+        factory_->CreateMacroPoint({factory_->CreatePointOnSurface(GetFace(1)->GetSurface(), place)}));
+    nuplets_.Append(CreateNuplet(new LineGeoNuplet({vertex->GetPoint()})).release());
+    nuplets_[nuplets_.Size()]->AddTrack(vertex, 1, false);
+  }
+  bool Close() {
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    rib_->SetList(nuplets_, 1, nuplets_.Size(), 1);
+    nuplets_.RemoveAll();
+    return ComputeHermetizationOnCommonSupport(rib_.get(), 1, 1, 1, rib_.get(), 2, 1, -1, 0);
+  }
+  VyrMathPoint GetEnd(int i, int side) {
+    VyrCrvParam param;
+    VyrCurve* curve = nullptr;
+    rib_->GetNuplet(i)->GetEndParam(side, 1, param, &curve);
+    return curve->EvalPoint(param);
+  }
+
+  VyrListPtrVyrTopRibNuplet nuplets_;
+  std::unique_ptr<VyrTopRib> rib_;
+};
+
 }  // namespace
 
 TEST_F(Watertight, TracksMeetInTheMiddleOfAGap) {
@@ -41,4 +87,60 @@ TEST_F(Watertight, TracksMeetInTheMiddleOfAGap) {
   EXPECT_NEAR(MeasureGap(), 0.05, 1e-6);
   EXPECT_TRUE(ComputeHermetizationOnLink(rib_.get(), 1, 1, 1, rib_.get(), 2, 1, -1, 0));
   EXPECT_LT(MeasureGap(), 1e-6);
+}
+
+TEST_F(Watertight, RibsRecordWhereTheirTracksMeet) {
+  CrossGap(0.05);
+  rib_->ComputeDataForHermetisationNew(3, -1, -1);
+  VyrMathPoint ends[2];
+  for (const int i : {1, 2}) {
+    unsigned char hasData[2], startHealing = true, endHealing = true;
+    VyrCrvParam **startParams = nullptr, **endParams = nullptr;
+    ASSERT_TRUE(static_cast<OpenRib&>(*rib_).ComputeHermetisation(nullptr, i, i, hasData, startParams, endParams,
+                                                                  &startHealing, &endHealing));
+    EXPECT_EQ(startParams != nullptr, i == 2);
+    EXPECT_EQ(endParams != nullptr, i == 1);
+    EXPECT_FALSE(startHealing || endHealing);
+    VyrCrvParam** const params = i == 1 ? endParams : startParams;
+    ends[i - 1] = static_cast<VyrEdge*>(rib_->GetNuplet(i)->GetTrack(1))->GetCurve()->EvalPoint(*params[0]);
+    delete params[0];
+    delete[] params;
+  }
+  EXPECT_LT(ends[0].DistanceTo({10.025, 4, 0}), 1e-6);
+  EXPECT_LT(ends[1].DistanceTo({10.025, 4, 0}), 1e-6);
+  EXPECT_NEAR(MeasureGap(), 0.05, 1e-6) << "nothing has moved yet";
+}
+
+TEST_F(OnOneCell, TracksEndWhereTheyCrossOrBegin) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  Add(CreateTrack(1, {0, 1, 0}, {9, 1, 0}), {0, 1, 0}, {6, 1, 0});
+  Add(CreateTrack(1, {4, 0, 0}, {9, 5, 0}), {5.5, 1.5, 0}, {9, 5, 0});
+  EXPECT_TRUE(Close());
+  EXPECT_LT(GetEnd(1, 1).DistanceTo({5, 1, 0}), 1e-4);
+  EXPECT_LT(GetEnd(2, -1).DistanceTo({5, 1, 0}), 1e-4);
+
+  Add(CreateTrack(1, {0, 1, 0}, {9, 1, 0}), {0, 1, 0}, {9, 1, 0});
+  Add(CreateTrack(1, {3, 1.1, 0}, {6, 1.1, 0}), {3, 1.1, 0}, {6, 1.1, 0});
+  EXPECT_TRUE(Close());
+  EXPECT_LT(GetEnd(1, 1).DistanceTo({3, 1, 0}), 1e-6) << "the second lies within the first";
+  EXPECT_LT(GetEnd(2, -1).DistanceTo({3, 1.1, 0}), 1e-6);
+}
+
+TEST_F(OnOneCell, ATrackReachesThePointThatFollows) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  Add(CreateTrack(1, {0, 1, 0}, {9, 1, 0}), {0, 1, 0}, {6, 1, 0});
+  AddPoint({6.5, 1.02, 0});
+  EXPECT_TRUE(Close());
+  EXPECT_LT(GetEnd(1, 1).DistanceTo({6.5, 1, 0}), 1e-6);
+}
+
+TEST_F(OnOneCell, TracksAlongAnEdgeMeetHalfWay) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+  SetSupports({wire});
+  VyrEdgeCurve* const curve = static_cast<VyrEdge*>(GetCell(1))->GetCurve();
+  Add(curve, {0, 0, 0}, {4, 0, 0});
+  Add(curve, {5, 0, 0}, {10, 0, 0});
+  EXPECT_TRUE(Close());
+  EXPECT_LT(GetEnd(1, 1).DistanceTo({4.5, 0, 0}), 1e-6);
+  EXPECT_LT(GetEnd(2, -1).DistanceTo({4.5, 0, 0}), 1e-6);
 }
