@@ -3,6 +3,7 @@
 
 #include "Cutting.h"
 #include "NupletCuts.h"
+#include "NupletGaps.h"
 #include "NupletSplits.h"
 #include "PlaneRib.h"
 #include "TestBodies.h"
@@ -191,11 +192,14 @@ TEST_F(TrackCuts, WhatLiesInTheGapOfAJoinedEdgeLiesOnTheBorder) {
                {"runs back", {10.02, 12, 0}, {10.02, -2, 0}, "2:2, 12:10, 2:2"},
                {"ends just beyond the corner", {10.02, -0.02, 0}, {10.02, 12, 0}, "2:0.02, 12:10, 2:2"},
                {"runs beside it", {10.07, -2, 0}, {10.07, 12, 0}, "2:14"},
-               {"ends in it", {10.02, 2, 0}, {10.02, 5, 0}, "12:3"}};
+               {"lies in it", {10.02, 2, 0}, {10.02, 5, 0}, "12:3"}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     SetSupports({JoinSheets(0.05)});
-    EXPECT_EQ(Cut(*CreateNuplet({GetFace(1)}, {CreateTrack(1, it.from, it.to)})), it.pieces);
+    const auto nuplet = CreateNuplet({GetFace(1)}, {CreateTrack(1, it.from, it.to)});
+    EXPECT_EQ(IsEdgeLocationInEdgeOverlap(*nuplet, GetFace(1), static_cast<VyrEdge*>(nuplet->GetTrack(1))),
+              std::string(it.name) == "lies in it");
+    EXPECT_EQ(Cut(*nuplet), it.pieces);
   }
 }
 
@@ -385,21 +389,24 @@ TEST_F(NupletPieces, LoseWhatLiesBeyondTheirEndVertices) {
   }
 }
 
-// On an edge of a wire, on one between faces, and on a face with a track of its own.
+// On an edge of a wire, alone and beside a bumper, on one between faces, and on a face with a track of its own.
 TEST_F(TrackCuts, AnySupportLetsATrackBeTrimmed) {
-  for (const int dimension : {0, 1, 2}) {
+  enum Kind { kWire, kWireWithBumper, kBorder, kFace };
+  for (const Kind kind : {kWire, kWireWithBumper, kBorder, kFace}) {
     for (const int side : {-1, 1}) {
-      SCOPED_TRACE(std::to_string(dimension) + " side " + std::to_string(side));
-      SetSupports(
-          {Keep(dimension == 0 ? MakePolyline(*factory_, {{10, 0, 0}, {10, 8, 0}, {0, 8, 0}}) : MakeBend(*factory_))});
+      SCOPED_TRACE(std::to_string(kind) + " side " + std::to_string(side));
+      SetSupports({Keep(kind <= kWireWithBumper ? MakePolyline(*factory_, {{10, 0, 0}, {10, 8, 0}, {0, 8, 0}})
+                                                : MakeBend(*factory_))});
       VyrDomain* const domain = macroTool_->GetSupportDomain(1);
       auto* const edge = CellAt<VyrEdge>(domain, {10, 4, 0});
       const auto nuplet =
-          dimension == 2 ? CreateNuplet({CellAt<VyrFace>(domain, {5, 4, 0})}, {CreateTrack(1, {5, 0, 0}, {5, 8, 0})})
-                         : CreateNuplet({edge}, {edge->GetCurve()});
+          kind == kFace ? CreateNuplet({CellAt<VyrFace>(domain, {5, 4, 0})}, {CreateTrack(1, {5, 0, 0}, {5, 8, 0})})
+                        : CreateNuplet({edge}, {edge->GetCurve()});
+      VyrBody* const bumper = Keep(MakeSheet(*factory_, {10, 0, 0}, {0, 8, 0}, {0, 0, 5}));
+      if (kind == kWireWithBumper) nuplet->GetSupp(1)->AddBumper(VyrCellsOf<VyrFace>(bumper)[1], 1);
       auto* const track = static_cast<VyrEdge*>(nuplet->GetTrack(1));
       VyrCrvParam at;
-      track->GetCurve()->GetParam({dimension == 2 ? 5.0 : 10.0, 3, 0}, at);
+      track->GetCurve()->GetParam({kind == kFace ? 5.0 : 10.0, 3, 0}, at);
       VyrVertex* const end = TopologicalBasic::CreateVertexOnEdge(body_, track, at);
       nuplet->SwapEndVertex(end, 1, side);
       const bool runsUp = track->GetStartVertex()->GetMathPoint().GetY() < 1;
@@ -444,6 +451,24 @@ TEST_F(NupletPieces, GoOverToANewSolutionTogether) {
     VyrPointOnEdgeCurve* const cut = first->GetEndVertex(1, support)->GetPointOnEdge(track);
     ASSERT_NE(cut, nullptr);
     EXPECT_NEAR(cut->GetMathPoint().DistanceTo(VyrMathPoint(0, 3, 0) + offset), 0, 1e-6);
+  }
+}
+
+TEST_F(NupletPieces, TakeBackWhatTheirTracksCut) {
+  SetSupports({Keep(MakeBend(*factory_))});
+  VyrFace* const floor = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {5, 4, 0});
+  for (const double x : {5.0, 10.0}) {  // inside, and along the border
+    const auto nuplet = CreateNuplet({floor}, {CreateTrack(1, {x, 2, 0}, {x, 5, 0})});
+    VyrCell* const track = nuplet->GetTrack(1);
+    VyrListPtrVyrCell cells, before, after;
+    VyrRawCollint types;
+    CutTrackWithSupport(*nuplet, 1, 1, cells, types, nullptr, nullptr);
+    EXPECT_EQ(cells, VyrListPtrVyrCell{track});
+    VyrTopologicalOperator::GetAllCellSupports(track, before);
+    EXPECT_EQ(before.Size(), 1);
+    nuplet->UnsetTrackCutting(1);
+    VyrTopologicalOperator::GetAllCellSupports(track, after);
+    EXPECT_EQ(after.Size(), 0);
   }
 }
 
