@@ -232,8 +232,6 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
   if (lists.GetNbLists() == 0) return false;
   if (reorder) MoveConfusedToEnd(lists);
 
-  const VyrSupContact* const initialContacts = tool->GetInitContact();
-  if (!initialContacts) throw QuillonInternalError(0x20006);
   const double angleTolerance = GetCreationBody()->GetTolerance().GetAngularTolerance();
   Branch best;
   for (int i = 1; i <= lists.GetNbLists(); ++i) {
@@ -253,6 +251,8 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
     if (!branch.first) continue;
     branch.list = i;
     branch.angle = GetAngleBetweenSupports(*branch.first, direction);
+    const VyrSupContact* const initialContacts = tool->GetInitContact();
+    if (!initialContacts) throw QuillonInternalError(0x20006);
     if (startOnly && !StartsAt(*branch.first, direction, initialContacts)) continue;
     if (!best.list) {
       best = branch;
@@ -278,7 +278,7 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
 int VyrTopRib::SelectBestNuplet(VyrTopRibNuplet* first, VyrTopRibNuplet* second, VyrSupContact* initialContacts) {
   if (VyrIsMissing({first, second})) return 1;
   if (!initialContacts) return 0;
-  if (!RollOnCommonGeometry(*first->GetSupp(1), *first->GetSupp(2))) return 0;
+  if (first->GetDimension() < 2 || !RollOnCommonGeometry(*first->GetSupp(1), *first->GetSupp(2))) return 0;
   const int nbContacts = first->GetDimension();
   return (LeavesFreeEdge(*second, initialContacts, nbContacts) ? 1 : 0) +
          (LeavesFreeEdge(*first, initialContacts, nbContacts) ? 2 : 0);
