@@ -5,9 +5,9 @@
 #include "VyrAs.h"
 #include "VyrCartesianPoint.h"
 #include "VyrErrors.h"
-#include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
+#include "VyrMacroPoint.h"
 #include "VyrPlane.h"
 #include "VyrRibContact.h"
 
@@ -31,6 +31,18 @@ protected:
     journal.SearchReportsAbout(object, reports);
     for (VyrKroJournal* const report : reports) created += report->GetItem()->GetConstructedObject() == object;
     return created;
+  }
+};
+
+// A rib that is a mere point.
+class PointTracks : public PlaneRibTest {
+protected:
+  VyrTopRibNuplet* CreatePoint(const VyrMathPoint& at) {
+    VyrVertex* const vertex = body_->CreateVertex(factory_->CreateMacroPoint({factory_->CreateCartesianPoint(at)}));
+    VyrTopRibNuplet* const nuplet = CreateNuplet(new LineGeoNuplet({vertex->GetPoint()})).release();
+    nuplet->AddTrack(vertex, 1, false);
+    nuplet->SetSolType(VyrTopRibSupport::kInside);
+    return nuplet;
   }
 };
 
@@ -80,6 +92,20 @@ TEST_F(RibTracks, LeaveAGapWhereNupletsAreLeftOut) {
   }
 }
 
+TEST_F(RibTracks, AreKnownByTheCellsBesideThem) {
+  CutStrip();
+  VyrKroJournalList journal(level_);
+  int support = 0, position = -1;
+  VyrCell* const face = rib_->GetNuplet(2)->GetSupp(1)->GetSuppCell();
+  EXPECT_TRUE(rib_->RecongniseCellAsSupport(&journal, face, support, position, 0));
+  EXPECT_EQ(support, 1);
+  EXPECT_EQ(position, 1);
+  EXPECT_FALSE(rib_->RecongniseCellAsSupport(&journal, face, support, position, 2)) << "only an earlier one lies there";
+  VyrRawCollint indexes, supports;
+  rib_->NupletsUsingCell(face, indexes, supports);
+  EXPECT_EQ(indexes, VyrRawCollint{2});
+}
+
 TEST_F(RibTracks, AreMeasuredAlongTheRib) {
   CutStrip();
   ASSERT_TRUE(rib_->CreateWireUtilities(1));
@@ -108,4 +134,29 @@ TEST_F(RibTracks, GiveContacts) {
   CutStrip();
   VyrVertex* const last = rib_->GetEndVertex(1, 1);
   EXPECT_EQ(rib_->CreateRibContactFromVertexAndTrack(last, GetEdge(3), 1)->GetNupletIndex(), 3);
+}
+
+TEST_F(PointTracks, BecomeVertexDomains) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  for (const int count : {1, 2}) {
+    VyrTopRib rib;
+    rib.SetMacroTool(macroTool_.get());
+    VyrListPtrVyrTopRibNuplet nuplets;
+    for (int i = 1; i <= count; ++i) nuplets.Append(CreatePoint({1. * i, 2, 0}));
+    rib.SetList(nuplets, 1, count, 1);
+    VyrKroJournalList journal(level_);
+    VyrListPtrVyrDomain* domains = nullptr;
+    const auto run = [&] { rib.ExportRibbonTracks(&journal, domains, 0, 0, 0, nullptr, true, 0, false); };
+    if (count == 2) {
+      EXPECT_THROW(run(), QuillonInternalError) << "two points are no track";
+      continue;
+    }
+    run();
+    const std::unique_ptr<VyrListPtrVyrDomain> held(domains);
+    ASSERT_EQ(domains->Size(), 1);
+    EXPECT_EQ((*domains)[1]->GetCell(1), rib.GetNuplet(1)->GetTrack(1));
+    VyrListPtrVyrGeometry origins;
+    journal.FindFirsts(rib.GetNuplet(1)->GetTrack(1), origins);
+    EXPECT_EQ(origins, VyrListPtrVyrGeometry{GetFace(1)});
+  }
 }

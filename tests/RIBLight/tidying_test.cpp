@@ -2,6 +2,7 @@
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrPlane.h"
+#include "VyrTopologicalOperator.h"
 
 namespace {
 
@@ -44,4 +45,47 @@ TEST_F(RibTidying, JoinsWhatWasDivided) {
       rib_.reset();
     }
   }
+}
+
+TEST_F(RibTidying, TakesBackWhatItCut) {
+  CutStrip();
+  VyrTopologicalOperator& op = macroTool_->GetTopologicalOperator();
+  const auto countCuts = [&] {
+    int count = 0;
+    for (VyrFace* const face : CellsOf<VyrFace>(macroTool_->GetSupportDomain(1))) {
+      VyrListPtrVyrCell cells;
+      op.DumpCutting(face, cells);
+      count += cells.Size();
+    }
+    return count;
+  };
+  rib_->UpdateInternalCutting(0, 0, 0);
+  rib_->UpdateEndCutting(2);
+  EXPECT_GT(countCuts(), 0);
+  rib_->Isolate(false);
+  EXPECT_EQ(countCuts(), 0);
+}
+
+TEST_F(RibTidying, DestroysTracksThatNobodyTook) {
+  for (const bool isTaken : {false, true}) {
+    CutStrip();
+    const VyrRef<VyrCell> track(rib_->GetNuplet(1)->GetTrack(1));
+    if (isTaken) {
+      VyrListPtrVyrDomain wires;
+      rib_->CreateWiresWithTracks(wires, false, 1, true);
+    }
+    rib_->CleanEdgesFromTracks();
+    rib_.reset();
+    EXPECT_NE(track->IsDeleted(), isTaken);
+    EXPECT_EQ(static_cast<VyrEdge*>(track.get())->GetStartVertex() != nullptr, isTaken);
+  }
+}
+
+TEST_F(RibTidying, FindsNupletsInsideAndOutside) {
+  CutStrip();
+  rib_->GetNuplet(2)->SetSolType(VyrTopRibSupport::kOutside, 1);
+  EXPECT_EQ(rib_->FindFirstNupletOutOnSupport(1, 1, 1), 2);
+  EXPECT_EQ(rib_->FindFirstNupletInOnSupport(-1, 2, 1), 1);
+  EXPECT_EQ(rib_->FindFirstNupletInOnSupport(1, 2, 1), 0);
+  EXPECT_EQ(rib_->FindFirstNupletOutOnSupport(1, 3, 1), 0);
 }

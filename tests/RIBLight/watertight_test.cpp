@@ -7,12 +7,32 @@
 #include "VyrPlane.h"
 #include "VyrPointOnSurface.h"
 #include "VyrTopRibHermetization.h"
+#include "VyrTopRibNupletConnexion.h"
 
 namespace {
 
 class OpenRib : public VyrTopRib {
 public:
+  using VyrTopRib::ComputeDeformation;
   using VyrTopRib::ComputeHermetisation;
+  using VyrTopRib::GetConnexionList;
+};
+
+// Notes what it was asked for.
+class PulledSolution : public LineGeoNuplet {
+public:
+  VYR_META_CLASS(PulledSolution, LineGeoNuplet)
+  using LineGeoNuplet::LineGeoNuplet;
+  int Deform(VyrCrvParam** startOnTrack, VyrSurParam** startTarget, VyrCrvParam** endOnTrack, VyrSurParam** endTarget,
+             VyrCrvParam**, VyrCrvParam**, VyrMathVector2D**, VyrMathVector2D**) override {
+    params[0] = *startOnTrack[0], params[1] = *endOnTrack[0];
+    targets[0] = *startTarget[0], targets[1] = *endTarget[0];
+    return answer;
+  }
+
+  int answer = 1;
+  VyrCrvParam params[2];
+  VyrSurParam targets[2];
 };
 
 class Watertight : public SectionRibTest {
@@ -46,12 +66,12 @@ protected:
 // Two pieces of curves that follow one another on one cell, by hand.
 class OnOneCell : public PlaneRibTest {
 protected:
-  void Add(VyrEdgeCurve* curve, const VyrMathPoint& from, const VyrMathPoint& to) {
+  void Add(VyrEdgeCurve* curve, const VyrMathPoint& from, const VyrMathPoint& to, LineGeoNuplet* solution = nullptr) {
     VyrCrvParam start, end;
     curve->GetParam(from, start), curve->GetParam(to, end);
     VyrEdge* const edge = body_->CreateEdge(curve);
     BoundEdge(body_, edge, start, end);
-    nuplets_.Append(CreateNuplet(new LineGeoNuplet({curve})).release());
+    nuplets_.Append(CreateNuplet(solution ? solution : new LineGeoNuplet({curve})).release());
     nuplets_[nuplets_.Size()]->AddTrack(edge, 1, false);
   }
   void AddPoint(const VyrMathPoint& at) {
@@ -62,11 +82,14 @@ protected:
     nuplets_.Append(CreateNuplet(new LineGeoNuplet({vertex->GetPoint()})).release());
     nuplets_[nuplets_.Size()]->AddTrack(vertex, 1, false);
   }
-  bool Close() {
-    rib_ = std::make_unique<VyrTopRib>();
+  void MakeRib() {
+    rib_ = std::make_unique<OpenRib>();
     rib_->SetMacroTool(macroTool_.get());
     rib_->SetList(nuplets_, 1, nuplets_.Size(), 1);
     nuplets_.RemoveAll();
+  }
+  bool Close() {
+    MakeRib();
     return ComputeHermetizationOnCommonSupport(rib_.get(), 1, 1, 1, rib_.get(), 2, 1, -1, 0);
   }
   VyrMathPoint GetEnd(int i, int side) {
@@ -77,7 +100,7 @@ protected:
   }
 
   VyrListPtrVyrTopRibNuplet nuplets_;
-  std::unique_ptr<VyrTopRib> rib_;
+  std::unique_ptr<OpenRib> rib_;
 };
 
 }  // namespace
@@ -143,4 +166,38 @@ TEST_F(OnOneCell, TracksAlongAnEdgeMeetHalfWay) {
   EXPECT_TRUE(Close());
   EXPECT_LT(GetEnd(1, 1).DistanceTo({4.5, 0, 0}), 1e-6);
   EXPECT_LT(GetEnd(2, -1).DistanceTo({4.5, 0, 0}), 1e-6);
+}
+
+TEST_F(OnOneCell, AnEndIsPulledToItsTarget) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  for (const short orientation : {1, -1}) {
+    for (const bool isPossible : {true, false}) {
+      SCOPED_TRACE(testing::Message() << "orientation " << orientation << ", possible " << isPossible);
+      VyrEdgeCurve* const curve = CreateTrack(1, {0, 1, 0}, {9, 1, 0});
+      auto* const solution = new PulledSolution({curve});
+      solution->SetCommonTrackOrientation(orientation);
+      solution->answer = isPossible ? 1 : 7;
+      Add(curve, {2, 1, 0}, {6, 1, 0}, solution);
+      MakeRib();
+      VyrCrvParam start;
+      VyrSurParam target, end;
+      curve->GetParam({1, 1, 0}, start);
+      GetFace(1)->GetSurface()->GetParam({1, 1.5, 0}, target);
+      GetFace(1)->GetSurface()->GetParam({6, 1, 0}, end);
+      auto* const onSupport = new VyrTopRibSuppConnexion;
+      onSupport->SetDataForDeformationEnd(start, target, nullptr);
+      auto* const junction = new VyrTopRibNupletConnexion(1);
+      junction->SetSupp(0, onSupport);
+      junction->SetHasDeformationData(true);
+      rib_->GetConnexionList()[1] = junction;
+
+      EXPECT_EQ(rib_->ComputeDeformation(solution, 1, 1), isPossible);
+      const int first = orientation == 1 ? 0 : 1;
+      EXPECT_LT(GetFace(1)->GetSurface()->GetDistance(solution->targets[first], target), 1e-6);
+      EXPECT_LT(GetFace(1)->GetSurface()->GetDistance(solution->targets[1 - first], end), 1e-6)
+          << "the other end stays";
+      EXPECT_EQ(rib_->GetConnexionList()[1] == nullptr, isPossible) << "targets that were not reached are kept";
+      EXPECT_LT(GetEnd(1, -1).DistanceTo({isPossible ? 1. : 2., 1, 0}), 1e-6);
+    }
+  }
 }
