@@ -1,7 +1,9 @@
 // Ribs that are shortened, simplified and taken back.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrKroJournalList.h"
 #include "VyrPlane.h"
+#include "VyrSewingCompl.h"
 #include "VyrTopologicalOperator.h"
 
 namespace {
@@ -16,6 +18,42 @@ protected:
     rib_->RemoveUnusedNuplets(0, true, true);
     ASSERT_EQ(rib_->GetSize(), 2);
   }
+};
+
+// Loses its track in a sewing.
+class LostNuplet : public LineNuplet {
+public:
+  VYR_META_CLASS(LostNuplet, LineNuplet)
+  explicit LostNuplet(bool isLost) : LineNuplet(1), isLost_(isLost) {}
+  using LineNuplet::UpdateWithJournal;
+  void UpdateWithJournal(VyrKroJournalList*, VyrSewingCompl&) override {
+    if (isLost_) AddTrack(nullptr, 1, false);
+  }
+
+private:
+  bool isLost_;
+};
+
+// Lines side by side on one face.
+class RibRepairs : public PlaneRibTest {
+protected:
+  void Add(VyrTopRibNuplet* nuplet, double from, double to) {
+    VyrEdgeCurve* const curve = CreateTrack(1, {from, 1, 0}, {to, 1, 0});
+    VyrEdge* const edge = body_->CreateEdge(curve);
+    BoundEdge(body_, edge, curve->GetLimits().GetLow(), curve->GetLimits().GetHigh());
+    Prepare(*nuplet, new LineGeoNuplet({curve}));
+    nuplet->AddTrack(edge, 1, false);
+    nuplets_.Append(nuplet);
+  }
+  std::unique_ptr<VyrTopRib> MakeRib() {
+    auto rib = std::make_unique<VyrTopRib>();
+    rib->SetMacroTool(macroTool_.get());
+    rib->SetList(nuplets_, 1, nuplets_.Size(), 1);
+    nuplets_.RemoveAll();
+    return rib;
+  }
+
+  VyrListPtrVyrTopRibNuplet nuplets_;
 };
 
 }  // namespace
@@ -88,4 +126,38 @@ TEST_F(RibTidying, FindsNupletsInsideAndOutside) {
   EXPECT_EQ(rib_->FindFirstNupletInOnSupport(-1, 2, 1), 1);
   EXPECT_EQ(rib_->FindFirstNupletInOnSupport(1, 2, 1), 0);
   EXPECT_EQ(rib_->FindFirstNupletOutOnSupport(1, 3, 1), 0);
+}
+
+TEST_F(RibRepairs, LostTracksLeaveTheEnds) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  const struct {
+    std::array<bool, 4> lost;
+    int left;
+    bool goesOnAtStart, goesOnAtEnd;
+  } cases[] = {{{true, false, false, true}, 2, false, false},
+               {{false, true, false, false}, 4, true, true},
+               {{false, false, true, true}, 2, true, false},
+               {{true, true, true, true}, 0, false, false}};
+  for (const auto& c : cases) {
+    for (int i = 0; i < 4; ++i) Add(new LostNuplet(c.lost[i]), 2 * i, 2 * i + 2);
+    const std::unique_ptr<VyrTopRib> rib = MakeRib();
+    rib->SetDirection(1, false), rib->SetDirection(-1, false);
+    VyrKroJournalList journal(level_);
+    VyrSewingCompl complement;
+    rib->UpdateRibbonWithJournal(&journal, complement, true);
+    EXPECT_EQ(rib->GetSize(), c.left);
+    EXPECT_EQ(rib->GetEndOfRib(), c.left);
+    EXPECT_EQ(rib->HasToPropag(-1), c.goesOnAtStart);
+    EXPECT_EQ(rib->HasToPropag(1), c.goesOnAtEnd);
+  }
+}
+
+TEST_F(RibRepairs, TracksWithoutLengthBecomePoints) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  Add(new LineNuplet(1), 0, 5);
+  Add(new LineNuplet(1), 5, 5.0004);
+  Add(new LineNuplet(1), 5.0004, 9);
+  const std::unique_ptr<VyrTopRib> rib = MakeRib();
+  rib->FixDegeneratedTracks(0, 0, false);
+  for (int i = 1; i <= 3; ++i) EXPECT_EQ(rib->GetNuplet(i)->IsVertexTrack(1), i == 2);
 }

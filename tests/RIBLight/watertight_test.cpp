@@ -3,6 +3,7 @@
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrHybAssemble.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrPlane.h"
 #include "VyrPointOnSurface.h"
@@ -13,6 +14,7 @@ namespace {
 
 class OpenRib : public VyrTopRib {
 public:
+  using VyrTopRib::ComputeDataForHermetisation;
   using VyrTopRib::ComputeDeformation;
   using VyrTopRib::ComputeHermetisation;
   using VyrTopRib::GetConnexionList;
@@ -112,6 +114,17 @@ TEST_F(Watertight, TracksMeetInTheMiddleOfAGap) {
   EXPECT_LT(MeasureGap(), 1e-6);
 }
 
+TEST_F(Watertight, ATrackReachesAPointBeyondAGap) {
+  CrossGap(0.05);
+  ASSERT_TRUE(rib_->ReplaceEdgeByVertex(1, 2, 1, true));
+  ASSERT_TRUE(rib_->GetNuplet(2)->IsVertexTrack(1));
+  EXPECT_TRUE(ComputeHermetizationOnLink(rib_.get(), 1, 1, 1, rib_.get(), 2, 1, -1, 0));
+  VyrCrvParam end;
+  rib_->GetNuplet(1)->GetEndParam(1, 1, end);
+  auto* const track = static_cast<VyrEdge*>(rib_->GetNuplet(1)->GetTrack(1));
+  EXPECT_LT(track->GetCurve()->EvalPoint(end).DistanceTo({10.05, 4, 0}), 1e-6);
+}
+
 TEST_F(Watertight, RibsRecordWhereTheirTracksMeet) {
   CrossGap(0.05);
   rib_->ComputeDataForHermetisationNew(3, -1, -1);
@@ -200,4 +213,41 @@ TEST_F(OnOneCell, AnEndIsPulledToItsTarget) {
       EXPECT_LT(GetEnd(1, -1).DistanceTo({isPossible ? 1. : 2., 1, 0}), 1e-6);
     }
   }
+}
+
+TEST_F(OnOneCell, OlderModelsCloseTheGapBesideALink) {
+  level_->SetLevel(VyrKroVersionLevel_BlendRibbon_Hermetisation_2 - 1);
+  VyrBody* const second = Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}));
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})), second});
+  VyrEdge* const link = CellsOf<VyrEdge>(second)[1];
+  const VyrMathPoint lines[2][2] = {{{0, 1, 0}, {6, 1, 0}}, {{5, 1.5, 0}, {9, 1.5, 0}}};
+  for (int i = 0; i < 2; ++i) {
+    std::vector<VyrGeometry*> curves;
+    for (const int s : {1, 2}) {
+      const VyrMathVector up(0, 0, s == 1 ? 0 : 5);
+      curves.push_back(CreateTrack(s, lines[i][0] + up, lines[i][1] + up));
+    }
+    VyrTopRibNuplet* const nuplet = CreateNuplet(new LineGeoNuplet(curves)).release();
+    for (const int s : {1, 2}) {
+      auto* const curve = static_cast<VyrEdgeCurve*>(curves[s - 1]);
+      VyrEdge* const edge = body_->CreateEdge(curve);
+      BoundEdge(body_, edge, curve->GetLimits().GetLow(), curve->GetLimits().GetHigh());
+      nuplet->AddTrack(edge, s, false);
+    }
+    nuplet->SetContactType(i == 0 ? 1 : -1, VyrSupContact::kOnLink, 2);
+    nuplet->SetLinkCell(i == 0 ? 1 : -1, link, 2);
+    nuplets_.Append(nuplet);
+  }
+  MakeRib();
+  rib_->ComputeDataForHermetisation();
+  const VyrTopRibNupletConnexion* const junction = rib_->GetConnexionList()[2];
+  ASSERT_TRUE(junction && junction->GetSupp(0));
+  EXPECT_FALSE(junction->GetSupp(1)) << "the link itself has no gap";
+  const auto eval = [&](int i, const VyrCrvParam& param) {
+    return static_cast<VyrEdge*>(rib_->GetNuplet(i)->GetTrack(1))->GetCurve()->EvalPoint(param);
+  };
+  EXPECT_LT(eval(1, *junction->GetSupp(0)->GetDataForHermetisationStart())
+                .DistanceTo(eval(2, *junction->GetSupp(0)->GetDataForHermetisationEnd())),
+            0.6)
+      << "the ends were 1.12 apart, the lines are 0.5";
 }
