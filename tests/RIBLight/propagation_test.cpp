@@ -73,6 +73,7 @@ TEST_F(Propagation, FollowsAGuideOverFaces) {
   EXPECT_TRUE(Grow(1));
   EXPECT_TRUE(Grow(-1));
   EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 7);
+  EXPECT_NEAR(GetLength(1), 26, 1e-6);
   EXPECT_NEAR(GetLength(2), 26, 1e-6);
 }
 

@@ -4,6 +4,7 @@
 #include "PlaneRib.h"
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrTopRib.h"
+#include "VyrXParam.h"
 
 // A small rib that really propagates: the section of one shell with a surface, carried from face to face. It runs so
 // that the support's normal, the cutter's normal and the track are a right-handed frame.
@@ -20,6 +21,23 @@ private:
   VyrSurface* cutter_;
 };
 
+// Finds where the nuplet begins on each support, when it follows another one, and tells the tool.
+inline bool PlaceStart(VyrTopRibNuplet& nuplet, int direction, VyrSupContact* starts) {
+  VyrTopRibTool& tool = *nuplet.GetTool();
+  if (!tool.GetContacts(0, direction, &nuplet, starts)) return false;
+  for (int i = 1; i <= nuplet.GetDimension(); ++i) {
+    VyrCell* const cell = nuplet.GetSupp(i)->GetSuppCell();
+    VyrXParam& place = *tool.GetContactXParam(0, i);
+    if (cell->GetDimension() == 1) {
+      starts[i - 1].GetCrvParam(static_cast<VyrEdge*>(cell), *place.GetCrvParam());
+    } else {
+      starts[i - 1].GetSurParam(nuplet.GetSoftwareConfiguration(), static_cast<VyrFace*>(cell), *place.GetSurParam());
+    }
+  }
+  tool.SetTopQuality(0, true);
+  return true;
+}
+
 class SectionNuplet : public LineNuplet {
 public:
   VYR_META_CLASS(SectionNuplet, LineNuplet)
@@ -29,8 +47,7 @@ public:
     auto* const face = static_cast<VyrFace*>(GetSupp(1)->GetSuppCell());
     VyrSurface* const cutter = static_cast<SectionMacroTool*>(GetMacroTool())->GetCutter();
     VyrSupContact start;
-    const bool goesOn = GetTool()->GetContacts(0, direction, this, &start) && start.GetEndVertex();
-    GetTool()->SetTopQuality(0, goesOn);
+    const bool goesOn = PlaceStart(*this, direction, &start);
     usedInit = -1;
     const std::unique_ptr<VyrIntersectionSurSur> sections(
         VyrCreateIntersection(GetFactory(), GetSoftwareConfiguration(), face->GetSurface(), cutter));
@@ -102,7 +119,6 @@ public:
   int GetNbGuideSupp() override { return 1; }
   int GetPosRolling(int) override { return 2; }
   int GetPosGuide(int) override { return 1; }
-  int GetSupportType(int i) override { return i == 1 ? 2 : 1; }
   VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override;
 
 private:
@@ -129,7 +145,7 @@ public:
     auto* const edge = static_cast<VyrEdge*>(GetSupp(1)->GetSuppCell());
     auto* const face = static_cast<VyrFace*>(GetSupp(2)->GetSuppCell());
     VyrSupContact starts[2];
-    GetTool()->SetTopQuality(0, GetTool()->GetContacts(0, direction, this, starts));
+    PlaceStart(*this, direction, starts);
     usedInit = -1;
     VyrEdgeCurve* const curve = edge->GetCurve();
     VyrSurface* const surface = face->GetSurface();
@@ -197,7 +213,11 @@ protected:
   }
   bool Grow(int direction) {
     rib_->SetDirection(direction, false);
-    return rib_->ContinueRibbon(direction, VyrTopRibPropagationNormal);
+    const bool hasGrown = rib_->ContinueRibbon(direction, VyrTopRibPropagationNormal);
+    const int faults = VyrTopRib::GetNbCheckKO();
+    rib_->Check();
+    EXPECT_EQ(VyrTopRib::GetNbCheckKO(), faults) << "neighbours do not share their ends";
+    return hasGrown;
   }
   double GetLength(int support = 1) {
     double length = 0;
