@@ -383,8 +383,11 @@ void VyrParting::UpdateCutPartingFacesOnBoundary(int parting) {
 namespace {
 // The one cell of the initial shell on which an edge of a piece lies; null when there is none or no single one.
 VyrCell* FindSupportOfCut(const VyrEdge* edge, const VyrParting& parting) {
-  VyrListPtrVyrCell supports;
-  VyrTopologicalOperator::GetAllCellSupports(edge, supports);
+  VyrListPtrVyrCell all, supports;
+  VyrTopologicalOperator::GetAllCellSupports(edge, all);
+  for (VyrCell* const cell : all) {
+    if (parting.GetInitialShell()->Owns(cell)) supports.Append(cell);
+  }
   const auto keepOnly = [&](auto isKept) {
     if (supports.Size() <= 1) return;
     VyrListPtrVyrCell kept;
@@ -417,8 +420,9 @@ void VyrParting::UpdateCuttingEdges() {
             auto* const edge = static_cast<VyrEdge*>(loop->GetCell(e, &inLoop));
             VyrCell* const support = FindSupportOfCut(edge, *this);
             if (!support) continue;
-            if (!initialShell_->Owns(support, &supportSide)) throw QuillonInternalError(0x20002);
-            const int sign = inLoop * inShell, side = supportSide * sign * orientation;
+            initialShell_->Owns(support, &supportSide);
+            // An edge of the shell has no side there.
+            const int sign = inLoop * inShell, side = supportSide == 2 ? 0 : supportSide * sign * orientation;
             if (CuttingEdge* const known = found.Find(edge)) {
               if (known->support.get() != support) throw QuillonInternalError(0x20002);
               if (known->side != side * pass) known->side = 0;
