@@ -1,105 +1,229 @@
 // Partings on real bodies: what they cut, their pieces with sides, and where edges and nuplets stand against them.
 #include "BodyMeasures.h"
-#include "CellsTest.h"
 #include "Cutting.h"
+#include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
 #include "VyrParting.h"
+#include "VyrPlane.h"
 
 namespace {
-class Partings : public CellsTest {
+// The body that partings cut is always a box from the origin, 10 wide. They work in a body of their own, so that all
+// inputs stay as they are.
+class Partings : public SectionRibTest {
 protected:
-  // The parting works in a body of its own; both inputs stay as they are.
-  void Make(VyrBody* initial, VyrBody* sheet, short orientation = 1) {
+  struct Sheet {
+    VyrMathPoint corner;
+    VyrMathVector u, v;
+    short orientation = 1;
+    int crossMode = 0;
+    bool until = false;
+  };
+
+  ~Partings() override {
+    rib_.reset(), macroTool_.reset(), parting_.reset();
+    for (VyrBody* const input : inputs_) EXPECT_EQ(FindFaults(input), "");
+  }
+
+  void Make(const std::vector<Sheet>& sheets) {
     parting_.reset();
     body_ = Keep(factory_->CreateBody());
     journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-    VyrListPtrVyrFace faces = CellsOf<VyrFace>(sheet);
-    parting_ = std::make_unique<VyrParting>(body_, sheet, faces, orientation, journal_.get(), 2, false, 0, nullptr,
-                                            false, 0, 0);
-    parting_->SetSoftwareConfiguration(level_);
-    initial_ = initial;
+    for (const Sheet& sheet : sheets) {
+      VyrBody* const body = AddInput(MakeSheet(*factory_, sheet.corner, sheet.u, sheet.v));
+      VyrListPtrVyrFace faces = CellsOf<VyrFace>(body);
+      if (parting_) {
+        parting_->Add(body, faces, sheet.orientation, 2, sheet.until, sheet.crossMode, nullptr, false, 0, 0);
+        continue;
+      }
+      parting_ = std::make_unique<VyrParting>(body_, body, faces, sheet.orientation, journal_.get(), 2, sheet.until,
+                                              sheet.crossMode, nullptr, false, 0, 0);
+      parting_->SetSoftwareConfiguration(level_);
+    }
+    VyrBody* const box = AddInput(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+    parting_->SetInitialData(box, ShellOf(box), true);
   }
   int Cut() {
-    parting_->SetInitialData(initial_, ShellOf(initial_), true);
     const int count = parting_->IntersectWithInitialShell(true);
     if (!count) return 0;
     parting_->DisconnectParting();
     parting_->DisconnectInitialEdges();
     return count;
   }
-  double GetArea(int mask) const {
+  double GetArea(int type, int parting = 1) const {
     VyrListPtrVyrFace faces;
-    parting_->GetPartingFaces(mask, faces);
+    parting_->GetPartingFaces(type, parting, faces);
     double area = 0;
     for (const VyrFace* const face : faces) area += MeasureArea(face);
     return area;
   }
+  double GetCutLength() const {
+    double length = 0;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(body_)) {
+      if (parting_->IsCuttingEdge(edge)) length += edge->GetLength();
+    }
+    return length;
+  }
 
-  VyrBody *body_ = nullptr, *initial_ = nullptr;
   VyrRef<VyrKroJournalList> journal_;
   std::unique_ptr<VyrParting> parting_;
+
+private:
+  VyrBody* AddInput(VyrBody* body) {
+    body->Freeze();
+    inputs_.push_back(Keep(body));
+    return body;
+  }
+  std::vector<VyrBody*> inputs_;
 };
+
+constexpr int kSide1 = VyrParting::kSide1, kSide2 = VyrParting::kSide2, kOn = VyrParting::kOn;
+const VyrMathVector kAlongX(20, 0, 0), kAlongY(0, 20, 0), kAlongZ(0, 0, 20);
 }  // namespace
 
-TEST_F(Partings, SplitWhereTheyCutTheInitialShell) {
-  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
-  box->Freeze();
+TEST_F(Partings, FallApartWhereTheyMeetTheInitialShell) {
   const struct {
     const char* name;
-    VyrMathPoint corner;
-    VyrMathVector u, v;
+    Sheet sheet;
     int cuts;
-    double inside, outside, on, length;
+    double inside, outside, on, cutLength;
   } cases[] = {
-      {"larger than the box", {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}, 1, 100, 300, 0, 40},
-      {"ends inside on one side", {5, -5, 4}, {20, 0, 0}, {0, 20, 0}, 1, 50, 350, 0, 20},
-      {"beside the box", {20, 0, 4}, {20, 0, 0}, {0, 20, 0}, 0, 0, 0, 0, 0},
-      {"on a face of the box", {-5, -5, 10}, {20, 0, 0}, {0, 20, 0}, 1, 0, 300, 100, 0},
+      {"larger than the box", {{-5, -5, 4}, kAlongX, kAlongY}, 1, 100, 300, 0, 40},
+      {"ends in the box", {{5, -5, 4}, kAlongX, kAlongY}, 1, 50, 350, 0, 20},
+      {"through two edges of the box",
+       {{-5, -5, -5}, kAlongX + kAlongY, kAlongZ},
+       1,
+       100 * std::sqrt(2),
+       300 * std::sqrt(2),
+       0,
+       20 + 20 * std::sqrt(2)},
+      {"on a face of the box", {{-5, -5, 10}, kAlongX, kAlongY}, 1, 0, 300, 100, 40},
+      {"beside the box", {{20, 0, 4}, kAlongX, kAlongY}, 0, 0, 0, 0, 0},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
-    VyrBody* const sheet = Keep(MakeSheet(*factory_, it.corner, it.u, it.v));
-    sheet->Freeze();
-    Make(box, sheet);
+    Make({it.sheet});
     EXPECT_EQ(Cut(), it.cuts);
-    std::fprintf(stderr, "areas %g %g %g\n", GetArea(1), GetArea(2), GetArea(4));
-    for (int t : {1, 2, 5, 6}) for (VyrFace* f : CellsOf<VyrFace>(body_)) if (parting_->GetPartingFaceType(f) == t) std::fprintf(stderr, "type %d area %g\n", t, MeasureArea(f));
-    EXPECT_EQ(FindFaults(box), "");
-    parting_.reset();
-    std::fprintf(stderr, "left %d\n", body_->GetNbDomains());
+    EXPECT_NEAR(GetArea(kSide1), it.inside, 1e-6);
+    EXPECT_NEAR(GetArea(kSide2), it.outside, 1e-6);
+    EXPECT_NEAR(GetArea(kOn | kSide1) + GetArea(kOn | kSide2), it.on, 1e-6);
+    EXPECT_NEAR(GetCutLength(), it.cutLength, 1e-6);
+    EXPECT_NEAR(MeasureArea(parting_->GetInitialShell()), 600, 1e-6);
   }
 }
 
-TEST_F(Partings, Explore) {
-  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
-  box->Freeze();
-  for (int k = 0; k < 4; ++k) {
-  std::fprintf(stderr, "==== %d\n", k);
-  VyrBody* const sheet = Keep(k == 0 ? MakeSheet(*factory_, {-5, -5, 4}, {20, 0, 0}, {0, 20, 0}) : k == 1 ? MakeSheet(*factory_, {5, -5, 4}, {20, 0, 0}, {0, 20, 0}) : k == 2 ? MakeSheet(*factory_, {-5, -5, 10}, {20, 0, 0}, {0, 20, 0}): MakeSheet(*factory_, {-5, -5, -5}, {20, 20, 0}, {0, 0, 20}));
-  sheet->Freeze();
-  Make(box, sheet);
-  Cut();
-  auto show = [&](VyrEdge* e) { auto m = e->GetRepresentativePoint(); std::fprintf(stderr, "edge at %g %g %g len %g cut%d", m.GetX(), m.GetY(), m.GetZ(), e->GetLength(), parting_->IsCuttingEdge(e)); };
-  for (VyrEdge* e : CellsOf<VyrEdge>(body_)) { VyrCell* s = 0; short side = 0; if (!parting_->IsCuttingEdge(e, &s, &side)) continue; show(e); std::fprintf(stderr, " support dim %d side %d\n", s->GetDimension(), side); }
-  try {
-  VyrListPtrVyrEdge edges; VyrRawCollint types;
-  parting_->GetAllCutEdgesOfInitialBody(edges, &types, nullptr);
-  for (int i = 1; i <= edges.Size(); ++i) { show(edges[i]); std::fprintf(stderr, " type %d\n", types[i]); }
-  } catch (const VyrError& e) { std::fprintf(stderr, "THROWS %s\n", e.what()); }
-  for (VyrFace* f : CellsOf<VyrFace>(parting_->GetInitialShell())) {
-    auto m = f->GetRepresentativePoint(); std::fprintf(stderr, "face at %g %g %g area %g: ", m.GetX(), m.GetY(), m.GetZ(), MeasureArea(f));
-    try {
-    unsigned char a, b; VyrListPtrVyrEdge es; VyrRawCollint ts;
-    parting_->GetEdgesPositionVsParting(f, a, b, es, ts, nullptr, nullptr);
-    std::fprintf(stderr, "nocut %d outer %d types", a, b); for (int t : ts) std::fprintf(stderr, " %d", t);
-    } catch (const VyrError& e) { std::fprintf(stderr, "THROWS %s", e.what()); }
-    std::fprintf(stderr, "\n");
+TEST_F(Partings, MayMeetAndCrossEachOther) {
+  const struct {
+    const char* name;
+    Sheet second;
+    bool collide;
+    double inside;
+  } cases[] = {
+      {"apart", {{-5, -5, 7}, kAlongX, kAlongY}, false, 100},
+      {"crossing in the box", {{5, -5, -5}, kAlongY, kAlongZ}, true, 100},
+      {"touching", {{5, -5, 4}, kAlongY, kAlongZ}, true, 60},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    Make({{{-5, -5, 4}, kAlongX, kAlongY}, it.second});
+    parting_->CheckPartingsCollision();
+    EXPECT_EQ(parting_->CollisionHasBeenDetected(), it.collide);
+    EXPECT_EQ(Cut(), 2);
+    EXPECT_NEAR(GetArea(kSide1, 1), 100, 1e-6);
+    EXPECT_NEAR(GetArea(kSide1, 2), it.inside, 1e-6);
   }
-  for (VyrEdge* e : CellsOf<VyrEdge>(parting_->GetInitialShell())) {
-    int type; int r = -1; try { r = parting_->IsLyingOnParting(e, nullptr, nullptr, type, nullptr, nullptr, nullptr); } catch (const VyrError& err) { std::fprintf(stderr, "THROWS %s ", err.what()); }
-    if (r) { show(e); std::fprintf(stderr, " lies %d type %d\n", r, type); }
+}
+
+TEST_F(Partings, WithoutCutStayOnlyWhenRibsRunUntilThem) {
+  for (const bool until : {false, true}) {
+    Make({{{-5, -5, 4}, kAlongX, kAlongY}, {{20, 0, 4}, kAlongX, kAlongY, 1, 0, until}});
+    const int domains = body_->GetNbDomains();
+    EXPECT_EQ(parting_->IntersectWithInitialShell(true), 1);
+    EXPECT_EQ(body_->GetNbDomains(), until ? domains : domains - 1);
   }
+}
+
+// It is that of the shell on which the parting lies, and must be known for pieces inside.
+TEST_F(Partings, FindTheirOrientation) {
+  for (const bool isTurned : {false, true}) {
+    const VyrMathVector &u = isTurned ? kAlongY : kAlongX, &v = isTurned ? kAlongX : kAlongY;
+    Make({{{-5, -5, 10}, u, v, 0}});
+    Cut();
+    EXPECT_EQ(parting_->GetOrientation(1), isTurned ? 1 : -1);
+    EXPECT_NEAR(GetArea(kOn | kSide1), 100, 1e-6);
+    parting_->SetOrientation(1, -parting_->GetOrientation(1));
+    EXPECT_NEAR(GetArea(kOn | kSide2), 100, 1e-6);
+  }
+  Make({{{-5, -5, 4}, kAlongX, kAlongY, 0}});
+  EXPECT_THROW(Cut(), VyrTopOpInError);
+}
+
+TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
+  const struct {
+    const char* name;
+    Sheet sheet;
+    int edges, on;  // of all edges that leave the cut, and of those that run along it
+  } cases[] = {
+      {"between the edges", {{-5, -5, 4}, kAlongX, kAlongY}, 8, 0},
+      {"through two edges", {{-5, -5, -5}, kAlongX + kAlongY, kAlongZ}, 10, 2},
+      {"on a face", {{-5, -5, 10}, kAlongX, kAlongY}, 8, 4},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    Make({it.sheet});
+    Cut();
+    VyrListPtrVyrEdge edges;
+    VyrRawCollint types;
+    parting_->GetAllCutEdgesOfInitialBody(edges, &types, nullptr);
+    EXPECT_EQ(edges.Size(), it.edges);
+    const VyrMathVector normal = it.sheet.u ^ it.sheet.v;
+    int on = 0;
+    for (int i = 1; i <= edges.Size(); ++i) {
+      const double height = (edges[i]->GetRepresentativePoint() - it.sheet.corner) * normal;
+      int type = 0;
+      EXPECT_GT(parting_->IsLyingOnParting(edges[i], nullptr, nullptr, type, nullptr, nullptr, nullptr), 0);
+      if (std::abs(height) < 1e-6) {
+        ++on;
+        EXPECT_TRUE(types[i] & kOn);
+        EXPECT_EQ(type, kOn);
+      } else {
+        EXPECT_EQ(types[i], height > 0 ? kSide1 : kSide2);
+        EXPECT_EQ(type, types[i]);
+      }
+    }
+    EXPECT_EQ(on, it.on);
+  }
+}
+
+// The rib runs round the box, through the parting and back.
+TEST_F(Partings, PlaceTheNupletsOfARib) {
+  for (const short orientation : {1, -1}) {
+    for (const double way : {1, -1}) {
+      rib_.reset(), macroTool_.reset();
+      Make({{{-5, -5, 4}, kAlongX, kAlongY, orientation}});
+      Cut();
+      auto* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 5, 0}, {0, way, 0})));
+      macroTool_ = std::make_unique<SectionMacroTool>(level_, plane);
+      VyrListPtrVyrBody bodies{body_};
+      VyrListPtrVyrDomain domains{parting_->GetInitialShell()};
+      macroTool_->Set(body_, 1, &bodies, &domains, nullptr, nullptr, nullptr);
+      macroTool_->SetPartingElement(parting_.get(), 0, 0);
+      macroTool_->SetSuppPropagType(1, 1);
+      rib_ = std::make_unique<VyrTopRib>();
+      rib_->SetMacroTool(macroTool_.get());
+      StartAt({5, 5, 0});
+      EXPECT_TRUE(Grow(1));
+      EXPECT_NEAR(GetLength(), 40, 1e-6);
+
+      VyrRawCollint types;
+      macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+      EXPECT_EQ(types.Size(), 6);
+      EXPECT_TRUE(parting_->DoesPartingCutOneRib());
+      for (int i = 1; i <= types.Size(); ++i) {
+        const bool isAbove = rib_->GetNuplet(i)->GetTrack(1)->GetRepresentativePoint().GetZ() > 4;
+        EXPECT_EQ(types[i], isAbove == (orientation == 1) ? kSide1 : kSide2);
+      }
+    }
   }
 }
