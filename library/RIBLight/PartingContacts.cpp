@@ -135,9 +135,9 @@ int VyrParting::IsLyingOnParting(VyrEdge* edge, VyrVertex* start, VyrVertex* end
   }
   Contact contacts[2] = {{start, {}}, {end, {}}};
   for (Contact& contact : contacts) {
-    contact.parting = IsLyingOnParting(contact.vertex, contact.faces, contact.edge, contact.support,
-                                       partings.Size() ? &partings : nullptr, exclude,
-                                       &contact == contacts ? refused : nullptr);
+    contact.parting =
+        IsLyingOnParting(contact.vertex, contact.faces, contact.edge, contact.support,
+                         partings.Size() ? &partings : nullptr, exclude, &contact == contacts ? refused : nullptr);
   }
   for (int i = 1; refused && limitingInfos && i <= limitingInfos->Size(); ++i) {
     auto* const info = static_cast<VyrLimitingInfoForEdge*>((*limitingInfos)[i]);

@@ -51,14 +51,14 @@ VyrListPtrVyrFace GetFaces(VyrEdge* edge, VyrBody* body) {
 }
 }  // namespace
 
-// -------------------------------------------------------------------------------------------------- At one cutting edge
+// -------------------------------------------------------------------------------------------------- At one cutting
+// edge
 
 // The faces of partings at a cutting edge against which the edges there are placed.
 VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, int mode, void* spec,
                                                  VyrListPtrVyrEdge& keptEdges) const {
-  const bool heedsDeadLocks =
-      spec && HasLimitingInfoForEdge_TypeDL() &&
-      VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_RibbonsReorderDeadlock);
+  const bool heedsDeadLocks = spec && HasLimitingInfoForEdge_TypeDL() &&
+                              VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_RibbonsReorderDeadlock);
   VyrListPtrVyrFace references;
   VyrFace* other = nullptr;
   for (VyrFace* const face : GetFaces(cuttingEdge, initialBody_)) {
@@ -304,8 +304,8 @@ void VyrParting::GetEdgesPositionVsParting(VyrFace* face, unsigned char& noCut, 
     types[position] = cutTypes[i] & kOn ? int(kOn) : cutTypes[i];
     if (VyrEdge*& start = starts[loops[position]]; !start) start = cutEdges[i];
   }
-  // Untyped edges lie where the one before them lies. Behind an edge on the parting that is not known: these are reached
-  // from the other end.
+  // Untyped edges lie where the one before them lies. Behind an edge on the parting that is not known: these are
+  // reached from the other end.
   for (VyrEdge* const start : starts) {
     if (!start) continue;
     bool isComplete = false;
@@ -354,7 +354,8 @@ bool VyrParting::RunsAlongParting(VyrEdge* edge) const {
   return IsBorderOfPartingFace(edge) || IsSupportOfCut(edge);
 }
 
-// ------------------------------------------------------------------------------------------------- Where a ribbon goes on
+// ------------------------------------------------------------------------------------------------- Where a ribbon goes
+// on
 
 bool VyrParting::GetSurroundingCandidatesOfInitialShell(VyrEdge* edge, VyrVertex* vertex, int type, VyrEdge*& found,
                                                         VyrFace*& face, VyrFace*& otherFace, int mode, void* spec) {

@@ -123,8 +123,8 @@ void VyrParting::UpdatePartingTypesOfNuplets(VyrTopRibNuplet* nuplet, int suppor
     VyrListPtrVyrFace faces;
     VyrEdge* supportEdge = nullptr;
     VyrVertex* supportVertex = nullptr;
-    const int parting = IsLyingOnParting(isAtStart ? start : end, faces, supportEdge, supportVertex, nullptr, nullptr,
-                                         nullptr);
+    const int parting =
+        IsLyingOnParting(isAtStart ? start : end, faces, supportEdge, supportVertex, nullptr, nullptr, nullptr);
     if (IsSmartCrossParting(0) && parting && IsSmartCrossParting(parting)) {
       type = runningType;
     } else if (IsSmartCrossParting(0) && (isAtStart ? type == kSide1 : (type & kSide2) != 0)) {

@@ -159,6 +159,29 @@ TEST_F(Partings, FindTheirOrientation) {
   EXPECT_THROW(Cut(), VyrTopOpInError);
 }
 
+// A shell that goes on from a face of the initial shell, in one body with it.
+TEST_F(Partings, OnTheBoundaryShareFacesWithTheInitialShell) {
+  VyrBody* const body = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrShell* const initial = ShellOf(body);
+  VyrFace* const roof = CellAt<VyrFace>(body, {5, 5, 10});
+  VyrFace* const beyond = CellsOf<VyrFace>(Keep(MakeSheet(*factory_, {10, 0, 10}, kAlongX, {0, 10, 0})))[1];
+  VyrShell* const shell = body->CreateShell();
+  body->AddDomain(shell);
+  shell->AddCell(roof);
+  shell->AddCell(beyond);
+  VyrListPtrVyrFace faces{beyond, roof};
+  parting_ = std::make_unique<VyrParting>(body, body, faces, 1, nullptr, 2, false, 2, nullptr, false, 0, 0);
+  parting_->SetSoftwareConfiguration(level_);
+  parting_->SetInitialData(body, initial, false);
+  EXPECT_EQ(Cut(), 1);
+  EXPECT_NEAR(GetArea(kOn | kSide1), 100, 1e-6);
+  EXPECT_NEAR(GetArea(kSide2), 200, 1e-6);
+  EXPECT_EQ(parting_->GetConfusedPartingFace(roof), roof);
+  parting_.reset();
+  EXPECT_EQ(body->GetNbDomains(), 1);
+  EXPECT_EQ(FindFaults(body), "");
+}
+
 TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
   const struct {
     const char* name;
