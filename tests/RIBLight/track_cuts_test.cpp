@@ -188,6 +188,7 @@ TEST_F(TrackCuts, WhatLiesInTheGapOfAJoinedEdgeLiesOnTheBorder) {
     VyrMathPoint from, to;
     const char* pieces;
   } cases[] = {{"crosses", {7, 5, 0}, {14, 5, 0}, "1:3, 2:4"},
+               {"starts in it", {10.04, 5, 0}, {4, 5, 0}, "1:6.04"},
                {"runs along the gap", {10.02, -2, 0}, {10.02, 12, 0}, "2:2, 12:10, 2:2"},
                {"runs back", {10.02, 12, 0}, {10.02, -2, 0}, "2:2, 12:10, 2:2"},
                {"ends just beyond the corner", {10.02, -0.02, 0}, {10.02, 12, 0}, "2:0.02, 12:10, 2:2"},
