@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VyrConnectSolution.h"
 #include "VyrCurve.h"
@@ -137,6 +138,23 @@ public:
     }
   }
 
+  // Pieces of the guide, round their own centre, whose parallel is that point.
+  void FindPoints() {
+    std::vector<double> places = guide_->GetBreaks(0);
+    places.insert(places.begin(), guide_->GetRange().low[0]);
+    places.push_back(guide_->GetRange().high[0]);
+    for (std::size_t i = 0; i + 1 < places.size(); ++i) {
+      const double from = places[i], to = places[i + 1];
+      for (const VyrTraceNode& node : FindStarts(std::midpoint(from, to))) {
+        if (!IsCentre(node.point, from, to)) continue;
+        VyrTraceNode ends[2] = {node, node};
+        ends[0].x[0] = from, ends[1].x[0] = to;
+        points_.push_back({ends[0], ends[1]});
+      }
+    }
+  }
+  std::vector<std::vector<VyrTraceNode>>& GetPoints() { return points_; }
+
   std::vector<std::vector<VyrTraceNode>>& GetBranches() { return branches_; }
   void AddNodes(std::vector<VyrTraceNode>& nodes, const VyrSurface* surface, double tolerance) const {
     VyrAddNodes(nodes, {surface}, 1, tolerance,
@@ -157,20 +175,42 @@ private:
   }
 
   void StartFrom(double t) {
+    for (const VyrTraceNode& start : FindStarts(t)) StartAt(start);
+  }
+
+  // Where the circle square to the guide meets the surface.
+  std::vector<VyrTraceNode> FindStarts(double t) {
+    std::vector<VyrTraceNode> starts;
     VyrGeoJet at;
     guide_->Eval(&t, 1, at);
     const double distance = std::abs(tool_.GetDistanceAt(t));
-    if (distance < resolution_ || at.d[0].Norm() == 0) return;
+    if (distance < resolution_ || at.d[0].Norm() == 0) return starts;
     VyrPieceTree circle(std::make_shared<CircleView>(VyrMathAxis::FromNormal(at.point, at.d[0]), distance));
     std::vector<VyrGeoPlace> places;
     std::vector<VyrGeoStretch> stretches;
     VyrFindCommon(circle, tree_, resolution_, resolution_, places, stretches);
     for (const VyrGeoPlace& place : places) {
-      VyrTraceNode start;
+      VyrTraceNode& start = starts.emplace_back();
       start.x[0] = t;
       std::copy(place.b, place.b + 2, start.x + 1);
-      StartAt(start);
+      VyrGeoJet onSurface;
+      surface_->Eval(place.b, 0, onSurface);
+      start.point = onSurface.point;
     }
+    return starts;
+  }
+
+  bool IsCentre(const VyrMathPoint& point, double from, double to) const {
+    constexpr int kSteps = 8;
+    for (int k = 0; k <= kSteps; ++k) {
+      const double t = std::lerp(from, to, double(k) / kSteps);
+      VyrGeoJet at;
+      guide_->Eval(&t, 1, at);
+      const VyrMathVector way = point - at.point;
+      if (std::abs(way.Norm() - std::abs(tool_.GetDistanceAt(t))) > resolution_) return false;
+      if (std::abs(way * at.d[0]) > resolution_ * at.d[0].Norm()) return false;
+    }
+    return true;
   }
 
   bool IsKnown(const VyrTraceNode& place) const {
@@ -190,6 +230,7 @@ private:
   double resolution_;
   VyrTracer tracer_;
   std::vector<std::vector<VyrTraceNode>> branches_;
+  std::vector<std::vector<VyrTraceNode>> points_;  // twice each, at both ends of the guide
 };
 
 int VyrEuclidianParallelComputer::IsOnSide(const VyrTraceNode& node) const {
@@ -224,6 +265,14 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     VyrCrvEvalLocal at;
     guide_->EvalAt(middle.x[0], 1, at);
     found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, middle.tangent * at.d1 < 0));
+  }
+  if (acceptPoint_) {
+    search.FindPoints();
+    for (std::vector<VyrTraceNode>& nodes : search.GetPoints()) {
+      if (IsOnSide(nodes.front()) == 1) {
+        found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, false));
+      }
+    }
   }
   NumberEnds(found, surface_->GetTolerance().GetResolution());
   solutions.Append(found);
