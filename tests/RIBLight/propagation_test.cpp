@@ -1,6 +1,7 @@
 // A rib that grows over the faces of a shell.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 
@@ -91,4 +92,30 @@ TEST_F(Propagation, PassesThroughACornerOfTheBorder) {
       EXPECT_NEAR(GetLength(), std::sqrt(128) + std::sqrt(150), 1e-6);
     }
   }
+}
+
+TEST_F(Propagation, GivesUpWhenItRepeatsItself) {
+  // Round and round a box, as it never takes itself for closed.
+  class Endless : public VyrTopRib {
+    bool CheckIfEnded(int, VyrTopRibPropagation, int&, bool, bool) override { return false; }
+  };
+  SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), PlaneThrough({0, 0, 3}, {1, 0, 3}, {0, 1, 3}));
+  macroTool_->SetSuppPropagType(1, 1);
+  rib_ = std::make_unique<Endless>();
+  rib_->SetMacroTool(macroTool_.get());
+  StartAt({0, 4, 3});
+  EXPECT_THROW(Grow(1), VyrTopOpInError);
+
+  // Steps that add nothing.
+  class Idle : public VyrTopRib {
+  public:
+    int steps = 0;
+    int GetNewNuplets(int, VyrTopRibPropagation) override { return ++steps; }
+  };
+  Idle idle;
+  idle.SetMacroTool(macroTool_.get());
+  EXPECT_FALSE(idle.ContinueRibbon(1, VyrTopRibPropagationNormal));
+  idle.SetDirection(1, false);
+  EXPECT_THROW(idle.ContinueRibbon(1, VyrTopRibPropagationNormal), QuillonInternalError);
+  EXPECT_EQ(idle.steps, 17);
 }
