@@ -44,8 +44,7 @@ protected:
 }  // namespace
 
 TEST_F(NextSupports, AreTheEdgeAndTheFaceBehindIt) {
-  SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)),
-           Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
+  SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
   macroTool_->SetSuppPropagType(1, 1);
   EdgeRib& rib = StartRib({5, 4, 6});
   const bool endsRight = GetEnd(1).GetX() > 5;
@@ -64,8 +63,7 @@ TEST_F(NextSupports, AreTheEdgeAndTheFaceBehindIt) {
 }
 
 TEST_F(NextSupports, AreNoneBeyondASharpEdgeOfASmoothRib) {
-  SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)),
-           Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
+  SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
   StartRib({5, 4, 6}).acceptsEdges = false;
   ExpectPlaces(GetNext(1), {});
   EXPECT_FALSE(rib_->HasCandidate(1, VyrTopRibPropagationNormal, rib_->GetEndNuplet(1)));
