@@ -133,6 +133,25 @@ void VyrLoopExtension::ClampBox() {
 
 // ---------------------------------------------------------------------------------------------------------- The faces
 
+VyrSurLimits VyrLoopExtension::GetRectangle() const {
+  const VyrSurLimits& wanted = useCallersLimits_ ? callersLimits_ : box_;
+  VyrSurLimits face;
+  initialFace_->GetParamLimits(face);
+  const double margin = 100 * body_->GetTolerance().GetResolution();
+  double low[2], high[2], faceLow[2], faceHigh[2];
+  wanted.GetExtremities(low[0], low[1], high[0], high[1]);
+  face.GetExtremities(faceLow[0], faceLow[1], faceHigh[0], faceHigh[1]);
+  for (const int i : {0, 1}) {
+    if (i == 0 ? closedU_ : closedV_) continue;
+    low[i] = std::min(low[i], faceLow[i] - margin);
+    high[i] = std::max(high[i], faceHigh[i] + margin);
+  }
+  VyrSurLimits rectangle = wanted;
+  rectangle.SetExtremities(low[0], low[1], high[0], high[1], surface_);
+  rectangle.SetToIntersection(surface_->GetMaxLimits());
+  return rectangle;
+}
+
 void VyrLoopExtension::CreateSingleCompl(VyrFace* face, VyrLoop* loop, VyrFace* secondFace, VyrLoop* secondLoop,
                                          VyrRawCollPV* oldLoops, VyrRawCollPV* newLoops, VyrEdge** edge1,
                                          VyrEdge** edge2, VyrEdge** edge3, VyrEdge** edge4) {
@@ -146,7 +165,7 @@ void VyrLoopExtension::CreateSingleCompl(VyrFace* face, VyrLoop* loop, VyrFace* 
   const bool hasBorder = type == 1 && !secondFace;
   auto complFace = std::make_unique<VyrComplFace>(body_, face, loop, configuration_, beyond, nullptr, true);
   if (hasBorder) {
-    const VyrSurLimits& limits = useCallersLimits_ ? callersLimits_ : box_;
+    const VyrSurLimits limits = GetRectangle();
     const VyrSurParam low = limits.GetLow(), high = limits.GetHigh();
     VyrFaceBorder border;
     border.low = &low, border.high = &high;
