@@ -275,10 +275,14 @@ bool VyrTopRib::IsAutoIntersecting(int support, int from, int to) {
   if (to < 1) to = GetSize();
   VyrIntersectRib crossing(this, 1, from, to, support, 0);
   crossing.SetVsRib(this, 1, from, to, support, 0);
+  crossing.SetDefaultVertexMerge(false);  // only a question: nothing may stay
   VyrListPtrVyrSupContact contacts;
   VyrRawCollint indexes, otherIndexes;
   crossing.Run(contacts, indexes, otherIndexes);
-  for (const VyrSupContact* pair : contacts) delete[] pair;
+  for (const VyrSupContact* pair : contacts) {
+    macroTool_->GetTopologicalOperator().DestroyVertex(pair[0].GetEndVertex());
+    delete[] pair;
+  }
   if (contacts.Size()) return true;
   for (int i = from; i <= to; ++i) {
     if (GetNuplet(i)->IsAutoIntersecting(support)) return true;

@@ -15,6 +15,8 @@ public:
   SectionMacroTool(VyrSoftwareConfiguration* configuration, VyrSurface* cutter)
       : LineMacroTool(configuration), cutter_(cutter) {}
   VyrSurface* GetCutter() const { return cutter_; }
+  // For the next rib.
+  void SetCutter(VyrSurface* cutter) { cutter_ = cutter; }
   VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override;
 
 private:

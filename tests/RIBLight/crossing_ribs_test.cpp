@@ -1,0 +1,121 @@
+// Where ribs cross each other.
+#include "SmallRib.h"
+#include "TestBodies.h"
+#include "VyrIntersectRib.h"
+#include "VyrPlane.h"
+#include "VyrTopologicalOperator.h"
+
+namespace {
+
+class CrossingRibs : public SectionRibTest {
+protected:
+  // Nine squares of side 10 in a plane.
+  void SetUp() override {
+    SectionRibTest::SetUp();
+    SetShell(Keep(MakeGridShell(*factory_, 3)), nullptr);
+  }
+  // Upright over the line through two points, from border to border.
+  std::unique_ptr<VyrTopRib> MakeRib(const VyrMathPoint& a, const VyrMathPoint& b, const VyrMathPoint& start) {
+    static_cast<SectionMacroTool&>(*macroTool_)
+        .SetCutter(Keep(factory_->CreatePlane(a, b, a + VyrMathVector(0, 0, 1))));
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    macroTool_->GetTool()->Clear();  // of the contacts of the rib before
+    StartAt(start);
+    Grow(1), Grow(-1);
+    return std::move(rib_);
+  }
+  struct Crossing {
+    VyrMathPoint place;
+    int first, second;
+  };
+  std::vector<Crossing> Cross(VyrTopRib& first, int direction1, VyrTopRib& second, int direction2) {
+    VyrIntersectRib crossing(&first, direction1, first.GetStartOfRib(), first.GetEndOfRib(), 1, 0);
+    crossing.SetVsRib(&second, direction2, second.GetStartOfRib(), second.GetEndOfRib(), 1, 0);
+    crossing.SetMacroTool(macroTool_.get());
+    VyrListPtrVyrSupContact pairs;
+    VyrRawCollint indices1, indices2;
+    crossing.Run(pairs, indices1, indices2);
+    EXPECT_EQ(pairs.Size(), indices1.Size());
+    EXPECT_EQ(pairs.Size(), indices2.Size());
+    std::vector<Crossing> found;
+    for (int i = 1; i <= pairs.Size(); ++i) {
+      const VyrSupContact* const pair = pairs[i];
+      EXPECT_EQ(pair[0].GetTrackCell(), first.GetNuplet(indices1[i])->GetTrack(1));
+      EXPECT_EQ(pair[1].GetTrackCell(), second.GetNuplet(indices2[i])->GetTrack(1));
+      EXPECT_EQ(pair[0].GetEndVertex(), pair[1].GetEndVertex());
+      found.push_back({pair[0].GetEndVertex()->GetMathPoint(), indices1[i], indices2[i]});
+      crossings_.AppendIfAbsent(pair[0].GetEndVertex());
+      delete[] pair;
+    }
+    return found;
+  }
+  // After the ribs that end there.
+  void RemoveCrossings() {
+    for (VyrVertex* const vertex : crossings_) macroTool_->GetTopologicalOperator().DestroyVertex(vertex);
+    crossings_.RemoveAll();
+  }
+
+  VyrListPtrVyrVertex crossings_;
+};
+
+}  // namespace
+
+TEST_F(CrossingRibs, MeetInOnePoint) {
+  const struct {
+    const char* name;
+    VyrMathPoint a, b, start, place;
+  } cases[] = {{"square", {13, 0, 0}, {13, 1, 0}, {13, 15, 0}, {13, 12, 0}},
+               {"aslant", {0, 2, 0}, {1, 3, 0}, {15, 15, 0}, {10, 12, 0}},
+               {"along an edge of the grid", {10, 0, 0}, {10, 1, 0}, {5, 15, 0}, {10, 12, 0}},
+               {"through a vertex of the grid", {0, 0, 0}, {1, 1, 0}, {15, 15, 0}, {12, 12, 0}}};
+  for (const auto& one : cases) {
+    for (const int direction1 : {0, 1, -1}) {
+      for (const int direction2 : {0, 1, -1}) {
+        SCOPED_TRACE(std::string(one.name) + " " + std::to_string(direction1) + " " + std::to_string(direction2));
+        auto first = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}), second = MakeRib(one.a, one.b, one.start);
+        const std::vector<Crossing> found = Cross(*first, direction1, *second, direction2);
+        ASSERT_FALSE(found.empty());
+        // Without a direction each pair of nuplets that meet there tells it.
+        if (direction1 || direction2) {
+          EXPECT_EQ(found.size(), 1u);
+        }
+        for (const Crossing& crossing : found) EXPECT_LT(crossing.place.DistanceTo(one.place), 1e-6);
+        first.reset(), second.reset();
+        RemoveCrossings();
+      }
+    }
+  }
+}
+
+TEST_F(CrossingRibs, OfOneRibMakeItCrossItself) {
+  for (const bool isCrossing : {false, true}) {
+    SCOPED_TRACE(isCrossing);
+    const auto rib = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}),
+               other = isCrossing ? MakeRib({13, 0, 0}, {13, 1, 0}, {13, 15, 0}) : std::make_unique<VyrTopRib>();
+    VyrListPtrVyrTopRibNuplet nuplets;
+    rib->ExtractNuplets(nuplets);
+    if (isCrossing) other->ExtractNuplets(nuplets);
+    rib->SetList(nuplets, 1, nuplets.Size(), 1);
+    EXPECT_EQ(rib->IsAutoIntersecting(1, 0, 0), isCrossing);
+  }
+}
+
+TEST_F(CrossingRibs, ThatCoincideHaveEdgesInCommon) {
+  auto first = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}), second = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
+  VyrIntersectRib crossing(first.get(), 0, first->GetStartOfRib(), first->GetEndOfRib(), 1, 0);
+  crossing.SetVsRib(second.get(), 0, second->GetStartOfRib(), second->GetEndOfRib(), 1, 0);
+  crossing.SetDefaultVertexMerge(false);
+  VyrListPtrVyrSupContact pairs;
+  VyrRawCollint indices1, indices2;
+  crossing.Run(pairs, indices1, indices2);
+  VyrListPtrVyrEdge edges;
+  crossing.GetConfusionEdges(edges);
+  double length = 0;
+  for (VyrEdge* const edge : edges) length += edge->GetLength();
+  EXPECT_NEAR(length, 30, 1e-6);
+  for (const VyrSupContact* const pair : pairs) crossings_.AppendIfAbsent(pair[0].GetEndVertex()), delete[] pair;
+  for (VyrEdge* const edge : edges) macroTool_->GetTopologicalOperator().DestroyEdge(edge);
+  first.reset(), second.reset();
+  RemoveCrossings();
+}
