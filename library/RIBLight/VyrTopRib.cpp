@@ -192,6 +192,7 @@ void VyrTopRib::SetList(VyrListPtrVyrTopRibNuplet& list, int start, int end, int
 }
 
 void VyrTopRib::RemoveAllNuplets() {
+  RemoveWireUtilities();  // they hold the tracks
   if (GetSize() && firstExportedNuplet_ && lastExportedNuplet_) {
     for (int i = LastExported(-1); i <= LastExported(1); ++i) {
       if (nupletList_[i]) nupletList_[i]->ClearOutputs();
