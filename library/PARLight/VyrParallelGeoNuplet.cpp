@@ -164,7 +164,9 @@ VyrCrvParam* VyrParallelGeoNuplet::GetEndParam(int track, int side) {
   if (track != 0 || !result_) return nullptr;
   VyrCrvParam start, end;
   result_->GetEndParams(0, start, end);
-  return &givenParams_.emplace_back(s == 1 ? end : start);
+  auto* const guide = VyrAs<VyrCurve>(curveTracks_[0].get());
+  return &givenParams_.emplace_back(
+      ConvertTrackParam(s == 1 ? end : start, VyrAs<VyrCurve>(result_->GetGeometry(0)), guide));
 }
 
 void VyrParallelGeoNuplet::SetEndParam(int track, int side, const VyrCrvParam& param) {
