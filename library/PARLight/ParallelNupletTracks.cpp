@@ -46,8 +46,8 @@ bool VyrParallelNuplet::CreateRawTracks(int direction, bool severalSolutions) {
     if (!edge) return false;
     VyrCrvParam start, end;
     edge->GetEndParams(start, end);
-    if (solution && solution->IsDegenerate(GetSoftwareConfiguration(), kWire - 1, start, end,
-                                           GetFactory()->GetResolution())) {
+    if (solution &&
+        solution->IsDegenerate(GetSoftwareConfiguration(), kWire - 1, start, end, GetFactory()->GetResolution())) {
       return false;
     }
   }
@@ -91,6 +91,12 @@ VyrEdge* VyrParallelNuplet::CreateGuideTrack(VyrEdge& guide, VyrParallelGeoNuple
     std::swap(ownParams[0], ownParams[1]);
     std::swap(ownVertices[0], ownVertices[1]);
   }
+  // Across a gap the solution may lead back along the guide.
+  const int sense = solution.GetTrackOrientation(0);
+  if (sense == -1) {
+    std::swap(ownParams[0], ownParams[1]);
+    std::swap(ownVertices[0], ownVertices[1]);
+  }
   for (const int end : {0, 1}) {
     const int side = end == 1 ? 1 : -1;
     const VyrCrvParam* const known = solution.GetEndParam(0, side);
@@ -104,7 +110,7 @@ VyrEdge* VyrParallelNuplet::CreateGuideTrack(VyrEdge& guide, VyrParallelGeoNuple
     if (difference != 2 && !(isLinked && difference != 0)) vertices[end] = ownVertices[end];
   }
 
-  VyrEdge* const track = body->CreateEdge(curve, 1);
+  VyrEdge* const track = body->CreateEdge(curve, static_cast<short>(sense));
   if (VyrIsMissing({track})) return nullptr;
   VyrEdgeBorder border;
   border.start = &params[0];
@@ -147,8 +153,10 @@ VyrCell* VyrParallelNuplet::SupportBrdrContact(int side, VyrTopRibSupport* suppo
   short inWire = 1;
   GetMacroTool()->GetSupportDomain(kWire)->GetPosition(edge, &inWire);
   const bool isAtStart = side * inWire == -1;
-  VyrVertex *const here = isAtStart ? edge->GetStartVertex() : edge->GetEndVertex(),
-                   *const there = isAtStart ? edge->GetEndVertex() : edge->GetStartVertex();
+  VyrVertex *const here = isAtStart ? edge->GetStartVertex() : edge->GetEndVertex(), *const there =
+                                                                                         isAtStart
+                                                                                             ? edge->GetEndVertex()
+                                                                                             : edge->GetStartVertex();
 
   VyrParallelGeoNuplet* const solution = AsParallel(ReadGeoNuplet());
   const bool isCoupled = i == kShell && solution && solution->IsCoupled();
