@@ -47,12 +47,10 @@ int VyrSpokes::Add(const VyrEdge* edge, int end) {
 
 int VyrSpokes::Add(Spoke spoke) {
   const VyrMathPoint at = spoke.EvalPoint(0);
-  VyrCrvEvalLocal local;
-  spoke.curve->EvalAt(spoke.start, 1, local);
-  spoke.direction = local.d1 * (spoke.end - spoke.start);
   spoke.length = std::max((spoke.EvalPoint(0.5) - at).Norm(), (spoke.EvalPoint(1) - at).Norm());
-  // A p-curve may start with speed 0, as at a pole.
-  if (spoke.direction.Norm() <= 1e-6 * spoke.length) spoke.direction = spoke.EvalPoint(1e-3) - at;
+  // What lies within the resolution of the vertex has no direction: an edge may turn there, as beside a pole.
+  spoke.direction =
+      EvalAtDistance(spoke, std::min(10 * surface_->GetTolerance().GetResolution(), spoke.length / 2)) - at;
   spoke.direction.Normalize();
   spokes_.push_back(spoke);
   return Size() - 1;
@@ -108,11 +106,17 @@ std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
 
 VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance) const {
   const VyrMathPoint origin = spoke.EvalPoint(0);
+  const auto reachesIt = [&](double ratio) { return (spoke.EvalPoint(ratio) - origin).Norm() >= distance; };
   double near = 0, far = 1;
-  for (int turn = 0; turn < 50; ++turn) {
+  // Most edges run evenly enough for a guess from both sides.
+  const double guess = distance / std::max(spoke.length, distance);
+  for (const double ratio : {0.5 * guess, 2 * guess}) {
+    if (ratio <= near || ratio >= far) continue;
+    (reachesIt(ratio) ? far : near) = ratio;
+  }
+  while (far - near > 1e-3 * far) {
     const double ratio = 0.5 * (near + far);
-    const double reached = (spoke.EvalPoint(ratio) - origin).Norm();
-    (reached < distance ? near : far) = ratio;
+    (reachesIt(ratio) ? far : near) = ratio;
   }
   return spoke.EvalPoint(far);
 }
