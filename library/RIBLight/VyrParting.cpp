@@ -129,8 +129,16 @@ void VyrParting::SetInitialData(int parting, VyrBody*, VyrShell*) {
   if (element.body == initialBody_ && shell->CanBeChangedIn(initialBody_)) {
     element.shell = shell;
   } else {
+    const int domains = initialBody_->GetNbDomains();
     element.shell = CopyShell(element.body, shell);
     shellsDuplicated_ = true;
+    // Nothing else of that body: neither other shells nor the solid inside this one.
+    element.shell->SetLocation(3);
+    if (element.shell->GetBoundedCell(initialBody_)) initialBody_->AddDomain(element.shell, 3);
+    for (int i = initialBody_->GetNbDomains(); i > domains; --i) {
+      VyrDomain* const domain = initialBody_->GetDomain(i);
+      if (domain != element.shell) initialBody_->RemoveDomain(domain, 1);
+    }
   }
   element.body = initialBody_;
 }

@@ -5,12 +5,15 @@
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrLimitingInfoForEdge.h"
+#include "VyrMathConstants.h"
 #include "VyrParting.h"
 #include "VyrPlane.h"
+#include "VyrTopPropagationEdge.h"
 
 namespace {
-// The body that partings cut is always a box from the origin, 10 wide. They work in a body of their own, so that all
-// inputs stay as they are.
+// The body that partings cut is a box from the origin, 10 wide, unless another one is given. They work in a body of
+// their own, so that all inputs stay as they are.
 class Partings : public SectionRibTest {
 protected:
   struct Sheet {
@@ -27,22 +30,14 @@ protected:
   }
 
   void Make(const std::vector<Sheet>& sheets) {
-    parting_.reset();
-    body_ = Keep(factory_->CreateBody());
-    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-    for (const Sheet& sheet : sheets) {
-      VyrBody* const body = AddInput(MakeSheet(*factory_, sheet.corner, sheet.u, sheet.v));
-      VyrListPtrVyrFace faces = CellsOf<VyrFace>(body);
-      if (parting_) {
-        parting_->Add(body, faces, sheet.orientation, 2, sheet.until, sheet.crossMode, nullptr, false, 0, 0);
-        continue;
-      }
-      parting_ = std::make_unique<VyrParting>(body_, body, faces, sheet.orientation, journal_.get(), 2, sheet.until,
-                                              sheet.crossMode, nullptr, false, 0, 0);
-      parting_->SetSoftwareConfiguration(level_);
-    }
-    VyrBody* const box = AddInput(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
-    parting_->SetInitialData(box, ShellOf(box), true);
+    Clear();
+    for (const Sheet& sheet : sheets) AddParting(MakeSheet(*factory_, sheet.corner, sheet.u, sheet.v), sheet);
+    SetInitial(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  }
+  void Make(VyrBody* initial, VyrBody* parting) {
+    Clear();
+    AddParting(parting, {});
+    SetInitial(initial);
   }
   int Cut() {
     const int count = parting_->IntersectWithInitialShell(true);
@@ -70,6 +65,24 @@ protected:
   std::unique_ptr<VyrParting> parting_;
 
 private:
+  void Clear() {
+    parting_.reset();
+    body_ = Keep(factory_->CreateBody());
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  }
+  void AddParting(VyrBody* body, const Sheet& as) {
+    VyrListPtrVyrFace faces = CellsOf<VyrFace>(AddInput(body));
+    if (parting_) {
+      return parting_->Add(body, faces, as.orientation, 2, as.until, as.crossMode, nullptr, false, 0, 0);
+    }
+    parting_ = std::make_unique<VyrParting>(body_, body, faces, as.orientation, journal_.get(), 2, as.until,
+                                            as.crossMode, nullptr, false, 0, 0);
+    parting_->SetSoftwareConfiguration(level_);
+  }
+  void SetInitial(VyrBody* body) {
+    AddInput(body);
+    parting_->SetInitialData(body, ShellOf(body), true);
+  }
   VyrBody* AddInput(VyrBody* body) {
     body->Freeze();
     inputs_.push_back(Keep(body));
@@ -110,6 +123,49 @@ TEST_F(Partings, FallApartWhereTheyMeetTheInitialShell) {
     EXPECT_NEAR(GetArea(kOn | kSide1) + GetArea(kOn | kSide2), it.on, 1e-6);
     EXPECT_NEAR(GetCutLength(), it.cutLength, 1e-6);
     EXPECT_NEAR(MeasureArea(parting_->GetInitialShell()), 600, 1e-6);
+    VyrListPtrVyrFace pieces, given;
+    VyrRawCollint orientations;
+    parting_->GetInitialPartingFaces(1, given, orientations);
+    if (it.cuts) parting_->GetPartingFaces(7, pieces);
+    for (VyrFace* const piece : pieces) {
+      VyrListPtrVyrGeometry origins;
+      journal_->FindFirsts(piece, origins);
+      EXPECT_EQ(origins, VyrListPtrVyrGeometry{given[1]});
+    }
+  }
+}
+
+TEST_F(Partings, CutBodiesOfEveryShape) {
+  VyrGeoFactory& factory = *factory_;
+  const VyrMathAxis up, through({5, 5, -5}, {1, 0, 0}, {0, 1, 0});
+  const struct {
+    const char* name;
+    VyrBody *initial, *parting;
+    double inside, outside, cutLength;
+  } cases[] = {
+      {"sphere", MakeSphere(factory, up, 5), MakeSheet(factory, {-10, -10, 1}, kAlongX, kAlongY), 24 * VyrPI,
+       400 - 24 * VyrPI, 4 * std::sqrt(6) * VyrPI},
+      {"cylinder along its axis", MakeCylinder(factory, up, 5, 10), MakeSheet(factory, {0, -10, -5}, kAlongY, kAlongZ),
+       100, 300, 40},
+      {"box by a solid", MakeBox(factory, {0, 0, 0}, 10, 10, 10), MakeCylinder(factory, through, 3, 20), 60 * VyrPI,
+       78 * VyrPI, 12 * VyrPI},
+      {"open shell", MakeBend(factory), MakeSheet(factory, {5, 0, -5}, {0, 8, 0}, {0, 0, 10}), 40, 40, 8},
+      {"tiny", MakeBox(factory, {0, 0, 0}, 0.1, 0.1, 0.1), MakeSheet(factory, {-1, -1, 0.04}, {2, 0, 0}, {0, 2, 0}),
+       0.01, 3.99, 0.4},
+      {"huge", MakeBox(factory, {0, 0, 0}, 5e4, 5e4, 5e4), MakeSheet(factory, {-5, -5, 2e4}, {6e4, 0, 0}, {0, 6e4, 0}),
+       25e8, 11e8, 2e5},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    Make(it.initial, it.parting);
+    const double area = MeasureArea(it.initial);
+    EXPECT_EQ(Cut(), 1);
+    EXPECT_NEAR(GetArea(kSide1), it.inside, 1e-6 * it.inside);
+    EXPECT_NEAR(GetArea(kSide2), it.outside, 1e-6 * it.outside);
+    EXPECT_NEAR(GetCutLength(), it.cutLength, 1e-6 * it.cutLength);
+    EXPECT_NEAR(MeasureArea(parting_->GetInitialShell()), area, 1e-6 * area);
+    parting_.reset();
+    EXPECT_EQ(body_->GetNbDomains(), 0);
   }
 }
 
@@ -216,6 +272,36 @@ TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
       }
     }
     EXPECT_EQ(on, it.on);
+  }
+}
+
+// A ribbon along an edge of the box keeps what lies before the partings that concern it.
+TEST_F(Partings, TakeEdgesBeyondThemOutOfARibbon) {
+  for (const int concerned : {0, 1, 2}) {
+    SCOPED_TRACE(concerned);
+    Make({{{-5, -5, 4}, kAlongX, kAlongY}, {{5, -5, -5}, kAlongY, kAlongZ}});
+    ASSERT_EQ(Cut(), 2);
+    VyrListPtrVyrEdge edges{CellAt<VyrEdge>(parting_->GetInitialShell(), {10, 0, 2}),
+                            CellAt<VyrEdge>(parting_->GetInitialShell(), {10, 0, 7})};
+    VyrTopPropagationEdge ribbon(edges, {1, 1});
+    std::unique_ptr<VyrLimitingInfoForEdge> info;
+    if (concerned) {
+      VyrListPtrVyrFace given;
+      VyrRawCollint orientations;
+      parting_->GetInitialPartingFaces(concerned, given, orientations);
+      info = std::make_unique<VyrLimitingInfoForEdge>(given[1]->GetBody(), edges);
+      VyrRawCollPV infos{info.get()};
+      parting_->AddLimitingInfoForEdge(infos);
+      parting_->SetWithRibbonEdges(&ribbon);
+      EXPECT_EQ(info->GetNumberPartingShell(), concerned);
+      EXPECT_EQ(info->GetNumberOfRibbonEdges(), 2);
+    }
+    VyrListPtrVyrEdge removed;
+    parting_->UpdateSA(&ribbon, &removed, nullptr);
+    EXPECT_EQ(removed, concerned == 2 ? VyrListPtrVyrEdge() : VyrListPtrVyrEdge{edges[1]});
+    EXPECT_EQ(ribbon.GetEdges().Size() + removed.Size(), 2);
+    EXPECT_FALSE(parting_->EdgeIsInOrUnknown(edges[1], nullptr, nullptr));
+    EXPECT_TRUE(parting_->EdgeIsInOrUnknown(edges[2], nullptr, nullptr));
   }
 }
 
