@@ -9,7 +9,8 @@
 
 void AddErrInList(const VyrError& error, VyrBody* input) {
   const std::unique_ptr<VyrError> converted = VyrTopOpErrorConverter(error);
-  const bool isOther = std::strcmp(converted->IsA(), error.IsA()) || std::strcmp(converted->GetMsgId(), error.GetMsgId());
+  const bool isOther =
+      std::strcmp(converted->IsA(), error.IsA()) || std::strcmp(converted->GetMsgId(), error.GetMsgId());
   if (!isOther || !input) converted->Raise();
   VyrBody* const located = input->GetFactory()->CreateBody();
   for (int i = 1; i <= input->GetNbDomains(); ++i) located->AddDomain(input->GetDomain(i));

@@ -65,8 +65,8 @@ private:
     double gone = 0;
     for (int i = 1; i <= count; ++i) {
       const double length = GetEdge(i)->GetLength();
-      const bool isShort = gone + length < resolution_ && shortEdges_.Size() + 1 < count &&
-                           Merge(GetEnd(i, 1), GetEnd(i, -1));
+      const bool isShort =
+          gone + length < resolution_ && shortEdges_.Size() + 1 < count && Merge(GetEnd(i, 1), GetEnd(i, -1));
       gone = isShort ? gone + length : 0;
       if (isShort) shortEdges_.Append(i);
     }

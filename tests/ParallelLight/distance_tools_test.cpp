@@ -1,14 +1,14 @@
 #include "CellsTest.h"
 #include "CleanCurveEdgeMap.h"
-#include "VyrCompositeLaw.h"
 #include "TestBodies.h"
-#include "VyrPLine.h"
+#include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrErrors.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrLawUtilities.h"
 #include "VyrMathConstants.h"
+#include "VyrPLine.h"
 #include "VyrSurface.h"
 #include "VyrTopDirectionalDistanceTool.h"
 #include "VyrTopEuclidianDistanceTool.h"
@@ -99,7 +99,8 @@ TEST_F(DistanceTools, FindTheImageOfAPoint) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{1, 4, 0}, {5, 4, 0}, {9, 4, 0}}));
   VyrMathVector normal;
-  CellAt<VyrFace>(bend, {5, 4, 0})->EvalNormal(CellAt<VyrFace>(bend, {5, 4, 0})->GetSurface()->GetDefaultParam(), normal);
+  CellAt<VyrFace>(bend, {5, 4, 0})
+      ->EvalNormal(CellAt<VyrFace>(bend, {5, 4, 0})->GetSurface()->GetDefaultParam(), normal);
   const double up = normal.GetZ();
   const double places[2] = {0, 1}, values[2] = {1, 3};
   VyrLaw* const growing = Keep(factory_->CreateInterpolatedLaw(2, places, values));
@@ -130,8 +131,9 @@ TEST_F(DistanceTools, FindTheImageOfAPoint) {
     ASSERT_EQ(points.size(), 1u);
     const VyrMathPoint expected(one.x, one.image, 0);
     EXPECT_LT(points[0].DistanceTo(expected), 1e-5);
-    VyrBody *const right = Keep(MakePointBody(*factory_, expected)),
-                   *const aslant = Keep(MakePointBody(*factory_, expected + VyrMathVector(-0.5, 0, 0)));
+    VyrBody *const right = Keep(MakePointBody(*factory_, expected)), *const aslant = Keep(MakePointBody(
+                                                                         *factory_,
+                                                                         expected + VyrMathVector(-0.5, 0, 0)));
     EXPECT_EQ(tool->IsParallelImage(factory_, &data_, bend, wire, mappings, right, point), 1);
     EXPECT_EQ(tool->IsParallelImage(factory_, &data_, bend, wire, mappings, aslant, point), 0);
     EXPECT_EQ(tool->IsParallelImage(factory_, &data_, bend, wire, mappings, nullptr, point), 0);
