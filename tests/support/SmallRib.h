@@ -27,7 +27,8 @@ private:
 inline bool PlaceStart(VyrTopRibNuplet& nuplet, int direction, VyrSupContact* starts) {
   VyrTopRibTool& tool = *nuplet.GetTool();
   if (!tool.GetContacts(0, direction, &nuplet, starts)) return false;
-  for (int i = 1; i <= nuplet.GetDimension(); ++i) {
+  // Whoever gives contacts of his own gives their places too.
+  for (int i = 1; i <= nuplet.GetDimension() && !tool.GetInitContact(); ++i) {
     VyrCell* const cell = nuplet.GetSupp(i)->GetSuppCell();
     VyrXParam& place = *tool.GetContactXParam(0, i);
     if (cell->GetDimension() == 1) {
