@@ -69,8 +69,9 @@ bool PutOnSupport(const VyrTopRibSupport& support, int number, const VyrSupConta
   auto* const edge = VyrAs<VyrEdge>(support.GetSuppCell());
   if (!edge) return true;
   auto* const link = VyrAs<VyrVertex>(contact.GetLinkCell());
-  const VyrPointOnEdgeCurve* const point =
-      TopologicalBasic::GetGeometryOn(number == kShell && link ? link : vertex, edge);
+  const VyrPointOnEdgeCurve* point = number == kShell && link ? nullptr : TopologicalBasic::GetGeometryOn(vertex, edge);
+  // A track's own end vertex knows the edge that it comes from, the vertex behind it knows the next one too.
+  if (!point && link) point = TopologicalBasic::GetGeometryOn(link, edge);
   if (!point) return false;
   *param.GetCrvParam() = point->GetParam();
   return true;

@@ -30,23 +30,20 @@ constexpr double kSameDirection = 0.02;  // radians
 // The end of a parallel next to the joint: its derivative on the face and its tangent in space, both along the rib.
 struct Arrival {
   Arrival(VyrTopRibNuplet& nuplet, int side) {
-    VyrParallelGeoNuplet& solution = GetSolution(nuplet);
-    const VyrPCurve* const pcurve = solution.GetReference(kParallelTrack);
+    const VyrPCurve* const pcurve = GetSolution(nuplet).GetReference(kParallelTrack);
     const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kRolling));
     const auto* const face = VyrAs<VyrFace>(GetSupportCell(nuplet, kRolling));
-    const int sense = nuplet.GetOrientation();
     VyrCrvParam end;
     VyrCurve* curve = nullptr;
-    if (!pcurve || !track || !face || !nuplet.GetEndParam(side * sense, kRolling, end, &curve) ||
+    if (!pcurve || !track || !face || !nuplet.GetEndParam(side, kRolling, end, &curve) ||
         !track->GetTangent(ConvertTrackParam(end, curve, track->GetCurve()), tangent)) {
       return;
     }
+    if (nuplet.GetOrientation() == -1) tangent = -tangent;
+    const VyrCrvParam at = ConvertTrackParam(end, curve, pcurve);
     VyrPCrvEvalLocal local;
-    pcurve->EvalUVAt(ConvertTrackParam(end, curve, pcurve).GetParam(), 1, local);
-    const bool isReversed =
-        solution.GetTrackOrientation(kParallelTrack) * solution.GetCommonTrackOrientation() * sense < 0;
-    derivative = isReversed ? -local.d1 : local.d1;
-    if (sense == -1) tangent = -tangent;
+    pcurve->EvalUVAt(at.GetParam(), 1, local);
+    derivative = pcurve->EvalFirstDerivative(at) * tangent < 0 ? -local.d1 : local.d1;
     surface = face->GetSurface();
   }
 
@@ -152,7 +149,7 @@ void VyrParallelRib::SupressAndDeform(int index) {
             isAtLevel(VyrKroVersionLevel_ParallelConnectPieceCorrection)) {
           return;
         }
-        AsParallel(neighbour).Deform(side * neighbour.GetOrientation(), to, keepsDirection ? &tangent : nullptr);
+        AsParallel(neighbour).Deform(side, to, keepsDirection ? &tangent : nullptr);
       };
       deform(next, -1, meeting.onFaces[1], toNext);
       deform(previous, 1, meeting.onFaces[0], toPrevious);
