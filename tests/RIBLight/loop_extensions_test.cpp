@@ -116,3 +116,44 @@ TEST_F(TracksBeyondBorders, GoOnOnTheExtension) {
     macroTool_->GetTopologicalOperator().DestroyEdge(static_cast<VyrEdge*>(piece));
   }
 }
+
+// Ribs over a complementary face are needless when they come back to the loop or close on themselves.
+class NeedlessRibs : public PlaneRibTest {
+protected:
+  class Nuplet : public LineNuplet {
+  public:
+    Nuplet() : LineNuplet(1) {}
+    void RemoveExtrapolationEdgeRibbonNew(VyrComplFace*) override { isRemoved = true; }
+    bool isRemoved = false;
+  };
+  // One nuplet for each edge, each appended as a chain of its own; tells which were removed.
+  std::string RemoveFrom(VyrComplFace& face, const VyrListPtrVyrEdge& edges) {
+    std::vector<std::unique_ptr<Nuplet>> nuplets;
+    for (VyrEdge* const edge : edges) {
+      nuplets.push_back(std::make_unique<Nuplet>());
+      nuplets.back()->SetTool(macroTool_->GetTool());
+      nuplets.back()->SetSupport(1, {face.GetInitialFace(), 1, 1, VyrTopRibSupport::kInside});
+      nuplets.back()->AddTrack(edge, 1, false);
+      short orientation = 2;
+      face.AppendNuplet(nuplets.back().get(), 1, nullptr, nullptr, &orientation);
+      EXPECT_EQ(orientation, 1);
+    }
+    face.RemoveUnnecessaryExtrRib();
+    std::string removed;
+    for (const auto& nuplet : nuplets) removed += nuplet->isRemoved ? '1' : '0';
+    for (const auto& nuplet : nuplets) face.ForgetNuplet(nuplet.get());
+    return removed;
+  }
+};
+
+TEST_F(NeedlessRibs, AreJoinedInAnyOrder) {
+  SetSupports({Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}))});
+  VyrFace* const face = GetFace(1);
+  VyrComplFace complFace(body_, face, face->GetDomain(1), level_, nullptr, nullptr, true);
+  const VyrListPtrVyrEdge ring =
+      CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{20, 0, 0}, {30, 0, 0}, {30, 5, 0}, {20, 5, 0}}, true)));
+  ASSERT_EQ(ring.Size(), 4);
+  EXPECT_EQ(RemoveFrom(complFace, {ring[1], ring[3], ring[2], ring[4]}), "1111");
+  EXPECT_EQ(RemoveFrom(complFace, {ring[1], ring[4], ring[2]}), "000") << "it ends off the loop";
+  EXPECT_EQ(RemoveFrom(complFace, {CellsOf<VyrEdge>(face)[1], ring[2]}), "10");
+}
