@@ -404,69 +404,44 @@ bool VyrParting::GetSurroundingCandidatesOfInitialShell(VyrEdge* edge, VyrVertex
 void VyrParting::GetDataForExtrSupport(VyrVertex* vertex, VyrEdge* edge, VyrFace* face, VyrFace*,
                                        VyrListPtrVyrEdge& edges1, VyrListPtrVyrEdge& edges2, VyrListPtrVyrFace* faces1,
                                        VyrListPtrVyrFace* faces2) {
-  struct Group {
-    VyrListPtrVyrEdge& edges;
-    VyrListPtrVyrFace* faces;
-    VyrFace* partingFace = nullptr;
-    bool isOn = false;
-
-    void Take(VyrEdge* taken, VyrFace* of) {
-      if (partingFace && partingFace != of) throw QuillonInternalError(0x20002);
-      if (partingFace) return;
-      partingFace = of;
-      edges.Append(taken);
-      if (faces) faces->Append(of);
-    }
-  };
-  Group first{edges1, faces1}, second{edges2, faces2};
-  for (const Group* const group : {&first, &second}) {
-    group->edges.RemoveAll();
-    if (group->faces) group->faces->RemoveAll();
+  VyrListPtrVyrEdge* const edges[] = {&edges1, &edges2};
+  VyrListPtrVyrFace* const faces[] = {faces1, faces2};
+  for (const int i : {0, 1}) {
+    edges[i]->RemoveAll();
+    if (faces[i]) faces[i]->RemoveAll();
   }
   VyrFace* beside[2] = {nullptr, nullptr};
   VyrTopTools::GetBnddFacesOnShell(edge, initialShell_, initialBody_, beside, 2);
   if (!beside[0] || !beside[1]) return;
   VyrTopSharpness sharpness;
-  TopologicalBasic::GetGlobalSharpness(configuration_.get(), edge, beside[0], beside[1], sharpness);
+  TopologicalBasic::GetGlobalSharpness(configuration_.get(), edge, beside[0], beside[1], sharpness, nullptr,
+                                       initialShell_);
   if (!sharpness.sharpness) throw QuillonInternalError(0x20002);
   const int selected = sharpness.convexity == 1 ? int(kSide2) : sharpness.convexity == -1 ? int(kSide1) : 0;
-  if (!selected) return;
 
-  const VyrEdge* lastOfSecond = nullptr;
+  VyrFace* partingFaces[2] = {nullptr, nullptr};
   VyrListPtrVyrCell around;
   vertex->GetBoundedCells(initialBody_, around);
   for (VyrCell* const cell : around) {
     auto* const at = static_cast<VyrEdge*>(cell);
-    VyrListPtrVyrFace faces = GetFaces(at, initialBody_);
+    VyrListPtrVyrFace ofEdge = GetFaces(at, initialBody_);
     VyrCell* support = nullptr;
     if (IsCuttingEdge(at, &support)) {
       if (!VyrAs<VyrFace>(support)) throw QuillonInternalError(0x20002);
-      faces.AppendIfAbsent(static_cast<VyrFace*>(support));
+      ofEdge.AppendIfAbsent(static_cast<VyrFace*>(support));
     }
-    bool touchesShell = false;
-    VyrFace* partingFace = nullptr;
-    for (VyrFace* const of : faces) {
+    const auto isInShell = [&](VyrFace* of) { return initialShell_->Owns(of) != 0; };
+    const auto isSelected = [&](VyrFace* of) {
       int type = 0;
-      if (initialShell_->Owns(of)) {
-        touchesShell = true;
-        if (faces.Locate(face) && !first.partingFace && !second.isOn) {
-          first.isOn = true;
-        } else if (!second.partingFace) {
-          if (!first.isOn) second.isOn = true;
-        } else if (!first.partingFace && !first.isOn && at != lastOfSecond) {
-          first.isOn = true;
-        }
-      } else if (IsPartingFace(of, &type) && !(type & kOn) && (type & selected) && !partingFace) {
-        partingFace = of;
-      }
-      if (!touchesShell || !partingFace) continue;
-      if (first.isOn && second.isOn && !second.partingFace) throw QuillonInternalError(0x20002);
-      if (first.isOn) {
-        first.Take(at, partingFace);
-      } else if (second.isOn) {
-        second.Take(at, partingFace);
-        lastOfSecond = at;
-      }
-    }
+      return IsPartingFace(of, &type) && !(type & kOn) && (type & selected);
+    };
+    const auto found = std::find_if(ofEdge.begin(), ofEdge.end(), isSelected);
+    if (found == ofEdge.end() || std::none_of(ofEdge.begin(), ofEdge.end(), isInShell)) continue;
+    const int group = ofEdge.Locate(face) ? 0 : 1;
+    if (partingFaces[group] && partingFaces[group] != *found) throw QuillonInternalError(0x20002);
+    if (partingFaces[group]) continue;
+    partingFaces[group] = *found;
+    edges[group]->Append(at);
+    if (faces[group]) faces[group]->Append(*found);
   }
 }

@@ -275,6 +275,48 @@ TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
   }
 }
 
+TEST_F(Partings, LeadRibbonsOnAroundTheirCuts) {
+  Make({{{-5, -5, 4}, kAlongX, kAlongY}});
+  Cut();
+  VyrFace* const wall = CellAt<VyrFace>(parting_->GetInitialShell(), {0, 5, 5});
+  VyrFace* const front = CellAt<VyrFace>(parting_->GetInitialShell(), {5, 0, 5});
+  VyrVertex* const corner = CellAt<VyrVertex>(body_, {0, 0, 4});
+  VyrListPtrVyrEdge cuts;
+  parting_->GetCuttingEdges(wall, cuts);
+  ASSERT_EQ(cuts.Size(), 1);
+  for (const int type : {kSide1, kSide2}) {
+    VyrEdge* next = nullptr;
+    VyrFace *face = nullptr, *other = nullptr;
+    ASSERT_TRUE(parting_->GetSurroundingCandidatesOfInitialShell(cuts[1], corner, type, next, face, other, 0, nullptr));
+    EXPECT_EQ(next, CellAt<VyrEdge>(parting_->GetInitialShell(), {0, 0, type == kSide1 ? 7.0 : 2.0}));
+    EXPECT_EQ(face, wall);
+    EXPECT_EQ(other, front);
+  }
+  VyrListPtrVyrEdge edges;
+  VyrListPtrVyrFace faces;
+  parting_->GetSupportCandidatesOfInitialShell(corner, edges, faces);
+  EXPECT_EQ(faces.Size(), 2);
+
+  // From the piece outside one comes to the piece inside, when that is asked for.
+  VyrListPtrVyrFace inside, outside;
+  parting_->GetPartingFaces(kSide1, 1, inside);
+  parting_->GetPartingFaces(kSide2, 1, outside);
+  VyrShell* shell = nullptr;
+  EXPECT_EQ(parting_->GetOutPartingFace(inside[1], cuts[1], &shell, false), outside[1]);
+  EXPECT_EQ(parting_->GetPartingShellType(shell), kSide2);
+  EXPECT_EQ(parting_->GetOutPartingFace(outside[1], cuts[1], nullptr, false), nullptr);
+  EXPECT_EQ(parting_->GetOutPartingFace(outside[1], cuts[1], nullptr, true), inside[1]);
+
+  VyrEdge* const upright = CellAt<VyrEdge>(parting_->GetInitialShell(), {0, 0, 7});
+  VyrListPtrVyrEdge here, beyond;
+  for (VyrFace* const face : {wall, front}) {
+    parting_->GetDataForExtrSupport(corner, upright, face, nullptr, here, beyond, nullptr, &faces);
+    EXPECT_EQ(here.Locate(cuts[1]), face == wall ? 1 : 0);
+    EXPECT_EQ(beyond.Locate(cuts[1]), face == wall ? 0 : 1);
+    EXPECT_EQ(faces, outside) << "the edge is convex";
+  }
+}
+
 // A ribbon along an edge of the box keeps what lies before the partings that concern it.
 TEST_F(Partings, TakeEdgesBeyondThemOutOfARibbon) {
   for (const int concerned : {0, 1, 2}) {
