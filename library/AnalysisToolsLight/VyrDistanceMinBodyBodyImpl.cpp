@@ -4,9 +4,8 @@
 
 #include "VyrBody.h"
 #include "VyrCell.h"
-#include "VyrDevelopmentStage.h"
+#include "VyrDistanceInputCheck.h"
 #include "VyrEntryPoint.h"
-#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroDiagnosis.h"
@@ -29,7 +28,6 @@ constexpr short kVersion = 1;
 constexpr VyrOption<Options> kOptions[] = {{"DistanceMax", VyrLength{&Options::distanceMax}},
                                            {"PointComputationMode", &Options::computesPoints},
                                            {"MaxNumberOfTests", &Options::maxNumberOfTests}};
-constexpr const char* kStars = "*****************************************************************\n";
 
 // All digits, so that two values can be compared in a text.
 std::string ToText(double value) {
@@ -72,24 +70,8 @@ double VyrDistanceMinBodyBodyImpl::GetScale() const {
 }
 
 int VyrDistanceMinBodyBodyImpl::CheckInput(VyrKroOutput& out) {
-  constexpr const char* kForce = "VyrDistanceBodyBodyImpl_ForceRun";
   const int diagnosis = VyrDistanceMinBodyBody::CheckInput(out);
-  if (diagnosis == 0) return 0;
-  static const bool isForced = VyrKroDebugAvailable() && VyrMathDebug::_integerGetEnv(kForce) == 1;
-  VyrKroOutput& trace = VyrKroOutput::GetOut();
-  trace << kStars << "*              VyrDistanceMinBodyBodyImpl::CheckInput           *\n"
-        << "*              Check failed                                     *\n";
-  if (isForced) {
-    trace << "*              set VyrDevelopmentStage=TRUE           [OK]      *\n"
-          << "*              set VyrDistanceBodyBodyImpl_ForceRun=1 [OK]      *\n"
-          << "*              Forcing CheckOK to run operator                  *\n";
-  } else {
-    trace << "*              To force operator run, use variables below       *\n"
-          << "*              set VyrDevelopmentStage=TRUE                     *\n"
-          << "*              set VyrDistanceBodyBodyImpl_ForceRun=1           *\n";
-  }
-  trace << kStars;
-  return isForced ? 0 : diagnosis;
+  return diagnosis == 0 ? 0 : VyrReportFailedInputs("VyrDistanceMinBodyBodyImpl", diagnosis);
 }
 
 void VyrDistanceMinBodyBodyImpl::Dump(VyrKroOutput& out) {

@@ -40,8 +40,8 @@ bool UseNewDistImpl(const VyrTopData* topData, VyrDistanceMinMode mode, VyrBody*
   return body1 && body2 && std::max(body1->GetDimension(), body2->GetDimension()) > 1;
 }
 
-// The old engine also measures what UseNewDistImpl gives to the newer one, as long as that one does not stand.
 VyrDistanceMinImpl* CreateDistanceMinImpl(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
-                                          VyrDistanceMinMode) {
-  return new VyrDistanceMinImplOld(factory, topData, body1, body2);
+                                          VyrDistanceMinMode mode) {
+  return UseNewDistImpl(topData, mode, body1, body2) ? CreateNewerDistanceMinImpl(factory, topData, body1, body2)
+                                                     : new VyrDistanceMinImplOld(factory, topData, body1, body2);
 }

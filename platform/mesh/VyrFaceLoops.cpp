@@ -117,11 +117,12 @@ bool VyrFaceLoops::Close(Points& line) const {
 // Two places of the parameter plane with one point in space, and all between them too.
 bool VyrFaceLoops::IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const {
   const VyrMathVector2D way = start - end.uv;
-  if (way.Norm() <= 100 * resolution_) return false;
+  if (way.Norm() <= resolution_) return false;
+  const double room = std::min(10 * resolution_, 0.1 * way.Norm());
   for (double ratio : {0.25, 0.5}) {
     const VyrMathPoint2D between = end.uv + way * ratio;
     const VyrMathPoint point = surface_->EvalPoint({between.GetX(), between.GetY()});
-    if (point.DistanceTo(end.point) > 10 * resolution_) return false;
+    if (point.DistanceTo(end.point) > room) return false;
   }
   return true;
 }

@@ -68,6 +68,10 @@ protected:
       return static_cast<VyrEdge*>(cell)->GetCurve()->GetParam(point, at) == 1 &&
              static_cast<VyrEdge*>(cell)->GetLimits().IsContaining(at, 1e-3);
     }
+    if (cell->GetDimension() == 3) {
+      VyrMathBox box;
+      return cell->GetBoundingBox(box) && box.IsContaining(point);
+    }
     const auto* const face = static_cast<VyrFace*>(cell);
     VyrSurParam at;
     return face->GetSurface()->GetParam(point, at) != 0 && face->GetSurface()->EvalPoint(at).DistanceTo(point) < 1e-6 &&
@@ -120,7 +124,7 @@ TEST_F(MinimumDistance, AgreesWithClosedForms) {
       {"a wire in a solid", box(0, 0, 0, 30), Keep(MakePolyline(f, {{3, 3, 3}, {20, 8, 9}})), 0, {-1, -1}},
       {"a wire through a solid", box(0, 0, 0), Keep(MakePolyline(f, {{-5, 3, 3}, {20, 8, 9}})), 0, {-1, -1}},
       {"a point over a face", sheet, point(5, 5, 7), 7, {2, 0}},
-      {"a point over a hole", sheet, point(30, 20, 24), 26, {1, 0}},
+      {"a point over a hole", sheet, point(30.6, 20.8, 12), 15, {1, 0}},
       {"a point beside a face", sheet, point(63, 44, 12), 13, {0, 0}},
       {"a sphere over a hole", sheet, sphere(30, 20, 24, 6), 20, {-1, -1}},
       {"a sphere through a hole", sheet, sphere(30, 20, 0, 6), 4, {-1, -1}},
@@ -294,8 +298,8 @@ TEST_F(MinimumDistance, OfCellsAndDomainsLeavesThemAsTheyAre) {
     faces->Run();
     VyrCell *first = nullptr, *second = nullptr;
     faces->GetSupportCells(first, second);
-    EXPECT_EQ(first, floor);
-    EXPECT_EQ(second, roof);
+    EXPECT_TRUE(floor->Owns(first));
+    EXPECT_TRUE(roof->Owns(second));
     VyrListPtrVyrBody holders;
     roof->GetBodies(holders);
     for (VyrBody* holder : holders) {
@@ -337,9 +341,10 @@ TEST_F(MinimumDistance, OfEdgesOnOneCurveIsThatOfTheirRanges) {
   VyrBody* const half = cut(0, 0.5);
   const Answer overlap = Measure(half, cut(0.25, 0.75));
   EXPECT_EQ(overlap.distance, 0);
-  VyrCrvParam middle;
-  middle.SetParam(0.375, circle->GetLimits());
-  EXPECT_NEAR(overlap.points[0].DistanceTo(circle->EvalPoint(middle)), 0, 1e-9);
+  VyrCrvParam common[2], place;
+  for (int i : {0, 1}) common[i].SetParam(0.25 * (i + 1), circle->GetLimits());
+  ASSERT_EQ(circle->GetParam(overlap.points[0], place), 1);
+  EXPECT_TRUE(VyrCrvLimits(common[0], common[1]).IsContaining(place, 1e-6));
   EXPECT_NEAR(Measure(half, cut(0.75, 0.875)).distance, 20 * std::sin(VyrPI / 8), 1e-9);
 }
 

@@ -1,0 +1,101 @@
+#include "VyrDistanceBodyBody.h"
+
+#include "VyrBody.h"
+#include "VyrDistanceBodyBodyImpl.h"
+#include "VyrDomain.h"
+#include "VyrErrors.h"
+#include "VyrHashTable.h"
+#include "VyrKroOutput.h"
+
+VyrDistanceBodyBody::VyrDistanceBodyBody(VyrGeoFactory* factory, VyrTopData* topData)
+    : VyrTopOperator(factory, topData, VyrBodyFreezeOn) {}
+
+namespace {
+
+using Distance = VyrDistanceBodyBody;
+
+struct Inputs {
+  VyrBody* bodies[2] = {};
+  VyrListPtrVyrCell cells[2];
+};
+
+// An error is told under the number of its maker and goes on.
+Distance* Make(int maker, VyrGeoFactory* factory, VyrTopData* topData, const Inputs& inputs,
+               Distance::VyrDistanceType type, Distance::VyrDistanceMode mode, VyrSkillValue skill) {
+  if (!factory || !topData) return nullptr;
+  try {
+    auto made =
+        std::make_unique<VyrDistanceBodyBodyImpl>(factory, topData, inputs.bodies[0], inputs.bodies[1], type, mode);
+    if (inputs.cells[0].Size() > 0 || inputs.cells[1].Size() > 0)
+      made->SetTargetCells(inputs.cells[0], inputs.cells[1]);
+    if (skill == VyrSkillBasic) made->Run();
+    return made.release();
+  } catch (const VyrError&) {
+    VyrKroOutput::GetOut() << "DistOpe: Exception occurred in (" << maker << ") VyrDistanceBodyBodyImpl::Run()\n";
+    throw;
+  }
+}
+
+VyrListPtrVyrCell GetCells(const VyrDomain* domain) {
+  VyrListPtrVyrCell cells;
+  for (int i = 1; i <= domain->GetNbCells(); ++i) cells.Append(domain->GetCell(i));
+  return cells;
+}
+
+VyrListPtrVyrCell GetCells(const VyrListPtrVyrBody& bodies) {
+  VyrCellHashTable found;
+  for (const VyrBody* const body : bodies) {
+    for (int i = 1; body && i <= body->GetNbDomains(); ++i) found.Insert(GetCells(body->GetDomain(i)));
+  }
+  VyrListPtrVyrCell cells;
+  for (VyrCell* const cell : found) cells.Append(cell);
+  return cells;
+}
+
+}  // namespace
+
+Distance* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2) {
+  if (!factory || !topData || !body1 || !body2 || body1 == body2) return nullptr;
+  return new VyrDistanceBodyBodyImpl(factory, topData, body1, body2, Distance::Deviation, Distance::Perpendicular);
+}
+
+Distance* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
+                                         Distance::VyrDistanceType type, Distance::VyrDistanceMode mode,
+                                         VyrSkillValue skill) {
+  // Without a run the bodies may follow later.
+  if (body1 == body2 && (body1 || skill == VyrSkillBasic)) return nullptr;
+  if (skill == VyrSkillBasic && (!body1 || !body2)) return nullptr;
+  return Make(1, factory, topData, {{body1, body2}, {}}, type, mode, skill);
+}
+
+Distance* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrCell* cell1, VyrCell* cell2,
+                                         Distance::VyrDistanceType type, Distance::VyrDistanceMode mode,
+                                         VyrSkillValue skill) {
+  if (!cell1 || !cell2 || cell1 == cell2) return nullptr;
+  return Make(2, factory, topData, {{}, {{cell1}, {cell2}}}, type, mode, skill);
+}
+
+Distance* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrDomain* domain1,
+                                         VyrDomain* domain2, Distance::VyrDistanceType type,
+                                         Distance::VyrDistanceMode mode, VyrSkillValue skill) {
+  if (!domain1 || !domain2 || domain1 == domain2) return nullptr;
+  return Make(3, factory, topData, {{}, {GetCells(domain1), GetCells(domain2)}}, type, mode, skill);
+}
+
+Distance* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2) {
+  if (!body1 || !body2 || body1 == body2) return nullptr;
+  return Make(4, factory, topData, {{body1, body2}, {}}, Distance::Minimum, Distance::General, VyrSkillAdvanced);
+}
+
+Distance* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, const VyrListPtrVyrCell& cells1,
+                                      const VyrListPtrVyrCell& cells2) {
+  if (cells1.Size() == 0 || cells2.Size() == 0) return nullptr;
+  return Make(5, factory, topData, {{}, {cells1, cells2}}, Distance::Minimum, Distance::General, VyrSkillAdvanced);
+}
+
+Distance* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, const VyrListPtrVyrBody& bodies1,
+                                      const VyrListPtrVyrBody& bodies2) {
+  if (bodies1.Size() == 0 || bodies2.Size() == 0) return nullptr;
+  return Make(6, factory, topData, {{}, {GetCells(bodies1), GetCells(bodies2)}}, Distance::Minimum, Distance::General,
+              VyrSkillAdvanced);
+}

@@ -1,0 +1,272 @@
+#include "VyrDistanceComputationData.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDistanceEdgeTess.h"
+#include "VyrDistanceFaceMesh.h"
+#include "VyrDistanceOffsetFacePairs.h"
+#include "VyrDistanceUtilities.h"
+#include "VyrDistanceVertexPairTess.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrKroOutput.h"
+#include "VyrKroTessBody.h"
+#include "VyrKroTessellateParam.h"
+#include "VyrStatus.h"
+#include "VyrVertex.h"
+
+namespace {
+
+VyrMathBox GetBox(const VyrCell* cell) {
+  VyrMathBox box;
+  cell->GetBoundingBox(box);
+  return box;
+}
+
+VyrMathBox Unite(VyrMathBox a, const VyrMathBox& b) {
+  a.AddInside(b);
+  return a;
+}
+
+// Older models refuse mixed or branching bodies, and bodies without cells unless the other one has volumes.
+bool CanBeMeasured(const VyrBody* body1, const VyrBody* body2) {
+  const int dimension1 = body1->GetDimension(), dimension2 = body2->GetDimension();
+  if (VyrDistanceComputationData::IsOutputEnabled(1)) {
+    VyrKroOutput::GetOut() << "Body1 Dim=" << dimension1 << ", Body2 Dim=" << dimension2 << "\n";
+  }
+  const bool fit = (dimension1 >= 0 && dimension2 >= 0) || dimension1 == 3 || dimension2 == 3;
+  return fit && body1->IsHomogeneous() && body1->IsManifold() && body2->IsHomogeneous() && body2->IsManifold();
+}
+
+// No farther apart than this, squared, are a face of one body and anything of the other one.
+double GetLeastReach(const VyrDistanceBodyData& own, const VyrDistanceBodyData& other) {
+  double least = VyrdoubleMax;
+  for (const VyrCell* const face : own.cells[2]) {
+    least = std::min(least, Unite(GetBox(face), other.box).GetSize().SquareNorm());
+  }
+  return least;
+}
+
+// The boxes of both bodies lie apart, so that only some faces can matter.
+bool IsWorthSelecting(const VyrDistanceBodyData& own, const VyrDistanceBodyData& other) {
+  if (own.cells[2].Size() < 2 || !own.isInModelBox || !other.isInModelBox) return false;
+  VyrMathBox around = other.box;
+  around.Inflate(other.box.GetSize().Norm() + std::sqrt(own.box.SquareDistanceTo(other.box)));
+  return !around.IsContaining(own.box);
+}
+
+}  // namespace
+
+VyrDistanceBodyData::VyrDistanceBodyData() = default;
+VyrDistanceBodyData::VyrDistanceBodyData(VyrDistanceBodyData&& other) noexcept = default;
+VyrDistanceBodyData& VyrDistanceBodyData::operator=(VyrDistanceBodyData&& other) noexcept = default;
+VyrDistanceBodyData::~VyrDistanceBodyData() = default;
+
+VyrDistanceComputationData::VyrDistanceComputationData(VyrBody* body1, VyrBody* body2, bool allCells,
+                                                       bool reducedEdgeBox, VyrSoftwareConfiguration* configuration,
+                                                       VyrGeoFactory* factory)
+    : configuration_(configuration),
+      factory_(factory),
+      allCells_(allCells),
+      reducedEdgeBox_(reducedEdgeBox),
+      vertexPairs_(std::make_unique<VyrDistanceVertexPairTess>(factory, configuration, 0.0)) {
+  SetBodies(body1, body2);
+}
+
+VyrDistanceComputationData::~VyrDistanceComputationData() = default;
+
+void VyrDistanceComputationData::Clear(VyrDistanceSide side) {
+  sides_[side] = {};
+  vertexPairs_->ResetSide(side);
+  isNewPair_ = true;
+}
+
+void VyrDistanceComputationData::Bind(VyrDistanceSide side, VyrBody* body) {
+  if (!body || (sides_[side].body == body && sides_[side].tag == body->GetTag())) return;
+  Clear(side);
+  sides_[side].body = body;
+  sides_[side].tag = body->GetTag();
+}
+
+void VyrDistanceComputationData::SetBodies(VyrBody* body1, VyrBody* body2) {
+  // What is known of a body goes with it to the other side.
+  if (body1 == sides_[1].body || body2 == sides_[0].body) SwapBodies();
+  Bind(VyrDistanceSide1, body1);
+  Bind(VyrDistanceSide2, body2);
+}
+
+void VyrDistanceComputationData::ResetBody(VyrBody* body) {
+  for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
+    if (sides_[side].body == body) Clear(side);
+  }
+}
+
+void VyrDistanceComputationData::SwapBodies() {
+  std::swap(sides_[0], sides_[1]);
+  vertexPairs_->SwapSides();
+}
+
+int VyrDistanceComputationData::Initialize() {
+  if (!sides_[0].body || !sides_[1].body) return E_FAIL;
+  if (!allCells_ && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_ParallelGraphSolver_NewTangencyPointCases) &&
+      !CanBeMeasured(sides_[0].body, sides_[1].body)) {
+    return E_FAIL;
+  }
+  if (!isNewPair_) return S_OK;
+  for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
+    if (!sides_[side].isScanned) Scan(side);
+  }
+  ForgetOtherBody();
+  if (!allCells_ && VyrDistanceUtilities::DoUseNewTopoScan(configuration_)) SelectNearCells();
+  offsetFacePairs_ = VyrDistanceOffsetFacePairs::Build(*this, factory_);
+  isNewPair_ = false;
+  return S_OK;
+}
+
+void VyrDistanceComputationData::Scan(VyrDistanceSide side) {
+  VyrDistanceBodyData& data = sides_[side];
+  for (int dimension : {0, 1, 2}) {
+    VyrListPtrVyrCell cells;
+    data.body->GetAllCells(cells, dimension);
+    data.cells[dimension].Insert(cells);
+  }
+  data.dimension = data.body->GetDimension();
+  for (auto& meshes : data.faceMeshes) meshes.resize(data.cells[2].Size());
+  data.edgeTessellations.resize(data.cells[1].Size());
+  data.body->GetBoundingBox(data.box);
+  data.isInModelBox = !data.body->IsInfinite();
+  data.edgesAtBorder =
+      !data.isInModelBox && std::all_of(data.cells[1].begin(), data.cells[1].end(), [this](auto* edge) {
+        return VyrDistanceUtilities::IsInfiniteEdgeBeyondModel(static_cast<VyrEdge*>(edge), factory_);
+      });
+  data.verticesAtBorder = !data.isInModelBox && std::all_of(data.cells[0].begin(), data.cells[0].end(),
+                                                            [](auto* vertex) { return vertex->IsInfinite(); });
+  data.allCells = allCells_;
+  data.isScanned = true;
+  if (IsOutputEnabled(1)) {
+    VyrKroOutput::GetOut() << "Full topology scanned for Body" << side + 1 << ": " << data.cells[2].Size() << " faces, "
+                           << data.cells[1].Size() << " edges, " << data.cells[0].Size() << " vertices.\n";
+  }
+}
+
+void VyrDistanceComputationData::ForgetOtherBody() {
+  for (VyrDistanceBodyData& data : sides_) {
+    for (int dimension : {0, 1, 2}) {
+      data.selectedCells[dimension] = nullptr;
+      if (data.allCells) continue;
+      data.boxTrees[dimension] = nullptr;
+      data.boxTreeBounds[dimension] = -1.0;
+    }
+    for (auto& meshes : data.faceMeshes) {
+      for (auto& mesh : meshes) {
+        if (mesh) mesh->Reset();
+      }
+    }
+    for (auto& tessellation : data.edgeTessellations) {
+      if (tessellation) tessellation->Reset();
+    }
+  }
+}
+
+void VyrDistanceComputationData::SelectNearCells() {
+  std::optional<double> reach;
+  for (int side : {0, 1}) {
+    VyrDistanceBodyData& own = sides_[side];
+    const VyrDistanceBodyData& other = sides_[1 - side];
+    if (!IsWorthSelecting(own, other)) continue;
+    if (!reach) {
+      const double least = std::sqrt(std::min(GetLeastReach(own, other), GetLeastReach(other, own)));
+      reach = (least + factory_->GetResolution()) * (least + factory_->GetResolution());
+    }
+    VyrListPtrVyrCell near;
+    for (VyrCell* const face : own.cells[2]) {
+      if (GetBox(face).SquareDistanceTo(other.box) <= *reach) near.Append(face);
+    }
+    if (near.Size() == own.cells[2].Size()) continue;
+    for (auto& selected : own.selectedCells) selected = std::make_unique<VyrCellHashTable>(near.Size() * 4);
+    const auto select = [&own](const VyrCell* cell) {
+      for (int dimension : {0, 1, 2}) {
+        VyrListPtrVyrCell cells;
+        cell->GetAllCells(cells, dimension);
+        own.selectedCells[dimension]->Insert(cells);
+      }
+    };
+    for (const VyrCell* const face : near) select(face);
+    // What bounds no face cannot be chosen by one.
+    for (const VyrCell* const edge : own.cells[1]) {
+      if (edge->GetNbBoundedCells(own.body) == 0) select(edge);
+    }
+    for (const VyrCell* const vertex : own.cells[0]) {
+      if (vertex->GetNbBoundedCells(own.body) == 0) select(vertex);
+    }
+  }
+}
+
+VyrDistanceFaceMesh* VyrDistanceComputationData::GetFaceMesh(VyrFace* face, int position, VyrDistanceSide side,
+                                                             double squaredDistance, VyrDistanceMeshMode mode) {
+  VyrDistanceBodyData& own = sides_[side];
+  std::unique_ptr<VyrDistanceFaceMesh>& mesh = own.faceMeshes[mode][position - 1];
+  VyrMathBox box = sides_[1 - side].box;
+  box.Inflate(std::sqrt(squaredDistance));
+  if (!mesh) {
+    mesh =
+        VyrDistanceFaceMesh::Create(face, own.body, GetTessBody(side), mode, box, allCells_, factory_, configuration_);
+  } else if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_DistanceBodyBody_CacheTessellation) &&
+             !mesh->IsComplete() && !mesh->GenerateCache(box, mode)) {
+    mesh = nullptr;
+  }
+  return mesh.get();
+}
+
+VyrDistanceEdgeTess* VyrDistanceComputationData::GetEdgeTess(VyrEdge* edge, int position, VyrDistanceSide side) {
+  std::unique_ptr<VyrDistanceEdgeTess>& tessellation = sides_[side].edgeTessellations[position - 1];
+  if (!tessellation) {
+    tessellation =
+        VyrDistanceEdgeTess::Create(edge, sides_[side].body, allCells_, GetTessBody(side), factory_, configuration_);
+  }
+  return tessellation.get();
+}
+
+VyrKroTessBody* VyrDistanceComputationData::GetTessBody(VyrDistanceSide side) {
+  VyrDistanceBodyData& own = sides_[side];
+  if (!own.tessBody && VyrDistanceUtilities::DoUseKroTessBody(configuration_)) {
+    const double sag = own.box.GetSize().Norm() / VyrDistanceUtilities::GetFaceSagBoxFactor();
+    const VyrKroTessellateParam param(std::max(sag, factory_->GetResolution()));
+    own.tessBody = VyrRef<VyrKroTessBody>::Adopt(VyrKroCreateTessBody(own.body, configuration_, param));
+  }
+  return own.tessBody.get();
+}
+
+VyrDistanceVertexPairTess* VyrDistanceComputationData::GetVertexPairTess(double squaredThreshold, bool& hasNoVertex) {
+  hasNoVertex = false;
+  for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
+    if (vertexPairs_->IsSideReady(side)) continue;
+    VyrListPtrVyrCell vertices;
+    for (VyrCell* const vertex : sides_[side].cells[0]) {
+      if (sides_[side].isInModelBox || !vertex->IsInfinite()) vertices.Append(vertex);
+    }
+    hasNoVertex = vertices.Size() == 0;
+    if (hasNoVertex) return nullptr;
+    vertexPairs_->SetCells(side, vertices);
+  }
+  vertexPairs_->SetSquaredThreshold(squaredThreshold);
+  return vertexPairs_.get();
+}
+
+bool VyrDistanceComputationData::HasVertexTable(VyrDistanceSide side) const {
+  return sides_[side].selectedCells[0] != nullptr;
+}
+
+bool VyrDistanceComputationData::IsCellInTable(VyrVertex* vertex, VyrDistanceSide side) const {
+  return !HasVertexTable(side) || sides_[side].selectedCells[0]->Contains(vertex);
+}
+
+bool VyrDistanceComputationData::GetOffsetFacePairs(VyrCell* cell1, VyrCell* cell2, double& offset) const {
+  return offsetFacePairs_ && offsetFacePairs_->FindOffset(cell1, cell2, sides_[0].body, sides_[1].body, offset);
+}

@@ -1,0 +1,199 @@
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrDistanceBodyBodyImpl.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrPoint.h"
+#include "VyrReplay.h"
+
+namespace {
+
+using Distance = VyrDistanceBodyBody;
+
+// Minimum distances of whole bodies, as hosts ask for them.
+class BodyDistance : public CellsTest {
+protected:
+  std::unique_ptr<Distance> Run(VyrBody* first, VyrBody* second) {
+    std::unique_ptr<Distance> distance(VyrCreateDistanceBodyBodyOp(factory_, &data_, first, second));
+    EXPECT_EQ(distance->Run(), 0);
+    return distance;
+  }
+
+  static VyrMathAxis At(const VyrMathPoint& origin, const VyrMathVector& along = {0, 0, 1}) {
+    return VyrMathAxis::FromNormal(origin, along);
+  }
+};
+
+}  // namespace
+
+TEST_F(BodyDistance, AgreesWithClosedForms) {
+  VyrGeoFactory& f = *factory_;
+  const auto sphere = [&](double x, double y, double z, double r) { return Keep(MakeSphere(f, At({x, y, z}), r)); };
+  VyrBody* const box = Keep(MakeBox(f, {0, 0, 0}, 10, 10, 10));
+  const struct {
+    const char* name;
+    VyrBody *first, *second;
+    double distance;
+  } rows[] = {
+      {"beside a face", box, sphere(20, 5, 5, 3), 7},
+      {"beside an edge", box, sphere(20, 20, 5, 3), 10 * std::sqrt(2) - 3},
+      {"beside a corner", box, sphere(20, 20, 20, 3), 10 * std::sqrt(3) - 3},
+      {"through a face", box, sphere(12, 5, 5, 3), 0},
+      {"inside", box, sphere(5, 5, 5, 1), 0},
+      {"a vertex in a solid", box, Keep(MakePointBody(f, {5, 5, 9})), 0},
+      {"beside the foot of a cone", Keep(MakeCone(f, At({60, 0, 0}), 10, 20)), sphere(40, 0, 3, 4), std::sqrt(109) - 4},
+      {"a small sphere beside a small box", Keep(MakeBox(f, {0, 0, 0}, 0.1, 0.1, 0.1)), sphere(0.2, 0.05, 0.05, 0.03),
+       0.07},
+      {"two rings", Keep(MakeTorus(f, At({0, 0, 0}), 20, 5)), Keep(MakeTorus(f, At({0, 0, 30}, {1, 0, 0}), 20, 3)),
+       8.05551},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    for (const bool exchanged : {false, true}) {
+      VyrBody *const first = exchanged ? row.second : row.first, *const second = exchanged ? row.first : row.second;
+      const auto distance = Run(first, second);
+      EXPECT_NEAR(distance->GetDistance(), row.distance, 1e-5);
+      VyrMathPoint points[2];
+      distance->GetPoints(points[0], points[1]);
+      EXPECT_NEAR(points[0].DistanceTo(points[1]), row.distance, 1e-5);
+      VyrCell* cells[2] = {};
+      distance->GetSupportCells(cells[0], cells[1]);
+      EXPECT_TRUE(first->Owns(cells[0]));
+      EXPECT_TRUE(second->Owns(cells[1]));
+    }
+  }
+}
+
+TEST_F(BodyDistance, OfCellsDomainsAndListsOfBodies) {
+  VyrGeoFactory& f = *factory_;
+  VyrBody* const box = Keep(MakeBox(f, {0, 0, 0}, 10, 20, 30));
+  VyrBody* const near = Keep(MakePointBody(f, {5, 5, 34}));
+  VyrBody* const far = Keep(MakePolyline(f, {{-9, 5, 1}, {-9, 5, 8}}));
+  VyrFace *const floor = CellAt<VyrFace>(box, {5, 10, 0}), *const roof = CellAt<VyrFace>(box, {5, 10, 30});
+  const FactoryGuard guard(factory_);
+  const auto run = [&](Distance* made) {
+    const std::unique_ptr<Distance> distance(made);
+    return distance && distance->Run() == 0 ? distance->GetDistance() : -1.0;
+  };
+  const auto type = Distance::Minimum;
+  const auto mode = Distance::General;
+  EXPECT_NEAR(run(VyrCreateDistanceBodyBodyLight(&f, &data_, floor, roof, type, mode, VyrSkillBasic)), 30, 1e-9);
+  EXPECT_NEAR(
+      run(VyrCreateDistanceBodyBodyLight(&f, &data_, ShellOf(box), far->GetDomain(1), type, mode, VyrSkillAdvanced)), 9,
+      1e-9);
+  // The point is 4 above the roof, the line 9 beside the wall.
+  EXPECT_NEAR(run(VyrCreateDistanceBodyBodyOp(&f, &data_, VyrListPtrVyrBody{box}, VyrListPtrVyrBody{far, near})), 4,
+              1e-9);
+  EXPECT_NEAR(run(VyrCreateDistanceBodyBodyOp(&f, &data_, VyrListPtrVyrCell{floor, floor}, VyrListPtrVyrCell{roof})),
+              30, 1e-9);
+
+  EXPECT_EQ(VyrCreateDistanceBodyBodyOp(&f, &data_, box, box), nullptr);
+  EXPECT_EQ(VyrCreateDistanceBodyBodyOp(&f, &data_, box, nullptr), nullptr);
+  EXPECT_EQ(VyrCreateDistanceBodyBodyLight(&f, &data_, floor, floor, type, mode, VyrSkillBasic), nullptr);
+  VyrBody* const none = nullptr;
+  EXPECT_EQ(run(VyrCreateDistanceBodyBodyLight(&f, &data_, none, none, type, mode, VyrSkillAdvanced)), -1);
+  // The greatest distance is not supported.
+  EXPECT_THROW(VyrCreateDistanceBodyBodyLight(&f, &data_, box, far, Distance::Maximum, mode, VyrSkillBasic),
+               VyrTopOpIntError);
+}
+
+TEST_F(BodyDistance, KeepsToItsOptions) {
+  VyrGeoFactory& f = *factory_;
+  VyrBody* const box = Keep(MakeBox(f, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const inside = Keep(MakePointBody(f, {5, 5, 8}));
+  VyrBody* const outside = Keep(MakePointBody(f, {5, 5, 17}));
+  for (const bool exchanged : {false, true}) {
+    SCOPED_TRACE(exchanged);
+    const std::unique_ptr<Distance> distance(exchanged ? VyrCreateDistanceBodyBodyOp(factory_, &data_, inside, box)
+                                                       : VyrCreateDistanceBodyBodyOp(factory_, &data_, box, inside));
+    auto& impl = static_cast<VyrDistanceBodyBodyImpl&>(*distance);
+    const auto run = [&] { return distance->Run() == 0 ? distance->GetDistance() : f.GetInfinite(); };
+    EXPECT_EQ(run(), 0);
+    impl.ActivateSignedDistance(true);
+    EXPECT_NEAR(run(), -2, 1e-9);
+    impl.ActivateVolumeContainmentCheck(false);
+    EXPECT_NEAR(run(), 2, 1e-9);
+
+    // Another body, with and without a bound; one just within it counts.
+    distance->ReplaceBody(inside, outside);
+    EXPECT_EQ(distance->GetDistance(), f.GetInfinite());
+    for (const auto& [bound, expected] : {std::pair(6.9, f.GetInfinite()), std::pair(7.0, 7.0), std::pair(-1.0, 7.0)}) {
+      distance->SetDistanceUpperBound(bound);
+      EXPECT_NEAR(run(), expected, 1e-9) << bound;
+    }
+    // A body that is on neither side replaces nothing.
+    distance->ReplaceBody(inside, Keep(MakePointBody(f, {5, 5, 30})));
+    distance->ActivateMultipleUse(true);
+    EXPECT_NEAR(run(), 7, 1e-9);
+
+    distance->EnableNormalProjectionInfo();
+    distance->ReplaceBody(outside, Keep(MakeSphere(f, At({19, 5, 22}, {1, 2, 3}), 10)));
+    EXPECT_NEAR(run(), 5, 1e-9);
+    unsigned char isNormal[2] = {};
+    EXPECT_EQ(distance->GetNormalProjectionInfo(isNormal[0], isNormal[1]), 0);
+    EXPECT_EQ(isNormal[exchanged ? 1 : 0], 0);  // the nearest place of the box is an edge
+    EXPECT_EQ(isNormal[exchanged ? 0 : 1], 1);
+  }
+}
+
+TEST_F(BodyDistance, PointsAreTheCallersOnceTheyAreTaken) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const sphere = Keep(MakeSphere(*factory_, At({20, 5, 5}), 3));
+  VyrPoint* points[2] = {};
+  {
+    const FactoryGuard guard(factory_);
+    Run(box, sphere);
+  }
+  Run(box, sphere)->GetPoints(points[0], points[1]);
+  EXPECT_NEAR(Keep(points[0])->GetMathPoint().DistanceTo({10, 5, 5}), 0, 1e-6);
+  EXPECT_NEAR(Keep(points[1])->GetMathPoint().DistanceTo({17, 5, 5}), 0, 1e-6);
+}
+
+TEST_F(BodyDistance, IsReplayedFromItsRecord) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {5, 5, 8}));
+  const auto describe = [](VyrKroOperator& any) {
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    any.Dump(out);
+    any.DumpOutput(out);
+    return text.str();
+  };
+  const std::unique_ptr<Distance> distances[] = {
+      std::unique_ptr<Distance>(VyrCreateDistanceBodyBodyOp(factory_, &data_, box, point)),
+      std::unique_ptr<Distance>(VyrCreateDistanceBodyBodyOp(factory_, &data_,
+                                                            VyrListPtrVyrCell{CellAt<VyrFace>(box, {5, 5, 0})},
+                                                            VyrListPtrVyrCell{CellsOf<VyrVertex>(point)[1]}))};
+  for (const auto& distance : distances) {
+    auto& impl = static_cast<VyrDistanceBodyBodyImpl&>(*distance);
+    impl.ActivateSignedDistance(true);
+    distance->SetDistanceUpperBound(9);
+    distance->SetReferencePoint({1, 2, 3});
+    VyrKroStream inputs, output;
+    VyrKroOperator::SetRecordStream(&inputs);
+    ASSERT_EQ(distance->Run(), 0);
+    distance->WriteOutput(output);
+
+    VyrKroReplayContext context(factory_);
+    inputs.Rewind(&context);
+    const std::unique_ptr<VyrKroOperator> replayed(VyrReplayOperator(inputs));
+    ASSERT_TRUE(replayed);
+    EXPECT_EQ(inputs.GetNbValuesLeft(), 0);
+    replayed->Run();
+    EXPECT_EQ(describe(*replayed), describe(*distance));
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    output.Rewind(&context);
+    EXPECT_TRUE(replayed->ValidateOutput(output, out)) << text.str();
+    EXPECT_EQ(output.GetNbValuesLeft(), 0);
+    EXPECT_EQ(impl.CheckOutput(out), 0) << text.str();
+
+    static_cast<Distance&>(*replayed).SetDistanceUpperBound(1);
+    replayed->Run();
+    output.Rewind(&context);
+    EXPECT_FALSE(replayed->ValidateOutput(output, out));
+  }
+}
