@@ -1,0 +1,194 @@
+// Parallels from their initialisation to wires on real shells.
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrCircle.h"
+#include "VyrCornerInit.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrErrors.h"
+#include "VyrLayDownOperator.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrParallelInit.h"
+#include "VyrParallelRib.h"
+#include "VyrPiecewiseConstantLaw.h"
+#include "VyrRibTopOp.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrVertexInVolume.h"
+
+namespace {
+
+class ParallelStarts : public CellsTest {
+protected:
+  struct Result {
+    std::vector<int> edges;  // of each wire
+    double length = 0;
+  };
+
+  VyrBody* LayDown(VyrBody* wire, VyrBody* shell) {
+    const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory_, &data_, Keep(wire), shell));
+    op->SetTolerance(0.1);
+    op->Run();
+    return Keep(op->GetResult());
+  }
+  VyrBody* Polyline(const std::vector<VyrMathPoint>& points, VyrBody* shell) {
+    return LayDown(MakePolyline(*factory_, points), shell);
+  }
+
+  // Every point of the result lies at the distance from the wire.
+  Result MakeParallel(VyrBody* wire, VyrBody* shell, double distance, short side, int twistCheck = 1) {
+    const double range[] = {-VyrMathInfinite, VyrMathInfinite}, values[] = {distance, distance};
+    VyrPiecewiseConstantLaw law(nullptr, 2, range, values);
+    const std::unique_ptr<VyrTopDistanceTool> tool(
+        static_cast<VyrTopDistanceTool*>(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, &law)));
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrListPtrVyrDomain wires;
+    wire->GetAllDomains(wires, 1, 1);
+    VyrParallelInit init(nullptr, body, wire, static_cast<VyrWire*>(wires[1]), shell, ShellOf(shell), tool.get(),
+                         nullptr, false);
+    init.SetMacroToolOption(twistCheck);
+    return Run(init, body, CellsOf<VyrEdge>(wire), distance);
+  }
+
+  Result Run(VyrParallelInitBase& init, VyrBody* body, const VyrListPtrVyrEdge& guides, double distance) {
+    VyrRibTopOp operation(level_, nullptr, body);
+    operation.Append(&init);
+    init.CheckBodies();
+    Result result;
+    if (!init.Run()) return init.CleanUp(), init.CleanBodies(), result;
+    while (auto* const rib = static_cast<VyrParallelRib*>(init.GetNextRib())) {
+      rib->PrepareExport();
+      rib->InitExportIndex(1);
+      while (rib->NextWire(1)) {
+        VyrWire* const wire = body->CreateWire();
+        VyrVertexInVolume* const point = body->CreateVertexDomain();
+        const int count = rib->MakeWireEdges(nullptr, wire, point);
+        body->AddDomain(wire);
+        body->AddDomain(point);
+        result.edges.push_back(count);
+        for (VyrEdge* const edge : CellsOf<VyrEdge>(wire)) {
+          result.length += edge->GetLength();
+          CheckDistance(*edge, guides, distance);
+        }
+      }
+    }
+    init.CleanUp();
+    init.CleanBodies();
+    return result;
+  }
+
+  bool checksDistance_ = true;
+
+  void CheckDistance(const VyrEdge& edge, const VyrListPtrVyrEdge& guides, double distance) {
+    for (int i = 0; i <= 8; ++i) {
+      VyrCrvParam at;
+      at.SetParam(i / 8.0, edge.GetLimits());
+      const VyrMathPoint point = edge.GetCurve()->EvalPoint(at);
+      double least = VyrMathInfinite;
+      for (VyrEdge* const guide : guides) {
+        const std::unique_ptr<VyrDistanceMinPtCrv> measure(
+            VyrCreateDistanceMinLim(factory_, level_, point, guide->GetCurve(), guide->GetLimits(), VyrSkillBasic));
+        least = std::min(least, measure->GetDistance());
+      }
+      EXPECT_NEAR(least, distance, checksDistance_ ? 0.002 : distance);
+    }
+  }
+};
+
+}  // namespace
+
+TEST_F(ParallelStarts, KeepTheirDistance) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {14, 0, 0}, {20, 0, 0}, {30, 0, 0}}));
+  const struct {
+    const char* name;
+    VyrBody* shell;
+    std::vector<VyrMathPoint> wire;
+    double distance;
+    short side;
+    int edges;
+    double length;
+  } cases[] = {
+      {"on one face", sheet, {{5, 5, 0}, {15, 5, 0}}, 3, 1, 1, 10},
+      {"on its other side", sheet, {{5, 5, 0}, {15, 5, 0}}, 3, -1, 1, 10},
+      {"past the border", sheet, {{5, 5, 0}, {15, 15, 0}}, 8, 1, 1, 12.2843},
+      {"over a smooth edge", bend, {{4, 1, 0}, {10, 7, 0}}, 2, 1, 2, 5.899495 + 2.013625},
+      {"along four faces", strip, {{5, 2, 0}, {25, 2, 0}}, 3, -1, 4, 20},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const Result result = MakeParallel(Polyline(it.wire, it.shell), it.shell, it.distance, it.side);
+    EXPECT_EQ(result.edges, std::vector<int>{it.edges});
+    EXPECT_NEAR(result.length, it.length, 0.002);
+  }
+}
+
+TEST_F(ParallelStarts, BendsOfTheWire) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {50, 0, 0}, {0, 50, 0}));
+  const auto makeWire = [&] {
+    VyrListPtrVyrCurve curves;
+    curves.Append(factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(0, 0, 0)));
+    curves.Append(factory_->CreateCircle(VyrMathPlane({0, 5, 0}, {1, 0, 0}, {0, 1, 0}), 5, -VyrPI / 2, 0));
+    curves.Append(factory_->CreateLine(VyrMathPoint(5, 5, 0), VyrMathPoint(5, 15, 0)));
+    return LayDown(MakeWireBody(*factory_, curves), sheet);
+  };
+  const struct {
+    double distance;
+    int twistCheck;
+    std::vector<int> edges;
+    double length;
+  } cases[] = {{4, 1, {3}, 21.5708}, {5, 1, {2}, 20}, {5, 3, {2}, 20}, {6, 3, {3}, 21.5708}, {6, 1, {1, 1}, 20}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(testing::Message() << it.distance << ", mode " << it.twistCheck);
+    checksDistance_ = it.distance <= 5;
+    const Result result = MakeParallel(makeWire(), sheet, it.distance, 1, it.twistCheck);
+    EXPECT_EQ(result.edges, it.edges);
+    EXPECT_NEAR(result.length, it.length, 0.002);
+  }
+}
+
+TEST_F(ParallelStarts, OnRoundAndSharpShells) {
+  const auto solidShell = [&](VyrBody* solid) { return Keep(MakeFreeShells(solid)); };
+  VyrBody* const cylinder = solidShell(MakeCylinder(*factory_, VyrMathAxis(), 5, 20));
+  VyrBody* const sphere = solidShell(MakeSphere(*factory_, VyrMathAxis(), 5));
+  VyrBody* const box = solidShell(MakeBox(*factory_, VyrMathO, 10, 8, 6));
+  VyrBody* const plate = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  const VyrMathAxis low = VyrMathAxis::FromNormal({0, 0, 8}, {0, 0, 1}), middle;
+  const double angle = 2 * std::asin(2 / 10.0);  // of a chord of 2 on the sphere
+  const struct {
+    const char* name;
+    VyrBody *wire, *shell;
+    double distance;
+    int edges;
+    double lengths[2];  // on both sides, in either order
+  } cases[] = {
+      {"round a cylinder", MakeArcs(*factory_, low, 5, 0, Vyr2PI), cylinder, 3, 2, {10 * VyrPI, 10 * VyrPI}},
+      {"on an equator",
+       MakeArcs(*factory_, middle, 5, 0, Vyr2PI),
+       sphere,
+       2,
+       2,
+       {10 * VyrPI * std::cos(angle), 10 * VyrPI * std::cos(angle)}},
+      {"a circle on a plate", MakeArcs(*factory_, middle, 6, 0, Vyr2PI), plate, 2, 2, {8 * VyrPI, 16 * VyrPI}},
+      {"round a box",
+       MakePolyline(*factory_, {{0, 0, 3}, {10, 0, 3}, {10, 8, 3}, {0, 8, 3}}, true),
+       box,
+       1,
+       4,
+       {36, 36}},
+  };
+  for (const auto& it : cases) {
+    double found[2];
+    VyrBody* const wire = LayDown(it.wire, it.shell);
+    for (const short side : {-1, 1}) {
+      SCOPED_TRACE(testing::Message() << it.name << ", side " << side);
+      const Result result = MakeParallel(wire, it.shell, it.distance, side);
+      EXPECT_EQ(result.edges, std::vector<int>{it.edges});
+      found[side == 1] = result.length;
+    }
+    EXPECT_NEAR(std::min(found[0], found[1]), it.lengths[0], 0.002);
+    EXPECT_NEAR(std::max(found[0], found[1]), it.lengths[1], 0.002);
+  }
+}
