@@ -20,6 +20,7 @@
 #include "VyrPLine.h"
 #include "VyrRevolutionSurface.h"
 #include "VyrRibTopOp.h"
+#include "VyrSphere.h"
 #include "VyrTopTools.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrTwistAnalysis.h"
@@ -134,22 +135,44 @@ void VyrLoopExtension::ClampBox() {
 // ---------------------------------------------------------------------------------------------------------- The faces
 
 VyrSurLimits VyrLoopExtension::GetRectangle() const {
-  const VyrSurLimits& wanted = useCallersLimits_ ? callersLimits_ : box_;
-  VyrSurLimits face;
+  VyrSurLimits rectangle = useCallersLimits_ ? callersLimits_ : box_, face;
   initialFace_->GetParamLimits(face);
   const double margin = 100 * body_->GetTolerance().GetResolution();
-  double low[2], high[2], faceLow[2], faceHigh[2];
-  wanted.GetExtremities(low[0], low[1], high[0], high[1]);
+  double low[2], high[2], faceLow[2], faceHigh[2], mostLow[2], mostHigh[2];
+  rectangle.GetExtremities(low[0], low[1], high[0], high[1]);
   face.GetExtremities(faceLow[0], faceLow[1], faceHigh[0], faceHigh[1]);
   for (const int i : {0, 1}) {
-    if (i == 0 ? closedU_ : closedV_) continue;
-    low[i] = std::min(low[i], faceLow[i] - margin);
-    high[i] = std::max(high[i], faceHigh[i] + margin);
+    if (low[i] <= faceLow[i] - margin && high[i] >= faceHigh[i] + margin) continue;
+    const double period = surface_->GetPeriod(i + 1);
+    if (period > 0 && high[i] - low[i] > period - margin) {
+      // All the way round, from the far side of the face.
+      low[i] = (faceLow[i] + faceHigh[i] - period) / 2;
+      high[i] = low[i] + period;
+    } else {
+      low[i] = std::min(low[i], faceLow[i] - margin);
+      high[i] = std::max(high[i], faceHigh[i] + margin);
+    }
   }
-  VyrSurLimits rectangle = wanted;
   rectangle.SetExtremities(low[0], low[1], high[0], high[1], surface_);
-  rectangle.SetToIntersection(surface_->GetMaxLimits());
+  surface_->Extend(rectangle);
+  surface_->GetMaxLimits().GetExtremities(mostLow[0], mostLow[1], mostHigh[0], mostHigh[1]);
+  for (const int i : {0, 1}) {
+    if (surface_->GetPeriod(i + 1) > 0) continue;
+    low[i] = std::max(low[i], mostLow[i]);
+    high[i] = std::min(high[i], mostHigh[i]);
+  }
+  rectangle.SetExtremities(low[0], low[1], high[0], high[1], surface_);
   return rectangle;
+}
+
+// Nothing lies beyond the poles of a sphere: what is left of it has no border but the face's own.
+bool VyrLoopExtension::ReachesPole() const {
+  if (!surface_->GetBasicSurface()->IsATypeOf(VyrSphere::kTypeId)) return false;
+  VyrSurLimits face;
+  initialFace_->GetParamLimits(face);
+  const double resolution = body_->GetTolerance().GetResolution();
+  return face.GetLow().GetV() < surface_->GetMaxLimits().GetLow().GetV() + resolution ||
+         face.GetHigh().GetV() > surface_->GetMaxLimits().GetHigh().GetV() - resolution;
 }
 
 void VyrLoopExtension::CreateSingleCompl(VyrFace* face, VyrLoop* loop, VyrFace* secondFace, VyrLoop* secondLoop,
@@ -162,7 +185,7 @@ void VyrLoopExtension::CreateSingleCompl(VyrFace* face, VyrLoop* loop, VyrFace* 
 
   // From here on the record takes the face away again when anything fails.
   VyrFace* const beyond = body_->CreateFace(surface_, surfaceOrientation_);
-  const bool hasBorder = type == 1 && !secondFace;
+  const bool hasBorder = type == 1 && !secondFace && !ReachesPole();
   auto complFace = std::make_unique<VyrComplFace>(body_, face, loop, configuration_, beyond, nullptr, true);
   if (hasBorder) {
     const VyrSurLimits limits = GetRectangle();
@@ -177,7 +200,7 @@ void VyrLoopExtension::CreateSingleCompl(VyrFace* face, VyrLoop* loop, VyrFace* 
     }
   }
   if (loop) {
-    VyrLoop* const shared = body_->CreateLoop(-type);
+    VyrLoop* const shared = body_->CreateLoop(beyond->GetNbDomains() || secondFace ? -type : 1);
     beyond->AddDomain(shared);
     VyrComplFace::CopyLoop(loop, face, shared, beyond, true);
   }

@@ -51,6 +51,28 @@ TEST_F(LoopExtensions, ShareTheLoopWithTheFace) {
   EXPECT_EQ(FindFaults(sheet), "");
 }
 
+// What is not in the face is beyond its loop, wherever the seam lies.
+TEST_F(LoopExtensions, CoverTheRestOfClosedSurfaces) {
+  const VyrMathAxis up;
+  for (VyrBody* solid :
+       {MakeCylinder(*factory_, up, 5, 20), MakeSphere(*factory_, up, 5), MakeTorus(*factory_, up, 10, 3)}) {
+    VyrBody* const body = Keep(MakeFreeShells(solid));
+    for (VyrFace* const face : CellsOf<VyrFace>(body)) {
+      if (!face->GetSurface()->IsClosedU()) continue;
+      const VyrSurLimits all = face->GetSurface()->GetLimits();
+      VyrFace* const beyond = Extend(body, face, 1).GetComplementaryFace(1);
+      VyrTopologicalOperator op(factory_, &data_, body);
+      for (const double u : {0.05, 0.2, 0.45, 0.55, 0.95}) {
+        for (const double v : {0.05, 0.3, 0.55, 0.95}) {
+          const VyrSurParam at = all.GetParam(u, v);
+          EXPECT_EQ(op.CalculatePosition(face, at, nullptr, nullptr),
+                    -op.CalculatePosition(beyond, at, nullptr, nullptr));
+        }
+      }
+    }
+  }
+}
+
 TEST_F(LoopExtensions, StayWhenTheyAreExported) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
   VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
