@@ -8,6 +8,7 @@
 #include "VyrDistanceTool.h"
 #include "VyrLaw.h"
 #include "VyrLawUtilities.h"
+#include "VyrLayDownOperator.h"
 #include "VyrMathConstants.h"
 #include "VyrParallelInitBase.h"
 #include "VyrWireTopOp.h"
@@ -56,8 +57,11 @@ TEST_F(RawParallels, KnowTheirSupport) {
 
 class RawParallelOf : public RawParallels {
 protected:
-  // Total length of the raw parallel, which goes again.
-  double Measure(VyrBody* wire, VyrBody* shell, double distance, short side) {
+  // Total length of the raw parallel, which goes again. Each vertex knows from which point of the guide it came.
+  double Measure(VyrBody* guide, VyrBody* shell, double distance, short side) {
+    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, guide, shell));
+    layDown->Run();
+    VyrBody* const wire = Keep(layDown->GetResult());
     const double range[2] = {-VyrMathInfinite, VyrMathInfinite}, values[2] = {distance, distance};
     VyrLaw* const law = Keep(VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, range, values));
     const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
@@ -67,6 +71,21 @@ protected:
     ExecuteParallel(factory_, &data_, wire, shell, 1, 0, tool.get(), nullptr, op, init, parallel);
     if (!parallel) return -1;
     const double length = MeasureLength(parallel);
+    for (VyrVertex* const vertex : CellsOf<VyrVertex>(parallel)) {
+      int domain, position;
+      VyrCrvParam from;
+      VyrEdgeCurve* curve = nullptr;
+      VyrEdge* edge = nullptr;
+      VyrVertex* end = nullptr;
+      op->ReportVertex(vertex, domain, position, from, &curve, &edge, &end);
+      EXPECT_TRUE(vertex->IsBounding(parallel->GetDomain(domain)->GetCell(position)));
+      if (!curve || from.IsUnset()) {
+        ADD_FAILURE() << "a vertex without origin";
+        continue;
+      }
+      EXPECT_NEAR(curve->EvalPoint(from).DistanceTo(vertex->GetMathPoint()), std::abs(distance), 2e-3);
+      EXPECT_LT(end->GetMathPoint().DistanceTo(curve->EvalPoint(from)), 2e-3);
+    }
     op.reset();
     init.reset();
     factory_->Remove(parallel);
@@ -74,8 +93,26 @@ protected:
   }
 };
 
-TEST_F(RawParallelOf, AWireOnOneFace) {
-  VyrBody* const sheet = Keep(MakeSheet(*factory_, {}, {20, 0, 0}, {0, 20, 0}));
-  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {18, 10, 0}}));
-  for (const short side : {1, -1}) EXPECT_NEAR(Measure(line, sheet, 3, side), 16, 1e-3);
+TEST_F(RawParallelOf, SmoothWires) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {9, 10, 0}, {18, 10, 0}}));
+  VyrBody* const circle = Keep(MakeArcs(*factory_, {}, 10, 0, Vyr2PI));
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const aslant = Keep(MakePolyline(*factory_, {{4, 1, 0}, {10, 7, 0}}));
+  struct {
+    const char* what;
+    VyrBody *guide, *shell;
+    double distance;
+    short side;
+    double length;
+  } const cases[] = {{"a line", line, sheet, 3, 1, 16},
+                     {"its other side", line, sheet, 3, -1, 16},
+                     {"a negative distance", line, sheet, -3, 1, 16},
+                     {"inside a circle", circle, sheet, 3, 1, 7 * Vyr2PI},
+                     {"outside a circle", circle, sheet, 3, -1, 13 * Vyr2PI},
+                     {"over a bend", aslant, bend, 2, 1, 7.91312}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    EXPECT_NEAR(Measure(one.guide, one.shell, one.distance, one.side), one.length, 2e-3);
+  }
 }
