@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "HybridFactories.h"
+#include "PlaceOnWire.h"
 #include "PrimitiveFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCellsOf.h"
 #include "VyrCircle.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
@@ -22,7 +22,6 @@
 #include "VyrMathPlane.h"
 #include "VyrProjectionPtCrv.h"
 #include "VyrScratch.h"
-#include "VyrSearchPointOnFaces.h"
 #include "VyrSurface.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
@@ -62,43 +61,8 @@ VyrWire* GetFirstWire(const VyrBody* body) {
   return body ? VyrAs<VyrWire>(body->GetDomain(1)) : nullptr;
 }
 
-// Place of a vertex on an edge of the wire; without one `edge` is null.
-struct OnWire {
-  VyrEdge* edge = nullptr;
-  int position = 0;
-  short orientation = 1;  // in the wire
-  VyrCrvParam at;
-
-  VyrMathVector GetTangent() const {
-    VyrMathVector tangent;
-    edge->GetTangent(at, tangent);
-    return tangent * orientation;
-  }
-};
-
-// The edge that carries the vertex, without the parameter.
-OnWire FindEdge(VyrVertex* vertex, VyrBody* body) {
-  VyrWire* const wire = GetFirstWire(body);
-  VyrListPtrVyrCell cells;
-  vertex->GetLyingOnCells(body, cells);
-  cells.Append(vertex);  // of the wire itself
-  OnWire found;
-  for (VyrCell* const cell : cells) {
-    if (cell->GetDimension() == 1) {
-      found.position = wire->GetPosition(cell);
-    } else if (auto* const end = VyrAs<VyrVertex>(cell)) {
-      const int position = wire->GetVertexPosition(end);
-      found.position = position == 0 ? 1 : position;
-    }
-    if (found.position < 1) continue;
-    found.edge = VyrAs<VyrEdge>(wire->GetCell(found.position, &found.orientation));
-    if (found.edge) return found;
-  }
-  return {};
-}
-
 // Takes the parameter of the nearest place on the edge; false when the vertex lies off it.
-bool Project(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, OnWire& found) {
+bool Project(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, PlaceOnWire& found) {
   const std::unique_ptr<VyrProjectionPtCrv> projection(
       VyrCreateProjection(factory, configuration, vertex.GetPoint(), found.edge->GetCurve()));
   if (VyrIsMissing({projection.get()})) return false;
@@ -113,39 +77,24 @@ bool Project(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfigu
 }
 
 // The place of a vertex that may lie beside the wire; the wire gets a cell there only for the moment.
-OnWire LocateOnWire(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* vertexBody, VyrBody* wire) {
+PlaceOnWire LocateOnWire(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* vertexBody, VyrBody* wire) {
   const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &topData, vertexBody, wire));
   layDown->Run();
   VyrBody* const laid = layDown->GetResult();
   const VyrScratch<VyrBody> scratch(factory, laid == vertexBody ? nullptr : laid);
   VyrVertex* const vertex = GetFirstVertex(laid);
   if (VyrIsMissing({vertex})) return {};
-  OnWire found = FindEdge(vertex, wire);
+  PlaceOnWire found = FindPlaceOnWire(vertex, wire);
   if (!found.edge || !Project(*vertex, factory, topData.GetSoftwareConfiguration(), found)) return {};
   return found;
 }
 
-double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const OnWire& place, double resolution) {
+double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution) {
   double least, greatest;
   law.GetExtrema(least, greatest);
   if (!mappings || greatest - least <= resolution) return (least + greatest) / 2;
   VyrLaw* const mapping = mappings[place.position - 1];
   return mapping ? law.Eval(mapping->Eval(place.at.GetParam())) : (least + greatest) / 2;
-}
-
-// Out of the shell, as its face is oriented there; null off the shell.
-VyrMathVector EvalShellNormal(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* shell, VyrVertex* vertex) {
-  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
-  VyrSurParam onSurface;
-  VyrCrvParam onEdge;
-  VyrEdge* edge = nullptr;
-  int found = 0;
-  VyrSearchPointOnFaces(factory, &topData, &faces, vertex, onSurface, found, onEdge, edge, nullptr);
-  VyrMathVector normal;
-  if (found < 1 || found > faces.Size() || !faces[found]->EvalNormal(onSurface, normal)) return {};
-  short orientation = 1;
-  shell->GetDomain(1)->GetPosition(faces[found], &orientation);
-  return orientation < 0 ? -normal : normal;
 }
 
 }  // namespace
@@ -177,7 +126,7 @@ void VyrTopEuclidianDistanceTool::ComputeParallelImage(VyrGeoFactory* factory, V
   const AsBody vertexBody(factory, vertex);
   if (VyrIsMissing({GetFirstVertex(vertexBody.Get())})) return;
   VyrTopData silent(topData->GetSoftwareConfiguration());
-  const OnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
+  const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
   if (!place.edge) return;
   image = ComputeImageByIntersection(factory, topData, shellBody, vertexBody.Get(), place.GetTangent(),
                                      EvalDistance(*GetCompositeLaw(), mappings, place, factory->GetResolution()));
@@ -200,14 +149,10 @@ void VyrTopEuclidianDistanceTool::ComputeParallelImageFromTangent(VyrGeoFactory*
 double VyrTopEuclidianDistanceTool::ComputeRadius(VyrGeoFactory* factory, VyrTopData* topData, VyrVertex* vertex,
                                                   VyrBody* wire, VyrLaw** mappings) {
   if (VyrIsMissing({factory, topData, vertex, GetFirstWire(wire), GetCompositeLaw()})) return 0;
-  OnWire place = FindEdge(vertex, wire);
+  PlaceOnWire place = FindPlaceOnWire(vertex, wire);
   if (!place.edge) return 0;
-  if (!Project(*vertex, factory, topData->GetSoftwareConfiguration(), place)) {
-    // Across a gap the edge ends beside its vertex.
-    const short side = (place.position == 1 ? 1 : -1) * place.orientation;
-    const VyrVertex* const end = side == 1 ? place.edge->GetStartVertex() : place.edge->GetEndVertex();
-    if (!end || !end->GetParamOnEdge(place.edge, place.at, side)) return 0;
-  }
+  // Across a gap the edge ends beside its vertex, which knows the place all the same.
+  if (!Project(*vertex, factory, topData->GetSoftwareConfiguration(), place) && place.at.IsUnset()) return 0;
   return EvalDistance(*GetCompositeLaw(), mappings, place, factory->GetResolution());
 }
 
@@ -232,7 +177,7 @@ VyrBody* VyrTopEuclidianDistanceTool::ComputeImageByIntersection(VyrGeoFactory* 
   VyrUnfinishedBody image(factory);
   // A negative distance means the other side.
   const int side = radius < 0 ? -GetSide() : GetSide();
-  const VyrMathVector aside = (EvalShellNormal(factory, silent, shell, centre) ^ normal) * side;
+  const VyrMathVector aside = (EvalShellNormal(factory, &silent, shell, centre) ^ normal) * side;
   for (int i = 1; i <= points.Get()->GetNbDomains(); ++i) {
     VyrDomain* const domain = points.Get()->GetDomain(i);
     if (domain->GetDimension() == 0 && (domain->GetCell(1)->GetRepresentativePoint() - at) * aside >= resolution)
@@ -250,7 +195,7 @@ int VyrTopEuclidianDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopD
   VyrVertex *const from = GetFirstVertex(vertexBody.Get()), *const to = GetFirstVertex(candidateBody.Get());
   if (VyrIsMissing({from, to})) return 0;
   VyrTopData silent(topData->GetSoftwareConfiguration());
-  const OnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
+  const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
   if (!place.edge) return 0;
 
   const double resolution = factory->GetResolution();
@@ -261,7 +206,7 @@ int VyrTopEuclidianDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopD
   if (std::abs(length - std::abs(wanted)) >= resolution) return 0;
   const VyrMathVector tangent = place.GetTangent();
   const int side = wanted < 0 ? -GetSide() : GetSide();
-  const VyrMathVector aside = (EvalShellNormal(factory, silent, shellBody, from) ^ tangent) * side;
+  const VyrMathVector aside = (EvalShellNormal(factory, &silent, shellBody, from) ^ tangent) * side;
   return way * aside >= resolution && std::abs(way * tangent) < resolution * length * tangent.Norm();
 }
 
