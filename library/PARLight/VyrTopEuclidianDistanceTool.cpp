@@ -62,7 +62,8 @@ VyrWire* GetFirstWire(const VyrBody* body) {
 }
 
 // Takes the parameter of the nearest place on the edge; false when the vertex lies off it.
-bool Project(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, PlaceOnWire& found) {
+bool Project(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+             PlaceOnWire& found) {
   const std::unique_ptr<VyrProjectionPtCrv> projection(
       VyrCreateProjection(factory, configuration, vertex.GetPoint(), found.edge->GetCurve()));
   if (VyrIsMissing({projection.get()})) return false;

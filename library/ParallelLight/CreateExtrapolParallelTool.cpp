@@ -8,11 +8,15 @@
 VyrExtrapolParallelTool* CreateExtrapolParallelTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                     VyrDistanceTool* distanceTool, VyrBody* support, int kind) {
   switch (kind) {
-    case VyrExtrapolCorner: return new VyrExtrapParCornerTool(factory, topData, distanceTool, support);
-    case VyrExtrapolTangency: return new VyrExtrapParTangencyTool(factory, topData, distanceTool, support);
-    case VyrExtrapolThickWireCorner: return new VyrExtrapThickWireTool(factory, topData, distanceTool, support);
+    case VyrExtrapolCorner:
+      return new VyrExtrapParCornerTool(factory, topData, distanceTool, support);
+    case VyrExtrapolTangency:
+      return new VyrExtrapParTangencyTool(factory, topData, distanceTool, support);
+    case VyrExtrapolThickWireCorner:
+      return new VyrExtrapThickWireTool(factory, topData, distanceTool, support);
     case VyrExtrapolThickWireStraight:
       return new VyrExtrapThickWireStraightRelimitTool(factory, topData, distanceTool, support);
-    default: return nullptr;
+    default:
+      return nullptr;
   }
 }

@@ -56,8 +56,7 @@ int SortVerticesAlongWire(VyrVertex* const* vertices, int count, VyrBody* body, 
     return std::tuple(-place.position.wire, sense * place.position.edge, sense * place.along.has_value(),
                       sense * place.along.value_or(0));
   };
-  std::stable_sort(places.begin(), places.end(),
-                   [&](const Place& a, const Place& b) { return getKey(a) < getKey(b); });
+  std::stable_sort(places.begin(), places.end(), [&](const Place& a, const Place& b) { return getKey(a) < getKey(b); });
   for (const Place& place : places) sorted.push_back(place.position);
   return 0;
 }

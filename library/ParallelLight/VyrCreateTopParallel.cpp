@@ -71,9 +71,9 @@ void RequireSmoothWire(const VyrBody* wires, VyrDistanceTool* tool, VyrTopData* 
   auto* const wire = VyrAs<VyrWire>(wires->GetDomain(1));
   if (!wire) return;
   constexpr double kHalfDegree = 0.0087266463;
-  VyrWireAnalysis analysis(
-      wire, tool->GetCompositeLaw(),
-      VyrIsAtLevel(topData->GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_MappingLaw), nullptr);
+  VyrWireAnalysis analysis(wire, tool->GetCompositeLaw(),
+                           VyrIsAtLevel(topData->GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_MappingLaw),
+                           nullptr);
   if (!analysis.IsG1(kHalfDegree)) throw VyrTopOpInError("TopOpInParallelNegativeValuesForG1_ERR_6314");
 }
 
