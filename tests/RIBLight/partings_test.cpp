@@ -7,6 +7,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrLimitingInfoForEdge.h"
 #include "VyrMathConstants.h"
+#include "VyrMathDirection.h"
 #include "VyrParting.h"
 #include "VyrPlane.h"
 #include "VyrTopPropagationEdge.h"
@@ -315,6 +316,49 @@ TEST_F(Partings, LeadRibbonsOnAroundTheirCuts) {
     EXPECT_EQ(beyond.Locate(cuts[1]), face == wall ? 0 : 1);
     EXPECT_EQ(faces, outside) << "the edge is convex";
   }
+}
+
+// Faces that another body uses too are copied before a change, and the parting goes on with the copies.
+TEST_F(Partings, CopyFacesThatAreShared) {
+  Make({{{-5, -5, 4}, kAlongX, kAlongY}});
+  Cut();
+  VyrListPtrVyrFace inside, copies;
+  parting_->GetPartingFaces(kSide1, 1, inside);
+  VyrBody* const other = Keep(factory_->CreateBody());
+  VyrShell* const shell = other->CreateShell();
+  shell->AddCell(inside[1]);
+  other->AddDomain(shell);
+  parting_->SmartDuplicatePartingFaces(nullptr, nullptr, nullptr);
+  parting_->GetPartingFaces(kSide1, 1, copies);
+  ASSERT_EQ(copies.Size(), 1);
+  EXPECT_NE(copies[1], inside[1]);
+  EXPECT_NEAR(MeasureArea(copies[1]), 100, 1e-6);
+  int parting = 0;
+  EXPECT_EQ(parting_->GetPartingShell(copies[1], parting)->GetPosition(copies[1]), 1);
+  VyrListPtrVyrGeometry lasts;
+  journal_->FindLasts(inside[1], lasts, 4);
+  EXPECT_EQ(lasts, VyrListPtrVyrGeometry{copies[1]});
+  parting_->SmartDuplicatePartingFaces(nullptr, nullptr, nullptr);
+  EXPECT_TRUE(parting_->IsPartingFace(copies[1])) << "it is the parting's own";
+}
+
+// An unbounded plane counts where it passes the reference box, as seen along a direction.
+TEST_F(Partings, TellTheRoomThatTheyNeed) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 5}, {0, 0, 1}));
+  VyrBody* const body = Keep(factory_->CreateBody());
+  VyrFace* const face = body->CreateFace(plane);
+  VyrShell* const shell = body->CreateShell();
+  shell->AddCell(face);
+  body->AddDomain(shell);
+  VyrListPtrVyrFace faces{face};
+  const VyrParting parting(body, body, faces, 1, nullptr, 2, false, 0, nullptr, false, 0, 0);
+  VyrMathBox reference({-1, -1, -1}, {1, 1, 1}), straight, slanted;
+  VyrMathDirection slope(1, 0, 1);
+  parting.ComputePartingBox(reference, straight, nullptr);
+  parting.ComputePartingBox(reference, slanted, &slope);
+  EXPECT_TRUE(straight.IsContaining({4, 4, 5}) && !straight.IsContaining({4.1, 0, 5}));
+  EXPECT_NEAR(slanted.GetCenter().GetX(), 5, 1e-9);
+  EXPECT_NEAR(slanted.GetSize().GetX(), 16, 1e-9) << "from 3 to 7, times 4";
 }
 
 // A ribbon along an edge of the box keeps what lies before the partings that concern it.
