@@ -189,6 +189,12 @@ TEST_F(Partings, MayMeetAndCrossEachOther) {
     EXPECT_EQ(Cut(), 2);
     EXPECT_NEAR(GetArea(kSide1, 1), 100, 1e-6);
     EXPECT_NEAR(GetArea(kSide1, 2), it.inside, 1e-6);
+    VyrListPtrVyrShell pieces;
+    int mask = kSide1;
+    parting_->GetAllPartingShells(pieces, &mask);
+    ASSERT_EQ(pieces.Size(), 2);
+    VyrListPtrVyrShell own{pieces[1]};
+    EXPECT_EQ(parting_->CheckPartingsCollision(pieces[1], pieces, own), it.collide);
   }
 }
 
