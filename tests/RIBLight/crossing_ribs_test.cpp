@@ -1,7 +1,10 @@
 // Where ribs cross each other.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "RibTopology.h"
 #include "VyrIntersectRib.h"
+#include "VyrMathConstants.h"
+#include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrTopologicalOperator.h"
 
@@ -50,6 +53,17 @@ protected:
     }
     return found;
   }
+  // An edge on the plane of the middle square.
+  VyrEdge* MakeEdge(VyrPCurve* pcurve, bool isOnFace) {
+    const VyrCrvLimits limits = pcurve->GetLimits();
+    VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({pcurve});
+    VyrEdge* const edge = CreateEdgeFromGeometry(body_, curve, curve->ConvertParam(limits.GetLow(), curve),
+                                                 curve->ConvertParam(limits.GetHigh(), curve));
+    if (isOnFace) macroTool_->GetTopologicalOperator().SetCutting(GetMiddle(), edge, pcurve);
+    return edge;
+  }
+  VyrFace* GetMiddle() { return CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {15, 15, 0}); }
+
   // After the ribs that end there.
   void RemoveCrossings() {
     for (VyrVertex* const vertex : crossings_) macroTool_->GetTopologicalOperator().DestroyVertex(vertex);
@@ -118,4 +132,44 @@ TEST_F(CrossingRibs, ThatCoincideHaveEdgesInCommon) {
   for (VyrEdge* const edge : edges) macroTool_->GetTopologicalOperator().DestroyEdge(edge);
   first.reset(), second.reset();
   RemoveCrossings();
+}
+
+TEST_F(CrossingRibs, MeetEdges) {
+  auto* const plane = static_cast<VyrPlane*>(GetMiddle()->GetSurface());
+  const auto at = [&](double x, double y) {
+    VyrSurParam param;
+    plane->GetParam({x, y, 0}, param);
+    return param;
+  };
+  const struct {
+    const char* name;
+    VyrPCurve* curve;
+    bool isOnFace, searchesOut;
+    int count;
+  } cases[] = {{"across", factory_->CreatePLine(plane, at(13, 11), at(13, 14)), true, false, 1},
+               {"beside", factory_->CreatePLine(plane, at(13, 13), at(13, 14)), true, false, 0},
+               {"not on the face", factory_->CreatePLine(plane, at(13, 11), at(13, 14)), false, false, 0},
+               {"not on the face, either", factory_->CreatePLine(plane, at(13, 11), at(13, 14)), false, true, 1},
+               {"twice", factory_->CreatePCircle(plane, at(15, 13), 2, 0, 2 * VyrPI), true, false, 2}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    auto rib = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
+    VyrEdge* const edge = MakeEdge(one.curve, one.isOnFace);
+    VyrIntersectRib crossing(rib.get(), 0, rib->GetStartOfRib(), rib->GetEndOfRib(), 1, 0);
+    crossing.SetVsEdge(edge, 0, edge->GetStartVertex(), edge->GetEndVertex(), GetMiddle());
+    if (one.searchesOut) crossing.SearchForOutIntersections();
+    VyrListPtrVyrSupContact pairs;
+    VyrRawCollint indices;
+    crossing.Run(pairs, indices);
+    EXPECT_EQ(pairs.Size(), one.count);
+    for (const VyrSupContact* const pair : pairs) {
+      EXPECT_NEAR(pair[0].GetEndVertex()->GetMathPoint().GetY(), 12, 1e-6);
+      EXPECT_EQ(pair[0].GetTrackCell(), edge);
+      crossings_.AppendIfAbsent(pair[0].GetEndVertex());
+      delete[] pair;
+    }
+    rib.reset();
+    macroTool_->GetTopologicalOperator().DestroyEdge(edge);
+    RemoveCrossings();
+  }
 }
