@@ -1,7 +1,7 @@
 // Where ribs cross each other.
+#include "RibTopology.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
-#include "RibTopology.h"
 #include "VyrIntersectRib.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
@@ -119,7 +119,6 @@ TEST_F(CrossingRibs, ThatCoincideHaveEdgesInCommon) {
   auto first = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}), second = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
   VyrIntersectRib crossing(first.get(), 0, first->GetStartOfRib(), first->GetEndOfRib(), 1, 0);
   crossing.SetVsRib(second.get(), 0, second->GetStartOfRib(), second->GetEndOfRib(), 1, 0);
-  crossing.SetDefaultVertexMerge(false);
   VyrListPtrVyrSupContact pairs;
   VyrRawCollint indices1, indices2;
   crossing.Run(pairs, indices1, indices2);
