@@ -21,6 +21,7 @@
 #include "VyrSewingCompl.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTopOperator.h"
 #include "VyrTopTools.h"
 
 namespace {

@@ -1,5 +1,6 @@
 // What a sewing tells: reports for its caller, and traces with the debug channel of sewings.
 #include "VyrBody.h"
+#include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrKroJournalItem.h"

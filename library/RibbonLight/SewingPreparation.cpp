@@ -225,7 +225,7 @@ void VyrSewing::GetSpeFac() {
   }
   VyrListPtrVyrFace holed;
   for (VyrFace* const face : around) {
-    face->GetNbDomains() == 1 ? inside.AppendIfAbsent(face) : holed.Append(face);
+    (face->GetNbDomains() == 1 ? inside : holed).AppendIfAbsent(face);
   }
   if (holed.Size() != 1) return;
   inside.Remove(holed[1]);

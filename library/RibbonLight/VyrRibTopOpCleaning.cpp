@@ -107,12 +107,15 @@ void VyrRibTopOp::CleanUp(bool final) {
       RemoveDomainsNotKept();
     }
   }
-  if (complementaryShell_ && body_) {
-    VyrShell* const shell = std::exchange(complementaryShell_, nullptr);
-    body_->RemoveDomain(shell);
-    body_->GetFactory()->Remove(shell);
-  }
+  RemoveComplementaryShell();
   cleaned_ = true;
+}
+
+void VyrRibTopOp::RemoveComplementaryShell() {
+  VyrShell* const shell = body_ ? std::exchange(complementaryShell_, nullptr) : nullptr;
+  if (!shell) return;
+  body_->RemoveDomain(shell);
+  body_->GetFactory()->Remove(shell);
 }
 
 // Collects the volumes that lose a shell.

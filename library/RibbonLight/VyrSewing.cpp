@@ -282,7 +282,8 @@ void VyrSewing::RaiseUndecided(VyrFace* face) {
                            << " doit etre gardee mais est trouvee a detruire par la propagation\n";
   }
   undecidedFaces_.Remove(discardedComplementaryFaces_);
-  std::unique_ptr<VyrError>(MakeDiagError(6104, finalBody_->GetFactory(), undecidedFaces_))->Raise();
+  const std::unique_ptr<VyrError> error(MakeDiagError(6104, finalBody_->GetFactory(), undecidedFaces_));
+  error->Raise();
 }
 
 // ------------------------------------------------------------------------------------------------------ Transfer

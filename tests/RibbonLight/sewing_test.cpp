@@ -1,0 +1,199 @@
+// Bands of faces are sewn into solids, as chamfers are: what they cut off goes, and the solid stays closed.
+#include "BodiesFromCells.h"
+#include "BodyMeasures.h"
+#include "BoundingOfDomain.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrCone.h"
+#include "VyrErrors.h"
+#include "VyrKroJournalList.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrRibTopOp.h"
+#include "VyrScratch.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrSurface.h"
+#include "VyrTopLayDownWiresOnShell.h"
+#include "VyrTopologicalOperator.h"
+
+namespace {
+VyrShell* CopyInto(VyrBody* body, VyrBody* source, bool isFull) {
+  const int before = body->GetNbDomains();
+  const std::unique_ptr<VyrSmartBodyDuplicator> copier(body->CreateSmartDuplicator(source, nullptr));
+  copier->SetFullDuplication(isFull);
+  copier->Run();
+  VyrListPtrVyrDomain shells;
+  body->GetDomain(before + 1)->GetDimension() == 3 ? body->GetAllDomains(shells, 2, 2)
+                                                   : shells.Append(body->GetDomain(before + 1));
+  return static_cast<VyrShell*>(shells[1]);
+}
+
+// A ribbon whose faces are given. It declares where they cut the initial shell, as ribs do.
+class BandRibbon : public VyrRibTopOp {
+public:
+  BandRibbon(VyrSoftwareConfiguration* level, VyrKroJournalList* journal, VyrBody* body, VyrBody* band, int side)
+      : VyrRibTopOp(level, journal, body), side_(side), initial_(ShellOf(body)) {
+    skin_ = CopyInto(body, band, true);
+    SetNoTrim(false);
+  }
+  void ComputeRibbon() override {
+    BoundingOfDomain border(skin_);
+    border.Run();
+    VyrListPtrVyrCell cells;
+    border.GetCells(cells);
+    VyrListPtrVyrEdge edges;
+    for (VyrCell* const cell : cells) edges.Append(static_cast<VyrEdge*>(cell));
+    VyrTopData data(GetSoftwareConfiguration());
+    const VyrScratch<VyrBody> wires(GetFactory(), CreateBodyFromEdges(GetFactory(), edges));
+    VyrTopLayDownWiresOnShell lay(GetFactory(), &data, nullptr, wires.Get(), body_);
+    lay.SetDomainSupport(initial_);
+    lay.SetFreezeMode(0);
+    lay.Run();
+    const VyrScratch<VyrBody> laid(GetFactory(), lay.GetResult());
+    for (VyrEdge* const edge : edges) Declare(*edge, laid.Get());
+  }
+  void CreateRibbon() override {
+    Sewing(skin_, initial_, side_, nullptr, nullptr, nullptr, nullptr, false, false, false, false, false, false, false,
+           false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
+  }
+
+private:
+  void Declare(VyrEdge& edge, VyrBody* laid) {
+    VyrMathBox box;
+    edge.GetBoundingBox(box);
+    auto* const image = CellAt<VyrEdge>(laid, box.GetCenter());
+    VyrTopologicalOperator& op = *GetVyrTopologicalOperator();
+    VyrListPtrVyrCell supports;
+    VyrTopologicalOperator::GetAllCellSupports(image, supports);
+    for (VyrCell* const support : supports) {
+      if (support->GetDimension() != 2) continue;
+      auto* const face = static_cast<VyrFace*>(support);
+      VyrPCurve* const pcurve = image->GetCurve()->GetPCurve(face->GetSurface());
+      edge.TakeMember(reinterpret_cast<VyrCurve*>(pcurve));
+      op.SetCutting(face, &edge, pcurve);
+    }
+    for (VyrVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+      VyrListPtrVyrCell carriers;
+      VyrTopologicalOperator::GetAllCellSupports(CellAt<VyrVertex>(laid, end->GetMathPoint()), carriers);
+      for (VyrCell* const carrier : carriers) {
+        if (carrier->GetDimension() == 0) op.SetCutting(nullptr, static_cast<VyrVertex*>(carrier), end);
+        if (carrier->GetDimension() != 1) continue;
+        auto* const border = static_cast<VyrEdge*>(carrier);
+        VyrEdgeCurve* const curve = border->GetCurve();
+        VyrCrvParam at;
+        curve->GetParam(end->GetMathPoint(), at);
+        op.SetCutting(nullptr, border, 2, end, GetFactory()->CreatePointOnEdgeCurve(curve, curve, at), &edge);
+      }
+    }
+  }
+
+  int side_;
+  VyrShell *skin_ = nullptr, *initial_;
+};
+}  // namespace
+
+class Sewings : public CellsTest {
+protected:
+  using Corners = std::vector<VyrMathPoint>;
+
+  // Through the corners; the normal sees them run round to the left. Further loops are holes.
+  void AddFlatFace(PatchBody& parts, const std::vector<Corners>& loops) {
+    VyrPlane* const plane = factory_->CreatePlane(loops[0][0], loops[0][1], loops[0][2]);
+    std::vector<PatchBody::Loop> borders;
+    for (const Corners& corners : loops) {
+      std::vector<VyrSurParam> places(corners.size());
+      for (std::size_t i = 0; i < corners.size(); ++i) plane->GetParam(corners[i], places[i]);
+      borders.push_back(parts.MakePolygon(plane, places));
+    }
+    parts.AddFace(plane, borders);
+  }
+  VyrBody* MakeBand(const std::vector<Corners>& faces) {
+    PatchBody parts(*factory_);
+    for (const Corners& corners : faces) AddFlatFace(parts, {corners});
+    return Keep(parts.MakeShell());
+  }
+  // A ring around the cylinder's upper edge, from one angle on.
+  VyrBody* MakeRing(double start) {
+    const VyrMathVector x(std::cos(start), std::sin(start), 0), y(std::sin(start), -std::cos(start), 0);
+    const VyrMathAxis down({0, 0, 9}, x, y, {0, 0, -1});
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateCone(down, 5, VyrPI / 4, 0, Vyr2PI, -std::sqrt(2), 0), 2, 1);
+    return Keep(parts.MakeShell());
+  }
+  // A cube of 10 with a square hole from above, 6 wide and deep.
+  VyrBody* MakePocket() {
+    PatchBody parts(*factory_);
+    AddFlatFace(parts, {{{0, 0, 10}, {10, 0, 10}, {10, 10, 10}, {0, 10, 10}}, {{2, 2, 10}, {2, 8, 10}, {8, 8, 10}, {8, 2, 10}}});
+    AddFlatFace(parts, {{{0, 0, 0}, {0, 10, 0}, {10, 10, 0}, {10, 0, 0}}});
+    AddFlatFace(parts, {{{2, 2, 4}, {8, 2, 4}, {8, 8, 4}, {2, 8, 4}}});
+    const VyrMathPoint outer[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
+    const VyrMathPoint inner[] = {{2, 2, 4}, {2, 8, 4}, {8, 8, 4}, {8, 2, 4}, {2, 2, 4}};
+    for (int i = 0; i < 4; ++i) {
+      const VyrMathVector up(0, 0, 10), upInside(0, 0, 6);
+      AddFlatFace(parts, {{outer[i], outer[i + 1], outer[i + 1] + up, outer[i] + up}});
+      AddFlatFace(parts, {{inner[i], inner[i + 1], inner[i + 1] + upInside, inner[i] + upInside}});
+    }
+    return Keep(parts.MakeSolid());
+  }
+
+  VyrBody* Sew(VyrBody* solid, VyrBody* band, int side = 1) {
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    const double volume = MeasureVolume(solid);
+    VyrBody* const body = Keep(factory_->CreateBody());
+    CopyInto(body, solid, false);
+    {
+      BandRibbon ribbon(level_, journal_.get(), body, band, side);
+      ribbon.AddDomainsToKeep();
+      ribbon.Run(1);
+    }
+    EXPECT_EQ(FindFaults(body), "");
+    EXPECT_EQ(MeasureVolume(solid), volume) << "the input has changed";
+    EXPECT_EQ(FindFaults(solid), "");
+    for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+      VyrListPtrVyrGeometry lasts;
+      journal_->FindLasts(face, lasts);
+      for (VyrGeometry* const last : lasts) {
+        EXPECT_TRUE(static_cast<VyrCell*>(last)->IsIn(body)) << "a face is lost on its way";
+      }
+    }
+    return body;
+  }
+
+  VyrRef<VyrKroJournalList> journal_;
+};
+
+TEST_F(Sewings, CutOffOrFillEdges) {
+  const VyrMathAxis upright({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const cylinder = Keep(MakeCylinder(*factory_, upright, 5, 10));
+  const double root = std::sqrt(2);
+  struct {
+    const char* name;
+    VyrBody *solid, *band;
+    int faces;
+    double volume, area;
+  } const cases[] = {
+      {"one edge", box, MakeBand({{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}}), 7, 980,
+       600 - 40 - 4 + 20 * root},
+      {"four edges that meet in corners", box,
+       MakeBand({{{2, 2, 10}, {0, 0, 8}, {10, 0, 8}, {8, 2, 10}},
+                 {{8, 2, 10}, {10, 0, 8}, {10, 10, 8}, {8, 8, 10}},
+                 {{8, 8, 10}, {10, 10, 8}, {0, 10, 8}, {2, 8, 10}},
+                 {{2, 8, 10}, {0, 10, 8}, {0, 0, 8}, {2, 2, 10}}}),
+       10, 800 + 392 / 3.0, 100 + 320 + 36 + 64 * root},
+      {"a concave edge between walls", MakePocket(), MakeBand({{{2, 2, 6}, {4, 2, 4}, {4, 8, 4}, {2, 8, 6}}}), 12,
+       1000 - 216 + 12, 744 - 24 - 4 + 12 * root},
+      {"a round edge", cylinder, MakeRing(0), 6, VyrPI * (225 + 61 / 3.0), VyrPI * (25 + 90 + 16 + 9 * root)},
+      {"a round edge, from elsewhere", cylinder, MakeRing(0.7), 6, VyrPI * (225 + 61 / 3.0),
+       VyrPI * (25 + 90 + 16 + 9 * root)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VyrBody* const result = Sew(c.solid, c.band);
+    EXPECT_EQ(result->GetNbCells(2), c.faces);
+    EXPECT_NEAR(MeasureVolume(result), c.volume, 1e-4);
+    EXPECT_NEAR(MeasureArea(result), c.area, 1e-4);
+  }
+}
