@@ -1,6 +1,6 @@
 // The end of a sewing: cells that nothing separates any more are merged, and all that only the run needed goes.
-#include "TopoUtilitiesForLight.h"
 #include "RibVersionSwitches.h"
+#include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
 #include "VyrBodyInputElementAttribute.h"
 #include "VyrEdge.h"
@@ -76,8 +76,8 @@ void VyrSewing::SimplifySeam(const VyrListPtrVyrCell& transferred) {
 }
 
 void VyrSewing::RemoveDanglingFaces() {
-  const bool isBlend = ribTopOp_ && ribTopOp_->GetAsBlendTopOp() &&
-                       VyrIsAtLevel(configuration_, VyrKroVersionLevel_Relim_R24SP3);
+  const bool isBlend =
+      ribTopOp_ && ribTopOp_->GetAsBlendTopOp() && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Relim_R24SP3);
   const bool isWanted = isBlend || (options_ && options_->GetAngleTypeForAddRemCase() > 1);
   if (!isWanted || !journal_ || !supportDomain_->GetBoundedCell(finalBody_)) return;
   VyrListPtrVyrCell candidates, before, after;

@@ -157,9 +157,9 @@ void VyrSewing::AddComplementaryCuts() {
       VyrListPtrVyrCell supports;
       VyrTopologicalOperator::GetAllCellSupports(edge, supports);
       const bool isBetween = supports.Locate(own) && std::any_of(supports.begin(), supports.end(), [&](VyrCell* cell) {
-        return cell != own && cell->GetDimension() == 2 &&
-               complement_->LocateComplementaryFace(static_cast<VyrFace*>(cell));
-      });
+                               return cell != own && cell->GetDimension() == 2 &&
+                                      complement_->LocateComplementaryFace(static_cast<VyrFace*>(cell));
+                             });
       if (isBetween) continue;
       complementaryCuts_.Remove(edge);
       splittingEdges_.Insert(1, edge);

@@ -225,11 +225,10 @@ bool VyrRibTopOp::WarningMaxGapOnShell(VyrShell* shell, GapCheckMode mode, const
   if (VyrIsMissing({shell}) || GetWarningMode() != kGapWarnings || previsu_ != VyrTopOpPrevisualizationFinal) {
     return false;
   }
-  const bool isConfigured =
-      VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_AllKro_DeploySoftwareConfigurationV2);
+  const bool isConfigured = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_AllKro_DeploySoftwareConfigurationV2);
   VyrKroDiagnosis* found = nullptr;
-  const bool hasGaps = CheckMaxGapOnShell(body_, shell, found, mode, nullptr, edges,
-                                          isConfigured ? configuration_.get() : nullptr);
+  const bool hasGaps =
+      CheckMaxGapOnShell(body_, shell, found, mode, nullptr, edges, isConfigured ? configuration_.get() : nullptr);
   const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(found);
   if (hasGaps && found) AppendWarning(found);
   return false;

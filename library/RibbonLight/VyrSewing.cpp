@@ -162,8 +162,9 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   if (!supportDomain_->GetNbCells() && isVolume) throw VyrTopOpInError("TopOpInFilletTooLargeImpact_ERR_6100");
   VyrListPtrVyrCell transferred;
   TransferSkin(transferred);
-  const bool isChecked = VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_FlatBodyCheck) &&
-                         !(unplugChecksForSheetMetal_ && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R20SP2));
+  const bool isChecked =
+      VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_FlatBodyCheck) &&
+      !(unplugChecksForSheetMetal_ && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R20SP2));
   const bool isFlat = isChecked && CheckFlatBody(finalBody_, GetSupportShell(), splittingEdges_);
   if (ribbonOperator) ribbonOperator->CleanLoopExtensions();
   Clean();
@@ -187,7 +188,8 @@ void VyrSewing::SplitAllFaces() {
     VyrFace* const face = facesToSplit_[i];
     const int extended = loopExtensionInitialFaces_.faces.Locate(face);
     VyrListPtrVyrFace kept;
-    if (!(extended && leavesExtended && !cuttingEdges_.Find(face))) SplitFace(face, kept, facesSortedToRemove_, nullptr);
+    if (!(extended && leavesExtended && !cuttingEdges_.Find(face)))
+      SplitFace(face, kept, facesSortedToRemove_, nullptr);
     if (facesToSimplifyAfterSplit_.Locate(face)) facesToSimplify_.Append(kept);
     if (!extended || !kept.Size()) continue;
     const int side = loopExtensionInitialFaces_.sides[extended];

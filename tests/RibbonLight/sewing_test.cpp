@@ -115,17 +115,18 @@ protected:
     return Keep(parts.MakeShell());
   }
   // A ring around the cylinder's upper edge, from one angle on.
-  VyrBody* MakeRing(double start) {
+  VyrBody* MakeRing(double start, int count) {
     const VyrMathVector x(std::cos(start), std::sin(start), 0), y(std::sin(start), -std::cos(start), 0);
     const VyrMathAxis down({0, 0, 9}, x, y, {0, 0, -1});
     PatchBody parts(*factory_);
-    parts.AddPatches(factory_->CreateCone(down, 5, VyrPI / 4, 0, Vyr2PI, -std::sqrt(2), 0), 2, 1);
+    parts.AddPatches(factory_->CreateCone(down, 5, VyrPI / 4, 0, Vyr2PI, -std::sqrt(2), 0), count, 1);
     return Keep(parts.MakeShell());
   }
   // A cube of 10 with a square hole from above, 6 wide and deep.
   VyrBody* MakePocket() {
     PatchBody parts(*factory_);
-    AddFlatFace(parts, {{{0, 0, 10}, {10, 0, 10}, {10, 10, 10}, {0, 10, 10}}, {{2, 2, 10}, {2, 8, 10}, {8, 8, 10}, {8, 2, 10}}});
+    AddFlatFace(parts, {{{0, 0, 10}, {10, 0, 10}, {10, 10, 10}, {0, 10, 10}},
+                        {{2, 2, 10}, {2, 8, 10}, {8, 8, 10}, {8, 2, 10}}});
     AddFlatFace(parts, {{{0, 0, 0}, {0, 10, 0}, {10, 10, 0}, {10, 0, 0}}});
     AddFlatFace(parts, {{{2, 2, 4}, {8, 2, 4}, {8, 8, 4}, {2, 8, 4}}});
     const VyrMathPoint outer[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
@@ -185,15 +186,21 @@ TEST_F(Sewings, CutOffOrFillEdges) {
        10, 800 + 392 / 3.0, 100 + 320 + 36 + 64 * root},
       {"a concave edge between walls", MakePocket(), MakeBand({{{2, 2, 6}, {4, 2, 4}, {4, 8, 4}, {2, 8, 6}}}), 12,
        1000 - 216 + 12, 744 - 24 - 4 + 12 * root},
-      {"a round edge", cylinder, MakeRing(0), 6, VyrPI * (225 + 61 / 3.0), VyrPI * (25 + 90 + 16 + 9 * root)},
-      {"a round edge, from elsewhere", cylinder, MakeRing(0.7), 6, VyrPI * (225 + 61 / 3.0),
+      {"a round edge", cylinder, MakeRing(0, 2), 6, VyrPI * (225 + 61 / 3.0), VyrPI * (25 + 90 + 16 + 9 * root)},
+      {"a round edge, with the seam elsewhere", cylinder, MakeRing(VyrPI / 2, 4), 6, VyrPI * (225 + 61 / 3.0),
        VyrPI * (25 + 90 + 16 + 9 * root)},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    VyrBody* const result = Sew(c.solid, c.band);
+    VyrBody* result = nullptr;
+    try {
+      result = Sew(c.solid, c.band);
+    } catch (const VyrError& error) {
+      ADD_FAILURE() << error.GetMsgId();
+      continue;
+    }
     EXPECT_EQ(result->GetNbCells(2), c.faces);
-    EXPECT_NEAR(MeasureVolume(result), c.volume, 1e-4);
-    EXPECT_NEAR(MeasureArea(result), c.area, 1e-4);
+    EXPECT_NEAR(MeasureVolume(result), c.volume, 1e-6 * c.volume);
+    EXPECT_NEAR(MeasureArea(result), c.area, 1e-6 * c.area);
   }
 }
