@@ -3,9 +3,11 @@
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCornerInit.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
@@ -15,6 +17,7 @@
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrRibTopOp.h"
 #include "VyrTopDistanceTool.h"
+#include "VyrTopLayDownVxOnShell.h"
 #include "VyrVertexInVolume.h"
 
 namespace {
@@ -78,14 +81,30 @@ protected:
     return result;
   }
 
+  VyrBody* LayDownPoint(const VyrMathPoint& place, VyrBody* shell) {
+    VyrBody* const point = Keep(MakePointBody(*factory_, place));
+    VyrTopLayDownVxOnShell lay(factory_, &data_, point, shell);
+    lay.Run();
+    return Keep(lay.GetResult());
+  }
+  VyrBody* MakeJoinedSheets(double gap) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {10 + gap, 0, 0}, {10 - gap, 0, 0}, {0, 10, 0}))};
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    return join->GetResult();
+  }
+
   bool checksDistance_ = true;
+  const VyrMathPoint* centre_ = nullptr;  // of an arc
 
   void CheckDistance(const VyrEdge& edge, const VyrListPtrVyrEdge& guides, double distance) {
     for (int i = 0; i <= 8; ++i) {
       VyrCrvParam at;
       at.SetParam(i / 8.0, edge.GetLimits());
       const VyrMathPoint point = edge.GetCurve()->EvalPoint(at);
-      double least = VyrMathInfinite;
+      double least = centre_ ? centre_->DistanceTo(point) : VyrMathInfinite;
       for (VyrEdge* const guide : guides) {
         const std::unique_ptr<VyrDistanceMinPtCrv> measure(
             VyrCreateDistanceMinLim(factory_, level_, point, guide->GetCurve(), guide->GetLimits(), VyrSkillBasic));
@@ -161,23 +180,18 @@ TEST_F(ParallelStarts, OnRoundAndSharpShells) {
     const char* name;
     VyrBody *wire, *shell;
     double distance;
-    int edges;
-    double lengths[2];  // on both sides, in either order
+    int edges[2];       // to the right and to the left
+    double lengths[2];  // the shorter one first
   } cases[] = {
-      {"round a cylinder", MakeArcs(*factory_, low, 5, 0, Vyr2PI), cylinder, 3, 2, {10 * VyrPI, 10 * VyrPI}},
+      {"round a cylinder", MakeArcs(*factory_, low, 5, 0, Vyr2PI), cylinder, 3, {4, 4}, {10 * VyrPI, 10 * VyrPI}},
       {"on an equator",
        MakeArcs(*factory_, middle, 5, 0, Vyr2PI),
        sphere,
        2,
-       2,
+       {2, 2},
        {10 * VyrPI * std::cos(angle), 10 * VyrPI * std::cos(angle)}},
-      {"a circle on a plate", MakeArcs(*factory_, middle, 6, 0, Vyr2PI), plate, 2, 2, {8 * VyrPI, 16 * VyrPI}},
-      {"round a box",
-       MakePolyline(*factory_, {{0, 0, 3}, {10, 0, 3}, {10, 8, 3}, {0, 8, 3}}, true),
-       box,
-       1,
-       4,
-       {36, 36}},
+      {"a circle on a plate", MakeArcs(*factory_, middle, 6, 0, Vyr2PI), plate, 2, {2, 2}, {8 * VyrPI, 16 * VyrPI}},
+      {"over the edge of a box", MakePolyline(*factory_, {{4, 1, 6}, {9, 6, 6}}), box, 2, {1, 3}, {7.07107, 9.3073}},
   };
   for (const auto& it : cases) {
     double found[2];
@@ -185,10 +199,72 @@ TEST_F(ParallelStarts, OnRoundAndSharpShells) {
     for (const short side : {-1, 1}) {
       SCOPED_TRACE(testing::Message() << it.name << ", side " << side);
       const Result result = MakeParallel(wire, it.shell, it.distance, side);
-      EXPECT_EQ(result.edges, std::vector<int>{it.edges});
+      EXPECT_EQ(result.edges, std::vector<int>{it.edges[side == 1]});
       found[side == 1] = result.length;
     }
     EXPECT_NEAR(std::min(found[0], found[1]), it.lengths[0], 0.002);
     EXPECT_NEAR(std::max(found[0], found[1]), it.lengths[1], 0.002);
+  }
+}
+
+// Sheets 0.05 apart, joined all the same.
+TEST_F(ParallelStarts, CrossAGap) {
+  VyrBody* const shell = Keep(MakeJoinedSheets(0.05));
+  const struct {
+    const char* name;
+    std::vector<VyrMathPoint> wire;
+    double distance;
+    short side;
+    double length;
+  } cases[] = {
+      {"square to it", {{2, 2, 0}, {18, 2, 0}}, 3, 1, 16},
+      {"aslant", {{2, 1, 0}, {16, 8, 0}}, 2, -1, 13.888},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const Result result = MakeParallel(Polyline(it.wire, shell), shell, it.distance, it.side);
+    EXPECT_EQ(result.edges.size(), 1u);
+    EXPECT_NEAR(result.length, it.length, 0.06);
+  }
+}
+
+TEST_F(ParallelStarts, RefuseWiresWithCornersOrOffTheShell) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  const auto getError = [&](VyrBody* wire) -> std::string {
+    try {
+      MakeParallel(wire, sheet, 2, 1);
+    } catch (const VyrTopOpInError& error) {
+      return error.GetMsgId();
+    }
+    return "";
+  };
+  EXPECT_EQ(getError(Polyline({{5, 5, 0}, {10, 5, 0}, {10, 10, 0}}, sheet)), "TopOpInDiscontinuousGeometry");
+  EXPECT_EQ(getError(Keep(MakePolyline(*factory_, {{5, 5, 3}, {10, 5, 3}}))), "TopOpInNotLyingOn");
+}
+
+// Arcs about a free vertex, as far as the shell goes.
+TEST_F(ParallelStarts, RoundCorners) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  const struct {
+    const char* name;
+    VyrBody* shell;
+    VyrMathPoint centre;
+    double radius, length;
+  } cases[] = {
+      {"a whole circle", sheet, {10, 10, 0}, 3, 6 * VyrPI},
+      {"half outside", sheet, {0, 10, 0}, 3, 3 * VyrPI},
+      {"over a smooth edge", bend, {9, 4, 0}, 2, 12.5702},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const vertex = LayDownPoint(it.centre, it.shell);
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrCornerInit init(nullptr, body, vertex, static_cast<VyrVertexInVolume*>(vertex->GetDomain(1)), it.shell,
+                       ShellOf(it.shell), it.radius);
+    centre_ = &it.centre;
+    const Result result = Run(init, body, {}, it.radius);
+    EXPECT_EQ(result.edges.size(), 1u);
+    EXPECT_NEAR(result.length, it.length, 0.002);
   }
 }
