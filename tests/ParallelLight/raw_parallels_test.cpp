@@ -6,11 +6,11 @@
 #include "TestBodies.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceTool.h"
-#include "VyrLaw.h"
-#include "VyrLawUtilities.h"
+#include "VyrInterpolatedLaw.h"
 #include "VyrLayDownOperator.h"
 #include "VyrMathConstants.h"
 #include "VyrParallelInitBase.h"
+#include "VyrTopParallelFreeze.h"
 #include "VyrWireTopOp.h"
 
 using RawParallels = CellsTest;
@@ -58,17 +58,23 @@ TEST_F(RawParallels, KnowTheirSupport) {
 class RawParallelOf : public RawParallels {
 protected:
   // Total length of the raw parallel, which goes again. Each vertex knows from which point of the guide it came.
-  double Measure(VyrBody* guide, VyrBody* shell, double distance, short side) {
+  // The distance may grow along the guide.
+  double Measure(VyrBody* guide, VyrBody* shell, double distance, double lastDistance, short side) {
     const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, guide, shell));
     layDown->Run();
     VyrBody* const wire = Keep(layDown->GetResult());
-    const double range[2] = {-VyrMathInfinite, VyrMathInfinite}, values[2] = {distance, distance};
-    VyrLaw* const law = Keep(VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, range, values));
+    const double places[2] = {0, 1}, values[2] = {distance, lastDistance};
+    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+    int count = 0;
+    VyrLaw** mappings = nullptr;
+    VyrTopParallelFreeze::GetMappings(factory_, &data_, wire, count, mappings);
+    for (int i = 0; i < count; ++i) Keep(mappings[i]);
+    const std::unique_ptr<VyrLaw*, decltype(&std::free)> held(mappings, &std::free);
     const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
     std::unique_ptr<VyrParallelInitBase> init;
     std::unique_ptr<VyrWireTopOp> op;
     VyrBody* parallel = nullptr;
-    ExecuteParallel(factory_, &data_, wire, shell, 1, 0, tool.get(), nullptr, op, init, parallel);
+    ExecuteParallel(factory_, &data_, wire, shell, 1, 0, tool.get(), mappings, op, init, parallel);
     if (!parallel) return -1;
     const double length = MeasureLength(parallel);
     for (VyrVertex* const vertex : CellsOf<VyrVertex>(parallel)) {
@@ -83,7 +89,9 @@ protected:
         ADD_FAILURE() << "a vertex without origin";
         continue;
       }
-      EXPECT_NEAR(curve->EvalPoint(from).DistanceTo(vertex->GetMathPoint()), std::abs(distance), 2e-3);
+      const double found = curve->EvalPoint(from).DistanceTo(vertex->GetMathPoint());
+      EXPECT_GE(found, std::abs(distance) - 2e-3);
+      EXPECT_LE(found, std::abs(lastDistance) + 2e-3);
       EXPECT_LT(end->GetMathPoint().DistanceTo(curve->EvalPoint(from)), 2e-3);
     }
     op.reset();
@@ -102,17 +110,18 @@ TEST_F(RawParallelOf, SmoothWires) {
   struct {
     const char* what;
     VyrBody *guide, *shell;
-    double distance;
+    double distance, lastDistance;
     short side;
     double length;
-  } const cases[] = {{"a line", line, sheet, 3, 1, 16},
-                     {"its other side", line, sheet, 3, -1, 16},
-                     {"a negative distance", line, sheet, -3, 1, 16},
-                     {"inside a circle", circle, sheet, 3, 1, 7 * Vyr2PI},
-                     {"outside a circle", circle, sheet, 3, -1, 13 * Vyr2PI},
-                     {"over a bend", aslant, bend, 2, 1, 7.91312}};
+  } const cases[] = {{"a line", line, sheet, 3, 3, 1, 16},
+                     {"its other side", line, sheet, 3, 3, -1, 16},
+                     {"a negative distance", line, sheet, -3, -3, 1, 16},
+                     {"a growing distance", line, sheet, 1, 3, 1, std::sqrt(260)},
+                     {"inside a circle", circle, sheet, 3, 3, 1, 7 * Vyr2PI},
+                     {"outside a circle", circle, sheet, 3, 3, -1, 13 * Vyr2PI},
+                     {"over a bend", aslant, bend, 2, 2, 1, 7.91312}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
-    EXPECT_NEAR(Measure(one.guide, one.shell, one.distance, one.side), one.length, 2e-3);
+    EXPECT_NEAR(Measure(one.guide, one.shell, one.distance, one.lastDistance, one.side), one.length, 2e-3);
   }
 }
