@@ -4,10 +4,12 @@
 #include "ExecuteParallel.h"
 #include "PlanarSupports.h"
 #include "TestBodies.h"
+#include "VyrCircle.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceTool.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrLayDownOperator.h"
+#include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrParallelInitBase.h"
 #include "VyrTopParallelFreeze.h"
@@ -59,7 +61,7 @@ class RawParallelOf : public RawParallels {
 protected:
   // Total length of the raw parallel, which goes again. Each vertex knows from which point of the guide it came.
   // The distance may grow along the guide.
-  double Measure(VyrBody* guide, VyrBody* shell, double distance, double lastDistance, short side) {
+  double Measure(VyrBody* guide, VyrBody* shell, double distance, double lastDistance, short side, int twistCheck = 1) {
     const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, guide, shell));
     layDown->Run();
     VyrBody* const wire = Keep(layDown->GetResult());
@@ -74,9 +76,11 @@ protected:
     std::unique_ptr<VyrParallelInitBase> init;
     std::unique_ptr<VyrWireTopOp> op;
     VyrBody* parallel = nullptr;
-    ExecuteParallel(factory_, &data_, wire, shell, 1, 0, tool.get(), mappings, op, init, parallel);
+    ExecuteParallel(factory_, &data_, wire, shell, twistCheck, 0, tool.get(), mappings, op, init, parallel);
     if (!parallel) return -1;
     const double length = MeasureLength(parallel);
+    twisted_.RemoveAll();
+    op->GetTwistedEdges(1, &twisted_);
     for (VyrVertex* const vertex : CellsOf<VyrVertex>(parallel)) {
       int domain, position;
       VyrCrvParam from;
@@ -99,6 +103,8 @@ protected:
     factory_->Remove(parallel);
     return length;
   }
+  // Edges of the first wire that run against the guide.
+  VyrRawCollint twisted_;
 };
 
 TEST_F(RawParallelOf, SmoothWires) {
@@ -124,4 +130,19 @@ TEST_F(RawParallelOf, SmoothWires) {
     SCOPED_TRACE(one.what);
     EXPECT_NEAR(Measure(one.guide, one.shell, one.distance, one.lastDistance, one.side), one.length, 2e-3);
   }
+}
+
+// A line, a quarter circle of radius 5 and a line, offset to the inside.
+TEST_F(RawParallelOf, AnArcThatIsTooNarrow) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  VyrBody* const guide = Keep(
+      MakeWireBody(*factory_, {factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(0, 0, 0)),
+                               factory_->CreateCircle(VyrMathPlane({0, 5, 0}, {1, 0, 0}, {0, 1, 0}), 5, -VyrPIBY2, 0),
+                               factory_->CreateLine(VyrMathPoint(5, 5, 0), VyrMathPoint(5, 15, 0))}));
+  EXPECT_NEAR(Measure(guide, sheet, 4, 4, 1), 20 + VyrPIBY2, 2e-3);
+  EXPECT_NEAR(Measure(guide, sheet, 5, 5, 1), 20, 2e-3);
+  EXPECT_NEAR(Measure(guide, sheet, 6, 6, 1), 20, 2e-3);
+  EXPECT_EQ(twisted_.Size(), 0);
+  EXPECT_NEAR(Measure(guide, sheet, 6, 6, 1, 0), 20 + VyrPIBY2, 2e-3) << "the arc beyond its centre is wanted, too";
+  EXPECT_EQ(twisted_, VyrRawCollint{2});
 }
