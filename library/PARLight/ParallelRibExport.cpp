@@ -205,8 +205,7 @@ void VyrParallelRib::InsertOutSide(VyrBody* body) {
 }
 
 int VyrParallelRib::MakeWireEdges(VyrKroJournalList* journal, VyrWire* wire, VyrVertexInVolume* vertexDomain) {
-  constexpr int kFailed = -1;
-  if (!wire || !vertexDomain || !GetMacroTool()) return VyrKronull(), kFailed;
+  if (VyrIsMissing({wire, vertexDomain, GetMacroTool()})) return 0;
   const auto isAtLevel = [this](int level) { return VyrIsAtLevel(GetSoftwareConfiguration(), level); };
   if (isAtLevel(VyrKroVersionLevel_Parallel_Hermetisation)) CloseSmallGaps();
 
@@ -224,7 +223,7 @@ int VyrParallelRib::MakeWireEdges(VyrKroJournalList* journal, VyrWire* wire, Vyr
     VyrTopRibNuplet& nuplet = *GetNuplet(i);
     VyrCell* const track = nuplet.GetTrack(kRolling);
     VyrCell* const guide = GetSupportCell(nuplet, kGuide);
-    if (VyrIsMissing({track, guide})) return kFailed;
+    if (!track || !guide) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
     auto* const edge = VyrAs<VyrEdge>(track);
     if (edge && edge == last) continue;
     if (edge) {

@@ -133,7 +133,7 @@ bool VyrTopRibNuplet::Contains(int direction, VyrTopRibNuplet* other) {
     VyrSupContact contact;
     other->GetSupContact(direction, VyrTopRibPropagationNormal, i, &contact);
     if (contact.GetEndVertex() == GetEndVertex(-direction, i)) return false;
-    if (!IncludeEndNuplet(direction, other, 0, nullptr, nullptr, nullptr, nullptr, false, i)) return false;
+    if (!IncludeEndNuplet(direction, other, 0, nullptr, nullptr, nullptr, nullptr, true, i)) return false;
   }
   return true;
 }
