@@ -3,6 +3,7 @@
 
 #include "EvalAndDebug.h"
 #include "FaceSupports.h"
+#include "ParallelNuplets.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -194,17 +195,6 @@ private:
   VyrListPtrVyrPointOnEdgeCurve points_;
 };
 
-VyrFace* FindFaceUnder(VyrEdge& guide, VyrBody* shellBody, VyrTopDistanceTool& distanceTool) {
-  VyrListPtrVyrCell cells;
-  guide.GetLyingOnCells(shellBody, cells);
-  if (cells.Size() == 1 && cells[1]->GetDimension() == 2) return VyrAs<VyrFace>(cells[1]);
-  if (cells.Size() > 1) return nullptr;
-  VyrListPtrVyrCell faces;
-  VyrRawCollint orientations;
-  distanceTool.FindSupportFaces(&guide, faces, orientations);
-  return faces.Size() == 1 ? VyrAs<VyrFace>(faces[1]) : nullptr;
-}
-
 }  // namespace
 
 bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
@@ -252,7 +242,7 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   if (crossing.onRolling && crossing.onRolling->GetParam() == second->GetParam()) std::swap(first, second);
   VyrPCurve *const onFrom = crossing.rolling->GetPCurve(crossing.from), *const onTo =
                                                                             crossing.rolling->GetPCurve(crossing.to);
-  VyrFace* const support = FindFaceUnder(*crossing.guide, macroTool.GetSupportBody(kShell), *distanceTool);
+  VyrFace* const support = FindFaceUnder(*crossing.guide, macroTool, *distanceTool);
   if (VyrIsMissing({first, second, onFrom, onTo}) || !support) return false;
 
   // The side as the support's own normal and the guide's own sense tell it.

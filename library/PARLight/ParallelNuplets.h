@@ -28,3 +28,6 @@ inline int GetSolTypeOfBoth(const VyrTopRibNuplet& nuplet) {
 inline bool IsUsable(const VyrTopRibNuplet& nuplet) {
   return (GetSolTypeOfBoth(nuplet) & kUsable) != 0;
 }
+
+// The face of the shell on which an edge of the wire lies; null when that is not one.
+VyrFace* FindFaceUnder(VyrEdge& guide, VyrTopRibMacroTool& macroTool, VyrTopDistanceTool& distanceTool);

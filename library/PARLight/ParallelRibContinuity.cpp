@@ -113,22 +113,6 @@ bool FindEndsOnEdge(const VyrSupContact (&contacts)[2], VyrSoftwareConfiguration
   return gap.ends[0] && gap.ends[1];
 }
 
-// The face of the shell on which the guide lies.
-VyrFace* FindGuideFace(VyrEdge* guide, VyrPointOnEdgeCurve* at, VyrBody* shellBody, VyrTopDistanceTool& tool) {
-  VyrListPtrVyrCell cells;
-  VyrRawCollint orientations;
-  guide->GetLyingOnCells(shellBody, cells);
-  if (cells.Size() == 1 && cells[1]->GetDimension() == 1) {
-    cells.RemoveAll();
-    tool.FindSupportFaces(guide, cells, orientations);
-  } else if (!cells.Size()) {
-    VyrCrvParam param;
-    if (!at || !at->GetCrvParamOn(guide->GetCurve(), param)) return nullptr;
-    tool.FindSupportFaces(guide->GetCurve(), param, cells, orientations);
-  }
-  return cells.Size() == 1 ? VyrAs<VyrFace>(cells[1]) : nullptr;
-}
-
 // Points that are made for the coupling.
 struct ScratchPoints {
   explicit ScratchPoints(VyrGeoFactory& itsFactory) : factory(itsFactory) {}
@@ -274,8 +258,7 @@ bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTop
     VyrVertex* const vertex = onGuide[i].GetEndVertex();
     guideEnds[i] = vertex ? TopologicalBasic::GetGeometryOn(vertex, guides[i]) : nullptr;
   }
-  VyrBody* const shellBody = GetMacroTool()->GetSupportBody(kRolling);
-  const VyrFace* const guideFace = FindGuideFace(guides[0], guideEnds[0], shellBody, *distanceTool);
+  const VyrFace* const guideFace = FindFaceUnder(*guides[0], *GetMacroTool(), *distanceTool);
   if (!guideFace) return false;
 
   ScratchPoints limits(factory);
@@ -288,8 +271,8 @@ bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTop
       guide->GetEndPoints(start, end);
       coupling.SetInputLimitsInfo(start, end, guide->GetGeometryOrientation());
     }
-    connectTool->SetAttributes(
-        {shellBody, GetMacroTool()->GetSupportDomain(kRolling), GetMacroTool()->GetSupportDomain(kGuide), guides[1]});
+    connectTool->SetAttributes({GetMacroTool()->GetSupportBody(kRolling), GetMacroTool()->GetSupportDomain(kRolling),
+                                GetMacroTool()->GetSupportDomain(kGuide), guides[1]});
   }
   SetLimitsInCouplingParallel(&factory, guides[0]->GetCurve(), guides[1]->GetCurve(), rolling, &coupling,
                               &limits.points);

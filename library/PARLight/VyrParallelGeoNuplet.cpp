@@ -111,7 +111,7 @@ short VyrParallelGeoNuplet::GetTrackDimension(int track) {
 VyrPCurve* VyrParallelGeoNuplet::GetReference(int track) {
   if (kind_ != kParallel || GetTrackDimension(track) != 1) return nullptr;
   VyrPCurve* const reference = FindPCurve(VyrAs<VyrCurve>(curveTracks_[track].get()));
-  return reference && coupled_ && bridgeReference_ ? bridgeReference_ : reference;
+  return reference && track == 1 && coupled_ && bridgeReference_ ? bridgeReference_ : reference;
 }
 
 void VyrParallelGeoNuplet::SetBridgeReference(VyrPCurve* reference) {
