@@ -191,7 +191,7 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
       if (!cutting || !end || sides[0].links[a] != sides[1].links[b] || !meet(cutting, end, sides[0].links[a])) {
         continue;
       }
-      VyrCrvParam onTrack, onCutting;
+      VyrCrvParam &onCutting = intersectionParams_[0], &onTrack = intersectionParams_[1];
       if (!GetParamOn(track.edge, end, onTrack) || !GetParamOn(cuttingEdge_, cutting, onCutting)) continue;
       VyrVertex* const vertex = body->CreateVertex();
       vertex->JoinPoint(GetPointOn(track.edge, end, onTrack));
@@ -213,7 +213,8 @@ void VyrIntersectRib::IntersectOnLink(const Step& step, const Track& track, Solu
     }
     if (end < start) std::swap(start, end);
     for (const int j : {0, 1}) {
-      VyrCrvParam between, at, onOther;
+      VyrCrvParam between;
+      VyrCrvParam &at = intersectionParams_[s], &onOther = intersectionParams_[1 - s];
       if (!other.ends[j] || other.links[j] != along.carrier || !GetParamOn(along.carrier, other.ends[j], between) ||
           between <= start || end <= between || !GetParamOn(along.edge, other.ends[j], at) ||
           !GetParamOn(other.edge, other.ends[j], onOther)) {

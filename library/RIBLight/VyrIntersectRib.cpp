@@ -212,7 +212,7 @@ void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indi
       return end1 && (newest.GetEndVertex() == end1 || newest.GetLinkCell() == end1);
     };
     if (findTrueSolution_ && count && !isWrong && k + 1 < steps.size()) {
-      isWrong = CheckIfWrongIntersection(contacts[contacts.Size()], steps[k + 1].nuplet, sub, track, i, j, step.nuplet);
+      isWrong = CheckIfWrongIntersection(contacts[contacts.Size()], steps[k + 1].nuplet, track, i, j, step.nuplet);
     }
     if (waiting.count) {
       const Step& owner = steps[waiting.position];
@@ -269,7 +269,7 @@ bool HasTightVertices(const VyrTopRibNuplet& nuplet, double tolerance) {
 }  // namespace
 
 bool VyrIntersectRib::CheckIfWrongIntersection(const VyrSupContact* contacts, VyrTopRibNuplet* next,
-                                               const VyrIntersectRib& sub, const Track& cutting, int i, int j,
+                                               const Track& cutting, int i, int j,
                                                VyrTopRibNuplet* cuttingNuplet) const {
   if (!contacts || !next || next->IsTransition()) return false;
   int nextOrientation = 1;
@@ -284,8 +284,12 @@ bool VyrIntersectRib::CheckIfWrongIntersection(const VyrSupContact* contacts, Vy
       !HasTightVertices(*cuttingNuplet, 100 * resolution)) {
     return false;
   }
-  const VyrMathVector across =
-      GetTangent(*first, sub.intersectionParams_[0]) ^ GetTangent(*second, sub.intersectionParams_[1]);
+  VyrCrvParam onFirst, onSecond;
+  if (!GetParamOn(first, contacts[0].GetEndVertex(), onFirst) ||
+      !GetParamOn(second, contacts[1].GetEndVertex(), onSecond)) {
+    return false;
+  }
+  const VyrMathVector across = GetTangent(*first, onFirst) ^ GetTangent(*second, onSecond);
   const int way = stretches_[i].direction;
   const VyrMathVector ahead = GetTangentAtEnd(*nextTrack, nextOrientation, way);
   const VyrMathVector behind = GetTangentAtEnd(*cutting.edge, cutting.orientation, -way);

@@ -32,10 +32,11 @@ protected:
     VyrMathPoint place;
     int first, second;
   };
-  std::vector<Crossing> Cross(VyrTopRib& first, int direction1, VyrTopRib& second, int direction2) {
+  std::vector<Crossing> Cross(VyrTopRib& first, int direction1, VyrTopRib& second, int direction2, bool looksAhead) {
     VyrIntersectRib crossing(&first, direction1, first.GetStartOfRib(), first.GetEndOfRib(), 1, 0);
     crossing.SetVsRib(&second, direction2, second.GetStartOfRib(), second.GetEndOfRib(), 1, 0);
     crossing.SetMacroTool(macroTool_.get());
+    if (looksAhead) crossing.FindTrueIntersectSolution();
     VyrListPtrVyrSupContact pairs;
     VyrRawCollint indices1, indices2;
     crossing.Run(pairs, indices1, indices2);
@@ -88,7 +89,8 @@ TEST_F(CrossingRibs, MeetInOnePoint) {
       for (const int direction2 : {0, 1, -1}) {
         SCOPED_TRACE(std::string(one.name) + " " + std::to_string(direction1) + " " + std::to_string(direction2));
         auto first = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}), second = MakeRib(one.a, one.b, one.start);
-        const std::vector<Crossing> found = Cross(*first, direction1, *second, direction2);
+        // Nothing turns back here, so looking at the next nuplet changes nothing.
+        const std::vector<Crossing> found = Cross(*first, direction1, *second, direction2, direction1 == 1);
         ASSERT_FALSE(found.empty());
         // Without a direction each pair of nuplets that meet there tells it.
         if (direction1 || direction2) {
@@ -113,6 +115,17 @@ TEST_F(CrossingRibs, OfOneRibMakeItCrossItself) {
     rib->SetList(nuplets, 1, nuplets.Size(), 1);
     EXPECT_EQ(rib->IsAutoIntersecting(1, 0, 0), isCrossing);
   }
+}
+
+TEST_F(CrossingRibs, DoNotCrossThemselvesWhereTheyWereDivided) {
+  const auto rib = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
+  auto* const track = static_cast<VyrEdge*>(rib->GetNuplet(2)->GetTrack(1));
+  VyrCrvParam middle;
+  middle.SetParam(0.5, track->GetLimits());
+  int before = 0, after = 0;
+  ASSERT_TRUE(rib->Split(2, middle, 1, before, after, true, nullptr, false));
+  EXPECT_EQ(rib->GetEffectiveNumberOfNuplets(), 4);
+  EXPECT_FALSE(rib->IsAutoIntersecting(1, 0, 0));
 }
 
 TEST_F(CrossingRibs, ThatCoincideHaveEdgesInCommon) {

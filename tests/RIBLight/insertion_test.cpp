@@ -3,6 +3,7 @@
 #include "TestBodies.h"
 #include "VyrCartesianPoint.h"
 #include "VyrPlane.h"
+#include "VyrPointOnSurface.h"
 #include "VyrTopRibNupletConnexion.h"
 #include "VyrXParam.h"
 
@@ -87,7 +88,9 @@ TEST_F(Insertion, BeginsAtAContactOfTheTool) {
     rib_->SetMacroTool(macroTool_.get());
     VyrTopRibTool* const tool = macroTool_->GetTool();
     tool->Clear();
-    VyrVertex* const start = body_->CreateVertex(factory_->CreateCartesianPoint({5, 4, 0}));
+    VyrSurParam at;
+    face->GetSurface()->GetParam({5, 4, 0}, at);
+    VyrVertex* const start = body_->CreateVertex(factory_->CreatePointOnSurface(face->GetSurface(), at));
     auto contacts = std::make_unique<VyrSupContact[]>(1);
     contacts[0] = VyrSupContact(start, face);
     tool->SetInitContact(std::move(contacts));
