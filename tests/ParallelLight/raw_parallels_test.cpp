@@ -1,5 +1,6 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "CleanCurveEdgeMap.h"
 #include "Cutting.h"
 #include "ExecuteParallel.h"
 #include "PlanarSupports.h"
@@ -12,6 +13,7 @@
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrParallelInitBase.h"
+#include "VyrTopEuclidianDistanceTool.h"
 #include "VyrTopParallelFreeze.h"
 #include "VyrWireTopOp.h"
 
@@ -145,4 +147,38 @@ TEST_F(RawParallelOf, AnArcThatIsTooNarrow) {
   EXPECT_EQ(twisted_.Size(), 0);
   EXPECT_NEAR(Measure(guide, sheet, 6, 6, 1, 0), 20 + VyrPIBY2, 2e-3) << "the arc beyond its centre is wanted, too";
   EXPECT_EQ(twisted_, VyrRawCollint{2});
+}
+
+// One line is offset in place of two edges on faces that meet at a flat angle. The distance is that from the line.
+TEST_F(RawParallelOf, ACleanedWire) {
+  VyrBody* const shell = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 1}}));
+  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(
+      factory_, &data_, Keep(MakePolyline(*factory_, {{2, 4, 0}, {10, 4, 0}, {18, 4, 0.8}})), shell));
+  layDown->Run();
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(Keep(layDown->GetResult()));
+  VyrBody* const cleaned = Keep(MakePolyline(*factory_, {{2, 4, 0}, {18, 4, 0.8}}));
+  VyrEdge* const line = CellsOf<VyrEdge>(cleaned)[1];
+  const double places[2] = {0, 1}, values[2] = {2, 2};
+  VyrTopEuclidianDistanceTool tool(factory_, &data_, 1, Keep(factory_->CreateInterpolatedLaw(2, places, values)));
+  CleanCurveEdgeMap* maps[2];
+  for (int i : {0, 1}) {
+    VyrFace* const face = CellAt<VyrFace>(shell, {5.0 + 10 * i, 4, 0});
+    short inShell;
+    ShellOf(shell)->GetPosition(face, &inShell);
+    VyrCrvParam low, high;
+    low.SetParam(0.5 * i, line->GetLimits()), high.SetParam(0.5 * i + 0.5, line->GetLimits());
+    maps[i] = new CleanCurveEdgeMap(line, {low, high}, edges[i + 1], {face}, {inShell}, nullptr);
+  }
+  tool.SetEdgeMaps(2, maps);
+  tool.SetBody3D(cleaned);
+  std::unique_ptr<VyrParallelInitBase> init;
+  std::unique_ptr<VyrWireTopOp> op;
+  VyrBody* parallel = nullptr;
+  ExecuteParallel(factory_, &data_, cleaned, shell, 1, 0, &tool, nullptr, op, init, parallel);
+  ASSERT_TRUE(parallel);
+  EXPECT_EQ(Keep(parallel)->GetNbDomains(), 1);
+  const double aside = std::sqrt(4 - 0.4 * 0.4);  // the line passes 0.4 above the middle edge
+  VyrVertex* const middle = CellAt<VyrVertex>(parallel, {10, 4, 0});
+  EXPECT_NEAR(std::abs(middle->GetMathPoint().GetY() - 4), aside, 1e-3);
+  EXPECT_NEAR(middle->GetMathPoint().GetX(), 10, 1e-6);
 }
