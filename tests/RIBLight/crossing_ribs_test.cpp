@@ -117,6 +117,38 @@ TEST_F(CrossingRibs, OfOneRibMakeItCrossItself) {
   }
 }
 
+TEST_F(CrossingRibs, AreMetByTheNupletAfterATurn) {
+  // In the middle square the first rib comes to a place on its border and turns back there.
+  const VyrMathPoint turn{10, 12, 0};
+  const auto makeLeg = [&](const VyrMathPoint& a, const VyrMathPoint& b) {
+    const auto rib = MakeRib(a, b, {15, 15, 0});
+    VyrListPtrVyrTopRibNuplet nuplets;
+    rib->ExtractNuplets(nuplets);
+    VyrTopRibNuplet* leg = nullptr;
+    for (VyrTopRibNuplet* const nuplet : nuplets) {
+      if (nuplet->GetSupp(1)->GetSuppCell() == GetMiddle()) {
+        leg = nuplet;
+      } else {
+        delete nuplet;
+      }
+    }
+    return leg;
+  };
+  const auto other = MakeRib({10, 0, 0}, {10, 1, 0}, {5, 15, 0});
+  for (const bool looksAhead : {false, true}) {
+    SCOPED_TRACE(looksAhead);
+    VyrListPtrVyrTopRibNuplet legs{makeLeg({20, 18, 0}, turn), makeLeg(turn, {20, 14, 0})};
+    ASSERT_LT(legs[1]->GetEndVertex(1, 1)->GetMathPoint().DistanceTo(turn), 1e-6);
+    ASSERT_LT(legs[2]->GetEndVertex(-1, 1)->GetMathPoint().DistanceTo(turn), 1e-6);
+    VyrTopRib turning;
+    turning.SetMacroTool(macroTool_.get());
+    turning.SetList(legs, 1, 2, 1);
+    const std::vector<Crossing> found = Cross(turning, 1, *other, 1, looksAhead);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].first, looksAhead ? 2 : 1);
+  }
+}
+
 TEST_F(CrossingRibs, DoNotCrossThemselvesWhereTheyWereDivided) {
   const auto rib = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
   auto* const track = static_cast<VyrEdge*>(rib->GetNuplet(2)->GetTrack(1));
