@@ -1,17 +1,21 @@
 // Tracks that run along the cutting edge, that hold on one border edge with it, or that meet it beyond their face.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <memory>
 
 #include "EdgeCurveUtilities.h"
+#include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrChamferSurface.h"
 #include "VyrDistanceMinPtCrv.h"
+#include "VyrDistanceMinPtSur.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectRib.h"
@@ -22,6 +26,10 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrRibInit.h"
+#include "VyrRibTopOp.h"
+#include "VyrTopRib.h"
+#include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -39,6 +47,35 @@ VyrCurve* FindCommonCurve(const VyrEdge& a, const VyrEdge& b, int& senseA, int& 
     senseA = orientationA * curveA->GetOrientation(common);
     senseB = orientationB * onB;
     return common;
+  }
+  return nullptr;
+}
+
+// Where the ribbon goes on from one end of a hold edge, and the face that it rolls on there.
+struct Continuation {
+  VyrVertex* vertex = nullptr;
+  VyrFace* face = nullptr;
+};
+
+// From the nuplet's last support, the first face that does not meet the vertex.
+VyrFace* FindFaceApart(const VyrTopRibNuplet& nuplet, const VyrListPtrVyrFace& around) {
+  for (int i = nuplet.GetDimension(); i > 0; --i) {
+    VyrFace* const face = VyrAs<VyrFace>(nuplet.GetSupp(i)->GetSuppCell());
+    if (face && !around.Locate(face)) return face;
+  }
+  return nullptr;
+}
+
+// The last initialisation whose first nuplet rests on the face.
+VyrRibInit* FindInitOn(const VyrRibTopOp& ribbons, const VyrFace* face) {
+  for (int i = ribbons.GetNbRibInits(); i > 0; --i) {
+    VyrRibInit* const init = ribbons.GetRibInit(i);
+    const VyrTopRib* const rib = init ? init->GetNewInitialRibbon(1) : nullptr;
+    if (!rib || !rib->GetSize()) continue;
+    const VyrTopRibNuplet& first = *rib->GetNuplet(1);
+    for (int k = first.GetDimension(); k > 0; --k) {
+      if (first.GetSupp(k)->GetSuppCell() == face) return init;
+    }
   }
   return nullptr;
 }
@@ -114,21 +151,62 @@ bool VyrIntersectRib::WithEdgeInConfusion(const Step& step, Track& track, int si
   return true;
 }
 
+void VyrIntersectRib::ThrowIfSingular(const VyrEdge* track, const std::array<VyrVertex*, 2>& holdEnds) const {
+  std::array<Continuation, 2> ways;
+  for (int r = ribsToSynchronize_.Size(); r > 0; --r) {
+    const VyrTopRib& rib = *ribsToSynchronize_[r];
+    for (int i = rib.GetSize(); i > 0; --i) {
+      const VyrEdge* const edge = VyrAs<VyrEdge>(rib.GetNuplet(i)->GetTrack(1));
+      if (!edge || edge == track || edge == cuttingEdge_) continue;
+      for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        VyrListPtrVyrEdge edges;
+        VyrListPtrVyrFace faces;
+        VyrRawCollint sides;
+        if (end) TopologicalBasic::GetAllBnddCell(end, GetBody(), edges, sides, faces);
+        for (VyrEdge* const next : edges) {
+          const VyrVertex* const other = next == edge ? nullptr : GetOtherVertex(next, end);
+          for (const int k : {0, 1}) {
+            if (other && other == holdEnds[k] && !ways[k].vertex)
+              ways[k] = {end, FindFaceApart(*rib.GetNuplet(i), faces)};
+          }
+        }
+      }
+    }
+  }
+  VyrRibTopOp* const ribbons = stretches_[0].rib->GetMacroTool()->ReadRibTopOp();
+  if (!ways[0].face || !ways[1].face || VyrIsMissing({ribbons})) return;
+
+  // The ribbon that leaves the base farther has to come first.
+  VyrGeoFactory* const factory = GetBody()->GetFactory();
+  const auto getHeight = [&](int k) {
+    VyrDistanceMinPtSur nearest(factory, GetConfiguration(), ways[k].vertex->GetMathPoint(),
+                                cuttingBase_->GetSurface());
+    nearest.Run();
+    return nearest.GetDistance();
+  };
+  const int first = getHeight(1) > getHeight(0) + factory->GetResolution() ? 1 : 0;
+  VyrRibInit *const before = FindInitOn(*ribbons, ways[first].face), *const after =
+                                                                         FindInitOn(*ribbons, ways[1 - first].face);
+  if (!before || !after || before == after) return;
+  after->AddPrerequisite(before);
+  throw VyrTopOpInError("TopOpInSingularSelfIntersectionOnHoldEdge_ERR_8066", "VyrQuillon");
+}
+
 bool VyrIntersectRib::IntersectOnCommonEdge(VyrEdge* track, VyrListPtrVyrVertex& vertices) {
   VyrBody* const body = GetBody();
   VyrGeoFactory* const factory = body->GetFactory();
   const double tolerance = factory->GetResolution();
   VyrEdge* const edges[] = {cuttingEdge_, track};
   VyrSurface* surfaces[2];
-  std::vector<VyrMathPoint> edgeEnds;
+  VyrListPtrVyrVertex edgeEnds;
   for (const int e : {0, 1}) {
     VyrListPtrVyrFace faces;
     TopologicalBasic::GetBnddFaces(edges[e], body, faces);
     if (!faces.Size()) return false;
     surfaces[e] = faces[1]->GetSurface();
     if (!VyrAs<VyrChamferSurface>(surfaces[e])) return false;
-    edgeEnds.push_back(edges[e]->GetStartVertex()->GetMathPoint());
-    edgeEnds.push_back(edges[e]->GetEndVertex()->GetMathPoint());
+    edgeEnds.Append(edges[e]->GetStartVertex());
+    edgeEnds.Append(edges[e]->GetEndVertex());
   }
   if (surfaces[0] == surfaces[1]) return false;
 
@@ -138,10 +216,17 @@ bool VyrIntersectRib::IntersectOnCommonEdge(VyrEdge* track, VyrListPtrVyrVertex&
   CurveEnds last = curves.back();
   bool isFound = false;
   if (curves.size() <= 2) {
-    const auto isEdgeEnd = [&](const VyrMathPoint& point) {
-      return std::any_of(edgeEnds.begin(), edgeEnds.end(), [&](const VyrMathPoint& end) { return isNear(end, point); });
+    const auto findEnd = [&](const VyrMathPoint& point) {
+      const auto end = std::find_if(edgeEnds.begin(), edgeEnds.end(),
+                                    [&](const VyrVertex* vertex) { return isNear(vertex->GetMathPoint(), point); });
+      return end == edgeEnds.end() ? nullptr : *end;
     };
-    isFound = isEdgeEnd(curves.front().low) && isEdgeEnd(curves.front().high);
+    const std::array<VyrVertex*, 2> ends{findEnd(curves.front().low), findEnd(curves.front().high)};
+    isFound = ends[0] && ends[1];
+    if (isFound && curves.size() == 1 &&
+        VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_SingularSelfIntersectionOnHoldEdge)) {
+      ThrowIfSingular(track, ends);
+    }
   } else {
     // The junction with the curve before comes first.
     for (std::size_t i = 1; i < curves.size(); ++i) {
