@@ -69,7 +69,9 @@ public:
 private:
   // ---- Measures
   std::unique_ptr<VyrDistanceMinBodyBody> MeasureTo(VyrBody* from, VyrBody* to) const {
-    auto* const distance = dynamic_cast<VyrDistanceMinBodyBody*>(tool_.GetDistOpe(factory_, &topData_, from, to));
+    std::unique_ptr<VyrKroOperator> op(tool_.GetDistOpe(factory_, &topData_, from, to));
+    auto* const distance = dynamic_cast<VyrDistanceMinBodyBody*>(op.get());
+    if (distance) op.release();
     return std::unique_ptr<VyrDistanceMinBodyBody>(distance);
   }
   // A wire stands for its nearest point.
@@ -100,10 +102,8 @@ private:
     vertex->GetBoundedCells(wire_, edges);
     double gap = tolerance_;
     if (edges.Size() < 2 || !VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_Parallel_ExtrapolWithGap)) return gap;
-    const VyrPoint *const a = vertex->GetPointOnEdge(static_cast<VyrEdge*>(edges[1])), *const b =
-                                                                                           vertex->GetPointOnEdge(
-                                                                                               static_cast<VyrEdge*>(
-                                                                                                   edges[2]));
+    const VyrPoint* const a = vertex->GetPointOnEdge(static_cast<VyrEdge*>(edges[1]));
+    const VyrPoint* const b = vertex->GetPointOnEdge(static_cast<VyrEdge*>(edges[2]));
     return a && b ? std::max(gap, a->GetMathPoint().DistanceTo(b->GetMathPoint()) / 2) : gap;
   }
   VyrSoftwareConfiguration* GetConfiguration() const { return topData_.GetSoftwareConfiguration(); }

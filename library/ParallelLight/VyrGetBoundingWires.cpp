@@ -1,6 +1,8 @@
 #include "VyrGetBoundingWires.h"
 
+#include <algorithm>
 #include <cmath>
+#include <unordered_map>
 #include <vector>
 
 #include "VyrBody.h"
@@ -57,11 +59,13 @@ BorderEdge* FindFirst(std::vector<BorderEdge>& border, double tolerance) {
   return first;
 }
 
-BorderEdge* FindNext(std::vector<BorderEdge>& border, const VyrVertex* start) {
-  for (BorderEdge& edge : border) {
-    if (!edge.isUsed && edge.start == start) return &edge;
-  }
-  return nullptr;
+// The edges that leave each vertex, by its tag.
+using Leaving = std::unordered_multimap<unsigned, BorderEdge*>;
+
+BorderEdge* FindNext(const Leaving& leaving, const VyrVertex* vertex) {
+  const auto [first, last] = leaving.equal_range(vertex->GetTag());
+  const auto next = std::find_if(first, last, [](const auto& edge) { return !edge.second->isUsed; });
+  return next == last ? nullptr : next->second;
 }
 
 }  // namespace
@@ -70,11 +74,13 @@ int VyrGetBoundingWires(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* sh
   if (VyrIsMissing({shell, factory, topData, shell ? shell->GetDomain(1) : nullptr})) return 1;
   std::vector<BorderEdge> border = FindBorder(*shell->GetDomain(1));
   if (border.empty()) return 0;
+  Leaving leaving;
+  for (BorderEdge& edge : border) leaving.emplace(edge.start->GetTag(), &edge);
   result = factory->CreateBody();
   const double tolerance = factory->GetTolerance().GetLengthTolerance();
   while (BorderEdge* const first = FindFirst(border, tolerance)) {
     VyrWire* const wire = result->CreateWire();
-    for (BorderEdge* edge = first; edge; edge = edge->end == first->start ? nullptr : FindNext(border, edge->end)) {
+    for (BorderEdge* edge = first; edge; edge = edge->end == first->start ? nullptr : FindNext(leaving, edge->end)) {
       wire->AddCell(edge->edge, edge->sense);
       edge->isUsed = true;
     }

@@ -79,24 +79,26 @@ TEST_F(ParallelMakers, TellWhatLiesInTheBandOfTheOffset) {
   VyrBody* const wire = Keep(layDown->GetResult());
   struct {
     const char* what;
-    VyrMathPoint at;
+    std::vector<VyrMathPoint> target;
     short side;
     int answer;
     double distance;
-  } const cases[] = {{"beside the first edge", {-5, 1, 0}, 1, 1, 1},
-                     {"too far away", {-5, 4, 0}, 1, -1, 4},
-                     {"on the other side", {-5, -1, 0}, 1, -1, 1},
-                     {"beside the second edge", {2, 5, 0}, -1, 1, 2},
-                     {"in front of the corner", {1, -1, 0}, -1, 1, std::sqrt(2)},
-                     {"in front of it, too far away", {2.5, -2.5, 0}, -1, -1, std::sqrt(12.5)},
-                     {"inside of the corner", {-1.5, 1, 0}, 1, 1, 1}};
+  } const cases[] = {{"beside the first edge", {{-5, 1, 0}}, 1, 1, 1},
+                     {"a wire beside it", {{-5, 7, 0}, {-5, 1, 0}}, 1, 1, 1},
+                     {"too far away", {{-5, 4, 0}}, 1, -1, 4},
+                     {"on the other side", {{-5, -1, 0}}, 1, -1, 1},
+                     {"beside the second edge", {{2, 5, 0}}, -1, 1, 2},
+                     {"in front of the corner", {{1, -1, 0}}, -1, 1, std::sqrt(2)},
+                     {"in front of it, too far away", {{2.5, -2.5, 0}}, -1, -1, std::sqrt(12.5)},
+                     {"inside of the corner", {{-1.5, 1, 0}}, 1, 1, 1}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     const auto distanceTool = MakeTool(3, 3, one.side);
     PlainTool tool(factory_, &data_, distanceTool.get(), sheet_);
+    VyrBody* const target =
+        Keep(one.target.size() == 1 ? MakePointBody(*factory_, one.target[0]) : MakePolyline(*factory_, one.target));
     double offset = 0, distance = 0;
-    EXPECT_EQ(tool.ComputeInMatter(wire, nullptr, Keep(MakePointBody(*factory_, one.at)), offset, distance),
-              one.answer);
+    EXPECT_EQ(tool.ComputeInMatter(wire, nullptr, target, offset, distance), one.answer);
     EXPECT_NEAR(offset, 3, 1e-9);
     EXPECT_NEAR(distance, one.distance, 1e-6);
     EXPECT_EQ(tool.ComputeInMatter(wire, nullptr, sheet_, offset, distance), 0);
