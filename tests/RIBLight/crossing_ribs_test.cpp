@@ -1,7 +1,10 @@
 // Where ribs cross each other.
+#include "PatchBody.h"
 #include "RibTopology.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrBlendData.h"
+#include "VyrChamferSurface.h"
 #include "VyrIntersectRib.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
@@ -216,4 +219,48 @@ TEST_F(CrossingRibs, MeetEdges) {
     macroTool_->GetTopologicalOperator().DestroyEdge(edge);
     RemoveCrossings();
   }
+}
+
+TEST_F(CrossingRibs, ThatHoldOnOneBorderMeetWhereTheirFacesDo) {
+  VyrFace* const base = GetMiddle();
+  VyrEdge* const border = CellAt<VyrEdge>(base, {10, 15, 0});
+  // A sloping chamfer along the border, from one y to another.
+  const auto makeTrack = [&](double from, double to, double slope) {
+    VyrPlane* const shape = Keep(factory_->CreatePlane({10, 0, 0}, {10, 1, 0}, {9, 0, slope}));
+    VyrSurface* const chamfer = Keep(factory_->CreateChamferSurface(shape, {}));
+    VyrSurParam corners[4];
+    const VyrMathPoint places[] = {{10, from, 0}, {10, to, 0}, {8, to, 2 * slope}, {8, from, 2 * slope}};
+    for (int i = 0; i < 4; ++i) chamfer->GetParam(places[i], corners[i]);
+    chamfer->SetLimits(VyrSurLimits(corners[0], corners[2]));
+    PatchBody patches(*factory_);
+    patches.AddFace(chamfer, {patches.MakePolygon(chamfer, {corners, corners + 4})});
+    VyrBody* const sheet = Keep(patches.MakeShell());
+    body_->AddDomain(sheet->GetDomain(1));
+    VyrEdge* const track = CellAt<VyrEdge>(sheet, {10, (from + to) / 2, 0});
+    macroTool_->GetTopologicalOperator().SetCutting(nullptr, base, border, 2, track, nullptr, nullptr, nullptr,
+                                                    nullptr);
+    return track;
+  };
+  VyrEdge *const cutting = makeTrack(11, 16, 1), *const track = makeTrack(14, 19, 2);
+  VyrTopRibNuplet* const nuplet = macroTool_->GetTool()->CreateEmptyNuplet();
+  nuplet->SetTool(macroTool_->GetTool());
+  nuplet->SetSupport(1, {base, 1, 1, VyrTopRibSupport::kInside});
+  nuplet->AddTrack(track, 1, false);
+  VyrListPtrVyrTopRibNuplet nuplets{nuplet};
+  VyrTopRib rib;
+  rib.SetMacroTool(macroTool_.get());
+  rib.SetList(nuplets, 1, 1, 1);
+  VyrIntersectRib crossing(&rib, 0, 1, 1, 1, 0);
+  crossing.SetVsEdge(cutting, 0, cutting->GetStartVertex(), cutting->GetEndVertex(), base);
+  VyrListPtrVyrSupContact pairs;
+  VyrRawCollint indices;
+  crossing.Run(pairs, indices);
+  EXPECT_EQ(pairs.Size(), 1);
+  for (const VyrSupContact* const pair : pairs) {
+    const double y = pair[0].GetEndVertex()->GetMathPoint().GetY();
+    EXPECT_LT(std::min(std::abs(y - 14), std::abs(y - 16)), 1e-6) << y;
+    crossings_.AppendIfAbsent(pair[0].GetEndVertex());
+    delete[] pair;
+  }
+  RemoveCrossings();
 }
