@@ -302,11 +302,12 @@ void VyrTopRib::FindNupletsFromTrack(VyrCell* track, int support, VyrRawCollint&
 
 bool VyrTopRib::MoveAlongWire(int position, VyrCrvParam& param, double length, int& sense, int& position2,
                               VyrCrvParam& param2) {
+  const int offset = startOfRib_ - 1;  // the wire counts its edges from there
   int edge = 0;
   if (VyrIsMissing({wireUtilities_.get()}) ||
-      !wireUtilities_->CalcPosition(nupletWireEdge_[position], param, length, sense, edge, param2)) {
+      !wireUtilities_->CalcPosition(nupletWireEdge_[position] + offset, param, length, sense, edge, param2)) {
     return false;
   }
-  position2 = wireEdgeFirstNuplet_[edge];
+  position2 = wireEdgeFirstNuplet_[edge - offset];
   return true;
 }

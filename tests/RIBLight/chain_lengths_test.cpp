@@ -1,6 +1,7 @@
 // Places and lengths along a chain of edges.
 #include "CellsTest.h"
 #include "RibWireUtilities.h"
+#include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
@@ -110,4 +111,23 @@ TEST_F(ChainLengths, FindWhereFacesAndPointsMeetTheChain) {
   EXPECT_TRUE(chain->CalcCrvDistance(index, start, VyrMathPoint(3, 3, 0), 1, distance));
   EXPECT_NEAR(distance, 6, 1e-6);
   EXPECT_FALSE(chain->CalcCrvDistance(index, start, VyrMathPoint(4, 3, 0), 1, distance)) << "off the chain";
+}
+
+class LengthsAlongRibs : public SectionRibTest {};
+
+TEST_F(LengthsAlongRibs, CountFromTheStartOfTheRib) {
+  SetShell(Keep(MakeGridShell(*factory_, 3)), Keep(factory_->CreatePlane({0, 12, 0}, {1, 12, 0}, {0, 12, 1})));
+  StartAt({15, 15, 0});
+  Grow(1), Grow(-1);
+  // What lies beyond the border comes before it in the list.
+  const int start = rib_->GetStartOfRib();
+  ASSERT_GT(start, 1);
+  ASSERT_TRUE(rib_->CreateWireUtilities(1));
+  VyrCrvParam from, at;
+  ASSERT_TRUE(rib_->GetNuplet(start)->GetEndParam(-1, 1, from));
+  int forward = 1, position = 0;
+  ASSERT_TRUE(rib_->MoveAlongWire(1, from, 12, forward, position, at));
+  EXPECT_EQ(position, 2);
+  const VyrMathPoint place = static_cast<VyrEdge*>(rib_->GetNuplet(start + 1)->GetTrack(1))->GetCurve()->EvalPoint(at);
+  EXPECT_NEAR(place.DistanceTo(rib_->GetEndVertex(-1, 1)->GetMathPoint()), 12, 1e-6);
 }
