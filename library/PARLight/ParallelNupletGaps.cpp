@@ -203,6 +203,7 @@ void VyrParallelNuplet::Deform(int side, const VyrSurParam& newEnd, VyrMathVecto
   auto* const curve = VyrAs<VyrEdgeCurve>(solution->GetTrack(1));
   if (!track || !curve || curve == track->GetCurve()) return;
   short onCurve = 1;
-  track->GetCurve(&onCurve);
+  VyrEdgeCurve* const old = track->GetCurve(&onCurve);
   track->SetCurve(curve, onCurve);
+  if (!old->IsUsed()) old->GetFactory()->GiveUp(old);
 }

@@ -46,7 +46,7 @@ void VyrParallelNuplet::ClearOutputs() {
   }
   VyrTopRibNuplet::ClearOutputs();
   for (VyrPointOnEdgeCurve* const point : points) {
-    if (!point->IsDeleted() && !point->IsUsed()) point->GetFactory()->Remove(point, 0);
+    if (!point->IsDeleted()) point->GetFactory()->GiveUp(point);
   }
 }
 

@@ -16,6 +16,7 @@
 #include "VyrParallelRib.h"
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrRibTopOp.h"
+#include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopLayDownVxOnShell.h"
 #include "VyrVertexInVolume.h"
@@ -45,7 +46,7 @@ protected:
     VyrPiecewiseConstantLaw law(nullptr, 2, range, values);
     const std::unique_ptr<VyrTopDistanceTool> tool(
         static_cast<VyrTopDistanceTool*>(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, &law)));
-    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrBody* const body = factory_->CreateBody();
     VyrListPtrVyrDomain wires;
     wire->GetAllDomains(wires, 1, 1);
     VyrParallelInit init(nullptr, body, wire, static_cast<VyrWire*>(wires[1]), shell, ShellOf(shell), tool.get(),
@@ -55,6 +56,7 @@ protected:
   }
 
   Result Run(VyrParallelInitBase& init, VyrBody* body, const VyrListPtrVyrEdge& guides, double distance) {
+    const VyrScratch<VyrBody> scratch(factory_, body);
     VyrRibTopOp operation(level_, nullptr, body);
     operation.Append(&init);
     init.CheckBodies();
@@ -259,7 +261,7 @@ TEST_F(ParallelStarts, RoundCorners) {
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* const vertex = LayDownPoint(it.centre, it.shell);
-    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrBody* const body = factory_->CreateBody();
     VyrCornerInit init(nullptr, body, vertex, static_cast<VyrVertexInVolume*>(vertex->GetDomain(1)), it.shell,
                        ShellOf(it.shell), it.radius);
     centre_ = &it.centre;
