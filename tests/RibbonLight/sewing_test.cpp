@@ -8,6 +8,7 @@
 #include "TestBodies.h"
 #include "VyrCone.h"
 #include "VyrErrors.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -52,7 +53,7 @@ public:
     lay.SetFreezeMode(0);
     lay.Run();
     const VyrScratch<VyrBody> laid(GetFactory(), lay.GetResult());
-    for (VyrEdge* const edge : edges) Declare(*edge, laid.Get());
+    for (int i = 1; laid.Get() && i <= edges.Size(); ++i) Declare(*edges[i], laid.Get());
   }
   void CreateRibbon() override {
     Sewing(skin_, initial_, side_, nullptr, nullptr, nullptr, nullptr, false, false, false, false, false, false, false,
@@ -61,9 +62,11 @@ public:
 
 private:
   void Declare(VyrEdge& edge, VyrBody* laid) {
-    VyrMathBox box;
+    VyrMathBox box, found;
     edge.GetBoundingBox(box);
     auto* const image = CellAt<VyrEdge>(laid, box.GetCenter());
+    image->GetBoundingBox(found);
+    if (found.GetCenter().DistanceTo(box.GetCenter()) > 0.01) return;  // the edge lies elsewhere
     VyrTopologicalOperator& op = *GetVyrTopologicalOperator();
     VyrListPtrVyrCell supports;
     VyrTopologicalOperator::GetAllCellSupports(image, supports);
@@ -162,8 +165,47 @@ protected:
     return body;
   }
 
+  // Of the cells that the error shows.
+  double GetShownArea(const VyrError& error) {
+    double area = 0;
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses);
+    for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
+      VyrListPtrVyrBody located, others;
+      diagnosis->GetLocation(located, others);
+      for (VyrBody* const body : located) area += MeasureArea(Keep(body));
+    }
+    return area;
+  }
+
   VyrRef<VyrKroJournalList> journal_;
 };
+
+TEST_F(Sewings, FailWhereTheBandDoesNotFit) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  struct {
+    const char* name;
+    Corners band;
+    int side;
+    const char* error;
+    double shownArea;
+  } const cases[] = {
+      {"an unknown side", {{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}, 0, "TopOpIntRibbonInternalError", 0},
+      {"beside the solid", {{18, 0, 10}, {20, 0, 8}, {20, 10, 8}, {18, 10, 10}}, 1, "TopOpIntTopRibSewing_ERR_6146", 0},
+      {"too short", {{8, 2, 10}, {10, 2, 8}, {10, 10, 8}, {8, 10, 10}}, 1, "TopOpIntTopRibSewing_ERR_6104", 200},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    try {
+      Sew(box, MakeBand({c.band}), c.side);
+      ADD_FAILURE() << "it has been sewn";
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), c.error);
+      EXPECT_NEAR(GetShownArea(error), c.shownArea, 1e-6);
+    }
+    EXPECT_EQ(FindFaults(box), "");
+  }
+}
 
 TEST_F(Sewings, CutOffOrFillEdges) {
   const VyrMathAxis upright({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
