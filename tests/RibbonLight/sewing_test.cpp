@@ -5,11 +5,13 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "PatchBody.h"
+#include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrCone.h"
 #include "VyrErrors.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrLoop.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRibTopOp.h"
@@ -31,13 +33,54 @@ VyrShell* CopyInto(VyrBody* body, VyrBody* source, bool isFull) {
   return static_cast<VyrShell*>(shells[1]);
 }
 
-// A ribbon whose faces are given. It declares where they cut the initial shell, as ribs do.
-class BandRibbon : public VyrRibTopOp {
+class SkinRibbon : public VyrRibTopOp {
+public:
+  SkinRibbon(VyrSoftwareConfiguration* level, VyrKroJournalList* journal, VyrBody* body, int side)
+      : VyrRibTopOp(level, journal, body), side_(side), initial_(ShellOf(body)) {
+    SetNoTrim(false);
+    AddDomainsToKeep();
+  }
+  void CreateRibbon() override {
+    Sewing(skin_, initial_, side_, nullptr, nullptr, nullptr, nullptr, false, false, false, false, false, false, false,
+           false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
+  }
+
+protected:
+  int side_;
+  VyrShell *skin_ = nullptr, *initial_;
+};
+
+// Its skin is one face on the surface of a section, inside a rib that goes round the solid.
+class SectionRibbon : public SkinRibbon {
+public:
+  SectionRibbon(VyrSoftwareConfiguration* level, VyrKroJournalList* journal, VyrBody* body, VyrTopRib& rib,
+                VyrSurface* cutter)
+      : SkinRibbon(level, journal, body, 1), rib_(rib), cutter_(cutter) {}
+  void ComputeRibbon() override {
+    VyrFace* const face = body_->CreateFace(cutter_);
+    VyrLoop* const loop = body_->CreateLoop(1);
+    face->AddDomain(loop);
+    for (int i = rib_.GetStartOfRib(); i <= rib_.GetEndOfRib(); ++i) {
+      int sense = 1;
+      auto* const edge = static_cast<VyrEdge*>(rib_.GetNuplet(i)->GetTrack(1, &sense));
+      loop->AddCell(edge, static_cast<short>(sense), 0, edge->GetCurve()->GetPCurve(cutter_));
+    }
+    skin_ = body_->CreateShell();
+    skin_->AddCell(face);
+    body_->AddDomain(skin_);
+  }
+
+private:
+  VyrTopRib& rib_;
+  VyrSurface* cutter_;
+};
+
+// Its faces are given. It declares where they cut the initial shell, as ribs do.
+class BandRibbon : public SkinRibbon {
 public:
   BandRibbon(VyrSoftwareConfiguration* level, VyrKroJournalList* journal, VyrBody* body, VyrBody* band, int side)
-      : VyrRibTopOp(level, journal, body), side_(side), initial_(ShellOf(body)) {
+      : SkinRibbon(level, journal, body, side) {
     skin_ = CopyInto(body, band, true);
-    SetNoTrim(false);
   }
   void ComputeRibbon() override {
     BoundingOfDomain border(skin_);
@@ -54,10 +97,6 @@ public:
     lay.Run();
     const VyrScratch<VyrBody> laid(GetFactory(), lay.GetResult());
     for (int i = 1; laid.Get() && i <= edges.Size(); ++i) Declare(*edges[i], laid.Get());
-  }
-  void CreateRibbon() override {
-    Sewing(skin_, initial_, side_, nullptr, nullptr, nullptr, nullptr, false, false, false, false, false, false, false,
-           false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
   }
 
 private:
@@ -91,13 +130,10 @@ private:
       }
     }
   }
-
-  int side_;
-  VyrShell *skin_ = nullptr, *initial_;
 };
 }  // namespace
 
-class Sewings : public CellsTest {
+class Sewings : public SectionRibTest {
 protected:
   using Corners = std::vector<VyrMathPoint>;
 
@@ -143,15 +179,19 @@ protected:
   }
 
   VyrBody* Sew(VyrBody* solid, VyrBody* band, int side = 1) {
-    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     const double volume = MeasureVolume(solid);
+    VyrBody* const body = CopyToWorkOn(solid);
+    BandRibbon(level_, journal_.get(), body, band, side).Run(1);
+    Check(solid, volume, body);
+    return body;
+  }
+  VyrBody* CopyToWorkOn(VyrBody* solid) {
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     VyrBody* const body = Keep(factory_->CreateBody());
     CopyInto(body, solid, false);
-    {
-      BandRibbon ribbon(level_, journal_.get(), body, band, side);
-      ribbon.AddDomainsToKeep();
-      ribbon.Run(1);
-    }
+    return body;
+  }
+  void Check(VyrBody* solid, double volume, VyrBody* body) {
     EXPECT_EQ(FindFaults(body), "");
     EXPECT_EQ(MeasureVolume(solid), volume) << "the input has changed";
     EXPECT_EQ(FindFaults(solid), "");
@@ -162,7 +202,6 @@ protected:
         EXPECT_TRUE(static_cast<VyrCell*>(last)->IsIn(body)) << "a face is lost on its way";
       }
     }
-    return body;
   }
 
   // Of the cells that the error shows.
@@ -180,6 +219,45 @@ protected:
 
   VyrRef<VyrKroJournalList> journal_;
 };
+
+TEST_F(Sewings, CutASolidAlongARibAroundIt) {
+  const VyrMathAxis upright({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  const double root = std::sqrt(2);
+  struct {
+    const char* name;
+    VyrBody* solid;
+    VyrMathPoint point;
+    VyrMathVector normal;
+    VyrMathPoint start;
+    int faces;
+    double volume, area;
+  } const cases[] = {
+      {"a corner line", MakeBox(*factory_, VyrMathO, 10, 10, 10), {8, 0, 10}, {1, 0, 1}, {8, 5, 10}, 7, 980,
+       600 - 40 - 4 + 20 * root},
+      {"half a cube", MakeBox(*factory_, VyrMathO, 10, 10, 10), {5, 5, 5}, {1, 1, 1}, {5, 0, 5}, 7, 500,
+       300 + 75 * std::sqrt(3)},
+      {"a slanted cut", MakeCylinder(*factory_, upright, 5, 20), {0, 0, 10}, {1, 0, 1}, {0, 5, 10}, 4, 250 * VyrPI,
+       25 * VyrPI * (1 + root) + 100 * VyrPI},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const double volume = MeasureVolume(Keep(c.solid));
+    VyrBody* const body = CopyToWorkOn(c.solid);
+    const VyrMathAxis axis = VyrMathAxis::FromNormal(c.point, c.normal);
+    VyrSurface* const cutter =
+        factory_->CreatePlane(c.point, c.point + axis.GetFirstDirection(), c.point + axis.GetSecondDirection());
+    SetShell(body, cutter);
+    macroTool_->SetSuppPropagType(1, 1);
+    StartAt(c.start);
+    Grow(1);
+    ASSERT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+    SectionRibbon(level_, journal_.get(), body, *rib_, cutter).Run(1);
+    Check(c.solid, volume, body);
+    EXPECT_EQ(body->GetNbCells(2), c.faces);
+    EXPECT_NEAR(MeasureVolume(body), c.volume, 1e-6 * c.volume);
+    EXPECT_NEAR(MeasureArea(body), c.area, 1e-6 * c.area);
+  }
+}
 
 TEST_F(Sewings, FailWhereTheBandDoesNotFit) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
