@@ -12,6 +12,8 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
+#include "VyrNurbsCurve.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRibTopOp.h"
@@ -178,6 +180,45 @@ protected:
     return Keep(parts.MakeSolid());
   }
 
+  // A block, 10 by 10 wide, under a wave that runs along y, and the band that cuts off its edge over y = 0, 2 high and
+  // deep.
+  std::pair<VyrBody*, VyrBody*> MakeWave() {
+    const VyrRawColldouble knots{0, 10};
+    const VyrRawCollint multiplicities{4, 4};
+    const std::vector<VyrMathPoint> poles{{0, 0, 10}, {3, 0, 14}, {7, 0, 5}, {10, 0, 9}};
+    const auto sweep = [&](double y, const VyrMathVector& way, double length) {
+      std::vector<VyrMathPoint> moved;
+      for (const VyrMathPoint& pole : poles) moved.push_back(pole + VyrMathVector(0, y, 0));
+      return factory_->CreateExtrusionSurface(factory_->CreateNurbsCurve(3, knots, multiplicities, moved),
+                                              VyrMathDirection(way), 0, length);
+    };
+    PatchBody parts(*factory_);
+    parts.AddPatches(sweep(0, {0, 1, 0}, 10), 1, 1);
+    AddFlatFace(parts, {{{0, 0, 0}, {0, 10, 0}, {10, 10, 0}, {10, 0, 0}}});
+    AddFlatFace(parts, {{{0, 0, 0}, {0, 0, 10}, {0, 10, 10}, {0, 10, 0}}});
+    AddFlatFace(parts, {{{10, 0, 0}, {10, 10, 0}, {10, 10, 9}, {10, 0, 9}}});
+    for (const double y : {0.0, 10.0}) {
+      const VyrMathVector x(1, 0, 0), z(0, 0, 1);
+      VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, y, 0}, y ? z : x, y ? x : z));
+      const auto place = [&](const VyrMathPoint& point) {
+        VyrSurParam at;
+        plane->GetParam(point + VyrMathVector(0, y, 0), at);
+        return at;
+      };
+      std::vector<VyrSurParam> wave;
+      for (const VyrMathPoint& pole : poles) wave.push_back(place(pole));
+      const VyrSurParam left = place({0, 0, 0}), right = place({10, 0, 0});
+      PatchBody::Side top{factory_->CreatePNurbsCurve(plane, 3, knots, multiplicities, wave), y ? short(1) : short(-1)};
+      PatchBody::Side floor{factory_->CreatePLine(plane, left, right), y ? short(-1) : short(1)};
+      PatchBody::Side rise{factory_->CreatePLine(plane, right, wave.back()), y ? short(-1) : short(1)};
+      PatchBody::Side fall{factory_->CreatePLine(plane, wave.front(), left), y ? short(-1) : short(1)};
+      parts.AddFace(plane, {y ? PatchBody::Loop{top, rise, floor, fall} : PatchBody::Loop{floor, rise, top, fall}});
+    }
+    PatchBody band(*factory_);
+    band.AddPatches(sweep(2, {0, -1, -1}, 2 * std::sqrt(2)), 1, 1);
+    return {Keep(parts.MakeSolid()), Keep(band.MakeShell())};
+  }
+
   VyrBody* Sew(VyrBody* solid, VyrBody* band, int side = 1) {
     const double volume = MeasureVolume(solid);
     VyrBody* const body = CopyToWorkOn(solid);
@@ -202,6 +243,21 @@ protected:
         EXPECT_TRUE(static_cast<VyrCell*>(last)->IsIn(body)) << "a face is lost on its way";
       }
     }
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(solid);
+    for (VyrFace* const face : CellsOf<VyrFace>(body)) {
+      const auto isOrigin = [&](const VyrFace* origin) { return origin->GetSurface() == face->GetSurface(); };
+      const auto origin = std::find_if(faces.begin(), faces.end(), isOrigin);
+      if (origin == faces.end()) continue;  // of the skin
+      VyrListPtrVyrGeometry firsts;
+      journal_->FindFirsts(face, firsts);
+      EXPECT_TRUE(firsts.Size() && std::any_of(firsts.begin(), firsts.end(),
+                                               [&](VyrGeometry* first) {
+                                                 return faces.Locate(static_cast<VyrFace*>(first)) &&
+                                                        isOrigin(static_cast<VyrFace*>(first));
+                                               }))
+          << "a face comes from nowhere";
+    }
+    EXPECT_EQ(body->GetNbDomains(), 1);
   }
 
   // Of the cells that the error shows.
@@ -220,6 +276,14 @@ protected:
   VyrRef<VyrKroJournalList> journal_;
 };
 
+TEST_F(Sewings, CutOffAFreeFormEdge) {
+  const auto [solid, band] = MakeWave();
+  const double volume = MeasureVolume(solid);
+  VyrBody* const result = Sew(solid, band, -1);  // its normals look into the block
+  EXPECT_EQ(result->GetNbCells(2), 7);
+  EXPECT_NEAR(MeasureVolume(result), volume - 20, 1e-3);
+}
+
 TEST_F(Sewings, CutASolidAlongARibAroundIt) {
   const VyrMathAxis upright({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
   const double root = std::sqrt(2);
@@ -232,11 +296,29 @@ TEST_F(Sewings, CutASolidAlongARibAroundIt) {
     int faces;
     double volume, area;
   } const cases[] = {
-      {"a corner line", MakeBox(*factory_, VyrMathO, 10, 10, 10), {8, 0, 10}, {1, 0, 1}, {8, 5, 10}, 7, 980,
+      {"a corner line",
+       MakeBox(*factory_, VyrMathO, 10, 10, 10),
+       {8, 0, 10},
+       {1, 0, 1},
+       {8, 5, 10},
+       7,
+       980,
        600 - 40 - 4 + 20 * root},
-      {"half a cube", MakeBox(*factory_, VyrMathO, 10, 10, 10), {5, 5, 5}, {1, 1, 1}, {5, 0, 5}, 7, 500,
+      {"half a cube",
+       MakeBox(*factory_, VyrMathO, 10, 10, 10),
+       {5, 5, 5},
+       {1, 1, 1},
+       {5, 0, 5},
+       7,
+       500,
        300 + 75 * std::sqrt(3)},
-      {"a slanted cut", MakeCylinder(*factory_, upright, 5, 20), {0, 0, 10}, {1, 0, 1}, {0, 5, 10}, 4, 250 * VyrPI,
+      {"a slanted cut",
+       MakeCylinder(*factory_, upright, 5, 20),
+       {0, 0, 10},
+       {1, 0, 1},
+       {0, 5, 10},
+       4,
+       250 * VyrPI,
        25 * VyrPI * (1 + root) + 100 * VyrPI},
   };
   for (const auto& c : cases) {
