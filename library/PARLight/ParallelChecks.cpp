@@ -37,8 +37,9 @@ VyrListPtrVyrVertex GetEnds(const VyrDomain* domain) {
   }
   return ends;
 }
+}  // namespace
 
-bool IsOnBorder(VyrVertex* vertex, VyrBody* body, const VyrListPtrVyrCell& border) {
+bool VyrIsOnBorder(VyrVertex* vertex, VyrBody* body, const VyrListPtrVyrCell& border) {
   VyrListPtrVyrCell places{vertex};
   vertex->GetLyingOnCells(body, places);
   return std::any_of(places.begin(), places.end(), [&](VyrCell* place) {
@@ -48,7 +49,6 @@ bool IsOnBorder(VyrVertex* vertex, VyrBody* body, const VyrListPtrVyrCell& borde
            std::any_of(border.begin(), border.end(), [&](const VyrCell* edge) { return place->IsBounding(edge); });
   });
 }
-}  // namespace
 
 bool VyrCheckExtremitiesOnDomain(VyrDomain* domain1, VyrDomain* domain2, VyrBody* body) {
   if (VyrIsMissing({body})) return false;
@@ -58,7 +58,7 @@ bool VyrCheckExtremitiesOnDomain(VyrDomain* domain1, VyrDomain* domain2, VyrBody
     const VyrListPtrVyrVertex ends = GetEnds(domain);
     if (!domain || ends.Size() < (domain->GetDimension() == 0 ? 1 : 2)) return false;
     for (VyrVertex* const end : ends) {
-      if (!end || !IsOnBorder(end, body, border)) return false;
+      if (!end || !VyrIsOnBorder(end, body, border)) return false;
     }
   }
   return true;
