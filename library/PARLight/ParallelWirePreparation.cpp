@@ -271,7 +271,7 @@ void VyrTopParallelCx2::CheckIfIdentity(VyrTopData* topData, VyrKroJournalList* 
 
   isIdentity = 1;
   VyrUnfinishedBody same(GetFactory());
-  if (freeze_ == 1) {
+  if (GetFreezeMode() == VyrBodyFreezeOn) {
     for (int i = 1; i <= workingWire_->GetNbDomains(); ++i) same.Get()->AddDomain(workingWire_->GetDomain(i), 3);
   } else {
     VyrTopData data(topData->GetSoftwareConfiguration(), journal);
