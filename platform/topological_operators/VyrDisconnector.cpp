@@ -124,8 +124,20 @@ void VyrDisconnector::CutAtVertices() {
   for (VyrEdge* const edge : order) CutEdge(edge, cutsOfEdges[edge]);
   for (const Cut& cut : onVertices) {
     BecomeBarrier(cut);
-    borders_.ReplaceVertex(static_cast<VyrVertex*>(cut.support), static_cast<VyrVertex*>(cut.guest));
+    ReplaceVertex(static_cast<VyrVertex*>(cut.support), static_cast<VyrVertex*>(cut.guest));
   }
+}
+
+void VyrDisconnector::ReplaceVertex(VyrVertex* old, VyrVertex* by) {
+  const auto getPresent = [&](VyrVertex* vertex) {
+    for (auto next = heirs_.find(vertex); next != heirs_.end(); next = heirs_.find(vertex)) vertex = next->second;
+    return vertex;
+  };
+  old = getPresent(old);
+  by = getPresent(by);
+  if (old == by) return;
+  borders_.ReplaceVertex(old, by);
+  heirs_[old] = by;
 }
 
 void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts) {
@@ -160,7 +172,7 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts) {
                            : place.DistanceTo(end->GetMathPoint()) < resolution ? end
                                                                                 : nullptr;
     if (met) {
-      borders_.ReplaceVertex(met, stop.vertex);
+      ReplaceVertex(met, stop.vertex);
       continue;
     }
     const VyrEdgeChain chain = borders_.SplitEdge(last, stop.vertex, stop.point);

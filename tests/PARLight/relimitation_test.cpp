@@ -1,0 +1,159 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrExtremityCode.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+#include "VyrParallelRelimitOpe.h"
+
+namespace {
+
+class Relimitation : public CellsTest {
+protected:
+  void TearDown() override {
+    op_.reset();
+    CellsTest::TearDown();
+  }
+
+  void Start() {
+    op_.reset(VyrCreateParallelRelimitOpe(factory_, &data_, sheet_, 1));
+    given_.RemoveAll();
+  }
+  void Give(VyrBody* wire, int startCode = VyrExtremityCut, int endCode = VyrExtremityCut) {
+    given_.Append(Keep(wire));
+    op_->SetWire(wire, {startCode}, {endCode});
+  }
+  void GiveLine(const VyrMathPoint& from, const VyrMathPoint& to) { Give(MakePolyline(*factory_, {from, to})); }
+  // An arc that turns right; the angles count from the x-axis towards -y.
+  void GiveArc(const VyrMathPoint& centre, double radius, double start, double end) {
+    Give(MakeArcs(*factory_, VyrMathAxis(centre, {1, 0, 0}, {0, -1, 0}, {0, 0, -1}), radius, start, end));
+  }
+
+  VyrBody* Run() {
+    EXPECT_EQ(op_->Run(), 0);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const result = op_->GetResult(journal.get());
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_EQ(result->IsLyingOn(sheet_), 2);
+    CheckJournal(result, journal.get());
+    return result;
+  }
+
+  VyrBody* sheet_ = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  std::unique_ptr<VyrParallelRelimitOpe> op_;
+  VyrListPtrVyrBody given_;
+
+private:
+  // Each edge comes from given ones, each free end from a given end, and each given edge goes into the result or away.
+  void CheckJournal(VyrBody* result, const VyrKroJournalList* journal) {
+    const auto isGiven = [&](VyrGeometry* cell) {
+      return std::any_of(given_.begin(), given_.end(),
+                         [&](const VyrBody* body) { return static_cast<VyrCell*>(cell)->IsIn(body); });
+    };
+    VyrListPtrVyrCell cells(CellsOf<VyrEdge>(result));
+    for (int i = 1; i <= result->GetNbDomains(); ++i) {
+      VyrVertex *start, *end;
+      result->GetDomain(i)->GetExtremities(start, end);
+      if (start) cells.Append(start), cells.Append(end);
+    }
+    for (VyrCell* const cell : cells) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(cell, origins, 1);
+      EXPECT_GT(origins.Size(), 0);
+      EXPECT_TRUE(std::all_of(origins.begin(), origins.end(), isGiven));
+    }
+    for (const VyrBody* const body : given_) {
+      for (VyrEdge* const edge : CellsOf<VyrEdge>(body)) {
+        VyrListPtrVyrGeometry lasts;
+        journal->FindLasts(edge, lasts);
+        for (VyrGeometry* const last : lasts) EXPECT_TRUE(static_cast<VyrCell*>(last)->IsIn(result));
+      }
+    }
+  }
+};
+
+}  // namespace
+
+// A room of two squares and a passage between them that is too narrow for the distance of 1.5.
+TEST_F(Relimitation, ANarrowPassagePartsTheParallel) {
+  for (const bool isRound : {false, true}) {
+    SCOPED_TRACE(isRound ? "round corners" : "sharp corners");
+    Start();
+    GiveLine({0, 1.5, 0}, {10, 1.5, 0});
+    if (isRound) {
+      GiveLine({8.5, 0, 0}, {8.5, 4, 0});
+      GiveArc({10, 4, 0}, 1.5, VyrPI, 1.5 * VyrPI);
+      GiveLine({10, 5.5, 0}, {14, 5.5, 0});
+      GiveArc({14, 4, 0}, 1.5, 1.5 * VyrPI, 2 * VyrPI);
+      GiveLine({15.5, 4, 0}, {15.5, 0, 0});
+    } else {
+      GiveLine({8.5, 0, 0}, {8.5, 5.5, 0});
+      GiveLine({8.5, 5.5, 0}, {15.5, 5.5, 0});
+      GiveLine({15.5, 5.5, 0}, {15.5, 0, 0});
+    }
+    GiveLine({14, 1.5, 0}, {24, 1.5, 0});
+    GiveLine({22.5, 0, 0}, {22.5, 10, 0});
+    GiveLine({24, 8.5, 0}, {14, 8.5, 0});
+    if (isRound) {
+      GiveLine({15.5, 10, 0}, {15.5, 6, 0});
+      GiveArc({14, 6, 0}, 1.5, 0, 0.5 * VyrPI);
+      GiveLine({14, 4.5, 0}, {10, 4.5, 0});
+      GiveArc({10, 6, 0}, 1.5, 0.5 * VyrPI, VyrPI);
+      GiveLine({8.5, 6, 0}, {8.5, 10, 0});
+    } else {
+      GiveLine({15.5, 10, 0}, {15.5, 4.5, 0});
+      GiveLine({15.5, 4.5, 0}, {8.5, 4.5, 0});
+      GiveLine({8.5, 4.5, 0}, {8.5, 10, 0});
+    }
+    GiveLine({10, 8.5, 0}, {0, 8.5, 0});
+    GiveLine({1.5, 10, 0}, {1.5, 0, 0});
+
+    VyrBody* const result = Run();
+    ASSERT_TRUE(result);
+    ASSERT_EQ(result->GetNbDomains(), 2);
+    // The arcs of two opposite corners cross at a height of 5.
+    const double corners = isRound ? 2 * 1.5 * std::asin(1 / 1.5) - 2 : 0;
+    for (int i = 1; i <= 2; ++i) {
+      EXPECT_TRUE(result->GetDomain(i)->IsClosed());
+      EXPECT_NEAR(MeasureLength(result->GetDomain(i)), 28 + corners, 1e-6);
+    }
+  }
+}
+
+TEST_F(Relimitation, OpenParallelsEndWhereTheyMay) {
+  struct {
+    const char* what;
+    std::vector<std::vector<VyrMathPoint>> wires;
+    std::vector<std::pair<int, int>> codes;
+    double length;  // 0: no result
+  } const cases[] = {
+      {"a corner", {{{0, 0, 0}, {10, 0, 0}}, {{8, -2, 0}, {8, 4, 0}, {8, 10, 0}}}, {{1, 3}, {3, 1}}, 18},
+      {"one end is cut", {{{0, 0, 0}, {10, 0, 0}}, {{8, -2, 0}, {8, 10, 0}}}, {{1, 3}, {3, 3}}, 0},
+      {"a piece alone", {{{0, 0, 0}, {10, 0, 0}}}, {{2, 4}}, 10},
+      {"ends that nearly touch", {{{0, 0, 0}, {10, 0, 0}}, {{10.002, 0, 0}, {15, 0, 0}}}, {{1, 3}, {3, 1}}, 14.998},
+      {"too far apart", {{{0, 0, 0}, {10, 0, 0}}, {{10.003, 0, 0}, {15, 0, 0}}}, {{1, 3}, {3, 1}}, 0},
+      {"a branch on either side",
+       {{{0, 0, 0}, {10, 0, 0}}, {{4, 0, 0}, {4, 5, 0}}, {{6, -5, 0}, {6, 0, 0}}},
+       {{1, 1}, {3, 3}, {3, 3}},
+       10},
+      {"three that run together",
+       {{{0, 0, 0}, {10, 0, 0}}, {{4, 0, 0}, {15, 0, 0}}, {{10, 0, 0}, {4, 0, 0}}},
+       {{1, 3}, {3, 1}, {3, 3}},
+       15},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    Start();
+    for (std::size_t i = 0; i < one.wires.size(); ++i) {
+      Give(MakePolyline(*factory_, one.wires[i]), one.codes[i].first, one.codes[i].second);
+    }
+    VyrBody* const result = Run();
+    ASSERT_EQ(result != nullptr, one.length > 0);
+    if (!result) continue;
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
+  }
+}
