@@ -239,7 +239,6 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   VyrPointOnEdgeCurve *first = nullptr, *second = nullptr, *guideStart = nullptr, *guideEnd = nullptr;
   crossing.rolling->GetEndPoints(first, second);
   crossing.guide->GetEndPoints(guideStart, guideEnd);
-  if (crossing.onRolling && crossing.onRolling->GetParam() == second->GetParam()) std::swap(first, second);
   VyrPCurve *const onFrom = crossing.rolling->GetPCurve(crossing.from), *const onTo =
                                                                             crossing.rolling->GetPCurve(crossing.to);
   VyrFace* const support = FindFaceUnder(*crossing.guide, macroTool, *distanceTool);
@@ -269,6 +268,13 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
                            static_cast<short>(inWire * onCurve), crossing.guide->GetLimits(), support->GetSurface(),
                            support->GetGeometryOrientation(), support->GetSurface()->GetLimits(),
                            static_cast<VyrParallelConnectTool*>(connectTool), nullptr);
+  if (crossing.onRolling) {
+    // From where it arrived, the parallel runs on as its guide does.
+    const VyrMathVector along = guideCurve->EvalFirstDerivative(crossing.onGuide->GetParam()) * sense;
+    const bool isRising = along * curve->EvalFirstDerivative(crossing.onRolling->GetParam()) > 0;
+    if ((first->GetParam() < second->GetParam()) != isRising) second = first;
+    first = crossing.onRolling;
+  }
   double towards = 0;
   if (!coupling.DecideGoodPOEC(first, second, towards, isInitialisation)) return false;
   coupling.Run();

@@ -249,7 +249,7 @@ bool VyrTopRibTool::FitContact(VyrTopRibSupport* support, VyrSupContact& contact
   if (contact.GetBaseCell() == cell) return true;
   if (!(contact.GetContactType() & (8 | VyrSupContact::kOnLink))) return false;
   VyrCell* link = contact.GetLinkCell();
-  if (!link || link->IsBounding(cell)) return true;
+  if (!link || link == cell || link->IsBounding(cell)) return true;
   if (VyrIsMissing({creationBody_})) return false;
 
   VyrListPtrVyrCell carriers;

@@ -98,7 +98,7 @@ protected:
     return join->GetResult();
   }
 
-  bool checksDistance_ = true;
+  double tolerance_ = 0.002;              // of the distance
   const VyrMathPoint* centre_ = nullptr;  // of an arc
 
   void CheckDistance(const VyrEdge& edge, const VyrListPtrVyrEdge& guides, double distance) {
@@ -112,7 +112,7 @@ protected:
             VyrCreateDistanceMinLim(factory_, level_, point, guide->GetCurve(), guide->GetLimits(), VyrSkillBasic));
         least = std::min(least, measure->GetDistance());
       }
-      EXPECT_NEAR(least, distance, checksDistance_ ? 0.002 : distance);
+      EXPECT_NEAR(least, distance, tolerance_);
     }
   }
 };
@@ -163,7 +163,7 @@ TEST_F(ParallelStarts, BendsOfTheWire) {
   } cases[] = {{4, 1, {3}, 21.5708}, {5, 1, {2}, 20}, {5, 3, {2}, 20}, {6, 3, {3}, 21.5708}, {6, 1, {1, 1}, 20}};
   for (const auto& it : cases) {
     SCOPED_TRACE(testing::Message() << it.distance << ", mode " << it.twistCheck);
-    checksDistance_ = it.distance <= 5;
+    if (it.distance > 5) tolerance_ = 1.001;
     const Result result = MakeParallel(makeWire(), sheet, it.distance, 1, it.twistCheck);
     EXPECT_EQ(result.edges, it.edges);
     EXPECT_NEAR(result.length, it.length, 0.002);
@@ -211,6 +211,7 @@ TEST_F(ParallelStarts, OnRoundAndSharpShells) {
 
 // Sheets 0.05 apart, joined all the same.
 TEST_F(ParallelStarts, CrossAGap) {
+  tolerance_ = 0.051;
   VyrBody* const shell = Keep(MakeJoinedSheets(0.05));
   const struct {
     const char* name;
@@ -221,6 +222,12 @@ TEST_F(ParallelStarts, CrossAGap) {
   } cases[] = {
       {"square to it", {{2, 2, 0}, {18, 2, 0}}, 3, 1, 16},
       {"aslant", {{2, 1, 0}, {16, 8, 0}}, 2, -1, 13.888},
+      {"flat", {{6.8, 1, 0}, {7.2, 9, 0}}, 3, -1, 8.01},
+      {"into it", {{6.99, 2, 0}, {7.02, 8, 0}}, 3, -1, 6},
+      {"out of it", {{7.03, 2, 0}, {7.08, 8, 0}}, 3, -1, 6},
+      {"into it, the other way", {{7.02, 8, 0}, {6.99, 2, 0}}, 3, 1, 6},
+      {"out of it from the other sheet", {{13.02, 2, 0}, {13.07, 8, 0}}, 3, 1, 6},
+      {"along it", {{7, 2, 0}, {7.05, 8, 0}}, 3, -1, 6},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
@@ -268,5 +275,21 @@ TEST_F(ParallelStarts, RoundCorners) {
     const Result result = Run(init, body, {}, it.radius);
     EXPECT_EQ(result.edges.size(), 1u);
     EXPECT_NEAR(result.length, it.length, 0.002);
+  }
+}
+
+// The same on a body of 0.2 mm, on one of 40 m, and turned.
+TEST_F(ParallelStarts, OfAnySizeAndPlace) {
+  for (const double size : {0.01, 1., 2000.}) {
+    for (const bool isTurned : {false, true}) {
+      SCOPED_TRACE(testing::Message() << size << (isTurned ? " turned" : ""));
+      const VyrMathVector x = isTurned ? VyrMathVector(0.6, 0, 0.8) * size : VyrMathVector(size, 0, 0);
+      const VyrMathVector y = isTurned ? VyrMathVector(-0.8, 0, 0.6) * size : VyrMathVector(0, size, 0);
+      VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, x * 20, y * 20));
+      const auto at = [&](double u, double v) { return VyrMathO + x * u + y * v; };
+      const Result result = MakeParallel(Polyline({at(5, 5), at(15, 10)}, sheet), sheet, 3 * size, 1);
+      EXPECT_EQ(result.edges, std::vector<int>{1});
+      EXPECT_NEAR(result.length, std::sqrt(125) * size, 0.002);
+    }
   }
 }

@@ -225,16 +225,16 @@ TEST_F(Parallels, AFunctionIsFollowedAsFarAsItAnswers) {
 TEST_F(Parallels, CrossAGapAlongTheEdge) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
   VyrSurface* const other = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
-  VyrCurve* const guide = Keep(factory_->CreateLine(VyrMathPoint(), VyrMathPoint(100, 0, 0)));
+  VyrCurve* const guide = Keep(factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(100, 0, 0)));
   struct {
     const char* what;
     double startA, startB;  // of the two curves, which climb by ten
     int side;
     bool isDecided, isEndOfGap;
-    double from, to;  // along the guide
+    double from, to;  // along x
   } const cases[] = {
       {"reached on both", 5, 7, 1, true, false, 50, 30},
-      {"past the end of the second", 5, 11, 1, true, true, 50, 0},
+      {"past the end of the second", 5, 11, 1, true, true, 50, -0.594059},
       {"reached on none", 5, 7, -1, false, false, 0, 0},
   };
   for (const auto& one : cases) {
@@ -262,8 +262,8 @@ TEST_F(Parallels, CrossAGapAlongTheEdge) {
     if (!one.isDecided) continue;
     EXPECT_EQ(towards, low->GetParam().GetParam());
     EXPECT_EQ(coupling.IsEndOfGap(), one.isEndOfGap);
-    EXPECT_NEAR(coupling.GetStartParam().GetParam(), one.from, 1e-6);
-    EXPECT_NEAR(coupling.GetEndParam().GetParam(), one.to, 1e-6);
+    EXPECT_NEAR(guide->EvalPoint(coupling.GetStartParam()).GetX(), one.from, 1e-6);
+    EXPECT_NEAR(guide->EvalPoint(coupling.GetEndParam()).GetX(), one.to, 1e-6);
     VyrPointOnEdgeCurve *start, *end;
     EXPECT_EQ(coupling.GetEdgeCurve(start, end), edge);
     VyrCrvParam onA, onB;
