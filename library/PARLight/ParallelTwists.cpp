@@ -144,14 +144,15 @@ bool VyrTopParallelCx2::FindTwistCuts(TwistNeighbour& before, TwistNeighbour& af
       tool && cleansOutput_ && before.edge && after.edge && tool->GetCleanOutputWireTolerance(cleaning))
     tolerance = std::max(tolerance, cleaning);
   // The neighbour's end beside the stretch.
-  const auto getNearEnd = [](const TwistNeighbour& one, int side) { return one.ends[(one.orientation > 0) != (side == 1)]; };
+  const auto getNearEnd = [](const TwistNeighbour& one, int side) {
+    return one.ends[(one.orientation > 0) != (side == 1)];
+  };
   bool isMet = false;
   for (int side = 0; side < 2; ++side) {
     TwistNeighbour &own = *both[side], &other = *both[1 - side];
     if (!other.edge) continue;
-    const std::unique_ptr<VyrDistanceMinPtCrv> nearest(
-        VyrCreateDistanceMinLim(factory, configuration, outerPoints[side], other.edge->GetCurve(),
-                                other.edge->GetLimits(), VyrSkillBasic));
+    const std::unique_ptr<VyrDistanceMinPtCrv> nearest(VyrCreateDistanceMinLim(
+        factory, configuration, outerPoints[side], other.edge->GetCurve(), other.edge->GetLimits(), VyrSkillBasic));
     const double distance = nearest->GetDistance();
     if (distance >= tolerance) continue;
     if (1.1 * distance < tolerance) tolerance = std::max(resolution, 1.1 * distance);
@@ -266,8 +267,7 @@ void VyrTopParallelCx2::ComputeBodyWithoutTwist(VyrWireTopOp* wireOperator, VyrK
         short orientations[2] = {1, 1};
         VyrEdge* const edges[2] = {static_cast<VyrEdge*>(wire->GetCell(twisted[i], &orientations[0])),
                                    static_cast<VyrEdge*>(wire->GetCell(twisted[last], &orientations[1]))};
-        const bool isAtImage =
-            (holdsStart && twisted[i] == 1) || (holdsEnd && twisted[last] == wire->GetNbCells());
+        const bool isAtImage = (holdsStart && twisted[i] == 1) || (holdsEnd && twisted[last] == wire->GetNbCells());
         if (!isAtImage && HasExtremityOutOfMatter(edges, orientations, 0))
           twisted.erase(twisted.begin() + i, twisted.begin() + last + 1);
         else
@@ -287,8 +287,7 @@ void VyrTopParallelCx2::ComputeBodyWithoutTwist(VyrWireTopOp* wireOperator, VyrK
       const int to = i < twisted.size() ? twisted[i] - 1 : count;
       if (i < twisted.size()) deleted.Append(wire->GetCell(twisted[i]));
       if (from <= to) {
-        VyrDomain* const part =
-            from == 1 && to == count ? wire : AddPart(result.Get(), wire, from, to);
+        VyrDomain* const part = from == 1 && to == count ? wire : AddPart(result.Get(), wire, from, to);
         result.Get()->AddDomain(part, 3);
         newCodes[0].push_back(from == 1 ? getCode(startCodes, w) : static_cast<int>(VyrExtremityCut));
         newCodes[1].push_back(to == count ? getCode(endCodes, w) : static_cast<int>(VyrExtremityCut));
