@@ -110,18 +110,18 @@ public:
         resolution_(owner.surface_->GetTolerance().GetResolution()),
         tracer_(equations_, MakeAxes(), resolution_, GetLongestStep()) {}
 
-  // From a place near a solution.
-  void StartAt(VyrTraceNode near) {
-    const double low[3] = {near.x[0], -1e30, -1e30}, high[3] = {near.x[0], 1e30, 1e30};
-    const VyrRefinement refined = VyrRefine(equations_, near.x, low, high);
-    if (refined.residual > resolution_ / 100 || !tracer_.SetTangent(near) || IsKnown(near)) return;
-    std::vector<VyrTraceNode> nodes;
-    tracer_.TraceBothWays(near, nodes);
-    double length = 0;
-    for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
-    if (length < 2 * resolution_) return;
-    if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
-    branches_.push_back(std::move(nodes));
+  // From a place near a solution. One on the border of the surface may lie outside by a rounding error: the branch then
+  // begins a little before or behind it.
+  void StartAt(const VyrTraceNode& near) {
+    if (Trace(near)) return;
+    VyrGeoJet at;
+    guide_->Eval(near.x, 1, at);
+    const VyrGeoRange range = guide_->GetRange();
+    for (const int way : {1, -1}) {
+      VyrTraceNode moved = near;
+      moved.x[0] += way * 10 * resolution_ / std::max(at.d[0].Norm(), resolution_);
+      if (moved.x[0] > range.low[0] && moved.x[0] < range.high[0] && Trace(moved)) return;
+    }
   }
 
   void StartEverywhere() {
@@ -136,6 +136,7 @@ public:
         StartFrom(std::lerp(places[i], places[i + 1], ratio));
       }
     }
+    StartOnBorder();
   }
 
   // Pieces of the guide, round their own centre, whose parallel is that point.
@@ -164,6 +165,74 @@ public:
   }
 
 private:
+  // False when there is no branch, or only a point.
+  bool Trace(VyrTraceNode near) {
+    const double low[3] = {near.x[0], -1e30, -1e30}, high[3] = {near.x[0], 1e30, 1e30};
+    const VyrRefinement refined = VyrRefine(equations_, near.x, low, high);
+    if (refined.residual > resolution_ / 100 || !PutOnSurface(near) || !tracer_.SetTangent(near)) return false;
+    if (IsKnown(near)) return true;
+    std::vector<VyrTraceNode> nodes;
+    tracer_.TraceBothWays(near, nodes);
+    double length = 0;
+    for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
+    if (length < resolution_) return false;
+    if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
+    branches_.push_back(std::move(nodes));
+    return true;
+  }
+
+  // False when the place lies outside by more than rounding.
+  bool PutOnSurface(VyrTraceNode& node) const {
+    const VyrMathPoint point = surface_->EvalPoint(node.x + 1);
+    surface_->MoveIntoRange(node.x + 1);
+    return surface_->EvalPoint(node.x + 1).DistanceTo(point) < resolution_ / 100;
+  }
+
+  // A short branch across a corner of the surface lies between two places of the guide, but it has both ends on the
+  // border: the distance passes through the law's there.
+  void StartOnBorder() {
+    constexpr int kSteps = 16, kHalvings = 10;
+    const VyrGeoRange range = surface_->GetRange();
+    VyrPieceTree guide(guide_);
+    for (const int along : {0, 1}) {
+      for (const double border : {range.low[1 - along], range.high[1 - along]}) {
+        VyrTraceNode node;
+        const auto measure = [&](double ratio) {
+          node.x[1 + along] = std::lerp(range.low[along], range.high[along], ratio);
+          node.x[2 - along] = border;
+          return GetDistanceBeyond(guide, node);
+        };
+        double low = 0, beyondLow = measure(0);
+        for (int k = 1; k <= kSteps; ++k) {
+          double high = double(k) / kSteps;
+          const double beyondHigh = measure(high), next = high;
+          if ((beyondLow < 0) != (beyondHigh < 0)) {
+            for (int i = 0; i < kHalvings; ++i) {
+              const double middle = std::midpoint(low, high);
+              ((measure(middle) < 0) == (beyondLow < 0) ? low : high) = middle;
+            }
+            StartAt(node);
+          }
+          low = next;
+          beyondLow = beyondHigh;
+        }
+      }
+    }
+  }
+  // Of a place on the surface; gives it its foot on the guide.
+  double GetDistanceBeyond(VyrPieceTree& guide, VyrTraceNode& node) const {
+    VyrGeoJet onSurface;
+    surface_->Eval(node.x + 1, 0, onSurface);
+    node.point = onSurface.point;
+    VyrPieceTree point(VyrMakeView(node.point));
+    VyrGeoPlace place;
+    if (!VyrFindNearest(point, guide, VyrMathInfinite, place)) return VyrMathInfinite;
+    node.x[0] = place.b[0];
+    VyrGeoJet onGuide;
+    guide_->Eval(node.x, 0, onGuide);
+    return node.point.DistanceTo(onGuide.point) - std::abs(tool_.GetDistanceAt(node.x[0]));
+  }
+
   std::vector<VyrTraceAxis> MakeAxes() const {
     std::vector<VyrTraceAxis> axes = VyrGetAxes({guide_.get(), surface_.get()});
     axes[0].period = 0;
@@ -216,6 +285,10 @@ private:
   bool IsKnown(const VyrTraceNode& place) const {
     VyrTraceNode end;
     for (const std::vector<VyrTraceNode>& nodes : branches_) {
+      if (place.point.DistanceTo(nodes.front().point) < resolution_ ||
+          place.point.DistanceTo(nodes.back().point) < resolution_) {
+        return true;
+      }
       for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
         if (tracer_.Passes(nodes[i], nodes[i + 1], place, end)) return true;
       }

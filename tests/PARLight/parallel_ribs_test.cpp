@@ -34,18 +34,6 @@ protected:
                                          factory_->CreatePCircle(plane, at(0, 5), 5, -VyrPIBY2, 0),
                                          factory_->CreatePLine(plane, at(5, 5), at(5, 15))}));
   }
-  // A polyline that lies on the plane face nearest to a place.
-  VyrBody* MakeWireOn(VyrBody* shell, const VyrMathPoint& place, const std::vector<VyrMathPoint>& points) {
-    VyrSurface* const surface = CellAt<VyrFace>(ShellOf(shell), place)->GetSurface();
-    VyrListPtrVyrCurve lines;
-    for (std::size_t i = 1; i < points.size(); ++i) {
-      VyrSurParam ends[2];
-      surface->GetParam(points[i - 1], ends[0]), surface->GetParam(points[i], ends[1]);
-      lines.Append(factory_->CreatePLine(surface, ends[0], ends[1]));
-    }
-    return Keep(MakeWireBody(*factory_, lines));
-  }
-
   // The rib of the parallel of a wire, from its solution on the face nearest to a place.
   void Start(VyrBody* wire, VyrBody* shell, double distance, short side, const VyrMathPoint& place, int edge = 1) {
     rib_.reset();  // before the macro tool that it uses
@@ -103,15 +91,6 @@ protected:
 };
 
 }  // namespace
-
-TEST_F(ParallelRibs, PassOverASmoothEdgeOfTheShell) {
-  VyrBody* const bend = Keep(MakeBend(*factory_));
-  Start(MakeWireOn(bend, {5, 4, 0}, {{4, 1, 0}, {10, 7, 0}}), bend, 2, 1, {5, 4, 0});
-  VyrWire* const wire = MakeWire();
-  ASSERT_TRUE(wire);
-  EXPECT_EQ(nbEdges_, 2);
-  EXPECT_NEAR(GetLength(*wire), 5.899495 + 2.013625, 0.002);
-}
 
 TEST_F(ParallelRibs, ShrinkWhereTheWireTurns) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));

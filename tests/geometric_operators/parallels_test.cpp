@@ -120,6 +120,20 @@ TEST_F(Parallels, KeepTheirDistanceAndSide) {
   }
 }
 
+// Across a corner of the surface, where neither end of the guide has a parallel.
+TEST_F(Parallels, ShortOnesAreFound) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const arc = Keep(factory_->CreateCircle(VyrMathPlane({}, kX, kY), 3, 0, VyrPI));
+  for (double angle = 0.1; angle < 1.5; angle += 0.1) {
+    SCOPED_TRACE(angle);
+    const std::unique_ptr<VyrConnect> connect = Make(arc, plane, Constant(3), -1);
+    VyrSurLimits corner = plane->GetLimits();
+    corner.SetExtremities(5.95 * std::cos(angle), 5.95 * std::sin(angle), 100, 100, plane);
+    connect->SetLimits(corner);
+    EXPECT_EQ(connect->GetNumberOfSolutions(), 1);
+  }
+}
+
 TEST_F(Parallels, ArcsRunRoundTheirPoint) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
   VyrSurLimits half = plane->GetLimits();
