@@ -1,4 +1,6 @@
 // Parallels from their initialisation to wires on real shells.
+#include <optional>
+
 #include "CellsTest.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
@@ -8,6 +10,7 @@
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrErrors.h"
 #include "VyrHybAssemble.h"
+#include "VyrInterpolatedLaw.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
@@ -17,6 +20,8 @@
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrRibTopOp.h"
 #include "VyrScratch.h"
+#include "VyrSetOfSurParams.h"
+#include "VyrSurface.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopLayDownVxOnShell.h"
 #include "VyrVertexInVolume.h"
@@ -44,13 +49,17 @@ protected:
   Result MakeParallel(VyrBody* wire, VyrBody* shell, double distance, short side, int twistCheck = 1) {
     const double range[] = {-VyrMathInfinite, VyrMathInfinite}, values[] = {distance, distance};
     VyrPiecewiseConstantLaw law(nullptr, 2, range, values);
+    return MakeParallel(wire, shell, &law, distance, side, twistCheck, nullptr);
+  }
+  Result MakeParallel(VyrBody* wire, VyrBody* shell, VyrLaw* law, double distance, short side, int twistCheck,
+                      VyrLaw** mappings) {
     const std::unique_ptr<VyrTopDistanceTool> tool(
-        static_cast<VyrTopDistanceTool*>(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, &law)));
+        static_cast<VyrTopDistanceTool*>(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law)));
     VyrBody* const body = factory_->CreateBody();
     VyrListPtrVyrDomain wires;
     wire->GetAllDomains(wires, 1, 1);
     VyrParallelInit init(nullptr, body, wire, static_cast<VyrWire*>(wires[1]), shell, ShellOf(shell), tool.get(),
-                         nullptr, false);
+                         mappings, false);
     init.SetMacroToolOption(twistCheck);
     return Run(init, body, CellsOf<VyrEdge>(wire), distance);
   }
@@ -98,8 +107,8 @@ protected:
     return join->GetResult();
   }
 
-  double tolerance_ = 0.002;              // of the distance
-  const VyrMathPoint* centre_ = nullptr;  // of an arc
+  double tolerance_ = 0.002;            // of the distance
+  std::optional<VyrMathPoint> centre_;  // of an arc
 
   void CheckDistance(const VyrEdge& edge, const VyrListPtrVyrEdge& guides, double distance) {
     for (int i = 0; i <= 8; ++i) {
@@ -271,7 +280,7 @@ TEST_F(ParallelStarts, RoundCorners) {
     VyrBody* const body = factory_->CreateBody();
     VyrCornerInit init(nullptr, body, vertex, static_cast<VyrVertexInVolume*>(vertex->GetDomain(1)), it.shell,
                        ShellOf(it.shell), it.radius);
-    centre_ = &it.centre;
+    centre_ = it.centre;
     const Result result = Run(init, body, {}, it.radius);
     EXPECT_EQ(result.edges.size(), 1u);
     EXPECT_NEAR(result.length, it.length, 0.002);
@@ -292,4 +301,48 @@ TEST_F(ParallelStarts, OfAnySizeAndPlace) {
       EXPECT_NEAR(result.length, std::sqrt(125) * size, 0.002);
     }
   }
+}
+
+// A narrow sheet cuts the circle in two.
+TEST_F(ParallelStarts, CornersBeginAtTheirPoints) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -2, 0}, {20, 0, 0}, {0, 4, 0}));
+  auto* const face = CellsOf<VyrFace>(sheet)[1];
+  const VyrMathPoint centre;
+  centre_ = centre;
+  for (const bool areGiven : {false, true}) {
+    SCOPED_TRACE(areGiven);
+    VyrBody* const vertex = LayDownPoint(centre, sheet);
+    VyrBody* const body = factory_->CreateBody();
+    VyrCornerInit init(nullptr, body, vertex, static_cast<VyrVertexInVolume*>(vertex->GetDomain(1)), sheet,
+                       ShellOf(sheet), 3);
+    if (areGiven) {
+      VyrSetOfSurParams start(face->GetSurface(), 1);
+      VyrSurParam at;
+      face->GetSurface()->GetParam({std::sqrt(5), -2, 0}, at);
+      start.SetPoint(0, at);
+      init.SetStartingPoints(start, face, nullptr);
+    }
+    const Result result = Run(init, body, {}, 3);
+    EXPECT_EQ(result.edges.size(), areGiven ? 1u : 2u);
+    EXPECT_NEAR(result.length, 6 * std::asin(2 / 3.) * (areGiven ? 1 : 2), 0.002);
+  }
+}
+
+// The distance grows from edge to edge.
+TEST_F(ParallelStarts, WithLawsOfTheEdges) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {30, 0, 0}, {0, 20, 0}));
+  VyrBody* const wire = Polyline({{5, 5, 0}, {15, 5, 0}, {25, 5, 0}}, sheet);
+  const double places[] = {0, 10, 20}, distances[] = {2, 4, 6};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(3, places, distances));
+  // From the parameters of both edges, which begin at 0.
+  const double ends[] = {0, 5, 10}, first[] = {0, 5, 10}, second[] = {10, 15, 20};
+  VyrLaw* mappings[] = {Keep(factory_->CreateInterpolatedLaw(3, ends, first)),
+                        Keep(factory_->CreateInterpolatedLaw(3, ends, second))};
+  VyrCrvParam start, end;
+  CellsOf<VyrEdge>(wire)[2]->GetEndParams(start, end);
+  ASSERT_NEAR(start.GetParam(), 0, 1e-9);
+  tolerance_ = 4;
+  const Result result = MakeParallel(wire, sheet, law, 4, 1, 1, mappings);
+  EXPECT_EQ(result.edges, std::vector<int>{2});
+  EXPECT_NEAR(result.length, std::hypot(20, 4), 0.002);
 }
