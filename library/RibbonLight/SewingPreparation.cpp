@@ -59,16 +59,24 @@ void VyrSewing::UpdateComplement() {
     }
     Trace("info compl : compl: ", face);
     if (!complementDomain_->GetPosition(face)) complementDomain_->AddCell(face);
-    for (VyrEdge* const edge : *edges) {
-      if (!edge) continue;
+    for (const VyrEdge* const edge : *edges) {
+      if (!edge) ThrowRibbonError();
       if (edge->IsDeleted()) throw QuillonInternalError(0x20006);
+    }
+  }
+}
+
+void VyrSewing::MarkComplementaryCuts() {
+  for (int k = 1; complement_ && k <= complement_->GetNbCompl(); ++k) {
+    const VyrListPtrVyrEdge& edges = *complement_->GetCuttingEdges(k);
+    for (VyrEdge* const edge : edges) {
       complementaryCuts_.Insert(edge);
       VyrListPtrVyrCell supports;
       VyrTopologicalOperator::GetAllCellSupports(edge, supports);
       const auto isEdge = [](const VyrCell* cell) { return cell->GetDimension() == 1; };
       if (std::any_of(supports.begin(), supports.end(), isEdge)) complementaryEdgesOnEdges_.AppendIfAbsent(edge);
     }
-    cuttingEdges_[face] = *edges;
+    cuttingEdges_[complement_->GetComplementaryFace(k)] = edges;
   }
 }
 
@@ -89,18 +97,24 @@ void VyrSewing::DupliSmartMAJ(VyrRibTopOp* ribbonOperator) {
     T* const image = object ? static_cast<T*>(duplicator->GetImage(object)) : nullptr;
     return image ? image : object;
   };
+  const auto getPresentCell = [&]<class T>(T* cell) {
+    return static_cast<T*>(getPresent(static_cast<VyrCell*>(cell)));
+  };
   supportDomain_ = getPresent(supportDomain_);
   domainToSew_ = getPresent(domainToSew_);
   complementDomain_ = getPresent(complementDomain_);
-  if (specialFace_) specialFace_ = static_cast<VyrFace*>(getPresent(static_cast<VyrCell*>(specialFace_)));
+  if (specialFace_) specialFace_ = getPresentCell(specialFace_);
+  for (VyrEdge*& edge : splittingEdges_) edge = getPresentCell(edge);
   for (VyrFace* const face : VyrCellsOf<VyrFace>(supportDomain_)) {
     if (face->IsTouched(finalBody_) == 2) facesToSplit_.Append(face);
   }
   for (int k = 1; complement_ && k <= complement_->GetNbCompl(); ++k) {
     VyrFace* const old = complement_->GetInitialFace(k);
-    auto* const face = static_cast<VyrFace*>(getPresent(static_cast<VyrCell*>(old)));
+    VyrFace* const face = getPresentCell(old);
     if (face->GetNbDomains() != old->GetNbDomains()) throw QuillonInternalError(0x20008);
     complement_->SetInitialFace(k, face);
+    complement_->SetComplementaryFace(k, getPresentCell(complement_->GetComplementaryFace(k)));
+    for (VyrEdge*& edge : *complement_->GetCuttingEdges(k)) edge = getPresentCell(edge);
     complement_->SetComplementaryLoop(k, getPresent(complement_->GetComplementaryLoop(k)));
   }
 }
@@ -148,10 +162,10 @@ void VyrSewing::FindListPOfFace() {
 
 // An edge that cuts one complementary face cuts no support, unless it lies there too.
 void VyrSewing::AddComplementaryCuts() {
+  MarkComplementaryCuts();
   for (int k = 1; complement_ && k <= complement_->GetNbCompl(); ++k) {
     VyrFace* const own = complement_->GetComplementaryFace(k);
     for (VyrEdge* const edge : *complement_->GetCuttingEdges(k)) {
-      if (!edge) ThrowRibbonError();
       TakeFatEdge(edge);
       if (splittingEdges_.Locate(edge)) continue;
       VyrListPtrVyrCell supports;

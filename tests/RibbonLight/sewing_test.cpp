@@ -12,12 +12,14 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
+#include "VyrLoopExtension.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRibTopOp.h"
 #include "VyrScratch.h"
+#include "VyrSewingCompl.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSurface.h"
 #include "VyrTopLayDownWiresOnShell.h"
@@ -43,13 +45,14 @@ public:
     AddDomainsToKeep();
   }
   void CreateRibbon() override {
-    Sewing(skin_, initial_, side_, nullptr, nullptr, nullptr, nullptr, false, false, false, false, false, false, false,
+    Sewing(skin_, initial_, side_, nullptr, complement_.GetNbCompl() ? &complement_ : nullptr, nullptr, nullptr, false, false, false, false, false, false, false,
            false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
   }
 
 protected:
   int side_;
   VyrShell *skin_ = nullptr, *initial_;
+  VyrSewingCompl complement_;
 };
 
 // Its skin is one face on the surface of a section, inside a rib that goes round the solid.
@@ -107,7 +110,7 @@ private:
     edge.GetBoundingBox(box);
     auto* const image = CellAt<VyrEdge>(laid, box.GetCenter());
     image->GetBoundingBox(found);
-    if (found.GetCenter().DistanceTo(box.GetCenter()) > 0.01) return;  // the edge lies elsewhere
+    if (found.GetCenter().DistanceTo(box.GetCenter()) > 0.01) return DeclareBeyond(edge);
     VyrTopologicalOperator& op = *GetVyrTopologicalOperator();
     VyrListPtrVyrCell supports;
     VyrTopologicalOperator::GetAllCellSupports(image, supports);
@@ -118,6 +121,34 @@ private:
       edge.TakeMember(reinterpret_cast<VyrCurve*>(pcurve));
       op.SetCutting(face, &edge, pcurve);
     }
+    DeclareEnds(edge, laid);
+  }
+  // The edge runs beside a flat face, which shall grow up to it.
+  void DeclareBeyond(VyrEdge& edge) {
+    VyrMathBox box;
+    edge.GetBoundingBox(box);
+    for (VyrFace* const face : CellsOf<VyrFace>(initial_)) {
+      VyrSurface* const surface = face->GetSurface();
+      const auto isThere = [&](const VyrVertex* end) {
+        VyrSurParam at;
+        surface->GetParam(end->GetMathPoint(), at);
+        return surface->EvalPoint(at).DistanceTo(end->GetMathPoint()) < 1e-6;
+      };
+      if (!isThere(edge.GetStartVertex()) || !isThere(edge.GetEndVertex())) continue;
+      VyrSurLimits limits;
+      VyrLoopExtension& extension = *GetLoopExtension(CreateLoopExtension(face, face->GetDomain(1), false, limits));
+      VyrSurParam start, end;
+      surface->GetParam(edge.GetStartVertex()->GetMathPoint(), start);
+      surface->GetParam(edge.GetEndVertex()->GetMathPoint(), end);
+      VyrPLine* const pcurve = GetFactory()->CreatePLine(surface, start, end);
+      edge.TakeMember(pcurve);
+      GetVyrTopologicalOperator()->SetCutting(extension.GetComplementaryFace(1), &edge, pcurve);
+      complement_.AddComplFace(extension, 1, &edge, 2);
+      return;
+    }
+  }
+  void DeclareEnds(VyrEdge& edge, VyrBody* laid) {
+    VyrTopologicalOperator& op = *GetVyrTopologicalOperator();
     for (VyrVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
       VyrListPtrVyrCell carriers;
       VyrTopologicalOperator::GetAllCellSupports(CellAt<VyrVertex>(laid, end->GetMathPoint()), carriers);
@@ -217,6 +248,22 @@ protected:
     PatchBody band(*factory_);
     band.AddPatches(sweep(2, {0, -1, -1}, 2 * std::sqrt(2)), 1, 1);
     return {Keep(parts.MakeSolid()), Keep(band.MakeShell())};
+  }
+
+  // A floor and a wall, both 4 thick.
+  VyrBody* MakeAngle() {
+    const Corners profile{{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}};
+    const VyrMathVector deep(0, 10, 0);
+    PatchBody parts(*factory_);
+    AddFlatFace(parts, {profile});
+    Corners back;
+    for (std::size_t i = profile.size(); i-- > 0;) back.push_back(profile[i] + deep);
+    AddFlatFace(parts, {back});
+    for (std::size_t i = 0; i < profile.size(); ++i) {
+      const VyrMathPoint &from = profile[i], &to = profile[(i + 1) % profile.size()];
+      AddFlatFace(parts, {{from, from + deep, to + deep, to}});
+    }
+    return Keep(parts.MakeSolid());
   }
 
   VyrBody* Sew(VyrBody* solid, VyrBody* band, int side = 1) {
@@ -388,6 +435,8 @@ TEST_F(Sewings, CutOffOrFillEdges) {
        10, 800 + 392 / 3.0, 100 + 320 + 36 + 64 * root},
       {"a concave edge between walls", MakePocket(), MakeBand({{{2, 2, 6}, {4, 2, 4}, {4, 8, 4}, {2, 8, 6}}}), 12,
        1000 - 216 + 12, 744 - 24 - 4 + 12 * root},
+      {"a concave edge between growing faces", MakeAngle(), MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}),
+       9, 660, 2 * 66 + 400 - 40 + 20 * root},
       {"a round edge", cylinder, MakeRing(0, 2), 6, VyrPI * (225 + 61 / 3.0), VyrPI * (25 + 90 + 16 + 9 * root)},
       {"a round edge, with the seam elsewhere", cylinder, MakeRing(VyrPI / 2, 4), 6, VyrPI * (225 + 61 / 3.0),
        VyrPI * (25 + 90 + 16 + 9 * root)},
