@@ -45,14 +45,14 @@ public:
     AddDomainsToKeep();
   }
   void CreateRibbon() override {
-    Sewing(skin_, initial_, side_, nullptr, complement_.GetNbCompl() ? &complement_ : nullptr, nullptr, nullptr, false, false, false, false, false, false, false,
-           false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
+    Sewing(skin_, initial_, side_, nullptr, &complements_[0], &complements_[1], nullptr, false, false, false, false,
+           false, false, false, false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
   }
 
 protected:
   int side_;
   VyrShell *skin_ = nullptr, *initial_;
-  VyrSewingCompl complement_;
+  VyrSewingCompl complements_[2];
 };
 
 // Its skin is one face on the surface of a section, inside a rib that goes round the solid.
@@ -136,14 +136,16 @@ private:
       };
       if (!isThere(edge.GetStartVertex()) || !isThere(edge.GetEndVertex())) continue;
       VyrSurLimits limits;
-      VyrLoopExtension& extension = *GetLoopExtension(CreateLoopExtension(face, face->GetDomain(1), false, limits));
+      const int known = LocateLoopExtension(face, face->GetDomain(1));
+      VyrLoopExtension& extension =
+          *GetLoopExtension(known ? known : CreateLoopExtension(face, face->GetDomain(1), false, limits));
       VyrSurParam start, end;
       surface->GetParam(edge.GetStartVertex()->GetMathPoint(), start);
       surface->GetParam(edge.GetEndVertex()->GetMathPoint(), end);
       VyrPLine* const pcurve = GetFactory()->CreatePLine(surface, start, end);
       edge.TakeMember(pcurve);
       GetVyrTopologicalOperator()->SetCutting(extension.GetComplementaryFace(1), &edge, pcurve);
-      complement_.AddComplFace(extension, 1, &edge, 2);
+      complements_[known ? 1 : 0].AddComplFace(extension, 1, &edge, 2);
       return;
     }
   }
@@ -250,9 +252,8 @@ protected:
     return {Keep(parts.MakeSolid()), Keep(band.MakeShell())};
   }
 
-  // A floor and a wall, both 4 thick.
-  VyrBody* MakeAngle() {
-    const Corners profile{{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}};
+  // A profile in the plane y = 0, 10 deep.
+  VyrBody* MakeProfile(const Corners& profile) {
     const VyrMathVector deep(0, 10, 0);
     PatchBody parts(*factory_);
     AddFlatFace(parts, {profile});
@@ -435,8 +436,13 @@ TEST_F(Sewings, CutOffOrFillEdges) {
        10, 800 + 392 / 3.0, 100 + 320 + 36 + 64 * root},
       {"a concave edge between walls", MakePocket(), MakeBand({{{2, 2, 6}, {4, 2, 4}, {4, 8, 4}, {2, 8, 6}}}), 12,
        1000 - 216 + 12, 744 - 24 - 4 + 12 * root},
-      {"a concave edge between growing faces", MakeAngle(), MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}),
-       9, 660, 2 * 66 + 400 - 40 + 20 * root},
+      {"a concave edge between growing faces",
+       MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}}),
+       MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}), 9, 660, 2 * 66 + 400 - 40 + 20 * root},
+      {"two of them in a groove",
+       MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 10}, {8, 0, 10}, {8, 0, 4}, {2, 0, 4}, {2, 0, 10}, {0, 0, 10}}),
+       MakeBand({{{2, 0, 6}, {4, 0, 4}, {4, 10, 4}, {2, 10, 6}}, {{6, 0, 4}, {8, 0, 6}, {8, 10, 6}, {6, 10, 4}}}), 12,
+       680, 2 * 68 + 520 - 80 + 40 * root},
       {"a round edge", cylinder, MakeRing(0, 2), 6, VyrPI * (225 + 61 / 3.0), VyrPI * (25 + 90 + 16 + 9 * root)},
       {"a round edge, with the seam elsewhere", cylinder, MakeRing(VyrPI / 2, 4), 6, VyrPI * (225 + 61 / 3.0),
        VyrPI * (25 + 90 + 16 + 9 * root)},
