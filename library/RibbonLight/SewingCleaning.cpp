@@ -140,16 +140,22 @@ void VyrSewing::Clean() {
   extrapolationEdgesNoSimplif_.RemoveAll();
   cuttingEdges_.RemoveAll();
 
-  VyrTopData data(configuration_, edgesJournal_);
-  VyrTopologicalOperator remover(finalBody_->GetFactory(), &data, finalBody_);
-  remover.SetReporting(true, false);
   removedFaces_.Append(discardedComplementaryFaces_);
   removedFaces_.RemoveDuplicates();
+  VyrCellHashTable edges;
   for (VyrFace* const face : removedFaces_) {
     if (face->IsDeleted()) continue;
+    InsertEdgesOf(*face, edges);
     if (workDomain_ && workDomain_->GetPosition(face)) workDomain_->RemoveCell(face);
-    remover.RemoveCellFromBody(face);
   }
+  if (edgesJournal_) {
+    VyrListPtrVyrGeometry gone;
+    for (VyrCell* const edge : edges) {
+      if (!edge->IsIn(finalBody_)) gone.Append(edge);
+    }
+    edgesJournal_->ReportDeletion(gone);
+  }
+  for (VyrFace* const face : removedFaces_) op_->RemoveCellFromBody(face);
   removedFaces_.RemoveAll();
   discardedComplementaryFaces_.RemoveAll();
   if (complementDomainGiven_ || complementDomain_ == supportDomain_) complementDomain_ = nullptr;

@@ -49,6 +49,8 @@ public:
            false, false, false, false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
   }
 
+  using VyrRibTopOp::trackedEdges_;
+
 protected:
   int side_;
   VyrShell *skin_ = nullptr, *initial_;
@@ -323,6 +325,30 @@ protected:
 
   VyrRef<VyrKroJournalList> journal_;
 };
+
+// The second one finds nothing left of the first, and tracked edges have become what is left of them.
+TEST_F(Sewings, FollowOneAnotherInOneBody) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const right = MakeBand({{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}});
+  VyrBody* const left = MakeBand({{{0, 0, 8}, {2, 0, 10}, {2, 10, 10}, {0, 10, 8}}});
+  for (const bool sharesShells : {false, true}) {
+    VyrBody* body = CopyToWorkOn(box);
+    if (sharesShells) {
+      body = Keep(factory_->CreateBody());
+      body->AddDomain(box->GetDomain(1));
+    }
+    BandRibbon(level_, journal_.get(), body, right, 1).Run(0);
+    BandRibbon ribbon(level_, journal_.get(), body, left, 1);
+    ribbon.trackedEdges_.emplace_back(CellAt<VyrEdge>(body, {4, 0, 10}));
+    ribbon.Run(1);
+    Check(box, MeasureVolume(box), body);
+    EXPECT_EQ(body->GetNbCells(2), 8);
+    EXPECT_NEAR(MeasureVolume(body), 960, 1e-6);
+    ASSERT_EQ(ribbon.trackedEdges_.size(), 1u);
+    EXPECT_TRUE(ribbon.trackedEdges_[0]->IsIn(body));
+    EXPECT_NEAR(ribbon.trackedEdges_[0]->GetLength(), 6, 1e-6);
+  }
+}
 
 TEST_F(Sewings, CutOffAFreeFormEdge) {
   const auto [solid, band] = MakeWave();
