@@ -136,12 +136,9 @@ void VyrTopParallelCx2::FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& para
   VyrRawCollint invalid;
   try {
     VyrLaw** const mappings = run.GetMappings(parallel);
-    stop = run.level < VyrKroVersionLevel_Parallel_LogicForSmallEdge
-               ? SearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
-                                parallel.start, parallel.end, run.strayEnds)
-               : NewSearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
-                                   parallel.start, parallel.end, parallel.startCodes, parallel.endCodes, run.strayEnds,
-                                   distanceTool_, &invalid);
+    stop = NewSearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
+                             parallel.start, parallel.end, parallel.startCodes, parallel.endCodes, run.strayEnds,
+                             distanceTool_, &invalid);
   } catch (const VyrError&) {
     // The ends count as unexplained.
   }
