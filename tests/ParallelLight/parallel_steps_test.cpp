@@ -8,6 +8,8 @@
 #include "TestBodies.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtremityCode.h"
 #include "VyrInterpolatedLaw.h"
@@ -96,4 +98,230 @@ TEST_F(ParallelSteps, FindTheFacesUnderAWire) {
     EXPECT_EQ(map->GetEdge3D(nullptr), map->GetEdge2D());
   }
 }
+
+// Each stretch of the cleaned wire lies where its edge lies, and together they are as long as the wire.
+TEST_F(ParallelSteps, TieACleanedWireToItsEdges) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  const auto arcs = [&](double start, double end, int count) {
+    return Keep(MakeArcs(*factory_, {}, 10, start, end, count));
+  };
+  const struct {
+    const char* what;
+    VyrBody *wire, *cleaned;
+    std::vector<int> images;
+    std::size_t maps;
+  } cases[] = {
+      {"two edges in one",
+       Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}})),
+       Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}})),
+       {1, 1},
+       2},
+      {"an edge over a vertex",
+       Keep(MakePolyline(*factory_, {{0, 0, 0}, {3, 0, 0}, {7, 0, 0}, {10, 0, 0}})),
+       Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}})),
+       {1, 1, 2},
+       4},
+      {"a circle in halves", arcs(0, Vyr2PI, 3), arcs(0, Vyr2PI, 2), {1, 1, 2}, 4},
+      {"halves that begin elsewhere", arcs(0, Vyr2PI, 3), arcs(1, 1 + Vyr2PI, 2), {2, 1, 2}, 5},
+      {"an edge round the seam", arcs(0.5, 0.5 + Vyr2PI, 1), arcs(0, Vyr2PI, 2), {1}, 3},
+  };
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool(1);
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const wire = LayDown(one.wire, sheet);
+    Steps steps(factory_, &data_, wire, sheet, tool.get());
+    const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(one.cleaned);
+    VyrListPtrVyrEdge images;
+    for (const int i : one.images) images.Append(edges[i]);
+    while (images.Size() < CellsOf<VyrEdge>(wire).Size()) images.Append(images[1]);
+    std::vector<std::unique_ptr<CleanCurveEdgeMap>> maps;
+    steps.FillCleanCurveEdgeMaps(wire, one.cleaned, images, {}, {}, 0.001, maps);
+    EXPECT_EQ(maps.size(), one.maps);
+    double length = 0;
+    for (const auto& map : maps) {
+      VyrCrvLimits limits;
+      const VyrEdgeCurve* const curve = map->GetEdge3D(&limits)->GetCurve();
+      length += limits.GetHigh().GetParam() - limits.GetLow().GetParam();  // parameters are lengths
+      for (const double ratio : {0.01, 0.5, 0.99}) {
+        VyrCrvParam at;
+        at.SetParam(ratio, limits);
+        const std::unique_ptr<VyrDistanceMinPtCrv> nearest(VyrCreateDistanceMinLim(
+            factory_, level_, curve->EvalPoint(at), map->GetEdge2D()->GetCurve(), map->GetEdge2D()->GetLimits()));
+        EXPECT_LT(nearest->GetDistance(), 1e-3);
+      }
+    }
+    EXPECT_NEAR(length, MeasureLength(wire), 1e-3);
+  }
+}
+
+TEST_F(ParallelSteps, KnowWhenTheParallelIsTheWire) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  VyrBody* const open = LayDown(Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {10, 5, 0}})), sheet);
+  VyrBody* const closed = LayDown(Keep(MakeArcs(*factory_, {}, 10, 0, Vyr2PI)), sheet);
+  const struct {
+    VyrBody* wire;
+    double first, last;
+    bool isSame;
+    double distance;
+    const char* error;
+  } cases[] = {{open, 0, 0, true, 0, ""},
+               {open, 0.001, 0.001, false, 0.001, ""},
+               {open, -3, -3, false, 3, ""},
+               {open, 1, 2, false, -1, ""},
+               {closed, 1, 2, false, -1, "TopOpInParallelClosedWire_ERR_6301"}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.first);
+    const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {one.first, one.last});
+    Steps steps(factory_, &data_, one.wire, sheet, tool.get());
+    int isSame = 0;
+    double distance = -1;
+    std::string error;
+    try {
+      steps.CheckIfIdentity(&data_, nullptr, isSame, distance);
+    } catch (const VyrError& thrown) {
+      error = thrown.GetMsgId();
+    }
+    EXPECT_EQ(error, one.error);
+    EXPECT_EQ(isSame, one.isSame);
+    EXPECT_NEAR(distance, one.distance, 1e-9);
+    VyrBody* const result = steps.GetResult();
+    ASSERT_EQ(result != nullptr, one.isSame);
+    if (!result) continue;
+    EXPECT_EQ(Keep(result)->GetDomain(1), one.wire->GetDomain(1));
+  }
+}
+
+// The wire runs along its edges, or against them.
+TEST_F(ParallelSteps, CutTheWireWhereTheLawBreaks) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  VyrBody* const forward = LayDown(Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {16, 0, 0}})), sheet);
+  VyrBody* const backward = Keep(factory_->CreateBody());
+  VyrWire* const turned = backward->CreateWire();
+  turned->AddCell(CellsOf<VyrEdge>(forward)[2], -1);
+  turned->AddCell(CellsOf<VyrEdge>(forward)[1], -1);
+  backward->AddDomain(turned, 3);
+
+  // Kinks at 1/8, 1/4 and at the vertex, which lies at 10/16 or 6/16.
+  const auto makeChain = [&](const std::vector<double>& places, const std::vector<double>& values) {
+    VyrRawCollPV pieces;
+    for (std::size_t i = 0; i + 1 < places.size(); ++i)
+      pieces.Append(Keep(factory_->CreateInterpolatedLaw(2, &places[i], &values[2 * i])));
+    return Keep(VyrLawUtilities(factory_).CreateCompositeLaw(pieces));
+  };
+  VyrCompositeLaw* const kinked = makeChain({0, 0.125, 0.25, 1}, {1, 2, 2, 2, 2, 5});
+  VyrCompositeLaw* const jumping = makeChain({0, 0.125, 0.25, 1}, {1, 1, 2, 2, 3, 3});
+  for (VyrBody* const wire : {forward, backward}) {
+    SCOPED_TRACE(wire == forward ? "forward" : "backward");
+    const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, kinked));
+    VyrKroJournalList journal;
+    {
+      Steps steps(factory_, &data_, wire, sheet, tool.get());
+      std::vector<VyrLaw*> mappings;
+      steps.ComputeMappingsAndCutOnLaw(factory_, &data_, &journal, mappings);
+      const auto* const cut = static_cast<VyrWire*>(steps.workingWire_->GetDomain(1));
+      ASSERT_EQ(cut->GetNbCells(), 4);
+      ASSERT_EQ(mappings.size(), 4u);
+      EXPECT_EQ(FindFaults(steps.workingWire_), "");
+      double length = 0;
+      for (int i = 1; i <= 4; ++i) {
+        const auto* const edge = static_cast<VyrEdge*>(cut->GetCell(i));
+        VyrCrvParam middle;
+        middle.SetParam(0.5, edge->GetLimits());
+        EXPECT_NEAR(mappings[i - 1]->Eval(middle.GetParam()), (length + edge->GetLength() / 2) / 16, 1e-6);
+        length += edge->GetLength();
+        VyrListPtrVyrCell carriers;
+        cut->GetCell(i)->GetLyingOnCells(sheet, carriers);
+        EXPECT_EQ(carriers.Size(), 1) << "the pieces lie on the shell as the edge did";
+      }
+      VyrListPtrVyrGeometry images;
+      journal.FindLasts(wire->GetDomain(1)->GetCell(1), images, 4);
+      EXPECT_EQ(images.Size(), 3);
+    }
+    const std::unique_ptr<VyrDistanceTool> jumps(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, jumping));
+    Steps steps(factory_, &data_, wire, sheet, jumps.get());
+    VyrBody* parted = nullptr;
+    steps.SplitAtPointDiscontinuities(factory_, &data_, jumping, parted);
+    ASSERT_TRUE(parted);
+    const auto* const cut = static_cast<VyrWire*>(Keep(parted)->GetDomain(1));
+    ASSERT_EQ(cut->GetNbCells(), 4);
+    EXPECT_NEAR(static_cast<VyrEdge*>(cut->GetCell(1))->GetLength(), 2, 1e-6);
+    EXPECT_NEAR(static_cast<VyrEdge*>(cut->GetCell(2))->GetLength(), 2, 1e-6);
+    EXPECT_EQ(wire->GetDomain(1)->GetNbCells(), 2);
+  }
+}
+
+TEST_F(ParallelSteps, JudgeTheEndsOfParallels) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const guide = LayDown(Keep(MakePolyline(*factory_, {{2, 5, 0}, {18, 5, 0}})), sheet);
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool(3);
+  Steps steps(factory_, &data_, guide, sheet, tool.get());
+  const struct {
+    const char* what;
+    VyrMathPoint from, to;
+    bool isRight;
+  } cases[] = {{"both at the distance", {2, 8, 0}, {18, 8, 0}, true},
+               {"one too short", {2, 8, 0}, {15, 8, 0}, false},
+               {"one at the border", {2, 8, 0}, {20, 8, 0}, true}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const parallel = LayDown(Keep(MakePolyline(*factory_, {one.from, one.to})), sheet);
+    int isValid = 1;
+    steps.CheckEuclParallelExtremities(factory_, &data_, parallel, isValid);
+    EXPECT_EQ(isValid, one.isRight);
+  }
+
+  // Two wires that meet, in two orders.
+  VyrBody* const wires = Keep(factory_->CreateBody());
+  for (const double x : {2, 10}) {
+    VyrBody* const part = Keep(MakePolyline(*factory_, {{x, 8, 0}, {x + 8, 8, 0}}));
+    wires->AddDomain(part->GetDomain(1), 3);
+  }
+  std::vector<int> starts, ends;
+  int stop = 0;
+  VyrBody* shown = nullptr;
+  steps.ClassifyWireExtremities(factory_, &data_, 2, stop, starts, ends, wires, 1, 1, 2, nullptr, shown);
+  EXPECT_EQ(starts, (std::vector<int>{VyrExtremityImage, -1}));
+  EXPECT_EQ(ends, (std::vector<int>{-2, VyrExtremityImage}));
+  EXPECT_EQ(stop, 0);
+  steps.ClassifyWireExtremities(factory_, &data_, 2, stop, starts, ends, wires, 2, 1, 0, nullptr, shown);
+  EXPECT_EQ(stop, 10) << "an end that nothing explains";
+
+  // Only what is nearer than the distance lies in the way.
+  VyrBody* const kept = Keep(factory_->CreateBody());
+  VyrBody* const inside = LayDown(Keep(MakePolyline(*factory_, {{4, 6, 0}, {9, 6, 0}, {14, 6, 0}})), sheet);
+  VyrBody* const all = Keep(factory_->CreateBody());
+  all->AddDomain(inside->GetDomain(1), 3);
+  all->AddDomain(wires->GetDomain(1), 3);
+  int hasDropped = 0;
+  VyrKroJournalList journal;
+  steps.SelectWiresOutOfMatter(all, kept, VyrNewestKroLevel, &journal, hasDropped);
+  EXPECT_EQ(hasDropped, 1);
+  ASSERT_EQ(kept->GetNbDomains(), 1);
+  EXPECT_EQ(kept->GetDomain(1), wires->GetDomain(1));
+}
+
+TEST_F(ParallelSteps, PartAWireThatCrossesItself) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool(1);
+  const struct {
+    std::vector<VyrMathPoint> points;
+    int parts;
+  } cases[] = {{{{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {5, 5, 0}, {5, -5, 0}}, 2},
+               {{{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {5, 5, 0}}, 0}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.parts);
+    VyrBody* const wire = LayDown(Keep(MakePolyline(*factory_, one.points)), sheet);
+    Steps steps(factory_, &data_, wire, sheet, tool.get());
+    VyrBody* const parts = steps.SplitAtSelfIntersections(wire);
+    ASSERT_EQ(parts ? Keep(parts)->GetNbDomains() : 0, one.parts);
+    if (!parts) continue;
+    EXPECT_NEAR(MeasureLength(parts), MeasureLength(wire), 1e-6);
+    for (int i = 1; i <= one.parts; ++i) {
+      VyrBody* const part = Keep(factory_->CreateBody());
+      part->AddDomain(parts->GetDomain(i), 3);
+      EXPECT_EQ(steps.SplitAtSelfIntersections(part), nullptr) << "none crosses itself any more";
+    }
+  }
+}
+
 }  // namespace
