@@ -16,6 +16,7 @@
 #include "VyrScratch.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
 #include "VyrWire.h"
 
 namespace {
@@ -42,6 +43,17 @@ void RequireContacts(VyrGeoFactory* factory, VyrTopData& silent, VyrBody* first,
   if (common.Get() && common.Get()->GetNbDomains() != count) ThrowLoop();
 }
 
+// The first wire goes on in the second one: what lies beyond their meeting ends in these vertices.
+VyrListPtrVyrCell GetLooseEnds(const VyrBody* first, const VyrBody* second, bool isLoop, bool meetsTwice) {
+  VyrVertex *ends[2], *otherEnds[2];
+  first->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+  second->GetDomain(1)->GetExtremities(otherEnds[0], otherEnds[1]);
+  VyrListPtrVyrCell loose;
+  if (isLoop || meetsTwice) loose.Append(ends[0]), loose.Append(otherEnds[1]);
+  if (!isLoop) loose.Append(ends[1]), loose.Append(otherEnds[0]);
+  return loose;
+}
+
 }  // namespace
 
 void TrimParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*, VyrBody*, VyrBody*, VyrLaw*, short,
@@ -63,10 +75,9 @@ void TrimParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*, VyrBody
     first = halves[0].Get();
     second = halves[1].Get();
   }
-  const bool isDouble = isLoop || meetsTwice;
-  RequireContacts(factory, silent, first, second, isDouble ? 2 : 1);
-  const std::unique_ptr<VyrHybTrim> trim(
-      VyrCreateTopTrimWire(factory, &data, first, second, isDouble ? POSITIVE_POSITIVE_SIDE : NEGATIVE_POSITIVE_SIDE));
+  RequireContacts(factory, silent, first, second, isLoop || meetsTwice ? 2 : 1);
+  const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimWireWithKeepRemove(factory, &data, first, second));
+  trim->SetSelectedCells(GetLooseEnds(first, second, isLoop, meetsTwice != 0), {});
   trim->Run();
   result = trim->GetResult();
   if (result && result->GetNbDomains() != 1) ThrowLoop();
