@@ -173,6 +173,9 @@ private:
     if (IsKnown(near)) return true;
     std::vector<VyrTraceNode> nodes;
     tracer_.TraceBothWays(near, nodes);
+    // Two in one place are a corner, which an end is not.
+    while (nodes.size() > 1 && nodes[1].point.DistanceTo(nodes[0].point) == 0) nodes.erase(nodes.begin());
+    while (nodes.size() > 1 && nodes[nodes.size() - 2].point.DistanceTo(nodes.back().point) == 0) nodes.pop_back();
     double length = 0;
     for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
     if (length < resolution_) return false;
