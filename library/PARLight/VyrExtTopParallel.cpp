@@ -38,9 +38,27 @@ int VyrExtTopParallel::RunPolyOperator() {
   law->GetExtrema(least, greatest);
   if (greatest - least >= GetFactory()->GetResolution()) return status_;
 
-  VyrKroJournalList* journal =
-      GetTopData()->GetJournal() ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr;
-  const VyrRef<VyrKroJournalList> held(journal);
-  if (journal) journal->Release();  // the holder keeps the other reference
-  return status_;
+  const auto journal = GetTopData()->GetJournal()
+                           ? VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()))
+                           : nullptr;
+  VyrTopData data(GetSoftwareConfiguration(), journal.get());
+  VyrMathDirection direction;
+  if (directional) directional->GetDirection(direction);
+  const std::unique_ptr<VyrGMPolyDirectionalParallelTopOper> op(VyrCreatePolyDirectionalParallelTopOper(
+      GetFactory(), &data, wire_, support_, directional ? &direction : nullptr));
+  if (!op) return status_;
+  op->SetOffsetValue((least + greatest) / 2);
+  op->SetParallelSide(distanceTool_->GetSide());
+  op->SetRoundedMode(extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner);
+  op->EnablePlanarModeling();
+  int status = GetTopOperator()->TransferGenericSettingsToDelegateBeforeRun(op.get());
+  if (!status) status = op->Run();
+  if (!status) {
+    // The reference is the receiver's when it takes the journal.
+    VyrKroJournalList* given = journal.get();
+    if (given) given->AddRef();
+    status = GetTopOperator()->TransferResultDataFromDelegateAfterRun(op.get(), given);
+    if (given) given->Release();
+  }
+  return status_ = status;
 }
