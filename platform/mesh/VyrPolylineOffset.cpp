@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <optional>
+#include <set>
 
 namespace {
 
@@ -12,8 +12,8 @@ using Segment = VyrPolylineOffset::Segment;
 // A segment of the raw parallel with the places where it is crossed.
 struct RawSegment {
   Segment segment;
-  double lowest;                             // that a true piece may come near to the polyline
-  std::vector<std::pair<double, int>> cuts;  // place from 0 to 1, number of the node
+  double lowest;             // that a true piece may come near to the polyline
+  std::vector<double> cuts;  // places from 0 to 1
 };
 
 VyrMathPoint2D Eval(const Segment& segment, double t) {
@@ -131,68 +131,127 @@ private:
     std::vector<Segment> segments;
     for (const RawSegment& raw : raw_) segments.push_back(raw.segment);
     const Slabs slabs(segments);
-    const int count = static_cast<int>(raw_.size());
-    nbNodes_ = count + 1;  // where the raw segments follow one another
-    for (int i = 0; i < count; ++i) {
-      raw_[i].cuts.push_back({0, i});
-      raw_[i].cuts.push_back({1, isClosed_ ? (i + 1) % count : i + 1});
+    for (int i = 0; i < static_cast<int>(raw_.size()); ++i) {
       const auto [low, high] = std::minmax({segments[i].start.GetX(), segments[i].end.GetX()});
-      slabs.ForNear(low, high, [&](int j) {
-        if (j <= i + 1 || (isClosed_ && i == 0 && j == count - 1)) return;
-        const VyrMathVector2D a = segments[i].end - segments[i].start, b = segments[j].end - segments[j].start;
-        const VyrMathVector2D apart = segments[j].start - segments[i].start;
-        const double area = a ^ b;
-        if (std::abs(area) <= 1e-12 * a.Norm() * b.Norm()) return;
-        const double s = (apart ^ b) / area, t = (apart ^ a) / area;
-        if (s < 0 || s > 1 || t < 0 || t > 1) return;
-        raw_[i].cuts.push_back({s, nbNodes_});
-        raw_[j].cuts.push_back({t, nbNodes_});
-        ++nbNodes_;
+      slabs.ForNear(low - slack_, high + slack_, [&](int j) {
+        if (j > i) Cross(raw_[i], raw_[j]);
+      });
+    }
+  }
+
+  void Cross(RawSegment& first, RawSegment& second) const {
+    const Segment &one = first.segment, &other = second.segment;
+    const VyrMathVector2D a = one.end - one.start, b = other.end - other.start, apart = other.start - one.start;
+    const double area = a ^ b;
+    if (std::abs(area) > 1e-12 * a.Norm() * b.Norm()) {
+      const double s = (apart ^ b) / area, t = (apart ^ a) / area;
+      if (s < 0 || s > 1 || t < 0 || t > 1) return;
+      first.cuts.push_back(s);
+      second.cuts.push_back(t);
+    } else if (std::abs(apart ^ a) <= slack_ * a.Norm()) {
+      // They run along each other: the common stretch gets the same ends on both.
+      const auto cut = [](RawSegment& segment, const VyrMathPoint2D& at) {
+        const VyrMathVector2D along = segment.segment.end - segment.segment.start;
+        const double t = (at - segment.segment.start) * along / along.SquareNorm();
+        if (t > 0 && t < 1) segment.cuts.push_back(t);
+      };
+      cut(first, other.start), cut(first, other.end);
+      cut(second, one.start), cut(second, one.end);
+    }
+  }
+
+  struct Part {
+    Segment segment;
+    int from = 0, to = 0;
+    bool isUsed = false;
+  };
+
+  std::vector<Part> FindTrueParts() {
+    std::vector<Part> parts;
+    const Slabs slabs(guide_);
+    for (RawSegment& raw : raw_) {
+      raw.cuts.push_back(0);
+      raw.cuts.push_back(1);
+      std::sort(raw.cuts.begin(), raw.cuts.end());
+      for (std::size_t k = 1; k < raw.cuts.size(); ++k) {
+        const double s = raw.cuts[k - 1], t = raw.cuts[k];
+        const Segment part{Eval(raw.segment, s), Eval(raw.segment, t), raw.segment.source};
+        if ((part.end - part.start).Norm() <= slack_ || slabs.IsNearer(Eval(raw.segment, (s + t) / 2), raw.lowest))
+          continue;
+        parts.push_back({part});
+      }
+    }
+    return parts;
+  }
+
+  // Ends in one place get one number.
+  int NumberEnds(std::vector<Part>& parts) const {
+    struct End {
+      VyrMathPoint2D place;
+      int* number;
+    };
+    std::vector<End> ends;
+    for (Part& part : parts) {
+      ends.push_back({part.segment.start, &part.from});
+      ends.push_back({part.segment.end, &part.to});
+    }
+    std::sort(ends.begin(), ends.end(), [](const End& a, const End& b) { return a.place.GetX() < b.place.GetX(); });
+    int count = 0;
+    for (std::size_t i = 0; i < ends.size(); ++i) {
+      *ends[i].number = count++;
+      for (std::size_t k = i; k-- > 0 && ends[i].place.GetX() - ends[k].place.GetX() <= slack_;) {
+        if ((ends[i].place - ends[k].place).Norm() > slack_) continue;
+        *ends[i].number = *ends[k].number;
+        break;
+      }
+    }
+    return count;
+  }
+
+  // What leads nowhere, or runs along another part, is none of a closed parallel.
+  void DropSpurs(std::vector<Part>& parts, int nbNodes) const {
+    std::vector<int> entering(nbNodes), leaving(nbNodes);
+    for (const Part& part : parts) ++leaving[part.from], ++entering[part.to];
+    for (bool isChanged = isClosed_; isChanged;) {
+      isChanged = false;
+      std::erase_if(parts, [&](const Part& part) {
+        if (entering[part.from] && leaving[part.to]) return false;
+        --leaving[part.from], --entering[part.to];
+        return isChanged = true;
       });
     }
   }
 
   std::vector<VyrPolylineOffset::Piece> ChainTruePieces() {
-    struct Part {
-      Segment segment;
-      int from, to;
-      bool isUsed = false;
-    };
-    std::vector<Part> parts;
-    const Slabs slabs(guide_);
-    for (RawSegment& raw : raw_) {
-      std::sort(raw.cuts.begin(), raw.cuts.end());
-      for (std::size_t k = 1; k < raw.cuts.size(); ++k) {
-        const auto [s, from] = raw.cuts[k - 1];
-        const auto [t, to] = raw.cuts[k];
-        if (slabs.IsNearer(Eval(raw.segment, (s + t) / 2), raw.lowest)) continue;
-        parts.push_back({{Eval(raw.segment, s), Eval(raw.segment, t), raw.segment.source}, from, to});
-      }
-    }
+    std::vector<Part> parts = FindTrueParts();
+    const int nbNodes = NumberEnds(parts);
+    std::set<std::pair<int, int>> seen;
+    std::erase_if(parts, [&](const Part& part) { return !seen.insert({part.from, part.to}).second; });
+    DropSpurs(parts, nbNodes);
+
     std::multimap<int, int> starts;
-    std::vector<int> nbEntering(nbNodes_);
+    std::vector<int> entering(nbNodes);
     for (std::size_t i = 0; i < parts.size(); ++i) {
       starts.emplace(parts[i].from, static_cast<int>(i));
-      ++nbEntering[parts[i].to];
+      ++entering[parts[i].to];
     }
     std::vector<VyrPolylineOffset::Piece> pieces;
-    const auto walk = [&](int first) {
-      VyrPolylineOffset::Piece piece;
-      for (int at = first; at >= 0;) {
+    const auto walk = [&](std::size_t first) {
+      if (parts[first].isUsed) return;
+      pieces.emplace_back();
+      for (int at = static_cast<int>(first); at >= 0;) {
         parts[at].isUsed = true;
-        if ((parts[at].segment.end - parts[at].segment.start).Norm() > slack_) piece.push_back(parts[at].segment);
+        pieces.back().push_back(parts[at].segment);
+        // A closed piece ends where it comes back to its start.
         const auto [low, high] = starts.equal_range(parts[at].to);
         const auto next = std::find_if(low, high, [&](const auto& start) { return !parts[start.second].isUsed; });
-        at = next == high ? -1 : next->second;
+        at = next == high || parts[at].to == parts[first].from ? -1 : next->second;
       }
-      if (!piece.empty()) pieces.push_back(std::move(piece));
     };
     for (std::size_t i = 0; i < parts.size(); ++i) {
-      if (!nbEntering[parts[i].from] && !parts[i].isUsed) walk(static_cast<int>(i));
+      if (!entering[parts[i].from]) walk(i);
     }
-    for (std::size_t i = 0; i < parts.size(); ++i) {
-      if (!parts[i].isUsed) walk(static_cast<int>(i));
-    }
+    for (std::size_t i = 0; i < parts.size(); ++i) walk(i);
     return pieces;
   }
 
@@ -202,7 +261,6 @@ private:
   bool isRounded_;
   double slack_, step_;
   std::vector<RawSegment> raw_;
-  int nbNodes_ = 0;
 };
 
 }  // namespace

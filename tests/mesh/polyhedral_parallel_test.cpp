@@ -64,9 +64,8 @@ TEST_F(PolyhedralParallel, KeepsItsDistance) {
     for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
       VyrListPtrVyrGeometry origins;
       journal->FindFirsts(edge, origins, 1);
-      EXPECT_TRUE(std::any_of(origins.begin(), origins.end(), [&](VyrGeometry* origin) {
-        return static_cast<VyrCell*>(origin)->IsIn(one.wire);
-      }));
+      EXPECT_TRUE(std::any_of(origins.begin(), origins.end(),
+                              [&](VyrGeometry* origin) { return static_cast<VyrCell*>(origin)->IsIn(one.wire); }));
     }
   }
 }
