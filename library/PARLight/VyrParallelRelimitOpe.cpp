@@ -108,14 +108,40 @@ int VyrParallelRelimitOpe::RunOperator() {
   CleanResults();
   journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   for (int i = 0; i < static_cast<int>(bodies_.size()); ++i) ExtractPieces(i);
-  return RunWithBooleanBricks();
+  return Relimit();
 }
 
-int VyrParallelRelimitOpe::RunWithBooleanBricks() {
+int VyrParallelRelimitOpe::Relimit() {
   VyrTopData data(GetSoftwareConfiguration(), journal_.get());
+  // Older models know neither connections nor thick wires, and keep what only seems to run together.
+  const int level = GetKroLevel(GetSoftwareConfiguration(), "Appel Briques booleens purs");
+  const bool isOld = level < VyrKroVersionLevel_Parallel_Boolean;
+  const bool isThick = thickWire_ && !isOld;
   ParallelCrossings crossings(GetFactory(), data);
   crossings.Copy(pieces_);
   crossings.CutAtContacts();
+  if (!isOld) Connect(crossings);
+  crossings.RemoveStrayLoops();
+
+  ParallelPieces parts(GetFactory(), data, crossings);
+  parts.CutWires();
+  parts.FindExtremities(pieces_);
+  parts.DropOverlaps(isThick);
+  parts.DropReturns();
+  if (!isOld && VyrIsPlanarSupportCase(support_)) parts.DropConfusedEdges();
+
+  VyrUnfinishedBody solved(GetFactory());
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("AvantParallelSort")) saver->Save({parts.GetBody(), support_});
+  VyrParallelSolver(GetFactory(), &data, parts.GetBody(), support_, orientation_, &parts.GetExtremities(), solved.Get(),
+                    nullptr, isThick);
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ApresParallelSort")) saver->Save({solved.Get(), support_});
+  if (solved.Get()->GetNbDomains()) result_ = LayDown(solved.Get());
+  if (result_ == solved.Get()) solved.Keep();
+  CompleteJournal();
+  return 0;
+}
+
+void VyrParallelRelimitOpe::Connect(ParallelCrossings& crossings) const {
   for (std::size_t i = 0; i < connections_.size(); ++i) {
     const VyrRelimitConnection& connection = connections_[i];
     const int from = FindPiece(static_cast<int>(i), connection.ownDomain);
@@ -125,24 +151,6 @@ int VyrParallelRelimitOpe::RunWithBooleanBricks() {
                            << "\n au wire " << connection.otherDomain << " du body " << connection.otherBody << "\n";
     crossings.Connect(from, to);
   }
-  crossings.RemoveStrayLoops();
-
-  ParallelPieces parts(GetFactory(), data, crossings);
-  parts.CutWires();
-  parts.FindExtremities(pieces_);
-  parts.DropOverlaps(thickWire_);
-  parts.DropReturns();
-  if (VyrIsPlanarSupportCase(support_)) parts.DropConfusedEdges();
-
-  VyrUnfinishedBody solved(GetFactory());
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("AvantParallelSort")) saver->Save({parts.GetBody(), support_});
-  VyrParallelSolver(GetFactory(), &data, parts.GetBody(), support_, orientation_, &parts.GetExtremities(), solved.Get(),
-                    nullptr, thickWire_);
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ApresParallelSort")) saver->Save({solved.Get(), support_});
-  if (solved.Get()->GetNbDomains()) result_ = LayDown(solved.Get());
-  if (result_ == solved.Get()) solved.Keep();
-  CompleteJournal();
-  return 0;
 }
 
 VyrBody* VyrParallelRelimitOpe::LayDown(VyrBody* solved) {

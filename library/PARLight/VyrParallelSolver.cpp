@@ -42,7 +42,7 @@ public:
   // The raw edges as they are, when nothing else was found between two free ends.
   bool ChainAll(VyrBody* result);
   void KeepWiresBetween(const VyrListPtrVyrVertex* extremities, VyrBody* result);
-  void ReportDeletions();
+  void ReportDeletions(const VyrBody* result);
 
 private:
   VyrListPtrVyrWire GetWires() const;
@@ -286,8 +286,9 @@ void ParallelSorter::KeepWiresBetween(const VyrListPtrVyrVertex* extremities, Vy
   }
 }
 
-void ParallelSorter::ReportDeletions() {
+void ParallelSorter::ReportDeletions(const VyrBody* result) {
   deleted_.RemoveDuplicates();
+  deleted_.Remove(VyrCellsOf<VyrEdge>(result));
   if (journal_) journal_->ReportDeletion(deleted_);
 }
 
@@ -306,5 +307,5 @@ void VyrParallelSolver(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* raw
   sorter.Solve(*graph, support, orientation, result, thickWire);
   if (sorter.ChainAll(result)) return;
   sorter.KeepWiresBetween(extremities, result);
-  sorter.ReportDeletions();
+  sorter.ReportDeletions(result);
 }

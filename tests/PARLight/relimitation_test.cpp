@@ -5,6 +5,7 @@
 #include "VyrErrors.h"
 #include "VyrExtremityCode.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrParallelRelimitOpe.h"
 
@@ -79,8 +80,11 @@ private:
 
 // A room of two squares and a passage between them that is too narrow for the distance of 1.5.
 TEST_F(Relimitation, ANarrowPassagePartsTheParallel) {
-  for (const bool isRound : {false, true}) {
+  for (const int variant : {0, 1, 2, 3}) {
+    const bool isRound = variant % 2, isOld = variant > 1;
     SCOPED_TRACE(isRound ? "round corners" : "sharp corners");
+    SCOPED_TRACE(isOld ? "in an older model" : "in a new model");
+    level_->SetLevel(isOld ? VyrKroVersionLevel_Parallel_Boolean - 1 : VyrNewestKroLevel);
     Start();
     GiveLine({0, 1.5, 0}, {10, 1.5, 0});
     if (isRound) {
@@ -155,5 +159,61 @@ TEST_F(Relimitation, OpenParallelsEndWhereTheyMay) {
     if (!result) continue;
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
+  }
+}
+
+TEST_F(Relimitation, ConnectedEndsBecomeOneVertex) {
+  for (const double gap : {0.05, 0.2}) {
+    Start();
+    Give(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}), VyrExtremityImage, VyrExtremityCut);
+    Give(MakePolyline(*factory_, {{10 + gap, 0, 0}, {15, 0, 0}}), VyrExtremityCut, VyrExtremityImage);
+    op_->SetConnection(0, 1, 1, 1);
+    op_->SetConnection(1, 1, 2, 1);  // there is no third body
+    VyrBody* const result = Run();
+    ASSERT_EQ(result != nullptr, gap < 0.1) << "only ends within a hundred resolutions";
+    if (!result) continue;
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 15 - gap, 1e-6);
+  }
+}
+
+TEST_F(Relimitation, ClosedParallels) {
+  for (const bool isThick : {false, true}) {
+    SCOPED_TRACE(isThick);
+    Start();
+    op_->SetThickWireMode(isThick);
+    Give(MakeArcs(*factory_, VyrMathAxis({30, 30, 0}), 4, 0, 2 * VyrPI, 1));
+    GiveLine({-1, 0, 0}, {8, 0, 0});
+    GiveLine({7, -1, 0}, {7, 8, 0});
+    GiveLine({8, 7, 0}, {-1, 7, 0});
+    GiveLine({0, 8, 0}, {0, -1, 0});
+    GiveLine({3, 0, 0}, {3, 4, 0});
+    Give(MakePolyline(*factory_, {{20, 0, 0}, {25, 0, 0}}), VyrExtremityImage, VyrExtremityImage);
+    VyrBody* const result = Run();
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), isThick ? 2 : 3) << "a thick wire has no ends";
+    EXPECT_NEAR(MeasureLength(result), 28 + 8 * VyrPI + (isThick ? 0 : 5), 1e-6);
+  }
+}
+
+TEST_F(Relimitation, ResultAndJournalAreHandedOver) {
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrTopData withJournal(level_, own.get());
+  EXPECT_THROW(VyrCreateParallelRelimitOpe(factory_, &withJournal, sheet_, 1), VyrTopOpInError);
+  Start();
+  Give(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}}), VyrExtremityImage, VyrExtremityImage);
+  op_->Run();
+  VyrBody* const lost = op_->GetResult(nullptr);
+  EXPECT_TRUE(Keep(lost));
+  op_->Run();  // the first result was taken and stays
+  EXPECT_FALSE(lost->IsDeleted());
+  VyrBody* const result = Keep(op_->GetResult());
+  for (int i = 0; i < 2; ++i) {
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    EXPECT_EQ(op_->GetResult(journal.get()), result);
+    VyrListPtrVyrGeometry lasts;
+    journal->FindLasts(given_[1]->GetDomain(1)->GetCell(1), lasts);
+    ASSERT_EQ(lasts.Size(), 1);
+    EXPECT_EQ(lasts[1], result->GetDomain(1)->GetCell(1));
   }
 }
