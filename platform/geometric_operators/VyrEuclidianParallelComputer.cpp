@@ -176,9 +176,10 @@ private:
     // Two in one place are a corner, which an end is not.
     while (nodes.size() > 1 && nodes[1].point.DistanceTo(nodes[0].point) == 0) nodes.erase(nodes.begin());
     while (nodes.size() > 1 && nodes[nodes.size() - 2].point.DistanceTo(nodes.back().point) == 0) nodes.pop_back();
-    double length = 0;
-    for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
-    if (length < resolution_) return false;
+    const auto isElsewhere = [&](const VyrTraceNode& node) {
+      return node.point.DistanceTo(nodes.front().point) >= resolution_;
+    };
+    if (std::none_of(nodes.begin(), nodes.end(), isElsewhere)) return false;
     if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
     branches_.push_back(std::move(nodes));
     return true;
