@@ -82,18 +82,21 @@ VyrWire* TurnStart(VyrBody* scratch, const VyrDomain* wire, Positions& twisted) 
 
 }  // namespace
 
+void VyrTopParallelCx2::RemoveCut(TwistNeighbour& neighbour) {
+  if (neighbour.cut && neighbour.cut != neighbour.ends[0] && neighbour.cut != neighbour.ends[1])
+    GetFactory()->Remove(neighbour.cut);
+  neighbour.cut = nullptr;
+}
+
 bool VyrTopParallelCx2::FindTwistCuts(TwistNeighbour& before, TwistNeighbour& after,
                                       const VyrMathPoint (&outerPoints)[2], double& tolerance, bool& isUnmet) {
   VyrGeoFactory* const factory = GetFactory();
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   const double resolution = factory->GetResolution();
   TwistNeighbour* const both[2] = {&before, &after};
-  // New points go with the run unless an edge takes them.
   const auto cutAt = [&](VyrPointOnEdgeCurve* onBefore, VyrPointOnEdgeCurve* onAfter) {
     before.cut = onBefore;
     after.cut = onAfter;
-    factory->GiveUp(onBefore);
-    factory->GiveUp(onAfter);
   };
   if (before.edge && after.edge) {
     try {
@@ -156,11 +159,11 @@ bool VyrTopParallelCx2::FindTwistCuts(TwistNeighbour& before, TwistNeighbour& af
     const double distance = nearest->GetDistance();
     if (distance >= tolerance) continue;
     if (1.1 * distance < tolerance) tolerance = std::max(resolution, 1.1 * distance);
+    for (TwistNeighbour* const one : both) RemoveCut(*one);
     if (own.edge) {
       own.cut = getNearEnd(own, side);
       VyrEdgeCurve* const curve = other.edge->GetCurve();
       other.cut = factory->CreatePointOnEdgeCurve(curve, curve, nearest->GetCurveParam());
-      factory->GiveUp(other.cut);
     } else {
       other.cut = getNearEnd(other, 1 - side);
     }
@@ -187,8 +190,11 @@ VyrBody* VyrTopParallelCx2::BridgeTwist(VyrDomain* wire, int first, int last, Vy
   auto* const chain = static_cast<VyrWire*>(wire);
   VyrVertex* const outer[2] = {chain->GetVertex(first - 1), chain->GetVertex(last)};
   double tolerance = factory->GetResolution();
-  if (!FindTwistCuts(before, after, {outer[0]->GetMathPoint(), outer[1]->GetMathPoint()}, tolerance, isUnmet))
+  if (!FindTwistCuts(before, after, {outer[0]->GetMathPoint(), outer[1]->GetMathPoint()}, tolerance, isUnmet)) {
+    RemoveCut(before);
+    RemoveCut(after);
     return nullptr;
+  }
 
   // What it tells counts only when the bridge is accepted.
   const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
@@ -196,6 +202,8 @@ VyrBody* VyrTopParallelCx2::BridgeTwist(VyrDomain* wire, int first, int last, Vy
   nbRemoved = last - first + 1;
   VyrScratch<VyrBody> bridged(
       factory, SplitBeforeAndAfterTwist(wire, before, after, nbRemoved, deleted, journal, own.get(), true, tolerance));
+  RemoveCut(before);
+  RemoveCut(after);
   const int left = bridged.Get() && bridged.Get()->GetNbDomains() == 1 ? bridged.Get()->GetDomain(1)->GetNbCells() : 0;
   if (left == 0 || left != count - nbRemoved) {
     VyrKroOutput::GetOut() << "Parallel:ComputeBodyWithoutTwist:on a retire plus d'edge que de twist!!\n";
@@ -275,11 +283,13 @@ void VyrTopParallelCx2::ComputeBodyWithoutTwist(VyrWireTopOp* wireOperator, VyrK
       }
     }
 
-    // A twisted edge at the image of an end stays, and the sign tells of it.
+    // A twisted edge at the image of an end stays, and the sign tells of it. A closed wire has no ends.
     const int count = wire->GetNbCells();
+    const bool isOpen = !wire->IsClosed();
     int startSign = 1, endSign = 1;
-    if (holdsEnd && !twisted.empty() && twisted.back() == count) endSign = -1, twisted.pop_back();
-    if (holdsStart && !twisted.empty() && twisted.front() == 1) startSign = -1, twisted.erase(twisted.begin());
+    if (isOpen && holdsEnd && !twisted.empty() && twisted.back() == count) endSign = -1, twisted.pop_back();
+    if (isOpen && holdsStart && !twisted.empty() && twisted.front() == 1)
+      startSign = -1, twisted.erase(twisted.begin());
     VyrListPtrVyrGeometry deleted;
     const int before = result.Get()->GetNbDomains();
     int from = 1;

@@ -5,7 +5,9 @@
 #include "CellsTest.h"
 #include "CleanCurveEdgeMap.h"
 #include "Cutting.h"
+#include "ExecuteParallel.h"
 #include "TestBodies.h"
+#include "VyrCircle.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceMinPtCrv.h"
@@ -16,9 +18,13 @@
 #include "VyrKroJournalList.h"
 #include "VyrLawUtilities.h"
 #include "VyrLayDownOperator.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrParallelInitBase.h"
 #include "VyrParallelRun.h"
 #include "VyrTopEuclidianDistanceTool.h"
 #include "VyrTopParallelCx2.h"
+#include "VyrWireTopOp.h"
 
 namespace {
 
@@ -34,6 +40,7 @@ public:
   using VyrTopParallelCx2::CheckIfOnlyOneClosedG1Wire;
   using VyrTopParallelCx2::ClassifyWireExtremities;
   using VyrTopParallelCx2::CleanInputWire;
+  using VyrTopParallelCx2::ComputeBodyWithoutTwist;
   using VyrTopParallelCx2::ComputeG1Wires;
   using VyrTopParallelCx2::ComputeInMatterAtVertex;
   using VyrTopParallelCx2::ComputeMappingsAndCutOnLaw;
@@ -321,6 +328,67 @@ TEST_F(ParallelSteps, PartAWireThatCrossesItself) {
       part->AddDomain(parts->GetDomain(i), 3);
       EXPECT_EQ(steps.SplitAtSelfIntersections(part), nullptr) << "none crosses itself any more";
     }
+  }
+}
+
+// Arcs that are offset beyond their centre run backwards, and their neighbours cross.
+TEST_F(ParallelSteps, BridgeTwistedArcs) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {60, 0, 0}, {0, 60, 0}));
+  const auto line = [&](const VyrMathPoint& from, const VyrMathPoint& to) -> VyrCurve* {
+    return factory_->CreateLine(from, to);
+  };
+  const auto corner = [&](double x, double y, double start) -> VyrCurve* {
+    return factory_->CreateCircle(VyrMathPlane({x, y, 0}, {1, 0, 0}, {0, 1, 0}), 2, start, start + VyrPIBY2);
+  };
+  // 20 by 14 with corners of radius 2, from any of its edges on.
+  const auto makeFrame = [&](int first) {
+    const std::vector<VyrCurve*> sides{
+        line({2, 0, 0}, {18, 0, 0}),   corner(18, 2, -VyrPIBY2), line({20, 2, 0}, {20, 12, 0}), corner(18, 12, 0),
+        line({18, 14, 0}, {2, 14, 0}), corner(2, 12, VyrPIBY2),  line({0, 12, 0}, {0, 2, 0}),   corner(2, 2, VyrPI)};
+    VyrListPtrVyrCurve turned;
+    for (int i = 0; i < 8; ++i) turned.Append(sides[(first + i) % 8]);
+    return Keep(MakeWireBody(*factory_, turned));
+  };
+  VyrBody* const open = Keep(
+      MakeWireBody(*factory_, {line({-10, 0, 0}, {0, 0, 0}),
+                               factory_->CreateCircle(VyrMathPlane({0, 5, 0}, {1, 0, 0}, {0, 1, 0}), 5, -VyrPIBY2, 0),
+                               line({5, 5, 0}, {5, 15, 0})}));
+  const struct {
+    const char* what;
+    VyrBody* guide;
+    double distance;
+    int edges;
+    double length;
+  } cases[] = {{"an open wire", open, 6, 2, 18},
+               {"nothing twisted", open, 4, 3, 20 + VyrPIBY2},
+               {"a frame", makeFrame(0), 3, 4, 44},
+               {"a frame from a corner on", makeFrame(1), 3, 4, 44},
+               {"a circle that vanishes", Keep(MakeArcs(*factory_, {}, 5, 0, Vyr2PI, 3)), 6, 0, 0}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const guide = LayDown(one.guide, sheet);
+    const std::unique_ptr<VyrDistanceTool> tool = MakeTool(one.distance);
+    std::unique_ptr<VyrParallelInitBase> init;
+    std::unique_ptr<VyrWireTopOp> wireOperator;
+    VyrBody* parallel = nullptr;
+    ExecuteParallel(factory_, &data_, guide, sheet, 0, 0, tool.get(), nullptr, wireOperator, init, parallel);
+    ASSERT_TRUE(parallel);
+    Steps steps(factory_, &data_, guide, sheet, tool.get());
+    steps.TwistedAuthorized(1);
+    int start = 1, end = 1;
+    std::vector<int> starts{VyrExtremityImage}, ends{VyrExtremityImage};
+    VyrKroJournalList journal;
+    steps.ComputeBodyWithoutTwist(wireOperator.get(), &journal, parallel, start, end, starts, ends);
+    wireOperator.reset();
+    init.reset();
+    Keep(parallel);
+    EXPECT_EQ(FindFaults(parallel), "");
+    EXPECT_EQ(CellsOf<VyrEdge>(parallel).Size(), one.edges);
+    EXPECT_NEAR(one.edges ? MeasureLength(parallel) : 0, one.length, 5e-3);
+    EXPECT_EQ(parallel->GetNbDomains(), one.edges ? 1 : 0);
+    EXPECT_EQ(starts, std::vector<int>(one.edges ? 1 : 0, VyrExtremityImage));
+    EXPECT_EQ(start, one.edges ? 1 : 0);
+    EXPECT_EQ(end, start);
   }
 }
 
