@@ -173,9 +173,7 @@ private:
     if (IsKnown(near)) return true;
     std::vector<VyrTraceNode> nodes;
     tracer_.TraceBothWays(near, nodes);
-    // Two in one place are a corner, which an end is not.
-    while (nodes.size() > 1 && nodes[1].point.DistanceTo(nodes[0].point) == 0) nodes.erase(nodes.begin());
-    while (nodes.size() > 1 && nodes[nodes.size() - 2].point.DistanceTo(nodes.back().point) == 0) nodes.pop_back();
+    VyrDropEndCorners(nodes);
     const auto isElsewhere = [&](const VyrTraceNode& node) {
       return node.point.DistanceTo(nodes.front().point) >= resolution_;
     };
@@ -339,6 +337,7 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     const VyrTraceNode middle = nodes[nodes.size() / 2];
     if (IsOnSide(middle) != 1) continue;
     search.AddNodes(nodes, surface_, GetTolerance() / 2);
+    if (smooth_) SmoothCorners(nodes, GetTolerance());
     VyrCrvEvalLocal at;
     guide_->EvalAt(middle.x[0], 1, at);
     found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, middle.tangent * at.d1 < 0));

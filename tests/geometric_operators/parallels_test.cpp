@@ -25,6 +25,7 @@
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -175,6 +176,33 @@ TEST_F(Parallels, TwistedOnesAndPointsAreKeptOnDemand) {
       solutions[1]->GetEndParams(0, start, end);
       EXPECT_NEAR(end.GetParam() - start.GetParam(), 14, 1e-6);
       solutions[1]->Release();
+    }
+  }
+}
+
+// A guide that bends a little in its middle, or more.
+TEST_F(Parallels, SmallBendsAreSmoothedOnDemand) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  for (const double bend : {1e-5, 0.01}) {
+    for (const bool isSmooth : {false, true}) {
+      SCOPED_TRACE(testing::Message() << bend << ", smooth: " << isSmooth);
+      VyrPNurbsCurve* const guide = Keep(factory_->CreatePNurbsCurve(
+          plane, 1, {0, 10, 20}, {2, 1, 2}, {{0, 0, plane}, {10, 0, plane}, {20, 10 * bend, plane}}));
+      VyrParallelConnectTool tool(nullptr, -1, Constant(2), nullptr, true);
+      VyrCrvLimits guideLimits = guide->GetLimits();
+      VyrSurLimits planeLimits = plane->GetLimits();
+      VyrEuclidianParallelComputer computer(nullptr, factory_, guide, guideLimits, 1, 0, plane, planeLimits, 1, 0,
+                                            &tool, nullptr, 0);
+      computer.ToggleSmooth(isSmooth);
+      VyrListPtr<VyrConnectSolution> solutions;
+      computer.Compute(solutions);
+      ASSERT_EQ(solutions.Size(), 1);
+      const std::vector<VyrTraceNode>& nodes = solutions[1]->GetNodes();
+      const auto isCorner = [](const VyrTraceNode& one, const VyrTraceNode& next) {
+        return one.point.DistanceTo(next.point) == 0;
+      };
+      EXPECT_EQ(std::adjacent_find(nodes.begin(), nodes.end(), isCorner) == nodes.end(), isSmooth && bend < 0.001);
+      for (VyrConnectSolution* const solution : solutions) solution->Release();
     }
   }
 }
