@@ -105,23 +105,18 @@ public:
       : guide_(VyrMakeView(owner.guide_, &owner.guideLimits_)),
         surface_(VyrMakeView(owner.surface_, &owner.surfaceLimits_)),
         tree_(surface_),
+        guideTree_(guide_),
         tool_(*owner.connectTool_),
         equations_(*guide_, *surface_, tool_),
         resolution_(owner.surface_->GetTolerance().GetResolution()),
         tracer_(equations_, MakeAxes(), resolution_, GetLongestStep()) {}
 
-  // From a place near a solution. One on the border of the surface may lie outside by a rounding error: the branch then
-  // begins a little before or behind it.
-  void StartAt(const VyrTraceNode& near) {
+  // From a place near a solution. Where the guide bends, the parallel may begin at another place of it than the one
+  // given.
+  void StartAt(VyrTraceNode near) {
     if (Trace(near)) return;
-    VyrGeoJet at;
-    guide_->Eval(near.x, 1, at);
-    const VyrGeoRange range = guide_->GetRange();
-    for (const int way : {1, -1}) {
-      VyrTraceNode moved = near;
-      moved.x[0] += way * 10 * resolution_ / std::max(at.d[0].Norm(), resolution_);
-      if (moved.x[0] > range.low[0] && moved.x[0] < range.high[0] && Trace(moved)) return;
-    }
+    GetDistanceBeyond(near);
+    Trace(near);
   }
 
   void StartEverywhere() {
@@ -193,16 +188,15 @@ private:
   // A short branch across a corner of the surface lies between two places of the guide, but it has both ends on the
   // border: the distance passes through the law's there.
   void StartOnBorder() {
-    constexpr int kSteps = 16, kHalvings = 10;
+    constexpr int kSteps = 16, kHalvings = 20;
     const VyrGeoRange range = surface_->GetRange();
-    VyrPieceTree guide(guide_);
     for (const int along : {0, 1}) {
       for (const double border : {range.low[1 - along], range.high[1 - along]}) {
         VyrTraceNode node;
         const auto measure = [&](double ratio) {
           node.x[1 + along] = std::lerp(range.low[along], range.high[along], ratio);
           node.x[2 - along] = border;
-          return GetDistanceBeyond(guide, node);
+          return GetDistanceBeyond(node);
         };
         double low = 0, beyondLow = measure(0);
         for (int k = 1; k <= kSteps; ++k) {
@@ -213,7 +207,7 @@ private:
               const double middle = std::midpoint(low, high);
               ((measure(middle) < 0) == (beyondLow < 0) ? low : high) = middle;
             }
-            StartAt(node);
+            Trace(node);
           }
           low = next;
           beyondLow = beyondHigh;
@@ -222,13 +216,13 @@ private:
     }
   }
   // Of a place on the surface; gives it its foot on the guide.
-  double GetDistanceBeyond(VyrPieceTree& guide, VyrTraceNode& node) const {
+  double GetDistanceBeyond(VyrTraceNode& node) {
     VyrGeoJet onSurface;
     surface_->Eval(node.x + 1, 0, onSurface);
     node.point = onSurface.point;
     VyrPieceTree point(VyrMakeView(node.point));
     VyrGeoPlace place;
-    if (!VyrFindNearest(point, guide, VyrMathInfinite, place)) return VyrMathInfinite;
+    if (!VyrFindNearest(point, guideTree_, VyrMathInfinite, place)) return VyrMathInfinite;
     node.x[0] = place.b[0];
     VyrGeoJet onGuide;
     guide_->Eval(node.x, 0, onGuide);
@@ -246,7 +240,7 @@ private:
   }
 
   void StartFrom(double t) {
-    for (const VyrTraceNode& start : FindStarts(t)) StartAt(start);
+    for (const VyrTraceNode& start : FindStarts(t)) Trace(start);
   }
 
   // Where the circle square to the guide meets the surface.
@@ -299,7 +293,7 @@ private:
   }
 
   std::shared_ptr<const VyrGeoView> guide_, surface_;
-  VyrPieceTree tree_;
+  VyrPieceTree tree_, guideTree_;
   const VyrParallelConnectTool& tool_;
   ParallelEquations equations_;
   double resolution_;
