@@ -4,6 +4,7 @@
 
 #include "TrackParams.h"
 #include "VyrCompositeLaw.h"
+#include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -16,6 +17,7 @@
 #include "VyrParallelNuplet.h"
 #include "VyrParallelTool.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrXParam.h"
@@ -202,8 +204,16 @@ void VyrParallelNuplet::Deform(int side, const VyrSurParam& newEnd, VyrMathVecto
   auto* const track = VyrAs<VyrEdge>(GetTrack(kShell));
   auto* const curve = VyrAs<VyrEdgeCurve>(solution->GetTrack(1));
   if (!track || !curve || curve == track->GetCurve()) return;
+  VyrPointOnEdgeCurve* ends[2] = {nullptr, nullptr};
+  track->GetEndPoints(ends[0], ends[1]);
+  if (VyrIsMissing({ends[0], ends[1], newEnd.GetReference()})) return;
+  const int moved = side * GetOrientation() == 1 ? 1 : 0;
+  for (const int k : {0, 1}) {
+    const VyrMathPoint place = k == moved ? newEnd.GetReference()->EvalPoint(newEnd) : ends[k]->GetMathPoint();
+    VyrDistanceMinPtCrv nearest(nullptr, nullptr, place, curve);
+    ends[k] = GetFactory()->CreatePointOnEdgeCurve(curve, curve, nearest.GetCurveParam());
+  }
   short onCurve = 1;
-  VyrEdgeCurve* const old = track->GetCurve(&onCurve);
-  track->SetCurve(curve, onCurve);
-  if (!old->IsUsed()) old->GetFactory()->GiveUp(old);
+  track->GetCurve(&onCurve);
+  track->SetCurve(curve, onCurve, ends[0], ends[1]);
 }

@@ -7,8 +7,8 @@
 #include "VyrAs.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEdgeCurveIterator.h"
 #include "VyrFace.h"
+#include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrMacroPoint.h"
@@ -97,22 +97,24 @@ bool FindMeeting(VyrSoftwareConfiguration* configuration, VyrEdge* edge, const V
   return true;
 }
 
-// The end vertices of the piece stay as ends of its neighbours. Their points on its own curve go, those on the edge
-// follow to the meeting point.
+// The end vertices of the piece stay as ends of its neighbours. Their points on the edge follow to the meeting point,
+// those on a curve of the piece's own go.
 void UpdateEnd(VyrVertex& vertex, const VyrGeometry* goneTrack, const Meeting& meeting, bool isMoved) {
   auto* const places = VyrAs<VyrMacroPoint>(vertex.GetPoint());
-  if (!places) return;
-  for (int i = places->GetNbPoints(); i >= 1; --i) {
+  const VyrEdgeCurve* const edgeCurve = meeting.edge->GetCurve();
+  for (int i = places ? places->GetNbPoints() : 0; i >= 1; --i) {
     auto* const point = VyrAs<VyrPointOnEdgeCurve>(places->GetPoint(i));
     if (!point || !point->GetEdgeCurve()) continue;
-    if (goneTrack && (point->GetEdgeCurve() == goneTrack ||
-                      point->GetEdgeCurve()->IsContaining(static_cast<const VyrCurve*>(goneTrack)))) {
-      if (places->GetNbPoints() > 1) places->RemovePoint(point);
-    } else if (isMoved && point->GetEdgeCurve() == meeting.edge->GetCurve()) {
-      VyrEdgeCurveIterator curves(meeting.edge->GetCurve());
-      while (VyrCurve* const curve = curves.Next()) {
-        point->SetParam(curve, meeting.edge->GetCurve()->ConvertParam(meeting.onEdge, curve));
+    if (point->GetEdgeCurve() == edgeCurve) {
+      for (int k = 0; isMoved && k < point->GetNbPairs(); ++k) {
+        VyrCurve* curve = nullptr;
+        VyrCrvParam old;
+        point->GetPair(k, curve, old);
+        point->SetParam(curve, edgeCurve->ConvertParam(meeting.onEdge, curve));
       }
+    } else if (point->GetEdgeCurve() == goneTrack && places->GetNbPoints() > 1) {
+      places->RemovePoint(point);
+      point->GetFactory()->Remove(point, 0);
     }
   }
 }
@@ -139,7 +141,7 @@ void VyrParallelRib::SupressAndDeform(int index) {
     int cleaning = 0;
     if (distanceTool) distanceTool->GetCleaningMode(cleaning, nullptr);
     const bool isCleaned = distanceTool && distanceTool->GetType() % 2 != 0 && distanceTool->GetType() >= 3 &&
-                           isAtLevel(VyrKroVersionLevel_Parallel_Hermetisation) && cleaning != 0;
+                           isAtLevel(VyrKroVersionLevel_Parallel_Hermetisation) && cleaning > 0;
     if (!isCleaned) {
       VyrMathVector2D toNext, toPrevious;
       const bool keepsDirection =

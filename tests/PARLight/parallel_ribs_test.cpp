@@ -1,6 +1,10 @@
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
+#include "VyrHybAssemble.h"
+#include "VyrLayDownOperator.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrParallelMacroTool.h"
@@ -113,4 +117,29 @@ TEST_F(ParallelRibs, ShrinkWhereTheWireTurns) {
       EXPECT_FALSE(rib_->NextWire(1));
     }
   }
+}
+
+// On both sides of an edge with a gap; the piece along the edge is to go.
+TEST_F(ParallelRibs, MeetInTheMiddleOfAPieceThatGoes) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  const std::unique_ptr<VyrLayDownOperator> layDown(
+      VyrCreateTopLayDown(factory_, &data_, Keep(MakePolyline(*factory_, {{6.9, 1, 0}, {7.1, 9, 0}})), shell));
+  layDown->Run();
+  Start(Keep(layDown->GetResult()), shell, 3, -1, {5, 5, 0});
+  ASSERT_EQ(rib_->GetSize(), 3);
+  rib_->GetNuplet(2)->SetTransition(true);
+  rib_->GetNuplet(3)->SetSolType(VyrTopRibSupport::kInside);
+  VyrWire* const wire = MakeWire();
+  ASSERT_TRUE(wire);
+  ASSERT_EQ(nbEdges_, 2);
+  EXPECT_EQ(FindFaults(body_), "");
+  const VyrVertex* const joint = wire->GetVertex(1);
+  ASSERT_TRUE(joint);
+  EXPECT_LT(joint->GetMathPoint().DistanceTo({10.025, 5.9625, 0}), 0.03);
+  EXPECT_NEAR(GetLength(*wire), 8.0025, 0.01);
 }
