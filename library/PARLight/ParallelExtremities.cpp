@@ -339,8 +339,16 @@ bool CutByBall(VyrGeoFactory* factory, VyrTopData* topData, const EndBall& ball,
     kept.Add(wire, codes[0], codes[1]);
     return status != 0;
   }
-  VyrKroJournalList* const journal = topData->GetJournal();
   const Ends old(wire);
+  if (cut->GetNbDomains() == 1) {
+    const Ends ends(static_cast<VyrWire*>(cut->GetDomain(1)));
+    if (AreNear(ends.vertices[0], old.vertices[0], resolution) &&
+        AreNear(ends.vertices[1], old.vertices[1], resolution)) {
+      kept.Add(wire, codes[0], codes[1]);
+      return false;
+    }
+  }
+  VyrKroJournalList* const journal = topData->GetJournal();
   bool isOldKept[2] = {false, false};
   VyrListPtrVyrGeometry parents;
   for (int i = 1; i <= cut->GetNbDomains(); ++i) {
