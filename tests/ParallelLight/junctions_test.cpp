@@ -1,0 +1,90 @@
+// Junctions between the parallels of two guides: corners, extensions and straight ends.
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrDistanceTool.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool2.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrLayDownOperator.h"
+#include "VyrMathConstants.h"
+#include "VyrPiecewiseConstantLaw.h"
+
+namespace {
+
+class Junctions : public CellsTest {
+protected:
+  struct Outcome {
+    int status = 0, connexion = 0;
+    VyrBody* pieces[2] = {nullptr, nullptr};
+    VyrBody* results[2] = {nullptr, nullptr};
+  };
+
+  VyrBody* LayDown(VyrBody* wire) {
+    const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory_, &data_, Keep(wire), support_));
+    op->Run();
+    return op->GetResult();
+  }
+  VyrBody* Line(const std::vector<VyrMathPoint>& points) { return LayDown(MakePolyline(*factory_, points)); }
+
+  Outcome Join(int kind, VyrBody* guide0, VyrBody* guide1, VyrBody* piece0, VyrBody* piece1, double distance,
+               short side) {
+    const double range[] = {-VyrMathInfinite, VyrMathInfinite}, values[] = {distance, distance};
+    VyrPiecewiseConstantLaw law(nullptr, 2, range, values);
+    const std::unique_ptr<VyrDistanceTool> distanceTool(
+        VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, &law));
+    const std::unique_ptr<VyrExtrapolParallelTool2> tool(static_cast<VyrExtrapolParallelTool2*>(
+        CreateExtrapolParallelTool(factory_, &data_, distanceTool.get(), support_, kind)));
+    VyrBody* guides[] = {guide0, guide1};
+    Outcome outcome;
+    outcome.pieces[0] = piece0, outcome.pieces[1] = piece1;
+    int twists[] = {0, 0};
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    outcome.status = tool->ComputeExtrapolationPar(guides, nullptr, nullptr, outcome.pieces, outcome.results,
+                                                   journal_.get(), twists);
+    outcome.connexion = tool->GetConnexionInfo();
+    for (const int i : {0, 1}) {
+      if (outcome.results[i]) {
+        EXPECT_EQ(FindFaults(Keep(outcome.results[i])), "");
+        EXPECT_EQ(outcome.results[i]->IsLyingOn(support_), 2);
+      }
+      Keep(outcome.pieces[i]);
+    }
+    return outcome;
+  }
+  static VyrMathPoint EndOf(const VyrBody* body, int side) {
+    const auto* const wire = static_cast<VyrWire*>(body->GetDomain(1));
+    return wire->GetVertex(side ? 0 : wire->GetNbCells())->GetMathPoint();
+  }
+
+  VyrBody* support_ = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  VyrRef<VyrKroJournalList> journal_;
+};
+
+}  // namespace
+
+// Two lines that turn by a right angle, offset outwards on either side.
+TEST_F(Junctions, RoundCornersGoFromPieceToPiece) {
+  for (const short side : {1, -1}) {
+    for (const double gap : {0.0, 0.2}) {
+      SCOPED_TRACE(testing::Message() << "side " << side << ", gap " << gap);
+      const double up = -side, d = 2;
+      VyrBody* const guide0 = Keep(Line({{-10, 0, 0}, {-gap, 0, 0}}));
+      VyrBody* const guide1 = Keep(Line({{0, up * gap, 0}, {0, up * 10, 0}}));
+      const Outcome outcome = Join(VyrExtrapolCorner, guide0, guide1, Line({{-10, -up * d, 0}, {-gap, -up * d, 0}}),
+                                   Line({{d, up * gap, 0}, {d, up * 10, 0}}), d, side);
+      EXPECT_EQ(outcome.status, 0);
+      ASSERT_TRUE(outcome.results[0]);
+      EXPECT_FALSE(outcome.results[1]);
+      EXPECT_NEAR(MeasureLength(outcome.results[0]), d * VyrPIBY2, 1e-3);
+      EXPECT_LT(EndOf(outcome.results[0], 1).DistanceTo(EndOf(outcome.pieces[0], 0)), gap + 1e-3);
+      EXPECT_LT(EndOf(outcome.results[0], 0).DistanceTo(EndOf(outcome.pieces[1], 1)), gap + 1e-3);
+      EXPECT_EQ(outcome.connexion, gap > 0);
+    }
+  }
+}
