@@ -42,16 +42,14 @@ VyrParallelTool::VyrParallelTool(VyrGeoFactory* factory, VyrTopDistanceTool* dis
                                  VyrListPtrVyrBody& supportBodies, VyrListPtrVyrDomain& supportDomains, bool flag)
     : VyrTopRibTool(macroTool, creationBody, supportBodies, supportDomains),
       factory_(factory),
-      law_(distanceTool ? distanceTool->GetLaw() : nullptr),
-      laws_(laws),
-      side_(distanceTool ? distanceTool->GetSide() : 0),
-      flag_(flag) {
+      side_(distanceTool ? distanceTool->GetSide() : 0) {
   const VyrDomain* const wire = supportDomains[1];
   if (VyrIsMissing({wire, macroTool})) return;
   VyrSoftwareConfiguration* const configuration = macroTool->GetSoftwareConfiguration();
   for (int i = 1; i <= wire->GetNbCells(); ++i) {
     if (wire->GetDimension() == 0) {
-      connectTools_.push_back(std::make_unique<VyrEuclidianCornerTool>(configuration, side_, GetMeanOfEnds(law_)));
+      connectTools_.push_back(std::make_unique<VyrEuclidianCornerTool>(
+          configuration, side_, GetMeanOfEnds(distanceTool ? distanceTool->GetLaw() : nullptr)));
       continue;
     }
     auto tool =
@@ -72,10 +70,7 @@ VyrParallelTool::VyrParallelTool(VyrGeoFactory* factory, VyrLaw* law, VyrLaw** l
                                  VyrListPtrVyrBody& supportBodies, VyrListPtrVyrDomain& supportDomains, bool flag)
     : VyrTopRibTool(macroTool, creationBody, supportBodies, supportDomains),
       factory_(factory),
-      law_(law),
-      laws_(laws),
-      side_(cornerOption == -1 ? -1 : 1),
-      flag_(flag) {
+      side_(cornerOption == -1 ? -1 : 1) {
   const VyrDomain* const wire = supportDomains[1];
   if (VyrIsMissing({wire, macroTool})) return;
   VyrSoftwareConfiguration* const configuration = macroTool->GetSoftwareConfiguration();
