@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "SimplifyReport.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -17,7 +18,6 @@
 #include "VyrLayDownOperator.h"
 #include "VyrMathConstants.h"
 #include "VyrScratch.h"
-#include "VyrSimplifyParallelTool.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopJournalTools.h"
 #include "VyrTopParallelCx2.h"
@@ -27,22 +27,6 @@
 #include "VyrWireIntersectionChecker.h"
 
 namespace {
-
-// The simplify tool reports in another journal for a time.
-class OtherReport {
-public:
-  OtherReport(VyrSimplifyParallelTool& tool, VyrKroJournalList* journal) : tool_(tool) {
-    tool_.GetReport(old_);
-    tool_.SetReport(journal);
-  }
-  ~OtherReport() { tool_.SetReport(old_); }
-  OtherReport(const OtherReport&) = delete;
-  OtherReport& operator=(const OtherReport&) = delete;
-
-private:
-  VyrSimplifyParallelTool& tool_;
-  VyrKroJournalList* old_ = nullptr;
-};
 
 VyrBody* MakeBodyOf(VyrGeoFactory* factory, VyrDomain* domain) {
   VyrUnfinishedBody body(factory);
@@ -171,7 +155,7 @@ bool VyrTopParallelCx2::CleanOutputWire(VyrBody*& wire, short, VyrKroJournalList
 
   VyrRef<VyrKroJournalList> own;
   if (journal) own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
-  const OtherReport report(*simplifyTool_, own.get());
+  const SimplifyReport report(*simplifyTool_, own.get());
   VyrTopData data(configuration, own.get());
   VyrListPtrVyrCell carried;
   if (protectedCells) carried = *protectedCells;

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "CleanCurveEdgeMap.h"
+#include "SimplifyReport.h"
 #include "TrimParallel.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -24,7 +25,6 @@
 #include "VyrMathConstants.h"
 #include "VyrScratch.h"
 #include "VyrSelectCurveParallelTool.h"
-#include "VyrSimplifyParallelTool.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopCheckType.h"
 #include "VyrTopDistanceTool.h"
@@ -434,6 +434,7 @@ VyrBody* VyrTopParallelCx2::CleanInputWire(short level, VyrTopData*, VyrKroJourn
       VyrListPtrVyrCell ends;
       if (level >= VyrKroVersionLevel_Parallel_MissingSolTask) ListEndCellsOfOpenWires(workingWire_, ends);
       const UnmarkedEnds unmarked(&data, ends);
+      const SimplifyReport report(*simplifyTool_, journal);
       VyrBody* const made =
           simplifyTool_->Simplify(workingWire_, nullptr, ends.Size() ? &ends : nullptr, cleaningTolerance,
                                   angle * VyrRadianToDegree, ratios, deformation, &images, &vertices, &vertexImages);
