@@ -114,10 +114,19 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   } else {
     TrimParallels(run);
   }
-  if (run.relimited && distanceTool_->GetType() % 2 && run.level >= VyrKroVersionLevel_ParallelMaintenance_R26) {
+  // Models of one old level refuse what newer ones only warn of.
+  const bool refuses = run.level >= VyrKroVersionLevel_EuclidianParallel_CheckRelimitation &&
+                       run.level < VyrKroVersionLevel_EuclidianParallel_CheckRelimitation_BackToOldBehavior;
+  if (run.relimited && distanceTool_->GetType() % 2 &&
+      (refuses || run.level >= VyrKroVersionLevel_ParallelMaintenance_R26)) {
     int isValid = 1;
     CheckEuclParallelExtremities(run.factory, run.givenData, run.relimited, isValid);
-    if (!isValid) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
+    if (!isValid && refuses) {
+      run.factory->Remove(run.relimited);
+      run.relimited = nullptr;
+    } else if (!isValid) {
+      Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
+    }
   }
   TakeResult(run);
   return 0;

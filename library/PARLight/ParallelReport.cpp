@@ -116,26 +116,28 @@ void VyrTopParallelCx2::CompleteJournal(VyrParallelRun& run) {
 }
 
 void VyrTopParallelCx2::CleanUp(VyrParallelRun& run, bool isReported) {
-  run.data.SetJournal(isReported ? run.journal.get() : nullptr);
+  VyrTopData data(GetSoftwareConfiguration(), isReported ? run.journal.get() : nullptr);
   const auto erase = [&](const std::vector<VyrBody*>& bodies) {
-    VyrTopParallelErase(run.factory, &run.data, static_cast<int>(bodies.size()), bodies.data());
+    VyrTopParallelErase(run.factory, &data, static_cast<int>(bodies.size()), bodies.data());
   };
+  // Nothing is left behind for a second call.
+  const std::vector<VyrG1Parallel> parallels = std::exchange(run.parallels, {});
   for (VyrBody* VyrG1Parallel::*const member :
        {&VyrG1Parallel::raw, &VyrG1Parallel::pieceBefore, &VyrG1Parallel::pieceAfter, &VyrG1Parallel::guide}) {
     std::vector<VyrBody*> bodies;
-    for (const VyrG1Parallel& parallel : run.parallels) bodies.push_back(parallel.*member);
+    for (const VyrG1Parallel& parallel : parallels) bodies.push_back(parallel.*member);
     erase(bodies);
   }
-  run.parallels.clear();
-  erase({run.g1Wires, run.relimited, run.strayEnds});
-  if (workingWire_ && workingWire_ != wire_) erase({workingWire_});
-  workingWire_ = nullptr;
-  erase({run.cleaningBodies.begin(), run.cleaningBodies.end()});
+  erase({std::exchange(run.g1Wires, nullptr), std::exchange(run.relimited, nullptr),
+         std::exchange(run.strayEnds, nullptr)});
+  VyrBody* const working = std::exchange(workingWire_, nullptr);
+  if (working != wire_) erase({working});
+  const VyrListPtrVyrBody cleaned = std::exchange(run.cleaningBodies, {});
+  erase({cleaned.begin(), cleaned.end()});
   if (VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
     tool->SetBody2D(nullptr);
     tool->SetBody3D(nullptr);
   }
-  run.data.SetJournal(nullptr);
 }
 
 // ---- Reports

@@ -1,5 +1,6 @@
 #include "VyrTopParallelCx2.h"
 
+#include "LayDownForParallel.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCompositeLaw.h"
@@ -97,18 +98,21 @@ int VyrTopParallelCx2::RunExactOperator() {
   VyrCompositeLaw* const law = distanceTool_->GetLaw();
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("PbLaidOfParallel")) saver->Save({support_, wire_, law});
 
-  const int status = ComputeParallel(level, &data, law, GetJournal());
+  // Later steps follow cells through the journal, also when the caller wants none.
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrKroJournalList* const journal = GetJournal() ? GetJournal() : own.get();
+  const int status = ComputeParallel(level, &data, law, journal);
   if (status || !result_) return status;
   if (const VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
     int mode = 0, in3D = 0;
     tool->GetCleaningMode(mode, nullptr);
     if (mode > 0) tool->GetOutputWireCleaning3DMode(in3D);
     if (in3D == 1) {
-      UpdateCellsThroughJournal(result_, GetJournal(), keptCells_);
-      CleanOutputWire(result_, level, GetJournal(), 0, 0, &keptCells_, true);
+      UpdateCellsThroughJournal(result_, journal, keptCells_);
+      CleanOutputWire(result_, level, journal, 0, 0, &keptCells_, true);
     }
   }
-  if (extrapolationDirection_) ExtrapolateUptoShell(GetJournal());
+  if (extrapolationDirection_) ExtrapolateUptoShell(journal);
   SetResult(result_);
   return 0;
 }
@@ -173,7 +177,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
     if (VyrIsMissing({law})) return 99;
     PrintLaw(*law);
   }
-  if (VyrIsMissing({topData, GetFactory(), extrapolationTool_})) return 99;
+  if (VyrIsMissing({topData, journal, GetFactory(), extrapolationTool_})) return 99;
   if (VyrIsMissing({wire_, distanceTool_})) return 1;
   constexpr short kDirectional = 7;
   if (distanceTool_->GetType() == kDirectional) VyrThrowNotImplemented();
@@ -205,6 +209,11 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
     if (!status && result_) MakeReport(run.journal, run.inputStart, run.inputEnd, run.boundary);
   } catch (const VyrError& error) {
     failure = VyrTopOpErrorConverter(error);
+    try {
+      BooleanCleanerForParallel(run.factory, topData, support_, this);
+    } catch (const VyrError&) {
+      // The first error counts.
+    }
     CleanUp(run, false);
   }
   if (run.boundary) GetFactory()->Remove(run.boundary);
@@ -212,7 +221,7 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   if (failure) failure->Raise();
   if (status) return status;
 
-  if (journal) journal->InsertJournal(run.journal.get());
+  journal->InsertJournal(run.journal.get());
   if (result_) VyrSubdBooleanCleaner({result_}, this);
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelDone")) saver->Save({support_, wire_, law, result_});
   return 0;

@@ -3,25 +3,38 @@
 #include "Cutting.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
+#include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrInterpolatedLaw.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
-#include "VyrTopParallel.h"
+#include "VyrPlane.h"
+#include "VyrReplay.h"
+#include "VyrTopParallelCx2.h"
 
 // Parallels of wires on shells, through the operator that hosts use.
 class Parallel : public CellsTest {
 protected:
-  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side) {
+  std::unique_ptr<VyrTopParallel> Make(VyrBody* wire, VyrBody* shell, double distance, short side,
+                                       VyrKroJournalList* journal = nullptr) {
     const double places[2] = {0, 1}, values[2] = {distance, distance};
     VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
     const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
+    VyrTopData data(level_, journal);
+    return std::unique_ptr<VyrTopParallel>(VyrCreateTopParallel(factory_, &data, wire, shell, tool.get()));
+  }
+
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side) {
     const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-    VyrTopData data(level_, own.get());
-    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data, wire, shell, tool.get()));
+    const std::unique_ptr<VyrTopParallel> op = Make(wire, shell, distance, side, own.get());
     EXPECT_EQ(op->Run(), 0);
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     VyrBody* const result = op->GetResult(journal.get());
@@ -81,16 +94,130 @@ TEST_F(Parallel, OfSmoothWires) {
                {"an arc", turn, sheet, 4, 1, 3, 20 + VyrPIBY2},
                {"an arc at its centre", turn, sheet, 5, 1, 2, 20},
                {"an arc beyond its centre", turn, sheet, 6, 1, 2, 18},
-               {"around an arc", turn, sheet, 6, -1, 3, 20 + 11 * VyrPIBY2}};
+               {"around an arc", turn, sheet, 6, -1, 3, 20 + 11 * VyrPIBY2},
+               {"a circle beyond its centre", circle, sheet, 12, 1, 0, 0}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const result = Offset(one.wire, one.shell, one.distance, one.side);
-    if (!result) {
-      ADD_FAILURE() << "no result";
+    if (!result || !one.nbEdges) {
+      EXPECT_EQ(result != nullptr, one.nbEdges != 0);
       continue;
     }
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
     EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
   }
+}
+
+TEST_F(Parallel, OverAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {{2, 2, 0}, {18, 2, 0}})), shell, 3, 1);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 16, 0.051);
+}
+
+// What the caller takes is his; the rest leaves the factory with the next run or the operator.
+TEST_F(Parallel, RunsAgain) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {18, 10, 0}}));
+  const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, 1);
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const taken = Keep(op->GetResult());
+  EXPECT_TRUE(taken->IsFrozen());
+  EXPECT_EQ(op->GetResult(), taken);
+  op->SetFreezeMode(0);
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const open = Keep(op->GetResult());
+  EXPECT_FALSE(open->IsFrozen());
+  EXPECT_NE(open, taken);
+  EXPECT_NEAR(MeasureLength(taken), 16, 1e-6);
+  EXPECT_NEAR(MeasureLength(open), 16, 1e-6);
+  EXPECT_EQ(op->Run(), 0);
+}
+
+TEST_F(Parallel, OfPolyhedralWires) {
+  VyrBody* const plane = Keep(MakeSurfaceBody(*factory_, factory_->CreatePlane(VyrMathPlane(VyrMathO))));
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
+  square->MarkPolyhedral();
+  const std::unique_ptr<VyrTopParallel> op = Make(square, plane, 2, 1);
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const result = Keep(op->GetResult());
+  EXPECT_TRUE(result->IsPolyhedral());
+  EXPECT_NEAR(MeasureLength(result), 24, 1e-6);
+}
+
+TEST_F(Parallel, RunsTheSameFromItsRecord) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {18, 10, 0}}));
+  const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, -1);
+  op->SetPLineSimplif(1);
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  op->Run();
+
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  auto* const replayed = dynamic_cast<VyrTopParallel*>(loaded.get());
+  ASSERT_TRUE(replayed);
+  int simplifies = 0;
+  replayed->GetPLineSimplif(simplifies);
+  EXPECT_EQ(simplifies, 1);
+  EXPECT_EQ(replayed->Run(), 0);
+  VyrBody* const result = Keep(replayed->GetResult());
+  EXPECT_NEAR(CellAt<VyrEdge>(result, {})->GetStartVertex()->GetMathPoint().GetY(), 7, 1e-6);
+}
+
+TEST_F(Parallel, GoesOnToTheBorder) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 10, 0}, {13, 10, 0}}));
+  const struct {
+    short direction;
+    double length;
+  } cases[] = {{-1, 13}, {0, 8}, {1, 15}, {2, 20}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.direction);
+    const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, 1);
+    op->SetExtrapolationMode(1);
+    static_cast<VyrTopParallelFreeze&>(*op).SetExtrapolationDirection(one.direction);
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_NEAR(MeasureLength(Keep(op->GetResult())), one.length, 1e-6);
+  }
+}
+
+// Without a parallel the border must be near enough to be the reason.
+TEST_F(Parallel, NamesAWireWithoutAny) {
+  struct Opened : VyrTopParallelCx2 {
+    using VyrTopParallelCx2::ManageNoSolution;
+    using VyrTopParallelCx2::VyrTopParallelCx2;
+  };
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 14, 0}, {10, 16, 0}}));
+  VyrBody* const border = Keep(MakePolyline(*factory_, {{0, 20, 0}, {20, 20, 0}}));
+  VyrBody* const nothing = Keep(factory_->CreateBody());
+  const double places[2] = {0, 1}, values[2] = {5, 5};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+  Opened op(factory_, &data_, line, sheet, tool.get());
+  try {
+    op.ManageNoSolution(factory_, &data_, nothing, line, border, nullptr, 0, line);
+    ADD_FAILURE() << "no error";
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelNoEdgeSolution_ERR_6305");
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    VyrListPtrVyrBody located, others;
+    diagnoses[1]->GetLocation(located, others);
+    EXPECT_NEAR(MeasureLength(Keep(located[1])), std::sqrt(29), 1e-6);
+  }
+  VyrBody* const nearer = Keep(MakePolyline(*factory_, {{5, 15, 0}, {10, 16, 0}}));
+  EXPECT_NO_THROW(op.ManageNoSolution(factory_, &data_, nothing, nearer, border, nullptr, 0, nearer));
 }
