@@ -140,7 +140,7 @@ bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTop
                                      bool /*rollingOnly*/, VyrRawColldouble* gaps) {
   if (!nuplet1) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
   if (!VyrTopRib::CheckContinuity(nuplet1, side1, nuplet2, side2, connexion, nullptr, false, gaps)) {
-    return nuplet2 && BridgeOnFace(*nuplet1, side1, *nuplet2, side2);
+    return nuplet2 && side1 == -side2 && NeedsBridge(*nuplet1, side1, *nuplet2);
   }
   if (!nuplet2 || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_ReportInit_Fix)) return true;
 
@@ -163,39 +163,48 @@ bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTop
   return false;
 }
 
-// Where two parallels on one face belong to one vertex of the wire and yet end apart, a straight piece joins them.
-bool VyrParallelRib::BridgeOnFace(VyrTopRibNuplet& nuplet1, int side1, VyrTopRibNuplet& nuplet2, int side2) {
-  VyrGeoFactory* const factory = GetFactory();
-  const VyrVertex* const onGuide = nuplet1.GetEndVertex(side1, kGuide);
-  auto* const face = VyrAs<VyrFace>(GetSupportCell(nuplet1, kRolling));
-  int index = 0;
-  if (!factory || !face || !VyrAs<VyrEdge>(GetSupportCell(nuplet1, kGuide)) || !onGuide ||
-      onGuide != nuplet2.GetEndVertex(side2, kGuide) ||
-      (face != GetSupportCell(nuplet2, kRolling) &&
+bool VyrParallelRib::NeedsBridge(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next) const {
+  const VyrCell* const face = GetSupportCell(nuplet, kRolling);
+  const VyrCell* const corner = GetContact(nuplet, side, kGuide).GetLinkCell();
+  if (!VyrAs<const VyrFace>(face) || !VyrAs<const VyrVertex>(corner) ||
+      !VyrAs<VyrEdge>(GetSupportCell(nuplet, kGuide)) || corner != GetContact(next, -side, kGuide).GetLinkCell() ||
+      (face != GetSupportCell(next, kRolling) &&
        VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_CheckContinuityFix)) ||
-      GetNupletIndex(&nuplet2) || GetLastNupletInList(side1, &index) != &nuplet1) {
+      (GetNupletIndex(&nuplet) && GetNupletIndex(&next))) {
     return false;
   }
-  const std::optional<VyrSurParam> from = GetEndOnFace(nuplet1, side1), to = GetEndOnFace(nuplet2, side2);
-  VyrPLine* const line = from && to ? factory->CreatePLine(face->GetSurface(), *from, *to) : nullptr;
-  if (!line) return false;
+  const VyrVertex *const from = nuplet.GetEndVertex(side, kRolling), *const to = next.GetEndVertex(-side, kRolling);
+  return from && to && from->GetMathPoint().DistanceTo(to->GetMathPoint()) > GetFactory()->GetResolution();
+}
+
+int VyrParallelRib::BridgeOnFace(int index, int direction, VyrTopRibNuplet& next) {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrTopRibNuplet& end = *GetNuplet(index);
+  const std::optional<VyrSurParam> from = GetEndOnFace(end, direction), to = GetEndOnFace(next, -direction);
+  if (!from || !to) return index;
+  VyrSurface* const surface = static_cast<VyrFace*>(GetSupportCell(end, kRolling))->GetSurface();
+  VyrPLine* const line =
+      direction == 1 ? factory->CreatePLine(surface, *from, *to) : factory->CreatePLine(surface, *to, *from);
+  if (!line) return index;
   // The tracks hold it from then on.
   const VyrScratch<VyrSimCurve> curve(factory, factory->CreateSimCurve(line));
 
-  VyrTopRibSupport* supports[2] = {nuplet1.GetSupp(kGuide), nuplet1.GetSupp(kRolling)};
-  const std::unique_ptr<VyrTopRibNuplet> bridge(nuplet1.GetTool()->CreateNuplet(supports, 2));
-  if (!bridge || !curve.Get()) return false;
-  bridge->SetTool(GetMacroTool()->GetTool(nullptr, 2));
+  VyrTopRibSupport* supports[2] = {end.GetSupp(kGuide), end.GetSupp(kRolling)};
+  VyrTopRibTool* const tool = GetMacroTool()->GetTool(nullptr, 2);
+  const std::unique_ptr<VyrTopRibNuplet> bridge(tool->CreateNuplet(supports, 2));
+  bridge->SetTool(tool);
   VyrArrayOfNupletsLists lists;
-  AsParallel(*bridge).ComputeTransitionNuplets(curve.Get(), side1, lists);
-  const bool isBridged = lists.GetNbLists() && lists.GetNbNupletsInList(1);
-  if (isBridged) {
+  AsParallel(*bridge).ComputeTransitionNuplets(curve.Get(), direction, lists);
+  int result = index;
+  if (lists.GetNbLists() && lists.GetNbNupletsInList(1)) {
     int first = 1, last = lists.GetNbNupletsInList(1);
+    for (VyrTopRibNuplet* const nuplet : lists.GetList(1)) nuplet->SetTransition(true);
     VyrTopRibNupletConnexion* none = nullptr;
-    InsertAt(index, side1, none, lists.GetList(1), first, last, false, nullptr);
+    VyrTopRib::InsertAt(index, direction, none, lists.GetList(1), first, last, false, nullptr);
+    result = GetEndNupletIndex(direction);
   }
   lists.CleanNuplets(0, true);
-  return isBridged;
+  return result;
 }
 
 bool VyrParallelRib::FindCouplingECrvSurface(VyrTopRibNuplet* nuplet1, int side1, VyrTopRibNuplet* nuplet2, int side2,

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "NupletComparisons.h"
+#include "NupletContinuity.h"
 #include "ParallelNuplets.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -118,6 +119,12 @@ int VyrParallelRib::InsertAt(int& position, int direction, VyrTopRibNupletConnex
       first == 1 && last == 1 && (!connexion || !connexion->HasDefGeo()) &&
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_ConfusedSolutionPropagation);
   if (!mayFold || !list[1] || !TurnsBackOnStart(*list[1])) {
+    VyrTopRibNuplet *const end = GetNuplet(position), *const next = list[first];
+    VyrNewConnexion made;
+    if (std::abs(direction) == 1 && next && NeedsBridge(*end, direction, *next) &&
+        !VyrTopRib::CheckContinuity(end, direction, next, -direction, made.Renew(), nullptr, false, nullptr)) {
+      position = BridgeOnFace(position, direction, *next);
+    }
     return VyrTopRib::InsertAt(position, direction, connexion, list, first, last, flag, second);
   }
 

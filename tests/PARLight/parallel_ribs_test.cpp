@@ -4,6 +4,7 @@
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrHybAssemble.h"
+#include "VyrInterpolatedLaw.h"
 #include "VyrLayDownOperator.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
@@ -41,8 +42,13 @@ protected:
   // The rib of the parallel of a wire, from its solution on the face nearest to a place.
   void Start(VyrBody* wire, VyrBody* shell, double distance, short side, const VyrMathPoint& place, int edge = 1) {
     rib_.reset();  // before the macro tool that it uses
-    const double range[] = {-1e6, 1e6}, values[] = {distance, distance};
-    law_ = std::make_unique<VyrPiecewiseConstantLaw>(nullptr, 2, range, values);
+    // Each edge of the wire has its part of the law, 100 apart.
+    const double range[] = {-1e6, 50, 1e6}, values[] = {distance, distance + step_, distance + step_};
+    law_ = std::make_unique<VyrPiecewiseConstantLaw>(nullptr, 3, range, values);
+    for (int i = 0; i < 3; ++i) {
+      const double at[] = {0, 40}, mapped[] = {100.0 * i, 100.0 * i + 40};
+      mappings_[i] = Keep(factory_->CreateInterpolatedLaw(2, at, mapped));
+    }
     tool_.reset(
         static_cast<VyrTopDistanceTool*>(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law_.get())));
     tool_->SetShellBody(shell);
@@ -52,8 +58,8 @@ protected:
     VyrListPtrVyrDomain domains{wires[1], ShellOf(shell)};
     VyrRawCollint senses{1, 1};
     body_ = Keep(factory_->CreateBody());
-    macroTool_ = std::make_unique<VyrParallelMacroTool>(level_, factory_, tool_.get(), nullptr, body_, bodies, domains,
-                                                        senses, nullptr, false);
+    macroTool_ = std::make_unique<VyrParallelMacroTool>(level_, factory_, tool_.get(), mappings_, body_, bodies,
+                                                        domains, senses, nullptr, false);
     macroTool_->SetTwistCheck(twistCheck_);
     rib_ = std::make_unique<VyrParallelRib>(macroTool_.get());
 
@@ -86,6 +92,8 @@ protected:
   }
 
   int twistCheck_ = 1;
+  double step_ = 0;  // of the distance, behind the first edge of the wire
+  VyrLaw* mappings_[3] = {};
   VyrBody* body_ = nullptr;
   int nbEdges_ = 0;
   std::unique_ptr<VyrPiecewiseConstantLaw> law_;
@@ -142,4 +150,22 @@ TEST_F(ParallelRibs, MeetInTheMiddleOfAPieceThatGoes) {
   ASSERT_TRUE(joint);
   EXPECT_LT(joint->GetMathPoint().DistanceTo({10.025, 5.9625, 0}), 0.03);
   EXPECT_NEAR(GetLength(*wire), 8.0025, 0.01);
+}
+
+TEST_F(ParallelRibs, StepWhereTheDistanceChanges) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  const std::unique_ptr<VyrLayDownOperator> layDown(
+      VyrCreateTopLayDown(factory_, &data_, Keep(MakePolyline(*factory_, {{2, 5, 0}, {9, 5, 0}, {16, 5, 0}})), sheet));
+  layDown->Run();
+  VyrBody* const guide = Keep(layDown->GetResult());
+  step_ = 0.5;
+  for (const int start : {1, 2}) {
+    SCOPED_TRACE(start);
+    Start(guide, sheet, 2, 1, {10, 10, 0}, start);
+    VyrWire* const wire = MakeWire();
+    ASSERT_TRUE(wire);
+    EXPECT_EQ(nbEdges_, 3);
+    EXPECT_EQ(FindFaults(body_), "");
+    EXPECT_NEAR(GetLength(*wire), 14.5, 1e-6);
+  }
 }
