@@ -29,6 +29,13 @@ VyrParallelGeoNuplet* AsParallel(VyrTopRibGeoNuplet* solution) {
   return static_cast<VyrParallelGeoNuplet*>(solution);
 }
 
+// The same place on a curve; unset when it does not lie there. A gap may be left along the next edge of the guide.
+VyrCrvParam PutOnCurve(const VyrCrvParam& at, const VyrEdgeCurve& curve) {
+  VyrCrvParam converted = curve.ConvertParam(at, &curve);
+  if (converted.IsUnset() && at.GetCurve()) curve.GetParam(at.GetCurve()->EvalPoint(at), converted);
+  return converted;
+}
+
 // Where the vertex lies on a curve; false when it has no place there.
 bool GetPlaceOn(const VyrVertex& vertex, const VyrEdgeCurve* curve, VyrCrvParam& at) {
   const auto* const places = VyrAs<VyrMacroPoint>(vertex.GetPoint());
@@ -100,7 +107,8 @@ VyrEdge* VyrParallelNuplet::CreateGuideTrack(VyrEdge& guide, VyrParallelGeoNuple
   for (const int end : {0, 1}) {
     const int side = end == 1 ? 1 : -1;
     const VyrCrvParam* const known = solution.GetEndParam(0, side);
-    params[end] = known && !known->IsUnset() ? *known : ownParams[end];
+    params[end] = known ? PutOnCurve(*known, *curve) : VyrCrvParam();
+    if (params[end].IsUnset()) params[end] = ownParams[end];
     vertices[end] = GetVertexInNuplet(side * GetOrientation(), kWire);
     if (vertices[end] && GetPlaceOn(*vertices[end], curve, params[end])) continue;
     if (vertices[end]) continue;

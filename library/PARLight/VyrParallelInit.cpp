@@ -5,6 +5,8 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -31,6 +33,29 @@ constexpr short kLastTypeOnShell = 4;  // from the next type on the distance too
 
 bool IsEuclidean(const VyrTopDistanceTool& tool) {
   return tool.GetType() % 2 != 0;
+}
+
+// Where faces overlap, a rib passes from one to the other somewhere in between, and a new nuplet reaches farther than
+// the rib's own. They are one piece all the same when its middle lies on a track of the rib.
+bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
+  const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kShell));
+  const VyrCell* const guide = nuplet.GetSupp(kWire)->GetSuppCell();
+  if (!track) return false;
+  const double resolution = track->GetTolerance().GetResolution();
+  const auto hasGap = [&](const VyrEdge* edge) { return edge->GetCurve() && edge->GetCurve()->GetGap() > resolution; };
+  const VyrListPtrVyrEdge border = VyrCellsOf<VyrEdge>(nuplet.GetSupp(kShell)->GetSuppCell());
+  if (std::none_of(border.begin(), border.end(), hasGap)) return false;
+  VyrCrvParam middle;
+  middle.SetParam(0.5, track->GetLimits());
+  const VyrMathPoint place = track->GetCurve()->EvalPoint(middle);
+  return std::any_of(rib.GetNupletList().begin(), rib.GetNupletList().end(), [&](const VyrTopRibNuplet* own) {
+    const auto* const ownTrack = VyrAs<VyrEdge>(own->GetTrack(kShell));
+    if (!ownTrack || own->GetSupp(kWire)->GetSuppCell() != guide) return false;
+    const std::unique_ptr<VyrDistanceMinPtCrv> distance(
+        VyrCreateDistanceMinLim(track->GetFactory(), rib.GetSoftwareConfiguration(), place, ownTrack->GetCurve(),
+                                ownTrack->GetLimits(), VyrSkillBasic));
+    return distance->GetDistance() <= resolution;
+  });
 }
 }  // namespace
 
@@ -212,7 +237,8 @@ bool VyrParallelInit::BelongToARib(int list) {
     const bool isCovered = std::any_of(ribs_.begin(), ribs_.end(), [&](const std::unique_ptr<VyrTopRib>& rib) {
       if (!rib || !rib->GetSize()) return false;
       const int from = isEuclidean ? rib->GetStartOfRib() : 0, to = isEuclidean ? rib->GetEndOfRib() : 0;
-      return rib->Contains(nuplet, nullptr, 0, from, to, nullptr, false) || rib->ContainsInvalidCopyOf(nuplet);
+      return rib->Contains(nuplet, nullptr, 0, from, to, nullptr, false) || rib->ContainsInvalidCopyOf(nuplet) ||
+             IsInOverlapWith(*rib, *nuplet);
     });
     return isCovered || (nuplet->GetSolTypeOnSupport(kShell) & VyrTopRibSupport::kOutside);
   });

@@ -246,6 +246,16 @@ TEST_F(ParallelStarts, CrossAGap) {
   }
 }
 
+// The rib passes from one sheet to the other somewhere in the overlap.
+TEST_F(ParallelStarts, ComeOnceOnSheetsThatOverlap) {
+  VyrBody* const shell = Keep(MakeJoinedSheets(-0.03));
+  tolerance_ = 0.031;
+  const Result result =
+      MakeParallel(Polyline({{17.7727, 8.26867, 0}, {11.4471, 3.06377, 0}}, shell), shell, 2.66967, -1);
+  EXPECT_EQ(result.edges.size(), 1u);
+  EXPECT_NEAR(result.length, 7.67205, 0.05);
+}
+
 TEST_F(ParallelStarts, RefuseWiresWithCornersOrOffTheShell) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
   const auto getError = [&](VyrBody* wire) -> std::string {
