@@ -15,6 +15,7 @@
 #include "VyrErrors.h"
 #include "VyrExtremityCode.h"
 #include "VyrInterpolatedLaw.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrLawUtilities.h"
 #include "VyrLayDownOperator.h"
@@ -35,6 +36,7 @@ public:
       : VyrTopParallelCx2(factory, data, wire, support, tool) {
     workingWire_ = wire;
   }
+  using VyrTopParallelCx2::BuildCornerOffset;
   using VyrTopParallelCx2::CheckEuclParallelExtremities;
   using VyrTopParallelCx2::CheckIfIdentity;
   using VyrTopParallelCx2::CheckIfOnlyOneClosedG1Wire;
@@ -44,7 +46,9 @@ public:
   using VyrTopParallelCx2::ComputeG1Wires;
   using VyrTopParallelCx2::ComputeInMatterAtVertex;
   using VyrTopParallelCx2::ComputeMappingsAndCutOnLaw;
+  using VyrTopParallelCx2::CornerOffsetAtExtremities;
   using VyrTopParallelCx2::CutOnLawDiscontinuity;
+  using VyrTopParallelCx2::EnsureExtremityCoherence;
   using VyrTopParallelCx2::FillCleanCurveEdgeMaps;
   using VyrTopParallelCx2::FindSupportFaces;
   using VyrTopParallelCx2::SelectWiresOutOfMatter;
@@ -389,6 +393,102 @@ TEST_F(ParallelSteps, BridgeTwistedArcs) {
     EXPECT_EQ(starts, std::vector<int>(one.edges ? 1 : 0, VyrExtremityImage));
     EXPECT_EQ(start, one.edges ? 1 : 0);
     EXPECT_EQ(end, start);
+  }
+}
+
+// Half circles behind the ends of an open wire, whichever side the parallel lies on.
+TEST_F(ParallelSteps, RoundTheEndsOfTheWire) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {60, 0, 0}, {0, 60, 0}));
+  VyrBody* const guide = LayDown(Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}})), sheet);
+  int count = 0;
+  VyrLaw** laws = nullptr;
+  VyrTopParallelFreeze::GetMappings(factory_, &data_, guide, count, laws);
+  const std::unique_ptr<VyrLaw*, decltype(&std::free)> held(laws, &std::free);
+  for (int i = 0; i < count; ++i) Keep(laws[i]);
+  const struct {
+    double first, last;
+    short side;
+  } cases[] = {{3, 3, 1}, {3, 3, -1}, {-3, -3, 1}, {2, 4, 1}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(testing::Message() << one.first << " " << one.side);
+    const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {one.first, one.last}, one.side);
+    Steps steps(factory_, &data_, guide, sheet, tool.get());
+    for (const bool skipsStart : {false, true}) {
+      VyrBody *arcs[2], *ends[2];
+      const int skip[2] = {skipsStart, 0};
+      steps.BuildCornerOffset(arcs, ends, skip, one.first == one.last ? nullptr : laws);
+      EXPECT_EQ(arcs[0] == nullptr, skipsStart);
+      for (const int end : {0, 1}) {
+        if (ends[end]) Keep(ends[end]);
+        if (!arcs[end]) continue;
+        const double radius = std::abs(end ? one.last : one.first);
+        EXPECT_NEAR(MeasureLength(Keep(arcs[end])), VyrPI * radius, 2e-3);
+        VyrMathBox box;
+        arcs[end]->GetBoundingBox(box);
+        EXPECT_NEAR(box.GetCenter().GetX(), end ? 10 + radius / 2 : -radius / 2, 0.01);
+      }
+    }
+  }
+
+  // What runs into the half disc behind an end is cut there; what passes beside it stays.
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool(3);
+  Steps steps(factory_, &data_, guide, sheet, tool.get());
+  VyrBody* wires = factory_->CreateBody();
+  for (const double y : {2.0, 5.0}) {
+    VyrBody* const line = LayDown(Keep(MakePolyline(*factory_, {{-10, y, 0}, {8, y, 0}})), sheet);
+    wires->AddDomain(line->GetDomain(1), 3);
+  }
+  std::vector<int> starts{VyrExtremityFree, VyrExtremityOnBorder}, ends{VyrExtremityOnBorder, VyrExtremityImage};
+  int isRelimited = 0;
+  steps.CornerOffsetAtExtremities(&data_, wires, starts, ends, nullptr, isRelimited);
+  Keep(wires);
+  EXPECT_EQ(isRelimited, 1);
+  ASSERT_EQ(wires->GetNbDomains(), 3);
+  const double reach = std::sqrt(5);
+  EXPECT_NEAR(MeasureLength(wires), 18 + (10 - reach) + 8, 2e-3);
+  EXPECT_EQ(starts.back(), VyrExtremityOnBorder);
+  EXPECT_EQ(ends.back(), VyrExtremityImage);
+}
+
+TEST_F(ParallelSteps, RefuseEndsThatNothingExplains) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{2, 5, 0}, {8, 5, 0}}));
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool(1);
+  const struct {
+    const char* what;
+    VyrBody* shell;
+    int status, guides, wires;
+    const char* error;
+    int code;  // of the ends afterwards, from 2
+  } cases[] = {{"all is well", sheet, 0, 1, 1, "", VyrExtremityImage},
+               {"several wires", sheet, 0, 2, 2, "", VyrExtremityFree},
+               {"on a plane", sheet, 1, 1, 1, "TopOpInParallelInvalidSol_ERR_6308", 0},
+               {"on other faces", bend, 1, 1, 1, "", VyrExtremityFree},
+               {"at the border", sheet, 10, 2, 2, "TopOpInParallelSolToBoundary_ERR_6307", 0},
+               {"one of several", sheet, 1, 2, 1, "", VyrExtremityImage}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    Steps steps(factory_, &data_, guide, one.shell, tool.get());
+    VyrBody* const found = Keep(MakePolyline(*factory_, {{2, 6, 0}, {8, 6, 0}}));
+    VyrBody *result = found, *shown = nullptr;
+    std::vector<int> starts(one.wires, VyrExtremityFree), ends = starts;
+    int start = 0, end = 0;
+    std::string error;
+    try {
+      steps.EnsureExtremityCoherence(one.status, one.guides, VyrNewestKroLevel, one.wires, starts, ends, result, guide,
+                                     shown, start, end);
+      EXPECT_EQ(starts, std::vector<int>(one.wires, one.code));
+    } catch (const VyrError& thrown) {
+      error = thrown.GetMsgId();
+      VyrListPtr<VyrKroDiagnosis> diagnoses;
+      thrown.GetDiagnosisList(diagnoses, 1);
+      ASSERT_EQ(diagnoses.Size(), 1);
+      VyrListPtrVyrBody located, others;
+      diagnoses[1]->GetLocation(located, others);
+      EXPECT_EQ(located, VyrListPtrVyrBody{found});
+    }
+    EXPECT_EQ(error, one.error);
   }
 }
 
