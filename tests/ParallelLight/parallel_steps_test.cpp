@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <sstream>
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
@@ -17,6 +18,7 @@
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrLawUtilities.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
@@ -54,6 +56,7 @@ public:
   using VyrTopParallelCx2::SelectWiresOutOfMatter;
   using VyrTopParallelCx2::SplitAtPointDiscontinuities;
   using VyrTopParallelCx2::SplitAtSelfIntersections;
+  using VyrTopParallelCx2::SuppressInvalidDomains;
   using VyrTopParallelCx2::workingWire_;
 };
 
@@ -490,6 +493,82 @@ TEST_F(ParallelSteps, RefuseEndsThatNothingExplains) {
     }
     EXPECT_EQ(error, one.error);
   }
+}
+
+// At the closing point of a wire a small bend counts when the offset would gape there.
+TEST_F(ParallelSteps, KnowAWireThatClosesSmoothly) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {60, 0, 0}, {0, 60, 0}));
+  const struct {
+    double degrees, first, last;
+    int answer;  // 7: not settled
+  } cases[] = {{0, 5, 5, 1},       {0.4, 5, 5, 0},   {0.4, 0.1, 0.1, 1}, {0.6, 0.1, 0.1, 7},
+               {120, 0.1, 0.1, 0}, {0.4, 0.1, 5, 1}, {0.4, 5, 0.1, 0}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(testing::Message() << one.degrees << " degrees, " << one.first);
+    const double angle = one.degrees / VyrRadianToDegree;
+    VyrBody* const wire = LayDown(
+        Keep(MakePolyline(
+            *factory_, {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {-10 * std::cos(angle), -10 * std::sin(angle), 0}}, true)),
+        sheet);
+    const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {one.first, one.last});
+    Steps steps(factory_, &data_, wire, sheet, tool.get());
+    int count = 0, answer = 7;
+    VyrLaw** laws = nullptr;
+    VyrTopParallelFreeze::GetMappings(factory_, &data_, wire, count, laws);
+    const std::unique_ptr<VyrLaw*, decltype(&std::free)> held(laws, &std::free);
+    for (int i = 0; i < count; ++i) Keep(laws[i]);
+    const bool isConstant = one.first == one.last;
+    steps.CheckIfOnlyOneClosedG1Wire(1, isConstant ? one.first : 0, isConstant ? nullptr : laws, wire, 1, answer);
+    EXPECT_EQ(answer, one.answer);
+  }
+}
+
+TEST_F(ParallelSteps, DropWiresThatWereFoundInvalid) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {60, 0, 0}, {0, 60, 0}));
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool(1);
+  const struct {
+    const char* what;
+    std::vector<VyrMathPoint> second;
+    VyrRawCollint invalid;
+    int left;
+  } cases[] = {{"one", {{0, 2, 0}, {5, 7, 0}}, {1}, 1},
+               {"all", {{0, 2, 0}, {5, 7, 0}}, {1, 2}, 2},
+               {"one of two that cross", {{0, 5, 0}, {5, 0, 0}}, {1}, 2}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const first = Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 5, 0}}));
+    VyrBody* wires = factory_->CreateBody();
+    wires->AddDomain(first->GetDomain(1), 3);
+    wires->AddDomain(Keep(MakePolyline(*factory_, one.second))->GetDomain(1), 3);
+    Steps steps(factory_, &data_, first, sheet, tool.get());
+    VyrKroJournalList journal;
+    int count = 2;
+    steps.SuppressInvalidDomains(factory_, &data_, wires, one.invalid, count, &journal);
+    Keep(wires);
+    EXPECT_EQ(count, one.left);
+    VyrListPtrVyrGeometry images;
+    journal.FindLasts(CellsOf<VyrEdge>(first)[1], images);
+    EXPECT_EQ(images.Size(), one.left == 1 ? 0 : 1) << "only what went is told";
+  }
+}
+
+TEST_F(ParallelSteps, DumpTheirInputs) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{2, 5, 0}, {8, 5, 0}}));
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {1, 2.5}, -1);
+  VyrTopDistanceTool::CastToTopDistanceTool(tool.get())->SetNewSmoothing(2);
+  Steps steps(factory_, &data_, guide, sheet, tool.get());
+  steps.SetExtrapolationMode(1);
+  steps.SetExtrapolationDirection(-1);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  steps.Dump(out);
+  for (const std::string& line :
+       {"- Curve : " + std::to_string(guide->GetTag()), std::string("- Distance Type : Euclidian"),
+        std::string("- Orientation : Negative(GetSide=-1)"), std::string("- Loi variant entre : 1 & 2.5"),
+        std::string("SmoothingMode : G2"), std::string("- Parallel Corner Type : Sharp"),
+        std::string("- Extrapolation Mode : Tangency"), std::string("- Extrapolation Direction : Backward")})
+    EXPECT_NE(text.str().find(line + "\n"), std::string::npos) << line << " in " << text.str();
 }
 
 }  // namespace
