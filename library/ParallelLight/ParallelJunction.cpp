@@ -6,9 +6,11 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCloneManager.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrMassProperties1D.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
@@ -52,4 +54,24 @@ void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces, std:
   VyrTopOpInError error(46, kKey, "VyrQuillon", place);
   error.AppendDiagnosis(diagnosis.get());
   throw error;
+}
+
+VyrMathPoint EvalAlongWire(const VyrWire& wire, double length) {
+  const int count = wire.GetNbCells();
+  for (int i = 1; i <= count; ++i) {
+    short sense = 1;
+    const auto* const edge = static_cast<const VyrEdge*>(wire.GetCell(i, &sense));
+    const double own = edge->GetLength();
+    if (length > own && i < count) {
+      length -= own;
+      continue;
+    }
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    const std::unique_ptr<VyrMassProperties1D> measure(VyrDynCreateMassProperties1D(curve));
+    const double signedLength = std::min(length, own) * sense * (end.GetParam() < start.GetParam() ? -1 : 1);
+    return curve->EvalPoint(measure->GetParamAtLength(sense == 1 ? start : end, signedLength));
+  }
+  return {};
 }

@@ -17,3 +17,5 @@ VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopDat
 // Error 46, located on copies of both pieces.
 [[noreturn]] void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces,
                                          std::source_location place = std::source_location::current());
+// The place on a wire at a length from its start.
+VyrMathPoint EvalAlongWire(const VyrWire& wire, double length);
