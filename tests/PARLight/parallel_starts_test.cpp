@@ -246,6 +246,12 @@ TEST_F(ParallelStarts, CrossAGap) {
   }
 }
 
+// Between the sheets all along, it lies on none of them and never meets their edge.
+TEST_F(ParallelStarts, FindNothingInsideAGap) {
+  VyrBody* const shell = Keep(MakeJoinedSheets(0.05));
+  EXPECT_TRUE(MakeParallel(Polyline({{7.02, 2, 0}, {7.03, 8, 0}}, shell), shell, 3, -1).edges.empty());
+}
+
 // The rib passes from one sheet to the other somewhere in the overlap.
 TEST_F(ParallelStarts, ComeOnceOnSheetsThatOverlap) {
   VyrBody* const shell = Keep(MakeJoinedSheets(-0.03));
