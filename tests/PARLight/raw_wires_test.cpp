@@ -8,6 +8,8 @@
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceTool.h"
 #include "VyrHybAssemble.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
 #include "VyrLayDownOperator.h"
 #include "VyrMathConstants.h"
 #include "VyrPLine.h"
@@ -100,6 +102,32 @@ TEST_F(RawWires, PassOverTheFacesOfAShell) {
     EXPECT_EQ(result.edges, it.edges);
     EXPECT_NEAR(result.length, it.length, 0.002);
   }
+}
+
+TEST_F(RawWires, ReportWhatTheyComeFrom) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const wire = Line({4, 1, 0}, {10, 7, 0}, bend);
+  const VyrEdge* const guide = CellsOf<VyrEdge>(wire)[1];
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  data_.SetJournal(journal.get());
+  const Result result = MakeParallel(wire, bend, 2, 1);
+  data_.SetJournal(nullptr);
+  EXPECT_EQ(result.edges, std::vector<int>{2});
+
+  VyrListPtrVyrKroJournal reports;
+  journal->SearchReportsAbout(VyrVertex::kTypeId, reports);
+  VyrListPtrVyrGeometry start, end;
+  for (VyrKroJournal* const report : reports) {
+    VyrListPtrVyrGeometry origins;
+    report->GetItem()->GetConstructionObjects(origins);
+    (origins.Size() == 2 ? start : end) = origins;
+  }
+  // It begins where the shell ends, and ends with the wire.
+  ASSERT_EQ(start.Size(), 2);
+  EXPECT_EQ(start[1], guide);
+  EXPECT_TRUE(start[2]->IsATypeOf(VyrEdge::kTypeId));
+  ASSERT_EQ(end.Size(), 1);
+  EXPECT_EQ(end[1], guide->GetEndVertex());
 }
 
 // Where the shell has a gap, the parallel goes on along it until it reaches the other side.
