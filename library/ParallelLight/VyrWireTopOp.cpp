@@ -34,6 +34,21 @@ bool IsInnerOrConfused(const VyrTopRibNuplet& nuplet) {
   return nuplet.GetSolType(2, nullptr) & (VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused);
 }
 
+// A rib that started later may grow over one that could not come to meet it. What that one holds stays its own.
+void LeaveToOthers(const VyrRibTopOp& op, VyrParallelRib& rib) {
+  const auto isHeldBefore = [&](VyrTopRibNuplet* nuplet) {
+    for (int i = 1; op.GetRib(i) != &rib; ++i) {
+      if (op.GetRib(i)->Contains(nuplet, nullptr, 0, 0, 0, nullptr, false)) return true;
+    }
+    return false;
+  };
+  for (const int direction : {1, -1}) {
+    while (rib.GetStartOfRib() < rib.GetEndOfRib() && isHeldBefore(rib.GetEndNuplet(direction))) {
+      rib.SetEndOfRib(rib.GetEndNupletIndex(direction) - direction, direction);
+    }
+  }
+}
+
 // The edge of a wire on which a vertex lies.
 struct Place {
   int domain = 0, position = 0;
@@ -123,6 +138,7 @@ int VyrWireTopOp::ComputeParallelRibbon() {
   while (VyrParallelRib* const rib = GetNextParallelRib()) {
     Append(rib);
     rib->PrepareExport();
+    LeaveToOthers(*this, *rib);
   }
   for (int i = 1; i <= GetNbRib(); ++i) {
     if (const int count = GetParallelRib(*this, i)->GetNbNupletsToExport()) return count;
