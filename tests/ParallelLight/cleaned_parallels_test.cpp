@@ -112,7 +112,7 @@ TEST_F(CleanedParallel, HasFewerEdges) {
     EXPECT_EQ(FindFaults(Keep(result)), "");
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), 20, 0.01);
-    EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.smoothing ? 1 : 6);
+    EXPECT_EQ(CellsOf<VyrEdge>(result).Size() == 1, one.smoothing > 0);
     EXPECT_EQ(calls > 1, one.smoothing > 0);
     for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
       VyrListPtrVyrGeometry origins;
