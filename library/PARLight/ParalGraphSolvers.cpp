@@ -50,6 +50,7 @@ private:
   bool IsLive(const Spoke& spoke, int sense) const { return spoke.sense == sense && GetBar(spoke.bar).IsValid(); }
   std::vector<Spoke> GetSpokes(int at) const;
   bool HasBothWays(const std::vector<Spoke>& spokes) const;
+  bool IsCrossedByLoosePiece(const std::vector<Spoke>& spokes) const;
   void InvalidateNode(int at);
 
   VyrSurface* FindSurfaceAt(const VyrParalNode& node, std::unique_ptr<VyrScratch<VyrPlane>>& plane,
@@ -119,6 +120,14 @@ bool VyrParalGraph::Marker::HasBothWays(const std::vector<Spoke>& spokes) const 
     return std::any_of(spokes.begin(), spokes.end(), [&](const Spoke& spoke) { return IsLive(spoke, sense); });
   };
   return hasLive(1) && hasLive(-1);
+}
+
+bool VyrParalGraph::Marker::IsCrossedByLoosePiece(const std::vector<Spoke>& spokes) const {
+  const auto hasLoose = [&](int sense) {
+    return std::any_of(spokes.begin(), spokes.end(),
+                       [&](const Spoke& spoke) { return spoke.sense == sense && !GetBar(spoke.bar).IsValid(); });
+  };
+  return hasLoose(1) && hasLoose(-1);
 }
 
 void VyrParalGraph::Marker::InvalidateNode(int at) {
@@ -241,21 +250,20 @@ void VyrParalGraph::Marker::CutFromFreeEnds() {
       node.SetStacked(false);
       continue;
     }
-    // A loose piece beside the parallel is no reason to cut it.
-    std::vector<Spoke> live;
-    for (const Spoke& spoke : GetSpokes(at)) {
-      if (GetBar(spoke.bar).IsValid()) live.push_back(spoke);
-    }
+    // Where pieces cross, those that are gone already show which way the others turn. A single loose end that touches
+    // the parallel says nothing.
+    std::vector<Spoke> spokes = GetSpokes(at);
+    if (!IsCrossedByLoosePiece(spokes)) std::erase_if(spokes, [&](const Spoke& s) { return !GetBar(s.bar).IsValid(); });
     std::vector<int> cut;
-    if (!HasBothWays(live)) {
+    if (!HasBothWays(spokes)) {
       node.SetValid(false);
-    } else if (live.size() >= 3) {
-      cut = CutBetween(at, live);
+    } else if (spokes.size() >= 3) {
+      cut = CutBetween(at, spokes);
     }
     if (!node.IsValid()) {
       InvalidateNode(at);
       cut.clear();
-      for (const Spoke& spoke : live) cut.push_back(spoke.bar);
+      for (const Spoke& spoke : spokes) cut.push_back(spoke.bar);
     }
     PushBeyond(at, cut, pending);
   }

@@ -1,7 +1,7 @@
 #include "ParallelPieces.h"
 
+#include <map>
 #include <set>
-#include <unordered_map>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -11,8 +11,7 @@
 #include "VyrExtremityCode.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrPCircle.h"
-#include "VyrPLine.h"
+#include "VyrNurbsCurve.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -26,7 +25,9 @@ ParallelPieces::ParallelPieces(VyrGeoFactory* factory, const VyrTopData& data, c
 
 namespace {
 
+// -1 when the vertex is not there; a piece of no length has no vertices at all.
 int FindPosition(const VyrWire* wire, const VyrVertex* vertex, double resolution) {
+  if (!wire->GetNbCells()) return -1;
   const int position = wire->GetVertexPosition(vertex);
   if (position >= 0) return position;
   for (int i = 0; i <= wire->GetNbCells(); ++i) {
@@ -39,6 +40,11 @@ VyrMathPoint GetMiddle(const VyrEdge* edge) {
   VyrCrvParam middle;
   middle.SetParam(0.5, edge->GetLimits());
   return edge->GetCurve()->EvalPoint(middle);
+}
+
+bool IsSpline(const VyrEdge* edge) {
+  const VyrCurve* const curve = edge->GetCurve()->GetReferenceCurve();
+  return VyrAs<VyrPNurbsCurve>(curve) || VyrAs<VyrNurbsCurve>(curve);
 }
 
 // The edge of a wire that runs along a stretch: among those between the same vertices the nearest one.
@@ -171,9 +177,10 @@ void ParallelPieces::DropSurplus(const std::vector<Pair>& pairs) {
   for (const std::vector<Member>& bundle : bundles) {
     int sum = 0;
     for (const Member& member : bundle) sum += member.sense;
+    // Lines and circles are kept before splines.
     VyrEdge* kept = nullptr;
     for (const Member& member : bundle) {
-      if (member.sense * sum > 0) kept = member.edge;
+      if (member.sense * sum > 0 && (!kept || !IsSpline(member.edge) || IsSpline(kept))) kept = member.edge;
     }
     for (const Member& member : bundle) {
       if (member.edge == kept) continue;
@@ -235,53 +242,21 @@ void ParallelPieces::DropReturns() {
   Drop(returns);
 }
 
-namespace {
-
-// Of two curves that run along each other lines and circles are kept before splines.
-enum class Surplus { kNone, kFirst, kSecond };
-
-Surplus FindSurplus(const VyrCurve* first, const VyrCurve* second) {
-  if (VyrAs<VyrPLine>(first) && VyrAs<VyrPLine>(second)) return Surplus::kSecond;
-  if (VyrAs<VyrPNurbsCurve>(first) || VyrAs<VyrPCircle>(second)) return Surplus::kFirst;
-  if (VyrAs<VyrPNurbsCurve>(second) || VyrAs<VyrPCircle>(first)) return Surplus::kSecond;
-  return Surplus::kNone;
-}
-
-}  // namespace
-
 void ParallelPieces::DropConfusedEdges() {
-  struct Place {
-    VyrWire* wire;
-    VyrEdge* edge;
-  };
-  std::vector<Place> places;
+  std::map<std::pair<unsigned int, unsigned int>, VyrListPtrVyrWire> wiresBetween;
+  std::vector<Pair> pairs;
   for (int i = 1; i <= body_.Get()->GetNbDomains(); ++i) {
     auto* const wire = static_cast<VyrWire*>(body_.Get()->GetDomain(i));
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) places.push_back({wire, edge});
-  }
-  const auto runTogether = [&](const VyrEdge* a, const VyrEdge* b) {
-    const VyrVertex *const start = a->GetStartVertex(), *const end = a->GetEndVertex();
-    const bool alike = start == b->GetStartVertex() && end == b->GetEndVertex();
-    const bool against = start == b->GetEndVertex() && end == b->GetStartVertex();
-    return start != end && (alike || against) && a->GetCurve() != b->GetCurve() &&
-           GetMiddle(a).DistanceTo(GetMiddle(b)) < 2 * factory_->GetResolution();
-  };
-  VyrListPtrVyrWire emptied;
-  for (std::size_t i = 0; i < places.size(); ++i) {
-    for (std::size_t k = i + 1; k < places.size(); ++k) {
-      const Place &a = places[i], &b = places[k];
-      if (a.wire == b.wire || !a.wire->GetPosition(a.edge) || !b.wire->GetPosition(b.edge)) continue;
-      Surplus surplus = Surplus::kNone;
-      if (a.edge == b.edge) {
-        surplus = Surplus::kSecond;
-      } else if (runTogether(a.edge, b.edge)) {
-        surplus = FindSurplus(a.edge->GetCurve()->GetReferenceCurve(), b.edge->GetCurve()->GetReferenceCurve());
-      }
-      if (surplus == Surplus::kNone) continue;
-      const Place& gone = surplus == Surplus::kFirst ? a : b;
-      gone.wire->RemoveCell(gone.edge);
-      if (!gone.wire->GetNbCells()) emptied.Append(gone.wire);
+    if (wire->GetNbCells() != 1 || wire->IsClosed()) continue;
+    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(1));
+    const VyrVertex *const start = wire->GetVertex(0), *const end = wire->GetVertex(1);
+    VyrListPtrVyrWire& others = wiresBetween[std::minmax(start->GetTag(), end->GetTag())];
+    for (VyrWire* const other : others) {
+      auto* const beside = static_cast<VyrEdge*>(other->GetCell(1));
+      if (GetMiddle(beside).DistanceTo(GetMiddle(edge)) >= factory_->GetResolution()) continue;
+      pairs.push_back({{beside, edge}, {}, other->GetVertex(0) == start, nullptr});
     }
+    others.Append(wire);
   }
-  Drop(emptied);
+  DropSurplus(pairs);
 }

@@ -16,7 +16,8 @@ public:
   void DropOverlaps(bool thickWire);
   // Wires that run forth and back over the same edges.
   void DropReturns();
-  // Edges that run along each other without having been found to do so.
+  // The same for edges that lie within the resolution of each other without an overlap, where wires cross at a small
+  // angle.
   void DropConfusedEdges();
 
   VyrBody* GetBody() const { return body_.Get(); }

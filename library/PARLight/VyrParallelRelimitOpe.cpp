@@ -4,7 +4,6 @@
 
 #include "ParallelCrossings.h"
 #include "ParallelPieces.h"
-#include "PlanarSupports.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
@@ -113,7 +112,7 @@ int VyrParallelRelimitOpe::RunOperator() {
 
 int VyrParallelRelimitOpe::Relimit() {
   VyrTopData data(GetSoftwareConfiguration(), journal_.get());
-  // Older models know neither connections nor thick wires, and keep what only seems to run together.
+  // Older models know neither connections nor thick wires.
   const int level = GetKroLevel(GetSoftwareConfiguration(), "Appel Briques booleens purs");
   const bool isOld = level < VyrKroVersionLevel_Parallel_Boolean;
   const bool isThick = thickWire_ && !isOld;
@@ -128,7 +127,7 @@ int VyrParallelRelimitOpe::Relimit() {
   parts.FindExtremities(pieces_);
   parts.DropOverlaps(isThick);
   parts.DropReturns();
-  if (!isOld && VyrIsPlanarSupportCase(support_)) parts.DropConfusedEdges();
+  parts.DropConfusedEdges();
 
   VyrUnfinishedBody solved(GetFactory());
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("AvantParallelSort")) saver->Save({parts.GetBody(), support_});
@@ -184,9 +183,10 @@ void VyrParallelRelimitOpe::CompleteJournal() {
     VyrListPtrVyrGeometry lasts;
     journal_->FindLasts(cell, lasts);
     for (VyrGeometry* const last : lasts) {
-      if (last != cell && !(result_ && static_cast<VyrCell*>(last)->IsIn(result_))) lost.AppendIfAbsent(last);
+      if (last != cell && !(result_ && static_cast<VyrCell*>(last)->IsIn(result_))) lost.Append(last);
     }
   }
+  lost.RemoveDuplicates();
   journal_->ReportDeletion(lost);
   VyrListPtrVyrCell cells;
   if (result_) result_->GetAllCells(cells);

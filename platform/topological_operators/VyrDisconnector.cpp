@@ -26,7 +26,9 @@ VyrDisconnector::VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournal
   // Cells that other domains of the body share are cut there too.
   VyrListPtrVyrDomain domains;
   if (domain->IsIn(body)) body->GetAllDomains(domains, domain->GetDimension(), domain->GetDimension());
-  for (VyrDomain* const other : domains) owners_.AppendIfAbsent(other);
+  for (VyrDomain* const other : domains) {
+    if (other != domain) owners_.Append(other);
+  }
 }
 
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrFace* face, VyrShell* shell, VyrKroJournalList* journal)

@@ -2,11 +2,13 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrExtremityCode.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
+#include "VyrPLine.h"
 #include "VyrParallelRelimitOpe.h"
 
 namespace {
@@ -18,8 +20,8 @@ protected:
     CellsTest::TearDown();
   }
 
-  void Start() {
-    op_.reset(VyrCreateParallelRelimitOpe(factory_, &data_, sheet_, 1));
+  void Start(short side = 1) {
+    op_.reset(VyrCreateParallelRelimitOpe(factory_, &data_, sheet_, side));
     given_.RemoveAll();
   }
   void Give(VyrBody* wire, int startCode = VyrExtremityCut, int endCode = VyrExtremityCut) {
@@ -193,6 +195,26 @@ TEST_F(Relimitation, ClosedParallels) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), isThick ? 2 : 3) << "a thick wire has no ends";
     EXPECT_NEAR(MeasureLength(result), 28 + 8 * VyrPI + (isThick ? 0 : 5), 1e-6);
+  }
+}
+
+// Four helices that cross on a cylinder of three faces.
+TEST_F(Relimitation, OnARoundShell) {
+  VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, 0, 20);
+  sheet_ = Keep(MakeSurfaceBody(*factory_, cylinder, 3));
+  for (const short side : {1, -1}) {
+    Start(side);
+    const double corners[][4] = {{1, 4, 15, 4}, {14, 3, 14, 17}, {15, 16, 1, 16}, {2, 17, 2, 3}};
+    for (const auto& line : corners) {
+      const VyrSurParam from(line[0], line[1], cylinder), to(line[2], line[3], cylinder);
+      Give(MakeWireBody(*factory_, {factory_->CreatePLine(cylinder, from, to)}));
+    }
+    VyrBody* const result = Run();
+    ASSERT_EQ(result != nullptr, side == 1) << "seen from outside they run counter-clockwise";
+    if (!result) continue;
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), 48, 1e-6);
   }
 }
 
