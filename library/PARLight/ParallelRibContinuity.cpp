@@ -378,16 +378,20 @@ void VyrParallelRib::ConnectNuplet(VyrListPtrVyrTopRibNuplet& list1, int directi
       if (coupling->GetSolTypeOnSupport(kGuide) == VyrTopRibSupport::kOutside ||
           coupling->GetSolTypeOnSupport(kRolling) == VyrTopRibSupport::kOutside ||
           !meets(nuplet1, direction1, made, -direction1) || !meets(made, -direction2, nuplet2, direction2)) {
-        return;
+        // One that runs along the edge already goes on to the other.
+        if (!GetSolution(*nuplet1).IsCoupled() && !GetSolution(*nuplet2).IsCoupled()) return;
+        coupling.reset();
       }
-      if (direction1 == 1) {
-        ++index1;
-        if (&list1 == &list2) ++index2;
+      if (coupling) {
+        if (direction1 == 1) {
+          ++index1;
+          if (&list1 == &list2) ++index2;
+        }
+        list1.Insert(index1, coupling.release());
+        if (&list1 == &GetNupletList()) GetConnexionList().Insert(index1, nullptr);
+        int own = index1 - direction1, next = index1;
+        ConnectNuplet(list1, direction1, own, list1, direction2, next, nullptr);
       }
-      list1.Insert(index1, coupling.release());
-      if (&list1 == &GetNupletList()) GetConnexionList().Insert(index1, nullptr);
-      int own = index1 - direction1, next = index1;
-      ConnectNuplet(list1, direction1, own, list1, direction2, next, nullptr);
     }
   }
   VyrTopRib::ConnectNuplet(list1, direction1, index1, list2, direction2, index2, connexion);
