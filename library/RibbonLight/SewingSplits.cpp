@@ -45,7 +45,6 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
   const bool hasCuts = entry || cuttingEdges_.Find(face);
   Cuts cuts = GetCuts(face, entry, GetSideFaceVsShell(supportDomain_, face));
   cuttingEdges_.Remove(face);
-  if (_CheckSplittingEdges) CheckSplittingEdges(cuts.edges, face);
   const bool isCovered = !hasCuts && IsCovered(face);
 
   VyrFaceSplit split{finalBody_, GetSupportShell(), 1, face};

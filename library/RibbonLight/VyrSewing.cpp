@@ -180,6 +180,10 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
 }
 
 void VyrSewing::SplitAllFaces() {
+  // Before the first cut: edges that cross contradict each other on the faces beside, too.
+  for (const auto [face, edges] : cuttingEdges_) {
+    if (_CheckSplittingEdges) CheckSplittingEdges(edges, face);
+  }
   Trace("Decoupe des faces complementaires");
   SplitComplementaryFaces();
   Trace("Decoupe des faces");

@@ -19,7 +19,9 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRibTopOp.h"
 #include "VyrScratch.h"
+#include "VyrSewing.h"
 #include "VyrSewingCompl.h"
+#include "VyrSewingOpt.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSurface.h"
 #include "VyrTopLayDownWiresOnShell.h"
@@ -117,6 +119,9 @@ private:
     VyrListPtrVyrCell supports;
     VyrTopologicalOperator::GetAllCellSupports(image, supports);
     for (VyrCell* const support : supports) {
+      if (support->GetDimension() == 1) {
+        op.SetCutting(nullptr, nullptr, static_cast<VyrEdge*>(support), 2, &edge, nullptr, nullptr, nullptr, nullptr);
+      }
       if (support->GetDimension() != 2) continue;
       auto* const face = static_cast<VyrFace*>(support);
       VyrPCurve* const pcurve = image->GetCurve()->GetPCurve(face->GetSurface());
@@ -166,6 +171,28 @@ private:
         op.SetCutting(nullptr, border, 2, end, GetFactory()->CreatePointOnEdgeCurve(curve, curve, at), &edge);
       }
     }
+  }
+};
+
+// Sewn with all that an owner may ask for. It answers as a blend and as a draft do.
+class CheckedRibbon : public BandRibbon {
+public:
+  using BandRibbon::BandRibbon;
+  VyrBlendTopOp* GetAsBlendTopOp() override { return reinterpret_cast<VyrBlendTopOp*>(this); }
+  VyrDraft* GetAsDraft() override { return reinterpret_cast<VyrDraft*>(this); }
+  void CreateRibbon() override {
+    VyrSewing sewing(skin_, initial_, body_, body_, GetSoftwareConfiguration(), GetJournal());
+    VyrSewingOpt options;
+    options.SetAngleTypeForAddRemCase(2);
+    sewing.SetOptions(&options);
+    EXPECT_THROW(sewing.SetOptions(&options), VyrTopOpIntError);
+    sewing.SetEdgeReporting(GetJournal());
+    sewing._CheckSplittingEdges = true;
+    sewing.ActivateSplitEdgesForConvexityChange();
+    sewing.AddListOfEdgeToCleanAndDisconnect(CellsOf<VyrEdge>(skin_));
+    sewing.SetAlignMode();
+    sewing.Run(side_, this);
+    body_->RemoveDomain(skin_, 1);
   }
 };
 }  // namespace
@@ -350,6 +377,27 @@ TEST_F(Sewings, FollowOneAnotherInOneBody) {
   }
 }
 
+TEST_F(Sewings, RefuseBandsThatCross) {
+  const Corners along{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}, across{{0, 2, 10}, {0, 0, 9}, {10, 0, 9}, {10, 2, 10}};
+  const Corners opposite{{0, 0, 8}, {2, 0, 10}, {2, 10, 10}, {0, 10, 8}};
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  for (const bool isCrossing : {false, true}) {
+    VyrBody* const band = MakeBand({along, isCrossing ? across : opposite});
+    VyrBody* const body = CopyToWorkOn(box);
+    CheckedRibbon ribbon(level_, journal_.get(), body, band, 1);
+    try {
+      ribbon.Run(1);
+      EXPECT_FALSE(isCrossing);
+      Check(box, MeasureVolume(box), body);
+      EXPECT_NEAR(MeasureVolume(body), 960, 1e-6);
+    } catch (const VyrError& error) {
+      EXPECT_TRUE(isCrossing);
+      EXPECT_STREQ(error.GetMsgId(), "TopOpInVertexBlendSurfaceSewing_ERR_6132");
+      EXPECT_EQ(GetShownArea(error), 0);  // two wires
+    }
+  }
+}
+
 TEST_F(Sewings, CutOffAFreeFormEdge) {
   const auto [solid, band] = MakeWave();
   const double volume = MeasureVolume(solid);
@@ -426,6 +474,8 @@ TEST_F(Sewings, FailWhereTheBandDoesNotFit) {
   } const cases[] = {
       {"an unknown side", {{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}, 0, "TopOpIntRibbonInternalError", 0},
       {"beside the solid", {{18, 0, 10}, {20, 0, 8}, {20, 10, 8}, {18, 10, 10}}, 1, "TopOpIntTopRibSewing_ERR_6146", 0},
+      {"upside down on a face", {{8, 0, 10}, {10, 0, 10}, {10, 10, 10}, {8, 10, 10}}, -1,
+       "TopOpInTrimSewFaceToReplaceInResult_ERR_6179", 0},
       {"too short", {{8, 2, 10}, {10, 2, 8}, {10, 10, 8}, {8, 10, 10}}, 1, "TopOpIntTopRibSewing_ERR_6104", 200},
   };
   for (const auto& c : cases) {
@@ -454,6 +504,8 @@ TEST_F(Sewings, CutOffOrFillEdges) {
   } const cases[] = {
       {"one edge", box, MakeBand({{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}}), 7, 980,
        600 - 40 - 4 + 20 * root},
+      {"nothing, with a band on a face", box, MakeBand({{{8, 0, 10}, {10, 0, 10}, {10, 10, 10}, {8, 10, 10}}}), 6, 1000,
+       600},
       {"four edges that meet in corners", box,
        MakeBand({{{2, 2, 10}, {0, 0, 8}, {10, 0, 8}, {8, 2, 10}},
                  {{8, 2, 10}, {10, 0, 8}, {10, 10, 8}, {8, 8, 10}},
