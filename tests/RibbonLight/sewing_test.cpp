@@ -66,6 +66,9 @@ public:
                 VyrSurface* cutter)
       : SkinRibbon(level, journal, body, 1), rib_(rib), cutter_(cutter) {}
   void ComputeRibbon() override {
+    // Solutions that were not taken must cut nothing.
+    rib_.RemoveUnusedNuplets(0, true, true);
+    for (const int direction : {1, -1}) rib_.RemoveLastSolNuplet(direction);
     VyrFace* const face = body_->CreateFace(cutter_);
     VyrLoop* const loop = body_->CreateLoop(1);
     face->AddDomain(loop);
@@ -434,6 +437,8 @@ TEST_F(Sewings, CutASolidAlongARibAroundIt) {
        7,
        500,
        300 + 75 * std::sqrt(3)},
+      {"a ball", MakeSphere(*factory_, upright, 5), {1, 1, 1}, {1, 1, 1}, {0, 5, 0}, 3,
+       VyrPI * (250 / 3.0 + 24 * std::sqrt(3)), VyrPI * (50 + 10 * std::sqrt(3) + 22)},
       {"a slanted cut",
        MakeCylinder(*factory_, upright, 5, 20),
        {0, 0, 10},
