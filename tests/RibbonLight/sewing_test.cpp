@@ -380,6 +380,37 @@ TEST_F(Sewings, FollowOneAnotherInOneBody) {
   }
 }
 
+// The hole goes right through. What stands around it goes without what lies beyond.
+TEST_F(Sewings, CloseAHoleWithADent) {
+  PatchBody parts(*factory_);
+  const Corners top{{0, 0, 10}, {10, 0, 10}, {10, 10, 10}, {0, 10, 10}}, hole{{2, 2, 10}, {2, 8, 10}, {8, 8, 10}, {8, 2, 10}};
+  const VyrMathVector down(0, 0, -10);
+  AddFlatFace(parts, {top, hole});
+  const auto turn = [&](const Corners& corners) {
+    Corners turned;
+    for (std::size_t i = corners.size(); i-- > 0;) turned.push_back(corners[i] + down);
+    return turned;
+  };
+  AddFlatFace(parts, {turn(top), turn(hole)});
+  for (const Corners& corners : {top, hole}) {
+    for (int i = 0; i < 4; ++i) {
+      const VyrMathPoint &from = corners[i], &to = corners[(i + 1) % 4];
+      AddFlatFace(parts, {{from, from + down, to + down, to}});
+    }
+  }
+  VyrBody* const solid = Keep(parts.MakeSolid());
+  const double volume = MeasureVolume(solid);
+  EXPECT_NEAR(volume, 640, 1e-6);
+  const VyrMathPoint middle(5, 5, 8);
+  std::vector<Corners> dent;
+  for (int i = 0; i < 4; ++i) dent.push_back({hole[(i + 1) % 4], hole[i], middle});
+  VyrBody* const body = CopyToWorkOn(solid);
+  CheckedRibbon(level_, journal_.get(), body, MakeBand(dent), 1).Run(1);
+  Check(solid, volume, body);
+  EXPECT_EQ(body->GetNbCells(2), 10);
+  EXPECT_NEAR(MeasureVolume(body), 976, 1e-6);
+}
+
 TEST_F(Sewings, RefuseBandsThatCross) {
   const Corners along{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}, across{{0, 2, 10}, {0, 0, 9}, {10, 0, 9}, {10, 2, 10}};
   const Corners opposite{{0, 0, 8}, {2, 0, 10}, {2, 10, 10}, {0, 10, 8}};
