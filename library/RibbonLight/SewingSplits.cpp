@@ -54,6 +54,12 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
   VyrSortedPieces pieces;
   const auto unread = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
   SplitFaceAndSort(configuration_, split, journal_ ? journal_ : unread.get(), edgesJournal_, pieces);
+  if (entry) {
+    // Only now: the edges that both share had to be cut for it, too.
+    StoreFacesInWorkDom({initialFace});
+    EnleveFaces({initialFace});
+    removedFaces_.Append(initialFace);
+  }
   undecidedFaces_.Append(pieces.untouched);
   if (!pieces.kept.Size() && !pieces.removed.Size()) {
     const int count = pieces.undecided.Size();
@@ -88,14 +94,11 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
   removed.Append(pieces.removed);
 }
 
-// The complementary face takes the place of the initial one. Answers its entry.
+// The complementary face comes beside the initial one, turned round. Answers its entry.
 int VyrSewing::MoveIntoSupport(VyrFace* complementaryFace, VyrFace* initialFace) {
   Trace("Mode complementaire actif");
   const short side = GetSideFaceVsShell(supportDomain_, initialFace);
   complementSides_.Append(side);
-  StoreFacesInWorkDom({initialFace});
-  EnleveFaces({initialFace});
-  removedFaces_.Append(initialFace);
   complementDomain_->RemoveCell(complementaryFace);
   AjouteFaces({complementaryFace}, -side);
   const int entry = complement_ ? complement_->LocateComplementaryFace(complementaryFace) : 0;

@@ -94,6 +94,8 @@ public:
       : SkinRibbon(level, journal, body, side) {
     skin_ = CopyInto(body, band, true);
   }
+  bool isExtendedTwice = false;  // beside a face that grows there are two complementary faces
+
   void ComputeRibbon() override {
     BoundingOfDomain border(skin_);
     border.Run();
@@ -145,10 +147,19 @@ private:
         return surface->EvalPoint(at).DistanceTo(end->GetMathPoint()) < 1e-6;
       };
       if (!isThere(edge.GetStartVertex()) || !isThere(edge.GetEndVertex())) continue;
-      VyrSurLimits limits;
+      VyrSurLimits limits, outer;
+      if (isExtendedTwice) {
+        double lowU, lowV, highU, highV;
+        face->GetParamLimits(limits);
+        limits.GetExtremities(lowU, lowV, highU, highV);
+        limits.SetExtremities(lowU - 5, lowV - 5, highU + 5, highV + 5, surface);
+        outer.SetExtremities(lowU - 8, lowV - 8, highU + 8, highV + 8, surface);
+      }
       const int known = LocateLoopExtension(face, face->GetDomain(1));
       VyrLoopExtension& extension =
           *GetLoopExtension(known ? known : CreateLoopExtension(face, face->GetDomain(1), false, limits));
+      const unsigned char upwards[] = {0, 0, 0, 1};
+      if (isExtendedTwice) extension.AddSupplementaryFace(upwards, limits, outer, limits.GetLow());
       VyrSurParam start, end;
       surface->GetParam(edge.GetStartVertex()->GetMathPoint(), start);
       surface->GetParam(edge.GetEndVertex()->GetMathPoint(), end);
@@ -409,6 +420,18 @@ TEST_F(Sewings, CloseAHoleWithADent) {
   Check(solid, volume, body);
   EXPECT_EQ(body->GetNbCells(2), 10);
   EXPECT_NEAR(MeasureVolume(body), 976, 1e-6);
+}
+
+TEST_F(Sewings, AddPiecesBesideAFaceThatIsExtendedTwice) {
+  VyrBody* const solid = MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}});
+  const double volume = MeasureVolume(solid);
+  VyrBody* const body = CopyToWorkOn(solid);
+  BandRibbon ribbon(level_, journal_.get(), body, MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}), 1);
+  ribbon.isExtendedTwice = true;
+  ribbon.Run(1);
+  Check(solid, volume, body);
+  EXPECT_EQ(body->GetNbCells(2), 9);
+  EXPECT_NEAR(MeasureVolume(body), 660, 1e-6);
 }
 
 TEST_F(Sewings, RefuseBandsThatCross) {
