@@ -155,9 +155,9 @@ private:
         limits.SetExtremities(lowU - 5, lowV - 5, highU + 5, highV + 5, surface);
         outer.SetExtremities(lowU - 8, lowV - 8, highU + 8, highV + 8, surface);
       }
-      const int known = LocateLoopExtension(face, face->GetDomain(1));
-      VyrLoopExtension& extension =
-          *GetLoopExtension(known ? known : CreateLoopExtension(face, face->GetDomain(1), false, limits));
+      VyrLoop* const loop = face->GetDomain(face->GetNbDomains());  // a hole, if there is one
+      const int known = LocateLoopExtension(face, loop);
+      VyrLoopExtension& extension = *GetLoopExtension(known ? known : CreateLoopExtension(face, loop, false, limits));
       const unsigned char upwards[] = {0, 0, 0, 1};
       if (isExtendedTwice) extension.AddSupplementaryFace(upwards, limits, outer, limits.GetLow());
       VyrSurParam start, end;
@@ -295,6 +295,26 @@ protected:
     return {Keep(parts.MakeSolid()), Keep(band.MakeShell())};
   }
 
+  // A cube of 10 with a square hole right through, 6 wide.
+  VyrBody* MakeTunnel() {
+    PatchBody parts(*factory_);
+    const Corners top{{0, 0, 10}, {10, 0, 10}, {10, 10, 10}, {0, 10, 10}};
+    const VyrMathVector down(0, 0, -10);
+    AddFlatFace(parts, {top, hole_});
+    const auto turn = [&](const Corners& corners) {
+      Corners turned;
+      for (std::size_t i = corners.size(); i-- > 0;) turned.push_back(corners[i] + down);
+      return turned;
+    };
+    AddFlatFace(parts, {turn(top), turn(hole_)});
+    for (const Corners& corners : {top, hole_}) {
+      for (int i = 0; i < 4; ++i) {
+        const VyrMathPoint &from = corners[i], &to = corners[(i + 1) % 4];
+        AddFlatFace(parts, {{from, from + down, to + down, to}});
+      }
+    }
+    return Keep(parts.MakeSolid());
+  }
   // A profile in the plane y = 0, 10 deep.
   VyrBody* MakeProfile(const Corners& profile) {
     const VyrMathVector deep(0, 10, 0);
@@ -364,6 +384,7 @@ protected:
     return area;
   }
 
+  const Corners hole_{{2, 2, 10}, {2, 8, 10}, {8, 8, 10}, {8, 2, 10}};
   VyrRef<VyrKroJournalList> journal_;
 };
 
@@ -393,28 +414,12 @@ TEST_F(Sewings, FollowOneAnotherInOneBody) {
 
 // The hole goes right through. What stands around it goes without what lies beyond.
 TEST_F(Sewings, CloseAHoleWithADent) {
-  PatchBody parts(*factory_);
-  const Corners top{{0, 0, 10}, {10, 0, 10}, {10, 10, 10}, {0, 10, 10}}, hole{{2, 2, 10}, {2, 8, 10}, {8, 8, 10}, {8, 2, 10}};
-  const VyrMathVector down(0, 0, -10);
-  AddFlatFace(parts, {top, hole});
-  const auto turn = [&](const Corners& corners) {
-    Corners turned;
-    for (std::size_t i = corners.size(); i-- > 0;) turned.push_back(corners[i] + down);
-    return turned;
-  };
-  AddFlatFace(parts, {turn(top), turn(hole)});
-  for (const Corners& corners : {top, hole}) {
-    for (int i = 0; i < 4; ++i) {
-      const VyrMathPoint &from = corners[i], &to = corners[(i + 1) % 4];
-      AddFlatFace(parts, {{from, from + down, to + down, to}});
-    }
-  }
-  VyrBody* const solid = Keep(parts.MakeSolid());
+  VyrBody* const solid = MakeTunnel();
   const double volume = MeasureVolume(solid);
   EXPECT_NEAR(volume, 640, 1e-6);
   const VyrMathPoint middle(5, 5, 8);
   std::vector<Corners> dent;
-  for (int i = 0; i < 4; ++i) dent.push_back({hole[(i + 1) % 4], hole[i], middle});
+  for (int i = 0; i < 4; ++i) dent.push_back({hole_[(i + 1) % 4], hole_[i], middle});
   VyrBody* const body = CopyToWorkOn(solid);
   CheckedRibbon(level_, journal_.get(), body, MakeBand(dent), 1).Run(1);
   Check(solid, volume, body);
@@ -435,7 +440,8 @@ TEST_F(Sewings, AddPiecesBesideAFaceThatIsExtendedTwice) {
 }
 
 TEST_F(Sewings, RefuseBandsThatCross) {
-  const Corners along{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}, across{{0, 2, 10}, {0, 0, 9}, {10, 0, 9}, {10, 2, 10}};
+  const Corners along{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}},
+      across{{0, 2, 10}, {0, 0, 9}, {10, 0, 9}, {10, 2, 10}};
   const Corners opposite{{0, 0, 8}, {2, 0, 10}, {2, 10, 10}, {0, 10, 8}};
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   for (const bool isCrossing : {false, true}) {
@@ -491,8 +497,14 @@ TEST_F(Sewings, CutASolidAlongARibAroundIt) {
        7,
        500,
        300 + 75 * std::sqrt(3)},
-      {"a ball", MakeSphere(*factory_, upright, 5), {1, 1, 1}, {1, 1, 1}, {0, 5, 0}, 3,
-       VyrPI * (250 / 3.0 + 24 * std::sqrt(3)), VyrPI * (50 + 10 * std::sqrt(3) + 22)},
+      {"a ball",
+       MakeSphere(*factory_, upright, 5),
+       {1, 1, 1},
+       {1, 1, 1},
+       {0, 5, 0},
+       3,
+       VyrPI * (250 / 3.0 + 24 * std::sqrt(3)),
+       VyrPI * (50 + 10 * std::sqrt(3) + 22)},
       {"a slanted cut",
        MakeCylinder(*factory_, upright, 5, 20),
        {0, 0, 10},
@@ -533,8 +545,11 @@ TEST_F(Sewings, FailWhereTheBandDoesNotFit) {
   } const cases[] = {
       {"an unknown side", {{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}, 0, "TopOpIntRibbonInternalError", 0},
       {"beside the solid", {{18, 0, 10}, {20, 0, 8}, {20, 10, 8}, {18, 10, 10}}, 1, "TopOpIntTopRibSewing_ERR_6146", 0},
-      {"upside down on a face", {{8, 0, 10}, {10, 0, 10}, {10, 10, 10}, {8, 10, 10}}, -1,
-       "TopOpInTrimSewFaceToReplaceInResult_ERR_6179", 0},
+      {"upside down on a face",
+       {{8, 0, 10}, {10, 0, 10}, {10, 10, 10}, {8, 10, 10}},
+       -1,
+       "TopOpInTrimSewFaceToReplaceInResult_ERR_6179",
+       0},
       {"too short", {{8, 2, 10}, {10, 2, 8}, {10, 10, 8}, {8, 10, 10}}, 1, "TopOpIntTopRibSewing_ERR_6104", 200},
   };
   for (const auto& c : cases) {
@@ -573,6 +588,12 @@ TEST_F(Sewings, CutOffOrFillEdges) {
        10, 800 + 392 / 3.0, 100 + 320 + 36 + 64 * root},
       {"a concave edge between walls", MakePocket(), MakeBand({{{2, 2, 6}, {4, 2, 4}, {4, 8, 4}, {2, 8, 6}}}), 12,
        1000 - 216 + 12, 744 - 24 - 4 + 12 * root},
+      {"a hole that gets narrower", MakeTunnel(),
+       MakeBand({{{8, 2, 6}, {2, 2, 6}, {4, 4, 10}, {6, 4, 10}},
+                 {{8, 8, 6}, {8, 2, 6}, {6, 4, 10}, {6, 6, 10}},
+                 {{2, 8, 6}, {8, 8, 6}, {6, 6, 10}, {4, 6, 10}},
+                 {{2, 2, 6}, {2, 8, 6}, {4, 6, 10}, {4, 4, 10}}}),
+       14, 640 + 144 - 208 / 3.0, 400 + 64 + 96 + 144 + 32 * std::sqrt(5)},
       {"a concave edge between growing faces",
        MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}}),
        MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}), 9, 660, 2 * 66 + 400 - 40 + 20 * root},
