@@ -5,10 +5,12 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
+#include "VyrLawUtilities.h"
 #include "VyrLayDownOperator.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrTopDistanceTool.h"
@@ -90,11 +92,18 @@ TEST_F(CleanedParallel, HasFewerEdges) {
   points.emplace_back(10, 0, 0);
   points.emplace_back(20, 0.0, 0);
   VyrBody* const wire = Keep(MakePolyline(*factory_, points));
-  const struct { int smoothing, in3D; } cases[] = {{1, 0}, {2, 1}, {0, 0}};
+  const struct {
+    int smoothing, in3D;
+    double kink;  // of the distance, which grows up to there
+    int edges;    // 0: many
+  } cases[] = {{1, 0, 0, 1}, {2, 1, 0, 1}, {0, 0, 0, 0}, {1, 0, 0.25, 2}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.smoothing);
-    const double places[2] = {0, 1}, values[2] = {3, 3};
-    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+    const double places[3] = {0, one.kink, 1}, values[3] = {1, 3, 3};
+    VyrRawCollPV pieces;
+    if (one.kink > 0) pieces.Append(Keep(factory_->CreateInterpolatedLaw(2, places, values)));
+    pieces.Append(Keep(factory_->CreateInterpolatedLaw(2, places + 1, values + 1)));
+    VyrLaw* const law = Keep(VyrLawUtilities(factory_).CreateCompositeLaw(pieces));
     const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
     VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distance.get());
     tool->SetTolerance(0.05);
@@ -111,8 +120,9 @@ TEST_F(CleanedParallel, HasFewerEdges) {
     ASSERT_TRUE(result);
     EXPECT_EQ(FindFaults(Keep(result)), "");
     EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_NEAR(MeasureLength(result), 20, 0.01);
-    EXPECT_EQ(CellsOf<VyrEdge>(result).Size() == 1, one.smoothing > 0);
+    EXPECT_NEAR(MeasureLength(result), one.kink > 0 ? std::sqrt(29) + 15 : 20, 0.01);
+    const int edges = CellsOf<VyrEdge>(result).Size();
+    EXPECT_TRUE(one.edges ? edges == one.edges : edges > 2) << edges;
     EXPECT_EQ(calls > 1, one.smoothing > 0);
     for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
       VyrListPtrVyrGeometry origins;
