@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <numbers>
 
 #include "ParallelNuplets.h"
 #include "TopoUtilitiesForLight.h"
