@@ -9,6 +9,7 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
 #include "VyrTopParallelFreeze.h"
 
 // Parallels on a sheet of 20 by 20, at the distance 3 to the left.
@@ -50,6 +51,18 @@ TEST_F(SheetParallel, OfSeveralWires) {
   ASSERT_TRUE(whole);
   EXPECT_EQ(whole->GetNbDomains(), 2);
   EXPECT_NEAR(MeasureLength(whole), 20, 2e-3);
+  EXPECT_TRUE(CellsOf<VyrEdge>(whole)[1]->IsFrozen());
+  VyrBody* const open = Offset(wires, [](VyrTopParallelFreeze& op) { op.Freeze(0); });
+  ASSERT_TRUE(open);
+  EXPECT_NEAR(MeasureLength(open), 18, 2e-3);
+  EXPECT_FALSE(CellsOf<VyrEdge>(open)[1]->IsFrozen());
+}
+
+TEST_F(SheetParallel, OfSmallCirclesIsEmpty) {
+  VyrBody* const circles = Keep(factory_->CreateBody());
+  for (const double x : {5, 15})
+    circles->AddDomain(Keep(MakeArcs(*factory_, {{x, 10, 0}, {1, 0, 0}, {0, 1, 0}}, 2, 0, Vyr2PI, 3))->GetDomain(1), 3);
+  EXPECT_EQ(Offset(circles, [](VyrTopParallelFreeze&) {}), nullptr);
 }
 
 TEST_F(SheetParallel, GoesOnToTheBorder) {
