@@ -111,6 +111,16 @@ bool FindEndsOnEdge(const VyrSupContact (&contacts)[2], VyrSoftwareConfiguration
   return gap.ends[0] && gap.ends[1];
 }
 
+// At a vertex of the wire the parallel may pass to another face without touching its edge: what lies between is no
+// longer than a point.
+bool AreOnePlace(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next) {
+  const VyrCell* const corner = GetContact(nuplet, side, kGuide).GetLinkCell();
+  const VyrVertex *const from = nuplet.GetEndVertex(side, kRolling), *const to = next.GetEndVertex(-side, kRolling);
+  return VyrAs<const VyrVertex>(corner) && corner == GetContact(next, -side, kGuide).GetLinkCell() && from && to &&
+         VyrAs<VyrFace>(GetSupportCell(nuplet, kRolling)) && VyrAs<VyrFace>(GetSupportCell(next, kRolling)) &&
+         from->GetMathPoint().DistanceTo(to->GetMathPoint()) <= nuplet.GetFactory()->GetResolution();
+}
+
 // Points that are made for the coupling.
 struct ScratchPoints {
   explicit ScratchPoints(VyrGeoFactory& itsFactory) : factory(itsFactory) {}
@@ -138,7 +148,8 @@ bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTop
                                      bool /*rollingOnly*/, VyrRawColldouble* gaps) {
   if (!nuplet1) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
   if (!VyrTopRib::CheckContinuity(nuplet1, side1, nuplet2, side2, connexion, nullptr, false, gaps)) {
-    return nuplet2 && side1 == -side2 && NeedsBridge(*nuplet1, side1, *nuplet2);
+    return nuplet2 && side1 == -side2 &&
+           (AreOnePlace(*nuplet1, side1, *nuplet2) || NeedsBridge(*nuplet1, side1, *nuplet2));
   }
   if (!nuplet2 || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_ReportInit_Fix)) return true;
 

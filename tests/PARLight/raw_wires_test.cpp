@@ -130,6 +130,19 @@ TEST_F(RawWires, ReportWhatTheyComeFrom) {
   EXPECT_EQ(end[1], guide->GetEndVertex());
 }
 
+// The parallel of the last edge ends within the resolution of where the next face begins.
+TEST_F(RawWires, HoldTogetherWhereTheWireBendsBesideAnEdge) {
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {8.8195, 0, 0}, {36, 0, 0}}));
+  VyrBody* const wire =
+      LayDown(MakePolyline(*factory_, {{5.3179, 5.2555, 0}, {8.8048, 5.2134, 0}, {16.068, 5.1206, 0}}), strip);
+  for (const double distance : {1.17, 1.18056, 1.19}) {
+    SCOPED_TRACE(distance);
+    const Result result = MakeParallel(wire, strip, distance, -1);
+    EXPECT_EQ(result.edges.size(), 1u);
+    EXPECT_NEAR(result.length, 10.751, 0.002);
+  }
+}
+
 // Where the shell has a gap, the parallel goes on along it until it reaches the other side.
 TEST_F(RawWires, CrossAGap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
