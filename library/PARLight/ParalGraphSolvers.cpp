@@ -283,13 +283,9 @@ void VyrParalGraph::Marker::PushBeyond(int at, const std::vector<int>& bars, std
 
 void VyrParalGraph::Marker::CutAlongWalks() {
   PruneLooseChains();
-  int valid = 0;
-  for (const int at : order_) {
-    valid += GetNode(at).IsValid();
-    GetNode(at).SetTreated(false);
-  }
+  for (const int at : order_) GetNode(at).SetTreated(false);
   std::vector<int> starts = GetWalkStarts();
-  for (int steps = 0; steps <= valid;) {
+  for (;;) {
     if (starts.empty()) {
       for (int at = 1; const VyrParalNode* const node = graph_.GetNode(at); ++at) {
         if (node->IsValid() && !node->IsTreated() && node->GetNbBars()) starts.push_back(at);
@@ -303,7 +299,10 @@ void VyrParalGraph::Marker::CutAlongWalks() {
     for (const Spoke& spoke : GetSpokes(first)) {
       if (!incoming && IsLive(spoke, 1)) incoming = spoke.bar;
     }
-    for (int at = first, before = 0; at && steps <= valid && (at != first || before == 0 || before == at); ++steps) {
+    // A walk ends where it began. One that runs into a ring beside its start goes round that once.
+    int at = first, before = 0;
+    for (std::size_t steps = 0; at && steps < 2 * graph_.bars_.size(); ++steps) {
+      if (at == first && before != 0 && before != at) break;
       before = std::exchange(at, WalkOn(at, incoming, starts));
     }
   }
@@ -371,11 +370,16 @@ int VyrParalGraph::Marker::WalkOn(int at, int& incoming, std::vector<int>& start
   if (live.size() == 2) {
     next = live[live[0].sense == -1 ? 0 : 1].bar;
   } else {
-    for (const int bar : CutBetween(at, live, incoming, &next)) {
+    const std::vector<int> cut = CutBetween(at, live, incoming, &next);
+    for (const int bar : cut) {
       const int other = GetBar(bar).GetOtherEnd(at);
       if (graph_.GetNode(other) && !GetNode(other).IsTreated()) starts.push_back(other);
     }
-    if (!next) return at;  // it is looked at again with the bars that are left
+    if (!next && !cut.empty()) return at;  // it is looked at again with the bars that are left
+    if (!next) {
+      GetBar(incoming).Invalidate();
+      return 0;
+    }
   }
   incoming = next;
   return GetBar(next).GetEnd();

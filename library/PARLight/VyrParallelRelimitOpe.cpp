@@ -82,6 +82,10 @@ int VyrParallelRelimitOpe::FindPiece(int body, int domain) const {
 
 namespace {
 
+void Save(const char* name, const VyrListPtrVyrGeometry& objects) {
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
+}
+
 // The lay-down says that its cells come from the wire's and from the faces. Without the faces they are the wire's own
 // cells, changed.
 void ForgetSupport(VyrKroJournalList* journal) {
@@ -116,6 +120,12 @@ int VyrParallelRelimitOpe::Relimit() {
   const int level = GetKroLevel(GetSoftwareConfiguration(), "Appel Briques booleens purs");
   const bool isOld = level < VyrKroVersionLevel_Parallel_Boolean;
   const bool isThick = thickWire_ && !isOld;
+  VyrListPtrVyrGeometry given, alone;
+  for (const VyrRelimitBody& body : bodies_) given.Append(body.body);
+  for (const VyrRelimitPiece& piece : pieces_) alone.Append(piece.body);
+  given.Append(support_);
+  Save("ParallelRelimit_WireReseau", given);
+  Save("ParallelRelimit_ListOfWiresToIntersect", alone);
   ParallelCrossings crossings(GetFactory(), data);
   crossings.Copy(pieces_);
   crossings.CutAtContacts();
@@ -124,16 +134,17 @@ int VyrParallelRelimitOpe::Relimit() {
 
   ParallelPieces parts(GetFactory(), data, crossings);
   parts.CutWires();
+  Save("ParallelRelimit_AllDisconnectBody", {parts.GetBody(), support_});
   parts.FindExtremities(pieces_);
   parts.DropOverlaps(isThick);
   parts.DropReturns();
   parts.DropConfusedEdges();
 
   VyrUnfinishedBody solved(GetFactory());
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("AvantParallelSort")) saver->Save({parts.GetBody(), support_});
+  Save("AvantParallelSort", {parts.GetBody(), support_});
   VyrParallelSolver(GetFactory(), &data, parts.GetBody(), support_, orientation_, &parts.GetExtremities(), solved.Get(),
                     nullptr, isThick);
-  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ApresParallelSort")) saver->Save({solved.Get(), support_});
+  Save("ApresParallelSort", {solved.Get(), support_});
   if (solved.Get()->GetNbDomains()) result_ = LayDown(solved.Get());
   if (result_ == solved.Get()) solved.Keep();
   CompleteJournal();

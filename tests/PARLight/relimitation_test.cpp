@@ -198,6 +198,22 @@ TEST_F(Relimitation, ClosedParallels) {
   }
 }
 
+// Each piece keeps its left side free of the others.
+TEST_F(Relimitation, ClosedParallelsThatCross) {
+  for (const bool isThick : {false, true}) {
+    SCOPED_TRACE(isThick);
+    Start();
+    op_->SetThickWireMode(isThick);
+    for (const double at : {0.0, 6.0}) {
+      Give(MakePolyline(*factory_, {{at, at, 0}, {at + 10, at, 0}, {at + 10, at + 10, 0}, {at, at + 10, 0}}, true));
+    }
+    VyrBody* const result = Run();
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 16, 1e-6);
+  }
+}
+
 // Four helices that cross on a cylinder of three faces.
 TEST_F(Relimitation, OnARoundShell) {
   VyrSurface* const cylinder = factory_->CreateCylinder(VyrMathAxis(), 5, 0, VyrPI, 0, 20);
