@@ -98,6 +98,12 @@ TEST_F(WireAssembly, WiresAreLaidDownOrRefused) {
       {"within a tolerance", {{1, 1, 0.05}, {6, 7, 0.05}}, 0.1, "", 1},
       {"beyond it", {{1, 1, 0.05}, {6, 7, 0.05}}, 0.01, "TopOpInNotLyingOn", 0},
       {"over the border", {{1, 1, 0}, {1, 12, 0}}, 0.1, "TopOpInNotLyingOn", 0},
+      {"over it and back", {{1, 1, 0}, {1, 12, 0}, {3, 12, 0}, {3, 1, 0}}, 0.1, "TopOpInNotLyingOn", 0},
+      {"across itself",
+       {{1, 1, 0}, {1, 12, 0}, {3, 12, 0}, {3, 3, 0}, {0.5, 3, 0}},
+       0.1,
+       "TopOpInParallelSelfIntersectedWire_ERR_6304",
+       0},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
