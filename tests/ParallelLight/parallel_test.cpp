@@ -1,5 +1,6 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
@@ -8,6 +9,7 @@
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
 #include "VyrHybAssemble.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroDiagnosis.h"
@@ -24,17 +26,21 @@
 class Parallel : public CellsTest {
 protected:
   std::unique_ptr<VyrTopParallel> Make(VyrBody* wire, VyrBody* shell, double distance, short side,
-                                       VyrKroJournalList* journal = nullptr) {
+                                       VyrKroJournalList* journal = nullptr, bool isRounded = false) {
     const double places[2] = {0, 1}, values[2] = {distance, distance};
     VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
     const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
     VyrTopData data(level_, journal);
-    return std::unique_ptr<VyrTopParallel>(VyrCreateTopParallel(factory_, &data, wire, shell, tool.get()));
+    if (!isRounded)
+      return std::unique_ptr<VyrTopParallel>(VyrCreateTopParallel(factory_, &data, wire, shell, tool.get()));
+    const std::unique_ptr<VyrExtrapolParallelTool> corners(
+        CreateExtrapolParallelTool(factory_, &data, tool.get(), shell, VyrExtrapolCorner));
+    return std::unique_ptr<VyrTopParallel>(VyrCreateTopParallel(corners.get(), wire));
   }
 
-  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side) {
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, bool isRounded = false) {
     const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-    const std::unique_ptr<VyrTopParallel> op = Make(wire, shell, distance, side, own.get());
+    const std::unique_ptr<VyrTopParallel> op = Make(wire, shell, distance, side, own.get(), isRounded);
     EXPECT_EQ(op->Run(), 0);
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     VyrBody* const result = op->GetResult(journal.get());
@@ -106,6 +112,49 @@ TEST_F(Parallel, OfSmoothWires) {
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
     EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
+  }
+}
+
+TEST_F(Parallel, RoundsCorners) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {50, 0, 0}, {0, 50, 0}));
+  VyrBody* const corner = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
+  // Two squares and a narrow passage between them.
+  VyrBody* const rooms = Keep(MakePolyline(*factory_,
+                                           {{0, 0, 0},
+                                            {10, 0, 0},
+                                            {10, 4, 0},
+                                            {14, 4, 0},
+                                            {14, 0, 0},
+                                            {24, 0, 0},
+                                            {24, 10, 0},
+                                            {14, 10, 0},
+                                            {14, 6, 0},
+                                            {10, 6, 0},
+                                            {10, 10, 0},
+                                            {0, 10, 0}},
+                                           true));
+  const struct {
+    const char* what;
+    VyrBody* wire;
+    double distance;
+    short side;
+    int nbWires;
+    double length;
+  } cases[] = {{"inside a corner", corner, 2, 1, 1, 16},
+               {"around it", corner, 2, -1, 1, 20 + VyrPI},
+               {"inside a square", square, 2, 1, 1, 24},
+               {"around it", square, 2, -1, 1, 40 + 2 * Vyr2PI},
+               {"nothing is left", square, 6, 1, 0, 0},
+               {"a passage that is too narrow", rooms, 1.5, 1, 2, 52 + 6 * std::asin(1 / 1.5)},
+               {"around two rooms", rooms, 1, -1, 1, 84 + 2 * Vyr2PI - 8}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const result = Offset(one.wire, sheet, one.distance, one.side, true);
+    EXPECT_EQ(result ? result->GetNbDomains() : 0, one.nbWires);
+    if (!result) continue;
+    EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
+    for (int i = 1; i <= one.nbWires; ++i) EXPECT_EQ(result->GetDomain(i)->IsClosed(), one.wire != corner);
   }
 }
 
