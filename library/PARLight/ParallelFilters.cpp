@@ -8,6 +8,8 @@
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
+#include "VyrCompositeLaw.h"
+#include "VyrDistanceTool.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -160,6 +162,9 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
   if (VyrIsMissing({wires, kept})) return;
   const bool usesMiddle =
       level >= VyrKroVersionLevel_Parallel_VertexOfDomain || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
+  double least = 0, greatest = 0;
+  if (const VyrLaw* const law = distanceTool_ ? distanceTool_->GetLaw() : nullptr) law->GetExtrema(least, greatest);
+  const bool isConstant = least == greatest;
   for (int i = 1; i <= wires->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(wires->GetDomain(i));
     if (VyrIsMissing({wire})) continue;
@@ -172,6 +177,8 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
     if (isKept && level >= VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim &&
         ComputeInMatterAtVertex(wire->GetVertex(last)) >= 1)
       isKept = TestCrossingWithWorkingWire(wire) != 0;
+    // At a great distance a closed parallel may turn inside out, with all its vertices beyond the wire.
+    if (isKept && wire->IsClosed() && isConstant) isKept = TestCrossingWithWorkingWire(wire) != 0;
     if (isKept) {
       kept->AddDomain(wire, 3);
       continue;
