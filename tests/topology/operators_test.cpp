@@ -2,6 +2,7 @@
 
 #include "BareCells.h"
 #include "FactoryGuard.h"
+#include "VyrEdge.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
@@ -324,6 +325,20 @@ TEST_F(OperatorTest, CleaningTakesWhatTheRunHasMadeAndNobodyUses) {
   EXPECT_EQ(7, left.Size());
   EXPECT_FALSE(held->IsDeleted());
   EXPECT_EQ(older, factory_->FindObjectFromTag(older->GetTag()));
+}
+
+// A journal that speaks of the end of a cleaned edge does not keep it for ever.
+TEST_F(OperatorTest, CleaningTakesWhatIsOnlySpokenOfWhenTheRunEnds) {
+  VyrRef<VyrGeometry> spokenOf;
+  {
+    const VyrKroRunScope run;
+    VyrBody* const marker = Keep(factory_->CreateBody());
+    BareCells cells(marker);
+    spokenOf = cells.Edge(1, 2)->GetStartVertex();
+    EXPECT_EQ(2, VyrTopOperator::CleanNewerUnused(marker));
+    EXPECT_FALSE(spokenOf->IsDeleted());
+  }
+  EXPECT_TRUE(spokenOf->IsDeleted());
 }
 
 }  // namespace
