@@ -1,8 +1,0 @@
-#include "VyrExtrapParTangencyTool.h"
-
-#include "VyrErrors.h"
-
-int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody**, VyrLaw**, VyrLaw**, VyrBody**, VyrBody**,
-                                                      VyrKroJournalList*, int*) {
-  VyrThrowNotImplemented();
-}
