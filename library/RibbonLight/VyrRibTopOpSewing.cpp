@@ -36,6 +36,12 @@ constexpr int kGapWarnings = 701;
 // Values of a debug switch that tries other ways of sewing.
 constexpr int kAdvancedSewing = 1, kG1FreeSewing = 2;
 
+VyrListPtrVyrDomain GetDomains(const VyrBody& body) {
+  VyrListPtrVyrDomain domains;
+  for (int i = 1; i <= body.GetNbDomains(); ++i) domains.Append(body.GetDomain(i));
+  return domains;
+}
+
 template <class T>
 void GiveIf(VyrSewing& sewing, T* given, void (VyrSewing::*set)(T*)) {
   if (given) (sewing.*set)(given);
@@ -94,6 +100,7 @@ void VyrRibTopOp::Sewing(VyrShell* skin, VyrShell* initial, int side, VyrLump** 
     if (way == kG1FreeSewing) sewing.SetAddG1FreeCase();
     if (g1Conf) sewing.SetAddG1ConfCase();
     GiveIf(sewing, sewingOpt_.get(), &VyrSewing::SetOptions);
+    const VyrListPtrVyrDomain before = GetDomains(*body_);
     try {
       sewing.Run(side, this);
     } catch (const VyrError&) {
@@ -101,6 +108,11 @@ void VyrRibTopOp::Sewing(VyrShell* skin, VyrShell* initial, int side, VyrLump** 
       throw;
     }
     initial = static_cast<VyrShell*>(sewing.GetSupportDomain());
+    // Domains that the body shared have given their places to its own.
+    const VyrListPtrVyrDomain after = GetDomains(*body_);
+    for (VyrDomain*& domain : domainsToKeep_) {
+      if (const int place = before.Locate(domain); place && before.Size() == after.Size()) domain = after[place];
+    }
   }
   if (wasVolume && !VyrTopTools::IsShellAVolume(body_, initial)) {
     RemoveComplementaryShell();

@@ -399,7 +399,9 @@ TEST_F(Sewings, FollowOneAnotherInOneBody) {
       body = Keep(factory_->CreateBody());
       body->AddDomain(box->GetDomain(1));
     }
-    BandRibbon(level_, journal_.get(), body, right, 1).Run(0);
+    BandRibbon first(level_, journal_.get(), body, right, 1);
+    first.SetNoTrim(true);  // only what is to be kept stays
+    first.Run(0);
     BandRibbon ribbon(level_, journal_.get(), body, left, 1);
     ribbon.trackedEdges_.emplace_back(CellAt<VyrEdge>(body, {4, 0, 10}));
     ribbon.Run(1);
