@@ -580,6 +580,8 @@ TEST_F(Sewings, CutOffOrFillEdges) {
   } const cases[] = {
       {"one edge", box, MakeBand({{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}}), 7, 980,
        600 - 40 - 4 + 20 * root},
+      {"one edge of a free shell", Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 10, 10, 10))),
+       MakeBand({{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}}), 7, 980, 600 - 40 - 4 + 20 * root},
       {"nothing, with a band on a face", box, MakeBand({{{8, 0, 10}, {10, 0, 10}, {10, 10, 10}, {8, 10, 10}}}), 6, 1000,
        600},
       {"four edges that meet in corners", box,
