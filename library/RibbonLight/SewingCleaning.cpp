@@ -1,5 +1,6 @@
 // The end of a sewing: cells that nothing separates any more are merged, and all that only the run needed goes.
 #include "RibVersionSwitches.h"
+#include "SewingTrace.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
 #include "VyrBodyInputElementAttribute.h"
@@ -42,7 +43,7 @@ void VyrSewing::SimplifySeam(const VyrListPtrVyrCell& transferred) {
     cells.Insert(commonEdgesToSimplify_);
   } else {
     for (VyrFace* const face : facesToSimplify_) {
-      Trace("Simplif de la face ", face);
+      TraceSewing("Simplif de la face ", face);
       if (face && face->GetBody()) {
         InsertEdgesOf(*face, cells);
       } else {
@@ -131,7 +132,7 @@ void VyrSewing::CleanEdges(const VyrListPtrVyrEdge& edges, bool checkInBody) {
 
 // Can be repeated.
 void VyrSewing::Clean() {
-  Trace("Nettoyage de la cicatrice ");
+  TraceSewing("Nettoyage de la cicatrice ");
   for (const VyrRef<VyrEdge>& edge : heldEdges_) {
     if (edge && !edge->IsDeleted()) op_->CleanDisconnectInfo(edge.get(), 1, 1);
   }

@@ -1,10 +1,8 @@
 // What a sewing looks up before it cuts: the faces that the skin's border meets, and complementary faces.
 #include "BoundingOfDomain.h"
-#include "EdgeSets.h"
 #include "FaceBorders.h"
 #include "RibValidity.h"
-#include "RibVersionSwitches.h"
-#include "TopoUtilitiesForLight.h"
+#include "SewingTrace.h"
 #include "TopologicalBasic.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -14,7 +12,6 @@
 #include "VyrFace.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLoopExtension.h"
 #include "VyrRibTopOp.h"
@@ -22,7 +19,6 @@
 #include "VyrSewingCompl.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
-#include "VyrTopSharpness.h"
 #include "VyrTopTools.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -54,10 +50,10 @@ void VyrSewing::UpdateComplement() {
     VyrFace* const face = complement_->GetComplementaryFace(k);
     const VyrListPtrVyrEdge* const edges = complement_->GetCuttingEdges(k);
     if (!complement_->GetInitialFace(k) || !edges || !edges->Size()) {
-      Trace("Aucune coupante de selection sur la complementaire ", face);
+      TraceSewing("Aucune coupante de selection sur la complementaire ", face);
       throw QuillonInternalError(0x20006);
     }
-    Trace("info compl : compl: ", face);
+    TraceSewing("info compl : compl: ", face);
     if (!complementDomain_->GetPosition(face)) complementDomain_->AddCell(face);
     for (const VyrEdge* const edge : *edges) {
       if (!edge) ThrowRibbonError();
@@ -82,12 +78,13 @@ void VyrSewing::MarkComplementaryCuts() {
 
 void VyrSewing::DupliSmartMAJ(VyrRibTopOp* ribbonOperator) {
   ribTopOp_ = ribbonOperator;
-  if (ribbonOperator && ribbonOperator->GetAsDraft()) GetSpeFac();
-  if (specialFace_) {
-    if (specialFace_->GetNbDomains() < 2) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
-    specialFace_->Touch(finalBody_);
+  const bool hasComplement = complement_ && complement_->GetNbCompl();
+  if (ribbonOperator && ribbonOperator->GetAsDraft() && !hasComplement &&
+      VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R29SP2)) {
+    hole_ = FindHoleClosedBy(configuration_, finalBody_, GetSupportShell(), GetBorderOf(domainToSew_), draftInitFaces_);
+    if (hole_.face) hole_.face->Touch(finalBody_);
   }
-  Trace("Duplicata");
+  TraceSewing("Duplicata");
   VyrTopData data(configuration_, journal_);
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(finalBody_->CreateSmartDuplicator(finalBody_, &data));
   duplicator->TransferTouch(1);
@@ -103,7 +100,7 @@ void VyrSewing::DupliSmartMAJ(VyrRibTopOp* ribbonOperator) {
   supportDomain_ = getPresent(supportDomain_);
   domainToSew_ = getPresent(domainToSew_);
   complementDomain_ = getPresent(complementDomain_);
-  if (specialFace_) specialFace_ = getPresentCell(specialFace_);
+  hole_.face = getPresentCell(hole_.face);
   for (VyrEdge*& edge : splittingEdges_) edge = getPresentCell(edge);
   for (VyrFace* const face : VyrCellsOf<VyrFace>(supportDomain_)) {
     if (face->IsTouched(finalBody_) == 2) facesToSplit_.Append(face);
@@ -139,7 +136,7 @@ VyrListPtrVyrFace VyrSewing::GetSupportFacesOf(VyrEdge* edge) const {
 }
 
 void VyrSewing::FindListPOfFace() {
-  Trace("Creation de la liste des faces");
+  TraceSewing("Creation de la liste des faces");
   splittingEdges_.Append(GetBorderOf(domainToSew_));
   if (VyrFatEdgeFixed(configuration_, 1) || alignMode_) {
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(domainToSew_)) TakeFatEdge(edge);
@@ -148,7 +145,7 @@ void VyrSewing::FindListPOfFace() {
   for (int i = 1; i <= splittingEdges_.Size();) {
     VyrEdge* const edge = splittingEdges_[i];
     if (!edge) ThrowRibbonError();
-    Trace("eme edge coupante : ", edge);
+    TraceSewing("eme edge coupante : ", edge);
     const bool cutsElsewhere = complementaryCuts_.Contains(edge) && !complementaryEdgesOnEdges_.Locate(edge);
     if (cutsElsewhere || AddFacesCutBy(edge)) {
       ++i;
@@ -202,69 +199,6 @@ bool VyrSewing::AddFacesCutBy(VyrEdge* edge) {
     }
   }
   return isUseful;
-}
-
-// ------------------------------------------------------------------------------------------- A hole closed by the skin
-
-void VyrSewing::GetSpeFac() {
-  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R29SP2)) return;
-  if (complement_ && complement_->GetNbCompl()) return;
-  VyrShell* const shell = GetSupportShell();
-  const VyrListPtrVyrEdge border = GetBorderOf(domainToSew_);
-  VyrListPtrVyrCell cells, ordered;
-  cells.Append(border);
-  VyrRawCollint sizes;
-  if (finalBody_->GroupConnectedCells(cells, ordered, sizes) > 1) return;
-
-  VyrListPtrVyrFace inside, around;
-  const auto isSharp = [&](VyrEdge* edge, const VyrListPtrVyrFace& faces) {
-    VyrTopSharpness sharpness;
-    if (faces.Size() == 2) {
-      TopologicalBasic::GetGlobalSharpness(configuration_, edge, faces[1], faces[2], sharpness, nullptr, shell);
-    }
-    return sharpness.sharpness == 1;
-  };
-  for (VyrEdge* const edge : border) {
-    VyrListPtrVyrCell supports;
-    VyrTopologicalOperator::GetAllCellSupports(edge, supports);
-    for (VyrCell* const support : supports) {
-      if (!support->IsIn(shell)) continue;
-      if (support->GetDimension() == 2) inside.AppendIfAbsent(static_cast<VyrFace*>(support));
-      if (support->GetDimension() != 1) continue;
-      const VyrListPtrVyrFace faces = GetSupportFacesOf(static_cast<VyrEdge*>(support));
-      if (faces.Size() < 2) continue;
-      if (!isSharp(static_cast<VyrEdge*>(support), faces)) return;
-      for (VyrFace* const face : faces) around.AppendIfAbsent(face);
-    }
-  }
-  VyrListPtrVyrFace holed;
-  for (VyrFace* const face : around) {
-    (face->GetNbDomains() == 1 ? inside : holed).AppendIfAbsent(face);
-  }
-  if (holed.Size() != 1) return;
-  inside.Remove(holed[1]);
-
-  VyrListPtrVyrEdge inner, outer, free;
-  VyrListPtrVyrFace adjacent;
-  GetInternalAndBorderEdge(finalBody_, inside, inner, outer);
-  GetAdjFaces(finalBody_, inside, outer, adjacent, free);
-  if (adjacent.Size() != 2 || !adjacent.Remove(holed[1])) return;
-  VyrFace* const face = adjacent[1];
-  if (draftInitFaces_ && (draftInitFaces_->Locate(holed[1]) || draftInitFaces_->Locate(face))) return;
-  int index = 0;
-  for (int i = 2; i <= face->GetNbDomains(); ++i) {
-    if (!outer.Locate(ConvertToEdge(face->GetDomain(i)->GetCell(1)))) continue;
-    if (index) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
-    index = i;
-  }
-  if (!index) return;
-  for (int i = 2; i <= face->GetNbDomains(); ++i) {
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face->GetDomain(i))) {
-      if (!isSharp(edge, GetSupportFacesOf(edge))) return;
-    }
-  }
-  specialFace_ = face;
-  specialLoopIndex_ = index;
 }
 
 // ------------------------------------------------------------------------------------------------ Complementary faces

@@ -1,14 +1,12 @@
 // Faces of the support are cut along the skin's border, and the scar is cleaned.
-#include <cstdlib>
 
-#include "BodiesFromCells.h"
 #include "BoundingOfDomain.h"
 #include "CommonEdges.h"
 #include "FaceBorders.h"
 #include "FaceChecks.h"
-#include "RibVersionSwitches.h"
+#include "SewingChecks.h"
+#include "SewingTrace.h"
 #include "SplitFaceAndSort.h"
-#include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -18,7 +16,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRibTopOp.h"
@@ -26,7 +23,6 @@
 #include "VyrSewingCompl.h"
 #include "VyrShell.h"
 #include "VyrTopBooleanOperator.h"
-#include "VyrTopTools.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 
@@ -96,7 +92,7 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
 
 // The complementary face comes beside the initial one, turned round. Answers its entry.
 int VyrSewing::MoveIntoSupport(VyrFace* complementaryFace, VyrFace* initialFace) {
-  Trace("Mode complementaire actif");
+  TraceSewing("Mode complementaire actif");
   const short side = GetSideFaceVsShell(supportDomain_, initialFace);
   complementSides_.Append(side);
   complementDomain_->RemoveCell(complementaryFace);
@@ -143,7 +139,13 @@ bool VyrSewing::IsCovered(VyrFace* face) {
 void VyrSewing::SplitComplementaryFaces() {
   const int count = complement_ ? complement_->GetNbCompl() : 0;
   if (!count) return;
-  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R31GA_SimplifForClosure)) CheckSimplifClosure();
+  if (ribTopOp_ && ribTopOp_->GetAsBlendTopOp() &&
+      VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R31GA_SimplifForClosure)) {
+    for (int k = 1; k <= count && !noSimplif_; ++k) {
+      noSimplif_ = complement_->GetNbComplFacesInLoopExtension(k) >= 2 &&
+                   MeetsItselfOnSeam(finalBody_, GetSupportShell(), complement_->GetInitialFace(k));
+    }
+  }
   VyrListPtrVyrFace discarded;
   for (int k = 1; k <= count; ++k) {
     VyrFace *const face = complement_->GetComplementaryFace(k), *const initialFace = complement_->GetInitialFace(k);
@@ -217,35 +219,10 @@ void VyrSewing::AddCuttingEdge(VyrEdge* edge) {
   }
 }
 
-void VyrSewing::CheckSplittingEdges(const VyrListPtrVyrEdge& edges, VyrFace* face) {
-  for (int i = 1; i <= edges.Size(); ++i) {
-    for (int j = i + 1; j <= edges.Size(); ++j) {
-      if (edges[i] == edges[j]) continue;
-      int count = 0;
-      VyrVertex** vertices = nullptr;
-      try {
-        op_->IntersectCuttingEdges(face, edges[i], edges[j], count, &vertices, 0, 1);
-      } catch (const VyrError&) {
-        count = 0;
-      }
-      for (int k = 0; k < count; ++k) finalBody_->GetFactory()->Remove(vertices[k]);
-      std::free(vertices);
-      if (!count) continue;
-      VyrListPtrVyrEdge crossing{edges[i], edges[j]};
-      VyrTopOpInError error("TopOpInVertexBlendSurfaceSewing_ERR_6132");
-      const auto diagnosis =
-          VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpInVertexBlendTrackCreation_ERR_6130"));
-      diagnosis->SetLocation({CreateBodyFromEdges(finalBody_->GetFactory(), crossing)});
-      error.SetDiagnosisList({diagnosis.get()});
-      throw error;
-    }
-  }
-}
-
 // Moves the cuttings of a face over to the one that replaces it.
 void VyrSewing::ReportCutting(VyrFace* initialFace, VyrFace* targetFace, const VyrListPtrVyrEdge& cuttingEdges,
                               bool transferEdges) {
-  Trace("Face ini avec des coupantes a reporter ", initialFace);
+  TraceSewing("Face ini avec des coupantes a reporter ", initialFace);
   VyrListPtrVyrEdge chain(cuttingEdges);
   BoundingOfDomain border(nullptr);
   border.Run(&chain);
@@ -263,7 +240,7 @@ void VyrSewing::ReportCutting(VyrFace* initialFace, VyrFace* targetFace, const V
     auto* const vertex = static_cast<VyrVertex*>(end);
     VyrCell* const support = op_->GetCellSupport(vertex, initialFace);
     if (!support) continue;
-    Trace("vertex pose sur = ", support);
+    TraceSewing("vertex pose sur = ", support);
     if (support->GetDimension() == 1) {
       auto* const edge = static_cast<VyrEdge*>(support);
       op_->SetCutting(targetFace, edge, 2, vertex, TopologicalBasic::GetGeometryOn(vertex, edge));

@@ -1,10 +1,8 @@
 // From a computed ribbon to the result: the skin is sewn into the initial shell, or taken out as it is.
-#include "CommonEdges.h"
 #include "FaceBorders.h"
 #include "FaceChecks.h"
 #include "NewTopoProtectedUtilities.h"
 #include "RibTopology.h"
-#include "RibVersionSwitches.h"
 #include "SkinChecks.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -29,7 +27,6 @@
 #include "VyrTopTools.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrTopologicalOperator.h"
-#include "VyrWire.h"
 
 namespace {
 constexpr int kGapWarnings = 701;

@@ -3,10 +3,10 @@
 #include <cstdlib>
 #include <span>
 
+#include "SewingTrace.h"
 #include "SkinErrors.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
-#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -16,21 +16,15 @@
 #include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
 #include "VyrLoop.h"
-#include "VyrLump.h"
 #include "VyrRibTopOp.h"
 #include "VyrSewingCompl.h"
 #include "VyrSewingOpt.h"
 #include "VyrShell.h"
 #include "VyrTopologicalOperator.h"
 
-namespace {
-constexpr int kSewingDebug = 3;
-}
-
 VyrSewing::VyrSewing(VyrDomain* domainToSew, VyrDomain* supportDomain, VyrBody* finalBody, VyrBody* initialBody,
                      VyrSoftwareConfiguration* configuration, VyrKroJournalList* journal)
-    : traces_(GetTopRibDebug(kSewingDebug) != nullptr),
-      domainToSew_(domainToSew),
+    : domainToSew_(domainToSew),
       supportDomain_(supportDomain),
       finalBody_(finalBody),
       initialBody_(initialBody),
@@ -139,15 +133,15 @@ void VyrSewing::SetAdditionalSplittingEdges(VyrListPtrVyrEdge* edges, VyrRawColl
 
 void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   const VyrKroRunScope run;
-  Trace("Entree dans run de VyrSewing");
-  Trace("Body initial            = ", initialBody_);
-  Trace("Body final              = ", finalBody_);
-  Trace("Domaine support         = ", supportDomain_);
-  Trace("Domaine a coudre        = ", domainToSew_);
-  Trace("Domaine complementaires = ", complementDomain_);
+  TraceSewing("Entree dans run de VyrSewing");
+  TraceSewing("Body initial            = ", initialBody_);
+  TraceSewing("Body final              = ", finalBody_);
+  TraceSewing("Domaine support         = ", supportDomain_);
+  TraceSewing("Domaine a coudre        = ", domainToSew_);
+  TraceSewing("Domaine complementaires = ", complementDomain_);
   if (VyrIsMissing({finalBody_, domainToSew_, supportDomain_})) return;
   for (VyrDomain* const domain : {supportDomain_, domainToSew_, complementDomain_}) {
-    if (traces_ && domain) WriteInformation(domain);
+    if (domain && IsSewingTraced()) TraceCuttings(*op_, *domain);
   }
   sewingSign_ = side;
   UpdateComplement();
@@ -165,7 +159,8 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   const bool isChecked =
       VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_FlatBodyCheck) &&
       !(unplugChecksForSheetMetal_ && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R20SP2));
-  const bool isFlat = isChecked && CheckFlatBody(finalBody_, GetSupportShell(), splittingEdges_);
+  const bool isFlat =
+      isChecked && IsFoldedBack(configuration_, ribTopOp_, finalBody_, GetSupportShell(), splittingEdges_);
   if (ribbonOperator) ribbonOperator->CleanLoopExtensions();
   Clean();
   CleanEdges(edgesToCleanAfterDisconnect_, false);
@@ -175,18 +170,18 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   CleanEdges(edgesToCleanAndDisconnect_, true);
   SimplifySeam(transferred);
   RemoveDanglingFaces();
-  Trace("Sortie du run de VyrSewing");
+  TraceSewing("Sortie du run de VyrSewing");
   if (isFlat) throw VyrTopOpInError("TopOpInTrimSewFaceToReplaceInResult_ERR_6179");
 }
 
 void VyrSewing::SplitAllFaces() {
   // Before the first cut: edges that cross contradict each other on the faces beside, too.
   for (const auto [face, edges] : cuttingEdges_) {
-    if (_CheckSplittingEdges) CheckSplittingEdges(edges, face);
+    if (_CheckSplittingEdges) RefuseCrossings(*op_, face, edges);
   }
-  Trace("Decoupe des faces complementaires");
+  TraceSewing("Decoupe des faces complementaires");
   SplitComplementaryFaces();
-  Trace("Decoupe des faces");
+  TraceSewing("Decoupe des faces");
   const bool leavesExtended = VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_RibbonsReorderDeadlock);
   for (int i = 1; i <= facesToSplit_.Size(); ++i) {
     VyrFace* const face = facesToSplit_[i];
@@ -233,16 +228,15 @@ void VyrSewing::PutLoopExtensionsBack() {
 }
 
 void VyrSewing::RemoveFaces() {
-  Trace("Propagation des faces a supprimer ");
+  TraceSewing("Propagation des faces a supprimer ");
   if (!facesSortedToRemove_.Size() && !facesToKeep_.Size() &&
       VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopRibSewing_ErrorForOnlyUnknownFaces)) {
     throw VyrTopOpInError("TopOpIntTopRibSewing_ERR_6146");
   }
   VyrListPtrVyrFace reached;
-  if (specialFace_) {
-    // The skin closes the hole: what stood there goes, and nothing beyond.
-    if (specialLoopIndex_ > specialFace_->GetNbDomains()) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
-    specialFace_->RemoveDomain(specialFace_->GetDomain(specialLoopIndex_), 1);
+  if (hole_.face) {
+    // What stood around it goes, and nothing beyond.
+    hole_.face->RemoveDomain(hole_.face->GetDomain(hole_.loop), 1);
   } else {
     SpreadRemoval(reached);
   }
@@ -252,7 +246,7 @@ void VyrSewing::RemoveFaces() {
     }
   }
   PutLoopExtensionsBack();
-  Trace("Retrait volume des faces a supprimer");
+  TraceSewing("Retrait volume des faces a supprimer");
   for (const VyrListPtrVyrFace* const faces : {&facesSortedToRemove_, &reached}) {
     EnleveFaces(*faces);
     removedFaces_.Append(*faces);
@@ -268,14 +262,14 @@ void VyrSewing::SpreadRemoval(VyrListPtrVyrFace& reached) {
   kept.Insert(facesToKeep_);
   for (VyrFace* const start : facesSortedToRemove_) {
     if (VyrIsMissing({start}) || visited.Contains(start)) continue;
-    Trace("   Face qui sera a enlever ", start);
+    TraceSewing("   Face qui sera a enlever ", start);
     int count = 0;
     const std::unique_ptr<VyrFace*[], decltype(&std::free)> pack(
         op_->PropagatePositionVsDisconnector(start, count, GetSupportShell()), &std::free);
     for (VyrFace* const face : std::span(pack.get(), count)) {
       if (!visited.Insert(face) || sorted.Contains(face)) continue;
       if (kept.Contains(face)) RaiseUndecided(face);
-      Trace("   Ajout par propag de la face = ", face);
+      TraceSewing("   Ajout par propag de la face = ", face);
       reached.Append(face);
     }
     visited.Insert(start);
@@ -283,7 +277,7 @@ void VyrSewing::SpreadRemoval(VyrListPtrVyrFace& reached) {
 }
 
 void VyrSewing::RaiseUndecided(VyrFace* face) {
-  if (traces_) {
+  if (IsSewingTraced()) {
     VyrKroOutput::GetOut() << "VyrSewing : Erreur grave : La face " << static_cast<int>(face->GetTag())
                            << " doit etre gardee mais est trouvee a detruire par la propagation\n";
   }
@@ -295,16 +289,16 @@ void VyrSewing::RaiseUndecided(VyrFace* face) {
 // ------------------------------------------------------------------------------------------------------ Transfer
 
 void VyrSewing::TransferSkin(VyrListPtrVyrCell& transferred) {
-  Trace("Transfert des faces a coudre vers le domaine");
-  const bool isShared =
-      VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R26SP1) && CheckNMF(finalBody_, supportDomain_);
+  TraceSewing("Transfert des faces a coudre vers le domaine");
+  const bool isShared = VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R26SP1) &&
+                        IsOneOfSeveralVolumes(*finalBody_, *supportDomain_);
   while (domainToSew_->GetNbCells()) {
     short orientation = 1;
     VyrCell* const cell = domainToSew_->GetCell(1, &orientation);
     domainToSew_->RemoveCell(1);
     if (isShared && supportDomain_->GetPosition(cell)) throw VyrTopOpInError("TopOpInNonManifold");
     supportDomain_->AddCell(cell, static_cast<short>(-sewingSign_ * orientation));
-    Trace("   Ajout volume de la face a coudre = ", cell);
+    TraceSewing("   Ajout volume de la face a coudre = ", cell);
     transferred.Append(cell);
   }
 }
@@ -313,7 +307,7 @@ void VyrSewing::AjouteFaces(const VyrListPtrVyrFace& faces, short orientation) {
   if (VyrIsMissing({supportDomain_})) return;
   for (VyrFace* const face : faces) {
     const bool isThere = supportDomain_->GetPosition(face) != 0;
-    Trace(isThere ? "Face deja dans volume" : "Ajout de la face", face);
+    TraceSewing(isThere ? "Face deja dans volume" : "Ajout de la face", face);
     if (!isThere) supportDomain_->AddCell(face, orientation);
   }
 }
@@ -321,7 +315,7 @@ void VyrSewing::AjouteFaces(const VyrListPtrVyrFace& faces, short orientation) {
 void VyrSewing::EnleveFaces(const VyrListPtrVyrFace& faces) {
   for (VyrFace* const face : faces) {
     const bool isThere = supportDomain_->GetPosition(face) != 0;
-    Trace(isThere ? "Retrait de la face" : "Cette face n'est pas dedans", face);
+    TraceSewing(isThere ? "Retrait de la face" : "Cette face n'est pas dedans", face);
     if (isThere) supportDomain_->RemoveCell(face);
   }
 }
