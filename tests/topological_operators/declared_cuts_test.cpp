@@ -60,6 +60,30 @@ TEST_F(DeclaredCuts, AnEdgeAlongABorderCutsThereWithItsEnds) {
   }
 }
 
+// Until it is cleaned, the edge parts the shell.
+TEST_F(DeclaredCuts, ACleanedEdgeIsNoBarrier) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrEdge* const border = CellAt<VyrEdge>(bend, {10, 4, 0});
+  VyrBody* const work = Keep(factory_->CreateBody());
+  VyrEdge* const track = work->CreateEdge(border->GetCurve());
+  const VyrCrvLimits limits = border->GetLimits();
+  BoundEdge(work, track, limits.GetLow(), limits.GetHigh());
+  VyrPointOnEdgeCurve* points[2];
+  track->GetEndPoints(points[0], points[1]);
+  VyrTopologicalOperator op(factory_, &data_, bend);
+  VyrShell* const shell = ShellOf(bend);
+  op.SetCutting(shell, nullptr, border, 2, track, border, border, points[0], points[1]);
+  op.DisconnectShell(shell);
+  const auto countReached = [&] {
+    int count = 0;
+    std::free(op.PropagatePositionVsDisconnector(static_cast<VyrFace*>(shell->GetCell(1)), count, shell));
+    return count;
+  };
+  EXPECT_EQ(countReached(), 1);
+  op.CleanDisconnectInfo(track, 1, 1);
+  EXPECT_EQ(countReached(), 4);
+}
+
 // The border belongs to a frozen body, too, and the edge comes with a curve of its own.
 TEST_F(DeclaredCuts, AnEdgeAlongASharedBorderCutsOneBodyOnly) {
   for (const auto& [start, end, pieces] : {std::tuple(0.0, 8.0, 1), {2.0, 5.0, 3}}) {
