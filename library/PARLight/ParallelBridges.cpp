@@ -1,10 +1,13 @@
 // Bridges over twisted stretches of a parallel: the edges beside them are cut where they meet.
+#include <algorithm>
 #include <deque>
 
 #include "PrimitiveFactories.h"
 #include "SplitFactories.h"
 #include "VyrBody.h"
+#include "VyrCrvLimits.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybSplit.h"
 #include "VyrIsAtLevel.h"
@@ -13,6 +16,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
 #include "VyrTopParallelCx2.h"
+#include "VyrTryConfusionCrvCrv.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -59,6 +63,37 @@ int VyrTopParallelCx2::HasExtremityOutOfMatter(VyrEdge* const (&edges)[2], const
     if (ComputeInMatterAtVertex(isStart ? edges[end]->GetStartVertex() : edges[end]->GetEndVertex()) < 1) return 1;
   }
   return 0;
+}
+
+bool VyrTopParallelCx2::LiesAlongNeighbour(VyrDomain* wire, int position) {
+  VyrGeoFactory* const factory = GetFactory();
+  const int count = wire->GetNbCells();
+  const auto getEdge = [&](int at) {
+    return static_cast<VyrEdge*>(wire->GetCell(wire->IsClosed() ? (at - 1 + count) % count + 1 : at));
+  };
+  VyrEdge *const edge = getEdge(position), *const neighbours[2] = {getEdge(position - 1), getEdge(position + 1)};
+  if (!neighbours[0] || !neighbours[1]) return false;
+  const double resolution = factory->GetResolution();
+  return std::any_of(neighbours, neighbours + 2, [&](VyrEdge* neighbour) {
+    const std::unique_ptr<VyrTryConfusionCrvCrv> common(
+        VyrCreateTryConfusionCrvCrv(factory, GetSoftwareConfiguration(), edge->GetCurve(), edge->GetLimits(),
+                                    neighbour->GetCurve(), neighbour->GetLimits(), resolution));
+    common->Run();
+    if (common->GetNumberOfConfusions() != 1) return false;
+    common->BeginningConfusion();
+    common->NextConfusion();
+    VyrCrvParam low, high;
+    common->GetConfusionLimits(edge->GetCurve(), low, high);
+    return VyrCrvLimits(low, high).IsContaining(edge->GetLimits(), resolution);
+  });
+}
+
+bool VyrTopParallelCx2::GoesOnSmoothly(VyrDomain* wire, int position) {
+  if (position == 1 || position == wire->GetNbCells()) return false;
+  const auto* const chain = static_cast<VyrWire*>(wire);
+  const double resolution = GetFactory()->GetResolution();
+  return chain->GetTangentAtEnd(position - 1, -1) * chain->GetTangentAtEnd(position, 1) >= resolution &&
+         chain->GetTangentAtEnd(position, -1) * chain->GetTangentAtEnd(position + 1, 1) >= resolution;
 }
 
 VyrBody* VyrTopParallelCx2::SplitBeforeAndAfterTwist(VyrDomain* wire, const TwistNeighbour& before,

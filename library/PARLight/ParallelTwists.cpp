@@ -254,11 +254,12 @@ void VyrTopParallelCx2::ComputeBodyWithoutTwist(VyrWireTopOp* wireOperator, VyrK
     if (!twisted.empty() && (isVariable || isNew) && level >= VyrKroVersionLevel_CornerOnSupport_OffsetOrient) {
       if (wire->IsClosed() && !isWhole) wire = TurnStart(scratch.Get(), wire, twisted);
       for (std::size_t i = 0; i < twisted.size();) {
-        const std::size_t last = FindEndOfRun(twisted, i);
+        const std::size_t last = isNew ? FindEndOfRun(twisted, i) : i;
+        const bool mayBridge = !isWhole && (isNew || LiesAlongNeighbour(wire, twisted[i]));
         int nbRemoved = 0;
         bool isUnmet = false;
         VyrBody* const bridge =
-            isWhole ? nullptr : BridgeTwist(wire, twisted[i], twisted[last], journal, nbRemoved, isUnmet);
+            mayBridge ? BridgeTwist(wire, twisted[i], twisted[last], journal, nbRemoved, isUnmet) : nullptr;
         if (!bridge && (!isUnmet || level < VyrNewestKroLevel)) {
           i = last + 1;
           continue;
@@ -271,12 +272,12 @@ void VyrTopParallelCx2::ComputeBodyWithoutTwist(VyrWireTopOp* wireOperator, VyrK
         scratch.Get()->AddDomain(wire, 3);
       }
       for (std::size_t i = 0; isVariable && i < twisted.size();) {
-        const std::size_t last = FindEndOfRun(twisted, i);
+        const std::size_t last = isNew ? FindEndOfRun(twisted, i) : i;
         short orientations[2] = {1, 1};
         VyrEdge* const edges[2] = {static_cast<VyrEdge*>(wire->GetCell(twisted[i], &orientations[0])),
                                    static_cast<VyrEdge*>(wire->GetCell(twisted[last], &orientations[1]))};
         const bool isAtImage = (holdsStart && twisted[i] == 1) || (holdsEnd && twisted[last] == wire->GetNbCells());
-        if (!isAtImage && HasExtremityOutOfMatter(edges, orientations, 0))
+        if (isNew ? !isAtImage && HasExtremityOutOfMatter(edges, orientations, 0) : GoesOnSmoothly(wire, twisted[i]))
           twisted.erase(twisted.begin() + i, twisted.begin() + last + 1);
         else
           i = last + 1;

@@ -102,16 +102,20 @@ TEST_F(Parallel, OfSmoothWires) {
                {"an arc beyond its centre", turn, sheet, 6, 1, 2, 18},
                {"around an arc", turn, sheet, 6, -1, 3, 20 + 11 * VyrPIBY2},
                {"a circle beyond its centre", circle, sheet, 12, 1, 0, 0}};
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.what);
-    VyrBody* const result = Offset(one.wire, one.shell, one.distance, one.side);
-    if (!result || !one.nbEdges) {
-      EXPECT_EQ(result != nullptr, one.nbEdges != 0);
-      continue;
+  constexpr short kOldLevel = 8000;
+  for (const short level : {kOldLevel, VyrNewestKroLevel}) {
+    for (const auto& one : cases) {
+      SCOPED_TRACE(testing::Message() << one.what << " at level " << level);
+      level_->SetLevel(level);
+      VyrBody* const result = Offset(one.wire, one.shell, one.distance, one.side);
+      if (!result || !one.nbEdges) {
+        EXPECT_EQ(result != nullptr, one.nbEdges != 0);
+        continue;
+      }
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
+      EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
     }
-    EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
-    EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
   }
 }
 
