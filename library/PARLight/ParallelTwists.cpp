@@ -260,7 +260,10 @@ void VyrTopParallelCx2::ComputeBodyWithoutTwist(VyrWireTopOp* wireOperator, VyrK
         bool isUnmet = false;
         VyrBody* const bridge =
             mayBridge ? BridgeTwist(wire, twisted[i], twisted[last], journal, nbRemoved, isUnmet) : nullptr;
-        if (!bridge && (!isUnmet || level < VyrNewestKroLevel)) {
+        // At the image of an end it is dropped later, when the piece that takes its place is known.
+        const bool isAtImage =
+            !wire->IsClosed() && ((holdsStart && twisted[i] == 1) || (holdsEnd && twisted[last] == wire->GetNbCells()));
+        if (!bridge && (!isUnmet || isAtImage || level < VyrNewestKroLevel)) {
           i = last + 1;
           continue;
         }

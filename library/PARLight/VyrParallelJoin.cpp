@@ -102,7 +102,8 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   const bool isMixed = over0 < 0 || over1 < 0;
   if (isMixed && mode == kTangency) return MixedJunction;
   if (mode != kThickWire) return isMixed ? ConvexJunction : ConcaveJunction;
-  const bool reachesOver = (over0 > 0 && over1 > 0) || (image0 - image1) * leaving > resolution;
+  // Where the wire turns back, both end square to it but for rounding.
+  const bool reachesOver = (over0 > resolution && over1 > resolution) || (image0 - image1) * leaving > resolution;
   return reachesOver ? ConcaveJunction : ConvexJunction;
 }
 

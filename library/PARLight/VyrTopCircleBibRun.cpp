@@ -107,7 +107,16 @@ int FindImage(const VyrWire& wire, VyrVertex* vertex, VyrHybDisconnect& cut, dou
   return -1;
 }
 
-// The part of a full circle from one point to the other, the way it runs.
+bool RunsBetween(const VyrBody* arc, const VyrBody* start, const VyrBody* end) {
+  const auto* const wire = static_cast<VyrWire*>(arc->GetDomain(1));
+  const VyrGeoFactory* const factory = arc->GetFactory();
+  const auto isAt = [&](int i, const VyrBody* limit) {
+    return !factory->AreDistinct(wire->GetVertex(i)->GetMathPoint(), RequireVertex(limit)->GetMathPoint());
+  };
+  return !wire->IsClosed() && isAt(0, start) && isAt(wire->GetNbCells(), end);
+}
+
+// The part from one point to the other, the way the circle runs. Null when it leaves the shell in between.
 VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle, VyrBody* start, VyrBody* end) {
   const VyrScratch<VyrBody> cutting(factory, factory->CreateBody());
   VyrVertex* limits[2];
@@ -129,11 +138,12 @@ VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle,
   const int from = FindImage(*wire, limits[0], *cut, resolution), to = FindImage(*wire, limits[1], *cut, resolution);
   if (from == to) throw VyrTopOpInError(44, "TopOpInCornerDegenerated");
   if (from < 0 || to < 0) ThrowNull();
+  if (from > to && !wire->IsClosed()) return nullptr;
   VyrUnfinishedBody part(factory);
   VyrWire* const arc = part.Get()->CreateWire();
-  for (int i = from % count; i != to % count; i = (i + 1) % count) {
+  for (int i = from; i != (to > from ? to : to + count); ++i) {
     short sense = 1;
-    VyrCell* const edge = wire->GetCell(i + 1, &sense);
+    VyrCell* const edge = wire->GetCell(i % count + 1, &sense);
     arc->AddCell(edge, sense);
   }
   part.Get()->AddDomain(arc, 3);
@@ -259,9 +269,11 @@ int VyrTopCircleBib::RunOperator() {
   if (laid != arc.Get()) arc.Replace(laid);
   Close(factory, silent, arc);
 
-  if (start_.point && end_.point && arc.Get()->GetDomain(1)->IsClosed() &&
+  // The rib also runs on beyond its limits.
+  if (start_.point && end_.point && !RunsBetween(arc.Get(), start_.point, end_.point) &&
       factory->AreDistinct(RequireVertex(start_.point)->GetMathPoint(), RequireVertex(end_.point)->GetMathPoint())) {
     arc.Replace(CutCircle(factory, silent, arc.Get(), start_.point, end_.point));
+    if (!arc.Get()) return 2;
   }
   arc.Get()->Freeze(this);
   journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));

@@ -107,14 +107,7 @@ void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
       if (!junction.extends[side]) continue;
       const bool isWire = junction.pieces[side]->GetDimension() == 1;
       VyrMathVector tangent = ComputeExtrapolTangency(junction, side);
-      if (isWire) {
-        const auto* const wire = static_cast<VyrWire*>(junction.pieces[side]->GetDomain(1));
-        const VyrMathVector onwards =
-            side ? -wire->GetTangentAtEnd(1, 1) : wire->GetTangentAtEnd(wire->GetNbCells(), -1);
-        const double precision = junction.resolution / junction.factory->GetModelSize();
-        if (tangent.Normalize() > 0 && tangent * onwards < 1 - precision && TestDegeneratedSolution(junction, side))
-          junction.twists[side] = 1;
-      }
+      if (isWire && IsTwisted(junction, side, tangent)) junction.twists[side] = 1;
       if (isWire && !junction.twists[side]) {
         ExtrapolWireOnShell(junction, side);
       } else {
