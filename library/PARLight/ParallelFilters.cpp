@@ -12,6 +12,7 @@
 #include "VyrDistanceTool.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsMissing.h"
@@ -164,7 +165,9 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
       level >= VyrKroVersionLevel_Parallel_VertexOfDomain || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
   double least = 0, greatest = 0;
   if (const VyrLaw* const law = distanceTool_ ? distanceTool_->GetLaw() : nullptr) law->GetExtrema(least, greatest);
-  const bool isConstant = least == greatest;
+  // The straight ends of a thick wire's parallel run through those of the wire.
+  const bool mustStayApart =
+      least == greatest && extrapolationTool_ && extrapolationTool_->GetExtrapInfo() != VyrExtrapolThickWireStraight;
   for (int i = 1; i <= wires->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(wires->GetDomain(i));
     if (VyrIsMissing({wire})) continue;
@@ -178,7 +181,7 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
         ComputeInMatterAtVertex(wire->GetVertex(last)) >= 1)
       isKept = TestCrossingWithWorkingWire(wire) != 0;
     // At a great distance a closed parallel may turn inside out, with all its vertices beyond the wire.
-    if (isKept && wire->IsClosed() && isConstant) isKept = TestCrossingWithWorkingWire(wire) != 0;
+    if (isKept && wire->IsClosed() && mustStayApart) isKept = TestCrossingWithWorkingWire(wire) != 0;
     if (isKept) {
       kept->AddDomain(wire, 3);
       continue;
