@@ -1,11 +1,16 @@
 #include "VyrDistanceBodyBodyImpl.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDeviationPerBodyBodyR17Driver.h"
 #include "VyrDistanceComputationData.h"
 #include "VyrDistanceMinBodyBodyDriver.h"
+#include "VyrDistanceMinBodyBodyR17Driver.h"
 #include "VyrDistancePolyPointMeshDistance.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
@@ -16,6 +21,7 @@
 #include "VyrKronull.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrOperatorIds.h"
+#include "VyrPlane.h"
 #include "VyrPoint.h"
 #include "VyrProjectionPtSur.h"
 #include "VyrStatus.h"
@@ -36,6 +42,18 @@ std::string ToText(double value) {
 
 VyrMathPoint GetCoordinates(const VyrDistanceResultPoint& point) {
   return point.Get() ? point.Get()->GetMathPoint() : VyrMathO;
+}
+
+bool IsRound(const VyrBody* body) {
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
+  return std::any_of(faces.begin(), faces.end(),
+                     [](const VyrFace* face) { return face->GetSurface() && !VyrAs<VyrPlane>(face->GetSurface()); });
+}
+
+// The older engine knows bodies with faces, and unbounded planes and lines.
+bool IsForMeshes(const VyrBody* body1, const VyrBody* body2) {
+  if (body1->IsInfinite() && body2->IsInfinite()) return true;
+  return body1->GetDimension() >= 2 && body2->GetDimension() >= 2 && (IsRound(body1) || IsRound(body2));
 }
 
 void Report(const char* problem) {
@@ -255,7 +273,10 @@ void VyrDistanceBodyBodyImpl::ClearResults() {
 int VyrDistanceBodyBodyImpl::RunOperator() {
   const VyrTimer timer;
   ClearResults();
-  if (options_.type != Minimum || options_.mode != General) throw VyrTopOpIntError("TopOpIntNotImplemented");
+  const bool isDeviation = options_.type == Deviation && options_.mode == Perpendicular;
+  if (!isDeviation && (options_.type != Minimum || options_.mode != General)) {
+    throw VyrTopOpIntError("TopOpIntNotImplemented");
+  }
   VyrBody *const body1 = GetWorkingBody(VyrDistanceSide1), *const body2 = GetWorkingBody(VyrDistanceSide2);
   if (!body1 || !body2) {
     VyrKronull();
@@ -266,7 +287,7 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
     VyrKronull();
     return 1;
   }
-  const int status = MeasureMinimum(body1, body2) == S_OK ? 0 : 1;
+  const int status = (isDeviation ? MeasureDeviation(body1, body2) : MeasureMinimum(body1, body2)) == S_OK ? 0 : 1;
   TraceResult(status);
   const bool isRounded =
       !isCalledFromOldOpe_ && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_RoundOff);
@@ -280,7 +301,26 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   return status;
 }
 
+int VyrDistanceBodyBodyImpl::RunOnMeshes(VyrDistanceBodyBody17DriverBase& search) {
+  const int status = search.Run();
+  std::unique_ptr<VyrDistanceDriverResult> found;
+  search.TransferResult(found);
+  if (status == S_OK) result_ = std::move(*found);
+  return status;
+}
+
+int VyrDistanceBodyBodyImpl::MeasureDeviation(VyrBody* body1, VyrBody* body2) {
+  VyrDeviationPerBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2);
+  return RunOnMeshes(search);
+}
+
 int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
+  const bool isOld = !options_.multipleUse &&
+                     !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_FaceFaceNewImpl);
+  if (isOld && IsForMeshes(body1, body2)) {
+    VyrDistanceMinBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2, options_.referencePoint);
+    return RunOnMeshes(search);
+  }
   const double infinite = GetFactory()->GetInfinite();
   double bound = options_.upperBound.value_or(infinite);
   // What lies just at the bound still counts.

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
+#include "BodiesFromCells.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrDistanceBodyBodyConvergeGen.h"
 #include "VyrDistanceInitCandidates.h"
 #include "VyrDistanceMinBodyBodyDriver.h"
-#include "VyrDistanceMinFaceEdgeKernel.h"
-#include "VyrDistanceMinFaceFaceKernel.h"
 #include "VyrDistanceR17Trace.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -21,6 +21,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrPlane.h"
+#include "VyrScratch.h"
 #include "VyrStatus.h"
 #include "VyrTopoEvalKro.h"
 
@@ -151,8 +152,10 @@ VyrDistanceDriverResult VyrDistanceMinBodyBodyR17Driver::MakeEmptyResult() const
 VyrDistanceDriverResult VyrDistanceMinBodyBodyR17Driver::ConvergeCandidates(const VyrDistanceInitCandidates& candidates,
                                                                             double upperBound) {
   VyrDistanceDriverResult best = MakeEmptyResult();
+  std::set<std::pair<const VyrCell*, const VyrCell*>> known;  // each pair of faces is searched wholly
   for (int i = 0; i < candidates.Size() && best.distance > GetFactory()->GetResolution(); ++i) {
     if (candidates[i].squaredDistance > upperBound * upperBound) continue;
+    if (!known.emplace(candidates[i].cells[0], candidates[i].cells[1]).second) continue;
     VyrDistanceDriverResult found = ConvergeCandidate(candidates[i]);
     if (found.distance >= best.distance) continue;
     best = std::move(found);
@@ -173,47 +176,28 @@ VyrDistanceDriverResult VyrDistanceMinBodyBodyR17Driver::ConvergeCandidate(const
                                               GetFactory(), &*ownTopData_, params[0], params[1]);
     refinement.Run();
     VyrMathPoint points[2];
-    VyrCell* cells[2];
+    VyrCell* cells[2] = {};
     const double distance = refinement.GetBestPointsAndCells(points[0], points[1], cells[0], cells[1]);
-    refinement.GetResult(params[0], params[1]);
-    if (distance < 0 || !params[0] || !params[1]) return result;
+    if (distance < 0 || !cells[0] || !cells[1]) return result;
     result = VyrDistanceDriverResult(distance, cells[0], cells[1], true, points[0], points[1],
                                      &GetFactory()->GetTolerance(), GetFactory(), true, true);
-    VyrEdge* const edges[2] = {evaluators[0].GetParamData(params[0])->edge,
-                               evaluators[1].GetParamData(params[1])->edge};
-    if (distance > GetFactory()->GetResolution()) FineMinDistanceConvergence(faces, edges, result);
+    if (distance > GetFactory()->GetResolution()) FineMinDistanceConvergence(faces[0], faces[1], result);
   } catch (const VyrError&) {
     // Other candidates may lead to an answer.
   }
   return result;
 }
 
-void VyrDistanceMinBodyBodyR17Driver::FineMinDistanceConvergence(VyrFace* const faces[2], VyrEdge* const edges[2],
+void VyrDistanceMinBodyBodyR17Driver::FineMinDistanceConvergence(VyrFace* face1, VyrFace* face2,
                                                                  VyrDistanceDriverResult& result) {
   const VyrDistanceR17Trace trace;
-  const double before = result.distance;
-  const auto keep = [&](const std::unique_ptr<VyrDistanceMinKernelResult>& found, const char* kinds) {
-    if (!found) return;
-    VyrKroOutput::GetOut() << " ->   FineMinDistanceConvergence " << kinds
-                           << " OK, new Dist = " << std::sqrt(found->squaredDistance) << " < old Dist = " << before
-                           << "\n";
-    result = std::move(*found->MakeDriverResult(GetFactory()));
-  };
-  std::unique_ptr<VyrDistanceMinKernelResult> found;
-  VyrDistanceMinFaceFaceKernel surfaces(GetFactory(), GetSoftwareConfiguration());
-  surfaces.SetDistanceBound(before * before);
-  surfaces.Run(faces[0], faces[1], found, nullptr, 0, 0);
-  keep(found, "sur/sur");
-  for (int side : {0, 1}) {
-    if (found || !edges[side]) continue;
-    VyrDistanceMinFaceEdgeKernel curve(GetFactory(), GetSoftwareConfiguration());
-    curve.SetDistanceBound(before * before);
-    curve.Run(faces[1 - side], edges[side], found, nullptr, 0, 0);
-    keep(found, "crv/sur");
-    if (!found || side == 1) continue;
-    std::swap(result.points[0], result.points[1]);
-    std::swap(result.cells[0], result.cells[1]);
-  }
+  const VyrScratch<VyrBody> body1(GetFactory(), CreateBodyMonoShellMonoFace(face1, GetFactory(), nullptr, 0));
+  const VyrScratch<VyrBody> body2(GetFactory(), CreateBodyMonoShellMonoFace(face2, GetFactory(), nullptr, 0));
+  if (VyrIsMissing({body1.Get(), body2.Get()})) return;
+  VyrDistanceMinBodyBodyDriver search(GetFactory(), &*ownTopData_, false);
+  search.SetSquaredBound(result.distance * result.distance);
+  std::unique_ptr<VyrDistanceDriverResult> found;
+  if (search.RunOnBodies(body1.Get(), body2.Get(), found) == S_OK) result = std::move(*found);
   trace.PrintTimes("FineMinDistanceConvergence computation");
 }
 

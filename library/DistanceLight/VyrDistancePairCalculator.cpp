@@ -1,6 +1,6 @@
 #include "VyrDistancePairCalculator.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include "VyrDistanceBarElements.h"
 #include "VyrDistancePointElements.h"
@@ -27,30 +27,33 @@ int Measure(const Point& first, const Point& second, const VyrTolerance&, Result
   return S_OK;
 }
 
+// False when the place lies off the bar. One that is just beyond an end goes to that end, where the cell has a place
+// too.
+bool BringOnto(const Bar& bar, double resolution, double& param, VyrMathPoint& point) {
+  if (!bar.IsParamInside(param, resolution)) return false;
+  param = std::clamp(param, bar.GetStartParam(), bar.GetEndParam());
+  point = bar.GetGeometry().Eval(param);
+  return true;
+}
+
 int Measure(const Bar& bar, const Point& point, const VyrTolerance& tolerance, Result& result) {
-  bool isInside;
   result.points[1] = point.GetGeometry();
-  return bar.ProjectPoint(result.points[1], tolerance.GetResolution(), result.params[0][0], result.points[0],
-                          isInside) &&
-                 isInside
-             ? S_OK
-             : S_FALSE;
+  result.params[0][0] = bar.GetGeometry().GetParam(result.points[1]);
+  return BringOnto(bar, tolerance.GetResolution(), result.params[0][0], result.points[0]) ? S_OK : S_FALSE;
 }
 
 int MeasureLines(const VyrMathLine& first, const VyrMathLine& second, Result& result) {
   int diagnostic;
   first.DistanceTo(second, result.params[0][0], result.params[1][0], diagnostic);
-  if (diagnostic != 1) return S_FALSE;
   result.points[0] = first.Eval(result.params[0][0]);
-  result.points[1] = second.Eval(result.params[1][0]);
-  return S_OK;
+  return diagnostic == 1 ? S_OK : S_FALSE;
 }
 
 int Measure(const Bar& first, const Bar& second, const VyrTolerance& tolerance, Result& result) {
-  const int status = MeasureLines(first.GetGeometry(), second.GetGeometry(), result);
   const double resolution = tolerance.GetResolution();
-  return status == S_OK && first.IsParamInside(result.params[0][0], resolution) &&
-                 second.IsParamInside(result.params[1][0], resolution)
+  return MeasureLines(first.GetGeometry(), second.GetGeometry(), result) == S_OK &&
+                 BringOnto(first, resolution, result.params[0][0], result.points[0]) &&
+                 BringOnto(second, resolution, result.params[1][0], result.points[1])
              ? S_OK
              : S_FALSE;
 }
@@ -83,8 +86,10 @@ int MeasureCrossing(const Triangle& triangle, const VyrMathLine& line, const Vyr
 }
 
 int Measure(const Triangle& triangle, const Bar& bar, const VyrTolerance& tolerance, Result& result) {
-  const int status = MeasureCrossing(triangle, bar.GetGeometry(), tolerance, result);
-  return status == S_OK && bar.IsParamInside(result.params[1][0], tolerance.GetResolution()) ? S_OK : S_FALSE;
+  return MeasureCrossing(triangle, bar.GetGeometry(), tolerance, result) == S_OK &&
+                 BringOnto(bar, tolerance.GetResolution(), result.params[1][0], result.points[1])
+             ? S_OK
+             : S_FALSE;
 }
 
 // Their bars and corners are elements too and give the answer.
@@ -104,8 +109,10 @@ int Measure(const Line& line, const Point& point, const VyrTolerance&, Result& r
 }
 
 int Measure(const Line& line, const Bar& bar, const VyrTolerance& tolerance, Result& result) {
-  const int status = MeasureLines(line.GetGeometry(), bar.GetGeometry(), result);
-  return status == S_OK && bar.IsParamInside(result.params[1][0], tolerance.GetResolution()) ? S_OK : S_FALSE;
+  return MeasureLines(line.GetGeometry(), bar.GetGeometry(), result) == S_OK &&
+                 BringOnto(bar, tolerance.GetResolution(), result.params[1][0], result.points[1])
+             ? S_OK
+             : S_FALSE;
 }
 
 int Measure(const Line&, const Line&, const VyrTolerance&, Result&) {
@@ -124,11 +131,10 @@ int Measure(const Plane& plane, const Bar& bar, const VyrTolerance& tolerance, R
   double& onBar = result.params[1][0];
   if (plane.GetGeometry().Intersect(bar.GetGeometry(), onBar, result.params[0][0], result.params[0][1], resolution) !=
           1 ||
-      !bar.IsParamInside(onBar, resolution)) {
+      !BringOnto(bar, resolution, onBar, result.points[1])) {
     return S_FALSE;
   }
   result.points[0] = plane.GetGeometry().Eval(result.params[0][0], result.params[0][1]);
-  result.points[1] = bar.GetGeometry().Eval(onBar);
   return S_OK;
 }
 

@@ -1,3 +1,6 @@
+#include <filesystem>
+#include <fstream>
+
 #include "CellsTest.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -425,4 +428,29 @@ TEST_F(MinimumDistance, ChoosesTheNewerEngineForFiniteBodies) {
   EXPECT_FALSE(UseNewDistImpl(nullptr, VyrDistanceMinNormal, box, sheet));
   EXPECT_TRUE(UseNewDistImpl(nullptr, VyrDistanceMinInfinite, box, grid));
   EXPECT_FALSE(UseNewDistImpl(&data_, VyrDistanceMinOldEngine, box, grid));
+}
+
+// The switches are read when the library is loaded, so another process runs with them.
+TEST_F(MinimumDistance, IsWrittenDownBesideThatOfTheOldEngine) {
+  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "old_vs_new";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+  const std::string command = "DumpOldVsNewDistTraces=1 DumpOldVsNewDistTraces_DumpPath='" + folder.string() +
+                              "' Yrk_LOG_NAME=case '" + program +
+                              "' --gtest_filter=MinimumDistance.KeepsABoundAndRunsAgainOnOtherBodies >/dev/null";
+  ASSERT_EQ(std::system(command.c_str()), 0);
+  std::ifstream file(folder / "case.dump.csv");
+  int count = 0;
+  for (std::string line; std::getline(file, line); ++count) {
+    std::vector<std::string> fields;
+    std::istringstream text(line);
+    for (std::string field; std::getline(text, field, ',');) fields.push_back(field);
+    ASSERT_EQ(fields.size(), 43);
+    EXPECT_EQ(fields[1], "case");
+    EXPECT_EQ(fields[2], std::to_string(count + 1));
+    EXPECT_NEAR(std::stod(fields[16]), std::stod(fields[30]), 1e-6);
+  }
+  EXPECT_EQ(count, 9);
+  std::filesystem::remove_all(folder);
 }

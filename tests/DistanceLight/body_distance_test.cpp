@@ -6,6 +6,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPoint.h"
 #include "VyrReplay.h"
 
@@ -63,6 +64,31 @@ TEST_F(BodyDistance, AgreesWithClosedForms) {
       distance->GetSupportCells(cells[0], cells[1]);
       EXPECT_TRUE(first->Owns(cells[0]));
       EXPECT_TRUE(second->Owns(cells[1]));
+    }
+  }
+}
+
+// Faces on offsets of one surface are as far apart as the offsets say, unless the surface comes back on itself.
+TEST_F(BodyDistance, OfOffsetFacesOfAFoldIsThatOfItsLegs) {
+  std::vector<VyrMathPoint> poles;
+  for (const double z : {0.0, 30.0}) {
+    for (const double y : {60, 40, 20, 0}) poles.emplace_back(0, y, z);
+    for (const double y : {0, 20, 40, 60}) poles.emplace_back(4, y, z);
+  }
+  VyrSurface* const fold =
+      factory_->CreateNurbsSurface(3, {0, 1, 2, 3, 4, 5}, {4, 1, 1, 1, 1, 4}, 1, {0, 1}, {2, 2}, poles);
+  VyrBody* const legs = Keep(MakeSurfaceBody(*factory_, fold, 5, 1));
+  for (const double offset : {3.0, -3.0}) {
+    VyrBody* const layer = Keep(MakeSurfaceBody(*factory_, factory_->CreateOffsetSurface(fold, offset), 5, 3));
+    VyrFace* const over = CellAt<VyrFace>(layer, {2, 60, 15});
+    for (const double x : {0, 4}) {
+      VyrFace* const leg = CellAt<VyrFace>(legs, {x, 60, 15});
+      const double expected = std::abs(over->GetRepresentativePoint().GetX() - x);
+      const std::unique_ptr<Distance> distance(
+          VyrCreateDistanceBodyBodyOp(factory_, &data_, VyrListPtrVyrCell{leg}, VyrListPtrVyrCell{over}));
+      distance->SetDistanceUpperBound(expected + 0.5);
+      EXPECT_EQ(distance->Run(), 0);
+      EXPECT_NEAR(distance->GetDistance(), expected, 1e-6) << offset;
     }
   }
 }

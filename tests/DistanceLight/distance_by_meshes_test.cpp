@@ -2,6 +2,7 @@
 
 #include "CellsTest.h"
 #include "TestBodies.h"
+#include "VyrDistanceBodyBody.h"
 #include "VyrDistanceMeshTriangle.h"
 #include "VyrDistanceMinBodyBodyR17Driver.h"
 #include "VyrErrors.h"
@@ -17,20 +18,24 @@ namespace {
 // The older minimum distance, whose starts are near points of two meshes.
 class DistanceByMeshes : public CellsTest {
 protected:
-  DistanceByMeshes() { VyrKroOutput::GetOut().ChangeOstream(nullptr); }
+  DistanceByMeshes() {
+    level_->SetLevel(7500);
+    VyrKroOutput::GetOut().ChangeOstream(nullptr);
+  }
   ~DistanceByMeshes() override { VyrKroOutput::GetOut().ChangeOstream(&std::cout); }
 
   // Negative when there is no answer.
   double Measure(VyrBody* first, VyrBody* second, VyrMathPoint (&points)[2], const VyrMathPoint& reference = {}) {
-    VyrDistanceMinBodyBodyR17Driver driver(factory_, &data_, first, second, reference);
-    if (driver.Run() != 0) return -1.0;
-    std::unique_ptr<VyrDistanceDriverResult> result;
-    driver.TransferResult(result);
-    for (int side : {0, 1}) points[side] = result->points[side].Get()->GetMathPoint();
-    EXPECT_TRUE(first->Owns(result->cells[0]));
-    EXPECT_TRUE(second->Owns(result->cells[1]));
-    EXPECT_NEAR(points[0].DistanceTo(points[1]), result->distance, 1e-5);
-    return result->distance;
+    const std::unique_ptr<VyrDistanceBodyBody> distance(VyrCreateDistanceBodyBodyOp(factory_, &data_, first, second));
+    distance->SetReferencePoint(reference);
+    if (distance->Run() != 0) return -1.0;
+    VyrCell* cells[2];
+    distance->GetSupportCells(cells[0], cells[1]);
+    EXPECT_TRUE(first->Owns(cells[0]));
+    EXPECT_TRUE(second->Owns(cells[1]));
+    distance->GetPoints(points[0], points[1]);
+    EXPECT_NEAR(points[0].DistanceTo(points[1]), distance->GetDistance(), 1e-5);
+    return distance->GetDistance();
   }
 
   static VyrMathAxis At(const VyrMathPoint& origin, const VyrMathVector& along = {0, 0, 1}) {
@@ -88,20 +93,27 @@ TEST_F(DistanceByMeshes, TheReferencePointChoosesBetweenEquals) {
 
 // Each search finds what the points of the meshes alone do not show.
 TEST_F(DistanceByMeshes, EverySearchLeadsToTheAnswer) {
-  VyrBody* const torus = Keep(MakeTorus(*factory_, At({0, 0, 0}), 20, 5));
-  VyrBody* const other = Keep(MakeTorus(*factory_, At({0, 0, 30}, {1, 0, 0}), 20, 3));
-  setenv("VyrDevelopmentStage", "TRUE", 1);
-  setenv("DWQ_DISABLE_PTPT_INITS", "1", 1);
-  VyrMathPoint points[2];
-  EXPECT_NEAR(Measure(torus, other, points), 8.05551, 1e-4);
-  setenv("DWQ_DISABLE_PTTRI_INITS", "1", 1);
-  EXPECT_LT(Measure(torus, other, points), 0);
-  setenv("DWQ_ENABLE_EXTRA_TRITRI_INITS", "1", 1);
-  EXPECT_NEAR(Measure(torus, other, points), 8.05551, 1e-4);
-  for (const char* const name :
-       {"VyrDevelopmentStage", "DWQ_DISABLE_PTPT_INITS", "DWQ_DISABLE_PTTRI_INITS", "DWQ_ENABLE_EXTRA_TRITRI_INITS"}) {
-    unsetenv(name);
-  }
+  VyrBody* const ball = Keep(MakeSphere(*factory_, At({0, 0, 0}), 5));
+  VyrBody* const other = Keep(MakeSphere(*factory_, At({12, 15, 16}), 10));
+  level_->SetLevel(8000);
+  // Other switches are read once for the process: they must not see the development stage.
+  const auto measureAll = [&] {
+    const auto measure = [&] {
+      VyrDistanceMinBodyBodyR17Driver driver(factory_, &data_, ball, other, VyrMathO);
+      if (driver.Run() != 0) return false;
+      std::unique_ptr<VyrDistanceDriverResult> result;
+      driver.TransferResult(result);
+      return std::abs(result->distance - 10) < 1e-4;
+    };
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("DWQ_DISABLE_PTPT_INITS", "1", 1);
+    const bool byPoints = measure();
+    setenv("DWQ_DISABLE_PTTRI_INITS", "1", 1);
+    const bool byNothing = measure();
+    setenv("DWQ_ENABLE_EXTRA_TRITRI_INITS", "1", 1);
+    std::_Exit(byPoints && !byNothing && measure() ? 0 : 1);
+  };
+  EXPECT_EXIT(measureAll(), testing::ExitedWithCode(0), "");
 }
 
 // Sampling both triangles is the judge.
@@ -138,8 +150,8 @@ TEST_F(DistanceByMeshes, TrianglesAreMeasuredExactly) {
   }
 }
 
-TEST_F(DistanceByMeshes, RefusesWhatItCannotMesh) {
+TEST_F(DistanceByMeshes, RefusesWhatIsNoManifold) {
   VyrMathPoint points[2];
-  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
-  EXPECT_THROW(Measure(Keep(MakePolyline(*factory_, {{20, 0, 0}, {30, 0, 0}})), box, points), VyrTopOpIntError);
+  VyrBody* const fan = Keep(MakeFan(*factory_, {{5, 0, 0}, {0, 0, 5}, {-5, 0, 0}}));
+  EXPECT_THROW(Measure(fan, Keep(MakeSphere(*factory_, At({20, 0, 0}), 3)), points), VyrTopOpIntError);
 }

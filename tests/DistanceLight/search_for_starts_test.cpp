@@ -6,13 +6,16 @@
 #include "VyrDistanceEdgeTess.h"
 #include "VyrDistanceFaceMesh.h"
 #include "VyrDistanceInitList.h"
+#include "VyrDistancePolyPointMeshDistance.h"
 #include "VyrDistanceTessTessInitCalculator.h"
 #include "VyrDistanceUtilities.h"
 #include "VyrGeoFactory.h"
+#include "VyrIPolyMeshTriangleIterator.h"
 #include "VyrKroTessBody.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrPlane.h"
+#include "VyrPolyPointTriangleDistance.h"
 #include "VyrStatus.h"
 #include "VyrSurface.h"
 
@@ -107,6 +110,47 @@ protected:
   }
 };
 
+// As another library would supply it: every triangle is measured.
+class SuppliedDistance : public VyrDistancePolyPointMeshDistance {
+public:
+  class Maker : public Creator {
+  public:
+    Maker() { Register(this); }
+    ~Maker() override { Register(nullptr); }
+    VyrDistancePolyPointMeshDistance* Create() override { return new SuppliedDistance; }
+  };
+
+  bool Init(VyrIPolyMesh* mesh, VyrIPolyMeshTriangleIterator* triangles) override {
+    mesh_ = mesh;
+    for (triangles->Begin(); !triangles->IsAtEnd(); triangles->Next()) triangles_.push_back(triangles->GetIndex());
+    return true;
+  }
+  int Compute(const VyrMathPoint& point, double resolution, double lengthTolerance) override {
+    nearest_ = {};
+    for (const int triangle : triangles_) {
+      int vertices[3];
+      VyrMathPoint corners[3];
+      mesh_->GetTriangleVertices(triangle, vertices);
+      for (int i : {0, 1, 2}) mesh_->GetVertexPoint(vertices[i], corners[i]);
+      VyrPolyPointTriangleDistance distance(resolution, lengthTolerance);
+      if (distance.Run(point, corners[0], corners[1], corners[2]) != S_OK) continue;
+      if (nearest_.triangle >= 0 && distance.GetSquaredDistance() >= nearest_.squaredDistance) continue;
+      nearest_.triangle = triangle;
+      nearest_.squaredDistance = distance.GetSquaredDistance();
+      nearest_.point = distance.GetClosestPoint();
+      distance.GetPair(nearest_.params[0], nearest_.params[1]);
+    }
+    return nearest_.triangle >= 0 ? S_OK : E_FAIL;
+  }
+  int GetTriangleIndex() const override { return nearest_.triangle; }
+  const VyrDistanceClosestTriangle& GetResult() const override { return nearest_; }
+
+private:
+  VyrIPolyMesh* mesh_ = nullptr;
+  std::vector<int> triangles_;
+  VyrDistanceClosestTriangle nearest_;
+};
+
 }  // namespace
 
 // From the oldest way of search to the newest.
@@ -172,4 +216,16 @@ TEST_F(SearchForStarts, KnowsUnboundedPlanes) {
     EXPECT_TRUE(Search(plane, endless(5), 5.1).isAny);
     EXPECT_FALSE(Search(plane, endless(5), 4).isAny);
   }
+}
+
+TEST_F(SearchForStarts, OldModelsAskASuppliedSearch) {
+  level_->SetLevel(7500);
+  VyrBody* const torus = Keep(MakeTorus(*factory_, At({0, 0, 0}), 20, 5));
+  VyrBody* const ball = Keep(MakeSphere(*factory_, At({3, 2, 40}, {1, 2, 3}), 10));
+  const double distance = std::hypot(20 - std::hypot(3.0, 2.0), 40) - 15;
+  const SuppliedDistance::Maker maker;
+  const Found found = Search(ball, torus, distance * 1.01);
+  EXPECT_TRUE(found.isAny);
+  EXPECT_GE(found.distance, distance - 1e-5);
+  EXPECT_LE(found.distance, distance * 1.2);
 }

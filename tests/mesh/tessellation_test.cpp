@@ -87,6 +87,19 @@ TEST_F(Tessellation, OfSolidsIsClosedAndFits) {
   }
 }
 
+// Its half turns are shorter than a hundred resolutions, and poles are poles all the same.
+TEST_F(Tessellation, OfAGrainIsClosedToo) {
+  const double radius = 0.02;
+  VyrBody* const grain = MakeSphere(factory_, VyrMathAxis::FromNormal({0, 0, 0}, {1, 2, 3}), radius);
+  VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+  ASSERT_EQ(TesselateInCl(grain, VyrTessSettings(0.001, VyrMathInfinite, VyrPIBY4 / 2), polygon, 1, 1, 0, nullptr), 0);
+  EXPECT_TRUE(polygon->IsManifold());
+  double area, volume;
+  Measure(*polygon, area, volume);
+  EXPECT_NEAR(area / (4 * VyrPI * radius * radius), 1, 0.1);
+  factory_.Remove(polygon);
+}
+
 // Between the nodes, too: no place of a triangle is farther from the surface than the sag.
 TEST_F(Tessellation, KeepsTheSagOnEverySurface) {
   for (const SurfaceSample& sample : MakeSurfaceSamples(factory_)) {

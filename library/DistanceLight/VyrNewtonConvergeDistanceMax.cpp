@@ -1,0 +1,96 @@
+#include "VyrNewtonConvergeDistanceMax.h"
+
+#include <algorithm>
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceLocator.h"
+#include "VyrGeoFactory.h"
+#include "VyrPerpendicularFeet.h"
+#include "VyrSurface.h"
+
+namespace {
+
+// Of the body's size: about what the points of a mesh leave between them.
+constexpr double kFirstStep = 1.0 / 25;
+
+}  // namespace
+
+VyrNewtonConvergeDistanceMax::VyrNewtonConvergeDistanceMax(VyrBody* body1, VyrBody* body2, const VyrMathPoint& point1,
+                                                           const VyrMathPoint& point2, VyrGeoFactory* factory,
+                                                           VyrTopData* topData)
+    : VyrTopOperator(factory, topData),
+      bodies_{body1, body2},
+      bestPoints_{point1, point2},
+      bestDistance_(point1.DistanceTo(point2)) {}
+
+int VyrNewtonConvergeDistanceMax::RunOperator() {
+  const VyrPerpendicularFeet feet(bodies_[0]);
+  VyrPerpendicularFoot start = VyrPerpendicularFeet(bodies_[1]).Find(bestPoints_[1]);
+  const VyrPerpendicularFoot foot = feet.Find(bestPoints_[1]);
+  if (!start.face || start.distance > GetFactory()->GetResolution() || !foot.face) return 1;
+  bestPoints_[0] = foot.point;
+  bestCells_[0] = foot.face, bestCells_[1] = start.face;
+  bestDistance_ = foot.distance;
+
+  VyrMathBox box;
+  bodies_[1]->GetBoundingBox(box);
+  const double step = kFirstStep * box.GetSize().Norm();
+  ClimbInFace(feet, start.face, start.at, step);
+  const VyrFacePlace place = VyrLocateInFace(start.face, start.at);
+  if (place.edge) ClimbAlongEdge(feet, place.edge, place.onEdge, step);
+  return 0;
+}
+
+bool VyrNewtonConvergeDistanceMax::Try(const VyrPerpendicularFeet& feet, const VyrMathPoint& point) {
+  const VyrPerpendicularFoot foot = feet.Find(point);
+  if (!foot.face || foot.distance <= bestDistance_) return false;
+  bestPoints_[0] = foot.point, bestPoints_[1] = point;
+  bestCells_[0] = foot.face;
+  bestDistance_ = foot.distance;
+  return true;
+}
+
+void VyrNewtonConvergeDistanceMax::ClimbInFace(const VyrPerpendicularFeet& feet, VyrFace* face, VyrSurParam& at,
+                                               double step) {
+  constexpr double kWays[][2] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}, {1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
+  const double least = GetFactory()->GetTolerance().GetParametricTolerance();
+  const double smallLength = GetFactory()->GetTolerance().GetSmallLength();
+  while (step > least) {
+    const bool isHigher = std::any_of(std::begin(kWays), std::end(kWays), [&](const double(&way)[2]) {
+      const VyrSurParam next(at.GetU() + step * way[0], at.GetV() + step * way[1], at.GetReference());
+      // Within the resolution a place beyond the border would count.
+      if (VyrLocateInFace(face, next, smallLength).position > 0 || !Try(feet, face->GetSurface()->EvalPoint(next)))
+        return false;
+      at = next;
+      return true;
+    });
+    if (!isHigher) step /= 2;
+  }
+}
+
+void VyrNewtonConvergeDistanceMax::ClimbAlongEdge(const VyrPerpendicularFeet& feet, VyrEdge* edge, VyrCrvParam at,
+                                                  double step) {
+  const VyrCrvLimits limits = edge->GetLimits();
+  const double least = GetFactory()->GetTolerance().GetParametricTolerance();
+  for (double way = step; std::abs(way) > least;) {
+    VyrCrvParam next = at;
+    next.SetParam(std::clamp(at.GetParam() + way, limits.GetLow().GetParam(), limits.GetHigh().GetParam()));
+    if (Try(feet, edge->GetCurve()->EvalPoint(next))) {
+      at = next;
+      bestCells_[1] = edge;
+    } else {
+      way = way > 0 ? -way : -way / 2;
+    }
+  }
+}
+
+void VyrNewtonConvergeDistanceMax::GetMathPoints(VyrMathPoint& point1, VyrMathPoint& point2) const {
+  point1 = bestPoints_[0], point2 = bestPoints_[1];
+}
+
+void VyrNewtonConvergeDistanceMax::GetSupportCells(VyrCell*& cell1, VyrCell*& cell2) const {
+  cell1 = bestCells_[0], cell2 = bestCells_[1];
+}

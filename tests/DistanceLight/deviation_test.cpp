@@ -1,0 +1,65 @@
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrDistanceBodyBody.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathConstants.h"
+#include "VyrPoint.h"
+
+namespace {
+
+// How far the second body strays from the first.
+class Deviation : public CellsTest {
+protected:
+  std::unique_ptr<VyrDistanceBodyBody> Make(VyrBody* first, VyrBody* second) {
+    return std::unique_ptr<VyrDistanceBodyBody>(
+        VyrCreateDistanceBodyBodyLight(factory_, &data_, first, second, VyrDistanceBodyBody::Deviation,
+                                       VyrDistanceBodyBody::Perpendicular, VyrSkillAdvanced));
+  }
+};
+
+}  // namespace
+
+TEST_F(Deviation, IsReachedInFacesOnEdgesAndAtCorners) {
+  VyrGeoFactory& f = *factory_;
+  VyrBody* const plate = Keep(MakeSheet(f, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  const VyrMathVector slanted(std::sin(0.3), 0, std::cos(0.3));
+  const struct {
+    const char* name;
+    VyrBody* second;
+    double deviation;
+  } rows[] = {
+      {"a parallel plate", Keep(MakeSheet(f, {0, 0, 5}, {10, 0, 0}, {0, 10, 0})), 5},
+      {"the plate itself", Keep(MakeSheet(f, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0})), 0},
+      {"a corner", Keep(MakeSheet(f, {0, 0, 1}, {10, 0, 2}, {0, 10, 1})), 4},
+      {"the top of a ball", Keep(MakeFreeShells(MakeSphere(f, VyrMathAxis::FromNormal({1, 2, 10}, {1, 2, 1}), 3))), 13},
+      {"the rim of a cylinder",
+       Keep(MakeFreeShells(MakeCylinder(f, VyrMathAxis::FromNormal({0, 0, 5}, slanted), 4, 10))),
+       5 + 10 * std::cos(0.3) + 4 * std::sin(0.3)},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const auto distance = Make(plate, row.second);
+    ASSERT_EQ(distance->Run(), 0);
+    EXPECT_NEAR(distance->GetDistance(), row.deviation, 1e-5);
+    VyrMathPoint points[2];
+    distance->GetPoints(points[0], points[1]);
+    EXPECT_NEAR(points[0].GetZ(), 0, 1e-6);
+    EXPECT_NEAR(points[1].GetZ(), row.deviation, 1e-5);
+  }
+}
+
+// A place near one face also lies over a far one: the near one counts.
+TEST_F(Deviation, TakesTheNearestFaceForEachPlace) {
+  VyrBody* const shell = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 40, 40, 40)));
+  const auto distance = Make(shell, Keep(MakeSheet(*factory_, {10, 10, 41}, {20, 0, 0}, {0, 20, 0})));
+  ASSERT_EQ(distance->Run(), 0);
+  EXPECT_NEAR(distance->GetDistance(), 1, 1e-6);
+}
+
+TEST_F(Deviation, IsAskedOfFacesOnly) {
+  VyrBody* const plate = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  EXPECT_THROW(Make(plate, Keep(MakePolyline(*factory_, {{0, 0, 1}, {5, 0, 1}})))->Run(), VyrTopOpIntError);
+  // Beside the plate nothing looks at it along its normal.
+  EXPECT_NE(Make(plate, Keep(MakeSheet(*factory_, {20, 0, 3}, {5, 0, 0}, {0, 5, 0})))->Run(), 0);
+}
