@@ -150,6 +150,28 @@ VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle,
   return part.Keep();
 }
 
+// The end of the arc at the limit gets its place on each of the bodies too. Those that it misses are left out.
+void MeetBodies(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* arc, const VyrBody* limit,
+                const VyrListPtrVyrBody& bodies) {
+  const auto* const wire = static_cast<VyrWire*>(arc->GetDomain(1));
+  for (VyrBody* const body : bodies) {
+    const VyrMathPoint place = RequireVertex(limit)->GetMathPoint();
+    const auto isNear = [&](int i) { return !factory->AreDistinct(wire->GetVertex(i)->GetMathPoint(), place); };
+    const int count = wire->GetNbCells();
+    if (!isNear(0) && !isNear(count)) return;
+    try {
+      VyrScratch<VyrBody> point(factory, MakeBodyAt(factory, place, &topData));
+      VyrBody* const laid = LayDown(factory, topData, point.Get(), body);
+      if (!laid) continue;
+      if (laid != point.Get()) point.Replace(laid);
+      VyrTopologicalOperator(factory, &topData, arc)
+          .MergeVertices(wire->GetVertex(isNear(0) ? 0 : count), RequireVertex(laid));
+    } catch (const VyrError&) {
+      continue;
+    }
+  }
+}
+
 void Report(VyrKroJournalList& journal, VyrBody* support, VyrBody* arc) {
   journal.ReportCopy(VyrKroJournal::CopyOfOtherBody, support, arc);
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(arc)) {
@@ -275,6 +297,7 @@ int VyrTopCircleBib::RunOperator() {
     arc.Replace(CutCircle(factory, silent, arc.Get(), start_.point, end_.point));
     if (!arc.Get()) return 2;
   }
+  for (const Limit& limit : {start_, end_}) MeetBodies(factory, silent, arc.Get(), limit.point, limit.bodies);
   arc.Get()->Freeze(this);
   journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   Report(*journal_, support_, arc.Get());

@@ -4,6 +4,7 @@
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrCreateTopCircle.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
@@ -14,6 +15,7 @@
 #include "VyrLayDownOperator.h"
 #include "VyrMathConstants.h"
 #include "VyrPiecewiseConstantLaw.h"
+#include "VyrTopCircle.h"
 
 namespace {
 
@@ -114,4 +116,29 @@ TEST_F(Junctions, SharpCornersMeet) {
     }
     EXPECT_EQ(outcome.connexion, 0);
   }
+}
+
+// Each limit also lies on the bodies that were named with it.
+TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
+  VyrBody* const centre = Keep(MakePointBody(*factory_, {}));
+  VyrBody* const limits[2] = {Keep(MakePointBody(*factory_, {3, 0, 0})), Keep(MakePointBody(*factory_, {0, 3, 0}))};
+  VyrBody* const lines[2] = {Keep(Line({{1, 0, 0}, {9, 0, 0}})), Keep(Line({{0, 1, 0}, {0, 9, 0}}))};
+  const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircle(factory_, &data_, centre, support_, 3));
+  VyrListPtrVyrBody first{lines[0]}, second{lines[1]};
+  circle->SetStartingPoint(limits[0], &first);
+  circle->SetEndingPoint(limits[1], &second);
+  ASSERT_EQ(circle->Run(), 0);
+  VyrBody* const arc = Keep(circle->GetResult(nullptr));
+  EXPECT_EQ(FindFaults(arc), "");
+  EXPECT_NEAR(MeasureLength(arc), 3 * VyrPIBY2, 1e-4);
+  VyrVertex* ends[2];
+  arc->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+  for (const int i : {0, 1}) {
+    VyrListPtrVyrCell carriers;
+    ends[i]->GetLyingOnCells(lines[i], carriers);
+    EXPECT_EQ(carriers.Size(), 1);
+  }
+  circle->SetEndingPoint(Keep(MakePointBody(*factory_, {0, 4, 0})));
+  EXPECT_EQ(circle->CheckInputs(), 8);
+  EXPECT_EQ(circle->Run(), 1);
 }
