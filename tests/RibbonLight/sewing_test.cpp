@@ -47,11 +47,12 @@ public:
     AddDomainsToKeep();
   }
   void CreateRibbon() override {
-    Sewing(skin_, initial_, side_, nullptr, &complements_[0], &complements_[1], nullptr, false, false, false, false,
-           false, false, false, false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
+    Sewing(skin_, initial_, side_, nullptr, &complements_[0], &complements_[1], &facesToRemove, false, false, false,
+           false, false, false, false, false, facesToRemove.Size() > 0, nullptr, nullptr, nullptr, nullptr, nullptr);
   }
 
   using VyrRibTopOp::trackedEdges_;
+  VyrListPtrVyrFace facesToRemove;
 
 protected:
   int side_;
@@ -471,6 +472,19 @@ TEST_F(Sewings, CutOffAFreeFormEdge) {
   EXPECT_NEAR(MeasureVolume(result), volume - 20, 1e-3);
 }
 
+TEST_F(Sewings, KeepVolumesClosed) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const body = CopyToWorkOn(box);
+  BandRibbon ribbon(level_, journal_.get(), body, MakeBand({{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}}), 1);
+  ribbon.facesToRemove.Append(CellAt<VyrFace>(body, {5, 5, 0}));
+  try {
+    ribbon.Run(1);
+    ADD_FAILURE() << "a face is missing";
+  } catch (const VyrError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInDraftRelimitation_ERR_6156");
+  }
+}
+
 TEST_F(Sewings, CutASolidAlongARibAroundIt) {
   const VyrMathAxis upright({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
   const double root = std::sqrt(2);
@@ -601,6 +615,10 @@ TEST_F(Sewings, CutOffOrFillEdges) {
       {"a concave edge between growing faces",
        MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}}),
        MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}), 9, 660, 2 * 66 + 400 - 40 + 20 * root},
+      {"faces that grow here and shrink there",
+       MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}}),
+       MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}, {{9, 0, 4}, {10, 0, 3}, {10, 10, 3}, {9, 10, 4}}}), 10,
+       655, 2 * 65.5 + 400 - 60 + 30 * root},
       {"two of them in a groove",
        MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 10}, {8, 0, 10}, {8, 0, 4}, {2, 0, 4}, {2, 0, 10}, {0, 0, 10}}),
        MakeBand({{{2, 0, 6}, {4, 0, 4}, {4, 10, 4}, {2, 10, 6}}, {{6, 0, 4}, {8, 0, 6}, {8, 10, 6}, {6, 10, 4}}}), 12,
