@@ -136,9 +136,14 @@ void VyrTopParallelCx2::FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& para
   VyrRawCollint invalid;
   try {
     VyrLaw** const mappings = run.GetMappings(parallel);
-    stop = NewSearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
-                             parallel.start, parallel.end, parallel.startCodes, parallel.endCodes, run.strayEnds,
-                             distanceTool_, &invalid);
+    if (run.level >= VyrKroVersionLevel_Parallel_LogicForSmallEdge) {
+      stop = NewSearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
+                               parallel.start, parallel.end, parallel.startCodes, parallel.endCodes, run.strayEnds,
+                               distanceTool_, &invalid);
+    } else {
+      stop = SearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
+                            parallel.start, parallel.end, run.strayEnds);
+    }
   } catch (const VyrError&) {
     // The ends count as unexplained.
   }

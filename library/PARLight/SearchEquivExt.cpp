@@ -82,15 +82,39 @@ bool IsAtDistance(const VyrVertex* vertex, const GuideEnd& end, VyrGeoFactory* f
   return distance >= 0 && distance < resolution;
 }
 
-bool IsOnBorder(VyrVertex* vertex, VyrBody* support, const VyrListPtrVyrCell& border) {
+bool IsOnBorder(VyrVertex* vertex, VyrBody* support, const VyrListPtrVyrCell& border, bool atCornersToo) {
   VyrListPtrVyrCell carriers;
   vertex->GetLyingOnCells(support, carriers);
   return std::any_of(carriers.begin(), carriers.end(), [&](const VyrCell* carrier) {
     return std::any_of(border.begin(), border.end(), [&](const VyrCell* edge) {
-      return carrier == edge || (carrier->GetDimension() == 0 && carrier->IsBounding(edge));
+      return carrier == edge || (atCornersToo && carrier->GetDimension() == 0 && carrier->IsBounding(edge));
     });
   });
 }
+
+// From where on the offset wire a vertex comes.
+struct Origin {
+  Origin(VyrWireTopOp& wireOperator, VyrVertex* vertex) {
+    int wire, edge;
+    wireOperator.ReportVertex(vertex, wire, edge, at, &curve);
+    isKnown = curve && !at.IsUnset();
+  }
+  bool IsAt(const GuideEnd& end, double resolution) const {
+    return isKnown && VyrGetCurveLength(*curve, at.GetParam(), end.parameter.GetParam()) < resolution;
+  }
+  // Keeps the place in a body of points.
+  void AddTo(VyrBody* feet, VyrTopData& data) const {
+    if (!isKnown) return;
+    VyrGeoFactory* const factory = feet->GetFactory();
+    const VyrScratch<VyrBody> foot(factory,
+                                   VyrCreateVertex(factory, &data, factory->CreatePointOnEdgeCurve(curve, curve, at)));
+    feet->AddDomain(foot.Get()->GetDomain(1), 3);
+  }
+
+  VyrCrvParam at;
+  VyrEdgeCurve* curve = nullptr;
+  bool isKnown;
+};
 
 }  // namespace
 
@@ -120,25 +144,18 @@ int NewSearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw
   for (const VyrWireEndRecord& record : ends) {
     const GuideEnd& guideEnd = guideEnds[record.end];
     int& holder = record.end ? end : start;
-    int wirePosition, edgePosition;
-    VyrCrvParam from;
-    VyrEdgeCurve* curve = nullptr;
-    wireOperator->ReportVertex(record.vertex, wirePosition, edgePosition, from, &curve);
-    if (curve && !from.IsUnset() && (curve == guideEnd.edge->GetCurve() || isOneCurve) &&
-        VyrGetCurveLength(*curve, from.GetParam(), guideEnd.parameter.GetParam()) < resolution) {
+    const Origin origin(*wireOperator, record.vertex);
+    if ((isOneCurve || origin.curve == guideEnd.edge->GetCurve()) && origin.IsAt(guideEnd, resolution)) {
       holder = record.wire;
       continue;
     }
-    if (IsOnBorder(record.vertex, support, border)) {
+    if (IsOnBorder(record.vertex, support, border, true)) {
       holder = std::max(holder, record.wire);
     } else if (IsAtDistance(record.vertex, guideEnd, factory, data, support)) {
       holder = record.wire;
     } else {
       unexplained.push_back(record.wire);
-      if (!curve || from.IsUnset()) continue;
-      const VyrScratch<VyrBody> foot(
-          factory, VyrCreateVertex(factory, &data, factory->CreatePointOnEdgeCurve(curve, curve, from)));
-      feet.Get()->AddDomain(foot.Get()->GetDomain(1), 3);
+      origin.AddTo(feet.Get(), data);
       continue;
     }
     (record.end ? endCodes : startCodes)[record.wire - 1] = VyrExtremityOnBorder;
@@ -155,6 +172,63 @@ int NewSearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw
     }
   }
   if (unexplained.empty()) return 0;
+  vertices = feet.Keep();
+  return 1;
+}
+
+int SearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw** mappings, VyrBody* wire,
+                   VyrBody* parallel, VyrWireTopOp* wireOperator, int& start, int& end, VyrBody*& vertices) {
+  start = end = 0;
+  vertices = nullptr;
+  if (VyrIsMissing({topData, support, wire, wireOperator})) return 99;
+  if (!parallel) return 4;
+  const auto* const guide = VyrAs<VyrWire>(wire->GetDomain(1));
+  if (VyrIsMissing({guide})) return 99;
+  VyrGeoFactory* const factory = support->GetFactory();
+  const double resolution = factory->GetResolution();
+  VyrTopData data(topData->GetSoftwareConfiguration());
+  VyrListPtrVyrCell border;
+  VyrTopDomainBoundingCells(support, border, 1, support->GetDomain(1));
+
+  const int nbWires = parallel->GetNbDomains();
+  const auto getEnd = [&](int i, int side) {
+    VyrVertex* ends[2] = {nullptr, nullptr};
+    parallel->GetDomain(i)->GetExtremities(ends[0], ends[1]);
+    return ends[side];
+  };
+  // Another wire goes on there.
+  const auto goesOn = [&](int i, int side) {
+    for (int k = 1; k <= nbWires; ++k) {
+      const VyrVertex* const other = k == i ? nullptr : getEnd(k, 1 - side);
+      if (other && other->GetMathPoint().DistanceTo(getEnd(i, side)->GetMathPoint()) < resolution) return true;
+    }
+    return false;
+  };
+  VyrUnfinishedBody feet(factory);
+  bool isExplained = true;
+  for (const int side : {0, 1}) {
+    const GuideEnd guideEnd = ReadGuideEnd(guide, side == 0, law, mappings, resolution);
+    int& holder = side ? end : start;
+    for (int i = 1; i <= nbWires; ++i) {
+      VyrVertex* const vertex = getEnd(i, side);
+      if (!vertex) {
+        holder = i;
+        continue;
+      }
+      const Origin origin(*wireOperator, vertex);
+      if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, resolution)) {
+        holder = i;
+      } else if (IsOnBorder(vertex, support, border, false) || goesOn(i, side)) {
+        continue;
+      } else if (IsAtDistance(vertex, guideEnd, factory, data, support)) {
+        holder = i;
+      } else {
+        isExplained = false;
+        origin.AddTo(feet.Get(), data);
+      }
+    }
+  }
+  if (isExplained) return 0;
   vertices = feet.Keep();
   return 1;
 }

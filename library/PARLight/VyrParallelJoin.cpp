@@ -18,7 +18,8 @@
 
 namespace {
 
-// Unit tangent along the guide at the corner, of the curve from which its parallel was taken.
+// Unit tangent along the guide at the corner, of the curve from which its parallel was taken; without a tool that of
+// the edge.
 VyrMathVector EvalCornerTangent(VyrTopData& topData, VyrDistanceTool* tool, VyrBody* support, VyrBody* guide,
                                 int side) {
   short sense = 1;
@@ -93,6 +94,8 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   const VyrMathPoint image0 = end0->GetMathPoint(), image1 = end1->GetMathPoint();
   if (image0.DistanceTo(image1) < resolution) return ConcaveJunction;
   VyrTopData silent(topData->GetSoftwareConfiguration());
+  const auto isAtLevel = [&](int level) { return VyrIsAtLevel(silent.GetSoftwareConfiguration(), level); };
+  if (!isAtLevel(VyrKroVersionLevel_Parallel_CurveConsistency)) tool = nullptr;
   const VyrMathVector arriving = EvalCornerTangent(silent, tool, support, guide0, 0);
   const VyrMathVector leaving = EvalCornerTangent(silent, tool, support, guide1, 1);
   // How far each piece reaches over the square end of the other guide.
@@ -100,7 +103,7 @@ ConvexValue Convexity(VyrTopData* topData, VyrDistanceTool* tool, VyrBody* suppo
   const double over1 = (image0 - GetJunctionVertex(guide1, 1)->GetMathPoint()) * leaving;
   if (over0 < 0 && over1 < 0) return ConvexJunction;
   const bool isMixed = over0 < 0 || over1 < 0;
-  if (isMixed && mode == kTangency) return MixedJunction;
+  if (isMixed && mode == kTangency && isAtLevel(VyrKroVersionLevel_Parallel_IR_817153_Fixes)) return MixedJunction;
   if (mode != kThickWire) return isMixed ? ConvexJunction : ConcaveJunction;
   // Where the wire turns back, both end square to it but for rounding.
   const bool reachesOver = (over0 > resolution && over1 > resolution) || (image0 - image1) * leaving > resolution;

@@ -15,6 +15,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHybDisconnect.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
@@ -221,6 +222,7 @@ int VyrTopCircleBib::CheckInputs() {
 }
 
 bool VyrTopCircleBib::ReachesLimits(VyrBody* arc) const {
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_CheckOnStartVertex)) return true;
   VyrTopData silent(GetSoftwareConfiguration());
   const double resolution = GetFactory()->GetResolution();
   for (VyrBody* const limit : {start_.point, end_.point}) {
@@ -240,6 +242,11 @@ VyrBody* VyrTopCircleBib::BuildArc() {
   if (!shell || !centre) ThrowNull();
   const CarriedPlaces starts = FindPlaces(factory, silent, start_.point, shell);
   CarriedPlaces ends = FindPlaces(factory, silent, end_.point, shell);
+  if (ends.faces.size() > 1 &&
+      !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_SearchingEndingPoints)) {
+    ends.faces.resize(1);
+    ends.params.erase(ends.params.begin() + 1, ends.params.end());
+  }
 
   std::unique_ptr<VyrError> firstError;
   for (std::size_t i = 0; i < std::max<std::size_t>(starts.faces.size(), 1); ++i) {

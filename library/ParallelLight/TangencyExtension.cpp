@@ -69,6 +69,10 @@ VyrExtrapParTangencyTool::Junction::~Junction() {
   for (VyrDomain* const domain : discarded) factory->Remove(domain);
 }
 
+bool VyrExtrapParTangencyTool::Junction::IsAtLevel(int level) const {
+  return VyrIsAtLevel(silent.GetSoftwareConfiguration(), level);
+}
+
 int VyrExtrapParTangencyTool::Junction::GetFirstEnd(int side) const {
   // An extension starts at its own side; a piece that meets one is followed from there too.
   const bool fromStart = extensions[side] ? side == 0 : extensions[1 - side] ? side == 1 : side == 0;
@@ -102,13 +106,15 @@ void VyrExtrapParTangencyTool::Junction::DropGap() {
 // ---- Extending
 
 void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
+  const bool turnsTwists = junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapolForTwist);
+  const bool closesGaps = junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation);
   while (true) {
     for (const int side : {0, 1}) {
       if (!junction.extends[side]) continue;
       const bool isWire = junction.pieces[side]->GetDimension() == 1;
       VyrMathVector tangent = ComputeExtrapolTangency(junction, side);
       if (isWire && IsTwisted(junction, side, tangent)) junction.twists[side] = 1;
-      if (isWire && !junction.twists[side]) {
+      if (isWire && !(junction.twists[side] && turnsTwists)) {
         ExtrapolWireOnShell(junction, side);
       } else {
         ExtrapFromVertexAndDir(junction, side, tangent);
@@ -119,7 +125,8 @@ void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
                  {GetSupport(), junction.guides[0], junction.guides[1], pieces[0], pieces[1], junction.extensions[0],
                   junction.extensions[1]});
     junction.crossing = junction.Intersect(junction.extensions[0], junction.extensions[1]);
-    if (!junction.crossing && junction.areConsecutive && CheckGapBetweenWireToExtrap(junction, kBeforeExtensions))
+    if (!junction.crossing && closesGaps && junction.areConsecutive &&
+        CheckGapBetweenWireToExtrap(junction, kBeforeExtensions))
       ConnectPieces(junction);
     if (!junction.crossing) IntersectExtrapolWithParallel(junction);
     if (junction.crossing) return;
@@ -133,8 +140,9 @@ void VyrExtrapParTangencyTool::ExtendPieces(Junction& junction) {
     }
   }
   junction.crossing = junction.Intersect(junction.pieces[0], junction.pieces[1]);
-  if (!junction.crossing && junction.areConsecutive && CheckGapBetweenWireToExtrap(junction, kLastChance))
-    connexionInfo_ = 1;
+  const bool mayClose =
+      junction.areConsecutive || !junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation2);
+  if (!junction.crossing && mayClose && CheckGapBetweenWireToExtrap(junction, kLastChance)) connexionInfo_ = 1;
   if (!junction.crossing) ThrowCannotExtrapolate(junction.factory, junction.pieces);
 }
 
@@ -151,7 +159,7 @@ void VyrExtrapParTangencyTool::ExtrapolWireOnShell(Junction& junction, int side)
     const std::unique_ptr<VyrExtrapolOpWireOnShell> op(
         VyrCreateExtrapolOpWireOnShell(junction.factory, &data, piece, GetSupport()));
     if (VyrIsMissing({op.get()})) return;
-    op->SetAllowExtrapolTangentBorder(1);
+    op->SetAllowExtrapolTangentBorder(junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapolTangentBorder));
     op->SetJournalFromEdges();
     op->Append(end, junction.extensionLength);
     op->SetNoSelfIntersectionCheck();
@@ -164,9 +172,11 @@ void VyrExtrapParTangencyTool::ExtrapolWireOnShell(Junction& junction, int side)
   const VyrScratch<VyrBody> result(junction.factory, made);
   // A copy of the wire, and the extension unless the wire ends on the border.
   const int count = made ? made->GetNbDomains() : 0;
-  if (count > 2) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  if (count > 2 || (count == 1 && !junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapNoSol)))
+    throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
   if (count < 2) return;
-  TransferClosingMark(junction.silent, piece, side, made->GetDomain(2));
+  if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_TransfertBouchage))
+    TransferClosingMark(junction.silent, piece, side, made->GetDomain(2));
   junction.extensions[side] = MakeBodyOf(junction.factory, made->GetDomain(2));
   for (VyrBody* const holder : {junction.pieces[0], junction.pieces[1]}) {
     if (holder->GetDomain(1) != old) continue;
@@ -214,8 +224,7 @@ void VyrExtrapParTangencyTool::IntersectExtrapolWithParallel(Junction& junction)
   double ways[2] = {VyrMathInfinite, VyrMathInfinite};
   const double tolerance = junction.factory->GetTolerance().GetLengthTolerance();
   const bool comparesWays =
-      GetDistanceTool()->GetType() % 2 &&
-      VyrIsAtLevel(junction.silent.GetSoftwareConfiguration(), VyrKroVersionLevel_ParallelMaintenance_IR081371_R20SP6);
+      GetDistanceTool()->GetType() % 2 && junction.IsAtLevel(VyrKroVersionLevel_ParallelMaintenance_IR081371_R20SP6);
   for (const int side : {0, 1}) {
     if (common[0] && (!comparesWays || ways[0] <= tolerance)) break;
     common[side] = junction.Intersect(junction.extensions[side], junction.pieces[1 - side]);
@@ -306,7 +315,7 @@ void VyrExtrapParTangencyTool::RelimitateExtrapolation(Junction& junction) {
     const double kept = ComputeLength(factory, &junction.silent, cut, target, side ? 2 : 1);
     const double lost = ComputeLength(factory, &junction.silent, cut, target, side ? 1 : 2);
     if (kept < junction.resolution || (lost < junction.resolution && !isExtension)) {
-      TestConnexion(junction, side, cut);
+      if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapWithMacroPoint)) TestConnexion(junction, side, cut);
       continue;
     }
     if (lost < junction.resolution) {

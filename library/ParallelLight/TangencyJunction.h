@@ -11,6 +11,7 @@ struct VyrExtrapParTangencyTool::Junction {
   Junction(const Junction&) = delete;
   Junction& operator=(const Junction&) = delete;
 
+  bool IsAtLevel(int level) const;
   VyrVertex* GetEnd(int side) const { return GetJunctionVertex(pieces[side], side); }
   bool IsOnePiece() const { return pieces[0]->GetDomain(1) == pieces[1]->GetDomain(1); }
   // What is cut where the sides meet, and the end (1 start, 2 end) from which they first meet.

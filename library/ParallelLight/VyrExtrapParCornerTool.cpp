@@ -77,7 +77,8 @@ int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ExtrapParCorner_Circle"))
     saver->Save(VyrListPtrVyrGeometry{guides[0], guides[1], pieces[0], pieces[1], results[0]});
   VyrTopData silent(GetData().GetSoftwareConfiguration());
-  ReportBouchageCornerExtrap(&silent, results[0], pieces);
+  if (VyrIsAtLevel(silent.GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_TransfertBouchage))
+    ReportBouchageCornerExtrap(&silent, results[0], pieces);
   return 0;
 }
 

@@ -66,7 +66,8 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
   junction.twists = twists;
   VyrVertex* const guideEnds[2] = {GetJunctionVertex(guides[0], 0), GetJunctionVertex(guides[1], 1)};
   for (const int side : {0, 1}) junction.guideEnds[side] = guideEnds[side]->GetMathPoint();
-  junction.areConsecutive = guideEnds[0] == guideEnds[1];
+  junction.areConsecutive =
+      guideEnds[0] == guideEnds[1] || !junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapOnConsecutivesWires);
   double least = 0, greatest = 0;
   law->GetExtrema(least, greatest);
   junction.isConstant = greatest - least <= junction.resolution;
@@ -94,7 +95,8 @@ int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw**
     return ComputeExtrapolationPar(guides, mappings0, mappings1, pieces, results, journal, twists);
   }
   // Pieces that cross are cut later; the others may meet all the same.
-  if (!hasMet && !wasExtended[0] && !wasExtended[1] && !junction.IsOnePiece()) {
+  if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation3) && !hasMet && !wasExtended[0] &&
+      !wasExtended[1] && !junction.IsOnePiece()) {
     const VyrScratch<VyrBody> common(junction.factory, junction.Intersect(pieces[0], pieces[1], false));
     if (!common.Get() && CheckGapBetweenWireToExtrap(junction, kBeforeExtensions)) ConnectPieces(junction);
   }
@@ -136,7 +138,7 @@ void VyrExtrapParTangencyTool::ChooseSidesOfCrossingPieces(Junction& junction) {
   if (depths[0] * depths[1] < 0) {
     const int side = depths[0] > 0 ? 1 : 0;
     junction.extends[side] = junction.triesOtherSide = CheckExtrap(junction, side);
-  } else if (depths[0] < 0) {
+  } else if (depths[0] < 0 && junction.IsAtLevel(VyrKroVersionLevel_W8R7SP5_Parallel_Error)) {
     junction.crossing = junction.Intersect(junction.pieces[0], junction.pieces[1]);
   }
 }

@@ -8,6 +8,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
@@ -74,7 +75,10 @@ int VyrExtrapThickWireStraightRelimitTool::ComputeExtrapolationPar(VyrBody** gui
   }
   if (pieces[0] && pieces[1]) pieceEnds_ = {ReadEnds(pieces[0]), ReadEnds(pieces[1])};
   const bool turnsBack = tangents[0] * tangents[1] <= GetFactory()->GetTolerance().GetAngularTolerance() - 1;
-  if (turnsBack || (pieces[0] && pieces[1] && IsPointDiscontinuity(guides))) {
+  const bool asksEnds =
+      pieces[0] && pieces[1] &&
+      VyrIsAtLevel(GetData().GetSoftwareConfiguration(), VyrKroVersionLevel_ParallelManagePointDiscontinuity);
+  if (turnsBack || (asksEnds && IsPointDiscontinuity(guides))) {
     if (VyrIsMissing({pieces[0], pieces[1], journal, GetSupport()})) return 0;
     VyrBody* const segment = MakeSegment(edges, *journal);
     if (!segment) return 0;

@@ -158,11 +158,14 @@ TEST_F(CorneredParallels, OverSeveralFaces) {
                {"over a sharp edge, sharp", overEdge, box, 2, 1, VyrExtrapolTangency, 4},
                {"on a sphere, round", onSphere, sphere, 2, 1, VyrExtrapolCorner, 3},
                {"on a sphere, sharp", onSphere, sphere, 2, 1, VyrExtrapolTangency, 4}};
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.what);
-    VyrBody* const result = Offset(one.wire, one.shell, one.distance, one.side, one.kind);
-    ASSERT_TRUE(result);
-    EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
+  for (const short level : {short{7990}, VyrNewestKroLevel}) {
+    for (const auto& one : cases) {
+      SCOPED_TRACE(testing::Message() << one.what << " at level " << level);
+      level_->SetLevel(level);
+      VyrBody* const result = Offset(one.wire, one.shell, one.distance, one.side, one.kind);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
+    }
   }
 }

@@ -70,10 +70,10 @@ protected:
 
 }  // namespace
 
-// Two lines that turn by a right angle, offset outwards on either side.
+// Two lines that turn by a right angle, offset outwards on either side. Guides that overlap have their parallels cut.
 TEST_F(Junctions, RoundCornersGoFromPieceToPiece) {
   for (const short side : {1, -1}) {
-    for (const double gap : {0.0, 0.2}) {
+    for (const double gap : {0.0, 0.2, -0.2}) {
       SCOPED_TRACE(testing::Message() << "side " << side << ", gap " << gap);
       const double up = -side, d = 2;
       VyrBody* const guide0 = Keep(Line({{-10, 0, 0}, {-gap, 0, 0}}));
@@ -84,9 +84,11 @@ TEST_F(Junctions, RoundCornersGoFromPieceToPiece) {
       ASSERT_TRUE(outcome.results[0]);
       EXPECT_FALSE(outcome.results[1]);
       EXPECT_NEAR(MeasureLength(outcome.results[0]), d * VyrPIBY2, 1e-3);
-      EXPECT_LT(EndOf(outcome.results[0], 1).DistanceTo(EndOf(outcome.pieces[0], 0)), gap + 1e-3);
-      EXPECT_LT(EndOf(outcome.results[0], 0).DistanceTo(EndOf(outcome.pieces[1], 1)), gap + 1e-3);
-      EXPECT_EQ(outcome.connexion, gap > 0);
+      // The arc turns about the middle of the gap.
+      const double reach = (gap < 0 ? -gap / 2 : gap) + 1e-3;
+      EXPECT_LT(EndOf(outcome.results[0], 1).DistanceTo(EndOf(outcome.pieces[0], 0)), reach);
+      EXPECT_LT(EndOf(outcome.results[0], 0).DistanceTo(EndOf(outcome.pieces[1], 1)), reach);
+      EXPECT_EQ(outcome.connexion, gap != 0);
     }
   }
 }
@@ -141,4 +143,40 @@ TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
   circle->SetEndingPoint(Keep(MakePointBody(*factory_, {0, 4, 0})));
   EXPECT_EQ(circle->CheckInputs(), 8);
   EXPECT_EQ(circle->Run(), 1);
+}
+
+// A thick wire turns round at the end of a line: the journal tells what closes it.
+TEST_F(Junctions, CapsOfThickWires) {
+  VyrBody* const there = Keep(Line({{0, 0, 0}, {10, 0, 0}}));
+  VyrBody* const back = Keep(factory_->CreateBody());
+  VyrWire* const wire = back->CreateWire();
+  wire->AddCell(there->GetDomain(1)->GetCell(1), -1);
+  back->AddDomain(wire, 3);
+  const struct {
+    int kind;
+    double length;
+    std::vector<int> numbers;  // of edge, start and end; an arc is built the other way round
+  } cases[] = {{VyrExtrapolThickWireCorner, 2 * VyrPI, {5, 2, 1}}, {VyrExtrapolThickWireStraight, 4, {6, 1, 2}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.kind);
+    const Outcome outcome =
+        Join(one.kind, there, back, Line({{0, 2, 0}, {10, 2, 0}}), Line({{10, -2, 0}, {0, -2, 0}}), 2, 1);
+    EXPECT_EQ(outcome.status, 2);
+    ASSERT_TRUE(outcome.results[0]);
+    EXPECT_NEAR(MeasureLength(outcome.results[0]), one.length, 1e-4);
+    EXPECT_LT(EndOf(outcome.results[0], 1).DistanceTo({10, 2, 0}), 1e-4);
+    VyrVertex* ends[2];
+    outcome.results[0]->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+    std::vector<int> numbers;
+    for (VyrCell* const cell :
+         std::initializer_list<VyrCell*>{outcome.results[0]->GetDomain(1)->GetCell(1), ends[0], ends[1]}) {
+      VyrListPtrVyrKroJournal reports;
+      journal_->SearchReportsAbout(cell, reports);
+      for (VyrKroJournal* const report : reports) {
+        const VyrKroJournalInfo* const info = report->GetItem()->GetAssociatedInfo();
+        if (info) numbers.push_back(info->GetNumber());
+      }
+    }
+    EXPECT_EQ(numbers, one.numbers);
+  }
 }
