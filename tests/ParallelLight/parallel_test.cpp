@@ -167,6 +167,23 @@ TEST_F(Parallel, OfPolyhedralWires) {
   VyrBody* const result = Keep(op->GetResult());
   EXPECT_TRUE(result->IsPolyhedral());
   EXPECT_NEAR(MeasureLength(result), 24, 1e-6);
+
+  // Along a direction the shell may be any polyhedral one; exact bodies are refused.
+  VyrBody* const roof = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 10}}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 4, 30}, {18, 4, 30}}));
+  const double places[2] = {0, 1}, values[2] = {2, 2};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  VyrMathDirection up(0, 0, 1);
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopDirectionalDistanceTool(factory_, &data_, up, 1, law));
+  const auto run = [&] {
+    const std::unique_ptr<VyrTopParallel> along(VyrCreateTopParallel(factory_, &data_, line, roof, tool.get()));
+    EXPECT_EQ(along->Run(), 0);
+    return Keep(along->GetResult());
+  };
+  EXPECT_THROW(run(), VyrTopOpIntError);
+  line->MarkPolyhedral();
+  roof->MarkPolyhedral();
+  EXPECT_NEAR(MeasureLength(run()), 8 + 8 * std::sqrt(2), 1e-6);
 }
 
 TEST_F(Parallel, RunsTheSameFromItsRecord) {
