@@ -60,8 +60,11 @@ public:
     values[0] = way * along;
     derivatives[0] = way * bend - speed;
     way = way / distance;
-    const double slope =
-        (tool_.GetDistanceAt(x[0] + VyrMathh1) - tool_.GetDistanceAt(x[0] - VyrMathh1)) / (2 * VyrMathh1);
+    // The law may stand still beyond the guide.
+    const double first = guide_.GetRange().low[0], last = guide_.GetRange().high[0];
+    const double at = std::clamp(x[0], first, last);
+    const double from = std::max(at - VyrMathh1, first), to = std::min(at + VyrMathh1, last);
+    const double slope = from < to ? (tool_.GetDistanceAt(to) - tool_.GetDistanceAt(from)) / (to - from) : 0;
     values[1] = distance - std::abs(tool_.GetDistanceAt(x[0]));
     derivatives[3] = -(way * c.d[0]) - (tool_.GetDistanceAt(x[0]) < 0 ? -1 : 1) * slope;
     for (int k = 0; k < 2; ++k) {

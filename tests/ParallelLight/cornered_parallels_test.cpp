@@ -21,8 +21,8 @@ namespace {
 
 class CorneredParallels : public CellsTest {
 protected:
-  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int kind) {
-    const double places[2] = {0, 1}, values[2] = {distance, distance};
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int kind, double atEnd = 0) {
+    const double places[2] = {0, 1}, values[2] = {distance, atEnd ? atEnd : distance};
     VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
     const std::unique_ptr<VyrDistanceTool> distanceTool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
     const std::unique_ptr<VyrExtrapolParallelTool> tool(
@@ -35,7 +35,7 @@ protected:
     EXPECT_EQ(FindFaults(Keep(result)), "");
     EXPECT_EQ(result->IsLyingOn(shell), 2);
     // A straight cap passes through the end of the line.
-    if (kind != VyrExtrapolThickWireStraight)
+    if (kind != VyrExtrapolThickWireStraight && !atEnd)
       CheckDistance(result, wire, distance, kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner);
     return result;
   }
@@ -168,4 +168,15 @@ TEST_F(CorneredParallels, OverSeveralFaces) {
       EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
     }
   }
+}
+
+// Each piece goes on as straight as it came: y = -2 - x / 10 and x = 13 + y / 10.
+TEST_F(CorneredParallels, WithADistanceThatGrows) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  VyrBody* const angle = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
+  VyrBody* const result = Offset(angle, sheet, 2, -1, VyrExtrapolTangency, 4);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  const double x = 12.8 / 1.01, y = -2 - x / 10;
+  EXPECT_NEAR(MeasureLength(result), (x + 10 - y) * std::sqrt(1.01), 1e-4);
 }
