@@ -93,30 +93,36 @@ TEST_F(Junctions, RoundCornersGoFromPieceToPiece) {
   }
 }
 
-// The same lines with sharp corners: both pieces go on to where they meet.
+// The same lines with sharp corners: both pieces go on to where they meet. Where that is nearer than the resolution
+// they lose a little first.
 TEST_F(Junctions, SharpCornersMeet) {
-  for (const short side : {1, -1}) {
-    SCOPED_TRACE(side);
-    const double up = -side, d = 2;
-    VyrBody* const guide = Keep(Line({{-10, 0, 0}, {0, 0, 0}, {0, up * 10, 0}}));
-    VyrBody* guides[] = {Keep(factory_->CreateBody()), Keep(factory_->CreateBody())};
-    for (const int i : {0, 1}) {
-      VyrWire* const wire = guides[i]->CreateWire();
-      short sense = 1;
-      VyrCell* const edge = guide->GetDomain(1)->GetCell(i + 1, &sense);
-      wire->AddCell(edge, sense);
-      guides[i]->AddDomain(wire, 3);
+  const double resolution = factory_->GetResolution();
+  for (const double d : {2.0, 0.9 * resolution}) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << "distance " << d << ", side " << side);
+      const double up = -side, lost = d < resolution ? 1.25 * resolution : 0;
+      VyrBody* const guide = Keep(Line({{-10, 0, 0}, {0, 0, 0}, {0, up * 10, 0}}));
+      VyrBody* guides[] = {Keep(factory_->CreateBody()), Keep(factory_->CreateBody())};
+      for (const int i : {0, 1}) {
+        VyrWire* const wire = guides[i]->CreateWire();
+        short sense = 1;
+        VyrCell* const edge = guide->GetDomain(1)->GetCell(i + 1, &sense);
+        wire->AddCell(edge, sense);
+        guides[i]->AddDomain(wire, 3);
+      }
+      const Outcome outcome =
+          Join(VyrExtrapolTangency, guides[0], guides[1], Line({{-10, -up * d, 0}, {0, -up * d, 0}}),
+               Line({{d, 0, 0}, {d, up * 10, 0}}), d, side);
+      EXPECT_EQ(outcome.status, 1);
+      for (const int i : {0, 1}) {
+        ASSERT_TRUE(outcome.results[i]);
+        EXPECT_NEAR(MeasureLength(outcome.pieces[i]), 10 - lost, 1e-6);
+        EXPECT_NEAR(MeasureLength(outcome.results[i]), d + lost, 1e-6);
+        EXPECT_LT(EndOf(outcome.results[i], i).DistanceTo({d, -up * d, 0}), 1e-6);
+        EXPECT_LT(EndOf(outcome.results[i], 1 - i).DistanceTo(EndOf(outcome.pieces[i], i)), 1e-6);
+      }
+      EXPECT_EQ(outcome.connexion, 0);
     }
-    const Outcome outcome = Join(VyrExtrapolTangency, guides[0], guides[1], Line({{-10, -up * d, 0}, {0, -up * d, 0}}),
-                                 Line({{d, 0, 0}, {d, up * 10, 0}}), d, side);
-    EXPECT_EQ(outcome.status, 1);
-    for (const int i : {0, 1}) {
-      ASSERT_TRUE(outcome.results[i]);
-      EXPECT_NEAR(MeasureLength(outcome.results[i]), d, 1e-3);
-      EXPECT_LT(EndOf(outcome.results[i], i).DistanceTo({d, -up * d, 0}), 1e-3);
-      EXPECT_LT(EndOf(outcome.results[i], 1 - i).DistanceTo(EndOf(outcome.pieces[i], i)), 1e-3);
-    }
-    EXPECT_EQ(outcome.connexion, 0);
   }
 }
 
