@@ -145,20 +145,37 @@ private:
   // The face is another one when the line leaves the given one at once, as from a place on its border.
   Stretch Trace(const VyrGeodesicContinuation& way, VyrFace*& face) {
     const double length = left_ - way.consumedLength;
-    Stretch stretch = TraceOn(face, way.parameter, way.direction, length);
-    if (stretch.edges.Size() > 0 || !face || !input_.supportShell) return stretch;
+    std::unique_ptr<VyrError> error;  // of the first face: the direction may be square to it
+    Stretch stretch;
+    try {
+      stretch = TraceOn(face, way.parameter, way.direction, length);
+    } catch (const VyrError& thrown) {
+      error = thrown.Clone();
+    }
+    if (stretch.edges.Size() == 0 && face && input_.supportShell) stretch = TraceBeside(way, face, length);
+    if (stretch.edges.Size() == 0 && error) error->Raise();
+    return stretch;
+  }
+
+  Stretch TraceBeside(const VyrGeodesicContinuation& way, VyrFace*& face, double length) {
     VyrListPtrVyrFace beside;
     OwnedPlaces places;
     VyrSurParam place = way.parameter;
     VyrMathVector direction = way.direction;
     FindAdjacentFaceFromParam(factory_, configuration_, input_.supportBody, face, &place, beside, places.list,
                               resolution_, nullptr, input_.supportShell, &direction, nullptr);
-    for (int i = beside.Size(); i >= 1 && stretch.edges.Size() == 0; --i) {
+    for (int i = beside.Size(); i >= 1; --i) {
       if (!beside[i]->IsIn(input_.supportShell)) continue;
-      stretch = TraceOn(beside[i], *places.list[i], direction, length);
-      if (stretch.edges.Size() > 0) face = beside[i];
+      try {
+        const Stretch stretch = TraceOn(beside[i], *places.list[i], direction, length);
+        if (stretch.edges.Size() == 0) continue;
+        face = beside[i];
+        return stretch;
+      } catch (const VyrError&) {
+        // the line does not lead onto this face
+      }
     }
-    return stretch;
+    return {};
   }
 
   Stretch TraceOn(VyrFace* face, const VyrSurParam& from, const VyrMathVector& direction, double length) {
@@ -250,9 +267,7 @@ public:
       : Marching(factory, configuration, input, enhancement, nullptr), tree_(tree) {}
 
 private:
-  void Take(VyrEdge* edge, VyrFace* face, double, bool endsInside) override {
-    tree_.AddChild(edge, face, endsInside);
-  }
+  void Take(VyrEdge* edge, VyrFace* face, double, bool endsInside) override { tree_.AddChild(edge, face, endsInside); }
   void LeapOver(double length) override { tree_.AddLength(length); }
   void Complete() override { tree_.SetComplete(); }
 
@@ -318,8 +333,8 @@ private:
     const VyrMathVector across = along ^ (side == -1 ? -normal : normal);
     const double coordinates[3] = {point.GetX(), point.GetY(), point.GetZ()};
     points_.points->AddPoint(coordinates);
-    const double record[6] = {place.GetU(), place.GetV(), across.GetX(), across.GetY(), across.GetZ(),
-                              static_cast<double>(points_.faces.Locate(face))};
+    const double record[6] = {place.GetU(),  place.GetV(),  across.GetX(),
+                              across.GetY(), across.GetZ(), static_cast<double>(points_.faces.Locate(face))};
     if (points_.records) points_.records->AddPoint(record);
   }
 

@@ -1,8 +1,8 @@
 #include "VyrSketchGeodesic.h"
 
 #include "SketchTrace.h"
-#include "VyrErrors.h"
 #include "VyrBody.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrSketchGeodesicCx2.h"
 
@@ -41,9 +41,9 @@ VyrSketchGeodesic* CreateGeodesicPointDir(VyrGeoFactory* factory, VyrGeometry* s
                                           VyrMathVector* direction, double length, VyrBody* givenBody,
                                           VyrKroJournalList* journal, VyrSkillValue skill) {
   RequireFactory(factory);
-  return Finish(std::make_unique<VyrSketchGeodesicCx2>(factory, support, startPoint, direction, length, givenBody,
-                                                       journal),
-                skill);
+  return Finish(
+      std::make_unique<VyrSketchGeodesicCx2>(factory, support, startPoint, direction, length, givenBody, journal),
+      skill);
 }
 
 VyrSketchGeodesic* CreateGeodesicPointDir(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* support,

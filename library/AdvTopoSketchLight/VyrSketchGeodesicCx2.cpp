@@ -28,8 +28,8 @@ void Check(const std::unique_ptr<VyrWembraInputError>& error) {
 class LocalJournal {
 public:
   explicit LocalJournal(VyrTopData& data) : data_(data), callers_(data.GetJournal()) {
-    if (!callers_ || !VyrIsAtLevel(data.GetSoftwareConfiguration(),
-                                   VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
+    if (!callers_ ||
+        !VyrIsAtLevel(data.GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
       return;
     }
     own_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(data.GetSoftwareConfiguration()));
@@ -114,7 +114,8 @@ void VyrSketchGeodesicCx2::ReportEnds(VyrKroJournalList& journal, bool isNumbere
   if (!wire) return;
   const int count = wire->GetNbCells();
   for (const int end : {1, 2}) {
-    journal.ReportCreation({}, wire->GetVertex(end == 1 ? 0 : count), isNumbered ? new VyrKroJournalInfo(end) : nullptr);
+    journal.ReportCreation({}, wire->GetVertex(end == 1 ? 0 : count),
+                           isNumbered ? new VyrKroJournalInfo(end) : nullptr);
   }
 }
 

@@ -64,8 +64,8 @@ void VyrSketchGeodesicNewCx2::Run() {
     TopoGeodesicPtDirSafe(factory_, configuration_, input_, points_, enhancement_);
     return;
   }
-  auto tree = std::make_unique<VyrSketchResultIteratorCx2>(factory_, configuration_, input_.supportBody,
-                                                           input_.supportShell);
+  auto tree =
+      std::make_unique<VyrSketchResultIteratorCx2>(factory_, configuration_, input_.supportBody, input_.supportShell);
   TopoGeodesicPtDirSafe(factory_, configuration_, input_, *tree, enhancement_);
   tree->GoToRoot();
   if (tree->GetCurrent()) tree->ConnectVertices();

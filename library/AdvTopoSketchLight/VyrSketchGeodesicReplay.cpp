@@ -57,10 +57,9 @@ VyrSketchGeodesic* Load(VyrKroStream& stream, short, short) {
     record.Expect(surface && stream.ReadSurParam(place, surface, "SurParam"));
   }
   if (!record.IsSound()) return record.GiveUp();
-  auto geodesic = std::make_unique<VyrSketchGeodesicCx2>(record.GetFactory(), record.GetTopData(), objects[1],
-                                                         hasPlace ? nullptr : start, &direction,
-                                                         length * record.GetScaleRatio(), VyrAs<VyrBody>(objects[3]),
-                                                         kind == kFace && VyrAs<VyrBody>(objects[1]) ? 1 : 0);
+  auto geodesic = std::make_unique<VyrSketchGeodesicCx2>(
+      record.GetFactory(), record.GetTopData(), objects[1], hasPlace ? nullptr : start, &direction,
+      length * record.GetScaleRatio(), VyrAs<VyrBody>(objects[3]), kind == kFace && VyrAs<VyrBody>(objects[1]) ? 1 : 0);
   if (hasPlace) geodesic->ChangePoint(start, &place);
   return record.Finish(std::move(geodesic));
 }

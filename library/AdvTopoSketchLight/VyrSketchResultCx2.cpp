@@ -12,7 +12,8 @@ VyrSketchResultCx2::VyrSketchResultCx2(VyrGeoFactory* factory, VyrSoftwareConfig
                                        bool enhancement)
     : edge_(edge), endsInside_(endsInside) {
   if (endCell && shell) {
-    ends_ = TopoGeodesicChangeFace(factory, configuration, body, shell, face, edge, endCell, enhancement, false, nullptr);
+    ends_ =
+        TopoGeodesicChangeFace(factory, configuration, body, shell, face, edge, endCell, enhancement, false, nullptr);
   }
   VyrCrvParam start, end;
   edge->GetEndParams(start, end);

@@ -1,0 +1,4 @@
+#pragma once
+// For hosts: shortest lines on shells.
+#include "QuillonModel.h"
+#include "VyrSketchGeodesic.h"
