@@ -72,18 +72,10 @@ struct CarriedPlaces {
 CarriedPlaces FindPlaces(VyrGeoFactory* factory, VyrTopData& topData, const VyrBody* limit, const VyrDomain* shell) {
   CarriedPlaces places;
   if (!limit) return places;
-  VyrVertex* const vertex = RequireVertex(limit);
-  VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
-  while (faces.Size()) {
-    VyrSurParam onSurface;
-    VyrCrvParam onEdge;
-    VyrEdge* edge = nullptr;
-    int found = 0;
-    VyrSearchPointOnFaces(factory, &topData, &faces, vertex, onSurface, found, onEdge, edge, nullptr);
-    if (found < 1 || found > faces.Size()) break;
-    places.params.push_back(onSurface);
-    places.faces.push_back(faces[found]);
-    faces.RemovePosition(found);
+  for (const VyrPlaceOnFace& place :
+       VyrSearchPlacesOnFaces(factory, &topData, VyrCellsOf<VyrFace>(shell), RequireVertex(limit))) {
+    places.params.push_back(place.at);
+    places.faces.push_back(place.face);
   }
   return places;
 }
