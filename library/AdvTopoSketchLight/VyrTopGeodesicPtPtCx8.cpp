@@ -125,7 +125,7 @@ int VyrTopGeodesicPtPtCx8::RunOperator() {
 
 VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
                                       double& distance) {
-  const double resolution = run.factory->GetTolerance().GetSmallLength();
+  halvesSteps_ = false;
   VyrGeodesicShot shot;
   const auto shootFrom = [&](int origin) {
     shot = {};
@@ -154,32 +154,40 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
     return piece ? piece : shot.line->Keep();
   }
 
+  const auto arriveFrom = [&](int origin) -> VyrBody* {
+    shootFrom(origin);
+    distance = shot.distance;
+    return shot.nearest && distance < run.tolerance ? Cut(run, ends[origin], ends[1 - origin], shot) : nullptr;
+  };
+
   // Another first direction for each end.
   bool hasPath = false;
   for (direction_ = 0;; direction_ = 1) {
-    const VyrGeodesicEnd &origin = ends[direction_], &target = ends[1 - direction_];
     TraceGeodesic(direction_ ? "GeodesicPtPt->Nouvelle Methode sens Fin->Orig"
                              : "GeodesicPtPt->Nouvelle Methode sens Orig->Fin");
     initialPathFound_ = true;
     distance = 1.0;
-    NewAlgoGeodesicPtPt(run, origin, target, distance);
+    NewAlgoGeodesicPtPt(run, ends[direction_], ends[1 - direction_], distance);
     hasPath |= initialPathFound_;
-    if (foundDirection_.Norm() > resolution) {
-      const VyrMathVector kept = initialDirection_;
-      const double length = length_;
+    if (foundDirection_.Norm() > run.factory->GetTolerance().GetSmallLength()) {
       const bool wereGiven = std::exchange(parametersGiven_, true);
-      initialDirection_ = foundDirection_;
-      shootFrom(direction_);
+      const VyrMathVector initialDirection = std::exchange(initialDirection_, foundDirection_);
+      VyrBody* const piece = arriveFrom(direction_);
       parametersGiven_ = wereGiven;
-      initialDirection_ = kept;
-      length_ = length;
-      distance = shot.distance;
-      if (shot.nearest && distance < run.tolerance) {
-        if (VyrBody* const piece = Cut(run, origin, target, shot)) return piece;
-      }
+      initialDirection_ = initialDirection;
+      if (piece) return piece;
     }
     if (direction_ == 1) break;
   }
+
+  // Shorter steps: whole ones may lead off the shell.
+  const double pathLength = length_;
+  halvesSteps_ = true;
+  for (direction_ = 0; hasPath && direction_ <= 1; ++direction_) {
+    if (VyrBody* const piece = arriveFrom(direction_)) return piece;
+  }
+  direction_ = 1;
+  length_ = pathLength;
   TraceGeodesic(hasPath ? "GeodesicPtPt->No Solution Found" : "GeodesicPtPt->No Init found");
   throw VyrTopOpInError(hasPath ? "TopOpInLineGeodesicPtPt_ERR_7100" : "TopOpInLineGeodesicPtPt_ERR_7101");
 }

@@ -177,22 +177,26 @@ std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodes
     nearShots = shot.distance < run.tolerance ? nearShots + 1 : 0;
     if (shot.distance < best.distance) best = std::move(shot);
   };
-  double angle = flips ? VyrPI : IsAtLevel(run, VyrKroVersionLevel_ParallelMaintenance_R26) ? 0.0001 : 0.001;
-  const double first = best.distance;
-  VyrGeodesicShot shot = shoot(turned.At(angle));
-  double distance = shot.distance;
-  if (!shot.line || distance == first) return giveUp();
+  const double firstAngle = flips ? VyrPI : IsAtLevel(run, VyrKroVersionLevel_ParallelMaintenance_R26) ? 0.0001 : 0.001;
+  const double distanceAhead = best.distance;
+  VyrGeodesicShot shot = shoot(turned.At(firstAngle));
+  const double firstDistance = shot.distance;
+  if (!shot.line || firstDistance == distanceAhead) return giveUp();
   take(shot);
-  double previous = angle;
-  angle -= angle * distance / (distance - first);
 
   // The end of the line moves by what may remain.
   const double step = goal / std::max(length_, 1.0);
-  while (shots < kMaxShots * 2 &&
-         std::abs(angle - previous) > (std::abs(angle) + 1) * run.factory->GetTolerance().GetAngularEpsilon() &&
-         distance > goal && nearShots < 10) {
+  const double leastTurn = run.factory->GetTolerance().GetAngularEpsilon();
+  double previous = firstAngle, distance = firstDistance;
+  double angle = firstAngle - firstAngle * distance / (distance - distanceAhead);
+  for (int count = 2; count < kMaxShots; ++count) {
+    if (std::abs(angle - previous) <= (std::abs(angle) + 1) * leastTurn || distance <= goal || nearShots >= 10) break;
     TraceGeodesic("GeodesicPtPt->alpha= ", angle);
     shot = shoot(turned.At(angle));
+    if (halvesSteps_ && shot.distance > distance) {
+      angle = (angle + previous) / 2;
+      continue;
+    }
     distance = shot.distance;
     take(shot);
     if (distance <= goal) break;
