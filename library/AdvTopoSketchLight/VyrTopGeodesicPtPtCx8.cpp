@@ -91,12 +91,12 @@ int VyrTopGeodesicPtPtCx8::RunOperator() {
     run.tolerance += std::max(GetGap(startPoint_), GetGap(endPoint_));
   }
   try {
-    VyrBody* const points[2] = {startPoint_, endPoint_};
-    VyrBody* const laid[2] = {LayDownPointOnShell(run, startPoint_), nullptr};
-    const VyrScratch<VyrBody> laidStart(run.factory, laid[0] == points[0] ? nullptr : laid[0]);
-    VyrBody* const laidAtEnd = LayDownPointOnShell(run, endPoint_);
-    const VyrScratch<VyrBody> laidEnd(run.factory, laidAtEnd == points[1] ? nullptr : laidAtEnd);
-    const VyrGeodesicEnd ends[2] = {{points[0], laid[0]}, {points[1], laidAtEnd}};
+    VyrGeodesicEnd ends[2] = {{startPoint_, nullptr}, {endPoint_, nullptr}};
+    VyrScratch<VyrBody> laid[2] = {{run.factory, nullptr}, {run.factory, nullptr}};
+    for (const int end : {0, 1}) {
+      ends[end].laid = LayDownPointOnShell(run, ends[end].point);
+      if (ends[end].laid != ends[end].point) laid[end].Replace(ends[end].laid);
+    }
     CheckPointsAreDistinct(run, startPoint_, endPoint_);
 
     double distance = 0.0;
@@ -109,7 +109,7 @@ int VyrTopGeodesicPtPtCx8::RunOperator() {
     if (!wire) throw VyrTopOpIntError(0, "TopOpInNull");
     if (distance > 0.1 * run.tolerance && distance < run.tolerance) {
       TraceGeodesic("GeodesicPtPt->Small gap between line and end point");
-      CloseSmallGap(*wire, direction_ == 1, points[direction_ == 1 ? 0 : 1]);
+      CloseSmallGap(*wire, direction_ == 1, ends[direction_ == 1 ? 0 : 1].point);
     }
     length_ = ComputeLengthWire(&silent, wire);
     TraceGeodesic("GeodesicPtPt-> Longueur de la geodesique = ", length_);

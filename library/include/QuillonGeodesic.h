@@ -2,3 +2,4 @@
 // For hosts: shortest lines on shells.
 #include "QuillonModel.h"
 #include "VyrSketchGeodesic.h"
+#include "VyrTopGeodesicPtPt.h"

@@ -86,7 +86,7 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
       {pipe, {10, 0, 10}, {0, 10, 20}, 18.6209},
       {pipe, {10, 0, 10}, {10, 0, 25}, 15},
       {box, {2, 3, 10}, {10, 4, 5}, std::hypot(13, 1)},
-      {box, {10, 10, 2}, {3, 4, 0}, std::hypot(7, 8)},  // from an edge
+      {bend, {10, 1, 0}, {15, 7, 10}, std::hypot(2.5 * VyrPI + 5, 6)},  // from an edge
       {ball, {10, 0, 0}, {0, 6, 8}, 5 * VyrPI},
       {ball, {0, 6, 8}, {0, -6, -8}, 10 * VyrPI},
       // The section of the start leads off the side.
