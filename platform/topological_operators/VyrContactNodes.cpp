@@ -68,6 +68,8 @@ void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) 
     link.place = point = factory->CreatePointOnSurface(side.face->GetSurface(), side.onFace);
   }
   if (point) vertex->JoinPoint(point);
+  // The edge that ends there is asked for the place, too.
+  if (side.vertex && side.edge) vertex->JoinPoint(side.vertex->GetPointOnEdge(side.edge));
   vertex->GetLyingLinks().Add(link);
 }
 
