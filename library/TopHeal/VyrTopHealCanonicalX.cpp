@@ -112,13 +112,18 @@ void VyrTopHealCanonicalX::TakeFromReference() {
 void VyrTopHealCanonicalX::RunCase() {
   Side *first = &sides_[0], *second = &sides_[1];
   if (GetKind(*first->face) > GetKind(*second->face)) std::swap(first, second);
-  const std::pair kinds(GetKind(*first->face), GetKind(*second->face));
-  if (kinds == std::pair(Kind::kPlane, Kind::kCylinder)) return RunPlaneCylinder(*first, *second);
-  if (kinds == std::pair(Kind::kPlane, Kind::kCone)) return RunPlaneCone(*first, *second);
-  if (first->surface != second->surface) {
-    if (kinds == std::pair(Kind::kCylinder, Kind::kCylinder)) return RunCylinderCylinder();
-    if (kinds == std::pair(Kind::kCone, Kind::kCone)) return RunConeCone();
-  }
+  const Kind kind = GetKind(*first->face), other = GetKind(*second->face);
+  const bool isOneSurface = first->surface == second->surface;
+  const auto isPair = [&](Kind a, Kind b) { return kind == a && other == b; };
+  if (isPair(Kind::kPlane, Kind::kCylinder)) return RunPlaneCylinder(*first, *second);
+  if (isPair(Kind::kPlane, Kind::kCone)) return RunPlaneCone(*first, *second);
+  if (isPair(Kind::kPlane, Kind::kTorus)) return RunPlaneTorus(*first, *second);
+  if (isPair(Kind::kCylinder, Kind::kCylinder)) return isOneSurface ? RunOnOneSurface() : RunCylinderCylinder();
+  if (isPair(Kind::kCone, Kind::kCone)) return isOneSurface ? RunOnOneSurface() : RunConeCone();
+  if (isPair(Kind::kTorus, Kind::kTorus)) return RunTorusTorus();
+  if (isPair(Kind::kCylinder, Kind::kSphere)) return RunCylinderSphere(*first, *second);
+  if (isPair(Kind::kCylinder, Kind::kTorus)) return RunCylinderTorus(*first, *second);
+  if (isPair(Kind::kCone, Kind::kTorus)) return RunRoundTorus(*first, *second);
   ThrowInvalidInput();
 }
 
@@ -286,7 +291,7 @@ void VyrTopHealCanonicalX::TieCurves(short sense) {
     senses.Append(sense);
   }
   resultCurve_ = factory_->CreateSimCurve(curves, senses, 0.0);
-  if (!resultCurve_) ThrowBadTopology();
+  if (!resultCurve_ || resultCurve_->GetGap() > resolution_) ThrowBadTopology();
   for (Side& side : sides_) {
     const VyrIsoParameter kind = side.pcurve->GetIsoParameter();
     const VyrSurParam start = side.pcurve->EvalSurParam(side.pcurve->GetLimits().GetLow());
