@@ -12,6 +12,8 @@
 #include "VyrKronull.h"
 #include "VyrMathBox.h"
 #include "VyrPAD.h"
+#include "VyrPCurve.h"
+#include "VyrSurLimits.h"
 #include "VyrSurface.h"
 
 namespace {
@@ -75,6 +77,15 @@ bool AreNewEdgesOn(const VyrFace* face, const VyrFace* other, const VyrListPtrVy
   return true;
 }
 
+std::vector<VyrSurLimits> GetArcBoxes(const VyrPCurve& curve) {
+  const VyrCrvLimits limits = curve.GetLimits();
+  std::vector<VyrSurLimits> boxes;
+  for (int arc = curve.GetArc(limits.GetLow()); arc <= curve.GetArc(limits.GetHigh()); ++arc) {
+    boxes.push_back(curve.GetArcBox(arc));
+  }
+  return boxes;
+}
+
 }  // namespace
 
 int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithCreatedFaces() {
@@ -103,6 +114,66 @@ int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithCreatedFaces() {
     answer = 1;
   }
   return answer;
+}
+
+bool VyrContextForFastRunBoxSolutionExt::CompareUVLimits(const VyrPCurve* curve1, const VyrPCurve* curve2) {
+  if (!curve1 || !curve2 || curve1->GetNbArcs() != curve2->GetNbArcs()) return false;
+  const std::vector<VyrSurLimits> boxes1 = GetArcBoxes(*curve1), boxes2 = GetArcBoxes(*curve2);
+  return std::any_of(boxes1.begin(), boxes1.end(), [&](const VyrSurLimits& box) {
+    return std::any_of(boxes2.begin(), boxes2.end(),
+                       [&](const VyrSurLimits& other) { return box.IsIntersecting(other); });
+  });
+}
+
+int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithExtLoopOfCreatedFaces() {
+  const VyrKroJournalList* const journal = GetOldJournal(1);
+  if (!oldToNewInputPAD_ || !inputToResultPAD_ || !journal) {
+    VyrKronull();
+    return 0;
+  }
+  constexpr int kCreated = 4;
+  VyrKroHashTable changed, created, related;
+  for (void* const key : rejectedOldFaces_) {
+    auto* const oldFace = static_cast<VyrFace*>(key);
+    VyrListPtrVyrGeometry images, made;
+    journal->FindLasts(oldFace, images);
+    journal->FindLasts(oldFace, made, kCreated);
+    if (images.Size() == 1) changed.Insert(images[1]);
+    if (made.Size() == 1) created.Insert(made[1]);
+    if (const VyrKroHashTable* const newFaces = GetRelatedNIFaces(oldFace)) {
+      for (void* const face : *newFaces) related.Insert(face);
+    }
+  }
+
+  VyrDrawerCollector borders;  // p-curves by surface
+  for (VyrCell* const cell : inputToResultPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges)) {
+    const auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(inputToResultPAD_->GetBody(2), faces);
+    const bool isBorder = faces.Size() == 2 && ((changed.Contains(faces[1]) && created.Contains(faces[2])) ||
+                                                (changed.Contains(faces[2]) && created.Contains(faces[1])));
+    if (!isBorder) continue;
+    for (const VyrCell* const face : faces) {
+      const auto* const side = static_cast<const VyrFace*>(face);
+      borders[side->GetSurface()].Insert(edge->GetPCurve(side, edge->GetSideInFace(side)));
+    }
+  }
+
+  for (VyrCell* const cell : oldToNewInputPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges)) {
+    const auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(oldToNewInputPAD_->GetBody(2), faces);
+    if (faces.Size() != 2 || !related.Contains(faces[1]) || !related.Contains(faces[2])) continue;
+    for (const VyrCell* const face : faces) {
+      const auto* const side = static_cast<const VyrFace*>(face);
+      const VyrKroHashTable* const old = borders.Find(side->GetSurface());
+      if (!old) continue;
+      const VyrPCurve* const own = edge->GetPCurve(side, edge->GetSideInFace(side));
+      const auto isNear = [&](void* curve) { return CompareUVLimits(static_cast<VyrPCurve*>(curve), own); };
+      if (std::any_of(old->begin(), old->end(), isNear)) return 1;
+    }
+  }
+  return 0;
 }
 
 int VyrContextForFastRunBoxSolutionExt::CheckNewEdgesPositionInModifiedFaces() {
