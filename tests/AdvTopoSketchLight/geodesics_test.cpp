@@ -123,6 +123,7 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
       {"to the border", grid, {3, 5, 0}, {0, -1, 0}, 30, 5, {3, 0, 0}},
       {"to a hole", holed, {3, 15, 0}, {1, 0, 0}, 30, 12, {15, 15, 0}},
       {"from the border onto the next face", box, {10, 5, 10}, {0, 0, -1}, 6, 6, {10, 5, 4}},
+      {"from the border over an edge", box, {10, 5, 10}, {1, 0, 0}, 6, 6, {10, 5, 4}},
       {"out of the shell", grid, {0, 5, 0}, {-1, 0, 0}, 6, 0, {0, 5, 0}},
   };
   for (const Case& it : cases) {
