@@ -29,9 +29,10 @@ VyrParallelComputer* VyrGeodesicDistanceTool::GetParallelComputer(
   auto* const function = new VyrGeodesicParallelFunction(
       GetFactory(), configuration_.get(), found.body, found.shell, found.support, found.target, found.edge,
       found.orientation, GetCompositeLaw(), GetSign(), connectTool, VyrGetDefaultTolerance(), nullptr);
-  auto* const computer = new VyrGeodesicParallelComputer(configuration_.get(), GetFactory(), guide, guideLimits,
-                                                         guideSense, flag1, surface, surfaceLimits, surfaceSense, flag2,
-                                                         initialPoints, function, flag3);
-  if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parallel_PreciseTwist)) computer->ToggleAcceptPointSol(true);
+  auto* const computer =
+      new VyrGeodesicParallelComputer(configuration_.get(), GetFactory(), guide, guideLimits, guideSense, flag1,
+                                      surface, surfaceLimits, surfaceSense, flag2, initialPoints, function, flag3);
+  if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parallel_PreciseTwist))
+    computer->ToggleAcceptPointSol(true);
   return computer;
 }

@@ -77,7 +77,8 @@ VyrParallelComputer* VyrGeodesicDistanceToolOld::GetParallelComputer(
   auto* const computer = new VyrGeodesicParallelComputer(configuration_.get(), GetFactory(), guide, guideLimits,
                                                          guideSense, flag1, surface, surfaceLimits, surfaceSense, flag2,
                                                          initialPoints, function.release(), flag3);
-  if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parallel_PreciseTwist)) computer->ToggleAcceptPointSol(true);
+  if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parallel_PreciseTwist))
+    computer->ToggleAcceptPointSol(true);
   return computer;
 }
 

@@ -83,9 +83,7 @@ unsigned char VyrGeodesicParallelFunction::EvalPoint(double t, double* f, VyrPoi
   marchingFunction_.EvalWithError(t, f, &error);
   const bool isFound = !error && marchingFunction_.IsValid();
   if (location) {
-    *location = !isFound                            ? VyrNoValidPoint
-                : marchingFunction_.GetStatus() == 0 ? VyrPointOnPath
-                                                     : VyrPointElsewhere;
+    *location = !isFound ? VyrNoValidPoint : marchingFunction_.GetStatus() == 0 ? VyrPointOnPath : VyrPointElsewhere;
   }
   return isFound;
 }

@@ -1,10 +1,10 @@
 #include "VyrSketchBaseResultCx2.h"
 
-#include "VyrDevelopmentStage.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrTolerance.h"
 
 namespace {
 
@@ -55,8 +55,11 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurPa
   }
   if (count == 0) Throw("VyrSketchBaseResultCx2::GetParameter nbrep");
   if (mode == 0) {
-    const double tolerance = tree_->IsComplete() ? std::min(factory_->GetResolution(), kLengthTolerance * length_)
-                                                 : kLengthTolerance * length_;
+    // Only bridged gaps blur the length. A line that stops at a free border is simply short of it.
+    const VyrTolerance& exactness = factory_->GetTolerance();
+    double tolerance = kLengthTolerance * length_;
+    if (tree_->IsComplete()) tolerance = std::min(tolerance, exactness.GetResolution());
+    if (endsInside == 0 && count == 1) tolerance = exactness.GetLengthTolerance();
     if (std::abs(reached - length_) > tolerance) Throw("VyrSketchBaseResultCx2::GetParameter length");
   }
   if (length) *length = reached;

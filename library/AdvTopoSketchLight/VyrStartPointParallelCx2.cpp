@@ -58,14 +58,14 @@ bool LeadsInside(const VyrSurface& surface, const VyrSurParam& at, const VyrMath
 // The gap's side at one face, cut by the plane in which the line starts.
 struct Shore {
   VyrFace* face = nullptr;
-  VyrSurParam place;             // beside the guide
-  VyrPCurve* border = nullptr;   // of the face along the gap
+  VyrSurParam place;            // beside the guide
+  VyrPCurve* border = nullptr;  // of the face along the gap
   std::optional<VyrCrvParam> crossing;
   VyrMathVector way;  // from the guide to the crossing
   bool isAhead = false;
 
-  void Cross(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrPlane* plane,
-             const VyrMathPoint& from, const VyrMathVector& direction) {
+  void Cross(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrPlane* plane, const VyrMathPoint& from,
+             const VyrMathVector& direction) {
     if (!border) return;
     const std::unique_ptr<VyrIntersectionCrvSur> intersection(
         VyrCreateIntersection(factory, configuration, border, plane, VyrSkillAdvanced));
@@ -223,8 +223,7 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
 
 void VyrStartPointParallelCx2::ComputeEndTangency(VyrFace* face, VyrSurParam& surParam, VyrMathVector& endDirection,
                                                   double tangency[2]) {
-  const VyrMathVector normal =
-      EvalNormal(shell_, face, surParam, "VyrStartPointParallelCx2::ComputeEndTangency  rank");
+  const VyrMathVector normal = EvalNormal(shell_, face, surParam, "VyrStartPointParallelCx2::ComputeEndTangency  rank");
   VyrMathVector along = (endDirection ^ normal) * (orientationOnCurve_ * orientationInWire_ * (distance_ < 0 ? -1 : 1));
   along.Normalize();
   VyrMathVector du, dv;

@@ -12,7 +12,8 @@
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 
-AsBody::AsBody(VyrGeoFactory* factory, VyrGeometry* geometry) : made_(factory, nullptr), body_(VyrAs<VyrBody>(geometry)) {
+AsBody::AsBody(VyrGeoFactory* factory, VyrGeometry* geometry)
+    : made_(factory, nullptr), body_(VyrAs<VyrBody>(geometry)) {
   auto* const vertex = VyrAs<VyrVertex>(geometry);
   auto* const wire = VyrAs<VyrWire>(geometry);
   if (!vertex && !wire) return;
@@ -35,7 +36,7 @@ VyrWire* GetFirstWire(const VyrBody* body) {
 }
 
 bool ProjectOnEdge(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
-             PlaceOnWire& found) {
+                   PlaceOnWire& found) {
   const std::unique_ptr<VyrProjectionPtCrv> projection(
       VyrCreateProjection(factory, configuration, vertex.GetPoint(), found.edge->GetCurve()));
   if (VyrIsMissing({projection.get()})) return false;
