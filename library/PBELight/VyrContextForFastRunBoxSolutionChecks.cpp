@@ -1,60 +1,20 @@
 #include "VyrBody.h"
-#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
-#include "VyrDistanceMinBodyBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
+#include "VyrFastRunObstacles.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
-#include "VyrMathBox.h"
 #include "VyrPAD.h"
 #include "VyrPCurve.h"
 #include "VyrSurLimits.h"
 #include "VyrSurface.h"
 
 namespace {
-
-// Cells, and whether another one meets any of them.
-class Obstacles {
-public:
-  Obstacles(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrCell& cells)
-      : factory_(factory), data_(configuration), cells_(cells), tree_(GetBoxes(cells)) {}
-
-  bool AreMetBy(VyrCell* cell) {
-    VyrMathBox box;
-    if (!cell->GetBoundingBox(box)) return false;
-    const double resolution = factory_->GetResolution();
-    bool areMet = false;
-    const auto isNear = [&](const VyrMathBox& other) {
-      return !areMet && box.SquareDistanceTo(other) <= resolution * resolution;
-    };
-    tree_.Walk(isNear, [&](int i) {
-      if (areMet) return;
-      const std::unique_ptr<VyrDistanceMinBodyBody> distance(
-          VyrCreateDistanceMinTopo(factory_, &data_, cell, cells_[i + 1], VyrSkillAdvanced));
-      distance->SetDistanceMax(resolution);
-      distance->Run();
-      areMet = distance->GetDistance() >= 0;
-    });
-    return areMet;
-  }
-
-private:
-  static std::vector<VyrMathBox> GetBoxes(const VyrListPtrVyrCell& cells) {
-    std::vector<VyrMathBox> boxes(cells.Size());
-    for (int i = 0; i < cells.Size(); ++i) cells[i + 1]->GetBoundingBox(boxes[i]);
-    return boxes;
-  }
-
-  VyrGeoFactory* factory_;
-  VyrTopData data_;
-  VyrListPtrVyrCell cells_;
-  VyrBoxTree tree_;
-};
 
 VyrKroHashTable GetCurves(const VyrTopology* within) {
   VyrKroHashTable curves;
@@ -104,7 +64,7 @@ int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithCreatedFaces() {
   for (VyrCell* edge : oldToNewInputPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges)) {
     if (!oldCurves.Contains(static_cast<VyrEdge*>(edge)->GetCurve())) changes.Append(edge);
   }
-  Obstacles obstacles(factory_, GetSoftwareConfiguration(), changes);
+  VyrFastRunObstacles obstacles(factory_, GetSoftwareConfiguration(), changes, factory_->GetResolution());
   int answer = 0;
   for (VyrCell* face : *created) {
     VyrConnexComponent* const component = components_.GetComponentOf(face);
