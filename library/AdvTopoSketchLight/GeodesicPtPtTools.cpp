@@ -142,7 +142,8 @@ VyrBody* SplitGeodesic(const VyrGeodesicPtPtRun& run, VyrBody* origin, VyrBody* 
     onShell.Require();
     if (onShell.Keep() != piece.Get()) piece.Replace(onShell.Get());
     return OrientFromPoint(run, piece.Keep(), origin);
-  } catch (const VyrError&) {
+  } catch (const VyrError& error) {
+    TraceGeodesic(error.what());
     return nullptr;
   }
 }
