@@ -32,7 +32,7 @@ VyrPolyAABBTree* VyrDistanceComputationData::AABBTree(VyrDistanceSide side, int 
       if (squaredBound <= box.SquareDistanceTo(other.box)) continue;
       if (plane && !VyrDistanceUtilities::IsBoxNearPlane(box, plane->GetMathPlane(), squaredBound)) continue;
     }
-    builder.AddLeaf(box)->SetAttribute(new VyrDistanceMinAABBTreeNodeAttribute(cell));
+    builder.AddLeaf(box)->SetAttribute(new VyrDistanceMinAABBTreeNodeAttribute(cell, box));
   }
   own.boxTrees[dimension] = builder.Build();
   own.boxTreeBounds[dimension] = squaredBound;
