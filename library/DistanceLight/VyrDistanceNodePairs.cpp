@@ -31,12 +31,6 @@ VyrMathBox GetBox(const VyrPolyAABBTreeNode& node) {
   return leaf ? leaf->cellBox : VyrMathBox(node.GetBox());
 }
 
-// Nothing within the bound; what only ties with it, as parallel faces do by the thousand, counts as that.
-bool IsBeyond(double distance, double bound) {
-  constexpr double kRounding = 1e-12;
-  return distance > 0 && distance >= bound * (1 - kRounding);
-}
-
 // The leaf was measured against something: what lies near that cannot be much nearer to the leaf.
 double GetBoundOf(const VyrPolyAABBTreeNode& measured, const VyrPolyAABBTreeNode& other) {
   const auto* const known = GetAttribute(measured);
@@ -61,7 +55,7 @@ void VisitChildren(VyrPolyAABBTreeNode* a, VyrPolyAABBTreeNode* b, Visit visit) 
 
 void Collect(VyrPolyAABBTreeNode* a, VyrPolyAABBTreeNode* b, double bound, Candidates& candidates) {
   const double distance = GetNodePairDistance(*a, *b, VyrNodePairLowerBound);
-  if (IsBeyond(distance, bound)) return;
+  if (VyrDistanceIsBeyond(distance, bound)) return;
   if (!IsLeaf(*a) || !IsLeaf(*b)) {
     VisitChildren(a, b, [&](auto* childA, auto* childB) { Collect(childA, childB, bound, candidates); });
   } else if (distance > 0) {
@@ -130,6 +124,11 @@ void Explore(VyrPolyAABBTreeNode* a, VyrPolyAABBTreeNode* b, Search& search) {
 
 }  // namespace
 
+bool VyrDistanceIsBeyond(double distance, double bound) {
+  constexpr double kRounding = 1e-12;
+  return distance > 0 && distance >= bound * (1 - kRounding);
+}
+
 double GetAttributeDistanceBound(const VyrPolyAABBTreeNode& a, const VyrPolyAABBTreeNode& b) {
   return std::max({GetBoundOf(a, b), GetBoundOf(b, a), -1.0});
 }
@@ -159,7 +158,7 @@ int FindNearestCells(VyrPolyAABBTreeNode* root1, VyrPolyAABBTreeNode* root2, dou
     if (search.IsOver()) break;
     // Earlier pairs have lowered the bound.
     const double distance = GetNodePairDistance(*pair.first, *pair.second, VyrNodePairLowerBound);
-    if (!IsBeyond(distance, search.GetBound())) search.Measure(*pair.first, *pair.second);
+    if (!VyrDistanceIsBeyond(distance, search.GetBound())) search.Measure(*pair.first, *pair.second);
   }
   return search.TakeResult(result);
 }
