@@ -370,8 +370,8 @@ void VyrDistanceBodyBodyImpl::TraceResult(int status) const {
   if (!VyrDistanceComputationData::IsOutputEnabled(1)) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
   const std::string distance = VyrToExactText(result_.distance);
-  out << "DistanceBodyBody returned Distance=" << distance << "\nDistBB-->,Result Summary: \nDistBB-->,  Distance="
-      << distance << "\nDistBB-->,  rc=" << status
+  out << "DistanceBodyBody returned Distance=" << distance
+      << "\nDistBB-->,Result Summary: \nDistBB-->,  Distance=" << distance << "\nDistBB-->,  rc=" << status
       << "\nDistBB-->,  Resolution=" << VyrToExactText(GetFactory()->GetResolution())
       << "\nDistBB-->,  DistanceUpperBound=" << options_.upperBound.value_or(GetFactory()->GetInfinite()) << "\n";
   for (int side : {0, 1}) {
