@@ -1,5 +1,5 @@
 // Joins the six sides of a box, given as separate sheets, tells what became of them, splits the box by a wavy
-// sheet, trims one half with a pipe, and measures how far it is from a ball.
+// sheet, trims one half with a pipe, and measures how far it is from a ball. Then offsets the hole of a plate.
 #include <cstdio>
 #include <exception>
 #include <memory>
@@ -8,6 +8,7 @@
 #include "QuillonConstruction.h"
 #include "QuillonCuts.h"
 #include "QuillonJoin.h"
+#include "QuillonParallel.h"
 #include "VyrIPolyMesh.h"
 #include "VyrKroFaceTess.h"
 #include "VyrKroTessBody.h"
@@ -114,6 +115,40 @@ VyrBody* TrimWithPipe(VyrGeoFactory& factory, VyrBody* half) {
   return RunCut(*trim, "trimmed", half, *journal);
 }
 
+// Round the hole that a pipe leaves in a plate, 5 away from its border.
+void OffsetHole(VyrGeoFactory& factory) {
+  VyrBody* const plate = MakeSheet(factory, {0, 0, 0}, {50, 0, 0}, {0, 50, 0});
+  VyrCylinder* const cylinder = factory.CreateCylinder(VyrMathAxis(VyrMathPoint(25, 25, -5)), 10, 0, Vyr2PI, 0, 10);
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+  VyrTopData data(nullptr, journal.get());
+  const VyrSurLimits limits = cylinder->GetLimits();
+  VyrBody* const pipe = VyrCreateSkin(&factory, &data, cylinder, &limits);
+  const std::unique_ptr<VyrHybSplit> split(
+      VyrCreateTopSplitShell(&factory, &data, plate, pipe, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  VyrBody* const holed = RunCut(*split, "holed plate", plate, *journal);
+
+  // The border of the hole is the one that is curved.
+  VyrEdge* round = nullptr;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(holed)) {
+    VyrMathBox box;
+    edge->GetBoundingBox(box);
+    if (box.GetCenter().DistanceTo(VyrMathPoint(25, 25, 0)) < 12) round = edge;
+  }
+  const std::unique_ptr<VyrHybBoundary> boundary(
+      VyrCreateTopBoundary(&factory, &data, holed, nullptr, round, POINT_CONTINUITY));
+  boundary->Run();
+
+  const double places[2] = {0, 1}, distances[2] = {5, 5};
+  VyrLaw* const law = factory.CreateInterpolatedLaw(2, places, distances);
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(&factory, &data, 1, law));
+  const std::unique_ptr<VyrTopParallel> parallel(
+      VyrCreateTopParallel(&factory, &data, boundary->GetResult(), holed, tool.get()));
+  parallel->Run();
+  double length = 0;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(parallel->GetResult(journal.get()))) length += edge->GetLength();
+  std::printf("The parallel of its hole at a distance of 5 is %.3f long.\n", length);
+}
+
 void MeasureToBall(VyrGeoFactory& factory, VyrBody* body) {
   VyrTopData data;
   VyrSolidSphere ball(&factory, &data, VyrMathPoint(100, 25, 10), 20);
@@ -130,6 +165,7 @@ int main() {
   int status = 0;
   try {
     MeasureToBall(*factory, TrimWithPipe(*factory, SplitBox(*factory, JoinBox(*factory))));
+    OffsetHole(*factory);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     status = 1;

@@ -22,3 +22,19 @@ void VyrSearchPointOnFaces(VyrGeoFactory* factory, VyrTopData* topData, const Vy
                                                          vertex, *faces, reach, param, position, edgeParameter, edge))
     found = position;
 }
+
+std::vector<VyrPlaceOnFace> VyrSearchPlacesOnFaces(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrFace faces,
+                                                   VyrVertex* vertex) {
+  std::vector<VyrPlaceOnFace> places;
+  while (faces.Size()) {
+    VyrSurParam at;
+    VyrCrvParam onEdge;
+    VyrEdge* edge = nullptr;
+    int found = 0;
+    VyrSearchPointOnFaces(factory, topData, &faces, vertex, at, found, onEdge, edge, nullptr);
+    if (found < 1 || found > faces.Size()) break;
+    places.push_back({faces[found], at});
+    faces.RemovePosition(found);
+  }
+  return places;
+}

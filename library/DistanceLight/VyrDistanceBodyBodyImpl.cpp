@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -10,10 +9,12 @@
 #include "VyrDeviationPerBodyBodyR17Driver.h"
 #include "VyrDistanceComputationData.h"
 #include "VyrDistanceMinBodyBodyDriver.h"
+#include "VyrDistanceMinBodyBodyR16Driver.h"
 #include "VyrDistanceMinBodyBodyR17Driver.h"
 #include "VyrDistancePolyPointMeshDistance.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
+#include "VyrExactText.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
@@ -34,12 +35,6 @@ namespace {
 // A bound near this number asks for multiple use: hosts that know no other way.
 constexpr double kMultipleUseBound = -12345.0;
 
-std::string ToText(double value) {
-  char text[64];
-  std::snprintf(text, sizeof text, "%.20g", value);
-  return text;
-}
-
 VyrMathPoint GetCoordinates(const VyrDistanceResultPoint& point) {
   return point.Get() ? point.Get()->GetMathPoint() : VyrMathO;
 }
@@ -54,6 +49,15 @@ bool IsRound(const VyrBody* body) {
 bool IsForMeshes(const VyrBody* body1, const VyrBody* body2) {
   if (body1->IsInfinite() && body2->IsInfinite()) return true;
   return body1->GetDimension() >= 2 && body2->GetDimension() >= 2 && (IsRound(body1) || IsRound(body2));
+}
+
+void TraceStart() {
+  const char* const line = "---------------------------------------------\n";
+  const bool hasCreator = VyrDistancePolyPointMeshDistance::Creator::Get();
+  VyrKroOutput::GetOut() << line << "VyrDistanceBodyBody Output Log ...\n"
+                         << "  to disable set VyrDistBBOutputLevelOfDetail=NoOutput\n"
+                         << line << "VyrDistancePolyPointMeshDistance Creator "
+                         << (hasCreator ? "Registered\n" : "NOT Registered\n");
 }
 
 void Report(const char* problem) {
@@ -124,8 +128,8 @@ void VyrDistanceBodyBodyImpl::GetSupportCells(VyrCell*& first, VyrCell*& second)
 }
 
 void VyrDistanceBodyBodyImpl::SetReferencePoint(const VyrMathPoint& point) {
-  VyrKroOutput::GetOut() << "VyrDistanceBodyBodyImpl::SetReferencePoint() - (" << ToText(point.GetX()) << " "
-                         << ToText(point.GetY()) << " " << ToText(point.GetZ()) << ")\n";
+  VyrKroOutput::GetOut() << "VyrDistanceBodyBodyImpl::SetReferencePoint() - (" << VyrToExactText(point.GetX()) << " "
+                         << VyrToExactText(point.GetY()) << " " << VyrToExactText(point.GetZ()) << ")\n";
   options_.referencePoint = point;
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_RefPointCorrection)) {
     options_.useReferencePoint = true;
@@ -143,7 +147,7 @@ void VyrDistanceBodyBodyImpl::SetDistanceMax(double distance) {
 void VyrDistanceBodyBodyImpl::SetDistanceUpperBound(double distance) {
   if (std::abs(distance - kMultipleUseBound) < 1) {
     ActivateMultipleUse(true);
-  } else if (distance < 0) {
+  } else if (distance < 0 || distance == GetFactory()->GetInfinite()) {
     ResetDistanceUpperBound();
   } else {
     options_.upperBound = distance;
@@ -271,6 +275,8 @@ void VyrDistanceBodyBodyImpl::ClearResults() {
 }
 
 int VyrDistanceBodyBodyImpl::RunOperator() {
+  const bool isTraced = VyrDistanceComputationData::IsOutputEnabled(1);
+  if (isTraced) TraceStart();
   const VyrTimer timer;
   ClearResults();
   const bool isDeviation = options_.type == Deviation && options_.mode == Perpendicular;
@@ -291,9 +297,12 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   TraceResult(status);
   const bool isRounded =
       !isCalledFromOldOpe_ && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_RoundOff);
-  if (isRounded && std::abs(result_.distance) < GetFactory()->GetResolution()) result_.distance = 0.0;
+  if (isRounded && std::abs(result_.distance) < GetFactory()->GetResolution()) {
+    result_.distance = 0.0;
+    if (isTraced) VyrKroOutput::GetOut() << "DistBB-->,Distance = 0.0 (rounded off)\n";
+  }
   if (withNormalProjection_) ComputeNormalProjectionInfo();
-  if (VyrDistanceComputationData::IsOutputEnabled(1)) {
+  if (isTraced) {
     VyrKroOutput::GetOut() << "  CPU CPU CPU > Total DistanceBodyBody  computation is iCPU : "
                            << timer.GetCPUTime() / 1000.0 << " s \t, Elapsed : " << timer.GetElapsedTime() / 1000.0
                            << " s \n";
@@ -301,7 +310,7 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   return status;
 }
 
-int VyrDistanceBodyBodyImpl::RunOnMeshes(VyrDistanceBodyBody17DriverBase& search) {
+int VyrDistanceBodyBodyImpl::RunDriver(VyrDistanceBodyBodyDriverBase& search) {
   const int status = search.Run();
   std::unique_ptr<VyrDistanceDriverResult> found;
   search.TransferResult(found);
@@ -311,7 +320,7 @@ int VyrDistanceBodyBodyImpl::RunOnMeshes(VyrDistanceBodyBody17DriverBase& search
 
 int VyrDistanceBodyBodyImpl::MeasureDeviation(VyrBody* body1, VyrBody* body2) {
   VyrDeviationPerBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2);
-  return RunOnMeshes(search);
+  return RunDriver(search);
 }
 
 int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
@@ -319,7 +328,11 @@ int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
                      !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_FaceFaceNewImpl);
   if (isOld && IsForMeshes(body1, body2)) {
     VyrDistanceMinBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2, options_.referencePoint);
-    return RunOnMeshes(search);
+    return RunDriver(search);
+  }
+  if (isOld && !isCalledFromOldOpe_ && !body1->IsPolyhedral() && !body2->IsPolyhedral()) {
+    VyrDistanceMinBodyBodyR16Driver classic(GetFactory(), &ownTopData_, body1, body2);
+    return RunDriver(classic);
   }
   const double infinite = GetFactory()->GetInfinite();
   double bound = options_.upperBound.value_or(infinite);
@@ -356,28 +369,31 @@ int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
 void VyrDistanceBodyBodyImpl::TraceResult(int status) const {
   if (!VyrDistanceComputationData::IsOutputEnabled(1)) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  const bool hasCreator = VyrDistancePolyPointMeshDistance::Creator::Get();
-  out << "VyrDistancePolyPointMeshDistance Creator " << (hasCreator ? "Registered" : "NOT Registered")
-      << "\nDistBB-->,Result Summary: \nDistBB-->,  Distance=" << ToText(result_.distance)
-      << "\nDistBB-->,  rc=" << status << "\nDistBB-->,  Resolution=" << ToText(GetFactory()->GetResolution())
-      << "\nDistBB-->,  DistanceUpperBound=" << GetDistanceUpperBound() << "\n";
+  const std::string distance = VyrToExactText(result_.distance);
+  out << "DistanceBodyBody returned Distance=" << distance
+      << "\nDistBB-->,Result Summary: \nDistBB-->,  Distance=" << distance << "\nDistBB-->,  rc=" << status
+      << "\nDistBB-->,  Resolution=" << VyrToExactText(GetFactory()->GetResolution())
+      << "\nDistBB-->,  DistanceUpperBound=" << options_.upperBound.value_or(GetFactory()->GetInfinite()) << "\n";
   for (int side : {0, 1}) {
-    const char number = static_cast<char>('1' + side);
+    const std::string number = std::to_string(side + 1);
     const VyrCell* const cell = result_.cells[side];
     const VyrPoint* const point = result_.points[side].Get();
-    out << "\nDistBB-->,  Body" << number << " results:\nDistBB-->,    Body" << number << "Tag=";
+    out << "\nDistBB-->,  Body" << number << " results:\nDistBB-->,    Body" << number << "Tag";
     if (bodies_[side]) {
-      out << bodies_[side]->GetTag();
+      out << "=" << bodies_[side]->GetTag();
+    } else if (temporaryBodies_[side]) {
+      out << " (temporary) =" << temporaryBodies_[side]->Get()->GetTag();
     } else {
-      out << "none!";
+      out << "=none!";
     }
     out << "\nDistBB-->,    Cell" << number << "Type=" << (cell ? cell->GetTypeName() : "null")
         << "\nDistBB-->,    Cell" << number << "Tag=" << (cell ? cell->GetTag() : 0) << "\nDistBB-->,    Point"
-        << number << "Type=" << (point ? point->GetTypeName() : "null") << "\n";
+        << number << "Type=" << (point ? point->GetTypeName() : "null") << "\nDistBB-->,    _ResultMathPoint" << number
+        << (point ? "\n" : " (NULL VyrMathPoint) (NULL VyrPoint)\n");
     if (!point) continue;
     const VyrMathPoint at = point->GetMathPoint();
-    out << "DistBB-->,      X" << number << "=" << ToText(at.GetX()) << "\nDistBB-->,      Y" << number << "="
-        << ToText(at.GetY()) << "\nDistBB-->,      Z" << number << "=" << ToText(at.GetZ()) << "\n";
+    out << "DistBB-->,      X" << number << "=" << VyrToExactText(at.GetX()) << "\nDistBB-->,      Y" << number << "="
+        << VyrToExactText(at.GetY()) << "\nDistBB-->,      Z" << number << "=" << VyrToExactText(at.GetZ()) << "\n";
   }
 }
 

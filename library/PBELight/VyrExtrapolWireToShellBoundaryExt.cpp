@@ -42,11 +42,8 @@ int VyrExtrapolWireToShellBoundaryExt::RunOperator() {
   if (shell->GetNbCells() == 1 && shell->GetCell(1)->IsInfinite()) {
     throw VyrTopOpIntError("TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6631");
   }
-  VyrVertex* ends[2] = {nullptr, nullptr};
-  FindShortEnds(ends);
-  if (!ends[0] && !ends[1]) return 0;
   VyrTopData* const data = CreateLocalTopData();
-  VyrBody* const extended = Extend(ends, data);
+  VyrBody* const extended = Extend(GetFactory(), data, wireBody_.get(), shellBody_.get(), options_.mode, {true, true});
   if (!extended) return 0;
   SetResult(extended);
   extrapolationDone_ = true;
@@ -55,11 +52,11 @@ int VyrExtrapolWireToShellBoundaryExt::RunOperator() {
   return 0;
 }
 
+namespace {
+
 // Null where the wire reaches the border already.
-void VyrExtrapolWireToShellBoundaryExt::FindShortEnds(VyrVertex* (&ends)[2]) const {
-  auto* const shell = VyrAs<VyrShell>(shellBody_->GetDomain(1));
-  VyrDomain* const wire = wireBody_->GetDomain(1);
-  if (options_.mode == DYN_NO_EXTRAPOLATION || !shell || wire->GetDimension() != 1) return;
+void FindShortEnds(VyrDomain* wire, VyrShell* shell, VyrVertex* (&ends)[2]) {
+  if (!shell || wire->GetDimension() != 1) return;
   // This also tells the ends on what they lie.
   if (wire->IsLyingOn(shell) != 2) return VyrKronull();
   wire->GetExtremities(ends[0], ends[1]);
@@ -67,8 +64,6 @@ void VyrExtrapolWireToShellBoundaryExt::FindShortEnds(VyrVertex* (&ends)[2]) con
     if (end && VyrIsOnFreeBorder(end, shell)) end = nullptr;
   }
 }
-
-namespace {
 
 // Puts the cells of an extension before or behind those of the wire.
 void Join(VyrWire* wire, const VyrWire* extension) {
@@ -83,16 +78,24 @@ void Join(VyrWire* wire, const VyrWire* extension) {
 
 }  // namespace
 
-VyrBody* VyrExtrapolWireToShellBoundaryExt::Extend(VyrVertex* const (&ends)[2], VyrTopData* data) const {
-  VyrExtrapolOpWireOnShell extension(GetFactory(), data, wireBody_.get(), shellBody_.get());
+VyrBody* VyrExtrapolWireToShellBoundaryExt::Extend(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wireBody,
+                                                   VyrBody* shellBody, int mode, const bool (&wanted)[2]) {
+  VyrVertex* ends[2] = {nullptr, nullptr};
+  if (mode != DYN_NO_EXTRAPOLATION)
+    FindShortEnds(wireBody->GetDomain(1), VyrAs<VyrShell>(shellBody->GetDomain(1)), ends);
+  for (int i = 0; i < 2; ++i) {
+    if (!wanted[i]) ends[i] = nullptr;
+  }
+  if (!ends[0] && !ends[1]) return nullptr;
+  VyrExtrapolOpWireOnShell extension(factory, data, wireBody, shellBody);
   extension.SetFreezeMode(0);
   extension.SetNoSelfIntersectionCheck();
-  extension.SetUseExistingGeometry(options_.mode == DYN_CURVATURE_EXTRAPOLATION ? 2 : 0);
+  extension.SetUseExistingGeometry(mode == DYN_CURVATURE_EXTRAPOLATION ? 2 : 0);
   for (VyrVertex* const end : ends) {
     if (end) extension.Append(end, 0);
   }
   extension.Run();
-  VyrScratch<VyrBody> result(GetFactory(), extension.GetResult());
+  VyrScratch<VyrBody> result(factory, extension.GetResult());
   if (!result.Get() || result.Get()->GetNbDomains() == 1) return nullptr;
   auto* const wire = static_cast<VyrWire*>(result.Get()->GetDomain(1));
   VyrListPtrVyrCell made;
@@ -102,8 +105,8 @@ VyrBody* VyrExtrapolWireToShellBoundaryExt::Extend(VyrVertex* const (&ends)[2], 
     Join(wire, part);
     result.Get()->RemoveDomain(part, 1);
   }
-  VyrTopData silent(GetSoftwareConfiguration());
-  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(GetFactory(), &silent, result.Get(), &made));
+  VyrTopData silent(data->GetSoftwareConfiguration());
+  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory, &silent, result.Get(), &made));
   checker->Run();
   if (!checker->GetLogicalResult()) {
     throw VyrTopOpIntError("TopOpInSmartProjectWithExtrapolationInfiniteSurface_ERR_6632");

@@ -51,13 +51,6 @@ void VyrTopHealFace::SetAdjVtxInfo(VyrTopHealVertex* vertex, VyrTopHealFace* fac
   (isFirst ? adjacentFace1_ : adjacentFace2_) = face;
 }
 
-VyrTopHealFace* VyrTopHealFace::GetAdjFace(const VyrTopHealVertex* vertex) const {
-  if (vertex && vertex == adjacentVertex1_) return adjacentFace1_;
-  if (vertex && vertex == adjacentVertex2_) return adjacentFace2_;
-  VyrKronull();
-  return nullptr;
-}
-
 void VyrTopHealFace::AddCrtEdge(VyrTopHealEdge* edge) {
   if (VyrIsMissing({edge})) return;
   if (!edge->HasReplacingFace() || crtEdges_.Locate(edge)) ThrowInvalidInput();

@@ -198,16 +198,10 @@ void VyrTopHealOpeImp::ChangeHealModel_Chgf() {
 void VyrTopHealOpeImp::ChangeHealModel_Vans() {
   CheckInputsForRemodelling();
   Require(vanishingEdges_.Size() != 0 && adjFaceChanges_.empty());
-  bool hasCorners = false;
   for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) {
     VyrTopHealFace* const face = container_->GetFaceToVanish(i);
     Require(face->IsVanishModelValid());
     face->ChangeHealModel_Vans();
-    hasCorners = hasCorners || face->HasAdjVtxInfo();
-  }
-  for (int i = 1; hasCorners && i <= container_->GetNbFacesToVanish(); ++i) {
-    VyrTopHealFace* const face = container_->GetFaceToVanish(i);
-    if (face->HasAdjVtxInfo()) face->ChangeHealModel_VansAdj();
   }
   for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) container_->SetEdgeState8(container_->GetEdgeToVanish(i));
 }

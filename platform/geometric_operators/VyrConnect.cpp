@@ -134,7 +134,31 @@ void VyrConnect::MakeParallels() {
   }
   if (!computer) throw VyrGeometricObjectsInternalError("GeoObIntNoComputer_ERR_104");
   computer->Compute(solutions_);
+  // A point is no way back: the parallel goes on through it.
+  if (tool->GetCheckTwist() != 1) return;
+  VyrListPtr<VyrConnectSolution> kept;
+  for (VyrConnectSolution* solution : solutions_) {
+    if (solution->IsTwisted() && !solution->IsPoint()) {
+      solution->Release();
+    } else {
+      kept.Append(solution);
+    }
+  }
+  solutions_ = kept;
 }
+
+namespace {
+double GetDistance(const std::vector<VyrTraceNode>& nodes, const VyrMathPoint& point) {
+  double least = VyrMathInfinite;
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    const VyrMathVector along = nodes[i].point - nodes[i - 1].point, way = point - nodes[i - 1].point;
+    const double square = along * along;
+    const double ratio = square > 0 ? std::clamp(way * along / square, 0.0, 1.0) : 0;
+    least = std::min(least, (way - along * ratio).Norm());
+  }
+  return least;
+}
+}  // namespace
 
 // The points at one distance from a point are where a sphere about it meets the surface.
 void VyrConnect::MakeArcs() {
@@ -151,6 +175,7 @@ void VyrConnect::MakeArcs() {
   VyrPieceTree a(VyrMakeView(surface_, &surfaceLimits_)), b(VyrMakeView(sphere));
   VyrSurSurSearch search(a, b, resolution);
   search.Run();
+  std::vector<std::vector<VyrTraceNode>> arcs;
   for (const VyrSurSurBranch& branch : search.GetBranches()) {
     std::vector<VyrTraceNode> nodes = branch.nodes;
     VyrAddNodes(nodes, {surface_, sphere}, 0, resolution / 20,
@@ -168,14 +193,25 @@ void VyrConnect::MakeArcs() {
       node.x[0] = node.dx[0] = 0;
       for (int i = 0; i < 2; ++i) node.x[1 + i] = old.x[i], node.dx[1 + i] = old.dx[i];
     }
-    const bool isWanted = !initialPoints_ || std::any_of(nodes.begin(), nodes.end(), [&](const VyrTraceNode& node) {
-      const double* const init = initialPoints_->GetPoint(0);
-      const VyrMathPoint start = surface_->EvalPoint({init[0], init[1], surface_});
-      return node.point.DistanceTo(start) < tool->GetRadius() / 4;
-    });
-    if (isWanted) solutions_.Append(new VyrConnectSolution(GetFactory(), guide_, surface_, nodes, false));
+    arcs.push_back(std::move(nodes));
   }
   GetFactory()->Remove(sphere, 0);
+
+  // Each initial point asks for the arc that passes it; one that none passes asks for nothing.
+  std::vector<bool> isWanted(arcs.size(), !initialPoints_);
+  for (int i = 0; initialPoints_ && i < initialPoints_->GetNumberOfPoints(); ++i) {
+    const double* const init = initialPoints_->GetPoint(i);
+    const VyrMathPoint start = surface_->EvalPoint({init[0], init[1], surface_});
+    const auto nearest = std::min_element(arcs.begin(), arcs.end(), [&](const auto& one, const auto& other) {
+      return GetDistance(one, start) < GetDistance(other, start);
+    });
+    if (nearest != arcs.end() && GetDistance(*nearest, start) < tool->GetRadius() / 4) {
+      isWanted[nearest - arcs.begin()] = true;
+    }
+  }
+  for (std::size_t i = 0; i < arcs.size(); ++i) {
+    if (isWanted[i]) solutions_.Append(new VyrConnectSolution(GetFactory(), guide_, surface_, arcs[i], false));
+  }
 }
 
 bool VyrConnect::SearchStart(VyrCurve* curve, int, double* initialPoint, VyrCrvParam& t, bool& start,

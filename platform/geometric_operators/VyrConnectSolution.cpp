@@ -10,6 +10,7 @@
 #include "VyrKroSpecialAccess.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
+#include "VyrPointOnSurface.h"
 #include "VyrResultCurves.h"
 #include "VyrSurface.h"
 
@@ -24,13 +25,25 @@ VyrConnectSolution::~VyrConnectSolution() {
 }
 
 void VyrConnectSolution::DropTrack() {
-  if (!track_ || track_->IsDeleted()) return;
-  VyrKroSpecialAccess::DecUseCount(track_);
-  if (!track_->IsUsed()) VyrRemoveScratch(factory_, track_);
+  VyrGeometry* const track = GetTrack(1);
   track_ = nullptr;
+  point_ = nullptr;
+  if (!track || track->IsDeleted()) return;
+  VyrKroSpecialAccess::DecUseCount(track);
+  if (track->IsUsed()) return;
+  if (auto* const curve = dynamic_cast<VyrEdgeCurve*>(track)) return VyrRemoveScratch(factory_, curve);
+  factory_->Remove(track, 0);
 }
 
 void VyrConnectSolution::MakeTrack() {
+  const VyrTraceNode& first = nodes_.front();
+  const double resolution = surface_->GetTolerance().GetResolution();
+  if (std::all_of(nodes_.begin(), nodes_.end(),
+                  [&](const VyrTraceNode& node) { return node.point.DistanceTo(first.point) < resolution; })) {
+    point_ = factory_->CreatePointOnSurface(surface_, {first.x[1], first.x[2], surface_});
+    VyrKroSpecialAccess::IncUseCount(point_);
+    return;
+  }
   const VyrTrack track = VyrGetTrack(nodes_, surface_, 1);
   VyrPCurve* const curve = VyrMakePCurve(factory_, surface_, track);
   if (!curve) throw VyrGeometricObjectsInternalError("GeoObIntTrack_ERR_103");
@@ -52,7 +65,8 @@ VyrGeometry* VyrConnectSolution::GetGeometry(int support) const {
 }
 
 VyrGeometry* VyrConnectSolution::GetTrack(int support) const {
-  return support == 0 ? guide_ : track_;
+  if (support == 0) return guide_;
+  return track_ ? static_cast<VyrGeometry*>(track_) : point_;
 }
 
 void VyrConnectSolution::GetEndParams(int support, VyrCrvParam& start, VyrCrvParam& end) const {
@@ -61,8 +75,8 @@ void VyrConnectSolution::GetEndParams(int support, VyrCrvParam& start, VyrCrvPar
     start = guide ? VyrCrvParam(nodes_.front().x[0], guide->GetParamOwner()) : VyrCrvParam();
     end = guide ? VyrCrvParam(nodes_.back().x[0], guide->GetParamOwner()) : VyrCrvParam();
   } else {
-    start = track_->GetLimits().GetLow();
-    end = track_->GetLimits().GetHigh();
+    start = track_ ? track_->GetLimits().GetLow() : VyrCrvParam();
+    end = track_ ? track_->GetLimits().GetHigh() : VyrCrvParam();
   }
 }
 

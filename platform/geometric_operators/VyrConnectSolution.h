@@ -13,7 +13,8 @@
 class VyrConnectSolution : public VyrKroUseCounted {
 public:
   VYR_META_CLASS(VyrConnectSolution, VyrKroUseCounted)
-  // The nodes run in rising parameter of the guide; their unknowns are that parameter (0 for a point), u and v.
+  // The nodes run in rising parameter of the guide; their unknowns are that parameter (0 for a point), u and v. Nodes
+  // that all lie in one place make a solution that is a point.
   VyrConnectSolution(VyrGeoFactory* factory, VyrGeometry* guide, VyrSurface* surface, std::vector<VyrTraceNode> nodes,
                      bool isTwisted);
   ~VyrConnectSolution() override;
@@ -21,7 +22,7 @@ public:
   // The input: curve, point or surface.
   VyrGeometry* GetGeometry(int support) const;
   // The guide itself; on the surface an edge curve with a p-curve there, limited to the solution. Its parameter rises
-  // with the guide's.
+  // with the guide's. The parallel may also be a point there: then it has no parameters, and nothing to report.
   VyrGeometry* GetTrack(int support) const;
   short GetOrientation(int) const { return 1; }
   // Start at the guide's low end; the ends of guide and track match in pairs.
@@ -39,8 +40,9 @@ public:
 
   // ---- For the makers of solutions
   void SetCuttingIndexes(int start, int end) { startIndex_ = start, endIndex_ = end; }
-  // It runs backwards against the guide.
-  bool IsTwisted() const { return isTwisted_; }
+  // It runs backwards against the guide, or is a point.
+  bool IsTwisted() const { return isTwisted_ || point_; }
+  bool IsPoint() const { return point_ != nullptr; }
   const std::vector<VyrTraceNode>& GetNodes() const { return nodes_; }
 
 private:
@@ -54,6 +56,7 @@ private:
   bool isTwisted_;
   int startIndex_ = 1, endIndex_ = 2;
   VyrEdgeCurve* track_ = nullptr;
+  VyrPoint* point_ = nullptr;  // in place of the track
   // Parameters on guide and track, and the slope of the second by the first.
   struct Pair {
     double t, w, slope;

@@ -136,7 +136,11 @@ bool VyrCouplingParallel::DecideGoodPOEC(VyrPointOnEdgeCurve* a, VyrPointOnEdgeC
       return point->GetCrvParamOn(sides_[1].edge, at) ? std::abs(measure.Eval(sides_[1].edge->EvalPoint(at)))
                                                       : VyrMathInfinite;
     };
-    chosen_ = a->GetParam() == start ? b : b->GetParam() == start || getMiss(a) < getMiss(b) ? a : b;
+    const VyrMathPoint place = GetRolling().EvalPoint(start);
+    const auto isThere = [&](const VyrPointOnEdgeCurve* point) {
+      return point->GetMathPoint().DistanceTo(place) <= GetRolling().GetTolerance().GetResolution();
+    };
+    chosen_ = isThere(a) ? b : isThere(b) || getMiss(a) < getMiss(b) ? a : b;
   }
   value = chosen_->GetParam().GetParam();
   return true;
@@ -151,7 +155,24 @@ int VyrCouplingParallel::Run() {
   places_[1] = FindPlace(sides_[1]);
   isEndOfGap_ = places_[1].onEdge.IsUnset() && chosen_ && chosen_->GetCrvParamOn(sides_[1].edge, places_[1].onEdge);
   if (isEndOfGap_) {
+    // The guide may end before the edge does.
     Measure measure(*this, sides_[1]);
+    const double resolution = sides_[1].edge->GetTolerance().GetResolution();
+    const auto isBeside = [&](const VyrCrvParam& at) {
+      measure.Eval(sides_[1].edge->EvalPoint(at));
+      return measure.GetOffSquare() <= resolution;
+    };
+    VyrCrvParam beside = GetRolling().ConvertParam(places_[0].onEdge, sides_[1].edge), beyond = places_[1].onEdge;
+    if (!beside.IsUnset() && !isBeside(beyond) && isBeside(beside)) {
+      constexpr int kHalvings = 50;
+      for (int i = 0; i < kHalvings; ++i) {
+        VyrCrvParam middle;
+        middle.SetParam(0.5, beside, beyond);
+        (isBeside(middle) ? beside : beyond) = middle;
+      }
+      places_[1].onEdge = beside;
+      isEndOfGap_ = false;
+    }
     measure.Eval(sides_[1].edge->EvalPoint(places_[1].onEdge));
     places_[1].onGuide = measure.GetFoot();
   }

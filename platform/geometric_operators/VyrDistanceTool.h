@@ -29,6 +29,8 @@ public:
   // Both answer the same law, null only when the tool was made without.
   VyrCompositeLaw* GetLaw() const;
   VyrCompositeLaw* GetCompositeLaw() const { return GetLaw(); }
+  // As it was given. A tool made from this one must take it: the composite form goes with this tool.
+  VyrLaw* GetGivenLaw() const { return law_; }
   // Side of the wire on which the parallel lies: 1 or -1.
   short GetSide() const { return side_; }
   void SetSide(short side) { side_ = side; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VyrConnectSolution.h"
 #include "VyrCurve.h"
@@ -59,8 +60,11 @@ public:
     values[0] = way * along;
     derivatives[0] = way * bend - speed;
     way = way / distance;
-    const double slope =
-        (tool_.GetDistanceAt(x[0] + VyrMathh1) - tool_.GetDistanceAt(x[0] - VyrMathh1)) / (2 * VyrMathh1);
+    // The law may stand still beyond the guide.
+    const double first = guide_.GetRange().low[0], last = guide_.GetRange().high[0];
+    const double at = std::clamp(x[0], first, last);
+    const double from = std::max(at - VyrMathh1, first), to = std::min(at + VyrMathh1, last);
+    const double slope = from < to ? (tool_.GetDistanceAt(to) - tool_.GetDistanceAt(from)) / (to - from) : 0;
     values[1] = distance - std::abs(tool_.GetDistanceAt(x[0]));
     derivatives[3] = -(way * c.d[0]) - (tool_.GetDistanceAt(x[0]) < 0 ? -1 : 1) * slope;
     for (int k = 0; k < 2; ++k) {
@@ -104,23 +108,18 @@ public:
       : guide_(VyrMakeView(owner.guide_, &owner.guideLimits_)),
         surface_(VyrMakeView(owner.surface_, &owner.surfaceLimits_)),
         tree_(surface_),
+        guideTree_(guide_),
         tool_(*owner.connectTool_),
         equations_(*guide_, *surface_, tool_),
         resolution_(owner.surface_->GetTolerance().GetResolution()),
         tracer_(equations_, MakeAxes(), resolution_, GetLongestStep()) {}
 
-  // From a place near a solution.
+  // From a place near a solution. Where the guide bends, the parallel may begin at another place of it than the one
+  // given.
   void StartAt(VyrTraceNode near) {
-    const double low[3] = {near.x[0], -1e30, -1e30}, high[3] = {near.x[0], 1e30, 1e30};
-    const VyrRefinement refined = VyrRefine(equations_, near.x, low, high);
-    if (refined.residual > resolution_ / 100 || !tracer_.SetTangent(near) || IsKnown(near)) return;
-    std::vector<VyrTraceNode> nodes;
-    tracer_.TraceBothWays(near, nodes);
-    double length = 0;
-    for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
-    if (length < 2 * resolution_) return;
-    if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
-    branches_.push_back(std::move(nodes));
+    if (Trace(near)) return;
+    GetDistanceBeyond(near);
+    Trace(near);
   }
 
   void StartEverywhere() {
@@ -135,7 +134,25 @@ public:
         StartFrom(std::lerp(places[i], places[i + 1], ratio));
       }
     }
+    StartOnBorder();
   }
+
+  // Pieces of the guide, round their own centre, whose parallel is that point.
+  void FindPoints() {
+    std::vector<double> places = guide_->GetBreaks(0);
+    places.insert(places.begin(), guide_->GetRange().low[0]);
+    places.push_back(guide_->GetRange().high[0]);
+    for (std::size_t i = 0; i + 1 < places.size(); ++i) {
+      const double from = places[i], to = places[i + 1];
+      for (const VyrTraceNode& node : FindStarts(std::midpoint(from, to))) {
+        if (!IsCentre(node.point, from, to)) continue;
+        VyrTraceNode ends[2] = {node, node};
+        ends[0].x[0] = from, ends[1].x[0] = to;
+        points_.push_back({ends[0], ends[1]});
+      }
+    }
+  }
+  std::vector<std::vector<VyrTraceNode>>& GetPoints() { return points_; }
 
   std::vector<std::vector<VyrTraceNode>>& GetBranches() { return branches_; }
   void AddNodes(std::vector<VyrTraceNode>& nodes, const VyrSurface* surface, double tolerance) const {
@@ -146,6 +163,75 @@ public:
   }
 
 private:
+  // False when there is no branch, or only a point.
+  bool Trace(VyrTraceNode near) {
+    const double low[3] = {near.x[0], -1e30, -1e30}, high[3] = {near.x[0], 1e30, 1e30};
+    const VyrRefinement refined = VyrRefine(equations_, near.x, low, high);
+    if (refined.residual > resolution_ / 100 || !PutOnSurface(near) || !tracer_.SetTangent(near)) return false;
+    if (IsKnown(near)) return true;
+    std::vector<VyrTraceNode> nodes;
+    tracer_.TraceBothWays(near, nodes);
+    VyrDropEndCorners(nodes);
+    const auto isElsewhere = [&](const VyrTraceNode& node) {
+      return node.point.DistanceTo(nodes.front().point) >= resolution_;
+    };
+    if (std::none_of(nodes.begin(), nodes.end(), isElsewhere)) return false;
+    if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
+    branches_.push_back(std::move(nodes));
+    return true;
+  }
+
+  // False when the place lies outside by more than rounding.
+  bool PutOnSurface(VyrTraceNode& node) const {
+    const VyrMathPoint point = surface_->EvalPoint(node.x + 1);
+    surface_->MoveIntoRange(node.x + 1);
+    return surface_->EvalPoint(node.x + 1).DistanceTo(point) < resolution_ / 100;
+  }
+
+  // A short branch across a corner of the surface lies between two places of the guide, but it has both ends on the
+  // border: the distance passes through the law's there.
+  void StartOnBorder() {
+    constexpr int kSteps = 16, kHalvings = 20;
+    const VyrGeoRange range = surface_->GetRange();
+    for (const int along : {0, 1}) {
+      for (const double border : {range.low[1 - along], range.high[1 - along]}) {
+        VyrTraceNode node;
+        const auto measure = [&](double ratio) {
+          node.x[1 + along] = std::lerp(range.low[along], range.high[along], ratio);
+          node.x[2 - along] = border;
+          return GetDistanceBeyond(node);
+        };
+        double low = 0, beyondLow = measure(0);
+        for (int k = 1; k <= kSteps; ++k) {
+          double high = double(k) / kSteps;
+          const double beyondHigh = measure(high), next = high;
+          if ((beyondLow < 0) != (beyondHigh < 0)) {
+            for (int i = 0; i < kHalvings; ++i) {
+              const double middle = std::midpoint(low, high);
+              ((measure(middle) < 0) == (beyondLow < 0) ? low : high) = middle;
+            }
+            Trace(node);
+          }
+          low = next;
+          beyondLow = beyondHigh;
+        }
+      }
+    }
+  }
+  // Of a place on the surface; gives it its foot on the guide.
+  double GetDistanceBeyond(VyrTraceNode& node) {
+    VyrGeoJet onSurface;
+    surface_->Eval(node.x + 1, 0, onSurface);
+    node.point = onSurface.point;
+    VyrPieceTree point(VyrMakeView(node.point));
+    VyrGeoPlace place;
+    if (!VyrFindNearest(point, guideTree_, VyrMathInfinite, place)) return VyrMathInfinite;
+    node.x[0] = place.b[0];
+    VyrGeoJet onGuide;
+    guide_->Eval(node.x, 0, onGuide);
+    return node.point.DistanceTo(onGuide.point) - std::abs(tool_.GetDistanceAt(node.x[0]));
+  }
+
   std::vector<VyrTraceAxis> MakeAxes() const {
     std::vector<VyrTraceAxis> axes = VyrGetAxes({guide_.get(), surface_.get()});
     axes[0].period = 0;
@@ -157,25 +243,51 @@ private:
   }
 
   void StartFrom(double t) {
+    for (const VyrTraceNode& start : FindStarts(t)) Trace(start);
+  }
+
+  // Where the circle square to the guide meets the surface.
+  std::vector<VyrTraceNode> FindStarts(double t) {
+    std::vector<VyrTraceNode> starts;
     VyrGeoJet at;
     guide_->Eval(&t, 1, at);
     const double distance = std::abs(tool_.GetDistanceAt(t));
-    if (distance < resolution_ || at.d[0].Norm() == 0) return;
+    if (distance < resolution_ || at.d[0].Norm() == 0) return starts;
     VyrPieceTree circle(std::make_shared<CircleView>(VyrMathAxis::FromNormal(at.point, at.d[0]), distance));
     std::vector<VyrGeoPlace> places;
     std::vector<VyrGeoStretch> stretches;
     VyrFindCommon(circle, tree_, resolution_, resolution_, places, stretches);
     for (const VyrGeoPlace& place : places) {
-      VyrTraceNode start;
+      VyrTraceNode& start = starts.emplace_back();
       start.x[0] = t;
       std::copy(place.b, place.b + 2, start.x + 1);
-      StartAt(start);
+      VyrGeoJet onSurface;
+      surface_->Eval(place.b, 0, onSurface);
+      start.point = onSurface.point;
     }
+    return starts;
+  }
+
+  bool IsCentre(const VyrMathPoint& point, double from, double to) const {
+    constexpr int kSteps = 8;
+    for (int k = 0; k <= kSteps; ++k) {
+      const double t = std::lerp(from, to, double(k) / kSteps);
+      VyrGeoJet at;
+      guide_->Eval(&t, 1, at);
+      const VyrMathVector way = point - at.point;
+      if (std::abs(way.Norm() - std::abs(tool_.GetDistanceAt(t))) > resolution_) return false;
+      if (std::abs(way * at.d[0]) > resolution_ * at.d[0].Norm()) return false;
+    }
+    return true;
   }
 
   bool IsKnown(const VyrTraceNode& place) const {
     VyrTraceNode end;
     for (const std::vector<VyrTraceNode>& nodes : branches_) {
+      if (place.point.DistanceTo(nodes.front().point) < resolution_ ||
+          place.point.DistanceTo(nodes.back().point) < resolution_) {
+        return true;
+      }
       for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
         if (tracer_.Passes(nodes[i], nodes[i + 1], place, end)) return true;
       }
@@ -184,12 +296,13 @@ private:
   }
 
   std::shared_ptr<const VyrGeoView> guide_, surface_;
-  VyrPieceTree tree_;
+  VyrPieceTree tree_, guideTree_;
   const VyrParallelConnectTool& tool_;
   ParallelEquations equations_;
   double resolution_;
   VyrTracer tracer_;
   std::vector<std::vector<VyrTraceNode>> branches_;
+  std::vector<std::vector<VyrTraceNode>> points_;  // twice each, at both ends of the guide
 };
 
 int VyrEuclidianParallelComputer::IsOnSide(const VyrTraceNode& node) const {
@@ -221,9 +334,18 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     const VyrTraceNode middle = nodes[nodes.size() / 2];
     if (IsOnSide(middle) != 1) continue;
     search.AddNodes(nodes, surface_, GetTolerance() / 2);
+    if (smooth_) SmoothCorners(nodes, GetTolerance());
     VyrCrvEvalLocal at;
     guide_->EvalAt(middle.x[0], 1, at);
     found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, middle.tangent * at.d1 < 0));
+  }
+  if (acceptPoint_) {
+    search.FindPoints();
+    for (std::vector<VyrTraceNode>& nodes : search.GetPoints()) {
+      if (IsOnSide(nodes.front()) == 1) {
+        found.Append(new VyrConnectSolution(factory_, guide_, surface_, nodes, false));
+      }
+    }
   }
   NumberEnds(found, surface_->GetTolerance().GetResolution());
   solutions.Append(found);

@@ -1,5 +1,7 @@
 #include "VyrParallelComputer.h"
 
+#include <algorithm>
+
 #include "VyrConnectSolution.h"
 #include "VyrCurve.h"
 #include "VyrErrors.h"
@@ -16,6 +18,22 @@ VyrParallelComputer::VyrParallelComputer(VyrGeoFactory* factory, VyrCurve* guide
 
 double VyrParallelComputer::GetTolerance() const {
   return tolerance_ > 0 ? tolerance_ : surface_->GetTolerance().GetResolution() / 10;
+}
+
+// Both nodes of a corner become one with the mean direction, which turns the pieces beside it by half the bend.
+void VyrParallelComputer::SmoothCorners(std::vector<VyrTraceNode>& nodes, double tolerance) {
+  constexpr double kShare = 4 / 27.;  // of a cubic piece turned at one end
+  for (std::size_t i = 1; i + 2 < nodes.size(); ++i) {
+    VyrTraceNode &before = nodes[i], &behind = nodes[i + 1];
+    if (before.point.DistanceTo(behind.point) > 0) continue;
+    const double longest =
+        std::max(before.point.DistanceTo(nodes[i - 1].point), behind.point.DistanceTo(nodes[i + 2].point));
+    const double bend = (before.tangent - behind.tangent).Norm();
+    if (bend / 2 * longest * kShare > tolerance) continue;
+    before.tangent = (before.tangent + behind.tangent) / 2;
+    for (int k = 0; k < 3; ++k) before.dx[k] = (before.dx[k] + behind.dx[k]) / 2;
+    nodes.erase(nodes.begin() + i + 1);
+  }
 }
 
 void VyrParallelComputer::NumberEnds(const VyrListPtr<VyrConnectSolution>& solutions, double resolution) {

@@ -12,6 +12,7 @@ public:
   VYR_META_CLASS(VyrParallelComputer, VyrKroVirtual)
   // -1: a tenth of the resolution.
   void SetTolerance(double tolerance) { tolerance_ = tolerance; }
+  // Bends of the guide so small that the parallel can pass them smoothly within the tolerance leave no corner.
   void ToggleSmooth(bool on) { smooth_ = on; }
   // Keeps a parallel that shrinks to a point.
   void ToggleAcceptPointSol(bool on) { acceptPoint_ = on; }
@@ -22,6 +23,7 @@ protected:
   VyrParallelComputer(VyrGeoFactory* factory, VyrCurve* guide, const VyrCrvLimits& guideLimits, VyrSurface* surface,
                       const VyrSurLimits& surfaceLimits);
   double GetTolerance() const;
+  static void SmoothCorners(std::vector<VyrTraceNode>& nodes, double tolerance);
   // Numbers the ends: those that two solutions share get one number.
   static void NumberEnds(const VyrListPtr<VyrConnectSolution>& solutions, double resolution);
 

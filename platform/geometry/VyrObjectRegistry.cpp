@@ -107,6 +107,7 @@ void VyrObjectRegistry::Remove(VyrGeometry* object, int mode, VyrListPtrVyrGeome
 
 void VyrObjectRegistry::GiveUp(VyrGeometry* object) {
   object->givenUp_ = true;
+  object->keepsParts_ = false;
   if (object->uses_ == 0) AwaitRunEnd(object);
 }
 

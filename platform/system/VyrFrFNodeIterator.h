@@ -13,6 +13,7 @@ public:
   // Under the current node; the first one becomes the root. The new node becomes the current one, so that a line grows
   // by adding.
   void AddNode(void* node);
+  void RemoveAllNodes() { nodes_.clear(), current_ = 0; }
 
   // Null in an empty tree.
   void* GetCurrent() const { return nodes_.empty() ? nullptr : nodes_[current_].object; }

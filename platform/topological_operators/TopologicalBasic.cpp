@@ -245,6 +245,7 @@ int TopologicalBasic::GetGoodOrientation(VyrCell* from, VyrCell* to, VyrCell* li
   if (!from || !to || !link || from->GetDimension() != 2 || to->GetDimension() != 2 || link->GetDimension() != 1) {
     return 0;
   }
+  if (from == to) return 1;
   const VyrEdge* const edge = static_cast<VyrEdge*>(link);
   const short a = edge->GetSideInFace(static_cast<VyrFace*>(from));
   const short b = edge->GetSideInFace(static_cast<VyrFace*>(to));

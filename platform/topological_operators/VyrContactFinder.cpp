@@ -448,11 +448,11 @@ void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
     used[k] = face ? static_cast<VyrCurve*>(pcurves[k]) : curves[k];
     limits[k] = curves[k]->ConvertLimits(edges[k]->GetLimits(), used[k]);
   }
-  const auto addNode = [&](const VyrCrvParam(&at)[2]) {
+  const auto addNode = [&](const VyrCrvParam(&at)[2], bool endsStretch) {
     const VyrMathPoint point = used[0]->EvalPoint(at[0]);
     VyrContactSide sides[2];
     for (const int k : {0, 1}) sides[k] = MakeSide(edges[k], point, curves[k]->ConvertParam(at[k], curves[k]));
-    if (ignoresShared_ && sides[0].vertex && sides[0].vertex == sides[1].vertex) return -1;
+    if (ignoresShared_ && !endsStretch && sides[0].vertex && sides[0].vertex == sides[1].vertex) return -1;
     const int node = nodes_.Add(point, sides[0], sides[1]);
     if (face && linksToFaces_) commonFaceOf_[node] = face;
     return node;
@@ -463,7 +463,7 @@ void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
   for (const int k : {0, 1}) crossing->SetLimits(limits[k], k + 1);
   crossing->Run();
   crossing->BeginningPoint();
-  while (crossing->NextPoint()) addNode({crossing->GetCurveParam(1), crossing->GetCurveParam(2)});
+  while (crossing->NextPoint()) addNode({crossing->GetCurveParam(1), crossing->GetCurveParam(2)}, false);
   crossing->BeginningCurve();
   while (crossing->NextCurve()) {
     VyrCrvParam from[2], to[2];
@@ -475,7 +475,8 @@ void VyrContactFinder::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
     tie->SetTolerance(2 * resolution_);
     tie->Run();
     VyrEdgeCurve* const common = tie->GetEdgeCurve();
-    const int start = addNode(from), end = addNode(to);
+    const bool isKept = common && keepsStretches_;
+    const int start = addNode(from, isKept), end = addNode(to, isKept);
     if (!common || start < 0 || end < 0) continue;
     Piece piece{common,
                 common->ConvertParam(from[0], common).GetParam(),
@@ -569,7 +570,7 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     for (const VyrContactSide& side : nodes_[node].sides) {
       if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
     }
-    return std::max(2 * resolution_ + gap, nodes_[node].reach);
+    return std::max(gap > resolution_ ? nodes_.GetReachAcross(gap) : 2 * resolution_ + gap, nodes_[node].reach);
   };
   double widest = 0;
   for (const int node : nodes) widest = std::max(widest, getReach(node));

@@ -27,7 +27,11 @@ public:
     linksToFaces_ = linked;
   }
   // A vertex that both operands use already is no contact.
-  void SetIgnoreSharedVertices() { ignoresShared_ = true; }
+  // Stretches that end there stay when they are wanted.
+  void SetIgnoreSharedVertices(bool keepsStretches = false) {
+    ignoresShared_ = true;
+    keepsStretches_ = keepsStretches;
+  }
   // Curves that were only tried go, after an error all that was made. The cells found belong to no domain.
   void Run();
   // Runs and puts one wire for each string and one vertex domain for each isolated vertex into the body. False when
@@ -138,7 +142,7 @@ private:
   Operand operands_[2];
   std::vector<std::pair<int, int>> facePairs_;  // that come near each other
   VyrListPtrVyrFace commonFaces_;
-  bool linksToFaces_ = false, ignoresShared_ = false;
+  bool linksToFaces_ = false, ignoresShared_ = false, keepsStretches_ = false;
   VyrContactNodes nodes_;
   std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;          // only looked up, never walked
   std::unordered_map<int, VyrFace*> commonFaceOf_;                // of nodes found on a common shell

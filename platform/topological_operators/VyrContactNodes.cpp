@@ -68,6 +68,8 @@ void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) 
     link.place = point = factory->CreatePointOnSurface(side.face->GetSurface(), side.onFace);
   }
   if (point) vertex->JoinPoint(point);
+  // The edge that ends there is asked for the place, too.
+  if (side.vertex && side.edge) vertex->JoinPoint(side.vertex->GetPointOnEdge(side.edge));
   vertex->GetLyingLinks().Add(link);
 }
 
@@ -99,7 +101,7 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     const VyrEdge* const joined = sides[k].edge;
     const double gap = joined ? joined->GetCurve()->GetGap() : 0;
     if (gap <= resolution_) continue;
-    const double reach = 4 * gap + kReach * resolution_;
+    const double reach = GetReachAcross(gap);
     std::vector<int> near;
     for (int i = 0; i < Size(); ++i) {
       const VyrContactNode& node = nodes_[i];

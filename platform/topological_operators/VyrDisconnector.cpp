@@ -26,7 +26,9 @@ VyrDisconnector::VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournal
   // Cells that other domains of the body share are cut there too.
   VyrListPtrVyrDomain domains;
   if (domain->IsIn(body)) body->GetAllDomains(domains, domain->GetDimension(), domain->GetDimension());
-  for (VyrDomain* const other : domains) owners_.AppendIfAbsent(other);
+  for (VyrDomain* const other : domains) {
+    if (other != domain) owners_.Append(other);
+  }
 }
 
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrFace* face, VyrShell* shell, VyrKroJournalList* journal)
@@ -91,7 +93,14 @@ void VyrDisconnector::AddEnds(const Cut& along, std::vector<Cut>& onVertices, st
     };
     const auto isKnown = [&](const Cut& cut) { return cut.guest == end; };
     if (std::any_of(onVertices.begin(), onVertices.end(), isKnown)) continue;
-    if (VyrVertex* const corner = isThere(corners[0]) ? corners[0] : isThere(corners[1]) ? corners[1] : nullptr) {
+    VyrVertex* corner = isThere(corners[0]) ? corners[0] : isThere(corners[1]) ? corners[1] : nullptr;
+    // A corner that was named may lie as far as the edge's gap.
+    for (const int k : {0, 1}) {
+      const VyrCell* const named = link->endSupports[k];
+      if (corner || !isThere(link->endPoints[k])) continue;
+      if (named == corners[0] || named == corners[1]) corner = corners[named == corners[0] ? 0 : 1];
+    }
+    if (corner) {
       onVertices.push_back({end, corner, nullptr});
       continue;
     }
@@ -117,8 +126,20 @@ void VyrDisconnector::CutAtVertices() {
   for (VyrEdge* const edge : order) CutEdge(edge, cutsOfEdges[edge]);
   for (const Cut& cut : onVertices) {
     BecomeBarrier(cut);
-    borders_.ReplaceVertex(static_cast<VyrVertex*>(cut.support), static_cast<VyrVertex*>(cut.guest));
+    ReplaceVertex(static_cast<VyrVertex*>(cut.support), static_cast<VyrVertex*>(cut.guest));
   }
+}
+
+void VyrDisconnector::ReplaceVertex(VyrVertex* old, VyrVertex* by) {
+  const auto getPresent = [&](VyrVertex* vertex) {
+    for (auto next = heirs_.find(vertex); next != heirs_.end(); next = heirs_.find(vertex)) vertex = next->second;
+    return vertex;
+  };
+  old = getPresent(old);
+  by = getPresent(by);
+  if (old == by) return;
+  borders_.ReplaceVertex(old, by);
+  heirs_[old] = by;
 }
 
 void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts) {
@@ -153,7 +174,7 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts) {
                            : place.DistanceTo(end->GetMathPoint()) < resolution ? end
                                                                                 : nullptr;
     if (met) {
-      borders_.ReplaceVertex(met, stop.vertex);
+      ReplaceVertex(met, stop.vertex);
       continue;
     }
     const VyrEdgeChain chain = borders_.SplitEdge(last, stop.vertex, stop.point);

@@ -39,6 +39,8 @@ private:
   // The guest bounds the scope from now on.
   void BecomeBarrier(const Cut& cut);
   void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts);
+  // Several vertices that cut at one place become one.
+  void ReplaceVertex(VyrVertex* old, VyrVertex* by);
 
   VyrBody* body_;
   VyrTopology* scope_;          // what is cut
@@ -46,5 +48,6 @@ private:
   VyrSubstitution borders_, faces_;
   std::unordered_map<const VyrEdge*, VyrListPtrVyrEdge> piecesOfEdges_;
   std::unordered_map<const VyrFace*, VyrListPtrVyrFace> piecesOfFaces_;
+  std::unordered_map<VyrVertex*, VyrVertex*> heirs_;  // of replaced vertices
   VyrListPtrVyrEdge newEdges_;
 };

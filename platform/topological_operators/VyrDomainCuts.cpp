@@ -37,6 +37,13 @@ void VyrDomainCuts::AddBarrier(VyrCell* cell) {
   if (known_.insert(cell).second) barriers_.Append(cell);
 }
 
+void VyrDomainCuts::RemoveBarrier(VyrCell* cell) {
+  if (!known_.erase(cell)) return;
+  barriers_.Remove(cell);
+  packs_.clear();
+  packOf_.clear();
+}
+
 VyrDomainCuts::Pack* VyrDomainCuts::FindPack(const VyrCell* cell) {
   const auto found = packOf_.find(cell);
   return found == packOf_.end() ? nullptr : found->second;

@@ -21,6 +21,8 @@ public:
   };
 
   void AddBarrier(VyrCell* cell);
+  // The packs, which it may have parted, are found anew.
+  void RemoveBarrier(VyrCell* cell);
   bool IsBarrier(const VyrCell* cell) const { return known_.contains(cell); }
   const VyrListPtrVyrCell& GetBarriers() const { return barriers_; }
   // The pack that holds the cell; null when none was found yet.

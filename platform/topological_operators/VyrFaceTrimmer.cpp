@@ -1,6 +1,7 @@
 #include "VyrFaceTrimmer.h"
 
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFlatBorder.h"
@@ -25,6 +26,9 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   }
   apart.push_back(high);
   JoinAlongEdges(pcurve, apart);
+  // An end within the gap of an edge lies on that edge, and the curve does not cross it once more.
+  if (apart.size() > 2 && StaysInGap(pcurve, apart[0], apart[1])) apart.erase(apart.begin() + 1);
+  if (apart.size() > 2 && StaysInGap(pcurve, apart.back(), apart.end()[-2])) apart.erase(apart.end() - 2);
 
   std::vector<Piece> pieces;
   for (std::size_t i = 1; i < apart.size(); ++i) {
@@ -104,6 +108,16 @@ bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b) co
   pcurve->EvalAt(b, 0, last);
   return first.point.DistanceTo(middle.point) + middle.point.DistanceTo(last.point) <
          face_->GetTolerance().GetResolution();
+}
+
+// Across the edge rather than along it.
+bool VyrFaceTrimmer::StaysInGap(const VyrPCurve* pcurve, double end, double crossing) const {
+  const VyrFacePlace start = Locate(pcurve, end), place = Locate(pcurve, crossing);
+  if (start.position != 0 || place.position != 0 || start.edge != place.edge) return false;
+  const VyrEdgeCurve* const curve = place.edge->GetCurve();
+  const double along = curve->EvalPoint(start.onEdge).DistanceTo(curve->EvalPoint(place.onEdge));
+  const double length = pcurve->EvalPoint({end, pcurve}).DistanceTo(pcurve->EvalPoint({crossing, pcurve}));
+  return along < 0.5 * length && length < 2 * curve->GetGap();
 }
 
 // Between two crossings a curve may never get clear of the edge.

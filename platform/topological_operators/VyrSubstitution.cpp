@@ -127,12 +127,12 @@ void VyrSubstitution::ReplaceInDomain(VyrDomain* domain, VyrCell* old, const Vyr
 // nothing any more.
 void VyrSubstitution::Finish(VyrCell* old, const VyrListPtrVyrCell& by) {
   const bool isGone = old->GetHolders().Size() == 0 || VyrIsLeftOver(old);
-  if (!isGone) {
-    for (VyrCell* const cell : by) VyrCarryLinksToCopy(old, cell, true);
-  } else if (by.Size() == 1) {
+  if (by.Size() != 1) {
+    VyrCarryLinksToPieces(old, by, !isGone);
+  } else if (isGone) {
     VyrCarryLinksToSurvivor(old, by[1]);
   } else {
-    VyrCarryLinksToPieces(old, by);
+    VyrCarryLinksToCopy(old, by[1], true);
   }
   if (journal_) journal_->ReportModification({old}, by);
   if (isGone && !old->IsProtected()) old->GetFactory()->GiveUp(old);

@@ -131,7 +131,7 @@ VyrShell* VyrTopTools::GetShell(VyrBody* body, VyrCell* cell, short* orientation
 }
 
 bool VyrTopTools::IsShellAVolume(VyrBody* body, VyrShell* shell) {
-  return shell && shell->GetBoundedCell(body);
+  return shell && shell->GetBoundedCell(body) && shell->IsClosed();
 }
 
 int VyrTopTools::IsSharingTopology(VyrShell* a, VyrShell* b, VyrListPtrVyrCell& shared) {

@@ -16,6 +16,7 @@ public:
                                VyrListPtrVyrDomain* domains = nullptr);
   static int GetBoundedDomains(VyrCell* cell, VyrBody* body, VyrDomain** domains, short orientation, int max);
   static VyrShell* GetShell(VyrBody* body, VyrCell* cell, short* orientation = nullptr);
+  // It bounds one, and nothing is open.
   static bool IsShellAVolume(VyrBody* body, VyrShell* shell);
   static int IsSharingTopology(VyrShell* a, VyrShell* b, VyrListPtrVyrCell& shared);
   static bool IsAKroExactTopology(VyrTopology* topology);

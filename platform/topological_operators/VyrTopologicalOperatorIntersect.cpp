@@ -97,7 +97,7 @@ void VyrTopologicalOperator::IntersectCuttingEdges(VyrFace* face, VyrEdge* cutti
   finder.SetOperand(0, cutting);
   finder.SetOperand(1, edge);
   finder.SetCommonFaces({face}, false);
-  finder.SetIgnoreSharedVertices();
+  finder.SetIgnoreSharedVertices(edges != nullptr);
   finder.Run();
   VyrListPtrVyrVertex found(finder.GetIsolatedVertices());
   VyrListPtrVyrEdge stretches;

@@ -186,6 +186,12 @@ void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int 
     auto* const edge = static_cast<VyrCell*>(domainOrEdge);
     VyrListPtrVyrCell cells{edge};
     if (withVertices) edge->GetAllCells(cells, 0);
+    VyrListPtrVyrDomain parted;
+    if (body_) body_->GetAllDomains(parted);
+    for (const VyrDomain* const domain : parted) {
+      VyrDomainCuts* const cuts = VyrDomainCuts::Get(domain);
+      for (int i = 1; cuts && i <= cells.Size(); ++i) cuts->RemoveBarrier(cells[i]);
+    }
     for (VyrCell* const cell : cells) {
       MakeQuiet(cell, [](const VyrLyingLink&) { return true; });
       if (withLinks) RemoveLinks(cell, [](const VyrLyingLink&) { return true; });

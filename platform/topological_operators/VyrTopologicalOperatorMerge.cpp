@@ -95,7 +95,8 @@ void VyrTopologicalOperator::MergeEdges(VyrEdge* kept, VyrEdge* merged, int reve
     VyrEdgeCurve* const common = MakeCommonCurve(kept, merged, reversed != 0);
     if (!common) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
     PutOnCurve(kept, common);
-    PutOnCurve(merged, common);
+    // The common curve knows that of a frozen edge, which stays as it is.
+    if (!merged->IsFrozen()) PutOnCurve(merged, common);
     return;
   }
   VyrVertex *ends[2], *others[2];

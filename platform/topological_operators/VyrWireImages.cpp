@@ -356,9 +356,21 @@ void VyrWireImages::DropFarther() {
 }
 
 // Where the faces are folded the two sides of a fold may be met at different places of the edge between them: the way
-// there is a piece too. Other ends that lie near each other become one vertex, on the border where one of them lies
-// there.
+// there is a piece too. Other ends that lie near each other, or come from one vertex, become one vertex, on the border
+// where one of them lies there.
 void VyrWireImages::JoinEnds() {
+  const auto isWithinReach = [this](const Piece& piece, const Piece& next) {
+    const VyrMathPoint end = GetSourcePoint(piece.step, piece.to), start = GetSourcePoint(next.step, next.from);
+    return end.DistanceTo(start) < 2 * *layDown_;
+  };
+  const auto isAtCorner = [this](const Piece& piece, const Piece& next) {
+    const Step &before = steps_[piece.step], &after = steps_[next.step];
+    const auto isThere = [this](int step, double a, double b) {
+      return GetSourcePoint(step, a).DistanceTo(GetSourcePoint(step, b)) < resolution_;
+    };
+    return next.step == (piece.step + 1) % static_cast<int>(steps_.size()) &&
+           isThere(piece.step, piece.to, before.end) && isThere(next.step, next.from, after.start);
+  };
   std::vector<Piece> joined;
   const int count = static_cast<int>(pieces_.size());
   for (int i = 0; i < count; ++i) {
@@ -369,9 +381,9 @@ void VyrWireImages::JoinEnds() {
     Piece& next = isLast ? joined.front() : pieces_[i + 1];
     if (piece.nodes[1] == next.nodes[0]) continue;
     const VyrContactNode &from = nodes_[piece.nodes[1]], &to = nodes_[next.nodes[0]];
-    if (from.point.DistanceTo(to.point) > 2 * *layDown_ + resolution_) continue;
+    const bool isNear = from.point.DistanceTo(to.point) <= 2 * *layDown_ + resolution_;
     VyrEdge* const fold = from.sides[1].edge;
-    if (fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge) {
+    if (isNear && fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge) {
       joined.push_back({piece.step,
                         piece.to,
                         next.step == piece.step ? next.from : piece.to,
@@ -383,7 +395,7 @@ void VyrWireImages::JoinEnds() {
                         to.sides[1].onEdge.GetParam(),
                         {piece.nodes[1], next.nodes[0]},
                         std::max(piece.distance, next.distance)});
-    } else if (GetSourcePoint(piece.step, piece.to).DistanceTo(GetSourcePoint(next.step, next.from)) < 2 * *layDown_) {
+    } else if ((isNear && isWithinReach(piece, next)) || isAtCorner(piece, next)) {
       const bool isToOnBorder = to.sides[1].GetCell()->GetDimension() < from.sides[1].GetCell()->GetDimension();
       (isToOnBorder ? joined.back().nodes[1] : next.nodes[0]) = isToOnBorder ? next.nodes[0] : piece.nodes[1];
     }

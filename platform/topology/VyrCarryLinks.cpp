@@ -64,7 +64,8 @@ VyrCell* FindCarrier(VyrEdge& piece, const VyrLyingLink& guest, const VyrMathPoi
   if (guest.cell->GetDimension() == 0) return nullptr;
   const double low = piece.GetLimits().GetLow().GetParam(), high = piece.GetLimits().GetHigh().GetParam();
   const double foot = VyrFindNearest(VyrGetEvaluator(*curve), place, VyrGetKnots(*curve, low, high));
-  const bool isBeside = curve->EvalPoint({foot, curve}).DistanceTo(place) <= kVyrAlongEdge * resolution;
+  const double room = std::max(kVyrAlongEdge * resolution, curve->GetGap());
+  const bool isBeside = curve->EvalPoint({foot, curve}).DistanceTo(place) <= room;
   return isBeside && low < foot && foot < high ? &piece : nullptr;
 }
 
@@ -103,14 +104,15 @@ bool LiesOn(const VyrCell& piece, VyrCell* support) {
 }
 }  // namespace
 
-void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& pieces) {
+void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& pieces, bool oldStays) {
   if (!old->HasLyingLinks()) return;
   for (const VyrLyingLink& link : GetLinks(old)) {
     for (VyrCell* const piece : pieces) {
       if (LiesOn(*piece, link.support)) Add(link, piece, link.support);
     }
   }
-  for (const VyrLyingLink& link : GetLinksOfGuests(old)) {
+  for (const VyrLyingLink& link : GetLinksOfGuests(old, oldStays)) {
+    if (oldStays && VyrIsLeftOver(link.cell)) continue;
     // A face may lie on several pieces.
     if (link.cell->GetDimension() == 2) {
       for (VyrCell* const piece : pieces) {
@@ -120,7 +122,7 @@ void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& pieces) {
       Add(link, link.cell, carrier);
     }
   }
-  old->GetLyingLinks().RemoveAll();
+  if (!oldStays) old->GetLyingLinks().RemoveAll();
 }
 
 void VyrCarryLinksToSurvivor(VyrCell* old, VyrCell* survivor) {

@@ -71,8 +71,9 @@ bool VyrIsLeftOver(const VyrCell* cell);
 
 // The links follow every edit of the model.
 
-// Each piece takes the links of the old cell; what lay on the old cell goes to the piece where it is.
-void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& pieces);
+// Each piece takes the links of the old cell; what lay on the old cell goes to the piece where it is. Where the old
+// cell stays for others, what cuts it cuts both.
+void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& pieces, bool oldStays);
 // All links go to the survivor, doubles dropped.
 void VyrCarryLinksToSurvivor(VyrCell* old, VyrCell* survivor);
 // The copy lies on the same carriers. With `guests` the active guests of the original cut the copy too.

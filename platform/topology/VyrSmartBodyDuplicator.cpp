@@ -70,7 +70,10 @@ private:
   // a cell is asked here.
   void ChooseCells(const VyrBody& from) {
     const bool all = duplicator_.full_ && !duplicator_.keepUntouched_;
-    const bool isTouched = from.IsTouched(&from);
+    const bool isTouched = from.IsTouched(&from), isInPlace = &from == &into_;
+    const auto needsCopy = [&](const VyrCell& cell) {
+      return isTouched && IsTouchedIn(from, cell) && !(isInPlace && cell.CanBeChangedIn(&into_));
+    };
     VyrWalkCells(from, -1, [&](VyrCell* cell) {
       const VyrCell* const former = GetImage(cell);
       if (former && former != cell) return seeds_.Append(cell);
@@ -79,7 +82,7 @@ private:
         if (cell->HasLyingLinks()) withLinks_.Append(cell);
       }
       const bool isWanted = all && !(duplicator_.leaveLyingCells_ && OnlyLiesInside(*cell));
-      if (cell->GetDimension() == 3 || isWanted || (isTouched && IsTouchedIn(from, *cell))) {
+      if (cell->GetDimension() == 3 || isWanted || needsCopy(*cell)) {
         Choose(cell);
       } else {
         isAnyLeft_ = true;
@@ -230,18 +233,48 @@ private:
     }
   }
 
-  // In the source itself each domain gives its place to its copy.
+  // In the source itself each domain that may be changed takes over the cells of its copy; others give it their place.
   void FillReceiver() {
-    for (int left = sources_.Locate(&into_) ? into_.GetNbDomains() : 0; left > 0; --left) {
+    const bool isInPlace = sources_.Locate(&into_) != 0;
+    VyrListPtrVyrDomain kept;
+    if (isInPlace) into_.GetAllDomains(kept);
+    for (int i = kept.Size(); i > 0; --i) {
+      if (!kept[i]->CanBeChangedIn(&into_)) kept.RemovePosition(i);
+    }
+    for (int left = isInPlace ? into_.GetNbDomains() : 0; left > 0; --left) {
       short location = VyrTopology::kOwnLocation;
       VyrDomain* const domain = into_.GetDomain(1, &location);
       into_.RemoveDomain(domain);
       into_.AddDomain(GetImage(domain), location);
-      into_.GetFactory()->GiveUp(domain);
+      if (!kept.Locate(domain)) into_.GetFactory()->GiveUp(domain);
     }
+    for (VyrDomain* const domain : kept) TakeBack(*domain);
     for (const VyrBody* from : sources_) {
       if (from != &into_) CopyDomains(*from, into_);
     }
+  }
+
+  void TakeBack(VyrDomain& domain) {
+    VyrDomain* const copy = GetImage(&domain);
+    VyrListPtrVyrCell replaced;
+    for (const VyrUse& use : domain.GetUses()) {
+      auto* const cell = static_cast<VyrCell*>(use.held);
+      if (GetImage(cell) != cell) replaced.AppendIfAbsent(cell);
+    }
+    domain.RemoveAllCells();
+    VyrCopyUses(*copy, domain, [](VyrCell* cell) { return cell; });
+    while (copy->GetHolders().Size()) {
+      VyrTopology* const holder = (*copy->GetHolders().begin()).holder;
+      for (int left = holder->GetNbDomains(); left > 0; --left) {
+        short location = VyrTopology::kOwnLocation;
+        VyrDomain* const one = holder->GetDomain(1, &location);
+        holder->RemoveDomain(one);
+        holder->AddDomain(one == copy ? &domain : one, location);
+      }
+    }
+    images_[domain.GetTag()] = &domain;
+    for (VyrCell* const cell : replaced) into_.GetFactory()->GiveUp(cell);
+    into_.GetFactory()->Remove(copy);
   }
 
   // The marks that count in the sources end here; answers the copies that are to be marked in their turn.

@@ -6,7 +6,8 @@
 
 // Copies a body, or the touched part of it, into an existing body and answers images. Touched cells and all that they
 // bound become new, changeable cells; the rest is shared. Domains are always new, in the same order and with the same
-// order of cells. Source and receiver may be one body: touched cells are then replaced in place.
+// order of cells. Source and receiver may be one body: what may be changed there then stays, and only the touched cells
+// that it shares, or that are frozen, are replaced.
 class VyrSmartBodyDuplicator : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrSmartBodyDuplicator, VyrKroVirtual)

@@ -146,7 +146,14 @@ int VyrTopOperator::CleanNewerUnused(VyrBody* marker) {
     registry.Remove(candidates[i], 0, &gone);
     VyrListPtrVyrGeometry parts;
     candidates[i]->GetChildren(parts);
-    std::copy_if(parts.begin(), parts.end(), std::back_inserter(candidates), goes);
+    for (VyrGeometry* const part : parts) {
+      if (goes(part)) {
+        candidates.push_back(part);
+      } else if (part->GetTag() >= first && !part->IsUsed() && !part->IsDeleted()) {
+        // A journal speaks of it: it goes when the run ends.
+        registry.GiveUp(part);
+      }
+    }
   }
   return gone.Size();
 }

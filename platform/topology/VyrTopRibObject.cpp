@@ -26,7 +26,12 @@ T* Convert(VyrGeometry* object, int typeId) {
 VyrTopRibObject::VyrTopRibObject() : tag_(++maxTag) {}
 
 VyrTopRibObject::VyrTopRibObject(const VyrTopRibObject& other)
-    : VyrKroVirtual(other), master_(other.master_), tag_(++maxTag), originTag_(other.tag_) {}
+    : VyrKroVirtual(other), master_(other.master_), tag_(++maxTag), originTag_(other.GetFirstTag()) {}
+
+VyrTopRibObject& VyrTopRibObject::operator=(const VyrTopRibObject& other) {
+  if (this != &other) originTag_ = other.GetFirstTag();
+  return *this;
+}
 
 VyrTopRibObject::~VyrTopRibObject() {
   if (owner_) std::erase(owner_->owned_, this);

@@ -21,9 +21,10 @@ class VyrTopRibObject : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrTopRibObject, VyrKroVirtual)
   VyrTopRibObject();
-  // A new tag; the source's is kept as origin. Modes and warnings are not copied.
+  // A new tag; the first object in a chain of copies is kept as origin. Modes and warnings are not copied.
   VyrTopRibObject(const VyrTopRibObject& other);
-  VyrTopRibObject& operator=(const VyrTopRibObject&) { return *this; }
+  // The origin is all that is taken over.
+  VyrTopRibObject& operator=(const VyrTopRibObject& other);
   ~VyrTopRibObject() override;
 
   virtual int GetDynamicMemoryBytes() { return 0; }
@@ -79,7 +80,12 @@ public:
   static VyrPoint* ConvertToPoint(VyrGeometry* object);
   static VyrMacroPoint* ConvertToMacroPoint(VyrGeometry* object);
 
+protected:
+  // For an object that is set anew and copies nothing any more.
+  void ForgetOrigin() { originTag_ = 0; }
+
 private:
+  unsigned int GetFirstTag() const { return originTag_ ? originTag_ : tag_; }
   // That of the last master.
   VyrOperatorRecord& GetRecord() const;
 

@@ -12,6 +12,7 @@
 #include "VyrLoop.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrRibTopOp.h"
 #include "VyrSimCurve.h"
 
 using BodiesFromCells = CellsTest;
@@ -61,6 +62,14 @@ TEST_F(BodiesFromCells, HoldTheCellsOrCopiesOfThem) {
   EXPECT_EQ(CreateBodyMonoShellMultiFace(three, tooFew, factory_, nullptr), nullptr);
   EXPECT_EQ(CreateBodyMonoShell(nullptr, factory_, nullptr), nullptr);
 
+  VyrBody* const wires = cases[6].body;
+  VyrListPtrVyrEdge again{edges[1], edges[2]};
+  {
+    VyrRibTopOp ribbon(nullptr, nullptr, wires);
+    AddEdgesInsideBody(wires, again, &ribbon);
+    EXPECT_EQ(wires->GetNbDomains(), 14);
+  }
+  EXPECT_EQ(wires->GetNbDomains(), 2) << "what the ribbon was not told to keep goes with it";
 }
 
 TEST_F(BodiesFromCells, BordersRunRoundTheParameterRectangle) {

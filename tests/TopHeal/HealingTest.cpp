@@ -134,6 +134,29 @@ TEST_F(HealingTest, ClosesCylinderUnderTiltedCap) {
   EXPECT_NEAR(std::abs(MeasureVolume(healed)), 25 * std::numbers::pi * 10.01 * std::hypot(1, 0.001), 1e-3);
 }
 
+TEST_F(HealingTest, HealsNamedCellsOnly) {
+  VyrBody* const joined =
+      JoinUnderTop(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30), MakeBox(*factory_, {0, 0, 0}, 10, 20, 30.01));
+  const std::unique_ptr<VyrTopHealOperator> healing(
+      VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(joined)) {
+    if (edge->GetCurve()->GetGap() > 0.001) healing->AddScarEdge(edge);
+  }
+  for (VyrVertex* const vertex : CellsOf<VyrVertex>(joined)) {
+    if (vertex->GetMathPoint().GetZ() > 15) healing->AddScarVertex(vertex);
+  }
+  healing->Run();
+  EXPECT_NEAR(std::abs(MeasureVolume(Check(healing->GetResult()))), 6002, 1e-6);
+  unsigned char tellsAll = 0;
+  VyrListPtrVyrEdge edges, images;
+  healing->GetModifiedEdges(tellsAll, edges, &images);
+  EXPECT_TRUE(tellsAll);
+  for (int i = 1; i <= images.Size(); ++i) EXPECT_TRUE(images[i]->IsIn(joined) && edges[i]->IsIn(healing->GetResult()));
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(joined)) {
+    EXPECT_TRUE(edge->GetCurve()->GetGap() < 0.001 || images.Locate(edge));
+  }
+}
+
 // A smooth edge keeps the gap between its faces, but gets the line where they run side by side.
 TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBend(*factory_)));

@@ -282,4 +282,54 @@ TEST_F(HealedModelTest, ATriangleIsASliverWhenItIsThin) {
     EXPECT_EQ(flattened.Size(), height < 1 ? 3 : 0);
   }
 }
+// Nine faces, three in a row smooth, the rows sharp against each other. The middle face vanishes between its smooth
+// borders: one of them stays, and the vertices of the short sides fall together.
+TEST_F(HealedModelTest, AFaceVanishesBetweenItsSmoothBorders) {
+  const double heights[] = {0, 3, 3, 0};
+  VyrListPtrVyrBody sheets;
+  for (int row = 0; row < 3; ++row) {
+    const VyrMathVector across{0, 10, heights[row + 1] - heights[row]};
+    for (int i = 0; i < 3; ++i) {
+      sheets.Append(Keep(MakeSheet(*factory_, {10.0 * i, 10.0 * row, heights[row]}, {10, 0, 0}, across)));
+    }
+  }
+  VyrTopHealContainer& container = MakeContainer(Join(sheets));
+  context_->SetFlexibleMode(true);
+  context_->SetCRT(200);
+  VyrBody* const body = container.GetBody();
+  VyrTopHealFace* const face = container.GetOrCreateHealFace(CellAt<VyrFace>(body, {15, 15, 3}));
+  for (const double x : {10, 20}) {
+    for (const double y : {10, 20}) MakeVertexAt({x, y, 3});
+  }
+  face->CompleteForCRT(VyrTopHealNtrl);
+  container.AddFaceToVanish(face);
+  const auto getEdge = [&](const VyrMathPoint& place) {
+    return VyrCastToHealEdge(container.GetObjectOfCell(CellAt<VyrEdge>(body, place)));
+  };
+  VyrTopHealEdge *const left = getEdge({10, 15, 3}), *const right = getEdge({20, 15, 3});
+  for (VyrTopHealEdge* const border : {left, right}) {
+    border->SetLaydownCurve(border->GetEdgeCurve(), border->GetEdge()->GetLimits());
+  }
+  EXPECT_FALSE(face->IsVanishModelValid());
+  for (const double y : {10, 20}) container.AddEdgeToVanish(getEdge({15, y, 3}));
+  ASSERT_TRUE(face->IsVanishModelValid());
+  face->OrderPlis();
+  face->ChangeHealModel_Vans();
+
+  EXPECT_NE(left->IsVanished(), right->IsVanished());
+  VyrTopHealEdge* const kept = left->IsVanished() ? right : left;
+  for (const double x : {5, 25}) {
+    EXPECT_TRUE(kept->IsFaceOf(VyrCastToHealFace(container.GetObjectOfCell(CellAt<VyrFace>(body, {x, 15, 3})))));
+  }
+  EXPECT_EQ(container.GetNbRemovedVertices(), 2);
+  for (VyrTopOpVertex* const vertex : {kept->GetStartVertex(), kept->GetEndVertex()}) {
+    EXPECT_EQ(vertex->GetNbEdges(), 5);
+    vertex->ResetIterator();
+    VyrTopOpFace* between = nullptr;
+    VyrTopOpEdge* following = nullptr;
+    while (VyrTopOpEdge* const edge = vertex->NextEdge(&between, &following)) {
+      EXPECT_TRUE(edge->IsBoundedBy(vertex) && edge->IsFaceOf(between) && following->IsFaceOf(between));
+    }
+  }
+}
 }  // namespace

@@ -13,6 +13,7 @@
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEuclidianCornerTool.h"
+#include "VyrEuclidianParallelComputer.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoFactoryProtected.h"
 #include "VyrGeodesicParallelComputer.h"
@@ -24,6 +25,7 @@
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -40,8 +42,9 @@ protected:
     const double ends[2] = {-VyrMathInfinite, VyrMathInfinite}, values[2] = {value, value};
     return Keep(VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(2, ends, values));
   }
-  std::unique_ptr<VyrConnect> Make(VyrCurve* guide, VyrSurface* surface, VyrLaw* law, int side) {
+  std::unique_ptr<VyrConnect> Make(VyrCurve* guide, VyrSurface* surface, VyrLaw* law, int side, int checkTwist = 1) {
     tool_ = std::make_unique<VyrParallelConnectTool>(nullptr, side, law, nullptr, true);
+    tool_->SetCheckTwist(checkTwist);
     return std::unique_ptr<VyrConnect>(CreateConnect(factory_, nullptr, guide, 1, surface, 1, tool_.get()));
   }
   std::unique_ptr<VyrParallelConnectTool> tool_;
@@ -94,7 +97,7 @@ TEST_F(Parallels, KeepTheirDistanceAndSide) {
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
-    const auto connect = Make(one.guide, one.surface, one.law, one.side);
+    const auto connect = Make(one.guide, one.surface, one.law, one.side, one.isTwisted ? 3 : 1);
     ASSERT_EQ(connect->GetNumberOfSolutions(), one.solutions);
     if (one.solutions == 0) continue;
     EXPECT_EQ(connect->IsTwistedSolution(), one.isTwisted);
@@ -118,6 +121,20 @@ TEST_F(Parallels, KeepTheirDistanceAndSide) {
   }
 }
 
+// Across a corner of the surface, where neither end of the guide has a parallel.
+TEST_F(Parallels, ShortOnesAreFound) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const arc = Keep(factory_->CreateCircle(VyrMathPlane({}, kX, kY), 3, 0, VyrPI));
+  for (double angle = 0.1; angle < 1.5; angle += 0.1) {
+    SCOPED_TRACE(angle);
+    const std::unique_ptr<VyrConnect> connect = Make(arc, plane, Constant(3), -1);
+    VyrSurLimits corner = plane->GetLimits();
+    corner.SetExtremities(5.95 * std::cos(angle), 5.95 * std::sin(angle), 100, 100, plane);
+    connect->SetLimits(corner);
+    EXPECT_EQ(connect->GetNumberOfSolutions(), 1);
+  }
+}
+
 TEST_F(Parallels, ArcsRunRoundTheirPoint) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
   VyrSurLimits half = plane->GetLimits();
@@ -130,6 +147,84 @@ TEST_F(Parallels, ArcsRunRoundTheirPoint) {
   const auto* const track = dynamic_cast<VyrEdgeCurve*>(connect->GetSolution()->GetTrack(1));
   EXPECT_LT(track->EvalPoint(track->GetLimits().GetLow()).DistanceTo({1, -1, 0}), 1e-6);
   EXPECT_LT(track->EvalPoint(track->GetLimits().GetHigh()).DistanceTo({1, 5, 0}), 1e-6);
+}
+
+// Beyond the centre of an arc the parallel runs back, and just there it is a point.
+TEST_F(Parallels, TwistedOnesAndPointsAreKeptOnDemand) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const arc = Keep(factory_->CreateCircle(VyrMathPlane({}, kX, kY), 5, 0.2, 3));
+  for (const int mode : {0, 1, 2, 3}) {
+    EXPECT_EQ(Make(arc, plane, Constant(7), 1, mode)->GetNumberOfSolutions(), mode == 1 ? 0 : 1);
+  }
+  for (const double distance : {5.0, 5.0005}) {
+    for (const bool accepts : {false, true}) {
+      SCOPED_TRACE(testing::Message() << distance << ", points accepted: " << accepts);
+      VyrParallelConnectTool tool(nullptr, 1, Constant(distance), nullptr, true);
+      VyrCrvLimits arcLimits = arc->GetLimits();
+      VyrSurLimits planeLimits = plane->GetLimits();
+      VyrEuclidianParallelComputer computer(nullptr, factory_, arc, arcLimits, 1, 0, plane, planeLimits, 1, 0, &tool,
+                                            nullptr, 0);
+      computer.ToggleAcceptPointSol(accepts);
+      VyrListPtr<VyrConnectSolution> solutions;
+      computer.Compute(solutions);
+      ASSERT_EQ(solutions.Size(), accepts ? 1 : 0);
+      if (!accepts) continue;
+      const auto* const point = dynamic_cast<VyrPoint*>(solutions[1]->GetTrack(1));
+      ASSERT_NE(point, nullptr);
+      EXPECT_LT(point->GetMathPoint().DistanceTo({}), 1e-3);
+      VyrCrvParam start, end;
+      solutions[1]->GetEndParams(0, start, end);
+      EXPECT_NEAR(end.GetParam() - start.GetParam(), 14, 1e-6);
+      solutions[1]->Release();
+    }
+  }
+}
+
+// A guide that bends a little in its middle, or more.
+TEST_F(Parallels, SmallBendsAreSmoothedOnDemand) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  for (const double bend : {1e-5, 0.01}) {
+    for (const bool isSmooth : {false, true}) {
+      SCOPED_TRACE(testing::Message() << bend << ", smooth: " << isSmooth);
+      VyrPNurbsCurve* const guide = Keep(factory_->CreatePNurbsCurve(
+          plane, 1, {0, 10, 20}, {2, 1, 2}, {{0, 0, plane}, {10, 0, plane}, {20, 10 * bend, plane}}));
+      VyrParallelConnectTool tool(nullptr, -1, Constant(2), nullptr, true);
+      VyrCrvLimits guideLimits = guide->GetLimits();
+      VyrSurLimits planeLimits = plane->GetLimits();
+      VyrEuclidianParallelComputer computer(nullptr, factory_, guide, guideLimits, 1, 0, plane, planeLimits, 1, 0,
+                                            &tool, nullptr, 0);
+      computer.ToggleSmooth(isSmooth);
+      VyrListPtr<VyrConnectSolution> solutions;
+      computer.Compute(solutions);
+      ASSERT_EQ(solutions.Size(), 1);
+      const std::vector<VyrTraceNode>& nodes = solutions[1]->GetNodes();
+      const auto isCorner = [](const VyrTraceNode& one, const VyrTraceNode& next) {
+        return one.point.DistanceTo(next.point) == 0;
+      };
+      EXPECT_EQ(std::adjacent_find(nodes.begin(), nodes.end(), isCorner) == nodes.end(), isSmooth && bend < 0.001);
+      for (VyrConnectSolution* const solution : solutions) solution->Release();
+    }
+  }
+}
+
+// A band cuts the circle in two.
+TEST_F(Parallels, InitialPointsChooseAmongArcs) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrSurLimits band = plane->GetLimits();
+  band.SetExtremities(-100, -1, 100, 1, plane);
+  VyrEuclidianCornerTool tool(nullptr, 1, 3);
+  VyrPoint* const centre = Keep(factory_->CreateCartesianPoint({}));
+  const double left[2] = {-3, 0}, right[2] = {3, 0}, far[2] = {0, 0};
+  struct {
+    std::vector<const double*> points;
+    int arcs;
+  } const cases[] = {{{left}, 1}, {{left, right}, 2}, {{far}, 0}, {{far, right}, 1}};
+  for (const auto& one : cases) {
+    const std::unique_ptr<VyrConnect> connect(CreateConnect(factory_, nullptr, centre, plane, 1, &tool));
+    connect->SetLimits(band);
+    for (const double* const point : one.points) connect->AddInitialPoint(point[0], point[1]);
+    EXPECT_EQ(connect->GetNumberOfSolutions(), one.arcs);
+  }
 }
 
 // A parallel that exists for part of the guide only.
@@ -172,16 +267,16 @@ TEST_F(Parallels, AFunctionIsFollowedAsFarAsItAnswers) {
 TEST_F(Parallels, CrossAGapAlongTheEdge) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
   VyrSurface* const other = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
-  VyrCurve* const guide = Keep(factory_->CreateLine(VyrMathPoint(), VyrMathPoint(100, 0, 0)));
+  VyrCurve* const guide = Keep(factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(100, 0, 0)));
   struct {
     const char* what;
     double startA, startB;  // of the two curves, which climb by ten
     int side;
     bool isDecided, isEndOfGap;
-    double from, to;  // along the guide
+    double from, to;  // along x
   } const cases[] = {
       {"reached on both", 5, 7, 1, true, false, 50, 30},
-      {"past the end of the second", 5, 11, 1, true, true, 50, 0},
+      {"past the end of the second", 5, 11, 1, true, true, 50, -0.594059},
       {"reached on none", 5, 7, -1, false, false, 0, 0},
   };
   for (const auto& one : cases) {
@@ -209,8 +304,8 @@ TEST_F(Parallels, CrossAGapAlongTheEdge) {
     if (!one.isDecided) continue;
     EXPECT_EQ(towards, low->GetParam().GetParam());
     EXPECT_EQ(coupling.IsEndOfGap(), one.isEndOfGap);
-    EXPECT_NEAR(coupling.GetStartParam().GetParam(), one.from, 1e-6);
-    EXPECT_NEAR(coupling.GetEndParam().GetParam(), one.to, 1e-6);
+    EXPECT_NEAR(guide->EvalPoint(coupling.GetStartParam()).GetX(), one.from, 1e-6);
+    EXPECT_NEAR(guide->EvalPoint(coupling.GetEndParam()).GetX(), one.to, 1e-6);
     VyrPointOnEdgeCurve *start, *end;
     EXPECT_EQ(coupling.GetEdgeCurve(start, end), edge);
     VyrCrvParam onA, onB;

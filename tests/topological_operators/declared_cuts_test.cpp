@@ -4,6 +4,7 @@
 #include "TestBodies.h"
 #include "VyrPLine.h"
 #include "VyrSimCurve.h"
+#include "VyrSurface.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopSplitShellByWires.h"
@@ -56,6 +57,64 @@ TEST_F(DeclaredCuts, AnEdgeAlongABorderCutsThereWithItsEnds) {
     const CutCopy cut(bend, work);
     EXPECT_EQ(FindFaults(cut.GetBody()), "");
     EXPECT_EQ(cut.GetBody()->GetNbCells(1), bend->GetNbCells(1) + pieces - 1);
+  }
+}
+
+// Until it is cleaned, the edge parts the shell.
+TEST_F(DeclaredCuts, ACleanedEdgeIsNoBarrier) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrEdge* const border = CellAt<VyrEdge>(bend, {10, 4, 0});
+  VyrBody* const work = Keep(factory_->CreateBody());
+  VyrEdge* const track = work->CreateEdge(border->GetCurve());
+  const VyrCrvLimits limits = border->GetLimits();
+  BoundEdge(work, track, limits.GetLow(), limits.GetHigh());
+  VyrPointOnEdgeCurve* points[2];
+  track->GetEndPoints(points[0], points[1]);
+  VyrTopologicalOperator op(factory_, &data_, bend);
+  VyrShell* const shell = ShellOf(bend);
+  op.SetCutting(shell, nullptr, border, 2, track, border, border, points[0], points[1]);
+  op.DisconnectShell(shell);
+  const auto countReached = [&] {
+    int count = 0;
+    std::free(op.PropagatePositionVsDisconnector(static_cast<VyrFace*>(shell->GetCell(1)), count, shell));
+    return count;
+  };
+  EXPECT_EQ(countReached(), 1);
+  op.CleanDisconnectInfo(track, 1, 1);
+  EXPECT_EQ(countReached(), 4);
+}
+
+// The border belongs to a frozen body, too, and the edge comes with a curve of its own.
+TEST_F(DeclaredCuts, AnEdgeAlongASharedBorderCutsOneBodyOnly) {
+  for (const auto& [start, end, pieces] : {std::tuple(0.0, 8.0, 1), {2.0, 5.0, 3}}) {
+    VyrBody* const bend = Keep(MakeBend(*factory_));
+    const int edges = bend->GetNbCells(1);
+    bend->Freeze();
+    VyrEdge* const border = CellAt<VyrEdge>(bend, {10, 4, 0});
+    VyrSurface* const floor = CellAt<VyrFace>(bend, {5, 4, 0})->GetSurface();
+    VyrBody* const work = Keep(factory_->CreateBody());
+    VyrShell* const shell = work->CreateShell();
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(bend)) shell->AddCell(face);
+    work->AddDomain(shell);
+    VyrSurParam from, to;
+    floor->GetParam({10, start, 0}, from);
+    floor->GetParam({10, end, 0}, to);
+    VyrEdge* const track = work->CreateEdge(factory_->CreateSimCurve(factory_->CreatePLine(floor, from, to)));
+    const VyrCrvLimits limits = track->GetCurve()->GetLimits();
+    BoundEdge(work, track, limits.GetLow(), limits.GetHigh());
+    VyrTopologicalOperator cutter(factory_, &data_, work);
+    for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(track)) {
+      cutter.SplitVertex(work, border, vertex, vertex->GetPoint());
+    }
+    if (pieces == 1) {
+      cutter.MergeEdges(track, border, border->GetStartVertex()->GetMathPoint().GetY() > 4);
+      EXPECT_TRUE(track->GetCurve()->IsContaining(border->GetCurve()));
+    }
+    cutter.SetCutting(shell, nullptr, border, 2, track, border, border, nullptr, nullptr);
+    cutter.DisconnectShell(shell);
+    EXPECT_EQ(FindFaults(work), "");
+    EXPECT_EQ(work->GetNbCells(1), edges + pieces - 1);
+    EXPECT_EQ(bend->GetNbCells(1), edges);
   }
 }
 

@@ -26,6 +26,7 @@
 #include "VyrTopLayDownVxOnShell.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopProjectWiresOnShell.h"
+#include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -385,4 +386,21 @@ TEST_F(LayOnShell, SingleImagesAreStrungTogether) {
   ASSERT_EQ(again->GetNbDomains(), 1);
   EXPECT_NEAR(GetLength(again), 25, 1e-6);
   EXPECT_EQ(again->IsLyingOn(shell), 2);
+}
+
+// The edges of a joined wire may end apart at their common vertex.
+TEST_F(LayOnShell, AWireWithAGapAtAVertexStaysWhole) {
+  VyrBody* const sheet = MakeSheet(factory_, {0, 0, 0}, {20, 0, 0}, {0, 10, 0});
+  VyrBody *const wire = MakePolyline(factory_, {{1, 2, 0}, {9, 2, 0}}), *const next = MakePolyline(
+                                                                            factory_, {{9.02, 2, 0}, {15, 2, 0}});
+  auto *const first = static_cast<VyrWire*>(wire->GetDomain(1)), *const second =
+                                                                     static_cast<VyrWire*>(next->GetDomain(1));
+  VyrTopologicalOperator(&factory_, &data_).MergeVertices(first->GetVertex(1), second->GetVertex(0));
+  first->AddCell(second->GetCell(1));
+  VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, wire, sheet);
+  lay.Run();
+  VyrBody* const result = lay.GetResult();
+  ASSERT_NE(result, nullptr);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(GetLength(result), 8 + 5.98, 1e-6);
 }

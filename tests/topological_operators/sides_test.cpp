@@ -171,3 +171,25 @@ TEST_F(Sides, APieceOfATrackKnowsItsSideOfTheOther) {
     std::free(vertices);
   }
 }
+
+// Each pair of wires has a contact vertex of its own there.
+TEST_F(Sides, WiresThatMeetInOnePlaceGetOneVertex) {
+  VyrBody* const body = Keep(factory_->CreateBody());
+  for (const auto& [from, to] :
+       {std::pair<VyrMathPoint, VyrMathPoint>{{0, 0, 0}, {10, 0, 0}}, {{5, 0, 0}, {5, 5, 0}}, {{0, 5, 0}, {5, 0, 0}}}) {
+    VyrBody* const line = MakePolyline(*factory_, {from, to});
+    body->AddDomain(line->GetDomain(1));
+    factory_->Remove(line);
+  }
+  const auto getWire = [&](int i) { return static_cast<VyrWire*>(body->GetDomain(i)); };
+  VyrTopBooleanOperator cutter(factory_, &data_, body);
+  for (const auto& [i, k] : {std::pair(1, 2), {1, 3}, {2, 3}}) {
+    Keep(cutter.IntersectWires(getWire(i), getWire(k), body, body, 0, 0, 0, 0));
+  }
+  for (const int i : {1, 2, 3}) {
+    cutter.DisconnectWire(getWire(i));
+    cutter.CleanDisconnectInfo(getWire(i));
+  }
+  EXPECT_EQ(getWire(1)->GetVertex(1), getWire(2)->GetVertex(0));
+  EXPECT_EQ(getWire(1)->GetVertex(1), getWire(3)->GetVertex(1));
+}

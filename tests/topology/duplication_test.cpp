@@ -147,10 +147,13 @@ TEST_F(DuplicationTest, TouchedCellsAndWhatTheyBoundAreCopied) {
 }
 
 TEST_F(DuplicationTest, TouchedCellsAreReplacedInPlace) {
-  VyrShell* const second = body_->CreateShell();
+  VyrShell *const second = body_->CreateShell(), *const elsewhere = body_->CreateShell();
   second->AddCell(left_, -1);
   body_->AddDomain(second);
+  elsewhere->AddCell(left_);
+  factory_->CreateBody()->AddDomain(elsewhere);  // so the face must not be changed
   const VyrKroRunScope run;
+  right_->Touch();
   left_->Touch();
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(body_->CreateSmartDuplicator(body_, nullptr));
   duplicator->TransferTouch(1);
@@ -160,10 +163,11 @@ TEST_F(DuplicationTest, TouchedCellsAreReplacedInPlace) {
   VyrCell* const copy = body_->GetDomain(1)->GetCell(1);
   EXPECT_NE(left_, copy);
   EXPECT_EQ(right_, body_->GetDomain(1)->GetCell(2));
-  EXPECT_EQ(copy, body_->GetDomain(2)->GetCell(1, &orientation));
+  EXPECT_EQ(second, body_->GetDomain(2));
+  EXPECT_EQ(copy, second->GetCell(1, &orientation));
   EXPECT_EQ(-1, orientation);
+  EXPECT_EQ(left_, elsewhere->GetCell(1));
   EXPECT_EQ(1, copy->IsTouched(body_));
-  EXPECT_EQ(0, right_->IsTouched(body_));
 }
 
 TEST_F(DuplicationTest, CellsInsideAFaceCanBeLeftOut) {

@@ -2,6 +2,7 @@
 
 #include "BareCells.h"
 #include "FactoryGuard.h"
+#include "VyrEdge.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
@@ -295,6 +296,17 @@ TEST(RibObject, DeletesWhatIsLinkedToItUnlessThatWentBefore) {
   EXPECT_EQ(0, alive);
 }
 
+TEST(RibObject, RemembersTheFirstOfAChainOfCopies) {
+  const VyrTopRibObject first;
+  const VyrTopRibObject copy(first), copyOfCopy(copy);
+  VyrTopRibObject assigned;
+  assigned = copyOfCopy;
+  for (const VyrTopRibObject* object : {&copy, &copyOfCopy, &std::as_const(assigned)}) {
+    EXPECT_EQ(object->GetOriginTag(), first.GetTag());
+  }
+  EXPECT_EQ(first.GetOriginTag(), 0u);
+}
+
 TEST_F(OperatorTest, CleaningTakesWhatTheRunHasMadeAndNobodyUses) {
   VyrVertex* const older = Keep(a_->CreateVertex());
   EXPECT_EQ(0, VyrTopOperator::CleanNewerUnused(a_));
@@ -313,6 +325,20 @@ TEST_F(OperatorTest, CleaningTakesWhatTheRunHasMadeAndNobodyUses) {
   EXPECT_EQ(7, left.Size());
   EXPECT_FALSE(held->IsDeleted());
   EXPECT_EQ(older, factory_->FindObjectFromTag(older->GetTag()));
+}
+
+// A journal that speaks of the end of a cleaned edge does not keep it for ever.
+TEST_F(OperatorTest, CleaningTakesWhatIsOnlySpokenOfWhenTheRunEnds) {
+  VyrRef<VyrGeometry> spokenOf;
+  {
+    const VyrKroRunScope run;
+    VyrBody* const marker = Keep(factory_->CreateBody());
+    BareCells cells(marker);
+    spokenOf = cells.Edge(1, 2)->GetStartVertex();
+    EXPECT_EQ(2, VyrTopOperator::CleanNewerUnused(marker));
+    EXPECT_FALSE(spokenOf->IsDeleted());
+  }
+  EXPECT_TRUE(spokenOf->IsDeleted());
 }
 
 }  // namespace

@@ -1,0 +1,62 @@
+// The parallel of a wire that runs over a strip of as many faces as it has edges: ten times the edges must cost at most
+// twelve times the time. The second strip has ten times the faces that the wire crosses: they must cost little.
+#include <benchmark/benchmark.h>
+
+#include <memory>
+
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceTool.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroContainer.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathPoint.h"
+#include "VyrTopParallel.h"
+
+namespace {
+
+std::vector<VyrMathPoint> MakeProfile(int count) {
+  std::vector<VyrMathPoint> points;
+  for (int i = 0; i <= count; ++i) points.emplace_back(10 * i, 0, i % 2);
+  return points;
+}
+
+void Measure(benchmark::State& state, int facesForEachEdge) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int edges = static_cast<int>(state.range(0));
+  const std::vector<VyrMathPoint> profile = MakeProfile(edges);
+  std::vector<VyrMathPoint> guide;
+  for (const VyrMathPoint& point : profile) guide.emplace_back(point.GetX(), 3, point.GetZ());
+  VyrBody* const strip = MakeStrip(*factory, MakeProfile(edges * facesForEachEdge));
+  VyrBody* const wire = MakePolyline(*factory, guide);
+  int found = 0;
+  for (auto _ : state) {
+    const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration.get()));
+    VyrTopData data(configuration.get(), journal.get());
+    const double places[2] = {0, 1}, values[2] = {2, 2};
+    VyrLaw* const law = factory->CreateInterpolatedLaw(2, places, values);
+    const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory, &data, 1, law));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory, &data, wire, strip, tool.get()));
+    op->Run();
+    VyrBody* const result = op->GetResult(journal.get());
+    found = result->GetNbCells(1);
+    factory->Remove(result);
+  }
+  state.counters["edges"] = found;
+  VyrCloseKroContainer(factory);
+}
+
+void WireOnStrip(benchmark::State& state) {
+  Measure(state, 1);
+}
+void WireOnLongStrip(benchmark::State& state) {
+  Measure(state, 10);
+}
+
+BENCHMARK(WireOnStrip)->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(WireOnLongStrip)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond)->Iterations(1);
+
+}  // namespace

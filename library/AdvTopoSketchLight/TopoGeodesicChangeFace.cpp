@@ -1,0 +1,264 @@
+#include "TopoGeodesicChangeFace.h"
+
+#include <memory>
+
+#include "EdgeCrossing.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrMathConstants.h"
+#include "VyrPCurve.h"
+#include "VyrShell.h"
+#include "VyrTopData.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrVertexIterator.h"
+
+namespace {
+
+using Continuations = std::vector<VyrGeodesicContinuation>;
+
+constexpr const char* kNoCell = "TopSkechOerators:TopoGeodesicChangeFace CellSupport";
+constexpr double kTenthOfDegree = VyrPI / 1800;
+
+[[noreturn]] void Throw(const char* key, std::source_location place = std::source_location::current()) {
+  throw VyrWembraInputError(0x20003, key, nullptr, place);
+}
+
+VyrFace* FindOtherFace(const VyrTopology* within, const VyrFace* face, const VyrEdge* edge) {
+  VyrListPtrVyrCell cells;
+  edge->GetBoundedCells(within, cells);
+  for (VyrCell* const cell : cells) {
+    auto* const other = VyrAs<VyrFace>(cell);
+    if (other && other != face) return other;
+  }
+  return nullptr;
+}
+
+// A face as it is seen from a vertex of one of its edges, or from one that lies on the edge.
+struct Border {
+  VyrSurParam place;
+  VyrMathVector normal, along, into;  // along the edge, and across it into the face
+
+  Border(const VyrFace* face, const VyrEdge* edge, const VyrVertex* vertex) {
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    short sense = 1;
+    const VyrPCurve* const pcurve = edge->GetPCurve(face, 2, &sense);
+    VyrCrvParam at;
+    if (!curve || !pcurve || !vertex->GetParamOnEdge(edge, at)) Throw(kNoCell);
+    const VyrCrvParam there = curve->ConvertParam(at, pcurve);
+    place = pcurve->EvalSurParam(there);
+    along = pcurve->EvalFirstDerivative(there) * sense;
+    if (along.Normalize() == 0 || !face->EvalNormal(place, normal)) {
+      Throw("TopoSketchOperators::TopoGeodesicEvalTangent eval");
+    }
+    const short side = edge->GetSideInFace(face);
+    if (side != 1 && side != -1) Throw("TopoSketchOperators::TopoGeodesicEvalTangent cote");
+    into = (normal ^ along) * side;
+  }
+};
+
+// The line keeps its angle with the edge.
+VyrGeodesicContinuation CarryOver(VyrFace* from, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
+                                  const VyrMathVector& direction) {
+  const Border left(from, edge, vertex), entered(to, edge, vertex);
+  return {to, entered.place, entered.along * (direction * left.along) - entered.into * (direction * left.into), 0};
+}
+
+VyrMathVector GetArrivingDirection(const VyrEdge* piece) {
+  VyrCrvParam start, end;
+  piece->GetEndParams(start, end);
+  VyrMathVector direction;
+  if (!piece->GetTangent(end, direction)) Throw("TopSkechOerators:TopoGeodesicChangeFace calcul");
+  return direction;
+}
+
+// Of the faces around a vertex those that lie one after another from a first one, each with the edge before it.
+struct Step {
+  VyrEdge* edge;
+  VyrFace* face;  // null behind a free border
+};
+
+std::vector<Step> WalkAround(VyrVertex* vertex, VyrShell* shell, VyrFace* first, int sense, VyrTopData& data) {
+  const std::unique_ptr<VyrVertexIterator> walk(vertex->CreateRadialIterator(shell, &data));
+  if (!walk) Throw(kNoCell);
+  std::vector<VyrCell*> cells;
+  while (VyrCell* const cell = walk->Next()) cells.push_back(cell);
+  const int count = static_cast<int>(cells.size());
+  const int start = static_cast<int>(std::find(cells.begin(), cells.end(), first) - cells.begin());
+  if (start == count) return {};
+  const bool isClosed = count % 2 == 0;  // an open fan ends with an edge, as it begins
+  const auto getCell = [&](int distance) {
+    const int i = start + sense * distance;
+    return isClosed ? cells[(i % count + count) % count] : i >= 0 && i < count ? cells[i] : nullptr;
+  };
+  std::vector<Step> steps;
+  for (int i = 1; VyrEdge* const edge = VyrAs<VyrEdge>(getCell(i)); i += 2) {
+    steps.push_back({edge, VyrAs<VyrFace>(getCell(i + 1))});
+    if (!steps.back().face || steps.back().face == first) break;
+  }
+  return steps;
+}
+
+// The corner of the face at the vertex, which begins at the edge, holds the direction.
+bool IsDirectionInFaceSector(VyrFace* face, VyrEdge* edge, VyrEdge* nextEdge, VyrVertex* vertex,
+                             const VyrMathVector& direction) {
+  if (!nextEdge || nextEdge == edge) return nextEdge;
+  const Border first(face, edge, vertex), second(face, nextEdge, vertex);
+  const auto getWayOut = [&](const VyrEdge* border, const Border& seen) {
+    return vertex->GetSide(border) == -1 ? -seen.along : seen.along;
+  };
+  const VyrMathVector from = getWayOut(edge, first), to = getWayOut(nextEdge, second);
+  const VyrMathVector axis = from ^ first.into;
+  const double turn = from.GetAngleTo(direction, axis);
+  return turn <= from.GetAngleTo(to, axis) + kTenthOfDegree || turn >= Vyr2PI - kTenthOfDegree;
+}
+
+class VertexCrossing {
+public:
+  VertexCrossing(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrFace* face,
+                 VyrVertex* vertex, const VyrMathVector& direction)
+      : factory_(factory),
+        configuration_(configuration),
+        shell_(shell),
+        face_(face),
+        vertex_(vertex),
+        direction_(direction) {}
+
+  Continuations Find(bool stopAtGap, bool plainMode) const {
+    VyrTopData data(configuration_);
+    const std::vector<Step> ways[2] = {WalkAround(vertex_, shell_, face_, 1, data),
+                                       WalkAround(vertex_, shell_, face_, -1, data)};
+    if (ways[0].empty()) return {};
+    const bool seesGaps = VyrIsAtLevel(configuration_, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement);
+    const bool isOpen = seesGaps && GetGap(*ways[0].front().edge) > factory_->GetResolution();
+    if (isOpen && stopAtGap) return {};
+    Continuations found;
+    for (const std::vector<Step>& steps : ways) {
+      VyrGeodesicContinuation next;
+      if (!(isOpen && !plainMode ? LeapOver(steps, next) : Unfold(steps, next))) continue;
+      const bool isKnown = !found.empty() && found[0].face == next.face &&
+                           found[0].direction.GetAngleTo(next.direction) < kTenthOfDegree;
+      if (!isKnown) found.push_back(next);
+    }
+    return found;
+  }
+
+private:
+  double GetGap(const VyrEdge& edge) const {
+    VyrCrvParam at;
+    return vertex_->GetParamOnEdge(&edge, at) ? edge.GetCurve()->GetGapAt(at) : 0;
+  }
+
+  // The faces are laid out flat, one after another, until the line lies on one of them.
+  bool Unfold(const std::vector<Step>& steps, VyrGeodesicContinuation& next) const {
+    next.face = face_;
+    next.direction = direction_;
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+      VyrFace* const face = steps[i].face;
+      if (!face || face == face_) return false;
+      next = CarryOver(next.face, face, steps[i].edge, vertex_, next.direction);
+      VyrEdge* const nextEdge = i + 1 < steps.size() ? steps[i + 1].edge : nullptr;
+      if (IsDirectionInFaceSector(face, steps[i].edge, nextEdge, vertex_, next.direction)) return true;
+    }
+    return false;
+  }
+
+  // Over a gap the first face that lies ahead takes the line.
+  bool LeapOver(const std::vector<Step>& steps, VyrGeodesicContinuation& next) const {
+    VyrEdge* const own = steps.front().edge;
+    VyrPointOnEdgeCurve* const point = vertex_->GetPointOnEdge(own);
+    for (const Step& step : steps) {
+      if (!step.face || step.face == face_) return false;
+      VyrMathVector direction = direction_;
+      try {
+        if (NewTopoGeodesicEvalTangent(factory_, configuration_, shell_, face_, step.face, step.edge, point, direction,
+                                       next.parameter, next.direction, next.consumedLength,
+                                       step.edge == own ? nullptr : own, nullptr, nullptr, nullptr)) {
+          next.face = step.face;
+          return true;
+        }
+      } catch (const VyrError&) {
+        // this face does not lie ahead
+      }
+    }
+    return false;
+  }
+
+  VyrGeoFactory* factory_;
+  VyrSoftwareConfiguration* configuration_;
+  VyrShell* shell_;
+  VyrFace* face_;
+  VyrVertex* vertex_;
+  VyrMathVector direction_;
+};
+
+// How far the line is shifted where it crosses the edge.
+double MeasureCrossedGap(const VyrEdge* edge, const VyrVertex* vertex, const VyrMathVector& direction) {
+  VyrCrvParam at;
+  VyrMathVector tangent;
+  if (!vertex->GetParamOnEdge(edge, at) || !edge->GetTangent(at, tangent)) return 0;
+  return edge->GetCurve()->GetGapAt(at) * std::sin(tangent.GetAngleTo(direction));
+}
+
+}  // namespace
+
+bool GetAdjFace(VyrBody* body, VyrFace* face, VyrEdge* edge, VyrFace*& otherFace) {
+  otherFace = VyrIsMissing({edge}) ? nullptr : FindOtherFace(body, face, edge);
+  return otherFace;
+}
+
+Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
+                                     VyrShell* shell, VyrFace* currentFace, VyrEdge* piece, VyrCell* boundaryCell,
+                                     bool stopAtGap, bool plainMode, double* crossedGap) {
+  if (VyrIsMissing({factory, piece})) return {};
+  VyrVertex* const end = piece->GetEndVertex();
+  if (!boundaryCell) {
+    VyrListPtrVyrCell supports;
+    VyrTopologicalOperator::GetAllCellSupports(end, supports);
+    if (supports.Size() == 0) return {};
+    boundaryCell = supports[1];
+  }
+  VyrMathVector direction = GetArrivingDirection(piece);
+  if (auto* const corner = VyrAs<VyrVertex>(boundaryCell)) {
+    return VertexCrossing(factory, configuration, shell, currentFace, corner, direction).Find(stopAtGap, plainMode);
+  }
+  auto* const edge = VyrAs<VyrEdge>(boundaryCell);
+  if (!edge) Throw(kNoCell);
+  VyrFace* const next = FindOtherFace(shell ? static_cast<VyrTopology*>(shell) : body, currentFace, edge);
+  if (!next) return {};
+  if (crossedGap && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP1)) {
+    *crossedGap = MeasureCrossedGap(edge, end, direction);
+  }
+  const double gap = edge->GetCurve()->GetGap(), resolution = factory->GetResolution();
+  if (!plainMode && stopAtGap && gap >= resolution) return {};
+  if (plainMode || gap <= resolution ||
+      !VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement)) {
+    return {CarryOver(currentFace, next, edge, end, direction)};
+  }
+  VyrGeodesicContinuation over;
+  if (!TopoGeodesicEvalTangent(factory, configuration, shell, currentFace, next, edge, end, direction, over.parameter,
+                               over.direction, over.consumedLength, body, &over.face)) {
+    return {};
+  }
+  if (!over.face) over.face = next;
+  return {over};
+}
+
+Continuations ProtectedTopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                              VyrBody* body, VyrShell* shell, VyrFace* currentFace, VyrEdge* lastPiece,
+                                              bool enhancement, double* crossedGap) {
+  try {
+    return TopoGeodesicChangeFace(factory, configuration, body, shell, currentFace, lastPiece, nullptr, false,
+                                  !enhancement, enhancement ? nullptr : crossedGap);
+  } catch (const VyrError&) {
+    return {};
+  }
+}

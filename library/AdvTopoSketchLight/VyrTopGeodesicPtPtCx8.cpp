@@ -1,0 +1,230 @@
+#include "VyrTopGeodesicPtPtCx8.h"
+
+#include "GeodesicInitialPath.h"
+#include "PrimitiveFactories.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrLoadTimeSwitches.h"
+#include "VyrMacroPoint.h"
+#include "VyrTopJournalTools.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// How far the points of a vertex lie apart.
+double GetGap(const VyrBody* pointBody) {
+  const VyrVertex* const vertex = GetFirstVertex(pointBody);
+  const auto* const macro = vertex ? VyrAs<VyrMacroPoint>(vertex->GetPoint()) : nullptr;
+  double gap = 0.0;
+  for (int i = 1; macro && i <= macro->GetNbPoints(); ++i) {
+    gap = std::max(gap, macro->GetMathPoint().DistanceTo(macro->GetPoint(i)->GetMathPoint()));
+  }
+  return gap;
+}
+
+// The wire's end carries the place of the point as well.
+void CloseSmallGap(const VyrWire& wire, bool atStart, const VyrBody* pointBody) {
+  VyrVertex* ends[2];
+  wire.GetExtremities(ends[0], ends[1]);
+  VyrVertex *const end = ends[atStart ? 0 : 1], *const point = GetFirstVertex(pointBody);
+  if (!VyrIsMissing({end, point})) end->JoinPoint(point->GetPoint()->GetPoint(1));
+}
+
+}  // namespace
+
+VyrTopGeodesicPtPtCx8::VyrTopGeodesicPtPtCx8(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* startPoint,
+                                             VyrBody* endPoint, VyrBody* shell)
+    : VyrTopGeodesicPtPt(factory, topData), startPoint_(startPoint), endPoint_(endPoint), shell_(shell) {}
+
+void VyrTopGeodesicPtPtCx8::RequireDefinitionOfInputAndOutputObjects() {
+  for (VyrBody* const point : {startPoint_, endPoint_}) {
+    if (point) AddInputBody(point, VyrTopCheckJournalInputBody);
+  }
+  if (shell_) AddInputBody(shell_, VyrTopCheckJournalInputObject);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+int VyrTopGeodesicPtPtCx8::SetParam(VyrMathVector& direction, double length, int fromEnd) {
+  parametersGiven_ = true;
+  initialDirection_ = direction;
+  length_ = length;
+  direction_ = fromEnd;
+  return 0;
+}
+
+int VyrTopGeodesicPtPtCx8::GetParam(VyrMathVector& direction, double& length, int& fromEnd) {
+  direction = foundDirection_;
+  length = length_;
+  fromEnd = direction_;
+  return 0;
+}
+
+// ---------------------------------------------------------------------------------------------------- Run
+
+void VyrTopGeodesicPtPtCx8::Forget() {
+  VyrBody* const result = GetStoredResult();
+  if (result && !resultTaken_) GetFactory()->Remove(result);
+  SetResult(nullptr);
+  resultTaken_ = false;
+  journal_ = nullptr;
+  journalInserted_ = false;
+}
+
+int VyrTopGeodesicPtPtCx8::RunOperator() {
+  if (VyrIsMissing({startPoint_, endPoint_, GetFactory()})) return 99;
+  Forget();
+  SaveGeodesic("GeodesicPtPt_Inputs", {shell_, startPoint_, endPoint_});
+  VyrTopData silent(GetSoftwareConfiguration());
+  if (VyrIsMissing({silent.GetSoftwareConfiguration()})) return 99;
+  VyrGeodesicPtPtRun run{GetFactory(), &silent, shell_, GetFactory()->GetResolution()};
+  if (VyrIsAtLevel(silent.GetSoftwareConfiguration(), VyrKroVersionLevel_Topo_Journal_Integrity_For_Infra)) {
+    run.tolerance += std::max(GetGap(startPoint_), GetGap(endPoint_));
+  }
+  try {
+    VyrGeodesicEnd ends[2] = {{startPoint_, nullptr}, {endPoint_, nullptr}};
+    VyrScratch<VyrBody> laid[2] = {{run.factory, nullptr}, {run.factory, nullptr}};
+    for (const int end : {0, 1}) {
+      ends[end].laid = LayDownPointOnShell(run, ends[end].point);
+      if (ends[end].laid != ends[end].point) laid[end].Replace(ends[end].laid);
+    }
+    CheckPointsAreDistinct(run, startPoint_, endPoint_);
+
+    double distance = 0.0;
+    VyrScratch<VyrBody> result(run.factory, Solve(run, ends, distance));
+    if (direction_ == 1) result.Replace(ReverseWires(run, result.Get()));
+    VyrLaidBody onShell(run, result.Get(), shell_);
+    onShell.Require();
+    if (onShell.Keep() != result.Get()) result.Replace(onShell.Get());
+    VyrWire* const wire = GetFirstWire(result.Get());
+    if (!wire) throw VyrTopOpIntError(0, "TopOpInNull");
+    if (distance > 0.1 * run.tolerance && distance < run.tolerance) {
+      TraceGeodesic("GeodesicPtPt->Small gap between line and end point");
+      CloseSmallGap(*wire, direction_ == 1, ends[direction_ == 1 ? 0 : 1].point);
+    }
+    length_ = ComputeLengthWire(&silent, wire);
+    TraceGeodesic("GeodesicPtPt-> Longueur de la geodesique = ", length_);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+    BuildJourn(*journal, result.Get());
+    journal_ = journal;
+    SetResult(result.Keep());
+  } catch (const VyrError& error) {
+    VyrTopOpErrorConverter(error)->Raise();
+  }
+  return 0;
+}
+
+VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
+                                      double& distance) {
+  halvesSteps_ = false;
+  VyrGeodesicShot shot;
+  const auto shootFrom = [&](int origin) {
+    shot = {};
+    initialPathFound_ = converged_ = true;
+    AlgoGeodesicPtPt(run, ends[origin], ends[1 - origin], shot);
+  };
+  if (direction_ == 0 || direction_ == 1) {
+    shootFrom(direction_);
+    if (!initialPathFound_ || shot.distance > run.tolerance || !converged_) {
+      TraceGeodesic("GeodesicPtPt->DIVERGENCE dans le sens ", direction_);
+      TraceGeodesic("GeodesicPtPt->Tentative dans l'autre sens");
+      direction_ = 1;
+      shootFrom(1);
+    }
+  }
+  if (shot.nearest && shot.distance < run.tolerance) {
+    TraceGeodesic("GeodesicPtPt->La meilleure solution trouvee est a : ", shot.distance);
+    const int origin = direction_ == 0 ? 0 : 1;
+    const VyrMathPoint start = GetFirstVertex(ends[origin].point)->GetMathPoint();
+    if (shot.nearest->Get()->GetMathPoint().DistanceTo(start) < 0.1 * run.tolerance) {
+      TraceGeodesic("GeodesicPtPt->Solution en extremite");
+      throw VyrTopOpInError("TopOpInLineGeodesicPtPt_ERR_7100");
+    }
+    distance = shot.distance;
+    VyrBody* const piece = Cut(run, ends[origin], ends[1 - origin], shot);
+    return piece ? piece : shot.line->Keep();
+  }
+
+  const auto arriveFrom = [&](int origin) -> VyrBody* {
+    shootFrom(origin);
+    distance = shot.distance;
+    return shot.nearest && distance < run.tolerance ? Cut(run, ends[origin], ends[1 - origin], shot) : nullptr;
+  };
+
+  // Another first direction for each end.
+  bool hasPath = false;
+  for (direction_ = 0;; direction_ = 1) {
+    TraceGeodesic(direction_ ? "GeodesicPtPt->Nouvelle Methode sens Fin->Orig"
+                             : "GeodesicPtPt->Nouvelle Methode sens Orig->Fin");
+    initialPathFound_ = true;
+    distance = 1.0;
+    NewAlgoGeodesicPtPt(run, ends[direction_], ends[1 - direction_], distance);
+    hasPath |= initialPathFound_;
+    if (foundDirection_.Norm() > run.factory->GetTolerance().GetSmallLength()) {
+      const bool wereGiven = std::exchange(parametersGiven_, true);
+      const VyrMathVector initialDirection = std::exchange(initialDirection_, foundDirection_);
+      VyrBody* const piece = arriveFrom(direction_);
+      parametersGiven_ = wereGiven;
+      initialDirection_ = initialDirection;
+      if (piece) return piece;
+    }
+    if (direction_ == 1) break;
+  }
+
+  // Shorter steps: whole ones may lead off the shell.
+  const double pathLength = length_;
+  halvesSteps_ = true;
+  for (direction_ = 0; hasPath && direction_ <= 1; ++direction_) {
+    if (VyrBody* const piece = arriveFrom(direction_)) return piece;
+  }
+  direction_ = 1;
+  length_ = pathLength;
+  TraceGeodesic(hasPath ? "GeodesicPtPt->No Solution Found" : "GeodesicPtPt->No Init found");
+  throw VyrTopOpInError(hasPath ? "TopOpInLineGeodesicPtPt_ERR_7100" : "TopOpInLineGeodesicPtPt_ERR_7101");
+}
+
+VyrBody* VyrTopGeodesicPtPtCx8::Cut(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,
+                                    const VyrGeodesicEnd& target, VyrGeodesicShot& shot) const {
+  if (shot.distance < 0.1 * run.tolerance) return SplitGeodesic(run, origin.point, target.laid, shot.line->Get());
+  const VyrScratch<VyrBody> vertex(run.factory, VyrCreateVertex(run.factory, run.topData, shot.nearest->Keep()));
+  return SplitGeodesic(run, origin.point, vertex.Get(), shot.line->Get());
+}
+
+// ---------------------------------------------------------------------------------------------------- Result
+
+void VyrTopGeodesicPtPtCx8::BuildJourn(VyrKroJournalList& journal, VyrBody* result) const {
+  VyrVertex* ends[2];
+  result->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+  for (const int end : {0, 1}) {
+    if (ends[end]) journal.ReportCreation({}, ends[end], new VyrKroJournalInfo(end + 1));
+  }
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
+    VyrListPtrVyrCell carriers;
+    edge->GetLyingOnCells(shell_, carriers);
+    journal.ReportCreation(VyrListPtrVyrGeometry(carriers), edge);
+  }
+  VyrTopJournalTools tools(&journal, result);
+  tools.AddInputBody(shell_);
+  tools.ReplaceOperandes();
+  if (VyrGetLoadTimeSwitches().debugGeodesicPtPtOp) journal.Dump(VyrKroOutput::GetOut());
+}
+
+VyrBody* VyrTopGeodesicPtPtCx8::GetResult(VyrKroJournalList* journal) {
+  resultTaken_ = true;
+  VyrBody* const result = VyrTopOperator::GetResult();
+  for (VyrKroJournalList* const into : {journal, GetJournal()}) {
+    if (!into || !journal_ || journalInserted_) continue;
+    into->InsertJournal(journal_.get());
+    journalInserted_ = true;
+  }
+  return result;
+}

@@ -1,0 +1,249 @@
+// Shoots at the target itself.
+#include "GeodesicInitialPath.h"
+#include "HybridFactories.h"
+#include "VyrBody.h"
+#include "VyrCartesianPoint.h"
+#include "VyrCellsOf.h"
+#include "VyrDistanceMinBodyBody.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrGetBoundingWires.h"
+#include "VyrHybProject.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrSketchGeodesicCx2.h"
+#include "VyrTopGeodesicPtPtCx8.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+constexpr int kMaxShots = 50;
+
+bool IsAtLevel(const VyrGeodesicPtPtRun& run, int level) {
+  return VyrIsAtLevel(run.topData->GetSoftwareConfiguration(), level);
+}
+
+// A point of the line is the vertex itself.
+bool IsAt(const VyrGeodesicPtPtRun& run, const VyrPoint* point, const VyrBody* vertexBody) {
+  return point->GetMathPoint().DistanceTo(GetFirstVertex(vertexBody)->GetMathPoint()) < 0.1 * run.tolerance;
+}
+
+std::unique_ptr<VyrDistanceMinBodyBody> Measure(const VyrGeodesicPtPtRun& run, VyrBody* first, VyrBody* second) {
+  VyrTopData silent(*run.topData);
+  std::unique_ptr<VyrDistanceMinBodyBody> op(
+      VyrCreateDistanceMinTopo(run.factory, &silent, first, second, VyrSkillAdvanced));
+  if (VyrIsMissing({op.get()})) return op;
+  op->SetPointComputationMode(1);
+  op->Run();
+  return op;
+}
+
+// A closed shell has no border.
+bool IsOnBorder(const VyrGeodesicPtPtRun& run, VyrBody* point) {
+  VyrBody* wires = nullptr;
+  VyrGetBoundingWires(run.factory, run.topData, run.shell, wires);
+  const VyrScratch<VyrBody> border(run.factory, wires);
+  if (!wires) return false;
+  const std::unique_ptr<VyrDistanceMinBodyBody> distance(
+      VyrCreateDistanceMinTopo(run.factory, run.topData, point, wires, VyrSkillBasic));
+  return distance && distance->GetDistance() <= run.tolerance;
+}
+
+// Another foot of the target on the line than the line's own start.
+void TakeOtherFoot(const VyrGeodesicPtPtRun& run, VyrBody* target, VyrGeodesicShot& shot) {
+  const std::unique_ptr<VyrHybProject> op(
+      VyrCreateTopProject(run.factory, run.topData, target, shot.line->Get(), nullptr));
+  if (!op) return;
+  op->Run();
+  const VyrScratch<VyrBody> feet(run.factory, op->GetResult());
+  SaveGeodesic("GeodesicPtPt_ProjEndPointOnPtDir", {target, shot.line->Get(), feet.Get()});
+  const double known = shot.distance;
+  double least = run.factory->GetInfinite();
+  const VyrVertex* foot = nullptr;
+  for (int i = 1; feet.Get() && i <= feet.Get()->GetNbDomains(); ++i) {
+    VyrDomain* const domain = feet.Get()->GetDomain(i);
+    const double distance = op->GetDistance(domain);
+    if (domain->GetDimension() > 0 || distance >= least || std::abs(distance - known) <= run.tolerance) continue;
+    least = distance;
+    foot = static_cast<VyrVertex*>(domain->GetCell(1));
+  }
+  if (!foot) return;
+  shot.nearest =
+      std::make_unique<VyrScratch<VyrPoint>>(run.factory, run.factory->CreateCartesianPoint(foot->GetMathPoint()));
+  shot.distance = least;
+}
+
+}  // namespace
+
+VyrBody* VyrTopGeodesicPtPtCx8::Shoot(const VyrGeodesicPtPtRun& run, const VyrMathVector& direction,
+                                      const VyrPlaceOnFace& start) const {
+  VyrMathVector way = direction;
+  VyrSurParam at = start.at;
+  VyrSketchGeodesicCx2 op(run.factory, run.topData, shell_, nullptr, &way, length_, nullptr, 0);
+  if (measureCrossedGaps_) {
+    op.SetMeasureCrossedGaps(measureCrossedGaps_);
+    op.SetCrossedGaps(crossedGaps_);
+  }
+  op.ChangePoint(start.face, &at);
+  op.Run();
+  VyrBody* line = nullptr;
+  op.GetResult(line);
+  return line;
+}
+
+VyrGeodesicShot VyrTopGeodesicPtPtCx8::ComputeGeodesic(const VyrGeodesicPtPtRun& run, const VyrMathVector& direction,
+                                                       const VyrPlaceOnFace& start, VyrBody* target,
+                                                       VyrBody* origin) const {
+  VyrGeodesicShot shot;
+  shot.direction = direction;
+  shot.distance = run.factory->GetInfinite();
+  try {
+    VyrBody* const line = Shoot(run, direction, start);
+    if (VyrIsMissing({line})) return shot;
+    shot.line = std::make_unique<VyrScratch<VyrBody>>(run.factory, line);
+    const auto distance = Measure(run, target, line);
+    if (!distance || distance->GetDistance() < 0) return shot;
+    VyrPoint *onTarget = nullptr, *onLine = nullptr;
+    distance->GetPoints(onTarget, onLine);
+    const VyrScratch<VyrPoint> heldTarget(run.factory, onTarget);
+    auto nearest = std::make_unique<VyrScratch<VyrPoint>>(run.factory, onLine);
+    if (VyrIsMissing({onTarget, onLine})) return shot;
+    shot.distance = distance->GetDistance();
+    if (!IsAt(run, onTarget, target)) return VyrKronull(), std::move(shot);
+    shot.nearest = std::move(nearest);
+    if (IsAt(run, onLine, origin) && IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_CheckProjIfBestSolIsOrig)) {
+      TakeOtherFoot(run, target, shot);
+    }
+  } catch (const VyrError& error) {
+    TraceGeodesic(error.what());
+  }
+  return shot;
+}
+
+void VyrTopGeodesicPtPtCx8::StartAlong(const VyrGeodesicPtPtRun& run, VyrBody* path, const VyrGeodesicEnd& origin,
+                                       const VyrGeodesicEnd& target) {
+  ComputeTangentOfWire(run, GetFirstWire(path), origin.point, target.point, initialDirection_);
+  length_ = ComputeLengthWire(run.topData, path->GetDomain(1));
+}
+
+bool VyrTopGeodesicPtPtCx8::StartBackwards(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,
+                                           const VyrGeodesicEnd& target) {
+  const VyrScratch<VyrBody> path(run.factory, ComputeInit(run, target, origin));
+  if (!path.Get()) return false;
+  StartAlong(run, path.Get(), origin, target);
+  length_ += IsAtLevel(run, VyrKroVersionLevel_Sweep_XScaleR24SP1) ? run.factory->GetTolerance().GetScale() : 1.0;
+  return true;
+}
+
+std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodesicPtPtRun& run,
+                                                                 const VyrGeodesicEnd& origin,
+                                                                 const VyrGeodesicEnd& target,
+                                                                 const VyrMathVector& normal,
+                                                                 const VyrPlaceOnFace& start, bool initFromOrigin) {
+  const auto giveUp = [&] {
+    converged_ = false;
+    VyrKronull();
+    return std::nullopt;
+  };
+  const double goal = 0.1 * run.tolerance;
+  int shots = 0;
+  const auto shoot = [&](const VyrMathVector& direction) {
+    VyrGeodesicShot shot = ComputeGeodesic(run, direction, start, target.point, origin.point);
+    TraceGeodesic("GeodesicPtPt->Iteration ", ++shots);
+    TraceGeodesic("GeodesicPtPt->Distance= ", shot.distance);
+    return shot;
+  };
+
+  VyrGeodesicShot best = shoot(initialDirection_);
+  if (!best.line) return giveUp();
+  // A line that only moves away from the target starts again the other way.
+  bool flips = best.nearest && IsAt(run, best.nearest->Get(), origin.point);
+  if (flips && IsOnBorder(run, origin.point)) {
+    if (!initFromOrigin || !StartBackwards(run, origin, target)) return giveUp();
+    best = shoot(initialDirection_);
+    if (!best.nearest || IsAt(run, best.nearest->Get(), origin.point)) return giveUp();
+    flips = false;
+  }
+  foundDirection_ = best.direction;
+  if (best.distance <= (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_BugTol) ? goal : run.tolerance)) return best;
+
+  const VyrTurnedDirection turned(normal, initialDirection_);
+  if (!turned.IsSound()) return VyrKronull(), std::nullopt;
+  int nearShots = best.distance < run.tolerance;
+  const auto take = [&](VyrGeodesicShot& shot) {
+    nearShots = shot.distance < run.tolerance ? nearShots + 1 : 0;
+    if (shot.distance < best.distance) best = std::move(shot);
+  };
+  const double firstAngle = flips ? VyrPI : IsAtLevel(run, VyrKroVersionLevel_ParallelMaintenance_R26) ? 0.0001 : 0.001;
+  const double distanceAhead = best.distance;
+  VyrGeodesicShot shot = shoot(turned.At(firstAngle));
+  const double firstDistance = shot.distance;
+  if (!shot.line || firstDistance == distanceAhead) return giveUp();
+  take(shot);
+
+  // The end of the line moves by what may remain.
+  const double step = goal / std::max(length_, 1.0);
+  const double leastTurn = run.factory->GetTolerance().GetAngularEpsilon();
+  double previous = firstAngle, distance = firstDistance;
+  double angle = firstAngle - firstAngle * distance / (distance - distanceAhead);
+  for (int count = 2; count < kMaxShots; ++count) {
+    if (std::abs(angle - previous) <= (std::abs(angle) + 1) * leastTurn || distance <= goal || nearShots >= 10) break;
+    TraceGeodesic("GeodesicPtPt->alpha= ", angle);
+    shot = shoot(turned.At(angle));
+    if (halvesSteps_ && shot.distance > distance) {
+      angle = (angle + previous) / 2;
+      continue;
+    }
+    distance = shot.distance;
+    take(shot);
+    if (distance <= goal) break;
+    const double beside = shoot(turned.At(angle + step)).distance;
+    if (beside == distance) {
+      TraceGeodesic("GeodesicPtPt->D1=D2!");
+      return giveUp();
+    }
+    previous = angle;
+    angle -= step * distance / (beside - distance);
+  }
+  foundDirection_ = best.direction;
+  return best;
+}
+
+void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,
+                                             const VyrGeodesicEnd& target, VyrGeodesicShot& best) {
+  try {
+    VyrMathVector normal;
+    ComputeNormalOnShell(run, origin.laid, normal);
+    bool initFromOrigin = false;
+    if (!parametersGiven_) {
+      VyrScratch<VyrBody> path(run.factory, ComputeInit(run, origin, target));
+      initFromOrigin = path.Get();
+      if (!path.Get()) path.Replace(ComputeInit(run, target, origin));
+      if (!path.Get()) {
+        const VyrPathThroughBoundary found = CompleteIntersectionByBoundary(run, origin, target);
+        path.Replace(found.path);
+        for (VyrBody* const body : {found.targetPoint, found.boundaryWire, found.secondPiece}) {
+          run.factory->Remove(body);
+        }
+      }
+      initialPathFound_ = path.Get();
+      if (!initialPathFound_) return VyrKronull();
+      StartAlong(run, path.Get(), origin, target);
+      if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_EdgeConfusion)) {
+        length_ += IsAtLevel(run, VyrKroVersionLevel_Sweep_XScaleR24SP1) ? run.factory->GetTolerance().GetScale() : 1.0;
+      }
+    }
+    for (const VyrPlaceOnFace& start : VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell),
+                                                              GetFirstVertex(origin.point))) {
+      std::optional<VyrGeodesicShot> shot = AlgoNewton(run, origin, target, normal, start, initFromOrigin);
+      if (shot && (!best.line || shot->distance <= best.distance)) best = std::move(*shot);
+      if (best.line && best.distance <= 0.1 * run.tolerance) return;
+    }
+  } catch (const VyrError& error) {
+    TraceGeodesic(error.what());
+    if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_NoConvergence)) converged_ = false;
+  }
+}

@@ -1,0 +1,65 @@
+#include "ParallelChecks.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "RibVersionSwitches.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrDomain.h"
+#include "VyrDomainBorders.h"
+#include "VyrEdge.h"
+#include "VyrEnvironment.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrVertex.h"
+
+unsigned char CheckEnvOrVersion(const char* name, int, VyrSoftwareConfiguration* configuration) {
+  if (!name) return 0;
+  if (std::strcmp(name, "TarsenGI01") != 0) return VyrGetEnv(name) != nullptr;
+  static const bool isSet = VyrGetEnv("TarsenGI01") != nullptr;
+  return isSet || (configuration && VyrTopCheckRibVersion(VyrKroVersionLevel_Parallel_KeepTwistForLaw, configuration,
+                                                          "CheckEnvOrVersion"));
+}
+
+namespace {
+// Of a single vertex, or both ends of a wire; a closed one has none.
+VyrListPtrVyrVertex GetEnds(const VyrDomain* domain) {
+  VyrListPtrVyrVertex ends;
+  if (!domain) return ends;
+  if (domain->GetDimension() == 0) {
+    ends.Append(VyrAs<VyrVertex>(domain->GetCell(1)));
+  } else {
+    VyrVertex *first = nullptr, *last = nullptr;
+    domain->GetExtremities(first, last);
+    if (first) ends.Append(first);
+    if (last) ends.Append(last);
+  }
+  return ends;
+}
+}  // namespace
+
+bool VyrIsOnBorder(VyrVertex* vertex, VyrBody* body, const VyrListPtrVyrCell& border) {
+  VyrListPtrVyrCell places{vertex};
+  vertex->GetLyingOnCells(body, places);
+  return std::any_of(places.begin(), places.end(), [&](VyrCell* place) {
+    if (!place) return false;
+    if (border.Locate(place)) return true;
+    return place->GetDimension() == 0 &&
+           std::any_of(border.begin(), border.end(), [&](const VyrCell* edge) { return place->IsBounding(edge); });
+  });
+}
+
+bool VyrCheckExtremitiesOnDomain(VyrDomain* domain1, VyrDomain* domain2, VyrBody* body) {
+  if (VyrIsMissing({body})) return false;
+  VyrListPtrVyrCell border;
+  VyrTopDomainBoundingCells(body, border, 1, body->GetDomain(1));
+  for (const VyrDomain* const domain : {domain1, domain2}) {
+    const VyrListPtrVyrVertex ends = GetEnds(domain);
+    if (!domain || ends.Size() < (domain->GetDimension() == 0 ? 1 : 2)) return false;
+    for (VyrVertex* const end : ends) {
+      if (!end || !VyrIsOnBorder(end, body, border)) return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,100 @@
+#include "ParallelCrossings.h"
+
+#include <memory>
+
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroTouchedGarbageCollector.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrLoadTimeSwitches.h"
+#include "VyrMathBox.h"
+#include "VyrScratch.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+ParallelCrossings::ParallelCrossings(VyrGeoFactory* factory, const VyrTopData& data)
+    : factory_(factory),
+      data_(data),
+      silent_(data.GetSoftwareConfiguration()),
+      level_(GetKroLevel(data.GetSoftwareConfiguration(), "ParallelPreciseTwist")),
+      body_(factory) {}
+
+void ParallelCrossings::Copy(const std::vector<VyrRelimitPiece>& pieces) {
+  VyrListPtrVyrGeometry inner;
+  for (const VyrRelimitPiece& piece : pieces) {
+    const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(body_.Get()->CreateSmartDuplicator(piece.body, &data_));
+    duplicator->SetFullDuplication(1);
+    duplicator->Run();
+    auto* const copy = static_cast<VyrWire*>(duplicator->GetImage(piece.domain));
+    copies_.push_back(copy);
+    for (int i = copy->IsClosed() ? 0 : 1; i < copy->GetNbCells(); ++i) {
+      inner.Append(piece.domain->GetVertex(i));
+      inner.Append(copy->GetVertex(i));
+    }
+  }
+  // The raw parallels are made on the way: of their vertices only the ends are known outside.
+  if (data_.GetJournal() && level_ >= VyrKroVersionLevel_Parallel_Journal_UnknownCells) {
+    data_.GetJournal()->ForgetObjects(inner);
+  }
+}
+
+void ParallelCrossings::CutAtContacts() {
+  VyrKroTouchedGarbageCollector leftovers(body_.Get());
+  VyrTopBooleanOperator finder(factory_, &silent_, body_.Get());
+  std::vector<VyrMathBox> boxes(copies_.size());
+  for (std::size_t i = 0; i < copies_.size(); ++i) copies_[i]->GetBoundingBox(boxes[i]);
+  for (int i = 0; i < GetNbCopies(); ++i) {
+    for (int j = i + 1; j < GetNbCopies(); ++j) {
+      if (!boxes[i].IsIntersecting(boxes[j], factory_->GetResolution())) continue;
+      const VyrScratch<VyrBody> common(
+          factory_, finder.IntersectWires(copies_[i], copies_[j], body_.Get(), body_.Get(), 0, 0, 0, 0));
+      for (int k = 1; common.Get() && k <= common.Get()->GetNbDomains(); ++k) {
+        VyrDomain* const domain = common.Get()->GetDomain(k);
+        if (domain->GetDimension() > 1) throw VyrTopOpInError("TopOpInNull");
+        body_.Get()->AddDomain(domain);
+        contacts_.push_back({{i, j}, domain});
+      }
+    }
+  }
+  VyrTopBooleanOperator cutter(factory_, &data_, body_.Get());
+  for (VyrWire* const copy : copies_) {
+    cutter.DisconnectWire(copy);
+    cutter.CleanDisconnectInfo(copy);
+    cutter.RecalculateTouched(copy);
+  }
+  leftovers.Run();
+}
+
+void ParallelCrossings::Connect(int from, int to) {
+  VyrVertex *end = nullptr, *start = nullptr, *other = nullptr;
+  copies_[from]->GetExtremities(other, end);
+  copies_[to]->GetExtremities(start, other);
+  if (from == to || !end || !start || end == start) return;
+  const bool checksGap = level_ >= VyrKroVersionLevel_ParallelRelimitation_FixMergeVertices ||
+                         (level_ >= VyrKroVersionLevel_KroR23SP2HF1 && level_ <= VyrKroVersionLevel_KroR23SP2HF10);
+  constexpr double kReach = 100;
+  const double gap = end->GetMathPoint().DistanceTo(start->GetMathPoint());
+  if (checksGap && gap > kReach * factory_->GetResolution()) return;
+  VyrTopologicalOperator(factory_, &data_, body_.Get()).MergeVertices(end, start, 0, body_.Get());
+  VyrKroOutput::GetOut() << (copies_[to]->GetVertex(0) == end ? "MergeVertices OK\n" : "MergeVertices KO\n");
+}
+
+void ParallelCrossings::RemoveStrayLoops() {
+  if (level_ < VyrKroVersionLevel_Parallel_KeepTwistForLaw && VyrGetLoadTimeSwitches().tarsenGI01.empty()) return;
+  VyrListPtrVyrGeometry removed;
+  for (VyrWire* const copy : copies_) {
+    for (int i = copy->GetNbCells(); i > 0; --i) {
+      auto* const edge = static_cast<VyrEdge*>(copy->GetCell(i));
+      const bool isAlone = copy->GetNbCells() == 1 && edge->GetLength() > factory_->GetResolution();
+      if (edge->GetStartVertex() != edge->GetEndVertex() || isAlone) continue;
+      copy->RemoveCell(i);
+      removed.Append(edge);
+    }
+  }
+  if (data_.GetJournal()) data_.GetJournal()->ReportDeletion(removed);
+}

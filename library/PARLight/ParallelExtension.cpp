@@ -1,0 +1,69 @@
+// The ends of an open parallel go on to the border of the shell.
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolTool.h"
+#include "VyrExtrapolWireToShellBoundaryExt.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
+#include "VyrShell.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// Whether an end of a wire (0 start, 1 end) is what an end of the offset wire has become.
+bool IsImage(VyrVertex* end, const VyrWire* wire, int which, const VyrKroJournalList* journal) {
+  VyrVertex* ends[2] = {nullptr, nullptr};
+  wire->GetExtremities(ends[0], ends[1]);
+  VyrListPtrVyrGeometry images;
+  journal->FindLasts(end, images, 4);
+  return images.Locate(ends[which]);
+}
+
+}  // namespace
+
+void VyrTopParallelCx2::ExtrapolateUptoShell(VyrKroJournalList* journal) {
+  VyrGeoFactory* const factory = GetFactory();
+  if (!journal || !factory || !wire_ || !support_ || !result_) return;
+  auto* const input = VyrAs<VyrWire>(wire_->GetDomain(1));
+  const auto* const shell = VyrAs<VyrShell>(support_->GetDomain(1));
+  if (!input || input->IsClosed() || !shell || shell->IsClosed() || !result_->GetNbDomains()) return;
+  for (int i = 1; i <= result_->GetNbDomains(); ++i) {
+    const auto* const wire = VyrAs<VyrWire>(result_->GetDomain(i));
+    if (!wire || !wire->GetNbCells()) return;
+  }
+  const auto* const wire = static_cast<VyrWire*>(result_->GetDomain(1));
+  const bool isOne = result_->GetNbDomains() == 1;
+  if (isOne && wire->IsClosed()) return;
+  if (!isOne) {
+    if (extrapolationMode_ && extrapolationDirection_ == 2) return;
+    const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpInParallelExtrapolateUptoShell"));
+    diagnosis->SetLocation({result_});
+    result_ = nullptr;  // the diagnosis shows it
+    VyrTopOpInError error(46, "TopOpInParallelExtrapolateUptoShell");
+    error.AppendDiagnosis(diagnosis.get());
+    throw error;
+  }
+
+  // The parallel may run against its wire.
+  VyrVertex* inputEnds[2] = {nullptr, nullptr};
+  input->GetExtremities(inputEnds[0], inputEnds[1]);
+  const bool isReversed = IsImage(inputEnds[0], wire, 1, journal) || IsImage(inputEnds[1], wire, 0, journal);
+  const bool backward = extrapolationDirection_ != 1, forward = extrapolationDirection_ != -1;
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), own.get());
+  // Beyond the surface where it ends a curve goes on along its tangent in any case.
+  constexpr short kTangency = 1;
+  VyrBody* const extended = VyrExtrapolWireToShellBoundaryExt::Extend(
+      factory, &data, result_, support_,
+      extrapolationMode_ == kTangency ? DYN_TANGENT_DIRECTION : DYN_CURVATURE_EXTRAPOLATION,
+      {isReversed ? forward : backward, isReversed ? backward : forward});
+  if (!extended) return;
+  factory->Remove(result_);
+  result_ = extended;
+  journal->InsertJournal(own.get());
+}

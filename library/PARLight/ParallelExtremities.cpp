@@ -1,0 +1,433 @@
+// Ends of the parallel's wires: what each one is, whether it is right, and the corners around the ends of an open wire.
+#include <algorithm>
+#include <cmath>
+
+#include "ParallelChecks.h"
+#include "PrimitiveFactories.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrCompositeLaw.h"
+#include "VyrCreateTopCircle.h"
+#include "VyrDomainBorders.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrExtremityCode.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathBox.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrRelimitWireBySphere.h"
+#include "VyrScratch.h"
+#include "VyrTopCircle.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrTopToolsDuplicateDomains.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+#include "VyrWireTopOp.h"
+
+namespace {
+
+// Start and end; none for a closed wire.
+struct Ends {
+  VyrVertex* vertices[2] = {nullptr, nullptr};
+
+  explicit Ends(const VyrDomain* domain) {
+    if (domain) domain->GetExtremities(vertices[0], vertices[1]);
+  }
+};
+
+bool AreNear(const VyrVertex* a, const VyrVertex* b, double resolution) {
+  return a && b && a->GetPoint() && b->GetPoint() && a->GetMathPoint().DistanceTo(b->GetMathPoint()) < resolution;
+}
+
+// A body of a vertex that stays where it is.
+VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex) {
+  VyrUnfinishedBody body(factory);
+  VyrDomain* const domain = body.Get()->CreateVertexDomain();
+  domain->AddCell(vertex);
+  body.Get()->AddDomain(domain, 3);
+  return body.Keep();
+}
+
+// Where a wire starts (0) or ends (1), and its edge there.
+struct WireEnd {
+  int position;
+  VyrCrvParam at;
+};
+WireEnd GetWireEnd(const VyrWire* wire, int end) {
+  WireEnd found{end == 0 ? 1 : wire->GetNbCells(), {}};
+  short inWire = 1;
+  const auto* const edge = static_cast<VyrEdge*>(wire->GetCell(found.position, &inWire));
+  VyrCrvParam start, last;
+  edge->GetEndParams(start, last);
+  found.at = (inWire < 0) == (end == 0) ? last : start;
+  return found;
+}
+
+// The distance at one end of a wire; negative when the parallel lies on the other side.
+double EvalDistanceAt(const VyrLaw* law, VyrLaw* const* mappings, const VyrDomain* domain, int end) {
+  double least, greatest;
+  law->GetExtrema(least, greatest);
+  const auto* const wire = VyrAs<VyrWire>(domain);
+  if (!mappings || !wire) return (least + greatest) / 2;
+  const WireEnd place = GetWireEnd(wire, end);
+  const VyrLaw* const mapping = mappings[place.position - 1];
+  return law->Eval(mapping ? mapping->Eval(place.at.GetParam()) : 0);
+}
+
+// Of all places that a free end may have, that from which the rib tells it came.
+void ShowOrigin(VyrGeoFactory* factory, VyrTopData* topData, VyrWireTopOp* wireOperator, VyrVertex* end,
+                VyrBody*& shown) {
+  if (!wireOperator) return;
+  try {
+    int domain = 0, edge = 0;
+    VyrCrvParam at;
+    VyrEdgeCurve* curve = nullptr;
+    wireOperator->ReportVertex(end, domain, edge, at, &curve);
+    if (!curve || at.IsUnset()) return;
+    VyrTopData silent(topData ? topData->GetSoftwareConfiguration() : nullptr);
+    VyrBody* const made = VyrCreateVertex(factory, &silent, factory->CreatePointOnEdgeCurve(curve, curve, at));
+    if (shown) factory->Remove(shown);
+    shown = made;
+  } catch (const VyrError&) {
+    // Only the hint is lost.
+  }
+}
+
+}  // namespace
+
+void VyrTopParallelCx2::ClassifyWireExtremities(VyrGeoFactory* factory, VyrTopData* topData, int nbWires, int& stop,
+                                                std::vector<int>& startCodes, std::vector<int>& endCodes,
+                                                VyrBody* wires, int nbInputDomains, int startWire, int endWire,
+                                                VyrWireTopOp* wireOperator, VyrBody*& vertex) {
+  if (VyrIsMissing({factory, wires, distanceTool_})) return;
+  startCodes.resize(std::max<std::size_t>(startCodes.size(), nbWires));
+  endCodes.resize(startCodes.size());
+  const double resolution = factory->GetResolution();
+  for (int i = 1; i <= nbWires && stop == 0; ++i) {
+    int* const codes[2] = {&startCodes[i - 1], &endCodes[i - 1]};
+    *codes[0] = *codes[1] = VyrExtremityFree;
+    const auto* const wire = VyrAs<VyrWire>(wires->GetDomain(i));
+    Ends open(wire);
+    if (!wire || !open.vertices[0]) continue;
+    const auto settle = [&](int end, int code) {
+      *codes[end] = code;
+      open.vertices[end] = nullptr;
+    };
+    if (i == startWire) settle(0, VyrExtremityImage);
+    if (i == endWire) settle(1, VyrExtremityImage);
+    for (int k = 1; k <= nbWires && (open.vertices[0] || open.vertices[1]); ++k) {
+      const auto* const other = k == i ? nullptr : VyrAs<VyrWire>(wires->GetDomain(k));
+      if (!other) continue;
+      const Ends ends(other);
+      if (AreNear(open.vertices[1], ends.vertices[0], resolution)) settle(1, -k);
+      if (AreNear(open.vertices[0], ends.vertices[1], resolution)) settle(0, -k);
+    }
+    if (nbInputDomains <= 1) continue;
+    for (VyrVertex* const end : open.vertices) {
+      if (!end) continue;
+      ShowOrigin(factory, topData, wireOperator, end, vertex);
+      stop = 10;
+    }
+  }
+  if (nbInputDomains != 1 || distanceTool_->GetType() % 2 != 0 || stop != 0) return;
+  std::replace(startCodes.begin(), startCodes.end(), -startWire, static_cast<int>(VyrExtremityImage));
+  std::replace(endCodes.begin(), endCodes.end(), -endWire, static_cast<int>(VyrExtremityImage));
+}
+
+void VyrTopParallelCx2::CheckEuclParallelExtremities(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* parallel,
+                                                     int& isValid) {
+  if (!support_ || !workingWire_ || !distanceTool_ || !factory || !topData || !parallel) return;
+  double least = 0, greatest = 0;
+  if (const VyrLaw* const law = distanceTool_->GetLaw()) law->GetExtrema(least, greatest);
+  const double resolution = factory->GetResolution(), distance = std::abs(least + greatest) / 2;
+  if (greatest - least > resolution || distance < resolution || support_->GetNbDomains() != 1) return;
+  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
+  VyrMathBox box;
+  support_->GetDomain(1)->GetBoundingBox(box);
+  const VyrMathVector size = box.GetSize();
+  const bool isTiny =
+      std::max({size.GetX(), size.GetY(), size.GetZ()}) < 2 * factory->GetTolerance().GetLengthTolerance();
+  if (!isTiny && !VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelMaintenance_R26)) return;
+  const VyrDomain* const guide = workingWire_->GetDomain(1);
+  if (!guide || guide->IsClosed()) return;
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("EuclidParRelimit_Debug"))
+    saver->Save({support_, workingWire_, parallel});
+
+  const Ends from(guide);
+  VyrListPtrVyrCell border;
+  VyrTopDomainBoundingCells(support_, border, 1, support_->GetDomain(1));
+  const bool checksEach = VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelRibbonMaintenance_R23SP2);
+  for (int i = 1; i <= parallel->GetNbDomains(); ++i) {
+    const auto* const wire = VyrAs<VyrWire>(parallel->GetDomain(i));
+    if (!wire || wire->IsClosed()) continue;
+    const Ends to(wire);
+    int wrong = 0, onBorder = 0;
+    for (int end = 0; end < 2; ++end) {
+      VyrVertex *const origin = from.vertices[end], *const image = to.vertices[end];
+      if (origin && image && std::abs(origin->GetMathPoint().DistanceTo(image->GetMathPoint()) - distance) < resolution)
+        continue;
+      ++wrong;
+      if (image && VyrIsOnBorder(image, support_, border)) ++onBorder;
+    }
+    if (checksEach ? wrong == onBorder : wrong == 0 || onBorder > 0) continue;
+    isValid = 0;
+    return;
+  }
+}
+
+int VyrTopParallelCx2::ComputeInMatterAtVertex(VyrCell* vertex, double* offset, double* distance) {
+  VyrGeoFactory* const factory = GetFactory();
+  if (!factory || !extrapolationTool_ || VyrIsMissing({vertex, workingWire_})) return 99;
+  const VyrScratch<VyrBody> body(factory, MakeVertexBody(factory, static_cast<VyrVertex*>(vertex)));
+  double unused[2] = {0, 0};
+  return extrapolationTool_->ComputeInMatter(workingWire_, mappings_.empty() ? nullptr : mappings_.data(), body.Get(),
+                                             offset ? *offset : unused[0], distance ? *distance : unused[1]);
+}
+
+void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies, const int* skip, VyrLaw** mappings) {
+  VyrGeoFactory* const factory = GetFactory();
+  if (VyrIsMissing({arcs, vertexBodies})) return;
+  std::fill_n(arcs, 2, nullptr);
+  std::fill_n(vertexBodies, 2, nullptr);
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
+  if (VyrIsMissing({factory, tool, support_, workingWire_, workingWire_ ? workingWire_->GetDomain(1) : nullptr}))
+    return;
+  const VyrDomain* const guide = workingWire_->GetDomain(1);
+  const Ends ends(guide);
+  const VyrLaw* const law = tool->GetLaw();
+  if (!ends.vertices[0] || ends.vertices[0] == ends.vertices[1] || VyrIsMissing({law})) return;
+
+  const short side = tool->GetSide();
+  for (int end = 0; end < 2; ++end) {
+    if (skip && skip[end] > 0) continue;
+    vertexBodies[end] = MakeVertexBody(factory, ends.vertices[end]);
+    VyrTopData silent(GetSoftwareConfiguration());
+    try {
+      const double distance = EvalDistanceAt(law, mappings, guide, end);
+      const auto findImage = [&](short onSide) {
+        VyrGeometry* image = nullptr;
+        tool->SetSide(onSide);
+        tool->ComputeParallelImage(factory, &silent, support_, workingWire_, mappings, image, vertexBodies[end]);
+        tool->SetSide(side);
+        return VyrAs<VyrBody>(image);
+      };
+      // A negative distance has turned the images round already.
+      const bool isLeft = side * distance > 0;
+      const short first = end == 0 ? side : -side;
+      const VyrScratch<VyrBody> here(factory, findImage(first)), there(factory, findImage(-first));
+      if (!here.Get() || !there.Get()) continue;
+      const std::unique_ptr<VyrTopCircle> circle(
+          VyrCreateTopCircle(factory, &silent, vertexBodies[end], support_, std::abs(distance)));
+      circle->SetStartingPoint(isLeft ? here.Get() : there.Get());
+      circle->SetEndingPoint(isLeft ? there.Get() : here.Get());
+      const int status = circle->Run();
+      VyrScratch<VyrBody> arc(factory, circle->GetResult(nullptr));
+      if (status > 0 || !arc.Get()) continue;
+      if (isLeft) {
+        VyrUnfinishedBody turned(factory);
+        const std::unique_ptr<VyrTopToolsDuplicateDomains> turning(
+            VyrCreateTopToolsDuplicateDomains(arc.Get(), 1, 3, {}, &silent, turned.Get(), 1));
+        turning->Run();
+        arc.Replace(turned.Keep());
+      }
+      arc.Get()->Freeze(this);
+      arcs[end] = arc.Keep();
+    } catch (const VyrError&) {
+      tool->SetSide(side);
+    }
+  }
+}
+
+void VyrTopParallelCx2::EnsureExtremityCoherence(int status, int nbG1Wires, short level, int nbWires,
+                                                 std::vector<int>& startCodes, std::vector<int>& endCodes,
+                                                 VyrBody*& result, VyrBody* guide, VyrBody*& extremities, int& start,
+                                                 int& end) {
+  if (VyrIsMissing({distanceTool_})) return;
+  const auto settle = [&](bool keepsBorder) {
+    start = end = 1;
+    for (std::vector<int>* const codes : {&startCodes, &endCodes}) {
+      for (int& code : *codes) {
+        if (!keepsBorder || code != VyrExtremityOnBorder) code = VyrExtremityImage;
+      }
+    }
+  };
+  if (status == 0) {
+    if (nbWires == 1 || (nbG1Wires == 1 && level < VyrKroVersionLevel_Parallel_CasDeLaMarche))
+      settle(level >= VyrKroVersionLevel_Parallel_MultiDomainResult);
+    return;
+  }
+
+  const bool isEuclidean = distanceTool_->GetType() % 2 != 0;
+  bool isWrong = nbG1Wires > 1 && nbWires > 1 && (isEuclidean || level >= VyrKroVersionLevel_Fillet_R19SP3);
+  if (nbG1Wires == 1 && isEuclidean && level >= VyrKroVersionLevel_Parallel_ThrowWhenInvalidBody) {
+    const VyrListPtrVyrFace faces = support_ ? VyrCellsOf<VyrFace>(support_) : VyrListPtrVyrFace();
+    isWrong = support_ && support_->GetNbDomains() == 1 && faces.Size() == 1 && VyrAs<VyrPlane>(faces[1]->GetSurface());
+    if (!isWrong) return;
+  }
+  if (!isWrong) return settle(false);
+
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelPbCoherence")) saver->Save({support_, guide, result});
+  startCodes.clear();
+  endCodes.clear();
+  const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
+  const char* key = "TopOpInParallelInvalidSol_ERR_6308";
+  if (status == 10) key = "TopOpInParallelSolToBoundary_ERR_6307";
+  if (status == 1 && tool && tool->GetApproxDiagnostic() & 1) key = "TopOpInParallelNewSearchEquivExt_ERR_6348";
+  if (status != 10 && status != 1 && extremities) {
+    GetFactory()->Remove(extremities);
+    extremities = nullptr;
+  }
+  VyrListPtrVyrBody located;
+  if (result) located.Append(result);
+  if (extremities) located.Append(extremities);
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key));
+  diagnosis->SetLocation(located);
+  result = extremities = nullptr;  // the diagnosis shows them
+  VyrTopOpInError error(key);
+  error.AppendDiagnosis(diagnosis.get());
+  throw error;
+}
+
+namespace {
+
+// Wires with a start code and an end code each.
+struct CodedWires {
+  VyrUnfinishedBody body;
+  std::vector<int> codes[2];
+
+  explicit CodedWires(VyrGeoFactory* factory) : body(factory) {}
+  void Add(VyrDomain* wire, int start, int end) {
+    body.Get()->AddDomain(wire, 3);
+    codes[0].push_back(start);
+    codes[1].push_back(end);
+  }
+};
+
+// The half ball beyond one end of the offset wire.
+struct EndBall {
+  VyrVertex* centre;
+  VyrBody* body;
+  double radius;
+  int end;  // 0 start, 1 end
+  VyrMathVector outwards;
+};
+
+// Adds what the ball leaves of one wire; the ends keep their codes where they are still the old ones.
+bool CutByBall(VyrGeoFactory* factory, VyrTopData* topData, const EndBall& ball, VyrDomain* wire, const int (&codes)[2],
+               CodedWires& kept) {
+  const double resolution = factory->GetResolution();
+  const VyrScratch<VyrBody> whole(factory, factory->CreateBody());
+  whole.Get()->AddDomain(wire, 3);
+  int status = 0;
+  VyrBody* const cut =
+      RelimitWireBySemiSphere(factory, topData, ball.body, whole.Get(), ball.radius, 0, &ball.outwards, status);
+  const VyrScratch<VyrBody> pieces(factory, cut == whole.Get() ? nullptr : cut);
+  if (!pieces.Get()) {
+    kept.Add(wire, codes[0], codes[1]);
+    return status != 0;
+  }
+  const Ends old(wire);
+  if (cut->GetNbDomains() == 1) {
+    const Ends ends(static_cast<VyrWire*>(cut->GetDomain(1)));
+    if (AreNear(ends.vertices[0], old.vertices[0], resolution) &&
+        AreNear(ends.vertices[1], old.vertices[1], resolution)) {
+      kept.Add(wire, codes[0], codes[1]);
+      return false;
+    }
+  }
+  VyrKroJournalList* const journal = topData->GetJournal();
+  bool isOldKept[2] = {false, false};
+  VyrListPtrVyrGeometry parents;
+  for (int i = 1; i <= cut->GetNbDomains(); ++i) {
+    auto* const piece = VyrAs<VyrWire>(cut->GetDomain(i));
+    if (!piece) continue;
+    const Ends ends(piece);
+    int found[2] = {VyrExtremityCut, VyrExtremityCut};
+    for (int end = 0; end < 2; ++end) {
+      VyrVertex* const vertex = ends.vertices[end];
+      if (!vertex) continue;
+      const bool isOld = AreNear(vertex, old.vertices[end], resolution);
+      const double distance = vertex->GetMathPoint().DistanceTo(ball.centre->GetMathPoint());
+      const bool isOnBall = std::abs(distance - ball.radius) <= resolution;
+      const bool isKept = isOld && (!isOnBall || codes[end] != VyrExtremityCut);
+      if (isKept) isOldKept[end] = true;
+      if (!isOnBall) {
+        if (isOld) found[end] = codes[end];
+        continue;
+      }
+      found[end] = end == 0 ? VyrExtremityImage : VyrExtremityFree;
+      if (isKept) continue;
+      if (end == ball.end)
+        parents = {ball.centre};
+      else
+        parents.RemoveAll();
+      if (journal) journal->ReportCreation(parents, vertex);
+    }
+    kept.Add(piece, found[0], found[1]);
+  }
+  VyrListPtrVyrGeometry lost;
+  for (int end = 0; end < 2; ++end) {
+    if (!isOldKept[end] && old.vertices[end]) lost.Append(old.vertices[end]);
+  }
+  if (journal) {
+    for (VyrGeometry* const vertex : lost) journal->ReportCreation(parents, vertex);
+    journal->ReportDeletion(lost);
+  }
+  return true;
+}
+
+}  // namespace
+
+void VyrTopParallelCx2::CornerOffsetAtExtremities(VyrTopData* topData, VyrBody*& wires, std::vector<int>& startCodes,
+                                                  std::vector<int>& endCodes, VyrLaw** mappings, int& isRelimited) {
+  isRelimited = 0;
+  VyrGeoFactory* const factory = GetFactory();
+  if (VyrIsMissing({factory, distanceTool_, topData, wires, workingWire_})) return;
+  const VyrDomain* const guide = workingWire_->GetDomain(1);
+  const VyrLaw* const law = distanceTool_->GetLaw();
+  if (VyrIsMissing({guide, law})) return;
+  VyrVertex* ends[2] = {nullptr, nullptr};
+  VyrMathVector tangents[2];
+  guide->GetExtremities(ends[0], ends[1], &tangents[0], &tangents[1]);
+  if (!ends[0] || ends[0] == ends[1]) return;
+  try {
+    VyrTopData data = *topData;
+    std::unique_ptr<CodedWires> present = std::make_unique<CodedWires>(factory);
+    const auto getCode = [](const std::vector<int>& codes, int i) {
+      return static_cast<std::size_t>(i) <= codes.size() ? codes[i - 1] : static_cast<int>(VyrExtremityFree);
+    };
+    for (int i = 1; i <= wires->GetNbDomains(); ++i)
+      present->Add(wires->GetDomain(i), getCode(startCodes, i), getCode(endCodes, i));
+    for (int end = 0; end < 2; ++end) {
+      const double radius = std::abs(EvalDistanceAt(law, mappings, guide, end));
+      if (radius < factory->GetResolution()) continue;
+      const VyrScratch<VyrBody> centre(factory, MakeVertexBody(factory, ends[end]));
+      const EndBall ball{ends[end], centre.Get(), radius, end, tangents[end] * (2 * end - 1)};
+      auto next = std::make_unique<CodedWires>(factory);
+      for (int i = 1; i <= present->body.Get()->GetNbDomains(); ++i) {
+        const int codes[2] = {present->codes[0][i - 1], present->codes[1][i - 1]};
+        if (CutByBall(factory, &data, ball, present->body.Get()->GetDomain(i), codes, *next)) isRelimited = 1;
+      }
+      present = std::move(next);
+    }
+    factory->Remove(wires);
+    wires = present->body.Keep();
+    startCodes = std::move(present->codes[0]);
+    endCodes = std::move(present->codes[1]);
+  } catch (const VyrError&) {
+    isRelimited = 0;
+  }
+}

@@ -1,0 +1,208 @@
+// Wires of a parallel that must not reach the result, and what its cleaning has to spare.
+#include <algorithm>
+#include <cmath>
+
+#include "HybridFactories.h"
+#include "ParallelChecks.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrCompositeLaw.h"
+#include "VyrDistanceTool.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybIntersect.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrLayDownOperator.h"
+#include "VyrParallelRun.h"
+#include "VyrScratch.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+#include "VyrWireIntersectionChecker.h"
+
+namespace {
+
+// The edges in order, then the free ends.
+VyrListPtrVyrGeometry GetCellsToReport(const VyrDomain* domain) {
+  VyrListPtrVyrGeometry cells;
+  for (int i = 1; i <= domain->GetNbCells(); ++i) cells.Append(domain->GetCell(i));
+  VyrVertex *first = nullptr, *last = nullptr;
+  if (domain->GetDimension() == 1) domain->GetExtremities(first, last);
+  if (first) cells.Append(first);
+  if (last) cells.Append(last);
+  return cells;
+}
+
+// The vertex ends another wire of the body, or lies on a closed one.
+bool IsShared(const VyrVertex* vertex, const VyrDomain* own, const VyrBody* body) {
+  for (int i = 1; i <= body->GetNbDomains(); ++i) {
+    const auto* const wire = VyrAs<VyrWire>(body->GetDomain(i));
+    if (!wire || wire == own) continue;
+    const int position = wire->GetVertexPosition(vertex);
+    if (position == 0 || position == wire->GetNbCells() || (position > 0 && wire->IsClosed())) return true;
+  }
+  return false;
+}
+
+// The end of a domain, or its lone vertex.
+VyrVertex* GetEnd(const VyrBody* body, int index, bool atEnd) {
+  const VyrDomain* const domain = body ? body->GetDomain(index) : nullptr;
+  if (!domain) return nullptr;
+  if (auto* const vertex = VyrAs<VyrVertex>(domain->GetCell(1))) return vertex;
+  VyrVertex *first = nullptr, *last = nullptr;
+  domain->GetExtremities(first, last);
+  return atEnd ? last : first;
+}
+
+}  // namespace
+
+int VyrTopParallelCx2::SuppressInvalidDomains(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*& wires,
+                                              const VyrRawCollint& invalid, int& nbDomains,
+                                              VyrKroJournalList* journal) {
+  if (VyrIsMissing({factory, topData, wires})) return 0;
+  VyrTopData silent(topData->GetSoftwareConfiguration());
+  const std::unique_ptr<VyrWireIntersectionChecker> checker(VyrCreateWireIntersectionChecker(factory, &silent, wires));
+  checker->Run();
+  int answer = 0;
+  if (!checker->GetLogicalResult()) {
+    VyrUnfinishedBody valid(factory);
+    VyrListPtrVyrGeometry deleted;
+    for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+      if (invalid.Locate(i))
+        deleted.Append(GetCellsToReport(wires->GetDomain(i)));
+      else
+        valid.Get()->AddDomain(wires->GetDomain(i), 3);
+    }
+    if (valid.Get()->GetNbDomains()) {
+      if (journal) journal->ReportDeletion(deleted);
+      factory->Remove(wires);
+      wires = valid.Keep();
+      answer = 1;
+    }
+  }
+  nbDomains = wires->GetNbDomains();
+  return answer;
+}
+
+int VyrTopParallelCx2::LayDownForClean(VyrGeoFactory* factory, VyrTopData* topData, VyrKroJournalList* journal,
+                                       VyrBody* support, VyrBody*& wire) {
+  constexpr int kFailed = static_cast<int>(0x80004005);
+  if (VyrIsMissing({factory, topData, journal, support, wire})) return kFailed;
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), own.get());
+  VyrScratch<VyrBody> laid(factory, nullptr);
+  try {
+    const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &data, wire, support));
+    layDown->Run();
+    VyrBody* const result = layDown->GetResult();
+    if (result != wire) laid.Replace(result);
+    if (layDown->GetDiagnostic() != BodyHasBeenLaidDown || layDown->GetAnalysis() != AfterComputationResultIsLayDown)
+      return 1;
+  } catch (const VyrError&) {
+    return 1;
+  }
+  if (!laid.Get()) return 1;
+  VyrListPtrVyrCell cells;
+  wire->GetAllCells(cells);
+  journal->ReportDeletion(cells);
+  factory->Remove(wire);
+  wire = laid.Keep();
+  journal->InsertJournal(own.get());
+  return 0;
+}
+
+void VyrTopParallelCx2::ListEndCellsOfOpenWires(VyrBody* wires, VyrListPtrVyrCell& cells) {
+  if (VyrIsMissing({wires})) return;
+  VyrTopData data(GetSoftwareConfiguration());
+  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+    const auto* const wire = VyrAs<VyrWire>(wires->GetDomain(i));
+    if (!wire || wire->IsClosed() || wire->GetNbCells() < 2) continue;
+    for (const int position : {1, wire->GetNbCells()}) {
+      auto* const edge = static_cast<VyrEdge*>(wire->GetCell(position));
+      if (edge->GetClosingMark() != 1 || VyrIsMissing({edge->GetStartVertex(), edge->GetEndVertex()})) continue;
+      cells.Append(edge->GetStartVertex());
+      cells.Append(edge->GetEndVertex());
+      edge->SetClosingMark(&data, 0);
+      cells.Append(edge);
+    }
+  }
+  cells.RemoveDuplicates();
+}
+
+int VyrTopParallelCx2::CasDeLaMarche(const std::vector<VyrG1Parallel>& parallels) {
+  if (!GetFactory() || !wire_ || !wire_->GetDomain(1) || wire_->GetDomain(1)->IsClosed() || parallels.empty()) return 0;
+  int answer = 0;
+  for (const std::size_t at : {std::size_t{0}, parallels.size() - 1}) {
+    const VyrG1Parallel& parallel = parallels[at];
+    VyrVertex* vertex = nullptr;
+    if (at == 0 && parallel.start > 0)
+      vertex = GetEnd(parallel.raw, parallel.start, false);
+    else if (parallel.end >= 1)
+      vertex = GetEnd(parallel.raw, parallel.end, true);
+    try {
+      if (vertex && ComputeInMatterAtVertex(vertex) > 0) answer = static_cast<int>(at) + 1;
+    } catch (const VyrError&) {
+      // Not known to lie in matter.
+    }
+  }
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("CasDeLaMarche"))
+    saver->Save(
+        {workingWire_, parallels.front().guide, parallels.back().guide, parallels.front().raw, parallels.back().raw});
+  return answer;
+}
+
+void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, short level, VyrKroJournalList* journal,
+                                               int& hasDropped) {
+  if (VyrIsMissing({wires, kept})) return;
+  const bool usesMiddle =
+      level >= VyrKroVersionLevel_Parallel_VertexOfDomain || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
+  double least = 0, greatest = 0;
+  if (const VyrLaw* const law = distanceTool_ ? distanceTool_->GetLaw() : nullptr) law->GetExtrema(least, greatest);
+  // The straight ends of a thick wire's parallel run through those of the wire.
+  const bool mustStayApart =
+      least == greatest && extrapolationTool_ && extrapolationTool_->GetExtrapInfo() != VyrExtrapolThickWireStraight;
+  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+    auto* const wire = VyrAs<VyrWire>(wires->GetDomain(i));
+    if (VyrIsMissing({wire})) continue;
+    const int count = wire->GetNbCells();
+    int first = 0, last = count;
+    if (usesMiddle && count > 1 && IsShared(wire->GetVertex(0), wire, wires) &&
+        (wire->IsClosed() || IsShared(wire->GetVertex(count), wire, wires)))
+      first = last = count / 2;
+    bool isKept = ComputeInMatterAtVertex(wire->GetVertex(first)) < 1;
+    if (isKept && level >= VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim &&
+        ComputeInMatterAtVertex(wire->GetVertex(last)) >= 1)
+      isKept = TestCrossingWithWorkingWire(wire) != 0;
+    // At a great distance a closed parallel may turn inside out, with all its vertices beyond the wire.
+    if (isKept && wire->IsClosed() && mustStayApart) isKept = TestCrossingWithWorkingWire(wire) != 0;
+    if (isKept) {
+      kept->AddDomain(wire, 3);
+      continue;
+    }
+    hasDropped = 1;
+    if (journal) journal->ReportDeletion(GetCellsToReport(wire));
+  }
+}
+
+int VyrTopParallelCx2::TestCrossingWithWorkingWire(VyrDomain* wire) {
+  VyrGeoFactory* const factory = GetFactory();
+  if (VyrIsMissing({wire, factory, extrapolationTool_, workingWire_})) return 99;
+  try {
+    VyrTopData silent(GetSoftwareConfiguration());
+    const VyrScratch<VyrBody> body(factory, factory->CreateBody());
+    body.Get()->AddDomain(wire, 3);
+    const std::unique_ptr<VyrHybIntersect> crossing(VyrCreateTopIntersect(factory, &silent, body.Get(), workingWire_));
+    crossing->Run();
+    const VyrScratch<VyrBody> common(factory, crossing->GetResult());
+    return common.Get() && common.Get()->GetNbDomains() ? 0 : 1;
+  } catch (const VyrError&) {
+    return 1;
+  }
+}

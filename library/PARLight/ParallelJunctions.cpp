@@ -1,0 +1,291 @@
+// Closes the gaps between the parallels of neighbouring tangent pieces.
+#include <algorithm>
+
+#include "AssWire.h"
+#include "LayDownForParallel.h"
+#include "ParallelChecks.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool2.h"
+#include "VyrExtremityCode.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrParallelRun.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// Scratch bodies of one wire each. The tools may replace one, and the old one has then left the factory.
+struct WireBodies {
+  explicit WireBodies(VyrGeoFactory* f) : factory(f) {}
+  ~WireBodies() {
+    for (VyrBody* const body : bodies) {
+      if (body) factory->Remove(body);
+    }
+  }
+  WireBodies(const WireBodies&) = delete;
+  WireBodies& operator=(const WireBodies&) = delete;
+
+  VyrBody*& Add(VyrDomain* wire) {
+    bodies.push_back(factory->CreateBody());
+    bodies.back()->AddDomain(wire, 3);
+    return bodies.back();
+  }
+
+  VyrGeoFactory* factory;
+  std::vector<VyrBody*> bodies;
+};
+
+// The code leaves its place, for the last one when the wire has a successor.
+void MoveCode(std::vector<int>& codes, int position, bool keeps) {
+  const auto at = codes.begin() + position - 1;
+  std::rotate(at, at + 1, codes.end());
+  if (!keeps) codes.pop_back();
+}
+
+// A wire goes, and another one, or none, comes last in its place. Codes and positions follow.
+void ReplaceWire(VyrG1Parallel& parallel, int position, VyrDomain* wire) {
+  VyrDomain* const old = parallel.raw->GetDomain(position);
+  if (wire == old) {
+    parallel.raw->RemoveDomain(old);
+    parallel.raw->AddDomain(wire, 3);
+  } else {
+    if (wire) parallel.raw->AddDomain(wire, 3);
+    parallel.raw->RemoveDomain(old, 1);
+  }
+  MoveCode(parallel.startCodes, position, wire != nullptr);
+  MoveCode(parallel.endCodes, position, wire != nullptr);
+  const int last = parallel.raw->GetNbDomains();
+  for (int* const index : {&parallel.start, &parallel.end}) {
+    const int sign = *index < 0 ? -1 : 1, at = std::abs(*index);
+    if (at == position) {
+      *index = wire ? sign * last : 0;
+    } else if (at > position) {
+      *index -= sign;
+    }
+  }
+}
+
+int FindWire(const VyrG1Parallel& parallel, const VyrDomain* wire) {
+  for (int i = parallel.raw->GetNbDomains(); i >= 1; --i) {
+    if (parallel.raw->GetDomain(i) == wire) return i;
+  }
+  return 0;
+}
+
+void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCode) {
+  parallel.raw->AddDomain(wire, 3);
+  parallel.startCodes.push_back(startCode);
+  parallel.endCodes.push_back(endCode);
+}
+
+}  // namespace
+
+int VyrTopParallelCx2::JoinParallels(VyrParallelRun& run) {
+  std::vector<VyrG1Parallel>& parallels = run.parallels;
+  for (std::size_t i = 0; i + 1 < parallels.size(); ++i) {
+    if (const int status = JoinPair(run, parallels[i], parallels[i + 1], false)) return status;
+  }
+  auto* const input = VyrAs<VyrWire>(wire_->GetDomain(1));
+  if (!input) throw VyrTopOpInError("TopOpInNonWireBody_ERR_5009");
+  const bool isOpenedCircle = input->IsClosed() && !run.isClosedG1;
+  if (isOpenedCircle && !parallels.empty()) {
+    if (const int status = JoinPair(run, parallels.back(), parallels.front(), true)) return status;
+  }
+
+  const bool varies = run.greatestDistance - run.leastDistance > run.resolution;
+  const std::size_t count = parallels.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    VyrG1Parallel& parallel = parallels[i];
+    if (varies && run.level >= VyrKroVersionLevel_Parallel_CutBySphere) JudgeTwistedEnds(parallel);
+    const int lastEnd = parallel.end;
+    if (parallel.start < 0)
+      DropTwistedEnd(run, parallel, true, i ? parallels[i - 1].end <= 0 : parallels.back().end <= 0);
+    if (parallel.end < 0 || (!parallel.end && lastEnd < 0))
+      DropTwistedEnd(run, parallel, false, parallels[(i + 1) % count].start < 0);
+    AssemblePieces(run, parallel, isOpenedCircle && count == 1);
+  }
+  if (cleansOutput_ && !run.cleaning3D && run.extrapolationStatus == 1) {
+    for (VyrG1Parallel& parallel : parallels) CleanExtensions(run, parallel);
+  }
+  return 0;
+}
+
+int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool closes) {
+  if (VyrIsMissing({from.raw, to.raw})) return 99;
+  if (!from.end || !to.start) return 0;
+  VyrDomain* const ending = from.raw->GetDomain(std::abs(from.end));
+  VyrDomain* const starting = to.raw->GetDomain(std::abs(to.start));
+  if (VyrIsMissing({ending, starting})) return 1;
+  if (&from == &to &&
+      ((ending == starting && ending->IsClosed()) || VyrCheckExtremitiesOnDomain(ending, starting, support_))) {
+    return 0;
+  }
+  int& endCode = from.endCodes[std::abs(from.end) - 1];
+  int& startCode = to.startCodes[std::abs(to.start) - 1];
+  const bool keepsCodes = run.level >= VyrKroVersionLevel_Parallel_MultiDomainResult &&
+                          endCode == VyrExtremityOnBorder && startCode == VyrExtremityOnBorder;
+
+  WireBodies pieces(run.factory);
+  pieces.Add(ending);
+  pieces.Add(starting);
+  VyrBody* guides[2] = {from.guide, to.guide};
+  VyrBody* fillings[2] = {nullptr, nullptr};
+  int twists[2] = {from.end < 0, to.start < 0};
+  try {
+    run.extrapolationStatus = extrapolationTool_->ComputeExtrapolationPar(
+        guides, run.GetMappings(from), run.GetMappings(to), pieces.bodies.data(), fillings, run.journal.get(), twists);
+  } catch (const VyrError& error) {
+    // Pieces between which another one has no parallel need not meet.
+    constexpr int kCannotExtrapolate = 46;
+    const bool isGap =
+        closes ? run.g1Wires->GetNbDomains() != from.rank || to.rank != 1 : to.rank - from.rank > 1 && keepsCodes;
+    if (run.level < VyrKroVersionLevel_Parallel_MultiDomainResult || error.GetIdentifier() != kCannotExtrapolate ||
+        !isGap) {
+      throw;
+    }
+  }
+  for (const VyrBody* const filling : fillings) {
+    if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
+  }
+  // All extrapolation tools derive from the second form.
+  if (static_cast<VyrExtrapolParallelTool2*>(extrapolationTool_)->GetConnexionInfo())
+    from.joinTarget = static_cast<int>(&to - run.parallels.data());
+  from.pieceAfter = fillings[0];
+  to.pieceBefore = fillings[1];
+  const bool isFilled = fillings[0] || fillings[1];
+  if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere)))
+    endCode = startCode = VyrExtremityCut;
+
+  ReplaceWire(from, std::abs(from.end), pieces.bodies[0]->GetDomain(1));
+  VyrDomain* const newStart = pieces.bodies[1]->GetDomain(1);
+  // One wire may hold both ends; it has been replaced then, and an unchanged second piece says nothing.
+  const int position = FindWire(to, starting);
+  if (position) {
+    ReplaceWire(to, position, newStart);
+  } else if (newStart != starting) {
+    ReplaceWire(to, std::abs(to.start), newStart);
+  }
+  return 0;
+}
+
+// ---- Ends of each parallel
+
+void VyrTopParallelCx2::JudgeTwistedEnds(VyrG1Parallel& parallel) {
+  for (const int end : {1, 2}) {
+    int& index = end == 1 ? parallel.start : parallel.end;
+    if (index >= 0) continue;
+    VyrDomain* const wire = parallel.raw->GetDomain(-index);
+    short orientation = 1;
+    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(end == 1 ? 1 : wire->GetNbCells(), &orientation));
+    if (HasExtremityOutOfMatter({edge, edge}, {orientation, orientation}, end)) index = -index;
+  }
+}
+
+void VyrTopParallelCx2::DropTwistedEnd(VyrParallelRun& run, VyrG1Parallel& parallel, bool atStart,
+                                       bool neighbourIsTwisted) {
+  int& index = atStart ? parallel.start : parallel.end;
+  if (index) {
+    const int position = std::abs(index);
+    auto* const wire = static_cast<VyrWire*>(parallel.raw->GetDomain(position));
+    const int count = wire->GetNbCells(), dropped = atStart ? 1 : count;
+    VyrWire* rest = nullptr;
+    if (count > 1) {
+      rest = parallel.raw->CreateWire();
+      for (int i = 1; i <= count; ++i) {
+        short orientation = 1;
+        VyrCell* const edge = wire->GetCell(i, &orientation);
+        if (i != dropped) rest->AddCell(edge, orientation);
+      }
+    }
+    VyrListPtrVyrGeometry gone{wire->GetCell(dropped), wire->GetVertex(atStart ? 0 : count)};
+    if (count == 1) gone.Append(wire->GetVertex(atStart ? 1 : 0));
+    run.journal->ReportDeletion(gone);
+    ReplaceWire(parallel, position, rest);
+  }
+  VyrBody*& piece = atStart ? parallel.pieceBefore : parallel.pieceAfter;
+  if (!piece) return;
+  const int outer = neighbourIsTwisted ? VyrExtremityCut : VyrExtremityImage;
+  AddWire(parallel, piece->GetDomain(1), atStart ? outer : VyrExtremityCut, atStart ? VyrExtremityCut : outer);
+  run.factory->Remove(piece);
+  piece = nullptr;
+}
+
+void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& parallel, bool isClosed) {
+  if (!parallel.pieceBefore && !parallel.pieceAfter) return;
+  std::vector<VyrDomain*> wires;
+  for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i) wires.push_back(parallel.raw->GetDomain(i));
+  const auto getPosition = [&](int index) { return index > 0 ? index : !index && wires.size() == 1 ? 1 : 0; };
+  const int start = getPosition(parallel.start), end = getPosition(parallel.end);
+
+  // Edges at which the pieces meet the parallel.
+  std::vector<int> junctions;
+  const int nbEdges = start ? wires[start - 1]->GetNbCells() : 0;
+  const int nbBefore = parallel.pieceBefore ? parallel.pieceBefore->GetDomain(1)->GetNbCells() : 0;
+  if (parallel.pieceBefore) junctions = {nbBefore, nbBefore + 1};
+  if (parallel.pieceAfter) {
+    const int last = nbBefore + nbEdges;
+    if (junctions.empty() || junctions.back() != last) junctions.push_back(last);
+    junctions.push_back(last + 1);
+  }
+
+  WireBodies joined(run.factory);
+  run.data.SetJournal(run.journal.get());
+  const auto join = [&](int position, VyrBody* before, VyrBody* after) {
+    if (!position) {
+      wires.push_back((before ? before : after)->GetDomain(1));
+      parallel.startCodes.push_back(VyrExtremityCut);
+      parallel.endCodes.push_back(VyrExtremityCut);
+      return;
+    }
+    VyrBody*& body = joined.Add(wires[position - 1]);
+    AssWire(run.factory, &run.data, before, body, after, isClosed, twistedAuthorized_);
+    wires[position - 1] = body->GetDomain(1);
+  };
+  if (parallel.pieceBefore) join(start, parallel.pieceBefore, nullptr);
+  if (parallel.pieceAfter) join(end, nullptr, parallel.pieceAfter);
+  run.data.SetJournal(nullptr);
+  VyrBody* const assembled = run.factory->CreateBody();
+  for (VyrDomain* const wire : wires) assembled->AddDomain(wire, 3);
+  run.factory->Remove(parallel.raw);
+  parallel.raw = assembled;
+
+  if (pLineSimplif_ && run.extrapolationStatus == 1 && start && start == end)
+    SimplifyJunctions(run, parallel, junctions);
+}
+
+void VyrTopParallelCx2::SimplifyJunctions(VyrParallelRun& run, VyrG1Parallel& parallel, std::vector<int> junctions) {
+  VyrTopData data(*GetTopData());
+  const auto simplify = [&](std::vector<int> positions) {
+    positions.push_back(0);
+    ParallSimplif(run.factory, &data, positions.data(), parallel.raw);
+  };
+  if (junctions.size() == 4 && junctions[2] == junctions[1] + 1 &&
+      run.level >= VyrKroVersionLevel_Linear_Simplification) {
+    simplify({junctions[2], junctions[3]});
+    BooleanCleanerForParallel(run.factory, &data, parallel.raw, this);
+    junctions.resize(2);
+  }
+  simplify(junctions);
+}
+
+void VyrTopParallelCx2::CleanExtensions(VyrParallelRun& run, VyrG1Parallel& parallel) {
+  VyrListPtrVyrCell fixed;
+  if (run.level >= VyrKroVersionLevel_Parallel_MissingSolTask) {
+    if (distanceTool_->GetType() % 2 && run.level >= VyrKroVersionLevel_Parallel_LayExtrapWireG1ForClean &&
+        !LayDownForClean(run.factory, run.givenData, run.journal.get(), support_, parallel.raw)) {
+      VyrKroOutput::GetOut() << "ST5 debug: LayDown done for clean\n";
+    }
+    ListEndCellsOfOpenWires(parallel.raw, fixed);
+  }
+  CleanOutputWire(parallel.raw, run.level, run.journal.get(), parallel.start, parallel.end,
+                  fixed.Size() ? &fixed : nullptr, false);
+}

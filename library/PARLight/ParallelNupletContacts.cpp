@@ -1,0 +1,305 @@
+#include <array>
+#include <memory>
+
+#include "EvalAndDebug.h"
+#include "FaceSupports.h"
+#include "ParallelNuplets.h"
+#include "TopologicalBasic.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrConnect.h"
+#include "VyrCouplingParallel.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrPCurve.h"
+#include "VyrParallelConnectTool.h"
+#include "VyrParallelGeoNuplet.h"
+#include "VyrParallelMacroTool.h"
+#include "VyrParallelNuplet.h"
+#include "VyrParallelTool.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopRibNupletCand.h"
+#include "VyrVertex.h"
+#include "VyrXParam.h"
+
+// Where a parallel nuplet begins and ends on its supports, and the way along an edge of the shell that has a gap.
+
+namespace {
+
+constexpr int kWire = 1, kShell = 2;
+constexpr int kParallelConnectTool = 12;
+
+VyrTopDistanceTool* GetDistanceTool(const VyrTopRibMacroTool& macroTool) {
+  VyrTopDistanceTool* tool = nullptr;
+  const_cast<VyrTopRibMacroTool&>(macroTool).GetAsParallelMacroTool()->GetDistanceTool(tool);
+  return tool;
+}
+
+// Both ends of a closed edge are one place: the one that is nearer along the edge is meant.
+VyrCrvParam MoveAcrossSeam(const VyrEdge& edge, const VyrCrvParam& at, double resolution) {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrCrvLimits limits = edge.GetLimits();
+  const VyrMathPoint place = curve.EvalPoint(at);
+  for (const VyrCrvParam& end : {limits.GetLow(), limits.GetHigh()}) {
+    if (curve.EvalPoint(end).DistanceTo(place) > resolution) return at;
+  }
+  VyrCrvParam middle;
+  middle.SetParam(0.5, limits);
+  return at > middle ? limits.GetLow() : limits.GetHigh();
+}
+
+// False when the vertex has no place on an edge support.
+bool PutOnSupport(const VyrTopRibSupport& support, int number, const VyrSupContact& contact,
+                  VyrSoftwareConfiguration* configuration, VyrXParam& param) {
+  VyrVertex* const vertex = contact.GetEndVertex();
+  if (auto* const face = VyrAs<VyrFace>(support.GetSuppCell())) {
+    VyrCell* const through = contact.GetLinkCell() ? contact.GetLinkCell() : contact.GetTrackCell();
+    VyrSurParam& at = *param.GetSurParam();
+    if (!GetGeometryOn(configuration, face, through, vertex, at))
+      face->GetSurface()->GetParam(vertex->GetMathPoint(), at);
+    return true;
+  }
+  auto* const edge = VyrAs<VyrEdge>(support.GetSuppCell());
+  if (!edge) return true;
+  auto* const link = VyrAs<VyrVertex>(contact.GetLinkCell());
+  const VyrPointOnEdgeCurve* point = number == kShell && link ? nullptr : TopologicalBasic::GetGeometryOn(vertex, edge);
+  // A track's own end vertex knows the edge that it comes from, the vertex behind it knows the next one too.
+  if (!point && link) point = TopologicalBasic::GetGeometryOn(link, edge);
+  if (!point) return false;
+  *param.GetCrvParam() = point->GetParam();
+  return true;
+}
+
+}  // namespace
+
+bool VyrParallelNuplet::ComputeInitAndExitData(int direction) {
+  auto* const tool = static_cast<VyrParallelTool*>(GetTool());
+  VyrTopRibMacroTool* const macroTool = tool ? tool->GetMacroTool() : nullptr;
+  if (!macroTool) return false;
+  VyrCell* const guide = GetSupp(kWire)->GetSuppCell();
+  auto* const previous = static_cast<VyrParallelNuplet*>(tool->GetPrevNuplet());
+  if (previous && static_cast<VyrParallelGeoNuplet*>(previous->GetGeoNuplet())->IsEndOfGap()) {
+    VyrKroOutput::GetOut() << "KPW: Wrong JE: ReportInit avoided\n";
+    return true;
+  }
+  if (guide && guide->GetDimension() == 1) {
+    VyrTopDistanceTool* const distanceTool = GetDistanceTool(*macroTool);
+    if (VyrIsMissing({distanceTool})) return false;
+    distanceTool->SetShellBody(macroTool->GetSupportBody(kShell));
+  }
+
+  for (int k = 0; k <= tool->GetNbExitContact(); ++k) {
+    if (!PrepareContact(k, direction)) return false;
+  }
+  if (ReadGeoNuplet() || GetSupp(kShell)->GetDimension() != 1) return true;
+  try {
+    return CoupleAcrossGap(direction);
+  } catch (const VyrError&) {
+    return false;
+  }
+}
+
+bool VyrParallelNuplet::PrepareContact(int k, int direction) {
+  auto& tool = static_cast<VyrParallelTool&>(*GetTool());
+  std::array<VyrSupContact, 2> contacts;
+  bool isFound = tool.GetContacts(k, direction, this, contacts.data());
+  tool.SetTopQuality(k, isFound);
+  bool mayReport = true;
+  int seamSupport = 0, sharing = 0;
+  const VyrVertex* shared = nullptr;
+  VyrXParam params[2];
+  for (int j = kWire; isFound && j <= kShell; ++j) {
+    const VyrTopRibSupport& support = *GetSupp(j);
+    const VyrSupContact& contact = contacts[j - 1];
+    if (!support.HasSuppCell() || !contact.GetEndVertex()) {
+      tool.SetTopQuality(k, false);
+      isFound = false;
+      break;
+    }
+    VyrXParam& param = *tool.GetContactXParam(k, j);
+    if (!PutOnSupport(support, j, contact, GetSoftwareConfiguration(), param)) return false;
+    const int type = GetSolTypeOnSupport(j);
+    if (param.GetDimension() == 1 && (type & VyrTopRibSupport::kOutside)) {
+      seamSupport = j;
+      const auto& edge = static_cast<const VyrEdge&>(*support.GetSuppCell());
+      *param.GetCrvParam() = MoveAcrossSeam(edge, *param.GetCrvParam(), GetFactory()->GetResolution());
+    }
+    params[j - 1] = param;
+    if (type & VyrTopRibSupport::kInside) {
+      if (!shared) shared = contact.GetEndVertex();
+      if (contact.GetEndVertex() == shared) ++sharing;
+    }
+    if (sharing > 1) {
+      tool.SetSingular(k, true);
+      mayReport = false;
+    }
+  }
+
+  bool isReported = false;
+  if (isFound && !ReadGeoNuplet() && mayReport) {
+    const auto isOnEdge = [&](int j) { return (contacts[j - 1].GetContactType() & VyrSupContact::kOnLink) != 0; };
+    int first = isOnEdge(kWire) ? kWire : isOnEdge(kShell) ? kShell : 0, second = 0;
+    if (isOnEdge(kWire) && isOnEdge(kShell)) {
+      const VyrSupContact& onGuide = contacts[kWire - 1];
+      first = onGuide.GetLinkCell() == onGuide.GetEndVertex() ? kWire : kShell;
+      second = kWire + kShell - first;
+    }
+    for (const int support : {first, second}) {
+      if (!support || isReported) continue;
+      VyrTopRibSupport* created = nullptr;
+      isReported = ReportOnNextByEdge(support, kWire + kShell - support, seamSupport, contacts.data(), params,
+                                      tool.GetConnectTool(0), static_cast<short>(direction), created);
+      const std::unique_ptr<VyrTopRibSupport> owned(created);
+      VyrTopRibNupletCand* const candidates = created ? tool.GetCandidates(direction) : nullptr;
+      if (candidates) candidates->ResetToPrevCandidate();
+    }
+    for (int j = kWire; j <= kShell; ++j) *tool.GetContactXParam(k, j) = params[j - 1];
+  }
+  tool.SetMathQuality(k, isReported);
+  return true;
+}
+
+namespace {
+
+// What the parallel of a gap is made from: the guide with the place that was reached, and the edge of the shell whose
+// curves lie apart, with the faces on which the parallel arrives and goes on.
+struct Crossing {
+  VyrEdge* guide = nullptr;
+  VyrPointOnEdgeCurve* onGuide = nullptr;
+  VyrEdge* rolling = nullptr;
+  VyrPointOnEdgeCurve* onRolling = nullptr;
+  VyrFace *from = nullptr, *to = nullptr;
+};
+
+// Points that a coupling needs while it is computed.
+class HelpPoints {
+public:
+  explicit HelpPoints(VyrGeoFactory* factory) : factory_(factory) {}
+  ~HelpPoints() {
+    for (VyrPointOnEdgeCurve* const point : points_) factory_->Remove(point, 0);
+  }
+  HelpPoints(const HelpPoints&) = delete;
+  HelpPoints& operator=(const HelpPoints&) = delete;
+  VyrListPtrVyrPointOnEdgeCurve& Get() { return points_; }
+
+private:
+  VyrGeoFactory* factory_;
+  VyrListPtrVyrPointOnEdgeCurve points_;
+};
+
+}  // namespace
+
+bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
+  auto& tool = static_cast<VyrParallelTool&>(*GetTool());
+  VyrTopRibMacroTool& macroTool = *tool.GetMacroTool();
+  VyrGeoFactory* const factory = GetFactory();
+  VyrTopDistanceTool* const distanceTool = GetDistanceTool(macroTool);
+  if (VyrIsMissing({distanceTool})) return false;
+  const bool isInitialisation = macroTool.GetAsParallelMacroTool()->IsEdgeInitialisation();
+
+  Crossing crossing;
+  crossing.rolling = VyrAs<VyrEdge>(GetSupp(kShell)->GetSuppCell());
+  if (isInitialisation) {
+    crossing.guide = VyrAs<VyrEdge>(GetSupp(kWire)->GetSuppCell());
+    short inWire = 1;
+    macroTool.GetSupportDomain(kWire)->GetPosition(crossing.guide, &inWire);
+    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+    if (crossing.guide) crossing.guide->GetEndPoints(start, end);
+    crossing.onGuide = inWire == -1 ? end : start;
+  } else {
+    std::array<VyrSupContact, 2> contacts;
+    if (!tool.GetContacts(0, direction, this, contacts.data())) return false;
+    const VyrSupContact &onWire = contacts[kWire - 1], &onShell = contacts[kShell - 1];
+    crossing.from = VyrAs<VyrFace>(onShell.GetBaseCell());
+    auto* const link = VyrAs<VyrEdge>(onShell.GetLinkCell());
+    if (link && crossing.from) crossing.rolling = link;
+    crossing.guide = VyrAs<VyrEdge>(onWire.GetBaseCell());
+    if (VyrIsMissing({crossing.guide, crossing.rolling, onWire.GetEndVertex(), onShell.GetEndVertex()})) return false;
+    crossing.onGuide = TopologicalBasic::GetGeometryOn(onWire.GetEndVertex(), crossing.guide);
+    crossing.onRolling = TopologicalBasic::GetGeometryOn(onShell.GetEndVertex(), crossing.rolling);
+    auto* const linkVertex = VyrAs<VyrVertex>(onShell.GetLinkCell());
+    if (!crossing.onRolling && linkVertex) {
+      crossing.onRolling = TopologicalBasic::GetGeometryOn(linkVertex, crossing.rolling);
+    }
+    if (!crossing.onRolling) return false;
+  }
+  if (VyrIsMissing({crossing.guide, crossing.onGuide, crossing.rolling})) return false;
+  VyrEdgeCurve *const curve = crossing.rolling->GetCurve(), *const guideCurve = crossing.guide->GetCurve();
+  if (!curve || curve->GetGap() <= factory->GetResolution()) return true;
+  if (!GetOtherBoundingFace(crossing.rolling, &crossing.from, crossing.to)) return false;
+
+  VyrPointOnEdgeCurve *first = nullptr, *second = nullptr, *guideStart = nullptr, *guideEnd = nullptr;
+  crossing.rolling->GetEndPoints(first, second);
+  crossing.guide->GetEndPoints(guideStart, guideEnd);
+  VyrPCurve *const onFrom = crossing.rolling->GetPCurve(crossing.from), *const onTo =
+                                                                            crossing.rolling->GetPCurve(crossing.to);
+  VyrFace* const support = FindFaceUnder(*crossing.guide, macroTool, *distanceTool);
+  if (VyrIsMissing({first, second, onFrom, onTo}) || !support) return false;
+
+  // The side as the support's own normal and the guide's own sense tell it.
+  short inWire = 1, onCurve = 1, inShell = 1;
+  const int rank = macroTool.GetSupportDomain(kWire)->GetPosition(crossing.guide, &inWire);
+  crossing.guide->GetCurve(&onCurve);
+  macroTool.GetSupportDomain(kShell)->GetPosition(support, &inShell);
+  VyrIPGMConnectTool* const connectTool = tool.GetConnectTool(rank);
+  if (!connectTool || connectTool->GetType() != kParallelConnectTool) return false;
+  const int sense = isInitialisation ? inWire * onCurve : GetOrientation() * direction;
+  connectTool->SetSide(tool.GetSide() * inWire * onCurve * inShell * support->GetGeometryOrientation());
+
+  HelpPoints helpPoints(factory);
+  VyrPointOnEdgeCurve *const wantedFrom = crossing.onRolling ? crossing.onRolling : first, *const wantedTo =
+                                                                                               crossing.onRolling
+                                                                                                   ? crossing.onRolling
+                                                                                                   : second;
+  VyrCouplingParallel coupling(factory, GetSoftwareConfiguration(), guideCurve, crossing.onGuide, nullptr, nullptr,
+                               curve, wantedFrom, onFrom, wantedTo, onTo, static_cast<short>(sense), isInitialisation);
+  coupling.SetInputLimitsInfo(guideStart, guideEnd, 0);
+  SetLimitsInCouplingParallel(factory, guideCurve, guideCurve, curve, &coupling, &helpPoints.Get());
+  coupling.SetPosageMode(false);
+  coupling.SetParallelInfo(distanceTool, crossing.from->GetSurface(), crossing.to->GetSurface(), 0, guideCurve,
+                           static_cast<short>(inWire * onCurve), crossing.guide->GetLimits(), support->GetSurface(),
+                           support->GetGeometryOrientation(), support->GetSurface()->GetLimits(),
+                           static_cast<VyrParallelConnectTool*>(connectTool), nullptr);
+  if (crossing.onRolling) {
+    // From where it arrived, the parallel runs on as its guide does.
+    const VyrMathVector along = guideCurve->EvalFirstDerivative(crossing.onGuide->GetParam()) * sense;
+    const bool isRising = along * curve->EvalFirstDerivative(crossing.onRolling->GetParam()) > 0;
+    if ((first->GetParam() < second->GetParam()) != isRising) second = first;
+    first = crossing.onRolling;
+  }
+  double towards = 0;
+  if (!coupling.DecideGoodPOEC(first, second, towards, isInitialisation)) return false;
+  coupling.Run();
+  if (!coupling.GetCoupling()) return false;
+
+  const VyrRef<VyrTopRibGeoNuplet> owned(CreateGeoNuplet(nullptr));
+  if (VyrIsMissing({owned.get()})) return false;
+  auto& solution = static_cast<VyrParallelGeoNuplet&>(*owned);
+  solution.SetTrack(1, curve);
+  solution.SetCoupled(true);
+  solution.SetEndOfGap(coupling.IsEndOfGap());
+  solution.SetBridgeValue(curve->GetGap());
+  solution.SetBridgeReference(onFrom);
+  solution.SetEndParam(0, -sense, isInitialisation ? coupling.GetStartParam() : crossing.onGuide->GetParam());
+  solution.SetEndParam(0, sense, coupling.GetEndParam());
+  const VyrPointOnEdgeCurve* const start = isInitialisation ? coupling.GetStartPOEC() : crossing.onRolling;
+  VyrCrvParam from, to;
+  if (!start->GetCrvParamOn(curve, from) || !coupling.GetEndPOEC()->GetCrvParamOn(curve, to)) return false;
+  solution.SetEndParam(1, -sense, from);
+  solution.SetEndParam(1, sense, to);
+  SetGeoNuplet(&solution);
+  SetTransition(false);
+  if (tool.GetPrevNuplet()) {
+    tool.SetCoupledFace(crossing.from);
+    tool.SetPrevNuplet(nullptr);
+  }
+  return true;
+}

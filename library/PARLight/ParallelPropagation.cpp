@@ -1,0 +1,166 @@
+// The raw parallels of the tangent pieces, each with the images of its guide's ends.
+#include <algorithm>
+
+#include "ExecuteParallel.h"
+#include "LayDownForParallel.h"
+#include "TrimParallel.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCompositeLaw.h"
+#include "VyrErrors.h"
+#include "VyrExtremityCode.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrParallelInitBase.h"
+#include "VyrParallelRun.h"
+#include "VyrParallelUtili.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrWireTopOp.h"
+
+namespace {
+
+// Of neighbouring wires one ends at the border and the other does not start there.
+bool IsBorderUndecided(const VyrG1Parallel& parallel) {
+  for (std::size_t i = 1; i < parallel.startCodes.size(); ++i) {
+    if ((parallel.endCodes[i - 1] == VyrExtremityOnBorder) != (parallel.startCodes[i] == VyrExtremityOnBorder))
+      return true;
+  }
+  return false;
+}
+
+// Codes and positions follow wires that were taken out.
+void FollowDropped(const VyrRawCollint& dropped, VyrG1Parallel& parallel) {
+  const auto isDropped = [&](int wire) { return std::find(dropped.begin(), dropped.end(), wire) != dropped.end(); };
+  const int count = static_cast<int>(parallel.startCodes.size());
+  for (int* const position : {&parallel.start, &parallel.end}) {
+    if (!*position) continue;
+    int now = 1;
+    for (int wire = 1; wire < std::abs(*position); ++wire) now += !isDropped(wire);
+    *position = *position < 0 ? -now : now;
+  }
+  for (int wire = count; wire >= 1; --wire) {
+    if (!isDropped(wire)) continue;
+    parallel.startCodes.erase(parallel.startCodes.begin() + wire - 1);
+    parallel.endCodes.erase(parallel.endCodes.begin() + wire - 1);
+  }
+  const int left = static_cast<int>(parallel.startCodes.size());
+  for (int* const position : {&parallel.start, &parallel.end}) *position = std::clamp(*position, -left, left);
+}
+
+VyrListPtrVyrGeometry ListForDebug(const VyrParallelRun& run, VyrBody* support, VyrBody* wire) {
+  VyrListPtrVyrGeometry objects{support};
+  for (const VyrG1Parallel& parallel : run.parallels) objects.Append(parallel.raw);
+  objects.Append(wire);
+  return objects;
+}
+
+}  // namespace
+
+int VyrTopParallelCx2::ComputeG1Parallels(VyrParallelRun& run) {
+  for (VyrG1Parallel& parallel : run.parallels) {
+    if (const int status = ComputeG1Parallel(run, parallel)) return status;
+  }
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("TousLesParallelesG1"))
+    saver->Save(ListForDebug(run, support_, wire_));
+
+  run.data.SetJournal(run.journal.get());
+  std::erase_if(run.parallels, [&](const VyrG1Parallel& parallel) {
+    if (parallel.raw) return false;
+    VyrTopParallelErase(run.factory, &run.data, 1, &parallel.guide);
+    return true;
+  });
+  run.data.SetJournal(nullptr);
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("TousLesParallelesG1NonVides"))
+    saver->Save(ListForDebug(run, support_, wire_));
+  return 0;
+}
+
+int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& parallel) {
+  if (VyrIsMissing({parallel.guide})) return 99;
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
+  const int nbGuides = static_cast<int>(run.parallels.size());
+  VyrRef<VyrKroJournalList> outerJournal = run.journal;
+  run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  int twistCheck = 1;
+  if (twistedAuthorized_ == 1) {
+    twistCheck = run.level < VyrKroVersionLevel_Parallel_NewTwistDetection ? 0
+                 : run.level < VyrKroVersionLevel_Parallel_PreciseTwist    ? 2
+                                                                           : 3;
+  }
+  if (run.cleansInput && tool) tool->SetBody3D(parallel.guide);
+
+  std::unique_ptr<VyrParallelInitBase> init;  // outlives the operator
+  std::unique_ptr<VyrWireTopOp> wireOperator;
+  VyrTopData data(GetSoftwareConfiguration(), run.journal.get());
+  ExecuteParallel(run.factory, &data, parallel.guide, support_, twistCheck, 0, distanceTool_, run.GetMappings(parallel),
+                  wireOperator, init, parallel.raw);
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParalleleG1Solution"))
+    saver->Save({parallel.guide, support_, parallel.raw});
+  ManageNoSolution(run.factory, run.givenData, parallel.raw, parallel.guide, run.boundary,
+                   run.mappings.empty() ? nullptr : run.mappings.data(), parallel.firstMapping, parallel.guide);
+  UpdateVerticesInReport(run.journal, outerJournal, run.inputStart, run.inputEnd, parallel.raw, run.cleansInput != 0,
+                         parallel.guide, nbGuides);
+
+  if (parallel.raw && !parallel.raw->GetNbDomains()) {
+    run.factory->Remove(parallel.raw);
+    parallel.raw = nullptr;
+  }
+  if (!parallel.raw) return 0;
+  parallel.startCodes.assign(parallel.raw->GetNbDomains(), VyrExtremityImage);
+  parallel.endCodes = parallel.startCodes;
+  FindEndsOfGuide(run, parallel, wireOperator.get());
+  BooleanCleanerForParallel(run.factory, run.givenData, support_, this);
+  if (parallel.raw->GetNbDomains() && (nbGuides > 1 || run.level >= VyrKroVersionLevel_Parallel_Boolean)) {
+    if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelG1BeforeComputeWithoutTwist"))
+      saver->Save({support_, parallel.raw});
+    ComputeBodyWithoutTwist(wireOperator.get(), run.journal.get(), parallel.raw, parallel.start, parallel.end,
+                            parallel.startCodes, parallel.endCodes);
+    if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelG1AfterComputeWithoutTwist"))
+      saver->Save({support_, parallel.raw});
+  }
+  if (parallel.raw && !twistedAuthorized_ && (nbGuides > 1 || run.isClosedG1)) ThrowIfLooped(parallel.raw);
+  wireOperator.reset();
+  init.reset();
+  BooleanCleanerForParallel(run.factory, run.givenData, support_, this);
+  if (parallel.raw && cleansOutput_ && !run.cleaning3D && run.extrapolationStatus == 0) {
+    CleanOutputWire(parallel.raw, run.level, run.journal.get(), parallel.start, parallel.end, nullptr, false);
+  }
+  return 0;
+}
+
+void VyrTopParallelCx2::FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp* wireOperator) {
+  const int nbGuides = static_cast<int>(run.parallels.size());
+  int stop = 1;
+  VyrRawCollint invalid;
+  try {
+    VyrLaw** const mappings = run.GetMappings(parallel);
+    if (run.level >= VyrKroVersionLevel_Parallel_LogicForSmallEdge) {
+      stop = NewSearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
+                               parallel.start, parallel.end, parallel.startCodes, parallel.endCodes, run.strayEnds,
+                               distanceTool_, &invalid);
+    } else {
+      stop = SearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
+                            parallel.start, parallel.end, run.strayEnds);
+    }
+  } catch (const VyrError&) {
+    // The ends count as unexplained.
+  }
+  int nbWires = parallel.raw->GetNbDomains();
+  if (!stop && nbWires > 1 && (nbGuides > 1 || run.level >= VyrKroVersionLevel_Parallel_CasDeLaMarche) &&
+      (run.level < VyrKroVersionLevel_Parallel_MultiDomainResult || IsBorderUndecided(parallel))) {
+    ClassifyWireExtremities(run.factory, run.givenData, nbWires, stop, parallel.startCodes, parallel.endCodes,
+                            parallel.raw, nbGuides, parallel.start, parallel.end, wireOperator, run.strayEnds);
+  }
+  if (distanceTool_->GetType() % 2 && run.level >= VyrKroVersionLevel_Parallel_SuppressInvalidDomain &&
+      invalid.Size() &&
+      SuppressInvalidDomains(run.factory, run.givenData, parallel.raw, invalid, nbWires, run.journal.get())) {
+    stop = 0;
+    FollowDropped(invalid, parallel);
+  }
+  EnsureExtremityCoherence(stop, nbGuides, run.level, nbWires, parallel.startCodes, parallel.endCodes, parallel.raw,
+                           parallel.guide, run.strayEnds, parallel.start, parallel.end);
+  if (run.strayEnds) run.factory->Remove(run.strayEnds);
+  run.strayEnds = nullptr;
+}

@@ -1,0 +1,318 @@
+// Cuts the joined parallels against one another and makes the result.
+#include <algorithm>
+
+#include "ExecuteParallel.h"
+#include "FaceSupports.h"
+#include "TrimParallel.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrCloneManager.h"
+#include "VyrCompositeLaw.h"
+#include "VyrEdge.h"
+#include "VyrEnvironment.h"
+#include "VyrErrors.h"
+#include "VyrExtremityCode.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrParallelRelimitOpe.h"
+#include "VyrParallelRun.h"
+#include "VyrParallelSolver.h"
+#include "VyrScratch.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+bool IsForcedOrAtLevel(const VyrParallelRun& run, short level) {
+  return run.level >= level || VyrGetEnv("TarsenGI01");
+}
+
+VyrListPtrVyrGeometry ListForDebug(const VyrParallelRun& run, VyrBody* support, VyrBody* wire) {
+  VyrListPtrVyrGeometry objects{support, wire};
+  for (const VyrG1Parallel& parallel : run.parallels) objects.Append(parallel.raw);
+  return objects;
+}
+
+void Warn(VyrTopOperator& op, const char* key, const VyrListPtrVyrBody& located = {}) {
+  if (op.GetWarningMode() != VyrKroWarningOn) return;
+  const auto warning = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key));
+  VyrListPtrVyrBody shown;
+  for (VyrBody* const body : located) {
+    VyrCloneManager copier(op.GetFactory());
+    copier.Add(body);
+    copier.Run();
+    shown.Append(static_cast<VyrBody*>(copier.ReadImage(body)));
+  }
+  if (shown.Size()) warning->SetLocation(shown);
+  op.AppendWarning(warning.get());
+}
+
+// The body's wires without the edges that come from the given pieces. Each run of other edges is a wire of its own.
+VyrBody* LeaveOut(VyrGeoFactory* factory, VyrBody* wires, VyrBody* const (&pieces)[2], VyrKroJournalList* journal) {
+  VyrListPtrVyrGeometry dropped;
+  const auto isOfPiece = [&](VyrGeometry* edge) {
+    VyrListPtrVyrGeometry origins;
+    journal->FindFirsts(edge, origins, 1);
+    origins.Append(edge);
+    return std::any_of(origins.begin(), origins.end(), [&](VyrGeometry* origin) {
+      return std::any_of(std::begin(pieces), std::end(pieces),
+                         [&](const VyrBody* piece) { return piece && static_cast<VyrTopology*>(origin)->IsIn(piece); });
+    });
+  };
+  VyrBody* const rest = factory->CreateBody();
+  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+    const VyrDomain* const wire = wires->GetDomain(i);
+    const int count = wire->GetNbCells();
+    int first = 1;
+    if (wire->IsClosed()) {
+      while (first <= count && !isOfPiece(wire->GetCell(first))) ++first;
+      if (first > count) first = 1;
+    }
+    VyrWire* part = nullptr;
+    for (int k = 0; k < count; ++k) {
+      short orientation = 1;
+      VyrCell* const edge = wire->GetCell((first - 1 + k) % count + 1, &orientation);
+      if (isOfPiece(edge)) {
+        dropped.Append(edge);
+        part = nullptr;
+        continue;
+      }
+      if (!part) rest->AddDomain(part = rest->CreateWire(), 3);
+      part->AddCell(edge, orientation);
+    }
+  }
+  for (const VyrBody* const piece : pieces) {
+    if (!piece) continue;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(piece)) {
+      journal->ReportCreation({}, edge);
+      dropped.Append(edge);
+    }
+  }
+  journal->ReportDeletion(dropped);
+  return rest;
+}
+
+}  // namespace
+
+int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
+  const bool isEmpty = std::none_of(run.parallels.begin(), run.parallels.end(),
+                                    [](const VyrG1Parallel& parallel) { return parallel.raw->GetNbDomains() > 0; });
+  if (isEmpty) return 0;
+  if (noTrim_) {
+    run.relimited = run.factory->CreateBody();
+    for (const VyrG1Parallel& parallel : run.parallels) {
+      for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i) run.relimited->AddDomain(parallel.raw->GetDomain(i), 3);
+    }
+  } else if (twistedAuthorized_) {
+    if (const int status = CutParallels(run)) return status;
+  } else {
+    TrimParallels(run);
+  }
+  // Models of one old level refuse what newer ones only warn of.
+  const bool refuses = run.level >= VyrKroVersionLevel_EuclidianParallel_CheckRelimitation &&
+                       run.level < VyrKroVersionLevel_EuclidianParallel_CheckRelimitation_BackToOldBehavior;
+  if (run.relimited && distanceTool_->GetType() % 2 &&
+      (refuses || run.level >= VyrKroVersionLevel_ParallelMaintenance_R26)) {
+    int isValid = 1;
+    CheckEuclParallelExtremities(run.factory, run.givenData, run.relimited, isValid);
+    if (!isValid && refuses) {
+      run.factory->Remove(run.relimited);
+      run.relimited = nullptr;
+    } else if (!isValid) {
+      Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
+    }
+  }
+  TakeResult(run);
+  return 0;
+}
+
+int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
+  run.data.SetJournal(run.journal.get());
+  for (VyrG1Parallel& parallel : run.parallels)
+    HealParallelWire(run.factory, &run.data, parallel.guide, parallel.raw, parallel.startCodes, parallel.endCodes);
+  run.data.SetJournal(nullptr);
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelRelimitOpe_Cx2"))
+    saver->Save(ListForDebug(run, support_, wire_));
+
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  run.relimited = RunRelimitation(run, {nullptr, nullptr}, journal.get());
+  const bool keepsCuts = run.cleaning3D == 1 && run.extrapolationStatus == 1;
+  if (keepsCuts && run.relimited) FindIntersectionVertices(run.relimited, journal.get(), keptCells_);
+  const bool isClosed = wire_->GetDomain(1)->IsClosed();
+  if (!run.relimited && isClosed && run.level >= VyrKroVersionLevel_Parallel_Relimit_NullResultWarning)
+    Warn(*this, "TopOpInParallelRelimitationNullSolution_WNG_8980");
+
+  int found[2] = {0, 0};
+  FindImagesOfEnds(run, found);
+  constexpr short kFirstLibraryType = 3;
+  if (!isClosed && distanceTool_->GetType() >= kFirstLibraryType &&
+      run.level >= VyrKroVersionLevel_Parallel_CasDeLaMarche && !(found[0] && found[1])) {
+    RelimitWithArcs(run, found);
+    if (keepsCuts && run.relimited) FindIntersectionVertices(run.relimited, run.journal.get(), keptCells_);
+  } else {
+    run.journal->InsertJournal(journal.get());
+  }
+  if (!run.relimited) return 0;
+
+  VyrScratch<VyrBody> outside(run.factory, run.factory->CreateBody());
+  int hasDropped = 0;
+  SelectWiresOutOfMatter(run.relimited, outside.Get(), run.level, run.journal.get(), hasDropped);
+  run.factory->Remove(run.relimited);
+  run.relimited = outside.Keep();
+  if (!hasDropped || !IsForcedOrAtLevel(run, VyrKroVersionLevel_Parallel_VertexOfDomain)) return 0;
+
+  // What is left may be chained anew.
+  VyrListPtrVyrVertex ends;
+  for (int i = 1; i <= run.relimited->GetNbDomains(); ++i) {
+    VyrVertex *first = nullptr, *last = nullptr;
+    run.relimited->GetDomain(i)->GetExtremities(first, last);
+    if (first && last) ends.Append(first), ends.Append(last);
+  }
+  VyrScratch<VyrBody> solved(run.factory, run.factory->CreateBody());
+  run.data.SetJournal(run.journal.get());
+  VyrParallelSolver(run.factory, &run.data, run.relimited, support_, run.side, &ends, solved.Get(), nullptr,
+                    run.isThickWire);
+  run.data.SetJournal(nullptr);
+  run.factory->Remove(run.relimited);
+  run.relimited = solved.Keep();
+  if (keepsCuts) FindIntersectionVertices(run.relimited, run.journal.get(), keptCells_);
+  return 0;
+}
+
+VyrBody* VyrTopParallelCx2::RunRelimitation(VyrParallelRun& run, VyrBody* const (&arcs)[2],
+                                            VyrKroJournalList* journal) {
+  const std::unique_ptr<VyrParallelRelimitOpe> op(
+      VyrCreateParallelRelimitOpe(run.factory, &run.data, support_, run.side));
+  op->SetThickWireMode(run.isThickWire);
+  std::vector<int> places;  // of the parallels among the given bodies
+  int nbGiven = 0;
+  for (const VyrG1Parallel& parallel : run.parallels) {
+    places.push_back(parallel.raw ? nbGiven++ : -1);
+    op->SetWire(parallel.raw, parallel.startCodes, parallel.endCodes);
+  }
+  for (VyrBody* const arc : arcs) {
+    if (!arc) continue;
+    const std::vector<int> codes(arc->GetNbDomains(), VyrExtremityImage);
+    op->SetWire(arc, codes, codes);
+  }
+  for (std::size_t i = 0; i < run.parallels.size(); ++i) {
+    const VyrG1Parallel& parallel = run.parallels[i];
+    const int target = parallel.joinTarget;
+    if (target >= 0 && places[i] >= 0 && places[target] >= 0)
+      op->SetConnection(places[i], parallel.end, places[target], run.parallels[target].start);
+  }
+  op->Run();
+  return op->GetResult(journal);
+}
+
+void VyrTopParallelCx2::FindImagesOfEnds(VyrParallelRun& run, int (&wires)[2]) {
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
+  if (!run.relimited || !tool || workingWire_->GetDomain(1)->IsClosed()) return;
+  VyrVertex* guideEnds[2] = {nullptr, nullptr};
+  workingWire_->GetDomain(1)->GetExtremities(guideEnds[0], guideEnds[1]);
+  try {
+    for (int i = 1; i <= run.relimited->GetNbDomains(); ++i) {
+      VyrVertex* ends[2] = {nullptr, nullptr};
+      run.relimited->GetDomain(i)->GetExtremities(ends[0], ends[1]);
+      for (const int side : {0, 1}) {
+        if (!ends[side] ||
+            tool->IsParallelImage(run.factory, &run.data, support_, workingWire_,
+                                  mappings_.empty() ? nullptr : mappings_.data(), ends[side], guideEnds[side]) != 1) {
+          continue;
+        }
+        const bool isInMatter = IsForcedOrAtLevel(run, VyrKroVersionLevel_Parallel_DistanceOfExtremTwist) &&
+                                ComputeInMatterAtVertex(ends[side]) >= 1;
+        if (!isInMatter) wires[side] = wires[side] ? -1 : i;
+      }
+    }
+  } catch (const VyrError&) {
+    wires[0] = wires[1] = 0;
+  }
+}
+
+void VyrTopParallelCx2::RelimitWithArcs(VyrParallelRun& run, const int (&found)[2]) {
+  if (run.relimited) run.factory->Remove(run.relimited);
+  run.relimited = nullptr;
+  VyrLaw** const mappings = mappings_.empty() ? nullptr : mappings_.data();
+  VyrBody *arcs[2] = {nullptr, nullptr}, *vertexBodies[2] = {nullptr, nullptr};
+  const bool cutsEnds = run.level >= VyrKroVersionLevel_Parallel_CutBySphere && distanceTool_->GetType() % 2;
+  bool wantsArcs = !cutsEnds;
+  if (cutsEnds) {
+    run.data.SetJournal(run.journal.get());
+    for (VyrG1Parallel& parallel : run.parallels) {
+      int isRelimited = 0;
+      CornerOffsetAtExtremities(&run.data, parallel.raw, parallel.startCodes, parallel.endCodes, mappings, isRelimited);
+      wantsArcs |= isRelimited && run.level >= VyrKroVersionLevel_Parallel_RoundConfusion;
+    }
+    run.data.SetJournal(nullptr);
+  }
+  if (wantsArcs) BuildCornerOffset(arcs, vertexBodies, found, mappings);
+  const VyrScratch<VyrBody> held[] = {
+      {run.factory, arcs[0]}, {run.factory, arcs[1]}, {run.factory, vertexBodies[0]}, {run.factory, vertexBodies[1]}};
+
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  run.relimited = RunRelimitation(run, arcs, journal.get());
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelRelimitOpeRattrapage"))
+    saver->Save(ListForDebug(run, support_, wire_));
+  if (!run.relimited && run.level >= VyrKroVersionLevel_Fillet_R19SP1) {
+    VyrListPtrVyrBody raws;
+    for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);
+    Warn(*this, "TopOpInParallelReorderingPb_WNG_6327", raws);
+  }
+  journal->Tass();
+  if (run.relimited && (arcs[0] || arcs[1])) {
+    VyrScratch<VyrBody> rest(run.factory, LeaveOut(run.factory, run.relimited, arcs, journal.get()));
+    run.factory->Remove(run.relimited);
+    run.relimited = rest.Get()->GetNbDomains() ? rest.Keep() : nullptr;
+  }
+  run.journal->InsertJournal(journal.get());
+}
+
+void VyrTopParallelCx2::TrimParallels(VyrParallelRun& run) {
+  run.relimited = run.factory->CreateBody();
+  const VyrG1Parallel& first = run.parallels.front();
+  for (int i = 1; i <= first.raw->GetNbDomains(); ++i) run.relimited->AddDomain(first.raw->GetDomain(i), 3);
+
+  const bool isClosed = wire_->GetDomain(1)->IsClosed();
+  const auto trim = [&](VyrBody* guide0, VyrBody* guide1, bool closes, VyrBody* second) {
+    VyrBody* trimmed = nullptr;
+    TrimParallel(run.factory, &run.data, support_, guide0, guide1, run.law, run.side, closes, run.relimited, second,
+                 trimmed, run.extrapolationStatus);
+    if (trimmed == run.relimited) return;
+    VyrTopParallelErase(run.factory, &run.data, 1, &run.relimited);
+    run.relimited = trimmed;
+  };
+  run.data.SetJournal(run.journal.get());
+  for (std::size_t i = 1; i < run.parallels.size() && run.relimited; ++i) {
+    const bool closes = isClosed && i + 1 == run.parallels.size();
+    trim(run.parallels[i - 1].guide, run.parallels[i].guide, closes, run.parallels[i].raw);
+  }
+  if (run.parallels.size() == 1 && isClosed && !run.isClosedG1) trim(first.guide, first.guide, false, run.relimited);
+  run.data.SetJournal(nullptr);
+}
+
+void VyrTopParallelCx2::TakeResult(VyrParallelRun& run) {
+  if (!run.relimited || !run.relimited->GetNbDomains()) return;
+  if (run.parallels.size() == 1 && !run.isClosedG1 && !noTrim_) ThrowIfLooped(run.relimited);
+  run.data.SetJournal(run.journal.get());
+  if (GetFreezeMode() == VyrBodyFreezeOn) {
+    result_ = std::exchange(run.relimited, nullptr);
+    result_->Freeze(this);
+  } else {
+    // The caller wants to go on with cells of its own.
+    VyrScratch<VyrBody> copy(run.factory, run.factory->CreateBody());
+    const std::unique_ptr<VyrSmartBodyDuplicator> copier(copy.Get()->CreateSmartDuplicator(run.relimited, &run.data));
+    copier->SetFullDuplication(1);
+    copier->TransferTouch(1);
+    copier->Run();
+    result_ = copy.Keep();
+  }
+  run.data.SetJournal(nullptr);
+  if (run.cleaning3D == 1) UpdateCellsThroughJournal(result_, run.journal.get(), keptCells_);
+}

@@ -1,0 +1,405 @@
+// What the journal tells of a parallel, and the end of its run.
+#include <algorithm>
+
+#include "TrimParallel.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCloneManager.h"
+#include "VyrCompositeLaw.h"
+#include "VyrCreateSharpnessJournalInfoBuilder.h"
+#include "VyrCrvLimits.h"
+#include "VyrDistanceMinBodyBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
+#include "VyrParallelRun.h"
+#include "VyrScratch.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopJournalTools.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+
+namespace {
+
+VyrListPtr<VyrKroJournal> GetItems(VyrKroJournalList* journal) {
+  VyrListPtr<VyrKroJournal> items;
+  VyrTopJournalTools::GetAllItemsWithoutTass(journal, items);
+  return items;
+}
+
+bool Has(const VyrListPtrVyrGeometry& objects, const VyrGeometry* object) {
+  return std::find(objects.begin(), objects.end(), object) != objects.end();
+}
+
+// Number that tells start, end and kinds of corners apart, 0 for none.
+int GetInfo(const VyrKroJournalItem& item) {
+  return item.GetAssociatedInfo() ? item.GetAssociatedInfo()->GetNumber() : 0;
+}
+
+// The last images of what is said to be sharp keep saying so.
+void CarrySharpness(VyrKroJournalList* journal) {
+  constexpr int kSmooth = 3, kConcave = 5;
+  struct Image {
+    VyrGeometry* object;
+    int info;
+  };
+  std::vector<Image> images;
+  for (VyrKroJournal* const entry : GetItems(journal)) {
+    const VyrKroJournalItem& item = *entry->GetItem();
+    const int info = GetInfo(item);
+    if (info < kSmooth || info > kConcave || !item.GetConstructedObject()) continue;
+    VyrListPtrVyrGeometry lasts;
+    journal->FindLasts(item.GetConstructedObject(), lasts, 1);
+    for (VyrGeometry* const last : lasts) images.push_back({last, info});
+  }
+  journal->Tass();
+  for (const Image& image : images) {
+    VyrListPtrVyrKroJournal reports;
+    journal->SearchReportsAbout(image.object, reports);
+    for (VyrKroJournal* const report : reports) {
+      if (GetInfo(*report->GetItem()) < kSmooth)
+        report->GetItem()->SetAssociatedInfo(new VyrKroJournalInfo(image.info));
+    }
+  }
+}
+
+// An edge comes from the one face on which it lies, not from those that its guide lay on. On an inner edge of the shell
+// no face is the right one.
+void KeepOnlyOwnFace(VyrEdge* edge, VyrBody* support, VyrKroJournalList* journal) {
+  VyrListPtrVyrCell carriers, faces;
+  edge->GetLyingOnCells(support, carriers);
+  for (VyrCell* const carrier : carriers) {
+    if (carrier->GetDimension() == 2) faces.Append(carrier);
+  }
+  if (faces.Size() != 1) return;
+  VyrListPtrVyrKroJournal reports;
+  journal->SearchReportsAbout(edge, reports);
+  for (VyrKroJournal* const report : reports) {
+    VyrListPtrVyrGeometry parents, kept;
+    report->GetItem()->GetConstructionObjects(parents);
+    for (VyrGeometry* const parent : parents) {
+      if (!VyrAs<VyrFace>(parent) || parent == faces[1]) kept.Append(parent);
+    }
+    if (kept.Size() != parents.Size()) report->GetItem()->SetFirstObjs(kept);
+  }
+}
+
+}  // namespace
+
+void VyrTopParallelCx2::CompleteJournal(VyrParallelRun& run) {
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(result_);
+  if (run.level >= VyrKroVersionLevel_Parallel_WithoutLayDownReport) {
+    const auto creations = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+    for (VyrEdge* const edge : edges) {
+      VyrListPtrVyrCell carriers;
+      edge->GetLyingOnCells(support_, carriers);
+      if (carriers.Size()) creations->ReportCreation(carriers, edge);
+    }
+    VyrTopJournalTools tools(creations.get(), result_);
+    tools.AddInputBody(support_);
+    tools.ReplaceOperandes();
+    run.journal->InsertJournal(creations.get());
+  }
+  if (run.extrapolationStatus != VyrExtrapolCorner && run.extrapolationStatus != VyrExtrapolThickWireCorner) return;
+  CarrySharpness(run.journal.get());
+  for (VyrEdge* const edge : edges) KeepOnlyOwnFace(edge, support_, run.journal.get());
+}
+
+void VyrTopParallelCx2::CleanUp(VyrParallelRun& run, bool isReported) {
+  VyrTopData data(GetSoftwareConfiguration(), isReported ? run.journal.get() : nullptr);
+  const auto erase = [&](const std::vector<VyrBody*>& bodies) {
+    VyrTopParallelErase(run.factory, &data, static_cast<int>(bodies.size()), bodies.data());
+  };
+  // Nothing is left behind for a second call.
+  const std::vector<VyrG1Parallel> parallels = std::exchange(run.parallels, {});
+  for (VyrBody* VyrG1Parallel::*const member :
+       {&VyrG1Parallel::raw, &VyrG1Parallel::pieceBefore, &VyrG1Parallel::pieceAfter, &VyrG1Parallel::guide}) {
+    std::vector<VyrBody*> bodies;
+    for (const VyrG1Parallel& parallel : parallels) bodies.push_back(parallel.*member);
+    erase(bodies);
+  }
+  erase({std::exchange(run.g1Wires, nullptr), std::exchange(run.relimited, nullptr),
+         std::exchange(run.strayEnds, nullptr)});
+  VyrBody* const working = std::exchange(workingWire_, nullptr);
+  if (working != wire_) erase({working});
+  const VyrListPtrVyrBody cleaned = std::exchange(run.cleaningBodies, {});
+  erase({cleaned.begin(), cleaned.end()});
+  if (VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
+    tool->SetBody2D(nullptr);
+    tool->SetBody3D(nullptr);
+  }
+}
+
+// ---- Reports
+
+void VyrTopParallelCx2::UpdateVerticesInReport(VyrRef<VyrKroJournalList>& journal,
+                                               VyrRef<VyrKroJournalList>& outerJournal, VyrVertex* keptStart,
+                                               VyrVertex* keptEnd, VyrBody* parallel, bool allDomains, VyrBody* guide,
+                                               int nbG1Wires) {
+  if (!journal) return;
+  journal->Tass();
+  for (VyrKroJournal* entry = journal->Next(nullptr); entry; entry = journal->Next(entry)) {
+    const VyrKroJournalItem* const item = entry->GetItem();
+    if (!item || item->GetType() != VyrKroJournal::Creation) continue;
+    VyrListPtrVyrGeometry parents;
+    item->GetConstructionObjects(parents);
+    if (parents.Size() == 1 && parents[1] == item->GetConstructedObject()) entry->SetActiveMode(0);
+  }
+  if (outerJournal) {
+    outerJournal->InsertJournal(journal.get());
+    journal = std::exchange(outerJournal, nullptr);
+  }
+  if (!parallel || !parallel->GetNbDomains()) return;
+
+  for (int i = 1; i <= (allDomains ? parallel->GetNbDomains() : 1); ++i) {
+    VyrDomain* const domain = parallel->GetDomain(i);
+    if (domain->GetDimension() == 0) {
+      journal->ReportDeletion({domain->GetCell(1)});
+      continue;
+    }
+    VyrVertex *first = nullptr, *last = nullptr;
+    domain->GetExtremities(first, last);
+    if (!first || first == last) continue;
+    journal->ReportCreation({}, first);
+    journal->ReportCreation({}, last);
+  }
+  VyrVertex *first = nullptr, *last = nullptr;
+  guide->GetDomain(1)->GetExtremities(first, last);
+  if (!first || first == last) return;
+  VyrListPtrVyrGeometry gone;
+  if (nbG1Wires > 1 || first != keptStart) gone.Append(first);
+  if (nbG1Wires > 1 || last != keptEnd) gone.Append(last);
+  journal->ReportDeletion(gone);
+}
+
+void VyrTopParallelCx2::ManageNoSolution(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* parallel, VyrBody* guide,
+                                         VyrBody* boundary, VyrLaw** mappings, int firstMapping, VyrBody* located) {
+  if (VyrIsMissing({distanceTool_, factory, topData, guide}) || !parallel || parallel->GetNbDomains() || !boundary)
+    return;
+  const VyrCompositeLaw* const law = distanceTool_->GetLaw();
+  auto* const wire = VyrAs<VyrWire>(guide->GetDomain(1));
+  if (VyrIsMissing({law}) || !wire) return;
+  double least, greatest;
+  law->GetExtrema(least, greatest);
+  const int count = wire->GetNbCells();
+  const double resolution = factory->GetResolution();
+  VyrTopData data(topData->GetSoftwareConfiguration());
+  for (const bool isStart : {true, false}) {
+    double offset = greatest;
+    if (mappings) {
+      VyrCrvParam low, high;
+      static_cast<VyrEdge*>(wire->GetCell(isStart ? 1 : count))->GetLimits().GetExtremities(low, high);
+      const VyrLaw& mapping = *mappings[firstMapping + (isStart ? 0 : count - 1)];
+      const auto [first, last] = std::minmax({mapping.Eval(low.GetParam()), mapping.Eval(high.GetParam())});
+      offset = law->Eval(isStart ? first : last);
+    }
+    const VyrScratch<VyrBody> end(factory, factory->CreateBody());
+    VyrVertexInVolume* const domain = end.Get()->CreateVertexDomain();
+    domain->AddCell(wire->GetVertex(isStart ? 0 : count));
+    end.Get()->AddDomain(domain);
+    const std::unique_ptr<VyrDistanceMinBodyBody> measure(
+        VyrCreateDistanceMinTopo(factory, &data, end.Get(), boundary, VyrSkillAdvanced));
+    double distance = -1;
+    if (measure) {
+      measure->SetDistanceMax(std::abs(offset) + resolution);
+      measure->Run();
+      distance = measure->GetDistance();
+    }
+    if (distance >= 0 && distance <= std::abs(offset) + resolution) continue;
+
+    VyrTopOpInError error("TopOpInParallelNoEdgeSolution_ERR_6305");
+    const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(error.GetMsgId()));
+    VyrCloneManager copier(GetFactory());
+    copier.Add(located);
+    copier.Run();
+    diagnosis->SetLocation({static_cast<VyrBody*>(copier.ReadImage(located))});
+    error.AppendDiagnosis(diagnosis.get());
+    throw error;
+  }
+}
+
+// ---- The report of the result
+
+namespace {
+
+// An end of an open wire of the result.
+struct WireEnd {
+  VyrVertex* vertex;
+  VyrEdge* edge;
+  VyrCell* border;  // of the support, on which it lies; null inside
+  int info;         // 1 start, 2 end
+};
+
+std::vector<WireEnd> FindWireEnds(const VyrBody* result, VyrBody* support, const VyrBody* boundary) {
+  std::vector<WireEnd> ends;
+  for (int i = 1; i <= result->GetNbDomains(); ++i) {
+    const VyrDomain* const wire = result->GetDomain(i);
+    VyrVertex* vertices[2] = {nullptr, nullptr};
+    wire->GetExtremities(vertices[0], vertices[1]);
+    if (!vertices[0] || vertices[0] == vertices[1]) continue;
+    for (const int side : {0, 1}) {
+      WireEnd end{vertices[side], static_cast<VyrEdge*>(wire->GetCell(side ? wire->GetNbCells() : 1)), nullptr,
+                  side + 1};
+      VyrListPtrVyrCell carriers;
+      end.vertex->GetLyingOnCells(support, carriers);
+      for (VyrCell* const carrier : carriers) {
+        if (!end.border && boundary && carrier != end.vertex && carrier->IsIn(boundary)) end.border = carrier;
+      }
+      ends.push_back(end);
+    }
+  }
+  return ends;
+}
+
+// Inner vertices of the result are no news for the caller: what the journal says of them is closed with a deletion.
+void CloseInnerVertices(VyrBody* result, VyrKroJournalList* journal) {
+  VyrListPtrVyrGeometry gone;
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(result)) {
+    if (vertex->GetNbBoundedCells(result) < 2) continue;
+    VyrListPtrVyrKroJournal reports;
+    journal->SearchReportsAbout(vertex, reports);
+    bool isMade = false, isOther = false, isDeleted = false;
+    for (VyrKroJournal* const report : reports) {
+      const VyrKroJournalItem& item = *report->GetItem();
+      VyrListPtrVyrGeometry made;
+      item.GetNewObjects(made);
+      if (item.GetType() == VyrKroJournal::Deletion) {
+        isDeleted = true;
+      } else if (item.GetType() == VyrKroJournal::Keeping || Has(made, vertex)) {
+        isMade = true;
+        break;
+      } else {
+        isOther = true;
+      }
+    }
+    if ((isOther || isDeleted) && !isMade) journal->ReportCreation({}, vertex);
+    if ((isOther || isMade) && !isDeleted) gone.Append(vertex);
+  }
+  journal->ReportDeletion(gone);
+}
+
+void AddSharpness(VyrRef<VyrKroJournalList>& journal, VyrBody* result) {
+  constexpr double kHalfDegree = 0.0087266463;
+  const auto kept = VyrRef<VyrKroJournalList>::Adopt(journal->Duplicate());
+  try {
+    VyrTopData data(journal->GetConfiguration(), journal.get());
+    const std::unique_ptr<VyrTopOperator> builder(
+        VyrCreateSharpnessJournalInfoBuilder(&data, result, 0, 0, 1, kHalfDegree));
+    if (builder) builder->Run();
+  } catch (const VyrError&) {
+    journal = kept;
+  }
+}
+
+void SilenceDeletions(VyrKroJournalList* journal) {
+  for (VyrKroJournal* const entry : GetItems(journal)) {
+    if (entry->GetType() == VyrKroJournal::Deletion) entry->SetActiveMode(0);
+  }
+  journal->Tass();
+}
+
+// Of all vertices only the ends of wires are left in the journal. An end inside the shell comes from edges and faces,
+// one on its border from the offset wire's end too, or from the border where the wires say which end is which.
+void SettleEnds(VyrKroJournalList* journal, const std::vector<WireEnd>& ends, const VyrBody* wire, bool hasShellEnds) {
+  const auto nbInside = std::count_if(ends.begin(), ends.end(), [](const WireEnd& end) { return !end.border; });
+  const bool isClosed = wire->GetDomain(1)->IsClosed();
+  const bool countsBorder = hasShellEnds && ends.size() >= 4 && nbInside <= (isClosed ? 0 : 2);
+  const auto borderEnds = countsBorder && !isClosed
+                              ? VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(journal->GetConfiguration()))
+                              : nullptr;
+  VyrVertex *wireStart = nullptr, *wireEnd = nullptr;
+  wire->GetDomain(1)->GetExtremities(wireStart, wireEnd);
+
+  VyrListPtrVyrGeometry gone;
+  const auto findEnd = [&](const VyrGeometry* vertex) {
+    return std::find_if(ends.begin(), ends.end(), [&](const WireEnd& end) { return end.vertex == vertex; });
+  };
+  for (VyrKroJournal* const entry : GetItems(journal)) {
+    VyrKroJournalItem& item = *entry->GetItem();
+    if (item.GetType() == VyrKroJournal::Deletion) {
+      entry->SetActiveMode(0);
+    } else if (item.GetType() == VyrKroJournal::Modification) {
+      VyrListPtrVyrGeometry made;
+      item.GetNewObjects(made);
+      for (VyrGeometry* const object : made) {
+        if (VyrAs<VyrVertex>(object) && findEnd(object) == ends.end()) gone.Append(object);
+      }
+    } else if (item.GetType() == VyrKroJournal::Creation && VyrAs<VyrVertex>(item.GetConstructedObject())) {
+      const auto end = findEnd(item.GetConstructedObject());
+      if (end == ends.end()) {
+        entry->SetActiveMode(0);
+        continue;
+      }
+      const bool isOnBorder = countsBorder && end->border;
+      bool isFromWireEnd = false, namesBorder = false;
+      VyrListPtrVyrGeometry parents, kept;
+      item.GetConstructionObjects(parents);
+      for (VyrGeometry* const parent : parents) {
+        if (!parent) continue;
+        if (VyrAs<VyrVertex>(parent)) {
+          if (parent != wireStart && parent != wireEnd) continue;
+          isFromWireEnd = true;
+          if (isOnBorder) kept.Append(parent);
+        } else if (isOnBorder && parent == end->border) {
+          namesBorder = true;
+        } else {
+          kept.Append(parent);
+        }
+      }
+      if (isFromWireEnd) item.SetFirstObjs(kept);
+      if (!isOnBorder || namesBorder || !borderEnds) continue;
+      VyrListPtrVyrGeometry sources{end->border}, firsts;
+      journal->FindFirsts(end->edge, firsts, 1);
+      for (VyrGeometry* const first : firsts) {
+        if (VyrAs<VyrEdge>(first) && first != end->edge) sources.Append(first);
+      }
+      borderEnds->ReportCreation(sources, end->vertex, new VyrKroJournalInfo(end->info));
+    }
+  }
+  journal->ReportDeletion(gone);
+  if (borderEnds) journal->InsertJournal(borderEnds.get());
+  journal->Tass();
+}
+
+}  // namespace
+
+void VyrTopParallelCx2::MakeReport(VyrRef<VyrKroJournalList>& journal, VyrGeometry* startSource, VyrGeometry* endSource,
+                                   VyrBody* boundary) {
+  const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
+  CloseInnerVertices(result_, journal.get());
+
+  const int kind = extrapolationTool_->GetExtrapInfo();
+  const bool hasCorners = kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner;
+  for (int i = 1; i <= result_->GetNbDomains(); ++i) {
+    auto* const wire = VyrAs<VyrWire>(result_->GetDomain(i));
+    if (!wire) throw VyrTopOpIntError(0, "TopOpInNull");
+    VyrVertex *first = nullptr, *last = nullptr;
+    wire->GetExtremities(first, last);
+    if (!first || first == last) continue;
+    if (hasCorners) {
+      journal->ReportCreation({}, first, new VyrKroJournalInfo(1));
+      journal->ReportCreation({}, last, new VyrKroJournalInfo(2));
+    } else {
+      journal->ReportCreation(startSource ? VyrListPtrVyrGeometry{startSource} : VyrListPtrVyrGeometry(), first);
+      journal->ReportCreation(endSource ? VyrListPtrVyrGeometry{endSource} : VyrListPtrVyrGeometry(), last);
+    }
+  }
+  journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, wire_, result_);
+  journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, support_, result_);
+  journal->Tass();
+  AddSharpness(journal, result_);
+  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_CutBySphere)) return;
+  SettleEnds(journal.get(), FindWireEnds(result_, support_, boundary), wire_,
+             VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_ShellBoundary));
+  SilenceDeletions(journal.get());
+}

@@ -1,0 +1,495 @@
+#include <cmath>
+#include <memory>
+#include <optional>
+
+#include "FaceSupports.h"
+#include "NupletContinuity.h"
+#include "ParallelNuplets.h"
+#include "TopologicalBasic.h"
+#include "TrackParams.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCouplingParallel.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrMassProperties1D.h"
+#include "VyrPLine.h"
+#include "VyrParallelConnectTool.h"
+#include "VyrParallelMacroTool.h"
+#include "VyrParallelRib.h"
+#include "VyrParallelTool.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrScratch.h"
+#include "VyrShell.h"
+#include "VyrSimCurve.h"
+#include "VyrTopData.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopRibNupletConnexion.h"
+#include "VyrTopTools.h"
+#include "VyrVertex.h"
+
+// How two parallels are joined: directly, by a straight piece on their common face, or along an edge of the shell that
+// has a gap.
+
+namespace {
+
+constexpr int kGapEdgeStart = 0, kGapEdgeEnd = 1;
+
+// Place in the parameters of the face where a parallel ends.
+std::optional<VyrSurParam> GetEndOnFace(VyrTopRibNuplet& nuplet, int side) {
+  VyrPCurve* const pcurve = GetSolution(nuplet).GetReference(kParallelTrack);
+  VyrCrvParam end;
+  VyrCurve* curve = nullptr;
+  if (!pcurve || !nuplet.GetEndParam(side, kRolling, end, &curve)) return std::nullopt;
+  end = ConvertTrackParam(end, curve, pcurve);
+  return end.IsUnset() ? std::nullopt : std::optional(pcurve->EvalSurParam(end));
+}
+
+VyrParallelConnectTool* GetParallelConnectTool(const VyrTopRibNuplet& nuplet) {
+  VyrIPGMConnectTool* const tool = static_cast<VyrParallelTool*>(nuplet.GetTool())->GetConnectTool(0);
+  return tool && tool->GetType() == 12 ? static_cast<VyrParallelConnectTool*>(tool) : nullptr;
+}
+
+// The edge with a gap where two parallels meet, the faces on which they lie beside it, and where they reach it.
+struct GapEdge {
+  VyrEdge* edge = nullptr;
+  VyrFace* faces[2] = {};
+  VyrPointOnEdgeCurve* ends[2] = {};
+  VyrPCurve* pcurves[2] = {};
+};
+
+// The two faces beside an edge, the known ones in their place.
+bool FindFacesBeside(VyrEdge* edge, VyrShell* shell, VyrBody* body, VyrFace* (&faces)[2]) {
+  VyrFace* found[2] = {};
+  if (VyrTopTools::GetBnddFacesOnShell(edge, shell, body, found, 2) < 2) return false;
+  if (!faces[0]) faces[0] = faces[1] == found[1] ? found[0] : found[1];
+  if (!faces[1]) faces[1] = faces[0] == found[0] ? found[1] : found[0];
+  return true;
+}
+
+bool FindGapEdge(const VyrSupContact (&contacts)[2], VyrTopRibMacroTool& macroTool, GapEdge& gap) {
+  VyrEdge* const links[2] = {VyrAs<VyrEdge>(contacts[0].GetLinkCell()), VyrAs<VyrEdge>(contacts[1].GetLinkCell())};
+  if (!contacts[0].GetLinkCell() || !contacts[1].GetLinkCell() || (links[0] && links[1] && links[0] != links[1])) {
+    return false;
+  }
+  gap.edge = links[1] ? links[1] : links[0];
+  if (!gap.edge) return false;
+  for (const int i : {0, 1}) gap.faces[i] = VyrAs<VyrFace>(contacts[i].GetBaseCell());
+  if (!gap.faces[0] || !gap.faces[1]) {
+    auto* const shell = VyrAs<VyrShell>(macroTool.GetSupportDomain(kRolling));
+    if (!shell || !FindFacesBeside(gap.edge, shell, macroTool.GetSupportBody(kRolling), gap.faces)) return false;
+  }
+  return true;
+}
+
+// Where one of them does not reach the edge, it is the edge's end next to the other one.
+bool FindEndsOnEdge(const VyrSupContact (&contacts)[2], VyrSoftwareConfiguration* configuration, GapEdge& gap) {
+  const VyrEdgeCurve* const curve = gap.edge->GetCurve();
+  for (const int i : {0, 1}) {
+    VyrVertex* const vertex = contacts[i].GetEndVertex();
+    gap.ends[i] = vertex ? TopologicalBasic::GetGeometryOn(vertex, gap.edge) : nullptr;
+    short orientation = 1;
+    gap.pcurves[i] = TopologicalBasic::GetGeometryOn(configuration, gap.edge, gap.faces[i], orientation);
+  }
+  for (const int i : {0, 1}) {
+    const VyrPointOnEdgeCurve* const other = gap.ends[1 - i];
+    if (gap.ends[i] || !other) continue;
+    VyrCrvParam at;
+    if (!other->GetCrvParamOn(curve, at)) return false;
+    const VyrMathPoint place = curve->EvalPoint(at);
+    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+    gap.edge->GetEndPoints(start, end);
+    if (VyrIsMissing({start, end})) return false;
+    gap.ends[i] = place.DistanceTo(start->GetMathPoint()) < place.DistanceTo(end->GetMathPoint()) ? start : end;
+  }
+  return gap.ends[0] && gap.ends[1];
+}
+
+// At a vertex of the wire the parallel may pass to another face without touching its edge: what lies between is no
+// longer than a point.
+bool AreOnePlace(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next) {
+  const VyrCell* const corner = GetContact(nuplet, side, kGuide).GetLinkCell();
+  const VyrVertex *const from = nuplet.GetEndVertex(side, kRolling), *const to = next.GetEndVertex(-side, kRolling);
+  return VyrAs<const VyrVertex>(corner) && corner == GetContact(next, -side, kGuide).GetLinkCell() && from && to &&
+         VyrAs<VyrFace>(GetSupportCell(nuplet, kRolling)) && VyrAs<VyrFace>(GetSupportCell(next, kRolling)) &&
+         from->GetMathPoint().DistanceTo(to->GetMathPoint()) <= nuplet.GetFactory()->GetResolution();
+}
+
+// Points that are made for the coupling.
+struct ScratchPoints {
+  explicit ScratchPoints(VyrGeoFactory& itsFactory) : factory(itsFactory) {}
+  ~ScratchPoints() {
+    for (VyrPointOnEdgeCurve* const point : points) factory.Remove(point);
+  }
+  ScratchPoints(const ScratchPoints&) = delete;
+  ScratchPoints& operator=(const ScratchPoints&) = delete;
+
+  VyrGeoFactory& factory;
+  VyrListPtrVyrPointOnEdgeCurve points;
+};
+
+// The foot of a vertex on a curve, within its limits.
+VyrCrvParam GetFoot(const VyrMathPoint& point, VyrCurve* curve) {
+  VyrDistanceMinPtCrv nearest(nullptr, nullptr, point, curve);
+  nearest.Run();
+  return nearest.GetCurveParam();
+}
+
+}  // namespace
+
+bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTopRibNuplet* nuplet2, int side2,
+                                     VyrTopRibNupletConnexion*& connexion, VyrRawCollint* /*ignoredSupports*/,
+                                     bool /*rollingOnly*/, VyrRawColldouble* gaps) {
+  if (!nuplet1) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
+  if (!VyrTopRib::CheckContinuity(nuplet1, side1, nuplet2, side2, connexion, nullptr, false, gaps)) {
+    return nuplet2 && side1 == -side2 &&
+           (AreOnePlace(*nuplet1, side1, *nuplet2) || NeedsBridge(*nuplet1, side1, *nuplet2));
+  }
+  if (!nuplet2 || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_ReportInit_Fix)) return true;
+
+  // Around a vertex a solution in confusion gives way to the one that the rib has already.
+  const int last = GetSize();
+  if (!(GetSolTypeOfBoth(*nuplet2) & VyrTopRibSupport::kConfused) || last < 2 || last <= GetEndOfRib() ||
+      !VyrAs<VyrVertex>(GetSupportCell(*nuplet1, kGuide)) || nuplet1 != GetNuplet(last - 1)) {
+    return true;
+  }
+  VyrTopRibNuplet* const present = GetNuplet(last);
+  const VyrCell* const face = GetSupportCell(*nuplet1, kRolling);
+  if (!VyrAs<const VyrFace>(face) || face != GetSupportCell(*present, kRolling) ||
+      !(GetSolTypeOfBoth(*present) & VyrTopRibSupport::kInside)) {
+    return true;
+  }
+  VyrNewConnexion made;
+  if (!VyrTopRib::CheckContinuity(nuplet1, side1, present, side2, made.Renew(), nullptr, false, nullptr)) return true;
+  VyrKroOutput::GetOut() << "KPW:::Not inserting the Confused Nuplet\n";
+  delete std::exchange(connexion, nullptr);
+  return false;
+}
+
+bool VyrParallelRib::NeedsBridge(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next) const {
+  const VyrCell* const face = GetSupportCell(nuplet, kRolling);
+  const VyrCell* const corner = GetContact(nuplet, side, kGuide).GetLinkCell();
+  if (!VyrAs<const VyrFace>(face) || !VyrAs<const VyrVertex>(corner) ||
+      !VyrAs<VyrEdge>(GetSupportCell(nuplet, kGuide)) || corner != GetContact(next, -side, kGuide).GetLinkCell() ||
+      (face != GetSupportCell(next, kRolling) &&
+       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_CheckContinuityFix)) ||
+      (GetNupletIndex(&nuplet) && GetNupletIndex(&next))) {
+    return false;
+  }
+  const VyrVertex *const from = nuplet.GetEndVertex(side, kRolling), *const to = next.GetEndVertex(-side, kRolling);
+  return from && to && from->GetMathPoint().DistanceTo(to->GetMathPoint()) > GetFactory()->GetResolution();
+}
+
+int VyrParallelRib::BridgeOnFace(int index, int direction, VyrTopRibNuplet& next) {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrTopRibNuplet& end = *GetNuplet(index);
+  const std::optional<VyrSurParam> from = GetEndOnFace(end, direction), to = GetEndOnFace(next, -direction);
+  if (!from || !to) return index;
+  VyrSurface* const surface = static_cast<VyrFace*>(GetSupportCell(end, kRolling))->GetSurface();
+  VyrPLine* const line =
+      direction == 1 ? factory->CreatePLine(surface, *from, *to) : factory->CreatePLine(surface, *to, *from);
+  if (!line) return index;
+  // The tracks hold it from then on.
+  const VyrScratch<VyrSimCurve> curve(factory, factory->CreateSimCurve(line));
+
+  VyrTopRibSupport* supports[2] = {end.GetSupp(kGuide), end.GetSupp(kRolling)};
+  VyrTopRibTool* const tool = GetMacroTool()->GetTool(nullptr, 2);
+  const std::unique_ptr<VyrTopRibNuplet> bridge(tool->CreateNuplet(supports, 2));
+  bridge->SetTool(tool);
+  VyrArrayOfNupletsLists lists;
+  AsParallel(*bridge).ComputeTransitionNuplets(curve.Get(), direction, lists);
+  int result = index;
+  if (lists.GetNbLists() && lists.GetNbNupletsInList(1)) {
+    int first = 1, last = lists.GetNbNupletsInList(1);
+    for (VyrTopRibNuplet* const nuplet : lists.GetList(1)) nuplet->SetTransition(true);
+    VyrTopRibNupletConnexion* none = nullptr;
+    VyrTopRib::InsertAt(index, direction, none, lists.GetList(1), first, last, false, nullptr);
+    result = GetEndNupletIndex(direction);
+  }
+  lists.CleanNuplets(0, true);
+  return result;
+}
+
+bool VyrParallelRib::FindCouplingECrvSurface(VyrTopRibNuplet* nuplet1, int side1, VyrTopRibNuplet* nuplet2, int side2,
+                                             VyrTopRibNupletConnexion*& connexion) {
+  VyrGeoFactory* const factory = GetFactory();
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_MissingSolTask) || side1 == side2 ||
+      !nuplet1 || !nuplet2 || nuplet1->GetDimension() != 2 || !factory ||
+      !VyrAs<VyrEdge>(GetSupportCell(*nuplet1, kGuide))) {
+    return false;
+  }
+  bool isCoupled = false;
+  const VyrSupContact contacts[2] = {GetContact(*nuplet1, side1, kRolling), GetContact(*nuplet2, side2, kRolling)};
+  try {
+    isCoupled = CoupleAcrossGap(*nuplet1, side1, *nuplet2, side2, contacts, connexion);
+  } catch (const VyrError&) {
+  }
+  const auto hasCoupledSolution = [](const VyrTopRibNuplet& nuplet) {
+    const auto* const solution = static_cast<const VyrParallelGeoNuplet*>(nuplet.ReadGeoNuplet());
+    return solution && solution->IsCoupled();
+  };
+  return isCoupled ||
+         (connexion && contacts[0].GetLinkCell() && contacts[0].GetLinkCell() == contacts[1].GetLinkCell() &&
+          (hasCoupledSolution(*nuplet1) || hasCoupledSolution(*nuplet2)));
+}
+
+bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTopRibNuplet& nuplet2, int side2,
+                                     const VyrSupContact (&contacts)[2], VyrTopRibNupletConnexion*& connexion) {
+  VyrGeoFactory& factory = *GetFactory();
+  VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
+  const double resolution = factory.GetResolution();
+  GapEdge gap;
+  if (!FindGapEdge(contacts, *GetMacroTool(), gap)) return false;
+  VyrEdgeCurve* const rolling = gap.edge->GetCurve();
+  if (!rolling || rolling->GetGap() <= resolution) return false;
+  if (VyrAs<VyrFace>(contacts[0].GetBaseCell()) || VyrAs<VyrFace>(contacts[1].GetBaseCell())) {
+    AsParallel(nuplet1).SetCouplingGap(rolling->GetGap());
+    AsParallel(nuplet2).SetCouplingGap(rolling->GetGap());
+  }
+  if (!FindEndsOnEdge(contacts, configuration, gap)) return false;
+  double distance = 0;
+  if (!CheckCouplingEdgeLength(gap.pcurves[0], gap.pcurves[1], contacts[0].GetEndVertex(), contacts[1].GetEndVertex(),
+                               gap.edge, distance)) {
+    return distance > resolution && !connexion;
+  }
+
+  VyrParallelConnectTool* const connectTool = GetParallelConnectTool(nuplet1);
+  VyrTopDistanceTool* distanceTool = nullptr;
+  if (VyrParallelMacroTool* const macroTool = GetMacroTool()->GetAsParallelMacroTool()) {
+    macroTool->GetDistanceTool(distanceTool);
+  }
+  if (!connectTool || !distanceTool) return false;
+
+  VyrTopRibNuplet* const nuplets[2] = {&nuplet1, &nuplet2};
+  const VyrSupContact onGuide[2] = {GetContact(nuplet1, side1, kGuide), GetContact(nuplet2, side2, kGuide)};
+  VyrEdge* guides[2];
+  VyrPointOnEdgeCurve* guideEnds[2];
+  for (const int i : {0, 1}) {
+    guides[i] = VyrAs<VyrEdge>(GetSupportCell(*nuplets[i], kGuide));
+    if (!guides[i] || !guides[i]->GetCurve()) return false;
+    VyrVertex* const vertex = onGuide[i].GetEndVertex();
+    guideEnds[i] = vertex ? TopologicalBasic::GetGeometryOn(vertex, guides[i]) : nullptr;
+  }
+  const VyrFace* const guideFace = FindFaceUnder(*guides[0], *GetMacroTool(), *distanceTool);
+  if (!guideFace) return false;
+
+  ScratchPoints limits(factory);
+  VyrCouplingParallel coupling(&factory, configuration, guides[0]->GetCurve(), guideEnds[0], guides[1]->GetCurve(),
+                               guideEnds[1], rolling, gap.ends[0], gap.pcurves[0], gap.ends[1], gap.pcurves[1], 1,
+                               false);
+  if (guides[0]->GetCurve() != guides[1]->GetCurve()) {
+    for (const VyrEdge* const guide : guides) {
+      VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+      guide->GetEndPoints(start, end);
+      coupling.SetInputLimitsInfo(start, end, guide->GetGeometryOrientation());
+    }
+    connectTool->SetAttributes({GetMacroTool()->GetSupportBody(kRolling), GetMacroTool()->GetSupportDomain(kRolling),
+                                GetMacroTool()->GetSupportDomain(kGuide), guides[1]});
+  }
+  SetLimitsInCouplingParallel(&factory, guides[0]->GetCurve(), guides[1]->GetCurve(), rolling, &coupling,
+                              &limits.points);
+  coupling.SetPosageMode(false);
+  short supportSense = 1;
+  VyrSurface* const support = guideFace->GetSurface(&supportSense);
+  VyrSurLimits supportLimits;
+  guideFace->GetParamLimits(supportLimits);
+  coupling.SetParallelInfo(distanceTool, gap.faces[0]->GetSurface(), gap.faces[1]->GetSurface(), distance,
+                           guides[0]->GetCurve(), guides[0]->GetGeometryOrientation(), guides[0]->GetLimits(), support,
+                           supportSense, supportLimits, connectTool, nullptr);
+  coupling.Run();
+  if (!coupling.GetCoupling()) return false;
+
+  VyrPointOnEdgeCurve* ends[2] = {};
+  VyrEdgeCurve* const crossing = coupling.GetEdgeCurve(ends[0], ends[1]);
+  VyrCrvParam start, end;
+  if (!crossing || !ends[0]->GetCrvParamOn(crossing, start) || !ends[1]->GetCrvParamOn(crossing, end)) return false;
+  AsParallel(nuplet1).SetParamsOnEdgeCurve(start, end);
+  const bool isReversed =
+      side1 * (start.GetParam() - end.GetParam()) >= factory.GetTolerance().GetParametricTolerance();
+  const short orientation = isReversed ? -1 : 1;
+
+  if (!connexion) connexion = new VyrTopRibNupletConnexion(nuplet1.GetDimension());
+  const bool ends1 = onGuide[0].GetContactType() & VyrSupContact::kOnLink;
+  const bool ends2 = onGuide[1].GetContactType() & VyrSupContact::kOnLink;
+  VyrTopRibSupport* guideSupports[2] = {};
+  if (guides[0] == guides[1]) {
+    guideSupports[0] = nuplet1.GetSupp(kGuide), guideSupports[1] = nuplet2.GetSupp(kGuide);
+  } else if (ends1) {
+    guideSupports[0] = nuplet2.GetSupp(kGuide);
+  } else if (ends2) {
+    guideSupports[0] = nuplet1.GetSupp(kGuide);
+  }
+  connexion->SetSupp(0, new VyrTopRibSuppConnexion(nullptr, orientation, guideSupports));
+  const bool isOnEdge = VyrAs<VyrEdge>(GetSupportCell(nuplet1, kRolling));
+  VyrTopRibSupport* const rollingSupports[2] = {(isOnEdge ? nuplet2 : nuplet1).GetSupp(kRolling),
+                                                nuplet2.GetSupp(kRolling)};
+  connexion->SetSupp(1, new VyrTopRibSuppConnexion(crossing, orientation, rollingSupports));
+  return true;
+}
+
+bool VyrParallelRib::CheckCouplingEdgeLength(VyrPCurve* curve1, VyrPCurve* curve2, VyrVertex* vertex1,
+                                             VyrVertex* vertex2, VyrEdge* edge, double& gap) {
+  const VyrGeoFactory* const factory = GetFactory();
+  if (!curve1 || !curve2 || !factory || !vertex1 || !vertex2) return false;
+  VyrPCurve* const curves[2] = {curve1, curve2};
+  VyrVertex* const vertices[2] = {vertex1, vertex2};
+  VyrCrvParam at[2][2];  // of each vertex on each curve
+  for (const int i : {0, 1}) {
+    const VyrPointOnEdgeCurve* const point = TopologicalBasic::GetGeometryOn(vertices[i], edge);
+    if (!point) return false;
+    for (const int k : {0, 1}) {
+      if (!point->GetCrvParamOn(curves[k], at[i][k])) return false;
+    }
+  }
+  gap = 0;
+  double length = 0;
+  for (const int i : {0, 1}) {
+    gap += curve1->EvalPoint(at[i][0]).DistanceTo(curve2->EvalPoint(at[i][1])) / 2;
+    length +=
+        std::abs(VyrMassProperties1D(GetSoftwareConfiguration(), curves[i]).GetLengthFromParams(at[0][i], at[1][i])) /
+        2;
+  }
+  const double resolution = factory->GetResolution();
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << "KPW: Length of JE (" << length;
+  if (length <= resolution) {
+    out << ") is less than resolution (" << resolution << ")\n";
+    return false;
+  }
+  out << "):: ShellGap (" << gap << ")\n";
+  return true;
+}
+
+void VyrParallelRib::ConnectNuplet(VyrListPtrVyrTopRibNuplet& list1, int direction1, int& index1,
+                                   VyrListPtrVyrTopRibNuplet& list2, int direction2, int& index2,
+                                   VyrTopRibNupletConnexion* connexion) {
+  if (connexion && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_RibRelim_CouplingECrvSur)) {
+    VyrTopRibNuplet *const nuplet1 = list1[index1], *const nuplet2 = list2[index2];
+    VyrTopRibNuplet* made = nullptr;
+    try {
+      CreateCouplingNuplet(nuplet1, direction1, connexion, made, nuplet2);
+    } catch (const VyrError&) {
+      if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_CornerMaintenance_R21SP1)) throw;
+      made = nullptr;
+    }
+    if (std::unique_ptr<VyrTopRibNuplet> coupling{made}) {
+      const auto meets = [this](VyrTopRibNuplet* a, int sideA, VyrTopRibNuplet* b, int sideB) {
+        VyrNewConnexion unwanted;
+        return VyrTopRib::CheckContinuity(a, sideA, b, sideB, unwanted.Renew(), nullptr, false, nullptr) &&
+               !unwanted.Get();
+      };
+      if (coupling->GetSolTypeOnSupport(kGuide) == VyrTopRibSupport::kOutside ||
+          coupling->GetSolTypeOnSupport(kRolling) == VyrTopRibSupport::kOutside ||
+          !meets(nuplet1, direction1, made, -direction1) || !meets(made, -direction2, nuplet2, direction2)) {
+        // One that runs along the edge already goes on to the other.
+        if (!GetSolution(*nuplet1).IsCoupled() && !GetSolution(*nuplet2).IsCoupled()) return;
+        coupling.reset();
+      }
+      if (coupling) {
+        if (direction1 == 1) {
+          ++index1;
+          if (&list1 == &list2) ++index2;
+        }
+        list1.Insert(index1, coupling.release());
+        if (&list1 == &GetNupletList()) GetConnexionList().Insert(index1, nullptr);
+        int own = index1 - direction1, next = index1;
+        ConnectNuplet(list1, direction1, own, list1, direction2, next, nullptr);
+      }
+    }
+  }
+  VyrTopRib::ConnectNuplet(list1, direction1, index1, list2, direction2, index2, connexion);
+}
+
+void VyrParallelRib::CreateCouplingNuplet(VyrTopRibNuplet* nuplet1, int direction, VyrTopRibNupletConnexion* connexion,
+                                          VyrTopRibNuplet*& coupling, VyrTopRibNuplet* nuplet2) {
+  coupling = nullptr;
+  if (VyrIsMissing({nuplet1, connexion, nuplet2})) return;
+  const int count = GetMacroTool()->GetNbSupports();
+  VyrListPtrVyrTopRibSupport supports(count);
+  VyrEdgeCurve* crossing = nullptr;
+  for (int i = 0; i < count; ++i) {
+    const VyrTopRibSuppConnexion* const onSupport = connexion->GetSupp(i);
+    VyrTopRibSupport* pair[2] = {};
+    if (onSupport) {
+      onSupport->GetSupports(pair);
+      if (auto* const curve = VyrAs<VyrEdgeCurve>(onSupport->GetCommonGeometry())) crossing = curve;
+    }
+    supports.Append(pair[0]);
+  }
+  if (!supports[kGuide] || !supports[kRolling] || !crossing) return;
+
+  VyrTopRibTool* const tool = GetMacroTool()->GetTool(&supports[1], count);
+  const std::unique_ptr<VyrTopRibNuplet> nuplet(tool->CreateNuplet(&supports[1], count));
+  nuplet->SetTool(tool);
+  AsParallel(*nuplet).SetCoupledStart();
+  const VyrRef<VyrParallelGeoNuplet> solution(AsParallel(*nuplet).CreateGeoNuplet(nullptr));
+  solution->SetTrack(kParallelTrack, crossing);
+  solution->SetCoupled(true);
+
+  // The guide's stretch, which may lie on two edges of the wire.
+  const VyrSupContact onGuide[2] = {GetContact(*nuplet1, direction, kGuide), GetContact(*nuplet2, -direction, kGuide)};
+  VyrCurve* guides[2];
+  VyrCrvParam at[2];
+  VyrMathPoint places[2];
+  VyrTopRibNuplet* const nuplets[2] = {nuplet1, nuplet2};
+  for (const int i : {0, 1}) {
+    const auto* const edge = VyrAs<VyrEdge>(nuplets[i]->GetTrack(kGuide));
+    VyrVertex* const vertex = onGuide[i].GetEndVertex();
+    if (VyrIsMissing({edge, vertex})) return;
+    guides[i] = edge->GetCurve();
+    if (!vertex->GetParamOnEdge(edge, at[i])) at[i] = GetFoot(vertex->GetMathPoint(), guides[i]);
+    places[i] = guides[i]->EvalPoint(at[i]);
+  }
+  if (guides[0] != guides[1]) {
+    if (onGuide[0].GetContactType() & VyrSupContact::kOnLink) {
+      at[0] = GetFoot(places[0], guides[1]);
+    } else {
+      at[1] = GetFoot(places[1], guides[0]);
+    }
+  }
+  VyrCrvParam ends[2];
+  AsParallel(*nuplet1).GetParamsOnEdgeCurve(ends[kGapEdgeStart], ends[kGapEdgeEnd]);
+  for (const int i : {0, 1}) {
+    solution->SetEndParam(kGuideTrack, i ? 1 : -1, at[i]);
+    solution->SetEndParam(kParallelTrack, i ? 1 : -1, ends[i]);
+  }
+
+  const bool isFirstCoupled = GetSolution(*nuplet1).IsCoupled();
+  VyrSupContact onEdge =
+      isFirstCoupled ? GetContact(*nuplet2, -direction, kRolling) : GetContact(*nuplet1, direction, kRolling);
+  auto* const edge = VyrAs<VyrEdge>(onEdge.GetLinkCell());
+  if (VyrAs<VyrEdge>(onEdge.GetBaseCell())) onEdge = GetContact(*nuplet2, -direction, kRolling);
+  auto* const face = VyrAs<VyrFace>(onEdge.GetBaseCell());
+  short sense = 1;
+  if (edge && face) {
+    solution->SetBridgeReference(TopologicalBasic::GetGeometryOn(GetSoftwareConfiguration(), edge, face, sense));
+  }
+  nuplet->SetGeoNuplet(solution.get());
+
+  VyrArrayOfNupletsLists lists;
+  nuplet->ComputeNuplets(direction, lists, nullptr);
+  if (!lists.GetNbLists()) return;
+  VyrListPtrVyrTopRibNuplet& list = lists.GetList(1);
+  int found = 0;
+  for (int i = 1; i <= list.Size() && !found; ++i) {
+    const bool isOut = list[i]->GetSolTypeOnSupport(kGuide) == VyrTopRibSupport::kOutside ||
+                       list[i]->GetSolTypeOnSupport(kRolling) == VyrTopRibSupport::kOutside;
+    if (!isOut || list.Size() == 1) found = i;
+  }
+  if (lists.GetNbLists() > 1 || !found) {
+    lists.CleanNuplets(0, true);
+    throw QuillonInternalError(0x20002);
+  }
+  coupling = std::exchange(list[found], nullptr);
+  lists.CleanNuplets(0, true);
+  if (auto* const track = VyrAs<VyrEdge>(coupling->GetTrack(kRolling))) {
+    VyrTopData data(GetSoftwareConfiguration());
+    track->SetClosingMark(&data);
+  }
+}

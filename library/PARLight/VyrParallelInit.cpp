@@ -1,0 +1,245 @@
+#include "VyrParallelInit.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrMathConstants.h"
+#include "VyrParallelMacroTool.h"
+#include "VyrParallelRib.h"
+#include "VyrPiecewiseConstantLaw.h"
+#include "VyrSelectCurveParallelTool.h"
+#include "VyrShell.h"
+#include "VyrTopData.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopRibNuplet.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+#include "VyrWireAnalysis.h"
+
+namespace {
+constexpr int kWire = 1, kShell = 2;
+constexpr short kLastTypeOnShell = 4;  // from the next type on the distance tool knows the faces beneath the wire
+
+bool IsEuclidean(const VyrTopDistanceTool& tool) {
+  return tool.GetType() % 2 != 0;
+}
+
+// Where faces overlap, a rib passes from one to the other somewhere in between, and a new nuplet reaches farther than
+// the rib's own. They are one piece all the same when its middle lies on a track of the rib.
+bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
+  const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kShell));
+  const VyrCell* const guide = nuplet.GetSupp(kWire)->GetSuppCell();
+  if (!track) return false;
+  const double resolution = track->GetTolerance().GetResolution();
+  const auto hasGap = [&](const VyrEdge* edge) { return edge->GetCurve() && edge->GetCurve()->GetGap() > resolution; };
+  const VyrListPtrVyrEdge border = VyrCellsOf<VyrEdge>(nuplet.GetSupp(kShell)->GetSuppCell());
+  if (std::none_of(border.begin(), border.end(), hasGap)) return false;
+  VyrCrvParam middle;
+  middle.SetParam(0.5, track->GetLimits());
+  const VyrMathPoint place = track->GetCurve()->EvalPoint(middle);
+  return std::any_of(rib.GetNupletList().begin(), rib.GetNupletList().end(), [&](const VyrTopRibNuplet* own) {
+    const auto* const ownTrack = VyrAs<VyrEdge>(own->GetTrack(kShell));
+    if (!ownTrack || own->GetSupp(kWire)->GetSuppCell() != guide) return false;
+    const std::unique_ptr<VyrDistanceMinPtCrv> distance(
+        VyrCreateDistanceMinLim(track->GetFactory(), rib.GetSoftwareConfiguration(), place, ownTrack->GetCurve(),
+                                ownTrack->GetLimits(), VyrSkillBasic));
+    return distance->GetDistance() <= resolution;
+  });
+}
+}  // namespace
+
+VyrParallelInit::VyrParallelInit(VyrKroJournalList* journal, VyrBody* creationBody, VyrBody* wireBody, VyrWire* wire,
+                                 VyrBody* shellBody, VyrShell* shell, VyrTopDistanceTool* distanceTool, VyrLaw** laws,
+                                 bool flag)
+    : VyrParallelInitBase(journal, creationBody, wireBody, wire, shellBody, shell),
+      laws_(laws),
+      distanceTool_(distanceTool),
+      flag_(flag) {}
+
+void VyrParallelInit::CheckBodies() {
+  if (VyrIsMissing({wireBody_, wire_, distanceTool_})) return;
+  VyrGeoFactory* const factory = GetFactory();
+  const double sharp = factory->GetTolerance().GetSharpnessAngle();
+  double angle = 0;
+  const bool hasAngle = distanceTool_->GetType() > 2 && distanceTool_->GetAngleTolerance(angle);
+  angle = hasAngle ? std::max(angle, sharp) : sharp;
+
+  // With an angle of its own a bend only counts when it opens a gap.
+  std::unique_ptr<VyrLaw> law;
+  if (hasAngle) {
+    const double range[] = {-VyrMathInfinite, VyrMathInfinite}, value = factory->GetResolution() / angle;
+    const double values[] = {value, value};
+    law = std::make_unique<VyrPiecewiseConstantLaw>(nullptr, 2, range, values);
+  }
+  VyrTopData data(GetSoftwareConfiguration(), nullptr);
+  VyrSelectCurveParallelTool selector(wireBody_->GetFactory(), &data, wire_, supportBody2_, distanceTool_);
+  VyrWireAnalysis analysis(static_cast<VyrWire*>(wire_), law.get(), 0, GetSoftwareConfiguration());
+  if (hasAngle) analysis.AcceptSmoothVertices(true);
+  analysis.SetSelectTool(&selector);
+  if (analysis.IsG1(angle)) return;
+  VyrTopOpInError error(100, "TopOpInDiscontinuousGeometry");
+  error.SetNLSParameters(4, "VyrWire", "0", "VyrParallel", "1");
+  throw error;
+}
+
+VyrListPtrVyrCell VyrParallelInit::FindStartFaces() {
+  VyrListPtrVyrCell faces;
+  auto* const edge = VyrAs<VyrEdge>(currentCell_);
+  if (VyrIsMissing({edge})) return faces;
+  if (distanceTool_->GetType() <= kLastTypeOnShell) {
+    VyrTopData data(GetSoftwareConfiguration(), nullptr);
+    VyrSelectCurveParallelTool selector(GetFactory(), &data, wire_, supportBody2_, distanceTool_);
+    VyrCurve* curve = nullptr;
+    short orientation = 2, faceOrientation = 2;
+    VyrCrvLimits limits;
+    VyrFace* face = nullptr;
+    selector.GetCurveAndLimits(edge, curve, orientation, limits, face, faceOrientation);
+    if (face) faces.Append(face);
+  } else {
+    VyrRawCollint orientations;
+    distanceTool_->AdvancedFindSupportFaces(edge, supportBody2_, faces, orientations);
+  }
+  return faces;
+}
+
+void VyrParallelInit::MakeMacroTool() {
+  VyrListPtrVyrBody bodies{wireBody_, supportBody2_};
+  VyrListPtrVyrDomain domains{wire_, supportShell2_};
+  VyrRawCollint orientations;
+  for (int i = 0; i < 2; ++i) orientations.Append(1);
+  VyrBody* const body = GetWorkingBody();
+  auto macroTool = std::make_unique<VyrParallelMacroTool>(GetSoftwareConfiguration(), body->GetFactory(), distanceTool_,
+                                                          laws_, body, bodies, domains, orientations, nullptr, flag_);
+  if (twistCheck_ != 1) macroTool->SetTwistCheck(twistCheck_);
+  if (GetRibTopOp()) macroTool->SetRibTopOp(GetRibTopOp());
+  macroTool_ = std::move(macroTool);
+}
+
+bool VyrParallelInit::Init() {
+  if (VyrIsMissing({distanceTool_, wireBody_, wire_})) return false;
+  short inWire = 1;
+  currentCell_ = wire_->GetCell(1, &inWire);
+  firstWireEdge_ = VyrAs<VyrEdge>(currentCell_);
+  const VyrListPtrVyrCell faces = FindStartFaces();
+  if (!faces.Size()) throw VyrTopOpInError(35, "TopOpInNotLyingOn");
+  if (!GetWorkingBody()) return false;
+  const double resolution = GetWorkingBody()->GetFactory()->GetResolution();
+  MakeMacroTool();
+  AddRib();
+
+  // On a closed wire the start may first be moved, once; it returns when that was of no use.
+  enum { kNotMoved, kMoved, kKept, kReverted } start = kNotMoved;
+  bool isFound = false;
+  for (int j = 1; j <= faces.Size() && !isFound;) {
+    currentFace_ = VyrAs<VyrFace>(faces[j]);
+    if (start == kNotMoved && wire_->IsClosed() && IsEuclidean(*distanceTool_) && NewInit(inWire, resolution)) {
+      start = kMoved;
+    }
+    isFound = FirstFaceInit();
+    unsigned char isReverted = false;
+    if (isFound && start == kMoved) {
+      start = NewInitValidation(isReverted, resolution) ? kReverted : kKept;
+      isFound = !isReverted;
+    } else if (!isFound && start == kMoved) {
+      VyrKroOutput::GetOut() << "KPW_IR031483: NewInit tried, but no success, reverting back\n";
+      start = kReverted;
+    } else if (!isFound) {
+      ++j;
+    }
+  }
+  if (!isFound) isFound = OtherFacesInit();
+  if (isFound || !VyrAs<VyrEdge>(currentCell_)) return isFound;
+  auto& macroTool = static_cast<VyrParallelMacroTool&>(*macroTool_);
+  macroTool.SetEdgeInitialisation(true);
+  try {
+    isFound = OtherEdgesInit();
+  } catch (...) {
+    macroTool.SetEdgeInitialisation(false);
+    throw;
+  }
+  macroTool.SetEdgeInitialisation(false);
+  return isFound;
+}
+
+bool VyrParallelInit::NewInit(short wireOrientation, double resolution) {
+  if ((supportShell2_ && supportShell2_->GetNbCells() == 1) || !currentFace_) return false;
+  try {
+    auto* const first = VyrAs<VyrEdge>(currentCell_);
+    short lastOrientation = 1;
+    auto* const last = VyrAs<VyrEdge>(wire_->GetCell(wire_->GetNbCells(), &lastOrientation));
+    if (VyrIsMissing({first, last})) return false;
+    const VyrVertex* const start = wireOrientation == 1 ? first->GetStartVertex() : first->GetEndVertex();
+    const VyrVertex* const end = lastOrientation == 1 ? last->GetEndVertex() : last->GetStartVertex();
+    if (!start || !end || last == first) return false;
+    if (start->GetMathPoint().DistanceTo(end->GetMathPoint()) > resolution) return false;
+    VyrListPtrVyrCell faces;
+    VyrRawCollint orientations;
+    distanceTool_->FindSupportFaces(last, faces, orientations);
+    for (VyrCell* const cell : faces) {
+      auto* const face = VyrAs<VyrFace>(cell);
+      if (!face || face == currentFace_) continue;
+      VyrListPtrVyrCell common;
+      currentFace_->GetCommonCells(face, common);
+      const bool isTight = common.Size() && std::all_of(common.begin(), common.end(), [&](VyrCell* shared) {
+                             const auto* const edge = VyrAs<VyrEdge>(shared);
+                             return edge && edge->GetCurve() && edge->GetCurve()->GetGap() <= resolution;
+                           });
+      if (!isTight) continue;
+      currentFace_ = face;
+      return true;
+    }
+  } catch (const VyrError&) {
+  }
+  return false;
+}
+
+// The move was worth it when the rib begins with a short piece.
+bool VyrParallelInit::NewInitValidation(unsigned char& reverted, double resolution) {
+  try {
+    const VyrTopRibNuplet& nuplet = *firstRib_->GetNuplet(1);
+    const auto isShort = [&](int support) {
+      const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(support));
+      return track && track->GetLength() <= 10 * resolution;
+    };
+    const bool areEdges = VyrAs<VyrEdge>(nuplet.GetTrack(kWire)) && VyrAs<VyrEdge>(nuplet.GetTrack(kShell));
+    if (areEdges && (isShort(kWire) || isShort(kShell))) {
+      VyrKroOutput::GetOut() << "KPW_IR031483: NewInit tried, success! \n";
+      return false;
+    }
+    reverted = true;
+    currentFace_ = nullptr;
+    ForgetCandidates();
+    firstRib_->RemoveAllNuplets();
+    VyrKroOutput::GetOut() << "KPW_IR031483: NewInit tried, success, but not required, reverting back\n";
+    return true;
+  } catch (const VyrError&) {
+    return reverted;
+  }
+}
+
+bool VyrParallelInit::BelongToARib(int list) {
+  const bool isEuclidean = IsEuclidean(*distanceTool_);
+  const VyrListPtrVyrTopRibNuplet& nuplets = candidates_.GetList(list + 1);
+  return std::all_of(nuplets.begin(), nuplets.end(), [&](VyrTopRibNuplet* nuplet) {
+    if (!nuplet) return true;
+    if (isEuclidean && (nuplet->GetSolTypeOnSupport(kWire) & VyrTopRibSupport::kOutside)) return true;
+    const bool isCovered = std::any_of(ribs_.begin(), ribs_.end(), [&](const std::unique_ptr<VyrTopRib>& rib) {
+      if (!rib || !rib->GetSize()) return false;
+      const int from = isEuclidean ? rib->GetStartOfRib() : 0, to = isEuclidean ? rib->GetEndOfRib() : 0;
+      return rib->Contains(nuplet, nullptr, 0, from, to, nullptr, false) || rib->ContainsInvalidCopyOf(nuplet) ||
+             IsInOverlapWith(*rib, *nuplet);
+    });
+    return isCovered || (nuplet->GetSolTypeOnSupport(kShell) & VyrTopRibSupport::kOutside);
+  });
+}

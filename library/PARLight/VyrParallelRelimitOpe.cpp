@@ -1,0 +1,246 @@
+#include "VyrParallelRelimitOpe.h"
+
+#include <memory>
+
+#include "ParallelCrossings.h"
+#include "ParallelPieces.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrLayDownOperator.h"
+#include "VyrParallelSolver.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+VyrParallelRelimitOpe* VyrCreateParallelRelimitOpe(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* support,
+                                                   short orientation) {
+  if (!topData || topData->GetJournal()) throw VyrTopOpInError("TopOpInNull");
+  return new VyrParallelRelimitOpe(factory, topData, support, orientation);
+}
+
+VyrParallelRelimitOpe::VyrParallelRelimitOpe(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* support,
+                                             short orientation)
+    : VyrTopOperator(factory, topData), support_(support), orientation_(orientation) {}
+
+VyrParallelRelimitOpe::~VyrParallelRelimitOpe() {
+  Reset();
+}
+
+// ---- Inputs
+
+int VyrParallelRelimitOpe::SetWire(VyrBody* wires, const std::vector<int>& startCodes,
+                                   const std::vector<int>& endCodes) {
+  if (result_) Reset();
+  if (!wires) return 0;
+  const int level = GetKroLevel(GetSoftwareConfiguration(), "Parallel_RelimitOpeSetWire");
+  if (!wires->GetNbDomains() && level < VyrKroVersionLevel_Parallel_ExtrapWithMacroPoint) return 0;
+  bodies_.push_back({wires, startCodes, endCodes});
+  return 0;
+}
+
+void VyrParallelRelimitOpe::SetConnection(int body, int ownDomain, int otherBody, int otherDomain) {
+  const int count = static_cast<int>(bodies_.size());
+  if (body < 0 || body >= count || otherBody < 0 || otherBody >= count) return VyrKronull();
+  connections_.resize(count);
+  connections_[body] = {ownDomain, otherBody, otherDomain};
+}
+
+int VyrParallelRelimitOpe::ExtractPieces(int body) {
+  if (!GetFactory()) return 2;
+  const VyrRelimitBody& from = bodies_[body];
+  for (int i = 1; i <= from.body->GetNbDomains(); ++i) {
+    VyrDomain* const domain = from.body->GetDomain(i);
+    if (domain->GetDimension() != 1) continue;
+    const auto getCode = [i](const std::vector<int>& codes) {
+      return i <= static_cast<int>(codes.size()) ? codes[i - 1] : 0;
+    };
+    VyrBody* const alone = GetFactory()->CreateBody();
+    alone->AddDomain(domain, 3);
+    pieces_.push_back(
+        {static_cast<VyrWire*>(domain), alone, body, i, getCode(from.startCodes), getCode(from.endCodes)});
+  }
+  return 0;
+}
+
+int VyrParallelRelimitOpe::FindPiece(int body, int domain) const {
+  for (std::size_t i = 0; i < pieces_.size(); ++i) {
+    if (pieces_[i].bodyIndex == body && pieces_[i].domainIndex == domain) return static_cast<int>(i);
+  }
+  return -1;
+}
+
+// ---- Run
+
+namespace {
+
+void Save(const char* name, const VyrListPtrVyrGeometry& objects) {
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
+}
+
+// The lay-down says that its cells come from the wire's and from the faces. Without the faces they are the wire's own
+// cells, changed.
+void ForgetSupport(VyrKroJournalList* journal) {
+  for (VyrKroJournal* entry = journal->Next(nullptr); entry; entry = journal->Next(entry)) {
+    if (entry->GetJournalList()) ForgetSupport(entry->GetJournalList());
+    VyrKroJournalItem* const item = entry->GetItem();
+    if (!item || item->GetType() != VyrKroJournal::Creation) continue;
+    VyrListPtrVyrGeometry parents, own;
+    item->GetConstructionObjects(parents);
+    for (VyrGeometry* const parent : parents) {
+      if (parent && parent->GetDimension() == item->GetConstructedObject()->GetDimension()) own.Append(parent);
+    }
+    item->SetFirstObjs(own);
+    item->SetAssociatedInfo(nullptr);
+    if (own.Size() == 1) item->ChangeType(VyrKroJournal::Modification);
+  }
+}
+
+}  // namespace
+
+int VyrParallelRelimitOpe::RunOperator() {
+  if (!GetFactory()) throw VyrTopOpInError("TopOpInNull");
+  CleanResults();
+  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  for (int i = 0; i < static_cast<int>(bodies_.size()); ++i) ExtractPieces(i);
+  return Relimit();
+}
+
+int VyrParallelRelimitOpe::Relimit() {
+  VyrTopData data(GetSoftwareConfiguration(), journal_.get());
+  // Older models know neither connections nor thick wires.
+  const int level = GetKroLevel(GetSoftwareConfiguration(), "Appel Briques booleens purs");
+  const bool isOld = level < VyrKroVersionLevel_Parallel_Boolean;
+  const bool isThick = thickWire_ && !isOld;
+  VyrListPtrVyrGeometry given, alone;
+  for (const VyrRelimitBody& body : bodies_) given.Append(body.body);
+  for (const VyrRelimitPiece& piece : pieces_) alone.Append(piece.body);
+  given.Append(support_);
+  Save("ParallelRelimit_WireReseau", given);
+  Save("ParallelRelimit_ListOfWiresToIntersect", alone);
+  ParallelCrossings crossings(GetFactory(), data);
+  crossings.Copy(pieces_);
+  crossings.CutAtContacts();
+  if (!isOld) Connect(crossings);
+  crossings.RemoveStrayLoops();
+
+  ParallelPieces parts(GetFactory(), data, crossings);
+  parts.CutWires();
+  Save("ParallelRelimit_AllDisconnectBody", {parts.GetBody(), support_});
+  parts.FindExtremities(pieces_);
+  parts.DropOverlaps(isThick);
+  parts.DropReturns();
+  parts.DropConfusedEdges();
+
+  VyrUnfinishedBody solved(GetFactory());
+  Save("AvantParallelSort", {parts.GetBody(), support_});
+  VyrParallelSolver(GetFactory(), &data, parts.GetBody(), support_, orientation_, &parts.GetExtremities(), solved.Get(),
+                    nullptr, isThick);
+  Save("ApresParallelSort", {solved.Get(), support_});
+  if (solved.Get()->GetNbDomains()) result_ = LayDown(solved.Get());
+  if (result_ == solved.Get()) solved.Keep();
+  CompleteJournal();
+  return 0;
+}
+
+void VyrParallelRelimitOpe::Connect(ParallelCrossings& crossings) const {
+  for (std::size_t i = 0; i < connections_.size(); ++i) {
+    const VyrRelimitConnection& connection = connections_[i];
+    const int from = FindPiece(static_cast<int>(i), connection.ownDomain);
+    const int to = FindPiece(connection.otherBody, connection.otherDomain);
+    if (from < 0 || to < 0) continue;
+    VyrKroOutput::GetOut() << "Connexion du wire " << connection.ownDomain << " du body " << static_cast<int>(i)
+                           << "\n au wire " << connection.otherDomain << " du body " << connection.otherBody << "\n";
+    crossings.Connect(from, to);
+  }
+}
+
+VyrBody* VyrParallelRelimitOpe::LayDown(VyrBody* solved) {
+  constexpr int kWholly = 2;
+  if (solved->IsLyingOn(support_) == kWholly) return solved;
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrTopData data(GetSoftwareConfiguration(), journal.get());
+  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(GetFactory(), &data, solved, support_));
+  layDown->SetJournalType(VyrKroJournal::Modification);
+  layDown->Run();
+  VyrBody* const laid = layDown->GetResult();
+  if (!laid) throw VyrTopOpInError("TopOpInNull");
+  if (laid->GetNbDomains() != solved->GetNbDomains()) {
+    if (laid != solved) GetFactory()->Remove(laid);
+    throw VyrTopOpInError("TopOpInNull");
+  }
+  ForgetSupport(journal.get());
+  journal_->InsertJournal(journal.get());
+  return laid;
+}
+
+// The journal tells what became of the cells that the caller knows, and of no others.
+void VyrParallelRelimitOpe::CompleteJournal() {
+  VyrListPtrVyrGeometry known, lost, unknown;
+  for (const VyrRelimitPiece& piece : pieces_) {
+    known.Append(VyrCellsOf<VyrEdge>(piece.domain));
+    known.Append(piece.domain->GetVertex(0));
+    known.Append(piece.domain->GetVertex(piece.domain->GetNbCells()));
+  }
+  for (VyrGeometry* const cell : known) {
+    VyrListPtrVyrGeometry lasts;
+    journal_->FindLasts(cell, lasts);
+    for (VyrGeometry* const last : lasts) {
+      if (last != cell && !(result_ && static_cast<VyrCell*>(last)->IsIn(result_))) lost.Append(last);
+    }
+  }
+  lost.RemoveDuplicates();
+  journal_->ReportDeletion(lost);
+  VyrListPtrVyrCell cells;
+  if (result_) result_->GetAllCells(cells);
+  for (VyrCell* const cell : cells) {
+    VyrListPtrVyrGeometry firsts;
+    journal_->FindFirsts(cell, firsts, 1);
+    firsts.Remove(known);
+    unknown.Append(firsts);
+  }
+  journal_->ForgetObjects(unknown);
+  journal_->Tass();
+}
+
+// ---- Result
+
+VyrBody* VyrParallelRelimitOpe::GetResult(VyrKroJournalList* journal) {
+  if (journal && journal_) {
+    if (journalTaken_) {
+      journal_->Duplicate(journal, 1);
+    } else {
+      journal->InsertJournal(journal_.get());
+    }
+    journalTaken_ = true;
+  }
+  if (!result_) return nullptr;
+  resultTaken_ = true;
+  VyrTopData data(GetSoftwareConfiguration());
+  result_->Completed(1, "VyrParallelRelimitOpe", &data);
+  return result_;
+}
+
+void VyrParallelRelimitOpe::CleanResults() {
+  if (!GetFactory()) return;
+  if (result_ && !resultTaken_) GetFactory()->Remove(result_);
+  result_ = nullptr;
+  journal_ = nullptr;
+  resultTaken_ = journalTaken_ = false;
+  for (const VyrRelimitPiece& piece : pieces_) GetFactory()->Remove(piece.body);
+  pieces_.clear();
+}
+
+void VyrParallelRelimitOpe::Reset() {
+  CleanResults();
+  bodies_.clear();
+  connections_.clear();
+}

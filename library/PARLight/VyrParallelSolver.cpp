@@ -1,0 +1,311 @@
+#include "VyrParallelSolver.h"
+
+#include <memory>
+#include <unordered_map>
+
+#include "HybridFactories.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybIntersect.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrParalGraph.h"
+#include "VyrScratch.h"
+#include "VyrTopData.h"
+#include "VyrTopToolsCreateDomains.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+class ParallelSorter {
+public:
+  ParallelSorter(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* raw)
+      : factory_(factory),
+        topData_(topData),
+        silent_(topData->GetSoftwareConfiguration()),
+        journal_(topData->GetJournal()),
+        raw_(raw),
+        level_(GetKroLevel(topData->GetSoftwareConfiguration(), "Parallel_RelimitBySphere")) {}
+
+  void PartClosedWires();
+  void DropReferences(const VyrListPtrVyrWire& references);
+  void JoinCloseEnds();
+  std::unique_ptr<VyrParalGraph> BuildGraph(const VyrListPtrVyrVertex* extremities) const;
+  void Solve(VyrParalGraph& graph, VyrBody* support, short orientation, VyrBody* result, bool thickWire);
+  // The raw edges as they are, when nothing else was found between two free ends.
+  bool ChainAll(VyrBody* result);
+  void KeepWiresBetween(const VyrListPtrVyrVertex* extremities, VyrBody* result);
+  void ReportDeletions(const VyrBody* result);
+
+private:
+  VyrListPtrVyrWire GetWires() const;
+  bool Coincide(VyrWire* piece, VyrWire* reference, int sense);
+  // Whether the piece goes.
+  bool IsCoveredBy(VyrWire* piece, const VyrListPtrVyrWire& references, std::vector<VyrWire*>& firsts,
+                   std::vector<int>& senses);
+  void Report(VyrKroJournal::Type type, const VyrWire* from, const VyrWire* to) const;
+  VyrListPtrVyrVertex FindFreeEnds() const;
+  void Join(VyrVertex* kept, VyrVertex* merged);
+
+  VyrGeoFactory* factory_;
+  VyrTopData* topData_;
+  VyrTopData silent_;
+  VyrKroJournalList* journal_;
+  VyrBody* raw_;
+  int level_;
+  VyrListPtrVyrVertex isolated_;  // two or none
+  VyrListPtrVyrGeometry deleted_;
+};
+
+// Both ends, also where they are one vertex.
+std::pair<VyrVertex*, VyrVertex*> GetEnds(const VyrWire* wire) {
+  return {wire->GetVertex(0), wire->GetVertex(wire->GetNbCells())};
+}
+
+VyrListPtrVyrWire ParallelSorter::GetWires() const {
+  VyrListPtrVyrWire wires;
+  for (int i = 1; i <= raw_->GetNbDomains(); ++i) {
+    VyrDomain* const domain = raw_->GetDomain(i);
+    if (domain->GetDimension() == 1 && domain->GetNbCells()) wires.Append(static_cast<VyrWire*>(domain));
+  }
+  return wires;
+}
+
+void ParallelSorter::PartClosedWires() {
+  for (VyrWire* const wire : GetWires()) {
+    if (!wire->IsClosed() || wire->GetNbCells() == 1) continue;
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      short sense = 1;
+      VyrCell* const edge = wire->GetCell(i, &sense);
+      VyrWire* const part = raw_->CreateWire();
+      part->AddCell(edge, sense);
+      raw_->AddDomain(part, wire->GetLocation());
+    }
+    raw_->RemoveDomain(wire, 1);
+  }
+}
+
+// ---- Pieces along reference wires
+
+bool ParallelSorter::Coincide(VyrWire* piece, VyrWire* reference, int sense) {
+  const int count = piece->GetNbCells();
+  bool isSame = reference->GetNbCells() == count;
+  for (int i = 1; i <= count && isSame; ++i) {
+    isSame = piece->GetCell(i) == reference->GetCell(sense == 1 ? i : count + 1 - i);
+  }
+  if (isSame) return true;
+  const VyrScratch<VyrBody> first(factory_, factory_->CreateBody()), second(factory_, factory_->CreateBody());
+  first.Get()->AddDomain(piece, 3);
+  second.Get()->AddDomain(reference, 3);
+  for (VyrBody* const body : {first.Get(), second.Get()}) body->Completed(1, "PerformParallelSort", &silent_);
+  const std::unique_ptr<VyrHybIntersect> intersect(
+      VyrCreateTopIntersect(factory_, &silent_, first.Get(), second.Get()));
+  intersect->Run();
+  const VyrScratch<VyrBody> common(factory_, intersect->GetResult());
+  if (!common.Get()) return false;
+  for (int i = 1; i <= common.Get()->GetNbDomains(); ++i) {
+    if (common.Get()->GetDomain(i)->GetDimension() == 0) return false;
+  }
+  return true;
+}
+
+void ParallelSorter::Report(VyrKroJournal::Type type, const VyrWire* from, const VyrWire* to) const {
+  if (journal_) journal_->Report(type, {from->GetCell(1)}, {to->GetCell(1)});
+}
+
+// The first piece along a reference wire goes, and so does each one that runs against it. Another one that runs with it
+// stays: it stands for both.
+bool ParallelSorter::IsCoveredBy(VyrWire* piece, const VyrListPtrVyrWire& references, std::vector<VyrWire*>& firsts,
+                                 std::vector<int>& senses) {
+  const auto [start, end] = GetEnds(piece);
+  for (int i = 0; i < references.Size(); ++i) {
+    VyrWire* const reference = references[i + 1];
+    const auto [from, to] = GetEnds(reference);
+    const int sense = start == from && end == to ? 1 : start == to && end == from ? -1 : 0;
+    if (!sense || !Coincide(piece, reference, sense)) continue;
+    if (!firsts[i]) {
+      firsts[i] = piece;
+      senses[i] = sense;
+      return true;
+    }
+    if (senses[i] != sense) {
+      Report(VyrKroJournal::Creation, piece, firsts[i]);
+      Report(VyrKroJournal::Creation, firsts[i], piece);
+      return true;
+    }
+    if (!journal_) continue;
+    Report(sense == 1 ? VyrKroJournal::Modification : VyrKroJournal::Creation, firsts[i], piece);
+    return false;
+  }
+  return false;
+}
+
+void ParallelSorter::DropReferences(const VyrListPtrVyrWire& references) {
+  std::vector<VyrWire*> firsts(references.Size(), nullptr);
+  std::vector<int> senses(references.Size(), 0);
+  VyrListPtrVyrWire covered;
+  for (VyrWire* const piece : GetWires()) {
+    if (!piece->IsClosed() && IsCoveredBy(piece, references, firsts, senses)) covered.Append(piece);
+  }
+  for (VyrWire* const piece : covered) {
+    deleted_.Append(VyrCellsOf<VyrEdge>(piece));
+    raw_->RemoveDomain(piece, 1);
+  }
+}
+
+// ---- Ends that nearly touch
+
+VyrListPtrVyrVertex ParallelSorter::FindFreeEnds() const {
+  VyrListPtrVyrVertex ends;
+  VyrListPtrVyrWire wires = GetWires();
+  wires.Reverse();
+  for (const VyrWire* const wire : wires) {
+    const auto [start, end] = GetEnds(wire);
+    for (VyrVertex* const vertex : {start, end}) {
+      VyrListPtrVyrCell edges;
+      vertex->GetBoundedCells(raw_, edges);
+      if (edges.Size() == 1 && start != end) ends.AppendIfAbsent(vertex);
+    }
+  }
+  return ends;
+}
+
+void ParallelSorter::Join(VyrVertex* kept, VyrVertex* merged) {
+  VyrWire *first = nullptr, *second = nullptr;
+  VyrListPtrVyrWire wires = GetWires();
+  wires.Reverse();
+  for (VyrWire* const wire : wires) {
+    const auto [start, end] = GetEnds(wire);
+    if (!first && (start == kept || end == kept)) first = wire;
+    if (!second && (start == merged || end == merged)) second = wire;
+  }
+  if (!first || !second) return;
+  const bool isReversed = first != second && first->GetVertex(0) == kept;
+  if (isReversed) first->Reverse();
+  if (first != second && second->GetVertex(0) != merged) second->Reverse();
+  VyrTopologicalOperator(factory_, &silent_).MergeVertices(kept, merged);
+  if (first == second) return;  // it is closed now
+  for (int i = 1; i <= second->GetNbCells(); ++i) {
+    short sense = 1;
+    VyrCell* const edge = second->GetCell(i, &sense);
+    first->AddCell(edge, sense);
+  }
+  if (isReversed) first->Reverse();
+  raw_->RemoveDomain(second, 1);
+}
+
+void ParallelSorter::JoinCloseEnds() {
+  if (level_ < VyrKroVersionLevel_ParallelGraphMultiDomainManagement) return;
+  const VyrListPtrVyrVertex ends = FindFreeEnds();
+  if (level_ >= VyrKroVersionLevel_ParallelGraphIsolatedExtremities && ends.Size() == 2) isolated_ = ends;
+  const bool isLeftAlone =
+      level_ >= VyrKroVersionLevel_ParallelGraphCheckMergeForMultiWire ||
+      (level_ >= VyrKroVersionLevel_KroZwr31SP5HF3 && level_ <= VyrKroVersionLevel_KroR423FD10HF15);
+  if (isLeftAlone && GetWires().Size() < 2) return;
+  constexpr double kReach = 2.5;
+  const double reach = kReach * factory_->GetResolution();
+  for (int i = 1; i <= ends.Size(); ++i) {
+    for (int j = i + 1; j <= ends.Size(); ++j) {
+      if (ends[i]->IsDeleted() || ends[j]->IsDeleted()) continue;
+      if (ends[i]->GetMathPoint().DistanceTo(ends[j]->GetMathPoint()) < reach) Join(ends[i], ends[j]);
+    }
+  }
+}
+
+// ---- The graph
+
+std::unique_ptr<VyrParalGraph> ParallelSorter::BuildGraph(const VyrListPtrVyrVertex* extremities) const {
+  const VyrListPtrVyrWire wires = GetWires();
+  std::unordered_map<const VyrVertex*, VyrListPtrVyrWire> wiresAt;
+  VyrListPtrVyrVertex vertices;
+  for (VyrWire* const wire : wires) {
+    const auto [start, end] = GetEnds(wire);
+    for (VyrVertex* const vertex : {start, end}) {
+      if (wiresAt[vertex].AppendIfAbsent(wire) && wiresAt[vertex].Size() == 1) vertices.Append(vertex);
+    }
+  }
+  const int level = GetKroLevel(topData_->GetSoftwareConfiguration(), "Parallel_ReorderVtxInParallelSort");
+  if (level < VyrKroVersionLevel_Parallel_ReorderVtxInParallelSort) vertices = VyrCellsOf<VyrVertex>(raw_);
+  auto graph = std::make_unique<VyrParalGraph>(vertices.Size(), wires.Size() + 10);
+  for (VyrVertex* const vertex : vertices) {
+    const VyrListPtrVyrWire& here = wiresAt[vertex];
+    if (!here.Size()) continue;
+    const bool isExtremity = extremities && extremities->Locate(vertex) &&
+                             (here.Size() == 1 || level_ >= VyrKroVersionLevel_Parallel_CutBySphere);
+    const int node = graph->InsertNode(vertex->GetTag(), here.Size(), vertex, isExtremity);
+    for (VyrWire* const wire : here) {
+      const auto [start, end] = GetEnds(wire);
+      graph->InsertBar(wire->GetTag(), start == vertex ? node : -1, end == vertex ? node : -1, wire);
+    }
+  }
+  return graph;
+}
+
+void ParallelSorter::Solve(VyrParalGraph& graph, VyrBody* support, short orientation, VyrBody* result, bool thickWire) {
+  const bool isThick = thickWire && level_ >= VyrKroVersionLevel_Parallel_ThickWireImpl;
+  const auto solve = isThick ? &VyrParalGraph::ParallelGraphSolver_ThickWire : &VyrParalGraph::ParallelGraphSolver;
+  (graph.*solve)(factory_, topData_, support, static_cast<short>(-orientation), result);
+  if (graph.GetListEdgeToRemove()) deleted_.Append(*graph.GetListEdgeToRemove());
+}
+
+// ---- The result
+
+bool ParallelSorter::ChainAll(VyrBody* result) {
+  if (level_ < VyrKroVersionLevel_ParallelGraphIsolatedExtremities || !isolated_.Size() || result->GetNbDomains()) {
+    return false;
+  }
+  VyrListPtrVyrCell edges;
+  for (const VyrWire* const wire : GetWires()) edges.Append(VyrCellsOf<VyrEdge>(wire));
+  VyrListPtrVyrDomain made;
+  const std::unique_ptr<VyrTopToolsCreateDomains> builder(VyrCreateTopCreateDomains(result, edges, {}, made, &silent_));
+  builder->Run();
+  if (!journal_) return true;
+  VyrListPtrVyrGeometry forgotten;
+  for (VyrVertex* const end : isolated_) journal_->FindFirsts(end, forgotten);
+  forgotten.Append(isolated_);
+  journal_->ForgetObjects(forgotten);
+  return true;
+}
+
+void ParallelSorter::KeepWiresBetween(const VyrListPtrVyrVertex* extremities, VyrBody* result) {
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelGraphSolver")) saver->Save({result});
+  for (int i = result->GetNbDomains(); i > 0; --i) {
+    VyrDomain* const wire = result->GetDomain(i);
+    VyrVertex *start = nullptr, *end = nullptr;
+    wire->GetExtremities(start, end);
+    if (!start || !end || (extremities && extremities->Locate(start) && extremities->Locate(end))) continue;
+    deleted_.Append(VyrCellsOf<VyrEdge>(wire));
+    result->RemoveDomain(wire, 1);
+  }
+}
+
+void ParallelSorter::ReportDeletions(const VyrBody* result) {
+  deleted_.RemoveDuplicates();
+  deleted_.Remove(VyrCellsOf<VyrEdge>(result));
+  if (journal_) journal_->ReportDeletion(deleted_);
+}
+
+}  // namespace
+
+void VyrParallelSolver(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* raw, VyrBody* support, short orientation,
+                       const VyrListPtrVyrVertex* extremities, VyrBody* result, const VyrListPtrVyrWire* references,
+                       bool thickWire) {
+  if (!factory) throw VyrTopOpIntError("TopOpInNull");
+  if (VyrIsMissing({topData, raw, result})) return;
+  ParallelSorter sorter(factory, topData, raw);
+  sorter.PartClosedWires();
+  if (references) sorter.DropReferences(*references);
+  sorter.JoinCloseEnds();
+  const std::unique_ptr<VyrParalGraph> graph = sorter.BuildGraph(extremities);
+  sorter.Solve(*graph, support, orientation, result, thickWire);
+  if (sorter.ChainAll(result)) return;
+  sorter.KeepWiresBetween(extremities, result);
+  sorter.ReportDeletions(result);
+}

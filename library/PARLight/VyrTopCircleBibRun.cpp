@@ -1,0 +1,309 @@
+// Builds the arc as a rib about the centre.
+#include <algorithm>
+
+#include "HybridFactories.h"
+#include "ParallelJunction.h"
+#include "SplitFactories.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrCornerInit.h"
+#include "VyrCrvParam.h"
+#include "VyrDistanceMinBodyBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrHybDisconnect.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalList.h"
+#include "VyrLayDownOperator.h"
+#include "VyrParallelCloseWire.h"
+#include "VyrScratch.h"
+#include "VyrSearchPointOnFaces.h"
+#include "VyrSetOfSurParams.h"
+#include "VyrShell.h"
+#include "VyrSubdBooleanCleaner.h"
+#include "VyrTopCircleBib.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+#include "VyrWireTopOp.h"
+
+namespace {
+
+[[noreturn]] void ThrowNull(std::source_location place = std::source_location::current()) {
+  throw VyrTopOpIntError(0, "TopOpInNull", "VyrQuillon", place);
+}
+
+VyrVertex* RequireVertex(const VyrBody* body) {
+  VyrDomain* const domain = body ? body->GetDomain(1) : nullptr;
+  auto* const vertex = domain ? VyrAs<VyrVertex>(domain->GetCell(1)) : nullptr;
+  if (!vertex) ThrowNull();
+  return vertex;
+}
+
+// The body itself when it lies there already; null when it lies elsewhere.
+VyrBody* LayDown(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* body, VyrBody* support) {
+  const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory, &topData, body, support));
+  op->Run();
+  VyrBody* const laid = op->GetResult();
+  if (!laid || laid->GetNbDomains()) return laid;
+  if (laid != body) factory->Remove(laid);
+  return nullptr;
+}
+
+bool LiesOn(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* body, VyrBody* support) {
+  VyrBody* const laid = LayDown(factory, topData, body, support);
+  if (laid && laid != body) factory->Remove(laid);
+  return laid;
+}
+
+// Every face of the shell that carries a vertex, with the place there.
+struct CarriedPlaces {
+  std::vector<VyrSurParam> params;
+  std::vector<VyrFace*> faces;
+};
+
+CarriedPlaces FindPlaces(VyrGeoFactory* factory, VyrTopData& topData, const VyrBody* limit, const VyrDomain* shell) {
+  CarriedPlaces places;
+  if (!limit) return places;
+  for (const VyrPlaceOnFace& place :
+       VyrSearchPlacesOnFaces(factory, &topData, VyrCellsOf<VyrFace>(shell), RequireVertex(limit))) {
+    places.params.push_back(place.at);
+    places.faces.push_back(place.face);
+  }
+  return places;
+}
+
+// A wire whose ends meet gets one vertex there.
+void Close(VyrGeoFactory* factory, VyrTopData& topData, VyrScratch<VyrBody>& arc) {
+  VyrBody* closed = nullptr;
+  auto* const wire = VyrAs<VyrWire>(arc.Get()->GetDomain(1));
+  if (wire && !wire->IsClosed() && !VyrParallelCloseWire(factory, &topData, wire, closed) && closed)
+    arc.Replace(closed);
+}
+
+// Position of the vertex that stands for the given one on the wire, -1 for none.
+int FindImage(const VyrWire& wire, VyrVertex* vertex, VyrHybDisconnect& cut, double resolution) {
+  if (const auto* const image = VyrAs<VyrVertex>(cut.GetCorrespondingCell(vertex))) {
+    const int position = wire.GetVertexPosition(image);
+    if (position >= 0) return position;
+  }
+  for (int i = 0; i <= wire.GetNbCells(); ++i) {
+    if (wire.GetVertex(i)->GetMathPoint().DistanceTo(vertex->GetMathPoint()) < resolution) return i;
+  }
+  return -1;
+}
+
+bool RunsBetween(const VyrBody* arc, const VyrBody* start, const VyrBody* end) {
+  const auto* const wire = static_cast<VyrWire*>(arc->GetDomain(1));
+  const VyrGeoFactory* const factory = arc->GetFactory();
+  const auto isAt = [&](int i, const VyrBody* limit) {
+    return !factory->AreDistinct(wire->GetVertex(i)->GetMathPoint(), RequireVertex(limit)->GetMathPoint());
+  };
+  return !wire->IsClosed() && isAt(0, start) && isAt(wire->GetNbCells(), end);
+}
+
+// The part from one point to the other, the way the circle runs. Null when it leaves the shell in between.
+VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle, VyrBody* start, VyrBody* end) {
+  const VyrScratch<VyrBody> cutting(factory, factory->CreateBody());
+  VyrVertex* limits[2];
+  for (const int side : {0, 1}) {
+    VyrBody* const limit = side ? end : start;
+    VyrBody* const laid = LayDown(factory, topData, limit, circle);
+    const VyrScratch<VyrBody> held(factory, laid == limit ? nullptr : laid);
+    limits[side] = RequireVertex(laid);
+    cutting.Get()->AddDomain(laid->GetDomain(1), 3);
+  }
+  const std::unique_ptr<VyrHybDisconnect> cut(VyrCreateTopDisconnectWire(factory, &topData, circle, cutting.Get()));
+  cut->Run();
+  const VyrScratch<VyrBody> pieces(factory, cut->GetResult());
+  auto* const wire = VyrAs<VyrWire>(pieces.Get() ? pieces.Get()->GetDomain(1) : nullptr);
+  if (!wire) ThrowNull();
+
+  const double resolution = factory->GetResolution();
+  const int count = wire->GetNbCells();
+  const int from = FindImage(*wire, limits[0], *cut, resolution), to = FindImage(*wire, limits[1], *cut, resolution);
+  if (from == to) throw VyrTopOpInError(44, "TopOpInCornerDegenerated");
+  if (from < 0 || to < 0) ThrowNull();
+  if (from > to && !wire->IsClosed()) return nullptr;
+  VyrUnfinishedBody part(factory);
+  VyrWire* const arc = part.Get()->CreateWire();
+  for (int i = from; i != (to > from ? to : to + count); ++i) {
+    short sense = 1;
+    VyrCell* const edge = wire->GetCell(i % count + 1, &sense);
+    arc->AddCell(edge, sense);
+  }
+  part.Get()->AddDomain(arc, 3);
+  return part.Keep();
+}
+
+// The end of the arc at the limit gets its place on each of the bodies too. Those that it misses are left out.
+void MeetBodies(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* arc, const VyrBody* limit,
+                const VyrListPtrVyrBody& bodies) {
+  const auto* const wire = static_cast<VyrWire*>(arc->GetDomain(1));
+  for (VyrBody* const body : bodies) {
+    const VyrMathPoint place = RequireVertex(limit)->GetMathPoint();
+    const auto isNear = [&](int i) { return !factory->AreDistinct(wire->GetVertex(i)->GetMathPoint(), place); };
+    const int count = wire->GetNbCells();
+    if (!isNear(0) && !isNear(count)) return;
+    try {
+      VyrScratch<VyrBody> point(factory, MakeBodyAt(factory, place, &topData));
+      VyrBody* const laid = LayDown(factory, topData, point.Get(), body);
+      if (!laid) continue;
+      if (laid != point.Get()) point.Replace(laid);
+      VyrTopologicalOperator(factory, &topData, arc)
+          .MergeVertices(wire->GetVertex(isNear(0) ? 0 : count), RequireVertex(laid));
+    } catch (const VyrError&) {
+      continue;
+    }
+  }
+}
+
+void Report(VyrKroJournalList& journal, VyrBody* support, VyrBody* arc) {
+  journal.ReportCopy(VyrKroJournal::CopyOfOtherBody, support, arc);
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(arc)) {
+    VyrListPtrVyrCell carriers;
+    edge->GetLyingOnCells(support, carriers);
+    journal.ReportCreation(VyrListPtrVyrGeometry(carriers), edge);
+  }
+  VyrVertex* ends[2] = {nullptr, nullptr};
+  arc->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+  for (const int side : {0, 1}) {
+    if (ends[side]) journal.ReportCreation({}, ends[side], new VyrKroJournalInfo(side + 1));
+  }
+}
+
+}  // namespace
+
+int VyrTopCircleBib::CheckInputs() {
+  enum Fault : int {
+    kNone = 0,
+    kNoSupport = 1,
+    kNoCentre = 2,
+    kCentreElsewhere = 4,
+    kStartElsewhere = 5,
+    kEndElsewhere = 6,
+    kStartNotAtRadius = 7,
+    kEndNotAtRadius = 8
+  };
+  VyrGeoFactory* const factory = GetFactory();
+  if (VyrIsMissing({factory})) return kNone;
+  if (!support_) return kNoSupport;
+  if (!centre_) return kNoCentre;
+  VyrTopData silent(GetSoftwareConfiguration());
+  if (laidCentre_ && laidCentre_ != centre_) factory->Remove(laidCentre_);
+  laidCentre_ = LayDown(factory, silent, centre_, support_);
+  if (!laidCentre_) return kCentreElsewhere;
+  if (!start_.point && !end_.point) return kNone;
+  if (!start_.point) ThrowNull();
+  if (!LiesOn(factory, silent, start_.point, support_)) return kStartElsewhere;
+  if (end_.point && !LiesOn(factory, silent, end_.point, support_)) return kEndElsewhere;
+
+  const VyrMathPoint centre = RequireVertex(centre_)->GetMathPoint();
+  const auto isAtRadius = [&](const VyrBody* limit) {
+    return std::abs(radius_ - centre.DistanceTo(RequireVertex(limit)->GetMathPoint())) <= factory->GetResolution();
+  };
+  if (!isAtRadius(start_.point)) return kStartNotAtRadius;
+  return end_.point && !isAtRadius(end_.point) ? kEndNotAtRadius : kNone;
+}
+
+bool VyrTopCircleBib::ReachesLimits(VyrBody* arc) const {
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_CheckOnStartVertex)) return true;
+  VyrTopData silent(GetSoftwareConfiguration());
+  const double resolution = GetFactory()->GetResolution();
+  for (VyrBody* const limit : {start_.point, end_.point}) {
+    if (!limit) continue;
+    const std::unique_ptr<VyrDistanceMinBodyBody> measure(
+        VyrCreateDistanceMinTopo(GetFactory(), &silent, arc, limit, VyrSkillBasic));
+    if (!measure || measure->GetDistance() < 0 || measure->GetDistance() > resolution) return false;
+  }
+  return true;
+}
+
+VyrBody* VyrTopCircleBib::BuildArc() {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrTopData silent(GetSoftwareConfiguration());
+  auto* const shell = VyrAs<VyrShell>(support_->GetDomain(1));
+  auto* const centre = VyrAs<VyrVertexInVolume>(laidCentre_->GetDomain(1));
+  if (!shell || !centre) ThrowNull();
+  const CarriedPlaces starts = FindPlaces(factory, silent, start_.point, shell);
+  CarriedPlaces ends = FindPlaces(factory, silent, end_.point, shell);
+  if (ends.faces.size() > 1 &&
+      !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_SearchingEndingPoints)) {
+    ends.faces.resize(1);
+    ends.params.erase(ends.params.begin() + 1, ends.params.end());
+  }
+
+  std::unique_ptr<VyrError> firstError;
+  for (std::size_t i = 0; i < std::max<std::size_t>(starts.faces.size(), 1); ++i) {
+    VyrUnfinishedBody arc(factory);
+    bool isDone = false;
+    try {
+      const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+      VyrCornerInit init(journal.get(), arc.Get(), laidCentre_, centre, support_, shell, radius_);
+      if (i < starts.faces.size()) {
+        VyrSetOfSurParams start(starts.faces[i]->GetSurface(), 1);
+        start.SetPoint(0, starts.params[i]);
+        start.SetReference(starts.params[i]);
+        init.SetStartingPoints(start, starts.faces[i], nullptr);
+      }
+      if (!ends.faces.empty())
+        init.SetEndingPoints(static_cast<int>(ends.faces.size()), ends.params.data(), ends.faces.data(), nullptr);
+      VyrWireTopOp ribbon(GetSoftwareConfiguration(), factory, journal.get(), arc.Get());
+      ribbon.Append(&init);
+      ribbon.Run(1);
+      isDone = arc.Get()->GetNbDomains() && ReachesLimits(arc.Get());
+    } catch (const VyrError& error) {
+      if (!firstError) firstError = error.Clone();
+    }
+    VyrTopologicalOperator(factory, &silent).RecalculateTouched(shell);
+    VyrSubdBooleanCleaner({support_}, this, &silent);
+    if (isDone) return arc.Keep();
+  }
+  if (firstError) firstError->Raise();
+  return nullptr;
+}
+
+int VyrTopCircleBib::RunOperator() {
+  VyrGeoFactory* const factory = GetFactory();
+  if (VyrIsMissing({factory})) return 999;
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("pbCircleBibToDo"))
+    saver->Save(VyrListPtrVyrGeometry{centre_, support_, start_.point, end_.point});
+  if (result_ && !resultTaken_) factory->Remove(result_);
+  result_ = nullptr;
+  resultTaken_ = false;
+  journal_ = nullptr;
+  if (CheckInputs() > 0) return 1;
+
+  VyrTopData silent(GetSoftwareConfiguration());
+  VyrScratch<VyrBody> arc(factory, BuildArc());
+  if (!arc.Get() || arc.Get()->GetNbDomains() != 1) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
+  Close(factory, silent, arc);
+  VyrBody* const laid = LayDown(factory, silent, arc.Get(), support_);
+  if (!laid) ThrowNull();
+  if (laid != arc.Get()) arc.Replace(laid);
+  Close(factory, silent, arc);
+
+  // The rib also runs on beyond its limits.
+  if (start_.point && end_.point && !RunsBetween(arc.Get(), start_.point, end_.point) &&
+      factory->AreDistinct(RequireVertex(start_.point)->GetMathPoint(), RequireVertex(end_.point)->GetMathPoint())) {
+    arc.Replace(CutCircle(factory, silent, arc.Get(), start_.point, end_.point));
+    if (!arc.Get()) return 2;
+  }
+  for (const Limit& limit : {start_, end_}) MeetBodies(factory, silent, arc.Get(), limit.point, limit.bodies);
+  arc.Get()->Freeze(this);
+  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  Report(*journal_, support_, arc.Get());
+  result_ = arc.Keep();
+  if (laidCentre_ != centre_) factory->Remove(laidCentre_);
+  laidCentre_ = nullptr;
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("CircleDone"))
+    saver->Save(VyrListPtrVyrGeometry{centre_, support_, start_.point, end_.point, result_});
+  return 0;
+}

@@ -1,0 +1,171 @@
+#include "VyrTopParallelCx11Light.h"
+
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrCompositeLaw.h"
+#include "VyrDistanceTool.h"
+#include "VyrErrors.h"
+#include "VyrExtTopParallel.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrExtremityCode.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrParallelRelimitOpe.h"
+#include "VyrScratch.h"
+#include "VyrSimplifyParallelTool.h"
+#include "VyrSmartBodyDuplicator.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrUnfinishedBody.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// What one wire gave. Its operator lives as long, since it tells where its cells came from.
+struct WireParallel {
+  std::unique_ptr<VyrScratch<VyrBody>> wire;
+  VyrRef<VyrKroJournalList> journal;
+  std::unique_ptr<VyrTopParallelCx2> parallel;
+  std::unique_ptr<VyrScratch<VyrBody>> result;
+};
+
+void AddDomains(const VyrBody* from, VyrBody* into) {
+  for (int i = 1; from && i <= from->GetNbDomains(); ++i) into->AddDomain(from->GetDomain(i), 3);
+}
+
+// Cuts the wires' parallels against one another. Null when nothing is left.
+VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* support, short side,
+                 const std::vector<WireParallel>& parallels, VyrKroJournalList* journal) {
+  VyrTopData silent(configuration);
+  const std::unique_ptr<VyrParallelRelimitOpe> relimitation(
+      VyrCreateParallelRelimitOpe(factory, &silent, support, side));
+  VyrListPtrVyrGeometry saved{support};
+  for (const WireParallel& one : parallels) {
+    VyrBody* const body = one.result->Get();
+    if (!body) continue;
+    const std::vector<int> codes(body->GetNbDomains(), VyrExtremityImage);
+    relimitation->SetWire(body, codes, codes);
+    saved.Append(body);
+  }
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelRelimitOpe_Cx11")) saver->Save(saved);
+  relimitation->Run();
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+  const VyrScratch<VyrBody> cut(factory, relimitation->GetResult(own.get()));
+  if (journal) journal->InsertJournal(own.get());
+  VyrUnfinishedBody wires(factory);
+  for (int i = 1; cut.Get() && i <= cut.Get()->GetNbDomains(); ++i) {
+    VyrDomain* const wire = cut.Get()->GetDomain(i);
+    if (wire->GetDimension() == 1 && wire->GetNbCells()) wires.Get()->AddDomain(wire, 3);
+  }
+  return wires.Get()->GetNbDomains() ? wires.Keep() : nullptr;
+}
+
+}  // namespace
+
+VyrTopParallelCx11Light::VyrTopParallelCx11Light(VyrGeoFactory* factory, VyrTopData* topData,
+                                                 VyrExtrapolParallelTool* tool, VyrBody* wires)
+    : VyrTopParallelImp(factory, topData) {
+  wire_ = wires;
+  if (tool) {
+    extrapolationTool_ = tool;
+    tool->GetSupport(support_);
+    tool->GetDistanceTool(distanceTool_);
+    if (RequireExtensible()->IsSelfReportingActivated()) tool->SetReport(GetJournal());
+    DuplicateDistanceTool();
+    RenewExtrapolationTool(tool->GetExtrapInfo());
+  }
+  VyrTopParallelImp::SetExtensionInputs(static_cast<VyrExtTopParallel*>(RequireExtensible()));
+}
+
+VyrTopParallelCx11Light::~VyrTopParallelCx11Light() = default;
+
+void VyrTopParallelCx11Light::RequireDefinitionOfInputAndOutputObjects() {
+  if (support_) AddInputBody(support_, VyrTopCheckJournalInputObject);
+  if (wire_) AddInputBody(wire_, VyrTopCheckJournalInputObject);
+  VyrTopParallelImp::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void VyrTopParallelCx11Light::ReadInputBodies(VyrListPtrVyrBody& first, VyrListPtrVyrBody& second) {
+  first.RemoveAll();
+  second.RemoveAll();
+  if (support_) second.Append(support_);
+  if (wire_) second.Append(wire_);
+}
+
+int VyrTopParallelCx11Light::RunExactOperator() {
+  VyrGeoFactory* const factory = GetFactory();
+  if (VyrIsMissing({factory, distanceTool_, extrapolationTool_, wire_})) return 99;
+  DropResult();
+  VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
+  VyrKroJournalList* const journal = GetJournal();
+  const int count = wire_->GetNbDomains();
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelMultiWireEntry"))
+    saver->SaveObjects({support_, wire_, distanceTool_->GetLaw()});
+
+  std::vector<WireParallel> parallels(count);
+  std::unique_ptr<VyrError> failure;
+  int nbDomains = 0;
+  for (int i = 1; i <= count; ++i) {
+    WireParallel& one = parallels[i - 1];
+    one.wire = std::make_unique<VyrScratch<VyrBody>>(factory, factory->CreateBody());
+    one.wire->Get()->AddDomain(wire_->GetDomain(i), 3);
+    one.result = std::make_unique<VyrScratch<VyrBody>>(factory, nullptr);
+    // Several wires report side by side, and each journal is handed over when it is complete.
+    if (count > 1) one.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+    VyrTopData data(configuration, count > 1 ? one.journal.get() : journal);
+    try {
+      one.parallel = std::make_unique<VyrTopParallelCx2>(factory, &data, extrapolationTool_, one.wire->Get());
+      VyrTopParallelCx2& parallel = *one.parallel;
+      parallel.SetNoTrim(noTrim_);
+      if (simplifyTool_) parallel.SetSimplifyTool(simplifyTool_.get());
+      parallel.SetPLineSimplif(pLineSimplif_);
+      parallel.Freeze(GetFreezeMode());
+      parallel.TwistedAuthorized(twistedAuthorized_);
+      parallel.SetExtrapolationMode(extrapolationMode_);
+      parallel.SetExtrapolationDirection(extrapolationDirection_);
+      if (layDownTolerance_ > 0) parallel.SetLayDownTolerance(layDownTolerance_);
+      parallel.SetSimplifOn(0);
+      if (GetUseG0LawAuthorized()) parallel.UseG0LawAuthorized(1);
+      parallel.Run();
+      one.result->Replace(parallel.GetResult());
+      if (one.result->Get()) nbDomains += one.result->Get()->GetNbDomains();
+      if (journal && one.journal) {
+        one.journal->Tass();
+        journal->InsertJournal(one.journal.get());
+      }
+    } catch (const VyrError& error) {
+      if (!failure) failure = error.Clone();
+    }
+  }
+  if (failure) failure->Raise();
+
+  if (nbDomains) {
+    VyrUnfinishedBody wires(factory);
+    if (count > 1 && !noTrim_) {
+      const VyrScratch<VyrBody> cut(
+          factory, Relimit(factory, configuration, support_, distanceTool_->GetSide(), parallels, journal));
+      AddDomains(cut.Get(), wires.Get());
+    } else {
+      for (const WireParallel& one : parallels) AddDomains(one.result->Get(), wires.Get());
+    }
+    if (GetFreezeMode() == VyrBodyFreezeOn) {
+      wires.Get()->Completed(0, "VyrTopParallelCx11Light", GetTopData());
+      result_ = wires.Keep();
+    } else {
+      // The caller may change what he gets.
+      VyrTopData silent(configuration);
+      VyrUnfinishedBody copy(factory);
+      for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wires.Get())) vertex->Touch(wires.Get());
+      const std::unique_ptr<VyrSmartBodyDuplicator> copies(copy.Get()->CreateSmartDuplicator(wires.Get(), &silent));
+      copies->TransferTouch(1);
+      copies->Run();
+      result_ = copy.Keep();
+    }
+    SetResult(result_);
+  }
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelMultiWire Done"))
+    saver->SaveObjects({support_, wire_, distanceTool_->GetLaw(), result_});
+  return 0;
+}

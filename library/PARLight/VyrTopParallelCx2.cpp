@@ -1,0 +1,228 @@
+#include "VyrTopParallelCx2.h"
+
+#include "LayDownForParallel.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCompositeLaw.h"
+#include "VyrEnvironment.h"
+#include "VyrErrors.h"
+#include "VyrExtTopParallel.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroContainer.h"
+#include "VyrKroOutput.h"
+#include "VyrParallelRun.h"
+#include "VyrSimplifyParallelTool.h"
+#include "VyrSubdBooleanCleaner.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrVertex.h"
+#include "VyrWireIntersectionChecker.h"
+
+namespace {
+
+VyrGeoFactory* GetFactoryOf(VyrExtrapolParallelTool* tool) {
+  VyrGeoFactory* factory = nullptr;
+  tool->GetFactory(factory);
+  return factory;
+}
+
+void PrintLaw(const VyrCompositeLaw& law) {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << "UQB : ------------ Trace de la loi du parallel ------------ \n";
+  for (int i = 0; i <= 200; ++i) out << i * 0.005 << "\t" << law.Eval(i * 0.005) << "\n";
+}
+
+}  // namespace
+
+VyrTopParallelCx2::VyrTopParallelCx2(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* support,
+                                     VyrDistanceTool* distanceTool)
+    : VyrTopParallelImp(factory, topData) {
+  wire_ = wire;
+  support_ = support;
+  distanceTool_ = distanceTool;
+  DuplicateDistTool();
+  RenewExtrapolationTool(VyrExtrapolTangency);
+  VyrTopParallelImp::SetExtensionInputs(static_cast<VyrExtTopParallel*>(RequireExtensible()));
+}
+
+VyrTopParallelCx2::VyrTopParallelCx2(VyrGeoFactory* factory, VyrTopData* topData,
+                                     VyrExtrapolParallelTool* extrapolationTool, VyrBody* wire)
+    : VyrTopParallelImp(factory ? factory : GetFactoryOf(extrapolationTool), topData) {
+  wire_ = wire;
+  extrapolationTool_ = extrapolationTool;
+  extrapolationTool->GetSupport(support_);
+  extrapolationTool->GetDistanceTool(distanceTool_);
+  if (RequireExtensible()->IsSelfReportingActivated()) extrapolationTool->SetReport(GetJournal());
+  DuplicateDistTool();
+  RenewExtrapolationTool(extrapolationTool->GetExtrapInfo());
+  VyrTopParallelImp::SetExtensionInputs(static_cast<VyrExtTopParallel*>(RequireExtensible()));
+}
+
+VyrTopParallelCx2::~VyrTopParallelCx2() {
+  DropWorkingWire();
+  VyrLaw* const law = ownsLaw_ && distanceTool_ ? distanceTool_->GetGivenLaw() : nullptr;
+  ownExtrapolationTool_.reset();
+  ownDistanceTool_.reset();
+  if (law) GetFactory()->Remove(law);
+}
+
+void VyrTopParallelCx2::DropWorkingWire() {
+  for (VyrLaw* const law : mappings_) {
+    if (law) GetFactory()->Remove(law);
+  }
+  mappings_.clear();
+  if (workingWire_ && workingWire_ != wire_) GetFactory()->Remove(workingWire_);
+  workingWire_ = nullptr;
+}
+
+void VyrTopParallelCx2::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(wire_, VyrTopCheckJournalInputObject);
+  AddInputBody(support_, VyrTopCheckJournalInputObject);
+  VyrTopParallelImp::RequireDefinitionOfInputAndOutputObjects();
+}
+
+// ---- Exact run
+
+int VyrTopParallelCx2::RunExactOperator() {
+  if (VyrIsMissing({distanceTool_})) return 99;
+  VyrTopData data(*GetTopData());
+  const short level = GetKroLevel(GetSoftwareConfiguration(), "ParallelExtremity");
+  constexpr short kTwistsAllowed = 10;
+  if (level >= kTwistsAllowed) twistedAuthorized_ = 1;
+  DropResult();
+  DropWorkingWire();
+  keptCells_.RemoveAll();
+  cleansOutput_ = false;
+  VyrCompositeLaw* const law = distanceTool_->GetLaw();
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("PbLaidOfParallel")) saver->Save({support_, wire_, law});
+
+  // Later steps follow cells through the journal, also when the caller wants none.
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  VyrKroJournalList* const journal = GetJournal() ? GetJournal() : own.get();
+  const int status = ComputeParallel(level, &data, law, journal);
+  if (status || !result_) return status;
+  if (const VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
+    int mode = 0, in3D = 0;
+    tool->GetCleaningMode(mode, nullptr);
+    if (mode > 0) tool->GetOutputWireCleaning3DMode(in3D);
+    if (in3D == 1) {
+      UpdateCellsThroughJournal(result_, journal, keptCells_);
+      CleanOutputWire(result_, level, journal, 0, 0, &keptCells_, true);
+    }
+  }
+  if (extrapolationDirection_) ExtrapolateUptoShell(journal);
+  SetResult(result_);
+  return 0;
+}
+
+void VyrTopParallelCx2::RetrieveCleanOption(unsigned char& cleansInput, int& cleaning3D) {
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
+  if (!tool) return;
+  const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
+  const double resolution = GetFactory()->GetResolution();
+  const bool isGeodesic = tool->GetType() % 2 == 0;
+  tool->SetCleaningMode(0, nullptr);
+  tool->SetEdgeMaps(0, nullptr);
+  if (VyrIsAtLevel(configuration, isGeodesic ? VyrKroVersionLevel_ParallelGeodesic_InputClean
+                                             : VyrKroVersionLevel_Parallel_InputClean)) {
+    cleansInput = 1;
+    const bool debugs = VyrKroDebugAvailable();
+    if (debugs) {
+      const double tolerance = VyrMathDebug::_realGetEnv("KroParUserTol");
+      if (tolerance > resolution) tool->SetTolerance(tolerance);
+      if (VyrGetEnv("KroParSmoothing")) tool->SetNewSmoothing(VyrMathDebug::_integerGetEnv("KroParSmoothing"));
+    }
+    int smoothing = 0;
+    tool->GetNewSmoothing(smoothing);
+    if (smoothing && simplifyTool_) {
+      double angle = VyrGetKroInternalTol(GetFactory())->GetAngularTolerance();
+      tool->SetCleaningMode(smoothing, &angle);
+      cleansOutput_ = true;
+      if (debugs && VyrGetEnv("KroPar3DCleaning"))
+        tool->SetOutputWireCleaning3DMode(VyrMathDebug::_integerGetEnv("KroPar3DCleaning"));
+      tool->GetOutputWireCleaning3DMode(cleaning3D);
+      tool->SetCurvatureRatio(0.55, resolution);
+      tool->SetToleranceDistribution(1, -1.0);
+    }
+  }
+  constexpr double kHalfDegree = 0.0087266463;
+  if (cleansOutput_ && !cleaning3D && !isGeodesic &&
+      VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_Hermetisation)) {
+    tool->SetAngleTolerance(kHalfDegree);
+  }
+}
+
+void VyrTopParallelCx2::ThrowIfLooped(VyrBody* wires) {
+  VyrTopData data(GetSoftwareConfiguration());
+  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+    const std::unique_ptr<VyrWireIntersectionChecker> checker(
+        VyrCreateWireIntersectionChecker(GetFactory(), &data, wires));
+    checker->SetWiresToCheck(wires->GetDomain(i), nullptr);
+    checker->Run();
+    if (!checker->GetLogicalResult()) continue;
+    if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelErrorAutoIntersect"))
+      saver->Save({support_, wire_, wires, distanceTool_->GetLaw()});
+    throw VyrTopOpInError(48, "TopOpInParallelLoop");
+  }
+}
+
+// ---- The computation
+
+int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrCompositeLaw* law,
+                                       VyrKroJournalList* journal) {
+  static const bool printsLaw = VyrKroDebugAvailable() && VyrGetEnv("PrintParallelLaw");
+  if (printsLaw) {
+    if (VyrIsMissing({law})) return 99;
+    PrintLaw(*law);
+  }
+  if (VyrIsMissing({topData, journal, GetFactory(), extrapolationTool_})) return 99;
+  if (VyrIsMissing({wire_, distanceTool_})) return 1;
+  constexpr short kDirectional = 7;
+  if (distanceTool_->GetType() == kDirectional) VyrThrowNotImplemented();
+  if (VyrIsMissing({law})) return -1;
+
+  VyrParallelRun run;
+  run.level = level;
+  run.factory = GetFactory();
+  run.resolution = GetFactory()->GetResolution();
+  run.givenData = topData;
+  run.data = VyrTopData(GetSoftwareConfiguration());
+  run.callerJournal = journal;
+  run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  run.law = law;
+  law->GetExtrema(run.leastDistance, run.greatestDistance);
+  run.side = distanceTool_->GetSide();
+  run.extrapolationStatus = extrapolationTool_->GetExtrapInfo();
+
+  int status = 0;
+  std::unique_ptr<VyrError> failure;
+  try {
+    status = PrepareWire(run);
+    const bool isIdentity = result_ != nullptr;
+    if (!status && !isIdentity) status = ComputeG1Parallels(run);
+    if (!status && !isIdentity) status = JoinParallels(run);
+    if (!status && !isIdentity) status = RelimitParallels(run);
+    if (!status && result_) CompleteJournal(run);
+    CleanUp(run, true);
+    if (!status && result_) MakeReport(run.journal, run.inputStart, run.inputEnd, run.boundary);
+  } catch (const VyrError& error) {
+    failure = VyrTopOpErrorConverter(error);
+    try {
+      BooleanCleanerForParallel(run.factory, topData, support_, this);
+    } catch (const VyrError&) {
+      // The first error counts.
+    }
+    CleanUp(run, false);
+  }
+  if (run.boundary) GetFactory()->Remove(run.boundary);
+  if (status || failure) DropResult();
+  if (failure) failure->Raise();
+  if (status) return status;
+
+  journal->InsertJournal(run.journal.get());
+  if (result_) VyrSubdBooleanCleaner({result_}, this);
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelDone")) saver->Save({support_, wire_, law, result_});
+  return 0;
+}

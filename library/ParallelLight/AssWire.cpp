@@ -1,0 +1,166 @@
+#include "AssWire.h"
+
+#include <memory>
+
+#include "HybridFactories.h"
+#include "VyrBody.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybIntersect.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrScratch.h"
+#include "VyrTopData.h"
+#include "VyrTopToolsDuplicateDomains.h"
+#include "VyrWire.h"
+#include "WireExtremities.h"
+
+namespace {
+
+struct Ends {
+  VyrMathPoint start, end;
+};
+
+Ends GetEnds(const VyrBody* body) {
+  Ends ends;
+  VyrDomain* const domain = body->GetDomain(1);
+  if (domain && domain->GetDimension() == 1) {
+    GetMathWireExtremity(static_cast<VyrWire*>(domain), 3, ends.start, ends.end);
+  }
+  return ends;
+}
+
+bool IsWire(const VyrBody* body) {
+  const VyrDomain* const domain = body ? body->GetDomain(1) : nullptr;
+  return domain && domain->GetDimension() == 1;
+}
+
+short GetFirstSense(const VyrBody* body) {
+  short sense = 1;
+  if (const VyrDomain* const domain = body->GetDomain(1)) domain->GetCell(1, &sense);
+  return sense;
+}
+
+void DropEmptyDomains(VyrBody* body) {
+  while (body->GetNbDomains() && !body->GetDomain(1)->GetNbCells()) body->RemoveDomain(body->GetDomain(1), 1);
+}
+
+VyrBody* CopyFirstDomain(VyrGeoFactory* factory, VyrBody* from) {
+  VyrBody* const body = factory->CreateBody();
+  body->AddDomain(from->GetDomain(1), 3);
+  return body;
+}
+
+class WireJoiner {
+public:
+  WireJoiner(VyrGeoFactory* factory, const VyrTopData& topData)
+      : factory_(factory), silent_(topData.GetSoftwareConfiguration()), journal_(topData.GetJournal()) {}
+
+  VyrBody* Join(VyrListPtrVyrBody bodies, double tolerance) {
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(
+        journal_ ? new VyrKroJournalList(silent_.GetSoftwareConfiguration()) : nullptr);
+    VyrTopData data(silent_.GetSoftwareConfiguration(), journal.get());
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &bodies));
+    if (VyrIsMissing({join.get()})) throw VyrTopOpIntError("TopOpInNull");
+    join->SetTolerance(tolerance);
+    join->Run();
+    VyrBody* const joined = join->GetResult();
+    if (!joined) throw VyrTopOpIntError("TopOpInNull");
+    if (journal_) journal_->InsertJournal(journal.get());
+    DropEmptyDomains(joined);
+    return joined;
+  }
+
+  // The joined wire is to start where its first part does, and a closed one to run as that did.
+  void Turn(VyrScratch<VyrBody>& joined, const VyrMathPoint& start, bool runsBack) {
+    const double resolution = factory_->GetResolution();
+    const Ends ends = GetEnds(joined.Get());
+    const bool startsThere = ends.start.DistanceTo(start) < resolution;
+    const bool endsThere = ends.end.DistanceTo(start) < resolution;
+    if (!endsThere || (startsThere && !runsBack)) return;
+    VyrScratch<VyrBody> turned(factory_, factory_->CreateBody());
+    const std::unique_ptr<VyrTopToolsDuplicateDomains> duplicate(
+        VyrCreateTopToolsDuplicateDomains(joined.Get(), 1, 3, {}, &silent_, turned.Get(), 1));
+    duplicate->Run();
+    joined.Replace(turned.Keep());
+  }
+
+private:
+  VyrGeoFactory* factory_;
+  VyrTopData silent_;
+  VyrKroJournalList* journal_;
+};
+
+void RequireOneContact(VyrGeoFactory* factory, const VyrTopData& topData, VyrBody* first, VyrBody* second) {
+  VyrTopData silent(topData.GetSoftwareConfiguration());
+  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory, &silent, first, second));
+  intersect->Run();
+  const VyrScratch<VyrBody> common(factory, intersect->GetResult());
+  if (common.Get() && common.Get()->GetNbDomains() != 1) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+}
+
+// What was built so far is only the image of a point.
+VyrBody* JoinToVertex(VyrGeoFactory* factory, VyrBody* before, VyrBody* after) {
+  if (!after) return before ? CopyFirstDomain(factory, before) : nullptr;
+  if (!IsWire(after)) throw VyrTopOpIntError("TopOpInNull");
+  return CopyFirstDomain(factory, after);
+}
+
+VyrBody* JoinToWire(VyrGeoFactory* factory, const VyrTopData& topData, VyrBody* before, VyrBody* wire, VyrBody* after,
+                    bool keepsSense) {
+  WireJoiner joiner(factory, topData);
+  VyrScratch<VyrBody> joined(factory, nullptr);
+  if (before) {
+    if (!VyrIsAtLevel(topData.GetSoftwareConfiguration(), VyrKroVersionLevel_CornerOnSupport_OffsetOrient)) {
+      RequireOneContact(factory, topData, before, wire);
+    }
+    DropEmptyDomains(before);
+    DropEmptyDomains(wire);
+    const Ends first = GetEnds(before);
+    const bool runsBack = !keepsSense && GetFirstSense(wire) == -1;
+    joined.Replace(joiner.Join({wire, before}, GetEnds(wire).start.DistanceTo(first.end)));
+    joiner.Turn(joined, first.start, runsBack);
+  }
+  if (after) {
+    VyrBody* const present = joined.Get() ? joined.Get() : wire;
+    DropEmptyDomains(present);
+    const Ends ends = GetEnds(present);
+    const bool runsBack = !keepsSense && GetFirstSense(present) == -1;
+    VyrListPtrVyrBody parts;
+    for (VyrBody* const part : {present, after}) {
+      if (IsWire(part)) parts.Append(part);
+    }
+    if (!parts.Size()) throw VyrTopOpIntError("TopOpInNull");
+    constexpr double kMargin = 0.1;
+    const double gap = ends.end.DistanceTo(GetEnds(after).start);
+    joined.Replace(parts.Size() == 2 ? joiner.Join(parts, gap + kMargin * factory->GetResolution())
+                                     : CopyFirstDomain(factory, parts[1]));
+    joiner.Turn(joined, ends.start, runsBack);
+  }
+  return joined.Keep();
+}
+
+}  // namespace
+
+void AssWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* pieceBefore, VyrBody*& result, VyrBody* pieceAfter,
+             int, int keep) {
+  if (VyrIsMissing({factory, topData})) return;
+  if (result && result->GetNbDomains()) {
+    VyrBody* const joined = result->GetDomain(1)->GetDimension() == 0
+                                ? JoinToVertex(factory, pieceBefore, pieceAfter)
+                                : JoinToWire(factory, *topData, pieceBefore, result, pieceAfter, keep != 0);
+    if (!joined) return;
+    factory->Remove(result);
+    result = joined;
+    return;
+  }
+  for (const VyrBody* const piece : {pieceBefore, pieceAfter}) {
+    for (int i = 1; piece && i <= piece->GetNbDomains(); ++i) {
+      if (!result) result = factory->CreateBody();
+      result->AddDomain(piece->GetDomain(i), 3);
+    }
+  }
+}

@@ -1,0 +1,77 @@
+#include "ParallelJunction.h"
+
+#include "PrimitiveFactories.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCartesianPoint.h"
+#include "VyrCloneManager.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrMassProperties1D.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+
+VyrVertex* GetJunctionVertex(const VyrBody* piece, int side) {
+  VyrDomain* const domain = piece ? piece->GetDomain(1) : nullptr;
+  if (const auto* const wire = VyrAs<VyrWire>(domain)) return wire->GetVertex(side ? 0 : wire->GetNbCells());
+  return domain ? VyrAs<VyrVertex>(domain->GetCell(1)) : nullptr;
+}
+
+VyrEdge* GetJunctionEdge(const VyrBody* wire, int side, short* orientation) {
+  VyrDomain* const domain = wire ? wire->GetDomain(1) : nullptr;
+  return domain ? VyrAs<VyrEdge>(domain->GetCell(side ? 1 : domain->GetNbCells(), orientation)) : nullptr;
+}
+
+VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex) {
+  VyrBody* const body = factory->CreateBody();
+  VyrVertexInVolume* const domain = body->CreateVertexDomain();
+  domain->AddCell(vertex);
+  body->AddDomain(domain, 3);
+  return body;
+}
+
+VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopData* topData) {
+  return VyrCreateVertex(factory, topData, factory->CreateCartesianPoint(point));
+}
+
+void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces, std::source_location place) {
+  constexpr const char* kKey = "TopOpInParallelExtrapolation";
+  VyrCloneManager copier(factory);
+  VyrListPtrVyrBody shown;
+  for (const int side : {0, 1}) {
+    if (pieces[side]) copier.Add(pieces[side]);
+  }
+  copier.Run();
+  for (const int side : {0, 1}) {
+    if (pieces[side]) shown.AppendIfAbsent(static_cast<VyrBody*>(copier.ReadImage(pieces[side])));
+  }
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
+  diagnosis->SetLocation(shown);
+  VyrTopOpInError error(46, kKey, "VyrQuillon", place);
+  error.AppendDiagnosis(diagnosis.get());
+  throw error;
+}
+
+VyrMathPoint EvalAlongWire(const VyrWire& wire, double length) {
+  const int count = wire.GetNbCells();
+  for (int i = 1; i <= count; ++i) {
+    short sense = 1;
+    const auto* const edge = static_cast<const VyrEdge*>(wire.GetCell(i, &sense));
+    const double own = edge->GetLength();
+    if (length > own && i < count) {
+      length -= own;
+      continue;
+    }
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    const std::unique_ptr<VyrMassProperties1D> measure(VyrDynCreateMassProperties1D(curve));
+    const double signedLength = std::min(length, own) * sense * (end.GetParam() < start.GetParam() ? -1 : 1);
+    return curve->EvalPoint(measure->GetParamAtLength(sense == 1 ? start : end, signedLength));
+  }
+  return {};
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include <source_location>
+
+#include "VyrForward.h"
+
+// Parts of a junction, where one guide and its parallel end and the next ones start. Side 0 is the end of the first,
+// side 1 the start of the second.
+
+// Of a wire or a lone vertex. A closed wire ends where it starts; null without either.
+VyrVertex* GetJunctionVertex(const VyrBody* piece, int side);
+// The last edge of the first wire, or the first edge of the second; null without a wire.
+VyrEdge* GetJunctionEdge(const VyrBody* wire, int side, short* orientation = nullptr);
+// A new body of that very vertex.
+VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex);
+// A new body with a vertex at a place.
+VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopData* topData);
+// Error 46, located on copies of both pieces.
+[[noreturn]] void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces,
+                                         std::source_location place = std::source_location::current());
+// The place on a wire at a length from its start.
+VyrMathPoint EvalAlongWire(const VyrWire& wire, double length);

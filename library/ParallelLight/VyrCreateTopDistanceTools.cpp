@@ -1,0 +1,17 @@
+#include "VyrCreateTopDistanceTools.h"
+
+#include "VyrIsMissing.h"
+#include "VyrTopDirectionalDistanceTool.h"
+#include "VyrTopEuclidianDistanceTool.h"
+
+VyrDistanceTool* VyrCreateTopEuclidianDistanceTool(VyrGeoFactory* factory, VyrTopData* topData, short orientation,
+                                                   VyrLaw* law) {
+  if (VyrIsMissing({topData, factory, law})) return nullptr;
+  return new VyrTopEuclidianDistanceTool(factory, topData, orientation, law);
+}
+
+VyrDistanceTool* VyrCreateTopDirectionalDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                     VyrMathDirection& direction, short orientation, VyrLaw* law) {
+  if (VyrIsMissing({topData, factory, law})) return nullptr;
+  return new VyrTopDirectionalDistanceTool(factory, topData, direction, orientation, law);
+}

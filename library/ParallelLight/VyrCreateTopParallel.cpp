@@ -1,0 +1,121 @@
+#include "VyrCreateTopParallel.h"
+
+#include <string>
+
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCompositeLaw.h"
+#include "VyrDomain.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopParallelCx11.h"
+#include "VyrTopParallelCx2.h"
+#include "VyrWire.h"
+#include "VyrWireAnalysis.h"
+
+namespace {
+
+void RequireDomains(const VyrBody* body, bool isOne) {
+  if (isOne ? body->GetNbDomains() != 1 : body->GetNbDomains() == 0)
+    throw VyrTopOpInError(12, "TopOpInNonConnectedBody");
+}
+
+[[noreturn]] void ThrowInvalidDimension(int dimension) {
+  VyrTopOpInError error(7, "TopOpInInvalidDimension");
+  error.SetNLSParameters(1, std::to_string(dimension).c_str());
+  throw error;
+}
+
+void RequireShell(const VyrBody* body) {
+  if (body->GetDomain(1)->GetDimension() != 2) ThrowInvalidDimension(2);
+}
+
+void CheckParallelInputs(const VyrBody* wire, const VyrBody* shell) {
+  if (!wire || !shell) throw VyrTopOpInError("TopOpInNull");
+  RequireDomains(wire, true);
+  RequireDomains(shell, true);
+  if (wire->GetDomain(1)->GetDimension() != 1) ThrowInvalidDimension(1);
+  RequireShell(shell);
+}
+
+// Lone vertices are wires too.
+void CheckMultiWireParallelInputs(const VyrBody* wires, const VyrBody* support) {
+  if (!wires || !support) throw VyrTopOpInError("TopOpInNull");
+  RequireDomains(wires, false);
+  RequireDomains(support, true);
+  for (int i = 1; i <= wires->GetNbDomains(); ++i) {
+    const int dimension = wires->GetDomain(i)->GetDimension();
+    if (dimension > 1) ThrowInvalidDimension(dimension);
+  }
+  RequireShell(support);
+}
+
+struct Range {
+  double least = -1, greatest = -1;
+};
+
+Range GetRange(const VyrDistanceTool* tool) {
+  Range range;
+  const VyrCompositeLaw* const law = tool ? tool->GetCompositeLaw() : nullptr;
+  if (law) law->GetExtrema(range.least, range.greatest);
+  return range;
+}
+
+// A negative distance leaves no sense at a corner.
+void RequireSmoothWire(const VyrBody* wires, VyrDistanceTool* tool, VyrTopData* topData) {
+  if (wires->GetNbDomains() != 1) throw VyrTopOpInError("TopOpInParallelNegativeValuesForG1_ERR_6314");
+  auto* const wire = VyrAs<VyrWire>(wires->GetDomain(1));
+  if (!wire) return;
+  constexpr double kHalfDegree = 0.0087266463;
+  VyrWireAnalysis analysis(wire, tool->GetCompositeLaw(),
+                           VyrIsAtLevel(topData->GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_MappingLaw),
+                           nullptr);
+  if (!analysis.IsG1(kHalfDegree)) throw VyrTopOpInError("TopOpInParallelNegativeValuesForG1_ERR_6314");
+}
+
+template <class Parallel>
+Parallel* CreateParallelWithExtrapolTool(VyrExtrapolParallelTool* tool, VyrBody* wires) {
+  if (VyrIsMissing({tool})) return nullptr;
+  VyrBody* support = nullptr;
+  VyrDistanceTool* distanceTool = nullptr;
+  VyrGeoFactory* factory = nullptr;
+  VyrTopData* topData = nullptr;
+  tool->GetSupport(support);
+  CheckMultiWireParallelInputs(wires, support);
+  tool->GetDistanceTool(distanceTool);
+  tool->GetFactory(factory);
+  tool->GetData(topData);
+  if (VyrIsMissing({distanceTool, factory})) return nullptr;
+  if (GetRange(distanceTool).least < -factory->GetResolution()) RequireSmoothWire(wires, distanceTool, topData);
+  return new Parallel(factory, topData, tool, wires);
+}
+
+}  // namespace
+
+VyrTopParallel* VyrCreateTopParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* shell,
+                                     VyrDistanceTool* distanceTool) {
+  CheckParallelInputs(wire, shell);
+  if (VyrIsMissing({factory})) return nullptr;
+  const Range range = GetRange(distanceTool);
+  const double resolution = factory->GetResolution();
+  // A constant negative distance only means the other side.
+  if (range.least < -resolution && range.greatest - range.least > resolution)
+    throw VyrTopOpInError("TopOpInParallelNegativeValues_ERR_6302");
+  return new VyrTopParallelCx2(factory, topData, wire, shell, distanceTool);
+}
+
+VyrTopParallel* VyrCreateTopParallel(VyrExtrapolParallelTool* tool, VyrBody* wires) {
+  return CreateNONL1Parallel(tool, wires);
+}
+
+VyrTopParallelFreeze* CreateNONL1Parallel(VyrExtrapolParallelTool* tool, VyrBody* wires) {
+  return CreateParallelWithExtrapolTool<VyrTopParallelCx11>(tool, wires);
+}
+
+VyrTopParallelFreeze* CreateNONL1ParallelLight(VyrExtrapolParallelTool* tool, VyrBody* wires) {
+  return CreateParallelWithExtrapolTool<VyrTopParallelCx11Light>(tool, wires);
+}

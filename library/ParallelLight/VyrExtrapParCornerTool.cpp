@@ -1,0 +1,222 @@
+#include "VyrExtrapParCornerTool.h"
+
+#include "HybridFactories.h"
+#include "ParallelJunction.h"
+#include "SplitFactories.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCX_NKro.h"
+#include "VyrCellsOf.h"
+#include "VyrCompositeLaw.h"
+#include "VyrCreateTopCircle.h"
+#include "VyrDistanceMinBodyBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrHybProject.h"
+#include "VyrHybSplit.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrParallelJoin.h"
+#include "VyrParallelUtili.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrScratch.h"
+#include "VyrTopCircle.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopToolsDuplicateDomains.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// Each edge of a parallel lies on one cell of the support, from which it comes.
+void ReportPieces(VyrBody** pieces, VyrBody* support, VyrKroJournalList* journal) {
+  for (const int side : {0, 1}) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(pieces[side])) {
+      VyrListPtrVyrCell carriers;
+      edge->GetLyingOnCells(support, carriers);
+      if (carriers.Size() != 1) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
+      if (journal) journal->ReportCreation({carriers[1]}, edge);
+    }
+  }
+}
+
+// Where a guide ends at the corner, and how it goes there.
+struct GuideEnd {
+  GuideEnd(VyrBody* guide, int side) : wire(VyrAs<VyrWire>(guide ? guide->GetDomain(1) : nullptr)) {
+    if (!wire) return;
+    const int position = side ? 0 : wire->GetNbCells();
+    vertex = wire->GetVertex(position);
+    VyrPointOnEdgeCurve* point = nullptr;
+    ComputePoecAndTangent(wire, position, side, point, tangent);
+    if (point) place = point->GetMathPoint();
+    isFound = point != nullptr;
+  }
+
+  VyrWire* wire;
+  VyrVertex* vertex = nullptr;
+  VyrMathPoint place;
+  VyrMathVector tangent;
+  bool isFound = false;
+};
+
+}  // namespace
+
+int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** mappings0, VyrLaw** mappings1,
+                                                    VyrBody** pieces, VyrBody** results, VyrKroJournalList* journal,
+                                                    int*) {
+  results[0] = results[1] = nullptr;
+  VyrVertex* corner = nullptr;
+  const ArcStatus status = MakeArc(guides, mappings0, mappings1, pieces, 2, results[0], corner, journal);
+  if (status == kNoImage) ThrowCannotExtrapolate(GetFactory(), pieces);
+  if (status == kSomethingMissing) return 99;
+  if (results[0] && journal) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(results[0]))
+      journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
+  }
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ExtrapParCorner_Circle"))
+    saver->Save(VyrListPtrVyrGeometry{guides[0], guides[1], pieces[0], pieces[1], results[0]});
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  if (VyrIsAtLevel(silent.GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_TransfertBouchage))
+    ReportBouchageCornerExtrap(&silent, results[0], pieces);
+  return 0;
+}
+
+VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guides, VyrLaw** mappings0,
+                                                                  VyrLaw** mappings1, VyrBody** pieces, int mode,
+                                                                  VyrBody*& arc, VyrVertex*& corner,
+                                                                  VyrKroJournalList* journal) {
+  connexionInfo_ = 0;
+  VyrGeoFactory* const factory = GetFactory();
+  VyrBody* const support = GetSupport();
+  VyrDistanceTool* const tool = GetDistanceTool();
+  if (VyrIsMissing({factory, support})) return kSomethingMissing;
+  const VyrLaw* const law = tool ? tool->GetCompositeLaw() : nullptr;
+  if (!law) return kNoArc;
+  double least = 0, greatest = 0;
+  law->GetExtrema(least, greatest);
+  const double resolution = factory->GetResolution();
+  if (greatest - least > resolution) return kNoArc;
+  if (VyrIsMissing({pieces[0], pieces[1]})) return kSomethingMissing;
+  ReportPieces(pieces, support, journal);
+
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const short side = tool->GetSide();
+  if (Convexity(&silent, tool, support, guides[0], guides[1], pieces[0], pieces[1], side, mode) != ConvexJunction)
+    return kNoArc;
+  const GuideEnd ends[2] = {{guides[0], 0}, {guides[1], 1}};
+  VyrVertex* const pieceEnds[2] = {GetJunctionVertex(pieces[0], 0), GetJunctionVertex(pieces[1], 1)};
+  if (VyrIsMissing({pieceEnds[0], pieceEnds[1], ends[0].isFound ? ends : nullptr, ends[1].isFound ? ends : nullptr}))
+    return kSomethingMissing;
+
+  // Around the corner, or around the middle of the gap between the guides.
+  const double gap = ends[0].place.DistanceTo(ends[1].place);
+  const bool isApart = gap > resolution;
+  const VyrScratch<VyrBody> centre(factory, isApart
+                                                ? ProjectCentre(ends[0].place + (ends[1].place - ends[0].place) * 0.5)
+                                                : MakeVertexBody(factory, ends[1].vertex));
+  if (VyrIsMissing({centre.Get()})) return kSomethingMissing;
+  corner = GetJunctionVertex(centre.Get(), 0);
+
+  VyrScratch<VyrBody> limits[2] = {{factory, nullptr}, {factory, nullptr}};
+  VyrTopDistanceTool* const imager = VyrTopDistanceTool::CastToTopDistanceTool(tool);
+  for (const int k : {0, 1}) {
+    if (!isApart) {
+      limits[k].Replace(MakeVertexBody(factory, pieceEnds[k]));
+      continue;
+    }
+    VyrGeometry* image = nullptr;
+    VyrMathVector tangent = ends[k].tangent;
+    if (imager) {
+      imager->ComputeParallelImageFromTangent(factory, &silent, support, ends[k].wire, k ? mappings1 : mappings0, image,
+                                              centre.Get(), ends[k].vertex, tangent);
+    }
+    limits[k].Replace(VyrAs<VyrBody>(image));
+    const VyrVertex* const limit = GetJunctionVertex(limits[k].Get(), 0);
+    if (!limit) return kNoImage;
+    if (limit->GetMathPoint().DistanceTo(pieceEnds[k]->GetMathPoint()) > gap) return kNoArc;
+  }
+
+  // A circle turns left about the shell's normal; a parallel on the left of its guide turns right at a convex corner.
+  const double distance = (least + greatest) / 2;
+  const bool runsBack = side * distance > 0;
+  const std::unique_ptr<VyrTopCircle> circle(
+      VyrCreateTopCircle(factory, &silent, centre.Get(), support, std::abs(distance)));
+  if (VyrIsMissing({circle.get()})) return kSomethingMissing;
+  circle->SetStartingPoint(limits[runsBack].Get());
+  circle->SetEndingPoint(limits[!runsBack].Get());
+  if (circle->Run() >= 1) return kNoArc;
+  VyrScratch<VyrBody> result(factory, circle->GetResult(journal));
+  if (!result.Get()) return kNoArc;
+  if (runsBack) {
+    VyrScratch<VyrBody> turned(factory, factory->CreateBody());
+    const std::unique_ptr<VyrTopToolsDuplicateDomains> turn(
+        VyrCreateTopToolsDuplicateDomains(result.Get(), 1, 3, {}, &silent, turned.Get(), 1));
+    if (VyrIsMissing({turn.get()})) return kSomethingMissing;
+    turn->Run();
+    result.Replace(turned.Keep());
+  }
+  // Only now: the pieces stay whole where no arc fits.
+  if (isApart) {
+    VyrTopData data(GetData().GetSoftwareConfiguration(), journal);
+    for (const int k : {0, 1}) DeleteOverlap(factory, &data, limits[k].Get(), pieces[k], pieceEnds[k]);
+    connexionInfo_ = 1;
+  }
+  arc = result.Keep();
+  return kArcDone;
+}
+
+VyrBody* VyrExtrapParCornerTool::ProjectCentre(const VyrMathPoint& middle) {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const VyrScratch<VyrBody> point(factory, MakeBodyAt(factory, middle, &silent));
+  const std::unique_ptr<VyrHybProject> projection(
+      VyrCreateTopProject(factory, &silent, point.Get(), GetSupport(), nullptr));
+  if (!projection) return nullptr;
+  projection->Run();
+  const VyrScratch<VyrBody> feet(factory, projection->GetResult());
+  VyrDomain* nearest = nullptr;
+  for (int i = 1; feet.Get() && i <= feet.Get()->GetNbDomains(); ++i) {
+    VyrDomain* const foot = feet.Get()->GetDomain(i);
+    if (!nearest || projection->GetDistance(foot) < projection->GetDistance(nearest)) nearest = foot;
+  }
+  if (!nearest) return nullptr;
+  VyrBody* const centre = factory->CreateBody();
+  centre->AddDomain(nearest, 3);
+  return centre;
+}
+
+void VyrExtrapParCornerTool::DeleteOverlap(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* end, VyrBody*& wire,
+                                           VyrVertex* vertex) {
+  const VyrVertex* const limit = GetJunctionVertex(end, 0);
+  if (VyrIsMissing({factory, topData, limit, wire, vertex})) return;
+  VyrTopData silent(topData->GetSoftwareConfiguration());
+  const std::unique_ptr<VyrDistanceMinBodyBody> measure(
+      VyrCreateDistanceMinTopo(factory, &silent, end, wire, VyrSkillAdvanced));
+  if (!measure) return;
+  measure->SetPointComputationMode(1);
+  measure->Run();
+  VyrPoint *own = nullptr, *onWire = nullptr;
+  measure->GetPoints(own, onWire);
+  const VyrScratch<VyrPoint> held[] = {{factory, own}, {factory, onWire}};
+  if (!onWire || onWire->GetMathPoint().DistanceTo(vertex->GetMathPoint()) <= factory->GetResolution()) return;
+  const VyrScratch<VyrBody> cut(factory, MakeBodyAt(factory, onWire->GetMathPoint(), &silent));
+
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(topData->GetSoftwareConfiguration()));
+  VyrVertex* const cutVertex = GetJunctionVertex(cut.Get(), 0);
+  journal->ReportCreation({}, cutVertex);
+  journal->ReportDeletion({cutVertex});
+  VyrTopData data(topData->GetSoftwareConfiguration(), journal.get());
+  // The first selection keeps what comes after the cut, the last one what comes before. A vertex inside has neither.
+  const VyrHybSelectionMode kept = vertex == GetJunctionVertex(wire, 1)   ? POSITIVE_POSITIVE_SIDE
+                                   : vertex == GetJunctionVertex(wire, 0) ? NEGATIVE_NEGATIVE_SIDE
+                                                                          : VyrHybSelectionMode(0);
+  const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(factory, &data, wire, cut.Get(), kept));
+  if (VyrIsMissing({split.get()})) return;
+  split->Run();
+  VyrBody* const rest = split->GetResult();
+  if (!rest) return;
+  factory->Remove(wire);
+  wire = rest;
+  if (topData->GetJournal()) topData->GetJournal()->InsertJournal(journal.get());
+}

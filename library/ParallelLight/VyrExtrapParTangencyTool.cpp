@@ -1,0 +1,193 @@
+#include "VyrExtrapParTangencyTool.h"
+
+#include "PlaceOnWire.h"
+#include "TangencyJunction.h"
+#include "VyrAs.h"
+#include "VyrCX_NKro.h"
+#include "VyrCompositeLaw.h"
+#include "VyrDistanceTool.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrParallelJoin.h"
+#include "VyrScratch.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+void SaveForDebug(const char* name, const VyrListPtrVyrGeometry& objects) {
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug(name)) saver->Save(objects);
+}
+
+// Two edges of the wire turn back on each other.
+bool HasCusp(const VyrWire& wire, double angle) {
+  for (int i = 1; i < wire.GetNbCells(); ++i) {
+    if (wire.GetTangentAtEnd(i, -1).GetAngleTo(wire.GetTangentAtEnd(i + 1, 1)) > VyrPI - angle) return true;
+  }
+  return false;
+}
+
+// Along the piece where it ends or starts; null for a vertex.
+VyrMathVector GetPieceTangent(const VyrBody* piece, int side) {
+  const auto* const wire = VyrAs<VyrWire>(piece->GetDomain(1));
+  return wire ? wire->GetTangentAtEnd(side ? 1 : wire->GetNbCells(), side ? 1 : -1) : VyrMathVector();
+}
+
+}  // namespace
+
+VyrExtrapParTangencyTool::Ends VyrExtrapParTangencyTool::ReadEnds(const VyrBody* piece) {
+  const VyrVertex *const start = GetJunctionVertex(piece, 1), *const end = GetJunctionVertex(piece, 0);
+  if (!start || !end) throw VyrTopOpInError(46, "TopOpInParallelExtrapolation");
+  return {start->GetMathPoint(), end->GetMathPoint()};
+}
+
+int VyrExtrapParTangencyTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** mappings0, VyrLaw** mappings1,
+                                                      VyrBody** pieces, VyrBody** results, VyrKroJournalList* journal,
+                                                      int* twists) {
+  connexionInfo_ = 0;
+  results[0] = results[1] = nullptr;
+  const bool isSecondTry = std::exchange(isShortened_, false);
+  if (VyrIsMissing({GetFactory()})) return 1;
+  SaveForDebug("ParallelExtrapParTangency_WireToExtrap", {guides[0], guides[1], GetSupport(), pieces[0], pieces[1]});
+  pieceEnds_ = {ReadEnds(pieces[0]), ReadEnds(pieces[1])};
+  const VyrLaw* const law = GetDistanceTool() ? GetDistanceTool()->GetCompositeLaw() : nullptr;
+  VyrEdge *const lastEdge = GetJunctionEdge(guides[0], 0), *const firstEdge = GetJunctionEdge(guides[1], 1);
+  if (VyrIsMissing({law, lastEdge, firstEdge, GetSupport()})) return -999;
+
+  Junction junction(GetFactory(), GetData().GetSoftwareConfiguration(), journal);
+  junction.guides = guides;
+  junction.pieces = pieces;
+  junction.mappings[0] = mappings0, junction.mappings[1] = mappings1;
+  junction.twists = twists;
+  VyrVertex* const guideEnds[2] = {GetJunctionVertex(guides[0], 0), GetJunctionVertex(guides[1], 1)};
+  for (const int side : {0, 1}) junction.guideEnds[side] = guideEnds[side]->GetMathPoint();
+  junction.areConsecutive =
+      guideEnds[0] == guideEnds[1] || !junction.IsAtLevel(VyrKroVersionLevel_Parallel_ExtrapOnConsecutivesWires);
+  double least = 0, greatest = 0;
+  law->GetExtrema(least, greatest);
+  junction.isConstant = greatest - least <= junction.resolution;
+  junction.distance = std::abs(least + greatest) / 2;
+  if (junction.isConstant) {
+    junction.guideGap = junction.guideEnds[0].DistanceTo(junction.guideEnds[1]);
+  } else if (mappings0) {
+    const VyrLaw* const mapping = mappings0[guides[0]->GetDomain(1)->GetNbCells() - 1];
+    const PlaceOnWire end = FindPlaceOnWire(guideEnds[0], guides[0]);
+    if (mapping && !end.at.IsUnset()) junction.distance = std::abs(law->Eval(mapping->Eval(end.at.GetParam())));
+  }
+
+  ChooseSides(junction);
+  junction.extensionLength = FindExtensionLength(junction);
+  if (junction.extends[0] || junction.extends[1]) ExtendPieces(junction);
+  const bool wasExtended[2] = {junction.extends[0], junction.extends[1]};
+  const bool hasMet = junction.crossing != nullptr;
+  if (hasMet) RelimitateExtrapolation(junction);
+  SaveForDebug("ParallelExtrapParTangency_RelimComplete",
+               {guides[0], guides[1], GetSupport(), pieces[0], pieces[1], junction.results[0], junction.results[1]});
+
+  const bool hasResult = junction.results[0] || junction.results[1];
+  if (!isSecondTry && !hasResult && wasExtended[0] && wasExtended[1] && SolveDegeneratedSituation(junction)) {
+    isShortened_ = true;
+    return ComputeExtrapolationPar(guides, mappings0, mappings1, pieces, results, journal, twists);
+  }
+  // Pieces that cross are cut later; the others may meet all the same.
+  if (junction.IsAtLevel(VyrKroVersionLevel_Parallel_SolveGapInExtrapolation3) && !hasMet && !wasExtended[0] &&
+      !wasExtended[1] && !junction.IsOnePiece()) {
+    const VyrScratch<VyrBody> common(junction.factory, junction.Intersect(pieces[0], pieces[1], false));
+    if (!common.Get() && CheckGapBetweenWireToExtrap(junction, kBeforeExtensions)) ConnectPieces(junction);
+  }
+  for (const int side : {0, 1}) results[side] = std::exchange(junction.results[side], nullptr);
+  return 1;
+}
+
+// ---- Which sides go on
+
+void VyrExtrapParTangencyTool::ChooseSides(Junction& junction) {
+  VyrBody** const pieces = junction.pieces;
+  const ConvexValue convexity = Convexity(&junction.silent, GetDistanceTool(), GetSupport(), junction.guides[0],
+                                          junction.guides[1], pieces[0], pieces[1], GetDistanceTool()->GetSide(), 4);
+  const bool isTouching = junction.isConstant && junction.guideGap <= junction.resolution;
+  if (convexity == ConcaveJunction) {
+    if (!isTouching) ChooseSidesOfCrossingPieces(junction);
+    return;
+  }
+  if (junction.IsOnePiece() && pieces[0]->GetDomain(1)->IsClosed()) return;
+  junction.extends[0] = junction.extends[1] = true;
+  if (convexity != MixedJunction || !isTouching) return;
+  const auto *const first = VyrAs<VyrWire>(pieces[0]->GetDomain(1)), *const second =
+                                                                         VyrAs<VyrWire>(pieces[1]->GetDomain(1));
+  const double angle = junction.factory->GetTolerance().GetAngularTolerance();
+  if (!first || !second || (!HasCusp(*first, angle) && !HasCusp(*second, angle))) return;
+  const VyrScratch<VyrBody> common(junction.factory, junction.Intersect(pieces[0], pieces[1], false));
+  if (common.Get()) junction.extends[0] = junction.extends[1] = false;
+}
+
+// The guides end apart, or the distance varies: an end may lie in the band of the other guide.
+void VyrExtrapParTangencyTool::ChooseSidesOfCrossingPieces(Junction& junction) {
+  double depths[2];
+  for (const int side : {0, 1}) {
+    const VyrScratch<VyrBody> end(junction.factory, MakeVertexBody(junction.factory, junction.GetEnd(side)));
+    double offset = 0, distance = 0;
+    ComputeInMatter(junction.guides[1 - side], junction.mappings[1 - side], end.Get(), offset, distance);
+    depths[side] = offset - distance;
+  }
+  if (depths[0] * depths[1] < 0) {
+    const int side = depths[0] > 0 ? 1 : 0;
+    junction.extends[side] = junction.triesOtherSide = CheckExtrap(junction, side);
+  } else if (depths[0] < 0 && junction.IsAtLevel(VyrKroVersionLevel_W8R7SP5_Parallel_Error)) {
+    junction.crossing = junction.Intersect(junction.pieces[0], junction.pieces[1]);
+  }
+}
+
+VyrMathVector VyrExtrapParTangencyTool::ComputeExtrapolTangency(const Junction& junction, int side) const {
+  VyrVertex* const end = junction.GetEnd(side);
+  const VyrMathVector outwards = GetPieceTangent(junction.guides[side], side) * (side ? -1 : 1);
+  VyrTopData silent(junction.silent);
+  const VyrMathVector normal = EvalShellNormal(junction.factory, &silent, GetSupport(), end);
+  const VyrMathVector tangent = normal ^ (end->GetMathPoint() - junction.guideEnds[side]);
+  return tangent * outwards < 0 ? -tangent : tangent;
+}
+
+// Beyond the centre of an arc a parallel runs back; in the centre it is a point.
+bool VyrExtrapParTangencyTool::IsTwisted(const Junction& junction, int side, VyrMathVector tangent) const {
+  VyrMathVector onwards = GetPieceTangent(junction.pieces[side], side) * (side ? -1 : 1);
+  if (tangent.Normalize() == 0 || onwards.Normalize() == 0) return false;
+  const double sameWay = tangent * onwards;
+  const double precision = junction.resolution / junction.factory->GetModelSize();
+  return sameWay < 0 || (sameWay < 1 - precision && TestDegeneratedSolution(junction, side));
+}
+
+// The end lies in the centre of the guide's last edge, an arc whose parallel is a point.
+bool VyrExtrapParTangencyTool::TestDegeneratedSolution(const Junction& junction, int side) const {
+  const VyrEdge* const edge = GetJunctionEdge(junction.guides[side], side);
+  const VyrMathPoint end = junction.GetEnd(side)->GetMathPoint();
+  const VyrMathVector fromStart = end - edge->GetStartVertex()->GetMathPoint(),
+                      fromEnd = end - edge->GetEndVertex()->GetMathPoint();
+  VyrCrvParam first, last;
+  VyrMathVector atStart, atEnd;
+  edge->GetEndParams(first, last);
+  edge->GetTangent(first, atStart);
+  edge->GetTangent(last, atEnd);
+  return std::abs(fromStart.Norm() - fromEnd.Norm()) < junction.resolution &&
+         fromStart * atStart < junction.resolution && -(fromEnd * atEnd) < junction.resolution;
+}
+
+// From each end along its tangent to where the tangents meet, and a little more.
+double VyrExtrapParTangencyTool::FindExtensionLength(const Junction& junction) const {
+  if (!junction.extends[0] || !junction.extends[1]) return -1;
+  VyrMathLine lines[2];
+  for (const int side : {0, 1}) {
+    VyrMathVector tangent = GetPieceTangent(junction.pieces[side], side);
+    if (tangent.Norm() == 0) tangent = ComputeExtrapolTangency(junction, side);
+    lines[side].Set(junction.GetEnd(side)->GetMathPoint(), tangent);
+  }
+  double t0 = 0, t1 = 0;
+  int diagnostic = 0;
+  const double distance = lines[0].DistanceTo(lines[1], t0, t1, diagnostic);
+  if (diagnostic != 1) return -1;
+  return std::abs(lines[0].GetScale() * t0) + std::abs(lines[1].GetScale() * t1) + distance;
+}

@@ -1,0 +1,90 @@
+#include "VyrGetBoundingWires.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <vector>
+
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrMathPoint.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// An edge on the border, as it runs with the shell on its left.
+struct BorderEdge {
+  VyrEdge* edge;
+  short sense;
+  VyrVertex* start;
+  VyrVertex* end;
+  bool isUsed = false;
+};
+
+std::vector<BorderEdge> FindBorder(const VyrDomain& shell) {
+  std::vector<BorderEdge> border;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(&shell)) {
+    if (edge->GetNbBoundedCells(&shell) != 1) continue;
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(&shell, faces);
+    short inShell = 1;
+    shell.GetPosition(faces[1], &inShell);
+    const short sense = edge->GetSideInFace(static_cast<VyrFace*>(faces[1])) * inShell;
+    VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
+    border.push_back({edge, sense, sense == 1 ? start : end, sense == 1 ? end : start});
+  }
+  return border;
+}
+
+// By x, then y, then z, as far as they differ.
+bool IsBefore(const VyrMathPoint& a, const VyrMathPoint& b, double tolerance) {
+  for (const double difference : {a.GetX() - b.GetX(), a.GetY() - b.GetY(), a.GetZ() - b.GetZ()}) {
+    if (std::abs(difference) > tolerance) return difference < 0;
+  }
+  return false;
+}
+
+BorderEdge* FindFirst(std::vector<BorderEdge>& border, double tolerance) {
+  BorderEdge* first = nullptr;
+  for (BorderEdge& edge : border) {
+    if (edge.isUsed) continue;
+    if (!first || IsBefore(edge.start->GetMathPoint(), first->start->GetMathPoint(), tolerance)) first = &edge;
+  }
+  return first;
+}
+
+// The edges that leave each vertex, by its tag.
+using Leaving = std::unordered_multimap<unsigned, BorderEdge*>;
+
+BorderEdge* FindNext(const Leaving& leaving, const VyrVertex* vertex) {
+  const auto [first, last] = leaving.equal_range(vertex->GetTag());
+  const auto next = std::find_if(first, last, [](const auto& edge) { return !edge.second->isUsed; });
+  return next == last ? nullptr : next->second;
+}
+
+}  // namespace
+
+int VyrGetBoundingWires(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody*& result) {
+  if (VyrIsMissing({shell, factory, topData, shell ? shell->GetDomain(1) : nullptr})) return 1;
+  std::vector<BorderEdge> border = FindBorder(*shell->GetDomain(1));
+  if (border.empty()) return 0;
+  Leaving leaving;
+  for (BorderEdge& edge : border) leaving.emplace(edge.start->GetTag(), &edge);
+  result = factory->CreateBody();
+  const double tolerance = factory->GetTolerance().GetLengthTolerance();
+  while (BorderEdge* const first = FindFirst(border, tolerance)) {
+    VyrWire* const wire = result->CreateWire();
+    for (BorderEdge* edge = first; edge; edge = edge->end == first->start ? nullptr : FindNext(leaving, edge->end)) {
+      wire->AddCell(edge->edge, edge->sense);
+      edge->isUsed = true;
+    }
+    result->AddDomain(wire, 3);
+  }
+  return 0;
+}

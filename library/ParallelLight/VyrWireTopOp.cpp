@@ -1,0 +1,233 @@
+#include "VyrWireTopOp.h"
+
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCrvParam.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrParallelInitBase.h"
+#include "VyrParallelRib.h"
+#include "VyrTopData.h"
+#include "VyrTopOperator.h"
+#include "VyrTopRibGeoNuplet.h"
+#include "VyrTopRibNuplet.h"
+#include "VyrTopRibSupport.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+
+namespace {
+
+VyrParallelInitBase* GetInit(const VyrRibTopOp& op, int i) {
+  return static_cast<VyrParallelInitBase*>(op.GetRibInit(i));
+}
+
+VyrParallelRib* GetParallelRib(const VyrRibTopOp& op, int i) {
+  return static_cast<VyrParallelRib*>(op.GetRib(i));
+}
+
+bool IsInnerOrConfused(const VyrTopRibNuplet& nuplet) {
+  return nuplet.GetSolType(2, nullptr) & (VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused);
+}
+
+// A rib that started later may grow over one that could not come to meet it. What that one holds stays its own.
+void LeaveToOthers(const VyrRibTopOp& op, VyrParallelRib& rib) {
+  const auto isHeldBefore = [&](VyrTopRibNuplet* nuplet) {
+    for (int i = 1; op.GetRib(i) != &rib; ++i) {
+      if (op.GetRib(i)->Contains(nuplet, nullptr, 0, 0, 0, nullptr, false)) return true;
+    }
+    return false;
+  };
+  for (const int direction : {1, -1}) {
+    while (rib.GetStartOfRib() < rib.GetEndOfRib() && isHeldBefore(rib.GetEndNuplet(direction))) {
+      rib.SetEndOfRib(rib.GetEndNupletIndex(direction) - direction, direction);
+    }
+  }
+}
+
+// The edge of a wire on which a vertex lies.
+struct Place {
+  int domain = 0, position = 0;
+  VyrEdge* edge = nullptr;
+  VyrCrvParam at;
+  bool isStart = false;
+};
+
+Place FindPlace(const VyrBody& body, const VyrListPtrVyrWire& wires, const VyrVertex* vertex) {
+  Place place;
+  for (place.domain = 1; place.domain <= body.GetNbDomains(); ++place.domain) {
+    const VyrDomain* const wire = body.GetDomain(place.domain);
+    if (!VyrListPtrVyrDomain(wires).Locate(wire)) continue;
+    for (place.position = 1; place.position <= wire->GetNbCells(); ++place.position) {
+      auto* const edge = static_cast<VyrEdge*>(wire->GetCell(place.position));
+      place.isStart = edge->GetStartVertex() == vertex;
+      const bool isEnd = place.isStart || edge->GetEndVertex() == vertex;
+      const bool isOnCurve = vertex->GetParamOnEdge(edge, place.at);
+      if (!isEnd && !(isOnCurve && edge->GetLimits().IsContaining(place.at))) continue;
+      place.edge = edge;
+      return place;
+    }
+  }
+  throw QuillonInternalError(0x20002);
+}
+
+}  // namespace
+
+VyrWireTopOp::VyrWireTopOp(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrKroJournalList* journal,
+                           VyrBody* creationBody)
+    : VyrRibTopOp(configuration, journal, creationBody), factory_(factory) {
+  SetCleanLoopExtensionsOnly(true);
+}
+
+VyrWireTopOp::~VyrWireTopOp() {
+  SpecificCleanUp();
+  CleanBodies();
+  if (factory_) factory_->Remove(outsideTracks_);
+}
+
+void VyrWireTopOp::Run(int freeze) {
+  ResetMaxTag(1);
+  runMode_ = freeze;
+  CheckBodies();
+  if (!ComputeParallelRibbon() || !CreateWireParallel()) return;
+  CleanUnusedNupletsFromRibbons();
+  if (!freeze) return;
+  SpecificCleanUp();
+  VyrTopOperator::CleanNewerUnused(body_);
+  VyrTopData data(GetSoftwareConfiguration());
+  body_->Completed(1, "VyrWireTopOp", &data);
+  CleanBodies();
+}
+
+void VyrWireTopOp::CheckBodies() {
+  for (int i = 1; i <= GetNbRibInits(); ++i) GetInit(*this, i)->CheckBodies();
+}
+
+void VyrWireTopOp::CleanBodies() {
+  for (int i = 1; i <= GetNbRibInits(); ++i) GetInit(*this, i)->CleanBodies();
+}
+
+void VyrWireTopOp::CleanUnusedNupletsFromRibbons() {
+  for (int i = 1; i <= GetNbRib(); ++i) GetRib(i)->RemoveUnusedNuplets(0, true, true);
+}
+
+void VyrWireTopOp::SpecificCleanUp() {
+  while (GetNbRib()) RemoveRibbon(GetRib(1));
+  splitRibs_.clear();
+  for (int i = 1; i <= GetNbRibInits(); ++i) GetInit(*this, i)->CleanUp();
+}
+
+VyrParallelRib* VyrWireTopOp::GetNextParallelRib() {
+  while (lastFinishedInit_ < GetNbRibInits()) {
+    VyrParallelInitBase* const init = GetInit(*this, lastFinishedInit_ + 1);
+    if (!init->Done()) {
+      if (!init->Run()) return nullptr;
+      init->SetDone(true);
+    }
+    if (VyrTopRib* const rib = init->GetNextRib()) return static_cast<VyrParallelRib*>(rib);
+    ++lastFinishedInit_;
+  }
+  return nullptr;
+}
+
+int VyrWireTopOp::ComputeParallelRibbon() {
+  while (VyrParallelRib* const rib = GetNextParallelRib()) {
+    Append(rib);
+    rib->PrepareExport();
+    LeaveToOthers(*this, *rib);
+  }
+  for (int i = 1; i <= GetNbRib(); ++i) {
+    if (const int count = GetParallelRib(*this, i)->GetNbNupletsToExport()) return count;
+  }
+  return 0;
+}
+
+void VyrWireTopOp::SplitRib(VyrParallelRib* rib) {
+  const bool isOrdered = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_OrderedNuplets);
+  for (;;) {
+    const int last = rib->GetSize();
+    int found = rib->GetEndOfRib() + 1;
+    while (found <= last && (isOrdered || !IsInnerOrConfused(*rib->GetNuplet(found)))) ++found;
+    if (found > last) break;
+    int length = 1;
+    while (found + length <= last && IsInnerOrConfused(*rib->GetNuplet(found + length))) ++length;
+    splitRibs_.push_back(std::make_unique<VyrParallelRib>(rib->GetMacroTool()));
+    VyrParallelRib* const rest = splitRibs_.back().get();
+    rest->DuplicateContents(rib, found, last);
+    rest->SetStartOfRib(1);
+    rest->SetEndOfRib(length, 1);
+    Append(rest);
+    rib->RemoveUnusedNuplets(0, true, true);
+    rib = rest;
+  }
+  rib->RemoveUnusedNuplets(0, true, true);
+}
+
+VyrDomain* VyrWireTopOp::ExportPart(VyrParallelRib& rib) {
+  rib.InsertOutSide(outsideTracks_);
+  VyrWire* const wire = body_->CreateWire();
+  VyrVertexInVolume* const point = body_->CreateVertexDomain();
+  const bool isPoint = rib.MakeWireEdges(GetJournal(), wire, point) == 0;
+  VyrDomain* const kept = isPoint ? static_cast<VyrDomain*>(point) : wire;
+  factory_->Remove(isPoint ? static_cast<VyrDomain*>(wire) : point);
+  if (!isPoint) wires_.Append(wire);
+  body_->AddDomain(kept, 3);
+  const VyrRawCollint* const twisted = rib.GetWireNupletIndices();
+  twistedEdges_.push_back(twisted ? *twisted : VyrRawCollint());
+  return kept;
+}
+
+VyrDomain* VyrWireTopOp::CreateWireParallel() {
+  const int nbRibs = GetNbRib();
+  if (nbRibs && !outsideTracks_) outsideTracks_ = factory_->CreateBody();
+  if (nbRibs && GetInit(*this, 1)->GetTypeOfTool() == 1) {
+    for (int i = 1; i <= nbRibs; ++i) SplitRib(GetParallelRib(*this, i));
+  }
+  VyrDomain* last = nullptr;
+  for (int i = 1; i <= GetNbRib(); ++i) {
+    VyrParallelRib* const rib = GetParallelRib(*this, i);
+    rib->InitExportIndex(1);
+    while (rib->NextWire(1)) last = ExportPart(*rib);
+    rib->InsertOutSide(outsideTracks_);
+  }
+  return last;
+}
+
+void VyrWireTopOp::GetTwistedEdges(int wire, VyrRawCollint* edges) {
+  if (edges && wire >= 1 && wire <= static_cast<int>(twistedEdges_.size())) edges->Append(twistedEdges_[wire - 1]);
+}
+
+void VyrWireTopOp::ReportVertex(VyrVertex* vertex, int& domain, int& edge, VyrCrvParam& parameter,
+                                VyrEdgeCurve** edgeCurve, VyrEdge** track, VyrVertex** trackEnd) {
+  domain = edge = 0;
+  if (VyrIsMissing({vertex, body_})) return;
+  const Place place = FindPlace(*body_, wires_, vertex);
+  domain = place.domain;
+  edge = place.position;
+
+  int support = 0, index = 0, orientation = 0;
+  VyrTopRib* rib = nullptr;
+  for (int i = 1; i <= GetNbRib() && !rib; ++i) {
+    if (GetRib(i)->TouchRib(place.edge, vertex, support, index, orientation, 0)) rib = GetRib(i);
+  }
+  if (!rib) return;
+  const VyrTopRibNuplet* const nuplet = rib->GetNuplet(index);
+  VyrTopRibGeoNuplet* const geo = nuplet->GetGeoNuplet();
+  auto* const source = VyrAs<VyrEdge>(nuplet->GetTrack(1));
+  VyrEdgeCurve* const sourceCurve = source ? source->GetCurve() : nullptr;
+  if (edgeCurve) *edgeCurve = sourceCurve;
+  if (track) *track = source;
+  if (track && trackEnd) {
+    *trackEnd = !source ? nullptr : place.isStart ? source->GetStartVertex() : source->GetEndVertex();
+  }
+  const int on = support - 1;
+  if (!sourceCurve || place.at.IsUnset() || geo->GetTrackDimension(on) != 1 || geo->GetTrackDimension(0) != 1) return;
+  VyrCrvParam from = place.edge->GetCurve()->ConvertParam(place.at, static_cast<VyrCurve*>(geo->GetTrack(on))), to;
+  if (from.IsUnset()) return;
+  geo->GetPointOnTrack(on, from, 0, to);
+  parameter = sourceCurve->ConvertParam(to, sourceCurve);
+}

@@ -1,0 +1,447 @@
+// Where partings cut the faces of the initial shell: the edges that leave the cuts, with their sides.
+#include <memory>
+
+#include "EvalAndDebug.h"
+#include "LocalAngles.h"
+#include "TopoUtilitiesForLight.h"
+#include "TopologicalBasic.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCrvParam.h"
+#include "VyrDistanceMinPtSur.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrLimitingInfoForEdge.h"
+#include "VyrLoop.h"
+#include "VyrParting.h"
+#include "VyrShell.h"
+#include "VyrSurParam.h"
+#include "VyrSurface.h"
+#include "VyrTopTools.h"
+#include "VyrVertex.h"
+
+namespace {
+constexpr int kOnSide1 = VyrParting::kOn | VyrParting::kSide1, kOnSide2 = VyrParting::kOn | VyrParting::kSide2;
+
+// What an edge is that was typed from two of its ends or faces.
+int MergeTypes(int one, int other, bool mayStayUnknown) {
+  if (one == other) return one;
+  for (const int type : {int(VyrParting::kSide2), kOnSide2, kOnSide1}) {
+    if (one == type || other == type) return type;
+  }
+  if (!mayStayUnknown) throw QuillonInternalError(0x20002);
+  return VyrParting::kUnknown;
+}
+
+VyrListPtrVyrVertex GetEnds(const VyrEdge* edge) {
+  VyrListPtrVyrVertex ends{edge->GetStartVertex(), edge->GetEndVertex()};
+  ends.RemoveNulls();
+  return ends;
+}
+
+VyrListPtrVyrFace GetFaces(VyrEdge* edge, VyrBody* body) {
+  VyrListPtrVyrFace faces;
+  TopologicalBasic::GetBnddFaces(edge, body, faces);
+  return faces;
+}
+}  // namespace
+
+// -------------------------------------------------------------------------------------------------- At one cutting
+// edge
+
+// The faces of partings at a cutting edge against which the edges there are placed.
+VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, int mode, void* spec,
+                                                 VyrListPtrVyrEdge& keptEdges) const {
+  const bool heedsDeadLocks = spec && HasLimitingInfoForEdge_TypeDL() &&
+                              VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_RibbonsReorderDeadlock);
+  VyrListPtrVyrFace references;
+  VyrFace* other = nullptr;
+  for (VyrFace* const face : GetFaces(cuttingEdge, initialBody_)) {
+    const PartingFace* const record = partingFaces_.Find(face);
+    if (!record) continue;
+    const VyrLimitingInfoForEdge* const info = heedsDeadLocks ? limitingInfos_[record->parting] : nullptr;
+    if (info && info->GetType() == VyrLimitingDeadLock) {
+      if (info->GetSpecForDL() != spec) continue;
+      keptEdges.Append(info->GetKeptEdges());
+    }
+    if (record->type & kSide2) {
+      references.AppendIfAbsent(face);
+    } else if (mode == 1) {
+      other = face;
+    }
+  }
+  if (!references.Size() && other) references.Append(other);
+  if (references.Size() > 2) throw QuillonInternalError(0x20002);
+  return references;
+}
+
+void VyrParting::GetCutEdgesOfInitialFaceSingle(VyrFace* face, VyrEdge* cuttingEdge, VyrVertex* vertex,
+                                                VyrListPtrVyrEdge& edges, VyrRawCollint* types, int mode, void* spec) {
+  if (!partingFaces_.Size() || VyrIsMissing({vertex, initialBody_})) return;
+  VyrListPtrVyrEdge keptEdges;
+  VyrListPtrVyrFace references;
+  const bool forgives = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_R17SP6);
+  if (types) {
+    references = FindReferenceFaces(cuttingEdge, mode, spec, keptEdges);
+    if (!references.Size() && mode == 1 && !forgives) throw QuillonInternalError(0x20002);
+    if (!references.Size()) return;
+  }
+
+  VyrListPtrVyrEdge found;
+  VyrRawCollint foundTypes;
+  VyrListPtrVyrCell around;
+  vertex->GetBoundedCells(initialBody_, around);
+  for (VyrCell* const cell : around) {
+    auto* const edge = VyrAs<VyrEdge>(cell);
+    if (!edge || edge == cuttingEdge || IsCuttingEdge(edge) || !edge->IsBounding(face)) continue;
+    if ((keptEdges.Size() && !keptEdges.Locate(edge)) || edge->GetStartVertex() == edge->GetEndVertex()) continue;
+    found.Append(edge);
+    if (types) foundTypes.Append(FindSideOfEdge(edge, face, cuttingEdge, vertex, references));
+  }
+  if (!types) {
+    for (VyrEdge* const edge : found) edges.AppendIfAbsent(edge);
+    return;
+  }
+
+  // Of two edges of which one runs along the parting, the other tells on which side the parting lies.
+  for (int i = 1; i <= 2 && found.Size() == 2; ++i) {
+    int &along = foundTypes[i], &other = foundTypes[3 - i];
+    if (along != kOn) continue;
+    if (other == kSide1) along = kOnSide2;
+    if (other == kSide2) along = kOnSide1;
+    if (other == kUnknown && forgives) along = kOnSide1, other = kOnSide2;
+    break;
+  }
+  const bool mayStayUnknown = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_R20SP2);
+  for (int i = 1; i <= found.Size(); ++i) {
+    int type = foundTypes[i];
+    if (forgives) {
+      if (const int* const known = typedCutEdges_.Find(found[i])) type = MergeTypes(*known, type, mayStayUnknown);
+      typedCutEdges_.Insert(found[i], type);
+    }
+    if (const int position = edges.Locate(found[i])) {
+      int& told = (*types)[position];
+      told = forgives ? type : MergeTypes(told, type, mayStayUnknown);
+    } else {
+      edges.Append(found[i]);
+      types->Append(type);
+    }
+  }
+}
+
+int VyrParting::FindSideOfEdge(VyrEdge* edge, VyrFace* face, VyrEdge* cuttingEdge, VyrVertex* vertex,
+                               const VyrListPtrVyrFace& references) const {
+  if (RunsAlongParting(edge)) return kOn;
+  VyrCrvParam at;
+  VyrMathVector way;
+  TopologicalBasic::GetGeometryOn(vertex, edge, at);
+  if (!EvalOnEdge(at, edge, kEvalDirection, nullptr, &way, true)) throw QuillonInternalError(0x20002);
+  if (vertex == edge->GetEndVertex()) way = -way;
+
+  int side = 0;
+  for (VyrFace* const reference : references) {
+    const int own = FindSideOfWay(way, edge, face, cuttingEdge, vertex, reference);
+    if (own && side && own != side) return kUnknown;
+    if (own) side = own;
+  }
+  if (side) return side > 0 ? kSide1 : kSide2;
+  return references.Size() == 1 && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parting_CutEdgeSignature)
+             ? FindSideAlongEdge(edge, vertex, references[1])
+             : int(kUnknown);
+}
+
+// 1 or -1; where the edge leaves along the parting, the bends decide. 0 when these are alike.
+int VyrParting::FindSideOfWay(VyrMathVector way, VyrEdge* edge, VyrFace* face, VyrEdge* cuttingEdge, VyrVertex* vertex,
+                              VyrFace* reference) const {
+  VyrMathVector normal = EvalPartingNormal(reference, cuttingEdge, vertex);
+  const double along = way * normal;
+  const VyrTolerance& tolerance = initialBody_->GetTolerance();
+  const bool isNew = VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Parting_TolForTypeOfCutEdges);
+  const double tangent = isNew ? std::sin(tolerance.GetSharpnessAngle()) : tolerance.GetThreshold();
+  if (std::abs(along) >= tangent) return along > 0 ? 1 : -1;
+  VyrFace* const beyond = GetAdjFace(edge, face, initialBody_, initialShell_);
+  if (!beyond) return 0;
+  const double flat = tolerance.GetThreshold() / tolerance.GetScale();
+  const double own = GetCurvatureOfFace(configuration_.get(), reference, cuttingEdge, vertex, way, &normal);
+  const double other = GetCurvatureOfFace(configuration_.get(), beyond, edge, vertex, way, &normal);
+  double radius = tolerance.GetLengthTolerance();
+  for (const double curvature : {std::abs(own), std::abs(other)}) {
+    if (curvature > flat) radius = std::max(radius, 1 / curvature);
+  }
+  const int greater = CompareCurvatures(own, other, flat, flat * radius * tolerance.GetLengthTolerance());
+  return greater == 1 ? -1 : greater == 2 ? 1 : 0;
+}
+
+// Where the edge has left the surface of the parting, looked at from the vertex on.
+int VyrParting::FindSideAlongEdge(VyrEdge* edge, VyrVertex* vertex, VyrFace* reference) const {
+  constexpr int kSamples = 9;
+  VyrGeoFactory* const factory = initialBody_->GetFactory();
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  const double gap = factory->GetResolution() + curve->GetGap();
+  const double tangent = std::sin(factory->GetTolerance().GetSharpnessAngle());
+  VyrCrvParam from, to;
+  edge->GetEndParams(from, to);
+  if (vertex == edge->GetEndVertex()) std::swap(from, to);
+  for (int i = 1; i <= kSamples; ++i) {
+    VyrCrvParam at;
+    at.SetParam(double(i) / kSamples, from, to);
+    const VyrMathPoint point = curve->EvalPoint(at);
+    const std::unique_ptr<VyrDistanceMinPtSur> distance(
+        VyrCreateDistanceMin(factory, configuration_.get(), point, reference->GetSurface()));
+    try {
+      distance->Run();
+    } catch (const VyrError&) {
+      continue;  // the next place may tell
+    }
+    if (!distance->HasSolution() || distance->GetDistance() <= gap) continue;
+    distance->BeginningPoint();
+    VyrMathVector normal;
+    reference->EvalNormal(distance->GetSurParam(), normal);
+    VyrMathVector away = point - distance->GetMathPoint();
+    away.Normalize();
+    const double cosine = away * normal * GetSenseOfPartingFace(reference);
+    return cosine > tangent ? int(kSide1) : cosine < -tangent ? int(kSide2) : int(kUnknown);
+  }
+  return kUnknown;
+}
+
+// ---------------------------------------------------------------------------------------------------- Of whole faces
+
+void VyrParting::GetCutEdgesOfInitialFace(VyrFace* face, VyrListPtrVyrEdge& edges, VyrRawCollint& types, bool check,
+                                          void* spec) {
+  edges.RemoveAll();
+  types.RemoveAll();
+  for (const auto [edge, record] : cuttingEdges_) {
+    if (record.support.get() != face && !record.support->IsBounding(face)) continue;
+    for (VyrVertex* const vertex : GetEnds(edge)) {
+      GetCutEdgesOfInitialFaceSingle(face, edge, vertex, edges, &types, 0, spec);
+    }
+  }
+  VyrListPtrVyrEdge followed;
+  for (int i = 1; i <= edges.Size(); ++i) {
+    if (types[i] & kOn) followed.Append(edges[i]);
+  }
+  for (VyrEdge* const edge : followed) {
+    GetCutEdgesOfInitialFaceSingle(face, edge, edge->GetStartVertex(), edges, &types, 1, nullptr);
+    GetCutEdgesOfInitialFaceSingle(face, edge, edge->GetEndVertex(), edges, &types, 1, spec);
+  }
+  if (check && types.Locate(kUnknown)) throw QuillonInternalError(0x20002);
+}
+
+void VyrParting::GetAllCutEdgesOfInitialBody(VyrListPtrVyrEdge& edges, VyrRawCollint* types, void* spec) {
+  // Edges along the partings, each with the faces that it was met on, are looked at again at the end.
+  VyrAssocTable<VyrListPtrVyrFace, VyrEdge> followed;
+  for (const auto [cuttingEdge, record] : cuttingEdges_) {
+    VyrFace* faces[2] = {VyrAs<VyrFace>(record.support.get()), nullptr};
+    if (auto* const support = VyrAs<VyrEdge>(record.support.get())) {
+      VyrTopTools::GetBnddFacesOnShell(support, initialShell_, initialBody_, faces, 2);
+    }
+    for (VyrFace* const face : faces) {
+      for (VyrVertex* const vertex : face ? GetEnds(cuttingEdge) : VyrListPtrVyrVertex()) {
+        VyrListPtrVyrEdge own;
+        VyrRawCollint ownTypes;
+        GetCutEdgesOfInitialFaceSingle(face, cuttingEdge, vertex, own, types ? &ownTypes : nullptr, 1, spec);
+        for (int i = 1; i <= own.Size(); ++i) {
+          if (RunsAlongParting(own[i])) followed[own[i]].AppendIfAbsent(face);
+          if (edges.AppendIfAbsent(own[i]) && types) types->Append(ownTypes[i]);
+        }
+      }
+    }
+  }
+  for (const VyrShell* const shell : pieces2_) {
+    for (int f = 1; shell && f <= shell->GetNbCells(); ++f) {
+      for (VyrEdge* const edge : GetConfusedEdges(static_cast<VyrFace*>(shell->GetCell(f)))) {
+        if (IsCuttingEdge(edge)) continue;
+        for (VyrFace* const face : GetFaces(edge, initialBody_)) {
+          if (!IsPartingFace(face)) followed[edge].AppendIfAbsent(face);
+        }
+      }
+    }
+  }
+  for (const auto [edge, faces] : followed) {
+    for (VyrFace* const face : faces) {
+      for (VyrVertex* const vertex : GetEnds(edge)) {
+        GetCutEdgesOfInitialFaceSingle(face, edge, vertex, edges, types, 1, spec);
+      }
+    }
+  }
+  if (types && types->Locate(kUnknown)) throw QuillonInternalError(0x20002);
+}
+
+void VyrParting::GetEdgesPositionVsParting(VyrFace* face, unsigned char& noCut, unsigned char& confusedOuter,
+                                           VyrListPtrVyrEdge& edges, VyrRawCollint& types, VyrRawCollint* loopIndexes,
+                                           int* nbLoops) {
+  noCut = confusedOuter = false;
+  VyrRawCollint loops;
+  int count = 0;
+  GetPseudoLoop(face, edges, &loops, &count, nullptr);
+  if (loopIndexes) *loopIndexes = loops;
+  if (nbLoops) *nbLoops = count;
+  types.RemoveAll();
+  for (int i = 1; i <= edges.Size(); ++i) types.Append(kUnknown);
+  const auto locate = [&](const VyrEdge* edge) {
+    const int position = edges.Locate(edge);
+    if (!position) throw QuillonInternalError(0x20002);
+    return position;
+  };
+
+  VyrListPtrVyrEdge cutEdges;
+  VyrRawCollint cutTypes;
+  GetCutEdgesOfInitialFace(face, cutEdges, cutTypes, true, nullptr);
+  if (!cutEdges.Size()) {
+    noCut = true;
+    for (const VyrEdge* const edge : GetConfusedEdges(face)) confusedOuter |= loops[locate(edge)] == 1;
+    return;
+  }
+  std::vector<VyrEdge*> starts(count + 1, nullptr);
+  for (int i = 1; i <= cutEdges.Size(); ++i) {
+    const int position = locate(cutEdges[i]);
+    types[position] = cutTypes[i] & kOn ? int(kOn) : cutTypes[i];
+    if (VyrEdge*& start = starts[loops[position]]; !start) start = cutEdges[i];
+  }
+  // Untyped edges lie where the one before them lies. Behind an edge on the parting that is not known: these are
+  // reached from the other end.
+  for (VyrEdge* const start : starts) {
+    if (!start) continue;
+    bool isComplete = false;
+    for (const short direction : {1, -1}) {
+      if (isComplete) break;
+      isComplete = true;
+      int running = types[locate(start)];
+      for (VyrEdge* edge = GetNextInPseudoLoop(start, &edges, &loops, count, direction); edge != start;
+           edge = GetNextInPseudoLoop(edge, &edges, &loops, count, direction)) {
+        int& type = types[locate(edge)];
+        if (type != kUnknown) {
+          running = type;
+        } else if (running != kOn) {
+          type = running;
+        } else if (direction == 1) {
+          isComplete = false;
+        } else {
+          throw QuillonInternalError(0x20002);
+        }
+      }
+    }
+  }
+}
+
+VyrListPtrVyrEdge VyrParting::GetConfusedEdges(VyrFace* face) {
+  if (!face) ThrowInternalError();
+  VyrListPtrVyrEdge edges, confused;
+  GetPseudoLoop(face, edges, nullptr, nullptr, nullptr);
+  for (VyrEdge* const edge : edges) {
+    const VyrListPtrVyrFace faces = GetFaces(edge, initialBody_);
+    const auto isOfParting = [&](VyrFace* other) { return IsPartingFace(other); };
+    const bool isShared = faces.Size() > 2 && std::any_of(faces.begin(), faces.end(), isOfParting);
+    if (isShared || IsSupportOfCut(edge)) confused.AppendIfAbsent(edge);
+  }
+  return confused;
+}
+
+bool VyrParting::IsSupportOfCut(const VyrEdge* edge) const {
+  for (const auto [cut, record] : cuttingEdges_) {
+    if (record.support.get() == edge) return true;
+  }
+  return false;
+}
+
+bool VyrParting::RunsAlongParting(VyrEdge* edge) const {
+  return IsBorderOfPartingFace(edge) || IsSupportOfCut(edge);
+}
+
+// ------------------------------------------------------------------------------------------------- Where a ribbon goes
+// on
+
+bool VyrParting::GetSurroundingCandidatesOfInitialShell(VyrEdge* edge, VyrVertex* vertex, int type, VyrEdge*& found,
+                                                        VyrFace*& face, VyrFace*& otherFace, int mode, void* spec) {
+  found = nullptr;
+  face = otherFace = nullptr;
+  VyrFace* candidates[2] = {nullptr, nullptr};
+  VyrCell* support = nullptr;
+  if (IsCuttingEdge(edge, &support) && VyrAs<VyrFace>(support)) {
+    candidates[0] = static_cast<VyrFace*>(support);
+  } else {
+    VyrTopTools::GetBnddFacesOnShell(edge, initialShell_, initialBody_, candidates, 2);
+  }
+  const bool check = !VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_R17SP2);
+  for (VyrFace* const candidate : candidates) {
+    if (!candidate || found) continue;
+    VyrListPtrVyrEdge near, all;
+    VyrRawCollint nearTypes, allTypes;
+    GetCutEdgesOfInitialFaceSingle(candidate, edge, vertex, near, &nearTypes, 0, spec);
+    GetCutEdgesOfInitialFace(candidate, all, allTypes, check, spec);
+    for (int i = 1; i <= near.Size() && !found; ++i) {
+      const int position = all.Locate(near[i]);
+      if (nearTypes[i] == kUnknown && position) nearTypes[i] = allTypes[position];
+      if (nearTypes[i] == kUnknown) throw QuillonInternalError(0x20002);
+      if (nearTypes[i] == type) found = near[i], face = candidate;
+    }
+  }
+  if (!found && mode == 1 && candidates[0] && candidates[1]) {
+    const bool isFirst = GetConfusedPartingFace(candidates[0]), isSecond = GetConfusedPartingFace(candidates[1]);
+    if (isFirst && isSecond) throw QuillonInternalError(0x20002);
+    if (!isFirst && !isSecond) {
+      VyrKronull();
+      return false;
+    }
+    face = candidates[isFirst ? 0 : 1];
+    found = GetAdjEdge(edge, vertex, face, true);
+    if (!GetConfusedEdges(face).Locate(found)) throw QuillonInternalError(0x20002);
+  }
+  if (!found) return false;
+  VyrFace* beside[2] = {nullptr, nullptr};
+  VyrTopTools::GetBnddFacesOnShell(found, initialShell_, initialBody_, beside, 2);
+  if (beside[0] != face && beside[1] != face) throw QuillonInternalError(0x20002);
+  otherFace = beside[beside[0] == face ? 1 : 0];
+  return true;
+}
+
+void VyrParting::GetDataForExtrSupport(VyrVertex* vertex, VyrEdge* edge, VyrFace* face, VyrFace*,
+                                       VyrListPtrVyrEdge& edges1, VyrListPtrVyrEdge& edges2, VyrListPtrVyrFace* faces1,
+                                       VyrListPtrVyrFace* faces2) {
+  VyrListPtrVyrEdge* const edges[] = {&edges1, &edges2};
+  VyrListPtrVyrFace* const faces[] = {faces1, faces2};
+  for (const int i : {0, 1}) {
+    edges[i]->RemoveAll();
+    if (faces[i]) faces[i]->RemoveAll();
+  }
+  VyrFace* beside[2] = {nullptr, nullptr};
+  VyrTopTools::GetBnddFacesOnShell(edge, initialShell_, initialBody_, beside, 2);
+  if (!beside[0] || !beside[1]) return;
+  VyrTopSharpness sharpness;
+  TopologicalBasic::GetGlobalSharpness(configuration_.get(), edge, beside[0], beside[1], sharpness, nullptr,
+                                       initialShell_);
+  if (!sharpness.sharpness) throw QuillonInternalError(0x20002);
+  const int selected = sharpness.convexity == 1 ? int(kSide2) : sharpness.convexity == -1 ? int(kSide1) : 0;
+
+  VyrFace* partingFaces[2] = {nullptr, nullptr};
+  VyrListPtrVyrCell around;
+  vertex->GetBoundedCells(initialBody_, around);
+  for (VyrCell* const cell : around) {
+    auto* const at = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrFace ofEdge = GetFaces(at, initialBody_);
+    VyrCell* support = nullptr;
+    if (IsCuttingEdge(at, &support)) {
+      if (!VyrAs<VyrFace>(support)) throw QuillonInternalError(0x20002);
+      ofEdge.AppendIfAbsent(static_cast<VyrFace*>(support));
+    }
+    const auto isInShell = [&](VyrFace* of) { return initialShell_->Owns(of) != 0; };
+    const auto isSelected = [&](VyrFace* of) {
+      int type = 0;
+      return IsPartingFace(of, &type) && !(type & kOn) && (type & selected);
+    };
+    const auto found = std::find_if(ofEdge.begin(), ofEdge.end(), isSelected);
+    if (found == ofEdge.end() || std::none_of(ofEdge.begin(), ofEdge.end(), isInShell)) continue;
+    const int group = ofEdge.Locate(face) ? 0 : 1;
+    if (partingFaces[group] && partingFaces[group] != *found) throw QuillonInternalError(0x20002);
+    if (partingFaces[group]) continue;
+    partingFaces[group] = *found;
+    edges[group]->Append(at);
+    if (faces[group]) faces[group]->Append(*found);
+  }
+}

@@ -1,0 +1,321 @@
+#include <algorithm>
+#include <cmath>
+
+#include "NupletComparisons.h"
+#include "NupletContacts.h"
+#include "NupletContinuity.h"
+#include "VyrBoxedBlendUtilities.h"
+#include "VyrErrors.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrTopRibMacroTool.h"
+#include "VyrTopRibTool.h"
+#include "VyrVertex.h"
+
+// Where a rib ends: in itself, in another rib, or at an exit.
+
+namespace {
+
+constexpr int kAround = VyrTopRib::kConfusedPart | VyrTopRib::kNuplet;
+
+bool IsOutside(const VyrTopRibNuplet& nuplet, int support) {
+  return nuplet.GetSolTypeOnSupport(support) & VyrTopRibSupport::kOutside;
+}
+
+// On every support the contact ends where the given one does.
+bool ReachesContacts(const std::vector<VyrSupContact>& contacts, const VyrSupContact* exits) {
+  for (size_t i = 0; i < contacts.size(); ++i) {
+    if (contacts[i].GetEndVertex() != exits[i].GetEndVertex()) return false;
+  }
+  return true;
+}
+
+// Middle between two ends, which must be known on one support. False when their curves differ.
+bool GetMiddle(VyrTopRibNuplet& first, VyrTopRibNuplet& last, int& support, VyrCrvParam& middle) {
+  VyrCrvParam start, end;
+  int endSupport = 0;
+  first.GetEndParam(-1, start, &support);
+  last.GetEndParam(1, end, &endSupport);
+  if (support != endSupport) throw QuillonInternalError(0x20006);
+  if (start.GetCurve() != end.GetCurve()) return false;
+  middle.SetParam(0.5, start, end);
+  return true;
+}
+
+}  // namespace
+
+bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bool skipSolutionTests) {
+  if (ribType_ == kNotClosed && propagation == VyrTopRibPropagationCoarse) ribType_ = kOpen;
+  if (!startOfRib_ || !endOfRib_) {
+    ribType_ = kOpen;
+    return false;
+  }
+  if (ribType_ != kOpen) return ribType_ == kClosed;
+
+  VyrTopRibNuplet* const first = GetNuplet(startOfRib_);
+  VyrTopRibNuplet* const last = GetNuplet(endOfRib_);
+  VyrTopRibGeoNuplet* const solution = first->ReadGeoNuplet();
+  const bool isSameSolution = solution == last->ReadGeoNuplet();
+  if (first == last || (solution && isSameSolution && !solution->IsClosed())) {
+    ribType_ = kNotClosed;
+    return false;
+  }
+
+  // Supports that the rib still leaves at its end, and at its start.
+  VyrRawCollint leftAtEnd, left;
+  for (int s = 1; s <= macroTool_->GetNbSupports(); ++s) {
+    if (TrackIsBeingOutPropagated(-1, startOfRib_, s)) left.Append(s);
+    if (TrackIsBeingOutPropagated(1, endOfRib_, s)) leftAtEnd.Append(s);
+  }
+  const int nbLeftAtStart = left.Size();
+  left.Append(leftAtEnd);
+  left.RemoveDuplicates();
+
+  // The other end is no continuation. It may still be one when the rib cannot go on anywhere else.
+  const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
+  const auto goesOn = [&](int direction) {
+    return HasCandidate(direction, VyrTopRibPropagationNormal, direction == 1 ? last : first);
+  };
+  const auto refuse = [&](int direction) {
+    if (propagation == VyrTopRibPropagationCoarse ? !goesOn(direction) : propagation != VyrTopRibPropagationNormal) {
+      return;
+    }
+    if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_ClosedRibbon_Fixes) ||
+        (!isSameSolution && !VyrIsAtLevel(configuration, VyrNewestKroLevel)) || goesOn(-1) || goesOn(1)) {
+      ribType_ = kNotClosed;
+    }
+  };
+  if (!skipSolutionTests && !last->IsSolOk(*first, false, VyrTopRibPropagationNormal, &left)) refuse(-1);
+  if (!skipSolutionTests && ribType_ == kOpen && !first->IsSolOk(*last, false, VyrTopRibPropagationNormal, &left)) {
+    refuse(1);
+  }
+  if (ribType_ != kOpen) return false;
+
+  int confused, lowest;
+  GetConfusedPart(-1, startOfRib_, confused, lowest);
+  const int highest = startOfRib_;
+  for (int i = lowest; i <= highest; ++i) {
+    VyrTopRibNuplet* const start = GetNuplet(i);
+    int startIndex = i, endIndex = 0;
+    VyrNewConnexion connexion;
+    if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_InhibitPrematureClosingConnection) ||
+        !CheckIfNupletsNeedPropagationForConnection(last, 1, start, -1, propagation)) {
+      endIndex =
+          AdvCheckContinuity(endOfRib_, 1, kAround, start, connexion.Renew(), nullptr, propagation, false, false);
+    }
+    // Where one end alone leaves a support, both may meet one nuplet further.
+    if (endIndex && left.Size() == 1 && leftAtEnd.Size() != nbLeftAtStart) {
+      const int step = leftAtEnd.Size() ? -1 : 1;
+      const int shiftedStart = i + step, shiftedEnd = endOfRib_ + step;
+      if (std::min(shiftedStart, shiftedEnd) >= 1 && std::max(shiftedStart, shiftedEnd) <= GetSize()) {
+        VyrTopRibNuplet* const beyond = GetNuplet(step == -1 ? shiftedStart : shiftedEnd);
+        VyrTopRibNuplet* const before = GetNuplet(step == -1 ? i : endOfRib_);
+        if (beyond->ReadGeoNuplet() && before->GetGeoNuplet() == beyond->ReadGeoNuplet() &&
+            beyond->IsNupletInOnAllOtherRollingSupports(left[1])) {
+          VyrNewConnexion shifted;
+          const int found = AdvCheckContinuity(shiftedEnd, 1, kAround, GetNuplet(shiftedStart), shifted.Renew(),
+                                               nullptr, propagation, false, false);
+          if (found) {
+            shifted.MoveTo(connexion.Renew());
+            SetStartOfRib(shiftedStart);
+            SetEndOfRib(shiftedEnd, 1);
+            startIndex = shiftedStart;
+            endIndex = found;
+          }
+        }
+      }
+    }
+    if (endIndex && !RibbonIsSmallerThanGap() && !(connexion.Get() && connexion.Get()->HasDefGeo())) {
+      if (connect) {
+        ribType_ = kClosed;
+        ConnectThisRib(this, endIndex, 1, this, startIndex, -1, connexion.Get());
+      }
+      return true;
+    }
+    ribType_ = kNotClosed;
+  }
+  return false;
+}
+
+bool VyrTopRib::CheckIfEnded(int /*direction*/, VyrTopRibPropagation propagation, int& /*index*/, bool /*flag1*/,
+                             bool /*flag2*/) {
+  return CheckIfClosed(propagation, true, false);
+}
+
+bool VyrTopRib::RibbonIsSmallerThanGap() {
+  VyrTopRibNuplet& first = *GetNuplet(startOfRib_);
+  VyrTopRibNuplet& last = *GetNuplet(endOfRib_);
+  const auto eval = [](VyrTopRibNuplet& nuplet, int side, int support, VyrMathPoint& point) {
+    VyrMathVector normal;
+    return nuplet.EvalOnNuplet(side, support, 1, point, normal, nullptr, nullptr);
+  };
+  for (int s = 1; s <= first.GetDimension(); ++s) {
+    VyrMathPoint start, end;
+    bool isKnown = eval(first, -1, s, start) && eval(last, 1, s, end);
+    const double gap = start.DistanceTo(end);
+    double length = 0;
+    for (int i = startOfRib_; isKnown && i <= endOfRib_ && length <= gap; ++i) {
+      isKnown = eval(*GetNuplet(i), -1, s, start) && eval(*GetNuplet(i), 1, s, end);
+      if (isKnown) length += start.DistanceTo(end);
+    }
+    if (isKnown && length > 2 * gap) return false;
+  }
+  return true;
+}
+
+bool VyrTopRib::CheckIfSigma(int direction, VyrTopRibPropagation propagation) {
+  if (!VyrComplementairesFixed(GetSoftwareConfiguration()) || (direction != 1 && direction != -1)) return false;
+  const int end = GetEndNupletIndex(direction);
+  for (int s = 1; s <= macroTool_->GetNbSupports(); ++s) {
+    // The nuplets that follow on the same support, seen from the end.
+    int furthest = end;
+    SameSupport(-direction, end, s, furthest, true);
+    if (furthest == GetEndNupletIndex(-direction)) continue;
+    const int from = direction == 1 ? furthest : end + 1;
+    const int to = direction == 1 ? end - 1 : furthest;
+    for (int j = from; j <= to; ++j) {
+      VyrNewConnexion connexion;
+      if (AdvCheckContinuity(end, direction, kAround, GetNuplet(j), connexion.Renew(), nullptr, propagation, false,
+                             false)) {
+        ribType_ = kOpen;
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+bool VyrTopRib::IsSigmaConfig(int direction, VyrListPtrVyrTopRib* otherRibs) {
+  const int index = direction < 1 ? 1 : GetSize();
+  const VyrTopRibNuplet* const end = GetNuplet(index);
+  VyrListPtrVyrTopRib ribs{this};
+  if (otherRibs) ribs.Append(*otherRibs);
+  for (const VyrTopRib* rib : ribs) {
+    for (int i = 1; i <= rib->GetSize(); ++i) {
+      VyrTopRibNuplet* const nuplet = rib->GetNuplet(i);
+      VyrNewConnexion connexion;
+      if (nuplet != end && AdvCheckContinuity(index, direction, kNuplet, nuplet, connexion.Renew(), nullptr,
+                                              VyrTopRibPropagationUnlocked, false, false)) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+bool VyrTopRib::IsSigmaConfigVsNuplet(int direction, VyrTopRibNuplet* nuplet) {
+  int from = startOfRib_, to = endOfRib_;
+  if (GetSize() > 1) direction > 0 ? ++from : --to;
+  for (int i = from; i <= to; ++i) {
+    VyrNewConnexion connexion;
+    if (GetNuplet(i) != nuplet && AdvCheckContinuity(i, -direction, kNuplet, nuplet, connexion.Renew(), nullptr,
+                                                     VyrTopRibPropagationUnlocked, false, false)) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool VyrTopRib::CheckIfNupletBetweenInitExit(VyrTopRibNuplet* nuplet) {
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Rib_Relim_SpecSurSurWithInits)) return false;
+  if (VyrIsMissing({nuplet})) return false;
+  const VyrTopRibGeoNuplet* const solution = nuplet->ReadGeoNuplet();
+  return solution && solution->GetIndexOfUsedInit() >= 0 && solution->GetIndexOfUsedExit() >= 0;
+}
+
+int VyrTopRib::CheckIfNupletReachedExit(VyrTopRibNuplet* nuplet, int direction) {
+  if (VyrIsMissing({nuplet, macroTool_})) return 0;
+  std::vector<VyrSupContact> contacts(macroTool_->GetNbSupports());
+  for (int s = 1; s <= macroTool_->GetNbSupports(); ++s) contacts[s - 1] = GetContact(*nuplet, direction, s);
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Rib_MultiSol_ReachExit)) {
+    for (int exit = 1; exit <= macroTool_->GetNbExitContact(); ++exit) {
+      if (ReachesContacts(contacts, macroTool_->GetExitContact(exit))) return exit;
+    }
+    return 0;
+  }
+  VyrTopRibTool& tool = *nuplet->GetTool();
+  for (int exit = 1; exit <= tool.GetNbExitContact(); ++exit) {
+    if (ReachesContacts(contacts, GetToolContacts(*nuplet, tool, exit, direction).data())) return exit;
+  }
+  return 0;
+}
+
+bool VyrTopRib::CheckIfNupletStartsFromInit(VyrTopRibNuplet* nuplet, int direction) {
+  if (VyrIsMissing({nuplet})) return false;
+  const std::vector<VyrSupContact> initial = GetToolContacts(*nuplet, *nuplet->GetTool(), 0, direction);
+  for (int s = 1; s <= nuplet->GetDimension(); ++s) {
+    const VyrSupContact contact = GetContact(*nuplet, -direction, s);
+    const VyrVertex* const vertex = initial[s - 1].GetEndVertex();
+    if (contact.GetEndVertex() != vertex && contact.GetLinkCell() != vertex) return false;
+  }
+  return true;
+}
+
+void VyrTopRib::CutIfClosed(int first, int& last, int split) {
+  if (ribType_ != kClosed || first != startOfRib_ || last != endOfRib_) return;
+  const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
+  const int nbRolling = macroTool_->GetNbRollingSupp();
+  int outside = 0;  // the first nuplet that lies outside all its rolling supports
+  int marked = 0;   // the last one looked at that lies outside the first of them
+  for (int i = first; i <= last && !outside; ++i) {
+    const VyrTopRibNuplet& nuplet = *GetNuplet(i);
+    int k = 1;
+    while (k <= nbRolling && IsOutside(nuplet, macroTool_->GetPosRolling(k))) ++k;
+    if (k > 1) marked = i;
+    if (k > nbRolling) outside = i;
+  }
+
+  const auto cutInside = [&](int index, VyrCrvParam& param, int support) {
+    int before = 0, after = 0;
+    return Split(index, param, support, before, after, true, nullptr, false);
+  };
+  const auto cutAfter = [&](int index) {
+    SplitTrackOnNuplet(1, index, true, false, nullptr);
+    last = index;
+  };
+  const bool isAtEnd = outside && outside == endOfRib_ && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R20SP4);
+  if (marked && (isAtEnd || !outside) && split && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP6)) {
+    int support = 0;
+    VyrCrvParam middle;
+    VyrTopRibNuplet& nuplet = *GetNuplet(marked);
+    if (GetMiddle(nuplet, nuplet, support, middle) && cutInside(marked, middle, support)) {
+      last = marked;
+      return;
+    }
+  }
+  if (outside) return cutAfter(outside);
+
+  int support = 0;
+  VyrCrvParam middle;
+  const bool hasMiddle = GetMiddle(*GetNuplet(first), *GetNuplet(last), support, middle);
+  for (int i = first; hasMiddle && split && i < last; ++i) {
+    if (!cutInside(i, middle, support)) continue;
+    last = i;
+    return;
+  }
+  if (marked > 1 && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP6)) return cutAfter(marked - 1);
+  if (!hasMiddle) return cutAfter((first + last) / 2);
+  int nearest = first;
+  double best = -1;
+  for (int i = first; i < last; ++i) {
+    VyrCrvParam end;
+    if (!GetNuplet(i)->GetEndParam(1, support, end)) continue;
+    const double distance = std::abs(end.GetParam() - middle.GetParam());
+    if (best < 0 || distance < best) best = distance, nearest = i;
+  }
+  cutAfter(nearest);
+}
+
+void VyrTopRib::SetExit(int direction, VyrTopRibMacroTool* macroTool, int exitNumber) {
+  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20006);
+  if (!macroTool_ || (macroTool && macroTool != macroTool_)) return;
+  macroTool_->ClearExitNupletsFromRibbon(exitNumber);
+  // Of the exported part only one end is open to others.
+  int from = LastExported(-1), to = LastExported(1);
+  const auto isInRib = [&](int i) { return i >= startOfRib_ && i <= endOfRib_; };
+  const bool takesAll = macroTool_->ShouldConsiderInternalExits() || !isInRib(from) || !isInRib(to);
+  const int open = direction == 1 ? from : to;
+  for (int i = startOfRib_; i >= 1 && i <= endOfRib_; ++i) {
+    if (takesAll || i < from || i > to || i == open) macroTool_->SetExitNuplet(GetNuplet(i), exitNumber, this);
+  }
+}

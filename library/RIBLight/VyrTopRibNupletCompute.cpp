@@ -1,0 +1,255 @@
+#include <memory>
+#include <vector>
+
+#include "NupletCuts.h"
+#include "VyrArrayOfNupletsLists.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrTopRibC1Utilities.h"
+#include "VyrTopRibNuplet.h"
+#include "VyrTopRibTool.h"
+#include "VyrVertex.h"
+
+// From the geometric solutions of a nuplet to new nuplets, and the contacts at which these begin and end.
+
+namespace {
+
+using Contacts = std::vector<VyrSupContact>;
+
+bool MayRunEitherWay(VyrTopRibGeoNuplet& geo) {
+  return geo.GetCommonTrackOrientation() == 2 && geo.EnableCloning();
+}
+
+// Takes the solution out of its chain at the end that a contact has fixed.
+void BreakLink(VyrTopRibGeoNuplet& geo, bool atEnd) {
+  int backSide = 0;
+  VyrTopRibGeoNuplet* const linked = atEnd ? geo.GetEndLink(backSide) : geo.GetStartLink(backSide);
+  if (!linked) return;
+  const auto clear = [](VyrTopRibGeoNuplet& solution, bool end) {
+    end ? solution.SetEndLink(nullptr, 0) : solution.SetStartLink(nullptr, 0);
+  };
+  clear(geo, atEnd);
+  clear(*linked, (backSide % 2 != 0) == atEnd);
+}
+
+// Both supports are one cell, and the contact lies at a vertex that it has already.
+bool IsAtExistingVertex(const Contacts& contacts) {
+  const VyrSupContact &first = contacts[0], &second = contacts[1];
+  return first.GetBaseCell() == second.GetBaseCell() && first.GetEndVertex() == first.GetLinkCell() &&
+         second.GetEndVertex() == first.GetEndVertex();
+}
+
+// Nuplets with one solution each: the computed one, and others that belong to the run.
+class Solutions {
+public:
+  Solutions(VyrTopRibNuplet& first, const VyrListPtrVyrTopRibNuplet& given) {
+    if (given.Size() || first.ReadGeoNuplet()) nuplets_.push_back(&first);
+    for (int k = 2; k <= given.Size(); ++k) {
+      if (!given[k]) continue;  // a solution that was skipped keeps its place
+      nuplets_.push_back(given[k]);
+      others_.emplace_back(given[k]);
+    }
+  }
+  const std::vector<VyrTopRibNuplet*>& GetAll() const { return nuplets_; }
+  // It lives on in a list of results.
+  void GiveAway(VyrTopRibNuplet* nuplet) {
+    for (auto& other : others_) {
+      if (other.get() == nuplet) (void)other.release();
+    }
+  }
+  void Delete(VyrTopRibNuplet* nuplet) {
+    for (auto& other : others_) {
+      if (other.get() == nuplet) other.reset();
+    }
+  }
+
+private:
+  std::vector<VyrTopRibNuplet*> nuplets_;
+  std::vector<std::unique_ptr<VyrTopRibNuplet>> others_;
+};
+
+void CheckNuplets(VyrArrayOfNupletsLists& lists) {
+  for (int i = 1; i <= lists.GetNbLists(); ++i) {
+    for (VyrTopRibNuplet* const nuplet : lists.GetList(i)) {
+      if (VyrIsMissing({nuplet})) VyrTopRibObject::ThrowInternalError();
+      nuplet->Check();
+    }
+  }
+}
+
+}  // namespace
+
+void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& lists, unsigned char* severalFaces) {
+  ThrowIfInterrupted();
+  if (direction != 1 && direction != -1) throw QuillonInternalError(0x20013);
+  LockSupportsInFormol();
+  if (!ComputeInitAndExitData(direction)) return;
+
+  int usedInit = -1, usedExit = -1;
+  VyrListPtrVyrTopRibNuplet given;
+  if (geoNuplet_) {
+    const int exits = GetTool()->GetNbExitContact();
+    if (exits >= 0) usedInit = geoNuplet_->GetIndexOfUsedInit();
+    if (exits == 1) usedExit = geoNuplet_->GetIndexOfUsedExit();
+  } else {
+    ComputeSolutions(direction, given, usedInit, usedExit);
+  }
+  Solutions solutions(*this, given);
+  const auto takeVertices = [&](int contact, int side) {
+    Contacts contacts(GetDimension());
+    const bool found = GetTool()->GetContacts(contact, direction, this, contacts.data());
+    SetInitOrExitVertices(side, found ? contacts.data() : nullptr);
+  };
+  if (usedInit == 0) takeVertices(0, -direction);
+  if (usedExit > 0) takeVertices(usedExit, direction);
+
+  const int firstNewList = lists.GetNbLists();
+  int room = 0;
+  for (const VyrTopRibNuplet* const nuplet : solutions.GetAll())
+    room += nuplet->GetGeoNuplet()->EnableCloning() ? 2 : 1;
+  if (room) lists.AppendSize(room);
+
+  std::unique_ptr<VyrError> firstError;
+  for (VyrTopRibNuplet* const nuplet : solutions.GetAll()) {
+    VyrTopRibGeoNuplet& geo = *nuplet->GetGeoNuplet();
+    geo.SetCommonTrackOrientation(nuplet->ComputeConventionalOrientation());
+    unsigned char missingInit = 0, missingExit = 0;
+    CheckMissingInitExits(direction, missingInit, missingExit);
+    if (!missingInit && !missingExit && MayRunEitherWay(geo)) geo.SetEnableCloning(false);
+    const bool isCloned = MayRunEitherWay(geo);
+    if (isCloned) geo.SetCommonTrackOrientation(1);
+    nuplet->SetInitAndExitOnGeometry(direction);
+
+    if (geo.GetCommonTrackOrientation() != 2 && nuplet->CreateRawTracks(direction, solutions.GetAll().size() > 1)) {
+      lists.AddNextList();
+      VyrListPtrVyrTopRibNuplet& list = lists.GetLastList();
+      try {
+        nuplet->CutAndSynchronize(direction, list, severalFaces);
+      } catch (const VyrError& error) {
+        if (!firstError) firstError = error.Clone();
+        if (nuplet != this) {
+          list.Append(nuplet);
+          solutions.GiveAway(nuplet);
+        }
+      }
+      if (isCloned && !firstError) {
+        lists.AddNextList();
+        CreateInvertedCloneNuplets(list, lists.GetLastList());
+      }
+    } else {
+      nuplet->DestroyTracks(true);
+    }
+    solutions.Delete(nuplet);
+  }
+  if (firstError) {
+    if (!IsSortOfBlendNuplet()) lists.Clean(false, 0);
+    firstError->Raise();
+  }
+
+  if (!lists.GetNbLists()) lists.Clean(false, 0);  // with unused room it would refuse the next solutions
+  if (lists.GetNbLists() > 1) MergeC1CutNuplets(firstNewList, lists, direction);
+  if (direction == -1) {
+    for (const auto& support : supports_) {
+      if (support && support->HasSuppCell() && support->GetDimension() == 1) support->SwitchOrientation();
+    }
+  }
+  if (GetCheckOption()) CheckNuplets(lists);
+  InsertDegeneratesForFlatSolutions(*this, direction, lists);
+  UpdateCuttingForPropagation(*this, direction, lists);
+}
+
+short VyrTopRibNuplet::ComputeConventionalOrientation() {
+  VyrTopRibGeoNuplet& geo = *GetGeoNuplet();
+  for (int track = 0; track < GetDimension(); ++track) {
+    const int side = geo.GetSide(track);
+    if (side == 1 || side == -1) return static_cast<short>(-side);
+  }
+  return 2;
+}
+
+void VyrTopRibNuplet::CreateInvertedCloneNuplets(const VyrListPtrVyrTopRibNuplet& nuplets,
+                                                 VyrListPtrVyrTopRibNuplet& clones) {
+  for (VyrTopRibNuplet* const nuplet : nuplets) {
+    VyrTopRibGeoNuplet* const geo = nuplet->GetGeoNuplet();
+    const VyrRef<VyrTopRibGeoNuplet> inverted(GetTool()->CloneGeoNuplet(geo));
+    if (VyrIsMissing({inverted.get()})) return;
+    inverted->SetCommonTrackOrientation(static_cast<short>(-geo->GetCommonTrackOrientation()));
+    std::unique_ptr<VyrTopRibNuplet> clone(GetTool()->CloneNuplet(nuplet));
+    if (VyrIsMissing({clone.get()})) return;
+    clone->SwitchToNewGeoNuplet(inverted.get());
+    clone->SetOrientation(-nuplet->GetOrientation());
+    clone->SetCloneNuplet(nuplet);
+    nuplet->SetCloneNuplet(clone.get());
+    clones.Append(clone.release());
+  }
+}
+
+void VyrTopRibNuplet::MergeC1CutNuplets(int firstNewList, VyrArrayOfNupletsLists& lists, int direction) {
+  const int count = lists.GetNbLists() - firstNewList;
+  if (count < 0) throw QuillonInternalError(0x20002);
+  if (count == 0) return;
+  VyrArrayOfNupletsLists pieces;
+  pieces.AppendSize(count);
+  pieces.AppendNupletsLists(lists, firstNewList + 1, count, false);
+  try {
+    MergeC1CutNuplets2(pieces, direction);
+  } catch (const VyrError&) {
+    DestroyGeoLinks(pieces);
+    throw;
+  }
+  DestroyGeoLinks(pieces);
+  lists.ReplaceNupletsLists(firstNewList + 1, pieces);
+}
+
+// ---- Contacts of the tool
+
+void VyrTopRibNuplet::CheckMissingInitExits(int direction, unsigned char& missingInit, unsigned char& missingExit) {
+  missingInit = missingExit = 0;
+  for (int i = 1; i <= GetDimension(); ++i) {
+    if (!GetEndVertex(-direction, i)) missingInit = 1;
+    if (!GetEndVertex(direction, i)) missingExit = 1;
+  }
+}
+
+void VyrTopRibNuplet::SetInitOrExitVertices(int side, VyrSupContact* contacts) {
+  if (!contacts) return;
+  for (int i = 1; i <= GetDimension(); ++i) {
+    if (GetEndVertex(side, i)) throw QuillonInternalError(0x20011);
+    AddEndVertex(side, contacts[i - 1].GetEndVertex(), i);
+    SetLinkCell(side, contacts[i - 1].GetLinkCell(), i);
+    SetContactType(side, 0, i);
+  }
+}
+
+void VyrTopRibNuplet::SetInitAndExitOnGeometry(int direction) {
+  unsigned char missingInit = 0, missingExit = 0;
+  CheckMissingInitExits(direction, missingInit, missingExit);
+  if (!missingInit && !missingExit) return;
+
+  VyrTopRibTool& tool = *GetTool();
+  const double resolution = GetFactory()->GetResolution();
+  const int exits = tool.GetNbExitContact();
+  const bool skipsExistingVertex =
+      GetDimension() == 2 && exits == 1 &&
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_SelfIntPtAtExistingVertex);
+  int included = 0;
+  for (int j = 0; j <= exits; ++j) {
+    Contacts contacts(GetDimension());
+    if (!tool.GetContacts(j, direction, this, contacts.data())) continue;
+    unsigned char isTopological = 0, isMathematical = 0, isSingular = 0, status = 0;
+    tool.GetQuality(j, isTopological, isMathematical, isSingular, status);
+    if (!isTopological || !status) continue;
+    if (skipsExistingVertex && !isSingular && IsAtExistingVertex(contacts)) continue;
+
+    unsigned char& isMissing = j == 0 ? missingInit : missingExit;
+    if (!isMissing) continue;
+    const int side = j == 0 ? -direction : direction;
+    if (!IncludeContact(side, j, contacts.data(), isSingular ? 10 * resolution : resolution)) continue;
+    if (++included > 2) throw QuillonInternalError(0x20008);
+    VyrTopRibGeoNuplet& geo = *GetGeoNuplet();
+    BreakLink(geo, geo.GetCommonTrackOrientation() == side);
+    isMissing = 0;
+  }
+}

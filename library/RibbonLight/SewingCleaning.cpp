@@ -1,0 +1,169 @@
+// The end of a sewing: cells that nothing separates any more are merged, and all that only the run needed goes.
+#include "RibVersionSwitches.h"
+#include "SewingTrace.h"
+#include "TopoUtilitiesForLight.h"
+#include "VyrBody.h"
+#include "VyrBodyInputElementAttribute.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrRibTopOp.h"
+#include "VyrSewing.h"
+#include "VyrSewingCompl.h"
+#include "VyrSewingOpt.h"
+#include "VyrShell.h"
+#include "VyrSimplifyOperator.h"
+#include "VyrTopJournalSpy.h"
+#include "VyrTopologicalOperator.h"
+
+namespace {
+void InsertEdgesOf(const VyrCell& cell, VyrCellHashTable& edges) {
+  VyrListPtrVyrCell found;
+  cell.GetAllCells(found, 1);
+  edges.Insert(found);
+}
+}  // namespace
+
+void VyrSewing::SimplifySeam(const VyrListPtrVyrCell& transferred) {
+  if (_FacesNotToSimplify && journal_) {
+    for (VyrFace* const face : *_FacesNotToSimplify) {
+      VyrListPtrVyrGeometry lasts;
+      journal_->FindLasts(face, lasts);
+      facesToSimplify_.Remove(lasts);
+    }
+  }
+  if (!facesToSimplify_.Size() && !transferred.Size()) return;
+  VyrCellHashTable cells;
+  if (noSimplif_) {
+    cells.Insert(commonEdgesToSimplify_);
+  } else {
+    for (VyrFace* const face : facesToSimplify_) {
+      TraceSewing("Simplif de la face ", face);
+      if (face && face->GetBody()) {
+        InsertEdgesOf(*face, cells);
+      } else {
+        VyrKroOutput::GetOut() << " CurFace a simplifier hors body\n";
+      }
+    }
+  }
+  if (rlmBodyEdgesToSimplify_) cells.Insert(*rlmBodyEdgesToSimplify_);
+  if (splitEdgesForConvexityChange_ && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_CvSplitter)) {
+    SplitEdgesForConvexityChange(&cells, edgesToCleanAndDisconnect_);
+  }
+  if (simplifOfSkin_ && skinEdgesToSimplify_) cells.Insert(*skinEdgesToSimplify_);
+  for (const VyrCell* const cell : transferred) {
+    if (simplifOfSkin_ && !skinEdgesToSimplify_) InsertEdgesOf(*cell, cells);
+  }
+
+  if (auto* const follower = VyrBodyInputElementAttribute::GetInputElementAttribute(finalBody_)) {
+    follower->SetJournal(journal_);
+  }
+  VyrTopData data(configuration_, journal_);
+  VyrSimplifyOperator simplify(finalBody_->GetFactory(), &data);
+  simplify.SetBody(finalBody_, supportDomain_);
+  simplify.SimplifyByCells(cells);
+  if (edgesJournal_) simplify.SetEdgeReporting(edgesJournal_);
+  try {
+    simplify.Run();
+  } catch (const VyrError&) {
+    // Older models keep their seam as it is.
+    if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R31SP1_JournalThrow)) throw;
+  }
+}
+
+void VyrSewing::RemoveDanglingFaces() {
+  const bool isBlend =
+      ribTopOp_ && ribTopOp_->GetAsBlendTopOp() && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Relim_R24SP3);
+  const bool isWanted = isBlend || (options_ && options_->GetAngleTypeForAddRemCase() > 1);
+  if (!isWanted || !journal_ || !supportDomain_->GetBoundedCell(finalBody_)) return;
+  VyrListPtrVyrCell candidates, before, after;
+  VyrTopJournalSpy::GetCreatedCells(journal_, 2, candidates);
+  VyrTopJournalSpy::GetModifiedCells(journal_, 2, before, after);
+  candidates.Append(after);
+  candidates.RemoveDuplicates();
+  VyrListPtrVyrFace dangling;
+  for (VyrCell* const cell : candidates) {
+    if (!cell || !supportDomain_->GetPosition(cell)) continue;
+    auto* const face = static_cast<VyrFace*>(cell);
+    VyrListPtrVyrEdge edges;
+    VyrRawCollint loops;
+    int count = 0;
+    GetPseudoLoop(face, edges, &loops, &count, nullptr);
+    bool isHeld = false;
+    for (int i = 1; i <= edges.Size() && loops[i] == 1; ++i) {
+      isHeld = isHeld || edges[i]->GetNbBoundedCells(supportDomain_) >= 2;
+    }
+    if (!isHeld) dangling.Append(face);
+  }
+  EnleveFaces(dangling);
+  journal_->ReportDeletion(dangling);
+  for (VyrFace* const face : dangling) op_->RemoveCellFromBody(face);
+}
+
+void VyrSewing::CleanEdges(const VyrListPtrVyrEdge& edges, bool checkInBody) {
+  VyrListPtrVyrEdge present, free;
+  for (VyrEdge* const edge : edges) {
+    if (!edge) continue;
+    VyrListPtrVyrGeometry lasts{edge};
+    if (edgesJournal_) lasts.RemoveAll(), edgesJournal_->FindLasts(edge, lasts);
+    for (VyrGeometry* const last : lasts) {
+      VyrEdge* const image = ConvertToEdge(last);
+      if (image && !image->IsDeleted() && image->GetBody() && (!checkInBody || image->IsIn(finalBody_))) {
+        present.Append(image);
+      }
+    }
+  }
+  if (checkInBody && doSimplifFatEdge_) {
+    for (VyrEdge* const edge : present) {
+      VyrListPtrVyrCell supports;
+      VyrTopologicalOperator::GetAllCellSupports(edge, supports);
+      if (!edge->GetNbBoundedCells(finalBody_) && !supports.Size()) free.Append(edge);
+    }
+    if (free.Size()) op_->SimplifyECrvs(free, finalBody_, 0);
+    if (!VyrTopCheckRibVersion(VyrKroVersionLevel_Ribbon_UpdateCutting_MixedVertexEdgeCase, configuration_, "")) return;
+  }
+  for (VyrEdge* const edge : present) op_->CleanDisconnectInfo(edge, 1, 1);
+}
+
+// Can be repeated.
+void VyrSewing::Clean() {
+  TraceSewing("Nettoyage de la cicatrice ");
+  for (const VyrRef<VyrEdge>& edge : heldEdges_) {
+    if (edge && !edge->IsDeleted()) op_->CleanDisconnectInfo(edge.get(), 1, 1);
+  }
+  heldEdges_.clear();
+  splittingEdges_.RemoveAll();
+  extrapolationEdgesNoSimplif_.RemoveAll();
+  cuttingEdges_.RemoveAll();
+
+  removedFaces_.Append(discardedComplementaryFaces_);
+  removedFaces_.RemoveDuplicates();
+  VyrCellHashTable edges;
+  for (VyrFace* const face : removedFaces_) {
+    if (face->IsDeleted()) continue;
+    InsertEdgesOf(*face, edges);
+    if (workDomain_ && workDomain_->GetPosition(face)) workDomain_->RemoveCell(face);
+  }
+  if (edgesJournal_) {
+    VyrListPtrVyrGeometry gone;
+    for (VyrCell* const edge : edges) {
+      if (!edge->IsIn(finalBody_)) gone.Append(edge);
+    }
+    edgesJournal_->ReportDeletion(gone);
+  }
+  for (VyrFace* const face : removedFaces_) op_->RemoveCellFromBody(face);
+  removedFaces_.RemoveAll();
+  discardedComplementaryFaces_.RemoveAll();
+  if (complementDomainGiven_ || complementDomain_ == supportDomain_) complementDomain_ = nullptr;
+  for (VyrDomain** const domain : {&complementDomain_, &workDomain_}) {
+    VyrDomain* const gone = std::exchange(*domain, nullptr);
+    if (!gone) continue;
+    finalBody_->RemoveDomain(gone);
+    finalBody_->GetFactory()->Remove(gone);
+  }
+}

@@ -1,0 +1,308 @@
+// Faces of the support are cut along the skin's border, and the scar is cleaned.
+
+#include "BoundingOfDomain.h"
+#include "CommonEdges.h"
+#include "FaceBorders.h"
+#include "FaceChecks.h"
+#include "SewingChecks.h"
+#include "SewingTrace.h"
+#include "SplitFaceAndSort.h"
+#include "TopologicalBasic.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrEdgeConvexitySplitter.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrRibTopOp.h"
+#include "VyrSewing.h"
+#include "VyrSewingCompl.h"
+#include "VyrShell.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopologicalOperator.h"
+#include "VyrVertex.h"
+
+namespace {
+constexpr double kConvexityAngle = 0.0087266463;  // half a degree
+
+bool IsFat(const VyrEdge& edge, const VyrBody* body) {
+  const VyrVertex *const start = edge.GetStartVertex(), *const end = edge.GetEndVertex();
+  return edge.IsTouched(body) && start && end && start->IsTouched(body) && end->IsTouched(body);
+}
+}  // namespace
+
+void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrFace& removed, VyrFace* initialFace) {
+  const VyrRef<VyrFace> held(face);
+  const int entry = initialFace && complementDomain_ ? MoveIntoSupport(face, initialFace) : 0;
+  const bool hasCuts = entry || cuttingEdges_.Find(face);
+  Cuts cuts = GetCuts(face, entry, GetSideFaceVsShell(supportDomain_, face));
+  cuttingEdges_.Remove(face);
+  const bool isCovered = !hasCuts && IsCovered(face);
+
+  VyrFaceSplit split{finalBody_, GetSupportShell(), 1, face};
+  if (hasCuts) split.cuttingEdges = &cuts.edges, split.edgeSides = &cuts.sides;
+  split.facesToRemove = facesToRemove_;
+  split.forceRemoveCheck = removeIdCoveredFaces_;
+  VyrSortedPieces pieces;
+  const auto unread = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
+  SplitFaceAndSort(configuration_, split, journal_ ? journal_ : unread.get(), edgesJournal_, pieces);
+  if (entry) {
+    // Only now: the edges that both share had to be cut for it, too.
+    StoreFacesInWorkDom({initialFace});
+    EnleveFaces({initialFace});
+    removedFaces_.Append(initialFace);
+  }
+  undecidedFaces_.Append(pieces.untouched);
+  if (!pieces.kept.Size() && !pieces.removed.Size()) {
+    const int count = pieces.undecided.Size();
+    if (isCovered && count == 2) {
+      std::swap(pieces.removed, pieces.undecided);
+    } else if (addG1FreeCase_ && count == 1) {
+      std::swap(_G1FreeSurfaces.Locate(pieces.undecided[1]->GetSurface()) ? pieces.removed : pieces.kept,
+                pieces.undecided);
+    }
+  }
+  if (VyrFatEdgeFixed(configuration_, 1)) {
+    for (VyrEdge* const edge : pieces.newEdges) {
+      if (IsFat(*edge, finalBody_)) splitFatEdges_.emplace_back(edge);
+    }
+  }
+  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopRibSewing_ErrorInCaseOfAmbiguousFace)) {
+    facesToKeep_.Append(pieces.kept);
+  }
+  if (entry) {
+    pieces.kept.Append(pieces.undecided);
+  } else {
+    Journal(VyrKroJournal::Modification, {face}, pieces.kept);
+    Journal(VyrKroJournal::Modification, {face}, pieces.undecided);
+    if (!pieces.kept.Size() && !pieces.undecided.Size()) Journal(VyrKroJournal::Modification, {face}, pieces.removed);
+  }
+  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Rib_ValidRecursiveCompletion)) {
+    for (VyrFace* const piece : entry ? pieces.removed : pieces.kept) {
+      if (CheckFace(finalBody_, piece, nullptr)) faultyFaces_.Append(piece);
+    }
+  }
+  kept.Append(pieces.kept);
+  removed.Append(pieces.removed);
+}
+
+// The complementary face comes beside the initial one, turned round. Answers its entry.
+int VyrSewing::MoveIntoSupport(VyrFace* complementaryFace, VyrFace* initialFace) {
+  TraceSewing("Mode complementaire actif");
+  const short side = GetSideFaceVsShell(supportDomain_, initialFace);
+  complementSides_.Append(side);
+  complementDomain_->RemoveCell(complementaryFace);
+  AjouteFaces({complementaryFace}, -side);
+  const int entry = complement_ ? complement_->LocateComplementaryFace(complementaryFace) : 0;
+  if (!entry) throw QuillonInternalError(0x20006);
+  return entry;
+}
+
+// Each edge with the side on which the piece to keep lies, 2 when it does not tell.
+VyrSewing::Cuts VyrSewing::GetCuts(VyrFace* face, int entry, short faceSide) {
+  Cuts cuts;
+  const VyrListPtrVyrEdge* const edges = entry ? complement_->GetCuttingEdges(entry) : cuttingEdges_.Find(face);
+  for (int i = 1; edges && i <= edges->Size(); ++i) {
+    VyrEdge* const edge = (*edges)[i];
+    int side = entry ? (*complement_->GetRefSides(entry))[i] : 2;
+    const int additional = entry ? 0 : splittingEdges_.Locate(edge);
+    if (additional && additional <= additionalSplittingSides_.Size()) {
+      side = additionalSplittingSides_[additional];
+      if (side == 2) continue;  // it cuts complementary faces only
+    }
+    if (side == 2) {
+      side = TopologicalBasic::GetSideEdgeVsShell(finalBody_, domainToSew_, edge) * faceSide * sewingSign_;
+    } else if (!entry) {
+      side *= faceSide;
+    }
+    cuts.edges.Append(edge);
+    cuts.sides.Append(side == 1 || side == -1 ? side : 2);
+  }
+  return cuts;
+}
+
+bool VyrSewing::IsCovered(VyrFace* face) {
+  if (!splittingEdgesOnCoveredFaces_) return false;
+  VyrListPtrVyrCell cells;
+  op_->DumpCutting(face, cells);
+  return std::all_of(cells.begin(), cells.end(), [&](VyrCell* cell) {
+    return cell->GetDimension() != 1 || splittingEdgesOnCoveredFaces_->Locate(static_cast<VyrEdge*>(cell));
+  });
+}
+
+// ------------------------------------------------------------------------------------------------- Complementary faces
+
+void VyrSewing::SplitComplementaryFaces() {
+  const int count = complement_ ? complement_->GetNbCompl() : 0;
+  if (!count) return;
+  if (ribTopOp_ && ribTopOp_->GetAsBlendTopOp() &&
+      VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R31GA_SimplifForClosure)) {
+    for (int k = 1; k <= count && !noSimplif_; ++k) {
+      noSimplif_ = complement_->GetNbComplFacesInLoopExtension(k) >= 2 &&
+                   MeetsItselfOnSeam(finalBody_, GetSupportShell(), complement_->GetInitialFace(k));
+    }
+  }
+  VyrListPtrVyrFace discarded;
+  for (int k = 1; k <= count; ++k) {
+    VyrFace *const face = complement_->GetComplementaryFace(k), *const initialFace = complement_->GetInitialFace(k);
+    const bool isVolume = supportDomain_->GetBoundedCell(finalBody_) != nullptr;
+    if (VyrIsMissing({initialFace}) || (!isVolume && !supportDomain_->GetPosition(initialFace))) continue;
+    const VyrListPtrVyrEdge* const edges = cuttingEdges_.Find(initialFace);
+    if (edges && complement_->GetIniComplLink(k)) ReportCutting(initialFace, face, VyrListPtrVyrEdge(*edges), false);
+    VyrListPtrVyrFace kept, removed;
+    SplitFace(face, kept, removed, initialFace);
+    if (complement_->GetNbComplFacesInLoopExtension(k) < 2) {
+      facesToSplit_.Remove(initialFace);
+      discarded.Append(kept);
+      const bool isReplaced = AjouteFacesCompl(kept, k, &facesToSimplify_, &facesToSimplifyAfterSplit_);
+      (isReplaced ? facesSortedToRemove_ : discarded).Append(removed);
+    } else {
+      SplitExtendedFace(k, removed);
+      discarded.Append(kept);
+    }
+    complement_->SetComplementaryFace(k, nullptr);
+  }
+  EnleveFaces(discarded);
+  discardedComplementaryFaces_.Append(discarded);
+}
+
+// The pieces stay beside the initial face, which comes back.
+void VyrSewing::SplitExtendedFace(int entry, VyrListPtrVyrFace& pieces) {
+  VyrFace* const initialFace = complement_->GetInitialFace(entry);
+  const int side = complementSides_[complementSides_.Size()];
+  if (!loopExtensionInitialFaces_.faces.Locate(initialFace)) loopExtensionInitialFaces_.Append(initialFace, side);
+  for (VyrFace* const piece : pieces) {
+    loopExtensionPieces_.Append(piece, side);
+    if (!journal_) continue;
+    if (noSimplif_) {
+      GetCommonEdgesBetweenListOfFaces(supportDomain_, finalBody_, {piece}, {initialFace}, commonEdgesToSimplify_);
+    }
+    const bool isLinked = complement_->GetIniComplLink(entry);
+    const bool knowsFirsts =
+        VyrIsAtLevel(configuration_, VyrKroVersionLevel_Rib_Relim_ClosedSurfaceLoopExtensionJournal);
+    const bool keepsCurves = !ribTopOp_ || !ribTopOp_->GetReplaceECrvOnFrontier();
+    VyrListPtrVyrGeometry origins{initialFace};
+    if (knowsFirsts && !(isLinked && keepsCurves)) {
+      origins.RemoveAll();
+      journal_->FindFirsts(initialFace, origins);
+    }
+    const bool isChange = knowsFirsts || isLinked;
+    journal_->Report(isChange ? VyrKroJournal::Modification : VyrKroJournal::Creation, origins, {piece});
+  }
+  AjouteFaces({initialFace}, static_cast<short>(side));
+  RemoveFacesInWorkDom(initialFace);
+}
+
+// ------------------------------------------------------------------------------------------------------ Cutting edges
+
+void VyrSewing::AddFaceToSplitCand(VyrEdge* edge, VyrFace* face, int checkDuplicates) {
+  if (VyrIsMissing({face})) return;
+  VyrListPtrVyrEdge& edges = cuttingEdges_[face];
+  if (!checkDuplicates || !edges.Locate(edge)) edges.Append(edge);
+}
+
+void VyrSewing::AddCuttingEdge(VyrEdge* edge) {
+  if (!splittingEdges_.AppendIfAbsent(edge)) return;
+  heldEdges_.emplace_back(edge);
+  VyrListPtrVyrCell supports;
+  VyrTopologicalOperator::GetAllCellSupports(edge, supports);
+  for (VyrCell* const support : supports) {
+    if (support->GetDimension() == 2) {
+      AddFaceToSplitCand(edge, static_cast<VyrFace*>(support), 1);
+    } else if (support->GetDimension() == 1) {
+      for (VyrFace* const face : GetSupportFacesOf(static_cast<VyrEdge*>(support))) AddFaceToSplitCand(edge, face, 1);
+    }
+  }
+}
+
+// Moves the cuttings of a face over to the one that replaces it.
+void VyrSewing::ReportCutting(VyrFace* initialFace, VyrFace* targetFace, const VyrListPtrVyrEdge& cuttingEdges,
+                              bool transferEdges) {
+  TraceSewing("Face ini avec des coupantes a reporter ", initialFace);
+  VyrListPtrVyrEdge chain(cuttingEdges);
+  BoundingOfDomain border(nullptr);
+  border.Run(&chain);
+  VyrListPtrVyrCell ends;
+  border.GetCells(ends);
+  if (chain.Size() >= 2) {
+    for (VyrEdge* const edge : chain) {
+      VyrCell* const support = op_->GetCellSupport(edge, initialFace);
+      if (!support || ReportStretch(edge, initialFace, targetFace)) continue;
+      for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) ends.AppendIfAbsent(end);
+    }
+  }
+  for (VyrCell* const end : ends) {
+    if (!end) throw QuillonInternalError(0x20006);
+    auto* const vertex = static_cast<VyrVertex*>(end);
+    VyrCell* const support = op_->GetCellSupport(vertex, initialFace);
+    if (!support) continue;
+    TraceSewing("vertex pose sur = ", support);
+    if (support->GetDimension() == 1) {
+      auto* const edge = static_cast<VyrEdge*>(support);
+      op_->SetCutting(targetFace, edge, 2, vertex, TopologicalBasic::GetGeometryOn(vertex, edge));
+    } else if (support->GetDimension() == 0) {
+      op_->SetCutting(targetFace, static_cast<VyrVertex*>(support), vertex);
+    }
+  }
+  if (!transferEdges) return;
+  for (VyrEdge* const edge : chain) {
+    if (edge->IsBounding(initialFace)) {
+      VyrTopData data(configuration_);
+      VyrTopBooleanOperator(finalBody_->GetFactory(), &data, finalBody_)
+          .TransferConfusedIEFromFace(edge, initialFace, targetFace);
+      continue;
+    }
+    VyrListPtrVyrCell supports;
+    VyrTopologicalOperator::GetAllCellSupports(edge, supports, 1);
+    if (!supports.Locate(initialFace)) continue;
+    short orientation = 1;
+    op_->SetCutting(targetFace, edge, TopologicalBasic::GetGeometryOn(configuration_, edge, initialFace, orientation));
+    op_->UnsetCutting(initialFace, edge);
+  }
+  cuttingEdges_[targetFace] = chain;
+}
+
+bool VyrSewing::ReportStretch(VyrEdge* edge, VyrFace* initialFace, VyrFace* targetFace) {
+  VyrCell* const support = op_->GetCellSupport(edge, initialFace);
+  if (support->GetDimension() != 1 || !support->IsBounding(initialFace)) return false;
+  auto* const border = static_cast<VyrEdge*>(support);
+  VyrCell* supports[2];
+  VyrPointOnEdgeCurve* points[2];
+  VyrVertex* const ends[] = {edge->GetStartVertex(), edge->GetEndVertex()};
+  for (const int i : {0, 1}) {
+    supports[i] = op_->GetCellSupport(ends[i], initialFace);
+    points[i] = supports[i] == border ? TopologicalBasic::GetGeometryOn(ends[i], border) : nullptr;
+    if (!supports[i] || (supports[i] != border && !supports[i]->IsBounding(border))) return false;
+  }
+  op_->SetCutting(nullptr, targetFace, border, border->GetSideInFace(targetFace), edge, supports[0], supports[1],
+                  points[0], points[1]);
+  return true;
+}
+
+void VyrSewing::SplitEdgesForConvexityChange(VyrCellHashTable* cellsToSimplify, VyrListPtrVyrEdge& edges) {
+  if (VyrIsMissing({cellsToSimplify, finalBody_})) return;
+  const bool takesGivenOnly = VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R19SP2);
+  VyrListPtrVyrEdge candidates;
+  for (VyrCell* const cell : *cellsToSimplify) {
+    if (!takesGivenOnly && cell->GetDimension() == 1) candidates.Append(static_cast<VyrEdge*>(cell));
+  }
+  candidates.Append(edges);
+  candidates.RemoveDuplicates();
+  if (!candidates.Size()) return;
+  VyrTopData data(configuration_, edgesJournal_);
+  const std::unique_ptr<VyrEdgeConvexitySplitter> splitter(
+      VyrCreateEdgeConvexitySplitter(finalBody_->GetFactory(), &data, finalBody_, kConvexityAngle));
+  splitter->SetFreezeMode(0);
+  splitter->SetEdges(candidates);
+  splitter->Run();
+  VyrListPtrVyrEdge split;
+  splitter->GetSplitEdges(split);
+  for (VyrEdge* const edge : split) {
+    cellsToSimplify->Remove(edge);
+    edges.Remove(edge);
+  }
+}

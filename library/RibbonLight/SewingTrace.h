@@ -1,0 +1,10 @@
+#pragma once
+#include "VyrForward.h"
+
+// What a sewing does, line by line on the output stream, while the debug channel of sewings is on.
+
+bool IsSewingTraced();
+// With the tag of the object.
+void TraceSewing(const char* text, const VyrTopology* object = nullptr);
+// What cuts the faces of the domain.
+void TraceCuttings(VyrTopologicalOperator& op, const VyrDomain& domain);

@@ -1,0 +1,288 @@
+#include <algorithm>
+#include <cmath>
+
+#include "VyrCrvLimits.h"
+#include "VyrCylinder.h"
+#include "VyrEdgeCurve.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrPCircle.h"
+#include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrTopHealCanonicalX.h"
+#include "VyrTopHealCanonicalXMgr.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTorus.h"
+
+// Surfaces that touch along a circle. Both p-curves begin at one point of it, mostly on the seam of the surface that
+// was settled first. The edge keeps its own orientation.
+
+namespace {
+struct Domain {
+  double lowU, lowV, highU, highV;
+  explicit Domain(const VyrSurface* surface) { surface->GetLimits().GetExtremities(lowU, lowV, highU, highV); }
+};
+
+const VyrMathAxis& GetAxis(const VyrSurface* surface) {
+  return static_cast<const VyrCanonicalSurface*>(surface->GetBasicSurface())->GetAxis();
+}
+
+VyrMathVector EvalDerivative(const VyrSurface* surface, const VyrSurParam& at, VyrIsoParameter along) {
+  VyrMathVector du, dv;
+  surface->EvalFirstDerivatives(at, du, dv);
+  return along == VyrIsoU ? dv : du;
+}
+}  // namespace
+
+// The whole circle of constant U or V through a place.
+VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetTurn(const Side& side, const VyrSurParam& at,
+                                                           VyrIsoParameter kind) {
+  const Domain domain(side.surface);
+  Params params = {at, at};
+  if (kind == VyrIsoU) {
+    params[0].SetV(domain.lowV), params[1].SetV(domain.highV);
+  } else {
+    params[0].SetU(domain.lowU), params[1].SetU(domain.highU);
+  }
+  return params;
+}
+
+// Where a circle lies on a seam of the surface it takes the side of the face.
+void VyrTopHealCanonicalX::MoveToSideOfFace(Side& side, VyrIsoParameter kind, VyrSurParam& at) const {
+  const Domain domain(side.surface);
+  const double value = kind == VyrIsoU ? at.GetU() : at.GetV(), low = kind == VyrIsoU ? domain.lowU : domain.lowV,
+               high = kind == VyrIsoU ? domain.highU : domain.highV;
+  side.isOnSeam =
+      side.surface->GetPeriod(kind) > 0 && std::min(std::abs(value - low), std::abs(value - high)) <= resolution_;
+  if (!side.isOnSeam) return;
+  VyrMathPoint middle;
+  VyrCrvLimits unused;
+  edge_->GetMidPoint(middle, unused);
+  VyrSurParam foot;
+  Require(side.surface->GetBasicSurface()->GetParam(middle, foot) >= 1);
+  const double chosen = IsAtLowSide(side, kind, foot, edge_->GetMiddleTangent()) ? low : high;
+  kind == VyrIsoU ? at.SetU(chosen) : at.SetV(chosen);
+}
+
+void VyrTopHealCanonicalX::RunPlaneTorus(Side& planeSide, Side& torusSide) {
+  VyrPlane* const plane = planeSide.face->GetPlane();
+  const VyrTorus& torus = *torusSide.face->GetTorus();
+  const VyrMathAxis& axis = torus.GetAxis();
+  const double angle = plane->GetNormal().GetAngleTo(axis.GetThirdDirection());
+  Require(!torusSide.isMobile && (angle < resolution_ || VyrPI - angle < resolution_));
+  Require(IsDistance(plane->GetMathPlane().DistanceTo(axis.GetOrigin()), torus.GetMinorRadius()));
+
+  const VyrMathPlane& frame = plane->GetMathPlane();
+  VyrSurParam at;
+  Locate(torusSide, frame.Project(axis.FromFrame(torus.GetMajorRadius(), 0)), at);
+  MoveToSideOfFace(torusSide, VyrIsoV, at);
+  const Params turn = GetTurn(torusSide, at, VyrIsoV);
+  torusSide.pcurve = CreatePLine(torusSide, turn);
+
+  double u, v, centreU, centreV;
+  const VyrMathPoint start = torusSide.surface->EvalPoint(turn[0]);
+  frame.Project(start, u, v);
+  frame.Project(axis.GetOrigin(), centreU, centreV);
+  const VyrMathVector onwards = EvalDerivative(torusSide.surface, turn[0], VyrIsoV);
+  const double sense = (frame.GetNormal() ^ (start - axis.GetOrigin())) * onwards > 0 ? 1 : -1;
+  const double from = std::atan2(v - centreV, u - centreU);
+  const double turned = (turn[1].GetU() - turn[0].GetU()) / torus.GetMajorRadius();
+  planeSide.pcurve = factory_->CreatePCircle(plane, VyrSurParam(centreU, centreV, plane), torus.GetMajorRadius(), from,
+                                             from + sense * turned);
+  if (!planeSide.pcurve) ThrowBadTopology();
+  TieCurves(1);
+}
+
+// A cylinder or cone about the axis of a torus.
+void VyrTopHealCanonicalX::RunRoundTorus(Side& roundSide, Side& torusSide) {
+  const VyrTorus& torus = *torusSide.face->GetTorus();
+  const VyrMathAxis &axis = torus.GetAxis(), &roundAxis = GetAxis(roundSide.surface);
+  const double angle = axis.GetThirdDirection().GetAngleTo(roundAxis.GetThirdDirection());
+  Require(!roundSide.isMobile && (angle < resolution_ || VyrPI - angle < resolution_));
+  Require(VyrMathLine(roundAxis.GetOrigin(), roundAxis.GetThirdDirection()).DistanceTo(axis.GetOrigin()) <=
+          resolution_);
+  // The foot of the tube's middle is the nearest point of the tube too, where the two touch.
+  VyrSurParam contact;
+  Require(roundSide.surface->GetBasicSurface()->GetParam(axis.FromFrame(torus.GetMajorRadius(), 0), contact) >= 1);
+  roundSide.surface->Rebind(contact);
+  const Params turn = GetTurn(roundSide, contact, VyrIsoV);
+  roundSide.pcurve = CreatePLine(roundSide, turn);
+  TakeTorusCircle(torusSide, VyrIsoV, roundSide.surface->EvalPoint(turn[0]),
+                  EvalDerivative(roundSide.surface, turn[0], VyrIsoV));
+}
+
+// The torus's circle of constant U or V that begins at a point, beside another one that sets out in that direction.
+void VyrTopHealCanonicalX::TakeTorusCircle(Side& side, VyrIsoParameter kind, const VyrMathPoint& start,
+                                           const VyrMathVector& onwards) {
+  VyrSurParam at;
+  Locate(side, start, at);
+  const auto isAtStart = [&] {
+    const Params turn = GetTurn(side, at, kind);
+    return side.surface->EvalPoint(turn[0]).DistanceTo(start) <= resolution_;
+  };
+  if (side.isMobile && isAtStart()) {
+    side.face->SetSurfaceFixed();
+  } else if (side.isMobile) {
+    TurnSurface(side, start);
+    Locate(side, start, at);
+  }
+  Require(isAtStart());
+  MoveToSideOfFace(side, kind, at);
+  const Params turn = GetTurn(side, at, kind);
+  side.pcurve = CreatePLine(side, turn);
+  TieCurves(EvalDerivative(side.surface, turn[0], kind) * onwards > 0 ? 1 : -1);
+}
+
+void VyrTopHealCanonicalX::RunCylinderTorus(Side& cylinderSide, Side& torusSide) {
+  const VyrTorus& torus = *torusSide.face->GetTorus();
+  const VyrMathAxis &axis = torus.GetAxis(), &cylinderAxis = GetAxis(cylinderSide.surface);
+  const double angle = axis.GetThirdDirection().GetAngleTo(cylinderAxis.GetThirdDirection());
+  if (std::abs(angle - VyrPIBY2) >= resolution_) return RunRoundTorus(cylinderSide, torusSide);
+
+  // A pipe that ends in an elbow.
+  const VyrMathLine line(cylinderAxis.GetOrigin(), cylinderAxis.GetThirdDirection());
+  const double radius = cylinderSide.face->GetCylinder()->GetRadius();
+  Require(!cylinderSide.isMobile && std::abs(radius - torus.GetMinorRadius()) <= resolution_ &&
+          std::abs(line.DistanceTo(axis.GetOrigin()) - torus.GetMajorRadius()) <= resolution_);
+  VyrSurParam contact;
+  cylinderSide.surface->GetBasicSurface()->GetParam(axis.GetOrigin(), contact);
+  cylinderSide.surface->Rebind(contact);
+  Params turn = GetTurn(cylinderSide, contact, VyrIsoV);
+  const VyrMathPoint start = cylinderSide.surface->EvalPoint(turn[0]);
+  if (!torusSide.isMobile) return TakeElbowArc(cylinderSide, torusSide, turn, start);
+  cylinderSide.pcurve = CreatePLine(cylinderSide, turn);
+  TakeTorusCircle(torusSide, VyrIsoU, start, EvalDerivative(cylinderSide.surface, turn[0], VyrIsoV));
+}
+
+// Both surfaces are settled: the arc runs between the lines of the edges beside it.
+void VyrTopHealCanonicalX::TakeElbowArc(Side& cylinderSide, Side& torusSide, Params onCylinder,
+                                        const VyrMathPoint& start) {
+  Params onTorus;
+  Locate(torusSide, start, onTorus[0]);
+  MoveToSideOfFace(torusSide, VyrIsoU, onTorus[0]);
+  onTorus[1] = onTorus[0];
+  VyrTopOpVertex* const vertices[2] = {edge_->GetStartVertex(), edge_->GetEndVertex()};
+  for (int i : {0, 1}) {
+    auto* const besideCylinder = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, cylinderSide.face));
+    auto* const besideTorus = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, torusSide.face));
+    if (!besideCylinder || !besideTorus) ThrowBadTopology();
+    const double* const u = besideCylinder->GetCanonicalIsoU(cylinderSide.face);
+    const double* const v = besideTorus->GetCanonicalIsoV(torusSide.face);
+    if (!u || !v) ThrowBadTopology();
+    onCylinder[i].SetU(*u);
+    onTorus[i].SetV(*v);
+  }
+  cylinderSide.pcurve = CreatePLine(cylinderSide, onCylinder);
+  torusSide.pcurve = CreatePLine(torusSide, onTorus);
+  TieCurves(1);
+}
+
+// ---- A round end
+
+// A ball of the cylinder's radius on its axis. The ball is turned so that a pole stands on the cylinder's seam and the
+// arc is the ball's seam.
+void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSide) {
+  const VyrCylinder& cylinder = *cylinderSide.face->GetCylinder();
+  const VyrSphere& sphere = *sphereSide.face->GetSphere();
+  const VyrMathAxis& axis = cylinder.GetAxis();
+  if (cylinderSide.isMobile) ThrowBadTopology();
+  Require(std::abs(cylinder.GetRadius() - sphere.GetRadius()) <= resolution_);
+  Require(VyrMathLine(axis.GetOrigin(), axis.GetThirdDirection()).DistanceTo(sphere.GetCentre()) <= resolution_);
+  VyrSurParam level;
+  cylinder.GetParam(sphere.GetCentre(), level);
+  cylinderSide.surface->Rebind(level);
+
+  const Params arc = GetArcOnCylinder(cylinderSide, level);
+  const Ends ends = {cylinderSide.surface->EvalPoint(arc[0]), cylinderSide.surface->EvalPoint(arc[1])};
+  if (ends[0].DistanceTo(ends[1]) < resolution_) ThrowBadTopology();
+  if (sphereSide.isMobile) {
+    TurnSphere(cylinderSide, sphereSide, arc);
+  } else if (!sphereSide.face->HasCanonicalSurface()) {
+    ThrowBadTopology();
+  }
+
+  cylinderSide.pcurve = CreatePLine(cylinderSide, arc);
+  Params onSphere;
+  bool isOnSeam = false, isPole[2] = {};
+  for (int i : {0, 1}) {
+    manager_->ComputeParamOnRecordedSurface(sphereSide.face, edge_, ends[i], onSphere[i], isOnSeam, isPole[i]);
+  }
+  if (isPole[0] && isPole[1]) ThrowBadTopology();
+  if (!isPole[0] && !isPole[1]) return TakeArcBesidePoles(cylinderSide, sphereSide, arc, onSphere);
+  const int pole = isPole[0] ? 0 : 1;
+  onSphere[pole].SetU(onSphere[1 - pole].GetU());
+  sphereSide.pcurve = CreatePLine(sphereSide, onSphere);
+  TieCurves(1);
+}
+
+// Between the lines that bound the cylinder's face.
+VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetArcOnCylinder(const Side& side, const VyrSurParam& level) const {
+  std::vector<VyrTopHealIsoLine> lines;
+  manager_->GetIsoLinesOnFace(this, side.face, lines);
+  Params arc = {level, level};
+  if (lines.size() == 2) {
+    for (int i : {0, 1}) arc[i].SetU(lines[i].u);
+  } else if (lines.empty()) {
+    VyrSurParam ends[2];
+    edge_->GetParamOnFaceAt(edge_->GetStartVertex(), side.face, ends[0]);
+    edge_->GetParamOnFaceAt(edge_->GetEndVertex(), side.face, ends[1]);
+    arc[0].SetU(std::min(ends[0].GetU(), ends[1].GetU()));
+    arc[1].SetU(std::max(ends[0].GetU(), ends[1].GetU()));
+  } else {
+    ThrowBadTopology();
+  }
+  return arc;
+}
+
+void VyrTopHealCanonicalX::TurnSphere(const Side& cylinderSide, Side& side, const Params& arc) {
+  const Domain domain(cylinderSide.surface);
+  const VyrSphere& former = *side.face->GetSphere();
+  const bool isLowEnd = std::abs(arc[0].GetU() - domain.lowU) <= resolution_;
+  const bool isHighEnd = std::abs(arc[1].GetU() - domain.highU) <= resolution_;
+  const double extent = (arc[1].GetU() - arc[0].GetU()) / (domain.highU - domain.lowU);
+  constexpr double kHalf = 0.5;
+  if (isLowEnd == isHighEnd || extent * former.GetRadius() > kHalf * former.GetRadius() + resolution_) {
+    ThrowBadTopology();
+  }
+  const VyrSurParam& onSeam = arc[isLowEnd ? 0 : 1];
+  const VyrMathVector pole = cylinderSide.surface->EvalPoint(onSeam) - former.GetCentre();
+  const VyrMathVector along = EvalDerivative(cylinderSide.surface, onSeam, VyrIsoV) * (isLowEnd ? 1 : -1);
+  VyrSphere* const turned =
+      factory_->CreateSphere(VyrMathAxis(former.GetCentre(), along, pole ^ along, pole), former.GetRadius());
+  // Away from the poles and seams of both.
+  const VyrMathPoint place = cylinderSide.surface->EvalPoint(cylinderSide.surface->GetLimits().GetParam(0.3, 0.5));
+  ReplaceSurface(side, turned, place);
+
+  VyrSurParam middle;
+  VyrMathPoint at;
+  VyrCrvLimits unused;
+  edge_->GetMidPoint(at, unused);
+  Require(turned->GetParam(at, middle) >= 1);
+  side.isOnSeam = true;
+  manager_->RecordSeamSide(turned, 1, IsAtLowSide(side, VyrIsoU, middle, edge_->GetMiddleTangent()));
+
+  VyrTopOpVertex *poleVertex = edge_->GetStartVertex(), *seamVertex = edge_->GetEndVertex();
+  if (!manager_->IsSeamVertex(poleVertex, cylinderSide.face)) std::swap(poleVertex, seamVertex);
+  if (!manager_->IsSeamVertex(poleVertex, cylinderSide.face)) ThrowBadTopology();
+  manager_->AddPoleVertex(poleVertex, side.face);
+  manager_->AddSeamVertex(seamVertex, side.face);
+  VyrCastToHealObject(poleVertex)->SetComputedTargetPoint(cylinderSide.surface->EvalPoint(onSeam));
+  VyrCastToHealObject(seamVertex)->SetComputedTargetPoint(cylinderSide.surface->EvalPoint(arc[isLowEnd ? 1 : 0]));
+}
+
+// The edge itself cuts the sphere with the plane of the arc.
+void VyrTopHealCanonicalX::TakeArcBesidePoles(Side& cylinderSide, Side& sphereSide, const Params& arc,
+                                              const Params& onSphere) {
+  VyrPlane* const plane = factory_->CreatePlane(
+      VyrMathPlane(sphereSide.face->GetSphere()->GetCentre(), GetAxis(cylinderSide.surface).GetThirdDirection()));
+  edge_->ComputeCanonicalCircleCurve(cylinderSide.surface, sphereSide.surface, arc[0], arc[1], onSphere[0], onSphere[1],
+                                     plane, cylinderSide.pcurve, &cylinderSide == &sides_[0]);
+  factory_->Remove(plane);
+  resultCurve_ = edge_->GetHealedCurve();
+  for (Side& side : sides_) side.pcurve = edge_->GetHealedPCurve(side.face);
+  isComputed_ = resultCurve_ && sides_[0].pcurve && sides_[1].pcurve;
+}

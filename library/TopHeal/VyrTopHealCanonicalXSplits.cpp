@@ -1,0 +1,122 @@
+#include <cmath>
+
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrPCurve.h"
+#include "VyrTopHealCanonicalX.h"
+#include "VyrTopHealCanonicalXMgr.h"
+#include "VyrTopHealCasts.h"
+#include "VyrTopHealEdge.h"
+#include "VyrTopHealFace.h"
+#include "VyrTopHealVertex.h"
+#include "VyrTorus.h"
+
+// Two faces that share one round surface: the edge between them is a ruling or a meridian of it. On the seam each face
+// has a p-curve of its own, elsewhere both share one.
+
+// The two edges of such a pair of faces lie on the seam and half-way round.
+void VyrTopHealCanonicalX::RunOnOneSurface() {
+  VyrListPtrVyrTopHealCanonicalX pair;
+  manager_->GetIntersectionsOnSurfacePair(sides_[0].surface, sides_[1].surface, pair);
+  if (pair.Size() != 2 || sides_[0].isMobile != sides_[1].isMobile) ThrowBadTopology();
+  VyrTopHealCanonicalX* const twin = pair[pair[1] == this ? 2 : 1];
+  bool isOnSeam = false;
+  if (twin->isComputed_) {
+    isOnSeam = !twin->GetSeamFlagOfFace(sides_[0].face);
+  } else {
+    isOnSeam = IsOnInputSeam();
+    VyrTopHealEdge* const other = twin->edge_;
+    const bool areSameFaces = other->IsFaceOf(sides_[0].face) && other->IsFaceOf(sides_[1].face);
+    if (!areSameFaces || twin->IsOnInputSeam() == isOnSeam) ThrowBadTopology();
+  }
+
+  const VyrSurface& surface = *sides_[0].surface;
+  const Ends reach = sides_[0].face->IsCone() ? GetReachFromApex(*sides_[0].face->GetCone())
+                                              : GetReachAlong(sides_[0].face->GetCylinder()->GetAxis());
+  Params line;
+  for (int i : {0, 1}) {
+    Require(surface.GetBasicSurface()->GetParam(reach[i], line[i]) >= 1);
+    surface.Rebind(line[i]);
+    line[i].SetU(surface.GetLimits().GetParam(isOnSeam ? 0 : 0.5, 0).GetU());
+  }
+  if (isOnSeam) ComputeOrientation({surface.EvalPoint(line[0]), surface.EvalPoint(line[1])});
+  TakeSharedLine(line, VyrIsoU, isOnSeam, (surface.EvalPoint(line[1]) - surface.EvalPoint(line[0])) * orientation_);
+  for (const Side& side : sides_) {
+    if (side.isMobile) side.face->SetSurfaceFixed();
+  }
+}
+
+// Before the healing; else the edge lies half-way round.
+bool VyrTopHealCanonicalX::IsOnInputSeam() const {
+  VyrTopHealFace* const face = edge_->GetFaceAt(1);
+  const VyrSurface* const surface = face->HasReplacedSurface() ? face->GetInitialSurface() : face->GetSurface();
+  const VyrPCurve* const pcurve = edge_->GetPCurveOfFace(face);
+  if (!surface || !pcurve || pcurve->GetIsoParameter() != VyrIsoU) ThrowBadTopology();
+  const double resolution = edge_->GetResolution(), u = pcurve->EvalSurParam(pcurve->GetLimits().GetLow()).GetU();
+  const auto isAt = [&](double ratio) {
+    return std::abs(u - surface->GetLimits().GetParam(ratio, 0).GetU()) <= resolution;
+  };
+  if (isAt(0) || isAt(1)) return true;
+  if (!isAt(0.5)) ThrowBadTopology();
+  return false;
+}
+
+void VyrTopHealCanonicalX::TakeSharedLine(Params line, VyrIsoParameter kind, bool isOnSeam,
+                                          const VyrMathVector& tangent) {
+  if (!isOnSeam) {
+    sides_[0].pcurve = sides_[1].pcurve = CreatePLine(sides_[0], line);
+    return TieCurves(1);
+  }
+  const VyrSurLimits limits = sides_[0].surface->GetLimits();
+  const VyrSurParam middle(line[0].GetU(), (line[0].GetV() + line[1].GetV()) / 2, sides_[0].surface);
+  const bool isLow = IsAtLowSide(sides_[0], kind, middle, tangent);
+  if (isLow == IsAtLowSide(sides_[1], kind, middle, tangent)) ThrowBadTopology();
+  for (int i : {0, 1}) {
+    const double u = (isLow == (i == 0) ? limits.GetLow() : limits.GetHigh()).GetU();
+    for (VyrSurParam& param : line) param.SetU(u);
+    sides_[i].isOnSeam = true;
+    sides_[i].pcurve = CreatePLine(sides_[i], line);
+  }
+  TieCurves(1);
+}
+
+// A fillet round a boss whose wall is in two faces: the wall's edge goes on over the torus.
+void VyrTopHealCanonicalX::RunTorusTorus() {
+  if (sides_[0].surface != sides_[1].surface) ThrowBadTopology();
+  Params line;
+  VyrTopOpVertex* const vertices[2] = {edge_->GetStartVertex(), edge_->GetEndVertex()};
+  VyrTopHealEdge* ruling = nullptr;
+  for (int i : {0, 1}) {
+    VyrTopHealEdge* beside[2];
+    VyrTopOpFace* beyond[2];
+    for (int j : {0, 1}) {
+      beside[j] = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, sides_[j].face));
+      if (!beside[j] || !beside[j]->GetCanonicalIsoV(sides_[j].face)) ThrowBadTopology();
+      beyond[j] = beside[j]->GetOtherFace(sides_[j].face);
+      if (!beyond[j]) ThrowBadTopology();
+    }
+    line[i].SetV(*beside[0]->GetCanonicalIsoV(sides_[0].face));
+    if (beyond[0] == beyond[1]) {
+      if (!beyond[0]->IsPlane()) ThrowBadTopology();
+      continue;
+    }
+    const bool isWall =
+        (beyond[0]->IsCylinder() || beyond[0]->IsCone()) && beyond[0]->GetSurface() == beyond[1]->GetSurface();
+    if (!isWall || ruling) ThrowBadTopology();
+    ruling = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(beside[0], beyond[0]));
+  }
+  if (!ruling) ThrowBadTopology();
+
+  const VyrEdgeCurve* const curve = ruling->GetHealedCurve() ? ruling->GetHealedCurve() : ruling->GetEdgeCurve();
+  const VyrSurface& torus = *sides_[0].surface;
+  VyrSurParam at;
+  const int found = torus.GetBasicSurface()->GetParam(curve->EvalPoint(curve->GetLimits().GetLow()), at);
+  Require(found == 1 || found == 2);
+  for (VyrSurParam& param : line) param = VyrSurParam(at.GetU(), param.GetV(), &torus);
+  const VyrSurLimits limits = torus.GetLimits();
+  const bool isOnSeam = std::min(std::abs(at.GetU() - limits.GetLow().GetU()),
+                                 std::abs(at.GetU() - limits.GetHigh().GetU())) <= resolution_;
+  TakeSharedLine(line, VyrIsoU, isOnSeam, edge_->GetMiddleTangent());
+}

@@ -1,0 +1,316 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
+#include "VyrHybAssemble.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrMathConstants.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrPlane.h"
+#include "VyrReplay.h"
+#include "VyrSketchGeodesicCx2.h"
+#include "VyrSketchGeodesicNewCx2.h"
+#include "VyrSketchResultIteratorCx2.h"
+
+namespace {
+
+class PointDirGeodesics : public CellsTest {
+protected:
+  struct Line {
+    double length;
+    VyrMathPoint end;
+  };
+
+  // From a place on the face there. Without a line the length is 0.
+  Line Trace(VyrBody* shell, const VyrMathPoint& from, VyrMathVector direction, double length) {
+    VyrFace* const face = FaceAt(shell, from);
+    VyrSurParam place;
+    EXPECT_NE(face->GetSurface()->GetParam(from, place), 0);
+    VyrSketchGeodesic* geodesic =
+        VyrCreateGeodesicPointDir(factory_, &data_, shell, face, &place, &direction, length, VyrSkillBasic);
+    VyrBody* result = nullptr;
+    geodesic->GetResult(result);
+    Remove(geodesic);
+    if (!result) return {0, from};
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+    EXPECT_LT(wire->GetVertex(0)->GetMathPoint().DistanceTo(from), 1e-3);
+    return {MeasureLength(result), wire->GetVertex(wire->GetNbCells())->GetMathPoint()};
+  }
+
+  static VyrFace* FaceAt(VyrBody* shell, const VyrMathPoint& point) {
+    VyrFace* nearest = nullptr;
+    double least = 1e9;
+    for (VyrFace* const face : CellsOf<VyrFace>(shell)) {
+      VyrSurParam place;
+      VyrSurLimits limits;
+      face->GetParamLimits(limits);
+      if (face->GetSurface()->GetParam(point, place) == 0 || !limits.IsContaining(place, 1e-6)) continue;
+      const double distance = face->GetSurface()->EvalPoint(place).DistanceTo(point);
+      if (distance < least - 1e-6) nearest = face, least = distance;
+    }
+    return nearest;
+  }
+};
+
+struct Case {
+  const char* name;
+  std::function<VyrBody*(VyrGeoFactory&)> make;
+  VyrMathPoint from;
+  VyrMathVector direction;
+  double length, reached;
+  VyrMathPoint end;
+};
+
+VyrBody* MakeShellOf(VyrBody* solid) {
+  return MakeFreeShells(solid);
+}
+
+// Two squares at a right angle over an edge, each cut in four.
+VyrBody* MakeRidge(VyrGeoFactory& factory) {
+  PatchBody parts(factory);
+  for (const VyrMathPlane& side :
+       {VyrMathPlane({0, 0, 10}, {1, 0, 0}, {0, 1, 0}), VyrMathPlane({10, 0, 0}, {0, 1, 0}, {0, 0, 1})}) {
+    VyrPlane* const plane = factory.CreatePlane(side);
+    plane->SetLimits({{0, 0, plane}, {10, 10, plane}});
+    parts.AddPatches(plane, 2, 2);
+  }
+  return parts.MakeShell();
+}
+
+TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
+  const auto box = [](VyrGeoFactory& factory) { return MakeShellOf(MakeBox(factory, {0, 0, 0}, 10, 10, 10)); };
+  const auto cylinder = [](VyrGeoFactory& factory) { return MakeShellOf(MakeCylinder(factory, VyrMathAxis(), 5, 40)); };
+  const auto cone = [](VyrGeoFactory& factory) { return MakeShellOf(MakeCone(factory, VyrMathAxis(), 30, 40)); };
+  const auto sphere = [](VyrGeoFactory& factory) { return MakeShellOf(MakeSphere(factory, VyrMathAxis(), 10)); };
+  const auto grid = [](VyrGeoFactory& factory) { return MakeGridShell(factory, 4); };
+  const auto holed = [](VyrGeoFactory& factory) { return MakeHoledSheet(factory, 40, 30, 5); };
+  const double helix = std::hypot(10 * VyrPI, 20);
+  // Laid flat, the cone is a sector of radius 50 whose angles are 0.6 of those in space.
+  const double far = std::hypot(25, 20), turned = std::atan2(20, 25) / 0.6;
+  const VyrMathVector along = VyrMathVector(-0.5, 0.7, 1) / VyrMathVector(-0.5, 0.7, 1).Norm();
+  const VyrMathVector side = VyrMathVector(1, 0.2, 0.36) / VyrMathVector(1, 0.2, 0.36).Norm();
+  const Case cases[] = {
+      {"over the edges of a box", box, {2, 3, 10}, {4, 3, 0}, 20, 20, {5, 10, 2}},
+      {"round a box", box, {2, 3, 10}, {1, 0, 0}, 47, 47, {9, 3, 10}},
+      {"over a vertex on an edge", MakeRidge, {8, 3, 10}, {1, 1, 0}, 5 * std::sqrt(2), 5 * std::sqrt(2), {10, 8, 7}},
+      {"a whole turn up a cylinder", cylinder, {5, 0, 10}, {0, 10 * VyrPI, 20}, helix, helix, {5, 0, 30}},
+      {"from a cylinder onto its end", cylinder, {5, 0, 35}, {0, 0, 1}, 8, 8, {2, 0, 40}},
+      {"round a cone",
+       cone,
+       {15, 0, 20},
+       {0, 1, 0},
+       20,
+       20,
+       {0.6 * far * std::cos(turned), 0.6 * far * std::sin(turned), 40 - 0.8 * far}},
+      {"along a great circle", sphere, VyrMathO + side * 10, (along ^ side), 50, 50,
+       VyrMathO + (side * std::cos(5) + (along ^ side) * (std::sin(5) / (along ^ side).Norm())) * 10},
+      {"over the vertices of a grid",
+       grid,
+       {3, 3, 0},
+       {1, 1, 0},
+       30,
+       30,
+       {3 + 15 * std::sqrt(2), 3 + 15 * std::sqrt(2), 0}},
+      {"along the edges of a grid", grid, {3, 10, 0}, {1, 0, 0}, 30, 30, {33, 10, 0}},
+      {"to the border", grid, {3, 5, 0}, {0, -1, 0}, 30, 5, {3, 0, 0}},
+      {"to a hole", holed, {3, 15, 0}, {1, 0, 0}, 30, 12, {15, 15, 0}},
+      {"from the border onto the next face", box, {10, 5, 10}, {0, 0, -1}, 6, 6, {10, 5, 4}},
+      {"from the border over an edge", box, {10, 5, 10}, {1, 0, 0}, 6, 6, {10, 5, 4}},
+      {"out of the shell", grid, {0, 5, 0}, {-1, 0, 0}, 6, 0, {0, 5, 0}},
+  };
+  for (const Case& it : cases) {
+    SCOPED_TRACE(it.name);
+    const Line line = Trace(Keep(it.make(*factory_)), it.from, it.direction, it.length);
+    EXPECT_NEAR(line.length, it.reached, 1e-4);
+    EXPECT_LT(line.end.DistanceTo(it.end), 1e-4) << line.end.GetX() << " " << line.end.GetY() << " " << line.end.GetZ();
+  }
+}
+
+TEST_F(PointDirGeodesics, AreTracedAgainAfterAChangeAndReportTheirEnds) {
+  VyrBody* const shell = Keep(MakeGridShell(*factory_, 4));
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  data_.SetJournal(journal.get());
+  VyrFace* const face = FaceAt(shell, {3, 5, 0});
+  VyrSurParam place;
+  face->GetSurface()->GetParam({3, 5, 0}, place);
+  VyrMathVector direction(1, 0, 0);
+  VyrSketchGeodesic* geodesic =
+      VyrCreateGeodesicPointDir(factory_, &data_, shell, face, &place, &direction, 12, VyrSkillBasic);
+  for (const double length : {12.0, 25.0}) {
+    if (length != 12) {
+      geodesic->ChangeLength(length);
+      EXPECT_EQ(geodesic->GetNumberOfResults(), 0);
+      geodesic->Run();
+    }
+    geodesic->Run();  // nothing new to compute
+    VyrBody* result = nullptr;
+    geodesic->GetResult(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(Keep(result)), length, 1e-4);
+    EXPECT_EQ(geodesic->GetNumberOfResults(), 1);
+    geodesic->BeginningResult();
+    EXPECT_TRUE(geodesic->NextResult());
+    VyrWire* wire = nullptr;
+    geodesic->GetWire(wire);
+    ASSERT_EQ(wire, result->GetDomain(1));
+    EXPECT_FALSE(geodesic->NextResult());
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(wire)) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(edge, origins, 1);
+      ASSERT_EQ(origins.Size(), 1);
+      EXPECT_TRUE(static_cast<VyrCell*>(origins[1])->IsIn(shell));
+    }
+    for (const int end : {1, 2}) {
+      VyrListPtrVyrKroJournal reports;
+      ASSERT_EQ(journal->SearchReportsAbout(wire->GetVertex(end == 1 ? 0 : wire->GetNbCells()), reports), 1);
+      EXPECT_EQ(static_cast<VyrKroJournalItem*>(reports[1])->GetAssociatedInfo()->GetNumber(), end);
+    }
+  }
+  Remove(geodesic);
+  EXPECT_EQ(geodesic, nullptr);
+  data_.SetJournal(nullptr);
+}
+
+TEST_F(PointDirGeodesics, RunAgainFromTheirRecord) {
+  VyrBody* const shell = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrFace* const face = FaceAt(shell, {2, 3, 10});
+  VyrSurParam place;
+  face->GetSurface()->GetParam({2, 3, 10}, place);
+  VyrMathVector direction(4, 3, 0);
+  VyrSketchGeodesic* geodesic =
+      VyrCreateGeodesicPointDir(factory_, &data_, shell, face, &place, &direction, 20, VyrSkillAdvanced);
+  VyrKroStream record, output;
+  VyrKroOperator::SetRecordStream(&record);
+  geodesic->Run();
+  VyrBody* result = nullptr;
+  geodesic->GetResult(result);
+  ASSERT_TRUE(Keep(result));
+  geodesic->WriteOutput(output);
+  Remove(geodesic);
+
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  loaded->Run();
+  VyrBody* again = nullptr;
+  dynamic_cast<VyrSketchGeodesic&>(*loaded).GetResult(again);
+  ASSERT_TRUE(Keep(again));
+  output.Rewind(&context);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  EXPECT_TRUE(loaded->ValidateOutput(output, out)) << text.str();
+}
+
+TEST_F(PointDirGeodesics, RefuseWhatGivesNoLine) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const other = Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {1, 0, 0}}));
+  const auto run = [&](VyrGeometry* support, VyrGeometry* carrier, const VyrMathVector* direction, double length) {
+    VyrMathVector way = direction ? *direction : VyrMathVector();
+    VyrSurParam place(5, 5);
+    try {
+      std::unique_ptr<VyrSketchGeodesic> geodesic(CreateGeodesicPointDir(
+          factory_, &data_, support, carrier && !carrier->IsATypeOf(VyrFace::kTypeId) ? carrier : nullptr,
+          direction ? &way : nullptr, length, nullptr, VyrSkillAdvanced, 1));
+      if (carrier && carrier->IsATypeOf(VyrFace::kTypeId)) geodesic->ChangePoint(carrier, &place);
+      geodesic->Run();
+    } catch (const VyrWembraInputError& error) {
+      return std::string(error.GetNLSParameter(1));
+    }
+    return std::string();
+  };
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  const VyrMathVector x(1, 0, 0);
+  EXPECT_EQ(run(nullptr, face, &x, 5), "SupportNotDefine");
+  EXPECT_EQ(run(wire, face, &x, 5), "SupportIsNotAShell");
+  EXPECT_EQ(run(CellsOf<VyrEdge>(sheet)[1], face, &x, 5), "InvalidSupport");
+  EXPECT_EQ(run(sheet, nullptr, &x, 5), "StartingPointNotDefine");
+  EXPECT_EQ(run(sheet, CellsOf<VyrVertex>(sheet)[1], &x, 5), "InvalidRelation");
+  EXPECT_EQ(run(sheet, CellsOf<VyrEdge>(sheet)[1], &x, 5), "InvalidPoint");
+  EXPECT_EQ(run(sheet, CellsOf<VyrFace>(other)[1], &x, 5), "InvalidRelation");
+  EXPECT_EQ(run(sheet, face, nullptr, 5), "StartingDirectionNotDefine");
+  EXPECT_EQ(run(sheet, face, &x, factory_->GetResolution() / 2), "LengthNotDefine");
+}
+
+// A frozen result knows no gaps between joined faces; otherwise the way over them counts.
+TEST_F(PointDirGeodesics, BridgeOrMeasureGaps) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrFace* const face = FaceAt(shell, {4, 1, 0});
+  VyrSurParam place;
+  face->GetSurface()->GetParam({4, 1, 0}, place);
+  for (const bool isFrozen : {true, false}) {
+    VyrMathVector direction = isFrozen ? VyrMathVector(0.8, 0.6, 0) : VyrMathVector(1, 0, 0);
+    VyrSketchGeodesicCx2 geodesic(factory_, &data_, shell, nullptr, &direction, 12, nullptr, 1);
+    double gap = 0;
+    geodesic.ChangePoint(face, &place);
+    geodesic.SetFreezeMode(isFrozen);
+    geodesic.SetCrossedGaps(&gap);
+    geodesic.SetMeasureCrossedGaps(1);
+    geodesic.Run();
+    VyrBody* result = nullptr;
+    geodesic.GetResult(result);
+    ASSERT_TRUE(Keep(result));
+    const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+    const VyrMathPoint end = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
+    EXPECT_NEAR(end.GetX(), isFrozen ? 4 + 0.8 * 12 + 0.05 : 4 + 12, 1e-3);
+    EXPECT_NEAR(gap, isFrozen ? 0.05 * 0.8 : 0, 1e-6);
+  }
+}
+
+// As parallels use them.
+TEST_F(PointDirGeodesics, GiveTheirEndsAndPointsAtDistances) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrFace* const floor = FaceAt(bend, {4, 3, 0});
+  VyrSurParam place;
+  floor->GetSurface()->GetParam({4, 3, 0}, place);
+  VyrMathVector direction(1, 0, 0);
+  VyrSketchGeodesicNewCx2 geodesic(factory_, level_, bend, ShellOf(bend), nullptr, &direction, 6 + 2.5 * VyrPI + 4);
+  geodesic.ChangePoint(floor, &place);
+  geodesic.Run();
+  const std::unique_ptr<VyrSketchResultIteratorCx2> tree = geodesic.GetResultTree();
+  std::vector<VyrGeodesicContinuation> ends;
+  int endsInside = 0;
+  double length = 0;
+  ASSERT_EQ(tree->GetPointDirResult(ends, endsInside, length), 1);
+  EXPECT_EQ(endsInside, 1);
+  EXPECT_NEAR(length, 6 + 2.5 * VyrPI + 4, 1e-4);
+  EXPECT_LT(ends[0].face->GetSurface()->EvalPoint(ends[0].parameter).DistanceTo({15, 3, 9}), 1e-4);
+  EXPECT_LT(ends[0].direction.GetAngleTo({0, 0, 1}), 1e-6);
+
+  VyrRawColldouble distances{2, 4, 2.5 * VyrPI, -3, 30};
+  const VyrMathPoint expected[] = {{6, 3, 0}, {10, 3, 0}, {15, 3, 5}, {15, 3, 8}, {5, 3, 15}};
+  geodesic.ChangeLength(50);
+  geodesic.SetPointSets(std::make_unique<VyrMathSetOfPointsND>(3), std::make_unique<VyrMathSetOfPointsND>(6));
+  geodesic.SetDistances(&distances);
+  geodesic.AddFaces(CellsOf<VyrFace>(bend));
+  geodesic.Run();
+  ASSERT_EQ(geodesic.GetPointCounter(), 5);
+  for (int i = 0; i < 5; ++i) {
+    const double* const point = geodesic.GetFirstPointSet()->GetPoint(i);
+    EXPECT_LT(expected[i].DistanceTo({point[0], point[1], point[2]}), 1e-4) << i;
+    const double* const record = geodesic.GetSecondPointSet()->GetPoint(i);
+    const VyrSurface* const surface = CellsOf<VyrFace>(bend)[static_cast<int>(record[5])]->GetSurface();
+    EXPECT_LT(expected[i].DistanceTo(surface->EvalPoint({record[0], record[1]})), 1e-4) << i;
+    EXPECT_NEAR(std::abs(record[3]), 1, 1e-6) << i;  // across the line
+  }
+  ASSERT_TRUE(geodesic.GetStopEdge());  // the roof's free border
+  EXPECT_LT(geodesic.GetStopEdge()->GetStartVertex()->GetMathPoint().GetX(), 5 + 1e-6);
+}
+
+}  // namespace

@@ -1,0 +1,255 @@
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "GeodesicInitialPath.h"
+#include "HybridTest.h"
+#include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
+#include "VyrHybAssemble.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
+#include "VyrSurLimits.h"
+#include "VyrSurface.h"
+#include "VyrTopGeodesicPtPtCx8.h"
+#include "WavySheets.h"
+
+namespace {
+
+class PointToPointGeodesics : public HybridTest {
+protected:
+  using Operator = std::unique_ptr<VyrTopGeodesicPtPt>;
+
+  VyrBody* Point(const VyrMathPoint& at) { return Keep(MakePointBody(*factory_, at)); }
+  Operator Make(VyrBody* shell, const VyrMathPoint& from, const VyrMathPoint& to) {
+    return Operator(VyrCreateTopGeodesicPtPt(factory_, NewData(), Point(from), Point(to), shell));
+  }
+  static double GetLength(VyrTopGeodesicPtPt& op) {
+    VyrMathVector direction;
+    double length = 0;
+    int fromEnd = 0;
+    op.GetParam(direction, length, fromEnd);
+    return length;
+  }
+
+  // The length of a sound line on the shell from one point to the other.
+  double Join(VyrBody* shell, const VyrMathPoint& from, const VyrMathPoint& to) {
+    const Operator op = Make(shell, from, to);
+    EXPECT_EQ(op->Run(), 0);
+    VyrBody* const line = op->GetResult();
+    if (!line) return -1;
+    EXPECT_EQ(FindFaults(Keep(line)), "");
+    EXPECT_EQ(line->IsLyingOn(shell), 2);
+    VyrVertex* ends[2];
+    line->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+    EXPECT_LT(ends[0]->GetMathPoint().DistanceTo(from), 1e-3);
+    EXPECT_LT(ends[1]->GetMathPoint().DistanceTo(to), 1e-3);
+    EXPECT_NEAR(GetLength(*op), MeasureLength(line), 1e-6);
+    return MeasureLength(line);
+  }
+  std::string GetErrorBetween(VyrBody* shell, const VyrMathPoint& from, const VyrMathPoint& to) {
+    const Operator op = Make(shell, from, to);
+    return GetErrorOf([&] { op->Run(); });
+  }
+};
+
+// Length of a chain of points on z = f(x, y) that contracts until it lies still: the shortest way.
+double Contract(double (*f)(double, double), const VyrMathPoint& from, const VyrMathPoint& to) {
+  const int count = 64;
+  std::vector<VyrMathPoint> chain;
+  const auto at = [&](double x, double y) { return VyrMathPoint(x, y, f(x, y)); };
+  for (int i = 0; i <= count; ++i) {
+    const VyrMathPoint straight = from + (to - from) * (i / double(count));
+    chain.push_back(at(straight.GetX(), straight.GetY()));
+  }
+  for (int pass = 0; pass < 4000; ++pass) {
+    for (int i = 1; i < count; ++i) {
+      // Foot of the middle between the neighbours.
+      VyrMathPoint& point = chain[i];
+      const double x = point.GetX(), y = point.GetY(), h = 1e-5;
+      const VyrMathVector off = chain[i - 1] + (chain[i + 1] - chain[i - 1]) / 2 - point;
+      const VyrMathVector du = (at(x + h, y) - at(x - h, y)) / (2 * h), dv = (at(x, y + h) - at(x, y - h)) / (2 * h);
+      const double uu = du * du, uv = du * dv, vv = dv * dv, size = uu * vv - uv * uv;
+      point = at(x + (off * du * vv - off * dv * uv) / size, y + (off * dv * uu - off * du * uv) / size);
+    }
+  }
+  double length = 0;
+  for (int i = 1; i <= count; ++i) length += chain[i - 1].DistanceTo(chain[i]);
+  return length;
+}
+
+TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
+  VyrBody* const pipe = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 10, 30)));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 10)));
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  const struct {
+    VyrBody* shell;
+    VyrMathPoint from, to;
+    double length;
+  } cases[] = {
+      {pipe, {10, 0, 10}, {0, 10, 20}, 18.6209},
+      {pipe, {10, 0, 10}, {10, 0, 25}, 15},
+      {box, {2, 3, 10}, {10, 4, 5}, std::hypot(13, 1)},
+      {bend, {10, 1, 0}, {15, 7, 10}, std::hypot(2.5 * VyrPI + 5, 6)},  // from an edge
+      {ball, {10, 0, 0}, {0, 6, 8}, 5 * VyrPI},
+      {ball, {0, 6, 8}, {0, -6, -8}, 10 * VyrPI},
+      // The section of the start leads off the side.
+      {bend, {5, 0.8, 0}, {13, 7.2, 15}, std::hypot(5 + 2.5 * VyrPI + 10 + 2, 6.4)},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.length);
+    EXPECT_NEAR(Join(test.shell, test.from, test.to), test.length, 1e-4);
+    EXPECT_NEAR(Join(test.shell, test.to, test.from), test.length, 1e-4);
+  }
+}
+
+TEST_F(PointToPointGeodesics, AreTheShortestWayOverFreeForms) {
+  const auto saddle = [](double x, double y) { return (x * x - y * y) / 20; };
+  VyrBody* const sheet = Keep(MakeSaddle(*factory_, 10, 10));
+  // Over several faces, from their common corner, from the border.
+  for (const auto& [x, y] : {std::pair(-7.0, -5.0), {0.0, 0.0}, {-10.0, 4.0}}) {
+    const VyrMathPoint from(x, y, saddle(x, y)), to(8, 3, saddle(8, 3));
+    EXPECT_NEAR(Join(sheet, from, to), Contract(saddle, from, to), 1e-3);
+  }
+}
+
+TEST_F(PointToPointGeodesics, CrossTheGapsOfAJoinedPanel) {
+  const double gap = 0.05;
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 10, gap);
+  const auto getPlace = [&](int sheet, double u, double v) {
+    const VyrSurface* const patch = CellsOf<VyrFace>(sheets[sheet])[1]->GetSurface();
+    return patch->EvalPoint(patch->GetLimits().GetParam(u, v));
+  };
+  const VyrMathPoint from = getPlace(1, 0.16, 0.3), to = getPlace(2, 0.75, 0.5);  // at a slant over the joined edge
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(2 * gap);
+  join->Run();
+
+  const Operator op = Make(Keep(join->GetResult()), from, to);
+  double crossed = 0;
+  auto& shooting = static_cast<VyrTopGeodesicPtPtCx8&>(*op);
+  shooting.SetMeasureCrossedGaps(1);
+  shooting.SetCrossedGaps(&crossed);
+  op->Run();
+  ASSERT_TRUE(Keep(op->GetResult()));
+  EXPECT_NEAR(GetLength(*op), from.DistanceTo(to), 2 * gap);
+  EXPECT_NEAR(crossed, gap, gap / 5);  // its width on the way
+}
+
+TEST_F(PointToPointGeodesics, DoNotFollowABorder) {
+  VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 40, 30, 5));
+  const double length = 20 + 5 * VyrPI;
+  const Operator op = Make(sheet, {5, 15, 0}, {35, 15, 0});
+  EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpInLineGeodesicPtPt_ERR_7100");
+  EXPECT_FALSE(op->GetResult());
+  EXPECT_NEAR(GetLength(*op), length, 1e-6);
+
+  VyrBody *const from = Point({5, 15, 0}), *const to = Point({35, 15, 0});
+  const VyrGeodesicPtPtRun run{factory_, &data_, sheet, factory_->GetResolution()};
+  data_.SetJournal(nullptr);
+  const VyrPathThroughBoundary found = CompleteIntersectionByBoundary(run, {from, from}, {to, to});
+  for (VyrBody* const body : {found.path, found.targetPoint, found.boundaryWire, found.secondPiece}) Keep(body);
+  ASSERT_TRUE(found.path);
+  EXPECT_NEAR(MeasureLength(found.path), length, 1e-6);
+  EXPECT_LT(GetFirstWire(found.path)->GetVertex(0)->GetMathPoint().DistanceTo({5, 15, 0}), 1e-6);
+}
+
+// A quarter of a pipe, 10 wide, with two square holes in the way of both plane sections. The line passes between them.
+TEST_F(PointToPointGeodesics, PassBetweenHoles) {
+  const struct {
+    double height;
+    struct {
+      double along, up, size;
+    } holes[2];
+  } cases[] = {
+      {9.91758, {{10.2097, 9.118, 1.27706}, {5.57971, 0.73712, 1.12782}}},
+      {14.4387, {{5.25708, 7.60874, 1.12472}, {11.1299, 7.33289, 1.31101}}},
+  };
+  for (const auto& test : cases) {
+    PatchBody parts(*factory_);
+    VyrCylinder* const pipe = factory_->CreateCylinder(VyrMathAxis(), 10, -0.2, 1.8, -2, test.height + 2);
+    const auto getSquare = [&](double low, double high, double bottom, double top, bool isHole) {
+      std::vector<VyrSurParam> corners;
+      for (const auto& [along, up] : {std::pair(low, bottom), {high, bottom}, {high, top}, {low, top}}) {
+        corners.emplace_back();
+        pipe->GetParam({10 * std::cos(along / 10), 10 * std::sin(along / 10), up}, corners.back());
+      }
+      if (isHole) std::reverse(corners.begin(), corners.end());
+      return parts.MakePolygon(pipe, corners);
+    };
+    std::vector<PatchBody::Loop> loops{getSquare(-2, 18, -2, test.height + 2, false)};
+    for (const auto& [along, up, size] : test.holes) {
+      loops.push_back(getSquare(along - size, along + size, up - size, up + size, true));
+    }
+    parts.AddFace(pipe, loops);
+    EXPECT_NEAR(Join(Keep(parts.MakeShell()), {10, 0, 0}, {0, 10, test.height}), std::hypot(5 * VyrPI, test.height),
+                1e-4);
+  }
+}
+
+TEST_F(PointToPointGeodesics, RefuseWhatCannotBeJoined) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  EXPECT_EQ(GetErrorBetween(sheet, {1, 1, 0}, {1, 1.0005, 0}), "TopOpInNotLyingOn");
+  EXPECT_EQ(GetErrorBetween(sheet, {1, 1, 0}, {5, 5, 1}), "TopOpInNotLyingOn");
+  // No plane section joins them, and there is no border to follow.
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, VyrMathAxis(), 20, 6)));
+  EXPECT_EQ(GetErrorBetween(ring, {26, 0, 0}, {-14, 0, 0}), "TopOpInLineGeodesicPtPt_ERR_7101");
+
+  VyrBody* const point = Point({1, 1, 0});
+  VyrBody* const two = Point({2, 2, 0});
+  two->AddDomain(point->GetDomain(1));
+  const auto make = [&](VyrBody* start, VyrBody* end, VyrBody* shell) {
+    return GetErrorOf([&] { Operator(VyrCreateTopGeodesicPtPt(factory_, &data_, start, end, shell)); });
+  };
+  EXPECT_EQ(make(point, two, sheet), "TopOpInInvalidBodySize");
+  EXPECT_EQ(make(point, point, point), "TopOpInInvalidDimension");
+  EXPECT_EQ(make(nullptr, point, sheet), "TopOpInNull");
+}
+
+TEST_F(PointToPointGeodesics, StartFromWhatAnotherRunHasFound) {
+  VyrBody* const pipe = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 10, 30)));
+  VyrMathVector direction;
+  double length = 0;
+  int fromEnd = 0;
+  const Operator first = Make(pipe, {10, 0, 10}, {0, 10, 20});
+  first->Run();
+  first->Run();  // the untaken result goes
+  Keep(first->GetResult());
+  first->GetParam(direction, length, fromEnd);
+  EXPECT_LT((direction - VyrMathVector(0, 5 * VyrPI, 10) / length).Norm(), 1e-5);
+
+  // The other way round the pipe.
+  const Operator second = Make(pipe, {10, 0, 10}, {0, 10, 20});
+  VyrMathVector back(0, -15 * VyrPI, 10);
+  back.Normalize();
+  second->SetParam(back, 60, 0);
+  second->Run();
+  VyrBody* const line = Keep(second->GetResult(journal_.get()));
+  ASSERT_TRUE(line);
+  EXPECT_NEAR(MeasureLength(line), std::hypot(15 * VyrPI, 10), 1e-4);
+
+  // The journal tells the ends apart and from which faces each edge comes.
+  EXPECT_EQ(line, second->GetResult(journal_.get()));
+  VyrVertex* ends[2];
+  line->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+  for (const int end : {0, 1}) {
+    VyrListPtrVyrKroJournal reports;
+    ASSERT_EQ(journal_->SearchReportsAbout(ends[end], reports), 1);
+    EXPECT_EQ(static_cast<VyrKroJournalItem*>(reports[1])->GetAssociatedInfo()->GetNumber(), end + 1);
+  }
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(line)) {
+    VyrListPtrVyrGeometry origins;
+    journal_->FindFirsts(edge, origins, 1);
+    ASSERT_EQ(origins.Size(), 1);
+    EXPECT_TRUE(static_cast<VyrFace*>(origins[1])->IsIn(pipe));
+  }
+}
+
+TEST_F(PointToPointGeodesics, ReachPointsThatLieAlmostOnTheShell) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  EXPECT_NEAR(Join(sheet, {1, 1, 0}, {4, 5, 0.0005}), 5, 1e-3);
+}
+
+}  // namespace

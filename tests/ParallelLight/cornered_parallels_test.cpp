@@ -1,0 +1,182 @@
+// Parallels of wires with corners, through the operator that hosts use.
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCircle.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceMinPtCrv.h"
+#include "VyrDistanceTool.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroJournalList.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrTopParallel.h"
+
+namespace {
+
+class CorneredParallels : public CellsTest {
+protected:
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int kind, double atEnd = 0) {
+    const double places[2] = {0, 1}, values[2] = {distance, atEnd ? atEnd : distance};
+    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+    const std::unique_ptr<VyrDistanceTool> distanceTool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
+    const std::unique_ptr<VyrExtrapolParallelTool> tool(
+        CreateExtrapolParallelTool(factory_, &data_, distanceTool.get(), shell, kind));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), wire));
+    EXPECT_EQ(op->Run(), 0);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const result = op->GetResult(journal.get());
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_EQ(result->IsLyingOn(shell), 2);
+    // A straight cap passes through the end of the line.
+    if (kind != VyrExtrapolThickWireStraight && !atEnd)
+      CheckDistance(result, wire, distance, kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner);
+    return result;
+  }
+
+private:
+  // No point lies nearer to the wire; with round corners none is farther away.
+  void CheckDistance(VyrBody* result, VyrBody* wire, double distance, bool isRound) {
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+      for (const double ratio : {0.0, 0.1, 0.5, 0.9, 1.0}) {
+        VyrCrvParam at;
+        at.SetParam(ratio, edge->GetLimits());
+        const VyrMathPoint place = edge->GetCurve()->EvalPoint(at);
+        double nearest = VyrMathInfinite;
+        for (VyrEdge* const guide : CellsOf<VyrEdge>(wire)) {
+          const std::unique_ptr<VyrDistanceMinPtCrv> measure(
+              VyrCreateDistanceMinLim(factory_, level_, place, guide->GetCurve(), guide->GetLimits(), VyrSkillBasic));
+          nearest = std::min(nearest, measure->GetDistance());
+        }
+        EXPECT_GT(nearest, distance - 0.002);
+        if (isRound) {
+          EXPECT_LT(nearest, distance + 0.002);
+        }
+      }
+    }
+  }
+};
+
+}  // namespace
+
+TEST_F(CorneredParallels, InAPlane) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  VyrBody* const angle = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
+  VyrBody* const rooms = Keep(MakePolyline(*factory_,
+                                           {{0, 0, 0},
+                                            {10, 0, 0},
+                                            {10, 4, 0},
+                                            {14, 4, 0},
+                                            {14, 0, 0},
+                                            {24, 0, 0},
+                                            {24, 10, 0},
+                                            {14, 10, 0},
+                                            {14, 6, 0},
+                                            {10, 6, 0},
+                                            {10, 10, 0},
+                                            {0, 10, 0}},
+                                           true));
+  // A line, a bend of radius 2 to the left, and a corner to the right.
+  const VyrListPtrVyrCurve curves{
+      factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(0, 0, 0)),
+      factory_->CreateCircle(VyrMathPlane({0, 2, 0}, {1, 0, 0}, {0, 1, 0}), 2, -VyrPIBY2, 0),
+      factory_->CreateLine(VyrMathPoint(2, 2, 0), VyrMathPoint(12, 2, 0))};
+  VyrBody* const bend = Keep(MakeWireBody(*factory_, curves));
+  const double beyond = 10 - std::sqrt(8) + 2 + 3 * std::acos(1 / 3.) + 10;
+  // There and back.
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}}));
+  VyrBody* const thick = Keep(factory_->CreateBody());
+  VyrWire* const loop = thick->CreateWire();
+  for (const int i : {1, 2}) loop->AddCell(line->GetDomain(1)->GetCell(i), 1);
+  for (const int i : {2, 1}) loop->AddCell(line->GetDomain(1)->GetCell(i), -1);
+  thick->AddDomain(loop, 3);
+  const struct {
+    const char* what;
+    VyrBody* wire;
+    double distance;
+    short side;
+    int kind, nbWires;
+    double length;
+  } cases[] = {{"outside an angle, sharp", angle, 2, -1, VyrExtrapolTangency, 1, 24},
+               {"outside an angle, round", angle, 2, -1, VyrExtrapolCorner, 1, 20 + VyrPI},
+               {"inside an angle, sharp", angle, 2, 1, VyrExtrapolTangency, 1, 16},
+               {"inside an angle, round", angle, 2, 1, VyrExtrapolCorner, 1, 16},
+               {"outside a square, sharp", square, 2, -1, VyrExtrapolTangency, 1, 56},
+               {"outside a square, round", square, 2, -1, VyrExtrapolCorner, 1, 40 + 4 * VyrPI},
+               {"inside a square, sharp", square, 2, 1, VyrExtrapolTangency, 1, 24},
+               {"two rooms, sharp", rooms, 1.5, 1, VyrExtrapolTangency, 2, 56},
+               {"two rooms and their passage, round", rooms, 0.5, 1, VyrExtrapolCorner, 1, 76 + VyrPI},
+               {"too far inside, round", square, 6, 1, VyrExtrapolCorner, 0, 0},
+               {"too far inside, sharp", square, 6, 1, VyrExtrapolTangency, 0, 0},
+               {"two rooms, round", rooms, 1.5, 1, VyrExtrapolCorner, 2, 52 + 6 * std::asin(1 / 1.5)},
+               {"at the centre of a bend, sharp", bend, 2, 1, VyrExtrapolTangency, 1, 24},
+               {"at the centre of a bend, round", bend, 2, 1, VyrExtrapolCorner, 1, 20 + VyrPI},
+               {"beyond the centre, sharp", bend, 3, 1, VyrExtrapolTangency, 1, 24},
+               {"beyond the centre, round", bend, 3, 1, VyrExtrapolCorner, 1, beyond},
+               {"round a line, round", thick, 2, 1, VyrExtrapolThickWireCorner, 1, 20 + 4 * VyrPI},
+               {"round a line, straight", thick, 2, -1, VyrExtrapolThickWireStraight, 1, 28}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const result = Offset(one.wire, sheet, one.distance, one.side, one.kind);
+    ASSERT_EQ(result != nullptr, one.nbWires > 0);
+    if (!result) continue;
+    EXPECT_EQ(result->GetNbDomains(), one.nbWires);
+    EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
+  }
+}
+
+// Corners go over smooth and sharp edges, and the border may cut their circle.
+TEST_F(CorneredParallels, OverSeveralFaces) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {}, 20, 20, 20)));
+  VyrBody* const sphere = Keep(MakeFreeShells(MakeSphere(*factory_, {}, 10)));
+  VyrBody* const nearBend = Keep(MakePolyline(*factory_, {{2, 5, 0}, {8, 5, 0}, {8, 2, 0}}));
+  VyrBody* const aslant = Keep(MakePolyline(*factory_, {{2, 3, 0}, {8, 3, 0}, {7, 1, 0}}));
+  VyrBody* const overEdge = Keep(MakePolyline(*factory_, {{5, 5, 20}, {20, 5, 20}, {20, 15, 5}}));
+  const VyrListPtrVyrCurve arcs{
+      factory_->CreateCircle(VyrMathPlane({}, {1, 0, 0}, {0, 1, 0}), 10, 0, 1),
+      factory_->CreateCircle(VyrMathPlane({}, {std::cos(1), std::sin(1), 0}, {0, 0, 1}), 10, 0, 1)};
+  VyrBody* const onSphere = Keep(MakeWireBody(*factory_, arcs));
+  const struct {
+    const char* what;
+    VyrBody *wire, *shell;
+    double distance;
+    short side;
+    int kind, nbEdges;
+  } cases[] = {{"over a smooth edge, round", nearBend, bend, 2.5, -1, VyrExtrapolCorner, 4},
+               {"over a smooth edge, sharp", nearBend, bend, 2.5, -1, VyrExtrapolTangency, 5},
+               {"beside the border, round", aslant, bend, 4, -1, VyrExtrapolCorner, 4},
+               {"beside the border, sharp", aslant, bend, 4, -1, VyrExtrapolTangency, 5},
+               {"over a sharp edge, round", overEdge, box, 2, 1, VyrExtrapolCorner, 3},
+               {"over a sharp edge, sharp", overEdge, box, 2, 1, VyrExtrapolTangency, 4},
+               {"on a sphere, round", onSphere, sphere, 2, 1, VyrExtrapolCorner, 3},
+               {"on a sphere, sharp", onSphere, sphere, 2, 1, VyrExtrapolTangency, 4}};
+  for (const short level : {short{7990}, VyrNewestKroLevel}) {
+    for (const auto& one : cases) {
+      SCOPED_TRACE(testing::Message() << one.what << " at level " << level);
+      level_->SetLevel(level);
+      VyrBody* const result = Offset(one.wire, one.shell, one.distance, one.side, one.kind);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
+    }
+  }
+}
+
+// Each piece goes on as straight as it came: y = -2 - x / 10 and x = 13 + y / 10.
+TEST_F(CorneredParallels, WithADistanceThatGrows) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  VyrBody* const angle = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
+  VyrBody* const result = Offset(angle, sheet, 2, -1, VyrExtrapolTangency, 4);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  const double x = 12.8 / 1.01, y = -2 - x / 10;
+  EXPECT_NEAR(MeasureLength(result), (x + 10 - y) * std::sqrt(1.01), 1e-4);
+}

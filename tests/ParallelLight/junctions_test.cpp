@@ -1,0 +1,188 @@
+// Junctions between the parallels of two guides: corners, extensions and straight ends.
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCreateTopCircle.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrDistanceTool.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool2.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrLayDownOperator.h"
+#include "VyrMathConstants.h"
+#include "VyrPiecewiseConstantLaw.h"
+#include "VyrTopCircle.h"
+
+namespace {
+
+class Junctions : public CellsTest {
+protected:
+  struct Outcome {
+    int status = 0, connexion = 0;
+    VyrBody* pieces[2] = {nullptr, nullptr};
+    VyrBody* results[2] = {nullptr, nullptr};
+  };
+
+  VyrBody* LayDown(VyrBody* wire) {
+    const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory_, &data_, Keep(wire), support_));
+    op->Run();
+    return op->GetResult();
+  }
+  VyrBody* Line(const std::vector<VyrMathPoint>& points) { return LayDown(MakePolyline(*factory_, points)); }
+
+  Outcome Join(int kind, VyrBody* guide0, VyrBody* guide1, VyrBody* piece0, VyrBody* piece1, double distance,
+               short side) {
+    const double range[] = {-VyrMathInfinite, VyrMathInfinite}, values[] = {distance, distance};
+    VyrPiecewiseConstantLaw law(nullptr, 2, range, values);
+    const std::unique_ptr<VyrDistanceTool> distanceTool(
+        VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, &law));
+    const std::unique_ptr<VyrExtrapolParallelTool2> tool(static_cast<VyrExtrapolParallelTool2*>(
+        CreateExtrapolParallelTool(factory_, &data_, distanceTool.get(), support_, kind)));
+    VyrBody* guides[] = {guide0, guide1};
+    Outcome outcome;
+    outcome.pieces[0] = piece0, outcome.pieces[1] = piece1;
+    int twists[] = {0, 0};
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    outcome.status = tool->ComputeExtrapolationPar(guides, nullptr, nullptr, outcome.pieces, outcome.results,
+                                                   journal_.get(), twists);
+    outcome.connexion = tool->GetConnexionInfo();
+    for (const int i : {0, 1}) {
+      if (outcome.results[i]) {
+        EXPECT_EQ(FindFaults(Keep(outcome.results[i])), "");
+        EXPECT_EQ(outcome.results[i]->IsLyingOn(support_), 2);
+      }
+      Keep(outcome.pieces[i]);
+    }
+    return outcome;
+  }
+  static VyrMathPoint EndOf(const VyrBody* body, int side) {
+    const auto* const wire = static_cast<VyrWire*>(body->GetDomain(1));
+    return wire->GetVertex(side ? 0 : wire->GetNbCells())->GetMathPoint();
+  }
+
+  VyrBody* support_ = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  VyrRef<VyrKroJournalList> journal_;
+};
+
+}  // namespace
+
+// Two lines that turn by a right angle, offset outwards on either side. Guides that overlap have their parallels cut.
+TEST_F(Junctions, RoundCornersGoFromPieceToPiece) {
+  for (const short side : {1, -1}) {
+    for (const double gap : {0.0, 0.2, -0.2}) {
+      SCOPED_TRACE(testing::Message() << "side " << side << ", gap " << gap);
+      const double up = -side, d = 2;
+      VyrBody* const guide0 = Keep(Line({{-10, 0, 0}, {-gap, 0, 0}}));
+      VyrBody* const guide1 = Keep(Line({{0, up * gap, 0}, {0, up * 10, 0}}));
+      const Outcome outcome = Join(VyrExtrapolCorner, guide0, guide1, Line({{-10, -up * d, 0}, {-gap, -up * d, 0}}),
+                                   Line({{d, up * gap, 0}, {d, up * 10, 0}}), d, side);
+      EXPECT_EQ(outcome.status, 0);
+      ASSERT_TRUE(outcome.results[0]);
+      EXPECT_FALSE(outcome.results[1]);
+      EXPECT_NEAR(MeasureLength(outcome.results[0]), d * VyrPIBY2, 1e-3);
+      // The arc turns about the middle of the gap.
+      const double reach = (gap < 0 ? -gap / 2 : gap) + 1e-3;
+      EXPECT_LT(EndOf(outcome.results[0], 1).DistanceTo(EndOf(outcome.pieces[0], 0)), reach);
+      EXPECT_LT(EndOf(outcome.results[0], 0).DistanceTo(EndOf(outcome.pieces[1], 1)), reach);
+      EXPECT_EQ(outcome.connexion, gap != 0);
+    }
+  }
+}
+
+// The same lines with sharp corners: both pieces go on to where they meet. Where that is nearer than the resolution
+// they lose a little first.
+TEST_F(Junctions, SharpCornersMeet) {
+  const double resolution = factory_->GetResolution();
+  for (const double d : {2.0, 0.9 * resolution}) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << "distance " << d << ", side " << side);
+      const double up = -side, lost = d < resolution ? 1.25 * resolution : 0;
+      VyrBody* const guide = Keep(Line({{-10, 0, 0}, {0, 0, 0}, {0, up * 10, 0}}));
+      VyrBody* guides[] = {Keep(factory_->CreateBody()), Keep(factory_->CreateBody())};
+      for (const int i : {0, 1}) {
+        VyrWire* const wire = guides[i]->CreateWire();
+        short sense = 1;
+        VyrCell* const edge = guide->GetDomain(1)->GetCell(i + 1, &sense);
+        wire->AddCell(edge, sense);
+        guides[i]->AddDomain(wire, 3);
+      }
+      const Outcome outcome =
+          Join(VyrExtrapolTangency, guides[0], guides[1], Line({{-10, -up * d, 0}, {0, -up * d, 0}}),
+               Line({{d, 0, 0}, {d, up * 10, 0}}), d, side);
+      EXPECT_EQ(outcome.status, 1);
+      for (const int i : {0, 1}) {
+        ASSERT_TRUE(outcome.results[i]);
+        EXPECT_NEAR(MeasureLength(outcome.pieces[i]), 10 - lost, 1e-6);
+        EXPECT_NEAR(MeasureLength(outcome.results[i]), d + lost, 1e-6);
+        EXPECT_LT(EndOf(outcome.results[i], i).DistanceTo({d, -up * d, 0}), 1e-6);
+        EXPECT_LT(EndOf(outcome.results[i], 1 - i).DistanceTo(EndOf(outcome.pieces[i], i)), 1e-6);
+      }
+      EXPECT_EQ(outcome.connexion, 0);
+    }
+  }
+}
+
+// Each limit also lies on the bodies that were named with it.
+TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
+  VyrBody* const centre = Keep(MakePointBody(*factory_, {}));
+  VyrBody* const limits[2] = {Keep(MakePointBody(*factory_, {3, 0, 0})), Keep(MakePointBody(*factory_, {0, 3, 0}))};
+  VyrBody* const lines[2] = {Keep(Line({{1, 0, 0}, {9, 0, 0}})), Keep(Line({{0, 1, 0}, {0, 9, 0}}))};
+  const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircle(factory_, &data_, centre, support_, 3));
+  VyrListPtrVyrBody first{lines[0]}, second{lines[1]};
+  circle->SetStartingPoint(limits[0], &first);
+  circle->SetEndingPoint(limits[1], &second);
+  ASSERT_EQ(circle->Run(), 0);
+  VyrBody* const arc = Keep(circle->GetResult(nullptr));
+  EXPECT_EQ(FindFaults(arc), "");
+  EXPECT_NEAR(MeasureLength(arc), 3 * VyrPIBY2, 1e-4);
+  VyrVertex* ends[2];
+  arc->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+  for (const int i : {0, 1}) {
+    VyrListPtrVyrCell carriers;
+    ends[i]->GetLyingOnCells(lines[i], carriers);
+    EXPECT_EQ(carriers.Size(), 1);
+  }
+  circle->SetEndingPoint(Keep(MakePointBody(*factory_, {0, 4, 0})));
+  EXPECT_EQ(circle->CheckInputs(), 8);
+  EXPECT_EQ(circle->Run(), 1);
+}
+
+// A thick wire turns round at the end of a line: the journal tells what closes it.
+TEST_F(Junctions, CapsOfThickWires) {
+  VyrBody* const there = Keep(Line({{0, 0, 0}, {10, 0, 0}}));
+  VyrBody* const back = Keep(factory_->CreateBody());
+  VyrWire* const wire = back->CreateWire();
+  wire->AddCell(there->GetDomain(1)->GetCell(1), -1);
+  back->AddDomain(wire, 3);
+  const struct {
+    int kind;
+    double length;
+    std::vector<int> numbers;  // of edge, start and end; an arc is built the other way round
+  } cases[] = {{VyrExtrapolThickWireCorner, 2 * VyrPI, {5, 2, 1}}, {VyrExtrapolThickWireStraight, 4, {6, 1, 2}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.kind);
+    const Outcome outcome =
+        Join(one.kind, there, back, Line({{0, 2, 0}, {10, 2, 0}}), Line({{10, -2, 0}, {0, -2, 0}}), 2, 1);
+    EXPECT_EQ(outcome.status, 2);
+    ASSERT_TRUE(outcome.results[0]);
+    EXPECT_NEAR(MeasureLength(outcome.results[0]), one.length, 1e-4);
+    EXPECT_LT(EndOf(outcome.results[0], 1).DistanceTo({10, 2, 0}), 1e-4);
+    VyrVertex* ends[2];
+    outcome.results[0]->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+    std::vector<int> numbers;
+    for (VyrCell* const cell :
+         std::initializer_list<VyrCell*>{outcome.results[0]->GetDomain(1)->GetCell(1), ends[0], ends[1]}) {
+      VyrListPtrVyrKroJournal reports;
+      journal_->SearchReportsAbout(cell, reports);
+      for (VyrKroJournal* const report : reports) {
+        const VyrKroJournalInfo* const info = report->GetItem()->GetAssociatedInfo();
+        if (info) numbers.push_back(info->GetNumber());
+      }
+    }
+    EXPECT_EQ(numbers, one.numbers);
+  }
+}

@@ -1,0 +1,84 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceTool.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
+#include "VyrTopParallelFreeze.h"
+
+// Parallels on a sheet of 20 by 20, at the distance 3 to the left.
+class SheetParallel : public CellsTest {
+protected:
+  VyrBody* MakeBodyOf(const std::vector<std::vector<VyrMathPoint>>& lines) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    for (const std::vector<VyrMathPoint>& points : lines)
+      body->AddDomain(Keep(MakePolyline(*factory_, points))->GetDomain(1), 3);
+    return body;
+  }
+  template <class SetUp>
+  VyrBody* Offset(VyrBody* wires, SetUp setUp) {
+    const double places[2] = {0, 1}, values[2] = {3, 3};
+    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+    const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrTopData data(level_, journal.get());
+    const std::unique_ptr<VyrExtrapolParallelTool> corners(
+        CreateExtrapolParallelTool(factory_, &data, distance.get(), sheet_, VyrExtrapolTangency));
+    const std::unique_ptr<VyrTopParallelFreeze> op(CreateNONL1Parallel(corners.get(), wires));
+    setUp(*op);
+    EXPECT_EQ(op->Run(), 0);
+    VyrBody* const result = op->GetResult();
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    return result;
+  }
+
+  VyrBody* const sheet_ = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+};
+
+TEST_F(SheetParallel, OfSeveralWires) {
+  VyrBody* const wires = MakeBodyOf({{{1, 1, 0}, {11, 1, 0}}, {{13, 3, 0}, {13, 13, 0}}});
+  VyrBody* const cut = Offset(wires, [](VyrTopParallelFreeze&) {});
+  ASSERT_TRUE(cut);
+  EXPECT_NEAR(MeasureLength(cut), 18, 2e-3) << "what comes too near to the other wire goes";
+  VyrBody* const whole = Offset(wires, [](VyrTopParallelFreeze& op) { op.SetNoTrim(1); });
+  ASSERT_TRUE(whole);
+  EXPECT_EQ(whole->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(whole), 20, 2e-3);
+  EXPECT_TRUE(CellsOf<VyrEdge>(whole)[1]->IsFrozen());
+  VyrBody* const open = Offset(wires, [](VyrTopParallelFreeze& op) { op.Freeze(0); });
+  ASSERT_TRUE(open);
+  EXPECT_NEAR(MeasureLength(open), 18, 2e-3);
+  EXPECT_FALSE(CellsOf<VyrEdge>(open)[1]->IsFrozen());
+}
+
+TEST_F(SheetParallel, OfSmallCirclesIsEmpty) {
+  VyrBody* const circles = Keep(factory_->CreateBody());
+  for (const double x : {5, 15})
+    circles->AddDomain(Keep(MakeArcs(*factory_, {{x, 10, 0}, {1, 0, 0}, {0, 1, 0}}, 2, 0, Vyr2PI, 3))->GetDomain(1), 3);
+  EXPECT_EQ(Offset(circles, [](VyrTopParallelFreeze&) {}), nullptr);
+}
+
+TEST_F(SheetParallel, GoesOnToTheBorder) {
+  VyrBody* const wire = MakeBodyOf({{{2, 5, 0}, {19, 5, 0}}});
+  const struct {
+    short mode, direction;
+    double length;
+  } cases[] = {{0, 0, 17}, {1, 2, 20}, {1, 1, 18}, {2, -1, 19}, {0, 2, 20}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.length);
+    VyrBody* const result = Offset(wire, [&](VyrTopParallelFreeze& op) {
+      op.SetExtrapolationMode(one.mode);
+      op.SetExtrapolationDirection(one.direction);
+    });
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), one.length, 2e-3);
+  }
+}

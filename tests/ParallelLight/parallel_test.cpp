@@ -1,0 +1,249 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCircle.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceTool.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
+#include "VyrHybAssemble.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroDiagnosis.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrReplay.h"
+#include "VyrTopParallelCx2.h"
+
+// Parallels of wires on shells, through the operator that hosts use.
+class Parallel : public CellsTest {
+protected:
+  std::unique_ptr<VyrTopParallel> Make(VyrBody* wire, VyrBody* shell, double distance, short side,
+                                       VyrKroJournalList* journal = nullptr, bool isRounded = false) {
+    const double places[2] = {0, 1}, values[2] = {distance, distance};
+    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+    const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, law));
+    VyrTopData data(level_, journal);
+    if (!isRounded)
+      return std::unique_ptr<VyrTopParallel>(VyrCreateTopParallel(factory_, &data, wire, shell, tool.get()));
+    const std::unique_ptr<VyrExtrapolParallelTool> corners(
+        CreateExtrapolParallelTool(factory_, &data, tool.get(), shell, VyrExtrapolCorner));
+    return std::unique_ptr<VyrTopParallel>(VyrCreateTopParallel(corners.get(), wire));
+  }
+
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, bool isRounded = false) {
+    const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    const std::unique_ptr<VyrTopParallel> op = Make(wire, shell, distance, side, own.get(), isRounded);
+    EXPECT_EQ(op->Run(), 0);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const result = op->GetResult(journal.get());
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_EQ(result->IsLyingOn(shell), 2);
+    CheckJournal(journal.get(), result, wire, shell);
+    return result;
+  }
+
+private:
+  // Every edge comes from the wire and the shell, and every free end is told.
+  void CheckJournal(VyrKroJournalList* journal, VyrBody* result, VyrBody* wire, VyrBody* shell) {
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(edge, origins, 1);
+      bool isOfWire = false;
+      for (VyrGeometry* const origin : origins) {
+        const auto* const cell = static_cast<VyrTopology*>(origin);
+        isOfWire |= cell->IsIn(wire);
+        EXPECT_TRUE(cell->IsIn(wire) || cell->IsIn(shell));
+      }
+      EXPECT_TRUE(isOfWire);
+    }
+    for (int i = 1; i <= result->GetNbDomains(); ++i) {
+      VyrVertex *start, *end;
+      result->GetDomain(i)->GetExtremities(start, end);
+      VyrListPtrVyrKroJournal reports;
+      EXPECT_TRUE(!start || journal->SearchReportsAbout(start, reports));
+      EXPECT_TRUE(!end || journal->SearchReportsAbout(end, reports));
+    }
+  }
+};
+
+TEST_F(Parallel, OfSmoothWires) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const aslant = Keep(MakePolyline(*factory_, {{4, 1, 0}, {10, 7, 0}}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {9, 10, 0}, {18, 10, 0}}));
+  VyrBody* const circle = Keep(MakeArcs(*factory_, {}, 10, 0, Vyr2PI));
+  VyrBody* const turn = Keep(
+      MakeWireBody(*factory_, {factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(0, 0, 0)),
+                               factory_->CreateCircle(VyrMathPlane({0, 5, 0}, {1, 0, 0}, {0, 1, 0}), 5, -VyrPIBY2, 0),
+                               factory_->CreateLine(VyrMathPoint(5, 5, 0), VyrMathPoint(5, 15, 0))}));
+  const struct {
+    const char* what;
+    VyrBody *wire, *shell;
+    double distance;
+    short side;
+    int nbEdges;
+    double length;
+  } cases[] = {{"over a bend", aslant, bend, 2, 1, 2, 5.899495 + 2.013625},
+               {"a line", line, sheet, 3, 1, 2, 16},
+               {"its other side", line, sheet, 3, -1, 2, 16},
+               {"inside a circle", circle, sheet, 3, 1, 2, 7 * Vyr2PI},
+               {"outside a circle", circle, sheet, 3, -1, 2, 13 * Vyr2PI},
+               {"an arc", turn, sheet, 4, 1, 3, 20 + VyrPIBY2},
+               {"an arc at its centre", turn, sheet, 5, 1, 2, 20},
+               {"an arc beyond its centre", turn, sheet, 6, 1, 2, 18},
+               {"around an arc", turn, sheet, 6, -1, 3, 20 + 11 * VyrPIBY2},
+               {"a circle beyond its centre", circle, sheet, 12, 1, 0, 0}};
+  constexpr short kOldLevel = 8000;
+  for (const short level : {kOldLevel, VyrNewestKroLevel}) {
+    for (const auto& one : cases) {
+      SCOPED_TRACE(testing::Message() << one.what << " at level " << level);
+      level_->SetLevel(level);
+      VyrBody* const result = Offset(one.wire, one.shell, one.distance, one.side);
+      if (!result || !one.nbEdges) {
+        EXPECT_EQ(result != nullptr, one.nbEdges != 0);
+        continue;
+      }
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), one.nbEdges);
+      EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
+    }
+  }
+}
+
+TEST_F(Parallel, TellsWhereItsCornersComeFrom) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {50, 0, 0}, {0, 50, 0}));
+  VyrBody* const corner = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
+  EXPECT_TRUE(Offset(corner, sheet, 2, -1, true));
+}
+
+TEST_F(Parallel, OverAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {{2, 2, 0}, {18, 2, 0}})), shell, 3, 1);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 16, 0.051);
+}
+
+// What the caller takes is his; the rest leaves the factory with the next run or the operator.
+TEST_F(Parallel, RunsAgain) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {18, 10, 0}}));
+  const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, 1);
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const taken = Keep(op->GetResult());
+  EXPECT_TRUE(taken->IsFrozen());
+  EXPECT_EQ(op->GetResult(), taken);
+  op->SetFreezeMode(0);
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const open = Keep(op->GetResult());
+  EXPECT_FALSE(open->IsFrozen());
+  EXPECT_NE(open, taken);
+  EXPECT_NEAR(MeasureLength(taken), 16, 1e-6);
+  EXPECT_NEAR(MeasureLength(open), 16, 1e-6);
+  EXPECT_EQ(op->Run(), 0);
+}
+
+TEST_F(Parallel, OfPolyhedralWires) {
+  VyrBody* const plane = Keep(MakeSurfaceBody(*factory_, factory_->CreatePlane(VyrMathPlane(VyrMathO))));
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
+  square->MarkPolyhedral();
+  const std::unique_ptr<VyrTopParallel> op = Make(square, plane, 2, 1);
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const result = Keep(op->GetResult());
+  EXPECT_TRUE(result->IsPolyhedral());
+  EXPECT_NEAR(MeasureLength(result), 24, 1e-6);
+
+  // Along a direction the shell may be any polyhedral one; exact bodies are refused.
+  VyrBody* const roof = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 10}}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 4, 30}, {18, 4, 30}}));
+  const double places[2] = {0, 1}, values[2] = {2, 2};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  VyrMathDirection up(0, 0, 1);
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopDirectionalDistanceTool(factory_, &data_, up, 1, law));
+  const auto run = [&] {
+    const std::unique_ptr<VyrTopParallel> along(VyrCreateTopParallel(factory_, &data_, line, roof, tool.get()));
+    EXPECT_EQ(along->Run(), 0);
+    return Keep(along->GetResult());
+  };
+  EXPECT_THROW(run(), VyrTopOpIntError);
+  line->MarkPolyhedral();
+  roof->MarkPolyhedral();
+  EXPECT_NEAR(MeasureLength(run()), 8 + 8 * std::sqrt(2), 1e-6);
+}
+
+TEST_F(Parallel, RunsTheSameFromItsRecord) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {18, 10, 0}}));
+  const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, -1);
+  op->SetPLineSimplif(1);
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  op->Run();
+
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  auto* const replayed = dynamic_cast<VyrTopParallel*>(loaded.get());
+  ASSERT_TRUE(replayed);
+  int simplifies = 0;
+  replayed->GetPLineSimplif(simplifies);
+  EXPECT_EQ(simplifies, 1);
+  EXPECT_EQ(replayed->Run(), 0);
+  VyrBody* const result = Keep(replayed->GetResult());
+  EXPECT_NEAR(CellAt<VyrEdge>(result, {})->GetStartVertex()->GetMathPoint().GetY(), 7, 1e-6);
+}
+
+// Also when the caller wants no journal.
+TEST_F(Parallel, GoesOnToTheBorder) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  const std::unique_ptr<VyrTopParallel> op =
+      Make(Keep(MakePolyline(*factory_, {{5, 10, 0}, {13, 10, 0}})), sheet, 3, 1);
+  op->SetExtrapolationMode(1);
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_NEAR(MeasureLength(Keep(op->GetResult())), 20, 1e-6);
+}
+
+// Without a parallel the border must be near enough to be the reason.
+TEST_F(Parallel, NamesAWireWithoutAny) {
+  struct Opened : VyrTopParallelCx2 {
+    using VyrTopParallelCx2::ManageNoSolution;
+    using VyrTopParallelCx2::VyrTopParallelCx2;
+  };
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 14, 0}, {10, 16, 0}}));
+  VyrBody* const border = Keep(MakePolyline(*factory_, {{0, 20, 0}, {20, 20, 0}}));
+  VyrBody* const nothing = Keep(factory_->CreateBody());
+  const double places[2] = {0, 1}, values[2] = {5, 5};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+  Opened op(factory_, &data_, line, sheet, tool.get());
+  try {
+    op.ManageNoSolution(factory_, &data_, nothing, line, border, nullptr, 0, line);
+    ADD_FAILURE() << "no error";
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelNoEdgeSolution_ERR_6305");
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    VyrListPtrVyrBody located, others;
+    diagnoses[1]->GetLocation(located, others);
+    EXPECT_NEAR(MeasureLength(Keep(located[1])), std::sqrt(29), 1e-6);
+  }
+  VyrBody* const nearer = Keep(MakePolyline(*factory_, {{5, 15, 0}, {10, 16, 0}}));
+  EXPECT_NO_THROW(op.ManageNoSolution(factory_, &data_, nothing, nearer, border, nullptr, 0, nearer));
+}

@@ -1,0 +1,68 @@
+#include <cmath>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCompositeLaw.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceTool.h"
+#include "VyrErrors.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrLawUtilities.h"
+#include "VyrTopParallel.h"
+
+// A line of 16 whose distance grows, stays or falls from place to place: the parallel is a polyline.
+class VaryingParallel : public CellsTest {
+protected:
+  // Straight pieces; each has its own values at both ends.
+  VyrLaw* MakeLaw(const std::vector<double>& places, const std::vector<double>& values) {
+    VyrRawCollPV pieces;
+    for (std::size_t i = 0; i + 1 < places.size(); ++i)
+      pieces.Append(Keep(factory_->CreateInterpolatedLaw(2, &places[i], &values[2 * i])));
+    return Keep(VyrLawUtilities(factory_).CreateCompositeLaw(pieces));
+  }
+};
+
+TEST_F(VaryingParallel, FollowsTheLaw) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
+  VyrBody* const forward = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {16, 0, 0}}));
+  VyrBody* const backward = Keep(MakePolyline(*factory_, {{16, 0, 0}, {10, 0, 0}, {0, 0, 0}}));
+  const struct {
+    const char* what;
+    VyrLaw* law;
+    double length;
+    const char* error;
+  } cases[] = {{"growing", MakeLaw({0, 1}, {1, 3}), std::sqrt(260), ""},
+               {"a kink", MakeLaw({0, 0.25, 1}, {1, 3, 3, 3}), std::sqrt(20) + 12, ""},
+               {"two kinks", MakeLaw({0, 0.125, 0.25, 1}, {1, 2, 2, 2, 2, 5}), std::sqrt(5) + 2 + std::sqrt(153), ""},
+               {"a kink at a vertex", MakeLaw({0, 0.625, 1}, {1, 3, 3, 3}), std::sqrt(104) + 6, ""},
+               {"a negative distance", MakeLaw({0, 1}, {-3, -3}), 16, ""},
+               {"a jump", MakeLaw({0, 0.25, 1}, {1, 1, 3, 3}), 0, "TopOpInNonC0Law_ERR_5008"}};
+  for (const auto& one : cases) {
+    for (VyrBody* const wire : {forward, backward}) {
+      for (const short side : {1, -1}) {
+        SCOPED_TRACE(testing::Message() << one.what << (wire == forward ? ", forward " : ", backward ") << side);
+        const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, side, one.law));
+        const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, wire, sheet, tool.get()));
+        std::string error;
+        try {
+          op->Run();
+        } catch (const VyrError& thrown) {
+          error = thrown.GetMsgId();
+        }
+        EXPECT_EQ(error, one.error);
+        VyrBody* const result = error.empty() ? op->GetResult() : nullptr;
+        if (!result) continue;
+        EXPECT_EQ(FindFaults(Keep(result)), "");
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        EXPECT_NEAR(MeasureLength(result), one.length, 2e-3);
+        VyrMathBox box;
+        result->GetBoundingBox(box);
+        const bool isLeft = (side > 0) == (one.law->Eval(0) > 0);
+        EXPECT_EQ(box.GetCenter().GetY() > 0, isLeft == (wire == forward));
+      }
+    }
+  }
+}

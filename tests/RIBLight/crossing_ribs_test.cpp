@@ -1,0 +1,266 @@
+// Where ribs cross each other.
+#include "PatchBody.h"
+#include "RibTopology.h"
+#include "SmallRib.h"
+#include "TestBodies.h"
+#include "VyrBlendData.h"
+#include "VyrChamferSurface.h"
+#include "VyrIntersectRib.h"
+#include "VyrMathConstants.h"
+#include "VyrPCircle.h"
+#include "VyrPlane.h"
+#include "VyrTopologicalOperator.h"
+
+namespace {
+
+class CrossingRibs : public SectionRibTest {
+protected:
+  // Nine squares of side 10 in a plane.
+  void SetUp() override {
+    SectionRibTest::SetUp();
+    SetShell(Keep(MakeGridShell(*factory_, 3)), nullptr);
+  }
+  // Upright over the line through two points, from border to border.
+  std::unique_ptr<VyrTopRib> MakeRib(const VyrMathPoint& a, const VyrMathPoint& b, const VyrMathPoint& start) {
+    static_cast<SectionMacroTool&>(*macroTool_)
+        .SetCutter(Keep(factory_->CreatePlane(a, b, a + VyrMathVector(0, 0, 1))));
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    macroTool_->GetTool()->Clear();  // of the contacts of the rib before
+    StartAt(start);
+    Grow(1), Grow(-1);
+    return std::move(rib_);
+  }
+  struct Crossing {
+    VyrMathPoint place;
+    int first, second;
+  };
+  std::vector<Crossing> Cross(VyrTopRib& first, int direction1, VyrTopRib& second, int direction2, bool looksAhead) {
+    VyrIntersectRib crossing(&first, direction1, first.GetStartOfRib(), first.GetEndOfRib(), 1, 0);
+    crossing.SetVsRib(&second, direction2, second.GetStartOfRib(), second.GetEndOfRib(), 1, 0);
+    crossing.SetMacroTool(macroTool_.get());
+    if (looksAhead) crossing.FindTrueIntersectSolution();
+    VyrListPtrVyrSupContact pairs;
+    VyrRawCollint indices1, indices2;
+    crossing.Run(pairs, indices1, indices2);
+    EXPECT_EQ(pairs.Size(), indices1.Size());
+    EXPECT_EQ(pairs.Size(), indices2.Size());
+    std::vector<Crossing> found;
+    for (int i = 1; i <= pairs.Size(); ++i) {
+      const VyrSupContact* const pair = pairs[i];
+      EXPECT_EQ(pair[0].GetTrackCell(), first.GetNuplet(indices1[i])->GetTrack(1));
+      EXPECT_EQ(pair[1].GetTrackCell(), second.GetNuplet(indices2[i])->GetTrack(1));
+      EXPECT_EQ(pair[0].GetEndVertex(), pair[1].GetEndVertex());
+      found.push_back({pair[0].GetEndVertex()->GetMathPoint(), indices1[i], indices2[i]});
+      crossings_.AppendIfAbsent(pair[0].GetEndVertex());
+      delete[] pair;
+    }
+    return found;
+  }
+  // An edge on the plane of the middle square.
+  VyrEdge* MakeEdge(VyrPCurve* pcurve, bool isOnFace) {
+    const VyrCrvLimits limits = pcurve->GetLimits();
+    VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({pcurve});
+    VyrEdge* const edge = CreateEdgeFromGeometry(body_, curve, curve->ConvertParam(limits.GetLow(), curve),
+                                                 curve->ConvertParam(limits.GetHigh(), curve));
+    if (isOnFace) macroTool_->GetTopologicalOperator().SetCutting(GetMiddle(), edge, pcurve);
+    return edge;
+  }
+  VyrFace* GetMiddle() { return CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {15, 15, 0}); }
+
+  // After the ribs that end there.
+  void RemoveCrossings() {
+    for (VyrVertex* const vertex : crossings_) macroTool_->GetTopologicalOperator().DestroyVertex(vertex);
+    crossings_.RemoveAll();
+  }
+
+  VyrListPtrVyrVertex crossings_;
+};
+
+}  // namespace
+
+TEST_F(CrossingRibs, MeetInOnePoint) {
+  const struct {
+    const char* name;
+    VyrMathPoint a, b, start, place;
+  } cases[] = {{"square", {13, 0, 0}, {13, 1, 0}, {13, 15, 0}, {13, 12, 0}},
+               {"aslant", {0, 2, 0}, {1, 3, 0}, {15, 15, 0}, {10, 12, 0}},
+               {"along an edge of the grid", {10, 0, 0}, {10, 1, 0}, {5, 15, 0}, {10, 12, 0}},
+               {"through a vertex of the grid", {0, 0, 0}, {1, 1, 0}, {15, 15, 0}, {12, 12, 0}}};
+  for (const auto& one : cases) {
+    for (const int direction1 : {0, 1, -1}) {
+      for (const int direction2 : {0, 1, -1}) {
+        SCOPED_TRACE(std::string(one.name) + " " + std::to_string(direction1) + " " + std::to_string(direction2));
+        auto first = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}), second = MakeRib(one.a, one.b, one.start);
+        // Nothing turns back here, so looking at the next nuplet changes nothing.
+        const std::vector<Crossing> found = Cross(*first, direction1, *second, direction2, direction1 == 1);
+        ASSERT_FALSE(found.empty());
+        // Without a direction each pair of nuplets that meet there tells it.
+        if (direction1 || direction2) {
+          EXPECT_EQ(found.size(), 1u);
+        }
+        for (const Crossing& crossing : found) EXPECT_LT(crossing.place.DistanceTo(one.place), 1e-6);
+        first.reset(), second.reset();
+        RemoveCrossings();
+      }
+    }
+  }
+}
+
+TEST_F(CrossingRibs, OfOneRibMakeItCrossItself) {
+  for (const bool isCrossing : {false, true}) {
+    SCOPED_TRACE(isCrossing);
+    const auto rib = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}),
+               other = isCrossing ? MakeRib({13, 0, 0}, {13, 1, 0}, {13, 15, 0}) : std::make_unique<VyrTopRib>();
+    VyrListPtrVyrTopRibNuplet nuplets;
+    rib->ExtractNuplets(nuplets);
+    if (isCrossing) other->ExtractNuplets(nuplets);
+    rib->SetList(nuplets, 1, nuplets.Size(), 1);
+    EXPECT_EQ(rib->IsAutoIntersecting(1, 0, 0), isCrossing);
+  }
+}
+
+TEST_F(CrossingRibs, AreMetByTheNupletAfterATurn) {
+  // In the middle square the first rib comes to a place on its border and turns back there.
+  const VyrMathPoint turn{10, 12, 0};
+  const auto makeLeg = [&](const VyrMathPoint& a, const VyrMathPoint& b) {
+    const auto rib = MakeRib(a, b, {15, 15, 0});
+    VyrListPtrVyrTopRibNuplet nuplets;
+    rib->ExtractNuplets(nuplets);
+    VyrTopRibNuplet* leg = nullptr;
+    for (VyrTopRibNuplet* const nuplet : nuplets) {
+      if (nuplet->GetSupp(1)->GetSuppCell() == GetMiddle()) {
+        leg = nuplet;
+      } else {
+        delete nuplet;
+      }
+    }
+    return leg;
+  };
+  const auto other = MakeRib({10, 0, 0}, {10, 1, 0}, {5, 15, 0});
+  for (const bool looksAhead : {false, true}) {
+    SCOPED_TRACE(looksAhead);
+    VyrListPtrVyrTopRibNuplet legs{makeLeg({20, 18, 0}, turn), makeLeg(turn, {20, 14, 0})};
+    ASSERT_LT(legs[1]->GetEndVertex(1, 1)->GetMathPoint().DistanceTo(turn), 1e-6);
+    ASSERT_LT(legs[2]->GetEndVertex(-1, 1)->GetMathPoint().DistanceTo(turn), 1e-6);
+    VyrTopRib turning;
+    turning.SetMacroTool(macroTool_.get());
+    turning.SetList(legs, 1, 2, 1);
+    const std::vector<Crossing> found = Cross(turning, 1, *other, 1, looksAhead);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].first, looksAhead ? 2 : 1);
+  }
+}
+
+TEST_F(CrossingRibs, DoNotCrossThemselvesWhereTheyWereDivided) {
+  const auto rib = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
+  auto* const track = static_cast<VyrEdge*>(rib->GetNuplet(2)->GetTrack(1));
+  VyrCrvParam middle;
+  middle.SetParam(0.5, track->GetLimits());
+  int before = 0, after = 0;
+  ASSERT_TRUE(rib->Split(2, middle, 1, before, after, true, nullptr, false));
+  EXPECT_EQ(rib->GetEffectiveNumberOfNuplets(), 4);
+  EXPECT_FALSE(rib->IsAutoIntersecting(1, 0, 0));
+}
+
+TEST_F(CrossingRibs, ThatCoincideHaveEdgesInCommon) {
+  auto first = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}), second = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
+  VyrIntersectRib crossing(first.get(), 0, first->GetStartOfRib(), first->GetEndOfRib(), 1, 0);
+  crossing.SetVsRib(second.get(), 0, second->GetStartOfRib(), second->GetEndOfRib(), 1, 0);
+  VyrListPtrVyrSupContact pairs;
+  VyrRawCollint indices1, indices2;
+  crossing.Run(pairs, indices1, indices2);
+  VyrListPtrVyrEdge edges;
+  crossing.GetConfusionEdges(edges);
+  double length = 0;
+  for (VyrEdge* const edge : edges) length += edge->GetLength();
+  EXPECT_NEAR(length, 30, 1e-6);
+  for (const VyrSupContact* const pair : pairs) crossings_.AppendIfAbsent(pair[0].GetEndVertex()), delete[] pair;
+  for (VyrEdge* const edge : edges) macroTool_->GetTopologicalOperator().DestroyEdge(edge);
+  first.reset(), second.reset();
+  RemoveCrossings();
+}
+
+TEST_F(CrossingRibs, MeetEdges) {
+  auto* const plane = static_cast<VyrPlane*>(GetMiddle()->GetSurface());
+  const auto at = [&](double x, double y) {
+    VyrSurParam param;
+    plane->GetParam({x, y, 0}, param);
+    return param;
+  };
+  const struct {
+    const char* name;
+    VyrPCurve* curve;
+    bool isOnFace, searchesOut;
+    int count;
+  } cases[] = {{"across", factory_->CreatePLine(plane, at(13, 11), at(13, 14)), true, false, 1},
+               {"beside", factory_->CreatePLine(plane, at(13, 13), at(13, 14)), true, false, 0},
+               {"not on the face", factory_->CreatePLine(plane, at(13, 11), at(13, 14)), false, false, 0},
+               {"not on the face, either", factory_->CreatePLine(plane, at(13, 11), at(13, 14)), false, true, 1},
+               {"twice", factory_->CreatePCircle(plane, at(15, 13), 2, 0, 2 * VyrPI), true, false, 2}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    auto rib = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
+    VyrEdge* const edge = MakeEdge(one.curve, one.isOnFace);
+    VyrIntersectRib crossing(rib.get(), 0, rib->GetStartOfRib(), rib->GetEndOfRib(), 1, 0);
+    crossing.SetVsEdge(edge, 0, edge->GetStartVertex(), edge->GetEndVertex(), GetMiddle());
+    if (one.searchesOut) crossing.SearchForOutIntersections();
+    VyrListPtrVyrSupContact pairs;
+    VyrRawCollint indices;
+    crossing.Run(pairs, indices);
+    EXPECT_EQ(pairs.Size(), one.count);
+    for (const VyrSupContact* const pair : pairs) {
+      EXPECT_NEAR(pair[0].GetEndVertex()->GetMathPoint().GetY(), 12, 1e-6);
+      EXPECT_EQ(pair[0].GetTrackCell(), edge);
+      crossings_.AppendIfAbsent(pair[0].GetEndVertex());
+      delete[] pair;
+    }
+    rib.reset();
+    macroTool_->GetTopologicalOperator().DestroyEdge(edge);
+    RemoveCrossings();
+  }
+}
+
+TEST_F(CrossingRibs, ThatHoldOnOneBorderMeetWhereTheirFacesDo) {
+  VyrFace* const base = GetMiddle();
+  VyrEdge* const border = CellAt<VyrEdge>(base, {10, 15, 0});
+  // A sloping chamfer along the border, from one y to another.
+  const auto makeTrack = [&](double from, double to, double slope) {
+    VyrPlane* const shape = Keep(factory_->CreatePlane({10, 0, 0}, {10, 1, 0}, {9, 0, slope}));
+    VyrSurface* const chamfer = Keep(factory_->CreateChamferSurface(shape, {}));
+    VyrSurParam corners[4];
+    const VyrMathPoint places[] = {{10, from, 0}, {10, to, 0}, {8, to, 2 * slope}, {8, from, 2 * slope}};
+    for (int i = 0; i < 4; ++i) chamfer->GetParam(places[i], corners[i]);
+    chamfer->SetLimits(VyrSurLimits(corners[0], corners[2]));
+    PatchBody patches(*factory_);
+    patches.AddFace(chamfer, {patches.MakePolygon(chamfer, {corners, corners + 4})});
+    VyrBody* const sheet = Keep(patches.MakeShell());
+    body_->AddDomain(sheet->GetDomain(1));
+    VyrEdge* const track = CellAt<VyrEdge>(sheet, {10, (from + to) / 2, 0});
+    macroTool_->GetTopologicalOperator().SetCutting(nullptr, base, border, 2, track, nullptr, nullptr, nullptr,
+                                                    nullptr);
+    return track;
+  };
+  VyrEdge *const cutting = makeTrack(11, 16, 1), *const track = makeTrack(14, 19, 2);
+  VyrTopRibNuplet* const nuplet = macroTool_->GetTool()->CreateEmptyNuplet();
+  nuplet->SetTool(macroTool_->GetTool());
+  nuplet->SetSupport(1, {base, 1, 1, VyrTopRibSupport::kInside});
+  nuplet->AddTrack(track, 1, false);
+  VyrListPtrVyrTopRibNuplet nuplets{nuplet};
+  VyrTopRib rib;
+  rib.SetMacroTool(macroTool_.get());
+  rib.SetList(nuplets, 1, 1, 1);
+  VyrIntersectRib crossing(&rib, 0, 1, 1, 1, 0);
+  crossing.SetVsEdge(cutting, 0, cutting->GetStartVertex(), cutting->GetEndVertex(), base);
+  VyrListPtrVyrSupContact pairs;
+  VyrRawCollint indices;
+  crossing.Run(pairs, indices);
+  EXPECT_EQ(pairs.Size(), 1);
+  for (const VyrSupContact* const pair : pairs) {
+    const double y = pair[0].GetEndVertex()->GetMathPoint().GetY();
+    EXPECT_LT(std::min(std::abs(y - 14), std::abs(y - 16)), 1e-6) << y;
+    crossings_.AppendIfAbsent(pair[0].GetEndVertex());
+    delete[] pair;
+  }
+  RemoveCrossings();
+}

@@ -1,0 +1,110 @@
+// In which order the combinations of candidates and senses are tried for the first nuplets of a rib.
+#include <string>
+
+#include "SmallRib.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+
+namespace {
+
+// Writes down what it is asked, in place of computing it.
+class AskedRib : public VyrTopRib {
+public:
+  // A letter for each cell, with a sign for its sense.
+  std::string asked;
+  VyrListPtrVyrCell known;
+
+private:
+  void FindInitialNupletLow(RibArgType, const VyrRawCollPV& cells, const VyrRawCollint& senses, VyrXParam*, int,
+                            VyrArrayOfNupletsLists&, VyrRawCollint&, VyrRawCollint&) override {
+    for (int i = 1; i <= cells.Size(); ++i) {
+      if (senses[i] == -1) asked += '-';
+      asked += static_cast<char>('a' + known.Locate(static_cast<VyrCell*>(cells[i])) - 1);
+    }
+    asked += ' ';
+  }
+};
+
+class InitialSearch : public PlaneRibTest {
+protected:
+  void SetUp() override {
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(box_)) rib_.known.Append(face);
+    SetNumberOfSupports(2);
+  }
+  void SetNumberOfSupports(int count) {
+    VyrListPtrVyrBody bodies;
+    VyrListPtrVyrDomain domains;
+    for (int i = 0; i < count; ++i) bodies.Append(box_), domains.Append(nullptr);
+    body_ = Keep(factory_->CreateBody());
+    macroTool_ = std::make_unique<LineMacroTool>(level_);
+    macroTool_->Set(body_, count, &bodies, &domains, nullptr, nullptr, nullptr);
+    rib_.SetMacroTool(macroTool_.get());
+  }
+  // Lists of candidates by their letters.
+  VyrRawCollPV MakeLists(const std::vector<std::string>& letters) {
+    VyrRawCollPV lists;
+    for (const std::string& names : letters) {
+      VyrListPtrVyrCell& list = *lists_.emplace_back(std::make_unique<VyrListPtrVyrCell>());
+      for (const char name : names) list.Append(rib_.known[name - 'a' + 1]);
+      lists.Append(names.empty() ? nullptr : &list);
+    }
+    return lists;
+  }
+  std::string Search(const std::vector<std::string>& letters, const VyrRawCollint& senses, int tryReversed,
+                     int* linked = nullptr) {
+    rib_.asked.clear();
+    VyrArrayOfNupletsLists result;
+    VyrRawCollint firsts, lasts;
+    rib_.FindInitialNuplet(MakeLists(letters), senses, nullptr, 0, result, firsts, lasts, tryReversed,
+                           VyrTopRib::kCells, linked);
+    return rib_.asked;
+  }
+
+  VyrBody* const box_ = Keep(MakeBox(*factory_, VyrMathO, 1, 1, 1));
+  AskedRib rib_;
+  std::vector<std::unique_ptr<VyrListPtrVyrCell>> lists_;
+};
+
+}  // namespace
+
+TEST_F(InitialSearch, TriesCandidatesOfOnePlaceTogetherFirst) {
+  int linked[] = {0, 0, 1, 0};
+  const struct {
+    std::vector<std::string> candidates;
+    VyrRawCollint senses;
+    int tryReversed;
+    int* linked;
+    const char* asked;
+  } cases[] = {
+      {{"abc", "de"}, {1, 1}, 0, nullptr, "ad be ae bd cd ce "},
+      {{"a", "d"}, {0, -1}, 0, nullptr, "a-d "},
+      {{"a", "d"}, {1, -1}, 1, nullptr, "a-d -ad "},
+      {{"a", "d"}, {}, 0, nullptr, "ad -a-d a-d -ad "},
+      {{"ab", "d"}, {}, 0, nullptr, "ad -a-d a-d -ad -bd b-d -b-d bd "},
+      {{"a"}, {}, 0, nullptr, "a -a a "},
+      {{"ab", "cd", "ef"}, {1, 1, 1}, 0, linked, "ace bdf adf bce "},
+      {{"ab", "cd", "ef"}, {}, 0, linked, "ace bdf -a-c-e -b-d-f -a-d-f -b-c-e adf bce "},
+  };
+  for (const auto& c : cases) {
+    SetNumberOfSupports(static_cast<int>(c.candidates.size()));
+    EXPECT_EQ(Search(c.candidates, c.senses, c.tryReversed, c.linked), c.asked);
+  }
+  EXPECT_THROW(Search({"a", "a", "a", "a", "a"}, {}, 0), QuillonInternalError);
+}
+
+TEST_F(InitialSearch, TriesAlternativesBeforeTheOwnCandidates) {
+  VyrRawCollint senses{1, -1};
+  VyrArrayOfNupletsLists result;
+  VyrRawCollint firsts, lasts;
+  const auto search = [&](const std::vector<std::string>& own, const std::vector<std::string>& others) {
+    rib_.asked.clear();
+    const VyrRawCollPV alternatives = MakeLists(others);
+    VyrRawCollPV otherSenses;
+    for (void* const list : alternatives) otherSenses.Append(list ? &senses : nullptr);
+    rib_.FindInitialNuplet(MakeLists(own), alternatives, {1, 1}, otherSenses, result, firsts, lasts, 0,
+                           VyrTopRib::kCells);
+    return rib_.asked;
+  };
+  EXPECT_EQ(search({"e", "f"}, {"ab", "cd"}), "ac a-d af -bc -b-d -bf ac -bc ec a-d -b-d e-d ef ");
+  EXPECT_EQ(search({"", "f"}, {"ab", ""}), "af -bf ");
+}

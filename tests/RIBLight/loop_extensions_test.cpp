@@ -1,0 +1,181 @@
+// Faces that go on beyond their loops.
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "NupletCuts.h"
+#include "PlaneRib.h"
+#include "TestBodies.h"
+#include "VyrComplFace.h"
+#include "VyrErrors.h"
+#include "VyrLoop.h"
+#include "VyrLoopExtension.h"
+#include "VyrMathConstants.h"
+#include "VyrRibTopOp.h"
+#include "VyrSurface.h"
+#include "VyrTopologicalOperator.h"
+
+namespace {
+class LoopExtensions : public CellsTest {
+protected:
+  VyrLoopExtension& Extend(VyrBody* body, VyrFace* face, int loop, VyrSurLimits limits = {}) {
+    ribbon_.reset();
+    ribbon_ = std::make_unique<VyrRibTopOp>(level_, nullptr, body);
+    ribbon_->AddDomainsToKeep();
+    return *ribbon_->GetLoopExtension(ribbon_->CreateLoopExtension(face, face->GetDomain(loop), false, limits));
+  }
+  std::unique_ptr<VyrRibTopOp> ribbon_;
+};
+}  // namespace
+
+TEST_F(LoopExtensions, ShareTheLoopWithTheFace) {
+  VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 20, 10, 2));
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrSurface* const plane = face->GetSurface();
+  const double hole = 4 * VyrPI;
+  const VyrSurLimits wide({-10, -10, plane}, {30, 20, plane});
+  const struct {
+    int loop;
+    double area;
+  } cases[] = {{1, 40 * 30 - 200}, {2, hole}};
+  for (const auto& it : cases) {
+    VyrLoopExtension& extension = Extend(sheet, face, it.loop, wide);
+    ASSERT_EQ(extension.GetNbComplFaces(), 1);
+    VyrFace* const beyond = extension.GetComplementaryFace(1);
+    EXPECT_NEAR(MeasureArea(beyond), it.area, 1e-4);
+    for (VyrEdge* edge : CellsOf<VyrEdge>(face->GetDomain(it.loop)))
+      EXPECT_EQ(edge->GetSideInFace(beyond), -edge->GetSideInFace(face));
+    EXPECT_EQ(extension.GetCreatedLoop() != nullptr, it.loop == 1);
+  }
+  ribbon_.reset();  // takes the faces along
+  EXPECT_NEAR(MeasureArea(sheet), 200 - hole, 1e-4);
+  EXPECT_EQ(FindFaults(sheet), "");
+}
+
+// What is not in the face is beyond its loop, wherever the seam lies.
+TEST_F(LoopExtensions, CoverTheRestOfClosedSurfaces) {
+  const VyrMathAxis up;
+  for (VyrBody* solid :
+       {MakeCylinder(*factory_, up, 5, 20), MakeSphere(*factory_, up, 5), MakeTorus(*factory_, up, 10, 3)}) {
+    VyrBody* const body = Keep(MakeFreeShells(solid));
+    for (VyrFace* const face : CellsOf<VyrFace>(body)) {
+      if (!face->GetSurface()->IsClosedU()) continue;
+      const VyrSurLimits all = face->GetSurface()->GetLimits();
+      VyrFace* const beyond = Extend(body, face, 1).GetComplementaryFace(1);
+      VyrTopologicalOperator op(factory_, &data_, body);
+      for (const double u : {0.05, 0.2, 0.45, 0.55, 0.95}) {
+        for (const double v : {0.05, 0.3, 0.55, 0.95}) {
+          const VyrSurParam at = all.GetParam(u, v);
+          EXPECT_EQ(op.CalculatePosition(face, at, nullptr, nullptr),
+                    -op.CalculatePosition(beyond, at, nullptr, nullptr));
+        }
+      }
+    }
+  }
+}
+
+TEST_F(LoopExtensions, StayWhenTheyAreExported) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrLoopExtension& extension = Extend(sheet, face, 1);
+  VyrSurLimits box;
+  extension.Get2DBoundingBox(box);
+  const double size = factory_->GetModelSize();
+  EXPECT_NEAR(box.GetLow().GetU(), -size, 1e-3) << "an unbounded plane is taken as far as the model";
+  EXPECT_NEAR(box.GetHigh().GetV(), size, 1e-3);
+  VyrFace* const beyond = Keep(extension.ExportComplementaryFace(1));
+  EXPECT_TRUE(extension.HasComplFaceBeenExported(1));
+  VyrLoopExtension* given = &extension;
+  EXPECT_EQ(ribbon_->RemoveLoopExtension(given), 0);
+  EXPECT_FALSE(beyond->IsDeleted());
+  EXPECT_EQ(beyond->GetNbDomains(), 2);
+}
+
+// Bands beside the rectangle of the first complementary face, which share a side with it.
+TEST_F(LoopExtensions, GrowBySupplementaryFaces) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  VyrSurface* const plane = face->GetSurface();
+  const VyrSurLimits inner({-5, -5, plane}, {15, 25, plane}), outer({-8, -9, plane}, {17, 31, plane});
+  const double areas[] = {3 * 30, 4 * 20, 2 * 30, 6 * 20};
+  for (int side = 0; side < 4; ++side) {
+    SCOPED_TRACE(side);
+    VyrLoopExtension& extension = Extend(sheet, face, 1, inner);
+    unsigned char sides[4] = {0, 0, 0, 0};
+    EXPECT_THROW(extension.AddSupplementaryFace(sides, inner, outer, inner.GetLow()), VyrTopOpIntError);
+    sides[side] = 1;
+    ASSERT_TRUE(extension.AddSupplementaryFace(sides, inner, outer, inner.GetLow()));
+    VyrFace* const band = extension.GetComplementaryFace(2);
+    EXPECT_NEAR(MeasureArea(band), areas[side], 1e-6);
+    VyrListPtrVyrCell common;
+    band->GetCommonCells(extension.GetComplementaryFace(1), common, 1);
+    EXPECT_EQ(common.Size(), 1);
+  }
+}
+
+// A track that leaves its face lies on the complementary one from there on.
+using TracksBeyondBorders = PlaneRibTest;
+TEST_F(TracksBeyondBorders, GoOnOnTheExtension) {
+  SetSupports({Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}))});
+  VyrRibTopOp ribbon(level_, nullptr, body_);
+  ribbon.AddDomainsToKeep();
+  macroTool_->SetRibTopOp(&ribbon);
+  VyrEdgeCurve* const curve = CreateTrack(1, {5, 5, 0}, {15, 5, 0});
+  const auto nuplet = CreateNuplet(new LineGeoNuplet({curve}));
+  VyrCrvLimits limits = curve->GetLimits();
+  VyrListPtrVyrTopRibSupport supports;
+  nuplet->GetSupp(1)->SetSolType(VyrTopRibSupport::kOutside);
+  macroTool_->SwitchToLoopExtension(nuplet->GetSupp(1), supports, 1, CellAt<VyrEdge>(GetFace(1), {10, 5, 0}), curve,
+                                    &limits);
+  EXPECT_TRUE(nuplet->GetSupp(1)->HasLoopExtension());
+  nuplet->GetSupp(1)->GetLoopExtension()->SetSplitAllLoops(true);
+  static_cast<LineNuplet&>(*nuplet).CreateRawTracks(1, false);
+  VyrListPtrVyrCell pieces;
+  VyrRawCollint types;
+  CutTrackWithSupport(*nuplet, 1, 1, pieces, types, nullptr, nullptr);
+  EXPECT_EQ(types, (VyrRawCollint{VyrTopRibSupport::kOutside, VyrTopRibSupport::kInside}));
+  for (VyrCell* const piece : pieces) {
+    EXPECT_NEAR(static_cast<VyrEdge*>(piece)->GetLength(), 5, 1e-6);
+    macroTool_->GetTopologicalOperator().DestroyEdge(static_cast<VyrEdge*>(piece));
+  }
+}
+
+// Ribs over a complementary face are needless when they come back to the loop or close on themselves.
+class NeedlessRibs : public PlaneRibTest {
+protected:
+  class Nuplet : public LineNuplet {
+  public:
+    Nuplet() : LineNuplet(1) {}
+    void RemoveExtrapolationEdgeRibbonNew(VyrComplFace*) override { isRemoved = true; }
+    bool isRemoved = false;
+  };
+  // One nuplet for each edge, each appended as a chain of its own; tells which were removed.
+  std::string RemoveFrom(VyrComplFace& face, const VyrListPtrVyrEdge& edges) {
+    std::vector<std::unique_ptr<Nuplet>> nuplets;
+    for (VyrEdge* const edge : edges) {
+      nuplets.push_back(std::make_unique<Nuplet>());
+      nuplets.back()->SetTool(macroTool_->GetTool());
+      nuplets.back()->SetSupport(1, {face.GetInitialFace(), 1, 1, VyrTopRibSupport::kInside});
+      nuplets.back()->AddTrack(edge, 1, false);
+      short orientation = 2;
+      face.AppendNuplet(nuplets.back().get(), 1, nullptr, nullptr, &orientation);
+      EXPECT_EQ(orientation, 1);
+    }
+    face.RemoveUnnecessaryExtrRib();
+    std::string removed;
+    for (const auto& nuplet : nuplets) removed += nuplet->isRemoved ? '1' : '0';
+    for (const auto& nuplet : nuplets) face.ForgetNuplet(nuplet.get());
+    return removed;
+  }
+};
+
+TEST_F(NeedlessRibs, AreJoinedInAnyOrder) {
+  SetSupports({Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}))});
+  VyrFace* const face = GetFace(1);
+  VyrComplFace complFace(body_, face, face->GetDomain(1), level_, nullptr, nullptr, true);
+  const VyrListPtrVyrEdge ring =
+      CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{20, 0, 0}, {30, 0, 0}, {30, 5, 0}, {20, 5, 0}}, true)));
+  ASSERT_EQ(ring.Size(), 4);
+  EXPECT_EQ(RemoveFrom(complFace, {ring[1], ring[3], ring[2], ring[4]}), "1111");
+  EXPECT_EQ(RemoveFrom(complFace, {ring[1], ring[4], ring[2]}), "000") << "it ends off the loop";
+  EXPECT_EQ(RemoveFrom(complFace, {CellsOf<VyrEdge>(face)[1], ring[2]}), "10");
+}

@@ -1,0 +1,67 @@
+// Initial solutions that a rib did not take, until other ribs cover them.
+#include "SmallRib.h"
+#include "TestBodies.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrRibMultiInitManager.h"
+
+namespace {
+
+// A torus and a plane across it, which meet in two circles.
+class MultipleInits : public SectionRibTest {
+protected:
+  void SetUp() override {
+    SetShell(Keep(MakeTorus(*factory_, {}, 10, 3)), Keep(factory_->CreatePlane({0, 0, 1}, {1, 0, 1}, {0, 1, 1})));
+    Find(solutions_);
+    ASSERT_EQ(solutions_.GetNbLists(), 2);
+  }
+  void Find(VyrArrayOfNupletsLists& solutions) {
+    VyrListPtrVyrCell faces{CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {0, 13, 1})};
+    rib_->FindInitialNuplet({&faces}, {1}, nullptr, 0, solutions, firsts_, lasts_, 0, VyrTopRib::kCells, nullptr);
+  }
+  std::unique_ptr<VyrTopRib> GrowFrom(VyrListPtrVyrTopRibNuplet& solution, int i) {
+    auto rib = std::make_unique<VyrTopRib>();
+    rib->SetMacroTool(macroTool_.get());
+    rib->SetList(solution, firsts_[i], lasts_[i], 1);
+    rib->SetDirection(1, false);
+    rib->ContinueRibbon(1, VyrTopRibPropagationNormal);
+    EXPECT_EQ(rib->IsClosed(), VyrTopRib::kClosed);
+    return rib;
+  }
+
+  VyrArrayOfNupletsLists solutions_;
+  VyrRawCollint firsts_, lasts_;
+};
+
+}  // namespace
+
+TEST_F(MultipleInits, GoWhenAnotherRibCoversThem) {
+  VyrArrayOfNupletsLists again;
+  Find(again);
+  const auto owner = GrowFrom(solutions_.GetList(1), 1);
+  VyrRibMultiInitManager manager(owner.get(), nullptr, 0, std::make_unique<VyrRawCollint>(firsts_),
+                                 std::make_unique<VyrRawCollint>(lasts_), solutions_);
+  EXPECT_FALSE(manager.CheckAndCleanInits(false, true));
+  EXPECT_EQ(manager.GetNextNonRedundantSolution(), 1);
+  ASSERT_TRUE(manager.GetListOfInits(1));
+
+  const auto other = GrowFrom(again.GetList(2), 2);
+  again.CleanNuplets(2, false);
+  manager.AppendNewRib(other.get());
+  EXPECT_TRUE(manager.CheckAndCleanInits(false, true));
+  EXPECT_EQ(manager.GetOwnerRibbon(), nullptr);
+}
+
+TEST_F(MultipleInits, AreLentToARibUntilTheyGo) {
+  const auto owner = GrowFrom(solutions_.GetList(1), 1);
+  {
+    VyrRibMultiInitManager manager(owner.get(), nullptr, 0, std::make_unique<VyrRawCollint>(firsts_),
+                                   std::make_unique<VyrRawCollint>(lasts_), solutions_);
+    manager.SetLastSolNupletOnRibbon(owner.get(), 0);
+    for (const int direction : {1, -1}) EXPECT_EQ(owner->GetNbLastSolNuplets(direction), 2);
+    owner->RemoveLastSolNuplet(-1);
+    EXPECT_EQ(owner->GetNbLastSolNuplets(-1), 0);
+    EXPECT_EQ(owner->GetNbLastSolNuplets(1), 2);
+  }
+  EXPECT_EQ(owner->GetNbLastSolNuplets(1), 0);
+}

@@ -1,0 +1,430 @@
+// Partings on real bodies: what they cut, their pieces with sides, and where edges and nuplets stand against them.
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "SmallRib.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrKroJournalList.h"
+#include "VyrLimitingInfoForEdge.h"
+#include "VyrMathConstants.h"
+#include "VyrMathDirection.h"
+#include "VyrParting.h"
+#include "VyrPlane.h"
+#include "VyrTopPropagationEdge.h"
+
+namespace {
+// The body that partings cut is a box from the origin, 10 wide, unless another one is given. They work in a body of
+// their own, so that all inputs stay as they are.
+class Partings : public SectionRibTest {
+protected:
+  struct Sheet {
+    VyrMathPoint corner;
+    VyrMathVector u, v;
+    short orientation = 1;
+    int crossMode = 0;
+    bool until = false;
+  };
+
+  ~Partings() override {
+    rib_.reset(), macroTool_.reset(), parting_.reset();
+    for (VyrBody* const input : inputs_) EXPECT_EQ(FindFaults(input), "");
+  }
+
+  void Make(const std::vector<Sheet>& sheets) {
+    Clear();
+    for (const Sheet& sheet : sheets) AddParting(MakeSheet(*factory_, sheet.corner, sheet.u, sheet.v), sheet);
+    SetInitial(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  }
+  void Make(VyrBody* initial, VyrBody* parting) {
+    Clear();
+    AddParting(parting, {});
+    SetInitial(initial);
+  }
+  int Cut() {
+    const int count = parting_->IntersectWithInitialShell(true);
+    if (!count) return 0;
+    parting_->DisconnectParting();
+    parting_->DisconnectInitialEdges();
+    return count;
+  }
+  double GetArea(int type, int parting = 1) const {
+    VyrListPtrVyrFace faces;
+    parting_->GetPartingFaces(type, parting, faces);
+    double area = 0;
+    for (const VyrFace* const face : faces) area += MeasureArea(face);
+    return area;
+  }
+  double GetCutLength() const {
+    double length = 0;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(body_)) {
+      if (parting_->IsCuttingEdge(edge)) length += edge->GetLength();
+    }
+    return length;
+  }
+
+  VyrRef<VyrKroJournalList> journal_;
+  std::unique_ptr<VyrParting> parting_;
+
+private:
+  void Clear() {
+    parting_.reset();
+    body_ = Keep(factory_->CreateBody());
+    journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  }
+  void AddParting(VyrBody* body, const Sheet& as) {
+    VyrListPtrVyrFace faces = CellsOf<VyrFace>(AddInput(body));
+    if (parting_) {
+      return parting_->Add(body, faces, as.orientation, 2, as.until, as.crossMode, nullptr, false, 0, 0);
+    }
+    parting_ = std::make_unique<VyrParting>(body_, body, faces, as.orientation, journal_.get(), 2, as.until,
+                                            as.crossMode, nullptr, false, 0, 0);
+    parting_->SetSoftwareConfiguration(level_);
+  }
+  void SetInitial(VyrBody* body) {
+    AddInput(body);
+    parting_->SetInitialData(body, ShellOf(body), true);
+  }
+  VyrBody* AddInput(VyrBody* body) {
+    body->Freeze();
+    inputs_.push_back(Keep(body));
+    return body;
+  }
+  std::vector<VyrBody*> inputs_;
+};
+
+constexpr int kSide1 = VyrParting::kSide1, kSide2 = VyrParting::kSide2, kOn = VyrParting::kOn;
+const VyrMathVector kAlongX(20, 0, 0), kAlongY(0, 20, 0), kAlongZ(0, 0, 20);
+}  // namespace
+
+TEST_F(Partings, FallApartWhereTheyMeetTheInitialShell) {
+  const struct {
+    const char* name;
+    Sheet sheet;
+    int cuts;
+    double inside, outside, on, cutLength;
+  } cases[] = {
+      {"larger than the box", {{-5, -5, 4}, kAlongX, kAlongY}, 1, 100, 300, 0, 40},
+      {"ends in the box", {{5, -5, 4}, kAlongX, kAlongY}, 1, 50, 350, 0, 20},
+      {"through two edges of the box",
+       {{-5, -5, -5}, kAlongX + kAlongY, kAlongZ},
+       1,
+       100 * std::sqrt(2),
+       300 * std::sqrt(2),
+       0,
+       20 + 20 * std::sqrt(2)},
+      {"on a face of the box", {{-5, -5, 10}, kAlongX, kAlongY}, 1, 0, 300, 100, 40},
+      {"beside the box", {{20, 0, 4}, kAlongX, kAlongY}, 0, 0, 0, 0, 0},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    Make({it.sheet});
+    EXPECT_EQ(Cut(), it.cuts);
+    EXPECT_NEAR(GetArea(kSide1), it.inside, 1e-6);
+    EXPECT_NEAR(GetArea(kSide2), it.outside, 1e-6);
+    EXPECT_NEAR(GetArea(kOn | kSide1) + GetArea(kOn | kSide2), it.on, 1e-6);
+    EXPECT_NEAR(GetCutLength(), it.cutLength, 1e-6);
+    EXPECT_NEAR(MeasureArea(parting_->GetInitialShell()), 600, 1e-6);
+    VyrListPtrVyrFace pieces, given;
+    VyrRawCollint orientations;
+    parting_->GetInitialPartingFaces(1, given, orientations);
+    if (it.cuts) parting_->GetPartingFaces(7, pieces);
+    for (VyrFace* const piece : pieces) {
+      VyrListPtrVyrGeometry origins;
+      journal_->FindFirsts(piece, origins);
+      EXPECT_EQ(origins, VyrListPtrVyrGeometry{given[1]});
+    }
+  }
+}
+
+TEST_F(Partings, CutBodiesOfEveryShape) {
+  VyrGeoFactory& factory = *factory_;
+  const VyrMathAxis up, through({5, 5, -5}, {1, 0, 0}, {0, 1, 0});
+  const struct {
+    const char* name;
+    VyrBody *initial, *parting;
+    double inside, outside, cutLength;
+  } cases[] = {
+      {"sphere", MakeSphere(factory, up, 5), MakeSheet(factory, {-10, -10, 1}, kAlongX, kAlongY), 24 * VyrPI,
+       400 - 24 * VyrPI, 4 * std::sqrt(6) * VyrPI},
+      {"cylinder along its axis", MakeCylinder(factory, up, 5, 10), MakeSheet(factory, {0, -10, -5}, kAlongY, kAlongZ),
+       100, 300, 40},
+      {"box by a solid", MakeBox(factory, {0, 0, 0}, 10, 10, 10), MakeCylinder(factory, through, 3, 20), 60 * VyrPI,
+       78 * VyrPI, 12 * VyrPI},
+      {"open shell", MakeBend(factory), MakeSheet(factory, {5, 0, -5}, {0, 8, 0}, {0, 0, 10}), 40, 40, 8},
+      {"tiny", MakeBox(factory, {0, 0, 0}, 0.1, 0.1, 0.1), MakeSheet(factory, {-1, -1, 0.04}, {2, 0, 0}, {0, 2, 0}),
+       0.01, 3.99, 0.4},
+      {"huge", MakeBox(factory, {0, 0, 0}, 5e4, 5e4, 5e4), MakeSheet(factory, {-5, -5, 2e4}, {6e4, 0, 0}, {0, 6e4, 0}),
+       25e8, 11e8, 2e5},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    Make(it.initial, it.parting);
+    const double area = MeasureArea(it.initial);
+    EXPECT_EQ(Cut(), 1);
+    EXPECT_NEAR(GetArea(kSide1), it.inside, 1e-6 * it.inside);
+    EXPECT_NEAR(GetArea(kSide2), it.outside, 1e-6 * it.outside);
+    EXPECT_NEAR(GetCutLength(), it.cutLength, 1e-6 * it.cutLength);
+    EXPECT_NEAR(MeasureArea(parting_->GetInitialShell()), area, 1e-6 * area);
+    parting_.reset();
+    EXPECT_EQ(body_->GetNbDomains(), 0);
+  }
+}
+
+TEST_F(Partings, MayMeetAndCrossEachOther) {
+  const struct {
+    const char* name;
+    Sheet second;
+    bool collide;
+    double inside;
+  } cases[] = {
+      {"apart", {{-5, -5, 7}, kAlongX, kAlongY}, false, 100},
+      {"crossing in the box", {{5, -5, -5}, kAlongY, kAlongZ}, true, 100},
+      {"touching", {{5, -5, 4}, kAlongY, kAlongZ}, true, 60},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    Make({{{-5, -5, 4}, kAlongX, kAlongY}, it.second});
+    parting_->CheckPartingsCollision();
+    EXPECT_EQ(parting_->CollisionHasBeenDetected(), it.collide);
+    EXPECT_EQ(Cut(), 2);
+    EXPECT_NEAR(GetArea(kSide1, 1), 100, 1e-6);
+    EXPECT_NEAR(GetArea(kSide1, 2), it.inside, 1e-6);
+    VyrListPtrVyrShell pieces;
+    int mask = kSide1;
+    parting_->GetAllPartingShells(pieces, &mask);
+    ASSERT_EQ(pieces.Size(), 2);
+    VyrListPtrVyrShell own{pieces[1]};
+    EXPECT_EQ(parting_->CheckPartingsCollision(pieces[1], pieces, own), it.collide);
+  }
+}
+
+TEST_F(Partings, WithoutCutStayOnlyWhenRibsRunUntilThem) {
+  for (const bool until : {false, true}) {
+    Make({{{-5, -5, 4}, kAlongX, kAlongY}, {{20, 0, 4}, kAlongX, kAlongY, 1, 0, until}});
+    const int domains = body_->GetNbDomains();
+    EXPECT_EQ(parting_->IntersectWithInitialShell(true), 1);
+    EXPECT_EQ(body_->GetNbDomains(), until ? domains : domains - 1);
+  }
+}
+
+// It is that of the shell on which the parting lies, and must be known for pieces inside.
+TEST_F(Partings, FindTheirOrientation) {
+  for (const bool isTurned : {false, true}) {
+    const VyrMathVector &u = isTurned ? kAlongY : kAlongX, &v = isTurned ? kAlongX : kAlongY;
+    Make({{{-5, -5, 10}, u, v, 0}});
+    Cut();
+    EXPECT_EQ(parting_->GetOrientation(1), isTurned ? 1 : -1);
+    EXPECT_NEAR(GetArea(kOn | kSide1), 100, 1e-6);
+    parting_->SetOrientation(1, -parting_->GetOrientation(1));
+    EXPECT_NEAR(GetArea(kOn | kSide2), 100, 1e-6);
+  }
+  Make({{{-5, -5, 4}, kAlongX, kAlongY, 0}});
+  EXPECT_THROW(Cut(), VyrTopOpInError);
+}
+
+// A shell that goes on from a face of the initial shell, in one body with it.
+TEST_F(Partings, OnTheBoundaryShareFacesWithTheInitialShell) {
+  VyrBody* const body = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrShell* const initial = ShellOf(body);
+  VyrFace* const roof = CellAt<VyrFace>(body, {5, 5, 10});
+  VyrFace* const beyond = CellsOf<VyrFace>(Keep(MakeSheet(*factory_, {10, 0, 10}, kAlongX, {0, 10, 0})))[1];
+  VyrShell* const shell = body->CreateShell();
+  body->AddDomain(shell);
+  shell->AddCell(roof);
+  shell->AddCell(beyond);
+  VyrListPtrVyrFace faces{beyond, roof};
+  parting_ = std::make_unique<VyrParting>(body, body, faces, 1, nullptr, 2, false, 2, nullptr, false, 0, 0);
+  parting_->SetSoftwareConfiguration(level_);
+  parting_->SetInitialData(body, initial, false);
+  EXPECT_EQ(Cut(), 1);
+  EXPECT_NEAR(GetArea(kOn | kSide1), 100, 1e-6);
+  EXPECT_NEAR(GetArea(kSide2), 200, 1e-6);
+  EXPECT_EQ(parting_->GetConfusedPartingFace(roof), roof);
+  parting_.reset();
+  EXPECT_EQ(body->GetNbDomains(), 1);
+  EXPECT_EQ(FindFaults(body), "");
+}
+
+TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
+  const struct {
+    const char* name;
+    Sheet sheet;
+    int edges, on;  // of all edges that leave the cut, and of those that run along it
+  } cases[] = {
+      {"between the edges", {{-5, -5, 4}, kAlongX, kAlongY}, 8, 0},
+      {"through two edges", {{-5, -5, -5}, kAlongX + kAlongY, kAlongZ}, 10, 2},
+      {"on a face", {{-5, -5, 10}, kAlongX, kAlongY}, 8, 4},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    Make({it.sheet});
+    Cut();
+    VyrListPtrVyrEdge edges;
+    VyrRawCollint types;
+    parting_->GetAllCutEdgesOfInitialBody(edges, &types, nullptr);
+    EXPECT_EQ(edges.Size(), it.edges);
+    const VyrMathVector normal = it.sheet.u ^ it.sheet.v;
+    int on = 0;
+    for (int i = 1; i <= edges.Size(); ++i) {
+      const double height = (edges[i]->GetRepresentativePoint() - it.sheet.corner) * normal;
+      int type = 0;
+      EXPECT_GT(parting_->IsLyingOnParting(edges[i], nullptr, nullptr, type, nullptr, nullptr, nullptr), 0);
+      if (std::abs(height) < 1e-6) {
+        ++on;
+        EXPECT_TRUE(types[i] & kOn);
+        EXPECT_EQ(type, kOn);
+      } else {
+        EXPECT_EQ(types[i], height > 0 ? kSide1 : kSide2);
+        EXPECT_EQ(type, types[i]);
+      }
+    }
+    EXPECT_EQ(on, it.on);
+  }
+}
+
+TEST_F(Partings, LeadRibbonsOnAroundTheirCuts) {
+  Make({{{-5, -5, 4}, kAlongX, kAlongY}});
+  Cut();
+  VyrFace* const wall = CellAt<VyrFace>(parting_->GetInitialShell(), {0, 5, 5});
+  VyrFace* const front = CellAt<VyrFace>(parting_->GetInitialShell(), {5, 0, 5});
+  VyrVertex* const corner = CellAt<VyrVertex>(body_, {0, 0, 4});
+  VyrListPtrVyrEdge cuts;
+  parting_->GetCuttingEdges(wall, cuts);
+  ASSERT_EQ(cuts.Size(), 1);
+  for (const int type : {kSide1, kSide2}) {
+    VyrEdge* next = nullptr;
+    VyrFace *face = nullptr, *other = nullptr;
+    ASSERT_TRUE(parting_->GetSurroundingCandidatesOfInitialShell(cuts[1], corner, type, next, face, other, 0, nullptr));
+    EXPECT_EQ(next, CellAt<VyrEdge>(parting_->GetInitialShell(), {0, 0, type == kSide1 ? 7.0 : 2.0}));
+    EXPECT_EQ(face, wall);
+    EXPECT_EQ(other, front);
+  }
+  VyrListPtrVyrEdge edges;
+  VyrListPtrVyrFace faces;
+  parting_->GetSupportCandidatesOfInitialShell(corner, edges, faces);
+  EXPECT_EQ(faces.Size(), 2);
+
+  // From the piece outside one comes to the piece inside, when that is asked for.
+  VyrListPtrVyrFace inside, outside;
+  parting_->GetPartingFaces(kSide1, 1, inside);
+  parting_->GetPartingFaces(kSide2, 1, outside);
+  VyrShell* shell = nullptr;
+  EXPECT_EQ(parting_->GetOutPartingFace(inside[1], cuts[1], &shell, false), outside[1]);
+  EXPECT_EQ(parting_->GetPartingShellType(shell), kSide2);
+  EXPECT_EQ(parting_->GetOutPartingFace(outside[1], cuts[1], nullptr, false), nullptr);
+  EXPECT_EQ(parting_->GetOutPartingFace(outside[1], cuts[1], nullptr, true), inside[1]);
+
+  VyrEdge* const upright = CellAt<VyrEdge>(parting_->GetInitialShell(), {0, 0, 7});
+  VyrListPtrVyrEdge here, beyond;
+  for (VyrFace* const face : {wall, front}) {
+    parting_->GetDataForExtrSupport(corner, upright, face, nullptr, here, beyond, nullptr, &faces);
+    EXPECT_EQ(here.Locate(cuts[1]), face == wall ? 1 : 0);
+    EXPECT_EQ(beyond.Locate(cuts[1]), face == wall ? 0 : 1);
+    EXPECT_EQ(faces, outside) << "the edge is convex";
+  }
+}
+
+// Faces that another body uses too are copied before a change, and the parting goes on with the copies.
+TEST_F(Partings, CopyFacesThatAreShared) {
+  Make({{{-5, -5, 4}, kAlongX, kAlongY}});
+  Cut();
+  VyrListPtrVyrFace inside, copies;
+  parting_->GetPartingFaces(kSide1, 1, inside);
+  VyrBody* const other = Keep(factory_->CreateBody());
+  VyrShell* const shell = other->CreateShell();
+  shell->AddCell(inside[1]);
+  other->AddDomain(shell);
+  parting_->SmartDuplicatePartingFaces(nullptr, nullptr, nullptr);
+  parting_->GetPartingFaces(kSide1, 1, copies);
+  ASSERT_EQ(copies.Size(), 1);
+  EXPECT_NE(copies[1], inside[1]);
+  EXPECT_NEAR(MeasureArea(copies[1]), 100, 1e-6);
+  int parting = 0;
+  EXPECT_EQ(parting_->GetPartingShell(copies[1], parting)->GetPosition(copies[1]), 1);
+  VyrListPtrVyrGeometry lasts;
+  journal_->FindLasts(inside[1], lasts, 4);
+  EXPECT_EQ(lasts, VyrListPtrVyrGeometry{copies[1]});
+  parting_->SmartDuplicatePartingFaces(nullptr, nullptr, nullptr);
+  EXPECT_TRUE(parting_->IsPartingFace(copies[1])) << "it is the parting's own";
+}
+
+// An unbounded plane counts where it passes the reference box, as seen along a direction.
+TEST_F(Partings, TellTheRoomThatTheyNeed) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 5}, {0, 0, 1}));
+  VyrBody* const body = Keep(factory_->CreateBody());
+  VyrFace* const face = body->CreateFace(plane);
+  VyrShell* const shell = body->CreateShell();
+  shell->AddCell(face);
+  body->AddDomain(shell);
+  VyrListPtrVyrFace faces{face};
+  const VyrParting parting(body, body, faces, 1, nullptr, 2, false, 0, nullptr, false, 0, 0);
+  VyrMathBox reference({-1, -1, -1}, {1, 1, 1}), straight, slanted;
+  VyrMathDirection slope(1, 0, 1);
+  parting.ComputePartingBox(reference, straight, nullptr);
+  parting.ComputePartingBox(reference, slanted, &slope);
+  EXPECT_TRUE(straight.IsContaining({4, 4, 5}) && !straight.IsContaining({4.1, 0, 5}));
+  EXPECT_NEAR(slanted.GetCenter().GetX(), 5, 1e-9);
+  EXPECT_NEAR(slanted.GetSize().GetX(), 16, 1e-9) << "from 3 to 7, times 4";
+}
+
+// A ribbon along an edge of the box keeps what lies before the partings that concern it.
+TEST_F(Partings, TakeEdgesBeyondThemOutOfARibbon) {
+  for (const int concerned : {0, 1, 2}) {
+    SCOPED_TRACE(concerned);
+    Make({{{-5, -5, 4}, kAlongX, kAlongY}, {{5, -5, -5}, kAlongY, kAlongZ}});
+    ASSERT_EQ(Cut(), 2);
+    VyrListPtrVyrEdge edges{CellAt<VyrEdge>(parting_->GetInitialShell(), {10, 0, 2}),
+                            CellAt<VyrEdge>(parting_->GetInitialShell(), {10, 0, 7})};
+    VyrTopPropagationEdge ribbon(edges, {1, 1});
+    std::unique_ptr<VyrLimitingInfoForEdge> info;
+    if (concerned) {
+      VyrListPtrVyrFace given;
+      VyrRawCollint orientations;
+      parting_->GetInitialPartingFaces(concerned, given, orientations);
+      info = std::make_unique<VyrLimitingInfoForEdge>(given[1]->GetBody(), edges);
+      VyrRawCollPV infos{info.get()};
+      parting_->AddLimitingInfoForEdge(infos);
+      parting_->SetWithRibbonEdges(&ribbon);
+      EXPECT_EQ(info->GetNumberPartingShell(), concerned);
+      EXPECT_EQ(info->GetNumberOfRibbonEdges(), 2);
+    }
+    VyrListPtrVyrEdge removed;
+    parting_->UpdateSA(&ribbon, &removed, nullptr);
+    EXPECT_EQ(removed, concerned == 2 ? VyrListPtrVyrEdge() : VyrListPtrVyrEdge{edges[1]});
+    EXPECT_EQ(ribbon.GetEdges().Size() + removed.Size(), 2);
+    EXPECT_FALSE(parting_->EdgeIsInOrUnknown(edges[1], nullptr, nullptr));
+    EXPECT_TRUE(parting_->EdgeIsInOrUnknown(edges[2], nullptr, nullptr));
+  }
+}
+
+// The rib runs round the box, through the parting and back.
+TEST_F(Partings, PlaceTheNupletsOfARib) {
+  for (const short orientation : {1, -1}) {
+    for (const double way : {1, -1}) {
+      rib_.reset(), macroTool_.reset();
+      Make({{{-5, -5, 4}, kAlongX, kAlongY, orientation}});
+      Cut();
+      auto* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 5, 0}, {0, way, 0})));
+      macroTool_ = std::make_unique<SectionMacroTool>(level_, plane);
+      VyrListPtrVyrBody bodies{body_};
+      VyrListPtrVyrDomain domains{parting_->GetInitialShell()};
+      macroTool_->Set(body_, 1, &bodies, &domains, nullptr, nullptr, nullptr);
+      macroTool_->SetPartingElement(parting_.get(), 0, 0);
+      macroTool_->SetSuppPropagType(1, 1);
+      rib_ = std::make_unique<VyrTopRib>();
+      rib_->SetMacroTool(macroTool_.get());
+      StartAt({5, 5, 0});
+      EXPECT_TRUE(Grow(1));
+      EXPECT_NEAR(GetLength(), 40, 1e-6);
+
+      VyrRawCollint types;
+      macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+      EXPECT_EQ(types.Size(), 6);
+      EXPECT_TRUE(parting_->DoesPartingCutOneRib());
+      for (int i = 1; i <= types.Size(); ++i) {
+        const bool isAbove = rib_->GetNuplet(i)->GetTrack(1)->GetRepresentativePoint().GetZ() > 4;
+        EXPECT_EQ(types[i], isAbove == (orientation == 1) ? kSide1 : kSide2);
+      }
+    }
+  }
+}

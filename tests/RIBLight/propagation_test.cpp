@@ -1,0 +1,121 @@
+// A rib that grows over the faces of a shell.
+#include "SmallRib.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+
+namespace {
+
+class Propagation : public SectionRibTest {
+protected:
+  VyrPlane* PlaneThrough(const VyrMathPoint& a, const VyrMathPoint& b, const VyrMathPoint& c) {
+    return Keep(factory_->CreatePlane(a, b, c));
+  }
+};
+
+}  // namespace
+
+TEST_F(Propagation, PassesSmoothEdgesUntilABorder) {
+  SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {14, 0, 0}, {20, 0, 0}, {30, 0, 0}})),
+           PlaneThrough({0, 4, 0}, {1, 4, 0}, {0, 4, 1}));
+  StartAt({12, 4, 0});
+  EXPECT_TRUE(Grow(1));
+  EXPECT_TRUE(Grow(-1));
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 4);
+  EXPECT_NEAR(GetLength(), 30, 1e-6);
+}
+
+TEST_F(Propagation, StopsAtASharpEdgeUnlessAllowed) {
+  for (const bool isAllowed : {false, true}) {
+    SCOPED_TRACE(isAllowed);
+    SetShell(Keep(MakeBend(*factory_)), PlaneThrough({0, 4, 0}, {1, 4, 0}, {0, 4, 1}));
+    if (isAllowed) macroTool_->SetSuppPropagType(1, 1);
+    StartAt({5, 4, 0});
+    EXPECT_TRUE(Grow(1) | Grow(-1));
+    EXPECT_NEAR(GetLength(), 10 + 2.5 * VyrPI + 10 + (isAllowed ? 10 : 0), 1e-6);
+  }
+}
+
+TEST_F(Propagation, ClosesRoundABox) {
+  SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), PlaneThrough({0, 0, 3}, {1, 0, 3}, {0, 1, 3}));
+  macroTool_->SetSuppPropagType(1, 1);
+  StartAt({0, 4, 3});
+  EXPECT_TRUE(Grow(1));
+  EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 4);
+  EXPECT_NEAR(GetLength(), 36, 1e-6);
+}
+
+TEST_F(Propagation, PassesThroughVertices) {
+  VyrBody* const grid = Keep(MakeGridShell(*factory_, 3));
+  SetShell(grid, PlaneThrough({0, 0, 0}, {1, 1, 0}, {0, 0, 1}));
+  StartAt({15, 15, 0});
+  Grow(1), Grow(-1);
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 3);
+  EXPECT_NEAR(GetLength(), 30 * std::sqrt(2), 1e-6);
+}
+
+TEST_F(Propagation, GoesRoundACylinder) {
+  SetShell(Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 20))),
+           PlaneThrough({0, 0, 10}, {1, 0, 10.75}, {0, 1, 10}));
+  StartAt({5, 0, 10});
+  EXPECT_TRUE(Grow(1));
+  EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
+  EXPECT_NEAR(GetLength(), 35.452085, 1e-5);  // an ellipse with the half axes 5 and 6.25
+}
+
+// Guide and shell have their borders at different places.
+TEST_F(Propagation, FollowsAGuideOverFaces) {
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{2, 1, 0}, {7, 1, 0}, {12, 1, 0}, {25, 1, 0}, {28, 1, 0}}));
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {14, 0, 0}, {20, 0, 0}, {30, 0, 0}}));
+  SetGuide(guide, strip, -3);
+  StartAt({13, 1, 0});
+  EXPECT_TRUE(Grow(1));
+  EXPECT_TRUE(Grow(-1));
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 7);
+  EXPECT_NEAR(GetLength(1), 26, 1e-6);
+  EXPECT_NEAR(GetLength(2), 26, 1e-6);
+}
+
+// Two faces, and a section with a corner where their common edge ends.
+TEST_F(Propagation, PassesThroughACornerOfTheBorder) {
+  for (const double corner : {0., 8.}) {
+    for (const double start : {5., 15.}) {
+      SCOPED_TRACE(testing::Message() << "corner at " << corner << ", from " << start);
+      const double inside = corner ? 3 : 5;
+      SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 5}})),
+               PlaneThrough({10, corner, 0}, {5, inside, 0}, {20, inside, 5}));
+      macroTool_->SetSuppPropagType(1, 1);
+      StartAt({start, 4, 0});
+      EXPECT_TRUE(Grow(1) | Grow(-1));
+      EXPECT_NEAR(GetLength(), std::sqrt(128) + std::sqrt(150), 1e-6);
+    }
+  }
+}
+
+TEST_F(Propagation, GivesUpWhenItRepeatsItself) {
+  // Round and round a box, as it never takes itself for closed.
+  class Endless : public VyrTopRib {
+    bool CheckIfEnded(int, VyrTopRibPropagation, int&, bool, bool) override { return false; }
+  };
+  SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), PlaneThrough({0, 0, 3}, {1, 0, 3}, {0, 1, 3}));
+  macroTool_->SetSuppPropagType(1, 1);
+  rib_ = std::make_unique<Endless>();
+  rib_->SetMacroTool(macroTool_.get());
+  StartAt({0, 4, 3});
+  EXPECT_THROW(Grow(1), VyrTopOpInError);
+
+  // Steps that add nothing.
+  class Idle : public VyrTopRib {
+  public:
+    int steps = 0;
+    int GetNewNuplets(int, VyrTopRibPropagation) override { return ++steps; }
+  };
+  Idle idle;
+  idle.SetMacroTool(macroTool_.get());
+  EXPECT_FALSE(idle.ContinueRibbon(1, VyrTopRibPropagationNormal));
+  idle.SetDirection(1, false);
+  EXPECT_THROW(idle.ContinueRibbon(1, VyrTopRibPropagationNormal), QuillonInternalError);
+  EXPECT_EQ(idle.steps, 17);
+}

@@ -1,0 +1,81 @@
+// Faces of ribbon results: the one that is always chosen, and those that go.
+#include "RibbonFaces.h"
+
+#include <algorithm>
+
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrErrors.h"
+#include "VyrKroJournalList.h"
+
+namespace {
+class RibbonFaces : public CellsTest {};
+}  // namespace
+
+TEST_F(RibbonFaces, AreChosenInWhateverOrderTheyCome) {
+  const struct {
+    const char* name;
+    VyrBody* body;
+  } cases[] = {{"squares", Keep(MakeGridShell(*factory_, 3))},
+               {"a box", Keep(MakeBox(*factory_, {0, 0, 0}, 10, 8, 6))},
+               {"a bend", Keep(MakeBend(*factory_))}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    VyrListPtrVyrFace faces = CellsOf<VyrFace>(one.body);
+    faces.RemovePosition(1);
+    VyrFace* first = nullptr;
+    StabilizeFacePropagation(level_, one.body, faces, first);
+    ASSERT_TRUE(first);
+    std::rotate(faces.begin(), faces.begin() + 1, faces.end());
+    std::reverse(faces.begin(), faces.end());
+    VyrFace* second = nullptr;
+    StabilizeFacePropagation(level_, one.body, faces, second);
+    EXPECT_EQ(first, second);
+  }
+}
+
+TEST_F(RibbonFaces, OnTheWrongSideOfAChainGo) {
+  for (const short orientation : {short(1), short(-1), short(0)}) {
+    SCOPED_TRACE(orientation);
+    VyrBody* const body = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {30, 0, 0}}));
+    VyrShell* const shell = ShellOf(body);
+    VyrFace* const left = CellAt<VyrFace>(shell, {5, 4, 0});
+    VyrFace* const middle = CellAt<VyrFace>(shell, {15, 4, 0});
+    VyrEdge* const between = CellAt<VyrEdge>(shell, {10, 4, 0});
+    VyrListPtrVyrEdge chain{between}, opened;
+    VyrListPtrVyrEdge* chains[] = {&chain};
+    VyrRawCollint codes;
+    VyrListPtrVyrFace gone, expected;
+    for (VyrFace* const face : {left, middle}) {
+      if (!orientation || between->GetSideInFace(face) == orientation) expected.Append(face);
+    }
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    unsigned char allBad = 2;
+    const VyrListPtrVyrFace before = CellsOf<VyrFace>(shell);
+    RemoveBadFaces(body, level_, shell, chains, &orientation, 1, journal.get(), nullptr, nullptr, nullptr, false,
+                   &allBad, nullptr, nullptr, &opened, &codes);
+    EXPECT_EQ(allBad, 0);
+    const VyrListPtrVyrFace after = CellsOf<VyrFace>(shell);
+    EXPECT_EQ(after.Size(), 3 - expected.Size());
+    for (VyrFace* const face : before) {
+      VyrListPtrVyrGeometry lasts;
+      journal->FindLasts(face, lasts);
+      EXPECT_EQ(lasts.Size() == 0, expected.Locate(face) != 0) << "only what went is reported";
+      EXPECT_EQ(after.Locate(face) == 0, expected.Locate(face) != 0);
+    }
+    // The edges that a neighbour needs stay.
+    EXPECT_EQ(CellsOf<VyrEdge>(shell).Size(), !orientation ? 4 : expected[1] == left ? 7 : 8);
+  }
+}
+
+TEST_F(RibbonFaces, StayWhenNoneWouldBeLeft) {
+  VyrBody* const body = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
+  VyrListPtrVyrEdge chain{CellAt<VyrEdge>(body, {10, 4, 0})};
+  VyrListPtrVyrEdge* chains[] = {&chain};
+  const short orientation = 0;
+  unsigned char allBad = 0;
+  RemoveBadFaces(body, level_, ShellOf(body), chains, &orientation, 1, nullptr, nullptr, nullptr, nullptr, false,
+                 &allBad);
+  EXPECT_EQ(allBad, 1);
+  EXPECT_EQ(CellsOf<VyrFace>(body).Size(), 2);
+}

@@ -1,0 +1,89 @@
+// A rib on two shells at once, whose faces end at different places.
+#include "SmallRib.h"
+#include "TestBodies.h"
+
+namespace {
+
+// One line along x on each shell.
+class PairNuplet : public LineNuplet {
+public:
+  VYR_META_CLASS(PairNuplet, LineNuplet)
+  using LineNuplet::LineNuplet;
+  void ComputeSolutions(int, VyrListPtrVyrTopRibNuplet&, int& usedInit, int&) override {
+    usedInit = -1;
+    std::vector<VyrGeometry*> tracks;
+    for (int i = 1; i <= GetDimension(); ++i) {
+      VyrSurface* const plane = static_cast<VyrFace*>(GetSupp(i)->GetSuppCell())->GetSurface();
+      VyrSurParam start, end;
+      plane->GetParam({-100, 4, 0}, start), plane->GetParam({100, 4, 0}, end);
+      tracks.push_back(GetFactory()->CreateEdgeCurve({GetFactory()->CreatePLine(plane, start, end)}));
+    }
+    SetGeoNuplet(new LineGeoNuplet(tracks));
+  }
+};
+
+class PairTool : public LineRibTool {
+public:
+  VYR_META_CLASS(PairTool, LineRibTool)
+  using LineRibTool::LineRibTool;
+  VyrTopRibNuplet* CreateEmptyNuplet() override { return new PairNuplet(2); }
+};
+
+class PairMacroTool : public LineMacroTool {
+public:
+  VYR_META_CLASS(PairMacroTool, LineMacroTool)
+  using LineMacroTool::LineMacroTool;
+  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override {
+    if (ribTools_.empty()) {
+      ribTools_.push_back(std::make_unique<PairTool>(this, GetCreationBody(), GetSupportBody(),
+                                                     VyrTopRibMacroTool::GetSupportDomain()));
+    }
+    return ribTools_.front().get();
+  }
+};
+
+class TwoSupports : public CellsTest {};
+
+}  // namespace
+
+TEST_F(TwoSupports, ArePassedOneAfterTheOther) {
+  const std::vector<double> ends{0, 3, 5, 8, 12};
+  VyrListPtrVyrBody bodies{Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}})),
+                           Keep(MakeStrip(*factory_, {{0, 0, 5}, {5, 0, 5}, {14, 0, 5}}))};
+  VyrListPtrVyrDomain shells{ShellOf(bodies[1]), ShellOf(bodies[2])};
+  VyrBody* const body = Keep(factory_->CreateBody());
+  for (const int direction : {1, -1}) {
+    SCOPED_TRACE(direction);
+    PairMacroTool macroTool(level_);
+    macroTool.Set(body, 2, &bodies, &shells, nullptr, nullptr, nullptr);
+    VyrTopRib rib;
+    rib.SetMacroTool(&macroTool);
+    VyrListPtrVyrCell first{CellAt<VyrFace>(shells[1], {5, 4, 0})}, second{CellAt<VyrFace>(shells[2], {2, 4, 5})};
+    VyrArrayOfNupletsLists solutions;
+    VyrRawCollint starts, lasts;
+    rib.FindInitialNuplet({&first, &second}, {1, 1}, nullptr, 0, solutions, starts, lasts, 0, VyrTopRib::kCells,
+                          nullptr);
+    ASSERT_EQ(solutions.GetNbLists(), 1);
+    rib.SetList(solutions.GetList(1), starts[1], lasts[1], 1);
+    for (const int way : {direction, -direction}) {
+      rib.SetDirection(way, false);
+      EXPECT_TRUE(rib.ContinueRibbon(way, VyrTopRibPropagationNormal));
+    }
+
+    // Beyond x = 12 only the second shell goes on.
+    int freeSupport = 0;
+    EXPECT_EQ(rib.IsToBeCompleted(1, freeSupport), rib.GetEndOfRib() + 1);
+    EXPECT_EQ(freeSupport, 1);
+    EXPECT_EQ(rib.IsToBeCompleted(-1, freeSupport), 0);
+    rib.RemoveUnusedNuplets(0, false, true);
+    ASSERT_EQ(rib.GetSize(), 4);
+    for (int i = 1; i <= 4; ++i) {
+      for (const int support : {1, 2}) {
+        EXPECT_NEAR(rib.GetNuplet(i)->GetEndVertex(-1, support)->GetMathPoint().GetX(), ends[i - 1], 1e-6);
+        EXPECT_NEAR(rib.GetNuplet(i)->GetEndVertex(1, support)->GetMathPoint().GetX(), ends[i], 1e-6);
+        if (i == 1) continue;
+        EXPECT_EQ(rib.GetNuplet(i)->GetEndVertex(-1, support), rib.GetNuplet(i - 1)->GetEndVertex(1, support));
+      }
+    }
+  }
+}
