@@ -7,11 +7,12 @@
 #include "TestBodies.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateFlexibleOperators.h"
-#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroStream.h"
 #include "VyrPlane.h"
+#include "VyrReplay.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
 
@@ -42,6 +43,9 @@ protected:
   VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
 };
 
+// Of a surface whose normal looks out of the solid: those of its shell look into it.
+constexpr short kOutwards = -1;
+
 struct NewLid {
   const char* name;
   std::function<VyrBody*(VyrGeoFactory&)> make;
@@ -49,6 +53,7 @@ struct NewLid {
   VyrMathVector u, v;
   double volume, area;
   int nbKept;  // faces that stay the same cells
+  short level = -1;
 };
 
 VyrBody* MakeTestBox(VyrGeoFactory& factory) {
@@ -68,6 +73,8 @@ TEST_P(NewLidTest, TakesNeighboursAlong) {
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
   VyrFace* const lid = CellAt<VyrFace>(solid, it.lid);
   flexible->SetNewSurface(lid, MakePlane(it.origin, it.u, it.v));
+  // Round borders are followed where the new surface is one like the old.
+  flexible->GetImplementation()->SetIsoParametricLevel(it.level);
   flexible->SetCheckResultMode(2);
   VyrBody* const changed = Run(*flexible);
   ASSERT_TRUE(changed);
@@ -97,6 +104,16 @@ INSTANTIATE_TEST_SUITE_P(
                            6100,
                            200 + 600 + 620 + 610 + 200 * std::hypot(1, 0.1),
                            1},
+                    NewLid{"CylinderRaised",
+                           MakeTestCylinder,
+                           {0, 0, 10},
+                           {0, 0, 12},
+                           {1, 0, 0},
+                           {0, 1, 0},
+                           300 * std::numbers::pi,
+                           std::numbers::pi*(50 + 120),
+                           1,
+                           1},
                     NewLid{"CylinderTilted",
                            MakeTestCylinder,
                            {0, 0, 10},
@@ -105,7 +122,74 @@ INSTANTIATE_TEST_SUITE_P(
                            {0, 1, 0},
                            300 * std::numbers::pi,
                            std::numbers::pi*(25 + 120 + 25 * std::hypot(1, 0.5)),
+                           1,
                            1}),
     [](const auto& test) { return test.param.name; });
+
+// A lid that no wall meets: the vertices around it are what stands in the way.
+TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  flexible->SetNewSurface(lid, Keep(MakePlane({4, 0, 0}, {0, 1, 0}, {0, 0, 1})));
+  flexible->SetErrorDiagnosisLevel(2);
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  EXPECT_FALSE(flexible->GetResult());
+  VyrListPtrVyrCell cells;
+  flexible->GetUncomputedCells(cells);
+  EXPECT_GT(cells.Size(), 0);
+  for (const VyrCell* const cell : cells) EXPECT_TRUE(cell->IsIn(lid));
+  EXPECT_NEAR(MeasureVolume(solid), 6000, 1e-6);
+}
+
+TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  VyrSurface* const plane = Keep(MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}));
+  VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+  VyrVertex* const corner = CellAt<VyrVertex>(solid, {0, 0, 30});
+  const std::function<void(VyrTopFlexibleBRep&)> inputs[] = {
+      [&](auto& flexible) {
+        flexible.SetTargetPoint(corner, {0, 0, 32});
+      },
+      [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetCheckResultMode(4); },
+      [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetNewSurface(lid, plane); },
+      [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetAccessCheckedResult(); },
+      [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.GetImplementation()->SetReplaceFrontier(); },
+      [&](auto& flexible) {
+        flexible.ReplaceSurface(lid->GetSurface(), plane);
+        flexible.ReplaceSurface(lid->GetSurface(), CellAt<VyrFace>(solid, {5, 10, 0})->GetSurface());
+      }};
+  for (const auto& give : inputs) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+    try {
+      give(*flexible);
+      flexible->Run();
+      ADD_FAILURE() << "input " << &give - inputs;
+    } catch (const VyrTopOpIntError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpIntInvalidInput");
+    }
+  }
+}
+
+TEST_F(FlexibleBRepTest, IsReplayedFromItsRecord) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  flexible->SetNewSurface(CellAt<VyrFace>(solid, {5, 10, 30}), MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}), nullptr,
+                          &kOutwards);
+  flexible->SetTargetPoint(CellAt<VyrVertex>(solid, {0, 0, 30}), {0, 0, 32});
+  flexible->SetCheckResultMode(1);
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  ASSERT_TRUE(Run(*flexible));
+  VyrKroOperator::SetRecordStream(nullptr);
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  VyrBody* const again = Run(dynamic_cast<VyrTopFlexibleBRep&>(*loaded));
+  ASSERT_TRUE(again);
+  EXPECT_NEAR(MeasureVolume(again), 6400, 1e-3);
+}
 
 }  // namespace
