@@ -170,15 +170,3 @@ void VyrTopHealFace::CheckSimplifiableEdges_flx() {
     }
   }
 }
-
-// ---- The outer border
-
-bool VyrTopHealFace::HasNoSpecialEdgeOnFirstLoop() {
-  const VyrLoop* const outer = GetFace() ? GetFace()->GetDomain(1) : nullptr;
-  if (VyrIsMissing({outer})) return false;
-  VyrListPtrVyrTopOpEdge edges;
-  GetEdges(edges);
-  return std::ranges::none_of(edges, [&](VyrTopOpEdge* edge) {
-    return VyrCastToHealEdge(edge)->HasSpecialFace() && outer->GetPosition(edge->GetEdge());
-  });
-}
