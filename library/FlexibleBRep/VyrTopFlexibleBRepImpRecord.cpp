@@ -1,4 +1,5 @@
 #include "VyrBody.h"
+#include "VyrCellValues.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -76,53 +77,6 @@ constexpr VyrOption<Options> kLastModes[] = {{"WireMode", &Options::wireMode, 23
                                              {"LevelCRT", &Options::levelCRT, 25},
                                              {"ConfusionCase", &Options::confusionCase, 26}};
 
-// Reads the values of single cells. Nothing is read any more once the record is unsound.
-class CellValues {
-public:
-  explicit CellValues(VyrRecordReader& record) : record_(record), stream_(record.GetStream()) {}
-
-  bool ReadFlag() {
-    bool flag = false;
-    record_.Expect(record_.IsSound() && stream_.ReadBoolean(flag));
-    return record_.IsSound() && flag;
-  }
-  short ReadShort() {
-    short value = 0;
-    record_.Expect(record_.IsSound() && stream_.ReadShort(value));
-    return value;
-  }
-  int ReadLong() {
-    int value = 0;
-    record_.Expect(record_.IsSound() && stream_.ReadLong(value));
-    return value;
-  }
-  VyrMathPoint ReadPoint() {
-    VyrMathPoint point;
-    record_.Expect(record_.IsSound() && stream_.ReadPoint(point));
-    const double ratio = record_.GetScaleRatio();
-    return {point.GetX() * ratio, point.GetY() * ratio, point.GetZ() * ratio};
-  }
-  VyrCrvLimits ReadLimits(VyrCurve* curve) {
-    VyrCrvLimits limits;
-    record_.Expect(record_.IsSound() && stream_.ReadCrvLimits(limits, curve));
-    return limits;
-  }
-  VyrSurLimits ReadLimits(VyrSurface* surface) {
-    VyrSurLimits limits;
-    record_.Expect(record_.IsSound() && stream_.ReadSurLimits(limits, surface));
-    return limits;
-  }
-  VyrMathTransformation ReadTransformation() {
-    VyrMathTransformation transfo;
-    record_.Expect(record_.IsSound() && stream_.ReadTransformation(transfo));
-    return transfo;
-  }
-
-private:
-  VyrRecordReader& record_;
-  VyrKroStream& stream_;
-};
-
 // What the record gives for single cells, before there is an operator for it.
 struct Inputs {
   VyrBody *body = nullptr, *workingBody = nullptr;
@@ -137,7 +91,7 @@ struct Inputs {
 
 // Faces and edges with their new geometry; up to the curve limits.
 void ReadNewGeometry(VyrRecordReader& record, Options& options, Inputs& inputs) {
-  CellValues values(record);
+  VyrCellValues values(record);
   const auto isCount = [&](int count) { return count >= 0 && count <= record.GetConsulted().Size(); };
   record.Read(options, kSurfaces);
   record.Expect(options.nbOldSurfs == options.nbNewSurfs && options.nbTargetVertices == options.nbTargetPoints);
@@ -191,7 +145,7 @@ void ReadNewGeometry(VyrRecordReader& record, Options& options, Inputs& inputs) 
 
 // Further edges and vertices, with the modes among them.
 void ReadFurtherCells(VyrRecordReader& record, Options& options, Inputs& inputs) {
-  CellValues values(record);
+  VyrCellValues values(record);
   record.Read(options, kModes);
   record.Expect(options.nbLaydownEdges == options.nbLaydownCurves && options.nbLaydownEdges == options.nbLaydownLimits);
   inputs.tangentEdges = record.TakeAllConsulted<VyrEdge>(options.nbTangentEdges);

@@ -4,9 +4,7 @@
 
 #include "FlexiblePlusSupport.h"
 #include "VyrBody.h"
-#include "VyrCurve.h"
 #include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
@@ -19,7 +17,6 @@
 #include "VyrSurface.h"
 #include "VyrTopFlexiblePlusLoc.h"
 #include "VyrTopHealSwitch.h"
-#include "VyrTopOperator.h"
 #include "VyrTopTools.h"
 #include "VyrTransfoManager.h"
 #include "VyrVertex.h"
@@ -72,35 +69,6 @@ VyrTopFlexiblePlusImp::~VyrTopFlexiblePlusImp() {
   p_Total_.Stop();
   VyrKroOutput::GetOut() << " Perfs p_Total : ";
   p_Total_.WriteResults();
-}
-
-void VyrTopFlexiblePlusImp::RequireDefinitionOfInputAndOutputObjects() {
-  const auto declareAll = [this](const auto& objects) {
-    for (VyrGeometry* const object : objects) AddInputObject(object, VyrTopCheckJournalInputObject);
-  };
-  const auto declareFrom = [this](const auto& records, auto member) {
-    for (const auto& record : records) {
-      if (record.*member) AddInputObject(record.*member, VyrTopCheckJournalInputObject);
-    }
-  };
-  AddInputBody(body_, VyrTopCheckJournalInputBody);
-  for (const VyrFlexibleSet<VyrFace>& set : faceSets_) declareAll(set.cells);
-  for (const VyrFlexibleSet<VyrEdge>& set : edgeSets_) declareAll(set.cells);
-  declareFrom(newSurfaces_, &VyrTopHealNewSurface::face);
-  declareFrom(newSurfaces_, &VyrTopHealNewSurface::surface);
-  declareAll(canonicalTangentEdges_);
-  declareFrom(vertexTransfos_, &VyrFlexibleVertexTransfo::vertex);
-  declareFrom(newPoints_, &VyrFlexibleVertexPoint::vertex);
-  declareFrom(edgeCurves_, &VyrTopHealResCurve::edge);
-  declareFrom(edgeCurves_, &VyrTopHealResCurve::curve);
-  declareFrom(edgeCurves_, &VyrTopHealResCurve::start);
-  declareFrom(edgeCurves_, &VyrTopHealResCurve::end);
-  declareAll(borderBlocEdges_);
-  declareFrom(laydowns_, &VyrTopHealLaydown::edge);
-  declareFrom(laydowns_, &VyrTopHealLaydown::curve);
-  declareAll(vanishingFaces_);
-  declareAll(vanishingEdges_);
-  VyrExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
 // ---- Moved faces and vertices

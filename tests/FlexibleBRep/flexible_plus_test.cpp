@@ -10,6 +10,8 @@
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroStream.h"
+#include "VyrReplay.h"
 #include "VyrTopFlexiblePlus.h"
 
 namespace {
@@ -87,6 +89,29 @@ TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
   EXPECT_EQ(FindFaults(result), "");
   EXPECT_NEAR(MeasureArea(result), 80, 1e-4);
   EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
+}
+
+TEST_F(FlexiblePlusTest, IsReplayedFromItsRecord) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  const auto flexible = MakeOperator(box);
+  VyrListPtrVyrFace sides{CellAt<VyrFace>(box, {10, 10, 15}), CellAt<VyrFace>(box, {0, 10, 15})};
+  VyrListPtrVyrFace top{CellAt<VyrFace>(box, {5, 10, 30})};
+  flexible->SetFacesTransfo(sides, Shift({2, 0, 0}));
+  flexible->SetFacesTransfo(top, Shift({0, 0, 5}));
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrKroOperator::SetRecordStream(nullptr);
+  Keep(flexible->GetResult());
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  ASSERT_EQ(loaded->Run(), 0);
+  VyrBody* const again = Keep(dynamic_cast<VyrTopFlexiblePlus&>(*loaded).GetResult());
+  EXPECT_NEAR(MeasureVolume(again), 7000, 1e-3);
+  EXPECT_TRUE(CellAt<VyrFace>(again, {12, 10, 15}));
 }
 
 // What does not fit is noted when it is given; the run then refuses to start.
