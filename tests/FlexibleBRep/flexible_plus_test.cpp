@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <sstream>
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
@@ -10,8 +11,10 @@
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrReplay.h"
+#include "VyrSurface.h"
 #include "VyrTopFlexiblePlus.h"
 
 namespace {
@@ -91,27 +94,64 @@ TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
   EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
 }
 
+// A replayed operator has every input at its place again, and goes on as the recorded one did.
 TEST_F(FlexiblePlusTest, IsReplayedFromItsRecord) {
   VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
-  const auto flexible = MakeOperator(box);
+  const auto getInputs = [](VyrKroOperator& flexible) {
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    flexible.Dump(out);
+    return text.str().substr(text.str().find("- Part"));
+  };
+  const auto replay = [&](VyrTopFlexiblePlus& flexible) {
+    VyrKroStream record;
+    VyrKroOperator::SetRecordStream(&record);
+    try {
+      flexible.Run();
+      Keep(flexible.GetResult());
+    } catch (const VyrError&) {
+    }
+    VyrKroOperator::SetRecordStream(nullptr);
+    VyrKroReplayContext context(factory_);
+    record.Rewind(&context);
+    std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+    EXPECT_EQ(record.GetNbValuesLeft(), 0);
+    return loaded;
+  };
+  const auto moved = MakeOperator(box);
   VyrListPtrVyrFace sides{CellAt<VyrFace>(box, {10, 10, 15}), CellAt<VyrFace>(box, {0, 10, 15})};
   VyrListPtrVyrFace top{CellAt<VyrFace>(box, {5, 10, 30})};
-  flexible->SetFacesTransfo(sides, Shift({2, 0, 0}));
-  flexible->SetFacesTransfo(top, Shift({0, 0, 5}));
-  VyrKroStream record;
-  VyrKroOperator::SetRecordStream(&record);
-  ASSERT_EQ(flexible->Run(), 0);
-  VyrKroOperator::SetRecordStream(nullptr);
-  Keep(flexible->GetResult());
-  VyrKroReplayContext context(factory_);
-  record.Rewind(&context);
-  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
-  ASSERT_TRUE(loaded);
-  EXPECT_EQ(record.GetNbValuesLeft(), 0);
-  ASSERT_EQ(loaded->Run(), 0);
-  VyrBody* const again = Keep(dynamic_cast<VyrTopFlexiblePlus&>(*loaded).GetResult());
-  EXPECT_NEAR(MeasureVolume(again), 7000, 1e-3);
-  EXPECT_TRUE(CellAt<VyrFace>(again, {12, 10, 15}));
+  moved->SetFacesTransfo(sides, Shift({2, 0, 0}));
+  moved->SetFacesTransfo(top, Shift({0, 0, 5}));
+  const auto again = replay(*moved);
+  ASSERT_TRUE(again);
+  ASSERT_EQ(again->Run(), 0);
+  VyrBody* const result = Keep(dynamic_cast<VyrTopFlexiblePlus&>(*again).GetResult());
+  EXPECT_NEAR(MeasureVolume(result), 7000, 1e-3);
+  EXPECT_TRUE(CellAt<VyrFace>(result, {12, 10, 15}));
+
+  const auto full = MakeOperator(box);
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(box);
+  const VyrListPtrVyrVertex vertices = CellsOf<VyrVertex>(box);
+  const VyrSurLimits limits = sides[1]->GetSurface()->GetLimits();
+  VyrListPtrVyrEdge pair{edges[1], edges[2]};
+  VyrListPtrVyrVertex corners{vertices[1], vertices[2]};
+  full->SetFacesTransfo(top, Shift({0, 0, 5}));
+  full->SetFaceSurface(sides[1], sides[1]->GetSurface(), &limits, -1);
+  full->SetEdgesTransfo(pair, Shift({1, 0, 0}));
+  full->SetCanoTgtEdge(edges[3]);
+  full->SetVerticesTransfo(corners, Shift({0, 1, 0}));
+  full->SetVertexPoint(vertices[3], {1, 2, 3}, 1);
+  full->SetLayTrBrdrEdge(edges[4]);
+  full->VanishFace(sides[2]);
+  full->VanishEdge(edges[5]);
+  full->ChangeAdjFace(edges[6], sides[1], sides[2]);
+  full->InflateEdge(edges[7], sides[1], -1, edges[8], sides[2], edges[9], top[1]);
+  full->InflateVertex(vertices[4], edges[10], sides[1], nullptr, nullptr);
+  full->SetMeanDimension();
+  const auto same = replay(*full);
+  ASSERT_TRUE(same);
+  EXPECT_EQ(getInputs(*same), getInputs(*full));
 }
 
 // What does not fit is noted when it is given; the run then refuses to start.
