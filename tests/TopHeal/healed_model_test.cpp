@@ -286,13 +286,19 @@ TEST_F(HealedModelTest, ATriangleIsASliverWhenItIsThin) {
 // borders, and one of them stays.
 class VanishingFaceTest : public HealedModelTest {
 protected:
-  void SetUp() override {
+  void SetUp() override { Prepare(false); }
+
+  // A further edge may come from below to the middle of the first short side.
+  void Prepare(bool isSplit) {
     const double heights[] = {0, 3, 3, 0};
     VyrListPtrVyrBody sheets;
     for (int row = 0; row < 3; ++row) {
       const VyrMathVector across{0, 10, heights[row + 1] - heights[row]};
       for (int i = 0; i < 3; ++i) {
-        sheets.Append(Keep(MakeSheet(*factory_, {10.0 * i, 10.0 * row, heights[row]}, {10, 0, 0}, across)));
+        const bool isHalved = isSplit && row == 0 && i == 1;
+        const VyrMathVector along{isHalved ? 5.0 : 10.0, 0, 0};
+        sheets.Append(Keep(MakeSheet(*factory_, {10.0 * i, 10.0 * row, heights[row]}, along, across)));
+        if (isHalved) sheets.Append(Keep(MakeSheet(*factory_, {15, 0, 0}, along, across)));
       }
     }
     MakeContainer(Join(sheets));
@@ -302,6 +308,7 @@ protected:
     for (const double x : {10, 20}) {
       for (const double y : {10, 20}) MakeVertexAt({x, y, 3});
     }
+    if (isSplit) MakeVertexAt({15, 10, 3});
     face_->CompleteForCRT(VyrTopHealNtrl);
     container_->AddFaceToVanish(face_);
     for (VyrTopHealEdge* const border : {EdgeAt(10, 15), EdgeAt(20, 15)}) {
@@ -369,6 +376,40 @@ TEST_F(VanishingFaceTest, ShortSidesGoToTheFaceBesideIt) {
       ExpectRing(end, 4);
       ExpectRing(side->GetOtherVertex(end), 3);
     }
+  }
+}
+// What becomes of the two edges of a side: 0 vanishes, else the x of the face that takes it.
+TEST_F(VanishingFaceTest, SidesOfTwoEdgesEndInSoundRings) {
+  struct {
+    const char* name;
+    double first, second;
+    int nbEdgesInMiddle;
+  } const cases[] = {{"both vanish", 0, 0, 6},
+                     {"both to one face", 5, 5, 3},
+                     {"each to its own", 5, 25, 4},
+                     {"vanishes beside one to its own", 0, 25, 5},
+                     {"vanishes beside one to the other", 0, 5, 4}};
+  for (const auto& [name, first, second, nbEdgesInMiddle] : cases) {
+    SCOPED_TRACE(name);
+    Prepare(true);
+    VyrTopHealEdge* const sides[] = {EdgeAt(12.5, 10), EdgeAt(17.5, 10)};
+    VyrTopOpVertex* const middle = sides[0]->GetSharedVertexWith(sides[1]);
+    const double takes[] = {first, second};
+    for (int i : {0, 1}) {
+      if (takes[i] == 0) {
+        container_->AddEdgeToVanish(sides[i]);
+      } else {
+        sides[i]->SetReplacingFace(face_, FaceAt(takes[i]));
+      }
+    }
+    container_->AddEdgeToVanish(EdgeAt(15, 20));
+    ASSERT_TRUE(face_->IsVanishModelValid());
+    face_->OrderPlis();
+    face_->ChangeHealModel_Chgf();
+
+    VyrTopHealEdge* const kept = GetKeptBorder();
+    ExpectRing(middle, nbEdgesInMiddle);
+    for (VyrTopOpVertex* const end : {kept->GetStartVertex(), kept->GetEndVertex()}) ExpectRing(end, end->GetNbEdges());
   }
 }
 }  // namespace
