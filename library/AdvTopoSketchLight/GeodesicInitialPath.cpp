@@ -109,7 +109,8 @@ VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first,
     double length = 0.0;
     VyrBody* const arc = ExtractArc(run, chosen.Get(), start.GetPoint(), end.GetPoint(), length);
     return arc ? OrientFromPoint(run, arc, first.point) : nullptr;
-  } catch (const VyrError&) {
+  } catch (const VyrError& error) {
+    TraceGeodesic(error.what());
     return nullptr;
   }
 }

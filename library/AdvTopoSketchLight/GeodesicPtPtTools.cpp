@@ -87,15 +87,6 @@ VyrBody* VyrCutWire::CopyEdges(int from, int to) const {
   return body.Keep();
 }
 
-VyrVertex* GetFirstVertex(const VyrBody* pointBody) {
-  const VyrDomain* const domain = pointBody ? pointBody->GetDomain(1) : nullptr;
-  return domain ? VyrAs<VyrVertex>(domain->GetCell(1)) : nullptr;
-}
-
-VyrWire* GetFirstWire(const VyrBody* body) {
-  return body ? VyrAs<VyrWire>(body->GetDomain(1)) : nullptr;
-}
-
 VyrBody* MakeBodyOf(VyrGeoFactory* factory, const VyrListPtrVyrDomain& domains) {
   VyrBody* const body = factory->CreateBody();
   for (VyrDomain* const domain : domains) body->AddDomain(domain, 3);
@@ -151,7 +142,8 @@ VyrBody* SplitGeodesic(const VyrGeodesicPtPtRun& run, VyrBody* origin, VyrBody* 
     onShell.Require();
     if (onShell.Keep() != piece.Get()) piece.Replace(onShell.Get());
     return OrientFromPoint(run, piece.Keep(), origin);
-  } catch (const VyrError&) {
+  } catch (const VyrError& error) {
+    TraceGeodesic(error.what());
     return nullptr;
   }
 }

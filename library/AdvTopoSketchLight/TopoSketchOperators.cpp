@@ -61,6 +61,16 @@ struct OwnedPlaces {
   VyrListPtrVyrSurParam list;
 };
 
+// A direction that leads straight on over a fold from one face to the next, given by their normals. One that is square
+// to the first face already tells the way on the next.
+VyrMathVector Fold(const VyrMathVector& direction, const VyrMathVector& from, const VyrMathVector& to) {
+  const VyrMathVector flat = direction - from * (direction * from);
+  const double cosine = from * to;
+  if (flat.Norm() < 1e-6 * direction.Norm() || cosine < -1 + 1e-12) return direction;
+  const VyrMathVector axis = from ^ to, turn = axis ^ flat;
+  return flat + turn + (axis ^ turn) / (1 + cosine);
+}
+
 // Part of the line on one face.
 struct Stretch {
   VyrListPtrVyrEdge edges;
@@ -164,10 +174,12 @@ private:
     VyrMathVector direction = way.direction;
     FindAdjacentFaceFromParam(factory_, configuration_, input_.supportBody, face, &place, beside, places.list,
                               resolution_, nullptr, input_.supportShell, &direction, nullptr);
+    const VyrMathVector normal = EvalNormal(face, place);
     for (int i = beside.Size(); i >= 1; --i) {
       if (!beside[i]->IsIn(input_.supportShell)) continue;
       try {
-        const Stretch stretch = TraceOn(beside[i], *places.list[i], direction, length);
+        const VyrMathVector next = EvalNormal(beside[i], *places.list[i]);
+        const Stretch stretch = TraceOn(beside[i], *places.list[i], Fold(direction, normal, next), length);
         if (stretch.edges.Size() == 0) continue;
         face = beside[i];
         return stretch;
@@ -176,6 +188,15 @@ private:
       }
     }
     return {};
+  }
+
+  // As the face is oriented in the shell.
+  VyrMathVector EvalNormal(const VyrFace* face, const VyrSurParam& at) const {
+    VyrMathVector normal;
+    short side = 1;
+    face->EvalNormal(at, normal);
+    input_.supportShell->Owns(face, &side);
+    return side == -1 ? -normal : normal;
   }
 
   Stretch TraceOn(VyrFace* face, const VyrSurParam& from, const VyrMathVector& direction, double length) {

@@ -46,11 +46,10 @@ void VyrSketchGeodesicNewCx2::ChangeLength(double length) {
 
 void VyrSketchGeodesicNewCx2::SetPointSets(std::unique_ptr<VyrMathSetOfPointsND> first,
                                            std::unique_ptr<VyrMathSetOfPointsND> second) {
-  points_.points = first.get();
-  points_.records = second.get();
-  for (std::unique_ptr<VyrMathSetOfPointsND>* const set : {&first, &second}) {
-    if (*set) pointSets_.push_back(std::move(*set));
-  }
+  firstSet_ = std::move(first);
+  secondSet_ = std::move(second);
+  points_.points = firstSet_.get();
+  points_.records = secondSet_.get();
 }
 
 void VyrSketchGeodesicNewCx2::AddFaces(const VyrListPtrVyrFace& faces) {

@@ -1,12 +1,11 @@
 #include "VyrDistanceMinBodyBodyImpl.h"
 
-#include <cstdio>
-
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDistanceInputCheck.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
+#include "VyrExactText.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
@@ -28,16 +27,6 @@ constexpr short kVersion = 1;
 constexpr VyrOption<Options> kOptions[] = {{"DistanceMax", VyrLength{&Options::distanceMax}},
                                            {"PointComputationMode", &Options::computesPoints},
                                            {"MaxNumberOfTests", &Options::maxNumberOfTests}};
-
-// All digits, so that two values can be compared in a text.
-std::string ToText(double value) {
-  char text[40];
-  std::snprintf(text, sizeof text, "%.20g", value);
-  return text;
-}
-std::string ToText(const VyrMathPoint& point) {
-  return "(" + ToText(point.GetX()) + ", " + ToText(point.GetY()) + ", " + ToText(point.GetZ()) + ")";
-}
 
 unsigned int GetTag(const VyrGeometry* object) {
   return object ? object->GetPersistentTag() : 0;
@@ -79,7 +68,7 @@ void VyrDistanceMinBodyBodyImpl::Dump(VyrKroOutput& out) {
   VyrDistanceMinImpl& engine = *GetEngine();
   out << "\nVyrDistanceMinBodyBody Input: \n------------------------------\n"
       << " _Body1 : " << GetTag(engine.GetBody1()) << "\n _Body2 : " << GetTag(engine.GetBody2()) << "\n"
-      << "DistanceMax: " << ToText(engine.GetDistanceMax()) << "\n"
+      << "DistanceMax: " << VyrToExactText(engine.GetDistanceMax()) << "\n"
       << "PointComputationMode: " << (engine.GetPointComputationMode() ? "TRUE" : "FALSE") << "\n"
       << "MaxNumberOfTests: " << engine.GetMaxNumberOfTests() << "\n";
 }
@@ -131,14 +120,15 @@ VyrDistanceMinBodyBodyImpl::Output VyrDistanceMinBodyBodyImpl::ReadOutput(VyrKro
 void VyrDistanceMinBodyBodyImpl::Print(const char* title, const Output& output, VyrKroOutput& out) {
   out << "\n"
       << title << "\n\n"
-      << "Distance: " << ToText(output.distance) << "\n";
+      << "Distance: " << VyrToExactText(output.distance) << "\n";
   if (output.hasPoints) {
-    out << "Point1: " << ToText(output.points[0]) << "\nPoint2: " << ToText(output.points[1]) << "\n";
+    out << "Point1: " << VyrToExactText(output.points[0]) << "\nPoint2: " << VyrToExactText(output.points[1]) << "\n";
     const double actual = output.points[0].DistanceTo(output.points[1]);
     const double difference = std::abs(std::abs(output.distance) - actual), resolution = GetResolution(GetFactory());
     if (difference > resolution) {
-      out << "\nDistance claimed (" << ToText(output.distance) << ") != Actual Distance (" << ToText(actual) << "),\n"
-          << "Diff (" << ToText(difference) << ") >  Resolution (" << resolution << ")\n";
+      out << "\nDistance claimed (" << VyrToExactText(output.distance) << ") != Actual Distance ("
+          << VyrToExactText(actual) << "),\n"
+          << "Diff (" << VyrToExactText(difference) << ") >  Resolution (" << resolution << ")\n";
     }
   } else {
     out << "Points not available.\n";
@@ -172,8 +162,8 @@ bool VyrDistanceMinBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOu
   out << "\nVyrDistanceMinBodyBody ValidateOutput: \n--------------------------------------\n";
   const Output reference = ReadOutput(recorded), actual = GetOutput();
   const double tolerance = GetResolution(GetFactory());
-  out << "Reference Distance: " << ToText(reference.distance) << "\n"
-      << "Actual Distance: " << ToText(actual.distance) << "\n";
+  out << "Reference Distance: " << VyrToExactText(reference.distance) << "\n"
+      << "Actual Distance: " << VyrToExactText(actual.distance) << "\n";
   const double difference = std::abs(actual.distance - reference.distance);
   if (difference > tolerance) {
     isSame = false;
@@ -201,7 +191,7 @@ bool VyrDistanceMinBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOu
     for (int i : {0, 1}) {
       const double apart = actual.points[i].DistanceTo(reference.points[i]);
       if (apart <= tolerance) continue;
-      out << "Actual Point" << i + 1 << " not matching with Reference, difference = " << ToText(apart) << "\n";
+      out << "Actual Point" << i + 1 << " not matching with Reference, difference = " << VyrToExactText(apart) << "\n";
     }
   }
   if (isSame) out << "Quick tests completed successfully.\n";

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -10,10 +9,12 @@
 #include "VyrDeviationPerBodyBodyR17Driver.h"
 #include "VyrDistanceComputationData.h"
 #include "VyrDistanceMinBodyBodyDriver.h"
+#include "VyrDistanceMinBodyBodyR16Driver.h"
 #include "VyrDistanceMinBodyBodyR17Driver.h"
 #include "VyrDistancePolyPointMeshDistance.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
+#include "VyrExactText.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
@@ -33,12 +34,6 @@ namespace {
 
 // A bound near this number asks for multiple use: hosts that know no other way.
 constexpr double kMultipleUseBound = -12345.0;
-
-std::string ToText(double value) {
-  char text[64];
-  std::snprintf(text, sizeof text, "%.20g", value);
-  return text;
-}
 
 VyrMathPoint GetCoordinates(const VyrDistanceResultPoint& point) {
   return point.Get() ? point.Get()->GetMathPoint() : VyrMathO;
@@ -124,8 +119,8 @@ void VyrDistanceBodyBodyImpl::GetSupportCells(VyrCell*& first, VyrCell*& second)
 }
 
 void VyrDistanceBodyBodyImpl::SetReferencePoint(const VyrMathPoint& point) {
-  VyrKroOutput::GetOut() << "VyrDistanceBodyBodyImpl::SetReferencePoint() - (" << ToText(point.GetX()) << " "
-                         << ToText(point.GetY()) << " " << ToText(point.GetZ()) << ")\n";
+  VyrKroOutput::GetOut() << "VyrDistanceBodyBodyImpl::SetReferencePoint() - (" << VyrToExactText(point.GetX()) << " "
+                         << VyrToExactText(point.GetY()) << " " << VyrToExactText(point.GetZ()) << ")\n";
   options_.referencePoint = point;
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_RefPointCorrection)) {
     options_.useReferencePoint = true;
@@ -301,7 +296,7 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   return status;
 }
 
-int VyrDistanceBodyBodyImpl::RunOnMeshes(VyrDistanceBodyBody17DriverBase& search) {
+int VyrDistanceBodyBodyImpl::RunDriver(VyrDistanceBodyBodyDriverBase& search) {
   const int status = search.Run();
   std::unique_ptr<VyrDistanceDriverResult> found;
   search.TransferResult(found);
@@ -311,7 +306,7 @@ int VyrDistanceBodyBodyImpl::RunOnMeshes(VyrDistanceBodyBody17DriverBase& search
 
 int VyrDistanceBodyBodyImpl::MeasureDeviation(VyrBody* body1, VyrBody* body2) {
   VyrDeviationPerBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2);
-  return RunOnMeshes(search);
+  return RunDriver(search);
 }
 
 int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
@@ -319,7 +314,11 @@ int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
                      !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_FaceFaceNewImpl);
   if (isOld && IsForMeshes(body1, body2)) {
     VyrDistanceMinBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2, options_.referencePoint);
-    return RunOnMeshes(search);
+    return RunDriver(search);
+  }
+  if (isOld && !isCalledFromOldOpe_ && !body1->IsPolyhedral() && !body2->IsPolyhedral()) {
+    VyrDistanceMinBodyBodyR16Driver classic(GetFactory(), &ownTopData_, body1, body2);
+    return RunDriver(classic);
   }
   const double infinite = GetFactory()->GetInfinite();
   double bound = options_.upperBound.value_or(infinite);
@@ -358,8 +357,8 @@ void VyrDistanceBodyBodyImpl::TraceResult(int status) const {
   VyrKroOutput& out = VyrKroOutput::GetOut();
   const bool hasCreator = VyrDistancePolyPointMeshDistance::Creator::Get();
   out << "VyrDistancePolyPointMeshDistance Creator " << (hasCreator ? "Registered" : "NOT Registered")
-      << "\nDistBB-->,Result Summary: \nDistBB-->,  Distance=" << ToText(result_.distance)
-      << "\nDistBB-->,  rc=" << status << "\nDistBB-->,  Resolution=" << ToText(GetFactory()->GetResolution())
+      << "\nDistBB-->,Result Summary: \nDistBB-->,  Distance=" << VyrToExactText(result_.distance)
+      << "\nDistBB-->,  rc=" << status << "\nDistBB-->,  Resolution=" << VyrToExactText(GetFactory()->GetResolution())
       << "\nDistBB-->,  DistanceUpperBound=" << GetDistanceUpperBound() << "\n";
   for (int side : {0, 1}) {
     const char number = static_cast<char>('1' + side);
@@ -376,8 +375,8 @@ void VyrDistanceBodyBodyImpl::TraceResult(int status) const {
         << number << "Type=" << (point ? point->GetTypeName() : "null") << "\n";
     if (!point) continue;
     const VyrMathPoint at = point->GetMathPoint();
-    out << "DistBB-->,      X" << number << "=" << ToText(at.GetX()) << "\nDistBB-->,      Y" << number << "="
-        << ToText(at.GetY()) << "\nDistBB-->,      Z" << number << "=" << ToText(at.GetZ()) << "\n";
+    out << "DistBB-->,      X" << number << "=" << VyrToExactText(at.GetX()) << "\nDistBB-->,      Y" << number << "="
+        << VyrToExactText(at.GetY()) << "\nDistBB-->,      Z" << number << "=" << VyrToExactText(at.GetZ()) << "\n";
   }
 }
 

@@ -1,12 +1,11 @@
 #include "VyrDistanceMinImplNew.h"
 
-#include <cstdio>
-
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDistanceComparisonFile.h"
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrErrors.h"
+#include "VyrExactText.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroOutput.h"
 #include "VyrLoadTimeSwitches.h"
@@ -21,9 +20,7 @@ void RequireTwoBodies(const VyrBody* body1, const VyrBody* body2) {
 // ---- The line of a comparison: values that each end with a comma
 
 std::string ToField(double value) {
-  char text[64];
-  std::snprintf(text, sizeof text, "%.20g,", value);
-  return text;
+  return VyrToExactText(value) + ",";
 }
 
 std::string DescribeBody(VyrBody* body) {

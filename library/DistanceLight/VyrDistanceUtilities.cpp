@@ -276,9 +276,11 @@ VyrPoint* VyrDistanceUtilities::NearestProjectionOnFace(VyrFace* face, const Vyr
 
 int VyrDistanceUtilities::CreateVertexBody(VyrGeoFactory* factory, const VyrMathPoint& point, VyrBody*& body) {
   if (!factory || body) return 1;
+  VyrPoint* const place = factory->CreateCartesianPoint(point);
+  if (!place) return 1;
   body = factory->CreateBody();
   VyrVertexInVolume* const domain = body->CreateVertexDomain();
-  domain->AddCell(body->CreateVertex(factory->CreateMacroPoint({factory->CreateCartesianPoint(point)})));
+  domain->AddCell(body->CreateVertex(factory->CreateMacroPoint({place})));
   body->AddDomain(domain);
   return 0;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "HybridFactories.h"
+#include "ParallelImages.h"
 #include "PlaceOnWire.h"
 #include "PrimitiveFactories.h"
 #include "VyrAs.h"
@@ -27,78 +28,6 @@
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
-
-namespace {
-
-// The body itself, or a new one around a free cell or domain that goes with this object.
-class AsBody {
-public:
-  AsBody(VyrGeoFactory* factory, VyrGeometry* geometry) : made_(factory, nullptr), body_(VyrAs<VyrBody>(geometry)) {
-    auto* const vertex = VyrAs<VyrVertex>(geometry);
-    auto* const wire = VyrAs<VyrWire>(geometry);
-    if (!vertex && !wire) return;
-    made_.Replace(body_ = factory->CreateBody());
-    VyrDomain* domain = wire;
-    if (vertex) {
-      domain = body_->CreateVertexDomain();
-      domain->AddCell(vertex);
-    }
-    body_->AddDomain(domain, 3);
-  }
-  VyrBody* Get() const { return body_; }
-
-private:
-  VyrScratch<VyrBody> made_;
-  VyrBody* body_;
-};
-
-VyrVertex* GetFirstVertex(const VyrBody* body) {
-  VyrDomain* const domain = body ? body->GetDomain(1) : nullptr;
-  return domain && domain->GetDimension() == 0 ? static_cast<VyrVertex*>(domain->GetCell(1)) : nullptr;
-}
-
-VyrWire* GetFirstWire(const VyrBody* body) {
-  return body ? VyrAs<VyrWire>(body->GetDomain(1)) : nullptr;
-}
-
-// Takes the parameter of the nearest place on the edge; false when the vertex lies off it.
-bool Project(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
-             PlaceOnWire& found) {
-  const std::unique_ptr<VyrProjectionPtCrv> projection(
-      VyrCreateProjection(factory, configuration, vertex.GetPoint(), found.edge->GetCurve()));
-  if (VyrIsMissing({projection.get()})) return false;
-  projection->SetLimits(found.edge->GetLimits());
-  projection->Run();
-  for (projection->BeginningPoint(); projection->NextPoint();) {
-    if (projection->GetDistance() >= factory->GetResolution()) continue;
-    found.at = projection->GetCurveParam();
-    return true;
-  }
-  return false;
-}
-
-// The place of a vertex that may lie beside the wire; the wire gets a cell there only for the moment.
-PlaceOnWire LocateOnWire(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* vertexBody, VyrBody* wire) {
-  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &topData, vertexBody, wire));
-  layDown->Run();
-  VyrBody* const laid = layDown->GetResult();
-  const VyrScratch<VyrBody> scratch(factory, laid == vertexBody ? nullptr : laid);
-  VyrVertex* const vertex = GetFirstVertex(laid);
-  if (VyrIsMissing({vertex})) return {};
-  PlaceOnWire found = FindPlaceOnWire(vertex, wire);
-  if (!found.edge || !Project(*vertex, factory, topData.GetSoftwareConfiguration(), found)) return {};
-  return found;
-}
-
-double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution) {
-  double least, greatest;
-  law.GetExtrema(least, greatest);
-  if (!mappings || greatest - least <= resolution) return (least + greatest) / 2;
-  VyrLaw* const mapping = mappings[place.position - 1];
-  return mapping ? law.Eval(mapping->Eval(place.at.GetParam())) : (least + greatest) / 2;
-}
-
-}  // namespace
 
 VyrTopEuclidianDistanceTool::VyrTopEuclidianDistanceTool(VyrGeoFactory* factory, VyrTopData* topData, short orientation,
                                                          VyrLaw* law)
@@ -153,7 +82,7 @@ double VyrTopEuclidianDistanceTool::ComputeRadius(VyrGeoFactory* factory, VyrTop
   PlaceOnWire place = FindPlaceOnWire(vertex, wire);
   if (!place.edge) return 0;
   // Across a gap the edge ends beside its vertex, which knows the place all the same.
-  if (!Project(*vertex, factory, topData->GetSoftwareConfiguration(), place) && place.at.IsUnset()) return 0;
+  if (!ProjectOnEdge(*vertex, factory, topData->GetSoftwareConfiguration(), place) && place.at.IsUnset()) return 0;
   return EvalDistance(*GetCompositeLaw(), mappings, place, factory->GetResolution());
 }
 

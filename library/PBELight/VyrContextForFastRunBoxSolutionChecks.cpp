@@ -1,58 +1,20 @@
 #include "VyrBody.h"
-#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
-#include "VyrDistanceMinBodyBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
+#include "VyrFastRunObstacles.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
-#include "VyrMathBox.h"
 #include "VyrPAD.h"
+#include "VyrPCurve.h"
+#include "VyrSurLimits.h"
 #include "VyrSurface.h"
 
 namespace {
-
-// Cells, and whether another one meets any of them.
-class Obstacles {
-public:
-  Obstacles(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrCell& cells)
-      : factory_(factory), data_(configuration), cells_(cells), tree_(GetBoxes(cells)) {}
-
-  bool AreMetBy(VyrCell* cell) {
-    VyrMathBox box;
-    if (!cell->GetBoundingBox(box)) return false;
-    const double resolution = factory_->GetResolution();
-    bool areMet = false;
-    const auto isNear = [&](const VyrMathBox& other) {
-      return !areMet && box.SquareDistanceTo(other) <= resolution * resolution;
-    };
-    tree_.Walk(isNear, [&](int i) {
-      if (areMet) return;
-      const std::unique_ptr<VyrDistanceMinBodyBody> distance(
-          VyrCreateDistanceMinTopo(factory_, &data_, cell, cells_[i + 1], VyrSkillAdvanced));
-      distance->SetDistanceMax(resolution);
-      distance->Run();
-      areMet = distance->GetDistance() >= 0;
-    });
-    return areMet;
-  }
-
-private:
-  static std::vector<VyrMathBox> GetBoxes(const VyrListPtrVyrCell& cells) {
-    std::vector<VyrMathBox> boxes(cells.Size());
-    for (int i = 0; i < cells.Size(); ++i) cells[i + 1]->GetBoundingBox(boxes[i]);
-    return boxes;
-  }
-
-  VyrGeoFactory* factory_;
-  VyrTopData data_;
-  VyrListPtrVyrCell cells_;
-  VyrBoxTree tree_;
-};
 
 VyrKroHashTable GetCurves(const VyrTopology* within) {
   VyrKroHashTable curves;
@@ -75,6 +37,15 @@ bool AreNewEdgesOn(const VyrFace* face, const VyrFace* other, const VyrListPtrVy
   return true;
 }
 
+std::vector<VyrSurLimits> GetArcBoxes(const VyrPCurve& curve) {
+  const VyrCrvLimits limits = curve.GetLimits();
+  std::vector<VyrSurLimits> boxes;
+  for (int arc = curve.GetArc(limits.GetLow()); arc <= curve.GetArc(limits.GetHigh()); ++arc) {
+    boxes.push_back(curve.GetArcBox(arc));
+  }
+  return boxes;
+}
+
 }  // namespace
 
 int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithCreatedFaces() {
@@ -93,7 +64,7 @@ int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithCreatedFaces() {
   for (VyrCell* edge : oldToNewInputPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges)) {
     if (!oldCurves.Contains(static_cast<VyrEdge*>(edge)->GetCurve())) changes.Append(edge);
   }
-  Obstacles obstacles(factory_, GetSoftwareConfiguration(), changes);
+  VyrFastRunObstacles obstacles(factory_, GetSoftwareConfiguration(), changes, factory_->GetResolution());
   int answer = 0;
   for (VyrCell* face : *created) {
     VyrConnexComponent* const component = components_.GetComponentOf(face);
@@ -103,6 +74,66 @@ int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithCreatedFaces() {
     answer = 1;
   }
   return answer;
+}
+
+bool VyrContextForFastRunBoxSolutionExt::CompareUVLimits(const VyrPCurve* curve1, const VyrPCurve* curve2) {
+  if (!curve1 || !curve2 || curve1->GetNbArcs() != curve2->GetNbArcs()) return false;
+  const std::vector<VyrSurLimits> boxes1 = GetArcBoxes(*curve1), boxes2 = GetArcBoxes(*curve2);
+  return std::any_of(boxes1.begin(), boxes1.end(), [&](const VyrSurLimits& box) {
+    return std::any_of(boxes2.begin(), boxes2.end(),
+                       [&](const VyrSurLimits& other) { return box.IsIntersecting(other); });
+  });
+}
+
+int VyrContextForFastRunBoxSolutionExt::CheckIntersectionWithExtLoopOfCreatedFaces() {
+  const VyrKroJournalList* const journal = GetOldJournal(1);
+  if (!oldToNewInputPAD_ || !inputToResultPAD_ || !journal) {
+    VyrKronull();
+    return 0;
+  }
+  constexpr int kCreated = 4;
+  VyrKroHashTable changed, created, related;
+  for (void* const key : rejectedOldFaces_) {
+    auto* const oldFace = static_cast<VyrFace*>(key);
+    VyrListPtrVyrGeometry images, made;
+    journal->FindLasts(oldFace, images);
+    journal->FindLasts(oldFace, made, kCreated);
+    if (images.Size() == 1) changed.Insert(images[1]);
+    if (made.Size() == 1) created.Insert(made[1]);
+    if (const VyrKroHashTable* const newFaces = GetRelatedNIFaces(oldFace)) {
+      for (void* const face : *newFaces) related.Insert(face);
+    }
+  }
+
+  VyrDrawerCollector borders;  // p-curves by surface
+  for (VyrCell* const cell : inputToResultPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges)) {
+    const auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(inputToResultPAD_->GetBody(2), faces);
+    const bool isBorder = faces.Size() == 2 && ((changed.Contains(faces[1]) && created.Contains(faces[2])) ||
+                                                (changed.Contains(faces[2]) && created.Contains(faces[1])));
+    if (!isBorder) continue;
+    for (const VyrCell* const face : faces) {
+      const auto* const side = static_cast<const VyrFace*>(face);
+      borders[side->GetSurface()].Insert(edge->GetPCurve(side, edge->GetSideInFace(side)));
+    }
+  }
+
+  for (VyrCell* const cell : oldToNewInputPAD_->GetElements(VyrPAD::kAppeared, VyrPAD::kEdges)) {
+    const auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(oldToNewInputPAD_->GetBody(2), faces);
+    if (faces.Size() != 2 || !related.Contains(faces[1]) || !related.Contains(faces[2])) continue;
+    for (const VyrCell* const face : faces) {
+      const auto* const side = static_cast<const VyrFace*>(face);
+      const VyrKroHashTable* const old = borders.Find(side->GetSurface());
+      if (!old) continue;
+      const VyrPCurve* const own = edge->GetPCurve(side, edge->GetSideInFace(side));
+      const auto isNear = [&](void* curve) { return CompareUVLimits(static_cast<VyrPCurve*>(curve), own); };
+      if (std::any_of(old->begin(), old->end(), isNear)) return 1;
+    }
+  }
+  return 0;
 }
 
 int VyrContextForFastRunBoxSolutionExt::CheckNewEdgesPositionInModifiedFaces() {

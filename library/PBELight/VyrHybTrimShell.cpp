@@ -11,6 +11,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrHybErrors.h"
+#include "VyrHybTrimContextForFastRunImpl.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
@@ -44,9 +45,17 @@ const VyrString* VyrHybTrimShell::GetOperatorId() {
   return &VyrOperatorId_TrimShell;
 }
 
+VyrHybTrimContextForFastRun* VyrHybTrimShell::GetNoCreateHybTrimContextForFastRun() {
+  return static_cast<VyrHybTrimContextForFastRun*>(GetContextForFastRun());
+}
+
 VyrHybTrimContextForFastRun* VyrHybTrimShell::GetOrCreateHybTrimContextForFastRun() {
-  VyrKronull();
-  return nullptr;
+  if (!GetContextForFastRun()) {
+    const auto context = VyrRef<VyrHybTrimContextForFastRunImpl>::Adopt(
+        new VyrHybTrimContextForFastRunImpl(new VyrHybTrimShellContextForFastRunExt, GetTopOperator()));
+    SetContextForFastRun(context.get());
+  }
+  return GetNoCreateHybTrimContextForFastRun();
 }
 
 void VyrHybTrimShell::SetFaceOrderOperator(VyrFaceOrder* faceOrder) {
@@ -72,6 +81,8 @@ int VyrHybTrimShell::RunOperator() {
   faceOrder_ = std::make_unique<VyrFaceOrder>(GetSoftwareConfiguration());
   for (VyrBody* const body : inputs) faceOrder_->AddInputBody(body);
   faceOrder_->Run_IndexingOfInputs();
+  const short side1 = GetSideToKeep1(), side2 = GetSideToKeep2();
+  if (RunFast()) return 0;
   if (!cuttingBody_) DrawCuttingWire();
   RunLocated([&] {
     DumpInputs();
@@ -91,13 +102,54 @@ int VyrHybTrimShell::RunOperator() {
     ComputeWarningTangentDesignCells();
     RemoveErrorBodies();
     CorrectInternalJournal(inputs, {});
-    faceOrder_->SetJournal(GetInternalReport());
-    faceOrder_->SetOutputBody(GetTargetBody());
-    faceOrder_->Run();
+    SortFaces();
     ShareInputFaces(inputs);
   });
+  TransferFastRunAttribute(side1, side2);
   FinishCut();
   return 0;
+}
+
+void VyrHybTrimShell::SortFaces() {
+  faceOrder_->SetJournal(GetInternalReport());
+  faceOrder_->SetOutputBody(GetTargetBody());
+  faceOrder_->Run();
+}
+
+bool VyrHybTrimShell::RunFast() {
+  VyrContextForFastRun* const front = GetContextForFastRun();
+  if (!front) return false;
+  auto& context = static_cast<VyrHybTrimShellContextForFastRunExt&>(*front->GetExtensible());
+  if (body1ToCutCopy_ != body1ToCut_) context.SetFastRunStatusImpossible("The shells share cells.");
+  if (context.GetStatus() == VyrFastRunImpossible) return false;
+  VyrListPtrVyrCell faces;
+  VyrRawCollint senses;
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(context.RunFastUpdate(faces, senses));
+  if (!journal) return false;
+  try {
+    BuildTargetDomains(faces, senses);
+  } catch (const VyrError&) {
+    VyrBody* const body = GetTargetBody();
+    while (body->GetNbDomains() > 0) body->RemoveDomain(body->GetDomain(1), 1);
+    context.SetFastRunStatusImpossible("The faces make no result.");
+    return false;
+  }
+  if (GetReport()) GetReport()->InsertJournal(journal.get());
+  RemoveWorkingCopies();
+  CorrectInternalJournal({body1ToCut_, body2ToCut_}, {});
+  SortFaces();
+  TransferFastRunAttribute(GetSideToKeep1(), GetSideToKeep2());
+  FinishCut();
+  return true;
+}
+
+// The run may have simplified the sides that were asked for.
+void VyrHybTrimShell::TransferFastRunAttribute(short side1, short side2) {
+  VyrContextForFastRun* const front = GetContextForFastRun();
+  if (!front) return;
+  SetSideToKeep1(side1);
+  SetSideToKeep2(side2);
+  static_cast<VyrHybTrimShellContextForFastRunExt&>(*front->GetExtensible()).TransferFastRunAttributeToResult();
 }
 
 // Errors are those of the step that finds the wire; the run can then be tried again with other options.
@@ -286,6 +338,7 @@ void VyrHybTrimShell::ShareInputFaces(const VyrListPtrVyrBody& inputs) {
 
 int VyrHybTrimShell::RunPolyOperator() {
   RefuseAfterRun();
+  if (GetContextForFastRun()) GetContextForFastRun()->SetFastRunStatusImpossible("The shells are polyhedral.");
   const int side1 = GetPolySide(GetSideToKeep1()), side2 = GetPolySide(GetSideToKeep2());
   if (!body1ToCut_ || !body2ToCut_) return 1;
   if (!side1 || !side2) {

@@ -570,7 +570,7 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     for (const VyrContactSide& side : nodes_[node].sides) {
       if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
     }
-    return std::max(2 * resolution_ + gap, nodes_[node].reach);
+    return std::max(gap > resolution_ ? nodes_.GetReachAcross(gap) : 2 * resolution_ + gap, nodes_[node].reach);
   };
   double widest = 0;
   for (const int node : nodes) widest = std::max(widest, getReach(node));

@@ -101,7 +101,7 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     const VyrEdge* const joined = sides[k].edge;
     const double gap = joined ? joined->GetCurve()->GetGap() : 0;
     if (gap <= resolution_) continue;
-    const double reach = 4 * gap + kReach * resolution_;
+    const double reach = GetReachAcross(gap);
     std::vector<int> near;
     for (int i = 0; i < Size(); ++i) {
       const VyrContactNode& node = nodes_[i];

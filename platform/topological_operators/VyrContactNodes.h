@@ -45,6 +45,9 @@ public:
 
   explicit VyrContactNodes(double resolution) : resolution_(resolution) {}
 
+  // How far apart both faces of a joined edge may end where something crosses it at a slant.
+  double GetReachAcross(double gap) const { return 4 * gap + kReach * resolution_; }
+
   int Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);
   // Whether a place is so near that it may become one with the node.
   bool Covers(int node, const VyrMathPoint& point) const;

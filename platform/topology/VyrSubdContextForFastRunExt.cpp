@@ -1,18 +1,12 @@
 #include "VyrSubdContextForFastRunExt.h"
 
 #include "VyrBody.h"
-#include "VyrErrors.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroStream.h"
-#include "VyrShell.h"
 
 namespace {
-[[noreturn]] void ThrowNoEngine() {
-  throw VyrTopOpIntError("TopOpIntNoEngineForFastCuts");
-}
-
 // What a cut tells the next run about itself; carried by the result.
 class FastRunAttribute : public VyrKroAttribute {
 public:
@@ -24,10 +18,6 @@ private:
   VyrKroStream buffer_;
 };
 }  // namespace
-
-void VyrSubdContextForFastRunExt::ComputeMultiPAD(int, bool) {
-  SetFastRunStatusImpossible("No fast run of cutting operators");
-}
 
 void VyrSubdContextForFastRunExt::CheckNoOrphanCreationInOldJournal() {
   VyrKroJournalList* const journal = GetOldJournal(1);
@@ -42,11 +32,6 @@ void VyrSubdContextForFastRunExt::CheckNoOrphanCreationInOldJournal() {
   }
 }
 
-void VyrSubdContextForFastRunExt::EventuallyReorderThe2Inputs(VyrBody*& first, VyrBody*& second) {
-  const VyrListPtrVyrBody* const inputs = GetNewInputList();
-  if (inputs && inputs->Size() == 2 && (*inputs)[1] == second && (*inputs)[2] == first) std::swap(first, second);
-}
-
 void VyrSubdContextForFastRunExt::TransferFastRunAttribute(VyrBody* result) {
   if (!result) return;
   if (VyrKroAttribute* const former = result->GetAttribute(FastRunAttribute::id)) result->RemoveAttribute(former);
@@ -55,60 +40,9 @@ void VyrSubdContextForFastRunExt::TransferFastRunAttribute(VyrBody* result) {
   FillFastRunBuffer(attribute->GetBuffer());
 }
 
-int VyrSubdContextForFastRunExt::GetOperandOrientation(int, int) {
-  ThrowNoEngine();
-}
-void VyrSubdContextForFastRunExt::ComputeAnIntersection(VyrShell*, VyrShell*, VyrBody*) {
-  ThrowNoEngine();
-}
-VyrShell* VyrSubdContextForFastRunExt::DecideShellForLinking(VyrListPtrVyrShell& shells) {
-  return shells[1];
-}
-void VyrSubdContextForFastRunExt::MarkSkinToKeepOrNot(VyrShell*, bool) {
-  ThrowNoEngine();
-}
-int VyrSubdContextForFastRunExt::GetShellOrientation(VyrShell*, bool) {
-  ThrowNoEngine();
-}
-
-// ---- For the overrides
-
-void VyrSubdContextForFastRunExt::CreateHTOperandShells() {
-  CleanHTOperandShells();
-  RetrieveOperandShells(1, firstOperandShells_);
-}
-void VyrSubdContextForFastRunExt::CleanHTOperandShells() {
-  firstOperandShells_.RemoveAll();
-}
-bool VyrSubdContextForFastRunExt::IsInHTFirstBodyShells(VyrShell* shell) const {
-  return firstOperandShells_.Locate(shell) > 0;
-}
-VyrShell* VyrSubdContextForFastRunExt::DecideShellForLinking_FirstOneIsOK(VyrListPtrVyrShell& shells) {
-  return shells[1];
-}
-bool VyrSubdContextForFastRunExt::DumpInputs(const char*, std::string&, std::string&, std::string&, std::string&,
-                                             int (&)[6]) {
-  return false;
-}
-
-void VyrSubdContextForFastRunExt::SetToTouchedOfOldOperandShells() {
-  ThrowNoEngine();
-}
-void VyrSubdContextForFastRunExt::MakeFaceSubstitutionsAccordingToContext(VyrBody*) {
-  ThrowNoEngine();
-}
-void VyrSubdContextForFastRunExt::LinkSubstitutedFreeBordersToRegeneratedCuttings() {
-  ThrowNoEngine();
-}
-void VyrSubdContextForFastRunExt::PositionSkinsAccordingToContext() {
-  ThrowNoEngine();
-}
-void VyrSubdContextForFastRunExt::SetToRemoveForUnpositionedSkinsClashingOutsideScar() {
-  ThrowNoEngine();
-}
-void VyrSubdContextForFastRunExt::ComputeAnIntersection(VyrShell*, VyrShell*, VyrBody*, int) {
-  ThrowNoEngine();
-}
-void VyrSubdContextForFastRunExt::MarkSkinToKeepOrNot_ShellWillDecide(VyrShell*, bool) {
-  ThrowNoEngine();
+VyrKroStream* VyrSubdContextForFastRunExt::GetFastRunBuffer(const VyrBody* result) {
+  auto* const attribute = result ? static_cast<FastRunAttribute*>(result->GetAttribute(FastRunAttribute::id)) : nullptr;
+  if (!attribute) return nullptr;
+  attribute->GetBuffer().Rewind();
+  return &attribute->GetBuffer();
 }

@@ -3,8 +3,9 @@
 #include "Cutting.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
-#include "VyrCylinder.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -15,7 +16,7 @@
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
-#include "VyrSketchGeodesic.h"
+#include "VyrSketchGeodesicCx2.h"
 #include "VyrSketchGeodesicNewCx2.h"
 #include "VyrSketchResultIteratorCx2.h"
 
@@ -123,6 +124,7 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
       {"to the border", grid, {3, 5, 0}, {0, -1, 0}, 30, 5, {3, 0, 0}},
       {"to a hole", holed, {3, 15, 0}, {1, 0, 0}, 30, 12, {15, 15, 0}},
       {"from the border onto the next face", box, {10, 5, 10}, {0, 0, -1}, 6, 6, {10, 5, 4}},
+      {"from the border over an edge", box, {10, 5, 10}, {1, 0, 0}, 6, 6, {10, 5, 4}},
       {"out of the shell", grid, {0, 5, 0}, {-1, 0, 0}, 6, 0, {0, 5, 0}},
   };
   for (const Case& it : cases) {
@@ -239,6 +241,36 @@ TEST_F(PointDirGeodesics, RefuseWhatGivesNoLine) {
   EXPECT_EQ(run(sheet, CellsOf<VyrFace>(other)[1], &x, 5), "InvalidRelation");
   EXPECT_EQ(run(sheet, face, nullptr, 5), "StartingDirectionNotDefine");
   EXPECT_EQ(run(sheet, face, &x, factory_->GetResolution() / 2), "LengthNotDefine");
+}
+
+// A frozen result knows no gaps between joined faces; otherwise the way over them counts.
+TEST_F(PointDirGeodesics, BridgeOrMeasureGaps) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const shell = Keep(join->GetResult());
+  VyrFace* const face = FaceAt(shell, {4, 1, 0});
+  VyrSurParam place;
+  face->GetSurface()->GetParam({4, 1, 0}, place);
+  for (const bool isFrozen : {true, false}) {
+    VyrMathVector direction = isFrozen ? VyrMathVector(0.8, 0.6, 0) : VyrMathVector(1, 0, 0);
+    VyrSketchGeodesicCx2 geodesic(factory_, &data_, shell, nullptr, &direction, 12, nullptr, 1);
+    double gap = 0;
+    geodesic.ChangePoint(face, &place);
+    geodesic.SetFreezeMode(isFrozen);
+    geodesic.SetCrossedGaps(&gap);
+    geodesic.SetMeasureCrossedGaps(1);
+    geodesic.Run();
+    VyrBody* result = nullptr;
+    geodesic.GetResult(result);
+    ASSERT_TRUE(Keep(result));
+    const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+    const VyrMathPoint end = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
+    EXPECT_NEAR(end.GetX(), isFrozen ? 4 + 0.8 * 12 + 0.05 : 4 + 12, 1e-3);
+    EXPECT_NEAR(gap, isFrozen ? 0.05 * 0.8 : 0, 1e-6);
+  }
 }
 
 // As parallels use them.

@@ -4,10 +4,15 @@
 #include "HybridTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
-#include "VyrTopGeodesicPtPt.h"
+#include "VyrSurLimits.h"
+#include "VyrSurface.h"
+#include "VyrTopGeodesicPtPtCx8.h"
+#include "WavySheets.h"
 
 namespace {
 
@@ -107,6 +112,30 @@ TEST_F(PointToPointGeodesics, AreTheShortestWayOverFreeForms) {
     const VyrMathPoint from(x, y, saddle(x, y)), to(8, 3, saddle(8, 3));
     EXPECT_NEAR(Join(sheet, from, to), Contract(saddle, from, to), 1e-3);
   }
+}
+
+TEST_F(PointToPointGeodesics, CrossTheGapsOfAJoinedPanel) {
+  const double gap = 0.05;
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 10, gap);
+  const auto getPlace = [&](int sheet, double u, double v) {
+    const VyrSurface* const patch = CellsOf<VyrFace>(sheets[sheet])[1]->GetSurface();
+    return patch->EvalPoint(patch->GetLimits().GetParam(u, v));
+  };
+  const VyrMathPoint from = getPlace(1, 0.16, 0.3), to = getPlace(2, 0.75, 0.5);  // at a slant over the joined edge
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(2 * gap);
+  join->Run();
+
+  const Operator op = Make(Keep(join->GetResult()), from, to);
+  double crossed = 0;
+  auto& shooting = static_cast<VyrTopGeodesicPtPtCx8&>(*op);
+  shooting.SetMeasureCrossedGaps(1);
+  shooting.SetCrossedGaps(&crossed);
+  op->Run();
+  ASSERT_TRUE(Keep(op->GetResult()));
+  EXPECT_NEAR(GetLength(*op), from.DistanceTo(to), 2 * gap);
+  EXPECT_NEAR(crossed, gap, gap / 5);  // its width on the way
 }
 
 TEST_F(PointToPointGeodesics, DoNotFollowABorder) {

@@ -81,6 +81,26 @@ TEST_F(DistanceByMeshes, AgreesWithClosedForms) {
   }
 }
 
+// What is flat or has no faces needs no mesh at these levels.
+TEST_F(DistanceByMeshes, ArePassedOverForFlatBodiesAndWires) {
+  VyrGeoFactory& f = *factory_;
+  VyrBody* const box = Keep(MakeBox(f, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const line = Keep(MakePolyline(f, {{13, 14, -5}, {13, 14, 50}}));
+  const struct {
+    VyrBody *first, *second;
+    double distance;
+  } rows[] = {{box, Keep(MakeBox(f, {13, 14, 22}, 5, 5, 5)), 13},
+              {box, line, 5},
+              {box, Keep(MakePointBody(f, {5, 5, 16})), 6},
+              {Keep(MakeArcs(f, At({0, 0, 0}), 10, 0.5, 0.5 + Vyr2PI, 3)), Keep(MakePointBody(f, {0, 0, 0})), 10},
+              {Keep(MakeSphere(f, At({1, 2, 3}), 9)), line, std::sqrt(288) - 9}};
+  for (const auto& row : rows) {
+    VyrMathPoint points[2];
+    EXPECT_NEAR(Measure(row.first, row.second, points), row.distance, 1e-6);
+    EXPECT_NEAR(Measure(row.second, row.first, points), row.distance, 1e-6);
+  }
+}
+
 TEST_F(DistanceByMeshes, TheReferencePointChoosesBetweenEquals) {
   const auto plane = [&](double z) {
     return Keep(MakeSurfaceBody(*factory_, factory_->CreatePlane(VyrMathPlane({0, 0, z}, {0, 0, 1}))));

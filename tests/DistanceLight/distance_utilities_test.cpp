@@ -90,27 +90,27 @@ TEST_F(DistanceUtilities, TakeTheNearestOfSeveralFeet) {
   EXPECT_NEAR(Keep(onBall)->GetMathPoint().DistanceTo({0, 6, 8}), 0, 1e-6);
 }
 
-// Read once for the process, so this is the only test of it.
+// Read once for the process, so a new one runs this.
 TEST_F(DistanceUtilities, TracesAreWrittenForTheDetailsAndLabelsAskedFor) {
   using Data = VyrDistanceComputationData;
-  EXPECT_FALSE(Data::IsOutputEnabled(1));
-  setenv("VyrDevelopmentStage", "TRUE", 1);
-  setenv("VyrDistBBOutputLevelOfDetail", "FullDetail", 1);
-  setenv("VyrDistBBOutputLabelOfDetail", "CellPairs Mesh", 1);
-  setenv("DistanceSwitchOfATest", "7", 1);
-  std::ostringstream text;
-  std::ostream* const before = VyrKroOutput::GetOut().ChangeOstream(&text);
-  EXPECT_TRUE(Data::IsOutputEnabled(3, "CellPairs"));
-  EXPECT_FALSE(Data::IsOutputEnabled(3, "Inits"));
-  EXPECT_FALSE(Data::IsOutputEnabled(1));
-  EXPECT_FALSE(Data::IsOutputEnabled(4, "Mesh"));
-  VyrDistanceTraceSwitch debugSwitch("DistanceSwitchOfATest");
-  setenv("DistanceSwitchOfATest", "8", 1);
-  EXPECT_EQ(debugSwitch.GetValue(), 7);
-  EXPECT_EQ(text.str(), "DistanceSwitchOfATest=7\n");
-  VyrKroOutput::GetOut().ChangeOstream(before);
-  for (const char* name : {"VyrDevelopmentStage", "VyrDistBBOutputLevelOfDetail", "VyrDistBBOutputLabelOfDetail",
-                           "DistanceSwitchOfATest"}) {
-    unsetenv(name);
-  }
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto trace = [] {
+    EXPECT_FALSE(Data::IsOutputEnabled(1));
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("VyrDistBBOutputLevelOfDetail", "FullDetail", 1);
+    setenv("VyrDistBBOutputLabelOfDetail", "CellPairs Mesh", 1);
+    setenv("DistanceSwitchOfATest", "7", 1);
+    std::ostringstream text;
+    VyrKroOutput::GetOut().ChangeOstream(&text);
+    EXPECT_TRUE(Data::IsOutputEnabled(3, "CellPairs"));
+    EXPECT_FALSE(Data::IsOutputEnabled(3, "Inits"));
+    EXPECT_FALSE(Data::IsOutputEnabled(1));
+    EXPECT_FALSE(Data::IsOutputEnabled(4, "Mesh"));
+    VyrDistanceTraceSwitch debugSwitch("DistanceSwitchOfATest");
+    setenv("DistanceSwitchOfATest", "8", 1);
+    EXPECT_EQ(debugSwitch.GetValue(), 7);
+    EXPECT_EQ(text.str(), "DistanceSwitchOfATest=7\n");
+    std::_Exit(HasFailure());
+  };
+  EXPECT_EXIT(trace(), testing::ExitedWithCode(0), "");
 }

@@ -17,9 +17,11 @@ namespace {
 class PlainContext : public VyrContextForFastRunBoxSolutionExt {
 public:
   VyrFastRunStatus CheckOfOperatorForFastRun() override {
+    isNearOldBorder = CheckIntersectionWithExtLoopOfCreatedFaces() == 1;
     const bool isReached = CheckIntersectionWithCreatedFaces() || CheckNewEdgesPositionInModifiedFaces();
     return isReached || !invalidComponents_.IsEmpty() ? VyrFastRunImpossible : VyrFastRunPossible;
   }
+  bool isNearOldBorder = false;
 };
 
 // Would run again where the change has reached what the old run had made.
@@ -134,7 +136,19 @@ protected:
       left.Size() > 0 ? journal.ReportModification({cell}, left) : journal.ReportDeletion({cell});
     }
     for (VyrFace* face : CellsOf<VyrFace>(now)) {
-      if (!explained.Contains(face) && !face->IsIn(before)) journal.ReportCreation({}, face);
+      if (explained.Contains(face) || face->IsIn(before)) continue;
+      VyrListPtrVyrGeometry parents;  // the faces that it has cut
+      for (VyrFace* origin : CellsOf<VyrFace>(before)) {
+        VyrListPtrVyrGeometry images;
+        steps.FindLasts(origin, images);
+        const auto isBeside = [&](VyrGeometry* image) {
+          VyrListPtrVyrCell common;
+          face->GetCommonCells(static_cast<VyrFace*>(image), common, 1);
+          return common.Size() > 0;
+        };
+        if (std::any_of(images.begin(), images.end(), isBeside)) parents.Append(origin);
+      }
+      journal.ReportCreation(parents, face);
     }
   }
 
@@ -212,6 +226,27 @@ TEST_F(FastRunUpdate, GivesWhatTheOperatorWouldGive) {
       EXPECT_NEAR(MeasureVolume(result), MeasureVolume(expected), 1e-6);
       ExpectFates(newInput, result, *journal);
     }
+  }
+}
+
+TEST_F(FastRunUpdate, TellsWhetherNewEdgesComeNearTheOldCut) {
+  const Tool corner = MakeCorner(1, -1, 7);
+  const struct {
+    const char* name;
+    Tool change;
+    bool isNear;
+  } rows[] = {{"the opposite corner", MakeCorner(-1, 1, 7), false},
+              {"the corner beside it", MakeCorner(-1, -1, -3), true}};
+  for (const auto& row : rows) {
+    const auto oldJournal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const oldResult = Remove(box_, {corner}, oldJournal.get());
+    PlainContext context;
+    VyrTopOperator op(factory_, &data_);
+    context.SetOperator(&op);
+    context.SetRuns({box_}, {Remove(box_, {row.change})}, {oldResult}, {oldJournal.get()});
+    context.SetScenarioMaxFastRunnable(2);
+    context.CheckContextForFastRun();
+    EXPECT_EQ(context.isNearOldBorder, row.isNear) << row.name;
   }
 }
 

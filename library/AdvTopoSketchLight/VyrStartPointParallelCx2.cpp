@@ -1,0 +1,235 @@
+#include "VyrStartPointParallelCx2.h"
+
+#include <optional>
+
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIntersectionCrvSur.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroOutput.h"
+#include "VyrMathConstants.h"
+#include "VyrMathPlane.h"
+#include "VyrPCurve.h"
+#include "VyrParallelConnectTool.h"
+#include "VyrPlane.h"
+#include "VyrScratch.h"
+#include "VyrShell.h"
+#include "VyrTolerance.h"
+#include "VyrTopData.h"
+#include "VyrTopDistanceTool.h"
+#include "VyrTopologicalOperator.h"
+
+namespace {
+
+[[noreturn]] void Throw(const char* key, std::source_location place = std::source_location::current()) {
+  throw VyrWembraInputError(0x20003, key, nullptr, place);
+}
+
+// As the face is oriented in the shell.
+VyrMathVector EvalNormal(const VyrShell* shell, const VyrFace* face, const VyrSurParam& at, const char* key) {
+  short side = 1;
+  if (!face || !shell->Owns(face, &side)) Throw(key);
+  VyrMathVector normal;
+  face->EvalNormal(at, normal);
+  return side == -1 ? -normal : normal;
+}
+
+// The direction leads from there into the surface's limits, or along them.
+bool LeadsInside(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& direction) {
+  VyrMathVector du, dv;
+  surface.EvalFirstDerivatives(at, du, dv);
+  const double small = surface.GetTolerance().GetSmallLength();
+  const double close = surface.GetTolerance().GetParametricTolerance();
+  double low[2], high[2];
+  surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double place[2] = {at.GetU(), at.GetV()}, way[2] = {direction * du, direction * dv};
+  for (int i = 0; i < 2; ++i) {
+    if ((place[i] - low[i] < close && way[i] < -small) || (high[i] - place[i] < close && way[i] > small)) return false;
+  }
+  return true;
+}
+
+// The gap's side at one face, cut by the plane in which the line starts.
+struct Shore {
+  VyrFace* face = nullptr;
+  VyrSurParam place;            // beside the guide
+  VyrPCurve* border = nullptr;  // of the face along the gap
+  std::optional<VyrCrvParam> crossing;
+  VyrMathVector way;  // from the guide to the crossing
+  bool isAhead = false;
+
+  void Cross(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrPlane* plane, const VyrMathPoint& from,
+             const VyrMathVector& direction) {
+    if (!border) return;
+    const std::unique_ptr<VyrIntersectionCrvSur> intersection(
+        VyrCreateIntersection(factory, configuration, border, plane, VyrSkillAdvanced));
+    intersection->SetLimits(border->GetLimits());
+    intersection->Run();
+    intersection->BeginningPoint();
+    if (!intersection->NextPoint()) return;
+    crossing = intersection->GetCurveParam();
+    way = border->EvalPoint(*crossing) - from;
+    isAhead = way * direction > 0;
+  }
+};
+
+struct SurfacePlaces {
+  ~SurfacePlaces() {
+    for (VyrSurParam* const place : list) delete place;
+  }
+  VyrListPtrVyrSurParam list;
+};
+
+// Two faces with a gap between them in which the guide runs.
+struct Gap {
+  Shore shores[2];
+  int side = 1;  // of the shore that is nearer to the guide point
+  bool overlaps = false;
+
+  bool IsOpen() const { return shores[0].face && shores[1].face && shores[0].face != shores[1].face; }
+
+  // Starts on the shore ahead, and takes the way there off the distance, which is positive.
+  void Leave(double resolution, VyrFace*& face, VyrSurParam& place, const VyrMathVector& direction,
+             double& distance) const {
+    constexpr double kStraightAhead = 2.3 * VyrPI / 180;
+    const auto startOn = [&](const Shore& shore) {
+      face = shore.face;
+      place = shore.border->EvalSurParam(*shore.crossing);
+    };
+    if (shores[0].isAhead && shores[1].isAhead) {
+      const Shore& shore = shores[side == 2 ? 1 : 0];
+      if (!overlaps) face = shore.face, place = shore.place;
+      return;
+    }
+    if (!shores[0].isAhead && !shores[1].isAhead) return;
+    const Shore& ahead = shores[shores[0].isAhead ? 0 : 1];
+    const Shore& behind = shores[shores[0].isAhead ? 1 : 0];
+    const double whole = distance, way = ahead.way.Norm();
+    const bool isAlone = way <= resolution || way >= whole || !behind.crossing;
+    if (isAlone && overlaps) return;
+    distance -= way;
+    if (!overlaps) {
+      if (direction.GetAngleTo(ahead.way) < kStraightAhead) startOn(ahead);
+      return;
+    }
+    const double back = behind.way.Norm();
+    const bool startsBehind = back > resolution && back < whole;
+    if (startsBehind) distance += way + back;
+    startOn(startsBehind ? behind : ahead);
+  }
+};
+
+VyrEdge* FindCommonEdge(const VyrFace* first, const VyrFace* second) {
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(first)) {
+    if (edge->IsBounding(second)) return edge;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+VyrStartPointParallelCx2::VyrStartPointParallelCx2(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                                   VyrShell* shell, VyrFace* supportFace, VyrEdge* edge,
+                                                   double distance, VyrParallelConnectTool* connectTool)
+    : factory_(factory),
+      configuration_(configuration),
+      shell_(shell),
+      distance_(distance),
+      edge_(edge),
+      supportFace_(supportFace),
+      connectTool_(connectTool) {
+  if (VyrIsMissing({edge})) return;
+  edgeCurve_ = edge->GetCurve(&orientationOnCurve_);
+  edge->GetEndParams(first_, last_);
+}
+
+void VyrStartPointParallelCx2::SetOrientation(short orientationInWire, double& range, double& first) {
+  orientationInWire_ = orientationInWire;
+  range = last_.GetParam() - first_.GetParam();
+  first = first_.GetParam();
+}
+
+void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surParam, VyrMathVector& direction,
+                                    double& distance) {
+  face = supportFace_;
+  distance = -1;
+  if (VyrIsMissing({edgeCurve_, shell_})) return;
+  const VyrCrvParam at(t, edgeCurve_);
+  VyrMathVector along = edgeCurve_->EvalFirstDerivative(at) * (orientationInWire_ * orientationOnCurve_);
+  if (along.Normalize() == 0) Throw("VyrStartPointParallelCx2::Eval  calcul");
+
+  Gap gap;
+  if (!face) {
+    VyrTopDistanceTool* const tool =
+        connectTool_ ? VyrTopDistanceTool::CastToTopDistanceTool(connectTool_->GetDistanceTool()) : nullptr;
+    if (VyrIsMissing({tool}) || !VyrIsAtLevel(configuration_, VyrKroVersionLevel_ParallelGeodesic_InputClean)) return;
+    VyrListPtrVyrCell faces, beside[2];
+    VyrRawCollint orientations;
+    SurfacePlaces places;
+    tool->FindSupportFaces(edgeCurve_, at, faces, orientations, &places.list);
+    if (VyrIsMissing({faces[1]})) return;
+    face = static_cast<VyrFace*>(faces[1]);
+    surParam = *places.list[1];
+    if (tool->IsInGap(edgeCurve_, at, gap.shores[0].place, gap.shores[1].place, beside[0], beside[1], gap.side)) {
+      for (int i = 0; i < 2; ++i) gap.shores[i].face = static_cast<VyrFace*>(beside[i][1]);
+    }
+  } else {
+    const VyrPCurve* const pcurve = edgeCurve_->GetPCurve(face->GetSurface());
+    if (VyrIsMissing({pcurve})) return;
+    surParam = pcurve->EvalSurParam(edgeCurve_->ConvertParam(at, pcurve));
+  }
+
+  constexpr const char* kNoRank = "VyrStartPointParallelCx2::Eval  rank";
+  VyrMathVector normal = EvalNormal(shell_, face, surParam, kNoRank);
+  if (gap.IsOpen()) {
+    normal = VyrMathVector();
+    for (const Shore& shore : gap.shores) normal += EvalNormal(shell_, shore.face, shore.place, kNoRank);
+    if (normal.Normalize() == 0) normal = VyrMathVector(1, 0, 0);
+  }
+  direction = (normal ^ along) * (distance_ < 0 ? -1 : 1);
+  distance = std::abs(distance_);
+  if (gap.IsOpen()) {
+    VyrEdge* const border = FindCommonEdge(gap.shores[0].face, gap.shores[1].face);
+    if (VyrIsMissing({border})) return;
+    const VyrMathPoint from = edgeCurve_->EvalPoint(at);
+    VyrTopData data(configuration_);
+    gap.overlaps = VyrTopologicalOperator(factory_, &data).CheckOverlapInEdgeCurve(border->GetCurve());
+    if (gap.overlaps) VyrKroOutput::GetOut() << "KPW:Overlap detected in StartPointParallelCx2\n";
+    const VyrScratch<VyrPlane> plane(factory_, factory_->CreatePlane(VyrMathPlane(from, normal, direction)));
+    for (Shore& shore : gap.shores) {
+      shore.border = border->GetPCurve(shore.face);
+      shore.Cross(factory_, configuration_, plane.Get(), from, direction);
+    }
+    return gap.Leave(factory_->GetResolution(), face, surParam, direction, distance);
+  }
+
+  // Of the two sides of a seam the one ahead.
+  VyrSurface* const surface = face->GetSurface();
+  VyrPCurve* const first = edgeCurve_->GetPCurve(surface);
+  if (!first || !edgeCurve_->GetPCurve(surface, first)) return;
+  for (VyrPCurve* pcurve = first; pcurve; pcurve = edgeCurve_->GetPCurve(surface, pcurve)) {
+    const VyrSurParam place = pcurve->EvalSurParam(edgeCurve_->ConvertParam(at, pcurve));
+    if (!LeadsInside(*surface, place, direction)) continue;
+    surParam = place;
+    return;
+  }
+}
+
+void VyrStartPointParallelCx2::ComputeEndTangency(VyrFace* face, VyrSurParam& surParam, VyrMathVector& endDirection,
+                                                  double tangency[2]) {
+  const VyrMathVector normal = EvalNormal(shell_, face, surParam, "VyrStartPointParallelCx2::ComputeEndTangency  rank");
+  VyrMathVector along = (endDirection ^ normal) * (orientationOnCurve_ * orientationInWire_ * (distance_ < 0 ? -1 : 1));
+  along.Normalize();
+  VyrMathVector du, dv;
+  face->GetSurface()->EvalFirstDerivatives(surParam, du, dv);
+  const VyrMathVector across = du ^ dv;
+  const double area = across.SquareNorm();
+  tangency[0] = area > 0 ? (along ^ dv) * across / area : 0;
+  tangency[1] = area > 0 ? (du ^ along) * across / area : 0;
+}

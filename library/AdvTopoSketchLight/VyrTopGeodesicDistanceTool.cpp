@@ -1,0 +1,164 @@
+#include "VyrTopGeodesicDistanceTool.h"
+
+#include "ParallelImages.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCompositeLaw.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEntryPoint.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrGeodesicDistanceToolOld.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrPCurve.h"
+#include "VyrSearchPointOnFaces.h"
+#include "VyrSketchGeodesic.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// A geodesic that leaves the factory with this object.
+class TracedLine {
+public:
+  TracedLine(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell, VyrFace* face,
+             VyrSurParam place, VyrMathVector direction, double length)
+      : body_(factory, nullptr) {
+    VyrTopData silent(configuration);
+    const std::unique_ptr<VyrSketchGeodesic> geodesic(
+        VyrCreateGeodesicPointDir(factory, &silent, shell, face, &place, &direction, length, VyrSkillAdvanced));
+    if (VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement)) {
+      geodesic->SetFreezeMode(VyrBodyFreezeOff);
+    }
+    geodesic->Run();
+    VyrBody* result = nullptr;
+    geodesic->GetResult(result);
+    body_.Replace(result);
+  }
+
+  // Null without a line.
+  VyrVertex* GetEnd() const {
+    const VyrWire* const wire = GetFirstWire(body_.Get());
+    return wire ? wire->GetVertex(wire->GetNbCells()) : nullptr;
+  }
+
+private:
+  VyrScratch<VyrBody> body_;
+};
+
+// Where a vertex lies on a shell; no face when it lies beside.
+struct PlaceOnShell {
+  PlaceOnShell(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* shell, VyrVertex* vertex) {
+    VyrTopData silent(configuration);
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
+    VyrCrvParam onEdge;
+    int found = 0;
+    VyrSearchPointOnFaces(factory, &silent, &faces, vertex, at, found, onEdge, edge, nullptr);
+    face = faces[found];
+    if (face) shell->Owns(face, &orientation);
+  }
+
+  VyrFace* face = nullptr;
+  VyrSurParam at;
+  short orientation = 1;
+  VyrEdge* edge = nullptr;  // on a border
+};
+
+}  // namespace
+
+VyrTopGeodesicDistanceTool::VyrTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData, short orientation,
+                                                       VyrLaw* law)
+    : VyrTopDistanceTool(factory, topData, orientation, law) {
+  if (topData) {
+    SetInnerTool(
+        std::make_unique<VyrGeodesicDistanceToolOld>(factory, topData->GetSoftwareConfiguration(), orientation, law));
+  }
+}
+
+short VyrTopGeodesicDistanceTool::GetType() const {
+  constexpr short kGeodesic = 4;
+  const bool tellsComputation =
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ParallelGeodesic_InputClean);
+  return tellsComputation ? kGeodesic + GetComputationType() : kGeodesic;
+}
+
+void VyrTopGeodesicDistanceTool::DuplicateTool(VyrTopDistanceTool*& copy) {
+  copy = CastToTopDistanceTool(VyrCreateTopGeodesicDistanceTool(GetFactory(), GetTopData(), GetSide(), GetGivenLaw()));
+  if (!copy) return;
+  CopyOptionsTo(*copy);
+  copy->SetNumberOfAutoParallels(GetNumberOfAutoParallels());
+}
+
+int VyrTopGeodesicDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopData* topData, VyrGeometry* shell,
+                                                VyrGeometry* wire, VyrLaw** mappings, VyrGeometry* candidate,
+                                                VyrGeometry* vertex) {
+  auto *const shellBody = VyrAs<VyrBody>(shell), *const wireBody = VyrAs<VyrBody>(wire);
+  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, GetFirstWire(wireBody)})) return 0;
+  const AsBody vertexBody(factory, vertex), candidateBody(factory, candidate);
+  VyrVertex *const from = GetFirstVertex(vertexBody.Get()), *const to = GetFirstVertex(candidateBody.Get());
+  if (VyrIsMissing({from, to})) return 0;
+  VyrTopData silent(topData->GetSoftwareConfiguration());
+  const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
+  if (!place.edge) return 0;
+
+  const double resolution = factory->GetResolution();
+  const double distance = EvalDistance(*GetCompositeLaw(), mappings, place, resolution);
+  const auto isAt = [&](const VyrVertex* end) {
+    return end->GetMathPoint().DistanceTo(to->GetMathPoint()) < resolution;
+  };
+  if (std::abs(distance) < resolution) return isAt(from);
+  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
+  const PlaceOnShell start(factory, configuration, shellBody, from);
+  VyrMathVector normal;
+  if (VyrIsMissing({start.face}) || !start.face->EvalNormal(start.at, normal)) return 0;
+  const int side = start.orientation * GetSide() * (distance < 0 ? -1 : 1);
+  const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ place.GetTangent()) * side,
+                        std::abs(distance));
+  return line.GetEnd() ? isAt(line.GetEnd()) : -1;
+}
+
+void VyrTopGeodesicDistanceTool::SearchInitSupportFromAdjacentFace(VyrEdge* edge, VyrBody* shell,
+                                                                   VyrListPtrVyrCell& faces,
+                                                                   VyrRawCollint& orientations) {
+  if (VyrIsMissing({GetFactory(), GetTopData(), edge, shell, GetCompositeLaw()})) return;
+  double start = 0, unused = 0;
+  GetCompositeLaw()->GetParameterRange(start, unused);
+  const double distance = GetCompositeLaw()->Eval(std::isfinite(start) ? start : 0);
+  const VyrCrvLimits limits = edge->GetLimits();
+  for (VyrCrvParam at : {limits.GetLow(), limits.GetHigh()}) {
+    VyrSurface* surface = nullptr;
+    VyrPCurve* pcurve = nullptr;
+    VyrCrvParam onPCurve;
+    VyrSurParam onSurface;
+    if (!ProjectOnOriginalSurface(edge->GetCurve(), at, surface, pcurve, onPCurve, onSurface)) continue;
+    for (int i = 1; i <= faces.Size(); ++i) {
+      auto* const face = VyrAs<VyrFace>(faces[i]);
+      VyrMathVector normal;
+      if (!face || face->GetSurface() != surface || !face->EvalNormal(onSurface, normal)) continue;
+      const VyrMathVector direction =
+          (normal ^ pcurve->EvalFirstDerivative(onPCurve)) * (orientations[i] * (distance < 0 ? -1 : 1));
+      try {
+        const TracedLine line(GetFactory(), GetSoftwareConfiguration(), shell, face, onSurface, direction,
+                              std::abs(distance));
+        if (!line.GetEnd()) continue;
+        const PlaceOnShell end(GetFactory(), GetSoftwareConfiguration(), shell, line.GetEnd());
+        if (end.face && !end.edge) faces = {end.face}, orientations = {end.orientation};
+        return;
+      } catch (const VyrError&) {
+        // the next face may give a line
+      }
+    }
+  }
+}
+
+VyrDistanceTool* VyrCreateTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData, short orientation,
+                                                  VyrLaw* law) {
+  if (VyrIsMissing({factory, topData, law})) return nullptr;
+  return new VyrTopGeodesicDistanceTool(factory, topData, orientation, law);
+}
+
+namespace {
+const VyrEntryPoint make("VyrQuillonLight", "CreateTopGeodesicDistanceTool", &VyrCreateTopGeodesicDistanceTool);
+}

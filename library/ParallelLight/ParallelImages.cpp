@@ -1,0 +1,71 @@
+#include "ParallelImages.h"
+
+#include "VyrBody.h"
+#include "VyrCompositeLaw.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrIsMissing.h"
+#include "VyrLayDownOperator.h"
+#include "VyrProjectionPtCrv.h"
+#include "VyrTopData.h"
+#include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
+#include "VyrWire.h"
+
+AsBody::AsBody(VyrGeoFactory* factory, VyrGeometry* geometry)
+    : made_(factory, nullptr), body_(VyrAs<VyrBody>(geometry)) {
+  auto* const vertex = VyrAs<VyrVertex>(geometry);
+  auto* const wire = VyrAs<VyrWire>(geometry);
+  if (!vertex && !wire) return;
+  made_.Replace(body_ = factory->CreateBody());
+  VyrDomain* domain = wire;
+  if (vertex) {
+    domain = body_->CreateVertexDomain();
+    domain->AddCell(vertex);
+  }
+  body_->AddDomain(domain, 3);
+}
+
+VyrVertex* GetFirstVertex(const VyrBody* body) {
+  VyrDomain* const domain = body ? body->GetDomain(1) : nullptr;
+  return domain && domain->GetDimension() == 0 ? static_cast<VyrVertex*>(domain->GetCell(1)) : nullptr;
+}
+
+VyrWire* GetFirstWire(const VyrBody* body) {
+  return body ? VyrAs<VyrWire>(body->GetDomain(1)) : nullptr;
+}
+
+bool ProjectOnEdge(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                   PlaceOnWire& found) {
+  const std::unique_ptr<VyrProjectionPtCrv> projection(
+      VyrCreateProjection(factory, configuration, vertex.GetPoint(), found.edge->GetCurve()));
+  if (VyrIsMissing({projection.get()})) return false;
+  projection->SetLimits(found.edge->GetLimits());
+  projection->Run();
+  for (projection->BeginningPoint(); projection->NextPoint();) {
+    if (projection->GetDistance() >= factory->GetResolution()) continue;
+    found.at = projection->GetCurveParam();
+    return true;
+  }
+  return false;
+}
+
+PlaceOnWire LocateOnWire(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* vertexBody, VyrBody* wire) {
+  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &topData, vertexBody, wire));
+  layDown->Run();
+  VyrBody* const laid = layDown->GetResult();
+  const VyrScratch<VyrBody> scratch(factory, laid == vertexBody ? nullptr : laid);
+  VyrVertex* const vertex = GetFirstVertex(laid);
+  if (VyrIsMissing({vertex})) return {};
+  PlaceOnWire found = FindPlaceOnWire(vertex, wire);
+  if (!found.edge || !ProjectOnEdge(*vertex, factory, topData.GetSoftwareConfiguration(), found)) return {};
+  return found;
+}
+
+double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution) {
+  double least, greatest;
+  law.GetExtrema(least, greatest);
+  if (!mappings || greatest - least <= resolution) return (least + greatest) / 2;
+  VyrLaw* const mapping = mappings[place.position - 1];
+  return mapping ? law.Eval(mapping->Eval(place.at.GetParam())) : (least + greatest) / 2;
+}

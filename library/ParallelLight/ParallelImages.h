@@ -1,0 +1,29 @@
+#pragma once
+#include "PlaceOnWire.h"
+#include "VyrAs.h"
+#include "VyrScratch.h"
+
+// What distance tools share that look for the images of points.
+
+// The body itself, or a new one around a free cell or domain that goes with this object.
+class AsBody {
+public:
+  AsBody(VyrGeoFactory* factory, VyrGeometry* geometry);
+  VyrBody* Get() const { return body_; }
+
+private:
+  VyrScratch<VyrBody> made_;
+  VyrBody* body_;
+};
+
+// Null when the body begins with something else.
+VyrVertex* GetFirstVertex(const VyrBody* body);
+VyrWire* GetFirstWire(const VyrBody* body);
+
+// Takes the parameter of the nearest place on the edge; false when the vertex lies off it.
+bool ProjectOnEdge(const VyrVertex& vertex, VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                   PlaceOnWire& found);
+// The place of a vertex that may lie beside the wire; the wire gets a cell there only for the moment.
+PlaceOnWire LocateOnWire(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* vertexBody, VyrBody* wire);
+// The distance that the law asks there. The mappings hold one law for each edge, or are null.
+double EvalDistance(const VyrCompositeLaw& law, VyrLaw** mappings, const PlaceOnWire& place, double resolution);

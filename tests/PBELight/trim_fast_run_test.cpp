@@ -1,0 +1,149 @@
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "HybridTest.h"
+#include "SurfaceSamples.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+#include "VyrContextForFastRunExt.h"
+#include "VyrHybTrim.h"
+#include "VyrNurbsSurface.h"
+#include "VyrReportedCells.h"
+#include "VyrTopCompatible.h"
+#include "VyrTopToolsCreateDomains.h"
+
+namespace {
+
+// A wavy sheet of 6 by 6 faces, 60 wide, with a wall through it at x = 25.
+class TrimFastRun : public HybridTest {
+protected:
+  struct Outcome {
+    VyrBody* body;
+    VyrRef<VyrKroJournalList> journal;
+    std::string refusal;
+  };
+  Outcome Trim(const VyrListPtrVyrBody& inputs, VyrHybSelectionMode selection, const VyrListPtrVyrBody* oldInputs,
+               const Outcome* old) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, NewData(), inputs[1], inputs[2], selection, NO_EXTRAPOLATION));
+    VyrContextForFastRunExt* const context = trim->GetContextForFastRun(1)->GetExtensible();
+    if (old) context->SetRuns(*oldInputs, inputs, {old->body}, {old->journal.get()});
+    VyrBody* const result = Run(*trim, inputs);
+    EXPECT_EQ(context->GetStatus() == VyrFastRunPossible, context->GetReasonOfImpossibility().empty());
+    return {result, journal_, context->GetReasonOfImpossibility()};
+  }
+
+  VyrBody* MakeWall(double x) { return Keep(MakeSheet(*factory_, {x, 0, -20}, {0, 60, 0}, {0, 0, 40})); }
+  // Cuts a round hole; what it does not reach stays the same.
+  VyrBody* Pierce(VyrBody* shell, double x, double y, double radius) {
+    VyrBody* const rod =
+        Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({x, y, -20}, {0, 0, 1}), radius, 40)));
+    const std::unique_ptr<VyrTopCompatible> cut(VyrCreateCompatibleFull(factory_, &data_, shell, rod));
+    cut->Run();
+    VyrBody* const all = Keep(cut->GetResult());
+    VyrListPtrVyrCell faces;
+    VyrRawCollint senses;
+    for (VyrFace* face : CellsOf<VyrFace>(all)) {
+      const VyrMathPoint at = face->GetRepresentativePoint();
+      VyrMathBox box;
+      face->GetBoundingBox(box);
+      if (box.GetSize().GetZ() > 15 || std::hypot(at.GetX() - x, at.GetY() - y) < radius) continue;
+      faces.Append(face);
+      senses.Append(1);
+    }
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrListPtrVyrDomain made;
+    std::unique_ptr<VyrTopToolsCreateDomains>(VyrCreateTopCreateDomains(body, faces, senses, made, &data_))->Run();
+    return body;
+  }
+
+  static void ExpectSame(const Outcome& fast, const Outcome& full, const VyrListPtrVyrBody& inputs) {
+    ASSERT_TRUE(fast.body && full.body);
+    EXPECT_EQ(fast.body->GetNbDomains(), full.body->GetNbDomains());
+    EXPECT_EQ(fast.body->GetNbCells(1), full.body->GetNbCells(1));
+    EXPECT_EQ(fast.body->GetNbCells(0), full.body->GetNbCells(0));
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(fast.body), others = CellsOf<VyrFace>(full.body);
+    ASSERT_EQ(faces.Size(), others.Size());
+    for (int i = 1; i <= faces.Size(); ++i) {  // they come in one order
+      VyrMathBox box, other;
+      faces[i]->GetBoundingBox(box);
+      others[i]->GetBoundingBox(other);
+      EXPECT_LT(box.GetCenter().DistanceTo(other.GetCenter()), 1e-6);
+      EXPECT_NEAR(box.GetSize().Norm(), other.GetSize().Norm(), 1e-6);
+      short side = 1, sense = 1, otherSide = 1, otherSense = 1;
+      EXPECT_EQ(faces[i]->GetSurface(&side), others[i]->GetSurface(&otherSide));
+      fast.body->Owns(faces[i], &sense);
+      full.body->Owns(others[i], &otherSense);
+      EXPECT_EQ(side * sense, otherSide * otherSense);
+    }
+    for (const VyrBody* input : inputs) {
+      VyrListPtrVyrCell cells;
+      VyrGetReportedCells(input, cells);
+      for (VyrCell* cell : cells) {
+        VyrListPtrVyrGeometry images, otherImages;
+        fast.journal->FindLasts(cell, images);
+        full.journal->FindLasts(cell, otherImages);
+        EXPECT_EQ(images.Size(), otherImages.Size()) << cell->GetTypeName() << cell->GetTag();
+      }
+    }
+  }
+
+  VyrBody* const sheet_ = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 60, 2), 6, 6));
+  VyrBody* const wall_ = MakeWall(25);
+};
+
+}  // namespace
+
+TEST_F(TrimFastRun, GivesWhatAFullRunGives) {
+  const struct {
+    const char* name;
+    VyrBody *sheet, *wall;
+    const char* refusal;
+  } rows[] = {
+      {"nothing", sheet_, wall_, ""},
+      {"a hole on one side", Pierce(sheet_, 5, 35, 2), wall_, ""},
+      {"a hole on the other side, over four faces", Pierce(sheet_, 50, 30, 3), wall_, ""},
+      {"a hole in a face that is cut", Pierce(sheet_, 22, 35, 1), wall_, "The change reaches the other shell."},
+      {"another wall", sheet_, MakeWall(26), "The change reaches the other shell."},
+  };
+  for (const auto& [selection, isSwapped] : {std::pair(POSITIVE_POSITIVE_SIDE, false),
+                                             {NEGATIVE_POSITIVE_SIDE, true},
+                                             {POSITIVE_NEGATIVE_SIDE_NO_CONFUSION, true}}) {
+    const auto arrange = [&](VyrBody* sheet, VyrBody* wall) {
+      return isSwapped ? VyrListPtrVyrBody{wall, sheet} : VyrListPtrVyrBody{sheet, wall};
+    };
+    const VyrListPtrVyrBody before = arrange(sheet_, wall_);
+    const Outcome old = Trim(before, selection, nullptr, nullptr);
+    for (const auto& row : rows) {
+      SCOPED_TRACE(row.name + std::string(", selection ") + std::to_string(selection));
+      const VyrListPtrVyrBody now = arrange(row.sheet, row.wall);
+      const Outcome full = Trim(now, selection, nullptr, nullptr), fast = Trim(now, selection, &before, &old);
+      EXPECT_EQ(fast.refusal, row.refusal);
+      ExpectSame(fast, full, now);
+    }
+  }
+}
+
+TEST_F(TrimFastRun, AFullRunFollowsWhereTheOldOneCannotServe) {
+  const VyrListPtrVyrBody before{sheet_, wall_}, one{sheet_};
+  const Outcome old = Trim(before, POSITIVE_POSITIVE_SIDE, nullptr, nullptr);
+  const Outcome unknown{Keep(MakeSheet(*factory_, {0, 0, 0}, {1, 0, 0}, {0, 1, 0})), old.journal, ""};
+  const struct {
+    const char* name;
+    const VyrListPtrVyrBody& oldInputs;
+    const Outcome& old;
+    VyrHybSelectionMode selection;
+    const char* refusal;
+  } rows[] = {
+      {"another side", before, old, NEGATIVE_POSITIVE_SIDE, "The old run is unknown or had other options."},
+      {"a result of something else", before, unknown, POSITIVE_POSITIVE_SIDE,
+       "The old run is unknown or had other options."},
+      {"a shell less", one, old, POSITIVE_POSITIVE_SIDE, " ListOfOldInputBodies doesn't contain 2 bodies "},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    const Outcome full = Trim(before, row.selection, nullptr, nullptr);
+    const Outcome fast = Trim(before, row.selection, &row.oldInputs, &row.old);
+    EXPECT_EQ(fast.refusal, row.refusal);
+    ExpectSame(fast, full, before);
+  }
+}

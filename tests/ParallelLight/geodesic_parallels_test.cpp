@@ -1,0 +1,229 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "PrimitiveFactories.h"
+#include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrHybAssemble.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
+#include "VyrLayDownOperator.h"
+#include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrMathQuickDiscretizeFunctionX.h"
+#include "VyrMathSetOfPointsND.h"
+#include "VyrParallelConnectTool.h"
+#include "VyrReplay.h"
+#include "VyrTopGeodesicDistanceTool.h"
+#include "VyrTopParallel.h"
+
+namespace {
+
+// Parallels whose points lie at one distance along the shell.
+class GeodesicParallel : public CellsTest {
+protected:
+  std::unique_ptr<VyrDistanceTool> MakeTool(double distance, short side) {
+    const double places[2] = {0, 1}, values[2] = {distance, distance};
+    VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+    return std::unique_ptr<VyrDistanceTool>(VyrCreateTopGeodesicDistanceTool(factory_, &data_, side, law));
+  }
+
+  VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side) {
+    const std::unique_ptr<VyrDistanceTool> tool = MakeTool(distance, side);
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, wire, shell, tool.get()));
+    EXPECT_EQ(op->Run(), 0);
+    VyrBody* const result = op->GetResult();
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_EQ(result->IsLyingOn(shell), 2);
+    return result;
+  }
+};
+
+// Calls with points all over the wire.
+void ForPointsOf(const VyrBody* wire, const std::function<void(const VyrMathPoint&)>& check) {
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(wire)) {
+    for (int i = 0; i <= 20; ++i) {
+      VyrCrvParam at;
+      at.SetParam(i / 20.0, edge->GetLimits());
+      check(edge->GetCurve()->EvalPoint(at));
+    }
+  }
+}
+
+TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {18, 10, 0}}));
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const across = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
+  VyrBody* const aslant = Keep(MakePolyline(*factory_, {{2, 1, 0}, {8, 4, 0}}));
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {10.05, 0, 0}, {0, 0, 10}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const joined = Keep(join->GetResult());
+  VyrBody* const before = Keep(MakePolyline(*factory_, {{8, 2, 0}, {8, 8, 0}}));
+  VyrBody* const sphere = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 10)));
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 30, 40)));
+  VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis({0, 0, 20}, {1, 0, 0}, {0, 1, 0}), 15, 0, Vyr2PI));
+  VyrBody* const equator = Keep(MakeArcs(*factory_, {}, 10, 0.3, 2.3));
+  // Unfolded, each is as far as the distance says.
+  const struct {
+    const char* what;
+    VyrBody *wire, *shell;
+    double distance;
+    short side;
+    double length;
+    std::function<double(const VyrMathPoint&)> measure;
+  } cases[] = {
+      {"in a plane", line, sheet, 3, 1, 16, [](const VyrMathPoint& at) { return at.GetY() - 10; }},
+      {"on its other side", line, sheet, 3, -1, 16, [](const VyrMathPoint& at) { return 10 - at.GetY(); }},
+      {"on a sphere", equator, sphere, 4, -1, 20 * std::cos(0.4),
+       [](const VyrMathPoint& at) { return 10 * std::asin(at.GetZ() / 10); }},
+      {"round a smooth bend and up a wall", across, bend, 6 + 2.5 * VyrPI + 3, 1, 6,
+       [](const VyrMathPoint& at) { return 6 + 2.5 * VyrPI + at.GetZ() - 5 + std::abs(at.GetX() - 15); }},
+      {"down a cone and over its rim", circle, cone, 30, 1, 50 * VyrPI,
+       [](const VyrMathPoint& at) { return 25 + at.GetZ() + 30 - std::hypot(at.GetX(), at.GetY()); }},
+      {"up a cone", circle, cone, 10, -1, 18 * VyrPI, [](const VyrMathPoint& at) { return (at.GetZ() - 20) / 0.8; }},
+      {"up to the border", aslant, bend, 3, 1, 2.94427,
+       [](const VyrMathPoint& at) { return (at.GetX() - 2 - 2 * (at.GetY() - 1)) / std::sqrt(5); }},
+      {"over a gap", before, joined, 5, -1, 6,
+       [](const VyrMathPoint& at) { return 2.05 + at.GetZ() + std::abs(at.GetX() - 10.05); }},
+      {"over a sharp edge", across, bend, 6 + 2.5 * VyrPI + 10 + 2, 1, 6,
+       [](const VyrMathPoint& at) { return 6 + 2.5 * VyrPI + 10 + 15 - at.GetX() + std::abs(at.GetZ() - 15); }},
+  };
+  for (const short level : {short(8020), VyrNewestKroLevel}) {
+    level_->SetLevel(level);
+    for (const auto& it : cases) {
+      SCOPED_TRACE(testing::Message() << it.what << " at level " << level);
+      VyrBody* const result = Offset(it.wire, it.shell, it.distance, it.side);
+      if (!result) {
+        ADD_FAILURE();
+        continue;
+      }
+      EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
+      ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(it.measure(at), it.distance, 1e-3); });
+    }
+  }
+}
+
+// The curve of an edge may run against the wire, and the wire along an edge of the shell.
+TEST_F(GeodesicParallel, StartsSquareToEveryWire) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 20)));
+  VyrBody* const cylinder = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 10, 20)));
+  VyrCurve* lines[] = {factory_->CreateLine(VyrMathPoint(5, 10, 20), VyrMathPoint(2, 10, 20)),
+                       factory_->CreateLine(VyrMathPoint(5, 10, 20), VyrMathPoint(18, 10, 20))};
+  short senses[] = {-1, 1};
+  VyrBody* const mixed = Keep(VyrCreateWire(factory_, &data_, 2, lines, nullptr, senses));
+  VyrBody* const onEdge = Keep(MakePolyline(*factory_, {{2, 20, 20}, {18, 20, 20}}));
+  VyrBody* const onSeam = Keep(MakePolyline(*factory_, {{10, 0, 2}, {10, 0, 18}}));
+  VyrBody* const beside = Keep(MakePolyline(*factory_, {{0, 10, 2}, {0, 10, 18}}));
+  const struct {
+    const char* what;
+    VyrBody *wire, *shell;
+    double distance;
+    short side;
+    VyrMathPoint near;  // on the line that the parallel follows
+  } cases[] = {{"mixed senses", mixed, box, 4, 1, {10, 6, 20}},
+               {"mixed senses, other side", mixed, box, 12, -1, {10, 20, 18}},
+               {"on an edge", onEdge, box, 4, 1, {10, 16, 20}},
+               {"on an edge, other side", onEdge, box, 4, -1, {10, 20, 16}},
+               {"on a seam", onSeam, cylinder, 5, -1, {10 * std::cos(0.5), -10 * std::sin(0.5), 10}},
+               {"on a seam, other side", onSeam, cylinder, 5, 1, {10 * std::cos(0.5), 10 * std::sin(0.5), 10}},
+               {"over a seam", beside, cylinder, 20, -1, {10 * std::sin(2), 10 * std::cos(2), 10}},
+               {"over a seam, other side", beside, cylinder, 20, 1, {-10 * std::sin(2), 10 * std::cos(2), 10}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.what);
+    VyrBody* const result = Offset(it.wire, it.shell, it.distance, it.side);
+    if (!result) {
+      ADD_FAILURE();
+      continue;
+    }
+    EXPECT_NEAR(MeasureLength(result), 16, 1e-3);
+    double least = 1e9;
+    ForPointsOf(result, [&](const VyrMathPoint& at) { least = std::min(least, at.DistanceTo(it.near)); });
+    EXPECT_LT(least, 0.8);
+  }
+}
+
+TEST_F(GeodesicParallel, TellsImagesOfPoints) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const across = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
+  const std::unique_ptr<VyrDistanceTool> made = MakeTool(6 + 2.5 * VyrPI + 3, 1);
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(made.get());
+  ASSERT_TRUE(tool);
+  EXPECT_EQ(tool->GetType(), 4);
+  const auto isImage = [&](const VyrMathPoint& candidate, const VyrMathPoint& vertex) {
+    VyrBody *const to = Keep(MakePointBody(*factory_, candidate)), *const from = Keep(MakePointBody(*factory_, vertex));
+    return tool->IsParallelImage(factory_, &data_, bend, across, nullptr, to, from);
+  };
+  EXPECT_EQ(isImage({15, 3, 8}, {4, 3, 0}), 1);
+  EXPECT_EQ(isImage({15, 3, 8}, {4, 1, 0}), 0);
+  EXPECT_EQ(isImage({15, 1, 8}, {4, 1, 0}), 1);
+  EXPECT_EQ(isImage({15, 1, 8.1}, {4, 1, 0}), 0);
+
+  VyrTopDistanceTool* copy = nullptr;
+  tool->SetTolerance(0.02);
+  tool->DuplicateTool(copy);
+  const std::unique_ptr<VyrDistanceTool> owner(copy);
+  double tolerance = 0;
+  EXPECT_EQ(copy->GetTolerance(tolerance), 1);
+  EXPECT_EQ(tolerance, 0.02);
+  EXPECT_EQ(copy->GetType(), 4);
+}
+
+TEST_F(GeodesicParallel, RunsTheSameFromItsRecord) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const across = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool(6 + 2.5 * VyrPI + 3, 1);
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, across, bend, tool.get()));
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  op->Run();
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  auto* const replayed = dynamic_cast<VyrTopParallel*>(loaded.get());
+  ASSERT_TRUE(replayed);
+  EXPECT_EQ(replayed->Run(), 0);
+  VyrBody* const result = Keep(replayed->GetResult());
+  EXPECT_NEAR(MeasureLength(result), 6, 1e-3);
+  ForPointsOf(result, [](const VyrMathPoint& at) { EXPECT_NEAR(at.GetZ(), 8, 1e-3); });
+}
+
+// Several parallels at once come from one line for each place of the guide.
+TEST_F(GeodesicParallel, GivesPointsAtSeveralDistances) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const across = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
+  const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory_, &data_, across, bend));
+  layDown->Run();
+  VyrBody* const wire = Keep(layDown->GetResult());
+  const std::unique_ptr<VyrDistanceTool> made = MakeTool(1, 1);
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(made.get());
+  VyrParallelConnectTool context(level_, tool, nullptr, false);
+  VyrEdge* const guide = CellsOf<VyrEdge>(wire)[1];
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bend);
+  context.SetAttributes({bend, ShellOf(bend), wire->GetDomain(1), guide});
+  context.SetVariableAttribute(faces[1]);
+  VyrRawColldouble distances{2, 4, 2.5 * VyrPI, 3};
+  VyrMathQuickDiscretizeFunctionX* const function =
+      tool->GetExplicitFunctionForAutoParallel(level_, factory_, &context, distances);
+  ASSERT_TRUE(function);
+  const VyrCrvLimits limits = guide->GetLimits();
+  VyrCrvParam at;
+  at.SetParam(0.5, limits);
+  VyrMathSetOfPointsND *points = nullptr, *records = nullptr;
+  ASSERT_TRUE(function->EvaluatePoint(at.GetParam(), &points, &records));
+  ASSERT_EQ(points->GetNumberOfPoints(), 4);
+  const VyrMathPoint expected[] = {{6, 4, 0}, {10, 4, 0}, {15, 4, 5}, {15, 4, 8}};
+  for (int i = 0; i < 4; ++i) {
+    const double* const point = points->GetPoint(i);
+    EXPECT_LT(expected[i].DistanceTo({point[0], point[1], point[2]}), 1e-4) << i;
+  }
+  tool->RemoveExpliFunc();
+}
+
+}  // namespace
