@@ -137,6 +137,7 @@ public:
     const std::vector<Step> ways[2] = {WalkAround(vertex_, shell_, face_, 1, data),
                                        WalkAround(vertex_, shell_, face_, -1, data)};
     if (ways[0].empty()) return {};
+    if (ways[0].front().face == face_) return LeavePole(ways[0].front().edge);
     const bool seesGaps = VyrIsAtLevel(configuration_, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement);
     const bool isOpen = seesGaps && GetGap(*ways[0].front().edge) > factory_->GetResolution();
     if (isOpen && stopAtGap) return {};
@@ -152,6 +153,17 @@ public:
   }
 
 private:
+  // The face closes around the vertex: the line goes straight on, but not over an apex.
+  Continuations LeavePole(const VyrEdge* seam) const {
+    const VyrPCurve* const pcurve = seam->GetPCurve(face_);
+    VyrCrvParam at;
+    VyrMathVector normal;
+    if (!pcurve || !vertex_->GetParamOnEdge(seam, at)) return {};
+    const VyrSurParam place = pcurve->EvalSurParam(seam->GetCurve()->ConvertParam(at, pcurve));
+    if (!face_->EvalNormal(place, normal)) return {};
+    return {{face_, place, direction_, 0}};
+  }
+
   double GetGap(const VyrEdge& edge) const {
     VyrCrvParam at;
     return vertex_->GetParamOnEdge(&edge, at) ? edge.GetCurve()->GetGapAt(at) : 0;

@@ -252,9 +252,8 @@ private:
     if (face && stretch.edges.Size() > 0) {
       VyrListPtrVyrCell supports;
       VyrTopologicalOperator::GetAllCellSupports(stretch.edges[stretch.edges.Size()]->GetEndVertex(), supports);
-      stretch.endsInside = std::none_of(supports.begin(), supports.end(), [face](const VyrCell* support) {
-        return support->GetDimension() == 1 && support->IsBounding(face);
-      });
+      stretch.endsInside = std::none_of(supports.begin(), supports.end(),
+                                        [face](const VyrCell* support) { return support->IsBounding(face); });
     }
     return stretch;
   }

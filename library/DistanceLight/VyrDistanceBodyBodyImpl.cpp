@@ -51,6 +51,15 @@ bool IsForMeshes(const VyrBody* body1, const VyrBody* body2) {
   return body1->GetDimension() >= 2 && body2->GetDimension() >= 2 && (IsRound(body1) || IsRound(body2));
 }
 
+void TraceStart() {
+  const char* const line = "---------------------------------------------\n";
+  const bool hasCreator = VyrDistancePolyPointMeshDistance::Creator::Get();
+  VyrKroOutput::GetOut() << line << "VyrDistanceBodyBody Output Log ...\n"
+                         << "  to disable set VyrDistBBOutputLevelOfDetail=NoOutput\n"
+                         << line << "VyrDistancePolyPointMeshDistance Creator "
+                         << (hasCreator ? "Registered\n" : "NOT Registered\n");
+}
+
 void Report(const char* problem) {
   VyrKroOutput::GetOut() << "Error in VyrDistanceBodyBodyImpl::" << problem << "\n";
   VyrKronull();
@@ -138,7 +147,7 @@ void VyrDistanceBodyBodyImpl::SetDistanceMax(double distance) {
 void VyrDistanceBodyBodyImpl::SetDistanceUpperBound(double distance) {
   if (std::abs(distance - kMultipleUseBound) < 1) {
     ActivateMultipleUse(true);
-  } else if (distance < 0) {
+  } else if (distance < 0 || distance == GetFactory()->GetInfinite()) {
     ResetDistanceUpperBound();
   } else {
     options_.upperBound = distance;
@@ -266,6 +275,8 @@ void VyrDistanceBodyBodyImpl::ClearResults() {
 }
 
 int VyrDistanceBodyBodyImpl::RunOperator() {
+  const bool isTraced = VyrDistanceComputationData::IsOutputEnabled(1);
+  if (isTraced) TraceStart();
   const VyrTimer timer;
   ClearResults();
   const bool isDeviation = options_.type == Deviation && options_.mode == Perpendicular;
@@ -286,9 +297,12 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   TraceResult(status);
   const bool isRounded =
       !isCalledFromOldOpe_ && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_RoundOff);
-  if (isRounded && std::abs(result_.distance) < GetFactory()->GetResolution()) result_.distance = 0.0;
+  if (isRounded && std::abs(result_.distance) < GetFactory()->GetResolution()) {
+    result_.distance = 0.0;
+    if (isTraced) VyrKroOutput::GetOut() << "DistBB-->,Distance = 0.0 (rounded off)\n";
+  }
   if (withNormalProjection_) ComputeNormalProjectionInfo();
-  if (VyrDistanceComputationData::IsOutputEnabled(1)) {
+  if (isTraced) {
     VyrKroOutput::GetOut() << "  CPU CPU CPU > Total DistanceBodyBody  computation is iCPU : "
                            << timer.GetCPUTime() / 1000.0 << " s \t, Elapsed : " << timer.GetElapsedTime() / 1000.0
                            << " s \n";
@@ -355,24 +369,27 @@ int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
 void VyrDistanceBodyBodyImpl::TraceResult(int status) const {
   if (!VyrDistanceComputationData::IsOutputEnabled(1)) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  const bool hasCreator = VyrDistancePolyPointMeshDistance::Creator::Get();
-  out << "VyrDistancePolyPointMeshDistance Creator " << (hasCreator ? "Registered" : "NOT Registered")
-      << "\nDistBB-->,Result Summary: \nDistBB-->,  Distance=" << VyrToExactText(result_.distance)
-      << "\nDistBB-->,  rc=" << status << "\nDistBB-->,  Resolution=" << VyrToExactText(GetFactory()->GetResolution())
-      << "\nDistBB-->,  DistanceUpperBound=" << GetDistanceUpperBound() << "\n";
+  const std::string distance = VyrToExactText(result_.distance);
+  out << "DistanceBodyBody returned Distance=" << distance
+      << "\nDistBB-->,Result Summary: \nDistBB-->,  Distance=" << distance << "\nDistBB-->,  rc=" << status
+      << "\nDistBB-->,  Resolution=" << VyrToExactText(GetFactory()->GetResolution())
+      << "\nDistBB-->,  DistanceUpperBound=" << options_.upperBound.value_or(GetFactory()->GetInfinite()) << "\n";
   for (int side : {0, 1}) {
-    const char number = static_cast<char>('1' + side);
+    const std::string number = std::to_string(side + 1);
     const VyrCell* const cell = result_.cells[side];
     const VyrPoint* const point = result_.points[side].Get();
-    out << "\nDistBB-->,  Body" << number << " results:\nDistBB-->,    Body" << number << "Tag=";
+    out << "\nDistBB-->,  Body" << number << " results:\nDistBB-->,    Body" << number << "Tag";
     if (bodies_[side]) {
-      out << bodies_[side]->GetTag();
+      out << "=" << bodies_[side]->GetTag();
+    } else if (temporaryBodies_[side]) {
+      out << " (temporary) =" << temporaryBodies_[side]->Get()->GetTag();
     } else {
-      out << "none!";
+      out << "=none!";
     }
     out << "\nDistBB-->,    Cell" << number << "Type=" << (cell ? cell->GetTypeName() : "null")
         << "\nDistBB-->,    Cell" << number << "Tag=" << (cell ? cell->GetTag() : 0) << "\nDistBB-->,    Point"
-        << number << "Type=" << (point ? point->GetTypeName() : "null") << "\n";
+        << number << "Type=" << (point ? point->GetTypeName() : "null") << "\nDistBB-->,    _ResultMathPoint" << number
+        << (point ? "\n" : " (NULL VyrMathPoint) (NULL VyrPoint)\n");
     if (!point) continue;
     const VyrMathPoint at = point->GetMathPoint();
     out << "DistBB-->,      X" << number << "=" << VyrToExactText(at.GetX()) << "\nDistBB-->,      Y" << number << "="

@@ -34,9 +34,9 @@ struct VyrDistanceBodyBodyImpl::Record {
   static constexpr short kVersion = 9;
   static constexpr VyrOption<Record> kOptions[] = {{"VyrDistanceType", &Record::type},
                                                    {"VyrDistanceMode", &Record::mode},
-                                                   {"_RefPoint.X", VyrLength{&Record::x}, 2},
-                                                   {"_RefPoint.Y", VyrLength{&Record::y}, 2},
-                                                   {"_RefPoint.Z", VyrLength{&Record::z}, 2},
+                                                   {"_RefPoint.X", &Record::x, 2},
+                                                   {"_RefPoint.Y", &Record::y, 2},
+                                                   {"_RefPoint.Z", &Record::z, 2},
                                                    {"_UseRefPoint", &Record::useReferencePoint, 4},
                                                    {"_DistanceUpperBound", VyrLength{&Record::upperBound}, 7},
                                                    {"_IsCalledFromOldOpe", &Record::isCalledFromOldOpe, 7},
@@ -92,12 +92,20 @@ void Print(VyrKroOutput& out, const VyrMathPoint& point) {
       << "\n             Z : " << point.GetZ() << "\n";
 }
 
-void PrintNormalProjection(VyrKroOutput& out, const char* kind, const bool (&isNormal)[2], int status) {
-  for (int side : {0, 1}) {
-    out << "VyrDistanceBodyBodyImpl _NormalProjectionInfo" << side + 1 << " " << kind << " " << GetText(isNormal[side])
-        << "\n";
+void PrintObject(VyrKroOutput& out, const VyrPoint* point, int side) {
+  if (point) {
+    out << "             le point " << point->GetTag() << " est rendu\n";
+  } else {
+    out << "             le point " << side + 1 << " est NULL (en dehors du modele?)\n";
   }
-  out << "VyrDistanceBodyBodyImpl _NormalProjectionHres  " << kind << " " << GetStatusText(status) << "\n";
+}
+
+// Of a record.
+void PrintNormalProjection(VyrKroOutput& out, const std::string& caller, const bool (&isNormal)[2], int status) {
+  const std::string start = "VyrDistanceBodyBodyImpl::" + caller + " _NormalProjection";
+  out << start << "Info1 ref " << GetText(isNormal[0]) << "\n"
+      << start << "Info2 ref " << GetText(isNormal[1]) << "\n"
+      << start << "Hres  ref " << GetStatusText(status) << "\n";
 }
 
 }  // namespace
@@ -156,7 +164,8 @@ VyrDistanceBodyBodyImpl* VyrDistanceBodyBodyImpl::Load(VyrKroStream& stream, sho
   auto op = std::make_unique<VyrDistanceBodyBodyImpl>(reader.GetFactory(), reader.GetTopData(), body1, body2,
                                                       static_cast<VyrDistanceType>(record.type),
                                                       static_cast<VyrDistanceMode>(record.mode));
-  const VyrMathPoint reference(record.x, record.y, record.z);
+  const VyrMathPoint reference =
+      stream.GetReplayContext()->GetTransformation() * VyrMathPoint(record.x, record.y, record.z);
   op->options_.referencePoint = reference;
   if (record.useReferencePoint) op->SetReferencePoint(reference);
   op->SetDistanceUpperBound(record.upperBound);
@@ -234,9 +243,9 @@ VyrDistanceBodyBodyImpl::Output VyrDistanceBodyBodyImpl::ReadOutput(VyrKroStream
   recorded.ReadBoolean(output.isNormal[1], "_NormalProjectionInfo2");
   recorded.ReadLong(output.normalStatus, "_NormalProjectionHres");
   const auto* const manager = GetRecord().scaleManager.get();
-  const double scale = manager ? manager->GetScaleRatio() : 1.0;
-  output.distance *= scale;
-  for (VyrMathPoint& point : output.points) point = point * scale;
+  if (!manager) return output;
+  output.distance *= manager->GetScaleRatio();
+  for (VyrMathPoint& point : output.points) point = manager->GetTransformation() * point;
   return output;
 }
 
@@ -291,6 +300,8 @@ void VyrDistanceBodyBodyImpl::DumpOutput(VyrKroOutput& out) {
   for (int side : {0, 1}) {
     out << " _ResultPoint" << side + 1 << " : \n";
     Print(out, output.points[side]);
+    out << "\n";
+    PrintObject(out, result_.points[side].Get(), side);
     if (const VyrCell* const cell = result_.cells[side]) {
       out << "             Support Cell" << side + 1 << " (" << cell->GetTypeName() << ") Tag: " << cell->GetTag()
           << "\n\n\n";
@@ -298,7 +309,18 @@ void VyrDistanceBodyBodyImpl::DumpOutput(VyrKroOutput& out) {
       out << "             No Support Cell" << side + 1 << "\n\n\n";
     }
   }
-  PrintNormalProjection(out, "res", output.isNormal, output.normalStatus);
+  const std::unique_ptr<VyrTopOpInError> warning(GetWarningMode() == VyrKroWarningOn ? GetWarning() : nullptr);
+  if (warning) {
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    warning->GetDiagnosisList(diagnoses, 1);
+    for (const VyrKroDiagnosis* const diagnosis : diagnoses) out << " Warning :" << diagnosis->GetText() << "\n";
+  }
+  const std::string start = "VyrDistanceBodyBodyImpl::DumpOutput _NormalProjection";
+  out << start << "Info1     res " << GetText(output.isNormal[0]) << "\n"
+      << start << "Info2     res " << GetText(output.isNormal[1]) << "\n"
+      << start << "Hres      res " << GetStatusText(output.normalStatus) << "\n"
+      << start << "InfoComputed1 " << GetText(isNormalProjection_[0].has_value()) << "\n"
+      << start << "InfoComputed2 " << GetText(isNormalProjection_[1].has_value()) << "\n";
 }
 
 void VyrDistanceBodyBodyImpl::DumpOutput(VyrKroStream& recorded, VyrKroOutput& out, int version) {
@@ -313,9 +335,11 @@ void VyrDistanceBodyBodyImpl::DumpOutput(VyrKroStream& recorded, VyrKroOutput& o
   for (int side : {0, 1}) {
     out << " ResultPoint" << side + 1 << " : \n";
     Print(out, output.points[side]);
+    out << "\n";
+    PrintObject(out, result_.points[side].Get(), side);
     out << "\n\n";
   }
-  PrintNormalProjection(out, "ref", output.isNormal, output.normalStatus);
+  PrintNormalProjection(out, "DumpOutput", output.isNormal, output.normalStatus);
 }
 
 // ---- Comparison with a record
@@ -348,7 +372,7 @@ bool VyrDistanceBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOutpu
     isSame = false;
     out << "ResultPoint" << side + 1 << " Mapping KO!!: " << apart << "\n";
   }
-  PrintNormalProjection(out, "ref", reference.isNormal, reference.normalStatus);
+  PrintNormalProjection(out, "ValidateOutput", reference.isNormal, reference.normalStatus);
   if (reference.normalStatus != actual.normalStatus || reference.isNormal[0] != actual.isNormal[0] ||
       reference.isNormal[1] != actual.isNormal[1]) {
     return false;

@@ -1,6 +1,7 @@
 #include "VyrAs.h"
 #include "VyrCell.h"
 #include "VyrDistanceComputationData.h"
+#include "VyrDistanceNodePairs.h"
 #include "VyrDistanceUtilities.h"
 #include "VyrFace.h"
 #include "VyrPlane.h"
@@ -29,10 +30,10 @@ VyrPolyAABBTree* VyrDistanceComputationData::AABBTree(VyrDistanceSide side, int 
     VyrMathBox box;
     VyrDistanceUtilities::GetCellBoundingBox(cell, own.body, box, reducedEdgeBox_);
     if (!own.allCells) {
-      if (squaredBound <= box.SquareDistanceTo(other.box)) continue;
+      if (VyrDistanceIsBeyond(box.SquareDistanceTo(other.box), squaredBound)) continue;
       if (plane && !VyrDistanceUtilities::IsBoxNearPlane(box, plane->GetMathPlane(), squaredBound)) continue;
     }
-    builder.AddLeaf(box)->SetAttribute(new VyrDistanceMinAABBTreeNodeAttribute(cell));
+    builder.AddLeaf(box)->SetAttribute(new VyrDistanceMinAABBTreeNodeAttribute(cell, box));
   }
   own.boxTrees[dimension] = builder.Build();
   own.boxTreeBounds[dimension] = squaredBound;

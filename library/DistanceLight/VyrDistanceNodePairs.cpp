@@ -26,11 +26,16 @@ bool IsLeaf(const VyrPolyAABBTreeNode& node) {
   return !node.GetChild(0) && !node.GetChild(1);
 }
 
+VyrMathBox GetBox(const VyrPolyAABBTreeNode& node) {
+  const auto* const leaf = GetAttribute(node);
+  return leaf ? leaf->cellBox : VyrMathBox(node.GetBox());
+}
+
 // The leaf was measured against something: what lies near that cannot be much nearer to the leaf.
 double GetBoundOf(const VyrPolyAABBTreeNode& measured, const VyrPolyAABBTreeNode& other) {
   const auto* const known = GetAttribute(measured);
   if (!known || known->distance < 0) return -1.0;
-  const VyrMathBox box = other.GetBox();
+  const VyrMathBox box = GetBox(other);
   return known->distance - std::sqrt(known->box.SquareDistanceTo(box)) - box.GetSize().Norm() -
          known->box.GetSize().Norm();
 }
@@ -50,7 +55,7 @@ void VisitChildren(VyrPolyAABBTreeNode* a, VyrPolyAABBTreeNode* b, Visit visit) 
 
 void Collect(VyrPolyAABBTreeNode* a, VyrPolyAABBTreeNode* b, double bound, Candidates& candidates) {
   const double distance = GetNodePairDistance(*a, *b, VyrNodePairLowerBound);
-  if (distance > 0 && distance >= bound) return;
+  if (VyrDistanceIsBeyond(distance, bound)) return;
   if (!IsLeaf(*a) || !IsLeaf(*b)) {
     VisitChildren(a, b, [&](auto* childA, auto* childB) { Collect(childA, childB, bound, candidates); });
   } else if (distance > 0) {
@@ -85,7 +90,7 @@ public:
     if (!found) return;
     if (first->cell->GetDimension() > 0 && second->cell->GetDimension() == 0) {
       first->distance = std::sqrt(found->squaredDistance);
-      first->box = b.GetBox();
+      first->box = second->cellBox;
     }
     if (found->squaredDistance >= bound_) return;
     bound_ = found->squaredDistance;
@@ -119,12 +124,17 @@ void Explore(VyrPolyAABBTreeNode* a, VyrPolyAABBTreeNode* b, Search& search) {
 
 }  // namespace
 
+bool VyrDistanceIsBeyond(double distance, double bound) {
+  constexpr double kRounding = 1e-12;
+  return distance > 0 && distance >= bound * (1 - kRounding);
+}
+
 double GetAttributeDistanceBound(const VyrPolyAABBTreeNode& a, const VyrPolyAABBTreeNode& b) {
   return std::max({GetBoundOf(a, b), GetBoundOf(b, a), -1.0});
 }
 
 double GetNodePairDistance(const VyrPolyAABBTreeNode& a, const VyrPolyAABBTreeNode& b, VyrNodePairDistanceMode mode) {
-  const VyrMathBox boxA = a.GetBox(), boxB = b.GetBox();
+  const VyrMathBox boxA = GetBox(a), boxB = GetBox(b);
   if (mode == VyrNodePairCenters) return boxA.GetCenter().SquareDistanceTo(boxB.GetCenter());
   const double gap = boxA.SquareDistanceTo(boxB), known = GetAttributeDistanceBound(a, b);
   return known >= 0 ? std::max(gap, known * known) : gap;
@@ -148,7 +158,7 @@ int FindNearestCells(VyrPolyAABBTreeNode* root1, VyrPolyAABBTreeNode* root2, dou
     if (search.IsOver()) break;
     // Earlier pairs have lowered the bound.
     const double distance = GetNodePairDistance(*pair.first, *pair.second, VyrNodePairLowerBound);
-    if (distance <= 0 || distance < search.GetBound()) search.Measure(*pair.first, *pair.second);
+    if (!VyrDistanceIsBeyond(distance, search.GetBound())) search.Measure(*pair.first, *pair.second);
   }
   return search.TakeResult(result);
 }

@@ -60,8 +60,6 @@ VyrFastRunStatus VyrTopJoinContextForFastRunExt::CheckOfOperatorForFastRun() {
     return VyrFastRunImpossible;
   }
   ComputeMultiPAD(1, false);
-  newInputAssocs_.clear();
-  for (VyrBody* input : *now) newInputAssocs_.push_back(LinkEdgesToFaces({input}));
   newInputsAssoc_ = LinkEdgesToFaces(*now);
   oldInputsAssoc_ = LinkEdgesToFaces(*before);
   journalUtilities_ = std::make_unique<VyrJournalUtilitiesForFastRun>(GetOldJournal(1), GetSoftwareConfiguration());
@@ -70,6 +68,12 @@ VyrFastRunStatus VyrTopJoinContextForFastRunExt::CheckOfOperatorForFastRun() {
     if (const char* const change = FindChangeOfBorder(i)) {
       SetFastRunStatusImpossible(change);
       return VyrFastRunImpossible;
+    }
+  }
+  newBorders_.RemoveAll();
+  for (const VyrBody* const input : *now) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(input)) {
+      if (edge->GetNbBoundedCells(input) == 1) newBorders_.Insert(edge);
     }
   }
   const std::string collision = FindCollision();
@@ -91,11 +95,6 @@ const char* VyrTopJoinContextForFastRunExt::FindChangeOfBorder(int input) const 
     if (before == 1 && now > 1) return "One border edge became an inner one.";
   }
   return nullptr;
-}
-
-bool VyrTopJoinContextForFastRunExt::IsBorder(const VyrCell* edge) const {
-  return std::any_of(newInputAssocs_.begin(), newInputAssocs_.end(),
-                     [edge](const Links& links) { return CountFaces(links, edge) == 1; });
 }
 
 bool VyrTopJoinContextForFastRunExt::AreNeighbours(const VyrCell* edge1, const VyrCell* edge2) const {
@@ -121,7 +120,7 @@ bool VyrTopJoinContextForFastRunExt::IsCollision(VyrEdge* appeared, VyrEdge* bor
   return distance->GetDistance() >= 0;
 }
 
-std::string VyrTopJoinContextForFastRunExt::FindCollision() const {
+std::string VyrTopJoinContextForFastRunExt::FindCollision() {
   struct Borders {
     const char* name;
     VyrPAD::Side side;
@@ -129,14 +128,14 @@ std::string VyrTopJoinContextForFastRunExt::FindCollision() const {
     VyrBoxTree tree;
   } kinds[] = {{"Appeared ", VyrPAD::kAppeared, {}, {}}, {"Persistent ", VyrPAD::kPersistent, {}, {}}};
   VyrListPtrVyrCell appeared;
-  for (int i = 1; i <= static_cast<int>(newInputAssocs_.size()); ++i) {
-    appeared.Append(GetMultiPAD()->GetCells(i, VyrPAD::kAppeared, VyrPAD::kEdges));
-  }
+  const int count = GetNewInputList()->Size();
+  for (int i = 1; i <= count; ++i) appeared.Append(GetMultiPAD()->GetCells(i, VyrPAD::kAppeared, VyrPAD::kEdges));
+  if (appeared.Size() == 0) return {};
   for (Borders& kind : kinds) {
     std::vector<VyrMathBox> boxes;
-    for (int i = 1; i <= static_cast<int>(newInputAssocs_.size()); ++i) {
+    for (int i = 1; i <= count; ++i) {
       for (VyrCell* edge : GetMultiPAD()->GetCells(i, kind.side, VyrPAD::kEdges)) {
-        if (!IsBorder(edge)) continue;
+        if (!newBorders_.Contains(edge)) continue;
         kind.edges.Append(edge);
         edge->GetBoundingBox(boxes.emplace_back());
       }

@@ -4,6 +4,7 @@
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrHybAssemble.h"
 #include "VyrKroJournalInfo.h"
@@ -19,6 +20,7 @@
 #include "VyrSketchGeodesicCx2.h"
 #include "VyrSketchGeodesicNewCx2.h"
 #include "VyrSketchResultIteratorCx2.h"
+#include "VyrSphere.h"
 
 namespace {
 
@@ -91,8 +93,15 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
   const auto cylinder = [](VyrGeoFactory& factory) { return MakeShellOf(MakeCylinder(factory, VyrMathAxis(), 5, 40)); };
   const auto cone = [](VyrGeoFactory& factory) { return MakeShellOf(MakeCone(factory, VyrMathAxis(), 30, 40)); };
   const auto sphere = [](VyrGeoFactory& factory) { return MakeShellOf(MakeSphere(factory, VyrMathAxis(), 10)); };
+  const auto tube = [](VyrGeoFactory& factory) {
+    return MakeSurfaceBody(factory, factory.CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 40));
+  };
+  const auto ball = [](VyrGeoFactory& factory) {
+    return MakeSurfaceBody(factory, factory.CreateSphere(VyrMathAxis(), 10));
+  };
   const auto grid = [](VyrGeoFactory& factory) { return MakeGridShell(factory, 4); };
   const auto holed = [](VyrGeoFactory& factory) { return MakeHoledSheet(factory, 40, 30, 5); };
+  const double turn = std::hypot(10 * VyrPI, 4);
   const double helix = std::hypot(10 * VyrPI, 20);
   // Laid flat, the cone is a sector of radius 50 whose angles are 0.6 of those in space.
   const double far = std::hypot(25, 20), turned = std::atan2(20, 25) / 0.6;
@@ -112,6 +121,30 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
        20,
        {0.6 * far * std::cos(turned), 0.6 * far * std::sin(turned), 40 - 0.8 * far}},
       {"along a great circle", sphere, VyrMathO + side * 10, (along ^ side), 50, 50,
+       VyrMathO + (side * std::cos(5) + (along ^ side) * (std::sin(5) / (along ^ side).Norm())) * 10},
+      {"over a pole", sphere, {8, 6, 0}, {0, 0, 1}, 25, 25, {8 * std::cos(2.5), 6 * std::cos(2.5), 10 * std::sin(2.5)}},
+      {"over a pole along the faces' border",
+       sphere,
+       {10, 0, 0},
+       {0, 0, 1},
+       25,
+       25,
+       {10 * std::cos(2.5), 0, 10 * std::sin(2.5)}},
+      {"twice over a seam",
+       tube,
+       {5, 0, 10},
+       {0, 10 * VyrPI, 4},
+       1.7 * turn,
+       1.7 * turn,
+       {5 * std::cos(3.4 * VyrPI), 5 * std::sin(3.4 * VyrPI), 16.8}},
+      {"over a pole inside a face",
+       ball,
+       {8, 6, 0},
+       {0, 0, 1},
+       25,
+       25,
+       {8 * std::cos(2.5), 6 * std::cos(2.5), 10 * std::sin(2.5)}},
+      {"over a seam of a sphere", ball, VyrMathO + side * 10, (along ^ side), 50, 50,
        VyrMathO + (side * std::cos(5) + (along ^ side) * (std::sin(5) / (along ^ side).Norm())) * 10},
       {"over the vertices of a grid",
        grid,

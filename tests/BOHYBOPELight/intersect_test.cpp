@@ -5,8 +5,10 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
 #include "VyrExtHybIntersect.h"
+#include "VyrHybAssemble.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybIntersectShellShell.h"
 #include "VyrKroDiagnosis.h"
@@ -17,6 +19,7 @@
 #include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTessSettings.h"
+#include "WavySheets.h"
 
 namespace {
 
@@ -437,6 +440,22 @@ TEST_F(Intersections, OfPolyhedralBodies) {
             }),
             "TopOpIntNotImplemented");
   EXPECT_EQ(Intersect(ball, line)->GetNbDomains(), 2);
+}
+
+TEST_F(Intersections, GoOnOverTheGapsOfJoinedSheets) {
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 10, 0.05);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, NewData(), &sheets));
+  join->SetTolerance(0.1);
+  join->Run();
+  VyrBody* const panel = Keep(join->GetResult());
+  // At a right angle and at a slant.
+  for (const double slant : {0.0, 10.0}) {
+    const VyrBody* const section =
+        Intersect(panel, Keep(MakeSheet(*factory_, {-5, 1, -10}, {30, slant, 0}, {0, 0, 20})));
+    ASSERT_TRUE(section);
+    EXPECT_EQ(section->GetNbDomains(), 1) << slant;
+  }
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "CellsTest.h"
 #include "TestBodies.h"
 #include "VyrDistanceBodyBodyImpl.h"
@@ -186,7 +188,8 @@ TEST_F(BodyDistance, IsReplayedFromItsRecord) {
     VyrKroOutput out(text);
     any.Dump(out);
     any.DumpOutput(out);
-    return text.str();
+    // Each run makes points of its own.
+    return std::regex_replace(text.str(), std::regex("le point [0-9]+"), "");
   };
   const std::unique_ptr<Distance> distances[] = {
       std::unique_ptr<Distance>(VyrCreateDistanceBodyBodyOp(factory_, &data_, box, point)),

@@ -15,7 +15,7 @@ VyrDistanceBoxTree MakeTree(const Cells& cells) {
   for (VyrCell* const cell : cells) {
     VyrMathBox box;
     cell->GetBoundingBox(box);
-    builder.AddLeaf(box)->SetAttribute(new VyrDistanceMinAABBTreeNodeAttribute(cell));
+    builder.AddLeaf(box)->SetAttribute(new VyrDistanceMinAABBTreeNodeAttribute(cell, box));
   }
   return builder.Build();
 }
