@@ -14,6 +14,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSetOfSurParams.h"
@@ -443,8 +444,7 @@ void VyrTopHealEdge::SetSharpIntersectionDomains() {
 bool VyrTopHealEdge::IsAcrossFace(int side) {
   VyrTopHealFace *const face = GetFaceAt(side), *const other = GetFaceAt(3 - side);
   if (!other->IsFlexible() || face->IsFlexible() || face->GetFace()->GetNbDomains() < 2) return false;
-  if (!face->IsOrdered()) face->OrderEdges();
-  return face->GetLoopIndexOfEdge(this) != 1 && face->HasNoSpecialEdgeOnFirstLoop();
+  return !face->GetFace()->GetDomain(1)->GetPosition(GetEdge()) && face->HasNoSpecialEdgeOnFirstLoop();
 }
 
 void VyrTopHealEdge::HoldFlexibleDomain() {

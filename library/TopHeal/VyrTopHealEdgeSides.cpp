@@ -209,10 +209,14 @@ void VyrTopHealEdge::ComputeFaceSides() {
     VyrSurParam start;
     GetParamAtSide(i + 1, startVertex_, start);
     if (!VyrIsMissing({surface})) surface->EvalNormal(start, normals[i]);
-    // The sides are those of the present surface, which may look the other way than the former one.
+    // The sides are those of the present surface, which may look the other way than the former one after its motion.
+    const VyrMathTransformation* motion = nullptr;
+    short kind = 0;
+    faces[i]->GetTransfo(motion, kind);
+    const VyrMathVector moved = motion ? *motion * normals[i] : normals[i];
     VyrMathVector normal;
     const VyrSurParam& guide = i == 0 ? startSurParams_->param1 : startSurParams_->param2;
-    if (surface != present && present->EvalNormal(guide, normal) && normal * normals[i] < 0) normals[i] = -normals[i];
+    if (surface != present && present->EvalNormal(guide, normal) && normal * moved < 0) normals[i] = -normals[i];
   }
   SetFaceSides(normals[0], normals[1], -GetStartTangent());
 }

@@ -92,7 +92,7 @@ void VyrTopHealOpeImp::CheckSimplifiableEdges_flx() {
   AssociateFacEdgesForFlex();
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
-    if (face->HasReplacedSurface()) face->CheckSimplifiableEdges_flx();
+    if (face->IsFlexible()) face->CheckSimplifiableEdges_flx();
   }
   for (int i = 1; i <= container_->GetNbEdgeSimplifiers(); ++i) {
     VyrTopHealEdgeSimplifier* const simplifier = container_->GetEdgeSimplifier(i);

@@ -1,0 +1,109 @@
+#include "TopoUtilitiesForLight.h"
+#include "TopologicalBasic.h"
+#include "VyrBody.h"
+#include "VyrCheckerBody.h"
+#include "VyrEdge.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
+#include "VyrFaceBoundaryIntersectionChecker.h"
+#include "VyrIsAtLevel.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrShell.h"
+#include "VyrTopFlexibleBRepImp.h"
+#include "VyrTopHealOpeImp.h"
+#include "VyrTopSmallBodies.h"
+#include "VyrTopTools.h"
+
+// Whether the result may be handed over, and what becomes of one that may not.
+
+namespace {
+// With the faces across their borders, each once.
+VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
+  VyrListPtrVyrFace all = faces;
+  for (VyrFace* const face : faces) {
+    if (!face) continue;
+    VyrListPtrVyrEdge edges;
+    GetPseudoLoop(face, edges, nullptr, nullptr, nullptr);
+    for (VyrEdge* const edge : edges) {
+      VyrListPtrVyrFace neighbours;
+      TopologicalBasic::GetBnddFaces(edge, body, neighbours);
+      for (VyrFace* const neighbour : neighbours) all.AppendIfAbsent(neighbour);
+    }
+  }
+  return all;
+}
+}  // namespace
+
+void VyrTopFlexibleBRepImp::CheckResult() {
+  constexpr unsigned short kFaceBorders = 1, kBody = 2, kRejectedBefore = 4;
+  if (checkResultMode_ == kRejectedBefore) return;
+  checkOK_ = checkResultMode_ == 0 || GetAutoLightResult();
+  if (checkOK_ && checkResultMode_ == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
+  if (checkOK_ && checkResultMode_ == kBody) checkOK_ = IsBodySound();
+  if (checkOK_) return;
+  if (!accessCheckedRes_) throw VyrTopOpIntError("TopOpIntBadTopology");
+  KeepRejectedResult();
+}
+
+// A checker that fails rejects the result, too.
+bool VyrTopFlexibleBRepImp::HasSelfIntersectingFace() {
+  VyrListPtrVyrFace newFaces, faces;
+  GetFlexibleFaces(newFaces, faces);
+  VyrTopData data(configuration_);
+  for (VyrFace* const face : AddNeighbours(newFaces, result_)) {
+    try {
+      const std::unique_ptr<VyrFaceBoundaryIntersectionChecker> checker(
+          VyrCreateFaceBoundaryIntersectionChecker(factory_, &data, result_));
+      checker->SetFaceToCheck(face);
+      checker->SetCheckOnlySelfIntersection();
+      checker->SetDiagnosisMode(1);
+      checker->Run();
+      if (checker->GetLogicalResult()) return true;
+    } catch (const VyrError&) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool VyrTopFlexibleBRepImp::IsBodySound() {
+  VyrListPtrVyrFace newFaces, faces, images;
+  GetFlexibleFaces(newFaces, faces);
+  faces = AddNeighbours(faces, inputBody_);
+  GetNewFaces(faces, images);
+  VyrTopData data(configuration_);
+  try {
+    const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, result_, nullptr));
+    checker->SetPreviousValidBody(inputBody_);
+    for (int i = 1; i <= faces.Size(); ++i) {
+      if (!images[i]) continue;
+      VyrListPtrVyrCell old, now;
+      old.Append(faces[i]);
+      now.Append(images[i]);
+      checker->AddCorrespondenceOldCellsNewCells(&old, &now);
+    }
+    checker->Run();
+    if (!checker->GetLogicalResult()) return false;
+  } catch (const VyrError&) {
+    return false;
+  }
+  if (!newFaces.Size() || !healOperator_->GetImplementation()->CheckShellOriToDo()) return true;
+  return VyrTopOriShellVsVolume(factory_, VyrTopTools::GetShell(result_, newFaces[1]), configuration_) == 1;
+}
+
+void VyrTopFlexibleBRepImp::KeepRejectedResult() {
+  checkedResult_ = std::exchange(result_, nullptr);
+}
+
+VyrBody* VyrTopFlexibleBRepImp::GetCheckedResult(VyrKroJournalList*& journal) {
+  if (checkResultMode_ == 0 || !accessCheckedRes_) throw VyrTopOpIntError("TopOpIntInvalidInput");
+  journal = nullptr;
+  if (checkOK_) VyrKronull();
+  if (!checkedResult_) return nullptr;
+  const bool takesConfiguration = VyrIsAtLevel(configuration_, VyrKroVersionLevel_AllKro_DeploySoftwareConfigurationV4);
+  journal = new VyrKroJournalList(takesConfiguration ? configuration_ : nullptr);
+  if (VyrKroJournalList* const own = GetTopData()->GetJournal()) journal->TakeEntries(*own);
+  GetTopData()->SetJournal(nullptr);
+  return std::exchange(checkedResult_, nullptr);
+}

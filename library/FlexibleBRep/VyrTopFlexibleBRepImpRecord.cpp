@@ -1,0 +1,495 @@
+#include "VyrBody.h"
+#include "VyrCreateFlexibleOperators.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEntryPoint.h"
+#include "VyrFace.h"
+#include "VyrKroOutput.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrQuillonLightFactory.h"
+#include "VyrRecordReader.h"
+#include "VyrRecordWriter.h"
+#include "VyrReplay.h"
+#include "VyrSurface.h"
+#include "VyrTopFlexibleBRep.h"
+#include "VyrTopFlexibleBRepImp.h"
+#include "VyrTopOpDump.h"
+#include "VyrVertex.h"
+
+// Record, replay and dump.
+
+namespace {
+constexpr short kVersion = 26;
+
+struct Options {
+  int nbOldSurfs = 0, nbNewSurfs = 0, nbTargetVertices = 0, nbTargetPoints = 0, nbFaces = 0, nbFaceSurfs = 0;
+  int nbEdges = 0, nbCurves = 0, nbStarts = 0, nbEnds = 0;
+  int nbFaceLimits = 0, nbFaceOrientations = 0, nbCurveLimits = 0, nbCurveOrientations = 0;
+  int nbTangentEdges = 0, nbIsoParametricEdges = 0, nbEdgesMoveOnly = 0;
+  int nbLaydownEdges = 0, nbLaydownCurves = 0, nbLaydownLimits = 0;
+  int nbTransfoVertices = 0, nbTransfoPoints = 0, nbBorderVertices = 0, levelCRT = -1;
+  bool freezeBody = true, sketcherMode = false, simplifEdgeMode = false, simplifFaceMode = false;
+  bool accessCheckedRes = false, hasWorkingBody = false, followsEdges = false, replaceFrontier = false;
+  bool laydownSmooth = false, wireMode = false, createErrorBody = false, confusionCase = false;
+  short checkResultMode = 0, formerIsoLevel = -1, isoLevel = -1, diagnosisLevel = 0;
+  double gapCreationTolerance = -2.0;
+};
+
+// The values of single cells stand between the tables.
+constexpr VyrOption<Options> kSurfaces[] = {
+    {"OldSurfsSize", &Options::nbOldSurfs},         {"NewSurfsSize", &Options::nbNewSurfs},
+    {"FreezeBody", &Options::freezeBody},           {"3DSketcherMode", &Options::sketcherMode},
+    {"LTarVtxSize", &Options::nbTargetVertices, 2}, {"LTarPtsSize", &Options::nbTargetPoints, 2}};
+constexpr VyrOption<Options> kFacesAndEdges[] = {{"OldFacesSize", &Options::nbFaces, 3},
+                                                 {"FacSurfsSize", &Options::nbFaceSurfs, 3},
+                                                 {"CheckResultMode", &Options::checkResultMode, 4},
+                                                 {"EdgWithECrvsSize", &Options::nbEdges, 5},
+                                                 {"InputECrvsSize", &Options::nbCurves, 5},
+                                                 {"StPoecsSize", &Options::nbStarts, 5},
+                                                 {"EnPoecsSize", &Options::nbEnds, 5}};
+constexpr VyrOption<Options> kFaceLimits[] = {{"SurDomSize", &Options::nbFaceLimits, 6},
+                                              {"SurOriSize", &Options::nbFaceOrientations, 6}};
+constexpr VyrOption<Options> kCurveLimits[] = {{"CrvDomSize", &Options::nbCurveLimits, 6},
+                                               {"CrvOriSize", &Options::nbCurveOrientations, 6}};
+constexpr VyrOption<Options> kModes[] = {{"SimplifEdgeMode", &Options::simplifEdgeMode, 7},
+                                         {"CanoTgtEdgs", &Options::nbTangentEdges, 8},
+                                         {"AccessCheckedRes", &Options::accessCheckedRes, 9},
+                                         {"IsoLevel", &Options::formerIsoLevel, 10, 10},
+                                         {"IsoparCrvEdgs", &Options::nbIsoParametricEdges, 11},
+                                         {"SimplifFaceMode", &Options::simplifFaceMode, 12},
+                                         {"IsoLevel", &Options::isoLevel, 13},
+                                         {"", VyrLength<Options>{&Options::gapCreationTolerance}, 14},
+                                         {"EdgesMoveOnly", &Options::nbEdgesMoveOnly, 15},
+                                         {"", &Options::hasWorkingBody, 16},
+                                         {"JFollowEdges", &Options::followsEdges, 17},
+                                         {"ReplaceFrontier", &Options::replaceFrontier, 17},
+                                         {"LaydownEdgsSize", &Options::nbLaydownEdges, 18},
+                                         {"LaydownCrvsSize", &Options::nbLaydownCurves, 18},
+                                         {"LaydownLimsSize", &Options::nbLaydownLimits, 18}};
+constexpr VyrOption<Options> kTransfoPoints[] = {{"", &Options::diagnosisLevel, 19},
+                                                 {"LaydownSmooth", &Options::laydownSmooth, 20},
+                                                 {"LTfoVtxSize", &Options::nbTransfoVertices, 21},
+                                                 {"LTfoPtsSize", &Options::nbTransfoPoints, 21}};
+constexpr VyrOption<Options> kBorderPoints[] = {{"LBdrVtxSize", &Options::nbBorderVertices, 22}};
+constexpr VyrOption<Options> kLastModes[] = {{"WireMode", &Options::wireMode, 23},
+                                             {"CreateErrorBody", &Options::createErrorBody, 24},
+                                             {"LevelCRT", &Options::levelCRT, 25},
+                                             {"ConfusionCase", &Options::confusionCase, 26}};
+
+// Reads the values of single cells. Nothing is read any more once the record is unsound.
+class CellValues {
+public:
+  explicit CellValues(VyrRecordReader& record) : record_(record), stream_(record.GetStream()) {}
+
+  bool ReadFlag() {
+    bool flag = false;
+    record_.Expect(record_.IsSound() && stream_.ReadBoolean(flag));
+    return record_.IsSound() && flag;
+  }
+  short ReadShort() {
+    short value = 0;
+    record_.Expect(record_.IsSound() && stream_.ReadShort(value));
+    return value;
+  }
+  int ReadLong() {
+    int value = 0;
+    record_.Expect(record_.IsSound() && stream_.ReadLong(value));
+    return value;
+  }
+  VyrMathPoint ReadPoint() {
+    VyrMathPoint point;
+    record_.Expect(record_.IsSound() && stream_.ReadPoint(point));
+    const double ratio = record_.GetScaleRatio();
+    return {point.GetX() * ratio, point.GetY() * ratio, point.GetZ() * ratio};
+  }
+  VyrCrvLimits ReadLimits(VyrCurve* curve) {
+    VyrCrvLimits limits;
+    record_.Expect(record_.IsSound() && stream_.ReadCrvLimits(limits, curve));
+    return limits;
+  }
+  VyrSurLimits ReadLimits(VyrSurface* surface) {
+    VyrSurLimits limits;
+    record_.Expect(record_.IsSound() && stream_.ReadSurLimits(limits, surface));
+    return limits;
+  }
+  VyrMathTransformation ReadTransformation() {
+    VyrMathTransformation transfo;
+    record_.Expect(record_.IsSound() && stream_.ReadTransformation(transfo));
+    return transfo;
+  }
+
+private:
+  VyrRecordReader& record_;
+  VyrKroStream& stream_;
+};
+
+// What the record gives for single cells, before there is an operator for it.
+struct Inputs {
+  VyrBody *body = nullptr, *workingBody = nullptr;
+  VyrListPtrVyrSurface oldSurfs, newSurfs;
+  std::vector<VyrTopHealNewSurface> newSurfaces;
+  std::vector<VyrTopHealResCurve> resCurves;
+  std::vector<VyrTopHealVertexPoint> targetPoints, transfoPoints;
+  std::vector<VyrTopHealBorderPoint> borderPoints;
+  std::vector<VyrTopHealLaydown> laydowns;
+  VyrListPtrVyrEdge tangentEdges, isoParametricEdges, edgesMoveOnly;
+};
+
+// Faces and edges with their new geometry; up to the curve limits.
+void ReadNewGeometry(VyrRecordReader& record, Options& options, Inputs& inputs) {
+  CellValues values(record);
+  const auto isCount = [&](int count) { return count >= 0 && count <= record.GetConsulted().Size(); };
+  record.Read(options, kSurfaces);
+  record.Expect(options.nbOldSurfs == options.nbNewSurfs && options.nbTargetVertices == options.nbTargetPoints);
+  inputs.oldSurfs = record.TakeAllConsulted<VyrSurface>(options.nbOldSurfs);
+  inputs.newSurfs = record.TakeAllConsulted<VyrSurface>(options.nbNewSurfs);
+  for (VyrVertex* const vertex : record.TakeAllConsulted<VyrVertex>(options.nbTargetVertices)) {
+    inputs.targetPoints.push_back({vertex, values.ReadPoint()});
+  }
+  record.Read(options, kFacesAndEdges);
+  record.Expect(options.nbFaces == options.nbFaceSurfs && options.nbEdges == options.nbCurves &&
+                options.nbEdges == options.nbStarts && options.nbEdges == options.nbEnds);
+  const auto faces = record.TakeAllConsulted<VyrFace>(options.nbFaces);
+  const auto surfaces = record.TakeAllConsulted<VyrSurface>(options.nbFaceSurfs);
+  const auto edges = record.TakeAllConsulted<VyrEdge>(options.nbEdges);
+  const auto curves = record.TakeAllConsulted<VyrEdgeCurve>(options.nbCurves);
+  if (!record.Expect(isCount(options.nbFaces) && isCount(options.nbEdges))) return;
+  std::vector<bool> hasStart(edges.Size()), hasEnd(edges.Size());
+  for (int i = 0; i < edges.Size(); ++i) hasStart[i] = values.ReadFlag();
+  for (int i = 0; i < edges.Size(); ++i) hasEnd[i] = values.ReadFlag();
+  for (int i = 1; i <= edges.Size(); ++i) {
+    VyrTopHealResCurve& given = inputs.resCurves.emplace_back();
+    given.edge = edges[i];
+    given.curve = curves[i];
+    if (hasStart[i - 1]) given.start = record.TakeConsulted<VyrPointOnEdgeCurve>();
+  }
+  for (int i = 0; i < edges.Size(); ++i) {
+    if (hasEnd[i]) inputs.resCurves[i].end = record.TakeConsulted<VyrPointOnEdgeCurve>();
+  }
+  for (int i = 1; i <= faces.Size(); ++i) {
+    VyrTopHealNewSurface& given = inputs.newSurfaces.emplace_back();
+    given.face = faces[i];
+    given.surface = surfaces[i];
+  }
+  if (record.GetVersion() < 6) return;
+  record.Read(options, kFaceLimits);
+  if (!record.Expect(options.nbFaceLimits == faces.Size() && options.nbFaceOrientations == faces.Size())) return;
+  for (VyrTopHealNewSurface& given : inputs.newSurfaces) {
+    if (values.ReadFlag()) given.limits = values.ReadLimits(given.surface);
+  }
+  for (VyrTopHealNewSurface& given : inputs.newSurfaces) given.orientation = values.ReadShort();
+  record.Read(options, kCurveLimits);
+  if (!record.Expect(options.nbCurveLimits == edges.Size() && options.nbCurveOrientations == edges.Size())) return;
+  for (VyrTopHealResCurve& given : inputs.resCurves) {
+    if (values.ReadFlag()) given.limits = values.ReadLimits(given.curve);
+  }
+  for (VyrTopHealResCurve& given : inputs.resCurves) {
+    given.level = values.ReadShort();
+    record.Expect(given.limits.has_value() == (given.level != 0));
+  }
+}
+
+// Further edges and vertices, with the modes among them.
+void ReadFurtherCells(VyrRecordReader& record, Options& options, Inputs& inputs) {
+  CellValues values(record);
+  record.Read(options, kModes);
+  record.Expect(options.nbLaydownEdges == options.nbLaydownCurves && options.nbLaydownEdges == options.nbLaydownLimits);
+  inputs.tangentEdges = record.TakeAllConsulted<VyrEdge>(options.nbTangentEdges);
+  inputs.isoParametricEdges = record.TakeAllConsulted<VyrEdge>(options.nbIsoParametricEdges);
+  inputs.edgesMoveOnly = record.TakeAllConsulted<VyrEdge>(options.nbEdgesMoveOnly);
+  const auto laydownEdges = record.TakeAllConsulted<VyrEdge>(options.nbLaydownEdges);
+  const auto laydownCurves = record.TakeAllConsulted<VyrCurve>(options.nbLaydownCurves);
+  for (int i = 1; record.IsSound() && i <= laydownEdges.Size(); ++i) {
+    inputs.laydowns.push_back({laydownEdges[i], laydownCurves[i], values.ReadLimits(laydownCurves[i])});
+  }
+  record.Read(options, kTransfoPoints);
+  record.Expect(options.nbTransfoVertices == options.nbTransfoPoints);
+  for (VyrVertex* const vertex : record.TakeAllConsulted<VyrVertex>(options.nbTransfoVertices)) {
+    inputs.transfoPoints.push_back({vertex, values.ReadPoint()});
+  }
+  record.Read(options, kBorderPoints);
+  for (VyrVertex* const vertex : record.TakeAllConsulted<VyrVertex>(options.nbBorderVertices)) {
+    VyrTopHealBorderPoint& given = inputs.borderPoints.emplace_back();
+    given.vertex = vertex;
+    given.point = values.ReadPoint();
+  }
+  for (VyrTopHealBorderPoint& given : inputs.borderPoints) given.level = values.ReadLong();
+  if (record.GetVersion() >= 23) {
+    for (VyrTopHealBorderPoint& given : inputs.borderPoints) {
+      if (values.ReadFlag()) given.transfo = values.ReadTransformation();
+    }
+  }
+  record.Read(options, kLastModes);
+}
+
+void Apply(const Inputs& inputs, VyrTopFlexibleBRepImp& flexible) {
+  for (int i = 1; i <= inputs.oldSurfs.Size(); ++i) flexible.ReplaceSurface(inputs.oldSurfs[i], inputs.newSurfs[i]);
+  for (const VyrTopHealNewSurface& given : inputs.newSurfaces) {
+    const short orientation = static_cast<short>(given.orientation);
+    flexible.SetNewSurface(given.face, given.surface, given.limits ? &*given.limits : nullptr,
+                           orientation != 0 ? &orientation : nullptr);
+  }
+  for (const VyrTopHealResCurve& given : inputs.resCurves) {
+    if (given.limits) {
+      flexible.SetResCurve(given.edge, given.curve, &*given.limits, given.level);
+    } else {
+      flexible.SetResCurve(given.edge, given.curve, given.start, given.end);
+    }
+  }
+  for (const VyrTopHealVertexPoint& given : inputs.targetPoints) flexible.SetTargetPoint(given.vertex, given.point);
+  for (VyrEdge* const edge : inputs.tangentEdges) flexible.SetCanonicalTangentEdge(edge);
+  for (VyrEdge* const edge : inputs.isoParametricEdges) flexible.SetIsoParametricCurve(edge);
+  for (VyrEdge* const edge : inputs.edgesMoveOnly) flexible.SetEdgeMoveOnly(edge);
+  for (const VyrTopHealLaydown& given : inputs.laydowns) {
+    flexible.SetLaydownEdge(given.edge, given.curve, given.limits);
+  }
+  for (const VyrTopHealVertexPoint& given : inputs.transfoPoints) flexible.SetTransfoPoint(given.vertex, given.point);
+  for (const VyrTopHealBorderPoint& given : inputs.borderPoints) {
+    flexible.SetBorderPoint(given.vertex, given.point, static_cast<unsigned int>(given.level),
+                            given.transfo ? &*given.transfo : nullptr);
+  }
+  if (inputs.workingBody) flexible.SetWorkingBody(inputs.workingBody);
+}
+
+void Apply(const Options& options, VyrTopFlexibleBRepImp& flexible) {
+  if (!options.freezeBody) flexible.NoteFreezeOffOfRecord();
+  if (options.sketcherMode) flexible.Set3DSketcherMode();
+  if (options.checkResultMode > 0) {
+    flexible.SetCheckResultMode(static_cast<unsigned short>(options.checkResultMode));
+  }
+  flexible.SetSimplifEdgeMode(options.simplifEdgeMode);
+  if (options.accessCheckedRes) flexible.SetAccessCheckedResult();
+  flexible.SetSimplifFaceMode(options.simplifFaceMode);
+  flexible.SetIsoParametricLevel(options.isoLevel);
+  if (options.gapCreationTolerance > 0) flexible.SetGapCreationTolerance(options.gapCreationTolerance);
+  if (options.followsEdges) {
+    VyrKroOutput::GetOut() << "\n\nWarning: Journal for edge'following is not recorded!!";
+    flexible.SetFollowEdgesJournal(nullptr);
+  }
+  if (options.replaceFrontier) flexible.SetReplaceFrontier();
+  flexible.SetErrorDiagnosisLevel(options.diagnosisLevel);
+  if (options.laydownSmooth) flexible.LaydownAllSmoothBorderEdges(options.confusionCase);
+  if (options.wireMode) flexible.SetWireMode();
+  if (options.createErrorBody) flexible.SetErrorBodyRequired();
+  if (options.levelCRT != -1) flexible.SetCRT(options.levelCRT);
+}
+
+VyrKroOperator* LoadFlexibleBRep(VyrKroStream& stream, short, short) {
+  VyrRecordReader record(stream, kVersion);
+  Options options;
+  Inputs inputs;
+  inputs.body = record.TakeInput<VyrBody>();
+  ReadNewGeometry(record, options, inputs);
+  ReadFurtherCells(record, options, inputs);
+  if (options.hasWorkingBody) inputs.workingBody = record.TakeInput<VyrBody>();
+  const int nbBodies = options.hasWorkingBody ? 2 : 1;
+  const int nbObjects = 2 * (options.nbOldSurfs + options.nbFaces + options.nbEdges + options.nbLaydownEdges) +
+                        options.nbTargetVertices + options.nbTangentEdges + options.nbIsoParametricEdges +
+                        options.nbEdgesMoveOnly + options.nbTransfoVertices + options.nbBorderVertices;
+  int nbPoints = 0;
+  for (const VyrTopHealResCurve& given : inputs.resCurves)
+    nbPoints += (given.start != nullptr) + (given.end != nullptr);
+  record.Expect(record.GetInputs().Size() == nbBodies && record.GetConsulted().Size() == nbObjects + nbPoints);
+  if (!record.IsSound()) return record.GiveUp();
+  std::unique_ptr<VyrTopFlexibleBRep> flexible(
+      VyrCreateFlexibleBRepOperator(record.GetFactory(), record.GetTopData(), inputs.body));
+  Apply(inputs, *flexible->GetImplementation());
+  Apply(options, *flexible->GetImplementation());
+  return record.Finish(std::move(flexible));
+}
+
+const VyrEntryPoint load("VyrQuillonLight", "VyrLoadFlexibleBRep", &LoadFlexibleBRep);
+}  // namespace
+
+VyrExtKroReplay* VyrTopFlexibleBRepImp::IsRecordable(short& major, short& minor) {
+  major = minor = 1;
+  if (crt_ < 0) return new VyrQuillonLightFactory;
+  VyrKroOutput::GetOut() << "\nKroReplay not allowed for FlexibleBRep with these inputs\n"
+                         << "\nPlease use KroReplay of FlexiblePlus\n";
+  return nullptr;
+}
+
+void VyrTopFlexibleBRepImp::RequireDefinitionOfInputAndOutputObjects() {
+  const auto declare = [this](VyrGeometry* object) {
+    if (object) AddInputObject(object, VyrTopCheckJournalInputObject);
+  };
+  const auto declareAll = [&](const auto& objects) {
+    for (VyrGeometry* const object : objects) declare(object);
+  };
+  const auto declareFrom = [&](const auto& records, auto member) {
+    for (const auto& record : records) declare(record.*member);
+  };
+  AddInputBody(inputBody_, VyrTopCheckJournalInputBody);
+  if (workingBody_) AddInputBody(workingBody_, VyrTopCheckJournalInputBody);
+  declareAll(oldSurfs_);
+  declareAll(newSurfs_);
+  declareFrom(targetPoints_, &VyrTopHealTargetPoint::vertex);
+  declareFrom(newSurfaces_, &VyrTopHealNewSurface::face);
+  declareFrom(newSurfaces_, &VyrTopHealNewSurface::surface);
+  declareFrom(resCurves_, &VyrTopHealResCurve::edge);
+  declareFrom(resCurves_, &VyrTopHealResCurve::curve);
+  declareFrom(resCurves_, &VyrTopHealResCurve::start);
+  declareFrom(resCurves_, &VyrTopHealResCurve::end);
+  declareAll(canonicalTangentEdges_);
+  declareAll(isoParametricEdges_);
+  declareAll(edgesMoveOnly_);
+  declareFrom(laydowns_, &VyrTopHealLaydown::edge);
+  declareFrom(laydowns_, &VyrTopHealLaydown::curve);
+  declareFrom(transfoPoints_, &VyrTopHealVertexPoint::vertex);
+  declareFrom(borderPoints_, &VyrTopHealBorderPoint::vertex);
+  VyrExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void VyrTopFlexibleBRepImp::WriteInput(VyrKroStream& stream) {
+  VyrExtTopOperator::WriteInput(stream);
+  const auto count = [](const auto& records) { return static_cast<int>(records.size()); };
+  Options options;
+  options.nbOldSurfs = options.nbNewSurfs = oldSurfs_.Size();
+  options.freezeBody = freezeBody_;
+  options.sketcherMode = sketcherMode_;
+  options.nbTargetVertices = options.nbTargetPoints = count(targetPoints_);
+  options.nbFaces = options.nbFaceSurfs = options.nbFaceLimits = options.nbFaceOrientations = count(newSurfaces_);
+  options.checkResultMode = static_cast<short>(checkResultMode_);
+  options.nbEdges = options.nbCurves = options.nbStarts = options.nbEnds = count(resCurves_);
+  options.nbCurveLimits = options.nbCurveOrientations = count(resCurves_);
+  options.simplifEdgeMode = simplifEdgeMode_;
+  options.nbTangentEdges = canonicalTangentEdges_.Size();
+  options.accessCheckedRes = accessCheckedRes_;
+  options.nbIsoParametricEdges = isoParametricEdges_.Size();
+  options.simplifFaceMode = simplifFaceMode_;
+  options.isoLevel = isoParametricLevel_;
+  options.gapCreationTolerance = gapCreationTolerance_;
+  options.nbEdgesMoveOnly = edgesMoveOnly_.Size();
+  options.hasWorkingBody = workingBody_ != nullptr;
+  options.followsEdges = followsEdges_;
+  options.replaceFrontier = replaceFrontier_;
+  options.nbLaydownEdges = options.nbLaydownCurves = options.nbLaydownLimits = count(laydowns_);
+  options.diagnosisLevel = errorDiagnosisLevel_;
+  options.laydownSmooth = laydownSmooth_;
+  options.nbTransfoVertices = options.nbTransfoPoints = count(transfoPoints_);
+  options.nbBorderVertices = count(borderPoints_);
+  options.wireMode = wireMode_;
+  options.createErrorBody = createErrorBody_;
+  options.levelCRT = crt_;
+  options.confusionCase = confusionCase_;
+
+  VyrRecordWriter record(stream, kVersion);
+  record.Write(options, kSurfaces);
+  for (const VyrTopHealTargetPoint& given : targetPoints_) stream.WritePoint(given.point);
+  record.Write(options, kFacesAndEdges);
+  for (const VyrTopHealResCurve& given : resCurves_) stream.WriteBoolean(given.start != nullptr);
+  for (const VyrTopHealResCurve& given : resCurves_) stream.WriteBoolean(given.end != nullptr);
+  record.Write(options, kFaceLimits);
+  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+    stream.WriteBoolean(given.limits.has_value());
+    if (given.limits) stream.WriteSurLimits(*given.limits);
+  }
+  for (const VyrTopHealNewSurface& given : newSurfaces_) stream.WriteShort(static_cast<short>(given.orientation));
+  record.Write(options, kCurveLimits);
+  for (const VyrTopHealResCurve& given : resCurves_) {
+    stream.WriteBoolean(given.limits.has_value());
+    if (given.limits) stream.WriteCrvLimits(*given.limits);
+  }
+  for (const VyrTopHealResCurve& given : resCurves_) stream.WriteShort(given.level);
+  record.Write(options, kModes);
+  for (const VyrTopHealLaydown& given : laydowns_) stream.WriteCrvLimits(given.limits);
+  record.Write(options, kTransfoPoints);
+  for (const VyrTopHealVertexPoint& given : transfoPoints_) stream.WritePoint(given.point);
+  record.Write(options, kBorderPoints);
+  for (const VyrTopHealBorderPoint& given : borderPoints_) stream.WritePoint(given.point);
+  for (const VyrTopHealBorderPoint& given : borderPoints_) stream.WriteLong(given.level);
+  for (const VyrTopHealBorderPoint& given : borderPoints_) {
+    stream.WriteBoolean(given.transfo.has_value());
+    if (given.transfo) stream.WriteTransformation(*given.transfo);
+  }
+  record.Write(options, kLastModes);
+}
+
+// ---- Dump
+
+namespace {
+int GetTagOf(const VyrGeometry* object) {
+  return object ? static_cast<int>(object->GetTag()) : 0;
+}
+
+void WarnOfFreezeOff(VyrKroOutput& out, const char* word) {
+  out << "\n\n\n FreezeOff was once activated, but " << word << " for the replay \n"
+      << " You better record the operator's caller for exact scenario reproduction\n"
+      << " You may encounter crash during smartduplication for instance due to\n"
+      << " invalid lifecycle management because of this 'internal' call\n\n\n\n";
+}
+
+// One line; none for an empty list.
+template <class List, class Write>
+void WriteLine(VyrKroOutput& out, const char* label, const List& list, Write write) {
+  if (std::begin(list) == std::end(list)) return;
+  out << label;
+  for (const auto& entry : list) {
+    write(entry);
+    out << " : ";
+  }
+  out << "\n";
+}
+}  // namespace
+
+void VyrTopFlexibleBRepImp::Dump(VyrKroOutput& out) {
+  const auto writeTag = [&out](const VyrGeometry* object) { out << GetTagOf(object); };
+  const auto writeVertex = [&out](const auto& given) { out << GetTagOf(given.vertex); };
+  const auto writeFlag = [&out](const char* label, bool flag) { out << label << VyrGetFlagText(flag) << "\n"; };
+  const auto writeIfOn = [&](const char* label, bool flag) {
+    if (flag) writeFlag(label, flag);
+  };
+  out << "Operator VyrTopFlexibleBRep\n";
+  VyrExtTopOperator::Dump(out);
+  if (!freezeReplayed_) WarnOfFreezeOff(out, "desactivated");
+  out << "- Part  : " << GetTagOf(inputBody_) << "\n";
+  WriteLine(out, "- Old Surfs : ", oldSurfs_, writeTag);
+  WriteLine(out, "- New Surfs : ", newSurfs_, writeTag);
+  WriteLine(out, "- Old Faces : ", newSurfaces_, [&out](const VyrTopHealNewSurface& given) {
+    out << GetTagOf(given.face)
+        << (given.orientation == 1    ? "(+) "
+            : given.orientation == -1 ? "(-) "
+                                      : "")
+        << (given.limits ? "_ws" : "");
+  });
+  WriteLine(out, "- Fac Surfs : ", newSurfaces_, [&](const auto& given) { writeTag(given.surface); });
+  WriteLine(out, "- Edg avec ECrvs : ", resCurves_, [&out](const VyrTopHealResCurve& given) {
+    out << "E_" << GetTagOf(given.edge) << (given.start ? "With StPoec " : "") << (given.end ? "With EnPoec " : "")
+        << (given.limits ? "With CrvDom " : "");
+  });
+  WriteLine(out, "- Edg 'MoveOnly' : ", edgesMoveOnly_, writeTag);
+  WriteLine(out, "- Edg avec tangence canonique : ", canonicalTangentEdges_, writeTag);
+  WriteLine(out, "- Edg avec report parametrage : ", isoParametricEdges_, writeTag);
+  if (!laydowns_.empty()) {
+    out << "- Edges with curve for laydown: \n";
+    for (const VyrTopHealLaydown& given : laydowns_) {
+      out << "Edg_" << GetTagOf(given.edge) << "/LayCrv_" << GetTagOf(given.curve) << "  Limits = ["
+          << given.limits.GetLow().GetParam() << " ; " << given.limits.GetHigh().GetParam() << " ]\n";
+    }
+    out << "\n";
+  }
+  WriteLine(out, "- Vtx avec TPs : ", targetPoints_, writeVertex);
+  WriteLine(out, "- Vtx avec Transfo : ", transfoPoints_, writeVertex);
+  if (!borderPoints_.empty()) {
+    out << "- Vtx avec BorderPoint : ";
+    int count = 0;
+    for (const VyrTopHealBorderPoint& given : borderPoints_) {
+      out << "\n- MathPoint associe au vertex : " << GetTagOf(given.vertex) << "  =  " << given.point.GetX() << " "
+          << given.point.GetY() << " " << given.point.GetZ()
+          << (given.level == 1 ? "      (Mandatory)" : "      (Optional)");
+      if (++count % 5 == 0) out << "\n       -  -  -  -  -  -  -  - ";
+    }
+    out << "\n";
+  }
+  writeFlag("- 3DSketcherMode  : ", sketcherMode_);
+  out << "- CheckResultMode : " << static_cast<int>(checkResultMode_) << "\n";
+  writeFlag("- SimplifEdgeMode : ", simplifEdgeMode_);
+  writeFlag("- SimplifFaceMode : ", simplifFaceMode_);
+  if (workingBody_) out << "- _ExtWorkingBody : " << GetTagOf(workingBody_) << "\n";
+  writeIfOn("- JFollowEdges : ", followsEdges_);
+  writeIfOn("- ReplaceFrontier : ", replaceFrontier_);
+  writeIfOn("- LaydownSmooth   : ", laydownSmooth_);
+  writeIfOn("- ConfusionCase   : ", confusionCase_);
+  if (crt_ >= 0) out << "- LevelCRT        : " << crt_ << "\n";
+  if (!freezeReplayed_) WarnOfFreezeOff(out, "decactivated");
+}

@@ -1,0 +1,287 @@
+#include "VyrTopFlexiblePlusImp.h"
+
+#include <algorithm>
+
+#include "FlexiblePlusSupport.h"
+#include "VyrBody.h"
+#include "VyrCurve.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrOperatorIds.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrPointOnSurface.h"
+#include "VyrSurface.h"
+#include "VyrTopFlexiblePlusLoc.h"
+#include "VyrTopHealSwitch.h"
+#include "VyrTopOperator.h"
+#include "VyrTopTools.h"
+#include "VyrTransfoManager.h"
+#include "VyrVertex.h"
+
+// What a caller gives, and what he may ask after the run.
+
+namespace {
+template <class Records, class Member, class Cell>
+bool HasRecordOf(const Records& records, Member member, const Cell* cell) {
+  return std::ranges::any_of(records, [&](const auto& record) { return record.*member == cell; });
+}
+
+bool IsMode(int mode) {
+  return mode == 0 || mode == 1;
+}
+}  // namespace
+
+VyrTopFlexiblePlusImp::VyrTopFlexiblePlusImp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body)
+    : body_(body), factory_(factory) {
+  SetOperatorId(VyrOperatorId_FlexiblePlus.c_str());
+  VyrIsMissing({factory, topData, body});
+  if (body && !VyrTopTools::IsAKroExactTopology(body)) throw VyrTopOpIntError("TopOpIntNotImplemented");
+  SetFactory(factory);
+  SetTopData(topData);
+  configuration_ = GetSoftwareConfiguration();
+  VyrIsMissing({configuration_});
+  level_ = static_cast<short>(GetKroLevel(configuration_, ""));
+  dbgMode_ = timesRun_ = VyrTopHealIsSwitched("FlexPlus_DbgMode");
+  takesVertices_ = level_ >= VyrKroVersionLevel_FlexPlus_R25SP1 &&
+                   !VyrTopHealIsSwitched("Inactivate_FlexPlus_ProtoVtxT3D") &&
+                   !VyrTopHealIsSwitched("Inactivate_VyrQMOProject_Flexible", "3");
+  takesEdgeSets_ =
+      VyrTopHealIsSwitched("VyrFlxLstEdg_Std", "1") ||
+      (level_ >= VyrKroVersionLevel_FlexPlus_R29SP3_LstEdg && !VyrTopHealIsSwitched("VyrFlxLstEdg_Std", "0"));
+  regroupsEdgeSets_ = VyrTopHealIsSwitched("VyrFlxLstEdg_Rec", "1");
+  if (timesRun_) p_Total_.Start();
+  if (dbgMode_ && body) {
+    const VyrString line = "\n" + VyrString(91, '=');
+    VyrKroOutput::GetOut() << "\n"
+                           << line << line
+                           << "\n                                  FlexiblePlus : iPart = " << body->GetTag() << line
+                           << line << "\n";
+  }
+}
+
+VyrTopFlexiblePlusImp::~VyrTopFlexiblePlusImp() {
+  engine_.reset();
+  for (VyrPoint* const point : surfacePoints_) factory_->Remove(point);
+  if (!timesRun_) return;
+  p_Total_.Stop();
+  VyrKroOutput::GetOut() << " Perfs p_Total : ";
+  p_Total_.WriteResults();
+}
+
+void VyrTopFlexiblePlusImp::RequireDefinitionOfInputAndOutputObjects() {
+  const auto declareAll = [this](const auto& objects) {
+    for (VyrGeometry* const object : objects) AddInputObject(object, VyrTopCheckJournalInputObject);
+  };
+  const auto declareFrom = [this](const auto& records, auto member) {
+    for (const auto& record : records) {
+      if (record.*member) AddInputObject(record.*member, VyrTopCheckJournalInputObject);
+    }
+  };
+  AddInputBody(body_, VyrTopCheckJournalInputBody);
+  for (const VyrFlexibleSet<VyrFace>& set : faceSets_) declareAll(set.cells);
+  for (const VyrFlexibleSet<VyrEdge>& set : edgeSets_) declareAll(set.cells);
+  declareFrom(newSurfaces_, &VyrTopHealNewSurface::face);
+  declareFrom(newSurfaces_, &VyrTopHealNewSurface::surface);
+  declareAll(canonicalTangentEdges_);
+  declareFrom(vertexTransfos_, &VyrFlexibleVertexTransfo::vertex);
+  declareFrom(newPoints_, &VyrFlexibleVertexPoint::vertex);
+  declareFrom(edgeCurves_, &VyrTopHealResCurve::edge);
+  declareFrom(edgeCurves_, &VyrTopHealResCurve::curve);
+  declareFrom(edgeCurves_, &VyrTopHealResCurve::start);
+  declareFrom(edgeCurves_, &VyrTopHealResCurve::end);
+  declareAll(borderBlocEdges_);
+  declareFrom(laydowns_, &VyrTopHealLaydown::edge);
+  declareFrom(laydowns_, &VyrTopHealLaydown::curve);
+  declareAll(vanishingFaces_);
+  declareAll(vanishingEdges_);
+  VyrExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+// ---- Moved faces and vertices
+
+bool VyrTopFlexiblePlusImp::IsGivenFace(const VyrFace* face) const {
+  return HasRecordOf(newSurfaces_, &VyrTopHealNewSurface::face, face) ||
+         std::ranges::any_of(faceSets_, [&](const auto& set) { return set.cells.Locate(face) != 0; });
+}
+
+bool VyrTopFlexiblePlusImp::HasGivenVertex(const VyrVertex* vertex) const {
+  return HasRecordOf(vertexTransfos_, &VyrFlexibleVertexTransfo::vertex, vertex) ||
+         HasRecordOf(newPoints_, &VyrFlexibleVertexPoint::vertex, vertex);
+}
+
+void VyrTopFlexiblePlusImp::SetFacesTransfo(VyrListPtrVyrFace& faces, const VyrMathTransformation& transfo,
+                                            const VyrRawCollint* modes) {
+  faces.RemoveDuplicates();
+  if (!faces.Size() || faces.Locate(nullptr)) hasInvalidInput_ = true;
+  for (const VyrFace* const face : faces) {
+    if (IsGivenFace(face)) hasInvalidInput_ = true;
+  }
+  faceSets_.push_back({faces, transfo, TakeModes(modes, faces.Size())});
+}
+
+void VyrTopFlexiblePlusImp::SetVertexTransfo(VyrVertex* vertex, const VyrMathTransformation& transfo, int mode) {
+  if (!takesVertices_) hasInvalidInput_ = true;
+  if (!vertex || HasGivenVertex(vertex) || !IsMode(mode)) {
+    hasInvalidInput_ = true;
+  } else {
+    vertexTransfos_.push_back({vertex, transfo, mode});
+  }
+}
+
+void VyrTopFlexiblePlusImp::SetVerticesTransfo(VyrListPtrVyrVertex& vertices, const VyrMathTransformation& transfo,
+                                               const VyrRawCollint* modes) {
+  if (!vertices.Size()) hasInvalidInput_ = true;
+  const VyrRawCollint taken = TakeModes(modes, vertices.Size());
+  for (int i = 1; i <= vertices.Size(); ++i) SetVertexTransfo(vertices[i], transfo, taken[i]);
+}
+
+void VyrTopFlexiblePlusImp::SetVertexPoint(VyrVertex* vertex, const VyrMathPoint& point, int mode) {
+  if (!takesVertices_) hasInvalidInput_ = true;
+  if (!vertex || HasGivenVertex(vertex) || !IsMode(mode)) {
+    hasInvalidInput_ = true;
+    return;
+  }
+  VyrFlexibleVertexPoint& given = newPoints_.emplace_back();
+  given.vertex = vertex;
+  given.point = point;
+  given.mode = mode;
+}
+
+// ---- New geometry
+
+void VyrTopFlexiblePlusImp::SetFaceSurface(VyrFace* face, VyrSurface* surface, const VyrSurLimits* domain,
+                                           short orientation) {
+  if (orientation != 1 && orientation != -1) VyrThrowFlexibleInput();
+  if (!face || !surface || !domain || IsGivenFace(face)) {
+    hasInvalidInput_ = true;
+    return;
+  }
+  newSurfaces_.push_back({face, surface, *domain, orientation});
+  // The surface has a user as long as the operator lives.
+  VyrPoint* const point = factory_->CreatePointOnSurface(surface, surface->GetDefaultParam());
+  if (!VyrIsMissing({point})) surfacePoints_.Append(point);
+}
+
+void VyrTopFlexiblePlusImp::SetCanoTgtEdge(VyrEdge* edge) {
+  if (!edge || IsTangentOrMoved(edge)) {
+    hasInvalidInput_ = true;
+  } else {
+    canonicalTangentEdges_.Append(edge);
+  }
+}
+
+void VyrTopFlexiblePlusImp::SetResCurve(VyrEdge* edge, VyrEdgeCurve* curve, VyrPointOnEdgeCurve* start,
+                                        VyrPointOnEdgeCurve* end) {
+  const auto isElsewhere = [&](const VyrPointOnEdgeCurve* point) { return point && point->GetEdgeCurve() != curve; };
+  if (!edge || !curve || isElsewhere(start) || isElsewhere(end) ||
+      HasRecordOf(edgeCurves_, &VyrTopHealResCurve::edge, edge)) {
+    hasInvalidInput_ = true;
+  } else {
+    edgeCurves_.push_back({edge, curve, start, end, std::nullopt, 0});
+  }
+}
+
+void VyrTopFlexiblePlusImp::SetLayTrBrdrEdge(VyrEdge* edge) {
+  if (!edge || borderBlocEdges_.Locate(edge)) {
+    hasInvalidInput_ = true;
+  } else {
+    borderBlocEdges_.Append(edge);
+  }
+}
+
+void VyrTopFlexiblePlusImp::SetLaydownEdge(VyrEdge* edge, VyrCurve* curve, const VyrCrvLimits& limits) {
+  if (!edge || !curve || HasRecordOf(laydowns_, &VyrTopHealLaydown::edge, edge)) {
+    hasInvalidInput_ = true;
+  } else {
+    laydowns_.push_back({edge, curve, limits});
+  }
+}
+
+// ---- Changes of the topology
+
+void VyrTopFlexiblePlusImp::VanishEdge(VyrEdge* edge) {
+  edge ? void(vanishingEdges_.AppendIfAbsent(edge)) : void(hasInvalidInput_ = true);
+}
+
+void VyrTopFlexiblePlusImp::VanishFace(VyrFace* face) {
+  face ? void(vanishingFaces_.AppendIfAbsent(face)) : void(hasInvalidInput_ = true);
+}
+
+void VyrTopFlexiblePlusImp::ChangeAdjFace(VyrEdge* edge, VyrFace* currentFace, VyrFace* newFace) {
+  if (!edge || !currentFace || !newFace || HasRecordOf(adjFaceChanges_, &VyrTopHealAdjFaceChange::edge, edge)) {
+    hasInvalidInput_ = true;
+  } else {
+    adjFaceChanges_.push_back({edge, currentFace, newFace});
+  }
+}
+
+void VyrTopFlexiblePlusImp::InflateEdge(VyrEdge* edge, VyrFace* face, short orientation, VyrEdge* edge1, VyrFace* face1,
+                                        VyrEdge* edge2, VyrFace* face2) {
+  if (orientation != 1 && orientation != -1) {
+    hasInvalidInput_ = true;
+    return;
+  }
+  const std::size_t known = edgeFolds_.size();
+  InflateEdge(edge, face, edge1, face1, edge2, face2);
+  if (edgeFolds_.size() > known) foldOrientations_.Append(orientation);
+}
+
+void VyrTopFlexiblePlusImp::InflateEdge(VyrEdge* edge, VyrFace* face, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
+                                        VyrFace* face2) {
+  if (!edge || !face || !edge1 || !face1 || !edge2 || !face2 ||
+      HasRecordOf(edgeFolds_, &VyrTopHealEdgeFold::edge, edge)) {
+    hasInvalidInput_ = true;
+  } else {
+    edgeFolds_.push_back({edge, face, edge1, face1, edge2, face2});
+  }
+}
+
+void VyrTopFlexiblePlusImp::InflateVertex(VyrVertex* vertex, VyrEdge* edge1, VyrFace* face1, VyrEdge* edge2,
+                                          VyrFace* face2) {
+  if (!vertex || !edge1 || !face1 || HasRecordOf(vertexFolds_, &VyrTopHealVertexFold::vertex, vertex)) {
+    hasInvalidInput_ = true;
+  } else {
+    vertexFolds_.push_back({vertex, edge1, face1, edge2, face2});
+  }
+}
+
+// ---- Options
+
+void VyrTopFlexiblePlusImp::SetFreezeOff() {
+  freezeBody_ = false;
+  SetFreezeMode(0);
+}
+
+void VyrTopFlexiblePlusImp::SetCheckResultMode(short mode) {
+  if (mode < 0 || mode > 2) hasInvalidInput_ = true;
+  checkResultMode_ = mode;
+  if (regroupsEdgeSets_) PrepareEdgeSets();
+}
+
+// ---- Questions after the run
+
+bool VyrTopFlexiblePlusImp::GetFullMoveDone() {
+  return !VyrIsMissing({engine_.get()}) && engine_->GetFullMoveDone();
+}
+
+bool VyrTopFlexiblePlusImp::GetFlexDone() {
+  return !VyrIsMissing({engine_.get()}) && engine_->GetFlexDone();
+}
+
+void VyrTopFlexiblePlusImp::ReservedQuery(int, int) {
+  VyrIsMissing({engine_.get()});
+}
+
+VyrBody* VyrTopFlexiblePlusImp::GetInterruptedResult(VyrKroJournalList*& journal) {
+  return VyrIsMissing({engine_.get()}) ? nullptr : engine_->TakeInterruptedResult(journal);
+}
+
+VyrBody* VyrTopFlexiblePlusImp::GetRejectedResult(VyrKroJournalList*& journal) {
+  return VyrIsMissing({engine_.get()}) ? nullptr : engine_->TakeRejectedResult(journal);
+}

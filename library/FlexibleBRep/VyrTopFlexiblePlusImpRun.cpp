@@ -1,0 +1,152 @@
+#include "FlexiblePlusSupport.h"
+#include "FlexibleUtilities.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrTopFlexiblePlusImp.h"
+#include "VyrTopFlexiblePlusLoc.h"
+#include "VyrTopHealSwitch.h"
+#include "VyrTorus.h"
+#include "VyrTransfoManager.h"
+#include "VyrVertex.h"
+
+// The run: one pass, and a second one in the other invariant mode where that may help.
+
+int VyrTopFlexiblePlusImp::RunOperator() {
+  if (hasInvalidInput_) VyrThrowFlexibleInput();
+  {
+    const VyrFlexibleTimer timer(p_Run_, timesRun_);
+    RunWithRetry();
+  }
+  if (timesRun_) WriteTimes();
+  return 0;
+}
+
+void VyrTopFlexiblePlusImp::RunWithRetry() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  const bool vanishes = vanishingFaces_.Size() || vanishingEdges_.Size();
+  if (VyrTopHealIsSwitched("FlxForCRT_Enabled")) {
+    out << "\n=== === ===   FlxForCRT_Enabled   === === ===\n";
+  } else if (!adjFaceChanges_.empty() || !edgeFolds_.empty() || !vertexFolds_.empty() ||
+             (vanishes && level_ < VyrKroVersionLevel_ExtrusionsReK_R31GA_Perf)) {
+    out << "\n=== === ===   Vanish elements detectes - Dev non encore actif. Faire un set FlxForCRT_Enabled=Yes   === "
+           "=== ===\n";
+    throw VyrTopOpIntError("TopOpIntNotImplemented");
+  }
+  if (engine_) VyrThrowFlexibleTopology();
+  if (takesEdgeSets_ && !regroupsEdgeSets_) PrepareEdgeSets();
+  pass_ = 1;
+  if (levelCRT_ == -1) invarMode_ = 1;
+  bool isDone;
+  {
+    const VyrFlexibleTimer timer(p_Run1_, timesRun_);
+    isDone = RunOnePass();
+  }
+  if (!isDone) {
+    engine_.reset();
+    pass_ = 2;
+    invarMode_ = 2;
+    const VyrFlexibleTimer timer(p_Run2_, timesRun_);
+    RunOnePass();
+  }
+  SetResult(resultBody_);
+}
+
+// The journal lives as long as the engine, which may still be asked for a result that was not accepted.
+bool VyrTopFlexiblePlusImp::RunOnePass() {
+  localJournal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
+  localTopData_ = std::make_unique<VyrTopData>(configuration_, localJournal_.get());
+  engine_ = std::make_unique<VyrTopFlexiblePlusLoc>(factory_, localTopData_.get(), body_);
+  GiveMovedCells();
+  GiveNewGeometry();
+  GiveTopologyChanges();
+  GiveOptions();
+  short status = VyrFlxLR_NotRun;
+  try {
+    engine_->Run(status);
+  } catch (const VyrError& error) {
+    if (pass_ == 1 && status == VyrFlxLR_KO_Inv) return false;
+    std::unique_ptr<VyrError> kept = error.Clone();
+    if (pass_ == 2) VyrTopFlexConvertToBadTopology(kept);
+    kept->Raise();
+  }
+  engine_->TakeResultBody(resultBody_);
+  if (VyrKroJournalList* const journal = GetTopData()->GetJournal()) journal->TakeEntries(*localJournal_);
+  return true;
+}
+
+// ---- Inputs of the engine
+
+void VyrTopFlexiblePlusImp::GiveMovedCells() {
+  for (VyrFlexibleSet<VyrFace>& set : faceSets_) engine_->AddFaceSet(set.cells, set.transfo, set.modes[1]);
+  for (VyrFlexibleSet<VyrEdge>& set : edgeSets_) {
+    if (edgesComeInSets_) {
+      engine_->AddEdgeSet(set.cells, set.transfo, set.modes[1]);
+    } else {
+      engine_->AddEdge(set.cells[1], set.transfo, set.modes[1]);
+    }
+  }
+  for (const VyrFlexibleVertexTransfo& given : vertexTransfos_) {
+    engine_->AddVertexTransfo(given.vertex, given.transfo, given.mode);
+  }
+  for (const VyrFlexibleVertexPoint& given : newPoints_) engine_->AddNewPoint(given.vertex, given.point, given.mode);
+}
+
+void VyrTopFlexiblePlusImp::GiveNewGeometry() {
+  const bool takesAnySurface = levelCRT_ >= 1 || level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs;
+  for (const VyrTopHealNewSurface& given : newSurfaces_) {
+    if (!takesAnySurface && !VyrAs<VyrTorus>(given.surface)) VyrThrowFlexibleInput();
+    engine_->AddNewSurface(given.face, given.surface, &*given.limits, static_cast<short>(given.orientation));
+  }
+  for (VyrEdge* const edge : canonicalTangentEdges_) engine_->AddCanoTgtEdge(edge);
+  for (const VyrTopHealResCurve& given : edgeCurves_) {
+    engine_->AddEdgeCurve(given.edge, given.curve, given.start, given.end);
+  }
+  for (VyrEdge* const edge : borderBlocEdges_) engine_->AddBorderBlocEdge(edge);
+}
+
+void VyrTopFlexiblePlusImp::GiveTopologyChanges() {
+  for (VyrFace* const face : vanishingFaces_) engine_->VanishFace(face);
+  for (VyrEdge* const edge : vanishingEdges_) engine_->VanishEdge(edge);
+  for (const VyrTopHealAdjFaceChange& change : adjFaceChanges_) {
+    engine_->AddAdjChgEdge(change.edge, change.oldFace, change.newFace);
+  }
+  for (const VyrTopHealEdgeFold& fold : edgeFolds_) {
+    engine_->InflateEdgFold(fold.edge, fold.face, fold.edge1, fold.face1, fold.edge2, fold.face2);
+  }
+  for (const VyrTopHealVertexFold& fold : vertexFolds_) {
+    engine_->InflateVtxFold(fold.vertex, fold.edge1, fold.face1, fold.edge2, fold.face2);
+  }
+  // After the folds: an unfolded edge may be given twice.
+  for (const VyrTopHealLaydown& given : laydowns_) engine_->AddLaydownEdge(given.edge, given.curve, given.limits);
+}
+
+void VyrTopFlexiblePlusImp::GiveOptions() {
+  if (levelCRT_ > 0) engine_->SetLevelCRT(levelCRT_);
+  engine_->SetCheckResultMode(checkResultMode_);
+  if (keepsRejectedResult_) engine_->SetAATICR();
+  if (meanDim_) engine_->SetMeanDim();
+  if (gapCreationTolerance_ > 0) engine_->SetGapCreationTol(gapCreationTolerance_);
+  engine_->SetProgressBar(GetProgressBar());
+  engine_->SetInvarFacesMode(invarMode_);
+  if (createErrorBody_) engine_->SetCreateErrorBody();
+}
+
+void VyrTopFlexiblePlusImp::WriteTimes() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  unsigned int total = 0, elapsed = 0;
+  int count = 0;
+  out << " Perfs p_Run     : ";
+  p_Run_.GetResults(total, elapsed, count);
+  out << static_cast<int>(total) << "\n Perfs p_Run1    : ";
+  p_Run1_.WriteResults(total);
+  out << " Perfs p_Run2    : ";
+  p_Run2_.WriteResults(total);
+  const VyrString line(91, '=');
+  out << "\n\n\n                          FlexiblePlus :  Fin du Run\n" << line << "\n" << line << "\n";
+}

@@ -1,0 +1,118 @@
+#include <cstring>
+#include <memory>
+
+#include "FlexiblePlusSupport.h"
+#include "VyrBody.h"
+#include "VyrCheckerBody.h"
+#include "VyrFace.h"
+#include "VyrFaceBoundaryIntersectionChecker.h"
+#include "VyrIsMissing.h"
+#include "VyrKroProgressBar.h"
+#include "VyrTopData.h"
+#include "VyrTopFlexibleBRep.h"
+#include "VyrTopFlexibleBRepImp.h"
+#include "VyrTopFlexiblePlusLoc.h"
+#include "VyrWire.h"
+#include "VyrWireIntersectionChecker.h"
+
+// Is the result fit to be handed out? Only an accepted one brings its history into the caller's journal.
+
+bool VyrTopFlexiblePlusLoc::HandOverJournal() {
+  if (VyrIsMissing({journal_, flexJournal_.get()})) return false;
+  flexJournal_->Duplicate(journal_);
+  flexJournal_ = nullptr;
+  return true;
+}
+
+bool VyrTopFlexiblePlusLoc::CheckResult() {
+  if (checkResultMode_ == 0) return HandOverJournal();
+  VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
+  if (!flexible.GetAutoLightResult()) VyrThrowFlexibleInput();
+  VyrListPtrVyrFace newFaces;
+  for (const FaceSet& set : faceSets_) {
+    VyrListPtrVyrFace faces;
+    flexible.GetNewFaces(set.adjacentFaces, faces);
+    newFaces.Append(faces);
+  }
+  newFaces.RemoveNulls();
+  newFaces.RemoveDuplicates();
+  const bool isSound = checkResultMode_ == 1 ? CheckNewFaces(newFaces) : CheckBody(newFaces);
+  if (isSound) return HandOverJournal();
+  checkFailed_ = true;
+  if (!keepsRejectedResult_ && !interrupted_) flexJournal_ = nullptr;
+  return false;
+}
+
+bool VyrTopFlexiblePlusLoc::CheckNewFaces(const VyrListPtrVyrFace& newFaces) {
+  const VyrFlexibleTimer timer(p_Check_SelfX_, dbgMode_);
+  VyrTopData data(configuration_);
+  for (VyrFace* const face : newFaces) {
+    const std::unique_ptr<VyrFaceBoundaryIntersectionChecker> checker(
+        VyrCreateFaceBoundaryIntersectionChecker(factory_, &data, resultBody_));
+    checker->SetFaceToCheck(face);
+    checker->SetCheckOnlySelfIntersection();
+    try {
+      checker->Run();
+    } catch (const VyrError&) {
+      VyrThrowFlexibleInput();
+    }
+    if (checker->GetLogicalResult()) return false;
+  }
+  return true;
+}
+
+bool VyrTopFlexiblePlusLoc::CheckBody(const VyrListPtrVyrFace& newFaces) {
+  const VyrFlexibleTimer timer(p_Check_Auto_, dbgMode_);
+  VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
+  VyrListPtrVyrFace flexibleFaces, oldFaces, facesNow;
+  flexible.GetFlexibleFaces(flexibleFaces, oldFaces);
+  VyrListPtrVyrCell cells = newFaces;
+  cells.Append(flexibleFaces);
+  cells.RemoveNulls();
+  cells.RemoveDuplicates();
+  for (const FaceSet& set : faceSets_) oldFaces.Append(set.adjacentFaces);
+  oldFaces.Append(borderFaces_);
+  oldFaces.RemoveDuplicates();
+  borderFaces_.Size() ? flexible.GetNewFaces_wp(oldFaces, facesNow) : flexible.GetNewFaces(oldFaces, facesNow);
+
+  VyrTopData data(configuration_);
+  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, resultBody_, &cells));
+  try {
+    VyrKroProgressBar::SetProgress(progressBar_, 0);
+    checker->SetPreviousValidBody(body_);
+    for (int i = 1; i <= oldFaces.Size(); ++i) {
+      VyrListPtrVyrCell before{oldFaces[i]}, now{facesNow[i]};
+      checker->AddCorrespondenceOldCellsNewCells(&before, &now);
+    }
+    for (const FaceSet& set : faceSets_) {
+      VyrListPtrVyrFace faces;
+      flexible.GetNewFaces(set.invariantBlock, faces);
+      VyrListPtrVyrCell block = faces;
+      if (block.Size()) checker->AddInvariantSolidBlock(&block);
+    }
+    checker->Run();
+    return checker->GetLogicalResult();
+  } catch (const VyrError& error) {
+    interrupted_ = std::strcmp(error.GetMsgId(), "MathInteruptedOperator_ERR_110") == 0;
+    return false;
+  }
+}
+
+bool VyrTopFlexiblePlusLoc::CheckWireResult() {
+  if (checkResultMode_ == 0) return HandOverJournal();
+  if (checkResultMode_ != 2) VyrThrowFlexibleInput();
+  const VyrFlexibleTimer timer(p_Check_Auto_, dbgMode_);
+  VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
+  VyrWire* const healed = flexible.GetHealedWire();
+  if (VyrIsMissing({healed}) || !flexible.GetAutoLightResult()) return false;
+  VyrTopData data(configuration_);
+  const std::unique_ptr<VyrWireIntersectionChecker> checker(
+      VyrCreateWireIntersectionChecker(factory_, &data, resultBody_));
+  try {
+    checker->SetWiresToCheck(healed, nullptr);
+    checker->Run();
+  } catch (const VyrError&) {
+    return false;
+  }
+  return !checker->GetLogicalResult() && HandOverJournal();
+}

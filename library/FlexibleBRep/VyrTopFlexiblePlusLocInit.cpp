@@ -1,0 +1,183 @@
+#include <algorithm>
+
+#include "FlexiblePlusSupport.h"
+#include "TopologicalBasic.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
+#include "VyrShell.h"
+#include "VyrTopFlexiblePlusLoc.h"
+#include "VyrTopTools.h"
+#include "VyrVertex.h"
+
+// Do the inputs fit together, and which way does the run take?
+
+void VyrTopFlexiblePlusLoc::Init() {
+  CheckMovedCells();
+  if (levelCRT_ <= 0 && generalSurfaces_) VyrThrowFlexibleInput();
+  CheckGapCreationTolerance();
+  DetectWires();
+  if (wireMode_) {
+    if (levelCRT_ >= 0) VyrThrowFlexibleInput();
+    if (IsAtLevel(VyrKroVersionLevel_FlexPlus_R29SP3_Wire)) PruneWireEdges();
+    return;
+  }
+  DetectFullMove();
+  CheckCanonicalTangentEdges();
+  if (ReplacesCurves()) {
+    CheckCRTInputs();
+    return;
+  }
+  if (fullMove_) return;
+
+  const bool prunes = IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP1);
+  edgesComeInSets_ ? PrepareTrEdgeSets() : PrepareTrEdges();
+  if (prunes) {
+    if (edgesComeInSets_) CollectInnerVerticesOfEdgeSets();
+    DropNewPointsOffBorder();
+    PruneEdgesInsideFaceSet();
+  }
+  ExtendFaceSetToInvariantFaces();
+  if (prunes) PruneClosedBorderEdges();
+  if (invarFacesMode_ == 2) PruneEdgesBetweenDistinctSurfaces();
+}
+
+void VyrTopFlexiblePlusLoc::CheckMovedCells() const {
+  const bool nothingMoves = faceSets_.empty() && edgeSets_.empty() && vertexTransfos_.empty();
+  if (nothingMoves && newPoints_.empty() && levelCRT_ < 0) VyrThrowFlexibleInput();
+  if (!newPoints_.empty() && canonicalTangentEdges_.Size()) VyrThrowFlexibleInput();
+}
+
+void VyrTopFlexiblePlusLoc::CheckGapCreationTolerance() const {
+  const double given = gapCreationTolerance_;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  if (given > 100 * resolution_) {
+    out << "\n WARNING: FORBIDDEN VALUE: _GapCreationTol=" << given << " > 100xRes\n";
+    VyrThrowFlexibleInput();
+  }
+  if (given <= resolution_) return;
+  if (meanDim_) VyrThrowFlexibleInput();
+  out << (given > 10 * resolution_ ? "\n WARNING: _GapCreationTol > 10xRes\n" : "\n WARNING: _GapCreationTol > Res\n");
+}
+
+// All moved edges and vertices lie in shells, or all in wires.
+void VyrTopFlexiblePlusLoc::DetectWires() {
+  VyrListPtrVyrDomain domains;
+  body_->GetAllDomains(domains, 1, 3);
+  if (!domains.Size()) return;
+  bool someInShell = false, someFree = false;
+  const auto place = [&](VyrCell* cell) { (VyrTopTools::GetShell(body_, cell) ? someInShell : someFree) = true; };
+  for (VyrEdge* const edge : GetMovedEdges()) place(edge);
+  for (const VyrFlexibleVertexTransfo& moved : vertexTransfos_) place(moved.vertex);
+  for (const VyrFlexibleVertexPoint& moved : newPoints_) place(moved.vertex);
+  if (!someFree) return;
+  if (someInShell || !faceSets_.empty()) VyrThrowFlexibleInput();
+  wireMode_ = true;
+}
+
+// The whole shell moves, nothing else stands in the body and nothing else is asked.
+void VyrTopFlexiblePlusLoc::DetectFullMove() {
+  if (faceSets_.size() != 1 || !edgeSets_.empty() || !vertexTransfos_.empty() || !newPoints_.empty() ||
+      !newSurfaces_.empty() || canonicalTangentEdges_.Size() || ReplacesCurves()) {
+    return;
+  }
+  const VyrListPtrVyrFace& faces = faceSets_.front().faces;
+  VyrShell* const shell = VyrTopTools::GetShell(body_, faces[1]);
+  if (!shell || faces.Size() != shell->GetNbCells()) return;
+  if (std::ranges::any_of(faces, [&](const VyrFace* face) { return !shell->GetPosition(face); })) return;
+  VyrListPtrVyrDomain domains;
+  body_->GetAllDomains(domains);
+  const auto isOther = [&](const VyrDomain* domain) { return domain != shell && domain->GetDimension() != 3; };
+  if (std::ranges::any_of(domains, isOther)) return;
+  fullMove_ = true;
+  fullMoveShell_ = shell;
+}
+
+void VyrTopFlexiblePlusLoc::CheckCanonicalTangentEdges() const {
+  if (!canonicalTangentEdges_.Size()) return;
+  if (faceSets_.empty()) VyrThrowFlexibleInput();
+  VyrShell* const shell = VyrTopTools::GetShell(body_, faceSets_.front().faces[1]);
+  if (!shell) VyrThrowFlexibleInput();
+  for (VyrEdge* const edge : canonicalTangentEdges_) {
+    VyrFace* faces[2] = {nullptr, nullptr};
+    VyrTopTools::GetBnddFacesOnShell(edge, shell, body_, faces, 2);
+    const FaceSet* const sets[] = {faces[0] ? FindFaceSet(faces[0]) : nullptr,
+                                   faces[1] ? FindFaceSet(faces[1]) : nullptr};
+    const bool movesAsOne = sets[0] && sets[0] == sets[1];
+    const bool staysAside = faceSets_.size() == 1 && !sets[0] && !sets[1];
+    if (HasNewSurface(faces[0]) || HasNewSurface(faces[1]) || movesAsOne || staysAside) VyrThrowFlexibleInput();
+  }
+}
+
+bool VyrTopFlexiblePlusLoc::ReplacesCurves() const {
+  return levelCRT_ != -1 || (!edgeCurves_.empty() && !IsAtLevel(VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs)) ||
+         borderBlocEdges_.Size() || !laydowns_.empty() || vanishingFaces_.Size() || vanishingEdges_.Size() ||
+         !adjFaceChanges_.empty() || !edgeFolds_.empty() || !vertexFolds_.empty();
+}
+
+void VyrTopFlexiblePlusLoc::CheckCRTInputs() const {
+  const auto require = [](bool holds) {
+    if (!holds) VyrThrowFlexibleInput();
+  };
+  const auto hasEdge = [](const auto& list, const VyrEdge* edge) {
+    return std::ranges::any_of(list, [&](const auto& given) { return given.edge == edge; });
+  };
+  require(levelCRT_ == 100);
+  require(!edgeCurves_.empty() || borderBlocEdges_.Size() || !laydowns_.empty());
+  require(edgeSets_.empty() && vertexTransfos_.empty() && !canonicalTangentEdges_.Size());
+  require(!wireMode_ && checkResultMode_ == 0 && !meanDim_);
+  for (const VyrFace* const face : vanishingFaces_) {
+    require(!FindFaceSet(face) && !HasNewSurface(face));
+    require(std::ranges::none_of(adjFaceChanges_, [&](const auto& change) { return change.newFace == face; }));
+  }
+  const auto requireFreeEdge = [&](const VyrEdge* edge) {
+    require(!hasEdge(edgeCurves_, edge) && !borderBlocEdges_.Locate(edge) && !hasEdge(laydowns_, edge));
+  };
+  for (const VyrEdge* const edge : vanishingEdges_) requireFreeEdge(edge);
+  for (const VyrTopHealAdjFaceChange& change : adjFaceChanges_) require(!vanishingEdges_.Locate(change.edge));
+  for (const VyrTopHealEdgeFold& fold : edgeFolds_) {
+    requireFreeEdge(fold.edge);
+    require(!vanishingEdges_.Locate(fold.edge));
+  }
+  for (const VyrTopHealVertexFold& fold : vertexFolds_) require(!HasNewPoint(fold.vertex));
+  const bool edgesLeave = vanishingEdges_.Size() || !adjFaceChanges_.empty();
+  require(edgesLeave == (vanishingFaces_.Size() != 0));
+  require(edgeFolds_.empty() || !vanishingFaces_.Size());
+  require(edgeFolds_.empty() == vertexFolds_.empty());
+}
+
+// A straight edge that stays in its place while one end moves need not follow a motion of its own.
+void VyrTopFlexiblePlusLoc::PruneWireEdges() {
+  const auto findEnd = [&](const VyrVertex* vertex) {
+    return std::ranges::find_if(newPoints_, [&](const auto& given) { return given.vertex == vertex; });
+  };
+  for (EdgeSet& set : edgeSets_) {
+    if (!set.transfo.IsIdentity()) continue;
+    for (VyrEdge* const edge : VyrListPtrVyrEdge(set.edges)) {
+      const auto start = findEnd(edge->GetStartVertex()), end = findEnd(edge->GetEndVertex());
+      if (!edge->GetCurve()->IsStraight() || start == newPoints_.end() || end == newPoints_.end()) continue;
+      const bool startStays = start->transfo && start->transfo->IsIdentity();
+      const bool endStays = end->transfo && end->transfo->IsIdentity();
+      if (startStays != endStays) set.edges.Remove(edge);
+    }
+    if (!set.edges.Size()) set.isActive = false;
+  }
+}
+
+// Inside a shell a vertex follows its faces.
+void VyrTopFlexiblePlusLoc::DropNewPointsOffBorder() {
+  std::erase_if(newPoints_, [&](const VyrFlexibleVertexPoint& given) {
+    VyrListPtrVyrCell edges;
+    TopologicalBasic::GetBnddCells(given.vertex, body_, edges);
+    return std::ranges::none_of(edges, [&](VyrCell* cell) {
+      if (cell->GetDimension() != 1) return false;
+      VyrListPtrVyrFace faces;
+      TopologicalBasic::GetBnddFaces(static_cast<VyrEdge*>(cell), body_, faces);
+      return faces.Size() == 1;
+    });
+  });
+}

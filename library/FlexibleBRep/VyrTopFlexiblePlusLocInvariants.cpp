@@ -1,0 +1,161 @@
+#include <algorithm>
+#include <memory>
+
+#include "CommonEdges.h"
+#include "EdgeSets.h"
+#include "FlexiblePlusSupport.h"
+#include "TopoUtilitiesForLight.h"
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrEdge.h"
+#include "VyrFace.h"
+#include "VyrPlane.h"
+#include "VyrShell.h"
+#include "VyrSphere.h"
+#include "VyrTopData.h"
+#include "VyrTopFlexiblePlusLoc.h"
+#include "VyrTopTools.h"
+#include "VyrTorus.h"
+#include "VyrVertex.h"
+#include "VyrVertexIterator.h"
+
+// Neighbours of the moved faces whose surfaces the motion leaves as they are may move along instead of being stretched.
+
+namespace {
+bool IsRound(const VyrFace* face) {
+  VyrSurface* const surface = face->GetBasicSurface();
+  return VyrAs<VyrSphere>(surface) || VyrAs<VyrTorus>(surface);
+}
+
+bool IsCanonical(const VyrFace* face) {
+  VyrSurface* const surface = face->GetBasicSurface();
+  return VyrAs<VyrPlane>(surface) || VyrAs<VyrCylinder>(surface) || VyrAs<VyrCone>(surface) || IsRound(face);
+}
+
+// The first tries only study small surroundings.
+bool IsLarge(const VyrListPtrVyrFace& moved, const VyrListPtrVyrEdge& border, const VyrListPtrVyrFace& adjacent,
+             int mode) {
+  if (mode == 0) return false;
+  if (mode == 1 && (border.Size() > 40 || (border.Size() > 20 && adjacent.Size() > moved.Size()))) return true;
+  int loops = 0;
+  for (const VyrFace* const face : adjacent) {
+    if (face->GetNbDomains() > 10) return true;
+    loops += face->GetNbDomains();
+  }
+  return loops > 40;
+}
+
+// Groups of neighbours that are canonical throughout, and stay on their surfaces.
+VyrListPtrVyrFace FindInvariantFaces(const VyrBody& body, const VyrListPtrVyrFace& adjacent,
+                                     const VyrMathTransformation& transfo) {
+  VyrListPtrVyrCell ordered;
+  VyrRawCollint sizes;
+  body.GroupConnectedCells(adjacent, ordered, sizes);
+  VyrListPtrVyrFace invariant;
+  int first = 1;
+  for (const int size : sizes) {
+    VyrListPtrVyrFace group;
+    for (int i = first; i < first + size; ++i) group.Append(static_cast<VyrFace*>(ordered[i]));
+    first += size;
+    if (!std::ranges::all_of(group, IsCanonical)) continue;
+    for (VyrFace* const face : group) {
+      if (face->GetSurface()->IsInvariant(transfo)) invariant.Append(face);
+    }
+  }
+  return invariant;
+}
+}  // namespace
+
+void VyrTopFlexiblePlusLoc::ExtendFaceSetToInvariantFaces() {
+  if (levelCRT_ > 0 || faceSets_.size() != 1 || canonicalTangentEdges_.Size() || !newSurfaces_.empty() || fullMove_) {
+    return;
+  }
+  FaceSet& set = faceSets_.front();
+  if (IsHalfTurn(set.transfo)) return;
+  VyrListPtrVyrFace moved = set.faces;
+  if (!std::ranges::all_of(moved, IsCanonical)) return;
+  VyrListPtrVyrEdge internal, border, freeEdges;
+  VyrListPtrVyrFace adjacent;
+  GetInternalAndBorderEdge(body_, moved, internal, border);
+  GetAdjFaces(body_, moved, border, adjacent, freeEdges);
+  const auto isOnFirst = [&](const VyrFace* face) { return face->GetSurface() == moved[1]->GetSurface(); };
+  if (std::ranges::all_of(moved, isOnFirst) && std::ranges::any_of(adjacent, isOnFirst)) return;
+  if (IsLarge(moved, border, adjacent, invarFacesMode_)) return;
+  const VyrListPtrVyrFace invariant = FindInvariantFaces(*body_, adjacent, set.transfo);
+  if (!invariant.Size()) return;
+  if (invarFacesMode_ == 2) {
+    addedFaces_ = invariant;
+    set.faces.Append(invariant);
+    return;
+  }
+
+  VyrListPtrVyrFace found;
+  for (VyrFace* const face : invariant) {
+    VyrListPtrVyrEdge loop;
+    GetPseudoLoop(face, loop, nullptr, nullptr, nullptr);
+    if (std::ranges::all_of(loop, [&](const VyrEdge* edge) { return border.Locate(edge) != 0; })) found.Append(face);
+  }
+
+  const VyrListPtrVyrEdge movedEdges = GetMovedEdges();
+  VyrShell* const firstShell = border.Size() ? VyrTopTools::GetShell(body_, border[1]) : nullptr;
+  const auto isSmooth = [&](VyrEdge* edge, VyrFace*(&faces)[2]) {
+    VyrShell* const shell = shellPerEdge_ ? VyrTopTools::GetShell(body_, edge) : firstShell;
+    if (!shell || VyrTopTools::GetBnddFacesOnShell(edge, shell, body_, faces, 2) != 2) return false;
+    return IsSmoothEdge(configuration_, edge, faces[0], body_, shell) != 0;
+  };
+  VyrListPtrVyrVertex vertices;
+  for (VyrEdge* const edge : border) {
+    VyrFace* faces[2] = {nullptr, nullptr};
+    if (isSmooth(edge, faces) && !movedEdges.Locate(edge)) {
+      for (VyrFace* const face : faces) {
+        if (invariant.Locate(face)) found.AppendIfAbsent(face);
+      }
+    }
+    const bool touchesInvariant = invariant.Locate(faces[0]) || invariant.Locate(faces[1]);
+    if (invariant.Size() != adjacent.Size() && !touchesInvariant) continue;
+    vertices.AppendIfAbsent(edge->GetStartVertex());
+    vertices.AppendIfAbsent(edge->GetEndVertex());
+  }
+
+  // Faces that meet a moved one in a vertex only.
+  if (!found.Size() && std::ranges::none_of(moved, IsRound)) vertices.RemoveAll();
+  for (VyrVertex* const vertex : vertices) {
+    VyrTopData data(configuration_);
+    const std::unique_ptr<VyrVertexIterator> around(CreateRadialIterator(vertex, body_, &data));
+    VyrListPtrVyrEdge edges;
+    VyrListPtrVyrFace faces;
+    while (VyrCell* const cell = around ? around->Next() : nullptr) {
+      if (cell->GetDimension() == 1) edges.AppendIfAbsent(static_cast<VyrEdge*>(cell));
+      if (cell->GetDimension() == 2) faces.AppendIfAbsent(static_cast<VyrFace*>(cell));
+    }
+    if (std::ranges::any_of(edges, [&](const VyrEdge* edge) { return movedEdges.Locate(edge) != 0; })) continue;
+    if (edges.Size() == 2 && faces.Size() == 2) {
+      for (int i = 1; i <= 2; ++i) {
+        VyrFace *const face = faces[i], *const other = faces[3 - i];
+        if (!invariant.Locate(face) || moved.Locate(face)) continue;
+        if (IsRound(face) || (moved.Locate(other) && IsRound(other))) found.AppendIfAbsent(face);
+      }
+    } else if (edges.Size() >= 4) {
+      const bool allStay = std::ranges::all_of(faces, [&](const VyrFace* face) {
+        return moved.Locate(face) || std::ranges::any_of(invariant, [&](const VyrFace* other) {
+                 return other->GetSurface() == face->GetSurface();
+               });
+      });
+      const bool someSmooth = std::ranges::any_of(edges, [&](VyrEdge* edge) {
+        VyrFace* beside[2] = {nullptr, nullptr};
+        return isSmooth(edge, beside);
+      });
+      if (!allStay || !someSmooth) continue;
+      for (VyrFace* const face : faces) {
+        if (!moved.Locate(face)) found.AppendIfAbsent(face);
+      }
+    }
+  }
+  addedFaces_ = found;
+  set.faces.Append(found);
+  if (invarFacesMode_ != 1) return;
+  invariantCandidates_ = invariant;
+  invariantCandidates_.Remove(found);
+}

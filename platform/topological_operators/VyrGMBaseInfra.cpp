@@ -1,0 +1,32 @@
+#include "VyrGMBaseInfra.h"
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrDomain.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroDiagnosis.h"
+
+int VyrGMBaseInfra::SetLocationToError(VyrSoftwareConfiguration*, VyrGeoFactory* factory, VyrKroDiagnosis* diagnosis,
+                                       const VyrListPtrVyrCell& cells, void*, void*) {
+  if (VyrIsMissing({factory, diagnosis}) || !cells.Size()) return 1;
+  VyrListPtrVyrBody bodies;
+  try {
+    for (VyrCell* const cell : cells) {
+      if (!cell || cell->IsDeleted()) continue;
+      VyrBody* const body = factory->CreateBody();
+      bodies.Append(body);
+      VyrDomain* const domain = body->CreateDomain(cell->GetDimension());
+      body->AddDomain(domain);
+      domain->AddCell(cell);
+      body->Completed();
+    }
+  } catch (const VyrError&) {
+    for (VyrBody* const body : bodies) factory->Remove(body);
+    return 1;
+  }
+  if (!bodies.Size()) return 1;
+  diagnosis->SetLocation(bodies);
+  return 0;
+}

@@ -1,0 +1,195 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "TestBodies.h"
+#include "VyrCheckerBody.h"
+#include "VyrCreateFlexibleOperators.h"
+#include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroStream.h"
+#include "VyrPlane.h"
+#include "VyrReplay.h"
+#include "VyrTopFlexibleBRep.h"
+#include "VyrTopFlexibleBRepImp.h"
+
+namespace {
+
+// Solids whose faces get new surfaces. The input stays as it was, and every result passes the body checker.
+class FlexibleBRepTest : public CellsTest {
+protected:
+  std::unique_ptr<VyrTopFlexibleBRep> MakeOperator(VyrBody* body) {
+    return std::unique_ptr<VyrTopFlexibleBRep>(VyrCreateFlexibleBRepOperator(factory_, &data_, body));
+  }
+
+  VyrBody* Run(VyrTopFlexibleBRep& flexible) {
+    flexible.Run();
+    VyrBody* const body = Keep(flexible.GetResult());
+    if (!body) return nullptr;
+    const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data_, body, nullptr));
+    checker->SetExhaustiveCheck(1);
+    checker->Run();
+    EXPECT_TRUE(checker->GetLogicalResult());
+    return body;
+  }
+
+  VyrSurface* MakePlane(const VyrMathPoint& origin, const VyrMathVector& u, const VyrMathVector& v) {
+    return factory_->CreatePlane(origin, origin + u, origin + v);
+  }
+
+  VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+};
+
+// Of a surface whose normal looks out of the solid: those of its shell look into it.
+constexpr short kOutwards = -1;
+
+struct NewLid {
+  const char* name;
+  std::function<VyrBody*(VyrGeoFactory&)> make;
+  VyrMathPoint lid, origin;
+  VyrMathVector u, v;
+  double volume, area;
+  int nbKept;  // faces that stay the same cells
+  short level = -1;
+};
+
+VyrBody* MakeTestBox(VyrGeoFactory& factory) {
+  return MakeBox(factory, {0, 0, 0}, 10, 20, 30);
+}
+VyrBody* MakeTestCylinder(VyrGeoFactory& factory) {
+  return MakeCylinder(factory, VyrMathAxis(), 5, 10);
+}
+
+class NewLidTest : public FlexibleBRepTest, public testing::WithParamInterface<NewLid> {};
+
+TEST_P(NewLidTest, TakesNeighboursAlong) {
+  const NewLid& it = GetParam();
+  VyrBody* const solid = Keep(it.make(*factory_));
+  const double volume = MeasureVolume(solid);
+  data_.SetJournal(journal_.get());
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  VyrFace* const lid = CellAt<VyrFace>(solid, it.lid);
+  flexible->SetNewSurface(lid, MakePlane(it.origin, it.u, it.v));
+  // Round borders are followed where the new surface is one like the old.
+  flexible->GetImplementation()->SetIsoParametricLevel(it.level);
+  flexible->SetCheckResultMode(2);
+  VyrBody* const changed = Run(*flexible);
+  ASSERT_TRUE(changed);
+  EXPECT_NEAR(MeasureVolume(changed), it.volume, 1e-5 * it.volume);
+  EXPECT_NEAR(MeasureArea(changed), it.area, 1e-5 * it.area);
+  EXPECT_NEAR(MeasureVolume(solid), volume, 1e-9 * volume);
+  int nbKept = 0;
+  for (const VyrFace* const face : CellsOf<VyrFace>(solid)) nbKept += face->IsIn(changed);
+  EXPECT_EQ(nbKept, it.nbKept);
+  VyrListPtrVyrGeometry lasts;
+  journal_->FindLasts(lid, lasts);
+  ASSERT_EQ(lasts.Size(), 1);
+  VyrListPtrVyrFace newFaces, faces;
+  flexible->GetFlexibleFaces(newFaces, faces);
+  EXPECT_EQ(newFaces, VyrListPtrVyrFace{static_cast<VyrFace*>(lasts[1])});
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Solids, NewLidTest,
+    testing::Values(NewLid{"BoxRaised", MakeTestBox, {5, 10, 30}, {0, 0, 32}, {1, 0, 0}, {0, 1, 0}, 6400, 2320, 1},
+                    NewLid{"BoxTilted",
+                           MakeTestBox,
+                           {5, 10, 30},
+                           {0, 0, 30},
+                           {1, 0, 0.1},
+                           {0, 1, 0},
+                           6100,
+                           200 + 600 + 620 + 610 + 200 * std::hypot(1, 0.1),
+                           1},
+                    NewLid{"CylinderRaised",
+                           MakeTestCylinder,
+                           {0, 0, 10},
+                           {0, 0, 12},
+                           {1, 0, 0},
+                           {0, 1, 0},
+                           300 * std::numbers::pi,
+                           std::numbers::pi*(50 + 120),
+                           1,
+                           1},
+                    NewLid{"CylinderTilted",
+                           MakeTestCylinder,
+                           {0, 0, 10},
+                           {0, 0, 12},
+                           {1, 0, 0.5},
+                           {0, 1, 0},
+                           300 * std::numbers::pi,
+                           std::numbers::pi*(25 + 120 + 25 * std::hypot(1, 0.5)),
+                           1,
+                           1}),
+    [](const auto& test) { return test.param.name; });
+
+// A lid that no wall meets: the vertices around it are what stands in the way.
+TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  flexible->SetNewSurface(lid, Keep(MakePlane({4, 0, 0}, {0, 1, 0}, {0, 0, 1})));
+  flexible->SetErrorDiagnosisLevel(2);
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  EXPECT_FALSE(flexible->GetResult());
+  VyrListPtrVyrCell cells;
+  flexible->GetUncomputedCells(cells);
+  EXPECT_GT(cells.Size(), 0);
+  for (const VyrCell* const cell : cells) EXPECT_TRUE(cell->IsIn(lid));
+  EXPECT_NEAR(MeasureVolume(solid), 6000, 1e-6);
+}
+
+TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  VyrSurface* const plane = Keep(MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}));
+  VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+  VyrVertex* const corner = CellAt<VyrVertex>(solid, {0, 0, 30});
+  const std::function<void(VyrTopFlexibleBRep&)> inputs[] = {
+      [&](auto& flexible) {
+        flexible.SetTargetPoint(corner, {0, 0, 32});
+      },
+      [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetCheckResultMode(4); },
+      [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetNewSurface(lid, plane); },
+      [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetAccessCheckedResult(); },
+      [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.GetImplementation()->SetReplaceFrontier(); },
+      [&](auto& flexible) {
+        flexible.ReplaceSurface(lid->GetSurface(), plane);
+        flexible.ReplaceSurface(lid->GetSurface(), CellAt<VyrFace>(solid, {5, 10, 0})->GetSurface());
+      }};
+  for (const auto& give : inputs) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+    try {
+      give(*flexible);
+      flexible->Run();
+      ADD_FAILURE() << "input " << &give - inputs;
+    } catch (const VyrTopOpIntError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpIntInvalidInput");
+    }
+  }
+}
+
+TEST_F(FlexibleBRepTest, IsReplayedFromItsRecord) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  flexible->SetNewSurface(CellAt<VyrFace>(solid, {5, 10, 30}), MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}), nullptr,
+                          &kOutwards);
+  flexible->SetTargetPoint(CellAt<VyrVertex>(solid, {0, 0, 30}), {0, 0, 32});
+  flexible->SetCheckResultMode(1);
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  ASSERT_TRUE(Run(*flexible));
+  VyrKroOperator::SetRecordStream(nullptr);
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(record.GetNbValuesLeft(), 0);
+  VyrBody* const again = Run(dynamic_cast<VyrTopFlexibleBRep&>(*loaded));
+  ASSERT_TRUE(again);
+  EXPECT_NEAR(MeasureVolume(again), 6400, 1e-3);
+}
+
+}  // namespace

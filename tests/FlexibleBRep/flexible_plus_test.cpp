@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <memory>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "TestBodies.h"
+#include "VyrCreateFlexibleOperators.h"
+#include "VyrErrors.h"
+#include "VyrKroJournalList.h"
+#include "VyrTopFlexiblePlus.h"
+
+namespace {
+
+VyrMathTransformation Shift(const VyrMathVector& by) {
+  return {VyrMath3x3Matrix(), by};
+}
+
+class FlexiblePlusTest : public CellsTest {
+protected:
+  FlexiblePlusTest() { data_.SetJournal(journal_.get()); }
+
+  std::unique_ptr<VyrTopFlexiblePlus> MakeOperator(VyrBody* body) {
+    return std::unique_ptr<VyrTopFlexiblePlus>(VyrCreateFlexiblePlusOperator(factory_, &data_, body));
+  }
+  VyrBody* MakeFrozen(VyrBody* body) {
+    body->Completed(1);
+    return Keep(body);
+  }
+
+  VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+};
+
+// The neighbours of a moved face follow, and the caller's journal tells where it has gone.
+TEST_F(FlexiblePlusTest, MovesFaceOfBox) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
+  const auto flexible = MakeOperator(box);
+  VyrListPtrVyrFace faces{top};
+  flexible->SetFacesTransfo(faces, Shift({0, 0, 5}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), 7000, 1e-3);
+  EXPECT_TRUE(flexible->GetFlexDone());
+  EXPECT_FALSE(flexible->GetFullMoveDone());
+  VyrListPtrVyrGeometry lasts;
+  journal_->FindLasts(top, lasts);
+  ASSERT_EQ(lasts.Size(), 1);
+  EXPECT_EQ(lasts[1], CellAt<VyrFace>(result, {5, 10, 35}));
+}
+
+// Borders that touch and move alike become one chain however they are given; the vertex between them follows.
+TEST_F(FlexiblePlusTest, GathersEdgesThatMoveAlike) {
+  const VyrMathTransformation out = Shift({0, 2, 0});
+  const std::function<void(VyrTopFlexiblePlus&, VyrListPtrVyrEdge&)> ways[] = {
+      [&](VyrTopFlexiblePlus& flexible, VyrListPtrVyrEdge& edges) { flexible.SetEdgesTransfo(edges, out); },
+      [&](VyrTopFlexiblePlus& flexible, VyrListPtrVyrEdge& edges) {
+        for (VyrEdge* const edge : edges) flexible.SetEdgeTransfo(edge, out, 0);
+      }};
+  for (const auto& give : ways) {
+    VyrBody* const strip = MakeFrozen(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
+    VyrListPtrVyrEdge edges{CellAt<VyrEdge>(strip, {5, 8, 0}), CellAt<VyrEdge>(strip, {10, 8, 2.5})};
+    VyrListPtrVyrVertex ends{CellAt<VyrVertex>(strip, {0, 8, 0}), CellAt<VyrVertex>(strip, {10, 8, 5})};
+    const auto flexible = MakeOperator(strip);
+    give(*flexible, edges);
+    flexible->SetVerticesTransfo(ends, out);
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureArea(result), 150, 1e-4);
+  }
+}
+
+// Edges of one set that do not touch move on their own.
+TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
+  VyrBody* const sheet = MakeFrozen(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 8, 0}));
+  VyrListPtrVyrEdge edges{CellAt<VyrEdge>(sheet, {10, 4, 0}), CellAt<VyrEdge>(sheet, {0, 4, 0})};
+  VyrListPtrVyrVertex corners = CellsOf<VyrVertex>(sheet);
+  const auto flexible = MakeOperator(sheet);
+  flexible->SetEdgesTransfo(edges, Shift({2, 0, 0}));
+  flexible->SetVerticesTransfo(corners, Shift({2, 0, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureArea(result), 80, 1e-4);
+  EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
+}
+
+// What does not fit is noted when it is given; the run then refuses to start.
+TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
+  VyrEdge* const rim = CellAt<VyrEdge>(box, {0, 10, 30});
+  VyrVertex* const corner = CellAt<VyrVertex>(box, {0, 0, 30});
+  const VyrMathTransformation up = Shift({0, 0, 1});
+  struct Case {
+    const char* name;
+    std::function<void(VyrTopFlexiblePlus&)> give;
+  };
+  const Case cases[] = {
+      {"face in two sets",
+       [&](auto& flexible) {
+         VyrListPtrVyrFace faces{top};
+         flexible.SetFacesTransfo(faces, up);
+       }},
+      {"edge twice in a set",
+       [&](auto& flexible) {
+         VyrListPtrVyrEdge edges{rim, rim};
+         flexible.SetEdgesTransfo(edges, up);
+       }},
+      {"edge moved and tangent",
+       [&](auto& flexible) { flexible.SetEdgeTransfo(rim, up, 0), flexible.SetCanoTgtEdge(rim); }},
+      {"vertex moved to a point",
+       [&](auto& flexible) {
+         VyrListPtrVyrVertex corners{corner};
+         flexible.SetVerticesTransfo(corners, up), flexible.SetVertexPoint(corner, {}, 0);
+       }},
+      {"unknown mode", [&](auto& flexible) { flexible.SetVertexPoint(corner, {}, 2); }},
+      {"too few modes",
+       [&](auto& flexible) {
+         VyrListPtrVyrEdge edges{rim};
+         const VyrRawCollint none;
+         flexible.SetEdgesTransfo(edges, up, &none);
+       }},
+      {"unknown check", [&](auto& flexible) { flexible.SetCheckResultMode(3); }},
+      {"unfolding that is not allowed", [&](auto& flexible) { flexible.ChangeAdjFace(rim, top, top); }},
+  };
+  for (const Case& test : cases) {
+    SCOPED_TRACE(test.name);
+    const auto flexible = MakeOperator(box);
+    VyrListPtrVyrFace faces{top};
+    flexible->SetFacesTransfo(faces, up);
+    test.give(*flexible);
+    EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  }
+}
+
+}  // namespace
