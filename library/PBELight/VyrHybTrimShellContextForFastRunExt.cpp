@@ -125,6 +125,15 @@ const char* VyrHybTrimShellContextForFastRunExt::FindChangeOfCut() {
   for (const int i : {1, 2}) {
     // A shell that falls apart, or two that grow together, may be kept otherwise.
     if (before[i]->GetNbDomains() != 1 || now[i]->GetNbDomains() != 1) return "An input has several shells.";
+    // The senses of the shells tell the sides.
+    const auto isTurned = [&](const VyrCell* face) {
+      short was = 1, is = 1;
+      before[i]->Owns(face, &was);
+      now[i]->Owns(face, &is);
+      return was != is;
+    };
+    const VyrListPtrVyrCell& same = GetMultiPAD()->Get(i)->GetElements(VyrPAD::kPersistent, VyrPAD::kFaces);
+    if (std::any_of(same.begin(), same.end(), isTurned)) return "A shell was turned round.";
     // What has gone may have cut the other shell, too.
     VyrListPtrVyrCell changed = GetMultiPAD()->GetCells(i, VyrPAD::kDisappeared, VyrPAD::kFaces);
     changed.Append(GetMultiPAD()->GetCells(i, VyrPAD::kAppeared, VyrPAD::kFaces));

@@ -101,6 +101,10 @@ void VyrTopWHealEdge::ComputeHealedCurve() {
 }
 
 bool VyrTopWHealEdge::IsEndHealed(VyrTopHealVertex& vertex) {
+  VyrMathPoint former, target;
+  EvalInputEnd(&vertex, former);
+  (IsAtEnd(&vertex) ? endGuidePoint_ : startGuidePoint_)->GetPoint(target);
+  if (former.DistanceTo(target) > resolution_) return true;
   if (vertex.HasBorderPoint()) return vertex.IsBorderPointAway();
   bool isHealed = false;
   vertex.ResetIterator();

@@ -47,7 +47,7 @@ void VyrTopWHealVertex::Complete() {
   if (edgeCells.Size() == 0 || faceCells.Size() != 0) ThrowBadTopology();
   for (VyrCell* const cell : edgeCells) {
     VyrDomain* around[2] = {};
-    if (VyrTopTools::GetBoundedDomains(cell, GetBody(), around, 0, 2) != 1) ThrowInvalidInput();
+    if (VyrTopTools::GetBoundedDomains(cell, GetBody(), around, 2, 2) != 1) ThrowInvalidInput();
     domains.AppendIfAbsent(around[0]);
   }
   auto* const wire = VyrAs<VyrWire>(domains[1]);

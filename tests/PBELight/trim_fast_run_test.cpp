@@ -34,9 +34,9 @@ protected:
 
   VyrBody* MakeWall(double x) { return Keep(MakeSheet(*factory_, {x, 0, -20}, {0, 60, 0}, {0, 0, 40})); }
   // Cuts a round hole; what it does not reach stays the same.
-  VyrBody* Pierce(VyrBody* shell, double x, double y, double radius) {
-    VyrBody* const rod =
-        Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({x, y, -20}, {0, 0, 1}), radius, 40)));
+  VyrBody* Pierce(VyrBody* shell, double x, double y, double radius, double depth = 20) {
+    VyrBody* const rod = Keep(
+        MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({x, y, -depth}, {0, 0, 1}), radius, 2 * depth)));
     const std::unique_ptr<VyrTopCompatible> cut(VyrCreateCompatibleFull(factory_, &data_, shell, rod));
     cut->Run();
     VyrBody* const all = Keep(cut->GetResult());
@@ -44,11 +44,11 @@ protected:
     VyrRawCollint senses;
     for (VyrFace* face : CellsOf<VyrFace>(all)) {
       const VyrMathPoint at = face->GetRepresentativePoint();
-      VyrMathBox box;
-      face->GetBoundingBox(box);
-      if (box.GetSize().GetZ() > 15 || std::hypot(at.GetX() - x, at.GetY() - y) < radius) continue;
+      if (std::hypot(at.GetX() - x, at.GetY() - y) < radius + 1e-6) continue;
+      short sense = 1;
+      all->Owns(face, &sense);
       faces.Append(face);
-      senses.Append(1);
+      senses.Append(sense);
     }
     VyrBody* const body = Keep(factory_->CreateBody());
     VyrListPtrVyrDomain made;
@@ -145,5 +145,36 @@ TEST_F(TrimFastRun, AFullRunFollowsWhereTheOldOneCannotServe) {
     const Outcome fast = Trim(before, row.selection, &row.oldInputs, &row.old);
     EXPECT_EQ(fast.refusal, row.refusal);
     ExpectSame(fast, full, before);
+  }
+}
+
+TEST_F(TrimFastRun, KeepsTheSensesOfSolidShells) {
+  const auto makeBox = [&](double from) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, {from, from, from}, 10, 10, 10)));
+  };
+  VyrBody *const first = makeBox(0), *const second = makeBox(5);
+  VyrBody *const pierced = Pierce(first, 3, 3, 1, 1), *const turned = Pierce(first, 3, 3, 1, 1);
+  // The builder of shells chooses their side.
+  VyrFace* const roof = CellAt<VyrFace>(first, {5, 5, 10});
+  short sense = 1, otherSense = 1;
+  first->Owns(roof, &sense);
+  pierced->Owns(roof, &otherSense);
+  ShellOf(sense == otherSense ? turned : pierced)->Reverse();
+  for (const int selection : {1, 2, 3, 4}) {
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::to_string(selection) + (isSwapped ? ", exchanged" : ""));
+      const auto arrange = [&](VyrBody* changed) {
+        return isSwapped ? VyrListPtrVyrBody{second, changed} : VyrListPtrVyrBody{changed, second};
+      };
+      const auto mode = static_cast<VyrHybSelectionMode>(selection);
+      const VyrListPtrVyrBody before = arrange(first);
+      const Outcome old = Trim(before, mode, nullptr, nullptr);
+      for (VyrBody* const changed : {pierced, turned}) {
+        const VyrListPtrVyrBody now = arrange(changed);
+        const Outcome full = Trim(now, mode, nullptr, nullptr), fast = Trim(now, mode, &before, &old);
+        EXPECT_EQ(fast.refusal, changed == pierced ? "" : "A shell was turned round.");
+        ExpectSame(fast, full, now);
+      }
+    }
   }
 }

@@ -173,6 +173,28 @@ TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
   EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().GetX(), 10, 1e-6);
 }
 
+// The round end moves out; its smooth edges are the lines in which it touches the walls.
+TEST_F(HealingTest, ARoundEndStaysTangentToItsWalls) {
+  VyrBody* const solid = Keep(MakeRoundedBox(*factory_, 10));
+  VyrFace* const end = CellAt<VyrFace>(solid, {15, 0, 5});
+  ASSERT_TRUE(end);
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, solid, ShellOf(solid)));
+  VyrTopHealOpeImp& options = *healing->GetImplementation();
+  options.SetFlexibleMode();
+  options.SetIsoParametricLevel(1);
+  VyrListPtrVyrSurLimits limits;
+  VyrRawCollint orientations;
+  limits.Append(nullptr);
+  orientations.Append(1);
+  VyrSurface* const moved = Keep(factory_->CreateCylinder(VyrMathAxis({12, 0, 0}), 5, 0, 2 * std::numbers::pi, 0, 10));
+  options.SetNewSurfsOfFaces({end}, {moved}, limits, orientations);
+  for (const double y : {-5.0, 5.0}) options.SetCanonicalTangentEdge(CellAt<VyrEdge>(solid, {10, y, 5}));
+  healing->Run();
+  VyrBody* const changed = Check(healing->GetResult());
+  ASSERT_TRUE(changed);
+  EXPECT_NEAR(MeasureVolume(changed), 1200 + 250 * std::numbers::pi, 1e-3);
+}
+
 // The faces around one with a new surface follow it, whichever way the surface looks.
 struct NewPlane {
   const char* name;

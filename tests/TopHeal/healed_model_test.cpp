@@ -283,53 +283,133 @@ TEST_F(HealedModelTest, ATriangleIsASliverWhenItIsThin) {
   }
 }
 // Nine faces, three in a row smooth, the rows sharp against each other. The middle face vanishes between its smooth
-// borders: one of them stays, and the vertices of the short sides fall together.
-TEST_F(HealedModelTest, AFaceVanishesBetweenItsSmoothBorders) {
-  const double heights[] = {0, 3, 3, 0};
-  VyrListPtrVyrBody sheets;
-  for (int row = 0; row < 3; ++row) {
-    const VyrMathVector across{0, 10, heights[row + 1] - heights[row]};
-    for (int i = 0; i < 3; ++i) {
-      sheets.Append(Keep(MakeSheet(*factory_, {10.0 * i, 10.0 * row, heights[row]}, {10, 0, 0}, across)));
+// borders, and one of them stays.
+class VanishingFaceTest : public HealedModelTest {
+protected:
+  void SetUp() override { Prepare(false); }
+
+  // A further edge may come from below to the middle of the first short side.
+  void Prepare(bool isSplit) {
+    const double heights[] = {0, 3, 3, 0};
+    VyrListPtrVyrBody sheets;
+    for (int row = 0; row < 3; ++row) {
+      const VyrMathVector across{0, 10, heights[row + 1] - heights[row]};
+      for (int i = 0; i < 3; ++i) {
+        const bool isHalved = isSplit && row == 0 && i == 1;
+        const VyrMathVector along{isHalved ? 5.0 : 10.0, 0, 0};
+        sheets.Append(Keep(MakeSheet(*factory_, {10.0 * i, 10.0 * row, heights[row]}, along, across)));
+        if (isHalved) sheets.Append(Keep(MakeSheet(*factory_, {15, 0, 0}, along, across)));
+      }
+    }
+    MakeContainer(Join(sheets));
+    context_->SetFlexibleMode(true);
+    context_->SetCRT(200);
+    face_ = FaceAt(15);
+    for (const double x : {10, 20}) {
+      for (const double y : {10, 20}) MakeVertexAt({x, y, 3});
+    }
+    if (isSplit) MakeVertexAt({15, 10, 3});
+    face_->CompleteForCRT(VyrTopHealNtrl);
+    container_->AddFaceToVanish(face_);
+    for (VyrTopHealEdge* const border : {EdgeAt(10, 15), EdgeAt(20, 15)}) {
+      border->SetLaydownCurve(border->GetEdgeCurve(), border->GetEdge()->GetLimits());
     }
   }
-  VyrTopHealContainer& container = MakeContainer(Join(sheets));
-  context_->SetFlexibleMode(true);
-  context_->SetCRT(200);
-  VyrBody* const body = container.GetBody();
-  VyrTopHealFace* const face = container.GetOrCreateHealFace(CellAt<VyrFace>(body, {15, 15, 3}));
-  for (const double x : {10, 20}) {
-    for (const double y : {10, 20}) MakeVertexAt({x, y, 3});
-  }
-  face->CompleteForCRT(VyrTopHealNtrl);
-  container.AddFaceToVanish(face);
-  const auto getEdge = [&](const VyrMathPoint& place) {
-    return VyrCastToHealEdge(container.GetObjectOfCell(CellAt<VyrEdge>(body, place)));
-  };
-  VyrTopHealEdge *const left = getEdge({10, 15, 3}), *const right = getEdge({20, 15, 3});
-  for (VyrTopHealEdge* const border : {left, right}) {
-    border->SetLaydownCurve(border->GetEdgeCurve(), border->GetEdge()->GetLimits());
-  }
-  EXPECT_FALSE(face->IsVanishModelValid());
-  for (const double y : {10, 20}) container.AddEdgeToVanish(getEdge({15, y, 3}));
-  ASSERT_TRUE(face->IsVanishModelValid());
-  face->OrderPlis();
-  face->ChangeHealModel_Vans();
 
-  EXPECT_NE(left->IsVanished(), right->IsVanished());
-  VyrTopHealEdge* const kept = left->IsVanished() ? right : left;
-  for (const double x : {5, 25}) {
-    EXPECT_TRUE(kept->IsFaceOf(VyrCastToHealFace(container.GetObjectOfCell(CellAt<VyrFace>(body, {x, 15, 3})))));
+  VyrTopHealFace* FaceAt(double x) {
+    return container_->GetOrCreateHealFace(CellAt<VyrFace>(container_->GetBody(), {x, 15, 3}));
   }
-  EXPECT_EQ(container.GetNbRemovedVertices(), 2);
-  for (VyrTopOpVertex* const vertex : {kept->GetStartVertex(), kept->GetEndVertex()}) {
-    EXPECT_EQ(vertex->GetNbEdges(), 5);
+  VyrTopHealEdge* EdgeAt(double x, double y) {
+    return VyrCastToHealEdge(container_->GetObjectOfCell(CellAt<VyrEdge>(container_->GetBody(), {x, y, 3})));
+  }
+
+  // The border that stays lies between the faces on both sides.
+  VyrTopHealEdge* GetKeptBorder() {
+    VyrTopHealEdge *const left = EdgeAt(10, 15), *const right = EdgeAt(20, 15);
+    EXPECT_NE(left->IsVanished(), right->IsVanished());
+    VyrTopHealEdge* const kept = left->IsVanished() ? right : left;
+    EXPECT_TRUE(kept->IsFaceOf(FaceAt(5)) && kept->IsFaceOf(FaceAt(25)));
+    return kept;
+  }
+
+  // Each edge ends at the vertex, and the face between it and the next one belongs to both.
+  static void ExpectRing(VyrTopOpVertex* vertex, int nbEdges) {
+    EXPECT_EQ(vertex->GetNbEdges(), nbEdges);
     vertex->ResetIterator();
     VyrTopOpFace* between = nullptr;
     VyrTopOpEdge* following = nullptr;
     while (VyrTopOpEdge* const edge = vertex->NextEdge(&between, &following)) {
       EXPECT_TRUE(edge->IsBoundedBy(vertex) && edge->IsFaceOf(between) && following->IsFaceOf(between));
     }
+  }
+
+  VyrTopHealFace* face_ = nullptr;
+};
+
+TEST_F(VanishingFaceTest, VerticesOfShortSidesThatVanishFallTogether) {
+  EXPECT_FALSE(face_->IsVanishModelValid());
+  for (const double y : {10, 20}) container_->AddEdgeToVanish(EdgeAt(15, y));
+  ASSERT_TRUE(face_->IsVanishModelValid());
+  face_->OrderPlis();
+  face_->ChangeHealModel_Vans();
+
+  VyrTopHealEdge* const kept = GetKeptBorder();
+  EXPECT_EQ(container_->GetNbRemovedVertices(), 2);
+  ExpectRing(kept->GetStartVertex(), 5);
+  ExpectRing(kept->GetEndVertex(), 5);
+}
+
+TEST_F(VanishingFaceTest, ShortSidesGoToTheFaceBesideIt) {
+  for (const double x : {5, 25}) {
+    SCOPED_TRACE(x);
+    if (x > 5) SetUp();
+    for (const double y : {10, 20}) EdgeAt(15, y)->SetReplacingFace(face_, FaceAt(x));
+    ASSERT_TRUE(face_->IsVanishModelValid());
+    face_->OrderPlis();
+    face_->ChangeHealModel_Chgf();
+
+    VyrTopHealEdge* const kept = GetKeptBorder();
+    for (const double y : {10, 20}) {
+      VyrTopHealEdge* const side = EdgeAt(15, y);
+      EXPECT_TRUE(side->IsFaceOf(FaceAt(x)) && !side->IsFaceOf(face_));
+      VyrTopOpVertex* const end = side->GetSharedVertexWith(kept);
+      ExpectRing(end, 4);
+      ExpectRing(side->GetOtherVertex(end), 3);
+    }
+  }
+}
+// What becomes of the two edges of a side: 0 vanishes, else the x of the face that takes it.
+TEST_F(VanishingFaceTest, SidesOfTwoEdgesEndInSoundRings) {
+  struct {
+    const char* name;
+    double first, second;
+    int nbEdgesInMiddle;
+  } const cases[] = {{"both vanish", 0, 0, 6},
+                     {"both to one face", 5, 5, 3},
+                     {"each to its own", 5, 25, 4},
+                     {"vanishes beside one to its own", 0, 25, 5},
+                     {"vanishes beside one to the other", 0, 5, 4}};
+  for (const auto& [name, first, second, nbEdgesInMiddle] : cases) {
+    SCOPED_TRACE(name);
+    Prepare(true);
+    VyrTopHealEdge* const sides[] = {EdgeAt(12.5, 10), EdgeAt(17.5, 10)};
+    VyrTopOpVertex* const middle = sides[0]->GetSharedVertexWith(sides[1]);
+    const double takes[] = {first, second};
+    for (int i : {0, 1}) {
+      if (takes[i] == 0) {
+        container_->AddEdgeToVanish(sides[i]);
+      } else {
+        sides[i]->SetReplacingFace(face_, FaceAt(takes[i]));
+      }
+    }
+    container_->AddEdgeToVanish(EdgeAt(15, 20));
+    ASSERT_TRUE(face_->IsVanishModelValid());
+    face_->OrderPlis();
+    face_->ChangeHealModel_Chgf();
+
+    VyrTopHealEdge* const kept = GetKeptBorder();
+    ExpectRing(middle, nbEdgesInMiddle);
+    for (VyrTopOpVertex* const end : {kept->GetStartVertex(), kept->GetEndVertex()}) ExpectRing(end, end->GetNbEdges());
   }
 }
 }  // namespace
