@@ -116,7 +116,8 @@ bool VyrTopHealEdge::InvertOriIfNecessary() {
   const bool keepsInputCurve = resultEdge_ && !isHealed_;
   if (!(keepsInputCurve ? RunsAgainstInputCurve() : RunsAgainstHealedCurve())) return false;
   if (VyrIsMissing({resultEdge_})) return false;
-  VyrKroOutput::GetOut() << "\nVyrTopHealEdge::InvertOriIfNecessary : inversion orientation de la courbe\n";
+  if (isDebug_)
+    VyrKroOutput::GetOut() << "\nVyrTopHealEdge::InvertOriIfNecessary : inversion orientation de la courbe\n";
   if (!isHealed_) resultEdge_->SetCurve(edgeCurve_, static_cast<short>(-edgeCurveOrientation_));
   for (int i = 1; i <= GetNbFaces(); ++i) {
     VyrTopHealFace* const healed = GetFaceAt(i);

@@ -35,17 +35,18 @@ namespace {
   throw VyrTopOpIntError("TopOpIntBadTopology");
 }
 
+// A step may make more objects; they are not walked.
 template <class Step>
 void ForVertices(VyrTopHealContainer& container, Step step) {
-  for (int i = 1; i <= container.GetNbHealVertices(); ++i) step(container.GetHealVertex(i));
+  for (int i = 1, count = container.GetNbHealVertices(); i <= count; ++i) step(container.GetHealVertex(i));
 }
 template <class Step>
 void ForEdges(VyrTopHealContainer& container, Step step) {
-  for (int i = 1; i <= container.GetNbHealEdges(); ++i) step(container.GetHealEdge(i));
+  for (int i = 1, count = container.GetNbHealEdges(); i <= count; ++i) step(container.GetHealEdge(i));
 }
 template <class Step>
 void ForFaces(VyrTopHealContainer& container, Step step) {
-  for (int i = 1; i <= container.GetNbHealFaces(); ++i) step(container.GetHealFace(i));
+  for (int i = 1, count = container.GetNbHealFaces(); i <= count; ++i) step(container.GetHealFace(i));
 }
 
 void TurnOver(VyrFace* face) {
