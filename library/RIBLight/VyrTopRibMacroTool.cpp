@@ -120,6 +120,8 @@ void VyrTopRibMacroTool::CopySupportBody(VyrBody& body, const VyrListPtrVyrBody&
   duplicator->Run();
 
   for (VyrDomain* original : originals) {
+    // What an earlier support has brought into this body is its own image.
+    if (duplicatedDomains_.Locate(original)) continue;
     VyrDomain* const image = duplicator->GetImage(original);
     const int position = initialDomains_.Locate(original);
     if (position != duplicatedDomains_.Locate(image)) throw QuillonInternalError(0x20002);

@@ -111,12 +111,13 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
     room += nuplet->GetGeoNuplet()->EnableCloning() ? 2 : 1;
   if (room) lists.AppendSize(room);
 
+  // Asked before the first solution gives this nuplet its tracks, whose ends would count.
+  unsigned char missingInit = 0, missingExit = 0;
+  CheckMissingInitExits(direction, missingInit, missingExit);
   std::unique_ptr<VyrError> firstError;
   for (VyrTopRibNuplet* const nuplet : solutions.GetAll()) {
     VyrTopRibGeoNuplet& geo = *nuplet->GetGeoNuplet();
     geo.SetCommonTrackOrientation(nuplet->ComputeConventionalOrientation());
-    unsigned char missingInit = 0, missingExit = 0;
-    CheckMissingInitExits(direction, missingInit, missingExit);
     if (!missingInit && !missingExit && MayRunEitherWay(geo)) geo.SetEnableCloning(false);
     const bool isCloned = MayRunEitherWay(geo);
     if (isCloned) geo.SetCommonTrackOrientation(1);

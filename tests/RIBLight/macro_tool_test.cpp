@@ -67,6 +67,17 @@ TEST_F(MacroTool, LeavesSupportsInTheCreationBodyWhereTheyAre) {
   EXPECT_EQ(sheet->GetNbDomains(), 1);
 }
 
+TEST_F(MacroTool, BringsASupportIntoTheBodyOfAnother) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {5, 0, 0}, {0, 5, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {0, 0, 0}, {5, 0, 0}, {0, 0, 5}));
+  VyrListPtrVyrBody bodies{wall, sheet};
+  VyrListPtrVyrDomain shells{ShellOf(wall), ShellOf(sheet)};
+  LineMacroTool tool(level_);
+  tool.Set(sheet, 2, &bodies, &shells, nullptr, nullptr, nullptr);
+  for (const int i : {1, 2}) EXPECT_TRUE(tool.GetSupportDomain(i)->IsIn(sheet));
+  EXPECT_NE(tool.GetSupportDomain(1), tool.GetSupportDomain(2));
+}
+
 TEST_F(MacroTool, KeepsExitsInStep) {
   SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {5, 0, 0}, {0, 5, 0}))});
   LineNuplet nuplets[3] = {LineNuplet(1), LineNuplet(1), LineNuplet(1)};
