@@ -1,6 +1,7 @@
 #include "VyrExtrapParCornerTool.h"
 
 #include "HybridFactories.h"
+#include "ParallelImages.h"
 #include "ParallelJunction.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
@@ -91,12 +92,9 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   VyrBody* const support = GetSupport();
   VyrDistanceTool* const tool = GetDistanceTool();
   if (VyrIsMissing({factory, support})) return kSomethingMissing;
-  const VyrLaw* const law = tool ? tool->GetCompositeLaw() : nullptr;
+  const VyrCompositeLaw* const law = tool ? tool->GetCompositeLaw() : nullptr;
   if (!law) return kNoArc;
-  double least = 0, greatest = 0;
-  law->GetExtrema(least, greatest);
   const double resolution = factory->GetResolution();
-  if (greatest - least > resolution) return kNoArc;
   if (VyrIsMissing({pieces[0], pieces[1]})) return kSomethingMissing;
   ReportPieces(pieces, support, journal);
 
@@ -108,6 +106,14 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   VyrVertex* const pieceEnds[2] = {GetJunctionVertex(pieces[0], 0), GetJunctionVertex(pieces[1], 1)};
   if (VyrIsMissing({pieceEnds[0], pieceEnds[1], ends[0].isFound ? ends : nullptr, ends[1].isFound ? ends : nullptr}))
     return kSomethingMissing;
+
+  // The distance may vary along the guides, but not jump at the corner.
+  double distances[2];
+  for (const int k : {0, 1}) {
+    const PlaceOnWire place = FindPlaceOnWire(ends[k].vertex, guides[k]);
+    distances[k] = EvalDistance(*law, k ? mappings1 : mappings0, place, resolution);
+  }
+  if (std::abs(distances[0] - distances[1]) > resolution) return kNoArc;
 
   // Around the corner, or around the middle of the gap between the guides.
   const double gap = ends[0].place.DistanceTo(ends[1].place);
@@ -138,7 +144,7 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   }
 
   // A circle turns left about the shell's normal; a parallel on the left of its guide turns right at a convex corner.
-  const double distance = (least + greatest) / 2;
+  const double distance = (distances[0] + distances[1]) / 2;
   const bool runsBack = side * distance > 0;
   const std::unique_ptr<VyrTopCircle> circle(
       VyrCreateTopCircle(factory, &silent, centre.Get(), support, std::abs(distance)));

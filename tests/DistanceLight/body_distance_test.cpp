@@ -1,4 +1,3 @@
-#include <regex>
 
 #include "CellsTest.h"
 #include "TestBodies.h"
@@ -189,7 +188,13 @@ TEST_F(BodyDistance, IsReplayedFromItsRecord) {
     any.Dump(out);
     any.DumpOutput(out);
     // Each run makes points of its own.
-    return std::regex_replace(text.str(), std::regex("le point [0-9]+"), "");
+    std::string told = text.str();
+    const std::string name = "le point ";
+    for (std::size_t at = told.find(name); at != std::string::npos; at = told.find(name, at)) {
+      const std::size_t end = told.find_first_not_of("0123456789", at + name.size());
+      told.erase(at, std::min(end, told.size()) - at);
+    }
+    return told;
   };
   const std::unique_ptr<Distance> distances[] = {
       std::unique_ptr<Distance>(VyrCreateDistanceBodyBodyOp(factory_, &data_, box, point)),

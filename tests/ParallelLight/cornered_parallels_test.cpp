@@ -179,4 +179,9 @@ TEST_F(CorneredParallels, WithADistanceThatGrows) {
   EXPECT_EQ(result->GetNbDomains(), 1);
   const double x = 12.8 / 1.01, y = -2 - x / 10;
   EXPECT_NEAR(MeasureLength(result), (x + 10 - y) * std::sqrt(1.01), 1e-4);
+  // Round, the corner is 3 away.
+  VyrBody* const round = Offset(angle, sheet, 2, -1, VyrExtrapolCorner, 4);
+  ASSERT_TRUE(round);
+  EXPECT_EQ(round->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(round), 2 * std::hypot(10, 1) + 3 * VyrPIBY2, 1e-3);
 }
