@@ -76,8 +76,8 @@ bool VyrTopHealContext::GetAutoLightResult() const {
 void VyrTopHealContext::SetReplacedSurfaces(const VyrListPtrVyrSurface& newSurfaces,
                                             const VyrListPtrVyrSurface& oldSurfaces) {
   if (oldSurfaces_.Size() || newSurfaces_.Size() || newSurfaces.Size() != oldSurfaces.Size()) ThrowInvalidInput();
-  oldSurfaces_ = oldSurfaces;
-  newSurfaces_ = newSurfaces;
+  oldSurfaces_ = newSurfaces;
+  newSurfaces_ = oldSurfaces;
 }
 
 void VyrTopHealContext::SetFlexibleSurfaces(const VyrListPtrVyrSurface& oldSurfaces) {

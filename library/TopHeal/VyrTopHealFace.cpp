@@ -79,7 +79,7 @@ bool VyrTopHealFace::IsTransfoOfKind(short kind) {
 // ---- Surfaces
 
 bool VyrTopHealFace::HasUnitSurfaceOrientation() {
-  if (!hasNewSurface_) ThrowInvalidInput();
+  if (!IsFlexible()) ThrowInvalidInput();
   return surfaceOrientation_ == 1 || surfaceOrientation_ == -1;
 }
 

@@ -5,8 +5,10 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "TestBodies.h"
+#include "VyrAs.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateFlexibleOperators.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
@@ -127,6 +129,36 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& test) { return test.param.name; });
 
 // A lid that no wall meets: the vertices around it are what stands in the way.
+TEST_F(FlexibleBRepTest, ReplacesASurfaceUnderItsFaces) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  flexible->ReplaceSurface(CellAt<VyrFace>(solid, {5, 10, 30})->GetSurface(),
+                           MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}));
+  VyrBody* const changed = Run(*flexible);
+  ASSERT_TRUE(changed);
+  EXPECT_NEAR(MeasureVolume(changed), 6400, 1e-3);
+  EXPECT_NEAR(MeasureArea(changed), 2320, 1e-3);
+}
+
+// Both halves of the side lie on one cylinder, and so on the new one.
+TEST_F(FlexibleBRepTest, MakesCylinderThicker) {
+  VyrBody* const solid = Keep(MakeTestCylinder(*factory_));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  VyrSurface* const side = factory_->CreateCylinder(VyrMathAxis(), 6, 0, 2 * VyrPI, -20, 20);
+  const short sense = 1;
+  for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+    if (VyrAs<VyrCylinder>(face->GetSurface())) flexible->SetNewSurface(face, side, nullptr, &sense);
+  }
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(solid)) {
+    if (std::abs(edge->GetLength() - 10) < 1e-6) flexible->SetCanonicalTangentEdge(edge);
+  }
+  flexible->GetImplementation()->SetIsoParametricLevel(1);
+  VyrBody* const thicker = Run(*flexible);
+  ASSERT_TRUE(thicker);
+  EXPECT_NEAR(MeasureVolume(thicker), 360 * std::numbers::pi, 1e-2);
+  EXPECT_NEAR(MeasureArea(thicker), (72 + 120) * std::numbers::pi, 1e-2);
+}
+
 TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
