@@ -298,28 +298,39 @@ void VyrParting::GetEdgesPositionVsParting(VyrFace* face, unsigned char& noCut, 
     for (const VyrEdge* const edge : GetConfusedEdges(face)) confusedOuter |= loops[locate(edge)] == 1;
     return;
   }
-  std::vector<VyrEdge*> starts(count + 1, nullptr);
+  // A seam stands twice in its loop, and has one type.
+  const auto setType = [&](const VyrEdge* edge, int type) {
+    for (int i = 1; i <= edges.Size(); ++i) {
+      if (edges[i] == edge) types[i] = type;
+    }
+  };
+  std::vector<int> starts(count + 1, 0);
   for (int i = 1; i <= cutEdges.Size(); ++i) {
     const int position = locate(cutEdges[i]);
-    types[position] = cutTypes[i] & kOn ? int(kOn) : cutTypes[i];
-    if (VyrEdge*& start = starts[loops[position]]; !start) start = cutEdges[i];
+    setType(cutEdges[i], cutTypes[i] & kOn ? int(kOn) : cutTypes[i]);
+    if (int& start = starts[loops[position]]; !start) start = position;
   }
   // Untyped edges lie where the one before them lies. Behind an edge on the parting that is not known: these are
   // reached from the other end.
-  for (VyrEdge* const start : starts) {
+  for (const int start : starts) {
     if (!start) continue;
+    std::vector<int> ring;
+    for (int i = 1; i <= edges.Size(); ++i) {
+      if (loops[i] == loops[start]) ring.push_back(i);
+    }
+    std::rotate(ring.begin(), std::find(ring.begin(), ring.end(), start), ring.end());
     bool isComplete = false;
     for (const short direction : {1, -1}) {
       if (isComplete) break;
       isComplete = true;
-      int running = types[locate(start)];
-      for (VyrEdge* edge = GetNextInPseudoLoop(start, &edges, &loops, count, direction); edge != start;
-           edge = GetNextInPseudoLoop(edge, &edges, &loops, count, direction)) {
-        int& type = types[locate(edge)];
+      int running = types[start];
+      for (std::size_t step = 1; step < ring.size(); ++step) {
+        const int position = ring[direction == 1 ? step : ring.size() - step];
+        const int type = types[position];
         if (type != kUnknown) {
           running = type;
         } else if (running != kOn) {
-          type = running;
+          setType(edges[position], running);
         } else if (direction == 1) {
           isComplete = false;
         } else {

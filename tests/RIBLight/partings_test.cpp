@@ -3,6 +3,7 @@
 #include "Cutting.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
 #include "VyrLimitingInfoForEdge.h"
@@ -95,6 +96,22 @@ private:
 constexpr int kSide1 = VyrParting::kSide1, kSide2 = VyrParting::kSide2, kOn = VyrParting::kOn;
 const VyrMathVector kAlongX(20, 0, 0), kAlongY(0, 20, 0), kAlongZ(0, 0, 20);
 }  // namespace
+
+// The seam of a face stands twice in its border.
+TEST_F(Partings, PlaceTheRimsOfAFaceWithASeam) {
+  VyrBody* const tube =
+      MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 5, 0, 2 * VyrPI, 0, 10), 1, 1);
+  Make(tube, MakeSheet(*factory_, {-20, -20, 4}, {40, 0, 0}, {0, 40, 0}));
+  ASSERT_GT(Cut(), 0);
+  unsigned char noCut = 0, isConfused = 0;
+  VyrListPtrVyrEdge edges;
+  VyrRawCollint types;
+  parting_->GetEdgesPositionVsParting(CellAt<VyrFace>(body_, {0, 0, 5}), noCut, isConfused, edges, types, nullptr,
+                                      nullptr);
+  EXPECT_FALSE(noCut);
+  ASSERT_EQ(edges.Size(), 6);
+  for (int i = 1; i <= 6; ++i) EXPECT_EQ(types[i], edges[i]->GetRepresentativePoint().GetZ() > 4 ? kSide1 : kSide2);
+}
 
 TEST_F(Partings, FallApartWhereTheyMeetTheInitialShell) {
   const struct {
