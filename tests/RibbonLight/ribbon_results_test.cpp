@@ -98,7 +98,7 @@ TEST_F(RibbonResults, AreShownWhereOneWasExpected) {
   ribbon.Append(&second);
   const std::unique_ptr<VyrError> error = ribbon.CreateMultiRibbonError();
   VyrListPtr<VyrKroDiagnosis> diagnoses;
-  error->GetDiagnosisList(diagnoses);
+  error->GetDiagnosisList(diagnoses, 1);
   ASSERT_EQ(diagnoses.Size(), 1);
   VyrListPtrVyrBody located, others;
   diagnoses[1]->GetLocation(located, others);
@@ -122,7 +122,7 @@ TEST_F(RibbonResults, WarnOfGaps) {
     ASSERT_EQ(warning != nullptr, mode == 701);
     if (!warning) continue;
     VyrListPtr<VyrKroDiagnosis> diagnoses;
-    warning->GetDiagnosisList(diagnoses);
+    warning->GetDiagnosisList(diagnoses, 1);
     EXPECT_STREQ(diagnoses[1]->GetMsgId(), "TopOpInMaxGapDetection_ERR_5012");
     VyrListPtrVyrBody located, others;
     diagnoses[1]->GetLocation(located, others);

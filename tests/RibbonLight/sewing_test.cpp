@@ -376,7 +376,7 @@ protected:
   double GetShownArea(const VyrError& error) {
     double area = 0;
     VyrListPtr<VyrKroDiagnosis> diagnoses;
-    error.GetDiagnosisList(diagnoses);
+    error.GetDiagnosisList(diagnoses, 1);
     for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
       VyrListPtrVyrBody located, others;
       diagnosis->GetLocation(located, others);

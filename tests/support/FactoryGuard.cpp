@@ -48,7 +48,12 @@ void CloseFactoryOfBodies(VyrGeoFactory* factory) {
 FactoryTest::FactoryTest() : factory_(VyrCreateKroContainer()), guard_(std::make_unique<FactoryGuard>(factory_)) {}
 
 FactoryTest::~FactoryTest() {
-  for (VyrGeometry* object : kept_) factory_->Remove(object);
+  // Some may have gone with what used them.
+  std::set<const VyrGeometry*> present;
+  for (VyrGeometry* object = factory_->Next(nullptr); object; object = factory_->Next(object)) present.insert(object);
+  for (VyrGeometry* object : kept_) {
+    if (present.contains(object)) factory_->Remove(object);
+  }
   guard_.reset();
   VyrCloseKroContainer(factory_);
 }
