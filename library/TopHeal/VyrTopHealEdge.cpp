@@ -1,4 +1,5 @@
 #include "VyrTopHealEdge.h"
+#include "VyrTopHealStateText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,21 +45,6 @@ namespace {
 // What the factory still needs stays.
 void RemoveIfUnused(VyrGeoFactory* factory, VyrGeometry* object) {
   if (factory && object && !object->IsUsed() && !object->IsDeleted()) factory->Remove(object);
-}
-
-const char* GetStateText(VyrTopHealState state) {
-  switch (state) {
-    case VyrTopHealScar:
-      return "VyrTopHealScar";
-    case VyrTopHealFree:
-      return "VyrTopHealFree";
-    case VyrTopHealFrozen:
-      return "VyrTopHealFrozen";
-    case VyrTopHealNtrl:
-      return "VyrTopHealNtrl";
-    default:
-      return " ******* Fatal! Type indefini!";
-  }
 }
 }  // namespace
 
@@ -604,7 +590,7 @@ void VyrTopHealEdge::Dump() {
   if (!out) return;
   out << "\n" << std::string(47, ' ') << "--- HealEdge ---";
   if (gapIsLoaded_) out << "\n  Gap calcule : " << storedGap_[0];
-  out << "\n  CellType    : " << GetStateText(cellType_) << "\n  _Healed     : " << VyrGetFlagText(isHealed_)
+  out << "\n  CellType    : " << VyrTopHealGetStateText(cellType_) << "\n  _Healed     : " << VyrGetFlagText(isHealed_)
       << "\n  _NbKO       : " << nbKO_ << "\n  _Healed     : " << VyrGetFlagText(isHealed_)
       << "\n  _HOri       : " << healedOrientation_ << "\n  _HOriRel    : " << relativeOrientation_;
   if (out.IsFile()) {

@@ -16,6 +16,7 @@
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
+#include "VyrTopHealStateText.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTopOpDump.h"
 
@@ -218,23 +219,6 @@ void VyrTopHealVertex::TouchIfModified() {
 
 // ---- Output
 
-namespace {
-const char* GetStateName(VyrTopHealState state) {
-  switch (state) {
-    case VyrTopHealScar:
-      return "VyrTopHealScar";
-    case VyrTopHealFree:
-      return "VyrTopHealFree";
-    case VyrTopHealFrozen:
-      return "VyrTopHealFrozen";
-    case VyrTopHealNtrl:
-      return "VyrTopHealNtrl";
-    default:
-      return " ******* Fatal! Type indefini!";
-  }
-}
-}  // namespace
-
 void VyrTopHealVertex::Dump() {
   VyrTopOpVertex::Dump();
   VyrTopOpDump out(dumpLevel_, GetDumpStream());
@@ -242,7 +226,7 @@ void VyrTopHealVertex::Dump() {
   out << "\n                                               -- HealVertex --";
   if (!out.IsFile()) {
     if (gapIsComputed_) out << "\n  Gap calcule        : " << gap_;
-    out << "\n  CellType           : " << GetStateName(cellType_)
+    out << "\n  CellType           : " << VyrTopHealGetStateText(cellType_)
         << "\n  _TargetIsComputed  : " << VyrGetFlagText(targetPoint_.has_value());
     return;
   }
@@ -250,7 +234,7 @@ void VyrTopHealVertex::Dump() {
   if (gapIsComputed_) {
     out << "\n  _Gap                     : " << gap_ << "\n  _NbEdgForGapCompute      : " << nbEdgesOfGap_;
   }
-  out << "\n  _Type                    : " << GetStateName(cellType_)
+  out << "\n  _Type                    : " << VyrTopHealGetStateText(cellType_)
       << "\n  _TargetIsComputed        : " << VyrGetFlagText(targetPoint_.has_value());
   if (targetPoint_) {
     out << "\n  _NbEdgForGapCompute      : " << nbEdgesOfGap_
@@ -263,5 +247,5 @@ void VyrTopHealVertex::Dump() {
   };
   out << "\n  _HVertex                 = " << name(resultVertex_, GetVertex(), "_Vertex").c_str()
       << "\n  _HMacroPoint             = " << name(healedMacroPoint_, GetPoint(), "_MacroPoint").c_str()
-      << "\n  _TypeForObjCreation      : " << GetStateName(stateForCreation_);
+      << "\n  _TypeForObjCreation      : " << VyrTopHealGetStateText(stateForCreation_);
 }
