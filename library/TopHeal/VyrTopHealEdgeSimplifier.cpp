@@ -9,8 +9,10 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrLoop.h"
+#include "VyrTopData.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
@@ -247,6 +249,13 @@ void VyrTopHealEdgeSimplifier::UpdateResultBody(const VyrListPtrVyrTopHealEdge& 
   if (!kept || !end) ThrowBadTopology();
   VyrGeoFactory* const factory = kept->GetFactory();
   const short side = endEdge1_->IsStartVertex(&inner) ? 1 : -1;
+  if (VyrKroJournalList* const journal = container_->GetTopData()->GetJournal()) {
+    VyrListPtrVyrGeometry former{kept}, gone;
+    for (VyrTopHealEdge* const edge : absorbed) former.Append(edge->GetResultEdge());
+    for (const VyrTopHealVertex* const vertex : innerVertices_) gone.Append(vertex->GetNewVertex());
+    journal->Report(VyrKroJournal::Absorption, former, {kept});
+    journal->Report(VyrKroJournal::Deletion, gone, {});
+  }
   VyrListPtrVyrLoop loops;
   for (VyrTopHealEdge* const edge : absorbed) {
     VyrEdge* const gone = edge->GetResultEdge();

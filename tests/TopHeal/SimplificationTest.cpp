@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <functional>
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "JoinTest.h"
 #include "TestBodies.h"
 #include "VyrCheckerBody.h"
@@ -14,7 +14,6 @@
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
-#include "VyrTopologicalOperator.h"
 
 namespace {
 
@@ -37,17 +36,7 @@ TEST_P(VertexSimplificationTest, PiecesOfAnEdgeBecomeOne) {
   std::unique_ptr<VyrSmartBodyDuplicator> duplicator(body->CreateSmartDuplicator(whole, &data_));
   duplicator->SetFullDuplication(1);
   duplicator->Run();
-  VyrEdge* rest = CellAt<VyrEdge>(body, it.middle);
-  for (int i = 0; i < it.nbVertices; ++i) {
-    VyrTopologicalOperator op(factory_, &data_, body);
-    VyrCrvParam at;
-    at.SetParam(0.5, rest->GetLimits());
-    int count = 0;
-    VyrEdge** const pieces = op.SplitEdge(rest, at, count);
-    ASSERT_EQ(count, 2);
-    rest = pieces[1];
-    std::free(pieces);
-  }
+  DivideEdge(body, CellAt<VyrEdge>(body, it.middle), it.nbVertices);
   body->Completed();
   ASSERT_EQ(body->GetNbCells(1), whole->GetNbCells(1) + it.nbVertices);
 

@@ -6,6 +6,9 @@
 #include "BodyMeasures.h"
 #include "VyrBody.h"
 #include "VyrCheckerBody.h"
+#include "VyrCrvLimits.h"
+#include "VyrCrvParam.h"
+#include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrShell.h"
@@ -27,6 +30,19 @@ std::string FindFaults(VyrBody* body) {
               "; ";
   }
   return faults;
+}
+
+void DivideEdge(VyrBody* body, VyrEdge* edge, int nbVertices) {
+  VyrTopData data;
+  VyrTopologicalOperator op(body->GetFactory(), &data, body);
+  for (int i = 0; i < nbVertices; ++i) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    int count = 0;
+    VyrEdge** const pieces = op.SplitEdge(edge, middle, count);
+    edge = pieces[count - 1];
+    std::free(pieces);
+  }
 }
 
 CutCopy::CutCopy(VyrBody* body, VyrBody* cutting, VyrKroJournalList* journal, VyrTopology* reference)

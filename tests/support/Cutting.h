@@ -7,6 +7,9 @@
 // Faults that the body checker finds, in words; empty for a sound body.
 std::string FindFaults(VyrBody* body);
 
+// Vertices in the middle of an edge of an open body, then in the middle of what is left of it.
+void DivideEdge(VyrBody* body, VyrEdge* edge, int nbVertices);
+
 // One connected piece of a cut shell, with its area and its side of what has cut it.
 struct CutPack {
   int faces;
