@@ -1,8 +1,11 @@
 #include "ParallelCrossings.h"
 
+#include <cstdlib>
 #include <memory>
+#include <numeric>
 
 #include "VyrBody.h"
+#include "VyrCellCrossings.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
@@ -43,13 +46,32 @@ void ParallelCrossings::Copy(const std::vector<VyrRelimitPiece>& pieces) {
   }
 }
 
+void ParallelCrossings::PartLoopedEdges() {
+  VyrTopologicalOperator op(factory_, &data_, body_.Get());
+  for (const VyrWire* const copy : copies_) {
+    for (int i = 1; i <= copy->GetNbCells();) {
+      auto* const edge = static_cast<VyrEdge*>(copy->GetCell(i));
+      const auto crossing = VyrFindSelfCrossing(edge);
+      if (!crossing) {
+        ++i;
+        continue;
+      }
+      const VyrCrvParam between(std::midpoint(crossing->first.GetParam(), crossing->second.GetParam()),
+                                crossing->first.GetCurve());
+      int count = 0;
+      std::free(op.SplitEdge(edge, between, count));
+    }
+  }
+}
+
 void ParallelCrossings::CutAtContacts() {
+  PartLoopedEdges();
   VyrKroTouchedGarbageCollector leftovers(body_.Get());
   VyrTopBooleanOperator finder(factory_, &silent_, body_.Get());
   std::vector<VyrMathBox> boxes(copies_.size());
   for (std::size_t i = 0; i < copies_.size(); ++i) copies_[i]->GetBoundingBox(boxes[i]);
   for (int i = 0; i < GetNbCopies(); ++i) {
-    for (int j = i + 1; j < GetNbCopies(); ++j) {
+    for (int j = i; j < GetNbCopies(); ++j) {
       if (!boxes[i].IsIntersecting(boxes[j], factory_->GetResolution())) continue;
       const VyrScratch<VyrBody> common(
           factory_, finder.IntersectWires(copies_[i], copies_[j], body_.Get(), body_.Get(), 0, 0, 0, 0));

@@ -5,12 +5,12 @@
 #include "VyrTopData.h"
 #include "VyrUnfinishedBody.h"
 
-// Working copies of raw parallels in one body, cut wherever two of them meet. What they have in common is then made of
+// Working copies of raw parallels in one body, cut wherever two of them meet or one meets itself. What they have in common is then made of
 // the same vertices, and an overlap has an edge of each piece between the same two. The copies leave the factory with
 // this object, unless other bodies use them.
 class ParallelCrossings {
 public:
-  // What two pieces have in common: a vertex, or a wire along both.
+  // What two pieces have in common: a vertex, or a wire along both. A piece may meet itself.
   struct Contact {
     int pieces[2];
     VyrDomain* common;
@@ -31,6 +31,9 @@ public:
   const std::vector<Contact>& GetContacts() const { return contacts_; }
 
 private:
+  // So that each crossing is one of two edges.
+  void PartLoopedEdges();
+
   VyrGeoFactory* factory_;
   VyrTopData data_, silent_;
   int level_;

@@ -1,7 +1,7 @@
 #include "ParallelPieces.h"
 
 #include <map>
-#include <set>
+#include <unordered_set>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -25,15 +25,14 @@ ParallelPieces::ParallelPieces(VyrGeoFactory* factory, const VyrTopData& data, c
 
 namespace {
 
-// -1 when the vertex is not there; a piece of no length has no vertices at all.
-int FindPosition(const VyrWire* wire, const VyrVertex* vertex, double resolution) {
-  if (!wire->GetNbCells()) return -1;
-  const int position = wire->GetVertexPosition(vertex);
-  if (position >= 0) return position;
-  for (int i = 0; i <= wire->GetNbCells(); ++i) {
-    if (wire->GetVertex(i)->GetMathPoint().DistanceTo(vertex->GetMathPoint()) < resolution) return i;
+// The wire's own vertex at that place, null when there is none; a piece of no length has no vertices at all.
+const VyrVertex* FindVertex(const VyrWire* wire, const VyrVertex* vertex, double resolution) {
+  if (vertex->IsIn(wire)) return vertex;
+  for (int i = 0; i <= wire->GetNbCells() && wire->GetNbCells(); ++i) {
+    const VyrVertex* const own = wire->GetVertex(i);
+    if (own->GetMathPoint().DistanceTo(vertex->GetMathPoint()) < resolution) return own;
   }
-  return -1;
+  return nullptr;
 }
 
 VyrMathPoint GetMiddle(const VyrEdge* edge) {
@@ -67,29 +66,28 @@ VyrEdge* FindAlong(const VyrWire* wire, const VyrEdge* stretch, bool& runsAlike)
 
 }  // namespace
 
-// Along an overlap each edge is a piece by itself, so that the edges of both wires can be compared.
+// Along an overlap each edge is a piece by itself, so that the edges of both wires can be compared. A wire that crosses
+// itself is cut each time that it passes the vertex.
 void ParallelPieces::CutWires() {
-  std::vector<std::set<int>> cuts(crossings_.GetNbCopies());
+  std::vector<std::unordered_set<const VyrVertex*>> cuts(crossings_.GetNbCopies());
   for (const ParallelCrossings::Contact& contact : crossings_.GetContacts()) {
     for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(contact.common)) {
       for (const int piece : contact.pieces) {
-        cuts[piece].insert(FindPosition(crossings_.GetCopy(piece), vertex, factory_->GetResolution()));
+        cuts[piece].insert(FindVertex(crossings_.GetCopy(piece), vertex, factory_->GetResolution()));
       }
     }
   }
   for (int piece = 0; piece < crossings_.GetNbCopies(); ++piece) {
     const VyrWire* const copy = crossings_.GetCopy(piece);
-    cuts[piece].insert(copy->GetNbCells());
-    int next = 1;
-    for (const int cut : cuts[piece]) {
-      if (next > cut) continue;
-      VyrWire* const part = body_.Get()->CreateWire();
-      for (; next <= cut; ++next) {
-        short sense = 1;
-        VyrCell* const edge = copy->GetCell(next, &sense);
-        part->AddCell(edge, sense);
-      }
+    VyrWire* part = nullptr;
+    for (int i = 1; i <= copy->GetNbCells(); ++i) {
+      short sense = 1;
+      VyrCell* const edge = copy->GetCell(i, &sense);
+      if (!part) part = body_.Get()->CreateWire();
+      part->AddCell(edge, sense);
+      if (i < copy->GetNbCells() && !cuts[piece].contains(copy->GetVertex(i))) continue;
       body_.Get()->AddDomain(part, 3);
+      part = nullptr;
     }
   }
 }
@@ -110,7 +108,8 @@ void ParallelPieces::FindExtremities(const std::vector<VyrRelimitPiece>& pieces)
 std::vector<ParallelPieces::Pair> ParallelPieces::FindPairs() const {
   std::vector<Pair> pairs;
   for (const ParallelCrossings::Contact& contact : crossings_.GetContacts()) {
-    if (contact.common->GetDimension() != 1) continue;
+    // Along itself a piece has single edges there, which are compared as confused ones.
+    if (contact.common->GetDimension() != 1 || contact.pieces[0] == contact.pieces[1]) continue;
     for (const VyrEdge* const stretch : VyrCellsOf<VyrEdge>(contact.common)) {
       bool along[2] = {true, true};
       VyrEdge* edges[2];

@@ -220,7 +220,8 @@ double MeasureTurn(const VyrCurve* curve, double from, double to) {
   return turn;
 }
 
-std::optional<VyrMathPoint> FindSelfCrossing(VyrCurve* curve, double from, double to, int depth) {
+std::optional<std::pair<VyrCrvParam, VyrCrvParam>> FindSelfCrossing(VyrCurve* curve, double from, double to,
+                                                                   int depth) {
   if (depth == 0 || MeasureTurn(curve, from, to) < 0.9 * VyrPI) return std::nullopt;
   const double middle = 0.5 * (from + to);
   const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
@@ -235,7 +236,7 @@ std::optional<VyrMathPoint> FindSelfCrossing(VyrCurve* curve, double from, doubl
     const double apart = second.GetParam() - first.GetParam();
     const double speed = curve->EvalFirstDerivative({middle, curve}).Norm();
     const double least = std::max(1e-3 * (to - from), 8 * curve->GetTolerance().GetResolution() / (speed + 1e-300));
-    if (apart > least && apart < to - from - least) return curve->EvalPoint(first);
+    if (apart > least && apart < to - from - least) return std::pair(first, second);
   }
   if (const auto found = FindSelfCrossing(curve, from, middle, depth - 1)) return found;
   return FindSelfCrossing(curve, middle, to, depth - 1);
@@ -312,7 +313,7 @@ bool VyrDoFacesCross(VyrFace* a, VyrFace* b) {
   return contact && *contact != VyrCheckDiagnosis::kTouch;
 }
 
-std::optional<VyrMathPoint> VyrFindSelfCrossing(const VyrEdge* edge) {
+std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge) {
   VyrCrvParam from, to;
   edge->GetEndParams(from, to);
   const auto [low, high] = std::minmax({from.GetParam(), to.GetParam()});

@@ -1,9 +1,10 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <utility>
 
 #include "VyrCheckDiagnosis.h"
-#include "VyrMathPoint.h"
+#include "VyrCrvParam.h"
 
 // Where cells meet although they should not. Neighbours may meet at the cells that they share, and nowhere else.
 
@@ -15,4 +16,5 @@ bool VyrVisitBorderCrossings(VyrFace* face,
 // places become domains of the body, if given.
 std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places = nullptr);
 bool VyrDoFacesCross(VyrFace* a, VyrFace* b);
-std::optional<VyrMathPoint> VyrFindSelfCrossing(const VyrEdge* edge);
+// The two parameters at which an edge passes one place, in rising order.
+std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge);

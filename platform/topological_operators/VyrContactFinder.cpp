@@ -420,7 +420,9 @@ void VyrContactFinder::NoteCoincidence(VyrFace* first, VyrFace* second) const {
 // ---- Wires against wires
 
 void VyrContactFinder::CrossWires() {
+  const auto isShared = [&](int i) { return operands_[0].edges[i + 1] == operands_[1].edges[i + 1]; };
   for (const auto& [i, j] : operands_[0].edgeTree.FindPairs(operands_[1].edgeTree, resolution_)) {
+    if (j < i && isShared(i) && isShared(j)) continue;  // met already, the other way round
     VyrEdge *const first = operands_[0].edges[i + 1], *const second = operands_[1].edges[j + 1];
     if (first != second && first->GetCurve() && second->GetCurve()) CrossWireEdges(first, second);
   }

@@ -4,6 +4,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCellCrossings.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrMacroPoint.h"
 #include "VyrVertex.h"
@@ -26,7 +27,8 @@ void VyrIntersectionChecker::MakePlaces() {
       VyrFindContact(first, second, places);
     } else if (const auto at = VyrFindSelfCrossing(static_cast<VyrEdge*>(first))) {
       VyrMacroPoint* const point = places->GetFactory()->CreateMacroPoint();
-      point->AddPoint(places->GetFactory()->CreateCartesianPoint(*at));
+      const VyrMathPoint place = static_cast<VyrEdge*>(first)->GetCurve()->EvalPoint(at->first);
+      point->AddPoint(places->GetFactory()->CreateCartesianPoint(place));
       VyrVertexInVolume* const domain = places->CreateVertexDomain();
       domain->AddCell(places->CreateVertex(point));
       places->AddDomain(domain);

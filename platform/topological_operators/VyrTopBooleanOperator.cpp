@@ -152,6 +152,7 @@ VyrBody* VyrTopBooleanOperator::IntersectWiresShells(VyrBody* wires, VyrBody* sh
   return FillResult(finder, result, GetJournal());
 }
 
+// A wire may be crossed with itself; its edges must not cross themselves then.
 VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second, VyrBody* firstBody,
                                                 VyrBody* secondBody, int, int tangentMarks, unsigned char, int) {
   if (!first || !second) {

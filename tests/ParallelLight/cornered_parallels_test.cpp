@@ -15,6 +15,7 @@
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
+#include "VyrNurbsCurve.h"
 #include "VyrTopParallel.h"
 
 namespace {
@@ -63,26 +64,41 @@ private:
   }
 };
 
+// A closed polygon in the plane z = 0, its corners rounded but for one, if any.
+VyrBody* MakeRounded(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& corners, double radius, int sharp = -1) {
+  const int count = static_cast<int>(corners.size());
+  VyrListPtrVyrCurve curves;
+  std::vector<VyrMathPoint> ends;
+  for (int i = 0; i <= count; ++i) {
+    const VyrMathPoint corner = corners[i % count];
+    VyrMathVector in = corner - corners[(i + count - 1) % count], out = corners[(i + 1) % count] - corner;
+    in.Normalize();
+    out.Normalize();
+    const double turn = i % count == sharp ? 0 : std::acos(in * out);
+    const VyrMathPoint start = corner - radius * std::tan(turn / 2) * in;
+    if (i > 0) curves.Append(factory.CreateLine(ends.back(), start));
+    ends.push_back(corner + radius * std::tan(turn / 2) * out);
+    if (i == count || turn == 0) continue;
+    VyrMathVector inwards = out - (out * in) * in;
+    inwards.Normalize();
+    curves.Append(factory.CreateCircle(VyrMathPlane(start + radius * inwards, -1 * inwards, in), radius, 0, turn));
+  }
+  return MakeWireBody(factory, curves);
+}
+
 }  // namespace
 
 TEST_F(CorneredParallels, InAPlane) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
   VyrBody* const angle = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
   VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
-  VyrBody* const rooms = Keep(MakePolyline(*factory_,
-                                           {{0, 0, 0},
-                                            {10, 0, 0},
-                                            {10, 4, 0},
-                                            {14, 4, 0},
-                                            {14, 0, 0},
-                                            {24, 0, 0},
-                                            {24, 10, 0},
-                                            {14, 10, 0},
-                                            {14, 6, 0},
-                                            {10, 6, 0},
-                                            {10, 10, 0},
-                                            {0, 10, 0}},
-                                           true));
+  const std::vector<VyrMathPoint> plan{{0, 0, 0},   {10, 0, 0},  {10, 4, 0}, {14, 4, 0}, {14, 0, 0},  {24, 0, 0},
+                                       {24, 10, 0}, {14, 10, 0}, {14, 6, 0}, {10, 6, 0}, {10, 10, 0}, {0, 10, 0}};
+  VyrBody* const rooms = Keep(MakePolyline(*factory_, plan, true));
+  VyrBody* const smooth = Keep(MakeRounded(*factory_, plan, 0.8));
+  VyrBody* const drop = Keep(MakeRounded(*factory_, plan, 0.8, 0));
+  // The arcs around two opposite ends of the passage cross in its middle.
+  const double parted = 56 - 4 * 1.8 + 4 * 2.3 * std::asin(1.8 / 2.3);
   // A line, a bend of radius 2 to the left, and a corner to the right.
   const VyrListPtrVyrCurve curves{
       factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(0, 0, 0)),
@@ -116,6 +132,9 @@ TEST_F(CorneredParallels, InAPlane) {
                {"too far inside, round", square, 6, 1, VyrExtrapolCorner, 0, 0},
                {"too far inside, sharp", square, 6, 1, VyrExtrapolTangency, 0, 0},
                {"two rooms, round", rooms, 1.5, 1, VyrExtrapolCorner, 2, 52 + 6 * std::asin(1 / 1.5)},
+               {"two rooms without a corner", smooth, 1.5, 1, VyrExtrapolCorner, 2, parted},
+               {"two rooms with one corner, round", drop, 1.5, 1, VyrExtrapolCorner, 2, parted},
+               {"two rooms with one corner, sharp", drop, 1.5, 1, VyrExtrapolTangency, 2, parted},
                {"at the centre of a bend, sharp", bend, 2, 1, VyrExtrapolTangency, 1, 24},
                {"at the centre of a bend, round", bend, 2, 1, VyrExtrapolCorner, 1, 20 + VyrPI},
                {"beyond the centre, sharp", bend, 3, 1, VyrExtrapolTangency, 1, 24},
@@ -130,6 +149,25 @@ TEST_F(CorneredParallels, InAPlane) {
     EXPECT_EQ(result->GetNbDomains(), one.nbWires);
     EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
   }
+}
+
+// One edge whose parallel crosses itself between two wide places.
+TEST_F(CorneredParallels, OfOneSmoothEdge) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  const std::vector<VyrMathPoint> poles{{14, 2, 0},  {18, 2, 0}, {24, -6, 0}, {36, -6, 0}, {36, 14, 0},
+                                        {24, 14, 0}, {18, 6, 0}, {14, 6, 0},  {10, 6, 0},  {4, 14, 0},
+                                        {-8, 14, 0}, {-8, -6, 0}, {4, -6, 0}, {10, 2, 0},  {14, 2, 0}};
+  const int count = static_cast<int>(poles.size()) - 2;
+  VyrRawColldouble knots;
+  VyrRawCollint multiplicities;
+  for (int i = 0; i < count; ++i) {
+    knots.Append(i);
+    multiplicities.Append(i == 0 || i == count - 1 ? 4 : 1);
+  }
+  VyrBody* const wire = Keep(MakeWireBody(*factory_, {factory_->CreateNurbsCurve(3, knots, multiplicities, poles)}));
+  VyrBody* const result = Offset(wire, sheet, 3, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 2);
 }
 
 // Corners go over smooth and sharp edges, and the border may cut their circle.
