@@ -5,9 +5,9 @@
 #include "VyrTopData.h"
 #include "VyrUnfinishedBody.h"
 
-// Working copies of raw parallels in one body, cut wherever two of them meet or one meets itself. What they have in common is then made of
-// the same vertices, and an overlap has an edge of each piece between the same two. The copies leave the factory with
-// this object, unless other bodies use them.
+// Working copies of raw parallels in one body, cut wherever two of them meet or one meets itself. What they have in
+// common is then made of the same vertices, and an overlap has an edge of each piece between the same two. The copies
+// leave the factory with this object, unless other bodies use them.
 class ParallelCrossings {
 public:
   // What two pieces have in common: a vertex, or a wire along both. A piece may meet itself.

@@ -54,7 +54,10 @@ void VyrConnectSolution::MakeTrack() {
   pairs_.clear();
   for (std::size_t i = 0; i < nodes_.size(); ++i) {
     const double w = low + scale * (track.places[i].t - track.places.front().t), t = nodes_[i].x[0];
-    if (!pairs_.empty() && (t <= pairs_.back().t || w <= pairs_.back().w)) continue;
+    const auto isBehind = [&] { return !pairs_.empty() && (t <= pairs_.back().t || w <= pairs_.back().w); };
+    // The ends match exactly, also where the track stands still.
+    while (i + 1 == nodes_.size() && pairs_.size() > 1 && isBehind()) pairs_.pop_back();
+    if (isBehind()) continue;
     const double change = nodes_[i].dx[0];
     pairs_.push_back({t, w, change > VyrMathh2 ? scale * track.places[i].speed / change : 0});
   }

@@ -137,6 +137,32 @@ public:
     StartOnBorder();
   }
 
+  // Where the guide bends about the parallel's own distance, a branch ends and the next one turns back. It belongs to
+  // what was asked for, too.
+  void GoOnBehindTurns() {
+    for (std::size_t i = 0; i < branches_.size(); ++i) {
+      const VyrTraceNode ends[2] = {branches_[i].front(), branches_[i].back()};
+      for (const int k : {0, 1}) StartBehind(ends[k], k == 0 ? -1 : 1);
+    }
+  }
+
+  // Where the parallel only stands still for a while, it is one branch.
+  void JoinBranches() {
+    std::stable_sort(branches_.begin(), branches_.end(),
+                     [](const auto& a, const auto& b) { return a.front().x[0] < b.front().x[0]; });
+    for (std::size_t i = 0; i < branches_.size(); ++i) {
+      for (std::size_t j = i + 1; j < branches_.size();) {
+        std::vector<VyrTraceNode>&nodes = branches_[i], &next = branches_[j];
+        if (!StandsStillBetween(nodes.back(), next.front())) {
+          ++j;
+          continue;
+        }
+        nodes.insert(nodes.end(), next.begin() + 1, next.end());
+        branches_.erase(branches_.begin() + static_cast<std::ptrdiff_t>(j));
+      }
+    }
+  }
+
   // Pieces of the guide, round their own centre, whose parallel is that point.
   void FindPoints() {
     std::vector<double> places = guide_->GetBreaks(0);
@@ -163,11 +189,37 @@ public:
   }
 
 private:
-  // False when there is no branch, or only a point.
-  bool Trace(VyrTraceNode near) {
+  // Puts the place on the parallel, without leaving its place on the guide.
+  bool Refine(VyrTraceNode& near) const {
     const double low[3] = {near.x[0], -1e30, -1e30}, high[3] = {near.x[0], 1e30, 1e30};
     const VyrRefinement refined = VyrRefine(equations_, near.x, low, high);
-    if (refined.residual > resolution_ / 100 || !PutOnSurface(near) || !tracer_.SetTangent(near)) return false;
+    return refined.residual <= resolution_ / 100 && PutOnSurface(near);
+  }
+
+  void StartBehind(const VyrTraceNode& end, int sense) {
+    const double low = guide_->GetRange().low[0], high = guide_->GetRange().high[0];
+    constexpr double kFirst = 1e-5, kLast = 0.02;
+    for (double step = kFirst; step < kLast; step *= 2) {
+      VyrTraceNode near = end;
+      near.x[0] += sense * step * (high - low);
+      if (near.x[0] <= low || near.x[0] >= high || !Refine(near)) return;
+      if (near.point.DistanceTo(end.point) < resolution_) continue;
+      Trace(near);
+      return;
+    }
+  }
+
+  bool StandsStillBetween(const VyrTraceNode& end, const VyrTraceNode& start) const {
+    if (end.x[0] >= start.x[0] || end.point.DistanceTo(start.point) >= resolution_ || end.tangent * start.tangent <= 0)
+      return false;
+    VyrTraceNode between = end;
+    between.x[0] = std::midpoint(end.x[0], start.x[0]);
+    return Refine(between) && between.point.DistanceTo(end.point) < resolution_;
+  }
+
+  // False when there is no branch, or only a point.
+  bool Trace(VyrTraceNode near) {
+    if (!Refine(near) || !tracer_.SetTangent(near)) return false;
     if (IsKnown(near)) return true;
     std::vector<VyrTraceNode> nodes;
     tracer_.TraceBothWays(near, nodes);
@@ -185,7 +237,8 @@ private:
   bool PutOnSurface(VyrTraceNode& node) const {
     const VyrMathPoint point = surface_->EvalPoint(node.x + 1);
     surface_->MoveIntoRange(node.x + 1);
-    return surface_->EvalPoint(node.x + 1).DistanceTo(point) < resolution_ / 100;
+    node.point = surface_->EvalPoint(node.x + 1);
+    return node.point.DistanceTo(point) < resolution_ / 100;
   }
 
   // A short branch across a corner of the surface lies between two places of the guide, but it has both ends on the
@@ -288,6 +341,8 @@ private:
           place.point.DistanceTo(nodes.back().point) < resolution_) {
         return true;
       }
+      // Where it turns back it runs beside itself.
+      if (place.x[0] < nodes.front().x[0] || place.x[0] > nodes.back().x[0]) continue;
       for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
         if (tracer_.Passes(nodes[i], nodes[i + 1], place, end)) return true;
       }
@@ -329,6 +384,8 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
   Search search(*this);
   if (initialPoints_.empty()) search.StartEverywhere();
   for (const VyrTraceNode& start : initialPoints_) search.StartAt(start);
+  search.GoOnBehindTurns();
+  search.JoinBranches();
   VyrListPtr<VyrConnectSolution> found;
   for (std::vector<VyrTraceNode>& nodes : search.GetBranches()) {
     const VyrTraceNode middle = nodes[nodes.size() / 2];

@@ -221,7 +221,7 @@ double MeasureTurn(const VyrCurve* curve, double from, double to) {
 }
 
 std::optional<std::pair<VyrCrvParam, VyrCrvParam>> FindSelfCrossing(VyrCurve* curve, double from, double to,
-                                                                   int depth) {
+                                                                    int depth) {
   if (depth == 0 || MeasureTurn(curve, from, to) < 0.9 * VyrPI) return std::nullopt;
   const double middle = 0.5 * (from + to);
   const std::unique_ptr<VyrIntersectionCrvCrv> crossing(

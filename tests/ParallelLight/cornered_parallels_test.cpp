@@ -151,23 +151,35 @@ TEST_F(CorneredParallels, InAPlane) {
   }
 }
 
-// One edge whose parallel crosses itself between two wide places.
-TEST_F(CorneredParallels, OfOneSmoothEdge) {
+// Two wide places and a waist. Inwards the parallel crosses itself between them; outwards it turns back beside the
+// waist, which bends more than the parallel is far.
+TEST_F(CorneredParallels, OfSmoothSplines) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
-  const std::vector<VyrMathPoint> poles{{14, 2, 0},  {18, 2, 0}, {24, -6, 0}, {36, -6, 0}, {36, 14, 0},
-                                        {24, 14, 0}, {18, 6, 0}, {14, 6, 0},  {10, 6, 0},  {4, 14, 0},
-                                        {-8, 14, 0}, {-8, -6, 0}, {4, -6, 0}, {10, 2, 0},  {14, 2, 0}};
-  const int count = static_cast<int>(poles.size()) - 2;
-  VyrRawColldouble knots;
-  VyrRawCollint multiplicities;
-  for (int i = 0; i < count; ++i) {
-    knots.Append(i);
-    multiplicities.Append(i == 0 || i == count - 1 ? 4 : 1);
+  const std::vector<VyrMathPoint> right{{14, 2, 0},  {18, 2, 0},  {24, -6, 0}, {36, -6, 0},
+                                        {36, 14, 0}, {24, 14, 0}, {18, 6, 0},  {14, 6, 0}};
+  std::vector<VyrMathPoint> left, all = right;
+  for (const VyrMathPoint& pole : right) left.emplace_back(28 - pole.GetX(), 8 - pole.GetY(), 0);
+  all.insert(all.end(), left.begin() + 1, left.end());
+  const auto makeSpline = [&](const std::vector<VyrMathPoint>& poles) {
+    const int last = static_cast<int>(poles.size()) - 3;
+    VyrRawColldouble knots;
+    VyrRawCollint multiplicities;
+    for (int i = 0; i <= last; ++i) {
+      knots.Append(i);
+      multiplicities.Append(i == 0 || i == last ? 4 : 1);
+    }
+    return factory_->CreateNurbsCurve(3, knots, multiplicities, poles);
+  };
+  VyrBody* const one = Keep(MakeWireBody(*factory_, {makeSpline(all)}));
+  VyrBody* const two = Keep(MakeWireBody(*factory_, {makeSpline(right), makeSpline(left)}));
+  for (VyrBody* const wire : {one, two}) {
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << (wire == one ? "one edge" : "two edges") << ", side " << side);
+      VyrBody* const result = Offset(wire, sheet, side == 1 ? 3 : 9, side, VyrExtrapolCorner);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), side == 1 ? 2 : 1);
+    }
   }
-  VyrBody* const wire = Keep(MakeWireBody(*factory_, {factory_->CreateNurbsCurve(3, knots, multiplicities, poles)}));
-  VyrBody* const result = Offset(wire, sheet, 3, 1, VyrExtrapolCorner);
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetNbDomains(), 2);
 }
 
 // Corners go over smooth and sharp edges, and the border may cut their circle.
