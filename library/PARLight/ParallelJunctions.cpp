@@ -4,6 +4,7 @@
 #include "AssWire.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
+#include "ParallelJunction.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -13,6 +14,7 @@
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrParallelRun.h"
@@ -71,6 +73,17 @@ void ReplaceWire(VyrG1Parallel& parallel, int position, VyrDomain* wire) {
     } else if (at > position) {
       *index -= sign;
     }
+  }
+}
+
+// The copies on which an error is located go with it when nobody will see them.
+void RemoveLocated(VyrGeoFactory* factory, const VyrError& error) {
+  VyrListPtr<VyrKroDiagnosis> diagnoses;
+  error.GetDiagnosisList(diagnoses, 1);
+  for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
+    VyrListPtrVyrBody located, others;
+    diagnosis->GetLocation(located, others);
+    for (VyrBody* const body : located) factory->Remove(body);
   }
 }
 
@@ -144,14 +157,14 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     run.extrapolationStatus = extrapolationTool_->ComputeExtrapolationPar(
         guides, run.GetMappings(from), run.GetMappings(to), pieces.bodies.data(), fillings, run.journal.get(), twists);
   } catch (const VyrError& error) {
-    // Pieces between which another one has no parallel need not meet.
+    // Pieces that both end on the border, or between which another one has no parallel, need not meet.
     constexpr int kCannotExtrapolate = 46;
-    const bool isGap =
-        closes ? run.g1Wires->GetNbDomains() != from.rank || to.rank != 1 : to.rank - from.rank > 1 && keepsCodes;
+    const bool isGap = keepsCodes || (closes && (run.g1Wires->GetNbDomains() != from.rank || to.rank != 1));
     if (run.level < VyrKroVersionLevel_Parallel_MultiDomainResult || error.GetIdentifier() != kCannotExtrapolate ||
         !isGap) {
       throw;
     }
+    RemoveLocated(run.factory, error);
   }
   for (const VyrBody* const filling : fillings) {
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
@@ -162,7 +175,13 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   from.pieceAfter = fillings[0];
   to.pieceBefore = fillings[1];
   const bool isFilled = fillings[0] || fillings[1];
-  if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere)))
+  const VyrVertex* const lastVertex = GetJunctionVertex(fillings[0] ? fillings[0] : pieces.bodies[0], 0);
+  const VyrVertex* const nextVertex = GetJunctionVertex(fillings[1] ? fillings[1] : pieces.bodies[1], 1);
+  // The border may end an arc before it arrives.
+  if (isFilled && run.extrapolationStatus != 1 &&
+      lastVertex->GetMathPoint().DistanceTo(nextVertex->GetMathPoint()) > run.resolution)
+    endCode = startCode = VyrExtremityOnBorder;
+  else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere)))
     endCode = startCode = VyrExtremityCut;
 
   ReplaceWire(from, std::abs(from.end), pieces.bodies[0]->GetDomain(1));

@@ -34,14 +34,18 @@ int VyrExtrapThickWireTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
   results[0] = results[1] = nullptr;
   if (VyrIsMissing({GetDistanceTool(), GetFactory()})) return 1;
   VyrVertex* corner = nullptr;
-  const ArcStatus status = MakeArc(guides, mappings0, mappings1, pieces, 3, results[0], corner, journal);
-  if (status == kSomethingMissing || status == kNoImage) return 99;
-  if (!results[0] || !journal) return 2;
+  const ArcStatus status = MakeArc(guides, mappings0, mappings1, pieces, 3, results, corner, journal);
+  if (status == kRefused) ThrowCannotExtrapolate(GetFactory(), pieces);
+  if (status == kSomethingMissing) return 99;
+  if (status == kNoArc || !journal) return 2;
   const CornerKind kind = FindKind(guides, corner);
   if (kind != kCorner) VyrKroOutput::GetOut() << "Info :" << static_cast<int>(kind) << "\n";
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(results[0])) {
-    journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge,
-                            new VyrKroJournalInfo(kind));
+  for (const int side : {0, 1}) {
+    if (!results[side]) continue;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(results[side])) {
+      journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge,
+                              new VyrKroJournalInfo(kind));
+    }
   }
   return 2;
 }

@@ -1,6 +1,7 @@
 #include "VyrExtrapParCornerTool.h"
 
 #include "HybridFactories.h"
+#include "ParallelChecks.h"
 #include "ParallelImages.h"
 #include "ParallelJunction.h"
 #include "SplitFactories.h"
@@ -25,6 +26,7 @@
 #include "VyrTopCircle.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopToolsDuplicateDomains.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -68,11 +70,12 @@ int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
                                                     int*) {
   results[0] = results[1] = nullptr;
   VyrVertex* corner = nullptr;
-  const ArcStatus status = MakeArc(guides, mappings0, mappings1, pieces, 2, results[0], corner, journal);
-  if (status == kNoImage) ThrowCannotExtrapolate(GetFactory(), pieces);
+  const ArcStatus status = MakeArc(guides, mappings0, mappings1, pieces, 2, results, corner, journal);
+  if (status == kRefused) ThrowCannotExtrapolate(GetFactory(), pieces);
   if (status == kSomethingMissing) return 99;
-  if (results[0] && journal) {
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(results[0]))
+  for (const int side : {0, 1}) {
+    if (!results[side] || !journal) continue;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(results[side]))
       journal->ReportCreation({GetJunctionEdge(guides[0], 0), GetJunctionEdge(guides[1], 1)}, edge);
   }
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ExtrapParCorner_Circle"))
@@ -85,7 +88,7 @@ int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** m
 
 VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guides, VyrLaw** mappings0,
                                                                   VyrLaw** mappings1, VyrBody** pieces, int mode,
-                                                                  VyrBody*& arc, VyrVertex*& corner,
+                                                                  VyrBody** arcs, VyrVertex*& corner,
                                                                   VyrKroJournalList* journal) {
   connexionInfo_ = 0;
   VyrGeoFactory* const factory = GetFactory();
@@ -113,7 +116,7 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
     const PlaceOnWire place = FindPlaceOnWire(ends[k].vertex, guides[k]);
     distances[k] = EvalDistance(*law, k ? mappings1 : mappings0, place, resolution);
   }
-  if (std::abs(distances[0] - distances[1]) > resolution) return kNoArc;
+  if (std::abs(distances[0] - distances[1]) > resolution) return kRefused;
 
   // Around the corner, or around the middle of the gap between the guides.
   const double gap = ends[0].place.DistanceTo(ends[1].place);
@@ -139,28 +142,17 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
     }
     limits[k].Replace(VyrAs<VyrBody>(image));
     const VyrVertex* const limit = GetJunctionVertex(limits[k].Get(), 0);
-    if (!limit) return kNoImage;
-    if (limit->GetMathPoint().DistanceTo(pieceEnds[k]->GetMathPoint()) > gap) return kNoArc;
+    if (!limit || limit->GetMathPoint().DistanceTo(pieceEnds[k]->GetMathPoint()) > gap) return kRefused;
   }
 
-  // A circle turns left about the shell's normal; a parallel on the left of its guide turns right at a convex corner.
   const double distance = (distances[0] + distances[1]) / 2;
-  const bool runsBack = side * distance > 0;
-  const std::unique_ptr<VyrTopCircle> circle(
-      VyrCreateTopCircle(factory, &silent, centre.Get(), support, std::abs(distance)));
-  if (VyrIsMissing({circle.get()})) return kSomethingMissing;
-  circle->SetStartingPoint(limits[runsBack].Get());
-  circle->SetEndingPoint(limits[!runsBack].Get());
-  if (circle->Run() >= 1) return kNoArc;
-  VyrScratch<VyrBody> result(factory, circle->GetResult(journal));
-  if (!result.Get()) return kNoArc;
-  if (runsBack) {
-    VyrScratch<VyrBody> turned(factory, factory->CreateBody());
-    const std::unique_ptr<VyrTopToolsDuplicateDomains> turn(
-        VyrCreateTopToolsDuplicateDomains(result.Get(), 1, 3, {}, &silent, turned.Get(), 1));
-    if (VyrIsMissing({turn.get()})) return kSomethingMissing;
-    turn->Run();
-    result.Replace(turned.Keep());
+  const Circle circle{centre.Get(), std::abs(distance), side * distance > 0};
+  VyrScratch<VyrBody> made[2] = {{factory, CutArc(circle, limits, journal)}, {factory, nullptr}};
+  for (const int k : {0, 1}) {
+    if (k == 0 && made[0].Get()) break;
+    made[k].Replace(CutArcAtBorder(circle, limits[k].Get(), k, journal));
+    VyrDomain* const end = limits[k].Get()->GetDomain(1);
+    if (!made[k].Get() && !VyrCheckExtremitiesOnDomain(end, end, support)) return kRefused;
   }
   // Only now: the pieces stay whole where no arc fits.
   if (isApart) {
@@ -168,8 +160,55 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
     for (const int k : {0, 1}) DeleteOverlap(factory, &data, limits[k].Get(), pieces[k], pieceEnds[k]);
     connexionInfo_ = 1;
   }
-  arc = result.Keep();
+  for (const int k : {0, 1}) arcs[k] = made[k].Keep();
   return kArcDone;
+}
+
+VyrBody* VyrExtrapParCornerTool::Orient(VyrBody* wire, bool isReversed) {
+  if (!isReversed || !wire) return wire;
+  const VyrScratch<VyrBody> old(GetFactory(), wire);
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  VyrUnfinishedBody turned(GetFactory());
+  const std::unique_ptr<VyrTopToolsDuplicateDomains> turn(
+      VyrCreateTopToolsDuplicateDomains(wire, 1, 3, {}, &silent, turned.Get(), 1));
+  turn->Run();
+  return turned.Keep();
+}
+
+VyrBody* VyrExtrapParCornerTool::CutArc(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
+                                        VyrKroJournalList* journal) {
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const std::unique_ptr<VyrTopCircle> op(
+      VyrCreateTopCircle(GetFactory(), &silent, circle.centre, GetSupport(), circle.radius));
+  op->SetStartingPoint(limits[circle.runsBack].Get());
+  op->SetEndingPoint(limits[!circle.runsBack].Get());
+  try {
+    if (op->Run() >= 1) return nullptr;
+  } catch (const VyrError&) {
+    return nullptr;
+  }
+  return Orient(op->GetResult(journal), circle.runsBack);
+}
+
+VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* limit, int side,
+                                                VyrKroJournalList* journal) {
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const std::unique_ptr<VyrTopCircle> op(
+      VyrCreateTopCircle(GetFactory(), &silent, circle.centre, GetSupport(), circle.radius));
+  op->SetStartingPoint(limit);
+  try {
+    if (op->Run() >= 1) return nullptr;
+    const VyrScratch<VyrBody> whole(GetFactory(), op->GetResult(journal));
+    if (!whole.Get() || whole.Get()->GetDomain(1)->IsClosed()) return nullptr;
+    const bool isBehind = (side == 0) != circle.runsBack;
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitWire(GetFactory(), &silent, whole.Get(), limit,
+                              isBehind ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE));
+    split->Run();
+    return Orient(split->GetResult(), circle.runsBack);
+  } catch (const VyrError&) {
+    return nullptr;  // it starts on the border
+  }
 }
 
 VyrBody* VyrExtrapParCornerTool::ProjectCentre(const VyrMathPoint& middle) {

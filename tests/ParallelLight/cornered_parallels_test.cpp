@@ -182,6 +182,30 @@ TEST_F(CorneredParallels, OfSmoothSplines) {
   }
 }
 
+// Where the sheet ends before the corner is round, or before the parallel gets there, it ends, too.
+TEST_F(CorneredParallels, AtTheBorder) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const roof = Keep(MakePolyline(*factory_, {{3, 10, 0}, {10, 17, 0}, {17, 10, 0}}));
+  VyrBody* const diamond = Keep(MakePolyline(*factory_, {{3, 10, 0}, {10, 3, 0}, {17, 10, 0}, {10, 17, 0}}, true));
+  const double side = 7 * std::sqrt(2), arc = 3.2 * (VyrPIBY2 - 2 * std::acos(3 / 3.2)), beyond = 2 * (13 * std::sqrt(2) - 9);
+  const struct {
+    VyrBody* wire;
+    double distance;
+    int kind, nbWires;
+    double length;
+  } cases[] = {{roof, 3.2, VyrExtrapolCorner, 2, 2 * side + arc},
+               {diamond, 3.2, VyrExtrapolCorner, 4, 4 * (side + arc)},
+               {roof, 4.5, VyrExtrapolCorner, 2, beyond},
+               {roof, 4.5, VyrExtrapolTangency, 2, beyond}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.distance);
+    VyrBody* const result = Offset(one.wire, sheet, one.distance, one.wire == roof ? 1 : -1, one.kind);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), one.nbWires);
+    EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
+  }
+}
+
 // Corners go over smooth and sharp edges, and the border may cut their circle.
 TEST_F(CorneredParallels, OverSeveralFaces) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
