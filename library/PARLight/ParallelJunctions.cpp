@@ -305,6 +305,5 @@ void VyrTopParallelCx2::CleanExtensions(VyrParallelRun& run, VyrG1Parallel& para
     }
     ListEndCellsOfOpenWires(parallel.raw, fixed);
   }
-  CleanOutputWire(parallel.raw, run.level, run.journal.get(), parallel.start, parallel.end,
-                  fixed.Size() ? &fixed : nullptr, false);
+  CleanOutputWire(parallel.raw, run.level, run.journal.get(), 0, 0, fixed.Size() ? &fixed : nullptr, false);
 }

@@ -6,6 +6,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtremityCode.h"
@@ -35,10 +36,12 @@ const VyrVertex* FindVertex(const VyrWire* wire, const VyrVertex* vertex, double
   return nullptr;
 }
 
-VyrMathPoint GetMiddle(const VyrEdge* edge) {
+// Of the middle of one edge from the other one. Their parameters need not run alike.
+double GetDistanceBeside(const VyrEdge* edge, const VyrEdge* other) {
   VyrCrvParam middle;
   middle.SetParam(0.5, edge->GetLimits());
-  return edge->GetCurve()->EvalPoint(middle);
+  const VyrMathPoint place = edge->GetCurve()->EvalPoint(middle);
+  return other->GetCurve()->EvalPoint(VyrFindFootOn(*other, place)).DistanceTo(place);
 }
 
 bool IsSpline(const VyrEdge* edge) {
@@ -55,7 +58,7 @@ VyrEdge* FindAlong(const VyrWire* wire, const VyrEdge* stretch, bool& runsAlike)
     const VyrVertex *const from = wire->GetVertex(i - 1), *const to = wire->GetVertex(i);
     if ((from != start || to != end) && (from != end || to != start)) continue;
     auto* const edge = static_cast<VyrEdge*>(wire->GetCell(i));
-    const double distance = GetMiddle(edge).DistanceTo(GetMiddle(stretch));
+    const double distance = GetDistanceBeside(stretch, edge);
     if (nearest && distance >= least) continue;
     nearest = edge;
     least = distance;
@@ -252,7 +255,7 @@ void ParallelPieces::DropConfusedEdges() {
     VyrListPtrVyrWire& others = wiresBetween[std::minmax(start->GetTag(), end->GetTag())];
     for (VyrWire* const other : others) {
       auto* const beside = static_cast<VyrEdge*>(other->GetCell(1));
-      if (GetMiddle(beside).DistanceTo(GetMiddle(edge)) >= factory_->GetResolution()) continue;
+      if (GetDistanceBeside(beside, edge) >= factory_->GetResolution()) continue;
       pairs.push_back({{beside, edge}, {}, other->GetVertex(0) == start, nullptr});
     }
     others.Append(wire);

@@ -136,7 +136,6 @@ bool VyrTopParallelCx2::FindTwistCuts(TwistNeighbour& before, TwistNeighbour& af
     }
   }
 
-  isUnmet = true;
   const int kind = extrapolationTool_ ? extrapolationTool_->GetExtrapInfo() : VyrExtrapolThickWireStraight;
   const bool isAtExtremity = (!before.edge || !after.edge) &&
                              (kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner) &&
@@ -170,6 +169,7 @@ bool VyrTopParallelCx2::FindTwistCuts(TwistNeighbour& before, TwistNeighbour& af
     isMet = true;
     if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_ZStabilization)) break;
   }
+  isUnmet = !isMet;
   return isMet;
 }
 

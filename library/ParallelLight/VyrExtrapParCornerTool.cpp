@@ -201,9 +201,8 @@ VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* l
     const VyrScratch<VyrBody> whole(GetFactory(), op->GetResult(journal));
     if (!whole.Get() || whole.Get()->GetDomain(1)->IsClosed()) return nullptr;
     const bool isBehind = (side == 0) != circle.runsBack;
-    const std::unique_ptr<VyrHybSplit> split(
-        VyrCreateTopSplitWire(GetFactory(), &silent, whole.Get(), limit,
-                              isBehind ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE));
+    const std::unique_ptr<VyrHybSplit> split(VyrCreateTopSplitWire(
+        GetFactory(), &silent, whole.Get(), limit, isBehind ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE));
     split->Run();
     return Orient(split->GetResult(), circle.runsBack);
   } catch (const VyrError&) {

@@ -187,7 +187,8 @@ TEST_F(CorneredParallels, AtTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
   VyrBody* const roof = Keep(MakePolyline(*factory_, {{3, 10, 0}, {10, 17, 0}, {17, 10, 0}}));
   VyrBody* const diamond = Keep(MakePolyline(*factory_, {{3, 10, 0}, {10, 3, 0}, {17, 10, 0}, {10, 17, 0}}, true));
-  const double side = 7 * std::sqrt(2), arc = 3.2 * (VyrPIBY2 - 2 * std::acos(3 / 3.2)), beyond = 2 * (13 * std::sqrt(2) - 9);
+  const double side = 7 * std::sqrt(2), arc = 3.2 * (VyrPIBY2 - 2 * std::acos(3 / 3.2)),
+               beyond = 2 * (13 * std::sqrt(2) - 9);
   const struct {
     VyrBody* wire;
     double distance;
