@@ -37,6 +37,9 @@ public:
   int CheckOutput(VyrKroOutput& out) override;
   AssembleReplayData* CreateReplayData(short version, StitchingType type);
   AssembleReplayData* GetReplayData() const;
+  // All options, for a later run that may start from this one's result.
+  void WriteOptions(VyrKroStream& stream);
+  bool HasOptionsOf(VyrKroStream& earlierRun);
   static VyrHybAssemble* Load(VyrKroStream& stream, short major, short minor, StitchingType type);
 
   void AdaptVoBOptions() override;

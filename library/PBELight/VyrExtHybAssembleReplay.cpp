@@ -74,6 +74,18 @@ struct Recorded : VyrHybAssembleOptions {
   bool isFullReport = false, isFailsafe = false;
   bool hasCellsToMerge = false, hasCellsToMatch = false;
   int nbCellsToMerge = 0, nbGroupsToMatch = 0;
+
+  Recorded() = default;
+  Recorded(const VyrHybAssembleOptions& options, VyrExtHybAssemble& join)
+      : VyrHybAssembleOptions(options),
+        tolerance(join.GetTolerance()),
+        isFullReport(join.GetAllCellsReport() != 0),
+        isFailsafe(join.GetFailsafeMode() != 0),
+        hasCellsToMerge(join.GetCellsToMergeMode() != 0),
+        hasCellsToMatch(join.GetCellsToMatchMode() != 0),
+        nbCellsToMerge(join.GetCellsToMerge().Size()),
+        nbGroupsToMatch(static_cast<int>(join.GetListOfListOfCellsToMatch().size())) {}
+  friend bool operator==(const Recorded&, const Recorded&) = default;
 };
 
 constexpr VyrOption<Recorded> kFirstOptions[] = {
@@ -118,14 +130,7 @@ constexpr VyrOption<Recorded> kNewestOptions[] = {{"SimplifyModeForNoChange", &R
 void VyrExtHybAssemble::WriteInputExt(VyrKroStream& stream) {
   Redefinition();
   VyrExtTopOperator::WriteInput(stream);
-  const Recorded options{options_,
-                         GetTolerance(),
-                         GetAllCellsReport() != 0,
-                         false,
-                         cellsToMergeMode_ != 0,
-                         !cellsToMatch_.empty(),
-                         cellsToMerge_.Size(),
-                         static_cast<int>(cellsToMatch_.size())};
+  const Recorded options(options_, *this);
   VyrRecordWriter record(stream, AssembleReplayData::kVersion);
   record.Write(options, kFirstOptions);
   for (const VyrListPtrVyrCell& group : cellsToMatch_) stream.WriteLong(group.Size());
@@ -136,10 +141,20 @@ void VyrExtHybAssemble::WriteInputExt(VyrKroStream& stream) {
   record.Write(options, kNewestOptions);
 }
 
+void VyrExtHybAssemble::WriteOptions(VyrKroStream& stream) {
+  stream.Write(Recorded(options_, *this), "Options");
+}
+
+bool VyrExtHybAssemble::HasOptionsOf(VyrKroStream& earlierRun) {
+  const auto* const earlier = earlierRun.Read<Recorded>("Options");
+  return earlier && *earlier == Recorded(options_, *this);
+}
+
 // The cells to merge are the first declared ones, then come those to match, group after group. Old records hold cells
 // to merge alone.
 bool VyrExtHybAssemble::ReadOptions(VyrRecordReader& record) {
-  Recorded options{options_};
+  Recorded options;
+  static_cast<VyrHybAssembleOptions&>(options) = options_;
   options.nbCellsToMerge = record.GetConsulted().Size();
   record.Read(options, kFirstOptions);
   VyrKroStream& stream = record.GetStream();

@@ -26,4 +26,6 @@ struct VyrHybAssembleOptions {
   // ---- Of the classic join
   short firstPassIsRunning = 0;
   double tolForWarningOnSharedCells = -1;
+
+  friend bool operator==(const VyrHybAssembleOptions&, const VyrHybAssembleOptions&) = default;
 };

@@ -29,6 +29,7 @@
 #include "VyrTolerance.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCheckJournal.h"
+#include "VyrTopJoinContextForFastRunExt.h"
 #include "VyrTopOperator.h"
 #include "VyrTrace.h"
 #include "VyrVertex.h"
@@ -93,6 +94,9 @@ int VyrHybNewAssembleShell::RunOperator() {
     VyrKroOutput::GetOut() << "Total New Join Operation :\t " << elapsed << "\n";
   }
   if (error) VyrTopOpErrorConverter(*error)->Raise();
+  VyrTopJoinContextForFastRunExt ownOptions;
+  ownOptions.SetOperator(GetTopOperator());
+  ownOptions.TransferFastRunAttribute(targetBodies_[1]);
   HandOverResults(severalAreExpected);
   return 0;
 }
@@ -107,6 +111,10 @@ void VyrHybNewAssembleShell::SetUnsetOptions() {
   if (GetNonManifoldAllowed_InternalValue() == -1) {
     SetNonManifoldAllowed_InternalValue(IsAtLevel(VyrKroVersionLevel_Assemble_NonManifold));
   }
+  // Left to the environment; the first question settles them.
+  GetMakeConvexity();
+  GetCorrectTargetJournals();
+  GetAllMergedEdgesRequired();
 }
 
 void VyrHybNewAssembleShell::RunSteps() {

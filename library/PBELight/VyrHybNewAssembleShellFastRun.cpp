@@ -46,6 +46,7 @@ VyrFastRunStatus VyrHybNewAssembleShell::PrepareOrExecuteFastRun() {
     return VyrFastRunImpossible;
   }
   context->SetTolerance(GetTolerance());
+  if (!context->CheckOldRun()) return VyrFastRunImpossible;
   if (context->CheckOfOperatorForFastRun() != VyrFastRunPossible) return context->GetStatus();
 
   VyrBody* body = nullptr;

@@ -105,15 +105,14 @@ void VyrHybTrimShellContextForFastRunExt::TransferFastRunAttributeToResult() {
   if (const VyrHybTrimShell* const trim = GetTrim()) TransferFastRunAttribute(trim->GetTargetBody());
 }
 
-bool VyrHybTrimShellContextForFastRunExt::IsOldRunAlike() {
-  VyrKroStream* const buffer = GetFastRunBuffer(GetOldResult(1));
-  if (!buffer) return false;
-  const VyrHybTrimShell& trim = *GetTrim();
+bool VyrHybTrimShellContextForFastRunExt::HasOptionsOf(VyrKroStream& oldRun) const {
+  VyrHybTrimShell& trim = *GetTrim();
   VyrTopData data(GetSoftwareConfiguration());
   VyrHybTrimShell old(trim.GetFactory(), &data, trim.GetBody1ToCut(), 0, trim.GetBody2ToCut(), 0, nullptr);
-  old.ReadNonBodyInputs(*buffer);
+  old.ReadNonBodyInputs(oldRun);
   return old.RetrieveHybSelectionMode() == trim.RetrieveHybSelectionMode() && !old.IsKeepRemoveActive() &&
          old.GetSimplifyMode() == trim.GetSimplifyMode() && old.GetTolTrim() == trim.GetTolTrim() &&
+         old.GetTolerance() == trim.GetTolerance() && old.GetAllCellsReport() == trim.GetAllCellsReport() &&
          old.GetExtrapolHybMode() == trim.GetExtrapolHybMode() &&
          old.GetWirePositionningMode() == trim.GetWirePositionningMode();
 }
@@ -259,7 +258,7 @@ VyrKroJournalList* VyrHybTrimShellContextForFastRunExt::RunFastUpdate(VyrListPtr
   const VyrHybTrimShell& trim = *GetTrim();
   const VyrListPtrVyrBody& now = *GetNewInputList();
   if (now[1] != trim.GetBody1ToCut() || now[2] != trim.GetBody2ToCut()) return refuse("Other bodies are trimmed.");
-  if (!IsOldRunAlike()) return refuse("The old run is unknown or had other options.");
+  if (!CheckOldRun()) return nullptr;
   ComputeMultiPAD(1, false);
   if (const char* const reason = FindChangeOfCut()) return refuse(reason);
 

@@ -6,11 +6,13 @@
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrHybNewAssembleShell.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
 #include "VyrPAD.h"
 #include "VyrSuperJournalForFastRun.h"
 #include "VyrTopJoinContextForFastRunImpl.h"
+#include "VyrTopOperator.h"
 #include "VyrVertex.h"
 
 VyrTopJoinContextForFastRunExt::VyrTopJoinContextForFastRunExt() = default;
@@ -48,6 +50,19 @@ VyrCellHashTable GetCells(const VyrListPtrVyrBody& bodies) {
 }
 
 }  // namespace
+
+VyrHybNewAssembleShell* VyrTopJoinContextForFastRunExt::GetJoin() const {
+  return GetOperator() ? static_cast<VyrHybNewAssembleShell*>(GetOperator()->GetExtensible()) : nullptr;
+}
+
+void VyrTopJoinContextForFastRunExt::FillFastRunBuffer(VyrKroStream& stream) {
+  if (VyrHybNewAssembleShell* const join = GetJoin()) join->WriteOptions(stream);
+}
+
+bool VyrTopJoinContextForFastRunExt::HasOptionsOf(VyrKroStream& oldRun) const {
+  VyrHybNewAssembleShell* const join = GetJoin();
+  return join && join->HasOptionsOf(oldRun);
+}
 
 // ---- Check
 

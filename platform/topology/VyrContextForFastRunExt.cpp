@@ -2,14 +2,30 @@
 
 #include "VyrBody.h"
 #include "VyrFace.h"
+#include "VyrKroAttribute.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroStream.h"
 #include "VyrPAD.h"
 #include "VyrTopOperator.h"
 
 void VyrContextForFastRun::SetFastRunStatusImpossible(const char* text) {
   if (VyrContextForFastRunExt* const extension = GetExtensible()) extension->SetFastRunStatusImpossible(text);
 }
+
+namespace {
+
+class FastRunAttribute : public VyrKroAttribute {
+public:
+  static inline const VyrKroAttrId id;
+  const VyrKroAttrId& GetAttrId() const override { return id; }
+  VyrKroStream& GetBuffer() { return buffer_; }
+
+private:
+  VyrKroStream buffer_;
+};
+
+}  // namespace
 
 struct VyrContextForFastRunExt::JournalFaces {
   VyrFaceHashTable origins, modified, created;
@@ -106,4 +122,28 @@ void VyrContextForFastRunExt::ComputeMultiPAD(int, bool) {
 
 void VyrContextForFastRunExt::SetFastJournal(VyrKroJournalList* journal) {
   fastJournal_ = VyrRef<VyrKroJournalList>::Adopt(journal);
+}
+
+// ---- Options
+
+void VyrContextForFastRunExt::TransferFastRunAttribute(VyrBody* result) {
+  if (!result) return;
+  if (VyrKroAttribute* const former = result->GetAttribute(FastRunAttribute::id)) result->RemoveAttribute(former);
+  auto* const attribute = new FastRunAttribute;
+  result->PutAttribute(attribute);
+  attribute->GetBuffer().WriteShort(GetKroLevel(GetSoftwareConfiguration(), ""));
+  FillFastRunBuffer(attribute->GetBuffer());
+}
+
+bool VyrContextForFastRunExt::CheckOldRun() {
+  const VyrBody* const result = GetOldResult(1);
+  if (auto* const attribute = result ? result->GetAttribute(FastRunAttribute::id) : nullptr) {
+    VyrKroStream& buffer = static_cast<FastRunAttribute*>(attribute)->GetBuffer();
+    buffer.Rewind();
+    short level = 0;
+    buffer.ReadShort(level);
+    if (level == GetKroLevel(GetSoftwareConfiguration(), "") && HasOptionsOf(buffer)) return true;
+  }
+  SetFastRunStatusImpossible("The old run is unknown or had other options.");
+  return false;
 }

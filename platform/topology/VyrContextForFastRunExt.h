@@ -51,6 +51,14 @@ public:
   // Journal of the fast update; kept and released here.
   void SetFastJournal(VyrKroJournalList* journal);
 
+  // ---- Options. A result carries those of its run, so that a later one can tell whether it may start from it.
+  void TransferFastRunAttribute(VyrBody* result);
+  // Refuses a run whose old one is unknown or had other options.
+  bool CheckOldRun();
+  virtual void FillFastRunBuffer(VyrKroStream&) {}
+  // The old run was told the same, as far as it changes the result.
+  virtual bool HasOptionsOf(VyrKroStream&) const { return true; }
+
 private:
   struct JournalFaces;
   JournalFaces* GetJournalFaces();

@@ -161,6 +161,18 @@ TEST_F(JoinFastRun, AFullRunFollowsWhereABorderHasChanged) {
   for (const Row& row : rows) Compare(row);
 }
 
+TEST_F(JoinFastRun, OtherOptionsNeedAFullRun) {
+  const VyrListPtrVyrBody panels{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                                 Keep(MakeSheet(*factory_, {10.02, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  VyrBody* const apart = Join(panels, 0.01);
+  const VyrRef<VyrKroJournalList> journal = journal_;
+  const std::unique_ptr<VyrHybAssemble> join = MakeJoin(panels, 0.05);
+  VyrContextForFastRunExt* const context = join->GetContextForFastRun(1)->GetExtensible();
+  context->SetRuns(panels, panels, {apart}, {journal.get()});
+  EXPECT_EQ(Count(RunJoin(*join, panels)).shells, 1);
+  EXPECT_EQ(context->GetReasonOfImpossibility(), "The old run is unknown or had other options.");
+}
+
 TEST_F(JoinFastRun, ClosedShellsBecomeVolumesAgain) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
   VyrBody* const open = TakeAway(box, {5, 5, 10});
