@@ -64,7 +64,7 @@ VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, int mode,
   for (VyrFace* const face : GetFaces(cuttingEdge, initialBody_)) {
     const PartingFace* const record = partingFaces_.Find(face);
     if (!record) continue;
-    const VyrLimitingInfoForEdge* const info = heedsDeadLocks ? limitingInfos_[record->parting] : nullptr;
+    const VyrLimitingInfoForEdge* const info = heedsDeadLocks ? GetLimitingInfoForEdge(record->parting) : nullptr;
     if (info && info->GetType() == VyrLimitingDeadLock) {
       if (info->GetSpecForDL() != spec) continue;
       keptEdges.Append(info->GetKeptEdges());
@@ -237,11 +237,7 @@ void VyrParting::GetAllCutEdgesOfInitialBody(VyrListPtrVyrEdge& edges, VyrRawCol
   // Edges along the partings, each with the faces that it was met on, are looked at again at the end.
   VyrAssocTable<VyrListPtrVyrFace, VyrEdge> followed;
   for (const auto [cuttingEdge, record] : cuttingEdges_) {
-    VyrFace* faces[2] = {VyrAs<VyrFace>(record.support.get()), nullptr};
-    if (auto* const support = VyrAs<VyrEdge>(record.support.get())) {
-      VyrTopTools::GetBnddFacesOnShell(support, initialShell_, initialBody_, faces, 2);
-    }
-    for (VyrFace* const face : faces) {
+    for (VyrFace* const face : GetInitialFaces(cuttingEdge)) {
       for (VyrVertex* const vertex : face ? GetEnds(cuttingEdge) : VyrListPtrVyrVertex()) {
         VyrListPtrVyrEdge own;
         VyrRawCollint ownTypes;
@@ -372,13 +368,7 @@ bool VyrParting::GetSurroundingCandidatesOfInitialShell(VyrEdge* edge, VyrVertex
                                                         VyrFace*& face, VyrFace*& otherFace, int mode, void* spec) {
   found = nullptr;
   face = otherFace = nullptr;
-  VyrFace* candidates[2] = {nullptr, nullptr};
-  VyrCell* support = nullptr;
-  if (IsCuttingEdge(edge, &support) && VyrAs<VyrFace>(support)) {
-    candidates[0] = static_cast<VyrFace*>(support);
-  } else {
-    VyrTopTools::GetBnddFacesOnShell(edge, initialShell_, initialBody_, candidates, 2);
-  }
+  const std::array<VyrFace*, 2> candidates = GetInitialFaces(edge);
   const bool check = !VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_Fillet_R17SP2);
   for (VyrFace* const candidate : candidates) {
     if (!candidate || found) continue;

@@ -233,14 +233,7 @@ void VyrParting::ReportCopy(int parting, VyrFace* face, VyrFace* copy) {
     return journal_->Report(VyrKroJournal::Modification, sources, VyrListPtrVyrGeometry{copy});
   }
   std::unique_ptr<VyrKroJournalInfo> info;
-  if (element.creationFlag) {
-    int number = parting;
-    if (journalInfos_.Size()) {
-      const auto isCreation = [](const Element& other) { return other.creationFlag == 1; };
-      number = journalInfos_[int(std::count_if(partings_.begin(), partings_.begin() + parting, isCreation))];
-    }
-    if (number) info = std::make_unique<VyrKroJournalInfo>(number);
-  }
+  if (element.creationFlag && element.journalInfo) info = std::make_unique<VyrKroJournalInfo>(element.journalInfo);
   journal_->Report(VyrKroJournal::Creation, sources, VyrListPtrVyrGeometry{copy}, info.release());
 }
 

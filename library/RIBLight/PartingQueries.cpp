@@ -322,11 +322,18 @@ void VyrParting::GetSupportCandidatesOfInitialShell(VyrCell* cell, VyrListPtrVyr
     return;
   }
   auto* const edge = VyrAs<VyrEdge>(cell);
-  VyrCell* support = nullptr;
-  if (!edge || !IsCuttingEdge(edge, &support)) return;
-  VyrFace* beside[2] = {VyrAs<VyrFace>(support), nullptr};
-  if (!beside[0]) VyrTopTools::GetBnddFacesOnShell(edge, initialShell_, initialBody_, beside, 2);
-  for (VyrFace* const face : beside) {
+  if (!edge || !IsCuttingEdge(edge)) return;
+  for (VyrFace* const face : GetInitialFaces(edge)) {
     if (face && faces.AppendIfAbsent(face)) edges.Append(edge);
   }
+}
+
+std::array<VyrFace*, 2> VyrParting::GetInitialFaces(VyrEdge* edge) const {
+  VyrCell* support = nullptr;
+  IsCuttingEdge(edge, &support);
+  std::array<VyrFace*, 2> faces{VyrAs<VyrFace>(support), nullptr};
+  if (faces[0]) return faces;
+  auto* const border = VyrAs<VyrEdge>(support);
+  VyrTopTools::GetBnddFacesOnShell(border ? border : edge, initialShell_, initialBody_, faces.data(), 2);
+  return faces;
 }

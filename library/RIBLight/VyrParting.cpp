@@ -59,8 +59,8 @@ VyrParting::VyrParting(VyrBody* initialBody, VyrBody* partingBody, VyrListPtrVyr
   if (!faces.Size()) VyrKronull();
   VyrIsMissing({initialBody, partingBody});
   partings_.push_back({partingBody, faces, partingBody, faces, nullptr, orientation, crossMode, -1, partingUntil,
-                       FindPlane(faces), journalMode, creationFlag, updateForBV ? std::optional(false) : std::nullopt});
-  if (creationFlag || journalInfo) journalInfos_.Append(journalInfo);
+                       FindPlane(faces), journalMode, creationFlag, journalInfo,
+                       updateForBV ? std::optional(false) : std::nullopt});
   VyrKroOutput::GetOut() << "VyrParting : iPartingOri = " << orientation << "\n";
 }
 
@@ -69,8 +69,8 @@ void VyrParting::Add(VyrBody* partingBody, VyrListPtrVyrFace& faces, short orien
                      int creationFlag, int journalInfo) {
   if (!partingBody || !faces.Size()) throw QuillonInternalError(0x20002);
   partings_.push_back({partingBody, faces, partingBody, faces, nullptr, orientation, crossMode, -1, partingUntil,
-                       FindPlane(faces), journalMode, creationFlag, updateForBV ? std::optional(false) : std::nullopt});
-  if (creationFlag || journalInfo) journalInfos_.Append(journalInfo);
+                       FindPlane(faces), journalMode, creationFlag, journalInfo,
+                       updateForBV ? std::optional(false) : std::nullopt});
   linker_ = linker;
   nbCuttingPartings_ = -1;
   partingFaces_.RemoveAll();
@@ -107,8 +107,14 @@ void VyrParting::SetInitialData(VyrBody* body, VyrShell* shell, bool internal) {
   if (body == initialBody_ && shell->CanBeChangedIn(body)) {
     initialShell_ = shell;
   } else {
+    const int domains = initialBody_->GetNbDomains();
     initialShell_ = CopyShell(body, shell);
     initialShellIsInternal_ = internal;
+    const VyrCell* const volume = initialShell_->GetBoundedCell(initialBody_);
+    const auto holdsShell = [&](const VyrDomain* domain) {
+      return domain == initialShell_ || (volume && volume->IsIn(domain));
+    };
+    if (internal) RemoveDomainsAfter(domains, holdsShell);
   }
   try {
     for (Element& parting : partings_) {
@@ -135,10 +141,7 @@ void VyrParting::SetInitialData(int parting, VyrBody*, VyrShell*) {
     // Nothing else of that body: neither other shells nor the solid inside this one.
     element.shell->SetLocation(3);
     if (element.shell->GetBoundedCell(initialBody_)) initialBody_->AddDomain(element.shell, 3);
-    for (int i = initialBody_->GetNbDomains(); i > domains; --i) {
-      VyrDomain* const domain = initialBody_->GetDomain(i);
-      if (domain != element.shell) initialBody_->RemoveDomain(domain, 1);
-    }
+    RemoveDomainsAfter(domains, [&](const VyrDomain* domain) { return domain == element.shell; });
   }
   element.body = initialBody_;
 }
@@ -150,6 +153,14 @@ VyrShell* VyrParting::CopyShell(VyrBody* body, VyrShell* shell) {
   duplicator->TransferTouch(1);
   duplicator->Run();
   return static_cast<VyrShell*>(duplicator->GetImage(shell));
+}
+
+template <class IsKept>
+void VyrParting::RemoveDomainsAfter(int count, IsKept isKept) {
+  for (int i = initialBody_->GetNbDomains(); i > count; --i) {
+    VyrDomain* const domain = initialBody_->GetDomain(i);
+    if (!isKept(domain)) initialBody_->RemoveDomain(domain, 1);
+  }
 }
 
 void VyrParting::SetRibTopOp(VyrRibTopOp* ribTopOp) {

@@ -51,7 +51,7 @@ void VyrSewing::SimplifySeam(const VyrListPtrVyrCell& transferred) {
       }
     }
   }
-  if (rlmBodyEdgesToSimplify_) cells.Insert(*rlmBodyEdgesToSimplify_);
+  cells.Insert(rlmBodyEdgesToSimplify_);
   if (splitEdgesForConvexityChange_ && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_CvSplitter)) {
     SplitEdgesForConvexityChange(&cells, edgesToCleanAndDisconnect_);
   }
@@ -96,7 +96,7 @@ void VyrSewing::RemoveDanglingFaces() {
     GetPseudoLoop(face, edges, &loops, &count, nullptr);
     bool isHeld = false;
     for (int i = 1; i <= edges.Size() && loops[i] == 1; ++i) {
-      isHeld = isHeld || edges[i]->GetNbBoundedCells(supportDomain_) >= 2;
+      isHeld = isHeld || GetSupportFacesOf(edges[i]).Size() >= 2;
     }
     if (!isHeld) dangling.Append(face);
   }

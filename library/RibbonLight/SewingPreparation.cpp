@@ -1,6 +1,7 @@
 // What a sewing looks up before it cuts: the faces that the skin's border meets, and complementary faces.
 #include "BoundingOfDomain.h"
 #include "FaceBorders.h"
+#include "JournalUtilities.h"
 #include "RibValidity.h"
 #include "SewingTrace.h"
 #include "TopologicalBasic.h"
@@ -12,6 +13,7 @@
 #include "VyrFace.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLoopExtension.h"
 #include "VyrRibTopOp.h"
@@ -85,13 +87,24 @@ void VyrSewing::DupliSmartMAJ(VyrRibTopOp* ribbonOperator) {
     if (hole_.face) hole_.face->Touch(finalBody_);
   }
   TraceSewing("Duplicata");
-  VyrTopData data(configuration_, journal_);
+  const auto copies = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
+  VyrTopData data(configuration_, copies.get());
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(finalBody_->CreateSmartDuplicator(finalBody_, &data));
   duplicator->TransferTouch(1);
   if (ribbonOperator && ribbonOperator->UseFullDuplication()) duplicator->SetFullDuplication(1);
   duplicator->Run();
+  VyrRawCollint edgesOnly{VyrEdge::kTypeId};
+  if (edgesJournal_ != journal_) FilterAndInsertJournal(copies.get(), edgesJournal_, &edgesOnly);
+  if (journal_) journal_->TakeEntries(*copies);
+  FollowCopies(*duplicator);
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(supportDomain_)) {
+    if (face->IsTouched(finalBody_) == 2) facesToSplit_.Append(face);
+  }
+}
+
+void VyrSewing::FollowCopies(VyrSmartBodyDuplicator& duplicator) {
   const auto getPresent = [&]<class T>(T* object) {
-    T* const image = object ? static_cast<T*>(duplicator->GetImage(object)) : nullptr;
+    T* const image = object ? static_cast<T*>(duplicator.GetImage(object)) : nullptr;
     return image ? image : object;
   };
   const auto getPresentCell = [&]<class T>(T* cell) {
@@ -101,10 +114,16 @@ void VyrSewing::DupliSmartMAJ(VyrRibTopOp* ribbonOperator) {
   domainToSew_ = getPresent(domainToSew_);
   complementDomain_ = getPresent(complementDomain_);
   hole_.face = getPresentCell(hole_.face);
-  for (VyrEdge*& edge : splittingEdges_) edge = getPresentCell(edge);
-  for (VyrFace* const face : VyrCellsOf<VyrFace>(supportDomain_)) {
-    if (face->IsTouched(finalBody_) == 2) facesToSplit_.Append(face);
+  const auto follow = [&](auto& cells) {
+    for (auto*& cell : cells) cell = getPresentCell(cell);
+  };
+  for (VyrListPtrVyrEdge* const edges : {&splittingEdges_, &extrapolationEdgesNoSimplif_, &edgesToCleanAndDisconnect_,
+                                         &edgesToCleanAfterDisconnect_, &rlmBodyEdgesToSimplify_}) {
+    follow(*edges);
   }
+  if (skinEdgesToSimplify_) follow(*skinEdgesToSimplify_);
+  if (splittingEdgesOnCoveredFaces_) follow(*splittingEdgesOnCoveredFaces_);
+  if (facesToRemove_) follow(*facesToRemove_);
   for (int k = 1; complement_ && k <= complement_->GetNbCompl(); ++k) {
     VyrFace* const old = complement_->GetInitialFace(k);
     VyrFace* const face = getPresentCell(old);

@@ -45,7 +45,7 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
 
   VyrFaceSplit split{finalBody_, GetSupportShell(), 1, face};
   if (hasCuts) split.cuttingEdges = &cuts.edges, split.edgeSides = &cuts.sides;
-  split.facesToRemove = facesToRemove_;
+  split.facesToRemove = facesToRemove_ ? &*facesToRemove_ : nullptr;
   split.forceRemoveCheck = removeIdCoveredFaces_;
   VyrSortedPieces pieces;
   const auto unread = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));

@@ -61,19 +61,20 @@ void VyrSewing::SetDrftInitFaces(VyrListPtrVyrFace* faces) {
   draftInitFaces_ = faces;
 }
 
+void VyrSewing::SetFacesToRemove(VyrListPtrVyrFace* faces) {
+  if (faces) facesToRemove_ = *faces;
+}
+
 void VyrSewing::SetSkinEdgesToSimplify(VyrListPtrVyrEdge* edges) {
-  VyrIsMissing({edges});
-  skinEdgesToSimplify_ = edges;
+  if (!VyrIsMissing({edges})) skinEdgesToSimplify_ = *edges;
 }
 
 void VyrSewing::SetRlmBodyEdgesToSimplify(VyrListPtrVyrEdge* edges) {
-  VyrIsMissing({edges});
-  rlmBodyEdgesToSimplify_ = edges;
+  if (!VyrIsMissing({edges})) rlmBodyEdgesToSimplify_ = *edges;
 }
 
 void VyrSewing::SetSplittingEdgesOnCoveredFaces(VyrListPtrVyrEdge* edges) {
-  VyrIsMissing({edges});
-  splittingEdgesOnCoveredFaces_ = edges;
+  if (!VyrIsMissing({edges})) splittingEdgesOnCoveredFaces_ = *edges;
 }
 
 void VyrSewing::SetComplement(VyrDomain* domain) {
@@ -177,8 +178,20 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
 void VyrSewing::SplitAllFaces() {
   // Before the first cut: edges that cross contradict each other on the faces beside, too.
   for (const auto [face, edges] : cuttingEdges_) {
-    if (_CheckSplittingEdges) RefuseCrossings(*op_, face, edges);
+    const int entry = complement_ ? complement_->LocateComplementaryFace(face) : 0;
+    if (_CheckSplittingEdges) RefuseCrossings(*op_, face, GetCuts(face, entry, 1).edges);
   }
+  try {
+    SplitInTurn();
+  } catch (const VyrError&) {
+    // A faulty piece tells more than what comes of it.
+    if (!faultyFaces_.Size()) throw;
+  }
+  if (!faultyFaces_.Size()) return;
+  std::unique_ptr<VyrError>(MakeDiagError(6173, finalBody_->GetFactory(), faultyFaces_))->Raise();
+}
+
+void VyrSewing::SplitInTurn() {
   TraceSewing("Decoupe des faces complementaires");
   SplitComplementaryFaces();
   TraceSewing("Decoupe des faces");
@@ -196,8 +209,6 @@ void VyrSewing::SplitAllFaces() {
     loopExtensionInitialFaces_.sides.RemovePosition(extended);
     for (VyrFace* const piece : kept) loopExtensionInitialFaces_.Append(piece, side);
   }
-  if (!faultyFaces_.Size()) return;
-  std::unique_ptr<VyrError>(MakeDiagError(6173, finalBody_->GetFactory(), faultyFaces_))->Raise();
 }
 
 // ------------------------------------------------------------------------------------------------------- Removal
@@ -240,7 +251,7 @@ void VyrSewing::RemoveFaces() {
   } else {
     SpreadRemoval(reached);
   }
-  if (addG1ConfCase_ && !VyrIsMissing({facesToRemove_})) {
+  if (addG1ConfCase_ && facesToRemove_) {
     for (VyrFace* const face : *facesToRemove_) {
       if (face) facesSortedToRemove_.AppendIfAbsent(face);
     }

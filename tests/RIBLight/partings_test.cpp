@@ -5,6 +5,8 @@
 #include "TestBodies.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrLimitingInfoForEdge.h"
 #include "VyrMathConstants.h"
@@ -24,6 +26,7 @@ protected:
     short orientation = 1;
     int crossMode = 0;
     bool until = false;
+    int creationFlag = 0, journalInfo = 0;
   };
 
   ~Partings() override {
@@ -75,10 +78,11 @@ private:
   void AddParting(VyrBody* body, const Sheet& as) {
     VyrListPtrVyrFace faces = CellsOf<VyrFace>(AddInput(body));
     if (parting_) {
-      return parting_->Add(body, faces, as.orientation, 2, as.until, as.crossMode, nullptr, false, 0, 0);
+      return parting_->Add(body, faces, as.orientation, 2, as.until, as.crossMode, nullptr, false, as.creationFlag,
+                           as.journalInfo);
     }
     parting_ = std::make_unique<VyrParting>(body_, body, faces, as.orientation, journal_.get(), 2, as.until,
-                                            as.crossMode, nullptr, false, 0, 0);
+                                            as.crossMode, nullptr, false, as.creationFlag, as.journalInfo);
     parting_->SetSoftwareConfiguration(level_);
   }
   void SetInitial(VyrBody* body) {
@@ -156,6 +160,8 @@ TEST_F(Partings, FallApartWhereTheyMeetTheInitialShell) {
 TEST_F(Partings, CutBodiesOfEveryShape) {
   VyrGeoFactory& factory = *factory_;
   const VyrMathAxis up, through({5, 5, -5}, {1, 0, 0}, {0, 1, 0});
+  VyrBody* const pair = MakeBox(factory, {0, 0, 0}, 10, 10, 10);
+  pair->AddDomain(Keep(MakeBox(factory, {50, 0, 0}, 10, 10, 10))->GetDomain(1));
   const struct {
     const char* name;
     VyrBody *initial, *parting;
@@ -170,13 +176,14 @@ TEST_F(Partings, CutBodiesOfEveryShape) {
       {"open shell", MakeBend(factory), MakeSheet(factory, {5, 0, -5}, {0, 8, 0}, {0, 0, 10}), 40, 40, 8},
       {"tiny", MakeBox(factory, {0, 0, 0}, 0.1, 0.1, 0.1), MakeSheet(factory, {-1, -1, 0.04}, {2, 0, 0}, {0, 2, 0}),
        0.01, 3.99, 0.4},
+      {"one of two solids", pair, MakeSheet(factory, {-5, -5, 4}, kAlongX, kAlongY), 100, 300, 40},
       {"huge", MakeBox(factory, {0, 0, 0}, 5e4, 5e4, 5e4), MakeSheet(factory, {-5, -5, 2e4}, {6e4, 0, 0}, {0, 6e4, 0}),
        25e8, 11e8, 2e5},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     Make(it.initial, it.parting);
-    const double area = MeasureArea(it.initial);
+    const double area = MeasureArea(ShellOf(it.initial));
     EXPECT_EQ(Cut(), 1);
     EXPECT_NEAR(GetArea(kSide1), it.inside, 1e-6 * it.inside);
     EXPECT_NEAR(GetArea(kSide2), it.outside, 1e-6 * it.outside);
@@ -213,6 +220,18 @@ TEST_F(Partings, MayMeetAndCrossEachOther) {
     VyrListPtrVyrShell own{pieces[1]};
     EXPECT_EQ(parting_->CheckPartingsCollision(pieces[1], pieces, own), it.collide);
   }
+}
+
+// Each with its own number, whatever the others have.
+TEST_F(Partings, ReportTheirFacesAsTheirMakerWishes) {
+  Make({{{-5, -5, 4}, kAlongX, kAlongY, 1, 0, false, 0, 7}, {{-5, -5, 6}, kAlongX, kAlongY, 1, 0, false, 1, 9}});
+  Cut();
+  std::set<int> numbers;
+  for (VyrKroJournal* entry = journal_->Next(nullptr); entry; entry = journal_->Next(entry)) {
+    const VyrKroJournalInfo* const info = entry->GetItem() ? entry->GetItem()->GetAssociatedInfo() : nullptr;
+    if (info) numbers.insert(info->GetNumber());
+  }
+  EXPECT_EQ(numbers, std::set<int>{9});
 }
 
 TEST_F(Partings, WithoutCutStayOnlyWhenRibsRunUntilThem) {
@@ -296,6 +315,42 @@ TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
       }
     }
     EXPECT_EQ(on, it.on);
+  }
+}
+
+// A cut that runs along an edge of the box concerns the faces on both sides of it.
+TEST_F(Partings, KnowTheFacesAtTheirCuts) {
+  Make({{{-5, -5, -5}, kAlongX + kAlongY, kAlongZ}});
+  Cut();
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(body_)) {
+    VyrCell* support = nullptr;
+    if (!parting_->IsCuttingEdge(edge, &support)) continue;
+    VyrListPtrVyrEdge edges;
+    VyrListPtrVyrFace faces;
+    parting_->GetSupportCandidatesOfInitialShell(edge, edges, faces);
+    EXPECT_EQ(faces.Size(), support->GetDimension() == 1 ? 2 : 1);
+  }
+}
+
+// What one deadlock has asked of its own parting says nothing about the others.
+TEST_F(Partings, OfAnotherDeadlockCutNoEdges) {
+  int own = 0, other = 0;
+  Make({{{-5, -5, 4}, kAlongX, kAlongY}, {{-5, -5, 7}, kAlongX, kAlongY}});
+  Cut();
+  VyrListPtrVyrFace given;
+  VyrRawCollint orientations;
+  parting_->GetInitialPartingFaces(2, given, orientations);
+  VyrLimitingInfoForEdge info(given[1]->GetBody(), {});
+  info.SetSpecForDeadLock(reinterpret_cast<VyrDynEdgeFilletRibbon*>(&own));
+  VyrRawCollPV infos{&info};
+  parting_->AddLimitingInfoForEdge(infos);
+  for (int* const spec : {&own, &other}) {
+    VyrListPtrVyrEdge edges;
+    VyrRawCollint types;
+    parting_->GetAllCutEdgesOfInitialBody(edges, &types, spec);
+    double length = 0;
+    for (const VyrEdge* const edge : edges) length += edge->GetLength();
+    EXPECT_NEAR(length, spec == &own ? 40 : 28, 1e-6) << "up to the second parting";
   }
 }
 

@@ -1,6 +1,7 @@
 // What ribbon operators make of a skin that is not sewn, and what they say of faulty ones.
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
@@ -130,7 +131,8 @@ TEST_F(RibbonResults, WarnOfGaps) {
   }
 }
 
-// A half cylinder whose flat side meets the round one on its seam, and one where it does not.
+// A half cylinder whose flat side meets the round one on its seam, and one where it does not. The edge on the seam gets
+// a curve on both sides of it.
 TEST_F(RibbonResults, CloseOnASeam) {
   const VyrMathAxis axis;
   for (const double start : {0.0, 1.0}) {
@@ -147,18 +149,26 @@ TEST_F(RibbonResults, CloseOnASeam) {
     body->Freeze();
     VyrBody* const working = Keep(factory_->CreateBody());
     GivenCells init(body, {CellsOf<VyrFace>(body)[2]});
-    OpenRibbon ribbon(level_, nullptr, working);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    OpenRibbon ribbon(level_, journal.get(), working);
     ribbon.Append(&init);
     VyrShell* shell = nullptr;
-    const auto run = [&] {
-      return ribbon.CheckAndManageClosureOnFrontier(ShellOf(body), body, working, nullptr, shell);
+    const auto count = [&](VyrBody* of) {
+      const VyrEdgeCurve* const curve = CellAt<VyrEdge>(of, near + VyrMathVector(0, 0, 5))->GetCurve();
+      VyrPCurve* const first = curve->GetPCurve(round);
+      return curve->GetPCurve(round, first) ? 2 : 1;
     };
-    if (start == 0) {
-      // Moving the edge is the work of an operator that is not there yet.
-      EXPECT_THROW(run(), VyrTopOpIntError);
-    } else {
-      EXPECT_EQ(run(), VyrRibTopOp::ReplaceEdgCrvUseless);
-    }
+    EXPECT_EQ(ribbon.CheckAndManageClosureOnFrontier(ShellOf(body), body, working, nullptr, shell),
+              start == 0 ? VyrRibTopOp::ReplaceEdgCrvDone : VyrRibTopOp::ReplaceEdgCrvUseless);
     EXPECT_EQ(ribbon.IsLyingOnCompl2Surface(round), start == 0);
+    EXPECT_EQ(count(body), 1);
+    if (start != 0) continue;
+    EXPECT_EQ(shell, ShellOf(working));
+    EXPECT_EQ(count(working), 2);
+    EXPECT_EQ(FindFaults(working), "");
+    EXPECT_NEAR(MeasureArea(working), MeasureArea(body), 1e-6);
+    VyrListPtrVyrGeometry lasts;
+    journal->FindLasts(CellAt<VyrEdge>(body, near + VyrMathVector(0, 0, 5)), lasts);
+    EXPECT_EQ(lasts, VyrListPtrVyrGeometry{CellAt<VyrEdge>(working, near + VyrMathVector(0, 0, 5))});
   }
 }

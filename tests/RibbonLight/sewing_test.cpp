@@ -8,6 +8,7 @@
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrCone.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
@@ -116,11 +117,13 @@ public:
 
 private:
   void Declare(VyrEdge& edge, VyrBody* laid) {
-    VyrMathBox box, found;
-    edge.GetBoundingBox(box);
-    auto* const image = CellAt<VyrEdge>(laid, box.GetCenter());
-    image->GetBoundingBox(found);
-    if (found.GetCenter().DistanceTo(box.GetCenter()) > 0.01) return DeclareBeyond(edge);
+    const VyrMathPoint middle = edge.GetRepresentativePoint();
+    const auto getDistance = [&](const VyrEdge* other) { return other->GetRepresentativePoint().DistanceTo(middle); };
+    const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(laid);
+    VyrEdge* const image = *std::min_element(edges.begin(), edges.end(), [&](const VyrEdge* a, const VyrEdge* b) {
+      return getDistance(a) < getDistance(b);
+    });
+    if (getDistance(image) > 0.01) return DeclareBeyond(edge);
     VyrTopologicalOperator& op = *GetVyrTopologicalOperator();
     VyrListPtrVyrCell supports;
     VyrTopologicalOperator::GetAllCellSupports(image, supports);
@@ -402,9 +405,13 @@ TEST_F(Sewings, FollowOneAnotherInOneBody) {
     }
     BandRibbon first(level_, journal_.get(), body, right, 1);
     first.SetNoTrim(true);  // only what is to be kept stays
+    first.trackedEdges_.emplace_back(CellAt<VyrEdge>(body, {5, 0, 10}));
     first.Run(0);
+    ASSERT_EQ(first.trackedEdges_.size(), 1u);
+    EXPECT_NEAR(first.trackedEdges_[0]->GetLength(), 8, 1e-6);
     BandRibbon ribbon(level_, journal_.get(), body, left, 1);
     ribbon.trackedEdges_.emplace_back(CellAt<VyrEdge>(body, {4, 0, 10}));
+    EXPECT_EQ(ribbon.trackedEdges_[0]->GetTag(), first.trackedEdges_[0]->GetTag());
     ribbon.Run(1);
     Check(box, MeasureVolume(box), body);
     EXPECT_EQ(body->GetNbCells(2), 8);
@@ -483,6 +490,22 @@ TEST_F(Sewings, KeepVolumesClosed) {
   } catch (const VyrError& error) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInDraftRelimitation_ERR_6156");
   }
+}
+
+// Faces of the skin that hang on nothing go, also closed ones.
+TEST_F(Sewings, RemoveFacesThatHangInTheAir) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  PatchBody parts(*factory_);
+  AddFlatFace(parts, {{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}});
+  AddFlatFace(parts, {{{4, 4, 3}, {5, 4, 3}, {5, 5, 3}, {4, 5, 3}}});
+  parts.AddPatches(factory_->CreateCylinder(VyrMathAxis({4, 4, 5}, {1, 0, 0}, {0, 1, 0}), 1, 0, Vyr2PI, 0, 2), 1, 1);
+  VyrBody* const body = CopyToWorkOn(box);
+  CheckedRibbon ribbon(level_, journal_.get(), body, Keep(parts.MakeShell()), 1);
+  for (VyrFace* const face : CellsOf<VyrFace>(body->GetDomain(2))) journal_->ReportCreation({}, face);
+  ribbon.Run(1);
+  Check(box, MeasureVolume(box), body);
+  EXPECT_EQ(body->GetNbCells(2), 7);
+  EXPECT_NEAR(MeasureVolume(body), 980, 1e-6);
 }
 
 TEST_F(Sewings, CutASolidAlongARibAroundIt) {

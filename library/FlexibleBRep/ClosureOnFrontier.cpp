@@ -1,30 +1,40 @@
 #include "ClosureOnFrontier.h"
 
 #include <cmath>
+#include <deque>
 
 #include "CommonEdges.h"
 #include "EdgeSets.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
+#include "VyrCreateFlexibleOperators.h"
 #include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
+#include "VyrEdgeCurveComputation.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrMergedCurve.h"
 #include "VyrPLine.h"
 #include "VyrRibInit.h"
+#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTopFlexibleBRep.h"
+#include "VyrTopFlexibleBRepImp.h"
 #include "VyrTopTools.h"
 #include "VyrVertex.h"
 
 namespace {
 constexpr int kInvalidInput = 51, kBadTopology = 15;
 constexpr double kNear = 10;  // resolutions
+
+[[noreturn]] void ThrowBadTopology() {
+  throw VyrTopOpIntError(kBadTopology, "TopOpIntBadTopology");
+}
 
 // One side of a closed surface's seam.
 struct SeamSide {
@@ -70,25 +80,50 @@ bool IsOnBothSides(const VyrEdge& edge, const SeamSide& side, const VyrSurface& 
   return false;
 }
 
+bool HaveSameEnds(const VyrCurve& a, const VyrCrvLimits& onA, const VyrCurve& b, const VyrCrvLimits& onB,
+                  double tolerance) {
+  const VyrMathPoint low = a.EvalPoint(onA.GetLow()), high = a.EvalPoint(onA.GetHigh());
+  const VyrMathPoint start = b.EvalPoint(onB.GetLow()), end = b.EvalPoint(onB.GetHigh());
+  const auto areNear = [&](const VyrMathPoint& p, const VyrMathPoint& q) { return p.DistanceTo(q) < tolerance; };
+  return (areNear(low, start) && areNear(high, end)) || (areNear(low, end) && areNear(high, start));
+}
+
 // The edge's curve with a further p-curve on the other side of the seam. Null when there is none.
-VyrEdgeCurve* ComputeFrontierEdgeCurve(VyrGeoFactory& factory, VyrEdge& edge, const VyrPLine* existing,
-                                       const SeamSide& side) {
+VyrEdgeCurve* ComputeFrontierEdgeCurve(VyrSoftwareConfiguration* configuration, VyrGeoFactory& factory, VyrEdge& edge,
+                                       const VyrPLine* existing, const SeamSide& side) {
   VyrSurface* const surface = existing->GetSurface();
   VyrEdgeCurve* const curve = edge.GetCurve();
+  const double tolerance = kNear * factory.GetResolution();
   const VyrCrvLimits limits = edge.GetLimits(), onLine = curve->ConvertLimits(limits, existing);
-  VyrPLine* const line =
-      factory.CreatePLine(surface, MoveAcross(existing->EvalSurParam(onLine.GetLow()), side, surface),
-                          MoveAcross(existing->EvalSurParam(onLine.GetHigh()), side, surface));
-  if (VyrIsMissing({line})) return nullptr;
-  VyrEdgeCurve* const merged = factory.CreateMergedCurve(curve, limits, line, line->GetLimits());
-  if (!merged) factory.Remove(line);
-  return merged;
+  VyrScratch<VyrPLine> line(
+      &factory, factory.CreatePLine(surface, MoveAcross(existing->EvalSurParam(onLine.GetLow()), side, surface),
+                                    MoveAcross(existing->EvalSurParam(onLine.GetHigh()), side, surface)));
+  if (VyrIsMissing({line.Get()})) return nullptr;
+  // The two sides of a seam are one place: a line that ends elsewhere belongs to an edge beside its surface.
+  const VyrCrvLimits across = line.Get()->GetLimits();
+  if (!HaveSameEnds(*curve, limits, *line.Get(), across, tolerance)) ThrowBadTopology();
+
+  VyrScratch<VyrEdgeCurve> made(&factory, factory.CreateMergedCurve(curve, limits, line.Get(), across));
+  const auto isRight = [&] {
+    return made.Get() && HaveSameEnds(*curve, limits, *made.Get(), made.Get()->GetLimits(), tolerance);
+  };
+  if (!isRight()) {
+    const std::unique_ptr<VyrEdgeCurveComputation> computation(
+        VyrCreateEdgeCurveComputation(&factory, configuration, curve, line.Get()));
+    computation->SetLimits(limits, across);
+    computation->SetTolerance(tolerance);
+    computation->Run();
+    made.Replace(computation->GetEdgeCurve());
+    if (!isRight()) ThrowBadTopology();
+  }
+  line.Keep();
+  return made.Keep();
 }
 
 struct SeamEdges {
   VyrListPtrVyrEdge edges;
-  VyrListPtr<VyrEdgeCurve> curves;
-  bool isAnyLost = false;  // no curve on the other side could be made
+  std::deque<VyrScratch<VyrEdgeCurve>> curves;  // edges that take them keep them in the model
+  bool isAnyLost = false;                       // no curve on the other side could be made
 };
 
 SeamEdges FindSeamEdges(VyrSoftwareConfiguration* configuration, VyrGeoFactory& factory, VyrBody* body,
@@ -96,7 +131,7 @@ SeamEdges FindSeamEdges(VyrSoftwareConfiguration* configuration, VyrGeoFactory& 
   SeamEdges found;
   for (VyrFace* const face : closedFaces) {
     VyrSurface* const surface = face->GetSurface();
-    if (!surface->IsClosedU() && !surface->IsClosedV()) throw VyrTopOpIntError(kBadTopology, "TopOpIntBadTopology");
+    if (!surface->IsClosedU() && !surface->IsClosedV()) ThrowBadTopology();
     VyrListPtrVyrEdge edges;
     GetPseudoLoop(face, edges, nullptr, nullptr, nullptr);
     for (VyrEdge* const edge : edges) {
@@ -106,9 +141,9 @@ SeamEdges FindSeamEdges(VyrSoftwareConfiguration* configuration, VyrGeoFactory& 
       if (side.constant == VyrIsoNone || IsSmoothEdge(configuration, edge, face, body, nullptr)) continue;
       if (IsTiny(configuration, edge, factory.GetResolution())) continue;
       if (IsOnBothSides(*edge, side, *surface, factory.GetResolution())) continue;
-      if (VyrEdgeCurve* const curve = ComputeFrontierEdgeCurve(factory, *edge, line, side)) {
+      if (VyrEdgeCurve* const curve = ComputeFrontierEdgeCurve(configuration, factory, *edge, line, side)) {
         found.edges.Append(edge);
-        found.curves.Append(curve);
+        found.curves.emplace_back(&factory, curve);
       } else {
         found.isAnyLost = true;
       }
@@ -117,13 +152,28 @@ SeamEdges FindSeamEdges(VyrSoftwareConfiguration* configuration, VyrGeoFactory& 
   }
   return found;
 }
+
+void HandOver(VyrTopFlexibleBRep& flexible, const SeamEdges& seam, VyrBody* workingBody) {
+  VyrTopFlexibleBRepImp& implementation = *flexible.GetImplementation();
+  implementation.SetFreezeOff();
+  implementation.SetWorkingBody(workingBody);
+  for (int i = 1; i <= seam.edges.Size(); ++i) {
+    VyrEdge* const edge = seam.edges[i];
+    VyrEdgeCurve* const curve = seam.curves[i - 1].Get();
+    implementation.SetEdgeMoveOnly(edge);
+    implementation.SetResCurve(edge, curve, nullptr, nullptr);
+    VyrKroOutput::GetOut() << "\nRemplacement de la courbe de Edg_" << static_cast<int>(edge->GetTag()) << " avec EC_"
+                           << static_cast<int>(curve->GetTag()) << "\n";
+  }
+  implementation.SetReplaceFrontier();
+}
 }  // namespace
 
 VyrRibTopOp::ReplaceEdgCrvType CheckAndManageClosureOnFrontierImp(
-    VyrBody* body, VyrBody* workingBody, VyrBody* operatorBody, VyrKroJournalList*,
+    VyrBody* body, VyrBody* workingBody, VyrBody* operatorBody, VyrKroJournalList* operatorJournal,
     VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrListPtrVyrFace& closedFaces,
-    VyrShell** newShell, VyrTopFlexibleBRep**, VyrKroJournalList** flexJournalOut, VyrListPtrVyrSurface* seamSurfaces,
-    VyrKroJournalList*, bool) {
+    VyrShell** newShell, VyrTopFlexibleBRep** flexOut, VyrKroJournalList** flexJournalOut,
+    VyrListPtrVyrSurface* seamSurfaces, VyrKroJournalList* followJournal, bool alwaysFollow) {
   if (VyrIsMissing({operatorBody})) return VyrRibTopOp::ReplaceEdgCrvNone;
   if (workingBody != operatorBody || (newShell && *newShell)) {
     throw VyrTopOpIntError(kInvalidInput, "TopOpIntInvalidInput");
@@ -131,13 +181,29 @@ VyrRibTopOp::ReplaceEdgCrvType CheckAndManageClosureOnFrontierImp(
   if (VyrIsMissing({factory, body})) return VyrRibTopOp::ReplaceEdgCrvUseless;
   const SeamEdges seam = FindSeamEdges(configuration, *factory, body, closedFaces, seamSurfaces);
   if (!seam.edges.Size() || body == workingBody || !body->IsFrozen()) {
-    for (VyrEdgeCurve* const curve : seam.curves) factory->Remove(curve);
     return seam.isAnyLost ? VyrRibTopOp::ReplaceEdgCrvFailed : VyrRibTopOp::ReplaceEdgCrvUseless;
   }
-  if (flexJournalOut && *flexJournalOut) throw VyrTopOpIntError(kBadTopology, "TopOpIntBadTopology");
-  // The flexible operator, which moves the edges onto these curves, comes later.
-  for (VyrEdgeCurve* const curve : seam.curves) factory->Remove(curve);
-  VyrThrowNotImplemented();
+  if (flexJournalOut && *flexJournalOut) ThrowBadTopology();
+
+  auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+  VyrTopData data(configuration, journal.get());
+  std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory, &data, body));
+  HandOver(*flexible, seam, operatorBody);
+  if (followJournal || alwaysFollow) flexible->GetImplementation()->SetFollowEdgesJournal(followJournal);
+  if (flexible->Run() != 0) return VyrRibTopOp::ReplaceEdgCrvFailed;
+  if (flexible->GetResult() != operatorBody) ThrowBadTopology();
+  if (operatorJournal) operatorJournal->InsertJournal(journal.get());
+  if (newShell) {
+    VyrEdge* image = nullptr;
+    flexible->GetModifiedEdge(seam.edges[1], image);
+    if (!VyrIsMissing({image})) *newShell = VyrTopTools::GetShell(operatorBody, image);
+  }
+  if (flexOut && flexJournalOut) {
+    *flexOut = flexible.release();
+    journal->AddRef();
+    *flexJournalOut = journal.get();
+  }
+  return VyrRibTopOp::ReplaceEdgCrvDone;
 }
 
 VyrRibTopOp::ReplaceEdgCrvType VyrRibTopOp::CheckAndManageClosureOnFrontier(VyrShell* shell, VyrBody* body,
