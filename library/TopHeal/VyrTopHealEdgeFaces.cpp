@@ -5,8 +5,8 @@
 #include "VyrFace.h"
 #include "VyrIsMissing.h"
 #include "VyrLoop.h"
-#include "VyrPCurve.h"
 #include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealUtilities.h"
@@ -107,55 +107,42 @@ void VyrTopHealEdge::TransferToMergeEdge() {
   ReplaceFace(own[vanished], next);
 }
 
-void VyrTopHealEdge::UpdateTopo_CRT_2_van() {
-  Require(mergeEdge_ && !IsVanished());
-  VyrEdge* const edge = GetResultEdge();
-  VyrEdge* const merged = mergeEdge_->GetResultEdge();
-  const VyrTopHealFace* const former = VyrCastToHealObject(GetReplacedFace());
-  int index = 0;
-  VyrTopHealFace* const changed = VyrCastToHealObject(GetChangedFace(&index));
-  if (VyrIsMissing({edge, merged, former, changed})) return;
-  Require(former->IsVanished());
-  if (index < 1) ThrowBadTopology();
-  VyrFace* const face = changed->GetNewFace();
-  VyrLoop* const loop = face ? face->GetDomain(index) : nullptr;
-  int position = loop ? loop->GetPosition(merged) : 0;
-  if (position == 0) return VyrKronull();
-  if (position == loop->GetNbCells()) position = 1;
-  loop->RemoveCell(merged);
-  VyrTopHealInsertEdgeInLoop(GetSoftwareConfiguration(), this, loop, edge, position);
-  edge->SetPCurve(face, GetHealedPCurve(changed));
+void VyrTopHealEdge::LeaveFormerLoops() {
+  const auto leave = [this](VyrTopOpFace* former) {
+    const VyrTopHealFace* const face = VyrCastToHealObject(former);
+    if (face->IsVanished()) return;  // goes with all its loops
+    VyrLoop* const loop = FindLoopWith(face->GetNewFace(), GetResultEdge());
+    if (!loop) ThrowBadTopology();
+    loop->RemoveCell(GetResultEdge());
+    VyrGetHealContainer(this)->AddDomain(loop);
+  };
+  if (IsVanished()) {
+    leave(face1_);
+    leave(face2_);
+  } else {
+    leave(GetReplacedFace());
+  }
 }
 
-// An edge that opens to a face comes between its neighbours there, with those of them that are new there too.
-void VyrTopHealEdge::UpdateTopo_CRT_2_vanEdges() {
-  VyrEdge* const edge = GetResultEdge();
-  VyrTopHealFace* const former = VyrCastToHealObject(GetReplacedFace());
+void VyrTopHealEdge::JoinNewLoop() {
+  if (IsVanished()) return;
   VyrTopHealFace* const changed = VyrCastToHealObject(GetChangedFace());
-  if (VyrIsMissing({edge, former, changed})) return;
-  VyrFace* const formerFace = former->GetNewFace();
   VyrFace* const face = changed->GetNewFace();
-  if (VyrIsMissing({formerFace, face})) return;
-  if (VyrLoop* const loop = FindLoopWith(formerFace, edge)) loop->RemoveCell(edge);
-  VyrLoop* const loop = face->GetDomain(1);
-  if (!loop || face->GetDomain(2)) ThrowBadTopology();
-
-  VyrListPtrVyrEdge edges{edge};
-  VyrListPtrVyrPCurve pcurves{GetHealedPCurve(changed)};
-  VyrEdge* bounds[2] = {};
-  for (int i : {0, 1}) {
-    VyrTopOpVertex* const vertex = i == 0 ? startVertex_ : endVertex_;
-    VyrTopHealEdge* next = VyrCastToHealObject(vertex->GetAdjacentEdgeOnFace(this, changed));
-    if (VyrIsMissing({next})) return;
-    const bool isNew = next->mergeEdge_ && !next->IsVanished() && next->IsFaceChanged(changed);
-    if (isNew && !loop->GetPosition(next->GetResultEdge())) {
-      const int position = i == 0 ? 1 : edges.Size() + 1;
-      edges.Insert(position, next->GetResultEdge());
-      pcurves.Insert(position, next->GetHealedPCurve(changed));
-      next = VyrCastToHealObject(next->GetOtherVertex(vertex)->GetAdjacentEdgeOnFace(next, changed));
-      if (VyrIsMissing({next})) return;
+  VyrLoop* loop = FindLoopWith(face, GetResultEdge());
+  if (loop) return;
+  // Neighbours that are new there come along.
+  VyrListPtrVyrEdge run{GetResultEdge()};
+  const auto findBound = [&](VyrTopOpVertex* vertex, bool isBefore) {
+    for (VyrTopOpEdge* next = this;;) {
+      next = vertex->GetAdjacentEdgeOnFace(next, changed);
+      if (next == this) ThrowBadTopology();
+      VyrEdge* const edge = VyrCastToHealObject(next)->GetResultEdge();
+      if ((loop = FindLoopWith(face, edge))) return edge;
+      run.Insert(isBefore ? 1 : run.Size() + 1, edge);
+      vertex = next->GetOtherVertex(vertex);
     }
-    bounds[i] = next->GetResultEdge();
-  }
-  VyrTopHealInsertEdgesInLoop(GetSoftwareConfiguration(), face, loop, bounds[0], bounds[1], edges, &pcurves);
+  };
+  VyrEdge *const before = findBound(startVertex_, true), *const after = findBound(endVertex_, false);
+  VyrTopHealInsertEdgesInLoop(GetSoftwareConfiguration(), face, loop, before, after, run);
+  VyrGetHealContainer(this)->AddDomain(loop);
 }

@@ -81,7 +81,8 @@ void VyrTopHealOpeImp::OptionInitialization() {
   context_->SetErrorDiagnosisLevel(errorDiagnosisLevel_);
   if (crt_ != -1) {
     crt_ = vanishingFaces_.Size() ? 200 : !edgeFolds_.empty() ? 300 : 100;
-    if (crt_ != 100) throw VyrTopOpIntError("TopOpIntNotImplemented");
+    // How the result takes faces between folded edges is not known.
+    if (crt_ == 300) throw VyrTopOpIntError("TopOpIntNotImplemented");
     context_->SetCRT(crt_);
   }
   if (freezesInput_) body_->Freeze();

@@ -62,6 +62,7 @@ void VyrTopHealOpeImp::ComputeNewTopo() {
   GenerateHealedMacroPoints();
   TouchModifiedVertices();
   TouchFacesWithGivenSurf();
+  if (context_->GetCRT() == 2) TouchEdgesOfVanishedFaces();
   VyrBody* const result = SmartDuplicate();
   if (errorDiagnosisLevel_ == 2 || errorDiagnosisLevel_ == 3) ThrowForDelayedErrors();
   SwitchToHealedGeometry();
@@ -132,7 +133,9 @@ void VyrTopHealOpeImp::UpdateModel(VyrBody* body, VyrSmartBodyDuplicator* duplic
 // ---- Healed geometry
 
 void VyrTopHealOpeImp::SwitchToHealedGeometry() {
-  if (container_->GetNbEdgeSimplifiers() == 0 && container_->GetNbFaceSimplifiers() == 0) {
+  if (context_->GetCRT() == 2) {
+    SwitchToHealedGeometry_crt();
+  } else if (container_->GetNbEdgeSimplifiers() == 0 && container_->GetNbFaceSimplifiers() == 0) {
     SwitchToHealedGeometry_std();
   } else {
     SwitchToHealedGeometry_sim();

@@ -246,7 +246,6 @@ bool VyrTopHealVertex::IsCrtFiveFaceVertex() const {
 // ---- Result
 
 void VyrTopHealVertex::UpdateTopoForCrt() {
-  Require(IsCrtCode1Or20() || IsCrtCode2() || IsCrtCode4() || IsCrtCode5());
   if (VyrIsMissing({resultVertex_})) return;
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
     if (!edge->IsEndSet(this)) continue;
