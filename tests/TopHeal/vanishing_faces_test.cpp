@@ -5,9 +5,7 @@
 #include "PatchBody.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateFlexibleOperators.h"
-#include "VyrErrors.h"
 #include "VyrKroJournalList.h"
-#include "VyrLine.h"
 #include "VyrPlane.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
@@ -52,6 +50,12 @@ public:
   VyrEdge* GetEdge(std::size_t first, std::size_t second) const {
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(GetFace(first))) {
       if (edge->IsIn(GetFace(second))) return edge;
+    }
+    return nullptr;
+  }
+  VyrVertex* GetCorner(std::size_t first, std::size_t second, std::size_t third) const {
+    for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(GetEdge(first, second))) {
+      if (vertex->IsIn(GetFace(third))) return vertex;
     }
     return nullptr;
   }
@@ -102,126 +106,173 @@ private:
   VyrBody* body_ = nullptr;
 };
 
+constexpr std::size_t kBand = 0, kLeft = 1, kRight = 2, kFront = 6;
+
 // A house whose roof is two halves with a band between them. The walls at both ends stand on the band's corners.
-struct Case {
-  const char* name;
+struct House {
   std::vector<Side> front;  // walls from left to right, the outer two beside the band
-  double ridge;             // where the halves meet when the band has gone
-  std::function<void(std::vector<Side>& front, const Side& left, const Side& right)> change;
-  std::vector<std::size_t> vanishing;                     // walls whose edges with the band go
-  std::vector<std::pair<std::size_t, std::size_t>> moved;  // walls whose edges with the band pass to another side
+  Side left, right;         // of the roof
+
+  std::vector<Side> GetSides() const {
+    std::vector<Side> sides = {{{0, 0, 10}, {0, 0, 1}}, left, right, {{0, 0, 0}, {0, 0, -1}}, {{-12, 0, 0}, {-1, 0, 0}},
+                               {{12, 0, 0}, {1, 0, 0}}};
+    sides.insert(sides.end(), front.begin(), front.end());
+    for (const Side& wall : front) {
+      const VyrMathPoint& at = wall.through;
+      const VyrMathVector& out = wall.outwards;
+      sides.push_back({{at.GetX(), 20 - at.GetY(), at.GetZ()}, {out.GetX(), -out.GetY(), out.GetZ()}});
+    }
+    return sides;
+  }
 };
 
-constexpr std::size_t kBand = 0, kLeft = 1, kRight = 2, kFront = 6;
 Side Wall(double x, double y, double headingX, double headingY) {
   const double length = std::hypot(headingX, headingY);
   return {{x, y, 10}, {headingX / length, headingY / length, 0.12}};
 }
 
-std::vector<Side> MakeSides(const std::vector<Side>& front, const Side& left, const Side& right) {
-  std::vector<Side> sides = {{{0, 0, 10}, {0, 0, 1}}, left, right, {{0, 0, 0}, {0, 0, -1}}, {{-12, 0, 0}, {-1, 0, 0}},
-                             {{12, 0, 0}, {1, 0, 0}}};
-  sides.insert(sides.end(), front.begin(), front.end());
-  for (const Side& wall : front) {
-    const VyrMathPoint& at = wall.through;
-    const VyrMathVector& out = wall.outwards;
-    sides.push_back({{at.GetX(), 20 - at.GetY(), at.GetZ()}, {out.GetX(), -out.GetY(), out.GetZ()}});
-  }
-  return sides;
-}
+struct Band {
+  const char* name;
+  std::vector<Side> front;
+  double ridge;  // where the halves of the roof meet when the band has gone
+  std::function<void(House& house)> change;
+  std::vector<std::size_t> vanishing;                      // walls whose edges with the band go
+  std::vector<std::pair<std::size_t, std::size_t>> moved;  // walls whose edges with the band pass to another side
+  int nbFlatCorners = 0;                                   // that stay between two walls
+};
 
-class VanishingBandTest : public CellsTest, public testing::WithParamInterface<Case> {};
+class VanishingBandTest : public CellsTest, public testing::WithParamInterface<Band> {
+protected:
+  VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+};
 
 TEST_P(VanishingBandTest, RoofClosesOverIt) {
-  const Case& it = GetParam();
-  constexpr double kFlat = 0.004, kSteep = 0.25;
-  const Polytope solid(*factory_, MakeSides(it.front, {{-2, 0, 10}, {-kFlat, 0, 1}}, {{2, 0, 10}, {kFlat, 0, 1}}));
-  VyrBody* const input = Keep(solid.GetBody());
-  const Side left{{it.ridge, 0, 10}, {-kSteep, 0, 1}}, right{{it.ridge, 0, 10}, {kSteep, 0, 1}};
-  std::vector<Side> front = it.front;
-  it.change(front, left, right);
-  std::vector<Side> sides = MakeSides(front, left, right);
+  const Band& it = GetParam();
+  const Polytope before(*factory_,
+                        House{it.front, {{-2, 0, 10}, {-0.004, 0, 1}}, {{2, 0, 10}, {0.004, 0, 1}}}.GetSides());
+  VyrBody* const solid = Keep(before.GetBody());
+  House house{it.front, {{it.ridge, 0, 10}, {-0.25, 0, 1}}, {{it.ridge, 0, 10}, {0.25, 0, 1}}};
+  it.change(house);
+  std::vector<Side> sides = house.GetSides();
   sides.erase(sides.begin());
-  const Polytope wanted(*factory_, sides);
-  Keep(wanted.GetBody());
+  const Polytope after(*factory_, sides);
+  VyrBody* const wanted = Keep(after.GetBody());
 
-  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, input));
-  VyrTopFlexibleBRepImp& imp = *flexible->GetImplementation();
-  imp.SetCRT(100);
-  imp.Vanish(solid.GetFace(kBand));
-  VyrEdge* const ridge = wanted.GetEdge(kLeft - 1, kRight - 1);
-  for (const std::size_t i : {kLeft, kRight}) {
-    flexible->SetNewSurface(solid.GetFace(i), wanted.GetSurface(i - 1));
-    flexible->SetLaydownEdge(solid.GetEdge(kBand, i), ridge->GetCurve(), ridge->GetLimits());
+  data_.SetJournal(journal_.get());
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+  VyrTopFlexibleBRepImp& options = *flexible->GetImplementation();
+  options.SetCRT(100);
+  VyrFace* const band = before.GetFace(kBand);
+  options.Vanish(band);
+  VyrEdge* const ridge = after.GetEdge(kLeft - 1, kRight - 1);
+  for (const std::size_t half : {kLeft, kRight}) {
+    flexible->SetLaydownEdge(before.GetEdge(kBand, half), ridge->GetCurve(), ridge->GetLimits());
+    flexible->SetNewSurface(before.GetFace(half), after.GetSurface(half - 1));
   }
-  for (std::size_t i = kFront; i < kFront + 2 * front.size(); ++i) {
-    flexible->SetNewSurface(solid.GetFace(i), wanted.GetSurface(i - 1));
-  }
-  for (const std::size_t end : {kFront, kFront + front.size()}) {
-    for (const std::size_t wall : it.vanishing) imp.Vanish(solid.GetEdge(kBand, end + wall));
-    for (const auto& [wall, side] : it.moved) {
-      imp.ChangeAdjFace(solid.GetEdge(kBand, end + wall), solid.GetFace(kBand),
-                        solid.GetFace(side < kFront ? side : side - kFront + end));
+  for (const std::size_t end : {kFront, kFront + it.front.size()}) {
+    for (std::size_t wall = end; wall < end + it.front.size(); ++wall) {
+      flexible->SetNewSurface(before.GetFace(wall), after.GetSurface(wall - 1));
     }
+    for (const std::size_t wall : it.vanishing) options.Vanish(before.GetEdge(kBand, end + wall));
+    for (const auto& [wall, side] : it.moved) {
+      options.ChangeAdjFace(before.GetEdge(kBand, end + wall), band,
+                            before.GetFace(side < kFront ? side : side - kFront + end));
+    }
+    if (it.nbFlatCorners == 0) continue;
+    flexible->SetTargetPoint(before.GetCorner(kBand, end + 1, end + 2),
+                             after.GetEdge(end, end + 1)->GetRepresentativePoint());
   }
-  for (VyrVertex* const corner : CellsOf<VyrVertex>(solid.GetFace(kBand))) {
+  for (VyrVertex* const corner : CellsOf<VyrVertex>(band)) {
     // Three faces find their corner by themselves.
-    const VyrVertex* const place = CellAt<VyrVertex>(wanted.GetBody(), corner->GetMathPoint());
-    if (place->GetNbBoundedCells(wanted.GetBody()) > 3) flexible->SetTargetPoint(corner, place->GetMathPoint());
+    const VyrVertex* const place = CellAt<VyrVertex>(wanted, corner->GetMathPoint());
+    if (it.nbFlatCorners != 0 && std::abs(corner->GetMathPoint().GetX()) < 1) continue;
+    if (place->GetNbBoundedCells(wanted) > 3) flexible->SetTargetPoint(corner, place->GetMathPoint());
   }
   flexible->Run();
+
   VyrBody* const body = Keep(flexible->GetResult());
   ASSERT_TRUE(body);
   const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data_, body, nullptr));
   checker->SetExhaustiveCheck(1);
   checker->Run();
   EXPECT_TRUE(checker->GetLogicalResult());
-  EXPECT_NEAR(MeasureVolume(body), MeasureVolume(wanted.GetBody()), 1e-3);
-  EXPECT_NEAR(MeasureArea(body), MeasureArea(wanted.GetBody()), 1e-3);
-  EXPECT_EQ(CellsOf<VyrFace>(body).Size(), CellsOf<VyrFace>(wanted.GetBody()).Size());
-  EXPECT_EQ(CellsOf<VyrEdge>(body).Size(), CellsOf<VyrEdge>(wanted.GetBody()).Size());
-  EXPECT_EQ(CellsOf<VyrVertex>(body).Size(), CellsOf<VyrVertex>(wanted.GetBody()).Size());
+  EXPECT_NEAR(MeasureVolume(body), MeasureVolume(wanted), 1e-3);
+  EXPECT_NEAR(MeasureArea(body), MeasureArea(wanted), 1e-3);
+  EXPECT_EQ(CellsOf<VyrFace>(body).Size(), CellsOf<VyrFace>(wanted).Size());
+  EXPECT_EQ(CellsOf<VyrEdge>(body).Size(), CellsOf<VyrEdge>(wanted).Size() + it.nbFlatCorners);
+  EXPECT_EQ(CellsOf<VyrVertex>(body).Size(), CellsOf<VyrVertex>(wanted).Size() + it.nbFlatCorners);
+
+  VyrListPtrVyrCell gone{band};
+  for (const std::size_t wall : it.vanishing) {
+    gone.Append(before.GetEdge(kBand, kFront + wall));
+    gone.Append(before.GetEdge(kBand, kFront + it.front.size() + wall));
+  }
+  for (VyrCell* const cell : CellsOf<VyrCell>(solid)) {
+    if (cell->GetDimension() == 3) continue;
+    VyrListPtrVyrGeometry lasts;
+    journal_->FindLasts(cell, lasts);
+    ASSERT_EQ(lasts.Size(), gone.Locate(cell) ? 0 : 1);
+    EXPECT_TRUE(lasts.Size() == 0 || static_cast<VyrCell*>(lasts[1])->IsIn(body));
+  }
 }
 
 const std::vector<Side> kOneWall = {Wall(-2, 0, -0.3, -1), Wall(0, 0, 0, -1), Wall(2, 0, 0.3, -1)};
-const std::vector<Side> kTwoWalls = {Wall(-2, 0, -0.5, -1), Wall(0, -0.4, -0.2, -1), Wall(0, -0.4, 0.2, -1), Wall(2, 0, 0.5, -1)};
+const std::vector<Side> kTwoWalls = {Wall(-2, 0, -0.5, -1), Wall(0, -0.4, -0.2, -1), Wall(0, -0.4, 0.2, -1),
+                                     Wall(2, 0, 0.5, -1)};
 const std::vector<Side> kThreeWalls = {Wall(-2, 0, -0.5, -1), Wall(-1, -0.3, -0.3, -1), Wall(0, -0.3, 0, -1),
                                        Wall(1, -0.3, 0.3, -1), Wall(2, 0, 0.5, -1)};
-const auto kStay = [](std::vector<Side>&, const Side&, const Side&) {};
-const auto kGather = [](std::vector<Side>& front, const Side&, const Side&) {
-  for (Side& wall : front) wall.through = {0, 0, 10};
-};
+void Stay(House&) {}
+void Gather(House& house) {
+  for (Side& wall : house.front) wall.through = {0, 0, 10};
+}
 
-INSTANTIATE_TEST_SUITE_P(Ends, VanishingBandTest,
-                         testing::Values(Case{"OneGoes", kOneWall, 0, kGather, {1}, {}},
-                                         Case{"TwoGo", kTwoWalls, 0, kGather, {1, 2}, {}},
-                                         Case{"OneToTheRoof", kOneWall, 2, kStay, {}, {{1, kLeft}}},
-                                         Case{"TwoToOneHalf", kTwoWalls, 2, kStay, {}, {{1, kLeft}, {2, kLeft}}},
-                                         Case{"TwoToBothHalves", kTwoWalls, 0, kStay, {}, {{1, kLeft}, {2, kRight}}},
-                                         Case{"OneToItsHalf",
-                                              kTwoWalls,
-                                              0,
-                                              [](std::vector<Side>& front, const Side&, const Side&) {
-                                                front[3].through = front[2].through;
-                                              },
-                                              {2},
-                                              {{1, kLeft}}},
-                                         Case{"OneToTheOtherHalf",
-                                              kTwoWalls,
-                                              -2,
-                                              [](std::vector<Side>& front, const Side&, const Side& right) {
-                                                Meet(front[1], front[2], right, front[3].through);
-                                              },
-                                              {2},
-                                              {{1, kRight}}},
-                                         Case{"MiddleOfThreeToTheRoof",
-                                              kThreeWalls,
-                                              1,
-                                              [](std::vector<Side>& front, const Side& left, const Side&) {
-                                                Meet(front[1], front[2], left, front[0].through);
-                                                front[4].through = front[3].through;
-                                              },
-                                              {1, 3},
-                                              {{2, kLeft}}}),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Ends, VanishingBandTest,
+    testing::Values(Band{"OneGoes", kOneWall, 0, Gather, {1}, {}}, Band{"TwoGo", kTwoWalls, 0, Gather, {1, 2}, {}},
+                    Band{"OneToTheRoof", kOneWall, 2, Stay, {}, {{1, kLeft}}},
+                    Band{"TwoToOneHalf", kTwoWalls, 2, Stay, {}, {{1, kLeft}, {2, kLeft}}},
+                    Band{"TwoToBothHalves", kTwoWalls, 0, Stay, {}, {{1, kLeft}, {2, kRight}}},
+                    Band{"OneToAWallOneToTheRoof",
+                         kTwoWalls,
+                         2,
+                         [](House& house) {
+                           house.front[1].through = {-2, 0, 10};
+                           house.front[2] = Wall(2, 0, 0, -1);
+                           Meet(house.front[1], house.front[2], house.left, house.front[0].through);
+                         },
+                         {},
+                         {{1, kFront + 2}, {2, kLeft}},
+                         2},
+                    Band{"OneToAWall",
+                         kTwoWalls,
+                         -2,
+                         [](House& house) {
+                           house.front[2].through = house.front[3].through = {-2, 0, 10};
+                         },
+                         {2},
+                         {{1, kFront + 2}},
+                         2},
+                    Band{"OneToItsHalf",
+                         kTwoWalls,
+                         0,
+                         [](House& house) { house.front[3].through = house.front[2].through; },
+                         {2},
+                         {{1, kLeft}}},
+                    Band{
+                        "OneToTheOtherHalf",
+                        kTwoWalls,
+                        -2,
+                        [](House& house) { Meet(house.front[1], house.front[2], house.right, house.front[3].through); },
+                        {2},
+                        {{1, kRight}}},
+                    Band{"MiddleOfThreeToTheRoof",
+                         kThreeWalls,
+                         1,
+                         [](House& house) {
+                           Meet(house.front[1], house.front[2], house.left, house.front[0].through);
+                           house.front[4].through = house.front[3].through;
+                         },
+                         {1, 3},
+                         {{2, kLeft}}}),
+    [](const auto& test) { return test.param.name; });
 }  // namespace
