@@ -449,12 +449,6 @@ void VyrTopHealContainer::SwitchToResultBody() {
   if (!body_ || !shell_) VyrKronull();
 }
 
-void VyrTopHealContainer::RemoveDiscardedCells() {
-  for (VyrCell* const cell : std::exchange(cellsToDiscard_, {})) {
-    if (!cell->IsUsed()) factory_->Remove(cell, 1);
-  }
-}
-
 void VyrTopHealContainer::UpdateListedDomains() {
   for (VyrDomain* const domain : domainsToUpdate_) domain->Completed();
 }

@@ -265,10 +265,6 @@ void VyrTopHealContainer::AddLaydownEdge(VyrTopHealEdge* edge) {
   AddNew(laydownEdges_, edge);
 }
 
-void VyrTopHealContainer::AddCellToDiscard(VyrCell* cell) {
-  AddOnce(cellsToDiscard_, cell);
-}
-
 void VyrTopHealContainer::AddDomain(VyrDomain* domain) {
   AddOnce(domainsToUpdate_, domain);
 }

@@ -271,7 +271,8 @@ void VyrTopHealOpeImp::UpdateJournal_CRT() {
   if (!journal) return;
   VyrListPtrVyrGeometry gone;
   for (int i = 1; i <= container_->GetNbFacesToVanish(); ++i) gone.Append(container_->GetFaceToVanish(i)->GetNewFace());
-  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i) gone.Append(container_->GetEdgeToVanish(i)->GetResultEdge());
+  for (int i = 1; i <= container_->GetNbEdgesToVanish(); ++i)
+    gone.Append(container_->GetEdgeToVanish(i)->GetResultEdge());
   journal->ReportDeletion(gone);
   const auto report = [journal](VyrCell* former, VyrCell* kept) {
     journal->Report(VyrKroJournal::Absorption, {kept, former}, {kept});

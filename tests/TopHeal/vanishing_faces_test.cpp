@@ -9,6 +9,7 @@
 #include "VyrPlane.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
+#include "VyrTopFlexiblePlus.h"
 
 namespace {
 struct Side {
@@ -141,79 +142,9 @@ struct Band {
   int nbFlatCorners = 0;                                   // that stay between two walls
 };
 
-class VanishingBandTest : public CellsTest, public testing::WithParamInterface<Band> {
-protected:
-  VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-};
-
-TEST_P(VanishingBandTest, RoofClosesOverIt) {
-  const Band& it = GetParam();
-  const Polytope before(*factory_,
-                        House{it.front, {{-2, 0, 10}, {-0.004, 0, 1}}, {{2, 0, 10}, {0.004, 0, 1}}}.GetSides());
-  VyrBody* const solid = Keep(before.GetBody());
-  House house{it.front, {{it.ridge, 0, 10}, {-0.25, 0, 1}}, {{it.ridge, 0, 10}, {0.25, 0, 1}}};
-  it.change(house);
-  std::vector<Side> sides = house.GetSides();
-  sides.erase(sides.begin());
-  const Polytope after(*factory_, sides);
-  VyrBody* const wanted = Keep(after.GetBody());
-
-  data_.SetJournal(journal_.get());
-  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
-  VyrTopFlexibleBRepImp& options = *flexible->GetImplementation();
-  options.SetCRT(100);
-  VyrFace* const band = before.GetFace(kBand);
-  options.Vanish(band);
-  VyrEdge* const ridge = after.GetEdge(kLeft - 1, kRight - 1);
-  for (const std::size_t half : {kLeft, kRight}) {
-    flexible->SetLaydownEdge(before.GetEdge(kBand, half), ridge->GetCurve(), ridge->GetLimits());
-    flexible->SetNewSurface(before.GetFace(half), after.GetSurface(half - 1));
-  }
-  for (const std::size_t end : {kFront, kFront + it.front.size()}) {
-    for (std::size_t wall = end; wall < end + it.front.size(); ++wall) {
-      flexible->SetNewSurface(before.GetFace(wall), after.GetSurface(wall - 1));
-    }
-    for (const std::size_t wall : it.vanishing) options.Vanish(before.GetEdge(kBand, end + wall));
-    for (const auto& [wall, side] : it.moved) {
-      options.ChangeAdjFace(before.GetEdge(kBand, end + wall), band,
-                            before.GetFace(side < kFront ? side : side - kFront + end));
-    }
-    if (it.nbFlatCorners == 0) continue;
-    flexible->SetTargetPoint(before.GetCorner(kBand, end + 1, end + 2),
-                             after.GetEdge(end, end + 1)->GetRepresentativePoint());
-  }
-  for (VyrVertex* const corner : CellsOf<VyrVertex>(band)) {
-    // Three faces find their corner by themselves.
-    const VyrVertex* const place = CellAt<VyrVertex>(wanted, corner->GetMathPoint());
-    if (it.nbFlatCorners != 0 && std::abs(corner->GetMathPoint().GetX()) < 1) continue;
-    if (place->GetNbBoundedCells(wanted) > 3) flexible->SetTargetPoint(corner, place->GetMathPoint());
-  }
-  flexible->Run();
-
-  VyrBody* const body = Keep(flexible->GetResult());
-  ASSERT_TRUE(body);
-  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data_, body, nullptr));
-  checker->SetExhaustiveCheck(1);
-  checker->Run();
-  EXPECT_TRUE(checker->GetLogicalResult());
-  EXPECT_NEAR(MeasureVolume(body), MeasureVolume(wanted), 1e-3);
-  EXPECT_NEAR(MeasureArea(body), MeasureArea(wanted), 1e-3);
-  EXPECT_EQ(CellsOf<VyrFace>(body).Size(), CellsOf<VyrFace>(wanted).Size());
-  EXPECT_EQ(CellsOf<VyrEdge>(body).Size(), CellsOf<VyrEdge>(wanted).Size() + it.nbFlatCorners);
-  EXPECT_EQ(CellsOf<VyrVertex>(body).Size(), CellsOf<VyrVertex>(wanted).Size() + it.nbFlatCorners);
-
-  VyrListPtrVyrCell gone{band};
-  for (const std::size_t wall : it.vanishing) {
-    gone.Append(before.GetEdge(kBand, kFront + wall));
-    gone.Append(before.GetEdge(kBand, kFront + it.front.size() + wall));
-  }
-  for (VyrCell* const cell : CellsOf<VyrCell>(solid)) {
-    if (cell->GetDimension() == 3) continue;
-    VyrListPtrVyrGeometry lasts;
-    journal_->FindLasts(cell, lasts);
-    ASSERT_EQ(lasts.Size(), gone.Locate(cell) ? 0 : 1);
-    EXPECT_TRUE(lasts.Size() == 0 || static_cast<VyrCell*>(lasts[1])->IsIn(body));
-  }
+void Stay(House&) {}
+void Gather(House& house) {
+  for (Side& wall : house.front) wall.through = {0, 0, 10};
 }
 
 const std::vector<Side> kOneWall = {Wall(-2, 0, -0.3, -1), Wall(0, 0, 0, -1), Wall(2, 0, 0.3, -1)};
@@ -221,14 +152,121 @@ const std::vector<Side> kTwoWalls = {Wall(-2, 0, -0.5, -1), Wall(0, -0.4, -0.2, 
                                      Wall(2, 0, 0.5, -1)};
 const std::vector<Side> kThreeWalls = {Wall(-2, 0, -0.5, -1), Wall(-1, -0.3, -0.3, -1), Wall(0, -0.3, 0, -1),
                                        Wall(1, -0.3, 0.3, -1), Wall(2, 0, 0.5, -1)};
-void Stay(House&) {}
-void Gather(House& house) {
-  for (Side& wall : house.front) wall.through = {0, 0, 10};
+const Band kOneGoes = {"OneGoes", kOneWall, 0, Gather, {1}, {}};
+
+class VanishingBandTest : public CellsTest, public testing::WithParamInterface<Band> {
+protected:
+  // The roof is almost flat before, and steeper afterwards.
+  void MakeHouses(const Band& band) {
+    before_.emplace(*factory_,
+                    House{band.front, {{-2, 0, 10}, {-0.004, 0, 1}}, {{2, 0, 10}, {0.004, 0, 1}}}.GetSides());
+    solid_ = Keep(before_->GetBody());
+    House house{band.front, {{band.ridge, 0, 10}, {-0.25, 0, 1}}, {{band.ridge, 0, 10}, {0.25, 0, 1}}};
+    band.change(house);
+    std::vector<Side> sides = house.GetSides();
+    sides.erase(sides.begin());
+    after_.emplace(*factory_, sides);
+    wanted_ = Keep(after_->GetBody());
+    ridge_ = after_->GetEdge(kLeft - 1, kRight - 1);
+  }
+
+  void ExpectWanted(VyrBody* body, int nbFlatCorners = 0) {
+    ASSERT_TRUE(body);
+    const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data_, body, nullptr));
+    checker->SetExhaustiveCheck(1);
+    checker->Run();
+    EXPECT_TRUE(checker->GetLogicalResult());
+    EXPECT_NEAR(MeasureVolume(body), MeasureVolume(wanted_), 1e-3);
+    EXPECT_NEAR(MeasureArea(body), MeasureArea(wanted_), 1e-3);
+    EXPECT_EQ(CellsOf<VyrFace>(body).Size(), CellsOf<VyrFace>(wanted_).Size());
+    EXPECT_EQ(CellsOf<VyrEdge>(body).Size(), CellsOf<VyrEdge>(wanted_).Size() + nbFlatCorners);
+    EXPECT_EQ(CellsOf<VyrVertex>(body).Size(), CellsOf<VyrVertex>(wanted_).Size() + nbFlatCorners);
+  }
+
+  std::optional<Polytope> before_, after_;
+  VyrBody *solid_ = nullptr, *wanted_ = nullptr;
+  VyrEdge* ridge_ = nullptr;
+};
+
+TEST_P(VanishingBandTest, RoofClosesOverIt) {
+  const Band& it = GetParam();
+  MakeHouses(it);
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  data_.SetJournal(journal.get());
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid_));
+  VyrTopFlexibleBRepImp& options = *flexible->GetImplementation();
+  options.SetCRT(100);
+  VyrFace* const band = before_->GetFace(kBand);
+  options.Vanish(band);
+  for (const std::size_t half : {kLeft, kRight}) {
+    flexible->SetLaydownEdge(before_->GetEdge(kBand, half), ridge_->GetCurve(), ridge_->GetLimits());
+    flexible->SetNewSurface(before_->GetFace(half), after_->GetSurface(half - 1));
+  }
+  for (const std::size_t end : {kFront, kFront + it.front.size()}) {
+    for (std::size_t wall = end; wall < end + it.front.size(); ++wall) {
+      flexible->SetNewSurface(before_->GetFace(wall), after_->GetSurface(wall - 1));
+    }
+    for (const std::size_t wall : it.vanishing) options.Vanish(before_->GetEdge(kBand, end + wall));
+    for (const auto& [wall, side] : it.moved) {
+      options.ChangeAdjFace(before_->GetEdge(kBand, end + wall), band,
+                            before_->GetFace(side < kFront ? side : side - kFront + end));
+    }
+    if (it.nbFlatCorners == 0) continue;
+    flexible->SetTargetPoint(before_->GetCorner(kBand, end + 1, end + 2),
+                             after_->GetEdge(end, end + 1)->GetRepresentativePoint());
+  }
+  for (VyrVertex* const corner : CellsOf<VyrVertex>(band)) {
+    // Three faces find their corner by themselves.
+    const VyrVertex* const place = CellAt<VyrVertex>(wanted_, corner->GetMathPoint());
+    if (it.nbFlatCorners != 0 && std::abs(corner->GetMathPoint().GetX()) < 1) continue;
+    if (place->GetNbBoundedCells(wanted_) > 3) flexible->SetTargetPoint(corner, place->GetMathPoint());
+  }
+  flexible->Run();
+
+  VyrBody* const body = Keep(flexible->GetResult());
+  ExpectWanted(body, it.nbFlatCorners);
+
+  VyrListPtrVyrCell gone{band};
+  for (const std::size_t wall : it.vanishing) {
+    gone.Append(before_->GetEdge(kBand, kFront + wall));
+    gone.Append(before_->GetEdge(kBand, kFront + it.front.size() + wall));
+  }
+  for (VyrCell* const cell : CellsOf<VyrCell>(solid_)) {
+    if (cell->GetDimension() == 3) continue;
+    VyrListPtrVyrGeometry lasts;
+    journal->FindLasts(cell, lasts);
+    ASSERT_EQ(lasts.Size(), gone.Locate(cell) ? 0 : 1);
+    EXPECT_TRUE(lasts.Size() == 0 || static_cast<VyrCell*>(lasts[1])->IsIn(body));
+  }
+}
+
+// The same through the operator that takes sets of moved cells.
+TEST_F(VanishingBandTest, SetsOfCellsTakeVanishingOnesToo) {
+  MakeHouses(kOneGoes);
+  const std::unique_ptr<VyrTopFlexiblePlus> flexible(VyrCreateFlexiblePlusOperator(factory_, &data_, solid_));
+  flexible->SetCRTLevel(100);
+  flexible->SetCheckResultMode(0);
+  VyrFace* const band = before_->GetFace(kBand);
+  flexible->VanishFace(band);
+  for (const std::size_t end : {7, 10}) flexible->VanishEdge(before_->GetEdge(kBand, end));
+  for (const std::size_t half : {kLeft, kRight}) {
+    flexible->SetLaydownEdge(before_->GetEdge(kBand, half), ridge_->GetCurve(), ridge_->GetLimits());
+  }
+  for (const std::size_t side : {1, 2, 6, 7, 8, 9, 10, 11}) {
+    VyrSurface* const surface = after_->GetSurface(side - 1);
+    const VyrSurLimits limits = surface->GetLimits();
+    flexible->SetFaceSurface(before_->GetFace(side), surface, &limits, -1);
+  }
+  for (VyrVertex* const corner : CellsOf<VyrVertex>(band)) {
+    flexible->SetVertexPoint(corner, CellAt<VyrVertex>(wanted_, corner->GetMathPoint())->GetMathPoint(), 0);
+  }
+  flexible->Run();
+  ExpectWanted(Keep(flexible->GetResult()));
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Ends, VanishingBandTest,
-    testing::Values(Band{"OneGoes", kOneWall, 0, Gather, {1}, {}}, Band{"TwoGo", kTwoWalls, 0, Gather, {1, 2}, {}},
+    testing::Values(kOneGoes, Band{"TwoGo", kTwoWalls, 0, Gather, {1, 2}, {}},
                     Band{"OneToTheRoof", kOneWall, 2, Stay, {}, {{1, kLeft}}},
                     Band{"TwoToOneHalf", kTwoWalls, 2, Stay, {}, {{1, kLeft}, {2, kLeft}}},
                     Band{"TwoToBothHalves", kTwoWalls, 0, Stay, {}, {{1, kLeft}, {2, kRight}}},
