@@ -76,7 +76,8 @@ public:
     }
     FindCommonVertices();
     PairNearEnds(resolution_, GetEndsWithPartner());
-    if (!ProjectEnds()) return false;
+    FindEndsInReach();
+    if (MeetAtOnePlace() || !ProjectEnds()) return false;
     if (!exact_ && pairs_.size() < 2 && join_.IsAtLevel(VyrKroVersionLevel_Join_VtxDistanceIfNoProjection)) {
       // The ends are free again, but for a single pair and what belongs to it.
       Ends taken{};
@@ -133,6 +134,38 @@ private:
     }
   }
 
+  void FindEndsInReach() {
+    const bool looksAtBoxes = join_.IsAtLevel(VyrKroVersionLevel_Join_HybEdge_GetBoundingBox_New);
+    for (int s = 0; s < 2; ++s) {
+      const VyrMathBox* const box = looksAtBoxes ? sides_[1 - s].edge->GetBoundingBox() : nullptr;
+      for (int end = 0; end < 2; ++end) {
+        isInReach_[s][end] = !looksAtBoxes || (box && box->IsContaining(sides_[s].points[end], tolerance_));
+      }
+    }
+  }
+
+  // At most corners two edges only touch: wherever ends are projected, all places on one of the edges are its end
+  // there.
+  bool MeetAtOnePlace() {
+    for (int s = 0; s < 2; ++s) {
+      int places = 0, end = 0, feet = 0, foot = 0;
+      for (int i = 0; i < 2; ++i) {
+        if (isPaired_[s][i] || isInReach_[s][i]) ++places, end = i;
+        if (!isPaired_[1 - s][i] && isInReach_[1 - s][i]) ++feet, foot = i;
+      }
+      if (places > 1 || feet > 1) continue;
+      if (feet == 0 || (places == 1 && IsFootAtEnd(s, end, sides_[1 - s].points[foot]))) return true;
+    }
+    return false;
+  }
+
+  bool IsFootAtEnd(int s, int end, const VyrMathPoint& point) const {
+    const Side& side = sides_[s];
+    return side.edge->GetBend(side.curve, side.limits)
+        .KeepsFeetAt(side.points[end], side.edge->GetTangentOn(side.curve, side.sense, side.params[end], end), point,
+                     0.5 * resolution_);
+  }
+
   bool ProjectEnds() {
     int projected[2] = {0, 0};
     for (int a = 0; a < 2; ++a) {
@@ -152,11 +185,8 @@ private:
   }
 
   bool ProjectEnd(int a, int end) {
-    Side &from = sides_[a], &on = sides_[1 - a];
-    if (join_.IsAtLevel(VyrKroVersionLevel_Join_HybEdge_GetBoundingBox_New)) {
-      const VyrMathBox* const box = on.edge->GetBoundingBox();
-      if (!box || !box->IsContaining(from.points[end], tolerance_)) return true;
-    }
+    if (!isInReach_[a][end]) return true;
+    const Side &from = sides_[a], &on = sides_[1 - a];
     VyrInclusionPtCrv* const inclusion = on.edge->GetInclusion(on.curve);
     if (VyrIsMissing({inclusion})) return false;
     inclusion->SetPoint(from.points[end]);
@@ -345,6 +375,7 @@ private:
   std::vector<Pair> pairs_;
   int partner_[2][2] = {{-1, -1}, {-1, -1}};  // end of the other edge with the same vertex
   bool isPaired_[2][2] = {};
+  bool isInReach_[2][2] = {};  // of the other edge
   int reference_ = 0;
   const Pair *first_ = nullptr, *last_ = nullptr;
 };
@@ -373,6 +404,7 @@ bool VyrHybNewEdge::CreateMergeEcrv(VyrHybMergeFilters& filter, VyrHybNewEdge* e
                           filter.IsAtReferenceTolerance(), strong, filter.GetMoreTest() && severalFaces);
   VyrHybCommonPart found;
   if (!finder.Find(found)) return false;
+  if (found.IsWhole()) edge1->ForgetInclusions(), edge2->ForgetInclusions();
   part = std::move(found);
   return true;
 }

@@ -302,6 +302,19 @@ VyrInclusionPtCrv* VyrHybNewEdge::GetInclusion(const VyrCurve* curve) {
   return inclusion_.get();
 }
 
+void VyrHybNewEdge::ForgetInclusions() {
+  inclusion_.reset();
+  for (VyrHybNewFaceBounding* border : borders_) border->ForgetInclusion();
+}
+
+const VyrCurveBend& VyrHybNewEdge::GetBend(VyrCurve* curve, const VyrCrvLimits& limits) {
+  if (bent_ != curve) {
+    bend_ = VyrCurveBend::Measure(curve, limits);
+    bent_ = curve;
+  }
+  return bend_;
+}
+
 VyrPointOnEdgeCurve* VyrHybNewEdge::GetOrCreateEndPoint(int end) {
   VyrPointOnEdgeCurve*& point = points_[end - 1];
   if (point && point->GetEdgeCurve() == curve_.get()) return point;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VyrCrvLimits.h"
+#include "VyrCurveBend.h"
 #include "VyrEdgeCurve.h"
 #include "VyrHashTable.h"
 #include "VyrHybNewCell.h"
@@ -85,6 +86,9 @@ public:
   // Boxes of so many equal pieces.
   const std::vector<VyrMathBox>& GetSubBoxes(int count);
   VyrInclusionPtCrv* GetInclusion(const VyrCurve* curve);
+  // They are large; nothing more is projected on an edge that has found its partner.
+  void ForgetInclusions();
+  const VyrCurveBend& GetBend(VyrCurve* curve, const VyrCrvLimits& limits);
   // 1 start, 2 end.
   VyrPointOnEdgeCurve* GetOrCreateEndPoint(int end);
 
@@ -208,6 +212,8 @@ private:
   std::optional<VyrMathBox> box_;
   std::vector<VyrMathBox> subBoxes_;
   std::unique_ptr<VyrInclusionPtCrv> inclusion_;
+  VyrCurveBend bend_;
+  const VyrCurve* bent_ = nullptr;  // the curve of which that was measured
   std::optional<int> degeneracy_;
   bool shared_ = false, excluded_ = false, initial_ = false, initialBorder_ = false, twiceInLoop_ = false;
   bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false, inError_ = false, otherSide_ = false;

@@ -62,6 +62,10 @@ VyrInclusionPtCrv* VyrHybNewFaceBounding::GetInclusion(VyrHybNewAssembleShell* j
   return inclusion_.get();
 }
 
+void VyrHybNewFaceBounding::ForgetInclusion() {
+  inclusion_.reset();
+}
+
 double VyrHybNewFaceBounding::GetRoughLength() const {
   VyrMassProperties1D length(edge_ ? edge_->GetJoin()->GetSoftwareConfiguration() : nullptr, curve_);
   return start_ < end_ ? length.GetRoughLengthFromParams(start_, end_) : length.GetRoughLengthFromParams(end_, start_);

@@ -52,6 +52,7 @@ public:
   VyrMathPoint GetPoint(int end) const;
   // Finds places on the border's curve; made once.
   VyrInclusionPtCrv* GetInclusion(VyrHybNewAssembleShell* join);
+  void ForgetInclusion();
   double GetRoughLength() const;
   VyrEdge* GetOriginInputEdge(VyrEdgeCurve** curve = nullptr) const;
 

@@ -68,8 +68,9 @@ void VyrGeoSolutions::ReadLimits(const Input& input, VyrGeoRange& limits, VyrGeo
     }
     limits.low[0] = given.GetLow().GetParam();
     limits.high[0] = given.GetHigh().GetParam();
-    if (input.curve->EvalPoint(widest.GetLow()).DistanceTo(input.curve->EvalPoint(widest.GetHigh())) >
-        input.curve->GetTolerance().GetResolution()) {
+    const bool isWithin = limits.low[0] >= most.low[0] && limits.high[0] <= most.high[0];
+    if (!isWithin && input.curve->EvalPoint(widest.GetLow()).DistanceTo(input.curve->EvalPoint(widest.GetHigh())) >
+                         input.curve->GetTolerance().GetResolution()) {
       limits.low[0] = std::clamp(limits.low[0], most.low[0], most.high[0]);
       limits.high[0] = std::clamp(limits.high[0], most.low[0], most.high[0]);
     }

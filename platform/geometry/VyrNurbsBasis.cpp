@@ -63,14 +63,19 @@ int VyrNurbsBasis::FindSpan(double t) const {
   return static_cast<int>(std::upper_bound(inner, knots_.end() - degree_ - 1, t) - knots_.begin()) - 1;
 }
 
+namespace {
+
 // Raises the degree one by one (Cox, de Boor) and keeps every step: the k-th derivative comes from the functions of
-// degree - k, raised by differences instead of averages.
-void VyrNurbsBasis::Eval(int span, double t, int order, double* values) const {
-  double functions[kWidth][kWidth], inverse[kWidth][kWidth];
-  const double* knot = &knots_[span];
+// degree - k, raised by differences instead of averages. A degree that the compiler knows costs half.
+template <int kMost>
+void EvalBasis(const double* knot, int degree, double t, int order, double* values) {
+  if (kMost < VyrNurbsBasis::kMaxDegree) degree = kMost;
+  double functions[kMost + 1][kMost + 1], inverse[kMost + 1][kMost + 1];
   functions[0][0] = 1.0;
-  for (int q = 1; q <= degree_; ++q) {
+#pragma GCC unroll 3
+  for (int q = 1; q <= degree; ++q) {
     double carried = 0.0;
+#pragma GCC unroll 3
     for (int j = 0; j < q; ++j) {
       const double left = knot[j + 1 - q], right = knot[j + 1];
       inverse[q][j] = 1.0 / (right - left);
@@ -81,16 +86,19 @@ void VyrNurbsBasis::Eval(int span, double t, int order, double* values) const {
     functions[q][q] = carried;
   }
 
-  std::copy(functions[degree_], functions[degree_] + degree_ + 1, values);
+  std::copy(functions[degree], functions[degree] + degree + 1, values);
+#pragma GCC unroll 3
   for (int k = 1; k <= order; ++k) {
-    double* derivative = values + k * (degree_ + 1);
-    if (k > degree_) {
-      std::fill(derivative, derivative + degree_ + 1, 0.0);
+    double* derivative = values + k * (degree + 1);
+    if (k > degree) {
+      std::fill(derivative, derivative + degree + 1, 0.0);
       continue;
     }
-    std::copy(functions[degree_ - k], functions[degree_ - k] + degree_ - k + 1, derivative);
-    for (int q = degree_ - k + 1; q <= degree_; ++q) {
+    std::copy(functions[degree - k], functions[degree - k] + degree - k + 1, derivative);
+#pragma GCC unroll 3
+    for (int q = degree - k + 1; q <= degree; ++q) {
       double carried = 0.0;
+#pragma GCC unroll 3
       for (int j = 0; j < q; ++j) {
         const double share = q * derivative[j] * inverse[q][j];
         derivative[j] = carried - share;
@@ -99,6 +107,12 @@ void VyrNurbsBasis::Eval(int span, double t, int order, double* values) const {
       derivative[q] = carried;
     }
   }
+}
+
+}  // namespace
+
+void VyrNurbsBasis::Eval(int span, double t, int order, double* values) const {
+  (degree_ == 3 ? EvalBasis<3> : EvalBasis<kMaxDegree>)(&knots_[span], degree_, t, order, values);
 }
 
 void VyrNurbsBasis::EvalCurve(const VyrNurbsPoles& poles, double t, int order, VyrNurbsPole* derivatives) const {

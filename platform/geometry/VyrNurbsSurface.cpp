@@ -31,6 +31,41 @@ VyrNurbsPoles Transpose(const VyrNurbsPoles& poles, int count) {
   return turned;
 }
 
+// The poles that count at a place.
+struct PoleBlock {
+  const VyrNurbsPole* corner;
+  int stride, countU, countV;
+
+  // First the poles of each column, then the sums of the columns. Runs by the million: plain numbers, and an order that
+  // the compiler knows.
+  template <int kOrder>
+  void Sum(const double* valuesU, const double* valuesV, double (*sums)[4]) const {
+    for (int i = 0; i < countU; ++i) {
+      double columns[kOrder + 1][4] = {};
+      for (int j = 0; j < countV; ++j) {
+        const VyrNurbsPole& pole = corner[i + j * stride];
+#pragma GCC unroll 5
+        for (int l = 0; l <= kOrder; ++l) {
+          const double share = valuesV[l * countV + j];
+          columns[l][0] += share * pole.x;
+          columns[l][1] += share * pole.y;
+          columns[l][2] += share * pole.z;
+          columns[l][3] += share * pole.w;
+        }
+      }
+#pragma GCC unroll 5
+      for (int k = 0; k <= kOrder; ++k) {
+        const double share = valuesU[k * countU + i];
+#pragma GCC unroll 5
+        for (int l = 0; k + l <= kOrder; ++l) {
+          double* sum = sums[(k + l) * (k + l + 1) / 2 + l];
+          for (int c = 0; c < 4; ++c) sum[c] += share * columns[l][c];
+        }
+      }
+    }
+  }
+};
+
 }  // namespace
 
 VyrNurbsSurface::VyrNurbsSurface(VyrGeoFactory* factory, const VyrNurbsBasis& u, const VyrNurbsBasis& v,
@@ -95,38 +130,19 @@ double VyrNurbsSurface::GetWeight(int i, int j) const {
   return FindPole(i, j).w;
 }
 
-// First the poles of each column, then the sums of the columns. Plain numbers, since this runs by the million.
 void VyrNurbsSurface::EvalAt(double u, double v, int order, VyrSurDerivatives& result) const {
   if (isClosed_[0]) u = GoRound(1, u);
   if (isClosed_[1]) v = GoRound(2, v);
-  const int degreeU = u_.GetDegree(), degreeV = v_.GetDegree(), countU = u_.GetNbPoles();
   const int spanU = u_.FindSpan(u), spanV = v_.FindSpan(v);
   double valuesU[kOrders * kWidth], valuesV[kOrders * kWidth];
   u_.Eval(spanU, u, order, valuesU);
   v_.Eval(spanV, v, order, valuesV);
-
-  const VyrNurbsPole* corner = &poles_[u_.GetFirstPole(spanU) + v_.GetFirstPole(spanV) * countU];
+  const PoleBlock block{&poles_[u_.GetFirstPole(spanU) + v_.GetFirstPole(spanV) * u_.GetNbPoles()], u_.GetNbPoles(),
+                        u_.GetDegree() + 1, v_.GetDegree() + 1};
   double sums[kOrders * (kOrders + 1) / 2][4] = {};
-  for (int i = 0; i <= degreeU; ++i) {
-    double columns[kOrders][4] = {};
-    for (int j = 0; j <= degreeV; ++j) {
-      const VyrNurbsPole& pole = corner[i + j * countU];
-      for (int l = 0; l <= order; ++l) {
-        const double share = valuesV[l * (degreeV + 1) + j];
-        columns[l][0] += share * pole.x;
-        columns[l][1] += share * pole.y;
-        columns[l][2] += share * pole.z;
-        columns[l][3] += share * pole.w;
-      }
-    }
-    for (int k = 0; k <= order; ++k) {
-      const double share = valuesU[k * (degreeU + 1) + i];
-      for (int l = 0; k + l <= order; ++l) {
-        double* sum = sums[(k + l) * (k + l + 1) / 2 + l];
-        for (int c = 0; c < 4; ++c) sum[c] += share * columns[l][c];
-      }
-    }
-  }
+  static constexpr decltype(&PoleBlock::Sum<0>) kSums[kOrders] = {
+      &PoleBlock::Sum<0>, &PoleBlock::Sum<1>, &PoleBlock::Sum<2>, &PoleBlock::Sum<3>, &PoleBlock::Sum<4>};
+  (block.*kSums[order])(valuesU, valuesV, sums);
 
   VyrNumberDerivatives weights;
   for (int n = 0, index = 0; n <= order; ++n) {

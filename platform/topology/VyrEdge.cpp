@@ -248,8 +248,8 @@ namespace {
 
 // The uses of an edge in the borders of a face, in the order of these. Found from the edge, since a face may have
 // thousands of holes; only what has been removed must be asked for its borders.
-std::vector<VyrUse*> GetUsesIn(const VyrEdge& edge, const VyrFace* face) {
-  std::vector<VyrUse*> uses;
+VyrUseList::Few GetUsesIn(const VyrEdge& edge, const VyrFace* face) {
+  VyrUseList::Few uses;
   if (!face) return uses;
   if (face->IsDeleted()) {
     for (int i = 1; i <= face->GetNbDomains(); ++i) {
@@ -257,21 +257,23 @@ std::vector<VyrUse*> GetUsesIn(const VyrEdge& edge, const VyrFace* face) {
     }
     return uses;
   }
-  std::vector<std::pair<int, VyrUse*>> placed;
+  VyrFewList<const VyrUse*, 2> borders;
   for (VyrUse& use : edge.GetHolders()) {
     for (const VyrUse& border : use.holder->GetHolders()) {
-      if (border.holder == face) placed.emplace_back(face->GetUses().GetPosition(&border), &use);
+      if (border.holder != face) continue;
+      unsigned at = uses.size();
+      while (at > 0 && face->GetUses().GetPosition(borders[at - 1]) > face->GetUses().GetPosition(&border)) --at;
+      borders.insert(at, &border);
+      uses.insert(at, &use);
     }
   }
-  std::ranges::stable_sort(placed, {}, &std::pair<int, VyrUse*>::first);
-  for (const auto& [position, use] : placed) uses.push_back(use);
   return uses;
 }
 
 }  // namespace
 
 VyrUse* VyrEdge::GetUseIn(const VyrFace* face, short side) const {
-  const std::vector<VyrUse*> uses = GetUsesIn(*this, face);
+  const VyrUseList::Few uses = GetUsesIn(*this, face);
   const auto found = std::ranges::find_if(uses, [&](const VyrUse* use) { return use->sense == side; });
   return found != uses.end() ? *found : uses.empty() ? nullptr : uses.front();
 }

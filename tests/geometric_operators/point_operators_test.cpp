@@ -3,6 +3,7 @@
 #include "FactoryGuard.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCircle.h"
+#include "VyrCurveBend.h"
 #include "VyrCylinder.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceMinPtSur.h"
@@ -34,6 +35,29 @@ protected:
   VyrSphere* sphere_ = Keep(factory_->CreateSphere(VyrMathAxis(), 10));
   VyrTorus* torus_ = Keep(factory_->CreateTorus(VyrMathAxis(), 20, 5, 0, Vyr2PI, -VyrPI, VyrPI));
 };
+
+// Wherever the bend says so, the search must find nothing away from the end.
+TEST_F(PointOperators, BendTellsWhichPointsHaveTheirFeetAtAnEnd) {
+  constexpr double kLength = 0.1, kStep = 0.25;
+  const VyrCrvLimits limits(VyrCrvParam(0, circle_), VyrCrvParam(10 * VyrPI / 4, circle_));
+  const VyrCurveBend bend = VyrCurveBend::Measure(circle_, limits);
+  const VyrMathPoint end(10, 0, 0);
+  const std::unique_ptr<VyrInclusionPtCrv> search(VyrCreateInclusion(factory_, nullptr, end, circle_, 2.0, limits));
+  int behind = 0, said = 0;
+  for (double x = -1; x <= 1; x += kStep) {
+    for (double y = -1; y <= 1; y += kStep) {
+      const VyrMathPoint point = end + VyrMathVector(x, y, 0);
+      behind += y < 0;
+      if (!bend.KeepsFeetAt(end, VyrMathVector(0, 1, 0), point, kLength)) continue;
+      ++said;
+      search->SetPoint(point);
+      for (search->BeginningPoint(); search->NextPoint();) {
+        EXPECT_LE(search->GetMathPoint().DistanceTo(end), kLength) << x << " " << y;
+      }
+    }
+  }
+  EXPECT_GE(said, behind);
+}
 
 TEST_F(PointOperators, InclusionCountsEveryPassage) {
   const struct {
