@@ -203,9 +203,7 @@ private:
       VyrTraceNode near = end;
       near.x[0] += sense * step * (high - low);
       if (near.x[0] <= low || near.x[0] >= high || !Refine(near)) return;
-      if (near.point.DistanceTo(end.point) < resolution_) continue;
-      Trace(near);
-      return;
+      if (near.point.DistanceTo(end.point) >= resolution_ && Trace(near)) return;
     }
   }
 
@@ -229,6 +227,8 @@ private:
     };
     if (std::none_of(nodes.begin(), nodes.end(), isElsewhere)) return false;
     if (nodes.back().x[0] < nodes.front().x[0]) VyrReverse(nodes);
+    // Close behind a turn the trace may slip onto the branch before it.
+    if (near.x[0] < nodes.front().x[0] || near.x[0] > nodes.back().x[0]) return false;
     branches_.push_back(std::move(nodes));
     return true;
   }
