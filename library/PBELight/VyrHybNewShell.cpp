@@ -10,9 +10,14 @@
 
 namespace {
 
+using Borders = std::vector<VyrHybNewFaceBounding*>;
+
 // Relative turn of the two faces at an edge: 1 when both keep theirs, -1 when one has to be turned.
+int GetTurn(const Borders& borders) {
+  return -borders[0]->GetSide() * borders[1]->GetSide();
+}
 int GetTurn(const VyrHybNewEdge& edge) {
-  return -edge.GetFaceBorders()[0]->GetSide() * edge.GetFaceBorders()[1]->GetSide();
+  return GetTurn(edge.GetFaceBorders());
 }
 
 // Groups of faces with the turn of each against the first one of its group.
@@ -28,6 +33,10 @@ public:
     turns_[rootB] = turns_[a] * turns_[b] * turn;
     parents_[rootB] = rootA;
     return true;
+  }
+  int GetTurn(int i) {
+    Find(i);
+    return turns_[i];
   }
 
 private:
@@ -46,12 +55,13 @@ private:
   std::vector<int> parents_, turns_;
 };
 
-// Edges that say most about the right turn come first: exact ones, smooth ones, long ones.
+// Edges that say most about the right turn come first: those of many faces, exact ones, smooth ones, long ones.
 bool SaysMore(VyrHybNewEdge* a, VyrHybNewEdge* b) {
   const double resolution = a->GetJoin()->GetResolution();
   const auto rank = [resolution](VyrHybNewEdge* edge) {
-    return std::tuple(edge->GetGap() > resolution, edge->GetAngle() > kRazorBladeAngle, edge->GetDegeneracy() == 2,
-                      edge->GetTag());
+    const bool isPair = edge->GetFaceBorders().size() == 2;
+    return std::tuple(isPair, isPair && edge->GetGap() > resolution, isPair && edge->GetAngle() > kRazorBladeAngle,
+                      isPair && edge->GetDegeneracy() == 2, edge->GetTag());
   };
   return rank(a) < rank(b);
 }
@@ -99,14 +109,18 @@ bool VyrHybNewShell::Grow(VyrHybNewFace* first, int stamp) {
   return isCoherent;
 }
 
+// Faces only hang together over edges between two of them. Where more meet, those that hang together elsewhere must lie
+// in pairs on opposite sides.
 bool VyrHybOrientation::Check(VyrHybNewFace* first, VyrHashTable<VyrHybNewFace>& reached,
                               VyrHashTable<VyrHybNewEdge>* problems) {
+  const bool looksAtJunctions = first->GetJoin()->LeavesProblemsToTheEnd();
   VyrHashTable<VyrHybNewFace> faces;
   VyrHashTable<VyrHybNewEdge> edges;
   faces.Insert(first);
   for (int i = 1; i <= faces.Size(); ++i) {
     VyrHybNewFace* const face = faces.Get(i);
     for (const VyrHybNewFaceBounding* border : face->GetBorders()) {
+      if (looksAtJunctions && border->GetEdge()->GetFaceBorders().size() > 2) edges.Insert(border->GetEdge());
       VyrHybNewFace* const other = border->GetEdge()->GetOtherFace(face);
       if (!other || other == face) continue;
       edges.Insert(border->GetEdge());
@@ -115,17 +129,29 @@ bool VyrHybOrientation::Check(VyrHybNewFace* first, VyrHashTable<VyrHybNewFace>&
   }
   reached.Insert(faces);
 
+  const auto getBorders = [&faces](const VyrHybNewEdge& edge) {
+    Borders borders = edge.GetFaceBorders();
+    std::erase_if(borders, [&](const VyrHybNewFaceBounding* border) { return !faces.Contains(border->GetFace()); });
+    return borders;
+  };
+  const auto getNumber = [&faces](const VyrHybNewFaceBounding* border) { return faces.Locate(border->GetFace()) - 1; };
   const auto settle = [&](const std::vector<VyrHybNewEdge*>& ordered, VyrHashTable<VyrHybNewEdge>* misfits) {
     TurnedGroups groups(faces.Size());
+    std::vector<Borders> crowds;
     bool fits = true;
     for (VyrHybNewEdge* edge : ordered) {
-      if (groups.Join(faces.Locate(edge->GetHFace(1)) - 1, faces.Locate(edge->GetHFace(2)) - 1, GetTurn(*edge))) {
-        continue;
-      }
+      const Borders borders = getBorders(*edge);
+      if (borders.size() > 2 && borders.size() % 2 == 0) crowds.push_back(borders);
+      if (borders.size() != 2) continue;
+      if (groups.Join(getNumber(borders[0]), getNumber(borders[1]), GetTurn(borders))) continue;
       fits = false;
       if (misfits) misfits->Insert(edge);
     }
-    return fits;
+    return fits && std::ranges::all_of(crowds, [&](const Borders& crowd) {
+             return 0 == std::accumulate(crowd.begin(), crowd.end(), 0, [&](int sum, const auto* border) {
+                      return sum + border->GetSide() * groups.GetTurn(getNumber(border));
+                    });
+           });
   };
   std::vector<VyrHybNewEdge*> ordered(edges.begin(), edges.end());
   if (settle(ordered, nullptr)) return true;

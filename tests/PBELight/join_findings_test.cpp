@@ -68,13 +68,18 @@ protected:
 
 using Texts = std::vector<std::string>;
 
+// Another sheet on one of its edges does not give it two sides.
 TEST_F(JoinFindings, ABandWithHalfATwistIsRefused) {
-  try {
-    Join(MakeTwistedBand(0));
-    ADD_FAILURE() << "the band was joined";
-  } catch (const VyrTopOpInError& error) {
-    EXPECT_STREQ(error.GetMsgId(), "TopOpIntJoinUnoriSkin_ERR_6622");
-    EXPECT_EQ(ReadError(&error), Texts{"TopOpIntJoinUnoriSkin_ERR_6622 2 2"});
+  for (const bool hasSheet : {false, true}) {
+    VyrListPtrVyrBody sheets = MakeTwistedBand(0);
+    if (hasSheet) sheets.Append(MakeRectangle({25, 0, 0}, {10, 0, 0}, {0, 0, 40}));
+    try {
+      Join(sheets);
+      ADD_FAILURE() << "the band was joined";
+    } catch (const VyrTopOpInError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpIntJoinUnoriSkin_ERR_6622");
+      EXPECT_EQ(ReadError(&error), Texts{"TopOpIntJoinUnoriSkin_ERR_6622 2 2"});
+    }
   }
 }
 
