@@ -303,6 +303,22 @@ void VyrExtHybAssemble::CorrectTargetJournals() {
   tools.CorrectMultiOutputs(targetBodies_, targetJournals_, allCells, 1);
 }
 
+void VyrExtHybAssemble::AddLowerDomains(VyrBody& result) const {
+  VyrListPtrVyrDomain lower;
+  for (const VyrBody* body : inputs_) {
+    if (body) body->GetAllDomains(lower, 0, 1);
+  }
+  for (const VyrDomain* domain : lower) {
+    VyrDomain* const kept = result.CreateDomain(domain->GetDimension());
+    for (int i = 1; i <= domain->GetNbCells(); ++i) {
+      short sense = 1;
+      VyrCell* const cell = domain->GetCell(i, &sense);
+      kept->AddCell(cell, sense);
+    }
+    result.AddDomain(kept);
+  }
+}
+
 void VyrExtHybAssemble::EventuallySeparateBodies() {
   if (!options_.returnSeparateBodies) return;
   if (VyrIsMissing({GetFactory()})) return;

@@ -155,6 +155,8 @@ protected:
   int RunPolyJoin(PolyJoinMaker make);
 
   // ---- End of a run
+  // A join of shells leaves the wires and free vertices of its inputs as they are: they go over into the result.
+  void AddLowerDomains(VyrBody& result) const;
   // Gives the result bodies and their journals to the front. Several at once are a fault unless they are expected. At
   // older levels there is one, and the oldest finish it when it is asked for.
   void HandOverResults(bool severalAreExpected);

@@ -98,6 +98,7 @@ void VyrHybAssembleShell::RunSteps() {
   }
   MakeSimplify();
   MakeConvexity();
+  if (!GetFirstPassIsRunningStatus() && GetTargetBody()) AddLowerDomains(*GetTargetBody());
 }
 
 void VyrHybAssembleShell::EmptyWorkingBody() {

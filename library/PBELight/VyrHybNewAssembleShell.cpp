@@ -153,6 +153,7 @@ void VyrHybNewAssembleShell::RunSteps() {
   }
   Simplify();
   if (!cleansBorders && GetMakeConvexity() && !GetIsCVMFullReportingRequired()) SplitByConvexity();
+  if (targetBodies_.Size()) AddLowerDomains(*targetBodies_[1]);
   targetBodies_.Append(bodiesOfSuppressedFaces_);
   bodiesOfSuppressedFaces_.RemoveAll();
 }

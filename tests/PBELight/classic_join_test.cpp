@@ -66,6 +66,16 @@ protected:
 };
 
 // Both joins make the same shells of the same sheets.
+TEST_F(ClassicJoin, WiresAmongTheSheetsStay) {
+  const VyrListPtrVyrBody bodies = KeepAll({MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
+                                            MakePolyline(*factory_, {{5, 5, 1}, {5, 5, 6}, {9, 5, 6}}),
+                                            MakeSheet(*factory_, {10.005, 0, 0}, {10, 0, 0}, {0, 10, 0})});
+  const Counts all{2, 2, 7 + 2, 6 + 3};
+  EXPECT_EQ(Count(Join(kOldLevel, bodies)), all);
+  configuration_->SetLevel(VyrNewestKroLevel);
+  EXPECT_EQ(Count(JoinTest::Join(bodies, 0.01)), all);
+}
+
 TEST_F(ClassicJoin, AgreesWithTheNewJoin) {
   const VyrMathPoint o(0, 0, 0), far(10, 10, 10);
   const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
