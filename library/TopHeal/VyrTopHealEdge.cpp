@@ -522,7 +522,7 @@ void VyrTopHealEdge::ResetHealedGeometry() {
   surParamSet1_.reset();
   surParamSet2_.reset();
   isHealed_ = isHealedSharp_ = false;
-  healedCurve_ = nullptr;
+  ReleaseLater(std::exchange(healedCurve_, nullptr));
   healedPCurve1_ = healedPCurve2_ = nullptr;
   healedPCurveLimits1_.reset();
   healedPCurveLimits2_.reset();

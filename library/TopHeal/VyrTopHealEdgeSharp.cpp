@@ -344,7 +344,7 @@ void VyrTopHealEdge::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHeal
     // Two arcs join the ends: the sides of the faces tell which one is meant.
     ComputeFaceSides();
     if (++nbHealAttempts_ > kMostAttempts) ThrowInvalidInput();
-    VyrRemoveScratch(GetContainer()->GetFactory(), healedCurve_);
+    VyrRemoveScratch(GetContainer()->GetFactory(), std::exchange(healedCurve_, nullptr));
     ResetHealedGeometry();
     HealSharp();
     isHealedAgain = true;

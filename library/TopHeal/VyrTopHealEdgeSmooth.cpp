@@ -118,7 +118,7 @@ void VyrTopHealEdge::GiveUpHealedCurve() {
   ++nbKO_;
   if (!isFlexible_ && level_ >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) FreeUnusedGeom();
   isHealed_ = isHealedSharp_ = false;
-  healedCurve_ = nullptr;
+  ReleaseLater(std::exchange(healedCurve_, nullptr));
   healedPCurve1_ = healedPCurve2_ = nullptr;
   healedStartPoec_ = healedEndPoec_ = nullptr;
   relativeOrientation_ = 0;

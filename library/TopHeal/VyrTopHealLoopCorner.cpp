@@ -261,6 +261,7 @@ void VyrTopHealLoopCorner::ChooseLightRun() {
 void VyrTopHealLoopCorner::FinishFlexible() {
   if (!isComputed_) ThrowBadTopology();
   if (healFace_->IsNotOfKind1()) {
+    SnapParamsToSameSide();
     CheckZones();
   } else if (level_ >= VyrKroVersionLevel_TopHeal_R29SP2_CloSur &&
              (sides_[0].edge->IsFreeBorder() || sides_[1].edge->IsFreeBorder())) {
@@ -648,6 +649,23 @@ void VyrTopHealLoopCorner::CheckEdgeCurveGap() {
 }
 
 // ---- Flexible mode
+
+// The ends of a closed p-curve are one place in space, on both sides of a seam: the corner takes the side of the other
+// edge.
+void VyrTopHealLoopCorner::SnapParamsToSameSide() {
+  for (int i : {0, 1}) {
+    Side& side = sides_[i];
+    int end = 0;
+    if (!side.pcurve->IsClosed() || !VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, resolution_, end)) {
+      continue;
+    }
+    VyrCrvParam other;
+    VyrTopHealGetCurveExtremityParam(side.pcurve, end == 1 ? 2 : 1, other);
+    const VyrSurParam place = sides_[1 - i].pcurve->EvalSurParam(sides_[1 - i].param);
+    const auto getDistance = [&](const VyrCrvParam& at) { return side.pcurve->EvalSurParam(at).DistanceTo(place); };
+    if (getDistance(other) < getDistance(side.param)) side.param = other;
+  }
+}
 
 void VyrTopHealLoopCorner::CheckZones() {
   if (!isComputed_) ThrowBadTopology();

@@ -123,6 +123,7 @@ int VyrTopHealOpeImp::RunOperator() {
   } catch (const VyrError&) {
     FreeUnusedGeom();
     RemoveResult();
+    FreeUnusedSurfaces();
     throw;
   }
   container_->Dump();

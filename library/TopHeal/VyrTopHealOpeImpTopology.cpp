@@ -9,6 +9,7 @@
 #include "VyrLoopOrientation.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrSurface.h"
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
@@ -399,4 +400,15 @@ void VyrTopHealOpeImp::FreeUnusedGeom() {
   for (int i = 1; i <= container_->GetNbFrozenEdges(); ++i) free(container_->GetFrozenEdge(i));
   if (softwareLevel_ < VyrKroVersionLevel_XSimplif_R28SP1) return;
   for (int i = 1; i <= container_->GetNbState6Edges(); ++i) free(container_->GetState6Edge(i));
+}
+
+// Those that were built for tangent edges and that no face has got.
+void VyrTopHealOpeImp::FreeUnusedSurfaces() {
+  VyrListPtrVyrSurface surfaces;
+  ForFaces(*container_, [&](VyrTopHealFace* face) {
+    if (face->HasCanonicalSurface()) surfaces.AppendIfAbsent(face->GetSurface());
+  });
+  for (VyrSurface* const surface : surfaces) {
+    if (!surface->IsUsed()) factory_->Remove(surface);
+  }
 }

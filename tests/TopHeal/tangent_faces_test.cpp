@@ -1,0 +1,164 @@
+#include <gtest/gtest.h>
+
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "CommonEdges.h"
+#include "PatchBody.h"
+#include "TopologicalBasic.h"
+#include "VyrAs.h"
+#include "VyrCheckerBody.h"
+#include "VyrCone.h"
+#include "VyrCreateFlexibleOperators.h"
+#include "VyrCylinder.h"
+#include "VyrErrors.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrTopFlexibleBRep.h"
+#include "VyrTopFlexibleBRepImp.h"
+#include "VyrTorus.h"
+
+namespace {
+// Solids with a rounding of some radius, which touches its neighbours in lines or circles.
+
+// A post, getting narrower by a slope, whose upper rim is rounded.
+VyrBody* MakePost(VyrGeoFactory& factory, double slope, double rounding) {
+  constexpr double kFoot = 8, kHeight = 10;
+  const double level = kHeight - rounding;  // of the rounding's centre
+  const double major = kFoot - level * std::tan(slope) - rounding / std::cos(slope);
+  const double rim = level + rounding * std::sin(slope);
+  PatchBody parts(factory);
+  if (slope == 0) {
+    parts.AddPatches(factory.CreateCylinder(VyrMathAxis(), kFoot, 0, Vyr2PI, 0, rim), 2, 1);
+  } else {
+    const VyrMathAxis down({0, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1});
+    parts.AddPatches(factory.CreateCone(down, kFoot, slope, 0, Vyr2PI, -rim / std::cos(slope), 0), 2, 1);
+  }
+  parts.AddPatches(factory.CreateTorus(VyrMathAxis({0, 0, level}), major, rounding, 0, Vyr2PI, slope, VyrPIBY2), 2, 1);
+  const auto addDisc = [&](double z, double radius, double side) {
+    VyrPlane* const plane = factory.CreatePlane({0, 0, z}, {1, 0, z}, {0, side, z});
+    const VyrSurParam centre(0, 0, plane);
+    parts.AddFace(plane, {{{factory.CreatePCircle(plane, centre, radius, 0, VyrPI)},
+                           {factory.CreatePCircle(plane, centre, radius, VyrPI, Vyr2PI)}}});
+  };
+  addDisc(0, kFoot, -1);
+  addDisc(kHeight, major, 1);
+  return parts.MakeSolid();
+}
+
+// A square bar along y with one round edge.
+VyrBody* MakeBar(VyrGeoFactory& factory, double rounding) {
+  constexpr double kSide = 10, kLength = 8;
+  const double end = kSide - rounding;
+  PatchBody parts(factory);
+  const VyrMathAxis axis({end, 0, end}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  parts.AddPatches(factory.CreateCylinder(axis, rounding, 0, VyrPIBY2, -kLength, 0), 1, 1);
+  const VyrMathPoint profile[] = {{0, 0, 0}, {kSide, 0, 0}, {kSide, 0, end}, {end, 0, kSide}, {0, 0, kSide}};
+  for (int i : {0, 1, 3, 4}) {
+    const VyrMathPoint &from = profile[i], &to = profile[(i + 1) % 5];
+    VyrPlane* const plane = factory.CreatePlane(from, to, from + VyrMathVector(0, 1, 0));
+    const double width = from.DistanceTo(to);
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {width, 0}, {width, kLength}, {0, kLength}})}, -1);
+  }
+  for (const double y : {0.0, kLength}) {
+    VyrPlane* const plane = factory.CreatePlane({0, y, 0}, {1, y, 0}, {0, y, 1});
+    const auto at = [&](double u, double v) { return VyrSurParam(u, v, plane); };
+    parts.AddFace(plane,
+                  {{{factory.CreatePLine(plane, at(0, 0), at(kSide, 0))},
+                    {factory.CreatePLine(plane, at(kSide, 0), at(kSide, end))},
+                    {factory.CreatePCircle(plane, at(end, end), rounding, 0, VyrPIBY2)},
+                    {factory.CreatePLine(plane, at(end, kSide), at(0, kSide))},
+                    {factory.CreatePLine(plane, at(0, kSide), at(0, 0))}}},
+                  y == 0 ? 1 : -1);
+  }
+  return parts.MakeSolid();
+}
+
+struct Rounding {
+  const char* name;
+  std::function<VyrBody*(VyrGeoFactory& factory, double rounding)> make;
+  double gap;           // between surfaces that are to touch, in resolutions
+  bool replacesCurves;  // the level at which curves are given too
+};
+
+class RoundingTest : public CellsTest, public testing::WithParamInterface<Rounding> {
+protected:
+  static bool IsRounding(const VyrFace* face, double radius) {
+    const VyrSurface* const surface = face->GetSurface();
+    const auto* const torus = VyrAs<VyrTorus>(surface);
+    const auto* const cylinder = VyrAs<VyrCylinder>(surface);
+    return (torus && torus->GetMinorRadius() == radius) || (cylinder && cylinder->GetRadius() == radius);
+  }
+
+  // A whole surface with its seam anywhere.
+  VyrSurface* MakeWhole(const VyrBody* body, double radius, double gap) {
+    for (const VyrFace* const face : CellsOf<VyrFace>(body)) {
+      if (!IsRounding(face, radius)) continue;
+      if (const auto* const torus = VyrAs<VyrTorus>(face->GetSurface())) {
+        return factory_->CreateTorus(torus->GetAxis(), torus->GetMajorRadius(), radius + gap, 0, Vyr2PI, 0, Vyr2PI);
+      }
+      const VyrMathAxis& axis = VyrAs<VyrCylinder>(face->GetSurface())->GetAxis();
+      return factory_->CreateCylinder(axis, radius + gap, 1, 1 + Vyr2PI, -50, 50);
+    }
+    return nullptr;
+  }
+
+  // From radius 1 to 2.
+  std::unique_ptr<VyrTopFlexibleBRep> MakeOperator(const Rounding& it, bool isMoved) {
+    VyrBody* const solid = Keep(it.make(*factory_, 1));
+    wanted_ = Keep(it.make(*factory_, 2));
+    VyrSurface* const whole = Keep(MakeWhole(wanted_, 2, it.gap * factory_->GetResolution()));
+    const VyrSurLimits limits = whole->GetLimits();
+    std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+    VyrTopFlexibleBRepImp& options = *flexible->GetImplementation();
+    options.SetIsoParametricLevel(1);
+    if (it.replacesCurves) options.SetCRT(100);
+    VyrListPtrVyrEdge edges;
+    for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+      if (!IsRounding(face, 1)) continue;
+      const short side = 1;
+      flexible->SetNewSurface(face, whole, &limits, &side);
+      if (isMoved) options.SetTransfo(face, VyrMathTransformation(), 0);
+      for (VyrEdge* const edge : CellsOf<VyrEdge>(face)) {
+        VyrListPtrVyrFace faces;
+        TopologicalBasic::GetBnddFaces(edge, solid, faces);
+        if (IsSmoothEdge(level_, edge, faces[1], solid, ShellOf(solid))) edges.AppendIfAbsent(edge);
+      }
+    }
+    for (VyrEdge* const edge : edges) flexible->SetCanonicalTangentEdge(edge);
+    return flexible;
+  }
+
+  VyrBody* wanted_ = nullptr;
+};
+
+TEST_P(RoundingTest, Grows) {
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(GetParam(), GetParam().replacesCurves);
+  flexible->Run();
+  VyrBody* const body = Keep(flexible->GetResult());
+  ASSERT_TRUE(body);
+  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data_, body, nullptr));
+  checker->SetExhaustiveCheck(1);
+  checker->Run();
+  EXPECT_TRUE(checker->GetLogicalResult());
+  EXPECT_NEAR(MeasureVolume(body), MeasureVolume(wanted_), 1e-4 * MeasureVolume(wanted_));
+  EXPECT_NEAR(MeasureArea(body), MeasureArea(wanted_), 1e-4 * MeasureArea(wanted_));
+}
+
+// Which arc of a closed section is meant is not known here.
+TEST_F(RoundingTest, LeavesNothingWhenItFails) {
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator({"", MakeBar, 0, true}, false);
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  EXPECT_FALSE(flexible->GetResult());
+}
+
+std::vector<Rounding> MakeRoundings() {
+  const auto makePost = [](VyrGeoFactory& factory, double rounding) { return MakePost(factory, 0, rounding); };
+  const auto makeCone = [](VyrGeoFactory& factory, double rounding) { return MakePost(factory, 0.2, rounding); };
+  return {{"Bar", MakeBar, 0.4, false},          {"Post", makePost, 0, false},
+          {"Cone", makeCone, 0, false},          {"BarWithCurves", MakeBar, 0.4, true},
+          {"PostWithCurves", makePost, 0, true}, {"ConeWithCurves", makeCone, 0, true}};
+}
+INSTANTIATE_TEST_SUITE_P(Solids, RoundingTest, testing::ValuesIn(MakeRoundings()),
+                         [](const auto& test) { return test.param.name; });
+}  // namespace
