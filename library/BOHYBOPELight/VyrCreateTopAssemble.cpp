@@ -32,6 +32,13 @@ short LevelOf(VyrTopData* topData) {
   return GetKroLevel(topData->GetSoftwareConfiguration(), "");
 }
 
+// Cells of two factories can share nothing. Null bodies are told in another way.
+void RefuseForeign(const VyrGeoFactory* factory, const VyrListPtrVyrBody& bodies) {
+  for (const VyrBody* body : bodies) {
+    if (body && body->GetFactory() != factory) throw UnexpectedInput();
+  }
+}
+
 void SaveInputs(const VyrListPtrVyrBody& bodies) {
   if (VyrCX_NKro* saver = VyrCX_NKro::GetDebug("VyrCreateTopAssemble", "", 0)) saver->Save(bodies);
 }
@@ -79,6 +86,7 @@ VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData
     VyrKronull();
     return nullptr;
   }
+  RefuseForeign(factory, *bodies);
   SaveInputs(*bodies);
   std::unique_ptr<VyrExtHybAssemble> extension;
   switch (LargestDimension(*bodies)) {
@@ -109,6 +117,7 @@ VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topD
     return nullptr;
   };
   if (!factory || !bodies) return refuse();
+  RefuseForeign(factory, *bodies);
   SaveInputs(*bodies);
   if (HasNull(*bodies)) return refuse();
   const int dimension = CommonDimension(*bodies);
@@ -123,6 +132,7 @@ VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topD
 
 VyrHybAssemble* VyrCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
   if (VyrIsMissing({factory, topData, bodies})) return nullptr;
+  RefuseForeign(factory, *bodies);
   SaveInputs(*bodies);
   const int dimension = HasNull(*bodies) ? kMixed : CommonDimension(*bodies);
   if (dimension != 2 && dimension != kNoDomain) {
@@ -141,6 +151,7 @@ VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTop
     VyrKronull();
     return nullptr;
   }
+  RefuseForeign(factory, *bodies);
   std::unique_ptr<VyrExtHybAssemble> extension;
   switch (LargestDimension(*bodies)) {
     case 2:

@@ -108,6 +108,21 @@ TEST_F(JoinRecords, TellAnotherResultFromTheirOwn) {
   EXPECT_FALSE(other->ValidateOutput(output, out));
 }
 
+TEST_F(JoinRecords, OneThatIsCutOffIsRefused) {
+  const std::unique_ptr<VyrHybAssemble> join = MakeJoin(KeepAll(MakeGridOfSheets(*factory_, 2)), 0.001);
+  VyrKroStream stream;
+  join->RequireExtensible()->RequireDefinitionOfInputAndOutputObjects();
+  join->RequireExtensible()->VyrExtTopOperator::WriteInput(stream);
+  long position = 0;
+  short version = 0;
+  stream.OpenWriteStreamHeader(position, version);
+  stream.WriteShort(23, "iVersion");
+  stream.CloseWriteStreamHeader(position, version);
+  VyrKroReplayContext context(factory_);
+  stream.Rewind(&context);
+  EXPECT_EQ(VyrLoadTopNewJoinShell(stream, 1, 5), nullptr);
+}
+
 // Version 8 had no options of the new join yet, a truth value for small edges, and the failsafe mode.
 TEST_F(JoinRecords, OldOnesKeepWhatTheyHeld) {
   const VyrListPtrVyrBody sheets = KeepAll(MakeGridOfSheets(*factory_, 2));

@@ -75,6 +75,21 @@ TEST_F(ShellJoin, GapsWithinTheToleranceClose) {
   }
 }
 
+TEST_F(ShellJoin, BodiesOfAnotherFactoryAreRefused) {
+  VyrGeoFactory* const other = VyrCreateKroContainer();
+  VyrTopData data(configuration_.get());
+  const VyrMathPoint start(10, 0, 0), end(20, 0, 0);
+  const VyrListPtrVyrBody pairs[] = {
+      {Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})), MakeSheet(*other, start, {10, 0, 0}, {0, 10, 0})},
+      {Keep(MakePolyline(*factory_, {VyrMathO, start})), MakePolyline(*other, {start, end})}};
+  for (VyrListPtrVyrBody bodies : pairs) {
+    EXPECT_THROW(VyrCreateTopAssemble(factory_, &data, &bodies), VyrTopOpIntError);
+    EXPECT_THROW(VyrCreateNewTopAssemble(factory_, &data, &bodies), VyrTopOpIntError);
+    EXPECT_THROW(VyrCreateTopAssembleForRegularize(factory_, &data, &bodies), VyrTopOpIntError);
+  }
+  CloseFactoryOfBodies(other);
+}
+
 TEST_F(ShellJoin, JournalFollowsFacesAndBorders) {
   VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
@@ -232,15 +247,6 @@ TEST_F(ShellJoin, PatchesOfRoundSurfacesClose) {
     ASSERT_TRUE(joined);
     EXPECT_EQ(Count(joined), row.joined);
   }
-}
-
-TEST_F(ShellJoin, ASheetOfAnotherFactoryIsRefusedAndLeavesNothing) {
-  VyrGeoFactory* const other = VyrCreateKroContainer();
-  const auto join = MakeJoin({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
-                              MakeSheet(*other, {10, 0, 0}, {10, 0, 0}, {0, 10, 0})},
-                             0.001);
-  EXPECT_THROW(join->Run(), VyrError);
-  CloseFactoryOfBodies(other);
 }
 
 TEST_F(ShellJoin, RunsOnce) {
