@@ -49,6 +49,7 @@ void VyrLoopExtension::SetLoopExtData(VyrBody* body, VyrFace* face, VyrLoop* loo
       VyrComplementairesFixed(configuration) && !noMulti && !secondFace && (closedU_ || closedV_) && !IsTwisted();
   if (wantsSeveral && CreateMultiCompl(nullptr, secondLoop, oldLoops, newLoops)) return;
   CreateSingleCompl(face, loop, secondFace, secondLoop, oldLoops, newLoops, nullptr, nullptr, nullptr, nullptr);
+  CheckDegenerateEdge();  // the rectangle may reach a pole or an apex
 }
 
 // Only a turned surface that closes both ways may fold.

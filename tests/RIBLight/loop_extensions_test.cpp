@@ -54,8 +54,8 @@ TEST_F(LoopExtensions, ShareTheLoopWithTheFace) {
 // What is not in the face is beyond its loop, wherever the seam lies.
 TEST_F(LoopExtensions, CoverTheRestOfClosedSurfaces) {
   const VyrMathAxis up;
-  for (VyrBody* solid :
-       {MakeCylinder(*factory_, up, 5, 20), MakeSphere(*factory_, up, 5), MakeTorus(*factory_, up, 10, 3)}) {
+  for (VyrBody* solid : {MakeCylinder(*factory_, up, 5, 20), MakeSphere(*factory_, up, 5),
+                         MakeTorus(*factory_, up, 10, 3), MakeCone(*factory_, up, 5, 10)}) {
     VyrBody* const body = Keep(MakeFreeShells(solid));
     for (VyrFace* const face : CellsOf<VyrFace>(body)) {
       if (!face->GetSurface()->IsClosedU()) continue;
