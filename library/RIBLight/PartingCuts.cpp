@@ -21,11 +21,9 @@
 #include "VyrParting.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
-#include "VyrTopToolsCreateDomains.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
-#include "VyrWire.h"
 
 namespace {
 VyrTopOpInError CannotBeUsed() {
@@ -80,13 +78,19 @@ bool IsOnBorder(const VyrVertex* vertex, const VyrShell& shell) {
                      [&](const VyrCell* cell) { return cell->GetDimension() != 2 && shell.Owns(cell); });
 }
 
-// Edges that part nothing: from an end inside the shell up to its border, or to where others go on.
-VyrListPtrVyrEdge FindLooseEdges(const VyrListPtrVyrEdge& edges, const VyrShell& shell) {
-  VyrAssocTable<VyrListPtrVyrEdge, VyrVertex> edgesAt;
+using EdgesAt = VyrAssocTable<VyrListPtrVyrEdge, VyrVertex>;
+EdgesAt SortByEnds(const VyrListPtrVyrEdge& edges) {
+  EdgesAt edgesAt;
   for (VyrEdge* const edge : edges) {
     edgesAt[edge->GetStartVertex()].Append(edge);
     edgesAt[edge->GetEndVertex()].Append(edge);
   }
+  return edgesAt;
+}
+
+// Edges that part nothing: from an end inside the shell up to its border, or to where others go on.
+VyrListPtrVyrEdge FindLooseEdges(const VyrListPtrVyrEdge& edges, const VyrShell& shell) {
+  EdgesAt edgesAt = SortByEnds(edges);
   VyrListPtrVyrEdge loose;
   for (int i = 1; i <= edgesAt.Size(); ++i) {
     VyrVertex* vertex = edgesAt.GetKey(i);
@@ -398,8 +402,7 @@ VyrCell* FindSupportOfCut(const VyrEdge* edge, const VyrParting& parting) {
 void VyrParting::UpdateCuttingEdges() {
   if (!initialShell_) throw QuillonInternalError(0x20002);
   VyrAssocTable<CuttingEdge, VyrEdge> found;
-  VyrListPtrVyrCell edges;
-  VyrRawCollint senses;
+  VyrListPtrVyrEdge edges;
   for (const int pass : {1, -1}) {
     for (const VyrShell* const shell : pass == 1 ? pieces2_ : pieces1_) {
       for (int f = 1; shell && f <= shell->GetNbCells(); ++f) {
@@ -422,35 +425,39 @@ void VyrParting::UpdateCuttingEdges() {
               continue;
             }
             found.Insert(edge, {support, short(side), 0});
-            senses.Append(edges.Size() ? 0 : sign);
             edges.Append(edge);
           }
         }
       }
     }
   }
-  if (edges.Size()) NumberCuttingWires(found, edges, senses);
+  NumberCuttingWires(found, edges);
 }
 
-void VyrParting::NumberCuttingWires(VyrAssocTable<CuttingEdge, VyrEdge>& found, const VyrListPtrVyrCell& edges,
-                                    const VyrRawCollint& senses) {
-  VyrTopData data(configuration_.get());
-  VyrListPtrVyrDomain wires;
-  const std::unique_ptr<VyrTopToolsCreateDomains> builder(
-      VyrCreateTopCreateDomains(initialBody_, edges, senses, wires, &data));
-  builder->Run();
-  if (!wires.Size()) throw QuillonInternalError(0x20002);
-  for (int w = 1; w <= wires.Size(); ++w) {
-    closedWires_.Append(wires[w]->IsClosed());
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wires[w])) {
-      CuttingEdge* const record = found.Find(edge);
-      if (!record) throw QuillonInternalError(0x20002);
-      record->wire = w;
-      cuttingEdges_.Insert(edge, *record);
+// A wire goes on as long as just two edges meet.
+void VyrParting::NumberCuttingWires(const VyrAssocTable<CuttingEdge, VyrEdge>& found, const VyrListPtrVyrEdge& edges) {
+  EdgesAt edgesAt = SortByEnds(edges);
+  // The edge behind the vertex, which becomes that edge's other end.
+  const auto goOn = [&](const VyrEdge* edge, VyrVertex*& vertex) -> VyrEdge* {
+    const VyrListPtrVyrEdge& there = edgesAt[vertex];
+    if (there.Size() != 2) return nullptr;
+    VyrEdge* const next = there[there[1] == edge ? 2 : 1];
+    vertex = next->GetStartVertex() == vertex ? next->GetEndVertex() : next->GetStartVertex();
+    return next;
+  };
+  for (VyrEdge* const start : edges) {
+    if (cuttingEdges_.Find(start)) continue;
+    VyrEdge* first = start;
+    VyrVertex* vertex = start->GetStartVertex();
+    VyrEdge* before = goOn(start, vertex);
+    for (; before && before != start; before = goOn(before, vertex)) first = before;
+    closedWires_.Append(before != nullptr);
+    if (before) first = start, vertex = start->GetStartVertex();
+    vertex = first->GetStartVertex() == vertex ? first->GetEndVertex() : first->GetStartVertex();
+    for (VyrEdge* edge = first; edge && !cuttingEdges_.Find(edge); edge = goOn(edge, vertex)) {
+      CuttingEdge record = *found.Find(edge);
+      record.wire = closedWires_.Size();
+      cuttingEdges_.Insert(edge, record);
     }
-  }
-  for (VyrDomain* const wire : wires) {
-    wire->RemoveAllCells();
-    initialBody_->RemoveDomain(wire, 1);
   }
 }

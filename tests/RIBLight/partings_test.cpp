@@ -173,6 +173,8 @@ TEST_F(Partings, CutBodiesOfEveryShape) {
        100, 300, 40},
       {"box by a solid", MakeBox(factory, {0, 0, 0}, 10, 10, 10), MakeCylinder(factory, through, 3, 20), 60 * VyrPI,
        78 * VyrPI, 12 * VyrPI},
+      {"box by a slot, whose cuts branch", MakeBox(factory, {0, 0, 0}, 10, 10, 10),
+       MakeBox(factory, {-1, 4, 6}, 12, 2, 4), 100, 40, 44},
       {"open shell", MakeBend(factory), MakeSheet(factory, {5, 0, -5}, {0, 8, 0}, {0, 0, 10}), 40, 40, 8},
       {"tiny", MakeBox(factory, {0, 0, 0}, 0.1, 0.1, 0.1), MakeSheet(factory, {-1, -1, 0.04}, {2, 0, 0}, {0, 2, 0}),
        0.01, 3.99, 0.4},
