@@ -303,7 +303,9 @@ void VyrParting::GetEdgesPositionVsParting(VyrFace* face, unsigned char& noCut, 
   std::vector<int> starts(count + 1, 0);
   for (int i = 1; i <= cutEdges.Size(); ++i) {
     const int position = locate(cutEdges[i]);
-    setType(cutEdges[i], cutTypes[i] & kOn ? int(kOn) : cutTypes[i]);
+    // Beside a parting that lies on the face an edge may have got both: then it only leaves the parting.
+    const bool runsAlong = (cutTypes[i] & kOn) && RunsAlongParting(cutEdges[i]);
+    setType(cutEdges[i], runsAlong ? int(kOn) : cutTypes[i] & ~kOn);
     if (int& start = starts[loops[position]]; !start) start = position;
   }
   // Untyped edges lie where the one before them lies. Behind an edge on the parting that is not known: these are

@@ -117,6 +117,22 @@ TEST_F(Partings, PlaceTheRimsOfAFaceWithASeam) {
   for (int i = 1; i <= 6; ++i) EXPECT_EQ(types[i], edges[i]->GetRepresentativePoint().GetZ() > 4 ? kSide1 : kSide2);
 }
 
+// A box stands under a cone and carries a part of its base, up to the border.
+TEST_F(Partings, PlaceARoundBorderAlongWhichTheyEnd) {
+  Make(MakeCone(*factory_, VyrMathAxis(), 5, 10), MakeBox(*factory_, {-7.5, -7.5, -5}, 5, 5, 5));
+  ASSERT_EQ(Cut(), 1);
+  for (VyrFace* const face : CellsOf<VyrFace>(parting_->GetInitialShell())) {
+    unsigned char noCut = 0, isConfused = 0;
+    VyrListPtrVyrEdge edges;
+    VyrRawCollint types;
+    parting_->GetEdgesPositionVsParting(face, noCut, isConfused, edges, types, nullptr, nullptr);
+    for (int i = 1; !noCut && i <= edges.Size(); ++i) {
+      const VyrMathPoint middle = edges[i]->GetRepresentativePoint();
+      EXPECT_EQ(types[i], middle.GetX() < -2.5 && middle.GetY() < -2.5 ? kOn : kSide2);
+    }
+  }
+}
+
 TEST_F(Partings, FallApartWhereTheyMeetTheInitialShell) {
   const struct {
     const char* name;
