@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -70,17 +71,16 @@ void ParallelCrossings::CutAtContacts() {
   VyrTopBooleanOperator finder(factory_, &silent_, body_.Get());
   std::vector<VyrMathBox> boxes(copies_.size());
   for (std::size_t i = 0; i < copies_.size(); ++i) copies_[i]->GetBoundingBox(boxes[i]);
-  for (int i = 0; i < GetNbCopies(); ++i) {
-    for (int j = i; j < GetNbCopies(); ++j) {
-      if (!boxes[i].IsIntersecting(boxes[j], factory_->GetResolution())) continue;
-      const VyrScratch<VyrBody> common(
-          factory_, finder.IntersectWires(copies_[i], copies_[j], body_.Get(), body_.Get(), 0, 0, 0, 0));
-      for (int k = 1; common.Get() && k <= common.Get()->GetNbDomains(); ++k) {
-        VyrDomain* const domain = common.Get()->GetDomain(k);
-        if (domain->GetDimension() > 1) throw VyrTopOpInError("TopOpInNull");
-        body_.Get()->AddDomain(domain);
-        contacts_.push_back({{i, j}, domain});
-      }
+  const VyrBoxTree tree(boxes);
+  for (const auto& [i, j] : tree.FindPairs(tree, factory_->GetResolution())) {
+    if (j < i) continue;
+    const VyrScratch<VyrBody> common(
+        factory_, finder.IntersectWires(copies_[i], copies_[j], body_.Get(), body_.Get(), 0, 0, 0, 0));
+    for (int k = 1; common.Get() && k <= common.Get()->GetNbDomains(); ++k) {
+      VyrDomain* const domain = common.Get()->GetDomain(k);
+      if (domain->GetDimension() > 1) throw VyrTopOpInError("TopOpInNull");
+      body_.Get()->AddDomain(domain);
+      contacts_.push_back({{i, j}, domain});
     }
   }
   VyrTopBooleanOperator cutter(factory_, &data_, body_.Get());

@@ -1,8 +1,10 @@
 // The raw parallels of the tangent pieces, each with the images of its guide's ends.
 #include <algorithm>
+#include <cmath>
 
 #include "ExecuteParallel.h"
 #include "LayDownForParallel.h"
+#include "NearFaces.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
@@ -15,6 +17,7 @@
 #include "VyrParallelInitBase.h"
 #include "VyrParallelRun.h"
 #include "VyrParallelUtili.h"
+#include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx2.h"
 #include "VyrWireTopOp.h"
@@ -59,8 +62,13 @@ VyrListPtrVyrGeometry ListForDebug(const VyrParallelRun& run, VyrBody* support, 
 }  // namespace
 
 int VyrTopParallelCx2::ComputeG1Parallels(VyrParallelRun& run) {
+  // Extended guides may lead a little farther than the distance.
+  constexpr double kMargin = 1.5;
+  const double farthest = std::max(std::abs(run.leastDistance), std::abs(run.greatestDistance));
+  const NearFaces faces(support_, kMargin * farthest + run.resolution);
   for (VyrG1Parallel& parallel : run.parallels) {
-    if (const int status = ComputeG1Parallel(run, parallel)) return status;
+    const VyrScratch<VyrBody> near(run.factory, parallel.guide ? faces.MakeShell(parallel.guide) : nullptr);
+    if (const int status = ComputeG1Parallel(run, parallel, near.Get() ? near.Get() : support_)) return status;
   }
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("TousLesParallelesG1"))
     saver->Save(ListForDebug(run, support_, wire_));
@@ -77,7 +85,7 @@ int VyrTopParallelCx2::ComputeG1Parallels(VyrParallelRun& run) {
   return 0;
 }
 
-int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& parallel) {
+int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& parallel, VyrBody* support) {
   if (VyrIsMissing({parallel.guide})) return 99;
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
   const int nbGuides = static_cast<int>(run.parallels.size());
@@ -94,7 +102,7 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
   std::unique_ptr<VyrParallelInitBase> init;  // outlives the operator
   std::unique_ptr<VyrWireTopOp> wireOperator;
   VyrTopData data(GetSoftwareConfiguration(), run.journal.get());
-  ExecuteParallel(run.factory, &data, parallel.guide, support_, twistCheck, 0, distanceTool_, run.GetMappings(parallel),
+  ExecuteParallel(run.factory, &data, parallel.guide, support, twistCheck, 0, distanceTool_, run.GetMappings(parallel),
                   wireOperator, init, parallel.raw);
   if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParalleleG1Solution"))
     saver->Save({parallel.guide, support_, parallel.raw});
@@ -110,8 +118,8 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
   if (!parallel.raw) return 0;
   parallel.startCodes.assign(parallel.raw->GetNbDomains(), VyrExtremityImage);
   parallel.endCodes = parallel.startCodes;
-  FindEndsOfGuide(run, parallel, wireOperator.get());
-  BooleanCleanerForParallel(run.factory, run.givenData, support_, this);
+  FindEndsOfGuide(run, parallel, wireOperator.get(), support);
+  BooleanCleanerForParallel(run.factory, run.givenData, support, this);
   if (parallel.raw->GetNbDomains() && (nbGuides > 1 || run.level >= VyrKroVersionLevel_Parallel_Boolean)) {
     if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParallelG1BeforeComputeWithoutTwist"))
       saver->Save({support_, parallel.raw});
@@ -123,25 +131,26 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
   if (parallel.raw && !twistedAuthorized_ && (nbGuides > 1 || run.isClosedG1)) ThrowIfLooped(parallel.raw);
   wireOperator.reset();
   init.reset();
-  BooleanCleanerForParallel(run.factory, run.givenData, support_, this);
+  BooleanCleanerForParallel(run.factory, run.givenData, support, this);
   if (parallel.raw && cleansOutput_ && !run.cleaning3D && run.extrapolationStatus == 0) {
     CleanOutputWire(parallel.raw, run.level, run.journal.get(), parallel.start, parallel.end, nullptr, false);
   }
   return 0;
 }
 
-void VyrTopParallelCx2::FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp* wireOperator) {
+void VyrTopParallelCx2::FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp* wireOperator,
+                                        VyrBody* support) {
   const int nbGuides = static_cast<int>(run.parallels.size());
   int stop = 1;
   VyrRawCollint invalid;
   try {
     VyrLaw** const mappings = run.GetMappings(parallel);
     if (run.level >= VyrKroVersionLevel_Parallel_LogicForSmallEdge) {
-      stop = NewSearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
+      stop = NewSearchEquivExt(&run.data, support, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
                                parallel.start, parallel.end, parallel.startCodes, parallel.endCodes, run.strayEnds,
                                distanceTool_, &invalid);
     } else {
-      stop = SearchEquivExt(&run.data, support_, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
+      stop = SearchEquivExt(&run.data, support, run.law, mappings, parallel.guide, parallel.raw, wireOperator,
                             parallel.start, parallel.end, run.strayEnds);
     }
   } catch (const VyrError&) {

@@ -1,6 +1,7 @@
 #include "VyrParallelRelimitOpe.h"
 
 #include <memory>
+#include <unordered_set>
 
 #include "ParallelCrossings.h"
 #include "ParallelPieces.h"
@@ -199,13 +200,15 @@ void VyrParallelRelimitOpe::CompleteJournal() {
   }
   lost.RemoveDuplicates();
   journal_->ReportDeletion(lost);
+  const std::unordered_set<const VyrGeometry*> isKnown(known.begin(), known.end());
   VyrListPtrVyrCell cells;
   if (result_) result_->GetAllCells(cells);
   for (VyrCell* const cell : cells) {
     VyrListPtrVyrGeometry firsts;
     journal_->FindFirsts(cell, firsts, 1);
-    firsts.Remove(known);
-    unknown.Append(firsts);
+    for (VyrGeometry* const first : firsts) {
+      if (!isKnown.contains(first)) unknown.Append(first);
+    }
   }
   journal_->ForgetObjects(unknown);
   journal_->Tass();

@@ -118,6 +118,8 @@ private:
   bool TestCorner(int before, int after) {
     VyrVertex* const vertex = wire_->GetVertex(after - 1);
     const VyrMathVector arriving = wire_->GetTangentAtEnd(before, -1), leaving = wire_->GetTangentAtEnd(after, 1);
+    const VyrMathVector way = point_ - vertex->GetMathPoint();
+    if (way * arriving <= 0 || way * leaving >= 0) return true;
     const VyrMathVector normal = EvalShellNormal(factory_, &topData_, support_, vertex);
     if (VyrIsMissing({normal.Norm() > 0 ? vertex : nullptr})) return Stop();
     short sense = 1;
@@ -127,8 +129,7 @@ private:
     const double offset = EvalOffset(after, sense == 1 ? start : end);
 
     const VyrMathVector aside = (normal ^ arriving) * (offset < 0 ? -tool_.GetSide() : tool_.GetSide());
-    const VyrMathVector way = point_ - vertex->GetMathPoint();
-    if (!(leaving * aside < 0 && way * aside > 0 && way * arriving > 0 && way * leaving < 0)) return true;
+    if (leaving * aside >= 0 || way * aside <= 0) return true;
     const VyrScratch<VyrBody> corner(factory_, factory_->CreateBody());
     VyrVertexInVolume* const domain = corner.Get()->CreateVertexDomain();
     domain->AddCell(vertex);

@@ -244,14 +244,16 @@ void VyrBody::CountCells(int& vertices, int& edges, int& faces, int& volumes) co
 
 void VyrBody::GetAllDomains(VyrListPtrVyrDomain& domains, int lowest, int highest) const {
   VyrListPtrVyrDomain all;
+  bool hasVolumes = false;
   for (const VyrUse& use : GetUses()) {
     all.Append(static_cast<VyrDomain*>(use.held));
     if (use.held->GetDimension() != 3) continue;
+    hasVolumes = true;
     for (const VyrUse& volume : use.held->GetUses()) {
       for (const VyrUse& shell : volume.held->GetUses()) all.Append(static_cast<VyrDomain*>(shell.held));
     }
   }
-  all.RemoveDuplicates();
+  if (hasVolumes) all.RemoveDuplicates();
   for (VyrDomain* domain : all) {
     if (domain->GetDimension() >= lowest && domain->GetDimension() <= highest) domains.Append(domain);
   }

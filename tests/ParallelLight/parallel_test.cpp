@@ -125,6 +125,21 @@ TEST_F(Parallel, TellsWhereItsCornersComeFrom) {
   EXPECT_TRUE(Offset(corner, sheet, 2, -1, true));
 }
 
+// Each edge is offset on the faces near it.
+TEST_F(Parallel, OfAWireOverManyFaces) {
+  constexpr int kFaces = 12;
+  std::vector<VyrMathPoint> profile, guide;
+  for (int i = 0; i <= kFaces; ++i) {
+    profile.emplace_back(10 * i, 0, i % 2);
+    guide.emplace_back(10 * i, 3, i % 2);
+  }
+  VyrBody* const strip = Keep(MakeStrip(*factory_, profile));
+  VyrBody* const result = Offset(Keep(MakePolyline(*factory_, guide)), strip, 2, 1);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), kFaces * std::sqrt(101), 1e-4);
+}
+
 TEST_F(Parallel, OverAGap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0}))};
