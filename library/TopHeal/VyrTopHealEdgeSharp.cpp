@@ -59,7 +59,7 @@ void Widen(VyrSurLimits& limits, VyrSurface& surface, bool canGrow, const VyrSur
   limits.SetExtremities(lowU - getStep(startU), lowV - getStep(startV), highU + getStep(endU), highV + getStep(endV),
                         &surface);
   if (canGrow) surface.Extend(limits);
-  limits.SetToIntersection(surface.GetLimits());
+  VyrTopHealCutToSurface(limits, surface);
 }
 }  // namespace
 

@@ -42,7 +42,7 @@ public:
   VyrSurLimits GetLimits() const {
     VyrSurLimits limits;
     limits.SetExtremities(lowU_, lowV_, highU_, highV_, &surface_);
-    limits.SetToIntersection(surface_.GetMaxLimits());
+    VyrTopHealCutToSurface(limits, surface_);
     return limits;
   }
 

@@ -409,6 +409,19 @@ void VyrTopHealExtrapolateSurfaceForPoints(VyrGeoFactory* factory, VyrSoftwareCo
   for (const VyrSurParam& param : params) limitsChanged |= ExtendToParams(factory, surface, limits, {param});
 }
 
+void VyrTopHealCutToSurface(VyrSurLimits& limits, const VyrSurface& surface) {
+  double low[2], high[2], least[2], greatest[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  surface.GetLimits().GetExtremities(least[0], least[1], greatest[0], greatest[1]);
+  for (const int k : {0, 1}) {
+    const double period = surface.GetPeriod(k + 1);
+    if (period > 0 && high[k] - low[k] < period) continue;
+    low[k] = std::max(low[k], least[k]);
+    high[k] = std::min(high[k], greatest[k]);
+  }
+  limits.SetExtremities(low[0], low[1], high[0], high[1], &surface);
+}
+
 void VyrTopHealExtendCurveLimits(VyrCurve* curve, VyrGeoFactory* factory, VyrCrvLimits& limits, double percentage) {
   if (VyrIsMissing({curve, factory})) return;
   VyrCrvParam low, high;

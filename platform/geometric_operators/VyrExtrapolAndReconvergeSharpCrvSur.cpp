@@ -59,11 +59,20 @@ int VyrExtrapolAndReconvergeSharpCrvSur::Run() {
     }
     double low[2], high[2];
     surface_->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    // A closed surface has all there is beyond its seam.
+    for (int k : {0, 1}) {
+      if (surface_->GetPeriod(k + 1) > 0) x[k] = std::clamp(x[k], low[k], high[k]);
+    }
+    const VyrSurParam wantedPlace(x[0], x[1], surface_);
     const double past = std::max({low[0] - x[0], x[0] - high[0], low[1] - x[1], x[1] - high[1]});
+    if (past <= 0) {
+      meets_ = true;
+      return 0;
+    }
     VyrMathVector normal;
     if (past > length_ || (avoidsSingularity_ && !surface_->EvalNormal(found_, normal))) return 0;
     VyrSurLimits wanted = surface_->GetLimits();
-    wanted.AddInside(found_);
+    wanted.AddInside(wantedPlace);
     const VyrSurLimits before = surface_->GetMaxLimits();
     const bool reached = surface_->Extend(wanted);
     extended_ = extended_ || !before.IsContaining(surface_->GetMaxLimits());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrCurveFoot.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrKronull.h"
@@ -39,6 +40,31 @@ private:
   VyrMathPoint point_;
   VyrMathVector along_;
 };
+
+// Moves a place of a surface below a point close by.
+void MoveToFoot(const VyrGeoView& view, const VyrMathPoint& point, double* at) {
+  constexpr int kSteps = 4;
+  VyrGeoJet jet;
+  double du = 0, dv = 0;
+  for (int i = 0; i < kSteps; ++i) {
+    VyrEvalTurned(view, at, 1, jet);
+    if (!VyrSolveInTangentPlane(jet, point - jet.point, du, dv)) return;
+    at[0] += du;
+    at[1] += dv;
+  }
+}
+
+// Only the gap along the normals is left between the two places.
+void LayAboveEachOther(const VyrGeoView& a, const VyrGeoView& b, VyrTraceNode& node) {
+  VyrGeoJet jets[2];
+  VyrEvalTurned(a, node.x, 0, jets[0]);
+  VyrEvalTurned(b, node.x + 2, 0, jets[1]);
+  const VyrMathPoint middle = jets[0].point + (jets[1].point - jets[0].point) / 2;
+  MoveToFoot(a, middle, node.x);
+  MoveToFoot(b, middle, node.x + 2);
+  VyrEvalTurned(a, node.x, 0, jets[0]);
+  node.point = jets[0].point;
+}
 
 VyrMathVector GetNormal(const VyrGeoView& view, const double* at) {
   VyrGeoJet jet;
@@ -241,36 +267,31 @@ void VyrIntersectionSurSurWithInits::FollowGuides() {
   AddBranches({branch});
 }
 
-// Along one pair of guides: the contact of the surfaces beside each place, moved so that it meets the inits at both
+// Along one pair of guides: the contact of the surfaces beside each place, or the middle between the guides where
+// surfaces that lie on each other touch nowhere or everywhere. The curve is moved so that it meets the inits at both
 // ends.
 bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector<VyrTraceNode>& nodes) {
   constexpr int kSteps = 32;
   const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
+  // Where both surfaces are one the equations say nothing: the guide itself is the curve.
   const bool isOneSurface = inputs_[0].surface == inputs_[1].surface;
-  GuideEquations equations(a, b);
   nodes.resize(kSteps + 1);
+  const double ends[2] = {guide.limits[1].GetLow().GetParam(), guide.limits[1].GetHigh().GetParam()};
   for (int k = 0; k <= kSteps; ++k) {
     VyrTraceNode& node = nodes[k];
-    VyrCrvParam at[2];
-    at[0].SetParam(double(k) / kSteps, guide.limits[0]);
-    at[1].SetParam(guide.isOpposite ? 1 - double(k) / kSteps : double(k) / kSteps, guide.limits[1]);
-    for (int i = 0; i < 2; ++i) guide.curves[i]->EvalSurParam(at[i]).GetParams(node.x[2 * i], node.x[2 * i + 1]);
-    node.point = guide.curves[0]->EvalPoint(at[0]);
-    node.tangent = guide.curves[0]->EvalFirstDerivative(at[0]);
+    const double ratio = double(k) / kSteps;
+    VyrCrvParam at;
+    at.SetParam(ratio, guide.limits[0]);
+    guide.curves[0]->EvalSurParam(at).GetParams(node.x[0], node.x[1]);
+    node.point = guide.curves[0]->EvalPoint(at);
+    node.tangent = guide.curves[0]->EvalFirstDerivative(at);
     if (node.tangent.Normalize() == 0) return false;
-    // Where both surfaces are one the equations say nothing: the guide itself is the curve.
-    if (isOneSurface) continue;
-    double x[4];
-    std::copy(node.x, node.x + 4, x);
-    equations.SetPlace(node.point, node.tangent);
-    const VyrRefinement refined = VyrRefine(equations, x);
-    VyrGeoJet jet;
-    VyrEvalTurned(a, x, 0, jet);
-    // A contact far aside belongs to another part of the surfaces.
-    if (refined.converged && jet.point.DistanceTo(node.point) < 100 * GetResolution()) {
-      std::copy(x, x + 4, node.x);
-      node.point = jet.point;
-    }
+    double beside = std::lerp(ends[0], ends[1], guide.isOpposite ? 1 - ratio : ratio);
+    if (!isOneSurface) beside = VyrFindFoot(VyrGetEvaluator(*guide.curves[1]), node.point, beside, ends[0], ends[1]);
+    guide.curves[1]->EvalSurParam({beside, guide.curves[1]}).GetParams(node.x[2], node.x[3]);
+  }
+  if (!isOneSurface && !FindContacts(nodes)) {
+    for (VyrTraceNode& node : nodes) LayAboveEachOther(a, b, node);
   }
   const int inits[2] = {guide.initAtStart, guide.initAtEnd};
   double moves[2][4];
@@ -284,8 +305,26 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
   for (int k = 0; k <= kSteps; ++k) {
     for (int i = 0; i < 4; ++i) nodes[k].x[i] += std::lerp(moves[0][i], moves[1][i], double(k) / kSteps);
     nodes[k].point = inputs_[0].surface->EvalPoint({nodes[k].x[0], nodes[k].x[1], inputs_[0].surface});
+    if (!isOneSurface && k > 0 && k < kSteps) LayAboveEachOther(a, b, nodes[k]);
   }
   VyrSetSmoothDerivatives(nodes, 4);
+  return true;
+}
+
+// One that is missing or far aside belongs to another part of the surfaces: then all stay as they are.
+bool VyrIntersectionSurSurWithInits::FindContacts(std::vector<VyrTraceNode>& nodes) const {
+  const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
+  GuideEquations equations(a, b);
+  std::vector<VyrTraceNode> contacts = nodes;
+  for (VyrTraceNode& node : contacts) {
+    equations.SetPlace(node.point, node.tangent);
+    const VyrRefinement refined = VyrRefine(equations, node.x);
+    VyrGeoJet jet;
+    VyrEvalTurned(a, node.x, 0, jet);
+    if (!refined.converged || jet.point.DistanceTo(node.point) > 100 * GetResolution()) return false;
+    node.point = jet.point;
+  }
+  nodes = std::move(contacts);
   return true;
 }
 

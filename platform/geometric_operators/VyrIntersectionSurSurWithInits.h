@@ -59,6 +59,7 @@ private:
   std::vector<Exit> FindExits(const std::vector<VyrTraceNode>& nodes) const;
   void FollowGuides();
   bool FollowGuide(const Guide& guide, std::vector<VyrTraceNode>& nodes);
+  bool FindContacts(std::vector<VyrTraceNode>& nodes) const;
 
   VyrSetOfSurParams *on1_ = nullptr, *on2_ = nullptr;
   int sign_ = 0;
