@@ -37,9 +37,39 @@ double GetReach(const VyrCell* vertex) {
   return reach;
 }
 
+// Edges whose ends lie apart pass each other some way from the vertex, the farther the smaller the angle between them;
+// their faces reach through each other as far.
+double GetCornerReach(const VyrCell* vertex) {
+  constexpr double kLeastSine = 0.1;
+  double reach = GetReach(vertex);
+  if (reach < vertex->GetTolerance().GetResolution()) return reach;
+  const VyrMathPoint middle = static_cast<const VyrVertex*>(vertex)->GetMathPoint();
+  std::vector<std::pair<VyrMathPoint, VyrMathVector>> ends;
+  VyrListPtrVyrCell edges;
+  vertex->GetBoundedCells(nullptr, edges);
+  for (const VyrCell* const cell : edges) {
+    if (cell->GetDimension() != 1) continue;
+    const auto* const edge = static_cast<const VyrEdge*>(cell);
+    VyrCrvParam start, end;
+    VyrMathVector tangent;
+    edge->GetEndParams(start, end);
+    const VyrCrvParam& at = edge->GetStartVertex() == vertex ? start : end;
+    if (edge->GetTangent(at, tangent)) ends.emplace_back(edge->GetCurve()->EvalPoint(at), tangent);
+  }
+  for (const auto& [point, way] : ends) {
+    for (const auto& [other, otherWay] : ends) {
+      const double cosine = way * otherWay, sineSquared = 1 - cosine * cosine;
+      if (sineSquared < kLeastSine * kLeastSine) continue;
+      const double along = (other - point) * (way - otherWay * cosine) / sineSquared;
+      reach = std::max(reach, (point + way * along).DistanceTo(middle));
+    }
+  }
+  return reach;
+}
+
 // Around a vertex everything is one place as far as its points lie apart.
 bool Covers(const VyrCell* vertex, const VyrMathPoint& place, double tolerance) {
-  return place.DistanceTo(static_cast<const VyrVertex*>(vertex)->GetMathPoint()) < GetReach(vertex) + tolerance;
+  return place.DistanceTo(static_cast<const VyrVertex*>(vertex)->GetMathPoint()) < GetCornerReach(vertex) + tolerance;
 }
 
 // Along an edge everything is one place as far as its curves lie apart.
@@ -119,6 +149,10 @@ std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& 
     VyrCrvParam from, to;
     crossing->GetCurveParams(1, from, to);
     const VyrMathPoint ends[2] = {a.pcurve->EvalPoint(from), a.pcurve->EvalPoint(to)};
+    const bool staysAtVertex = std::any_of(common.begin(), common.end(), [&](const VyrCell* vertex) {
+      return Covers(vertex, ends[0], tolerance) && Covers(vertex, ends[1], tolerance);
+    });
+    if (staysAtVertex) continue;
     const bool parts = (isAtCommon(ends[0]) && !isAtEnd(ends[1])) || (isAtCommon(ends[1]) && !isAtEnd(ends[0]));
     if (!parts) return VyrCheckDiagnosis::kCommonStretch;
   }

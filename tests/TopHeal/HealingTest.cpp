@@ -16,6 +16,7 @@
 #include "VyrPlane.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -195,6 +196,71 @@ TEST_F(HealingTest, ARoundEndStaysTangentToItsWalls) {
   EXPECT_NEAR(MeasureVolume(changed), 1200 + 250 * std::numbers::pi, 1e-3);
 }
 
+VyrBody* MakeTestBox(VyrGeoFactory& factory) {
+  return MakeBox(factory, {0, 0, 0}, 10, 20, 30);
+}
+VyrBody* MakeTestCylinder(VyrGeoFactory& factory) {
+  return MakeCylinder(factory, VyrMathAxis(), 5, 10);
+}
+VyrBody* MakeTestCone(VyrGeoFactory& factory) {
+  return MakeCone(factory, VyrMathAxis(), 5, 10);
+}
+// With an apex of five sharp edges, not above the middle.
+VyrBody* MakeTestPyramid(VyrGeoFactory& factory) {
+  PatchBody parts(factory);
+  const auto add = [&](const std::vector<VyrMathPoint>& corners) {
+    VyrPlane* const plane = factory.CreatePlane(corners[0], corners[1], corners[2]);
+    std::vector<VyrSurParam> params(corners.size());
+    for (std::size_t i = 0; i < corners.size(); ++i) plane->GetParam(corners[i], params[i]);
+    parts.AddFace(plane, {parts.MakePolygon(plane, params)});
+  };
+  const VyrMathPoint apex(3, -1, 8);
+  std::vector<VyrMathPoint> base;
+  for (int i = 0; i < 5; ++i) base.emplace_back(10 * std::cos(0.4 * i * VyrPI), 10 * std::sin(0.4 * i * VyrPI), 0);
+  for (int i = 0; i < 5; ++i) add({base[i], base[(i + 1) % 5], apex});
+  std::reverse(base.begin(), base.end());
+  add(base);
+  return parts.MakeSolid();
+}
+
+// Every face lies a little aside, each another way: on round bodies the edges may have to cross the seam.
+struct LooseFaces {
+  const char* name;
+  VyrBody* (*make)(VyrGeoFactory&);
+};
+
+class LooseFacesTest : public HealingTest, public testing::WithParamInterface<LooseFaces> {};
+
+TEST_P(LooseFacesTest, KeepGapsAlongTheNormalsOnly) {
+  VyrBody* const solid = Keep(GetParam().make(*factory_));
+  VyrListPtrVyrBody sheets = TakeApart(solid);
+  for (int i = 1; i <= sheets.Size(); ++i) {
+    const VyrMathVector way = VyrMathVector(std::sin(2.0 * i), std::cos(3.0 * i), std::sin(5.0 * i)) * 0.01;
+    VyrTransfoManager mover(VyrMathTransformation({}, way), factory_);
+    mover.Add(sheets[i]);
+    mover.Run();
+    sheets[i] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[i])));
+  }
+  VyrBody* const joined = Join(sheets, 0.1);
+  ASSERT_GT(GetLargestGap(joined), 0.01);
+  const std::unique_ptr<VyrTopHealOperator> healing(
+      VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  VyrBody* const healed = Check(healing->GetResult());
+  ASSERT_TRUE(healed);
+  EXPECT_NEAR(std::abs(MeasureVolume(healed)), MeasureVolume(solid), 0.01 * MeasureArea(solid));
+  VyrListPtrVyrEdge edges;
+  VyrRawColldouble gaps, normalGaps;
+  healing->GetResidualGapEdges(edges, nullptr, &gaps, &normalGaps);
+  for (int i = 1; i <= edges.Size(); ++i) EXPECT_NEAR(gaps[i], normalGaps[i], 1e-4);
+}
+
+INSTANTIATE_TEST_SUITE_P(Solids, LooseFacesTest,
+                         testing::Values(LooseFaces{"Cylinder", MakeTestCylinder},
+                                         LooseFaces{"Pyramid", MakeTestPyramid}),
+                         [](const auto& test) { return test.param.name; });
+
 // The faces around one with a new surface follow it, whichever way the surface looks.
 struct NewPlane {
   const char* name;
@@ -230,16 +296,6 @@ TEST_P(NewPlaneTest, TakesNeighboursAlong) {
   int nbKept = 0;
   for (const VyrFace* const face : CellsOf<VyrFace>(solid)) nbKept += face->IsIn(changed);
   EXPECT_EQ(nbKept, it.nbKept);
-}
-
-VyrBody* MakeTestBox(VyrGeoFactory& factory) {
-  return MakeBox(factory, {0, 0, 0}, 10, 20, 30);
-}
-VyrBody* MakeTestCylinder(VyrGeoFactory& factory) {
-  return MakeCylinder(factory, VyrMathAxis(), 5, 10);
-}
-VyrBody* MakeTestCone(VyrGeoFactory& factory) {
-  return MakeCone(factory, VyrMathAxis(), 5, 10);
 }
 
 INSTANTIATE_TEST_SUITE_P(

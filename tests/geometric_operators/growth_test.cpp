@@ -161,4 +161,16 @@ TEST_F(Growth, ASurfaceGrowsOnlyAsFarAsALineAsks) {
   EXPECT_NEAR(waves->EvalPoint(at).GetX(), 100.04, 1e-6);
 }
 
+TEST_F(Growth, ALineBeyondTheSeamIsMetThere) {
+  VyrSurface* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -20, 20));
+  VyrExtrapolAndReconvergeSharpCrvSur operation(factory_, nullptr, cylinder, {0, 1, cylinder},
+                                                VyrMathLine(VyrMathPoint(0, -0.01, 1), VyrMathDirection(1, 0, 0)),
+                                                0.05);
+  VyrSurParam at;
+  ASSERT_TRUE(operation.GetReconvergedSurParam(at));
+  EXPECT_FALSE(operation.SurfaceHasBeenExtrapolated());
+  EXPECT_LT(at.GetU(), 0);
+  EXPECT_NEAR(cylinder->EvalPoint(at).GetY(), -0.01, 1e-6);
+}
+
 }  // namespace

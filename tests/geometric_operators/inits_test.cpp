@@ -94,6 +94,37 @@ TEST_F(Inits, ATangentCurveFollowsItsGuidesAndMeetsTheInits) {
   }
 }
 
+// Two tori that lie on each other but for a small shift touch nowhere near their common border.
+TEST_F(Inits, WhereSurfacesDoNotTouchOnlyTheGapAlongTheNormalsIsLeft) {
+  const VyrMathVector shift(0.004, 0.006, 0.003);
+  VyrSurface* const first = Keep(factory_->CreateTorus(VyrMathAxis(), 10, 3, 0, Vyr2PI, 0, Vyr2PI));
+  VyrSurface* const second =
+      Keep(factory_->CreateTorus(VyrMathAxis(VyrMathO + shift, kX, kY, kZ), 10, 3, 0, Vyr2PI, 0, Vyr2PI));
+  const VyrMathPoint from = first->EvalPoint({10, 1}), to = first->EvalPoint({10, 4});
+  const auto operation = Start(first, second, {{from, from}, {to, to}});
+  VyrPCurve* const guide1 = Keep(factory_->CreatePLine(first, {10, 1, first}, {10, 4, first}));
+  VyrPCurve* const guide2 = Keep(factory_->CreatePLine(second, {10, 1, second}, {10, 4, second}));
+  operation->SetCheckSurfsOverlap(false);
+  operation->SetOnlyTangentComputation(true);
+  operation->UseGuidePCurves(guide1, guide2, guide1->GetLimits(), guide2->GetLimits(), 1, 0.01, 0, 1);
+  ASSERT_EQ(operation->GetNumberOfCurves(), 1);
+  VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
+  for (const double ratio : {0.0, 0.2, 0.5, 0.9}) {
+    VyrCrvParam at;
+    at.SetParam(ratio, curve->GetLimits());
+    VyrSurParam places[2];
+    for (const int i : {0, 1}) {
+      VyrPCurve* const on = curve->GetPCurve(i == 0 ? first : second);
+      places[i] = on->EvalSurParam(curve->ConvertParam(at, on));
+    }
+    VyrMathVector normal;
+    ASSERT_TRUE(first->EvalNormal(places[0], normal));
+    const VyrMathVector gap = second->EvalPoint(places[1]) - first->EvalPoint(places[0]);
+    EXPECT_NEAR(std::abs(gap * normal), std::abs(shift * normal), 1e-5);
+    EXPECT_LT((gap ^ normal).Norm(), 1e-4);
+  }
+}
+
 TEST_F(Inits, AFreeBorderIsItsOwnGuide) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   const auto operation = Start(plane, plane, {{{1, 2, 0}, {1, 2, 0}}, {{8, 5, 0}, {8, 5, 0}}});
