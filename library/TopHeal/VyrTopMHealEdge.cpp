@@ -231,31 +231,34 @@ double VyrTopMHealEdge::GetFaceAngleAtEnd(VyrTopOpVertex* vertex, VyrTopOpFace* 
 }
 
 void VyrTopMHealEdge::GetMainFaces(VyrTopOpFace*& first, VyrTopOpFace*& second) {
-  if (!mainFace1_) {
-    VyrListPtrVyrSurface planes;
-    VyrListPtrVyrTopOpFace onPlanes;
-    for (VyrTopOpFace* const face : faces_) {
-      if (!face->IsPlane()) ThrowBadTopology();
-      if (!planes.AppendIfAbsent(face->GetSurface())) onPlanes.Append(face);
-    }
-    if (planes.Size() < 2) ThrowBadTopology();
-    if (planes.Size() == 2) {
-      const auto isFlatAt = [&](VyrTopOpVertex* end) {
-        return GetFaceAngleAtEnd(end, onPlanes[1], onPlanes[2]) < GetTolerance();
-      };
-      if (!isFlatAt(startVertex_) && !isFlatAt(endVertex_)) mainFace1_ = onPlanes[1], mainFace2_ = onPlanes[2];
-    } else {
-      for (int i = 1; i <= faces_.Size(); ++i) {
-        for (int j = i + 1; j <= faces_.Size(); ++j) GetFaceAngleAtEnd(startVertex_, faces_[i], faces_[j]);
-      }
-      int row = 0, column = 0;
-      startAngles_->LocateClosest(VyrPIBY2, row, column);
-      mainFace1_ = faces_[row];
-      mainFace2_ = faces_[column];
-    }
-  }
+  if (!mainFace1_) ChooseMainFaces();
   first = mainFace1_;
   second = mainFace2_;
+}
+
+void VyrTopMHealEdge::ChooseMainFaces() {
+  VyrListPtrVyrSurface planes;
+  VyrListPtrVyrTopOpFace onPlanes;
+  for (VyrTopOpFace* const face : faces_) {
+    if (!face->IsPlane()) ThrowBadTopology();
+    if (planes.AppendIfAbsent(face->GetSurface())) onPlanes.Append(face);
+  }
+  if (planes.Size() < 2) ThrowBadTopology();
+  if (planes.Size() > 2) {
+    for (int i = 1; i <= faces_.Size(); ++i) {
+      for (int j = i + 1; j <= faces_.Size(); ++j) GetFaceAngleAtEnd(startVertex_, faces_[i], faces_[j]);
+    }
+    int row = 0, column = 0;
+    startAngles_->LocateClosest(VyrPIBY2, row, column);
+    onPlanes = {faces_[row], faces_[column]};
+  }
+  const auto areParallelAt = [&](VyrTopOpVertex* end) {
+    const double angle = GetFaceAngleAtEnd(end, onPlanes[1], onPlanes[2]);
+    return std::min(angle, VyrPI - angle) < GetTolerance();
+  };
+  if (areParallelAt(startVertex_) || areParallelAt(endVertex_)) return;
+  mainFace1_ = onPlanes[1];
+  mainFace2_ = onPlanes[2];
 }
 
 // ---- Healed curve
