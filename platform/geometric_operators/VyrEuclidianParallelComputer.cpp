@@ -198,7 +198,7 @@ private:
 
   void StartBehind(const VyrTraceNode& end, int sense) {
     const double low = guide_->GetRange().low[0], high = guide_->GetRange().high[0];
-    constexpr double kFirst = 1e-5, kLast = 0.02;
+    constexpr double kFirst = 1e-5, kLast = 0.2;
     for (double step = kFirst; step < kLast; step *= 2) {
       VyrTraceNode near = end;
       near.x[0] += sense * step * (high - low);
@@ -335,19 +335,20 @@ private:
   }
 
   bool IsKnown(const VyrTraceNode& place) const {
-    VyrTraceNode end;
-    for (const std::vector<VyrTraceNode>& nodes : branches_) {
-      if (place.point.DistanceTo(nodes.front().point) < resolution_ ||
-          place.point.DistanceTo(nodes.back().point) < resolution_) {
-        return true;
-      }
-      // Where it turns back it runs beside itself.
-      if (place.x[0] < nodes.front().x[0] || place.x[0] > nodes.back().x[0]) continue;
-      for (std::size_t i = 0; i + 1 < nodes.size(); ++i) {
-        if (tracer_.Passes(nodes[i], nodes[i + 1], place, end)) return true;
-      }
-    }
-    return false;
+    const auto isAt = [&](const VyrTraceNode& node) { return place.point.DistanceTo(node.point) < resolution_; };
+    return std::any_of(branches_.begin(), branches_.end(), [&](const std::vector<VyrTraceNode>& nodes) {
+      if (isAt(nodes.front()) || isAt(nodes.back())) return true;
+      // Each place of the guide has one place on the branch.
+      const double t = place.x[0];
+      const auto next = std::lower_bound(nodes.begin(), nodes.end(), t,
+                                         [](const VyrTraceNode& node, double at) { return node.x[0] < at; });
+      if (next == nodes.begin() || next == nodes.end()) return false;
+      const VyrTraceNode &a = *(next - 1), &b = *next;
+      VyrTraceNode between;
+      VyrInterpolate(a, b, (t - a.x[0]) / (b.x[0] - a.x[0]), between);
+      between.x[0] = t;
+      return Refine(between) && isAt(between);
+    });
   }
 
   std::shared_ptr<const VyrGeoView> guide_, surface_;
