@@ -66,24 +66,34 @@ void VyrContactFinder::AddCell(int number, VyrCell* cell, short sense) {
   operand.faces.Append(static_cast<VyrFace*>(cell));
 }
 
-// Faces take part only where the other operand is near, border edges only with such faces.
-void VyrContactFinder::BuildTrees() {
-  std::vector<VyrMathBox> boxes[2];
-  VyrMathBox whole[2];
+// The faces of both operands that may meet something of the other one. Only these are asked for more than a loose box.
+void VyrContactFinder::SiftFaces() {
+  VyrBoxTree trees[2];
+  std::set<int> near[2];
   for (const int k : {0, 1}) {
-    for (const VyrFace* const face : operands_[k].faces) whole[k].AddInside(boxes[k].emplace_back(GetBoxOf(face)));
-    for (const VyrEdge* const edge : operands_[k].edges) whole[k].AddInside(GetBoxOf(edge));
+    std::vector<VyrMathBox> boxes;
+    for (const VyrFace* const face : operands_[k].faces) boxes.push_back(face->GetLooseBox());
+    trees[k] = VyrBoxTree(boxes);
   }
+  const double room = VyrContactNodes::kReach * resolution_;
+  for (const auto& [i, j] : trees[0].FindPairs(trees[1], room)) near[0].insert(i), near[1].insert(j);
   for (const int k : {0, 1}) {
-    VyrListPtrVyrFace faces;
-    std::vector<VyrMathBox> near;
-    for (std::size_t i = 0; i < boxes[k].size(); ++i) {
-      if (!boxes[k][i].IsIntersecting(whole[1 - k], resolution_)) continue;
-      faces.Append(operands_[k].faces[static_cast<int>(i) + 1]);
-      near.push_back(boxes[k][i]);
+    for (const VyrEdge* const edge : operands_[1 - k].edges) {
+      for (const int i : trees[k].Find(GetBoxOf(edge), room)) near[k].insert(i);
     }
+    VyrListPtrVyrFace faces;
+    for (const int i : near[k]) faces.Append(operands_[k].faces[i + 1]);
     operands_[k].faces = faces;
-    operands_[k].faceTree = VyrBoxTree(near);
+  }
+}
+
+// Border edges take part only with faces that are near.
+void VyrContactFinder::BuildTrees() {
+  SiftFaces();
+  for (Operand& operand : operands_) {
+    std::vector<VyrMathBox> boxes;
+    for (const VyrFace* const face : operand.faces) boxes.push_back(GetBoxOf(face));
+    operand.faceTree = VyrBoxTree(boxes);
   }
   facePairs_ = operands_[0].faceTree.FindPairs(operands_[1].faceTree, resolution_);
   std::set<int> near[2];

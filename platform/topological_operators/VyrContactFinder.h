@@ -75,6 +75,7 @@ private:
   using Surfaces = std::pair<VyrSurface*, VyrSurface*>;
 
   void AddCell(int operand, VyrCell* cell, short sense);
+  void SiftFaces();
   void BuildTrees();
   void Find();
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrCell.h"
+#include "VyrMathBox.h"
 
 class VyrFaceBorder;
 
@@ -15,6 +16,9 @@ public:
   int GetTypeId() const override { return kTypeId; }
   int GetDimension() const override { return 2; }
   bool GetBoundingBox(VyrMathBox& box) const override;
+  // Holds the face too, but may be larger. Found from corners, poles and control points without the border, so that
+  // many faces can be sifted before a few are looked at.
+  VyrMathBox GetLooseBox() const;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
   VyrLoop* GetDomain(int i, short* location = nullptr) const;
@@ -39,5 +43,8 @@ public:
 
 private:
   friend class VyrFaceBorder;
+  bool FindLooseBox(VyrMathBox& box) const;
+
   mutable std::unique_ptr<VyrFaceBorder> border_;
+  mutable VyrMathBox looseBox_;  // of a frozen face, once it was asked
 };

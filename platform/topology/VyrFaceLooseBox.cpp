@@ -1,0 +1,91 @@
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrLoop.h"
+#include "VyrPCurve.h"
+#include "VyrPlane.h"
+#include "VyrSurLimits.h"
+#include "VyrSurface.h"
+#include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+namespace {
+
+// Straight lines from border to border cover such a face.
+bool IsWithinBorder(const VyrSurface& surface) {
+  const int type = surface.GetBasicSurface()->GetTypeId();
+  return type == VyrPlane::kTypeId || type == VyrCylinder::kTypeId || type == VyrCone::kTypeId;
+}
+
+void AddBoxOf(const VyrCell& cell, VyrMathBox& box) {
+  VyrMathBox own;
+  if (cell.GetBoundingBox(own)) box.AddInside(own);
+}
+
+// Adds the edge, up to its gap. In a closed loop the next edge brings the other end.
+void AddEdge(const VyrEdge& edge, const VyrUse& use, VyrMathBox& box) {
+  if (!edge.GetCurve()->IsStraight()) return AddBoxOf(edge, box);
+  for (const VyrUse& end : edge.GetUses()) {
+    if (std::abs(use.sense) != 1 || end.sense == use.sense) AddBoxOf(static_cast<const VyrVertex&>(*end.held), box);
+  }
+}
+
+// False where the border does not tell the rectangle by itself.
+bool AddParamBox(const VyrFace& face, const VyrEdge& edge, short side, VyrSurLimits& limits) {
+  VyrCrvParam start, end;
+  const VyrPCurve* const pcurve = edge.GetPCurve(&face, side, nullptr, &start, &end);
+  if (!pcurve || start.IsUnset() || end.IsUnset()) return false;
+  const VyrCrvLimits piece(start, end);
+  limits.AddInside(pcurve->GetParamBox(&piece));
+  return true;
+}
+
+}  // namespace
+
+bool VyrFace::FindLooseBox(VyrMathBox& box) const {
+  const VyrSurface* const surface = GetSurface();
+  if (!surface || GetNbDomains() == 0) return false;
+  const bool isWithinBorder = IsWithinBorder(*surface);
+  // On a surface that closes on itself only the whole border tells which part is the face.
+  if (!isWithinBorder && (surface->IsClosedU() || surface->IsClosedV())) return false;
+  VyrSurLimits limits;
+  double gap = 0;
+  for (const VyrUse& domain : GetUses()) {
+    for (const VyrUse& use : domain.held->GetUses()) {
+      if (use.held->GetDimension() == 0) {
+        AddBoxOf(static_cast<const VyrVertex&>(*use.held), box);
+        continue;
+      }
+      const auto& edge = static_cast<const VyrEdge&>(*use.held);
+      if (!edge.GetCurve()) return false;
+      gap = std::max(gap, edge.GetCurve()->GetGap());
+      if (isWithinBorder) {
+        AddEdge(edge, use, box);
+      } else if (!AddParamBox(*this, edge, use.sense, limits)) {
+        return false;
+      }
+    }
+  }
+  if (!isWithinBorder) {
+    limits.SetToIntersection(surface->GetLimits());
+    VyrMathBox whole;
+    if (!surface->GetBoundingBox(whole, &limits)) return false;
+    box.AddInside(whole);
+  }
+  box.Inflate(gap + GetTolerance().GetResolution());
+  box = ClipToModel(box);
+  return !box.IsEmpty();
+}
+
+VyrMathBox VyrFace::GetLooseBox() const {
+  if (!looseBox_.IsEmpty()) return looseBox_;
+  VyrMathBox box;
+  if (!FindLooseBox(box)) {
+    box.SetEmpty();
+    GetBoundingBox(box);
+  }
+  if (IsFrozen()) looseBox_ = box;
+  return box;
+}
