@@ -24,7 +24,7 @@ void Cut(benchmark::State& state, Make make) {
     op->Run();
     factory->Remove(op->GetResult());
   };
-  cut();  // faces of frozen bodies get their boxes once
+  cut();  // frozen shells get their trees once
   for (auto _ : state) cut();
   VyrCloseKroContainer(factory);
 }
@@ -40,7 +40,7 @@ void TrimWaves(benchmark::State& state) {
   });
 }
 
-BENCHMARK(SplitWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
-BENCHMARK(TrimWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(SplitWaves)->Arg(10)->Arg(32)->Arg(100)->Arg(316)->Unit(benchmark::kMillisecond);
+BENCHMARK(TrimWaves)->Arg(10)->Arg(32)->Arg(100)->Arg(316)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -18,9 +18,15 @@ VyrGeoSolutions::VyrGeoSolutions(VyrGeoFactory* factory, VyrSoftwareConfiguratio
 
 void VyrGeoSolutions::AddInput(VyrCurve* curve, VyrEdgeCurve* pointsOn) {
   inputs_.emplace_back();
-  inputs_.back().curve = curve;
-  inputs_.back().pointsOn = pointsOn;
-  if (curve->IsATypeOf(0x3400003)) inputs_.back().pointsOn = static_cast<VyrEdgeCurve*>(curve);
+  ReplaceInput(static_cast<int>(inputs_.size()) - 1, curve);
+  if (!inputs_.back().pointsOn) inputs_.back().pointsOn = pointsOn;
+}
+
+void VyrGeoSolutions::ReplaceInput(int number, VyrCurve* curve) {
+  Input& input = inputs_[number] = {};
+  input.curve = curve;
+  if (curve->IsATypeOf(0x3400003)) input.pointsOn = static_cast<VyrEdgeCurve*>(curve);
+  ForgetRun();
 }
 
 void VyrGeoSolutions::AddInput(VyrSurface* surface) {

@@ -74,6 +74,7 @@ protected:
   VyrGeoSolutions(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration);
   void AddInput(VyrCurve* curve, VyrEdgeCurve* pointsOn = nullptr);
   void AddInput(VyrSurface* surface);
+  void ReplaceInput(int input, VyrCurve* curve);
 
   // The work of a run: fills the places and stretches, which are empty before. The base puts the places in order.
   virtual void Solve() = 0;

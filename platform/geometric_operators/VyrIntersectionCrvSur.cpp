@@ -11,6 +11,11 @@ VyrIntersectionCrvSur::VyrIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftware
   AddInput(surface);
 }
 
+void VyrIntersectionCrvSur::SetCurve(VyrCurve* curve, const VyrCrvLimits& limits) {
+  ReplaceInput(0, curve);
+  SetLimits(limits);
+}
+
 void VyrIntersectionCrvSur::Solve() {
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;

@@ -10,6 +10,9 @@ public:
   VyrIntersectionCrvSur(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrCurve* curve,
                         VyrSurface* surface);
 
+  // Another curve against the same surface, of which all that earlier runs have found out is used again.
+  void SetCurve(VyrCurve* curve, const VyrCrvLimits& limits);
+
 private:
   void Solve() override;
 };

@@ -1,7 +1,6 @@
 #include "VyrContactFinder.h"
 
 #include <array>
-#include <unordered_set>
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -10,6 +9,7 @@
 #include "VyrEdgePassage.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrFaceTree.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
@@ -44,13 +44,15 @@ VyrContactFinder::VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* conf
       nodes_(resolution_) {}
 
 void VyrContactFinder::SetOperand(int number, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only) {
-  std::unordered_set<const VyrCell*> wanted;
-  if (only) wanted.insert(only->begin(), only->end());
-  for (const VyrDomain* const domain : domains) {
-    for (int i = 1; i <= domain->GetNbCells(); ++i) {
-      short sense = 1;
-      VyrCell* const cell = domain->GetCell(i, &sense);
-      if (cell && (!only || wanted.contains(cell))) AddCell(number, cell, sense);
+  Operand& operand = operands_[number];
+  if (only) operand.only.emplace(only->begin(), only->end());
+  for (VyrDomain* const domain : domains) {
+    if (domain->GetDimension() == 2) {
+      operand.shells.push_back(domain);
+      continue;
+    }
+    for (const VyrUse& use : domain->GetUses()) {
+      AddCell(number, static_cast<VyrCell*>(use.held), use.sense == -1 ? -1 : 1);
     }
   }
 }
@@ -66,24 +68,53 @@ void VyrContactFinder::AddCell(int number, VyrCell* cell, short sense) {
   operand.faces.Append(static_cast<VyrFace*>(cell));
 }
 
+short VyrContactFinder::FindSense(int number, const VyrCell* cell) const {
+  const Operand& operand = operands_[number];
+  if (const auto alone = operand.senses.find(cell); alone != operand.senses.end()) return alone->second;
+  if (operand.only && !operand.only->contains(cell)) return 0;
+  for (const VyrDomain* const shell : operand.shells) {
+    short sense = 1;
+    if (shell->GetPosition(cell, &sense)) return sense;
+  }
+  return 0;
+}
+
 // The faces of both operands that may meet something of the other one. Only these are asked for more than a loose box.
 void VyrContactFinder::SiftFaces() {
-  VyrBoxTree trees[2];
-  std::set<int> near[2];
+  std::vector<std::shared_ptr<const VyrFaceTree>> trees[2];
+  std::vector<std::set<int>> near[2];
   for (const int k : {0, 1}) {
-    std::vector<VyrMathBox> boxes;
-    for (const VyrFace* const face : operands_[k].faces) boxes.push_back(face->GetLooseBox());
-    trees[k] = VyrBoxTree(boxes);
+    for (const VyrDomain* const shell : operands_[k].shells) {
+      trees[k].push_back(VyrFaceTree::Get(static_cast<const VyrShell&>(*shell)));
+    }
+    if (operands_[k].faces.Size()) {
+      trees[k].push_back(
+          std::make_shared<VyrFaceTree>(std::vector<VyrFace*>(operands_[k].faces.begin(), operands_[k].faces.end())));
+    }
+    near[k].resize(trees[k].size());
   }
   const double room = VyrContactNodes::kReach * resolution_;
-  for (const auto& [i, j] : trees[0].FindPairs(trees[1], room)) near[0].insert(i), near[1].insert(j);
-  for (const int k : {0, 1}) {
-    for (const VyrEdge* const edge : operands_[1 - k].edges) {
-      for (const int i : trees[k].Find(GetBoxOf(edge), room)) near[k].insert(i);
+  for (std::size_t a = 0; a < trees[0].size(); ++a) {
+    for (std::size_t b = 0; b < trees[1].size(); ++b) {
+      for (const auto& [i, j] : trees[0][a]->GetTree().FindPairs(trees[1][b]->GetTree(), room)) {
+        near[0][a].insert(i);
+        near[1][b].insert(j);
+      }
     }
-    VyrListPtrVyrFace faces;
-    for (const int i : near[k]) faces.Append(operands_[k].faces[i + 1]);
-    operands_[k].faces = faces;
+  }
+  for (const int k : {0, 1}) {
+    Operand& operand = operands_[k];
+    operand.faces.RemoveAll();
+    for (std::size_t a = 0; a < trees[k].size(); ++a) {
+      for (const VyrEdge* const edge : operands_[1 - k].edges) {
+        for (const int i : trees[k][a]->GetTree().Find(GetBoxOf(edge), room)) near[k][a].insert(i);
+      }
+      for (const int i : near[k][a]) {
+        VyrFace* const face = trees[k][a]->GetFace(i);
+        if (!operand.only || operand.only->contains(face)) operand.faces.Append(face);
+      }
+    }
+    operand.faces.RemoveDuplicates();
   }
 }
 
@@ -250,26 +281,38 @@ int VyrContactFinder::AddPiece(Piece piece) {
 
 void VyrContactFinder::CrossEdges(int number) {
   const Operand &own = operands_[number], &other = operands_[1 - number];
-  for (const auto& [edge, face] : own.edgeTree.FindPairs(other.faceTree, resolution_)) {
-    if (!own.edges[edge + 1]->IsBounding(other.faces[face + 1]))
-      CrossEdge(number, own.edges[edge + 1], other.faces[face + 1]);
+  const std::vector<std::pair<int, int>> pairs = own.edgeTree.FindPairs(other.faceTree, resolution_);
+  // What is found out about a face serves all edges that come near it, and lasts until the last one.
+  struct Shared {
+    std::unique_ptr<VyrIntersectionCrvSur> crossing;
+    int left = 0;
+  };
+  std::vector<Shared> shared(other.faces.Size());
+  for (const auto& [edge, face] : pairs) ++shared[face].left;
+  for (const auto& [edge, face] : pairs) {
+    if (!own.edges[edge + 1]->IsBounding(other.faces[face + 1])) {
+      CrossEdge(number, own.edges[edge + 1], other.faces[face + 1], shared[face].crossing);
+    }
+    if (--shared[face].left == 0) shared[face].crossing.reset();
   }
 }
 
-void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face) {
+void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face,
+                                 std::unique_ptr<VyrIntersectionCrvSur>& crossing) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSurface* const surface = face->GetSurface();
   if (!curve || !surface) return;
   const VyrCrvLimits limits = edge->GetLimits();
   if (curve->GetPCurve(surface)) return FollowStretch(number, edge, face, limits);
 
-  VyrSurLimits around;
-  face->GetParamLimits(around);
-  const std::unique_ptr<VyrIntersectionCrvSur> crossing(
-      VyrCreateIntersection(into_->GetFactory(), configuration_, curve, surface));
-  crossing->SetLimits(limits);
-  crossing->SetLimits(VyrWiden(*surface, around));
-  crossing->Run();
+  if (!crossing) {
+    VyrSurLimits around;
+    face->GetParamLimits(around);
+    crossing.reset(VyrCreateIntersection(into_->GetFactory(), configuration_, curve, surface));
+    crossing->SetLimits(VyrWiden(*surface, around));
+  }
+  crossing->SetCurve(curve, limits);
+  if (!crossing->HasSolution()) return;
   const VyrListPtrVyrFace beside = GetFacesBeside(number, edge);
   const VyrEdgePassage passage(edge, surface);
   const auto addPlaces = [&](const std::vector<double>& places) {
@@ -325,7 +368,7 @@ VyrListPtrVyrFace VyrContactFinder::GetFacesBeside(int number, const VyrEdge* ed
   edge->GetBoundedCells(nullptr, cells);
   VyrListPtrVyrFace faces;
   for (VyrCell* const cell : cells) {
-    if (operands_[number].senses.contains(cell)) faces.Append(static_cast<VyrFace*>(cell));
+    if (FindSense(number, cell)) faces.Append(static_cast<VyrFace*>(cell));
   }
   return faces;
 }

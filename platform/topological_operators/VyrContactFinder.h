@@ -3,6 +3,7 @@
 #include <optional>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "VyrBoxTree.h"
@@ -52,11 +53,13 @@ public:
 private:
   static constexpr double kTangent = 1e-4;  // the sine below which two faces touch
   struct Operand {
-    VyrListPtrVyrFace faces;
+    std::vector<VyrDomain*> shells;
+    std::optional<std::unordered_set<const VyrCell*>> only;  // of their faces
+    VyrListPtrVyrFace faces;                                 // near the other operand
     VyrBoxTree faceTree;
     VyrListPtrVyrEdge edges;
     VyrBoxTree edgeTree;
-    std::unordered_map<const VyrCell*, short> senses;  // of faces in their shells, of edges in their wires
+    std::unordered_map<const VyrCell*, short> senses;  // of edges in their wires, and of cells that were given alone
   };
   // Part of a common curve that lies in one cell of each operand.
   struct Piece {
@@ -75,13 +78,16 @@ private:
   using Surfaces = std::pair<VyrSurface*, VyrSurface*>;
 
   void AddCell(int operand, VyrCell* cell, short sense);
+  // Of a cell in its shell or wire; 0 for what is not in the operand.
+  short FindSense(int operand, const VyrCell* cell) const;
   void SiftFaces();
   void BuildTrees();
   void Find();
 
   // Each edge of one operand against the faces of the other.
   void CrossEdges(int operand);
-  void CrossEdge(int operand, VyrEdge* edge, VyrFace* face);
+  // The crossing with the face is made for its first edge.
+  void CrossEdge(int operand, VyrEdge* edge, VyrFace* face, std::unique_ptr<VyrIntersectionCrvSur>& crossing);
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
   // Branches of the face with those beside the edge are cut at the node.

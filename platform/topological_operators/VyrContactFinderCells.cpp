@@ -143,13 +143,13 @@ int VyrContactFinder::GetRunningSense(const Piece& piece) const {
       piece.supports[k]->GetBoundedCells(nullptr, faces);
     }
     for (VyrCell* const cell : faces) {
-      const auto sense = operands_[k].senses.find(cell);
-      if (sense == operands_[k].senses.end()) continue;
+      const short sense = FindSense(k, cell);
+      if (!sense) continue;
       auto* const face = static_cast<VyrFace*>(cell);
       VyrSurParam at;
       VyrMathVector normal;
       face->GetSurface()->GetParam(piece.curve->EvalPoint(middle), at);
-      if (face->EvalNormal(at, normal)) normals[k] += normal * sense->second;
+      if (face->EvalNormal(at, normal)) normals[k] += normal * sense;
     }
     normals[k].Normalize();
   }

@@ -72,9 +72,11 @@ bool VyrFace::FindLooseBox(VyrMathBox& box) const {
     limits.SetToIntersection(surface->GetLimits());
     VyrMathBox whole;
     if (!surface->GetBoundingBox(whole, &limits)) return false;
+    // The edges' own boxes, made from the poles of their other faces, may stick out by some hundredths.
+    whole.Inflate(0.1 * whole.GetSize().Norm());
     box.AddInside(whole);
   }
-  box.Inflate(gap + GetTolerance().GetResolution());
+  box.Inflate(2 * gap + GetTolerance().GetResolution());  // as much as the boxes of the edges
   box = ClipToModel(box);
   return !box.IsEmpty();
 }

@@ -1,5 +1,9 @@
 #pragma once
+#include <memory>
+
 #include "VyrDomain.h"
+
+class VyrFaceTree;
 
 // Faces with orientations. In a shell that bounds a volume, 1 means that the face's oriented normal looks into the
 // matter.
@@ -14,4 +18,10 @@ public:
   int GetSpaceDimension() const override { return 3; }
   bool IsClosed() const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
+
+private:
+  friend class VyrFaceTree;
+  mutable std::shared_ptr<const VyrFaceTree> faceTree_;
+  mutable bool isTreeFinal_ = false;
+  mutable unsigned long treeMadeAt_ = 0;
 };

@@ -1,0 +1,33 @@
+#include "VyrFaceTree.h"
+
+#include "VyrFace.h"
+#include "VyrShell.h"
+
+VyrFaceTree::VyrFaceTree(std::vector<VyrFace*> faces) : faces_(std::move(faces)) {
+  std::vector<VyrMathBox> boxes;
+  boxes.reserve(faces_.size());
+  for (const VyrFace* const face : faces_) boxes.push_back(face->GetLooseBox());
+  tree_ = VyrBoxTree(boxes);
+}
+
+std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrShell& shell) {
+  const auto isValid = [](const VyrShell& one) {
+    return one.faceTree_ && (one.isTreeFinal_ || one.treeMadeAt_ == VyrGeometry::GetLastChange());
+  };
+  if (isValid(shell)) return shell.faceTree_;
+  std::vector<VyrFace*> faces;
+  faces.reserve(shell.GetNbCells());
+  for (const VyrUse& use : shell.GetUses()) faces.push_back(static_cast<VyrFace*>(use.held));
+  shell.faceTree_.reset();
+  if (!faces.empty()) {
+    for (const VyrUse& use : faces.front()->GetHolders()) {
+      if (use.holder->GetTypeId() != VyrShell::kTypeId) continue;
+      const auto& other = static_cast<const VyrShell&>(*use.holder);
+      if (isValid(other) && other.faceTree_->faces_ == faces) shell.faceTree_ = other.faceTree_;
+    }
+  }
+  if (!shell.faceTree_) shell.faceTree_ = std::make_shared<VyrFaceTree>(std::move(faces));
+  shell.isTreeFinal_ = shell.IsFrozen();
+  shell.treeMadeAt_ = VyrGeometry::GetLastChange();
+  return shell.faceTree_;
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrForward.h"
+
+// Faces of a shell in a tree of their loose boxes, counted from 0 in the shell's order. Made when it is first asked
+// for; the shell keeps it until something changes, and a shell with the same faces shares it. Who walks the tree holds
+// it meanwhile.
+class VyrFaceTree {
+public:
+  static std::shared_ptr<const VyrFaceTree> Get(const VyrShell& shell);
+  explicit VyrFaceTree(std::vector<VyrFace*> faces);
+
+  const VyrBoxTree& GetTree() const { return tree_; }
+  VyrFace* GetFace(int i) const { return faces_[i]; }
+
+private:
+  std::vector<VyrFace*> faces_;
+  VyrBoxTree tree_;
+};
