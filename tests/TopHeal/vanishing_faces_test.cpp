@@ -5,6 +5,7 @@
 #include "PatchBody.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateFlexibleOperators.h"
+#include "VyrCylinder.h"
 #include "VyrKroJournalList.h"
 #include "VyrPlane.h"
 #include "VyrTopFlexibleBRep.h"
@@ -259,6 +260,58 @@ TEST_F(VanishingBandTest, SetsOfCellsTakeVanishingOnesToo) {
   }
   for (VyrVertex* const corner : CellsOf<VyrVertex>(band)) {
     flexible->SetVertexPoint(corner, CellAt<VyrVertex>(wanted_, corner->GetMathPoint())->GetMathPoint(), 0);
+  }
+  flexible->Run();
+  ExpectWanted(Keep(flexible->GetResult()));
+}
+
+// Round halves that touch the band touch each other when it has gone.
+TEST_F(VanishingBandTest, RoundHalvesStaySmooth) {
+  MakeHouses(kOneGoes);
+  VyrSurface* round[2] = {};
+  // Puts round halves on a house, which touch the horizon in lines at a distance from the middle.
+  const auto makeRound = [&](const Polytope& house, std::size_t left, double distance) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(
+        VyrCreateFlexibleBRepOperator(factory_, &data_, house.GetBody()));
+    VyrListPtrVyrVertex corners;
+    VyrListPtrVyrEdge borders;
+    for (const int i : {0, 1}) {
+      const double radius = i == 0 ? 40 : 60;
+      const VyrMathAxis axis({i == 0 ? -distance : distance, 0, 10 - radius}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0});
+      VyrFace* const half = house.GetFace(left + i);
+      flexible->SetNewSurface(half, round[i] = factory_->CreateCylinder(axis, radius, -1, 1, -50, 50));
+      borders.AppendIfAbsent(distance == 0 ? house.GetEdge(left, left + 1) : house.GetEdge(kBand, left + i));
+    }
+    for (VyrEdge* const border : borders) {
+      flexible->SetLaydownEdge(border, border->GetCurve(), border->GetLimits());
+      for (VyrVertex* const end : CellsOf<VyrVertex>(border)) flexible->SetTargetPoint(end, end->GetMathPoint());
+    }
+    flexible->Run();
+    return Keep(flexible->GetResult());
+  };
+  VyrBody* const solid = makeRound(*before_, kLeft, 2);
+  wanted_ = makeRound(*after_, kLeft - 1, 0);
+  ASSERT_TRUE(solid && wanted_);
+
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+  VyrTopFlexibleBRepImp& options = *flexible->GetImplementation();
+  options.SetCRT(100);
+  options.Vanish(CellAt<VyrFace>(solid, {0, 10, 10}));
+  for (const double y : {0, 20}) options.Vanish(CellAt<VyrEdge>(solid, {0, y, 10}));
+  for (const int i : {0, 1}) {
+    const double x = i == 0 ? -2 : 2;
+    flexible->SetLaydownEdge(CellAt<VyrEdge>(solid, {x, 10, 10}), ridge_->GetCurve(), ridge_->GetLimits());
+    VyrFace* const half = CellAt<VyrFace>(solid, {3.5 * x, 10, 9.5});
+    flexible->SetNewSurface(half, round[i]);
+    options.SetTransfo(half, VyrMathTransformation(VyrMath3x3Matrix(), {-x, 0, 0}), 0);
+    for (const double y : {0, 20}) {
+      flexible->SetTargetPoint(CellAt<VyrVertex>(solid, {x, y, 10}), {0, y, 10});
+    }
+  }
+  for (std::size_t wall = kFront; wall < kFront + 2 * kOneWall.size(); ++wall) {
+    VyrMathBox box;
+    before_->GetFace(wall)->GetBoundingBox(box);
+    flexible->SetNewSurface(CellAt<VyrFace>(solid, box.GetCenter()), after_->GetSurface(wall - 1));
   }
   flexible->Run();
   ExpectWanted(Keep(flexible->GetResult()));
