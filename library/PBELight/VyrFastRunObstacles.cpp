@@ -27,6 +27,8 @@ bool VyrFastRunObstacles::AreMetBy(VyrCell* cell) {
   };
   tree_.Walk(isNear, [&](int i) {
     if (areMet) return;
+    areMet = cells_[i + 1] == cell;
+    if (areMet) return;
     const std::unique_ptr<VyrDistanceMinBodyBody> distance(
         VyrCreateDistanceMinTopo(factory_, &data_, cell, cells_[i + 1], VyrSkillAdvanced));
     distance->SetDistanceMax(distance_);

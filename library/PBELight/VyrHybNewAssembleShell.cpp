@@ -120,15 +120,15 @@ void VyrHybNewAssembleShell::SetUnsetOptions() {
 void VyrHybNewAssembleShell::RunSteps() {
   const bool cleansBorders = GetCleanBorderMode() == 1;
   if (!cleansBorders) CheckMatchingCells();
+  VyrContextForFastRun* const fastRun = cleansBorders ? nullptr : GetContextForFastRun();
+  if (fastRun && fastRun->GetExtensible()->GetStatus() != VyrFastRunImpossible && PrepareOrExecuteFastRun()) {
+    if (GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
+    fastResult_ = targetBodies_[1];
+    return;
+  }
   MakeHybTopo();
   copiesAreComplete_ = true;
   if (!cleansBorders) CheckHybTopo();
-  VyrContextForFastRun* const fastRun = cleansBorders ? nullptr : GetContextForFastRun();
-  if (fastRun && fastRun->GetExtensible()->GetStatus() != VyrFastRunImpossible && PrepareOrExecuteFastRun()) {
-    copiesAreComplete_ = false;
-    if (GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
-    return;
-  }
   workingShell_ = GetWorkingBodyOp()->CreateShell();
   GetWorkingBodyOp()->AddDomain(workingShell_);
   if (cleansBorders) {

@@ -183,8 +183,7 @@ private:
   void Suppress(VyrHybNewFace& face);
   void MakeDomains();
   void AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body);
-  // The journal, if any, tells the inputs' faces that others have replaced.
-  void KeepOrientation(VyrShell* shell, VyrKroJournalList* journal = nullptr);
+  void KeepOrientation(VyrShell* shell);
   void CreateVolumesFromClosedShells();
   void MarkCellsForHiddenSeam();
   void DumpFaces();
@@ -192,6 +191,7 @@ private:
 
   // ---- Fast run
   bool IsFastRunAllowedByOptions();
+  bool FoldsBack(const VyrListPtrVyrBody& inputs);
   void ListMergedEdgesOf(const VyrBody* body);
 
   // ---- Journal
@@ -250,6 +250,7 @@ private:
   VyrListPtrVyrBody warningFaceBodies_, warningEdgeBodies_, errorFaceBodies_, errorEdgeBodies_;
   VyrListPtrVyrBody bodiesOfSuppressedFaces_;
   VyrHashTable<VyrEdge> mergedEdges_, keptCurveEdges_;
+  VyrRef<VyrBody> fastResult_;  // its merged edges are listed when somebody asks
   VyrListPtrVyrCell rebuiltFaces_;
   Couples attempts_, disassembled_;
   std::vector<VyrRef<VyrEdgeCurve>> mergedCurves_;

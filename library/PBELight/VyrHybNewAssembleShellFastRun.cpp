@@ -1,4 +1,5 @@
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -7,6 +8,7 @@
 #include "VyrHybNewFace.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrTopJoinContextForFastRunImpl.h"
 
@@ -29,7 +31,7 @@ VyrTopJoinContextForFastRun* VyrHybNewAssembleShell::GetOrCreateTopJoinContextFo
 bool VyrHybNewAssembleShell::IsFastRunAllowedByOptions() {
   return !GetSimplifyModeForNoChange() && !GetSuppressMode() && !GetAngleMode() && !GetIsCVMFullReportingRequired() &&
          !GetCellsToMergeMode() && !GetCellsToMatchMode() && GetDoRegularization() != 1 &&
-         GetKeepElemTillDelete() != 1 && GetMergeInternalEdges() != 1;
+         GetKeepElemTillDelete() != 1 && GetMergeInternalEdges() != 1 && !IsWarningWanted();
 }
 
 VyrFastRunStatus VyrHybNewAssembleShell::PrepareOrExecuteFastRun() {
@@ -49,44 +51,58 @@ VyrFastRunStatus VyrHybNewAssembleShell::PrepareOrExecuteFastRun() {
   if (!context->CheckOldRun()) return VyrFastRunImpossible;
   if (context->CheckOfOperatorForFastRun() != VyrFastRunPossible) return context->GetStatus();
 
-  VyrBody* body = nullptr;
+  VyrBody* const body = GetFactory()->CreateBody();
   try {
-    VyrListPtrVyrCell faces;
-    const auto journal = VyrRef<VyrKroJournalList>::Adopt(context->RunFastUpdate(faces));
-    if (!journal || !GetReport()) {
-      front->SetFastRunStatusImpossible("Null pointer");
-      return VyrFastRunImpossible;
+    if (FoldsBack(context->GetChangedInputs())) front->SetFastRunStatusImpossible("A new face lies on itself.");
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(
+        context->GetStatus() == VyrFastRunPossible ? context->RunFastUpdate(*body, GetVolumeCreationMode() == 1)
+                                                   : nullptr);
+    if (!journal || !GetReport()) front->SetFastRunStatusImpossible("Null pointer");
+    if (context->GetStatus() == VyrFastRunPossible) {
+      GetReport()->TakeEntries(*journal);
+      GetReport()->Tass();
+      if (IsAtLevel(VyrKroVersionLevel_QuickerJoin)) SetNoRattrapJournalInGetResult();
+      targetBodies_.Append(body);
+      return VyrFastRunPossible;
     }
-    journal->Tass();
-    body = GetFactory()->CreateBody();
-    AddFacesToBody(faces, body);
-    for (int i = 1; i <= body->GetNbDomains(); ++i) {
-      KeepOrientation(static_cast<VyrShell*>(body->GetDomain(i)), journal.get());
-    }
-    GetReport()->InsertJournal(journal.get());
-    GetReport()->Tass();
-    ListMergedEdgesOf(body);
-    targetBodies_.Append(body);
   } catch (const VyrError&) {
-    if (body) GetFactory()->Remove(body);
     VyrKroOutput::GetOut() << "KPW- Throw from PrepareOrExecuteFastRun\n";
     context->SetStatusImpossible("Catched error in FastRun");
+    CleanUp();
   }
-  return context->GetStatus();
+  GetFactory()->Remove(body);
+  return VyrFastRunImpossible;
+}
+
+// The full run takes such faces apart before all else.
+bool VyrHybNewAssembleShell::FoldsBack(const VyrListPtrVyrBody& inputs) {
+  bool sharesCells = false;
+  for (VyrBody* const input : inputs) {
+    VyrListPtrVyrDomain shells;
+    input->GetAllDomains(shells, 2, 2);
+    for (VyrDomain* const shell : shells) CreateHybFaces(input, shell, sharesCells);
+  }
+  Edges folds;
+  const bool isFolded = std::ranges::any_of(
+      faces_, [&](const auto& face) { return face->GetNbBorders() > 1 && face->CheckAutoIntersection(folds); });
+  CleanUp();
+  return isFolded;
 }
 
 // Inner edges of the result that are new, or that were a border of an input.
 void VyrHybNewAssembleShell::ListMergedEdgesOf(const VyrBody* body) {
-  VyrListPtrVyrCell edges;
-  body->GetAllCells(edges, 1);
-  for (VyrCell* cell : edges) {
-    if (cell->GetNbBoundedCells(body) < 2) continue;
-    auto* const edge = static_cast<VyrEdge*>(cell);
-    const VyrHybNewEdge* const copy = GetHEdge(edge);
-    if (!copy) {
-      mergedEdges_.Insert(edge);
-    } else if (copy->IsInitialBorder()) {
+  VyrCellHashTable initial, borders;
+  for (const VyrBody* const input : GetInputBodies()) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(input)) {
+      (edge->GetNbBoundedCells(input) == 1 ? borders : initial).Insert(edge);
+    }
+  }
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
+    if (edge->GetNbBoundedCells(body) < 2) continue;
+    if (borders.Contains(edge)) {
       keptCurveEdges_.Insert(edge);
+    } else if (!initial.Contains(edge)) {
+      mergedEdges_.Insert(edge);
     }
   }
 }

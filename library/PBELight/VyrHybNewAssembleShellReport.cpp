@@ -132,6 +132,7 @@ void VyrHybNewAssembleShell::ListMergedEdges() {
 VyrBody* VyrHybNewAssembleShell::GetAllMergedEdges() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "VyrHybNewAssembleShell::GetAllMergedEdges";
   VyrExtHybAssemble::GetAllMergedEdges();
+  if (fastResult_) ListMergedEdgesOf(std::exchange(fastResult_, nullptr).get());
   if (!mergedEdges_.Size() && !keptCurveEdges_.Size()) return nullptr;
   VyrListPtrVyrCell edges;
   for (VyrEdge* edge : mergedEdges_) edges.Append(edge);

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -12,7 +11,6 @@
 #include "VyrHybNewVertex.h"
 #include "VyrIsMissing.h"
 #include "VyrJoinDiagnosis.h"
-#include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrLoop.h"
 #include "VyrLoopOrientation.h"
@@ -165,16 +163,13 @@ void VyrHybNewAssembleShell::AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* bo
   }
 }
 
-void VyrHybNewAssembleShell::KeepOrientation(VyrShell* shell, VyrKroJournalList* journal) {
+void VyrHybNewAssembleShell::KeepOrientation(VyrShell* shell) {
   // The earliest input face decides.
   const VyrHybNewFace* first = nullptr;
   short orientation = 1;
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     short sense = 1;
-    auto* const cell = static_cast<VyrFace*>(shell->GetCell(i, &sense));
-    VyrListPtrVyrGeometry origins;
-    if (journal) journal->FindFirsts(cell, origins);
-    const VyrHybNewFace* const face = GetHFace(origins.Size() ? VyrAs<VyrFace>(origins[1]) : cell);
+    const VyrHybNewFace* const face = GetHFace(static_cast<VyrFace*>(shell->GetCell(i, &sense)));
     if (!face || (first && first->GetTag() < face->GetTag())) continue;
     first = face;
     orientation = sense;

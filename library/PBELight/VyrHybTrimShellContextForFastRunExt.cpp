@@ -125,14 +125,7 @@ const char* VyrHybTrimShellContextForFastRunExt::FindChangeOfCut() {
     // A shell that falls apart, or two that grow together, may be kept otherwise.
     if (before[i]->GetNbDomains() != 1 || now[i]->GetNbDomains() != 1) return "An input has several shells.";
     // The senses of the shells tell the sides.
-    const auto isTurned = [&](const VyrCell* face) {
-      short was = 1, is = 1;
-      before[i]->Owns(face, &was);
-      now[i]->Owns(face, &is);
-      return was != is;
-    };
-    const VyrListPtrVyrCell& same = GetMultiPAD()->Get(i)->GetElements(VyrPAD::kPersistent, VyrPAD::kFaces);
-    if (std::any_of(same.begin(), same.end(), isTurned)) return "A shell was turned round.";
+    if (IsTurned(i)) return "A shell was turned round.";
     // What has gone may have cut the other shell, too.
     VyrListPtrVyrCell changed = GetMultiPAD()->GetCells(i, VyrPAD::kDisappeared, VyrPAD::kFaces);
     changed.Append(GetMultiPAD()->GetCells(i, VyrPAD::kAppeared, VyrPAD::kFaces));
@@ -248,6 +241,21 @@ VyrListPtrVyrCell VyrHybTrimShellContextForFastRunExt::JoinToOldResult(int input
   return joined;
 }
 
+// An edge is told of where it is a border.
+void VyrHybTrimShellContextForFastRunExt::ReportChangedBorder(int input, VyrKroJournalList& journal) {
+  const VyrPAD& change = *GetMultiPAD()->Get(input);
+  for (VyrCell* const cell : change.GetElements(VyrPAD::kPersistent, VyrPAD::kEdges)) {
+    const bool wasBorder = cell->GetNbBoundedCells(change.GetBody(1)) == 1;
+    VyrListPtrVyrCell faces;
+    cell->GetBoundedCells(change.GetBody(2), faces);
+    const bool isBorder = cell->GetNbBoundedCells(change.GetBody(2)) == 1;
+    if (wasBorder == isBorder) continue;
+    journal.ForgetObjects({cell});
+    VyrEdge* const image = isBorder ? FindInPlace(static_cast<VyrEdge*>(cell), GetOldImages(faces[1])) : nullptr;
+    if (image) journal.ReportModification({cell}, {image});
+  }
+}
+
 VyrKroJournalList* VyrHybTrimShellContextForFastRunExt::RunFastUpdate(VyrListPtrVyrCell& faces, VyrRawCollint& senses) {
   const auto refuse = [this](const char* reason) {
     SetFastRunStatusImpossible(reason);
@@ -278,6 +286,7 @@ VyrKroJournalList* VyrHybTrimShellContextForFastRunExt::RunFastUpdate(VyrListPtr
     for (const int kind : {VyrPAD::kVertices, VyrPAD::kEdges, VyrPAD::kFaces}) {
       journal->ForgetObjects(VyrListPtrVyrGeometry(change.GetElements(VyrPAD::kDisappeared, kind)));
     }
+    ReportChangedBorder(i, *journal);
     VyrListPtrVyrCell kept, removed;
     if (const char* const reason = PlaceNewFaces(i, kept, removed)) return refuse(reason);
     journal->ReportDeletion(VyrListPtrVyrGeometry(removed));

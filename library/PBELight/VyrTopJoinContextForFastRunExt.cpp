@@ -7,10 +7,11 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrHybNewAssembleShell.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
 #include "VyrPAD.h"
-#include "VyrSuperJournalForFastRun.h"
+#include "VyrShell.h"
 #include "VyrTopJoinContextForFastRunImpl.h"
 #include "VyrTopOperator.h"
 #include "VyrVertex.h"
@@ -28,25 +29,35 @@ VyrTopJoinContextForFastRunImpl::VyrTopJoinContextForFastRunImpl(VyrTopJoinConte
 
 namespace {
 
-using Links = std::unique_ptr<CellHashTableAssocList>;
+using Inputs = std::unordered_set<const VyrTopology*>;
 
-Links LinkEdgesToFaces(const VyrListPtrVyrBody& bodies) {
-  return Links(CellHashTableAssocList::CreateFromTopology(bodies, false, true, true, false, false));
-}
-
-int CountFaces(const Links& links, const VyrCell* edge) {
-  const VyrListPtrVyrCell* const faces = links->GetAssociated(edge);
-  return faces ? faces->Size() : 0;
-}
-
-VyrCellHashTable GetCells(const VyrListPtrVyrBody& bodies) {
-  VyrCellHashTable cells;
-  for (const VyrBody* body : bodies) {
-    VyrListPtrVyrCell own;
-    body->GetAllCells(own);
-    cells.Insert(own);
+// Faces at an edge in any of the inputs.
+VyrListPtrVyrCell GetFacesAt(const VyrCell* edge, const Inputs& inputs) {
+  VyrListPtrVyrCell faces, found;
+  edge->GetBoundedCells(nullptr, faces);
+  for (VyrCell* const face : faces) {
+    VyrListPtrVyrBody bodies;
+    face->GetBodies(bodies);
+    if (std::any_of(bodies.begin(), bodies.end(), [&](const VyrBody* body) { return inputs.contains(body); })) {
+      found.Append(face);
+    }
   }
-  return cells;
+  return found;
+}
+
+// Its faces hang together, with senses that fit.
+bool IsCoherent(const VyrBody& body, const VyrListPtrVyrCell& faces) {
+  VyrListPtrVyrCell ordered;
+  VyrRawCollint sizes, senses;
+  if (body.GroupConnectedCells(faces, ordered, sizes, &senses) != 1) return false;
+  int way = 0;
+  for (int i = 1; i <= ordered.Size(); ++i) {
+    short sense = 1;
+    body.Owns(ordered[i], &sense);
+    if (way == 0) way = sense * senses[i];
+    if (sense * senses[i] != way) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -75,20 +86,17 @@ VyrFastRunStatus VyrTopJoinContextForFastRunExt::CheckOfOperatorForFastRun() {
     return VyrFastRunImpossible;
   }
   ComputeMultiPAD(1, false);
-  newInputsAssoc_ = LinkEdgesToFaces(*now);
-  oldInputsAssoc_ = LinkEdgesToFaces(*before);
-  journalUtilities_ = std::make_unique<VyrJournalUtilitiesForFastRun>(GetOldJournal(1), GetSoftwareConfiguration());
-
+  oldInputs_ = Inputs(before->begin(), before->end());
+  newInputs_ = Inputs(now->begin(), now->end());
+  changed_.clear();
   for (int i = 1; i <= now->Size(); ++i) {
+    if ((*before)[i] != (*now)[i]) changed_.push_back(i);
+  }
+  FindOrigins();
+  for (const int i : changed_) {
     if (const char* const change = FindChangeOfBorder(i)) {
       SetFastRunStatusImpossible(change);
       return VyrFastRunImpossible;
-    }
-  }
-  newBorders_.RemoveAll();
-  for (const VyrBody* const input : *now) {
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(input)) {
-      if (edge->GetNbBoundedCells(input) == 1) newBorders_.Insert(edge);
     }
   }
   const std::string collision = FindCollision();
@@ -96,28 +104,63 @@ VyrFastRunStatus VyrTopJoinContextForFastRunExt::CheckOfOperatorForFastRun() {
   return GetStatus();
 }
 
+VyrListPtrVyrBody VyrTopJoinContextForFastRunExt::GetChangedInputs() const {
+  VyrListPtrVyrBody inputs;
+  for (const int i : changed_) inputs.Append(GetMultiPAD()->Get(i)->GetBody(2));
+  return inputs;
+}
+
+// Cells that have gone, and that the old journal names as origins.
+void VyrTopJoinContextForFastRunExt::FindOrigins() {
+  disappearedOrigins_.RemoveAll();
+  VyrCellHashTable gone;
+  for (const int i : changed_) {
+    for (const int kind : {VyrPAD::kEdges, VyrPAD::kFaces}) {
+      gone.Insert(GetMultiPAD()->Get(i)->GetElements(VyrPAD::kDisappeared, kind));
+    }
+  }
+  journal_ = VyrRef<VyrKroJournalList>::Adopt(GetOldJournal(1)->Duplicate());
+  journal_->Tass();
+  VyrListPtrVyrGeometry firsts;
+  for (VyrKroJournal *entry = journal_->Next(nullptr), *next = nullptr; entry; entry = next) {
+    next = journal_->Next(entry);
+    VyrKroJournalItem* const item = entry->GetItem();
+    if (item->GetType() == VyrKroJournal::CopyOfCutBody || item->GetType() == VyrKroJournal::CopyOfOtherBody) {
+      journal_->RemoveReport(item);  // it speaks of the old result
+      item->Release();
+      continue;
+    }
+    if (gone.Size() == 0) continue;
+    firsts.RemoveAll();
+    item->GetFirstObjs(firsts);
+    for (VyrGeometry* const first : firsts) {
+      if (gone.Contains(first)) disappearedOrigins_.Insert(static_cast<VyrCell*>(first));
+    }
+  }
+}
+
 const char* VyrTopJoinContextForFastRunExt::FindChangeOfBorder(int input) const {
   const VyrPAD& change = *GetMultiPAD()->Get(input);
   for (VyrCell* edge : change.GetElements(VyrPAD::kDisappeared, VyrPAD::kEdges)) {
-    if (journalUtilities_->GetOriginEdges()->Contains(edge)) return "One edge border has disapeared.";
+    if (disappearedOrigins_.Contains(edge)) return "One edge border has disapeared.";
   }
   for (VyrCell* face : change.GetElements(VyrPAD::kDisappeared, VyrPAD::kFaces)) {
-    if (journalUtilities_->GetOriginFaces()->Contains(face)) return "One Face border has disapeared.";
+    if (disappearedOrigins_.Contains(face)) return "One Face border has disapeared.";
   }
-  for (VyrCell* edge : change.GetElements(VyrPAD::kPersistent, VyrPAD::kEdges)) {
-    const int before = CountFaces(oldInputsAssoc_, edge), now = CountFaces(newInputsAssoc_, edge);
-    if (before > 1 && now == 1) return "One inner edge became a border one.";
-    if (before == 1 && now > 1) return "One border edge became an inner one.";
+  // Another input may have an edge that came or went here.
+  for (const int side : {VyrPAD::kPersistent, VyrPAD::kDisappeared, VyrPAD::kAppeared}) {
+    for (const VyrCell* edge : change.GetElements(side, VyrPAD::kEdges)) {
+      const int before = GetFacesAt(edge, oldInputs_).Size(), now = GetFacesAt(edge, newInputs_).Size();
+      if (before > 1 && now == 1) return "One inner edge became a border one.";
+      if (before == 1 && now > 1) return "One border edge became an inner one.";
+    }
   }
   return nullptr;
 }
 
 bool VyrTopJoinContextForFastRunExt::AreNeighbours(const VyrCell* edge1, const VyrCell* edge2) const {
-  const VyrListPtrVyrCell *const faces1 = newInputsAssoc_->GetAssociated(edge1), *const faces2 =
-                                                                                     newInputsAssoc_->GetAssociated(
-                                                                                         edge2);
-  return faces1 && faces2 &&
-         std::any_of(faces1->begin(), faces1->end(), [&](VyrCell* face) { return faces2->Locate(face) != 0; });
+  const VyrListPtrVyrCell faces1 = GetFacesAt(edge1, newInputs_), faces2 = GetFacesAt(edge2, newInputs_);
+  return std::any_of(faces1.begin(), faces1.end(), [&](VyrCell* face) { return faces2.Locate(face) != 0; });
 }
 
 // Boxes are near already. Edges of one face may meet at a vertex, but not come together elsewhere.
@@ -136,33 +179,43 @@ bool VyrTopJoinContextForFastRunExt::IsCollision(VyrEdge* appeared, VyrEdge* bor
 }
 
 std::string VyrTopJoinContextForFastRunExt::FindCollision() {
-  struct Borders {
-    const char* name;
-    VyrPAD::Side side;
-    VyrListPtrVyrCell edges;
-    VyrBoxTree tree;
-  } kinds[] = {{"Appeared ", VyrPAD::kAppeared, {}, {}}, {"Persistent ", VyrPAD::kPersistent, {}, {}}};
   VyrListPtrVyrCell appeared;
-  const int count = GetNewInputList()->Size();
-  for (int i = 1; i <= count; ++i) appeared.Append(GetMultiPAD()->GetCells(i, VyrPAD::kAppeared, VyrPAD::kEdges));
+  VyrMathBox around;
+  for (const int i : changed_) appeared.Append(GetMultiPAD()->GetCells(i, VyrPAD::kAppeared, VyrPAD::kEdges));
   if (appeared.Size() == 0) return {};
-  for (Borders& kind : kinds) {
-    std::vector<VyrMathBox> boxes;
-    for (int i = 1; i <= count; ++i) {
-      for (VyrCell* edge : GetMultiPAD()->GetCells(i, kind.side, VyrPAD::kEdges)) {
-        if (!newBorders_.Contains(edge)) continue;
-        kind.edges.Append(edge);
-        edge->GetBoundingBox(boxes.emplace_back());
-      }
-    }
-    kind.tree = VyrBoxTree(boxes);
-  }
-  for (VyrCell* edge : appeared) {
+  for (const VyrCell* const edge : appeared) {
     VyrMathBox box;
     edge->GetBoundingBox(box);
-    for (const Borders& kind : kinds) {
-      for (const int i : kind.tree.Find(box, tolerance_)) {
-        if (IsCollision(static_cast<VyrEdge*>(edge), static_cast<VyrEdge*>(kind.edges[i + 1]))) return kind.name;
+    around.AddInside(box);
+  }
+
+  struct Borders {
+    const char* name;
+    VyrListPtrVyrCell edges;
+    std::vector<VyrMathBox> boxes;
+  } kinds[] = {{"Appeared ", {}, {}}, {"Persistent ", {}, {}}};
+  const VyrListPtrVyrBody &before = *GetOldInputList(), &now = *GetNewInputList();
+  for (int i = 1; i <= now.Size(); ++i) {
+    VyrMathBox own;
+    now[i]->GetBoundingBox(own);
+    if (!own.IsIntersecting(around, tolerance_)) continue;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(now[i])) {
+      if (edge->GetNbBoundedCells(now[i]) != 1) continue;
+      const bool isNew = before[i] != now[i] && GetMultiPAD()->Get(i)->Is(edge, VyrPAD::kAppeared);
+      Borders& kind = kinds[isNew ? 0 : 1];
+      kind.edges.Append(edge);
+      edge->GetBoundingBox(kind.boxes.emplace_back());
+    }
+  }
+  const VyrBoxTree trees[] = {VyrBoxTree(kinds[0].boxes), VyrBoxTree(kinds[1].boxes)};
+  for (VyrCell* const edge : appeared) {
+    VyrMathBox box;
+    edge->GetBoundingBox(box);
+    for (const int kind : {0, 1}) {
+      for (const int i : trees[kind].Find(box, tolerance_)) {
+        if (IsCollision(static_cast<VyrEdge*>(edge), static_cast<VyrEdge*>(kinds[kind].edges[i + 1]))) {
+          return kinds[kind].name;
+        }
       }
     }
   }
@@ -171,41 +224,95 @@ std::string VyrTopJoinContextForFastRunExt::FindCollision() {
 
 // ---- Update
 
-VyrKroJournalList* VyrTopJoinContextForFastRunExt::RunFastUpdate(VyrListPtrVyrCell& cells) {
-  const VyrListPtrVyrBody *const before = GetOldInputList(), *const now = GetNewInputList();
-  VyrKroJournalList* const oldJournal = GetOldJournal(1);
-  if (!before || !now || before->Size() != now->Size() || !oldJournal || !GetOldResult(1)) {
+const char* VyrTopJoinContextForFastRunExt::FindShellChange(int input, ShellChange& change) const {
+  const VyrPAD& pad = *GetMultiPAD()->Get(input);
+  const VyrBody &before = *pad.GetBody(1), &now = *pad.GetBody(2), &result = *GetOldResult(1);
+  // What hangs together in one shell does so in the result, and all of it turns together.
+  for (const VyrBody* const body : {&before, &now}) {
+    VyrListPtrVyrCell faces;
+    body->GetAllCells(faces, 2);
+    if (body->GetNbDomains() != 1 || !IsCoherent(*body, faces)) return "An input has several shells.";
+  }
+  if (IsTurned(input)) return "A shell was turned round.";
+  change.gone = pad.GetElements(VyrPAD::kDisappeared, VyrPAD::kFaces);
+  change.coming = pad.GetElements(VyrPAD::kAppeared, VyrPAD::kFaces);
+  if (change.gone.Size() == 0 && change.coming.Size() == 0) return nullptr;
+  if (pad.GetCount(VyrPAD::kPersistent, VyrPAD::kFaces) == 0 || change.gone.Size() == 0) {
+    return "New faces have no place in the old result.";
+  }
+  short way = 0;
+  for (const VyrCell* const face : change.gone) {
+    VyrDomain* const shell = face->GetBoundedDomain(&result);
+    short sense = 1, senseInInput = 1;
+    if (!shell || (change.shell && shell != change.shell)) return "The old inputs do not fit the old result.";
+    change.shell = shell;
+    shell->GetPosition(face, &sense);
+    before.Owns(face, &senseInInput);
+    way = static_cast<short>(sense * senseInInput);
+  }
+  for (const VyrCell* const face : change.coming) {
+    VyrListPtrVyrCell border;
+    face->GetAllCells(border);
+    for (const VyrCell* const cell : border) {
+      if (!pad.Is(cell, VyrPAD::kAppeared) && !cell->IsIn(&result)) return "New faces hang on what was joined.";
+    }
+    short sense = 1;
+    now.Owns(face, &sense);
+    change.senses.push_back(static_cast<short>(way * sense));
+  }
+  return nullptr;
+}
+
+VyrShell* VyrTopJoinContextForFastRunExt::CreateChangedShell(VyrBody& result, const VyrDomain& old,
+                                                             const std::vector<ShellChange>& changes) const {
+  // The new faces stand where the first old one stood.
+  std::unordered_map<const VyrTopology*, const ShellChange*> changeOf;
+  for (const ShellChange& change : changes) {
+    if (change.shell != &old) continue;
+    for (const VyrCell* const face : change.gone) changeOf.emplace(face, &change);
+  }
+  VyrShell* const shell = result.CreateShell();
+  for (const VyrUse& use : old.GetUses()) {
+    const auto found = changeOf.find(use.held);
+    if (found == changeOf.end()) {
+      shell->AddCell(static_cast<VyrCell*>(use.held), use.sense);
+      continue;
+    }
+    const ShellChange& change = *found->second;
+    for (int i = 1; use.held == change.gone[1] && i <= change.coming.Size(); ++i) {
+      shell->AddCell(change.coming[i], change.senses[i - 1]);
+    }
+  }
+  return shell;
+}
+
+VyrKroJournalList* VyrTopJoinContextForFastRunExt::RunFastUpdate(VyrBody& result, bool needsFreeShells) {
+  const VyrBody* const old = GetOldResult(1);
+  if (!old || !journal_) {
     VyrKronull();
     return nullptr;
   }
-  const VyrCellHashTable oldCells = GetCells(*before), newCells = GetCells(*now), made = GetCells({GetOldResult(1)});
-  // A face fits into the result when what it shares with others is still there, and nothing that has gone.
-  const auto isFitting = [&](const VyrCell* face) {
-    VyrListPtrVyrCell border;
-    face->GetAllCells(border);
-    return std::all_of(border.begin(), border.end(), [&](VyrCell* cell) {
-      if (cell == face) return true;
-      return newCells.Contains(cell) ? !oldCells.Contains(cell) || made.Contains(cell) : !oldCells.Contains(cell);
-    });
-  };
-  VyrCellHashTable faces;
-  for (const VyrBody* input : *now) {
-    for (VyrFace* face : VyrCellsOf<VyrFace>(input)) {
-      VyrListPtrVyrGeometry images;
-      if (oldCells.Contains(face)) {
-        oldJournal->FindLasts(face, images);
-      } else {
-        images.Append(face);
-      }
-      if (images.Size() == 0) return nullptr;
-      for (VyrGeometry* image : images) {
-        auto* const cell = static_cast<VyrCell*>(image);
-        if ((oldCells.Contains(face) && !made.Contains(cell)) || !isFitting(cell)) return nullptr;
-        faces.Insert(cell);
-      }
+  std::vector<ShellChange> changes(changed_.size());
+  for (std::size_t i = 0; i < changes.size(); ++i) {
+    if (const char* const reason = FindShellChange(changed_[i], changes[i])) {
+      SetFastRunStatusImpossible(reason);
+      return nullptr;
     }
   }
-  for (VyrCell* face : faces) cells.Append(face);
+  VyrListPtrVyrDomain shells;
+  old->GetAllDomains(shells, 2, 2);
+  for (VyrDomain* const shell : shells) {
+    const bool isChanged =
+        std::any_of(changes.begin(), changes.end(), [&](const ShellChange& change) { return change.shell == shell; });
+    VyrDomain* const own = isChanged || needsFreeShells ? CreateChangedShell(result, *shell, changes) : shell;
+    result.AddDomain(own);
+    // Its side was chosen for the volume in it.
+    if (isChanged && needsFreeShells && shell->IsClosed() && !own->IsClosed()) {
+      SetFastRunStatusImpossible("A volume was opened.");
+      return nullptr;
+    }
+  }
   // Nothing that it names as an origin has gone.
-  return oldJournal->Duplicate();
+  journal_->AddRef();
+  return journal_.get();
 }

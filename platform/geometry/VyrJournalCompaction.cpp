@@ -342,5 +342,7 @@ private:
 };
 
 void VyrKroJournalList::Tass() {
+  if (IsCompact()) return;
   VyrJournalCompaction(GetIndex()).WriteInto(*this);
+  isCompact_ = true;
 }

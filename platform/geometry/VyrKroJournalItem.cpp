@@ -28,6 +28,7 @@ void VyrKroJournalItem::SetFirstObjs(const VyrListPtrVyrGeometry& objects) {
 
 void VyrKroJournalItem::ChangeType(Type type) {
   type_ = type;
+  for (const Place& place : places_) place.list->DropIndexes();
 }
 
 void VyrKroJournalItem::SetAssociatedInfo(VyrKroJournalInfo* info) {

@@ -1,5 +1,8 @@
 #include "VyrKroJournalList.h"
 
+#include <functional>
+#include <unordered_set>
+
 #include "VyrJournalIndex.h"
 #include "VyrKroJournalItem.h"
 
@@ -36,6 +39,7 @@ void VyrKroJournalList::Append(VyrRef<VyrKroJournal> entry) {
   VyrKroJournal* const appended = entry.get();
   entries_.push_back(std::move(entry));
   ForAllAround([&](VyrKroJournalList& journal) {
+    journal.isCompact_ = false;
     if (!journal.index_) return;
     if (journal.EndsWith(this)) {
       journal.index_->Append(this, appended);
@@ -51,7 +55,9 @@ void VyrKroJournalList::TakeOut(VyrKroJournal& entry) {
   if (place == entry.places_.end()) return;
   const VyrRef<VyrKroJournal> held = std::exchange(entries_[place->position], nullptr);
   entry.places_.erase(place, place + 1);
+  const bool staysCompact = isCompact_;
   DropIndexes();
+  isCompact_ = staysCompact;
   if (++gaps_ > static_cast<int>(entries_.size()) / 2) CloseGaps();
 }
 
@@ -105,7 +111,15 @@ const VyrJournalIndex& VyrKroJournalList::GetIndex() const {
 }
 
 void VyrKroJournalList::DropIndexes() {
-  ForAllAround([](VyrKroJournalList& journal) { journal.index_.reset(); });
+  ForAllAround([](VyrKroJournalList& journal) {
+    journal.isCompact_ = false;
+    journal.index_.reset();
+  });
+}
+
+bool VyrKroJournalList::IsCompact() const {
+  return isCompact_ && std::all_of(entries_.begin(), entries_.end(),
+                                   [](const VyrRef<VyrKroJournal>& entry) { return !entry || entry->IsActive(); });
 }
 
 // ---- Reporting
@@ -152,6 +166,7 @@ void VyrKroJournalList::InsertJournal(VyrKroJournalList* journal) {
 
 void VyrKroJournalList::TakeEntries(VyrKroJournalList& from) {
   if (&from == this || from.Contains(this)) return;
+  const bool staysCompact = from.isCompact_ && !HasItems();
   const std::vector<VyrRef<VyrKroJournal>> entries = from.entries_;
   from.Clear();
   for (const VyrRef<VyrKroJournal>& entry : entries) {
@@ -159,17 +174,38 @@ void VyrKroJournalList::TakeEntries(VyrKroJournalList& from) {
     VyrKroJournalList* const journal = entry->GetJournalList();
     journal ? InsertJournal(journal) : Append(entry);
   }
+  isCompact_ = staysCompact;
 }
 
 VyrKroJournalList* VyrKroJournalList::Duplicate(VyrKroJournalList* into, int) const {
   if (!into) into = new VyrKroJournalList(configuration_.get());
-  const VyrJournalIndex& index = GetIndex();
   std::vector<const VyrKroJournalItem*> items;  // the receiver may be around this journal
-  for (int position = 0; position < index.Size(); ++position) {
-    if (index.IsHeard(position)) items.push_back(&index.GetItem(position));
-  }
+  const bool staysCompact = CollectItems(items) && !into->HasItems();
   for (const VyrKroJournalItem* item : items) item->DuplicateItem(into);
+  into->isCompact_ = staysCompact;
   return into;
+}
+
+bool VyrKroJournalList::CollectItems(std::vector<const VyrKroJournalItem*>& items) const {
+  std::unordered_set<const VyrKroJournalList*> met{this};
+  std::vector<const VyrKroJournalList*> speaking;
+  const std::function<void(const VyrKroJournalList&, bool)> collect = [&](const VyrKroJournalList& journal,
+                                                                          bool isHeard) {
+    bool speaks = false;
+    for (const VyrRef<VyrKroJournal>& entry : journal.entries_) {
+      if (!entry) continue;
+      if (const VyrKroJournalList* const inner = entry->GetJournalList()) {
+        if (met.insert(inner).second) collect(*inner, isHeard && inner->IsActive());
+      } else if (isHeard && entry->IsActive()) {
+        items.push_back(entry->GetItem());
+        const Type type = entry->GetType();
+        speaks |= type != CopyOfCutBody && type != CopyOfOtherBody;  // which no other item touches
+      }
+    }
+    if (speaks) speaking.push_back(&journal);
+  };
+  collect(*this, true);
+  return speaking.empty() || (speaking.size() == 1 && speaking[0]->isCompact_);
 }
 
 // ---- Reading

@@ -92,9 +92,15 @@ private:
   bool EndsWith(const VyrKroJournalList* journal) const;
   const VyrJournalIndex& GetIndex() const;
   void DropIndexes();
+  // Nothing has changed since the journal was compacted.
+  bool IsCompact() const;
+  // Appends the active items at any depth; a journal counts in its first place. True when they all stand in one
+  // compact journal.
+  bool CollectItems(std::vector<const VyrKroJournalItem*>& items) const;
 
   VyrRef<VyrSoftwareConfiguration> configuration_;
   std::vector<VyrRef<VyrKroJournal>> entries_;  // null where one was taken out
   int gaps_ = 0;
+  bool isCompact_ = false;
   mutable std::unique_ptr<VyrJournalIndex> index_;
 };

@@ -120,6 +120,17 @@ void VyrContextForFastRunExt::ComputeMultiPAD(int, bool) {
   comparison_ = std::make_unique<VyrMultiPAD>(oldInputs_, newInputs_);
 }
 
+bool VyrContextForFastRunExt::IsTurned(int input) const {
+  const VyrPAD& change = *GetMultiPAD()->Get(input);
+  const VyrListPtrVyrCell& faces = change.GetElements(VyrPAD::kPersistent, VyrPAD::kFaces);
+  return std::any_of(faces.begin(), faces.end(), [&](const VyrCell* face) {
+    short was = 1, is = 1;
+    change.GetBody(1)->Owns(face, &was);
+    change.GetBody(2)->Owns(face, &is);
+    return was != is;
+  });
+}
+
 void VyrContextForFastRunExt::SetFastJournal(VyrKroJournalList* journal) {
   fastJournal_ = VyrRef<VyrKroJournalList>::Adopt(journal);
 }

@@ -48,6 +48,8 @@ public:
   // One comparison for each pair of old and new input.
   virtual void ComputeMultiPAD(int unused1, bool unused2);
   VyrMultiPAD* GetMultiPAD() const { return comparison_.get(); }
+  // A face that is still there has another sense in the new input.
+  bool IsTurned(int input) const;
   // Journal of the fast update; kept and released here.
   void SetFastJournal(VyrKroJournalList* journal);
 

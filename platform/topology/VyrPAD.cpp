@@ -103,15 +103,17 @@ VyrBody* VyrPAD::GetBody(int which) const {
   return which == 1 || which == 2 ? static_cast<VyrBody*>(content_->bodies[which - 1].get()) : nullptr;
 }
 
-VyrMultiPAD::VyrMultiPAD(const VyrListPtrVyrBody& before, const VyrListPtrVyrBody& after) {
-  for (int i = 1; i <= std::min(before.Size(), after.Size()); ++i) {
-    pairs_.push_back(std::make_unique<VyrPAD>(before[i], after[i]));
-    pairs_.back()->Run();
-  }
-}
+VyrMultiPAD::VyrMultiPAD(const VyrListPtrVyrBody& before, const VyrListPtrVyrBody& after)
+    : before_(before), after_(after), pairs_(std::min(before.Size(), after.Size())) {}
 
 VyrPAD* VyrMultiPAD::Get(int inputIndex) const {
-  return inputIndex >= 1 && inputIndex <= static_cast<int>(pairs_.size()) ? pairs_[inputIndex - 1].get() : nullptr;
+  if (inputIndex < 1 || inputIndex > static_cast<int>(pairs_.size())) return nullptr;
+  std::unique_ptr<VyrPAD>& pair = pairs_[inputIndex - 1];
+  if (!pair) {
+    pair = std::make_unique<VyrPAD>(before_[inputIndex], after_[inputIndex]);
+    pair->Run();
+  }
+  return pair.get();
 }
 
 VyrListPtrVyrCell VyrMultiPAD::GetCells(int inputIndex, int type, int kind) const {

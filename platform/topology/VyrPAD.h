@@ -38,7 +38,7 @@ private:
   int dimensionToGo_;
 };
 
-// One comparison for each pair of inputs.
+// One comparison for each pair of inputs, made when it is first asked for.
 class VyrMultiPAD {
 public:
   VyrMultiPAD(const VyrListPtrVyrBody& before, const VyrListPtrVyrBody& after);
@@ -47,5 +47,6 @@ public:
   VyrPAD* Get(int inputIndex) const;
 
 private:
-  std::vector<std::unique_ptr<VyrPAD>> pairs_;
+  VyrListPtrVyrBody before_, after_;
+  mutable std::vector<std::unique_ptr<VyrPAD>> pairs_;
 };

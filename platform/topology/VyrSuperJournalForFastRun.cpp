@@ -3,9 +3,6 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
-#include "VyrEdge.h"
-#include "VyrFace.h"
-#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrPAD.h"
 
@@ -75,19 +72,3 @@ VyrListPtr<VyrTopology>* VyrSuperJournalForFastRun::LocateItem(const VyrTopology
   const auto found = images_.find(topology);
   return found == images_.end() ? nullptr : &found->second;
 }
-
-VyrJournalUtilitiesForFastRun::VyrJournalUtilitiesForFastRun(VyrKroJournalList* old, VyrSoftwareConfiguration*)
-    : edges_(std::make_unique<VyrEdgeHashTable>()), faces_(std::make_unique<VyrFaceHashTable>()) {
-  if (!old) return;
-  const auto items = VyrRef<VyrKroJournalList>::Adopt(old->Duplicate());
-  for (VyrKroJournal* entry = nullptr; (entry = items->Next(entry));) {
-    VyrListPtrVyrGeometry firsts;
-    entry->GetItem()->GetFirstObjs(firsts);
-    for (VyrGeometry* first : firsts) {
-      if (first && first->IsATypeOf(VyrEdge::kTypeId)) edges_->Insert(static_cast<VyrEdge*>(first));
-      if (first && first->IsATypeOf(VyrFace::kTypeId)) faces_->Insert(static_cast<VyrFace*>(first));
-    }
-  }
-}
-
-VyrJournalUtilitiesForFastRun::~VyrJournalUtilitiesForFastRun() = default;

@@ -25,17 +25,3 @@ private:
   VyrRef<VyrSoftwareConfiguration> configuration_;
   std::unordered_map<const VyrTopology*, VyrListPtr<VyrTopology>> images_;
 };
-
-// Edges and faces that a journal names as first objects; the tables stay this object's.
-class VyrJournalUtilitiesForFastRun {
-public:
-  VyrJournalUtilitiesForFastRun(VyrKroJournalList* old, VyrSoftwareConfiguration* configuration);
-  ~VyrJournalUtilitiesForFastRun();
-
-  VyrEdgeHashTable* GetOriginEdges() const { return edges_.get(); }
-  VyrFaceHashTable* GetOriginFaces() const { return faces_.get(); }
-
-private:
-  std::unique_ptr<VyrEdgeHashTable> edges_;
-  std::unique_ptr<VyrFaceHashTable> faces_;
-};
