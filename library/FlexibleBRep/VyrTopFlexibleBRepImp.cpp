@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "VyrBody.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
@@ -53,6 +55,7 @@ VyrTopFlexibleBRepImp::VyrTopFlexibleBRepImp(VyrGeoFactory* factory, VyrTopData*
 
 VyrTopFlexibleBRepImp::~VyrTopFlexibleBRepImp() {
   healOperator_.reset();
+  RemoveBody(bodyToHeal_);
   RemoveBody(checkedResult_);
   if (!timesRun_) return;
   VyrKroOutput::GetOut() << " Perfs p_Total : ";
@@ -294,12 +297,22 @@ void VyrTopFlexibleBRepImp::GetFlexibleFaces(VyrListPtrVyrFace& newFaces, VyrLis
 
 void VyrTopFlexibleBRepImp::GetModifiedEdge(VyrEdge* edge, VyrEdge*& result) {
   result = nullptr;
-  if (VyrTopHealOpeImp* const healing = GetHealing()) healing->GetModifiedEdge(edge, result);
+  if (VyrTopHealOpeImp* const healing = GetHealing()) healing->GetModifiedEdge(GetCellToHeal(edge), result);
 }
 
 void VyrTopFlexibleBRepImp::GetUncomputedCells(VyrListPtrVyrCell& cells) {
   cells.RemoveAll();
   if (!VyrIsMissing({healOperator_.get()})) healOperator_->GetImplementation()->GetUncomputedCells(cells);
+  if (surfaceReplacement_) {
+    const VyrListPtrVyrCell copies = cells;
+    cells.RemoveAll();
+    VyrListPtrVyrCell inputs;
+    inputBody_->GetAllCells(inputs);
+    for (VyrCell* const cell : inputs) {
+      if (copies.Locate(GetCellToHeal(cell))) cells.Append(cell);
+    }
+  }
+  cells.Append(rejectedFaces_);
 }
 
 bool VyrTopFlexibleBRepImp::GetAutoLightResult() {

@@ -59,12 +59,24 @@ bool VyrTopFlexibleBRepImp::HasSelfIntersectingFace() {
       checker->SetCheckOnlySelfIntersection();
       checker->SetDiagnosisMode(1);
       checker->Run();
-      if (checker->GetLogicalResult()) return true;
+      if (!checker->GetLogicalResult()) continue;
     } catch (const VyrError&) {
-      return true;
     }
+    NameRejectedCell(face);
+    return true;
   }
   return false;
+}
+
+// The input faces that a cell of the rejected result stands for, or lies on.
+void VyrTopFlexibleBRepImp::NameRejectedCell(const VyrCell* cell) {
+  VyrListPtrVyrFace newFaces, faces, images;
+  GetFlexibleFaces(newFaces, faces);
+  faces = AddNeighbours(faces, inputBody_);
+  GetNewFaces(faces, images);
+  for (int i = 1; i <= faces.Size(); ++i) {
+    if (cell && images[i] && (cell == images[i] || cell->IsIn(images[i]))) rejectedFaces_.AppendIfAbsent(faces[i]);
+  }
 }
 
 bool VyrTopFlexibleBRepImp::IsBodySound() {
@@ -84,6 +96,12 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
       checker->AddCorrespondenceOldCellsNewCells(&old, &now);
     }
     checker->Run();
+    for (int i = 0; !checker->GetLogicalResult() && i < checker->GetNbDiagnoses(); ++i) {
+      VyrCell *first = nullptr, *second = nullptr;
+      checker->GetDiagnosis(i)->GetCells(first, second);
+      NameRejectedCell(first);
+      NameRejectedCell(second);
+    }
     if (!checker->GetLogicalResult()) return false;
   } catch (const VyrError&) {
     return false;

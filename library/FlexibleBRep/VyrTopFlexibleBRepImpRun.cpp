@@ -126,10 +126,7 @@ void VyrTopFlexibleBRepImp::PreHeal() {
   if (replacesSurfaces) return ReplaceSurfacesByTransformation();
 
   bodyToHeal_ = inputBody_;
-  for (const VyrTopHealTargetPoint& target : targetPoints_) {
-    scarVertices_.AppendIfAbsent(target.vertex);
-    targetVerticesInHealedBody_.Append(target.vertex);
-  }
+  for (const VyrTopHealTargetPoint& target : targetPoints_) scarVertices_.AppendIfAbsent(target.vertex);
   for (const VyrEdge* const edge : edgesMoveOnly_) {
     scarVertices_.AppendIfAbsent(edge->GetStartVertex());
     scarVertices_.AppendIfAbsent(edge->GetEndVertex());
@@ -139,7 +136,8 @@ void VyrTopFlexibleBRepImp::PreHeal() {
 
 // The healing gets a copy of the input body in which the new surfaces lie under the old borders.
 void VyrTopFlexibleBRepImp::ReplaceSurfacesByTransformation() {
-  VyrSimplifyManager manager;
+  surfaceReplacement_ = std::make_unique<VyrSimplifyManager>();
+  VyrSimplifyManager& manager = *surfaceReplacement_;
   manager.SetResultStatus(0, 1);
   manager.SetNoCheckInAdd();
   manager.Add(inputBody_);
@@ -151,13 +149,8 @@ void VyrTopFlexibleBRepImp::ReplaceSurfacesByTransformation() {
     manager.WriteReport(journal, VyrKroJournal::Modification);
   }
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(inputBody_)) {
-    VyrVertex* const image = VyrAs<VyrVertex>(manager.ReadImage(vertex));
-    if (image && image != vertex) scarVertices_.AppendIfAbsent(image);
-  }
-  for (const VyrTopHealTargetPoint& target : targetPoints_) {
-    VyrVertex* const image = VyrAs<VyrVertex>(manager.ReadImage(target.vertex));
-    if (!image) ThrowBadTopology();
-    targetVerticesInHealedBody_.Append(image);
+    VyrVertex* const image = GetCellToHeal(vertex);
+    if (image != vertex) scarVertices_.AppendIfAbsent(image);
   }
 }
 
@@ -208,6 +201,7 @@ void VyrTopFlexibleBRepImp::RunHealing() {
     if (!checksOrientation || !healing.SurfOrientationDefault()) return;
     VyrKroOutput::GetOut() << "\n\nMauvaise orientation donnee au FRS?\n";
     if (accessCheckedRes_) KeepRejectedResult();
+    for (const VyrTopHealNewSurface& given : newSurfaces_) rejectedFaces_.Append(given.face);
     checkResultMode_ = kRejectedByOrientation;
   } catch (const VyrError&) {
     healDone_ = false;
@@ -253,9 +247,8 @@ void VyrTopFlexibleBRepImp::HandInputsOn(VyrTopHealOperator& healOperator) {
   }
 
   for (VyrVertex* const vertex : scarVertices_) healing.AddScarVertex(vertex);
-  for (int i = 1; i <= targetVerticesInHealedBody_.Size(); ++i) {
-    const VyrTopHealTargetPoint& target = targetPoints_[i - 1];
-    healing.SetTargetPoint(targetVerticesInHealedBody_[i], target.point, target.initialPoint);
+  for (const VyrTopHealTargetPoint& target : targetPoints_) {
+    healing.SetTargetPoint(GetCellToHeal(target.vertex), target.point, target.initialPoint);
   }
   for (const VyrTopHealVertexPoint& given : approxPoints_) healing.SetApproxPoint(given.vertex, given.point);
   for (const VyrTopHealVertexPoint& given : transfoPoints_) healing.SetTransfoPoint(given.vertex, given.point);
@@ -269,19 +262,23 @@ void VyrTopFlexibleBRepImp::HandInputsOn(VyrTopHealOperator& healOperator) {
       healing.SetResCurve(given.edge, given.curve, given.start, given.end);
     }
   }
-  for (VyrEdge* const edge : canonicalTangentEdges_) healing.SetCanonicalTangentEdge(edge);
-  for (VyrEdge* const edge : fixedCanonicalTangentEdges_) healing.SetCanonicalTangentEdgeFixed(edge);
-  for (VyrEdge* const edge : isoParametricEdges_) healing.SetIsoParametricCurve(edge);
-  for (const VyrTopHealLaydown& given : laydowns_) healing.SetLaydownEdge(given.edge, given.curve, given.limits);
-  for (const VyrTopHealComputeMode& given : computeModes_) healing.SetComputeMode(given.edge, given.mode);
-  for (VyrFace* const face : vanishingFaces_) healing.Vanish(face);
-  for (VyrEdge* const edge : vanishingEdges_) healing.Vanish(edge);
-  for (const VyrTopHealAdjFaceChange& it : adjFaceChanges_) healing.ChangeAdjFace(it.edge, it.oldFace, it.newFace);
+  const auto get = [this](auto* cell) { return GetCellToHeal(cell); };
+  for (VyrEdge* const edge : canonicalTangentEdges_) healing.SetCanonicalTangentEdge(get(edge));
+  for (VyrEdge* const edge : fixedCanonicalTangentEdges_) healing.SetCanonicalTangentEdgeFixed(get(edge));
+  for (VyrEdge* const edge : isoParametricEdges_) healing.SetIsoParametricCurve(get(edge));
+  for (const VyrTopHealLaydown& given : laydowns_) healing.SetLaydownEdge(get(given.edge), given.curve, given.limits);
+  for (const VyrTopHealComputeMode& given : computeModes_) healing.SetComputeMode(get(given.edge), given.mode);
+  for (VyrFace* const face : vanishingFaces_) healing.Vanish(get(face));
+  for (VyrEdge* const edge : vanishingEdges_) healing.Vanish(get(edge));
+  for (const VyrTopHealAdjFaceChange& it : adjFaceChanges_) {
+    healing.ChangeAdjFace(get(it.edge), get(it.oldFace), get(it.newFace));
+  }
   for (const VyrTopHealEdgeFold& fold : edgeFolds_) {
-    healing.InflateEdgFold(fold.edge, fold.face, fold.edge1, fold.face1, fold.edge2, fold.face2);
+    healing.InflateEdgFold(get(fold.edge), get(fold.face), get(fold.edge1), get(fold.face1), get(fold.edge2),
+                           get(fold.face2));
   }
   for (const VyrTopHealVertexFold& fold : vertexFolds_) {
-    healing.InflateVtxFold(fold.vertex, fold.edge1, fold.face1, fold.edge2, fold.face2);
+    healing.InflateVtxFold(get(fold.vertex), get(fold.edge1), get(fold.face1), get(fold.edge2), get(fold.face2));
   }
 
   if (gapCreationTolerance_ > 0) healing.SetGapCreationTolerance(gapCreationTolerance_);
@@ -330,7 +327,7 @@ void VyrTopFlexibleBRepImp::CompleteNewTopo() {
 void VyrTopFlexibleBRepImp::RemoveUnfinishedBodies() {
   if (result_) healDone_ = false;
   RemoveBody(std::exchange(result_, nullptr));
-  RemoveBody(std::exchange(bodyToHeal_, nullptr));
+  if (!healOperator_) RemoveBody(std::exchange(bodyToHeal_, nullptr));
 }
 
 void VyrTopFlexibleBRepImp::RemoveBody(VyrBody* body) {

@@ -538,17 +538,27 @@ void VyrTopHealEdge::ReleaseLater(VyrEdgeCurve* curve) {
 }
 
 // A curve that the caller gave, or that is the input edge's, was not made here.
+void VyrTopHealEdge::RemoveOwnCurve(VyrEdgeCurve* curve) {
+  const bool isGiven = curve == resCurve_ || curve == edgeCurve_;
+  // Surfaces that are new have no other users yet.
+  if (curve && !isGiven && !curve->IsUsed() && !curve->IsDeleted()) {
+    VyrRemoveScratch(GetContainer()->GetFactory(), curve);
+  }
+}
+
+void VyrTopHealEdge::FreeHealedPoints() {
+  for (VyrPointOnEdgeCurve* const point : {healedStartPoec_, healedEndPoec_}) {
+    const bool isGiven = point == inputStartPoec_ || point == inputEndPoec_;
+    if (!isGiven) RemoveIfUnused(GetContainer()->GetFactory(), point);
+  }
+  healedStartPoec_ = healedEndPoec_ = nullptr;
+}
+
 void VyrTopHealEdge::FreeUnusedGeom() {
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
-  const auto remove = [&](VyrEdgeCurve* curve) {
-    const bool isGiven = curve == resCurve_ || curve == edgeCurve_;
-    // Surfaces that are new have no other users yet.
-    if (curve && !isGiven && !curve->IsUsed() && !curve->IsDeleted()) VyrRemoveScratch(factory, curve);
-  };
-  if (healedCurve_ != resCurve_ && !curveIsShared_) remove(std::exchange(healedCurve_, nullptr));
+  if (healedCurve_ != resCurve_ && !curveIsShared_) RemoveOwnCurve(std::exchange(healedCurve_, nullptr));
   for (VyrRef<VyrEdgeCurve>& kept : curvesToRelease_) {
-    VyrEdgeCurve* const curve = kept.get();
-    remove(curve);
+    RemoveOwnCurve(kept.get());
     kept = {};
   }
   curvesToRelease_.clear();

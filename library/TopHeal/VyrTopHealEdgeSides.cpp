@@ -193,30 +193,35 @@ void VyrTopHealEdge::SetFaceSides(const VyrMathVector& normal1, const VyrMathVec
   faceSides_ = {side, -side};
 }
 
+namespace {
+// Whether a face's present surface looks the other way than the former one, which had this normal at a place that is
+// now elsewhere.
+bool IsTurnedOver(VyrTopHealFace& face, const VyrSurface& surface, const VyrSurParam& now,
+                  const VyrMathVector& normal) {
+  const VyrMathTransformation* motion = nullptr;
+  short kind = 0, former = 1;
+  face.GetTransfo(motion, kind);
+  if (!motion && face.HasUnitSurfaceOrientation()) {
+    face.GetInitialSurface(&former);
+    return former != face.GetSurfaceOrientation();
+  }
+  VyrMathVector present;
+  return surface.EvalNormal(now, present) && present * (motion ? *motion * normal : normal) < 0;
+}
+}  // namespace
+
 void VyrTopHealEdge::ComputeFaceSides() {
   if (faceSides_ || !startSurParams_ || !endSurParams_ || IsFreeBorder() || IsSmooth()) ThrowInvalidInput();
   VyrTopHealFace* const faces[2] = {GetFaceAt(1), GetFaceAt(2)};
-  if (faces[0]->IsFlexible() && faces[1]->IsFlexible()) ThrowBadTopology();
   VyrMathVector normals[2];
   for (int i = 0; i < 2; ++i) {
     const VyrSurface* const present = i == 0 ? surface1_ : surface2_;
-    const VyrSurface* surface = present;
-    if (faces[i]->IsFlexible()) {
-      const short level = faces[i]->GetIsoParametricLevel();
-      if (level != 1 && level != 2) ThrowBadTopology();
-      surface = faces[i]->GetInitialSurface();
-    }
+    const VyrSurface* const surface = faces[i]->HasReplacedSurface() ? faces[i]->GetInitialSurface() : present;
     VyrSurParam start;
     GetParamAtSide(i + 1, startVertex_, start);
     if (!VyrIsMissing({surface})) surface->EvalNormal(start, normals[i]);
-    // The sides are those of the present surface, which may look the other way than the former one after its motion.
-    const VyrMathTransformation* motion = nullptr;
-    short kind = 0;
-    faces[i]->GetTransfo(motion, kind);
-    const VyrMathVector moved = motion ? *motion * normals[i] : normals[i];
-    VyrMathVector normal;
     const VyrSurParam& guide = i == 0 ? startSurParams_->param1 : startSurParams_->param2;
-    if (surface != present && present->EvalNormal(guide, normal) && normal * moved < 0) normals[i] = -normals[i];
+    if (surface != present && IsTurnedOver(*faces[i], *present, guide, normals[i])) normals[i] = -normals[i];
   }
   SetFaceSides(normals[0], normals[1], -GetStartTangent());
 }

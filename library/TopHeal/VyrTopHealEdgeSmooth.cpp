@@ -117,6 +117,7 @@ bool VyrTopHealEdge::CanHealWithoutGuide() {
 void VyrTopHealEdge::GiveUpHealedCurve() {
   ++nbKO_;
   if (!isFlexible_ && level_ >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) FreeUnusedGeom();
+  if (!curveIsShared_) RemoveOwnCurve(healedCurve_);
   isHealed_ = isHealedSharp_ = false;
   ReleaseLater(std::exchange(healedCurve_, nullptr));
   healedPCurve1_ = healedPCurve2_ = nullptr;

@@ -77,7 +77,23 @@ void VyrTopHealFace::TakeSurface(VyrSurface* surface) {
   closureKind_ = 0;
 }
 
+// Round surfaces are turned about their axes before the borders are known, so a side that nobody gave is told at once.
+void VyrTopHealFace::FindOrientationOnRoundSurface() {
+  VyrSurLimits limits;
+  GetFace()->GetParamLimits(limits);
+  const VyrSurParam before = limits.GetParam(0.5, 0.5);
+  VyrSurParam after;
+  VyrMathVector normalBefore, normalAfter;
+  if (surface_->GetParam(initialSurface_->EvalPoint(before), after) == 0 ||
+      !initialSurface_->EvalNormal(before, normalBefore) || !surface_->EvalNormal(after, normalAfter)) {
+    return;
+  }
+  GetFace()->GetSurface(&surfaceOrientation_);
+  if (normalBefore * normalAfter < 0) surfaceOrientation_ = static_cast<short>(-surfaceOrientation_);
+}
+
 void VyrTopHealFace::UpdateSurfaceOrientation() {
+  if (surfaceOrientation_ == 0 && IsCanonical() && !IsPlane()) return FindOrientationOnRoundSurface();
   if (surfaceOrientation_ == 0 || isoParametricLevel_ == 1) return;
   if (isoParametricLevel_ == 2) {
     GetFace()->GetSurface(&surfaceOrientation_);
@@ -217,8 +233,17 @@ void VyrTopHealFace::GrowOnPlane() {
   ClipDomainToSurface();
 }
 
+// Rulings end where somebody stopped them; a slanted section needs more of them than its ends tell.
+void VyrTopHealFace::ExtendAlongAxis(const VyrSurLimits& used) {
+  Domain room(used);
+  room.u = Domain(surface_->GetMaxLimits()).u;
+  room.v.Grow(5 * room.v.GetSize(), GetModelSize());
+  surface_->Extend(room.GetLimits(surface_));
+}
+
 void VyrTopHealFace::GrowAlongAxis() {
   const double modelSize = GetModelSize();
+  ExtendAlongAxis(*domain_);
   const Domain whole(surface_->GetMaxLimits());
   Domain domain(*domain_);
   domain.u = whole.u;
@@ -244,9 +269,10 @@ void VyrTopHealFace::GrowAlongAxis() {
 void VyrTopHealFace::GenDomainOfFixedFace() {
   if (isFlexible_ || domain_) ThrowInvalidInput();
   const double modelSize = GetModelSize();
-  const Domain whole(surface_->GetMaxLimits());
   VyrSurLimits limits;
   GetFace()->GetParamLimits(limits);
+  if (IsCylinder() || IsCone()) ExtendAlongAxis(limits);
+  const Domain whole(surface_->GetMaxLimits());
   Domain domain(limits);
   if (IsCanonical()) {
     const auto grow = [modelSize](Range& range) { range.Grow(5 * range.GetSize() + modelSize / 200, modelSize); };

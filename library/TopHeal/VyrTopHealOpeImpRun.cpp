@@ -121,8 +121,10 @@ int VyrTopHealOpeImp::RunOperator() {
   try {
     RunHealingTopo();
   } catch (const VyrError&) {
-    FreeUnusedGeom();
     RemoveResult();
+    // Nobody has taken them over.
+    for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->FreeHealedPoints();
+    FreeUnusedGeom();
     FreeUnusedSurfaces();
     throw;
   }

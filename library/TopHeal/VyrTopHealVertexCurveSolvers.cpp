@@ -223,9 +223,13 @@ bool VyrTopHealVertex::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge*
     VyrMathPoint place;
     bool surfaceHasGrown = false;
     if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, sharp1, sharp2), place, surfaceHasGrown)) {
+      // A given curve may end far from where the vertex was.
       VyrMathPoint mean;
       GetAveragePoint(mean);
-      const double length = 50 * resolution_ + 1.2 * mean.DistanceTo(place);
+      const VyrCrvLimits limits = pcurve->GetLimits();
+      const double missing = std::min(place.DistanceTo(pcurve->EvalPoint(limits.GetLow())),
+                                      place.DistanceTo(pcurve->EvalPoint(limits.GetHigh())));
+      const double length = 50 * resolution_ + 1.2 * std::max(mean.DistanceTo(place), missing);
       ExtrapolateEdgeToVertex(edge, &length);
       inclusionPtCrv_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), place,
                                                static_cast<VyrCurve*>(curve), static_cast<VyrCurve*>(pcurve),

@@ -138,6 +138,9 @@ TEST_F(FlexibleBRepTest, ReplacesASurfaceUnderItsFaces) {
   ASSERT_TRUE(changed);
   EXPECT_NEAR(MeasureVolume(changed), 6400, 1e-3);
   EXPECT_NEAR(MeasureArea(changed), 2320, 1e-3);
+  VyrEdge* rim = nullptr;
+  flexible->GetModifiedEdge(CellAt<VyrEdge>(solid, {0, 10, 30}), rim);
+  EXPECT_EQ(rim, CellAt<VyrEdge>(changed, {0, 10, 32}));
 }
 
 // Both halves of the side lie on one cylinder, and so on the new one.
@@ -159,6 +162,25 @@ TEST_F(FlexibleBRepTest, MakesCylinderThicker) {
   EXPECT_NEAR(MeasureArea(thicker), (72 + 120) * std::numbers::pi, 1e-2);
 }
 
+// The new side has its seam elsewhere, nobody says which way it looks, and the lid above it changes, too.
+TEST_F(FlexibleBRepTest, ChangesSideAndLidTogether) {
+  VyrBody* const solid = Keep(MakeTestCylinder(*factory_));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  const VyrMathVector u(std::cos(2.5), std::sin(2.5), 0), v(-std::sin(2.5), std::cos(2.5), 0);
+  VyrSurface* const side = factory_->CreateCylinder(VyrMathAxis({}, u, v, {0, 0, 1}), 6, 0, 2 * VyrPI, 0, 10);
+  for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+    if (VyrAs<VyrCylinder>(face->GetSurface())) flexible->SetNewSurface(face, side);
+  }
+  flexible->SetNewSurface(CellAt<VyrFace>(solid, {0, 0, 10}), MakePlane({0, 0, 12}, {1, 0.2, 0.3}, {0, 1, 0}));
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(solid)) {
+    if (std::abs(edge->GetLength() - 10) < 1e-6) flexible->SetCanonicalTangentEdge(edge);
+  }
+  flexible->GetImplementation()->SetIsoParametricLevel(1);
+  VyrBody* const changed = Run(*flexible);
+  ASSERT_TRUE(changed);
+  EXPECT_NEAR(MeasureVolume(changed), 36 * 12 * std::numbers::pi, 1e-2);
+}
+
 TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
@@ -172,6 +194,19 @@ TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
   EXPECT_GT(cells.Size(), 0);
   for (const VyrCell* const cell : cells) EXPECT_TRUE(cell->IsIn(lid));
   EXPECT_NEAR(MeasureVolume(solid), 6000, 1e-6);
+}
+
+// Every edge and vertex can be computed, but the solid would be inside out.
+TEST_F(FlexibleBRepTest, NamesFacesWhoseResultsAreRejected) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  flexible->SetNewSurface(lid, Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0})));
+  flexible->SetCheckResultMode(2);
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  VyrListPtrVyrCell cells;
+  flexible->GetUncomputedCells(cells);
+  EXPECT_TRUE(cells.Locate(lid));
 }
 
 TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {

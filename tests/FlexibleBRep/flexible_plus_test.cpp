@@ -57,6 +57,18 @@ TEST_F(FlexiblePlusTest, MovesFaceOfBox) {
   EXPECT_EQ(lasts[1], CellAt<VyrFace>(result, {5, 10, 35}));
 }
 
+// The edge between the two is moved along itself, and has to reach its old ends all the same.
+TEST_F(FlexiblePlusTest, MovesNeighboursTogether) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrListPtrVyrFace faces{CellAt<VyrFace>(box, {5, 10, 30}), CellAt<VyrFace>(box, {10, 10, 15})};
+  const auto flexible = MakeOperator(box);
+  flexible->SetFacesTransfo(faces, Shift({2, 5, 1}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), 12 * 20 * 31, 1e-3);
+}
+
 // Borders that touch and move alike become one chain however they are given; the vertex between them follows.
 TEST_F(FlexiblePlusTest, GathersEdgesThatMoveAlike) {
   const VyrMathTransformation out = Shift({0, 2, 0});

@@ -123,6 +123,27 @@ INSTANTIATE_TEST_SUITE_P(Moves, HoleMoveTest,
                                                   {28, 10, 5}}),
                          [](const auto& test) { return test.param.name; });
 
+TEST_F(MovedCellsTest, MovesHoleAndLidApart) {
+  VyrBody* const plate = MakeFrozen(MakePlate(*factory_));
+  VyrListPtrVyrFace hole = GetHoleFaces(plate), lid{CellAt<VyrFace>(plate, {20, 10, 10})};
+  const auto engine = MakeEngine(plate);
+  engine->AddFaceSet(hole, Shift({3, 0, 0}), 0);
+  engine->AddFaceSet(lid, Shift({0, 0, 4}), 0);
+  VyrBody* const result = Run(*engine);
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), (800 - 16 * std::numbers::pi) * 14, 1e-3);
+}
+
+// It would cut the rim: the plate stays as it was, and nothing else is in the model.
+TEST_F(MovedCellsTest, RefusesHoleAcrossTheRim) {
+  VyrBody* const plate = MakeFrozen(MakePlate(*factory_));
+  VyrListPtrVyrFace hole = GetHoleFaces(plate);
+  const auto engine = MakeEngine(plate);
+  engine->AddFaceSet(hole, Shift({-10, 0, 0}), 0);
+  EXPECT_THROW(engine->Run(state_), VyrError);
+  EXPECT_EQ(FindFaults(plate), "");
+}
+
 // Nothing has to be healed when all faces move; the journal tells where each has gone.
 TEST_F(MovedCellsTest, MovesWholeBody) {
   VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));

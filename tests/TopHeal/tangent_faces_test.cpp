@@ -105,7 +105,7 @@ protected:
 
   // From radius 1 to 2.
   std::unique_ptr<VyrTopFlexibleBRep> MakeOperator(const Rounding& it, bool isMoved) {
-    VyrBody* const solid = Keep(it.make(*factory_, 1));
+    VyrBody* const solid = solid_ = Keep(it.make(*factory_, 1));
     wanted_ = Keep(it.make(*factory_, 2));
     VyrSurface* const whole = Keep(MakeWhole(wanted_, 2, it.gap * factory_->GetResolution()));
     const VyrSurLimits limits = whole->GetLimits();
@@ -129,7 +129,7 @@ protected:
     return flexible;
   }
 
-  VyrBody* wanted_ = nullptr;
+  VyrBody *solid_ = nullptr, *wanted_ = nullptr;
 };
 
 TEST_P(RoundingTest, Grows) {
@@ -145,9 +145,11 @@ TEST_P(RoundingTest, Grows) {
   EXPECT_NEAR(MeasureArea(body), MeasureArea(wanted_), 1e-4 * MeasureArea(wanted_));
 }
 
-// Which arc of a closed section is meant is not known here.
+// An end of the bar gets a plane along it, where nothing can end.
 TEST_F(RoundingTest, LeavesNothingWhenItFails) {
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator({"", MakeBar, 0, true}, false);
+  flexible->SetNewSurface(CellAt<VyrFace>(solid_, {5, 8, 5}),
+                          Keep(factory_->CreatePlane({3, 0, 0}, {3, 1, 0}, {3, 0, 1})));
   EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
   EXPECT_FALSE(flexible->GetResult());
 }
