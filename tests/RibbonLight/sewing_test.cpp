@@ -24,6 +24,7 @@
 #include "VyrSewingCompl.h"
 #include "VyrSewingOpt.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrTopologicalOperator.h"
@@ -241,6 +242,18 @@ protected:
     const VyrMathAxis down({0, 0, 9}, x, y, {0, 0, -1});
     PatchBody parts(*factory_);
     parts.AddPatches(factory_->CreateCone(down, 5, VyrPI / 4, 0, Vyr2PI, -std::sqrt(2), 0), count, 1);
+    return Keep(parts.MakeShell());
+  }
+  // Three edges of the cube rounded with radius 2, and a ball where they meet, all tangent to the cube.
+  VyrBody* MakeRounding() {
+    const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    PatchBody parts(*factory_);
+    for (const auto& [origin, first, second, along] : {std::tuple(VyrMathPoint(8, 8, 0), x, y, z),
+                                                       {VyrMathPoint(0, 8, 8), y, z, x},
+                                                       {VyrMathPoint(8, 0, 8), z, x, y}}) {
+      parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(origin, first, second, along), 2, 0, VyrPIBY2, 0, 8), 1, 1);
+    }
+    parts.AddPatches(factory_->CreateSphere(VyrMathAxis({8, 8, 8}, x, y, z), 2, 0, VyrPIBY2, 0, VyrPIBY2), 1, 1);
     return Keep(parts.MakeShell());
   }
   // A cube of 10 with a square hole from above, 6 wide and deep.
@@ -627,6 +640,7 @@ TEST_F(Sewings, CutOffOrFillEdges) {
                  {{8, 8, 10}, {10, 10, 8}, {0, 10, 8}, {2, 8, 10}},
                  {{2, 8, 10}, {0, 10, 8}, {0, 0, 8}, {2, 2, 10}}}),
        10, 800 + 392 / 3.0, 100 + 320 + 36 + 64 * root},
+      {"three rounded edges that meet in a corner", box, MakeRounding(), 10, 896 + 76 * VyrPI / 3, 480 + 29 * VyrPI},
       {"a concave edge between walls", MakePocket(), MakeBand({{{2, 2, 6}, {4, 2, 4}, {4, 8, 4}, {2, 8, 6}}}), 12,
        1000 - 216 + 12, 744 - 24 - 4 + 12 * root},
       {"a hole that gets narrower", MakeTunnel(),
