@@ -97,6 +97,7 @@ bool VyrFace::GetInnerParam(VyrSurParam& param) const {
   const VyrFaceBorder& border = VyrFaceBorder::Get(this);
   const VyrSurLimits& limits = border.GetParamLimits();
   std::vector<VyrSurParam> places{limits.GetParam(0.5, 0.5)};
+  std::vector<VyrMathPoint> middles;
   const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
   for (const VyrBorderUse& use : border.GetUses()) {
     if (!use.edge || use.side == 2) continue;
@@ -104,6 +105,7 @@ bool VyrFace::GetInnerParam(VyrSurParam& param) const {
     middle.SetParam(0.5, use.start, use.end);
     VyrPCrvEvalLocal at;
     use.pcurve->EvalUVAt(middle.GetParam(), 1, at);
+    middles.push_back(surface->EvalPoint({at.uv.GetX(), at.uv.GetY(), surface}));
     VyrMathVector2D inward(-at.d1.GetY(), at.d1.GetX());
     if (inward.Normalize() == 0) continue;
     const int sense = (use.start < use.end ? 1 : -1) * GetGeometryOrientation();
@@ -117,6 +119,11 @@ bool VyrFace::GetInnerParam(VyrSurParam& param) const {
   const double resolution = GetTolerance().GetResolution();
   for (double room = low.DistanceTo(high) / 8;; room /= 4) {
     for (const VyrSurParam& place : places) {
+      // Spares most of the feet on the border where it has many edges.
+      const VyrMathPoint point = surface->EvalPoint(place);
+      if (std::any_of(middles.begin(), middles.end(), [&](const auto& at) { return at.DistanceTo(point) <= room; })) {
+        continue;
+      }
       if (VyrLocateInFace(this, place, std::max(room, resolution)).position != -1) continue;
       param = place;
       return true;
