@@ -1,6 +1,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -89,20 +90,15 @@ bool VyrHybNewAssembleShell::FoldsBack(const VyrListPtrVyrBody& inputs) {
   return isFolded;
 }
 
-// Inner edges of the result that are new, or that were a border of an input.
+// Inner edges of the result that were none of an input. Rebuilt faces have copies of those, on the same curves.
 void VyrHybNewAssembleShell::ListMergedEdgesOf(const VyrBody* body) {
-  VyrCellHashTable initial, borders;
+  VyrHashTable<VyrEdgeCurve> innerCurves;
   for (const VyrBody* const input : GetInputBodies()) {
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(input)) {
-      (edge->GetNbBoundedCells(input) == 1 ? borders : initial).Insert(edge);
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(input)) {
+      if (edge->GetNbBoundedCells(input) > 1) innerCurves.Insert(edge->GetCurve());
     }
   }
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
-    if (edge->GetNbBoundedCells(body) < 2) continue;
-    if (borders.Contains(edge)) {
-      keptCurveEdges_.Insert(edge);
-    } else if (!initial.Contains(edge)) {
-      mergedEdges_.Insert(edge);
-    }
+    if (edge->GetNbBoundedCells(body) > 1 && !innerCurves.Contains(edge->GetCurve())) mergedEdges_.Insert(edge);
   }
 }

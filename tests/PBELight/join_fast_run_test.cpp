@@ -96,6 +96,11 @@ protected:
     }
   }
 
+  int CountMergedEdges(VyrHybAssemble& join) {
+    VyrBody* const edges = join.GetAllMergedEdges();
+    return edges ? Keep(edges)->GetNbCells(1) : 0;
+  }
+
   struct Row {
     const char* name;
     VyrListPtrVyrBody inputs;
@@ -103,7 +108,8 @@ protected:
   };
   void Compare(const Row& row) {
     SCOPED_TRACE(row.name);
-    VyrBody* const expected = Join(row.inputs, kTolerance);
+    const std::unique_ptr<VyrHybAssemble> fullJoin = MakeJoin(row.inputs, kTolerance);
+    VyrBody* const expected = RunJoin(*fullJoin, row.inputs);
     const VyrRef<VyrKroJournalList> expectedJournal = journal_;
     const std::unique_ptr<VyrHybAssemble> join = MakeJoin(row.inputs, kTolerance);
     VyrContextForFastRun* const front = join->GetContextForFastRun(1);
@@ -119,6 +125,7 @@ protected:
     ExpectSameCells<VyrEdge>(result, expected);
     ExpectSameCells<VyrVertex>(result, expected);
     ExpectSameSenses(result, expected);
+    EXPECT_EQ(CountMergedEdges(*join), CountMergedEdges(*fullJoin));
     for (VyrBody* input : row.inputs) {
       VyrListPtrVyrCell cells;
       input->GetAllCells(cells);

@@ -39,12 +39,15 @@ protected:
         MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({x, y, -depth}, {0, 0, 1}), radius, 2 * depth)));
     const std::unique_ptr<VyrTopCompatible> cut(VyrCreateCompatibleFull(factory_, &data_, shell, rod));
     cut->Run();
-    VyrBody* const all = Keep(cut->GetResult());
+    return TakeAway(Keep(cut->GetResult()), x, y, radius + 1e-6);
+  }
+  // The faces in a round place go.
+  VyrBody* TakeAway(VyrBody* all, double x, double y, double radius) {
     VyrListPtrVyrCell faces;
     VyrRawCollint senses;
     for (VyrFace* face : CellsOf<VyrFace>(all)) {
       const VyrMathPoint at = face->GetRepresentativePoint();
-      if (std::hypot(at.GetX() - x, at.GetY() - y) < radius + 1e-6) continue;
+      if (std::hypot(at.GetX() - x, at.GetY() - y) < radius) continue;
       short sense = 1;
       all->Owns(face, &sense);
       faces.Append(face);
@@ -102,6 +105,7 @@ TEST_F(TrimFastRun, GivesWhatAFullRunGives) {
       {"nothing", sheet_, wall_, ""},
       {"a hole on one side", Pierce(sheet_, 5, 35, 2), wall_, ""},
       {"a hole on the other side, over four faces", Pierce(sheet_, 50, 30, 3), wall_, ""},
+      {"a face less on one side", TakeAway(sheet_, 5, 35, 3), wall_, ""},
       {"a hole in a face that is cut", Pierce(sheet_, 22, 35, 1), wall_, "The change reaches the other shell."},
       {"another wall", sheet_, MakeWall(26), "The change reaches the other shell."},
   };
@@ -124,7 +128,7 @@ TEST_F(TrimFastRun, GivesWhatAFullRunGives) {
 }
 
 TEST_F(TrimFastRun, AFullRunFollowsWhereTheOldOneCannotServe) {
-  const VyrListPtrVyrBody before{sheet_, wall_}, one{sheet_};
+  const VyrListPtrVyrBody before{sheet_, wall_}, exchanged{wall_, sheet_}, one{sheet_};
   const Outcome old = Trim(before, POSITIVE_POSITIVE_SIDE, nullptr, nullptr);
   const Outcome unknown{Keep(MakeSheet(*factory_, {0, 0, 0}, {1, 0, 0}, {0, 1, 0})), old.journal, ""};
   const struct {
@@ -134,6 +138,7 @@ TEST_F(TrimFastRun, AFullRunFollowsWhereTheOldOneCannotServe) {
     VyrHybSelectionMode selection;
     const char* refusal;
   } rows[] = {
+      {"the shells exchanged", exchanged, old, POSITIVE_POSITIVE_SIDE, "The change reaches the other shell."},
       {"another side", before, old, NEGATIVE_POSITIVE_SIDE, "The old run is unknown or had other options."},
       {"a result of something else", before, unknown, POSITIVE_POSITIVE_SIDE,
        "The old run is unknown or had other options."},
