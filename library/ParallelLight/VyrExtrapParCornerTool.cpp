@@ -152,7 +152,8 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
     if (k == 0 && made[0].Get()) break;
     made[k].Replace(CutArcAtBorder(circle, limits[k].Get(), k, journal));
     VyrDomain* const end = limits[k].Get()->GetDomain(1);
-    if (!made[k].Get() && !VyrCheckExtremitiesOnDomain(end, end, support)) return kRefused;
+    if (made[k].Get() ? Touches(made[k].Get(), limits[1 - k].Get()) : !VyrCheckExtremitiesOnDomain(end, end, support))
+      return kRefused;
   }
   // Only now: the pieces stay whole where no arc fits.
   if (isApart) {
@@ -162,6 +163,14 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   }
   for (const int k : {0, 1}) arcs[k] = made[k].Keep();
   return kArcDone;
+}
+
+// Then the border does not lie between both limits.
+bool VyrExtrapParCornerTool::Touches(VyrBody* arc, VyrBody* limit) {
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const std::unique_ptr<VyrDistanceMinBodyBody> measure(
+      VyrCreateDistanceMinTopo(GetFactory(), &silent, arc, limit, VyrSkillBasic));
+  return measure && measure->GetDistance() < GetFactory()->GetResolution();
 }
 
 VyrBody* VyrExtrapParCornerTool::Orient(VyrBody* wire, bool isReversed) {
