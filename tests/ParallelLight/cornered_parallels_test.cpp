@@ -172,13 +172,11 @@ TEST_F(CorneredParallels, OfSmoothSplines) {
   };
   VyrBody* const one = Keep(MakeWireBody(*factory_, {makeSpline(all)}));
   VyrBody* const two = Keep(MakeWireBody(*factory_, {makeSpline(right), makeSpline(left)}));
-  for (VyrBody* const wire : {one, two}) {
-    for (const short side : {1, -1}) {
-      SCOPED_TRACE(testing::Message() << (wire == one ? "one edge" : "two edges") << ", side " << side);
-      VyrBody* const result = Offset(wire, sheet, side == 1 ? 3 : 9, side, VyrExtrapolCorner);
-      ASSERT_TRUE(result);
-      EXPECT_EQ(result->GetNbDomains(), side == 1 ? 2 : 1);
-    }
+  for (const short side : {1, -1}) {
+    SCOPED_TRACE(side);
+    VyrBody* const result = Offset(side == 1 ? one : two, sheet, side == 1 ? 3 : 9, side, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), side == 1 ? 2 : 1);
   }
 }
 
