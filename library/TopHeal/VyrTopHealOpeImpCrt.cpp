@@ -289,6 +289,7 @@ void VyrTopHealOpeImp::UpdateJournal_CRT() {
     if (edge->IsVanished()) continue;
     for (const auto& [cell, end] : {std::pair(edge->GetEdge()->GetStartVertex(), edge->GetStartVertex()),
                                     std::pair(edge->GetEdge()->GetEndVertex(), edge->GetEndVertex())}) {
+      if (!container_->HasObject(cell)) continue;
       VyrTopHealVertex* const former = VyrCastToHealVertex(container_->GetObjectOfCell(cell));
       if (!former->IsState8() || known.Locate(former)) continue;
       known.Append(former);
