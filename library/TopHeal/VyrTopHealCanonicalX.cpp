@@ -195,7 +195,9 @@ VyrTopHealCanonicalX::Ends VyrTopHealCanonicalX::GetReachFromApex(const VyrCone&
   const Ends reach = GetReachAlong(cone.GetAxis());
   const VyrMathPoint apex = cone.GetApex();
   Require((reach[1] - apex) * cone.GetAxis().GetThirdDirection() > resolution_);
-  return {apex, reach[1]};
+  // The feet of the axis on the rulings lie nearer to the apex, the more so the wider the cone is.
+  const double cosine = std::cos(cone.GetHalfAngle());
+  return {apex, apex + (reach[1] - apex) / (cosine * cosine)};
 }
 
 void VyrTopHealCanonicalX::TakeLine(const Ends& ends) {

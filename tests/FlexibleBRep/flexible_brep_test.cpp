@@ -7,6 +7,7 @@
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCheckerBody.h"
+#include "VyrCone.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
@@ -194,6 +195,23 @@ TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
   EXPECT_GT(cells.Size(), 0);
   for (const VyrCell* const cell : cells) EXPECT_TRUE(cell->IsIn(lid));
   EXPECT_NEAR(MeasureVolume(solid), 6000, 1e-6);
+}
+
+TEST_F(FlexibleBRepTest, MakesConeWideAndLow) {
+  VyrBody* const solid = Keep(MakeCone(*factory_, VyrMathAxis(), 5, 8));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  const VyrMathAxis down({0, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1});
+  VyrSurface* const side = factory_->CreateCone(down, 9, std::atan(9 / 5.0), 0, 2 * VyrPI, -std::hypot(9, 5), 0);
+  for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+    if (!VyrAs<VyrPlane>(face->GetSurface())) flexible->SetNewSurface(face, side);
+  }
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(solid)) {
+    if (std::abs(edge->GetLength() - std::hypot(5, 8)) < 1e-6) flexible->SetCanonicalTangentEdge(edge);
+  }
+  flexible->GetImplementation()->SetIsoParametricLevel(1);
+  VyrBody* const changed = Run(*flexible);
+  ASSERT_TRUE(changed);
+  EXPECT_NEAR(MeasureVolume(changed), 81 * 5 * std::numbers::pi / 3, 1e-2);
 }
 
 // Every edge and vertex can be computed, but the solid would be inside out.
