@@ -169,7 +169,7 @@ void VyrTopHealEdge::TraceCornerOfUnhealedEdge(VyrTopOpVertex* vertex, VyrTopHea
                                                VyrTopHealLoopCorner* second) {
   VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
   if (!end || end->TouchesGivenGeometry()) ThrowInvalidInput();
-  if (isHealed_ || end->IsFreeLinked()) ThrowBadTopology();
+  if (isHealed_) ThrowBadTopology();
   // Where a corner is missing, the neighbour on that face keeps its curve too.
   for (VyrTopOpFace* const face : {first ? nullptr : face1_, second ? nullptr : face2_}) {
     if (!face) continue;

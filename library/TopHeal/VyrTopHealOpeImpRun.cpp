@@ -122,7 +122,8 @@ int VyrTopHealOpeImp::RunOperator() {
     RunHealingTopo();
   } catch (const VyrError&) {
     RemoveResult();
-    // Nobody has taken them over.
+    // Nobody has taken them over. The points of the vertices hold those of the edges.
+    for (int i = 1; i <= container_->GetNbHealVertices(); ++i) container_->GetHealVertex(i)->FreeUnusedGeom();
     for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->FreeHealedPoints();
     FreeUnusedGeom();
     FreeUnusedSurfaces();

@@ -134,6 +134,11 @@ void VyrTopHealVertex::GenerateHealedMacroPoint() {
   BuildHealedMacroPoint();
 }
 
+void VyrTopHealVertex::FreeUnusedGeom() {
+  if (!HasNewMacroPoint() || healedMacroPoint_->IsUsed() || healedMacroPoint_->IsDeleted()) return;
+  GetContainer()->GetFactory()->Remove(std::exchange(healedMacroPoint_, nullptr));
+}
+
 void VyrTopHealVertex::BuildHealedMacroPoint() {
   if (healedMacroPoint_) return VyrKronull();
   if (!IsComplete()) {
