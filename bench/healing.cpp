@@ -1,5 +1,5 @@
 // Heals a folded strip of n sheets that were joined with gaps of 0.01: ten times the faces must cost at most twelve
-// times the time. In the second strip only every tenth fold has a gap: the rest must cost little.
+// times the time. In the second strip only one fold in ten has a gap: the rest must cost little.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -50,11 +50,11 @@ void Measure(benchmark::State& state, int step) {
 void EveryFold(benchmark::State& state) {
   Measure(state, 2);
 }
-void OneFoldInFive(benchmark::State& state) {
-  Measure(state, 10);
+void OneFoldInTen(benchmark::State& state) {
+  Measure(state, 20);
 }
 
 BENCHMARK(EveryFold)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond)->Iterations(1);
-BENCHMARK(OneFoldInFive)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(OneFoldInTen)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 }  // namespace
