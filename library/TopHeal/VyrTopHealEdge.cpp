@@ -91,8 +91,10 @@ void VyrTopHealEdge::RunGuarded(void (VyrTopHealEdge::*step)()) {
   }
 }
 
+// The intersection knows much that nobody asks for any more; many edges would keep much memory.
 void VyrTopHealEdge::RunComputeHealedCurve() {
   RunGuarded(&VyrTopHealEdge::ComputeHealedCurve);
+  if (isHealed_) sharpIntersection_.reset();
 }
 
 // ---- Shell and faces

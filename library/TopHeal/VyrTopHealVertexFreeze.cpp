@@ -75,7 +75,10 @@ void VyrTopHealVertex::CreateFrozenObjectForPropagation() {
 void VyrTopHealVertex::GetEdgeCounts(int& smooth, int& sharp, int& free) {
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
   const auto isGone = [](const VyrTopHealEdge* edge) { return edge->IsVanished() || edge->IsUnsolved(); };
-  if (!isFlexible_ || std::none_of(edges.begin(), edges.end(), isGone)) {
+  const auto isMissing = [this](const VyrTopHealEdge* edge) {
+    return edge->IsVanished() || (isFlexible_ && edge->IsUnsolved());
+  };
+  if (std::none_of(edges.begin(), edges.end(), isMissing)) {
     return VyrTopOpVertex::GetEdgeCounts(smooth, sharp, free);
   }
   if (!IsComplete()) ThrowBadTopology();
