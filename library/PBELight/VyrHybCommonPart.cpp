@@ -3,6 +3,7 @@
 
 #include "VyrConfusionCrvCrv.h"
 #include "VyrEdgeCurve.h"
+#include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoFactoryProtected.h"
 #include "VyrHybMergeFilters.h"
@@ -372,7 +373,7 @@ private:
   double tolerance_;
   bool exact_, strong_, refusesGaps_;
   double resolution_;
-  std::vector<Pair> pairs_;
+  VyrFewList<Pair, 4> pairs_;
   int partner_[2][2] = {{-1, -1}, {-1, -1}};  // end of the other edge with the same vertex
   bool isPaired_[2][2] = {};
   bool isInReach_[2][2] = {};  // of the other edge

@@ -204,8 +204,8 @@ void VyrHybNewAssembleShell::CleanUp() {
   facesToSearch_.RemoveAll();
   facesAtJunctions_.RemoveAll();
   convexityPieces_.clear();
-  attempts_.clear();
-  disassembled_.clear();
+  attempts_.RemoveAll();
+  disassembled_.RemoveAll();
   ambiguousVertexMet_ = false;
 }
 

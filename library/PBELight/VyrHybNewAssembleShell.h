@@ -2,7 +2,6 @@
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <unordered_set>
 #include <vector>
 
 #include "VyrExtHybAssemble.h"
@@ -10,6 +9,7 @@
 #include "VyrHybAssembleShellDebug.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybPotentialMerge.h"
+#include "VyrNewHashTable2Entries.h"
 
 class VyrHybNewFaceBounding;
 class VyrHybNewShell;
@@ -71,14 +71,14 @@ public:
 
   // Edges of one input shell are only merged when that is wanted.
   bool ObjectionForMerge(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const;
-  void AddMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2);
+  void AddMergeAttempt(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2);
   bool LocateMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const;
   void RemoveMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2);
   // Two edges that came out of one are not merged again.
-  void AddDisassembledCouple(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2);
+  void AddDisassembledCouple(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2);
   bool BelongToDisassembledEdges(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const;
   // A new edge inherits the couples of another one that it was merged from and taken apart to.
-  void EdgeMergedAndUnmerged(const VyrHybNewEdge* old, const VyrHybNewEdge* now);
+  void EdgeMergedAndUnmerged(const VyrHybNewEdge* old, VyrHybNewEdge* now);
   // Also when they have been merged within the tolerance before; older levels left such edges alone.
   bool MergesEdgesWithGap() const;
   void PropagateMergeFromVertices(VyrHybNewEdge& edge, VyrHybMergeFilters& filter);
@@ -115,7 +115,7 @@ private:
   using Edges = VyrHashTable<VyrHybNewEdge>;
   using Faces = VyrHashTable<VyrHybNewFace>;
   // Pairs of edges by their tags, in no order.
-  using Couples = std::unordered_set<std::uint64_t>;
+  using Couples = VyrNewHashTable2Entries;
 
   void SetUnsetOptions();
   void RunSteps();

@@ -33,11 +33,6 @@ void SortAlong(std::vector<VyrHybNewVertex*>& vertices, int axis) {
   });
 }
 
-std::uint64_t MakeCouple(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
-  const auto [low, high] = std::minmax({a->GetTag(), b->GetTag()});
-  return static_cast<std::uint64_t>(low) << 32 | static_cast<std::uint64_t>(high);
-}
-
 // Finds vertices by where they are now: merging moves them.
 class VertexGrid {
 public:
@@ -292,7 +287,7 @@ void VyrHybNewAssembleShell::MergeEdges() {
   constexpr int kProgress = 24;
   if (GetTolerance() <= resolution_) return MergeEdgesWithTol(GetOrCreateMergeFilter(1, moreTest), kProgress);
   MergeEdgesWithTol(GetOrCreateMergeFilter(0, moreTest), kProgress / 2);
-  attempts_.clear();
+  attempts_.RemoveAll();
   MergeEdgesWithTol(GetOrCreateMergeFilter(1, moreTest), kProgress / 2);
 }
 
@@ -332,8 +327,9 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
   }
   const VertexTree tree(vertices), treeAtNewEdges(atNewEdges);
   const double margin = 2 * std::min(tree.GetLargestRadius(), 100 * resolution_) + 2 * filter.GetMergeTolerance();
-  const auto findPartners = [&](VyrHybNewEdge* edge, const VertexTree& among, int pieces) {
-    Edges partners;
+  Edges partners;
+  const auto findPartners = [&](VyrHybNewEdge* edge, const VertexTree& among, int pieces) -> const Edges& {
+    partners.RemoveAll();
     const int stamp = ++stamp_;
     for (const VyrMathBox& box : edge->GetSubBoxes(pieces)) {
       among.Find(box, margin, [&](VyrHybNewVertex* vertex) {
@@ -345,7 +341,7 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
     }
     return partners;
   };
-  const auto findAllPartners = [&](VyrHybNewEdge* edge) {
+  const auto findAllPartners = [&](VyrHybNewEdge* edge) -> const Edges& {
     return findPartners(edge, tree, CountPieces(*edge, tree.GetBox(), vertices.Size()));
   };
   if (!known) {
@@ -364,8 +360,8 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
       if (isNew(partner)) partnersOfNew[partner->GetTag()].Insert(edge);
     }
   }
-  for (const auto& [tag, partners] : partnersOfNew) {
-    for (VyrHybNewEdge* partner : partners) ProposeMerge(edges_[tag - 1].get(), partner, filter, list);
+  for (const auto& [tag, found] : partnersOfNew) {
+    for (VyrHybNewEdge* partner : found) ProposeMerge(edges_[tag - 1].get(), partner, filter, list);
   }
 }
 
@@ -396,34 +392,33 @@ bool VyrHybNewAssembleShell::ObjectionForMerge(const VyrHybNewEdge* edge1, const
   return GetMergeEdgesFromSameShell() == 0 && edge1->SharesBaseShellWith(edge2);
 }
 
-void VyrHybNewAssembleShell::AddMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) {
-  attempts_.insert(MakeCouple(edge1, edge2));
+void VyrHybNewAssembleShell::AddMergeAttempt(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2) {
+  attempts_.Insert(edge1, edge2);
 }
 
 bool VyrHybNewAssembleShell::LocateMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
-  return attempts_.contains(MakeCouple(edge1, edge2));
+  return attempts_.Locate(edge1, edge2) != 0;
 }
 
 void VyrHybNewAssembleShell::RemoveMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) {
-  attempts_.erase(MakeCouple(edge1, edge2));
+  attempts_.Remove(edge1, edge2);
 }
 
-void VyrHybNewAssembleShell::AddDisassembledCouple(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) {
-  if (edge1 && edge2) disassembled_.insert(MakeCouple(edge1, edge2));
+void VyrHybNewAssembleShell::AddDisassembledCouple(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2) {
+  if (edge1 && edge2) disassembled_.Insert(edge1, edge2);
 }
 
 bool VyrHybNewAssembleShell::BelongToDisassembledEdges(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
-  return IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable) &&
-         disassembled_.contains(MakeCouple(edge1, edge2));
+  return IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable) && disassembled_.Locate(edge1, edge2) != 0;
 }
 
-void VyrHybNewAssembleShell::EdgeMergedAndUnmerged(const VyrHybNewEdge* old, const VyrHybNewEdge* now) {
+void VyrHybNewAssembleShell::EdgeMergedAndUnmerged(const VyrHybNewEdge* old, VyrHybNewEdge* now) {
   if (!old || !now) return;
-  std::vector<const VyrHybNewEdge*> partners;
+  std::vector<VyrHybNewEdge*> partners;
   for (const auto& edge : edges_) {
-    if (disassembled_.contains(MakeCouple(old, edge.get()))) partners.push_back(edge.get());
+    if (disassembled_.Locate(old, edge.get())) partners.push_back(edge.get());
   }
-  for (const VyrHybNewEdge* partner : partners) {
+  for (VyrHybNewEdge* partner : partners) {
     AddDisassembledCouple(now, partner);
     AddMergeAttempt(now, partner);
   }

@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrBlockPool.h"
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 #include "VyrRef.h"
@@ -13,6 +14,7 @@ class VyrHybNewVertex;
 class VyrHybNewCell : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrHybNewCell, VyrKroVirtual)
+  VYR_IN_BLOCK_POOL()
   // Without an input cell the copy stands for something new, which gets its cell when the result is built.
   VyrHybNewCell(VyrHybNewAssembleShell* join, VyrCell* cell);
   VyrHybNewCell(const VyrHybNewCell& other);

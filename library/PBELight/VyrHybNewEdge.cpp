@@ -7,6 +7,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
@@ -318,8 +319,8 @@ const VyrCurveBend& VyrHybNewEdge::GetBend(VyrCurve* curve, const VyrCrvLimits& 
 VyrPointOnEdgeCurve* VyrHybNewEdge::GetOrCreateEndPoint(int end) {
   VyrPointOnEdgeCurve*& point = points_[end - 1];
   if (point && point->GetEdgeCurve() == curve_.get()) return point;
-  std::vector<VyrCurve*> curves;
-  std::vector<VyrCrvParam> params;
+  VyrFewList<VyrCurve*, 2> curves;
+  VyrFewList<VyrCrvParam, 2> params;
   for (const VyrHybNewFaceBounding* border : borders_) {
     VyrCrvParam ends[2];
     VyrCurve* const curve = border->GetCurveAndLimits(nullptr, &ends[0], &ends[1]);
@@ -328,7 +329,7 @@ VyrPointOnEdgeCurve* VyrHybNewEdge::GetOrCreateEndPoint(int end) {
     params.push_back(ends[end - 1]);
   }
   return point = GetJoin()->GetFactory()->CreatePointOnEdgeCurve(curve_.get(), static_cast<int>(curves.size()),
-                                                                 curves.data(), params.data());
+                                                                 curves.begin(), params.begin());
 }
 
 // ---- Faces

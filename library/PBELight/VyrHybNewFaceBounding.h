@@ -2,6 +2,7 @@
 #include <memory>
 #include <optional>
 
+#include "VyrBlockPool.h"
 #include "VyrCrvLimits.h"
 #include "VyrCrvParam.h"
 #include "VyrForward.h"
@@ -16,6 +17,7 @@ class VyrHybNewVertex;
 // remembers the edge on which it began. The join owns it, also after it was detached.
 class VyrHybNewFaceBounding {
 public:
+  VYR_IN_BLOCK_POOL()
   // How the border lies in the face. Senses are 1 and -1.
   struct Place {
     int loopIndex;

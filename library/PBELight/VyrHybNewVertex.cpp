@@ -5,6 +5,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewEdge.h"
@@ -275,14 +276,15 @@ VyrHybNewVertex::TangentPairs VyrHybNewVertex::GetTangentPairStatus() {
 }
 
 VyrHybNewVertex::TangentPairs VyrHybNewVertex::ComputeTangentPairStatus() {
-  std::vector<VyrHybNewEdge*> free;
+  VyrFewList<const VyrHybNewEdge*, 8> free;
   for (VyrHybNewEdge* edge : edges_) {
     if (edge->GetFaceBorders().size() < 2 && !edge->IsExcludedFromLocalJoin()) free.push_back(edge);
   }
   TangentPairs status = kNoPairs;
-  std::vector<int> partners(free.size());
-  for (std::size_t i = 0; i < free.size(); ++i) {
-    for (std::size_t j = i + 1; j < free.size(); ++j) {
+  VyrFewList<int, 8> partners;
+  for (unsigned i = 0; i < free.size(); ++i) partners.push_back(0);
+  for (unsigned i = 0; i < free.size(); ++i) {
+    for (unsigned j = i + 1; j < free.size(); ++j) {
       if (free[i]->SharesFaceWith(free[j])) continue;
       if (status == kNoPairs) status = kNoneTangent;
       if (free[i]->GetTangentAt(this) * free[j]->GetTangentAt(this) <= kTangentCosine) continue;

@@ -16,9 +16,9 @@
 std::unique_ptr<VyrHybPotentialMerge> VyrHybPotentialMerge::Create(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1,
                                                                    int side1, VyrHybNewEdge* edge2, int side2,
                                                                    VyrHybMergeFilters& filter) {
-  std::unique_ptr<VyrHybPotentialMerge> merge(new VyrHybPotentialMerge(join, edge1, edge2));
-  if (!VyrHybNewEdge::CreateMergeEcrv(filter, edge1, side1, edge2, side2, merge->part_, true)) return nullptr;
-  return merge;
+  VyrHybCommonPart part;
+  if (!VyrHybNewEdge::CreateMergeEcrv(filter, edge1, side1, edge2, side2, part, true)) return nullptr;
+  return std::unique_ptr<VyrHybPotentialMerge>(new VyrHybPotentialMerge(join, edge1, edge2, std::move(part)));
 }
 
 bool VyrHybPotentialMerge::HasEdges() const {

@@ -47,8 +47,8 @@ public:
   void Dump(VyrKroOutput& out) const;
 
 private:
-  VyrHybPotentialMerge(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, VyrHybNewEdge* edge2)
-      : join_(join), edges_{edge1, edge2} {}
+  VyrHybPotentialMerge(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart part)
+      : join_(join), edges_{edge1, edge2}, part_(std::move(part)) {}
   bool HasEdges() const;
 
   VyrHybNewAssembleShell& join_;

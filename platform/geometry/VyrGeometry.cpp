@@ -1,6 +1,9 @@
 #include "VyrGeometry.h"
 
+#include <algorithm>
+
 #include "VyrErrors.h"
+#include "VyrFewList.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsATypeOf.h"
 #include "VyrKroAttribute.h"
@@ -9,11 +12,15 @@
 
 struct VyrGeometryAttributes {
   struct Value {
-    int bytes;
+    int key, bytes;
     std::array<unsigned char, 8> content;
   };
-  std::unordered_map<int, Value> byKey;
+  VyrFewList<Value, 2> byKey;  // an object has one or two, while an operator works on it
   std::vector<VyrKroAttribute*> objects;
+
+  Value* Find(int key) {
+    return std::find_if(byKey.begin(), byKey.end(), [key](const Value& value) { return value.key == key; });
+  }
 
   ~VyrGeometryAttributes() {
     for (VyrKroAttribute* attribute : objects) Drop(attribute);
@@ -61,22 +68,27 @@ VyrGeometryAttributes& VyrGeometry::NeedAttributes() {
 
 bool VyrGeometry::PutAttribute(int key, int bytes, const void* value) {
   if (!value || (bytes != 4 && bytes != 8)) return false;
-  VyrGeometryAttributes::Value& stored = NeedAttributes().byKey[key];
-  stored.bytes = bytes;
-  std::memcpy(stored.content.data(), value, bytes);
+  VyrGeometryAttributes& attributes = NeedAttributes();
+  VyrGeometryAttributes::Value* stored = attributes.Find(key);
+  if (stored == attributes.byKey.end()) {
+    attributes.byKey.push_back({key, 0, {}});
+    stored = attributes.byKey.end() - 1;
+  }
+  stored->bytes = bytes;
+  std::memcpy(stored->content.data(), value, bytes);
   return true;
 }
 
 bool VyrGeometry::GetAttribute(int key, int bytes, void* value) const {
   if (!attributes_ || !value) return false;
-  const auto found = attributes_->byKey.find(key);
-  if (found == attributes_->byKey.end() || found->second.bytes != bytes) return false;
-  std::memcpy(value, found->second.content.data(), bytes);
+  const VyrGeometryAttributes::Value* const found = attributes_->Find(key);
+  if (found == attributes_->byKey.end() || found->bytes != bytes) return false;
+  std::memcpy(value, found->content.data(), bytes);
   return true;
 }
 
 void VyrGeometry::RemoveAttribute(int key) {
-  if (attributes_) attributes_->byKey.erase(key);
+  if (attributes_) attributes_->byKey.EraseIf([key](const auto& value) { return value.key == key; });
 }
 
 void VyrGeometry::PutAttribute(VyrKroAttribute* attribute) {

@@ -42,8 +42,22 @@ void VyrBoxTree::Build(const std::vector<VyrMathBox>& boxes, int* from, int* to)
 }
 
 std::vector<int> VyrBoxTree::Find(const VyrMathBox& box, double tolerance) const {
+  // Halving leaves one side open at each level.
+  int open[8 * sizeof(int)], count = 0;
   std::vector<int> found;
-  Walk([&](const VyrMathBox& node) { return node.IsIntersecting(box, tolerance); }, [&](int i) { found.push_back(i); });
+  if (!nodes_.empty()) open[count++] = 0;
+  while (count > 0) {
+    const int at = open[--count];
+    const Node& node = nodes_[at];
+    if (!node.box.IsIntersecting(box, tolerance)) continue;
+    if (node.second) {
+      open[count++] = node.second;
+      open[count++] = at + 1;
+    } else {
+      if (found.empty()) found.reserve(8);
+      found.push_back(node.item);
+    }
+  }
   std::sort(found.begin(), found.end());
   return found;
 }

@@ -11,8 +11,11 @@ VyrMathSetOfPointsND::VyrMathSetOfPointsND(int dimension, int capacity) : dimens
 }
 
 void VyrMathSetOfPointsND::AddPoint(const double* coordinates) {
-  const std::vector<double> point(coordinates, coordinates + dimension_);  // may be one of our own
-  values_.insert(values_.end(), point.begin(), point.end());
+  // The point may be one of our own, which moves when the list grows.
+  const std::ptrdiff_t place = coordinates - values_.data();
+  const bool isOwn = place >= 0 && place < static_cast<std::ptrdiff_t>(values_.size());
+  values_.resize(values_.size() + dimension_);
+  std::copy_n(isOwn ? values_.data() + place : coordinates, dimension_, values_.end() - dimension_);
 }
 
 void VyrMathSetOfPointsND::SetPoint(int index, const double* coordinates) {

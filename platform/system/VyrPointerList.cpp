@@ -57,6 +57,16 @@ int VyrPointerList::Remove(const VyrPointerList& list) {
 }
 
 int VyrPointerList::RemoveDuplicates() {
+  constexpr std::size_t kFew = 16;
+  if (items_.size() <= kFew) {
+    auto end = items_.begin();
+    for (void* const item : items_) {
+      if (std::find(items_.begin(), end, item) == end) *end++ = item;
+    }
+    const auto gone = static_cast<int>(items_.end() - end);
+    items_.erase(end, items_.end());
+    return gone;
+  }
   std::unordered_set<void*> seen;
   return static_cast<int>(std::erase_if(items_, [&](void* item) { return !seen.insert(item).second; }));
 }
