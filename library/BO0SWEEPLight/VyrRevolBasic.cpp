@@ -83,10 +83,9 @@ void VyrRevolBasic::MakeSelfSafe() {
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Revol_MultiFaces_OnAxis)) PairVertices();
 }
 
-VyrCell* VyrRevolBasic::FindStanding(VyrCell* cell) const {
-  if (!onAxis_.Contains(cell)) return nullptr;
-  const auto twin = twins_.find(cell);
-  return twin == twins_.end() ? cell : twin->second;
+// A point on the axis stays as it is.
+bool VyrRevolBasic::IsDegenerate(const VyrDomain* domain) const {
+  return domain->GetDimension() == 0 && IsDegenerate(domain->GetCell(1));
 }
 
 // Faces that do not share a vertex may all the same touch the axis at one place, where the result has one vertex.

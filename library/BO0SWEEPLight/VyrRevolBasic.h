@@ -1,5 +1,4 @@
 #pragma once
-#include <unordered_map>
 #include <vector>
 
 #include "VyrHashTable.h"
@@ -19,7 +18,8 @@ public:
 protected:
   void MakeSelfSafe() override;
   VyrBody* SweepCnt(VyrGeoFactory* factory) override;
-  VyrCell* FindStanding(VyrCell* cell) const override;
+  bool IsDegenerate(const VyrDomain* domain) const override;
+  bool IsDegenerate(const VyrCell* cell) const override { return onAxis_.Contains(cell); }
   void PostGeoExtrude() override;
 
 private:
@@ -39,5 +39,4 @@ private:
   double start_, end_;
   bool isFull_;
   VyrCellHashTable onAxis_;
-  std::unordered_map<const VyrCell*, VyrCell*> twins_;  // vertices on the axis, with the first one at the same place
 };

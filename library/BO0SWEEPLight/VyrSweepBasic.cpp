@@ -74,19 +74,21 @@ int VyrSweepBasic::Run() {
     Sweep();
   } catch (...) {
     hasFailed_ = true;
+    Clear2();
     Clear();
     journal_->GetReport()->SetActiveMode(0);
     GetFactory()->Remove(std::exchange(result_, nullptr));
     CleanNewerUnused(givenProfile_);
     throw;
   }
+  Clear2();
   Clear();
   return 0;
 }
 
 void VyrSweepBasic::Sweep() {
-  if (!profile_) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
   definition_->GetExtruder()->SetExistingSurfaces(&existingSurfaces_);
+  profile_ = SweepProf(GetFactory());
   SplitClosedEdges();
   MakeSelfSafe();
   center_ = SweepCnt(GetFactory());
@@ -100,17 +102,23 @@ void VyrSweepBasic::Sweep() {
   }
   result_ = GetFactory()->CreateBody();
   TopoExtrude();
+  FixDegenerateCells();
   GeoExtrude();
   RequireNoFolds();
   PostGeoExtrude();
   CloseLoops();
-  Report();
+  Report(0, 0);
   CleanFatEdges();
   if (GetFreezeMode() == VyrBodyFreezeOn) {
     result_->Freeze(this);
   } else {
     result_->Completed(0, "VyrSweep", GetTopData());
   }
+}
+
+VyrBody* VyrSweepBasic::SweepProf(VyrGeoFactory*) {
+  if (!profile_) throw VyrTopOpInError(2, "TopOpInInvalidProfileBody");
+  return profile_;
 }
 
 // An edge that closes on one vertex would sweep a face that closes on itself, so a copy of the profile has it in two
@@ -126,12 +134,12 @@ void VyrSweepBasic::SplitClosedEdges() {
   if (!closed.Size()) return;
   for (VyrEdge* const edge : closed) edge->Touch(profile_);
   VyrTopData data(GetSoftwareConfiguration());
-  VyrBody* const copy = GetFactory()->CreateBody();
-  const std::unique_ptr<VyrSmartBodyDuplicator> copier(copy->CreateSmartDuplicator(profile_, &data));
-  profile_ = copy;
+  VyrBody *const copy = GetFactory()->CreateBody(), *const source = std::exchange(profile_, copy);
+  splitProfile_ = copy;
+  const std::unique_ptr<VyrSmartBodyDuplicator> copier(copy->CreateSmartDuplicator(source, &data));
   copier->Run();
   VyrListPtrVyrCell cells;
-  givenProfile_->GetAllCells(cells);
+  source->GetAllCells(cells);
   for (VyrCell* const cell : cells) given_[static_cast<VyrCell*>(copier->GetImage(cell))] = cell;
   VyrTopologicalOperator splitter(GetFactory(), &data, copy);
   for (VyrEdge* const edge : closed) {
@@ -151,18 +159,22 @@ VyrCell* VyrSweepBasic::GetGiven(VyrCell* profile) const {
   return found == given_.end() ? profile : found->second;
 }
 
-void VyrSweepBasic::Clear() {
+void VyrSweepBasic::Clear2() {
   for (auto& row : grids_) {
     for (auto& grid : row) grid.reset();
   }
+}
+
+void VyrSweepBasic::Clear() {
   profileSpec_.reset();
   centerSpec_.reset();
   definition_.reset();
   if (center_ != givenCenter_) GetFactory()->Remove(center_, 1, journal_->GetReport());
   center_ = nullptr;
-  if (profile_ != givenProfile_) GetFactory()->Remove(profile_);
+  GetFactory()->Remove(std::exchange(splitProfile_, nullptr));
   profile_ = givenProfile_;
   given_.clear();
+  twins_.clear();
 }
 
 VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed) {
@@ -275,10 +287,19 @@ VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(const VyrCell* resultCell) const {
   ThrowIntBadGeometry();
 }
 
+VyrCell* VyrSweepBasic::FindStanding(VyrCell* profile) const {
+  if (!IsDegenerate(profile)) return nullptr;
+  const auto twin = twins_.find(profile);
+  return twin == twins_.end() ? profile : twin->second;
+}
+
+VyrCell* VyrSweepBasic::GetImage(const VyrCell* center, const VyrCell* profile) const {
+  return GetBrepCell(GetCenter(center), GetProfile(profile))->GetBCell();
+}
+
 // ---- Report
 
-// Faces, free edges, and the free ends of what points have swept.
-void VyrSweepBasic::Report() const {
+void VyrSweepBasic::Report(unsigned char isExtended, short limitMode) {
   const auto hasPoints = [](const VyrBody* body) {
     for (int i = 1; body && i <= body->GetNbDomains(); ++i) {
       if (body->GetDomain(i)->GetDimension() == 0) return true;
@@ -286,6 +307,20 @@ void VyrSweepBasic::Report() const {
     return false;
   };
   const bool reportsVertices = hasPoints(givenProfile_) || hasPoints(givenCenter_);
+  const auto isClosed = [](const VyrBody* body) {
+    bool isWhole = body && body->GetNbDomains() > 0;
+    for (int i = 1; isWhole && i <= body->GetNbDomains(); ++i) {
+      const VyrDomain* const wire = body->GetDomain(i);
+      isWhole = wire->GetDimension() == 1 && wire->IsClosed();
+    }
+    return isWhole;
+  };
+  VyrSoftwareConfiguration* const level = GetSoftwareConfiguration();
+  const bool tellsClosed = isExtended && profile_->GetNbDomains() < 2 &&
+                           (isClosed(givenCenter_) || isClosed(center_)) &&
+                           VyrIsAtLevel(level, VyrKroVersionLevel_Extrude_ConvertUntilLimitsJournal);
+  const bool hidesFaces = isExtended && profile_ != givenProfile_ &&
+                          (limitMode || VyrIsAtLevel(level, VyrKroVersionLevel_Extrude_AddLimitJournalInfo));
   VyrCellHashTable reported;
   for (int c = 0; c <= 1; ++c) {
     for (int p = 0; p <= 2; ++p) {
@@ -293,10 +328,9 @@ void VyrSweepBasic::Report() const {
         const VyrSweepBRepCell* const pair = grids_[c][p]->GetBCell(i);
         VyrCell* const cell = pair ? pair->GetBCell() : nullptr;
         if (!cell || !cell->IsIn(result_) || (c + p == 0 && !reportsVertices)) continue;
-        if (c + p < 2 && cell->GetNbBoundedCells(result_) >= 2) continue;
-        if (reported.Insert(cell)) {
-          journal_->AddItem(pair->GetCntSpec()->GetCell(), GetGiven(pair->GetProfSpec()->GetCell()), cell);
-        }
+        if (c + p < 2 && cell->GetNbBoundedCells(result_) >= 2 && !(tellsClosed && p > 0)) continue;
+        VyrCell* const profile = p == 2 && hidesFaces ? nullptr : GetGiven(pair->GetProfSpec()->GetCell());
+        if (reported.Insert(cell)) journal_->AddItem(pair->GetCntSpec()->GetCell(), profile, cell);
       }
     }
   }

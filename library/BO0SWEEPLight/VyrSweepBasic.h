@@ -11,13 +11,17 @@
 #include "VyrSweepSpec.h"
 #include "VyrTopOperator.h"
 
-enum VyrSweepBasicInternalType : int { VyrSweepInternalPrism = 1, VyrSweepInternalRevolution = 2 };
+enum VyrSweepBasicInternalType : int {
+  VyrSweepInternalAlongBody = 0,
+  VyrSweepInternalPrism = 1,
+  VyrSweepInternalRevolution = 2
+};
 enum VyrSweepType : int { VyrSweepNone = 0, VyrSweepPrism = 1, VyrSweepRevolution = 2, VyrSweepAlongBody = 4 };
 
 // Sweeps a body along a path of edges, the center. Each vertex, edge and face of the result is the product of a center
 // cell and a profile cell, and the journal names the two. Vertices sweep wires, edges shells, and faces the closed
-// shells around the matter that they pass through. A derived class gives the center and the way in which the profile
-// moves.
+// shells around the matter that they pass through. A derived class gives the center, which may have corners, and the
+// way in which the profile moves; it may take any step of the run in its own way.
 class VyrSweepBasic : public VyrTopOperator {
 public:
   VYR_META_CLASS(VyrSweepBasic, VyrTopOperator)
@@ -66,27 +70,6 @@ public:
   static bool IsVertexOnRevolAxis(const VyrVertex* vertex, const VyrMathAxis& axis, double tolerance);
 
 protected:
-  // ---- Steps of the run that a derived class takes
-  // Throws when the profile cannot be swept.
-  virtual void MakeSelfSafe() {}
-  // Makes the center; the run ends without a result when there is none.
-  virtual VyrBody* SweepCnt(VyrGeoFactory* factory) = 0;
-  // For a profile cell that stands still, which sweeps nothing and has one image: the cell that gives it, mostly the
-  // same one. Null for a cell that moves.
-  virtual VyrCell* FindStanding(VyrCell*) const { return nullptr; }
-  // The cells have their geometry, but the result is not reported yet.
-  virtual void PostGeoExtrude() {}
-  // One wire along a curve, cut at the given places. Its cells are reported as made from nothing: edges with the number
-  // 0, the ends with 1 and 2, the vertices of a closed one with 1.
-  VyrBody* MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed);
-  [[noreturn]] static void ThrowIntBadGeometry(std::source_location place = std::source_location::current());
-  void SetAxis(const VyrMathAxis& axis) { axis_ = axis; }
-  VyrBody* GetWorkingBody() const { return result_; }
-
-  std::unique_ptr<VyrSweepGeo2Def> definition_;
-  VyrBody* center_;
-
-private:
   // Cells that make up a part of the result, with their senses in it.
   struct Uses {
     VyrListPtrVyrCell cells;
@@ -97,16 +80,66 @@ private:
     }
   };
 
+  // ---- Steps of the run
+  // Reports faces, free edges, and the free ends of what points have swept. Extended reports also tell of all edges
+  // that one domain sweeps along a closed center, and leave out the profile behind caps.
+  virtual void Report(unsigned char isExtended, short limitMode);
+  // What a run needs only for itself: Clear2 drops the pairs, Clear all the rest.
+  virtual void Clear();
+  virtual void Clear2();
+  // Makes the center; the run ends without a result when there is none.
+  virtual VyrBody* SweepCnt(VyrGeoFactory* factory) = 0;
+  // What is swept; throws when there is nothing. The body stays the derived class's.
+  virtual VyrBody* SweepProf(VyrGeoFactory* factory);
+  // Before any geometry is made.
+  virtual void SetCenter() {}
+  // Collects the skin of the matter that a shell passes through; the senses turn the oriented normals into the matter.
+  virtual void TopoMerge(const VyrDomain& center, const VyrDomain& profile, Uses& skin);
+  // Throws when the profile cannot be swept.
+  virtual void MakeSelfSafe() {}
+  // The result has all its cells, but no geometry yet.
+  virtual void FixDegenerateCells() {}
+  // Such a domain goes into the result as it is.
+  virtual bool IsDegenerate(const VyrDomain*) const { return false; }
+  // Such a profile cell stands still: it sweeps nothing and has one image.
+  virtual bool IsDegenerate(const VyrCell*) const { return false; }
+  // The cells have their geometry, but the result is not reported yet.
+  virtual void PostGeoExtrude() {}
+  // At a corner of the center the images of the profile get their geometry after all others.
+  virtual bool IsCenterVertexC1(const VyrVertex*) const { return true; }
+  virtual void GetCenterEdgeLimits(const VyrEdge* edge, VyrCrvLimits& limits) const;
+  // Makes the geometry of one pair.
+  virtual void GeoExtrude(VyrSweepBRepCell* pair);
+  // Makes that of all pairs.
+  virtual void GeoExtrude();
+  // Gives it to the pair's cell, unless that has one already.
+  virtual void GeoExtrudeLate(VyrSweepBRepCell* pair);
+
+  // One wire along a curve, cut at the given places. Its cells are reported as made from nothing: edges with the number
+  // 0, the ends with 1 and 2, the vertices of a closed one with 1.
+  VyrBody* MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed);
+  // The cell that gives the image of a degenerate one; null for a cell that moves.
+  VyrCell* FindStanding(VyrCell* profile) const;
+  [[noreturn]] static void ThrowIntBadGeometry(std::source_location place = std::source_location::current());
+  void SetAxis(const VyrMathAxis& axis) { axis_ = axis; }
+  VyrBody* GetWorkingBody() const { return result_; }
+
+  std::unique_ptr<VyrSweepGeo2Def> definition_;
+  VyrBody* center_;
+  // Degenerate cells at one place, each with the one whose image serves them all.
+  std::unordered_map<const VyrCell*, VyrCell*> twins_;
+
+private:
   void Sweep();
-  void Clear();
   void SplitClosedEdges();
   // The caller's cell behind one of the profile's.
   VyrCell* GetGiven(VyrCell* profile) const;
+  VyrCell* GetImage(const VyrCell* center, const VyrCell* profile) const;
 
   // Topology
   void TopoExtrude();
   void TopoExtrude(const VyrDomain& center, VyrDomain& profile);
-  void RequireOneSide(const VyrEdge& center, const VyrDomain& shell) const;
+  void RequireOneSide(const VyrDomain& center, const VyrDomain& shell) const;
   void AddLateralFaces(const VyrDomain& center, const VyrFace& face, Uses& uses);
   void AddCaps(const VyrEdge& center, const VyrDomain& profile, Uses& uses);
   void AddDomains(const Uses& uses);
@@ -119,20 +152,19 @@ private:
   void CloseLoops() const;
 
   // Geometry
-  void GeoExtrude();
-  void GeoExtrude(VyrSweepBRepCell& pair) const;
+  bool IsAtCorner(const VyrSweepBRepCell& pair) const;
+  template <typename Step>
+  void ForPairs(VyrSweepBRep& grid, const Step& step);
   void BindEdge(const VyrSweepBRepCell& pair) const;
   void RequireNoFolds() const;
-  bool IsFold(const VyrCell* before, VyrCell* vertex, const VyrCell* after) const;
 
   // Result
-  void Report() const;
   void CleanFatEdges();
 
   VyrSweepBasicInternalType type_;
   VyrMathAxis axis_;
   std::unique_ptr<VyrSweepJournal> journal_, extrusionJournal_;
-  VyrBody *givenProfile_, *givenCenter_, *profile_;
+  VyrBody *givenProfile_, *givenCenter_, *profile_, *splitProfile_ = nullptr;
   std::unordered_map<const VyrCell*, VyrCell*> given_;  // by the cells of a copied profile
   std::unique_ptr<VyrSweepSpec> profileSpec_, centerSpec_;
   std::unique_ptr<VyrSweepBRep> grids_[2][3];  // by the dimensions of center and profile cells

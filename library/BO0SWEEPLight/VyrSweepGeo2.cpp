@@ -19,14 +19,14 @@ VyrPGMExtruded& VyrSweepGeo2::Require() const {
 
 void VyrSweepGeo2::Init(VyrGeometry* profile, const VyrCrvLimits& profileLimits, VyrGeometry* center,
                         const VyrCrvLimits& centerLimits, VyrListPtrVyrSweepGeo2& neighbours,
-                        VyrListPtrVyrGeometry& shared, VyrRawCollint& orientations, VyrSweepGeo2Def* definition) {
+                        VyrListPtrVyrGeometry& shared, VyrRawCollint& orientations, bool isSmooth,
+                        VyrSweepGeo2Def* definition) {
   if (!profile || !center || !definition) return VyrKronull();
   VyrListPtr<VyrPGMExtruded> extruded;
   for (const VyrSweepGeo2* neighbour : neighbours) extruded.Append(neighbour->GetExtruded());
-  constexpr int kNoCorner = 1;
   extruded_.reset(definition->GetExtruder()->Extrude(profile, profile->GetDimension() == 1 ? &profileLimits : nullptr,
                                                      center, center->GetDimension() == 1 ? &centerLimits : nullptr,
-                                                     extruded, shared, orientations, kNoCorner));
+                                                     extruded, shared, orientations, isSmooth));
 }
 
 VyrGeometry* VyrSweepGeo2::GetResult() const {

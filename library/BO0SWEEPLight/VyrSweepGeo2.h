@@ -13,10 +13,10 @@ public:
   ~VyrSweepGeo2();
 
   // Limits count for edges only. The neighbours are the pairs that this one bounds, each with the geometry that the
-  // input cells share and its orientation.
+  // input cells share and its orientation. The center is not smooth at its corners.
   void Init(VyrGeometry* profile, const VyrCrvLimits& profileLimits, VyrGeometry* center,
             const VyrCrvLimits& centerLimits, VyrListPtrVyrSweepGeo2& neighbours, VyrListPtrVyrGeometry& shared,
-            VyrRawCollint& orientations, VyrSweepGeo2Def* definition);
+            VyrRawCollint& orientations, bool isSmooth, VyrSweepGeo2Def* definition);
   VyrGeometry* GetResult() const;
   // On a neighbour: a p-curve, null when there is none, or a point on edge curve.
   VyrGeometry* GetResult(const VyrSweepGeo2* neighbour) const;

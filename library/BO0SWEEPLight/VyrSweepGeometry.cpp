@@ -21,10 +21,6 @@ VyrGeometry* GetShared(const VyrSweepBRepCell& pair, const VyrSweepBRepCell& upp
   return pair.GetCntSpec()->GetCell()->GetLink(upper.GetCntSpec()->GetCell());
 }
 
-VyrCrvLimits GetRange(const VyrCell* cell) {
-  return cell->GetDimension() == 1 ? static_cast<const VyrEdge*>(cell)->GetLimits() : VyrCrvLimits();
-}
-
 // Surfaces report what they cannot be made of in their own words.
 std::unique_ptr<VyrError> ForCaller(const VyrError& error) {
   const bool isOurs = !error.IsAKindOf("VyrKroInputError") || error.IsAKindOf("VyrTopOpInError");
@@ -41,27 +37,82 @@ VyrMathVector GetNormalBeside(const VyrFace& face, const VyrEdge& edge) {
   return face.EvalNormal(pcurve->EvalSurParam(middle), normal) ? normal * side : VyrMathVector();
 }
 
+bool AreOnOneSurface(const VyrFace* first, const VyrFace* second) {
+  return first && second && first->GetSurface()->IsSameSurface(second->GetSurface());
+}
+
+// Faces on one surface lie on both sides of the edge between them.
+void RequireSides(VyrCell* first, VyrCell* between, VyrCell* second) {
+  const auto *const one = static_cast<VyrFace*>(first), *const other = static_cast<VyrFace*>(second);
+  if (!between || !AreOnOneSurface(one, other)) return;
+  const auto& edge = static_cast<const VyrEdge&>(*between);
+  if (GetNormalBeside(*one, edge) * GetNormalBeside(*other, edge) > 0)
+    throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+}
+
+// A vertex that stands still has no sides: there it depends on how far the faces reach round it.
+void RequireNoOverlap(VyrCell* first, VyrCell* second) {
+  auto *const one = static_cast<VyrFace*>(first), *const other = static_cast<VyrFace*>(second);
+  if (AreOnOneSurface(one, other) && VyrDoFacesCross(one, other)) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+}
+
+// Edges of a wire that follow each other, with what they share.
+template <typename Action>
+void ForJoints(const VyrBody& body, const Action& act) {
+  for (int i = 1; i <= body.GetNbDomains(); ++i) {
+    const VyrDomain& wire = *body.GetDomain(i);
+    if (wire.GetDimension() != 1 || wire.GetNbCells() < 2) continue;
+    for (int k = 1; k <= wire.GetNbCells(); ++k) {
+      const VyrCell *const before = wire.GetCell(k), *const after = wire.GetCell(k % wire.GetNbCells() + 1);
+      VyrListPtrVyrCell joints;
+      before->GetCommonCells(after, joints, 0);
+      for (VyrCell* const joint : joints) act(before, joint, after);
+    }
+  }
+}
+
 }  // namespace
+
+void VyrSweepBasic::GetCenterEdgeLimits(const VyrEdge* edge, VyrCrvLimits& limits) const {
+  limits = edge->GetLimits();
+}
+
+bool VyrSweepBasic::IsAtCorner(const VyrSweepBRepCell& pair) const {
+  const VyrCell* const center = pair.GetCntSpec()->GetCell();
+  return center->GetDimension() == 0 && !IsCenterVertexC1(static_cast<const VyrVertex*>(center));
+}
+
+// The first error is thrown when the grid is done, or at once.
+template <typename Step>
+void VyrSweepBasic::ForPairs(VyrSweepBRep& grid, const Step& step) {
+  std::unique_ptr<VyrError> first;
+  for (int i = 0; i < grid.GetNbOfCell(); ++i) {
+    VyrSweepBRepCell* const pair = grid.GetBCell(i);
+    if (!pair || !pair->GetBCell()) continue;
+    try {
+      step(pair);
+    } catch (const VyrError& error) {
+      failedPairs_.emplace_back(pair->GetCntSpec()->GetCell(), GetGiven(pair->GetProfSpec()->GetCell()));
+      if (!first) first = ForCaller(error);
+      if (!triesAll_) break;
+    }
+  }
+  if (first) first->Raise();
+}
 
 // Surfaces first, then the edges on them, then the vertices at their ends.
 void VyrSweepBasic::GeoExtrude() {
+  SetCenter();
   failedPairs_.clear();
   constexpr int kOrder[][2] = {{1, 1}, {0, 2}, {1, 0}, {0, 1}, {0, 0}};
   for (const auto& [c, p] : kOrder) {
-    std::unique_ptr<VyrError> first;
-    for (int i = 0; i < grids_[c][p]->GetNbOfCell(); ++i) {
-      VyrSweepBRepCell* const pair = grids_[c][p]->GetBCell(i);
-      if (!pair || !pair->GetBCell()) continue;
-      try {
-        GeoExtrude(*pair);
-      } catch (const VyrError& error) {
-        failedPairs_.emplace_back(pair->GetCntSpec()->GetCell(), GetGiven(pair->GetProfSpec()->GetCell()));
-        if (!first) first = ForCaller(error);
-        if (!triesAll_) break;
-      }
-    }
-    if (first) first->Raise();
+    ForPairs(*grids_[c][p], [&](VyrSweepBRepCell* pair) { GeoExtrude(pair); });
+    const bool isLate = c == 0 && p == 1;
+    ForPairs(*grids_[c][p], [&](VyrSweepBRepCell* pair) {
+      if (!isLate || !IsAtCorner(*pair)) GeoExtrudeLate(pair);
+    });
   }
+  ForPairs(*grids_[0][1], [&](VyrSweepBRepCell* pair) { GeoExtrudeLate(pair); });
   for (const auto& grid : {grids_[1][0].get(), grids_[0][1].get()}) {
     for (int i = 0; i < grid->GetNbOfCell(); ++i) {
       const VyrSweepBRepCell* const pair = grid->GetBCell(i);
@@ -70,26 +121,36 @@ void VyrSweepBasic::GeoExtrude() {
   }
 }
 
-void VyrSweepBasic::GeoExtrude(VyrSweepBRepCell& pair) const {
-  VyrCell *const center = pair.GetCntSpec()->GetCell(), *const profile = pair.GetProfSpec()->GetCell();
+void VyrSweepBasic::GeoExtrude(VyrSweepBRepCell* pair) {
+  VyrCell *const center = pair->GetCntSpec()->GetCell(), *const profile = pair->GetProfSpec()->GetCell();
   VyrListPtrVyrSweepGeo2 neighbours;
   VyrListPtrVyrGeometry shared;
   VyrRawCollint orientations;
-  VyrBoundedIterator bounded(pair.GetBCell(), nullptr);
+  VyrBoundedIterator bounded(pair->GetBCell(), nullptr);
   short side = 1;
   while (const VyrCell* const upper = bounded.Next(&side)) {
     const VyrSweepBRepCell* const neighbour = GetBrepCell(upper);
     neighbours.Append(neighbour->GetExtrude());
-    shared.Append(GetShared(pair, *neighbour));
+    shared.Append(GetShared(*pair, *neighbour));
     orientations.Append(side * upper->GetGeometryOrientation());
   }
-  short ofCenter = 1, ofProfile = 1;
-  VyrGeometry *const path = center->GetGeometry(&ofCenter), *const swept = profile->GetGeometry(&ofProfile);
+  VyrCrvLimits ofProfile, ofCenter;
+  if (profile->GetDimension() == 1) ofProfile = static_cast<const VyrEdge*>(profile)->GetLimits();
+  if (center->GetDimension() == 1) GetCenterEdgeLimits(static_cast<const VyrEdge*>(center), ofCenter);
   auto geometry = std::make_unique<VyrSweepGeo2>();
-  geometry->Init(swept, GetRange(profile), path, GetRange(center), neighbours, shared, orientations, definition_.get());
-  const int sense = geometry->IsOrientationChanged() ? -1 : 1;
-  pair.GetBCell()->SetGeometry(geometry->GetResult(), static_cast<short>(ofCenter * ofProfile * sense));
-  pair.SetExtrude(std::move(geometry));
+  geometry->Init(profile->GetGeometry(), ofProfile, center->GetGeometry(), ofCenter, neighbours, shared, orientations,
+                 !IsAtCorner(*pair), definition_.get());
+  pair->SetExtrude(std::move(geometry));
+}
+
+void VyrSweepBasic::GeoExtrudeLate(VyrSweepBRepCell* pair) {
+  VyrCell* const cell = pair->GetBCell();
+  if (cell->GetGeometry()) return;
+  short ofCenter = 1, ofProfile = 1;
+  pair->GetCntSpec()->GetCell()->GetGeometry(&ofCenter);
+  pair->GetProfSpec()->GetCell()->GetGeometry(&ofProfile);
+  const int sense = pair->GetExtrude()->IsOrientationChanged() ? -1 : 1;
+  cell->SetGeometry(pair->GetExtrude()->GetResult(), static_cast<short>(ofCenter * ofProfile * sense));
 }
 
 // Gives an edge its own points at its vertices and its p-curves on its faces.
@@ -115,33 +176,26 @@ void VyrSweepBasic::BindEdge(const VyrSweepBRepCell& pair) const {
   }
 }
 
-// A wire that turns back within the surface that it sweeps would cover it twice.
+// A wire that turns back within the surface that it sweeps would cover it twice, and so would a path.
 void VyrSweepBasic::RequireNoFolds() const {
-  for (int i = 1; i <= profile_->GetNbDomains(); ++i) {
-    const VyrDomain& wire = *profile_->GetDomain(i);
-    if (wire.GetDimension() != 1 || wire.GetNbCells() < 2) continue;
-    for (int k = 1; k <= wire.GetNbCells(); ++k) {
-      const VyrCell *const before = wire.GetCell(k), *const after = wire.GetCell(k % wire.GetNbCells() + 1);
-      VyrListPtrVyrCell joints;
-      before->GetCommonCells(after, joints, 0);
-      for (VyrCell* const joint : joints) {
-        if (IsFold(before, joint, after)) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+  VyrListPtrVyrCell edges;
+  profile_->GetAllCells(edges, 1);
+  ForJoints(*center_, [&](const VyrCell* before, const VyrCell* corner, const VyrCell* after) {
+    for (const VyrCell* const edge : edges) {
+      RequireSides(GetImage(before, edge), GetImage(corner, edge), GetImage(after, edge));
+    }
+  });
+  ForJoints(*profile_, [&](const VyrCell* before, VyrCell* joint, const VyrCell* after) {
+    for (int i = 1; i <= center_->GetNbDomains(); ++i) {
+      const VyrDomain& path = *center_->GetDomain(i);
+      if (FindStanding(joint)) {
+        RequireNoOverlap(GetImage(path.GetCell(1), before), GetImage(path.GetCell(path.GetNbCells()), after));
+        continue;
+      }
+      for (int k = 1; k <= path.GetNbCells(); ++k) {
+        const VyrCell* const step = path.GetCell(k);
+        RequireSides(GetImage(step, before), GetImage(step, joint), GetImage(step, after));
       }
     }
-  }
-}
-
-// The faces of two edges lie on one surface, and on the same side of what their common vertex sweeps. A vertex that
-// stands still has no sides: there it depends on how far the faces reach round it.
-bool VyrSweepBasic::IsFold(const VyrCell* before, VyrCell* vertex, const VyrCell* after) const {
-  const VyrDomain& path = *center_->GetDomain(1);
-  const auto getImage = [&](int step, const VyrCell* cell) {
-    return GetBrepCell(GetCenter(path.GetCell(step)), GetProfile(cell))->GetBCell();
-  };
-  auto *const first = static_cast<VyrFace*>(getImage(1, before)), *const second =
-                                                                      static_cast<VyrFace*>(getImage(1, after));
-  if (!first || !second || !first->GetSurface()->IsSameSurface(second->GetSurface())) return false;
-  if (FindStanding(vertex)) return VyrDoFacesCross(first, static_cast<VyrFace*>(getImage(path.GetNbCells(), after)));
-  const auto& between = static_cast<const VyrEdge&>(*getImage(1, vertex));
-  return GetNormalBeside(*first, between) * GetNormalBeside(*second, between) > 0;
+  });
 }

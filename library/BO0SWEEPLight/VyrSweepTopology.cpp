@@ -27,7 +27,7 @@ void VyrSweepBasic::TopoExtrude() {
 }
 
 void VyrSweepBasic::TopoExtrude(const VyrDomain& center, VyrDomain& profile) {
-  if (profile.GetDimension() == 0 && FindStanding(profile.GetCell(1))) return result_->AddDomain(&profile);
+  if (IsDegenerate(&profile)) return result_->AddDomain(&profile);
   Uses uses;
   if (profile.GetDimension() < 2) {
     for (int i = 1; i <= center.GetNbCells(); ++i) {
@@ -40,26 +40,25 @@ void VyrSweepBasic::TopoExtrude(const VyrDomain& center, VyrDomain& profile) {
       }
     }
   } else if (profile.GetDimension() == 2) {
-    RequireOneSide(static_cast<const VyrEdge&>(*center.GetCell(1)), profile);
-    for (int i = 1; i <= profile.GetNbCells(); ++i) {
-      AddLateralFaces(center, static_cast<const VyrFace&>(*profile.GetCell(i)), uses);
-    }
-    for (int i = 1; i <= center.GetNbCells(); ++i) {
-      AddCaps(static_cast<const VyrEdge&>(*center.GetCell(i)), profile, uses);
-    }
+    RequireOneSide(center, profile);
+    TopoMerge(center, profile, uses);
   }
   AddDomains(uses);
 }
 
 // A shell that turns one side to the sweep here and the other one there would pass through itself.
-void VyrSweepBasic::RequireOneSide(const VyrEdge& center, const VyrDomain& shell) const {
+void VyrSweepBasic::RequireOneSide(const VyrDomain& center, const VyrDomain& shell) const {
   int first = 0;
-  for (int i = 1; i <= shell.GetNbCells(); ++i) {
-    short sense = 1;
-    const VyrCell* const face = shell.GetCell(i, &sense);
-    const int side = sense * GetOrientation(center, static_cast<const VyrFace&>(*face));
-    if (first != 0 && side != first) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
-    first = side;
+  for (int i = 1; i <= center.GetNbCells(); ++i) {
+    short along = 1;
+    const auto& path = static_cast<const VyrEdge&>(*center.GetCell(i, &along));
+    for (int j = 1; j <= shell.GetNbCells(); ++j) {
+      short sense = 1;
+      const VyrCell* const face = shell.GetCell(j, &sense);
+      const int side = along * sense * GetOrientation(path, static_cast<const VyrFace&>(*face));
+      if (first != 0 && side != first) throw VyrTopOpInError(10, "TopOpInInvalidGeometry");
+      first = side;
+    }
   }
 }
 
@@ -69,7 +68,16 @@ void VyrSweepBasic::AddDomains(const Uses& uses) {
   if (uses.cells.Size()) VyrTopToolsCreateDomains(result_, uses.cells, uses.senses, made, &withoutJournal).Run();
 }
 
-// ---- Around swept faces: the senses turn the oriented normals into the matter
+// ---- Around swept faces
+
+void VyrSweepBasic::TopoMerge(const VyrDomain& center, const VyrDomain& profile, Uses& skin) {
+  for (int i = 1; i <= profile.GetNbCells(); ++i) {
+    AddLateralFaces(center, static_cast<const VyrFace&>(*profile.GetCell(i)), skin);
+  }
+  for (int i = 1; i <= center.GetNbCells(); ++i) {
+    AddCaps(static_cast<const VyrEdge&>(*center.GetCell(i)), profile, skin);
+  }
+}
 
 void VyrSweepBasic::AddLateralFaces(const VyrDomain& center, const VyrFace& face, Uses& uses) {
   for (int i = 1; i <= center.GetNbCells(); ++i) {

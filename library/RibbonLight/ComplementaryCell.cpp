@@ -1,5 +1,6 @@
 #include "ComplementaryCell.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <memory>
 
@@ -63,7 +64,9 @@ VyrEdge* ContinueEdge(VyrBody& body, VyrSoftwareConfiguration* configuration, Vy
   beyond->RemoveBoundingCell(spare, side);
   beyond->AddBoundingCell(border, side, point);
   body.GetFactory()->Remove(spare);
-  return beyond;
+  if (beyond->GetLength() > body.GetFactory()->GetResolution()) return beyond;
+  body.GetFactory()->Remove(beyond);
+  return nullptr;
 }
 
 // The loop that holds the border; throws when a vertex stands for edges of several loops.
@@ -84,6 +87,38 @@ VyrLoop* FindLoop(VyrBody* body, VyrFace* face, VyrCell* border) {
   return loop;
 }
 
+// How much of a border runs where the surface ends: nothing, all, or a part, which leaves no room for a second loop.
+enum class AtEnd { None, Part, All };
+
+AtEnd FindWhereSurfaceEnds(const VyrFace& face, const VyrSurface& surface, const VyrListPtrVyrCell& edges) {
+  const VyrSurLimits most = surface.GetMaxLimits();
+  double low[2], high[2];
+  most.GetLow().GetParams(low[0], low[1]);
+  most.GetHigh().GetParams(high[0], high[1]);
+  const double tolerance = face.GetFactory()->GetResolution();
+  int along = 0, touching = 0;
+  for (const VyrCell* const cell : edges) {
+    const auto* const edge = static_cast<const VyrEdge*>(cell);
+    VyrCrvParam start, end;
+    const VyrPCurve* const pcurve = edge->GetPCurve(&face, edge->GetSideInFace(&face), nullptr, &start, &end);
+    int places[4] = {};  // on each side of the surface
+    for (const double at : {0.0, 0.5, 1.0}) {
+      VyrCrvParam param;
+      param.SetParam(at, start, end);
+      double uv[2];
+      pcurve->EvalSurParam(param).GetParams(uv[0], uv[1]);
+      for (int i = 0; i < 2; ++i) {
+        places[i] += uv[i] - low[i] < tolerance;
+        places[i + 2] += high[i] - uv[i] < tolerance;
+      }
+    }
+    const int count = *std::max_element(places, places + 4);
+    along += count == 3;
+    touching += count > 0;
+  }
+  return touching == 0 ? AtEnd::None : along == edges.Size() ? AtEnd::All : AtEnd::Part;
+}
+
 VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* configuration, VyrFace& face,
                       VyrCell* border) {
   VyrKroOutput::GetOut() << "\nComplementary : Use GetComplementaryFace instead of GetComplementaryCell\n\n";
@@ -96,16 +131,19 @@ VyrFace* ContinueFace(VyrBody* body, VyrBody& target, VyrSoftwareConfiguration* 
     VyrKronull();
     return nullptr;
   }
+  VyrListPtrVyrCell cells;
+  short* sides = nullptr;
+  GetBorderCells(&face, loop, cells, sides);
+  const std::unique_ptr<short, decltype(&std::free)> owned(sides, &std::free);
+  const AtEnd atEnd = location == 1 ? FindWhereSurfaceEnds(face, *surface, cells) : AtEnd::None;
+  if (atEnd == AtEnd::All) return nullptr;
+  if (atEnd == AtEnd::Part) throw QuillonInternalError(0x20008);
   VyrFace* beyond = target.CreateFace(surface, orientation);
   if (location == 1) {
     const LargestLimits<VyrSurface> open(*surface);
     VyrFaceBorder rectangle;
     CreateBorder(&target, configuration, beyond, rectangle);
   }
-  VyrListPtrVyrCell cells;
-  short* sides = nullptr;
-  GetBorderCells(&face, loop, cells, sides);
-  const std::unique_ptr<short, decltype(&std::free)> owned(sides, &std::free);
   VyrLoop* reversed = target.CreateLoop(-location);
   beyond->AddDomain(reversed, 10);
   for (int i = cells.Size(); i > 0; --i) {

@@ -86,24 +86,13 @@ public:
   }
 
   // The same, and edges move over to the wire that they go on from, so that the pieces of a contour become one wire.
+  // What joins two wires may come after both.
   void JoinEnds() {
-    for (VyrDomain*& domain : wires_) {
-      VyrWire* wire = AsWire(domain);
-      if (wire->GetNbCells() == 0 || !CloseSingleEdge(wire)) continue;
-      WireEnd own[2] = {GetEnd(wire, true), GetEnd(wire, false)};
-      for (std::size_t k = 0; k < ends_.size() && wire->GetNbCells(); ++k) {
-        for (WireEnd& end : own) {
-          while (TakeEdge(k, end)) own[0] = GetEnd(wire, true), own[1] = GetEnd(wire, false);
-        }
-      }
-      if (wire->GetNbCells()) {
-        Record(wire);
-      } else {
-        removed_.Append(wire);
-        domain = nullptr;
-      }
+    for (int count = 0; count != wires_.Size();) {
+      count = wires_.Size();
+      ends_.clear();
+      JoinEndsOnce();
     }
-    wires_.RemoveNulls();
   }
 
   // Vertices of different wires at one place are merged and the wires cut there, until nothing is left to merge.
@@ -145,6 +134,26 @@ public:
   }
 
 private:
+  void JoinEndsOnce() {
+    for (VyrDomain*& domain : wires_) {
+      VyrWire* wire = AsWire(domain);
+      if (wire->GetNbCells() == 0 || !CloseSingleEdge(wire)) continue;
+      WireEnd own[2] = {GetEnd(wire, true), GetEnd(wire, false)};
+      for (std::size_t k = 0; k < ends_.size() && wire->GetNbCells(); ++k) {
+        for (WireEnd& end : own) {
+          while (TakeEdge(k, end)) own[0] = GetEnd(wire, true), own[1] = GetEnd(wire, false);
+        }
+      }
+      if (wire->GetNbCells()) {
+        Record(wire);
+      } else {
+        removed_.Append(wire);
+        domain = nullptr;
+      }
+    }
+    wires_.RemoveNulls();
+  }
+
   void Merge(VyrVertex* kept, VyrVertex* gone) {
     op_.MergeVertices(kept, gone, 0, nullptr, nullptr);
     for (WireEnd& end : ends_) {

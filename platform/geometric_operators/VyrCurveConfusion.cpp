@@ -10,8 +10,19 @@
 
 namespace {
 
+// Where the second curve begins for the first one: whole turns may begin at different places.
+double FindBeginning(const VyrGeoView& a, const std::shared_ptr<const VyrGeoView>& b, double tolerance) {
+  const double low = b->GetRange().low[0];
+  if (!a.IsWholeTurn(0) || !b->IsWholeTurn(0)) return low;
+  const VyrMathPoint start = a.EvalPoint(a.GetRange().low);
+  if (b->EvalPoint(&low).DistanceTo(start) <= tolerance) return low;
+  VyrPieceTree point(VyrMakeView(start)), curve(b);
+  VyrGeoPlace found;
+  return VyrFindNearest(point, curve, tolerance, found) ? found.b[0] : low;
+}
+
 // Both run together from end to end when they do so from one common end on and arrive at the other one.
-bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double tolerance, double resolution,
+bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, double tolerance, double resolution,
                  VyrCurveConfusion& whole) {
   const VyrGeoRange &onA = a.GetRange(), &onB = b.GetRange();
   struct Ends {
@@ -23,8 +34,8 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double tolerance, dou
     Ends& way = ways[reversed];
     way.start.a[0] = onA.low[0];
     way.end.a[0] = onA.high[0];
-    way.start.b[0] = reversed ? onB.high[0] : onB.low[0];
-    way.end.b[0] = reversed ? onB.low[0] : onB.high[0];
+    way.start.b[0] = reversed ? beginning + onB.Size(0) : beginning;
+    way.end.b[0] = reversed ? beginning : beginning + onB.Size(0);
     for (VyrGeoPlace* place : {&way.start, &way.end}) {
       place->onA = a.EvalPoint(place->a);
       place->onB = b.EvalPoint(place->b);
@@ -88,7 +99,8 @@ std::vector<VyrCurveConfusion> VyrFindConfusions(const std::shared_ptr<const Vyr
                                                  const std::shared_ptr<const VyrGeoView>& b, double tolerance,
                                                  double resolution, bool onlyWhole) {
   std::vector<VyrCurveConfusion> confusions(1);
-  if (RunTogether(*a, *b, tolerance, resolution, confusions.front())) return confusions;
+  const double beginning = FindBeginning(*a, b, tolerance);
+  if (RunTogether(*a, *b, beginning, tolerance, resolution, confusions.front())) return confusions;
   confusions.clear();
   if (onlyWhole) return confusions;
   VyrPieceTree treeA(a), treeB(b);

@@ -1,5 +1,7 @@
 #include "VyrEdgeCurveComputation.h"
 
+#include <algorithm>
+
 #include "VyrCurveConfusion.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -40,6 +42,11 @@ int VyrEdgeCurveComputation::Run() {
       VyrFindConfusions(VyrMakePartView(c1_, start1_, end1_), VyrMakePartView(c2_, start2_, end2_), tolerance_,
                         c1_->GetTolerance().GetResolution());
   if (parts.size() != 1 || !parts[0].isWhole) return 0;
+  // Of two whole turns that begin at different places the second one must go on beyond its end by itself.
+  const auto goesOn = [&](const VyrGeoPlace& pair) {
+    return c2_->EvalPoint({pair.b[0], c2_->GetParamOwner()}).DistanceTo(pair.onB) <= tolerance_;
+  };
+  if (!std::all_of(parts[0].stretch.pairs.begin(), parts[0].stretch.pairs.end(), goesOn)) return 0;
   VyrMathSetOfPointsND pairs(2);
   for (const VyrGeoPlace& pair : parts[0].stretch.pairs) {
     const double params[2] = {pair.a[0], pair.b[0]};

@@ -432,13 +432,16 @@ protected:
     const double low = start * direction;
     // A center line that does not lead through the origin moves the whole sweep aside.
     const VyrMathVector aside = start - direction * low;
+    VyrCurve* moved = nullptr;
     if (aside.Norm() > factory_->GetTolerance().GetLengthTolerance()) {
       VyrTransfoManager manager({VyrMath3x3Matrix(), aside}, factory_);
       manager.Add(profile);
       manager.Run();
-      profile = dynamic_cast<VyrCurve*>(manager.ReadImage(profile));
+      profile = moved = dynamic_cast<VyrCurve*>(manager.ReadImage(profile));
     }
-    return factory_->CreateExtrusionSurface(profile, direction, low, low + way.Norm());
+    VyrSurface* const surface = factory_->CreateExtrusionSurface(profile, direction, low, low + way.Norm());
+    factory_->Remove(moved);  // a plane does not need it
+    return surface;
   }
 
   VyrCurve* MakeTrack(const VyrMathPoint& point, const VyrCurve& center, const VyrCrvLimits& limits) const override {

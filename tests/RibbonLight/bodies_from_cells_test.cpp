@@ -4,12 +4,15 @@
 #include "ComplementaryCell.h"
 #include "CreateBorder.h"
 #include "PatchBody.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "Unmerging.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
+#include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRibTopOp.h"
@@ -158,6 +161,26 @@ TEST_F(BodiesFromCells, ComplementsGoOnBeyondABorder) {
   EXPECT_EQ(edge->GetCurve(), rest->GetCurve());
   EXPECT_NEAR(edge->GetLength(), 10 * VyrPI / 2, 1e-9);
   EXPECT_THROW(GetComplementaryCell(arc, level_, edge->GetEndVertex(), edge, made, target, nullptr), VyrError);
+}
+
+TEST_F(BodiesFromCells, NothingLiesBeyondWhereTheGeometryEnds) {
+  VyrNurbsSurface* const surface = MakeWavySurface(*factory_, 2, 40);
+  VyrListPtrVyrCell made;
+  VyrBody* const target = Keep(factory_->CreateBody());
+  const auto goOn = [&](VyrBody* body, VyrCell* cell, int border) {
+    VyrListPtrVyrCell borders;
+    cell->GetAllCells(borders, cell->GetDimension() - 1);
+    GetComplementaryCell(body, level_, cell, borders[border], made, target, nullptr);
+  };
+  VyrBody* const whole = Keep(MakeSurfaceBody(*factory_, surface));
+  goOn(whole, VyrCellsOf<VyrFace>(whole)[1], 1);
+  VyrBody* const halves = Keep(MakeSurfaceBody(*factory_, surface, 2));
+  EXPECT_THROW(goOn(halves, VyrCellsOf<VyrFace>(halves)[1], 1), VyrError);
+  VyrBody* const wire =
+      Keep(MakeWireBody(*factory_, {factory_->CreateNurbsCurve(1, {0, 5}, {2, 2}, {{0, 0, 0}, {5, 0, 0}})}));
+  for (const int end : {1, 2}) goOn(wire, VyrCellsOf<VyrEdge>(wire)[1], end);
+  EXPECT_EQ(made.Size(), 0);
+  EXPECT_EQ(target->GetNbCells(0) + target->GetNbCells(1) + target->GetNbCells(2), 0);
 }
 
 TEST_F(BodiesFromCells, UnmergedCellsAreNoLongerShared) {

@@ -122,16 +122,24 @@ TEST_F(Confusion, RunsOnRoundCorners) {
   }
 }
 
-TEST_F(Confusion, TiesWholeCirclesThatRunOppositeWays) {
-  VyrCurve* const back = Keep(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, -1, 0}), 10));
-  const std::unique_ptr<VyrEdgeCurveComputation> computation(
-      VyrCreateEdgeCurveComputation(factory_, nullptr, circle_, back));
-  VyrEdgeCurve* const tied = Keep(computation->GetEdgeCurve());
-  ASSERT_NE(tied, nullptr);
-  EXPECT_EQ(tied->GetOrientation(back), -1);
-  VyrCrvParam quarter;
-  quarter.SetParam(0.25, tied->GetLimits());
-  EXPECT_LT(tied->EvalPoint(quarter).DistanceTo(back->EvalPoint(tied->ConvertParam(quarter, back))), 1e-6);
+TEST_F(Confusion, TiesWholeCirclesWhereverTheyBegin) {
+  for (const double start : {0.0, 0.4, 2.5, 5.9}) {
+    for (const int way : {1, -1}) {
+      SCOPED_TRACE(way * start);
+      const VyrMathVector x(std::cos(start), std::sin(start), 0), y(-x.GetY() * way, x.GetX() * way, 0);
+      VyrCurve* const other = Keep(factory_->CreateCircle(VyrMathPlane({0, 0, 0}, x, y), 10));
+      const std::unique_ptr<VyrEdgeCurveComputation> computation(
+          VyrCreateEdgeCurveComputation(factory_, nullptr, circle_, other));
+      VyrEdgeCurve* const tied = Keep(computation->GetEdgeCurve());
+      ASSERT_NE(tied, nullptr);
+      EXPECT_EQ(tied->GetOrientation(other), way);
+      for (const double part : {0.0, 0.25, 0.9, 1.0}) {
+        VyrCrvParam at;
+        at.SetParam(part, tied->GetLimits());
+        EXPECT_LT(tied->EvalPoint(at).DistanceTo(other->EvalPoint(tied->ConvertParam(at, other))), 1e-6);
+      }
+    }
+  }
 }
 
 TEST_F(Confusion, GivesAnEdgeCurveOverTheCommonPart) {
