@@ -11,6 +11,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrPointOnSurface.h"
+#include "VyrShell.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -86,16 +87,13 @@ VyrCell* VyrLocationTopology::FindKnownSupport(VyrCell* cell) const {
 }
 
 std::vector<VyrFace*> VyrLocationTopology::FindFacesNear(const VyrCell* cell) {
-  if (!faceBoxes_) {
-    std::vector<VyrMathBox> boxes(supportDomain_->GetNbCells());
-    for (int i = 0; i < supportDomain_->GetNbCells(); ++i) supportDomain_->GetCell(i + 1)->GetBoundingBox(boxes[i]);
-    faceBoxes_.emplace(boxes);
-  }
+  if (!nearFaces_) nearFaces_ = VyrFaceTree::Get(static_cast<const VyrShell&>(*supportDomain_));
   VyrMathBox box;
   cell->GetBoundingBox(box);
   std::vector<VyrFace*> faces;
-  for (const int i : faceBoxes_->Find(box, cell->GetTolerance().GetResolution()))
-    faces.push_back(static_cast<VyrFace*>(supportDomain_->GetCell(i + 1)));
+  for (const int i : nearFaces_->GetTree().Find(box, cell->GetTolerance().GetResolution())) {
+    faces.push_back(nearFaces_->GetFace(i));
+  }
   return faces;
 }
 

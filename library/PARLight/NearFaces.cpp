@@ -9,15 +9,13 @@
 NearFaces::NearFaces(VyrBody* support, double reach) : support_(support), reach_(reach) {
   if (support->GetNbDomains() != 1) return;
   faces_ = VyrCellsOf<VyrFace>(support);
-  std::vector<VyrMathBox> boxes(faces_.Size());
-  for (int i = 1; i <= faces_.Size(); ++i) faces_[i]->GetBoundingBox(boxes[i - 1]);
-  tree_ = VyrBoxTree(boxes);
+  tree_ = VyrFaceTree::Get(faces_);
 }
 
 VyrBody* NearFaces::MakeShell(const VyrBody* wire) const {
   VyrMathBox box;
-  if (!wire->GetBoundingBox(box)) return nullptr;
-  const std::vector<int> found = tree_.Find(box, reach_);
+  if (!tree_ || !wire->GetBoundingBox(box)) return nullptr;
+  const std::vector<int> found = tree_->GetTree().Find(box, reach_);
   if (found.empty() || 2 * static_cast<int>(found.size()) > faces_.Size()) return nullptr;
   VyrListPtrVyrCell near;
   for (const int i : found) near.Append(faces_[i + 1]);

@@ -1,6 +1,6 @@
 #pragma once
-#include "VyrBoxTree.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 
 // The faces of a shell that the parallel of a wire can reach: where many short wires are offset on a large shell, none
 // of them needs to look at all of it. The shell must stay as it is.
@@ -16,5 +16,5 @@ private:
   VyrBody* support_;
   double reach_;
   VyrListPtrVyrFace faces_;
-  VyrBoxTree tree_;
+  std::shared_ptr<const VyrFaceTree> tree_;
 };

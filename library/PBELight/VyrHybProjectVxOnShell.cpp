@@ -1,9 +1,9 @@
 #include "VyrHybProjectVxOnShell.h"
 
 #include "VyrBody.h"
-#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybErrors.h"
 #include "VyrKroVersionLevels.h"
@@ -22,28 +22,23 @@
 // The faces that can receive something, found by their boxes.
 class VyrHybProjectVxOnShell::Faces {
 public:
-  explicit Faces(const VyrListPtrVyrFace& faces) : faces_(faces) {
-    std::vector<VyrMathBox> boxes(faces.Size());
-    for (int i = 0; i < faces.Size(); ++i) faces_[i + 1]->GetBoundingBox(boxes[i]);
-    tree_ = VyrBoxTree(boxes);
-  }
+  explicit Faces(const VyrListPtrVyrFace& faces) : faces_(VyrFaceTree::Get(faces)) {}
 
   VyrListPtrVyrFace Find(const VyrMathPoint& point, const VyrMathDirection* direction, double reach) const {
     std::vector<int> numbers;
-    tree_.Walk(
+    faces_->GetTree().Walk(
         [&](const VyrMathBox& box) {
           return box.DistanceTo(point) <= reach && (!direction || box.IsIntersecting(VyrMathLine(point, *direction)));
         },
         [&](int number) { numbers.push_back(number); });
     std::sort(numbers.begin(), numbers.end());
     VyrListPtrVyrFace found;
-    for (const int number : numbers) found.Append(faces_[number + 1]);
+    for (const int number : numbers) found.Append(faces_->GetFace(number));
     return found;
   }
 
 private:
-  VyrListPtrVyrFace faces_;
-  VyrBoxTree tree_;
+  std::shared_ptr<const VyrFaceTree> faces_;
 };
 
 VyrHybProjectVxOnShell::VyrHybProjectVxOnShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* vertices,

@@ -238,6 +238,7 @@ void VyrDisconnector::PartFaces() {
     one.regions = arrangement.Run();
     one.idle = arrangement.GetIdleSegments();
   }
+  std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
   for (Parted& one : parted) {
     if (one.idle.Size() == static_cast<int>(one.cuts.size())) continue;
     for (const Cut& cut : one.cuts) {
@@ -251,9 +252,10 @@ void VyrDisconnector::PartFaces() {
     for (const VyrFaceArrangement::Region& region : one.regions) {
       pieces.Append(VyrMakeFace(body_, surface, orientation, region));
     }
-    faces_.ReplaceFace(one.face, pieces);
+    replaced.emplace_back(one.face, pieces);
     piecesOfFaces_[one.face] = pieces;
   }
+  faces_.ReplaceFaces(replaced);
 }
 
 VyrListPtrVyrFace VyrDisconnector::GetPieces(VyrFace* face) const {

@@ -48,7 +48,7 @@ VyrMatterLocator::VyrMatterLocator(std::vector<Skin> skins) : skins_(std::move(s
   std::vector<VyrMathBox> boxes;
   for (const Skin& skin : skins_) {
     resolution_ = skin.face->GetTolerance().GetResolution();
-    skin.face->GetBoundingBox(boxes.emplace_back());
+    boxes.push_back(skin.face->GetLooseBox());
   }
   tree_ = VyrBoxTree(boxes);
 }

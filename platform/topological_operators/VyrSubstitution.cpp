@@ -95,13 +95,19 @@ void VyrSubstitution::ReplaceEdge(VyrEdge* old, const VyrEdgeChain& chain) {
   Finish(old, chain.edges);
 }
 
-void VyrSubstitution::ReplaceFace(VyrFace* old, const VyrListPtrVyrFace& pieces) {
-  VyrRawCollint senses;
-  for (int i = 0; i < pieces.Size(); ++i) senses.Append(1);
-  for (VyrDomain* const domain : GetDomainsOf(old)) {
-    if (!domain->IsFrozen() && IsInScope(domain)) ReplaceInDomain(domain, old, pieces, senses);
+void VyrSubstitution::ReplaceFaces(const std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>>& faces) {
+  std::vector<VyrDomain*> domains;
+  std::unordered_map<const VyrDomain*, std::unordered_map<const VyrCell*, VyrListPtrVyrCell>> exchanges;
+  for (const auto& [old, pieces] : faces) {
+    for (VyrDomain* const domain : GetDomainsOf(old)) {
+      if (domain->IsFrozen() || !IsInScope(domain)) continue;
+      auto& here = exchanges[domain];
+      if (here.empty()) domains.push_back(domain);
+      here[old] = pieces;
+    }
   }
-  Finish(old, pieces);
+  for (VyrDomain* const domain : domains) domain->ReplaceCells(exchanges[domain]);
+  for (const auto& [old, pieces] : faces) Finish(old, pieces);
 }
 
 // Uses against the old cell's sense get the chain backwards.

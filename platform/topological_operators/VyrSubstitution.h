@@ -16,7 +16,8 @@ public:
   // The chain runs from the start of the old edge to its end.
   void ReplaceEdge(VyrEdge* old, const VyrEdgeChain& chain);
   // The pieces take the face's place in the order given, with its orientation.
-  void ReplaceFace(VyrFace* old, const VyrListPtrVyrFace& pieces);
+  void ReplaceFace(VyrFace* old, const VyrListPtrVyrFace& pieces) { ReplaceFaces({{old, pieces}}); }
+  void ReplaceFaces(const std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>>& faces);
 
   // The face itself, or the changeable copy that has taken its place.
   VyrFace* GetPresent(VyrFace* face) const;

@@ -8,6 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrMacroPoint.h"
@@ -25,15 +26,12 @@ void VyrTopLayDownVxOnShell::SetTolerance(double tolerance) {
 }
 
 int VyrTopLayDownVxOnShell::RunOperator() {
-  const VyrListPtrVyrFace faces = GetFaces();
-  std::vector<VyrMathBox> boxes(faces.Size());
-  for (int i = 0; i < faces.Size(); ++i) faces[i + 1]->GetBoundingBox(boxes[i]);
-  const VyrBoxTree tree(boxes);
+  const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(GetFaces());
   VyrBody* const target = RequireTarget();
   for (VyrDomain* const domain : GetSources(0)) {
     auto* const source = static_cast<VyrVertex*>(domain->GetCell(1));
     VyrContactSide place;
-    if (!FindPlace(source->GetMathPoint(), faces, tree, place)) continue;
+    if (!FindPlace(source->GetMathPoint(), *faces, place)) continue;
     VyrVertex* const vertex = target->CreateVertex(GetFactory()->CreateMacroPoint());
     VyrLayVertexOn(vertex, place, false);
     VyrVertexInVolume* const made = target->CreateVertexDomain();
@@ -45,12 +43,12 @@ int VyrTopLayDownVxOnShell::RunOperator() {
   return 0;
 }
 
-bool VyrTopLayDownVxOnShell::FindPlace(const VyrMathPoint& point, const VyrListPtrVyrFace& faces,
-                                       const VyrBoxTree& tree, VyrContactSide& place) const {
+bool VyrTopLayDownVxOnShell::FindPlace(const VyrMathPoint& point, const VyrFaceTree& faces,
+                                       VyrContactSide& place) const {
   double nearest = tolerance_ + GetFactory()->GetResolution() / 10;
   VyrListPtrVyrCell edges;
-  for (const int i : tree.Find(VyrMathBox(point, point), tolerance_)) {
-    VyrFace* const face = faces[i + 1];
+  for (const int i : faces.GetTree().Find(VyrMathBox(point, point), tolerance_)) {
+    VyrFace* const face = faces.GetFace(i);
     face->GetAllCells(edges, 1);
     const std::unique_ptr<VyrDistanceMinPtSur> feet(
         VyrCreateDistanceMin(GetFactory(), GetSoftwareConfiguration(), point, face->GetSurface()));

@@ -12,8 +12,7 @@ public:
 
 private:
   // The nearest place of the faces; false when it is too far away.
-  bool FindPlace(const VyrMathPoint& point, const VyrListPtrVyrFace& faces, const VyrBoxTree& tree,
-                 VyrContactSide& place) const;
+  bool FindPlace(const VyrMathPoint& point, const VyrFaceTree& faces, VyrContactSide& place) const;
 
   double tolerance_;
 };

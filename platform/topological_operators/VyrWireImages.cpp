@@ -55,12 +55,9 @@ VyrWireImages::VyrWireImages(VyrBody* into, VyrSoftwareConfiguration* configurat
       configuration_(configuration),
       resolution_(into->GetTolerance().GetResolution()),
       faces_(faces),
+      tree_(VyrFaceTree::Get(faces)),
       maxDistance_(VyrMathInfinite),
-      nodes_(resolution_) {
-  std::vector<VyrMathBox> boxes(faces.Size());
-  for (int i = 0; i < faces.Size(); ++i) faces[i + 1]->GetBoundingBox(boxes[i]);
-  tree_ = VyrBoxTree(boxes);
-}
+      nodes_(resolution_) {}
 
 void VyrWireImages::SetLayDown(double tolerance) {
   layDown_ = maxDistance_ = std::max(tolerance, resolution_);
@@ -162,12 +159,12 @@ void VyrWireImages::Follow(const VyrKroJournalList& journal) {
 std::vector<int> VyrWireImages::FindFacesNear(const VyrEdge* edge) const {
   VyrMathBox box;
   edge->GetBoundingBox(box);
-  if (!direction_) return tree_.Find(box, maxDistance_ + resolution_);
+  if (!direction_) return tree_->GetTree().Find(box, maxDistance_ + resolution_);
   // What the box meets on its way along the direction.
   const VyrMathLine way(box.GetCenter(), *direction_);
   const VyrMathVector half = box.GetSize() * 0.5 + VyrMathVector(1, 1, 1) * resolution_;
   std::vector<int> found;
-  tree_.Walk(
+  tree_->GetTree().Walk(
       [&](const VyrMathBox& other) {
         VyrMathPoint low, high;
         return other.GetExtremities(low, high) && VyrMathBox(low - half, high + half).IsIntersecting(way);
@@ -472,7 +469,7 @@ std::vector<VyrWireImages::Beside> VyrWireImages::FindEdgesBeside(int step, doub
   source->GetBoundingBox(box, &part);
   std::vector<Beside> found;
   VyrCellHashTable known;
-  for (const int face : tree_.Find(box, *layDown_)) {
+  for (const int face : tree_->GetTree().Find(box, *layDown_)) {
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(faces_[face + 1])) {
       VyrMathBox around;
       if (known.Contains(edge) || !edge->GetCurve() || !edge->GetBoundingBox(around)) continue;

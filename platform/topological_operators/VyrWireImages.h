@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "VyrBoxTree.h"
 #include "VyrContactNodes.h"
+#include "VyrFaceTree.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrForward.h"
 #include "VyrMathDirection.h"
@@ -130,7 +130,7 @@ private:
   VyrSoftwareConfiguration* configuration_;
   double resolution_;
   VyrListPtrVyrFace faces_;
-  VyrBoxTree tree_;
+  std::shared_ptr<const VyrFaceTree> tree_;
   std::optional<double> layDown_;
   std::optional<VyrMathDirection> direction_;
   double maxDistance_;

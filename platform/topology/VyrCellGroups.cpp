@@ -29,7 +29,7 @@ VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barr
     first_[i] = place;
     if (first_[i] != i) continue;
     WalkBorder(cells[i], [&](VyrCell* border, short side) {
-      if (!barrier || !barrier(border)) borders_[border].push_back({i, side});
+      if (!barrier || !barrier(border)) borders_[border].push_back(Use{i, side});
     });
   }
 
@@ -48,7 +48,7 @@ VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barr
       const int at = open.back();
       open.pop_back();
       WalkBorder(cells[at], [&](VyrCell* border, short) {
-        const std::vector<Use>* const uses = borders_.Find(border);
+        const Uses* const uses = borders_.Find(border);
         if (!uses) return;
         for (const Use& use : *uses) {
           if (group[use.cell] >= 0) continue;
@@ -75,7 +75,7 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
   }
 
   std::deque<int> open;
-  std::deque<const std::vector<Use>*> ties;  // edges of three or more faces, for what is left
+  std::deque<const Uses*> ties;  // edges of three or more faces, for what is left
   // The products of sense and side are opposite on the two sides of an edge.
   const auto fit = [&](const Use& from, const Use& to) {
     const bool isSeam = from.cell == to.cell, isInner = std::abs(from.side) != 1 || std::abs(to.side) != 1;
@@ -90,15 +90,15 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
   };
   const auto spread = [&](int i) {
     WalkBorder(cells_[i], [&](VyrCell* border, short) {
-      const std::vector<Use>* const found = borders_.Find(border);
+      const Uses* const found = borders_.Find(border);
       if (!found) return;
-      const std::vector<Use>& uses = *found;
+      const Uses& uses = *found;
       if (uses.size() > 2) ties.push_back(&uses);
       if (uses.size() == 2) fit(uses[uses[0].cell == i ? 0 : 1], uses[uses[0].cell == i ? 1 : 0]);
     });
   };
   // One face at a time: what hangs together with it comes first. False when none is left to place.
-  const auto join = [&](const std::vector<Use>& uses) {
+  const auto join = [&](const Uses& uses) {
     const auto placed = std::find_if(uses.begin(), uses.end(), [&](const Use& use) { return senses[use.cell] != 0; });
     for (const Use& use : uses) {
       if (!senses[use.cell]) fit(*placed, use);

@@ -2,6 +2,7 @@
 #include <functional>
 #include <vector>
 
+#include "VyrFewList.h"
 #include "VyrForward.h"
 #include "VyrTagTable.h"
 
@@ -34,6 +35,7 @@ private:
 
   VyrListPtrVyrCell cells_;
   std::vector<int> first_;  // place at which the same cell was named first, 0 for null
-  VyrObjectTable<std::vector<Use>> borders_;
+  using Uses = VyrFewList<Use, 2>;
+  VyrObjectTable<Uses> borders_;
   std::vector<std::vector<int>> groups_;
 };

@@ -106,6 +106,25 @@ void VyrDomain::RemoveAllCells() {
   for (VyrUse& use : GetUses()) LetGo(&use);
 }
 
+void VyrDomain::ReplaceCells(const std::unordered_map<const VyrCell*, VyrListPtrVyrCell>& by) {
+  RequireOpen();
+  std::vector<VyrUse*> before, order, gone;
+  before.reserve(GetNbCells());
+  for (VyrUse& use : GetUses()) before.push_back(&use);
+  order.reserve(before.size() + by.size());
+  for (VyrUse* const use : before) {
+    const auto found = by.find(static_cast<const VyrCell*>(use->held));
+    if (found == by.end()) {
+      order.push_back(use);
+      continue;
+    }
+    for (VyrCell* const cell : found->second) order.push_back(Hold(cell, use->sense));
+    gone.push_back(use);
+  }
+  for (VyrUse* const use : gone) LetGo(use);
+  SetOrder(order);
+}
+
 void VyrDomain::Reverse() {
   if (GetNbCells() == 0) return;
   RequireOpen();

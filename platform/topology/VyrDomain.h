@@ -1,4 +1,6 @@
 #pragma once
+#include <unordered_map>
+
 #include "VyrTopology.h"
 #include "VyrTrail.h"
 
@@ -37,6 +39,8 @@ public:
   void RemoveCell(const VyrCell* cell, short side = 2);
   void RemoveCell(int position);
   void RemoveAllCells();
+  // Puts cells in the place of others and gives them the senses of these. Many take hardly longer than one.
+  void ReplaceCells(const std::unordered_map<const VyrCell*, VyrListPtrVyrCell>& by);
   // Order and senses turned round.
   void Reverse();
   void Completed(int check = 0, const char* label = "", VyrTopData* data = nullptr) override;

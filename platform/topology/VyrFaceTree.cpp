@@ -31,3 +31,16 @@ std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrShell& shell) {
   shell.treeMadeAt_ = VyrGeometry::GetLastChange();
   return shell.faceTree_;
 }
+
+std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrListPtrVyrFace& faces) {
+  if (faces.Size() && !faces[1]->IsDeleted()) {
+    for (const VyrUse& use : faces[1]->GetHolders()) {
+      if (use.holder->GetTypeId() != VyrShell::kTypeId || use.holder->GetUses().Size() != faces.Size()) continue;
+      int i = 0;
+      bool isSame = true;
+      for (const VyrUse& own : use.holder->GetUses()) isSame = isSame && own.held == faces[++i];
+      if (isSame) return Get(static_cast<const VyrShell&>(*use.holder));
+    }
+  }
+  return std::make_shared<VyrFaceTree>(std::vector<VyrFace*>(faces.begin(), faces.end()));
+}

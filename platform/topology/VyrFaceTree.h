@@ -11,6 +11,8 @@
 class VyrFaceTree {
 public:
   static std::shared_ptr<const VyrFaceTree> Get(const VyrShell& shell);
+  // Any faces, in their order. When they are those of a shell, its tree answers.
+  static std::shared_ptr<const VyrFaceTree> Get(const VyrListPtrVyrFace& faces);
   explicit VyrFaceTree(std::vector<VyrFace*> faces);
 
   const VyrBoxTree& GetTree() const { return tree_; }

@@ -41,14 +41,24 @@ VyrSmartBodyDuplicator* VyrBody::CreateSmartDuplicator(VyrBody* source, VyrTopDa
 class VyrSmartBodyDuplicator::Copying {
 public:
   Copying(VyrSmartBodyDuplicator& duplicator, const VyrListPtrVyrBody& sources)
-      : duplicator_(duplicator), images_(duplicator.images_), sources_(sources), into_(*duplicator.into_) {}
+      : duplicator_(duplicator),
+        images_(duplicator.images_),
+        sources_(sources),
+        into_(*duplicator.into_),
+        onlyTouched_(ReadsOnlyTouched()) {}
 
   void Run() {
     try {
       const bool isPolyhedral = std::all_of(sources_.begin(), sources_.end(), std::mem_fn(&VyrBody::IsPolyhedral));
       if (isPolyhedral && into_.GetNbDomains() == 0) into_.MarkPolyhedral();
-      for (const VyrBody* from : sources_) ChooseCells(*from);
-      ChooseWhatTheyBound();
+      if (onlyTouched_) {
+        ChooseTouched();
+        ChooseWhatTheyBound();
+        ListChosen();
+      } else {
+        for (const VyrBody* from : sources_) ChooseCells(*from);
+        ChooseWhatTheyBound();
+      }
       for (VyrCell* cell : cells_) NeedImage(cell);
       for (const VyrBody* from : sources_) {
         for (int i = 1; i <= from->GetNbDomains(); ++i) CopyDomain(*from->GetDomain(i));
@@ -66,6 +76,42 @@ public:
   }
 
 private:
+  // A first copy of shells and wires reads only what is touched: the rest is its own image without a record.
+  bool ReadsOnlyTouched() const {
+    return !duplicator_.full_ && !duplicator_.hasRun_ &&
+           std::all_of(sources_.begin(), sources_.end(),
+                       [&](const VyrBody* from) { return from != &into_ && from->GetDimension() < 3; });
+  }
+
+  void ChooseTouched() {
+    const VyrTouchMarks* const marks = VyrTouchMarks::Get(into_.GetFactory());
+    for (VyrBody* const from : sources_) {
+      duplicator_.shared_.emplace_back(from);
+      VyrListPtrVyrCell touched;
+      if (marks) marks->GetTouchedIn(from, touched);
+      for (VyrCell* const cell : touched) Choose(cell);
+    }
+    isAnyLeft_ = true;
+  }
+
+  // What is chosen below a chosen cell stands in no other one.
+  void ListChosen() {
+    for (const VyrBody* const from : sources_) {
+      for (const VyrUse& domain : from->GetUses()) {
+        for (const VyrUse& use : domain.held->GetUses()) {
+          if (!IsChosen(static_cast<const VyrCell*>(use.held))) continue;
+          VyrWalkCells(*use.held, -1, [&](VyrCell* cell) { List(cell); });
+        }
+      }
+    }
+  }
+
+  void List(VyrCell* cell) {
+    if (!met_.Insert(cell->GetTag())) return;
+    cells_.Append(cell);
+    if (cell->HasLyingLinks()) withLinks_.Append(cell);
+  }
+
   // Volumes always become new, since their shells do. Large models are walked as seldom as can be: all that is asked of
   // a cell is asked here.
   void ChooseCells(const VyrBody& from) {
@@ -77,10 +123,7 @@ private:
     VyrWalkCells(from, -1, [&](VyrCell* cell) {
       const VyrCell* const former = GetImage(cell);
       if (former && former != cell) return seeds_.Append(cell);
-      if (met_.Insert(cell->GetTag())) {
-        cells_.Append(cell);
-        if (cell->HasLyingLinks()) withLinks_.Append(cell);
-      }
+      List(cell);
       const bool isWanted = all && !(duplicator_.leaveLyingCells_ && OnlyLiesInside(*cell));
       if (cell->GetDimension() == 3 || isWanted || needsCopy(*cell)) {
         Choose(cell);
@@ -110,9 +153,14 @@ private:
         }
       }
       for (VyrCell* cell : bounded) {
-        if (met_.Contains(cell->GetTag())) Choose(cell);
+        if (IsInSources(cell)) Choose(cell);
       }
     }
+  }
+
+  bool IsInSources(const VyrCell* cell) const {
+    if (!onlyTouched_) return met_.Contains(cell->GetTag());
+    return std::any_of(sources_.begin(), sources_.end(), [&](const VyrBody* from) { return cell->IsIn(from); });
   }
 
   // Also a cell that an earlier run has left shared.
@@ -154,6 +202,7 @@ private:
   // ---- Cells: the copy shares curve and surface, and lies on the copies of its borders where these have one. Each
   // cell is copied when the first one above it is: what belongs together is read and written together.
   VyrCell* NeedImage(VyrCell* cell) {
+    if (onlyTouched_ && !IsChosen(cell)) return cell;
     if (VyrCell* const known = GetImage(cell)) return known;
     VyrCell* const image = IsChosen(cell) ? CopyCell(*cell) : cell;
     images_[cell->GetTag()] = image;
@@ -303,6 +352,7 @@ private:
   VyrTagMap<VyrTopology*>& images_;
   const VyrListPtrVyrBody& sources_;
   VyrBody& into_;
+  const bool onlyTouched_;
   VyrListPtrVyrCell cells_;  // of the sources, in their order, without what an earlier run has copied
   VyrListPtrVyrCell withLinks_;
   VyrListPtrVyrCell seeds_;  // chosen now or copied earlier
@@ -325,6 +375,7 @@ void VyrSmartBodyDuplicator::Run() {
   }
   if (sources.Size() == 0) return;
   Copying(*this, sources).Run();
+  hasRun_ = true;
   for (const VyrBody* const from : sources) {
     if (from != into_) done_.Insert(from->GetTag());
   }
@@ -338,7 +389,10 @@ bool MayBeOf(const VyrGeoFactory* factory, const VyrTopology* object) {
 }  // namespace
 
 VyrCell* VyrSmartBodyDuplicator::GetImage(VyrCell* cell) const {
-  return MayBeOf(factory_, cell) ? static_cast<VyrCell*>(images_.Get(cell->GetTag())) : nullptr;
+  if (!MayBeOf(factory_, cell)) return nullptr;
+  if (VyrTopology* const image = images_.Get(cell->GetTag())) return static_cast<VyrCell*>(image);
+  const auto holds = [&](const VyrRef<VyrBody>& body) { return cell->IsIn(body.get()); };
+  return std::any_of(shared_.begin(), shared_.end(), holds) ? cell : nullptr;
 }
 
 // Loops of a shared face are not looked at while copying: they are their own images.
@@ -346,7 +400,9 @@ VyrDomain* VyrSmartBodyDuplicator::GetImage(VyrDomain* domain) const {
   if (!MayBeOf(factory_, domain)) return nullptr;
   if (VyrTopology* const image = images_.Get(domain->GetTag())) return static_cast<VyrDomain*>(image);
   for (const VyrUse& use : domain->GetHolders()) {
-    if (images_.Get(use.holder->GetTag()) == use.holder) return domain;
+    if (use.holder->GetRole() != VyrTopology::kCell) continue;
+    auto* const cell = static_cast<VyrCell*>(use.holder);
+    if (GetImage(cell) == cell) return domain;
   }
   return nullptr;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
+#include "VyrRef.h"
 #include "VyrTagTable.h"
 #include "VyrTopData.h"
 
@@ -39,6 +40,8 @@ private:
   VyrListPtrVyrBody waiting_;
   VyrBody* into_;
   int transferTouch_ = 0, full_ = 0, keepUntouched_ = 0, leaveLyingCells_ = 0;
+  bool hasRun_ = false;
   VyrTagMap<VyrTopology*> images_;
-  VyrTagSet done_;  // bodies that stand in the receiver
+  VyrTagSet done_;                       // bodies that stand in the receiver
+  std::vector<VyrRef<VyrBody>> shared_;  // those whose cells are their own images when they have no record
 };

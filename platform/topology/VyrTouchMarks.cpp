@@ -41,6 +41,20 @@ bool VyrTouchMarks::HasMarkedIn(const VyrTopology* holder, const VyrBody* body) 
   return false;
 }
 
+void VyrTouchMarks::GetTouchedIn(const VyrBody* body, VyrListPtrVyrCell& cells) const {
+  for (VyrCell* const cell : carriers_) {
+    if (cell->IsIn(body)) cells.Append(cell);
+  }
+  for (const auto& [object, touches] : marked_) {
+    if (!Counts(touches, body) || !object->IsIn(body)) continue;
+    if (object->GetRole() == VyrTopology::kCell) cells.Append(static_cast<VyrCell*>(object));
+    if (object->GetRole() != VyrTopology::kDomain) continue;
+    for (const VyrUse& use : object->GetHolders()) {
+      if (use.holder->GetRole() == VyrTopology::kCell) cells.Append(static_cast<VyrCell*>(use.holder));
+    }
+  }
+}
+
 void VyrTouchMarks::EndMarksIn(const VyrTopology* holder, const VyrBody* body) {
   if (!VyrKroRunScope::IsOpen(lastRun_)) DropEnded();
   for (int i = marked_.Size(); i > 0; --i) {

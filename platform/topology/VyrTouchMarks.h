@@ -16,6 +16,8 @@ public:
   bool IsMarked(const VyrTopology* object, const VyrBody* body) const;
   // One of the marked objects is the holder or in it.
   bool HasMarkedIn(const VyrTopology* holder, const VyrBody* body) const;
+  // Appends the cells of a body that are marked in it, hold a marked border, or carry an active link.
+  void GetTouchedIn(const VyrBody* body, VyrListPtrVyrCell& cells) const;
   // With a body only those that count in it.
   void EndMarksIn(const VyrTopology* holder, const VyrBody* body = nullptr);
 
