@@ -45,6 +45,8 @@ VyrTopFlexiblePlusImp::VyrTopFlexiblePlusImp(VyrGeoFactory* factory, VyrTopData*
   VyrIsMissing({configuration_});
   level_ = static_cast<short>(GetKroLevel(configuration_, ""));
   dbgMode_ = timesRun_ = VyrTopHealIsSwitched("FlexPlus_DbgMode");
+  debugsOnCopy_ = VyrTopHealIsSwitched("FlexPlus_DbgSimCRT");
+  debugsLocally_ = debugsOnCopy_ || VyrTopHealIsSwitched("FlexPlus_DbgLocCRT");
   takesVertices_ = level_ >= VyrKroVersionLevel_FlexPlus_R25SP1 &&
                    !VyrTopHealIsSwitched("Inactivate_FlexPlus_ProtoVtxT3D") &&
                    !VyrTopHealIsSwitched("Inactivate_VyrQMOProject_Flexible", "3");
@@ -65,6 +67,7 @@ VyrTopFlexiblePlusImp::VyrTopFlexiblePlusImp(VyrGeoFactory* factory, VyrTopData*
 VyrTopFlexiblePlusImp::~VyrTopFlexiblePlusImp() {
   engine_.reset();
   for (VyrPoint* const point : surfacePoints_) factory_->Remove(point);
+  if (shownInputs_) factory_->Remove(shownInputs_);
   if (!timesRun_) return;
   p_Total_.Stop();
   VyrKroOutput::GetOut() << " Perfs p_Total : ";

@@ -1,11 +1,13 @@
 #include "GeometricUtilities.h"
 #include "VyrBody.h"
 #include "VyrCurve.h"
+#include "VyrDevelopmentStage.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKronull.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopFlexiblePlusImp.h"
@@ -45,6 +47,7 @@ void VyrTopFlexiblePlusImp::Dump(VyrKroOutput& out) {
   const auto count = [](const auto& list) { return static_cast<int>(std::end(list) - std::begin(list)); };
   const auto writeTag = [&out](const char* label, const VyrGeometry* object) { out << label << GetTagOf(object); };
   if (VyrIsMissing({body_})) return;
+  if (VyrKroDebugAvailable()) ShowInputsForDebug();
   out << "Operator VyrTopFlexiblePlus\n";
   VyrExtTopOperator::Dump(out);
   out << "- Part  : " << GetTagOf(body_) << "\n- CheckResultMode : " << static_cast<int>(checkResultMode_) << "\n";
@@ -120,7 +123,10 @@ void VyrTopFlexiblePlusImp::Dump(VyrKroOutput& out) {
               writeTag("/FacNew_", change.newFace);
             });
   const bool hasOrientations = foldOrientations_.Size() == count(edgeFolds_);
-  if (foldOrientations_.Size() && !hasOrientations) out << "Pb de taille de listes _ToInflEdgs|_InflatOris\n";
+  if (foldOrientations_.Size() && !hasOrientations) {
+    out << "Pb de taille de listes _ToInflEdgs|_InflatOris\n";
+    VyrKronull();
+  }
   int nbFolds = 0;
   WritePart(out, "- Edges 'Inflate' qui deviennent des faces", edgeFolds_, [&](const VyrTopHealEdgeFold& fold) {
     writeTag("\nEdg_", fold.edge);

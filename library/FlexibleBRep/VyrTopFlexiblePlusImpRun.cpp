@@ -18,6 +18,7 @@
 // The run: one pass, and a second one in the other invariant mode where that may help.
 
 int VyrTopFlexiblePlusImp::RunOperator() {
+  if (debugsLocally_ && !isSubRun_) return RunDebugCRT();
   if (hasInvalidInput_) VyrThrowFlexibleInput();
   {
     const VyrFlexibleTimer timer(p_Run_, timesRun_);

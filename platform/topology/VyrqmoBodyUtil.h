@@ -28,8 +28,6 @@ class VyrqmoEdgeUtil {
 public:
   static void UnStreamEdgeList(VyrKroStream& stream, VyrGeoFactory* container, VyrListPtrVyrEdge& edges,
                                const char* key = "");
-  // For a display of which there is none.
-  static void SetEdgeThickness(VyrEdge*, int, int) {}
 };
 
 class VyrqmoFaceUtil {

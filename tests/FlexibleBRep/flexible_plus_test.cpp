@@ -8,8 +8,10 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrAs.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrErrors.h"
+#include "VyrKroDebug.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
@@ -213,6 +215,41 @@ TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
     test.give(*flexible);
     EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
   }
+}
+
+// Debugging colours the cells after what was given for them, and tries each vanishing face with the faces around it.
+TEST_F(FlexiblePlusTest, ShowsAndTriesInputsBehindSwitches) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
+  VyrEdge* const rim = CellAt<VyrEdge>(box, {0, 10, 30});
+  const auto isColored = [](VyrCell* cell, int red, int green, int blue) {
+    int color[3] = {};
+    VyrKroDebug::GetColor(cell, color[0], color[1], color[2]);
+    return color[0] == red && color[1] == green && color[2] == blue;
+  };
+  const auto look = [&] {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("FlexPlus_DbgLocCRT", "Yes", 1);
+    auto flexible = MakeOperator(box);
+    flexible->VanishFace(top);
+    flexible->SetEdgeTransfo(rim, Shift({1, 0, 0}), 0);
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    flexible->Dump(out);
+    flexible->Dump(out);
+    const bool isShown =
+        isColored(top, 15, 15, 0) && isColored(rim, 15, 0, 10) && isColored(CellAt<VyrFace>(box, {5, 10, 0}), 9, 9, 9);
+    flexible->SetCRTLevel(100);
+    const bool isTried = flexible->Run() == 0;
+    flexible.reset();
+    // The top and the sides stay as a body.
+    int nbFaces = 0;
+    for (VyrGeometry* object = factory_->Next(box); object; object = factory_->Next(object)) {
+      if (auto* const body = VyrAs<VyrBody>(object)) nbFaces += CellsOf<VyrFace>(body).Size();
+    }
+    std::_Exit(isShown && isTried && nbFaces == 5 ? 0 : 1);
+  };
+  EXPECT_EXIT(look(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

@@ -184,6 +184,28 @@ protected:
     EXPECT_EQ(CellsOf<VyrVertex>(body).Size(), CellsOf<VyrVertex>(wanted_).Size() + nbFlatCorners);
   }
 
+  // The same for the operator that takes sets of moved cells.
+  std::unique_ptr<VyrTopFlexiblePlus> MakeOperatorOnSets() {
+    std::unique_ptr<VyrTopFlexiblePlus> flexible(VyrCreateFlexiblePlusOperator(factory_, &data_, solid_));
+    flexible->SetCRTLevel(100);
+    flexible->SetCheckResultMode(0);
+    VyrFace* const band = before_->GetFace(kBand);
+    flexible->VanishFace(band);
+    for (const std::size_t end : {7, 10}) flexible->VanishEdge(before_->GetEdge(kBand, end));
+    for (const std::size_t half : {kLeft, kRight}) {
+      flexible->SetLaydownEdge(before_->GetEdge(kBand, half), ridge_->GetCurve(), ridge_->GetLimits());
+    }
+    for (const std::size_t side : {1, 2, 6, 7, 8, 9, 10, 11}) {
+      VyrSurface* const surface = after_->GetSurface(side - 1);
+      const VyrSurLimits limits = surface->GetLimits();
+      flexible->SetFaceSurface(before_->GetFace(side), surface, &limits, -1);
+    }
+    for (VyrVertex* const corner : CellsOf<VyrVertex>(band)) {
+      flexible->SetVertexPoint(corner, CellAt<VyrVertex>(wanted_, corner->GetMathPoint())->GetMathPoint(), 0);
+    }
+    return flexible;
+  }
+
   std::optional<Polytope> before_, after_;
   VyrBody *solid_ = nullptr, *wanted_ = nullptr;
   VyrEdge* ridge_ = nullptr;
@@ -241,28 +263,26 @@ TEST_P(VanishingBandTest, RoofClosesOverIt) {
   }
 }
 
-// The same through the operator that takes sets of moved cells.
 TEST_F(VanishingBandTest, SetsOfCellsTakeVanishingOnesToo) {
   MakeHouses(kOneGoes);
-  const std::unique_ptr<VyrTopFlexiblePlus> flexible(VyrCreateFlexiblePlusOperator(factory_, &data_, solid_));
-  flexible->SetCRTLevel(100);
-  flexible->SetCheckResultMode(0);
-  VyrFace* const band = before_->GetFace(kBand);
-  flexible->VanishFace(band);
-  for (const std::size_t end : {7, 10}) flexible->VanishEdge(before_->GetEdge(kBand, end));
-  for (const std::size_t half : {kLeft, kRight}) {
-    flexible->SetLaydownEdge(before_->GetEdge(kBand, half), ridge_->GetCurve(), ridge_->GetLimits());
-  }
-  for (const std::size_t side : {1, 2, 6, 7, 8, 9, 10, 11}) {
-    VyrSurface* const surface = after_->GetSurface(side - 1);
-    const VyrSurLimits limits = surface->GetLimits();
-    flexible->SetFaceSurface(before_->GetFace(side), surface, &limits, -1);
-  }
-  for (VyrVertex* const corner : CellsOf<VyrVertex>(band)) {
-    flexible->SetVertexPoint(corner, CellAt<VyrVertex>(wanted_, corner->GetMathPoint())->GetMathPoint(), 0);
-  }
+  const auto flexible = MakeOperatorOnSets();
   flexible->Run();
   ExpectWanted(Keep(flexible->GetResult()));
+}
+
+// Behind a switch the run is tried on a copy in a model of its own. It gives no result but tells whether it succeeds.
+TEST_F(VanishingBandTest, IsTriedOnACopy) {
+  MakeHouses(kOneGoes);
+  const auto tryIt = [&] {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("FlexPlus_DbgSimCRT", "Yes", 1);
+    const auto flexible = MakeOperatorOnSets();
+    const auto hopeless = MakeOperatorOnSets();
+    hopeless->VanishEdge(before_->GetEdge(kLeft, kFront));
+    const bool isDone = flexible->Run() == 0 && hopeless->Run() == 1;
+    std::_Exit(isDone && !flexible->GetResult() ? 0 : 1);
+  };
+  EXPECT_EXIT(tryIt(), testing::ExitedWithCode(0), "");
 }
 
 // Round halves that touch the band touch each other when it has gone.
