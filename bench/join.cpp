@@ -44,7 +44,8 @@ int main(int argc, char** argv) {
   for (const bool isFlat : {true, false}) {
     if (argc > 1 && (std::strcmp(argv[1], "flat") == 0) != isFlat) continue;
     double before = 0;
-    for (const int n : {10, 32, 100}) {
+    for (const int n : {10, 32, 100, 316}) {
+      if (n > 100 && !isFlat) break;
       if (argc > 2 && std::atoi(argv[2]) != n) continue;
       const double seconds = Run(isFlat, n);
       if (before > 0) std::printf("  x%.1f", seconds / before);

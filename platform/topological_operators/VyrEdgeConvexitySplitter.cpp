@@ -6,11 +6,13 @@
 #include <functional>
 #include <memory>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrPlane.h"
 #include "VyrTolerance.h"
 #include "VyrTopSharpness.h"
 #include "VyrTopologicalOperator.h"
@@ -122,6 +124,11 @@ void VyrEdgeConvexitySplitter::Cut(VyrEdge* edge) {
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(body_, faces);
   if (faces.Size() != 2) return;
+  // Between two planes the angle is the same all along.
+  const auto isFlat = [](const VyrCell* face) {
+    return VyrAs<VyrPlane>(static_cast<const VyrFace*>(face)->GetSurface());
+  };
+  if (isFlat(faces[1]) && isFlat(faces[2])) return;
   std::vector<VyrCrvParam> changes;
   for (const double ratio : FindChanges(*edge, static_cast<VyrFace*>(faces[1]), static_cast<VyrFace*>(faces[2]))) {
     changes.push_back(GetPlace(*edge, ratio));
