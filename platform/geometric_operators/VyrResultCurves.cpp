@@ -1,6 +1,7 @@
 #include "VyrResultCurves.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VyrGeoFactory.h"
@@ -22,9 +23,12 @@ double GetDistance(const VyrSurface* surface, const double* uv, const VyrMathPoi
 }
 
 void AddNodesBetween(const VyrTraceNode& a, const VyrTraceNode& b, const std::vector<const VyrSurface*>& surfaces,
-                     int first, double tolerance, const VyrBetween& between, int depth,
+                     int first, double tolerance, const VyrBetween& between, int depth, std::array<double, 2> before,
                      std::vector<VyrTraceNode>& nodes) {
   constexpr int kDeepest = 12;
+  // Even at a corner a span of half the length is twice as near. Where that fails, the curve itself is not known
+  // better.
+  constexpr double kNearer = 0.7;
   VyrTraceNode guess, middle;
   VyrInterpolate(a, b, 0.5, guess);
   if (depth < kDeepest && a.point.DistanceTo(b.point) > tolerance && between(a, b, 0.5, middle)) {
@@ -44,9 +48,10 @@ void AddNodesBetween(const VyrTraceNode& a, const VyrTraceNode& b, const std::ve
       off = std::max(off, GetDistance(surfaces[i], swung,
                                       surfaces[i]->EvalPoint({guess.x[from], guess.x[from + 1], surfaces[i]})));
     }
-    if (off > tolerance) {
-      AddNodesBetween(a, middle, surfaces, first, tolerance, between, depth + 1, nodes);
-      AddNodesBetween(middle, b, surfaces, first, tolerance, between, depth + 1, nodes);
+    if (off > tolerance && off < kNearer * std::max(before[0], before[1])) {
+      before = {before[1], off};
+      AddNodesBetween(a, middle, surfaces, first, tolerance, between, depth + 1, before, nodes);
+      AddNodesBetween(middle, b, surfaces, first, tolerance, between, depth + 1, before, nodes);
       return;
     }
   }
@@ -176,7 +181,8 @@ void VyrAddNodes(std::vector<VyrTraceNode>& nodes, const std::vector<const VyrSu
                  double tolerance, const VyrBetween& between) {
   std::vector<VyrTraceNode> more{nodes.front()};
   for (std::size_t i = 1; i < nodes.size(); ++i) {
-    AddNodesBetween(nodes[i - 1], nodes[i], surfaces, first, tolerance, between, 0, more);
+    AddNodesBetween(nodes[i - 1], nodes[i], surfaces, first, tolerance, between, 0, {VyrMathInfinite, VyrMathInfinite},
+                    more);
   }
   nodes = std::move(more);
 }

@@ -14,6 +14,8 @@ namespace {
 constexpr int kNodesOfBox = 8;
 // Pieces whose directions differ by less are refined.
 const double kFlat = VyrPI / 6;
+// Surfaces that meet at a smaller angle are measured against each other.
+constexpr double kShallow = 0.1;
 // Shares of the resolution: a gap that is none, one that is as good as none, and one at which a valley is left.
 constexpr double kRounding = 1e-8, kTogether = 0.02, kLeaving = 0.99;
 
@@ -46,7 +48,7 @@ void VyrSurSurSearch::Run() {
   CollectPairs();
   if (commonArea_) return;
   TraceFromTouches();
-  for (const auto& [i, j] : crossing_) StartIn(a_[i], b_[j]);
+  for (const Crossing& crossing : crossing_) StartIn(crossing);
   CutAtContactCurves();
   std::erase_if(contacts_, [&](const VyrTraceNode& contact) {
     return std::any_of(branches_.begin(), branches_.end(), [&](const VyrSurSurBranch& branch) {
@@ -186,6 +188,25 @@ void VyrSurSurSearch::CollectPairs() {
       const double angle = n.GetAngleTo(m), between = std::min(angle, VyrPI - angle);
       // The directions in which a branch may run then differ by less than 30 degrees: there is one at most.
       const bool canOnlyCross = turn < between / 2;
+      const auto addCrossing = [&](const VyrShallowPair* shallow) {
+        crossing_.push_back({i, j, shallow ? std::optional(*shallow) : std::nullopt});
+        const double size = std::min(GetDiagonal(a), GetDiagonal(b));
+        sum += size;
+        squares += size * size;
+      };
+      if (!canOnlyCross && between < kShallow) {
+        const VyrShallowPair shallow = VyrMeasureShallowPair(a_.GetView(), a, b_.GetView(), b, resolution_);
+        VyrTraceNode at;
+        std::copy(shallow.at, shallow.at + 4, at.x);
+        if (shallow.fate == VyrShallowPair::Together && IsSameAround(at, size_ / 20)) commonArea_ = true;
+        if (shallow.fate == VyrShallowPair::CrossesOnce) {
+          // Where the gap grows as slowly as this, it may never leave the resolution.
+          const double radius = size_ / 4;
+          if (shallow.slope * radius < 2 * resolution_ && IsSameAround(at, radius)) commonArea_ = true;
+          addCrossing(&shallow);
+        }
+        if (commonArea_ || shallow.IsSettled()) return VyrPairFate::Drop;
+      }
       if (!canOnlyCross && a.spread + b.spread < 5 * resolution_) {
         const VyrPiece& smaller = GetDiagonal(a) < GetDiagonal(b) ? a : b;
         const double radius = GetDiagonal(smaller) / 2;
@@ -200,10 +221,7 @@ void VyrSurSurSearch::CollectPairs() {
       if (canOnlyCross || a.spread + b.spread < resolution_ / 20) {
         // The margin is for touches: here the surfaces have to meet.
         if (VyrLowerDistance(a, b) > resolution_ / 1000) return VyrPairFate::Drop;
-        crossing_.push_back({i, j});
-        const double size = std::min(GetDiagonal(a), GetDiagonal(b));
-        sum += size;
-        squares += size * size;
+        addCrossing(nullptr);
         return VyrPairFate::Drop;
       }
     }
@@ -271,7 +289,7 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   const auto getReach = [&](double curvature) {
     return std::max(getTogether(curvature), std::min(size_ / 8, curvature / (8 * change)));
   };
-  if (steep * size_ * size_ < 1000 * resolution_ && IsSameAround(at)) {
+  if (steep * size_ * size_ < 1000 * resolution_ && IsSameAround(at, size_ / 20)) {
     commonArea_ = true;
     return;
   }
@@ -319,11 +337,11 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
 }
 
 // Whether the surfaces are together all round a place, as far as both reach there.
-bool VyrSurSurSearch::IsSameAround(const VyrTraceNode& at) const {
+bool VyrSurSurSearch::IsSameAround(const VyrTraceNode& at, double radius) const {
   const VyrGeoRange &a = a_.GetView().GetRange(), &b = b_.GetView().GetRange();
   int together = 0;
   for (int i = 0; i < 8; ++i) {
-    const double angle = i * VyrPIBY4, radius = size_ / 20;
+    const double angle = i * VyrPIBY4;
     double x[4] = {at.x[0] + radius * std::cos(angle), at.x[1] + radius * std::sin(angle), at.x[2], at.x[3]};
     if (x[0] < a.low[0] || x[0] > a.high[0] || x[1] < a.low[1] || x[1] > a.high[1]) continue;
     const double low[4] = {x[0], x[1], b.low[0], b.low[1]}, high[4] = {x[0], x[1], b.high[0], b.high[1]};
@@ -446,7 +464,8 @@ bool VyrSurSurSearch::SetDerivatives(VyrTraceNode& node, const VyrMathVector& wa
 }
 
 // The one place of a crossing pair that is not known yet starts a new branch.
-void VyrSurSurSearch::StartIn(const VyrPiece& a, const VyrPiece& b) {
+void VyrSurSurSearch::StartIn(const Crossing& crossing) {
+  const VyrPiece &a = a_[crossing.a], &b = b_[crossing.b];
   VyrTraceNode start;
   double low[4], high[4];
   for (int i = 0; i < 2; ++i) {
@@ -455,8 +474,14 @@ void VyrSurSurSearch::StartIn(const VyrPiece& a, const VyrPiece& b) {
     low[i] = a.range.low[i], high[i] = a.range.high[i];
     low[2 + i] = b.range.low[i], high[2 + i] = b.range.high[i];
   }
+  double exactness = resolution_ / 1000;
+  if (crossing.shallow) {
+    for (int i = 0; i < 4; ++i) start.x[i] = std::clamp(crossing.shallow->at[i], low[i], high[i]);
+    // The smaller the angle, the farther a small gap is from the branch.
+    exactness *= crossing.shallow->slope;
+  }
   const VyrRefinement refined = VyrRefine(meeting_, start.x, low, high);
-  if (!refined.converged || refined.residual > resolution_ / 1000) return;
+  if (!refined.converged || refined.residual > exactness) return;
   // A seam or break is met exactly, so that the branch goes on in the cell behind it.
   for (int i = 0; i < 4; ++i) {
     for (const double end : {low[i], high[i]}) {

@@ -1,8 +1,10 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VyrGeoSearch.h"
+#include "VyrShallowPair.h"
 #include "VyrSurSurBranch.h"
 #include "VyrSurSurEquations.h"
 #include "VyrTouchGrowth.h"
@@ -42,6 +44,12 @@ private:
     bool penetrates = false, isLevel = false;
   };
 
+  // Pieces that meet along one line at most.
+  struct Crossing {
+    int a, b;
+    std::optional<VyrShallowPair> shallow;
+  };
+
   void FindPoles();
   void StartAtPole(int surface, int held, double value);
   void CollectPairs();
@@ -52,11 +60,11 @@ private:
   bool Penetrates(const VyrTraceNode& node, const VyrTouchGrowth& growth) const;
   std::vector<double> SampleGaps(const VyrSurSurBranch& valley, const VyrTouchGrowth& growth) const;
   void EndWherePenetrating(std::vector<VyrTraceNode>& nodes, const VyrTouchGrowth& growth) const;
-  bool IsSameAround(const VyrTraceNode& at) const;
+  bool IsSameAround(const VyrTraceNode& at, double radius) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
 
   void TraceFromTouches();
-  void StartIn(const VyrPiece& a, const VyrPiece& b);
+  void StartIn(const Crossing& crossing);
   void EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
   bool FindTouchBetween(const VyrTraceNode& from, const VyrTraceNode& to, VyrTraceNode& at) const;
@@ -71,7 +79,7 @@ private:
   VyrMeetingEquations meeting_;
   VyrContactEquations contact_;
   std::unique_ptr<VyrTracer> tracer_, contactTracer_;
-  std::vector<std::pair<int, int>> crossing_;
+  std::vector<Crossing> crossing_;
   std::vector<Touch> touches_;
   // Starts of branches at poles and apexes, where the equations do not tell the way.
   std::vector<VyrTraceNode> atPoles_;

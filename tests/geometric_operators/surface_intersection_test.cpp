@@ -216,6 +216,24 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
 }
 
 // A part of a turn has no seam, but its angles begin anywhere.
+// Halves that lie a few resolutions aside of each other meet half way between, at an angle of less than a thousandth.
+TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
+  const auto makeCone = [&](const VyrMathPoint& origin) -> VyrSurface* {
+    return Keep(factory_->CreateCone(VyrMathAxis(origin, kX, kY, kZ), 5, 0.4, 0, VyrPI, 0, 20));
+  };
+  const auto makeTorus = [&](const VyrMathPoint& origin) -> VyrSurface* {
+    return Keep(factory_->CreateTorus(VyrMathAxis(origin, kX, kY, kZ), 10, 3, 0, VyrPI, -VyrPI / 3, VyrPI / 3));
+  };
+  const VyrMathPoint aside = VyrMathO + kX * 0.003;
+  const std::tuple<VyrSurface*, VyrSurface*, double> cases[] = {{makeCone(VyrMathO), makeCone(aside), 20},
+                                                                {makeTorus(VyrMathO), makeTorus(aside), Vyr2PI}};
+  for (const auto& [a, b, length] : cases) {
+    const Result result = Intersect(a, b);
+    EXPECT_EQ(result.curves, 1);
+    EXPECT_NEAR(result.length, length, 1e-3);
+  }
+}
+
 TEST_F(SurfaceIntersection, PatchesOfPartialTurnsKeepTheirCuts) {
   constexpr double kDegree = VyrPI / 180;
   for (const auto& [from, to] :

@@ -1,0 +1,92 @@
+#include "VyrShallowPair.h"
+
+#include <array>
+#include <cmath>
+
+#include "VyrSurSurEquations.h"
+
+namespace {
+
+struct Sample {
+  double x[4];           // on the piece, then its foot on the other surface
+  double gap;            // along the normal of the piece
+  VyrMathVector across;  // cross product of the normals: the way of a branch, as long as the slope of the gap
+};
+
+// Whether the second derivatives stay alike over a piece, so that a few places stand for all.
+bool IsEven(const VyrPiece& piece, double resolution) {
+  const double hu = piece.range.Size(0) / 2, hv = piece.range.Size(1) / 2;
+  const double* const ddd = piece.bounds.ddd;
+  const double change =
+      ddd[0] * hu * hu * hu + 3 * ddd[1] * hu * hu * hv + 3 * ddd[2] * hu * hv * hv + ddd[3] * hv * hv * hv;
+  return change < 4 * piece.spread + resolution / 100;
+}
+
+// From the foot that is there already.
+bool TakeSample(const VyrGeoView& own, const VyrGeoView& other, Sample& sample) {
+  VyrGeoJet a, b;
+  VyrEvalTurned(own, sample.x, 1, a);
+  constexpr int kMostTurns = 10;
+  for (int turn = 0; turn < kMostTurns; ++turn) {
+    VyrEvalTurned(other, sample.x + 2, 1, b);
+    double du, dv;
+    if (!VyrSolveInTangentPlane(b, a.point - b.point, du, dv)) return false;
+    sample.x[2] += du;
+    sample.x[3] += dv;
+    if ((b.d[0] * du + b.d[1] * dv).Norm() > 1e-9) continue;
+    VyrMathVector n = a.d[0] ^ a.d[1], m = b.d[0] ^ b.d[1];
+    if (n.Normalize() == 0 || m.Normalize() == 0) return false;
+    sample.gap = (a.point - b.point) * n;
+    sample.across = n ^ m;
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+VyrShallowPair VyrMeasureShallowPair(const VyrGeoView& a, const VyrPiece& onA, const VyrGeoView& b, const VyrPiece& onB,
+                                     double resolution) {
+  VyrShallowPair result;
+  if (!IsEven(onA, resolution) || !IsEven(onB, resolution)) return result;
+  const double sizeA = onA.box.GetSize().Norm(), sizeB = onB.box.GetSize().Norm();
+  const bool isFirst = sizeA <= sizeB;
+  const VyrGeoView &own = isFirst ? a : b, &other = isFirst ? b : a;
+  const VyrPiece &piece = isFirst ? onA : onB, &facing = isFirst ? onB : onA;
+
+  // The middle comes first, so that the other feet are near.
+  std::array<Sample, 9> samples;
+  for (int k = 0; k < 9; ++k) {
+    const int place = (k + 4) % 9;
+    Sample& sample = samples[k];
+    sample.x[0] = std::lerp(piece.range.low[0], piece.range.high[0], 0.5 * (place % 3));
+    sample.x[1] = std::lerp(piece.range.low[1], piece.range.high[1], 0.5 * (place / 3));
+    for (const int i : {0, 1}) sample.x[2 + i] = k == 0 ? facing.range.Middle(i) : samples[0].x[2 + i];
+    if (!TakeSample(own, other, sample)) return result;
+  }
+  const auto byGap = [](const Sample& one, const Sample& two) { return one.gap < two.gap; };
+  const auto [least, most] = std::minmax_element(samples.begin(), samples.end(), byGap);
+  const double range = most->gap - least->gap;
+  // Between the places it may run a little farther.
+  if (least->gap - range / 4 > resolution || most->gap + range / 4 < -resolution) {
+    result.fate = VyrShallowPair::Apart;
+    return result;
+  }
+  const auto setPlace = [&](double ratio) {
+    for (int i = 0; i < 4; ++i) result.at[isFirst ? i : (i + 2) % 4] = std::lerp(least->x[i], most->x[i], ratio);
+  };
+  const VyrMathVector& across = samples[0].across;
+  if (range < resolution / 1000) {
+    setPlace(0);
+    if (std::abs(least->gap) < resolution) result.fate = VyrShallowPair::Together;
+    return result;
+  }
+  // All over the piece the gap grows in ways that differ by less than 30 degrees.
+  for (const Sample& sample : samples) {
+    if ((sample.across - across).SquareNorm() > across.SquareNorm() / 4) return result;
+  }
+  result.fate = std::max(least->gap, -most->gap) > range / 4 ? VyrShallowPair::Apart : VyrShallowPair::CrossesOnce;
+  result.slope = across.Norm();
+  setPlace(std::clamp(-least->gap / range, 0.0, 1.0));
+  return result;
+}

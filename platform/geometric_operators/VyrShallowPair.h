@@ -1,0 +1,23 @@
+#pragma once
+#include "VyrPieceTree.h"
+#include "VyrTracer.h"
+
+// How the gap between two smooth pieces changes that run nearly parallel: measured in nine places of the smaller one,
+// since bounds of each piece alone do not tell how little they differ.
+struct VyrShallowPair {
+  enum Fate {
+    Unclear,      // the pieces may hide more
+    Together,     // within the resolution, at one distance all over
+    Apart,        // farther than the resolution, or without a crossing
+    CrossesOnce,  // along one line at most
+  } fate = Unclear;
+  // The four parameters of a place where they are together or cross, as near as the measures tell.
+  double at[4] = {};
+  // The sine of their angle there.
+  double slope = 0;
+
+  bool IsSettled() const { return fate == Apart || fate == CrossesOnce; }
+};
+
+VyrShallowPair VyrMeasureShallowPair(const VyrGeoView& a, const VyrPiece& onA, const VyrGeoView& b, const VyrPiece& onB,
+                                     double resolution);
