@@ -2,21 +2,7 @@
 
 #include <deque>
 
-#include "VyrCell.h"
-#include "VyrDomain.h"
 #include "VyrErrors.h"
-
-void VyrCellGroups::WalkBorder(const VyrCell* cell, const std::function<void(VyrCell*, short)>& visit) {
-  for (const VyrUse& use : cell->GetUses()) {
-    if (use.held->GetRole() == VyrTopology::kCell) {
-      visit(static_cast<VyrCell*>(use.held), use.sense);
-      continue;
-    }
-    const bool isInside = static_cast<const VyrDomain*>(use.held)->GetLocation() == 2;
-    for (const VyrUse& inner : use.held->GetUses())
-      visit(static_cast<VyrCell*>(inner.held), isInside ? 2 : inner.sense);
-  }
-}
 
 VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barrier) : cells_(cells) {
   const int count = cells.Size();

@@ -2,8 +2,9 @@
 #include <functional>
 #include <vector>
 
+#include "VyrCell.h"
+#include "VyrDomain.h"
 #include "VyrFewList.h"
-#include "VyrForward.h"
 #include "VyrTagTable.h"
 
 // Connected sets of cells of one dimension: faces join through an edge, edges through a vertex, volumes through a face,
@@ -25,7 +26,8 @@ public:
   void Orient(int group, VyrRawCollint& senses) const;
 
   // Calls back with each use that a cell makes of its border: the border cell and its side, 2 inside a face.
-  static void WalkBorder(const VyrCell* cell, const std::function<void(VyrCell*, short)>& visit);
+  template <class Visit>
+  static void WalkBorder(const VyrCell* cell, Visit visit);
 
 private:
   struct Use {
@@ -39,3 +41,16 @@ private:
   VyrObjectTable<Uses> borders_;
   std::vector<std::vector<int>> groups_;
 };
+
+template <class Visit>
+void VyrCellGroups::WalkBorder(const VyrCell* cell, Visit visit) {
+  for (const VyrUse& use : cell->GetUses()) {
+    if (use.held->GetRole() == VyrTopology::kCell) {
+      visit(static_cast<VyrCell*>(use.held), use.sense);
+      continue;
+    }
+    const bool isInside = static_cast<const VyrDomain*>(use.held)->GetLocation() == 2;
+    for (const VyrUse& inner : use.held->GetUses())
+      visit(static_cast<VyrCell*>(inner.held), isInside ? 2 : inner.sense);
+  }
+}

@@ -24,6 +24,11 @@ bool IsCell(const VyrGeometry* object) {
   return object && object->IsATypeOf(VyrCell::kTypeId);
 }
 
+// A journal names few cells of a large body: they are asked, and the body is not read.
+bool IsCellOf(const VyrBody* body, const VyrGeometry* object) {
+  return body && object && object->IsATypeOf(VyrCell::kTypeId) && static_cast<const VyrCell*>(object)->IsIn(body);
+}
+
 VyrCellHashTable GetCells(const VyrListPtrVyrBody& bodies) {
   VyrCellHashTable cells;
   for (const VyrBody* body : bodies) {
@@ -125,16 +130,14 @@ void VyrTopJournalTools::AddInputCopyBody(VyrBody* body) {
 void VyrTopJournalTools::ReplaceOperandes() {
   if (!journal_) return;
   Rewriting rewriting(*journal_);
-  const VyrCellHashTable result = GetCells({result_});
-  if (!replacesOnlyFirsts_) rewriting.FilterLasts([&](const VyrGeometry* last) { return result.Contains(last); });
+  if (!replacesOnlyFirsts_) rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); });
   rewriting.Finish();
 }
 
 void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9) {
   if (f1 || f3 || f4 || f5 || f8 || f9) throw VyrKroInputError("JournalToolsUnknownFlag");
   if (!journal_) return;
-  const VyrCellHashTable result = GetCells({result_});
-  const auto isInResult = [&](const VyrGeometry* object) { return result.Contains(object); };
+  const auto isInResult = [&](const VyrGeometry* object) { return IsCellOf(result_, object); };
   Rewriting rewriting(*journal_);
   if (f6) rewriting.FilterLasts(isInResult);
   rewriting.Finish();
@@ -180,10 +183,10 @@ void VyrTopJournalTools::CorrectMultiOutputs(const VyrListPtrVyrBody& bodies, co
 
 void VyrTopJournalTools::TrimJournal(int, int) {
   if (!journal_) return;
-  const VyrCellHashTable inputs = GetCells(inputs_), result = GetCells({result_});
+  const VyrCellHashTable inputs = GetCells(inputs_);
   const auto isInput = [&](const VyrGeometry* object) { return inputs_.Size() == 0 || inputs.Contains(object); };
   Rewriting rewriting(*journal_);
-  rewriting.FilterLasts([&](const VyrGeometry* last) { return result.Contains(last); });
+  rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); });
   std::erase_if(rewriting.lines, [&](const Rewriting::Line& line) {
     const bool saysNothing = line.type == VyrKroJournal::Keeping || line.firsts == line.lasts;
     const bool isOfInputs = line.firsts.Size() == 0 || std::any_of(line.firsts.begin(), line.firsts.end(), isInput);
@@ -194,11 +197,10 @@ void VyrTopJournalTools::TrimJournal(int, int) {
 
 void VyrTopJournalTools::ConvertCreationToModify() {
   if (!journal_) return;
-  const VyrCellHashTable result = GetCells({result_});
   Rewriting rewriting(*journal_);
   for (Rewriting::Line& line : rewriting.lines) {
     VyrGeometry* const created = line.lasts[1];
-    if (line.type != VyrKroJournal::Creation || !IsCell(created) || !result.Contains(created)) continue;
+    if (line.type != VyrKroJournal::Creation || !IsCell(created) || !IsCellOf(result_, created)) continue;
     VyrListPtrVyrGeometry carriers;
     for (VyrBody* body : copied_) {
       VyrListPtrVyrCell cells;
