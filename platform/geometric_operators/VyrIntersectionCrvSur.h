@@ -12,6 +12,8 @@ public:
 
   // Another curve against the same surface, of which all that earlier runs have found out is used again.
   void SetCurve(VyrCurve* curve, const VyrCrvLimits& limits);
+  // False when nothing in the box comes near the surface.
+  bool MayMeet(const VyrMathBox& box);
 
 private:
   void Solve() override;

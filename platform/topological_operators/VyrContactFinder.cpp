@@ -137,9 +137,8 @@ void VyrContactFinder::BuildTrees() {
       for (VyrCell* const edge : edges) operand.edges.Append(static_cast<VyrEdge*>(edge));
     }
     operand.edges.RemoveDuplicates();
-    std::vector<VyrMathBox> edgeBoxes;
-    for (const VyrEdge* const edge : operand.edges) edgeBoxes.push_back(GetBoxOf(edge));
-    operand.edgeTree = VyrBoxTree(edgeBoxes);
+    for (const VyrEdge* const edge : operand.edges) operand.edgeBoxes.push_back(GetBoxOf(edge));
+    operand.edgeTree = VyrBoxTree(operand.edgeBoxes);
   }
 }
 
@@ -291,13 +290,13 @@ void VyrContactFinder::CrossEdges(int number) {
   for (const auto& [edge, face] : pairs) ++shared[face].left;
   for (const auto& [edge, face] : pairs) {
     if (!own.edges[edge + 1]->IsBounding(other.faces[face + 1])) {
-      CrossEdge(number, own.edges[edge + 1], other.faces[face + 1], shared[face].crossing);
+      CrossEdge(number, own.edges[edge + 1], own.edgeBoxes[edge], other.faces[face + 1], shared[face].crossing);
     }
     if (--shared[face].left == 0) shared[face].crossing.reset();
   }
 }
 
-void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face,
+void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& box, VyrFace* face,
                                  std::unique_ptr<VyrIntersectionCrvSur>& crossing) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSurface* const surface = face->GetSurface();
@@ -311,6 +310,7 @@ void VyrContactFinder::CrossEdge(int number, VyrEdge* edge, VyrFace* face,
     crossing.reset(VyrCreateIntersection(into_->GetFactory(), configuration_, curve, surface));
     crossing->SetLimits(VyrWiden(*surface, around));
   }
+  if (!crossing->MayMeet(box)) return;
   crossing->SetCurve(curve, limits);
   if (!crossing->HasSolution()) return;
   const VyrListPtrVyrFace beside = GetFacesBeside(number, edge);

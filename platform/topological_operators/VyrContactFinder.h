@@ -58,6 +58,7 @@ private:
     VyrListPtrVyrFace faces;                                 // near the other operand
     VyrBoxTree faceTree;
     VyrListPtrVyrEdge edges;
+    std::vector<VyrMathBox> edgeBoxes;
     VyrBoxTree edgeTree;
     std::unordered_map<const VyrCell*, short> senses;  // of edges in their wires, and of cells that were given alone
   };
@@ -87,7 +88,8 @@ private:
   // Each edge of one operand against the faces of the other.
   void CrossEdges(int operand);
   // The crossing with the face is made for its first edge.
-  void CrossEdge(int operand, VyrEdge* edge, VyrFace* face, std::unique_ptr<VyrIntersectionCrvSur>& crossing);
+  void CrossEdge(int operand, VyrEdge* edge, const VyrMathBox& box, VyrFace* face,
+                 std::unique_ptr<VyrIntersectionCrvSur>& crossing);
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
   // Branches of the face with those beside the edge are cut at the node.
