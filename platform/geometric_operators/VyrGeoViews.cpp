@@ -159,8 +159,9 @@ public:
   }
 
 protected:
-  // Those of the curve that runs in a direction.
+  // Those of the curve that runs in a direction, and the one in which a closed curve ends.
   void TakeCorners(const VyrGeoView& profile, int direction) {
+    if (IsWholeTurn(direction) && profile.GetPeriod(0) == 0) corners_[direction].push_back(range_.low[direction]);
     for (double t : profile.GetCorners(0)) {
       if (t > range_.low[direction] && t < range_.high[direction]) corners_[direction].push_back(t);
     }
@@ -243,7 +244,7 @@ public:
   }
 
 private:
-  // Only a knot as manifold as the degree can be a crease.
+  // Only a knot as manifold as the degree can be a crease, the seam of a closed surface too.
   void FindCorners(int k) {
     const VyrNurbsSurface& spline = static_cast<const VyrNurbsSurface&>(surface_);
     VyrRawColldouble knots;
@@ -251,7 +252,8 @@ private:
     spline.GetKnots(k + 1, knots, multiplicities);
     for (int i = 1; i <= knots.Size(); ++i) {
       const double t = knots[i];
-      if (multiplicities[i] >= spline.GetDegree(k + 1) && t > range_.low[k] && t < range_.high[k] && IsCrease(k, t)) {
+      const bool isInside = (t > range_.low[k] || (t == range_.low[k] && IsWholeTurn(k))) && t < range_.high[k];
+      if (multiplicities[i] >= spline.GetDegree(k + 1) && isInside && IsCrease(k, t)) {
         corners_[k].push_back(t);
       }
     }

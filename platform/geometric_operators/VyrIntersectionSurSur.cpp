@@ -370,7 +370,8 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
     for (int k = 0; k < 4; ++k) node.x[k] += turn[k];
     turned.push_back(node);
   };
-  for (std::size_t i = 1; i <= last; ++i) append(nodes[i]);
+  // Where the curve closes in a corner, both its ends stay.
+  for (std::size_t i = 0; i <= last; ++i) append(nodes[i]);
   append(end);
   VyrJoinCrowded(turned, GetResolution());
   VyrDropEndCorners(turned);

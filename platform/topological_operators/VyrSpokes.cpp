@@ -15,6 +15,8 @@ namespace {
 // Directions that differ by less are told apart by the way the edges go on: where edges touch, their vertex may stand a
 // little off the place.
 constexpr double kSameDirection = 0.05;
+// Normals beside a vertex that differ by more are those of two sides.
+constexpr double kCrease = 0.01;
 }  // namespace
 
 VyrMathPoint VyrSpokes::Spoke::EvalPoint(double ratio) const {
@@ -74,16 +76,37 @@ VyrMathVector VyrSpokes::FindNormal() const {
   return normal;
 }
 
+VyrMathVector VyrSpokes::FindCrease(std::vector<VyrMathVector>& normals) const {
+  constexpr double kBeside = 1e-4;
+  VyrMathVector crease, there;
+  const VyrMathPoint2D& vertex = spokes_[0].at;
+  if (!surface_->EvalNormal({vertex.GetX(), vertex.GetY(), surface_}, there)) return crease;
+  for (int i = 0; i < Size(); ++i) {
+    const VyrMathPoint2D &at = spokes_[i].at, &beside = spokes_[i].beside;
+    const VyrSurParam near(std::lerp(at.GetX(), beside.GetX(), kBeside), std::lerp(at.GetY(), beside.GetY(), kBeside),
+                           surface_);
+    if (!surface_->EvalNormal(near, there) || (there ^ normals[i]).Norm() < kCrease) continue;
+    if (crease.Norm() == 0) crease = there ^ normals[i];
+    normals[i] = there;
+  }
+  crease.Normalize();
+  return crease;
+}
+
 std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
   std::vector<int> order(spokes_.size());
   std::iota(order.begin(), order.end(), 0);
   if (Size() < 2) return order;
   const VyrMathVector normal = FindNormal();
-  VyrMathVector first = spokes_[0].direction - normal * (normal * spokes_[0].direction);
+  std::vector<VyrMathVector> normals(spokes_.size(), normal);
+  VyrMathVector first = FindCrease(normals);
+  if (first.Norm() == 0) first = spokes_[0].direction - normal * (normal * spokes_[0].direction);
   first.Normalize();
-  const VyrMathVector second = normal ^ first;
   std::vector<double> angles;
-  for (const Spoke& spoke : spokes_) angles.push_back(std::atan2(spoke.direction * second, spoke.direction * first));
+  for (int i = 0; i < Size(); ++i) {
+    const VyrMathVector& direction = spokes_[i].direction;
+    angles.push_back(std::atan2(direction * (normals[i] ^ first), direction * first));
+  }
   std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return angles[a] < angles[b]; });
   if (!byCurvature) return order;
 
@@ -97,7 +120,9 @@ std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
   for (std::size_t i = 1; i < order.size(); ++i) {
     for (std::size_t k = i; k > 0; --k) {
       const double turn = std::remainder(angles[order[k]] - angles[order[k - 1]], Vyr2PI);
-      if (std::abs(turn) > kSameDirection || !CurvesLeft(spokes_[order[k]], spokes_[order[k - 1]], normal)) break;
+      if (std::abs(turn) > kSameDirection || !CurvesLeft(spokes_[order[k]], spokes_[order[k - 1]], normals[order[k]])) {
+        break;
+      }
       std::swap(order[k], order[k - 1]);
     }
   }

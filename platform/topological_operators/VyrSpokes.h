@@ -3,8 +3,8 @@
 
 #include "VyrEdgeOnSurface.h"
 #include "VyrMathPoint.h"
-#include "VyrMathVector2D.h"
 #include "VyrMathVector.h"
+#include "VyrMathVector2D.h"
 
 // Edge ends around one vertex on a surface, in the order in which they leave it.
 class VyrSpokes {
@@ -33,6 +33,9 @@ private:
   };
   int Add(Spoke spoke);
   VyrMathVector FindNormal() const;
+  // Gives each spoke the normal of its own side when the vertex stands on a crease. Answers the way of the crease, or a
+  // vector without length.
+  VyrMathVector FindCrease(std::vector<VyrMathVector>& normals) const;
   // Place of a spoke at a distance from the vertex.
   VyrMathPoint EvalAtDistance(const Spoke& spoke, double distance) const;
   // Whether b leaves the common direction to the left of a.

@@ -11,6 +11,7 @@
 #include "VyrHybSplit.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPlane.h"
 #include "VyrTessSettings.h"
@@ -98,8 +99,24 @@ TEST_F(Splits, KeepTheSideOfAShell) {
   const Maker sphere = Shells([](VyrGeoFactory& f) { return MakeSphere(f, kAxis, 5); });
   const Maker cone = Shells([](VyrGeoFactory& f) { return MakeCone(f, kAxis, 6, 12); });
   const Maker torus = Shells([](VyrGeoFactory& f) { return MakeTorus(f, kAxis, 8, 2); });
+  // One spline with a crease at each corner, also where it closes.
+  const auto tube = [](int count) {
+    return [count](VyrGeoFactory& f) {
+      std::vector<VyrMathPoint> poles;
+      for (const double z : {-15, 15}) {
+        for (const auto& [x, y] : {std::pair{-10, -5}, {10, -5}, {10, 5}, {-10, 5}, {-10, -5}})
+          poles.emplace_back(x, y, z);
+      }
+      return MakeSurfaceBody(
+          f, f.CreateNurbsSurface(1, {0, 20, 30, 50, 60}, {2, 1, 1, 1, 2}, 1, {0, 30}, {2, 2}, poles), count);
+    };
+  };
+  const Maker slope = [](VyrGeoFactory& f) { return MakeSheet(f, {-20, -20, 4}, {40, 0, -4}, {0, 40, -2}); };
   const double slant = std::sqrt(180);
   const SidesOfShell cases[] = {
+      {"creased tube", tube(1), slope, 840, 960},
+      {"creased tube in halves", tube(2), slope, 840, 960},
+      {"creased tube in thirds", tube(3), slope, 840, 960},
       {"box by a box", box, shifted, 75, 525},
       {"box by a cylinder", box, up, 18 * kPi, 600 - 18 * kPi},
       {"cylinder by a box", up, box, 60 * kPi, 78 * kPi},
