@@ -82,6 +82,10 @@ void ParallelPieces::CutWires() {
   }
   for (int piece = 0; piece < crossings_.GetNbCopies(); ++piece) {
     const VyrWire* const copy = crossings_.GetCopy(piece);
+    std::unordered_set<const VyrVertex*> passed;
+    for (int i = copy->IsClosed() ? 1 : 0; i <= copy->GetNbCells(); ++i) {
+      if (!passed.insert(copy->GetVertex(i)).second) cuts[piece].insert(copy->GetVertex(i));
+    }
     VyrWire* part = nullptr;
     for (int i = 1; i <= copy->GetNbCells(); ++i) {
       short sense = 1;

@@ -196,6 +196,7 @@ VyrVertex* VyrContactFinder::RequireVertex(int number) {
   if (node.vertex) return node.vertex;
   node.vertex = into_->CreateVertex(into_->GetFactory()->CreateMacroPoint());
   for (const VyrContactSide& side : node.sides) VyrLayVertexOn(node.vertex, side, true);
+  for (const VyrContactSide& side : node.passes) VyrLayVertexOn(node.vertex, side, true);
   if (const auto common = commonFaceOf_.find(number); common != commonFaceOf_.end()) {
     VyrLyingLink link;
     link.cell = node.vertex;

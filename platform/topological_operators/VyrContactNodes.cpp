@@ -25,6 +25,13 @@ bool AreBesideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
   if (a.edge && b.edge) return a.edge == b.edge;
   return (a.edge && b.face && a.edge->IsBounding(b.face)) || (b.edge && a.face && b.edge->IsBounding(a.face));
 }
+
+// Whether two places on wires are one but for their vertex: not where a wire crosses itself.
+bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b) {
+  const VyrCell *const first = a.GetCell(), *const second = b.GetCell();
+  return !first || !second || a.face || b.face || first == second || first->IsBounding(second) ||
+         second->IsBounding(first);
+}
 }  // namespace
 
 VyrCell* VyrContactSide::GetCell() const {
@@ -91,7 +98,11 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
     auto* const corner = static_cast<VyrVertex*>(corners[1]);
     if (corner && Covers(node, corner->GetMathPoint())) known.vertex = corner;
   }
-  known.Join(side);
+  if (AreOnePass(known, side)) {
+    known.Join(side);
+  } else {
+    nodes_[node].passes.push_back(side);
+  }
 }
 
 // Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge. What crosses

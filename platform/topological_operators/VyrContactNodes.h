@@ -30,6 +30,7 @@ void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active);
 struct VyrContactNode {
   VyrMathPoint point;
   std::array<VyrContactSide, 2> sides;
+  std::vector<VyrContactSide> passes{};  // where a wire comes by once more
   VyrVertex* vertex = nullptr;
   int uses = 0;
   double reach = 0;  // how far around the point it stands for the gap of a joined edge

@@ -1,5 +1,6 @@
 #include "VyrEdgeChain.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "VyrEdge.h"
@@ -113,12 +114,38 @@ bool ChainAnew(const Links& links, VyrEdgeChain& chain) {
   return backwards.edges.Size() > 0;
 }
 
-bool ChainAll(const Links& links, VyrEdgeChain& chain) {
+// The given order may break off once, where a later part comes before an earlier one. The first edge runs forwards if
+// it may.
+bool FollowFromBreak(const Links& links, int breakAt, VyrEdgeChain& chain) {
+  Links turned = links;
+  std::rotate(turned.begin(), turned.begin() + breakAt, turned.end());
   for (const int firstSense : {1, -1}) {
     VyrEdgeChain attempt;
-    if (!FollowGivenOrder(links, firstSense, attempt)) continue;
+    if (!FollowGivenOrder(turned, firstSense, attempt)) continue;
+    const bool isFree = std::ranges::none_of(links, [](const Link& link) { return link.given != 0; });
+    if (isFree && attempt.senses[attempt.edges.Locate(links[0].edge)] != 1) {
+      attempt.edges.Reverse();
+      std::reverse(attempt.senses.begin(), attempt.senses.end());
+      for (int& sense : attempt.senses) sense = -sense;
+    }
     chain = attempt;
     return true;
+  }
+  return false;
+}
+
+bool ChainAll(const Links& links, VyrEdgeChain& chain) {
+  int breaks[2] = {0, 0};
+  for (const int k : {0, 1}) {
+    VyrEdgeChain attempt;
+    if (FollowGivenOrder(links, k == 0 ? 1 : -1, attempt)) {
+      chain = attempt;
+      return true;
+    }
+    breaks[k] = attempt.edges.Size();
+  }
+  for (const int breakAt : breaks) {
+    if (breakAt > 0 && FollowFromBreak(links, breakAt, chain)) return true;
   }
   return ChainAnew(links, chain);
 }

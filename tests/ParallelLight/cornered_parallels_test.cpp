@@ -151,6 +151,22 @@ TEST_F(CorneredParallels, InAPlane) {
   }
 }
 
+// The extension at the sharp corner runs along a wall's parallel, or ends where the wire passes again.
+TEST_F(CorneredParallels, BesideWallsOnOneLine) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  const std::vector<VyrMathPoint> plan{{0, 0, 0},   {10, 0, 0},  {10, 4, 0}, {14, 4, 0}, {14, 0, 0},  {24, 0, 0},
+                                       {24, 10, 0}, {14, 10, 0}, {14, 6, 0}, {10, 6, 0}, {10, 10, 0}, {0, 10, 0}};
+  VyrBody* const rooms = Keep(MakeRounded(*factory_, plan, 0.8, 2));
+  for (const double distance : {2.8, 2.9, 3.0}) {
+    SCOPED_TRACE(distance);
+    VyrBody* const result = Offset(rooms, sheet, distance, 1, VyrExtrapolTangency);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 2);
+    const double radius = distance + 0.8;
+    EXPECT_NEAR(MeasureLength(result), 80 - 16 * distance - 3.6 + 2 * radius * std::asin(1.8 / radius), 1e-4);
+  }
+}
+
 // Two wide places and a waist. Inwards the parallel crosses itself between them; outwards it turns back beside the
 // waist, which bends more than the parallel is far.
 TEST_F(CorneredParallels, OfSmoothSplines) {
