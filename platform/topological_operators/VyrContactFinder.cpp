@@ -156,13 +156,14 @@ void VyrContactFinder::Find() {
   if (operands_[0].faces.Size() || operands_[1].faces.Size()) {
     CrossEdges(0);
     CrossEdges(1);
+    MakeNodesOfCrossings();
     CrossSurfaces();
   } else {
     CrossWires();
   }
   SplitClosedPieces();
   SplitPiecesAtNodes();
-  FindSpurs();
+  DropShortPieces();
   MakeStrings();
   for (int i = 0; i < nodes_.Size(); ++i) {
     if (nodes_[i].uses == 0 && nodes_[i].main < 0) isolated_.Append(RequireVertex(i));
@@ -216,7 +217,7 @@ int VyrContactFinder::AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, 
 }
 
 // What leads from one place of an edge to another one and never gets clear of it would leave a face without width.
-VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece) const {
+VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece, double reach) const {
   if (piece.supports[number]->GetDimension() < 2) return nullptr;
   const VyrContactSide &start = nodes_[piece.nodes[0]].sides[number], &end = nodes_[piece.nodes[1]].sides[number];
   VyrListPtrVyrCell edges;
@@ -232,7 +233,7 @@ VyrEdge* VyrContactFinder::FindEdgeAlong(int number, const Piece& piece) const {
     const auto isNear = [&](double ratio) {
       const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
       const VyrCrvParam foot = VyrFindFootOn(*edge, point);
-      return edge->GetCurve()->EvalPoint(foot).DistanceTo(point) < kVyrAlongEdge * resolution_;
+      return edge->GetCurve()->EvalPoint(foot).DistanceTo(point) < reach * resolution_;
     };
     if (edge->IsBounding(piece.supports[number]) && std::ranges::all_of(std::array{0.5, 0.25, 0.75}, isNear))
       return edge;
@@ -251,7 +252,7 @@ int VyrContactFinder::AddPiece(Piece piece) {
   const VyrMathPoint middle = getMiddle(piece);
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return -1;
   for (const int k : {0, 1}) {
-    if (VyrEdge* const edge = FindEdgeAlong(k, piece)) piece.supports[k] = edge;
+    if (VyrEdge* const edge = FindEdgeAlong(k, piece, kVyrAlongEdge)) piece.supports[k] = edge;
   }
   // Two nodes on edges may lie beside one place of a branch. These edges lead from one to the other without it.
   if (piece.supports[0]->GetDimension() == 1 && piece.supports[1]->GetDimension() == 1) {
@@ -353,7 +354,20 @@ void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
   VyrContactSide sides[2];
   sides[number] = MakeSide(edge, point, onCurve);
   sides[1 - number] = MakeSide(face, place, at);
-  NoteOnSurfaces(number, edge, face, nodes_.Add(point, sides[0], sides[1]));
+  double doubt = face->GetSurface()->EvalPoint(at).DistanceTo(point);
+  if (place.position == 0 && !VyrFaceBorder::Get(face).GetFlatBorder().IsInside({at.GetU(), at.GetV()})) {
+    doubt += place.vertex ? place.vertex->GetMathPoint().DistanceTo(point)
+                          : place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point);
+  }
+  constexpr double kExact = 0.01;
+  crossings_.push_back({number, edge, face, point, {sides[0], sides[1]}, doubt < kExact * resolution_ ? 0 : doubt});
+}
+
+void VyrContactFinder::MakeNodesOfCrossings() {
+  std::ranges::stable_sort(crossings_, {}, &Crossing::doubt);
+  for (const Crossing& it : crossings_) {
+    NoteOnSurfaces(it.operand, it.edge, it.face, nodes_.Add(it.point, it.sides[0], it.sides[1]));
+  }
 }
 
 void VyrContactFinder::NoteOnSurfaces(int number, const VyrEdge* edge, const VyrFace* face, int node) {
@@ -678,7 +692,8 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     piece.nodes[0] = start.node;
     piece.nodes[1] = end.node;
     for (const int k : {0, 1}) piece.supports[k] = beneath[k].face;
-    const auto isHeld = [&](int k) { return beneath[k].isInside || FindEdgeAlong(k, piece); };
+    // Beside a face there is nothing, unless its edge is as near as makes one place.
+    const auto isHeld = [&](int k) { return beneath[k].isInside || FindEdgeAlong(k, piece, 1); };
     if (isHeld(0) && isHeld(1)) AddPiece(piece);
   }
 }

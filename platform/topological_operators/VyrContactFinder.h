@@ -70,7 +70,7 @@ private:
     VyrCell* supports[2];
     VyrPCurve* pcurves[2];
     VyrEdge* edge = nullptr;
-    bool isSpur = false;
+    bool isDropped = false;
   };
   // A piece as a string runs through it: 1 from its first node to its second one.
   struct Step {
@@ -90,8 +90,19 @@ private:
   // The crossing with the face is made for its first edge.
   void CrossEdge(int operand, VyrEdge* edge, const VyrMathBox& box, VyrFace* face,
                  std::unique_ptr<VyrIntersectionCrvSur>& crossing);
+  // A place that the tolerance alone has made is one with an exact place near it, whichever was found first: the exact
+  // ones get their nodes first.
+  struct Crossing {
+    int operand;
+    VyrEdge* edge;
+    VyrFace* face;
+    VyrMathPoint point;
+    VyrContactSide sides[2];
+    double doubt;  // how far edge and face stay apart there
+  };
   void AddCrossing(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve, const VyrSurParam& at,
                    const VyrMathPoint& point);
+  void MakeNodesOfCrossings();
   // Branches of the face with those beside the edge are cut at the node.
   void NoteOnSurfaces(int operand, const VyrEdge* edge, const VyrFace* face, int node);
   VyrListPtrVyrFace GetFacesBeside(int operand, const VyrEdge* edge) const;
@@ -127,7 +138,8 @@ private:
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
   int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
-  VyrEdge* FindEdgeAlong(int operand, const Piece& piece) const;
+  // The reach is in resolutions.
+  VyrEdge* FindEdgeAlong(int operand, const Piece& piece, double reach) const;
   // Its number, or that of the one that is there already.
   int AddPiece(Piece piece);
 
@@ -135,8 +147,8 @@ private:
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // Other branches may end on a piece or pass through it.
   void SplitPiecesAtNodes();
-  // Sets aside what ends freely within the resolution of the place where it begins.
-  void FindSpurs();
+  // The nodes at the ends of a piece without a length become one.
+  void DropShortPieces();
   std::vector<std::vector<Step>> ChainPieces() const;
   // 1 when the piece runs along (second normal) x (first normal), -1 against it, 0 when the faces touch.
   int GetRunningSense(const Piece& piece) const;
@@ -156,6 +168,7 @@ private:
   std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;          // only looked up, never walked
   std::unordered_map<int, VyrFace*> commonFaceOf_;                // of nodes found on a common shell
   std::set<std::pair<const VyrEdge*, const VyrSurface*>> lying_;  // only looked up
+  std::vector<Crossing> crossings_;
   std::vector<Piece> pieces_;
   std::map<std::pair<int, int>, std::vector<int>> piecesBetween_;
   std::vector<String> strings_;

@@ -1,6 +1,7 @@
 #include "VyrBody.h"
 #include "VyrContactFinder.h"
 #include "VyrCurveFoot.h"
+#include "VyrCurveLength.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -107,20 +108,27 @@ void VyrContactFinder::SplitPiecesAtNodes() {
   }
 }
 
-void VyrContactFinder::FindSpurs() {
+void VyrContactFinder::DropShortPieces() {
+  const auto areTwoCorners = [&](int node, int other, int k) {
+    const VyrVertex *const corner = nodes_[node].sides[k].vertex, *const next = nodes_[other].sides[k].vertex;
+    return corner && next && corner != next;
+  };
   std::vector<int> degrees(nodes_.Size(), 0);
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) ++degrees[node];
   }
   for (Piece& piece : pieces_) {
-    const int free = degrees[piece.nodes[0]] == 1 ? 0 : 1;
-    if (degrees[piece.nodes[free]] != 1) continue;
-    const VyrCrvLimits limits({piece.from, piece.curve}, {piece.to, piece.curve});
-    VyrMathBox box;
-    piece.curve->GetBoundingBox(box, &limits);
-    if (box.GetSize().Norm() >= resolution_) continue;
-    piece.isSpur = true;
-    nodes_[piece.nodes[free]].uses = 1;  // one place with the other node
+    const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
+    if (start == end || areTwoCorners(start, end, 0) || areTwoCorners(start, end, 1)) continue;
+    // What ends freely has gone there and back between two edges that nearly meet.
+    const bool isSpur = degrees[piece.nodes[0]] == 1 || degrees[piece.nodes[1]] == 1;
+    const double shortest = (isSpur ? VyrContactNodes::kReach : 1) * resolution_;
+    if (VyrGetCurveLength(*piece.curve, piece.from, piece.to) >= shortest) continue;
+    nodes_.Unite(start, end);
+    piece.isDropped = true;
+  }
+  for (Piece& piece : pieces_) {
+    for (int& node : piece.nodes) node = nodes_.GetMain(node);
   }
 }
 
@@ -161,11 +169,11 @@ int VyrContactFinder::GetRunningSense(const Piece& piece) const {
 std::vector<std::vector<VyrContactFinder::Step>> VyrContactFinder::ChainPieces() const {
   std::vector<std::vector<int>> around(nodes_.Size());
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
-    if (pieces_[i].isSpur) continue;
+    if (pieces_[i].isDropped) continue;
     for (const int node : pieces_[i].nodes) around[node].push_back(i);
   }
   std::vector<bool> used(pieces_.size(), false);
-  for (std::size_t i = 0; i < pieces_.size(); ++i) used[i] = pieces_[i].isSpur;
+  for (std::size_t i = 0; i < pieces_.size(); ++i) used[i] = pieces_[i].isDropped;
   const auto follow = [&](int piece, int node, std::vector<Step>& chain) {
     while (true) {
       const int sense = pieces_[piece].nodes[0] == node ? 1 : -1;

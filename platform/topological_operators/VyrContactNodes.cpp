@@ -105,6 +105,11 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
   }
 }
 
+void VyrContactNodes::Unite(int node, int other) {
+  nodes_[other].main = node;
+  for (const int k : {0, 1}) Join(node, k, nodes_[other].sides[k]);
+}
+
 // Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge. What crosses
 // at a slant comes to it farther off. Where a corner ends in the gap, the crossings of both its faces become one.
 int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides) {
@@ -126,8 +131,7 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     nodes_[main].reach = reach;
     for (const int i : near) {
       if (i == main) continue;
-      nodes_[i].main = main;
-      for (const int side : {0, 1}) Join(main, side, nodes_[i].sides[side]);
+      Unite(main, i);
     }
     return main;
   }

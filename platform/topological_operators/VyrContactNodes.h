@@ -54,6 +54,8 @@ public:
   bool Covers(int node, const VyrMathPoint& point) const;
   // Adds what is known of a node's place on one operand.
   void Join(int node, int operand, const VyrContactSide& side);
+  // The first one stands for both.
+  void Unite(int node, int other);
   // The node that stands for this one.
   int GetMain(int node) const {
     while (nodes_[node].main >= 0) node = nodes_[node].main;

@@ -11,9 +11,8 @@
 
 namespace {
 constexpr int kSamples = kVyrLevelSteps;
-// Sines: faces touch below the first one, and an edge crosses clearly above the last one; down to the second one the
-// curvatures tell whether it does.
-constexpr double kTangent = 1e-4, kFlat = 0.005, kSteep = 0.1;
+// Sines: faces touch below the first one; above the second one the curvatures tell whether an edge crosses clearly.
+constexpr double kTangent = 1e-4, kFlat = 0.005;
 // Shares of the resolution: an edge touches as far as rounding goes, is about to leave the surface, and is clear of it.
 constexpr double kTouching = 1e-6, kLeaving = 0.8, kClear = 1.5;
 }  // namespace
@@ -46,8 +45,9 @@ bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) con
   VyrMathVector normal;
   if (!surface_->EvalNormal(onSurface, normal)) return true;
   const double speed = c.d1.Norm(), sine = speed > 0 ? std::abs(c.d1 * normal) / speed : 0;
-  if (sine >= kSteep || sine < kFlat) return sine >= kSteep;
-  // An edge that bends back to the surface gets sine * sine / (2 * curvature) away from it.
+  if (sine < kFlat) return false;
+  // An edge that bends back to the surface gets sine * sine / (2 * curvature) away from it: next to nothing on a small
+  // body, however steep it is.
   VyrSurDerivatives s;
   surface_->EvalAt(onSurface.GetU(), onSurface.GetV(), 2, s);
   const double u = s(1, 0).Norm(), v = s(0, 1).Norm();
@@ -119,7 +119,7 @@ std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
 std::vector<double> VyrEdgePassage::FindPlacesAround(double at) const {
   const Sample middle = Measure(at);
   // A curve may stand still at its end.
-  const double rise = std::max(std::abs(middle.slope), kSteep / 10 * middle.speed);
+  const double rise = std::max(std::abs(middle.slope), 2 * kFlat * middle.speed);
   const double first = rise > 0 ? kClear * resolution_ / rise : resolution_;
   double range[2];
   bool isPlain = true;  // the height follows the slope out of the resolution

@@ -165,6 +165,63 @@ TEST_F(Trims, WithCommonRegions) {
   }
 }
 
+// Edges of a box that dip into a cone, or pass it by, by less than the resolution, which is a hundredth of the bodies.
+TEST_F(Trims, KeepVolumesOfSmallBodies) {
+  const struct {
+    const char* name;
+    double x, y, z, radius, height;
+    VyrMathPoint base;
+    VyrMathVector first, up;
+  } cases[] = {{"an edge and a corner pass by",
+                0.05775,
+                0.10611,
+                0.09267,
+                0.06074,
+                0.08073,
+                {0.03445, -0.04362, 0.00229},
+                {0.71815, 0.58398, 0.37844},
+                {-0.24375, 0.72048, -0.64923}},
+               {"an edge dips in",
+                0.06605,
+                0.09941,
+                0.06843,
+                0.0335,
+                0.10642,
+                {0.02176, 0.06666, 0.03758},
+                {0.90102, -0.04536, 0.43139},
+                {0.02962, 0.99863, 0.04315}},
+               {"short edges along a corner",
+                0.07108,
+                0.12102,
+                0.09981,
+                0.03308,
+                0.06702,
+                {0.0535, 0.08897, 0.01529},
+                {-0.39865, -0.78227, 0.47869},
+                {0.03895, -0.53593, -0.84337}}};
+  for (const auto& it : cases) {
+    VyrMathVector up = it.up, side = it.up ^ it.first;
+    up.Normalize(), side.Normalize();
+    VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, it.x, it.y, it.z)));
+    VyrBody* const cone =
+        Keep(MakeFreeShells(MakeCone(*factory_, AxisAt(it.base, side ^ up, side), it.radius, it.height)));
+    const double whole = it.x * it.y * it.z, other = kPi * it.radius * it.radius * it.height / 3;
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(it.name + std::string(isSwapped ? ", exchanged" : ""));
+      const auto measure = [&](int sideOfBox, int sideOfCone) {
+        const VyrBody* const result =
+            isSwapped ? Trim(cone, box, sideOfCone, sideOfBox) : Trim(box, cone, sideOfBox, sideOfCone);
+        return result ? std::abs(MeasureVolume(result)) : 0;
+      };
+      const double common = measure(-1, -1);
+      EXPECT_LT(common, 0.9 * other);
+      EXPECT_NEAR(measure(1, 1), whole + other - common, 0.01 * other);
+      EXPECT_NEAR(measure(1, -1), whole - common, 0.01 * other);
+      EXPECT_NEAR(measure(-1, 1), other - common, 0.01 * other);
+    }
+  }
+}
+
 // What closes the two halves of a box is the same piece of the sheet.
 TEST_F(Trims, CloseABoxWithAFreeForm) {
   for (const int spans : {1, 4}) {
