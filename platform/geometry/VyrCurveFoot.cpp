@@ -52,30 +52,40 @@ double VyrFindFoot(const VyrCurveEvaluator& curve, const VyrMathPoint& point, do
 double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point, const std::vector<double>& knots) {
   const std::vector<double> samples = SampleRange(knots);
   VyrCrvEvalLocal at;
+  std::vector<VyrMathPoint> places;
   std::vector<double> distances;
+  places.reserve(samples.size());
   distances.reserve(samples.size());
   for (const double t : samples) {
     curve(t, 0, at);
-    distances.push_back(at.point.SquareDistanceTo(point));
+    places.push_back(at.point);
+    distances.push_back(at.point.DistanceTo(point));
   }
+  const double closest = *std::min_element(distances.begin(), distances.end());
   double nearest = samples.front(), least = distances.front();
+  const auto search = [&](double guess, double low, double high) {
+    const double foot = VyrFindFoot(curve, point, guess, low, high);
+    curve(foot, 0, at);
+    const double distance = at.point.DistanceTo(point);
+    if (distance < least) least = distance, nearest = foot;
+  };
   const std::size_t last = samples.size() - 1;
   for (std::size_t i = 0; i <= last; ++i) {
     const std::size_t before = i > 0 ? i - 1 : i, after = std::min(i + 1, last);
-    if (distances[before] < distances[i] || distances[after] < distances[i]) continue;
-    // At a knot the curve may have a corner: each side is searched by itself, from a place beside it.
-    constexpr double kBeside = 1e-6;
-    const auto search = [&](double guess, double low, double high) {
-      const double foot = VyrFindFoot(curve, point, guess, low, high);
-      curve(foot, 0, at);
-      const double distance = at.point.SquareDistanceTo(point);
-      if (distance < least) least = distance, nearest = foot;
-    };
-    if (std::binary_search(knots.begin(), knots.end(), samples[i])) {
-      search(std::lerp(samples[i], samples[before], kBeside), samples[before], samples[i]);
-      search(std::lerp(samples[i], samples[after], kBeside), samples[i], samples[after]);
-    } else {
-      search(samples[i], samples[before], samples[after]);
+    const bool isLeast = distances[before] >= distances[i] && distances[after] >= distances[i];
+    if (!std::binary_search(knots.begin(), knots.end(), samples[i])) {
+      if (isLeast) search(samples[i], samples[before], samples[after]);
+      continue;
+    }
+    // At a knot the curve may have a corner: each side is searched by itself, from a place beside it. Also when the
+    // other side comes nearer, as far as the way to the next sample can make up for that.
+    constexpr double kBeside = 1e-6, kMostBent = 1.5;
+    for (const std::size_t next : {before, after}) {
+      const bool canBeNearest =
+          distances[next] >= distances[i] && distances[i] - kMostBent * places[i].DistanceTo(places[next]) <= closest;
+      if (next == i || !(isLeast || canBeNearest)) continue;
+      search(std::lerp(samples[i], samples[next], kBeside), std::min(samples[i], samples[next]),
+             std::max(samples[i], samples[next]));
     }
   }
   return nearest;

@@ -7,6 +7,10 @@
 #include <vector>
 
 #include "VyrError.h"
+#include "VyrMathBox.h"
+#include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
+#include "VyrRevolutionSurface.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -249,16 +253,8 @@ void LeavePole(const VyrSurface& surface, const Domain& domain, const VyrMathPoi
   if (Refine(surface, domain, point, trial) && trial.squareDistance < place.squareDistance) place = trial;
 }
 
-}  // namespace
-
-bool VyrSearchFoot(const VyrSurface& surface, const VyrSurLimits& limits, const VyrMathPoint& point, double& u,
-                   double& v) try {
-  Domain domain;
-  limits.GetExtremities(domain.low[0], domain.low[1], domain.high[0], domain.high[1]);
-  for (int k : {0, 1}) {
-    const double period = surface.GetPeriod(k + 1);
-    domain.isClosed[k] = period > 0 && domain.high[k] - domain.low[k] >= period * (1 - 1e-12);
-  }
+// False when no way converges.
+bool Search(const VyrSurface& surface, const Domain& domain, const VyrMathPoint& point, Place& best) {
   std::vector<Place> starts = GetStarts(surface, domain, point);
   // On a crease the derivatives are those of one side: the way may lead to the other.
   for (int k : {0, 1}) {
@@ -272,15 +268,90 @@ bool VyrSearchFoot(const VyrSurface& surface, const VyrSurLimits& limits, const 
       starts.back().at[k] += beside;
     }
   }
-  Place* best = nullptr;
+  bool isFound = false;
   for (Place& start : starts) {
-    if (best && start.nearest > std::sqrt(best->squareDistance)) continue;
-    if (Refine(surface, domain, point, start) && (!best || start.squareDistance < best->squareDistance)) best = &start;
+    if (isFound && start.nearest > std::sqrt(best.squareDistance)) continue;
+    if (!Refine(surface, domain, point, start) || (isFound && start.squareDistance >= best.squareDistance)) continue;
+    isFound = true;
+    best = start;
   }
-  if (!best) return false;
-  LeavePole(surface, domain, point, *best);
-  u = best->at[0];
-  v = best->at[1];
+  return isFound;
+}
+
+// The domain's ends and the knots between at which a spline, or what a spline sweeps, may have a crease.
+std::vector<double> GetCreases(const VyrSurface& surface, const Domain& domain, int direction) {
+  VyrRawColldouble knots;
+  VyrRawCollint multiplicities;
+  int degree = 0;
+  if (const auto* const spline = dynamic_cast<const VyrNurbsSurface*>(&surface)) {
+    spline->GetKnots(direction + 1, knots, multiplicities);
+    degree = spline->GetDegree(direction + 1);
+  } else if (const auto* const swept = dynamic_cast<const VyrSweptSurface*>(&surface)) {
+    const auto* const profile = dynamic_cast<const VyrNurbsCurve*>(swept->GetProfile());
+    const int along = surface.IsATypeOf(VyrRevolutionSurface::kTypeId) ? 1 : 0;
+    if (profile && direction == along) {
+      profile->GetBasis().GetKnots(knots, multiplicities);
+      degree = profile->GetBasis().GetDegree();
+    }
+  }
+  std::vector<double> creases{domain.low[direction]};
+  for (int i = 1; i <= knots.Size(); ++i) {
+    const bool isInside = knots[i] > domain.low[direction] && knots[i] < domain.high[direction];
+    if (isInside && multiplicities[i] >= degree) creases.push_back(knots[i]);
+  }
+  creases.push_back(domain.high[direction]);
+  return creases;
+}
+
+// A way that is followed by derivatives does not find round a sharp crease: each patch between creases that may come
+// nearer than what is known is searched by itself.
+bool SearchPatches(const VyrSurface& surface, const Domain& whole, const VyrMathPoint& point, bool isFound,
+                   Place& best) {
+  const std::vector<double> lines[2] = {GetCreases(surface, whole, 0), GetCreases(surface, whole, 1)};
+  if (lines[0].size() + lines[1].size() == 4) return isFound;
+  for (std::size_t i = 1; i < lines[0].size(); ++i) {
+    for (std::size_t j = 1; j < lines[1].size(); ++j) {
+      Domain patch = whole;
+      const std::size_t number[2] = {i, j};
+      for (int k : {0, 1}) {
+        if (lines[k].size() == 2) continue;
+        patch.isClosed[k] = false;
+        patch.low[k] = lines[k][number[k] - 1];
+        patch.high[k] = lines[k][number[k]];
+        // At its end a patch would have the derivatives of the next one.
+        patch.high[k] -= 1e-12 * (patch.high[k] - patch.low[k]);
+      }
+      VyrMathBox box;
+      const VyrSurLimits part({patch.low[0], patch.low[1], &surface}, {patch.high[0], patch.high[1], &surface});
+      if (isFound && surface.GetBoundingBox(box, &part) && box.SquareDistanceTo(point) > best.squareDistance) continue;
+      Place found;
+      if (!Search(surface, patch, point, found) || (isFound && found.squareDistance >= best.squareDistance)) continue;
+      isFound = true;
+      best = found;
+    }
+  }
+  return isFound;
+}
+
+}  // namespace
+
+bool VyrSearchFoot(const VyrSurface& surface, const VyrSurLimits& limits, const VyrMathPoint& point, double& u,
+                   double& v) try {
+  Domain domain;
+  limits.GetExtremities(domain.low[0], domain.low[1], domain.high[0], domain.high[1]);
+  for (int k : {0, 1}) {
+    const double period = surface.GetPeriod(k + 1);
+    domain.isClosed[k] = period > 0 && domain.high[k] - domain.low[k] >= period * (1 - 1e-12);
+  }
+  Place best;
+  bool isFound = Search(surface, domain, point, best);
+  if (!isFound || std::sqrt(best.squareDistance) > surface.GetTolerance().GetLengthTolerance()) {
+    isFound = SearchPatches(surface, domain, point, isFound, best);
+  }
+  if (!isFound) return false;
+  LeavePole(surface, domain, point, best);
+  u = best.at[0];
+  v = best.at[1];
   return true;
 } catch (const VyrError&) {
   return false;

@@ -15,6 +15,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
+#include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrOffsetSurface.h"
 #include "VyrPCircle.h"
@@ -139,7 +140,31 @@ TEST_F(Sweeps, OffsetsKeepTheirDistance) {
   VyrCloseKroContainer(other);
 }
 
-// The third derivative of the offset takes the fourth of the profile, through the surface on which that lies.
+// Beside a corner the other leg is nearly as near.
+TEST_F(Sweeps, PlacesBesideASharpCornerAreFound) {
+  const std::vector<VyrMathPoint> places{{0, 0, 0}, {20, 0, 0}, {0, 4, 0}, {20, 5, 0}};
+  const VyrRawColldouble knots{0, 20, 40, 60};
+  const VyrRawCollint multiplicities{2, 1, 1, 2};
+  VyrCurve* const zigzag = Keep(factory_->CreateNurbsCurve(1, knots, multiplicities, places));
+  std::vector<VyrMathPoint> poles;
+  for (const int z : {0, 8}) {
+    for (const VyrMathPoint& place : places) poles.push_back(place + VyrMathVector(0, 0, z));
+  }
+  const std::vector<VyrSurface*> folds{
+      Keep(factory_->CreateNurbsSurface(1, knots, multiplicities, 1, {0, 8}, {2, 2}, poles)),
+      Keep(factory_->CreateExtrusionSurface(zigzag, {0, 0, 1}, 0, 8))};
+  for (double t = 0.3; t < 60; t += 0.7) {
+    VyrCrvParam onCurve;
+    ASSERT_EQ(zigzag->GetParam(zigzag->EvalPoint({t, zigzag}), onCurve), 1) << t;
+    EXPECT_NEAR(onCurve.GetParam(), t, 1e-6);
+    for (VyrSurface* const fold : folds) {
+      VyrSurParam onFold;
+      ASSERT_EQ(fold->GetParam(fold->EvalPoint({t, 5, fold}), onFold), 1) << t;
+      EXPECT_NEAR(onFold.GetU(), t, 1e-6);
+    }
+  }
+}
+
 TEST_F(Sweeps, OffsetsAreNotTornAtACrease) {
   for (const double height : {0.0, 5.0}) {  // of the ridge between two flat sides
     VyrSurface* const roof = Keep(factory_->CreateNurbsSurface(
@@ -153,6 +178,7 @@ TEST_F(Sweeps, OffsetsAreNotTornAtACrease) {
   }
 }
 
+// The third derivative of the offset takes the fourth of the profile, through the surface on which that lies.
 TEST_F(Sweeps, OffsetsOfSweptPCurvesKnowTheirThirdDerivative) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0.3})));
   VyrSurface* const wavy = Keep(MakeWavySurface(*factory_, 1, 30));
