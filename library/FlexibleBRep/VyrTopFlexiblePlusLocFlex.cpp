@@ -147,6 +147,8 @@ void VyrTopFlexiblePlusLoc::GivePoints(VyrTopFlexibleBRepImp& flexible) {
 
 void VyrTopFlexiblePlusLoc::GiveOptions(VyrTopFlexibleBRepImp& flexible) {
   flexible.SetInvarMode(invarFacesMode_);
+  // Nobody can ask for a check where curves are replaced, and given ones that do not fit show only in the body.
+  if (levelCRT_ != -1) flexible.SetCheckResultMode(2);
   if (checkResultMode_ != 0) flexible.SetCheckResultMode(3);
   if (gapCreationTolerance_ > 0) flexible.SetGapCreationTolerance(gapCreationTolerance_);
   if (createErrorBody_) flexible.SetErrorBodyRequired();

@@ -269,7 +269,9 @@ void VyrTopHealLoopCorner::FinishFlexible() {
   }
   double pcurveGap = 0;
   const double gap = GetCornerGap(true, &pcurveGap);
-  if (gap > 100 * resolution_ && gap > context_->GetGapCreationTolerance() && gap > GetVertexGap()) {
+  // The way to a given place is no gap of the input.
+  const double gapBefore = healVertex_->HasInputTargetPoint() ? 0 : GetVertexGap();
+  if (gap > std::max({100 * resolution_, context_->GetGapCreationTolerance(), gapBefore})) {
     FixFlexibleCorner(gap, pcurveGap);
   }
 }
@@ -317,12 +319,14 @@ void VyrTopHealLoopCorner::RunLight() {
 }
 
 void VyrTopHealLoopCorner::RunStd() {
-  if (!context_->GetSTEPMode() && context_->GetCRT() == 0) {
+  if (!context_->GetSTEPMode()) {
     const VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
     const bool isSettled = (first.IsIsoparametric() && (second.IsIsoparametric() || !second.IsHealed())) ||
                            (second.IsIsoparametric() && !first.IsHealed());
-    if (!isSettled) {
-      for (Side& side : sides_) side.edge->Extrapolate(healVertex_, 2);
+    for (Side& side : sides_) {
+      // Curves that replace others come in their full length; what lies between them has to reach them.
+      const bool isGiven = context_->GetCRT() != 0 && side.edge->HasExternalCurveSpec();
+      if (!isSettled && !isGiven) side.edge->Extrapolate(healVertex_, 2);
     }
   }
   if (!IsTangent()) {
