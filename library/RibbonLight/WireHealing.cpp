@@ -63,7 +63,8 @@ public:
         withFaceChanges_(withFaceChanges),
         tolerance_(factory->GetResolution()),
         data_(configuration, journal),
-        op_(factory, &data_, body) {
+        op_(factory, &data_, body),
+        edgeEnds_(tolerance_) {
     op_.SetReporting(true, true);
   }
 
@@ -86,8 +87,10 @@ public:
   }
 
   // The same, and edges move over to the wire that they go on from, so that the pieces of a contour become one wire.
-  // What joins two wires may come after both.
+  // What joins two wires may come after both. Where more than two edges meet, wires end whatever their order.
   void JoinEnds() {
+    startsAtJunctions_ = true;
+    FindJunctions();
     for (int count = 0; count != wires_.Size();) {
       count = wires_.Size();
       ends_.clear();
@@ -134,6 +137,23 @@ public:
   }
 
 private:
+  // Records each vertex once for each edge that ends there.
+  void FindJunctions() {
+    for (VyrDomain* domain : wires_) {
+      const VyrWire* wire = AsWire(domain);
+      for (int i = 1; i <= wire->GetNbCells(); ++i) {
+        for (VyrVertex* vertex : {EdgeAt(wire, i)->GetStartVertex(), EdgeAt(wire, i)->GetEndVertex()}) {
+          if (vertex && vertex->GetPoint()) edgeEnds_.Insert(vertex, vertex->GetMathPoint());
+        }
+      }
+    }
+  }
+  bool IsJunction(const VyrMathPoint& place) const {
+    VyrListPtrVyrVertex near;
+    edgeEnds_.RetrieveNeighbours(place, near);
+    return near.Size() > 2;
+  }
+
   void JoinEndsOnce() {
     for (VyrDomain*& domain : wires_) {
       VyrWire* wire = AsWire(domain);
@@ -222,6 +242,7 @@ private:
   bool TakeEdge(std::size_t k, const WireEnd& own) {
     WireEnd& end = ends_[k];
     if (!own.vertex || (end.vertex != own.vertex && !LieTogether(end, own)) || end.wire->IsClosed() ||
+        (own.place && IsJunction(*own.place)) ||
         AreReflectLineEdgesConfused(configuration_, end.edge, own.edge, tolerance_)) {
       return false;
     }
@@ -292,6 +313,8 @@ private:
   }
 
   void Split(VyrWire* wire, VyrVertex* vertex) {
+    // One junction does not part a closed wire: it may as well start there.
+    if (startsAtJunctions_ && wire->IsClosed() && !junctions_.Locate(wire->GetVertex(0))) wire->SetStartVertex(vertex);
     VyrListPtrVyrDomain pieces;
     if (!SplitWireWithVertex(body_, factory_, configuration_, wire, vertex, pieces)) return;
     if (!wires_.Remove(wire)) throw BadInput();
@@ -357,6 +380,8 @@ private:
   VyrTopData data_;
   VyrTopologicalOperator op_;
   std::vector<WireEnd> ends_;  // of the wires that were examined before
+  VyrSpatialHashTable<VyrVertex> edgeEnds_;
+  bool startsAtJunctions_ = false;
 };
 
 bool AreGiven(VyrGeoFactory* factory, VyrBody* body, VyrKroJournalList* journal,

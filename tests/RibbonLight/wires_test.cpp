@@ -70,6 +70,12 @@ const Healing kHealings[] = {
      {1, 1, 1},
      1,
      1},
+    {"a closed contour with a branch",
+     {{{0, 0, 0}, {5, 0, 0}}, {{5, kNear, 0}, {9, -4, 0}}, {{5, 0, kNear}, {5, 5, 0}}, {{5, 5, kNear}, {0, 0, kNear}}},
+     {1, 1, 1, 1},
+     {-3, 1},
+     3,
+     1},
     {"the same twice", {{{0, 0, 0}, {5, 0, 0}}, {{0, kNear, 0}, {5, kNear, 0}}}, {1}, {1}, 2, 0},
 };
 
@@ -77,9 +83,12 @@ const Healing kHealings[] = {
 
 TEST_F(Wires, AreHealed) {
   for (const Healing& healing : kHealings) {
-    for (const bool newer : {false, true}) {
-      SCOPED_TRACE(std::string(healing.name) + (newer ? ", newer form" : ""));
-      VyrBody* const body = MakeWires(healing.wires);
+    auto lines = healing.wires;
+    for (const int form : {0, 1, 2}) {
+      const bool newer = form > 0;
+      SCOPED_TRACE(std::string(healing.name) + (newer ? ", newer form" : "") + (form == 2 ? ", other order" : ""));
+      if (form == 2) std::reverse(lines.begin(), lines.end());
+      VyrBody* const body = MakeWires(lines);
       VyrListPtrVyrDomain wires = DomainsOf(body), removed;
       VyrListPtrVyrVertex junctions;
       const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
