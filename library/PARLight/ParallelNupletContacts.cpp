@@ -222,8 +222,16 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
     auto* const link = VyrAs<VyrEdge>(onShell.GetLinkCell());
     if (link && crossing.from) crossing.rolling = link;
     crossing.guide = VyrAs<VyrEdge>(onWire.GetBaseCell());
-    if (VyrIsMissing({crossing.guide, crossing.rolling, onWire.GetEndVertex(), onShell.GetEndVertex()})) return false;
-    crossing.onGuide = TopologicalBasic::GetGeometryOn(onWire.GetEndVertex(), crossing.guide);
+    VyrVertex* onWireVertex = onWire.GetEndVertex();
+    auto* const ownGuide = VyrAs<VyrEdge>(GetSupp(kWire)->GetSuppCell());
+    auto* const between = VyrAs<VyrVertex>(onWire.GetLinkCell());
+    if (ownGuide != crossing.guide && between && onShell.GetBaseCell() == crossing.rolling) {
+      // It stays in the gap while its guide passes on to the next edge.
+      crossing.guide = ownGuide;
+      onWireVertex = between;
+    }
+    if (VyrIsMissing({crossing.guide, crossing.rolling, onWireVertex, onShell.GetEndVertex()})) return false;
+    crossing.onGuide = TopologicalBasic::GetGeometryOn(onWireVertex, crossing.guide);
     crossing.onRolling = TopologicalBasic::GetGeometryOn(onShell.GetEndVertex(), crossing.rolling);
     auto* const linkVertex = VyrAs<VyrVertex>(onShell.GetLinkCell());
     if (!crossing.onRolling && linkVertex) {

@@ -11,6 +11,7 @@
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrHybProject.h"
@@ -88,7 +89,15 @@ private:
       factory_->Remove(nearest);
     }
     if (VyrIsMissing({target_ && target_->GetDimension() == 0 ? target_ : nullptr})) return false;
-    point_ = VyrCellsOf<VyrVertex>(target_)[1]->GetMathPoint();
+    const VyrVertex* const vertex = VyrCellsOf<VyrVertex>(target_)[1];
+    point_ = vertex->GetMathPoint();
+    // Along an edge whose curves lie apart the place is anywhere between them.
+    VyrListPtrVyrCell edges;
+    vertex->GetBoundedCells(nullptr, edges);
+    for (const VyrCell* const cell : edges) {
+      const auto* const edge = VyrAs<const VyrEdge>(cell);
+      if (edge && edge->GetCurve()) tolerance_ = std::max(tolerance_, edge->GetCurve()->GetGap());
+    }
     return true;
   }
   // Negative on the other side. Without a mapping the middle of the law counts.

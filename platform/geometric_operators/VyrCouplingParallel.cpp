@@ -116,6 +116,50 @@ VyrCouplingParallel::Place VyrCouplingParallel::FindPlace(const Side& side) cons
   return best;
 }
 
+bool VyrCouplingParallel::FindInside(Place (&ends)[2]) const {
+  const VyrCrvLimits limits = GetLimitsOn(*sides_[0].edge, rolling_);
+  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  constexpr double kBeside = 0.01;  // in resolutions: so near to the square of its end the guide is left
+  const double beside = kBeside * GetRolling().GetTolerance().GetResolution();
+  Measure measures[2] = {{*this, sides_[0]}, {*this, sides_[1]}};
+  const auto isInside = [&](double s, Place& place) {
+    const VyrCrvParam at(s, sides_[0].edge), onOther = GetRolling().ConvertParam(at, sides_[1].edge);
+    const double beyond = measures[0].Eval(sides_[0].edge->EvalPoint(at));
+    const double beyondOther = measures[1].Eval(sides_[1].edge->EvalPoint(onOther));
+    place = {at, measures[0].GetFoot()};
+    return beyond * beyondOther < 0 && measures[0].GetOffSquare() <= beside;
+  };
+  // From the place beside the middle of the guide both ways.
+  VyrCrvParam middle;
+  middle.SetParam(0.5, guideLimits_.IsEmpty() ? sides_[0].guide->GetLimits() : guideLimits_);
+  VyrDistanceMinPtCrv nearest(nullptr, nullptr, sides_[0].guide->EvalPoint(middle), sides_[0].edge);
+  nearest.SetLimits(limits);
+  nearest.Run();
+  const double within = nearest.GetCurveParam().GetParam();
+  Place ignored;
+  if (!isInside(within, ignored)) return false;
+  constexpr int kSteps = 16, kHalvings = 50;
+  for (const int k : {0, 1}) {
+    double in = within, out = within;
+    for (int i = 1; i <= kSteps && in == out; ++i) {
+      out = std::lerp(within, k == 0 ? low : high, double(i) / kSteps);
+      if (isInside(out, ignored)) in = out;
+    }
+    for (int i = 0; i < kHalvings && in != out; ++i) {
+      const double between = (in + out) / 2;
+      (isInside(between, ignored) ? in : out) = between;
+    }
+    isInside(in, ends[k]);
+  }
+  // It starts where its guide does.
+  const auto getWay = [&](const Place& place) {
+    return sides_[0].guide->EvalPoint(place.onGuide).DistanceTo(sides_[0].onGuide->GetMathPoint());
+  };
+  if (sides_[0].onGuide && getWay(ends[1]) < getWay(ends[0])) std::swap(ends[0], ends[1]);
+  ends[1].onEdge = GetRolling().ConvertParam(ends[1].onEdge, sides_[1].edge);
+  return !(ends[0].onGuide == ends[1].onGuide);
+}
+
 bool VyrCouplingParallel::DecideGoodPOEC(VyrPointOnEdgeCurve* a, VyrPointOnEdgeCurve* b, double& value,
                                          bool edgeInitialisation) {
   if (!a || !b) return VyrKronull(), false;
@@ -123,6 +167,16 @@ bool VyrCouplingParallel::DecideGoodPOEC(VyrPointOnEdgeCurve* a, VyrPointOnEdgeC
   rolling_ = {a, b};
   chosen_ = nullptr;
   const VyrCrvParam start = GetOnRolling(FindPlace(sides_[0])), end = GetOnRolling(FindPlace(sides_[1]));
+  isInside_ = start.IsUnset() && end.IsUnset() && FindInside(places_);
+  if (isInside_) {
+    const double towards = GetOnRolling(places_[1]).GetParam();
+    const auto getWay = [&](const VyrPointOnEdgeCurve* point) {
+      return std::abs(point->GetParam().GetParam() - towards);
+    };
+    chosen_ = getWay(a) < getWay(b) ? a : b;
+    value = chosen_->GetParam().GetParam();
+    return true;
+  }
   if (start.IsUnset()) return false;
   const double from = start.GetParam(), atA = a->GetParam().GetParam();
   if (!end.IsUnset()) {
@@ -151,6 +205,11 @@ VyrCrvParam VyrCouplingParallel::GetOnRolling(const Place& place) const {
 }
 
 int VyrCouplingParallel::Run() {
+  if (isInside_) {
+    isEndOfGap_ = false;
+    SetEnds(sides_[0].edge, places_[0].onEdge, sides_[1].edge, places_[1].onEdge);
+    return 0;
+  }
   places_[0] = FindPlace(sides_[0]);
   places_[1] = FindPlace(sides_[1]);
   isEndOfGap_ = places_[1].onEdge.IsUnset() && chosen_ && chosen_->GetCrvParamOn(sides_[1].edge, places_[1].onEdge);

@@ -5,7 +5,8 @@
 #include "VyrSurLimits.h"
 
 // Coupling of a parallel across a gap: the rolling edge's curves lie apart, so the parallel reaches them at two places,
-// and runs along the edge from the first to the second. Owns nothing of what it is given.
+// and runs along the edge from the first to the second. It may also stay between the curves all along its guide. Owns
+// nothing of what it is given.
 class VyrCouplingParallel : public VyrCouplingRibbon {
 public:
   VYR_META_CLASS(VyrCouplingParallel, VyrCouplingRibbon)
@@ -51,6 +52,8 @@ private:
   class Measure;
 
   Place FindPlace(const Side& side) const;
+  // The stretch along which the parallel stays between the edge's curves.
+  bool FindInside(Place (&ends)[2]) const;
   VyrCrvParam GetOnRolling(const Place& place) const;
 
   Side sides_[2];
@@ -62,5 +65,6 @@ private:
   Stretch rolling_;
   VyrPointOnEdgeCurve* chosen_ = nullptr;
   Place places_[2];
+  bool isInside_ = false;  // the places are those of the whole way between the curves
   bool isEndOfGap_ = false;
 };

@@ -237,6 +237,7 @@ TEST_F(ParallelStarts, CrossAGap) {
       {"into it, the other way", {{7.02, 8, 0}, {6.99, 2, 0}}, 3, 1, 6},
       {"out of it from the other sheet", {{13.02, 2, 0}, {13.07, 8, 0}}, 3, 1, 6},
       {"along it", {{7, 2, 0}, {7.05, 8, 0}}, 3, -1, 6},
+      {"inside it all the way", {{7.02, 2, 0}, {7.03, 8, 0}}, 3, -1, 6},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
@@ -244,12 +245,6 @@ TEST_F(ParallelStarts, CrossAGap) {
     EXPECT_EQ(result.edges.size(), 1u);
     EXPECT_NEAR(result.length, it.length, 0.06);
   }
-}
-
-// Between the sheets all along, it lies on none of them and never meets their edge.
-TEST_F(ParallelStarts, FindNothingInsideAGap) {
-  VyrBody* const shell = Keep(MakeJoinedSheets(0.05));
-  EXPECT_TRUE(MakeParallel(Polyline({{7.02, 2, 0}, {7.03, 8, 0}}, shell), shell, 3, -1).edges.empty());
 }
 
 // The rib passes from one sheet to the other somewhere in the overlap.

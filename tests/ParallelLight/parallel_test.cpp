@@ -147,10 +147,20 @@ TEST_F(Parallel, OverAGap) {
   join->SetTolerance(0.1);
   join->Run();
   VyrBody* const shell = Keep(join->GetResult());
-  VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {{2, 2, 0}, {18, 2, 0}})), shell, 3, 1);
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetNbDomains(), 1);
-  EXPECT_NEAR(MeasureLength(result), 16, 0.051);
+  const struct {
+    const char* what;
+    std::vector<VyrMathPoint> guide;
+    double distance, length;
+  } cases[] = {{"from sheet to sheet", {{2, 2, 0}, {18, 2, 0}}, 3, 16},
+               {"between them all the way", {{5, 1, 0}, {5, 9, 0}}, -5.02, 8},
+               {"between them past a vertex", {{5, 1, 0}, {5, 4, 0}, {5, 9, 0}}, -5.02, 8}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.guide)), shell, one.distance, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), one.length, 0.051);
+  }
 }
 
 // What the caller takes is his; the rest leaves the factory with the next run or the operator.
