@@ -71,8 +71,8 @@ VyrListPtrVyrFace VyrParting::FindReferenceFaces(VyrEdge* cuttingEdge, int mode,
     }
     if (record->type & kSide2) {
       references.AppendIfAbsent(face);
-    } else if (mode == 1) {
-      other = face;
+    } else if (mode == 1 && (!other || !(record->type & kOn))) {
+      other = face;  // one that lies on the initial shell tells nothing about edges along it
     }
   }
   if (!references.Size() && other) references.Append(other);

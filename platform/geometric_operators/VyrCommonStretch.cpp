@@ -8,6 +8,22 @@ namespace {
 // How many steps the whole curve takes at least.
 constexpr int kLeastSteps = 16;
 
+// Whether a curve grazes the end of a surface, beside which it is: it neither comes from inside nor goes away there.
+bool RunsAlongEnd(const VyrGeoView& curve, const VyrGeoView& surface, const VyrGeoPlace& place) {
+  constexpr double kLargestSine = 0.1;
+  VyrGeoJet jet, border;
+  curve.Eval(place.a, 1, jet);
+  surface.Eval(place.b, 1, border);
+  for (const int k : {0, 1}) {
+    const VyrMathVector &across = border.d[k], &along = border.d[1 - k];
+    const bool isAtEnd = place.b[k] <= surface.GetRange().low[k] || place.b[k] >= surface.GetRange().high[k];
+    if (!isAtEnd || along.SquareNorm() == 0) continue;
+    const VyrMathVector outwards = across - along * (across * along / along.SquareNorm());
+    if (std::abs(outwards * jet.d[0]) > kLargestSine * outwards.Norm() * jet.d[0].Norm()) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& other, const VyrGeoPlace& seed,
@@ -47,6 +63,7 @@ VyrGeoPlace VyrCommonStretch::Follow(double t, const VyrGeoPlace& from, bool& be
   place.a[0] = t;
   place.onA = curve_.EvalPoint(place.a);
   place.distance = VyrFindNear(other_, place.onA, place.b, &beyond);
+  if (beyond && other_.GetDimension() == 2 && RunsAlongEnd(curve_, other_, place)) beyond = false;
   // Beside a corner the other input may lead on round it.
   for (int k = 0; k < other_.GetDimension(); ++k) {
     double at[2] = {from.b[0], from.b[1]};

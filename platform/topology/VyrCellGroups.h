@@ -22,7 +22,8 @@ public:
 
   // Gives the faces of a group senses that make it a coherent shell, at their places in `senses`. Senses 1 and -1 that
   // stand there are obeyed, others are free. Two uses at an edge set a condition, three or more none; but what nothing
-  // else ties together is fitted there to the first face. Throws an input error for a group that cannot be oriented.
+  // else ties together is fitted there to the face beside it. Throws an input error for a group that cannot be
+  // oriented.
   void Orient(int group, VyrRawCollint& senses) const;
 
   // Calls back with each use that a cell makes of its border: the border cell and its side, 2 inside a face.
@@ -35,9 +36,12 @@ private:
     short side;
   };
 
+  using Uses = VyrFewList<Use, 2>;
+
+  std::vector<Use> SortAround(const VyrCell* edge, const Uses& uses) const;
+
   VyrListPtrVyrCell cells_;
   std::vector<int> first_;  // place at which the same cell was named first, 0 for null
-  using Uses = VyrFewList<Use, 2>;
   VyrObjectTable<Uses> borders_;
   std::vector<std::vector<int>> groups_;
 };

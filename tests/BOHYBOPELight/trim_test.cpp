@@ -165,6 +165,14 @@ TEST_F(Trims, WithCommonRegions) {
   }
 }
 
+// A cone starts from a whole section of the torus, at which four faces meet in one edge, and its tip stands out.
+TEST_F(Trims, TurnFacesRightRoundASharedEdge) {
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 5, 0}, kX, kY), 7.5, 2.5)));
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, AxisAt({-7.5, 5, 0}, -kZ, -kX), 2.5, 7.5)));
+  const double common = MeasureVolume(Trim(ring, cone, -1, -1));
+  EXPECT_NEAR(MeasureVolume(Trim(ring, cone, 1, -1)), 2 * kPi * kPi * 7.5 * 2.5 * 2.5 - common, 1e-2);
+}
+
 // Edges of a box that dip into a cone, or pass it by, by less than the resolution, which is a hundredth of the bodies.
 TEST_F(Trims, KeepVolumesOfSmallBodies) {
   const struct {

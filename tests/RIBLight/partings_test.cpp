@@ -336,6 +336,21 @@ TEST_F(Partings, PlaceTheEdgesOfTheInitialShell) {
   }
 }
 
+// The cylinder touches a wall and stands on the same plane as the box.
+TEST_F(Partings, PlaceEdgesThatLeaveAlongThem) {
+  Make(MakeBox(*factory_, {-5, -5, -5}, 10, 10, 10),
+       MakeCylinder(*factory_, VyrMathAxis({0, -2.5, -5}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 7.5, 15));
+  ASSERT_GT(Cut(), 0);
+  VyrListPtrVyrEdge edges;
+  VyrRawCollint types;
+  parting_->GetAllCutEdgesOfInitialBody(edges, &types, nullptr);
+  ASSERT_GE(edges.Size(), 12);
+  for (int i = 1; i <= edges.Size(); ++i) {
+    const VyrMathPoint middle = edges[i]->GetRepresentativePoint();
+    EXPECT_EQ((types[i] & kSide2) != 0, std::hypot(middle.GetX(), middle.GetY() + 2.5) > 7.5) << i;
+  }
+}
+
 // A cut that runs along an edge of the box concerns the faces on both sides of it.
 TEST_F(Partings, KnowTheFacesAtTheirCuts) {
   Make({{{-5, -5, -5}, kAlongX + kAlongY, kAlongZ}});

@@ -121,6 +121,22 @@ TEST_F(SurfaceIntersection, AClosedCurveBeginsWhereItIsTold) {
   }
 }
 
+// A cone that ends where a line touches it: nowhere does the line run along it.
+TEST_F(SurfaceIntersection, ALineGrazesTheEndOfASurfaceOnce) {
+  VyrSurface* const pin = Keep(factory_->CreateCone(VyrMathAxis({0, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1}), 2.5,
+                                                    std::atan(0.5), 0, Vyr2PI, -std::hypot(2.5, 5), 0));
+  for (const double start : {0.0, -3.0}) {
+    VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(start, 2.5, 0), VyrMathPoint(10, 2.5, 0)));
+    const std::unique_ptr<VyrIntersectionCrvSur> crossing(VyrCreateIntersection(factory_, nullptr, line, pin));
+    crossing->Run();
+    EXPECT_EQ(crossing->GetNumberOfPoints(), 1);
+    EXPECT_EQ(crossing->GetNumberOfCurves(), 0);
+    crossing->BeginningPoint();
+    ASSERT_TRUE(crossing->NextPoint());
+    EXPECT_LT(crossing->GetMathPoint(1).DistanceTo({0, 2.5, 0}), 1e-3);
+  }
+}
+
 TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
   struct {
     const char* what;
