@@ -79,6 +79,14 @@ void VyrTopHealFace::TakeSurface(VyrSurface* surface) {
 
 // Round surfaces are turned about their axes before the borders are known, so a side that nobody gave is told at once.
 void VyrTopHealFace::FindOrientationOnRoundSurface() {
+  GetFace()->GetSurface(&surfaceOrientation_);
+  const auto* const former = VyrAs<VyrCanonicalSurface>(initialSurface_->GetBasicSurface());
+  if (former && former->GetTypeId() == basicSurface_->GetTypeId()) {
+    // What bulges goes on bulging, also where a rounding shrinks so far that the old one lies behind its axis.
+    const auto* const present = static_cast<const VyrCanonicalSurface*>(basicSurface_);
+    if (former->IsLeftHanded() != present->IsLeftHanded()) surfaceOrientation_ *= -1;
+    return;
+  }
   VyrSurLimits limits;
   GetFace()->GetParamLimits(limits);
   const VyrSurParam before = limits.GetParam(0.5, 0.5);
@@ -86,10 +94,10 @@ void VyrTopHealFace::FindOrientationOnRoundSurface() {
   VyrMathVector normalBefore, normalAfter;
   if (surface_->GetParam(initialSurface_->EvalPoint(before), after) == 0 ||
       !initialSurface_->EvalNormal(before, normalBefore) || !surface_->EvalNormal(after, normalAfter)) {
-    return;
+    surfaceOrientation_ = 0;
+  } else if (normalBefore * normalAfter < 0) {
+    surfaceOrientation_ *= -1;
   }
-  GetFace()->GetSurface(&surfaceOrientation_);
-  if (normalBefore * normalAfter < 0) surfaceOrientation_ = static_cast<short>(-surfaceOrientation_);
 }
 
 void VyrTopHealFace::UpdateSurfaceOrientation() {
