@@ -65,6 +65,20 @@ TEST_F(Propagation, GoesRoundACylinder) {
   EXPECT_NEAR(GetLength(), 35.452085, 1e-5);  // an ellipse with the half axes 5 and 6.25
 }
 
+// Through the axis of a cone made of two halves: along their common edges, and across.
+TEST_F(Propagation, PassesAnApex) {
+  for (const VyrMathVector& side : {VyrMathVector(1, 0, 0), VyrMathVector(0, 1, 0), VyrMathVector(1, 2, 0)}) {
+    SCOPED_TRACE(testing::Message() << side.GetX() << ' ' << side.GetY());
+    SetShell(Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 3, 4))),
+             PlaneThrough(VyrMathO, VyrMathO + side, {0, 0, 1}));
+    macroTool_->SetSuppPropagType(1, 1);
+    StartAt(VyrMathO);
+    EXPECT_TRUE(Grow(1) | Grow(-1));
+    EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
+    EXPECT_NEAR(GetLength(), 5 + 5 + 6, 1e-6);
+  }
+}
+
 // Guide and shell have their borders at different places.
 TEST_F(Propagation, FollowsAGuideOverFaces) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{2, 1, 0}, {7, 1, 0}, {12, 1, 0}, {25, 1, 0}, {28, 1, 0}}));

@@ -78,13 +78,15 @@ private:
     VyrCrvParam at;
     return curve.GetParam(point, at) && curve.EvalPoint(at).DistanceTo(point) < 10 * GetFactory()->GetResolution();
   }
-  // -1 when the curve runs as the section does.
+  // -1 when the curve runs as the section does. Its ends may be apexes, where a surface has no normal.
   int FindSide(VyrFace& face, VyrSurface& cutter, VyrCurve& curve) {
-    const VyrCrvParam start = curve.GetLimits().GetLow();
-    const VyrMathVector way = GetNormal(*face.GetSurface(), curve.EvalPoint(start)) *
-                                  (face.GetGeometryOrientation() * GetSupp(1)->GetOrientation()) ^
-                              GetNormal(cutter, curve.EvalPoint(start));
-    return way * curve.EvalFirstDerivative(start) > 0 ? -1 : 1;
+    VyrCrvParam middle;
+    middle.SetParam(0.5, curve.GetLimits());
+    const VyrMathPoint point = curve.EvalPoint(middle);
+    const VyrMathVector way =
+        GetNormal(*face.GetSurface(), point) * (face.GetGeometryOrientation() * GetSupp(1)->GetOrientation()) ^
+        GetNormal(cutter, point);
+    return way * curve.EvalFirstDerivative(middle) > 0 ? -1 : 1;
   }
   static VyrMathVector GetNormal(VyrSurface& surface, const VyrMathPoint& point) {
     VyrSurParam at;
@@ -212,6 +214,7 @@ protected:
     VyrRawCollint firsts, lasts;
     rib_->FindInitialNuplet(supports, senses, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
     ASSERT_EQ(solutions.GetNbLists(), 1);
+    ASSERT_NE(firsts[1], 0) << "nothing on these cells";
     rib_->SetList(solutions.GetList(1), firsts[1], lasts[1], 1);
   }
   bool Grow(int direction) {
