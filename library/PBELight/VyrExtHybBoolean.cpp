@@ -336,6 +336,7 @@ void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) 
   if (!operandesDuplicator_) return;
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_SplitTrim_FullSmartDuplicate)) {
     operandesDuplicator_->SetFullDuplication(1);
+    operandesDuplicator_->SetOptimizedInCaseOfNoTouch(SharesUntouchedCells());
   }
   if (second) operandesDuplicator_->AddInitialBody(second);
   operandesDuplicator_->Run();

@@ -313,8 +313,12 @@ void VyrHybTrimShell::CleanUp() {
   RemoveCuttingWire();
 }
 
+bool VyrHybTrimShell::SharesUntouchedCells() {
+  return VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_SmartificationFromInputs);
+}
+
 void VyrHybTrimShell::ShareInputFaces(const VyrListPtrVyrBody& inputs) {
-  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_SmartificationFromInputs)) return;
+  if (!SharesUntouchedCells()) return;
   std::vector<VyrRef<VyrCell>> origins;
   for (const StoredCell& stored : separateCells_) {
     VyrListPtrVyrGeometry firsts;

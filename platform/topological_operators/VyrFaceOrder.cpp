@@ -45,14 +45,19 @@ void VyrFaceOrder::SortShell(VyrShell* shell) const {
     VyrCell* face;
     short sense;
     int index;
-    long place[3];
+    long place[3] = {0, 0, 0};
   };
   std::vector<Entry> entries;
-  const double resolution = shell->GetTolerance().GetResolution();
+  std::unordered_map<int, int> pieces;  // of each input face
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     Entry& entry = entries.emplace_back();
     entry.face = shell->GetCell(i, &entry.sense);
     entry.index = FindIndex(entry.face);
+    ++pieces[entry.index];
+  }
+  const double resolution = shell->GetTolerance().GetResolution();
+  for (Entry& entry : entries) {
+    if (pieces[entry.index] == 1) continue;
     VyrMathBox box;
     entry.face->GetBoundingBox(box);
     const VyrMathPoint center = box.GetCenter();

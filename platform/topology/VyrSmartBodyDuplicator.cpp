@@ -78,7 +78,7 @@ public:
 private:
   // A first copy of shells and wires reads only what is touched: the rest is its own image without a record.
   bool ReadsOnlyTouched() const {
-    return !duplicator_.full_ && !duplicator_.hasRun_ &&
+    return (!duplicator_.full_ || duplicator_.keepUntouched_) && !duplicator_.hasRun_ &&
            std::all_of(sources_.begin(), sources_.end(),
                        [&](const VyrBody* from) { return from != &into_ && from->GetDimension() < 3; });
   }
