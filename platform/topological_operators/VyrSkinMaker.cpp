@@ -1,5 +1,6 @@
 #include "VyrSkinMaker.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "VyrBody.h"
@@ -96,7 +97,9 @@ VyrSkinMaker::Border VyrSkinMaker::DrawSides(VyrSurface* surface, const VyrSurLi
     const VyrSurParam from = limits.GetParam(kCorners[i][0], kCorners[i][1]);
     const VyrSurParam to = limits.GetParam(kCorners[i + 1][0], kCorners[i + 1][1]);
     const VyrSurParam middle(0.5 * (from.GetU() + to.GetU()), 0.5 * (from.GetV() + to.GetV()), surface);
-    if (surface->GetDistance(from, middle) < tolerance_ && surface->GetDistance(middle, to) < tolerance_) continue;
+    const double length = std::max(
+        {surface->GetDistance(from, middle), surface->GetDistance(middle, to), surface->GetDistance(from, to)});
+    if (length < tolerance_) continue;
     VyrPLine* const line = surface->GetFactory()->CreatePLine(surface, from, to);
     border.push_back({line, line->GetLimits()});
   }

@@ -152,6 +152,15 @@ TEST_F(Primitives, LimitsMayLieAcrossTheSeam) {
   }
 }
 
+TEST_F(Primitives, ASideBelowTheResolutionIsAPole) {
+  for (const double length : {0.8e-3, 1.5e-3}) {
+    VyrSurface* const tip = factory_->CreateSphere(VyrMathAxis(), 5, 0, 0.7, 0, VyrPIBY2 - length / (5 * 0.7));
+    VyrBody* const skin = Keep(VyrCreateSkin(factory_, &data_, tip, nullptr));
+    EXPECT_EQ(FindFaults(skin), "");
+    EXPECT_EQ(skin->GetNbCells(1), length < 1e-3 ? 3 : 4);
+  }
+}
+
 // Faces given by p-curves, and holes in closed surfaces, wherever the cuts of the surface would run.
 TEST_F(Primitives, NoFaceGoesAllRound) {
   const double r = 5, round = Vyr2PI * r;
