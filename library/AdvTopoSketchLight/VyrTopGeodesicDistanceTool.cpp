@@ -1,6 +1,7 @@
 #include "VyrTopGeodesicDistanceTool.h"
 
 #include "ParallelImages.h"
+#include "ParallelJunction.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
@@ -42,6 +43,11 @@ public:
   VyrVertex* GetEnd() const {
     const VyrWire* const wire = GetFirstWire(body_.Get());
     return wire ? wire->GetVertex(wire->GetNbCells()) : nullptr;
+  }
+  double GetLength() const {
+    double length = 0;
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(body_.Get())) length += edge->GetLength();
+    return length;
   }
 
 private:
@@ -117,6 +123,32 @@ int VyrTopGeodesicDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopDa
   const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ place.GetTangent()) * side,
                         std::abs(distance));
   return line.GetEnd() ? isAt(line.GetEnd()) : -1;
+}
+
+void VyrTopGeodesicDistanceTool::ComputeParallelImageFromTangent(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                 VyrGeometry* shell, VyrGeometry* wire,
+                                                                 VyrLaw** mappings, VyrGeometry*& image,
+                                                                 VyrGeometry* centre, VyrVertex* wireVertex,
+                                                                 VyrMathVector& tangent) {
+  image = nullptr;
+  auto* const shellBody = VyrAs<VyrBody>(shell);
+  if (VyrIsMissing({factory, topData, GetCompositeLaw(), shellBody, wire, wireVertex})) return;
+  const AsBody wireBody(factory, wire), centreBody(factory, centre);
+  VyrVertex* const from = GetFirstVertex(centreBody.Get());
+  const PlaceOnWire place = FindPlaceOnWire(wireVertex, wireBody.Get());
+  if (!place.edge || VyrIsMissing({from})) return;
+  const double resolution = factory->GetResolution();
+  const double distance = EvalDistance(*GetCompositeLaw(), mappings, place, resolution);
+  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
+  const PlaceOnShell start(factory, configuration, shellBody, from);
+  VyrMathVector normal;
+  if (std::abs(distance) < resolution || !start.face || !start.face->EvalNormal(start.at, normal)) return;
+  const int side = start.orientation * GetSide() * (distance < 0 ? -1 : 1);
+  const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ tangent) * side,
+                        std::abs(distance));
+  if (!line.GetEnd() || line.GetLength() < std::abs(distance) - resolution) return;
+  VyrTopData silent(configuration);
+  image = MakeBodyAt(factory, line.GetEnd()->GetMathPoint(), &silent);
 }
 
 void VyrTopGeodesicDistanceTool::SearchInitSupportFromAdjacentFace(VyrEdge* edge, VyrBody* shell,

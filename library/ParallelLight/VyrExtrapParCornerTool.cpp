@@ -155,6 +155,8 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
     if (made[k].Get() ? Touches(made[k].Get(), limits[1 - k].Get()) : !VyrCheckExtremitiesOnDomain(end, end, support))
       return kRefused;
   }
+  if (!HoldImages(made, circle, ends[0].wire, ends[0].vertex, mappings0, ends[0].tangent, ends[1].tangent))
+    return kRefused;
   // Only now: the pieces stay whole where no arc fits.
   if (isApart) {
     VyrTopData data(GetData().GetSoftwareConfiguration(), journal);
@@ -171,6 +173,28 @@ bool VyrExtrapParCornerTool::Touches(VyrBody* arc, VyrBody* limit) {
   const std::unique_ptr<VyrDistanceMinBodyBody> measure(
       VyrCreateDistanceMinTopo(GetFactory(), &silent, arc, limit, VyrSkillBasic));
   return measure && measure->GetDistance() < GetFactory()->GetResolution();
+}
+
+// Along a bent shell other curves than circles keep their distance from a point.
+bool VyrExtrapParCornerTool::HoldImages(const VyrScratch<VyrBody> (&arcs)[2], const Circle& circle, VyrWire* guide,
+                                        VyrVertex* guideEnd, VyrLaw** mappings, const VyrMathVector& from,
+                                        const VyrMathVector& to) {
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
+  if (!tool || tool->GetType() % 2 != 0) return true;
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const VyrMathVector normal =
+      EvalShellNormal(GetFactory(), &silent, GetSupport(), GetJunctionVertex(circle.centre, 0));
+  const double turn = from.GetAngleTo(to) * (circle.runsBack ? -1 : 1);
+  for (const double ratio : {0.25, 0.5, 0.75}) {
+    VyrMathVector tangent = from * std::cos(ratio * turn) + (normal ^ from) * std::sin(ratio * turn);
+    VyrGeometry* found = nullptr;
+    tool->ComputeParallelImageFromTangent(GetFactory(), &silent, GetSupport(), guide, mappings, found, circle.centre,
+                                          guideEnd, tangent);
+    const VyrScratch<VyrBody> image(GetFactory(), VyrAs<VyrBody>(found));
+    const auto isOn = [&](const VyrScratch<VyrBody>& arc) { return arc.Get() && Touches(arc.Get(), image.Get()); };
+    if (image.Get() && !isOn(arcs[0]) && !isOn(arcs[1])) return false;
+  }
+  return true;
 }
 
 VyrBody* VyrExtrapParCornerTool::Orient(VyrBody* wire, bool isReversed) {

@@ -1,12 +1,16 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopParallel.h"
+#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
 #include "VyrHybAssemble.h"
 #include "VyrInterpolatedLaw.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrLayDownOperator.h"
@@ -106,6 +110,33 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
       }
       EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
       ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(it.measure(at), it.distance, 1e-3); });
+    }
+  }
+}
+
+// A round corner is an arc of a circle in space. Where that would come too near along the shell, it is refused.
+TEST_F(GeodesicParallel, HasRoundCornersOnFlatPlacesOnly) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const angle = Keep(MakePolyline(*factory_, {{4, 1, 0}, {8, 4, 0}, {4, 7, 0}}));
+  for (const double distance : {1, 3}) {
+    SCOPED_TRACE(distance);
+    const std::unique_ptr<VyrDistanceTool> tool = MakeTool(distance, 1);
+    const std::unique_ptr<VyrExtrapolParallelTool> corners(
+        CreateExtrapolParallelTool(factory_, &data_, tool.get(), bend, VyrExtrapolCorner));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(corners.get(), angle));
+    try {
+      EXPECT_EQ(op->Run(), 0);
+      EXPECT_LT(distance, 2);
+      VyrBody* const result = Keep(op->GetResult());
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result), 10 + 2 * std::atan2(4, 3), 1e-4);
+    } catch (const VyrTopOpInError& error) {
+      EXPECT_GT(distance, 2) << error.GetMsgId();
+      VyrListPtr<VyrKroDiagnosis> diagnoses;
+      error.GetDiagnosisList(diagnoses, 1);
+      VyrListPtrVyrBody located, others;
+      if (diagnoses.Size()) diagnoses[1]->GetLocation(located, others);
+      for (VyrBody* const body : located) Keep(body);
     }
   }
 }
