@@ -37,11 +37,10 @@ int VyrTopParallelCx2::PrepareWire(VyrParallelRun& run) {
 
   if (!run.cleansInput) ComputeMappingsAndCutOnLaw(run.factory, run.givenData, run.journal.get(), mappings_);
   int isG1 = 0;
-  if (VyrAs<VyrWire>(workingWire_->GetDomain(1))) {
-    run.g1Wires = run.cleansInput
-                      ? CleanInputWire(run.level, run.givenData, run.journal.get(), mappings_, isG1, run.cleaningBodies)
-                      : ComputeG1Wires(run.level, run.givenData, isG1);
-  }
+  if (!VyrAs<VyrWire>(workingWire_->GetDomain(1))) throw VyrTopOpInError("TopOpInNonWireBody_ERR_5009");
+  run.g1Wires = run.cleansInput
+                    ? CleanInputWire(run.level, run.givenData, run.journal.get(), mappings_, isG1, run.cleaningBodies)
+                    : ComputeG1Wires(run.level, run.givenData, isG1);
   if (VyrIsMissing({run.g1Wires})) return 1;
   run.mappings = mappings_;
   const int count = run.g1Wires->GetNbDomains();

@@ -128,7 +128,7 @@ int VyrTopParallelCx11Light::RunExactOperator() {
       if (layDownTolerance_ > 0) parallel.SetLayDownTolerance(layDownTolerance_);
       parallel.SetSimplifOn(0);
       if (GetUseG0LawAuthorized()) parallel.UseG0LawAuthorized(1);
-      parallel.Run();
+      if (const int status = parallel.Run()) return status;
       one.result->Replace(parallel.GetResult());
       if (one.result->Get()) nbDomains += one.result->Get()->GetNbDomains();
       if (journal && one.journal) {

@@ -6,6 +6,7 @@
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
+#include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
@@ -63,6 +64,11 @@ TEST_F(SheetParallel, OfSmallCirclesIsEmpty) {
   for (const double x : {5, 15})
     circles->AddDomain(Keep(MakeArcs(*factory_, {{x, 10, 0}, {1, 0, 0}, {0, 1, 0}}, 2, 0, Vyr2PI, 3))->GetDomain(1), 3);
   EXPECT_EQ(Offset(circles, [](VyrTopParallelFreeze&) {}), nullptr);
+}
+
+TEST_F(SheetParallel, OfAPointIsRefused) {
+  VyrBody* const point = Keep(MakePointBody(*factory_, {10, 10, 0}));
+  EXPECT_THROW(Offset(point, [](VyrTopParallelFreeze&) {}), VyrTopOpInError);
 }
 
 TEST_F(SheetParallel, GoesOnToTheBorder) {
