@@ -13,6 +13,7 @@
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMoveToPole.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnCurve.h"
 #include "VyrSpecialPCrvPCrvInitReconvOp.h"
@@ -247,7 +248,9 @@ void VyrTopHealLoopCorner::ChooseLightRun() {
   VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
   isLightIsopar_ = first.IsIsoparametric() && second.IsIsoparametric();
   if (isLightIsopar_ || !healVertex_->IsOrdered()) return;
-  if (healVertex_->GetNbEdges() == 2) {
+  if (MeetInPole()) {
+    isLightBothEnds_ = true;
+  } else if (healVertex_->GetNbEdges() == 2) {
     const auto isKnown = [this](VyrTopHealEdge& edge) {
       return edge.IsFullyHealed() && edge.IsEndParamSet(healVertex_);
     };
@@ -256,6 +259,18 @@ void VyrTopHealLoopCorner::ChooseLightRun() {
     const auto isKnown = [this](VyrTopHealEdge& edge) { return edge.IsHealed() && edge.IsEndParamSet(healVertex_); };
     isLightBothEnds_ = isKnown(first) && isKnown(second);
   }
+}
+
+// Every nearest place to a point beside a pole would lie on its own side of it.
+bool VyrTopHealLoopCorner::MeetInPole() {
+  return std::ranges::all_of(sides_, [this](const Side& side) {
+    if (!side.edge->IsHealed() || !side.edge->IsEndParamSet(healVertex_)) return false;
+    VyrCrvParam onEdgeCurve;
+    side.edge->GetEndParam(healVertex_, onEdgeCurve);
+    double at[2];
+    side.pcurve->EvalSurParam(side.edgeCurve->ConvertParam(onEdgeCurve, side.pcurve)).GetParams(at[0], at[1]);
+    return VyrMoveToPole(*side.pcurve->GetSurface(), resolution_ / 100, at) >= 0;
+  });
 }
 
 void VyrTopHealLoopCorner::FinishFlexible() {

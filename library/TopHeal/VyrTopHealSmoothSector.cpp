@@ -9,6 +9,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
+#include "VyrMoveToPole.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
@@ -71,8 +72,7 @@ std::optional<VyrMathVector> VyrTopHealSmoothSector::GetFaceNormal(int position)
     VyrSurParam at;
     edge->GetParamOnFaceAt(healVertex_, face, at);
     VyrMathVector normal;
-    if (!face->GetFace()->EvalNormal(at, normal)) ThrowBadTopology();
-    if (normal.Norm() <= GetDefaultTolerance() * 1e-15) continue;
+    if (!face->GetFace()->EvalNormal(at, normal) || normal.Norm() <= GetDefaultTolerance() * 1e-15) continue;
     normal.Normalize();
     sum += normal;
     ++count;
@@ -97,8 +97,8 @@ void VyrTopHealSmoothSector::ComputeNormal() {
     }
     sum += *normal;
   }
-  if (count == 0) ThrowBadTopology();
-  normal_ = sum / count;
+  // None in the apex of all faces, where none is needed.
+  normal_ = sum / std::max(count, 1);
   normalIsComputed_ = true;
 }
 
@@ -116,9 +116,17 @@ VyrMathLine VyrTopHealSmoothSector::GetGuideLine() {
 }
 
 void VyrTopHealSmoothSector::MeetSurface(VyrTopHealFace* face, double length, VyrSurParam& param) {
-  const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> meeting(
-      VyrCreateExtrapolAndReconvergeSharpCrvSur(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                                face->GetFace()->GetSurface(), param, GetGuideLine(), length));
+  VyrSurface* const surface = face->GetFace()->GetSurface();
+  // The edges of a face that ends in a pole or an apex go on to end there: beside it they would run round it.
+  double place[2];
+  param.GetParams(place[0], place[1]);
+  if (VyrMoveToPole(*surface, length, place) >= 0) {
+    param = VyrSurParam(place[0], place[1], surface);
+    return;
+  }
+  if (normal_.SquareNorm() == 0) ThrowBadTopology();
+  const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> meeting(VyrCreateExtrapolAndReconvergeSharpCrvSur(
+      GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface, param, GetGuideLine(), length));
   if (VyrIsMissing({meeting.get(), context_})) ThrowBadTopology();
   if (context_->GetSoftwareLevel() >= VyrKroVersionLevel_TopHeal_R22SP1) meeting->AvoidExtrapolatationOnSingularity();
   meeting->Run();

@@ -1,6 +1,7 @@
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VyrEquations.h"
 #include "VyrKronull.h"
@@ -52,6 +53,11 @@ int VyrExtrapolAndReconvergeSharpCrvSur::Run() {
     (turn == 0 ? start_ : found_).GetParams(x[0], x[1]);
     const VyrRefinement refined = VyrRefine(equations, x);
     if (!refined.converged || refined.residual > resolution / 100) return 0;
+    // Beside a pole the way may lead round it many times.
+    for (int k : {0, 1}) {
+      const double period = surface_->GetPeriod(k + 1), start = k == 0 ? start_.GetU() : start_.GetV();
+      if (period > 0 && std::abs(x[k] - start) > period) return 0;
+    }
     found_ = VyrSurParam(x[0], x[1], surface_);
     if (surface_->GetMaxLimits().IsContaining(found_, surface_->GetTolerance().GetParametricTolerance())) {
       meets_ = true;

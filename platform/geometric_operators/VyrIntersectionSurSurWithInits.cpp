@@ -8,6 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrKronull.h"
 #include "VyrMathDirection.h"
+#include "VyrMoveToPole.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSetOfSurParams.h"
@@ -290,7 +291,9 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
     if (!isOneSurface) beside = VyrFindFoot(VyrGetEvaluator(*guide.curves[1]), node.point, beside, ends[0], ends[1]);
     guide.curves[1]->EvalSurParam({beside, guide.curves[1]}).GetParams(node.x[2], node.x[3]);
   }
-  if (!isOneSurface && !FindContacts(nodes)) {
+  const bool poles[2] = {IsPole(guide.initAtStart), IsPole(guide.initAtEnd)};
+  // A pole cannot follow its neighbours aside to where the surfaces touch.
+  if (!isOneSurface && (poles[0] || poles[1] || !FindContacts(nodes))) {
     for (VyrTraceNode& node : nodes) LayAboveEachOther(a, b, node);
   }
   const int inits[2] = {guide.initAtStart, guide.initAtEnd};
@@ -299,7 +302,11 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
     double x[4];
     on1_->GetPoint(inits[end]).GetParams(x[0], x[1]);
     on2_->GetPoint(inits[end]).GetParams(x[2], x[3]);
-    const VyrTraceNode& node = end == 0 ? nodes.front() : nodes.back();
+    VyrTraceNode& node = end == 0 ? nodes.front() : nodes.back();
+    if (poles[end]) {
+      EndInPole(x, end == 0 ? nodes[1] : nodes[kSteps - 1], node);
+      std::copy(node.x, node.x + 4, x);
+    }
     for (int i = 0; i < 4; ++i) moves[end][i] = x[i] - node.x[i];
   }
   for (int k = 0; k <= kSteps; ++k) {
@@ -311,17 +318,39 @@ bool VyrIntersectionSurSurWithInits::FollowGuide(const Guide& guide, std::vector
   return true;
 }
 
+bool VyrIntersectionSurSurWithInits::IsPole(int init) const {
+  double x[4];
+  on1_->GetPoint(init).GetParams(x[0], x[1]);
+  on2_->GetPoint(init).GetParams(x[2], x[3]);
+  return VyrMoveToPole(*inputs_[0].surface, GetResolution() / 100, x) >= 0 ||
+         VyrMoveToPole(*inputs_[1].surface, GetResolution() / 100, x + 2) >= 0;
+}
+
+// The end of a curve at an init that is a pole: the parameter that does not count there is that of the neighbour.
+void VyrIntersectionSurSurWithInits::EndInPole(const double* init, const VyrTraceNode& neighbour,
+                                               VyrTraceNode& end) const {
+  std::copy(init, init + 4, end.x);
+  for (const int k : {0, 2}) {
+    const int round = VyrMoveToPole(*inputs_[k / 2].surface, GetResolution() / 100, end.x + k);
+    if (round >= 0) end.x[k + round] = neighbour.x[k + round];
+  }
+}
+
 // One that is missing or far aside belongs to another part of the surfaces: then all stay as they are.
 bool VyrIntersectionSurSurWithInits::FindContacts(std::vector<VyrTraceNode>& nodes) const {
   const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
   GuideEquations equations(a, b);
   std::vector<VyrTraceNode> contacts = nodes;
   for (VyrTraceNode& node : contacts) {
+    VyrGeoJet jet;
+    VyrEvalTurned(a, node.x, 1, jet);
+    const double u = node.x[0], v = node.x[1];
     equations.SetPlace(node.point, node.tangent);
     const VyrRefinement refined = VyrRefine(equations, node.x);
-    VyrGeoJet jet;
+    // Also when it came back to the place round the surface.
+    const VyrMathVector way = jet.d[0] * (node.x[0] - u) + jet.d[1] * (node.x[1] - v);
+    if (!refined.converged || way.Norm() > 100 * GetResolution()) return false;
     VyrEvalTurned(a, node.x, 0, jet);
-    if (!refined.converged || jet.point.DistanceTo(node.point) > 100 * GetResolution()) return false;
     node.point = jet.point;
   }
   nodes = std::move(contacts);

@@ -59,6 +59,8 @@ private:
   std::vector<Exit> FindExits(const std::vector<VyrTraceNode>& nodes) const;
   void FollowGuides();
   bool FollowGuide(const Guide& guide, std::vector<VyrTraceNode>& nodes);
+  bool IsPole(int init) const;
+  void EndInPole(const double* init, const VyrTraceNode& neighbour, VyrTraceNode& end) const;
   bool FindContacts(std::vector<VyrTraceNode>& nodes) const;
 
   VyrSetOfSurParams *on1_ = nullptr, *on2_ = nullptr;

@@ -12,6 +12,7 @@
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
 #include "VyrPCircle.h"
+#include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrTopHealOpeImp.h"
@@ -260,6 +261,42 @@ INSTANTIATE_TEST_SUITE_P(Solids, LooseFacesTest,
                          testing::Values(LooseFaces{"Cylinder", MakeTestCylinder},
                                          LooseFaces{"Pyramid", MakeTestPyramid}),
                          [](const auto& test) { return test.param.name; });
+
+// Halves of a round body that ends in a pole or an apex: their edges run into it, and beside them no gap is left across
+// the surfaces.
+TEST_F(HealingTest, SmoothEdgesEndInPoles) {
+  for (const bool isCone : {true, false}) {
+    SCOPED_TRACE(isCone ? "cone" : "sphere");
+    VyrBody* const solid = Keep(isCone ? MakeTestCone(*factory_) : MakeSphere(*factory_, VyrMathAxis(), 5));
+    VyrListPtrVyrBody sheets = TakeApart(solid);
+    VyrTransfoManager mover(VyrMathTransformation({}, {0.01, -0.004, 0.005}), factory_);
+    mover.Add(sheets[1]);
+    mover.Run();
+    sheets[1] = Keep(static_cast<VyrBody*>(mover.ReadImage(sheets[1])));
+    VyrBody* const healed = Heal(Join(sheets, 0.1));
+    ASSERT_TRUE(healed);
+    int count = 0;
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) {
+      const VyrEdgeCurve* const curve = edge->GetCurve();
+      VyrCrvParam start, end, middle;
+      edge->GetEndParams(start, end);
+      middle.SetParam(0.5, start, end);
+      VyrMathPoint places[2];
+      VyrMathVector normal;
+      for (const int i : {0, 1}) {
+        auto* const pcurve = dynamic_cast<VyrPCurve*>(curve->GetCurve(i + 1));
+        const VyrSurParam at = pcurve->EvalSurParam(curve->ConvertParam(middle, pcurve));
+        places[i] = pcurve->GetSurface()->EvalPoint(at);
+        pcurve->GetSurface()->EvalNormal(at, normal);
+      }
+      VyrMathVector aside = normal ^ curve->EvalFirstDerivative(middle);
+      aside.Normalize();
+      EXPECT_LT(std::abs((places[1] - places[0]) * aside), 1e-4);
+      ++count;
+    }
+    EXPECT_EQ(count, isCone ? 4 : 2);
+  }
+}
 
 // The faces around one with a new surface follow it, whichever way the surface looks.
 struct NewPlane {
