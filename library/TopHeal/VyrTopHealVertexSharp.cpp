@@ -145,7 +145,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
   GetTrace() << "\nHvtx_SharpCase : NbEdges" << nbEdges;
   if (nbEdges < 4) ThrowBadTopology();
   const bool replacesFaces = context_ && context_->GetFrsLevel() != 0;
-  if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_4(replacesFaces ? success : nullptr);
+  if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_4(success);
   const bool isGiven = TouchesGivenGeometry();
   if (isGiven && nbEdges == 4) {
     bool done = false;

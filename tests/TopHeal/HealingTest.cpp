@@ -298,6 +298,18 @@ TEST_F(HealingTest, SmoothEdgesEndInPoles) {
   }
 }
 
+// Three faces round a corner that stays open on the fourth side. The middle one leans, so that the corner has no gap.
+TEST_F(HealingTest, AnOpenCornerWithoutGapLetsItsEdgesHeal) {
+  const VyrMathPoint corner;
+  const VyrMathVector a(10, 0, 0), b(0, 10, 3), c(-10, 0, 5), d(0, -10, 8), lean(0, 0, 0.01);
+  VyrBody* const joined =
+      Join({Keep(MakeSheet(*factory_, corner, a, b)), Keep(MakeSheet(*factory_, corner, b + lean, c + lean)),
+            Keep(MakeSheet(*factory_, corner, c, d))},
+           0.1);
+  ASSERT_GT(GetLargestGap(joined), 0.005);
+  EXPECT_LT(GetLargestGap(Heal(joined)), 1e-6);
+}
+
 // The faces around one with a new surface follow it, whichever way the surface looks.
 struct NewPlane {
   const char* name;
