@@ -94,19 +94,33 @@ private:
 };
 
 // From a pole the line leaves along the meridian that runs its way. False elsewhere.
-bool LeavePole(const std::shared_ptr<const VyrGeoView>& surface, const VyrMathVector& direction, double resolution,
-               State& state) {
-  VyrPieceTree tree(surface);
+bool LeavePole(VyrPieceTree& tree, const VyrMathVector& direction, double resolution, State& state) {
   double distance = 0;
   const VyrPole* const pole = tree.FindPole(state.data(), state.data(), distance);
   if (!pole || distance > resolution / 1000 || pole->normal.Norm() == 0) return false;
   const int held = pole->direction;
   double speed = 0;
   state[held] = pole->constant;
-  state[1 - held] = VyrFindWayFromPole(*surface, *pole, direction, speed);
+  state[1 - held] = VyrFindWayFromPole(tree.GetView(), *pole, direction, speed);
   state[2 + held] = 1 / speed;
   state[3 - held] = 0;
   return true;
+}
+
+// The pole that the line meets as nearly as can be told, and how far that is along the meridian.
+const VyrPole* FindPoleAhead(VyrPieceTree& tree, const State& state, double room, double& distance) {
+  for (const VyrPole& pole : tree.GetPoles()) {
+    const int held = pole.direction;
+    const double way = pole.constant - state[held];
+    if (way * state[2 + held] <= 0) continue;
+    VyrGeoJet jet;
+    VyrEvalTurned(tree.GetView(), state.data(), 1, jet);
+    const VyrMathVector tangent = jet.d[0] * state[2] + jet.d[1] * state[3];
+    if (std::abs(way) * (tangent ^ jet.d[held]).Norm() > room) continue;
+    distance = std::abs(way) * jet.d[held].Norm();
+    return &pole;
+  }
+  return nullptr;
 }
 
 }  // namespace
@@ -133,10 +147,11 @@ int VyrGeodesic::Run() {
   const std::shared_ptr<const VyrGeoView> view = VyrMakeView(surface_, &limits_);
   const Line line(*view);
   State state{start_.GetU(), start_.GetV(), 0, 0};
-  VyrGeoJet jet;
-  VyrEvalTurned(*view, state.data(), 1, jet);
-  if (!LeavePole(view, direction_, surface_->GetTolerance().GetResolution(), state) &&
-      (!VyrSolveInTangentPlane(jet, direction_, state[2], state[3]) || std::hypot(state[2], state[3]) == 0)) {
+  VyrGeoJet atStart;
+  VyrEvalTurned(*view, state.data(), 1, atStart);
+  VyrPieceTree tree(view);
+  if (!LeavePole(tree, direction_, surface_->GetTolerance().GetResolution(), state) &&
+      (!VyrSolveInTangentPlane(atStart, direction_, state[2], state[3]) || std::hypot(state[2], state[3]) == 0)) {
     throw VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102");
   }
   line.KeepSpeed(state);
@@ -155,17 +170,34 @@ int VyrGeodesic::Run() {
   double left = length_, step = std::min(length_, std::max(length_ / 16, resolution));
   while (left > exactness / 1000) {
     step = std::min(step, left);
-    State next, half;
+    // Beside a pole rounding would turn the line: it comes near by halves and ends there.
+    double toPole = 0;
+    const VyrPole* const pole = FindPoleAhead(tree, state, tolerance_, toPole);
+    if (pole && toPole <= step) {
+      if (toPole <= 10 * resolution) {
+        state[pole->direction] = pole->constant;
+        state[3 - pole->direction] = 0;
+        nodes_.push_back(line.GetNode(state));
+        break;
+      }
+      step = toPole / 2;
+    }
+    State next, between, again;
     const double error = line.Step(state, step, next);
     VyrTraceNode node, guess;
-    bool isGood = error >= 0 && error < exactness && line.Step(state, step / 2, half) >= 0;
+    // A step over the surroundings of a pole may look exact, as the errors before and behind it cancel out: two uneven
+    // ones have to lead to the same place.
+    constexpr double kProbe = 0.3;
+    bool isGood = error >= 0 && error < exactness && line.Step(state, kProbe * step, between) >= 0 &&
+                  line.Step(between, (1 - kProbe) * step, again) >= 0 &&
+                  line.GetNode(next).point.DistanceTo(line.GetNode(again).point) < exactness;
     if (isGood) {
       // The cubic of the result has to follow as well.
       node = line.GetNode(next);
-      VyrInterpolate(nodes_.back(), node, 0.5, guess);
-      VyrGeoJet between;
-      VyrEvalTurned(*view, guess.x, 0, between);
-      isGood = between.point.DistanceTo(line.GetNode(half).point) < tolerance_ / 2;
+      VyrInterpolate(nodes_.back(), node, kProbe, guess);
+      VyrGeoJet jet;
+      VyrEvalTurned(*view, guess.x, 0, jet);
+      isGood = jet.point.DistanceTo(line.GetNode(between).point) < tolerance_ / 3;
     }
     if (!isGood) {
       step /= 2;

@@ -8,7 +8,7 @@
 
 // Geodesic of one surface from a parameter and a direction. It stops exactly on its length or on the border of the
 // limits; a seam inside them is crossed as one curve. It may begin in a pole, but does not lead over one, nor over an
-// apex: there it ends.
+// apex: there it ends, also when it misses it by less than the tolerance.
 class VyrGeodesic : public VyrGeoOperator {
 public:
   VYR_META_CLASS(VyrGeodesic, VyrGeoOperator)

@@ -125,8 +125,12 @@ int VyrFaceMesher::CountBreaks(const VyrMathPoint2D& a, const VyrMathPoint2D& b)
 VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
   const VyrMathPoint &from = places_[a].at.point, &to = places_[b].at.point;
   const double length = from.DistanceTo(to);
-  if (length <= 2 * resolution_) return {};
   const VyrMathPoint2D start = GetUVTowards(a, places_[b].at.uv), way = GetUVTowards(b, start) - start;
+  if (length <= 2 * resolution_) {
+    // From one side of a seam to the other it may go round the surface.
+    const VyrMathPoint2D middle = start + way * 0.5;
+    if (isPlane_ || surface_->EvalPoint({middle.GetX(), middle.GetY()}).DistanceTo(from) <= 2 * resolution_) return {};
+  }
   Split split = {length / settings_.GetStep(), start + way * 0.5};
   if (isPlane_) return split;
   if (places_[a].normal.SquareNorm() > 0 && places_[b].normal.SquareNorm() > 0) {

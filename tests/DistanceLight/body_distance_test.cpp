@@ -10,6 +10,7 @@
 #include "VyrNurbsSurface.h"
 #include "VyrPoint.h"
 #include "VyrReplay.h"
+#include "VyrSphere.h"
 
 namespace {
 
@@ -49,6 +50,7 @@ TEST_F(BodyDistance, AgreesWithClosedForms) {
       {"beside the foot of a cone", Keep(MakeCone(f, At({60, 0, 0}), 10, 20)), sphere(40, 0, 3, 4), std::sqrt(109) - 4},
       {"a small sphere beside a small box", Keep(MakeBox(f, {0, 0, 0}, 0.1, 0.1, 0.1)), sphere(0.2, 0.05, 0.05, 0.03),
        0.07},
+      {"a ball of one face", Keep(MakeSurfaceBody(f, f.CreateSphere(VyrMathAxis(), 25))), sphere(-32, 0, 24, 5), 10},
       {"two rings", Keep(MakeTorus(f, At({0, 0, 0}), 20, 5)), Keep(MakeTorus(f, At({0, 0, 30}, {1, 0, 0}), 20, 3)),
        8.05551},
   };

@@ -5,6 +5,7 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCldPolygon.h"
+#include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGMPolyOperUtil.h"
@@ -15,10 +16,12 @@
 #include "VyrMathOBB.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
+#include "VyrSphere.h"
 #include "VyrStatus.h"
 #include "VyrSurface.h"
 #include "VyrTessPolyMeshTessellator.h"
 #include "VyrTessPolyMeshVertexAttributeLayer.h"
+#include "VyrTorus.h"
 
 namespace {
 class Tessellation : public testing::Test {
@@ -137,6 +140,28 @@ TEST_F(Tessellation, KeepsTheSagOnEverySurface) {
         }
       }
     }
+  }
+}
+
+// Triangles from one side of a seam to the other go round the surface.
+TEST_F(Tessellation, CoversFacesThatMeetThemselves) {
+  const struct {
+    const char* name;
+    VyrSurface* surface;
+    double area;
+  } rows[] = {
+      {"sphere", factory_.CreateSphere(VyrMathAxis(), 20), 4 * VyrPI * 400},
+      {"torus", factory_.CreateTorus(VyrMathAxis(), 40, 11, 1, 1 + Vyr2PI, 2, 2 + Vyr2PI), 4 * VyrPI * VyrPI * 440},
+      {"tube", factory_.CreateCylinder(VyrMathAxis(), 20, 1, 1 + Vyr2PI, 0, 200), 2 * VyrPI * 4000}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    VyrBody* const body = MakeSurfaceBody(factory_, row.surface);
+    VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+    ASSERT_EQ(TesselateInCl(body, VyrTessSettings(0.05, VyrMathInfinite, VyrPIBY4), polygon, 1, 1, 0, nullptr), 0);
+    double area, volume;
+    Measure(*polygon, area, volume);
+    EXPECT_NEAR(area / row.area, 1, 0.01);
+    factory_.Remove(polygon);
   }
 }
 
