@@ -1,5 +1,6 @@
 #include "VyrReportEdgeCrvSur.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VyrEdgeCurve.h"
@@ -17,24 +18,26 @@ VyrReportEdgeCrvSur::VyrReportEdgeCrvSur(VyrGeoFactory* factory, VyrSoftwareConf
                                          const VyrSurParam&, double tolerance)
     : VyrGeoOperator(factory, configuration),
       edgeCurve_(edgeCurve),
+      met_(p2 ? static_cast<VyrCurve*>(p2) : edgeCurve),
       p1_(p1),
       p2_(p2),
       surface_(surface),
       tolerance_(tolerance) {
   if (!edgeCurve || !surface || !point) throw VyrKroInputError("GeoOpInputMissing_ERR_110");
-  limits_ = edgeCurve->GetLimits();
+  limits_ = met_->GetLimits();
   VyrCrvParam low, high;
-  if (start && end && start->GetCrvParamOn(edgeCurve, low) && end->GetCrvParamOn(edgeCurve, high)) {
+  if (start && end && start->GetCrvParamOn(met_, low) && end->GetCrvParamOn(met_, high)) {
+    if (high < low) std::swap(low, high);
     limits_ = VyrCrvLimits(low, high);
   }
-  point->GetCrvParamOn(edgeCurve, at_);
+  point->GetCrvParamOn(met_, at_);
 }
 
 int VyrReportEdgeCrvSur::Run() {
   done_ = true;
   isIsolated_ = false;
   other_ = VyrCrvParam();
-  VyrPieceTree curve(VyrMakeView(edgeCurve_, &limits_)), surface(VyrMakeView(surface_));
+  VyrPieceTree curve(VyrMakeView(met_, &limits_)), surface(VyrMakeView(surface_));
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;
   const double resolution = surface_->GetTolerance().GetResolution(), at = at_.GetParam();
@@ -47,8 +50,8 @@ int VyrReportEdgeCrvSur::Run() {
     if (!nearest || std::abs(place.a[0] - at) < std::abs(nearest->a[0] - at)) nearest = &place;
   }
   if (!nearest) return 0;
-  isIsolated_ = nearest->onA.DistanceTo(edgeCurve_->EvalPoint(at_)) <= tolerance_;
-  if (!isIsolated_) other_ = VyrCrvParam(nearest->a[0], edgeCurve_->GetParamOwner());
+  isIsolated_ = nearest->onA.DistanceTo(met_->EvalPoint(at_)) <= tolerance_;
+  if (!isIsolated_) other_ = VyrCrvParam(nearest->a[0], met_->GetParamOwner());
   return 0;
 }
 
@@ -68,7 +71,7 @@ VyrPointOnEdgeCurve* VyrReportEdgeCrvSur::GetOutputPoint() {
     curves.push_back(on);
     params.push_back(param);
   }
-  if (curves.empty()) return GetFactory()->CreatePointOnEdgeCurve(edgeCurve_, edgeCurve_, other_);
+  if (curves.empty()) return GetFactory()->CreatePointOnEdgeCurve(edgeCurve_, met_, other_);
   return GetFactory()->CreatePointOnEdgeCurve(edgeCurve_, static_cast<int>(curves.size()), curves.data(),
                                               params.data());
 }

@@ -3,7 +3,8 @@
 #include "VyrGeoOperator.h"
 #include "VyrSurParam.h"
 
-// Where an edge curve meets a surface near a given point, on both of its p-curves at once. Never makes merged curves.
+// Where an edge curve meets a surface near a given point, on both of its p-curves at once. Over a gap the second
+// p-curve tells the place. Never makes merged curves.
 class VyrReportEdgeCrvSur : public VyrGeoOperator {
 public:
   VYR_META_CLASS(VyrReportEdgeCrvSur, VyrGeoOperator)
@@ -19,6 +20,7 @@ public:
 
 private:
   VyrEdgeCurve* edgeCurve_;
+  VyrCurve* met_;
   VyrPCurve *p1_, *p2_;
   VyrSurface* surface_;
   VyrCrvLimits limits_;

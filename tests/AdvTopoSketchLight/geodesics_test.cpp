@@ -291,25 +291,29 @@ TEST_F(PointDirGeodesics, BridgeOrMeasureGaps) {
   join->SetTolerance(0.1);
   join->Run();
   VyrBody* const shell = Keep(join->GetResult());
-  VyrFace* const face = FaceAt(shell, {4, 1, 0});
-  VyrSurParam place;
-  face->GetSurface()->GetParam({4, 1, 0}, place);
   for (const bool isFrozen : {true, false}) {
-    VyrMathVector direction = isFrozen ? VyrMathVector(0.8, 0.6, 0) : VyrMathVector(1, 0, 0);
-    VyrSketchGeodesicCx2 geodesic(factory_, &data_, shell, nullptr, &direction, 12, nullptr, 1);
-    double gap = 0;
-    geodesic.ChangePoint(face, &place);
-    geodesic.SetFreezeMode(isFrozen);
-    geodesic.SetCrossedGaps(&gap);
-    geodesic.SetMeasureCrossedGaps(1);
-    geodesic.Run();
-    VyrBody* result = nullptr;
-    geodesic.GetResult(result);
-    ASSERT_TRUE(Keep(result));
-    const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
-    const VyrMathPoint end = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
-    EXPECT_NEAR(end.GetX(), isFrozen ? 4 + 0.8 * 12 + 0.05 : 4 + 12, 1e-3);
-    EXPECT_NEAR(gap, isFrozen ? 0.05 * 0.8 : 0, 1e-6);
+    for (const int way : {1, -1}) {
+      const VyrMathPoint from(way == 1 ? 4 : 16.05, 1, 0);
+      VyrMathVector direction(0.8 * way, 0.6, 0);
+      VyrFace* const face = FaceAt(shell, from);
+      VyrSurParam place;
+      face->GetSurface()->GetParam(from, place);
+      VyrSketchGeodesicCx2 geodesic(factory_, &data_, shell, nullptr, &direction, 12, nullptr, 1);
+      double gap = 0;
+      geodesic.ChangePoint(face, &place);
+      geodesic.SetFreezeMode(isFrozen);
+      geodesic.SetCrossedGaps(&gap);
+      geodesic.SetMeasureCrossedGaps(1);
+      geodesic.Run();
+      VyrBody* result = nullptr;
+      geodesic.GetResult(result);
+      ASSERT_TRUE(Keep(result));
+      const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+      const VyrMathPoint end = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
+      const VyrMathVector skipped(isFrozen ? 0.05 * way : 0, 0, 0);
+      EXPECT_LT(end.DistanceTo(from + direction * 12 + skipped), 1e-3) << isFrozen << way;
+      EXPECT_NEAR(gap, isFrozen ? 0.05 * 0.8 : 0, 1e-6);
+    }
   }
 }
 
