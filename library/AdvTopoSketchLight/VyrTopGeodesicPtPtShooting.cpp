@@ -26,6 +26,12 @@ bool IsAtLevel(const VyrGeodesicPtPtRun& run, int level) {
   return VyrIsAtLevel(run.topData->GetSoftwareConfiguration(), level);
 }
 
+// A line shoots beyond its target, but not round a small body once more.
+double GetSpareLength(const VyrGeodesicPtPtRun& run, double length) {
+  const bool isScaled = IsAtLevel(run, VyrKroVersionLevel_Sweep_XScaleR24SP1);
+  return std::min(length, isScaled ? run.factory->GetTolerance().GetScale() : 1.0);
+}
+
 // A point of the line is the vertex itself.
 bool IsAt(const VyrGeodesicPtPtRun& run, const VyrPoint* point, const VyrBody* vertexBody) {
   return point->GetMathPoint().DistanceTo(GetFirstVertex(vertexBody)->GetMathPoint()) < 0.1 * run.tolerance;
@@ -134,7 +140,7 @@ bool VyrTopGeodesicPtPtCx8::StartBackwards(const VyrGeodesicPtPtRun& run, const 
   const VyrScratch<VyrBody> path(run.factory, ComputeInit(run, target, origin));
   if (!path.Get()) return false;
   StartAlong(run, path.Get(), origin, target);
-  length_ += IsAtLevel(run, VyrKroVersionLevel_Sweep_XScaleR24SP1) ? run.factory->GetTolerance().GetScale() : 1.0;
+  length_ += GetSpareLength(run, length_);
   return true;
 }
 
@@ -232,9 +238,7 @@ void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, cons
       initialPathFound_ = path.Get();
       if (!initialPathFound_) return VyrKronull();
       StartAlong(run, path.Get(), origin, target);
-      if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_EdgeConfusion)) {
-        length_ += IsAtLevel(run, VyrKroVersionLevel_Sweep_XScaleR24SP1) ? run.factory->GetTolerance().GetScale() : 1.0;
-      }
+      if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_EdgeConfusion)) length_ += GetSpareLength(run, length_);
     }
     for (const VyrPlaceOnFace& start : VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell),
                                                               GetFirstVertex(origin.point))) {

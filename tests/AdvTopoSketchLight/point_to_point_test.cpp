@@ -83,6 +83,7 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
   VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 10)));
   VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const straw = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 0.1, 0.4)));
   const struct {
     VyrBody* shell;
     VyrMathPoint from, to;
@@ -90,6 +91,7 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
   } cases[] = {
       {pipe, {10, 0, 10}, {0, 10, 20}, 18.6209},
       {pipe, {10, 0, 10}, {10, 0, 25}, 15},
+      {straw, {0.1, 0, 0.1}, {0, 0.1, 0.2}, std::hypot(0.05 * VyrPI, 0.1)},
       {box, {2, 3, 10}, {10, 4, 5}, std::hypot(13, 1)},
       {bend, {10, 1, 0}, {15, 7, 10}, std::hypot(2.5 * VyrPI + 5, 6)},  // from an edge
       {ball, {10, 0, 0}, {0, 6, 8}, 5 * VyrPI},
