@@ -116,8 +116,19 @@ void VyrFlatBorder::AddPointedSides(int number, const Chain& chain) {
     const double gap[2] = {std::abs(to.GetX() - from.GetX()), std::abs(to.GetY() - from.GetY())};
     const int along = gap[0] > gap[1] ? 0 : 1;
     if (gap[along] < 10 * surface_->GetTolerance().GetResolution() || !PassesPoint(from, to, along)) continue;
-    pieces_.push_back({nullptr, 0, 1, {}, number, {from, to}});
-    Flatten(static_cast<int>(pieces_.size()) - 1, 0, 1, 0);
+    // A piece that stops beside the point may have come nearer to it before: the way leads round behind it.
+    const int up = 1 - along;
+    const auto [least, greatest] = std::minmax({GetCoordinate(from, up), GetCoordinate(to, up)});
+    const double level = BeginsAtUpperEnd(next, up, *surface_) ? greatest : least;
+    const auto lift = [&](const VyrMathPoint2D& at) {
+      return along == 0 ? VyrMathPoint2D(at.GetX(), level) : VyrMathPoint2D(level, at.GetY());
+    };
+    const VyrMathPoint2D way[] = {from, lift(from), lift(to), to};
+    for (const int k : {1, 2, 3}) {
+      if ((way[k] - way[k - 1]).Norm() <= surface_->GetTolerance().GetSmallLength()) continue;
+      pieces_.push_back({nullptr, 0, 1, {}, number, {way[k - 1], way[k]}});
+      Flatten(static_cast<int>(pieces_.size()) - 1, 0, 1, 0);
+    }
   }
 }
 

@@ -164,6 +164,7 @@ void VyrContactFinder::Find() {
   SplitClosedPieces();
   SplitPiecesAtNodes();
   DropShortPieces();
+  DropDeadEnds();
   MakeStrings();
   for (int i = 0; i < nodes_.Size(); ++i) {
     if (nodes_[i].uses == 0 && nodes_[i].main < 0) isolated_.Append(RequireVertex(i));
@@ -267,6 +268,7 @@ int VyrContactFinder::AddPiece(Piece piece) {
     const bool isSame = middle.DistanceTo(getMiddle(known)) < 2 * resolution_ ||
                         (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
     if (!isSame) continue;
+    known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
     for (const int k : {0, 1}) {
       if (piece.supports[k]->GetDimension() < known.supports[k]->GetDimension()) known.supports[k] = piece.supports[k];
     }
@@ -694,6 +696,7 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
     for (const int k : {0, 1}) piece.supports[k] = beneath[k].face;
     // Beside a face there is nothing, unless its edge is as near as makes one place.
     const auto isHeld = [&](int k) { return beneath[k].isInside || FindEdgeAlong(k, piece, 1); };
+    piece.branches = beneath[0].isInside && beneath[1].isInside ? 1 : 0;
     if (isHeld(0) && isHeld(1)) AddPiece(piece);
   }
 }

@@ -70,6 +70,7 @@ private:
     VyrCell* supports[2];
     VyrPCurve* pcurves[2];
     VyrEdge* edge = nullptr;
+    int branches = -1;  // of surfaces that run there inside their faces; -1 for what lies on a face by itself
     bool isDropped = false;
   };
   // A piece as a string runs through it: 1 from its first node to its second one.
@@ -147,6 +148,9 @@ private:
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // Other branches may end on a piece or pass through it.
   void SplitPiecesAtNodes();
+  // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
+  // neither: what then ends freely goes.
+  void DropDeadEnds();
   // The nodes at the ends of a piece without a length become one.
   void DropShortPieces();
   std::vector<std::vector<Step>> ChainPieces() const;

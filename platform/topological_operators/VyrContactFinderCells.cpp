@@ -132,6 +132,23 @@ void VyrContactFinder::DropShortPieces() {
   }
 }
 
+void VyrContactFinder::DropDeadEnds() {
+  std::vector<int> degrees(nodes_.Size(), 0);
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) degrees[node] += piece.isDropped ? 0 : 1;
+  }
+  for (bool isDone = false; !isDone;) {
+    isDone = true;
+    for (Piece& piece : pieces_) {
+      if (piece.isDropped || piece.branches < 0 || piece.branches % 2 == 1) continue;
+      if (degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) continue;
+      for (const int node : piece.nodes) --degrees[node];
+      piece.isDropped = true;
+      isDone = false;
+    }
+  }
+}
+
 int VyrContactFinder::GetRunningSense(const Piece& piece) const {
   const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
   VyrMathVector along = piece.curve->EvalFirstDerivative(middle), normals[2];

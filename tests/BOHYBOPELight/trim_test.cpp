@@ -173,6 +173,16 @@ TEST_F(Trims, TurnFacesRightRoundASharedEdge) {
   EXPECT_NEAR(MeasureVolume(Trim(ring, cone, 1, -1)), 2 * kPi * kPi * 7.5 * 2.5 * 2.5 - common, 1e-2);
 }
 
+// An edge of the box dips into the rim of the cone and runs beside its side: nothing can be cut.
+TEST_F(Trims, LeaveSmallBodiesWholeThatOnlyGraze) {
+  VyrMathVector up(0.67343, -0.31384, -0.66933), side = up ^ VyrMathVector(0.73535, 0.19148, 0.65008);
+  up.Normalize(), side.Normalize();
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 0.14211, 0.08921, 0.13993)));
+  VyrBody* const cone = Keep(
+      MakeFreeShells(MakeCone(*factory_, AxisAt({-0.03694, -0.03102, 0.08356}, side ^ up, side), 0.05326, 0.09755)));
+  EXPECT_NEAR(MeasureArea(Trim(box, cone, 1, 1)), MeasureArea(box) + MeasureArea(cone), 1e-7);
+}
+
 // Edges of a box that dip into a cone, or pass it by, by less than the resolution, which is a hundredth of the bodies.
 TEST_F(Trims, KeepVolumesOfSmallBodies) {
   const struct {
@@ -228,6 +238,18 @@ TEST_F(Trims, KeepVolumesOfSmallBodies) {
       EXPECT_NEAR(measure(-1, 1), other - common, 0.01 * other);
     }
   }
+}
+
+// The cut passes a pole by half a resolution, with a hole on its other side.
+TEST_F(Trims, CutASmallSphereBesideItsPole) {
+  VyrMathVector x(-0.68789, -0.58165, -0.43415), z = x ^ VyrMathVector(0.27698, 0.34252, -0.89776);
+  x.Normalize(), z.Normalize();
+  const double radius = 0.06521, major = 0.06408, minor = 0.02845;
+  VyrBody* const ball = Keep(Sphere({0, 0, 0}, radius)(*factory_));
+  VyrBody* const ring =
+      Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({-0.02504, 0.02225, -0.00236}, x, z ^ x), major, minor)));
+  const double both = 4 * kPi / 3 * radius * radius * radius + 2 * kPi * kPi * major * minor * minor;
+  EXPECT_NEAR(MeasureVolume(Trim(ball, ring, 1, 1)) + MeasureVolume(Trim(ball, ring, -1, -1)), both, 0.01 * both);
 }
 
 // What closes the two halves of a box is the same piece of the sheet.
