@@ -140,14 +140,23 @@ void VyrTopFlexiblePlusImp::GiveOptions() {
 
 void VyrTopFlexiblePlusImp::WriteTimes() {
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  unsigned int total = 0, elapsed = 0;
+  unsigned int total = 0, cpu = 0, elapsed = 0;
   int count = 0;
   out << " Perfs p_Run     : ";
+  p_Run_.WriteResults();
   p_Run_.GetResults(total, elapsed, count);
-  out << static_cast<int>(total) << "\n Perfs p_Run1    : ";
-  p_Run1_.WriteResults(total);
+  out << " Perfs p_Run1    : ";
+  int shares = p_Run1_.WriteResults(total);
   out << " Perfs p_Run2    : ";
-  p_Run2_.WriteResults(total);
+  shares += p_Run2_.WriteResults(total);
+  double sum = 0;
+  for (VyrTopHealPerf* const pass : {&p_Run1_, &p_Run2_}) {
+    pass->GetResults(cpu, elapsed, count);
+    sum += cpu;
+  }
   const VyrString line(91, '=');
-  out << "\n\n\n                          FlexiblePlus :  Fin du Run\n" << line << "\n" << line << "\n";
+  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << sum
+      << "\n\n\n\n\n                          FlexiblePlus :  Fin du Run\n"
+      << line << "\n"
+      << line << "\n";
 }

@@ -2,6 +2,7 @@
 
 #include "FlexiblePlusSupport.h"
 #include "VyrBody.h"
+#include "VyrCX_NKro.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
@@ -36,6 +37,7 @@ VyrTopFlexiblePlusLoc::~VyrTopFlexiblePlusLoc() {
 int VyrTopFlexiblePlusLoc::Run(short& state) {
   if (VyrIsMissing({factory_, body_})) VyrThrowFlexibleInput();
   state_ = state;
+  if (VyrCX_NKro* const saver = dbgMode_ ? VyrCX_NKro::GetDebug("FlexiblePlus") : nullptr) saver->Save({body_});
   try {
     const VyrFlexibleTimer run(p_Run_, dbgMode_);
     CollectBorderFaces();
@@ -110,20 +112,37 @@ void VyrTopFlexiblePlusLoc::WriteTimes() {
     const char* label;
     VyrTopHealPerf& timer;
   };
-  const Phase phases[] = {{" Perfs p_Init    : ", p_Init_},           {" Perfs p_CptImg  : ", p_CptImg_},
-                          {" Perfs p_Flex    : ", p_Flex_},           {" Perfs p_Check   : ", p_Check_},
-                          {" Perfs p_Study   : ", p_Study_},          {" Perfs p_CptNTopo: ", p_CptNTopo_},
-                          {" Perfs p_CptFullM: ", p_CptFullM_},       {"Perfs p_Check_SelfX   : ", p_Check_SelfX_},
-                          {"Perfs p_Check_Auto    : ", p_Check_Auto_}};
+  const Phase phases[] = {{" Perfs p_Init    : ", p_Init_},    {" Perfs p_CptImg  : ", p_CptImg_},
+                          {" Perfs p_Flex    : ", p_Flex_},    {" Perfs p_Check   : ", p_Check_},
+                          {" Perfs p_Study   : ", p_Study_},   {" Perfs p_CptNTopo: ", p_CptNTopo_},
+                          {" Perfs p_CptFullM: ", p_CptFullM_}};
+  const Phase checks[] = {{"Perfs p_Check_SelfX   : ", p_Check_SelfX_}, {"Perfs p_Check_Auto    : ", p_Check_Auto_}};
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  unsigned int total = 0, elapsed = 0;
+  unsigned int total = 0, cpu = 0, elapsed = 0;
   int count = 0;
   out << " Perfs p_Run     : ";
   p_Run_.WriteResults();
   p_Run_.GetResults(total, elapsed, count);
+  const auto writeShares = [&](const auto& parts) {
+    int shares = 0;
+    for (const Phase& phase : parts) {
+      out << phase.label;
+      shares += phase.timer.WriteResults(total);
+    }
+    return shares;
+  };
+  const int shares = writeShares(phases);
+  double sum = 0;
   for (const Phase& phase : phases) {
-    out << phase.label;
-    phase.timer.WriteResults(total);
+    phase.timer.GetResults(cpu, elapsed, count);
+    sum += elapsed;
   }
-  out << "\n\n\n                          FlexiblePlus :  Fin du Run\n";
+  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << sum
+      << "\n\n\nDetail du temps passe dans le check (les pourcentages sont donnes par rapport au tps total)\n";
+  const int checkShares = writeShares(checks);
+  const VyrString line(91, '=');
+  out << "\nSomme des % dans le check = " << checkShares
+      << "\n\n\n\n\n                          FlexiblePlus :  Fin du Run\n"
+      << line << "\n"
+      << line << "\n";
 }
