@@ -41,6 +41,17 @@ VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& ot
   for (const VyrGeoPlace& pair : pairs_) {
     if (pair.distance < closest_.distance - 1e-3 * tolerance_) closest_ = pair;
   }
+  Judge(shortest);
+  // The seed may be an end of an input near which they cross.
+  if (isPoint_ || closest_.distance < 0.01 * tolerance_) return;
+  closest_ = FindClosest();
+  pairs_.insert(std::upper_bound(pairs_.begin(), pairs_.end(), closest_.a[0],
+                                 [](double t, const VyrGeoPlace& pair) { return t < pair.a[0]; }),
+                closest_);
+  Judge(shortest);
+}
+
+void VyrCommonStretch::Judge(double shortest) {
   double lengthLow = 0, lengthHigh = 0;
   for (std::size_t i = 1; i < pairs_.size(); ++i) {
     (pairs_[i].a[0] <= closest_.a[0] ? lengthLow : lengthHigh) += pairs_[i].onA.DistanceTo(pairs_[i - 1].onA);
@@ -122,7 +133,7 @@ VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
     const double nothing = 0.1 * resolution_ / (jet.d[0].Norm() + 1e-300);
     double inside = last.a[0], outside = next;
     VyrGeoPlace end = last;
-    bool cut = false, part = place.distance > tolerance_;
+    bool part = place.distance > tolerance_, cut = !part;
     for (int turn = 0; turn < 60; ++turn) {
       const double middle = 0.5 * (inside + outside);
       if (std::abs(outside - inside) <= (part ? nothing : 1e-12 * (1 + std::abs(middle))) || middle == inside ||

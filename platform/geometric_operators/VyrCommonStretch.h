@@ -33,6 +33,7 @@ private:
   VyrGeoPlace Follow(double t, const VyrGeoPlace& from, bool& beyond) const;
   double GetStep(const VyrGeoPlace& from) const;
   End Walk(const VyrGeoPlace& seed, int sense, std::vector<VyrGeoPlace>& pairs) const;
+  void Judge(double shortest);
   bool RisesTowards(const End& end) const;
   void MoveOntoEnds(End& end) const;
   void TakeWholeTurn();

@@ -1,4 +1,5 @@
 // A rib that grows over the faces of a shell.
+#include "PatchBody.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
@@ -54,6 +55,25 @@ TEST_F(Propagation, PassesThroughVertices) {
   Grow(1), Grow(-1);
   EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 3);
   EXPECT_NEAR(GetLength(), 30 * std::sqrt(2), 1e-6);
+}
+
+// Squares cut along their diagonals: six faces meet in a corner, and the section lies flat to some of their edges.
+TEST_F(Propagation, PassesThroughCornersOfSixFaces) {
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0});
+  for (int i = 0; i < 16; ++i) {
+    const double x = i % 4 * 4, y = i / 4 * 4;
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{x, y}, {x + 4, y}, {x, y + 4}})});
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{x + 4, y}, {x + 4, y + 4}, {x, y + 4}})});
+  }
+  VyrBody* const body = Keep(parts.MakeShell());
+  for (const VyrMathPoint& start : {VyrMathPoint(14, 10, 0), VyrMathPoint(6, 14, 0)}) {
+    SCOPED_TRACE(start.GetX());
+    SetShell(body, PlaneThrough({0, 16, 0}, {16, 8, 0}, {0, 16, 1}));
+    StartAt(start);
+    EXPECT_TRUE(Grow(1) | Grow(-1));
+    EXPECT_NEAR(GetLength(), 8 * std::sqrt(5), 1e-6);
+  }
 }
 
 TEST_F(Propagation, GoesRoundACylinder) {

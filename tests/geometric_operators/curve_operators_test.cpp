@@ -127,6 +127,20 @@ TEST_F(CurveOperators, PCurvesMeetThemselvesAndEachOther) {
   EXPECT_NEAR(on1.GetParam(), second, 1e-9);
 }
 
+// A very long line that stops where it crosses the end of a short one, or just beyond.
+TEST_F(CurveOperators, LinesThatCrossAtTheirEndsDoNotRunTogether) {
+  const VyrSurParam corner(12, 12, plane_);
+  VyrPCurve* const side = Keep(factory_->CreatePLine(plane_, corner, {8, 12, plane_}));
+  for (const double beyond : {-5e-4, 0., 1e-9, 1e-6, 1e-4, 5e-4}) {
+    SCOPED_TRACE(beyond);
+    VyrPCurve* const line =
+        Keep(factory_->CreatePLine(plane_, {12 - 1e7, 12 + 5e6, plane_}, {12 + beyond, 12 - 0.5 * beyond, plane_}));
+    const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(VyrCreateIntersection(factory_, nullptr, line, side));
+    EXPECT_GE(crossing->GetNumberOfPoints(), 1);
+    EXPECT_EQ(crossing->GetNumberOfCurves(), 0);
+  }
+}
+
 TEST_F(CurveOperators, DistancesOfCurvesAndSurfaces) {
   VyrLine* line = Keep(factory_->CreateLine(VyrMathPoint(-30, 0, 13), VyrMathPoint(30, 0, 13)));
   VyrLine* other = Keep(factory_->CreateLine(VyrMathPoint(5, 2, 0), VyrMathPoint(5, 40, 0)));
