@@ -9,6 +9,7 @@
 #include "VyrBody.h"
 #include "VyrConnect.h"
 #include "VyrCouplingParallel.h"
+#include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -177,6 +178,8 @@ struct Crossing {
   VyrEdge* rolling = nullptr;
   VyrPointOnEdgeCurve* onRolling = nullptr;
   VyrFace *from = nullptr, *to = nullptr;
+  bool isFromFace = false;
+  VyrMathPoint arrival;
 };
 
 // Points that a coupling needs while it is computed.
@@ -238,6 +241,8 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
       crossing.onRolling = TopologicalBasic::GetGeometryOn(linkVertex, crossing.rolling);
     }
     if (!crossing.onRolling) return false;
+    crossing.isFromFace = crossing.from != nullptr;
+    crossing.arrival = onShell.GetEndVertex()->GetMathPoint();
   }
   if (VyrIsMissing({crossing.guide, crossing.onGuide, crossing.rolling})) return false;
   VyrEdgeCurve *const curve = crossing.rolling->GetCurve(), *const guideCurve = crossing.guide->GetCurve();
@@ -251,6 +256,12 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
                                                                             crossing.rolling->GetPCurve(crossing.to);
   VyrFace* const support = FindFaceUnder(*crossing.guide, macroTool, *distanceTool);
   if (VyrIsMissing({first, second, onFrom, onTo}) || !support) return false;
+
+  // Beside a corner of the shell it may have reached the border before that edge, and end there.
+  if (crossing.isFromFace) {
+    VyrDistanceMinPtCrv measure(nullptr, nullptr, crossing.arrival, onFrom);
+    if (measure.GetDistance() > 2 * factory->GetResolution()) return false;
+  }
 
   // The side as the support's own normal and the guide's own sense tell it.
   short inWire = 1, onCurve = 1, inShell = 1;
