@@ -171,6 +171,12 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
 // until the pieces are apart or a touch is found.
 void VyrSurSurSearch::CollectPairs() {
   double sum = 0, squares = 0;
+  // Surfaces that go on from each other along a border are together there in many small pieces, and part beside it.
+  std::vector<VyrMathPoint> parting;
+  const auto isKnownToPart = [&](const VyrMathPoint& place) {
+    return std::any_of(parting.begin(), parting.end(),
+                       [&](const VyrMathPoint& known) { return known.DistanceTo(place) < size_ / 100; });
+  };
   VyrVisitPairs(a_, b_, resolution_, [&](int i, int j) {
     const VyrPiece &a = a_[i], &b = b_[j];
     if (commonArea_) return VyrPairFate::Drop;
@@ -198,7 +204,10 @@ void VyrSurSurSearch::CollectPairs() {
         const VyrShallowPair shallow = VyrMeasureShallowPair(a_.GetView(), a, b_.GetView(), b, resolution_);
         VyrTraceNode at;
         std::copy(shallow.at, shallow.at + 4, at.x);
-        if (shallow.fate == VyrShallowPair::Together && IsSameAround(at, size_ / 20)) commonArea_ = true;
+        if (shallow.fate == VyrShallowPair::Together && !isKnownToPart(a.middle.point)) {
+          commonArea_ = IsSameAround(at, size_ / 20);
+          if (!commonArea_) parting.push_back(a.middle.point);
+        }
         if (shallow.fate == VyrShallowPair::CrossesOnce) {
           // Where the gap grows as slowly as this, it may never leave the resolution.
           const double radius = size_ / 4;

@@ -1,11 +1,13 @@
 #include <array>
 
+#include "SurfaceSamples.h"
 #include "SweepTest.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrHybAssemble.h"
+#include "VyrNurbsSurface.h"
 
 using Prism = SweepTest;
 
@@ -96,4 +98,12 @@ TEST_F(Prism, JoinedSheetsAreSweptWholeInAnyOrder) {
       EXPECT_LT(edge->GetEndVertex()->GetMathPoint().DistanceTo(edge->GetCurve()->EvalPoint(end)), 0.01);
     }
   }
+}
+
+// Walls that go on from each other smoothly are together all along their edge, which is long against the resolution.
+TEST_F(Prism, AFreeFormProfileMayBeLarge) {
+  VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 2, 4000, 200), 2, 1));
+  VyrBody* const body = Run(*MakePrism(sheet, 0, 500));
+  EXPECT_EQ(FindFaults(body), "");
+  EXPECT_NEAR(MeasureVolume(body), 4000. * 4000 * 500, 1e5);
 }
