@@ -109,6 +109,13 @@ void VyrTopHealSmoothSector::GetNormal(VyrMathVector& normal) {
 
 // ---- Guide points
 
+// How far from the vertex a pole may lie that is meant by it: short edges may end beside one.
+double VyrTopHealSmoothSector::GetReachOfPole(double length) {
+  constexpr double kShare = 0.1;
+  for (VyrTopOpEdge* const edge : edges_) length = std::min(length, kShare * edge->GetVertexDistance());
+  return length;
+}
+
 VyrMathLine VyrTopHealSmoothSector::GetGuideLine() {
   VyrMathPoint target;
   healVertex_->GetTargetPoint(target);
@@ -120,7 +127,7 @@ void VyrTopHealSmoothSector::MeetSurface(VyrTopHealFace* face, double length, Vy
   // The edges of a face that ends in a pole or an apex go on to end there: beside it they would run round it.
   double place[2];
   param.GetParams(place[0], place[1]);
-  if (VyrMoveToPole(*surface, length, place) >= 0) {
+  if (VyrMoveToPole(*surface, GetReachOfPole(length), place) >= 0) {
     param = VyrSurParam(place[0], place[1], surface);
     return;
   }

@@ -4,6 +4,7 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
@@ -15,6 +16,7 @@
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTransfoManager.h"
@@ -296,6 +298,23 @@ TEST_F(HealingTest, SmoothEdgesEndInPoles) {
     }
     EXPECT_EQ(count, isCone ? 4 : 2);
   }
+}
+
+// A vertex is not taken for the pole that lies 0.04 beside it.
+TEST_F(HealingTest, ShortEdgesBesideAPoleStay) {
+  VyrBody* const solid = Keep(MakeSphere(*factory_, VyrMathAxis(), 0.1));
+  VyrBody* const body = Keep(factory_->CreateBody());
+  const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(body->CreateSmartDuplicator(solid, &data_));
+  duplicator->SetFullDuplication(1);
+  duplicator->Run();
+  DivideEdge(body, CellsOf<VyrEdge>(body)[1], 3);
+  body->Completed();
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+  for (VyrVertex* const vertex : CellsOf<VyrVertex>(body)) healing->AddScarVertex(vertex);
+  healing->Run();
+  VyrBody* const healed = Check(healing->GetResult());
+  ASSERT_TRUE(healed);
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) EXPECT_GT(edge->GetLength(), 0.03);
 }
 
 // Three faces round a corner that stays open on the fourth side. The middle one leans, so that the corner has no gap.
