@@ -23,26 +23,35 @@
 
 namespace {
 
-// Puts an edge on a curve that holds its present one. Its ends keep their places.
-void PutOnCurve(VyrEdge* edge, VyrEdgeCurve* curve) {
+// Puts an edge on a curve that holds a member of its present one. Its ends keep their places; false when none of these
+// members goes so far.
+bool MoveToCurve(VyrEdge* edge, VyrEdgeCurve* curve) {
   short orientation = 1;
   VyrEdgeCurve* const former = edge->GetCurve(&orientation);
-  if (former == curve) return;
-  // A member of both tells the relative sense and carries the places over.
-  VyrCurve* common = nullptr;
-  for (int i = 1; !common && i <= former->GetNbCurves(); ++i) {
-    if (curve->IsContaining(former->GetCurve(i))) common = former->GetCurve(i);
-  }
-  if (!common) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  if (former == curve) return true;
   VyrPointOnEdgeCurve* points[2] = {nullptr, nullptr};
   edge->GetEndPoints(points[0], points[1]);
-  for (VyrPointOnEdgeCurve*& point : points) {
-    VyrCrvParam at;
-    if (!point || !point->GetCrvParamOn(common, at)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
-    point = edge->GetFactory()->CreatePointOnEdgeCurve(curve, common, at);
+  if (!points[0] || !points[1]) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+  // A member of both tells the relative sense and carries the places over.
+  VyrCurve* common = nullptr;
+  VyrCrvParam ends[2];
+  for (int i = 1; !common && i <= former->GetNbCurves(); ++i) {
+    VyrCurve* const member = former->GetCurve(i);
+    const bool holdsBoth = curve->IsContaining(member) && points[0]->GetCrvParamOn(member, ends[0]) &&
+                           points[1]->GetCrvParamOn(member, ends[1]);
+    if (holdsBoth) common = member;
+  }
+  if (!common) return false;
+  for (const int end : {0, 1}) {
+    points[end] = edge->GetFactory()->CreatePointOnEdgeCurve(curve, common, ends[end]);
   }
   edge->SetCurve(curve, orientation * former->GetOrientation(common) * curve->GetOrientation(common), points[0],
                  points[1]);
+  return true;
+}
+
+void PutOnCurve(VyrEdge* edge, VyrEdgeCurve* curve) {
+  if (!MoveToCurve(edge, curve)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
 }
 
 // One curve that holds the representations of both edges; null when they are too far apart.
@@ -145,8 +154,11 @@ void VyrTopologicalOperator::SimplifyECrvs(const VyrListPtrVyrEdge& edges, VyrBo
     VyrEdgeCurve* const simple =
         curve->GetFactory()->CreateEdgeCurve(members, limits.data(), senses.data(), curve->GetGap());
     if (!simple) continue;
-    for (VyrEdge* const edge : users[curve]) PutOnCurve(edge, simple);
-    curve->GetFactory()->GiveUp(curve);
+    // An edge that goes farther than what is needed keeps its curve.
+    int moved = 0;
+    for (VyrEdge* const edge : users[curve]) moved += MoveToCurve(edge, simple) ? 1 : 0;
+    if (moved == users[curve].Size()) curve->GetFactory()->GiveUp(curve);
+    if (!moved) curve->GetFactory()->GiveUp(simple);
   }
 }
 

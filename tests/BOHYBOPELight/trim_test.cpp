@@ -2,6 +2,7 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -15,6 +16,7 @@
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrTessSettings.h"
 #include "VyrTopLayDownWiresOnShell.h"
@@ -250,6 +252,39 @@ TEST_F(Trims, CutASmallSphereBesideItsPole) {
       Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({-0.02504, 0.02225, -0.00236}, x, z ^ x), major, minor)));
   const double both = 4 * kPi / 3 * radius * radius * radius + 2 * kPi * kPi * major * minor * minor;
   EXPECT_NEAR(MeasureVolume(Trim(ball, ring, 1, 1)) + MeasureVolume(Trim(ball, ring, -1, -1)), both, 0.01 * both);
+}
+
+// An edge of the result ends farther out than the curve that its last face still needs.
+TEST_F(Trims, KeepTheCurvesThatEdgesReachFor) {
+  const VyrMathVector height = kZ * 0.14603;
+  const std::vector<VyrMathPoint> base{{0.07115, 0.01677, 0}, {0.02619, 0.04491, 0},   {-0.03617, 0.08103, 0},
+                                       {-0.03983, 0.0102, 0}, {-0.03068, -0.05068, 0}, {0.03724, -0.03948, 0}};
+  PatchBody parts(*factory_);
+  const auto addFace = [&](const VyrMathVector& u, const VyrMathVector& v, const std::vector<VyrMathPoint>& border) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(border[0], u, v));
+    std::vector<VyrSurParam> places(border.size());
+    for (std::size_t i = 0; i < border.size(); ++i) plane->GetParam(border[i], places[i]);
+    parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+  };
+  std::vector<VyrMathPoint> top;
+  for (const VyrMathPoint& corner : base) top.push_back(corner + height);
+  addFace(kX, kY, top);
+  addFace(kY, kX, {base.rbegin(), base.rend()});
+  for (std::size_t i = 0; i < top.size(); ++i) {
+    const VyrMathPoint &from = base[i], &to = base[(i + 1) % base.size()];
+    VyrMathVector along = to - from;
+    along.Normalize();
+    addFace(along, kZ, {from, to, to + height, from + height});
+  }
+  VyrBody* const prism = Keep(MakeFreeShells(parts.MakeSolid()));
+  VyrMathVector up(0.9189, 0.39323, -0.03145), side = up ^ VyrMathVector(-0.39317, 0.91943, 0.00846);
+  up.Normalize(), side.Normalize();
+  const double radius = 0.06988, length = 0.06727;
+  VyrBody* const rod = Keep(Cylinder(AxisAt({0.0575, -0.00403, 0.08854}, side ^ up, side), radius, length)(*factory_));
+  const double whole = kPi * radius * radius * length;
+  EXPECT_NEAR(std::abs(MeasureVolume(Trim(rod, prism, -1, -1))) + std::abs(MeasureVolume(Trim(rod, prism, 1, -1))),
+              whole, 0.02 * whole);
+  EXPECT_TRUE(Trim(rod, prism, -1, 1));
 }
 
 // What closes the two halves of a box is the same piece of the sheet.
