@@ -4,10 +4,12 @@
 #include <unordered_map>
 
 #include "HybridFactories.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
@@ -24,6 +26,9 @@
 
 namespace {
 
+// A parallel may cross the gap of a joined edge at a slant.
+constexpr double kAcrossGap = 1.5;
+
 class ParallelSorter {
 public:
   ParallelSorter(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* raw)
@@ -36,7 +41,7 @@ public:
 
   void PartClosedWires();
   void DropReferences(const VyrListPtrVyrWire& references);
-  void JoinCloseEnds();
+  void JoinCloseEnds(VyrBody* support);
   std::unique_ptr<VyrParalGraph> BuildGraph(const VyrListPtrVyrVertex* extremities) const;
   void Solve(VyrParalGraph& graph, VyrBody* support, short orientation, VyrBody* result, bool thickWire);
   // The raw edges as they are, when nothing else was found between two free ends.
@@ -201,7 +206,19 @@ void ParallelSorter::Join(VyrVertex* kept, VyrVertex* merged) {
   raw_->RemoveDomain(second, 1);
 }
 
-void ParallelSorter::JoinCloseEnds() {
+// Whether they lie across the gap of one edge of the shell.
+bool ArePartedByGap(VyrVertex* a, VyrVertex* b, VyrBody* support) {
+  VyrListPtrVyrCell under, beside;
+  a->GetLyingOnCells(support, under);
+  b->GetLyingOnCells(support, beside);
+  const double distance = a->GetMathPoint().DistanceTo(b->GetMathPoint());
+  return std::any_of(under.begin(), under.end(), [&](const VyrCell* cell) {
+    const auto* const edge = VyrAs<const VyrEdge>(cell);
+    return edge && beside.Locate(cell) && edge->GetCurve()->GetGap() * kAcrossGap > distance;
+  });
+}
+
+void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   if (level_ < VyrKroVersionLevel_ParallelGraphMultiDomainManagement) return;
   const VyrListPtrVyrVertex ends = FindFreeEnds();
   if (level_ >= VyrKroVersionLevel_ParallelGraphIsolatedExtremities && ends.Size() == 2) isolated_ = ends;
@@ -214,7 +231,8 @@ void ParallelSorter::JoinCloseEnds() {
   for (int i = 1; i <= ends.Size(); ++i) {
     for (int j = i + 1; j <= ends.Size(); ++j) {
       if (ends[i]->IsDeleted() || ends[j]->IsDeleted()) continue;
-      if (ends[i]->GetMathPoint().DistanceTo(ends[j]->GetMathPoint()) < reach) Join(ends[i], ends[j]);
+      const bool isClose = ends[i]->GetMathPoint().DistanceTo(ends[j]->GetMathPoint()) < reach;
+      if (isClose || ArePartedByGap(ends[i], ends[j], support)) Join(ends[i], ends[j]);
     }
   }
 }
@@ -302,7 +320,7 @@ void VyrParallelSolver(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* raw
   ParallelSorter sorter(factory, topData, raw);
   sorter.PartClosedWires();
   if (references) sorter.DropReferences(*references);
-  sorter.JoinCloseEnds();
+  sorter.JoinCloseEnds(support);
   const std::unique_ptr<VyrParalGraph> graph = sorter.BuildGraph(extremities);
   sorter.Solve(*graph, support, orientation, result, thickWire);
   if (sorter.ChainAll(result)) return;
