@@ -333,17 +333,25 @@ void VyrTopHealLoopCorner::RunLight() {
   isComputed_ = isDone_ = true;
 }
 
-void VyrTopHealLoopCorner::RunStd() {
-  if (!context_->GetSTEPMode()) {
-    const VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
-    const bool isSettled = (first.IsIsoparametric() && (second.IsIsoparametric() || !second.IsHealed())) ||
-                           (second.IsIsoparametric() && !first.IsHealed());
-    for (Side& side : sides_) {
-      // Curves that replace others come in their full length; what lies between them has to reach them.
-      const bool isGiven = context_->GetCRT() != 0 && side.edge->HasExternalCurveSpec();
-      if (!isSettled && !isGiven) side.edge->Extrapolate(healVertex_, 2);
+void VyrTopHealLoopCorner::ExtrapolateEdges() {
+  const VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
+  const bool isSettled = (first.IsIsoparametric() && (second.IsIsoparametric() || !second.IsHealed())) ||
+                         (second.IsIsoparametric() && !first.IsHealed());
+  if (isSettled) return;
+  for (const Side& side : sides_) {
+    if (context_->GetCRT() == 0) {
+      side.edge->Extrapolate(healVertex_, 2);
+    } else if (!side.edge->HasExternalCurveSpec()) {
+      // Curves that replace others come in their full length; what lies between them has to reach them. A short edge
+      // may slide beyond its other end.
+      side.edge->Extrapolate(side.edge->GetStartVertex(), 2);
+      side.edge->Extrapolate(side.edge->GetEndVertex(), 2);
     }
   }
+}
+
+void VyrTopHealLoopCorner::RunStd() {
+  if (!context_->GetSTEPMode()) ExtrapolateEdges();
   if (!IsTangent()) {
     RunSharpCase();
     if (pendingCase_ == kSharpCase) return context_->SetLoopCornerFlag(true);

@@ -108,35 +108,38 @@ TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
   EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
 }
 
-// The walls under a lid that is given with one of its borders grow up to it, whether or not its corners are given too.
-// A surface whose sense would turn the lid over is refused.
+// Walls between floor and lid follow when both are given with one border, whether or not the corners are given too, and
+// also beyond their former height. A surface whose sense would turn the lid over is refused.
 TEST_F(FlexiblePlusTest, ReachesGivenCurves) {
-  VyrBody* const higher = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 35));
-  VyrSurface* const surface = CellAt<VyrFace>(higher, {5, 10, 35})->GetSurface();
-  const VyrSurLimits limits = surface->GetLimits();
-  const VyrEdge* const rim = CellAt<VyrEdge>(higher, {0, 10, 35});
-  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
-  VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
-  const auto makeOperator = [&](short sense) {
-    auto flexible = MakeOperator(box);
+  const auto move = [&](double height, double low, double high, short senseOfLid, bool givesCorners) {
+    VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, height));
+    VyrBody* const wanted = Keep(MakeBox(*factory_, {0, 0, low}, 10, 20, high - low));
+    const auto flexible = MakeOperator(box);
     flexible->SetCRTLevel(100);
     flexible->SetCheckResultMode(0);
-    flexible->SetFaceSurface(top, surface, &limits, sense);
-    flexible->SetLaydownEdge(CellAt<VyrEdge>(box, {0, 10, 30}), rim->GetCurve(), rim->GetLimits());
-    return flexible;
+    for (const bool isLid : {false, true}) {
+      const double before = isLid ? height : 0, after = isLid ? high : low;
+      VyrSurface* const surface = CellAt<VyrFace>(wanted, {5, 10, after})->GetSurface();
+      const VyrSurLimits limits = surface->GetLimits();
+      flexible->SetFaceSurface(CellAt<VyrFace>(box, {5, 10, before}), surface, &limits, isLid ? senseOfLid : -1);
+      const VyrEdge* const rim = CellAt<VyrEdge>(wanted, {0, 10, after});
+      flexible->SetLaydownEdge(CellAt<VyrEdge>(box, {0, 10, before}), rim->GetCurve(), rim->GetLimits());
+    }
+    for (VyrVertex* const corner : CellsOf<VyrVertex>(box)) {
+      const VyrMathPoint at = corner->GetMathPoint();
+      if (givesCorners) flexible->SetVertexPoint(corner, {at.GetX(), at.GetY(), at.GetZ() > 0 ? high : low}, 0);
+    }
+    flexible->Run();
+    return Keep(flexible->GetResult());
   };
   for (const bool givesCorners : {false, true}) {
-    const auto flexible = makeOperator(-1);
-    for (VyrVertex* const corner : CellsOf<VyrVertex>(top)) {
-      if (givesCorners) flexible->SetVertexPoint(corner, corner->GetMathPoint() + VyrMathVector(0, 0, 5), 0);
-    }
-    ASSERT_EQ(flexible->Run(), 0);
-    VyrBody* const result = Keep(flexible->GetResult());
-    EXPECT_EQ(FindFaults(result), "");
-    EXPECT_NEAR(MeasureVolume(result), 7000, 1e-3);
-    EXPECT_NEAR(MeasureLength(result), 4 * (10 + 20 + 35), 1e-3);
+    VyrBody* const raised = move(30, 0, 35, -1, givesCorners);
+    EXPECT_EQ(FindFaults(raised), "");
+    EXPECT_NEAR(MeasureVolume(raised), 7000, 1e-3);
+    EXPECT_NEAR(MeasureLength(raised), 4 * (10 + 20 + 35), 1e-3);
   }
-  EXPECT_THROW(makeOperator(1)->Run(), VyrTopOpIntError);
+  EXPECT_NEAR(MeasureVolume(move(2, 4, 7, -1, true)), 600, 1e-3);
+  EXPECT_THROW(move(30, 0, 35, 1, false), VyrTopOpIntError);
 }
 
 // A replayed operator has every input at its place again, and goes on as the recorded one did.
