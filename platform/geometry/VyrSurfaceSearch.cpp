@@ -278,7 +278,28 @@ bool Search(const VyrSurface& surface, const Domain& domain, const VyrMathPoint&
   return isFound;
 }
 
-// The domain's ends and the knots between at which a spline, or what a spline sweeps, may have a crease.
+// Whether the surface bends at a knot line. Round splines have such lines, too, and are smooth there.
+bool IsCreased(const VyrSurface& surface, const Domain& domain, int direction, double knot) {
+  constexpr int kPlaces = 4;
+  constexpr double kBeside = 1e-9, kSmooth = 0.01;
+  const double beside = kBeside * (domain.high[direction] - domain.low[direction]);
+  const int across = 1 - direction;
+  for (int i = 0; i <= kPlaces; ++i) {
+    double at[2];
+    at[across] = std::lerp(domain.low[across], domain.high[across], double(i) / kPlaces);
+    VyrMathVector along[2];
+    for (const int side : {0, 1}) {
+      at[direction] = side == 0 ? knot - beside : knot + beside;
+      VyrSurDerivatives d;
+      surface.EvalAt(at[0], at[1], 1, d);
+      along[side] = direction == 0 ? d(1, 0) : d(0, 1);
+    }
+    if (along[0].GetAngleTo(along[1]) > kSmooth) return true;
+  }
+  return false;
+}
+
+// The domain's ends and the creases between them, of a spline or of what a spline sweeps.
 std::vector<double> GetCreases(const VyrSurface& surface, const Domain& domain, int direction) {
   VyrRawColldouble knots;
   VyrRawCollint multiplicities;
@@ -297,7 +318,8 @@ std::vector<double> GetCreases(const VyrSurface& surface, const Domain& domain, 
   std::vector<double> creases{domain.low[direction]};
   for (int i = 1; i <= knots.Size(); ++i) {
     const bool isInside = knots[i] > domain.low[direction] && knots[i] < domain.high[direction];
-    if (isInside && multiplicities[i] >= degree) creases.push_back(knots[i]);
+    if (!isInside || multiplicities[i] < degree) continue;
+    if (IsCreased(surface, domain, direction, knots[i])) creases.push_back(knots[i]);
   }
   creases.push_back(domain.high[direction]);
   return creases;
