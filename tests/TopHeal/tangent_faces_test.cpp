@@ -145,6 +145,23 @@ TEST_P(RoundingTest, Grows) {
   EXPECT_NEAR(MeasureArea(body), MeasureArea(wanted_), 1e-4 * MeasureArea(wanted_));
 }
 
+// Nobody tells to which side the new surface looks, and the old one lies behind its axis.
+TEST_F(RoundingTest, ShrinksToAFraction) {
+  VyrBody* const solid = Keep(MakeBar(*factory_, 4));
+  VyrBody* const wanted = Keep(MakeBar(*factory_, 0.5));
+  VyrSurface* const whole = Keep(MakeWhole(wanted, 0.5, 0));
+  const VyrSurLimits limits = whole->GetLimits();
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+  for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+    if (IsRounding(face, 4)) flexible->SetNewSurface(face, whole, &limits);
+  }
+  for (const VyrMathPoint& middle : {VyrMathPoint(10, 4, 6), VyrMathPoint(6, 4, 10)}) {
+    flexible->SetCanonicalTangentEdge(CellAt<VyrEdge>(solid, middle));
+  }
+  flexible->Run();
+  EXPECT_NEAR(MeasureVolume(Keep(flexible->GetResult())), MeasureVolume(wanted), 1e-3);
+}
+
 // An end of the bar gets a plane along it, where nothing can end.
 TEST_F(RoundingTest, LeavesNothingWhenItFails) {
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator({"", MakeBar, 0, true}, false);
