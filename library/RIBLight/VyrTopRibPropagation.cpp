@@ -411,6 +411,8 @@ void VyrTopRib::GetNewNupletsInsideRibbon(int direction, VyrTopRibNuplet*& end, 
     return IncludeNextNupletInRibbon(direction, end, index, result, true);
   }
   index += direction;
+  // What only lies along the border would go on with any solution, also with one outside.
+  GetNuplet(index)->SetSolType(GetEndNuplet(direction));
 }
 
 void VyrTopRib::IncludeNextNupletInRibbon(int direction, VyrTopRibNuplet*& end, int& index, int& result, bool force) {
