@@ -239,7 +239,16 @@ void VyrTopHealOpeImp::SelectVertices() {
 
 void VyrTopHealOpeImp::SelectEdges() {
   int nbIncurable = 0;
-  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) SelectEdge(container_->GetHealEdge(i), nbIncurable);
+  const std::unordered_set<const VyrEdge*> kept(frozenEdges_.begin(), frozenEdges_.end());
+  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+    if (kept.contains(edge->GetEdge())) {
+      edge->ComputeGaps();
+      frozenEdgeList_.Append(edge->GetEdge());
+    } else {
+      SelectEdge(edge, nbIncurable);
+    }
+  }
   if (!nonManifoldModel_ || dbgMode_) {
     VyrKroOutput::GetOut() << "\nNb de trous incurables sur edges detectes : " << nbIncurable;
   }

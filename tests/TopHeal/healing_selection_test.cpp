@@ -55,6 +55,17 @@ TEST_F(HealingSelectionTest, OnlyGivenEdgesAreHealed) {
   EXPECT_EQ(CountGaps(healed), 3);
 }
 
+TEST_F(HealingSelectionTest, FrozenEdgesAreKept) {
+  VyrBody* const body = MakeGapedBoxes(1);
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+  healing->SetGlobalHealing(1);
+  healing->AddFrozenEdge(CellAt<VyrEdge>(body, {5, 0, 10}));
+  healing->Run();
+  VyrBody* const healed = Keep(healing->GetResult());
+  EXPECT_NEAR(CellAt<VyrEdge>(healed, {5, 0, 10})->GetCurve()->GetGap(), 0.01, 1e-6);
+  EXPECT_LT(CellAt<VyrEdge>(healed, {5, 10, 10})->GetCurve()->GetGap(), 1e-6);
+}
+
 TEST_F(HealingSelectionTest, DataFromOtherSystemsAreHealed) {
   VyrBody* const body = MakeGapedBoxes(1);
   const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopologicalHealing(factory_, &data_, body, ShellOf(body)));
