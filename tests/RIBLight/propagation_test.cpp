@@ -76,6 +76,28 @@ TEST_F(Propagation, PassesThroughCornersOfSixFaces) {
   }
 }
 
+// The section runs along edges through two corners, and passes the second one 0.0005 beside it.
+TEST_F(Propagation, StaysOnItsFacesBesideACorner) {
+  const VyrMathPoint a(0, 0, 0.0137435), b(0.4, 0, 0.0691193), c(0.4, 0.4, -0.2763857), d(0.8, 0, 0.1060018),
+      e(0.8, 0.4, 0.1236591), f(0, 0.4, 0.1423311), g(0.8, 0.8, -0.004396), h(1.2, 0.8, -0.030832),
+      k(1.2, 1.2, 0.2686252);
+  PatchBody parts(*factory_);
+  const VyrMathPoint triangles[][3] = {{a, b, f}, {b, c, f}, {b, d, c}, {d, e, c}, {e, g, c}, {h, g, e}, {h, k, g}};
+  for (const auto& corners : triangles) {
+    VyrPlane* const plane = factory_->CreatePlane(corners[0], corners[1], corners[2]);
+    std::vector<VyrSurParam> params(3);
+    for (int i = 0; i < 3; ++i) plane->GetParam(corners[i], params[i]);
+    parts.AddFace(plane, {parts.MakePolygon(plane, params)});
+  }
+  const VyrMathVector normal(0.706898, -0.707313, 0.00195476), level = normal ^ VyrMathVector(0, 0, 1);
+  SetShell(Keep(parts.MakeShell()), PlaneThrough(a, a + level, a + (normal ^ level)));
+  macroTool_->SetSuppPropagType(1, 1);
+  StartAt({1, 1, 0.13});
+  EXPECT_TRUE(Grow(1) | Grow(-1));
+  const VyrMathPoint between = b + (f - b) * 0.5;
+  EXPECT_NEAR(GetLength(), k.DistanceTo(g) + g.DistanceTo(c) + c.DistanceTo(between) + between.DistanceTo(a), 0.003);
+}
+
 TEST_F(Propagation, GoesRoundACylinder) {
   SetShell(Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 20))),
            PlaneThrough({0, 0, 10}, {1, 0, 10.75}, {0, 1, 10}));
