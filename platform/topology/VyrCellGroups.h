@@ -4,8 +4,6 @@
 
 #include "VyrCell.h"
 #include "VyrDomain.h"
-#include "VyrFewList.h"
-#include "VyrTagTable.h"
 
 // Connected sets of cells of one dimension: faces join through an edge, edges through a vertex, volumes through a face,
 // and a vertex stands alone. Cells are named by their place in the given list, from 1; one named again joins the first.
@@ -31,18 +29,25 @@ public:
   static void WalkBorder(const VyrCell* cell, Visit visit);
 
 private:
+  // One use that a cell makes of a border cell, in a list of all uses of that one.
   struct Use {
-    int cell;
+    int cell, border;
+    int next;  // -1 for the last
     short side;
   };
-
-  using Uses = VyrFewList<Use, 2>;
-
-  std::vector<Use> SortAround(const VyrCell* edge, const Uses& uses) const;
+  struct Border {
+    const VyrCell* cell;
+    int first = -1, last = -1, count = 0;
+  };
+  std::vector<Use> SortAround(const Border& edge) const;
 
   VyrListPtrVyrCell cells_;
   std::vector<int> first_;  // place at which the same cell was named first, 0 for null
-  VyrObjectTable<Uses> borders_;
+  std::vector<int> rank_;   // place of a cell in its group
+  // The model is read once: what follows asks these.
+  std::vector<Use> uses_;       // cell after cell
+  std::vector<int> firstUses_;  // of each cell; the next cell's end them
+  std::vector<Border> borders_;
   std::vector<std::vector<int>> groups_;
 };
 

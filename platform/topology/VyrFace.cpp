@@ -25,7 +25,7 @@ VyrFace::~VyrFace() = default;
 
 bool VyrFace::GetBoundingBox(VyrMathBox& box) const {
   if (!GetSurface()) return VyrTopology::GetBoundingBox(box);
-  box = ClipToModel(VyrFaceBorder::Get(this).GetBox());
+  box = ClipToModel(VyrFaceBorder::GetBoxOf(this));
   return !box.IsEmpty();
 }
 

@@ -1,5 +1,7 @@
 #include "VyrFaceBorder.h"
 
+#include <array>
+
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -15,6 +17,8 @@
 
 const VyrFaceBorder& VyrFaceBorder::Get(const VyrFace* face) {
   std::unique_ptr<VyrFaceBorder>& kept = face->border_;
+  if (kept) kept->StopWaiting();
+  if (kept && kept->hasOnlyBox_) kept.reset();
   if (kept && (kept->isFinal_ || kept->checkedAt_ == VyrGeometry::GetLastChange())) return *kept;
   if (kept && kept->sources_ == ReadSources(face)) {
     kept->checkedAt_ = VyrGeometry::GetLastChange();
@@ -23,6 +27,47 @@ const VyrFaceBorder& VyrFaceBorder::Get(const VyrFace* face) {
     kept = std::make_unique<VyrFaceBorder>(face);
   }
   return *kept;
+}
+
+// ---- Borders that have served for their boxes only. Nobody refers to them.
+
+namespace {
+std::array<VyrFaceBorder*, 1024> waiting{};
+int nextPlace = 0;
+}  // namespace
+
+const VyrMathBox& VyrFaceBorder::GetBoxOf(const VyrFace* face) {
+  const std::unique_ptr<VyrFaceBorder>& kept = face->border_;
+  if (kept && kept->isFinal_) return kept->box_;
+  const bool isNew = !kept;
+  Get(face);
+  if (isNew && kept->isFinal_) kept->WaitForOthers();
+  return kept->box_;
+}
+
+void VyrFaceBorder::WaitForOthers() {
+  if (VyrFaceBorder* const oldest = waiting[nextPlace]) oldest->LeaveOnlyBox();
+  waiting[nextPlace] = this;
+  place_ = nextPlace;
+  nextPlace = (nextPlace + 1) % static_cast<int>(waiting.size());
+}
+
+void VyrFaceBorder::StopWaiting() {
+  if (place_ >= 0) waiting[place_] = nullptr;
+  place_ = -1;
+}
+
+void VyrFaceBorder::LeaveOnlyBox() {
+  StopWaiting();
+  hasOnlyBox_ = true;
+  sources_ = std::vector<Source>();  // an empty list in braces would keep the memory
+  uses_ = std::vector<VyrBorderUse>();
+  flat_.reset();
+  tree_ = {};
+}
+
+VyrFaceBorder::~VyrFaceBorder() {
+  StopWaiting();
 }
 
 // Everything that can change under a face, edge by edge.
@@ -61,7 +106,7 @@ VyrFaceBorder::VyrFaceBorder(const VyrFace* face)
     : sources_(ReadSources(face)),
       checkedAt_(VyrGeometry::GetLastChange()),
       isFinal_(face->IsFrozen()),
-      flat_(face->GetSurface(), face->GetGeometryOrientation()) {
+      flat_(std::in_place, face->GetSurface(), face->GetGeometryOrientation()) {
   for (int i = 1; i <= face->GetNbDomains(); ++i) {
     short location = 1;
     VyrLoop* const loop = face->GetDomain(i, &location);
@@ -96,8 +141,8 @@ void VyrFaceBorder::AddLoop(const VyrFace* face, VyrLoop* loop, short location) 
     uses_.push_back(border);
   }
   if (location == 2 || pieces.empty()) return;
-  const VyrFlatBorder::Chain& chain = flat_.GetChains()[flat_.AddChain(pieces)];
-  for (std::size_t i = first; i < uses_.size(); ++i) uses_[i].shift = flat_.GetPieces()[chain.first + i - first].shift;
+  const VyrFlatBorder::Chain& chain = flat_->GetChains()[flat_->AddChain(pieces)];
+  for (std::size_t i = first; i < uses_.size(); ++i) uses_[i].shift = flat_->GetPieces()[chain.first + i - first].shift;
 }
 
 // A border that runs around a closed direction leaves the whole period, and in the other direction all up to a pole or
@@ -105,9 +150,9 @@ void VyrFaceBorder::AddLoop(const VyrFace* face, VyrLoop* loop, short location) 
 void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
   const VyrSurLimits& all = surface->GetLimits();
   limits_ = all;
-  if (flat_.GetChains().empty()) return;
+  if (flat_->GetChains().empty()) return;
   VyrMathPoint2D low, high;
-  flat_.GetExtremities(low, high);
+  flat_->GetExtremities(low, high);
   double from[2] = {low.GetX(), low.GetY()}, to[2] = {high.GetX(), high.GetY()}, least[2], greatest[2];
   all.GetExtremities(least[0], least[1], greatest[0], greatest[1]);
   const double room = surface->GetTolerance().GetResolution();
@@ -118,7 +163,7 @@ void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
     from[k] -= shift;
     to[k] -= shift;
     const auto turns = [&](const VyrFlatBorder::Chain& chain) { return chain.turns[k] != 0; };
-    const bool isAround = std::any_of(flat_.GetChains().begin(), flat_.GetChains().end(), turns);
+    const bool isAround = std::any_of(flat_->GetChains().begin(), flat_->GetChains().end(), turns);
     if (!isAround && to[k] <= greatest[k] + room) continue;
     from[k] = least[k];
     to[k] = greatest[k];
@@ -126,7 +171,7 @@ void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
     const int other = 1 - k;
     for (double end : {least[other], greatest[other]}) {
       const double place = (least[k] + greatest[k]) / 2, inner = end + (end == least[other] ? room : -room);
-      if (!flat_.IsInside(k == 0 ? VyrMathPoint2D(place, inner) : VyrMathPoint2D(inner, place))) continue;
+      if (!flat_->IsInside(k == 0 ? VyrMathPoint2D(place, inner) : VyrMathPoint2D(inner, place))) continue;
       from[other] = std::min(from[other], end);
       to[other] = std::max(to[other], end);
     }
@@ -150,7 +195,7 @@ void VyrFaceBorder::FindBox(const VyrSurface* surface) {
   box_ = tree_.GetBox();
   const int type = surface->GetBasicSurface()->GetTypeId();
   const bool isStraight = type == VyrPlane::kTypeId || type == 0x6051005 || type == 0x6053005;
-  if (flat_.GetChains().empty() || (!isStraight && type != VyrSphere::kTypeId && type != VyrTorus::kTypeId)) {
+  if (flat_->GetChains().empty() || (!isStraight && type != VyrSphere::kTypeId && type != VyrTorus::kTypeId)) {
     VyrMathBox whole;
     surface->GetBoundingBox(whole, &limits_);
     box_.AddInside(whole);
@@ -175,7 +220,7 @@ void VyrFaceBorder::AddExtremes(const VyrSurface* surface) {
         const VyrMathPoint extreme = middle + way * (side * radius);
         VyrSurParam at;
         surface->GetParam(extreme, at);
-        if (!box_.IsContaining(extreme) && flat_.IsInside({at.GetU(), at.GetV()})) box_.AddInside(extreme);
+        if (!box_.IsContaining(extreme) && flat_->IsInside({at.GetU(), at.GetV()})) box_.AddInside(extreme);
       }
     }
   }

@@ -1,6 +1,8 @@
 #pragma once
+#include <optional>
 #include <vector>
 
+#include "VyrBlockPool.h"
 #include "VyrBoxTree.h"
 #include "VyrCrvParam.h"
 #include "VyrFlatBorder.h"
@@ -21,20 +23,26 @@ struct VyrBorderUse {
 // Border of a face in its parameter plane and in space. Built once for each state of the face, which keeps it.
 class VyrFaceBorder {
 public:
+  VYR_IN_BLOCK_POOL()
   // Built anew when the face has changed. Throws for a face without surface, or with a border edge that has no place on
   // it.
   static const VyrFaceBorder& Get(const VyrFace* face);
+  // Box of the face in space. A frozen face keeps it; the border, which takes more than half as much memory as the
+  // face, goes if it has served for nothing else when the boxes of many other faces were asked.
+  static const VyrMathBox& GetBoxOf(const VyrFace* face);
   explicit VyrFaceBorder(const VyrFace* face);
+  VyrFaceBorder(const VyrFaceBorder&) = delete;
+  VyrFaceBorder& operator=(const VyrFaceBorder&) = delete;
+  ~VyrFaceBorder();
 
   // Loop after loop, in walking order.
   const std::vector<VyrBorderUse>& GetUses() const { return uses_; }
   // Numbers (from 0) of the uses that come near a box in space.
   std::vector<int> FindUsesNear(const VyrMathBox& box, double tolerance) const { return tree_.Find(box, tolerance); }
   // The border without what lies inside the face.
-  const VyrFlatBorder& GetFlatBorder() const { return flat_; }
+  const VyrFlatBorder& GetFlatBorder() const { return *flat_; }
   // Smallest parameter rectangle of the face, within the surface's limits.
   const VyrSurLimits& GetParamLimits() const { return limits_; }
-  // Box of the face in space.
   const VyrMathBox& GetBox() const { return box_; }
   // Largest gap of its edges.
   double GetGap() const { return gap_; }
@@ -51,14 +59,19 @@ private:
   void FindLimits(const VyrSurface* surface);
   void FindBox(const VyrSurface* surface);
   void AddExtremes(const VyrSurface* surface);
+  void WaitForOthers();
+  void StopWaiting();
+  void LeaveOnlyBox();
 
   std::vector<Source> sources_;
   unsigned long checkedAt_;
   bool isFinal_;
   std::vector<VyrBorderUse> uses_;
-  VyrFlatBorder flat_;
+  std::optional<VyrFlatBorder> flat_;
   VyrBoxTree tree_;
   VyrSurLimits limits_;
   VyrMathBox box_;
   double gap_ = 0;
+  int place_ = -1;  // among the borders that have served for their boxes only
+  bool hasOnlyBox_ = false;
 };
