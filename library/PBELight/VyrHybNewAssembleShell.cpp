@@ -123,6 +123,7 @@ void VyrHybNewAssembleShell::RunSteps() {
   VyrContextForFastRun* const fastRun = cleansBorders ? nullptr : GetContextForFastRun();
   if (fastRun && fastRun->GetExtensible()->GetStatus() != VyrFastRunImpossible && PrepareOrExecuteFastRun()) {
     if (GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
+    AddLowerDomains(*targetBodies_[1]);
     fastResult_ = targetBodies_[1];
     return;
   }

@@ -199,4 +199,17 @@ TEST_F(JoinFastRun, ClosedShellsBecomeVolumesAgain) {
   EXPECT_NEAR(MeasureVolume(result), 1000, 1e-6);
 }
 
+TEST_F(JoinFastRun, WiresAmongTheSheetsStay) {
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{5, 5, 1}, {5, 5, 6}, {9, 5, 6}}));
+  const VyrListPtrVyrBody before{left_, wire, right_}, now{Pierce(left_, 15, 25, 2), wire, right_};
+  VyrBody* const oldResult = Join(before, kTolerance);
+  const VyrRef<VyrKroJournalList> oldJournal = journal_;
+  const std::unique_ptr<VyrHybAssemble> join = MakeJoin(now, kTolerance);
+  VyrContextForFastRunExt* const context = join->GetContextForFastRun(1)->GetExtensible();
+  context->SetRuns(before, now, {oldResult}, {oldJournal.get()});
+  VyrBody* const result = RunJoin(*join, now);
+  EXPECT_EQ(context->GetReasonOfImpossibility(), "");
+  EXPECT_EQ(Count(result), Count(Join(now, kTolerance)));
+}
+
 }  // namespace
