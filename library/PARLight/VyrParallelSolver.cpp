@@ -206,16 +206,16 @@ void ParallelSorter::Join(VyrVertex* kept, VyrVertex* merged) {
   raw_->RemoveDomain(second, 1);
 }
 
-// Whether they lie across the gap of one edge of the shell.
-bool ArePartedByGap(VyrVertex* a, VyrVertex* b, VyrBody* support) {
-  VyrListPtrVyrCell under, beside;
-  a->GetLyingOnCells(support, under);
-  b->GetLyingOnCells(support, beside);
-  const double distance = a->GetMathPoint().DistanceTo(b->GetMathPoint());
-  return std::any_of(under.begin(), under.end(), [&](const VyrCell* cell) {
-    const auto* const edge = VyrAs<const VyrEdge>(cell);
-    return edge && beside.Locate(cell) && edge->GetCurve()->GetGap() * kAcrossGap > distance;
-  });
+// The edges of the shell on which a vertex lies, if their curves lie apart.
+VyrListPtrVyrEdge FindGapsUnder(VyrVertex* vertex, VyrBody* support) {
+  VyrListPtrVyrCell cells;
+  vertex->GetLyingOnCells(support, cells);
+  VyrListPtrVyrEdge edges;
+  for (VyrCell* const cell : cells) {
+    auto* const edge = VyrAs<VyrEdge>(cell);
+    if (edge && edge->GetCurve()->GetGap() > 0) edges.Append(edge);
+  }
+  return edges;
 }
 
 void ParallelSorter::JoinCloseEnds(VyrBody* support) {
@@ -228,11 +228,16 @@ void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   if (isLeftAlone && GetWires().Size() < 2) return;
   constexpr double kReach = 2.5;
   const double reach = kReach * factory_->GetResolution();
+  std::vector<VyrListPtrVyrEdge> gaps;
+  for (VyrVertex* const end : ends) gaps.push_back(FindGapsUnder(end, support));
   for (int i = 1; i <= ends.Size(); ++i) {
     for (int j = i + 1; j <= ends.Size(); ++j) {
       if (ends[i]->IsDeleted() || ends[j]->IsDeleted()) continue;
-      const bool isClose = ends[i]->GetMathPoint().DistanceTo(ends[j]->GetMathPoint()) < reach;
-      if (isClose || ArePartedByGap(ends[i], ends[j], support)) Join(ends[i], ends[j]);
+      const double distance = ends[i]->GetMathPoint().DistanceTo(ends[j]->GetMathPoint());
+      const bool areParted = std::ranges::any_of(gaps[i - 1], [&](const VyrEdge* edge) {
+        return edge->GetCurve()->GetGap() * kAcrossGap > distance && gaps[j - 1].Locate(edge);
+      });
+      if (distance < reach || areParted) Join(ends[i], ends[j]);
     }
   }
 }
