@@ -68,33 +68,31 @@ bool VyrPackSide::IsReference(const VyrCell* cell) const {
 
 short VyrPackSide::Find(const VyrListPtrVyrCell& pack, short* confusedSense) const {
   const std::unordered_set<const VyrCell*> members(pack.begin(), pack.end());
-  std::vector<Look> edges, shortEdges;
-  std::unordered_map<const VyrEdge*, Look> others;  // from the second side, where the pack lies on both
+  std::vector<std::pair<const VyrEdge*, short>> answers;
+  bool isFirst = true;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(barrier);
     const std::vector<Look> looks = LookAt(edge, members);
     if (looks.empty()) continue;
     // A pack coincides as a whole or not at all.
-    if (edges.empty() && shortEdges.empty() && FindConfusedFace(looks[0].face, confusedSense)) return 0;
-    const bool isShort = edge->GetLength() < kShort * edge->GetTolerance().GetResolution();
-    (isShort ? shortEdges : edges).push_back(looks[0]);
-    if (looks.size() > 1) others.emplace(edge, looks[1]);
+    if (isFirst && FindConfusedFace(looks[0].face, confusedSense)) return 0;
+    isFirst = false;
+    const std::optional<short> side = FindSideAtEdge(looks[0]);
+    // With the pack on both sides, the edge tells something only where the reference touches it.
+    if (!side || (looks.size() > 1 && FindSideAtEdge(looks[1]) != side)) continue;
+    answers.emplace_back(edge, *side);
   }
+  const auto isUnanimous = [&] {
+    return std::ranges::all_of(answers, [&](const auto& answer) { return answer.second == answers[0].second; });
+  };
   // Where faces only graze each other, short edges may tell the wrong side.
-  for (const std::vector<Look>& looks : {edges, shortEdges}) {
-    std::optional<short> answer;
-    for (const Look& look : looks) {
-      const std::optional<short> side = FindSideAtEdge(look);
-      // With the pack on both sides, the edge tells something only where the reference touches it.
-      const auto other = others.find(look.edge);
-      if (!side || (other != others.end() && FindSideAtEdge(other->second) != side)) continue;
-      if (answer && *answer != *side) return 10;
-      answer = side;
-    }
-    if (answer) return *answer;
+  if (!isUnanimous()) {
+    std::erase_if(answers, [](const auto& answer) {
+      return answer.first->GetLength() < kShort * answer.first->GetTolerance().GetResolution();
+    });
   }
-  return 10;
+  return !answers.empty() && isUnanimous() ? answers[0].second : 10;
 }
 
 // ---- Coincident regions
