@@ -231,11 +231,10 @@ void VyrTopFlexiblePlusImp::CopyFaceSetsToSubOperator(VyrTopFlexiblePlusImp& sub
   for (const VyrFlexibleSet<VyrFace>& set : faceSets_) {
     VyrListPtrVyrFace moved;
     VyrRawCollint modes;
-    for (VyrFace* const face : set.cells) {
-      if (!faces.Locate(face)) continue;
-      faces.Remove(face);
-      moved.Append(GetDebugImage(face));
-      modes.Append(set.modes[1]);
+    for (int i = 1; i <= set.cells.Size(); ++i) {
+      if (!faces.Remove(set.cells[i])) continue;
+      moved.Append(GetDebugImage(set.cells[i]));
+      modes.Append(set.modes[i]);
     }
     if (moved.Size()) sub.SetFacesTransfo(moved, set.transfo, &modes);
   }

@@ -1,5 +1,8 @@
 #include "VyrContactNodes.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "VyrCrvLimits.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
@@ -108,6 +111,7 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
 void VyrContactNodes::Unite(int node, int other) {
   nodes_[other].main = node;
   for (const int k : {0, 1}) Join(node, k, nodes_[other].sides[k]);
+  std::ranges::copy(nodes_[other].passes, std::back_inserter(nodes_[node].passes));
 }
 
 // Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge. What crosses
