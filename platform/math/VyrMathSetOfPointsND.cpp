@@ -1,6 +1,7 @@
 #include "VyrMathSetOfPointsND.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 
 #include "VyrErrors.h"
@@ -12,8 +13,9 @@ VyrMathSetOfPointsND::VyrMathSetOfPointsND(int dimension, int capacity) : dimens
 
 void VyrMathSetOfPointsND::AddPoint(const double* coordinates) {
   // The point may be one of our own, which moves when the list grows.
-  const std::ptrdiff_t place = coordinates - values_.data();
-  const bool isOwn = place >= 0 && place < static_cast<std::ptrdiff_t>(values_.size());
+  const double* const first = values_.data();
+  const bool isOwn = std::less_equal<>()(first, coordinates) && std::less<>()(coordinates, first + values_.size());
+  const std::ptrdiff_t place = isOwn ? coordinates - first : 0;
   values_.resize(values_.size() + dimension_);
   std::copy_n(isOwn ? values_.data() + place : coordinates, dimension_, values_.end() - dimension_);
 }
