@@ -65,7 +65,6 @@ protected:
   }
 };
 
-// Both joins make the same shells of the same sheets.
 TEST_F(ClassicJoin, WiresAmongTheSheetsStay) {
   const VyrListPtrVyrBody bodies = KeepAll({MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
                                             MakePolyline(*factory_, {{5, 5, 1}, {5, 5, 6}, {9, 5, 6}}),
@@ -76,6 +75,7 @@ TEST_F(ClassicJoin, WiresAmongTheSheetsStay) {
   EXPECT_EQ(Count(JoinTest::Join(bodies, 0.01)), all);
 }
 
+// Both joins make the same shells of the same sheets.
 TEST_F(ClassicJoin, AgreesWithTheNewJoin) {
   const VyrMathPoint o(0, 0, 0), far(10, 10, 10);
   const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);

@@ -64,6 +64,10 @@ private:
   }
 };
 
+// Two rooms of 10 with a passage between them.
+const std::vector<VyrMathPoint> kRooms{{0, 0, 0},   {10, 0, 0},  {10, 4, 0}, {14, 4, 0}, {14, 0, 0},  {24, 0, 0},
+                                       {24, 10, 0}, {14, 10, 0}, {14, 6, 0}, {10, 6, 0}, {10, 10, 0}, {0, 10, 0}};
+
 // A closed polygon in the plane z = 0, its corners rounded but for one, if any.
 VyrBody* MakeRounded(VyrGeoFactory& factory, const std::vector<VyrMathPoint>& corners, double radius, int sharp = -1) {
   const int count = static_cast<int>(corners.size());
@@ -92,11 +96,9 @@ TEST_F(CorneredParallels, InAPlane) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
   VyrBody* const angle = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
   VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
-  const std::vector<VyrMathPoint> plan{{0, 0, 0},   {10, 0, 0},  {10, 4, 0}, {14, 4, 0}, {14, 0, 0},  {24, 0, 0},
-                                       {24, 10, 0}, {14, 10, 0}, {14, 6, 0}, {10, 6, 0}, {10, 10, 0}, {0, 10, 0}};
-  VyrBody* const rooms = Keep(MakePolyline(*factory_, plan, true));
-  VyrBody* const smooth = Keep(MakeRounded(*factory_, plan, 0.8));
-  VyrBody* const drop = Keep(MakeRounded(*factory_, plan, 0.8, 0));
+  VyrBody* const rooms = Keep(MakePolyline(*factory_, kRooms, true));
+  VyrBody* const smooth = Keep(MakeRounded(*factory_, kRooms, 0.8));
+  VyrBody* const drop = Keep(MakeRounded(*factory_, kRooms, 0.8, 0));
   // The arcs around two opposite ends of the passage cross in its middle.
   const double parted = 56 - 4 * 1.8 + 4 * 2.3 * std::asin(1.8 / 2.3);
   // A line, a bend of radius 2 to the left, and a corner to the right.
@@ -154,9 +156,7 @@ TEST_F(CorneredParallels, InAPlane) {
 // The extension at the sharp corner runs along a wall's parallel, or ends where the wire passes again.
 TEST_F(CorneredParallels, BesideWallsOnOneLine) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
-  const std::vector<VyrMathPoint> plan{{0, 0, 0},   {10, 0, 0},  {10, 4, 0}, {14, 4, 0}, {14, 0, 0},  {24, 0, 0},
-                                       {24, 10, 0}, {14, 10, 0}, {14, 6, 0}, {10, 6, 0}, {10, 10, 0}, {0, 10, 0}};
-  VyrBody* const rooms = Keep(MakeRounded(*factory_, plan, 0.8, 2));
+  VyrBody* const rooms = Keep(MakeRounded(*factory_, kRooms, 0.8, 2));
   for (const double distance : {2.8, 2.9, 3.0}) {
     SCOPED_TRACE(distance);
     VyrBody* const result = Offset(rooms, sheet, distance, 1, VyrExtrapolTangency);

@@ -231,7 +231,6 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
   }
 }
 
-// A part of a turn has no seam, but its angles begin anywhere.
 // Halves that lie a few resolutions aside of each other meet half way between, at an angle of less than a thousandth.
 TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
   const auto makeCone = [&](const VyrMathPoint& origin) -> VyrSurface* {
@@ -250,6 +249,7 @@ TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
   }
 }
 
+// A part of a turn has no seam, but its angles begin anywhere.
 TEST_F(SurfaceIntersection, PatchesOfPartialTurnsKeepTheirCuts) {
   constexpr double kDegree = VyrPI / 180;
   for (const auto& [from, to] :
