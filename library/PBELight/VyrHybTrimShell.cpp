@@ -2,6 +2,7 @@
 
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
+#include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"
 #include "VyrDomainBorders.h"
 #include "VyrEdge.h"
@@ -16,6 +17,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathBox.h"
 #include "VyrOperatorIds.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPolyCutOper.h"
@@ -91,6 +93,7 @@ int VyrHybTrimShell::RunOperator() {
     }
     Cut();
     MakeSelect();
+    CheckUncutCrossings();
     MakeResultOrientation();
     if (!ownsCuttingBody_) MakeReport();
     if (VyrFatEdgeFixed(GetSoftwareConfiguration())) MakeSimplifEcrvs();
@@ -263,6 +266,31 @@ void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, VyrListPtrVyrCell
       StoreCell(pack[k], position, deferred.packs[i]);
     }
     std::free(pack);
+  }
+}
+
+void VyrHybTrimShell::CheckUncutCrossings() {
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(duplicatedCuttingBody_)) {
+    if (edge->GetNbBoundedCells(disconnectBody_) > 0) continue;
+    VyrMathBox place;
+    edge->GetBoundingBox(place);
+    const auto findNear = [&](const VyrListPtrVyrCell& cells) {
+      VyrListPtrVyrFace faces;
+      for (VyrCell* const cell : cells) {
+        VyrMathBox box;
+        cell->GetBoundingBox(box);
+        if (box.IsIntersecting(place)) faces.Append(static_cast<VyrFace*>(cell));
+      }
+      return faces;
+    };
+    const VyrListPtrVyrFace others = findNear(cells2_);
+    for (VyrFace* const face : findNear(cells1_)) {
+      for (VyrFace* const other : others) {
+        if (VyrFindContact(face, other) == VyrCheckDiagnosis::kCrossing) {
+          throw VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
+        }
+      }
+    }
   }
 }
 

@@ -337,6 +337,7 @@ TEST_F(Trims, TellWhyTheyCannotCut) {
   } cases[] = {{"misses", sheet, wall({5, 3, 1}), NO_EXTRAPOLATION, "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550", 0},
                {"misses, to be extended", sheet, wall({5, 3, 1}), TANGENT_DIRECTION,
                 "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", 0},
+               {"parts neither", sheet, wall({5, 8, -1}), NO_EXTRAPOLATION, "TopOpInHybOpInvalidPosition_ERR_6605", 2},
                {"comes round to itself", Box({0, 0, 0}, 10), wall({5, 3, 8}), TANGENT_DIRECTION,
                 "TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051", 4}};
   for (const auto& it : cases) {
