@@ -48,7 +48,7 @@ void VyrTopFlexibleBRepImp::CheckResult() {
 
 // A checker that fails rejects the result, too.
 bool VyrTopFlexibleBRepImp::HasSelfIntersectingFace() {
-  VyrListPtrVyrFace newFaces, faces;
+  VyrListPtrVyrFace newFaces, faces, images;
   GetFlexibleFaces(newFaces, faces);
   VyrTopData data(configuration_);
   for (VyrFace* const face : AddNeighbours(newFaces, result_)) {
@@ -62,18 +62,16 @@ bool VyrTopFlexibleBRepImp::HasSelfIntersectingFace() {
       if (!checker->GetLogicalResult()) continue;
     } catch (const VyrError&) {
     }
-    NameRejectedCell(face);
+    faces = AddNeighbours(faces, inputBody_);
+    GetNewFaces(faces, images);
+    NameRejectedCell(face, faces, images);
     return true;
   }
   return false;
 }
 
-// The input faces that a cell of the rejected result stands for, or lies on.
-void VyrTopFlexibleBRepImp::NameRejectedCell(const VyrCell* cell) {
-  VyrListPtrVyrFace newFaces, faces, images;
-  GetFlexibleFaces(newFaces, faces);
-  faces = AddNeighbours(faces, inputBody_);
-  GetNewFaces(faces, images);
+void VyrTopFlexibleBRepImp::NameRejectedCell(const VyrCell* cell, const VyrListPtrVyrFace& faces,
+                                             const VyrListPtrVyrFace& images) {
   for (int i = 1; i <= faces.Size(); ++i) {
     if (cell && images[i] && (cell == images[i] || cell->IsIn(images[i]))) rejectedFaces_.AppendIfAbsent(faces[i]);
   }
@@ -99,8 +97,8 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
     for (int i = 0; !checker->GetLogicalResult() && i < checker->GetNbDiagnoses(); ++i) {
       VyrCell *first = nullptr, *second = nullptr;
       checker->GetDiagnosis(i)->GetCells(first, second);
-      NameRejectedCell(first);
-      NameRejectedCell(second);
+      NameRejectedCell(first, faces, images);
+      NameRejectedCell(second, faces, images);
     }
     if (!checker->GetLogicalResult()) return false;
   } catch (const VyrError&) {

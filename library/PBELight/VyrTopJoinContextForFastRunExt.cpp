@@ -1,5 +1,7 @@
 #include "VyrTopJoinContextForFastRunExt.h"
 
+#include <unordered_map>
+
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellsOf.h"

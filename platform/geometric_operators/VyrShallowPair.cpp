@@ -1,5 +1,6 @@
 #include "VyrShallowPair.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
