@@ -278,18 +278,20 @@ bool Search(const VyrSurface& surface, const Domain& domain, const VyrMathPoint&
   return isFound;
 }
 
-// Whether the surface bends at a knot line. Round splines have such lines, too, and are smooth there.
+// Whether the surface bends at a knot line, or at its seam when that is the end of the domain. Round splines have such
+// lines, too, and are smooth there.
 bool IsCreased(const VyrSurface& surface, const Domain& domain, int direction, double knot) {
   constexpr int kPlaces = 4;
   constexpr double kBeside = 1e-9, kSmooth = 0.01;
   const double beside = kBeside * (domain.high[direction] - domain.low[direction]);
+  const double behind = knot < domain.high[direction] ? knot : domain.low[direction];
   const int across = 1 - direction;
   for (int i = 0; i <= kPlaces; ++i) {
     double at[2];
     at[across] = std::lerp(domain.low[across], domain.high[across], double(i) / kPlaces);
     VyrMathVector along[2];
     for (const int side : {0, 1}) {
-      at[direction] = side == 0 ? knot - beside : knot + beside;
+      at[direction] = side == 0 ? knot - beside : behind + beside;
       VyrSurDerivatives d;
       surface.EvalAt(at[0], at[1], 1, d);
       along[side] = direction == 0 ? d(1, 0) : d(0, 1);
@@ -299,7 +301,8 @@ bool IsCreased(const VyrSurface& surface, const Domain& domain, int direction, d
   return false;
 }
 
-// The domain's ends and the creases between them, of a spline or of what a spline sweeps.
+// The domain's ends and the creases between them, of a spline or of what a spline sweeps. Empty when there are none,
+// and none at the seam either.
 std::vector<double> GetCreases(const VyrSurface& surface, const Domain& domain, int direction) {
   VyrRawColldouble knots;
   VyrRawCollint multiplicities;
@@ -322,7 +325,10 @@ std::vector<double> GetCreases(const VyrSurface& surface, const Domain& domain, 
     if (IsCreased(surface, domain, direction, knots[i])) creases.push_back(knots[i]);
   }
   creases.push_back(domain.high[direction]);
-  return creases;
+  const auto isSeamCreased = [&] {
+    return degree > 0 && domain.isClosed[direction] && IsCreased(surface, domain, direction, domain.high[direction]);
+  };
+  return creases.size() > 2 || isSeamCreased() ? creases : std::vector<double>();
 }
 
 // A way that is followed by derivatives does not find round a sharp crease: each patch between creases that may come
@@ -330,13 +336,13 @@ std::vector<double> GetCreases(const VyrSurface& surface, const Domain& domain, 
 bool SearchPatches(const VyrSurface& surface, const Domain& whole, const VyrMathPoint& point, bool isFound,
                    Place& best) {
   const std::vector<double> lines[2] = {GetCreases(surface, whole, 0), GetCreases(surface, whole, 1)};
-  if (lines[0].size() + lines[1].size() == 4) return isFound;
-  for (std::size_t i = 1; i < lines[0].size(); ++i) {
-    for (std::size_t j = 1; j < lines[1].size(); ++j) {
+  if (lines[0].empty() && lines[1].empty()) return isFound;
+  for (std::size_t i = 1; i < std::max<std::size_t>(lines[0].size(), 2); ++i) {
+    for (std::size_t j = 1; j < std::max<std::size_t>(lines[1].size(), 2); ++j) {
       Domain patch = whole;
       const std::size_t number[2] = {i, j};
       for (int k : {0, 1}) {
-        if (lines[k].size() == 2) continue;
+        if (lines[k].empty()) continue;
         patch.isClosed[k] = false;
         patch.low[k] = lines[k][number[k] - 1];
         patch.high[k] = lines[k][number[k]];

@@ -165,6 +165,28 @@ TEST_F(Sweeps, PlacesBesideASharpCornerAreFound) {
   }
 }
 
+// Closed splines with a corner where they begin and end.
+TEST_F(Sweeps, PlacesBesideACornerAtTheSeamAreFound) {
+  const std::vector<VyrMathPoint> drop{{0, 0, 0},  {20, -1, 0}, {30, -8, 0}, {40, 0, 0},
+                                       {30, 8, 0}, {20, 1, 0},  {0, 0, 0}};
+  const VyrRawColldouble knots{0, 10, 20, 30, 40};
+  const VyrRawCollint multiplicities{4, 1, 1, 1, 4};
+  VyrCurve* const profile = Keep(factory_->CreateNurbsCurve(3, knots, multiplicities, drop));
+  std::vector<VyrMathPoint> poles;
+  for (const int z : {0, 8}) {
+    for (const VyrMathPoint& place : drop) poles.push_back(place + VyrMathVector(0, 0, z));
+  }
+  for (const VyrSurface* const wing :
+       std::vector<VyrSurface*>{Keep(factory_->CreateNurbsSurface(3, knots, multiplicities, 1, {0, 8}, {2, 2}, poles)),
+                                Keep(factory_->CreateExtrusionSurface(profile, {0, 0, 1}, 0, 8))}) {
+    for (double t = 0.5; t < 40; t += 0.13) {
+      VyrSurParam at;
+      ASSERT_EQ(wing->GetParam(wing->EvalPoint({t, 5, wing}), at), 1) << t;
+      EXPECT_NEAR(at.GetU(), t, 1e-5);
+    }
+  }
+}
+
 TEST_F(Sweeps, OffsetsAreNotTornAtACrease) {
   for (const double height : {0.0, 5.0}) {  // of the ridge between two flat sides
     VyrSurface* const roof = Keep(factory_->CreateNurbsSurface(
