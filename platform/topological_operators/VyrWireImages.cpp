@@ -380,7 +380,8 @@ void VyrWireImages::JoinEnds() {
     const VyrContactNode &from = nodes_[piece.nodes[1]], &to = nodes_[next.nodes[0]];
     const bool isNear = from.point.DistanceTo(to.point) <= 2 * *layDown_ + resolution_;
     VyrEdge* const fold = from.sides[1].edge;
-    if (isNear && fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge) {
+    const bool isParted = fold && fold == to.sides[1].edge && from.sides[1].onEdge != to.sides[1].onEdge;
+    if (isParted && isNear) {
       joined.push_back({piece.step,
                         piece.to,
                         next.step == piece.step ? next.from : piece.to,
@@ -392,12 +393,35 @@ void VyrWireImages::JoinEnds() {
                         to.sides[1].onEdge.GetParam(),
                         {piece.nodes[1], next.nodes[0]},
                         std::max(piece.distance, next.distance)});
+    } else if (isParted && ExtendOverGap(joined.back(), next)) {
+      continue;
     } else if ((isNear && isWithinReach(piece, next)) || isAtCorner(piece, next)) {
       const bool isToOnBorder = to.sides[1].GetCell()->GetDimension() < from.sides[1].GetCell()->GetDimension();
       (isToOnBorder ? joined.back().nodes[1] : next.nodes[0]) = isToOnBorder ? next.nodes[0] : piece.nodes[1];
     }
   }
   pieces_ = std::move(joined);
+}
+
+bool VyrWireImages::ExtendOverGap(Piece& piece, const Piece& next) const {
+  const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
+  VyrEdgeCurve* const curve = from.edge->GetCurve();
+  if (piece.along || piece.step != next.step || curve->GetGap() <= resolution_) return false;
+  if (from.onEdge.IsUnset() || to.onEdge.IsUnset()) return false;
+  constexpr int kProbes = 4;
+  for (int i = 0; i <= kProbes; ++i) {
+    const double ratio = double(i) / kProbes;
+    const VyrMathPoint onEdge =
+        curve->EvalPoint({std::lerp(from.onEdge.GetParam(), to.onEdge.GetParam(), ratio), curve});
+    const VyrMathPoint onSource = GetSourcePoint(piece.step, std::lerp(piece.to, next.from, ratio));
+    if (onEdge.DistanceTo(onSource) > curve->GetGap() + *layDown_) return false;
+  }
+  VyrCrvParam end;
+  if (!piece.curve->GetParam(GetPoint(next, 0), end)) return false;
+  piece.to = next.from;
+  piece.end = end.GetParam();
+  piece.nodes[1] = next.nodes[0];
+  return true;
 }
 
 void VyrWireImages::FollowEdges() {

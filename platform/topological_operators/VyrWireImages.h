@@ -99,6 +99,8 @@ private:
   void DropFarther();
   // Ends that belong together but came down apart.
   void JoinEnds();
+  // A wire may cross the gap of a joined edge at a flat angle: the piece before it goes on to the next one then.
+  bool ExtendOverGap(Piece& piece, const Piece& next) const;
   // What runs beside the faces comes down on their edges, if it does so from end to end.
   void FollowEdges();
   void FollowEdges(int step, double from, double to, std::vector<Piece>& found);

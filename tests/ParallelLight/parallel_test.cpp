@@ -154,6 +154,7 @@ TEST_F(Parallel, OverAGap) {
   } cases[] = {{"from sheet to sheet", {{2, 2, 0}, {18, 2, 0}}, 3, 16},
                {"between them all the way", {{5, 1, 0}, {5, 9, 0}}, -5.02, 8},
                {"nearly square to it", {{14, 5.04, 0}, {6, 4.96, 0}}, -1.5, 7.96},
+               {"at a flat angle", {{9.5, 1, 0}, {10.55, 9, 0}}, 2, 8.0686},
                {"out of the shell at its end", {{4, 1.11957, 0}, {12.7, 9.81957, 0}}, 2, 10.488},
                {"between them past a vertex", {{5, 1, 0}, {5, 4, 0}, {5, 9, 0}}, -5.02, 8}};
   for (const auto& one : cases) {
