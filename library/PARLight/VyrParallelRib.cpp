@@ -20,6 +20,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrParallelMacroTool.h"
+#include "VyrParallelUtili.h"
 #include "VyrSurface.h"
 #include "VyrTopCutting.h"
 #include "VyrTopData.h"
@@ -91,6 +92,14 @@ bool EndsAt(VyrTopRibNuplet& nuplet, int direction, VyrFace* face, const double 
   const VyrSurface* const surface = face->GetSurface();
   const VyrVertex* const end = nuplet.GetEndVertex(direction, kRolling);
   return end && surface->EvalPoint(VyrSurParam(uv[0], uv[1], surface)).DistanceTo(end->GetMathPoint()) < resolution;
+}
+
+// Over a gap a full circle comes back beside its start.
+bool HasComeRoundOverGap(const VyrTopRibNuplet& first, const VyrTopRibNuplet& last, VyrBody* support) {
+  VyrVertex *const start = first.GetEndVertex(-1, kRolling), *const end = last.GetEndVertex(1, kRolling);
+  return &first != &last && start && end &&
+         ArePartedByGap(FindGapsUnder(start, support), FindGapsUnder(end, support),
+                        start->GetMathPoint().DistanceTo(end->GetMathPoint()));
 }
 
 }  // namespace
@@ -283,6 +292,7 @@ bool VyrParallelRib::CheckIfEnded(int direction, VyrTopRibPropagation propagatio
     return hasComeRound;
   }
 
+  if (HasComeRoundOverGap(*GetEndNuplet(-1), *GetEndNuplet(1), GetMacroTool()->GetSupportBody(kRolling))) return true;
   auto* const face = VyrAs<VyrFace>(GetSupportCell(*nuplet, kRolling));
   VyrParallelMacroTool* const macroTool = nuplet->GetMacroTool()->GetAsParallelMacroTool();
   if (!face || VyrIsMissing({macroTool})) return false;

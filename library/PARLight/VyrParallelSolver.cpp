@@ -4,12 +4,10 @@
 #include <unordered_map>
 
 #include "HybridFactories.h"
-#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
@@ -17,6 +15,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrParalGraph.h"
+#include "VyrParallelUtili.h"
 #include "VyrScratch.h"
 #include "VyrTopData.h"
 #include "VyrTopToolsCreateDomains.h"
@@ -25,9 +24,6 @@
 #include "VyrWire.h"
 
 namespace {
-
-// A parallel may cross the gap of a joined edge at a slant.
-constexpr double kAcrossGap = 1.5;
 
 class ParallelSorter {
 public:
@@ -206,18 +202,6 @@ void ParallelSorter::Join(VyrVertex* kept, VyrVertex* merged) {
   raw_->RemoveDomain(second, 1);
 }
 
-// The edges of the shell on which a vertex lies, if their curves lie apart.
-VyrListPtrVyrEdge FindGapsUnder(VyrVertex* vertex, VyrBody* support) {
-  VyrListPtrVyrCell cells;
-  vertex->GetLyingOnCells(support, cells);
-  VyrListPtrVyrEdge edges;
-  for (VyrCell* const cell : cells) {
-    auto* const edge = VyrAs<VyrEdge>(cell);
-    if (edge && edge->GetCurve()->GetGap() > 0) edges.Append(edge);
-  }
-  return edges;
-}
-
 void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   if (level_ < VyrKroVersionLevel_ParallelGraphMultiDomainManagement) return;
   const VyrListPtrVyrVertex ends = FindFreeEnds();
@@ -234,10 +218,7 @@ void ParallelSorter::JoinCloseEnds(VyrBody* support) {
     for (int j = i + 1; j <= ends.Size(); ++j) {
       if (ends[i]->IsDeleted() || ends[j]->IsDeleted()) continue;
       const double distance = ends[i]->GetMathPoint().DistanceTo(ends[j]->GetMathPoint());
-      const bool areParted = std::ranges::any_of(gaps[i - 1], [&](const VyrEdge* edge) {
-        return edge->GetCurve()->GetGap() * kAcrossGap > distance && gaps[j - 1].Locate(edge);
-      });
-      if (distance < reach || areParted) Join(ends[i], ends[j]);
+      if (distance < reach || ArePartedByGap(gaps[i - 1], gaps[j - 1], distance)) Join(ends[i], ends[j]);
     }
   }
 }

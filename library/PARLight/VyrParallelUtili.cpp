@@ -1,10 +1,13 @@
 #include "VyrParallelUtili.h"
 
+#include <algorithm>
+
 #include "ParallelJunction.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrIsMissing.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrVertex.h"
@@ -33,4 +36,23 @@ void ReportBouchageCornerExtrap(VyrTopData* topData, VyrBody* corner, VyrBody** 
   const auto* const wire = VyrAs<VyrWire>(corner ? corner->GetDomain(1) : nullptr);
   if (!wire) return;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) edge->SetClosingMark(topData);
+}
+
+VyrListPtrVyrEdge FindGapsUnder(VyrVertex* vertex, VyrBody* support) {
+  VyrListPtrVyrCell cells;
+  vertex->GetLyingOnCells(support, cells);
+  VyrListPtrVyrEdge edges;
+  for (VyrCell* const cell : cells) {
+    auto* const edge = VyrAs<VyrEdge>(cell);
+    if (edge && edge->GetCurve()->GetGap() > 0) edges.Append(edge);
+  }
+  return edges;
+}
+
+bool ArePartedByGap(const VyrListPtrVyrEdge& gaps, const VyrListPtrVyrEdge& others, double distance) {
+  // A parallel may cross the gap at a slant.
+  constexpr double kAcrossGap = 1.5;
+  return std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
+    return edge->GetCurve()->GetGap() * kAcrossGap > distance && others.Locate(edge);
+  });
 }

@@ -151,15 +151,17 @@ TEST_F(Parallel, OverAGap) {
     const char* what;
     std::vector<VyrMathPoint> guide;
     double distance, length;
+    bool isRounded = false;
   } cases[] = {{"from sheet to sheet", {{2, 2, 0}, {18, 2, 0}}, 3, 16},
                {"between them all the way", {{5, 1, 0}, {5, 9, 0}}, -5.02, 8},
                {"nearly square to it", {{14, 5.04, 0}, {6, 4.96, 0}}, -1.5, 7.96},
                {"at a flat angle", {{9.5, 1, 0}, {10.55, 9, 0}}, 2, 8.0686},
+               {"round a corner", {{5, 5, 0}, {9, 5, 0}, {9, 1, 0}}, 2, 11.083, true},
                {"out of the shell at its end", {{4, 1.11957, 0}, {12.7, 9.81957, 0}}, 2, 10.488},
                {"between them past a vertex", {{5, 1, 0}, {5, 4, 0}, {5, 9, 0}}, -5.02, 8}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
-    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.guide)), shell, one.distance, 1);
+    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.guide)), shell, one.distance, 1, one.isRounded);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), one.length, 0.051);
