@@ -18,6 +18,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrParallelRun.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx2.h"
 #include "VyrVertex.h"
@@ -73,17 +74,6 @@ void ReplaceWire(VyrG1Parallel& parallel, int position, VyrDomain* wire) {
     } else if (at > position) {
       *index -= sign;
     }
-  }
-}
-
-// The copies on which an error is located go with it when nobody will see them.
-void RemoveLocated(VyrGeoFactory* factory, const VyrError& error) {
-  VyrListPtr<VyrKroDiagnosis> diagnoses;
-  error.GetDiagnosisList(diagnoses, 1);
-  for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
-    VyrListPtrVyrBody located, others;
-    diagnosis->GetLocation(located, others);
-    for (VyrBody* const body : located) factory->Remove(body);
   }
 }
 
@@ -164,7 +154,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
         !isGap) {
       throw;
     }
-    RemoveLocated(run.factory, error);
+    VyrRemoveLocated(run.factory, error);
   }
   for (const VyrBody* const filling : fillings) {
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));

@@ -31,6 +31,7 @@
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
 #include "VyrRecordWriter.h"
+#include "VyrRemoveLocated.h"
 #include "VyrReplay.h"
 #include "VyrTBHUtilities.h"
 #include "VyrTopCheckJournal.h"
@@ -81,10 +82,9 @@ short GetEnvOption(const char* name, short stored) {
 }
 
 // The first finding that a caller must know.
-void TellWarning(VyrHybDisconnect& op) {
-  const std::unique_ptr<VyrTopOpInError> warnings(op.GetWarning());
+void TellWarning(const VyrError& warnings) {
   VyrListPtr<VyrKroDiagnosis> diagnoses;
-  if (warnings) warnings->GetDiagnosisList(diagnoses, 1);
+  warnings.GetDiagnosisList(diagnoses, 1);
   static constexpr std::pair<const char*, const char*> kTexts[] = {
       {"TopObInBoolWarningNonManifoldEdges_ERR_4704", "Thin face  / edge borded by 4 faces"},
       {"TopOpInDisconnectOpeningLayDown_WNG_6625", "opened countour"}};
@@ -104,7 +104,10 @@ void CheckResult(VyrHybDisconnect& op, const VyrBody* result, VyrSoftwareConfigu
     VyrKronull();
   }
   static const int warningLevel = VyrGetFeatureLevel("MultiDisco_AdditionalChecksOnDiscoResult", 7000);
-  if (VyrIsAtLevel(configuration, warningLevel)) TellWarning(op);
+  const std::unique_ptr<VyrTopOpInError> warnings(op.GetWarning());
+  if (!warnings) return;
+  if (VyrIsAtLevel(configuration, warningLevel)) TellWarning(*warnings);
+  VyrRemoveLocated(result->GetFactory(), *warnings);
 }
 
 }  // namespace
@@ -214,8 +217,9 @@ VyrBody* VyrTopMultiDisconnect::DisconnectSuccessively(VyrBody* body, const VyrL
     GetTrace() << kTitle << "Disco " << i << " of " << shells.Size();
     try {
       body = Disconnect(body, shells[i], cleans);
-    } catch (const VyrError&) {
+    } catch (const VyrError& error) {
       if (!ignoresFailures) throw;
+      VyrRemoveLocated(GetFactory(), error);
       failed.Append(i);
     }
   }

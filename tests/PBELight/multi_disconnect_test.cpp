@@ -73,6 +73,15 @@ TEST_F(MultiDisconnections, ImprintOneBorderAfterAnother) {
   }
 }
 
+// The warning of an opened border leaves nothing behind.
+TEST_F(MultiDisconnections, ImprintWhatReachesOverTheEnd) {
+  VyrBody* const ground = MakeSquare(VyrMathO, 10);
+  const std::unique_ptr<VyrTopMultiDisconnect> op(
+      VyrTopMultiDisconnect::Create(factory_, &data_, ground, {MakeSquare({8, 2, 0}, 4)}, 0.001, 0, 0, 0, 0));
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(GetAreas(Keep(op->GetResult())), (std::vector<double>{8, 92}));
+}
+
 TEST_F(MultiDisconnections, EndWithTheFirstFailure) {
   VyrBody* const ground = MakeSquare(VyrMathO, 10);
   const VyrListPtrVyrBody shells{MakeSquare({2, 2, 0}, 3), MakeSquare({6, 6, 5}, 2)};
