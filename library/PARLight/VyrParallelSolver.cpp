@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "HybridFactories.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
@@ -37,6 +38,8 @@ public:
 
   void PartClosedWires();
   void DropReferences(const VyrListPtrVyrWire& references);
+  // A cut beside a gap may leave pieces without a length, which have no direction for the graph.
+  void DropPoints();
   void JoinCloseEnds(VyrBody* support);
   std::unique_ptr<VyrParalGraph> BuildGraph(const VyrListPtrVyrVertex* extremities) const;
   void Solve(VyrParalGraph& graph, VyrBody* support, short orientation, VyrBody* result, bool thickWire);
@@ -156,6 +159,15 @@ void ParallelSorter::DropReferences(const VyrListPtrVyrWire& references) {
     if (!piece->IsClosed() && IsCoveredBy(piece, references, firsts, senses)) covered.Append(piece);
   }
   for (VyrWire* const piece : covered) {
+    deleted_.Append(VyrCellsOf<VyrEdge>(piece));
+    raw_->RemoveDomain(piece, 1);
+  }
+}
+
+void ParallelSorter::DropPoints() {
+  for (VyrWire* const piece : GetWires()) {
+    const auto* const edge = piece->GetNbCells() == 1 ? VyrAs<VyrEdge>(piece->GetCell(1)) : nullptr;
+    if (!edge || edge->GetLength() >= factory_->GetResolution()) continue;
     deleted_.Append(VyrCellsOf<VyrEdge>(piece));
     raw_->RemoveDomain(piece, 1);
   }
@@ -306,6 +318,7 @@ void VyrParallelSolver(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* raw
   ParallelSorter sorter(factory, topData, raw);
   sorter.PartClosedWires();
   if (references) sorter.DropReferences(*references);
+  sorter.DropPoints();
   sorter.JoinCloseEnds(support);
   const std::unique_ptr<VyrParalGraph> graph = sorter.BuildGraph(extremities);
   sorter.Solve(*graph, support, orientation, result, thickWire);

@@ -156,6 +156,7 @@ TEST_F(Parallel, OverAGap) {
                {"between them all the way", {{5, 1, 0}, {5, 9, 0}}, -5.02, 8},
                {"nearly square to it", {{14, 5.04, 0}, {6, 4.96, 0}}, -1.5, 7.96},
                {"at a flat angle", {{9.5, 1, 0}, {10.55, 9, 0}}, 2, 8.0686},
+               {"its parallel at a flat angle", {{12.2, 1, 0}, {11.9, 9, 0}}, 2, 8.0056},
                {"round a corner", {{5, 5, 0}, {9, 5, 0}, {9, 1, 0}}, 2, 11.083, true},
                {"out of the shell at its end", {{4, 1.11957, 0}, {12.7, 9.81957, 0}}, 2, 10.488},
                {"between them past a vertex", {{5, 1, 0}, {5, 4, 0}, {5, 9, 0}}, -5.02, 8}};
