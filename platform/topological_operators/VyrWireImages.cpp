@@ -114,13 +114,19 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     }
   }
 
-  RemoveUnusedCurves(chains);
   std::vector<String> strings;
-  for (const std::vector<int>& chain : chains) {
+  for (std::vector<int>& chain : chains) {
     const bool isOpen = pieces_[chain.front()].nodes[0] != pieces_[chain.back()].nodes[1];
     String& string = strings.emplace_back();
-    for (const int i : chain) MakeEdges(pieces_[i], isOpen && i == chain.front(), isOpen && i == chain.back(), string);
+    const int first = chain.front(), last = chain.back();
+    std::erase_if(chain, [&](int i) {
+      const int count = string.edges.Size();
+      MakeEdges(pieces_[i], isOpen && i == first, isOpen && i == last, string);
+      return string.edges.Size() == count;
+    });
+    if (chain.empty()) strings.pop_back();
   }
+  RemoveUnusedCurves(chains);
   for (const Point& point : points_) {
     VyrVertex* const vertex = RequireVertex(point.node, 0);
     strings.emplace_back().point = vertex;
@@ -643,10 +649,12 @@ void VyrWireImages::MakeEdges(const Piece& piece, bool isFirst, bool isLast, Str
     const double middle = 0.5 * (piece.start + piece.end), onSource = 0.5 * (piece.from + piece.to);
     VyrSurParam at;
     piece.face->GetSurface()->GetParam(GetPoint(piece, 0.5), at);
+    const int halfway = AddNode(piece.step, onSource, piece.face, VyrLocateInFace(piece.face, at), at);
+    if (halfway == piece.nodes[0]) return;  // within the gap of one vertex
     Piece first = piece, second = piece;
     first.end = second.start = middle;
     first.to = second.from = onSource;
-    first.nodes[1] = second.nodes[0] = AddNode(piece.step, onSource, piece.face, VyrLocateInFace(piece.face, at), at);
+    first.nodes[1] = second.nodes[0] = halfway;
     MakeEdges(first, false, false, string);
     return MakeEdges(second, false, false, string);
   }
