@@ -18,6 +18,7 @@
 #include "VyrSurface.h"
 #include "VyrTopFlexibleBRepImp.h"
 #include "VyrTopHealOpeImp.h"
+#include "VyrTopHealRunTimes.h"
 #include "VyrTopJournalTools.h"
 #include "VyrTopTools.h"
 #include "VyrVertex.h"
@@ -335,29 +336,12 @@ void VyrTopFlexibleBRepImp::RemoveBody(VyrBody* body) {
 }
 
 void VyrTopFlexibleBRepImp::WriteTimes() {
-  struct Phase {
-    VyrString label;
-    VyrTopHealPerf& timer;
-  };
-  const Phase phases[] = {{" Perfs p_OptInit : ", p_OptInit_},
-                          {" Perfs p_PreHeal : ", p_PreHeal_},
-                          {" Perfs p_TopHeal : ", p_TopHeal_},
-                          {" Perfs p_Check(" + std::to_string(checkResultMode_) + "): ", p_Check_},
-                          {" Perfs p_CptNTopo: ", p_CptNTopo_}};
-  VyrKroOutput& out = VyrKroOutput::GetOut();
-  unsigned int total = 0, cpu = 0, elapsed = 0;
-  int count = 0, shares = 0;
-  out << " Perfs p_Run     : ";
-  p_Run_.WriteResults();
-  p_Run_.GetResults(total, elapsed, count);
-  for (const Phase& phase : phases) {
-    out << phase.label;
-    shares += phase.timer.WriteResults(total);
-  }
-  double sum = 0;
-  for (const Phase& phase : phases) {
-    phase.timer.GetResults(cpu, elapsed, count);
-    sum += elapsed;
-  }
-  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << sum << "\n\n";
+  VyrWriteRunTimes(p_Run_,
+                   {{" Perfs p_OptInit : ", p_OptInit_},
+                    {" Perfs p_PreHeal : ", p_PreHeal_},
+                    {" Perfs p_TopHeal : ", p_TopHeal_},
+                    {" Perfs p_Check(" + std::to_string(checkResultMode_) + "): ", p_Check_},
+                    {" Perfs p_CptNTopo: ", p_CptNTopo_}},
+                   VyrTopHealSum::kElapsed);
+  VyrKroOutput::GetOut() << "\n\n";
 }

@@ -10,6 +10,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrTopFlexiblePlusImp.h"
 #include "VyrTopFlexiblePlusLoc.h"
+#include "VyrTopHealRunTimes.h"
 #include "VyrTopHealSwitch.h"
 #include "VyrTorus.h"
 #include "VyrTransfoManager.h"
@@ -139,24 +140,9 @@ void VyrTopFlexiblePlusImp::GiveOptions() {
 }
 
 void VyrTopFlexiblePlusImp::WriteTimes() {
-  VyrKroOutput& out = VyrKroOutput::GetOut();
-  unsigned int total = 0, cpu = 0, elapsed = 0;
-  int count = 0;
-  out << " Perfs p_Run     : ";
-  p_Run_.WriteResults();
-  p_Run_.GetResults(total, elapsed, count);
-  out << " Perfs p_Run1    : ";
-  int shares = p_Run1_.WriteResults(total);
-  out << " Perfs p_Run2    : ";
-  shares += p_Run2_.WriteResults(total);
-  double sum = 0;
-  for (VyrTopHealPerf* const pass : {&p_Run1_, &p_Run2_}) {
-    pass->GetResults(cpu, elapsed, count);
-    sum += cpu;
-  }
+  VyrWriteRunTimes(p_Run_, {{" Perfs p_Run1    : ", p_Run1_}, {" Perfs p_Run2    : ", p_Run2_}}, VyrTopHealSum::kCpu);
   const VyrString line(91, '=');
-  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << sum
-      << "\n\n\n\n\n                          FlexiblePlus :  Fin du Run\n"
-      << line << "\n"
-      << line << "\n";
+  VyrKroOutput::GetOut() << "\n\n\n\n\n                          FlexiblePlus :  Fin du Run\n"
+                         << line << "\n"
+                         << line << "\n";
 }

@@ -9,6 +9,7 @@
 #include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrTopFlexibleBRep.h"
+#include "VyrTopHealRunTimes.h"
 #include "VyrTopHealSwitch.h"
 
 VyrTopFlexiblePlusLoc::VyrTopFlexiblePlusLoc(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body)
@@ -108,38 +109,19 @@ void VyrTopFlexiblePlusLoc::RemoveIntermediates() {
 }
 
 void VyrTopFlexiblePlusLoc::WriteTimes() {
-  struct Phase {
-    const char* label;
-    VyrTopHealPerf& timer;
-  };
-  const Phase phases[] = {{" Perfs p_Init    : ", p_Init_},    {" Perfs p_CptImg  : ", p_CptImg_},
-                          {" Perfs p_Flex    : ", p_Flex_},    {" Perfs p_Check   : ", p_Check_},
-                          {" Perfs p_Study   : ", p_Study_},   {" Perfs p_CptNTopo: ", p_CptNTopo_},
-                          {" Perfs p_CptFullM: ", p_CptFullM_}};
-  const Phase checks[] = {{"Perfs p_Check_SelfX   : ", p_Check_SelfX_}, {"Perfs p_Check_Auto    : ", p_Check_Auto_}};
+  const unsigned int total = VyrWriteRunTimes(p_Run_,
+                                              {{" Perfs p_Init    : ", p_Init_},
+                                               {" Perfs p_CptImg  : ", p_CptImg_},
+                                               {" Perfs p_Flex    : ", p_Flex_},
+                                               {" Perfs p_Check   : ", p_Check_},
+                                               {" Perfs p_Study   : ", p_Study_},
+                                               {" Perfs p_CptNTopo: ", p_CptNTopo_},
+                                               {" Perfs p_CptFullM: ", p_CptFullM_}},
+                                              VyrTopHealSum::kElapsed);
   VyrKroOutput& out = VyrKroOutput::GetOut();
-  unsigned int total = 0, cpu = 0, elapsed = 0;
-  int count = 0;
-  out << " Perfs p_Run     : ";
-  p_Run_.WriteResults();
-  p_Run_.GetResults(total, elapsed, count);
-  const auto writeShares = [&](const auto& parts) {
-    int shares = 0;
-    for (const Phase& phase : parts) {
-      out << phase.label;
-      shares += phase.timer.WriteResults(total);
-    }
-    return shares;
-  };
-  const int shares = writeShares(phases);
-  double sum = 0;
-  for (const Phase& phase : phases) {
-    phase.timer.GetResults(cpu, elapsed, count);
-    sum += elapsed;
-  }
-  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << sum
-      << "\n\n\nDetail du temps passe dans le check (les pourcentages sont donnes par rapport au tps total)\n";
-  const int checkShares = writeShares(checks);
+  out << "\n\n\nDetail du temps passe dans le check (les pourcentages sont donnes par rapport au tps total)\n";
+  const int checkShares = VyrWriteShares(
+      {{"Perfs p_Check_SelfX   : ", p_Check_SelfX_}, {"Perfs p_Check_Auto    : ", p_Check_Auto_}}, total);
   const VyrString line(91, '=');
   out << "\nSomme des % dans le check = " << checkShares
       << "\n\n\n\n\n                          FlexiblePlus :  Fin du Run\n"

@@ -17,6 +17,7 @@
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
 #include "VyrTopHealOpeImp.h"
+#include "VyrTopHealRunTimes.h"
 #include "VyrTopHealVertex.h"
 
 // The order of a run. Each phase asks one kind of heal object, one after the other, for its own step.
@@ -151,31 +152,19 @@ void VyrTopHealOpeImp::RemoveResult() {
 }
 
 void VyrTopHealOpeImp::WriteTimes() {
-  struct Phase {
-    const char* label;
-    VyrTopHealPerf& timer;
-  };
-  const Phase phases[] = {{" Perfs p_OptInit : ", p_OptInit_},  {" Perfs p_MdlInit : ", p_MdlInit_},
-                          {" Perfs p_CptTgts : ", p_CptTgts_},  {" Perfs p_CptLays : ", p_CptLays_},
-                          {" Perfs p_CptGuid : ", p_CptGuid_},  {" Perfs p_CptHCrv : ", p_CptHCrv_},
-                          {" Perfs p_CptHCor : ", p_CptHCor_},  {" Perfs p_CptHPoec: ", p_CptHPoec_},
-                          {" Perfs p_CptNTopo: ", p_CptNTopo_}, {" Perfs p_CptEvalR: ", p_CptEvalR_}};
-  VyrKroOutput& out = VyrKroOutput::GetOut();
-  unsigned int total = 0, cpu = 0, elapsed = 0;
-  int count = 0, shares = 0;
-  out << " Perfs p_Run     : ";
-  p_Run_.WriteResults();
-  p_Run_.GetResults(total, elapsed, count);
-  for (const Phase& phase : phases) {
-    out << phase.label;
-    shares += phase.timer.WriteResults(total);
-  }
-  double sum = 0;
-  for (const Phase& phase : phases) {
-    phase.timer.GetResults(cpu, elapsed, count);
-    sum += cpu;
-  }
-  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << sum << "\n\n";
+  VyrWriteRunTimes(p_Run_,
+                   {{" Perfs p_OptInit : ", p_OptInit_},
+                    {" Perfs p_MdlInit : ", p_MdlInit_},
+                    {" Perfs p_CptTgts : ", p_CptTgts_},
+                    {" Perfs p_CptLays : ", p_CptLays_},
+                    {" Perfs p_CptGuid : ", p_CptGuid_},
+                    {" Perfs p_CptHCrv : ", p_CptHCrv_},
+                    {" Perfs p_CptHCor : ", p_CptHCor_},
+                    {" Perfs p_CptHPoec: ", p_CptHPoec_},
+                    {" Perfs p_CptNTopo: ", p_CptNTopo_},
+                    {" Perfs p_CptEvalR: ", p_CptEvalR_}},
+                   VyrTopHealSum::kCpu);
+  VyrKroOutput::GetOut() << "\n\n";
 }
 
 int VyrTopHealOpeImp::RunHealingTopo() {
