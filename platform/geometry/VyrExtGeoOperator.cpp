@@ -21,9 +21,13 @@ void VyrExtGeoOperator::MustInterruptExecution(int step, int total) {
 
 void VyrOperatorRecord::AddInput(VyrGeometry* object, int type) {
   constexpr int kBody = 0x8000004;
-  const auto isKnownOtherwise = [&](const Input& input) { return input.object == object && input.type != type; };
-  if (object && object->IsATypeOf(kBody) && std::any_of(inputs.begin(), inputs.end(), isKnownOtherwise)) return;
+  if (object && object->IsATypeOf(kBody) && bodyTypes_.try_emplace(object, type).first->second != type) return;
   inputs.push_back({object, type});
+}
+
+void VyrOperatorRecord::ClearInputs() {
+  inputs.clear();
+  bodyTypes_.clear();
 }
 
 VyrTopOpInError* VyrOperatorRecord::TakeWarnings() {
@@ -41,7 +45,7 @@ void VyrOperatorRecord::Join(const VyrOperatorRecord& other) {
   if (!progressBar) progressBar = other.progressBar;
   if (other.freezeMode && freezeMode.value_or(1) == 1) freezeMode = other.freezeMode;
   if (!scaleManager) scaleManager = other.scaleManager;
-  inputs.insert(inputs.end(), other.inputs.begin(), other.inputs.end());
+  for (const Input& input : other.inputs) AddInput(input.object, input.type);
   inputsAreDeclared |= other.inputsAreDeclared;
   failsafe |= other.failsafe;
   failsafeDiagnoses.insert(failsafeDiagnoses.end(), other.failsafeDiagnoses.begin(), other.failsafeDiagnoses.end());

@@ -2,6 +2,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "VyrForward.h"
@@ -41,9 +42,13 @@ struct VyrOperatorRecord {
 
   // A body that is already declared under another kind is not entered again.
   void AddInput(VyrGeometry* object, int type);
+  void ClearInputs();
   // The warnings as the diagnoses of a new error, which the caller deletes; null when there are none. They are gone
   // here.
   VyrTopOpInError* TakeWarnings();
   // Takes over what was set in the other record. Settings of this one win.
   void Join(const VyrOperatorRecord& other);
+
+private:
+  std::unordered_map<const VyrGeometry*, int> bodyTypes_;  // of the inputs that are bodies
 };

@@ -153,7 +153,7 @@ void VyrExtTopOperator::ReadInputBodies(VyrListPtrVyrBody& first, VyrListPtrVyrB
 }
 
 void VyrExtTopOperator::CleanDefinedInputAndOutputForMultiRun() {
-  GetRecord().inputs.clear();
+  GetRecord().ClearInputs();
   GetRecord().inputsAreDeclared = false;
 }
 
@@ -167,7 +167,7 @@ void VyrExtTopOperator::Redefinition() {
 }
 
 void VyrExtTopOperator::SetNoInputObjects() {
-  GetRecord().inputs.clear();
+  GetRecord().ClearInputs();
   GetRecord().inputsAreDeclared = true;
 }
 

@@ -182,7 +182,7 @@ void VyrTopOperator::DeclareInputs() {
 }
 
 void VyrTopOperator::CleanDefinedInputAndOutputForMultiRun() {
-  GetRecord().inputs.clear();
+  GetRecord().ClearInputs();
   GetRecord().inputsAreDeclared = false;
 }
 
