@@ -24,6 +24,7 @@
 #include "VyrParallelMacroTool.h"
 #include "VyrParallelRib.h"
 #include "VyrParallelTool.h"
+#include "VyrParallelUtili.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
@@ -121,6 +122,16 @@ bool AreOnePlace(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next) {
          from->GetMathPoint().DistanceTo(to->GetMathPoint()) <= nuplet.GetFactory()->GetResolution();
 }
 
+// A parallel that crosses the gap of an edge at a slant ends on one side of it and goes on farther along the other.
+bool LieApartAlongGap(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next, int nextSide) {
+  const auto* const edge = VyrAs<VyrEdge>(GetContact(nuplet, side, kRolling).GetLinkCell());
+  const VyrVertex *const from = nuplet.GetEndVertex(side, kRolling), *const to = next.GetEndVertex(nextSide, kRolling);
+  if (!edge || edge != GetContact(next, nextSide, kRolling).GetLinkCell() || !from || !to) return false;
+  const double gap = edge->GetCurve()->GetGap();
+  return gap > nuplet.GetFactory()->GetResolution() &&
+         from->GetMathPoint().DistanceTo(to->GetMathPoint()) > kAcrossGap * gap;
+}
+
 // Points that are made for the coupling.
 struct ScratchPoints {
   explicit ScratchPoints(VyrGeoFactory& itsFactory) : factory(itsFactory) {}
@@ -150,6 +161,12 @@ bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTop
   if (!VyrTopRib::CheckContinuity(nuplet1, side1, nuplet2, side2, connexion, nullptr, false, gaps)) {
     return nuplet2 && side1 == -side2 &&
            (AreOnePlace(*nuplet1, side1, *nuplet2) || NeedsBridge(*nuplet1, side1, *nuplet2));
+  }
+  if (nuplet2 && LieApartAlongGap(*nuplet1, side1, *nuplet2, side2)) {
+    VyrNewConnexion alongEdge;
+    if (FindCouplingECrvSurface(nuplet1, side1, nuplet2, side2, alongEdge.Renew()) && alongEdge.Get()) {
+      alongEdge.MoveTo(connexion);
+    }
   }
   if (!nuplet2 || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_ReportInit_Fix)) return true;
 

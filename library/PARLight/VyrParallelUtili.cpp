@@ -50,8 +50,6 @@ VyrListPtrVyrEdge FindGapsUnder(VyrVertex* vertex, VyrBody* support) {
 }
 
 bool ArePartedByGap(const VyrListPtrVyrEdge& gaps, const VyrListPtrVyrEdge& others, double distance) {
-  // A parallel may cross the gap at a slant.
-  constexpr double kAcrossGap = 1.5;
   return std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
     return edge->GetCurve()->GetGap() * kAcrossGap > distance && others.Locate(edge);
   });

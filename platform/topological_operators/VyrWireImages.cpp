@@ -86,6 +86,11 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
       }
     }
   }
+  // Places may have turned out to be one since.
+  std::erase_if(pieces_, [this](Piece& piece) {
+    for (int& node : piece.nodes) node = nodes_.GetMain(node);
+    return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], GetPoint(piece, 0.5));
+  });
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
   if (layDown_) {
     DropFarther();
@@ -399,34 +404,66 @@ void VyrWireImages::JoinEnds() {
                         to.sides[1].onEdge.GetParam(),
                         {piece.nodes[1], next.nodes[0]},
                         std::max(piece.distance, next.distance)});
-    } else if (isParted && ExtendOverGap(joined.back(), next)) {
-      continue;
     } else if ((isNear && isWithinReach(piece, next)) || isAtCorner(piece, next)) {
       const bool isToOnBorder = to.sides[1].GetCell()->GetDimension() < from.sides[1].GetCell()->GetDimension();
       (isToOnBorder ? joined.back().nodes[1] : next.nodes[0]) = isToOnBorder ? next.nodes[0] : piece.nodes[1];
+    } else if (ExtendOverGap(joined.back(), next)) {
+      joined.back().nodes[1] = next.nodes[0];
     }
   }
   pieces_ = std::move(joined);
+  if (isClosed_ || pieces_.empty()) return;
+  if (pieces_.front().step == 0) Extend(pieces_.front(), 0, steps_.front().start, nullptr);
+  if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) Extend(pieces_.back(), 1, steps_.back().end, nullptr);
 }
 
-bool VyrWireImages::ExtendOverGap(Piece& piece, const Piece& next) const {
-  const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
-  VyrEdgeCurve* const curve = from.edge->GetCurve();
-  if (piece.along || piece.step != next.step || curve->GetGap() <= resolution_) return false;
-  if (from.onEdge.IsUnset() || to.onEdge.IsUnset()) return false;
-  constexpr int kProbes = 4;
-  for (int i = 0; i <= kProbes; ++i) {
-    const double ratio = double(i) / kProbes;
-    const VyrMathPoint onEdge =
-        curve->EvalPoint({std::lerp(from.onEdge.GetParam(), to.onEdge.GetParam(), ratio), curve});
-    const VyrMathPoint onSource = GetSourcePoint(piece.step, std::lerp(piece.to, next.from, ratio));
-    if (onEdge.DistanceTo(onSource) > curve->GetGap() + *layDown_) return false;
+bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
+  const Step &before = steps_[piece.step], &after = steps_[next.step];
+  if (piece.step != next.step) {
+    return next.step == (piece.step + 1) % static_cast<int>(steps_.size()) && Extend(piece, 1, before.end, &next) &&
+           Extend(next, 0, after.start, &piece);
   }
-  VyrCrvParam end;
-  if (!piece.curve->GetParam(GetPoint(next, 0), end)) return false;
-  piece.to = next.from;
-  piece.end = end.GetParam();
-  piece.nodes[1] = next.nodes[0];
+  return Extend(piece, 1, next.from, &next) || Extend(next, 0, piece.to, &piece);
+}
+
+bool VyrWireImages::Extend(Piece& piece, int end, double to, const Piece* neighbour) const {
+  double& reached = end == 0 ? piece.from : piece.to;
+  VyrCrvParam at;
+  if (reached == to) return true;
+  if (piece.along) return false;
+  VyrListPtrVyrEdge gaps = FindGapsAt(piece, end);
+  if (neighbour) gaps.Append(FindGapsAt(*neighbour, 1 - end));
+  if (!RunsInGaps(piece.step, reached, to, gaps) || !piece.curve->GetParam(GetSourcePoint(piece.step, to), at)) {
+    return false;
+  }
+  reached = to;
+  (end == 0 ? piece.start : piece.end) = at.GetParam();
+  return true;
+}
+
+VyrListPtrVyrEdge VyrWireImages::FindGapsAt(const Piece& piece, int end) const {
+  const VyrContactSide& there = nodes_[piece.nodes[end]].sides[1];
+  VyrListPtrVyrEdge gaps;
+  if (there.GetCell() == there.face) return gaps;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(piece.face)) {
+    const bool isThere = edge == there.edge || (there.vertex && there.vertex->IsBounding(edge));
+    if (isThere && edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_) gaps.Append(edge);
+  }
+  return gaps;
+}
+
+bool VyrWireImages::RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const {
+  constexpr int kProbes = 4;
+  constexpr double kReach = 2;  // what is as near to either face as the gap is wide counts as on the edge, too
+  for (int i = 0; i <= kProbes; ++i) {
+    const VyrMathPoint onSource = GetSourcePoint(step, std::lerp(from, to, double(i) / kProbes));
+    const bool isInOne = std::ranges::any_of(gaps, [&](const VyrEdge* edge) {
+      const VyrEdgeCurve* const curve = edge->GetCurve();
+      return curve->EvalPoint(VyrFindFootOn(*edge, onSource)).DistanceTo(onSource) <=
+             kReach * curve->GetGap() + *layDown_;
+    });
+    if (!isInOne) return false;
+  }
   return true;
 }
 

@@ -99,8 +99,13 @@ private:
   void DropFarther();
   // Ends that belong together but came down apart.
   void JoinEnds();
-  // A wire may cross the gap of a joined edge at a flat angle: the piece before it goes on to the next one then.
-  bool ExtendOverGap(Piece& piece, const Piece& next) const;
+  // What a wire does within the gaps of joined edges belongs to the pieces beside them: where it crosses at a flat
+  // angle, passes a corner, bends, starts or ends there.
+  bool ExtendOverGap(Piece& piece, Piece& next) const;
+  // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
+  bool Extend(Piece& piece, int end, double to, const Piece* neighbour) const;
+  VyrListPtrVyrEdge FindGapsAt(const Piece& piece, int end) const;
+  bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   // What runs beside the faces comes down on their edges, if it does so from end to end.
   void FollowEdges();
   void FollowEdges(int step, double from, double to, std::vector<Piece>& found);

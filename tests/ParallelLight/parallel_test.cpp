@@ -51,6 +51,15 @@ protected:
     return result;
   }
 
+  // One shell of sheets that do not quite meet.
+  VyrBody* Join(VyrListPtrVyrBody sheets) {
+    for (VyrBody* const sheet : sheets) Keep(sheet);
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(0.1);
+    join->Run();
+    return Keep(join->GetResult());
+  }
+
 private:
   // Every edge comes from the wire and the shell, and every free end is told.
   void CheckJournal(VyrKroJournalList* journal, VyrBody* result, VyrBody* wire, VyrBody* shell) {
@@ -141,12 +150,8 @@ TEST_F(Parallel, OfAWireOverManyFaces) {
 }
 
 TEST_F(Parallel, OverAGap) {
-  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
-                           Keep(MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0}))};
-  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
-  join->SetTolerance(0.1);
-  join->Run();
-  VyrBody* const shell = Keep(join->GetResult());
+  VyrBody* const shell = Join({MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
+                               MakeSheet(*factory_, {10.05, 0, 0}, {9.95, 0, 0}, {0, 10, 0})});
   const struct {
     const char* what;
     std::vector<VyrMathPoint> guide;
@@ -155,6 +160,8 @@ TEST_F(Parallel, OverAGap) {
   } cases[] = {{"from sheet to sheet", {{2, 2, 0}, {18, 2, 0}}, 3, 16},
                {"between them all the way", {{5, 1, 0}, {5, 9, 0}}, -5.02, 8},
                {"nearly square to it", {{14, 5.04, 0}, {6, 4.96, 0}}, -1.5, 7.96},
+               {"at a medium slant", {{7.6, 1, 0}, {8.4, 9, 0}}, -2, 8.04},
+               {"from a start in the gap", {{10.02, 2, 0}, {18, 3, 0}}, 2, 8.042},
                {"at a flat angle", {{9.5, 1, 0}, {10.55, 9, 0}}, 2, 8.0686},
                {"its parallel at a flat angle", {{12.2, 1, 0}, {11.9, 9, 0}}, 2, 8.0056},
                {"round a corner", {{5, 5, 0}, {9, 5, 0}, {9, 1, 0}}, 2, 11.083, true},
@@ -167,6 +174,14 @@ TEST_F(Parallel, OverAGap) {
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), one.length, 0.051);
   }
+}
+
+TEST_F(Parallel, PastTheCornerOfFourGaps) {
+  VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 2, 5, 0.02));
+  VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {{8.1367, 7.532, 0}, {1.9367, 2.468, 0}})), shell, 1, 1);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 8.00525, 0.05);
 }
 
 // What the caller takes is his; the rest leaves the factory with the next run or the operator.
