@@ -7,6 +7,28 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrTopOperator.h"
+
+VyrGMBaseInfra::VyrGMBaseInfra(VyrGeoFactory& factory, VyrSoftwareConfiguration* configuration)
+    : factory_(factory), configuration_(configuration) {}
+
+VyrGMBaseInfra::~VyrGMBaseInfra() = default;
+
+void VyrGMBaseInfra::RunTopOperator(VyrTopOperator* op, VyrBody*& result, VyrqmoContext*, bool, bool) {
+  result = nullptr;
+  if (VyrIsMissing({op})) return;
+  op->Run();
+  result = op->GetResult();
+}
+
+void VyrGMBaseInfra::RunTopOperatorWithoutResult(VyrTopOperator* op, VyrqmoContext*, bool) {
+  if (!VyrIsMissing({op})) op->Run();
+}
+
+void VyrGMBaseInfra::SetLastError(const VyrError& error, const VyrListPtrVyrCell& cells, int) {
+  lastError_ = error.Clone();
+  cellsOfLastError_ = cells;
+}
 
 int VyrGMBaseInfra::SetLocationToError(VyrSoftwareConfiguration*, VyrGeoFactory* factory, VyrKroDiagnosis* diagnosis,
                                        const VyrListPtrVyrCell& cells, void*, void*) {

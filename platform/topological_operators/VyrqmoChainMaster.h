@@ -8,11 +8,12 @@
 class VyrqmoStreamableAlgoElt;
 
 // Named chain of recorded elements. They enter when they are made, are walked in that order, from null to null, and
-// numbered from 1. The context that holds the chain owns its elements.
+// numbered from 1. The chain owns them.
 class VyrqmoChainMaster : public VyrKroVirtual {
 public:
   VYR_META_CLASS(VyrqmoChainMaster, VyrKroVirtual)
   VyrqmoChainMaster(int, int, const char* name) : name_(name ? name : "") {}
+  ~VyrqmoChainMaster() override;
 
   VyrqmoStreamableAlgoElt* Next(VyrqmoStreamableAlgoElt* previous) const {
     return previous ? elements_[GetNumber(previous) + 1] : elements_[1];

@@ -1,0 +1,33 @@
+#pragma once
+#include <unordered_map>
+#include <vector>
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrHashTable.h"
+#include "VyrRef.h"
+
+// Plain body whose cells have identities. Made and owned by the infrastructure (VyrPersistentCellInfra).
+class VyrPersistentBody {
+public:
+  // In a stable order, one entry for each plain cell of the dimension.
+  void GetAllCells(VyrListPtrVyrPersistentCell& cells, int dimension, void* filter = nullptr) const;
+  // Cells about which a journal must speak: all of them. The table stays the body's.
+  VyrCellHashTable* GetExpectedCellsForReporting_NoDeleteHashTable(void* threadContext);
+
+private:
+  friend class VyrPersistentCell;
+  friend class VyrPersistentCellInfra;
+  explicit VyrPersistentBody(VyrBody* body) : body_(body) {}
+
+  // Null for a cell of another body.
+  VyrPersistentCell* GetIdentity(const VyrCell* cell) const;
+  // Positions of its cells.
+  const std::vector<int>& GetPlaces(const VyrPersistentCell* identity) const;
+  void Enter(VyrCell* cell, VyrPersistentCell* identity);
+
+  VyrRef<VyrBody> body_;    // keeps the cells readable after a removal, so that no address is given again
+  VyrCellHashTable cells_;  // all cells of the body, each dimension in its order
+  std::vector<VyrPersistentCell*> identities_;  // of each of them
+  std::unordered_map<const VyrPersistentCell*, std::vector<int>> places_;
+};

@@ -1,0 +1,33 @@
+#pragma once
+#include <vector>
+
+#include "VyrForward.h"
+
+// Identity of a cell through the steps of a model. In one persistent body it stands for no cell, one or several.
+class VyrPersistentCell {
+public:
+  int GetDimension() const { return dimension_; }
+  // First plain cell of the body behind it, null when it is gone there.
+  VyrCell* GetCellRepresentation(void* threadContext, const VyrPersistentBody* body) const;
+
+  // Identities that it has come from by modification: those that one cell has merged. None for a created one.
+  const std::vector<VyrPersistentCell*>& GetMergedCells() const { return merged_; }
+  // Identities that it was created from.
+  const std::vector<VyrPersistentCell*>& GetParents() const { return parents_; }
+
+protected:
+  explicit VyrPersistentCell(int dimension) : dimension_(dimension) {}
+
+private:
+  friend class VyrPersistentCellInfra;
+
+  int dimension_;
+  std::vector<VyrPersistentCell*> merged_, parents_;
+};
+
+// Identity of a face.
+class VyrPersistentFace : public VyrPersistentCell {
+private:
+  friend class VyrPersistentCellInfra;
+  VyrPersistentFace() : VyrPersistentCell(2) {}
+};

@@ -1,0 +1,285 @@
+#include "VyrPersistentCellInfra.h"
+
+#include <algorithm>
+#include <map>
+
+#include "VyrDomain.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrIsMissing.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrPersistentExtTopOperator.h"
+#include "VyrPersistentOperator.h"
+#include "VyrqmoPersistentContext.h"
+
+namespace {
+
+using Identities = std::vector<VyrPersistentCell*>;
+
+// What a journal says of the cells of a new body, in identities of the inputs.
+struct Origins {
+  Identities modified, parents;
+};
+
+void AppendNew(Identities& identities, VyrPersistentCell* identity) {
+  if (std::find(identities.begin(), identities.end(), identity) == identities.end()) identities.push_back(identity);
+}
+
+VyrAssocTable<Origins> ReadOrigins(const VyrKroJournalList& journal, const VyrAssocTable<VyrPersistentCell*>& known) {
+  VyrAssocTable<Origins> origins;
+  const auto flat = VyrRef<VyrKroJournalList>::Adopt(journal.Duplicate());
+  flat->Tass();
+  for (VyrKroJournal* entry = nullptr; (entry = flat->Next(entry));) {
+    VyrKroJournalItem* const item = entry->GetItem();
+    if (!item) continue;
+    const bool isCreation = item->GetType() == VyrKroJournal::Creation;
+    if (!isCreation && item->GetType() != VyrKroJournal::Modification &&
+        item->GetType() != VyrKroJournal::Subdivision && item->GetType() != VyrKroJournal::Absorption) {
+      continue;
+    }
+    VyrListPtrVyrGeometry firsts, lasts;
+    item->GetFirstObjs(firsts);
+    item->GetLastObjs(lasts);
+    for (VyrGeometry* const last : lasts) {
+      Origins& of = origins[last];
+      for (VyrGeometry* const first : firsts) {
+        if (VyrPersistentCell* const* const identity = known.Find(first)) {
+          AppendNew(isCreation ? of.parents : of.modified, *identity);
+        }
+      }
+    }
+  }
+  return origins;
+}
+
+}  // namespace
+
+VyrPersistentCellInfra::~VyrPersistentCellInfra() = default;
+
+VyrBody* VyrPersistentCellInfra::GetBodyFromPersistentBody(const VyrPersistentBody* body) const {
+  return body && !body->body_->IsDeleted() ? body->body_.get() : nullptr;
+}
+
+void VyrPersistentCellInfra::GetPersistentFaceRepresentation(VyrPersistentBody* body, VyrPersistentFace* identity,
+                                                             VyrListPtrVyrFace& faces, void*) const {
+  if (VyrIsMissing({body, identity})) return;
+  for (const int place : body->GetPlaces(identity)) faces.Append(static_cast<VyrFace*>(body->cells_.Get(place)));
+}
+
+void VyrPersistentCellInfra::GetListOfPersistentFacesRepresentation(VyrPersistentBody* body,
+                                                                    const VyrListPtrVyrPersistentFace& identities,
+                                                                    VyrListPtrVyrFace& faces) const {
+  for (VyrPersistentFace* const identity : identities) GetPersistentFaceRepresentation(body, identity, faces);
+}
+
+void VyrPersistentCellInfra::GetListOfPersistentFacesInContainer(const VyrListPtrVyrFace& faces,
+                                                                 VyrListPtrVyrPersistentFace& identities,
+                                                                 VyrPersistentBody* body) const {
+  if (VyrIsMissing({body})) return;
+  VyrHashTable<VyrPersistentCell> known;
+  for (VyrPersistentFace* const identity : identities) known.Insert(identity);
+  for (const VyrFace* const face : faces) {
+    VyrPersistentCell* const identity = face ? body->GetIdentity(face) : nullptr;
+    if (identity && known.Insert(identity)) identities.Append(static_cast<VyrPersistentFace*>(identity));
+  }
+}
+
+void VyrPersistentCellInfra::GetListOfPersistentFacesRepresentationByModificationAncestors(
+    VyrPersistentBody* earlier, const VyrListPtrVyrPersistentFace& identities, VyrListPtrVyrFace& faces) const {
+  if (VyrIsMissing({earlier})) return;
+  VyrHashTable<VyrPersistentCell> toAsk;
+  for (VyrPersistentFace* const identity : identities) {
+    if (identity) toAsk.Insert(identity);
+  }
+  for (int i = 1; i <= toAsk.Size(); ++i) {
+    const std::vector<int>& places = earlier->GetPlaces(toAsk.Get(i));
+    for (const int place : places) faces.Append(static_cast<VyrFace*>(earlier->cells_.Get(place)));
+    if (places.empty()) {
+      for (VyrPersistentCell* const source : toAsk.Get(i)->GetMergedCells()) toAsk.Insert(source);
+    }
+  }
+}
+
+void VyrPersistentCellInfra::GetExpectedCellsForReporting(VyrPersistentBody* body, VyrListPtrVyrCell& cells) const {
+  if (VyrIsMissing({body})) return;
+  for (VyrCell* const cell : body->cells_) cells.Append(cell);
+}
+
+VyrPersistentBody* VyrPersistentCellInfra::RunTopOperator(VyrTopOperator* op, const VyrListPtrVyrPersistentBody& inputs,
+                                                          VyrqmoPersistentContext&, VyrTopJournalSpy*, bool, bool,
+                                                          bool) {
+  if (VyrIsMissing({op})) return nullptr;
+  op->Run();
+  VyrKroJournalList ownJournal(GetSoftwareConfiguration());
+  VyrKroJournalList* const journal = op->GetJournal() ? op->GetJournal() : &ownJournal;
+  VyrBody* const body = op->GetResult(journal);
+  return body ? Tie(body, inputs, journal) : nullptr;
+}
+
+int VyrPersistentCellInfra::RunTopOperator(VyrTopOperator* op, const VyrListPtrVyrPersistentBody& inputs,
+                                           VyrPersistentBody*& result, VyrqmoPersistentContext& context,
+                                           VyrTopJournalSpy* spy, bool, bool, bool, bool) {
+  RunTopOperatorRethrowingError(op, inputs, result, context, spy, false, false);
+  return result ? 0 : 1;
+}
+
+void VyrPersistentCellInfra::RunTopOperatorRethrowingError(VyrTopOperator* op,
+                                                           const VyrListPtrVyrPersistentBody& inputs,
+                                                           VyrPersistentBody*& result, VyrqmoPersistentContext& context,
+                                                           VyrTopJournalSpy* spy, bool, bool) {
+  result = nullptr;
+  result = RunTopOperator(op, inputs, context, spy, false, false, false);
+}
+
+void VyrPersistentCellInfra::RunTopOperatorWithoutCreatePersistentBody(VyrTopOperator* op, VyrBody*& result,
+                                                                       VyrqmoPersistentContext& context, bool, bool) {
+  RunTopOperator(op, result, &context, false, false);
+}
+
+void VyrPersistentCellInfra::RunSameInfraOperator(VyrPersistentOperator* op, VyrPersistentBody*& result,
+                                                  VyrqmoPersistentContext&, bool) {
+  result = nullptr;
+  if (VyrIsMissing({op})) return;
+  op->Run();
+  if (op->GetResult(op->GetJournal())) result = op->GetPersistentOperatorImpl()->GetPersistentBodyResult();
+}
+
+VyrPersistentBody* VyrPersistentCellInfra::CreatePersistentBody(VyrBody* body) {
+  return Tie(body, {}, nullptr);
+}
+
+VyrPersistentBody* VyrPersistentCellInfra::CreatePersistentBodyFromJournal(VyrBody* body,
+                                                                           const VyrListPtrVyrPersistentBody& inputs,
+                                                                           const VyrRawCollint&,
+                                                                           VyrKroJournalList* journal, bool, bool,
+                                                                           bool) {
+  return Tie(body, inputs, journal);
+}
+
+VyrPersistentBody* VyrPersistentCellInfra::CreatePersistentBodyFromJournalReportingCreationOrders(
+    const VyrListPtrVyrPersistentBody& inputs, const VyrRawCollint&, VyrKroJournalList* journal, VyrBody* body, bool) {
+  return Tie(body, inputs, journal);
+}
+
+VyrPersistentBody* VyrPersistentCellInfra::CreateNewPersistentBodyWithDomainList(const VyrListPtrVyrDomain& domains,
+                                                                                 VyrListPtrVyrPersistentBody* inputs,
+                                                                                 VyrqmoPersistentContext&, bool, bool) {
+  if (!domains.Size() || VyrIsMissing({inputs})) return nullptr;
+  VyrBody* const body = GetFactory(1).CreateBody();
+  for (VyrDomain* const domain : domains) body->AddDomain(domain);
+  body->Completed();
+  return Tie(body, *inputs, nullptr);
+}
+
+void VyrPersistentCellInfra::RemovePersistentBody(VyrPersistentBody* body) {
+  const auto place = std::find_if(bodies_.begin(), bodies_.end(), [&](const auto& held) { return held.get() == body; });
+  if (place == bodies_.end()) return;
+  bodyOfPlain_.erase(body->body_.get());
+  GetFactory(1).Remove(GetBodyFromPersistentBody(body));
+  bodies_.erase(place);
+}
+
+VyrPersistentBody* VyrPersistentCellInfra::Tie(VyrBody* body, const VyrListPtrVyrPersistentBody& inputs,
+                                               VyrKroJournalList* journal) {
+  if (VyrIsMissing({body}) || body->IsDeleted()) return nullptr;
+  if (const auto known = bodyOfPlain_.find(body); known != bodyOfPlain_.end()) return known->second;
+
+  VyrAssocTable<VyrPersistentCell*> known;
+  for (const VyrPersistentBody* const input : inputs) {
+    if (!input) continue;
+    for (int i = 1; i <= input->cells_.Size(); ++i) known.Insert(input->cells_.Get(i), input->identities_[i - 1]);
+  }
+  const VyrAssocTable<Origins> origins = journal ? ReadOrigins(*journal, known) : VyrAssocTable<Origins>();
+
+  bodies_.push_back(std::unique_ptr<VyrPersistentBody>(new VyrPersistentBody(body)));
+  VyrPersistentBody* const made = bodies_.back().get();
+  bodyOfPlain_[body] = made;
+  std::map<Identities, VyrPersistentCell*> merged;
+  for (int dimension = 0; dimension <= 3; ++dimension) {
+    VyrListPtrVyrCell cells;
+    body->GetAllCells(cells, dimension);
+    for (VyrCell* const cell : cells) {
+      if (VyrPersistentCell* const* const own = known.Find(cell)) {
+        made->Enter(cell, *own);
+        continue;
+      }
+      const Origins* const origin = origins.Find(cell);
+      if (!origin || origin->modified.empty()) {
+        VyrPersistentCell* const identity = CreateCell(dimension);
+        if (origin) identity->parents_ = origin->parents;
+        made->Enter(cell, identity);
+      } else if (origin->modified.size() == 1) {
+        made->Enter(cell, origin->modified.front());
+      } else {
+        Identities sources = origin->modified;
+        std::sort(sources.begin(), sources.end());
+        VyrPersistentCell*& identity = merged[sources];
+        if (!identity) {
+          identity = CreateCell(dimension);
+          identity->merged_ = origin->modified;
+        }
+        made->Enter(cell, identity);
+      }
+    }
+  }
+  return made;
+}
+
+VyrPersistentCell* VyrPersistentCellInfra::CreateCell(int dimension) {
+  cells_.emplace_back(dimension == 2 ? new VyrPersistentFace : new VyrPersistentCell(dimension));
+  return cells_.back().get();
+}
+
+void VyrPersistentCellInfra::FillKroJournal(VyrPersistentBody* result, VyrKroJournalList* journal,
+                                            VyrListPtrVyrPersistentBody* inputs, void*, bool) const {
+  if (VyrIsMissing({result, journal, inputs})) return;
+  VyrAssocTable<VyrListPtrVyrGeometry, VyrPersistentCell> before;
+  for (const VyrPersistentBody* const input : *inputs) {
+    if (!input) continue;
+    for (int i = 1; i <= input->cells_.Size(); ++i)
+      before[input->identities_[i - 1]].AppendIfAbsent(input->cells_.Get(i));
+  }
+
+  // Identities of the inputs behind one that no input has, over all steps between.
+  const auto trace = [&](const Identities& nearest, bool throughParents) {
+    VyrHashTable<VyrPersistentCell> toAsk, found;
+    for (VyrPersistentCell* const identity : nearest) toAsk.Insert(identity);
+    for (int i = 1; i <= toAsk.Size(); ++i) {
+      VyrPersistentCell* const identity = toAsk.Get(i);
+      if (before.Find(identity)) {
+        found.Insert(identity);
+        continue;
+      }
+      for (VyrPersistentCell* const source : identity->merged_) toAsk.Insert(source);
+      if (!throughParents) continue;
+      for (VyrPersistentCell* const parent : identity->parents_) toAsk.Insert(parent);
+    }
+    return found;
+  };
+
+  VyrHashTable<VyrPersistentCell> remaining, told;
+  for (VyrPersistentCell* const identity : result->identities_) {
+    if (!told.Insert(identity)) continue;
+    VyrListPtrVyrGeometry after, firsts;
+    for (const int place : result->GetPlaces(identity)) after.Append(result->cells_.Get(place));
+    if (const VyrListPtrVyrGeometry* const own = before.Find(identity)) {
+      remaining.Insert(identity);
+      if (*own != after) journal->ReportModification(*own, after);
+      continue;
+    }
+    for (VyrPersistentCell* const source : trace(identity->merged_, false)) {
+      remaining.Insert(source);
+      firsts.Append(before[source]);
+    }
+    if (firsts.Size()) {
+      journal->ReportModification(firsts, after);
+      continue;
+    }
+    for (VyrPersistentCell* const parent : trace(identity->parents_, true)) firsts.Append(before[parent]);
+    for (VyrGeometry* const cell : after) journal->ReportCreation(firsts, cell);
+  }
+  for (const auto& [identity, cells] : before) {
+    if (!remaining.Contains(identity)) journal->ReportDeletion(cells);
+  }
+}

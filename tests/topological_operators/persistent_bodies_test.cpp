@@ -1,0 +1,80 @@
+#include "CellsTest.h"
+#include "QuillonCuts.h"
+#include "TestBodies.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
+#include "VyrPersistentCellInfra.h"
+#include "VyrRemoveFacesInShell.h"
+#include "VyrqmoPersistentContext.h"
+
+namespace {
+
+class PersistentBodiesTest : public CellsTest {
+protected:
+  VyrPersistentBody* Run(VyrTopOperator& op, const VyrListPtrVyrPersistentBody& inputs) {
+    return infra_.RunTopOperator(&op, inputs, context_, nullptr, false, false, false);
+  }
+  VyrListPtrVyrPersistentFace FacesOf(VyrPersistentBody* body) {
+    VyrListPtrVyrPersistentFace identities;
+    infra_.GetListOfPersistentFacesInContainer(CellsOf<VyrFace>(infra_.GetBodyFromPersistentBody(body)), identities,
+                                               body);
+    return identities;
+  }
+  int CountFaces(VyrPersistentBody* body, VyrPersistentFace* identity) {
+    VyrListPtrVyrFace faces;
+    infra_.GetPersistentFaceRepresentation(body, identity, faces);
+    return faces.Size();
+  }
+
+  VyrPersistentCellInfra infra_{*factory_, level_};
+  VyrqmoPersistentContext context_{factory_, level_, infra_};
+};
+
+}  // namespace
+
+TEST_F(PersistentBodiesTest, FacesKeepTheirIdentityFromBodyToBody) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrPersistentBody* const first = infra_.CreatePersistentBody(box);
+  const VyrListPtrVyrPersistentFace identities = FacesOf(first);
+  ASSERT_EQ(identities.Size(), 6);
+  VyrFace* const lid = CellAt<VyrFace>(box, {5, 5, 10});
+  VyrListPtrVyrPersistentFace ofLid;
+  infra_.GetListOfPersistentFacesInContainer({lid}, ofLid, first);
+
+  VyrKroJournalList journal(level_);
+  VyrTopData data(level_, &journal);
+  const VyrListPtrVyrCell removed{lid};
+  VyrRemoveFacesInShell removal(factory_, &data, box, &removed);
+  VyrPersistentBody* const open = Run(removal, {first});
+  ASSERT_TRUE(open);
+  Keep(infra_.GetBodyFromPersistentBody(open));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {5, -1, -1}, {0, 12, 0}, {0, 0, 12}));
+  const std::unique_ptr<VyrTopOperator> split(
+      VyrCreateTopSplit(factory_, &data, infra_.GetBodyFromPersistentBody(open), 1, wall, nullptr));
+  VyrPersistentBody* const half = Run(*split, {open, infra_.CreatePersistentBody(wall)});
+  ASSERT_TRUE(half);
+  Keep(infra_.GetBodyFromPersistentBody(half));
+
+  int standing = 0;
+  for (VyrPersistentFace* const identity : identities) {
+    EXPECT_EQ(CountFaces(open, identity), identity != ofLid[1]);
+    standing += CountFaces(half, identity);
+  }
+  EXPECT_EQ(standing, 4);
+  EXPECT_EQ(CellsOf<VyrFace>(infra_.GetBodyFromPersistentBody(half)).Size(), 4);
+
+  // From the first body to the last one two faces are gone, and none is new.
+  VyrKroJournalList written(level_);
+  VyrListPtrVyrPersistentBody inputs{first};
+  infra_.FillKroJournal(half, &written, &inputs, nullptr, false);
+  int gone = 0, made = 0;
+  for (VyrKroJournal* entry = nullptr; (entry = written.Next(entry));) {
+    VyrListPtrVyrGeometry firsts, lasts;
+    entry->GetItem()->GetFirstObjs(firsts);
+    entry->GetItem()->GetLastObjs(lasts);
+    if (entry->GetType() == VyrKroJournal::Deletion) gone += firsts[1]->IsATypeOf(VyrFace::kTypeId);
+    if (entry->GetType() == VyrKroJournal::Creation) made += lasts[1]->IsATypeOf(VyrFace::kTypeId);
+  }
+  EXPECT_EQ(gone, 2);
+  EXPECT_EQ(made, 0);
+}
