@@ -75,7 +75,7 @@ VyrVertex* VyrExtrapolWireOnShellAtVtxOpr::RetrieveVertexUnderVertex(VyrVertex* 
 }
 
 // That of the wire's edge, since the vertex may lie between several. A wire that runs along an edge of the shell may go
-// on in either face beside it.
+// on in either face beside it; where that edge has a gap, the wire knows only one of them.
 VyrFace* VyrExtrapolWireOnShellAtVtxOpr::GetSupportFace(VyrEdge* wireEdge) const {
   if (auto* const face = FindSupport<VyrFace>(wireEdge, shellBody_)) return face;
   const VyrEdge* along = FindSupport<VyrEdge>(wireEdge, shellBody_);
@@ -83,7 +83,12 @@ VyrFace* VyrExtrapolWireOnShellAtVtxOpr::GetSupportFace(VyrEdge* wireEdge) const
   if (!along) return nullptr;
   VyrListPtrVyrCell faces;
   along->GetBoundedCells(shellBody_, faces);
-  return static_cast<VyrFace*>(faces[1]);
+  const VyrEdgeCurve* const curve = wireEdge->GetCurve();
+  for (VyrCell* const cell : faces) {
+    auto* const face = static_cast<VyrFace*>(cell);
+    if (curve->GetPCurve(face->GetSurface())) return face;
+  }
+  return nullptr;
 }
 
 // ---- Conditions at the ends

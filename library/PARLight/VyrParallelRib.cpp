@@ -94,12 +94,19 @@ bool EndsAt(VyrTopRibNuplet& nuplet, int direction, VyrFace* face, const double 
   return end && surface->EvalPoint(VyrSurParam(uv[0], uv[1], surface)).DistanceTo(end->GetMathPoint()) < resolution;
 }
 
-// Over a gap a full circle comes back beside its start.
-bool HasComeRoundOverGap(const VyrTopRibNuplet& first, const VyrTopRibNuplet& last, VyrBody* support) {
+// Over a gap a full circle comes back beside its start, or farther along the edge: what is left lies in the gap.
+bool HasComeRoundOverGap(const VyrTopRibNuplet& first, const VyrTopRibNuplet& last, const VyrMathPoint& centre,
+                         VyrBody* support) {
   VyrVertex *const start = first.GetEndVertex(-1, kRolling), *const end = last.GetEndVertex(1, kRolling);
-  return &first != &last && start && end &&
-         ArePartedByGap(FindGapsUnder(start, support), FindGapsUnder(end, support),
-                        start->GetMathPoint().DistanceTo(end->GetMathPoint()));
+  if (&first == &last || !start || !end) return false;
+  const VyrMathPoint from = end->GetMathPoint(), to = start->GetMathPoint();
+  const VyrListPtrVyrEdge gaps = FindGapsUnder(start, support), others = FindGapsUnder(end, support);
+  if (ArePartedByGap(gaps, others, from.DistanceTo(to))) return true;
+  const VyrMathVector onwards = GetTrackTangent(last, GetTrackEnd(last, 1)) * last.GetOrientation();
+  if (onwards * (to - from) <= 0) return false;
+  const double rise = centre.DistanceTo(to) - centre.DistanceTo(from + 0.5 * (to - from));
+  return std::ranges::any_of(
+      gaps, [&](const VyrEdge* edge) { return rise < edge->GetCurve()->GetGap() && others.Locate(edge); });
 }
 
 }  // namespace
@@ -292,7 +299,10 @@ bool VyrParallelRib::CheckIfEnded(int direction, VyrTopRibPropagation propagatio
     return hasComeRound;
   }
 
-  if (HasComeRoundOverGap(*GetEndNuplet(-1), *GetEndNuplet(1), GetMacroTool()->GetSupportBody(kRolling))) return true;
+  if (HasComeRoundOverGap(*GetEndNuplet(-1), *GetEndNuplet(1), static_cast<const VyrVertex*>(guide)->GetMathPoint(),
+                          GetMacroTool()->GetSupportBody(kRolling))) {
+    return true;
+  }
   auto* const face = VyrAs<VyrFace>(GetSupportCell(*nuplet, kRolling));
   VyrParallelMacroTool* const macroTool = nuplet->GetMacroTool()->GetAsParallelMacroTool();
   if (!face || VyrIsMissing({macroTool})) return false;

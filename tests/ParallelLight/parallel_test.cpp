@@ -165,6 +165,12 @@ TEST_F(Parallel, OverAGap) {
                {"at a flat angle", {{9.5, 1, 0}, {10.55, 9, 0}}, 2, 8.0686},
                {"its parallel at a flat angle", {{12.2, 1, 0}, {11.9, 9, 0}}, 2, 8.0056},
                {"round a corner", {{5, 5, 0}, {9, 5, 0}, {9, 1, 0}}, 2, 11.083, true},
+               {"beside an arc whose circle crosses it at a slant",
+                {{11.95838, 3.81823, 0}, {11.75, 5, 0}, {11.95838, 6.18177, 0}},
+                2,
+                3.0981,
+                true},
+               {"beside a sharp corner", {{9.468, 4.51, 0}, {9.965, 5, 0}, {4.965, 5.5, 0}}, -1, 9.9823},
                {"out of the shell at its end", {{4, 1.11957, 0}, {12.7, 9.81957, 0}}, 2, 10.488},
                {"between them past a vertex", {{5, 1, 0}, {5, 4, 0}, {5, 9, 0}}, -5.02, 8}};
   for (const auto& one : cases) {
