@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "CutsOverGaps.h"
 #include "HybridFactories.h"
 #include "HybridFactoryFrame.h"
 #include "NewTopoProtectedUtilities.h"
@@ -59,10 +60,15 @@ void RequireThatItParts(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* sh
   error->Raise();
 }
 
-// Carries the wire on to the border of the shell, unless it parts the shell already.
-void CarryOn(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrScratch<VyrBody>& wire,
-             bool eachByItself) {
+// Carries the wire on to the border of the shell, unless it parts the shell already. With the shell that has drawn the
+// wire also over the gaps of that.
+void CarryOn(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrScratch<VyrBody>& wire, bool eachByItself,
+             VyrBody* drawnBy = nullptr) {
   if (VyrTopBooleanOperator(factory, topData).BodyDisconnectable(shell, wire.Get())) return;
+  if (drawnBy && VyrBridgeGaps(factory, topData, wire.Get(), shell, drawnBy) &&
+      VyrTopBooleanOperator(factory, topData).BodyDisconnectable(shell, wire.Get())) {
+    return;
+  }
   VyrBody* longer = nullptr;
   if (eachByItself) {
     longer = VyrHybExtrapolSplitTrim(factory, topData, wire.Get(), shell);
@@ -110,7 +116,8 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
       throw VyrTopOpInError(kNothingToCutWith);
     }
     RemovePoints(wire.Get());
-    CarryOn(factory, topData, shell, wire, singleExtrapolation == 1);
+    const bool isEachByItself = singleExtrapolation == 1;
+    CarryOn(factory, topData, shell, wire, isEachByItself, dimension == 2 && !isEachByItself ? splittingBody : nullptr);
   } else if (dimension == 1 || side == 0) {
     RequireThatItParts(factory, topData, shell, wire);
   }
@@ -149,7 +156,8 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   }
   if (mode == TANGENT_DIRECTION) {
     RemovePoints(wire.Get());
-    for (VyrBody* const body : {body1, body2}) CarryOn(factory, topData, body, wire, false);
+    CarryOn(factory, topData, body1, wire, false, cuttingBody ? nullptr : body2);
+    CarryOn(factory, topData, body2, wire, false, cuttingBody ? nullptr : body1);
   }
   return wire.Keep();
 } catch (const VyrSubdPropagatePositionIntError& error) {
