@@ -6,6 +6,7 @@
 #include "VyrAs.h"
 #include "VyrAssocTable.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -15,7 +16,6 @@
 #include "VyrIsOnFreeBorder.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
-#include "VyrPCurve.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -27,11 +27,16 @@
 
 namespace {
 
+// Where parameters have a period, equal surfaces may count from another place.
+bool AreOne(const VyrSurface* a, const VyrSurface* b) {
+  return a == b || (a->GetPeriod(1) == 0 && a->GetPeriod(2) == 0 && a->IsSameSurface(b));
+}
+
 // Faces on one surface, with the ends of the cut that lie on their free borders.
 struct Gapped {
   VyrSurface* surface;
   VyrListPtrVyrFace faces;
-  VyrListPtrVyrVertex ends;
+  VyrHashTable<VyrVertex> ends;
 };
 
 bool IsOnFreeBorderOf(VyrVertex* vertex, const VyrBody* body) {
@@ -51,19 +56,16 @@ std::vector<Gapped> FindGaps(VyrBody* cut, const VyrBody* shell, VyrBody* gapped
     edges[1]->GetLyingOnCells(gapped, supports);
     const auto* const face = supports.Size() == 1 ? VyrAs<VyrFace>(supports[1]) : nullptr;
     if (!face) continue;
-    const auto isSame = [&](const Gapped& known) { return known.surface == face->GetSurface(); };
-    const auto known = std::find_if(found.begin(), found.end(), isSame);
-    if (known != found.end()) {
-      known->ends.Append(vertex);
-    } else {
-      found.push_back({face->GetSurface(), {}, {vertex}});
-    }
+    auto known = std::find_if(found.begin(), found.end(),
+                              [&](const Gapped& other) { return AreOne(other.surface, face->GetSurface()); });
+    if (known == found.end()) known = found.insert(known, Gapped{face->GetSurface(), {}, VyrHashTable<VyrVertex>()});
+    known->ends.Insert(vertex);
   }
   std::erase_if(found, [](const Gapped& known) { return known.ends.Size() < 2; });
   if (found.empty()) return found;
   for (VyrFace* const face : VyrCellsOf<VyrFace>(gapped)) {
     for (Gapped& known : found) {
-      if (known.surface == face->GetSurface()) known.faces.Append(face);
+      if (AreOne(known.surface, face->GetSurface())) known.faces.Append(face);
     }
   }
   return found;
@@ -75,42 +77,74 @@ VyrBody* MakeWholeFace(VyrGeoFactory* factory, VyrTopData* topData, const Gapped
   for (const VyrFace* const face : gapped.faces) {
     VyrSurLimits own;
     face->GetParamLimits(own);
-    limits.AddInside(own);
+    for (const auto& [u, v] : {std::pair(0, 0), {1, 0}, {0, 1}, {1, 1}}) {
+      VyrSurParam corner = own.GetParam(u, v);
+      if (face->GetSurface() == gapped.surface ||
+          gapped.surface->GetParam(face->GetSurface()->EvalPoint(corner), corner)) {
+        limits.AddInside(corner);
+      }
+    }
   }
   return QlmLightProtectedUtilities::CreateBodyFromSurfaceAndSurLimits(factory, topData->GetSoftwareConfiguration(),
                                                                        gapped.surface, limits, nullptr, false);
 }
 
-// The vertex of the body at a place, which cuts the edge that leads over it. Null when none does.
-VyrVertex* FindVertexAt(const VyrMathPoint& place, VyrBody* body, VyrTopologicalOperator& op) {
-  const double resolution = body->GetTolerance().GetResolution();
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
-    VyrMathBox box;
-    edge->GetBoundingBox(box);
-    if (!box.IsContaining(place, resolution)) continue;
-    for (VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (vertex->GetMathPoint().DistanceTo(place) < 2 * resolution) return vertex;
+// The vertices of a body at given places. The edge that leads over a place is split there.
+class VerticesAt {
+public:
+  VerticesAt(VyrBody* body, VyrTopologicalOperator& op) : resolution_(body->GetTolerance().GetResolution()), op_(op) {
+    std::vector<VyrMathBox> boxes;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
+      boxes.emplace_back();
+      edge->GetBoundingBox(boxes.back());
+      pieces_.push_back({edge});
     }
-    VyrCrvParam at;
-    if (!edge->GetCurve()->GetParam(place, at) || !edge->GetLimits().IsContaining(at)) continue;
-    int count = 0;
-    VyrEdge** const pieces = op.SplitEdge(edge, at, count);
-    VyrVertex* const made = pieces[0]->GetEndVertex();
-    std::free(pieces);
-    return made;
+    tree_ = VyrBoxTree(boxes);
   }
-  return nullptr;
-}
+
+  // Null when no edge leads there.
+  VyrVertex* Find(const VyrMathPoint& place) {
+    VyrMathBox box;
+    box.AddInside(place);
+    for (const int i : tree_.Find(box, resolution_)) {
+      for (std::size_t k = 0; k < pieces_[i].size(); ++k) {
+        VyrEdge* const edge = pieces_[i][k];
+        for (VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+          if (vertex->GetMathPoint().DistanceTo(place) < 2 * resolution_) return vertex;
+        }
+        VyrCrvParam at;
+        if (edge->GetCurve()->GetParam(place, at) && edge->GetLimits().IsContaining(at))
+          return Split(pieces_[i], k, at);
+      }
+    }
+    return nullptr;
+  }
+
+private:
+  VyrVertex* Split(std::vector<VyrEdge*>& pieces, std::size_t which, const VyrCrvParam& at) {
+    int count = 0;
+    VyrEdge** const made = op_.SplitEdge(pieces[which], at, count);
+    pieces[which] = made[0];
+    pieces.insert(pieces.end(), made + 1, made + count);
+    std::free(made);
+    return pieces[which]->GetEndVertex();
+  }
+
+  double resolution_;
+  VyrTopologicalOperator& op_;
+  VyrBoxTree tree_;
+  std::vector<std::vector<VyrEdge*>> pieces_;
+};
 
 bool IsOverGap(const VyrEdge* edge, const Gapped& gapped, VyrTopologicalOperator& op) {
-  VyrEdgeCurve* const curve = edge->GetCurve();
-  VyrPCurve* const pcurve = curve->GetPCurve(gapped.surface);
-  if (!pcurve) return false;
   VyrCrvParam middle;
   middle.SetParam(0.5, edge->GetLimits());
-  const VyrSurParam at = pcurve->EvalSurParam(curve->ConvertParam(middle, pcurve));
-  return std::all_of(gapped.faces.begin(), gapped.faces.end(),
-                     [&](VyrFace* face) { return op.CalculatePosition(face, at) == 1; });
+  const VyrMathPoint place = edge->GetCurve()->EvalPoint(middle);
+  return std::all_of(gapped.faces.begin(), gapped.faces.end(), [&](VyrFace* face) {
+    VyrSurParam at;
+    return !face->GetLooseBox().IsContaining(place, face->GetTolerance().GetResolution()) ||
+           !face->GetSurface()->GetParam(place, at) || op.CalculatePosition(face, at) == 1;
+  });
 }
 
 // The edges that lead from the vertex over the gap to the next place where the cut goes on; none when there is no such
@@ -144,10 +178,12 @@ void Bridge(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* cut, VyrBody* 
   VyrTopCutting::DesactivateCutting(whole.Get());
   op.SetWorkingBody(whole.Get());
   VyrAssocTable<VyrVertex*, VyrVertex> stops;  // with the vertex of the cut there
+  VerticesAt places(whole.Get(), op);
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(cut)) {
-    if (VyrVertex* const twin = FindVertexAt(vertex->GetMathPoint(), whole.Get(), op)) stops.Insert(twin, vertex);
+    if (VyrVertex* const twin = places.Find(vertex->GetMathPoint())) stops.Insert(twin, vertex);
   }
   VyrCellHashTable taken;
+  VyrListPtrVyrVertex reached;
   for (int i = 1; i <= stops.Size(); ++i) {
     VyrVertex *const start = stops.GetKey(i), *end = start;
     if (!gapped.ends.Locate(stops.Get(i))) continue;
@@ -165,9 +201,10 @@ void Bridge(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* cut, VyrBody* 
       if (topData->GetJournal()) topData->GetJournal()->ReportCreation({origins[1], gapped.faces[1]}, edge);
     }
     cut->AddDomain(bridge, 3);
-    for (VyrVertex* const twin : {start, end}) op.MergeVertices(*stops.Find(twin), twin);
     VyrTopCutting::DestroyCutting(bridge, face.Get());
+    for (VyrVertex* const twin : {start, end}) reached.AppendIfAbsent(twin);
   }
+  for (VyrVertex* const twin : reached) op.MergeVertices(*stops.Find(twin), twin);
 }
 
 }  // namespace

@@ -3,13 +3,16 @@
 #include "HybridFactories.h"
 #include "HybridTest.h"
 #include "PatchBody.h"
+#include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrCylinder.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
 #include "VyrHybIntersect.h"
+#include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroReplayContext.h"
@@ -361,6 +364,85 @@ TEST_F(Trims, GoOnToTheBorder) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(MeasureArea(result), area, 1e-6);
     EXPECT_EQ(result->GetNbDomains(), 1);
+  }
+}
+
+// A shell with a hole or a notch also cuts what stands in the gap, along its surface there.
+TEST_F(Trims, GoOnOverGaps) {
+  using Corners = std::vector<VyrSurParam>;
+  const auto patches = [](const std::vector<std::vector<Corners>>& faces) {
+    return [=](VyrGeoFactory& f) {
+      PatchBody parts(f);
+      for (const std::vector<Corners>& borders : faces) {
+        VyrPlane* const plane = f.CreatePlane(VyrMathPlane(VyrMathO, kX, kY));
+        std::vector<PatchBody::Loop> loops;
+        for (const Corners& corners : borders) loops.push_back(parts.MakePolygon(plane, corners));
+        parts.AddFace(plane, loops);
+      }
+      return parts.MakeShell();
+    };
+  };
+  const auto wall = [](double start, double length) {
+    return [=](VyrGeoFactory& f) { return MakeSheet(f, {5, start, -3}, {0, length, 0}, {0, 0, 6}); };
+  };
+  const Corners square{{0, 0}, {10, 0}, {10, 10}, {0, 10}};
+  // Bent about the z-axis, and a plane through it that rises by 2 in 7.
+  const Maker bent = [](VyrGeoFactory& f) {
+    PatchBody parts(f);
+    VyrCylinder* const surface = f.CreateCylinder(kAxis, 5, 0, kPi, 0, 10);
+    parts.AddFace(surface, {parts.MakePolygon(surface, {{0, 0}, {5 * kPi, 0}, {5 * kPi, 10}, {0, 10}}),
+                            parts.MakePolygon(surface, {{6, 4}, {6, 6}, {10, 6}, {10, 4}})});
+    return parts.MakeShell();
+  };
+  const double slope = std::hypot(7, 2) / 7, bentHalf = slope * (25 * kPi / 2 + 10);
+  const struct {
+    const char* name;
+    Maker gapped, cut;
+    double area, kept;  // of the second shell, and of its part outside
+  } cases[] = {
+      {"a round hole, a wall that is too short", [](VyrGeoFactory& f) { return MakeHoledSheet(f, 10, 10, 2); },
+       wall(1, 8), 48, 24},
+      {"the same, a wall that stands out", [](VyrGeoFactory& f) { return MakeHoledSheet(f, 10, 10, 2); }, wall(-1, 12),
+       72, 36},
+      {"two slots", patches({{square, {{1, 2}, {1, 3}, {9, 3}, {9, 2}}, {{1, 5}, {1, 6}, {9, 6}, {9, 5}}}}), wall(1, 8),
+       48, 24},
+      {"a notch", patches({{{{0, 0}, {10, 0}, {10, 4}, {3, 4}, {3, 6}, {10, 6}, {10, 10}, {0, 10}}}}), wall(1, 8), 48,
+       24},
+      {"a hole in two faces",
+       patches({{{{0, 0}, {10, 0}, {10, 5}, {6, 5}, {6, 4}, {4, 4}, {4, 5}, {0, 5}}},
+                {{{0, 5}, {4, 5}, {4, 6}, {6, 6}, {6, 5}, {10, 5}, {10, 10}, {0, 10}}}}),
+       wall(1, 8), 48, 24},
+      {"a pipe on the border of a hole", patches({{square, {{4, 4}, {4, 6}, {6, 6}, {6, 4}}}}),
+       Cylinder(AxisAt({6, 5, -3}, kX, kY), 0.5, 6), 6.5 * kPi, 3.25 * kPi},
+      {"a hole in a bent sheet", bent,
+       [](VyrGeoFactory& f) {
+         return MakeSheet(f, {-7, -1, 3}, {14, 0, 4}, {0, 8, 0});
+       },
+       112 * slope, 112 * slope - bentHalf},
+  };
+  for (const auto& it : cases) {
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(it.name + std::string(isSwapped ? ", exchanged" : ""));
+      VyrBody *first = Keep(it.gapped(*factory_)), *second = Keep(it.cut(*factory_));
+      const double gappedArea = MeasureArea(first);
+      EXPECT_NEAR(MeasureArea(second), it.area, 1e-6);
+      if (isSwapped) std::swap(first, second);
+      double areas = 0;
+      for (const VyrHybSelectionMode selection : {POSITIVE_POSITIVE_SIDE, NEGATIVE_NEGATIVE_SIDE}) {
+        const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, selection, TANGENT_DIRECTION));
+        const VyrBody* const result = Run(*op, {first, second});
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetNbDomains(), 1);
+        areas += MeasureArea(result);
+      }
+      EXPECT_NEAR(areas, gappedArea + it.area, 1e-4);
+    }
+    VyrBody *const gapped = Keep(it.gapped(*factory_)), *const cut = Keep(it.cut(*factory_));
+    const std::unique_ptr<VyrHybSplit> op(
+        VyrCreateTopSplitShell(factory_, NewData(), cut, gapped, POSITIVE_POSITIVE_SIDE, TANGENT_DIRECTION));
+    const VyrBody* const result = Run(*op, {cut, gapped});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureArea(result), it.kept, 1e-4) << it.name;
   }
 }
 
