@@ -226,7 +226,7 @@ void VyrFlatBorder::Flatten(int number, double from, double to, int depth) {
     isFlat = isFlat && std::abs(chord ^ tangent) <= kLargestTurn * length * tangent.Norm() && chord * tangent >= 0;
   }
   if (isFlat || depth >= kDeepest) {
-    chords_.push_back({number, from, to, start, end, 2 * sag + kNearEnd * length, length});
+    chords_.push_back({number, false, from, to, start, end, 2 * sag + kNearEnd * length, length});
     return;
   }
   Flatten(number, from, middle, depth + 1);
@@ -240,7 +240,7 @@ void VyrFlatBorder::Bridge(int piece, int next) {
   if (length <= surface_->GetTolerance().GetSmallLength() || PassesPoint(start, end, 0) || PassesPoint(start, end, 1))
     return;
   // The pieces may have passed one another, so a way that comes as near as the gap is wide meets them in any order.
-  chords_.push_back({piece, pieces_[piece].to, pieces_[piece].to, start, end, length, length, true});
+  chords_.push_back({piece, true, pieces_[piece].to, pieces_[piece].to, start, end, length, length});
 }
 
 // Half the integral of u dv - v du, measured from the start of the chain; along a pointed side the way is straight.
@@ -371,8 +371,8 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
     }
     const VyrMathPoint2D centre = EvalAt(piece, middle);
     const double less = std::max(0.3 * (chord.room - smallest), 0.0) + smallest;
-    Meet({chord.piece, chord.from, middle, chord.start, centre, less, chord.whole}, from, to, leaving, best);
-    Meet({chord.piece, middle, chord.to, centre, chord.end, less, chord.whole}, from, to, leaving, best);
+    Meet({chord.piece, false, chord.from, middle, chord.start, centre, less, chord.whole}, from, to, leaving, best);
+    Meet({chord.piece, false, middle, chord.to, centre, chord.end, less, chord.whole}, from, to, leaving, best);
     return;
   }
   // Between the ends the height changes its sign once: close in on it.

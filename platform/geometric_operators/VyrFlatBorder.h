@@ -48,11 +48,11 @@ private:
   // Part of a piece that hardly bends, as a chord with the room that the curve needs beside it.
   struct Chord {
     int piece;
+    bool isBridge;  // from the end of its piece to the next one
     double from, to;
     VyrMathPoint2D start, end;
     double room;
-    double whole;           // length of the chord that it was cut from
-    bool isBridge = false;  // from the end of its piece to the next one
+    double whole;  // length of the chord that it was cut from
   };
   struct Hit {
     double way = 2;  // from 0 to 1 along the way; more when nothing is met

@@ -51,7 +51,7 @@ VyrGeometry* VyrPointOnEdgeCurve::CreateImage(VyrCloneManager& manager) const {
   if (!edgeCurve) return MakeFreePoint(manager, *this);
   std::vector<VyrCurve*> curves;
   std::vector<VyrCrvParam> params;
-  for (const Pair& pair : pairs_) {
+  for (const Pair& pair : GetPairs()) {
     VyrCurve* const image = manager.GetPart(pair.curve);
     if (edgeCurve == curve_) {
       curves.push_back(pair.curve);
@@ -137,7 +137,7 @@ VyrGeometry* VyrPCurve::CreateImage(VyrCloneManager& manager) const {
 
 VyrGeometry* VyrEdgeCurve::CreateImage(VyrCloneManager& manager) const {
   std::vector<Part> parts;
-  for (const Part& part : parts_) {
+  for (const Part& part : GetParts()) {
     VyrCurve* const image = manager.GetPart(part.curve);
     parts.push_back({image, VyrGetImageParam(manager, part.start, *part.curve, *image),
                      VyrGetImageParam(manager, part.end, *part.curve, *image), part.followsLow, part.followsHigh});
@@ -148,7 +148,7 @@ VyrGeometry* VyrEdgeCurve::CreateImage(VyrCloneManager& manager) const {
   for (const Member& member : members_) {
     VyrCurve* const image = manager.GetPart(member.curve);
     const VyrMathTransformation1D change = VyrGetParamChange(manager, *member.curve, *image);
-    members.push_back({image, dynamic_cast<VyrPCurve*>(image), member.map.GetChanged(reference, change, low_, high_)});
+    members.push_back({image, member.map.GetChanged(reference, change, low_, high_)});
   }
   VyrEdgeCurve* const image = CreateEmpty(manager.GetFactory());
   image->low_ = reference * low_;

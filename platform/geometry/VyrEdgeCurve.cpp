@@ -41,6 +41,50 @@ bool AreParamPairs(const VyrMathSetOfPointsND& pairs) {
 
 }  // namespace
 
+// ---- What it keeps
+
+VyrEdgeCurve::History& VyrEdgeCurve::NeedHistory() {
+  if (!history_) history_ = std::make_unique<History>();
+  return *history_;
+}
+
+std::span<const VyrEdgeCurve::Part> VyrEdgeCurve::GetNotedParts() const {
+  return history_ ? std::span<const Part>(history_->parts) : std::span<const Part>();
+}
+
+std::span<const VyrEdgeCurve::Former> VyrEdgeCurve::GetFormers() const {
+  return history_ ? std::span<const Former>(history_->formers) : std::span<const Former>();
+}
+
+VyrEdgeCurve::Made VyrEdgeCurve::GetMade() const {
+  return history_ && history_->made ? *history_->made : Made{low_, high_, gap_};
+}
+
+bool VyrEdgeCurve::ArePlain(const std::vector<Part>& parts) const {
+  if (parts.size() != members_.size() || parts.front().start.GetParam() != low_ ||
+      parts.front().end.GetParam() != high_) {
+    return false;
+  }
+  return std::equal(parts.begin(), parts.end(), members_.begin(), [](const Part& part, const Member& member) {
+    const bool isReversed = part.end < part.start;
+    return part.curve == member.curve && part.followsLow && part.followsHigh && isReversed == member.map.IsReversed();
+  });
+}
+
+std::vector<VyrEdgeCurve::Part> VyrEdgeCurve::GetParts() const {
+  const std::span<const Part> noted = GetNotedParts();
+  std::vector<Part> parts(noted.begin(), noted.end());
+  if (!parts.empty()) return parts;
+  for (const Member& member : members_) {
+    const VyrCrvLimits own = member.curve->GetLimits();
+    const bool isReversed = member.map.IsReversed();
+    parts.push_back({member.curve, isReversed ? own.GetHigh() : own.GetLow(), isReversed ? own.GetLow() : own.GetHigh(),
+                     true, true});
+  }
+  if (!parts.empty()) SetStretch(parts.front(), {members_.front().curve, GetMade().low, GetMade().high});
+  return parts;
+}
+
 // ---- Its curves
 
 VyrCurve* VyrEdgeCurve::GetCurve(int index) const {
@@ -50,9 +94,10 @@ VyrCurve* VyrEdgeCurve::GetCurve(int index) const {
 VyrPCurve* VyrEdgeCurve::GetPCurve(const VyrSurface* surface, VyrPCurve* previous) const {
   bool isPast = previous == nullptr;
   for (const Member& member : members_) {
-    if (!member.pcurve) continue;
-    if (isPast && (!surface || member.pcurve->GetSurface() == surface)) return member.pcurve;
-    isPast = isPast || member.pcurve == previous;
+    if (!member.curve->IsATypeOf(VyrPCurve::kTypeId)) continue;
+    auto* const pcurve = static_cast<VyrPCurve*>(member.curve);
+    if (isPast && (!surface || pcurve->GetSurface() == surface)) return pcurve;
+    isPast = isPast || pcurve == previous;
   }
   return nullptr;
 }
@@ -66,7 +111,7 @@ const VyrEdgeCurve::Member* VyrEdgeCurve::Find(const Members& members, const Vyr
 
 const VyrParamMap* VyrEdgeCurve::FindMap(const VyrCurve* owner) const {
   if (const Member* member = Find(members_, owner)) return &member->map;
-  for (const Former& former : formers_) {
+  for (const Former& former : GetFormers()) {
     if (former.curve.get() == owner) return &former.map;
   }
   return nullptr;
@@ -75,7 +120,8 @@ const VyrParamMap* VyrEdgeCurve::FindMap(const VyrCurve* owner) const {
 bool VyrEdgeCurve::IsContaining(const VyrCurve* curve, short* orientation) const {
   if (!curve) return false;
   bool isInside = curve == this || Find(members_, curve);
-  for (const Part& part : parts_) isInside = isInside || (part.curve != this && part.curve->IsContaining(curve));
+  for (const Part& part : GetNotedParts())
+    isInside = isInside || (part.curve != this && part.curve->IsContaining(curve));
   const VyrParamMap* const map = isInside ? FindMap(curve->GetParamOwner()) : nullptr;
   if (!map) return false;
   if (orientation) *orientation = map->IsReversed() ? -1 : 1;
@@ -96,14 +142,15 @@ VyrEdgeCurve* VyrEdgeCurve::GetContainingCurve() const {
 
 VyrCurve* VyrEdgeCurve::GetOtherPart(const VyrCurve* curve) const {
   const auto contains = [curve](const Part& part) { return part.curve->IsContaining(curve); };
-  if (std::none_of(parts_.begin(), parts_.end(), contains)) return nullptr;
-  const auto other = std::find_if_not(parts_.begin(), parts_.end(), contains);
-  return other == parts_.end() ? nullptr : other->curve;
+  const std::vector<Part> parts = GetParts();
+  if (std::none_of(parts.begin(), parts.end(), contains)) return nullptr;
+  const auto other = std::find_if_not(parts.begin(), parts.end(), contains);
+  return other == parts.end() ? nullptr : other->curve;
 }
 
 void VyrEdgeCurve::GetChildren(VyrListPtrVyrGeometry& children, int) const {
   for (const Member& member : members_) children.Append(member.curve);
-  for (const Part& part : parts_) {
+  for (const Part& part : GetNotedParts()) {
     if (!Find(members_, part.curve)) children.Append(part.curve);
   }
 }
@@ -149,10 +196,9 @@ int VyrEdgeCurve::GetMappingKind(const VyrCurve* a, const VyrCurve* b) const {
 void VyrEdgeCurve::AppendPart(Members& members, double low, double high, const Part& part,
                               const VyrMathSetOfPointsND* pairs) {
   const auto* const edgeCurve = dynamic_cast<const VyrEdgeCurve*>(part.curve);
-  const Member single{part.curve, dynamic_cast<VyrPCurve*>(part.curve), {}};
-  const std::span<const Member> own = edgeCurve ? std::span(edgeCurve->members_) : std::span(&single, 1);
+  const Members own = edgeCurve ? edgeCurve->members_ : Members{{part.curve, {}}};
   if (members.empty()) {
-    members.assign(own.begin(), own.end());
+    members = own;
     return;
   }
   const auto isNew = [&members](const Member& member) { return !Find(members, member.curve); };
@@ -176,8 +222,8 @@ void VyrEdgeCurve::AppendPart(Members& members, double low, double high, const P
   }
   for (const Member& member : own) {
     if (!isNew(member)) continue;
-    members.push_back({member.curve, member.pcurve,
-                       VyrParamMap::Chain(link, back, member.map, low, high, tolerance.GetLengthTolerance() / 10)});
+    members.push_back(
+        {member.curve, VyrParamMap::Chain(link, back, member.map, low, high, tolerance.GetLengthTolerance() / 10)});
   }
 }
 
@@ -185,7 +231,7 @@ void VyrEdgeCurve::AppendPart(Members& members, double low, double high, const P
 std::vector<VyrEdgeCurve::Former> VyrEdgeCurve::FindFormers(const Members& members, double low, double high) const {
   std::vector<Former> gone;
   for (const Member& member : members_) gone.push_back({member.curve, member.map});
-  gone.insert(gone.end(), formers_.begin(), formers_.end());
+  gone.insert(gone.end(), GetFormers().begin(), GetFormers().end());
   std::erase_if(gone, [&members](const Former& former) { return Find(members, former.curve.get()); });
   if (gone.empty()) return gone;
 
@@ -210,10 +256,10 @@ std::vector<VyrEdgeCurve::Former> VyrEdgeCurve::FindFormers(const Members& membe
 
 void VyrEdgeCurve::Assemble(std::vector<Part> parts, const VyrMathSetOfPointsND* pairs) {
   Members members;
-  members.reserve(parts.size());
   const double low = parts.front().start.GetParam(), high = parts.front().end.GetParam();
   for (const Part& part : parts) AppendPart(members, low, high, part, pairs);
-  formers_ = FindFormers(members, low, high);
+  std::vector<Former> formers = FindFormers(members, low, high);
+  if (history_ || !formers.empty()) NeedHistory().formers = std::move(formers);
   low_ = low;
   high_ = high;
   Adopt(std::move(parts), std::move(members));
@@ -222,7 +268,7 @@ void VyrEdgeCurve::Assemble(std::vector<Part> parts, const VyrMathSetOfPointsND*
 void VyrEdgeCurve::AddPart(const Part& part) {
   Members members = members_;
   AppendPart(members, low_, high_, part, nullptr);
-  std::vector<Part> parts = parts_;
+  std::vector<Part> parts = GetParts();
   parts.push_back(part);
   Adopt(std::move(parts), std::move(members));
 }
@@ -230,20 +276,21 @@ void VyrEdgeCurve::AddPart(const Part& part) {
 void VyrEdgeCurve::Adopt(std::vector<Part> parts, Members members) {
   VyrListPtrVyrGeometry before, now;
   GetChildren(before);
-  for (const Part& part : parts_) {
+  for (const Part& part : GetNotedParts()) {
     auto* const edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve);
     if (edgeCurve && edgeCurve->containingTag_ == GetTag()) edgeCurve->containingTag_ = 0;
   }
-  parts_ = std::move(parts);
   members_ = std::move(members);
-  for (const Part& part : parts_) {
+  if (ArePlain(parts)) parts.clear();
+  if (history_ || !parts.empty()) NeedHistory().parts = std::move(parts);
+  for (const Part& part : GetNotedParts()) {
     if (auto* edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve)) edgeCurve->containingTag_ = GetTag();
   }
   GetChildren(now);
   for (VyrGeometry* child : now) AddUse(child);
   for (VyrGeometry* child : before) EndUse(child);
   gap_ = MeasureGap();
-  made_ = {low_, high_, gap_};
+  if (history_) history_->made.reset();
 }
 
 VyrEdgeCurve::Part VyrEdgeCurve::MakePart(VyrCurve* curve, const VyrCrvLimits& limits, int sense) const {
@@ -298,7 +345,8 @@ void VyrEdgeCurve::AssembleCommonPart(VyrCurve* first, const VyrCrvLimits& first
 }
 
 void VyrEdgeCurve::Update() {
-  std::vector<Part> parts = parts_;
+  std::vector<Part> parts = GetParts();
+  const Part former = parts.front();
   for (Part& part : parts) {
     const VyrCrvLimits own = part.curve->GetLimits();
     const VyrCrvLimits last(VyrCrvParam(part.curve->ReadParam(part.start), part.curve),
@@ -320,8 +368,8 @@ void VyrEdgeCurve::Update() {
   // What it has grown by itself, beyond its parts, it keeps as far as its curves still reach.
   std::vector<VyrCrvParam> grownEnds;
   const double equal = GetTolerance().GetParametricTolerance();
-  if (low_ < parts_.front().start.GetParam() - equal) grownEnds.emplace_back(low_, this);
-  if (high_ > parts_.front().end.GetParam() + equal) grownEnds.emplace_back(high_, this);
+  if (low_ < former.start.GetParam() - equal) grownEnds.emplace_back(low_, this);
+  if (high_ > former.end.GetParam() + equal) grownEnds.emplace_back(high_, this);
   Assemble(std::move(parts));
   VyrCrvLimits range = GetLimits();
   for (const VyrCrvParam& end : grownEnds) range.AddInside(ConvertParam(end, this));
@@ -417,14 +465,22 @@ void VyrEdgeCurve::SetRange(double low, double high) {
   const auto isInside = [&](double from, double to) {
     return low >= from - tolerance.GetParametricTolerance() && high <= to + tolerance.GetParametricTolerance();
   };
-  const VyrCurveStretch known{members_.front().curve, std::min(low_, made_.low), std::max(high_, made_.high)};
+  const Made made = GetMade();
+  const VyrCurveStretch known{members_.front().curve, std::min(low_, made.low), std::max(high_, made.high)};
   if (!isInside(known.start, known.end)) {
-    for (Member& member : std::span(members_).subspan(1)) {
+    for (Member& member : std::span(members_.begin() + 1, members_.end())) {
       member.map = VyrExtendMatch(member.map, known, *member.curve, low, high, tolerance.GetResolution());
     }
   }
   VyrCurve::SetRange(low, high);
-  gap_ = isInside(made_.low, made_.high) ? made_.gap : std::max(made_.gap, MeasureGap());
+  gap_ = isInside(made.low, made.high) ? made.gap : std::max(made.gap, MeasureGap());
+  const bool isAsMade = low_ == made.low && high_ == made.high && gap_ == made.gap;
+  if (history_ || !isAsMade) NeedHistory().made = isAsMade ? std::nullopt : std::optional(made);
+}
+
+void VyrEdgeCurve::RaiseGap(double gap) {
+  gap_ = std::max(gap_, gap);
+  if (history_ && history_->made) history_->made->gap = gap_;
 }
 
 void VyrEdgeCurve::AddPieceTo(VyrMathBox& box, double low, double high) const {

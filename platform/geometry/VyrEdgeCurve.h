@@ -1,8 +1,11 @@
 #pragma once
-#include <algorithm>
+#include <memory>
+#include <optional>
+#include <span>
 #include <vector>
 
 #include "VyrCurve.h"
+#include "VyrFewList.h"
 #include "VyrParamMap.h"
 #include "VyrRef.h"
 
@@ -47,7 +50,7 @@ public:
 
   double ReadParam(const VyrCrvParam& at) const override;
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
-  bool IsStraight() const override { return members_.front().curve->IsStraight(); }
+  bool IsStraight() const override { return GetCurve(1)->IsStraight(); }
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
   void GetKnots(double low, double high, std::vector<double>& knots) const override;
   const VyrCurve* GetParamOwner() const override;
@@ -81,7 +84,7 @@ protected:
   // Of the same class and without curves, for an image.
   virtual VyrEdgeCurve* CreateEmpty(VyrGeoFactory* factory) const = 0;
   // For a gap that its maker knows better than the samples do.
-  void RaiseGap(double gap) { gap_ = made_.gap = std::max(gap_, gap); }
+  void RaiseGap(double gap);
 
   void GetMaxRange(double& low, double& high) const override;
   void Grow(double& low, double& high) override;
@@ -92,7 +95,6 @@ private:
   // One curve, with the map from the reference curve's parameters to its own.
   struct Member {
     VyrCurve* curve;
-    VyrPCurve* pcurve;  // the same curve when it is one, else null
     VyrParamMap map;
   };
   // A curve that was replaced. Parameters on it keep their places.
@@ -100,7 +102,17 @@ private:
     VyrRef<VyrCurve> curve;
     VyrParamMap map;
   };
-  using Members = std::vector<Member>;
+  using Members = VyrFewList<Member, 2>;
+  // Range and gap when its curves were last tied: a range that has been wider comes back to this gap.
+  struct Made {
+    double low, high, gap;
+  };
+  // What a plain edge curve can do without.
+  struct History {
+    std::vector<Part> parts;  // none when each of its curves is a part and is followed at both ends
+    std::vector<Former> formers;
+    std::optional<Made> made;  // none while it is the present one
+  };
 
   static const Member* Find(const Members& members, const VyrCurve* curve);
   static void AppendPart(Members& members, double low, double high, const Part& part,
@@ -113,13 +125,17 @@ private:
   double MeasureGapAt(double t) const;
   double MeasureGap() const;
 
-  std::vector<Part> parts_;
+  History& NeedHistory();
+  std::vector<Part> GetParts() const;
+  // Holds all edge curves among the parts.
+  std::span<const Part> GetNotedParts() const;
+  std::span<const Former> GetFormers() const;
+  Made GetMade() const;
+  // The parts follow from the curves.
+  bool ArePlain(const std::vector<Part>& parts) const;
+
   Members members_;
-  std::vector<Former> formers_;
+  std::unique_ptr<History> history_;
   unsigned int containingTag_ = 0;
   double gap_ = 0;
-  // Range and gap when its curves were last tied: a range that has been wider comes back to this gap.
-  struct {
-    double low = 0, high = 0, gap = 0;
-  } made_;
 };

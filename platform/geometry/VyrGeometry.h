@@ -106,9 +106,9 @@ private:
   unsigned int tag_ = 0;
   int uses_ = 0;  // links of live objects, and uses counted by hand
   int pins_ = 0;  // links of removed objects that still stand in memory
-  int references_ = 0;
-  Life life_ = Life::kOutside;
-  bool givenUp_ = false;       // somebody asked for the removal
-  bool keepsParts_ = false;    // and wants what it rests on to stay
-  bool awaitsRunEnd_ = false;  // stands in the registry's list of what may go when the run ends
+  int references_ : 27 = 0;
+  Life life_ : 2 = Life::kOutside;
+  bool givenUp_ : 1 = false;       // somebody asked for the removal
+  bool keepsParts_ : 1 = false;    // and wants what it rests on to stay
+  bool awaitsRunEnd_ : 1 = false;  // stands in the registry's list of what may go when the run ends
 };

@@ -47,7 +47,6 @@ bool LiesOn(const VyrPoint* point, const VyrGeometry* support) {
 }  // namespace
 
 VyrMacroPoint::VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points) : VyrPoint(factory) {
-  points_.reserve(points.Size());
   for (VyrPoint* point : points) {
     if (IsContaining(point)) continue;
     points_.push_back(point);
@@ -63,7 +62,7 @@ void VyrMacroPoint::AddPoint(VyrPoint* point) {
 }
 
 void VyrMacroPoint::RemovePoint(VyrPoint* point) {
-  if (std::erase(points_, point) > 0) EndUse(point);
+  if (points_.EraseIf([point](const VyrPoint* own) { return own == point; }) > 0) EndUse(point);
 }
 
 bool VyrMacroPoint::IsContaining(const VyrPoint* point) const {

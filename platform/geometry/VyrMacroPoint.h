@@ -1,6 +1,5 @@
 #pragma once
-#include <vector>
-
+#include "VyrFewList.h"
 #include "VyrPoint.h"
 
 // Geometry of a vertex: one point for each curve or surface that it lies on. Members keep their own positions, the
@@ -35,5 +34,5 @@ public:
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
 private:
-  std::vector<VyrPoint*, VyrBlockAllocator<VyrPoint*>> points_;
+  VyrFewList<VyrPoint*, 4> points_;  // as many as edges meet, mostly
 };

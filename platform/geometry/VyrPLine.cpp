@@ -21,17 +21,17 @@ void CutRange(double start, double step, double lowBound, double highBound, doub
 
 VyrPLine::VyrPLine(VyrGeoFactory* factory, VyrSurface* surface, const VyrSurParam& start, const VyrSurParam& end)
     : VyrPCurve(factory, surface),
-      start_(start.GetU(), start.GetV(), surface),
-      end_(end.GetU(), end.GetV(), surface),
+      start_(start.GetU(), start.GetV()),
+      end_(end.GetU(), end.GetV()),
       length_(start.DistanceTo(end)) {
   high_ = length_;
 }
 
 void VyrPLine::EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const {
   const double ratio = t / length_;
-  result.uv = {std::lerp(start_.GetU(), end_.GetU(), ratio), std::lerp(start_.GetV(), end_.GetV(), ratio)};
+  result.uv = {std::lerp(start_.GetX(), end_.GetX(), ratio), std::lerp(start_.GetY(), end_.GetY(), ratio)};
   if (order > 0) {
-    result.d1 = {(end_.GetU() - start_.GetU()) / length_, (end_.GetV() - start_.GetV()) / length_};
+    result.d1 = {(end_.GetX() - start_.GetX()) / length_, (end_.GetY() - start_.GetY()) / length_};
   }
   if (order > 1) result.d2 = {};
   if (order > 2) result.d3 = {};
@@ -49,8 +49,8 @@ void VyrPLine::GetMaxRange(double& low, double& high) const {
   const auto moves = [precision](double from, double to) {
     return std::abs(to - from) > precision * (1 + std::abs(from));
   };
-  if (moves(start_.GetU(), end_.GetU())) CutRange(start.uv.GetX(), start.d1.GetX(), lowU, highU, low, high);
-  if (moves(start_.GetV(), end_.GetV())) CutRange(start.uv.GetY(), start.d1.GetY(), lowV, highV, low, high);
+  if (moves(start_.GetX(), end_.GetX())) CutRange(start.uv.GetX(), start.d1.GetX(), lowU, highU, low, high);
+  if (moves(start_.GetY(), end_.GetY())) CutRange(start.uv.GetY(), start.d1.GetY(), lowV, highV, low, high);
 }
 
 void VyrPLine::Grow(double& low, double& high) {
@@ -82,7 +82,7 @@ VyrMathCurve* VyrPLine::GetMathCurve(VyrCrvLimits* limits, int* sameOrientation)
   if (IsStraight()) {
     shape = std::make_unique<VyrMathLine>(start.point, start.d1);
   } else {
-    const std::unique_ptr<VyrMathCurve> iso(GetSurface()->CreateIsoCurve(start_, kind));
+    const std::unique_ptr<VyrMathCurve> iso(GetSurface()->CreateIsoCurve(GetStart(), kind));
     if (!iso) return nullptr;
     shape.reset(PlaceShape(*iso, start.point, start.d1));
   }
@@ -93,8 +93,7 @@ VyrMathCurve* VyrPLine::GetMathCurve(VyrCrvLimits* limits, int* sameOrientation)
 
 VyrPCurve* VyrPLine::CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
                                   double& paramScale) const {
-  const VyrMathPoint2D start = map * VyrMathPoint2D(start_.GetU(), start_.GetV()),
-                       end = map * VyrMathPoint2D(end_.GetU(), end_.GetV());
+  const VyrMathPoint2D start = map * start_, end = map * end_;
   const VyrSurParam from(start.GetX(), start.GetY(), target), to(end.GetX(), end.GetY(), target);
   paramScale = from.DistanceTo(to) / length_;
   return new VyrPLine(factory, target, from, to);

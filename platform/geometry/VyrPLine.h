@@ -11,8 +11,8 @@ public:
   int GetTypeId() const override { return kTypeId; }
 
   // As given, bit for bit.
-  VyrSurParam GetStart() const { return start_; }
-  VyrSurParam GetEnd() const { return end_; }
+  VyrSurParam GetStart() const { return {start_.GetX(), start_.GetY(), GetSurface()}; }
+  VyrSurParam GetEnd() const { return {end_.GetX(), end_.GetY(), GetSurface()}; }
 
   void EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const override;
   bool IsStraight() const override;
@@ -27,6 +27,6 @@ protected:
                           double& paramScale) const override;
 
 private:
-  VyrSurParam start_, end_;
+  VyrMathPoint2D start_, end_;
   double length_;
 };

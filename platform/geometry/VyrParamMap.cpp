@@ -48,14 +48,18 @@ std::vector<double> GetChainBreaks(const VyrParamMap& first, const VyrParamMap& 
 
 }  // namespace
 
+VyrParamMap::VyrParamMap(Nodes nodes, bool isLinear) : table_(std::make_unique<Table>()) {
+  table_->nodes = std::move(nodes);
+  table_->isLinear = isLinear;
+}
+
 VyrParamMap::VyrParamMap(double t0, double t1, double s0, double s1) {
   if (t0 == t1 || s0 == s1 || !std::isfinite(t1 - t0) || !std::isfinite(s1 - s0)) {
     throw VyrKroInputError("ParamMapInRange");
   }
   if (t0 == s0 && t1 == s1) return;
-  isLinear_ = true;
   const double slope = (s1 - s0) / (t1 - t0);
-  nodes_ = {{t0, s0, slope}, {t1, s1, slope}};
+  *this = VyrParamMap({{t0, s0, slope}, {t1, s1, slope}}, true);
 }
 
 VyrParamMap::VyrParamMap(const std::vector<Node>& nodes, const Target& target, double tolerance) {
@@ -68,12 +72,13 @@ VyrParamMap::VyrParamMap(const std::vector<Node>& nodes, const Target& target, d
     target(node);
     return !(std::abs(node.s - read) <= tolerance);
   };
+  std::vector<Node> refined;
   const std::function<void(const Node&, const Node&, int)> refine = [&](const Node& a, const Node& b, int depth) {
     // In the middle of a piece a symmetric miss is null: the places beside it tell.
     Node middle{}, beside{};
     if (depth < kMaxDepth && (misses(a, b, 0.5, middle) || misses(a, b, 0.25, beside) || misses(a, b, 0.75, beside))) {
       refine(a, middle, depth + 1);
-      nodes_.push_back(middle);
+      refined.push_back(middle);
       refine(middle, b, depth + 1);
     }
   };
@@ -82,15 +87,16 @@ VyrParamMap::VyrParamMap(const std::vector<Node>& nodes, const Target& target, d
   std::vector<Node> ends = nodes;
   bool isCut = true;
   for (int turn = 0; isCut && turn < kMostTurns; ++turn) {
-    nodes_.assign(1, ends.front());
+    refined.assign(1, ends.front());
     for (std::size_t i = 1; i < ends.size(); ++i) {
       refine(ends[i - 1], ends[i], 0);
-      nodes_.push_back(ends[i]);
+      refined.push_back(ends[i]);
     }
-    if (!IsMonotone(nodes_)) throw VyrKroInputError("ParamMapInOrder");
-    isCut = LimitSlopes();
-    ends = nodes_;
+    if (!IsMonotone(refined)) throw VyrKroInputError("ParamMapInOrder");
+    isCut = LimitSlopes(refined);
+    ends = refined;
   }
+  *this = VyrParamMap({refined.begin(), refined.end()}, false);
 }
 
 VyrParamMap VyrParamMap::Chain(const VyrParamMap& first, const VyrParamMap& back, const VyrParamMap& third, double low,
@@ -117,15 +123,15 @@ VyrParamMap VyrParamMap::GetChanged(const VyrMathTransformation1D& changeT, cons
   if (GetKind() == kSame) return {lowT, highT, changeS * low, changeS * high};
   VyrParamMap changed = *this;
   const double slope = (changeS * high - changeS * low) / (highT - lowT);
-  for (Node& node : changed.nodes_) node = {changeT * node.t, changeS * node.s, node.slope * slope};
+  for (Node& node : changed.table_->nodes) node = {changeT * node.t, changeS * node.s, node.slope * slope};
   return changed;
 }
 
 // After Fritsch and Carlson: slopes that would make a piece turn back are cut.
-bool VyrParamMap::LimitSlopes() {
+bool VyrParamMap::LimitSlopes(std::vector<Node>& nodes) {
   bool isCut = false;
-  for (std::size_t i = 1; i < nodes_.size(); ++i) {
-    Node &a = nodes_[i - 1], &b = nodes_[i];
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    Node &a = nodes[i - 1], &b = nodes[i];
     const double secant = (b.s - a.s) / (b.t - a.t);
     for (Node* node : {&a, &b}) {
       if (!(node->slope * secant > 0) || !std::isfinite(node->slope)) node->slope = secant, isCut = true;
@@ -141,14 +147,15 @@ bool VyrParamMap::LimitSlopes() {
 }
 
 const VyrParamMap::Node* VyrParamMap::FindPiece(double t) const {
-  const auto after = std::upper_bound(nodes_.begin() + 1, nodes_.end() - 1, t,
+  const Nodes& nodes = table_->nodes;
+  const auto after = std::upper_bound(nodes.begin() + 1, nodes.end() - 1, t,
                                       [](double value, const Node& node) { return value < node.t; });
   return &*after - 1;
 }
 
 double VyrParamMap::EvalPiece(const Node& from, double t, double* slope) const {
   const Node& to = *(&from + 1);
-  if (isLinear_) {
+  if (table_->isLinear) {
     if (slope) *slope = from.slope;
     return std::lerp(from.s, to.s, (t - from.t) / (to.t - from.t));
   }
@@ -160,22 +167,23 @@ double VyrParamMap::EvalPiece(const Node& from, double t, double* slope) const {
 }
 
 double VyrParamMap::Eval(double t) const {
-  return nodes_.empty() ? t : EvalPiece(*FindPiece(t), t, nullptr);
+  return !table_ ? t : EvalPiece(*FindPiece(t), t, nullptr);
 }
 
 double VyrParamMap::EvalSlope(double t) const {
   double slope = 1;
-  if (!nodes_.empty()) EvalPiece(*FindPiece(t), t, &slope);
+  if (table_) EvalPiece(*FindPiece(t), t, &slope);
   return slope;
 }
 
 double VyrParamMap::Invert(double s) const {
-  if (nodes_.empty()) return s;
+  if (!table_) return s;
+  const Nodes& nodes = table_->nodes;
   const double sense = IsReversed() ? -1 : 1;
-  const auto after = std::upper_bound(nodes_.begin() + 1, nodes_.end() - 1, s,
+  const auto after = std::upper_bound(nodes.begin() + 1, nodes.end() - 1, s,
                                       [sense](double value, const Node& node) { return sense * (node.s - value) > 0; });
   const Node &a = *(after - 1), &b = *after;
-  if (isLinear_) return std::lerp(a.t, b.t, (s - a.s) / (b.s - a.s));
+  if (table_->isLinear) return std::lerp(a.t, b.t, (s - a.s) / (b.s - a.s));
   if (sense * (s - a.s) <= 0) return a.t + (s - a.s) / a.slope;
   if (sense * (s - b.s) >= 0) return b.t + (s - b.s) / b.slope;
   // Newton steps on the cubic, kept between two places that enclose the answer.
@@ -193,8 +201,8 @@ double VyrParamMap::Invert(double s) const {
 }
 
 void VyrParamMap::GetBreaks(double low, double high, std::vector<double>& breaks) const {
-  if (isLinear_) return;
-  for (const Node& node : nodes_) {
+  if (GetKind() != kTable) return;
+  for (const Node& node : table_->nodes) {
     if (node.t > low && node.t < high) breaks.push_back(node.t);
   }
 }

@@ -1,7 +1,9 @@
 #pragma once
 #include <functional>
+#include <memory>
 #include <vector>
 
+#include "VyrFewList.h"
 #include "VyrForward.h"
 
 // Strictly monotone map from the parameters of one curve to those of another that runs along the same place: the same
@@ -17,6 +19,12 @@ public:
   using Target = std::function<void(Node& node)>;
 
   VyrParamMap() = default;
+  VyrParamMap(const VyrParamMap& other) : table_(other.table_ ? std::make_unique<Table>(*other.table_) : nullptr) {}
+  VyrParamMap(VyrParamMap&&) noexcept = default;
+  VyrParamMap& operator=(VyrParamMap other) noexcept {
+    table_ = std::move(other.table_);
+    return *this;
+  }
   // Takes t0 to s0 and t1 to s1; s1 lies below s0 when the curves run opposite ways.
   VyrParamMap(double t0, double t1, double s0, double s1);
   // A table through rising nodes, refined until it meets the target within the tolerance. Throws when that is not
@@ -30,8 +38,8 @@ public:
   VyrParamMap GetChanged(const VyrMathTransformation1D& changeT, const VyrMathTransformation1D& changeS, double low,
                          double high) const;
 
-  Kind GetKind() const { return nodes_.empty() ? kSame : nodes_.size() == 2 && isLinear_ ? kLinear : kTable; }
-  bool IsReversed() const { return !nodes_.empty() && nodes_.back().s < nodes_.front().s; }
+  Kind GetKind() const { return !table_ ? kSame : table_->isLinear ? kLinear : kTable; }
+  bool IsReversed() const { return table_ && table_->nodes.back().s < table_->nodes.front().s; }
   double Eval(double t) const;
   double EvalSlope(double t) const;
   double Invert(double s) const;
@@ -39,11 +47,17 @@ public:
   void GetBreaks(double low, double high, std::vector<double>& breaks) const;
 
 private:
+  using Nodes = VyrFewList<Node, 2>;
+  struct Table {
+    VYR_IN_BLOCK_POOL()
+    Nodes nodes;  // two at least
+    bool isLinear = false;
+  };
+  VyrParamMap(Nodes nodes, bool isLinear);
   // Answers whether it changed any.
-  bool LimitSlopes();
+  static bool LimitSlopes(std::vector<Node>& nodes);
   const Node* FindPiece(double t) const;
   double EvalPiece(const Node& from, double t, double* slope) const;
 
-  std::vector<Node> nodes_;
-  bool isLinear_ = false;
+  std::unique_ptr<Table> table_;  // none for the same numbers, which most maps have
 };

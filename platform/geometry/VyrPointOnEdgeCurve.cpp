@@ -8,10 +8,27 @@
 VyrPointOnEdgeCurve::VyrPointOnEdgeCurve(VyrGeoFactory* factory, VyrEdgeCurve* edgeCurve, int count,
                                          VyrCurve* const* curves, const VyrCrvParam* params)
     : VyrPointOnCurve(factory, edgeCurve, VyrCrvParam()) {
+  Pairs pairs;
   for (int i = 0; i < count; ++i) {
-    pairs_.push_back({curves[i], params[i]});
+    pairs.push_back({curves[i], params[i]});
     AddUse(curves[i]);
   }
+  StorePairs(pairs);
+}
+
+VyrPointOnEdgeCurve::Pairs VyrPointOnEdgeCurve::GetPairs() const {
+  Pairs pairs;
+  if (first_) pairs.push_back({first_, param_});
+  if (others_) {
+    for (const Pair& pair : *others_) pairs.push_back(pair);
+  }
+  return pairs;
+}
+
+void VyrPointOnEdgeCurve::StorePairs(const Pairs& pairs) {
+  first_ = pairs.empty() ? nullptr : pairs.front().curve;
+  param_ = pairs.empty() ? VyrCrvParam() : pairs.front().param;
+  others_ = pairs.size() < 2 ? nullptr : std::make_unique<std::vector<Pair>>(pairs.begin() + 1, pairs.end());
 }
 
 VyrEdgeCurve* VyrPointOnEdgeCurve::GetEdgeCurve() const {
@@ -20,8 +37,8 @@ VyrEdgeCurve* VyrPointOnEdgeCurve::GetEdgeCurve() const {
 
 void VyrPointOnEdgeCurve::GetPair(int index, VyrCurve*& curve, VyrCrvParam& param) const {
   const bool isInside = index >= 0 && index < GetNbPairs();
-  curve = isInside ? pairs_[index].curve : nullptr;
-  param = isInside ? pairs_[index].param : VyrCrvParam();
+  curve = isInside ? GetPairs()[index].curve : nullptr;
+  param = isInside ? GetPairs()[index].param : VyrCrvParam();
 }
 
 // A parameter given on another curve of the edge curve is meant on this one.
@@ -35,43 +52,46 @@ VyrPointOnEdgeCurve::Pair VyrPointOnEdgeCurve::MakePair(const VyrEdgeCurve& edge
 
 void VyrPointOnEdgeCurve::SetParam(VyrCurve* curve, const VyrCrvParam& param) {
   const Pair made = MakePair(*GetEdgeCurve(), curve, param);
-  const auto known = std::find_if(pairs_.begin(), pairs_.end(), [&](const Pair& pair) { return pair.curve == curve; });
-  if (known != pairs_.end()) {
+  Pairs pairs = GetPairs();
+  const auto known = std::find_if(pairs.begin(), pairs.end(), [&](const Pair& pair) { return pair.curve == curve; });
+  if (known != pairs.end()) {
     *known = made;
     NoteChange();
   } else {
     AddUse(curve);
-    pairs_.push_back(made);
+    pairs.push_back(made);
   }
+  StorePairs(pairs);
 }
 
 void VyrPointOnEdgeCurve::SetPairs(const VyrListPtr<VyrCurve>& curves, const VyrRawColl<VyrCrvParam>& params,
                                    VyrEdgeCurve* edgeCurve) {
   if (!VyrIsIn(GetFactory(), edgeCurve)) throw VyrKroInputError("PointOnEdgeCurveInCurve");
   if (curves.Size() != params.Size()) throw VyrKroInputError("PointOnEdgeCurveInPairs");
-  std::vector<Pair> pairs;
+  Pairs pairs;
   for (int i = 1; i <= curves.Size(); ++i) pairs.push_back(MakePair(*edgeCurve, curves[i], params[i]));
   const auto isPlace = [&](const Pair& pair) { return !edgeCurve->ConvertParam(pair.param, edgeCurve).IsUnset(); };
   if (std::none_of(pairs.begin(), pairs.end(), isPlace)) throw VyrKroInputError("PointOnEdgeCurveInPairs");
   for (const Pair& pair : pairs) AddUse(pair.curve);
-  for (const Pair& pair : pairs_) EndUse(pair.curve);
-  pairs_ = std::move(pairs);
+  for (const Pair& pair : GetPairs()) EndUse(pair.curve);
+  StorePairs(pairs);
   ReplaceUse(curve_, static_cast<VyrCurve*>(edgeCurve));
 }
 
 VyrMathPoint VyrPointOnEdgeCurve::GetMathPoint() const {
-  return pairs_.front().curve->EvalPoint(pairs_.front().param);
+  return first_->EvalPoint(param_);
 }
 
 bool VyrPointOnEdgeCurve::GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const {
   if (!curve) return false;
-  for (const Pair& pair : pairs_) {
+  const Pairs pairs = GetPairs();
+  for (const Pair& pair : pairs) {
     if (pair.param.IsOnCurve(curve)) {
       param = pair.param;
       return true;
     }
   }
-  for (const Pair& pair : pairs_) {
+  for (const Pair& pair : pairs) {
     const VyrCrvParam converted = GetEdgeCurve()->ConvertParam(pair.param, curve);
     if (converted.IsUnset()) continue;
     param = converted;
@@ -79,7 +99,7 @@ bool VyrPointOnEdgeCurve::GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& para
   }
   // The curve of a face's border, which the edge curve does not know, may have been rebuilt too.
   const auto* const border = dynamic_cast<const VyrEdgeCurve*>(curve);
-  for (const Pair& pair : pairs_) {
+  for (const Pair& pair : pairs) {
     const VyrCrvParam converted =
         border && pair.curve == curve ? border->ConvertParam(pair.param, curve) : VyrCrvParam();
     if (converted.IsUnset()) continue;
@@ -91,5 +111,5 @@ bool VyrPointOnEdgeCurve::GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& para
 
 void VyrPointOnEdgeCurve::GetChildren(VyrListPtrVyrGeometry& children, int mask) const {
   VyrPointOnCurve::GetChildren(children, mask);
-  for (const Pair& pair : pairs_) children.Append(pair.curve);
+  for (const Pair& pair : GetPairs()) children.Append(pair.curve);
 }

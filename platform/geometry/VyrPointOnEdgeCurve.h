@@ -1,6 +1,8 @@
 #pragma once
+#include <memory>
 #include <vector>
 
+#include "VyrFewList.h"
 #include "VyrPointOnCurve.h"
 
 // Place on one edge curve: the end of an edge, a cut, a contact. It stores pairs (curve, parameter), the first one
@@ -17,7 +19,7 @@ public:
   VyrEdgeCurve* GetEdgeCurve() const;
 
   // Index from 0.
-  int GetNbPairs() const { return static_cast<int>(pairs_.size()); }
+  int GetNbPairs() const { return (first_ ? 1 : 0) + (others_ ? static_cast<int>(others_->size()) : 0); }
   void GetPair(int index, VyrCurve*& curve, VyrCrvParam& param) const;
 
   // Adds or corrects the pair of one curve; the others stay.
@@ -36,5 +38,11 @@ private:
   };
   static Pair MakePair(const VyrEdgeCurve& edgeCurve, VyrCurve* curve, const VyrCrvParam& param);
 
-  std::vector<Pair> pairs_;
+  using Pairs = VyrFewList<Pair, 2>;
+  Pairs GetPairs() const;
+  void StorePairs(const Pairs& pairs);
+
+  // The first pair is this curve with the parameter of the base class. Most points have no other one.
+  VyrCurve* first_ = nullptr;
+  std::unique_ptr<std::vector<Pair>> others_;
 };

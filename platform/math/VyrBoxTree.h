@@ -10,7 +10,7 @@ public:
   VyrBoxTree() = default;
   explicit VyrBoxTree(const std::vector<VyrMathBox>& boxes);
 
-  const VyrMathBox& GetBox() const { return nodes_.empty() ? empty_ : nodes_[0].box; }
+  VyrMathBox GetBox() const { return nodes_.empty() ? VyrMathBox() : nodes_[0].box; }
 
   // Numbers of the boxes that come within the tolerance, in rising order.
   std::vector<int> Find(const VyrMathBox& box, double tolerance = 0) const;
@@ -30,7 +30,6 @@ private:
   void Build(const std::vector<VyrMathBox>& boxes, int* from, int* to);
 
   std::vector<Node> nodes_;
-  VyrMathBox empty_;
 };
 
 template <class Test, class Found>

@@ -9,7 +9,7 @@
 class VyrBlockPool {
 public:
   // Sizes of blocks are multiples of it.
-  static constexpr std::size_t kGrain = 16;
+  static constexpr std::size_t kGrain = 8;
 
   static void* Allocate(std::size_t size);
   // With the size that was asked for.
@@ -33,7 +33,10 @@ struct VyrBlockAllocator {
   VyrBlockAllocator() = default;
   template <class U>
   VyrBlockAllocator(const VyrBlockAllocator<U>&) {}
-  T* allocate(std::size_t count) { return static_cast<T*>(VyrBlockPool::Allocate(count * sizeof(T))); }
+  T* allocate(std::size_t count) {
+    static_assert(alignof(T) <= VyrBlockPool::kGrain);
+    return static_cast<T*>(VyrBlockPool::Allocate(count * sizeof(T)));
+  }
   void deallocate(T* items, std::size_t count) noexcept { VyrBlockPool::Free(items, count * sizeof(T)); }
   template <class U>
   bool operator==(const VyrBlockAllocator<U>&) const {

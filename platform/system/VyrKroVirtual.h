@@ -7,17 +7,11 @@ class VyrKroObjectLink;
 // interfaces that stand on the object. A copy has no such link.
 class VyrKroVirtual {
 public:
-  VyrKroVirtual() = default;
-  VyrKroVirtual(const VyrKroVirtual&) {}
-  VyrKroVirtual& operator=(const VyrKroVirtual&) { return *this; }
   virtual ~VyrKroVirtual();
 
   static const VyrKroVirtualMetaClass* StaticMetaClass();
   virtual const VyrKroVirtualMetaClass* GetMetaClass() const { return StaticMetaClass(); }
 
-  void SetObjectLink(VyrKroObjectLink* link) { link_ = link; }
-  VyrKroObjectLink* GetObjectLink() const { return link_; }
-
-private:
-  VyrKroObjectLink* link_ = nullptr;
+  void SetObjectLink(VyrKroObjectLink* link);
+  VyrKroObjectLink* GetObjectLink() const;
 };

@@ -232,7 +232,8 @@ void NewTopoProtectedUtilities::DismantleLoop(VyrLoop* loop, VyrListPtrVyrEdge& 
                                               VyrRawColl<VyrCrvLimits>& limits, VyrRawCollint& orientations) {
   const VyrCell* const face = loop ? loop->GetBoundedCell(nullptr) : nullptr;
   if (!face) return VyrKronull();
-  for (const VyrBorderUse& use : VyrFaceBorder::Get(static_cast<const VyrFace*>(face)).GetUses()) {
+  for (const auto border = VyrFaceBorder::Get(static_cast<const VyrFace*>(face));
+       const VyrBorderUse& use : border->GetUses()) {
     if (use.loop != loop || !use.edge) continue;
     edges.Append(use.edge);
     pcurves.Append(use.pcurve);

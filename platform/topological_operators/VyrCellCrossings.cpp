@@ -197,7 +197,7 @@ bool CoverMiddle(const VyrFace& a, const VyrFace& b, double tolerance = -1.0) {
 
 // How far two faces may reach into each other through the gaps of their edges and of their common vertices.
 double GetPlay(const VyrFace& a, const VyrFace& b) {
-  double gap = std::max(VyrFaceBorder::Get(&a).GetGap(), VyrFaceBorder::Get(&b).GetGap());
+  double gap = std::max(VyrFaceBorder::Get(&a)->GetGap(), VyrFaceBorder::Get(&b)->GetGap());
   VyrListPtrVyrCell vertices;
   a.GetAllCells(vertices, 0);
   for (const VyrCell* const vertex : vertices) {
@@ -280,14 +280,14 @@ std::optional<std::pair<VyrCrvParam, VyrCrvParam>> FindSelfCrossing(VyrCurve* cu
 
 bool VyrVisitBorderCrossings(VyrFace* face,
                              const std::function<bool(VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact)>& visit) {
-  const VyrFaceBorder& border = VyrFaceBorder::Get(face);
-  const std::vector<VyrBorderUse>& uses = border.GetUses();
+  const auto border = VyrFaceBorder::Get(face);
+  const std::vector<VyrBorderUse>& uses = border->GetUses();
   for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
     VyrMathBox box;
     VyrEdge* const edge = uses[i].edge;
     if (!edge || !edge->GetBoundingBox(box)) continue;
     if (VyrFindSelfCrossing(edge) && visit(edge, edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
-    for (const int near : border.FindUsesNear(box, 0)) {
+    for (const int near : border->FindUsesNear(box, 0)) {
       if (near <= i || !uses[near].edge) continue;
       const auto contact = FindBorderContact(uses[i], uses[near]);
       if (contact && visit(edge, uses[near].edge, *contact)) return true;

@@ -179,7 +179,8 @@ void VyrCheckerBody::CheckFace(VyrFace* face) {
 // Outer loops hold the face, inner ones keep it outside.
 void VyrCheckerBody::CheckLoops(VyrFace* face) {
   VyrFlatBorder border(face->GetSurface(), face->GetGeometryOrientation());
-  const std::vector<VyrBorderUse>& uses = VyrFaceBorder::Get(face).GetUses();
+  const auto own = VyrFaceBorder::Get(face);
+  const std::vector<VyrBorderUse>& uses = own->GetUses();
   std::vector<VyrFlatBorder::Piece> chain;
   for (std::size_t i = 0; i < uses.size(); ++i) {
     const VyrBorderUse& use = uses[i];

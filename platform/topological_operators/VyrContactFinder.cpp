@@ -357,7 +357,7 @@ void VyrContactFinder::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
   sides[number] = MakeSide(edge, point, onCurve);
   sides[1 - number] = MakeSide(face, place, at);
   double doubt = face->GetSurface()->EvalPoint(at).DistanceTo(point);
-  if (place.position == 0 && !VyrFaceBorder::Get(face).GetFlatBorder().IsInside({at.GetU(), at.GetV()})) {
+  if (place.position == 0 && !VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()})) {
     doubt += place.vertex ? place.vertex->GetMathPoint().DistanceTo(point)
                           : place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point);
   }
@@ -723,7 +723,7 @@ bool VyrContactFinder::FindBeneath(int number, const Piece& piece, Beneath& bene
       }
       // So near to a border the exact place tells.
       if (!beneath.isInside)
-        beneath = {face, VyrFaceBorder::Get(face).GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})};
+        beneath = {face, VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()})};
     }
     if (!isOnBorder) return false;
   }

@@ -227,7 +227,7 @@ void VyrDisconnector::PartFaces() {
     short orientation = 1;
     VyrSurface* const surface = one.face->GetSurface(&orientation);
     VyrFaceArrangement arrangement(surface, orientation);
-    for (const VyrBorderUse& use : VyrFaceBorder::Get(one.face).GetUses()) {
+    for (const auto border = VyrFaceBorder::Get(one.face); const VyrBorderUse& use : border->GetUses()) {
       if (use.edge) arrangement.AddBorder({use.edge, use.pcurve}, use.side);
     }
     for (const Cut& cut : one.cuts) {

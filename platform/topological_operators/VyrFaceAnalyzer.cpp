@@ -53,7 +53,7 @@ int VyrFaceAnalyzer::GetFillet(double& radius, VyrFilletRadiusType& radiusType, 
   face_->GetParamLimits(limits);
   const double sides[2] = {getAcross(limits.GetLow()), getAcross(limits.GetHigh())};
   bool isSmooth[2] = {false, false};
-  for (const VyrBorderUse& use : VyrFaceBorder::Get(face_).GetUses()) {
+  for (const auto border = VyrFaceBorder::Get(face_); const VyrBorderUse& use : border->GetUses()) {
     if (!use.edge) continue;
     const VyrCrvParam middle(0.5 * (use.start.GetParam() + use.end.GetParam()), use.pcurve);
     const double across = getAcross(use.pcurve->EvalSurParam(middle));

@@ -149,7 +149,7 @@ int VyrFaceJoiner::FindGroup(VyrFace* face) {
   const auto [place, isNew] = numbers_.try_emplace(face, static_cast<int>(groups_.size()));
   if (!isNew) return FindRoot(place->second);
   VyrMathPoint2D low, high;
-  VyrFaceBorder::Get(face).GetFlatBorder().GetExtremities(low, high);
+  VyrFaceBorder::Get(face)->GetFlatBorder().GetExtremities(low, high);
   Group group{{face}, {}, {low.GetX(), low.GetY()}, {high.GetX(), high.GetY()}};
   groups_.push_back(std::move(group));
   parents_.push_back(place->second);

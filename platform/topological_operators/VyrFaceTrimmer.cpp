@@ -79,7 +79,7 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
   VyrMathBox box;
   pcurve->GetBoundingBox(box, &limits);
   const double resolution = face_->GetTolerance().GetResolution();
-  for (const VyrBorderUse& use : VyrFaceBorder::Get(face_).GetUses()) {
+  for (const auto border = VyrFaceBorder::Get(face_); const VyrBorderUse& use : border->GetUses()) {
     if (!use.edge || (only_ && use.loop != only_)) continue;
     const VyrCrvLimits others(use.start, use.end);
     VyrMathBox other;
@@ -147,7 +147,7 @@ int VyrFaceTrimmer::Judge(const VyrPCurve* pcurve, double from, double to) const
   }
   VyrPCrvEvalLocal local;
   pcurve->EvalUVAt(0.5 * (from + to), 0, local);
-  return VyrFaceBorder::Get(face_).GetFlatBorder().IsInside(local.uv) ? -1 : 1;
+  return VyrFaceBorder::Get(face_)->GetFlatBorder().IsInside(local.uv) ? -1 : 1;
 }
 
 VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {
@@ -157,7 +157,7 @@ VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {
   if (!only_ || (place.position == 0 && only_->Owns(place.edge))) return place;
   VyrFlatBorder border(face_->GetSurface(), face_->GetGeometryOrientation());
   std::vector<VyrFlatBorder::Piece> chain;
-  for (const VyrBorderUse& use : VyrFaceBorder::Get(face_).GetUses()) {
+  for (const auto whole = VyrFaceBorder::Get(face_); const VyrBorderUse& use : whole->GetUses()) {
     if (use.loop == only_ && use.edge) chain.push_back({use.pcurve, use.start.GetParam(), use.end.GetParam()});
   }
   border.AddChain(chain);

@@ -74,7 +74,7 @@ VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * 
   std::unordered_map<const VyrEdge*, std::vector<Use>> uses;
   for (int i = 0; i < faces.Size(); ++i) {
     numbers.emplace(faces[i + 1], i);
-    for (const VyrBorderUse& use : VyrFaceBorder::Get(faces[i + 1]).GetUses()) {
+    for (const auto border = VyrFaceBorder::Get(faces[i + 1]); const VyrBorderUse& use : border->GetUses()) {
       if (!use.edge || std::abs(use.side) != 1) continue;
       std::vector<Use>& around = uses[use.edge];
       if (around.empty()) edges.push_back(use.edge);

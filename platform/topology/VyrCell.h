@@ -82,10 +82,10 @@ protected:
   void PutGeometry(VyrGeometry* geometry) { ReplaceUse(geometry_, geometry); }
 
 private:
-  VyrGeometry* geometry_ = nullptr;
-  short orientation_ = 1;
-  int closingMark_ = 0;
   // Body that made the cell, by its tag: the cell may outlive it.
   unsigned int makerTag_ = 0;
+  VyrGeometry* geometry_ = nullptr;
   std::unique_ptr<VyrLyingLinks> lyingLinks_;
+  signed char orientation_ = 1;
+  signed char closingMark_ = 0;
 };

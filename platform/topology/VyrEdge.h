@@ -80,6 +80,6 @@ private:
                    VyrMathVector& normal) const;
   bool HasFaceBeside(const VyrPCurve& pcurve, const VyrFace& face, short side) const;
 
-  VyrPointOnEdgeCurve* endPoints_[2] = {nullptr, nullptr};
   VyrTopSharpness stored_;
+  VyrPointOnEdgeCurve* endPoints_[2] = {nullptr, nullptr};
 };

@@ -21,11 +21,18 @@
 
 VyrFace::VyrFace(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}
 
-VyrFace::~VyrFace() = default;
+VyrFace::~VyrFace() {
+  VyrFaceBorder::Forget(*this);
+}
 
 bool VyrFace::GetBoundingBox(VyrMathBox& box) const {
   if (!GetSurface()) return VyrTopology::GetBoundingBox(box);
-  box = ClipToModel(VyrFaceBorder::GetBoxOf(this));
+  if (isBoxTight_) {
+    box = box_;
+  } else {
+    box = ClipToModel(VyrFaceBorder::Get(this)->GetBox());
+    if (IsFrozen()) box_ = box, isBoxTight_ = true;
+  }
   return !box.IsEmpty();
 }
 
@@ -86,7 +93,7 @@ void VyrFace::GetAdjacentFaces(const VyrTopology* within, VyrListPtrVyrFace& fac
 }
 
 void VyrFace::GetParamLimits(VyrSurLimits& limits) const {
-  limits = VyrFaceBorder::Get(this).GetParamLimits();
+  limits = VyrFaceBorder::Get(this)->GetParamLimits();
 }
 
 // The deeper inside the better: smaller and smaller distances from the border are tried, each in the middle of the
@@ -94,12 +101,12 @@ void VyrFace::GetParamLimits(VyrSurLimits& limits) const {
 bool VyrFace::GetInnerParam(VyrSurParam& param) const {
   const VyrSurface* const surface = GetSurface();
   if (!surface) return false;
-  const VyrFaceBorder& border = VyrFaceBorder::Get(this);
-  const VyrSurLimits& limits = border.GetParamLimits();
+  const auto border = VyrFaceBorder::Get(this);
+  const VyrSurLimits& limits = border->GetParamLimits();
   std::vector<VyrSurParam> places{limits.GetParam(0.5, 0.5)};
   std::vector<VyrMathPoint> middles;
   const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
-  for (const VyrBorderUse& use : border.GetUses()) {
+  for (const VyrBorderUse& use : border->GetUses()) {
     if (!use.edge || use.side == 2) continue;
     VyrCrvParam middle;
     middle.SetParam(0.5, use.start, use.end);
@@ -115,7 +122,7 @@ bool VyrFace::GetInnerParam(VyrSurParam& param) const {
     }
   }
   VyrMathPoint low, high;
-  border.GetBox().GetExtremities(low, high);
+  border->GetBox().GetExtremities(low, high);
   const double resolution = GetTolerance().GetResolution();
   for (double room = low.DistanceTo(high) / 8;; room /= 4) {
     for (const VyrSurParam& place : places) {

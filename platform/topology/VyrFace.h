@@ -45,6 +45,8 @@ private:
   friend class VyrFaceBorder;
   bool FindLooseBox(VyrMathBox& box) const;
 
-  mutable std::unique_ptr<VyrFaceBorder> border_;
-  mutable VyrMathBox looseBox_;  // of a frozen face, once it was asked
+  // Of a frozen face, once it was asked: the loose box or the tight one.
+  mutable bool isBoxTight_ = false;
+  mutable int borderPlace_ = -1;  // among the borders that stand ready
+  mutable VyrMathBox box_;
 };

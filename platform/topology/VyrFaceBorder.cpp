@@ -1,7 +1,8 @@
 #include "VyrFaceBorder.h"
 
-#include <array>
+#include <utility>
 
+#include "VyrBlockPool.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -15,59 +16,62 @@
 #include "VyrTorus.h"
 #include "VyrVertex.h"
 
-const VyrFaceBorder& VyrFaceBorder::Get(const VyrFace* face) {
-  std::unique_ptr<VyrFaceBorder>& kept = face->border_;
-  if (kept) kept->StopWaiting();
-  if (kept && kept->hasOnlyBox_) kept.reset();
-  if (kept && (kept->isFinal_ || kept->checkedAt_ == VyrGeometry::GetLastChange())) return *kept;
-  if (kept && kept->sources_ == ReadSources(face)) {
-    kept->checkedAt_ = VyrGeometry::GetLastChange();
-    kept->isFinal_ = face->IsFrozen();
-  } else {
-    kept = std::make_unique<VyrFaceBorder>(face);
-  }
-  return *kept;
-}
-
-// ---- Borders that have served for their boxes only. Nobody refers to them.
+// ---- Borders that stand ready
 
 namespace {
-std::array<VyrFaceBorder*, 1024> waiting{};
-int nextPlace = 0;
+constexpr int kReady = 1024;
+
+struct Place {
+  std::shared_ptr<VyrFaceBorder> border;
+  const VyrFace* face = nullptr;
+  bool isAsked = false;  // since the last turn through all places
+};
+
+// Never destroyed: faces may be released by global objects at the end of the process.
+std::vector<Place>& GetPlaces() {
+  static auto* const places = new std::vector<Place>(kReady);
+  return *places;
+}
+
+// The next place whose border was not asked for a whole turn.
+int FindPlace() {
+  static int next = 0;
+  do {
+    next = (next + 1) % kReady;
+  } while (std::exchange(GetPlaces()[next].isAsked, false));
+  return next;
+}
 }  // namespace
 
-const VyrMathBox& VyrFaceBorder::GetBoxOf(const VyrFace* face) {
-  const std::unique_ptr<VyrFaceBorder>& kept = face->border_;
-  if (kept && kept->isFinal_) return kept->box_;
-  const bool isNew = !kept;
-  Get(face);
-  if (isNew && kept->isFinal_) kept->WaitForOthers();
-  return kept->box_;
+std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::Get(const VyrFace* face) {
+  if (face->borderPlace_ >= 0) {
+    Place& own = GetPlaces()[face->borderPlace_];
+    own.isAsked = true;
+    if (own.border->IsUpToDate(face)) return own.border;
+  }
+  auto border = std::allocate_shared<VyrFaceBorder>(VyrBlockAllocator<VyrFaceBorder>(), face);
+  if (face->borderPlace_ < 0) {
+    const int place = FindPlace();
+    if (const VyrFace* const former = GetPlaces()[place].face) Forget(*former);
+    GetPlaces()[place].face = face;
+    face->borderPlace_ = place;
+  }
+  GetPlaces()[face->borderPlace_].border = border;
+  return border;
 }
 
-void VyrFaceBorder::WaitForOthers() {
-  if (VyrFaceBorder* const oldest = waiting[nextPlace]) oldest->LeaveOnlyBox();
-  waiting[nextPlace] = this;
-  place_ = nextPlace;
-  nextPlace = (nextPlace + 1) % static_cast<int>(waiting.size());
+void VyrFaceBorder::Forget(const VyrFace& face) {
+  if (face.borderPlace_ >= 0) GetPlaces()[face.borderPlace_] = Place();
+  face.borderPlace_ = -1;
 }
 
-void VyrFaceBorder::StopWaiting() {
-  if (place_ >= 0) waiting[place_] = nullptr;
-  place_ = -1;
-}
-
-void VyrFaceBorder::LeaveOnlyBox() {
-  StopWaiting();
-  hasOnlyBox_ = true;
-  sources_ = std::vector<Source>();  // an empty list in braces would keep the memory
-  uses_ = std::vector<VyrBorderUse>();
-  flat_.reset();
-  tree_ = {};
-}
-
-VyrFaceBorder::~VyrFaceBorder() {
-  StopWaiting();
+bool VyrFaceBorder::IsUpToDate(const VyrFace* face) {
+  if (isFinal_ || checkedAt_ == VyrGeometry::GetLastChange()) return true;
+  if (sources_ != ReadSources(face)) return false;
+  checkedAt_ = VyrGeometry::GetLastChange();
+  isFinal_ = face->IsFrozen();
+  if (isFinal_) sources_ = std::vector<Source>();
+  return true;
 }
 
 // Everything that can change under a face, edge by edge.
@@ -114,6 +118,7 @@ VyrFaceBorder::VyrFaceBorder(const VyrFace* face)
   }
   FindLimits(face->GetSurface());
   FindBox(face->GetSurface());
+  if (isFinal_) sources_ = std::vector<Source>();  // an empty list in braces would keep the memory
 }
 
 void VyrFaceBorder::AddLoop(const VyrFace* face, VyrLoop* loop, short location) {

@@ -1,8 +1,8 @@
 #pragma once
+#include <memory>
 #include <optional>
 #include <vector>
 
-#include "VyrBlockPool.h"
 #include "VyrBoxTree.h"
 #include "VyrCrvParam.h"
 #include "VyrFlatBorder.h"
@@ -20,20 +20,18 @@ struct VyrBorderUse {
   VyrMathVector2D shift;   // whole periods that join the p-curve to the one before it
 };
 
-// Border of a face in its parameter plane and in space. Built once for each state of the face, which keeps it.
+// Border of a face in its parameter plane and in space. It takes more than half as much memory as the face, so only
+// those of the faces that were asked last stand ready.
 class VyrFaceBorder {
 public:
-  VYR_IN_BLOCK_POOL()
   // Built anew when the face has changed. Throws for a face without surface, or with a border edge that has no place on
   // it.
-  static const VyrFaceBorder& Get(const VyrFace* face);
-  // Box of the face in space. A frozen face keeps it; the border, which takes more than half as much memory as the
-  // face, goes if it has served for nothing else when the boxes of many other faces were asked.
-  static const VyrMathBox& GetBoxOf(const VyrFace* face);
+  static std::shared_ptr<const VyrFaceBorder> Get(const VyrFace* face);
+  // For a face that goes.
+  static void Forget(const VyrFace& face);
   explicit VyrFaceBorder(const VyrFace* face);
   VyrFaceBorder(const VyrFaceBorder&) = delete;
   VyrFaceBorder& operator=(const VyrFaceBorder&) = delete;
-  ~VyrFaceBorder();
 
   // Loop after loop, in walking order.
   const std::vector<VyrBorderUse>& GetUses() const { return uses_; }
@@ -59,9 +57,7 @@ private:
   void FindLimits(const VyrSurface* surface);
   void FindBox(const VyrSurface* surface);
   void AddExtremes(const VyrSurface* surface);
-  void WaitForOthers();
-  void StopWaiting();
-  void LeaveOnlyBox();
+  bool IsUpToDate(const VyrFace* face);
 
   std::vector<Source> sources_;
   unsigned long checkedAt_;
@@ -72,6 +68,4 @@ private:
   VyrSurLimits limits_;
   VyrMathBox box_;
   double gap_ = 0;
-  int place_ = -1;  // among the borders that have served for their boxes only
-  bool hasOnlyBox_ = false;
 };

@@ -15,7 +15,7 @@
 namespace {
 // The nearest vertex, else the nearest edge, within the tolerance.
 bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double tolerance, VyrFacePlace& place) {
-  const VyrFaceBorder& border = VyrFaceBorder::Get(&face);
+  const auto border = VyrFaceBorder::Get(&face);
   const double resolution = face.GetTolerance().GetResolution();
   const VyrMathBox box(point, point);
   double nearestEdge = VyrMathInfinite, nearestVertex = VyrMathInfinite;
@@ -26,9 +26,9 @@ bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double toleran
     place.vertex = vertex;
     return true;
   };
-  const double reach = tolerance >= 0 ? tolerance : std::max(resolution, border.GetGap());
-  for (int i : border.FindUsesNear(box, reach)) {
-    const VyrBorderUse& use = border.GetUses()[i];
+  const double reach = tolerance >= 0 ? tolerance : std::max(resolution, border->GetGap());
+  for (int i : border->FindUsesNear(box, reach)) {
+    const VyrBorderUse& use = border->GetUses()[i];
     if (!use.edge) {
       meetVertex(use.vertex, use.vertex->GetMathPoint(), tolerance >= 0 ? tolerance : resolution);
       continue;
@@ -62,7 +62,7 @@ VyrFacePlace VyrLocateInFace(const VyrFace* face, const VyrSurParam& at, double 
   if (FindOnBorder(*face, face->GetSurface()->EvalPoint(at), tolerance, place)) {
     place.position = 0;
   } else {
-    place.position = VyrFaceBorder::Get(face).GetFlatBorder().IsInside({at.GetU(), at.GetV()}) ? -1 : 1;
+    place.position = VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()}) ? -1 : 1;
   }
   return place;
 }

@@ -82,12 +82,12 @@ bool VyrFace::FindLooseBox(VyrMathBox& box) const {
 }
 
 VyrMathBox VyrFace::GetLooseBox() const {
-  if (!looseBox_.IsEmpty()) return looseBox_;
+  if (!box_.IsEmpty()) return box_;
   VyrMathBox box;
   if (!FindLooseBox(box)) {
     box.SetEmpty();
     GetBoundingBox(box);
   }
-  if (IsFrozen()) looseBox_ = box;
+  if (IsFrozen()) box_ = box;
   return box;
 }

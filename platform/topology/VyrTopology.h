@@ -87,8 +87,9 @@ protected:
 
 private:
   friend class VyrBody;
-  VyrUseList uses_{VyrUseList::kHeld};
-  VyrUseList holders_{VyrUseList::kHolders};
+  // The attribute lets what follows stand in the room that the lists leave at their ends.
+  [[no_unique_address]] VyrUseList uses_{VyrUseList::kHeld};
   const Role role_;
   bool frozen_ = false, polyhedral_ = false, protected_ = false;
+  [[no_unique_address]] VyrUseList holders_{VyrUseList::kHolders};
 };

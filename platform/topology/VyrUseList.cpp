@@ -3,13 +3,15 @@
 #include <utility>
 
 VyrUse* VyrUseList::Get(int position) const {
-  if (position < 1 || position > count_) return nullptr;
+  if (position < 1 || position > Size()) return nullptr;
   CloseHoles(position);
   return slots_[position - 1];
 }
 
 int VyrUseList::GetPosition(const VyrUse* use) const {
-  while (static_cast<unsigned>(GetSlot(use)) >= dense_) CloseHoles(dense_ + 1);
+  while (HasHoles() && (!long_ || static_cast<unsigned>(GetSlot(use)) >= long_->dense)) {
+    CloseHoles(long_ ? long_->dense + 1 : count_);
+  }
   return GetSlot(use) + 1;
 }
 
@@ -21,19 +23,20 @@ VyrUseList::Few VyrUseList::Find(const VyrTopology* other) const {
     }
     return uses;
   }
-  if (!index_) {
-    index_ = std::make_unique<Index>();
-    for (VyrUse& use : *this) index_->emplace(GetOther(&use), &use);
+  if (!long_) long_ = std::make_unique<LongList>();
+  if (!long_->index) {
+    long_->index.emplace();
+    for (VyrUse& use : *this) long_->index->emplace(GetOther(&use), &use);
   }
-  const auto [first, last] = index_->equal_range(other);
+  const auto [first, last] = long_->index->equal_range(other);
   for (auto found = first; found != last; ++found) uses.push_back(found->second);
   std::sort(uses.begin(), uses.end(), [&](const VyrUse* a, const VyrUse* b) { return GetSlot(a) < GetSlot(b); });
   return uses;
 }
 
 void VyrUseList::Insert(VyrUse* use, int position) {
-  if (index_) index_->emplace(GetOther(use), use);
-  if (position < 1 || position > count_) {
+  if (long_ && long_->index) long_->index->emplace(GetOther(use), use);
+  if (position < 1 || position > Size()) {
     SetSlot(use, slots_.size());
     slots_.push_back(use);
     ++count_;
@@ -46,23 +49,30 @@ void VyrUseList::Insert(VyrUse* use, int position) {
 }
 
 void VyrUseList::Remove(VyrUse* use) {
-  if (index_) {
-    const auto [first, last] = index_->equal_range(GetOther(use));
-    index_->erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == use; }));
-    if (!IsLong()) index_.reset();
+  if (!long_ && IsLong()) long_ = std::make_unique<LongList>();
+  if (long_ && long_->index) {
+    const auto [first, last] = long_->index->equal_range(GetOther(use));
+    long_->index->erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == use; }));
   }
   const unsigned slot = GetSlot(use);
+  const bool isFirstHole = !HasHoles();
   slots_[slot] = nullptr;
   --count_;
-  if (slot < dense_) {
-    if (slot + 1 < dense_) rest_ = slot + 1;
-    dense_ = slot;
-  }
   unsigned size = slots_.size();
   while (size > 0 && !slots_[size - 1]) --size;
   slots_.erase(slots_.begin() + size, slots_.end());
-  dense_ = std::min(dense_, size);
-  rest_ = std::min(std::max(rest_, dense_), size);
+  if (!long_) return;
+  if (!IsLong()) long_->index.reset();
+  unsigned &dense = long_->dense, &rest = long_->rest;
+  if (isFirstHole) {
+    dense = slot;
+    rest = slot + 1;
+  } else if (slot < dense) {
+    if (slot + 1 < dense) rest = slot + 1;
+    dense = slot;
+  }
+  dense = std::min(dense, size);
+  rest = std::min(std::max(rest, dense), size);
 }
 
 void VyrUseList::Reverse() {
@@ -71,21 +81,21 @@ void VyrUseList::Reverse() {
   Renumber(0);
 }
 
-// Without holes in [0, dense_); nothing but holes in [dense_, rest_); anything behind.
 void VyrUseList::CloseHoles(unsigned count) const {
-  while (dense_ < count) {
-    while (!slots_[rest_]) ++rest_;
-    VyrUse* const use = std::exchange(slots_[rest_++], nullptr);
-    SetSlot(use, dense_);
-    slots_[dense_++] = use;
+  if (!HasHoles()) return;
+  unsigned dense = long_ ? long_->dense : 0, rest = long_ ? long_->rest : 0;
+  while (dense < (long_ ? count : count_)) {
+    while (!slots_[rest]) ++rest;
+    VyrUse* const use = std::exchange(slots_[rest++], nullptr);
+    SetSlot(use, dense);
+    slots_[dense++] = use;
   }
-  if (static_cast<int>(dense_) == count_) {
-    slots_.erase(slots_.begin() + dense_, slots_.end());
-    rest_ = dense_;
-  }
+  if (dense == count_) slots_.erase(slots_.begin() + dense, slots_.end());
+  if (!long_) return;
+  long_->dense = dense;
+  long_->rest = rest;
 }
 
 void VyrUseList::Renumber(unsigned from) {
-  dense_ = rest_ = slots_.size();
   for (unsigned i = from; i < slots_.size(); ++i) SetSlot(slots_[i], i);
 }

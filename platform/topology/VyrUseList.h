@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 #include "VyrBlockPool.h"
@@ -33,7 +34,7 @@ public:
   VyrUseList(const VyrUseList&) = delete;
   VyrUseList& operator=(const VyrUseList&) = delete;
 
-  int Size() const { return count_; }
+  int Size() const { return static_cast<int>(count_); }
   // Null outside.
   VyrUse* Get(int position) const;
   int GetPosition(const VyrUse* use) const;
@@ -68,7 +69,7 @@ public:
     unsigned slot_;
   };
   Iterator begin() const {
-    if (dense_ < slots_.size()) CloseHoles(count_);
+    if (HasHoles()) CloseHoles(count_);
     return Iterator(this, 0);
   }
   Iterator end() const { return Iterator(this, slots_.size()); }
@@ -83,16 +84,21 @@ private:
     }
   }
   const VyrTopology* GetOther(const VyrUse* use) const { return end_ == kHeld ? use->held : use->holder; }
+  bool HasHoles() const { return count_ < slots_.size(); }
   void CloseHoles(unsigned count) const;
   void Renumber(unsigned from);
 
-  static constexpr int kLong = 16;
-  using Index = std::unordered_multimap<const VyrTopology*, VyrUse*>;
-  mutable std::unique_ptr<Index> index_;  // of a long list, once it was asked
+  static constexpr unsigned kLong = 16;
+  // What a long list needs, once something was removed from its middle or sought in it.
+  struct LongList {
+    std::optional<std::unordered_multimap<const VyrTopology*, VyrUse*>> index;
+    // While there are holes: none in [0, dense), nothing but holes in [dense, rest), anything behind.
+    unsigned dense = 0, rest = 0;
+  };
 
   // Most objects hold one or two others and are held by as many.
   mutable VyrFewList<VyrUse*, 2> slots_;
-  mutable unsigned dense_ = 0, rest_ = 0;
-  int count_ = 0;
-  End end_;
+  mutable std::unique_ptr<LongList> long_;
+  unsigned count_ : 31 = 0;
+  unsigned end_ : 1;
 };

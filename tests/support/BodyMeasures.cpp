@@ -115,13 +115,13 @@ void MoveInto(const std::vector<Flank>& border, const VyrSurface& surface, std::
 
 // Integral of f(u, v) over the trimmed face: along lines of constant v from border to border.
 double IntegrateOver(const VyrFace& face, const std::function<double(double, double)>& f) {
-  const VyrFaceBorder& border = VyrFaceBorder::Get(&face);
+  const auto border = VyrFaceBorder::Get(&face);
   const VyrSurface& surface = *face.GetSurface();
   std::vector<Flank> flanks;
   for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
     std::vector<Flank> own;
     std::vector<const VyrBorderUse*> uses;
-    for (const VyrBorderUse& use : border.GetUses()) {
+    for (const VyrBorderUse& use : border->GetUses()) {
       if (use.loop == loop && use.edge && use.side != 2) uses.push_back(&use);
     }
     for (std::size_t k = 0; k < uses.size(); ++k) {
