@@ -162,8 +162,6 @@ VYR_CLASS(VyrKroDiagnosis);
 VYR_CLASS(VyrKroEdgeTess);
 VYR_CLASS(VyrKroFaceTess);
 VYR_CLASS(VyrKroFormol);
-VYR_CLASS(VyrKroItfAdapter);
-VYR_CLASS(VyrKroItfDestrBehavior);
 VYR_CLASS(VyrKroItfInternalData);
 VYR_CLASS(VyrKroItfMetaClass);
 VYR_CLASS(VyrKroItfProtectedServices);
