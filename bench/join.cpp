@@ -1,5 +1,6 @@
 // Joins grids of n by n sheets, flat and wavy, with gaps below the tolerance: ten times the sheets must not cost more
-// than twelve times the time. One kind and one size alone: bench_join flat 100.
+// than twelve times the time. The classic join, which older models go through, joins flat ones. One kind and one size
+// alone: bench_join flat 100.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -13,6 +14,7 @@
 #include "VyrHybAssemble.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "WavySheets.h"
@@ -21,11 +23,13 @@ namespace {
 
 constexpr double kSide = 10, kGap = 0.005;
 
-double Run(bool isFlat, int n) {
+double Run(const char* kind, int n) {
+  const bool isWavy = std::strcmp(kind, "wavy") == 0, isClassic = std::strcmp(kind, "classic") == 0;
   VyrGeoFactory* const factory = VyrCreateKroContainer();
   VyrListPtrVyrBody sheets =
-      isFlat ? MakeGridOfSheets(*factory, n, kSide, kGap) : MakeWavySheets(*factory, n, kSide, kGap);
+      isWavy ? MakeWavySheets(*factory, n, kSide, kGap) : MakeGridOfSheets(*factory, n, kSide, kGap);
   const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
+  if (isClassic) configuration->SetLevel(VyrKroVersionLevel_TopAssemble_GoodbyeOldJoin - 1);
   VyrTopData data(configuration.get());
   const std::clock_t start = std::clock();
   const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory, &data, &sheets));
@@ -33,7 +37,7 @@ double Run(bool isFlat, int n) {
   join->Run();
   const VyrBody* const joined = join->GetResult();
   const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-  std::printf("%6d %s sheets into %d shell: %8.3f s", n * n, isFlat ? "flat" : "wavy", joined->GetNbDomains(), seconds);
+  std::printf("%6d %s sheets into %d shell: %8.3f s", n * n, kind, joined->GetNbDomains(), seconds);
   VyrCloseKroContainer(factory);
   return seconds;
 }
@@ -41,13 +45,13 @@ double Run(bool isFlat, int n) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  for (const bool isFlat : {true, false}) {
-    if (argc > 1 && (std::strcmp(argv[1], "flat") == 0) != isFlat) continue;
+  for (const char* const kind : {"flat", "wavy", "classic"}) {
+    if (argc > 1 && std::strcmp(argv[1], kind) != 0) continue;
     double before = 0;
     for (const int n : {10, 32, 100, 316}) {
-      if (n > 100 && !isFlat) break;
+      if (n > 100 && argc < 3 && std::strcmp(kind, "flat") != 0) break;
       if (argc > 2 && std::atoi(argv[2]) != n) continue;
-      const double seconds = Run(isFlat, n);
+      const double seconds = Run(kind, n);
       if (before > 0) std::printf("  x%.1f", seconds / before);
       std::printf("\n");
       before = seconds;

@@ -27,19 +27,16 @@ namespace {
 constexpr double kBeyondEnd = 0.17;
 
 // One of the two edges, on the curve on which they are compared.
-struct Side {
+struct Side : VyrHybNewEdge::Span {
   VyrHybNewEdge* edge;
-  VyrCurve* curve = nullptr;
-  short sense = 1;  // of the curve along the edge
-  VyrCrvParam params[2];
-  VyrCrvLimits limits;
-  VyrMathPoint points[2];
 
   Side(VyrHybNewEdge* own, int index) : edge(own) {
-    curve = edge->GetCurveAndLimits(index, &sense, &params[0], &params[1], &limits);
-    for (int end = 0; curve && end < 2; ++end) {
-      points[end] = index ? edge->GetFaceBorders()[index - 1]->GetPoint(end + 1) : curve->EvalPoint(params[end]);
+    if (index == 0) {
+      static_cast<Span&>(*this) = own->GetSpan();
+      return;
     }
+    curve = edge->GetCurveAndLimits(index, &sense, &params[0], &params[1], &limits);
+    for (int end = 0; curve && end < 2; ++end) points[end] = edge->GetFaceBorders()[index - 1]->GetPoint(end + 1);
   }
   VyrHybNewVertex* GetVertex(int end) const { return end == 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
 };

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <limits>
 #include <unordered_map>
+#include <utility>
 
 #include "VyrBoxTree.h"
 #include "VyrFeatureLevel.h"
@@ -103,30 +104,32 @@ private:
 // The same for vertices that stay where they are, in any box.
 class VertexTree {
 public:
-  explicit VertexTree(const VyrHashTable<VyrHybNewVertex>& vertices)
-      : vertices_(vertices), tree_(MakePlaces(vertices)) {
-    for (const VyrHybNewVertex* vertex : vertices) {
+  explicit VertexTree(std::vector<VyrHybNewVertex*> vertices)
+      : vertices_(std::move(vertices)), tree_(MakePlaces(vertices_)) {
+    for (const VyrHybNewVertex* vertex : vertices_) {
       double radius = 0;
       vertex->GetBarycenter(&radius);
       largestRadius_ = std::max(largestRadius_, radius);
     }
   }
+  int Size() const { return static_cast<int>(vertices_.size()); }
   double GetLargestRadius() const { return largestRadius_; }
   VyrMathBox GetBox() const { return tree_.GetBox(); }
   template <class Use>
   void Find(const VyrMathBox& box, double margin, Use use) const {
-    for (const int i : tree_.Find(box, margin)) use(vertices_.Get(i + 1));
+    for (const int i : tree_.Find(box, margin)) use(vertices_[i]);
   }
 
 private:
-  static std::vector<VyrMathBox> MakePlaces(const VyrHashTable<VyrHybNewVertex>& vertices) {
+  static std::vector<VyrMathBox> MakePlaces(const std::vector<VyrHybNewVertex*>& vertices) {
     std::vector<VyrMathBox> places;
+    places.reserve(vertices.size());
     for (const VyrHybNewVertex* vertex : vertices)
       places.emplace_back(vertex->GetBarycenter(), vertex->GetBarycenter());
     return places;
   }
 
-  const VyrHashTable<VyrHybNewVertex>& vertices_;
+  std::vector<VyrHybNewVertex*> vertices_;
   VyrBoxTree tree_;
   double largestRadius_ = 0;
 };
@@ -314,55 +317,66 @@ void VyrHybNewAssembleShell::MergeEdgesWithTol(VyrHybMergeFilters& filter, int p
 void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter, VyrHybPotentialMerge::List& list,
                                                      std::size_t known, VyrKroProgressBar* progress) {
   const auto isNew = [known](const VyrHybNewEdge* edge) { return edge->GetTag() > static_cast<int>(known); };
-  Edges selected;
+  const int selection = ++stamp_, ends = ++stamp_, endsOfNew = ++stamp_;
+  std::vector<VyrHybNewEdge*> selected;
   for (const auto& edge : edges_) {
-    if (filter.AcceptsEdge(edge.get())) selected.Insert(edge.get());
+    if (!filter.AcceptsEdge(edge.get())) continue;
+    edge->Visit(selection);
+    selected.push_back(edge.get());
   }
-  VyrHashTable<VyrHybNewVertex> vertices, atNewEdges;
+  std::vector<VyrHybNewVertex*> vertices, atNewEdges;
   for (const VyrHybNewEdge* edge : selected) {
     for (VyrHybNewVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      vertices.Insert(vertex);
-      if (known && isNew(edge)) atNewEdges.Insert(vertex);
+      if (vertex->VisitFirst(ends)) vertices.push_back(vertex);
     }
   }
-  const VertexTree tree(vertices), treeAtNewEdges(atNewEdges);
+  for (const VyrHybNewEdge* edge : selected) {
+    for (VyrHybNewVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (known && isNew(edge) && vertex->VisitFirst(endsOfNew)) atNewEdges.push_back(vertex);
+    }
+  }
+  const VertexTree tree(std::move(vertices)), treeAtNewEdges(std::move(atNewEdges));
   const double margin = 2 * std::min(tree.GetLargestRadius(), 100 * resolution_) + 2 * filter.GetMergeTolerance();
-  Edges partners;
-  const auto findPartners = [&](VyrHybNewEdge* edge, const VertexTree& among, int pieces) -> const Edges& {
-    partners.RemoveAll();
+  // Those with two ends there are found twice.
+  const auto findPartners = [&](VyrHybNewEdge* edge, const VertexTree& among, int pieces, const auto& use) {
     const int stamp = ++stamp_;
     for (const VyrMathBox& box : edge->GetSubBoxes(pieces)) {
       among.Find(box, margin, [&](VyrHybNewVertex* vertex) {
         if (!vertex->VisitFirst(stamp)) return;
         for (VyrHybNewEdge* partner : vertex->GetEdges()) {
-          if (partner != edge && selected.Contains(partner) && !edge->SharesFaceWith(partner)) partners.Insert(partner);
+          if (partner != edge && partner->IsVisited(selection) && !edge->SharesFaceWith(partner)) use(partner);
         }
       });
     }
-    return partners;
   };
-  const auto findAllPartners = [&](VyrHybNewEdge* edge) -> const Edges& {
-    return findPartners(edge, tree, CountPieces(*edge, tree.GetBox(), vertices.Size()));
+  const auto findAllPartners = [&](VyrHybNewEdge* edge, const auto& use) {
+    findPartners(edge, tree, CountPieces(*edge, tree.GetBox(), tree.Size()), use);
+  };
+  std::vector<int> lastEdge(edges_.size() + 1);  // for which a partner was proposed
+  const auto propose = [&](VyrHybNewEdge* edge, VyrHybNewEdge* partner) {
+    if (std::exchange(lastEdge[partner->GetTag()], edge->GetTag()) == edge->GetTag()) return;
+    ProposeMerge(edge, partner, filter, list);
   };
   if (!known) {
-    for (int i = 1; i <= selected.Size(); ++i) {
-      VyrHybNewEdge* const edge = selected.Get(i);
-      for (VyrHybNewEdge* partner : findAllPartners(edge)) ProposeMerge(edge, partner, filter, list);
-      VyrKroProgressBar::SetProgress(progress, i, selected.Size());
+    std::vector<VyrHybNewEdge*> partners;
+    for (std::size_t i = 0; i < selected.size(); ++i) {
+      partners.clear();
+      findAllPartners(selected[i], [&](VyrHybNewEdge* partner) { partners.push_back(partner); });
+      for (VyrHybNewEdge* partner : partners) propose(selected[i], partner);
+      VyrKroProgressBar::SetProgress(progress, static_cast<int>(i) + 1, static_cast<int>(selected.size()));
     }
     return;
   }
   // A new edge is found from its own place, or from that of a long one that passes by.
-  std::map<int, Edges> partnersOfNew;
+  std::vector<std::pair<VyrHybNewEdge*, VyrHybNewEdge*>> pairs;
   for (VyrHybNewEdge* edge : selected) {
-    if (isNew(edge)) partnersOfNew[edge->GetTag()].Insert(findAllPartners(edge));
-    for (VyrHybNewEdge* partner : findPartners(edge, treeAtNewEdges, 1)) {
-      if (isNew(partner)) partnersOfNew[partner->GetTag()].Insert(edge);
-    }
+    if (isNew(edge)) findAllPartners(edge, [&](VyrHybNewEdge* partner) { pairs.emplace_back(edge, partner); });
+    findPartners(edge, treeAtNewEdges, 1, [&](VyrHybNewEdge* partner) {
+      if (isNew(partner)) pairs.emplace_back(partner, edge);
+    });
   }
-  for (const auto& [tag, found] : partnersOfNew) {
-    for (VyrHybNewEdge* partner : found) ProposeMerge(edges_[tag - 1].get(), partner, filter, list);
-  }
+  std::ranges::stable_sort(pairs, {}, [](const auto& pair) { return pair.first->GetTag(); });
+  for (const auto& [edge, partner] : pairs) propose(edge, partner);
 }
 
 // A long edge that runs askew or bends is looked at in pieces, so that its box does not catch half of the model.
@@ -397,7 +411,7 @@ void VyrHybNewAssembleShell::AddMergeAttempt(VyrHybNewEdge* edge1, VyrHybNewEdge
 }
 
 bool VyrHybNewAssembleShell::LocateMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
-  return attempts_.Locate(edge1, edge2) != 0;
+  return attempts_.Contains(edge1, edge2);
 }
 
 void VyrHybNewAssembleShell::RemoveMergeAttempt(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) {
@@ -409,14 +423,14 @@ void VyrHybNewAssembleShell::AddDisassembledCouple(VyrHybNewEdge* edge1, VyrHybN
 }
 
 bool VyrHybNewAssembleShell::BelongToDisassembledEdges(const VyrHybNewEdge* edge1, const VyrHybNewEdge* edge2) const {
-  return IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable) && disassembled_.Locate(edge1, edge2) != 0;
+  return IsAtLevel(VyrKroVersionLevel_Regularize_MoreThoroughAndStable) && disassembled_.Contains(edge1, edge2);
 }
 
 void VyrHybNewAssembleShell::EdgeMergedAndUnmerged(const VyrHybNewEdge* old, VyrHybNewEdge* now) {
-  if (!old || !now) return;
+  if (!old || !now || !disassembled_.Size()) return;
   std::vector<VyrHybNewEdge*> partners;
   for (const auto& edge : edges_) {
-    if (disassembled_.Locate(old, edge.get())) partners.push_back(edge.get());
+    if (disassembled_.Contains(old, edge.get())) partners.push_back(edge.get());
   }
   for (VyrHybNewEdge* partner : partners) {
     AddDisassembledCouple(now, partner);

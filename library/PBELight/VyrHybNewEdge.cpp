@@ -61,6 +61,7 @@ void VyrHybNewEdge::Remove(short full) {
     while (!borders_.empty()) borders_.back()->Detach();
   }
   tangents_ = {};
+  span_.reset();
   box_.reset();
   subBoxes_.clear();
   inclusion_.reset();
@@ -142,6 +143,7 @@ int VyrHybNewEdge::GetNbCommonVertices(const VyrHybNewEdge* other) const {
 
 void VyrHybNewEdge::SetEdgeCurve(VyrEdgeCurve* curve, short orientation) {
   inclusion_.reset();
+  span_.reset();
   curve_ = curve;
   orientation_ = orientation;
 }
@@ -168,6 +170,15 @@ VyrCurve* VyrHybNewEdge::GetCurveAndLimits(int i, short* sense, VyrCrvParam* sta
   if (end) *end = ends[1];
   if (limits) *limits = VyrCrvLimits(ends[0], ends[1]);
   return curve_.get();
+}
+
+const VyrHybNewEdge::Span& VyrHybNewEdge::GetSpan() const {
+  if (!span_) {
+    Span& own = span_.emplace();
+    own.curve = GetCurveAndLimits(0, &own.sense, &own.params[0], &own.params[1], &own.limits);
+    for (int end = 0; own.curve && end < 2; ++end) own.points[end] = own.curve->EvalPoint(own.params[end]);
+  }
+  return *span_;
 }
 
 short VyrHybNewEdge::GetOrientationInCurve(const VyrCurve* curve, const VyrEdgeCurve* merged) const {
@@ -342,6 +353,7 @@ VyrHybNewFace* VyrHybNewEdge::GetHFace(int i) const {
 
 void VyrHybNewEdge::AddFaceBorder(VyrHybNewFaceBounding* border) {
   borders_.push_back(border);
+  span_.reset();
   for (VyrHybNewVertex* vertex : vertices_) {
     if (vertex) vertex->Forget();
   }
@@ -352,6 +364,7 @@ void VyrHybNewEdge::AddFaceBorder(VyrHybNewFaceBounding* border) {
 
 bool VyrHybNewEdge::RemoveFaceBorder(VyrHybNewFaceBounding* border) {
   std::erase(borders_, border);
+  span_.reset();
   for (VyrHybNewVertex* vertex : vertices_) {
     if (vertex) vertex->Forget();
   }

@@ -71,6 +71,15 @@ public:
   // Curve 0 is the edge's own, i that of border i: with its sense along the edge and the parameters of the ends.
   VyrCurve* GetCurveAndLimits(int i, short* sense = nullptr, VyrCrvParam* start = nullptr, VyrCrvParam* end = nullptr,
                               VyrCrvLimits* limits = nullptr) const;
+  // The edge on its own curve, with the parameters and places of its ends.
+  struct Span {
+    VyrCurve* curve = nullptr;
+    short sense = 1;  // of the curve along the edge
+    VyrCrvParam params[2];
+    VyrCrvLimits limits;
+    VyrMathPoint points[2];
+  };
+  const Span& GetSpan() const;
   // Sense of the edge along a merged curve that was made from one of its curves.
   short GetOrientationInCurve(const VyrCurve* curve, const VyrEdgeCurve* merged) const;
   double GetGap() const;
@@ -208,6 +217,7 @@ private:
   std::vector<VyrHybNewFaceBounding*> borders_;
   std::vector<VyrHybNewEdge*> images_;
   mutable std::optional<double> angle_;
+  mutable std::optional<Span> span_;
   mutable std::array<std::optional<VyrMathVector>, 2> tangents_;
   std::optional<VyrMathBox> box_;
   std::vector<VyrMathBox> subBoxes_;

@@ -1,10 +1,12 @@
 #include "VyrHybPotentialMerge.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrGeoFactory.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
@@ -12,6 +14,7 @@
 #include "VyrKronull.h"
 #include "VyrPCurve.h"
 #include "VyrTBHCoincidence.h"
+#include "VyrTolerance.h"
 
 std::unique_ptr<VyrHybPotentialMerge> VyrHybPotentialMerge::Create(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1,
                                                                    int side1, VyrHybNewEdge* edge2, int side2,
@@ -118,20 +121,21 @@ int VyrHybPotentialMerge::FillCoincidenceRecord(VyrTBHCoincidence& record) {
   return record.ComputeSigns(curveSense);
 }
 
+VyrHybPotentialMerge::Rank VyrHybPotentialMerge::GetRank() {
+  if (!HasEdges()) return {true, {}, {}, {}, {}, {}, {}};
+  const double gap = GetGap();
+  const int shared = GetNbSharedEdges(), apart = -GetNbCommonVertices();
+  if (gap <= join_.GetResolution()) {
+    return {false, false, shared, apart, std::round(gap / join_.GetFactory()->GetTolerance().GetLengthTolerance()),
+            {},    {}};
+  }
+  const double length = GetCommonLength();
+  return {false, true, shared, apart, 0, length < join_.GetTolerance(), static_cast<float>(-length / gap)};
+}
+
 int VyrHybPotentialMerge::Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b) {
-  if (!a.HasEdges()) return 1;
-  if (!b.HasEdges()) return -1;
-  const auto first = [](auto x, auto y) { return x < y ? -1 : y < x ? 1 : 0; };
-  const double resolution = a.join_.GetResolution(), tolerance = a.join_.GetTolerance();
-  const double gapA = a.GetGap(), gapB = b.GetGap();
-  const bool looseA = gapA > resolution, looseB = gapB > resolution;
-  if (const int order = first(looseA, looseB)) return order;
-  if (const int order = first(a.GetNbSharedEdges(), b.GetNbSharedEdges())) return order;
-  if (const int order = first(b.GetNbCommonVertices(), a.GetNbCommonVertices())) return order;
-  if (!looseA) return first(gapA, gapB);
-  const double lengthA = a.GetCommonLength(), lengthB = b.GetCommonLength();
-  if (const int order = first(lengthA < tolerance, lengthB < tolerance)) return order;
-  return first(lengthB / gapB, lengthA / gapA);
+  const Rank first = a.GetRank(), second = b.GetRank();
+  return first < second ? -1 : second < first ? 1 : 0;
 }
 
 VyrHybNewEdge* VyrHybPotentialMerge::Execute(VyrHybMergeFilters& filter) {
@@ -144,14 +148,18 @@ VyrHybNewEdge* VyrHybPotentialMerge::Execute(VyrHybMergeFilters& filter) {
 }
 
 void VyrHybPotentialMerge::SortAndExecute(List& list, VyrHybMergeFilters& filter, bool dump) {
-  std::ranges::stable_sort(list, [](const auto& a, const auto& b) { return Compare(*a, *b) < 0; });
+  // Alike ones keep their order, which goes through the model from neighbour to neighbour.
+  std::vector<std::pair<Rank, VyrHybPotentialMerge*>> sorted;
+  sorted.reserve(list.size());
+  for (const auto& merge : list) sorted.emplace_back(merge->GetRank(), merge.get());
+  std::ranges::stable_sort(sorted, {}, &std::pair<Rank, VyrHybPotentialMerge*>::first);
   if (dump) {
     VyrKroOutput& out = VyrKroOutput::GetOut();
     out << "\nSorted potential merges:\n";
-    for (const auto& merge : list) merge->Dump(out);
+    for (const auto& [rank, merge] : sorted) merge->Dump(out);
     out << "\n";
   }
-  for (const auto& merge : list) merge->Execute(filter);
+  for (const auto& [rank, merge] : sorted) merge->Execute(filter);
   list.clear();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 #include "VyrCEFCoincidentEdges.h"
@@ -22,7 +23,7 @@ public:
   VyrHybPotentialMerge(const VyrHybPotentialMerge&) = delete;
   VyrHybPotentialMerge& operator=(const VyrHybPotentialMerge&) = delete;
 
-  // -1 when a is the safer one, 1 when b is, 0 when they are alike.
+  // -1 when a is the safer one, 1 when b is, 0 when they are alike but for rounding.
   static int Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b);
   // Executes the whole list and empties it.
   static void SortAndExecute(List& list, VyrHybMergeFilters& filter, bool dump);
@@ -50,6 +51,9 @@ private:
   VyrHybPotentialMerge(VyrHybNewAssembleShell& join, VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart part)
       : join_(join), edges_{edge1, edge2}, part_(std::move(part)) {}
   bool HasEdges() const;
+  // The safer merge has the smaller one.
+  using Rank = std::tuple<bool, bool, int, int, double, bool, float>;
+  Rank GetRank();
 
   VyrHybNewAssembleShell& join_;
   VyrHybNewEdge* edges_[2];

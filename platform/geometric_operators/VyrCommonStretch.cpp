@@ -27,8 +27,8 @@ bool RunsAlongEnd(const VyrGeoView& curve, const VyrGeoView& surface, const VyrG
 }  // namespace
 
 VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& other, const VyrGeoPlace& seed,
-                                   double tolerance, double resolution, double shortest)
-    : curve_(curve), other_(other), tolerance_(tolerance), resolution_(resolution) {
+                                   double tolerance, double resolution, std::optional<double> shortest)
+    : curve_(curve), other_(other), tolerance_(tolerance), resolution_(resolution), endsTogether_(!shortest) {
   std::vector<VyrGeoPlace> before;
   low_ = Walk(seed, -1, before);
   pairs_.reserve(before.size() + kLeastSteps + 2);
@@ -41,14 +41,15 @@ VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& ot
   for (const VyrGeoPlace& pair : pairs_) {
     if (pair.distance < closest_.distance - 1e-3 * tolerance_) closest_ = pair;
   }
-  Judge(shortest);
+  if (!shortest) return;
+  Judge(*shortest);
   // The seed may be an end of an input near which they cross.
   if (isPoint_ || closest_.distance < 0.01 * tolerance_) return;
   closest_ = FindClosest();
   pairs_.insert(std::upper_bound(pairs_.begin(), pairs_.end(), closest_.a[0],
                                  [](double t, const VyrGeoPlace& pair) { return t < pair.a[0]; }),
                 closest_);
-  Judge(shortest);
+  Judge(*shortest);
 }
 
 void VyrCommonStretch::Judge(double shortest) {
@@ -56,15 +57,15 @@ void VyrCommonStretch::Judge(double shortest) {
   for (std::size_t i = 1; i < pairs_.size(); ++i) {
     (pairs_[i].a[0] <= closest_.a[0] ? lengthLow : lengthHigh) += pairs_[i].onA.DistanceTo(pairs_[i - 1].onA);
   }
-  length_ = lengthLow + lengthHigh;
+  const double length = lengthLow + lengthHigh;
   if (low_.cut && high_.cut) {
-    isPoint_ = length_ <= shortest;
+    isPoint_ = length <= shortest;
   } else {
     isPoint_ = ((low_.cut && lengthLow <= lengthHigh) || RisesTowards(low_)) &&
                ((high_.cut && lengthHigh <= lengthLow) || RisesTowards(high_));
   }
   // Ends that meet tangentially; both ends of the stretch would be moved onto theirs.
-  isPoint_ = isPoint_ || length_ <= std::min(shortest, 2 * resolution_);
+  isPoint_ = isPoint_ || length <= std::min(shortest, 2 * resolution_);
 }
 
 // The nearest place of the other input to a point of the curve, followed from the last pair. Beyond: the other input
@@ -122,7 +123,7 @@ VyrCommonStretch::End VyrCommonStretch::Walk(const VyrGeoPlace& seed, int sense,
     if ((next - beside) * sense > 0 && VyrFindCorner(curve_, 0, beside, next, corner)) next = corner;
     bool beyond = false;
     const VyrGeoPlace place = Follow(next, last, beyond);
-    if (place.distance <= tolerance_ && !beyond) {
+    if (place.distance <= tolerance_ && (!beyond || (endsTogether_ && next == limit))) {
       pairs.push_back(place);
       last = place;
       continue;

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "VyrGeoSearch.h"
@@ -7,8 +8,10 @@
 // other, and whether that is one point (a crossing, a touch, an end) or a stretch on which they run together.
 class VyrCommonStretch {
 public:
+  // Without a shortest length it is a stretch in any case, and where the other input stops within the tolerance of the
+  // curve's end the two end together.
   VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& other, const VyrGeoPlace& seed, double tolerance,
-                   double resolution, double shortest);
+                   double resolution, std::optional<double> shortest = std::nullopt);
 
   bool IsPoint() const { return isPoint_; }
   // The closest pair on it.
@@ -17,8 +20,6 @@ public:
   VyrGeoPlace FindClosest() const;
   // Both ends, moved onto the ends of the inputs where these are near.
   VyrGeoStretch GetStretch() const;
-  // On the curve.
-  double GetLength() const { return length_; }
 
   // Whether the common places in these ranges of parameters are all known by this one.
   bool Covers(double lowA, double highA, const double* lowB, const double* highB) const;
@@ -42,9 +43,9 @@ private:
 
   const VyrGeoView &curve_, &other_;
   const double tolerance_, resolution_;
+  const bool endsTogether_;
   std::vector<VyrGeoPlace> pairs_;
   VyrGeoPlace closest_;
   End low_, high_;
-  double length_ = 0;
-  bool isPoint_ = true;
+  bool isPoint_ = false;
 };

@@ -21,6 +21,14 @@ double FindBeginning(const VyrGeoView& a, const std::shared_ptr<const VyrGeoView
   return VyrFindNearest(point, curve, tolerance, found) ? found.b[0] : low;
 }
 
+double GetLength(const VyrGeoStretch& stretch) {
+  double length = 0;
+  for (std::size_t i = 1; i < stretch.pairs.size(); ++i) {
+    length += stretch.pairs[i].onA.DistanceTo(stretch.pairs[i - 1].onA);
+  }
+  return length;
+}
+
 // Both run together from end to end when they do so from one common end on and arrive at the other one.
 bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, double tolerance, double resolution,
                  VyrCurveConfusion& whole) {
@@ -47,6 +55,10 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, dou
   if (ways[1].distance < ways[0].distance) std::swap(ways[0], ways[1]);
   for (const auto& [start, end, distance] : ways) {
     if (distance > tolerance) break;
+    if (a.IsStraight() && b.IsStraight()) {  // nowhere farther apart than at their ends
+      whole = {{start, end, start, distance, {start, end}}, start.onA.DistanceTo(end.onA), true};
+      return true;
+    }
     // Where b begins only after a, they run together from there on.
     VyrGeoPlace seed = start;
     bool isBeyond = false;
@@ -56,9 +68,7 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, dou
       seed.distance = VyrFindNear(a, start.onB, seed.a);
       seed.onA = a.EvalPoint(seed.a);
     }
-    const VyrCommonStretch common(a, b, seed, tolerance, resolution, 0);
-    whole.stretch = common.GetStretch();
-    whole.length = common.GetLength();
+    whole.stretch = VyrCommonStretch(a, b, seed, tolerance, resolution).GetStretch();
     // On closed curves both ways begin and end at one place: the turn tells them apart.
     if (b.IsWholeTurn(0)) {
       const double period = b.GetPeriod(0);
@@ -73,6 +83,7 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, dou
         b.EvalPoint(&middle).DistanceTo(end.onB) > tolerance) {
       continue;
     }
+    whole.length = GetLength(whole.stretch);
     whole.isWhole = true;
     whole.stretch.start = whole.stretch.pairs.front() = start;
     whole.stretch.end = whole.stretch.pairs.back() = end;
@@ -83,14 +94,6 @@ bool RunTogether(const VyrGeoView& a, const VyrGeoView& b, double beginning, dou
     return true;
   }
   return false;
-}
-
-double GetLength(const VyrGeoStretch& stretch) {
-  double length = 0;
-  for (std::size_t i = 1; i < stretch.pairs.size(); ++i) {
-    length += stretch.pairs[i].onA.DistanceTo(stretch.pairs[i - 1].onA);
-  }
-  return length;
 }
 
 }  // namespace

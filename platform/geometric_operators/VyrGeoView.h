@@ -35,6 +35,8 @@ public:
   // already the first one does.
   const std::vector<double>& GetBreaks(int direction) const { return breaks_[direction]; }
   const std::vector<double>& GetCorners(int direction) const { return corners_[direction]; }
+  // A curve that runs straight on at one speed.
+  bool IsStraight() const { return isStraight_; }
 
   // Order 0 fills the point, 1 the first derivatives too, 2 all. Goes on beyond the range.
   virtual void Eval(const double* at, int order, VyrGeoJet& jet) const = 0;
@@ -65,4 +67,5 @@ protected:
   VyrGeoRange range_;
   double period_[2] = {0, 0};
   std::vector<double> breaks_[2], corners_[2];
+  bool isStraight_ = false;
 };

@@ -326,6 +326,8 @@ public:
   CurveView(const VyrCurve& curve, double low, double high) : VyrGeoView(1), curve_(curve) {
     range_.low[0] = low;
     range_.high[0] = high;
+    isStraight_ = curve_.IsStraight();
+    if (isStraight_) return;
     curve_.GetBreaks(low, high, breaks_[0]);
     FindCorners();
     FindPeriod();
