@@ -29,14 +29,16 @@ constexpr double kBeyondEnd = 0.17;
 // One of the two edges, on the curve on which they are compared.
 struct Side : VyrHybNewEdge::Span {
   VyrHybNewEdge* edge;
+  VyrCrvLimits limits;
 
   Side(VyrHybNewEdge* own, int index) : edge(own) {
     if (index == 0) {
       static_cast<Span&>(*this) = own->GetSpan();
-      return;
+    } else {
+      curve = edge->GetCurveAndLimits(index, &sense, &params[0], &params[1]);
+      for (int end = 0; curve && end < 2; ++end) points[end] = edge->GetFaceBorders()[index - 1]->GetPoint(end + 1);
     }
-    curve = edge->GetCurveAndLimits(index, &sense, &params[0], &params[1], &limits);
-    for (int end = 0; curve && end < 2; ++end) points[end] = edge->GetFaceBorders()[index - 1]->GetPoint(end + 1);
+    limits = VyrCrvLimits(params[0], params[1]);
   }
   VyrHybNewVertex* GetVertex(int end) const { return end == 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
 };

@@ -229,7 +229,7 @@ void VyrHybNewAssembleShell::MergeNearVertices(VyrHybMergeFilters& filter,
 
 VyrHybNewEdge* VyrHybNewAssembleShell::MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter,
                                                    bool onlyTangent) {
-  const std::vector<VyrHybNewEdge*> edges = vertex->GetEdges();
+  const VyrHybNewVertex::Edges edges = vertex->GetEdges();
   for (std::size_t i = 0; i < edges.size(); ++i) {
     for (std::size_t j = i + 1; j < edges.size(); ++j) {
       if (edges[i]->SharesFaceWith(edges[j])) continue;

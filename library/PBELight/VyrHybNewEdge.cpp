@@ -175,7 +175,7 @@ VyrCurve* VyrHybNewEdge::GetCurveAndLimits(int i, short* sense, VyrCrvParam* sta
 const VyrHybNewEdge::Span& VyrHybNewEdge::GetSpan() const {
   if (!span_) {
     Span& own = span_.emplace();
-    own.curve = GetCurveAndLimits(0, &own.sense, &own.params[0], &own.params[1], &own.limits);
+    own.curve = GetCurveAndLimits(0, &own.sense, &own.params[0], &own.params[1]);
     for (int end = 0; own.curve && end < 2; ++end) own.points[end] = own.curve->EvalPoint(own.params[end]);
   }
   return *span_;
@@ -220,7 +220,7 @@ const VyrMathVector& VyrHybNewEdge::GetTangent(int end) const {
   if (!tangent) {
     short sense = 1;
     VyrCrvParam ends[2];
-    const VyrCurve* const curve = borders_.at(0)->GetCurveAndLimits(&sense, &ends[0], &ends[1]);
+    const VyrCurve* const curve = borders_.front()->GetCurveAndLimits(&sense, &ends[0], &ends[1]);
     tangent = GetTangentOn(curve, sense, ends[end], end);
   }
   return *tangent;
@@ -282,15 +282,15 @@ const VyrMathBox* VyrHybNewEdge::GetBoundingBox() {
   return &*box_;
 }
 
-const std::vector<VyrMathBox>& VyrHybNewEdge::GetSubBoxes(int count) {
+std::span<const VyrMathBox> VyrHybNewEdge::GetSubBoxes(int count) {
+  if (count <= 1) {
+    const VyrMathBox* const box = GetBoundingBox();
+    return {box, box ? 1U : 0U};
+  }
   if (static_cast<int>(subBoxes_.size()) == count) return subBoxes_;
   subBoxes_.clear();
-  if (count <= 1) {
-    if (const VyrMathBox* box = GetBoundingBox()) subBoxes_.push_back(*box);
-    return subBoxes_;
-  }
   VyrCrvLimits limits;
-  const VyrCurve* const curve = borders_.at(0)->GetCurveAndLimits(nullptr, nullptr, nullptr, &limits);
+  const VyrCurve* const curve = borders_.front()->GetCurveAndLimits(nullptr, nullptr, nullptr, &limits);
   VyrCrvParam from = limits.GetLow();
   for (int i = 1; i <= count; ++i) {
     VyrCrvParam to = limits.GetHigh();
@@ -363,7 +363,7 @@ void VyrHybNewEdge::AddFaceBorder(VyrHybNewFaceBounding* border) {
 }
 
 bool VyrHybNewEdge::RemoveFaceBorder(VyrHybNewFaceBounding* border) {
-  std::erase(borders_, border);
+  borders_.EraseIf([border](const VyrHybNewFaceBounding* own) { return own == border; });
   span_.reset();
   for (VyrHybNewVertex* vertex : vertices_) {
     if (vertex) vertex->Forget();

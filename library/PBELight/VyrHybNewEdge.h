@@ -2,11 +2,13 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "VyrCrvLimits.h"
 #include "VyrCurveBend.h"
 #include "VyrEdgeCurve.h"
+#include "VyrFewList.h"
 #include "VyrHashTable.h"
 #include "VyrHybNewCell.h"
 #include "VyrMathBox.h"
@@ -76,7 +78,6 @@ public:
     VyrCurve* curve = nullptr;
     short sense = 1;  // of the curve along the edge
     VyrCrvParam params[2];
-    VyrCrvLimits limits;
     VyrMathPoint points[2];
   };
   const Span& GetSpan() const;
@@ -93,7 +94,7 @@ public:
   // 0 no, 1 shorter than the resolution, 2 shorter than the tolerance of the join.
   int GetDegeneracy();
   // Boxes of so many equal pieces.
-  const std::vector<VyrMathBox>& GetSubBoxes(int count);
+  std::span<const VyrMathBox> GetSubBoxes(int count);
   VyrInclusionPtCrv* GetInclusion(const VyrCurve* curve);
   // They are large; nothing more is projected on an edge that has found its partner.
   void ForgetInclusions();
@@ -102,7 +103,8 @@ public:
   VyrPointOnEdgeCurve* GetOrCreateEndPoint(int end);
 
   // ---- Faces
-  const std::vector<VyrHybNewFaceBounding*>& GetFaceBorders() const { return borders_; }
+  using Borders = VyrFewList<VyrHybNewFaceBounding*, 2>;
+  const Borders& GetFaceBorders() const { return borders_; }
   VyrHybNewFace* GetHFace(int i) const;
   void AddFaceBorder(VyrHybNewFaceBounding* border);
   // True when none is left.
@@ -116,9 +118,11 @@ public:
   VyrListPtrVyrBody GetBodiesWithOneBorder(const VyrHybNewFaceBounding* border) const;
   void CollectOriginalCells(VyrListPtrVyrCell& faces, VyrListPtrVyrCell& edges) const;
   // Edges that hold borders that began on this one.
-  const std::vector<VyrHybNewEdge*>& GetImages() const { return images_; }
+  const VyrFewList<VyrHybNewEdge*>& GetImages() const { return images_; }
   void AddImage(VyrHybNewEdge* edge);
-  void RemoveImage(VyrHybNewEdge* edge) { std::erase(images_, edge); }
+  void RemoveImage(VyrHybNewEdge* edge) {
+    images_.EraseIf([edge](const VyrHybNewEdge* image) { return image == edge; });
+  }
 
   // ---- Marks
   bool IsShared() const { return shared_; }
@@ -214,8 +218,8 @@ private:
   std::array<VyrPointOnEdgeCurve*, 2> points_{};
   VyrRef<VyrEdgeCurve> curve_;
   short orientation_ = 1;
-  std::vector<VyrHybNewFaceBounding*> borders_;
-  std::vector<VyrHybNewEdge*> images_;
+  Borders borders_;
+  VyrFewList<VyrHybNewEdge*> images_;
   mutable std::optional<double> angle_;
   mutable std::optional<Span> span_;
   mutable std::array<std::optional<VyrMathVector>, 2> tangents_;

@@ -332,7 +332,7 @@ void VyrHybNewEdge::SplitRemainders(VyrHybNewEdge* target, short orientation, co
   if (remainders[0]) remainders[0]->points_[0] = points_[0];
   if (remainders[1]) remainders[1]->points_[1] = points_[1];
 
-  const std::vector<VyrHybNewFaceBounding*> borders = borders_;
+  const Borders borders = borders_;
   for (VyrHybNewFaceBounding* border : borders) {
     VyrCrvParam ends[2], middle[2] = {range.GetLow(), range.GetHigh()};
     VyrCurve* const own = border->GetCurveAndLimits(nullptr, &ends[0], &ends[1]);
@@ -417,7 +417,7 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
   for (int end = 0; end < 2; ++end) {
     VyrHybNewVertex* const vertex = vertices_[end];
     ends[0][end] = ends[1][end] = vertex;
-    const std::vector<VyrHybNewEdge*> around = vertex->GetEdges();
+    const VyrHybNewVertex::Edges around = vertex->GetEdges();
     if (std::ranges::any_of(around, [this](const auto* e) { return e != this && e->borders_.size() != 1; })) continue;
     if (join->LeavesProblemsToTheEnd()) vertex->ReleaseInputCell();
     for (auto& side : ends) side[end] = join->CreateHVertex(nullptr);
@@ -426,7 +426,7 @@ void VyrHybNewEdge::Disassemble(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
     }
   }
   VyrHybNewEdge* parts[2];
-  const std::vector<VyrHybNewFaceBounding*> borders = borders_;
+  const Borders borders = borders_;
   for (int k = 0; k < 2; ++k) {
     parts[k] = join->CreateHEdge(nullptr);
     parts[k]->SetVertices(ends[k][0], ends[k][1]);

@@ -336,7 +336,7 @@ void VyrHybNewFace::CloseSeams() {
   for (std::size_t i = 0; i < borders_.size(); ++i) {
     VyrHybNewEdge* const edge = borders_[i]->GetEdge();
     if (!isFree(edge)) continue;
-    const std::vector<VyrHybNewEdge*> around = edge->GetStartVertex()->GetEdges();
+    const VyrHybNewVertex::Edges around = edge->GetStartVertex()->GetEdges();
     const auto closes = [&](VyrHybNewEdge* other) { return other != edge && isFree(other) && CloseSeam(edge, other); };
     if (std::ranges::any_of(around, closes)) i = static_cast<std::size_t>(-1);  // the borders have changed
   }
@@ -536,7 +536,7 @@ void VyrHybNewFace::JoinInnerSides() {
       VyrHybNewEdge::Remainders remainders{};
       VyrHybNewEdge* const merged = VyrHybNewEdge::CreateMergedEdge(a, b, part, orientations, remainders);
       if (!merged) continue;
-      const Borders along = merged->GetFaceBorders();
+      const VyrHybNewEdge::Borders along = merged->GetFaceBorders();
       for (VyrHybNewFaceBounding* use : along) {
         if (use->GetFace() == this && isOtherSide(use)) use->Detach();
       }

@@ -13,7 +13,8 @@ namespace {
 using Borders = std::vector<VyrHybNewFaceBounding*>;
 
 // Relative turn of the two faces at an edge: 1 when both keep theirs, -1 when one has to be turned.
-int GetTurn(const Borders& borders) {
+template <class List>
+int GetTurn(const List& borders) {
   return -borders[0]->GetSide() * borders[1]->GetSide();
 }
 int GetTurn(const VyrHybNewEdge& edge) {
@@ -130,7 +131,8 @@ bool VyrHybOrientation::Check(VyrHybNewFace* first, VyrHashTable<VyrHybNewFace>&
   reached.Insert(faces);
 
   const auto getBorders = [&faces](const VyrHybNewEdge& edge) {
-    Borders borders = edge.GetFaceBorders();
+    const VyrHybNewEdge::Borders& all = edge.GetFaceBorders();
+    Borders borders(all.begin(), all.end());
     std::erase_if(borders, [&](const VyrHybNewFaceBounding* border) { return !faces.Contains(border->GetFace()); });
     return borders;
   };

@@ -66,7 +66,7 @@ void VyrHybNewVertex::AddEdge(VyrHybNewEdge* edge) {
 }
 
 bool VyrHybNewVertex::RemoveEdge(VyrHybNewEdge* edge) {
-  std::erase(edges_, edge);
+  edges_.EraseIf([edge](const VyrHybNewEdge* own) { return own == edge; });
   Forget();
   return edges_.empty();
 }
@@ -81,7 +81,7 @@ void VyrHybNewVertex::Remove(short full) {
   if (full) {
     for (VyrHybNewEdge* edge : edges_) edge->ForgetVertex(this);
   }
-  edges_.clear();
+  edges_ = {};
   Forget();
   MarkRemoved();
 }
@@ -252,7 +252,7 @@ bool VyrHybNewVertex::SolveAutoMerging(VyrHybMergeFilters& filter) {
 }
 
 void VyrHybNewVertex::CollectMergeableEdges(VyrHashTable<VyrHybNewEdge>& edges, VyrHybMergeFilters& filter) {
-  const std::vector<VyrHybNewEdge*> around = edges_;
+  const Edges around = edges_;
   for (std::size_t i = 0; i < around.size(); ++i) {
     for (std::size_t j = i + 1; j < around.size(); ++j) {
       if (around[i]->IsExcludedFromLocalJoin() || around[j]->IsExcludedFromLocalJoin() ||

@@ -2,6 +2,7 @@
 #include <optional>
 #include <vector>
 
+#include "VyrFewList.h"
 #include "VyrHashTable.h"
 #include "VyrHybNewCell.h"
 #include "VyrMathPoint.h"
@@ -24,7 +25,8 @@ public:
   VyrHybNewVertex* AsVertex() override { return this; }
 
   // Each edge once, also when it starts and ends here.
-  const std::vector<VyrHybNewEdge*>& GetEdges() const { return edges_; }
+  using Edges = VyrFewList<VyrHybNewEdge*, 2>;
+  const Edges& GetEdges() const { return edges_; }
   void AddEdge(VyrHybNewEdge* edge);
   // True when none is left.
   bool RemoveEdge(VyrHybNewEdge* edge);
@@ -71,7 +73,7 @@ private:
   void CollectEdgesToDelete(VyrHybNewVertex* other, VyrHashTable<VyrHybNewEdge>& edges);
   TangentPairs ComputeTangentPairStatus();
 
-  std::vector<VyrHybNewEdge*> edges_;
+  Edges edges_;
   std::optional<TangentPairs> tangentPairs_;
   mutable std::optional<VyrMathPoint> barycenter_;
   mutable double radius_ = 0;

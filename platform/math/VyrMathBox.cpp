@@ -120,11 +120,9 @@ bool VyrMathBox::IsContaining(const VyrMathBox& box, double tolerance) const {
 
 bool VyrMathBox::IsIntersecting(const VyrMathBox& other, double tolerance) const {
   if (IsEmpty() || other.IsEmpty()) return false;
-  if (tolerance > 0) tolerance += Rounding();
-  for (int i = 0; i < 3; ++i) {
-    if (other.low_[i] - high_[i] > tolerance || low_[i] - other.high_[i] > tolerance) return false;
-  }
-  return true;
+  double apart = other.low_[0] - high_[0];
+  for (int i = 0; i < 3; ++i) apart = std::max({apart, other.low_[i] - high_[i], low_[i] - other.high_[i]});
+  return apart <= tolerance || (tolerance > 0 && apart <= tolerance + Rounding());
 }
 
 // Looks along each coordinate axis crossed with the line: there the line is a point and the box an interval.
