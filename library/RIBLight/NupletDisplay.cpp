@@ -193,7 +193,7 @@ void VyrTopRibNuplet::ShowTracks(VyrGeoFactory* factory, VyrKroActivateDebug* de
     };
     if (IsSingleTrack()) {
       VyrKroOutput::GetOut() << "\n----- Nuplet_" << GetTag() << GetNames(*this) << "\n";
-      show(0, GetNames(*this));
+      show(1, GetNames(*this));
     } else {
       for (int i = 1; i <= GetDimension(); ++i) show(i, GetName(*GetSupp(i)));
     }

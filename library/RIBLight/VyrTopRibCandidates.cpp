@@ -224,7 +224,7 @@ private:
       }
     }
     TraceCell("Support edge et oLastFace = ", lastFace);
-    if (lastFace) Trace("DONC oLastFace ajoutee comme candidat");
+    if (lastFace) Trace("DONC oLastFace ajoutee comme candidate");
   }
 
   // ---- Through an edge

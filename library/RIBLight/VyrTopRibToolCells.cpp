@@ -241,8 +241,7 @@ void VyrTopRibTool::GetAdjacentCells(VyrBody* body, VyrEdge* edge, VyrFace* face
   if (VyrIsMissing({macroTool_})) return;
   macroTool_->GetSupportCandidatesOfInitialShell(edge, face, edges, faces);
   if (loopExtension) loopExtension->GetAdjComplFaces(edge, faces, face);
-  constexpr int kSplittingEdgesLevel = 32000;
-  if (!faces.Size() && VyrTopCheckRibVersion(kSplittingEdgesLevel, macroTool_->GetSoftwareConfiguration(), "")) {
+  if (!faces.Size() && VyrTopCheckRibVersion(VyrNewestKroLevel, macroTool_->GetSoftwareConfiguration(), "")) {
     macroTool_->GetAdjacentCellsThroughSplittingEdges(face, edge, faces);
   }
 }

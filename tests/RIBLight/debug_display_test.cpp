@@ -64,6 +64,20 @@ TEST_F(DebugDisplay, ShowsARibAndTakesItAway) {
   EXPECT_EQ(trace_.str(), "");
 }
 
+TEST_F(DebugDisplay, ShowsTheOnlyTrackOfANuplet) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  auto* const geo = new LineGeoNuplet({CreateTrack(1, {2, 1, 0}, {2, 9, 0})});
+  auto nuplet = CreateNuplet(geo);
+  geo->SetCommonTrackOrientation(1);
+  ASSERT_TRUE(static_cast<LineNuplet&>(*nuplet).CreateRawTracks(1, false));
+  VyrGeometry* last = nullptr;
+  while (VyrGeometry* const next = factory_->Next(last)) last = next;
+  nuplet->ShowTrack(factory_, nullptr, nullptr, nullptr);
+  EXPECT_TRUE(factory_->Next(last));
+  nuplet->CleanDebug(nullptr);
+  EXPECT_FALSE(factory_->Next(last));
+}
+
 TEST_F(DebugDisplay, FindsPointsThatLieApart) {
   VyrBody* const body = Keep(factory_->CreateBody());
   VyrMacroPoint* const point = factory_->CreateMacroPoint(

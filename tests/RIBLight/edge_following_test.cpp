@@ -74,6 +74,31 @@ TEST_F(EdgeFollowing, APlaceGoesToThePieceThatHoldsIt) {
   }
 }
 
+TEST_F(EdgeFollowing, LimitsGrowUpToTheSeam) {
+  VyrCylinder* const tower =
+      Keep(factory_->CreateCylinder(VyrMathAxis::FromNormal({0, 0, 0}, {0, 0, 1}), 5, 0, 2 * VyrPI, 0, 10));
+  const VyrSurLimits inner({1, 2, tower}, {3, 8, tower});
+  const struct {
+    const char* name;
+    double u;
+    bool isWidened, isSwitch;
+    double low;
+  } cases[] = {{"inside", 2, false, false, 1},
+               {"on the seam", 0, false, true, 1},
+               {"beside the seam", 0.5, true, false, 0.5}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const VyrSurParam at(one.u, 5, tower);
+    VyrSurLimits working = inner;
+    int isSwitch = 0;
+    EXPECT_EQ(IncludeParamAndTestUVSwitch(&at, &isSwitch, &inner, tower->GetLimits(), tower, working), one.isWidened);
+    EXPECT_EQ(isSwitch != 0, one.isSwitch);
+    double lowU, lowV, highU, highV;
+    working.GetExtremities(lowU, lowV, highU, highV);
+    EXPECT_DOUBLE_EQ(lowU, one.low);
+  }
+}
+
 TEST_F(EdgeFollowing, EdgesMeetFacesOnlyInsideTheirBorders) {
   VyrListPtrVyrFace faces = CellsOf<VyrFace>(Keep(MakeHoledSheet(*factory_, 10, 10, 2)));
   const struct {
