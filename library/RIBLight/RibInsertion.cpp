@@ -11,11 +11,13 @@
 #include "VyrCurve.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroActivateDebug.h"
 #include "VyrKronull.h"
 #include "VyrSurParam.h"
 #include "VyrTopRibMacroTool.h"
@@ -114,7 +116,14 @@ void VyrTopRib::CheckNupletForInsertion(VyrTopRibPropagation propagation, VyrTop
       VyrKronull();
       continue;
     }
-    if (!candidate->IsSolOk(previous, false, propagation)) continue;
+    const auto stop = [](const char* name) {
+      if (GetTopRibDebug(17)) VyrKroActivateDebug::CheckPoint(name);
+    };
+    stop("CheckInsert");
+    if (!candidate->IsSolOk(previous, false, propagation)) {
+      stop("KONupletInsert");
+      continue;
+    }
     VyrNewConnexion made;
     location = AdvCheckContinuity(endIndex, direction, kEverywhere, candidate, made.Renew(), nullptr, propagation,
                                   false, false);
@@ -126,6 +135,7 @@ void VyrTopRib::CheckNupletForInsertion(VyrTopRibPropagation propagation, VyrTop
                                       false, true);
       }
     }
+    stop(location ? "OKNupletInsert" : "KONupletInsert");
     if (location == 0) continue;
     if (CheckIfNupletConfusedWithRibbon(propagation, list, k, location, direction)) location = -location;
     position = k;
@@ -363,6 +373,7 @@ int VyrTopRib::InsertAt(int& position, int direction, VyrTopRibNupletConnexion*&
     }
     index = nupletList_.Locate(inserted[1]);
   }
+  if (GetTopRibDebug(1)) VyrKroActivateDebug::CheckPoint("Inserted Tracks");
   return index;
 }
 

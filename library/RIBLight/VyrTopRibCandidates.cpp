@@ -549,6 +549,7 @@ void VyrTopRib::GetSupportCandidates(int direction, VyrTopRibPropagation propaga
   CandidateSearch search(*this, direction, propagation, *nuplet, *contact, support, *candidates, confusedToo);
   if (!macroTool_->HasToPropag(support)) {
     search.Trace("VyrTopRib:GetSupportCandidates : dir ", direction, " : HasToPropag = NO, donc termine ! ");
+    if (GetTopRibDebug(17)) VyrKroActivateDebug::CheckPoint("HasToPropag=NO donc fin");
     return;
   }
   search.Trace("VyrTopRib:GetSupportCandidates : dir ", direction, " : Contact servant de point de depart : ");

@@ -12,11 +12,13 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrSurface.h"
@@ -403,10 +405,13 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
       if (allowed > ofSupport->GetGap(word)) {
         ofSupport->SetStatus(word, ofSupport->GetStatus(word) & ~kDeformed);
         connexion.UnLock();
-      } else if (VyrTopRibObject::GetTraceOption(0)) {
+        continue;
+      }
+      if (VyrTopRibObject::GetTraceOption(0)) {
         VyrKroOutput::GetOut() << "VyrTopRib::CheckContinuity failed because Actual Gap=" << ofSupport->GetGap(word)
                                << " > " << allowed << "\n";
       }
+      if (GetTopRibDebug(17)) VyrKroActivateDebug::CheckPoint("Too large Gap stops Propagation");
     }
   }
   connexion.Completed();
@@ -516,6 +521,7 @@ bool VyrTopRibCheckContinuity(VyrTopRib* rib, VyrTopRibNuplet* nuplet1, int side
   }
   if (nuplet1->ReadGeoNuplet() && nuplet2->ReadGeoNuplet() &&
       (IsFoldedAt(*nuplet1, side1, count, rollingOnly) || IsFoldedAt(*nuplet2, side2, count, rollingOnly))) {
+    if (GetTopRibDebug(1)) VyrKroActivateDebug::CheckPoint("Fold stops Propagation");
     return false;
   }
   connexion = made.release();

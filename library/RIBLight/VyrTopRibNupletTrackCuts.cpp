@@ -7,6 +7,7 @@
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -39,6 +40,15 @@ void CheckCurveUnder(const VyrTopRibNuplet& nuplet, VyrEdge* edge) {
   if (checker->GetCheckResult(errors) == 0) return;
   for (const VyrError* const error : errors) VyrKroOutput::GetOut() << error->what() << "\n";
   nuplet.CheckKO("Wrong Geometry under Edge to be trimmed");
+}
+
+// Tells what is cut, by what and into which cells.
+void TraceCut(const char* cut, const VyrCell* cutting, const char* track, const VyrCell* edge, const char* result,
+              const VyrListPtrVyrCell& pieces) {
+  if (!GetTopRibDebug(18)) return;
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  out << cut << cutting->GetPersistentTag() << track << edge->GetPersistentTag() << "\n";
+  for (const VyrCell* const piece : pieces) out << result << piece->GetPersistentTag() << "\n";
 }
 
 int GetTypeOnSide(short side) {
@@ -93,6 +103,8 @@ void VyrTopRibNuplet::CutEdgeWithFace(VyrEdge* track, VyrCurve*, VyrFace* face, 
     solTypes.Append(GetTypeOnSide(piece.side));
     if (faces && hasFaces) faces->Append(piece.face);
   }
+  TraceCut("VyrTopRibNuplet::CutEdgeWithFace - face ", face, " - Edge ", track,
+           "VyrTopRibNuplet::CutEdgeWithFace - edge resu ", cutCells);
 }
 
 // ---- Along an edge
@@ -337,4 +349,7 @@ void VyrTopRibNuplet::CutEdgeWithEdge(VyrEdge* track, VyrEdge* supportEdge, int,
   const bool cutsShell = (support->GetSupportType() & 1) && domain && domain->GetDimension() == 2 && !vertexAsCutting_;
   cut.Run(cutsShell, domain, GetSupportBody(i), cutCells, solTypes);
   cut.PutTrackEndsOnSupport();
+  TraceCut("VyrTopRibNuplet::CutEdgeWithEdge - Cutting Edge = ", supportEdge,
+           "\nVyrTopRibNuplet::CutEdgeWithEdge - Edge To Cut = ", track,
+           "VyrTopRibNuplet::CutEdgeWithEdge - Edge Resu = ", cutCells);
 }
