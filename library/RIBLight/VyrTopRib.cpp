@@ -185,7 +185,7 @@ void VyrTopRib::SetList(VyrListPtrVyrTopRibNuplet& list, int start, int end, int
   if (VyrKroActivateDebug* const debug = GetTopRibDebug(1)) {
     VyrTopRib* shown = this;
     for (VyrTopRibNuplet* const nuplet : nupletList_) {
-      if (nuplet) nuplet->ShowTrack(GetFactory(), debug, nullptr, std::exchange(shown, nullptr));
+      if (nuplet) nuplet->ShowTrack(nullptr, debug, nullptr, std::exchange(shown, nullptr));
     }
     VyrKroActivateDebug::CheckPoint("SetList Tracks");
   }

@@ -83,9 +83,8 @@ TEST_F(EdgeFollowing, LimitsGrowUpToTheSeam) {
     double u;
     bool isWidened, isSwitch;
     double low;
-  } cases[] = {{"inside", 2, false, false, 1},
-               {"on the seam", 0, false, true, 1},
-               {"beside the seam", 0.5, true, false, 0.5}};
+  } cases[] = {
+      {"inside", 2, false, false, 1}, {"on the seam", 0, false, true, 1}, {"beside the seam", 0.5, true, false, 0.5}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     const VyrSurParam at(one.u, 5, tower);
