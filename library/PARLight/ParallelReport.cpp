@@ -103,7 +103,14 @@ void VyrTopParallelCx2::CompleteJournal(VyrParallelRun& run) {
     for (VyrEdge* const edge : edges) {
       VyrListPtrVyrCell carriers;
       edge->GetLyingOnCells(support_, carriers);
-      if (carriers.Size()) creations->ReportCreation(carriers, edge);
+      // With its guide: what is all that is said of a guide would read as if that had become the parallel.
+      VyrListPtrVyrGeometry parents(carriers), origins;
+      run.journal->FindFirsts(edge, origins, 1);
+      for (VyrGeometry* const origin : origins) {
+        const auto* const cell = VyrAs<VyrCell>(origin);
+        if (cell && cell->IsIn(wire_)) parents.AppendIfAbsent(origin);
+      }
+      if (carriers.Size()) creations->ReportCreation(parents, edge);
     }
     VyrTopJournalTools tools(creations.get(), result_);
     tools.AddInputBody(support_);

@@ -230,7 +230,9 @@ VyrBody* VyrTopCircleBib::BuildArc() {
   VyrGeoFactory* const factory = GetFactory();
   VyrTopData silent(GetSoftwareConfiguration());
   auto* const shell = VyrAs<VyrShell>(support_->GetDomain(1));
-  auto* const centre = VyrAs<VyrVertexInVolume>(laidCentre_->GetDomain(1));
+  // Only a circle without a start needs the faces under its centre. Laid down, a centre in the gap of an edge moves.
+  VyrBody* const centreBody = start_.point ? centre_ : laidCentre_;
+  auto* const centre = VyrAs<VyrVertexInVolume>(centreBody->GetDomain(1));
   if (!shell || !centre) ThrowNull();
   const CarriedPlaces starts = FindPlaces(factory, silent, start_.point, shell);
   CarriedPlaces ends = FindPlaces(factory, silent, end_.point, shell);
@@ -246,7 +248,7 @@ VyrBody* VyrTopCircleBib::BuildArc() {
     bool isDone = false;
     try {
       const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-      VyrCornerInit init(journal.get(), arc.Get(), laidCentre_, centre, support_, shell, radius_);
+      VyrCornerInit init(journal.get(), arc.Get(), centreBody, centre, support_, shell, radius_);
       if (i < starts.faces.size()) {
         VyrSetOfSurParams start(starts.faces[i]->GetSurface(), 1);
         start.SetPoint(0, starts.params[i]);

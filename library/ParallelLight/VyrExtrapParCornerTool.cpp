@@ -118,12 +118,15 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   }
   if (std::abs(distances[0] - distances[1]) > resolution) return kRefused;
 
-  // Around the corner, or around the middle of the gap between the guides.
+  // Around the corner, or around the middle of the gap between the guides. A corner in the gap of an edge of the
+  // support has its vertex on that edge.
   const double gap = ends[0].place.DistanceTo(ends[1].place);
   const bool isApart = gap > resolution;
+  const bool isBesideVertex = ends[1].vertex->GetMathPoint().DistanceTo(ends[1].place) > resolution;
   const VyrScratch<VyrBody> centre(factory, isApart
                                                 ? ProjectCentre(ends[0].place + (ends[1].place - ends[0].place) * 0.5)
-                                                : MakeVertexBody(factory, ends[1].vertex));
+                                            : isBesideVertex ? MakeBodyAt(factory, ends[1].place, &silent)
+                                                             : MakeVertexBody(factory, ends[1].vertex));
   if (VyrIsMissing({centre.Get()})) return kSomethingMissing;
   corner = GetJunctionVertex(centre.Get(), 0);
 

@@ -13,6 +13,7 @@
 #include "VyrHybAssemble.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
@@ -73,6 +74,9 @@ private:
         EXPECT_TRUE(cell->IsIn(wire) || cell->IsIn(shell));
       }
       EXPECT_TRUE(isOfWire);
+      VyrListPtrVyrKroJournal reports;
+      journal->SearchReportsAbout(edge, reports);
+      for (VyrKroJournal* const report : reports) EXPECT_EQ(report->GetItem()->GetType(), VyrKroJournal::Creation);
     }
     for (int i = 1; i <= result->GetNbDomains(); ++i) {
       VyrVertex *start, *end;
@@ -132,6 +136,8 @@ TEST_F(Parallel, TellsWhereItsCornersComeFrom) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {50, 0, 0}, {0, 50, 0}));
   VyrBody* const corner = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));
   EXPECT_TRUE(Offset(corner, sheet, 2, -1, true));
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
+  for (const bool isRounded : {false, true}) EXPECT_TRUE(Offset(square, sheet, 2, 1, isRounded));
 }
 
 // Each edge is offset on the faces near it.
@@ -165,6 +171,7 @@ TEST_F(Parallel, OverAGap) {
                {"at a flat angle", {{9.5, 1, 0}, {10.55, 9, 0}}, 2, 8.0686},
                {"its parallel at a flat angle", {{12.2, 1, 0}, {11.9, 9, 0}}, 2, 8.0056},
                {"round a corner", {{5, 5, 0}, {9, 5, 0}, {9, 1, 0}}, 2, 11.083, true},
+               {"round a corner that lies beside it", {{5, 3, 0}, {10.053, 5, 0}, {15, 3, 0}}, 2, 12.2928, true},
                {"beside an arc whose circle crosses it at a slant",
                 {{11.95838, 3.81823, 0}, {11.75, 5, 0}, {11.95838, 6.18177, 0}},
                 2,
