@@ -1,0 +1,82 @@
+#include "CellsTest.h"
+#include "OperatorInterfaces.h"
+#include "TestBodies.h"
+#include "VyrKroItfMetaClass.h"
+#include "VyrKroItfProtectedServices.h"
+#include "VyrKronull.h"
+#include "VyrRemoveFacesInShell.h"
+
+namespace {
+
+// Tells when it goes.
+class WatchedRemoval : public VyrRemoveFacesInShell {
+public:
+  WatchedRemoval(bool& isAlive, VyrGeoFactory* factory, VyrTopData* data, VyrBody* body, const VyrListPtrVyrCell* faces)
+      : VyrRemoveFacesInShell(factory, data, body, faces), isAlive_(isAlive = true) {}
+  ~WatchedRemoval() override { isAlive_ = false; }
+
+private:
+  bool& isAlive_;
+};
+
+class OperatorInterfacesTest : public CellsTest {
+protected:
+  WatchedRemoval* MakeOperator() {
+    VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+    const VyrListPtrVyrCell lid{CellAt<VyrFace>(box, {5, 5, 10})};
+    return new WatchedRemoval(isAlive_, factory_, &data_, box, &lid);
+  }
+  template <class Itf>
+  static Itf* Ask(VyrKroVirtualItf* itf, const GUID& iid) {
+    void* found = nullptr;
+    EXPECT_EQ(itf->QueryInterface(iid, &found), S_OK);
+    return static_cast<Itf*>(found);
+  }
+
+  bool isAlive_ = false;
+};
+
+}  // namespace
+
+TEST_F(OperatorInterfacesTest, AnOperatorGoesWithItsLastInterface) {
+  auto* const top = static_cast<VyrIKroTopOperator*>(
+      VyrKroItfProtectedServices::QueryInterface(MakeOperator(), IID_VyrIKroTopOperator, 1));
+  ASSERT_TRUE(top);
+  auto* const inner = Ask<VyrIPGMTopOperator>(top, IID_VyrIPGMTopOperator);
+  ASSERT_TRUE(inner);
+  EXPECT_EQ(Ask<VyrIPGMTopOperator>(top, IID_VyrIPGMTopOperator), inner);
+  EXPECT_EQ(inner->Release(), 1u);
+  EXPECT_EQ(inner->IsTopological(), inner);
+  EXPECT_EQ(inner->GetItfMetaClass().GetIid(), IID_VyrIPGMTopOperator);
+
+  // An interface for which the operator is of the wrong class.
+  void* none = &none;
+  EXPECT_EQ(top->QueryInterface(IID_VyrIKroTopMultiResult, &none), E_NOINTERFACE);
+  EXPECT_FALSE(none);
+
+  top->Run();
+  VyrBody* const result = Keep(inner->GetResult());
+  EXPECT_EQ(CellsOf<VyrFace>(result).Size(), 5);
+  EXPECT_EQ(top->Release(), 0u);
+  EXPECT_TRUE(isAlive_);
+  EXPECT_EQ(inner->Release(), 0u);
+  EXPECT_FALSE(isAlive_);
+  EXPECT_FALSE(result->IsDeleted());
+}
+
+TEST_F(OperatorInterfacesTest, AnInterfaceOutlivesAnOperatorOfSomebodyElse) {
+  std::unique_ptr<VyrTopOperator> left(MakeOperator());
+  VyrKroVirtualItf* const itf = VyrKroItfProtectedServices::QueryInterface(left.get(), IID_VyrIKroTopOperator, 0);
+  EXPECT_EQ(itf->Release(), 0u);
+  EXPECT_TRUE(isAlive_);
+
+  auto* const top = static_cast<VyrIPGMTopOperator*>(
+      VyrKroItfProtectedServices::QueryInterface(left.get(), IID_VyrIPGMTopOperator, 0));
+  EXPECT_EQ(VyrKroItfProtectedServices::GetHandledObject(top), left.get());
+  left.reset();
+  const long reports = VyrGetNbKronull();
+  EXPECT_EQ(top->GetFactory(), nullptr);
+  EXPECT_EQ(top->Run(), 0);
+  EXPECT_EQ(VyrGetNbKronull(), reports + 2);
+  EXPECT_EQ(top->Release(), 0u);
+}
