@@ -7,13 +7,13 @@
 #include "VyrKroVirtual.h"
 #include "VyrKronull.h"
 
+// Ends an implementation that goes with its last interface. Classes with a remover of their own specialise it.
 template <class Implementation>
 void VyrDeleteImplementation(Implementation* object) {
   delete object;
 }
 
-// Frame of all adapters, which stand for an interface over an implementation. `Delete` ends an implementation that
-// goes with its last interface.
+// Frame of all adapters, which stand for an interface over an implementation.
 //
 // The operations of an interface are forwarded once, by a class template <Interface, Implementation> named after it
 // with `Forwards`, which extends that of the parent interface; VYR_ITF_ADAPTER makes the adapter from it:
@@ -22,12 +22,12 @@ void VyrDeleteImplementation(Implementation* object) {
 //   class VyrIKroHybTrimForwards : public VyrIKroHybBooleanForwards<Interface, Implementation> {
 //   public:
 //     using VyrIKroHybBooleanForwards<Interface, Implementation>::VyrIKroHybBooleanForwards;
-//     void SetSimplifyMode(short mode) override VYR_FORWARD(SetSimplifyMode(mode))
+//     void SetSimplifyMode(int mode) override VYR_FORWARD(SetSimplifyMode(mode));
 //   };
 //   VYR_ITF_ADAPTER(VyrIKroHybTrim, VyrHybTrim);
 //
 // and one source defines its record: VYR_ITF_META_CLASS(VyrIKroHybTrim, VyrIKroHybBoolean, VyrHybTrim)
-template <class Interface, class Implementation, auto Delete = &VyrDeleteImplementation<Implementation>>
+template <class Interface, class Implementation>
 class VyrKroItfAdapter : public Interface {
 public:
   VyrKroItfAdapter(Implementation& implementation, VyrKroItfDestrBehavior behavior) {
@@ -47,7 +47,7 @@ protected:
   ~VyrKroItfAdapter() override {
     VyrKroVirtual* object = nullptr;
     data_.Remove(*this, object);
-    if (object) Delete(static_cast<Implementation*>(object));
+    if (object) VyrDeleteImplementation(static_cast<Implementation*>(object));
   }
   VyrKroItfInternalData& GetInternalData() override { return data_; }
 
