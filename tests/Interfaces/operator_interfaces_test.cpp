@@ -1,5 +1,6 @@
 #include "CellsTest.h"
-#include "OperatorInterfaces.h"
+#include "HybridInterfaces.h"
+#include "QuillonCuts.h"
 #include "TestBodies.h"
 #include "VyrKroItfMetaClass.h"
 #include "VyrKroItfProtectedServices.h"
@@ -79,4 +80,25 @@ TEST_F(OperatorInterfacesTest, AnInterfaceOutlivesAnOperatorOfSomebodyElse) {
   EXPECT_EQ(top->Run(), 0);
   EXPECT_EQ(VyrGetNbKronull(), reports + 2);
   EXPECT_EQ(top->Release(), 0u);
+}
+
+TEST_F(OperatorInterfacesTest, AnOperatorOffersTheInterfacesOfItsBases) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {4, -1, -1}, {0, 12, 0}, {0, 0, 2}));
+  auto* const split = static_cast<VyrIPGMHybSplit*>(VyrKroItfProtectedServices::QueryInterface(
+      VyrCreateTopSplit(factory_, &data_, sheet, 1, wall, nullptr), IID_VyrIPGMHybSplit, 1));
+  ASSERT_TRUE(split);
+  auto* const hybrid = Ask<VyrIKroHybOperator>(split, IID_VyrIKroHybOperator);
+  ASSERT_TRUE(hybrid);
+  split->SetTolerance(0.05);
+  EXPECT_EQ(hybrid->GetTolerance(), 0.05);
+  EXPECT_EQ(split->GetHybSplitExtensible(), split->GetTopExtensible(false));
+  hybrid->SetFreezeMode(VyrBodyFreezeOther);
+  EXPECT_EQ(split->GetFreezeMode(), VyrBodyFreezeOff);
+  hybrid->Run();
+  VyrBody* const half = Keep(hybrid->GetResult());
+  ASSERT_TRUE(half);
+  EXPECT_FALSE(half->IsFrozen());
+  hybrid->Release();
+  split->Release();
 }
