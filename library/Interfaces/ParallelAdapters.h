@@ -110,9 +110,8 @@ public:
                      ComputeExtrapolationPar(guides, mappings0, mappings1, pieces, results, journal, twists));
   int ComputeInMatter(VyrBody* wire, VyrLaw** mappings, VyrBody* target, double& offset, double& distance) override
       VYR_FORWARD_TO(VyrExtrapolParallelTool, ComputeInMatter(wire, mappings, target, offset, distance));
-  void GetDistanceTool(VyrIKroDistanceTool*& tool) override {
-    tool = VyrPublicDistanceToolOf(this->GetImplementation());
-  }
+  void GetDistanceTool(VyrIKroDistanceTool*& tool) override
+      VYR_FORWARD_TO(VyrExtrapolParallelTool, GetDistanceTool(tool));
   void GetFactory(VyrGeoFactory*& factory) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetFactory(factory));
   void GetSupport(VyrBody*& support) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetSupport(support));
   void GetData(VyrTopData*& topData) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetData(topData));

@@ -8,6 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
+#include "VyrToolBehind.h"
 
 namespace {
 [[noreturn]] void ThrowUnsupported(std::source_location place = std::source_location::current()) {
@@ -88,6 +89,11 @@ VyrTopCircle* VyrCreateTopCircle(VyrGeoFactory* factory, VyrTopData* topData, Vy
   if (const VyrLaw* const law = tool->GetLaw()) law->GetExtrema(least, greatest);
   const bool isConstant = greatest - least < factory->GetResolution();
   return VyrCreateTopCircle(factory, topData, centre, support, isConstant ? (least + greatest) / 2 : 0.0);
+}
+
+VyrTopCircle* VyrCreateTopCircle(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* centre, VyrBody* support,
+                                 VyrIKroDistanceTool* tool) {
+  return VyrCreateTopCircle(factory, topData, centre, support, VyrToolBehind<VyrDistanceTool>(tool));
 }
 
 VyrTopCircle* VyrCreateTopCircleNoOnWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* centre, VyrBody* support,

@@ -4,6 +4,7 @@
 #include "VyrExtrapParTangencyTool.h"
 #include "VyrExtrapThickWireStraightRelimitTool.h"
 #include "VyrExtrapThickWireTool.h"
+#include "VyrToolBehind.h"
 
 VyrExtrapolParallelTool* CreateExtrapolParallelTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                     VyrDistanceTool* distanceTool, VyrBody* support, int kind) {
@@ -19,4 +20,12 @@ VyrExtrapolParallelTool* CreateExtrapolParallelTool(VyrGeoFactory* factory, VyrT
     default:
       return nullptr;
   }
+}
+
+VyrExtrapolParallelTool* CreateExtrapolParallelTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                    VyrIKroDistanceTool* distanceTool, VyrBody* support, int kind) {
+  VyrExtrapolParallelTool* const tool =
+      CreateExtrapolParallelTool(factory, topData, VyrToolBehind<VyrDistanceTool>(distanceTool), support, kind);
+  if (tool) tool->HoldDistanceTool(distanceTool);
+  return tool;
 }

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "ParallelInterfaces.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
@@ -11,6 +12,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrToolBehind.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopParallelCx11.h"
 #include "VyrTopParallelCx2.h"
@@ -94,6 +96,13 @@ Parallel* CreateParallelWithExtrapolTool(VyrExtrapolParallelTool* tool, VyrBody*
   return new Parallel(factory, topData, tool, wires);
 }
 
+// The operator holds the interface through which it got its tool.
+template <class Parallel>
+Parallel* Hold(VyrKroVirtualItf* tool, Parallel* made) {
+  if (made) made->HoldTool(tool);
+  return made;
+}
+
 }  // namespace
 
 VyrTopParallel* VyrCreateTopParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* shell,
@@ -118,4 +127,22 @@ VyrTopParallelFreeze* CreateNONL1Parallel(VyrExtrapolParallelTool* tool, VyrBody
 
 VyrTopParallelFreeze* CreateNONL1ParallelLight(VyrExtrapolParallelTool* tool, VyrBody* wires) {
   return CreateParallelWithExtrapolTool<VyrTopParallelCx11Light>(tool, wires);
+}
+
+VyrTopParallel* VyrCreateTopParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* shell,
+                                     VyrIKroDistanceTool* distanceTool) {
+  return Hold(distanceTool,
+              VyrCreateTopParallel(factory, topData, wire, shell, VyrToolBehind<VyrDistanceTool>(distanceTool)));
+}
+
+VyrTopParallel* VyrCreateTopParallel(VyrIKroExtrapolParallelTool* tool, VyrBody* wires) {
+  return Hold(tool, VyrCreateTopParallel(VyrToolBehind<VyrExtrapolParallelTool>(tool), wires));
+}
+
+VyrTopParallelFreeze* CreateNONL1Parallel(VyrIKroExtrapolParallelTool* tool, VyrBody* wires) {
+  return Hold(tool, CreateNONL1Parallel(VyrToolBehind<VyrExtrapolParallelTool>(tool), wires));
+}
+
+VyrTopParallelFreeze* CreateNONL1ParallelLight(VyrIKroExtrapolParallelTool* tool, VyrBody* wires) {
+  return Hold(tool, CreateNONL1ParallelLight(VyrToolBehind<VyrExtrapolParallelTool>(tool), wires));
 }

@@ -92,7 +92,7 @@ TEST_F(OperatorInterfacesTest, AnOperatorOffersTheInterfacesOfItsBases) {
   ASSERT_TRUE(hybrid);
   split->SetTolerance(0.05);
   EXPECT_EQ(hybrid->GetTolerance(), 0.05);
-  EXPECT_EQ(split->GetHybSplitExtensible(), split->GetTopExtensible(false));
+  EXPECT_TRUE(split->GetHybSplitExtensible());
   hybrid->SetFreezeMode(VyrBodyFreezeOther);
   EXPECT_EQ(split->GetFreezeMode(), VyrBodyFreezeOff);
   hybrid->Run();

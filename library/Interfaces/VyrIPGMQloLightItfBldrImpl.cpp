@@ -1,0 +1,1067 @@
+#include "VyrIPGMQloLightItfBldr.h"
+
+#include "BodiesFromCells.h"
+#include "CellBoxes.h"
+#include "ComplementaryCell.h"
+#include "ConstructionAdapters.h"
+#include "CreateExtrapolParallelTool.h"
+#include "DistanceAdapters.h"
+#include "EdgeCurveUtilities.h"
+#include "FaceBorders.h"
+#include "FaceChecks.h"
+#include "HybridAdapters.h"
+#include "HybridFactories.h"
+#include "LocalAngles.h"
+#include "ParallelAdapters.h"
+#include "PrimitiveFactories.h"
+#include "ServiceAdapters.h"
+#include "SkinChecks.h"
+#include "SkinErrors.h"
+#include "SplitFactories.h"
+#include "TrimFactories.h"
+#include "VyrCompositeLaw.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopCircle.h"
+#include "VyrCreateTopDistanceTools.h"
+#include "VyrCreateTopHealOperator.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceBodyBody.h"
+#include "VyrDistanceBodyBody2.h"
+#include "VyrDistanceMinBodyBody.h"
+#include "VyrDistancePointBody.h"
+#include "VyrDynMassProperties1DOnEdgeKro.h"
+#include "VyrEdgeOperator.h"
+#include "VyrEuclidianDistanceTool.h"
+#include "VyrExtrapParCornerTool.h"
+#include "VyrExtrapParTangencyTool.h"
+#include "VyrExtrapolOpWireOnShell.h"
+#include "VyrFaceOperator.h"
+#include "VyrFillDictionary.h"
+#include "VyrLayDownOperator.h"
+#include "VyrOperatorIds.h"
+#include "VyrSimplifyToolSetters.h"
+#include "VyrSketchGeodesic.h"
+#include "VyrSkinOperator.h"
+#include "VyrSplitBySurfaceOperator.h"
+#include "VyrToolBehind.h"
+#include "VyrTopBoundaryHomogenize.h"
+#include "VyrTopCoincidentEdgesFinder.h"
+#include "VyrTopCurveChecker.h"
+#include "VyrTopGeodesicDistanceTool.h"
+#include "VyrTopGeodesicPtPt.h"
+#include "VyrTopParallelFreeze.h"
+#include "VyrTopProjection.h"
+#include "VyrVertexOperator.h"
+#include "VyrWireAnalysis.h"
+#include "VyrWireOperator.h"
+#include "VyrWireStatus.h"
+
+namespace {
+
+// The interface over a new operator, which it owns. Null without an operator.
+template <class Adapter, class Operator>
+Adapter* Wrap(Operator* made) {
+  std::unique_ptr<Operator> held(made);
+  Adapter* const adapter = made ? new Adapter(*made, VyrKroItfDeletesObject) : nullptr;
+  held.release();
+  return adapter;
+}
+
+// The same where the interface is found by its identifier.
+template <class Interface>
+Interface* Ask(VyrKroVirtual* made, const GUID& iid) {
+  return static_cast<Interface*>(VyrKroItfProtectedServices::QueryInterface(made, iid, VyrKroItfDeletesObject));
+}
+
+template <class Tool>
+Tool* Hold(VyrIKroDistanceTool* distanceTool, Tool* made) {
+  made->HoldDistanceTool(distanceTool);
+  return made;
+}
+
+class VyrIPGMQloLightItfBldrImpl final : public VyrIPGMQloLightItfBldr {
+public:
+  VYR_META_CLASS(VyrIPGMQloLightItfBldrImpl, VyrIPGMQloLightItfBldr)
+
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrBody* body1, VyrBody* body2,
+                                                          VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(CreateDistanceMinTopo(factory, body1, body2, skill));
+  }
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                          VyrBody* body2, VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, body1, body2, skill));
+  }
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrDomain* body1, VyrDomain* body2,
+                                                          VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(CreateDistanceMinTopo(factory, body1, body2, skill));
+  }
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrDomain* body1,
+                                                          VyrDomain* body2, VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, body1, body2, skill));
+  }
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrCell* body1, VyrCell* body2,
+                                                          VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(CreateDistanceMinTopo(factory, body1, body2, skill));
+  }
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrCell* body1,
+                                                          VyrCell* body2, VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, body1, body2, skill));
+  }
+  VyrIKroDistanceMinBodyBody* VyrKroCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                          VyrBody* body2, VyrSkillValue skill) override {
+    return Wrap<VyrIKroDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, body1, body2, skill));
+  }
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinBodyBody(VyrGeoFactory* geoFactory, VyrTopData* data,
+                                                              VyrBody* body, VyrBody* body4) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(new VyrDistanceMinBodyBody(geoFactory, data, body, body4));
+  }
+  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* geoFactory, VyrTopData* data, VyrCurve* curve,
+                                                VyrBody* body) override {
+    return Wrap<VyrIPGMEdgeOperatorImpl>(new VyrEdgeOperator(geoFactory, data, curve, body));
+  }
+  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* geoFactory, VyrCurve* curve, VyrBody* body,
+                                                VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMEdgeOperatorImpl>(new VyrEdgeOperator(geoFactory, curve, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrTopData* data, VyrCurve* curve,
+                                                const VyrCrvLimits& limits) override {
+    return Wrap<VyrIPGMEdgeOperatorImpl>(VyrCreateEdgeOperator(factory, data, curve, limits));
+  }
+  VyrIKroDistanceTool* VyrKroCreateTopEuclidianDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                            short orientation, VyrLaw* law) override {
+    return Wrap<VyrIKroDistanceToolImpl>(VyrCreateTopEuclidianDistanceTool(factory, topData, orientation, law));
+  }
+  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory,
+                                                                  VyrSoftwareConfiguration* softwareConfiguration,
+                                                                  short value, VyrCompositeLaw* compositeLaw) override {
+    return Wrap<VyrIPGMEuclidianDistanceToolImpl>(
+        new VyrEuclidianDistanceTool(geoFactory, softwareConfiguration, value, compositeLaw));
+  }
+  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory,
+                                                                  VyrSoftwareConfiguration* softwareConfiguration,
+                                                                  short value, VyrLaw* law) override {
+    return Wrap<VyrIPGMEuclidianDistanceToolImpl>(
+        new VyrEuclidianDistanceTool(geoFactory, softwareConfiguration, value, law));
+  }
+  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory, short value,
+                                                                  VyrLaw* law) override {
+    return Wrap<VyrIPGMEuclidianDistanceToolImpl>(new VyrEuclidianDistanceTool(geoFactory, value, law));
+  }
+  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory, short value,
+                                                                  VyrCompositeLaw* compositeLaw) override {
+    return Wrap<VyrIPGMEuclidianDistanceToolImpl>(new VyrEuclidianDistanceTool(geoFactory, value, compositeLaw));
+  }
+  VyrIPGMExtrapParCornerTool* VyrPGMCreateExtrapParCornerTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                              VyrIKroDistanceTool* distanceTool,
+                                                              VyrBody* support) override {
+    return Wrap<VyrIPGMExtrapParCornerToolImpl>(
+        Hold(distanceTool,
+             new VyrExtrapParCornerTool(factory, topData, VyrToolBehind<VyrDistanceTool>(distanceTool), support)));
+  }
+  VyrIPGMExtrapParTangencyTool* VyrPGMCreateExtrapParTangencyTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                  VyrIKroDistanceTool* distanceTool,
+                                                                  VyrBody* support) override {
+    return Wrap<VyrIPGMExtrapParTangencyToolImpl>(
+        Hold(distanceTool,
+             new VyrExtrapParTangencyTool(factory, topData, VyrToolBehind<VyrDistanceTool>(distanceTool), support)));
+  }
+  VyrIKroExtrapolParallelTool* VyrKroCreateExtrapolParallelTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                VyrIKroDistanceTool* distanceTool, VyrBody* support,
+                                                                int kind) override {
+    return Wrap<VyrIKroExtrapolParallelToolImpl>(
+        CreateExtrapolParallelTool(factory, topData, distanceTool, support, kind));
+  }
+  VyrIPGMExtrapolParallelTool* VyrPGMCreateExtrapolParallelTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                VyrIKroDistanceTool* distanceTool, VyrBody* support,
+                                                                int kind) override {
+    return Wrap<VyrIPGMExtrapolParallelToolImpl>(
+        CreateExtrapolParallelTool(factory, topData, distanceTool, support, kind));
+  }
+  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrSurface* surface, VyrBody* body,
+                                                VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(geoFactory, surface, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+                                                VyrSurface* surface) override {
+    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(geoFactory, data, surface));
+  }
+  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve* const* pCurve,
+                                                VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMFaceOperatorImpl>(
+        new VyrFaceOperator(geoFactory, value, pCurve, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
+                                                VyrPCurve* const* pCurve) override {
+    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(geoFactory, data, value, pCurve));
+  }
+  VyrIKroDistanceTool* VyrKroCreateTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                           short orientation, VyrLaw* law) override {
+    return Ask<VyrIKroDistanceTool>(VyrCreateTopGeodesicDistanceTool(factory, topData, orientation, law),
+                                    IID_VyrIKroDistanceTool);
+  }
+  VyrIKroHybAssemble* VyrKroCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData,
+                                                 VyrListPtrVyrBody* bodies) override {
+    return Wrap<VyrIKroHybAssembleImpl>(VyrCreateNewTopAssemble(factory, topData, bodies));
+  }
+  VyrIKroHybAssemble* VyrKroCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData,
+                                              VyrListPtrVyrBody* bodies) override {
+    return Wrap<VyrIKroHybAssembleImpl>(VyrCreateTopAssemble(factory, topData, bodies));
+  }
+  VyrIPGMHybAssemble* VyrPGMCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData,
+                                                 VyrListPtrVyrBody* bodies) override {
+    return Wrap<VyrIPGMHybAssembleImpl>(VyrCreateNewTopAssemble(factory, topData, bodies));
+  }
+  VyrIPGMHybAssemble* VyrPGMCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData,
+                                              VyrListPtrVyrBody* bodies) override {
+    return Wrap<VyrIPGMHybAssembleImpl>(VyrCreateTopAssemble(factory, topData, bodies));
+  }
+  VyrIKroHybBoundary* VyrKroCreateTopBoundary(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                              VyrDomain* domain, VyrCell* cell, VyrHybPropagateMode mode) override {
+    return Wrap<VyrIKroHybBoundaryImpl>(VyrCreateTopBoundary(factory, topData, body, domain, cell, mode));
+  }
+  VyrIPGMHybBoundary* VyrPGMCreateTopBoundary(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                              VyrDomain* domain, VyrCell* cell, VyrHybPropagateMode mode) override {
+    return Wrap<VyrIPGMHybBoundaryImpl>(VyrCreateTopBoundary(factory, topData, body, domain, cell, mode));
+  }
+  VyrIKroHybDisconnect* VyrKroCreateTopDisconnect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                                  VyrBody* disconnectingBody, VyrBody* cuttingBody) override {
+    return Wrap<VyrIKroHybDisconnectImpl>(
+        VyrCreateTopDisconnect(factory, topData, body, disconnectingBody, cuttingBody));
+  }
+  VyrIPGMHybDisconnect* VyrPGMCreateTopDisconnect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                                  VyrBody* disconnectingBody, VyrBody* cuttingBody) override {
+    return Wrap<VyrIPGMHybDisconnectImpl>(
+        VyrCreateTopDisconnect(factory, topData, body, disconnectingBody, cuttingBody));
+  }
+  VyrIKroHybDisconnect* VyrKroCreateTopDisconnectShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                                       VyrBody* disconnectingBody) override {
+    return Wrap<VyrIKroHybDisconnectImpl>(VyrCreateTopDisconnectShell(factory, topData, body, disconnectingBody));
+  }
+  VyrIKroHybDisconnect* VyrKroCreateTopDisconnectWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                      VyrBody* disconnectingBody) override {
+    return Wrap<VyrIKroHybDisconnectImpl>(VyrCreateTopDisconnectWire(factory, topData, wire, disconnectingBody));
+  }
+  VyrIPGMHybDisconnect* VyrPGMCreateTopDisconnectShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                                       VyrBody* disconnectingBody) override {
+    return Wrap<VyrIPGMHybDisconnectImpl>(VyrCreateTopDisconnectShell(factory, topData, body, disconnectingBody));
+  }
+  VyrIPGMHybDisconnect* VyrPGMCreateTopDisconnectWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                      VyrBody* disconnectingBody) override {
+    return Wrap<VyrIPGMHybDisconnectImpl>(VyrCreateTopDisconnectWire(factory, topData, wire, disconnectingBody));
+  }
+  VyrIKroHybIntersect* VyrKroCreateTopIntersect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                VyrBody* body2) override {
+    return Wrap<VyrIKroHybIntersectImpl>(VyrCreateTopIntersect(factory, topData, body1, body2));
+  }
+  VyrIPGMHybIntersect* VyrPGMCreateTopIntersect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                VyrBody* body2) override {
+    return Wrap<VyrIPGMHybIntersectImpl>(VyrCreateTopIntersect(factory, topData, body1, body2));
+  }
+  VyrIKroHybProject* VyrKroCreateTopProject(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                            VyrBody* support, VyrMathDirection* direction) override {
+    return Wrap<VyrIKroHybProjectImpl>(VyrCreateTopProject(factory, topData, body, support, direction));
+  }
+  VyrIPGMHybProject* VyrPGMCreateTopProject(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                            VyrBody* support, VyrMathDirection* direction) override {
+    return Wrap<VyrIPGMHybProjectImpl>(VyrCreateTopProject(factory, topData, body, support, direction));
+  }
+  VyrIPGMHybProject* VyrPGMCreateTopPoseSur(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                            VyrBody* support) override {
+    return Wrap<VyrIPGMHybProjectImpl>(VyrCreateTopPoseSur(factory, topData, body, support));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplitWireWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                          VyrBody* splittingBody) override {
+    return Wrap<VyrIKroHybSplitImpl>(VyrCreateTopSplitWireWithKeepRemove(factory, topData, wire, splittingBody));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplitShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                           VyrBody* splittingBody) override {
+    return Wrap<VyrIKroHybSplitImpl>(VyrCreateTopSplitShellWithKeepRemove(factory, topData, shell, splittingBody));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplitShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                           VyrBody* splittingBody,
+                                                           VyrHybExtrapolationMode extrapolation) override {
+    return Wrap<VyrIKroHybSplitImpl>(
+        VyrCreateTopSplitShellWithKeepRemove(factory, topData, shell, splittingBody, extrapolation));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplitShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                           VyrBody* splittingBody,
+                                                           VyrHybExtrapolationMode extrapolation,
+                                                           double tolerance) override {
+    return Wrap<VyrIKroHybSplitImpl>(
+        VyrCreateTopSplitShellWithKeepRemove(factory, topData, shell, splittingBody, extrapolation, tolerance));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                             VyrBody* splittingBody, VyrHybSelectionMode selection,
+                                             VyrHybExtrapolationMode extrapolation) override {
+    return Wrap<VyrIKroHybSplitImpl>(
+        VyrCreateTopSplitShell(factory, topData, shell, splittingBody, selection, extrapolation));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                             VyrBody* splittingBody, VyrHybSelectionMode selection,
+                                             VyrHybExtrapolationMode extrapolation, double tolerance) override {
+    return Wrap<VyrIKroHybSplitImpl>(
+        VyrCreateTopSplitShell(factory, topData, shell, splittingBody, selection, extrapolation, tolerance));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplitWireWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                          VyrBody* splittingBody) override {
+    return Wrap<VyrIPGMHybSplitImpl>(VyrCreateTopSplitWireWithKeepRemove(factory, topData, wire, splittingBody));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplitShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                           VyrBody* splittingBody) override {
+    return Wrap<VyrIPGMHybSplitImpl>(VyrCreateTopSplitShellWithKeepRemove(factory, topData, shell, splittingBody));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplitShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                           VyrBody* splittingBody,
+                                                           VyrHybExtrapolationMode extrapolation) override {
+    return Wrap<VyrIPGMHybSplitImpl>(
+        VyrCreateTopSplitShellWithKeepRemove(factory, topData, shell, splittingBody, extrapolation));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplitShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                           VyrBody* splittingBody,
+                                                           VyrHybExtrapolationMode extrapolation,
+                                                           double tolerance) override {
+    return Wrap<VyrIPGMHybSplitImpl>(
+        VyrCreateTopSplitShellWithKeepRemove(factory, topData, shell, splittingBody, extrapolation, tolerance));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                            VyrBody* splittingBody, VyrHybSelectionMode selection) override {
+    return Wrap<VyrIPGMHybSplitImpl>(VyrCreateTopSplitWire(factory, topData, wire, splittingBody, selection));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                             VyrBody* splittingBody, VyrHybSelectionMode selection,
+                                             VyrHybExtrapolationMode extrapolation) override {
+    return Wrap<VyrIPGMHybSplitImpl>(
+        VyrCreateTopSplitShell(factory, topData, shell, splittingBody, selection, extrapolation));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                             VyrBody* splittingBody, VyrHybSelectionMode selection,
+                                             VyrHybExtrapolationMode extrapolation, double tolerance) override {
+    return Wrap<VyrIPGMHybSplitImpl>(
+        VyrCreateTopSplitShell(factory, topData, shell, splittingBody, selection, extrapolation, tolerance));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                            VyrBody* splittingBody, VyrHybSelectionMode selection) override {
+    return Wrap<VyrIKroHybSplitImpl>(VyrCreateTopSplitWire(factory, topData, wire, splittingBody, selection));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit, short side,
+                                        VyrBody* splittingBody, VyrBody* cuttingBody) override {
+    return Wrap<VyrIKroHybSplitImpl>(
+        VyrCreateTopSplit(factory, topData, bodyToSplit, side, splittingBody, cuttingBody));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit, short side,
+                                        VyrBody* splittingBody, VyrBody* cuttingBody) override {
+    return Wrap<VyrIPGMHybSplitImpl>(
+        VyrCreateTopSplit(factory, topData, bodyToSplit, side, splittingBody, cuttingBody));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
+                                        VyrBody* splittingBody, VyrBody* cuttingBody) override {
+    return Wrap<VyrIPGMHybSplitImpl>(VyrCreateTopSplit(factory, topData, bodyToSplit, splittingBody, cuttingBody));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopSplitOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, short side,
+                                                 VyrBody* cuttingWire, VyrBody* support) override {
+    return Wrap<VyrIKroHybSplitImpl>(VyrCreateTopSplitOnSupport(factory, topData, wire, side, cuttingWire, support));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopSplitOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, short side,
+                                                 VyrBody* cuttingWire, VyrBody* support) override {
+    return Wrap<VyrIPGMHybSplitImpl>(VyrCreateTopSplitOnSupport(factory, topData, wire, side, cuttingWire, support));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopNewSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                VyrBody* splittingBody, VyrHybSelectionMode selection,
+                                                VyrHybExtrapolationMode extrapolation, double tolerance) override {
+    return Wrap<VyrIKroHybSplitImpl>(
+        VyrCreateTopNewSplitShell(factory, topData, shell, splittingBody, selection, extrapolation, tolerance, 0));
+  }
+  VyrIKroHybSplit* VyrKroCreateTopNewSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                               VyrBody* splittingBody, VyrHybSelectionMode selection) override {
+    return Wrap<VyrIKroHybSplitImpl>(VyrCreateTopNewSplitWire(factory, topData, wire, splittingBody, selection));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopNewSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                VyrBody* splittingBody, VyrHybSelectionMode selection,
+                                                VyrHybExtrapolationMode extrapolation, double tolerance,
+                                                unsigned char singleExtrapolation) override {
+    return Wrap<VyrIPGMHybSplitImpl>(VyrCreateTopNewSplitShell(factory, topData, shell, splittingBody, selection,
+                                                               extrapolation, tolerance, singleExtrapolation));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopNewSplitShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell,
+                                                VyrBody* splittingBody, VyrHybSelectionMode selection,
+                                                VyrHybExtrapolationMode extrapolation, double tolerance) override {
+    return Wrap<VyrIPGMHybSplitImpl>(
+        VyrCreateTopNewSplitShell(factory, topData, shell, splittingBody, selection, extrapolation, tolerance, 0));
+  }
+  VyrIPGMHybSplit* VyrPGMCreateTopNewSplitWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                               VyrBody* splittingBody, VyrHybSelectionMode selection) override {
+    return Wrap<VyrIPGMHybSplitImpl>(VyrCreateTopNewSplitWire(factory, topData, wire, splittingBody, selection));
+  }
+  VyrIKroHybTrim* VyrKroCreateTopTrimWireWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1,
+                                                        VyrBody* wire2) override {
+    return Wrap<VyrIKroHybTrimImpl>(VyrCreateTopTrimWireWithKeepRemove(factory, topData, wire1, wire2));
+  }
+  VyrIKroHybTrim* VyrKroCreateTopTrimShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1,
+                                                         VyrBody* shell2) override {
+    return Wrap<VyrIKroHybTrimImpl>(VyrCreateTopTrimShellWithKeepRemove(factory, topData, shell1, shell2));
+  }
+  VyrIKroHybTrim* VyrKroCreateTopTrimShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1,
+                                                         VyrBody* shell2,
+                                                         VyrHybExtrapolationMode extrapolation) override {
+    return Wrap<VyrIKroHybTrimImpl>(
+        VyrCreateTopTrimShellWithKeepRemove(factory, topData, shell1, shell2, extrapolation));
+  }
+  VyrIKroHybTrim* VyrKroCreateTopTrimWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1, VyrBody* wire2,
+                                          VyrHybSelectionMode selection) override {
+    return Wrap<VyrIKroHybTrimImpl>(VyrCreateTopTrimWire(factory, topData, wire1, wire2, selection));
+  }
+  VyrIKroHybTrim* VyrKroCreateTopTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1,
+                                           VyrBody* shell2, VyrHybSelectionMode selection,
+                                           VyrHybExtrapolationMode extrapolation) override {
+    return Wrap<VyrIKroHybTrimImpl>(VyrCreateTopTrimShell(factory, topData, shell1, shell2, selection, extrapolation));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrimWireWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1,
+                                                        VyrBody* wire2) override {
+    return Wrap<VyrIPGMHybTrimImpl>(VyrCreateTopTrimWireWithKeepRemove(factory, topData, wire1, wire2));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrimShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1,
+                                                         VyrBody* shell2) override {
+    return Wrap<VyrIPGMHybTrimImpl>(VyrCreateTopTrimShellWithKeepRemove(factory, topData, shell1, shell2));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrimShellWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1,
+                                                         VyrBody* shell2,
+                                                         VyrHybExtrapolationMode extrapolation) override {
+    return Wrap<VyrIPGMHybTrimImpl>(
+        VyrCreateTopTrimShellWithKeepRemove(factory, topData, shell1, shell2, extrapolation));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrimWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1, VyrBody* wire2,
+                                          VyrHybSelectionMode selection) override {
+    return Wrap<VyrIPGMHybTrimImpl>(VyrCreateTopTrimWire(factory, topData, wire1, wire2, selection));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrimShellWithWirePositionning(VyrGeoFactory* factory, VyrTopData* topData,
+                                                               VyrBody* shell1, VyrBody* shell2,
+                                                               VyrBody* positioningBody,
+                                                               VyrHybSelectionMode selection) override {
+    return Wrap<VyrIPGMHybTrimImpl>(
+        VyrCreateTopTrimShellWithWirePositionning(factory, topData, shell1, shell2, positioningBody, selection));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell1,
+                                           VyrBody* shell2, VyrHybSelectionMode selection,
+                                           VyrHybExtrapolationMode extrapolation) override {
+    return Wrap<VyrIPGMHybTrimImpl>(VyrCreateTopTrimShell(factory, topData, shell1, shell2, selection, extrapolation));
+  }
+  VyrIKroHybTrim* VyrKroCreateTopTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, short side1,
+                                      VyrBody* body2, short side2, VyrBody* cuttingBody) override {
+    return Wrap<VyrIKroHybTrimImpl>(VyrCreateTopTrim(factory, topData, body1, side1, body2, side2, cuttingBody));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, short side1,
+                                      VyrBody* body2, short side2, VyrBody* cuttingBody) override {
+    return Wrap<VyrIPGMHybTrimImpl>(VyrCreateTopTrim(factory, topData, body1, side1, body2, side2, cuttingBody));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
+                                      VyrBody* cuttingBody) override {
+    return Wrap<VyrIPGMHybTrimImpl>(VyrCreateTopTrim(factory, topData, body1, body2, cuttingBody));
+  }
+  VyrIKroHybTrim* VyrKroCreateTopTrimOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1, short side1,
+                                               VyrBody* wire2, short side2, VyrBody* support) override {
+    return Wrap<VyrIKroHybTrimImpl>(VyrCreateTopTrimOnSupport(factory, topData, wire1, side1, wire2, side2, support));
+  }
+  VyrIPGMHybTrim* VyrPGMCreateTopTrimOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1, short side1,
+                                               VyrBody* wire2, short side2, VyrBody* support) override {
+    return Wrap<VyrIPGMHybTrimImpl>(VyrCreateTopTrimOnSupport(factory, topData, wire1, side1, wire2, side2, support));
+  }
+  const std::string* GetLayDownOperatorId() override { return &VyrOperatorId_TopLayDownOperator; }
+  VyrIPGMLayDownOperator* VyrPGMCreateLayDownOperator(VyrGeoFactory* factory, VyrTopData* wire, VyrBody* support,
+                                                      VyrBody* journal) override {
+    return Wrap<VyrIPGMLayDownOperatorImpl>(new VyrLayDownOperator(factory, wire, support, journal, 1));
+  }
+  VyrIPGMLayDownOperator* VyrPGMCreateLayDownOperator(VyrGeoFactory* factory, VyrBody* wire, VyrBody* support,
+                                                      VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMLayDownOperatorImpl>(new VyrLayDownOperator(factory, wire, support, journal, 1));
+  }
+  VyrIKroLayDownOperator* VyrKroCreateTopLayDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                 VyrBody* support) override {
+    return Wrap<VyrIKroLayDownOperatorImpl>(VyrCreateTopLayDown(factory, topData, wire, support));
+  }
+  VyrIPGMLayDownOperator* VyrPGMCreateTopLayDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                 VyrBody* support) override {
+    return Wrap<VyrIPGMLayDownOperatorImpl>(VyrCreateTopLayDown(factory, topData, wire, support));
+  }
+  const std::string* GetRemoveFacesInShellOperatorId() override { return &VyrOperatorId_VyrRemoveFacesInShell; }
+  VyrIPGMRemoveFacesInShell* VyrPGMCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                            VyrListPtrVyrCell* faces) override {
+    return Wrap<VyrIPGMRemoveFacesInShellImpl>(VyrCreateRemoveFacesInShell(factory, data, body, faces));
+  }
+  VyrIPGMTopBoundaryHomogenize* VyrPGMCreateTopBoundaryHomogenize(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                  VyrBody* extraBody, VyrListPtrVyrBody& bodies,
+                                                                  double tolerance) override {
+    return Wrap<VyrIPGMTopBoundaryHomogenizeImpl>(
+        VyrTopBoundaryHomogenize::Create(factory, topData, extraBody, bodies, tolerance));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrSurface* surface, VyrBody* body,
+                                                VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, surface, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+                                                VyrSurface* surface) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, data, surface));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve,
+                                                VyrCrvLimits* crvLimits, short* value5, VyrBody* body,
+                                                VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(
+        new VyrSkinOperator(geoFactory, value, pCurve, crvLimits, value5, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
+                                                VyrPCurve** pCurve, VyrCrvLimits* crvLimits, short* value6) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, data, value, pCurve, crvLimits, value6));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrPlane* plane, VyrMathBox& box,
+                                                VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(
+        new VyrSkinOperator(geoFactory, plane, box, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, VyrPlane* plane,
+                                                VyrMathBox& box) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, data, plane, box));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve,
+                                                VyrCrvLimits* crvLimits, VyrBody* body,
+                                                VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(
+        new VyrSkinOperator(geoFactory, value, pCurve, crvLimits, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
+                                                VyrPCurve** pCurve, VyrCrvLimits* crvLimits) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, data, value, pCurve, crvLimits));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve, VyrBody* body,
+                                                VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(
+        new VyrSkinOperator(geoFactory, value, pCurve, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve, short* value4,
+                                                VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(
+        new VyrSkinOperator(geoFactory, value, pCurve, value4, body, bodyFreezeMode, journalList));
+  }
+  VyrIKroSolidSphere* VyrKroCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+                                              double radius) override {
+    return Wrap<VyrIKroSolidSphereImpl>(VyrCreateSolidSphere(factory, data, centre, radius));
+  }
+  VyrIPGMSolidSphere* VyrPGMCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+                                              double radius) override {
+    return Wrap<VyrIPGMSolidSphereImpl>(VyrCreateSolidSphere(factory, data, centre, radius));
+  }
+  VyrIPGMTopCircle* VyrPGMCreateTopCircle(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* centre,
+                                          VyrBody* support, double radius) override {
+    return Wrap<VyrIPGMTopCircleImpl>(VyrCreateTopCircle(factory, topData, centre, support, radius));
+  }
+  VyrIPGMTopCircle* VyrPGMCreateTopCircle(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* centre,
+                                          VyrBody* support, VyrIKroDistanceTool* radius) override {
+    return Wrap<VyrIPGMTopCircleImpl>(VyrCreateTopCircle(factory, topData, centre, support, radius));
+  }
+  VyrIPGMTopGeodesicPtPt* VyrPGMCreateTopGeodesicPtPt(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* startPoint,
+                                                      VyrBody* endPoint, VyrBody* shell) override {
+    return Ask<VyrIPGMTopGeodesicPtPt>(VyrCreateTopGeodesicPtPt(factory, topData, startPoint, endPoint, shell),
+                                       IID_VyrIPGMTopGeodesicPtPt);
+  }
+  VyrIKroSketchGeodesic* VyrKroCreateGeodesicPointDir(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* support,
+                                                      VyrFace* startFace, VyrSurParam* startParameter,
+                                                      VyrMathVector* direction, double length,
+                                                      VyrSkillValue skill) override {
+    return Ask<VyrIKroSketchGeodesic>(
+        VyrCreateGeodesicPointDir(factory, topData, support, startFace, startParameter, direction, length, skill),
+        IID_VyrIKroSketchGeodesic);
+  }
+  VyrIPGMSketchGeodesic* VyrPGMCreateGeodesicPointDir(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* support,
+                                                      VyrFace* startFace, VyrSurParam* startParameter,
+                                                      VyrMathVector* direction, double length,
+                                                      VyrSkillValue skill) override {
+    return Ask<VyrIPGMSketchGeodesic>(
+        VyrCreateGeodesicPointDir(factory, topData, support, startFace, startParameter, direction, length, skill),
+        IID_VyrIPGMSketchGeodesic);
+  }
+  VyrIKroTopParallel* VyrKroCreateTopParallel(VyrIKroExtrapolParallelTool* tool, VyrBody* wires) override {
+    return Wrap<VyrIKroTopParallelImpl>(VyrCreateTopParallel(tool, wires));
+  }
+  VyrIPGMTopParallel* VyrPGMCreateTopParallel(VyrIKroExtrapolParallelTool* tool, VyrBody* wires) override {
+    return Wrap<VyrIPGMTopParallelImpl>(VyrCreateTopParallel(tool, wires));
+  }
+  VyrIPGMTopParallel* VyrPGMCreateTopParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                              VyrBody* shell, VyrIKroDistanceTool* distanceTool) override {
+    return Wrap<VyrIPGMTopParallelImpl>(VyrCreateTopParallel(factory, topData, wire, shell, distanceTool));
+  }
+  VyrIPGMTopParallelFreeze* VyrPGMCreateNONL1Parallel(VyrIKroExtrapolParallelTool* tool, VyrBody* wires) override {
+    return Wrap<VyrIPGMTopParallelFreezeImpl>(CreateNONL1Parallel(tool, wires));
+  }
+  VyrIPGMTopProjection* VyrPGMCreateTopEuclideanProjection(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                                           VyrBody* support, VyrMathDirection* direction) override {
+    return Wrap<VyrIPGMTopProjectionImpl>(VyrCreateTopEuclideanProjection(factory, topData, body, support, direction));
+  }
+  void GetMappings(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, int& count, VyrLaw**& laws) override {
+    VyrTopParallelFreeze::GetMappings(factory, topData, wire, count, laws);
+  }
+  VyrIPGMTopParallelFreeze* VyrPGMCreateNONL1ParallelLight(VyrIKroExtrapolParallelTool* tool, VyrBody* wires) override {
+    return Wrap<VyrIPGMTopParallelFreezeImpl>(CreateNONL1ParallelLight(tool, wires));
+  }
+  VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+                                      const VyrSurLimits* limits) override {
+    return Wrap<VyrIKroTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, limits));
+  }
+  VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+                                      VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) override {
+    return Wrap<VyrIKroTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, n, pcurves, limits, orientations));
+  }
+  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrPlane* surface,
+                                      VyrMathBox& limits) override {
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, limits));
+  }
+  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+                                      const VyrSurLimits* limits) override {
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, limits));
+  }
+  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+                                      VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) override {
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, n, pcurves, limits, orientations));
+  }
+  VyrBody* VyrCreateSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+                         const VyrSurLimits* limits) override {
+    return ::VyrCreateSkin(factory, data, surface, limits);
+  }
+  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrPlane* plane, VyrMathBox& box,
+                                         VyrBody* target) override {
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, data, plane, box, target));
+  }
+  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+                                         VyrPCurve** pcurves, VyrBody* target) override {
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, data, surface, n, pcurves, target));
+  }
+  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+                                         VyrPCurve** pcurves, VyrCrvLimits* limits, VyrBody* target) override {
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, data, surface, n, pcurves, limits, target));
+  }
+  VyrIKroTopVertex* VyrKroCreateTopVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) override {
+    return Wrap<VyrIKroTopVertexImpl>(VyrCreateTopVertex(factory, data, point));
+  }
+  VyrBody* VyrCreateVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) override {
+    return ::VyrCreateVertex(factory, data, point);
+  }
+  VyrIPGMTopVertex* VyrPGMCreateTopVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) override {
+    return Wrap<VyrIPGMTopVertexImpl>(VyrCreateTopVertex(factory, data, point));
+  }
+  VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* geoFactory, VyrPoint* point, VyrBody* body,
+                                                    VyrBodyFreezeMode bodyFreezeMode,
+                                                    VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMVertexOperatorImpl>(new VyrVertexOperator(geoFactory, point, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+                                                    VyrPoint* point) override {
+    return Wrap<VyrIPGMVertexOperatorImpl>(new VyrVertexOperator(geoFactory, data, point));
+  }
+  VyrIKroTopWire* VyrKroCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+                                      VyrCrvLimits* limits, short* orientations) override {
+    return Wrap<VyrIKroTopWireImpl>(VyrCreateTopWire(factory, data, n, curves, limits, orientations));
+  }
+  VyrBody* VyrCreateWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves, VyrCrvLimits* limits,
+                         short* orientations) override {
+    return ::VyrCreateWire(factory, data, n, curves, limits, orientations);
+  }
+  VyrIPGMTopWireExtr* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrVertex* vertex,
+                                          VyrCurve* curve) override {
+    return Wrap<VyrIPGMTopWireExtrImpl>(VyrCreateTopWire(factory, data, wire, vertex, curve));
+  }
+  VyrIPGMTopWire* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+                                      VyrCrvLimits* limits, short* orientations) override {
+    return Wrap<VyrIPGMTopWireImpl>(VyrCreateTopWire(factory, data, n, curves, limits, orientations));
+  }
+  VyrIPGMTopWireExtr* VyrPGMCreateTopOldWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+                                             VyrCrvLimits* limits, short* orientations) override {
+    return Wrap<VyrIPGMTopWireExtrImpl>(VyrCreateTopOldWire(factory, data, n, curves, limits, orientations));
+  }
+  VyrPGMWireAnalysis* VyrPGMCreateWireAnalysis(VyrWire* wire, VyrLaw* law, int mode) override {
+    return new VyrWireAnalysis(wire, law, mode, nullptr);
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, int value, VyrCurve** curve,
+                                                VyrCrvLimits* crvLimits, short* value5, VyrBody* body,
+                                                VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(
+        new VyrWireOperator(geoFactory, value, curve, crvLimits, value5, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* wire, int vertex, VyrCurve** curve,
+                                                VyrCrvLimits* mode, short* journal) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, VyrCurve* curve,
+                                                const VyrCrvLimits& crvLimits, short value, VyrBody* body,
+                                                VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(
+        new VyrWireOperator(geoFactory, curve, crvLimits, value, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int wire, VyrCurve** vertex, VyrBody* curve,
+                                                VyrBodyFreezeMode mode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* data, VyrBody* wire,
+                                                VyrBodyFreezeMode vertex, VyrKroJournalList* curve) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, data, wire, vertex, curve));
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, int value, VyrCurve** curve, short* value4,
+                                                VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
+                                                VyrKroJournalList* journalList) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(
+        new VyrWireOperator(geoFactory, value, curve, value4, body, bodyFreezeMode, journalList));
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrVertex* vertex,
+                                                VyrCurve* curve, VyrBodyFreezeMode mode,
+                                                VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire,
+                                                VyrVertex* vertex, VyrCurve* curve) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, data, wire, vertex, curve));
+  }
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrCurve* vertex, short curve,
+                                                VyrBodyFreezeMode mode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
+  }
+  VyrPGMWireStatus* VyrPGMCreateWireStatus(VyrWire* wire) override { return new VyrWireStatus(wire); }
+  void VyrDynMassProperties1DOnEdgeFixed(VyrDynMassProperties1DOnEdge* properties) override {
+    ::VyrDynMassProperties1DOnEdgeFixed(properties);
+  }
+  void SetSimplifyTool(VyrIKroHybProject* projection, VyrSimplifyParallelTool* tool) override {
+    ::SetSimplifyTool(VyrToolBehind<VyrHybProject>(projection), tool);
+  }
+  void SetSimplifyToolParameters(VyrIKroHybProject* projection, double tolerance, int newSmoothing,
+                                 int outputWireCleaning3D) override {
+    ::SetSimplifyToolParameters(VyrToolBehind<VyrHybProject>(projection), tolerance, newSmoothing,
+                                outputWireCleaning3D);
+  }
+  unsigned char CheckFace(VyrBody* body, VyrFace* face, VyrListPtrVyrEdge* degenerateEdges) override {
+    return ::CheckFace(body, face, degenerateEdges);
+  }
+  unsigned char CheckBodyShellConnexity(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory,
+                                        VyrBody* body) override {
+    return ::CheckBodyShellConnexity(configuration, factory, body);
+  }
+  unsigned char CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
+                                   VyrListPtrVyrEdge* gapEdges) override {
+    return ::CheckMaxGapOnShell(body, shell, diagnosis, mode, gapEdges);
+  }
+  unsigned char CheckMaxGapOnShell(VyrBody* body, VyrShell* shell, VyrKroDiagnosis*& diagnosis, GapCheckMode mode,
+                                   VyrListPtrVyrEdge* gapEdges, const VyrListPtrVyrEdge& skipped) override {
+    return ::CheckMaxGapOnShell(body, shell, diagnosis, mode, gapEdges, skipped, nullptr);
+  }
+  void UpdateListOfSkinFaces(VyrListPtrVyrFace& faces, VyrRawCollint& numbers, VyrBody* body,
+                             VyrKroJournalList* journal) override {
+    ::UpdateListOfSkinFaces(faces, numbers, body, journal);
+  }
+  VyrTopOpInError* MakeDiagError(int diagnosisId, VyrGeoFactory* factory, const VyrListPtrVyrCell& cells) override {
+    return ::MakeDiagError(diagnosisId, factory, cells);
+  }
+  VyrTopOpInError* MakeDiagError(const char* diagnosisId, VyrGeoFactory* factory,
+                                 const VyrListPtrVyrCell& cells) override {
+    return ::MakeDiagError(diagnosisId, factory, cells);
+  }
+  int CheckValidSkin(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrBody* body,
+                     VyrListPtrVyrBody& draftShells) override {
+    return ::CheckValidSkin(configuration, factory, body, draftShells);
+  }
+  void GetNbDomainsPerDimension(VyrBody* body, int& volumes, int& shells, int& wires, int& vertexDomains) override {
+    ::GetNbDomainsPerDimension(body, volumes, shells, wires, vertexDomains);
+  }
+  unsigned char CheckUnhermeticSkin(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrShell* shell,
+                                    VyrBody** bodyOut) override {
+    return ::CheckUnhermeticSkin(configuration, body, shell, bodyOut);
+  }
+  unsigned char IsFaceOffsetable(VyrFace* face, VyrSoftwareConfiguration* configuration, double offset) override {
+    return ::IsFaceOffsetable(face, configuration, offset);
+  }
+  unsigned char IsTwistedFace(VyrFace* face, unsigned char useTwistAnalysis, VyrSoftwareConfiguration* configuration,
+                              unsigned char checkInside) override {
+    return ::IsTwistedFace(face, useTwistAnalysis, configuration, checkInside);
+  }
+  unsigned char IsTwistedFace(VyrFace* face, unsigned char useTwistAnalysis,
+                              VyrSoftwareConfiguration* configuration) override {
+    return ::IsTwistedFace(face, useTwistAnalysis, configuration, 0);
+  }
+  VyrTopOpInError* MakeCollisionError(VyrShell* shell, VyrListPtrVyrBody& bodies, VyrGeoFactory* factory,
+                                      unsigned char vertexBlend) override {
+    return ::MakeCollisionError(shell, bodies, factory, vertexBlend);
+  }
+  VyrTopOpInError* MakeTwistError(VyrShell* shell, VyrListPtrVyrFace& twistedFaces, VyrGeoFactory* factory) override {
+    return ::MakeTwistError(shell, twistedFaces, factory);
+  }
+  VyrFace* CheckTwistedSkin(VyrCellHashTable* faces, VyrSoftwareConfiguration* configuration,
+                            VyrListPtrVyrFace* twistedFaces, unsigned char checkInside) override {
+    return ::CheckTwistedSkin(faces, configuration, twistedFaces, checkInside);
+  }
+  VyrFace* CheckTwistedSkin(VyrShell* faces, VyrSoftwareConfiguration* configuration, VyrListPtrVyrFace* twistedFaces,
+                            unsigned char checkInside) override {
+    return ::CheckTwistedSkin(faces, configuration, twistedFaces, checkInside);
+  }
+  VyrFace* CheckTwistedSkin(VyrCellHashTable* faces, VyrSoftwareConfiguration* configuration,
+                            VyrListPtrVyrFace* twistedFaces) override {
+    return ::CheckTwistedSkin(faces, configuration, twistedFaces, 0);
+  }
+  VyrFace* CheckTwistedSkin(VyrShell* faces, VyrSoftwareConfiguration* configuration,
+                            VyrListPtrVyrFace* twistedFaces) override {
+    return ::CheckTwistedSkin(faces, configuration, twistedFaces, 0);
+  }
+  VyrIPGMHybAssemble* VyrPGMCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData* topData,
+                                                       VyrListPtrVyrBody* bodies) override {
+    return Wrap<VyrIPGMHybAssembleImpl>(VyrCreateNewTopAssembleForCVM(factory, topData, bodies));
+  }
+  VyrIPGMSplitBySurfaceOperator* VyrPGMCreateSplitBySurfaceOperator(VyrGeoFactory* factory, VyrTopData* data,
+                                                                    VyrSurface* surface, VyrBody* body) override {
+    return Wrap<VyrIPGMSplitBySurfaceOperatorImpl>(VyrCreateSplitBySurfaceOperator(factory, data, surface, body));
+  }
+  VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
+      VyrTopData* topData, VyrGeoFactory* factory1, VyrDomain* body1, const VyrMathTransformation& transformation1,
+      VyrGeoFactory* factory2, VyrDomain* body2, const VyrMathTransformation& transformation2,
+      VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode, VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(
+        topData, factory1, body1, transformation1, factory2, body2, transformation2, type, mode, skill));
+  }
+  VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
+      VyrTopData* topData, VyrGeoFactory* factory1, VyrCell* body1, const VyrMathTransformation& transformation1,
+      VyrGeoFactory* factory2, VyrCell* body2, const VyrMathTransformation& transformation2,
+      VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode, VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(
+        topData, factory1, body1, transformation1, factory2, body2, transformation2, type, mode, skill));
+  }
+  VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
+      VyrTopData* topData, VyrGeoFactory* factory1, VyrBody* body1, const VyrMathTransformation& transformation1,
+      VyrGeoFactory* factory2, VyrBody* body2, const VyrMathTransformation& transformation2,
+      VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode, VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(
+        topData, factory1, body1, transformation1, factory2, body2, transformation2, type, mode, skill));
+  }
+  VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGeoFactory* factory1,
+                                                               VyrDomain* body1,
+                                                               const VyrMathTransformation& transformation1,
+                                                               VyrGeoFactory* factory2, VyrDomain* body2,
+                                                               const VyrMathTransformation& transformation2,
+                                                               VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(topData, factory1, body1, transformation1,
+                                                                              factory2, body2, transformation2, skill));
+  }
+  VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGeoFactory* factory1,
+                                                               VyrCell* body1,
+                                                               const VyrMathTransformation& transformation1,
+                                                               VyrGeoFactory* factory2, VyrCell* body2,
+                                                               const VyrMathTransformation& transformation2,
+                                                               VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(topData, factory1, body1, transformation1,
+                                                                              factory2, body2, transformation2, skill));
+  }
+  VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGeoFactory* factory1,
+                                                               VyrBody* body1,
+                                                               const VyrMathTransformation& transformation1,
+                                                               VyrGeoFactory* factory2, VyrBody* body2,
+                                                               const VyrMathTransformation& transformation2,
+                                                               VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(topData, factory1, body1, transformation1,
+                                                                              factory2, body2, transformation2, skill));
+  }
+  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
+                                                             VyrCell* body1, VyrCell* body2,
+                                                             VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
+                                                             VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(
+        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+  }
+  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
+                                                             VyrBody* body1, VyrBody* body2) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2));
+  }
+  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
+                                                             VyrDomain* body1, VyrDomain* body2,
+                                                             VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
+                                                             VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(
+        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+  }
+  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
+                                                             VyrBody* body1, VyrBody* body2,
+                                                             VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
+                                                             VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(
+        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+  }
+  VyrIPGMExtrapolOpWireOnShell* VyrPGMCreateExtrapolOpWireOnShell(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                  VyrBody* wire, VyrBody* shell) override {
+    return Wrap<VyrIPGMExtrapolOpWireOnShellImpl>(VyrCreateExtrapolOpWireOnShell(factory, topData, wire, shell));
+  }
+  VyrIPGMHybProject* VyrPGMCreateTopProjectTrapError(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                                     VyrBody* support, VyrMathDirection* direction) override {
+    return Wrap<VyrIPGMHybProjectImpl>(VyrCreateTopProjectTrapError(factory, topData, body, support, direction));
+  }
+  VyrIKroRemoveFacesInShell* VyrKroCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                            VyrListPtrVyrCell* faces) override {
+    return Wrap<VyrIKroRemoveFacesInShellImpl>(VyrCreateRemoveFacesInShell(factory, data, body, faces));
+  }
+  VyrBody* CreateBodyMonoWireMonoEdge(VyrEdge* edge, VyrGeoFactory* factory, VyrBody* body,
+                                      unsigned char duplicate) override {
+    return ::CreateBodyMonoWireMonoEdge(edge, factory, body, duplicate);
+  }
+  VyrBody* CreateBodyMonoShellMonoFace(VyrFace* face, VyrGeoFactory* factory, VyrBody* body,
+                                       unsigned char duplicate) override {
+    return ::CreateBodyMonoShellMonoFace(face, factory, body, duplicate);
+  }
+  void Get2DBoundingBox(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrFace* face, VyrSurLimits& box,
+                        VyrVertex* vertex1, VyrVertex* vertex2) override {
+    ::Get2DBoundingBox(configuration, edge, face, box, vertex1, vertex2);
+  }
+  void GetLimits(VyrEdge* edge, VyrCrvLimits& limits, VyrCurve* curve) override { ::GetLimits(edge, limits, curve); }
+  int GetRelativeOrient(VyrFace* face, VyrMathDirection& direction, short sign, VyrShell* shell, VyrBody* body,
+                        VyrVertex* vertex, VyrEdge* edge, double tolerance) override {
+    return ::GetRelativeOrient(face, direction, sign, shell, body, vertex, edge, tolerance);
+  }
+  long EvalTopoAreaOrientation(VyrSoftwareConfiguration* configuration, VyrTopology* topology,
+                               const VyrMathDirection& direction, short& orientation) override {
+    return ::EvalTopoAreaOrientation(configuration, topology, direction, orientation);
+  }
+  VyrMathAdvancedBox* ComputeTopoAdvancedBox(VyrSoftwareConfiguration* configuration, VyrTopology* topology) override {
+    return ::ComputeTopoAdvancedBox(configuration, topology);
+  }
+  void GetComplementaryCell(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCell* cell, VyrCell* border,
+                            VyrListPtrVyrCell& result, VyrBody* targetBody, VyrDomain* domain) override {
+    ::GetComplementaryCell(body, configuration, cell, border, result, targetBody, domain);
+  }
+  void GetMaxPCurvesBoxUV(VyrSoftwareConfiguration* configuration, VyrFace* face, VyrSurLimits& box) override {
+    ::GetMaxPCurvesBoxUV(configuration, face, box);
+  }
+  VyrEdgeCurve* MergePCurveWithEdgeCurve(VyrSoftwareConfiguration* configuration, VyrPCurve* pcurve,
+                                         VyrCrvLimits& pcurveLimits, VyrEdgeCurve* edgeCurve,
+                                         VyrCrvLimits& edgeCurveLimits, double tolerance, VyrPCurve* reference,
+                                         short& orientation) override {
+    return ::MergePCurveWithEdgeCurve(configuration, pcurve, pcurveLimits, edgeCurve, edgeCurveLimits, tolerance,
+                                      reference, orientation);
+  }
+  void ReplaceEdgeCurve(VyrEdge* edge, VyrEdgeCurve* newEdgeCurve, short orientation, VyrCurve* curve) override {
+    ::ReplaceEdgeCurve(edge, newEdgeCurve, orientation, curve);
+  }
+  VyrIKroDistancePointBody* VyrKroCreateDistancePointBody(VyrBody* body, VyrTopData* topData) override {
+    return Wrap<VyrIKroDistancePointBodyImpl>(VyrCreateDistancePointBody(body, topData));
+  }
+  VyrIPGMDistancePointBody* VyrPGMCreateDistancePointBody(const VyrListPtrVyrCell& body, VyrTopData* topData) override {
+    return Wrap<VyrIPGMDistancePointBodyImpl>(VyrCreateDistancePointBody(body, topData));
+  }
+  VyrIPGMDistancePointBody* VyrPGMCreateDistancePointBody(VyrBody* body, VyrTopData* topData) override {
+    return Wrap<VyrIPGMDistancePointBodyImpl>(VyrCreateDistancePointBody(body, topData));
+  }
+  VyrBody* CreateBodyMonoShell(VyrShell* shell, VyrGeoFactory* factory, VyrBody* body) override {
+    return ::CreateBodyMonoShell(shell, factory, body);
+  }
+  void GetAllAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrFace* face,
+                           VyrListPtrVyrFace* adjacent, VyrDomain* domain, int mode, VyrListPtrVyrFace* sharpFaces,
+                           VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept, unsigned char blankUnkept,
+                           VyrListPtrVyrEdge* others, VyrListPtrVyrEdge* forbidden) override {
+    ::GetAllAdjacentFaces(configuration, body, face, adjacent, domain, mode, sharpFaces, crossed, kept, blankUnkept,
+                          others, forbidden);
+  }
+  VyrIKroSolidSphere* VyrKroTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+                                                 double radius) override {
+    return Wrap<VyrIKroSolidSphereImpl>(VyrTopCreateSolidSphere(factory, data, centre, radius));
+  }
+  VyrIPGMSolidSphere* VyrPGMTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+                                                 double radius) override {
+    return Wrap<VyrIPGMSolidSphereImpl>(VyrTopCreateSolidSphere(factory, data, centre, radius));
+  }
+  VyrIPGMDistanceTool* VyrPGMCreateTopEuclidianDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                            short orientation, VyrLaw* law) override {
+    return Wrap<VyrIPGMDistanceToolImpl>(VyrCreateTopEuclidianDistanceTool(factory, topData, orientation, law));
+  }
+  VyrIPGMDistanceTool* VyrPGMCreateTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                           short orientation, VyrLaw* law) override {
+    return Wrap<VyrIPGMDistanceToolImpl>(VyrCreateTopGeodesicDistanceTool(factory, topData, orientation, law));
+  }
+  VyrIPGMDistanceTool* VyrPGMCreateTopDirectionalDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
+                                                              VyrMathDirection& direction, short orientation,
+                                                              VyrLaw* law) override {
+    return Wrap<VyrIPGMDistanceToolImpl>(
+        VyrCreateTopDirectionalDistanceTool(factory, topData, direction, orientation, law));
+  }
+  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
+                                                          VyrListPtrVyrBody& bodies1,
+                                                          VyrListPtrVyrBody& bodies2) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+  }
+  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
+                                                          VyrListPtrVyrCell& bodies1,
+                                                          VyrListPtrVyrCell& bodies2) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+  }
+  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodies1,
+                                                          VyrBody* bodies2) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+  }
+  VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
+                                                          VyrListPtrVyrBody& bodies1,
+                                                          VyrListPtrVyrBody& bodies2) override {
+    return Wrap<VyrIKroDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+  }
+  VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
+                                                          VyrListPtrVyrCell& bodies1,
+                                                          VyrListPtrVyrCell& bodies2) override {
+    return Wrap<VyrIKroDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+  }
+  VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodies1,
+                                                          VyrBody* bodies2) override {
+    return Wrap<VyrIKroDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+  }
+  VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
+                                                             VyrDomain* body1, VyrDomain* body2,
+                                                             VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
+                                                             VyrSkillValue skill) override {
+    return Wrap<VyrIKroDistanceBodyBodyImpl>(
+        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+  }
+  VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
+                                                             VyrCell* body1, VyrCell* body2,
+                                                             VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
+                                                             VyrSkillValue skill) override {
+    return Wrap<VyrIKroDistanceBodyBodyImpl>(
+        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+  }
+  VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
+                                                             VyrBody* body1, VyrBody* body2,
+                                                             VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
+                                                             VyrSkillValue skill) override {
+    return Wrap<VyrIKroDistanceBodyBodyImpl>(
+        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+  }
+  VyrIPGMTopCurveChecker* VyrPGMCreateTopCurveChecker(VyrGeoFactory* factory, VyrTopData* topData,
+                                                      const VyrListPtrVyrTopology& topologies) override {
+    return Wrap<VyrIPGMTopCurveCheckerImpl>(VyrTopCurveChecker::Create(factory, topData, topologies));
+  }
+  VyrIPGMTopCoincidentEdgesFinder* VyrPGMCreateTopCoincidentEdgesFinder(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                        VyrListPtrVyrBody* bodies) override {
+    return Wrap<VyrIPGMTopCoincidentEdgesFinderImpl>(VyrTopCoincidentEdgesFinder::Create(factory, topData, bodies));
+  }
+  VyrIPGMTopCoincidentEdgesFinder* VyrPGMCreateTopCoincidentEdgesFinder(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                        VyrBody* support, VyrListPtrVyrBody* bodies,
+                                                                        VyrListPtrVyrBody* extraBodies,
+                                                                        double tolerance) override {
+    return Wrap<VyrIPGMTopCoincidentEdgesFinderImpl>(
+        VyrTopCoincidentEdgesFinder::CreateWithReport(factory, topData, support, bodies, extraBodies, tolerance));
+  }
+  VyrIPGMTopHealOperator* VyrPGMCreateTopologicalHealing(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                                         VyrShell* shell) override {
+    return Wrap<VyrIPGMTopHealOperatorImpl>(VyrCreateTopologicalHealing(factory, topData, body, shell));
+  }
+};
+
+void* MakeBuilder() {
+  return static_cast<VyrIPGMQloLightItfBldr*>(new VyrIPGMQloLightItfBldrImpl);
+}
+const VyrFillDictionary entry("VyrKroObjectBuilder", IID_VyrIPGMQloLightItfBldr, &MakeBuilder);
+
+}  // namespace
