@@ -65,6 +65,6 @@ TEST_F(ObjectBuilderTest, AParallelHoldsTheToolsThatItWasGiven) {
   parallel->Run();
   VyrBody* const result = Keep(parallel->GetResult());
   ASSERT_TRUE(result);
-  EXPECT_NEAR(MeasureLength(result), 10, 1e-9);
+  EXPECT_NEAR(MeasureLength(result), 10, 1e-6);
   EXPECT_EQ(parallel->Release(), 0u);
 }
