@@ -325,9 +325,6 @@ void VyrExtHybBoolean::SmartDuplicateOperande(VyrBody* operand) {
 
 void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) {
   const bool reportsCellByCell = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDown_EqualDuplicated);
-  VyrListPtrVyrCell expected;
-  if (reportsCellByCell) expected = FindExpectedCells(first, second);
-
   if (operandesDuplicator_) {
     operandesDuplicator_->AddInitialBody(first);
   } else {
@@ -342,54 +339,45 @@ void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) 
   operandesDuplicator_->Run();
   DumpCopy("Dump apres SmartDuplication des Bodies operandes", disconnectBody_, "_DisconnectBody");
 
-  if (VyrKroJournalList* const journal = reportsCellByCell ? GetReport() : nullptr) {
-    for (VyrCell* const cell : expected) {
-      VyrCell* const image = operandesDuplicator_->GetImage(cell);
-      if (image && image != cell) journal->Report(VyrKroJournal::Modification, {cell}, {image});
-    }
-    VyrCellHashTable told;
-    told.Insert(expected);
-    for (const VyrBody* const body : {first, second}) {
-      VyrListPtrVyrCell bounds;
-      if (body) body->GetAllCells(bounds, body->GetDimension() - 1);
-      for (VyrCell* const cell : bounds) {
-        if (!told.Contains(cell)) innerCells_.Append(cell);
-      }
+  if (reportsCellByCell && GetReport()) ReportCopies(first, second);
+  GetTopoOperator()->SetWorkingBody(disconnectBody_);
+}
+
+// The journal tells the fate of cells that a complete one must name.
+void VyrExtHybBoolean::ReportCopies(const VyrBody* first, const VyrBody* second) {
+  const bool withInnerEdges =
+      GetReportInternalEdges() &&
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Disconnect_ReportMoreInternalEdges2);
+  VyrListPtrVyrCell copied;
+  operandesDuplicator_->GetCopiedCells(copied);
+  std::stable_sort(copied.begin(), copied.end(),
+                   [](const VyrCell* a, const VyrCell* b) { return a->GetDimension() > b->GetDimension(); });
+  for (VyrCell* const cell : copied) {
+    const int dimension = cell->GetDimension();
+    const auto isToldOf = [&](const VyrBody* body) { return body && VyrIsReportedCell(body, cell); };
+    const auto isInside = [&](const VyrBody* body) {
+      return body && dimension == body->GetDimension() - 1 && cell->IsIn(body);
+    };
+    if (isToldOf(first) || isToldOf(second) || (withInnerEdges && dimension == 1)) {
+      GetReport()->Report(VyrKroJournal::Modification, {cell}, {operandesDuplicator_->GetImage(cell)});
+    } else if (isInside(first) || isInside(second)) {
+      innerCells_.Append(cell);
     }
   }
-  GetTopoOperator()->SetWorkingBody(disconnectBody_);
 }
 
 // Where a piece has gone, what was inside an operand may bound the result.
 void VyrExtHybBoolean::ReportNewBorder() {
   if (!innerCells_.Size()) return;
   VyrListPtrVyrCell border;
-  VyrGetReportedCells(GetTargetBody(), border);
+  VyrGetNewReportedCells(GetTargetBody(), border);
   VyrListPtrVyrGeometry origins;
   for (VyrCell* const cell : border) GetReport()->FindFirsts(cell, origins);
   const std::unordered_set<const VyrGeometry*> copies(origins.begin(), origins.end());
   for (VyrCell* const cell : innerCells_) {
     VyrCell* const image = operandesDuplicator_->GetImage(cell);
-    if (image && image != cell && copies.contains(image)) {
-      GetReport()->Report(VyrKroJournal::Modification, {cell}, {image});
-    }
+    if (copies.contains(image)) GetReport()->Report(VyrKroJournal::Modification, {cell}, {image});
   }
-}
-
-// The cells whose fate the journal must tell.
-VyrListPtrVyrCell VyrExtHybBoolean::FindExpectedCells(VyrBody* first, VyrBody* second) {
-  VyrListPtrVyrCell expected;
-  const bool withInnerEdges =
-      GetReportInternalEdges() &&
-      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Disconnect_ReportMoreInternalEdges2);
-  for (VyrBody* const body : {first, second}) {
-    if (body) VyrCXTools::GetExpectedCellsForReporting(body, expected);
-  }
-  for (VyrBody* const body : {first, second}) {
-    if (body && withInnerEdges) body->GetAllCells(expected, 1);
-  }
-  expected.RemoveDuplicates();
-  return expected;
 }
 
 void VyrExtHybBoolean::CleanUp_1() {

@@ -1,6 +1,4 @@
 // Disconnection of the working copies, and their separation into packs.
-#include <unordered_map>
-#include <unordered_set>
 
 #include "NewTopoProtectedUtilities.h"
 #include "VyrAs.h"
@@ -20,6 +18,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrTagTable.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopJournalScanner.h"
 #include "VyrVertex.h"
@@ -46,13 +45,13 @@ public:
     for (int i = 1; i <= domain->GetNbCells(); ++i) {
       short sense = 1;
       const VyrCell* const cell = domain->GetCell(i, &sense);
-      senses_.emplace(cell, sense);
+      if (short& first = senses_[cell->GetTag()]; first == 0) first = sense;
     }
   }
   VyrCell* Next() {
     while (++last_ <= domain_->GetNbCells()) {
       VyrCell* const cell = domain_->GetCell(last_);
-      if (!reached_.contains(cell)) return cell;
+      if (!reached_.Contains(cell->GetTag())) return cell;
     }
     return nullptr;
   }
@@ -61,17 +60,17 @@ public:
   VyrRawCollint Reach(const VyrListPtrVyrCell& cells) {
     VyrRawCollint senses;
     for (const VyrCell* const cell : cells) {
-      const auto found = senses_.find(cell);
-      senses.Append(found == senses_.end() ? VyrExtHybBoolean::kFreeOrientation : found->second);
-      reached_.insert(cell);
+      const short sense = senses_.Get(cell->GetTag());
+      senses.Append(sense == 0 ? VyrExtHybBoolean::kFreeOrientation : sense);
+      reached_.Insert(cell->GetTag());
     }
     return senses;
   }
 
 private:
   const VyrDomain* domain_;
-  std::unordered_map<const VyrCell*, short> senses_;
-  std::unordered_set<const VyrCell*> reached_;
+  VyrTagMap<short> senses_;
+  VyrTagSet reached_;
   int last_ = 0;
 };
 
@@ -146,7 +145,9 @@ void VyrExtHybBoolean::ReportDroppedFaces(const VyrListPtrVyrCell& faces, bool w
   VyrCellHashTable confusion;
   if (!withConfusion) confusion.Insert(confusionCells_);
   for (VyrCell* const face : faces) {
-    if (confusion.Contains(face)) continue;
+    // The fate of an input face itself is told in the end.
+    const bool isShared = SharesUntouchedCells() && !face->IsMadeBy(disconnectBody_);
+    if (isShared || confusion.Contains(face)) continue;
     ReportDeletionOnElem(face, nullptr);
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
       if (IsCellToReport(edge, disconnectBody_)) ReportDeletionOnElem(edge, nullptr);

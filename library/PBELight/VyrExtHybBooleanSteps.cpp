@@ -2,6 +2,7 @@
 #include "HybridFactories.h"
 #include "NewTopoProtectedUtilities.h"
 #include "PBELightLocalUtilities.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
@@ -19,6 +20,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
@@ -26,6 +28,7 @@
 #include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
 #include "VyrTopJournalTools.h"
@@ -100,14 +103,49 @@ void VyrExtHybBoolean::ReportCuttingVertices() {
 }
 
 void VyrExtHybBoolean::CorrectInternalJournal(const VyrListPtrVyrBody& copiedInputs,
-                                              const VyrListPtrVyrBody& otherInputs) {
+                                              const std::function<void()>& finish) {
   VyrKroJournalList* const journal = GetInternalReport();
-  if (!journal || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals)) return;
-  VyrTopJournalTools tools(journal, GetTargetBody());
-  for (VyrBody* const body : otherInputs) tools.AddInputNoCopyBody(body);
-  for (VyrBody* const body : copiedInputs) tools.AddInputCopyBody(body);
-  tools.CorrectOutputs(0, 1, 0, 0, 0, 1, 1, 0, 0);
+  const bool isWanted = journal && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals);
+  if (isWanted) VyrTopJournalTools(journal, GetTargetBody()).CorrectOutputs(0, 0, 0, 0, 0, 1, 0, 0, 0);
+  if (finish) finish();
+  if (!isWanted) return;
+  // Compacted while it is short: most cells are those that no cut has touched.
   journal->Tass();
+  VyrTopJournalTools tools(journal, GetTargetBody());
+  for (VyrBody* const body : copiedInputs) tools.AddInputCopyBody(body);
+  const bool isMixed = tools.ReportRest([&](VyrCell* cell) {
+    if (resultDuplicator_) return resultDuplicator_->GetImage(cell);
+    return cell->IsIn(GetTargetBody()) ? cell : nullptr;
+  });
+  if (isMixed) journal->Tass();
+}
+
+// Cells that stand in the result as they are give way to copies.
+void VyrExtHybBoolean::CopySharedCells() {
+  VyrBody* const result = GetTargetBody();
+  const VyrScratch<VyrBody> shared(GetFactory(), GetFactory()->CreateBody());
+  while (VyrDomain* const domain = result->GetDomain(1)) {
+    shared.Get()->AddDomain(domain, domain->GetLocation());
+    result->RemoveDomain(domain);
+  }
+  VyrTopData data(GetSoftwareConfiguration());
+  resultDuplicator_.reset(result->CreateSmartDuplicator(shared.Get(), &data));
+  resultDuplicator_->SetFullDuplication(1);
+  resultDuplicator_->Run();
+  for (StoredCell& stored : separateCells_) {
+    if (VyrCell* const copy = resultDuplicator_->GetImage(stored.cell.get())) stored.cell = copy;
+  }
+  if (!GetReport()) return;
+  VyrListPtr<VyrKroJournal> items;
+  VyrTopJournalTools::GetAllItemsWithoutTass(GetReport(), items);
+  VyrListPtrVyrGeometry made;
+  for (VyrKroJournal* const item : items) item->GetItem()->GetLastObjs(made);
+  made.RemoveDuplicates();
+  for (VyrGeometry* const object : made) {
+    VyrCell* const cell = VyrAs<VyrCell>(object);
+    VyrCell* const copy = cell ? resultDuplicator_->GetImage(cell) : nullptr;
+    if (copy) GetReport()->Report(VyrKroJournal::Modification, {cell}, {copy});
+  }
 }
 
 // ---------------------------------------------------------------------------------------------------- Simplification
@@ -269,13 +307,14 @@ void VyrExtHybBoolean::UseJournal(VyrKroJournalList* journal) {
   SetInternalReport(journal);
 }
 
-void VyrExtHybBoolean::BuildTargetDomains(const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations) {
+void VyrExtHybBoolean::BuildTargetDomains(const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations,
+                                          const VyrCellGroups* groups) {
   if (cells.Size()) {
     VyrTopData data(GetSoftwareConfiguration());
     VyrListPtrVyrDomain made;
-    std::unique_ptr<VyrTopToolsCreateDomains>(
-        VyrCreateTopCreateDomains(GetTargetBody(), cells, orientations, made, &data))
-        ->Run();
+    VyrTopToolsCreateDomains builder(GetTargetBody(), cells, orientations, made, &data);
+    builder.UseGroups(groups);
+    builder.Run();
   }
   GetTopoOperator()->RecalculateTouched(GetTargetBody());
   ReportNewBorder();

@@ -2,6 +2,7 @@
 
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
+#include "VyrCellGroups.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -154,19 +155,12 @@ void VyrExtHybTrim::CleanUp() {
   VyrExtHybBoolean::CleanUp();
 }
 
-// All cells that hang together with one of the first operand, which gives them its sense.
-VyrCellHashTable VyrExtHybTrim::FindFollowers(const VyrListPtrVyrCell& cells) const {
-  VyrCellHashTable first, followers;
-  first.Insert(cells1_);
-  VyrListPtrVyrCell ordered;
-  VyrRawCollint sizes;
-  GetTargetBody()->GroupConnectedCells(cells, ordered, sizes);
-  int at = 0;
-  for (const int size : sizes) {
-    VyrListPtrVyrCell group;
-    for (int i = 0; i < size; ++i) group.Append(ordered[++at]);
-    const auto isOfFirst = [&](VyrCell* cell) { return first.Contains(cell); };
-    if (std::any_of(group.begin(), group.end(), isOfFirst)) followers.Insert(group);
+// Tells by places which cells hang together with one of the first operand, which gives them its sense.
+std::vector<bool> VyrExtHybTrim::FindFollowers(const VyrListPtrVyrCell& cells, const VyrCellGroups& groups) const {
+  std::vector<bool> followers(cells.Size() + 1);
+  for (int group = 0; group < groups.Size(); ++group) {
+    const bool hasFirst = groups[group].front() <= cells1_.Size();
+    for (const int i : groups[group]) followers[i] = hasFirst;
   }
   return followers;
 }
@@ -175,9 +169,10 @@ void VyrExtHybTrim::MakeResultOrientation() {
   VyrListPtrVyrCell cells(cells1_);
   VyrRawCollint orientations(orientations1_);
   cells.Append(cells2_);
-  const VyrCellHashTable followers = FindFollowers(cells);
+  const VyrCellGroups groups(cells);
+  const std::vector<bool> followers = FindFollowers(cells, groups);
   for (int i = 1; i <= cells2_.Size(); ++i) {
-    orientations.Append(followers.Contains(cells2_[i]) ? kFreeOrientation : orientations2_[i]);
+    orientations.Append(followers[cells1_.Size() + i] ? kFreeOrientation : orientations2_[i]);
   }
   if (IsDumpActive()) {
     for (int i = 1; i <= cells.Size(); ++i) {
@@ -187,7 +182,7 @@ void VyrExtHybTrim::MakeResultOrientation() {
     }
   }
   try {
-    BuildTargetDomains(cells, orientations);
+    BuildTargetDomains(cells, orientations, &groups);
   } catch (const VyrError&) {
     GetTopoOperator()->RecalculateTouched(GetTargetBody());
     if (body1ToCutCopy_->GetNbDomains() == 1) throw;

@@ -61,6 +61,8 @@ int VyrHybSplitShell::RunOperator() {
     MakeResultOrientation();
     MakeReport();
     SimplifyResult();
+    if (journalOfCutting_) GetInternalReport()->InsertJournal(journalOfCutting_.get());
+    if (SharesUntouchedCells()) CopySharedCells();
     RemoveCuttingWire();
     RemoveWorkingCopies();
     if (!keepsHalfSpace) {
@@ -69,8 +71,7 @@ int VyrHybSplitShell::RunOperator() {
     }
     ComputeWarningTangentDesignCells();
     RemoveErrorBodies();
-    if (journalOfCutting_) GetInternalReport()->InsertJournal(journalOfCutting_.get());
-    CorrectInternalJournal({input}, {splittingBody_});
+    CorrectInternalJournal({input});
   });
   FinishCut();
   return 0;
@@ -170,6 +171,12 @@ void VyrHybSplitShell::RemoveCuttingWire() {
 void VyrHybSplitShell::CleanUp() {
   VyrExtHybSplit::CleanUp();
   RemoveCuttingWire();
+}
+
+// Of a smart copy alone the result would keep them.
+bool VyrHybSplitShell::SharesUntouchedCells() {
+  return VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_SplitTrim_FullSmartDuplicate) &&
+         VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals);
 }
 
 int VyrHybSplitShell::CheckOutputExt(VyrKroOutput& out) {

@@ -100,7 +100,7 @@ int VyrHybSplitWire::RunOperator() {
     ComputeWarningTangentDesignCells();
     RemoveWorkingCopies();
     RemoveErrorBodies();
-    CorrectInternalJournal({input}, {splittingBody_});
+    CorrectInternalJournal({input});
   });
   FinishCut();
   return 0;

@@ -51,7 +51,7 @@ int VyrHybSplitWireOnSupport::RunOperator() {
     ReportCuttingVertices();
   }
   RemoveWorkingCopies();
-  CorrectInternalJournal({bodyToSplit_}, {splittingBody_, bodySupport_});
+  CorrectInternalJournal({bodyToSplit_});
   FinishCut();
   return 0;
 }

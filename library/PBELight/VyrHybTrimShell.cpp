@@ -104,9 +104,10 @@ int VyrHybTrimShell::RunOperator() {
     ComputeWarningConfusionCells();
     ComputeWarningTangentDesignCells();
     RemoveErrorBodies();
-    CorrectInternalJournal(inputs, {});
-    SortFaces();
-    ShareInputFaces(inputs);
+    CorrectInternalJournal(inputs, [&] {
+      SortFaces();
+      ShareInputFaces(inputs);
+    });
   });
   TransferFastRunAttribute(side1, side2);
   FinishCut();
@@ -139,8 +140,7 @@ bool VyrHybTrimShell::RunFast() {
   }
   if (GetReport()) GetReport()->InsertJournal(journal.get());
   RemoveWorkingCopies();
-  CorrectInternalJournal({body1ToCut_, body2ToCut_}, {});
-  SortFaces();
+  CorrectInternalJournal({body1ToCut_, body2ToCut_}, [&] { SortFaces(); });
   TransferFastRunAttribute(GetSideToKeep1(), GetSideToKeep2());
   FinishCut();
   return true;

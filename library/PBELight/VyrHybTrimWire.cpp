@@ -59,7 +59,7 @@ int VyrHybTrimWire::RunOperator() {
     ComputeWarningTangentDesignCells();
     RemoveWorkingCopies();
     RemoveErrorBodies();
-    CorrectInternalJournal(inputs, {});
+    CorrectInternalJournal(inputs);
   });
   FinishCut();
   return 0;

@@ -55,7 +55,7 @@ int VyrHybTrimWireOnSupport::RunOperator() {
   }
   RemoveWorkingCopies();
   Assemble();
-  CorrectInternalJournal({body1ToCut_, body2ToCut_}, {bodySupport_});
+  CorrectInternalJournal({body1ToCut_, body2ToCut_});
   FinishCut();
   return 0;
 }

@@ -41,17 +41,16 @@ void VyrDomainCuts::RemoveBarrier(VyrCell* cell) {
   if (!known_.erase(cell)) return;
   barriers_.Remove(cell);
   packs_.clear();
-  packOf_.clear();
+  packOf_.Clear();
 }
 
 VyrDomainCuts::Pack* VyrDomainCuts::FindPack(const VyrCell* cell) {
-  const auto found = packOf_.find(cell);
-  return found == packOf_.end() ? nullptr : found->second;
+  return packOf_.Get(cell->GetTag());
 }
 
 VyrDomainCuts::Pack& VyrDomainCuts::AddPack(const VyrListPtrVyrCell& cells) {
   Pack& pack = *packs_.emplace_back(std::make_unique<Pack>());
   pack.cells = cells;
-  for (const VyrCell* const cell : cells) packOf_[cell] = &pack;
+  for (const VyrCell* const cell : cells) packOf_[cell->GetTag()] = &pack;
   return pack;
 }

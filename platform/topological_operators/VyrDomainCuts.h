@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VyrKroAttribute.h"
+#include "VyrTagTable.h"
 #include "VyrTopology.h"
 
 // What a disconnection leaves on a domain until it is cleaned: the cells that part it, and the packs found so far.
@@ -33,5 +34,5 @@ private:
   VyrListPtrVyrCell barriers_;
   std::unordered_set<const VyrCell*> known_;
   std::vector<std::unique_ptr<Pack>> packs_;
-  std::unordered_map<const VyrCell*, Pack*> packOf_;
+  VyrTagMap<Pack*> packOf_;
 };

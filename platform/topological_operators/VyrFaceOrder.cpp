@@ -1,6 +1,5 @@
 #include "VyrFaceOrder.h"
 
-#include <climits>
 #include <tuple>
 
 #include "VyrBody.h"
@@ -18,7 +17,9 @@ void VyrFaceOrder::Run_IndexingOfInputs() {
   for (const VyrBody* const input : inputs_) {
     VyrListPtrVyrCell faces;
     if (input) input->GetAllCells(faces, 2);
-    for (const VyrCell* const face : faces) indexes_.emplace(face, static_cast<int>(indexes_.size()));
+    for (const VyrCell* const face : faces) {
+      if (int& index = indexes_[face]; index == 0) index = ++count_;
+    }
   }
 }
 
@@ -32,10 +33,10 @@ void VyrFaceOrder::Run() {
 int VyrFaceOrder::FindIndex(VyrCell* face) const {
   VyrListPtrVyrGeometry origins{face};
   if (journal_) journal_->FindFirsts(face, origins);
-  int first = INT_MAX;
+  int first = 0;
   for (const VyrGeometry* const origin : origins) {
-    const auto found = indexes_.find(origin);
-    if (found != indexes_.end()) first = std::min(first, found->second);
+    const int index = indexes_.Get(origin);
+    if (first == 0 || (index > 0 && index < first)) first = index;
   }
   return first;
 }
@@ -48,7 +49,7 @@ void VyrFaceOrder::SortShell(VyrShell* shell) const {
     long place[3] = {0, 0, 0};
   };
   std::vector<Entry> entries;
-  std::unordered_map<int, int> pieces;  // of each input face
+  std::vector<int> pieces(count_ + 1);  // of each input face
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     Entry& entry = entries.emplace_back();
     entry.face = shell->GetCell(i, &entry.sense);
@@ -65,9 +66,11 @@ void VyrFaceOrder::SortShell(VyrShell* shell) const {
     const double values[] = {center.GetX(), center.GetY(), center.GetZ()};
     for (const int k : {0, 1, 2}) entry.place[k] = std::lround(values[k] / (100 * resolution));
   }
+  // What comes from no input face stands last.
   const auto isBefore = [](const Entry& a, const Entry& b) {
-    return std::tie(a.index, a.place[0], a.place[1], a.place[2]) <
-           std::tie(b.index, b.place[0], b.place[1], b.place[2]);
+    const bool isNew = a.index == 0, isOtherNew = b.index == 0;
+    return std::tie(isNew, a.index, a.place[0], a.place[1], a.place[2]) <
+           std::tie(isOtherNew, b.index, b.place[0], b.place[1], b.place[2]);
   };
   if (std::is_sorted(entries.begin(), entries.end(), isBefore)) return;
   std::stable_sort(entries.begin(), entries.end(), isBefore);

@@ -1,7 +1,5 @@
 #pragma once
-#include <unordered_map>
-
-#include "VyrForward.h"
+#include "VyrTagTable.h"
 
 // Puts result faces into an order that does not depend on the run: that of the input faces from which they come, and
 // pieces of one face by their place.
@@ -22,11 +20,12 @@ public:
 
 private:
   void SortShell(VyrShell* shell) const;
-  // Of the first input face from which the face comes; after all others when there is none.
+  // Of the first input face from which the face comes, from 1; 0 when there is none.
   int FindIndex(VyrCell* face) const;
 
   VyrListPtrVyrBody inputs_;
   VyrBody* output_ = nullptr;
   VyrKroJournalList* journal_ = nullptr;
-  std::unordered_map<const VyrGeometry*, int> indexes_;
+  VyrObjectTable<int> indexes_;
+  int count_ = 0;
 };

@@ -1,7 +1,6 @@
 #include "VyrSmartifyBody.h"
 
-#include <unordered_set>
-
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrFace.h"
 #include "VyrFaceOrder.h"
@@ -40,23 +39,22 @@ bool AreSame(const VyrFace* a, const VyrFace* b) {
 
 std::vector<Unchanged> FindUnchanged(const VyrBody* result, const VyrKroJournalList& journal,
                                      const VyrListPtrVyrBody& inputs) {
-  std::unordered_set<const VyrGeometry*> given;
-  for (const VyrBody* const body : inputs) {
-    VyrListPtrVyrCell cells;
-    if (body) body->GetAllCells(cells, 2);
-    given.insert(cells.begin(), cells.end());
-  }
+  const auto isGiven = [&](const VyrGeometry* object) {
+    const auto* const face = VyrAs<VyrFace>(object);
+    return face &&
+           std::any_of(inputs.begin(), inputs.end(), [&](const VyrBody* input) { return input && face->IsIn(input); });
+  };
   std::vector<Unchanged> found;
   VyrListPtrVyrCell faces;
   result->GetAllCells(faces, 2);
   for (VyrCell* const copy : faces) {
     VyrListPtrVyrKroJournal reports;
-    if (given.contains(copy) || journal.SearchReportsAbout(copy, reports) != 1) continue;
+    if (journal.SearchReportsAbout(copy, reports) != 1 || isGiven(copy)) continue;
     auto* const item = static_cast<VyrKroJournalItem*>(reports[1]);
     VyrListPtrVyrGeometry firsts, lasts;
     item->GetFirstObjs(firsts);
     item->GetLastObjs(lasts);
-    if (firsts.Size() != 1 || lasts.Size() != 1 || !given.contains(firsts[1])) continue;
+    if (firsts.Size() != 1 || lasts.Size() != 1 || !isGiven(firsts[1])) continue;
     auto* const input = static_cast<VyrFace*>(firsts[1]);
     if (!input->IsIn(result) && AreSame(input, static_cast<VyrFace*>(copy))) {
       found.push_back({input, static_cast<VyrFace*>(copy), item});

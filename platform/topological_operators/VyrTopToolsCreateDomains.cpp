@@ -1,5 +1,7 @@
 #include "VyrTopToolsCreateDomains.h"
 
+#include <optional>
+
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrCellGroups.h"
@@ -25,7 +27,8 @@ int VyrTopToolsCreateDomains::RunOperator() {
     VyrKronull();
     return 1;
   }
-  const VyrCellGroups groups(cells_);
+  std::optional<VyrCellGroups> own;
+  const VyrCellGroups& groups = groups_ ? *groups_ : own.emplace(cells_);
   for (int group = 0; group < groups.Size(); ++group) {
     VyrDomain* const domain = BuildDomain(groups, group);
     into_->AddDomain(domain);

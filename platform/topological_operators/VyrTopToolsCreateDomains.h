@@ -12,6 +12,8 @@ public:
   VyrTopToolsCreateDomains(VyrBody* into, const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations,
                            VyrListPtrVyrDomain& made, VyrTopData* data);
   int RunOperator() override;
+  // The connected sets of these cells, from one who knows them already and keeps them during the run.
+  void UseGroups(const VyrCellGroups* groups) { groups_ = groups; }
 
 private:
   VyrDomain* BuildDomain(const VyrCellGroups& groups, int group);
@@ -20,6 +22,7 @@ private:
   VyrListPtrVyrCell cells_;
   VyrRawCollint senses_;
   VyrListPtrVyrDomain& made_;
+  const VyrCellGroups* groups_ = nullptr;
 };
 
 VyrTopToolsCreateDomains* VyrCreateTopCreateDomains(VyrBody* into, const VyrListPtrVyrCell& cells,

@@ -24,6 +24,16 @@
 #include "VyrWire.h"
 #include "VyrWireSolutions.h"
 
+namespace {
+// Tells large bodies from small ones without reading their cells.
+int CountUses(const VyrTopology& top) {
+  if (top.GetRole() == VyrTopology::kDomain && top.GetDimension() < 3) return top.GetUses().Size();
+  int count = 0;
+  for (const VyrUse& use : top.GetUses()) count += CountUses(*use.held);
+  return count;
+}
+}  // namespace
+
 VyrTopologicalOperator::VyrTopologicalOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
                                                VyrSubdContextForFastRunExt*)
     : VyrTopOperator(factory, data, VyrBodyFreezeOff), body_(body) {}
@@ -157,10 +167,9 @@ int VyrTopologicalOperator::ActivateBodies(VyrBody*& a, VyrBody* b, VyrDomain** 
   // The cells of the smaller one are sought in the larger one.
   const VyrTopology *few = domainA && *domainA ? static_cast<VyrTopology*>(*domainA) : a,
                     *many = domainB ? static_cast<VyrTopology*>(domainB) : b;
-  VyrListPtrVyrCell cells, others;
+  if (CountUses(*many) < CountUses(*few)) std::swap(few, many);
+  VyrListPtrVyrCell cells;
   few->GetAllCells(cells);
-  many->GetAllCells(others);
-  if (others.Size() < cells.Size()) std::swap(few, many), std::swap(cells, others);
   const bool isShared =
       a == b || std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) { return cell->IsIn(many); });
   if (!isShared) return 0;

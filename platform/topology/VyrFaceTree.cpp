@@ -1,5 +1,6 @@
 #include "VyrFaceTree.h"
 
+#include "VyrCellWalk.h"
 #include "VyrFace.h"
 #include "VyrShell.h"
 
@@ -10,11 +11,12 @@ VyrFaceTree::VyrFaceTree(std::vector<VyrFace*> faces) : faces_(std::move(faces))
   tree_ = VyrBoxTree(boxes);
 }
 
+bool VyrFaceTree::IsValid(const VyrShell& shell) {
+  return shell.faceTree_ && (shell.isTreeFinal_ || shell.treeMadeAt_ == VyrGeometry::GetLastChange());
+}
+
 std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrShell& shell) {
-  const auto isValid = [](const VyrShell& one) {
-    return one.faceTree_ && (one.isTreeFinal_ || one.treeMadeAt_ == VyrGeometry::GetLastChange());
-  };
-  if (isValid(shell)) return shell.faceTree_;
+  if (IsValid(shell)) return shell.faceTree_;
   std::vector<VyrFace*> faces;
   faces.reserve(shell.GetNbCells());
   for (const VyrUse& use : shell.GetUses()) faces.push_back(static_cast<VyrFace*>(use.held));
@@ -23,13 +25,24 @@ std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrShell& shell) {
     for (const VyrUse& use : faces.front()->GetHolders()) {
       if (use.holder->GetTypeId() != VyrShell::kTypeId) continue;
       const auto& other = static_cast<const VyrShell&>(*use.holder);
-      if (isValid(other) && other.faceTree_->faces_ == faces) shell.faceTree_ = other.faceTree_;
+      if (IsValid(other) && other.faceTree_->faces_ == faces) shell.faceTree_ = other.faceTree_;
     }
   }
   if (!shell.faceTree_) shell.faceTree_ = std::make_shared<VyrFaceTree>(std::move(faces));
   shell.isTreeFinal_ = shell.IsFrozen();
   shell.treeMadeAt_ = VyrGeometry::GetLastChange();
   return shell.faceTree_;
+}
+
+VyrListPtrVyrCell VyrFaceTree::GetFreeBorder(const VyrShell& shell) {
+  const VyrFaceTree* const tree = IsValid(shell) && shell.isTreeFinal_ ? shell.faceTree_.get() : nullptr;
+  if (tree && tree->freeBorder_) return *tree->freeBorder_;
+  VyrListPtrVyrCell border;
+  VyrWalkCells(shell, 1, [&](VyrCell* edge) {
+    if (edge->GetNbBoundedCells(&shell) == 1) border.Append(edge);
+  });
+  if (tree) tree->freeBorder_ = border;
+  return border;
 }
 
 std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrListPtrVyrFace& faces) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VyrBoxTree.h"
@@ -15,10 +16,16 @@ public:
   static std::shared_ptr<const VyrFaceTree> Get(const VyrListPtrVyrFace& faces);
   explicit VyrFaceTree(std::vector<VyrFace*> faces);
 
+  // Edges of which the shell has one side only, in the order of a walk. A frozen shell keeps them with its tree.
+  static VyrListPtrVyrCell GetFreeBorder(const VyrShell& shell);
+
   const VyrBoxTree& GetTree() const { return tree_; }
   VyrFace* GetFace(int i) const { return faces_[i]; }
 
 private:
+  static bool IsValid(const VyrShell& shell);
+
   std::vector<VyrFace*> faces_;
+  mutable std::optional<VyrListPtrVyrCell> freeBorder_;
   VyrBoxTree tree_;
 };

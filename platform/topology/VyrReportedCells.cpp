@@ -1,26 +1,86 @@
 #include "VyrReportedCells.h"
 
 #include "VyrBody.h"
-#include "VyrCell.h"
+#include "VyrCellWalk.h"
 #include "VyrDomain.h"
-#include "VyrHashTable.h"
+#include "VyrFaceTree.h"
+#include "VyrShell.h"
+
+namespace {
+
+bool HasFreeBorder(const VyrTopology& domain) {
+  return domain.GetDimension() == 1 || domain.GetDimension() == 2;
+}
+
+VyrListPtrVyrCell GetFreeBorder(const VyrDomain& domain) {
+  if (domain.GetTypeId() == VyrShell::kTypeId) return VyrFaceTree::GetFreeBorder(static_cast<const VyrShell&>(domain));
+  VyrListPtrVyrCell border;
+  VyrWalkCells(domain, domain.GetDimension() - 1, [&](VyrCell* cell) {
+    if (cell->GetNbBoundedCells(&domain) == 1) border.Append(cell);
+  });
+  return border;
+}
+
+// Domains of the body that use the cell itself; loops are no such ones.
+std::vector<const VyrDomain*> GetDomainsOf(const VyrCell& cell, const VyrBody* body) {
+  std::vector<const VyrDomain*> domains;
+  for (const VyrUse& use : cell.GetHolders()) {
+    if (use.holder->GetRole() != VyrTopology::kDomain) continue;
+    const auto* const domain = static_cast<const VyrDomain*>(use.holder);
+    if (domain->GetSpaceDimension() == 3 && domain->IsIn(body)) domains.push_back(domain);
+  }
+  return domains;
+}
+
+VyrListPtrVyrDomain GetDomains(const VyrBody* body) {
+  VyrListPtrVyrDomain domains;
+  if (body) body->GetAllDomains(domains);
+  return domains;
+}
+
+}  // namespace
 
 void VyrGetReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells) {
-  if (!body) return;
-  VyrCellHashTable found;
-  VyrListPtrVyrDomain domains;
-  body->GetAllDomains(domains);
-  for (const VyrDomain* domain : domains) {
-    const int dimension = domain->GetDimension();
-    for (int i = 1; i <= domain->GetNbCells(); ++i) {
-      if (VyrCell* const cell = domain->GetCell(i)) found.Insert(cell);
+  VyrTagSet found;
+  const auto append = [&](VyrCell* cell) {
+    if (found.Insert(cell->GetTag())) cells.Append(cell);
+  };
+  for (const VyrDomain* const domain : GetDomains(body)) {
+    for (const VyrUse& use : domain->GetUses()) append(static_cast<VyrCell*>(use.held));
+    if (!HasFreeBorder(*domain)) continue;
+    for (VyrCell* const cell : GetFreeBorder(*domain)) append(cell);
+  }
+}
+
+// What bounds a frozen cell is frozen, too.
+void VyrGetNewReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells) {
+  VyrTagSet found;
+  const auto append = [&](VyrCell* cell) {
+    if (!cell->IsFrozen() && found.Insert(cell->GetTag())) cells.Append(cell);
+  };
+  for (const VyrDomain* const domain : GetDomains(body)) {
+    VyrListPtrVyrCell open;
+    for (const VyrUse& use : domain->GetUses()) {
+      if (!use.held->IsFrozen()) open.Append(static_cast<VyrCell*>(use.held));
     }
-    if (dimension < 1 || dimension > 2) continue;
-    VyrListPtrVyrCell border;
-    domain->GetAllCells(border, dimension - 1);
-    for (VyrCell* cell : border) {
-      if (cell->GetNbBoundedCells(domain) == 1) found.Insert(cell);
+    for (VyrCell* const cell : open) append(cell);
+    for (const VyrCell* const cell : open) {
+      if (!HasFreeBorder(*domain)) break;
+      VyrWalkCells(*cell, domain->GetDimension() - 1, [&](VyrCell* border) {
+        if (border->GetNbBoundedCells(domain) == 1) append(border);
+      });
     }
   }
-  for (VyrCell* cell : found) cells.Append(cell);
+}
+
+bool VyrIsReportedCell(const VyrBody* body, const VyrCell* cell) {
+  if (!GetDomainsOf(*cell, body).empty()) return true;
+  VyrListPtrVyrCell bounded;
+  cell->GetBoundedCells(body, bounded);
+  for (const VyrCell* const upper : bounded) {
+    for (const VyrDomain* const domain : GetDomainsOf(*upper, body)) {
+      if (HasFreeBorder(*domain) && cell->GetNbBoundedCells(domain) == 1) return true;
+    }
+  }
+  return false;
 }

@@ -4,3 +4,7 @@
 // Appends the cells that a complete journal of the body must name, each once, in body order: those of the highest
 // dimension of each domain, and its free border. One rule for inputs and results.
 void VyrGetReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells);
+// The same without frozen cells: what a run has made of its inputs.
+void VyrGetNewReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells);
+// Asks for one cell whether it is among them.
+bool VyrIsReportedCell(const VyrBody* body, const VyrCell* cell);

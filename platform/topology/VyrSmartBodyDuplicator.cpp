@@ -72,7 +72,7 @@ public:
     const VyrListPtr<VyrTopology> marked = TakeMarks();
     FillReceiver();
     for (VyrTopology* copy : marked) copy->Touch(&into_);
-    Report();
+    TellCopies();
   }
 
 private:
@@ -340,11 +340,12 @@ private:
     return marked;
   }
 
-  void Report() const {
+  void TellCopies() const {
     VyrKroJournalList* const journal = duplicator_.data_.GetJournal();
-    if (!journal) return;
-    for (VyrCell* cell : cells_) {
-      if (IsChosen(cell)) journal->Report(VyrKroJournal::Modification, {cell}, {GetImage(cell)});
+    for (VyrCell* const cell : cells_) {
+      if (!IsChosen(cell)) continue;
+      duplicator_.copied_.Append(cell);
+      if (journal) journal->Report(VyrKroJournal::Modification, {cell}, {GetImage(cell)});
     }
   }
 

@@ -31,6 +31,8 @@ public:
   // The copy, or the object itself when it is shared; null only for what is not in the copied bodies.
   VyrCell* GetImage(VyrCell* cell) const;
   VyrDomain* GetImage(VyrDomain* domain) const;
+  // Appends the cells of the copied bodies that have a copy of their own.
+  void GetCopiedCells(VyrListPtrVyrCell& cells) const { cells.Append(copied_); }
 
 private:
   class Copying;
@@ -42,6 +44,7 @@ private:
   int transferTouch_ = 0, full_ = 0, keepUntouched_ = 0, leaveLyingCells_ = 0;
   bool hasRun_ = false;
   VyrTagMap<VyrTopology*> images_;
+  VyrListPtrVyrCell copied_;
   VyrTagSet done_;                       // bodies that stand in the receiver
   std::vector<VyrRef<VyrBody>> shared_;  // those whose cells are their own images when they have no record
 };

@@ -137,30 +137,46 @@ void VyrTopJournalTools::ReplaceOperandes() {
 void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9) {
   if (f1 || f3 || f4 || f5 || f8 || f9) throw VyrKroInputError("JournalToolsUnknownFlag");
   if (!journal_) return;
-  const auto isInResult = [&](const VyrGeometry* object) { return IsCellOf(result_, object); };
   Rewriting rewriting(*journal_);
-  if (f6) rewriting.FilterLasts(isInResult);
+  if (f6) rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); });
   rewriting.Finish();
+  if (!f2 && !f7) return;
+  ReportRest([&](VyrCell* cell) { return IsCellOf(result_, cell) ? cell : nullptr; }, f2 != 0, f7 != 0);
+}
 
-  std::unordered_set<const VyrGeometry*> told;  // objects about which the journal says something already
-  for (const Rewriting::Line& line : rewriting.lines) {
-    if (line.type != VyrKroJournal::Creation) told.insert(line.firsts.begin(), line.firsts.end());
+bool VyrTopJournalTools::ReportRest(const GetInResult& getInResult, bool reportsKept, bool reportsLost) {
+  if (!journal_) return false;
+  std::unordered_set<const VyrGeometry*> told, named;
+  VyrListPtr<VyrKroJournal> items;
+  GetAllItemsWithoutTass(journal_, items);
+  for (VyrKroJournal* const entry : items) {
+    VyrListPtrVyrGeometry firsts, lasts;
+    entry->GetItem()->GetFirstObjs(firsts);
+    entry->GetItem()->GetLastObjs(lasts);
+    if (entry->GetType() != VyrKroJournal::Creation) told.insert(firsts.begin(), firsts.end());
+    for (const VyrListPtrVyrGeometry& objects : {firsts, lasts}) named.insert(objects.begin(), objects.end());
   }
   VyrListPtrVyrCell inputCells;
-  for (const VyrBody* body : copied_) VyrGetReportedCells(body, inputCells);
-  inputCells.RemoveDuplicates();
+  for (const VyrBody* const body : copied_) VyrGetReportedCells(body, inputCells);
+  if (copied_.Size() > 1) inputCells.RemoveDuplicates();
+  const auto isInResult = [&](const VyrGeometry* object) { return IsCellOf(result_, object); };
   VyrListPtrVyrGeometry lost;
-  for (VyrCell* cell : inputCells) {
+  bool areNamed = false;
+  for (VyrCell* const cell : inputCells) {
     if (told.contains(cell)) continue;
-    if (isInResult(cell)) {
-      if (f2) journal_->ReportKeeping(cell);
-    } else if (f7) {
+    const bool isNamed = named.contains(cell);
+    areNamed |= isNamed;
+    if (VyrCell* const image = getInResult(cell)) {
+      const Type type = image == cell ? VyrKroJournal::Keeping : VyrKroJournal::Modification;
+      if (reportsKept) journal_->Report(type, {cell}, {image});
+    } else if (reportsLost) {
       VyrListPtrVyrGeometry images;  // a single creation may tell what it has become
-      journal_->FindLasts(cell, images);
+      if (isNamed) journal_->FindLasts(cell, images);
       if (std::none_of(images.begin(), images.end(), isInResult)) lost.Append(cell);
     }
   }
   journal_->ReportDeletion(lost);
+  return areNamed;
 }
 
 void VyrTopJournalTools::CorrectMultiOutputs(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrKroJournal& journals,

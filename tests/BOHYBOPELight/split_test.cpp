@@ -571,6 +571,24 @@ TEST_F(Splits, WarnWhereBodiesTouch) {
   for (VyrBody* const body : located) Keep(body);
 }
 
+// Far from the cut, too: a change of the result must never reach the input.
+TEST_F(Splits, ShareNoCellWithTheirInput) {
+  VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const wall = Keep(Wall(3)(*factory_));
+  for (VyrBody* const body : {box, wall}) body->Freeze();
+  const VyrBody* const result = SplitShell(box, wall, -1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureArea(result), 380, 1e-6);
+  VyrListPtrVyrCell cells;
+  result->GetAllCells(cells);
+  for (const VyrCell* const cell : cells) EXPECT_FALSE(cell->IsIn(box));
+  for (const auto& [place, count] : {std::pair(VyrMathPoint(0, 5, 5), 0), {{5, 5, 0}, 1}, {{10, 5, 5}, 1}}) {
+    VyrListPtrVyrGeometry images;
+    journal_->FindLasts(CellAt<VyrFace>(box, place), images);
+    EXPECT_EQ(images.Size(), count);
+    for (const VyrGeometry* const image : images) EXPECT_TRUE(static_cast<const VyrCell*>(image)->IsIn(result));
+  }
+}
+
 TEST_F(Splits, OfBodiesThatShareCells) {
   VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
   VyrBody* const other = Keep(Level(4)(*factory_));
