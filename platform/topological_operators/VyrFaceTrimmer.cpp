@@ -135,7 +135,11 @@ VyrEdge* VyrFaceTrimmer::FindEdgeAlong(const VyrPCurve* pcurve, const Piece& pie
   // What is shorter may as well run across.
   const double length =
       pcurve->EvalPoint({piece.start.at, pcurve}).DistanceTo(pcurve->EvalPoint({piece.end.at, pcurve}));
-  return length > 3 * face_->GetTolerance().GetResolution() ? edge : nullptr;
+  const auto getPoint = [&](const VyrFacePlace& place) {
+    return place.vertex ? place.vertex->GetMathPoint() : edge->GetCurve()->EvalPoint(place.onEdge);
+  };
+  const bool isLong = length > 3 * face_->GetTolerance().GetResolution();
+  return isLong || getPoint(start).DistanceTo(getPoint(end)) > 0.95 * length ? edge : nullptr;
 }
 
 // A place that happens to touch the border tells nothing: ask at others too. What is never farther from it than the

@@ -343,6 +343,21 @@ TEST_F(Splits, CutWires) {
 }
 
 // The common edge runs on the sheet that was joined first, beside the other one.
+// The wire follows an edge of the box for one to three resolutions, or runs that close beside it.
+TEST_F(Splits, FollowAnEdgeForAShortWay) {
+  for (const double length : {0.0015, 0.0028}) {
+    for (const double aside : {0.0, 0.0004, -0.0004}) {
+      SCOPED_TRACE(testing::Message() << length << ", " << aside);
+      VyrBody* const box = Keep(Box({0, 0, -10}, 10)(*factory_));
+      VyrBody* const wire =
+          Keep(MakePolyline(*factory_, {{3, 4, 0}, {5, aside, 0}, {5 + length, aside, 0}, {7, 4, 0}}, true));
+      const VyrBody* const result = SplitShell(box, wire, -1);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureArea(result), 592, 0.01);
+    }
+  }
+}
+
 TEST_F(Splits, CrossTheGapOfAJoinedCorner) {
   VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const side = Keep(MakeSheet(*factory_, {10, 0, 0.05}, {0, 0, 10}, {0, 10, 0}));
