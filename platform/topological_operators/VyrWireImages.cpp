@@ -48,6 +48,22 @@ double ConvertBack(const Pairs& pairs, double y) {
   return ConvertForth(turned, y);
 }
 
+// The edge of the face that the source is known to follow, though it may stray from it by more than the resolution.
+VyrEdge* FindFollowed(VyrEdge* source, const VyrFace* face) {
+  if (!source->HasLyingLinks()) return nullptr;
+  const VyrLyingLinks& links = source->GetLyingLinks();
+  for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
+    if (link->support->GetDimension() == 1 && link->support->IsBounding(face)) {
+      return static_cast<VyrEdge*>(link->support);
+    }
+  }
+  return nullptr;
+}
+
+bool IsOn(const VyrFacePlace& place, const VyrEdge* edge) {
+  return place.vertex ? place.vertex->IsBounding(edge) : place.edge == edge;
+}
+
 }  // namespace
 
 VyrWireImages::VyrWireImages(VyrBody* into, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrFace& faces)
@@ -250,10 +266,15 @@ void VyrWireImages::AddPoint(int step, VyrFace* face, const VyrSurParam& at, dou
 
 void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
   if (track.pairs.size() < 2) return;
+  VyrEdge* const followed = layDown_ ? FindFollowed(steps_[step].edge, face) : nullptr;
   const bool rises = steps_[step].start < steps_[step].end;
   const double from = rises ? track.pairs.front().second : track.pairs.back().second,
                to = rises ? track.pairs.back().second : track.pairs.front().second;
-  for (const VyrFaceTrimmer::Piece& part : VyrFaceTrimmer(face).Trim(track.pcurve, from, to)) {
+  for (VyrFaceTrimmer::Piece& part : VyrFaceTrimmer(face).Trim(track.pcurve, from, to)) {
+    if (followed && IsOn(part.start.place, followed) && IsOn(part.end.place, followed)) {
+      part.along = followed;
+      part.position = 0;
+    }
     if (part.position == 1) continue;
     const auto getPoint = [&](double at) { return track.pcurve->EvalPoint({at, track.pcurve}); };
     const VyrMathPoint middle = getPoint(0.5 * (part.start.at + part.end.at));

@@ -8,6 +8,7 @@
 #include "VyrCreateTopAssemble.h"
 #include "VyrErrors.h"
 #include "VyrHybAssemble.h"
+#include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
@@ -356,6 +357,23 @@ TEST_F(Splits, FollowAnEdgeForAShortWay) {
       EXPECT_NEAR(MeasureArea(result), 592, 0.01);
     }
   }
+}
+
+// Where two rings of a tenth of a millimetre meet, the cut follows an edge at more than the resolution from it.
+TEST_F(Splits, FollowAnEdgeThatTheWireKnows) {
+  const auto makeRing = [&](const VyrMathPoint& centre, const VyrMathVector& x, const VyrMathVector& z, double major,
+                            double minor) {
+    return Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(centre, x, z ^ x), major, minor)));
+  };
+  VyrBody* const first = makeRing({-0.04920079, 0.03242742, -0.02609239}, {0.6744983, -0.3770206, -0.6347499},
+                                  {0.5890881, 0.7930808, 0.1549131}, 0.05347502, 0.02270246);
+  VyrBody* const second = makeRing({-0.004850129, -0.01748645, 0.005584922}, {-0.9952973, -0.003962652, 0.09678634},
+                                   {-0.08181491, -0.5005499, -0.861833}, 0.05574251, 0.03610566);
+  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory_, NewData(), first, second));
+  VyrBody* const wire = Run(*intersect, {first, second});
+  ASSERT_TRUE(wire);
+  const double whole = MeasureArea(first);
+  EXPECT_NEAR(MeasureArea(SplitShell(first, wire, -1)) + MeasureArea(SplitShell(first, wire, 1)), whole, 0.01 * whole);
 }
 
 TEST_F(Splits, CrossTheGapOfAJoinedCorner) {
