@@ -228,7 +228,7 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
     VyrVertex* onWireVertex = onWire.GetEndVertex();
     auto* const ownGuide = VyrAs<VyrEdge>(GetSupp(kWire)->GetSuppCell());
     auto* const between = VyrAs<VyrVertex>(onWire.GetLinkCell());
-    if (ownGuide != crossing.guide && between && onShell.GetBaseCell() == crossing.rolling) {
+    if (ownGuide != crossing.guide && between && VyrAs<VyrEdge>(onShell.GetBaseCell())) {
       // It stays in the gap while its guide passes on to the next edge.
       crossing.guide = ownGuide;
       onWireVertex = between;

@@ -34,6 +34,20 @@ void OfferFacesBeside(VyrTopRibNuplet& nuplet, VyrEdge* edge, bool edgeToo, VyrT
   }
 }
 
+// From the end of an edge with a gap the parallel may go on in the other gaps that meet there.
+void OfferGapsAround(const VyrTopRibNuplet& nuplet, const VyrVertex& corner, VyrTopRibSupCand& candidates) {
+  VyrListPtrVyrCell edges;
+  corner.GetBoundedCells(nuplet.GetMacroTool()->GetSupportBody(kRolling), edges);
+  const double resolution = nuplet.GetFactory()->GetResolution();
+  for (VyrCell* const cell : edges) {
+    const auto* const edge = VyrAs<VyrEdge>(cell);
+    if (!edge || edge == GetSupportCell(nuplet, kRolling) || edge->GetCurve()->GetGap() <= resolution) continue;
+    VyrTopRibSupport support(*nuplet.GetSupp(kRolling));
+    support.SetSuppCell(cell);
+    candidates.AddIfNew(&support, true);
+  }
+}
+
 // Any place of one vertex is a place of the other.
 bool HaveCommonPlace(const VyrVertex& a, const VyrVertex& b, double tolerance) {
   const VyrPoint *const pointA = a.GetPoint(), *const pointB = b.GetPoint();
@@ -79,6 +93,10 @@ VyrTopRibNupletCand* VyrParallelRib::GetSupportCandidates(int direction, VyrTopR
     }
     VyrSupContact contact = GetContact(*nuplet, direction, i, propagation);
     auto* const link = VyrAs<VyrEdge>(contact.GetLinkCell());
+    auto* const corner = VyrAs<VyrVertex>(contact.GetLinkCell());
+    if (i == kRolling && corner && VyrAs<VyrEdge>(GetSupportCell(*nuplet, kRolling))) {
+      OfferGapsAround(*nuplet, *corner, onSupport);
+    }
     if (i == kRolling && link && contact.GetContactType() & VyrSupContact::kOnLink &&
         VyrAs<VyrEdge>(GetSupportCell(*nuplet, kRolling)) && isAtLevel(VyrKroVersionLevel_Parallel_MissingSolTask)) {
       OfferFacesBeside(*nuplet, link, candidates->GetNbSupportCandidates(kGuide) > 0, onSupport);
@@ -159,7 +177,7 @@ bool VyrParallelRib::FindOtherCandidates(int direction, VyrTopRibPropagation pro
     short orientation = 1;
     const VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
     VyrFace* other = nullptr;
-    if (!curve || curve->GetGap() <= factory->GetResolution() ||
+    if (!curve || edge == cell || curve->GetGap() <= factory->GetResolution() ||
         !AsParallel(*nuplet).GetOtherBoundingFace(edge, nullptr, other)) {
       continue;
     }

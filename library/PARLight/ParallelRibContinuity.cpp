@@ -127,9 +127,10 @@ bool LieApartAlongGap(VyrTopRibNuplet& nuplet, int side, VyrTopRibNuplet& next, 
   const auto* const edge = VyrAs<VyrEdge>(GetContact(nuplet, side, kRolling).GetLinkCell());
   const VyrVertex *const from = nuplet.GetEndVertex(side, kRolling), *const to = next.GetEndVertex(nextSide, kRolling);
   if (!edge || edge != GetContact(next, nextSide, kRolling).GetLinkCell() || !from || !to) return false;
-  const double gap = edge->GetCurve()->GetGap();
-  return gap > nuplet.GetFactory()->GetResolution() &&
-         from->GetMathPoint().DistanceTo(to->GetMathPoint()) > kAcrossGap * gap;
+  constexpr double kShortest = 5;  // in resolutions
+  const double least =
+      std::max(kAcrossGap * edge->GetCurve()->GetGap(), kShortest * nuplet.GetFactory()->GetResolution());
+  return from->GetMathPoint().DistanceTo(to->GetMathPoint()) > least;
 }
 
 // Points that are made for the coupling.
@@ -264,7 +265,9 @@ bool VyrParallelRib::CoupleAcrossGap(VyrTopRibNuplet& nuplet1, int side1, VyrTop
   GapEdge gap;
   if (!FindGapEdge(contacts, *GetMacroTool(), gap)) return false;
   VyrEdgeCurve* const rolling = gap.edge->GetCurve();
-  if (!rolling || rolling->GetGap() <= resolution) return false;
+  // At a flat angle the ends lie apart along an edge whose curves are within the resolution, too.
+  constexpr double kLeastGap = 0.001;  // in resolutions
+  if (!rolling || rolling->GetGap() <= kLeastGap * resolution) return false;
   if (VyrAs<VyrFace>(contacts[0].GetBaseCell()) || VyrAs<VyrFace>(contacts[1].GetBaseCell())) {
     AsParallel(nuplet1).SetCouplingGap(rolling->GetGap());
     AsParallel(nuplet2).SetCouplingGap(rolling->GetGap());

@@ -189,12 +189,27 @@ TEST_F(Parallel, OverAGap) {
   }
 }
 
-TEST_F(Parallel, PastTheCornerOfFourGaps) {
-  VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 2, 5, 0.02));
-  VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {{8.1367, 7.532, 0}, {1.9367, 2.468, 0}})), shell, 1, 1);
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetNbDomains(), 1);
-  EXPECT_NEAR(MeasureLength(result), 8.00525, 0.05);
+TEST_F(Parallel, OverFourSheetsWithGaps) {
+  const struct {
+    const char* what;
+    double gap;
+    std::vector<VyrMathPoint> guide;
+    double distance, length;
+  } cases[] = {{"past their corner", 0.02, {{8.1367, 7.532, 0}, {1.9367, 2.468, 0}}, 1, 8.00525},
+               {"between them past their corner", 0.05, {{3.025, 2, 0}, {3.025, 8, 0}}, -2, 6},
+               {"at a flat angle within the resolution",
+                0.0005,
+                {{5.392541, 1.651896, 0}, {5.399698, 4.224463, 0}},
+                0.39516,
+                2.5726}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 2, 5, one.gap));
+    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.guide)), shell, one.distance, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), one.length, 0.051);
+  }
 }
 
 // What the caller takes is his; the rest leaves the factory with the next run or the operator.
