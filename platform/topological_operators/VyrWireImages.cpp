@@ -434,8 +434,8 @@ void VyrWireImages::JoinEnds() {
   }
   pieces_ = std::move(joined);
   if (isClosed_ || pieces_.empty()) return;
-  if (pieces_.front().step == 0) Extend(pieces_.front(), 0, steps_.front().start, nullptr);
-  if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) Extend(pieces_.back(), 1, steps_.back().end, nullptr);
+  if (pieces_.front().step == 0) ExtendToEnd(pieces_.front(), 0);
+  if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) ExtendToEnd(pieces_.back(), 1);
 }
 
 bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
@@ -460,6 +460,17 @@ bool VyrWireImages::Extend(Piece& piece, int end, double to, const Piece* neighb
   reached = to;
   (end == 0 ? piece.start : piece.end) = at.GetParam();
   return true;
+}
+
+// The wire ends where it did, not at the joined edge.
+void VyrWireImages::ExtendToEnd(Piece& piece, int end) {
+  const double wanted = end == 0 ? steps_[piece.step].start : steps_[piece.step].end;
+  VyrSurParam at;
+  if (wanted == (end == 0 ? piece.from : piece.to) || !Extend(piece, end, wanted, nullptr) ||
+      !piece.face->GetSurface()->GetParam(GetPoint(piece, end), at)) {
+    return;
+  }
+  piece.nodes[end] = AddNode(piece.step, wanted, piece.face, {}, at);
 }
 
 VyrListPtrVyrEdge VyrWireImages::FindGapsAt(const Piece& piece, int end) const {

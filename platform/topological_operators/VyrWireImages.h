@@ -104,6 +104,7 @@ private:
   bool ExtendOverGap(Piece& piece, Piece& next) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
   bool Extend(Piece& piece, int end, double to, const Piece* neighbour) const;
+  void ExtendToEnd(Piece& piece, int end);
   VyrListPtrVyrEdge FindGapsAt(const Piece& piece, int end) const;
   bool RunsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   // What runs beside the faces comes down on their edges, if it does so from end to end.

@@ -196,6 +196,7 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
     std::vector<VyrMathPoint> guide;
     double distance, length;
   } cases[] = {{"past their corner", 0.02, {{8.1367, 7.532, 0}, {1.9367, 2.468, 0}}, 1, 8.00525},
+               {"to an end beside the gap", 0.05, {{1, 3, 0}, {5.1, 6, 0}}, -1, 5.08},
                {"between them past their corner", 0.05, {{3.025, 2, 0}, {3.025, 8, 0}}, -2, 6},
                {"at a flat angle within the resolution",
                 0.0005,
@@ -208,7 +209,7 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
     VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.guide)), shell, one.distance, 1);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
-    EXPECT_NEAR(MeasureLength(result), one.length, 0.051);
+    EXPECT_NEAR(MeasureLength(result), one.length, 2 * one.gap + 0.001) << "a square crossing has no length";
   }
 }
 
