@@ -45,16 +45,27 @@ std::vector<VyrMatterLocator::Skin> GetSkins(const VyrListPtrVyrShell& shells) {
 VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells) : VyrMatterLocator(GetSkins(shells)) {}
 
 VyrMatterLocator::VyrMatterLocator(std::vector<Skin> skins) : skins_(std::move(skins)) {
-  std::vector<VyrMathBox> boxes;
+  if (!skins_.empty()) resolution_ = skins_.front().face->GetTolerance().GetResolution();
+  boxes_.reserve(skins_.size());
   for (const Skin& skin : skins_) {
-    resolution_ = skin.face->GetTolerance().GetResolution();
-    boxes.push_back(skin.face->GetLooseBox());
+    boxes_.push_back(skin.face->GetLooseBox());
+    box_.AddInside(boxes_.back());
   }
-  tree_ = VyrBoxTree(boxes);
+}
+
+template <class IsNear, class Visit>
+void VyrMatterLocator::VisitFaces(IsNear isNear, Visit visit) const {
+  // For a few questions a tree takes longer to build than it saves.
+  constexpr int kFew = 8;
+  if (!tree_ && ++questions_ > kFew) tree_.emplace(boxes_);
+  if (tree_) return tree_->Walk(isNear, visit);
+  for (std::size_t i = 0; i < boxes_.size(); ++i) {
+    if (!boxes_[i].IsEmpty() && isNear(boxes_[i])) visit(static_cast<int>(i));
+  }
 }
 
 int VyrMatterLocator::Locate(const VyrMathPoint& point) const {
-  if (!tree_.GetBox().IsContaining(point, resolution_)) return 1;
+  if (!box_.IsContaining(point, resolution_)) return 1;
   return IsNearSkin(point, resolution_) ? 0 : LookFrom(point);
 }
 
@@ -87,9 +98,11 @@ int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
 }
 
 bool VyrMatterLocator::IsNearSkin(const VyrMathPoint& point, double reach, const VyrFace* except) const {
-  for (const int i : tree_.Find(VyrMathBox(point, point), reach)) {
+  const VyrMathBox place(point, point);
+  bool isNear = false;
+  const auto test = [&](int i) {
     VyrFace* const face = skins_[i].face;
-    if (face == except) continue;
+    if (face == except) return;
     VyrDistanceMinPtSur feet(face->GetFactory(), nullptr, point, face->GetSurface());
     VyrSurLimits limits;
     face->GetParamLimits(limits);
@@ -97,11 +110,10 @@ bool VyrMatterLocator::IsNearSkin(const VyrMathPoint& point, double reach, const
     feet.SetMaxDistance(reach);
     feet.Run();
     feet.BeginningPoint();
-    while (feet.NextPoint()) {
-      if (VyrLocateInFace(face, feet.GetSurParam()).position != 1) return true;
-    }
-  }
-  return false;
+    while (!isNear && feet.NextPoint()) isNear = VyrLocateInFace(face, feet.GetSurParam()).position != 1;
+  };
+  VisitFaces([&](const VyrMathBox& box) { return !isNear && box.IsIntersecting(place, reach); }, test);
+  return isNear;
 }
 
 VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const {
@@ -138,7 +150,7 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
     }
   };
   try {
-    tree_.Walk([&](const VyrMathBox& box) { return box.IsIntersecting(line); }, look);
+    VisitFaces([&](const VyrMathBox& box) { return box.IsIntersecting(line); }, look);
   } catch (const VyrGeoObIntError&) {
     return {};  // the way runs along a curved face
   }

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "VyrBoxTree.h"
@@ -30,8 +31,14 @@ private:
     double steepness = 0;
   };
   Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way) const;
+  // Calls `visit` with the number of each face whose box passes the test.
+  template <class IsNear, class Visit>
+  void VisitFaces(IsNear isNear, Visit visit) const;
 
   std::vector<Skin> skins_;
-  VyrBoxTree tree_;
+  std::vector<VyrMathBox> boxes_;
+  VyrMathBox box_;
+  mutable std::optional<VyrBoxTree> tree_;
+  mutable int questions_ = 0;
   double resolution_ = 0;
 };

@@ -1,9 +1,7 @@
 #include "VyrMatterRegions.h"
 
-#include <set>
-#include <unordered_set>
-
 #include "VyrBody.h"
+#include "VyrCellWalk.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -12,6 +10,7 @@
 #include "VyrMatterLocator.h"
 #include "VyrShell.h"
 #include "VyrSpaceRegions.h"
+#include "VyrTagTable.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrVolume.h"
 
@@ -20,32 +19,100 @@ namespace {
 // A skin as a shell whose normals look into its region.
 struct Shell {
   VyrShell* shell;
-  VyrMathBox box;
-  VyrMathPoint inside;
   bool isOuter;
-  int around = -1;  // of a void: the outer shell of its region
+  VyrMathPoint inside = {};  // of a void
+  VyrMathBox box = {};       // when there are voids
+  int around = -1;           // of a void: the outer shell of its region
 };
 
-bool IsInMatter(const VyrMathPoint& point, const std::vector<VyrMatterLocator>& matter) {
-  return std::any_of(matter.begin(), matter.end(),
-                     [&](const VyrMatterLocator& locator) { return locator.Locate(point) == -1; });
-}
-
-std::vector<VyrMatterLocator> GetMatter(const VyrListPtrVyrBody& originals) {
-  std::vector<VyrMatterLocator> matter;
-  for (const VyrBody* const original : originals) {
-    VyrListPtrVyrCell volumes;
-    original->GetAllCells(volumes, 3);
-    for (const VyrCell* const volume : volumes) {
-      VyrListPtrVyrShell shells;
-      for (int i = 1; VyrShell* const shell = static_cast<const VyrVolume*>(volume)->GetDomain(i); ++i) {
-        shells.Append(shell);
-      }
-      matter.emplace_back(shells);
+// The faces that bound the solids now, each with the sense in which it looks into one.
+class SidesOfMatter {
+public:
+  explicit SidesOfMatter(const std::vector<VyrBody*>& bodies) {
+    for (const VyrBody* const body : bodies) {
+      VyrListPtrVyrCell volumes;
+      body->GetAllCells(volumes, 3);
+      for (const VyrCell* const volume : volumes) AddSides(static_cast<const VyrVolume&>(*volume));
     }
   }
-  return matter;
-}
+
+  const std::vector<const VyrCell*>& GetFaces() const { return faces_; }
+
+  // 1 when the region of a skin is matter, -1 when it is none; 0 when the skin knows nothing of some solid, or its
+  // faces contradict each other.
+  int LooksIntoMatter(const VyrSpaceRegions::Skin& skin) const {
+    std::vector<short> looks(solids_);
+    for (const VyrSpaceRegions::Side& side : skin) {
+      for (int at = last_.Get(side.face->GetTag()); at; at = sides_[at - 1].next) {
+        const Side& own = sides_[at - 1];
+        const short look = own.sense == side.sense ? 1 : -1;
+        if (looks[own.solid] == -look) return 0;
+        looks[own.solid] = look;
+      }
+    }
+    if (std::ranges::find(looks, 1) != looks.end()) return 1;
+    return std::ranges::find(looks, 0) == looks.end() ? -1 : 0;
+  }
+  bool DoesAnyLookIntoMatter(const VyrSpaceRegions::Skin& skin) const {
+    return std::ranges::any_of(skin, [&](const VyrSpaceRegions::Side& side) {
+      for (int at = last_.Get(side.face->GetTag()); at; at = sides_[at - 1].next) {
+        if (sides_[at - 1].sense == side.sense) return true;
+      }
+      return false;
+    });
+  }
+
+private:
+  struct Side {
+    int solid;
+    short sense;
+    int next;  // of the same face in another solid, counted from 1
+  };
+
+  void AddSides(const VyrVolume& volume) {
+    constexpr short kImmersed = 2;
+    for (int i = 1; const VyrShell* const shell = volume.GetDomain(i); ++i) {
+      if (shell->GetLocation() == kImmersed) continue;
+      for (const VyrUse& use : shell->GetUses()) {
+        int& last = last_[use.held->GetTag()];
+        if (!last) faces_.push_back(static_cast<const VyrCell*>(use.held));
+        sides_.push_back({solids_, use.sense, last});
+        last = static_cast<int>(sides_.size());
+      }
+    }
+    ++solids_;
+  }
+
+  int solids_ = 0;
+  std::vector<Side> sides_;
+  std::vector<const VyrCell*> faces_;
+  VyrTagMap<int> last_;
+};
+
+class Matter {
+public:
+  explicit Matter(const VyrListPtrVyrBody& originals) {
+    for (const VyrBody* const original : originals) original->GetAllCells(volumes_, 3);
+  }
+
+  bool IsAny() const { return volumes_.Size() > 0; }
+  bool Holds(const VyrMathPoint& point) {
+    if (locators_.empty()) {
+      for (const VyrCell* const volume : volumes_) {
+        VyrListPtrVyrShell shells;
+        for (int i = 1; VyrShell* const shell = static_cast<const VyrVolume*>(volume)->GetDomain(i); ++i) {
+          shells.Append(shell);
+        }
+        locators_.emplace_back(shells);
+      }
+    }
+    return std::ranges::any_of(locators_, [&](const VyrMatterLocator& one) { return one.Locate(point) == -1; });
+  }
+
+private:
+  VyrListPtrVyrCell volumes_;
+  std::vector<VyrMatterLocator> locators_;  // once they are asked
+};
 
 // The smallest outer shell with the void inside; the region of a void is matter, so there is one.
 void FindOuterShell(Shell& hollow, const std::vector<Shell>& shells) {
@@ -57,35 +124,14 @@ void FindOuterShell(Shell& hollow, const std::vector<Shell>& shells) {
   }
 }
 
-// The faces that bound the solids, each with the sense in which it looks into one.
-std::set<std::pair<const VyrCell*, short>> GetSidesOfMatter(const std::vector<VyrBody*>& bodies) {
-  constexpr short kImmersed = 2;
-  std::set<std::pair<const VyrCell*, short>> sides;
-  for (const VyrBody* const body : bodies) {
-    VyrListPtrVyrCell volumes;
-    body->GetAllCells(volumes, 3);
-    for (const VyrCell* const volume : volumes) {
-      for (int i = 1; const VyrShell* const shell = static_cast<const VyrVolume*>(volume)->GetDomain(i); ++i) {
-        for (int k = 1; shell->GetLocation() != kImmersed && k <= shell->GetNbCells(); ++k) {
-          short sense = 1;
-          const VyrCell* const face = shell->GetCell(k, &sense);
-          sides.emplace(face, sense);
-        }
-      }
-    }
-  }
-  return sides;
-}
-
 // Whether the region lies inside its skin.
 bool Encloses(const VyrSpaceRegions::Skin& skin) {
   std::vector<VyrMatterLocator::Skin> faces;
+  faces.reserve(skin.size());
   VyrMathBox box;
   for (const VyrSpaceRegions::Side& side : skin) {
     faces.push_back({side.face, side.sense});
-    VyrMathBox own;
-    side.face->GetBoundingBox(own);
-    box.AddInside(own);
+    box.AddInside(side.face->GetLooseBox());
   }
   VyrMathPoint low, high;
   box.GetExtremities(low, high);
@@ -98,38 +144,39 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
   const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
   std::unique_ptr<VyrBody, decltype(remove)> result(originals[1]->GetFactory()->CreateBody(), remove);
   VyrListPtrVyrFace faces;
-  std::unordered_set<const VyrCell*> known;
+  VyrTagSet known;
   for (const VyrBody* const body : bodies) {
-    VyrListPtrVyrCell cells;
-    body->GetAllCells(cells, 2);
-    for (VyrCell* const cell : cells) {
-      if (known.insert(cell).second) faces.Append(static_cast<VyrFace*>(cell));
-    }
+    VyrWalkCells(*body, 2, [&](VyrCell* cell) {
+      if (known.Insert(cell->GetTag())) faces.Append(static_cast<VyrFace*>(cell));
+    });
   }
-  const std::vector<VyrMatterLocator> matter = GetMatter(originals);
-  const auto sides = GetSidesOfMatter(bodies);
+  Matter matter(originals);
+  const SidesOfMatter sides(bodies);
   std::vector<Shell> shells;
-  std::unordered_set<const VyrCell*> used;
-  const VyrSpaceRegions regions(matter.empty() ? VyrListPtrVyrFace() : faces);
+  VyrTagSet used;
+  const VyrSpaceRegions regions(matter.IsAny() ? faces : VyrListPtrVyrFace());
   for (const VyrSpaceRegions::Skin& skin : regions.GetSkins()) {
+    const int looks = sides.LooksIntoMatter(skin);
+    if (looks == -1) continue;
     VyrMathPoint inside;
-    if (!regions.GetPointBeside(skin, inside)) continue;
-    // A sliver has no room for that point.
-    const auto looksIntoMatter = [&](const VyrSpaceRegions::Side& side) {
-      return sides.contains({side.face, side.sense});
-    };
-    if (!IsInMatter(inside, matter) && !(std::ranges::any_of(skin, looksIntoMatter) && Encloses(skin))) continue;
-    Shell& shell = shells.emplace_back(Shell{result->CreateShell(1), {}, inside, Encloses(skin)});
+    if (looks == 0) {
+      if (!regions.GetPointBeside(skin, inside)) continue;
+      // A sliver has no room for that point.
+      if (!matter.Holds(inside) && !(sides.DoesAnyLookIntoMatter(skin) && Encloses(skin))) continue;
+    }
+    Shell& shell = shells.emplace_back(Shell{result->CreateShell(1), Encloses(skin)});
+    if (!shell.isOuter) regions.GetPointBeside(skin, shell.inside);
     for (const VyrSpaceRegions::Side& side : skin) {
       shell.shell->AddCell(side.face, side.sense);
-      used.insert(side.face);
+      used.Insert(side.face->GetTag());
     }
-    shell.shell->GetBoundingBox(shell.box);
   }
   // Where two solids stay within the resolution of each other, the regions on both sides of a face may be taken for
   // one.
-  if (!std::ranges::all_of(sides, [&](const auto& side) { return used.contains(side.first); })) {
-    throw VyrSubdPropagatePositionIntError(0x20008);
+  const auto isUsed = [&](const VyrCell* face) { return used.Contains(face->GetTag()); };
+  if (!std::ranges::all_of(sides.GetFaces(), isUsed)) throw VyrSubdPropagatePositionIntError(0x20008);
+  if (!std::ranges::all_of(shells, &Shell::isOuter)) {
+    for (Shell& shell : shells) shell.shell->GetBoundingBox(shell.box);
   }
   for (Shell& shell : shells) {
     if (!shell.isOuter) FindOuterShell(shell, shells);
@@ -152,7 +199,7 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
 
   VyrListPtrVyrCell others;
   for (VyrFace* const face : faces) {
-    if (!used.contains(face)) others.Append(face);
+    if (!isUsed(face)) others.Append(face);
   }
   VyrListPtrVyrDomain made;
   if (others.Size()) {

@@ -1,7 +1,7 @@
 #include "VyrSpaceRegions.h"
 
-#include <map>
 #include <numeric>
+#include <unordered_set>
 
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -9,9 +9,11 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
+#include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrTagTable.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
@@ -62,78 +64,146 @@ std::vector<const VyrEdge*> FindLoose(const std::vector<const VyrEdge*>& edges) 
 
 }  // namespace
 
-VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * faces.Size()), all_(AsSkins(faces)) {
+VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * faces.Size()), faces_(faces) {
   std::iota(parents_.begin(), parents_.end(), 0);
-  struct Use {
-    int face;
-    const VyrPCurve* pcurve;
-    short side;
+  // Most edges hold two faces: their sides join without a look at the shape.
+  for (VyrEdge* const edge : JoinAcrossPlainEdges()) others_.push_back({edge, {}});
+  if (!others_.empty()) {
+    FindUsesOfOthers();
+    DropLooseTouches();
+  }
+  for (const Other& other : others_) JoinAround(other);
+  CollectSkins();
+}
+
+// Answers the edges that hold more faces, or lie inside one.
+std::vector<VyrEdge*> VyrSpaceRegions::JoinAcrossPlainEdges() {
+  constexpr short kInside = 2;
+  struct Around {
+    VyrEdge* edge;
+    int count;
+    int sides[2];  // on which the normals turn round the edge, the other one is next to it
   };
-  std::unordered_map<const VyrCell*, int> numbers;
-  std::vector<VyrEdge*> edges;
-  std::unordered_map<const VyrEdge*, std::vector<Use>> uses;
-  for (int i = 0; i < faces.Size(); ++i) {
-    numbers.emplace(faces[i + 1], i);
-    for (const auto border = VyrFaceBorder::Get(faces[i + 1]); const VyrBorderUse& use : border->GetUses()) {
-      if (!use.edge || std::abs(use.side) != 1) continue;
-      std::vector<Use>& around = uses[use.edge];
-      if (around.empty()) edges.push_back(use.edge);
-      around.push_back({i, use.pcurve, use.side});
+  std::vector<Around> all;
+  all.reserve(2 * faces_.Size());
+  VyrTagMap<int> places;
+  for (int i = 0; i < faces_.Size(); ++i) {
+    short location = 1;
+    for (int k = 1; const VyrLoop* const loop = faces_[i + 1]->GetDomain(k, &location); ++k) {
+      for (const VyrUse& use : loop->GetUses()) {
+        if (location == kInside || use.held->GetDimension() != 1) continue;
+        int& place = places[use.held->GetTag()];
+        if (!place) {
+          all.push_back({static_cast<VyrEdge*>(use.held), 0, {}});
+          place = static_cast<int>(all.size());
+        }
+        Around& around = all[place - 1];
+        if (around.count < 2) around.sides[around.count] = GetSide(i, use.sense == -1 ? -1 : 1);
+        ++around.count;
+      }
+    }
+  }
+  std::vector<VyrEdge*> others;
+  for (const Around& around : all) {
+    if (around.count > 2 || around.edge->HasLyingLinks()) {
+      others.push_back(around.edge);
+    } else {
+      const int first = around.sides[0], second = around.sides[around.count - 1];
+      Join(first, GetBack(second));
+      Join(second, GetBack(first));
+    }
+  }
+  return others;
+}
+
+void VyrSpaceRegions::FindUsesOfOthers() {
+  VyrTagMap<int> places;
+  for (std::size_t i = 0; i < others_.size(); ++i) places[others_[i].edge->GetTag()] = static_cast<int>(i + 1);
+  VyrTagMap<int> numbers;
+  for (int i = 0; i < faces_.Size(); ++i) numbers[faces_[i + 1]->GetTag()] = i + 1;
+  const auto holdsOther = [&](const VyrFace& face) {
+    for (const VyrUse& loop : face.GetUses()) {
+      for (const VyrUse& use : loop.held->GetUses()) {
+        if (places.Get(use.held->GetTag())) return true;
+      }
+    }
+    return false;
+  };
+  for (int i = 0; i < faces_.Size(); ++i) {
+    if (!holdsOther(*faces_[i + 1])) continue;
+    for (const auto border = VyrFaceBorder::Get(faces_[i + 1]); const VyrBorderUse& use : border->GetUses()) {
+      const int place = use.edge && std::abs(use.side) == 1 ? places.Get(use.edge->GetTag()) : 0;
+      if (place) others_[place - 1].uses.push_back({i, use.pcurve, use.side});
     }
   }
   // A sheet that ends inside a solid leaves a slit in its skin: the skin runs on both ways from there.
-  for (VyrEdge* const edge : edges) {
+  for (Other& other : others_) {
     VyrListPtrVyrCell supports;
-    edge->GetLyingOnCells(nullptr, supports);
+    other.edge->GetLyingOnCells(nullptr, supports);
     for (const VyrCell* const support : supports) {
-      const auto found = numbers.find(support);
-      if (found == numbers.end() || edge->IsBounding(support)) continue;
-      const VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(static_cast<const VyrFace*>(support)->GetSurface());
+      const int number = numbers.Get(support->GetTag());
+      if (!number || other.edge->IsBounding(support)) continue;
+      const VyrPCurve* const pcurve =
+          other.edge->GetCurve()->GetPCurve(static_cast<const VyrFace*>(support)->GetSurface());
       for (const short side : {1, -1}) {
-        if (pcurve) uses[edge].push_back({found->second, pcurve, side});
+        if (pcurve) other.uses.push_back({number - 1, pcurve, side});
       }
     }
   }
-  // The cut of two solids has no free end. What leads to one is a touch, where the order of the faces is unsure.
-  std::vector<const VyrEdge*> cuts;
-  for (const VyrEdge* const edge : edges) {
-    const auto isOfSolid = [&](const Use& use) { return BoundsSolid(faces[use.face + 1]); };
-    if (uses[edge].size() > 2 && std::ranges::all_of(uses[edge], isOfSolid)) cuts.push_back(edge);
-  }
-  for (const VyrEdge* const edge : FindLoose(cuts)) {
-    std::erase_if(uses[edge], [&](const Use& use) { return !edge->IsBounding(faces[use.face + 1]); });
-  }
-  for (VyrEdge* const edge : edges) {
-    VyrCrvParam middle;
-    middle.SetParam(0.5, edge->GetLimits());
-    VyrMathVector along;
-    if (!edge->GetTangent(middle, along)) continue;
-    along.Normalize();
-    VyrMathVector zero, quarter;
-    std::vector<Blade> blades;
-    for (const Use& it : uses[edge]) {
-      const VyrSurParam at = it.pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, it.pcurve));
-      VyrMathVector normal;
-      if (!faces[it.face + 1]->EvalNormal(at, normal)) continue;
-      const VyrMathVector inwards = (normal ^ along) * it.side;
-      if (blades.empty()) {
-        zero = inwards;
-        quarter = along ^ inwards;
-      }
-      blades.push_back({it.face, it.side, GetAngle(inwards, zero, quarter), faces[it.face + 1]->GetSurface(), at,
-                        inwards, along ^ inwards});
-    }
-    JoinAround(blades, 0.25 * edge->GetLength());
-  }
+}
 
-  std::map<int, std::size_t> skinOf;
-  for (int i = 0; i < faces.Size(); ++i) {
+// The cut of two solids has no free end. What leads to one is a touch, where the order of the faces is unsure.
+void VyrSpaceRegions::DropLooseTouches() {
+  const auto isOfSolid = [&](const Use& use) { return BoundsSolid(faces_[use.face + 1]); };
+  std::vector<const VyrEdge*> cuts;
+  for (const Other& other : others_) {
+    if (other.uses.size() > 2 && std::ranges::all_of(other.uses, isOfSolid)) cuts.push_back(other.edge);
+  }
+  const std::vector<const VyrEdge*> loose = FindLoose(cuts);
+  const std::unordered_set<const VyrEdge*> touches(loose.begin(), loose.end());
+  for (Other& other : others_) {
+    if (!touches.contains(other.edge)) continue;
+    std::erase_if(other.uses, [&](const Use& use) { return !other.edge->IsBounding(faces_[use.face + 1]); });
+  }
+}
+
+void VyrSpaceRegions::JoinAround(const Other& other) {
+  VyrEdge* const edge = other.edge;
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge->GetLimits());
+  VyrMathVector along;
+  if (!edge->GetTangent(middle, along)) return;
+  along.Normalize();
+  VyrMathVector zero, quarter;
+  std::vector<Blade> blades;
+  for (const Use& it : other.uses) {
+    const VyrFace* const face = faces_[it.face + 1];
+    const VyrSurParam at = it.pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(middle, it.pcurve));
+    VyrMathVector normal;
+    if (!face->EvalNormal(at, normal)) continue;
+    const VyrMathVector inwards = (normal ^ along) * it.side;
+    if (blades.empty()) {
+      zero = inwards;
+      quarter = along ^ inwards;
+    }
+    blades.push_back(
+        {it.face, it.side, GetAngle(inwards, zero, quarter), face->GetSurface(), at, inwards, along ^ inwards});
+  }
+  JoinInOrder(blades, 0.25 * edge->GetLength());
+}
+
+void VyrSpaceRegions::CollectSkins() {
+  std::vector<int> skinOf(parents_.size(), -1);
+  for (int i = 0; i < faces_.Size(); ++i) {
     const int roots[] = {FindRoot(GetSide(i, 1)), FindRoot(GetSide(i, -1))};
     if (roots[0] == roots[1]) continue;
     for (const int k : {0, 1}) {
-      const auto [number, isNew] = skinOf.emplace(roots[k], skins_.size());
-      if (isNew) skins_.emplace_back();
-      skins_[number->second].push_back({faces[i + 1], static_cast<short>(k == 0 ? 1 : -1)});
+      int& number = skinOf[roots[k]];
+      if (number < 0) {
+        number = static_cast<int>(skins_.size());
+        skins_.emplace_back();
+      }
+      skins_[number].push_back({faces_[i + 1], static_cast<short>(k == 0 ? 1 : -1)});
     }
   }
 }
@@ -161,7 +231,7 @@ bool VyrSpaceRegions::CurvesBefore(const Blade& a, const Blade& b, double reach)
 
 // What lies between two neighbours round the edge is one region. The edge's side in a face is the sense in which the
 // face's normal turns round the edge.
-void VyrSpaceRegions::JoinAround(std::vector<Blade>& blades, double reach) {
+void VyrSpaceRegions::JoinInOrder(std::vector<Blade>& blades, double reach) {
   // Just before a full turn is as good as just behind its start.
   for (Blade& blade : blades) {
     if (blade.angle > Vyr2PI - kTangent) blade.angle -= Vyr2PI;
@@ -175,18 +245,19 @@ void VyrSpaceRegions::JoinAround(std::vector<Blade>& blades, double reach) {
   }
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
-    parents_[FindRoot(GetSide(blade.face, blade.side))] = FindRoot(GetSide(next.face, -next.side));
+    Join(GetSide(blade.face, blade.side), GetSide(next.face, -next.side));
   }
 }
 
 bool VyrSpaceRegions::GetPointBeside(const Skin& skin, VyrMathPoint& point) const {
+  if (!all_) all_.emplace(AsSkins(faces_));
   // Where another face touches, of this skin or not, the region has no room.
   const auto hasRoom = [&](const Side& side, const VyrSurParam& at) {
     VyrMathVector normal;
     if (!side.face->EvalNormal(at, normal)) return false;
     const double step = 10 * side.face->GetTolerance().GetResolution();
     point = side.face->GetSurface()->EvalPoint(at) + normal * (step * side.sense);
-    return !all_.IsNearSkin(point, 2 * step, side.face);
+    return !all_->IsNearSkin(point, 2 * step, side.face);
   };
   for (const Side& side : skin) {
     VyrSurParam at;

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "VyrForward.h"
@@ -39,13 +40,32 @@ private:
     VyrMathPoint StepInside(double length) const;
   };
   static bool CurvesBefore(const Blade& a, const Blade& b, double reach);
+  struct Use {
+    int face;
+    const VyrPCurve* pcurve;
+    short side;
+  };
+  // An edge round which the faces have to be put in order.
+  struct Other {
+    VyrEdge* edge;
+    std::vector<Use> uses;
+  };
+  std::vector<VyrEdge*> JoinAcrossPlainEdges();
+  void FindUsesOfOthers();
+  void DropLooseTouches();
+  void JoinAround(const Other& other);
   // Faces that leave in one direction are told apart within the reach.
-  void JoinAround(std::vector<Blade>& blades, double reach);
+  void JoinInOrder(std::vector<Blade>& blades, double reach);
+  void CollectSkins();
   static bool GetPointInThinRegion(const Skin& skin, VyrMathPoint& point);
   int FindRoot(int side);
+  void Join(int side, int other) { parents_[FindRoot(side)] = FindRoot(other); }
   static int GetSide(int face, int sense) { return 2 * face + (sense == 1 ? 0 : 1); }
+  static int GetBack(int side) { return side ^ 1; }
 
   std::vector<int> parents_;
+  VyrListPtrVyrFace faces_;
+  std::vector<Other> others_;
   std::vector<Skin> skins_;
-  VyrMatterLocator all_;
+  mutable std::optional<VyrMatterLocator> all_;  // once a point was asked for
 };
