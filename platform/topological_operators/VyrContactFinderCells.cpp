@@ -113,6 +113,10 @@ void VyrContactFinder::DropShortPieces() {
     const VyrVertex *const corner = nodes_[node].sides[k].vertex, *const next = nodes_[other].sides[k].vertex;
     return corner && next && corner != next;
   };
+  const auto areOneCorner = [&](int node, int other, int k) {
+    const VyrVertex* const corner = nodes_[node].sides[k].vertex;
+    return corner && corner == nodes_[other].sides[k].vertex;
+  };
   std::vector<int> degrees(nodes_.Size(), 0);
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) ++degrees[node];
@@ -122,7 +126,9 @@ void VyrContactFinder::DropShortPieces() {
     if (start == end || areTwoCorners(start, end, 0) || areTwoCorners(start, end, 1)) continue;
     // What ends freely has gone there and back between two edges that nearly meet.
     const bool isSpur = degrees[piece.nodes[0]] == 1 || degrees[piece.nodes[1]] == 1;
-    const double shortest = (isSpur ? VyrContactNodes::kReach : 1) * resolution_;
+    // A corner is one place only.
+    const bool isAtCorner = areOneCorner(start, end, 0) || areOneCorner(start, end, 1);
+    const double shortest = (isSpur || isAtCorner ? VyrContactNodes::kReach : 1) * resolution_;
     if (VyrGetCurveLength(*piece.curve, piece.from, piece.to) >= shortest) continue;
     nodes_.Unite(start, end);
     piece.isDropped = true;

@@ -17,6 +17,14 @@
 #include "VyrTouchMarks.h"
 #include "VyrVertex.h"
 
+namespace {
+bool AreJoined(const VyrVertex& a, const VyrVertex& b) {
+  VyrListPtrVyrCell edges;
+  a.GetBoundedCells(nullptr, edges);
+  return std::any_of(edges.begin(), edges.end(), [&](const VyrCell* edge) { return b.IsBounding(edge); });
+}
+}  // namespace
+
 VyrDisconnector::VyrDisconnector(VyrBody* body, VyrDomain* domain, VyrKroJournalList* journal)
     : body_(body),
       scope_(domain),
@@ -170,9 +178,11 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts) {
     last->GetVertices(start, end);
     if (stop.vertex == start || stop.vertex == end) continue;
     const VyrMathPoint place = stop.point->GetMathPoint();
-    VyrVertex* const met = place.DistanceTo(start->GetMathPoint()) < resolution ? start
-                           : place.DistanceTo(end->GetMathPoint()) < resolution ? end
-                                                                                : nullptr;
+    // The ends of a short stretch stay apart, also where their places on this edge nearly meet.
+    const auto isMet = [&](const VyrVertex* vertex) {
+      return place.DistanceTo(vertex->GetMathPoint()) < resolution && !AreJoined(*stop.vertex, *vertex);
+    };
+    VyrVertex* const met = isMet(start) ? start : isMet(end) ? end : nullptr;
     if (met) {
       ReplaceVertex(met, stop.vertex);
       continue;

@@ -6,9 +6,11 @@
 #include "Cutting.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
+#include "VyrTessSettings.h"
 #include "VyrTopCompatible.h"
 
 // Two solids that touch, coincide or cross in special places part into their regions. What they hold together is
@@ -148,6 +150,34 @@ TEST_F(Solids, DoNotFallApartIntoTheirFaces) {
   }
   const double common = MeasureCommon(thick, thickAxis, thin, thinAxis);
   EXPECT_NEAR(MeasureVolume(Keep(unite->GetResult())), thick.volume + thin.volume - common, 3);
+}
+
+// Triangles that cut each other beside a corner, along less than two resolutions.
+TEST_F(Solids, OfFineTrianglesUnite) {
+  constexpr double kSag = 0.01;
+  const auto make = [&](const VyrMathPoint& centre, double radius) {
+    VyrTopData data;
+    const VyrMathAxis axis(centre, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    VyrBody* const exact = Keep(MakeSphere(*factory_, axis, radius));
+    return Keep(VyrCreatePolyBody(factory_, &data, exact, VyrTessSettings(kSag, VyrMathInfinite, VyrPIBY4)));
+  };
+  VyrBody* const unit = make(VyrMathO, 1);
+  const struct {
+    VyrMathPoint centre;
+    double radius;
+  } cases[] = {{{0.138623, -0.757343, 0.679898}, 0.570725}, {{0.967899, -0.365024, -0.894291}, 0.794434}};
+  for (const auto& [centre, radius] : cases) {
+    SCOPED_TRACE(radius);
+    VyrBody* const other = make(centre, radius);
+    const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, unit, other));
+    unite->Run();
+    // Two caps.
+    const double apart = centre.DistanceTo(VyrMathO), depth = 1 + radius - apart;
+    const double common = VyrPI * depth * depth *
+                          (apart * apart + 2 * apart * (1 + radius) - 3 * (1 - radius) * (1 - radius)) / (12 * apart);
+    EXPECT_NEAR(MeasureVolume(Keep(unite->GetResult())), MeasureVolume(unit) + MeasureVolume(other) - common,
+                4 * VyrPI * kSag);
+  }
 }
 
 // Right through, or only into the solid.
