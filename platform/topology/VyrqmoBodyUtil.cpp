@@ -1,12 +1,14 @@
 #include "VyrqmoBodyUtil.h"
 
 #include "VyrBody.h"
+#include "VyrCellHashTableKro.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrHashTable.h"
+#include "VyrKroDebug.h"
 #include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 
 void VyrqmoBodyUtil::GetAllDomains(const VyrBody* body, VyrListPtrVyrDomain& domains) {
@@ -38,14 +40,20 @@ template <class T>
 T* FindTagged(VyrKroStream& stream, const VyrGeoFactory* container, const char* key) {
   unsigned tag = 0;
   if (!container || !stream.ReadUnsignedLong(tag, key)) return nullptr;
-  VyrGeometry* const object = container->FindObjectFromTag(tag);
+  const VyrKroReplayContext* const context = stream.GetReplayContext();
+  VyrGeometry* object = nullptr;
+  if (context && context->HasMaps()) {
+    context->FindTwin(tag, object);
+  } else {
+    object = container->FindObjectFromTag(tag);
+  }
   return object && object->IsATypeOf(T::kTypeId) ? static_cast<T*>(object) : nullptr;
 }
 
-template <class T>
-void WriteTags(VyrKroStream& stream, const VyrListPtr<T>& objects, const char* key) {
+template <class Objects>
+void WriteTags(VyrKroStream& stream, const Objects& objects, const char* key) {
   stream.WriteLong(objects.Size(), key);
-  for (const T* const object : objects) WriteTag(stream, object, key);
+  for (const VyrGeometry* const object : objects) WriteTag(stream, object, key);
 }
 
 template <class T>
@@ -64,6 +72,9 @@ void VyrqmoBodyUtil::StreamCell(VyrKroStream& stream, const VyrCell* cell, const
   WriteTag(stream, cell, key);
 }
 void VyrqmoBodyUtil::StreamCellList(VyrKroStream& stream, const VyrListPtrVyrCell& cells, const char* key) {
+  WriteTags(stream, cells, key);
+}
+void VyrqmoBodyUtil::StreamCellHashTable(VyrKroStream& stream, const VyrCellHashTable& cells, const char* key) {
   WriteTags(stream, cells, key);
 }
 void VyrqmoBodyUtil::StreamDomainList(VyrKroStream& stream, const VyrListPtrVyrDomain& domains, const char* key) {
@@ -86,6 +97,14 @@ void VyrqmoBodyUtil::UnStreamCellHashTable(VyrKroStream& stream, VyrGeoFactory* 
   ReadTags(stream, container, read, key);
   read.RemoveNulls();
   cells.Insert(read);
+}
+void VyrqmoBodyUtil::UnStreamCellHashTable(VyrKroStream& stream, VyrGeoFactory* container, VyrCellHashTableKro& cells,
+                                           const char* key) {
+  VyrListPtrVyrCell read;
+  ReadTags(stream, container, read, key);
+  for (VyrCell* const cell : read) {
+    if (cell && cell->GetDimension() == cells.GetDimension()) cells.Insert(cell);
+  }
 }
 void VyrqmoBodyUtil::UnStreamDomainList(VyrKroStream& stream, VyrGeoFactory* container, VyrListPtrVyrDomain& domains,
                                         const char* key) {
@@ -121,4 +140,7 @@ void VyrqmoUtilDebug::DumpList(VyrKroOutput& out, const VyrListPtrVyrDomain& dom
 }
 void VyrqmoUtilDebug::DumpHashTable(VyrKroOutput& out, const VyrCellHashTable& cells, const char* label) {
   DumpAll(out, cells, label);
+}
+void VyrqmoUtilDebug::PutColor(const VyrCellHashTable& cells, int red, int green, int blue) {
+  for (VyrCell* const cell : cells) VyrKroDebug::PutColor(cell, red, green, blue);
 }
