@@ -3,6 +3,7 @@
 #include "ServiceInterfaces.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrLayDownOperator.h"
+#include "VyrSelectEdgeOpe.h"
 #include "VyrSplitBySurfaceOperator.h"
 #include "VyrTopBoundaryHomogenize.h"
 #include "VyrTopCoincidentEdgesFinder.h"
@@ -52,6 +53,22 @@ public:
   void ActivateOldJournal() override VYR_FORWARD_TO(VyrLayDownOperator, ActivateOldJournal());
 };
 VYR_ITF_ADAPTER(VyrIPGMLayDownOperator, VyrLayDownOperator);
+
+template <class Interface, class Implementation>
+class VyrIPGMSelectEdgeOpeForwards : public VyrIPGMAdvancedOperatorForwards<Interface, Implementation> {
+public:
+  using VyrIPGMAdvancedOperatorForwards<Interface, Implementation>::VyrIPGMAdvancedOperatorForwards;
+  void SetGuideEdges(const VyrListPtrVyrEdge& edges) override VYR_FORWARD_TO(VyrSelectEdgeOpe, SetGuideEdges(edges));
+  void SetStoppingEdges(const VyrListPtrVyrEdge& edges) override
+      VYR_FORWARD_TO(VyrSelectEdgeOpe, SetStoppingEdges(edges));
+  void SetTangencyMaxAngle(double value) override VYR_FORWARD_TO(VyrSelectEdgeOpe, SetTangencyMaxAngle(value));
+  VyrCellHashTable* GetSelectedResult() override VYR_FORWARD_TO(VyrSelectEdgeOpe, GetSelectedResult());
+  void GetSelectedResult(VyrCellHashTable& cellHashTable) const override
+      VYR_FORWARD_TO(VyrSelectEdgeOpe, GetSelectedResult(cellHashTable));
+  void GetSelectedResult(VyrListPtrVyrEdge& edges) const override
+      VYR_FORWARD_TO(VyrSelectEdgeOpe, GetSelectedResult(edges));
+};
+VYR_ITF_ADAPTER(VyrIPGMSelectEdgeOpe, VyrSelectEdgeOpe);
 
 template <class Interface, class Implementation>
 using VyrIPGMSplitBySurfaceOperatorForwards = VyrIPGMTopOperatorForwards<Interface, Implementation>;

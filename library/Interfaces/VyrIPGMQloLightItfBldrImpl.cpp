@@ -39,6 +39,7 @@
 #include "VyrFillDictionary.h"
 #include "VyrLayDownOperator.h"
 #include "VyrOperatorIds.h"
+#include "VyrSelectEdgeOpe.h"
 #include "VyrSimplifyToolSetters.h"
 #include "VyrSketchGeodesic.h"
 #include "VyrSkinOperator.h"
@@ -1052,6 +1053,11 @@ public:
                                                                         double tolerance) override {
     return Wrap<VyrIPGMTopCoincidentEdgesFinderImpl>(
         VyrTopCoincidentEdgesFinder::CreateWithReport(factory, topData, support, bodies, extraBodies, tolerance));
+  }
+  VyrIPGMSelectEdgeOpe* VyrPGMCreateSelectEdgeOpe(VyrTopData* topData, VyrBody* body, const VyrListPtrVyrEdge& edges,
+                                                  VyrSelectEdgePropagateMode mode, const VyrListPtrVyrEdge* guides,
+                                                  const VyrListPtrVyrEdge* stops) override {
+    return Wrap<VyrIPGMSelectEdgeOpeImpl>(VyrCreateSelectEdgeOpe(topData, body, edges, mode, guides, stops));
   }
   VyrIPGMTopHealOperator* VyrPGMCreateTopologicalHealing(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                                                          VyrShell* shell) override {

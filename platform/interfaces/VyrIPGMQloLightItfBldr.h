@@ -10,6 +10,7 @@ enum GapCheckMode : int;
 enum VyrHybExtrapolationMode : int;
 enum VyrHybPropagateMode : int;
 enum VyrHybSelectionMode : int;
+enum VyrSelectEdgePropagateMode : int;
 
 // Makes all operators of the library for those who know only interfaces. The object-builder component
 // "VyrKroObjectBuilder" answers it. What a maker answers is a new interface, which the caller releases and with which
@@ -523,6 +524,11 @@ public:
                                                                                 VyrListPtrVyrBody* bodies,
                                                                                 VyrListPtrVyrBody* extraBodies,
                                                                                 double tolerance) = 0;
+  virtual VyrIPGMSelectEdgeOpe* VyrPGMCreateSelectEdgeOpe(VyrTopData* topData, VyrBody* body,
+                                                          const VyrListPtrVyrEdge& edges,
+                                                          VyrSelectEdgePropagateMode mode,
+                                                          const VyrListPtrVyrEdge* guides,
+                                                          const VyrListPtrVyrEdge* stops) = 0;
   virtual VyrIPGMTopHealOperator* VyrPGMCreateTopologicalHealing(VyrGeoFactory* factory, VyrTopData* topData,
                                                                  VyrBody* body, VyrShell* shell) = 0;
 };

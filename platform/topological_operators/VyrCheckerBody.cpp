@@ -92,10 +92,7 @@ void VyrCheckerBody::SetPreviousValidBody(VyrBody*) {}
 void VyrCheckerBody::AddCorrespondenceOldCellsNewCells(VyrListPtrVyrCell*, VyrListPtrVyrCell*) {}
 void VyrCheckerBody::AddInvariantSolidBlock(VyrListPtrVyrCell*) {}
 
-bool VyrCheckerBody::Report(VyrCell* first, VyrCell* second, const char* fault) {
-  const auto kind = first->GetDimension() == 1 && second->GetDimension() == 1 && first != second
-                        ? VyrCheckDiagnosis::kCrossingEdges
-                        : VyrCheckDiagnosis::kOther;
+bool VyrCheckerBody::Report(VyrCell* first, VyrCell* second, const char* fault, VyrCheckDiagnosis::Kind kind) {
   diagnoses_.emplace_back(kind, first, second, fault);
   return !isExhaustive_ && !full_;
 }
@@ -108,7 +105,9 @@ int VyrCheckerBody::RunOperator() {
   } else {
     body_->GetAllCells(cells);
   }
+  int step = 0;
   for (VyrCell* const cell : cells) {
+    if (VyrExtTopOperator* const extension = GetExtensible()) extension->MustInterruptExecution(++step, cells.Size());
     if (!cell) continue;
     if (cell->GetDimension() == 0) CheckVertex(static_cast<VyrVertex*>(cell));
     if (cell->GetDimension() == 1) CheckEdge(static_cast<VyrEdge*>(cell));
@@ -255,7 +254,10 @@ void VyrCheckerBody::CheckWireCrossings(VyrWire* wire, const VyrListPtrVyrCell& 
     for (const int i : tree.Find(boxes[position - 1], cell->GetTolerance().GetResolution())) {
       VyrCell* const other = wire->GetCell(i + 1);
       const bool isAsked = other == cell || (i + 1 < position && chosen.Locate(other));
-      if (!isAsked && VyrFindContact(cell, other) && Report(cell, other, "edges that cross")) return;
+      if (!isAsked && VyrFindContact(cell, other) &&
+          Report(cell, other, "edges that cross", VyrCheckDiagnosis::kCrossingEdges)) {
+        return;
+      }
     }
   }
 }
@@ -278,7 +280,7 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
     if (!cell || cell->GetDimension() != 2) continue;
     auto* const face = static_cast<VyrFace*>(cell);
     const auto tell = [this](VyrEdge* a, VyrEdge* b, VyrCheckDiagnosis::Contact) {
-      return Report(a, b, "border that crosses itself");
+      return Report(a, b, "border that crosses itself", VyrCheckDiagnosis::kCrossingEdges);
     };
     if (VyrVisitBorderCrossings(face, tell)) return;
     VyrMathBox box;
@@ -287,7 +289,10 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
       auto* const other = static_cast<VyrFace*>(faces[i + 1]);
       // Of two chosen faces the first one asks.
       const bool isAsked = other == face || (!cells_ && faces.Locate(face) > i + 1);
-      if (!isAsked && VyrDoFacesCross(face, other) && Report(face, other, "faces that cross")) return;
+      if (!isAsked && VyrDoFacesCross(face, other) &&
+          Report(face, other, "faces that cross", VyrCheckDiagnosis::kCrossingCells)) {
+        return;
+      }
     }
   }
 }

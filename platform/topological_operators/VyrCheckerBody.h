@@ -28,7 +28,8 @@ private:
   void CheckWireCrossings(VyrWire* wire, const VyrListPtrVyrCell& chosen);
   void CheckCrossings(const VyrListPtrVyrCell& chosen);
   // Answers whether the check may end here.
-  bool Report(VyrCell* first, VyrCell* second, const char* fault);
+  bool Report(VyrCell* first, VyrCell* second, const char* fault,
+              VyrCheckDiagnosis::Kind kind = VyrCheckDiagnosis::kOther);
 
   VyrListPtrVyrCell* cells_;
   bool isExhaustive_ = false;

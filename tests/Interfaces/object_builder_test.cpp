@@ -5,6 +5,7 @@
 #include "VyrIPGMQloLightItfBldr.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrLaw.h"
+#include "VyrSelectEdgePropagateMode.h"
 
 namespace {
 
@@ -67,4 +68,18 @@ TEST_F(ObjectBuilderTest, AParallelHoldsTheToolsThatItWasGiven) {
   ASSERT_TRUE(result);
   EXPECT_NEAR(MeasureLength(result), 10, 1e-6);
   EXPECT_EQ(parallel->Release(), 0u);
+}
+
+TEST_F(ObjectBuilderTest, ASelectionOfEdgesGrows) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const VyrListPtrVyrEdge edges{CellAt<VyrEdge>(box, {5, 0, 10}), CellAt<VyrEdge>(box, {10, 5, 10})};
+  VyrIPGMSelectEdgeOpe* const selection =
+      builder_->VyrPGMCreateSelectEdgeOpe(&data_, box, edges, CSE_CHAIN_EDGE, nullptr, nullptr);
+  ASSERT_TRUE(selection);
+  selection->SetStoppingEdges({CellAt<VyrEdge>(box, {5, 10, 10})});
+  selection->Run();
+  VyrListPtrVyrEdge selected;
+  selection->GetSelectedResult(selected);
+  EXPECT_EQ(selected.Size(), 3);
+  EXPECT_EQ(selection->Release(), 0u);
 }

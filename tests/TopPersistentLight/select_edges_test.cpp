@@ -24,9 +24,10 @@ protected:
   // Solid from z = 0 to 10 over a border in the plane z = 0.
   VyrBody* Raise(const std::function<std::vector<PatchBody::Loop>(PatchBody&, VyrPlane*)>& draw) {
     PatchBody parts(*factory_);
-    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
     parts.AddFace(plane, draw(parts, plane));
     VyrPrismBasic prism(factory_, &data_, Keep(parts.MakeShell()), {0, 0, 1}, 0, 10);
+    prism.SetSurfacicResult(0);
     EXPECT_EQ(prism.Run(), 0);
     return Keep(prism.GetResult());
   }
@@ -160,6 +161,11 @@ TEST_F(SelectEdges, InRows) {
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     EXPECT_EQ(Run(*Make(it.body, EdgesAt(it.body, it.edges), CSE_FILLET_LIKE_EDGE)).Size(), it.count);
+    // The other way to tell alike edges says the same of these.
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("VyrQMO_SelectEdgeEnhancement", "1", 1);
+    EXPECT_EQ(Run(*Make(it.body, EdgesAt(it.body, it.edges), CSE_FILLET_LIKE_EDGE)).Size(), it.count);
+    for (const char* name : {"VyrDevelopmentStage", "VyrQMO_SelectEdgeEnhancement"}) unsetenv(name);
   }
 }
 
