@@ -89,11 +89,12 @@ bool VyrTopParallelCx2::LiesAlongNeighbour(VyrDomain* wire, int position) {
 }
 
 bool VyrTopParallelCx2::GoesOnSmoothly(VyrDomain* wire, int position) {
-  if (position == 1 || position == wire->GetNbCells()) return false;
   const auto* const chain = static_cast<VyrWire*>(wire);
-  const double resolution = GetFactory()->GetResolution();
-  return chain->GetTangentAtEnd(position - 1, -1) * chain->GetTangentAtEnd(position, 1) >= resolution &&
-         chain->GetTangentAtEnd(position, -1) * chain->GetTangentAtEnd(position + 1, 1) >= resolution;
+  const auto isSmoothAfter = [&](int edge) {
+    return edge < 1 || edge == wire->GetNbCells() ||
+           chain->GetTangentAtEnd(edge, -1) * chain->GetTangentAtEnd(edge + 1, 1) >= GetFactory()->GetResolution();
+  };
+  return isSmoothAfter(position - 1) && isSmoothAfter(position);
 }
 
 VyrBody* VyrTopParallelCx2::SplitBeforeAndAfterTwist(VyrDomain* wire, const TwistNeighbour& before,

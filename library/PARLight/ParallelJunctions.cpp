@@ -108,7 +108,7 @@ int VyrTopParallelCx2::JoinParallels(VyrParallelRun& run) {
   const std::size_t count = parallels.size();
   for (std::size_t i = 0; i < count; ++i) {
     VyrG1Parallel& parallel = parallels[i];
-    if (varies && run.level >= VyrKroVersionLevel_Parallel_CutBySphere) JudgeTwistedEnds(parallel);
+    if (varies && run.level >= VyrKroVersionLevel_CornerOnSupport_OffsetOrient) JudgeTwistedEnds(run, parallel);
     const int lastEnd = parallel.end;
     if (parallel.start < 0)
       DropTwistedEnd(run, parallel, true, i ? parallels[i - 1].end <= 0 : parallels.back().end <= 0);
@@ -188,14 +188,18 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
 
 // ---- Ends of each parallel
 
-void VyrTopParallelCx2::JudgeTwistedEnds(VyrG1Parallel& parallel) {
+void VyrTopParallelCx2::JudgeTwistedEnds(const VyrParallelRun& run, VyrG1Parallel& parallel) {
   for (const int end : {1, 2}) {
     int& index = end == 1 ? parallel.start : parallel.end;
     if (index >= 0) continue;
     VyrDomain* const wire = parallel.raw->GetDomain(-index);
+    const int position = end == 1 ? 1 : wire->GetNbCells();
     short orientation = 1;
-    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(end == 1 ? 1 : wire->GetNbCells(), &orientation));
-    if (HasExtremityOutOfMatter({edge, edge}, {orientation, orientation}, end)) index = -index;
+    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(position, &orientation));
+    const bool stays = run.level >= VyrKroVersionLevel_Parallel_CutBySphere
+                           ? HasExtremityOutOfMatter({edge, edge}, {orientation, orientation}, end)
+                           : GoesOnSmoothly(wire, position);
+    if (stays) index = -index;
   }
 }
 

@@ -115,7 +115,10 @@ int VyrTopParallelCx2::ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& par
     run.factory->Remove(parallel.raw);
     parallel.raw = nullptr;
   }
-  if (!parallel.raw) return 0;
+  if (!parallel.raw) {
+    BooleanCleanerForParallel(run.factory, run.givenData, support, this);
+    return 0;
+  }
   parallel.startCodes.assign(parallel.raw->GetNbDomains(), VyrExtremityImage);
   parallel.endCodes = parallel.startCodes;
   FindEndsOfGuide(run, parallel, wireOperator.get(), support);

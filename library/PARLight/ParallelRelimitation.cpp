@@ -3,6 +3,7 @@
 
 #include "ExecuteParallel.h"
 #include "FaceSupports.h"
+#include "ParallelJunction.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
@@ -147,6 +148,14 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
   const bool isClosed = wire_->GetDomain(1)->IsClosed();
   if (!run.relimited && isClosed && run.level >= VyrKroVersionLevel_Parallel_Relimit_NullResultWarning)
     Warn(*this, "TopOpInParallelRelimitationNullSolution_WNG_8980");
+  // Newer models try again instead.
+  if (!run.relimited && run.level < VyrKroVersionLevel_Parallel_CasDeLaMarche) {
+    if (const int inMatter = CasDeLaMarche(run.parallels)) {
+      const VyrG1Parallel& parallel = run.parallels[inMatter - 1];
+      ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelExtInMatter_ERR_6306"),
+                   {parallel.guide, parallel.raw});
+    }
+  }
 
   int found[2] = {0, 0};
   FindImagesOfEnds(run, found);

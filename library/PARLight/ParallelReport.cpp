@@ -1,11 +1,12 @@
 // What the journal tells of a parallel, and the end of its run.
 #include <algorithm>
 
+#include "ParallelJunction.h"
 #include "TrimParallel.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
-#include "VyrCloneManager.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateSharpnessJournalInfoBuilder.h"
 #include "VyrCrvLimits.h"
@@ -17,7 +18,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrParallelRun.h"
@@ -223,16 +223,9 @@ void VyrTopParallelCx2::ManageNoSolution(VyrGeoFactory* factory, VyrTopData* top
       distance = measure->GetDistance();
     }
     if (distance >= 0 && distance <= std::abs(offset) + resolution) continue;
-
-    VyrTopOpInError error("TopOpInParallelNoEdgeSolution_ERR_6305");
-    const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(error.GetMsgId()));
-    VyrCloneManager copier(GetFactory());
-    copier.Add(located);
-    copier.Run();
-    diagnosis->SetLocation({static_cast<VyrBody*>(copier.ReadImage(located))});
-    error.AppendDiagnosis(diagnosis.get());
-    throw error;
+    ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelNoEdgeSolution_ERR_6305"), {located});
   }
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("ParalleleNBRNoResult")) saver->Save({located, support_});
 }
 
 // ---- The report of the result

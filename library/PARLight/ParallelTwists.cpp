@@ -280,7 +280,9 @@ void VyrTopParallelCx2::ComputeBodyWithoutTwist(VyrWireTopOp* wireOperator, VyrK
         VyrEdge* const edges[2] = {static_cast<VyrEdge*>(wire->GetCell(twisted[i], &orientations[0])),
                                    static_cast<VyrEdge*>(wire->GetCell(twisted[last], &orientations[1]))};
         const bool isAtImage = (holdsStart && twisted[i] == 1) || (holdsEnd && twisted[last] == wire->GetNbCells());
-        if (isNew ? !isAtImage && HasExtremityOutOfMatter(edges, orientations, 0) : GoesOnSmoothly(wire, twisted[i]))
+        const bool isInside = twisted[i] > 1 && twisted[i] < wire->GetNbCells();
+        if (isNew ? !isAtImage && HasExtremityOutOfMatter(edges, orientations, 0)
+                  : isInside && GoesOnSmoothly(wire, twisted[i]))
           twisted.erase(twisted.begin() + i, twisted.begin() + last + 1);
         else
           i = last + 1;

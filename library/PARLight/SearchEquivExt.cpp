@@ -137,22 +137,24 @@ int NewSearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw
 
   std::vector<VyrWireEndRecord> ends;
   VyrWireEndsOperator(factory, &data, parallel).GetFreeEnds(ends);
+  // A start that only the border explains is that of the first wire, an end that of the last one.
   start = end = 1;
+  bool isImage[2] = {false, false};
   VyrUnfinishedBody feet(factory);
   std::vector<int> unexplained;
-  const bool isOneCurve = guideEnds[0].edge->GetCurve() == guideEnds[1].edge->GetCurve();
   for (const VyrWireEndRecord& record : ends) {
     const GuideEnd& guideEnd = guideEnds[record.end];
     int& holder = record.end ? end : start;
     const Origin origin(*wireOperator, record.vertex);
-    if ((isOneCurve || origin.curve == guideEnd.edge->GetCurve()) && origin.IsAt(guideEnd, resolution)) {
+    if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, resolution)) {
       holder = record.wire;
+      isImage[record.end] = true;
       continue;
     }
     if (IsOnBorder(record.vertex, support, border, true)) {
-      holder = std::max(holder, record.wire);
+      if (record.end && !isImage[1]) end = std::max(end, record.wire);
     } else if (IsAtDistance(record.vertex, guideEnd, factory, data, support)) {
-      holder = record.wire;
+      if (!isImage[record.end]) holder = record.wire;
     } else {
       unexplained.push_back(record.wire);
       origin.AddTo(feet.Get(), data);

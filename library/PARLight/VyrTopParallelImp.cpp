@@ -64,7 +64,7 @@ VyrBody* VyrTopParallelImp::GetResult() {
     if (!result_->GetNbDomains()) DropResult();
     SetResult(result_);
     VyrExtTopOperator* const extension = RequireExtensible();
-    if (result_ &&
+    if (result_ && GetFreezeMode() == VyrBodyFreezeOn &&
         VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_WarningOn_Mode_WarningAdvancedInOperator)) {
       extension->AdvancedCheckAndAppendWarning(1, result_);
     }

@@ -7,7 +7,6 @@
 #include "VyrCloneManager.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMassProperties1D.h"
@@ -38,22 +37,24 @@ VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopDat
   return VyrCreateVertex(factory, topData, factory->CreateCartesianPoint(point));
 }
 
-void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces, std::source_location place) {
-  constexpr const char* kKey = "TopOpInParallelExtrapolation";
+void ThrowLocated(VyrGeoFactory* factory, VyrTopOpInError error, const VyrListPtrVyrBody& bodies) {
   VyrCloneManager copier(factory);
-  VyrListPtrVyrBody shown;
-  for (const int side : {0, 1}) {
-    if (pieces[side]) copier.Add(pieces[side]);
-  }
+  for (VyrBody* const body : bodies) copier.Add(body);
   copier.Run();
-  for (const int side : {0, 1}) {
-    if (pieces[side]) shown.AppendIfAbsent(static_cast<VyrBody*>(copier.ReadImage(pieces[side])));
-  }
-  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(kKey));
+  VyrListPtrVyrBody shown;
+  for (VyrBody* const body : bodies) shown.AppendIfAbsent(static_cast<VyrBody*>(copier.ReadImage(body)));
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(error.GetMsgId()));
   diagnosis->SetLocation(shown);
-  VyrTopOpInError error(46, kKey, "VyrQuillon", place);
   error.AppendDiagnosis(diagnosis.get());
   throw error;
+}
+
+void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces, std::source_location place) {
+  VyrListPtrVyrBody shown;
+  for (const int side : {0, 1}) {
+    if (pieces[side]) shown.Append(pieces[side]);
+  }
+  ThrowLocated(factory, VyrTopOpInError(46, "TopOpInParallelExtrapolation", "VyrQuillon", place), shown);
 }
 
 VyrMathPoint EvalAlongWire(const VyrWire& wire, double length) {

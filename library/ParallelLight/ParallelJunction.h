@@ -1,6 +1,7 @@
 #pragma once
 #include <source_location>
 
+#include "VyrErrors.h"
 #include "VyrForward.h"
 
 // Parts of a junction, where one guide and its parallel end and the next ones start. Side 0 is the end of the first,
@@ -14,7 +15,9 @@ VyrEdge* GetJunctionEdge(const VyrBody* wire, int side, short* orientation = nul
 VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex);
 // A new body with a vertex at a place.
 VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopData* topData);
-// Error 46, located on copies of both pieces.
+// Throws the error, located on copies of the bodies.
+[[noreturn]] void ThrowLocated(VyrGeoFactory* factory, VyrTopOpInError error, const VyrListPtrVyrBody& bodies);
+// Error 46, located on both pieces.
 [[noreturn]] void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces,
                                          std::source_location place = std::source_location::current());
 // The place on a wire at a length from its start.

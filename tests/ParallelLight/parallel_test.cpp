@@ -213,6 +213,20 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
   }
 }
 
+// The second line's parallel starts in the hole and is parted again by the notch above it.
+TEST_F(Parallel, PastAHoleBesideACorner) {
+  VyrBody* const shell =
+      Join({MakeHoledSheet(*factory_, 10, 10, 0.4), MakeSheet(*factory_, {6, 10, 0}, {4, 0, 0}, {0, 8, 0}),
+            MakeSheet(*factory_, {0, 12, 0}, {6, 0, 0}, {0, 6, 0})});
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{3, 1, 0}, {7, 5, 0}, {7, 18, 0}}));
+  for (const bool isRounded : {false, true}) {
+    VyrBody* const result = Offset(guide, shell, 2, 1, isRounded);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 2);
+    EXPECT_NEAR(MeasureLength(result), 15, 1e-4);
+  }
+}
+
 // What the caller takes is his; the rest leaves the factory with the next run or the operator.
 TEST_F(Parallel, RunsAgain) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
