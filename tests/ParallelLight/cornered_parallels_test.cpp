@@ -9,6 +9,7 @@
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceTool.h"
+#include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
@@ -16,6 +17,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopParallel.h"
 
 namespace {
@@ -273,4 +275,22 @@ TEST_F(CorneredParallels, WithADistanceThatGrows) {
   ASSERT_TRUE(round);
   EXPECT_EQ(round->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureLength(round), 2 * std::hypot(10, 1) + 3 * VyrPIBY2, 1e-3);
+}
+
+// The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
+// from both; old models tell of the end that lies too near.
+TEST_F(CorneredParallels, BesideAShortLine) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const angle = Keep(MakePolyline(*factory_, {{5, 5, 0}, {8, 5, 0}, {8, 10, 0}}));
+  VyrBody* const result = Offset(angle, sheet, 4, 1, VyrExtrapolTangency);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 5 - std::sqrt(15), 1e-4);
+  level_->SetLevel(7990);
+  try {
+    Offset(angle, sheet, 4, 1, VyrExtrapolTangency);
+    ADD_FAILURE() << "no error";
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtInMatter_ERR_6306");
+    VyrRemoveLocated(factory_, error);
+  }
 }
