@@ -22,8 +22,8 @@
 #include "VyrTBHTransfer.h"
 #include "VyrTBHUtilities.h"
 #include "VyrTopBoundaryHomogenize.h"
-#include "VyrTopCheckJournal.h"
 #include "VyrTopCoincidentEdgesFinder.h"
+#include "VyrTopJuxCompliantJournalChecker.h"
 #include "VyrTopMultiDisconnect.h"
 
 VyrExtTopBoundaryHomogenize::VyrExtTopBoundaryHomogenize(VyrBody* extraBody, const VyrListPtrVyrBody& bodies,
@@ -214,11 +214,11 @@ int VyrExtTopBoundaryHomogenize::CheckOutput(VyrKroOutput& out) {
   int count = 0;
   GetAllResults(results, journals, count);
   int diagnosis = VyrExtTopMultiResult::CheckOutput(out);
+  VyrKroOutput* const trace = VyrGetEnv("KroReplayScenario_NoDump") ? nullptr : &VyrKroOutput::GetOut();
   for (int i = 0; i < count; ++i) {
-    const VyrTopData data(GetSoftwareConfiguration(), journals[i]);
-    VyrTopCheckJournal check(nullptr, GetFactory(), &data, results[i]);
-    check.AddInputBody(bodies_[i + 1], VyrTopCheckJournalInputBody);
-    if (check.Check()) diagnosis = kFailed;
+    VyrTopJuxCompliantJournalChecker check(journals[i], results[i], nullptr, trace, trace, 1, 0);
+    check.JuxAddInputBody(bodies_[i + 1], VyrTopCheckJournalInputBody);
+    if (check.JuxCheck()) diagnosis = kFailed;
   }
   std::free(results);
   std::free(journals);

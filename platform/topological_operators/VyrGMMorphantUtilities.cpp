@@ -1,12 +1,16 @@
 #include "VyrGMMorphantUtilities.h"
 
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
+#include "VyrStatus.h"
+#include "VyrTopData.h"
 #include "VyrVertex.h"
 
 int VyrGMMorphantUtilities::IsBorderEdge(VyrEdge* edge, VyrBody* body) {
@@ -60,4 +64,39 @@ VyrBody* VyrGMMorphantUtilities::CreateNewBodyByMergingBodyList(const VyrListPtr
     for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) merged->AddDomain(domain);
   }
   return merged;
+}
+
+long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrListPtrVyrFace& faces, double angle,
+                                                       VyrListPtrVyrFace& selected,
+                                                       VyrSoftwareConfiguration* configuration, unsigned char,
+                                                       VyrListPtrVyrFace* unknown) {
+  constexpr short kSmooth = 2;
+  if (!body || unknown) return E_FAIL;
+  VyrListPtrVyrFace reached;
+  VyrCellHashTable known;
+  const auto reach = [&](VyrFace* face) {
+    if (known.Contains(face)) return;
+    known.Insert(face);
+    reached.Append(face);
+  };
+  for (VyrFace* const face : faces) {
+    if (!face || !face->IsIn(body)) return E_FAIL;
+    reach(face);
+  }
+  VyrTopData data(configuration);
+  for (int i = 1; i <= reached.Size(); ++i) {
+    VyrFace* const face = reached[i];
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+      VyrListPtrVyrCell neighbours;
+      edge->GetBoundedCells(body, neighbours);
+      for (VyrCell* const cell : neighbours) {
+        auto* const other = static_cast<VyrFace*>(cell);
+        if (known.Contains(other) || edge->GetSharpness(&data, face, other, nullptr, angle).sharpness != kSmooth)
+          continue;
+        reach(other);
+      }
+    }
+  }
+  selected.Append(reached);
+  return S_OK;
 }

@@ -16,3 +16,10 @@ public:
                                                  VyrSoftwareConfiguration* configuration, unsigned char merge,
                                                  const VyrPGMDRepBehavior* behavior);
 };
+
+// Appends the given faces of a body and all that are reached from them across edges at which the faces meet at no more
+// than the angle, in radians. S_OK, or E_FAIL when a face is not the body's, and for the last list, which must be null.
+long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrListPtrVyrFace& faces, double angle,
+                                                       VyrListPtrVyrFace& selected,
+                                                       VyrSoftwareConfiguration* configuration, unsigned char,
+                                                       VyrListPtrVyrFace* unknown);

@@ -69,6 +69,15 @@ int VyrMatterLocator::Locate(const VyrMathPoint& point) const {
   return IsNearSkin(point, resolution_) ? 0 : LookFrom(point);
 }
 
+int VyrMatterLocator::Locate(const std::vector<Skin>& faces) const {
+  for (const Skin& skin : faces) {
+    VyrSurParam at;
+    if (!skin.face->GetInnerParam(at)) continue;
+    if (const int position = Locate(skin.face->GetSurface()->EvalPoint(at))) return position;
+  }
+  return 0;
+}
+
 int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
   if (const int answer = TryToLookFrom(point)) return answer;
   throw VyrTopOpIntError(15, "TopOpIntBadTopology");

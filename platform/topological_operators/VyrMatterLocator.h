@@ -18,6 +18,8 @@ public:
 
   // -1 inside, 0 on a face, 1 outside.
   int Locate(const VyrMathPoint& point) const;
+  // The same for faces that do not cross these shells but may lie on them in part; 0 when all do.
+  int Locate(const std::vector<Skin>& faces) const;
   // The same without a test whether the point lies on a face or far away: tells which way the faces look.
   int LookFrom(const VyrMathPoint& point) const;
   // The same, 0 where no face can tell: the shells lie flat on themselves.

@@ -98,16 +98,8 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
 
 bool VyrTopLumpFromShells::IsAround(const Skin& outer, const Skin& inner) {
   if (!outer.box.IsContaining(inner.box)) return false;
-  const VyrMatterLocator locator(outer.faces);
-  for (const auto& [face, sense] : inner.faces) {
-    VyrSurParam at;
-    if (!face->GetInnerParam(at)) continue;
-    // Skins may touch: another face tells then.
-    if (const int position = locator.Locate(face->GetSurface()->EvalPoint(at))) {
-      return (position == -1) == outer.looksInside;
-    }
-  }
-  return false;
+  const int position = VyrMatterLocator(outer.faces).Locate(inner.faces);
+  return position != 0 && (position == -1) == outer.looksInside;
 }
 
 void VyrTopLumpFromShells::Nest(std::vector<Skin>& skins) const {

@@ -17,7 +17,7 @@ void VyrTopCheckJournal::SetJournalCheckOption(int option, int on) {
   if (option == kAllCells) allCells_ = on != 0;
 }
 
-int VyrTopCheckJournal::Check() {
+int VyrTopCheckJournal::Check(VyrListPtrVyrCell* unexplained) {
   const VyrBody* const result = GetCheckedBody();
   const VyrKroJournalList* const journal = GetJournal();
   if (!result || !journal) return 0;
@@ -39,14 +39,18 @@ int VyrTopCheckJournal::Check() {
 
   VyrListPtrVyrCell cells;
   allCells_ ? result->GetAllCells(cells) : VyrGetReportedCells(result, cells);
+  int answer = 0;
   for (VyrCell* cell : cells) {
     if (takenCells.Contains(cell)) continue;
     VyrListPtrVyrGeometry origins;
     journal->FindFirsts(cell, origins, 1);
     const auto isInput = [&](const VyrGeometry* origin) { return inputCells.Contains(origin); };
-    if (std::none_of(origins.begin(), origins.end(), isInput)) return 1;
+    if (std::any_of(origins.begin(), origins.end(), isInput)) continue;
+    answer = 1;
+    if (!unexplained) break;
+    unexplained->Append(cell);
   }
-  return 0;
+  return answer;
 }
 
 int VyrTopCheckJournal::CheckOn() {

@@ -12,8 +12,8 @@ public:
   VyrBody* GetCheckedBody() const { return GetStoredResult(); }
   // Ask for all cells with (3, 1).
   void SetJournalCheckOption(int option, int on);
-  // 0 when the journal is sound.
-  int Check();
+  // 0 when the journal is sound. With a list the check goes on to the end and appends all cells that come from nowhere.
+  int Check(VyrListPtrVyrCell* unexplained = nullptr);
   static int CheckOn();
 
 private:

@@ -76,3 +76,18 @@ TEST_F(CellSets, BoxesHoldWhatTheyAreAskedFor) {
   EXPECT_NEAR(flat.GetSize().GetZ(), 0.2, 1e-9);
   EXPECT_NEAR(flat.GetSize().GetY(), 20, 1e-9);
 }
+
+TEST_F(CellSets, FacesAreReachedAcrossFlatEdges) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  const VyrListPtrVyrFace floor{CellAt<VyrFace>(bend, {5, 4, 0})};
+  for (const auto& [angle, count] : {std::pair(0.01, 3), std::pair(1.5, 3), std::pair(1.6, 4)}) {
+    VyrListPtrVyrFace selected;
+    EXPECT_EQ(VyrGMMorphantSelectFacesWithAnglePropagationBasic(bend, floor, angle, selected, level_, 0, nullptr),
+              S_OK);
+    EXPECT_EQ(selected.Size(), count) << angle;
+  }
+  VyrListPtrVyrFace none;
+  VyrBody* const other = Keep(MakeSheet(*factory_, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+  EXPECT_EQ(VyrGMMorphantSelectFacesWithAnglePropagationBasic(other, floor, 1, none, level_, 0, nullptr), E_FAIL);
+  EXPECT_EQ(none.Size(), 0);
+}

@@ -1,0 +1,35 @@
+#include "VyrTopJuxCompliantJournalChecker.h"
+
+#include "VyrBody.h"
+#include "VyrCell.h"
+#include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
+#include "VyrKronull.h"
+
+VyrTopJuxCompliantJournalChecker::VyrTopJuxCompliantJournalChecker(VyrKroJournalList* journal, VyrBody* result,
+                                                                   const VyrUnicodeString* name, VyrKroOutput* out,
+                                                                   VyrKroOutput* secondOut, unsigned char,
+                                                                   unsigned char)
+    : data_(journal ? journal->GetConfiguration() : nullptr, journal),
+      check_(nullptr, result ? result->GetFactory() : nullptr, &data_, result),
+      name_(name ? *name : VyrUnicodeString()),
+      outs_{out, secondOut == out ? nullptr : secondOut} {}
+
+int VyrTopJuxCompliantJournalChecker::JuxAddInputBody(VyrBody* body, JuxTopCheckForPartType type) {
+  if (!body) return VyrKronull(), 1;
+  check_.AddInputBody(body, type);
+  return 0;
+}
+
+int VyrTopJuxCompliantJournalChecker::JuxCheck() {
+  VyrListPtrVyrCell unexplained;
+  const int answer = check_.Check(&unexplained);
+  for (VyrKroOutput* const out : outs_) {
+    if (!out) continue;
+    for (const VyrCell* const cell : unexplained) {
+      *out << name_ << (name_.empty() ? "" : ": ") << "cell " << cell->GetTag() << " of dimension "
+           << cell->GetDimension() << " comes from no input\n";
+    }
+  }
+  return answer;
+}
