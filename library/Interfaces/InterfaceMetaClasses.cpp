@@ -5,16 +5,29 @@
 #include "HybridAdapters.h"
 #include "ParallelAdapters.h"
 #include "ServiceAdapters.h"
+#include "TopologyAdapters.h"
 
-// ---- Services that several operators share
+// ---- Services that several operators share, and the platform's own operators
 VYR_ITF_META_CLASS(VyrIKroAdvancedOperator, VyrIKroDRepOperator, VyrAdvancedOperator)
 VYR_ITF_META_CLASS(VyrIKroDRepOperator, VyrIKroTopOperator, VyrDRepOperator)
 VYR_ITF_META_CLASS(VyrIKroPersistentOperator, VyrIKroAdvancedOperator, VyrPersistentOperator)
+VYR_ITF_META_CLASS(VyrIKroRecomposeShells, VyrIKroTopOperator, VyrRecomposeShells)
+VYR_ITF_META_CLASS(VyrIKroTopJuxCompliantJournalChecker, VyrIKroVirtual, VyrTopJuxCompliantJournalChecker)
+VYR_ITF_META_CLASS(VyrIKroTopClashOperator, VyrIKroTopOperator, VyrTopClashOperator)
+VYR_ITF_META_CLASS(VyrIKroTopCompatible, VyrIKroTopMultiResult, VyrTopCompatible)
 VYR_ITF_META_CLASS(VyrIKroTopMultiResult, VyrIKroTopOperator, VyrTopMultiResult)
+VYR_ITF_META_CLASS(VyrIKroTopPositionPtFaceOperator, VyrIKroTopOperator, VyrTopPositionPtFaceOperator)
 VYR_ITF_META_CLASS(VyrIPGMAdvancedOperator, VyrIPGMDRepOperator, VyrAdvancedOperator)
 VYR_ITF_META_CLASS(VyrIPGMDRepOperator, VyrIPGMTopOperator, VyrDRepOperator)
+VYR_ITF_META_CLASS(VyrIPGMExtrapolTool, VyrIPGMTopOperator, VyrExtrapolTool)
+VYR_ITF_META_CLASS(VyrIPGMMorphantManifoldTrackerOpe, VyrIPGMTopOperator, VyrGMMorphantManifoldTrackerOpe)
 VYR_ITF_META_CLASS(VyrIPGMPersistentOperator, VyrIPGMAdvancedOperator, VyrPersistentOperator)
+VYR_ITF_META_CLASS(VyrIPGMRecomposeShells, VyrIPGMTopOperator, VyrRecomposeShells)
+VYR_ITF_META_CLASS(VyrIPGMTopClashOperator, VyrIPGMTopOperator, VyrTopClashOperator)
+VYR_ITF_META_CLASS(VyrIPGMTopCompatible, VyrIPGMTopMultiResult, VyrTopCompatible)
 VYR_ITF_META_CLASS(VyrIPGMTopMultiResult, VyrIPGMTopOperator, VyrTopMultiResult)
+VYR_ITF_META_CLASS(VyrIPGMTopPositionPtFaceOperator, VyrIPGMTopOperator, VyrTopPositionPtFaceOperator)
+VYR_ITF_META_CLASS(VyrIPGMTopSplitShellByWires, VyrIPGMTopOperator, VyrTopSplitShellByWires)
 
 // ---- Public interfaces of single operators
 VYR_ITF_META_CLASS(VyrIKroDistanceBodyBody, VyrIKroTopOperator, VyrDistanceBodyBody)

@@ -56,19 +56,11 @@
 #include "VyrWireAnalysis.h"
 #include "VyrWireOperator.h"
 #include "VyrWireStatus.h"
+#include "Wrap.h"
 
 namespace {
 
-// The interface over a new operator, which it owns. Null without an operator.
-template <class Adapter, class Operator>
-Adapter* Wrap(Operator* made) {
-  std::unique_ptr<Operator> held(made);
-  Adapter* const adapter = made ? new Adapter(*made, VyrKroItfDeletesObject) : nullptr;
-  held.release();
-  return adapter;
-}
-
-// The same where the interface is found by its identifier.
+// As `Wrap`, where the interface is found by its identifier.
 template <class Interface>
 Interface* Ask(VyrKroVirtual* made, const GUID& iid) {
   return static_cast<Interface*>(VyrKroItfProtectedServices::QueryInterface(made, iid, VyrKroItfDeletesObject));

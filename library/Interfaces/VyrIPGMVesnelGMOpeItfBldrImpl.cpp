@@ -1,0 +1,111 @@
+#include "VyrIPGMVesnelGMOpeItfBldr.h"
+
+#include "KroCreateTopCompatibleItf.h"
+#include "TopologyAdapters.h"
+#include "VyrExtrapolDefaultTool.h"
+#include "VyrFillDictionary.h"
+#include "VyrGMMorphantUtilities.h"
+#include "VyrTopSmallBodies.h"
+#include "Wrap.h"
+
+namespace {
+
+class VyrIPGMVesnelGMOpeItfBldrImpl final : public VyrIPGMVesnelGMOpeItfBldr {
+public:
+  VYR_META_CLASS(VyrIPGMVesnelGMOpeItfBldrImpl, VyrIPGMVesnelGMOpeItfBldr)
+
+  VyrIKroRecomposeShells* VyrKroCreateRecomposeShells(VyrGeoFactory* factory, VyrTopData* data,
+                                                      VyrBody* body) override {
+    return Wrap<VyrIKroRecomposeShellsImpl>(VyrCreateRecomposeShells(factory, data, body));
+  }
+  VyrIPGMRecomposeShells* VyrPGMCreateRecomposeShells(VyrGeoFactory* factory, VyrTopData* data,
+                                                      VyrBody* body) override {
+    return Wrap<VyrIPGMRecomposeShellsImpl>(VyrCreateRecomposeShells(factory, data, body));
+  }
+  VyrIKroTopJuxCompliantJournalChecker* VyrKroCreateTopJuxCompliantJournalChecker(
+      VyrKroJournalList* journal, VyrBody* result, const VyrUnicodeString* name, VyrKroOutput* out,
+      VyrKroOutput* secondOut, unsigned char option, unsigned char secondOption) override {
+    return Wrap<VyrIKroTopJuxCompliantJournalCheckerImpl>(
+        new VyrTopJuxCompliantJournalChecker(journal, result, name, out, secondOut, option, secondOption));
+  }
+  VyrIPGMTopCompatible* VyrPGMCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data,
+                                                     VyrListPtrVyrBody* bodies) override {
+    return Wrap<VyrIPGMTopCompatibleImpl>(VyrCreateCompatibleForKro(factory, data, bodies));
+  }
+  VyrIPGMTopCompatible* VyrPGMCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                     VyrBody* body2) override {
+    return Wrap<VyrIPGMTopCompatibleImpl>(VyrCreateCompatibleForKro(factory, data, body1, body2));
+  }
+  VyrIPGMTopCompatible* VyrPGMCreateCompatibleForCVM(VyrGeoFactory* factory, VyrTopData* data,
+                                                     VyrListPtrVyrBody* bodies) override {
+    return Wrap<VyrIPGMTopCompatibleImpl>(VyrCreateCompatibleForCVM(factory, data, bodies));
+  }
+  VyrIPGMTopCompatible* VyrPGMCreateCompatibleForCVM(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                     VyrBody* body2) override {
+    return Wrap<VyrIPGMTopCompatibleImpl>(VyrCreateCompatibleForCVM(factory, data, body1, body2));
+  }
+  VyrIKroTopCompatible* VyrKroCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                     VyrBody* body2) override {
+    return Wrap<VyrIKroTopCompatibleImpl>(VyrCreateCompatibleForKro(factory, data, body1, body2));
+  }
+  VyrIPGMTopSplitShellByWires* VyrPGMCreateSplitShellByWiresBasicExtrapol(VyrGeoFactory* factory, VyrTopData* data,
+                                                                          VyrListPtrVyrBody* wires,
+                                                                          VyrBody* shell) override {
+    return Wrap<VyrIPGMTopSplitShellByWiresImpl>(VyrCreateSplitShellByWiresBasicExtrapol(factory, data, wires, shell));
+  }
+  VyrIPGMTopSplitShellByWires* VyrPGMCreateSplitShellByWires(VyrGeoFactory* factory, VyrTopData* data,
+                                                             VyrListPtrVyrBody* wires, VyrBody* shell) override {
+    return Wrap<VyrIPGMTopSplitShellByWiresImpl>(VyrCreateSplitShellByWires(factory, data, wires, shell));
+  }
+  VyrIPGMTopCompatible* VyrPGMCreateCompatibleFull(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                   VyrBody* body2) override {
+    return Wrap<VyrIPGMTopCompatibleImpl>(VyrCreateCompatibleFull(factory, data, body1, body2));
+  }
+  VyrIPGMTopClashOperator* VyrPGMCreateTopClashOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                        VyrBody* body2) override {
+    return Wrap<VyrIPGMTopClashOperatorImpl>(VyrCreateTopClashOperator(factory, data, body1, body2));
+  }
+  VyrIKroTopClashOperator* VyrKroCreateTopClashOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                        VyrBody* body2) override {
+    return Wrap<VyrIKroTopClashOperatorImpl>(VyrCreateTopClashOperator(factory, data, body1, body2));
+  }
+  VyrIKroTopPositionPtFaceOperator* VyrKroCreateTopPositionPtFaceOperator(VyrGeoFactory* factory, VyrTopData* data,
+                                                                          int count, VyrSurParam* const params,
+                                                                          VyrFace* face) override {
+    return Wrap<VyrIKroTopPositionPtFaceOperatorImpl>(
+        VyrCreateTopPositionPtFaceOperator(factory, data, count, params, face));
+  }
+  VyrIPGMTopPositionPtFaceOperator* VyrPGMCreateTopPositionPtFaceOperator(VyrGeoFactory* factory, VyrTopData* data,
+                                                                          int count, VyrSurParam* const params,
+                                                                          VyrFace* face) override {
+    return Wrap<VyrIPGMTopPositionPtFaceOperatorImpl>(
+        VyrCreateTopPositionPtFaceOperator(factory, data, count, params, face));
+  }
+  VyrIPGMTopCompatible* VyrPGMCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data,
+                                                      VyrListPtrVyrBody* bodies, unsigned char option,
+                                                      unsigned char secondOption) override {
+    return Wrap<VyrIPGMTopCompatibleImpl>(VyrCreateCompatible_Kernel(factory, data, bodies, option, secondOption));
+  }
+  long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrListPtrVyrFace& faces, double angle,
+                                                         VyrListPtrVyrFace& selected,
+                                                         VyrSoftwareConfiguration* configuration, unsigned char option,
+                                                         VyrListPtrVyrFace* unknown) override {
+    return ::VyrGMMorphantSelectFacesWithAnglePropagationBasic(body, faces, angle, selected, configuration, option,
+                                                               unknown);
+  }
+  short VyrTopOriShellVsVolume(VyrGeoFactory* factory, VyrShell* shell,
+                               VyrSoftwareConfiguration* configuration) override {
+    return ::VyrTopOriShellVsVolume(factory, shell, configuration);
+  }
+};
+
+void* MakeBuilder() {
+  return static_cast<VyrIPGMVesnelGMOpeItfBldr*>(new VyrIPGMVesnelGMOpeItfBldrImpl);
+}
+const VyrFillDictionary entry("VyrKroObjectBuilder", IID_VyrIPGMVesnelGMOpeItfBldr, &MakeBuilder);
+
+}  // namespace
+
+VyrIKroTopCompatible* KroCreateTopCompatibleItf(VyrGeoFactory* factory, VyrTopData* data, VyrListPtrVyrBody* bodies) {
+  return Wrap<VyrIKroTopCompatibleImpl>(VyrCreateCompatibleForCVM(factory, data, bodies));
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include <memory>
+
+#include "VyrKroVirtualItf.h"
+
+// The interface over a new operator, which it owns. Null without an operator.
+template <class Adapter, class Operator>
+Adapter* Wrap(Operator* made) {
+  std::unique_ptr<Operator> held(made);
+  Adapter* const adapter = made ? new Adapter(*made, VyrKroItfDeletesObject) : nullptr;
+  held.release();
+  return adapter;
+}

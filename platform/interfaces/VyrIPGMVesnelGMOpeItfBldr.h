@@ -1,0 +1,62 @@
+#pragma once
+#include "TopologyInterfaces.h"
+#include "VyrBaseUnknown.h"
+#include "VyrString.h"
+
+// Makes the topological operators of the platform, and the split by wires that the library extends, for those who know
+// only interfaces. The object-builder component "VyrKroObjectBuilder" answers it. What a maker answers is a new
+// interface, which the caller releases and with which the operator goes; null when the operator could not be made. All
+// other operations are the functions of the same names.
+class VyrIPGMVesnelGMOpeItfBldr : public VyrBaseUnknown {
+public:
+  VYR_META_CLASS(VyrIPGMVesnelGMOpeItfBldr, VyrBaseUnknown)
+  static const VyrMetaClass* MetaObject() { return StaticMetaClass(); }
+
+  virtual VyrIKroRecomposeShells* VyrKroCreateRecomposeShells(VyrGeoFactory* factory, VyrTopData* data,
+                                                              VyrBody* body) = 0;
+  virtual VyrIPGMRecomposeShells* VyrPGMCreateRecomposeShells(VyrGeoFactory* factory, VyrTopData* data,
+                                                              VyrBody* body) = 0;
+  virtual VyrIKroTopJuxCompliantJournalChecker* VyrKroCreateTopJuxCompliantJournalChecker(
+      VyrKroJournalList* journal, VyrBody* result, const VyrUnicodeString* name, VyrKroOutput* out,
+      VyrKroOutput* secondOut, unsigned char option, unsigned char secondOption) = 0;
+  virtual VyrIPGMTopCompatible* VyrPGMCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data,
+                                                             VyrListPtrVyrBody* bodies) = 0;
+  virtual VyrIPGMTopCompatible* VyrPGMCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                             VyrBody* body2) = 0;
+  virtual VyrIPGMTopCompatible* VyrPGMCreateCompatibleForCVM(VyrGeoFactory* factory, VyrTopData* data,
+                                                             VyrListPtrVyrBody* bodies) = 0;
+  virtual VyrIPGMTopCompatible* VyrPGMCreateCompatibleForCVM(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                             VyrBody* body2) = 0;
+  virtual VyrIKroTopCompatible* VyrKroCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                             VyrBody* body2) = 0;
+  virtual VyrIPGMTopSplitShellByWires* VyrPGMCreateSplitShellByWiresBasicExtrapol(VyrGeoFactory* factory,
+                                                                                  VyrTopData* data,
+                                                                                  VyrListPtrVyrBody* wires,
+                                                                                  VyrBody* shell) = 0;
+  virtual VyrIPGMTopSplitShellByWires* VyrPGMCreateSplitShellByWires(VyrGeoFactory* factory, VyrTopData* data,
+                                                                     VyrListPtrVyrBody* wires, VyrBody* shell) = 0;
+  virtual VyrIPGMTopCompatible* VyrPGMCreateCompatibleFull(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
+                                                           VyrBody* body2) = 0;
+  virtual VyrIPGMTopClashOperator* VyrPGMCreateTopClashOperator(VyrGeoFactory* factory, VyrTopData* data,
+                                                                VyrBody* body1, VyrBody* body2) = 0;
+  virtual VyrIKroTopClashOperator* VyrKroCreateTopClashOperator(VyrGeoFactory* factory, VyrTopData* data,
+                                                                VyrBody* body1, VyrBody* body2) = 0;
+  virtual VyrIKroTopPositionPtFaceOperator* VyrKroCreateTopPositionPtFaceOperator(VyrGeoFactory* factory,
+                                                                                  VyrTopData* data, int count,
+                                                                                  VyrSurParam* const params,
+                                                                                  VyrFace* face) = 0;
+  virtual VyrIPGMTopPositionPtFaceOperator* VyrPGMCreateTopPositionPtFaceOperator(VyrGeoFactory* factory,
+                                                                                  VyrTopData* data, int count,
+                                                                                  VyrSurParam* const params,
+                                                                                  VyrFace* face) = 0;
+  virtual VyrIPGMTopCompatible* VyrPGMCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data,
+                                                              VyrListPtrVyrBody* bodies, unsigned char option,
+                                                              unsigned char secondOption) = 0;
+  virtual long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrListPtrVyrFace& faces,
+                                                                 double angle, VyrListPtrVyrFace& selected,
+                                                                 VyrSoftwareConfiguration* configuration,
+                                                                 unsigned char option, VyrListPtrVyrFace* unknown) = 0;
+  virtual short VyrTopOriShellVsVolume(VyrGeoFactory* factory, VyrShell* shell,
+                                       VyrSoftwareConfiguration* configuration) = 0;
+};
+inline constexpr GUID IID_VyrIPGMVesnelGMOpeItfBldr("VyrIPGMVesnelGMOpeItfBldr");

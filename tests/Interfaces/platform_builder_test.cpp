@@ -1,0 +1,123 @@
+#include "BodyMeasures.h"
+#include "CellsTest.h"
+#include "Cutting.h"
+#include "KroCreateTopCompatibleItf.h"
+#include "TestBodies.h"
+#include "VyrExtrapolDefaultTool.h"
+#include "VyrFillDictionary.h"
+#include "VyrIPGMVesnelGMOpeItfBldr.h"
+#include "VyrKroItfProtectedServices.h"
+#include "VyrKroJournalList.h"
+
+namespace {
+
+class PlatformBuilderTest : public CellsTest {
+protected:
+  PlatformBuilderTest() {
+    void* found = nullptr;
+    VyrCreateClassInstance("VyrKroObjectBuilder", IID_VyrIPGMVesnelGMOpeItfBldr, &found);
+    builder_ = VyrRef<VyrIPGMVesnelGMOpeItfBldr>::Adopt(static_cast<VyrIPGMVesnelGMOpeItfBldr*>(found));
+  }
+
+  VyrRef<VyrIPGMVesnelGMOpeItfBldr> builder_;
+};
+
+}  // namespace
+
+TEST_F(PlatformBuilderTest, MakesOperatorsOfBothFamilies) {
+  ASSERT_TRUE(builder_);
+  EXPECT_STREQ(builder_->IsA(), "VyrIPGMVesnelGMOpeItfBldrImpl");
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const neighbour = Keep(MakeBox(*factory_, {10, 5, 0}, 10, 10, 10));
+
+  VyrIKroTopClashOperator* const clash = builder_->VyrKroCreateTopClashOperator(factory_, &data_, box, neighbour);
+  clash->Run();
+  EXPECT_TRUE(clash->IsClashing());
+  clash->SetOption(false);
+  clash->Run();
+  EXPECT_FALSE(clash->IsClashing());
+  EXPECT_EQ(clash->Release(), 0u);
+
+  VyrFace* const lid = CellAt<VyrFace>(box, {5, 5, 10});
+  VyrSurParam inside;
+  lid->GetInnerParam(inside);
+  VyrIPGMTopPositionPtFaceOperator* const position =
+      builder_->VyrPGMCreateTopPositionPtFaceOperator(factory_, &data_, 1, &inside, lid);
+  position->Run();
+  ASSERT_EQ(position->GetNbPositions(), 1);
+  EXPECT_EQ(position->GetPositions()[0], -1);
+  position->Release();
+
+  VyrIPGMRecomposeShells* const skin = builder_->VyrPGMCreateRecomposeShells(factory_, &data_, box);
+  VyrListPtrVyrCell top{lid};
+  skin->SetCellsToRemove(top);
+  skin->Run();
+  VyrBody* const open = Keep(skin->GetResult());
+  skin->Release();
+  EXPECT_NEAR(MeasureArea(open), 500, 1e-9);
+
+  EXPECT_FALSE(builder_->VyrKroCreateRecomposeShells(factory_, &data_, nullptr));
+}
+
+TEST_F(PlatformBuilderTest, BodiesAreImprintedOnEachOther) {
+  VyrListPtrVyrBody boxes{Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)),
+                          Keep(MakeBox(*factory_, {10, 5, 0}, 10, 10, 10))};
+  VyrIKroTopCompatible* const compatible = KroCreateTopCompatibleItf(factory_, &data_, &boxes);
+  ASSERT_TRUE(compatible);
+  compatible->Run();
+  EXPECT_EQ(compatible->GetNumberOfResults(), 2);
+  VyrListPtrVyrFace common;
+  while (compatible->NextResult()) {
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(Keep(compatible->GetResult()));
+    EXPECT_EQ(faces.Size(), 7);
+    common.Append(faces);
+  }
+  compatible->Release();
+  std::sort(common.begin(), common.end());
+  EXPECT_EQ(std::unique(common.begin(), common.end()) - common.begin(), 13);
+
+  VyrListPtrVyrBody none;
+  EXPECT_FALSE(KroCreateTopCompatibleItf(factory_, &data_, &none));
+}
+
+TEST_F(PlatformBuilderTest, AWireThatStopsShortPartsAShell) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrListPtrVyrBody wires{Keep(MakePolyline(*factory_, {{2, 2, 0}, {6, 2, 0}}))};
+  VyrIPGMTopSplitShellByWires* const split =
+      builder_->VyrPGMCreateSplitShellByWiresBasicExtrapol(factory_, &data_, &wires, bend);
+  ASSERT_TRUE(split);
+  split->Run();
+  VyrBody* const parted = Keep(split->GetResult());
+  split->Release();
+  EXPECT_EQ(CellsOf<VyrFace>(parted).Size(), 8);
+}
+
+TEST_F(PlatformBuilderTest, ACopiedToolLivesAndGoesWithItsInterface) {
+  VyrBody* const sheets[] = {Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                             Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}))};
+  auto* const tool = static_cast<VyrIPGMExtrapolTool*>(VyrKroItfProtectedServices::QueryInterface(
+      new VyrExtrapolDefaultTool(factory_, &data_, sheets[0]), IID_VyrIPGMExtrapolTool, VyrKroItfDeletesObject));
+  ASSERT_TRUE(tool);
+  VyrIPGMExtrapolTool* const copy = tool->Clone();
+  ASSERT_TRUE(copy);
+  EXPECT_NE(VyrKroItfProtectedServices::GetHandledObject(copy), VyrKroItfProtectedServices::GetHandledObject(tool));
+  copy->SetShell(sheets[1]);
+  VyrBody* shell = nullptr;
+  EXPECT_EQ(copy->GetShell(shell), sheets[1]);
+  EXPECT_EQ(copy->Release(), 0u);
+  EXPECT_EQ(tool->GetShell(shell), sheets[0]);
+  EXPECT_EQ(tool->Release(), 0u);
+}
+
+TEST_F(PlatformBuilderTest, AJournalIsCheckedWithoutAnOperator) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrIKroTopJuxCompliantJournalChecker* const checker =
+      builder_->VyrKroCreateTopJuxCompliantJournalChecker(journal.get(), sheet, nullptr, nullptr, nullptr, 0, 0);
+  EXPECT_EQ(checker->JuxCheck(), 1);
+  checker->JuxAddInputBody(sheet, VyrTopCheckJournalInputBody);
+  EXPECT_EQ(checker->JuxCheck(), 0);
+  void* top = nullptr;
+  EXPECT_EQ(checker->QueryInterface(IID_VyrIKroTopOperator, &top), E_NOINTERFACE);
+  EXPECT_EQ(checker->Release(), 0u);
+}
