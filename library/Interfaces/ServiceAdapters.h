@@ -1,6 +1,7 @@
 #pragma once
 #include "OperatorAdapters.h"
 #include "ServiceInterfaces.h"
+#include "VyrExtractCellsOpe.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrLayDownOperator.h"
 #include "VyrSelectEdgeOpe.h"
@@ -16,6 +17,18 @@
 template <class Interface, class Implementation>
 using VyrIKroLayDownOperatorForwards = VyrIKroTopOperatorForwards<Interface, Implementation>;
 VYR_ITF_ADAPTER(VyrIKroLayDownOperator, VyrLayDownOperator);
+
+template <class Interface, class Implementation>
+class VyrIPGMExtractCellsOpeForwards : public VyrIPGMPersistentOperatorForwards<Interface, Implementation> {
+public:
+  using VyrIPGMPersistentOperatorForwards<Interface, Implementation>::VyrIPGMPersistentOperatorForwards;
+  void SetDomainsOrientationPriority(const VyrListPtrVyrDomain& domains) override
+      VYR_FORWARD_TO(VyrExtractCellsOpe, SetDomainsOrientationPriority(domains));
+  void SetComplementaryMode(bool on) override VYR_FORWARD_TO(VyrExtractCellsOpe, SetComplementaryMode(on));
+  int GetInvertedCells(VyrListPtrVyrCell& cells) const override
+      VYR_FORWARD_TO(VyrExtractCellsOpe, GetInvertedCells(cells));
+};
+VYR_ITF_ADAPTER(VyrIPGMExtractCellsOpe, VyrExtractCellsOpe);
 
 template <class Interface, class Implementation>
 class VyrIPGMExtrapolOpWireOnShellForwards

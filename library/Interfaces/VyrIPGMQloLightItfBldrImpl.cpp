@@ -1046,6 +1046,10 @@ public:
     return Wrap<VyrIPGMTopCoincidentEdgesFinderImpl>(
         VyrTopCoincidentEdgesFinder::CreateWithReport(factory, topData, support, bodies, extraBodies, tolerance));
   }
+  VyrIPGMExtractCellsOpe* VyrPGMCreateExtractCellsOpe(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
+                                                      const VyrListPtrVyrCell& cells) override {
+    return Wrap<VyrIPGMExtractCellsOpeImpl>(VyrCreateExtractCellsOpe(factory, topData, body, cells));
+  }
   VyrIPGMSelectEdgeOpe* VyrPGMCreateSelectEdgeOpe(VyrTopData* topData, VyrBody* body, const VyrListPtrVyrEdge& edges,
                                                   VyrSelectEdgePropagateMode mode, const VyrListPtrVyrEdge* guides,
                                                   const VyrListPtrVyrEdge* stops) override {

@@ -1,9 +1,27 @@
 #pragma once
 #include "VyrForward.h"
 
-// Services for operations on persistent bodies.
+// Services for operations on persistent bodies. A runner makes its result persistent; where it can't give one it
+// answers null, and the error of the operator is dropped. Missing data throw.
 class VyrTopLightUtil {
 public:
+  // ---- Runners
+  // Joins shells or wires. Without a tolerance the join takes its own; a volume mode other than 0 makes volumes of
+  // closed shells.
+  static VyrPersistentBody* CallAssembleShell(const VyrListPtrVyrPersistentBody& bodies,
+                                              VyrqmoPersistentContext& context, unsigned char simplifies,
+                                              const double* tolerance, unsigned char volumeCreation,
+                                              unsigned char allowsNonManifold);
+
+  // ---- Bodies
+  // Answers how many cells were new.
+  static int AddToHashTable(const VyrListPtrVyrCell& cells, VyrCellHashTable& table);
+  // One body with the domains of all; a single body is its own answer.
+  static VyrPersistentBody* CreatePersistentBodyByMergingPersistentBodyList(const VyrListPtrVyrPersistentBody& bodies,
+                                                                            VyrqmoPersistentContext& context,
+                                                                            unsigned char merge,
+                                                                            const VyrPGMDRepBehavior* behavior);
+
   // ---- Checking what an operation has made
   // 1 for a sound body, also when the user has stopped the check; 0 for an unsound one and after a failed check. A list
   // for invalid intersections asks for all of them and gets the cells that cross; it may be null. Missing data throw.

@@ -524,6 +524,8 @@ public:
                                                                                 VyrListPtrVyrBody* bodies,
                                                                                 VyrListPtrVyrBody* extraBodies,
                                                                                 double tolerance) = 0;
+  virtual VyrIPGMExtractCellsOpe* VyrPGMCreateExtractCellsOpe(VyrGeoFactory* factory, VyrTopData* topData,
+                                                              VyrBody* body, const VyrListPtrVyrCell& cells) = 0;
   virtual VyrIPGMSelectEdgeOpe* VyrPGMCreateSelectEdgeOpe(VyrTopData* topData, VyrBody* body,
                                                           const VyrListPtrVyrEdge& edges,
                                                           VyrSelectEdgePropagateMode mode,

@@ -108,7 +108,9 @@ int VyrGMTopoUtilities::FastEdgeOrdering(VyrEdgeHashTable& edges, VyrEdge* start
   };
   VyrListPtrVyrEdge chain = follow(start, start->GetEndVertex());
   const VyrListPtrVyrEdge before = follow(start, start->GetStartVertex());
-  if (chain.Size() < edges.Size()) {  // open: what lies before the start comes first
+  if (chain.Size() == 1) {
+    chain = before;
+  } else if (chain.Size() < edges.Size()) {  // open: what lies before the start comes first
     VyrListPtrVyrEdge whole;
     for (int i = before.Size(); i > 1; --i) whole.Append(before[i]);
     whole.Append(chain);

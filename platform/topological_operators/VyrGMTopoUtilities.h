@@ -14,6 +14,7 @@ public:
   static void GetBoundedCells(VyrVertex* vertex, VyrBody* body, VyrListPtrVyrEdge& edges);
   static void GetAdjacentFaces(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBody* body,
                                VyrListPtrVyrFace& faces);
-  // Reorders the table along the chain; negative for branching or disconnected edges.
+  // Reorders the table along the chain, beginning with the start edge where it ends the chain or the chain is closed;
+  // negative for branching or disconnected edges.
   static int FastEdgeOrdering(VyrEdgeHashTable& edges, VyrEdge* start);
 };

@@ -1,6 +1,7 @@
 #include "VyrPersistentBody.h"
 
 #include "VyrPersistentCell.h"
+#include "VyrReportedCells.h"
 
 void VyrPersistentBody::GetAllCells(VyrListPtrVyrPersistentCell& cells, int dimension, void*) const {
   for (int i = 1; i <= cells_.Size(); ++i) {
@@ -9,7 +10,12 @@ void VyrPersistentBody::GetAllCells(VyrListPtrVyrPersistentCell& cells, int dime
 }
 
 VyrCellHashTable* VyrPersistentBody::GetExpectedCellsForReporting_NoDeleteHashTable(void*) {
-  return &cells_;
+  if (!reported_.Size()) {
+    VyrListPtrVyrCell cells;
+    VyrGetReportedCells(body_.get(), cells);
+    reported_.Insert(cells);
+  }
+  return &reported_;
 }
 
 VyrPersistentCell* VyrPersistentBody::GetIdentity(const VyrCell* cell) const {

@@ -12,7 +12,7 @@ class VyrPersistentBody {
 public:
   // In a stable order, one entry for each plain cell of the dimension.
   void GetAllCells(VyrListPtrVyrPersistentCell& cells, int dimension, void* filter = nullptr) const;
-  // Cells about which a journal must speak: all of them. The table stays the body's.
+  // Cells that a complete journal must name. The table stays the body's.
   VyrCellHashTable* GetExpectedCellsForReporting_NoDeleteHashTable(void* threadContext);
 
 private:
@@ -30,4 +30,5 @@ private:
   VyrCellHashTable cells_;  // all cells of the body, each dimension in its order
   std::vector<VyrPersistentCell*> identities_;  // of each of them
   std::unordered_map<const VyrPersistentCell*, std::vector<int>> places_;
+  VyrCellHashTable reported_;  // filled when it is first asked for
 };

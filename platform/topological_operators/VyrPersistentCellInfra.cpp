@@ -11,6 +11,8 @@
 #include "VyrKroJournalList.h"
 #include "VyrPersistentExtTopOperator.h"
 #include "VyrPersistentOperator.h"
+#include "VyrTopToolsCreateDomains.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrqmoPersistentContext.h"
 
 namespace {
@@ -160,6 +162,20 @@ VyrPersistentBody* VyrPersistentCellInfra::CreatePersistentBodyFromJournal(VyrBo
 VyrPersistentBody* VyrPersistentCellInfra::CreatePersistentBodyFromJournalReportingCreationOrders(
     const VyrListPtrVyrPersistentBody& inputs, const VyrRawCollint&, VyrKroJournalList* journal, VyrBody* body, bool) {
   return Tie(body, inputs, journal);
+}
+
+VyrPersistentBody* VyrPersistentCellInfra::CreateExtractPersistentBody(VyrPersistentBody* input,
+                                                                       const VyrListPtrVyrCell& cells,
+                                                                       const VyrRawCollint* orientations, bool) {
+  const VyrBody* const source = GetBodyFromPersistentBody(input);
+  if (VyrIsMissing({source}) || !cells.Size()) return nullptr;
+  VyrUnfinishedBody body(&GetFactory(1));
+  if (source->IsPolyhedral()) body.Get()->MarkPolyhedral();
+  VyrTopData data(GetSoftwareConfiguration());
+  VyrListPtrVyrDomain domains;
+  VyrTopToolsCreateDomains(body.Get(), cells, orientations ? *orientations : VyrRawCollint(), domains, &data).Run();
+  body.Get()->Completed(1);
+  return Tie(body.Keep(), {input}, nullptr);
 }
 
 VyrPersistentBody* VyrPersistentCellInfra::CreateNewPersistentBodyWithDomainList(const VyrListPtrVyrDomain& domains,

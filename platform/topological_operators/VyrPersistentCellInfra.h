@@ -64,6 +64,10 @@ public:
                                                                             const VyrRawCollint& orders,
                                                                             VyrKroJournalList* journal, VyrBody* body,
                                                                             bool);
+  // A body of some cells of the input, which it shares: one domain for each connected set. The orientations stand
+  // beside the cells; 2 leaves a cell free, and without the list all are. Throws for a set that cannot be joined.
+  VyrPersistentBody* CreateExtractPersistentBody(VyrPersistentBody* input, const VyrListPtrVyrCell& cells,
+                                                 const VyrRawCollint* orientations, bool);
   // A body of some domains, which it shares with the input.
   VyrPersistentBody* CreateNewPersistentBodyWithDomainList(const VyrListPtrVyrDomain& domains,
                                                            VyrListPtrVyrPersistentBody* inputs,

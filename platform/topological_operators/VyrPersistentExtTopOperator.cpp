@@ -1,6 +1,7 @@
 #include "VyrPersistentExtTopOperator.h"
 
 #include "VyrErrors.h"
+#include "VyrKroStream.h"
 #include "VyrPersistentCellInfra.h"
 #include "VyrPersistentOperator.h"
 #include "VyrqmoPersistentContext.h"
@@ -33,8 +34,14 @@ VyrPersistentExtTopOperator::VyrPersistentExtTopOperator(VyrGeoFactory* factory,
 
 VyrPersistentExtTopOperator::~VyrPersistentExtTopOperator() = default;
 
+void VyrPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects() {
+  for (const VyrPersistentBody* const input : inputs_) {
+    AddInputBody(infrastructure_->GetBodyFromPersistentBody(input), VyrTopCheckJournalInputBody);
+  }
+}
+
 int VyrPersistentExtTopOperator::RunAdvancedOperator() {
-  persistentResult_ = nullptr;
+  SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr, false);
   SetResult(nullptr);
   const int status = RunPersistentOperator();
   if (!status) SetResult(infrastructure_->GetBodyFromPersistentBody(persistentResult_));
@@ -68,4 +75,23 @@ void VyrPersistentExtTopOperator::SetPersistentBodyResultAndLastJournalResult(Vy
   // The base hands the journal over with the result.
   const VyrTopData data(GetSoftwareConfiguration(), journal);
   SetTopData(&data);
+}
+
+void VyrPersistentExtTopOperator::WriteMultiInputData(VyrKroStream& stream, const VyrqmoChainMaster& chain) {
+  int count = 0;
+  for (const VyrqmoStreamableAlgoElt* element = nullptr; (element = chain.Next(element));) ++count;
+  stream.WriteLong(count);
+  for (VyrqmoStreamableAlgoElt* element = nullptr; (element = chain.Next(element));) element->Write(stream);
+}
+
+bool VyrPersistentExtTopOperator::ReadMultiInputData(VyrKroStream& stream) {
+  int count = 0;
+  if (!stream.ReadLong(count) || count < 0 || count > stream.GetNbValuesLeft()) return false;
+  const std::unique_ptr<VyrqmoStreamableAlgoElt> element = count ? CreateEmptyInputData() : nullptr;
+  for (int i = 0; i < count; ++i) {
+    if (!element || !element->Read(stream, GetFactory(), static_cast<VyrPersistentOperator*>(GetTopOperator()))) {
+      return false;
+    }
+  }
+  return true;
 }

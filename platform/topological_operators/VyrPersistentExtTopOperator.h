@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "VyrAdvancedExtTopOperator.h"
+#include "VyrqmoStreamableAlgoElt.h"
 
 // Implementation of an operator on persistent bodies. Without an infrastructure it makes its own.
 class VyrPersistentExtTopOperator : public VyrAdvancedExtTopOperator {
@@ -14,6 +15,8 @@ public:
                               VyrPersistentCellInfra* infrastructure, int);
   ~VyrPersistentExtTopOperator() override;
 
+  // Declares the inputs as those whose cells go into the result.
+  void RequireDefinitionOfInputAndOutputObjects() override;
   int RunAdvancedOperator() override;
   int RunPolyOperator() override { return RunAdvancedOperator(); }
   // A status other than 0, or no persistent result, leaves the operator without a result.
@@ -34,6 +37,13 @@ public:
   VyrPersistentBody* GetPersistentBodyResult() const { return persistentResult_; }
   // Goes to the sewing.
   unsigned char GetByteSetting() const { return 0; }
+
+protected:
+  // The elements of a chain in a record: their number, then each as it writes itself. An operator that has such inputs
+  // makes the elements that read them, which then add themselves to the operator. False when the record is damaged.
+  static void WriteMultiInputData(VyrKroStream& stream, const VyrqmoChainMaster& chain);
+  bool ReadMultiInputData(VyrKroStream& stream);
+  virtual std::unique_ptr<VyrqmoStreamableAlgoElt> CreateEmptyInputData() { return nullptr; }
 
 private:
   std::unique_ptr<VyrPersistentCellInfra> ownInfrastructure_;

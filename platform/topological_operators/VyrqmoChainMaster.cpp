@@ -3,7 +3,13 @@
 #include "VyrqmoStreamableAlgoElt.h"
 
 VyrqmoStreamableAlgoElt::VyrqmoStreamableAlgoElt(VyrqmoChainMaster* chain) {
-  if (chain) chain->elements_.Append(this);
+  if (!chain) return;
+  chain->elements_.Append(this);
+  number_ = chain->elements_.Size();
+}
+
+int VyrqmoChainMaster::GetNumber(const VyrqmoStreamableAlgoElt* element) const {
+  return elements_[element->number_] == element ? element->number_ : 0;
 }
 
 VyrqmoChainMaster::~VyrqmoChainMaster() {

@@ -15,10 +15,11 @@ public:
   VyrqmoChainMaster(int, int, const char* name) : name_(name ? name : "") {}
   ~VyrqmoChainMaster() override;
 
-  VyrqmoStreamableAlgoElt* Next(VyrqmoStreamableAlgoElt* previous) const {
-    return previous ? elements_[GetNumber(previous) + 1] : elements_[1];
+  VyrqmoStreamableAlgoElt* Next(const VyrqmoStreamableAlgoElt* previous) const {
+    return elements_[previous ? GetNumber(previous) + 1 : 1];
   }
-  int GetNumber(VyrqmoStreamableAlgoElt* element) const { return elements_.Locate(element); }
+  // 0 for one of another chain.
+  int GetNumber(const VyrqmoStreamableAlgoElt* element) const;
   const std::string& GetName() const { return name_; }
 
 private:

@@ -13,6 +13,10 @@ public:
 
   virtual void DumpObj(VyrKroOutput&) {}
   virtual void Write(VyrKroStream&) {}
-  // Reads one element and gives it to the operator; 0 on success.
+  // Reads one element and gives it to the operator; 0 when that fails.
   virtual int Read(VyrKroStream&, VyrGeoFactory*, VyrPersistentOperator*) { return 0; }
+
+private:
+  friend class VyrqmoChainMaster;
+  int number_ = 0;  // in its chain
 };

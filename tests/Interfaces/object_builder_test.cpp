@@ -6,6 +6,7 @@
 #include "VyrInterpolatedLaw.h"
 #include "VyrLaw.h"
 #include "VyrSelectEdgePropagateMode.h"
+#include "VyrStatus.h"
 
 namespace {
 
@@ -41,6 +42,16 @@ TEST_F(ObjectBuilderTest, MakesOperatorsThatGoWithTheirInterface) {
   distance->Run();
   EXPECT_NEAR(distance->GetDistance(), 0, 1e-9);
   distance->Release();
+
+  VyrIPGMExtractCellsOpe* const extraction =
+      builder_->VyrPGMCreateExtractCellsOpe(factory_, &data_, half, {CellsOf<VyrEdge>(half)[1]});
+  ASSERT_TRUE(extraction);
+  extraction->SetComplementaryMode(true);
+  extraction->Run();
+  EXPECT_EQ(CellsOf<VyrEdge>(Keep(extraction->GetResult())).Size(), 3);
+  VyrListPtrVyrCell inverted;
+  EXPECT_EQ(extraction->GetInvertedCells(inverted), E_FAIL) << "edges of a shell have no wire to compare with";
+  extraction->Release();
 
   // An operator that cannot be made has no interface.
   EXPECT_FALSE(

@@ -35,6 +35,8 @@ TEST_F(CellSets, EdgesStandInTheOrderOfTheirChain) {
   for (const int i : {3, 1, 4, 2}) table.Insert(open[i]);
   EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(table, open[3]), 0);
   for (int i = 1; i <= 4; ++i) EXPECT_EQ(table.Get(i), open[i]);
+  EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(table, open[4]), 0);
+  for (int i = 1; i <= 4; ++i) EXPECT_EQ(table.Get(i), open[5 - i]);
   table.Remove(open[2]);
   EXPECT_EQ(VyrGMTopoUtilities::FastEdgeOrdering(table, open[3]), E_FAIL);
 
