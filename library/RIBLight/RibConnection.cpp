@@ -58,19 +58,20 @@ bool HasOwnEndVertex(const VyrTopRibNuplet& nuplet, int side, int support) {
   return nuplet.GetEndVertex(side, support, &isBounding) && !isBounding;
 }
 
-// Puts a point in the place of a track edge, and the edge back again at the end.
+// Puts a point in the place of a track edge, and the edge back again at the end. The point has contacts of its own: it
+// need not lie where the edge ended.
 class TrialVertexTrack {
 public:
   TrialVertexTrack(VyrTopRibNuplet& nuplet, int support, VyrEdge* edge, VyrVertex* vertex)
       : nuplet_(nuplet), support_(support), edge_(edge), solType_(nuplet.GetSolTypeOnSupport(support)) {
     VyrTopRibNuplet::AddReference(edge_);
-    nuplet_.AddTrack(vertex, support_, false);
+    nuplet_.SwapTrack(support_, vertex, nullptr, false);
     nuplet_.SetSolType(VyrTopRibSupport::kInside, support_);
   }
   TrialVertexTrack(const TrialVertexTrack&) = delete;
   TrialVertexTrack& operator=(const TrialVertexTrack&) = delete;
   ~TrialVertexTrack() {
-    nuplet_.AddTrack(edge_, support_, false);
+    nuplet_.SwapTrack(support_, edge_, nullptr, false);
     if (!isAccepted_) nuplet_.SetSolType(solType_, support_);
     VyrTopRibNuplet::ReleaseReference(edge_, nuplet_.GetMacroTool(), false);
   }
