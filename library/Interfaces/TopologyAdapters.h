@@ -5,6 +5,7 @@
 #include "VyrGMMorphantManifoldTrackerOpe.h"
 #include "VyrKroItfProtectedServices.h"
 #include "VyrRecomposeShells.h"
+#include "VyrSmartifyBody.h"
 #include "VyrTopClashOperator.h"
 #include "VyrTopCompatible.h"
 #include "VyrTopJuxCompliantJournalChecker.h"
@@ -109,6 +110,15 @@ template <class Interface, class Implementation>
 using VyrIPGMRecomposeShellsForwards =
     VyrItfRecomposeShellsForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIPGMRecomposeShells, VyrRecomposeShells);
+
+template <class Interface, class Implementation>
+class VyrIPGMSmartifyBodyForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
+public:
+  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
+  unsigned char CheckAfterRun(VyrListValVyrUnicodeString& faults, VyrListValVyrUnicodeString& shared) override
+      VYR_FORWARD_TO(VyrSmartifyBody, CheckAfterRun(faults, shared));
+};
+VYR_ITF_ADAPTER(VyrIPGMSmartifyBody, VyrSmartifyBody);
 
 template <class Interface, class Implementation>
 using VyrIPGMTopClashOperatorForwards =

@@ -81,6 +81,12 @@ public:
     return Wrap<VyrIPGMTopPositionPtFaceOperatorImpl>(
         VyrCreateTopPositionPtFaceOperator(factory, data, count, params, face));
   }
+  VyrIPGMSmartifyBody* VyrPGMCreateSmartifyBodyUsingJournals(VyrGeoFactory* factory, VyrTopData* data, VyrBody* result,
+                                                             VyrBody* model, VyrKroJournalList* resultJournal,
+                                                             VyrKroJournalList* modelJournal) override {
+    return Wrap<VyrIPGMSmartifyBodyImpl>(
+        VyrCreateSmartifyBodyUsingJournals(factory, data, result, model, resultJournal, modelJournal));
+  }
   VyrIPGMTopCompatible* VyrPGMCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data,
                                                       VyrListPtrVyrBody* bodies, unsigned char option,
                                                       unsigned char secondOption) override {

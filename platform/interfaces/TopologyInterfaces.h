@@ -1,5 +1,6 @@
 #pragma once
 #include "OperatorInterfaces.h"
+#include "VyrString.h"
 
 // Interfaces of the topological operators that the platform itself brings. An operation does what the one of the same
 // name does on the object behind it.
@@ -76,6 +77,12 @@ public:
   virtual int GetConflictingShells(VyrShell*& first, VyrShell*& second) const = 0;
 };
 inline constexpr GUID IID_VyrIPGMRecomposeShells("VyrIPGMRecomposeShells");
+
+class VyrIPGMSmartifyBody : public VyrIPGMTopOperator {
+public:
+  virtual unsigned char CheckAfterRun(VyrListValVyrUnicodeString& faults, VyrListValVyrUnicodeString& shared) = 0;
+};
+inline constexpr GUID IID_VyrIPGMSmartifyBody("VyrIPGMSmartifyBody");
 
 class VyrIPGMTopClashOperator : public VyrIPGMTopOperator {
 public:

@@ -49,6 +49,10 @@ public:
                                                                                   VyrTopData* data, int count,
                                                                                   VyrSurParam* const params,
                                                                                   VyrFace* face) = 0;
+  virtual VyrIPGMSmartifyBody* VyrPGMCreateSmartifyBodyUsingJournals(VyrGeoFactory* factory, VyrTopData* data,
+                                                                     VyrBody* result, VyrBody* model,
+                                                                     VyrKroJournalList* resultJournal,
+                                                                     VyrKroJournalList* modelJournal) = 0;
   virtual VyrIPGMTopCompatible* VyrPGMCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data,
                                                               VyrListPtrVyrBody* bodies, unsigned char option,
                                                               unsigned char secondOption) = 0;

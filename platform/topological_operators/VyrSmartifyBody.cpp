@@ -2,6 +2,9 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCheckDiagnosis.h"
+#include "VyrCheckerBody.h"
 #include "VyrFace.h"
 #include "VyrFaceOrder.h"
 #include "VyrGeoFactory.h"
@@ -84,4 +87,72 @@ void VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(VyrGeoFactory* fact
   if (old == result) return;
   result->Freeze();
   factory->Remove(old);
+}
+
+// ---- By the journals of two bodies
+
+VyrSmartifyBody::VyrSmartifyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* result, VyrBody* model,
+                                 VyrKroJournalList* resultJournal, VyrKroJournalList* modelJournal)
+    : VyrTopOperator(factory, data),
+      old_(result),
+      model_(model),
+      oldJournal_(resultJournal),
+      modelJournal_(modelJournal) {}
+
+void VyrSmartifyBody::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(old_, VyrTopCheckJournalInputBody);
+  AddInputBody(model_, VyrTopCheckJournalInputBody);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+int VyrSmartifyBody::RunOperator() {
+  FindShared();
+  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
+  std::unique_ptr<VyrBody, decltype(remove)> result(VyrFaceOrder::DuplicateAllShells(old_), remove);
+  VyrSubstitution(result.get(), GetJournal()).ReplaceFaces(shared_);
+  SetResult(result.release());
+  return 0;
+}
+
+void VyrSmartifyBody::FindShared() {
+  const auto findOrigin = [](VyrFace* face, const VyrKroJournalList* journal) -> const VyrGeometry* {
+    VyrListPtrVyrGeometry origins;
+    if (!journal) return face;
+    journal->FindFirsts(face, origins);
+    return origins.Size() == 1 ? origins[1] : nullptr;
+  };
+  std::unordered_map<const VyrGeometry*, VyrListPtrVyrFace> candidates;
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(model_)) candidates[findOrigin(face, modelJournal_)].Append(face);
+  candidates.erase(nullptr);
+  shared_.clear();
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(old_)) {
+    const auto found = candidates.find(findOrigin(face, oldJournal_));
+    if (found == candidates.end() || found->second.Locate(face)) continue;
+    for (VyrFace* const candidate : found->second) {
+      if (!AreSame(face, candidate)) continue;
+      shared_.push_back({face, {candidate}});
+      break;
+    }
+  }
+}
+
+unsigned char VyrSmartifyBody::CheckAfterRun(VyrListValVyrUnicodeString& faults, VyrListValVyrUnicodeString& shared) {
+  VyrBody* const result = GetStoredResult();
+  if (!result) return 0;
+  VyrCheckerBody checker(GetFactory(), GetTopData(), result, nullptr);
+  checker.SetDiagnosisMode(1);
+  checker.SetExhaustiveCheck(1);
+  checker.Run();
+  for (int i = 0; i < checker.GetNbDiagnoses(); ++i) faults.Append(checker.GetDiagnosis(i)->GetFault());
+  for (const auto& [old, now] : shared_) {
+    shared.Append("face " + std::to_string(now[1]->GetTag()) + " stands for face " + std::to_string(old->GetTag()));
+  }
+  return checker.GetLogicalResult();
+}
+
+VyrSmartifyBody* VyrCreateSmartifyBodyUsingJournals(VyrGeoFactory* factory, VyrTopData* data, VyrBody* result,
+                                                    VyrBody* model, VyrKroJournalList* resultJournal,
+                                                    VyrKroJournalList* modelJournal) {
+  if (!factory || !result || !model) return VyrKronull(), nullptr;
+  return new VyrSmartifyBody(factory, data, result, model, resultJournal, modelJournal);
 }

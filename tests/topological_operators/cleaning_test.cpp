@@ -166,3 +166,41 @@ TEST_F(Cleaning, ClosedShellsKnowWhichWayTheyLook) {
   duplicator->Run();
   EXPECT_EQ(VyrTopOriShellVsVolume(factory_, static_cast<VyrShell*>(turned->GetDomain(1)), nullptr), -1);
 }
+
+// Two results of one input, each with a copy of its top.
+TEST_F(Cleaning, AResultTakesUnchangedFacesFromAnother) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrCell* const top = CellAt<VyrFace>(box, {5, 5, 10});
+  VyrBody* results[2];
+  VyrRef<VyrKroJournalList> journals[3];
+  for (auto& journal : journals) journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList());
+  for (const int i : {0, 1}) {
+    top->Touch(box);
+    VyrTopData data(nullptr, journals[i].get());
+    results[i] = Keep(factory_->CreateBody());
+    const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(results[i]->CreateSmartDuplicator(box, &data));
+    duplicator->Run();
+    top->ResetTouched();
+  }
+  VyrFace *const old = CellAt<VyrFace>(results[0], {5, 5, 10}), *const model = CellAt<VyrFace>(results[1], {5, 5, 10});
+  ASSERT_NE(old, model);
+
+  VyrTopData data(nullptr, journals[2].get());
+  for (const bool hasJournals : {false, true}) {
+    const std::unique_ptr<VyrSmartifyBody> smartify(VyrCreateSmartifyBodyUsingJournals(
+        factory_, &data, results[0], results[1], hasJournals ? journals[0].get() : nullptr, journals[1].get()));
+    smartify->Run();
+    VyrListValVyrUnicodeString faults, shared;
+    EXPECT_EQ(smartify->CheckAfterRun(faults, shared), 1);
+    EXPECT_EQ(faults.Size(), 0);
+    EXPECT_EQ(shared.Size(), hasJournals ? 1 : 0);
+    VyrBody* const result = Keep(smartify->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 1000, 1e-6);
+    EXPECT_TRUE((hasJournals ? model : old)->IsIn(result));
+  }
+  EXPECT_TRUE(old->IsIn(results[0]));
+  VyrListPtrVyrGeometry lasts;
+  journals[2]->FindLasts(old, lasts);
+  EXPECT_EQ(lasts, VyrListPtrVyrGeometry{model});
+}
