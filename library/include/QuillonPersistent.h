@@ -1,5 +1,9 @@
 #pragma once
-// For hosts: edges selected by propagation, and bodies made of chosen cells of other bodies.
+// For hosts: persistent bodies and the operators that run on them in one call, edges selected by propagation, and
+// bodies made of chosen cells of other bodies.
 #include "QuillonModel.h"
 #include "VyrExtractCellsOpe.h"
+#include "VyrPersistentCellInfra.h"
 #include "VyrSelectEdgeOpe.h"
+#include "VyrTopLightUtil.h"
+#include "VyrqmoPersistentContext.h"

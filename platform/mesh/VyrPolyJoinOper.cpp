@@ -61,11 +61,6 @@ private:
     }
   }
 
-  struct Stop {
-    double ratio;
-    VyrVertex* vertex;
-  };
-
   // At the vertices that lie on them.
   void CutEdges() {
     const VyrListPtrVyrEdge edges = GetCells<VyrEdge>(1);
@@ -75,36 +70,22 @@ private:
       edgeBoxes.emplace_back(edge->GetStartVertex()->GetMathPoint(), edge->GetEndVertex()->GetMathPoint());
     }
     for (const VyrVertex* vertex : vertices) vertexBoxes.emplace_back(vertex->GetMathPoint(), vertex->GetMathPoint());
-    std::vector<std::vector<Stop>> stops(edges.Size());
+    std::vector<std::multimap<double, VyrVertex*>> stops(edges.Size());
     for (const auto& [edge, vertex] : VyrBoxTree(edgeBoxes).FindPairs(VyrBoxTree(vertexBoxes), tolerance_)) {
       FindStop(*edges[edge + 1], vertices[vertex + 1], stops[edge]);
     }
     for (int i = 0; i < edges.Size(); ++i) {
-      if (!stops[i].empty()) CutEdge(edges[i + 1], stops[i]);
+      if (!stops[i].empty()) VyrSubstitution(body_, journal_).SplitEdge(edges[i + 1], stops[i]);
     }
   }
 
-  void FindStop(const VyrEdge& edge, VyrVertex* vertex, std::vector<Stop>& stops) const {
+  void FindStop(const VyrEdge& edge, VyrVertex* vertex, std::multimap<double, VyrVertex*>& stops) const {
     if (vertex == edge.GetStartVertex() || vertex == edge.GetEndVertex()) return;
     VyrMathPoint nearest;
     double ratio;
     const double distance = DistanceMinToSegment(vertex->GetMathPoint(), edge.GetStartVertex()->GetMathPoint(),
                                                  edge.GetEndVertex()->GetMathPoint(), nearest, ratio);
-    if (distance <= tolerance_ && ratio > 0 && ratio < 1) stops.push_back({ratio, vertex});
-  }
-
-  void CutEdge(VyrEdge* edge, std::vector<Stop>& stops) {
-    std::stable_sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.ratio < b.ratio; });
-    VyrEdgeCurve* const curve = edge->GetCurve();
-    VyrCrvParam start, end;
-    edge->GetEndParams(start, end);
-    VyrSubstitution substitution(body_, journal_);
-    for (const Stop& stop : stops) {
-      VyrCrvParam at;
-      at.SetParam(stop.ratio, start, end);
-      VyrPointOnEdgeCurve* const point = body_->GetFactory()->CreatePointOnEdgeCurve(curve, curve, at);
-      edge = substitution.SplitEdge(edge, stop.vertex, point).edges[2];
-    }
+    if (distance <= tolerance_ && ratio > 0 && ratio < 1) stops.emplace(ratio, vertex);
   }
 
   // Edges are straight: those between the same vertices run together.

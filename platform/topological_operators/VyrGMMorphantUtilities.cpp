@@ -6,6 +6,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
@@ -99,4 +100,10 @@ long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrL
   }
   selected.Append(reached);
   return S_OK;
+}
+
+// The journal tells of the copying, too, so that one step from first to last begins at the body.
+void VyrGMMorphantUtilities::ChangeJournalInputBodyToCopyInput(VyrKroJournalList& journal, VyrPersistentBody*,
+                                                               VyrPersistentCellInfra&) {
+  journal.Tass();
 }

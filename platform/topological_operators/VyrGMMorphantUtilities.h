@@ -15,6 +15,10 @@ public:
   static VyrBody* CreateNewBodyByMergingBodyList(const VyrListPtrVyrBody& bodies,
                                                  VyrSoftwareConfiguration* configuration, unsigned char merge,
                                                  const VyrPGMDRepBehavior* behavior);
+  // Afterwards the journal of an operator that has worked on a copy of a persistent body names the cells of the body
+  // itself.
+  static void ChangeJournalInputBodyToCopyInput(VyrKroJournalList& journal, VyrPersistentBody* copied,
+                                                VyrPersistentCellInfra& infrastructure);
 };
 
 // Appends the given faces of a body and all that are reached from them across edges at which the faces meet at no more

@@ -185,3 +185,13 @@ VyrEdgeChain VyrSubstitution::SplitEdge(VyrEdge* edge, VyrVertex* at, VyrPointOn
   ReplaceEdge(edge, chain);
   return chain;
 }
+
+void VyrSubstitution::SplitEdge(VyrEdge* edge, const std::multimap<double, VyrVertex*>& at) {
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrCrvParam start, end, place;
+  edge->GetEndParams(start, end);
+  for (const auto& [ratio, vertex] : at) {
+    place.SetParam(ratio, start, end);
+    edge = SplitEdge(edge, vertex, edge->GetFactory()->CreatePointOnEdgeCurve(curve, curve, place)).edges[2];
+  }
+}

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <unordered_map>
 
 #include "VyrEdgeChain.h"
@@ -24,6 +25,8 @@ public:
 
   // Two new edges on the curve of an edge, joined at the vertex, in the place of it. The point lies on the curve.
   VyrEdgeChain SplitEdge(VyrEdge* edge, VyrVertex* at, VyrPointOnEdgeCurve* point);
+  // The same at several vertices, by the part of the edge's parameters that lies before each.
+  void SplitEdge(VyrEdge* edge, const std::multimap<double, VyrVertex*>& at);
 
 private:
   bool IsInScope(const VyrTopology* object) const;
