@@ -116,18 +116,18 @@ Selection Select(const VyrListPtr<VyrExtractCellsInputData>& inputs, int dimensi
   return selection;
 }
 
-// The shells are made afresh: those of several inputs need not agree about the side of the matter.
-VyrBody* MakeVolume(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrCellHashTable& faces) {
+// Another body; the given one takes the shells. They are made afresh: those of several inputs need not agree about the
+// side of the matter.
+VyrBody* MakeVolume(VyrSoftwareConfiguration* configuration, VyrBody* shells, const VyrCellHashTable& faces) {
   VyrListPtrVyrCell cells;
   for (VyrCell* const face : faces) cells.Append(face);
-  const VyrUnfinishedBody shells(factory);
   VyrTopData data(configuration);
   VyrListPtrVyrDomain domains;
-  VyrTopToolsCreateDomains(shells.Get(), cells, {}, domains, &data).Run();
+  VyrTopToolsCreateDomains(shells, cells, {}, domains, &data).Run();
   for (const VyrDomain* const shell : domains) {
     if (!shell->IsClosed()) RefuseInputs();
   }
-  VyrTopLumpFromShells filling(factory, &data, shells.Get());
+  VyrTopLumpFromShells filling(shells->GetFactory(), &data, shells);
   filling.Run();
   VyrBody* const solid = filling.GetResult();
   if (!solid) RefuseInputs();
@@ -141,10 +141,10 @@ VyrBody* ExtractFromSeveralBodies(VyrGeoFactory* factory, VyrSoftwareConfigurati
   const VyrListPtr<VyrExtractCellsInputData> inputs = GetInputs(chain);
   const int dimension = FindCommonDimension(inputs);
   const Selection selection = Select(inputs, dimension);
-  if (makesVolume && dimension == 2) return MakeVolume(factory, configuration, selection.cells);
 
   VyrUnfinishedBody body(factory);
   if (inputs[1]->GetBody()->IsPolyhedral()) body.Get()->MarkPolyhedral();
+  if (makesVolume && dimension == 2) return MakeVolume(configuration, body.Get(), selection.cells);
   VyrDomain* const domain = body.Get()->CreateDomain(dimension);
   body.Get()->AddDomain(domain);
   for (int i = 1; i <= selection.cells.Size(); ++i) domain->AddCell(selection.cells.Get(i), selection.senses[i]);

@@ -43,6 +43,7 @@ int VyrTopLumpFromShells::RunOperator() {
   Nest(skins);
 
   VyrBody* const result = GetFactory()->CreateBody();
+  if (body_->IsPolyhedral()) result->MarkPolyhedral();
   VyrLump* const lump = result->CreateLump();
   for (std::size_t i = 0; i < skins.size(); ++i) {
     if (!skins[i].isOuter) continue;

@@ -6,13 +6,17 @@
 #include "QuillonPersistent.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
+#include "VyrExtractCellsImpl.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
 #include "VyrPersistentCellInfra.h"
+#include "VyrRecordWriter.h"
 #include "VyrReplay.h"
 #include "VyrStatus.h"
 #include "VyrVolume.h"
+#include "VyrqmoBodyUtil.h"
+#include "VyrqmoPersistentContext.h"
 
 namespace {
 
@@ -117,6 +121,12 @@ TEST_F(ExtractCellsTest, TheOthersAreTakenAndTheJournalNamesWhatIsLeft) {
   op->SetComplementaryMode(1);
   EXPECT_EQ(CellsOf<VyrFace>(RunAndCheck(*op)).Size(), 5);
   for (VyrFace* const face : CellsOf<VyrFace>(box)) EXPECT_EQ(CountDeletions(face), face == lid);
+
+  // An operator without inputs takes its cells once.
+  const Operator late(VyrCreateExtractCellsOpe(factory_, &data_, BASIC_EXTRACT, nullptr));
+  EXPECT_EQ(late->Append(box, &given, 1), 0);
+  EXPECT_EQ(GetErrorOf([&] { late->Append(box, &given, 1); }), VyrqmoCreateInternalOperatorError().GetMsgId());
+  EXPECT_EQ(CellsOf<VyrFace>(RunAndCheck(*late)).Size(), 5);
 
   // The table is read again by each run. With all faces given, none is left.
   for (VyrFace* const face : CellsOf<VyrFace>(box)) given.Insert(face);
@@ -345,4 +355,75 @@ TEST_F(ExtractCellsTest, ReplaysToAnEqualResult) {
     VyrKroOutput out(text);
     EXPECT_TRUE(replayed.ValidateOutput(output, out)) << text.str();
   }
+}
+
+TEST_F(ExtractCellsTest, DamagedRecordsAreRefused) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const Operator op = MakeFast({{box, {}}});
+  for (const bool isNewer : {false, true}) {
+    VyrKroStream record;
+    op->RequireDefinitionOfInputAndOutputObjects();
+    op->GetExtensible()->VyrExtTopOperator::WriteInput(record);
+    {
+      const VyrRecordWriter block(record, isNewer ? 3 : 2);
+      VyrqmoBodyUtil::StreamCellList(record, {});
+      record.WriteShort(FAST_EXTRACT, "EfficiencyMode");
+      VyrqmoBodyUtil::StreamDomainList(record, {});
+      record.WriteBoolean(false, "ComplementaryMode");
+      record.WriteBoolean(false, "VolumResult");
+      record.WriteLong(1);
+      record.WriteShort(2, "iVersion");
+      VyrqmoBodyUtil::StreamBody(record, box);
+      record.WriteBoolean(true, "HTExists");
+      record.WriteLong(2000000000, "HTSize");  // more than any record holds
+    }
+    VyrKroReplayContext context(factory_);
+    record.Rewind(&context);
+    VyrKroOperator* loaded = nullptr;
+    const std::string error = GetErrorOf([&] { loaded = VyrExtractCellsImpl::Load(record, 1, 2); });
+    EXPECT_FALSE(loaded);
+    EXPECT_EQ(error, isNewer ? VyrqmoCreateInvalidInternalDataError().GetMsgId() : "");
+  }
+}
+
+// With the infrastructure of a longer run.
+TEST_F(ExtractCellsTest, CellsKeepTheirIdentity) {
+  VyrPersistentCellInfra infrastructure(*factory_, level_);
+  VyrqmoPersistentContext context(factory_, level_, infrastructure);
+  VyrPersistentBody* const box = infrastructure.CreatePersistentBody(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrFace* const lid = CellAt<VyrFace>(infrastructure.GetBodyFromPersistentBody(box), {5, 5, 10});
+  VyrCellHashTable chosen;
+  chosen.Insert(lid);
+  const Operator op(VyrCreateExtractCellsOpe(factory_, &data_, FAST_EXTRACT, &infrastructure));
+  EXPECT_EQ(op->Append(box, &chosen, 0), 1);
+  VyrPersistentBody* result = nullptr;
+  infrastructure.RunSameInfraOperator(op.get(), result, context, false);
+  ASSERT_TRUE(result);
+  Keep(infrastructure.GetBodyFromPersistentBody(result));
+  VyrListPtrVyrPersistentFace before, after;
+  infrastructure.GetListOfPersistentFacesInContainer({lid}, before, box);
+  infrastructure.GetListOfPersistentFacesInContainer({lid}, after, result);
+  EXPECT_EQ(before.Size(), 1);
+  EXPECT_EQ(after, before);
+}
+
+TEST_F(ExtractCellsTest, PolyhedralCellsMakePolyhedralBodies) {
+  VyrBody* const grid = Keep(MakeGridShell(*factory_, 3));
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(grid);
+  const VyrListPtrVyrCell chosen{faces[1], faces[2]};
+  for (const bool isFast : {false, true}) {
+    const VyrBody* const result = isFast ? RunAndCheck(*MakeFast({{grid, chosen}})) : Extract(grid, chosen);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->IsPolyhedral());
+    EXPECT_NEAR(MeasureArea(result), 200, 1e-6);
+  }
+  VyrBody* const corner = Keep(factory_->CreatePolyBody({{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {0, 0, 10}},
+                                                        {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {0, 3, 2}}));
+  const VyrBody* const solid = RunAndCheck(*MakeFast({{corner, {}}}, true));
+  ASSERT_TRUE(solid);
+  EXPECT_TRUE(solid->IsPolyhedral());
+  EXPECT_NEAR(MeasureVolume(solid), 1000 / 6.0, 1e-6);
+
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {100, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  EXPECT_EQ(GetErrorOf([&] { MakeFast({{grid, {}}, {sheet, {}}})->Run(); }), "TopOpIntNotImplemented");
 }
