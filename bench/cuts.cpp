@@ -1,4 +1,4 @@
-// Splits and trims shells of n by n wavy faces by a wall across them: about n faces are cut.
+// Splits and trims shells of n by n wavy faces by a flat or wavy wall across them: about n faces are cut.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -6,16 +6,29 @@
 #include "QuillonCuts.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "VyrMathLine.h"
 #include "VyrNurbsSurface.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
+VyrBody* MakeWavyWall(VyrGeoFactory& factory) {
+  VyrBody* const lying = MakeSurfaceBody(factory, MakeWavySurface(factory, 4, 200, 5));
+  const VyrMathTransformation turn(VyrPIBY2, VyrMathLine(VyrMathO, VyrMathDirection(0, 1, 0)));
+  VyrTransfoManager manager(VyrMathTransformation({}, VyrMathVector(33.21, -50, 100)) * turn, &factory);
+  manager.Add(lying);
+  manager.Run();
+  return static_cast<VyrBody*>(manager.ReadImage(lying));
+}
+
+// The second argument of the benchmark asks for the wavy wall.
 template <class Make>
 void Cut(benchmark::State& state, Make make) {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
   const int n = static_cast<int>(state.range(0));
   VyrBody* const waves = MakeSurfaceBody(*factory, MakeWavySurface(*factory), n, n);
-  VyrBody* const wall = MakeSheet(*factory, {33.21, -50, -50}, {0, 200, 0}, {0, 0, 100});
+  VyrBody* const wall =
+      state.range(1) ? MakeWavyWall(*factory) : MakeSheet(*factory, {33.21, -50, -50}, {0, 200, 0}, {0, 0, 100});
   for (VyrBody* const body : {waves, wall}) body->Freeze();
   const auto cut = [&] {
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
@@ -40,7 +53,7 @@ void TrimWaves(benchmark::State& state) {
   });
 }
 
-BENCHMARK(SplitWaves)->Arg(10)->Arg(32)->Arg(100)->Arg(316)->Unit(benchmark::kMillisecond);
-BENCHMARK(TrimWaves)->Arg(10)->Arg(32)->Arg(100)->Arg(316)->Unit(benchmark::kMillisecond);
+BENCHMARK(SplitWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);
+BENCHMARK(TrimWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -16,20 +16,8 @@ void VyrIntersectionCrvSur::SetCurve(VyrCurve* curve, const VyrCrvLimits& limits
   SetLimits(limits);
 }
 
-// Pieces of the surface that are larger than the box are halved.
 bool VyrIntersectionCrvSur::MayMeet(const VyrMathBox& box) {
-  VyrPieceTree& tree = GetTree(1);
-  const double size = box.GetSize().SquareNorm(), room = std::max(tolerance_, GetResolution());
-  std::vector<int> open{VyrPieceTree::kWhole};
-  while (!open.empty()) {
-    const int at = open.back();
-    open.pop_back();
-    if (!tree[at].box.IsIntersecting(box, 2 * room)) continue;
-    if (tree[at].box.GetSize().SquareNorm() <= size || !tree.Split(at)) return true;
-    open.push_back(tree[at].firstHalf);
-    open.push_back(tree[at].secondHalf);
-  }
-  return false;
+  return GetTree(1).MayMeet(box, 2 * std::max(tolerance_, GetResolution()));
 }
 
 void VyrIntersectionCrvSur::Solve() {

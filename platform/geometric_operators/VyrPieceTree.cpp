@@ -114,6 +114,20 @@ bool VyrPieceTree::Split(int index) {
   return true;
 }
 
+bool VyrPieceTree::MayMeet(const VyrMathBox& box, double room) {
+  const double size = box.GetSize().SquareNorm();
+  std::vector<int> open{kWhole};
+  while (!open.empty()) {
+    const int at = open.back();
+    open.pop_back();
+    if (!pieces_[at].box.IsIntersecting(box, room)) continue;
+    if (pieces_[at].box.GetSize().SquareNorm() <= size || !Split(at)) return true;
+    open.push_back(pieces_[at].firstHalf);
+    open.push_back(pieces_[at].secondHalf);
+  }
+  return false;
+}
+
 const VyrMathBox& VyrPieceTree::GetSlopes(int index, int direction) {
   VyrPiece& piece = pieces_[index];
   VyrMathBox& slopes = piece.slopes[direction];

@@ -58,6 +58,8 @@ public:
   const VyrPiece& operator[](int piece) const { return pieces_[piece]; }
   // Makes the two halves when they are not there yet. False when the piece is too small to be halved.
   bool Split(int piece);
+  // False for a box that has nothing of the input within the room. Pieces that are larger than the box are halved.
+  bool MayMeet(const VyrMathBox& box, double room);
   // Holds the first derivatives in one direction over the whole piece, breaks or not.
   const VyrMathBox& GetSlopes(int piece, int direction);
   // Made when first asked for. The two ends of a whole turn are none.

@@ -12,6 +12,7 @@
 #include "VyrFaceTree.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeoViews.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
@@ -19,6 +20,7 @@
 #include "VyrKroRunScope.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
+#include "VyrPieceTree.h"
 #include "VyrProjectionCrvSur.h"
 #include "VyrRef.h"
 #include "VyrShell.h"
@@ -33,6 +35,32 @@ VyrMathBox GetBoxOf(const VyrTopology* cell) {
   VyrMathBox box;
   cell->GetBoundingBox(box);
   return box;
+}
+
+using FacePairs = std::vector<std::pair<int, int>>;
+
+// The box of a large face may hold many others that are far from it: the pieces of its surface tell which ones.
+template <int FacePairs::value_type::*kOwn, int FacePairs::value_type::*kOther>
+void DropFarPairs(const VyrFaceTree& own, const VyrFaceTree& other, double room, FacePairs& pairs) {
+  constexpr int kMany = 64;
+  std::unordered_map<int, int> counts;
+  for (const auto& pair : pairs) ++counts[pair.*kOwn];
+  struct Pieces {
+    std::unique_ptr<VyrPieceTree> tree;
+    double gap = 0;  // between the surface and the edges
+  };
+  std::unordered_map<int, Pieces> pieces;
+  std::erase_if(pairs, [&](const auto& pair) {
+    if (counts[pair.*kOwn] < kMany) return false;
+    Pieces& large = pieces[pair.*kOwn];
+    if (!large.tree) {
+      const VyrFace* const face = own.GetFace(pair.*kOwn);
+      const auto border = VyrFaceBorder::Get(face);
+      const VyrSurLimits limits = VyrWiden(*face->GetSurface(), border->GetParamLimits());
+      large = {std::make_unique<VyrPieceTree>(VyrMakeView(face->GetSurface(), &limits)), border->GetGap()};
+    }
+    return !large.tree->MayMeet(other.GetFace(pair.*kOther)->GetLooseBox(), room + large.gap);
+  });
 }
 
 }  // namespace
@@ -96,7 +124,11 @@ void VyrContactFinder::SiftFaces() {
   const double room = VyrContactNodes::kReach * resolution_;
   for (std::size_t a = 0; a < trees[0].size(); ++a) {
     for (std::size_t b = 0; b < trees[1].size(); ++b) {
-      for (const auto& [i, j] : trees[0][a]->GetTree().FindPairs(trees[1][b]->GetTree(), room)) {
+      const VyrFaceTree &first = *trees[0][a], &second = *trees[1][b];
+      FacePairs pairs = first.GetTree().FindPairs(second.GetTree(), room);
+      DropFarPairs<&FacePairs::value_type::first, &FacePairs::value_type::second>(first, second, room, pairs);
+      DropFarPairs<&FacePairs::value_type::second, &FacePairs::value_type::first>(second, first, room, pairs);
+      for (const auto& [i, j] : pairs) {
         near[0][a].insert(i);
         near[1][b].insert(j);
       }

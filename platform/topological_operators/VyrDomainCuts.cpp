@@ -41,16 +41,21 @@ void VyrDomainCuts::RemoveBarrier(VyrCell* cell) {
   if (!known_.erase(cell)) return;
   barriers_.Remove(cell);
   packs_.clear();
-  packOf_.Clear();
+  groups_.reset();
 }
 
 VyrDomainCuts::Pack* VyrDomainCuts::FindPack(const VyrCell* cell) {
-  return packOf_.Get(cell->GetTag());
+  const int group = groups_ ? groups_->FindGroup(cell) : -1;
+  return group < 0 ? nullptr : &packs_[group];
 }
 
-VyrDomainCuts::Pack& VyrDomainCuts::AddPack(const VyrListPtrVyrCell& cells) {
-  Pack& pack = *packs_.emplace_back(std::make_unique<Pack>());
-  pack.cells = cells;
-  for (const VyrCell* const cell : cells) packOf_[cell->GetTag()] = &pack;
-  return pack;
+void VyrDomainCuts::FindPacks(const VyrListPtrVyrCell& faces) {
+  groups_ = std::make_unique<VyrCellGroups>(faces, barriers_);
+  packs_ = std::vector<Pack>(groups_->Size());
+  for (int group = 0; group < groups_->Size(); ++group) {
+    packs_[group].cells = VyrListPtrVyrCell(static_cast<int>((*groups_)[group].size()));
+    for (const int i : (*groups_)[group]) {
+      if (!groups_->IsNamedAgain(i)) packs_[group].cells.Append(faces[i]);
+    }
+  }
 }

@@ -2,8 +2,8 @@
 #include <unordered_set>
 #include <vector>
 
+#include "VyrCellGroups.h"
 #include "VyrKroAttribute.h"
-#include "VyrTagTable.h"
 #include "VyrTopology.h"
 
 // What a disconnection leaves on a domain until it is cleaned: the cells that part it, and the packs found so far.
@@ -28,11 +28,12 @@ public:
   const VyrListPtrVyrCell& GetBarriers() const { return barriers_; }
   // The pack that holds the cell; null when none was found yet.
   Pack* FindPack(const VyrCell* cell);
-  Pack& AddPack(const VyrListPtrVyrCell& cells);
+  // Finds all packs of a shell at once; they stand in shell order.
+  void FindPacks(const VyrListPtrVyrCell& faces);
 
 private:
   VyrListPtrVyrCell barriers_;
   std::unordered_set<const VyrCell*> known_;
-  std::vector<std::unique_ptr<Pack>> packs_;
-  VyrTagMap<Pack*> packOf_;
+  std::unique_ptr<VyrCellGroups> groups_;
+  std::vector<Pack> packs_;
 };

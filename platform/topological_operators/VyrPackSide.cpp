@@ -67,7 +67,16 @@ bool VyrPackSide::IsReference(const VyrCell* cell) const {
 }
 
 short VyrPackSide::Find(const VyrListPtrVyrCell& pack, short* confusedSense) const {
-  const std::unordered_set<const VyrCell*> members(pack.begin(), pack.end());
+  // Only faces beside the barriers are asked for, of packs that may be large.
+  std::unordered_set<const VyrCell*> beside, members;
+  for (const VyrCell* const barrier : barriers_) {
+    VyrListPtrVyrCell faces;
+    if (barrier->GetDimension() == 1) barrier->GetBoundedCells(shell_, faces);
+    beside.insert(faces.begin(), faces.end());
+  }
+  for (const VyrCell* const face : pack) {
+    if (beside.contains(face)) members.insert(face);
+  }
   std::vector<std::pair<const VyrEdge*, short>> answers;
   bool isFirst = true;
   for (VyrCell* const barrier : barriers_) {

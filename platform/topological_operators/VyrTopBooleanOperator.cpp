@@ -212,8 +212,7 @@ int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
   int packs = 0;
   for (const VyrDomain* const copy : shells) {
     const VyrDomainCuts* const cuts = VyrDomainCuts::Get(copy);
-    packs +=
-        VyrCellGroups(GetCells(copy), [&](const VyrCell* border) { return cuts && cuts->IsBarrier(border); }).Size();
+    packs += VyrCellGroups(GetCells(copy), cuts ? cuts->GetBarriers() : VyrListPtrVyrCell()).Size();
   }
   VyrForgetParting(trial);
   VyrTopologicalOperator(shell->GetFactory(), nullptr).RemoveBody(trial);

@@ -11,34 +11,45 @@
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrTouchMarks.h"
 
 namespace {
 
-void Switch(VyrTopology* cutting, const VyrBody* cut, bool active) {
-  if (!cutting) return;
-  VyrListPtrVyrCell cells;
-  cutting->GetAllCells(cells);
-  for (VyrCell* const cell : cells) {
-    if (!cell->HasLyingLinks()) continue;
-    VyrLyingLinks& links = cell->GetLyingLinks();
-    for (int i = 1; VyrLyingLink* const link = links.GetLink(i); ++i) {
-      if (!cut || link->support->IsIn(cut)) links.SetActive(link, active);
-    }
+void Switch(VyrCell* cell, const VyrBody* cut, bool active) {
+  if (!cell->HasLyingLinks()) return;
+  VyrLyingLinks& links = cell->GetLyingLinks();
+  for (int i = 1; VyrLyingLink* const link = links.GetLink(i); ++i) {
+    if (!cut || link->support->IsIn(cut)) links.SetActive(link, active);
+  }
+}
+
+// Only what lies on a carrier is active: few cells, whatever the size of the body.
+void SwitchOff(VyrTopology* cutting) {
+  const VyrTouchMarks* const marks = cutting ? VyrTouchMarks::Get(cutting->GetFactory()) : nullptr;
+  if (!marks) return;
+  VyrListPtrVyrCell guests;
+  for (VyrCell* const carrier : marks->GetCarriers()) carrier->GetLyingLinks().GetGuests(guests);
+  guests.RemoveDuplicates();
+  for (VyrCell* const guest : guests) {
+    if (guest->IsIn(cutting)) Switch(guest, nullptr, false);
   }
 }
 
 }  // namespace
 
 void VyrTopCutting::ActivateCutting(VyrBody* cutting, VyrBody* cut, int mode) {
-  Switch(cutting, cut, mode == 0);
+  if (!cutting) return;
+  VyrListPtrVyrCell cells;
+  cutting->GetAllCells(cells);
+  for (VyrCell* const cell : cells) Switch(cell, cut, mode == 0);
 }
 
 void VyrTopCutting::DesactivateCutting(VyrBody* cutting) {
-  Switch(cutting, nullptr, false);
+  SwitchOff(cutting);
 }
 
 void VyrTopCutting::DesactivateCutting(VyrCell* cell) {
-  Switch(cell, nullptr, false);
+  SwitchOff(cell);
 }
 
 void VyrTopCutting::DestroyCutting(VyrTopology* cutting, VyrBody* cut) {

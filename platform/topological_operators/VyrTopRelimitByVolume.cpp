@@ -44,7 +44,7 @@ int VyrTopRelimitByVolume::RunOperator() {
     VyrListPtrVyrCell faces;
     shell->GetAllCells(faces, 2);
     const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
-    const VyrCellGroups packs(faces, [&](const VyrCell* border) { return cuts && cuts->IsBarrier(border); });
+    const VyrCellGroups packs(faces, cuts ? cuts->GetBarriers() : VyrListPtrVyrCell());
     for (int i = 0; i < packs.Size(); ++i) {
       // Any face tells it for the whole pack; what lies on the skin is neither inside nor outside.
       auto* const first = static_cast<VyrFace*>(faces[packs[i].front()]);

@@ -1,5 +1,4 @@
 #include "VyrBody.h"
-#include "VyrCellGroups.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -18,20 +17,12 @@
 
 namespace {
 
-// Finds all packs of a shell at once; they stand in shell order.
 VyrDomainCuts::Pack& FindPackOf(VyrFace* seed, VyrShell* shell) {
   VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell, true);
   if (VyrDomainCuts::Pack* const known = cuts.FindPack(seed)) return *known;
-  VyrListPtrVyrCell faces;
-  for (int i = 1; i <= shell->GetNbCells(); ++i) faces.Append(shell->GetCell(i));
-  const VyrCellGroups groups(faces, [&](const VyrCell* border) { return cuts.IsBarrier(border); });
-  for (int group = 0; group < groups.Size(); ++group) {
-    VyrListPtrVyrCell pack;
-    for (const int i : groups[group]) {
-      if (!groups.IsNamedAgain(i)) pack.Append(faces[i]);
-    }
-    cuts.AddPack(pack);
-  }
+  VyrListPtrVyrCell faces(shell->GetNbCells());
+  for (const VyrUse& use : shell->GetUses()) faces.Append(static_cast<VyrCell*>(use.held));
+  cuts.FindPacks(faces);
   VyrDomainCuts::Pack* const found = cuts.FindPack(seed);
   if (!found) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   return *found;

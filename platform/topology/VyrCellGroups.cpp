@@ -7,11 +7,11 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
 #include "VyrSurface.h"
-#include "VyrTagTable.h"
 
 namespace {
 // Trees of connected cells: a root is the first cell of its tree.
@@ -21,61 +21,160 @@ int FindRoot(std::vector<int>& parents, int cell) {
 }
 }  // namespace
 
-VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barrier) : cells_(cells) {
+VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& barriers)
+    : cells_(cells), barriers_(barriers) {
   constexpr int kJoinsNothing = -1;
+  FindKnownFaces();
+  const VyrFaceNeighbours* const known = known_ ? &known_->GetNeighbours() : nullptr;
   const int count = cells.Size();
-  VyrObjectTable<int> places, numbers;  // of border cells, from 1
-  std::vector<int> parents(count + 1);
+  std::vector<int> parents(count + 1), knownJoints(known ? known->GetNbBorders() + 1 : 0);
+  VyrObjectTable<int> joints;  // the first cell at each border
+  const auto getJoint = [&](const VyrCell* border) -> int& {
+    const int number = known ? known->FindBorder(border) : 0;
+    return number ? knownJoints[number] : joints[border];
+  };
+  const auto join = [&](int& joint, int cell) {
+    if (joint == kJoinsNothing) return;
+    if (joint == 0) joint = cell;
+    const int a = FindRoot(parents, joint), b = FindRoot(parents, cell);
+    parents[std::max(a, b)] = std::min(a, b);
+  };
+  for (const VyrCell* const barrier : barriers) getJoint(barrier) = kJoinsNothing;
   first_.resize(count + 1);
-  firstUses_.resize(count + 2);
-  for (int i = 1; i <= count; ++i) {
+  for (int i = 1, face = 0; i <= count; ++i) {
     parents[i] = i;
-    firstUses_[i] = static_cast<int>(uses_.size());
     if (!cells[i]) continue;
-    int& place = places[cells[i]];
+    if (known) face = known->FindFace(cells[i], face + 1);
+    int& place = face ? knownPlaces_[face] : places_[cells[i]];
     if (place == 0) place = i;
     first_[i] = parents[i] = place;
     if (place != i) continue;
-    WalkBorder(cells[i], [&](VyrCell* border, short side) {
-      int& number = numbers[border];
-      if (number == 0) {
-        const bool joinsNothing = barrier && barrier(border);
-        if (!joinsNothing) borders_.push_back({border});
-        number = joinsNothing ? kJoinsNothing : static_cast<int>(borders_.size());
-      }
-      if (number == kJoinsNothing) return;
-      Border& joint = borders_[number - 1];
-      const int use = static_cast<int>(uses_.size());
-      uses_.push_back({i, number - 1, -1, side});
-      if (joint.count++ == 0) {
-        joint.first = use;
-      } else {
-        uses_[joint.last].next = use;
-        const int a = FindRoot(parents, uses_[joint.first].cell), b = FindRoot(parents, i);
-        parents[std::max(a, b)] = std::min(a, b);
-      }
-      joint.last = use;
-    });
+    if (face) {
+      for (const int border : known->GetBordersOf(face)) join(knownJoints[border], i);
+    } else {
+      WalkBorder(cells[i], [&](const VyrCell* border, short) { join(getJoint(border), i); });
+    }
   }
-  firstUses_[count + 1] = static_cast<int>(uses_.size());
 
-  std::vector<int> group(count + 1, -1);
+  groupOf_.assign(count + 1, -1);
   rank_.resize(count + 1);
+  std::vector<int> sizes;
   for (int i = 1; i <= count; ++i) {
     if (!cells[i]) continue;
     const int root = FindRoot(parents, i);
-    if (root == i) {
-      group[i] = Size();
-      groups_.emplace_back();
-    }
-    std::vector<int>& members = groups_[group[root]];
-    rank_[i] = static_cast<int>(members.size());
-    members.push_back(i);
+    if (root == i) sizes.push_back(0);
+    groupOf_[i] = root == i ? static_cast<int>(sizes.size()) - 1 : groupOf_[root];
+    rank_[i] = sizes[groupOf_[i]]++;
+  }
+  groups_.resize(sizes.size());
+  for (int group = 0; group < Size(); ++group) groups_[group].reserve(sizes[group]);
+  for (int i = 1; i <= count; ++i) {
+    if (cells[i]) groups_[groupOf_[i]].push_back(i);
   }
 }
 
+// Some of the faces tell the shell from which most of them come.
+void VyrCellGroups::FindKnownFaces() {
+  constexpr int kMany = 256, kAsked = 8, kRoom = 8;
+  const int count = cells_.Size();
+  if (count < kMany) return;
+  for (int k = 0; k < kAsked; ++k) {
+    const VyrCell* const cell = cells_[1 + (count - 1) / (kAsked - 1) * k];
+    if (!cell || !cell->IsFrozen() || cell->GetDimension() != 2) continue;
+    const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::FindLargest(*cell);
+    const bool isWorthIt = tree && tree->GetNbFaces() / kRoom < count;
+    if (isWorthIt && (!known_ || tree->GetNbFaces() > known_->GetNbFaces())) known_ = tree;
+  }
+  if (known_) knownPlaces_.resize(known_->GetNbFaces() + 1);
+}
+
+int VyrCellGroups::FindPlace(const VyrCell* cell) const {
+  const int face = known_ ? known_->GetNeighbours().FindFace(cell) : 0;
+  return face ? knownPlaces_[face] : places_.Get(cell);
+}
+
+// ---- Orientation
+
+// The faces of one group that have no sense yet, with those beside them. What is given on both sides sets no condition.
+class VyrCellGroups::Fitting {
+public:
+  Fitting(const VyrCellGroups& groups, int group, const std::vector<int>& free, VyrRawCollint& senses);
+  void Run();
+
+private:
+  // One use that a face makes of a border cell, in a list of all uses of that one.
+  struct Use {
+    int cell, border;
+    int next;  // -1 for the last
+    short side;
+  };
+  struct Border {
+    const VyrCell* cell;
+    int first = -1, last = -1, count = 0;
+  };
+  void ReadBorder(int cell, VyrObjectTable<int>& numbers);
+  std::vector<Use> SortAround(const Border& edge) const;
+
+  const VyrCellGroups& groups_;
+  VyrRawCollint& senses_;
+  std::vector<int> members_;
+  std::vector<bool> given_;  // by rank in the group
+  std::vector<Use> uses_;    // face after face
+  std::vector<std::pair<int, int>> usesOf_;
+  std::vector<Border> borders_;
+};
+
+VyrCellGroups::Fitting::Fitting(const VyrCellGroups& groups, int group, const std::vector<int>& free,
+                                VyrRawCollint& senses)
+    : groups_(groups), senses_(senses), members_(free), given_(groups[group].size()), usesOf_(groups[group].size()) {
+  if (2 * free.size() > groups[group].size()) {
+    members_ = groups[group];
+    std::erase_if(members_, [&](int i) { return groups.IsNamedAgain(i); });
+  } else {
+    for (const int i : free) {
+      WalkBorder(groups.cells_[i], [&](const VyrCell* border, short) {
+        for (const VyrUse& use : border->GetHolders()) {
+          for (const VyrUse& upper : use.holder->GetHolders()) {
+            if (upper.holder->GetRole() != VyrTopology::kCell) continue;
+            const int beside = groups.FindPlace(static_cast<const VyrCell*>(upper.holder));
+            if (beside && groups.groupOf_[beside] == group) members_.push_back(beside);
+          }
+        }
+      });
+    }
+    std::sort(members_.begin(), members_.end());
+    members_.erase(std::unique(members_.begin(), members_.end()), members_.end());
+  }
+  VyrObjectTable<int> numbers;  // of borders, from 1
+  constexpr int kJoinsNothing = -1;
+  for (const VyrCell* const barrier : groups.barriers_) numbers[barrier] = kJoinsNothing;
+  for (const int i : members_) {
+    given_[groups.rank_[i]] = senses[i] != 0;
+    std::pair<int, int>& uses = usesOf_[groups.rank_[i]];
+    uses.first = static_cast<int>(uses_.size());
+    ReadBorder(i, numbers);
+    uses.second = static_cast<int>(uses_.size());
+  }
+}
+
+void VyrCellGroups::Fitting::ReadBorder(int cell, VyrObjectTable<int>& numbers) {
+  WalkBorder(groups_.cells_[cell], [&](const VyrCell* border, short side) {
+    int& number = numbers[border];
+    if (number < 0) return;
+    if (number == 0) {
+      borders_.push_back({border});
+      number = static_cast<int>(borders_.size());
+    }
+    Border& joint = borders_[number - 1];
+    const int use = static_cast<int>(uses_.size());
+    uses_.push_back({cell, number - 1, -1, side});
+    (joint.count++ == 0 ? joint.first : uses_[joint.last].next) = use;
+    joint.last = use;
+  });
+}
+
 // By the angles at which the faces leave the middle of the edge. Empty where these tell nothing.
-std::vector<VyrCellGroups::Use> VyrCellGroups::SortAround(const Border& border) const {
+std::vector<VyrCellGroups::Fitting::Use> VyrCellGroups::Fitting::SortAround(const Border& border) const {
   const auto* const edge = static_cast<const VyrEdge*>(border.cell);
   const VyrEdgeCurve* const curve = edge->GetCurve();
   if (!curve) return {};
@@ -87,7 +186,7 @@ std::vector<VyrCellGroups::Use> VyrCellGroups::SortAround(const Border& border) 
   std::vector<std::pair<double, Use>> around;
   for (int k = border.first; k >= 0; k = uses_[k].next) {
     const Use& use = uses_[k];
-    const auto* const face = static_cast<const VyrFace*>(cells_[use.cell]);
+    const auto* const face = static_cast<const VyrFace*>(groups_.cells_[use.cell]);
     VyrSurParam at;
     VyrMathVector normal;
     if (std::abs(use.side) != 1 || !face->GetSurface() || !face->GetSurface()->GetParam(place, at)) return {};
@@ -107,34 +206,25 @@ std::vector<VyrCellGroups::Use> VyrCellGroups::SortAround(const Border& border) 
   return sorted;
 }
 
-void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
-  senses.Size(cells_.Size());
-  std::vector<int> members;
-  std::vector<bool> given(groups_[group].size());
-  const auto isGiven = [&](int i) { return given[rank_[i]]; };
-  for (const int i : groups_[group]) {
-    if (first_[i] != i) continue;
-    members.push_back(i);
-    given[rank_[i]] = senses[i] == 1 || senses[i] == -1;
-    if (!isGiven(i)) senses[i] = 0;
-  }
-
+void VyrCellGroups::Fitting::Run() {
+  const auto isGiven = [&](int i) { return given_[groups_.rank_[i]]; };
   std::deque<int> open;
   std::deque<const Border*> ties;  // edges of three or more faces, for what is left
   // The products of sense and side are opposite on the two sides of an edge.
   const auto fit = [&](const Use& from, const Use& to) {
     const bool isSeam = from.cell == to.cell, isInner = std::abs(from.side) != 1 || std::abs(to.side) != 1;
     if (isSeam || isInner) return;
-    const int sense = -senses[from.cell] * from.side * to.side;
-    if (!senses[to.cell]) {
-      senses[to.cell] = sense;
+    const int sense = -senses_[from.cell] * from.side * to.side;
+    if (!senses_[to.cell]) {
+      senses_[to.cell] = sense;
       open.push_back(to.cell);
-    } else if (senses[to.cell] != sense && !(isGiven(from.cell) && isGiven(to.cell))) {
+    } else if (senses_[to.cell] != sense && !(isGiven(from.cell) && isGiven(to.cell))) {
       throw VyrTopOpInError("TopOpInShellCannotBeOriented");
     }
   };
   const auto spread = [&](int i) {
-    for (int k = firstUses_[i]; k < firstUses_[i + 1]; ++k) {
+    const auto [begin, end] = usesOf_[groups_.rank_[i]];
+    for (int k = begin; k < end; ++k) {
       const Border& border = borders_[uses_[k].border];
       if (border.count > 2) ties.push_back(&border);
       if (border.count != 2) continue;
@@ -144,7 +234,7 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
   };
   // One face at a time: what hangs together with it comes first. False when none is left to place.
   const auto join = [&](const Border& border) {
-    const auto isPlaced = [&](const Use& use) { return senses[use.cell] != 0; };
+    const auto isPlaced = [&](const Use& use) { return senses_[use.cell] != 0; };
     std::vector<Use> uses;
     for (int k = border.first; k >= 0; k = uses_[k].next) uses.push_back(uses_[k]);
     if (std::all_of(uses.begin(), uses.end(), isPlaced)) return false;
@@ -157,7 +247,7 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
     }
     const auto placed = std::find_if(uses.begin(), uses.end(), isPlaced);
     for (const Use& use : uses) {
-      if (!senses[use.cell]) fit(*placed, use);
+      if (!senses_[use.cell]) fit(*placed, use);
       if (!open.empty()) return true;
     }
     return false;
@@ -174,15 +264,26 @@ void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
     }
   };
 
-  for (const int i : members) {
+  for (const int i : members_) {
     if (isGiven(i)) open.push_back(i);
   }
   spreadAll();
-  for (const int i : members) {
-    if (senses[i]) continue;
-    senses[i] = 1;
+  for (const int i : members_) {
+    if (senses_[i]) continue;
+    senses_[i] = 1;
     open.push_back(i);
     spreadAll();
   }
+}
+
+void VyrCellGroups::Orient(int group, VyrRawCollint& senses) const {
+  senses.Size(cells_.Size());
+  std::vector<int> free;
+  for (const int i : groups_[group]) {
+    if (first_[i] != i || senses[i] == 1 || senses[i] == -1) continue;
+    senses[i] = 0;
+    free.push_back(i);
+  }
+  if (!free.empty()) Fitting(*this, group, free, senses).Run();
   for (const int i : groups_[group]) senses[i] = senses[first_[i]];
 }

@@ -1,22 +1,27 @@
 #pragma once
-#include <functional>
+#include <memory>
 #include <vector>
 
 #include "VyrCell.h"
 #include "VyrDomain.h"
+#include "VyrTagTable.h"
+
+class VyrFaceTree;
 
 // Connected sets of cells of one dimension: faces join through an edge, edges through a vertex, volumes through a face,
 // and a vertex stands alone. Cells are named by their place in the given list, from 1; one named again joins the first.
+// Of many faces that come from one frozen shell the neighbours are known: the model is read where they are new.
 class VyrCellGroups {
 public:
-  // A border cell for which the barrier answers true joins nothing.
-  using Barrier = std::function<bool(const VyrCell*)>;
-  explicit VyrCellGroups(const VyrListPtrVyrCell& cells, const Barrier& barrier = {});
+  // A barrier, a border cell, joins nothing.
+  explicit VyrCellGroups(const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& barriers = {});
 
   // Groups in the order of their first cells, each in the order of the list.
   int Size() const { return static_cast<int>(groups_.size()); }
   const std::vector<int>& operator[](int group) const { return groups_[group]; }
   bool IsNamedAgain(int cell) const { return first_[cell] != cell; }
+  // -1 for a cell that is not in the list.
+  int FindGroup(const VyrCell* cell) const { return groupOf_[FindPlace(cell)]; }
 
   // Gives the faces of a group senses that make it a coherent shell, at their places in `senses`. Senses 1 and -1 that
   // stand there are obeyed, others are free. Two uses at an edge set a condition, three or more none; but what nothing
@@ -29,25 +34,18 @@ public:
   static void WalkBorder(const VyrCell* cell, Visit visit);
 
 private:
-  // One use that a cell makes of a border cell, in a list of all uses of that one.
-  struct Use {
-    int cell, border;
-    int next;  // -1 for the last
-    short side;
-  };
-  struct Border {
-    const VyrCell* cell;
-    int first = -1, last = -1, count = 0;
-  };
-  std::vector<Use> SortAround(const Border& edge) const;
+  class Fitting;
 
-  VyrListPtrVyrCell cells_;
-  std::vector<int> first_;  // place at which the same cell was named first, 0 for null
-  std::vector<int> rank_;   // place of a cell in its group
-  // The model is read once: what follows asks these.
-  std::vector<Use> uses_;       // cell after cell
-  std::vector<int> firstUses_;  // of each cell; the next cell's end them
-  std::vector<Border> borders_;
+  void FindKnownFaces();
+  // The place at which a cell was named first, 0 for others.
+  int FindPlace(const VyrCell* cell) const;
+
+  VyrListPtrVyrCell cells_, barriers_;
+  std::shared_ptr<const VyrFaceTree> known_;  // most cells are faces of its shell; null when nothing is known
+  std::vector<int> knownPlaces_;              // of its faces
+  VyrObjectTable<int> places_;                // of all others
+  std::vector<int> first_;                    // place at which the same cell was named first, 0 for null
+  std::vector<int> groupOf_, rank_;           // of a cell, and its place there
   std::vector<std::vector<int>> groups_;
 };
 

@@ -45,6 +45,22 @@ VyrListPtrVyrCell VyrFaceTree::GetFreeBorder(const VyrShell& shell) {
   return border;
 }
 
+std::shared_ptr<const VyrFaceTree> VyrFaceTree::FindLargest(const VyrCell& face) {
+  std::shared_ptr<const VyrFaceTree> largest;
+  for (const VyrUse& use : face.GetHolders()) {
+    if (use.holder->GetTypeId() != VyrShell::kTypeId) continue;
+    const auto& shell = static_cast<const VyrShell&>(*use.holder);
+    const bool isKept = shell.faceTree_ && shell.isTreeFinal_;
+    if (isKept && (!largest || shell.faceTree_->GetNbFaces() > largest->GetNbFaces())) largest = shell.faceTree_;
+  }
+  return largest;
+}
+
+const VyrFaceNeighbours& VyrFaceTree::GetNeighbours() const {
+  if (!neighbours_) neighbours_.emplace(faces_);
+  return *neighbours_;
+}
+
 std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrListPtrVyrFace& faces) {
   if (faces.Size() && !faces[1]->IsDeleted()) {
     for (const VyrUse& use : faces[1]->GetHolders()) {

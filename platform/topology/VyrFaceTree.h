@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VyrBoxTree.h"
+#include "VyrFaceNeighbours.h"
 #include "VyrForward.h"
 
 // Faces of a shell in a tree of their loose boxes, counted from 0 in the shell's order. Made when it is first asked
@@ -19,13 +20,20 @@ public:
   // Edges of which the shell has one side only, in the order of a walk. A frozen shell keeps them with its tree.
   static VyrListPtrVyrCell GetFreeBorder(const VyrShell& shell);
 
+  // The largest frozen shell among those that hold the face and have their trees; null when there is none.
+  static std::shared_ptr<const VyrFaceTree> FindLargest(const VyrCell& face);
+  // Found when first asked for. For frozen shells only.
+  const VyrFaceNeighbours& GetNeighbours() const;
+
   const VyrBoxTree& GetTree() const { return tree_; }
   VyrFace* GetFace(int i) const { return faces_[i]; }
+  int GetNbFaces() const { return static_cast<int>(faces_.size()); }
 
 private:
   static bool IsValid(const VyrShell& shell);
 
   std::vector<VyrFace*> faces_;
   mutable std::optional<VyrListPtrVyrCell> freeBorder_;
+  mutable std::optional<VyrFaceNeighbours> neighbours_;
   VyrBoxTree tree_;
 };

@@ -11,6 +11,7 @@
 #include "VyrKronull.h"
 #include "VyrReportedCells.h"
 #include "VyrSimplifyManager.h"
+#include "VyrTagTable.h"
 
 namespace {
 
@@ -146,25 +147,39 @@ void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, 
 
 bool VyrTopJournalTools::ReportRest(const GetInResult& getInResult, bool reportsKept, bool reportsLost) {
   if (!journal_) return false;
-  std::unordered_set<const VyrGeometry*> told, named;
+  VyrObjectTable<bool> told, named;
   VyrListPtr<VyrKroJournal> items;
   GetAllItemsWithoutTass(journal_, items);
   for (VyrKroJournal* const entry : items) {
     VyrListPtrVyrGeometry firsts, lasts;
     entry->GetItem()->GetFirstObjs(firsts);
     entry->GetItem()->GetLastObjs(lasts);
-    if (entry->GetType() != VyrKroJournal::Creation) told.insert(firsts.begin(), firsts.end());
-    for (const VyrListPtrVyrGeometry& objects : {firsts, lasts}) named.insert(objects.begin(), objects.end());
+    for (const VyrGeometry* const first : firsts) {
+      if (!first) continue;
+      named[first] = true;
+      if (entry->GetType() != VyrKroJournal::Creation) told[first] = true;
+    }
+    for (const VyrGeometry* const last : lasts) {
+      if (last) named[last] = true;
+    }
   }
   VyrListPtrVyrCell inputCells;
-  for (const VyrBody* const body : copied_) VyrGetReportedCells(body, inputCells);
-  if (copied_.Size() > 1) inputCells.RemoveDuplicates();
+  for (int i = 1; i <= copied_.Size(); ++i) {
+    VyrListPtrVyrCell cells;
+    VyrGetReportedCells(copied_[i], cells);
+    for (VyrCell* const cell : cells) {
+      const auto hasCome = [&](const VyrBody* body) {
+        return body && cell->IsIn(body) && VyrIsReportedCell(body, cell);
+      };
+      if (std::none_of(copied_.begin(), copied_.begin() + (i - 1), hasCome)) inputCells.Append(cell);
+    }
+  }
   const auto isInResult = [&](const VyrGeometry* object) { return IsCellOf(result_, object); };
   VyrListPtrVyrGeometry lost;
   bool areNamed = false;
   for (VyrCell* const cell : inputCells) {
-    if (told.contains(cell)) continue;
-    const bool isNamed = named.contains(cell);
+    if (told.Get(cell)) continue;
+    const bool isNamed = named.Get(cell);
     areNamed |= isNamed;
     if (VyrCell* const image = getInResult(cell)) {
       const Type type = image == cell ? VyrKroJournal::Keeping : VyrKroJournal::Modification;
@@ -175,7 +190,7 @@ bool VyrTopJournalTools::ReportRest(const GetInResult& getInResult, bool reports
       if (std::none_of(images.begin(), images.end(), isInResult)) lost.Append(cell);
     }
   }
-  journal_->ReportDeletion(lost);
+  if (lost.Size()) journal_->Report(VyrKroJournal::Deletion, lost, {});
   return areNamed;
 }
 

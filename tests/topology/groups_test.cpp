@@ -2,12 +2,15 @@
 
 #include "BareCells.h"
 #include "FactoryGuard.h"
+#include "TestBodies.h"
 #include "VyrCellGroups.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
+#include "VyrLoop.h"
 #include "VyrShell.h"
 
 namespace {
@@ -74,6 +77,52 @@ TEST_F(Groups, WallBetweenTwoRoomsTiesThemAndABarrierParts) {
   joined.Orient(0, senses);
   EXPECT_EQ(senses[2], 1);
   EXPECT_EQ(senses[3], 1);
-  const VyrCell* const wall = cells_.Edge(0, 1);
-  EXPECT_EQ(VyrCellGroups(faces, [&](const VyrCell* border) { return border == wall; }).Size(), 3);
+  VyrCell* const wall = cells_.Edge(0, 1);
+  EXPECT_EQ(VyrCellGroups(faces, VyrListPtrVyrCell{wall}).Size(), 3);
+}
+
+TEST_F(Groups, FacesOfAFrozenShellHangTogetherAsTheModelSays) {
+  constexpr int kSide = 24, kGap = 10;
+  VyrBody* const grid = MakeGridShell(*factory_, kSide);
+  const auto& shell = static_cast<const VyrShell&>(*grid->GetDomain(1));
+  VyrListPtrVyrCell faces;
+  VyrRawCollint senses, someSenses;
+  for (int i = 1; i <= shell.GetNbCells(); ++i) {
+    if ((i - 1) / kSide == kGap) continue;
+    short sense = 1;
+    faces.Append(shell.GetCell(i, &sense));
+    senses.Append(sense);
+    someSenses.Append(i % 7 ? sense : 0);
+  }
+  // A new face bridges the gap.
+  VyrListPtrVyrCell bridged(faces);
+  VyrFace* const bridge = grid->CreateFace();
+  bridge->AddDomain(grid->CreateLoop(1));
+  for (const int row : {kGap - 1, kGap + 1}) {
+    VyrListPtrVyrCell edges;
+    shell.GetCell(kSide * kGap + 1)->GetCommonCells(shell.GetCell(kSide * row + 1), edges, 1);
+    ASSERT_EQ(edges.Size(), 1);
+    bridge->GetDomain(1)->AddCell(edges[1], row < kGap ? 1 : -1);
+  }
+  bridged.Append(bridge);
+
+  const auto check = [&] {
+    const VyrCellGroups groups(faces);
+    ASSERT_EQ(groups.Size(), 2);
+    EXPECT_EQ(groups[0].size(), kSide * kGap);
+    EXPECT_EQ(groups.FindGroup(faces[faces.Size()]), 1);
+    EXPECT_EQ(groups.FindGroup(shell.GetCell(kSide * kGap + 1)), -1);
+    VyrRawCollint found(someSenses);
+    for (const int group : {0, 1}) groups.Orient(group, found);
+    EXPECT_EQ(found, senses);
+    EXPECT_EQ(VyrCellGroups(bridged).Size(), 1);
+    VyrListPtrVyrCell barriers;
+    bridge->GetAllCells(barriers, 1);
+    EXPECT_EQ(VyrCellGroups(bridged, barriers).Size(), 3);
+  };
+  check();
+  grid->Freeze();
+  VyrFaceTree::Get(shell);
+  check();
+  factory_->Remove(bridge);
 }

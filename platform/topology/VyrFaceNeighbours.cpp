@@ -1,0 +1,34 @@
+#include "VyrFaceNeighbours.h"
+
+#include "VyrCellGroups.h"
+#include "VyrFace.h"
+
+VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces_(faces.begin(), faces.end()) {
+  firstUses_.reserve(faces.size() + 1);
+  firstUses_.push_back(0);
+  for (const VyrCell* const face : faces_) {
+    int& number = numbers_[face->GetTag()];
+    if (number == 0) number = static_cast<int>(firstUses_.size());
+    VyrCellGroups::WalkBorder(face, [&](const VyrCell* border, short) {
+      int& known = numbers_[border->GetTag()];
+      if (known == 0) {
+        borders_.push_back(border);
+        known = -GetNbBorders();
+      }
+      uses_.push_back(-known);
+    });
+    firstUses_.push_back(static_cast<int>(uses_.size()));
+  }
+  uses_.shrink_to_fit();
+}
+
+int VyrFaceNeighbours::FindFace(const VyrCell* cell, int guess) const {
+  if (guess > 0 && guess <= GetNbFaces() && faces_[guess - 1] == cell) return guess;
+  const int number = numbers_.Get(cell->GetTag());
+  return number > 0 && faces_[number - 1] == cell ? number : 0;
+}
+
+int VyrFaceNeighbours::FindBorder(const VyrCell* cell) const {
+  const int number = -numbers_.Get(cell->GetTag());
+  return number > 0 && borders_[number - 1] == cell ? number : 0;
+}

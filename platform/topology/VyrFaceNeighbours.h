@@ -1,0 +1,28 @@
+#pragma once
+#include <span>
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrTagTable.h"
+
+// What bounds the faces of a frozen shell, in numbers: a walk from neighbour to neighbour reads nothing of the model.
+// Faces and the cells on their borders are numbered from 1, each by itself; 0 stands for every other cell.
+class VyrFaceNeighbours {
+public:
+  explicit VyrFaceNeighbours(const std::vector<VyrFace*>& faces);
+
+  int GetNbFaces() const { return static_cast<int>(faces_.size()); }
+  int GetNbBorders() const { return static_cast<int>(borders_.size()); }
+  // A right guess saves the search.
+  int FindFace(const VyrCell* cell, int guess = 0) const;
+  int FindBorder(const VyrCell* cell) const;
+  // Once for each use that the face makes of them.
+  std::span<const int> GetBordersOf(int face) const {
+    return {uses_.data() + firstUses_[face - 1], uses_.data() + firstUses_[face]};
+  }
+
+private:
+  std::vector<const VyrCell*> faces_, borders_;
+  VyrTagMap<int> numbers_;  // of faces, negative for borders
+  std::vector<int> uses_, firstUses_;
+};
