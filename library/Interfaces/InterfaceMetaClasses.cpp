@@ -17,6 +17,7 @@ VYR_ITF_META_CLASS(VyrIKroTopClashOperator, VyrIKroTopOperator, VyrTopClashOpera
 VYR_ITF_META_CLASS(VyrIKroTopCompatible, VyrIKroTopMultiResult, VyrTopCompatible)
 VYR_ITF_META_CLASS(VyrIKroTopMultiResult, VyrIKroTopOperator, VyrTopMultiResult)
 VYR_ITF_META_CLASS(VyrIKroTopPositionPtFaceOperator, VyrIKroTopOperator, VyrTopPositionPtFaceOperator)
+VYR_ITF_META_CLASS(VyrIKroTopSewSkin, VyrIKroTopOperator, VyrTopSewSkin)
 VYR_ITF_META_CLASS(VyrIPGMAdvancedOperator, VyrIPGMDRepOperator, VyrAdvancedOperator)
 VYR_ITF_META_CLASS(VyrIPGMDRepOperator, VyrIPGMTopOperator, VyrDRepOperator)
 VYR_ITF_META_CLASS(VyrIPGMExtrapolTool, VyrIPGMTopOperator, VyrExtrapolTool)
@@ -26,8 +27,10 @@ VYR_ITF_META_CLASS(VyrIPGMRecomposeShells, VyrIPGMTopOperator, VyrRecomposeShell
 VYR_ITF_META_CLASS(VyrIPGMSmartifyBody, VyrIPGMTopOperator, VyrSmartifyBody)
 VYR_ITF_META_CLASS(VyrIPGMTopClashOperator, VyrIPGMTopOperator, VyrTopClashOperator)
 VYR_ITF_META_CLASS(VyrIPGMTopCompatible, VyrIPGMTopMultiResult, VyrTopCompatible)
+VYR_ITF_META_CLASS(VyrIPGMTopGeoSimplify, VyrIPGMTopOperator, VyrTopGeoSimplify)
 VYR_ITF_META_CLASS(VyrIPGMTopMultiResult, VyrIPGMTopOperator, VyrTopMultiResult)
 VYR_ITF_META_CLASS(VyrIPGMTopPositionPtFaceOperator, VyrIPGMTopOperator, VyrTopPositionPtFaceOperator)
+VYR_ITF_META_CLASS(VyrIPGMTopSewSkin, VyrIPGMTopOperator, VyrTopSewSkin)
 VYR_ITF_META_CLASS(VyrIPGMTopSplitShellByWires, VyrIPGMTopOperator, VyrTopSplitShellByWires)
 
 // ---- Public interfaces of single operators

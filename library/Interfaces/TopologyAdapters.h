@@ -8,8 +8,10 @@
 #include "VyrSmartifyBody.h"
 #include "VyrTopClashOperator.h"
 #include "VyrTopCompatible.h"
+#include "VyrTopGeoSimplify.h"
 #include "VyrTopJuxCompliantJournalChecker.h"
 #include "VyrTopPositionPtFaceOperator.h"
+#include "VyrTopSewSkin.h"
 #include "VyrTopSplitShellByWires.h"
 
 // Adapters of the interfaces of the platform's own topological operators.
@@ -53,6 +55,13 @@ public:
   const short* GetPositions() override VYR_FORWARD_TO(VyrTopPositionPtFaceOperator, GetPositions());
 };
 
+template <class Base>
+class VyrItfTopSewSkinForwards : public Base {
+public:
+  using Base::Base;
+  void SetTolerance(double tolerance) override VYR_FORWARD_TO(VyrTopSewSkin, SetTolerance(tolerance));
+};
+
 // ---- Public family
 
 template <class Interface, class Implementation>
@@ -82,6 +91,10 @@ template <class Interface, class Implementation>
 using VyrIKroTopPositionPtFaceOperatorForwards =
     VyrItfTopPositionPtFaceOperatorForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroTopPositionPtFaceOperator, VyrTopPositionPtFaceOperator);
+
+template <class Interface, class Implementation>
+using VyrIKroTopSewSkinForwards = VyrItfTopSewSkinForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroTopSewSkin, VyrTopSewSkin);
 
 // ---- Protected family
 
@@ -130,9 +143,17 @@ using VyrIPGMTopCompatibleForwards = VyrIPGMTopMultiResultForwards<Interface, Im
 VYR_ITF_ADAPTER(VyrIPGMTopCompatible, VyrTopCompatible);
 
 template <class Interface, class Implementation>
+using VyrIPGMTopGeoSimplifyForwards = VyrIPGMTopOperatorForwards<Interface, Implementation>;
+VYR_ITF_ADAPTER(VyrIPGMTopGeoSimplify, VyrTopGeoSimplify);
+
+template <class Interface, class Implementation>
 using VyrIPGMTopPositionPtFaceOperatorForwards =
     VyrItfTopPositionPtFaceOperatorForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIPGMTopPositionPtFaceOperator, VyrTopPositionPtFaceOperator);
+
+template <class Interface, class Implementation>
+using VyrIPGMTopSewSkinForwards = VyrItfTopSewSkinForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIPGMTopSewSkin, VyrTopSewSkin);
 
 template <class Interface, class Implementation>
 using VyrIPGMTopSplitShellByWiresForwards = VyrIPGMTopOperatorForwards<Interface, Implementation>;

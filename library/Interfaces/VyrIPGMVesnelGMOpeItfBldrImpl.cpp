@@ -2,6 +2,7 @@
 
 #include "KroCreateTopCompatibleItf.h"
 #include "TopologyAdapters.h"
+#include "VyrCanonicalGeometry.h"
 #include "VyrExtrapolDefaultTool.h"
 #include "VyrFillDictionary.h"
 #include "VyrGMMorphantUtilities.h"
@@ -22,11 +23,23 @@ public:
                                                       VyrBody* body) override {
     return Wrap<VyrIPGMRecomposeShellsImpl>(VyrCreateRecomposeShells(factory, data, body));
   }
+  VyrIKroTopSewSkin* VyrKroCreateSewSkin(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                         VyrBody* skin) override {
+    return Wrap<VyrIKroTopSewSkinImpl>(VyrCreateSewSkin(factory, data, body, skin));
+  }
+  VyrIPGMTopSewSkin* VyrPGMCreateSewSkin(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                         VyrBody* skin) override {
+    return Wrap<VyrIPGMTopSewSkinImpl>(VyrCreateSewSkin(factory, data, body, skin));
+  }
   VyrIKroTopJuxCompliantJournalChecker* VyrKroCreateTopJuxCompliantJournalChecker(
       VyrKroJournalList* journal, VyrBody* result, const VyrUnicodeString* name, VyrKroOutput* out,
       VyrKroOutput* secondOut, unsigned char option, unsigned char secondOption) override {
     return Wrap<VyrIKroTopJuxCompliantJournalCheckerImpl>(
         new VyrTopJuxCompliantJournalChecker(journal, result, name, out, secondOut, option, secondOption));
+  }
+  VyrGeometry* VyrCreateCanonicalGeometry(VyrTopData* data, const VyrListPtrVyrCell& cells,
+                                          unsigned int option) override {
+    return ::VyrCreateCanonicalGeometry(data, cells, option);
   }
   VyrIPGMTopCompatible* VyrPGMCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data,
                                                      VyrListPtrVyrBody* bodies) override {
@@ -86,6 +99,9 @@ public:
                                                              VyrKroJournalList* modelJournal) override {
     return Wrap<VyrIPGMSmartifyBodyImpl>(
         VyrCreateSmartifyBodyUsingJournals(factory, data, result, model, resultJournal, modelJournal));
+  }
+  VyrIPGMTopGeoSimplify* VyrPGMCreateTopGeoSimplify(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body) override {
+    return Wrap<VyrIPGMTopGeoSimplifyImpl>(VyrCreateTopGeoSimplify(factory, data, body));
   }
   VyrIPGMTopCompatible* VyrPGMCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data,
                                                       VyrListPtrVyrBody* bodies, unsigned char option,

@@ -50,6 +50,12 @@ public:
 };
 inline constexpr GUID IID_VyrIKroTopPositionPtFaceOperator("VyrIKroTopPositionPtFaceOperator");
 
+class VyrIKroTopSewSkin : public VyrIKroTopOperator {
+public:
+  virtual void SetTolerance(double tolerance) = 0;
+};
+inline constexpr GUID IID_VyrIKroTopSewSkin("VyrIKroTopSewSkin");
+
 // ---- Protected family
 
 class VyrIPGMExtrapolTool : public VyrIPGMTopOperator {
@@ -95,6 +101,9 @@ inline constexpr GUID IID_VyrIPGMTopClashOperator("VyrIPGMTopClashOperator");
 class VyrIPGMTopCompatible : public VyrIPGMTopMultiResult {};
 inline constexpr GUID IID_VyrIPGMTopCompatible("VyrIPGMTopCompatible");
 
+class VyrIPGMTopGeoSimplify : public VyrIPGMTopOperator {};
+inline constexpr GUID IID_VyrIPGMTopGeoSimplify("VyrIPGMTopGeoSimplify");
+
 class VyrIPGMTopPositionPtFaceOperator : public VyrIPGMTopOperator {
 public:
   virtual void SetPoints(int count, VyrSurParam* params) = 0;
@@ -103,6 +112,12 @@ public:
   virtual const short* GetPositions() = 0;
 };
 inline constexpr GUID IID_VyrIPGMTopPositionPtFaceOperator("VyrIPGMTopPositionPtFaceOperator");
+
+class VyrIPGMTopSewSkin : public VyrIPGMTopOperator {
+public:
+  virtual void SetTolerance(double tolerance) = 0;
+};
+inline constexpr GUID IID_VyrIPGMTopSewSkin("VyrIPGMTopSewSkin");
 
 class VyrIPGMTopSplitShellByWires : public VyrIPGMTopOperator {};
 inline constexpr GUID IID_VyrIPGMTopSplitShellByWires("VyrIPGMTopSplitShellByWires");

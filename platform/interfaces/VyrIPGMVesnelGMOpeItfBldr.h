@@ -16,9 +16,15 @@ public:
                                                               VyrBody* body) = 0;
   virtual VyrIPGMRecomposeShells* VyrPGMCreateRecomposeShells(VyrGeoFactory* factory, VyrTopData* data,
                                                               VyrBody* body) = 0;
+  virtual VyrIKroTopSewSkin* VyrKroCreateSewSkin(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                 VyrBody* skin) = 0;
+  virtual VyrIPGMTopSewSkin* VyrPGMCreateSewSkin(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                 VyrBody* skin) = 0;
   virtual VyrIKroTopJuxCompliantJournalChecker* VyrKroCreateTopJuxCompliantJournalChecker(
       VyrKroJournalList* journal, VyrBody* result, const VyrUnicodeString* name, VyrKroOutput* out,
       VyrKroOutput* secondOut, unsigned char option, unsigned char secondOption) = 0;
+  virtual VyrGeometry* VyrCreateCanonicalGeometry(VyrTopData* data, const VyrListPtrVyrCell& cells,
+                                                  unsigned int option) = 0;
   virtual VyrIPGMTopCompatible* VyrPGMCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data,
                                                              VyrListPtrVyrBody* bodies) = 0;
   virtual VyrIPGMTopCompatible* VyrPGMCreateCompatibleForKro(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body1,
@@ -53,6 +59,8 @@ public:
                                                                      VyrBody* result, VyrBody* model,
                                                                      VyrKroJournalList* resultJournal,
                                                                      VyrKroJournalList* modelJournal) = 0;
+  virtual VyrIPGMTopGeoSimplify* VyrPGMCreateTopGeoSimplify(VyrGeoFactory* factory, VyrTopData* data,
+                                                            VyrBody* body) = 0;
   virtual VyrIPGMTopCompatible* VyrPGMCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data,
                                                               VyrListPtrVyrBody* bodies, unsigned char option,
                                                               unsigned char secondOption) = 0;

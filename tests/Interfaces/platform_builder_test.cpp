@@ -3,11 +3,14 @@
 #include "Cutting.h"
 #include "KroCreateTopCompatibleItf.h"
 #include "TestBodies.h"
+#include "VyrAs.h"
 #include "VyrExtrapolDefaultTool.h"
 #include "VyrFillDictionary.h"
 #include "VyrIPGMVesnelGMOpeItfBldr.h"
 #include "VyrKroItfProtectedServices.h"
 #include "VyrKroJournalList.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
 
 namespace {
 
@@ -78,6 +81,40 @@ TEST_F(PlatformBuilderTest, BodiesAreImprintedOnEachOther) {
 
   VyrListPtrVyrBody none;
   EXPECT_FALSE(KroCreateTopCompatibleItf(factory_, &data_, &none));
+}
+
+TEST_F(PlatformBuilderTest, ASkinIsSewnOn) {
+  VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const right = Keep(MakeSheet(*factory_, {10.02, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrIKroTopSewSkin* const sew = builder_->VyrKroCreateSewSkin(factory_, &data_, left, right);
+  ASSERT_TRUE(sew);
+  sew->SetTolerance(0.05);
+  sew->Run();
+  VyrBody* const whole = Keep(sew->GetResult());
+  sew->Release();
+  EXPECT_EQ(whole->GetNbDomains(), 1);
+  EXPECT_EQ(CellsOf<VyrEdge>(whole).Size(), 7);
+}
+
+// A flat face on a NURBS surface, and one on a plane beside it.
+TEST_F(PlatformBuilderTest, PlainShapesAreFound) {
+  VyrNurbsSurface* const flat = factory_->CreateNurbsSurface(1, {0, 10}, {2, 2}, 1, {0, 10}, {2, 2},
+                                                             {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {10, 10, 0}});
+  VyrBody* const nurbs = Keep(MakeSurfaceBody(*factory_, flat));
+  VyrBody* const level = Keep(MakeSheet(*factory_, {20, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const higher = Keep(MakeSheet(*factory_, {20, 0, 5}, {10, 0, 0}, {0, 10, 0}));
+  VyrListPtrVyrCell faces{CellsOf<VyrFace>(nurbs)[1], CellsOf<VyrFace>(level)[1]};
+  VyrGeometry* const plane = builder_->VyrCreateCanonicalGeometry(&data_, faces, 0);
+  ASSERT_TRUE(VyrAs<VyrPlane>(plane));
+  Keep(plane);
+  faces.Append(CellsOf<VyrFace>(higher)[1]);
+  EXPECT_FALSE(builder_->VyrCreateCanonicalGeometry(&data_, faces, 0));
+
+  VyrIPGMTopGeoSimplify* const simplify = builder_->VyrPGMCreateTopGeoSimplify(factory_, &data_, nurbs);
+  simplify->Run();
+  VyrBody* const simple = Keep(simplify->GetResult());
+  simplify->Release();
+  EXPECT_TRUE(VyrAs<VyrPlane>(CellsOf<VyrFace>(simple)[1]->GetSurface()));
 }
 
 TEST_F(PlatformBuilderTest, AWireThatStopsShortPartsAShell) {
