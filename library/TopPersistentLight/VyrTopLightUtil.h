@@ -177,7 +177,7 @@ public:
 
   // ---- Checking what an operation has made
   // 1 for a sound body, also when the user has stopped the check; 0 for an unsound one and after a failed check. A list
-  // for invalid intersections asks for all of them and gets the cells that cross; it may be null. Missing data throw.
+  // for invalid intersections, which may be null, gets the cells that cross. Missing data throw.
 
   // The whole body when the one that it was made from is known, else the cells that the journal reports.
   static unsigned char CallBodyChecker(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
