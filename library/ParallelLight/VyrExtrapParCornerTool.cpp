@@ -1,9 +1,12 @@
 #include "VyrExtrapParCornerTool.h"
 
+#include <algorithm>
+
 #include "HybridFactories.h"
 #include "ParallelChecks.h"
 #include "ParallelImages.h"
 #include "ParallelJunction.h"
+#include "PrimitiveFactories.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -13,16 +16,20 @@
 #include "VyrCreateTopCircle.h"
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
+#include "VyrPCurve.h"
 #include "VyrParallelJoin.h"
 #include "VyrParallelUtili.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
+#include "VyrSubstitution.h"
 #include "VyrTopCircle.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopToolsDuplicateDomains.h"
@@ -62,6 +69,70 @@ struct GuideEnd {
   VyrMathVector tangent;
   bool isFound = false;
 };
+
+// Where a circle on the shell leaves the gap of an edge, on one of its curves.
+struct PlaceOnGap {
+  VyrPCurve* curve;
+  VyrCrvParam at;
+  double distance;
+};
+
+// The places near the vertex, the nearest one first.
+std::vector<PlaceOnGap> FindPlacesOnGap(VyrEdge& edge, const VyrVertex& near, const VyrBody* support,
+                                        const VyrMathPoint& centre, double radius) {
+  std::vector<PlaceOnGap> places;
+  const VyrPointOnEdgeCurve* const start = near.GetPointOnEdge(&edge);
+  VyrListPtrVyrCell faces;
+  edge.GetBoundedCells(support, faces);
+  // No circle stays longer in the gap.
+  const double reach = 2 * std::sqrt(2 * radius * edge.GetCurve()->GetGap());
+  for (VyrCell* const face : faces) {
+    VyrPCurve* const curve = edge.GetPCurve(static_cast<VyrFace*>(face));
+    VyrCrvParam from;
+    if (!start || !curve || !start->GetCrvParamOn(curve, from)) continue;
+    const double speed = curve->EvalFirstDerivative(from).Norm();
+    const auto getHeight = [&](double t) {
+      return curve->EvalPoint(VyrCrvParam(from.GetParam() + t, curve)).DistanceTo(centre) - radius;
+    };
+    constexpr int kSteps = 16;
+    for (const double step : {reach / speed / kSteps, -reach / speed / kSteps}) {
+      int i = 0;
+      while (i < kSteps && getHeight(i * step) * getHeight((i + 1) * step) > 0) ++i;
+      if (i == kSteps) continue;
+      double low = i * step, high = low + step;
+      for (int k = 0; k < 50; ++k) {
+        const double middle = (low + high) / 2;
+        (getHeight(low) * getHeight(middle) > 0 ? low : high) = middle;
+      }
+      const VyrCrvParam at(from.GetParam() + low, curve);
+      places.push_back({curve, at, curve->EvalPoint(at).DistanceTo(near.GetMathPoint())});
+    }
+  }
+  std::ranges::sort(places, {}, &PlaceOnGap::distance);
+  return places;
+}
+
+// The arc with the part of the edge between it and the end of a piece.
+VyrBody* LeadAlongGap(const VyrScratch<VyrBody>& arc, int side, VyrEdge& edge, const PlaceOnGap& place, VyrVertex* end,
+                      VyrTopData* topData) {
+  VyrVertex* const own = GetJunctionVertex(arc.Get(), 1 - side);
+  VyrPointOnEdgeCurve *from = end->GetPointOnEdge(&edge), *to = own->GetPointOnEdge(&edge);
+  if (!to) own->JoinPoint(to = end->GetFactory()->CreatePointOnEdgeCurve(edge.GetCurve(), place.curve, place.at));
+  VyrUnfinishedBody body(arc.Get()->GetFactory());
+  VyrEdge* const along = VyrMakeEdgeOnSameCurve(body.Get(), &edge, end, from, own, to);
+  along->SetClosingMark(topData);
+  VyrWire* const wire = body.Get()->CreateWire();
+  const auto* const old = static_cast<VyrWire*>(arc.Get()->GetDomain(1));
+  if (side == 0) wire->AddCell(along, 1);
+  for (int i = 1; i <= old->GetNbCells(); ++i) {
+    short sense = 1;
+    VyrCell* const cell = old->GetCell(i, &sense);
+    wire->AddCell(cell, sense);
+  }
+  if (side == 1) wire->AddCell(along, -1);
+  body.Get()->AddDomain(wire, 3);
+  return body.Keep();
+}
 
 }  // namespace
 
@@ -151,6 +222,7 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   const double distance = (distances[0] + distances[1]) / 2;
   const Circle circle{centre.Get(), std::abs(distance), side * distance > 0};
   VyrScratch<VyrBody> made[2] = {{factory, CutArc(circle, limits, journal)}, {factory, nullptr}};
+  if (!made[0].Get()) made[0].Replace(CutArcBesideGap(circle, limits, journal));
   for (const int k : {0, 1}) {
     if (k == 0 && made[0].Get()) break;
     made[k].Replace(CutArcAtBorder(circle, limits[k].Get(), k, journal));
@@ -224,6 +296,27 @@ VyrBody* VyrExtrapParCornerTool::CutArc(const Circle& circle, const VyrScratch<V
     return nullptr;
   }
   return Orient(op->GetResult(journal), circle.runsBack);
+}
+
+VyrBody* VyrExtrapParCornerTool::CutArcBesideGap(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
+                                                 VyrKroJournalList* journal) {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const VyrMathPoint centre = GetJunctionVertex(circle.centre, 0)->GetMathPoint();
+  for (const int k : {0, 1}) {
+    VyrVertex* const end = GetJunctionVertex(limits[k].Get(), 0);
+    for (VyrEdge* const edge : FindGapsUnder(end, GetSupport())) {
+      for (const PlaceOnGap& place : FindPlacesOnGap(*edge, *end, GetSupport(), centre, circle.radius)) {
+        VyrPointOnEdgeCurve* const point = factory->CreatePointOnEdgeCurve(edge->GetCurve(), place.curve, place.at);
+        VyrScratch<VyrBody> moved[2] = {{factory, MakeVertexBody(factory, GetJunctionVertex(limits[0].Get(), 0))},
+                                        {factory, MakeVertexBody(factory, GetJunctionVertex(limits[1].Get(), 0))}};
+        moved[k].Replace(VyrCreateVertex(factory, &silent, point));
+        VyrScratch<VyrBody> arc(factory, CutArc(circle, moved, journal));
+        if (arc.Get()) return LeadAlongGap(arc, k, *edge, place, end, &silent);
+      }
+    }
+  }
+  return nullptr;
 }
 
 VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* limit, int side,

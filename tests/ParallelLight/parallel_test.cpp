@@ -195,6 +195,7 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
     double gap;
     std::vector<VyrMathPoint> guide;
     double distance, length;
+    bool isRounded = false;
   } cases[] = {{"past their corner", 0.02, {{8.1367, 7.532, 0}, {1.9367, 2.468, 0}}, 1, 8.00525},
                {"to an end beside the gap", 0.05, {{1, 3, 0}, {5.1, 6, 0}}, -1, 5.08},
                {"between them past their corner", 0.05, {{3.025, 2, 0}, {3.025, 8, 0}}, -2, 6},
@@ -207,11 +208,23 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
                 0.0005,
                 {{5.392541, 1.651896, 0}, {5.399698, 4.224463, 0}},
                 0.39516,
-                2.5726}};
+                2.5726},
+               {"round a corner after which it starts between them",
+                0.02,
+                {{1.64308, 1.17336, 0}, {4.10281, 2.89077, 0}, {5.48028, 3.48458, 0}},
+                2.30181,
+                4.9661,
+                true},
+               {"round a corner that stays between them for a while",
+                0.02,
+                {{6.9635, 5.11766, 0}, {6.1106, 3.30864, 0}, {6.00172, 4.80468, 0}},
+                1.11269,
+                6.4248,
+                true}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 2, 5, one.gap));
-    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.guide)), shell, one.distance, 1);
+    VyrBody* const result = Offset(Keep(MakePolyline(*factory_, one.guide)), shell, one.distance, 1, one.isRounded);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), one.length, 2 * one.gap + 0.001) << "a square crossing has no length";
