@@ -163,6 +163,11 @@ VyrBody* VyrLayDownOperator::GetResult() {
   return result;
 }
 
+VyrBody* VyrLayDownOperator::GetResult(VyrKroJournalList* journal) {
+  VyrTopOperator::GetResult(journal);  // fills the journal
+  return GetResult();
+}
+
 // ---------------------------------------------------------------------------------------------------- Diagnostic
 
 VyrLayDownDiagnostic VyrLayDownOperator::GetDiagnostic() {

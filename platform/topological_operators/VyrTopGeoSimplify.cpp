@@ -6,6 +6,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
 #include "VyrIsMissing.h"
 #include "VyrLayDownCrvSur.h"
 #include "VyrLoop.h"
@@ -106,12 +107,14 @@ int VyrTopGeoSimplify::RunOperator() {
   VyrUnfinishedBody result(GetFactory());
   VyrSmartBodyDuplicator copying(GetFactory(), GetTopData(), body_, result.Get());
   copying.Run();
-  VyrListPtrVyrEdge edges;
+  VyrHashTable<VyrEdge> border;
   for (const auto& [face, surface] : changed) {
     auto* const copy = static_cast<VyrFace*>(copying.GetImage(face));
     MoveToSurface(*copy, surface);
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(copy)) edges.AppendIfAbsent(edge);
+    border.Insert(VyrCellsOf<VyrEdge>(copy));
   }
+  VyrListPtrVyrEdge edges;
+  for (VyrEdge* const edge : border) edges.Append(edge);
   VyrTopologicalOperator(GetFactory(), nullptr, result.Get()).SimplifyECrvs(edges, result.Get(), 0);
   result.Get()->Completed();
   SetResult(result.Keep());

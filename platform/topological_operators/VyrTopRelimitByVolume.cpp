@@ -72,7 +72,7 @@ int VyrTopRelimitByVolume::RunOperator() {
 
 VyrTopRelimitByVolume* VyrCreateRelimitByVolume(VyrGeoFactory* factory, VyrTopData* data, VyrBody* relimited,
                                                 VyrBody* volume) {
-  if (!relimited || !volume) {
+  if (!factory || !relimited || !volume) {
     VyrKronull();
     return nullptr;
   }

@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
+#include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -120,24 +121,24 @@ private:
   VyrTopologicalOperator op_;
 };
 
-// 1 when the shells run opposite ways along a common edge, as neighbours do, -1 when one must turn, 0 when they do not
-// meet.
-int CompareSides(const VyrDomain* shell, const VyrDomain* other) {
-  const auto getSide = [](const VyrEdge* edge, const VyrDomain* in) {
-    VyrListPtrVyrCell faces;
-    edge->GetBoundedCells(in, faces);
-    if (!faces.Size()) return 0;
+// Turns a shell that runs along a common edge the same way as its neighbour there. The senses of all possible
+// neighbours are given.
+void TurnToFit(VyrDomain* shell, const VyrBody* body, const std::unordered_map<const VyrCell*, short>& neighbours) {
+  for (int i = 1; i <= shell->GetNbCells(); ++i) {
     short sense = 1;
-    in->GetPosition(faces[1], &sense);
-    return sense * edge->GetSideInFace(static_cast<const VyrFace*>(faces[1]));
-  };
-  VyrListPtrVyrCell edges;
-  other->GetAllCells(edges, 1);
-  for (const VyrCell* const cell : edges) {
-    auto* const edge = static_cast<const VyrEdge*>(cell);
-    if (const int side = getSide(edge, shell)) return -side * getSide(edge, other);
+    auto* const face = static_cast<VyrFace*>(shell->GetCell(i, &sense));
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+      VyrListPtrVyrCell faces;
+      edge->GetBoundedCells(body, faces);
+      for (const VyrCell* const other : faces) {
+        const auto found = neighbours.find(other);
+        if (found == neighbours.end()) continue;
+        const int side = found->second * edge->GetSideInFace(static_cast<const VyrFace*>(other));
+        if (side == sense * edge->GetSideInFace(face)) shell->Reverse();
+        return;
+      }
+    }
   }
-  return 0;
 }
 
 }  // namespace
@@ -174,20 +175,20 @@ int VyrTopSewSkin::RunOperator() {
 
   VyrListPtrVyrCell faces;
   VyrRawCollint senses;
-  for (VyrDomain* const shell : shells[1]) {
-    for (const VyrDomain* const fixed : shells[0]) {
-      const int side = CompareSides(fixed, shell);
-      if (side == -1) shell->Reverse();
-      if (side) break;
-    }
-  }
-  for (const VyrListPtrVyrDomain& ofInput : shells) {
-    for (VyrDomain* const shell : ofInput) {
+  std::unordered_map<const VyrCell*, short> ofBody;
+  for (const int input : {0, 1}) {
+    for (VyrDomain* const shell : shells[input]) {
+      if (input == 1) TurnToFit(shell, sewn.Get(), ofBody);
       for (int i = 1; i <= shell->GetNbCells(); ++i) {
         short sense = 1;
         faces.Append(shell->GetCell(i, &sense));
         senses.Append(sense);
+        if (input == 0) ofBody[faces[faces.Size()]] = sense;
       }
+    }
+  }
+  for (const VyrListPtrVyrDomain& old : shells) {
+    for (VyrDomain* const shell : old) {
       sewn.Get()->RemoveDomain(shell);
       GetFactory()->GiveUp(shell);
     }

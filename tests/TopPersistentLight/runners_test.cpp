@@ -5,7 +5,6 @@
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGMMorphantUtilities.h"
-#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathTransformation.h"
 #include "VyrNurbsSurface.h"
@@ -13,6 +12,7 @@
 #include "VyrPlane.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTopLightUtil.h"
+#include "VyrTopSewSkin.h"
 #include "VyrqmoPersistentContext.h"
 
 namespace {
@@ -49,16 +49,6 @@ protected:
     VyrBody* const all = VyrGMMorphantUtilities::CreateNewBodyByMergingBodyList(bodies, level_, 0, nullptr);
     all->Completed(1);
     return all;
-  }
-
-  // A quarter cylinder of radius 4 as a rational surface.
-  VyrBody* MakeNurbsBend() {
-    const double half = std::sqrt(0.5);
-    const VyrRawColldouble arc{0, 1}, line{0, 1}, weights{1, half, 1, 1, half, 1};
-    return MakeSurfaceBody(
-        *factory_,
-        factory_->CreateNurbsSurface(2, arc, {3, 3}, 1, line, {2, 2},
-                                     {{4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {4, 0, 2}, {4, 4, 2}, {0, 4, 2}}, &weights));
   }
 
   VyrPersistentCellInfra infra_{*factory_, level_};
@@ -157,6 +147,7 @@ TEST_F(RunnersTest, FacesAreFollowedThroughRemovalAMoveAndHealing) {
   VyrTopHealOperator* healing = nullptr;
   VyrPersistentBody* const healed = VyrTopLightUtil::CallHealingTopo(moved[1], context_, nullptr, &healing);
   ASSERT_TRUE(healing);
+  EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
   delete healing;
   Plain(healed);
   EXPECT_EQ(FaceAt(healed, {10, 5, 55}), side);
@@ -181,20 +172,97 @@ TEST_F(RunnersTest, ASkinIsSewnAlongItsBorder) {
   EXPECT_EQ(FaceAt(whole, {7, 5, 10}), FaceAt(right, {7, 5, 10}));
 }
 
+// The lid is turned against the pipe, so that its halves begin elsewhere, and does not quite reach it.
+TEST_F(RunnersTest, ARoundLidIsSewnOnAcrossAGap) {
+  VyrPersistentBody* const rod =
+      Persist(MakeFreeShells(MakeCylinder(*factory_, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, 5, 10)));
+  VyrListPtrVyrPersistentFace end{FaceAt(rod, {0, 0, 10})};
+  VyrBody* const pipe = Plain(VyrTopLightUtil::CallRemoveFacesInShell(rod, end, context_, nullptr, true));
+  const VyrMathAxis above({0, 0, 10.02}, {0.8, 0.6, 0}, {-0.6, 0.8, 0});
+  VyrBody* const other = Keep(MakeFreeShells(MakeCylinder(*factory_, above, 5, 3)));
+  VyrFaceHashTable disc;
+  disc.Insert(CellAt<VyrFace>(other, {0, 0, 10.02}));
+  VyrBody* const lid = Keep(VyrTopLightUtil::CallFastCreateBody(factory_, other, disc, true, false, false));
+  const std::unique_ptr<VyrTopSewSkin> sewing(VyrCreateSewSkin(factory_, &data_, pipe, lid));
+  sewing->SetTolerance(0.1);
+  sewing->Run();
+  VyrBody* const sewn = Keep(sewing->GetResult());
+  EXPECT_EQ(FindFaults(sewn), "");
+  EXPECT_EQ(sewn->GetNbDomains(), 1);
+  EXPECT_TRUE(sewn->GetDomain(1)->IsClosed());
+}
+
 TEST_F(RunnersTest, NurbsThatArePlanesAndCylindersBecomeSuch) {
-  VyrPersistentBody* const bend = Persist(MakeNurbsBend());
-  const double area = MeasureArea(infra_.GetBodyFromPersistentBody(bend));
-  VyrPersistentBody* const simple = VyrTopLightUtil::CallGeoSimplify(bend, context_);
-  VyrBody* const plain = Plain(simple);
-  EXPECT_NEAR(MeasureArea(plain), area, 1e-4);
-  int planes = 0, cylinders = 0;
-  for (const VyrFace* const face : CellsOf<VyrFace>(plain)) {
-    planes += face->GetSurface()->IsATypeOf(VyrPlane::kTypeId);
-    cylinders += face->GetSurface()->IsATypeOf(VyrCylinder::kTypeId);
+  const VyrRawColldouble unit{0, 1};
+  const auto makeNurbs = [&](std::vector<VyrMathPoint> poles) {
+    return MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, unit, {2, 2}, 1, unit, {2, 2}, poles), 2, 2);
+  };
+  // The whole pipe is cut in halves, which meet on the seam.
+  const VyrRawColldouble knots{0, 1, 2, 3, 4};
+  std::vector<VyrMathPoint> poles;
+  VyrRawColldouble weights;
+  for (const double z : {0, 7}) {
+    for (int i = 0; i < 9; ++i) {
+      const double angle = i * VyrPI / 4, reach = i % 2 ? std::sqrt(2) : 1;
+      poles.push_back({3 * reach * std::cos(angle), 3 * reach * std::sin(angle), z});
+      weights.Append(1 / reach);
+    }
   }
-  EXPECT_EQ(planes, 0);
-  EXPECT_EQ(cylinders, 1);
-  EXPECT_EQ(FaceAt(simple, {3, 3, 1}), FaceAt(bend, {3, 3, 1}));
+  VyrBody* const pipe = MakeSurfaceBody(
+      *factory_, factory_->CreateNurbsSurface(2, knots, {3, 2, 2, 2, 3}, 1, unit, {2, 2}, poles, &weights), 2, 1);
+  const struct {
+    VyrBody* body;
+    int type;
+  } cases[] = {{pipe, VyrCylinder::kTypeId},
+               {makeNurbs({{0, 0, 1}, {3, 0, 1}, {1, 4, 1}, {5, 6, 1}}), VyrPlane::kTypeId},
+               {makeNurbs({{0, 0, 1}, {3, 0, 1}, {1, 4, 1}, {5, 6, 2}}), VyrNurbsSurface::kTypeId}};
+  for (const auto& [body, type] : cases) {
+    VyrPersistentBody* const before = Persist(body);
+    VyrPersistentBody* const after = VyrTopLightUtil::CallGeoSimplify(before, context_);
+    VyrBody* const simple = Plain(after);
+    EXPECT_NEAR(MeasureArea(simple), MeasureArea(body), 1e-4);
+    for (const VyrFace* const face : CellsOf<VyrFace>(simple)) EXPECT_EQ(face->GetSurface()->GetTypeId(), type);
+    VyrListPtrVyrPersistentCell old, now;
+    before->GetAllCells(old, 2);
+    after->GetAllCells(now, 2);
+    EXPECT_EQ(now, old);
+  }
+}
+
+TEST_F(RunnersTest, WiresAreLaidDownAndPartsOfShellsKept) {
+  VyrPersistentBody* const floor = Persist(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrKroJournalList journals[4];
+  VyrPersistentBody* const high = Persist(MakePolyline(*factory_, {{2, 5, 3}, {8, 5, 3}}));
+  EXPECT_NEAR(
+      MeasureLength(Plain(VyrTopLightUtil::CallHybProject(high, floor, context_, nullptr, &journals[0], nullptr))), 6,
+      1e-6);
+  const double tolerance = 0.01;
+  VyrPersistentBody* const low = Persist(MakePolyline(*factory_, {{0, 5, 0.005}, {10, 5, 0.005}}));
+  EXPECT_NEAR(MeasureLength(Plain(VyrTopLightUtil::CallLayDown(low, floor, context_, &journals[1], &tolerance))), 10,
+              1e-6);
+
+  VyrPersistentBody* const wall = Persist(MakeSheet(*factory_, {4, -1, -5}, {0, 12, 0}, {0, 0, 10}));
+  const VyrListPtrVyrCell kept{CellAt<VyrVertex>(infra_.GetBodyFromPersistentBody(floor), {0, 0, 0})};
+  VyrPersistentBody* const part = VyrTopLightUtil::CallHybSplit(floor, wall, context_, {}, kept, nullptr, &journals[2]);
+  EXPECT_NEAR(MeasureArea(Plain(part)), 40, 1e-6);
+
+  VyrPersistentBody* const box = Persist(MakeBox(*factory_, {2, 2, -5}, 3, 4, 10));
+  for (const auto& [first, second] : {std::pair(floor, box), std::pair(box, floor)}) {
+    VyrPersistentBody* const inside = VyrTopLightUtil::CallRelimitByVolume(first, second, 1, context_, &journals[3]);
+    EXPECT_NEAR(MeasureArea(Plain(inside)), 12, 1e-6);
+    EXPECT_EQ(FaceAt(inside, {3, 3, 0}), FaceAt(floor, {3, 3, 0}));
+  }
+  for (const VyrKroJournalList& journal : journals) EXPECT_TRUE(journal.HasItems());
+}
+
+TEST_F(RunnersTest, ABodyFollowsAFaceThatMoves) {
+  VyrPersistentBody* const box = Persist(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+  VyrListPtrVyrPersistentFace lid{FaceAt(box, {5, 5, 10})}, none;
+  VyrMathTransformation up({}, {0, 0, 2});
+  VyrPersistentBody* const higher = VyrTopLightUtil::CallFlexiblePlus(box, lid, up, context_, nullptr);
+  EXPECT_NEAR(std::abs(MeasureVolume(Plain(higher))), 1200, 1e-6);
+  EXPECT_EQ(FaceAt(higher, {5, 5, 12}), lid[1]);
+  EXPECT_FALSE(VyrTopLightUtil::CallFlexiblePlus(box, none, up, context_, nullptr));
 }
 
 TEST_F(RunnersTest, CopiesOfFacesAreNewOrStandForTheirOriginals) {
