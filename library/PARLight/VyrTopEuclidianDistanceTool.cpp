@@ -125,12 +125,15 @@ int VyrTopEuclidianDistanceTool::IsParallelImage(VyrGeoFactory* factory, VyrTopD
   VyrVertex *const from = GetFirstVertex(vertexBody.Get()), *const to = GetFirstVertex(candidateBody.Get());
   if (VyrIsMissing({from, to})) return 0;
   VyrTopData silent(topData->GetSoftwareConfiguration());
-  const PlaceOnWire place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
+  // An end of the wire within a gap has its vertex on the edge beside that.
+  PlaceOnWire place = FindPlaceOnWire(from, wireBody);
+  if (!place.edge || place.at.IsUnset()) place = LocateOnWire(factory, silent, vertexBody.Get(), wireBody);
   if (!place.edge) return 0;
 
   const double resolution = factory->GetResolution();
   const double wanted = EvalDistance(*GetCompositeLaw(), mappings, place, resolution);
-  const VyrMathVector way = to->GetMathPoint() - from->GetMathPoint();
+  const VyrMathPoint origin = place.at.IsUnset() ? from->GetMathPoint() : place.edge->GetCurve()->EvalPoint(place.at);
+  const VyrMathVector way = to->GetMathPoint() - origin;
   const double length = way.Norm();
   if (std::abs(wanted) < resolution) return length < resolution;
   if (std::abs(length - std::abs(wanted)) >= resolution) return 0;
