@@ -164,6 +164,7 @@ int VyrTopLightUtil::CallTransfoManager(const VyrListPtrVyrPersistentBody& input
                                         const VyrqmoPersistentContext& context, VyrListPtrVyrPersistentBody& results,
                                         unsigned char reportsCreations, VyrKroJournalList** journals) {
   results.RemoveAll();
+  if (journals) std::fill_n(journals + 1, inputs.Size(), nullptr);
   if (!inputs.Size()) return 0;
   constexpr int kFullCopies = 10;
   VyrPersistentCellInfra& infrastructure = context.GetPersistentCellInfra();
@@ -195,6 +196,7 @@ int VyrTopLightUtil::CallTransfoManager(const VyrListPtrVyrPersistentBody& input
     return 0;
   });
   if (!frame.HasFailed()) return 0;
+  for (VyrPersistentBody* const result : results) infrastructure.RemovePersistentBody(result);
   results.RemoveAll();
   for (int i = 1; journals && i <= inputs.Size(); ++i) {
     if (journals[i]) journals[i]->Release();

@@ -95,6 +95,7 @@ void VyrTopGeoSimplify::RequireDefinitionOfInputAndOutputObjects() {
 
 int VyrTopGeoSimplify::RunOperator() {
   SetResult(nullptr);
+  VyrUnfinishedBody result(GetFactory());  // older than the new surfaces, so that a failed run leaves none behind
   std::unordered_map<const VyrSurface*, VyrSurface*> simpler;
   std::vector<std::pair<VyrFace*, VyrSurface*>> changed;
   for (VyrFace* const face : VyrCellsOf<VyrFace>(body_)) {
@@ -104,7 +105,6 @@ int VyrTopGeoSimplify::RunOperator() {
     changed.emplace_back(face, known->second);
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) edge->Touch(body_);
   }
-  VyrUnfinishedBody result(GetFactory());
   VyrSmartBodyDuplicator copying(GetFactory(), GetTopData(), body_, result.Get());
   copying.Run();
   VyrHashTable<VyrEdge> border;
