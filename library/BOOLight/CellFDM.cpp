@@ -15,7 +15,6 @@
 #include "VyrVolume.h"
 
 CellFDM::CellFDM(VyrCell* cell) : cell_(cell) {}
-CellFDM::CellFDM(CellFDM&&) noexcept = default;
 CellFDM::~CellFDM() = default;
 
 const VyrMathBox& CellFDM::GetBox() {

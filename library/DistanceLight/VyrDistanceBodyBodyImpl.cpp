@@ -236,7 +236,7 @@ void VyrDistanceBodyBodyImpl::RemoveInput(VyrDistanceSide side) {
 
 void VyrDistanceBodyBodyImpl::ReplaceBody(VyrBody* old, VyrBody* now) {
   if (!now) return Report("ReplaceBody(): iNewBody is NULL");
-  if (!old || (old != bodies_[0] && old != bodies_[1])) {
+  if (old != bodies_[0] && old != bodies_[1]) {
     return Report("ReplaceBody(): iPointerToReplace_MayBeInvalid does not match with any of the existing bodies");
   }
   const VyrDistanceSide side = old == bodies_[0] ? VyrDistanceSide1 : VyrDistanceSide2;
@@ -324,8 +324,7 @@ int VyrDistanceBodyBodyImpl::MeasureDeviation(VyrBody* body1, VyrBody* body2) {
 }
 
 int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
-  const bool isOld = !options_.multipleUse &&
-                     !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_FaceFaceNewImpl);
+  const bool isOld = !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_FaceFaceNewImpl);
   if (isOld && IsForMeshes(body1, body2)) {
     VyrDistanceMinBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2, options_.referencePoint);
     return RunDriver(search);

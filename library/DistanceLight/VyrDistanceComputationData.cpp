@@ -11,13 +11,16 @@
 #include "VyrDistanceOffsetFacePairs.h"
 #include "VyrDistanceUtilities.h"
 #include "VyrDistanceVertexPairTess.h"
+#include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
 #include "VyrKroTessBody.h"
 #include "VyrKroTessellateParam.h"
+#include "VyrShell.h"
 #include "VyrStatus.h"
 #include "VyrVertex.h"
 
@@ -44,18 +47,71 @@ bool CanBeMeasured(const VyrBody* body1, const VyrBody* body2) {
   return fit && body1->IsHomogeneous() && body1->IsManifold() && body2->IsHomogeneous() && body2->IsManifold();
 }
 
+// The faces of a frozen body that is one large shell, or the volume within it; null for all others.
+std::shared_ptr<const VyrFaceTree> GetFaceTree(const VyrBody& body) {
+  constexpr int kManyFaces = 64;
+  const VyrTopology* top = &body;
+  while (top->GetNbDomains() == 1) {
+    const VyrDomain* const domain = top->GetDomain(1);
+    if (domain->GetTypeId() == VyrShell::kTypeId) {
+      const auto& shell = static_cast<const VyrShell&>(*domain);
+      return shell.IsFrozen() && shell.GetNbCells() >= kManyFaces ? VyrFaceTree::Get(shell) : nullptr;
+    }
+    if (domain->GetDimension() < 3 || domain->GetNbCells() != 1) break;
+    top = domain->GetCell(1);
+  }
+  return nullptr;
+}
+
 // No farther apart than this, squared, are a face of one body and anything of the other one.
 double GetLeastReach(const VyrDistanceBodyData& own, const VyrDistanceBodyData& other) {
   double least = VyrdoubleMax;
-  for (const VyrCell* const face : own.cells[2]) {
+  const auto measure = [&](const VyrCell* face) {
     least = std::min(least, Unite(GetBox(face), other.box).GetSize().SquareNorm());
+  };
+  if (!own.faceTree) {
+    for (const VyrCell* const face : own.cells[2]) measure(face);
+    return least;
   }
+  VyrMathPoint low, high;
+  other.box.GetExtremities(low, high);
+  const auto mayBeLess = [&](const VyrMathBox& group) {
+    VyrMathPoint groupLow, groupHigh;
+    group.GetExtremities(groupLow, groupHigh);
+    const VyrMathVector size(std::max(high.GetX(), groupLow.GetX()) - std::min(low.GetX(), groupHigh.GetX()),
+                             std::max(high.GetY(), groupLow.GetY()) - std::min(low.GetY(), groupHigh.GetY()),
+                             std::max(high.GetZ(), groupLow.GetZ()) - std::min(low.GetZ(), groupHigh.GetZ()));
+    return size.SquareNorm() < least;
+  };
+  own.faceTree->GetTree().Walk(mayBeLess, [&](int i) { measure(own.faceTree->GetFace(i)); });
   return least;
+}
+
+// In the order of the body.
+VyrListPtrVyrFace FindNearFaces(const VyrDistanceBodyData& own, const VyrMathBox& box, double squaredReach) {
+  const auto isNear = [&](const VyrMathBox& one) { return one.SquareDistanceTo(box) <= squaredReach; };
+  VyrListPtrVyrFace near;
+  const auto add = [&](VyrFace* face) {
+    if (isNear(GetBox(face))) near.Append(face);
+  };
+  if (!own.faceTree) {
+    for (VyrCell* const face : own.cells[2]) add(static_cast<VyrFace*>(face));
+    return near;
+  }
+  std::vector<int> found;
+  own.faceTree->GetTree().Walk(isNear, [&](int i) { found.push_back(i); });
+  std::sort(found.begin(), found.end());
+  for (const int i : found) add(own.faceTree->GetFace(i));
+  return near;
+}
+
+int GetNbFaces(const VyrDistanceBodyData& data) {
+  return data.faceTree ? data.faceTree->GetNbFaces() : data.cells[2].Size();
 }
 
 // The boxes of both bodies lie apart, so that only some faces can matter.
 bool IsWorthSelecting(const VyrDistanceBodyData& own, const VyrDistanceBodyData& other) {
-  if (own.cells[2].Size() < 2 || !own.isInModelBox || !other.isInModelBox) return false;
+  if (GetNbFaces(own) < 2 || !own.isInModelBox || !other.isInModelBox) return false;
   VyrMathBox around = other.box;
   around.Inflate(other.box.GetSize().Norm() + std::sqrt(own.box.SquareDistanceTo(other.box)));
   return !around.IsContaining(own.box);
@@ -119,14 +175,30 @@ int VyrDistanceComputationData::Initialize() {
     return E_FAIL;
   }
   if (!isNewPair_) return S_OK;
+  const bool selects = !allCells_ && VyrDistanceUtilities::DoUseNewTopoScan(configuration_);
   for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
-    if (!sides_[side].isScanned) Scan(side);
+    if (!sides_[side].isScanned && (!selects || !Describe(side))) Scan(side);
   }
   ForgetOtherBody();
-  if (!allCells_ && VyrDistanceUtilities::DoUseNewTopoScan(configuration_)) SelectNearCells();
+  if (selects) SelectNearCells();
   offsetFacePairs_ = VyrDistanceOffsetFacePairs::Build(*this, factory_);
   isNewPair_ = false;
   return S_OK;
+}
+
+bool VyrDistanceComputationData::Describe(VyrDistanceSide side) {
+  VyrDistanceBodyData& data = sides_[side];
+  if (data.faceTree) return true;
+  std::shared_ptr<const VyrFaceTree> faceTree = GetFaceTree(*data.body);
+  const double size = factory_->GetModelSize();
+  if (!faceTree || !VyrMathBox({-size, -size, -size}, {size, size, size}).IsContaining(faceTree->GetTree().GetBox())) {
+    return false;
+  }
+  data.box = faceTree->GetTree().GetBox();
+  data.faceTree = std::move(faceTree);
+  data.dimension = data.body->GetDimension();
+  data.isInModelBox = true;
+  return true;
 }
 
 void VyrDistanceComputationData::Scan(VyrDistanceSide side) {
@@ -137,31 +209,57 @@ void VyrDistanceComputationData::Scan(VyrDistanceSide side) {
     data.cells[dimension].Insert(cells);
   }
   data.dimension = data.body->GetDimension();
-  for (auto& meshes : data.faceMeshes) meshes.resize(data.cells[2].Size());
-  data.edgeTessellations.resize(data.cells[1].Size());
-  data.body->GetBoundingBox(data.box);
-  data.isInModelBox = !data.body->IsInfinite();
+  if (!data.faceTree) {
+    data.body->GetBoundingBox(data.box);
+    data.isInModelBox = !data.body->IsInfinite();
+  }
   data.edgesAtBorder =
       !data.isInModelBox && std::all_of(data.cells[1].begin(), data.cells[1].end(), [this](auto* edge) {
         return VyrDistanceUtilities::IsInfiniteEdgeBeyondModel(static_cast<VyrEdge*>(edge), factory_);
       });
   data.verticesAtBorder = !data.isInModelBox && std::all_of(data.cells[0].begin(), data.cells[0].end(),
                                                             [](auto* vertex) { return vertex->IsInfinite(); });
-  data.allCells = allCells_;
   data.isScanned = true;
+  FinishList(side);
+}
+
+void VyrDistanceComputationData::ListCellsOf(const VyrListPtrVyrFace& faces, VyrDistanceSide side) {
+  for (const VyrFace* const face : faces) {
+    for (int dimension : {0, 1, 2}) {
+      VyrListPtrVyrCell cells;
+      face->GetAllCells(cells, dimension);
+      sides_[side].cells[dimension].Insert(cells);
+    }
+  }
+  FinishList(side);
+}
+
+void VyrDistanceComputationData::FinishList(VyrDistanceSide side) {
+  VyrDistanceBodyData& data = sides_[side];
+  for (auto& meshes : data.faceMeshes) meshes.resize(data.cells[2].Size());
+  data.edgeTessellations.resize(data.cells[1].Size());
+  data.allCells = allCells_;
   if (IsOutputEnabled(1)) {
-    VyrKroOutput::GetOut() << "Full topology scanned for Body" << side + 1 << ": " << data.cells[2].Size() << " faces, "
-                           << data.cells[1].Size() << " edges, " << data.cells[0].Size() << " vertices.\n";
+    VyrKroOutput::GetOut() << (data.isScanned ? "Full" : "Partial") << " topology scanned for Body" << side + 1 << ": "
+                           << data.cells[2].Size() << " faces, " << data.cells[1].Size() << " edges, "
+                           << data.cells[0].Size() << " vertices.\n";
   }
 }
 
 void VyrDistanceComputationData::ForgetOtherBody() {
-  for (VyrDistanceBodyData& data : sides_) {
+  for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
+    VyrDistanceBodyData& data = sides_[side];
     for (int dimension : {0, 1, 2}) {
       data.selectedCells[dimension] = nullptr;
       if (data.allCells) continue;
       data.boxTrees[dimension] = nullptr;
       data.boxTreeBounds[dimension] = -1.0;
+    }
+    if (!data.isScanned) {
+      for (VyrCellHashTable& cells : data.cells) cells = VyrCellHashTable();
+      for (auto& meshes : data.faceMeshes) meshes.clear();
+      data.edgeTessellations.clear();
+      vertexPairs_->ResetSide(side);
     }
     for (auto& meshes : data.faceMeshes) {
       for (auto& mesh : meshes) {
@@ -176,35 +274,44 @@ void VyrDistanceComputationData::ForgetOtherBody() {
 
 void VyrDistanceComputationData::SelectNearCells() {
   std::optional<double> reach;
-  for (int side : {0, 1}) {
+  const bool isWorth[2] = {IsWorthSelecting(sides_[0], sides_[1]), IsWorthSelecting(sides_[1], sides_[0])};
+  for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
     VyrDistanceBodyData& own = sides_[side];
     const VyrDistanceBodyData& other = sides_[1 - side];
-    if (!IsWorthSelecting(own, other)) continue;
-    if (!reach) {
-      const double least = std::sqrt(std::min(GetLeastReach(own, other), GetLeastReach(other, own)));
-      reach = (least + factory_->GetResolution()) * (least + factory_->GetResolution());
-    }
-    VyrListPtrVyrCell near;
-    for (VyrCell* const face : own.cells[2]) {
-      if (GetBox(face).SquareDistanceTo(other.box) <= *reach) near.Append(face);
-    }
-    if (near.Size() == own.cells[2].Size()) continue;
-    for (auto& selected : own.selectedCells) selected = std::make_unique<VyrCellHashTable>(near.Size() * 4);
-    const auto select = [&own](const VyrCell* cell) {
-      for (int dimension : {0, 1, 2}) {
-        VyrListPtrVyrCell cells;
-        cell->GetAllCells(cells, dimension);
-        own.selectedCells[dimension]->Insert(cells);
+    VyrListPtrVyrFace near;
+    if (isWorth[side]) {
+      if (!reach) {
+        const double least = std::sqrt(std::min(GetLeastReach(own, other), GetLeastReach(other, own)));
+        reach = (least + factory_->GetResolution()) * (least + factory_->GetResolution());
       }
-    };
-    for (const VyrCell* const face : near) select(face);
-    // What bounds no face cannot be chosen by one.
-    for (const VyrCell* const edge : own.cells[1]) {
-      if (edge->GetNbBoundedCells(own.body) == 0) select(edge);
+      near = FindNearFaces(own, other.box, *reach);
     }
-    for (const VyrCell* const vertex : own.cells[0]) {
-      if (vertex->GetNbBoundedCells(own.body) == 0) select(vertex);
+    const bool isPart = isWorth[side] && near.Size() < GetNbFaces(own);
+    if (!own.isScanned) {
+      isPart ? ListCellsOf(near, side) : Scan(side);
+    } else if (isPart) {
+      Select(near, own);
     }
+  }
+}
+
+void VyrDistanceComputationData::Select(const VyrListPtrVyrFace& near, VyrDistanceBodyData& own) {
+  for (auto& selected : own.selectedCells) selected = std::make_unique<VyrCellHashTable>(near.Size() * 4);
+  const auto select = [&own](const VyrCell* cell) {
+    for (int dimension : {0, 1, 2}) {
+      VyrListPtrVyrCell cells;
+      cell->GetAllCells(cells, dimension);
+      own.selectedCells[dimension]->Insert(cells);
+    }
+  };
+  for (const VyrFace* const face : near) select(face);
+  if (own.faceTree) return;
+  // What bounds no face cannot be chosen by one.
+  for (const VyrCell* const edge : own.cells[1]) {
+    if (edge->GetNbBoundedCells(own.body) == 0) select(edge);
+  }
+  for (const VyrCell* const vertex : own.cells[0]) {
+    if (vertex->GetNbBoundedCells(own.body) == 0) select(vertex);
   }
 }
 

@@ -4,6 +4,7 @@
 #include "VyrDistanceNodePairs.h"
 #include "VyrDistanceUtilities.h"
 #include "VyrFace.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 
 namespace {
@@ -36,6 +37,6 @@ VyrPolyAABBTree* VyrDistanceComputationData::AABBTree(VyrDistanceSide side, int 
     builder.AddLeaf(box)->SetAttribute(new VyrDistanceMinAABBTreeNodeAttribute(cell, box));
   }
   own.boxTrees[dimension] = builder.Build();
-  own.boxTreeBounds[dimension] = squaredBound;
+  own.boxTreeBounds[dimension] = own.allCells ? VyrdoubleMax : squaredBound;
   return own.boxTrees[dimension].get();
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "VyrBody.h"
+#include "VyrCanonicalDistanceMinCellCell.h"
 #include "VyrDistanceComputationData.h"
 #include "VyrDistanceMinEdgeEdgeKernel.h"
 #include "VyrDistanceMinEdgeVertexKernel.h"
@@ -145,6 +146,7 @@ int VyrDistanceMinBodyBodyDriver::RunOnBodies(VyrBody* body1, VyrBody* body2, Re
   } else {
     data_->SetBodies(body1, body2);
   }
+  VyrCanonicalDistanceMinCellCell::ResetDumpCounter();
   int status = data_->Initialize();
   if (status == S_OK) status = Dispatch(result);
   if (isExchanged) Mirror(result);

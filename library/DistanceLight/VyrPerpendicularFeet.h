@@ -1,10 +1,11 @@
 #pragma once
-#include <vector>
+#include <memory>
 
-#include "VyrForward.h"
-#include "VyrMathBox.h"
 #include "VyrMathConstants.h"
+#include "VyrMathPoint.h"
 #include "VyrSurParam.h"
+
+class VyrFaceTree;
 
 struct VyrPerpendicularFoot {
   VyrFace* face = nullptr;  // null: there is none
@@ -20,9 +21,5 @@ public:
   VyrPerpendicularFoot Find(const VyrMathPoint& point) const;
 
 private:
-  struct Entry {
-    VyrFace* face;
-    VyrMathBox box;
-  };
-  std::vector<Entry> entries_;
+  std::shared_ptr<const VyrFaceTree> faces_;
 };

@@ -26,6 +26,7 @@ public:
   const VyrFaceNeighbours& GetNeighbours() const;
 
   const VyrBoxTree& GetTree() const { return tree_; }
+  int GetNbFaces() const { return static_cast<int>(faces_.size()); }
   VyrFace* GetFace(int i) const { return faces_[i]; }
   int GetNbFaces() const { return static_cast<int>(faces_.size()); }
 

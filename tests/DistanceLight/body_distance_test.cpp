@@ -123,7 +123,13 @@ TEST_F(BodyDistance, OfCellsDomainsAndListsOfBodies) {
   EXPECT_EQ(VyrCreateDistanceBodyBodyOp(&f, &data_, box, nullptr), nullptr);
   EXPECT_EQ(VyrCreateDistanceBodyBodyLight(&f, &data_, floor, floor, type, mode, VyrSkillBasic), nullptr);
   VyrBody* const none = nullptr;
-  EXPECT_EQ(run(VyrCreateDistanceBodyBodyLight(&f, &data_, none, none, type, mode, VyrSkillAdvanced)), -1);
+  const std::unique_ptr<Distance> later(
+      VyrCreateDistanceBodyBodyLight(&f, &data_, none, none, type, mode, VyrSkillAdvanced));
+  EXPECT_NE(later->Run(), 0);
+  later->ReplaceBody(none, box);
+  later->ReplaceBody(none, far);
+  EXPECT_EQ(later->Run(), 0);
+  EXPECT_NEAR(later->GetDistance(), 9, 1e-9);
   // The greatest distance is not supported.
   EXPECT_THROW(VyrCreateDistanceBodyBodyLight(&f, &data_, box, far, Distance::Maximum, mode, VyrSkillBasic),
                VyrTopOpIntError);
