@@ -1,5 +1,6 @@
 // Minimum distance of two shells that lie above each other, flat and wavy, of n by n faces each: ten times the faces
-// must not cost more than twelve times the time. One kind and one size alone: bench_distance flat 100.
+// must not cost more than twelve times the time. One kind and one size alone: bench_distance flat 100. Then many small
+// sheets over one frozen shell, whose size hardly matters: bench_distance many.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -48,9 +49,33 @@ double Run(bool isFlat, int n) {
   return seconds;
 }
 
+void RunMany(int n) {
+  constexpr int kRuns = 100;
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrBody* const shell = MakeGridShell(*factory, n, kSide);
+  shell->Freeze();
+  const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
+  VyrTopData data(configuration.get());
+  std::clock_t start = 0;
+  for (int i = 0; i <= kRuns; ++i) {
+    const double along = n * kSide * i / (kRuns + 1);
+    VyrBody* const sheet = MakeSheet(*factory, {along, n * kSide - along, kHeight}, {2, 0, 0.3}, {0, 2, 0.1});
+    const std::unique_ptr<VyrDistanceMinBodyBody> distance(
+        VyrCreateDistanceMinTopo(factory, &data, sheet, shell, VyrSkillBasic));
+    if (i == 0) start = std::clock();  // the shell has its tree now
+  }
+  const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  std::printf("%6d faces, many small sheets: %8.3f ms each\n", n * n, 1000 * seconds / kRuns);
+  VyrCloseKroContainer(factory);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (argc < 2 || std::strcmp(argv[1], "many") == 0) {
+    for (const int n : {10, 32, 100}) RunMany(n);
+    if (argc > 1) return 0;
+  }
   for (const bool isFlat : {true, false}) {
     if (argc > 1 && (std::strcmp(argv[1], "flat") == 0) != isFlat) continue;
     double before = 0;

@@ -21,6 +21,7 @@ VyrPerpendicularFoot VyrPerpendicularFeet::Find(const VyrMathPoint& point) const
     VyrMathVector normal;
     if (!surface || surface->GetParam(point, foot.at) == 0 || !surface->EvalNormal(foot.at, normal)) return;
     foot.point = surface->EvalPoint(foot.at);
+    if (!face->GetLooseBox().IsContaining(foot.point, face->GetTolerance().GetResolution())) return;
     const VyrMathVector way = point - foot.point;
     foot.distance = way.Norm();
     // The nearest place of a bounded surface may lie on its end.
