@@ -28,7 +28,6 @@ public:
   const VyrBoxTree& GetTree() const { return tree_; }
   int GetNbFaces() const { return static_cast<int>(faces_.size()); }
   VyrFace* GetFace(int i) const { return faces_[i]; }
-  int GetNbFaces() const { return static_cast<int>(faces_.size()); }
 
 private:
   static bool IsValid(const VyrShell& shell);
