@@ -185,18 +185,20 @@ void VyrContactFinder::Run() {
 
 void VyrContactFinder::Find() {
   BuildTrees();
-  if (operands_[0].faces.Size() || operands_[1].faces.Size()) {
-    CrossEdges(0);
-    CrossEdges(1);
-    MakeNodesOfCrossings();
-    CrossSurfaces();
-  } else {
-    CrossWires();
+  if (!FindBetweenFlatFaces()) {
+    if (operands_[0].faces.Size() || operands_[1].faces.Size()) {
+      CrossEdges(0);
+      CrossEdges(1);
+      MakeNodesOfCrossings();
+      CrossSurfaces();
+    } else {
+      CrossWires();
+    }
+    SplitClosedPieces();
+    SplitPiecesAtNodes();
+    DropShortPieces();
+    DropDeadEnds();
   }
-  SplitClosedPieces();
-  SplitPiecesAtNodes();
-  DropShortPieces();
-  DropDeadEnds();
   MakeStrings();
   for (int i = 0; i < nodes_.Size(); ++i) {
     if (nodes_[i].uses == 0 && nodes_[i].main < 0) isolated_.Append(RequireVertex(i));

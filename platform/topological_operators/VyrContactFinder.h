@@ -9,6 +9,7 @@
 #include "VyrBoxTree.h"
 #include "VyrContactNodes.h"
 #include "VyrCrvLimits.h"
+#include "VyrFlatContacts.h"
 #include "VyrForward.h"
 
 // Finds what two operands have in common, each a set of shells or of wires: new edges, cut at every edge of either
@@ -85,6 +86,10 @@ private:
   void SiftFaces();
   void BuildTrees();
   void Find();
+  // For plane faces alone; false when there are others.
+  bool FindBetweenFlatFaces();
+  // Straight from node to node on all surfaces beside the supports.
+  bool AddFlatPiece(const VyrFlatContacts& contacts, const VyrFlatContacts::Piece& found);
 
   // Each edge of one operand against the faces of the other.
   void CrossEdges(int operand);

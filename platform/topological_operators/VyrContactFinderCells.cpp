@@ -9,6 +9,7 @@
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
+#include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
@@ -16,6 +17,56 @@
 #include "VyrWire.h"
 
 // New edges and vertices from the pieces and places that were found.
+
+bool VyrContactFinder::FindBetweenFlatFaces() {
+  const Operand &a = operands_[0], &b = operands_[1];
+  if (a.shells.empty() || b.shells.empty() || !a.senses.empty() || !b.senses.empty()) return false;
+  VyrFlatContacts contacts({a.faces, a.faceTree, a.edges, a.edgeTree}, {b.faces, b.faceTree, b.edges, b.edgeTree},
+                           resolution_);
+  if (!contacts.Run()) return false;
+  for (int i = 0; i < contacts.GetNbNodes(); ++i) {
+    nodes_.AddApart(contacts.GetPoint(i), contacts.GetSide(i, 0), contacts.GetSide(i, 1));
+    nodes_[i].main = contacts.GetMain(i) == i ? -1 : contacts.GetMain(i);
+  }
+  for (const VyrFlatContacts::Piece& piece : contacts.GetPieces()) {
+    if (!AddFlatPiece(contacts, piece) || !piece.isRim) continue;
+    NoteCoincidence(piece.faces[0], piece.faces[1]);
+    rimPieces_[{static_cast<int>(piece.faces[0]->GetTag()), static_cast<int>(piece.faces[1]->GetTag())}].push_back(
+        static_cast<int>(pieces_.size()) - 1);
+  }
+  return true;
+}
+
+bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& contacts, const VyrFlatContacts::Piece& found) {
+  VyrGeoFactory* const factory = into_->GetFactory();
+  Piece piece{nullptr, 0, 0, {found.nodes[0], found.nodes[1]}, {found.supports[0], found.supports[1]}, {}};
+  VyrListPtrVyrCurve curves;
+  for (const int k : {0, 1}) {
+    VyrListPtrVyrCell faces{found.supports[k]};
+    if (found.supports[k]->GetDimension() == 1) {
+      faces.RemoveAll();
+      found.supports[k]->GetBoundedCells(nullptr, faces);
+    }
+    std::set<const VyrSurface*> known;
+    for (VyrCell* const face : faces) {
+      VyrSurface* const surface = static_cast<VyrFace*>(face)->GetSurface();
+      if (!known.insert(surface).second) continue;
+      VyrSurParam ends[2];
+      for (const int end : {0, 1}) surface->GetParam(contacts.GetPointOn(found.nodes[end], k), ends[end]);
+      VyrPLine* const pcurve = factory->CreatePLine(surface, ends[0], ends[1]);
+      if (!pcurve) return false;
+      if (!piece.pcurves[k]) piece.pcurves[k] = pcurve;
+      curves.Append(pcurve);
+    }
+  }
+  piece.curve = factory->CreateEdgeCurve(curves);
+  if (!piece.curve) return false;
+  const VyrCrvLimits limits = piece.curve->GetLimits();
+  piece.from = limits.GetLow().GetParam();
+  piece.to = limits.GetHigh().GetParam();
+  pieces_.push_back(piece);
+  return true;
+}
 
 // No edge is closed on one vertex.
 void VyrContactFinder::SplitClosedPieces() {

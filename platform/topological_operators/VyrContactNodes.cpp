@@ -162,14 +162,15 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
     }
   }
   if (nearest < 0) nearest = FindAcrossGap(point, {first, second});
-  if (nearest < 0) {
-    nearest = Size();
-    nodes_.push_back({point, {first, second}});
-    grid_[GetCube(point)].push_back(nearest);
-  } else {
-    nearest = GetMain(nearest);
-    Join(nearest, 0, first);
-    Join(nearest, 1, second);
-  }
+  if (nearest < 0) return AddApart(point, first, second);
+  nearest = GetMain(nearest);
+  Join(nearest, 0, first);
+  Join(nearest, 1, second);
   return nearest;
+}
+
+int VyrContactNodes::AddApart(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) {
+  nodes_.push_back({point, {first, second}});
+  grid_[GetCube(point)].push_back(Size() - 1);
+  return Size() - 1;
 }

@@ -50,6 +50,8 @@ public:
   double GetReachAcross(double gap) const { return 4 * gap + kReach * resolution_; }
 
   int Add(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);
+  // One that is known to be no other one.
+  int AddApart(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second);
   // Whether a place is so near that it may become one with the node.
   bool Covers(int node, const VyrMathPoint& point) const;
   // Adds what is known of a node's place on one operand.

@@ -165,7 +165,11 @@ TEST_F(Solids, OfFineTrianglesUnite) {
   const struct {
     VyrMathPoint centre;
     double radius;
-  } cases[] = {{{0.138623, -0.757343, 0.679898}, 0.570725}, {{0.967899, -0.365024, -0.894291}, 0.794434}};
+  } cases[] = {{{0.138623, -0.757343, 0.679898}, 0.570725},
+               {{0.967899, -0.365024, -0.894291}, 0.794434},
+               {{0.958890, -0.272526, 0.662656}, 0.555180},
+               // An edge passes several edges of one corner within the resolution.
+               {{0.370768, 0.133064, -0.371131}, 1.003912}};
   for (const auto& [centre, radius] : cases) {
     SCOPED_TRACE(radius);
     VyrBody* const other = make(centre, radius);

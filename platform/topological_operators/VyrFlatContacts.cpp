@@ -1,0 +1,529 @@
+#include "VyrFlatContacts.h"
+
+#include <algorithm>
+#include <tuple>
+#include <unordered_map>
+
+#include "VyrAs.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrLoop.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrVertex.h"
+
+namespace {
+
+// From 0 at the start to 1 at the end, and on.
+double FindRatio(const VyrMathPoint& start, const VyrMathPoint& end, const VyrMathPoint& point) {
+  const VyrMathVector way = end - start;
+  return (point - start) * way / (way * way);
+}
+
+bool IsBetween(double ratio) {
+  return ratio > 0 && ratio < 1;
+}
+
+// Where two lines come nearest to each other. False for parallel ones.
+bool FindNearestPlaces(const VyrMathPoint (&a)[2], const VyrMathPoint (&b)[2], double (&at)[2]) {
+  const VyrMathVector u = a[1] - a[0], v = b[1] - b[0], between = b[0] - a[0];
+  const VyrMathVector normal = u ^ v;
+  const double square = normal * normal;
+  if (square < 1e-20 * (u * u) * (v * v)) return false;
+  at[0] = (between ^ v) * normal / square;
+  at[1] = (between ^ u) * normal / square;
+  return true;
+}
+
+}  // namespace
+
+VyrFlatContacts::VyrFlatContacts(const Operand& first, const Operand& second, double resolution)
+    : operands_{first, second}, resolution_(resolution) {}
+
+bool VyrFlatContacts::Run() {
+  if (!ReadEdges(0) || !ReadEdges(1) || !ReadFaces(0) || !ReadFaces(1)) return false;
+  const double reach = VyrContactNodes::kReach * resolution_;
+  const Pairs edges = operands_[0].edgeTree.FindPairs(operands_[1].edgeTree, reach);
+  const Pairs edgesAndFaces[2] = {operands_[0].edgeTree.FindPairs(operands_[1].faceTree, resolution_),
+                                  operands_[1].edgeTree.FindPairs(operands_[0].faceTree, resolution_)};
+  MeetCorners(edges);
+  MeetCornersAndEdges(edges);
+  CrossEdges(edges);
+  for (const int k : {0, 1}) MeetCornersAndFaces(k, edgesAndFaces[k]);
+  for (const int k : {0, 1}) CrossFaces(k, edgesAndFaces[k]);
+  while (UniteNearNodes()) {
+  }
+  MakePieces();
+  DropDetours();
+  return true;
+}
+
+// ---- The shape of the operands
+
+bool VyrFlatContacts::ReadEdges(int k) {
+  Model& model = models_[k];
+  std::unordered_map<const VyrCell*, int> corners;
+  for (VyrEdge* const edge : operands_[k].edges) {
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    if (!curve || !curve->IsStraight()) return false;
+    VyrVertex* ends[2];
+    VyrCrvParam params[2];
+    edge->GetVertices(ends[0], ends[1]);
+    if (!ends[0] || !ends[1] || ends[0] == ends[1]) return false;
+    edge->GetEndParams(params[0], params[1]);
+    const int number = static_cast<int>(model.edges.size());
+    Edge& line = model.edges.emplace_back(Edge{edge, {}, {}, {params[0].GetParam(), params[1].GetParam()}});
+    for (const int end : {0, 1}) {
+      line.ends[end] = curve->EvalPoint(params[end]);
+      const auto [corner, isNew] = corners.emplace(ends[end], static_cast<int>(model.corners.size()));
+      if (isNew) model.corners.push_back({ends[end], ends[end]->GetMathPoint()});
+      line.corners[end] = corner->second;
+      model.corners[corner->second].edges.push_back(number);
+    }
+  }
+  if (k == 0) return true;
+  return std::ranges::none_of(models_[0].corners, [&](const Corner& one) { return corners.contains(one.vertex); });
+}
+
+bool VyrFlatContacts::ReadFaces(int k) {
+  std::unordered_map<const VyrCell*, int> edges;
+  for (int i = 0; i < static_cast<int>(models_[k].edges.size()); ++i) edges[models_[k].edges[i].edge] = i;
+  models_[k].faces.resize(operands_[k].faces.Size());
+  for (int i = 0; i < operands_[k].faces.Size(); ++i) {
+    if (!ReadFace(k, i, edges)) return false;
+  }
+  return true;
+}
+
+bool VyrFlatContacts::ReadFace(int k, int number, const std::unordered_map<const VyrCell*, int>& edges) {
+  constexpr short kInside = 2;
+  Model& model = models_[k];
+  Face& face = model.faces[number];
+  face.face = operands_[k].faces[number + 1];
+  const auto* const plane = VyrAs<VyrPlane>(face.face->GetSurface());
+  if (!plane) return false;
+  face.plane = &plane->GetMathPlane();
+  short location = 1;
+  for (int i = 1; const VyrLoop* const loop = face.face->GetDomain(i, &location); ++i) {
+    for (const VyrUse& use : loop->GetUses()) {
+      if (location == kInside || std::abs(use.sense) != 1 || use.held->GetDimension() != 1) return false;
+      const auto edge = edges.find(static_cast<const VyrCell*>(use.held));
+      if (edge == edges.end()) return face.edges.clear(), true;  // far from the other operand
+      face.edges.push_back(edge->second);
+    }
+  }
+  for (const int edge : face.edges) {
+    model.edges[edge].faces.push_back(number);
+    for (const int corner : model.edges[edge].corners) {
+      std::vector<int>& around = model.corners[corner].faces;
+      if (!around.empty() && around.back() == number) continue;
+      face.corners.push_back(corner);
+      around.push_back(number);
+    }
+  }
+  return true;
+}
+
+VyrMathPoint VyrFlatContacts::EvalEdge(int k, int edge, double at) const {
+  const Edge& line = models_[k].edges[edge];
+  return line.ends[0] + (line.ends[1] - line.ends[0]) * at;
+}
+
+double VyrFlatContacts::FindFoot(int k, int edge, const VyrMathPoint& point) const {
+  const Edge& line = models_[k].edges[edge];
+  return std::clamp(FindRatio(line.ends[0], line.ends[1], point), 0.0, 1.0);
+}
+
+double VyrFlatContacts::GetLength(int k, int edge) const {
+  return models_[k].edges[edge].ends[0].DistanceTo(models_[k].edges[edge].ends[1]);
+}
+
+bool VyrFlatContacts::IsOn(int k, const Cell& cell, const Cell& upper) const {
+  if (cell.dimension >= upper.dimension) return cell == upper;
+  const Model& model = models_[k];
+  const std::vector<int>& around = cell.dimension == 1    ? model.edges[cell.number].faces
+                                   : upper.dimension == 1 ? model.corners[cell.number].edges
+                                                          : model.corners[cell.number].faces;
+  return std::ranges::find(around, upper.number) != around.end();
+}
+
+std::vector<int> VyrFlatContacts::GetFacesAround(int k, const Cell& cell) const {
+  if (cell.dimension == 2) return {cell.number};
+  return cell.dimension == 1 ? models_[k].edges[cell.number].faces : models_[k].corners[cell.number].faces;
+}
+
+// For points of its plane that are clear of its border.
+bool VyrFlatContacts::Contains(int k, int number, const VyrMathPoint& point) const {
+  const Face& face = models_[k].faces[number];
+  if (face.edges.size() == 3 && face.corners.size() == 3) {
+    const VyrMathVector& normal = face.plane->GetNormal();
+    const auto isLeft = [&](int i) {
+      const VyrMathPoint &a = models_[k].corners[face.corners[i]].point,
+                         &b = models_[k].corners[face.corners[(i + 1) % 3]].point;
+      return ((b - a) ^ (point - a)) * normal > 0;
+    };
+    return isLeft(0) == isLeft(1) && isLeft(1) == isLeft(2);
+  }
+  double u = 0, v = 0;
+  face.plane->Project(point, u, v);
+  return VyrFaceBorder::Get(face.face)->GetFlatBorder().IsInside({u, v});
+}
+
+// ---- Places
+
+int VyrFlatContacts::GetMain(int node) const {
+  while (node >= 0 && nodes_[node].main >= 0) node = nodes_[node].main;
+  return node;
+}
+
+int VyrFlatContacts::AddNode(const VyrMathPoint& point, int k, const Cell& own, double ownAt, const Cell& other,
+                             double otherAt) {
+  const int number = static_cast<int>(nodes_.size());
+  Node& node = nodes_.emplace_back();
+  node.point = point;
+  node.cells[k] = own;
+  node.at[k] = ownAt;
+  node.cells[1 - k] = other;
+  node.at[1 - k] = otherAt;
+  NoteOnCell(number, 0);
+  NoteOnCell(number, 1);
+  return number;
+}
+
+void VyrFlatContacts::NoteOnCell(int node, int k) {
+  const Cell& cell = nodes_[node].cells[k];
+  if (cell.dimension == 0) models_[k].corners[cell.number].node = node;
+  if (cell.dimension == 1) models_[k].edges[cell.number].nodes.push_back(node);
+}
+
+bool VyrFlatContacts::IsMet(int k, int edge, const Cell& other) const {
+  const Edge& line = models_[k].edges[edge];
+  const auto isThere = [&](int node) { return node >= 0 && IsOn(1 - k, nodes_[node].cells[1 - k], other); };
+  return std::ranges::any_of(line.corners, [&](int corner) { return isThere(models_[k].corners[corner].node); }) ||
+         std::ranges::any_of(line.nodes, isThere);
+}
+
+// The nearest ones first: each corner has one partner at most.
+void VyrFlatContacts::MeetCorners(const Pairs& edges) {
+  std::vector<std::tuple<double, int, int>> near;
+  for (const auto& [i, j] : edges) {
+    for (const int a : models_[0].edges[i].corners) {
+      for (const int b : models_[1].edges[j].corners) {
+        const double distance = models_[0].corners[a].point.DistanceTo(models_[1].corners[b].point);
+        if (distance < resolution_) near.emplace_back(distance, a, b);
+      }
+    }
+  }
+  std::ranges::sort(near);
+  for (const auto& [distance, a, b] : near) {
+    if (models_[0].corners[a].node >= 0 || models_[1].corners[b].node >= 0) continue;
+    AddNode(models_[0].corners[a].point, 0, {0, a}, 0, {0, b}, 0);
+  }
+}
+
+void VyrFlatContacts::MeetCornersAndEdges(const Pairs& edges) {
+  for (const int k : {0, 1}) {
+    std::map<int, Nearest> nearest;
+    for (const auto& pair : edges) {
+      const int own = k == 0 ? pair.first : pair.second, other = k == 0 ? pair.second : pair.first;
+      for (const int corner : models_[k].edges[own].corners) {
+        const VyrMathPoint& point = models_[k].corners[corner].point;
+        if (models_[k].corners[corner].node >= 0) continue;
+        const double at = FindFoot(1 - k, other, point);
+        const double distance = EvalEdge(1 - k, other, at).DistanceTo(point);
+        Nearest& best = nearest.try_emplace(corner, Nearest{resolution_}).first->second;
+        if (IsBetween(at) && distance < best.distance) best = {distance, other, at};
+      }
+    }
+    for (const auto& [corner, best] : nearest) {
+      if (best.number < 0) continue;
+      AddNode(models_[k].corners[corner].point, k, {0, corner}, 0, {1, best.number}, best.at);
+    }
+  }
+}
+
+void VyrFlatContacts::CrossEdges(const Pairs& edges) {
+  for (const auto& [i, j] : edges) {
+    double at[2];
+    if (!FindNearestPlaces(models_[0].edges[i].ends, models_[1].edges[j].ends, at)) continue;
+    if (!IsBetween(at[0]) || !IsBetween(at[1])) continue;
+    const VyrMathPoint place = EvalEdge(0, i, at[0]), other = EvalEdge(1, j, at[1]);
+    if (place.DistanceTo(other) >= resolution_ || IsMet(0, i, {1, j})) continue;
+    AddNode(place + (other - place) * 0.5, 0, {1, i}, at[0], {1, j}, at[1]);
+  }
+}
+
+void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces) {
+  std::map<int, Nearest> nearest;
+  for (const auto& [edge, face] : edgesAndFaces) {
+    for (const int corner : models_[k].edges[edge].corners) {
+      if (models_[k].corners[corner].node >= 0) continue;
+      const VyrMathPoint& point = models_[k].corners[corner].point;
+      const double distance = models_[1 - k].faces[face].plane->DistanceTo(point);
+      Nearest& best = nearest.try_emplace(corner, Nearest{resolution_}).first->second;
+      if (distance < best.distance && Contains(1 - k, face, point)) best = {distance, face};
+    }
+  }
+  for (const auto& [corner, best] : nearest) {
+    if (best.number >= 0) AddNode(models_[k].corners[corner].point, k, {0, corner}, 0, {2, best.number}, 0);
+  }
+}
+
+void VyrFlatContacts::CrossFaces(int k, const Pairs& edgesAndFaces) {
+  for (const auto& [edge, face] : edgesAndFaces) {
+    const VyrMathPlane& plane = *models_[1 - k].faces[face].plane;
+    double heights[2];
+    for (const int end : {0, 1}) {
+      heights[end] = (models_[k].edges[edge].ends[end] - plane.GetOrigin()) * plane.GetNormal();
+    }
+    if ((heights[0] > 0) == (heights[1] > 0) || IsMet(k, edge, {2, face})) continue;
+    const double at = heights[0] / (heights[0] - heights[1]);
+    const VyrMathPoint point = EvalEdge(k, edge, at);
+    if (Contains(1 - k, face, point)) AddNode(point, k, {1, edge}, at, {2, face}, 0);
+  }
+}
+
+// ---- Places that are one
+
+bool VyrFlatContacts::UniteNearNodes() {
+  bool any = false;
+  for (const int k : {0, 1}) {
+    for (int edge = 0; edge < static_cast<int>(models_[k].edges.size()); ++edge) {
+      if (!models_[k].edges[edge].nodes.empty()) any |= UniteOnEdge(k, edge);
+    }
+  }
+  for (const auto& [faces, nodes] : CollectSharedNodes()) {
+    for (std::size_t i = 1; i < nodes.size(); ++i) {
+      const int a = GetMain(nodes[i - 1]), b = GetMain(nodes[i]);
+      if (a != b && nodes_[a].point.DistanceTo(nodes_[b].point) < resolution_) any |= Unite(a, b);
+    }
+  }
+  return any;
+}
+
+bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
+  Edge& line = models_[k].edges[edge];
+  std::erase_if(line.nodes, [&](int node) { return nodes_[node].main >= 0 || nodes_[node].cells[k] != Cell{1, edge}; });
+  std::ranges::sort(line.nodes, {}, [&](int node) { return nodes_[node].at[k]; });
+  const double near = resolution_ / GetLength(k, edge);
+  for (const int node : line.nodes) {
+    const double at = nodes_[node].at[k];
+    if (at >= near && at <= 1 - near) continue;
+    Corner& corner = models_[k].corners[line.corners[at < near ? 0 : 1]];
+    if (corner.node >= 0) {
+      if (Unite(GetMain(corner.node), node)) return true;
+      continue;
+    }
+    nodes_[node].cells[k] = {0, line.corners[at < near ? 0 : 1]};
+    corner.node = node;
+    TakeOverCrossings(node, k);
+    return true;
+  }
+  for (std::size_t i = 1; i < line.nodes.size(); ++i) {
+    const int a = line.nodes[i - 1], b = line.nodes[i];
+    // What passes two edges so closely, near to where they meet, passes their corner.
+    const bool areOnEdges = nodes_[a].cells[1 - k].dimension == 1 && nodes_[b].cells[1 - k].dimension == 1;
+    const double reach = areOnEdges ? VyrContactNodes::kReach * near : near;
+    if (nodes_[b].at[k] - nodes_[a].at[k] < reach && Unite(a, b)) return true;
+  }
+  return false;
+}
+
+bool VyrFlatContacts::Unite(int node, int other) {
+  const Cell cells[2] = {FindCommonCell(0, node, other), FindCommonCell(1, node, other)};
+  if (cells[0].dimension < 0 || cells[1].dimension < 0) return false;
+  nodes_[other].main = node;
+  for (const int k : {0, 1}) {
+    Cell& cell = nodes_[node].cells[k];
+    if (cell == cells[k]) continue;
+    cell = cells[k];
+    if (cell.dimension == 1) nodes_[node].at[k] = FindFoot(k, cell.number, nodes_[node].point);
+    const int present = cell.dimension == 0 ? GetMain(models_[k].corners[cell.number].node) : -1;
+    NoteOnCell(node, k);
+    if (present >= 0 && present != node) Unite(node, present);
+    TakeOverCrossings(node, k);
+  }
+  return true;
+}
+
+// An edge crosses an edge or a face once: where the node has come on both.
+void VyrFlatContacts::TakeOverCrossings(int node, int k) {
+  const Cell own = nodes_[node].cells[k], other = nodes_[node].cells[1 - k];
+  const std::vector<int> edges = own.dimension == 1 ? std::vector{own.number} : models_[k].corners[own.number].edges;
+  for (const int edge : edges) {
+    for (const int crossing : models_[k].edges[edge].nodes) {
+      Node& it = nodes_[crossing];
+      if (crossing == node || it.main >= 0 || it.cells[k] != Cell{1, edge}) continue;
+      if (it.cells[1 - k].dimension > 0 && IsOn(1 - k, other, it.cells[1 - k])) it.main = node;
+    }
+  }
+}
+
+VyrFlatContacts::Cell VyrFlatContacts::FindCommonCell(int k, int node, int other) const {
+  const Cell &a = nodes_[node].cells[k], &b = nodes_[other].cells[k];
+  if (IsOn(k, a, b)) return a;
+  if (IsOn(k, b, a)) return b;
+  const Model& model = models_[k];
+  const VyrMathPoint& point = nodes_[node].point;
+  // The corner of two edges is the farther off, the smaller their angle.
+  const double farthest = a.dimension == 1 && b.dimension == 1 ? 3 * VyrContactNodes::kReach : VyrContactNodes::kReach;
+  double nearest = farthest * resolution_;
+  Cell found;
+  const auto consider = [&](const Cell& cell, const VyrMathPoint& place) {
+    const double distance = place.DistanceTo(point);
+    if (distance >= nearest || !IsOn(k, cell, a) || !IsOn(k, cell, b)) return;
+    nearest = distance;
+    found = cell;
+  };
+  if (a.dimension == 2 && b.dimension == 2) {
+    for (const int edge : model.faces[a.number].edges) {
+      consider({1, edge}, EvalEdge(k, edge, FindFoot(k, edge, point)));
+    }
+    if (found.dimension >= 0) return found;
+  }
+  const auto considerCorners = [&](const auto& corners) {
+    for (const int corner : corners) consider({0, corner}, model.corners[corner].point);
+  };
+  if (a.dimension == 1) considerCorners(model.edges[a.number].corners);
+  if (a.dimension == 2) considerCorners(model.faces[a.number].corners);
+  return found;
+}
+
+// ---- Pieces
+
+VyrFlatContacts::Shared VyrFlatContacts::CollectSharedNodes() const {
+  Shared shared;
+  for (int node = 0; node < GetNbNodes(); ++node) {
+    if (GetMain(node) != node) continue;
+    const std::vector<int> others = GetFacesAround(1, nodes_[node].cells[1]);
+    for (const int face : GetFacesAround(0, nodes_[node].cells[0])) {
+      for (const int other : others) shared[{face, other}].push_back(node);
+    }
+  }
+  return shared;
+}
+
+// What runs along an edge is there for the faces on both sides of it, so that it comes first.
+void VyrFlatContacts::MakePieces() {
+  for (const auto& [faces, nodes] : CollectSharedNodes()) {
+    if (nodes.size() == 2) AddPiece(faces, nodes[0], nodes[1], false);
+    if (nodes.size() > 2 && !MakePiecesAlongEdges(faces, nodes)) MakePiecesAlongLine(faces, nodes);
+  }
+}
+
+bool VyrFlatContacts::MakePiecesAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes) {
+  std::vector<std::pair<int, int>> found;
+  for (const int k : {0, 1}) {
+    for (const int edge : models_[k].faces[k == 0 ? faces.first : faces.second].edges) {
+      std::vector<int> along;
+      for (const int node : nodes) {
+        if (IsOn(k, nodes_[node].cells[k], {1, edge})) along.push_back(node);
+      }
+      std::ranges::stable_sort(along, {}, [&](int node) { return FindFoot(k, edge, nodes_[node].point); });
+      for (std::size_t i = 1; i < along.size(); ++i) found.push_back(std::minmax(along[i - 1], along[i]));
+    }
+  }
+  std::ranges::sort(found);
+  found.erase(std::ranges::unique(found).begin(), found.end());
+  // All round the common part.
+  const bool isRim = found.size() >= nodes.size();
+  for (const auto& [start, end] : found) AddPiece(faces, start, end, isRim);
+  return isRim;
+}
+
+void VyrFlatContacts::MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes) {
+  VyrMathVector way;
+  for (const int a : nodes) {
+    for (const int b : {nodes.front(), nodes.back()}) {
+      const VyrMathVector between = nodes_[a].point - nodes_[b].point;
+      if (between.Norm() > way.Norm()) way = between;
+    }
+  }
+  std::ranges::stable_sort(nodes, {}, [&](int node) { return (nodes_[node].point - VyrMathO) * way; });
+  for (std::size_t i = 1; i < nodes.size(); ++i) AddPiece(faces, nodes[i - 1], nodes[i], false);
+}
+
+int VyrFlatContacts::FindEdgeBetween(int k, int face, int start, int end) const {
+  for (const int edge : models_[k].faces[face].edges) {
+    if (IsOn(k, nodes_[start].cells[k], {1, edge}) && IsOn(k, nodes_[end].cells[k], {1, edge})) return edge;
+  }
+  return -1;
+}
+
+void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim) {
+  Piece piece{{start, end}, {}, {}, isRim};
+  const VyrMathPoint middle = nodes_[start].point + (nodes_[end].point - nodes_[start].point) * 0.5;
+  for (const int k : {0, 1}) {
+    const int number = k == 0 ? faces.first : faces.second;
+    const Face& face = models_[k].faces[number];
+    const int edge = FindEdgeBetween(k, number, start, end);
+    piece.faces[k] = face.face;
+    piece.supports[k] = edge < 0 ? static_cast<VyrCell*>(face.face) : models_[k].edges[edge].edge;
+    if (edge < 0 && face.edges.size() > 3 && !Contains(k, number, middle)) return;
+  }
+  std::vector<int>& between = piecesBetween_[{std::min(start, end), std::max(start, end)}];
+  for (const int i : between) {
+    if (std::ranges::equal(pieces_[i].supports, piece.supports)) {
+      pieces_[i].isRim |= isRim;
+      return;
+    }
+  }
+  between.push_back(static_cast<int>(pieces_.size()));
+  pieces_.push_back(piece);
+}
+
+void VyrFlatContacts::DropDetours() {
+  std::vector<std::vector<int>> around(nodes_.size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    for (const int node : pieces_[i].nodes) around[node].push_back(i);
+  }
+  std::vector<bool> isDropped(pieces_.size(), false);
+  for (int node = 0; node < GetNbNodes(); ++node) {
+    if (around[node].size() != 2) continue;
+    int ends[2];
+    for (const int k : {0, 1}) {
+      const int(&nodes)[2] = pieces_[around[node][k]].nodes;
+      ends[k] = nodes[nodes[0] == node ? 1 : 0];
+    }
+    const auto straight = piecesBetween_.find({std::min(ends[0], ends[1]), std::max(ends[0], ends[1])});
+    if (ends[0] == ends[1] || straight == piecesBetween_.end() || isDropped[straight->second.front()]) continue;
+    const VyrMathPoint &start = nodes_[ends[0]].point, &end = nodes_[ends[1]].point, &point = nodes_[node].point;
+    const VyrMathPoint foot = start + (end - start) * std::clamp(FindRatio(start, end, point), 0.0, 1.0);
+    if (foot.DistanceTo(point) >= VyrContactNodes::kReach * resolution_) continue;
+    nodes_[node].main = ends[0];
+    for (const int piece : around[node]) isDropped[piece] = true;
+    for (const int piece : straight->second) pieces_[piece].isRim = false;
+    for (const int k : {0, 1}) std::erase(around[ends[k]], around[node][k]);
+  }
+  std::vector<Piece> kept;
+  for (std::size_t i = 0; i < pieces_.size(); ++i) {
+    if (!isDropped[i]) kept.push_back(pieces_[i]);
+  }
+  pieces_ = kept;
+}
+
+// ---- Answers
+
+VyrMathPoint VyrFlatContacts::GetPointOn(int node, int k) const {
+  const Cell& cell = nodes_[node].cells[k];
+  if (cell.dimension == 0) return models_[k].corners[cell.number].point;
+  return cell.dimension == 1 ? EvalEdge(k, cell.number, nodes_[node].at[k]) : nodes_[node].point;
+}
+
+VyrContactSide VyrFlatContacts::GetSide(int node, int k) const {
+  const Cell& cell = nodes_[node].cells[k];
+  VyrContactSide side;
+  if (cell.dimension == 0) {
+    side.vertex = models_[k].corners[cell.number].vertex;
+  } else if (cell.dimension == 1) {
+    const Edge& line = models_[k].edges[cell.number];
+    side.edge = line.edge;
+    side.onEdge = {std::lerp(line.params[0], line.params[1], nodes_[node].at[k]), line.edge->GetCurve()};
+  } else {
+    side.face = models_[k].faces[cell.number].face;
+    side.face->GetSurface()->GetParam(nodes_[node].point, side.onFace);
+  }
+  return side;
+}

@@ -1,0 +1,131 @@
+#pragma once
+#include <map>
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrContactNodes.h"
+
+// What two sets of plane faces with straight edges have in common. Corners near a cell of the other set and edges that
+// meet are found first, each once. What faces have in common is only looked up there, so that it ends at the same
+// places for all neighbours, however the faces lie to each other.
+class VyrFlatContacts {
+public:
+  struct Operand {
+    const VyrListPtrVyrFace& faces;
+    const VyrBoxTree& faceTree;
+    const VyrListPtrVyrEdge& edges;  // of faces that come near the other set
+    const VyrBoxTree& edgeTree;
+  };
+  // A straight piece between two nodes, in one cell of each operand.
+  struct Piece {
+    int nodes[2];
+    VyrCell* supports[2];
+    VyrFace* faces[2];  // that have it in common; of several pairs the first one
+    bool isRim;         // of what two faces in one plane have in common
+  };
+
+  VyrFlatContacts(const Operand& first, const Operand& second, double resolution);
+
+  // False when a face is not plane, an edge not straight, or a cell is in both sets. Nothing was found then.
+  bool Run();
+
+  int GetNbNodes() const { return static_cast<int>(nodes_.size()); }
+  // The node, counted from 0, with which this one has become one; itself when it stands.
+  int GetMain(int node) const;
+  const VyrMathPoint& GetPoint(int node) const { return nodes_[node].point; }
+  VyrContactSide GetSide(int node, int operand) const;
+  // The node as the cells of an operand have it: its places on both may lie a little apart.
+  VyrMathPoint GetPointOn(int node, int operand) const;
+  const std::vector<Piece>& GetPieces() const { return pieces_; }
+
+private:
+  struct Cell {
+    int dimension = -1, number = -1;
+    bool operator==(const Cell&) const = default;
+  };
+  struct Corner {
+    VyrVertex* vertex;
+    VyrMathPoint point;
+    std::vector<int> edges{}, faces{};
+    int node = -1;  // its place on the other operand, if it has one
+  };
+  struct Edge {
+    VyrEdge* edge;
+    int corners[2];
+    VyrMathPoint ends[2];
+    double params[2];
+    std::vector<int> faces{}, nodes{};  // nodes between its ends
+  };
+  struct Face {
+    VyrFace* face = nullptr;
+    const VyrMathPlane* plane = nullptr;
+    std::vector<int> edges{}, corners{};
+  };
+  struct Model {
+    std::vector<Corner> corners;
+    std::vector<Edge> edges;
+    std::vector<Face> faces;
+  };
+  struct Node {
+    VyrMathPoint point;
+    Cell cells[2];
+    double at[2] = {0, 0};  // from the start of an edge (0) to its end (1)
+    int main = -1;          // the node with which it has become one
+  };
+  // The nearest cell to a corner so far.
+  struct Nearest {
+    double distance;
+    int number = -1;
+    double at = 0;
+  };
+  using Pairs = std::vector<std::pair<int, int>>;
+
+  bool ReadEdges(int operand);
+  bool ReadFaces(int operand);
+  bool ReadFace(int operand, int number, const std::unordered_map<const VyrCell*, int>& edges);
+
+  void MeetCorners(const Pairs& edges);
+  void MeetCornersAndEdges(const Pairs& edges);
+  void CrossEdges(const Pairs& edges);
+  void MeetCornersAndFaces(int operand, const Pairs& edgesAndFaces);
+  void CrossFaces(int operand, const Pairs& edgesAndFaces);
+  int AddNode(const VyrMathPoint& point, int operand, const Cell& own, double ownAt, const Cell& other, double otherAt);
+  void NoteOnCell(int node, int operand);
+  // Whether an edge has a node already that the other operand's cell has, too: then it meets it there only.
+  bool IsMet(int operand, int edge, const Cell& other) const;
+
+  // Places that are apart by less than the resolution on one edge, or within two faces. False when there are none.
+  bool UniteNearNodes();
+  bool UniteOnEdge(int operand, int edge);
+  bool Unite(int node, int other);
+  void TakeOverCrossings(int node, int operand);
+  // The cell on which both nodes may lie; none for cells that are too far apart.
+  Cell FindCommonCell(int operand, int node, int other) const;
+
+  // In the cell or its border.
+  bool IsOn(int operand, const Cell& cell, const Cell& upper) const;
+  bool Contains(int operand, int face, const VyrMathPoint& point) const;
+  std::vector<int> GetFacesAround(int operand, const Cell& cell) const;
+  VyrMathPoint EvalEdge(int operand, int edge, double at) const;
+  double FindFoot(int operand, int edge, const VyrMathPoint& point) const;
+  double GetLength(int operand, int edge) const;
+
+  using Shared = std::map<std::pair<int, int>, std::vector<int>>;  // nodes of two faces
+  Shared CollectSharedNodes() const;
+  void MakePieces();
+  // Of two faces with more than two common nodes. True where they lie on each other.
+  bool MakePiecesAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes);
+  void MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes);
+  void AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim);
+  // Where an edge passes a corner closely, both ways round between them are there: the straight one stays.
+  void DropDetours();
+  // The edge of a face that runs from one node to the other, -1 for none.
+  int FindEdgeBetween(int operand, int face, int start, int end) const;
+
+  const Operand operands_[2];
+  const double resolution_;
+  Model models_[2];
+  std::vector<Node> nodes_;
+  std::vector<Piece> pieces_;
+  std::map<std::array<int, 2>, std::vector<int>> piecesBetween_;
+};
