@@ -67,7 +67,7 @@ bool VyrFlatContacts::ReadEdges(int k) {
   std::unordered_map<const VyrCell*, int> corners;
   for (VyrEdge* const edge : operands_[k].edges) {
     const VyrEdgeCurve* const curve = edge->GetCurve();
-    if (!curve || !curve->IsStraight()) return false;
+    if (!curve || !curve->IsStraight() || curve->GetGap() > resolution_) return false;
     VyrVertex* ends[2];
     VyrCrvParam params[2];
     edge->GetVertices(ends[0], ends[1]);
@@ -466,7 +466,7 @@ void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int 
   std::vector<int>& between = piecesBetween_[{std::min(start, end), std::max(start, end)}];
   for (const int i : between) {
     if (std::ranges::equal(pieces_[i].supports, piece.supports)) {
-      pieces_[i].isRim |= isRim;
+      if (isRim && !pieces_[i].isRim) pieces_[i] = piece;
       return;
     }
   }
