@@ -155,6 +155,7 @@ VyrPersistentBody* VyrTopLightUtil::CallTopExtractFace(VyrGeoFactory* factory, V
                                                        VyrqmoPersistentContext& context, VyrPersistentBody* input,
                                                        VyrFace* face, unsigned char keepsIdentities,
                                                        VyrBodyFreezeMode freezeMode) {
+  if (!face) return nullptr;
   VyrListPtrVyrCell faces{face};
   return CallTopExtractFace(factory, configuration, context, {input}, &faces, keepsIdentities, freezeMode);
 }

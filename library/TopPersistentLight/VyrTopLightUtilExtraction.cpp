@@ -38,7 +38,7 @@ VyrBody* Extract(VyrBody* body, const Cells& cells, VyrGeoFactory* factory, VyrS
   VyrBody* const result = frame.Run([&] {
     VyrExtractCellsOpe* const extraction = frame.Own(VyrCreateExtractCellsOpe(factory, frame.GetData(), body, cells));
     SetOptions(*extraction, complementary, priority);
-    return extraction->Run() == 0 ? extraction->GetResult() : nullptr;
+    return extraction->Run() == 0 ? extraction->GetResult(&frame.GetJournal()) : nullptr;
   });
   if (result) frame.GiveJournal(journal);
   return result;

@@ -124,6 +124,11 @@ TEST_F(RunnersTest, AFailedRunGivesNullAndLeavesNothing) {
   EXPECT_FALSE(VyrTopLightUtil::CallAssembleShell({}, context_, 0, nullptr, 0, 0));
   EXPECT_THROW(VyrTopLightUtil::CallAssembleShell({floor, nullptr}, context_, 0, nullptr, 0, 0), VyrTopOpInError);
   EXPECT_FALSE(VyrTopLightUtil::CallIsIntersecting(floor, wall, context_));
+  EXPECT_FALSE(VyrTopLightUtil::CallTopExtractFace(factory_, level_, context_, floor, nullptr, 0, VyrBodyFreezeOn));
+  VyrListPtrVyrPersistentBody moved;
+  const VyrMathTransformation toOnePlace(VyrMath3x3Matrix({}, {}, {}), {});
+  EXPECT_NE(VyrTopLightUtil::CallTransfoManager({floor, wall}, toOnePlace, context_, moved, false, nullptr), 0);
+  EXPECT_EQ(moved.Size(), 0);
 }
 
 TEST_F(RunnersTest, FacesAreFollowedThroughRemovalAMoveAndHealing) {
@@ -285,7 +290,7 @@ TEST_F(RunnersTest, ExtractedCellsKeepTheirIdentities) {
   lid.Insert(CellAt<VyrFace>(plain, {5, 5, 10}));
   const VyrListPtrVyrCell listed{lid.Get(1)};
   for (const bool isRest : {false, true}) {
-    VyrKroJournalList journals[2];
+    VyrKroJournalList journals[3];
     VyrPersistentBody* const skins[] = {
         VyrTopLightUtil::CallExtractCells(box, lid, context_, isRest, nullptr, &journals[0]),
         VyrTopLightUtil::CallExtractCells(box, listed, context_, isRest, nullptr, nullptr),
@@ -294,11 +299,11 @@ TEST_F(RunnersTest, ExtractedCellsKeepTheirIdentities) {
       EXPECT_NEAR(MeasureArea(Plain(skin)), isRest ? 500 : 100, 1e-6);
       EXPECT_NEAR(AreaOf(skin, FaceAt(box, {5, 5, 10})), isRest ? 0 : 100, 1e-6);
     }
-    EXPECT_TRUE(journals[0].HasItems());
-    EXPECT_TRUE(journals[1].HasItems());
-    VyrBody* const copies[] = {VyrTopLightUtil::CallExtractCells(plain, listed, context_, isRest, nullptr, nullptr),
-                               VyrTopLightUtil::CallExtractCells(level_, plain, lid, isRest, nullptr, nullptr)};
+    VyrBody* const copies[] = {
+        VyrTopLightUtil::CallExtractCells(plain, listed, context_, isRest, nullptr, &journals[2]),
+        VyrTopLightUtil::CallExtractCells(level_, plain, lid, isRest, nullptr, nullptr)};
     for (VyrBody* const copy : copies) EXPECT_NEAR(MeasureArea(Keep(copy)), isRest ? 500 : 100, 1e-6);
+    for (const VyrKroJournalList& journal : journals) EXPECT_TRUE(journal.HasItems());
   }
   VyrListPtrVyrBody parts{plain, Keep(MakeSheet(*factory_, {20, 0, 0}, {1, 0, 0}, {0, 2, 0}))};
   EXPECT_NEAR(MeasureArea(Keep(VyrTopLightUtil::CallFastAssemble(parts, context_))), 602, 1e-6);
