@@ -17,37 +17,48 @@
 
 // Adapters of the interfaces of operators that make bodies from geometry.
 
-template <class Interface, class Implementation>
-class VyrIKroGeoToTopOperatorForwards : public VyrIKroTopOperatorForwards<Interface, Implementation> {
+// In both families.
+template <class Base>
+class VyrItfGeoToTopOperatorForwards : public Base {
 public:
-  using VyrIKroTopOperatorForwards<Interface, Implementation>::VyrIKroTopOperatorForwards;
+  using Base::Base;
   void SetTolerance(double tolerance) override VYR_FORWARD_TO(VyrGeoToTopOperator, SetTolerance(tolerance));
   double GetTolerance() const override VYR_FORWARD_TO(VyrGeoToTopOperator, GetTolerance());
   VyrKroJournalList* GetReport() override VYR_FORWARD_TO(VyrGeoToTopOperator, GetReport());
 };
+
+template <class Interface, class Implementation>
+using VyrIKroGeoToTopOperatorForwards =
+    VyrItfGeoToTopOperatorForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroGeoToTopOperator, VyrGeoToTopOperator);
 
 template <class Interface, class Implementation>
 using VyrIKroRemoveFacesInShellForwards = VyrIKroTopOperatorForwards<Interface, Implementation>;
 VYR_ITF_ADAPTER(VyrIKroRemoveFacesInShell, VyrRemoveFacesInShell);
 
-template <class Interface, class Implementation>
-class VyrIKroSolidPrimitiveForwards : public VyrIKroTopOperatorForwards<Interface, Implementation> {
+// In both families.
+template <class Base>
+class VyrItfSolidPrimitiveForwards : public Base {
 public:
-  using VyrIKroTopOperatorForwards<Interface, Implementation>::VyrIKroTopOperatorForwards;
+  using Base::Base;
   VyrGeoFactory* GetFactory() override VYR_FORWARD_TO(VyrSolidPrimitive, GetFactory());
   VyrKroJournalList* GetReport() override VYR_FORWARD_TO(VyrSolidPrimitive, GetReport());
 };
+
+template <class Interface, class Implementation>
+using VyrIKroSolidPrimitiveForwards =
+    VyrItfSolidPrimitiveForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroSolidPrimitive, VyrSolidPrimitive);
 
 template <class Interface, class Implementation>
 using VyrIKroSolidSphereForwards = VyrIKroSolidPrimitiveForwards<Interface, Implementation>;
 VYR_ITF_ADAPTER(VyrIKroSolidSphere, VyrSolidSphere);
 
-template <class Interface, class Implementation>
-class VyrIKroTopSkinForwards : public VyrIKroGeoToTopOperatorForwards<Interface, Implementation> {
+// In both families.
+template <class Base>
+class VyrItfTopSkinForwards : public Base {
 public:
-  using VyrIKroGeoToTopOperatorForwards<Interface, Implementation>::VyrIKroGeoToTopOperatorForwards;
+  using Base::Base;
   void SetInternalLoop(int n, VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) override
       VYR_FORWARD_TO(VyrTopSkin, SetInternalLoop(n, pcurves, limits, orientations));
   void AddInternalLoop(int n, VyrPCurve** pcurves, VyrCrvLimits* limits) override
@@ -60,6 +71,9 @@ public:
   void GetLimits(VyrSurLimits& limits) override VYR_FORWARD_TO(VyrTopSkin, GetLimits(limits));
   void SetLimits(const VyrSurLimits& limits) override VYR_FORWARD_TO(VyrTopSkin, SetLimits(limits));
 };
+
+template <class Interface, class Implementation>
+using VyrIKroTopSkinForwards = VyrItfTopSkinForwards<VyrIKroGeoToTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroTopSkin, VyrTopSkin);
 
 template <class Interface, class Implementation>
@@ -70,27 +84,30 @@ public:
 };
 VYR_ITF_ADAPTER(VyrIKroTopVertex, VyrTopVertex);
 
-template <class Interface, class Implementation>
-class VyrIKroTopWireForwards : public VyrIKroGeoToTopOperatorForwards<Interface, Implementation> {
+// In both families.
+template <class Base>
+class VyrItfTopWireForwards : public Base {
 public:
-  using VyrIKroGeoToTopOperatorForwards<Interface, Implementation>::VyrIKroGeoToTopOperatorForwards;
+  using Base::Base;
   void ForceWireClosure() override VYR_FORWARD_TO(VyrTopWire, ForceWireClosure());
   void MakeWireInfinite() override VYR_FORWARD_TO(VyrTopWire, MakeWireInfinite());
   VyrWire* GetWire() const override VYR_FORWARD_TO(VyrTopWire, GetWire());
 };
+
+template <class Interface, class Implementation>
+using VyrIKroTopWireForwards = VyrItfTopWireForwards<VyrIKroGeoToTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroTopWire, VyrTopWire);
 
 template <class Interface, class Implementation>
-class VyrIPGMGeoToTopOperatorForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
+class VyrIPGMGeoToTopOperatorForwards
+    : public VyrItfGeoToTopOperatorForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
-  void SetTolerance(double tolerance) override VYR_FORWARD_TO(VyrGeoToTopOperator, SetTolerance(tolerance));
-  double GetTolerance() const override VYR_FORWARD_TO(VyrGeoToTopOperator, GetTolerance());
+  using VyrItfGeoToTopOperatorForwards<
+      VyrIPGMTopOperatorForwards<Interface, Implementation>>::VyrItfGeoToTopOperatorForwards;
   void SetUseGeometriesInJournalItems(int on) override
       VYR_FORWARD_TO(VyrGeoToTopOperator, SetUseGeometriesInJournalItems(on));
   void Report(int type, const VyrGeometry* before, const VyrGeometry* after, VyrKroJournalInfo* info) override
       VYR_FORWARD_TO(VyrGeoToTopOperator, Report(type, before, after, info));
-  VyrKroJournalList* GetReport() override VYR_FORWARD_TO(VyrGeoToTopOperator, GetReport());
 };
 VYR_ITF_ADAPTER(VyrIPGMGeoToTopOperator, VyrGeoToTopOperator);
 
@@ -123,20 +140,10 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMRemoveFacesInShell, VyrRemoveFacesInShell);
 
 template <class Interface, class Implementation>
-class VyrIPGMTopSkinForwards : public VyrIPGMGeoToTopOperatorForwards<Interface, Implementation> {
+class VyrIPGMTopSkinForwards
+    : public VyrItfTopSkinForwards<VyrIPGMGeoToTopOperatorForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMGeoToTopOperatorForwards<Interface, Implementation>::VyrIPGMGeoToTopOperatorForwards;
-  void SetInternalLoop(int n, VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) override
-      VYR_FORWARD_TO(VyrTopSkin, SetInternalLoop(n, pcurves, limits, orientations));
-  void AddInternalLoop(int n, VyrPCurve** pcurves, VyrCrvLimits* limits) override
-      VYR_FORWARD_TO(VyrTopSkin, AddInternalLoop(n, pcurves, limits));
-  void AddInternalLoop(int n, VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) override
-      VYR_FORWARD_TO(VyrTopSkin, AddInternalLoop(n, pcurves, limits, orientations));
-  void ForceSkinClosureInU() override VYR_FORWARD_TO(VyrTopSkin, ForceSkinClosureInU());
-  void ForceSkinClosureInV() override VYR_FORWARD_TO(VyrTopSkin, ForceSkinClosureInV());
-  VyrShell* GetShell() const override VYR_FORWARD_TO(VyrTopSkin, GetShell());
-  void GetLimits(VyrSurLimits& limits) override VYR_FORWARD_TO(VyrTopSkin, GetLimits(limits));
-  void SetLimits(const VyrSurLimits& limits) override VYR_FORWARD_TO(VyrTopSkin, SetLimits(limits));
+  using VyrItfTopSkinForwards<VyrIPGMGeoToTopOperatorForwards<Interface, Implementation>>::VyrItfTopSkinForwards;
   void GetCheck(int& on) override VYR_FORWARD_TO(VyrTopSkin, GetCheck(on));
   void SetCheck(int on) override VYR_FORWARD_TO(VyrTopSkin, SetCheck(on));
 };
@@ -155,12 +162,12 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMSkinOperator, VyrSkinOperator);
 
 template <class Interface, class Implementation>
-class VyrIPGMSolidPrimitiveForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
+class VyrIPGMSolidPrimitiveForwards
+    : public VyrItfSolidPrimitiveForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
+  using VyrItfSolidPrimitiveForwards<
+      VyrIPGMTopOperatorForwards<Interface, Implementation>>::VyrItfSolidPrimitiveForwards;
   operator VyrBody*() override VYR_FORWARD_TO(VyrSolidPrimitive, operator VyrBody*());
-  VyrGeoFactory* GetFactory() override VYR_FORWARD_TO(VyrSolidPrimitive, GetFactory());
-  VyrKroJournalList* GetReport() override VYR_FORWARD_TO(VyrSolidPrimitive, GetReport());
 };
 VYR_ITF_ADAPTER(VyrIPGMSolidPrimitive, VyrSolidPrimitive);
 
@@ -181,13 +188,7 @@ using VyrIPGMVertexOperatorForwards = VyrIPGMTopVertexForwards<Interface, Implem
 VYR_ITF_ADAPTER(VyrIPGMVertexOperator, VyrVertexOperator);
 
 template <class Interface, class Implementation>
-class VyrIPGMTopWireForwards : public VyrIPGMGeoToTopOperatorForwards<Interface, Implementation> {
-public:
-  using VyrIPGMGeoToTopOperatorForwards<Interface, Implementation>::VyrIPGMGeoToTopOperatorForwards;
-  void ForceWireClosure() override VYR_FORWARD_TO(VyrTopWire, ForceWireClosure());
-  void MakeWireInfinite() override VYR_FORWARD_TO(VyrTopWire, MakeWireInfinite());
-  VyrWire* GetWire() const override VYR_FORWARD_TO(VyrTopWire, GetWire());
-};
+using VyrIPGMTopWireForwards = VyrItfTopWireForwards<VyrIPGMGeoToTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIPGMTopWire, VyrTopWire);
 
 template <class Interface, class Implementation>

@@ -13,10 +13,11 @@ inline void VyrDeleteImplementation(VyrDistanceMinBodyBody* implementation) {
   Remove(implementation);
 }
 
-template <class Interface, class Implementation>
-class VyrIKroDistanceBodyBodyForwards : public VyrIKroTopOperatorForwards<Interface, Implementation> {
+// In both families.
+template <class Base>
+class VyrItfDistanceBodyBodyForwards : public Base {
 public:
-  using VyrIKroTopOperatorForwards<Interface, Implementation>::VyrIKroTopOperatorForwards;
+  using Base::Base;
   double GetDistance() override VYR_FORWARD_TO(VyrDistanceBodyBody, GetDistance());
   void GetPoints(VyrPoint*& first, VyrPoint*& second) override
       VYR_FORWARD_TO(VyrDistanceBodyBody, GetPoints(first, second));
@@ -29,12 +30,17 @@ public:
   void GetReferencePoint(VyrMathPoint& point) override VYR_FORWARD_TO(VyrDistanceBodyBody, GetReferencePoint(point));
   void SetDistanceMax(double distance) override VYR_FORWARD_TO(VyrDistanceBodyBody, SetDistanceMax(distance));
 };
-VYR_ITF_ADAPTER(VyrIKroDistanceBodyBody, VyrDistanceBodyBody);
 
 template <class Interface, class Implementation>
-class VyrIKroDistanceMinBodyBodyForwards : public VyrIKroTopOperatorForwards<Interface, Implementation> {
+using VyrIKroDistanceBodyBodyForwards =
+    VyrItfDistanceBodyBodyForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroDistanceBodyBody, VyrDistanceBodyBody);
+
+// In both families.
+template <class Base>
+class VyrItfDistanceMinBodyBodyForwards : public Base {
 public:
-  using VyrIKroTopOperatorForwards<Interface, Implementation>::VyrIKroTopOperatorForwards;
+  using Base::Base;
   void SetDistanceMax(double distance) override VYR_FORWARD_TO(VyrDistanceMinBodyBody, SetDistanceMax(distance));
   void SetPointComputationMode(bool on) override VYR_FORWARD_TO(VyrDistanceMinBodyBody, SetPointComputationMode(on));
   void ReplaceBody(VyrBody* old, VyrBody* now) override VYR_FORWARD_TO(VyrDistanceMinBodyBody, ReplaceBody(old, now));
@@ -45,12 +51,17 @@ public:
       VYR_FORWARD_TO(VyrDistanceMinBodyBody, GetSupportCells(first, second));
   bool GetPointComputationMode() override VYR_FORWARD_TO(VyrDistanceMinBodyBody, GetPointComputationMode());
 };
-VYR_ITF_ADAPTER(VyrIKroDistanceMinBodyBody, VyrDistanceMinBodyBody);
 
 template <class Interface, class Implementation>
-class VyrIKroDistancePointBodyForwards : public VyrIKroTopOperatorForwards<Interface, Implementation> {
+using VyrIKroDistanceMinBodyBodyForwards =
+    VyrItfDistanceMinBodyBodyForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroDistanceMinBodyBody, VyrDistanceMinBodyBody);
+
+// In both families.
+template <class Base>
+class VyrItfDistancePointBodyForwards : public Base {
 public:
-  using VyrIKroTopOperatorForwards<Interface, Implementation>::VyrIKroTopOperatorForwards;
+  using Base::Base;
   void SetPoint(const VyrMathPoint& point) override VYR_FORWARD_TO(VyrDistancePointBody, SetPoint(point));
   void GetPoint(VyrMathPoint& point) override VYR_FORWARD_TO(VyrDistancePointBody, GetPoint(point));
   void SetSignMode(VyrDistanceSignMode mode) override VYR_FORWARD_TO(VyrDistancePointBody, SetSignMode(mode));
@@ -60,6 +71,10 @@ public:
   VyrCell* GetResultCell() override VYR_FORWARD_TO(VyrDistancePointBody, GetResultCell());
   VyrPoint* GetResultPoint() override VYR_FORWARD_TO(VyrDistancePointBody, GetResultPoint());
 };
+
+template <class Interface, class Implementation>
+using VyrIKroDistancePointBodyForwards =
+    VyrItfDistancePointBodyForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroDistancePointBody, VyrDistancePointBody);
 
 template <class Interface, class Implementation>
@@ -94,21 +109,12 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMDistanceBodyBody2, VyrDistanceBodyBody2);
 
 template <class Interface, class Implementation>
-class VyrIPGMDistanceBodyBodyForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
+class VyrIPGMDistanceBodyBodyForwards
+    : public VyrItfDistanceBodyBodyForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
-  double GetDistance() override VYR_FORWARD_TO(VyrDistanceBodyBody, GetDistance());
-  void GetPoints(VyrPoint*& first, VyrPoint*& second) override
-      VYR_FORWARD_TO(VyrDistanceBodyBody, GetPoints(first, second));
-  void GetPoints(VyrMathPoint& first, VyrMathPoint& second) override
-      VYR_FORWARD_TO(VyrDistanceBodyBody, GetPoints(first, second));
-  void GetSupportCells(VyrCell*& first, VyrCell*& second) override
-      VYR_FORWARD_TO(VyrDistanceBodyBody, GetSupportCells(first, second));
-  void SetReferencePoint(const VyrMathPoint& point) override
-      VYR_FORWARD_TO(VyrDistanceBodyBody, SetReferencePoint(point));
-  void GetReferencePoint(VyrMathPoint& point) override VYR_FORWARD_TO(VyrDistanceBodyBody, GetReferencePoint(point));
+  using VyrItfDistanceBodyBodyForwards<
+      VyrIPGMTopOperatorForwards<Interface, Implementation>>::VyrItfDistanceBodyBodyForwards;
   void ReplaceBody(VyrBody* old, VyrBody* now) override VYR_FORWARD_TO(VyrDistanceBodyBody, ReplaceBody(old, now));
-  void SetDistanceMax(double distance) override VYR_FORWARD_TO(VyrDistanceBodyBody, SetDistanceMax(distance));
   void SetDistanceUpperBound(double distance) override
       VYR_FORWARD_TO(VyrDistanceBodyBody, SetDistanceUpperBound(distance));
   void SetTargetCells(VyrListPtrVyrCell& first, VyrListPtrVyrCell& second) override
@@ -121,38 +127,21 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMDistanceBodyBody, VyrDistanceBodyBody);
 
 template <class Interface, class Implementation>
-class VyrIPGMDistanceMinBodyBodyForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
-public:
-  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
-  void SetDistanceMax(double distance) override VYR_FORWARD_TO(VyrDistanceMinBodyBody, SetDistanceMax(distance));
-  void SetPointComputationMode(bool on) override VYR_FORWARD_TO(VyrDistanceMinBodyBody, SetPointComputationMode(on));
-  void ReplaceBody(VyrBody* old, VyrBody* now) override VYR_FORWARD_TO(VyrDistanceMinBodyBody, ReplaceBody(old, now));
-  double GetDistance() override VYR_FORWARD_TO(VyrDistanceMinBodyBody, GetDistance());
-  void GetPoints(VyrPoint*& first, VyrPoint*& second) override
-      VYR_FORWARD_TO(VyrDistanceMinBodyBody, GetPoints(first, second));
-  void GetSupportCells(VyrCell*& first, VyrCell*& second) override
-      VYR_FORWARD_TO(VyrDistanceMinBodyBody, GetSupportCells(first, second));
-  bool GetPointComputationMode() override VYR_FORWARD_TO(VyrDistanceMinBodyBody, GetPointComputationMode());
-};
+using VyrIPGMDistanceMinBodyBodyForwards =
+    VyrItfDistanceMinBodyBodyForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIPGMDistanceMinBodyBody, VyrDistanceMinBodyBody);
 
 template <class Interface, class Implementation>
-class VyrIPGMDistancePointBodyForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
+class VyrIPGMDistancePointBodyForwards
+    : public VyrItfDistancePointBodyForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
-  void SetPoint(const VyrMathPoint& point) override VYR_FORWARD_TO(VyrDistancePointBody, SetPoint(point));
-  void GetPoint(VyrMathPoint& point) override VYR_FORWARD_TO(VyrDistancePointBody, GetPoint(point));
-  void SetSignMode(VyrDistanceSignMode mode) override VYR_FORWARD_TO(VyrDistancePointBody, SetSignMode(mode));
-  VyrDistanceSignMode GetSignMode() override VYR_FORWARD_TO(VyrDistancePointBody, GetSignMode());
+  using VyrItfDistancePointBodyForwards<
+      VyrIPGMTopOperatorForwards<Interface, Implementation>>::VyrItfDistancePointBodyForwards;
   void SetDistanceUpperBound(double distance) override
       VYR_FORWARD_TO(VyrDistancePointBody, SetDistanceUpperBound(distance));
   void EnableNormalProjectionInfo() override VYR_FORWARD_TO(VyrDistancePointBody, EnableNormalProjectionInfo());
   int GetNormalProjectionInfo(unsigned char& isNormal) override
       VYR_FORWARD_TO(VyrDistancePointBody, GetNormalProjectionInfo(isNormal));
-  double GetResultDistance() override VYR_FORWARD_TO(VyrDistancePointBody, GetDistance());
-  void GetResultMathPoint(VyrMathPoint& point) override VYR_FORWARD_TO(VyrDistancePointBody, GetResultPoint(point));
-  VyrCell* GetResultCell() override VYR_FORWARD_TO(VyrDistancePointBody, GetResultCell());
-  VyrPoint* GetResultPoint() override VYR_FORWARD_TO(VyrDistancePointBody, GetResultPoint());
   void ActivateMultipleUse(bool on) override VYR_FORWARD_TO(VyrDistancePointBody, ActivateMultipleUse(on));
 };
 VYR_ITF_ADAPTER(VyrIPGMDistancePointBody, VyrDistancePointBody);

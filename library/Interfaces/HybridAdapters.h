@@ -32,25 +32,29 @@ Extension* VyrExtensionOf(const VyrTopOperator* implementation) {
   return static_cast<Extension*>(implementation->GetExtensible());
 }
 
-template <class Interface, class Implementation>
-class VyrIKroHybOperatorForwards
-    : public VyrItfShortFreezeForwards<VyrIKroTopMultiResultForwards<Interface, Implementation>, VyrHybOperator> {
+// In both families.
+template <class Base>
+class VyrItfHybOperatorForwards : public Base {
 public:
-  using VyrItfShortFreezeForwards<VyrIKroTopMultiResultForwards<Interface, Implementation>,
-                                  VyrHybOperator>::VyrItfShortFreezeForwards;
+  using Base::Base;
   void SetTolerance(double tolerance) override VYR_FORWARD_TO(VyrHybOperator, SetTolerance(tolerance));
   double GetTolerance() const override VYR_FORWARD_TO(VyrHybOperator, GetTolerance());
 };
+
+template <class Interface, class Implementation>
+using VyrIKroHybOperatorForwards = VyrItfHybOperatorForwards<
+    VyrItfShortFreezeForwards<VyrIKroTopMultiResultForwards<Interface, Implementation>, VyrHybOperator>>;
 VYR_ITF_ADAPTER(VyrIKroHybOperator, VyrHybOperator);
 
 template <class Interface, class Implementation>
 using VyrIKroHybOperatorImpForwards = VyrIKroHybOperatorForwards<Interface, Implementation>;
 VYR_ITF_ADAPTER(VyrIKroHybOperatorImp, VyrHybOperatorImp);
 
-template <class Interface, class Implementation>
-class VyrIKroHybAssembleForwards : public VyrIKroHybOperatorImpForwards<Interface, Implementation> {
+// In both families.
+template <class Base>
+class VyrItfHybAssembleForwards : public Base {
 public:
-  using VyrIKroHybOperatorImpForwards<Interface, Implementation>::VyrIKroHybOperatorImpForwards;
+  using Base::Base;
   void SetSimplifyMode(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetSimplifyMode(on));
   int GetSimplifyMode() const override VYR_FORWARD_TO(VyrHybAssemble, GetSimplifyMode());
   void SetSuppressMode(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetSuppressMode(on));
@@ -66,12 +70,16 @@ public:
   void SetJournalsRequired(bool on) override VYR_FORWARD_TO(VyrHybAssemble, SetJournalsRequired(on));
   void SetAllMergedEdgesRequired(bool on) override VYR_FORWARD_TO(VyrHybAssemble, SetAllMergedEdgesRequired(on));
 };
-VYR_ITF_ADAPTER(VyrIKroHybAssemble, VyrHybAssemble);
 
 template <class Interface, class Implementation>
-class VyrIKroHybBooleanForwards : public VyrIKroHybOperatorImpForwards<Interface, Implementation> {
+using VyrIKroHybAssembleForwards = VyrItfHybAssembleForwards<VyrIKroHybOperatorImpForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroHybAssemble, VyrHybAssemble);
+
+// In both families.
+template <class Base>
+class VyrItfHybBooleanForwards : public Base {
 public:
-  using VyrIKroHybOperatorImpForwards<Interface, Implementation>::VyrIKroHybOperatorImpForwards;
+  using Base::Base;
   int GetNbAmbiguousCells() const override VYR_FORWARD_TO(VyrHybBoolean, GetNbAmbiguousCells());
   int GetAmbiguousCells(VyrListPtrVyrCell& cells) const override
       VYR_FORWARD_TO(VyrHybBoolean, GetAmbiguousCells(cells));
@@ -88,16 +96,20 @@ public:
   void SetSelectedCellsByLayDownMode(int on) override VYR_FORWARD_TO(VyrHybBoolean, SetSelectedCellsByLayDownMode(on));
   int GetSelectedCellsByLayDownMode() const override VYR_FORWARD_TO(VyrHybBoolean, GetSelectedCellsByLayDownMode());
 };
+
+template <class Interface, class Implementation>
+using VyrIKroHybBooleanForwards = VyrItfHybBooleanForwards<VyrIKroHybOperatorImpForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroHybBoolean, VyrHybBoolean);
 
 template <class Interface, class Implementation>
 using VyrIKroHybBoundaryForwards = VyrIKroHybOperatorImpForwards<Interface, Implementation>;
 VYR_ITF_ADAPTER(VyrIKroHybBoundary, VyrHybBoundary);
 
-template <class Interface, class Implementation>
-class VyrIKroHybDisconnectForwards : public VyrIKroHybBooleanForwards<Interface, Implementation> {
+// In both families.
+template <class Base>
+class VyrItfHybDisconnectForwards : public Base {
 public:
-  using VyrIKroHybBooleanForwards<Interface, Implementation>::VyrIKroHybBooleanForwards;
+  using Base::Base;
   void SetQueryMode(int mode) override VYR_FORWARD_TO(VyrHybDisconnect, SetQueryMode(mode));
   int GetQueryMode() const override VYR_FORWARD_TO(VyrHybDisconnect, GetQueryMode());
   int GetCorrespondingSide(VyrCell* cell) override VYR_FORWARD_TO(VyrHybDisconnect, GetCorrespondingSide(cell));
@@ -107,12 +119,16 @@ public:
   void GetDisconnectingCells(VyrCell* cell, VyrListPtrVyrCell& cells) override
       VYR_FORWARD_TO(VyrHybDisconnect, GetDisconnectingCells(cell, cells));
 };
-VYR_ITF_ADAPTER(VyrIKroHybDisconnect, VyrHybDisconnect);
 
 template <class Interface, class Implementation>
-class VyrIKroHybIntersectForwards : public VyrIKroHybOperatorImpForwards<Interface, Implementation> {
+using VyrIKroHybDisconnectForwards = VyrItfHybDisconnectForwards<VyrIKroHybBooleanForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroHybDisconnect, VyrHybDisconnect);
+
+// In both families.
+template <class Base>
+class VyrItfHybIntersectForwards : public Base {
 public:
-  using VyrIKroHybOperatorImpForwards<Interface, Implementation>::VyrIKroHybOperatorImpForwards;
+  using Base::Base;
   void SetFirstDomainToIntersect(VyrDomain* domain) override
       VYR_FORWARD_TO(VyrHybIntersect, SetFirstDomainToIntersect(domain));
   void SetSecondDomainToIntersect(VyrDomain* domain) override
@@ -123,48 +139,67 @@ public:
   int GetTangentDesignCells(VyrListPtrVyrCell& cells) const override
       VYR_FORWARD_TO(VyrHybIntersect, GetTangentDesignCells(cells));
 };
-VYR_ITF_ADAPTER(VyrIKroHybIntersect, VyrHybIntersect);
 
 template <class Interface, class Implementation>
-class VyrIKroHybProjectForwards : public VyrIKroHybOperatorImpForwards<Interface, Implementation> {
+using VyrIKroHybIntersectForwards =
+    VyrItfHybIntersectForwards<VyrIKroHybOperatorImpForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroHybIntersect, VyrHybIntersect);
+
+// In both families.
+template <class Base>
+class VyrItfHybProjectForwards : public Base {
 public:
-  using VyrIKroHybOperatorImpForwards<Interface, Implementation>::VyrIKroHybOperatorImpForwards;
+  using Base::Base;
   void SetDomainToProject(VyrDomain* domain) override VYR_FORWARD_TO(VyrHybProject, SetDomainToProject(domain));
   void SetDomainSupport(VyrDomain* domain) override VYR_FORWARD_TO(VyrHybProject, SetDomainSupport(domain));
-  double GetDistance(VyrDomain* domain) override VYR_FORWARD_TO(VyrHybProject, GetDistance(domain));
   void SetCoveredFaces(VyrListPtrVyrFace& faces) override VYR_FORWARD_TO(VyrHybProject, SetCoveredFaces(faces));
   void SetMaxDistanceValue(double distance) override VYR_FORWARD_TO(VyrHybProject, SetMaxDistanceValue(distance));
 };
-VYR_ITF_ADAPTER(VyrIKroHybProject, VyrHybProject);
 
 template <class Interface, class Implementation>
-class VyrIKroHybSplitForwards : public VyrIKroHybBooleanForwards<Interface, Implementation> {
+class VyrIKroHybProjectForwards
+    : public VyrItfHybProjectForwards<VyrIKroHybOperatorImpForwards<Interface, Implementation>> {
 public:
-  using VyrIKroHybBooleanForwards<Interface, Implementation>::VyrIKroHybBooleanForwards;
+  using VyrItfHybProjectForwards<VyrIKroHybOperatorImpForwards<Interface, Implementation>>::VyrItfHybProjectForwards;
+  double GetDistance(VyrDomain* domain) override VYR_FORWARD_TO(VyrHybProject, GetDistance(domain));
+};
+VYR_ITF_ADAPTER(VyrIKroHybProject, VyrHybProject);
+
+// In both families.
+template <class Base>
+class VyrItfHybSplitForwards : public Base {
+public:
+  using Base::Base;
   void SetKeepHalfSpaceMode(bool on) override VYR_FORWARD_TO(VyrHybSplit, SetKeepHalfSpaceMode(on));
   void GetKeepHalfSpaceMode(unsigned char& on) override VYR_FORWARD_TO(VyrHybSplit, GetKeepHalfSpaceMode(on));
   void SetSingleExtrapolMode(bool on) override VYR_FORWARD_TO(VyrHybSplit, SetSingleExtrapolMode(on));
   void GetSingleExtrapolMode(unsigned char& on) override VYR_FORWARD_TO(VyrHybSplit, GetSingleExtrapolMode(on));
 };
-VYR_ITF_ADAPTER(VyrIKroHybSplit, VyrHybSplit);
 
 template <class Interface, class Implementation>
-class VyrIKroHybTrimForwards : public VyrIKroHybBooleanForwards<Interface, Implementation> {
+using VyrIKroHybSplitForwards = VyrItfHybSplitForwards<VyrIKroHybBooleanForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroHybSplit, VyrHybSplit);
+
+// In both families.
+template <class Base>
+class VyrItfHybTrimForwards : public Base {
 public:
-  using VyrIKroHybBooleanForwards<Interface, Implementation>::VyrIKroHybBooleanForwards;
+  using Base::Base;
   void SetSimplifyMode(int on) override VYR_FORWARD_TO(VyrHybTrim, SetSimplifyMode(on));
   int GetSimplifyMode() const override VYR_FORWARD_TO(VyrHybTrim, GetSimplifyMode());
 };
+
+template <class Interface, class Implementation>
+using VyrIKroHybTrimForwards = VyrItfHybTrimForwards<VyrIKroHybBooleanForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroHybTrim, VyrHybTrim);
 
 template <class Interface, class Implementation>
 class VyrIPGMHybOperatorForwards
-    : public VyrItfShortFreezeForwards<VyrIPGMTopMultiResultForwards<Interface, Implementation>, VyrHybOperator> {
+    : public VyrItfHybOperatorForwards<
+          VyrItfShortFreezeForwards<VyrIPGMTopMultiResultForwards<Interface, Implementation>, VyrHybOperator>> {
 public:
-  using VyrItfShortFreezeForwards<VyrIPGMTopMultiResultForwards<Interface, Implementation>,
-                                  VyrHybOperator>::VyrItfShortFreezeForwards;
-  void SetTolerance(double tolerance) override VYR_FORWARD_TO(VyrHybOperator, SetTolerance(tolerance));
-  double GetTolerance() const override VYR_FORWARD_TO(VyrHybOperator, GetTolerance());
+  using VyrItfHybOperatorForwards<VyrItfShortFreezeForwards<VyrIPGMTopMultiResultForwards<Interface, Implementation>,
+                                                            VyrHybOperator>>::VyrItfHybOperatorForwards;
   VyrExtHybOperator* GetHybOperatorExtensible() const override {
     return VyrExtensionOf<VyrExtHybOperator>(this->GetImplementation());
   }
@@ -185,18 +220,14 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMHybOperatorImp, VyrHybOperatorImp);
 
 template <class Interface, class Implementation>
-class VyrIPGMHybAssembleForwards : public VyrIPGMHybOperatorImpForwards<Interface, Implementation> {
+class VyrIPGMHybAssembleForwards
+    : public VyrItfHybAssembleForwards<VyrIPGMHybOperatorImpForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMHybOperatorImpForwards<Interface, Implementation>::VyrIPGMHybOperatorImpForwards;
+  using VyrItfHybAssembleForwards<VyrIPGMHybOperatorImpForwards<Interface, Implementation>>::VyrItfHybAssembleForwards;
   void SetBorderMode(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetBorderMode(on));
   int GetBorderMode() const override VYR_FORWARD_TO(VyrHybAssemble, GetBorderMode());
   void SetFirstPassMode(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetFirstPassMode(on));
   int GetFirstPassMode() const override VYR_FORWARD_TO(VyrHybAssemble, GetFirstPassMode());
-  void SetSimplifyMode(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetSimplifyMode(on));
-  int GetSimplifyMode() const override VYR_FORWARD_TO(VyrHybAssemble, GetSimplifyMode());
-  void SetSuppressMode(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetSuppressMode(on));
-  int GetSuppressMode() const override VYR_FORWARD_TO(VyrHybAssemble, GetSuppressMode());
-  VyrBody* GetSuppressBody() override VYR_FORWARD_TO(VyrHybAssemble, GetSuppressBody());
   void SetAngleMode(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetAngleMode(on));
   int GetAngleMode() const override VYR_FORWARD_TO(VyrHybAssemble, GetAngleMode());
   void SetAngleValue(double degrees) override VYR_FORWARD_TO(VyrHybAssemble, SetAngleValue(degrees));
@@ -204,51 +235,28 @@ public:
   void SetAllAngleErrorInOneShot(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetAllAngleErrorInOneShot(on));
   int GetAllAngleErrorInOneShotMode() const override VYR_FORWARD_TO(VyrHybAssemble, GetAllAngleErrorInOneShotMode());
   void SetQuickMode(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetQuickMode(on));
-  VyrBody* GetAllMergedEdges() override VYR_FORWARD_TO(VyrHybAssemble, GetAllMergedEdges());
-  void SetCellsToMerge(VyrListPtrVyrCell& cells) override VYR_FORWARD_TO(VyrHybAssemble, SetCellsToMerge(cells));
   void SetMatchingCells(VyrListPtrVyrCell* cells) override VYR_FORWARD_TO(VyrHybAssemble, SetMatchingCells(cells));
-  void SetMatchingCells(const VyrListPtrVyrCell& cells) override
-      VYR_FORWARD_TO(VyrHybAssemble, SetMatchingCells(cells));
-  void SetVolumeCreationMode(bool on) override VYR_FORWARD_TO(VyrHybAssemble, SetVolumeCreationMode(on));
   void SetKeepSmallEdges(int on) override VYR_FORWARD_TO(VyrHybAssemble, SetKeepSmallEdges(on));
   int GetKeepSmallEdgesMode() const override VYR_FORWARD_TO(VyrHybAssemble, GetKeepSmallEdgesMode());
   VyrExtHybAssemble* GetHybAssembleExtensible() const override {
     return VyrExtensionOf<VyrExtHybAssemble>(this->GetImplementation());
   }
-  void SetReturnSeparateBodies(bool on) override VYR_FORWARD_TO(VyrHybAssemble, SetReturnSeparateBodies(on));
   void SetMergeEdgesFromSameShell(short on) override VYR_FORWARD_TO(VyrHybAssemble, SetMergeEdgesFromSameShell(on));
   void SetUseEdgeCurveForMerge(short on) override VYR_FORWARD_TO(VyrHybAssemble, SetUseEdgeCurveForMerge(on));
-  void SetConvexitySplitter(bool on) override VYR_FORWARD_TO(VyrHybAssemble, SetConvexitySplitter(on));
-  void SetJournalsRequired(bool on) override VYR_FORWARD_TO(VyrHybAssemble, SetJournalsRequired(on));
-  void SetAllMergedEdgesRequired(bool on) override VYR_FORWARD_TO(VyrHybAssemble, SetAllMergedEdgesRequired(on));
   void SetSimplifyModeForNoChange(int mode) override VYR_FORWARD_TO(VyrHybAssemble, SetSimplifyModeForNoChange(mode));
   int GetSimplifyModeForNoChange() const override VYR_FORWARD_TO(VyrHybAssemble, GetSimplifyModeForNoChange());
 };
 VYR_ITF_ADAPTER(VyrIPGMHybAssemble, VyrHybAssemble);
 
 template <class Interface, class Implementation>
-class VyrIPGMHybBooleanForwards : public VyrIPGMHybOperatorImpForwards<Interface, Implementation> {
+class VyrIPGMHybBooleanForwards
+    : public VyrItfHybBooleanForwards<VyrIPGMHybOperatorImpForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMHybOperatorImpForwards<Interface, Implementation>::VyrIPGMHybOperatorImpForwards;
+  using VyrItfHybBooleanForwards<VyrIPGMHybOperatorImpForwards<Interface, Implementation>>::VyrItfHybBooleanForwards;
   void SetRemoveBody(VyrBody* body) override VYR_FORWARD_TO(VyrHybBoolean, SetRemoveBody(body));
   void SetErrorBody(VyrBody* body) override VYR_FORWARD_TO(VyrHybBoolean, SetErrorBody(body));
   void SetExtrapolMode(int on) override VYR_FORWARD_TO(VyrHybBoolean, SetExtrapolMode(on));
   int GetExtrapolMode() const override VYR_FORWARD_TO(VyrHybBoolean, GetExtrapolMode());
-  int GetNbAmbiguousCells() const override VYR_FORWARD_TO(VyrHybBoolean, GetNbAmbiguousCells());
-  int GetAmbiguousCells(VyrListPtrVyrCell& cells) const override
-      VYR_FORWARD_TO(VyrHybBoolean, GetAmbiguousCells(cells));
-  int GetNbConfusionCells() const override VYR_FORWARD_TO(VyrHybBoolean, GetNbConfusionCells());
-  int GetConfusionCells(VyrListPtrVyrCell& cells) const override
-      VYR_FORWARD_TO(VyrHybBoolean, GetConfusionCells(cells));
-  void SetWarningOnTangentDesign(int on) override VYR_FORWARD_TO(VyrHybBoolean, SetWarningOnTangentDesign(on));
-  int GetTangentDesignMode() const override VYR_FORWARD_TO(VyrHybBoolean, GetTangentDesignMode());
-  int IsResultTangentDesign() const override VYR_FORWARD_TO(VyrHybBoolean, IsResultTangentDesign());
-  int GetTangentDesignCells(VyrListPtrVyrCell& cells) const override
-      VYR_FORWARD_TO(VyrHybBoolean, GetTangentDesignCells(cells));
-  void SetSelectedCells(VyrListPtrVyrCell& cellsToRemove, VyrListPtrVyrCell& cellsToKeep) override
-      VYR_FORWARD_TO(VyrHybBoolean, SetSelectedCells(cellsToRemove, cellsToKeep));
-  void SetSelectedCellsByLayDownMode(int on) override VYR_FORWARD_TO(VyrHybBoolean, SetSelectedCellsByLayDownMode(on));
-  int GetSelectedCellsByLayDownMode() const override VYR_FORWARD_TO(VyrHybBoolean, GetSelectedCellsByLayDownMode());
   void SetWirePositionningMode(int on) override VYR_FORWARD_TO(VyrHybBoolean, SetWirePositionningMode(on));
   int GetWirePositionningMode() const override VYR_FORWARD_TO(VyrHybBoolean, GetWirePositionningMode());
   VyrExtHybBoolean* GetHybBooleanExtensible() const override {
@@ -268,14 +276,10 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMHybBoundary, VyrHybBoundary);
 
 template <class Interface, class Implementation>
-class VyrIPGMHybDisconnectForwards : public VyrIPGMHybBooleanForwards<Interface, Implementation> {
+class VyrIPGMHybDisconnectForwards
+    : public VyrItfHybDisconnectForwards<VyrIPGMHybBooleanForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMHybBooleanForwards<Interface, Implementation>::VyrIPGMHybBooleanForwards;
-  void SetQueryMode(int mode) override VYR_FORWARD_TO(VyrHybDisconnect, SetQueryMode(mode));
-  int GetQueryMode() const override VYR_FORWARD_TO(VyrHybDisconnect, GetQueryMode());
-  int GetCorrespondingSide(VyrCell* cell) override VYR_FORWARD_TO(VyrHybDisconnect, GetCorrespondingSide(cell));
-  int GetCorrespondingPackNumber(VyrCell* cell) override
-      VYR_FORWARD_TO(VyrHybDisconnect, GetCorrespondingPackNumber(cell));
+  using VyrItfHybDisconnectForwards<VyrIPGMHybBooleanForwards<Interface, Implementation>>::VyrItfHybDisconnectForwards;
   VyrCell* GetCorrespondingCell(VyrCell* cell) override VYR_FORWARD_TO(VyrHybDisconnect, GetCorrespondingCell(cell));
   void ReportInternalEdges() override VYR_FORWARD_TO(VyrHybDisconnect, ReportInternalEdges());
   void SetResultCleaning(bool on, double tolerance) override
@@ -285,29 +289,19 @@ public:
   VyrExtHybDisconnect* GetHybDisconnectExtensible() const override {
     return VyrExtensionOf<VyrExtHybDisconnect>(this->GetImplementation());
   }
-  void SetTrackDisconnectingCells(bool on) override VYR_FORWARD_TO(VyrHybDisconnect, SetTrackDisconnectingCells(on));
-  void GetDisconnectingCells(VyrCell* cell, VyrListPtrVyrCell& cells) override
-      VYR_FORWARD_TO(VyrHybDisconnect, GetDisconnectingCells(cell, cells));
 };
 VYR_ITF_ADAPTER(VyrIPGMHybDisconnect, VyrHybDisconnect);
 
 template <class Interface, class Implementation>
-class VyrIPGMHybIntersectForwards : public VyrIPGMHybOperatorImpForwards<Interface, Implementation> {
+class VyrIPGMHybIntersectForwards
+    : public VyrItfHybIntersectForwards<VyrIPGMHybOperatorImpForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMHybOperatorImpForwards<Interface, Implementation>::VyrIPGMHybOperatorImpForwards;
-  void SetFirstDomainToIntersect(VyrDomain* domain) override
-      VYR_FORWARD_TO(VyrHybIntersect, SetFirstDomainToIntersect(domain));
-  void SetSecondDomainToIntersect(VyrDomain* domain) override
-      VYR_FORWARD_TO(VyrHybIntersect, SetSecondDomainToIntersect(domain));
+  using VyrItfHybIntersectForwards<
+      VyrIPGMHybOperatorImpForwards<Interface, Implementation>>::VyrItfHybIntersectForwards;
   void SetBoundaryResultMode(int on) override VYR_FORWARD_TO(VyrHybIntersect, SetBoundaryResultMode(on));
   int GetBoundaryResultMode() const override VYR_FORWARD_TO(VyrHybIntersect, GetBoundaryResultMode());
   void SetOnShellMode(VyrShell* shell, int on) override VYR_FORWARD_TO(VyrHybIntersect, SetOnShellMode(shell, on));
   int GetOnShellMode() const override VYR_FORWARD_TO(VyrHybIntersect, GetOnShellMode());
-  void SetWarningOnTangentDesign(int on) override VYR_FORWARD_TO(VyrHybIntersect, SetWarningOnTangentDesign(on));
-  int GetTangentDesignMode() const override VYR_FORWARD_TO(VyrHybIntersect, GetTangentDesignMode());
-  int IsResultTangentDesign() const override VYR_FORWARD_TO(VyrHybIntersect, IsResultTangentDesign());
-  int GetTangentDesignCells(VyrListPtrVyrCell& cells) const override
-      VYR_FORWARD_TO(VyrHybIntersect, GetTangentDesignCells(cells));
   void SetBooleanOperationWillFollow(int mode) override
       VYR_FORWARD_TO(VyrHybIntersect, SetBooleanOperationWillFollow(mode));
   int IsBooleanOperationWillFollow() const override VYR_FORWARD_TO(VyrHybIntersect, IsBooleanOperationWillFollow());
@@ -322,16 +316,13 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMHybIntersect, VyrHybIntersect);
 
 template <class Interface, class Implementation>
-class VyrIPGMHybProjectForwards : public VyrIPGMHybOperatorImpForwards<Interface, Implementation> {
+class VyrIPGMHybProjectForwards
+    : public VyrItfHybProjectForwards<VyrIPGMHybOperatorImpForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMHybOperatorImpForwards<Interface, Implementation>::VyrIPGMHybOperatorImpForwards;
-  void SetDomainToProject(VyrDomain* domain) override VYR_FORWARD_TO(VyrHybProject, SetDomainToProject(domain));
-  void SetDomainSupport(VyrDomain* domain) override VYR_FORWARD_TO(VyrHybProject, SetDomainSupport(domain));
+  using VyrItfHybProjectForwards<VyrIPGMHybOperatorImpForwards<Interface, Implementation>>::VyrItfHybProjectForwards;
   void SetSuppressFlattenDomainMode(int on) override VYR_FORWARD_TO(VyrHybProject, SetSuppressFlattenDomainMode(on));
   int GetSuppressFlattenDomainMode() const override VYR_FORWARD_TO(VyrHybProject, GetSuppressFlattenDomainMode());
-  void SetCoveredFaces(VyrListPtrVyrFace& faces) override VYR_FORWARD_TO(VyrHybProject, SetCoveredFaces(faces));
   int IsCoveredFacesActive() const override VYR_FORWARD_TO(VyrHybProject, IsCoveredFacesActive());
-  void SetMaxDistanceValue(double distance) override VYR_FORWARD_TO(VyrHybProject, SetMaxDistanceValue(distance));
   double GetMaxDistanceValue() const override VYR_FORWARD_TO(VyrHybProject, GetMaxDistanceValue());
   int IsMaxDistanceActive() const override VYR_FORWARD_TO(VyrHybProject, IsMaxDistanceActive());
   VyrHybProjectionContext GetContext() override VYR_FORWARD_TO(VyrHybProject, GetContext());
@@ -352,19 +343,15 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMHybProject, VyrHybProject);
 
 template <class Interface, class Implementation>
-class VyrIPGMHybSplitForwards : public VyrIPGMHybBooleanForwards<Interface, Implementation> {
+class VyrIPGMHybSplitForwards : public VyrItfHybSplitForwards<VyrIPGMHybBooleanForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMHybBooleanForwards<Interface, Implementation>::VyrIPGMHybBooleanForwards;
+  using VyrItfHybSplitForwards<VyrIPGMHybBooleanForwards<Interface, Implementation>>::VyrItfHybSplitForwards;
   void SetThrowErrorForClosedWireWithSingleVertex(int on) override
       VYR_FORWARD_TO(VyrHybSplit, SetThrowErrorForClosedWireWithSingleVertex(on));
   int GetErrorForClosedWireWithSingleVertexMode() const override
       VYR_FORWARD_TO(VyrHybSplit, GetErrorForClosedWireWithSingleVertexMode());
   void SetSimplifyMode(int on) override VYR_FORWARD_TO(VyrHybSplit, SetSimplifyMode(on));
   int GetSimplifyMode() const override VYR_FORWARD_TO(VyrHybSplit, GetSimplifyMode());
-  void SetKeepHalfSpaceMode(bool on) override VYR_FORWARD_TO(VyrHybSplit, SetKeepHalfSpaceMode(on));
-  void GetKeepHalfSpaceMode(unsigned char& on) override VYR_FORWARD_TO(VyrHybSplit, GetKeepHalfSpaceMode(on));
-  void SetSingleExtrapolMode(bool on) override VYR_FORWARD_TO(VyrHybSplit, SetSingleExtrapolMode(on));
-  void GetSingleExtrapolMode(unsigned char& on) override VYR_FORWARD_TO(VyrHybSplit, GetSingleExtrapolMode(on));
   void SetLyingOnLinksKept(int on) override VYR_FORWARD_TO(VyrHybSplit, SetLyingOnLinksKept(on));
   VyrExtHybSplit* GetHybSplitExtensible() const override {
     return VyrExtensionOf<VyrExtHybSplit>(this->GetImplementation());
@@ -373,11 +360,9 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMHybSplit, VyrHybSplit);
 
 template <class Interface, class Implementation>
-class VyrIPGMHybTrimForwards : public VyrIPGMHybBooleanForwards<Interface, Implementation> {
+class VyrIPGMHybTrimForwards : public VyrItfHybTrimForwards<VyrIPGMHybBooleanForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMHybBooleanForwards<Interface, Implementation>::VyrIPGMHybBooleanForwards;
-  void SetSimplifyMode(int on) override VYR_FORWARD_TO(VyrHybTrim, SetSimplifyMode(on));
-  int GetSimplifyMode() const override VYR_FORWARD_TO(VyrHybTrim, GetSimplifyMode());
+  using VyrItfHybTrimForwards<VyrIPGMHybBooleanForwards<Interface, Implementation>>::VyrItfHybTrimForwards;
   VyrExtHybTrim* GetHybTrimExtensible() const override {
     return VyrExtensionOf<VyrExtHybTrim>(this->GetImplementation());
   }

@@ -31,33 +31,48 @@ inline VyrIKroDistanceTool* VyrPublicDistanceToolOf(const VyrExtrapolParallelToo
       VyrKroItfProtectedServices::QueryInterface(tool, IID_VyrIKroDistanceTool, 0));
 }
 
-template <class Interface, class Implementation>
-class VyrIKroExtrapolParallelToolForwards : public VyrIKroVirtualForwards<Interface, Implementation> {
+// In both families.
+template <class Base>
+class VyrItfExtrapolParallelToolForwards : public Base {
 public:
-  using VyrIKroVirtualForwards<Interface, Implementation>::VyrIKroVirtualForwards;
-  void GetDistanceTool(VyrIKroDistanceTool*& tool) override {
-    tool = VyrPublicDistanceToolOf(this->GetImplementation());
-  }
+  using Base::Base;
   void GetFactory(VyrGeoFactory*& factory) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetFactory(factory));
   void GetSupport(VyrBody*& support) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetSupport(support));
   void GetData(VyrTopData*& topData) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetData(topData));
   int GetExtrapInfo() override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetExtrapInfo());
 };
-VYR_ITF_ADAPTER(VyrIKroExtrapolParallelTool, VyrExtrapolParallelTool);
 
 template <class Interface, class Implementation>
-class VyrIKroSketchOperatorsForwards : public VyrIKroTopOperatorForwards<Interface, Implementation> {
+class VyrIKroExtrapolParallelToolForwards
+    : public VyrItfExtrapolParallelToolForwards<VyrIKroVirtualForwards<Interface, Implementation>> {
 public:
-  using VyrIKroTopOperatorForwards<Interface, Implementation>::VyrIKroTopOperatorForwards;
+  using VyrItfExtrapolParallelToolForwards<
+      VyrIKroVirtualForwards<Interface, Implementation>>::VyrItfExtrapolParallelToolForwards;
+  void GetDistanceTool(VyrIKroDistanceTool*& tool) override {
+    tool = VyrPublicDistanceToolOf(this->GetImplementation());
+  }
+};
+VYR_ITF_ADAPTER(VyrIKroExtrapolParallelTool, VyrExtrapolParallelTool);
+
+// In both families.
+template <class Base>
+class VyrItfSketchOperatorsForwards : public Base {
+public:
+  using Base::Base;
   void GetResult(VyrBody*& body) override VYR_FORWARD_TO(VyrSketchOperators, GetResult(body));
   void GetWire(VyrWire*& wire) const override VYR_FORWARD_TO(VyrSketchOperators, GetWire(wire));
 };
-VYR_ITF_ADAPTER(VyrIKroSketchOperators, VyrSketchOperators);
 
 template <class Interface, class Implementation>
-class VyrIKroSketchGeodesicForwards : public VyrIKroSketchOperatorsForwards<Interface, Implementation> {
+using VyrIKroSketchOperatorsForwards =
+    VyrItfSketchOperatorsForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroSketchOperators, VyrSketchOperators);
+
+// In both families.
+template <class Base>
+class VyrItfSketchGeodesicForwards : public Base {
 public:
-  using VyrIKroSketchOperatorsForwards<Interface, Implementation>::VyrIKroSketchOperatorsForwards;
+  using Base::Base;
   void ChangeSupport(VyrGeometry* support) override VYR_FORWARD_TO(VyrSketchGeodesic, ChangeSupport(support));
   void ChangePoint(VyrGeometry* carrier, VyrSurParam* parameter) override
       VYR_FORWARD_TO(VyrSketchGeodesic, ChangePoint(carrier, parameter));
@@ -65,12 +80,17 @@ public:
   void ChangeTangent(VyrMathVector* tangent) override VYR_FORWARD_TO(VyrSketchGeodesic, ChangeTangent(tangent));
   void ChangeLength(double length) override VYR_FORWARD_TO(VyrSketchGeodesic, ChangeLength(length));
 };
-VYR_ITF_ADAPTER(VyrIKroSketchGeodesic, VyrSketchGeodesic);
 
 template <class Interface, class Implementation>
-class VyrIKroTopGeodesicPtPtForwards : public VyrIKroTopOperatorForwards<Interface, Implementation> {
+using VyrIKroSketchGeodesicForwards =
+    VyrItfSketchGeodesicForwards<VyrIKroSketchOperatorsForwards<Interface, Implementation>>;
+VYR_ITF_ADAPTER(VyrIKroSketchGeodesic, VyrSketchGeodesic);
+
+// In both families.
+template <class Base>
+class VyrItfTopGeodesicPtPtForwards : public Base {
 public:
-  using VyrIKroTopOperatorForwards<Interface, Implementation>::VyrIKroTopOperatorForwards;
+  using Base::Base;
   int SetParam(VyrMathVector& direction, double length, int fromEnd) override
       VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetParam(direction, length, fromEnd));
   int GetParam(VyrMathVector& direction, double& length, int& fromEnd) override
@@ -78,6 +98,10 @@ public:
   int SetLength(double value, double value2) override VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetLength(value, value2));
   void SetTolerance(double value) override VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetTolerance(value));
 };
+
+template <class Interface, class Implementation>
+using VyrIKroTopGeodesicPtPtForwards =
+    VyrItfTopGeodesicPtPtForwards<VyrIKroTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroTopGeodesicPtPt, VyrTopGeodesicPtPt);
 
 template <class Interface, class Implementation>
@@ -101,9 +125,11 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMGeodesicDistanceTool, VyrGeodesicDistanceTool);
 
 template <class Interface, class Implementation>
-class VyrIPGMExtrapolParallelToolForwards : public VyrIPGMVirtualForwards<Interface, Implementation> {
+class VyrIPGMExtrapolParallelToolForwards
+    : public VyrItfExtrapolParallelToolForwards<VyrIPGMVirtualForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMVirtualForwards<Interface, Implementation>::VyrIPGMVirtualForwards;
+  using VyrItfExtrapolParallelToolForwards<
+      VyrIPGMVirtualForwards<Interface, Implementation>>::VyrItfExtrapolParallelToolForwards;
   int ComputeExtrapolationPar(VyrBody** guides, VyrLaw** mappings0, VyrLaw** mappings1, VyrBody** pieces,
                               VyrBody** results, VyrKroJournalList* journal, int* twists) override
       VYR_FORWARD_TO(VyrExtrapolParallelTool,
@@ -112,10 +138,6 @@ public:
       VYR_FORWARD_TO(VyrExtrapolParallelTool, ComputeInMatter(wire, mappings, target, offset, distance));
   void GetDistanceTool(VyrIKroDistanceTool*& tool) override
       VYR_FORWARD_TO(VyrExtrapolParallelTool, GetDistanceTool(tool));
-  void GetFactory(VyrGeoFactory*& factory) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetFactory(factory));
-  void GetSupport(VyrBody*& support) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetSupport(support));
-  void GetData(VyrTopData*& topData) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetData(topData));
-  int GetExtrapInfo() override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetExtrapInfo());
   void SetReport(VyrKroJournalList* journal) override VYR_FORWARD_TO(VyrExtrapolParallelTool, SetReport(journal));
 };
 VYR_ITF_ADAPTER(VyrIPGMExtrapolParallelTool, VyrExtrapolParallelTool);
@@ -143,27 +165,23 @@ using VyrIPGMExtrapParTangencyToolForwards = VyrIPGMExtrapolParallelTool2Forward
 VYR_ITF_ADAPTER(VyrIPGMExtrapParTangencyTool, VyrExtrapParTangencyTool);
 
 template <class Interface, class Implementation>
-class VyrIPGMSketchOperatorsForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
+class VyrIPGMSketchOperatorsForwards
+    : public VyrItfSketchOperatorsForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
-  void GetResult(VyrBody*& body) override VYR_FORWARD_TO(VyrSketchOperators, GetResult(body));
+  using VyrItfSketchOperatorsForwards<
+      VyrIPGMTopOperatorForwards<Interface, Implementation>>::VyrItfSketchOperatorsForwards;
   int GetNumberOfResults() const override VYR_FORWARD_TO(VyrSketchOperators, GetNumberOfResults());
   void BeginningResult() override VYR_FORWARD_TO(VyrSketchOperators, BeginningResult());
   unsigned char NextResult() override VYR_FORWARD_TO(VyrSketchOperators, NextResult());
-  void GetWire(VyrWire*& wire) const override VYR_FORWARD_TO(VyrSketchOperators, GetWire(wire));
 };
 VYR_ITF_ADAPTER(VyrIPGMSketchOperators, VyrSketchOperators);
 
 template <class Interface, class Implementation>
-class VyrIPGMSketchGeodesicForwards : public VyrIPGMSketchOperatorsForwards<Interface, Implementation> {
+class VyrIPGMSketchGeodesicForwards
+    : public VyrItfSketchGeodesicForwards<VyrIPGMSketchOperatorsForwards<Interface, Implementation>> {
 public:
-  using VyrIPGMSketchOperatorsForwards<Interface, Implementation>::VyrIPGMSketchOperatorsForwards;
-  void ChangeSupport(VyrGeometry* support) override VYR_FORWARD_TO(VyrSketchGeodesic, ChangeSupport(support));
-  void ChangePoint(VyrGeometry* carrier, VyrSurParam* parameter) override
-      VYR_FORWARD_TO(VyrSketchGeodesic, ChangePoint(carrier, parameter));
-  void ChangePoint(VyrGeometry* point) override VYR_FORWARD_TO(VyrSketchGeodesic, ChangePoint(point));
-  void ChangeTangent(VyrMathVector* tangent) override VYR_FORWARD_TO(VyrSketchGeodesic, ChangeTangent(tangent));
-  void ChangeLength(double length) override VYR_FORWARD_TO(VyrSketchGeodesic, ChangeLength(length));
+  using VyrItfSketchGeodesicForwards<
+      VyrIPGMSketchOperatorsForwards<Interface, Implementation>>::VyrItfSketchGeodesicForwards;
   void RemoveWire() override VYR_FORWARD_TO(VyrSketchGeodesic, RemoveWire());
 };
 VYR_ITF_ADAPTER(VyrIPGMSketchGeodesic, VyrSketchGeodesic);
@@ -291,16 +309,8 @@ public:
 VYR_ITF_ADAPTER(VyrIPGMTopDistanceTool, VyrTopDistanceTool);
 
 template <class Interface, class Implementation>
-class VyrIPGMTopGeodesicPtPtForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
-public:
-  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
-  int SetParam(VyrMathVector& direction, double length, int fromEnd) override
-      VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetParam(direction, length, fromEnd));
-  int GetParam(VyrMathVector& direction, double& length, int& fromEnd) override
-      VYR_FORWARD_TO(VyrTopGeodesicPtPt, GetParam(direction, length, fromEnd));
-  int SetLength(double value, double value2) override VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetLength(value, value2));
-  void SetTolerance(double value) override VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetTolerance(value));
-};
+using VyrIPGMTopGeodesicPtPtForwards =
+    VyrItfTopGeodesicPtPtForwards<VyrIPGMTopOperatorForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIPGMTopGeodesicPtPt, VyrTopGeodesicPtPt);
 
 template <class Interface, class Implementation>
