@@ -152,27 +152,12 @@ TEST_F(Solids, DoNotFallApartIntoTheirFaces) {
   EXPECT_NEAR(MeasureVolume(Keep(unite->GetResult())), thick.volume + thin.volume - common, 3);
 }
 
-// Triangles that cut each other beside a corner, along less than two resolutions.
-TEST_F(Solids, OfFineTrianglesUnite) {
-  constexpr double kSag = 0.01;
-  const auto make = [&](const VyrMathPoint& centre, double radius) {
-    VyrTopData data;
-    const VyrMathAxis axis(centre, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
-    VyrBody* const exact = Keep(MakeSphere(*factory_, axis, radius));
-    return Keep(VyrCreatePolyBody(factory_, &data, exact, VyrTessSettings(kSag, VyrMathInfinite, VyrPIBY4)));
-  };
-  VyrBody* const unit = make(VyrMathO, 1);
-  const struct {
-    VyrMathPoint centre;
-    double radius;
-  } cases[] = {{{0.138623, -0.757343, 0.679898}, 0.570725},
-               {{0.967899, -0.365024, -0.894291}, 0.794434},
-               {{0.958890, -0.272526, 0.662656}, 0.555180},
-               // An edge passes several edges of one corner within the resolution.
-               {{0.370768, 0.133064, -0.371131}, 1.003912}};
-  for (const auto& [centre, radius] : cases) {
+// Two spheres of fine triangles, the first one about the origin with radius 1.
+class FineTriangles : public Solids {
+protected:
+  void ExpectUnion(const VyrMathPoint& centre, double radius) {
     SCOPED_TRACE(radius);
-    VyrBody* const other = make(centre, radius);
+    VyrBody *const unit = Make(VyrMathO, 1), *const other = Make(centre, radius);
     const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, unit, other));
     unite->Run();
     // Two caps.
@@ -182,6 +167,28 @@ TEST_F(Solids, OfFineTrianglesUnite) {
     EXPECT_NEAR(MeasureVolume(Keep(unite->GetResult())), MeasureVolume(unit) + MeasureVolume(other) - common,
                 4 * VyrPI * kSag);
   }
+
+private:
+  static constexpr double kSag = 0.01;
+  VyrBody* Make(const VyrMathPoint& centre, double radius) {
+    VyrTopData data;
+    const VyrMathAxis axis(centre, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    VyrBody* const exact = Keep(MakeSphere(*factory_, axis, radius));
+    return Keep(VyrCreatePolyBody(factory_, &data, exact, VyrTessSettings(kSag, VyrMathInfinite, VyrPIBY4)));
+  }
+};
+
+TEST_F(FineTriangles, UniteWhereTheyCutEachOtherBesideACorner) {
+  ExpectUnion({0.138623, -0.757343, 0.679898}, 0.570725);
+  ExpectUnion({0.967899, -0.365024, -0.894291}, 0.794434);
+}
+
+TEST_F(FineTriangles, UniteWhereAnEdgePassesSeveralOthersOfOneCorner) {
+  ExpectUnion({0.370768, 0.133064, -0.371131}, 1.003912);
+}
+
+TEST_F(FineTriangles, KeepTheCommonPartInTheirUnion) {
+  ExpectUnion({-0.442427, -0.939165, 0.447052}, 0.859385);
 }
 
 // Right through, or only into the solid.
