@@ -154,7 +154,7 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
         !isGap) {
       throw;
     }
-    VyrRemoveLocated(run.factory, error);
+    VyrRemoveLocated(error);
   }
   for (const VyrBody* const filling : fillings) {
     if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));

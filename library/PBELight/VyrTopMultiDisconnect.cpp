@@ -107,7 +107,7 @@ void CheckResult(VyrHybDisconnect& op, const VyrBody* result, VyrSoftwareConfigu
   const std::unique_ptr<VyrTopOpInError> warnings(op.GetWarning());
   if (!warnings) return;
   if (VyrIsAtLevel(configuration, warningLevel)) TellWarning(*warnings);
-  VyrRemoveLocated(result->GetFactory(), *warnings);
+  VyrRemoveLocated(*warnings);
 }
 
 }  // namespace
@@ -219,7 +219,7 @@ VyrBody* VyrTopMultiDisconnect::DisconnectSuccessively(VyrBody* body, const VyrL
       body = Disconnect(body, shells[i], cleans);
     } catch (const VyrError& error) {
       if (!ignoresFailures) throw;
-      VyrRemoveLocated(GetFactory(), error);
+      VyrRemoveLocated(error);
       failed.Append(i);
     }
   }

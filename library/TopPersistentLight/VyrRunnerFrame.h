@@ -5,6 +5,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOperator.h"
 #include "VyrPersistentCellInfra.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopData.h"
 #include "VyrqmoPersistentContext.h"
 
@@ -49,7 +50,8 @@ public:
     Answer answer = neutral;
     try {
       answer = block();
-    } catch (const VyrError&) {
+    } catch (const VyrError& error) {
+      VyrRemoveLocated(error);
       hasFailed_ = true;
     }
     GiveJournal(journal);

@@ -5,12 +5,12 @@
 #include "VyrKroDiagnosis.h"
 
 // The copies on which an error or a warning is located go with it when nobody will see them.
-inline void VyrRemoveLocated(VyrGeoFactory* factory, const VyrError& error) {
+inline void VyrRemoveLocated(const VyrError& error) {
   VyrListPtr<VyrKroDiagnosis> diagnoses;
   error.GetDiagnosisList(diagnoses, 1);
   for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
     VyrListPtrVyrBody located, others;
     diagnosis->GetLocation(located, others);
-    for (VyrBody* const body : located) factory->Remove(body);
+    for (VyrBody* const body : located) body->GetFactory()->Remove(body);
   }
 }

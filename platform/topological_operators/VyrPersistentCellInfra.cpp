@@ -55,6 +55,24 @@ VyrAssocTable<Origins> ReadOrigins(const VyrKroJournalList& journal, const VyrAs
   return origins;
 }
 
+// Cells of one identity before and after. Those that stand on both sides are unchanged, and no origin of the others as
+// long as there is another one.
+void ReportChanges(const VyrListPtrVyrGeometry& before, const VyrListPtrVyrGeometry& after,
+                   VyrKroJournalList& journal) {
+  VyrListPtrVyrGeometry gone, come;
+  for (VyrGeometry* const cell : before) {
+    if (!after.Locate(cell)) gone.Append(cell);
+  }
+  for (VyrGeometry* const cell : after) {
+    if (!before.Locate(cell)) come.Append(cell);
+  }
+  if (come.Size()) {
+    journal.ReportModification(gone.Size() ? gone : before, come);
+  } else {
+    journal.ReportDeletion(gone);
+  }
+}
+
 }  // namespace
 
 VyrPersistentCellInfra::~VyrPersistentCellInfra() = default;
@@ -281,7 +299,7 @@ void VyrPersistentCellInfra::FillKroJournal(VyrPersistentBody* result, VyrKroJou
     for (const int place : result->GetPlaces(identity)) after.Append(result->cells_.Get(place));
     if (const VyrListPtrVyrGeometry* const own = before.Find(identity)) {
       remaining.Insert(identity);
-      if (*own != after) journal->ReportModification(*own, after);
+      ReportChanges(*own, after, *journal);
       continue;
     }
     for (VyrPersistentCell* const source : trace(identity->merged_, false)) {

@@ -115,7 +115,11 @@ TEST_F(RunnersTest, AFailedRunGivesNullAndLeavesNothing) {
   VyrPersistentBody* const floor = Persist(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrPersistentBody* const wire = Persist(MakePolyline(*factory_, {{20, 0, 5}, {20, 10, 5}}));
   VyrPersistentBody* const wall = Persist(MakeSheet(*factory_, {40, 0, 0}, {0, 10, 0}, {0, 0, 10}));
+  VyrPersistentBody* const slit = Persist(MakePolyline(*factory_, {{5, 3, 0}, {5, 7, 0}}));
   const FactoryGuard guard(factory_);
+  // The error shows the wire, which parts nothing.
+  EXPECT_FALSE(VyrTopLightUtil::CallSplitShell(floor, slit, POSITIVE_POSITIVE_SIDE, context_, 0, NO_EXTRAPOLATION,
+                                               nullptr, nullptr));
   EXPECT_FALSE(VyrTopLightUtil::CallAssembleShell(floor, wire, context_, 0, nullptr));
   EXPECT_FALSE(VyrTopLightUtil::CallDisconnect(floor, wall, context_, nullptr, nullptr));
   EXPECT_FALSE(VyrTopLightUtil::CallTrimShell(floor, wall, context_, 0, POSITIVE_POSITIVE_SIDE));

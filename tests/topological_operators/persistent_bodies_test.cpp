@@ -78,3 +78,28 @@ TEST_F(PersistentBodiesTest, FacesKeepTheirIdentityFromBodyToBody) {
   EXPECT_EQ(gone, 2);
   EXPECT_EQ(made, 0);
 }
+
+// Both pieces of a cut face stand for it. When one goes, the other has not changed.
+TEST_F(PersistentBodiesTest, APieceThatGoesIsNotTakenForItsNeighbour) {
+  VyrPersistentBody* const sheet =
+      infra_.CreatePersistentBody(Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})));
+  VyrPersistentBody* const line = infra_.CreatePersistentBody(Keep(MakePolyline(*factory_, {{5, 0, 0}, {5, 10, 0}})));
+  VyrKroJournalList journal(level_);
+  VyrTopData data(level_, &journal);
+  const std::unique_ptr<VyrTopOperator> cut(VyrCreateTopDisconnect(
+      factory_, &data, infra_.GetBodyFromPersistentBody(sheet), infra_.GetBodyFromPersistentBody(line), nullptr));
+  VyrPersistentBody* const parted = Run(*cut, {sheet, line});
+  ASSERT_TRUE(parted);
+  const VyrListPtrVyrFace pieces = CellsOf<VyrFace>(Keep(infra_.GetBodyFromPersistentBody(parted)));
+  ASSERT_EQ(pieces.Size(), 2);
+  VyrPersistentBody* const rest = infra_.CreateExtractPersistentBody(parted, {pieces[1]}, nullptr, false);
+  Keep(infra_.GetBodyFromPersistentBody(rest));
+
+  VyrKroJournalList written(level_);
+  VyrListPtrVyrPersistentBody inputs{parted};
+  infra_.FillKroJournal(rest, &written, &inputs, nullptr, false);
+  VyrListPtrVyrKroJournal reports;
+  EXPECT_EQ(written.SearchReportsAbout(pieces[1], reports), 0);
+  ASSERT_EQ(written.SearchReportsAbout(pieces[2], reports), 1);
+  EXPECT_EQ(reports[reports.Size()]->GetType(), VyrKroJournal::Deletion);
+}
