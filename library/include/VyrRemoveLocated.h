@@ -11,6 +11,9 @@ inline void VyrRemoveLocated(const VyrError& error) {
   for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
     VyrListPtrVyrBody located, others;
     diagnosis->GetLocation(located, others);
-    for (VyrBody* const body : located) body->GetFactory()->Remove(body);
+    for (VyrBody* const body : located) {
+      // None when it has gone already.
+      if (VyrGeoFactory* const factory = body->GetFactory()) factory->Remove(body);
+    }
   }
 }

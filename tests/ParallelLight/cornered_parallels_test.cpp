@@ -291,6 +291,6 @@ TEST_F(CorneredParallels, BesideAShortLine) {
     ADD_FAILURE() << "no error";
   } catch (const VyrTopOpInError& error) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtInMatter_ERR_6306");
-    VyrRemoveLocated(factory_, error);
+    VyrRemoveLocated(error);
   }
 }
