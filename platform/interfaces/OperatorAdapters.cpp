@@ -1,10 +1,10 @@
 #include "OperatorAdapters.h"
 
 // The roots have no parent.
-const VyrKroItfMetaClass VyrIKroVirtualImpl::metaClass_(IID_VyrIKroVirtual, nullptr, *VyrKroVirtual::StaticMetaClass(),
+const VyrKroItfMetaClass VyrIKroVirtualImpl::metaClass_(IID_VyrIKroVirtual, nullptr, &VyrKroVirtual::StaticMetaClass,
                                                         &VyrIKroVirtualImpl::MakeRootItf,
                                                         &VyrIKroVirtualImpl::MakeLinkedItf);
-const VyrKroItfMetaClass VyrIPGMVirtualImpl::metaClass_(IID_VyrIPGMVirtual, nullptr, *VyrKroVirtual::StaticMetaClass(),
+const VyrKroItfMetaClass VyrIPGMVirtualImpl::metaClass_(IID_VyrIPGMVirtual, nullptr, &VyrKroVirtual::StaticMetaClass,
                                                         &VyrIPGMVirtualImpl::MakeRootItf,
                                                         &VyrIPGMVirtualImpl::MakeLinkedItf);
 

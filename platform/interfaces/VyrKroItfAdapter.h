@@ -99,7 +99,7 @@ private:
     static const VyrKroItfMetaClass metaClass_;                                                            \
   }
 
-#define VYR_ITF_META_CLASS(Itf, Parent, Implementation)                                                       \
-  const VyrKroItfMetaClass Itf##Impl::metaClass_(IID_##Itf, &Parent##Impl::Parent##_MetaClass(),              \
-                                                 *Implementation::StaticMetaClass(), &Itf##Impl::MakeRootItf, \
+#define VYR_ITF_META_CLASS(Itf, Parent, Implementation)                                                     \
+  const VyrKroItfMetaClass Itf##Impl::metaClass_(IID_##Itf, &Parent##Impl::Parent##_MetaClass(),            \
+                                                 &Implementation::StaticMetaClass, &Itf##Impl::MakeRootItf, \
                                                  &Itf##Impl::MakeLinkedItf);

@@ -12,9 +12,8 @@ std::map<GUID, const VyrKroItfMetaClass*>& GetRecords() {
 }
 }  // namespace
 
-VyrKroItfMetaClass::VyrKroItfMetaClass(const GUID& iid, const VyrKroItfMetaClass* parent,
-                                       const VyrKroVirtualMetaClass& implementation, MakeRoot* makeRoot,
-                                       MakeLinked* makeLinked)
+VyrKroItfMetaClass::VyrKroItfMetaClass(const GUID& iid, const VyrKroItfMetaClass* parent, GetClass* implementation,
+                                       MakeRoot* makeRoot, MakeLinked* makeLinked)
     : iid_(iid), parent_(parent), implementation_(implementation), makeRoot_(makeRoot), makeLinked_(makeLinked) {
   GetRecords().emplace(iid, this);
 }
@@ -26,7 +25,7 @@ VyrKroItfMetaClass::~VyrKroItfMetaClass() {
 
 const VyrKroItfMetaClass* VyrKroItfMetaClass::Find(const GUID& iid, const VyrKroVirtual& object) {
   const auto entry = GetRecords().find(iid);
-  const bool fits =
-      entry != GetRecords().end() && object.GetMetaClass()->IsAKindOf(entry->second->implementation_.GetName());
+  const bool fits = entry != GetRecords().end() &&
+                    object.GetMetaClass()->IsAKindOf(entry->second->GetImplementationMetaClass().GetName());
   return fits ? entry->second : nullptr;
 }

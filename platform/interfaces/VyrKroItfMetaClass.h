@@ -8,15 +8,17 @@ class VyrKroItfMetaClass {
 public:
   using MakeRoot = VyrKroVirtualItf*(VyrKroVirtual&, VyrKroItfDestrBehavior);
   using MakeLinked = VyrKroVirtualItf*(VyrKroVirtualItf&);
-  VyrKroItfMetaClass(const GUID& iid, const VyrKroItfMetaClass* parent, const VyrKroVirtualMetaClass& implementation,
-                     MakeRoot* makeRoot, MakeLinked* makeLinked);
+  // The record of the implementation's class is made on first request.
+  using GetClass = const VyrKroVirtualMetaClass*();
+  VyrKroItfMetaClass(const GUID& iid, const VyrKroItfMetaClass* parent, GetClass* implementation, MakeRoot* makeRoot,
+                     MakeLinked* makeLinked);
   ~VyrKroItfMetaClass();
   VyrKroItfMetaClass(const VyrKroItfMetaClass&) = delete;
   VyrKroItfMetaClass& operator=(const VyrKroItfMetaClass&) = delete;
 
   const GUID& GetIid() const { return iid_; }
   const VyrKroItfMetaClass* GetParent() const { return parent_; }
-  const VyrKroVirtualMetaClass& GetImplementationMetaClass() const { return implementation_; }
+  const VyrKroVirtualMetaClass& GetImplementationMetaClass() const { return *implementation_(); }
 
 private:
   friend class VyrKroItfInternalData;
@@ -26,7 +28,7 @@ private:
 
   const GUID iid_;
   const VyrKroItfMetaClass* const parent_;
-  const VyrKroVirtualMetaClass& implementation_;
+  GetClass* const implementation_;
   MakeRoot* const makeRoot_;
   MakeLinked* const makeLinked_;
 };
