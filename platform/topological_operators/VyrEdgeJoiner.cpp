@@ -58,6 +58,13 @@ bool VyrEdgeJoiner::Remove(VyrVertex* vertex) {
 
 VyrEdge* VyrEdgeJoiner::JoinOnSameCurve(VyrEdge* a, VyrEdge* b, const Ends& ends) const {
   if (a->GetCurve() != b->GetCurve()) return nullptr;
+  // Where a closed curve starts, its two ends are far apart, and what lies between them is not the joined edge.
+  VyrCrvParam startOfA, endOfA, startOfB, endOfB;
+  a->GetEndParams(startOfA, endOfA);
+  b->GetEndParams(startOfB, endOfB);
+  const bool bGoesOn = b->GetStartVertex() != ends.first && b->GetStartVertex() != ends.last;
+  const double gap = (ends.startsAtVertex ? startOfA : endOfA).GetParam() - (bGoesOn ? startOfB : endOfB).GetParam();
+  if (std::abs(gap) >= std::abs(endOfA.GetParam() - startOfA.GetParam())) return nullptr;
   VyrPointOnEdgeCurve *pointsOfA[2], *pointsOfB[2];
   a->GetEndPoints(pointsOfA[0], pointsOfA[1]);
   b->GetEndPoints(pointsOfB[0], pointsOfB[1]);

@@ -4,9 +4,11 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCircle.h"
 #include "VyrCylinder.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
 #include "VyrKroJournalList.h"
@@ -15,7 +17,10 @@
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrSimplifyOperator.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
 
 namespace {
 class Simplify : public FactoryTest {
@@ -87,6 +92,30 @@ TEST_F(Simplify, ClosesNoCellOnItself) {
   VyrCylinder* cylinder = factory_->CreateCylinder(VyrMathAxis(), 10, 0, Vyr2PI, 0, 20);
   EXPECT_EQ(Run(MakeSurfaceBody(*factory_, cylinder, 5, 3)), (Counts{4, 6, 2}));
   EXPECT_EQ(Run(MakeBox(*factory_, VyrMathO, 1, 2, 3)), (Counts{8, 12, 6}));
+}
+
+// One of the vertices stands where the circle starts.
+TEST_F(Simplify, KeepsTheWayRoundAClosedCurve) {
+  VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({factory_->CreateCircle(VyrMathPlane(VyrMathO), 5)});
+  const double low = curve->GetLimits().GetLow().GetParam(), high = curve->GetLimits().GetHigh().GetParam();
+  VyrBody* const ring = Keep(factory_->CreateBody());
+  VyrWire* const wire = ring->CreateWire();
+  ring->AddDomain(wire);
+  VyrVertex* const vertices[3] = {ring->CreateVertex(), ring->CreateVertex(), ring->CreateVertex()};
+  for (int i = 0; i < 3; ++i) {
+    VyrEdge* const edge = ring->CreateEdge(curve);
+    for (const int end : {0, 1}) {
+      const VyrCrvParam at(low + (high - low) * (i + end) / 3, curve);
+      edge->SetVertex(vertices[(i + end) % 3], end == 0 ? 1 : -1, factory_->CreatePointOnEdgeCurve(curve, curve, at));
+    }
+    wire->AddCell(edge);
+  }
+  ring->Completed();
+  VyrSimplifyOperator simplify(factory_, nullptr, ring);
+  simplify.SetSpecialMode(2);
+  EXPECT_EQ(simplify.Run(), 0);
+  EXPECT_EQ(Count(ring)[1], 2);
+  EXPECT_NEAR(MeasureLength(ring), 10 * VyrPI, 1e-9);
 }
 
 TEST_F(Simplify, TakesOutOnlyWhatIsListedAndReportsIt) {
