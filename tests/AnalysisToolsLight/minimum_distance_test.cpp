@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -432,7 +434,8 @@ TEST_F(MinimumDistance, ChoosesTheNewerEngineForFiniteBodies) {
 
 // The switches are read when the library is loaded, so another process runs with them.
 TEST_F(MinimumDistance, IsWrittenDownBesideThatOfTheOldEngine) {
-  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "old_vs_new";
+  const std::filesystem::path folder =
+      std::filesystem::path(testing::TempDir()) / ("old_vs_new" + std::to_string(getpid()));
   std::filesystem::remove_all(folder);
   std::filesystem::create_directories(folder);
   const std::string program = std::filesystem::read_symlink("/proc/self/exe");
