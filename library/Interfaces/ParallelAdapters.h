@@ -23,19 +23,15 @@ inline void VyrDeleteImplementation(VyrSketchGeodesic* implementation) {
   Remove(implementation);
 }
 
-// The interface of the tool's distance tool, which stays its owner's. Null without one.
-inline VyrIKroDistanceTool* VyrPublicDistanceToolOf(const VyrExtrapolParallelTool* implementation) {
-  VyrDistanceTool* tool = nullptr;
-  if (implementation) implementation->GetDistanceTool(tool);
-  return static_cast<VyrIKroDistanceTool*>(
-      VyrKroItfProtectedServices::QueryInterface(tool, IID_VyrIKroDistanceTool, 0));
-}
-
 // In both families.
 template <class Base>
 class VyrItfExtrapolParallelToolForwards : public Base {
 public:
   using Base::Base;
+  void GetDistanceTool(VyrIKroDistanceTool*& tool) override {
+    tool = nullptr;
+    this->Forward([&](VyrExtrapolParallelTool& implementation) { implementation.GetDistanceTool(tool); });
+  }
   void GetFactory(VyrGeoFactory*& factory) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetFactory(factory));
   void GetSupport(VyrBody*& support) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetSupport(support));
   void GetData(VyrTopData*& topData) override VYR_FORWARD_TO(VyrExtrapolParallelTool, GetData(topData));
@@ -43,15 +39,8 @@ public:
 };
 
 template <class Interface, class Implementation>
-class VyrIKroExtrapolParallelToolForwards
-    : public VyrItfExtrapolParallelToolForwards<VyrIKroVirtualForwards<Interface, Implementation>> {
-public:
-  using VyrItfExtrapolParallelToolForwards<
-      VyrIKroVirtualForwards<Interface, Implementation>>::VyrItfExtrapolParallelToolForwards;
-  void GetDistanceTool(VyrIKroDistanceTool*& tool) override {
-    tool = VyrPublicDistanceToolOf(this->GetImplementation());
-  }
-};
+using VyrIKroExtrapolParallelToolForwards =
+    VyrItfExtrapolParallelToolForwards<VyrIKroVirtualForwards<Interface, Implementation>>;
 VYR_ITF_ADAPTER(VyrIKroExtrapolParallelTool, VyrExtrapolParallelTool);
 
 // In both families.
@@ -95,8 +84,8 @@ public:
       VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetParam(direction, length, fromEnd));
   int GetParam(VyrMathVector& direction, double& length, int& fromEnd) override
       VYR_FORWARD_TO(VyrTopGeodesicPtPt, GetParam(direction, length, fromEnd));
-  int SetLength(double value, double value2) override VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetLength(value, value2));
-  void SetTolerance(double value) override VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetTolerance(value));
+  int SetLength(double first, double second) override VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetLength(first, second));
+  void SetTolerance(double tolerance) override VYR_FORWARD_TO(VyrTopGeodesicPtPt, SetTolerance(tolerance));
 };
 
 template <class Interface, class Implementation>
@@ -136,8 +125,6 @@ public:
                      ComputeExtrapolationPar(guides, mappings0, mappings1, pieces, results, journal, twists));
   int ComputeInMatter(VyrBody* wire, VyrLaw** mappings, VyrBody* target, double& offset, double& distance) override
       VYR_FORWARD_TO(VyrExtrapolParallelTool, ComputeInMatter(wire, mappings, target, offset, distance));
-  void GetDistanceTool(VyrIKroDistanceTool*& tool) override
-      VYR_FORWARD_TO(VyrExtrapolParallelTool, GetDistanceTool(tool));
   void SetReport(VyrKroJournalList* journal) override VYR_FORWARD_TO(VyrExtrapolParallelTool, SetReport(journal));
 };
 VYR_ITF_ADAPTER(VyrIPGMExtrapolParallelTool, VyrExtrapolParallelTool);
@@ -284,8 +271,8 @@ public:
       VYR_FORWARD_TO(VyrTopDistanceTool, SetCurvatureRatio(first, second));
   int GetCurvatureRatio(double& first, double& second) override
       VYR_FORWARD_TO(VyrTopDistanceTool, GetCurvatureRatio(first, second));
-  int SetToleranceDistribution(const short& mode, double value) override
-      VYR_FORWARD_TO(VyrTopDistanceTool, SetToleranceDistribution(mode, value));
+  int SetToleranceDistribution(const short& mode, double tolerance) override
+      VYR_FORWARD_TO(VyrTopDistanceTool, SetToleranceDistribution(mode, tolerance));
   int RetrieveRoughGap(VyrVertex* vertex, double& value) override
       VYR_FORWARD_TO(VyrTopDistanceTool, RetrieveRoughGap(vertex, value));
   int IsInGap(VyrEdgeCurve* curve, const VyrCrvParam& parameter, VyrSurParam& before, VyrSurParam& after,

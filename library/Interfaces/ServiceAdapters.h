@@ -74,7 +74,7 @@ public:
   void SetGuideEdges(const VyrListPtrVyrEdge& edges) override VYR_FORWARD_TO(VyrSelectEdgeOpe, SetGuideEdges(edges));
   void SetStoppingEdges(const VyrListPtrVyrEdge& edges) override
       VYR_FORWARD_TO(VyrSelectEdgeOpe, SetStoppingEdges(edges));
-  void SetTangencyMaxAngle(double value) override VYR_FORWARD_TO(VyrSelectEdgeOpe, SetTangencyMaxAngle(value));
+  void SetTangencyMaxAngle(double angle) override VYR_FORWARD_TO(VyrSelectEdgeOpe, SetTangencyMaxAngle(angle));
   VyrCellHashTable* GetSelectedResult() override VYR_FORWARD_TO(VyrSelectEdgeOpe, GetSelectedResult());
   void GetSelectedResult(VyrCellHashTable& cellHashTable) const override
       VYR_FORWARD_TO(VyrSelectEdgeOpe, GetSelectedResult(cellHashTable));

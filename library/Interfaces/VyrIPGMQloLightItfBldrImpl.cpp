@@ -63,7 +63,10 @@ namespace {
 // As `Wrap`, where the interface is found by its identifier.
 template <class Interface>
 Interface* Ask(VyrKroVirtual* made, const GUID& iid) {
-  return static_cast<Interface*>(VyrKroItfProtectedServices::QueryInterface(made, iid, VyrKroItfDeletesObject));
+  std::unique_ptr<VyrKroVirtual> held(made);
+  VyrKroVirtualItf* const found = VyrKroItfProtectedServices::QueryInterface(made, iid, VyrKroItfDeletesObject);
+  if (found) held.release();
+  return static_cast<Interface*>(found);
 }
 
 template <class Tool>
@@ -104,46 +107,45 @@ public:
                                                           VyrBody* body2, VyrSkillValue skill) override {
     return Wrap<VyrIKroDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, body1, body2, skill));
   }
-  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinBodyBody(VyrGeoFactory* geoFactory, VyrTopData* data,
-                                                              VyrBody* body, VyrBody* body4) override {
-    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(new VyrDistanceMinBodyBody(geoFactory, data, body, body4));
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinBodyBody(VyrGeoFactory* factory, VyrTopData* topData,
+                                                              VyrBody* body1, VyrBody* body2) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(new VyrDistanceMinBodyBody(factory, topData, body1, body2));
   }
-  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* geoFactory, VyrTopData* data, VyrCurve* curve,
+  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrCurve* curve,
                                                 VyrBody* body) override {
-    return Wrap<VyrIPGMEdgeOperatorImpl>(new VyrEdgeOperator(geoFactory, data, curve, body));
+    return Wrap<VyrIPGMEdgeOperatorImpl>(new VyrEdgeOperator(factory, topData, curve, body));
   }
-  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* geoFactory, VyrCurve* curve, VyrBody* body,
-                                                VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
-    return Wrap<VyrIPGMEdgeOperatorImpl>(new VyrEdgeOperator(geoFactory, curve, body, bodyFreezeMode, journalList));
+  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrCurve* curve, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMEdgeOperatorImpl>(new VyrEdgeOperator(factory, curve, body, freezeMode, journal));
   }
-  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrTopData* data, VyrCurve* curve,
+  VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrCurve* curve,
                                                 const VyrCrvLimits& limits) override {
-    return Wrap<VyrIPGMEdgeOperatorImpl>(VyrCreateEdgeOperator(factory, data, curve, limits));
+    return Wrap<VyrIPGMEdgeOperatorImpl>(VyrCreateEdgeOperator(factory, topData, curve, limits));
   }
   VyrIKroDistanceTool* VyrKroCreateTopEuclidianDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                             short orientation, VyrLaw* law) override {
     return Wrap<VyrIKroDistanceToolImpl>(VyrCreateTopEuclidianDistanceTool(factory, topData, orientation, law));
   }
-  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory,
-                                                                  VyrSoftwareConfiguration* softwareConfiguration,
-                                                                  short value, VyrCompositeLaw* compositeLaw) override {
+  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* factory,
+                                                                  VyrSoftwareConfiguration* configuration,
+                                                                  short orientation, VyrCompositeLaw* law) override {
     return Wrap<VyrIPGMEuclidianDistanceToolImpl>(
-        new VyrEuclidianDistanceTool(geoFactory, softwareConfiguration, value, compositeLaw));
+        new VyrEuclidianDistanceTool(factory, configuration, orientation, law));
   }
-  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory,
-                                                                  VyrSoftwareConfiguration* softwareConfiguration,
-                                                                  short value, VyrLaw* law) override {
+  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* factory,
+                                                                  VyrSoftwareConfiguration* configuration,
+                                                                  short orientation, VyrLaw* law) override {
     return Wrap<VyrIPGMEuclidianDistanceToolImpl>(
-        new VyrEuclidianDistanceTool(geoFactory, softwareConfiguration, value, law));
+        new VyrEuclidianDistanceTool(factory, configuration, orientation, law));
   }
-  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory, short value,
+  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* factory, short orientation,
                                                                   VyrLaw* law) override {
-    return Wrap<VyrIPGMEuclidianDistanceToolImpl>(new VyrEuclidianDistanceTool(geoFactory, value, law));
+    return Wrap<VyrIPGMEuclidianDistanceToolImpl>(new VyrEuclidianDistanceTool(factory, orientation, law));
   }
-  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory, short value,
-                                                                  VyrCompositeLaw* compositeLaw) override {
-    return Wrap<VyrIPGMEuclidianDistanceToolImpl>(new VyrEuclidianDistanceTool(geoFactory, value, compositeLaw));
+  VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* factory, short orientation,
+                                                                  VyrCompositeLaw* law) override {
+    return Wrap<VyrIPGMEuclidianDistanceToolImpl>(new VyrEuclidianDistanceTool(factory, orientation, law));
   }
   VyrIPGMExtrapParCornerTool* VyrPGMCreateExtrapParCornerTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                               VyrIKroDistanceTool* distanceTool,
@@ -171,24 +173,22 @@ public:
     return Wrap<VyrIPGMExtrapolParallelToolImpl>(
         CreateExtrapolParallelTool(factory, topData, distanceTool, support, kind));
   }
-  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrSurface* surface, VyrBody* body,
-                                                VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
-    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(geoFactory, surface, body, bodyFreezeMode, journalList));
+  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* factory, VyrSurface* surface, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(factory, surface, body, freezeMode, journal));
   }
-  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                 VyrSurface* surface) override {
-    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(geoFactory, data, surface));
+    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(factory, topData, surface));
   }
-  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve* const* pCurve,
-                                                VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
-    return Wrap<VyrIPGMFaceOperatorImpl>(
-        new VyrFaceOperator(geoFactory, value, pCurve, body, bodyFreezeMode, journalList));
+  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* factory, int count, VyrPCurve* const* pcurves,
+                                                VyrBody* body, VyrBodyFreezeMode freezeMode,
+                                                VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(factory, count, pcurves, body, freezeMode, journal));
   }
-  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
-                                                VyrPCurve* const* pCurve) override {
-    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(geoFactory, data, value, pCurve));
+  VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* factory, VyrTopData* topData, int count,
+                                                VyrPCurve* const* pcurves) override {
+    return Wrap<VyrIPGMFaceOperatorImpl>(new VyrFaceOperator(factory, topData, count, pcurves));
   }
   VyrIKroDistanceTool* VyrKroCreateTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                            short orientation, VyrLaw* law) override {
@@ -479,9 +479,9 @@ public:
     return Wrap<VyrIPGMLayDownOperatorImpl>(VyrCreateTopLayDown(factory, topData, wire, support));
   }
   const std::string* GetRemoveFacesInShellOperatorId() override { return &VyrOperatorId_VyrRemoveFacesInShell; }
-  VyrIPGMRemoveFacesInShell* VyrPGMCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+  VyrIPGMRemoveFacesInShell* VyrPGMCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                                                             VyrListPtrVyrCell* faces) override {
-    return Wrap<VyrIPGMRemoveFacesInShellImpl>(VyrCreateRemoveFacesInShell(factory, data, body, faces));
+    return Wrap<VyrIPGMRemoveFacesInShellImpl>(VyrCreateRemoveFacesInShell(factory, topData, body, faces));
   }
   VyrIPGMTopBoundaryHomogenize* VyrPGMCreateTopBoundaryHomogenize(VyrGeoFactory* factory, VyrTopData* topData,
                                                                   VyrBody* extraBody, VyrListPtrVyrBody& bodies,
@@ -489,66 +489,60 @@ public:
     return Wrap<VyrIPGMTopBoundaryHomogenizeImpl>(
         VyrTopBoundaryHomogenize::Create(factory, topData, extraBody, bodies, tolerance));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrSurface* surface, VyrBody* body,
-                                                VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
-    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, surface, body, bodyFreezeMode, journalList));
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrSurface* surface, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(factory, surface, body, freezeMode, journal));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                 VyrSurface* surface) override {
-    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, data, surface));
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(factory, topData, surface));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve,
-                                                VyrCrvLimits* crvLimits, short* value5, VyrBody* body,
-                                                VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, int count, VyrPCurve** pcurves,
+                                                VyrCrvLimits* limits, short* orientations, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
     return Wrap<VyrIPGMSkinOperatorImpl>(
-        new VyrSkinOperator(geoFactory, value, pCurve, crvLimits, value5, body, bodyFreezeMode, journalList));
+        new VyrSkinOperator(factory, count, pcurves, limits, orientations, body, freezeMode, journal));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
-                                                VyrPCurve** pCurve, VyrCrvLimits* crvLimits, short* value6) override {
-    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, data, value, pCurve, crvLimits, value6));
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrTopData* topData, int count,
+                                                VyrPCurve** pcurves, VyrCrvLimits* limits,
+                                                short* orientations) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(factory, topData, count, pcurves, limits, orientations));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrPlane* plane, VyrMathBox& box,
-                                                VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
-    return Wrap<VyrIPGMSkinOperatorImpl>(
-        new VyrSkinOperator(geoFactory, plane, box, body, bodyFreezeMode, journalList));
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrPlane* plane, VyrMathBox& box, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(factory, plane, box, body, freezeMode, journal));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, VyrPlane* plane,
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrPlane* plane,
                                                 VyrMathBox& box) override {
-    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, data, plane, box));
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(factory, topData, plane, box));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve,
-                                                VyrCrvLimits* crvLimits, VyrBody* body,
-                                                VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, int count, VyrPCurve** pcurves,
+                                                VyrCrvLimits* limits, VyrBody* body, VyrBodyFreezeMode freezeMode,
+                                                VyrKroJournalList* journal) override {
     return Wrap<VyrIPGMSkinOperatorImpl>(
-        new VyrSkinOperator(geoFactory, value, pCurve, crvLimits, body, bodyFreezeMode, journalList));
+        new VyrSkinOperator(factory, count, pcurves, limits, body, freezeMode, journal));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
-                                                VyrPCurve** pCurve, VyrCrvLimits* crvLimits) override {
-    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(geoFactory, data, value, pCurve, crvLimits));
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrTopData* topData, int count,
+                                                VyrPCurve** pcurves, VyrCrvLimits* limits) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(factory, topData, count, pcurves, limits));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve, VyrBody* body,
-                                                VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, int count, VyrPCurve** pcurves, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMSkinOperatorImpl>(new VyrSkinOperator(factory, count, pcurves, body, freezeMode, journal));
+  }
+  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, int count, VyrPCurve** pcurves,
+                                                short* orientations, VyrBody* body, VyrBodyFreezeMode freezeMode,
+                                                VyrKroJournalList* journal) override {
     return Wrap<VyrIPGMSkinOperatorImpl>(
-        new VyrSkinOperator(geoFactory, value, pCurve, body, bodyFreezeMode, journalList));
+        new VyrSkinOperator(factory, count, pcurves, orientations, body, freezeMode, journal));
   }
-  VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve, short* value4,
-                                                VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
-    return Wrap<VyrIPGMSkinOperatorImpl>(
-        new VyrSkinOperator(geoFactory, value, pCurve, value4, body, bodyFreezeMode, journalList));
-  }
-  VyrIKroSolidSphere* VyrKroCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+  VyrIKroSolidSphere* VyrKroCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* topData, const VyrMathPoint& centre,
                                               double radius) override {
-    return Wrap<VyrIKroSolidSphereImpl>(VyrCreateSolidSphere(factory, data, centre, radius));
+    return Wrap<VyrIKroSolidSphereImpl>(VyrCreateSolidSphere(factory, topData, centre, radius));
   }
-  VyrIPGMSolidSphere* VyrPGMCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
+  VyrIPGMSolidSphere* VyrPGMCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* topData, const VyrMathPoint& centre,
                                               double radius) override {
-    return Wrap<VyrIPGMSolidSphereImpl>(VyrCreateSolidSphere(factory, data, centre, radius));
+    return Wrap<VyrIPGMSolidSphereImpl>(VyrCreateSolidSphere(factory, topData, centre, radius));
   }
   VyrIPGMTopCircle* VyrPGMCreateTopCircle(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* centre,
                                           VyrBody* support, double radius) override {
@@ -602,123 +596,120 @@ public:
   VyrIPGMTopParallelFreeze* VyrPGMCreateNONL1ParallelLight(VyrIKroExtrapolParallelTool* tool, VyrBody* wires) override {
     return Wrap<VyrIPGMTopParallelFreezeImpl>(CreateNONL1ParallelLight(tool, wires));
   }
-  VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+  VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface,
                                       const VyrSurLimits* limits) override {
-    return Wrap<VyrIKroTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, limits));
+    return Wrap<VyrIKroTopSkinImpl>(VyrCreateTopSkin(factory, topData, surface, limits));
   }
-  VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+  VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface, int n,
                                       VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) override {
-    return Wrap<VyrIKroTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, n, pcurves, limits, orientations));
+    return Wrap<VyrIKroTopSkinImpl>(VyrCreateTopSkin(factory, topData, surface, n, pcurves, limits, orientations));
   }
-  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrPlane* surface,
+  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrPlane* surface,
                                       VyrMathBox& limits) override {
-    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, limits));
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, topData, surface, limits));
   }
-  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface,
                                       const VyrSurLimits* limits) override {
-    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, limits));
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, topData, surface, limits));
   }
-  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+  VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface, int n,
                                       VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) override {
-    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, data, surface, n, pcurves, limits, orientations));
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopSkin(factory, topData, surface, n, pcurves, limits, orientations));
   }
-  VyrBody* VyrCreateSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+  VyrBody* VyrCreateSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface,
                          const VyrSurLimits* limits) override {
-    return ::VyrCreateSkin(factory, data, surface, limits);
+    return ::VyrCreateSkin(factory, topData, surface, limits);
   }
-  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrPlane* plane, VyrMathBox& box,
+  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrPlane* plane, VyrMathBox& box,
                                          VyrBody* target) override {
-    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, data, plane, box, target));
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, topData, plane, box, target));
   }
-  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface, int n,
                                          VyrPCurve** pcurves, VyrBody* target) override {
-    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, data, surface, n, pcurves, target));
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, topData, surface, n, pcurves, target));
   }
-  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+  VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface, int n,
                                          VyrPCurve** pcurves, VyrCrvLimits* limits, VyrBody* target) override {
-    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, data, surface, n, pcurves, limits, target));
+    return Wrap<VyrIPGMTopSkinImpl>(VyrCreateTopOldSkin(factory, topData, surface, n, pcurves, limits, target));
   }
-  VyrIKroTopVertex* VyrKroCreateTopVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) override {
-    return Wrap<VyrIKroTopVertexImpl>(VyrCreateTopVertex(factory, data, point));
+  VyrIKroTopVertex* VyrKroCreateTopVertex(VyrGeoFactory* factory, VyrTopData* topData, VyrPoint* point) override {
+    return Wrap<VyrIKroTopVertexImpl>(VyrCreateTopVertex(factory, topData, point));
   }
-  VyrBody* VyrCreateVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) override {
-    return ::VyrCreateVertex(factory, data, point);
+  VyrBody* VyrCreateVertex(VyrGeoFactory* factory, VyrTopData* topData, VyrPoint* point) override {
+    return ::VyrCreateVertex(factory, topData, point);
   }
-  VyrIPGMTopVertex* VyrPGMCreateTopVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) override {
-    return Wrap<VyrIPGMTopVertexImpl>(VyrCreateTopVertex(factory, data, point));
+  VyrIPGMTopVertex* VyrPGMCreateTopVertex(VyrGeoFactory* factory, VyrTopData* topData, VyrPoint* point) override {
+    return Wrap<VyrIPGMTopVertexImpl>(VyrCreateTopVertex(factory, topData, point));
   }
-  VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* geoFactory, VyrPoint* point, VyrBody* body,
-                                                    VyrBodyFreezeMode bodyFreezeMode,
-                                                    VyrKroJournalList* journalList) override {
-    return Wrap<VyrIPGMVertexOperatorImpl>(new VyrVertexOperator(geoFactory, point, body, bodyFreezeMode, journalList));
+  VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* factory, VyrPoint* point, VyrBody* body,
+                                                    VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMVertexOperatorImpl>(new VyrVertexOperator(factory, point, body, freezeMode, journal));
   }
-  VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+  VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                     VyrPoint* point) override {
-    return Wrap<VyrIPGMVertexOperatorImpl>(new VyrVertexOperator(geoFactory, data, point));
+    return Wrap<VyrIPGMVertexOperatorImpl>(new VyrVertexOperator(factory, topData, point));
   }
-  VyrIKroTopWire* VyrKroCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+  VyrIKroTopWire* VyrKroCreateTopWire(VyrGeoFactory* factory, VyrTopData* topData, int n, VyrCurve** curves,
                                       VyrCrvLimits* limits, short* orientations) override {
-    return Wrap<VyrIKroTopWireImpl>(VyrCreateTopWire(factory, data, n, curves, limits, orientations));
+    return Wrap<VyrIKroTopWireImpl>(VyrCreateTopWire(factory, topData, n, curves, limits, orientations));
   }
-  VyrBody* VyrCreateWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves, VyrCrvLimits* limits,
+  VyrBody* VyrCreateWire(VyrGeoFactory* factory, VyrTopData* topData, int n, VyrCurve** curves, VyrCrvLimits* limits,
                          short* orientations) override {
-    return ::VyrCreateWire(factory, data, n, curves, limits, orientations);
+    return ::VyrCreateWire(factory, topData, n, curves, limits, orientations);
   }
-  VyrIPGMTopWireExtr* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrVertex* vertex,
+  VyrIPGMTopWireExtr* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrVertex* vertex,
                                           VyrCurve* curve) override {
-    return Wrap<VyrIPGMTopWireExtrImpl>(VyrCreateTopWire(factory, data, wire, vertex, curve));
+    return Wrap<VyrIPGMTopWireExtrImpl>(VyrCreateTopWire(factory, topData, wire, vertex, curve));
   }
-  VyrIPGMTopWire* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+  VyrIPGMTopWire* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* topData, int n, VyrCurve** curves,
                                       VyrCrvLimits* limits, short* orientations) override {
-    return Wrap<VyrIPGMTopWireImpl>(VyrCreateTopWire(factory, data, n, curves, limits, orientations));
+    return Wrap<VyrIPGMTopWireImpl>(VyrCreateTopWire(factory, topData, n, curves, limits, orientations));
   }
-  VyrIPGMTopWireExtr* VyrPGMCreateTopOldWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+  VyrIPGMTopWireExtr* VyrPGMCreateTopOldWire(VyrGeoFactory* factory, VyrTopData* topData, int n, VyrCurve** curves,
                                              VyrCrvLimits* limits, short* orientations) override {
-    return Wrap<VyrIPGMTopWireExtrImpl>(VyrCreateTopOldWire(factory, data, n, curves, limits, orientations));
+    return Wrap<VyrIPGMTopWireExtrImpl>(VyrCreateTopOldWire(factory, topData, n, curves, limits, orientations));
   }
   VyrPGMWireAnalysis* VyrPGMCreateWireAnalysis(VyrWire* wire, VyrLaw* law, int mode) override {
     return new VyrWireAnalysis(wire, law, mode, nullptr);
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, int value, VyrCurve** curve,
-                                                VyrCrvLimits* crvLimits, short* value5, VyrBody* body,
-                                                VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves,
+                                                VyrCrvLimits* limits, short* orientations, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
     return Wrap<VyrIPGMWireOperatorImpl>(
-        new VyrWireOperator(geoFactory, value, curve, crvLimits, value5, body, bodyFreezeMode, journalList));
+        new VyrWireOperator(factory, count, curves, limits, orientations, body, freezeMode, journal));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* wire, int vertex, VyrCurve** curve,
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* wire, int vertex, VyrCurve** curves,
                                                 VyrCrvLimits* mode, short* journal) override {
-    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curves, mode, journal));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, VyrCurve* curve,
-                                                const VyrCrvLimits& crvLimits, short value, VyrBody* body,
-                                                VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvLimits& limits,
+                                                short orientation, VyrBody* body, VyrBodyFreezeMode freezeMode,
+                                                VyrKroJournalList* journal) override {
     return Wrap<VyrIPGMWireOperatorImpl>(
-        new VyrWireOperator(geoFactory, curve, crvLimits, value, body, bodyFreezeMode, journalList));
+        new VyrWireOperator(factory, curve, limits, orientation, body, freezeMode, journal));
   }
   VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int wire, VyrCurve** vertex, VyrBody* curve,
                                                 VyrBodyFreezeMode mode, VyrKroJournalList* journal) override {
     return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* data, VyrBody* wire,
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* topData, VyrBody* wire,
                                                 VyrBodyFreezeMode vertex, VyrKroJournalList* curve) override {
-    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, data, wire, vertex, curve));
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, topData, wire, vertex, curve));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, int value, VyrCurve** curve, short* value4,
-                                                VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                VyrKroJournalList* journalList) override {
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves,
+                                                short* orientations, VyrBody* body, VyrBodyFreezeMode freezeMode,
+                                                VyrKroJournalList* journal) override {
     return Wrap<VyrIPGMWireOperatorImpl>(
-        new VyrWireOperator(geoFactory, value, curve, value4, body, bodyFreezeMode, journalList));
+        new VyrWireOperator(factory, count, curves, orientations, body, freezeMode, journal));
   }
   VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrVertex* vertex,
                                                 VyrCurve* curve, VyrBodyFreezeMode mode,
                                                 VyrKroJournalList* journal) override {
     return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire,
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
                                                 VyrVertex* vertex, VyrCurve* curve) override {
-    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, data, wire, vertex, curve));
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, topData, wire, vertex, curve));
   }
   VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrCurve* vertex, short curve,
                                                 VyrBodyFreezeMode mode, VyrKroJournalList* journal) override {
@@ -811,9 +802,9 @@ public:
                                                        VyrListPtrVyrBody* bodies) override {
     return Wrap<VyrIPGMHybAssembleImpl>(VyrCreateNewTopAssembleForCVM(factory, topData, bodies));
   }
-  VyrIPGMSplitBySurfaceOperator* VyrPGMCreateSplitBySurfaceOperator(VyrGeoFactory* factory, VyrTopData* data,
+  VyrIPGMSplitBySurfaceOperator* VyrPGMCreateSplitBySurfaceOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                                     VyrSurface* surface, VyrBody* body) override {
-    return Wrap<VyrIPGMSplitBySurfaceOperatorImpl>(VyrCreateSplitBySurfaceOperator(factory, data, surface, body));
+    return Wrap<VyrIPGMSplitBySurfaceOperatorImpl>(VyrCreateSplitBySurfaceOperator(factory, topData, surface, body));
   }
   VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
       VyrTopData* topData, VyrGeoFactory* factory1, VyrDomain* body1, const VyrMathTransformation& transformation1,
@@ -896,9 +887,9 @@ public:
                                                      VyrBody* support, VyrMathDirection* direction) override {
     return Wrap<VyrIPGMHybProjectImpl>(VyrCreateTopProjectTrapError(factory, topData, body, support, direction));
   }
-  VyrIKroRemoveFacesInShell* VyrKroCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+  VyrIKroRemoveFacesInShell* VyrKroCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                                                             VyrListPtrVyrCell* faces) override {
-    return Wrap<VyrIKroRemoveFacesInShellImpl>(VyrCreateRemoveFacesInShell(factory, data, body, faces));
+    return Wrap<VyrIKroRemoveFacesInShellImpl>(VyrCreateRemoveFacesInShell(factory, topData, body, faces));
   }
   VyrBody* CreateBodyMonoWireMonoEdge(VyrEdge* edge, VyrGeoFactory* factory, VyrBody* body,
                                       unsigned char duplicate) override {
@@ -960,13 +951,13 @@ public:
     ::GetAllAdjacentFaces(configuration, body, face, adjacent, domain, mode, sharpFaces, crossed, kept, blankUnkept,
                           others, forbidden);
   }
-  VyrIKroSolidSphere* VyrKroTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
-                                                 double radius) override {
-    return Wrap<VyrIKroSolidSphereImpl>(VyrTopCreateSolidSphere(factory, data, centre, radius));
+  VyrIKroSolidSphere* VyrKroTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* topData,
+                                                 const VyrMathPoint& centre, double radius) override {
+    return Wrap<VyrIKroSolidSphereImpl>(VyrTopCreateSolidSphere(factory, topData, centre, radius));
   }
-  VyrIPGMSolidSphere* VyrPGMTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data, const VyrMathPoint& centre,
-                                                 double radius) override {
-    return Wrap<VyrIPGMSolidSphereImpl>(VyrTopCreateSolidSphere(factory, data, centre, radius));
+  VyrIPGMSolidSphere* VyrPGMTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* topData,
+                                                 const VyrMathPoint& centre, double radius) override {
+    return Wrap<VyrIPGMSolidSphereImpl>(VyrTopCreateSolidSphere(factory, topData, centre, radius));
   }
   VyrIPGMDistanceTool* VyrPGMCreateTopEuclidianDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                             short orientation, VyrLaw* law) override {

@@ -38,8 +38,8 @@ class VyrIKroTopGeodesicPtPt : public VyrIKroTopOperator {
 public:
   virtual int SetParam(VyrMathVector& direction, double length, int fromEnd) = 0;
   virtual int GetParam(VyrMathVector& direction, double& length, int& fromEnd) = 0;
-  virtual int SetLength(double value, double value2) = 0;
-  virtual void SetTolerance(double value) = 0;
+  virtual int SetLength(double first, double second) = 0;
+  virtual void SetTolerance(double tolerance) = 0;
 };
 inline constexpr GUID IID_VyrIKroTopGeodesicPtPt("VyrIKroTopGeodesicPtPt");
 
@@ -171,7 +171,7 @@ public:
   virtual int GetAngleTolerance(double& angle) = 0;
   virtual int SetCurvatureRatio(const double& first, const double& second) = 0;
   virtual int GetCurvatureRatio(double& first, double& second) = 0;
-  virtual int SetToleranceDistribution(const short& mode, double value) = 0;
+  virtual int SetToleranceDistribution(const short& mode, double tolerance) = 0;
   virtual int RetrieveRoughGap(VyrVertex* vertex, double& value) = 0;
   virtual int IsInGap(VyrEdgeCurve* curve, const VyrCrvParam& parameter, VyrSurParam& before, VyrSurParam& after,
                       VyrListPtrVyrCell& facesBefore, VyrListPtrVyrCell& facesAfter, int& side) = 0;
@@ -193,8 +193,8 @@ class VyrIPGMTopGeodesicPtPt : public VyrIPGMTopOperator {
 public:
   virtual int SetParam(VyrMathVector& direction, double length, int fromEnd) = 0;
   virtual int GetParam(VyrMathVector& direction, double& length, int& fromEnd) = 0;
-  virtual int SetLength(double value, double value2) = 0;
-  virtual void SetTolerance(double value) = 0;
+  virtual int SetLength(double first, double second) = 0;
+  virtual void SetTolerance(double tolerance) = 0;
 };
 inline constexpr GUID IID_VyrIPGMTopGeodesicPtPt("VyrIPGMTopGeodesicPtPt");
 

@@ -50,7 +50,7 @@ class VyrIPGMSelectEdgeOpe : public VyrIPGMAdvancedOperator {
 public:
   virtual void SetGuideEdges(const VyrListPtrVyrEdge& edges) = 0;
   virtual void SetStoppingEdges(const VyrListPtrVyrEdge& edges) = 0;
-  virtual void SetTangencyMaxAngle(double value) = 0;
+  virtual void SetTangencyMaxAngle(double angle) = 0;
   virtual VyrCellHashTable* GetSelectedResult() = 0;
   virtual void GetSelectedResult(VyrCellHashTable& cellHashTable) const = 0;
   virtual void GetSelectedResult(VyrListPtrVyrEdge& edges) const = 0;

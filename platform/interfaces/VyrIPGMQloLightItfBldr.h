@@ -39,26 +39,26 @@ public:
   virtual VyrIKroDistanceMinBodyBody* VyrKroCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData,
                                                                   VyrBody* body1, VyrBody* body2,
                                                                   VyrSkillValue skill) = 0;
-  virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinBodyBody(VyrGeoFactory* geoFactory, VyrTopData* data,
-                                                                      VyrBody* body, VyrBody* body4) = 0;
-  virtual VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* geoFactory, VyrTopData* data, VyrCurve* curve,
+  virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinBodyBody(VyrGeoFactory* factory, VyrTopData* topData,
+                                                                      VyrBody* body1, VyrBody* body2) = 0;
+  virtual VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrCurve* curve,
                                                         VyrBody* body) = 0;
-  virtual VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* geoFactory, VyrCurve* curve, VyrBody* body,
-                                                        VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrTopData* data, VyrCurve* curve,
+  virtual VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrCurve* curve, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMEdgeOperator* VyrPGMCreateEdgeOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrCurve* curve,
                                                         const VyrCrvLimits& limits) = 0;
   virtual VyrIKroDistanceTool* VyrKroCreateTopEuclidianDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                                     short orientation, VyrLaw* law) = 0;
-  virtual VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(
-      VyrGeoFactory* geoFactory, VyrSoftwareConfiguration* softwareConfiguration, short value,
-      VyrCompositeLaw* compositeLaw) = 0;
-  virtual VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(
-      VyrGeoFactory* geoFactory, VyrSoftwareConfiguration* softwareConfiguration, short value, VyrLaw* law) = 0;
-  virtual VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory, short value,
+  virtual VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* factory,
+                                                                          VyrSoftwareConfiguration* configuration,
+                                                                          short orientation, VyrCompositeLaw* law) = 0;
+  virtual VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* factory,
+                                                                          VyrSoftwareConfiguration* configuration,
+                                                                          short orientation, VyrLaw* law) = 0;
+  virtual VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* factory, short orientation,
                                                                           VyrLaw* law) = 0;
-  virtual VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* geoFactory, short value,
-                                                                          VyrCompositeLaw* compositeLaw) = 0;
+  virtual VyrIPGMEuclidianDistanceTool* VyrPGMCreateEuclidianDistanceTool(VyrGeoFactory* factory, short orientation,
+                                                                          VyrCompositeLaw* law) = 0;
   virtual VyrIPGMExtrapParCornerTool* VyrPGMCreateExtrapParCornerTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                                       VyrIKroDistanceTool* distanceTool,
                                                                       VyrBody* support) = 0;
@@ -71,16 +71,15 @@ public:
   virtual VyrIPGMExtrapolParallelTool* VyrPGMCreateExtrapolParallelTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                                         VyrIKroDistanceTool* distanceTool,
                                                                         VyrBody* support, int kind) = 0;
-  virtual VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrSurface* surface, VyrBody* body,
-                                                        VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+  virtual VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* factory, VyrSurface* surface, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                         VyrSurface* surface) = 0;
-  virtual VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve* const* pCurve,
-                                                        VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
-                                                        VyrPCurve* const* pCurve) = 0;
+  virtual VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* factory, int count, VyrPCurve* const* pcurves,
+                                                        VyrBody* body, VyrBodyFreezeMode freezeMode,
+                                                        VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMFaceOperator* VyrPGMCreateFaceOperator(VyrGeoFactory* factory, VyrTopData* topData, int count,
+                                                        VyrPCurve* const* pcurves) = 0;
   virtual VyrIKroDistanceTool* VyrKroCreateTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                                    short orientation, VyrLaw* law) = 0;
   virtual VyrIKroHybAssemble* VyrKroCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData,
@@ -227,42 +226,40 @@ public:
   virtual VyrIPGMLayDownOperator* VyrPGMCreateTopLayDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
                                                          VyrBody* support) = 0;
   virtual const std::string* GetRemoveFacesInShellOperatorId() = 0;
-  virtual VyrIPGMRemoveFacesInShell* VyrPGMCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data,
+  virtual VyrIPGMRemoveFacesInShell* VyrPGMCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* topData,
                                                                     VyrBody* body, VyrListPtrVyrCell* faces) = 0;
   virtual VyrIPGMTopBoundaryHomogenize* VyrPGMCreateTopBoundaryHomogenize(VyrGeoFactory* factory, VyrTopData* topData,
                                                                           VyrBody* extraBody, VyrListPtrVyrBody& bodies,
                                                                           double tolerance) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrSurface* surface, VyrBody* body,
-                                                        VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrSurface* surface, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                         VyrSurface* surface) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve,
-                                                        VyrCrvLimits* crvLimits, short* value5, VyrBody* body,
-                                                        VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
-                                                        VyrPCurve** pCurve, VyrCrvLimits* crvLimits, short* value6) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrPlane* plane, VyrMathBox& box,
-                                                        VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, VyrPlane* plane,
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, int count, VyrPCurve** pcurves,
+                                                        VyrCrvLimits* limits, short* orientations, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrTopData* topData, int count,
+                                                        VyrPCurve** pcurves, VyrCrvLimits* limits,
+                                                        short* orientations) = 0;
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrPlane* plane, VyrMathBox& box,
+                                                        VyrBody* body, VyrBodyFreezeMode freezeMode,
+                                                        VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrPlane* plane,
                                                         VyrMathBox& box) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve,
-                                                        VyrCrvLimits* crvLimits, VyrBody* body,
-                                                        VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, VyrTopData* data, int value,
-                                                        VyrPCurve** pCurve, VyrCrvLimits* crvLimits) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve,
-                                                        VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* geoFactory, int value, VyrPCurve** pCurve,
-                                                        short* value4, VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
-  virtual VyrIKroSolidSphere* VyrKroCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data,
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, int count, VyrPCurve** pcurves,
+                                                        VyrCrvLimits* limits, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, VyrTopData* topData, int count,
+                                                        VyrPCurve** pcurves, VyrCrvLimits* limits) = 0;
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, int count, VyrPCurve** pcurves,
+                                                        VyrBody* body, VyrBodyFreezeMode freezeMode,
+                                                        VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMSkinOperator* VyrPGMCreateSkinOperator(VyrGeoFactory* factory, int count, VyrPCurve** pcurves,
+                                                        short* orientations, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
+  virtual VyrIKroSolidSphere* VyrKroCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* topData,
                                                       const VyrMathPoint& centre, double radius) = 0;
-  virtual VyrIPGMSolidSphere* VyrPGMCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data,
+  virtual VyrIPGMSolidSphere* VyrPGMCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* topData,
                                                       const VyrMathPoint& centre, double radius) = 0;
   virtual VyrIPGMTopCircle* VyrPGMCreateTopCircle(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* centre,
                                                   VyrBody* support, double radius) = 0;
@@ -290,65 +287,63 @@ public:
   virtual void GetMappings(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, int& count, VyrLaw**& laws) = 0;
   virtual VyrIPGMTopParallelFreeze* VyrPGMCreateNONL1ParallelLight(VyrIKroExtrapolParallelTool* tool,
                                                                    VyrBody* wires) = 0;
-  virtual VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+  virtual VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface,
                                               const VyrSurLimits* limits) = 0;
-  virtual VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+  virtual VyrIKroTopSkin* VyrKroCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface, int n,
                                               VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) = 0;
-  virtual VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrPlane* surface,
+  virtual VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrPlane* surface,
                                               VyrMathBox& limits) = 0;
-  virtual VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+  virtual VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface,
                                               const VyrSurLimits* limits) = 0;
-  virtual VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
+  virtual VyrIPGMTopSkin* VyrPGMCreateTopSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface, int n,
                                               VyrPCurve** pcurves, VyrCrvLimits* limits, short* orientations) = 0;
-  virtual VyrBody* VyrCreateSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface,
+  virtual VyrBody* VyrCreateSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface,
                                  const VyrSurLimits* limits) = 0;
-  virtual VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrPlane* plane,
+  virtual VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrPlane* plane,
                                                  VyrMathBox& box, VyrBody* target) = 0;
-  virtual VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
-                                                 VyrPCurve** pcurves, VyrBody* target) = 0;
-  virtual VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n,
-                                                 VyrPCurve** pcurves, VyrCrvLimits* limits, VyrBody* target) = 0;
-  virtual VyrIKroTopVertex* VyrKroCreateTopVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) = 0;
-  virtual VyrBody* VyrCreateVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) = 0;
-  virtual VyrIPGMTopVertex* VyrPGMCreateTopVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* point) = 0;
-  virtual VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* geoFactory, VyrPoint* point, VyrBody* body,
-                                                            VyrBodyFreezeMode bodyFreezeMode,
-                                                            VyrKroJournalList* journalList) = 0;
-  virtual VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* geoFactory, VyrTopData* data,
+  virtual VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface,
+                                                 int n, VyrPCurve** pcurves, VyrBody* target) = 0;
+  virtual VyrIPGMTopSkin* VyrPGMCreateTopOldSkin(VyrGeoFactory* factory, VyrTopData* topData, VyrSurface* surface,
+                                                 int n, VyrPCurve** pcurves, VyrCrvLimits* limits, VyrBody* target) = 0;
+  virtual VyrIKroTopVertex* VyrKroCreateTopVertex(VyrGeoFactory* factory, VyrTopData* topData, VyrPoint* point) = 0;
+  virtual VyrBody* VyrCreateVertex(VyrGeoFactory* factory, VyrTopData* topData, VyrPoint* point) = 0;
+  virtual VyrIPGMTopVertex* VyrPGMCreateTopVertex(VyrGeoFactory* factory, VyrTopData* topData, VyrPoint* point) = 0;
+  virtual VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* factory, VyrPoint* point, VyrBody* body,
+                                                            VyrBodyFreezeMode freezeMode,
+                                                            VyrKroJournalList* journal) = 0;
+  virtual VyrIPGMVertexOperator* VyrPGMCreateVertexOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                             VyrPoint* point) = 0;
-  virtual VyrIKroTopWire* VyrKroCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+  virtual VyrIKroTopWire* VyrKroCreateTopWire(VyrGeoFactory* factory, VyrTopData* topData, int n, VyrCurve** curves,
                                               VyrCrvLimits* limits, short* orientations) = 0;
-  virtual VyrBody* VyrCreateWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+  virtual VyrBody* VyrCreateWire(VyrGeoFactory* factory, VyrTopData* topData, int n, VyrCurve** curves,
                                  VyrCrvLimits* limits, short* orientations) = 0;
-  virtual VyrIPGMTopWireExtr* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire,
+  virtual VyrIPGMTopWireExtr* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
                                                   VyrVertex* vertex, VyrCurve* curve) = 0;
-  virtual VyrIPGMTopWire* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
+  virtual VyrIPGMTopWire* VyrPGMCreateTopWire(VyrGeoFactory* factory, VyrTopData* topData, int n, VyrCurve** curves,
                                               VyrCrvLimits* limits, short* orientations) = 0;
-  virtual VyrIPGMTopWireExtr* VyrPGMCreateTopOldWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
-                                                     VyrCrvLimits* limits, short* orientations) = 0;
+  virtual VyrIPGMTopWireExtr* VyrPGMCreateTopOldWire(VyrGeoFactory* factory, VyrTopData* topData, int n,
+                                                     VyrCurve** curves, VyrCrvLimits* limits, short* orientations) = 0;
   virtual VyrPGMWireAnalysis* VyrPGMCreateWireAnalysis(VyrWire* wire, VyrLaw* law, int mode) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, int value, VyrCurve** curve,
-                                                        VyrCrvLimits* crvLimits, short* value5, VyrBody* body,
-                                                        VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves,
+                                                        VyrCrvLimits* limits, short* orientations, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
   virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* wire, int vertex,
-                                                        VyrCurve** curve, VyrCrvLimits* mode, short* journal) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, VyrCurve* curve,
-                                                        const VyrCrvLimits& crvLimits, short value, VyrBody* body,
-                                                        VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
+                                                        VyrCurve** curves, VyrCrvLimits* mode, short* journal) = 0;
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* curve,
+                                                        const VyrCrvLimits& limits, short orientation, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
   virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int wire, VyrCurve** vertex,
                                                         VyrBody* curve, VyrBodyFreezeMode mode,
                                                         VyrKroJournalList* journal) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* data, VyrBody* wire,
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* topData, VyrBody* wire,
                                                         VyrBodyFreezeMode vertex, VyrKroJournalList* curve) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* geoFactory, int value, VyrCurve** curve,
-                                                        short* value4, VyrBody* body, VyrBodyFreezeMode bodyFreezeMode,
-                                                        VyrKroJournalList* journalList) = 0;
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves,
+                                                        short* orientations, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
   virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrVertex* vertex,
                                                         VyrCurve* curve, VyrBodyFreezeMode mode,
                                                         VyrKroJournalList* journal) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire,
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
                                                         VyrVertex* vertex, VyrCurve* curve) = 0;
   virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrCurve* vertex,
                                                         short curve, VyrBodyFreezeMode mode,
@@ -394,7 +389,7 @@ public:
                                     VyrListPtrVyrFace* twistedFaces) = 0;
   virtual VyrIPGMHybAssemble* VyrPGMCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData* topData,
                                                                VyrListPtrVyrBody* bodies) = 0;
-  virtual VyrIPGMSplitBySurfaceOperator* VyrPGMCreateSplitBySurfaceOperator(VyrGeoFactory* factory, VyrTopData* data,
+  virtual VyrIPGMSplitBySurfaceOperator* VyrPGMCreateSplitBySurfaceOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                                             VyrSurface* surface, VyrBody* body) = 0;
   virtual VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
       VyrTopData* topData, VyrGeoFactory* factory1, VyrDomain* body1, const VyrMathTransformation& transformation1,
@@ -438,7 +433,7 @@ public:
                                                                           VyrBody* wire, VyrBody* shell) = 0;
   virtual VyrIPGMHybProject* VyrPGMCreateTopProjectTrapError(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                                                              VyrBody* support, VyrMathDirection* direction) = 0;
-  virtual VyrIKroRemoveFacesInShell* VyrKroCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* data,
+  virtual VyrIKroRemoveFacesInShell* VyrKroCreateRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData* topData,
                                                                     VyrBody* body, VyrListPtrVyrCell* faces) = 0;
   virtual VyrBody* CreateBodyMonoWireMonoEdge(VyrEdge* edge, VyrGeoFactory* factory, VyrBody* body,
                                               unsigned char duplicate) = 0;
@@ -472,9 +467,9 @@ public:
                                    VyrListPtrVyrFace* sharpFaces, VyrListPtrVyrEdge* crossed, VyrListPtrVyrEdge* kept,
                                    unsigned char blankUnkept, VyrListPtrVyrEdge* others,
                                    VyrListPtrVyrEdge* forbidden) = 0;
-  virtual VyrIKroSolidSphere* VyrKroTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data,
+  virtual VyrIKroSolidSphere* VyrKroTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* topData,
                                                          const VyrMathPoint& centre, double radius) = 0;
-  virtual VyrIPGMSolidSphere* VyrPGMTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* data,
+  virtual VyrIPGMSolidSphere* VyrPGMTopCreateSolidSphere(VyrGeoFactory* factory, VyrTopData* topData,
                                                          const VyrMathPoint& centre, double radius) = 0;
   virtual VyrIPGMDistanceTool* VyrPGMCreateTopEuclidianDistanceTool(VyrGeoFactory* factory, VyrTopData* topData,
                                                                     short orientation, VyrLaw* law) = 0;
