@@ -51,10 +51,7 @@ int VyrExtractCellsImpl::Append(VyrPersistentBody* body, const VyrCellHashTable*
     return 0;
   }
   VyrBody* const plain = GetPersistentCellInfra()->GetBodyFromPersistentBody(body);
-  if (!plain) return 0;
-  for (VyrqmoStreamableAlgoElt* input = nullptr; (input = inputs_->Next(input));) {
-    if (static_cast<VyrExtractCellsInputData*>(input)->GetBody() == plain) return 0;
-  }
+  if (!plain || !inputBodies_.Insert(plain)) return 0;
   new VyrExtractCellsInputData(inputs_, plain, cells, complementary);  // the chain owns it
   return AppendInputPersistentBody(body, false);
 }

@@ -62,7 +62,8 @@ private:
   bool complementary_ = false;
   bool volumicResult_ = false;
   VyrListPtrVyrDomain priorityDomains_;
-  VyrqmoChainMaster* inputs_;  // of the fast mode; the context owns it
+  VyrqmoChainMaster* inputs_;          // of the fast mode; the context owns it
+  VyrHashTable<VyrBody> inputBodies_;  // of these inputs
   std::list<VyrCellHashTable> recordedCells_;
 
   // Of the last run in the basic mode: the cells, and beside them the sense of each in its source.

@@ -28,9 +28,9 @@ public:
   }
 
   // Runs the operator; the cells of its result carry on the identities of the inputs' cells.
-  VyrPersistentBody* MakePersistent(VyrTopOperator* op, bool lastFlag = false, VyrTopJournalSpy* spy = nullptr) const {
+  VyrPersistentBody* MakePersistent(VyrTopOperator* op) const {
     VyrPersistentBody* result = nullptr;
-    GetInfra().RunTopOperator(op, inputs_, result, context_, spy, false, false, false, lastFlag);
+    GetInfra().RunTopOperator(op, inputs_, result, context_, nullptr, false, false, false, false);
     return result;
   }
 

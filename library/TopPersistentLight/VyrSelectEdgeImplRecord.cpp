@@ -84,7 +84,8 @@ bool VyrSelectEdgeImpl::ReadInput(VyrKroStream& stream, int version, short) {
     VyrqmoBodyUtil::UnStreamCellHashTable(stream, container, *cells);
   }
   VyrqmoUtilDebug::PutColor(inputs_, 15, 15, 15);
-  if (!hasMode || !VyrReadOptions(stream, record, Record::kOthers, kVersion)) return false;
+  if (!hasMode || record.mode < CSE_CHAIN_EDGE || record.mode > CSE_FILLET_LIKE_EDGE) return false;
+  if (!VyrReadOptions(stream, record, Record::kOthers, kVersion)) return false;
   mode_ = static_cast<VyrSelectEdgePropagateMode>(record.mode);
   if (record.isAngleGiven) tangencyAngle_ = record.angle;
   isTest_ = record.isTest;

@@ -136,14 +136,13 @@ VyrPersistentBody* VyrTopLightUtil::CallHybSplit(VyrPersistentBody* body, VyrPer
 
 VyrPersistentBody* VyrTopLightUtil::CallIntersect(VyrPersistentBody* first, VyrPersistentBody* second,
                                                   VyrqmoPersistentContext& context, VyrKroJournalList* journal,
-                                                  unsigned char lastRunFlag) {
+                                                  unsigned char) {
   VyrPersistentRunner runner(context, {first, second});
   if (!runner.HasBodies()) return nullptr;
   runner.RequireFactory();
   VyrPersistentBody* const result = runner.Run([&] {
     return runner.MakePersistent(
-        runner.Own(VyrCreateTopIntersect(runner.GetFactory(), runner.GetData(), runner.GetBody(1), runner.GetBody(2))),
-        lastRunFlag != 0);
+        runner.Own(VyrCreateTopIntersect(runner.GetFactory(), runner.GetData(), runner.GetBody(1), runner.GetBody(2))));
   });
   if (result) runner.GiveJournal(journal);
   return result;

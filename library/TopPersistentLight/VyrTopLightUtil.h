@@ -40,8 +40,7 @@ public:
                                          const VyrListPtrVyrCell& cellsToKeep, const double* tolerance,
                                          VyrKroJournalList* journal);
   static VyrPersistentBody* CallIntersect(VyrPersistentBody* first, VyrPersistentBody* second,
-                                          VyrqmoPersistentContext& context, VyrKroJournalList* journal,
-                                          unsigned char lastRunFlag);
+                                          VyrqmoPersistentContext& context, VyrKroJournalList* journal, unsigned char);
   static unsigned char CallIsIntersecting(VyrPersistentBody* first, VyrPersistentBody* second,
                                           VyrqmoPersistentContext& context);
   static VyrPersistentBody* CallLayDown(VyrPersistentBody* wire, VyrPersistentBody* support,
@@ -59,7 +58,7 @@ public:
                                           VyrqmoPersistentContext& context, unsigned char simplifies,
                                           VyrHybSelectionMode selection);
 
-  // Sews a skin onto a body along their common borders.
+  // Sews a skin onto a body of shells along their common borders.
   static VyrPersistentBody* CallSew(VyrPersistentBody* body, VyrPersistentBody* skin, unsigned char,
                                     VyrqmoPersistentContext& context);
 
@@ -87,7 +86,8 @@ public:
                                                VyrFace* face, unsigned char keepsIdentities,
                                                VyrBodyFreezeMode freezeMode);
   // Moved copies, which carry on the identities unless their cells are to count as created. 0 on success, else no
-  // result. Entry i of the journals is for input i, from 1; the caller releases them.
+  // result. An input whose body has been removed is passed over. Entry i of the journals is for input i, from 1; the
+  // caller releases them.
   static int CallTransfoManager(const VyrListPtrVyrPersistentBody& inputs, const VyrMathTransformation& transformation,
                                 const VyrqmoPersistentContext& context, VyrListPtrVyrPersistentBody& results,
                                 unsigned char reportsCreations, VyrKroJournalList** journals);

@@ -73,13 +73,14 @@ VyrBody* VyrTopLightUtil::CallFastCreateBody(VyrGeoFactory* factory, VyrBody* bo
     used.Insert(all);
     used.Remove(faces);
   }
-  VyrListPtrVyrDomain domains;
-  body->GetAllDomains(domains, 2, 2);
   std::vector<std::pair<VyrCell*, short>> sides;
+  VyrBoundedDomainIterator uses(nullptr, body);
   for (VyrCell* const face : used) {
-    for (const VyrDomain* const domain : domains) {
-      short orientation = 2;
-      if (domain->GetPosition(face, &orientation)) sides.emplace_back(face, orientation);
+    uses.Reset(face);
+    VyrListPtrVyrDomain shells;
+    short orientation = 2;
+    while (VyrDomain* const shell = uses.Next(&orientation)) {
+      if (shells.AppendIfAbsent(shell)) sides.emplace_back(face, orientation);
     }
   }
   if (sides.empty()) return nullptr;

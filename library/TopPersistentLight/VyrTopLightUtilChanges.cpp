@@ -13,7 +13,6 @@
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTopGeoSimplify.h"
 #include "VyrTopHealOperator.h"
-#include "VyrTopJournalSpy.h"
 #include "VyrTopLightUtil.h"
 #include "VyrTopSewSkin.h"
 #include "VyrTransfoManager.h"
@@ -29,8 +28,7 @@ VyrPersistentBody* VyrTopLightUtil::CallSew(VyrPersistentBody* body, VyrPersiste
     VyrTopSewSkin* const sewing =
         runner.Own(VyrCreateSewSkin(runner.GetFactory(), runner.GetData(), runner.GetBody(1), runner.GetBody(2)));
     if (!VyrIsAtLevel(context.GetSoftwareConfiguration(), VyrKroVersionLevel_GMMorphant_R419_05)) {
-      VyrTopJournalSpy spy(context.GetSoftwareConfiguration());
-      return runner.MakePersistent(sewing, false, &spy);
+      return runner.MakePersistent(sewing);
     }
     VyrBody* sewn = nullptr;
     runner.GetInfra().RunTopOperatorWithoutCreatePersistentBody(sewing, sewn, context, false, false);

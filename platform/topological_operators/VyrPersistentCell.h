@@ -1,7 +1,6 @@
 #pragma once
-#include <vector>
-
 #include "VyrForward.h"
+#include "VyrRawColl.h"
 
 // Identity of a cell through the steps of a model. In one persistent body it stands for no cell, one or several.
 class VyrPersistentCell {
@@ -11,9 +10,9 @@ public:
   VyrCell* GetCellRepresentation(void* threadContext, const VyrPersistentBody* body) const;
 
   // Identities that it has come from by modification: those that one cell has merged. None for a created one.
-  const std::vector<VyrPersistentCell*>& GetMergedCells() const { return merged_; }
+  const VyrListPtrVyrPersistentCell& GetMergedCells() const { return merged_; }
   // Identities that it was created from.
-  const std::vector<VyrPersistentCell*>& GetParents() const { return parents_; }
+  const VyrListPtrVyrPersistentCell& GetParents() const { return parents_; }
 
 protected:
   explicit VyrPersistentCell(int dimension) : dimension_(dimension) {}
@@ -22,7 +21,7 @@ private:
   friend class VyrPersistentCellInfra;
 
   int dimension_;
-  std::vector<VyrPersistentCell*> merged_, parents_;
+  VyrListPtrVyrPersistentCell merged_, parents_;
 };
 
 // Identity of a face.

@@ -17,16 +17,10 @@
 
 namespace {
 
-using Identities = std::vector<VyrPersistentCell*>;
-
 // What a journal says of the cells of a new body, in identities of the inputs.
 struct Origins {
-  Identities modified, parents;
+  VyrListPtrVyrPersistentCell modified, parents;
 };
-
-void AppendNew(Identities& identities, VyrPersistentCell* identity) {
-  if (std::find(identities.begin(), identities.end(), identity) == identities.end()) identities.push_back(identity);
-}
 
 VyrAssocTable<Origins> ReadOrigins(const VyrKroJournalList& journal, const VyrAssocTable<VyrPersistentCell*>& known) {
   VyrAssocTable<Origins> origins;
@@ -47,10 +41,14 @@ VyrAssocTable<Origins> ReadOrigins(const VyrKroJournalList& journal, const VyrAs
       Origins& of = origins[last];
       for (VyrGeometry* const first : firsts) {
         if (VyrPersistentCell* const* const identity = known.Find(first)) {
-          AppendNew(isCreation ? of.parents : of.modified, *identity);
+          (isCreation ? of.parents : of.modified).Append(*identity);
         }
       }
     }
+  }
+  for (const auto& [cell, of] : origins) {
+    of.modified.RemoveDuplicates();
+    of.parents.RemoveDuplicates();
   }
   return origins;
 }
@@ -59,13 +57,10 @@ VyrAssocTable<Origins> ReadOrigins(const VyrKroJournalList& journal, const VyrAs
 // long as there is another one.
 void ReportChanges(const VyrListPtrVyrGeometry& before, const VyrListPtrVyrGeometry& after,
                    VyrKroJournalList& journal) {
-  VyrListPtrVyrGeometry gone, come;
-  for (VyrGeometry* const cell : before) {
-    if (!after.Locate(cell)) gone.Append(cell);
-  }
-  for (VyrGeometry* const cell : after) {
-    if (!before.Locate(cell)) come.Append(cell);
-  }
+  if (before == after) return;
+  VyrListPtrVyrGeometry gone = before, come = after;
+  gone.Remove(after);
+  come.Remove(before);
   if (come.Size()) {
     journal.ReportModification(gone.Size() ? gone : before, come);
   } else {
@@ -115,9 +110,7 @@ void VyrPersistentCellInfra::GetListOfPersistentFacesRepresentationByModificatio
   for (int i = 1; i <= toAsk.Size(); ++i) {
     const std::vector<int>& places = earlier->GetPlaces(toAsk.Get(i));
     for (const int place : places) faces.Append(static_cast<VyrFace*>(earlier->cells_.Get(place)));
-    if (places.empty()) {
-      for (VyrPersistentCell* const source : toAsk.Get(i)->GetMergedCells()) toAsk.Insert(source);
-    }
+    if (places.empty()) toAsk.Insert(toAsk.Get(i)->GetMergedCells());
   }
 }
 
@@ -196,16 +189,6 @@ VyrPersistentBody* VyrPersistentCellInfra::CreateExtractPersistentBody(VyrPersis
   return Tie(body.Keep(), {input}, nullptr);
 }
 
-VyrPersistentBody* VyrPersistentCellInfra::CreateNewPersistentBodyWithDomainList(const VyrListPtrVyrDomain& domains,
-                                                                                 VyrListPtrVyrPersistentBody* inputs,
-                                                                                 VyrqmoPersistentContext&, bool, bool) {
-  if (!domains.Size() || VyrIsMissing({inputs})) return nullptr;
-  VyrBody* const body = GetFactory(1).CreateBody();
-  for (VyrDomain* const domain : domains) body->AddDomain(domain);
-  body->Completed();
-  return Tie(body, *inputs, nullptr);
-}
-
 void VyrPersistentCellInfra::RemovePersistentBody(VyrPersistentBody* body) {
   const auto place = std::find_if(bodies_.begin(), bodies_.end(), [&](const auto& held) { return held.get() == body; });
   if (place == bodies_.end()) return;
@@ -229,7 +212,7 @@ VyrPersistentBody* VyrPersistentCellInfra::Tie(VyrBody* body, const VyrListPtrVy
   bodies_.push_back(std::unique_ptr<VyrPersistentBody>(new VyrPersistentBody(body)));
   VyrPersistentBody* const made = bodies_.back().get();
   bodyOfPlain_[body] = made;
-  std::map<Identities, VyrPersistentCell*> merged;
+  std::map<std::vector<VyrPersistentCell*>, VyrPersistentCell*> merged;
   for (int dimension = 0; dimension <= 3; ++dimension) {
     VyrListPtrVyrCell cells;
     body->GetAllCells(cells, dimension);
@@ -239,14 +222,14 @@ VyrPersistentBody* VyrPersistentCellInfra::Tie(VyrBody* body, const VyrListPtrVy
         continue;
       }
       const Origins* const origin = origins.Find(cell);
-      if (!origin || origin->modified.empty()) {
+      if (!origin || !origin->modified.Size()) {
         VyrPersistentCell* const identity = CreateCell(dimension);
         if (origin) identity->parents_ = origin->parents;
         made->Enter(cell, identity);
-      } else if (origin->modified.size() == 1) {
-        made->Enter(cell, origin->modified.front());
+      } else if (origin->modified.Size() == 1) {
+        made->Enter(cell, origin->modified[1]);
       } else {
-        Identities sources = origin->modified;
+        std::vector<VyrPersistentCell*> sources(origin->modified.begin(), origin->modified.end());
         std::sort(sources.begin(), sources.end());
         VyrPersistentCell*& identity = merged[sources];
         if (!identity) {
@@ -271,23 +254,22 @@ void VyrPersistentCellInfra::FillKroJournal(VyrPersistentBody* result, VyrKroJou
   VyrAssocTable<VyrListPtrVyrGeometry, VyrPersistentCell> before;
   for (const VyrPersistentBody* const input : *inputs) {
     if (!input) continue;
-    for (int i = 1; i <= input->cells_.Size(); ++i)
-      before[input->identities_[i - 1]].AppendIfAbsent(input->cells_.Get(i));
+    for (int i = 1; i <= input->cells_.Size(); ++i) before[input->identities_[i - 1]].Append(input->cells_.Get(i));
   }
+  for (const auto& [identity, cells] : before) cells.RemoveDuplicates();
 
   // Identities of the inputs behind one that no input has, over all steps between.
-  const auto trace = [&](const Identities& nearest, bool throughParents) {
+  const auto trace = [&](const VyrListPtrVyrPersistentCell& nearest, bool throughParents) {
     VyrHashTable<VyrPersistentCell> toAsk, found;
-    for (VyrPersistentCell* const identity : nearest) toAsk.Insert(identity);
+    toAsk.Insert(nearest);
     for (int i = 1; i <= toAsk.Size(); ++i) {
       VyrPersistentCell* const identity = toAsk.Get(i);
       if (before.Find(identity)) {
         found.Insert(identity);
         continue;
       }
-      for (VyrPersistentCell* const source : identity->merged_) toAsk.Insert(source);
-      if (!throughParents) continue;
-      for (VyrPersistentCell* const parent : identity->parents_) toAsk.Insert(parent);
+      toAsk.Insert(identity->merged_);
+      if (throughParents) toAsk.Insert(identity->parents_);
     }
     return found;
   };

@@ -33,8 +33,6 @@ public:
                                                                      const VyrListPtrVyrPersistentFace& identities,
                                                                      VyrListPtrVyrFace& faces) const;
   void GetExpectedCellsForReporting(VyrPersistentBody* body, VyrListPtrVyrCell& cells) const;
-  int GetExpectedCellsReportingMode() const { return 0; }
-  int GetNewPCellsLevel() const { return 0; }
   void* GetThreadContext() const { return nullptr; }
 
   // ---- Running operators on persistent bodies
@@ -68,10 +66,6 @@ public:
   // beside the cells; 2 leaves a cell free, and without the list all are. Throws for a set that cannot be joined.
   VyrPersistentBody* CreateExtractPersistentBody(VyrPersistentBody* input, const VyrListPtrVyrCell& cells,
                                                  const VyrRawCollint* orientations, bool);
-  // A body of some domains, which it shares with the input.
-  VyrPersistentBody* CreateNewPersistentBodyWithDomainList(const VyrListPtrVyrDomain& domains,
-                                                           VyrListPtrVyrPersistentBody* inputs,
-                                                           VyrqmoPersistentContext& context, bool, bool);
   // Takes the persistent body out, and its plain body out of the factory, but no cell that another body shares.
   void RemovePersistentBody(VyrPersistentBody* body);
 
@@ -84,7 +78,6 @@ public:
 private:
   VyrPersistentBody* Tie(VyrBody* body, const VyrListPtrVyrPersistentBody& inputs, VyrKroJournalList* journal);
   VyrPersistentCell* CreateCell(int dimension);
-  VyrPersistentBody* FindPersistentBody(const VyrBody* body) const;
 
   std::vector<std::unique_ptr<VyrPersistentCell>> cells_;
   std::vector<std::unique_ptr<VyrPersistentBody>> bodies_;

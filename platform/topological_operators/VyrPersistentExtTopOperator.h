@@ -35,8 +35,6 @@ public:
   // ---- Result. The operator takes the caller's reference on the journal.
   void SetPersistentBodyResultAndLastJournalResult(VyrPersistentBody* body, VyrKroJournalList* journal, bool);
   VyrPersistentBody* GetPersistentBodyResult() const { return persistentResult_; }
-  // Goes to the sewing.
-  unsigned char GetByteSetting() const { return 0; }
 
 protected:
   // The elements of a chain in a record: their number, then each as it writes itself. An operator that has such inputs

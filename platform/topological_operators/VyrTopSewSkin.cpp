@@ -7,6 +7,7 @@
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
@@ -169,6 +170,11 @@ int VyrTopSewSkin::RunOperator() {
     copying->Run();
     for (int i = before + 1; VyrDomain* const domain = sewn.Get()->GetDomain(i); ++i) {
       if (domain->GetDimension() == 2) shells[input].Append(domain);
+    }
+    if (!shells[input].Size()) {
+      VyrTopOpInError error(7, "TopOpInInvalidDimension");
+      error.SetNLSParameters(1, "2");
+      throw error;
     }
   }
   Seam(sewn.Get(), *GetTopData(), tolerance_).Run(shells[0], shells[1]);

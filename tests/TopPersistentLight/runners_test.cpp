@@ -179,6 +179,9 @@ TEST_F(RunnersTest, ASkinIsSewnAlongItsBorder) {
   EXPECT_NEAR(std::abs(MeasureVolume(plain)), 1000, 1e-6);
   EXPECT_EQ(FaceAt(whole, {10, 5, 5}), FaceAt(box, {10, 5, 5}));
   EXPECT_EQ(FaceAt(whole, {7, 5, 10}), FaceAt(right, {7, 5, 10}));
+
+  VyrPersistentBody* const solid = Persist(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  EXPECT_FALSE(VyrTopLightUtil::CallSew(solid, left, 1, context_));
 }
 
 // The lid is turned against the pipe, so that its halves begin elsewhere, and does not quite reach it.

@@ -253,3 +253,14 @@ TEST_F(SelectEdges, TheSameFromTheirRecords) {
     EXPECT_NE(text.str().find("_ResultEdgeList 4:"), std::string::npos);
   }
 }
+
+TEST_F(SelectEdges, ARecordWithAnUnknownModeIsRefused) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const auto op = Make(box, EdgesAt(box, {{5, 0, 10}}), static_cast<VyrSelectEdgePropagateMode>(2));
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  op->Run();
+  VyrKroReplayContext context(factory_);
+  record.Rewind(&context);
+  EXPECT_EQ(VyrReplayOperator(record), nullptr);
+}
