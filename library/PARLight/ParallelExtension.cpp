@@ -1,4 +1,7 @@
 // The ends of an open parallel go on to the border of the shell.
+#include <utility>
+
+#include "ParallelJunction.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrErrors.h"
@@ -6,7 +9,6 @@
 #include "VyrExtrapolWireToShellBoundaryExt.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrShell.h"
 #include "VyrTopParallelCx2.h"
@@ -41,12 +43,8 @@ void VyrTopParallelCx2::ExtrapolateUptoShell(VyrKroJournalList* journal) {
   if (isOne && wire->IsClosed()) return;
   if (!isOne) {
     if (extrapolationMode_ && extrapolationDirection_ == 2) return;
-    const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpInParallelExtrapolateUptoShell"));
-    diagnosis->SetLocation({result_});
-    result_ = nullptr;  // the diagnosis shows it
-    VyrTopOpInError error(46, "TopOpInParallelExtrapolateUptoShell");
-    error.AppendDiagnosis(diagnosis.get());
-    throw error;
+    VyrBody* const shown = std::exchange(result_, nullptr);
+    ThrowLocated(VyrTopOpInError(46, "TopOpInParallelExtrapolateUptoShell"), {shown});
   }
 
   // The parallel may run against its wire.

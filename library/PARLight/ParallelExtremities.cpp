@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ParallelChecks.h"
+#include "ParallelJunction.h"
 #include "PrimitiveFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -20,7 +21,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
 #include "VyrPlane.h"
@@ -33,7 +33,6 @@
 #include "VyrTopToolsDuplicateDomains.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
-#include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 #include "VyrWireTopOp.h"
 
@@ -50,15 +49,6 @@ struct Ends {
 
 bool AreNear(const VyrVertex* a, const VyrVertex* b, double resolution) {
   return a && b && a->GetPoint() && b->GetPoint() && a->GetMathPoint().DistanceTo(b->GetMathPoint()) < resolution;
-}
-
-// A body of a vertex that stays where it is.
-VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex) {
-  VyrUnfinishedBody body(factory);
-  VyrDomain* const domain = body.Get()->CreateVertexDomain();
-  domain->AddCell(vertex);
-  body.Get()->AddDomain(domain, 3);
-  return body.Keep();
 }
 
 // Where a wire starts (0) or ends (1), and its edge there.
@@ -293,12 +283,8 @@ void VyrTopParallelCx2::EnsureExtremityCoherence(int status, int nbG1Wires, shor
   VyrListPtrVyrBody located;
   if (result) located.Append(result);
   if (extremities) located.Append(extremities);
-  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key));
-  diagnosis->SetLocation(located);
-  result = extremities = nullptr;  // the diagnosis shows them
-  VyrTopOpInError error(key);
-  error.AppendDiagnosis(diagnosis.get());
-  throw error;
+  result = extremities = nullptr;  // the error shows them
+  ThrowLocated(VyrTopOpInError(key), located);
 }
 
 namespace {

@@ -14,7 +14,6 @@
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrParallelRun.h"

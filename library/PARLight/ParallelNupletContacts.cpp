@@ -1,5 +1,6 @@
 #include <array>
 #include <memory>
+#include <optional>
 
 #include "EvalAndDebug.h"
 #include "FaceSupports.h"
@@ -178,8 +179,7 @@ struct Crossing {
   VyrEdge* rolling = nullptr;
   VyrPointOnEdgeCurve* onRolling = nullptr;
   VyrFace *from = nullptr, *to = nullptr;
-  bool isFromFace = false;
-  VyrMathPoint arrival;
+  std::optional<VyrMathPoint> arrival;  // from a face
 };
 
 // Points that a coupling needs while it is computed.
@@ -241,8 +241,7 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
       crossing.onRolling = TopologicalBasic::GetGeometryOn(linkVertex, crossing.rolling);
     }
     if (!crossing.onRolling) return false;
-    crossing.isFromFace = crossing.from != nullptr;
-    crossing.arrival = onShell.GetEndVertex()->GetMathPoint();
+    if (crossing.from) crossing.arrival = onShell.GetEndVertex()->GetMathPoint();
   }
   if (VyrIsMissing({crossing.guide, crossing.onGuide, crossing.rolling})) return false;
   VyrEdgeCurve *const curve = crossing.rolling->GetCurve(), *const guideCurve = crossing.guide->GetCurve();
@@ -258,8 +257,8 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   if (VyrIsMissing({first, second, onFrom, onTo}) || !support) return false;
 
   // Beside a corner of the shell it may have reached the border before that edge, and end there.
-  if (crossing.isFromFace) {
-    VyrDistanceMinPtCrv measure(nullptr, nullptr, crossing.arrival, onFrom);
+  if (crossing.arrival) {
+    VyrDistanceMinPtCrv measure(nullptr, nullptr, *crossing.arrival, onFrom);
     if (measure.GetDistance() > 2 * factory->GetResolution()) return false;
   }
 

@@ -26,7 +26,6 @@
 #include "VyrTopJournalTools.h"
 #include "VyrTopParallelCx2.h"
 #include "VyrVertex.h"
-#include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 
 namespace {
@@ -210,10 +209,7 @@ void VyrTopParallelCx2::ManageNoSolution(VyrGeoFactory* factory, VyrTopData* top
       const auto [first, last] = std::minmax({mapping.Eval(low.GetParam()), mapping.Eval(high.GetParam())});
       offset = law->Eval(isStart ? first : last);
     }
-    const VyrScratch<VyrBody> end(factory, factory->CreateBody());
-    VyrVertexInVolume* const domain = end.Get()->CreateVertexDomain();
-    domain->AddCell(wire->GetVertex(isStart ? 0 : count));
-    end.Get()->AddDomain(domain);
+    const VyrScratch<VyrBody> end(factory, MakeVertexBody(factory, wire->GetVertex(isStart ? 0 : count)));
     const std::unique_ptr<VyrDistanceMinBodyBody> measure(
         VyrCreateDistanceMinTopo(factory, &data, end.Get(), boundary, VyrSkillAdvanced));
     double distance = -1;

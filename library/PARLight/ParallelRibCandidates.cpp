@@ -21,31 +21,34 @@ namespace {
 
 constexpr int kOnCutLink = 8;  // bit of a contact type, beside VyrSupContact::kOnLink
 
+void Offer(const VyrTopRibNuplet& nuplet, VyrCell* cell, VyrTopRibSupCand& candidates) {
+  VyrTopRibSupport support(*nuplet.GetSupp(kRolling));
+  support.SetSuppCell(cell);
+  candidates.AddIfNew(&support, true);
+}
+
 // From an edge with a gap the parallel goes on over the faces beside it, or along the next such edge.
 void OfferFacesBeside(VyrTopRibNuplet& nuplet, VyrEdge* edge, bool edgeToo, VyrTopRibSupCand& candidates) {
   VyrFace* known = nuplet.GetTool()->GetCoupledFace();
   VyrFace* other = nullptr;
   AsParallel(nuplet).GetOtherBoundingFace(edge, &known, other);
   for (VyrCell* const cell : std::initializer_list<VyrCell*>{other, known, edgeToo ? edge : nullptr}) {
-    if (!cell) continue;
-    VyrTopRibSupport support(*nuplet.GetSupp(kRolling));
-    support.SetSuppCell(cell);
-    candidates.AddIfNew(&support, true);
+    if (cell) Offer(nuplet, cell, candidates);
   }
 }
 
-// From the end of an edge with a gap the parallel may go on in the other gaps that meet there.
-void OfferGapsAround(const VyrTopRibNuplet& nuplet, const VyrVertex& corner, VyrTopRibSupCand& candidates) {
-  VyrListPtrVyrCell edges;
-  corner.GetBoundedCells(nuplet.GetMacroTool()->GetSupportBody(kRolling), edges);
-  const double resolution = nuplet.GetFactory()->GetResolution();
-  for (VyrCell* const cell : edges) {
-    const auto* const edge = VyrAs<VyrEdge>(cell);
-    if (!edge || edge == GetSupportCell(nuplet, kRolling) || edge->GetCurve()->GetGap() <= resolution) continue;
-    VyrTopRibSupport support(*nuplet.GetSupp(kRolling));
-    support.SetSuppCell(cell);
-    candidates.AddIfNew(&support, true);
+// The other edges with a gap that the parallel reaches there: an edge itself, or those that meet in a corner.
+VyrListPtrVyrEdge FindNextGaps(const VyrTopRibNuplet& nuplet, VyrCell* reached) {
+  VyrListPtrVyrCell cells;
+  if (VyrAs<VyrEdge>(reached)) cells.Append(reached);
+  if (VyrAs<VyrVertex>(reached)) reached->GetBoundedCells(nuplet.GetMacroTool()->GetSupportBody(kRolling), cells);
+  VyrListPtrVyrEdge gaps;
+  for (VyrCell* const cell : cells) {
+    auto* const edge = VyrAs<VyrEdge>(cell);
+    const VyrEdgeCurve* const curve = edge && edge != GetSupportCell(nuplet, kRolling) ? edge->GetCurve() : nullptr;
+    if (curve && curve->GetGap() > nuplet.GetFactory()->GetResolution()) gaps.Append(edge);
   }
+  return gaps;
 }
 
 // Any place of one vertex is a place of the other.
@@ -93,9 +96,8 @@ VyrTopRibNupletCand* VyrParallelRib::GetSupportCandidates(int direction, VyrTopR
     }
     VyrSupContact contact = GetContact(*nuplet, direction, i, propagation);
     auto* const link = VyrAs<VyrEdge>(contact.GetLinkCell());
-    auto* const corner = VyrAs<VyrVertex>(contact.GetLinkCell());
-    if (i == kRolling && corner && VyrAs<VyrEdge>(GetSupportCell(*nuplet, kRolling))) {
-      OfferGapsAround(*nuplet, *corner, onSupport);
+    if (i == kRolling && VyrAs<VyrVertex>(contact.GetLinkCell()) && VyrAs<VyrEdge>(GetSupportCell(*nuplet, i))) {
+      for (VyrEdge* const gap : FindNextGaps(*nuplet, contact.GetLinkCell())) Offer(*nuplet, gap, onSupport);
     }
     if (i == kRolling && link && contact.GetContactType() & VyrSupContact::kOnLink &&
         VyrAs<VyrEdge>(GetSupportCell(*nuplet, kRolling)) && isAtLevel(VyrKroVersionLevel_Parallel_MissingSolTask)) {
@@ -165,22 +167,12 @@ bool VyrParallelRib::FindOtherCandidates(int direction, VyrTopRibPropagation pro
   }
 
   // Else the parallel may run along an edge that has a gap.
-  const VyrGeoFactory* const factory = GetFactory();
-  if (VyrIsMissing({factory}) || !(contact.GetContactType() & VyrSupContact::kOnLink)) return false;
-  VyrListPtrVyrCell edges;
-  if (VyrAs<VyrEdge>(contact.GetLinkCell())) edges.Append(contact.GetLinkCell());
-  if (VyrAs<VyrVertex>(contact.GetLinkCell())) {
-    contact.GetLinkCell()->GetBoundedCells(GetMacroTool()->GetSupportBody(kRolling), edges);
-  }
-  for (VyrCell* const found : edges) {
-    auto* const edge = static_cast<VyrEdge*>(found);
-    short orientation = 1;
-    const VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  if (VyrIsMissing({GetFactory()}) || !(contact.GetContactType() & VyrSupContact::kOnLink)) return false;
+  for (VyrEdge* const edge : FindNextGaps(*nuplet, contact.GetLinkCell())) {
     VyrFace* other = nullptr;
-    if (!curve || edge == cell || curve->GetGap() <= factory->GetResolution() ||
-        !AsParallel(*nuplet).GetOtherBoundingFace(edge, nullptr, other)) {
-      continue;
-    }
+    if (!AsParallel(*nuplet).GetOtherBoundingFace(edge, nullptr, other)) continue;
+    short orientation = 1;
+    edge->GetCurve(&orientation);
     VyrTopRibSupport support(edge, orientation, 1, VyrTopRibSupport::kOnBorder);
     nbAdded += candidates.Add(&support, true, true);
     AsParallel(*nuplet).SetSupportCandidateAdded();

@@ -5,7 +5,6 @@
 #include "NewTopoProtectedUtilities.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCXTools.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"

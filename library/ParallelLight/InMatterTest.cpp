@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "ParallelJunction.h"
 #include "PlaceOnWire.h"
 #include "PrimitiveFactories.h"
 #include "VyrAs.h"
@@ -24,7 +25,6 @@
 #include "VyrSelectCurveParallelTool.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrVertex.h"
-#include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 #include "VyrWireAnalysis.h"
 
@@ -139,10 +139,7 @@ private:
 
     const VyrMathVector aside = (normal ^ arriving) * (offset < 0 ? -tool_.GetSide() : tool_.GetSide());
     if (leaving * aside >= 0 || way * aside <= 0) return true;
-    const VyrScratch<VyrBody> corner(factory_, factory_->CreateBody());
-    VyrVertexInVolume* const domain = corner.Get()->CreateVertexDomain();
-    domain->AddCell(vertex);
-    corner.Get()->AddDomain(domain, 3);
+    const VyrScratch<VyrBody> corner(factory_, MakeVertexBody(factory_, vertex));
     const auto measure = MeasureTo(target_, corner.Get());
     if (VyrIsMissing({measure.get()})) return Stop();
     measure->Run();

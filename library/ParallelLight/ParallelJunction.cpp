@@ -37,16 +37,20 @@ VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopDat
   return VyrCreateVertex(factory, topData, factory->CreateCartesianPoint(point));
 }
 
+void ThrowLocated(VyrTopOpInError error, const VyrListPtrVyrBody& shown) {
+  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(error.GetMsgId()));
+  diagnosis->SetLocation(shown);
+  error.AppendDiagnosis(diagnosis.get());
+  throw error;
+}
+
 void ThrowLocated(VyrGeoFactory* factory, VyrTopOpInError error, const VyrListPtrVyrBody& bodies) {
   VyrCloneManager copier(factory);
   for (VyrBody* const body : bodies) copier.Add(body);
   copier.Run();
   VyrListPtrVyrBody shown;
   for (VyrBody* const body : bodies) shown.AppendIfAbsent(static_cast<VyrBody*>(copier.ReadImage(body)));
-  const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(error.GetMsgId()));
-  diagnosis->SetLocation(shown);
-  error.AppendDiagnosis(diagnosis.get());
-  throw error;
+  ThrowLocated(std::move(error), shown);
 }
 
 void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces, std::source_location place) {

@@ -15,7 +15,9 @@ VyrEdge* GetJunctionEdge(const VyrBody* wire, int side, short* orientation = nul
 VyrBody* MakeVertexBody(VyrGeoFactory* factory, VyrVertex* vertex);
 // A new body with a vertex at a place.
 VyrBody* MakeBodyAt(VyrGeoFactory* factory, const VyrMathPoint& point, VyrTopData* topData);
-// Throws the error, located on copies of the bodies.
+// Throws the error, located on the bodies: they go with it.
+[[noreturn]] void ThrowLocated(VyrTopOpInError error, const VyrListPtrVyrBody& shown);
+// The same on copies of the bodies.
 [[noreturn]] void ThrowLocated(VyrGeoFactory* factory, VyrTopOpInError error, const VyrListPtrVyrBody& bodies);
 // Error 46, located on both pieces.
 [[noreturn]] void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces,
