@@ -154,6 +154,11 @@ std::vector<int> VyrFlatContacts::GetFacesAround(int k, const Cell& cell) const 
   return cell.dimension == 1 ? models_[k].edges[cell.number].faces : models_[k].corners[cell.number].faces;
 }
 
+std::vector<int> VyrFlatContacts::GetEdgesAround(int k, const Cell& cell) const {
+  if (cell.dimension == 0) return models_[k].corners[cell.number].edges;
+  return cell.dimension == 1 ? std::vector{cell.number} : std::vector<int>();
+}
+
 // For points of its plane that are clear of its border.
 bool VyrFlatContacts::Contains(int k, int number, const VyrMathPoint& point) const {
   const Face& face = models_[k].faces[number];
@@ -351,8 +356,7 @@ bool VyrFlatContacts::Unite(int node, int other) {
 // An edge crosses an edge or a face once: where the node has come on both.
 void VyrFlatContacts::TakeOverCrossings(int node, int k) {
   const Cell own = nodes_[node].cells[k], other = nodes_[node].cells[1 - k];
-  const std::vector<int> edges = own.dimension == 1 ? std::vector{own.number} : models_[k].corners[own.number].edges;
-  for (const int edge : edges) {
+  for (const int edge : GetEdgesAround(k, own)) {
     for (const int crossing : models_[k].edges[edge].nodes) {
       Node& it = nodes_[crossing];
       if (crossing == node || it.main >= 0 || it.cells[k] != Cell{1, edge}) continue;
@@ -416,12 +420,15 @@ void VyrFlatContacts::MakePieces() {
 bool VyrFlatContacts::MakePiecesAlongEdges(const std::pair<int, int>& faces, const std::vector<int>& nodes) {
   std::vector<std::pair<int, int>> found;
   for (const int k : {0, 1}) {
-    for (const int edge : models_[k].faces[k == 0 ? faces.first : faces.second].edges) {
-      std::vector<int> along;
-      for (const int node : nodes) {
-        if (IsOn(k, nodes_[node].cells[k], {1, edge})) along.push_back(node);
+    const Cell face{2, k == 0 ? faces.first : faces.second};
+    std::map<int, std::vector<int>> nodesOf;
+    for (const int node : nodes) {
+      for (const int edge : GetEdgesAround(k, nodes_[node].cells[k])) {
+        if (IsOn(k, {1, edge}, face)) nodesOf[edge].push_back(node);
       }
-      std::ranges::stable_sort(along, {}, [&](int node) { return FindFoot(k, edge, nodes_[node].point); });
+    }
+    for (auto& [edge, along] : nodesOf) {
+      std::ranges::stable_sort(along, {}, [&, on = edge](int node) { return FindFoot(k, on, nodes_[node].point); });
       for (std::size_t i = 1; i < along.size(); ++i) found.push_back(std::minmax(along[i - 1], along[i]));
     }
   }
@@ -446,8 +453,8 @@ void VyrFlatContacts::MakePiecesAlongLine(const std::pair<int, int>& faces, std:
 }
 
 int VyrFlatContacts::FindEdgeBetween(int k, int face, int start, int end) const {
-  for (const int edge : models_[k].faces[face].edges) {
-    if (IsOn(k, nodes_[start].cells[k], {1, edge}) && IsOn(k, nodes_[end].cells[k], {1, edge})) return edge;
+  for (const int edge : GetEdgesAround(k, nodes_[start].cells[k])) {
+    if (IsOn(k, {1, edge}, {2, face}) && IsOn(k, nodes_[end].cells[k], {1, edge})) return edge;
   }
   return -1;
 }

@@ -107,6 +107,7 @@ private:
   bool IsOn(int operand, const Cell& cell, const Cell& upper) const;
   bool Contains(int operand, int face, const VyrMathPoint& point) const;
   std::vector<int> GetFacesAround(int operand, const Cell& cell) const;
+  std::vector<int> GetEdgesAround(int operand, const Cell& cell) const;
   VyrMathPoint EvalEdge(int operand, int edge, double at) const;
   double FindFoot(int operand, int edge, const VyrMathPoint& point) const;
   double GetLength(int operand, int edge) const;

@@ -3,6 +3,8 @@
 #include <unordered_map>
 
 #include "VyrBody.h"
+#include "VyrBoundedDomainIterator.h"
+#include "VyrBoxTree.h"
 #include "VyrCellGroups.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -27,11 +29,10 @@ void RemoveInternal(VyrBody* owner, std::vector<Skin>& skins) {
       if (face->GetBoundingBox(box)) boxes[i].AddInside(box);
     }
   }
-  for (std::size_t outer = 0; outer < skins.size(); ++outer) {
-    std::vector<std::size_t> inside;
-    for (std::size_t i = 0; i < skins.size(); ++i) {
-      if (i != outer && !isInternal[i] && boxes[outer].IsContaining(boxes[i])) inside.push_back(i);
-    }
+  const VyrBoxTree tree(boxes);
+  for (int outer = 0; outer < static_cast<int>(skins.size()); ++outer) {
+    std::vector<int> inside = tree.Find(boxes[outer]);
+    std::erase_if(inside, [&](int i) { return i == outer || isInternal[i] || !boxes[outer].IsContaining(boxes[i]); });
     VyrListPtrVyrCell faces, border;
     for (const auto& [face, sense] : skins[outer]) faces.Append(face);
     if (!inside.empty()) owner->GetBorderOfCells(faces, border);
@@ -40,7 +41,7 @@ void RemoveInternal(VyrBody* owner, std::vector<Skin>& skins) {
     boxes[outer].GetExtremities(low, high);
     const VyrMatterLocator locator(skins[outer]);
     const int outside = locator.TryToLookFrom(high + (high - low));
-    for (const std::size_t i : inside) isInternal[i] = outside != 0 && locator.Locate(skins[i]) == -outside;
+    for (const int i : inside) isInternal[i] = outside != 0 && locator.Locate(skins[i]) == -outside;
   }
   std::size_t i = 0;
   std::erase_if(skins, [&](const Skin&) { return isInternal[i++]; });
@@ -59,10 +60,9 @@ void VyrRecomposeShells::RequireDefinitionOfInputAndOutputObjects() {
 // ---- What stays
 
 void VyrRecomposeShells::NameShells(const VyrListPtrVyrFace& faces, Names& names) const {
-  const Names wanted(faces.begin(), faces.end());
-  for (const Face& face : GetFaces()) {
-    if (!wanted.contains(face.cell)) continue;
-    for (const Use& use : face.uses) names.insert(use.shell);
+  for (const VyrFace* const face : faces) {
+    VyrBoundedDomainIterator shells(face, body_);
+    while (const VyrDomain* const shell = shells.Next()) names.insert(shell);
   }
 }
 

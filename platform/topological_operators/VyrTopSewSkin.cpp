@@ -9,9 +9,11 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrIsMissing.h"
+#include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSpatialHashTable.h"
 #include "VyrSubstitution.h"
@@ -40,10 +42,8 @@ private:
   static VyrListPtrVyrEdge GetBorder(const VyrListPtrVyrDomain& shells) {
     VyrListPtrVyrEdge border;
     for (const VyrDomain* const shell : shells) {
-      VyrListPtrVyrCell edges;
-      shell->GetAllCells(edges, 1);
-      for (VyrCell* const edge : edges) {
-        if (edge->GetNbBoundedCells(shell) == 1) border.Append(static_cast<VyrEdge*>(edge));
+      for (VyrCell* const edge : VyrFaceTree::GetFreeBorder(static_cast<const VyrShell&>(*shell))) {
+        border.Append(static_cast<VyrEdge*>(edge));
       }
     }
     return border;

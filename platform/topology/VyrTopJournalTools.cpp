@@ -1,5 +1,7 @@
 #include "VyrTopJournalTools.h"
 
+#include <utility>
+
 #include "CellHashTableAssocList.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
@@ -164,21 +166,12 @@ bool VyrTopJournalTools::ReportRest(const GetInResult& getInResult, bool reports
     }
   }
   VyrListPtrVyrCell inputCells;
-  for (int i = 1; i <= copied_.Size(); ++i) {
-    VyrListPtrVyrCell cells;
-    VyrGetReportedCells(copied_[i], cells);
-    for (VyrCell* const cell : cells) {
-      const auto hasCome = [&](const VyrBody* body) {
-        return body && cell->IsIn(body) && VyrIsReportedCell(body, cell);
-      };
-      if (std::none_of(copied_.begin(), copied_.begin() + (i - 1), hasCome)) inputCells.Append(cell);
-    }
-  }
+  for (const VyrBody* const body : copied_) VyrGetReportedCells(body, inputCells);
   const auto isInResult = [&](const VyrGeometry* object) { return IsCellOf(result_, object); };
   VyrListPtrVyrGeometry lost;
   bool areNamed = false;
   for (VyrCell* const cell : inputCells) {
-    if (told.Get(cell)) continue;
+    if (std::exchange(told[cell], true)) continue;
     const bool isNamed = named.Get(cell);
     areNamed |= isNamed;
     if (VyrCell* const image = getInResult(cell)) {
