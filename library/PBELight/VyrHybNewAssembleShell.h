@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "VyrExtHybAssemble.h"
+#include "VyrFewList.h"
 #include "VyrHashTable.h"
 #include "VyrHybAssembleShellDebug.h"
 #include "VyrHybNewEdge.h"
 #include "VyrHybPotentialMerge.h"
-#include "VyrKeyIndex.h"
 
 class VyrHybNewFaceBounding;
 class VyrHybNewShell;
@@ -114,27 +114,17 @@ public:
 private:
   using Edges = VyrHashTable<VyrHybNewEdge>;
   using Faces = VyrHashTable<VyrHybNewFace>;
-  // Pairs of edges by their tags, in either order. Edges made together are asked for together: they stand side by side.
+  // Pairs of edges, in either order: each edge knows its younger partners by their tags, in rising order.
   class Couples {
   public:
-    int Size() const { return index_.Size(); }
-    void Insert(const VyrHybNewEdge* a, const VyrHybNewEdge* b) { index_.Add(MakeKey(a, b)); }
-    bool Contains(const VyrHybNewEdge* a, const VyrHybNewEdge* b) const { return index_.Find(MakeKey(a, b)); }
-    void Remove(const VyrHybNewEdge* a, const VyrHybNewEdge* b) { index_.Remove(MakeKey(a, b)); }
-    void RemoveAll() { index_.RemoveAll(); }
+    bool IsEmpty() const { return partners_.empty(); }
+    void Insert(const VyrHybNewEdge* a, const VyrHybNewEdge* b);
+    bool Contains(const VyrHybNewEdge* a, const VyrHybNewEdge* b) const;
+    void Remove(const VyrHybNewEdge* a, const VyrHybNewEdge* b);
+    void RemoveAll() { partners_.clear(); }
 
   private:
-    using Key = std::pair<int, int>;  // the smaller tag first
-    struct Rule {
-      static unsigned Hash(const Key& key) { return 16U * key.first + VyrMixedHash(key.second) % 16; }
-      static bool AreSame(const Key& a, const Key& b) { return a == b; }
-    };
-    struct Nothing {};
-    static Key MakeKey(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
-      return std::minmax({a->GetTag(), b->GetTag()});
-    }
-
-    VyrKeyIndex<Key, Nothing, Rule> index_;
+    std::vector<VyrFewList<int>> partners_;  // by the tag of the elder edge
   };
 
   void SetUnsetOptions();

@@ -406,6 +406,25 @@ bool VyrHybNewAssembleShell::ObjectionForMerge(const VyrHybNewEdge* edge1, const
   return GetMergeEdgesFromSameShell() == 0 && edge1->SharesBaseShellWith(edge2);
 }
 
+void VyrHybNewAssembleShell::Couples::Insert(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
+  const auto [elder, younger] = std::minmax({a->GetTag(), b->GetTag()});
+  if (static_cast<int>(partners_.size()) <= elder) partners_.resize(elder + 1);
+  VyrFewList<int>& partners = partners_[elder];
+  const int* const place = std::ranges::lower_bound(partners, younger);
+  if (place == partners.end() || *place != younger) partners.insert(place - partners.begin(), younger);
+}
+
+bool VyrHybNewAssembleShell::Couples::Contains(const VyrHybNewEdge* a, const VyrHybNewEdge* b) const {
+  const auto [elder, younger] = std::minmax({a->GetTag(), b->GetTag()});
+  return elder < static_cast<int>(partners_.size()) && std::ranges::binary_search(partners_[elder], younger);
+}
+
+void VyrHybNewAssembleShell::Couples::Remove(const VyrHybNewEdge* a, const VyrHybNewEdge* b) {
+  const auto [elder, younger] = std::minmax({a->GetTag(), b->GetTag()});
+  if (elder < static_cast<int>(partners_.size()))
+    partners_[elder].EraseIf([younger = younger](int tag) { return tag == younger; });
+}
+
 void VyrHybNewAssembleShell::AddMergeAttempt(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2) {
   attempts_.Insert(edge1, edge2);
 }
@@ -427,7 +446,7 @@ bool VyrHybNewAssembleShell::BelongToDisassembledEdges(const VyrHybNewEdge* edge
 }
 
 void VyrHybNewAssembleShell::EdgeMergedAndUnmerged(const VyrHybNewEdge* old, VyrHybNewEdge* now) {
-  if (!old || !now || !disassembled_.Size()) return;
+  if (!old || !now || disassembled_.IsEmpty()) return;
   std::vector<VyrHybNewEdge*> partners;
   for (const auto& edge : edges_) {
     if (disassembled_.Contains(old, edge.get())) partners.push_back(edge.get());

@@ -11,6 +11,7 @@
 #include "VyrObjectRegistry.h"
 
 struct VyrGeometryAttributes {
+  VYR_IN_BLOCK_POOL()
   struct Value {
     int key, bytes;
     std::array<unsigned char, 8> content;

@@ -1,44 +1,43 @@
 #include "VyrBoxTree.h"
 
 #include <algorithm>
-#include <numeric>
 
 VyrBoxTree::VyrBoxTree(const std::vector<VyrMathBox>& boxes) {
-  std::vector<int> items;
+  std::vector<Item> items;
+  items.reserve(boxes.size());
   for (int i = 0; i < static_cast<int>(boxes.size()); ++i) {
-    if (!boxes[i].IsEmpty()) items.push_back(i);
+    const VyrMathPoint centre = boxes[i].GetCenter();
+    if (!boxes[i].IsEmpty()) items.push_back({{centre.GetX(), centre.GetY(), centre.GetZ()}, i});
   }
   if (items.empty()) return;
   nodes_.reserve(2 * items.size());
   Build(boxes, items.data(), items.data() + items.size());
 }
 
-void VyrBoxTree::Build(const std::vector<VyrMathBox>& boxes, int* from, int* to) {
+void VyrBoxTree::Build(const std::vector<VyrMathBox>& boxes, Item* from, Item* to) {
   const std::size_t at = nodes_.size();
   nodes_.emplace_back();
-  nodes_[at].item = *from;
-  for (const int* i = from; i != to; ++i) nodes_[at].box.AddInside(boxes[*i]);
-  if (to - from < 2) return;
-
-  const auto centre = [&](int item) {
-    const VyrMathPoint point = boxes[item].GetCenter();
-    return std::array{point.GetX(), point.GetY(), point.GetZ()};
-  };
-  std::array<double, 3> low = centre(*from), high = low;
-  for (const int* i = from; i != to; ++i) {
-    const auto at3 = centre(*i);
-    for (int k = 0; k < 3; ++k) low[k] = std::min(low[k], at3[k]), high[k] = std::max(high[k], at3[k]);
+  nodes_[at].item = from->number;
+  if (to - from < 2) {
+    nodes_[at].box = boxes[from->number];
+    return;
+  }
+  std::array<double, 3> low = from->centre, high = low;
+  for (const Item* i = from; i != to; ++i) {
+    for (int k = 0; k < 3; ++k) low[k] = std::min(low[k], i->centre[k]), high[k] = std::max(high[k], i->centre[k]);
   }
   int axis = 0;
   for (int k = 1; k < 3; ++k) axis = high[k] - low[k] > high[axis] - low[axis] ? k : axis;
-  int* const middle = from + (to - from) / 2;
-  std::nth_element(from, middle, to, [&](int a, int b) {
-    const double ca = centre(a)[axis], cb = centre(b)[axis];
-    return ca != cb ? ca < cb : a < b;
+  Item* const middle = from + (to - from) / 2;
+  std::nth_element(from, middle, to, [axis](const Item& a, const Item& b) {
+    return a.centre[axis] != b.centre[axis] ? a.centre[axis] < b.centre[axis] : a.number < b.number;
   });
   Build(boxes, from, middle);
-  nodes_[at].second = static_cast<int>(nodes_.size());
+  const std::size_t second = nodes_.size();
+  nodes_[at].second = static_cast<int>(second);
   Build(boxes, middle, to);
+  nodes_[at].box = nodes_[at + 1].box;
+  nodes_[at].box.AddInside(nodes_[second].box);
 }
 
 std::vector<int> VyrBoxTree::Find(const VyrMathBox& box, double tolerance) const {

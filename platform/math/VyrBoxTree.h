@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <vector>
 
 #include "VyrMathBox.h"
@@ -27,7 +28,11 @@ private:
     int second = 0;  // the first child follows its parent; 0 for a leaf
     int item = 0;
   };
-  void Build(const std::vector<VyrMathBox>& boxes, int* from, int* to);
+  struct Item {
+    std::array<double, 3> centre;
+    int number;
+  };
+  void Build(const std::vector<VyrMathBox>& boxes, Item* from, Item* to);
 
   std::vector<Node> nodes_;
 };

@@ -2,8 +2,8 @@
 
 #include <sys/mman.h>
 
+#include <algorithm>
 #include <cstdint>
-#include <cstdlib>
 #include <new>
 #include <utility>
 
@@ -21,16 +21,13 @@ void VyrReturnSpareMemory() {}
 
 namespace {
 constexpr std::size_t kChunkSize = 1 << 16, kLargestBlock = 512;
-// The system's allocator keeps a few bytes of its own beside each chunk: with these left out, chunks stand side by
-// side.
-constexpr std::size_t kUsable = kChunkSize - 128;
 
 // Stands at an address divisible by its size, so every block finds its chunk.
 struct Chunk {
   static constexpr std::size_t kHeader = 64;
 
   explicit Chunk(std::size_t size) : blockSize(size), untouched(kHeader) {}
-  bool IsFull() const { return !freed && untouched + blockSize > kUsable; }
+  bool IsFull() const { return !freed && untouched + blockSize > kChunkSize; }
   void* Take() {
     ++used;
     if (freed) return std::exchange(freed, *static_cast<void**>(freed));
@@ -68,9 +65,33 @@ struct ChunkList {
   Chunk *first = nullptr, *last = nullptr;
 };
 
+// Chunks are cut from regions of the size of the system's large pages, which cost one fault each.
+struct Region {
+  static constexpr std::size_t kSize = 1 << 21;
+
+  void* TakeChunk() {
+    if (next == end) Map();
+    return std::exchange(next, next + kChunkSize);
+  }
+  void Map() {
+    void* const memory = mmap(nullptr, 2 * kSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (memory == MAP_FAILED) throw std::bad_alloc();
+    char* const low = static_cast<char*>(memory);
+    const std::size_t before = -reinterpret_cast<std::uintptr_t>(low) & (kSize - 1);
+    if (before > 0) munmap(low, before);
+    munmap(low + before + kSize, kSize - before);
+    madvise(low + before, kSize, MADV_HUGEPAGE);
+    next = low + before;
+    end = next + kSize;
+  }
+
+  char *next = nullptr, *end = nullptr;
+};
+
 // Without constructor and destructor: global objects may use it before and after all others.
 constinit ChunkList withRoom[kLargestBlock / VyrBlockPool::kGrain + 1];
 constinit ChunkList empty;
+constinit Region region;
 constinit int countInUse = 0, countEmpty = 0;
 
 Chunk* MakeChunk(std::size_t blockSize) {
@@ -78,23 +99,32 @@ Chunk* MakeChunk(std::size_t blockSize) {
   if (memory) {
     empty.Remove(empty.last);
     --countEmpty;
-  } else if (posix_memalign(&memory, kChunkSize, kUsable) != 0) {
-    throw std::bad_alloc();
+  } else {
+    memory = region.TakeChunk();
   }
   ++countInUse;
   return new (memory) Chunk(blockSize);
 }
 
-// As many stay at hand as are in use, and some more.
-void FreeEmpty(int more) {
-  while (countEmpty > countInUse + more) {
-    Chunk* const oldest = empty.first;
-    empty.Remove(oldest);
-    --countEmpty;
-    // The allocator may keep the addresses; the pages between its own notes at both ends go back to the system.
-    constexpr std::size_t kPage = 4096;
-    madvise(reinterpret_cast<char*>(oldest) + kPage, kChunkSize - 2 * kPage, MADV_DONTNEED);
-    std::free(oldest);
+// Each call to the system is dear, and chunks side by side go back in one.
+void UnmapOldest(int count) {
+  constexpr int kAtOnce = 1024;
+  Chunk* chunks[kAtOnce];
+  while (count > 0) {
+    const int some = std::min(count, kAtOnce);
+    for (int i = 0; i < some; ++i) {
+      chunks[i] = empty.first;
+      empty.Remove(chunks[i]);
+    }
+    count -= some;
+    countEmpty -= some;
+    std::sort(chunks, chunks + some);
+    for (int i = 0, next = 0; i < some; i = next) {
+      char* const start = reinterpret_cast<char*>(chunks[i]);
+      const auto isBeside = [&] { return reinterpret_cast<char*>(chunks[next]) == start + (next - i) * kChunkSize; };
+      while (next < some && (next == i || isBeside())) ++next;
+      munmap(start, (next - i) * kChunkSize);
+    }
   }
 }
 
@@ -104,7 +134,7 @@ void Retire(Chunk* chunk) {
   --countInUse;
   empty.Append(chunk);
   ++countEmpty;
-  FreeEmpty(kMargin);
+  if (countEmpty > countInUse + 2 * kMargin) UnmapOldest(kMargin);
 }
 }  // namespace
 
@@ -131,8 +161,9 @@ void VyrBlockPool::Free(void* block, std::size_t size) noexcept {
   Retire(chunk);
 }
 
+// As much stays at hand as is in use, and some more.
 void VyrReturnSpareMemory() {
   constexpr int kAlwaysAtHand = 64;
-  FreeEmpty(kAlwaysAtHand);
+  UnmapOldest(countEmpty - countInUse - kAlwaysAtHand);
 }
 #endif
