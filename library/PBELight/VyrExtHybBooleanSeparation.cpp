@@ -18,7 +18,6 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
-#include "VyrTagTable.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopJournalScanner.h"
 #include "VyrVertex.h"
@@ -37,40 +36,41 @@ namespace {
 // The wire came round to the first edge of the pack.
 constexpr int kClosureError = 0x20006;
 
-// Cells of a domain from which packs are sought, with their orientations there. What a pack has reached is no seed.
+// Cells of a domain from which packs are sought. What a pack has reached is no seed.
 class Seeds {
 public:
-  explicit Seeds(const VyrDomain* domain) : domain_(domain) {
+  explicit Seeds(const VyrDomain* domain) : domain_(domain), isReached_(domain->GetNbCells() + 1) {
     if (!domain->GetNbCells()) throw VyrTopOpIntError("TopOpIntHybOpInvalidEmptyDomain_ERR_7556");
-    for (int i = 1; i <= domain->GetNbCells(); ++i) {
-      short sense = 1;
-      const VyrCell* const cell = domain->GetCell(i, &sense);
-      if (short& first = senses_[cell->GetTag()]; first == 0) first = sense;
-    }
   }
+  // A cell that the domain uses twice counts at its first place.
   VyrCell* Next() {
     while (++last_ <= domain_->GetNbCells()) {
       VyrCell* const cell = domain_->GetCell(last_);
-      if (!reached_.Contains(cell->GetTag())) return cell;
+      if (!isReached_[last_] && !isReached_[domain_->GetPosition(cell)]) return cell;
     }
     return nullptr;
   }
   bool IsAtFirst() const { return last_ == 1; }
-  // Answers the orientations of the cells.
+  // Answers the orientations of the cells. Packs of faces stand in the order of their shell, mostly side by side.
   VyrRawCollint Reach(const VyrListPtrVyrCell& cells) {
-    VyrRawCollint senses;
+    const bool isInOrder = domain_->GetDimension() == 2;
+    VyrRawCollint senses(cells.Size());
+    int place = 0;
     for (const VyrCell* const cell : cells) {
-      const short sense = senses_.Get(cell->GetTag());
-      senses.Append(sense == 0 ? VyrExtHybBoolean::kFreeOrientation : sense);
-      reached_.Insert(cell->GetTag());
+      short sense = VyrExtHybBoolean::kFreeOrientation;
+      if (!isInOrder || domain_->GetCell(++place, &sense) != cell) {
+        sense = VyrExtHybBoolean::kFreeOrientation;
+        place = domain_->GetPosition(cell, &sense);
+      }
+      senses.Append(sense);
+      isReached_[place] = true;
     }
     return senses;
   }
 
 private:
   const VyrDomain* domain_;
-  VyrTagMap<short> senses_;
-  VyrTagSet reached_;
+  std::vector<bool> isReached_;  // by place in the domain, from 1
   int last_ = 0;
 };
 
@@ -86,6 +86,7 @@ VyrExtHybBoolean::Pack VyrExtHybBoolean::FindPack(VyrCell* seed, VyrShell* shell
   VyrFace** const faces = GetTopoOperator()->PropagatePositionVsDisconnector(
       static_cast<VyrFace*>(seed), count, shell, disconnectBody_, isPlaced ? &pack.position : nullptr, reference,
       nullptr, isPlaced ? &flat : nullptr, sewing != 0);
+  pack.cells = VyrListPtrVyrCell(count);
   for (int i = 0; i < count; ++i) pack.cells.Append(faces[i]);
   std::free(faces);
   pack.isFlat = flat != 0;
@@ -265,6 +266,7 @@ int VyrExtHybBoolean::SelectShell(VyrShell* shell, short side, short keepConfusi
     Pack pack;
     int count = 0;
     VyrFace** const faces = GetTopoOperator()->GetPropagationResult(static_cast<VyrFace*>(seed), count, &pack.position);
+    pack.cells = VyrListPtrVyrCell(count);
     for (int i = 0; i < count; ++i) pack.cells.Append(faces[i]);
     std::free(faces);
     pack.number = ++nbPacks_;

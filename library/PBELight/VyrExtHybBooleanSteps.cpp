@@ -113,10 +113,9 @@ void VyrExtHybBoolean::CorrectInternalJournal(const VyrListPtrVyrBody& copiedInp
   journal->Tass();
   VyrTopJournalTools tools(journal, GetTargetBody());
   for (VyrBody* const body : copiedInputs) tools.AddInputCopyBody(body);
-  const bool isMixed = tools.ReportRest([&](VyrCell* cell) {
-    if (resultDuplicator_) return resultDuplicator_->GetImage(cell);
-    return cell->IsIn(GetTargetBody()) ? cell : nullptr;
-  });
+  VyrTopJournalTools::GetImage getImage;
+  if (resultDuplicator_) getImage = [&](VyrCell* cell) { return resultDuplicator_->GetImage(cell); };
+  const bool isMixed = tools.ReportRest(getImage);
   if (isMixed) journal->Tass();
 }
 

@@ -347,21 +347,21 @@ bool VyrHybTrimShell::SharesUntouchedCells() {
 
 void VyrHybTrimShell::ShareInputFaces(const VyrListPtrVyrBody& inputs) {
   if (!SharesUntouchedCells()) return;
-  std::vector<VyrRef<VyrCell>> origins;
-  for (const StoredCell& stored : separateCells_) {
+  // Frozen cells are those of the inputs already.
+  std::vector<std::pair<StoredCell*, VyrRef<VyrCell>>> copies;
+  for (StoredCell& stored : separateCells_) {
+    if (stored.cell->IsFrozen() || stored.cell->IsDeleted()) continue;
     VyrListPtrVyrGeometry firsts;
-    if (!stored.cell->IsDeleted()) GetInternalReport()->FindFirsts(stored.cell.get(), firsts, 1);
-    origins.emplace_back(firsts.Size() == 1 ? static_cast<VyrCell*>(firsts[1]) : nullptr);
+    GetInternalReport()->FindFirsts(stored.cell.get(), firsts, 1);
+    if (firsts.Size() == 1) copies.emplace_back(&stored, static_cast<VyrCell*>(firsts[1]));
   }
   VyrBody* result = GetTargetBody();
   VyrSmartifyBody::SmartifyAfterOperationAndUpdateJournal(GetFactory(), GetSoftwareConfiguration(), result,
                                                           GetInternalReport(), inputs);
   SetTargetBody(result, 0);
   // Answers after the run speak of the faces that are there now.
-  for (std::size_t i = 0; i < separateCells_.size(); ++i) {
-    StoredCell& stored = separateCells_[i];
-    const bool isReplaced = origins[i] && !stored.cell->IsIn(result) && origins[i]->IsIn(result);
-    if (isReplaced) stored.cell = origins[i];
+  for (const auto& [stored, origin] : copies) {
+    if (origin && !stored->cell->IsIn(result) && origin->IsIn(result)) stored->cell = origin;
   }
 }
 

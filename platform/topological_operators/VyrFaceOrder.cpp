@@ -4,6 +4,8 @@
 
 #include "VyrBody.h"
 #include "VyrFace.h"
+#include "VyrFaceNeighbours.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
@@ -15,11 +17,20 @@
 
 void VyrFaceOrder::Run_IndexingOfInputs() {
   for (const VyrBody* const input : inputs_) {
-    VyrListPtrVyrCell faces;
-    if (input) input->GetAllCells(faces, 2);
-    for (const VyrCell* const face : faces) {
-      if (int& index = indexes_[face]; index == 0) index = ++count_;
+    if (!input) continue;
+    Numbers& numbers = numbers_.emplace_back();
+    numbers.before = count_;
+    const VyrDomain* const only = input->GetNbDomains() == 1 ? input->GetDomain(1) : nullptr;
+    if (only && only->GetTypeId() == VyrShell::kTypeId) {
+      numbers.known = VyrFaceTree::FindNeighbours(static_cast<const VyrShell&>(*only));
     }
+    if (numbers.known) {
+      count_ += numbers.known->GetNbFaces();
+      continue;
+    }
+    VyrListPtrVyrCell faces;
+    input->GetAllCells(faces, 2);
+    for (const VyrCell* const face : faces) numbers.made[face] = ++count_;
   }
 }
 
@@ -30,18 +41,42 @@ void VyrFaceOrder::Run() {
   for (VyrDomain* const shell : shells) SortShell(static_cast<VyrShell*>(shell));
 }
 
-int VyrFaceOrder::FindIndex(VyrCell* face) const {
-  VyrListPtrVyrGeometry origins{face};
-  if (journal_) journal_->FindFirsts(face, origins);
-  int first = 0;
-  for (const VyrGeometry* const origin : origins) {
-    const int index = indexes_.Get(origin);
-    if (first == 0 || (index > 0 && index < first)) first = index;
+int VyrFaceOrder::FindIndex(const VyrGeometry* inputFace, int guess) const {
+  for (const Numbers& numbers : numbers_) {
+    if (!numbers.known) {
+      if (const int index = numbers.made.Get(inputFace)) return index;
+    } else if (inputFace->IsATypeOf(VyrFace::kTypeId)) {
+      const int face = numbers.known->FindFace(static_cast<const VyrFace*>(inputFace), guess - numbers.before);
+      if (face) return numbers.before + face;
+    }
   }
-  return first;
+  return 0;
+}
+
+std::vector<int> VyrFaceOrder::FindIndexes(const VyrShell& shell) const {
+  std::vector<int> indexes;
+  indexes.reserve(shell.GetNbCells());
+  VyrListPtrVyrGeometry origins;
+  int latest = 0;
+  for (const VyrUse& use : shell.GetUses()) {
+    origins.RemoveAll();
+    origins.Append(use.held);
+    if (journal_) journal_->FindFirsts(use.held, origins);
+    int first = 0;
+    for (const VyrGeometry* const origin : origins) {
+      const int index = FindIndex(origin, latest + 1);
+      if (first == 0 || (index > 0 && index < first)) first = index;
+    }
+    indexes.push_back(first);
+    if (first) latest = first;
+  }
+  return indexes;
 }
 
 void VyrFaceOrder::SortShell(VyrShell* shell) const {
+  const std::vector<int> indexes = FindIndexes(*shell);
+  const bool isInOrder = std::adjacent_find(indexes.begin(), indexes.end(), std::greater_equal<>()) == indexes.end();
+  if (isInOrder) return;
   struct Entry {
     VyrCell* face;
     short sense;
@@ -53,7 +88,7 @@ void VyrFaceOrder::SortShell(VyrShell* shell) const {
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     Entry& entry = entries.emplace_back();
     entry.face = shell->GetCell(i, &entry.sense);
-    entry.index = FindIndex(entry.face);
+    entry.index = indexes[i - 1];
     ++pieces[entry.index];
   }
   const double resolution = shell->GetTolerance().GetResolution();

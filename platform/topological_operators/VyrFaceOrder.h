@@ -1,5 +1,11 @@
 #pragma once
+#include <deque>
+#include <memory>
+#include <vector>
+
 #include "VyrTagTable.h"
+
+class VyrFaceNeighbours;
 
 // Puts result faces into an order that does not depend on the run: that of the input faces from which they come, and
 // pieces of one face by their place.
@@ -20,12 +26,21 @@ public:
 
 private:
   void SortShell(VyrShell* shell) const;
-  // Of the first input face from which the face comes, from 1; 0 when there is none.
-  int FindIndex(VyrCell* face) const;
+  // Of the first input face from which a face comes, from 1; 0 when there is none.
+  std::vector<int> FindIndexes(const VyrShell& shell) const;
+  // A right guess saves the search.
+  int FindIndex(const VyrGeometry* inputFace, int guess) const;
+
+  // Faces of one input. A frozen shell may know their numbers.
+  struct Numbers {
+    std::shared_ptr<const VyrFaceNeighbours> known;
+    VyrObjectTable<int> made;
+    int before = 0;
+  };
 
   VyrListPtrVyrBody inputs_;
   VyrBody* output_ = nullptr;
   VyrKroJournalList* journal_ = nullptr;
-  VyrObjectTable<int> indexes_;
+  std::deque<Numbers> numbers_;
   int count_ = 0;
 };

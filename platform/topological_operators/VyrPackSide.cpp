@@ -66,23 +66,13 @@ bool VyrPackSide::IsReference(const VyrCell* cell) const {
   return reference_ ? cell->IsIn(reference_) : !cell->IsIn(shell_);
 }
 
-short VyrPackSide::Find(const VyrListPtrVyrCell& pack, short* confusedSense) const {
-  // Only faces beside the barriers are asked for, of packs that may be large.
-  std::unordered_set<const VyrCell*> beside, members;
-  for (const VyrCell* const barrier : barriers_) {
-    VyrListPtrVyrCell faces;
-    if (barrier->GetDimension() == 1) barrier->GetBoundedCells(shell_, faces);
-    beside.insert(faces.begin(), faces.end());
-  }
-  for (const VyrCell* const face : pack) {
-    if (beside.contains(face)) members.insert(face);
-  }
+short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense) const {
   std::vector<std::pair<const VyrEdge*, short>> answers;
   bool isFirst = true;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(barrier);
-    const std::vector<Look> looks = LookAt(edge, members);
+    const std::vector<Look> looks = LookAt(edge, isInPack);
     if (looks.empty()) continue;
     // A pack coincides as a whole or not at all.
     if (isFirst && FindConfusedFace(looks[0].face, confusedSense)) return 0;
@@ -158,13 +148,13 @@ bool VyrPackSide::IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& p
 // ---- Sides
 
 std::vector<VyrPackSide::Look> VyrPackSide::LookAt(VyrEdge* edge,
-                                                   const std::unordered_set<const VyrCell*>& pack) const {
+                                                   const std::function<bool(const VyrCell*)>& isInPack) const {
   VyrListPtrVyrCell faces;
   edge->GetBoundedCells(shell_, faces);
   faces.RemoveDuplicates();
   std::vector<Look> looks;
   for (VyrCell* const cell : faces) {
-    if (!pack.contains(cell)) continue;
+    if (!isInPack(cell)) continue;
     auto* const face = static_cast<VyrFace*>(cell);
     const short sideInFace = edge->GetSideInFace(face);
     for (const short side : {1, -1}) {

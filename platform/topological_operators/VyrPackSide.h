@@ -1,6 +1,6 @@
 #pragma once
+#include <functional>
 #include <optional>
-#include <unordered_set>
 #include <vector>
 
 #include "VyrEdgeOnSurface.h"
@@ -16,7 +16,8 @@ class VyrPackSide {
 public:
   VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference);
 
-  short Find(const VyrListPtrVyrCell& pack, short* confusedSense = nullptr) const;
+  // Only faces beside the barriers are asked about.
+  short Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense = nullptr) const;
   // The face with which this one coincides, with the relative sense of the shells there; null when there is none. Asked
   // of a face with a barrier on its border.
   VyrFace* FindConfusedFace(VyrFace* face, short* sense = nullptr) const;
@@ -42,7 +43,7 @@ private:
   // Faces that share their surface are told apart by what the contact has noted on them.
   bool IsNotedOn(VyrCell* face, VyrCell* other, const VyrMathPoint& point) const;
   // One look from each side on which the pack lies.
-  std::vector<Look> LookAt(VyrEdge* edge, const std::unordered_set<const VyrCell*>& pack) const;
+  std::vector<Look> LookAt(VyrEdge* edge, const std::function<bool(const VyrCell*)>& isInPack) const;
   std::optional<short> FindSideAtEdge(const Look& look) const;
   std::optional<short> FindSideAgainst(const Look& look, VyrCell* support) const;
   std::optional<short> FindSideOfWire(const Look& look, const VyrMathVector& along) const;

@@ -13,6 +13,7 @@
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrSubstitution.h"
+#include "VyrTopJournalTools.h"
 
 namespace {
 
@@ -40,27 +41,35 @@ bool AreSame(const VyrFace* a, const VyrFace* b) {
   return a->GetSurface(&sides[0]) == b->GetSurface(&sides[1]) && sides[0] == sides[1] && HaveSameBorder(a, b);
 }
 
-std::vector<Unchanged> FindUnchanged(const VyrBody* result, const VyrKroJournalList& journal,
+std::vector<Unchanged> FindUnchanged(const VyrBody* result, VyrKroJournalList& journal,
                                      const VyrListPtrVyrBody& inputs) {
   const auto isGiven = [&](const VyrGeometry* object) {
     const auto* const face = VyrAs<VyrFace>(object);
     return face &&
            std::any_of(inputs.begin(), inputs.end(), [&](const VyrBody* input) { return input && face->IsIn(input); });
   };
+  // A journal names few faces of a large result.
+  std::unordered_set<const VyrGeometry*> named;
+  VyrListPtr<VyrKroJournal> entries;
+  VyrTopJournalTools::GetAllItemsWithoutTass(&journal, entries);
+  for (VyrKroJournal* const entry : entries) named.insert(entry->GetItem()->GetConstructedObject());
   std::vector<Unchanged> found;
-  VyrListPtrVyrCell faces;
-  result->GetAllCells(faces, 2);
-  for (VyrCell* const copy : faces) {
+  const auto look = [&](VyrFace* copy) {
     VyrListPtrVyrKroJournal reports;
-    if (journal.SearchReportsAbout(copy, reports) != 1 || isGiven(copy)) continue;
+    if (journal.SearchReportsAbout(copy, reports) != 1 || isGiven(copy)) return;
     auto* const item = static_cast<VyrKroJournalItem*>(reports[1]);
     VyrListPtrVyrGeometry firsts, lasts;
     item->GetFirstObjs(firsts);
     item->GetLastObjs(lasts);
-    if (firsts.Size() != 1 || lasts.Size() != 1 || !isGiven(firsts[1])) continue;
+    if (firsts.Size() != 1 || lasts.Size() != 1 || !isGiven(firsts[1])) return;
     auto* const input = static_cast<VyrFace*>(firsts[1]);
-    if (!input->IsIn(result) && AreSame(input, static_cast<VyrFace*>(copy))) {
-      found.push_back({input, static_cast<VyrFace*>(copy), item});
+    if (!input->IsIn(result) && AreSame(input, copy)) found.push_back({input, copy, item});
+  };
+  VyrListPtrVyrDomain shells;
+  result->GetAllDomains(shells, 2, 2);
+  for (const VyrDomain* const shell : shells) {
+    for (const VyrUse& use : shell->GetUses()) {
+      if (named.erase(use.held)) look(static_cast<VyrFace*>(use.held));
     }
   }
   return found;

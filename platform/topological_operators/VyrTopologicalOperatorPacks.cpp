@@ -46,8 +46,9 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
   }
   VyrDomainCuts::Pack& pack = FindPackOf(seed, shell);
   if (position) {
-    const VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);
-    pack.position = VyrPackSide(shell, cuts.GetBarriers(), reference).Find(pack.cells, &pack.confusedSense);
+    VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);
+    const auto isInPack = [&](const VyrCell* face) { return cuts.FindPack(face) == &pack; };
+    pack.position = VyrPackSide(shell, cuts.GetBarriers(), reference).Find(isInPack, &pack.confusedSense);
     *position = pack.position;
     if (confusedSense && pack.position == 0) *confusedSense = pack.confusedSense;
   }

@@ -33,11 +33,16 @@ VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const VyrListPtrVyr
     const int number = known ? known->FindBorder(border) : 0;
     return number ? knownJoints[number] : joints[border];
   };
+  int present = 0;  // root of the cell that is looked at
   const auto join = [&](int& joint, int cell) {
     if (joint == kJoinsNothing) return;
-    if (joint == 0) joint = cell;
-    const int a = FindRoot(parents, joint), b = FindRoot(parents, cell);
-    parents[std::max(a, b)] = std::min(a, b);
+    if (joint == 0) {
+      joint = cell;
+      return;
+    }
+    const int other = FindRoot(parents, joint), lower = std::min(present, other);
+    parents[std::max(present, other)] = lower;
+    present = lower;
   };
   for (const VyrCell* const barrier : barriers) getJoint(barrier) = kJoinsNothing;
   first_.resize(count + 1);
@@ -49,6 +54,7 @@ VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const VyrListPtrVyr
     if (place == 0) place = i;
     first_[i] = parents[i] = place;
     if (place != i) continue;
+    present = i;
     if (face) {
       for (const int border : known->GetBordersOf(face)) join(knownJoints[border], i);
     } else {

@@ -61,6 +61,11 @@ const VyrFaceNeighbours& VyrFaceTree::GetNeighbours() const {
   return *neighbours_;
 }
 
+std::shared_ptr<const VyrFaceNeighbours> VyrFaceTree::FindNeighbours(const VyrShell& shell) {
+  const bool isKnown = shell.isTreeFinal_ && shell.faceTree_ && shell.faceTree_->neighbours_;
+  return isKnown ? std::shared_ptr<const VyrFaceNeighbours>(shell.faceTree_, &*shell.faceTree_->neighbours_) : nullptr;
+}
+
 std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrListPtrVyrFace& faces) {
   if (faces.Size() && !faces[1]->IsDeleted()) {
     for (const VyrUse& use : faces[1]->GetHolders()) {

@@ -24,6 +24,8 @@ public:
   static std::shared_ptr<const VyrFaceTree> FindLargest(const VyrCell& face);
   // Found when first asked for. For frozen shells only.
   const VyrFaceNeighbours& GetNeighbours() const;
+  // Null when nobody has asked for them yet.
+  static std::shared_ptr<const VyrFaceNeighbours> FindNeighbours(const VyrShell& shell);
 
   const VyrBoxTree& GetTree() const { return tree_; }
   int GetNbFaces() const { return static_cast<int>(faces_.size()); }

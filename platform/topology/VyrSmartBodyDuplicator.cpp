@@ -94,16 +94,26 @@ private:
     isAnyLeft_ = true;
   }
 
-  // What is chosen below a chosen cell stands in no other one.
+  // What is chosen below a chosen cell stands in no other one. Lists them in the order of the sources.
   void ListChosen() {
+    VyrTagMap<int> numbers;  // of the sources' domains
+    int count = 0;
     for (const VyrBody* const from : sources_) {
-      for (const VyrUse& domain : from->GetUses()) {
-        for (const VyrUse& use : domain.held->GetUses()) {
-          if (!IsChosen(static_cast<const VyrCell*>(use.held))) continue;
-          VyrWalkCells(*use.held, -1, [&](VyrCell* cell) { List(cell); });
-        }
+      for (const VyrUse& domain : from->GetUses()) numbers[domain.held->GetTag()] = ++count;
+    }
+    struct Place {
+      int domain, position;
+      VyrCell* cell;
+    };
+    std::vector<Place> places;
+    for (VyrCell* const cell : seeds_) {
+      for (const VyrUse& use : cell->GetHolders()) {
+        const int domain = numbers.Get(use.holder->GetTag());
+        if (domain) places.push_back({domain, use.holder->GetUses().GetPosition(&use), cell});
       }
     }
+    std::ranges::sort(places, {}, [](const Place& it) { return std::pair(it.domain, it.position); });
+    for (const Place& place : places) VyrWalkCells(*place.cell, -1, [&](VyrCell* cell) { List(cell); });
   }
 
   void List(VyrCell* cell) {

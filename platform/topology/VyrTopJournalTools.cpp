@@ -5,6 +5,7 @@
 #include "CellHashTableAssocList.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
@@ -31,6 +32,28 @@ bool IsCell(const VyrGeometry* object) {
 bool IsCellOf(const VyrBody* body, const VyrGeometry* object) {
   return body && object && object->IsATypeOf(VyrCell::kTypeId) && static_cast<const VyrCell*>(object)->IsIn(body);
 }
+
+// Tells of many cells whether a body has them: what its domains use themselves is read once.
+class CellsOfBody {
+public:
+  explicit CellsOfBody(const VyrBody* body) : body_(body) {
+    VyrListPtrVyrDomain domains;
+    if (body) body->GetAllDomains(domains);
+    for (const VyrDomain* const domain : domains) {
+      dimension_ = std::max(dimension_, domain->GetDimension());
+      for (const VyrUse& use : domain->GetUses()) used_.Insert(use.held->GetTag());
+    }
+  }
+  bool Contains(const VyrCell& cell) const {
+    if (!body_ || cell.GetFactory() != body_->GetFactory()) return false;
+    return used_.Contains(cell.GetTag()) || (cell.GetDimension() < dimension_ && cell.IsIn(body_));
+  }
+
+private:
+  const VyrBody* body_;
+  VyrTagSet used_;
+  int dimension_ = -1;
+};
 
 VyrCellHashTable GetCells(const VyrListPtrVyrBody& bodies) {
   VyrCellHashTable cells;
@@ -144,12 +167,15 @@ void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, 
   if (f6) rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); });
   rewriting.Finish();
   if (!f2 && !f7) return;
-  ReportRest([&](VyrCell* cell) { return IsCellOf(result_, cell) ? cell : nullptr; }, f2 != 0, f7 != 0);
+  ReportRest(nullptr, f2 != 0, f7 != 0);
 }
 
-bool VyrTopJournalTools::ReportRest(const GetInResult& getInResult, bool reportsKept, bool reportsLost) {
+bool VyrTopJournalTools::ReportRest(const GetImage& getImage, bool reportsKept, bool reportsLost) {
   if (!journal_) return false;
-  VyrObjectTable<bool> told, named;
+  struct Mention {
+    bool isNamed = false, isFateTold = false;
+  };
+  VyrObjectTable<Mention> mentions;
   VyrListPtr<VyrKroJournal> items;
   GetAllItemsWithoutTass(journal_, items);
   for (VyrKroJournal* const entry : items) {
@@ -158,28 +184,32 @@ bool VyrTopJournalTools::ReportRest(const GetInResult& getInResult, bool reports
     entry->GetItem()->GetLastObjs(lasts);
     for (const VyrGeometry* const first : firsts) {
       if (!first) continue;
-      named[first] = true;
-      if (entry->GetType() != VyrKroJournal::Creation) told[first] = true;
+      Mention& mention = mentions[first];
+      mention.isNamed = true;
+      mention.isFateTold |= entry->GetType() != VyrKroJournal::Creation;
     }
     for (const VyrGeometry* const last : lasts) {
-      if (last) named[last] = true;
+      if (last) mentions[last].isNamed = true;
     }
   }
   VyrListPtrVyrCell inputCells;
   for (const VyrBody* const body : copied_) VyrGetReportedCells(body, inputCells);
   const auto isInResult = [&](const VyrGeometry* object) { return IsCellOf(result_, object); };
-  VyrListPtrVyrGeometry lost;
+  const CellsOfBody cellsOfResult(getImage ? nullptr : result_);
+  VyrListPtrVyrGeometry lost, before{nullptr}, after{nullptr};
   bool areNamed = false;
   for (VyrCell* const cell : inputCells) {
-    if (std::exchange(told[cell], true)) continue;
-    const bool isNamed = named.Get(cell);
-    areNamed |= isNamed;
-    if (VyrCell* const image = getInResult(cell)) {
+    Mention& mention = mentions[cell];
+    if (std::exchange(mention.isFateTold, true)) continue;
+    areNamed |= mention.isNamed;
+    if (VyrCell* const image = getImage ? getImage(cell) : cellsOfResult.Contains(*cell) ? cell : nullptr) {
       const Type type = image == cell ? VyrKroJournal::Keeping : VyrKroJournal::Modification;
-      if (reportsKept) journal_->Report(type, {cell}, {image});
+      before[1] = cell;
+      after[1] = image;
+      if (reportsKept) journal_->Report(type, before, after);
     } else if (reportsLost) {
       VyrListPtrVyrGeometry images;  // a single creation may tell what it has become
-      if (isNamed) journal_->FindLasts(cell, images);
+      if (mention.isNamed) journal_->FindLasts(cell, images);
       if (std::none_of(images.begin(), images.end(), isInResult)) lost.Append(cell);
     }
   }

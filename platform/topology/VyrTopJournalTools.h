@@ -29,11 +29,11 @@ public:
   // f6 drops new objects outside the result; f7 reports lost cells of the copied inputs deleted; f2 reports result
   // cells taken over from them kept. The other flags must be 0.
   void CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9);
-  // Tells the fate of cells of the copied inputs about which the journal says nothing yet. What a cell is in the result
-  // may be the cell itself, a copy, or null when it is lost. Answers whether other items name such a cell, too: a
+  // Tells the fate of cells of the copied inputs about which the journal says nothing yet. Where the result has copies
+  // of them, the caller gives these, and null for a lost cell. Answers whether other items name such a cell, too: a
   // compact journal is then no longer compact.
-  using GetInResult = std::function<VyrCell*(VyrCell*)>;
-  bool ReportRest(const GetInResult& getInResult, bool reportsKept = true, bool reportsLost = true);
+  using GetImage = std::function<VyrCell*(VyrCell*)>;
+  bool ReportRest(const GetImage& getImage = nullptr, bool reportsKept = true, bool reportsLost = true);
   // Leaves in each journal what concerns its own body, in terms of input cells.
   void CorrectMultiOutputs(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrKroJournal& journals, int allCells,
                            int unused);
