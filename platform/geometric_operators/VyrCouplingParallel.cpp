@@ -222,9 +222,11 @@ int VyrCouplingParallel::Run() {
       return measure.GetOffSquare() <= resolution;
     };
     VyrCrvParam beside = GetRolling().ConvertParam(places_[0].onEdge, sides_[1].edge), beyond = places_[1].onEdge;
-    if (!beside.IsUnset() && !isBeside(beyond) && isBeside(beside)) {
+    if (!beside.IsUnset() && !isBeside(beyond)) {
+      // Between the two sides it leaves no way along the edge.
+      if (!isBeside(beside)) beyond = beside;
       constexpr int kHalvings = 50;
-      for (int i = 0; i < kHalvings; ++i) {
+      for (int i = 0; i < kHalvings && beside != beyond; ++i) {
         VyrCrvParam middle;
         middle.SetParam(0.5, beside, beyond);
         (isBeside(middle) ? beside : beyond) = middle;

@@ -10,6 +10,11 @@
 class VyrFaceTrimmer {
 public:
   explicit VyrFaceTrimmer(const VyrFace* face, const VyrLoop* only = nullptr) : face_(face), only_(only) {}
+  // What lies within the gap of a border edge is on that edge only outside the face.
+  VyrFaceTrimmer& KeepInside() {
+    keepsInside_ = true;
+    return *this;
+  }
 
   // End of a piece: its parameter on the p-curve, and where it lies in the face.
   struct Stop {
@@ -41,6 +46,7 @@ private:
 
   const VyrFace* face_;
   const VyrLoop* only_;
+  bool keepsInside_ = false;
 };
 
 // Limits of a face with room beside it, so that what runs across its border does not end just behind it.

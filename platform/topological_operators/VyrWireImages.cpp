@@ -270,7 +270,7 @@ void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
   const bool rises = steps_[step].start < steps_[step].end;
   const double from = rises ? track.pairs.front().second : track.pairs.back().second,
                to = rises ? track.pairs.back().second : track.pairs.front().second;
-  for (VyrFaceTrimmer::Piece& part : VyrFaceTrimmer(face).Trim(track.pcurve, from, to)) {
+  for (VyrFaceTrimmer::Piece& part : VyrFaceTrimmer(face).KeepInside().Trim(track.pcurve, from, to)) {
     if (followed && IsOn(part.start.place, followed) && IsOn(part.end.place, followed)) {
       part.along = followed;
       part.position = 0;
@@ -444,7 +444,17 @@ bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
     return next.step == (piece.step + 1) % static_cast<int>(steps_.size()) && Extend(piece, 1, before.end, &next) &&
            Extend(next, 0, after.start, &piece);
   }
-  return Extend(piece, 1, next.from, &next) || Extend(next, 0, piece.to, &piece);
+  if (Extend(piece, 1, next.from, &next) || Extend(next, 0, piece.to, &piece)) return true;
+  // Past a corner of the sheets neither surface may reach all the way: they meet as far out as the first one goes.
+  VyrCrvParam at;
+  double low = 0, high = 1;
+  for (int i = 0; i < 20; ++i) {
+    const double middle = 0.5 * (low + high);
+    const VyrMathPoint point = GetSourcePoint(piece.step, std::lerp(piece.to, next.from, middle));
+    (piece.curve->GetParam(point, at) ? low : high) = middle;
+  }
+  const double farthest = std::lerp(piece.to, next.from, low);
+  return low > 0 && Extend(piece, 1, farthest, &next) && Extend(next, 0, farthest, &piece);
 }
 
 bool VyrWireImages::Extend(Piece& piece, int end, double to, const Piece* neighbour) const {
@@ -648,8 +658,7 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
     double nearest = VyrMathInfinite;
     for (const int i : starting[piece.nodes[1]]) {
       if (!isClosed_ && !IsInOrder(piece, pieces_[i])) continue;
-      const double way =
-          GetSourcePoint(piece.step, piece.to).DistanceTo(GetSourcePoint(pieces_[i].step, pieces_[i].from));
+      const double way = GetWay(piece, pieces_[i]);
       if ((used[i] && i != first) || way >= nearest) continue;
       nearest = way;
       best = i;
@@ -671,6 +680,18 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
   // In the order of the wire.
   std::sort(chains.begin(), chains.end());
   return chains;
+}
+
+// Along the wire, by the vertices on the way.
+double VyrWireImages::GetWay(const Piece& from, const Piece& to) const {
+  VyrMathPoint reached = GetSourcePoint(from.step, from.to);
+  double way = 0;
+  for (int i = from.step; i != to.step; i = (i + 1) % static_cast<int>(steps_.size())) {
+    const VyrMathPoint corner = GetSourcePoint(i, steps_[i].end);
+    way += reached.DistanceTo(corner);
+    reached = corner;
+  }
+  return way + reached.DistanceTo(GetSourcePoint(to.step, to.from));
 }
 
 double VyrWireImages::GetDistance(const std::vector<int>& chain) const {

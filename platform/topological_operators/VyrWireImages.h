@@ -126,6 +126,7 @@ private:
   };
   void AddLosses(const Place& from, const Place& to);
   std::vector<std::vector<int>> ChainPieces() const;
+  double GetWay(const Piece& from, const Piece& to) const;
   double GetDistance(const std::vector<int>& chain) const;
   VyrMathPoint GetSourcePoint(int step, double at) const;
   VyrMathPoint GetPoint(const Piece& piece, double ratio) const;

@@ -198,6 +198,13 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
     bool isRounded = false;
   } cases[] = {{"past their corner", 0.02, {{8.1367, 7.532, 0}, {1.9367, 2.468, 0}}, 1, 8.00525},
                {"to an end beside the gap", 0.05, {{1, 3, 0}, {5.1, 6, 0}}, -1, 5.08},
+               {"to an end between them", 0.02, {{4.03122, 2.327276, 0}, {6.788426, 6.31586, 0}}, -2.300529, 4.8488},
+               {"of a wire beside a gap", 0.02, {{9.52943, 4.972904, 0}, {4.201751, 4.995722, 0}}, -1.161419, 5.3277},
+               {"of a wire that crosses flat past their corner",
+                0.02,
+                {{4.987622, 6.517567, 0}, {5.027344, 2.64485, 0}},
+                1.799345,
+                3.8729},
                {"between them past their corner", 0.05, {{3.025, 2, 0}, {3.025, 8, 0}}, -2, 6},
                {"over one gap while the wire crosses the other",
                 0.02,
