@@ -8,10 +8,10 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrSurface.h"
+#include "VyrWarnIfAsked.h"
 
 VyrNewtonConvergeDistanceSurSur::VyrNewtonConvergeDistanceSurSur(VyrBody* body1, VyrBody* body2,
                                                                  const VyrMathPoint& point1, const VyrMathPoint& point2,
@@ -44,7 +44,7 @@ int VyrNewtonConvergeDistanceSurSur::RunOperator() {
   out << line << "Results after exacting :\n" << line;
   if (!FindStart()) {
     out << "Exacting Failed!!\n";
-    Warn("TopOpInDistanceMaxWarning_ERR_5019");
+    VyrWarnIfAsked(*this, "TopOpInDistanceMaxWarning_ERR_5019");
     return kFailed;
   }
   for (int i : {0, 1}) {
@@ -60,13 +60,8 @@ int VyrNewtonConvergeDistanceSurSur::RunOperator() {
     return 0;
   }
   out << "Convergence Failed!!\n";
-  Warn("TopOpInDistanceMaxWarning_ERR_5021");
+  VyrWarnIfAsked(*this, "TopOpInDistanceMaxWarning_ERR_5021");
   return kFailed;
-}
-
-void VyrNewtonConvergeDistanceSurSur::Warn(const char* key) {
-  if (GetWarningMode() != VyrKroWarningOn) return;
-  AppendWarning(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key)).get());
 }
 
 // ---- Start
@@ -164,7 +159,7 @@ bool VyrNewtonConvergeDistanceSurSur::Converge() {
       if (!surface->GetLimits().IsContaining(to)) {
         DLS(surface, foot.at.GetU(), foot.at.GetV(), to.GetU(), to.GetV(), point);
         if (FindFoot(i, point, foot)) continue;
-        Warn("TopOpInDistanceMaxWarning_ERR_5020");
+        VyrWarnIfAsked(*this, "TopOpInDistanceMaxWarning_ERR_5020");
         return false;
       }
       S(surface, to, point);

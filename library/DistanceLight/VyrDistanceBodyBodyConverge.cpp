@@ -2,12 +2,12 @@
 
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrMathDiagnostic.h"
 #include "VyrStatus.h"
 #include "VyrTopoEval.h"
 #include "VyrTopoParam.h"
+#include "VyrWarnIfAsked.h"
 
 namespace {
 
@@ -42,11 +42,6 @@ int VyrDistanceBodyBodyConverge::RunOperator() {
   distance_ = bestDistance_ = EvalDistance(params_[0], params_[1], points[0], points[1], cells[0], cells[1]);
   for (int side : {0, 1}) bestParams_[side] = evaluators_[side]->CloneParam(params_[side]);
 
-  const auto warn = [this](const char* key) {
-    if (GetWarningMode() == VyrKroWarningOn)
-      AppendWarning(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(key)).get());
-    return S_OK;
-  };
   Print("======================================================\n---> InitNewton ");
   const int started = InitNewton();
   Print(
@@ -54,7 +49,8 @@ int VyrDistanceBodyBodyConverge::RunOperator() {
       "-----------------------------------------");
   if (started < 0) {
     Print("InitNewton Exacting Failed!!");
-    return warn("TopOpInDistanceCalcWarningFailed_ERR_5024");
+    VyrWarnIfAsked(*this, "TopOpInDistanceCalcWarningFailed_ERR_5024");
+    return S_OK;
   }
   VyrKroOutput::GetOut() << "InitNewton Exacting OK!!   _Distance:" << distance_
                          << "\n======================================================\n";
@@ -66,7 +62,8 @@ int VyrDistanceBodyBodyConverge::RunOperator() {
   Print("---> Converge ");
   const int converged = Converge();
   Print(converged == VyrMathSuccess ? "Convergence OK!!" : "Convergence Failed!!");
-  return converged == VyrMathSuccess ? S_OK : warn("TopOpInDistanceCalcWarningOnlyProjectedSol_ERR_5026");
+  if (converged != VyrMathSuccess) VyrWarnIfAsked(*this, "TopOpInDistanceCalcWarningOnlyProjectedSol_ERR_5026");
+  return S_OK;
 }
 
 double VyrDistanceBodyBodyConverge::GetResult(VyrTopoParam*& param1, VyrTopoParam*& param2) {

@@ -10,6 +10,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrPerpendicularFeet.h"
 #include "VyrSurface.h"
+#include "VyrWarnIfAsked.h"
 
 namespace {
 
@@ -27,26 +28,50 @@ VyrNewtonConvergeDistanceMax::VyrNewtonConvergeDistanceMax(VyrBody* body1, VyrBo
       bestDistance_(point1.DistanceTo(point2)) {}
 
 int VyrNewtonConvergeDistanceMax::RunOperator() {
-  const VyrPerpendicularFeet feet(bodies_[0]);
-  VyrPerpendicularFoot start = VyrPerpendicularFeet(bodies_[1]).Find(bestPoints_[1]);
+  const VyrPerpendicularFeet feet(bodies_[0]), places(bodies_[1]);
+  const std::vector<VyrPerpendicularFoot> starts = places.FindAt(bestPoints_[1]);
   const VyrPerpendicularFoot foot = feet.Find(bestPoints_[1]);
-  if (!start.face || start.distance > GetFactory()->GetResolution() || !foot.face) return 1;
+  if (starts.empty() || !foot.face) {
+    VyrWarnIfAsked(*this, "TopOpInDistanceMaxWarning_ERR_5019");
+    return 1;
+  }
   bestPoints_[0] = foot.point;
-  bestCells_[0] = foot.face, bestCells_[1] = start.face;
+  bestCells_[0] = foot.face, bestCells_[1] = starts.front().face;
   bestDistance_ = foot.distance;
+  return Climb(feet, places);
+}
 
+int VyrNewtonConvergeDistanceMax::Climb(const VyrPerpendicularFeet& feet, const VyrPerpendicularFeet& places) {
+  constexpr int kMostFaces = 100;
   VyrMathBox box;
   bodies_[1]->GetBoundingBox(box);
-  const double step = kFirstStep * box.GetSize().Norm();
-  ClimbInFace(feet, start.face, start.at, step);
-  const VyrFacePlace place = VyrLocateInFace(start.face, start.at);
-  if (place.edge) ClimbAlongEdge(feet, place.edge, place.onEdge, step);
-  return 0;
+  const double step = kFirstStep * box.GetSize().Norm(), least = GetFactory()->GetTolerance().GetSmallLength();
+  VyrListPtrVyrFace tried;  // from where the point is now
+  for (int i = 0; i < kMostFaces; ++i) {
+    const std::vector<VyrPerpendicularFoot> around = places.FindAt(bestPoints_[1]);
+    if (around.empty()) {
+      VyrWarnIfAsked(*this, "TopOpInDistanceMaxWarning_ERR_5020");
+      return 1;
+    }
+    const auto next =
+        std::find_if(around.begin(), around.end(), [&](const auto& place) { return tried.AppendIfAbsent(place.face); });
+    if (next == around.end()) return 0;
+    VyrSurParam at = next->at;
+    double before = bestDistance_;
+    ClimbInFace(feet, next->face, at, step);
+    if (bestDistance_ > before + least) tried = {next->face};
+    before = bestDistance_;
+    const VyrFacePlace place = VyrLocateInFace(next->face, at);
+    if (place.edge) ClimbAlongEdge(feet, place.edge, place.onEdge, step);
+    if (bestDistance_ > before + least) tried.RemoveAll();
+  }
+  VyrWarnIfAsked(*this, "TopOpInDistanceMaxWarning_ERR_5021");
+  return 1;
 }
 
 bool VyrNewtonConvergeDistanceMax::Try(const VyrPerpendicularFeet& feet, const VyrMathPoint& point) {
   const VyrPerpendicularFoot foot = feet.Find(point);
-  if (!foot.face || foot.distance <= bestDistance_) return false;
+  if (!foot.face || !(foot.distance > bestDistance_)) return false;
   bestPoints_[0] = foot.point, bestPoints_[1] = point;
   bestCells_[0] = foot.face;
   bestDistance_ = foot.distance;
@@ -65,6 +90,7 @@ void VyrNewtonConvergeDistanceMax::ClimbInFace(const VyrPerpendicularFeet& feet,
       if (VyrLocateInFace(face, next, smallLength).position > 0 || !Try(feet, face->GetSurface()->EvalPoint(next)))
         return false;
       at = next;
+      bestCells_[1] = face;
       return true;
     });
     if (!isHigher) step /= 2;

@@ -10,27 +10,48 @@
 
 VyrPerpendicularFeet::VyrPerpendicularFeet(const VyrBody* body) : faces_(VyrFaceTree::Get(VyrCellsOf<VyrFace>(body))) {}
 
+namespace {
+
+// No face when the point does not stand on it.
+VyrPerpendicularFoot FindOn(VyrFace* face, const VyrMathPoint& point, double most) {
+  const VyrSurface* const surface = face->GetSurface();
+  const double resolution = face->GetTolerance().GetResolution();
+  VyrPerpendicularFoot foot{face, {}, {}, 0.0};
+  VyrMathVector normal;
+  if (!surface || surface->GetParam(point, foot.at) == 0 || !surface->EvalNormal(foot.at, normal)) return {};
+  foot.point = surface->EvalPoint(foot.at);
+  if (!face->GetLooseBox().IsContaining(foot.point, resolution)) return {};
+  const VyrMathVector way = point - foot.point;
+  foot.distance = way.Norm();
+  // The nearest place of a bounded surface may lie on its end.
+  if ((way ^ normal).Norm() > resolution || foot.distance > most) return {};
+  return VyrLocateInFace(face, foot.at).position > 0 ? VyrPerpendicularFoot() : foot;
+}
+
+}  // namespace
+
 VyrPerpendicularFoot VyrPerpendicularFeet::Find(const VyrMathPoint& point) const {
   VyrPerpendicularFoot nearest;
   int first = 0;
   const auto isNear = [&](const VyrMathBox& box) { return box.DistanceTo(point) <= nearest.distance; };
   faces_->GetTree().Walk(isNear, [&](int i) {
-    VyrFace* const face = faces_->GetFace(i);
-    const VyrSurface* const surface = face->GetSurface();
-    VyrPerpendicularFoot foot{face, {}, {}, 0.0};
-    VyrMathVector normal;
-    if (!surface || surface->GetParam(point, foot.at) == 0 || !surface->EvalNormal(foot.at, normal)) return;
-    foot.point = surface->EvalPoint(foot.at);
-    if (!face->GetLooseBox().IsContaining(foot.point, face->GetTolerance().GetResolution())) return;
-    const VyrMathVector way = point - foot.point;
-    foot.distance = way.Norm();
-    // The nearest place of a bounded surface may lie on its end.
-    const bool isPerpendicular = (way ^ normal).Norm() <= face->GetTolerance().GetResolution();
+    const VyrPerpendicularFoot foot = FindOn(faces_->GetFace(i), point, nearest.distance);
     // Of faces that share the place the first one counts.
-    const bool isNearer = foot.distance < nearest.distance || (foot.distance == nearest.distance && i < first);
-    if (!isPerpendicular || !isNearer || VyrLocateInFace(face, foot.at).position > 0) return;
+    if (!foot.face || (foot.distance == nearest.distance && i > first)) return;
     nearest = foot;
     first = i;
   });
   return nearest;
+}
+
+std::vector<VyrPerpendicularFoot> VyrPerpendicularFeet::FindAt(const VyrMathPoint& point) const {
+  std::vector<VyrPerpendicularFoot> feet;
+  if (!faces_->GetNbFaces()) return feet;
+  const double resolution = faces_->GetFace(0)->GetTolerance().GetResolution();
+  const auto isNear = [&](const VyrMathBox& box) { return box.DistanceTo(point) <= resolution; };
+  faces_->GetTree().Walk(isNear, [&](int i) {
+    const VyrPerpendicularFoot foot = FindOn(faces_->GetFace(i), point, resolution);
+    if (foot.face) feet.push_back(foot);
+  });
+  return feet;
 }

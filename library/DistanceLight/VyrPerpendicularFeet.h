@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
@@ -19,6 +20,8 @@ class VyrPerpendicularFeet {
 public:
   explicit VyrPerpendicularFeet(const VyrBody* body);
   VyrPerpendicularFoot Find(const VyrMathPoint& point) const;
+  // On all faces that hold the point, which may lie on their borders.
+  std::vector<VyrPerpendicularFoot> FindAt(const VyrMathPoint& point) const;
 
 private:
   std::shared_ptr<const VyrFaceTree> faces_;

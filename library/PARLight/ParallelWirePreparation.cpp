@@ -17,7 +17,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroDiagnosis.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -32,6 +31,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
+#include "VyrWarnIfAsked.h"
 #include "VyrWire.h"
 #include "VyrWireAnalysis.h"
 #include "WireExtremities.h"
@@ -440,11 +440,7 @@ VyrBody* VyrTopParallelCx2::CleanInputWire(short level, VyrTopData*, VyrKroJourn
                                   angle * VyrRadianToDegree, ratios, deformation, &images, &vertices, &vertexImages);
       if (made != workingWire_) simplified.Replace(made);
     }
-    if (GetWarningMode() == VyrKroWarningOn && deformation > cleaningTolerance) {
-      const auto warning =
-          VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpInParallelDeviationDueToGap_WNG_6320"));
-      AppendWarning(warning.get());
-    }
+    if (deformation > cleaningTolerance) VyrWarnIfAsked(*this, "TopOpInParallelDeviationDueToGap_WNG_6320");
     if (VyrGetEnv("Parallel_PrintTolOfClean")) VyrKroOutput::GetOut() << "Deformation max=" << deformation << "\n";
     tool->SetToleranceDistribution(1, deformation);
     tolerance = std::max(tolerance, 1.01 * deformation);

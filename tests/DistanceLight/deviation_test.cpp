@@ -3,7 +3,9 @@
 #include "VyrDistanceBodyBody.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
+#include "VyrNewtonConvergeDistanceMax.h"
 #include "VyrPoint.h"
 
 namespace {
@@ -55,6 +57,30 @@ TEST_F(Deviation, TakesTheNearestFaceForEachPlace) {
   const auto distance = Make(shell, Keep(MakeSheet(*factory_, {10, 10, 41}, {20, 0, 0}, {0, 20, 0})));
   ASSERT_EQ(distance->Run(), 0);
   EXPECT_NEAR(distance->GetDistance(), 1, 1e-6);
+}
+
+// The top of the ball lies on one side or the other of the edge on which the search begins.
+TEST_F(Deviation, IsRefinedAcrossEdges) {
+  VyrBody* const plate = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  for (const double turn : {-0.1, 0.1}) {
+    const VyrMathVector up(std::sin(turn), 0, std::cos(turn)), side(std::cos(turn), 0, -std::sin(turn));
+    VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {{0, 0, 10}, up, side}, 3)));
+    for (const bool isOnBall : {true, false}) {
+      const VyrMathPoint start = VyrMathPoint(0, 0, 10) + up * (isOnBall ? 3 : 4);
+      VyrNewtonConvergeDistanceMax refining(plate, ball, {0, 0, 0}, start, factory_, &data_);
+      refining.SetWarningMode(VyrKroWarningOn);
+      EXPECT_EQ(refining.Run() == 0, isOnBall);
+      const std::unique_ptr<VyrTopOpInError> warning(refining.GetWarning());
+      EXPECT_EQ(warning == nullptr, isOnBall);
+      if (!warning) {
+        EXPECT_NEAR(refining.GetDistance(), 13, 1e-8);
+        continue;
+      }
+      VyrListPtr<VyrKroDiagnosis> diagnoses;
+      warning->GetDiagnosisList(diagnoses, 1);
+      EXPECT_STREQ(diagnoses[1]->GetMsgId(), "TopOpInDistanceMaxWarning_ERR_5019");
+    }
+  }
 }
 
 TEST_F(Deviation, IsAskedOfFacesOnly) {
