@@ -87,21 +87,22 @@ public:
                                                           VyrBody* body2, VyrSkillValue skill) override {
     return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, body1, body2, skill));
   }
-  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrDomain* body1, VyrDomain* body2,
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrDomain* domain1,
+                                                          VyrDomain* domain2, VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(CreateDistanceMinTopo(factory, domain1, domain2, skill));
+  }
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData,
+                                                          VyrDomain* domain1, VyrDomain* domain2,
                                                           VyrSkillValue skill) override {
-    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(CreateDistanceMinTopo(factory, body1, body2, skill));
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, domain1, domain2, skill));
   }
-  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrDomain* body1,
-                                                          VyrDomain* body2, VyrSkillValue skill) override {
-    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, body1, body2, skill));
-  }
-  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrCell* body1, VyrCell* body2,
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrCell* cell1, VyrCell* cell2,
                                                           VyrSkillValue skill) override {
-    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(CreateDistanceMinTopo(factory, body1, body2, skill));
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(CreateDistanceMinTopo(factory, cell1, cell2, skill));
   }
-  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrCell* body1,
-                                                          VyrCell* body2, VyrSkillValue skill) override {
-    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, body1, body2, skill));
+  VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrCell* cell1,
+                                                          VyrCell* cell2, VyrSkillValue skill) override {
+    return Wrap<VyrIPGMDistanceMinBodyBodyImpl>(VyrCreateDistanceMinTopo(factory, topData, cell1, cell2, skill));
   }
   VyrIKroDistanceMinBodyBody* VyrKroCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
                                                           VyrBody* body2, VyrSkillValue skill) override {
@@ -462,9 +463,9 @@ public:
     return Wrap<VyrIPGMHybTrimImpl>(VyrCreateTopTrimOnSupport(factory, topData, wire1, side1, wire2, side2, support));
   }
   const std::string* GetLayDownOperatorId() override { return &VyrOperatorId_TopLayDownOperator; }
-  VyrIPGMLayDownOperator* VyrPGMCreateLayDownOperator(VyrGeoFactory* factory, VyrTopData* wire, VyrBody* support,
-                                                      VyrBody* journal) override {
-    return Wrap<VyrIPGMLayDownOperatorImpl>(new VyrLayDownOperator(factory, wire, support, journal, 1));
+  VyrIPGMLayDownOperator* VyrPGMCreateLayDownOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
+                                                      VyrBody* support) override {
+    return Wrap<VyrIPGMLayDownOperatorImpl>(new VyrLayDownOperator(factory, topData, wire, support, 1));
   }
   VyrIPGMLayDownOperator* VyrPGMCreateLayDownOperator(VyrGeoFactory* factory, VyrBody* wire, VyrBody* support,
                                                       VyrKroJournalList* journal) override {
@@ -807,18 +808,18 @@ public:
     return Wrap<VyrIPGMSplitBySurfaceOperatorImpl>(VyrCreateSplitBySurfaceOperator(factory, topData, surface, body));
   }
   VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
-      VyrTopData* topData, VyrGeoFactory* factory1, VyrDomain* body1, const VyrMathTransformation& transformation1,
-      VyrGeoFactory* factory2, VyrDomain* body2, const VyrMathTransformation& transformation2,
+      VyrTopData* topData, VyrGeoFactory* factory1, VyrDomain* domain1, const VyrMathTransformation& transformation1,
+      VyrGeoFactory* factory2, VyrDomain* domain2, const VyrMathTransformation& transformation2,
       VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode, VyrSkillValue skill) override {
     return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(
-        topData, factory1, body1, transformation1, factory2, body2, transformation2, type, mode, skill));
+        topData, factory1, domain1, transformation1, factory2, domain2, transformation2, type, mode, skill));
   }
   VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
-      VyrTopData* topData, VyrGeoFactory* factory1, VyrCell* body1, const VyrMathTransformation& transformation1,
-      VyrGeoFactory* factory2, VyrCell* body2, const VyrMathTransformation& transformation2,
+      VyrTopData* topData, VyrGeoFactory* factory1, VyrCell* cell1, const VyrMathTransformation& transformation1,
+      VyrGeoFactory* factory2, VyrCell* cell2, const VyrMathTransformation& transformation2,
       VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode, VyrSkillValue skill) override {
     return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(
-        topData, factory1, body1, transformation1, factory2, body2, transformation2, type, mode, skill));
+        topData, factory1, cell1, transformation1, factory2, cell2, transformation2, type, mode, skill));
   }
   VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
       VyrTopData* topData, VyrGeoFactory* factory1, VyrBody* body1, const VyrMathTransformation& transformation1,
@@ -828,22 +829,22 @@ public:
         topData, factory1, body1, transformation1, factory2, body2, transformation2, type, mode, skill));
   }
   VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGeoFactory* factory1,
-                                                               VyrDomain* body1,
+                                                               VyrDomain* domain1,
                                                                const VyrMathTransformation& transformation1,
-                                                               VyrGeoFactory* factory2, VyrDomain* body2,
+                                                               VyrGeoFactory* factory2, VyrDomain* domain2,
                                                                const VyrMathTransformation& transformation2,
                                                                VyrSkillValue skill) override {
-    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(topData, factory1, body1, transformation1,
-                                                                              factory2, body2, transformation2, skill));
+    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(
+        topData, factory1, domain1, transformation1, factory2, domain2, transformation2, skill));
   }
   VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGeoFactory* factory1,
-                                                               VyrCell* body1,
+                                                               VyrCell* cell1,
                                                                const VyrMathTransformation& transformation1,
-                                                               VyrGeoFactory* factory2, VyrCell* body2,
+                                                               VyrGeoFactory* factory2, VyrCell* cell2,
                                                                const VyrMathTransformation& transformation2,
                                                                VyrSkillValue skill) override {
-    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(topData, factory1, body1, transformation1,
-                                                                              factory2, body2, transformation2, skill));
+    return Wrap<VyrIPGMDistanceBodyBody2Impl>(VyrCreateDistanceBodyBody2Light(topData, factory1, cell1, transformation1,
+                                                                              factory2, cell2, transformation2, skill));
   }
   VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGeoFactory* factory1,
                                                                VyrBody* body1,
@@ -855,22 +856,22 @@ public:
                                                                               factory2, body2, transformation2, skill));
   }
   VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
-                                                             VyrCell* body1, VyrCell* body2,
+                                                             VyrCell* cell1, VyrCell* cell2,
                                                              VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
                                                              VyrSkillValue skill) override {
     return Wrap<VyrIPGMDistanceBodyBodyImpl>(
-        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+        VyrCreateDistanceBodyBodyLight(factory, topData, cell1, cell2, type, mode, skill));
   }
   VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
                                                              VyrBody* body1, VyrBody* body2) override {
     return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2));
   }
   VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
-                                                             VyrDomain* body1, VyrDomain* body2,
+                                                             VyrDomain* domain1, VyrDomain* domain2,
                                                              VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
                                                              VyrSkillValue skill) override {
     return Wrap<VyrIPGMDistanceBodyBodyImpl>(
-        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+        VyrCreateDistanceBodyBodyLight(factory, topData, domain1, domain2, type, mode, skill));
   }
   VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
                                                              VyrBody* body1, VyrBody* body2,
@@ -935,8 +936,9 @@ public:
   VyrIKroDistancePointBody* VyrKroCreateDistancePointBody(VyrBody* body, VyrTopData* topData) override {
     return Wrap<VyrIKroDistancePointBodyImpl>(VyrCreateDistancePointBody(body, topData));
   }
-  VyrIPGMDistancePointBody* VyrPGMCreateDistancePointBody(const VyrListPtrVyrCell& body, VyrTopData* topData) override {
-    return Wrap<VyrIPGMDistancePointBodyImpl>(VyrCreateDistancePointBody(body, topData));
+  VyrIPGMDistancePointBody* VyrPGMCreateDistancePointBody(const VyrListPtrVyrCell& cells,
+                                                          VyrTopData* topData) override {
+    return Wrap<VyrIPGMDistancePointBodyImpl>(VyrCreateDistancePointBody(cells, topData));
   }
   VyrIPGMDistancePointBody* VyrPGMCreateDistancePointBody(VyrBody* body, VyrTopData* topData) override {
     return Wrap<VyrIPGMDistancePointBodyImpl>(VyrCreateDistancePointBody(body, topData));
@@ -979,13 +981,13 @@ public:
     return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
   }
   VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
-                                                          VyrListPtrVyrCell& bodies1,
-                                                          VyrListPtrVyrCell& bodies2) override {
-    return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+                                                          VyrListPtrVyrCell& cells1,
+                                                          VyrListPtrVyrCell& cells2) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, cells1, cells2));
   }
-  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodies1,
-                                                          VyrBody* bodies2) override {
-    return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+  VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                          VyrBody* body2) override {
+    return Wrap<VyrIPGMDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, body1, body2));
   }
   VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
                                                           VyrListPtrVyrBody& bodies1,
@@ -993,27 +995,27 @@ public:
     return Wrap<VyrIKroDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
   }
   VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
-                                                          VyrListPtrVyrCell& bodies1,
-                                                          VyrListPtrVyrCell& bodies2) override {
-    return Wrap<VyrIKroDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+                                                          VyrListPtrVyrCell& cells1,
+                                                          VyrListPtrVyrCell& cells2) override {
+    return Wrap<VyrIKroDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, cells1, cells2));
   }
-  VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodies1,
-                                                          VyrBody* bodies2) override {
-    return Wrap<VyrIKroDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, bodies1, bodies2));
+  VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
+                                                          VyrBody* body2) override {
+    return Wrap<VyrIKroDistanceBodyBodyImpl>(VyrCreateDistanceBodyBodyOp(factory, topData, body1, body2));
   }
   VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
-                                                             VyrDomain* body1, VyrDomain* body2,
+                                                             VyrDomain* domain1, VyrDomain* domain2,
                                                              VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
                                                              VyrSkillValue skill) override {
     return Wrap<VyrIKroDistanceBodyBodyImpl>(
-        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+        VyrCreateDistanceBodyBodyLight(factory, topData, domain1, domain2, type, mode, skill));
   }
   VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
-                                                             VyrCell* body1, VyrCell* body2,
+                                                             VyrCell* cell1, VyrCell* cell2,
                                                              VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode,
                                                              VyrSkillValue skill) override {
     return Wrap<VyrIKroDistanceBodyBodyImpl>(
-        VyrCreateDistanceBodyBodyLight(factory, topData, body1, body2, type, mode, skill));
+        VyrCreateDistanceBodyBodyLight(factory, topData, cell1, cell2, type, mode, skill));
   }
   VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
                                                              VyrBody* body1, VyrBody* body2,

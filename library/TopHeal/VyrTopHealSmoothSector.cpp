@@ -122,6 +122,15 @@ VyrMathLine VyrTopHealSmoothSector::GetGuideLine() {
   return {target, normal_};
 }
 
+namespace {
+void PrintLimits(const char* title, const VyrSurface& surface) {
+  double lowU, lowV, highU, highV;
+  surface.GetMaxLimits().GetExtremities(lowU, lowV, highU, highV);
+  VyrKroOutput::GetOut() << "\n " << title << "[" << surface.GetTag() << "] Umin = " << lowU << " Vmin = " << lowV
+                         << " Umax = " << highU << " Vmax = " << highV;
+}
+}  // namespace
+
 void VyrTopHealSmoothSector::MeetSurface(VyrTopHealFace* face, double length, VyrSurParam& param) {
   VyrSurface* const surface = face->GetFace()->GetSurface();
   // The edges of a face that ends in a pole or an apex go on to end there: beside it they would run round it.
@@ -136,9 +145,16 @@ void VyrTopHealSmoothSector::MeetSurface(VyrTopHealFace* face, double length, Vy
       GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface, param, GetGuideLine(), length));
   if (VyrIsMissing({meeting.get(), context_})) ThrowBadTopology();
   if (context_->GetSoftwareLevel() >= VyrKroVersionLevel_TopHeal_R22SP1) meeting->AvoidExtrapolatationOnSingularity();
+  const bool isTold = context_->GetDbgMode() && dumpLevel_ > 1;
+  if (isTold) PrintLimits("Surface     ", *surface);
   meeting->Run();
   const bool isMet = meeting->GetReconvergedSurParam(param);
-  if (context_->GetDbgMode()) metFaces_.emplace_back(face->GetFace()->GetTag(), meeting->SurfaceHasBeenExtrapolated());
+  if (isTold) {
+    const bool hasGrown = meeting->SurfaceHasBeenExtrapolated();
+    metFaces_.emplace_back(face->GetFace()->GetTag(), hasGrown);
+    PrintLimits("ApresExtrap ", *surface);
+    VyrKroOutput::GetOut() << "\nSurfaceHasBeenExtrapolated =" << VyrGetFlagText(hasGrown) << "\n";
+  }
   if (!isMet) ThrowBadTopology();
 }
 

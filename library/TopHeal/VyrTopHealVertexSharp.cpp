@@ -34,6 +34,21 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase() {
   nbEdges == 3 ? ComputeGuidesForSharpCase_3() : ComputeGuidesForSharpCase_4();
 }
 
+std::vector<VyrSurParam> VyrTopHealVertex::GetStartsInOrder(const char* place) {
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const double most = gapIsComputed_ ? resolution_ + gap_ : 10 * resolution_;
+  std::vector<VyrSurParam> starts;
+  for (int i = 1; i <= faces_.Size(); ++i) {
+    VyrTopOpFace* const face = faces_[i];
+    VyrTopHealEdge *const before = edges[i], *const after = edges[i % edges.Size() + 1];
+    starts.push_back(GetMiddleOn(face, before, after));
+    if (!isDebug_) continue;
+    const double apart = face->GetSurface()->GetDistance(GetParamOn(before, face), GetParamOn(after, face));
+    if (apart > most) GetTrace() << "\nVyrTopHealVertex::" << place << " zarbi : dist a/b = " << apart;
+  }
+  return starts;
+}
+
 // ---- Two edges
 
 void VyrTopHealVertex::ComputeGuidesForSharpCase_2() {
@@ -69,9 +84,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_3() {
   if (IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_3();
   if (TouchesGivenGeometry()) return ComputeGuidesForSharpCaseFlex_3();
   if (!IsOrdered() || faces_.Size() != 3) ThrowBadTopology();
-  std::array<VyrSurParam, 3> starts;
-  for (int i = 1; i <= 3; ++i) starts[i - 1] = GetMiddleOn(faces_[i], edges_[i], edges_[i % 3 + 1]);
-  std::vector<VyrSurParam> found(3);
+  std::vector<VyrSurParam> starts = GetStartsInOrder("ComputeGuidesForSharpCase_3"), found(3);
   if (!RunHomotopy(faces_[1]->GetSurface(), faces_[2]->GetSurface(), faces_[3]->GetSurface(), starts[0], starts[1],
                    starts[2], found[0], found[1], found[2])) {
     return FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3");
@@ -159,8 +172,7 @@ void VyrTopHealVertex::ComputeGuidesForSharpCase_4Standard(bool* success) {
   // Each face with its two neighbours. Positions count from 0 here.
   const auto goRound = [&](int position) { return (position + nbEdges) % nbEdges; };
   const auto getFace = [&](int position) { return faces_[goRound(position) + 1]; };
-  std::vector<VyrSurParam> starts;
-  for (int i = 1; i <= nbEdges; ++i) starts.push_back(GetMiddleOn(faces_[i], edges_[i], edges_[i % nbEdges + 1]));
+  const std::vector<VyrSurParam> starts = GetStartsInOrder("ComputeGuidesForSharpCase_4");
   std::vector<std::array<VyrSurParam, 3>> triples(nbEdges);
   bool tookNearSolution = false;
   for (int k = 0; k < nbEdges; ++k) {

@@ -26,15 +26,15 @@ public:
   virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData,
                                                                   VyrBody* body1, VyrBody* body2,
                                                                   VyrSkillValue skill) = 0;
-  virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrDomain* body1,
-                                                                  VyrDomain* body2, VyrSkillValue skill) = 0;
+  virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrDomain* domain1,
+                                                                  VyrDomain* domain2, VyrSkillValue skill) = 0;
   virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                  VyrDomain* body1, VyrDomain* body2,
+                                                                  VyrDomain* domain1, VyrDomain* domain2,
                                                                   VyrSkillValue skill) = 0;
-  virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrCell* body1,
-                                                                  VyrCell* body2, VyrSkillValue skill) = 0;
+  virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrCell* cell1,
+                                                                  VyrCell* cell2, VyrSkillValue skill) = 0;
   virtual VyrIPGMDistanceMinBodyBody* VyrPGMCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                  VyrCell* body1, VyrCell* body2,
+                                                                  VyrCell* cell1, VyrCell* cell2,
                                                                   VyrSkillValue skill) = 0;
   virtual VyrIKroDistanceMinBodyBody* VyrKroCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData,
                                                                   VyrBody* body1, VyrBody* body2,
@@ -217,8 +217,8 @@ public:
   virtual VyrIPGMHybTrim* VyrPGMCreateTopTrimOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1,
                                                        short side1, VyrBody* wire2, short side2, VyrBody* support) = 0;
   virtual const std::string* GetLayDownOperatorId() = 0;
-  virtual VyrIPGMLayDownOperator* VyrPGMCreateLayDownOperator(VyrGeoFactory* factory, VyrTopData* wire,
-                                                              VyrBody* support, VyrBody* journal) = 0;
+  virtual VyrIPGMLayDownOperator* VyrPGMCreateLayDownOperator(VyrGeoFactory* factory, VyrTopData* topData,
+                                                              VyrBody* wire, VyrBody* support) = 0;
   virtual VyrIPGMLayDownOperator* VyrPGMCreateLayDownOperator(VyrGeoFactory* factory, VyrBody* wire, VyrBody* support,
                                                               VyrKroJournalList* journal) = 0;
   virtual VyrIKroLayDownOperator* VyrKroCreateTopLayDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
@@ -392,35 +392,38 @@ public:
   virtual VyrIPGMSplitBySurfaceOperator* VyrPGMCreateSplitBySurfaceOperator(VyrGeoFactory* factory, VyrTopData* topData,
                                                                             VyrSurface* surface, VyrBody* body) = 0;
   virtual VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
-      VyrTopData* topData, VyrGeoFactory* factory1, VyrDomain* body1, const VyrMathTransformation& transformation1,
-      VyrGeoFactory* factory2, VyrDomain* body2, const VyrMathTransformation& transformation2,
+      VyrTopData* topData, VyrGeoFactory* factory1, VyrDomain* domain1, const VyrMathTransformation& transformation1,
+      VyrGeoFactory* factory2, VyrDomain* domain2, const VyrMathTransformation& transformation2,
       VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode, VyrSkillValue skill) = 0;
   virtual VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
-      VyrTopData* topData, VyrGeoFactory* factory1, VyrCell* body1, const VyrMathTransformation& transformation1,
-      VyrGeoFactory* factory2, VyrCell* body2, const VyrMathTransformation& transformation2,
+      VyrTopData* topData, VyrGeoFactory* factory1, VyrCell* cell1, const VyrMathTransformation& transformation1,
+      VyrGeoFactory* factory2, VyrCell* cell2, const VyrMathTransformation& transformation2,
       VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode, VyrSkillValue skill) = 0;
   virtual VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
       VyrTopData* topData, VyrGeoFactory* factory1, VyrBody* body1, const VyrMathTransformation& transformation1,
       VyrGeoFactory* factory2, VyrBody* body2, const VyrMathTransformation& transformation2,
       VyrDistanceBodyBodyType type, VyrDistanceBodyBodyMode mode, VyrSkillValue skill) = 0;
+  virtual VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGeoFactory* factory1,
+                                                                       VyrDomain* domain1,
+                                                                       const VyrMathTransformation& transformation1,
+                                                                       VyrGeoFactory* factory2, VyrDomain* domain2,
+                                                                       const VyrMathTransformation& transformation2,
+                                                                       VyrSkillValue skill) = 0;
   virtual VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
-      VyrTopData* topData, VyrGeoFactory* factory1, VyrDomain* body1, const VyrMathTransformation& transformation1,
-      VyrGeoFactory* factory2, VyrDomain* body2, const VyrMathTransformation& transformation2, VyrSkillValue skill) = 0;
-  virtual VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
-      VyrTopData* topData, VyrGeoFactory* factory1, VyrCell* body1, const VyrMathTransformation& transformation1,
-      VyrGeoFactory* factory2, VyrCell* body2, const VyrMathTransformation& transformation2, VyrSkillValue skill) = 0;
+      VyrTopData* topData, VyrGeoFactory* factory1, VyrCell* cell1, const VyrMathTransformation& transformation1,
+      VyrGeoFactory* factory2, VyrCell* cell2, const VyrMathTransformation& transformation2, VyrSkillValue skill) = 0;
   virtual VyrIPGMDistanceBodyBody2* VyrPGMCreateDistanceBodyBody2Light(
       VyrTopData* topData, VyrGeoFactory* factory1, VyrBody* body1, const VyrMathTransformation& transformation1,
       VyrGeoFactory* factory2, VyrBody* body2, const VyrMathTransformation& transformation2, VyrSkillValue skill) = 0;
   virtual VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                     VyrCell* body1, VyrCell* body2,
+                                                                     VyrCell* cell1, VyrCell* cell2,
                                                                      VyrDistanceBodyBodyType type,
                                                                      VyrDistanceBodyBodyMode mode,
                                                                      VyrSkillValue skill) = 0;
   virtual VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
                                                                      VyrBody* body1, VyrBody* body2) = 0;
   virtual VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                     VyrDomain* body1, VyrDomain* body2,
+                                                                     VyrDomain* domain1, VyrDomain* domain2,
                                                                      VyrDistanceBodyBodyType type,
                                                                      VyrDistanceBodyBodyMode mode,
                                                                      VyrSkillValue skill) = 0;
@@ -458,7 +461,7 @@ public:
                                                  short& orientation) = 0;
   virtual void ReplaceEdgeCurve(VyrEdge* edge, VyrEdgeCurve* newEdgeCurve, short orientation, VyrCurve* curve) = 0;
   virtual VyrIKroDistancePointBody* VyrKroCreateDistancePointBody(VyrBody* body, VyrTopData* topData) = 0;
-  virtual VyrIPGMDistancePointBody* VyrPGMCreateDistancePointBody(const VyrListPtrVyrCell& body,
+  virtual VyrIPGMDistancePointBody* VyrPGMCreateDistancePointBody(const VyrListPtrVyrCell& cells,
                                                                   VyrTopData* topData) = 0;
   virtual VyrIPGMDistancePointBody* VyrPGMCreateDistancePointBody(VyrBody* body, VyrTopData* topData) = 0;
   virtual VyrBody* CreateBodyMonoShell(VyrShell* shell, VyrGeoFactory* factory, VyrBody* body) = 0;
@@ -482,25 +485,25 @@ public:
                                                                   VyrListPtrVyrBody& bodies1,
                                                                   VyrListPtrVyrBody& bodies2) = 0;
   virtual VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                  VyrListPtrVyrCell& bodies1,
-                                                                  VyrListPtrVyrCell& bodies2) = 0;
+                                                                  VyrListPtrVyrCell& cells1,
+                                                                  VyrListPtrVyrCell& cells2) = 0;
   virtual VyrIPGMDistanceBodyBody* VyrPGMCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                  VyrBody* bodies1, VyrBody* bodies2) = 0;
+                                                                  VyrBody* body1, VyrBody* body2) = 0;
   virtual VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
                                                                   VyrListPtrVyrBody& bodies1,
                                                                   VyrListPtrVyrBody& bodies2) = 0;
   virtual VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                  VyrListPtrVyrCell& bodies1,
-                                                                  VyrListPtrVyrCell& bodies2) = 0;
+                                                                  VyrListPtrVyrCell& cells1,
+                                                                  VyrListPtrVyrCell& cells2) = 0;
   virtual VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                  VyrBody* bodies1, VyrBody* bodies2) = 0;
+                                                                  VyrBody* body1, VyrBody* body2) = 0;
   virtual VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                     VyrDomain* body1, VyrDomain* body2,
+                                                                     VyrDomain* domain1, VyrDomain* domain2,
                                                                      VyrDistanceBodyBodyType type,
                                                                      VyrDistanceBodyBodyMode mode,
                                                                      VyrSkillValue skill) = 0;
   virtual VyrIKroDistanceBodyBody* VyrKroCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData,
-                                                                     VyrCell* body1, VyrCell* body2,
+                                                                     VyrCell* cell1, VyrCell* cell2,
                                                                      VyrDistanceBodyBodyType type,
                                                                      VyrDistanceBodyBodyMode mode,
                                                                      VyrSkillValue skill) = 0;
