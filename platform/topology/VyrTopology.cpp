@@ -127,6 +127,16 @@ VyrUse* VyrTopology::Hold(VyrTopology* held, short sense, int position, VyrGeome
   }
   AddUse(held);
   AddUse(link);
+  // What is put together of polyhedral parts alone is polyhedral. Edges may share their vertices with both kinds.
+  const auto judge = [](const auto& self, VyrTopology& whole) -> void {
+    if (whole.polyhedral_ || !whole.uses_.Get(whole.uses_.Size())->held->polyhedral_) return;
+    for (const VyrUse& part : whole.uses_) {
+      if (!part.held->polyhedral_) return;
+    }
+    whole.polyhedral_ = true;
+    for (const VyrUse& above : whole.holders_) self(self, *above.holder);
+  };
+  if (held->polyhedral_ && (role_ != kCell || held->role_ != kCell)) judge(judge, *this);
   return use;
 }
 

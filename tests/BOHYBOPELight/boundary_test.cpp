@@ -70,24 +70,22 @@ TEST_F(Boundaries, OfShellsWithPeculiarBorders) {
   EXPECT_NEAR(MeasureLength(rings), 14 * VyrPI, 1e-6);
   EXPECT_TRUE(rings->GetDomain(1)->IsClosed() && rings->GetDomain(2)->IsClosed());
 
-  const VyrBody* const squares = Keep(
-      factory_->CreatePolyBody({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {20, 10, 0}, {20, 20, 0}, {10, 20, 0}},
-                               {{0, 1, 2, 3}, {2, 4, 5, 6}}));
-  VyrBody* const corners = Keep(factory_->CreateBody());
-  VyrShell* const shell = corners->CreateShell();
-  for (VyrFace* face : VyrCellsOf<VyrFace>(squares)) shell->AddCell(face);
-  corners->AddDomain(shell);
+  PatchBody squares(*factory_);
+  for (const double at : {0, 10}) {
+    const double end = at + 10;
+    squares.AddFace(plane, {squares.MakePolygon(plane, {{at, at}, {end, at}, {end, end}, {at, end}})});
+  }
+  VyrBody* const corners = Keep(squares.MakeShell());
   EXPECT_EQ(GetLengths(GetBoundary(corners)), (std::vector<double>{40, 40}));
 }
 
 // Two triangles touch in the middle of one's side. The side is followed beyond that place, where its border comes back.
 TEST_F(Boundaries, GoOnSmoothlyWhereAnotherPartTouches) {
-  const VyrBody* const triangles = Keep(factory_->CreatePolyBody(
-      {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}, {5, 8, 0}, {2, -5, 0}, {8, -5, 0}}, {{0, 1, 2, 3}, {1, 4, 5}}));
-  VyrBody* const body = Keep(factory_->CreateBody());
-  VyrShell* const shell = body->CreateShell();
-  for (VyrFace* face : VyrCellsOf<VyrFace>(triangles)) shell->AddCell(face);
-  body->AddDomain(shell);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  PatchBody triangles(*factory_);
+  triangles.AddFace(plane, {triangles.MakePolygon(plane, {{0, 0}, {5, 0}, {10, 0}, {5, 8}})});
+  triangles.AddFace(plane, {triangles.MakePolygon(plane, {{5, 0}, {2, -5}, {8, -5}})});
+  VyrBody* const body = Keep(triangles.MakeShell());
   for (const double x : {2.5, 7.5}) {
     VyrEdge* const half = CellAt<VyrEdge>(body, {x, 0, 0});
     EXPECT_EQ(GetLengths(GetBoundary(body, half, POINT_CONTINUITY)), (std::vector<double>{28.868}));

@@ -50,6 +50,7 @@ TEST_F(DuplicationTest, CopiesStayPolyhedralInAnExactBody) {
   body_->Freeze();
   VyrBody* const exact = factory_->CreateBody();
   VyrShell* const own = exact->CreateShell();
+  own->AddCell(exact->CreateFace());
   exact->AddDomain(own);
   VyrTopData data;
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(exact->CreateSmartDuplicator(body_, &data));
@@ -67,6 +68,22 @@ TEST_F(DuplicationTest, CopiesStayPolyhedralInAnExactBody) {
   copy->AddCell(added);
   exact->MarkPolyhedral();
   EXPECT_TRUE(added->IsPolyhedral());
+}
+
+// Whether the shells stand in the body before they are filled or come later.
+TEST_F(DuplicationTest, WhatSharesPolyhedralFacesIsPolyhedral) {
+  body_->MarkPolyhedral();
+  VyrBody* const parts = factory_->CreateBody();
+  VyrShell *const first = parts->CreateShell(), *const second = parts->CreateShell();
+  parts->AddDomain(first);
+  parts->AddDomain(second);
+  first->AddCell(left_);
+  EXPECT_FALSE(parts->IsPolyhedral());
+  second->AddCell(right_);
+  EXPECT_TRUE(parts->IsPolyhedral());
+  VyrBody* const shared = factory_->CreateBody();
+  shared->AddDomain(second);
+  EXPECT_TRUE(shared->IsPolyhedral());
 }
 
 TEST_F(DuplicationTest, ExactCellsStayExactInAPolyhedralBody) {
