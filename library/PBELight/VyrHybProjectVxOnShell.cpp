@@ -24,14 +24,20 @@ class VyrHybProjectVxOnShell::Faces {
 public:
   explicit Faces(const VyrListPtrVyrFace& faces) : faces_(VyrFaceTree::Get(faces)) {}
 
-  VyrListPtrVyrFace Find(const VyrMathPoint& point, const VyrMathDirection* direction, double reach) const {
+  VyrListPtrVyrFace Find(const VyrMathPoint& point, const VyrMathDirection* direction, double reach,
+                         double resolution) const {
     std::vector<int> numbers;
-    faces_->GetTree().Walk(
-        [&](const VyrMathBox& box) {
-          return box.DistanceTo(point) <= reach && (!direction || box.IsIntersecting(VyrMathLine(point, *direction)));
-        },
-        [&](int number) { numbers.push_back(number); });
-    std::sort(numbers.begin(), numbers.end());
+    if (direction) {
+      const VyrMathLine way(point, *direction);
+      faces_->GetTree().Walk(
+          [&](const VyrMathBox& box) { return box.DistanceTo(point) <= reach && box.IsIntersecting(way); },
+          [&](int number) { numbers.push_back(number); });
+      std::sort(numbers.begin(), numbers.end());
+    } else {
+      VyrMathBox around(point, point);
+      around.Inflate(resolution);
+      numbers = faces_->FindFacing(around, reach);
+    }
     VyrListPtrVyrFace found;
     for (const int number : numbers) found.Append(faces_->GetFace(number));
     return found;
@@ -123,7 +129,7 @@ bool VyrHybProjectVxOnShell::KeepLying(VyrDomain* vertices, VyrDomain* shell) {
 
 void VyrHybProjectVxOnShell::Project(VyrVertex* vertex, const Faces& faces) {
   std::vector<VyrMathPoint> found;
-  for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach())) {
+  for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach(), GetFactory()->GetResolution())) {
     ProjectOnFace(vertex, face, found);
   }
 }

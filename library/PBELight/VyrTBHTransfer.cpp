@@ -4,7 +4,6 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
-#include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrPCurve.h"
@@ -12,6 +11,7 @@
 #include "VyrProjectionCrvSur.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
+#include "VyrWiden.h"
 
 VyrMathPoint VyrTBHTransfer::Target::GetPoint(int end) const {
   return curve->EvalPoint(ends[end]);

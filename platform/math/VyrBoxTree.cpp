@@ -40,6 +40,16 @@ void VyrBoxTree::Build(const std::vector<VyrMathBox>& boxes, Item* from, Item* t
   nodes_[at].box.AddInside(nodes_[second].box);
 }
 
+std::vector<VyrMathBox> VyrBoxTree::Arrange(const std::vector<VyrMathBox>& boxes) const {
+  std::vector<VyrMathBox> arranged(nodes_.size());
+  for (std::size_t at = nodes_.size(); at-- > 0;) {
+    const Node& node = nodes_[at];
+    arranged[at] = node.second ? arranged[at + 1] : boxes[node.item];
+    if (node.second) arranged[at].AddInside(arranged[node.second]);
+  }
+  return arranged;
+}
+
 std::vector<int> VyrBoxTree::Find(const VyrMathBox& box, double tolerance) const {
   // Halving leaves one side open at each level.
   int open[8 * sizeof(int)], count = 0;

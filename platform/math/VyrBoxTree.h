@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <type_traits>
 #include <vector>
 
 #include "VyrMathBox.h"
@@ -18,9 +19,11 @@ public:
   // The same for all boxes of another tree: pairs (box here, box there) in rising order.
   std::vector<std::pair<int, int>> FindPairs(const VyrBoxTree& other, double tolerance = 0) const;
   // Calls `found` with the number of every box that passes the test. The test must pass each box that holds one that
-  // passes.
+  // passes. It may take the place in the tree, too.
   template <class Test, class Found>
   void Walk(Test test, Found found) const;
+  // Other boxes of the same things, and what holds those of each group: by their places in the tree.
+  std::vector<VyrMathBox> Arrange(const std::vector<VyrMathBox>& boxes) const;
 
 private:
   struct Node {
@@ -45,7 +48,11 @@ void VyrBoxTree::Walk(Test test, Found found) const {
     const int at = open.back();
     open.pop_back();
     const Node& node = nodes_[at];
-    if (!test(node.box)) continue;
+    if constexpr (std::is_invocable_v<Test, const VyrMathBox&, int>) {
+      if (!test(node.box, at)) continue;
+    } else {
+      if (!test(node.box)) continue;
+    }
     if (!node.second) {
       found(node.item);
     } else {

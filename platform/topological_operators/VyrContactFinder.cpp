@@ -28,6 +28,7 @@
 #include "VyrTolerance.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
+#include "VyrWiden.h"
 
 namespace {
 

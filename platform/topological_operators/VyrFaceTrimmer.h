@@ -48,6 +48,3 @@ private:
   const VyrLoop* only_;
   bool keepsInside_ = false;
 };
-
-// Limits of a face with room beside it, so that what runs across its border does not end just behind it.
-VyrSurLimits VyrWiden(const VyrSurface& surface, const VyrSurLimits& limits);

@@ -2,6 +2,7 @@
 
 #include "VyrCellWalk.h"
 #include "VyrFace.h"
+#include "VyrNormalBox.h"
 #include "VyrShell.h"
 
 VyrFaceTree::VyrFaceTree(std::vector<VyrFace*> faces) : faces_(std::move(faces)) {
@@ -64,6 +65,23 @@ const VyrFaceNeighbours& VyrFaceTree::GetNeighbours() const {
 std::shared_ptr<const VyrFaceNeighbours> VyrFaceTree::FindNeighbours(const VyrShell& shell) {
   const bool isKnown = shell.isTreeFinal_ && shell.faceTree_ && shell.faceTree_->neighbours_;
   return isKnown ? std::shared_ptr<const VyrFaceNeighbours>(shell.faceTree_, &*shell.faceTree_->neighbours_) : nullptr;
+}
+
+std::vector<int> VyrFaceTree::FindFacing(const VyrMathBox& box, double reach) const {
+  if (normals_.empty() && reach * reach > tree_.GetBox().GetSize().SquareNorm()) {
+    std::vector<VyrMathBox> normals;
+    normals.reserve(faces_.size());
+    for (const VyrFace* const face : faces_) normals.push_back(VyrGetNormalBox(*face));
+    normals_ = tree_.Arrange(normals);
+  }
+  const auto mayFace = [&](const VyrMathBox& group, int place) {
+    return group.SquareDistanceTo(box) <= reach * reach &&
+           (normals_.empty() || VyrMayFace(group, normals_[place], box));
+  };
+  std::vector<int> found;
+  tree_.Walk(mayFace, [&](int i) { found.push_back(i); });
+  std::sort(found.begin(), found.end());
+  return found;
 }
 
 std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrListPtrVyrFace& faces) {

@@ -27,6 +27,10 @@ public:
   // Null when nobody has asked for them yet.
   static std::shared_ptr<const VyrFaceNeighbours> FindNeighbours(const VyrShell& shell);
 
+  // Faces from which something in the box may be seen along the normal, within the reach, in rising order. The normals
+  // are looked at when the reach alone leaves out too little.
+  std::vector<int> FindFacing(const VyrMathBox& box, double reach) const;
+
   const VyrBoxTree& GetTree() const { return tree_; }
   int GetNbFaces() const { return static_cast<int>(faces_.size()); }
   VyrFace* GetFace(int i) const { return faces_[i]; }
@@ -38,4 +42,5 @@ private:
   mutable std::optional<VyrListPtrVyrCell> freeBorder_;
   mutable std::optional<VyrFaceNeighbours> neighbours_;
   VyrBoxTree tree_;
+  mutable std::vector<VyrMathBox> normals_;  // by place in the tree
 };
