@@ -50,17 +50,8 @@ bool CanBeMeasured(const VyrBody* body1, const VyrBody* body2) {
 // The faces of a frozen body that is one large shell, or the volume within it; null for all others.
 std::shared_ptr<const VyrFaceTree> GetFaceTree(const VyrBody& body) {
   constexpr int kManyFaces = 64;
-  const VyrTopology* top = &body;
-  while (top->GetNbDomains() == 1) {
-    const VyrDomain* const domain = top->GetDomain(1);
-    if (domain->GetTypeId() == VyrShell::kTypeId) {
-      const auto& shell = static_cast<const VyrShell&>(*domain);
-      return shell.IsFrozen() && shell.GetNbCells() >= kManyFaces ? VyrFaceTree::Get(shell) : nullptr;
-    }
-    if (domain->GetDimension() < 3 || domain->GetNbCells() != 1) break;
-    top = domain->GetCell(1);
-  }
-  return nullptr;
+  const VyrShell* const shell = VyrFaceTree::GetOnlyShell(body);
+  return shell && shell->IsFrozen() && shell->GetNbCells() >= kManyFaces ? VyrFaceTree::Get(*shell) : nullptr;
 }
 
 // No farther apart than this, squared, are a face of one body and anything of the other one.

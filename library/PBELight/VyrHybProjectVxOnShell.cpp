@@ -24,8 +24,7 @@ class VyrHybProjectVxOnShell::Faces {
 public:
   explicit Faces(const VyrListPtrVyrFace& faces) : faces_(VyrFaceTree::Get(faces)) {}
 
-  VyrListPtrVyrFace Find(const VyrMathPoint& point, const VyrMathDirection* direction, double reach,
-                         double resolution) const {
+  VyrListPtrVyrFace Find(const VyrMathPoint& point, const VyrMathDirection* direction, double reach) const {
     std::vector<int> numbers;
     if (direction) {
       const VyrMathLine way(point, *direction);
@@ -34,9 +33,7 @@ public:
           [&](int number) { numbers.push_back(number); });
       std::sort(numbers.begin(), numbers.end());
     } else {
-      VyrMathBox around(point, point);
-      around.Inflate(resolution);
-      numbers = faces_->FindFacing(around, reach);
+      numbers = faces_->FindFacing(VyrMathBox(point, point), reach);
     }
     VyrListPtrVyrFace found;
     for (const int number : numbers) found.Append(faces_->GetFace(number));
@@ -129,7 +126,7 @@ bool VyrHybProjectVxOnShell::KeepLying(VyrDomain* vertices, VyrDomain* shell) {
 
 void VyrHybProjectVxOnShell::Project(VyrVertex* vertex, const Faces& faces) {
   std::vector<VyrMathPoint> found;
-  for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach(), GetFactory()->GetResolution())) {
+  for (VyrFace* const face : faces.Find(vertex->GetMathPoint(), direction_.get(), GetReach())) {
     ProjectOnFace(vertex, face, found);
   }
 }

@@ -5,14 +5,16 @@
 #include <unordered_map>
 #include <vector>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCellsOf.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrMathPoint.h"
+#include "VyrShell.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -27,10 +29,10 @@ struct BorderEdge {
   bool isUsed = false;
 };
 
-std::vector<BorderEdge> FindBorder(const VyrDomain& shell) {
+std::vector<BorderEdge> FindBorder(const VyrShell& shell) {
   std::vector<BorderEdge> border;
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(&shell)) {
-    if (edge->GetNbBoundedCells(&shell) != 1) continue;
+  for (VyrCell* const cell : VyrFaceTree::GetFreeBorder(shell)) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
     VyrListPtrVyrCell faces;
     edge->GetBoundedCells(&shell, faces);
     short inShell = 1;
@@ -72,7 +74,8 @@ BorderEdge* FindNext(const Leaving& leaving, const VyrVertex* vertex) {
 
 int VyrGetBoundingWires(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody*& result) {
   if (VyrIsMissing({shell, factory, topData, shell ? shell->GetDomain(1) : nullptr})) return 1;
-  std::vector<BorderEdge> border = FindBorder(*shell->GetDomain(1));
+  const auto* const faces = VyrAs<VyrShell>(shell->GetDomain(1));
+  std::vector<BorderEdge> border = faces ? FindBorder(*faces) : std::vector<BorderEdge>();
   if (border.empty()) return 0;
   Leaving leaving;
   for (BorderEdge& edge : border) leaving.emplace(edge.start->GetTag(), &edge);

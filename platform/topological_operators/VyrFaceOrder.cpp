@@ -4,7 +4,6 @@
 
 #include "VyrBody.h"
 #include "VyrFace.h"
-#include "VyrFaceNeighbours.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
@@ -20,12 +19,10 @@ void VyrFaceOrder::Run_IndexingOfInputs() {
     if (!input) continue;
     Numbers& numbers = numbers_.emplace_back();
     numbers.before = count_;
-    const VyrDomain* const only = input->GetNbDomains() == 1 ? input->GetDomain(1) : nullptr;
-    if (only && only->GetTypeId() == VyrShell::kTypeId) {
-      numbers.known = VyrFaceTree::FindNeighbours(static_cast<const VyrShell&>(*only));
-    }
-    if (numbers.known) {
-      count_ += numbers.known->GetNbFaces();
+    const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Find(*input);
+    if (tree && tree->HasNeighbours()) {
+      numbers.known = tree;
+      count_ += tree->GetNbFaces();
       continue;
     }
     VyrListPtrVyrCell faces;
@@ -46,7 +43,8 @@ int VyrFaceOrder::FindIndex(const VyrGeometry* inputFace, int guess) const {
     if (!numbers.known) {
       if (const int index = numbers.made.Get(inputFace)) return index;
     } else if (inputFace->IsATypeOf(VyrFace::kTypeId)) {
-      const int face = numbers.known->FindFace(static_cast<const VyrFace*>(inputFace), guess - numbers.before);
+      const int face =
+          numbers.known->GetNeighbours().FindFace(static_cast<const VyrFace*>(inputFace), guess - numbers.before);
       if (face) return numbers.before + face;
     }
   }

@@ -5,7 +5,7 @@
 
 #include "VyrTagTable.h"
 
-class VyrFaceNeighbours;
+class VyrFaceTree;
 
 // Puts result faces into an order that does not depend on the run: that of the input faces from which they come, and
 // pieces of one face by their place.
@@ -33,7 +33,7 @@ private:
 
   // Faces of one input. A frozen shell may know their numbers.
   struct Numbers {
-    std::shared_ptr<const VyrFaceNeighbours> known;
+    std::shared_ptr<const VyrFaceTree> known;
     VyrObjectTable<int> made;
     int before = 0;
   };

@@ -7,6 +7,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrKronull.h"
 #include "VyrLyingLinks.h"
@@ -67,14 +68,15 @@ bool FindOn(VyrEdge* edge, VyrFace* face, const VyrTopology* support) {
 }
 
 // The faces of a support by their surfaces. They are gathered when links first leave a question open, and get boxes
-// when a cell has its geometry on their surface.
+// when a cell has its geometry on their surface. Where a shell knows its faces, only those near the cell are asked.
 class Support {
 public:
-  explicit Support(const VyrTopology* whole) : whole_(whole) {}
+  explicit Support(const VyrTopology* whole) : whole_(whole), known_(VyrFaceTree::Find(*whole)) {}
 
   bool Carries(VyrCell* cell) {
     if (IsKnownOn(cell, whole_)) return true;
     if (cell->GetDimension() > 1) return false;
+    if (known_) return CarriesNearby(cell);
     if (!std::exchange(isGathered_, true)) Gather();
     for (Group& group : groups_) {
       if (cell->IsOnSurface(group.faces[0]->GetSurface()) && Carries(group, cell)) return true;
@@ -106,6 +108,24 @@ private:
     }
   }
 
+  // In the same order as group by group.
+  bool CarriesNearby(VyrCell* cell) const {
+    const VyrMathBox box = GetBox(cell);
+    const double resolution = cell->GetTolerance().GetResolution();
+    std::vector<int> near = known_->GetTree().Find(box, resolution);
+    std::ranges::stable_sort(near, {}, [&](int i) { return known_->GetFirstOnSurface(i); });
+    return std::ranges::any_of(near, [&](int i) {
+      VyrFace* const face = known_->GetFace(i);
+      return cell->IsOnSurface(face->GetSurface()) && GetBox(face).IsIntersecting(box, resolution) &&
+             FindOn(cell, face);
+    });
+  }
+
+  bool FindOn(VyrCell* cell, VyrFace* face) const {
+    return cell->GetDimension() == 0 ? ::FindOn(static_cast<VyrVertex*>(cell), face)
+                                     : ::FindOn(static_cast<VyrEdge*>(cell), face, whole_);
+  }
+
   bool Carries(Group& group, VyrCell* cell) const {
     if (!group.tree) {
       std::vector<VyrMathBox> boxes;
@@ -113,14 +133,13 @@ private:
       group.tree.emplace(boxes);
     }
     for (const int i : group.tree->Find(GetBox(cell), cell->GetTolerance().GetResolution())) {
-      const bool isFound = cell->GetDimension() == 0 ? FindOn(static_cast<VyrVertex*>(cell), group.faces[i])
-                                                     : FindOn(static_cast<VyrEdge*>(cell), group.faces[i], whole_);
-      if (isFound) return true;
+      if (FindOn(cell, group.faces[i])) return true;
     }
     return false;
   }
 
   const VyrTopology* whole_;
+  const std::shared_ptr<const VyrFaceTree> known_;
   bool isGathered_ = false;
   std::vector<Group> groups_;
 };

@@ -188,10 +188,7 @@ std::vector<int> VyrWireImages::FindFacesNear(const VyrEdge* edge) const {
   VyrMathBox box;
   edge->GetBoundingBox(box);
   if (layDown_) return tree_->GetTree().Find(box, maxDistance_ + resolution_);
-  if (!direction_) {
-    box.Inflate(resolution_);
-    return tree_->FindFacing(box, maxDistance_);
-  }
+  if (!direction_) return tree_->FindFacing(box, maxDistance_);
   // What the box meets on its way along the direction.
   const VyrMathLine way(box.GetCenter(), *direction_);
   const VyrMathVector half = box.GetSize() * 0.5 + VyrMathVector(1, 1, 1) * resolution_;

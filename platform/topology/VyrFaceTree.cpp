@@ -4,6 +4,7 @@
 #include "VyrFace.h"
 #include "VyrNormalBox.h"
 #include "VyrShell.h"
+#include "VyrTolerance.h"
 
 VyrFaceTree::VyrFaceTree(std::vector<VyrFace*> faces) : faces_(std::move(faces)) {
   std::vector<VyrMathBox> boxes;
@@ -35,6 +36,18 @@ std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrShell& shell) {
   return shell.faceTree_;
 }
 
+const VyrShell* VyrFaceTree::GetOnlyShell(const VyrTopology& whole) {
+  const VyrTopology* top = &whole;
+  while (top && top->GetTypeId() != VyrShell::kTypeId)
+    top = top->GetUses().Size() == 1 ? top->GetUses().Get(1)->held : nullptr;
+  return static_cast<const VyrShell*>(top);
+}
+
+std::shared_ptr<const VyrFaceTree> VyrFaceTree::Find(const VyrTopology& whole) {
+  const VyrShell* const shell = GetOnlyShell(whole);
+  return shell && shell->isTreeFinal_ ? shell->faceTree_ : nullptr;
+}
+
 VyrListPtrVyrCell VyrFaceTree::GetFreeBorder(const VyrShell& shell) {
   const VyrFaceTree* const tree = IsValid(shell) && shell.isTreeFinal_ ? shell.faceTree_.get() : nullptr;
   if (tree && tree->freeBorder_) return *tree->freeBorder_;
@@ -62,9 +75,15 @@ const VyrFaceNeighbours& VyrFaceTree::GetNeighbours() const {
   return *neighbours_;
 }
 
-std::shared_ptr<const VyrFaceNeighbours> VyrFaceTree::FindNeighbours(const VyrShell& shell) {
-  const bool isKnown = shell.isTreeFinal_ && shell.faceTree_ && shell.faceTree_->neighbours_;
-  return isKnown ? std::shared_ptr<const VyrFaceNeighbours>(shell.faceTree_, &*shell.faceTree_->neighbours_) : nullptr;
+int VyrFaceTree::GetFirstOnSurface(int i) const {
+  if (firstOnSurface_.empty()) {
+    std::unordered_map<const VyrSurface*, int> firsts;
+    firstOnSurface_.reserve(faces_.size());
+    for (int k = 0; k < GetNbFaces(); ++k) {
+      firstOnSurface_.push_back(firsts.try_emplace(faces_[k]->GetSurface(), k).first->second);
+    }
+  }
+  return firstOnSurface_[i];
 }
 
 std::vector<int> VyrFaceTree::FindFacing(const VyrMathBox& box, double reach) const {
@@ -74,11 +93,14 @@ std::vector<int> VyrFaceTree::FindFacing(const VyrMathBox& box, double reach) co
     for (const VyrFace* const face : faces_) normals.push_back(VyrGetNormalBox(*face));
     normals_ = tree_.Arrange(normals);
   }
-  const auto mayFace = [&](const VyrMathBox& group, int place) {
-    return group.SquareDistanceTo(box) <= reach * reach &&
-           (normals_.empty() || VyrMayFace(group, normals_[place], box));
-  };
   std::vector<int> found;
+  if (faces_.empty()) return found;
+  VyrMathBox around = box;
+  around.Inflate(faces_[0]->GetTolerance().GetResolution());
+  const auto mayFace = [&](const VyrMathBox& group, int place) {
+    return group.SquareDistanceTo(around) <= reach * reach &&
+           (normals_.empty() || VyrMayFace(group, normals_[place], around));
+  };
   tree_.Walk(mayFace, [&](int i) { found.push_back(i); });
   std::sort(found.begin(), found.end());
   return found;

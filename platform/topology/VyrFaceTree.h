@@ -15,6 +15,10 @@ public:
   static std::shared_ptr<const VyrFaceTree> Get(const VyrShell& shell);
   // Any faces, in their order. When they are those of a shell, its tree answers.
   static std::shared_ptr<const VyrFaceTree> Get(const VyrListPtrVyrFace& faces);
+  // The tree that the only shell of a body, domain or volume keeps, being frozen; null when there is none yet.
+  static std::shared_ptr<const VyrFaceTree> Find(const VyrTopology& whole);
+  // The shell that holds all faces; null when there are several, or none.
+  static const VyrShell* GetOnlyShell(const VyrTopology& whole);
   explicit VyrFaceTree(std::vector<VyrFace*> faces);
 
   // Edges of which the shell has one side only, in the order of a walk. A frozen shell keeps them with its tree.
@@ -24,11 +28,12 @@ public:
   static std::shared_ptr<const VyrFaceTree> FindLargest(const VyrCell& face);
   // Found when first asked for. For frozen shells only.
   const VyrFaceNeighbours& GetNeighbours() const;
-  // Null when nobody has asked for them yet.
-  static std::shared_ptr<const VyrFaceNeighbours> FindNeighbours(const VyrShell& shell);
+  bool HasNeighbours() const { return neighbours_.has_value(); }
+  // The first face on the same surface, by number.
+  int GetFirstOnSurface(int i) const;
 
-  // Faces from which something in the box may be seen along the normal, within the reach, in rising order. The normals
-  // are looked at when the reach alone leaves out too little.
+  // Faces from which something in the box, or as near to it as the resolution, may be seen along the normal, within the
+  // reach, in rising order. The normals are looked at when the reach alone leaves out too little.
   std::vector<int> FindFacing(const VyrMathBox& box, double reach) const;
 
   const VyrBoxTree& GetTree() const { return tree_; }
@@ -43,4 +48,5 @@ private:
   mutable std::optional<VyrFaceNeighbours> neighbours_;
   VyrBoxTree tree_;
   mutable std::vector<VyrMathBox> normals_;  // by place in the tree
+  mutable std::vector<int> firstOnSurface_;
 };

@@ -9,6 +9,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
@@ -325,12 +326,16 @@ TEST_F(LayOnShell, WhatHasItsGeometryOnAFaceLiesThere) {
       {"half outside", {makeLine({2, 2, 0}, {8, 2, 0}), makeLine({8, 2, 0}, {18, 2, 0})}, 1},
       {"outside", {makeLine({12, 2, 0}, {18, 2, 0})}, 0},
   };
-  for (const auto& [name, curves, expected] : cases) {
-    SCOPED_TRACE(name);
-    VyrBody* wire = MakeWireBody(factory_, curves);
-    EXPECT_EQ(wire->IsLyingOn(sheet), expected);
-    EXPECT_EQ(GetCarrier(wire->GetDomain(1)->GetCell(1)), expected ? faces[1] : nullptr);
-    EXPECT_EQ(sheet->IsLyingOn(wire), 0);
+  for (const bool hasTree : {false, true}) {
+    for (const auto& [name, curves, expected] : cases) {
+      SCOPED_TRACE(testing::Message() << name << (hasTree ? ", found by the tree of faces" : ""));
+      VyrBody* wire = MakeWireBody(factory_, curves);
+      EXPECT_EQ(wire->IsLyingOn(sheet), expected);
+      EXPECT_EQ(GetCarrier(wire->GetDomain(1)->GetCell(1)), expected ? faces[1] : nullptr);
+      EXPECT_EQ(sheet->IsLyingOn(wire), 0);
+    }
+    sheet->Freeze();
+    VyrFaceTree::Get(static_cast<const VyrShell&>(*sheet->GetDomain(1)));
   }
 }
 

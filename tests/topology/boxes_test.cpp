@@ -5,6 +5,8 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrFaceTree.h"
+#include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 
@@ -59,4 +61,33 @@ TEST_F(Boxes, TheTreeOfAShellFollowsItsFaces) {
   for (const VyrUse& use : shell.GetUses()) copy->AddCell(static_cast<VyrCell*>(use.held));
   EXPECT_EQ(VyrFaceTree::Get(static_cast<VyrShell&>(*copy)), kept);
   EXPECT_EQ(VyrFaceTree::Get(shell), kept);
+}
+
+// A point over the middle of a face is seen from there along the normal, whatever the surface and however far it is.
+TEST_F(Boxes, AFaceIsFoundAlongItsNormal) {
+  std::vector<VyrBody*> bodies;
+  for (const SurfaceSample& sample : MakeSurfaceSamples(*factory_)) {
+    bodies.push_back(MakeSurfaceBody(*factory_, sample.surface, 5, 6));
+  }
+  bodies.push_back(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_), 30, 30));
+  int found = 0;
+  for (VyrBody* const body : bodies) {
+    Keep(body);
+    const auto faces = VyrFaceTree::Get(GetShell(body));
+    for (int i = 0; i < faces->GetNbFaces(); ++i) {
+      const VyrFace* const face = faces->GetFace(i);
+      VyrSurParam inner;
+      VyrMathVector normal;
+      ASSERT_TRUE(face->GetInnerParam(inner) && face->EvalNormal(inner, normal));
+      const VyrMathPoint foot = face->GetSurface()->EvalPoint(inner);
+      if (!face->GetLooseBox().IsContaining(foot)) continue;  // an endless plane beyond the model
+      for (const double height : {-70.0, -3.0, 0.0, 0.2, 500.0}) {
+        const VyrMathPoint point = foot + normal * height;
+        const std::vector<int> facing = faces->FindFacing(VyrMathBox(point, point), VyrMathInfinite);
+        EXPECT_TRUE(std::ranges::binary_search(facing, i)) << face->GetSurface()->GetTypeName() << " at " << height;
+        found = static_cast<int>(facing.size());
+      }
+    }
+  }
+  EXPECT_LT(found, 90);  // of the 900 last ones
 }
