@@ -11,6 +11,7 @@
 #include "VyrPCurve.h"
 #include "VyrSpokes.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 
 void VyrFaceArrangement::AddBorder(const VyrEdgeOnSurface& edge, short side) {
   const int number = side > 0 ? 0 : 1;
@@ -55,7 +56,7 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::Run() {
   return regions;
 }
 
-// Neighbours that share a vertex are taken to meet there only.
+// Neighbours that share a vertex are taken to meet there only, and edges may pass each other closely.
 void VyrFaceArrangement::CheckCrossings() const {
   std::vector<VyrMathBox> boxes;
   for (const Member& member : members_) {
@@ -75,7 +76,12 @@ void VyrFaceArrangement::CheckCrossings() const {
         VyrCreateIntersection(surface_->GetFactory(), nullptr, a.pcurve, {{a.start, a.pcurve}, {a.end, a.pcurve}},
                               b.pcurve, {{b.start, b.pcurve}, {b.end, b.pcurve}}));
     crossing->Run();
-    if (crossing->GetNumberOfPoints()) throw VyrSubdPropagatePositionIntError(0x20008);
+    crossing->BeginningPoint();
+    while (crossing->NextPoint()) {
+      const VyrMathPoint point = a.pcurve->EvalPoint(crossing->GetCurveParam(1));
+      const double distance = b.pcurve->EvalPoint(crossing->GetCurveParam(2)).DistanceTo(point);
+      if (distance < surface_->GetTolerance().GetLengthTolerance()) throw VyrSubdPropagatePositionIntError(0x20008);
+    }
   }
 }
 

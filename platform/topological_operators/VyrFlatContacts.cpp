@@ -321,9 +321,7 @@ bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
       if (Unite(GetMain(corner.node), node)) return true;
       continue;
     }
-    nodes_[node].cells[k] = {0, line.corners[at < near ? 0 : 1]};
-    corner.node = node;
-    TakeOverCrossings(node, k);
+    MoveOnto(node, k, {0, line.corners[at < near ? 0 : 1]});
     return true;
   }
   for (std::size_t i = 1; i < line.nodes.size(); ++i) {
@@ -336,21 +334,34 @@ bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
   return false;
 }
 
+// All or nothing: a corner has one place on the other operand, so that its node comes along.
 bool VyrFlatContacts::Unite(int node, int other) {
-  const Cell cells[2] = {FindCommonCell(0, node, other), FindCommonCell(1, node, other)};
-  if (cells[0].dimension < 0 || cells[1].dimension < 0) return false;
-  nodes_[other].main = node;
+  std::vector<int> all{node, other};
+  Cell cells[2] = {nodes_[node].cells[0], nodes_[node].cells[1]};
+  for (std::size_t i = 1; i < all.size(); ++i) {
+    for (const int k : {0, 1}) {
+      cells[k] = FindCommonCell(k, cells[k], nodes_[all[i]].cells[k], nodes_[node].point);
+      if (cells[k].dimension < 0) return false;
+      const int present = cells[k].dimension == 0 ? GetMain(models_[k].corners[cells[k].number].node) : -1;
+      if (present >= 0 && std::ranges::find(all, present) == all.end()) all.push_back(present);
+    }
+  }
+  for (const int one : all) nodes_[one].main = one == node ? -1 : node;
   for (const int k : {0, 1}) {
-    Cell& cell = nodes_[node].cells[k];
-    if (cell == cells[k]) continue;
-    cell = cells[k];
-    if (cell.dimension == 1) nodes_[node].at[k] = FindFoot(k, cell.number, nodes_[node].point);
-    const int present = cell.dimension == 0 ? GetMain(models_[k].corners[cell.number].node) : -1;
-    NoteOnCell(node, k);
-    if (present >= 0 && present != node) Unite(node, present);
-    TakeOverCrossings(node, k);
+    if (nodes_[node].cells[k] != cells[k]) MoveOnto(node, k, cells[k]);
   }
   return true;
+}
+
+void VyrFlatContacts::MoveOnto(int node, int k, const Cell& cell) {
+  Node& it = nodes_[node];
+  it.cells[k] = cell;
+  if (cell.dimension == 0 && it.cells[1 - k].dimension > 0) it.point = models_[k].corners[cell.number].point;
+  for (const int i : {0, 1}) {
+    if (it.cells[i].dimension == 1) it.at[i] = FindFoot(i, it.cells[i].number, it.point);
+  }
+  NoteOnCell(node, k);
+  TakeOverCrossings(node, k);
 }
 
 // An edge crosses an edge or a face once: where the node has come on both.
@@ -365,12 +376,11 @@ void VyrFlatContacts::TakeOverCrossings(int node, int k) {
   }
 }
 
-VyrFlatContacts::Cell VyrFlatContacts::FindCommonCell(int k, int node, int other) const {
-  const Cell &a = nodes_[node].cells[k], &b = nodes_[other].cells[k];
+VyrFlatContacts::Cell VyrFlatContacts::FindCommonCell(int k, const Cell& a, const Cell& b,
+                                                      const VyrMathPoint& point) const {
   if (IsOn(k, a, b)) return a;
   if (IsOn(k, b, a)) return b;
   const Model& model = models_[k];
-  const VyrMathPoint& point = nodes_[node].point;
   // The corner of two edges is the farther off, the smaller their angle.
   const double farthest = a.dimension == 1 && b.dimension == 1 ? 3 * VyrContactNodes::kReach : VyrContactNodes::kReach;
   double nearest = farthest * resolution_;

@@ -100,8 +100,9 @@ private:
   bool UniteOnEdge(int operand, int edge);
   bool Unite(int node, int other);
   void TakeOverCrossings(int node, int operand);
-  // The cell on which both nodes may lie; none for cells that are too far apart.
-  Cell FindCommonCell(int operand, int node, int other) const;
+  void MoveOnto(int node, int operand, const Cell& cell);
+  // The cell on which nodes of two cells may both lie; none when that is too far from the point.
+  Cell FindCommonCell(int operand, const Cell& a, const Cell& b, const VyrMathPoint& point) const;
 
   // In the cell or its border.
   bool IsOn(int operand, const Cell& cell, const Cell& upper) const;

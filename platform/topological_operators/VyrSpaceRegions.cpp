@@ -1,8 +1,10 @@
 #include "VyrSpaceRegions.h"
 
+#include <map>
 #include <numeric>
 #include <unordered_set>
 
+#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeOnSurface.h"
@@ -67,12 +69,12 @@ std::vector<const VyrEdge*> FindLoose(const std::vector<const VyrEdge*>& edges) 
 VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : parents_(2 * faces.Size()), faces_(faces) {
   std::iota(parents_.begin(), parents_.end(), 0);
   // Most edges hold two faces: their sides join without a look at the shape.
-  for (VyrEdge* const edge : JoinAcrossPlainEdges()) others_.push_back({edge, {}});
+  for (VyrEdge* const edge : JoinAcrossPlainEdges()) others_.push_back({edge, {}, false});
   if (!others_.empty()) {
     FindUsesOfOthers();
     DropLooseTouches();
   }
-  for (const Other& other : others_) JoinAround(other);
+  for (const Other* const other : ChooseSurest()) JoinAround(*other);
   CollectSkins();
 }
 
@@ -167,6 +169,31 @@ void VyrSpaceRegions::DropLooseTouches() {
   }
 }
 
+// Skins of solids that meet at several edges lie in one order round all of them, and the longest edge shows it best.
+// What is sure comes first, so that it helps where edges are hardly longer than the resolution.
+std::vector<const VyrSpaceRegions::Other*> VyrSpaceRegions::ChooseSurest() {
+  std::vector<std::pair<double, const Other*>> chosen;
+  std::map<std::vector<int>, std::size_t> places;
+  for (Other& other : others_) {
+    other.isOfSolids =
+        std::ranges::all_of(other.uses, [&](const Use& use) { return BoundsSolid(faces_[use.face + 1]); });
+    std::vector<int> skins;
+    for (const Use& use : other.uses) skins.push_back(FindRoot(GetSide(use.face, use.side)));
+    std::ranges::sort(skins);
+    const std::pair<double, const Other*> candidate(-other.edge->GetLength(), &other);
+    const auto [place, isNew] = places.emplace(skins, chosen.size());
+    if (isNew || !other.isOfSolids) {
+      chosen.push_back(candidate);
+    } else if (candidate.first < chosen[place->second].first) {
+      chosen[place->second] = candidate;
+    }
+  }
+  std::ranges::stable_sort(chosen, {}, &std::pair<double, const Other*>::first);
+  std::vector<const Other*> order;
+  for (const auto& [length, other] : chosen) order.push_back(other);
+  return order;
+}
+
 void VyrSpaceRegions::JoinAround(const Other& other) {
   VyrEdge* const edge = other.edge;
   VyrCrvParam middle;
@@ -189,7 +216,12 @@ void VyrSpaceRegions::JoinAround(const Other& other) {
     blades.push_back(
         {it.face, it.side, GetAngle(inwards, zero, quarter), face->GetSurface(), at, inwards, along ^ inwards});
   }
-  JoinInOrder(blades, 0.25 * edge->GetLength());
+  SortBlades(blades, 0.25 * edge->GetLength());
+  if (other.isOfSolids) KeepSidesApart(blades, edge->GetLength());
+  for (std::size_t i = 0; i < blades.size(); ++i) {
+    const auto& [side, next] = GetJoint(blades, i);
+    Join(side, next);
+  }
 }
 
 void VyrSpaceRegions::CollectSkins() {
@@ -229,9 +261,7 @@ bool VyrSpaceRegions::CurvesBefore(const Blade& a, const Blade& b, double reach)
   return apart > 0;
 }
 
-// What lies between two neighbours round the edge is one region. The edge's side in a face is the sense in which the
-// face's normal turns round the edge.
-void VyrSpaceRegions::JoinInOrder(std::vector<Blade>& blades, double reach) {
+void VyrSpaceRegions::SortBlades(std::vector<Blade>& blades, double reach) {
   // Just before a full turn is as good as just behind its start.
   for (Blade& blade : blades) {
     if (blade.angle > Vyr2PI - kTangent) blade.angle -= Vyr2PI;
@@ -243,9 +273,51 @@ void VyrSpaceRegions::JoinInOrder(std::vector<Blade>& blades, double reach) {
       std::swap(blades[k], blades[k - 1]);
     }
   }
+}
+
+// What lies between two neighbours round the edge is one region. The edge's side in a face is the sense in which the
+// face's normal turns round the edge.
+std::pair<int, int> VyrSpaceRegions::GetJoint(const std::vector<Blade>& blades, std::size_t i) {
+  const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
+  return {GetSide(blade.face, blade.side), GetSide(next.face, -next.side)};
+}
+
+// Whether a face would get one region on both sides that has two so far.
+bool VyrSpaceRegions::JoinsSides(const std::vector<Blade>& blades) {
+  std::map<int, int> next;
+  const auto find = [&](int root) {
+    for (auto it = next.find(root); it != next.end(); it = next.find(root)) root = it->second;
+    return root;
+  };
   for (std::size_t i = 0; i < blades.size(); ++i) {
-    const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
-    Join(GetSide(blade.face, blade.side), GetSide(next.face, -next.side));
+    const auto [side, other] = GetJoint(blades, i);
+    const int a = find(FindRoot(side)), b = find(FindRoot(other));
+    if (a != b) next[a] = b;
+  }
+  return std::ranges::any_of(blades, [&](const Blade& blade) {
+    const int front = FindRoot(GetSide(blade.face, 1)), back = FindRoot(GetSide(blade.face, -1));
+    return front != back && find(front) == find(back);
+  });
+}
+
+// A solid has its matter on one side of its skin. Where it would not, two neighbours were taken in the wrong order that
+// are hardly apart beside so short an edge.
+void VyrSpaceRegions::KeepSidesApart(std::vector<Blade>& blades, double length) {
+  if (!JoinsSides(blades)) return;
+  const double narrow = VyrContactNodes::kReach * blades.front().surface->GetTolerance().GetResolution() / length;
+  std::vector<std::pair<double, std::size_t>> gaps;
+  for (std::size_t i = 0; i < blades.size(); ++i) {
+    const double gap = blades[(i + 1) % blades.size()].angle - blades[i].angle;
+    gaps.emplace_back(gap < -kTangent ? gap + Vyr2PI : gap, i);
+    if (gaps.back().first > narrow) gaps.pop_back();
+  }
+  std::ranges::sort(gaps);
+  for (const auto& [gap, i] : gaps) {
+    std::vector<Blade> changed = blades;
+    std::swap(changed[i], changed[(i + 1) % changed.size()]);
+    if (JoinsSides(changed)) continue;
+    blades = changed;
+    return;
   }
 }
 

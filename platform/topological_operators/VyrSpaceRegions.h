@@ -49,13 +49,19 @@ private:
   struct Other {
     VyrEdge* edge;
     std::vector<Use> uses;
+    bool isOfSolids = false;  // all faces
   };
   std::vector<VyrEdge*> JoinAcrossPlainEdges();
   void FindUsesOfOthers();
   void DropLooseTouches();
+  std::vector<const Other*> ChooseSurest();
   void JoinAround(const Other& other);
   // Faces that leave in one direction are told apart within the reach.
-  void JoinInOrder(std::vector<Blade>& blades, double reach);
+  static void SortBlades(std::vector<Blade>& blades, double reach);
+  void KeepSidesApart(std::vector<Blade>& blades, double length);
+  bool JoinsSides(const std::vector<Blade>& blades);
+  // The sides of a blade and of the next one that look at each other.
+  static std::pair<int, int> GetJoint(const std::vector<Blade>& blades, std::size_t i);
   void CollectSkins();
   static bool GetPointInThinRegion(const Skin& skin, VyrMathPoint& point);
   int FindRoot(int side);

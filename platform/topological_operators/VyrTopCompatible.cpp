@@ -2,14 +2,17 @@
 
 #include <map>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrExtTopMultiResult.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
+#include "VyrLoop.h"
 #include "VyrMatterRegions.h"
 #include "VyrPartedCopy.h"
+#include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopBooleanOperator.h"
@@ -27,8 +30,23 @@ std::vector<unsigned> GetBorderTags(const VyrCell* face) {
   return tags;
 }
 
-// 1 or -1 for the relative sense of two faces that lie on each other, else 0.
+// The sense in which the border of the face runs through the edge.
+short FindSense(const VyrFace& face, const VyrCell* edge) {
+  for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
+    for (const VyrUse& use : loop->GetUses()) {
+      if (use.held == edge) return use.sense;
+    }
+  }
+  return 0;
+}
+
+// 1 or -1 for the relative sense of two faces with the same edges that lie on each other, else 0.
 short CompareFaces(VyrFace* a, VyrFace* b) {
+  if (VyrAs<VyrPlane>(a->GetSurface()) && VyrAs<VyrPlane>(b->GetSurface())) {
+    VyrListPtrVyrCell edges;
+    a->GetAllCells(edges, 1);
+    return static_cast<short>(FindSense(*a, edges[1]) * FindSense(*b, edges[1]));
+  }
   VyrSurParam at, foot;
   if (!a->GetInnerParam(at)) return 0;
   const VyrMathPoint point = a->GetSurface()->EvalPoint(at);

@@ -79,6 +79,28 @@ VyrCell* FindCarrier(VyrFace& piece, const VyrMathPoint& place) {
   return there.edge ? static_cast<VyrCell*>(there.edge) : &piece;
 }
 
+// Where corners are still to move onto its ends, an edge lies beside the piece along which it runs: it has most of its
+// length there.
+VyrCell* FindPieceAlong(const VyrListPtrVyrCell& pieces, const VyrEdge& guest) {
+  const VyrMathPoint ends[2] = {guest.GetStartVertex()->GetMathPoint(), guest.GetEndVertex()->GetMathPoint()};
+  double longest = 0.5 * ends[0].DistanceTo(ends[1]);
+  VyrCell* found = nullptr;
+  for (VyrCell* const cell : pieces) {
+    const auto& piece = static_cast<const VyrEdge&>(*cell);
+    const VyrEdgeCurve& curve = *piece.GetCurve();
+    const std::vector<double> knots =
+        VyrGetKnots(curve, piece.GetLimits().GetLow().GetParam(), piece.GetLimits().GetHigh().GetParam());
+    const auto getFoot = [&](const VyrMathPoint& end) {
+      return curve.EvalPoint({VyrFindNearest(VyrGetEvaluator(curve), end, knots), &curve});
+    };
+    const double length = getFoot(ends[0]).DistanceTo(getFoot(ends[1]));
+    if (length <= longest) continue;
+    longest = length;
+    found = cell;
+  }
+  return found;
+}
+
 VyrCell* FindCarrier(const VyrListPtrVyrCell& pieces, const VyrLyingLink& guest) {
   const VyrMathPoint place = GetPlace(*guest.cell);
   for (VyrCell* const piece : pieces) {
@@ -88,7 +110,8 @@ VyrCell* FindCarrier(const VyrListPtrVyrCell& pieces, const VyrLyingLink& guest)
     if (piece->GetDimension() == 2) found = FindCarrier(static_cast<VyrFace&>(*piece), place);
     if (found) return found;
   }
-  return nullptr;
+  const bool areEdges = pieces.Size() && pieces[1]->GetDimension() == 1 && guest.cell->GetDimension() == 1;
+  return areEdges ? FindPieceAlong(pieces, static_cast<const VyrEdge&>(*guest.cell)) : nullptr;
 }
 
 // Whether a piece of a face still lies on a face on which the whole one lay.

@@ -1,17 +1,22 @@
 #include "BodyMeasures.h"
 
 #include <functional>
+#include <optional>
 #include <stdexcept>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrVertex.h"
 
 namespace {
 // Gauss formula with eight places on each of a few equal parts.
@@ -170,6 +175,23 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
   }
   return sum;
 }
+
+// Half the sum of its corners' cross products, along the face's normal; none for a face that is not flat with straight
+// edges.
+std::optional<VyrMathVector> MeasurePolygon(const VyrFace& face) {
+  if (!VyrAs<VyrPlane>(face.GetSurface())) return std::nullopt;
+  VyrMathVector area;
+  for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
+    for (const VyrUse& use : loop->GetUses()) {
+      if (std::abs(use.sense) != 1 || use.held->GetDimension() != 1) continue;
+      const auto& edge = static_cast<const VyrEdge&>(*use.held);
+      if (!edge.GetCurve()->IsStraight()) return std::nullopt;
+      const VyrMathVector start = edge.GetStartVertex()->GetMathPoint() - VyrMathO;
+      area += (start ^ (edge.GetEndVertex()->GetMathPoint() - VyrMathO)) * (0.5 * use.sense);
+    }
+  }
+  return area;
+}
 }  // namespace
 
 double MeasureArea(const VyrTopology* topology) {
@@ -196,6 +218,10 @@ double MeasureVolume(const VyrBody* body) {
       short inShell = 1, onSurface = 1;
       const auto* const face = static_cast<const VyrFace*>(shell->GetCell(i, &inShell));
       const VyrSurface* const surface = face->GetSurface(&onSurface);
+      if (const std::optional<VyrMathVector> area = MeasurePolygon(*face)) {
+        volume -= inShell * ((surface->EvalPoint({0, 0}) - VyrMathO) * *area) / 3;
+        continue;
+      }
       volume -= inShell * onSurface * IntegrateOver(*face, [&](double u, double v) {
                   VyrMathVector du, dv;
                   surface->EvalFirstDerivatives({u, v}, du, dv);

@@ -191,6 +191,16 @@ TEST_F(FineTriangles, KeepTheCommonPartInTheirUnion) {
   ExpectUnion({-0.442427, -0.939165, 0.447052}, 0.859385);
 }
 
+TEST_F(FineTriangles, UniteWhereTheyShareTrianglesOfAFewResolutions) {
+  ExpectUnion({-0.226972, 0.045952, 0.010602}, 0.81739);
+  ExpectUnion({-0.507786, 0.353047, -0.10041}, 0.519688);
+  ExpectUnion({0.022968, -0.290517, -0.388009}, 0.572581);
+}
+
+TEST_F(FineTriangles, UniteWhereACutRunsAlongAnEdgeToANearbyCorner) {
+  ExpectUnion({-0.382766, -0.888626, -0.346688}, 0.597436);
+}
+
 // Right through, or only into the solid.
 TEST_F(Solids, KeepTheirVolumeWhenAWavySheetPartsThem) {
   VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 16, 2), 3, 3));
