@@ -61,6 +61,16 @@ public:
     if (std::ranges::find(looks, 1) != looks.end()) return 1;
     return std::ranges::find(looks, 0) == looks.end() ? -1 : 0;
   }
+  // Whether the skin has a face of the outer shell of a solid, and looks into that solid: then it goes round its
+  // region.
+  bool LooksInFromOutside(const VyrSpaceRegions::Skin& skin) const {
+    return std::ranges::any_of(skin, [&](const VyrSpaceRegions::Side& side) {
+      for (int at = last_.Get(side.face->GetTag()); at; at = sides_[at - 1].next) {
+        if (sides_[at - 1].isOuter && sides_[at - 1].sense == side.sense) return true;
+      }
+      return false;
+    });
+  }
   bool DoesAnyLookIntoMatter(const VyrSpaceRegions::Skin& skin) const {
     return std::ranges::any_of(skin, [&](const VyrSpaceRegions::Side& side) {
       for (int at = last_.Get(side.face->GetTag()); at; at = sides_[at - 1].next) {
@@ -73,6 +83,7 @@ public:
 private:
   struct Side {
     int solid;
+    bool isOuter;  // of a solid without voids
     short sense;
     int next;  // of the same face in another solid, counted from 1
   };
@@ -84,7 +95,7 @@ private:
       for (const VyrUse& use : shell->GetUses()) {
         int& last = last_[use.held->GetTag()];
         if (!last) faces_.push_back(static_cast<const VyrCell*>(use.held));
-        sides_.push_back({solids_, use.sense, last});
+        sides_.push_back({solids_, volume.GetNbDomains() == 1, use.sense, last});
         last = static_cast<int>(sides_.size());
       }
     }
@@ -193,7 +204,7 @@ VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrList
       // A sliver has no room for that point.
       if (!matter.Holds(inside) && !(sides.DoesAnyLookIntoMatter(skin) && Encloses(skin))) continue;
     }
-    Shell& shell = shells.emplace_back(Shell{result->CreateShell(1), Encloses(skin)});
+    Shell& shell = shells.emplace_back(Shell{result->CreateShell(1), sides.LooksInFromOutside(skin) || Encloses(skin)});
     if (!shell.isOuter) regions.GetPointBeside(skin, shell.inside);
     for (const VyrSpaceRegions::Side& side : skin) {
       shell.shell->AddCell(side.face, side.sense);

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <numeric>
+#include <set>
 #include <unordered_set>
 
 #include "VyrContactNodes.h"
@@ -123,19 +124,17 @@ void VyrSpaceRegions::FindUsesOfOthers() {
   for (std::size_t i = 0; i < others_.size(); ++i) places[others_[i].edge->GetTag()] = static_cast<int>(i + 1);
   VyrTagMap<int> numbers;
   for (int i = 0; i < faces_.Size(); ++i) numbers[faces_[i + 1]->GetTag()] = i + 1;
-  const auto holdsOther = [&](const VyrFace& face) {
-    for (const VyrUse& loop : face.GetUses()) {
-      for (const VyrUse& use : loop.held->GetUses()) {
-        if (places.Get(use.held->GetTag())) return true;
-      }
-    }
-    return false;
-  };
-  for (int i = 0; i < faces_.Size(); ++i) {
-    if (!holdsOther(*faces_[i + 1])) continue;
-    for (const auto border = VyrFaceBorder::Get(faces_[i + 1]); const VyrBorderUse& use : border->GetUses()) {
+  std::set<int> around;
+  for (const Other& other : others_) {
+    VyrListPtrVyrCell bounded;
+    other.edge->GetBoundedCells(nullptr, bounded);
+    for (const VyrCell* const face : bounded) around.insert(numbers.Get(face->GetTag()));
+  }
+  around.erase(0);
+  for (const int number : around) {
+    for (const auto border = VyrFaceBorder::Get(faces_[number]); const VyrBorderUse& use : border->GetUses()) {
       const int place = use.edge && std::abs(use.side) == 1 ? places.Get(use.edge->GetTag()) : 0;
-      if (place) others_[place - 1].uses.push_back({i, use.pcurve, use.side});
+      if (place) others_[place - 1].uses.push_back({number - 1, use.pcurve, use.side});
     }
   }
   // A sheet that ends inside a solid leaves a slit in its skin: the skin runs on both ways from there.

@@ -57,6 +57,19 @@ short CompareFaces(VyrFace* a, VyrFace* b) {
   return own * other > 0 ? 1 : -1;
 }
 
+// In all shells of the body.
+void PutInPlace(const VyrBody& body, VyrCell* old, VyrCell* by, short relative) {
+  VyrListPtrVyrDomain shells;
+  body.GetAllDomains(shells, 2, 2);
+  for (VyrDomain* const shell : shells) {
+    short sense = 1;
+    const int position = shell->GetPosition(old, &sense);
+    if (!position) continue;
+    shell->RemoveCell(position);
+    shell->AddCell(by, static_cast<short>(sense * relative), position);
+  }
+}
+
 }  // namespace
 
 VyrTopCompatible::VyrTopCompatible(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& bodies, bool full)
@@ -99,18 +112,22 @@ int VyrTopCompatible::RunOperator() {
 void VyrTopCompatible::Imprint(VyrBody* next) {
   const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
   using Owner = std::unique_ptr<VyrBody, decltype(remove)>;
+  const Owner nothing(GetFactory()->CreateBody(), remove);
+  if (results_.empty()) {
+    results_.push_back(VyrMakePartedCopy(next, nothing.get(), &data_));
+    return VyrForgetParting(results_.back());
+  }
   // What there is so far shares cells, so it is cut as one body.
   const Owner present(GetFactory()->CreateBody(), remove);
   for (const VyrBody* const body : results_) {
     for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) present->AddDomain(domain);
   }
   VyrTopBooleanOperator intersect(GetFactory());
-  Owner cutting(
-      results_.empty() ? nullptr : intersect.IntersectShells(present.get(), next, nullptr, nullptr, 0, nullptr),
-      remove);
-  if (cutting) VyrTopCutting::DesactivateCutting(cutting.get());
-  if (cutting) {
-    const Owner parted(VyrMakePartedCopy(present.get(), cutting.get(), &data_), remove);
+  const Owner found(intersect.IntersectShells(present.get(), next, nullptr, nullptr, 0, nullptr), remove);
+  VyrBody* const cutting = found ? found.get() : nothing.get();
+  if (found) {
+    VyrTopCutting::DesactivateCutting(cutting);
+    const Owner parted(VyrMakePartedCopy(present.get(), cutting, &data_), remove);
     VyrForgetParting(parted.get());
     int position = 0;
     for (VyrBody*& body : results_) {
@@ -118,37 +135,35 @@ void VyrTopCompatible::Imprint(VyrBody* next) {
       body = GetFactory()->CreateBody();
       for (int i = 1; i <= old->GetNbDomains(); ++i) body->AddDomain(parted->GetDomain(++position));
     }
-  } else {
-    cutting.reset(GetFactory()->CreateBody());
   }
-  results_.push_back(VyrMakePartedCopy(next, cutting.get(), &data_));
+  results_.push_back(VyrMakePartedCopy(next, cutting, &data_));
   VyrForgetParting(results_.back());
-  for (std::size_t i = 0; i + 1 < results_.size(); ++i) ShareFaces(results_[i], results_.back());
+  VyrListPtrVyrCell cuts;
+  cutting->GetAllCells(cuts, 1);
+  for (std::size_t i = 0; i + 1 < results_.size(); ++i) ShareFaces(results_[i], results_.back(), cuts);
 }
 
-void VyrTopCompatible::ShareFaces(VyrBody* first, VyrBody* second) const {
-  VyrListPtrVyrCell faces;
-  first->GetAllCells(faces, 2);
+void VyrTopCompatible::ShareFaces(VyrBody* first, VyrBody* second, const VyrListPtrVyrCell& cuts) const {
+  // Only what the cut goes all the way round can lie on a face of the other body.
+  const auto findCandidates = [&](const VyrBody* body) {
+    VyrListPtrVyrCell faces;
+    for (const VyrCell* const cut : cuts) cut->GetBoundedCells(body, faces);
+    faces.RemoveDuplicates();
+    return faces;
+  };
   std::map<std::vector<unsigned>, VyrListPtrVyrCell> byBorder;
-  for (VyrCell* const face : faces) byBorder[GetBorderTags(face)].Append(face);
-  VyrListPtrVyrDomain shells;
-  second->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) {
-    for (int i = 1; i <= shell->GetNbCells(); ++i) {
-      short sense = 1;
-      VyrCell* const face = shell->GetCell(i, &sense);
-      const auto same = byBorder.find(GetBorderTags(face));
-      if (same == byBorder.end()) continue;
-      for (VyrCell* const other : same->second) {
-        const short relative =
-            other == face ? 0 : CompareFaces(static_cast<VyrFace*>(face), static_cast<VyrFace*>(other));
-        if (relative == 0) continue;
-        shell->RemoveCell(i);
-        shell->AddCell(other, static_cast<short>(sense * relative), i);
-        data_.GetJournal()->ReportModification({face}, {other});
-        GetFactory()->GiveUp(face);
-        break;
-      }
+  for (VyrCell* const face : findCandidates(first)) byBorder[GetBorderTags(face)].Append(face);
+  for (VyrCell* const face : findCandidates(second)) {
+    const auto same = byBorder.find(GetBorderTags(face));
+    if (same == byBorder.end()) continue;
+    for (VyrCell* const other : same->second) {
+      const short relative =
+          other == face ? 0 : CompareFaces(static_cast<VyrFace*>(face), static_cast<VyrFace*>(other));
+      if (relative == 0) continue;
+      PutInPlace(*second, face, other, relative);
+      data_.GetJournal()->ReportModification({face}, {other});
+      GetFactory()->GiveUp(face);
+      break;
     }
   }
 }

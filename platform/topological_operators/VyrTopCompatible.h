@@ -15,8 +15,8 @@ public:
 private:
   // Cuts the next body and what there is so far by each other.
   void Imprint(VyrBody* next);
-  // Faces that lie on each other become one.
-  void ShareFaces(VyrBody* first, VyrBody* second) const;
+  // Faces that lie on each other become one. The cuts are the edges of both bodies.
+  void ShareFaces(VyrBody* first, VyrBody* second, const VyrListPtrVyrCell& cuts) const;
 
   VyrListPtrVyrBody inputs_;
   bool isFull_;

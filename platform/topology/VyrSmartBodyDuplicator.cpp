@@ -76,11 +76,9 @@ public:
   }
 
 private:
-  // A first copy of shells and wires reads only what is touched: the rest is its own image without a record.
+  // A first copy reads only what is touched: the rest is its own image without a record.
   bool ReadsOnlyTouched() const {
-    return (!duplicator_.full_ || duplicator_.keepUntouched_) && !duplicator_.hasRun_ &&
-           std::all_of(sources_.begin(), sources_.end(),
-                       [&](const VyrBody* from) { return from != &into_ && from->GetDimension() < 3; });
+    return (!duplicator_.full_ || duplicator_.keepUntouched_) && !duplicator_.hasRun_ && !sources_.Locate(&into_);
   }
 
   void ChooseTouched() {
@@ -90,16 +88,25 @@ private:
       VyrListPtrVyrCell touched;
       if (marks) marks->GetTouchedIn(from, touched);
       for (VyrCell* const cell : touched) Choose(cell);
+      // Volumes always become new, since their shells do.
+      VyrWalkCells(*from, 3, [&](VyrCell* volume) { Choose(volume); });
     }
     isAnyLeft_ = true;
   }
 
   // What is chosen below a chosen cell stands in no other one. Lists them in the order of the sources.
   void ListChosen() {
-    VyrTagMap<int> numbers;  // of the sources' domains
+    VyrTagMap<int> numbers;  // of the sources' domains, and of volumes with theirs
     int count = 0;
+    const auto number = [&](const VyrTopology& holder) {
+      for (const VyrUse& domain : holder.GetUses()) numbers[domain.held->GetTag()] = ++count;
+    };
     for (const VyrBody* const from : sources_) {
-      for (const VyrUse& domain : from->GetUses()) numbers[domain.held->GetTag()] = ++count;
+      number(*from);
+      VyrWalkCells(*from, 3, [&](VyrCell* volume) {
+        numbers[volume->GetTag()] = ++count;
+        number(*volume);
+      });
     }
     struct Place {
       int domain, position;
@@ -107,13 +114,23 @@ private:
     };
     std::vector<Place> places;
     for (VyrCell* const cell : seeds_) {
+      if (cell->GetDimension() == 3) {
+        places.push_back({numbers.Get(cell->GetTag()), 0, cell});
+        continue;
+      }
       for (const VyrUse& use : cell->GetHolders()) {
         const int domain = numbers.Get(use.holder->GetTag());
         if (domain) places.push_back({domain, use.holder->GetUses().GetPosition(&use), cell});
       }
     }
     std::ranges::sort(places, {}, [](const Place& it) { return std::pair(it.domain, it.position); });
-    for (const Place& place : places) VyrWalkCells(*place.cell, -1, [&](VyrCell* cell) { List(cell); });
+    for (const Place& place : places) {
+      if (place.cell->GetDimension() == 3) {
+        List(place.cell);
+      } else {
+        VyrWalkCells(*place.cell, -1, [&](VyrCell* cell) { List(cell); });
+      }
+    }
   }
 
   void List(VyrCell* cell) {
@@ -122,7 +139,7 @@ private:
     if (cell->HasLyingLinks()) withLinks_.Append(cell);
   }
 
-  // Volumes always become new, since their shells do. Large models are walked as seldom as can be: all that is asked of
+  // Large models are walked as seldom as can be: all that is asked of
   // a cell is asked here.
   void ChooseCells(const VyrBody& from) {
     const bool all = duplicator_.full_ && !duplicator_.keepUntouched_;
