@@ -41,6 +41,8 @@ protected:
     VyrMathPoint points[2];
   };
 
+  static constexpr double kContact = 5e-5;  // ends the search
+
   template <class T>
   Distance Make(T* first, T* second, VyrSkillValue skill = VyrSkillAdvanced) {
     return Distance(VyrCreateDistanceMinTopo(factory_, &data_, first, second, skill));
@@ -64,6 +66,8 @@ protected:
     if (points[0]) {
       EXPECT_NEAR(answer.points[0].DistanceTo(answer.points[1]), answer.distance, 1e-7);
     }
+    const Distance old(VyrCreateDistanceMinBodyBodyImpl(factory_, &data_, first, second, VyrSkillBasic));
+    EXPECT_NEAR(old->GetDistance(), answer.distance, answer.distance < kContact ? kContact : 1e-7) << "old engine";
     return answer;
   }
   static bool LiesOn(const VyrMathPoint& point, VyrCell* cell) {
@@ -154,7 +158,6 @@ TEST_F(MinimumDistance, AgreesWithClosedForms) {
        {0, 0}},
       {"points", point(1, 2, 3), point(3, 5, 9), 7, {0, 0}},
   };
-  constexpr double kContact = 5e-5;  // ends the search
   const VyrMathTransformation motion(
       VyrMathTransformation(1.1, VyrMathLine({3, 2, 1}, VyrMathVector(1, -2, 0.5))).GetMatrix(), {1000, -700, 300});
   for (const auto& row : rows) {
