@@ -5,6 +5,7 @@
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
@@ -149,6 +150,12 @@ VyrSurface* VyrParalGraph::Marker::FindSurfaceAt(const VyrParalNode& node, std::
   int found = 0;
   VyrTopData data(topData_);
   VyrSearchPointOnFaces(factory_, &data, &faces, node.GetVertex(), place, found, onEdge, edge, nullptr);
+  if (!found && !edge) {
+    // Within a gap it belongs to the faces beside.
+    double gap = 0;
+    for (const VyrFace* const face : faces) gap = std::max(gap, VyrFaceBorder::Get(face)->GetGap());
+    VyrSearchPointOnFaces(factory_, &data, &faces, node.GetVertex(), place, found, onEdge, edge, &gap);
+  }
   const auto getSide = [&](VyrFace* face) {
     short inShell = 1, onSurface = 1;
     shell_->GetPosition(face, &inShell);

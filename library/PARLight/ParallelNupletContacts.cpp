@@ -24,6 +24,7 @@
 #include "VyrParallelMacroTool.h"
 #include "VyrParallelNuplet.h"
 #include "VyrParallelTool.h"
+#include "VyrParallelUtili.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -298,6 +299,20 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   coupling.Run();
   if (!coupling.GetCoupling()) return false;
 
+  // In a corner, where several gaps meet, the guide may have its own end within them.
+  const auto findOnGuide = [&](const VyrPointOnEdgeCurve* onRolling, const VyrCrvParam& at) {
+    const VyrMathPoint place = guideCurve->EvalPoint(at);
+    const auto isNear = [&](const VyrPointOnEdgeCurve* end) {
+      return end->GetMathPoint().DistanceTo(place) < kAcrossGap * curve->GetGap();
+    };
+    VyrPointOnEdgeCurve *low = nullptr, *high = nullptr;
+    crossing.rolling->GetEndPoints(low, high);
+    const bool isInCorner = std::ranges::any_of(std::initializer_list<VyrPointOnEdgeCurve*>{low, high}, [&](auto* end) {
+      return end->GetMathPoint().DistanceTo(onRolling->GetMathPoint()) < factory->GetResolution();
+    });
+    if (!isInCorner || isNear(guideStart) == isNear(guideEnd)) return at;
+    return (isNear(guideStart) ? guideStart : guideEnd)->GetParam();
+  };
   const VyrRef<VyrTopRibGeoNuplet> owned(CreateGeoNuplet(nullptr));
   if (VyrIsMissing({owned.get()})) return false;
   auto& solution = static_cast<VyrParallelGeoNuplet&>(*owned);
@@ -306,8 +321,10 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   solution.SetEndOfGap(coupling.IsEndOfGap());
   solution.SetBridgeValue(curve->GetGap());
   solution.SetBridgeReference(onFrom);
-  solution.SetEndParam(0, -sense, isInitialisation ? coupling.GetStartParam() : crossing.onGuide->GetParam());
-  solution.SetEndParam(0, sense, coupling.GetEndParam());
+  solution.SetEndParam(
+      0, -sense,
+      isInitialisation ? findOnGuide(coupling.GetStartPOEC(), coupling.GetStartParam()) : crossing.onGuide->GetParam());
+  solution.SetEndParam(0, sense, findOnGuide(coupling.GetEndPOEC(), coupling.GetEndParam()));
   const VyrPointOnEdgeCurve* const start = isInitialisation ? coupling.GetStartPOEC() : crossing.onRolling;
   VyrCrvParam from, to;
   if (!start->GetCrvParamOn(curve, from) || !coupling.GetEndPOEC()->GetCrvParamOn(curve, to)) return false;

@@ -412,10 +412,9 @@ void VyrParallelRib::ConnectNuplet(VyrListPtrVyrTopRibNuplet& list1, int directi
         coupling.reset();
       }
       if (coupling) {
-        if (direction1 == 1) {
-          ++index1;
-          if (&list1 == &list2) ++index2;
-        }
+        if (direction1 == 1) ++index1;
+        // Where the rib closes, the other one lies at its far end.
+        if (&list1 == &list2 && index2 >= index1) ++index2;
         list1.Insert(index1, coupling.release());
         if (&list1 == &GetNupletList()) GetConnexionList().Insert(index1, nullptr);
         int own = index1 - direction1, next = index1;

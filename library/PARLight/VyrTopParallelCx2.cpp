@@ -193,7 +193,8 @@ int VyrTopParallelCx2::ComputeParallel(short level, VyrTopData* topData, VyrComp
   run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   run.law = law;
   law->GetExtrema(run.leastDistance, run.greatestDistance);
-  run.side = distanceTool_->GetSide();
+  // A negative distance lies on the other side.
+  run.side = static_cast<short>(run.greatestDistance < 0 ? -distanceTool_->GetSide() : distanceTool_->GetSide());
   run.extrapolationStatus = extrapolationTool_->GetExtrapInfo();
 
   int status = 0;

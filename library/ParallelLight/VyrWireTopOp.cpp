@@ -1,5 +1,6 @@
 #include "VyrWireTopOp.h"
 
+#include "GapBridges.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -14,6 +15,7 @@
 #include "VyrTopData.h"
 #include "VyrTopOperator.h"
 #include "VyrTopRibGeoNuplet.h"
+#include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopRibSupport.h"
 #include "VyrVertex.h"
@@ -94,6 +96,7 @@ void VyrWireTopOp::Run(int freeze) {
   runMode_ = freeze;
   CheckBodies();
   if (!ComputeParallelRibbon() || !CreateWireParallel()) return;
+  CrossGaps();
   CleanUnusedNupletsFromRibbons();
   if (!freeze) return;
   SpecificCleanUp();
@@ -195,6 +198,43 @@ VyrDomain* VyrWireTopOp::CreateWireParallel() {
     rib->InsertOutSide(outsideTracks_);
   }
   return last;
+}
+
+void VyrWireTopOp::CrossGaps() {
+  const VyrTopRibMacroTool& macroTool = *GetRib(1)->GetMacroTool();
+  const GapBridges gaps(factory_, macroTool.GetSupportBody(2), GetJournal());
+  if (!gaps) return;
+  const bool isRing = macroTool.GetSupportDomain(1)->IsClosed();
+  const auto findNext = [&](int position) {
+    int next = 0;
+    double least = 0;
+    const auto* const wire = VyrAs<VyrWire>(body_->GetDomain(position));
+    for (int i = 1; wire && !wire->IsClosed() && i <= body_->GetNbDomains(); ++i) {
+      const auto* const other = VyrAs<VyrWire>(body_->GetDomain(i));
+      if (!other || other->IsClosed() || (i == position && !isRing)) continue;
+      const double way = gaps.GetWayTo(wire, other);
+      if (way < 0 || (next && way >= least)) continue;
+      next = i;
+      least = way;
+    }
+    return next;
+  };
+  for (int i = 1; i <= body_->GetNbDomains(); ++i) {
+    auto* const wire = VyrAs<VyrWire>(body_->GetDomain(i));
+    if (!wire) continue;
+    bool closes = wire->IsClosed();
+    while (const int next = closes ? 0 : findNext(i)) {
+      closes = next == i;
+      if (closes) break;
+      auto* const other = static_cast<VyrWire*>(body_->GetDomain(next));
+      GapBridges::Join(wire, twistedEdges_[i - 1], other, twistedEdges_[next - 1]);
+      wires_.RemoveValue(other);
+      twistedEdges_.erase(twistedEdges_.begin() + next - 1);
+      body_->RemoveDomain(other, 1);
+      if (next < i) --i;
+    }
+    gaps.Cross(body_, wire, twistedEdges_[i - 1], closes);
+  }
 }
 
 void VyrWireTopOp::GetTwistedEdges(int wire, VyrRawCollint* edges) {

@@ -410,7 +410,10 @@ void VyrWireImages::JoinEnds() {
     if (isLast && !isClosed_) break;
     const Piece& piece = joined.back();
     Piece& next = isLast ? joined.front() : pieces_[i + 1];
-    if (piece.nodes[1] == next.nodes[0]) continue;
+    if (piece.nodes[1] == next.nodes[0]) {
+      MeetInGap(piece, next);
+      continue;
+    }
     const VyrContactNode &from = nodes_[piece.nodes[1]], &to = nodes_[next.nodes[0]];
     const bool isNear = from.point.DistanceTo(to.point) <= 2 * *layDown_ + resolution_;
     VyrEdge* const fold = from.sides[1].edge;
@@ -440,6 +443,17 @@ void VyrWireImages::JoinEnds() {
   if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) ExtendToEnd(pieces_.back(), 1);
 }
 
+// A wire that crosses a gap has none itself: the next piece begins where this one ends.
+void VyrWireImages::MeetInGap(const Piece& piece, Piece& next) const {
+  VyrCrvParam start;
+  if (piece.step != next.step || piece.along || next.along || piece.to == next.from || !FindGapsAt(piece, 1).Size() ||
+      !next.curve->GetParam(GetSourcePoint(piece.step, piece.to), start)) {
+    return;
+  }
+  next.from = piece.to;
+  next.start = start.GetParam();
+}
+
 bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
   const Step &before = steps_[piece.step], &after = steps_[next.step];
   if (piece.step != next.step) {
@@ -447,6 +461,11 @@ bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
            Extend(next, 0, after.start, &piece);
   }
   if (Extend(piece, 1, next.from, &next) || Extend(next, 0, piece.to, &piece)) return true;
+  if (piece.along && next.along) {
+    VyrListPtrVyrEdge gaps = FindGapsAt(piece, 1);
+    gaps.Append(FindGapsAt(next, 0));
+    return RunsInGaps(piece.step, piece.to, next.from, gaps);
+  }
   // Past a corner of the sheets neither surface may reach all the way: they meet as far out as the first one goes.
   VyrCrvParam at;
   double low = 0, high = 1;

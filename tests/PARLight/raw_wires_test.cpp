@@ -156,18 +156,18 @@ TEST_F(RawWires, CrossAGap) {
     std::vector<VyrMathPoint> wire;
     short side;
     int edges;
-    double length, tolerance;
-  } cases[] = {{"straight over", {{2, 2, 0}, {18, 2, 0}}, 1, 2, 16, 0.051},
-               {"slowly", {{6.9, 1, 0}, {7.1, 9, 0}}, -1, 3, 8.0025, 0.002},
-               {"slowly back", {{7.1, 9, 0}, {6.9, 1, 0}}, 1, 3, 8.0025, 0.002},
-               {"from inside", {{7.02, 1, 0}, {7.3, 9, 0}}, -1, 2, 8.0049, 0.002},
-               {"along two edges of the wire", {{6.9, 1, 0}, {7.01, 5, 0}, {7.12, 9, 0}}, -1, 3, 8.003, 0.002},
-               {"and back", {{7.12, 9, 0}, {7.01, 5, 0}, {6.9, 1, 0}}, 1, 3, 8.003, 0.002}};
+    double length;
+  } cases[] = {{"straight over", {{2, 2, 0}, {18, 2, 0}}, 1, 3, 16},
+               {"slowly", {{6.9, 1, 0}, {7.1, 9, 0}}, -1, 3, 8.0025},
+               {"slowly back", {{7.1, 9, 0}, {6.9, 1, 0}}, 1, 3, 8.0025},
+               {"from inside", {{7.02, 1, 0}, {7.3, 9, 0}}, -1, 2, 8.0049},
+               {"along two edges of the wire", {{6.9, 1, 0}, {7.01, 5, 0}, {7.12, 9, 0}}, -1, 3, 8.003},
+               {"and back", {{7.12, 9, 0}, {7.01, 5, 0}, {6.9, 1, 0}}, 1, 3, 8.003}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.what);
     const Result result = MakeParallel(LayDown(MakePolyline(*factory_, it.wire), shell), shell, 3, it.side);
     EXPECT_EQ(result.edges, std::vector<int>{it.edges});
-    EXPECT_NEAR(result.length, it.length, it.tolerance);
+    EXPECT_NEAR(result.length, it.length, 0.002);
   }
 }
 

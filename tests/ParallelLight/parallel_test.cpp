@@ -170,7 +170,7 @@ TEST_F(Parallel, OverAGap) {
                {"from a start in the gap", {{10.02, 2, 0}, {18, 3, 0}}, 2, 8.042},
                {"at a flat angle", {{9.5, 1, 0}, {10.55, 9, 0}}, 2, 8.0686},
                {"its parallel at a flat angle", {{12.2, 1, 0}, {11.9, 9, 0}}, 2, 8.0056},
-               {"round a corner", {{5, 5, 0}, {9, 5, 0}, {9, 1, 0}}, 2, 11.083, true},
+               {"round a corner", {{5, 5, 0}, {9, 5, 0}, {9, 1, 0}}, 2, 8 + VyrPI, true},
                {"round a corner that lies beside it", {{5, 3, 0}, {10.053, 5, 0}, {15, 3, 0}}, 2, 12.2928, true},
                {"beside an arc whose circle crosses it at a slant",
                 {{11.95838, 3.81823, 0}, {11.75, 5, 0}, {11.95838, 6.18177, 0}},
@@ -178,7 +178,7 @@ TEST_F(Parallel, OverAGap) {
                 3.0981,
                 true},
                {"beside a sharp corner", {{9.468, 4.51, 0}, {9.965, 5, 0}, {4.965, 5.5, 0}}, -1, 9.9823},
-               {"out of the shell at its end", {{4, 1.11957, 0}, {12.7, 9.81957, 0}}, 2, 10.488},
+               {"out of the shell at its end", {{4, 1.11957, 0}, {12.7, 9.81957, 0}}, 2, 10.5588},
                {"between them past a vertex", {{5, 1, 0}, {5, 4, 0}, {5, 9, 0}}, -5.02, 8}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
@@ -199,6 +199,23 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
   } cases[] = {{"past their corner", 0.02, {{8.1367, 7.532, 0}, {1.9367, 2.468, 0}}, 1, 8.00525},
                {"to an end beside the gap", 0.05, {{1, 3, 0}, {5.1, 6, 0}}, -1, 5.08},
                {"to an end between them", 0.02, {{4.03122, 2.327276, 0}, {6.788426, 6.31586, 0}}, -2.300529, 4.8488},
+               {"that meet between them at a corner",
+                0.02,
+                {{1.759618, 6.551705, 0}, {6.812444, 6.608618, 0}, {3.5, 0.07, 0}},
+                -1.103343,
+                8.7456},
+               {"from a start between them",
+                0.02,
+                {{2.419576, 4.274044, 0}, {2.961448, 7.21615, 0}, {5.5, 9.75, 0}},
+                -2.633084,
+                4.9372},
+               {"nearly square to them",
+                0.02,
+                {{4.140892, 9.026339, 0}, {4.076453, 1.17942, 0}, {8.03655, 1.783211, 0}},
+                1.136526,
+                9.1851},
+               {"beside the end of a gap", 0.02, {{6.361697, 8.210745, 0}, {6.355223, 3.696147, 0}}, -1.34202, 4.5146},
+               {"of a wire on the edges that join them", 0.02, {{2, 5, 0}, {8, 5, 0}, {8, 8, 0}}, 1, 7},
                {"of a wire beside a gap", 0.02, {{9.52943, 4.972904, 0}, {4.201751, 4.995722, 0}}, -1.161419, 5.3277},
                {"of a wire that crosses flat past their corner",
                 0.02,
@@ -235,6 +252,17 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), one.length, 2 * one.gap + 0.001) << "a square crossing has no length";
+  }
+}
+
+TEST_F(Parallel, OfACircleOverGaps) {
+  VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 2, 5, 0.02));
+  VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis({5, 4.9, 0}), 3, 0.3, 0.3 + Vyr2PI));
+  for (const short side : {1, -1}) {
+    VyrBody* const result = Offset(circle, shell, 1.5, side);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), (3 - 1.5 * side) * Vyr2PI, 0.001);
   }
 }
 

@@ -1,0 +1,207 @@
+#include "GapBridges.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VyrAs.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
+#include "VyrLyingLinks.h"
+#include "VyrMacroPoint.h"
+#include "VyrPLine.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
+
+namespace {
+
+// In gaps: what is as near to either face as the gap is wide belongs to it.
+constexpr double kReach = 2;
+// In gaps: what crosses at so flat an angle that it is longer goes along the edge.
+constexpr double kLongest = 20;
+
+// The parameter of a closed surface that is next to another one.
+VyrSurParam Unwind(const VyrSurface& surface, const VyrSurParam& at, const VyrSurParam& near) {
+  double uv[2] = {at.GetU(), at.GetV()};
+  const double wanted[2] = {near.GetU(), near.GetV()};
+  for (const int k : {0, 1}) {
+    const double period = surface.GetPeriod(k + 1);
+    if (period > 0) uv[k] += period * std::round((wanted[k] - uv[k]) / period);
+  }
+  return VyrSurParam(uv[0], uv[1], &surface);
+}
+
+}  // namespace
+
+GapBridges::GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList* journal)
+    : factory_(factory), journal_(journal), resolution_(factory->GetResolution()) {
+  std::vector<VyrMathBox> boxes;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(shell)) {
+    if (!edge->GetCurve() || edge->GetCurve()->GetGap() <= resolution_) continue;
+    gaps_.push_back(edge);
+    edge->GetBoundingBox(boxes.emplace_back());
+  }
+  tree_ = VyrBoxTree(boxes);
+}
+
+GapBridges::End GapBridges::GetEnd(const Step& step, bool atStart) {
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  step.edge->GetEndPoints(start, end);
+  return atStart == (step.sense > 0) ? End{step.edge->GetStartVertex(), start->GetMathPoint()}
+                                     : End{step.edge->GetEndVertex(), end->GetMathPoint()};
+}
+
+std::vector<GapBridges::Step> GapBridges::GetSteps(const VyrWire* wire, const VyrRawCollint& marked) {
+  std::vector<Step> steps;
+  for (int i = 1; i <= wire->GetNbCells(); ++i) {
+    Step& step = steps.emplace_back();
+    step.edge = static_cast<VyrEdge*>(wire->GetCell(i, &step.sense));
+    step.isMarked = marked.Locate(i) != 0;
+  }
+  return steps;
+}
+
+void GapBridges::SetSteps(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, const std::vector<Step>& steps,
+                          bool isRing) const {
+  std::vector<Step> whole;
+  const auto connect = [&](const Step& before, const Step& after) {
+    if (VyrEdge* const bridge = Connect(body, before, after)) whole.push_back({bridge, 1, false});
+  };
+  for (const Step& step : steps) {
+    if (!whole.empty()) connect(whole.back(), step);
+    whole.push_back(step);
+  }
+  if (isRing) connect(whole.back(), whole.front());
+  wire->RemoveAllCells();
+  marked.RemoveAll();
+  for (const Step& step : whole) {
+    wire->AddCell(step.edge, step.sense);
+    if (step.isMarked) marked.Append(wire->GetNbCells());
+  }
+}
+
+// On the curves of the joined edge.
+bool GapBridges::RunsAlongGap(const Step& step) const {
+  return step.edge->GetCurve()->GetGap() > resolution_;
+}
+
+bool GapBridges::IsAcross(const VyrMathPoint& from, const VyrMathPoint& to) const {
+  constexpr int kProbes = 4;
+  const double length = from.DistanceTo(to);
+  const std::vector<int> near = tree_.Find(VyrMathBox(from, to), length);
+  for (int i = 0; i <= kProbes; ++i) {
+    const VyrMathPoint place = from + (to - from) * (double(i) / kProbes);
+    const bool isInOne = std::ranges::any_of(near, [&](int gap) {
+      const VyrEdgeCurve* const curve = gaps_[gap]->GetCurve();
+      return length <= kLongest * curve->GetGap() &&
+             curve->EvalPoint(VyrFindFootOn(*gaps_[gap], place)).DistanceTo(place) <= kReach * curve->GetGap();
+    });
+    if (!isInOne) return false;
+  }
+  return true;
+}
+
+// What runs along a gap between two faces, or before the first or after the last one, gives way to the straight way.
+void GapBridges::Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool isRing) const {
+  std::vector<Step> steps = GetSteps(wire, marked);
+  const auto onFace = std::ranges::find_if(steps, [this](const Step& step) { return !RunsAlongGap(step); });
+  if (isRing && onFace != steps.end()) std::rotate(steps.begin(), onFace, steps.end());
+  std::vector<Step> kept;
+  for (std::size_t i = 0; i < steps.size(); ++i) {
+    std::size_t next = i;
+    while (next < steps.size() && RunsAlongGap(steps[next])) ++next;
+    const bool hasBefore = !kept.empty(), hasAfter = next < steps.size();
+    if (next > i && (hasBefore || hasAfter)) {
+      const End from = hasBefore ? GetEnd(kept.back(), false) : GetEnd(steps[i], true);
+      const End to = hasAfter ? GetEnd(steps[next], true)
+                     : isRing ? GetEnd(steps.front(), true)
+                              : GetEnd(steps[next - 1], false);
+      if (IsAcross(from.point, to.point)) {
+        VyrEdge* const bridge =
+            hasBefore && (hasAfter || isRing) ? nullptr : Bridge(body, from, to, hasAfter ? steps[next] : kept.back());
+        if (bridge) kept.push_back({bridge, 1, false});
+        if (!hasAfter) break;
+        i = next;
+      }
+    }
+    kept.push_back(steps[i]);
+  }
+  SetSteps(body, wire, marked, kept, isRing);
+}
+
+double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to) const {
+  Step last, first;
+  last.edge = static_cast<VyrEdge*>(from->GetCell(from->GetNbCells(), &last.sense));
+  first.edge = static_cast<VyrEdge*>(to->GetCell(1, &first.sense));
+  const VyrMathPoint end = GetEnd(last, false).point, start = GetEnd(first, true).point;
+  const VyrMathVector before = from->GetTangentAtEnd(from->GetNbCells(), -1), after = to->GetTangentAtEnd(1, 1);
+  return before * after > 0 && IsAcross(end, start) ? end.DistanceTo(start) : -1;
+}
+
+void GapBridges::Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const VyrRawCollint& markedNext) {
+  const int count = wire->GetNbCells();
+  for (const Step& step : GetSteps(next, {})) wire->AddCell(step.edge, step.sense);
+  for (const int position : markedNext) marked.Append(count + position);
+  next->RemoveAllCells();
+}
+
+VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& after) const {
+  const End from = GetEnd(before, false);
+  End to = GetEnd(after, true);
+  const short side = after.sense > 0 ? 1 : -1;
+  const bool isOneVertex = from.vertex == to.vertex;
+  const bool isOnFaces = !RunsAlongGap(before) && !RunsAlongGap(after);
+  if (isOnFaces && from.point.DistanceTo(to.point) > resolution_ && IsAcross(from.point, to.point)) {
+    if (isOneVertex) {
+      to.vertex = body->CreateVertex(factory_->CreateMacroPoint());
+      VyrCarryLinksToCopy(from.vertex, to.vertex, false);
+    }
+    VyrEdge* bridge = Bridge(body, from, to, before);
+    if (!bridge) bridge = Bridge(body, from, to, after);
+    if (bridge && isOneVertex) after.edge->SetVertex(to.vertex, side);
+    if (bridge) return bridge;
+    if (isOneVertex) factory_->Remove(to.vertex);
+  }
+  if (!isOneVertex) after.edge->SetVertex(from.vertex, side);
+  return nullptr;
+}
+
+// On the face of an edge, as far as its surface reaches.
+VyrEdge* GapBridges::Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const {
+  VyrFace* face = nullptr;
+  for (int i = 1; beside.edge->HasLyingLinks() && !face; ++i) {
+    const VyrLyingLink* const link = beside.edge->GetLyingLinks().GetLink(i);
+    if (!link) return nullptr;
+    face = VyrAs<VyrFace>(link->support);
+  }
+  VyrSurface* const surface = face ? face->GetSurface() : nullptr;
+  VyrSurParam start, end;
+  if (!surface || !surface->GetParam(from.point, start) || !surface->GetParam(to.point, end)) return nullptr;
+  end = Unwind(*surface, end, start);
+  if (surface->EvalPoint(start).DistanceTo(surface->EvalPoint(end)) <= resolution_) return nullptr;
+  VyrPLine* const line = factory_->CreatePLine(surface, start, end);
+
+  VyrEdgeCurve* const curve = factory_->CreateEdgeCurve({line});
+  VyrEdge* const bridge = body->CreateEdge(curve, 1);
+  const VyrCrvLimits limits = curve->GetLimits();
+  bridge->AddBoundingCell(from.vertex, 1, factory_->CreatePointOnEdgeCurve(curve, curve, limits.GetLow()));
+  bridge->AddBoundingCell(to.vertex, -1, factory_->CreatePointOnEdgeCurve(curve, curve, limits.GetHigh()));
+  VyrLyingLink link;
+  link.cell = bridge;
+  link.support = face;
+  link.place = line;
+  bridge->GetLyingLinks().Add(link);
+  if (journal_) {
+    VyrListPtrVyrGeometry origins;
+    journal_->FindFirsts(beside.edge, origins, 1);
+    journal_->ReportCreation(origins, bridge);
+  }
+  return bridge;
+}

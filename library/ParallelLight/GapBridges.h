@@ -1,0 +1,50 @@
+#pragma once
+#include <vector>
+
+#include "VyrBoxTree.h"
+#include "VyrForward.h"
+#include "VyrMathPoint.h"
+
+// Raw wires of a parallel lie on the faces of a shell: at the gap of a joined edge they jump, run along the edge for a
+// while, or break off. This makes them whole as if there were no gap: short edges on the faces lead across, and wires
+// that only gaps part become one. The wires may be edited; edges that are left out stay in the model.
+class GapBridges {
+public:
+  GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList* journal);
+  // False when the shell has no gap.
+  explicit operator bool() const { return !gaps_.empty(); }
+
+  // How far the second wire starts from the end of the first one, if all between lies in gaps; else negative.
+  double GetWayTo(const VyrWire* from, const VyrWire* to) const;
+  // The first wire takes the edges of the second one. Positions of marked edges, from 1, follow.
+  static void Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const VyrRawCollint& markedNext);
+  // Its edges go on from one another then, those of a ring also from the last to the first.
+  void Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool isRing) const;
+
+private:
+  // An edge as the wire runs.
+  struct Step {
+    VyrEdge* edge = nullptr;
+    short sense = 1;
+    bool isMarked = false;
+  };
+  struct End {
+    VyrVertex* vertex;
+    VyrMathPoint point;  // of the edge there
+  };
+  static End GetEnd(const Step& step, bool atStart);
+  static std::vector<Step> GetSteps(const VyrWire* wire, const VyrRawCollint& marked);
+  void SetSteps(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, const std::vector<Step>& steps, bool isRing) const;
+  bool RunsAlongGap(const Step& step) const;
+  bool IsAcross(const VyrMathPoint& from, const VyrMathPoint& to) const;
+  // None where the ends meet; they have one vertex then.
+  VyrEdge* Connect(VyrBody* body, const Step& before, const Step& after) const;
+  // On the face beside; null where its surface does not reach out.
+  VyrEdge* Bridge(VyrBody* body, const End& from, const End& to, const Step& beside) const;
+
+  VyrGeoFactory* factory_;
+  VyrKroJournalList* journal_;
+  double resolution_;
+  std::vector<VyrEdge*> gaps_;
+  VyrBoxTree tree_;
+};
