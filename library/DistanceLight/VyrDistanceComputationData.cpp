@@ -47,11 +47,11 @@ bool CanBeMeasured(const VyrBody* body1, const VyrBody* body2) {
   return fit && body1->IsHomogeneous() && body1->IsManifold() && body2->IsHomogeneous() && body2->IsManifold();
 }
 
-// The faces of a frozen body that is one large shell, or the volume within it; null for all others.
+// The faces of a body that is one large shell, or the volume within it; null for all others.
 std::shared_ptr<const VyrFaceTree> GetFaceTree(const VyrBody& body) {
   constexpr int kManyFaces = 64;
   const VyrShell* const shell = VyrFaceTree::GetOnlyShell(body);
-  return shell && shell->IsFrozen() && shell->GetNbCells() >= kManyFaces ? VyrFaceTree::Get(*shell) : nullptr;
+  return shell && shell->GetNbCells() >= kManyFaces ? VyrFaceTree::Get(*shell) : nullptr;
 }
 
 // No farther apart than this, squared, are a face of one body and anything of the other one.
@@ -94,6 +94,41 @@ VyrListPtrVyrFace FindNearFaces(const VyrDistanceBodyData& own, const VyrMathBox
   std::sort(found.begin(), found.end());
   for (const int i : found) add(own.faceTree->GetFace(i));
   return near;
+}
+
+double GetSquaredDistance(const VyrListPtrVyrVertex& some, const VyrListPtrVyrVertex& others) {
+  double least = VyrdoubleMax;
+  for (const VyrVertex* const a : some) {
+    for (const VyrVertex* const b : others) {
+      least = std::min(least, a->GetMathPoint().SquareDistanceTo(b->GetMathPoint()));
+    }
+  }
+  return least;
+}
+
+// Faces of two large shells that are near faces of the other one, in the order of their shells. How near that is, some
+// pairs tell whose boxes are nearest.
+void FindNearFaces(const VyrFaceTree& first, const VyrFaceTree& second, double resolution,
+                   VyrListPtrVyrFace (&near)[2]) {
+  int left = 500;
+  double reach = VyrdoubleMax;
+  first.GetTree().VisitNearestPairs(second.GetTree(), [&](int i, int j, double squaredDistance) {
+    if (squaredDistance >= reach || --left == 0) return false;
+    const VyrFace *const a = first.GetFace(i), *const b = second.GetFace(j);
+    reach = std::min({reach, Unite(a->GetLooseBox(), b->GetLooseBox()).GetSize().SquareNorm(),
+                      GetSquaredDistance(VyrCellsOf<VyrVertex>(a), VyrCellsOf<VyrVertex>(b))});
+    return true;
+  });
+  std::vector<bool> isNear[2] = {std::vector<bool>(first.GetNbFaces()), std::vector<bool>(second.GetNbFaces())};
+  for (const auto& [i, j] : first.GetTree().FindPairs(second.GetTree(), std::sqrt(reach) + resolution)) {
+    isNear[0][i] = isNear[1][j] = true;
+  }
+  for (const int side : {0, 1}) {
+    const VyrFaceTree& faces = side ? second : first;
+    for (int i = 0; i < faces.GetNbFaces(); ++i) {
+      if (isNear[side][i]) near[side].Append(faces.GetFace(i));
+    }
+  }
 }
 
 int GetNbFaces(const VyrDistanceBodyData& data) {
@@ -264,24 +299,30 @@ void VyrDistanceComputationData::ForgetOtherBody() {
 }
 
 void VyrDistanceComputationData::SelectNearCells() {
-  std::optional<double> reach;
-  const bool isWorth[2] = {IsWorthSelecting(sides_[0], sides_[1]), IsWorthSelecting(sides_[1], sides_[0])};
-  for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
-    VyrDistanceBodyData& own = sides_[side];
-    const VyrDistanceBodyData& other = sides_[1 - side];
-    VyrListPtrVyrFace near;
-    if (isWorth[side]) {
+  VyrListPtrVyrFace near[2];
+  bool isWorth[2] = {true, true};
+  if (sides_[0].faceTree && sides_[1].faceTree) {
+    FindNearFaces(*sides_[0].faceTree, *sides_[1].faceTree, factory_->GetResolution(), near);
+  } else {
+    std::optional<double> reach;
+    for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
+      const VyrDistanceBodyData &own = sides_[side], &other = sides_[1 - side];
+      isWorth[side] = IsWorthSelecting(own, other);
+      if (!isWorth[side]) continue;
       if (!reach) {
         const double least = std::sqrt(std::min(GetLeastReach(own, other), GetLeastReach(other, own)));
         reach = (least + factory_->GetResolution()) * (least + factory_->GetResolution());
       }
-      near = FindNearFaces(own, other.box, *reach);
+      near[side] = FindNearFaces(own, other.box, *reach);
     }
-    const bool isPart = isWorth[side] && near.Size() < GetNbFaces(own);
+  }
+  for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
+    VyrDistanceBodyData& own = sides_[side];
+    const bool isPart = isWorth[side] && near[side].Size() < GetNbFaces(own);
     if (!own.isScanned) {
-      isPart ? ListCellsOf(near, side) : Scan(side);
+      isPart ? ListCellsOf(near[side], side) : Scan(side);
     } else if (isPart) {
-      Select(near, own);
+      Select(near[side], own);
     }
   }
 }

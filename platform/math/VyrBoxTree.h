@@ -1,5 +1,7 @@
 #pragma once
 #include <array>
+#include <queue>
+#include <tuple>
 #include <type_traits>
 #include <vector>
 
@@ -18,6 +20,10 @@ public:
   std::vector<int> Find(const VyrMathBox& box, double tolerance = 0) const;
   // The same for all boxes of another tree: pairs (box here, box there) in rising order.
   std::vector<std::pair<int, int>> FindPairs(const VyrBoxTree& other, double tolerance = 0) const;
+  // Calls `visit` with pairs (box here, box there) and their squared distance, the nearest ones first, until it answers
+  // false.
+  template <class Visit>
+  void VisitNearestPairs(const VyrBoxTree& other, Visit visit) const;
   // Calls `found` with the number of every box that passes the test. The test must pass each box that holds one that
   // passes. It may take the place in the tree, too.
   template <class Test, class Found>
@@ -58,6 +64,34 @@ void VyrBoxTree::Walk(Test test, Found found) const {
     } else {
       open.push_back(node.second);
       open.push_back(at + 1);
+    }
+  }
+}
+
+template <class Visit>
+void VyrBoxTree::VisitNearestPairs(const VyrBoxTree& other, Visit visit) const {
+  struct Pair {
+    double squaredDistance;
+    int here, there;
+    bool operator<(const Pair& next) const {
+      return std::tie(next.squaredDistance, next.here, next.there) < std::tie(squaredDistance, here, there);
+    }
+  };
+  std::priority_queue<Pair> open;
+  const auto add = [&](int i, int j) { open.push({nodes_[i].box.SquareDistanceTo(other.nodes_[j].box), i, j}); };
+  if (!nodes_.empty() && !other.nodes_.empty()) add(0, 0);
+  while (!open.empty()) {
+    const auto [squaredDistance, i, j] = open.top();
+    open.pop();
+    const Node &a = nodes_[i], &b = other.nodes_[j];
+    if (!a.second && !b.second) {
+      if (!visit(a.item, b.item, squaredDistance)) return;
+    } else if (a.second && (!b.second || a.box.GetSize().SquareNorm() >= b.box.GetSize().SquareNorm())) {
+      add(i + 1, j);
+      add(a.second, j);
+    } else {
+      add(i, j + 1);
+      add(i, b.second);
     }
   }
 }

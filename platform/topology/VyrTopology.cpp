@@ -5,6 +5,7 @@
 #include "VyrCellWalk.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrKroSpecialAccess.h"
@@ -294,8 +295,14 @@ bool VyrTopology::GetBoundingBox(VyrMathBox& box) const {
 }
 
 bool VyrTopology::IsInfinite() const {
-  VyrMathBox box;
-  if (!GetBoundingBox(box)) return false;
+  constexpr int kManyFaces = 64;
   const double size = GetTolerance().GetModelSize();
-  return !VyrMathBox({-size, -size, -size}, {size, size, size}).IsContaining(box, -GetTolerance().GetResolution());
+  const auto isInModel = [&](const VyrMathBox& box) {
+    return VyrMathBox({-size, -size, -size}, {size, size, size}).IsContaining(box, -GetTolerance().GetResolution());
+  };
+  const VyrShell* const shell = VyrFaceTree::GetOnlyShell(*this);
+  const bool isLarge = shell && shell->GetNbCells() >= kManyFaces;
+  if (isLarge && isInModel(VyrFaceTree::Get(*shell)->GetTree().GetBox())) return false;
+  VyrMathBox box;
+  return GetBoundingBox(box) && !isInModel(box);
 }
