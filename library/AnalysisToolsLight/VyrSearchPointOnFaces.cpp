@@ -23,18 +23,15 @@ void VyrSearchPointOnFaces(VyrGeoFactory* factory, VyrTopData* topData, const Vy
     found = position;
 }
 
-std::vector<VyrPlaceOnFace> VyrSearchPlacesOnFaces(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrFace faces,
-                                                   VyrVertex* vertex) {
+std::vector<VyrPlaceOnFace> VyrSearchPlacesOnFaces(VyrGeoFactory* factory, VyrTopData* topData,
+                                                   const VyrListPtrVyrFace& faces, VyrVertex* vertex) {
   std::vector<VyrPlaceOnFace> places;
-  while (faces.Size()) {
-    VyrSurParam at;
-    VyrCrvParam onEdge;
-    VyrEdge* edge = nullptr;
-    int found = 0;
-    VyrSearchPointOnFaces(factory, topData, &faces, vertex, at, found, onEdge, edge, nullptr);
-    if (found < 1 || found > faces.Size()) break;
+  VyrSurParam at;
+  VyrCrvParam onEdge;
+  VyrEdge* edge = nullptr;
+  for (int found = 0;;) {
+    VyrNewTopoSearchPointOnFaces(factory, topData, &faces, vertex, at, found, onEdge, edge, nullptr, found);
+    if (!found) return places;
     places.push_back({faces[found], at});
-    faces.RemovePosition(found);
   }
-  return places;
 }

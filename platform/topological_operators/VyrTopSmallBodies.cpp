@@ -6,6 +6,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrLine.h"
@@ -21,19 +22,35 @@
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 
+namespace {
+// Positions of the faces in the list, from 1, that may come that near to the point. Long lists are mostly whole shells.
+std::vector<int> FindFacesNear(const VyrListPtrVyrFace& faces, const VyrMathPoint& point, double reach) {
+  constexpr int kMany = 64;
+  std::vector<int> near;
+  if (faces.Size() < kMany || faces.Locate(nullptr)) {
+    for (int i = 1; i <= faces.Size(); ++i) near.push_back(i);
+  } else {
+    near = VyrFaceTree::Get(faces)->GetTree().Find(VyrMathBox(point, point), reach);
+    for (int& position : near) ++position;
+  }
+  return near;
+}
+}  // namespace
+
 void VyrNewTopoSearchPointOnFaces(VyrGeoFactory* factory, VyrTopData*, const VyrListPtrVyrFace* faces,
                                   VyrVertex* vertex, VyrSurParam& param, int& found, VyrCrvParam& edgeParameter,
-                                  VyrEdge*& edge, double* tolerance) {
+                                  VyrEdge*& edge, double* tolerance, int after) {
   found = 0;
   edge = nullptr;
   if (!faces || !vertex) return;
   const double reach =
       tolerance ? *tolerance : (factory ? factory->GetTolerance() : vertex->GetTolerance()).GetResolution();
   const VyrMathPoint point = vertex->GetMathPoint();
-  for (int i = 1; i <= faces->Size(); ++i) {
+  // The place on the surface may lie beside the border, as the point beside the surface.
+  for (const int i : FindFacesNear(*faces, point, 2 * reach)) {
     VyrFace* const face = (*faces)[i];
     VyrSurParam at;
-    if (!face || face->GetSurface()->GetParam(point, at) == 0) continue;
+    if (i <= after || !face || face->GetSurface()->GetParam(point, at) == 0) continue;
     if (face->GetSurface()->EvalPoint(at).DistanceTo(point) > reach) continue;
     const VyrFacePlace place = VyrLocateInFace(face, at, reach);
     if (place.position > 0) continue;
