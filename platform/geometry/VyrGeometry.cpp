@@ -18,6 +18,7 @@ struct VyrGeometryAttributes {
   };
   VyrFewList<Value, 2> byKey;  // an object has one or two, while an operator works on it
   std::vector<VyrKroAttribute*> objects;
+  std::vector<VyrGeometry*> keptParts;
 
   Value* Find(int key) {
     return std::find_if(byKey.begin(), byKey.end(), [key](const Value& value) { return value.key == key; });
@@ -59,7 +60,30 @@ int VyrGeometry::Release() noexcept {
 }
 
 void VyrGeometry::FreeWhenUnheld() noexcept {
-  if (life_ == Life::kExpired && references_ == 0 && pins_ == 0) registry_->FreeLater(this);
+  if (life_ == Life::kExpired && !IsHeld()) registry_->FreeLater(this);
+}
+
+void VyrGeometry::KeepParts(std::vector<VyrGeometry*>& removed) {
+  if (attributes_ && !attributes_->keptParts.empty()) return;
+  VyrListPtrVyrGeometry parts;
+  GetChildren(parts);
+  if (parts.Size() == 0) return;
+  NeedAttributes().keptParts.assign(parts.begin(), parts.end());
+  for (VyrGeometry* const part : parts) {
+    ++part->pins_;
+    if (part->IsDeleted()) removed.push_back(part);
+  }
+}
+
+// Answers those that had only waited for this.
+std::vector<VyrGeometry*> VyrGeometry::LetPartsGo() {
+  std::vector<VyrGeometry*> free;
+  if (!attributes_) return free;
+  for (VyrGeometry* const part : std::exchange(attributes_->keptParts, {})) {
+    --part->pins_;
+    if (part->life_ == Life::kExpired && !part->IsHeld()) free.push_back(part);
+  }
+  return free;
 }
 
 VyrGeometryAttributes& VyrGeometry::NeedAttributes() {
@@ -136,18 +160,19 @@ unsigned long VyrGeometry::lastChange_ = 0;
 
 void VyrGeometry::AddUse(VyrGeometry* part) {
   NoteChange();
-  if (part) ++(IsDeleted() ? part->pins_ : part->uses_);
+  if (!part) return;
+  if (!IsDeleted()) {
+    ++part->uses_;
+    return;
+  }
+  VyrObjectRegistry::KeepPartsOf(this);
+  NeedAttributes().keptParts.push_back(part);
+  ++part->pins_;
 }
 
 void VyrGeometry::EndUse(VyrGeometry* part) {
   NoteChange();
-  if (!part) return;
-  if (IsDeleted()) {
-    --part->pins_;
-    part->FreeWhenUnheld();
-  } else {
-    VyrKroSpecialAccess::DecUseCount(part);
-  }
+  if (!IsDeleted()) VyrKroSpecialAccess::DecUseCount(part);
 }
 
 void VyrKroSpecialAccess::IncUseCount(VyrGeometry* object) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "VyrBlockPool.h"
 #include "VyrForward.h"
@@ -97,7 +98,12 @@ private:
   enum class Life : unsigned char { kOutside, kAlive, kRemoved, kExpired };
 
   VyrGeometryAttributes& NeedAttributes();
+  bool IsHeld() const { return references_ > 0 || pins_ > 0; }
   void FreeWhenUnheld() noexcept;
+  // What a removed object names is freed after it, unless somebody holds the object longer or it was linked to more:
+  // then it keeps its parts, each with a pin. Appends those of them that are removed themselves.
+  void KeepParts(std::vector<VyrGeometry*>& removed);
+  std::vector<VyrGeometry*> LetPartsGo();
 
   static unsigned long lastChange_;
 
@@ -105,7 +111,7 @@ private:
   std::unique_ptr<VyrGeometryAttributes> attributes_;
   unsigned int tag_ = 0;
   int uses_ = 0;  // links of live objects, and uses counted by hand
-  int pins_ = 0;  // links of removed objects that still stand in memory
+  int pins_ = 0;  // of removed objects that keep this one in memory
   int references_ : 27 = 0;
   Life life_ : 2 = Life::kOutside;
   bool givenUp_ : 1 = false;       // somebody asked for the removal

@@ -54,6 +54,13 @@ VyrMacroPoint::VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& p
   }
 }
 
+VyrMacroPoint::VyrMacroPoint(const VyrPoint& point) : VyrPoint(point.GetFactory()) {
+  for (int i = 1; i <= point.GetNbPoints(); ++i) {
+    points_.push_back(point.GetPoint(i));
+    AddUse(points_.back());
+  }
+}
+
 void VyrMacroPoint::AddPoint(VyrPoint* point) {
   if (!VyrIsIn(GetFactory(), point) || IsOrHolds(point, this)) throw VyrKroInputError("MacroPointInPoint");
   if (IsContaining(point)) return;

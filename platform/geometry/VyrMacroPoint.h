@@ -9,6 +9,8 @@ class VyrMacroPoint : public VyrPoint {
 public:
   VYR_META_CLASS(VyrMacroPoint, VyrPoint)
   explicit VyrMacroPoint(VyrGeoFactory* factory, const VyrListPtrVyrPoint& points = {});
+  // Of the points that make up another one in the same factory.
+  explicit VyrMacroPoint(const VyrPoint& point);
   static constexpr int kTypeId = 0x4200003;
   int GetTypeId() const override { return kTypeId; }
 

@@ -130,7 +130,6 @@ void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeo
     now.object->GetChildren(parts);
     const std::size_t next = leaving.size();
     for (VyrGeometry* part : parts) {
-      ++part->pins_;
       if (--part->uses_ > 0 || part->life_ != VyrGeometry::Life::kAlive || !GoesWithItsLastUser(part, now.mode))
         continue;
       // What was given up takes its own parts along if that was wanted.
@@ -174,32 +173,40 @@ void VyrObjectRegistry::RemoveGivenUp() {
 
 // ---- Memory
 
-void VyrObjectRegistry::FreeOlder() {
-  const Graveyard expired = std::exchange(older_, std::exchange(newer_, {}));
-  // What a removed object still rests on goes with that one.
-  for (VyrGeometry* object : expired) {
-    object->life_ = VyrGeometry::Life::kExpired;
-    if (object->references_ == 0 && object->pins_ == 0) Free(object);
+void VyrObjectRegistry::KeepPartsOf(VyrGeometry* removed) {
+  std::vector<VyrGeometry*> keeping{removed};
+  while (!keeping.empty()) {
+    VyrGeometry* const next = keeping.back();
+    keeping.pop_back();
+    next->KeepParts(keeping);
   }
 }
 
-// Frees an object and then what only removed objects in memory have rested on.
+// Nothing is removed before what rests on it, so that a list can go as it stands: but for what is held longer.
+void VyrObjectRegistry::FreeOlder() {
+  const Graveyard expired = std::exchange(older_, std::exchange(newer_, {}));
+  for (VyrGeometry* object : expired) {
+    if (object->IsHeld()) KeepPartsOf(object);
+  }
+  for (VyrGeometry* object : expired) {
+    object->life_ = VyrGeometry::Life::kExpired;
+    if (!object->IsHeld()) Free(object);
+  }
+}
+
+// Frees an object and then what it alone has kept.
 void VyrObjectRegistry::Free(VyrGeometry* object) {
-  VyrListPtrVyrGeometry parts;
-  std::vector<VyrGeometry*> free{object};
+  std::vector<VyrGeometry*> free = object->LetPartsGo();
+  VyrObjectRegistry* const registry = object->registry_;
+  delete object;
+  --registry->inMemory_;
   while (!free.empty()) {
-    VyrGeometry* const next = free.back();
+    VyrGeometry* const part = free.back();
     free.pop_back();
-    parts.RemoveAll();
-    next->GetChildren(parts);
-    VyrObjectRegistry* const registry = next->registry_;
-    delete next;
+    const std::vector<VyrGeometry*> parts = part->LetPartsGo();
+    free.insert(free.end(), parts.begin(), parts.end());
+    delete part;
     --registry->inMemory_;
-    for (VyrGeometry* part : parts) {
-      if (--part->pins_ == 0 && part->references_ == 0 && part->life_ == VyrGeometry::Life::kExpired) {
-        free.push_back(part);
-      }
-    }
   }
 }
 
@@ -222,15 +229,9 @@ void VyrObjectRegistry::Close() {
   std::vector<VyrGeometry*> objects;
   for (VyrGeometry* object = FindAfter(0); object; object = FindAfter(object->tag_)) objects.push_back(object);
   for (VyrGeometry* object : objects) object->LeaveModel();
-  VyrListPtrVyrGeometry parts;
   for (VyrGeometry* object : objects) {
     Bury(object);
-    parts.RemoveAll();
-    object->GetChildren(parts);
-    for (VyrGeometry* part : parts) {
-      --part->uses_;
-      ++part->pins_;
-    }
+    object->uses_ = 0;
   }
   factory_ = nullptr;
   awaitRunEnd_.clear();

@@ -9,7 +9,7 @@
 
 // The objects of one factory, live and removed. Creation, removal and search by tag take constant time. Removed objects
 // wait in two lists: when an outermost run begins, the older list is freed and the newer one takes its place. What
-// somebody references, or a removed object in memory rests on, is freed after its last holder.
+// somebody references is freed after its last holder, with what it rests on.
 class VyrObjectRegistry {
 public:
   explicit VyrObjectRegistry(VyrGeoFactory* factory);
@@ -59,6 +59,8 @@ private:
   void AwaitRunEnd(VyrGeometry* object);
   void RemoveGivenUp();
 
+  // With what these parts keep in their turn.
+  static void KeepPartsOf(VyrGeometry* removed);
   void FreeOlder();
   void FreeLater(VyrGeometry* object);
   static void Free(VyrGeometry* object);

@@ -84,6 +84,10 @@ VyrMathPoint VyrPointOnEdgeCurve::GetMathPoint() const {
 
 bool VyrPointOnEdgeCurve::GetCrvParamOn(const VyrCurve* curve, VyrCrvParam& param) const {
   if (!curve) return false;
+  if (first_ && param_.IsOnCurve(curve)) {
+    param = param_;
+    return true;
+  }
   const Pairs pairs = GetPairs();
   for (const Pair& pair : pairs) {
     if (pair.param.IsOnCurve(curve)) {

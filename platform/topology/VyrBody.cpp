@@ -79,13 +79,13 @@ VyrVolume* VyrBody::CreateVolume() {
 VyrCell* VyrBody::CreateCell(int dimension) {
   switch (dimension) {
     case 0:
-      return CreateVertex();
+      return Mark(new VyrVertex(GetFactory(), this));
     case 1:
-      return CreateEdge();
+      return Mark(new VyrEdge(GetFactory(), this));
     case 2:
-      return CreateFace();
+      return Mark(new VyrFace(GetFactory(), this));
     case 3:
-      return CreateVolume();
+      return Mark(new VyrVolume(GetFactory(), this));
   }
   throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
 }
@@ -178,11 +178,13 @@ void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
   for (VyrDomain* domain : domains) {
     if (!domain->IsFrozen()) domain->Completed(0, label, data);
   }
+  VyrListPtr<VyrTopology> parts;  // that are not frozen yet, each once
   VyrListPtrVyrCell cells;
   VyrListPtrVyrDomain loops;
   VyrTagSet seen;
   WalkDown(*this, [&](VyrTopology& part) {
     if (part.IsFrozen() || !seen.Insert(part.GetTag())) return false;
+    parts.Append(&part);
     if (part.GetRole() == kCell) cells.Append(static_cast<VyrCell*>(&part));
     if (part.GetTypeId() == VyrLoop::kTypeId) loops.Append(static_cast<VyrDomain*>(&part));
     return true;
@@ -201,7 +203,7 @@ void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
   VyrTouchMarks* const marks = VyrTouchMarks::Get(GetFactory());
   if (marks && !frozen_) marks->EndMarksIn(this, this);
   frozen_ = true;
-  WalkDown(*this, [](VyrTopology& part) { return std::exchange(part.frozen_, true) == false; });
+  for (VyrTopology* const part : parts) part->frozen_ = true;
 }
 
 // ---- Content

@@ -78,6 +78,11 @@ bool VyrCell::SetGeometry(VyrGeometry* geometry, short orientation) {
   return true;
 }
 
+void VyrCell::LieAs(const VyrCell& original) {
+  PutGeometry(original.geometry_);
+  orientation_ = original.orientation_;
+}
+
 short VyrCell::GetGeometryOrientation() const {
   return orientation_;
 }

@@ -21,6 +21,8 @@ public:
   virtual VyrGeometry* GetGeometry(short* orientation = nullptr) const;
   // Sets or replaces it in place; false when the cell is frozen.
   virtual bool SetGeometry(VyrGeometry* geometry, short orientation = 1);
+  // Gives a new copy in the same factory the place of the original.
+  virtual void LieAs(const VyrCell& original);
   short GetGeometryOrientation() const;
   void SetGeometryOrientation(short orientation);
   // The cell's own geometry on a cell that it bounds: point on edge curve, or p-curve. The side tells the ends of a

@@ -179,15 +179,29 @@ void ChainSenses(const VyrUseList& uses, const std::vector<VyrUse*>& notGiven) {
   }
 }
 
+// All edges have a sense, and each begins where the one before it ends.
+bool IsInOrder(const VyrUseList& uses, bool isClosed) {
+  const VyrVertex *first = nullptr, *last = nullptr;
+  for (const VyrUse& use : uses) {
+    const VyrTrailStep step = GetStepOf(use);
+    if (use.sense == 2 || !step.from || !step.to || (last && step.from != last)) return false;
+    if (!first) first = step.from;
+    last = step.to;
+  }
+  return !isClosed || first == last;
+}
+
 // Faces without a sense are fitted to their neighbours. Where no senses fit, the checkers tell.
 void FitFaces(const VyrUseList& uses) {
+  bool isAnyOpen = false;
+  for (const VyrUse& use : uses) isAnyOpen |= use.sense == 2;
+  if (!isAnyOpen) return;
   VyrListPtrVyrCell faces;
   VyrRawCollint senses;
   for (const VyrUse& use : uses) {
     faces.Append(static_cast<VyrCell*>(use.held));
     senses.Append(use.sense);
   }
-  if (senses.Locate(2) == 0) return;
   const VyrCellGroups groups(faces);
   for (int group = 0; group < groups.Size(); ++group) {
     try {
@@ -205,7 +219,7 @@ void FitFaces(const VyrUseList& uses) {
 
 void VyrDomain::Completed(int, const char*, VyrTopData*) {
   if (!IsFrozen() && GetDimension() == 2) FitFaces(GetUses());
-  if (IsFrozen() || GetDimension() != 1) return;
+  if (IsFrozen() || GetDimension() != 1 || IsInOrder(GetUses(), IsBorder())) return;
   std::vector<VyrUse*> notGiven;
   for (VyrUse& use : GetUses()) {
     if (use.sense == 2) notGiven.push_back(&use);

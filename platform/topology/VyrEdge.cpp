@@ -103,6 +103,10 @@ void VyrEdge::SetEndPoint(short side, VyrPointOnEdgeCurve* point) {
   if (former && !former->IsUsed() && GetFactory()) GetFactory()->GiveUp(former);
 }
 
+void VyrEdge::GiveEndPoints() const {
+  for (const VyrUse& end : GetUses()) static_cast<VyrVertex*>(end.held)->JoinPoint(endPoints_[end.sense == 1 ? 0 : 1]);
+}
+
 void VyrEdge::GetEndPoints(VyrPointOnEdgeCurve*& start, VyrPointOnEdgeCurve*& end) const {
   start = endPoints_[0];
   end = endPoints_[1];
@@ -123,9 +127,11 @@ void VyrEdge::GetEndParams(VyrCrvParam& start, VyrCrvParam& end) const {
   short orientation = 1;
   const VyrEdgeCurve* const curve = GetCurve(&orientation);
   if (!curve) return VyrKronull();
-  const VyrCrvLimits limits = curve->GetLimits();
-  if (!ReadEndParam(1, start)) start = orientation == 1 ? limits.GetLow() : limits.GetHigh();
-  if (!ReadEndParam(-1, end)) end = orientation == 1 ? limits.GetHigh() : limits.GetLow();
+  const auto getEndOfCurve = [&](short sense) {
+    return sense == 1 ? curve->GetLimits().GetHigh() : curve->GetLimits().GetLow();
+  };
+  if (!ReadEndParam(1, start)) start = getEndOfCurve(-orientation);
+  if (!ReadEndParam(-1, end)) end = getEndOfCurve(orientation);
 }
 
 VyrCrvLimits VyrEdge::GetLimits() const {
@@ -206,6 +212,14 @@ void VyrEdge::SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCur
   SetGeometry(curve, orientation);
   if (start) SetEndPoint(1, start);
   if (end) SetEndPoint(-1, end);
+}
+
+void VyrEdge::LieAs(const VyrCell& original) {
+  VyrCell::LieAs(original);
+  const auto& edge = static_cast<const VyrEdge&>(original);
+  for (int end : {0, 1}) ReplaceUse(endPoints_[end], edge.endPoints_[end]);
+  stored_ = edge.stored_;
+  SetClosingMark(nullptr, edge.GetClosingMark());
 }
 
 void VyrEdge::AddPCurve(VyrPCurve* pcurve, short orientation, VyrPointOnEdgeCurve* start, VyrPointOnEdgeCurve* end) {

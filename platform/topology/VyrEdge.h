@@ -28,6 +28,8 @@ public:
   void SetVertex(VyrVertex* vertex, short side, VyrPointOnEdgeCurve* point = nullptr);
   void RemoveVertex(VyrVertex* vertex, short side = 2);
   void SetEndPoint(short side, VyrPointOnEdgeCurve* point);
+  // Puts the edge's own points among those of its vertices.
+  void GiveEndPoints() const;
   // The edge's own points on its curve; they stay when a vertex is replaced.
   void GetEndPoints(VyrPointOnEdgeCurve*& start, VyrPointOnEdgeCurve*& end) const;
   // On the edge's curve: the start is the greater one when the edge runs against it.
@@ -41,6 +43,7 @@ public:
   // Vertices and faces stay linked; without end points the present ones stay.
   void SetCurve(VyrEdgeCurve* curve, short orientation, VyrPointOnEdgeCurve* start = nullptr,
                 VyrPointOnEdgeCurve* end = nullptr);
+  void LieAs(const VyrCell& original) override;
   // A further representation of the edge, between two points, before any face uses it.
   void AddPCurve(VyrPCurve* pcurve, short orientation, VyrPointOnEdgeCurve* start = nullptr,
                  VyrPointOnEdgeCurve* end = nullptr);

@@ -3,7 +3,6 @@
 #include "VyrBody.h"
 #include "VyrBorderIterator.h"
 #include "VyrBoundedWalk.h"
-#include "VyrCopyUses.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFaceBorder.h"
@@ -153,7 +152,7 @@ VyrFace* VyrFace::SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalL
     const VyrLoop* const loop = GetDomain(i, &location);
     VyrDomain* const made = body->CreateDomain(loop->GetDimension(), loop->GetSpaceDimension(), loop->GetLocation());
     made->TakeMarksOf(*loop);
-    VyrCopyUses(*loop, *made, [](VyrCell* cell) { return cell; });
+    made->HoldAs(*loop, [](VyrTopology* edge) { return edge; });
     copy->AddDomain(made, location);
   }
   if (into) {

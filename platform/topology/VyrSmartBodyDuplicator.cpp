@@ -4,7 +4,6 @@
 
 #include "VyrBody.h"
 #include "VyrCellWalk.h"
-#include "VyrCopyUses.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -13,7 +12,6 @@
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
-#include "VyrMacroPoint.h"
 #include "VyrTouchMarks.h"
 #include "VyrVertex.h"
 #include "VyrVertexInFace.h"
@@ -45,28 +43,26 @@ public:
         images_(duplicator.images_),
         sources_(sources),
         into_(*duplicator.into_),
-        onlyTouched_(ReadsOnlyTouched()) {}
+        copiesAll_(CopiesAll()),
+        onlyTouched_(!copiesAll_ && ReadsOnlyTouched()) {}
 
   void Run() {
     try {
       const bool isPolyhedral = std::all_of(sources_.begin(), sources_.end(), std::mem_fn(&VyrBody::IsPolyhedral));
       if (isPolyhedral && into_.GetNbDomains() == 0) into_.MarkPolyhedral();
-      if (onlyTouched_) {
-        ChooseTouched();
-        ChooseWhatTheyBound();
-        ListChosen();
+      if (copiesAll_) {
+        CopyAllCells();
       } else {
-        for (const VyrBody* from : sources_) ChooseCells(*from);
-        ChooseWhatTheyBound();
+        ChooseCells();
+        for (VyrCell* cell : cells_) NeedImage(cell);
       }
-      for (VyrCell* cell : cells_) NeedImage(cell);
       for (const VyrBody* from : sources_) {
         for (int i = 1; i <= from->GetNbDomains(); ++i) CopyDomain(*from->GetDomain(i));
       }
       GiveLinks();
     } catch (...) {
-      for (const VyrTopology* original : copied_) images_[original->GetTag()] = nullptr;
-      for (std::size_t i = made_.size(); i-- > 0;) into_.GetFactory()->Remove(made_[i]);
+      for (const Made& made : made_) images_[made.original->GetTag()] = nullptr;
+      for (std::size_t i = made_.size(); i-- > 0;) into_.GetFactory()->Remove(made_[i].copy);
       throw;
     }
     const VyrListPtr<VyrTopology> marked = TakeMarks();
@@ -76,6 +72,35 @@ public:
   }
 
 private:
+  struct Made {
+    const VyrTopology* original;
+    VyrTopology* copy;
+  };
+
+  bool CopiesAll() const {
+    return duplicator_.full_ && !duplicator_.keepUntouched_ && !duplicator_.leaveLyingCells_ && !duplicator_.hasRun_;
+  }
+
+  // Needs no choice: the walk that copies the cells lists them too.
+  void CopyAllCells() {
+    for (const VyrBody* const from : sources_) {
+      for (const VyrUse& domain : from->GetUses()) {
+        for (const VyrUse& use : domain.held->GetUses()) NeedImage(static_cast<VyrCell*>(use.held));
+      }
+    }
+  }
+
+  void ChooseCells() {
+    if (onlyTouched_) {
+      ChooseTouched();
+      ChooseWhatTheyBound();
+      ListChosen();
+    } else {
+      for (const VyrBody* from : sources_) ChooseCells(*from);
+      ChooseWhatTheyBound();
+    }
+  }
+
   // A first copy reads only what is touched: the rest is its own image without a record.
   bool ReadsOnlyTouched() const {
     return (!duplicator_.full_ || duplicator_.keepUntouched_) && !duplicator_.hasRun_ && !sources_.Locate(&into_);
@@ -134,13 +159,12 @@ private:
   }
 
   void List(VyrCell* cell) {
-    if (!met_.Insert(cell->GetTag())) return;
+    if (!copiesAll_ && !met_.Insert(cell->GetTag())) return;  // each is copied once
     cells_.Append(cell);
     if (cell->HasLyingLinks()) withLinks_.Append(cell);
   }
 
-  // Large models are walked as seldom as can be: all that is asked of
-  // a cell is asked here.
+  // Large models are walked as seldom as can be: all that is asked of a cell is asked here.
   void ChooseCells(const VyrBody& from) {
     const bool all = duplicator_.full_ && !duplicator_.keepUntouched_;
     const bool isTouched = from.IsTouched(&from), isInPlace = &from == &into_;
@@ -197,7 +221,7 @@ private:
     seeds_.Append(cell);
   }
 
-  bool IsChosen(const VyrCell* cell) const { return chosen_.Contains(cell->GetTag()); }
+  bool IsChosen(const VyrCell* cell) const { return copiesAll_ || chosen_.Contains(cell->GetTag()); }
 
   // An edge or a vertex inside a face, which bounds nothing else.
   static bool OnlyLiesInside(const VyrCell& cell) {
@@ -220,8 +244,7 @@ private:
   template <class T>
   T* Note(const VyrTopology& original, T* copy) {
     copy->TakeMarksOf(original);
-    made_.push_back(copy);
-    copied_.push_back(&original);
+    made_.push_back({&original, copy});
     images_[original.GetTag()] = copy;
     return copy;
   }
@@ -231,58 +254,25 @@ private:
   VyrCell* NeedImage(VyrCell* cell) {
     if (onlyTouched_ && !IsChosen(cell)) return cell;
     if (VyrCell* const known = GetImage(cell)) return known;
-    VyrCell* const image = IsChosen(cell) ? CopyCell(*cell) : cell;
-    images_[cell->GetTag()] = image;
-    return image;
+    if (IsChosen(cell)) return CopyCell(*cell);
+    images_[cell->GetTag()] = cell;
+    return cell;
   }
-  VyrCell* CopyCell(const VyrCell& cell) {
-    switch (cell.GetDimension()) {
-      case 0:
-        return CopyVertex(static_cast<const VyrVertex&>(cell));
-      case 1:
-        return CopyEdge(static_cast<const VyrEdge&>(cell));
-      case 2:
-        return CopyFace(static_cast<const VyrFace&>(cell));
-      default:
-        return CopyVolume(static_cast<const VyrVolume&>(cell));
-    }
-  }
-
-  // Later changes of the copy must not reach the original: it has a macro point of its own over the same points.
-  VyrVertex* CopyVertex(const VyrVertex& vertex) {
-    VyrVertex* const copy = Note(vertex, into_.CreateVertex());
-    if (const VyrPoint* const point = vertex.GetPoint()) {
-      VyrListPtrVyrPoint points(point->GetNbPoints());
-      for (int i = 1; i <= point->GetNbPoints(); ++i) points.Append(point->GetPoint(i));
-      copy->SetPoint(into_.GetFactory()->CreateMacroPoint(points));
+  VyrCell* CopyCell(VyrCell& cell) {
+    if (copiesAll_) List(&cell);
+    VyrCell* const copy = Note(cell, into_.CreateCell(cell.GetDimension()));
+    copy->LieAs(cell);
+    if (cell.GetDimension() == 1) {
+      HoldImages(cell, *copy);
+      static_cast<VyrEdge*>(copy)->GiveEndPoints();
+    } else {
+      CopyDomains(cell, *copy);
     }
     return copy;
   }
 
-  VyrEdge* CopyEdge(const VyrEdge& edge) {
-    short orientation = edge.GetGeometryOrientation();
-    VyrEdge* const copy = Note(edge, into_.CreateEdge());
-    VyrPointOnEdgeCurve *start, *end;
-    edge.GetEndPoints(start, end);
-    copy->SetCurve(edge.GetCurve(), orientation, start, end);
-    for (const VyrUse& use : edge.GetUses()) {
-      copy->AddBoundingCell(NeedImage(static_cast<VyrCell*>(use.held)), use.sense);
-    }
-    copy->SetClosingMark(nullptr, edge.GetClosingMark());
-    copy->SetStoredSharpness(edge.GetStoredSharpness());
-    return copy;
-  }
-
-  VyrFace* CopyFace(const VyrFace& face) {
-    VyrFace* const copy = Note(face, into_.CreateFace(face.GetSurface(), face.GetGeometryOrientation()));
-    CopyDomains(face, *copy);
-    return copy;
-  }
-
-  VyrVolume* CopyVolume(const VyrVolume& volume) {
-    VyrVolume* const copy = Note(volume, into_.CreateVolume());
-    CopyDomains(volume, *copy);
-    return copy;
+  void HoldImages(const VyrTopology& from, VyrTopology& into) {
+    into.HoldAs(from, [this](VyrTopology* cell) { return NeedImage(static_cast<VyrCell*>(cell)); });
   }
 
   // ---- Domains
@@ -298,7 +288,7 @@ private:
     if (VyrTopology* const known = images_.Get(domain.GetTag())) return static_cast<VyrDomain*>(known);
     VyrDomain* const copy =
         Note(domain, into_.CreateDomain(domain.GetDimension(), domain.GetSpaceDimension(), domain.GetLocation()));
-    VyrCopyUses(domain, *copy, [this](VyrCell* cell) { return NeedImage(cell); });
+    HoldImages(domain, *copy);
     return copy;
   }
 
@@ -338,7 +328,7 @@ private:
       if (GetImage(cell) != cell) replaced.AppendIfAbsent(cell);
     }
     domain.RemoveAllCells();
-    VyrCopyUses(*copy, domain, [](VyrCell* cell) { return cell; });
+    domain.HoldAs(*copy, [](VyrTopology* cell) { return cell; });
     while (copy->GetHolders().Size()) {
       VyrTopology* const holder = (*copy->GetHolders().begin()).holder;
       for (int left = holder->GetNbDomains(); left > 0; --left) {
@@ -358,10 +348,10 @@ private:
     VyrListPtr<VyrTopology> marked;
     VyrTouchMarks* const marks = VyrTouchMarks::Get(into_.GetFactory());
     if (!marks) return marked;
-    for (const VyrTopology* original : copied_) {
-      if (!duplicator_.transferTouch_ || !marks->IsMarked(original, nullptr)) continue;
-      const auto countsIn = [&](const VyrBody* from) { return marks->IsMarked(original, from); };
-      if (std::any_of(sources_.begin(), sources_.end(), countsIn)) marked.Append(images_.Get(original->GetTag()));
+    for (const Made& made : made_) {
+      if (!duplicator_.transferTouch_ || !marks->IsMarked(made.original, nullptr)) continue;
+      const auto countsIn = [&](const VyrBody* from) { return marks->IsMarked(made.original, from); };
+      if (std::any_of(sources_.begin(), sources_.end(), countsIn)) marked.Append(made.copy);
     }
     for (const VyrBody* from : sources_) marks->EndMarksIn(from, from);
     return marked;
@@ -380,14 +370,13 @@ private:
   VyrTagMap<VyrTopology*>& images_;
   const VyrListPtrVyrBody& sources_;
   VyrBody& into_;
-  const bool onlyTouched_;
+  const bool copiesAll_, onlyTouched_;
   VyrListPtrVyrCell cells_;  // of the sources, in their order, without what an earlier run has copied
   VyrListPtrVyrCell withLinks_;
   VyrListPtrVyrCell seeds_;  // chosen now or copied earlier
   VyrTagSet met_, chosen_;
   bool isAnyLeft_ = false;
-  std::deque<VyrTopology*, VyrBlockAllocator<VyrTopology*>> made_;
-  std::deque<const VyrTopology*, VyrBlockAllocator<const VyrTopology*>> copied_;
+  std::deque<Made, VyrBlockAllocator<Made>> made_;
 };
 
 void VyrSmartBodyDuplicator::Run() {

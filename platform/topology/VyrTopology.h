@@ -23,6 +23,13 @@ public:
   bool IsPolyhedral() const { return polyhedral_; }
   // What every copy has from its original, whichever body has made it.
   void TakeMarksOf(const VyrTopology& original) { polyhedral_ = original.polyhedral_; }
+  // Fills an empty copy in the same factory: the uses of the original, with an image for each object that it holds.
+  // Links go over as they are, since they belong to curves that copies share. What has passed the checks of the
+  // original is not checked again.
+  template <class GetImage>
+  void HoldAs(const VyrTopology& original, const GetImage& getImage) {
+    for (const VyrUse& use : original.uses_) Hold(getImage(use.held), use.sense, 0, use.link);
+  }
   // Not frozen, and held by no other body (null: by one at most).
   bool CanBeChangedIn(const VyrBody* body = nullptr) const;
   // Marks the object so that the next smart duplication copies it. The mark counts in one body (null: in all) and ends

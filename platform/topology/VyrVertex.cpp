@@ -18,6 +18,11 @@ VyrMacroPoint* AsMacroPoint(VyrPoint* point) {
 
 VyrVertex::VyrVertex(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}
 
+void VyrVertex::LieAs(const VyrCell& original) {
+  VyrCell::LieAs(original);
+  if (GetPoint()) PutGeometry(new VyrMacroPoint(*GetPoint()));
+}
+
 VyrPoint* VyrVertex::GetPoint() const {
   return static_cast<VyrPoint*>(GetGeometry());
 }
@@ -44,7 +49,7 @@ bool VyrVertex::HasPoint(const VyrPoint* point) const {
 }
 
 void VyrVertex::JoinPoint(VyrPoint* point) {
-  if (!point || point == GetPoint() || !IsUsable(point)) return;
+  if (!point || HasPoint(point) || !IsUsable(point)) return;
   VyrMacroPoint* macroPoint = AsMacroPoint(GetPoint());
   if (!macroPoint) {
     macroPoint = GetFactory()->CreateMacroPoint();

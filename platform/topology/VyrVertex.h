@@ -14,6 +14,8 @@ public:
   bool GetBoundingBox(VyrMathBox& box) const override;
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
+  // With a macro point of its own over the same points, so that changes of the copy do not reach the original.
+  void LieAs(const VyrCell& original) override;
   VyrPoint* GetPoint() const;
   void SetPoint(VyrPoint* point);
   VyrMathPoint GetMathPoint() const;
