@@ -131,7 +131,9 @@ void VyrDisconnector::CutAtVertices() {
     if (cutsOfEdges[edge].empty()) order.push_back(edge);
     cutsOfEdges[edge].push_back(cut);
   }
-  for (VyrEdge* const edge : order) CutEdge(edge, cutsOfEdges[edge]);
+  VyrTagSet corners;  // that others are to replace
+  for (const Cut& cut : onVertices) corners.Insert(cut.support->GetTag());
+  for (VyrEdge* const edge : order) CutEdge(edge, cutsOfEdges[edge], corners);
   for (const Cut& cut : onVertices) {
     BecomeBarrier(cut);
     ReplaceVertex(static_cast<VyrVertex*>(cut.support), static_cast<VyrVertex*>(cut.guest));
@@ -150,7 +152,7 @@ void VyrDisconnector::ReplaceVertex(VyrVertex* old, VyrVertex* by) {
   heirs_[old] = by;
 }
 
-void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts) {
+void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const VyrTagSet& corners) {
   struct Stop {
     double at;
     VyrVertex* vertex;
@@ -180,7 +182,8 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts) {
     const VyrMathPoint place = stop.point->GetMathPoint();
     // The ends of a short stretch stay apart, also where their places on this edge nearly meet.
     const auto isMet = [&](const VyrVertex* vertex) {
-      return place.DistanceTo(vertex->GetMathPoint()) < resolution && !AreJoined(*stop.vertex, *vertex);
+      return place.DistanceTo(vertex->GetMathPoint()) < resolution && !corners.Contains(vertex->GetTag()) &&
+             !AreJoined(*stop.vertex, *vertex);
     };
     VyrVertex* const met = isMet(start) ? start : isMet(end) ? end : nullptr;
     if (met) {

@@ -3,6 +3,7 @@
 
 #include "VyrFaceArrangement.h"
 #include "VyrSubstitution.h"
+#include "VyrTagTable.h"
 
 // Cuts one domain or face along all that active links declare on it: cutting vertices come into its border, then
 // cutting edges take the place of the border stretches along which they run, then faces are parted along the edges
@@ -38,7 +39,8 @@ private:
   void AddEnds(const Cut& along, std::vector<Cut>& onVertices, std::vector<Cut>& onEdges) const;
   // The guest bounds the scope from now on.
   void BecomeBarrier(const Cut& cut);
-  void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts);
+  // Corners with a place of their own in the cut do not become one with a near one.
+  void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const VyrTagSet& corners);
   // Several vertices that cut at one place become one.
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
 

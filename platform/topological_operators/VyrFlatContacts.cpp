@@ -381,9 +381,7 @@ VyrFlatContacts::Cell VyrFlatContacts::FindCommonCell(int k, const Cell& a, cons
   if (IsOn(k, a, b)) return a;
   if (IsOn(k, b, a)) return b;
   const Model& model = models_[k];
-  // The corner of two edges is the farther off, the smaller their angle.
-  const double farthest = a.dimension == 1 && b.dimension == 1 ? 3 * VyrContactNodes::kReach : VyrContactNodes::kReach;
-  double nearest = farthest * resolution_;
+  double nearest = VyrContactNodes::kReach * resolution_;
   Cell found;
   const auto consider = [&](const Cell& cell, const VyrMathPoint& place) {
     const double distance = place.DistanceTo(point);

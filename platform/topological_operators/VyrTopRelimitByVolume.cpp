@@ -46,10 +46,10 @@ int VyrTopRelimitByVolume::RunOperator() {
     const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);
     const VyrCellGroups packs(faces, cuts ? cuts->GetBarriers() : VyrListPtrVyrCell());
     for (int i = 0; i < packs.Size(); ++i) {
-      // Any face tells it for the whole pack; what lies on the skin is neither inside nor outside.
-      auto* const first = static_cast<VyrFace*>(faces[packs[i].front()]);
-      VyrSurParam at;
-      const bool isWanted = first->GetInnerParam(at) && matter.Locate(first->GetSurface()->EvalPoint(at)) == wanted;
+      std::vector<VyrMatterLocator::Skin> pack;
+      for (const int number : packs[i]) pack.push_back({static_cast<VyrFace*>(faces[number]), 1});
+      // What lies on the skin is neither inside nor outside.
+      const bool isWanted = matter.Locate(pack) == wanted;
       for (const int number : packs[i]) {
         VyrCell* const face = faces[number];
         short sense = 1;

@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "BodyMeasures.h"
+#include "CellsTest.h"
 #include "Cutting.h"
 #include "FactoryGuard.h"
 #include "TestBodies.h"
@@ -52,6 +53,14 @@ TEST_F(Imprint, AShellKeepsWhatLiesInsideAVolume) {
   EXPECT_NEAR(MeasureArea(Relimit(MakePlate(0, 4), sphere)), 16, 1e-6);
   EXPECT_EQ(Relimit(MakePlate(9), sphere), nullptr);
   EXPECT_NEAR(MeasureArea(sphere), 100 * VyrPI, 1e-3);
+}
+
+TEST_F(Imprint, AShellIsKeptThoughItsFirstFaceInsideHardlyLeavesTheSkin) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, -1, 0}, 10, 10, 10));
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{5, 0, -3}, {5, 0, 0.0015}, {5, 0, 5}}));
+  const VyrBody* const inside = Relimit(strip, box);
+  ASSERT_TRUE(inside);
+  EXPECT_NEAR(MeasureArea(inside), 40, 1e-2);
 }
 
 TEST_F(Imprint, AVolumeFallsIntoTheRegionsThatFacesPart) {
