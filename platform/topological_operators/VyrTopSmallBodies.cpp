@@ -23,11 +23,12 @@
 #include "VyrWire.h"
 
 namespace {
-// Positions of the faces in the list, from 1, that may come that near to the point. Long lists are mostly whole shells.
+// Positions of the faces in the list, from 1, that may come that near to the point. Long lists are mostly whole shells;
+// one that is not frozen would need a new tree after each change.
 std::vector<int> FindFacesNear(const VyrListPtrVyrFace& faces, const VyrMathPoint& point, double reach) {
   constexpr int kMany = 64;
   std::vector<int> near;
-  if (faces.Size() < kMany || faces.Locate(nullptr)) {
+  if (faces.Size() < kMany || faces.Locate(nullptr) || !faces[1]->IsFrozen()) {
     for (int i = 1; i <= faces.Size(); ++i) near.push_back(i);
   } else {
     near = VyrFaceTree::Get(faces)->GetTree().Find(VyrMathBox(point, point), reach);
