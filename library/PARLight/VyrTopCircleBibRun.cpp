@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "HybridFactories.h"
+#include "NearFaces.h"
 #include "ParallelJunction.h"
 #include "SplitFactories.h"
 #include "VyrAs.h"
@@ -229,9 +230,14 @@ bool VyrTopCircleBib::ReachesLimits(VyrBody* arc) const {
 VyrBody* VyrTopCircleBib::BuildArc() {
   VyrGeoFactory* const factory = GetFactory();
   VyrTopData silent(GetSoftwareConfiguration());
-  auto* const shell = VyrAs<VyrShell>(support_->GetDomain(1));
   // Only a circle without a start needs the faces under its centre. Laid down, a centre in the gap of an edge moves.
   VyrBody* const centreBody = start_.point ? centre_ : laidCentre_;
+  // Wide enough for gaps, and for the rib that runs on beyond its limits.
+  constexpr double kMargin = 1.5;
+  const VyrScratch<VyrBody> near(
+      factory, NearFaces(support_, kMargin * radius_ + factory->GetResolution()).MakeShell(centreBody));
+  VyrBody* const support = near.Get() ? near.Get() : support_;
+  auto* const shell = VyrAs<VyrShell>(support->GetDomain(1));
   auto* const centre = VyrAs<VyrVertexInVolume>(centreBody->GetDomain(1));
   if (!shell || !centre) ThrowNull();
   const CarriedPlaces starts = FindPlaces(factory, silent, start_.point, shell);
@@ -248,7 +254,7 @@ VyrBody* VyrTopCircleBib::BuildArc() {
     bool isDone = false;
     try {
       const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-      VyrCornerInit init(journal.get(), arc.Get(), centreBody, centre, support_, shell, radius_);
+      VyrCornerInit init(journal.get(), arc.Get(), centreBody, centre, support, shell, radius_);
       if (i < starts.faces.size()) {
         VyrSetOfSurParams start(starts.faces[i]->GetSurface(), 1);
         start.SetPoint(0, starts.params[i]);
@@ -265,7 +271,7 @@ VyrBody* VyrTopCircleBib::BuildArc() {
       if (!firstError) firstError = error.Clone();
     }
     VyrTopologicalOperator(factory, &silent).RecalculateTouched(shell);
-    VyrSubdBooleanCleaner({support_}, this, &silent);
+    VyrSubdBooleanCleaner({support}, this, &silent);
     if (isDone) return arc.Keep();
   }
   if (firstError) firstError->Raise();
