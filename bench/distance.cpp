@@ -1,11 +1,13 @@
 // Minimum distance of two shells that lie above each other, flat and wavy, of n by n faces each: ten times the faces
-// must not cost more than twelve times the time. One kind and one size alone: bench_distance flat 100. Then many small
-// sheets over one frozen shell, whose size hardly matters: bench_distance many.
+// must not cost more than twelve times the time. Askew, few faces are near the other shell: the time must follow these.
+// One kind and one size alone: bench_distance flat 100. Then many small sheets over one frozen shell, whose size hardly
+// matters: bench_distance many.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
 #include <memory>
+#include <string>
 
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -13,6 +15,8 @@
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
+#include "VyrMathDirection.h"
+#include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrNurbsSurface.h"
 #include "VyrSoftwareConfiguration.h"
@@ -32,19 +36,27 @@ VyrBody* MoveAbove(VyrGeoFactory* factory, VyrBody* body, double size) {
   return static_cast<VyrBody*>(mover.ReadImage(body));
 }
 
-double Run(bool isFlat, int n) {
+VyrBody* MoveAskew(VyrGeoFactory* factory, VyrBody* body, double size) {
+  const VyrMathLine axis(VyrMathPoint(0.5 * size, 0.5 * size, 0), VyrMathDirection(1, 0.4, 0));
+  VyrTransfoManager mover(VyrMathTransformation({}, {0, 0, kHeight + 0.1 * size}) * VyrMathTransformation(0.2, axis),
+                          factory);
+  mover.Add(body);
+  mover.Run();
+  return static_cast<VyrBody*>(mover.ReadImage(body));
+}
+
+double Run(const std::string& kind, int n) {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
-  VyrBody* const body = isFlat ? MakeGridShell(*factory, n, kSide)
-                               : MakeSurfaceBody(*factory, MakeWavySurface(*factory, n, n * kSide, 5), n, n);
-  VyrBody* const above = MoveAbove(factory, body, n * kSide);
+  VyrBody* const body = kind == "flat" ? MakeGridShell(*factory, n, kSide)
+                                       : MakeSurfaceBody(*factory, MakeWavySurface(*factory, n, n * kSide, 5), n, n);
+  VyrBody* const above = (kind == "askew" ? MoveAskew : MoveAbove)(factory, body, n * kSide);
   const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
   VyrTopData data(configuration.get());
   const std::clock_t start = std::clock();
   const std::unique_ptr<VyrDistanceMinBodyBody> distance(
       VyrCreateDistanceMinTopo(factory, &data, body, above, VyrSkillBasic));
   const double seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-  std::printf("%6d %s faces each, %.3f apart: %8.3f s", n * n, isFlat ? "flat" : "wavy", distance->GetDistance(),
-              seconds);
+  std::printf("%6d %s faces each, %.3f apart: %8.3f s", n * n, kind.c_str(), distance->GetDistance(), seconds);
   VyrCloseKroContainer(factory);
   return seconds;
 }
@@ -76,12 +88,12 @@ int main(int argc, char** argv) {
     for (const int n : {10, 32, 100}) RunMany(n);
     if (argc > 1) return 0;
   }
-  for (const bool isFlat : {true, false}) {
-    if (argc > 1 && (std::strcmp(argv[1], "flat") == 0) != isFlat) continue;
+  for (const char* const kind : {"flat", "wavy", "askew"}) {
+    if (argc > 1 && std::strcmp(argv[1], kind) != 0) continue;
     double before = 0;
     for (const int n : {10, 32, 100}) {
       if (argc > 2 && std::atoi(argv[2]) != n) continue;
-      const double seconds = Run(isFlat, n);
+      const double seconds = Run(kind, n);
       if (before > 0) std::printf("  x%.1f", seconds / before);
       std::printf("\n");
       before = seconds;

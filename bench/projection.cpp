@@ -63,9 +63,13 @@ void LineSquareOnWaves(benchmark::State& state) {
 void PointOnWaves(benchmark::State& state) {
   Measure(state, &MakePoint, &kDown);
 }
+void PointSquareOnWaves(benchmark::State& state) {
+  Measure(state, &MakePoint, nullptr);
+}
 
 BENCHMARK(LineOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(LineSquareOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(PointOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(PointSquareOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 
 }  // namespace

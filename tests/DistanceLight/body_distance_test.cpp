@@ -36,11 +36,16 @@ TEST_F(BodyDistance, AgreesWithClosedForms) {
   VyrGeoFactory& f = *factory_;
   const auto sphere = [&](double x, double y, double z, double r) { return Keep(MakeSphere(f, At({x, y, z}), r)); };
   VyrBody* const box = Keep(MakeBox(f, {0, 0, 0}, 10, 10, 10));
+  const auto ballOfFaces = [&](const VyrMathPoint& centre, double r) {
+    return Keep(MakeSurfaceBody(f, f.CreateSphere(At(centre), r), 12, 10));
+  };
   const struct {
     const char* name;
     VyrBody *first, *second;
     double distance;
   } rows[] = {
+      {"balls of many faces", ballOfFaces({0, 0, 0}, 25), ballOfFaces({40, 3, 20}, 10), std::sqrt(2009) - 35},
+      {"balls of many faces that cross", ballOfFaces({0, 0, 0}, 25), ballOfFaces({30, 3, 10}, 10), 0},
       {"beside a face", box, sphere(20, 5, 5, 3), 7},
       {"beside an edge", box, sphere(20, 20, 5, 3), 10 * std::sqrt(2) - 3},
       {"beside a corner", box, sphere(20, 20, 20, 3), 10 * std::sqrt(3) - 3},
