@@ -18,10 +18,11 @@
 #include "VyrVertex.h"
 
 namespace {
-bool AreJoined(const VyrVertex& a, const VyrVertex& b) {
-  VyrListPtrVyrCell edges;
-  a.GetBoundedCells(nullptr, edges);
-  return std::any_of(edges.begin(), edges.end(), [&](const VyrCell* edge) { return b.IsBounding(edge); });
+// What one body holds was found apart.
+bool AreApart(const VyrVertex& guest, const VyrVertex& other, const VyrBody* cut) {
+  VyrListPtrVyrBody bodies;
+  guest.GetBodies(bodies);
+  return std::ranges::any_of(bodies, [&](const VyrBody* body) { return body != cut && other.IsIn(body); });
 }
 }  // namespace
 
@@ -180,10 +181,9 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const
     last->GetVertices(start, end);
     if (stop.vertex == start || stop.vertex == end) continue;
     const VyrMathPoint place = stop.point->GetMathPoint();
-    // The ends of a short stretch stay apart, also where their places on this edge nearly meet.
     const auto isMet = [&](const VyrVertex* vertex) {
       return place.DistanceTo(vertex->GetMathPoint()) < resolution && !corners.Contains(vertex->GetTag()) &&
-             !AreJoined(*stop.vertex, *vertex);
+             !AreApart(*stop.vertex, *vertex, body_);
     };
     VyrVertex* const met = isMet(start) ? start : isMet(end) ? end : nullptr;
     if (met) {
