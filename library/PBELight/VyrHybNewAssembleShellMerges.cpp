@@ -40,7 +40,9 @@ public:
   VertexGrid(const std::vector<VyrHybNewVertex*>& vertices, double tolerance)
       : vertices_(vertices), tolerance_(tolerance) {
     for (const VyrHybNewVertex* vertex : vertices) Measure(*vertex);
-    size_ = std::max(GetReach(largestRadius_), std::numeric_limits<double>::min());
+    // Most vertices then see a single cell, and still few others in it.
+    size_ = std::max(8 * GetReach(largestRadius_), std::numeric_limits<double>::min());
+    cells_.reserve(vertices.size());
     for (int i = 0; i < static_cast<int>(vertices.size()); ++i) Insert(i);
   }
 
@@ -98,7 +100,7 @@ private:
 
   const std::vector<VyrHybNewVertex*>& vertices_;
   double tolerance_, largestRadius_ = 0, size_ = 1;
-  std::unordered_map<Cell, std::vector<int>, Hash> cells_;
+  std::unordered_map<Cell, VyrFewList<int, 4>, Hash> cells_;
 };
 
 // The same for vertices that stay where they are, in any box.
