@@ -174,6 +174,7 @@ private:
   void CleanBorders();
   void Regularize();
   void CollapseShortEdges();
+  void KeepScrapsAttached(Edges& small) const;
   void CloseSlots(const Edges& small);
 
   // ---- Orientation

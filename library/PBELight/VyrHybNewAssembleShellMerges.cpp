@@ -483,9 +483,27 @@ void VyrHybNewAssembleShell::CollapseShortEdges() {
       edge->GetStartVertex()->Absorb(edge->GetEndVertex());
     }
   }
+  KeepScrapsAttached(small);
   VyrHybNewEdge::DegenerateEdgeGroups(points);
   VyrHybNewEdge::DegenerateEdgeGroups(small);
   CloseSlots(small);
+}
+
+// Where all edges that a face shares with others would go and free ones of its own stay, it would be a shell by itself.
+void VyrHybNewAssembleShell::KeepScrapsAttached(Edges& small) const {
+  const auto isShared = [](const VyrHybNewFaceBounding* border) {
+    return border->GetEdge()->GetFaceBorders().size() > 1;
+  };
+  const auto stays = [&small](const VyrHybNewFaceBounding* border) { return !small.Contains(border->GetEdge()); };
+  for (const auto& face : faces_) {
+    if (small.Size() == 0 || face->IsRemoved() || !face->IsDetached()) continue;
+    const auto& borders = face->GetBorders();
+    if (std::ranges::any_of(borders, [&](const auto* border) { return isShared(border) && stays(border); })) continue;
+    if (std::ranges::none_of(borders, stays)) continue;
+    for (const VyrHybNewFaceBounding* border : borders) {
+      if (isShared(border)) small.Remove(border->GetEdge());
+    }
+  }
 }
 
 // A group that is too wide for one vertex keeps its edges. Two of them may still bound a hole smaller than the

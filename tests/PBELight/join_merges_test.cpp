@@ -289,6 +289,16 @@ TEST_F(JoinMerges, ShortEdgesAreNotCutIntoPiecesWithoutLength) {
   }
 }
 
+// All edges that it shares are shorter than the tolerance; its free ones stay.
+TEST_F(JoinMerges, AScrapInACornerStaysWithItsNeighbours) {
+  const VyrBody* const joined = Join({MakeFlatFace({{0.01, 0}, {10, 0}, {10, 10}, {0.01, 10}}),
+                                      MakeFlatFace({{0, 0.01}, {0.01, 0.01}, {0.01, 10}, {0, 10}}),
+                                      MakeFlatFace({{0, 0}, {0.01, 0}, {0.01, 0.01}, {0, 0.01}})},
+                                     0.015);
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+}
+
 // Its border is as tiny as that of a scrap, and turns the same way.
 TEST_F(JoinMerges, ABallWithAPinholeIsNoTinyFace) {
   VyrSphere* const sphere = factory_->CreateSphere(VyrMathAxis(), 10);
