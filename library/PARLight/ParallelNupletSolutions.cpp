@@ -12,6 +12,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrEuclidianCornerTool.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsBoxIntersecting.h"
@@ -67,6 +68,17 @@ struct Guide {
   short inWire = 1;
   VyrParallelConnectTool* connectTool;
 };
+
+// Whether something of the face is as far from the point as the round corner.
+bool MayReach(const VyrMathPoint& point, const VyrFace& face, const VyrIPGMConnectTool& tool) {
+  const auto* const corner = dynamic_cast<const VyrEuclidianCornerTool*>(&tool);
+  VyrMathBox box = face.GetLooseBox();
+  VyrMathPoint ends[8];
+  box.Inflate(2 * face.GetTolerance().GetResolution());
+  if (!corner || !box.GetExtremities(ends)) return true;
+  const auto isBeyond = [&](const VyrMathPoint& end) { return end.DistanceTo(point) >= corner->GetRadius(); };
+  return box.DistanceTo(point) <= corner->GetRadius() && std::any_of(std::begin(ends), std::end(ends), isBeyond);
+}
 
 // How far the parallel lies from its guide at most.
 double GetGreatestDistance(const VyrParallelConnectTool& tool) {
@@ -218,6 +230,7 @@ VyrConnect* VyrParallelNuplet::CreateConnectAroundVertex(VyrVertex& vertex, VyrF
   macroTool.GetSupportDomain(kShell)->GetPosition(&face, &inShell);
   connectSide_ = tool.GetSide() * inShell * face.GetGeometryOrientation();
   connectTool->SetSide(connectSide_);
+  if (!MayReach(point->GetMathPoint(), face, *connectTool)) return nullptr;
 
   VyrConnect* const connect = CreateConnect(GetFactory(), GetSoftwareConfiguration(), point, face.GetSurface(), 1,
                                             connectTool, VyrSkillAdvanced);
