@@ -28,6 +28,13 @@ constexpr int kWire = 1;                  // support of a nuplet
 constexpr int kOverEveryEdge = 1;
 constexpr int kFound = VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused;
 
+// What is beside the new front lies on it, on the old one or beyond: earlier levels need no more to be known.
+void StepOn(VyrListPtrVyrFace& front, VyrListPtrVyrFace& visited, const VyrListPtrVyrFace& next) {
+  visited = front;
+  visited.Append(next);
+  front = next;
+}
+
 void DeleteNuplets(VyrListPtrVyrTopRibNuplet& nuplets) {
   for (VyrTopRibNuplet* const nuplet : nuplets) delete nuplet;
   nuplets.RemoveAll();
@@ -219,8 +226,7 @@ bool VyrParallelInitBase::OtherFacesInit() {
     VyrRawCollint orientations;
     GetSupports(&supportCells_[kOnWire], &faces, supports, orientations);
     isFound = Search(supports, orientations);
-    visited.Append(next);
-    front = next;
+    StepOn(front, visited, next);
   }
   return isFound;
 }
@@ -246,8 +252,7 @@ bool VyrParallelInitBase::AllOtherFacesInit() {
     VyrListPtrVyrCell faces;
     for (VyrFace* const face : next) faces.Append(face);
     search(all, faces);
-    visited.Append(next);
-    front = next;
+    StepOn(front, visited, next);
   }
   explorationFinished_ = true;
   return isFound;
