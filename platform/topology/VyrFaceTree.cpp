@@ -87,7 +87,8 @@ int VyrFaceTree::GetFirstOnSurface(int i) const {
 }
 
 std::vector<int> VyrFaceTree::FindFacing(const VyrMathBox& box, double reach) const {
-  if (normals_.empty() && reach * reach > tree_.GetBox().GetSize().SquareNorm()) {
+  constexpr int kMany = 32;  // fewer are looked at as fast themselves
+  if (normals_.empty() && GetNbFaces() >= kMany && reach * reach > tree_.GetBox().GetSize().SquareNorm()) {
     std::vector<VyrMathBox> normals;
     normals.reserve(faces_.size());
     for (const VyrFace* const face : faces_) normals.push_back(VyrGetNormalBox(*face));

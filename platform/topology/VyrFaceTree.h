@@ -33,7 +33,7 @@ public:
   int GetFirstOnSurface(int i) const;
 
   // Faces from which something in the box, or as near to it as the resolution, may be seen along the normal, within the
-  // reach, in rising order. The normals are looked at when the reach alone leaves out too little.
+  // reach, in rising order. The normals of many faces are looked at when the reach alone leaves out too little.
   std::vector<int> FindFacing(const VyrMathBox& box, double reach) const;
 
   const VyrBoxTree& GetTree() const { return tree_; }

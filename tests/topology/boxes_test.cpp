@@ -67,7 +67,7 @@ TEST_F(Boxes, TheTreeOfAShellFollowsItsFaces) {
 TEST_F(Boxes, AFaceIsFoundAlongItsNormal) {
   std::vector<VyrBody*> bodies;
   for (const SurfaceSample& sample : MakeSurfaceSamples(*factory_)) {
-    bodies.push_back(MakeSurfaceBody(*factory_, sample.surface, 5, 6));
+    bodies.push_back(MakeSurfaceBody(*factory_, sample.surface, 6, 7));
   }
   bodies.push_back(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_), 30, 30));
   int found = 0;
