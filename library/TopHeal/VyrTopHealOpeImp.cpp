@@ -111,24 +111,27 @@ bool VyrTopHealOpeImp::IsCellOfShell(VyrCell* cell) {
 void VyrTopHealOpeImp::AddScarEdge(VyrEdge* edge) {
   if (VyrIsMissing({edge}) || globalHealing_) {
     hasInconsistentInput_ = true;
-  } else if (!nonManifoldModel_ && !scarEdges_.Locate(edge) && !frozenEdges_.Locate(edge) && IsCellOfShell(edge)) {
+  } else if (!nonManifoldModel_ && !given_.Contains(edge) && IsCellOfShell(edge)) {
     scarEdges_.Append(edge);
+    given_.Insert(edge);
   }
 }
 
 void VyrTopHealOpeImp::AddFrozenEdge(VyrEdge* edge) {
   if (VyrIsMissing({edge})) {
     hasInconsistentInput_ = true;
-  } else if (!nonManifoldModel_ && !scarEdges_.Locate(edge) && !frozenEdges_.Locate(edge) && IsCellOfShell(edge)) {
+  } else if (!nonManifoldModel_ && !given_.Contains(edge) && IsCellOfShell(edge)) {
     frozenEdges_.Append(edge);
+    given_.Insert(edge);
   }
 }
 
 void VyrTopHealOpeImp::AddScarVertex(VyrVertex* vertex) {
   if (VyrIsMissing({vertex}) || globalHealing_) {
     hasInconsistentInput_ = true;
-  } else if (!scarVertices_.Locate(vertex) && (nonManifoldModel_ || IsCellOfShell(vertex))) {
+  } else if (!given_.Contains(vertex) && (nonManifoldModel_ || IsCellOfShell(vertex))) {
     scarVertices_.Append(vertex);
+    given_.Insert(vertex);
   }
 }
 

@@ -86,6 +86,7 @@ int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
   Unroll(pieces, chain);
   chain.first = static_cast<int>(pieces_.size());
   chain.end = chain.first + static_cast<int>(pieces.size());
+  chain.firstChord = static_cast<int>(chords_.size());
   for (Piece& piece : pieces) {
     piece.chain = number;
     pieces_.push_back(piece);
@@ -102,6 +103,7 @@ int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
   if (chain.first < chain.end && !chain.turns[0] && !chain.turns[1]) Bridge(chain.end - 1, chain.first);
   if (!chain.turns[0] && !chain.turns[1]) chain.area = MeasureArea(chain);
   AddPointedSides(number, chain);
+  chain.endChord = static_cast<int>(chords_.size());
   chains_.push_back(chain);
   return number;
 }
@@ -250,8 +252,8 @@ double VyrFlatBorder::MeasureArea(const Chain& chain) const {
                                     0.2369268850561891};
   const VyrMathPoint2D origin = EvalAt(pieces_[chain.first], pieces_[chain.first].from);
   double twice = 0;
-  for (const Chord& chord : chords_) {
-    if (chord.piece < chain.first || chord.piece >= chain.end) continue;
+  for (std::size_t k = chain.firstChord; k < chords_.size(); ++k) {
+    const Chord& chord = chords_[k];
     const double half = 0.5 * (chord.to - chord.from), middle = 0.5 * (chord.from + chord.to);
     for (int i = 0; i < 5; ++i) {
       VyrMathVector2D derivative;
@@ -392,13 +394,36 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
   hit(along(place), chord.to < chord.from ? -tangent : tangent);
 }
 
+std::vector<int> VyrFlatBorder::FindNearChords(const VyrMathPoint2D& at) const {
+  constexpr std::size_t kEnough = 8;
+  const VyrMathPoint middle = GetTree().GetBox().GetCenter();
+  const auto getImage = [&](int k, double centre) {
+    const double own = GetCoordinate(at, k);
+    return period_[k] > 0 ? own + std::round((centre - own) / period_[k]) * period_[k] : own;
+  };
+  const VyrMathPoint image(getImage(0, middle.GetX()), getImage(1, middle.GetY()), 0);
+  const double size = GetTree().GetBox().GetSize().Norm();
+  std::vector<int> near;
+  double reach = std::max(size / 1024, surface_->GetTolerance().GetResolution());
+  for (; near.size() < kEnough && reach < VyrMathInfinite; reach *= 2) near = GetTree().Find({image, image}, reach);
+  std::ranges::stable_sort(near, {}, [&](int chord) {
+    const VyrMathPoint2D centre = chords_[chord].start + (chords_[chord].end - chords_[chord].start) * 0.5;
+    return image.SquareDistanceTo({centre.GetX(), centre.GetY(), 0});
+  });
+  return near;
+}
+
 bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
   if (chords_.empty()) return true;
-  // Targets spread over the border. A doubtful answer is only taken when there is no clear one.
-  const int count = static_cast<int>(chords_.size());
+  // Targets spread over the border, but near ones on a long border, whose ways meet little of it. A doubtful answer is
+  // only taken when there is no clear one.
+  constexpr int kLong = 256;
+  const int all = static_cast<int>(chords_.size());
+  const std::vector<int> near = all > kLong ? FindNearChords(at) : std::vector<int>();
+  const int count = near.empty() ? all : static_cast<int>(near.size());
   Hit doubtful;
   for (int attempt = 0; attempt < std::min(4 * count, 64); ++attempt) {
-    const Chord& target = chords_[static_cast<long>(attempt) * 7919 % count];
+    const Chord& target = chords_[near.empty() ? static_cast<long>(attempt) * 7919 % count : near[attempt % count]];
     if (target.isBridge) continue;
     const double ratio = 0.5 + 0.37 * std::sin(1.7 * (attempt / count));
     VyrMathPoint2D to = EvalAt(pieces_[target.piece], target.from + ratio * (target.to - target.from));
@@ -425,10 +450,9 @@ VyrMathPoint2D VyrFlatBorder::FindFarthest(int chain, const VyrMathVector2D& ahe
     best = at * ahead;
     farthest = at;
   };
-  for (const Chord& chord : chords_) {
-    if (pieces_[chord.piece].chain != chain || std::max(chord.start * ahead, chord.end * ahead) + chord.room < best) {
-      continue;
-    }
+  for (int i = chains_[chain].firstChord; i < chains_[chain].endChord; ++i) {
+    const Chord& chord = chords_[i];
+    if (std::max(chord.start * ahead, chord.end * ahead) + chord.room < best) continue;
     look(chord.start);
     look(chord.end);
     // Inside, where the curve turns back.
@@ -459,14 +483,16 @@ VyrFlatBorder::Hit VyrFlatBorder::LookOut(int number, bool leaving) const {
   } else if (chain.area >= 0) {
     return {};
   }
-  VyrMathPoint2D low, high;
-  GetExtremities(low, high);
-  const double reach = 2 * (high - low).Norm() + period_[0] + period_[1];
+  const double reach = 2 * GetTree().GetBox().GetSize().Norm() + period_[0] + period_[1];
   Hit hit;
   for (const double tilt : {0.0123, -0.0271, 0.0417, -0.0733, 0.1129, -0.1871}) {
     const VyrMathVector2D way = ahead + VyrMathVector2D(-ahead.GetY(), ahead.GetX()) * tilt;
     const VyrMathPoint2D start = FindFarthest(number, way) + way * (0.1 * surface_->GetTolerance().GetResolution());
-    hit = FindFirst(start, start + way * reach, leaving, number);
+    // Most ways end nearby, and long ones pass many borders.
+    for (double part = 1.0 / 1024; part <= 1; part *= 4) {
+      hit = FindFirst(start, start + way * (reach * part), leaving, number);
+      if (hit.piece >= 0) break;
+    }
     if (hit.piece >= 0 && hit.IsClear()) break;
   }
   return hit;

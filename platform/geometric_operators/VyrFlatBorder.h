@@ -21,9 +21,10 @@ public:
     VyrMathPoint2D ends[2] = {};  // of a side without a curve
   };
   struct Chain {
-    int first = 0, end = 0;  // its pieces
-    int turns[2] = {0, 0};   // whole periods from its start to its end
-    double area = 0;         // of what lies to its left when it makes no turn; negative for a hole
+    int first = 0, end = 0;            // its pieces
+    int firstChord = 0, endChord = 0;  // what they are cut into
+    int turns[2] = {0, 0};             // whole periods from its start to its end
+    double area = 0;                   // of what lies to its left when it makes no turn; negative for a hole
   };
 
   explicit VyrFlatBorder(const VyrSurface* surface, short side = 1);
@@ -70,6 +71,8 @@ private:
   void Flatten(int piece, double from, double to, int depth);
   void Bridge(int piece, int next);
   double MeasureArea(const Chain& chain) const;
+  // A few chords near the place, the nearest first.
+  std::vector<int> FindNearChords(const VyrMathPoint2D& at) const;
   // First chord that the straight way meets; with `leaving`, only where it leaves a region.
   Hit FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, int except) const;
   void Meet(const Chord& chord, const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, Hit& best) const;

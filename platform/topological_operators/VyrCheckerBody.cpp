@@ -10,6 +10,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMatterLocator.h"
@@ -244,7 +245,7 @@ void VyrCheckerBody::CheckWire(VyrWire* wire) {
 // ---- Crossings
 
 // Chosen edges against all others of their wire.
-void VyrCheckerBody::CheckWireCrossings(VyrWire* wire, const VyrListPtrVyrCell& chosen) {
+void VyrCheckerBody::CheckWireCrossings(VyrWire* wire, const VyrCellHashTable& chosen) {
   std::vector<VyrMathBox> boxes;
   for (int i = 1; i <= wire->GetNbCells(); ++i) wire->GetCell(i)->GetBoundingBox(boxes.emplace_back());
   const VyrBoxTree tree(boxes);
@@ -253,7 +254,7 @@ void VyrCheckerBody::CheckWireCrossings(VyrWire* wire, const VyrListPtrVyrCell& 
     if (!position) continue;
     for (const int i : tree.Find(boxes[position - 1], cell->GetTolerance().GetResolution())) {
       VyrCell* const other = wire->GetCell(i + 1);
-      const bool isAsked = other == cell || (i + 1 < position && chosen.Locate(other));
+      const bool isAsked = other == cell || (i + 1 < position && chosen.Contains(other));
       if (!isAsked && VyrFindContact(cell, other) &&
           Report(cell, other, "edges that cross", VyrCheckDiagnosis::kCrossingEdges)) {
         return;
@@ -265,13 +266,14 @@ void VyrCheckerBody::CheckWireCrossings(VyrWire* wire, const VyrListPtrVyrCell& 
 void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
   VyrListPtrVyrDomain wires;
   if (cells_) body_->GetAllDomains(wires, 1, 1);
+  VyrCellHashTable table;
+  if (wires.Size()) table.Insert(chosen);
   for (VyrDomain* const wire : wires) {
-    if (wire->IsATypeOf(VyrWire::kTypeId)) CheckWireCrossings(static_cast<VyrWire*>(wire), chosen);
+    if (wire->IsATypeOf(VyrWire::kTypeId)) CheckWireCrossings(static_cast<VyrWire*>(wire), table);
   }
-  VyrListPtrVyrCell faces;
-  body_->GetAllCells(faces, 2);
+  const std::unique_ptr<const VyrCellHashTable> faces(body_->CreateCellTable(2));
   std::vector<VyrMathBox> boxes;
-  for (const VyrCell* const face : faces) {
+  for (const VyrCell* const face : *faces) {
     VyrMathBox& box = boxes.emplace_back();
     face->GetBoundingBox(box);
   }
@@ -286,9 +288,9 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
     VyrMathBox box;
     face->GetBoundingBox(box);
     for (const int i : tree.Find(box)) {
-      auto* const other = static_cast<VyrFace*>(faces[i + 1]);
+      auto* const other = static_cast<VyrFace*>(faces->Get(i + 1));
       // Of two chosen faces the first one asks.
-      const bool isAsked = other == face || (!cells_ && faces.Locate(face) > i + 1);
+      const bool isAsked = other == face || (!cells_ && faces->Locate(face) > i + 1);
       if (!isAsked && VyrDoFacesCross(face, other) &&
           Report(face, other, "faces that cross", VyrCheckDiagnosis::kCrossingCells)) {
         return;

@@ -25,7 +25,7 @@ private:
   void CheckLoops(VyrFace* face);
   void CheckShell(VyrShell* shell);
   void CheckWire(VyrWire* wire);
-  void CheckWireCrossings(VyrWire* wire, const VyrListPtrVyrCell& chosen);
+  void CheckWireCrossings(VyrWire* wire, const VyrCellHashTable& chosen);
   void CheckCrossings(const VyrListPtrVyrCell& chosen);
   // Answers whether the check may end here.
   bool Report(VyrCell* first, VyrCell* second, const char* fault,

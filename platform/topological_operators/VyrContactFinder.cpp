@@ -151,7 +151,8 @@ void VyrContactFinder::SiftFaces() {
   }
 }
 
-// Border edges take part only with faces that are near.
+// Border edges take part only with faces that are near. Of a face that was given alone only those count that come near
+// the other operand: it may be asked for each of many neighbours.
 void VyrContactFinder::BuildTrees() {
   SiftFaces();
   for (Operand& operand : operands_) {
@@ -164,9 +165,18 @@ void VyrContactFinder::BuildTrees() {
   for (const auto& [i, j] : facePairs_) near[0].insert(i), near[1].insert(j);
   for (const int k : {0, 1}) {
     Operand& operand = operands_[k];
+    const VyrMathBox reach = operands_[1 - k].faceTree.GetBox();
     for (const int i : near[k]) {
+      const VyrFace* const face = operand.faces[i + 1];
+      if (operand.shells.empty()) {
+        const auto border = VyrFaceBorder::Get(face);
+        for (const int use : border->FindUsesNear(reach, 2 * resolution_)) {
+          if (VyrEdge* const edge = border->GetUses()[use].edge) operand.edges.Append(edge);
+        }
+        continue;
+      }
       VyrListPtrVyrCell edges;
-      operand.faces[i + 1]->GetAllCells(edges, 1);
+      face->GetAllCells(edges, 1);
       for (VyrCell* const edge : edges) operand.edges.Append(static_cast<VyrEdge*>(edge));
     }
     operand.edges.RemoveDuplicates();

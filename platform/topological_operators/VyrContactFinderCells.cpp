@@ -191,18 +191,24 @@ void VyrContactFinder::DropShortPieces() {
 }
 
 void VyrContactFinder::DropDeadEnds() {
-  std::vector<int> degrees(nodes_.Size(), 0);
-  for (const Piece& piece : pieces_) {
-    for (const int node : piece.nodes) degrees[node] += piece.isDropped ? 0 : 1;
+  std::vector<std::vector<int>> around(nodes_.Size());
+  std::vector<int> degrees(nodes_.Size(), 0), open;
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    if (pieces_[i].isDropped) continue;
+    for (const int node : pieces_[i].nodes) {
+      ++degrees[node];
+      around[node].push_back(i);
+    }
+    open.push_back(i);
   }
-  for (bool isDone = false; !isDone;) {
-    isDone = true;
-    for (Piece& piece : pieces_) {
-      if (piece.isDropped || piece.branches < 0 || piece.branches % 2 == 1) continue;
-      if (degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) continue;
-      for (const int node : piece.nodes) --degrees[node];
-      piece.isDropped = true;
-      isDone = false;
+  while (!open.empty()) {
+    Piece& piece = pieces_[open.back()];
+    open.pop_back();
+    if (piece.isDropped || piece.branches < 0 || piece.branches % 2 == 1) continue;
+    if (degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) continue;
+    piece.isDropped = true;
+    for (const int node : piece.nodes) {
+      if (--degrees[node] == 1) open.insert(open.end(), around[node].begin(), around[node].end());
     }
   }
 }

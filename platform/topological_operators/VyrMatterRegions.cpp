@@ -1,6 +1,7 @@
 #include "VyrMatterRegions.h"
 
 #include <optional>
+#include <unordered_map>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -49,17 +50,18 @@ public:
   // 1 when the region of a skin is matter, -1 when it is none; 0 when the skin knows nothing of some solid, or its
   // faces contradict each other.
   int LooksIntoMatter(const VyrSpaceRegions::Skin& skin) const {
-    std::vector<short> looks(solids_);
+    std::unordered_map<int, int> looks;  // by solids
+    bool isMatter = false;
     for (const VyrSpaceRegions::Side& side : skin) {
       for (int at = last_.Get(side.face->GetTag()); at; at = sides_[at - 1].next) {
         const Side& own = sides_[at - 1];
-        const short look = own.sense == side.sense ? 1 : -1;
-        if (looks[own.solid] == -look) return 0;
-        looks[own.solid] = look;
+        const int look = own.sense == side.sense ? 1 : -1;
+        if (looks.try_emplace(own.solid, look).first->second != look) return 0;
+        isMatter |= look == 1;
       }
     }
-    if (std::ranges::find(looks, 1) != looks.end()) return 1;
-    return std::ranges::find(looks, 0) == looks.end() ? -1 : 0;
+    if (isMatter) return 1;
+    return static_cast<int>(looks.size()) == solids_ ? -1 : 0;
   }
   // Whether the skin has a face of the outer shell of a solid, and looks into that solid: then it goes round its
   // region.

@@ -1,6 +1,10 @@
 #include "VyrTopLumpFromShells.h"
 
+#include <algorithm>
+#include <optional>
+
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -40,7 +44,7 @@ int VyrTopLumpFromShells::RunOperator() {
     SetResult(nullptr);
     return 0;
   }
-  Nest(skins);
+  const std::vector<std::vector<int>> cavities = Nest(skins);
 
   VyrBody* const result = GetFactory()->CreateBody();
   if (body_->IsPolyhedral()) result->MarkPolyhedral();
@@ -49,10 +53,8 @@ int VyrTopLumpFromShells::RunOperator() {
     if (!skins[i].isOuter) continue;
     VyrVolume* const volume = result->CreateVolume();
     volume->AddDomain(MakeShell(result, skins[i].faces, 1, !skins[i].looksInside));
-    for (const Skin& skin : skins) {
-      if (!skin.isOuter && skin.around == static_cast<int>(i)) {
-        volume->AddDomain(MakeShell(result, skin.faces, -1, skin.looksInside));
-      }
+    for (const int cavity : cavities[i]) {
+      volume->AddDomain(MakeShell(result, skins[cavity].faces, -1, skins[cavity].looksInside));
     }
     lump->AddCell(volume);
   }
@@ -97,22 +99,32 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
   return skins;
 }
 
-bool VyrTopLumpFromShells::IsAround(const Skin& outer, const Skin& inner) {
-  if (!outer.box.IsContaining(inner.box)) return false;
-  const int position = VyrMatterLocator(outer.faces).Locate(inner.faces);
-  return position != 0 && (position == -1) == outer.looksInside;
-}
-
-void VyrTopLumpFromShells::Nest(std::vector<Skin>& skins) const {
-  for (Skin& skin : skins) {
-    int depth = 0;
-    for (std::size_t i = 0; i < skins.size(); ++i) {
-      if (&skins[i] == &skin || !IsAround(skins[i], skin)) continue;
+std::vector<std::vector<int>> VyrTopLumpFromShells::Nest(std::vector<Skin>& skins) {
+  std::vector<VyrMathBox> boxes;
+  for (const Skin& skin : skins) boxes.push_back(skin.box);
+  const VyrBoxTree tree(boxes);
+  std::vector<std::optional<VyrMatterLocator>> locators(skins.size());
+  const auto isAround = [&](int outer, const Skin& inner) {
+    if (!locators[outer]) locators[outer].emplace(skins[outer].faces);
+    const int position = locators[outer]->Locate(inner.faces);
+    return position != 0 && (position == -1) == skins[outer].looksInside;
+  };
+  std::vector<std::vector<int>> cavities(skins.size());
+  for (int i = 0; i < static_cast<int>(skins.size()); ++i) {
+    std::vector<int> candidates;
+    tree.Walk([&](const VyrMathBox& box) { return box.IsContaining(boxes[i]); },
+              [&](int outer) { candidates.push_back(outer); });
+    std::sort(candidates.begin(), candidates.end());
+    int depth = 0, around = -1;
+    for (const int outer : candidates) {
+      if (outer == i || !isAround(outer, skins[i])) continue;
       ++depth;
-      if (skin.around < 0 || skins[i].box.Volume() < skins[skin.around].box.Volume()) skin.around = static_cast<int>(i);
+      if (around < 0 || boxes[outer].Volume() < boxes[around].Volume()) around = outer;
     }
-    skin.isOuter = depth % 2 == 0;
+    skins[i].isOuter = depth % 2 == 0;
+    if (!skins[i].isOuter) cavities[around].push_back(i);
   }
+  return cavities;
 }
 
 VyrShell* VyrTopLumpFromShells::MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces, int location,

@@ -20,13 +20,12 @@ private:
     std::vector<VyrMatterLocator::Skin> faces;
     VyrMathBox box;
     bool looksInside;     // the normals do
-    int around = -1;      // the smallest skin around this one
     bool isOuter = true;  // matter lies inside
   };
   // The skins of a closed shell: one, but for faces that meet more than two at an edge.
   static std::vector<Skin> GetSkins(const VyrShell* shell);
-  static bool IsAround(const Skin& outer, const Skin& inner);
-  void Nest(std::vector<Skin>& skins) const;
+  // Tells which skins are outer ones, and answers for each the cavities in its matter.
+  static std::vector<std::vector<int>> Nest(std::vector<Skin>& skins);
   VyrShell* MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces, int location, bool turned) const;
 
   VyrBody* body_;

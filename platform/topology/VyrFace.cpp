@@ -12,6 +12,7 @@
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathBox.h"
+#include "VyrMathConstants.h"
 #include "VyrMathVector.h"
 #include "VyrPCurve.h"
 #include "VyrSurLimits.h"
@@ -95,14 +96,18 @@ void VyrFace::GetParamLimits(VyrSurLimits& limits) const {
   limits = VyrFaceBorder::Get(this)->GetParamLimits();
 }
 
+namespace {
 // The deeper inside the better: smaller and smaller distances from the border are tried, each in the middle of the
-// rectangle first, then on the ways that lead inward from the middles of the border edges.
-bool VyrFace::GetInnerParam(VyrSurParam& param) const {
-  const VyrSurface* const surface = GetSurface();
-  if (!surface) return false;
-  const auto border = VyrFaceBorder::Get(this);
+// rectangle first, then on the ways that lead inward from one of so many border edges.
+bool FindInnerParam(const VyrFace& face, int step, VyrSurParam& param) {
+  struct Place {
+    VyrSurParam at;
+    double room = -1;  // to the nearest middle, once it is known
+  };
+  const VyrSurface* const surface = face.GetSurface();
+  const auto border = VyrFaceBorder::Get(&face);
   const VyrSurLimits& limits = border->GetParamLimits();
-  std::vector<VyrSurParam> places{limits.GetParam(0.5, 0.5)};
+  std::vector<Place> places{{limits.GetParam(0.5, 0.5)}};
   std::vector<VyrMathPoint> middles;
   const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
   for (const VyrBorderUse& use : border->GetUses()) {
@@ -113,29 +118,44 @@ bool VyrFace::GetInnerParam(VyrSurParam& param) const {
     use.pcurve->EvalUVAt(middle.GetParam(), 1, at);
     middles.push_back(surface->EvalPoint({at.uv.GetX(), at.uv.GetY(), surface}));
     VyrMathVector2D inward(-at.d1.GetY(), at.d1.GetX());
-    if (inward.Normalize() == 0) continue;
-    const int sense = (use.start < use.end ? 1 : -1) * GetGeometryOrientation();
-    for (double step = extent / 2; step > extent / 1e5; step /= 2) {
-      const VyrMathPoint2D place = at.uv + inward * (sense * step);
-      places.push_back({place.GetX(), place.GetY(), surface});
+    if (middles.size() % step != 0 || inward.Normalize() == 0) continue;
+    const int sense = (use.start < use.end ? 1 : -1) * face.GetGeometryOrientation();
+    for (double way = extent / 2; way > extent / 1e5; way /= 2) {
+      const VyrMathPoint2D place = at.uv + inward * (sense * way);
+      places.push_back({{place.GetX(), place.GetY(), surface}});
     }
   }
+  // Spares most of the feet on the border where it has many edges.
+  const auto measureRoom = [&](const VyrSurParam& at) {
+    const VyrMathPoint point = surface->EvalPoint(at);
+    double least = VyrMathInfinite;
+    for (const VyrMathPoint& middle : middles) least = std::min(least, middle.SquareDistanceTo(point));
+    return std::sqrt(least);
+  };
   VyrMathPoint low, high;
   border->GetBox().GetExtremities(low, high);
-  const double resolution = GetTolerance().GetResolution();
+  const double resolution = face.GetTolerance().GetResolution();
   for (double room = low.DistanceTo(high) / 8;; room /= 4) {
-    for (const VyrSurParam& place : places) {
-      // Spares most of the feet on the border where it has many edges.
-      const VyrMathPoint point = surface->EvalPoint(place);
-      if (std::any_of(middles.begin(), middles.end(), [&](const auto& at) { return at.DistanceTo(point) <= room; })) {
-        continue;
-      }
-      if (VyrLocateInFace(this, place, std::max(room, resolution)).position != -1) continue;
-      param = place;
+    for (Place& place : places) {
+      if (place.room < 0) place.room = measureRoom(place.at);
+      if (place.room <= room) continue;
+      const int position = VyrLocateInFace(&face, place.at, std::max(room, resolution)).position;
+      if (position == 1) place.room = 0;
+      if (position != -1) continue;
+      param = place.at;
       return true;
     }
     if (room <= resolution) return false;
   }
+}
+}  // namespace
+
+bool VyrFace::GetInnerParam(VyrSurParam& param) const {
+  if (!GetSurface()) return false;
+  // A share of a long border tells as much.
+  constexpr int kEnough = 32;
+  const int all = static_cast<int>(VyrFaceBorder::Get(this)->GetUses().size()), step = all / kEnough;
+  return (step > 1 && FindInnerParam(*this, step, param)) || FindInnerParam(*this, 1, param);
 }
 
 VyrFace* VyrFace::SmartDuplicate(VyrBody* body, VyrDomain* shell, VyrKroJournalList* journal, VyrDomain* into) {

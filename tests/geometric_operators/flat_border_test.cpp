@@ -56,6 +56,32 @@ TEST_F(FlatBorders, PlaceInASquareWithARoundHoleFromBothSides) {
   }
 }
 
+// Teeth of 1 by 2 with gaps of 1 on a base with a square hole under each tooth.
+TEST_F(FlatBorders, CombOfManyTeethAndHoles) {
+  constexpr int kTeeth = 100;
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  std::vector<VyrMathPoint2D> corners{{0, 0}, {2 * kTeeth, 0}};
+  for (double u = 2 * kTeeth; u > 0; u -= 2) {
+    corners.insert(corners.end(), {{u, 1}, {u - 1, 1}, {u - 1, 3}, {u - 2, 3}});
+  }
+  VyrFlatBorder border(plane);
+  border.AddChain(Polygon(plane, corners));
+  for (double u = 0.25; u < 2 * kTeeth; u += 2) {
+    border.AddChain(Polygon(plane, {{u, 0.25}, {u, 0.75}, {u + 0.5, 0.75}, {u + 0.5, 0.25}}));
+  }
+  for (int i = -1; i <= kTeeth; ++i) {
+    const bool isBetween = i >= 0 && i < kTeeth;
+    for (const double v : {0.1, 0.9, 2.9}) EXPECT_EQ(border.IsInside({2 * i + 0.4, v}), isBetween) << i << " " << v;
+    for (const double v : {-0.1, 0.5, 3.1}) EXPECT_FALSE(border.IsInside({2 * i + 0.4, v})) << i << " " << v;
+    EXPECT_FALSE(border.IsInside({2 * i + 1.6, 1.1}));
+  }
+  EXPECT_TRUE(border.BoundsOneRegion());
+  EXPECT_EQ(border.GroupRegions().size(), 1u);
+  border.AddChain(Polygon(plane, {{0.3, 0.3}, {0.6, 0.3}, {0.6, 0.6}, {0.3, 0.6}}));
+  EXPECT_FALSE(border.BoundsOneRegion());
+  EXPECT_EQ(border.GroupRegions().size(), 2u);
+}
+
 // Joined sheets meet within a tolerance only.
 TEST_F(FlatBorders, NothingGetsInThroughAGapBetweenPieces) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
