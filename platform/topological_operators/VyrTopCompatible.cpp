@@ -20,6 +20,11 @@
 
 namespace {
 
+struct Remover {
+  void operator()(VyrBody* body) const { body->GetFactory()->Remove(body); }
+};
+using BodyOwner = std::unique_ptr<VyrBody, Remover>;
+
 // Borders with the same edges, in any order.
 std::vector<unsigned> GetBorderTags(const VyrCell* face) {
   VyrListPtrVyrCell edges;
@@ -87,7 +92,11 @@ int VyrTopCompatible::RunOperator() {
     results_.clear();
   };
   try {
-    for (VyrBody* const input : inputs_) Imprint(input);
+    if (inputs_.Size() == 1) {
+      const BodyOwner nothing(GetFactory()->CreateBody());
+      AddParted(inputs_[1], nothing.get());
+    }
+    for (int i = 2; i <= inputs_.Size(); ++i) Imprint(inputs_[i]);
     if (isFull_) {
       SetResult(VyrMakeMatterRegions(results_, inputs_));
       removeAll();
@@ -109,35 +118,36 @@ int VyrTopCompatible::RunOperator() {
   return 0;
 }
 
+void VyrTopCompatible::AddParted(VyrBody* input, VyrBody* cutting) {
+  results_.push_back(VyrMakePartedCopy(input, cutting, &data_));
+  VyrForgetParting(results_.back());
+}
+
 void VyrTopCompatible::Imprint(VyrBody* next) {
-  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
-  using Owner = std::unique_ptr<VyrBody, decltype(remove)>;
-  const Owner nothing(GetFactory()->CreateBody(), remove);
-  if (results_.empty()) {
-    results_.push_back(VyrMakePartedCopy(next, nothing.get(), &data_));
-    return VyrForgetParting(results_.back());
-  }
+  const bool isSecond = results_.empty();
   // What there is so far shares cells, so it is cut as one body.
-  const Owner present(GetFactory()->CreateBody(), remove);
+  const BodyOwner joined(GetFactory()->CreateBody()), nothing(GetFactory()->CreateBody());
   for (const VyrBody* const body : results_) {
-    for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) present->AddDomain(domain);
+    for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) joined->AddDomain(domain);
   }
+  VyrBody* const present = isSecond ? inputs_[1] : joined.get();
   VyrTopBooleanOperator intersect(GetFactory());
-  const Owner found(intersect.IntersectShells(present.get(), next, nullptr, nullptr, 0, nullptr), remove);
+  const BodyOwner found(intersect.IntersectShells(present, next, nullptr, nullptr, 0, nullptr));
   VyrBody* const cutting = found ? found.get() : nothing.get();
-  if (found) {
-    VyrTopCutting::DesactivateCutting(cutting);
-    const Owner parted(VyrMakePartedCopy(present.get(), cutting, &data_), remove);
+  if (found) VyrTopCutting::DesactivateCutting(cutting);
+  if (isSecond) {
+    AddParted(present, cutting);
+  } else if (found) {
+    const BodyOwner parted(VyrMakePartedCopy(present, cutting, &data_));
     VyrForgetParting(parted.get());
     int position = 0;
     for (VyrBody*& body : results_) {
-      const Owner old(body, remove);
+      const BodyOwner old(body);
       body = GetFactory()->CreateBody();
       for (int i = 1; i <= old->GetNbDomains(); ++i) body->AddDomain(parted->GetDomain(++position));
     }
   }
-  results_.push_back(VyrMakePartedCopy(next, cutting, &data_));
-  VyrForgetParting(results_.back());
+  AddParted(next, cutting);
   VyrListPtrVyrCell cuts;
   cutting->GetAllCells(cuts, 1);
   for (std::size_t i = 0; i + 1 < results_.size(); ++i) ShareFaces(results_[i], results_.back(), cuts);

@@ -13,8 +13,9 @@ public:
   int RunOperator() override;
 
 private:
-  // Cuts the next body and what there is so far by each other.
+  // Cuts the next body and what there is so far by each other. The first one is copied when the second one comes.
   void Imprint(VyrBody* next);
+  void AddParted(VyrBody* input, VyrBody* cutting);
   // Faces that lie on each other become one. The cuts are the edges of both bodies.
   void ShareFaces(VyrBody* first, VyrBody* second, const VyrListPtrVyrCell& cuts) const;
 
