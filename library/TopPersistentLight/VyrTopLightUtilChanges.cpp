@@ -177,7 +177,10 @@ int VyrTopLightUtil::CallTransfoManager(const VyrListPtrVyrPersistentBody& input
     manager.Run();
     for (int i = 1; i <= inputs.Size(); ++i) {
       const VyrBody* const body = infrastructure.GetBodyFromPersistentBody(inputs[i]);
-      if (!body) continue;
+      if (!body) {
+        results.Append(nullptr);
+        continue;
+      }
       auto* const image = VyrAs<VyrBody>(manager.ReadImage(body));
       VyrRequire({image});
       VyrKroJournalList journal(configuration);

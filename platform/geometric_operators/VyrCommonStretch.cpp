@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrSurSurEquations.h"
+
 namespace {
 
 // How many steps the whole curve takes at least.
@@ -68,6 +70,24 @@ void VyrCommonStretch::Judge(double shortest) {
   isPoint_ = isPoint_ || length <= std::min(shortest, 2 * resolution_);
 }
 
+// Where a place of the other input arrives that runs beside the curve from the last pair on.
+void VyrCommonStretch::Foresee(double t, const VyrGeoPlace& from, double* b) const {
+  VyrGeoJet jet, other;
+  curve_.Eval(from.a, 1, jet);
+  other_.Eval(from.b, 1, other);
+  const VyrMathVector way = jet.d[0] * (t - from.a[0]);
+  double step[2] = {0, 0};
+  if (other_.GetDimension() == 2) {
+    VyrSolveInTangentPlane(other, way, step[0], step[1]);
+  } else if (const double speed = other.d[0].SquareNorm(); speed > 0) {
+    step[0] = way * other.d[0] / speed;
+  }
+  for (int k = 0; k < other_.GetDimension(); ++k) {
+    b[k] = from.b[k] + step[k];
+    if (!other_.IsWholeTurn(k)) b[k] = std::clamp(b[k], other_.GetRange().low[k], other_.GetRange().high[k]);
+  }
+}
+
 // The nearest place of the other input to a point of the curve, followed from the last pair. Beyond: the other input
 // stops before it.
 VyrGeoPlace VyrCommonStretch::Follow(double t, const VyrGeoPlace& from, bool& beyond) const {
@@ -75,6 +95,18 @@ VyrGeoPlace VyrCommonStretch::Follow(double t, const VyrGeoPlace& from, bool& be
   place.a[0] = t;
   place.onA = curve_.EvalPoint(place.a);
   place.distance = VyrFindNear(other_, place.onA, place.b, &beyond);
+  // Round a sharp bend the way from the last pair may lead elsewhere.
+  if (place.distance > tolerance_ && from.distance <= tolerance_) {
+    double ahead[2];
+    Foresee(t, from, ahead);
+    bool isBeyond = false;
+    const double distance = VyrFindNear(other_, place.onA, ahead, &isBeyond);
+    if (distance < place.distance) {
+      std::copy(ahead, ahead + other_.GetDimension(), place.b);
+      place.distance = distance;
+      beyond = isBeyond;
+    }
+  }
   if (beyond && other_.GetDimension() == 2 && RunsAlongEnd(curve_, other_, place)) beyond = false;
   // Beside a corner the other input may lead on round it.
   for (int k = 0; k < other_.GetDimension(); ++k) {

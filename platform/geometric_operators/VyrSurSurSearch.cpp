@@ -31,6 +31,30 @@ double GetLength(const VyrSurSurBranch& branch) {
   return length;
 }
 
+// The part within the limits of the line along which the equations are solved as the derivatives at x tell. The branch
+// may bend by less than the room that is given beside them.
+struct LineWithin {
+  double start[4], along[4], from = 1, to = 0;  // nothing
+
+  LineWithin(const VyrEquations& meeting, const double* low, const double* high, const double* x) {
+    constexpr double kBeside = 0.25;  // of the limits
+    double values[3], derivatives[12], step[4];
+    if (!meeting.Eval(x, values, derivatives)) return;
+    for (double& value : values) value = -value;
+    if (VyrSolveLeast(3, 4, derivatives, values, step, 1e-10, along) < 3) return;
+    from = -VyrMathInfinite, to = VyrMathInfinite;
+    for (int i = 0; i < 4; ++i) {
+      start[i] = x[i] + step[i];
+      if (std::abs(along[i]) < VyrMathh2) continue;
+      const double room = kBeside * (high[i] - low[i]);
+      const auto [first, last] =
+          std::minmax({(low[i] - room - start[i]) / along[i], (high[i] + room - start[i]) / along[i]});
+      from = std::max(from, first);
+      to = std::min(to, last);
+    }
+  }
+};
+
 }  // namespace
 
 VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolution)
@@ -345,23 +369,29 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   touches_.push_back(touch);
 }
 
-// Whether the surfaces are together all round a place, as far as both reach there.
+// Whether the surfaces are together all round a place, as far as both reach there. Small ones have to be together
+// farther round, since a few resolutions off nothing parts from anything.
 bool VyrSurSurSearch::IsSameAround(const VyrTraceNode& at, double radius) const {
+  constexpr double kTelling = 50;  // resolutions
   const VyrGeoRange &a = a_.GetView().GetRange(), &b = b_.GetView().GetRange();
-  int together = 0;
-  for (int i = 0; i < 8; ++i) {
-    const double angle = i * VyrPIBY4;
-    double x[4] = {at.x[0] + radius * std::cos(angle), at.x[1] + radius * std::sin(angle), at.x[2], at.x[3]};
-    if (x[0] < a.low[0] || x[0] > a.high[0] || x[1] < a.low[1] || x[1] > a.high[1]) continue;
-    const double low[4] = {x[0], x[1], b.low[0], b.low[1]}, high[4] = {x[0], x[1], b.high[0], b.high[1]};
-    const VyrRefinement refined = VyrRefine(meeting_, x, low, high);
-    if (refined.residual <= resolution_) {
-      ++together;
-    } else if (x[2] > b.low[0] && x[2] < b.high[0] && x[3] > b.low[1] && x[3] < b.high[1]) {
-      return false;
+  for (double reach = std::max(radius, std::min(size_ / 4, kTelling * resolution_));;
+       reach = std::max(radius, reach / 2)) {
+    int together = 0;
+    for (int i = 0; i < 8; ++i) {
+      const double angle = i * VyrPIBY4;
+      double x[4] = {at.x[0] + reach * std::cos(angle), at.x[1] + reach * std::sin(angle), at.x[2], at.x[3]};
+      if (x[0] < a.low[0] || x[0] > a.high[0] || x[1] < a.low[1] || x[1] > a.high[1]) continue;
+      const double low[4] = {x[0], x[1], b.low[0], b.low[1]}, high[4] = {x[0], x[1], b.high[0], b.high[1]};
+      const VyrRefinement refined = VyrRefine(meeting_, x, low, high);
+      if (refined.residual <= resolution_) {
+        ++together;
+      } else if (x[2] > b.low[0] && x[2] < b.high[0] && x[3] > b.low[1] && x[3] < b.high[1]) {
+        return false;
+      }
     }
+    if (together >= 3) return true;
+    if (reach <= radius) return false;
   }
-  return together >= 3;
 }
 
 bool VyrSurSurSearch::TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const {
@@ -472,6 +502,31 @@ bool VyrSurSurSearch::SetDerivatives(VyrTraceNode& node, const VyrMathVector& wa
          VyrSolveInTangentPlane(b, way, node.dx[2], node.dx[3]);
 }
 
+// A place where the surfaces meet. Where the branch runs through no more than a corner of the limits, steps from the
+// middle may end at one of them.
+bool VyrSurSurSearch::FindWithin(const double* low, const double* high, double exactness, double* x) const {
+  const auto arrives = [&](double* from) {
+    const VyrRefinement refined = VyrRefine(meeting_, from, low, high);
+    return refined.converged && refined.residual <= exactness;
+  };
+  double middle[4], next[4];
+  std::copy(x, x + 4, middle);
+  if (arrives(x)) return true;
+  for (const double* const place : {middle, x}) {
+    const LineWithin line(meeting_, low, high, place);
+    for (const double ratio : {0.0, 1.0, 0.5}) {
+      if (line.from > line.to) break;
+      for (int i = 0; i < 4; ++i) {
+        next[i] = std::clamp(line.start[i] + std::lerp(line.from, line.to, ratio) * line.along[i], low[i], high[i]);
+      }
+      if (!arrives(next)) continue;
+      std::copy(next, next + 4, x);
+      return true;
+    }
+  }
+  return false;
+}
+
 // The one place of a crossing pair that is not known yet starts a new branch.
 void VyrSurSurSearch::StartIn(const Crossing& crossing) {
   const VyrPiece &a = a_[crossing.a], &b = b_[crossing.b];
@@ -489,8 +544,7 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
     // The smaller the angle, the farther a small gap is from the branch.
     exactness *= crossing.shallow->slope;
   }
-  const VyrRefinement refined = VyrRefine(meeting_, start.x, low, high);
-  if (!refined.converged || refined.residual > exactness) return;
+  if (!FindWithin(low, high, exactness, start.x)) return;
   // A seam or break is met exactly, so that the branch goes on in the cell behind it.
   for (int i = 0; i < 4; ++i) {
     for (const double end : {low[i], high[i]}) {

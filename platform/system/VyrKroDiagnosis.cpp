@@ -7,6 +7,7 @@ void VyrKroDiagnosis::SetLocation(const VyrListPtr<VyrBody>& located, const VyrL
   const VyrListPtr<VyrBody> newLocated(located), newOthers(others);  // the lists may be this object's own
   located_ = newLocated;
   others_ = newOthers;
+  inputs_.RemoveAll();
 }
 
 void VyrKroDiagnosis::SetLocationWithInputBodies(const VyrListPtr<VyrBody>& located, const VyrListPtr<VyrBody>& inputs,
@@ -14,9 +15,18 @@ void VyrKroDiagnosis::SetLocationWithInputBodies(const VyrListPtr<VyrBody>& loca
   VyrListPtr<VyrBody> others(inputs);
   others.Append(third);
   SetLocation(located, others, mode);
+  inputs_ = inputs;
 }
 
 void VyrKroDiagnosis::GetLocation(VyrListPtr<VyrBody>& located, VyrListPtr<VyrBody>& others) const {
   located.Append(located_);
   others.Append(others_);
+}
+
+void VyrKroDiagnosis::GetBodiesMade(VyrListPtr<VyrBody>& made) const {
+  VyrListPtr<VyrBody> all;
+  GetLocation(all, all);
+  for (VyrBody* const body : all) {
+    if (!inputs_.Locate(body)) made.AppendIfAbsent(body);
+  }
 }

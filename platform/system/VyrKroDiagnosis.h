@@ -19,6 +19,8 @@ public:
   void SetLocationWithInputBodies(const VyrListPtr<VyrBody>& located, const VyrListPtr<VyrBody>& inputs,
                                   const VyrListPtr<VyrBody>& third, int mode = 0);
   void GetLocation(VyrListPtr<VyrBody>& located, VyrListPtr<VyrBody>& others) const;
+  // All of them but the input bodies: what was made to show the trouble.
+  void GetBodiesMade(VyrListPtr<VyrBody>& made) const;
 
   const char* GetMsgId() const { return key_.c_str(); }
   // Key and catalogue, for dumps.
@@ -26,5 +28,5 @@ public:
 
 private:
   std::string key_, catalogue_;
-  VyrListPtr<VyrBody> located_, others_;
+  VyrListPtr<VyrBody> located_, others_, inputs_;
 };

@@ -6,6 +6,7 @@
 #include "TestBodies.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybIntersect.h"
@@ -620,6 +621,20 @@ TEST_F(Splits, ShareNoCellWithTheirInput) {
     EXPECT_EQ(images.Size(), count);
     for (const VyrGeometry* const image : images) EXPECT_TRUE(static_cast<const VyrCell*>(image)->IsIn(result));
   }
+}
+
+// The cutter leaves the small ring at so flat an angle that the cut begins with a sharp bend.
+TEST_F(Splits, GiveHalvesThatJoinAgain) {
+  constexpr double kMajor = 0.031, kMinor = 0.014;
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, kAxis, kMajor, kMinor)));
+  VyrCylinder* const pipe = factory_->CreateCylinder(AxisAt({0.012, 0, 0}, kX, kY), 0.032, 0, Vyr2PI, -0.2, 0.2);
+  VyrBody* const cutter = Keep(MakeSurfaceBody(*factory_, pipe, 2, 1));
+  VyrListPtrVyrBody halves{SplitShell(ring, cutter, -1), SplitShell(ring, cutter, 1)};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &halves));
+  join->Run();
+  VyrBody* const whole = Keep(join->GetResult());
+  EXPECT_TRUE(whole->GetDomain(1)->IsClosed());
+  EXPECT_NEAR(MeasureArea(whole), Vyr2PI * kMajor * Vyr2PI * kMinor, 1e-6);
 }
 
 TEST_F(Splits, OfBodiesThatShareCells) {

@@ -116,6 +116,9 @@ TEST_F(RunnersTest, AFailedRunGivesNullAndLeavesNothing) {
   VyrPersistentBody* const wire = Persist(MakePolyline(*factory_, {{20, 0, 5}, {20, 10, 5}}));
   VyrPersistentBody* const wall = Persist(MakeSheet(*factory_, {40, 0, 0}, {0, 10, 0}, {0, 0, 10}));
   VyrPersistentBody* const slit = Persist(MakePolyline(*factory_, {{5, 3, 0}, {5, 7, 0}}));
+  VyrPersistentBody* const rod =
+      Persist(MakeFreeShells(MakeCylinder(*factory_, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, 5, 10)));
+  VyrPersistentBody* const flag = Persist(MakeSheet(*factory_, {4, -1, 5}, {0, 2, 0}, {3, 0, 0}));
   const FactoryGuard guard(factory_);
   // The error shows the wire, which parts nothing.
   EXPECT_FALSE(VyrTopLightUtil::CallSplitShell(floor, slit, POSITIVE_POSITIVE_SIDE, context_, 0, NO_EXTRAPOLATION,
@@ -123,6 +126,8 @@ TEST_F(RunnersTest, AFailedRunGivesNullAndLeavesNothing) {
   EXPECT_FALSE(VyrTopLightUtil::CallAssembleShell(floor, wire, context_, 0, nullptr));
   EXPECT_FALSE(VyrTopLightUtil::CallDisconnect(floor, wall, context_, nullptr, nullptr));
   EXPECT_FALSE(VyrTopLightUtil::CallTrimShell(floor, wall, context_, 0, POSITIVE_POSITIVE_SIDE));
+  // The error shows the wire of the cut, and how far it was carried on.
+  EXPECT_FALSE(VyrTopLightUtil::CallTrimShell(rod, flag, context_, 0, POSITIVE_POSITIVE_SIDE));
   EXPECT_FALSE(VyrTopLightUtil::CallIntersect(floor, wall, context_, nullptr, false));
   EXPECT_FALSE(VyrTopLightUtil::CallHybSplit(floor, wall, context_, {}, {}, nullptr, nullptr));
   EXPECT_FALSE(VyrTopLightUtil::CallAssembleShell({}, context_, 0, nullptr, 0, 0));
@@ -144,17 +149,23 @@ TEST_F(RunnersTest, FacesAreFollowedThroughRemovalAMoveAndHealing) {
   EXPECT_EQ(AreaOf(open, lid), 0);
   EXPECT_EQ(VyrTopLightUtil::CallRemoveFacesInShell(open, faces, context_, nullptr, true), open);
 
+  VyrBody* const removed = MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0});
+  VyrPersistentBody* const gone = infra_.CreatePersistentBody(removed);
+  factory_->Remove(removed);
   VyrListPtrVyrPersistentBody moved;
-  VyrKroJournalList* journals[2] = {};
+  VyrKroJournalList* journals[3] = {};
   const VyrMathTransformation up({}, {0, 0, 50});
-  ASSERT_EQ(VyrTopLightUtil::CallTransfoManager({open}, up, context_, moved, false, journals), 0);
-  Plain(moved[1]);
-  EXPECT_TRUE(journals[1]->HasItems());
-  journals[1]->Release();
-  EXPECT_EQ(FaceAt(moved[1], {10, 5, 55}), side);
+  ASSERT_EQ(VyrTopLightUtil::CallTransfoManager({gone, open}, up, context_, moved, false, journals), 0);
+  ASSERT_EQ(moved.Size(), 2);
+  EXPECT_FALSE(moved[1]);
+  EXPECT_FALSE(journals[1]);
+  Plain(moved[2]);
+  EXPECT_TRUE(journals[2]->HasItems());
+  journals[2]->Release();
+  EXPECT_EQ(FaceAt(moved[2], {10, 5, 55}), side);
 
   VyrTopHealOperator* healing = nullptr;
-  VyrPersistentBody* const healed = VyrTopLightUtil::CallHealingTopo(moved[1], context_, nullptr, &healing);
+  VyrPersistentBody* const healed = VyrTopLightUtil::CallHealingTopo(moved[2], context_, nullptr, &healing);
   ASSERT_TRUE(healing);
   EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
   delete healing;

@@ -99,6 +99,15 @@ View MakeTorus(const VyrMathPoint& origin, const VyrMathVector& axis, double maj
                     });
 }
 
+View MakeBowl(double bend, double half) {
+  return std::make_shared<FormulaView>(VyrGeoRange{{-half, -half}, {half, half}},
+                                       [=](double u, double v, VyrGeoJet& jet) {
+                                         jet.point = {u, v, bend * (u * u + v * v)};
+                                         jet.d[0] = {1, 0, 2 * bend * u}, jet.d[1] = {0, 1, 2 * bend * v};
+                                         jet.dd[0] = jet.dd[2] = {0, 0, 2 * bend}, jet.dd[1] = {0, 0, 0};
+                                       });
+}
+
 struct Found {
   int open = 0, closed = 0, touching = 0, contacts = 0;
   double length = 0, worst = 0;
@@ -154,6 +163,11 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         Case{"square planes", MakePlane({}, kX, kY, 10), MakePlane({1, 2, 3}, kY, kZ, 8), 1, 0, 0, 0, 16},
         Case{"plane across cylinder", MakePlane({}, kX, kY, 20), MakeCylinder({}, kZ, 5, 10), 0, 1, 0, 0, Vyr2PI * 5},
+        // The second branch runs through no more than a corner.
+        Case{"cylinder across a square", MakePlane({25, 25, 0}, kX, kY, 25), MakeCylinder({42, 12, 0}, kZ, 43, 50), 2,
+             0, 0, 0, 40.175},
+        // It rises by no more than ten resolutions.
+        Case{"plane under a small bowl", MakePlane({}, kX, kY, 0.1), MakeBowl(2, 0.05), 0, 0, 0, 1, 0},
         Case{"plane along cylinder", MakePlane({3, 0, 0}, kY, kZ, 20), MakeCylinder({}, kZ, 5, 10), 2, 0, 0, 0, 40},
         Case{"plane touching cylinder", MakePlane({5, 0, 0}, kY, kZ, 20), MakeCylinder({}, kZ, 5, 10), 0, 0, 1, 0, 20},
         Case{"crossing cylinders", MakeCylinder({}, kZ, 5, 10), MakeCylinder({}, kX, 3, 10), 0, 2, 0, 0, 0},
