@@ -136,11 +136,12 @@ void GapBridges::Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool
   SetSteps(body, wire, marked, kept, isRing);
 }
 
-double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to) const {
+double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const {
   Step last, first;
   last.edge = static_cast<VyrEdge*>(from->GetCell(from->GetNbCells(), &last.sense));
   first.edge = static_cast<VyrEdge*>(to->GetCell(1, &first.sense));
   const VyrMathPoint end = GetEnd(last, false).point, start = GetEnd(first, true).point;
+  if (mayTouch && end.DistanceTo(start) <= resolution_) return 0;
   const VyrMathVector before = from->GetTangentAtEnd(from->GetNbCells(), -1), after = to->GetTangentAtEnd(1, 1);
   return before * after > 0 && IsAcross(end, start) ? end.DistanceTo(start) : -1;
 }
@@ -169,7 +170,9 @@ VyrEdge* GapBridges::Connect(VyrBody* body, const Step& before, const Step& afte
     if (bridge) return bridge;
     if (isOneVertex) factory_->Remove(to.vertex);
   }
-  if (!isOneVertex) after.edge->SetVertex(from.vertex, side);
+  if (isOneVertex) return nullptr;
+  after.edge->SetVertex(from.vertex, side);
+  if (!to.vertex->IsUsed()) factory_->GiveUp(to.vertex);
   return nullptr;
 }
 

@@ -14,8 +14,9 @@ public:
   // False when the shell has no gap.
   explicit operator bool() const { return !gaps_.empty(); }
 
-  // How far the second wire starts from the end of the first one, if all between lies in gaps; else negative.
-  double GetWayTo(const VyrWire* from, const VyrWire* to) const;
+  // How far the second wire starts from the end of the first one, if all between lies in gaps, or if they touch and may
+  // do so; else negative.
+  double GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const;
   // The first wire takes the edges of the second one. Positions of marked edges, from 1, follow.
   static void Join(VyrWire* wire, VyrRawCollint& marked, VyrWire* next, const VyrRawCollint& markedNext);
   // Its edges go on from one another then, those of a ring also from the last to the first.

@@ -203,8 +203,8 @@ VyrDomain* VyrWireTopOp::CreateWireParallel() {
 void VyrWireTopOp::CrossGaps() {
   const VyrTopRibMacroTool& macroTool = *GetRib(1)->GetMacroTool();
   const GapBridges gaps(factory_, macroTool.GetSupportBody(2), GetJournal());
-  if (!gaps) return;
   const bool isRing = macroTool.GetSupportDomain(1)->IsClosed();
+  if (!gaps && !isRing) return;
   const auto findNext = [&](int position) {
     int next = 0;
     double least = 0;
@@ -212,7 +212,7 @@ void VyrWireTopOp::CrossGaps() {
     for (int i = 1; wire && !wire->IsClosed() && i <= body_->GetNbDomains(); ++i) {
       const auto* const other = VyrAs<VyrWire>(body_->GetDomain(i));
       if (!other || other->IsClosed() || (i == position && !isRing)) continue;
-      const double way = gaps.GetWayTo(wire, other);
+      const double way = gaps.GetWayTo(wire, other, isRing);
       if (way < 0 || (next && way >= least)) continue;
       next = i;
       least = way;
@@ -222,8 +222,9 @@ void VyrWireTopOp::CrossGaps() {
   for (int i = 1; i <= body_->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(body_->GetDomain(i));
     if (!wire) continue;
-    bool closes = wire->IsClosed();
+    bool closes = wire->IsClosed(), isJoined = false;
     while (const int next = closes ? 0 : findNext(i)) {
+      isJoined = true;
       closes = next == i;
       if (closes) break;
       auto* const other = static_cast<VyrWire*>(body_->GetDomain(next));
@@ -233,7 +234,7 @@ void VyrWireTopOp::CrossGaps() {
       body_->RemoveDomain(other, 1);
       if (next < i) --i;
     }
-    gaps.Cross(body_, wire, twistedEdges_[i - 1], closes);
+    if (gaps || isJoined) gaps.Cross(body_, wire, twistedEdges_[i - 1], closes);
   }
 }
 
