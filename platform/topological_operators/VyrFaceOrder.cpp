@@ -2,16 +2,19 @@
 
 #include <tuple>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
 #include "VyrLump.h"
 #include "VyrMathBox.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
+#include "VyrTopJournalTools.h"
 #include "VyrVolume.h"
 
 void VyrFaceOrder::Run_IndexingOfInputs() {
@@ -27,43 +30,51 @@ void VyrFaceOrder::Run_IndexingOfInputs() {
     }
     VyrListPtrVyrCell faces;
     input->GetAllCells(faces, 2);
-    for (const VyrCell* const face : faces) numbers.made[face] = ++count_;
+    for (const VyrCell* const face : faces) numbers.made[face] = ++count_ - numbers.before;
   }
 }
 
 void VyrFaceOrder::Run() {
   if (!output_) return VyrKronull();
+  // A journal names few faces of a large result: the others are their own origins.
+  std::unordered_set<const VyrGeometry*> named;
+  VyrListPtr<VyrKroJournal> entries;
+  VyrTopJournalTools::GetAllItemsWithoutTass(journal_, entries);
+  for (VyrKroJournal* const entry : entries) {
+    VyrListPtrVyrGeometry made;
+    entry->GetItem()->GetLastObjs(made);
+    named.insert(made.begin(), made.end());
+  }
   VyrListPtrVyrDomain shells;
   output_->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) SortShell(static_cast<VyrShell*>(shell));
+  for (VyrDomain* const shell : shells) SortShell(static_cast<VyrShell*>(shell), named);
 }
 
-int VyrFaceOrder::FindIndex(const VyrGeometry* inputFace, int guess) const {
+int VyrFaceOrder::FindIndex(const VyrCell* inputFace, int guess) const {
   for (const Numbers& numbers : numbers_) {
-    if (!numbers.known) {
-      if (const int index = numbers.made.Get(inputFace)) return index;
-    } else if (inputFace->IsATypeOf(VyrFace::kTypeId)) {
-      const int face =
-          numbers.known->GetNeighbours().FindFace(static_cast<const VyrFace*>(inputFace), guess - numbers.before);
-      if (face) return numbers.before + face;
-    }
+    const int before = numbers.before;
+    const int index = numbers.known ? numbers.known->GetNeighbours().FindFace(inputFace, guess - before)
+                                    : numbers.made.Get(inputFace);
+    if (index) return before + index;
   }
   return 0;
 }
 
-std::vector<int> VyrFaceOrder::FindIndexes(const VyrShell& shell) const {
+std::vector<int> VyrFaceOrder::FindIndexes(const VyrShell& shell, const Named& named) const {
   std::vector<int> indexes;
   indexes.reserve(shell.GetNbCells());
   VyrListPtrVyrGeometry origins;
   int latest = 0;
   for (const VyrUse& use : shell.GetUses()) {
-    origins.RemoveAll();
-    origins.Append(use.held);
-    if (journal_) journal_->FindFirsts(use.held, origins);
-    int first = 0;
-    for (const VyrGeometry* const origin : origins) {
-      const int index = FindIndex(origin, latest + 1);
-      if (first == 0 || (index > 0 && index < first)) first = index;
+    int first = FindIndex(static_cast<const VyrCell*>(use.held), latest + 1);
+    if (named.contains(use.held)) {
+      origins.RemoveAll();
+      journal_->FindFirsts(use.held, origins);
+      for (const VyrGeometry* const origin : origins) {
+        const auto* const cell = VyrAs<VyrCell>(origin);
+        const int index = cell ? FindIndex(cell, latest + 1) : 0;
+        if (first == 0 || (index > 0 && index < first)) first = index;
+      }
     }
     indexes.push_back(first);
     if (first) latest = first;
@@ -71,8 +82,8 @@ std::vector<int> VyrFaceOrder::FindIndexes(const VyrShell& shell) const {
   return indexes;
 }
 
-void VyrFaceOrder::SortShell(VyrShell* shell) const {
-  const std::vector<int> indexes = FindIndexes(*shell);
+void VyrFaceOrder::SortShell(VyrShell* shell, const Named& named) const {
+  const std::vector<int> indexes = FindIndexes(*shell, named);
   const bool isInOrder = std::adjacent_find(indexes.begin(), indexes.end(), std::greater_equal<>()) == indexes.end();
   if (isInOrder) return;
   struct Entry {

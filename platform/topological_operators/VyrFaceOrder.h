@@ -1,6 +1,7 @@
 #pragma once
 #include <deque>
 #include <memory>
+#include <unordered_set>
 #include <vector>
 
 #include "VyrTagTable.h"
@@ -25,11 +26,12 @@ public:
   static VyrBody* DuplicateAllShells(VyrBody* body);
 
 private:
-  void SortShell(VyrShell* shell) const;
+  using Named = std::unordered_set<const VyrGeometry*>;  // that the journal says to come from others
+  void SortShell(VyrShell* shell, const Named& named) const;
   // Of the first input face from which a face comes, from 1; 0 when there is none.
-  std::vector<int> FindIndexes(const VyrShell& shell) const;
+  std::vector<int> FindIndexes(const VyrShell& shell, const Named& named) const;
   // A right guess saves the search.
-  int FindIndex(const VyrGeometry* inputFace, int guess) const;
+  int FindIndex(const VyrCell* inputFace, int guess) const;
 
   // Faces of one input. A frozen shell may know their numbers.
   struct Numbers {

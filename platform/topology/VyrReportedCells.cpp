@@ -40,16 +40,20 @@ VyrListPtrVyrDomain GetDomains(const VyrBody* body) {
 
 }  // namespace
 
-void VyrGetReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells) {
+void VyrVisitReportedCells(const VyrBody* body, const std::function<void(VyrCell*)>& visit) {
   VyrTagSet found;
-  const auto append = [&](VyrCell* cell) {
-    if (found.Insert(cell->GetTag())) cells.Append(cell);
+  const auto visitOnce = [&](VyrCell* cell) {
+    if (found.Insert(cell->GetTag())) visit(cell);
   };
   for (const VyrDomain* const domain : GetDomains(body)) {
-    for (const VyrUse& use : domain->GetUses()) append(static_cast<VyrCell*>(use.held));
+    for (const VyrUse& use : domain->GetUses()) visitOnce(static_cast<VyrCell*>(use.held));
     if (!HasFreeBorder(*domain)) continue;
-    for (VyrCell* const cell : GetFreeBorder(*domain)) append(cell);
+    for (VyrCell* const cell : GetFreeBorder(*domain)) visitOnce(cell);
   }
+}
+
+void VyrGetReportedCells(const VyrBody* body, VyrListPtrVyrCell& cells) {
+  VyrVisitReportedCells(body, [&](VyrCell* cell) { cells.Append(cell); });
 }
 
 // What bounds a frozen cell is frozen, too.

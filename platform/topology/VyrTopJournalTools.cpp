@@ -192,15 +192,13 @@ bool VyrTopJournalTools::ReportRest(const GetImage& getImage, bool reportsKept, 
       if (last) mentions[last].isNamed = true;
     }
   }
-  VyrListPtrVyrCell inputCells;
-  for (const VyrBody* const body : copied_) VyrGetReportedCells(body, inputCells);
   const auto isInResult = [&](const VyrGeometry* object) { return IsCellOf(result_, object); };
   const CellsOfBody cellsOfResult(getImage ? nullptr : result_);
   VyrListPtrVyrGeometry lost, before{nullptr}, after{nullptr};
   bool areNamed = false;
-  for (VyrCell* const cell : inputCells) {
+  const auto report = [&](VyrCell* cell) {
     Mention& mention = mentions[cell];
-    if (std::exchange(mention.isFateTold, true)) continue;
+    if (std::exchange(mention.isFateTold, true)) return;
     areNamed |= mention.isNamed;
     if (VyrCell* const image = getImage ? getImage(cell) : cellsOfResult.Contains(*cell) ? cell : nullptr) {
       const Type type = image == cell ? VyrKroJournal::Keeping : VyrKroJournal::Modification;
@@ -212,7 +210,8 @@ bool VyrTopJournalTools::ReportRest(const GetImage& getImage, bool reportsKept, 
       if (mention.isNamed) journal_->FindLasts(cell, images);
       if (std::none_of(images.begin(), images.end(), isInResult)) lost.Append(cell);
     }
-  }
+  };
+  for (const VyrBody* const body : copied_) VyrVisitReportedCells(body, report);
   if (lost.Size()) journal_->Report(VyrKroJournal::Deletion, lost, {});
   return areNamed;
 }
