@@ -10,7 +10,7 @@ VyrBoxTree::VyrBoxTree(const std::vector<VyrMathBox>& boxes) {
     if (!boxes[i].IsEmpty()) items.push_back({{centre.GetX(), centre.GetY(), centre.GetZ()}, i});
   }
   if (items.empty()) return;
-  nodes_.reserve(2 * items.size());
+  nodes_.reserve(2 * items.size() - 1);
   Build(boxes, items.data(), items.data() + items.size());
 }
 

@@ -178,26 +178,23 @@ void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
   for (VyrDomain* domain : domains) {
     if (!domain->IsFrozen()) domain->Completed(0, label, data);
   }
+  const bool isChecked = check == 1 && VyrKroCheckBehavior::GetDefinition() == 0;
   VyrListPtr<VyrTopology> parts;  // that are not frozen yet, each once
-  VyrListPtrVyrCell cells;
-  VyrListPtrVyrDomain loops;
+  const VyrCell* unsound = nullptr;
   VyrTagSet seen;
   WalkDown(*this, [&](VyrTopology& part) {
     if (part.IsFrozen() || !seen.Insert(part.GetTag())) return false;
     parts.Append(&part);
-    if (part.GetRole() == kCell) cells.Append(static_cast<VyrCell*>(&part));
-    if (part.GetTypeId() == VyrLoop::kTypeId) loops.Append(static_cast<VyrDomain*>(&part));
+    // Loops may be open between two edits, but a frozen one could never be closed or put in order.
+    const bool isCell = part.GetRole() == kCell;
+    if (isCell || (check == 1 && part.GetTypeId() == VyrLoop::kTypeId)) part.Completed(0, label, data);
+    if (isCell && isChecked && !unsound && !static_cast<VyrCell&>(part).Check()) unsound = static_cast<VyrCell*>(&part);
     return true;
   });
-  for (VyrCell* cell : cells) cell->Completed(0, label, data);
   if (check != 1) return;
-  // Loops may be open between two edits, but a frozen one could never be closed or put in order.
-  for (VyrDomain* loop : loops) loop->Completed(0, label, data);
-  const bool isChecked = VyrKroCheckBehavior::GetDefinition() == 0;
-  for (const VyrCell* cell : cells) {
-    if (!isChecked || cell->Check()) continue;
+  if (unsound) {
     VyrTopOpIntError error(15, "TopOpIntBadTopology");
-    error.SetNLSParameters(2, cell->GetTypeName(), std::to_string(cell->GetTag()).c_str());
+    error.SetNLSParameters(2, unsound->GetTypeName(), std::to_string(unsound->GetTag()).c_str());
     throw error;
   }
   VyrTouchMarks* const marks = VyrTouchMarks::Get(GetFactory());

@@ -1,10 +1,13 @@
 #include "VyrDomainBorders.h"
 
 #include "VyrBody.h"
+#include "VyrCellWalk.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
+#include "VyrFaceTree.h"
 #include "VyrHashTable.h"
 #include "VyrKronull.h"
+#include "VyrShell.h"
 #include "VyrSpatialHashTable.h"
 #include "VyrVertex.h"
 
@@ -19,10 +22,16 @@ void VyrTopDomainBoundingCells(const VyrBody* body, VyrListPtrVyrCell& cells, in
   VyrCellHashTable known;
   known.Insert(cells);
   for (const VyrDomain* const one : domains) {
-    VyrListPtrVyrCell all;
-    one->GetAllCells(all, dimension);
-    for (VyrCell* const cell : all) {
-      if (cell->GetNbBoundedCells(one) < 2 && known.Insert(cell)) cells.Append(cell);
+    VyrListPtrVyrCell border;
+    if (dimension == 1 && one->GetTypeId() == VyrShell::kTypeId) {
+      border = VyrFaceTree::GetFreeBorder(static_cast<const VyrShell&>(*one));
+    } else {
+      VyrWalkCells(*one, dimension, [&](VyrCell* cell) {
+        if (cell->GetNbBoundedCells(one) < 2) border.Append(cell);
+      });
+    }
+    for (VyrCell* const cell : border) {
+      if (known.Insert(cell)) cells.Append(cell);
     }
   }
 }

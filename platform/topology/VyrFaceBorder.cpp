@@ -19,7 +19,7 @@
 // ---- Borders that stand ready
 
 namespace {
-constexpr int kReady = 4096;
+constexpr int kReady = 1024;
 
 struct Place {
   std::shared_ptr<VyrFaceBorder> border;
