@@ -189,6 +189,8 @@ private:
     const Side &from = sides_[a], &on = sides_[1 - a];
     VyrInclusionPtCrv* const inclusion = on.edge->GetInclusion(on.curve);
     if (VyrIsMissing({inclusion})) return false;
+    // Other pairs ask for it when the search, which knows it now, has been forgotten.
+    on.edge->GetBend(on.curve, on.limits);
     inclusion->SetPoint(from.points[end]);
     inclusion->SetTolerance(tolerance_);
     inclusion->SetLimits(on.limits);

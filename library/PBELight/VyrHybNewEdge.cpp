@@ -321,7 +321,13 @@ void VyrHybNewEdge::ForgetInclusions() {
 
 const VyrCurveBend& VyrHybNewEdge::GetBend(VyrCurve* curve, const VyrCrvLimits& limits) {
   if (bent_ != curve) {
-    bend_ = VyrCurveBend::Measure(curve, limits);
+    if (curve->IsStraight()) {
+      bend_ = {0, 0};
+    } else {
+      VyrInclusionPtCrv* const inclusion = GetInclusion(curve);
+      inclusion->SetLimits(limits);
+      bend_ = inclusion->MeasureBend();
+    }
     bent_ = curve;
   }
   return bend_;

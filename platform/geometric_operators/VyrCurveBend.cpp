@@ -2,14 +2,10 @@
 
 #include <cmath>
 
-#include "VyrCurve.h"
-#include "VyrGeoViews.h"
 #include "VyrPieceTree.h"
 
-VyrCurveBend VyrCurveBend::Measure(VyrCurve* curve, const VyrCrvLimits& limits) {
-  if (curve->IsStraight()) return {0, 0};
-  const VyrPieceTree tree(VyrMakeView(curve, &limits));
-  const VyrPiece& whole = tree[VyrPieceTree::kWhole];
+VyrCurveBend VyrCurveBend::Measure(const VyrPieceTree& curve) {
+  const VyrPiece& whole = curve[VyrPieceTree::kWhole];
   if (!whole.smooth) return {};
   const double slowest = whole.middle.d[0].Norm() - 0.5 * whole.bounds.dd[0] * whole.range.Size(0);
   if (slowest <= 0) return {};

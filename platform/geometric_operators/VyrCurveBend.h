@@ -2,6 +2,8 @@
 #include "VyrForward.h"
 #include "VyrMathConstants.h"
 
+class VyrPieceTree;
+
 // How much a curve bends between its limits. Measured once, it tells without a projection that a point beside or behind
 // an end of the curve has all its feet next to that end.
 struct VyrCurveBend {
@@ -9,7 +11,7 @@ struct VyrCurveBend {
   double curvature = VyrMathInfinite;
 
   // Unknown, as above, for a curve with breaks.
-  static VyrCurveBend Measure(VyrCurve* curve, const VyrCrvLimits& limits);
+  static VyrCurveBend Measure(const VyrPieceTree& curve);
 
   // Whether the feet of the point lie within a length of the end, which the curve leaves along the unit tangent. False
   // where this is not seen at once.

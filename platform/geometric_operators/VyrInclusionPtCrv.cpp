@@ -20,6 +20,10 @@ void VyrInclusionPtCrv::SetPoint(const VyrMathPoint& point) {
   ForgetRun();
 }
 
+VyrCurveBend VyrInclusionPtCrv::MeasureBend() {
+  return VyrCurveBend::Measure(GetTree(0));
+}
+
 // A straight line has one nearest place, which needs no search.
 bool VyrInclusionPtCrv::SolveOnLine() {
   const VyrCurve& curve = *inputs_[0].curve;

@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrCurveBend.h"
 #include "VyrGeoSolutions.h"
 #include "VyrPointForms.h"
 #include "VyrSkillValue.h"
@@ -12,6 +13,8 @@ public:
   VyrInclusionPtCrv(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrMathPoint& point,
                     VyrCurve* on, double tolerance, VyrCurve* edgeCurve = nullptr);
   void SetPoint(const VyrMathPoint& point);
+  // Of the curve between its limits, from what the search knows of it.
+  VyrCurveBend MeasureBend();
 
 private:
   void Solve() override;

@@ -123,7 +123,9 @@ void UnmapOldest(int count) {
       char* const start = reinterpret_cast<char*>(chunks[i]);
       const auto isBeside = [&] { return reinterpret_cast<char*>(chunks[next]) == start + (next - i) * kChunkSize; };
       while (next < some && (next == i || isBeside())) ++next;
-      munmap(start, (next - i) * kChunkSize);
+      // The system counts the holes in a process and may refuse one more: then it gets the pages alone.
+      const std::size_t size = (next - i) * kChunkSize;
+      if (munmap(start, size) != 0) madvise(start, size, MADV_DONTNEED);
     }
   }
 }

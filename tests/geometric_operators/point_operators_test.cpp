@@ -3,7 +3,6 @@
 #include "FactoryGuard.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCircle.h"
-#include "VyrCurveBend.h"
 #include "VyrCylinder.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceMinPtSur.h"
@@ -40,9 +39,9 @@ protected:
 TEST_F(PointOperators, BendTellsWhichPointsHaveTheirFeetAtAnEnd) {
   constexpr double kLength = 0.1, kStep = 0.25;
   const VyrCrvLimits limits(VyrCrvParam(0, circle_), VyrCrvParam(10 * VyrPI / 4, circle_));
-  const VyrCurveBend bend = VyrCurveBend::Measure(circle_, limits);
   const VyrMathPoint end(10, 0, 0);
   const std::unique_ptr<VyrInclusionPtCrv> search(VyrCreateInclusion(factory_, nullptr, end, circle_, 2.0, limits));
+  const VyrCurveBend bend = search->MeasureBend();
   int behind = 0, said = 0;
   for (double x = -1; x <= 1; x += kStep) {
     for (double y = -1; y <= 1; y += kStep) {
