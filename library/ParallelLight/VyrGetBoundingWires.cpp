@@ -26,6 +26,7 @@ struct BorderEdge {
   short sense;
   VyrVertex* start;
   VyrVertex* end;
+  VyrMathPoint place;  // of the start
   bool isUsed = false;
 };
 
@@ -38,8 +39,9 @@ std::vector<BorderEdge> FindBorder(const VyrShell& shell) {
     short inShell = 1;
     shell.GetPosition(faces[1], &inShell);
     const short sense = edge->GetSideInFace(static_cast<VyrFace*>(faces[1])) * inShell;
-    VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
-    border.push_back({edge, sense, sense == 1 ? start : end, sense == 1 ? end : start});
+    VyrVertex *start = edge->GetStartVertex(), *end = edge->GetEndVertex();
+    if (sense != 1) std::swap(start, end);
+    border.push_back({edge, sense, start, end, start->GetMathPoint()});
   }
   return border;
 }
@@ -52,11 +54,14 @@ bool IsBefore(const VyrMathPoint& a, const VyrMathPoint& b, double tolerance) {
   return false;
 }
 
-BorderEdge* FindFirst(std::vector<BorderEdge>& border, double tolerance) {
-  BorderEdge* first = nullptr;
-  for (BorderEdge& edge : border) {
-    if (edge.isUsed) continue;
-    if (!first || IsBefore(edge.start->GetMathPoint(), first->start->GetMathPoint(), tolerance)) first = &edge;
+// Of the edges from `next` on, which stand in the order of x; those before are used.
+BorderEdge* FindFirst(const std::vector<BorderEdge*>& edges, std::size_t& next, double tolerance) {
+  while (next < edges.size() && edges[next]->isUsed) ++next;
+  if (next == edges.size()) return nullptr;
+  BorderEdge* first = edges[next];
+  const double farthest = first->place.GetX() + tolerance;
+  for (std::size_t i = next + 1; i < edges.size() && edges[i]->place.GetX() <= farthest; ++i) {
+    if (!edges[i]->isUsed && IsBefore(edges[i]->place, first->place, tolerance)) first = edges[i];
   }
   return first;
 }
@@ -78,10 +83,16 @@ int VyrGetBoundingWires(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* sh
   std::vector<BorderEdge> border = faces ? FindBorder(*faces) : std::vector<BorderEdge>();
   if (border.empty()) return 0;
   Leaving leaving;
-  for (BorderEdge& edge : border) leaving.emplace(edge.start->GetTag(), &edge);
+  std::vector<BorderEdge*> edges;
+  for (BorderEdge& edge : border) {
+    leaving.emplace(edge.start->GetTag(), &edge);
+    edges.push_back(&edge);
+  }
+  std::ranges::stable_sort(edges, {}, [](const BorderEdge* edge) { return edge->place.GetX(); });
+  std::size_t next = 0;
   result = factory->CreateBody();
   const double tolerance = factory->GetTolerance().GetLengthTolerance();
-  while (BorderEdge* const first = FindFirst(border, tolerance)) {
+  while (BorderEdge* const first = FindFirst(edges, next, tolerance)) {
     VyrWire* const wire = result->CreateWire();
     for (BorderEdge* edge = first; edge; edge = edge->end == first->start ? nullptr : FindNext(leaving, edge->end)) {
       wire->AddCell(edge->edge, edge->sense);

@@ -51,8 +51,8 @@ std::vector<VyrDisconnector::Cut> VyrDisconnector::FindCuts(int guestDimension, 
   std::vector<Cut> cuts;
   const VyrTouchMarks* const marks = VyrTouchMarks::Get(body_->GetFactory());
   if (!marks) return cuts;
-  for (VyrCell* const support : marks->GetCarriers()) {
-    if (support->GetDimension() != supportDimension || !support->IsIn(scope_)) continue;
+  for (VyrCell* const support : marks->GetCarriersIn(scope_)) {
+    if (support->GetDimension() != supportDimension) continue;
     VyrListPtrVyrCell guests;
     support->GetLyingLinks().GetGuests(guests);
     for (VyrCell* const guest : guests) {

@@ -202,9 +202,7 @@ void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int 
   // What still lies on the domain has cut there or never will.
   VyrListPtrVyrCell carriers;
   if (const VyrTouchMarks* const marks = VyrTouchMarks::Get(domainOrEdge->GetFactory())) {
-    for (VyrCell* const carrier : marks->GetCarriers()) {
-      if (carrier->IsIn(domainOrEdge)) carriers.Append(carrier);
-    }
+    carriers = marks->GetCarriersIn(domainOrEdge);
   }
   const auto isOnDomain = [&](const VyrLyingLink& link) { return link.support->IsIn(domainOrEdge); };
   for (VyrCell* const carrier : carriers) {

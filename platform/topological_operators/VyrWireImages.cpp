@@ -1,15 +1,17 @@
 #include "VyrWireImages.h"
 
 #include <algorithm>
+#include <unordered_set>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCellsOf.h"
 #include "VyrCurveConfusion.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrError.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrHashTable.h"
@@ -354,8 +356,9 @@ void VyrWireImages::SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::P
 void VyrWireImages::AddPiece(const Piece& piece) {
   const VyrMathPoint middle = GetPoint(piece, 0.5);
   if (piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], middle)) return;
-  for (Piece& known : pieces_) {
-    if (known.step != piece.step || known.nodes[0] != piece.nodes[0] || known.nodes[1] != piece.nodes[1]) continue;
+  // They are found step by step.
+  for (Piece& known : std::ranges::equal_range(pieces_, piece.step, {}, &Piece::step)) {
+    if (known.nodes[0] != piece.nodes[0] || known.nodes[1] != piece.nodes[1]) continue;
     VyrCrvParam at;
     if (GetPoint(known, 0.5).DistanceTo(middle) > 2 * resolution_ && !known.curve->GetParam(middle, at)) continue;
     if (piece.along && !known.along) known = piece;
@@ -374,12 +377,13 @@ bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
 void VyrWireImages::DropFarther() {
   const auto isHidden = [&](const Piece& piece) {
     const double low = std::min(piece.from, piece.to), high = std::max(piece.from, piece.to);
-    return std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& other) {
-      if (other.step != piece.step || other.face == piece.face || other.distance >= piece.distance) return false;
-      const double common =
-          std::min(high, std::max(other.from, other.to)) - std::max(low, std::min(other.from, other.to));
-      return common > 0.5 * (high - low);
-    });
+    return std::ranges::any_of(
+        std::ranges::equal_range(pieces_, piece.step, {}, &Piece::step), [&](const Piece& other) {
+          if (other.face == piece.face || other.distance >= piece.distance) return false;
+          const double common =
+              std::min(high, std::max(other.from, other.to)) - std::max(low, std::min(other.from, other.to));
+          return common > 0.5 * (high - low);
+        });
   };
   std::vector<Piece> kept;
   std::copy_if(pieces_.begin(), pieces_.end(), std::back_inserter(kept), [&](const Piece& p) { return !isHidden(p); });
@@ -506,11 +510,15 @@ void VyrWireImages::ExtendToEnd(Piece& piece, int end) {
 
 VyrListPtrVyrEdge VyrWireImages::FindGapsAt(const Piece& piece, int end) const {
   const VyrContactSide& there = nodes_[piece.nodes[end]].sides[1];
+  VyrListPtrVyrCell around;
+  if (there.edge) around.Append(there.edge);
+  if (there.vertex) there.vertex->GetBoundedCells(piece.face, around);
   VyrListPtrVyrEdge gaps;
-  if (there.GetCell() == there.face) return gaps;
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(piece.face)) {
-    const bool isThere = edge == there.edge || (there.vertex && there.vertex->IsBounding(edge));
-    if (isThere && edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_) gaps.Append(edge);
+  for (VyrCell* const cell : around) {
+    auto* const edge = VyrAs<VyrEdge>(cell);
+    if (edge && edge->IsBounding(piece.face) && edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_) {
+      gaps.AppendIfAbsent(edge);
+    }
   }
   return gaps;
 }
@@ -532,14 +540,14 @@ bool VyrWireImages::RunsInGaps(int step, double from, double to, const VyrListPt
 
 void VyrWireImages::FollowEdges() {
   std::vector<Piece> found;
+  auto piece = pieces_.begin();  // in the order of the steps
   for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
     double reached = steps_[i].start;
     int node = -1;
-    for (const Piece& piece : pieces_) {
-      if (piece.step != i) continue;
-      if (piece.nodes[0] != node) FollowEdges(i, reached, piece.from, found);
-      reached = piece.to;
-      node = piece.nodes[1];
+    for (; piece != pieces_.end() && piece->step == i; ++piece) {
+      if (piece->nodes[0] != node) FollowEdges(i, reached, piece->from, found);
+      reached = piece->to;
+      node = piece->nodes[1];
     }
     FollowEdges(i, reached, steps_[i].end, found);
   }
@@ -600,10 +608,11 @@ std::vector<VyrWireImages::Beside> VyrWireImages::FindEdgesBeside(int step, doub
   std::vector<Beside> found;
   VyrCellHashTable known;
   for (const int face : tree_->GetTree().Find(box, *layDown_)) {
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(faces_[face + 1])) {
+    const auto border = VyrFaceBorder::Get(faces_[face + 1]);
+    for (const int use : border->FindUsesNear(box, *layDown_)) {
+      VyrEdge* const edge = border->GetUses()[use].edge;
       VyrMathBox around;
-      if (known.Contains(edge) || !edge->GetCurve() || !edge->GetBoundingBox(around)) continue;
-      known.Insert(edge);
+      if (!edge || !known.Insert(edge) || !edge->GetBoundingBox(around)) continue;
       if (around.SquareDistanceTo(box) > *layDown_ * *layDown_) continue;
       const VyrCrvLimits limits = edge->GetLimits();
       for (const VyrCurveConfusion& common : VyrFindConfusions(
@@ -733,11 +742,12 @@ VyrMathPoint VyrWireImages::GetPoint(const Piece& piece, double ratio) const {
 // ---- Making
 
 void VyrWireImages::RemoveUnusedCurves(const std::vector<std::vector<int>>& chains) {
+  std::unordered_set<const VyrEdgeCurve*> used;
+  for (const std::vector<int>& chain : chains) {
+    for (const int i : chain) used.insert(pieces_[i].curve);
+  }
   for (const Track& track : projections_) {
-    const bool isUsed = std::any_of(chains.begin(), chains.end(), [&](const std::vector<int>& chain) {
-      return std::any_of(chain.begin(), chain.end(), [&](int i) { return pieces_[i].curve == track.curve; });
-    });
-    if (isUsed) continue;
+    if (used.contains(track.curve)) continue;
     if (track.curve) into_->GetFactory()->Remove(track.curve);
     into_->GetFactory()->Remove(track.pcurve);
   }

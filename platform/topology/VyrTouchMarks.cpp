@@ -5,6 +5,27 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroRunScope.h"
 #include "VyrLyingLinks.h"
+#include "VyrTagTable.h"
+
+namespace {
+// Whether to look through what a holder has rather than through all that is touched.
+bool IsSmallAgainst(const VyrTopology* holder, int nbTouched) {
+  constexpr int kCellsOfOne = 10;  // a face with its border, more or less
+  return holder && kCellsOfOne * (holder->GetUses().Size() + 1) < nbTouched;
+}
+
+// With the object itself.
+std::vector<VyrTopology*> CollectHeld(const VyrTopology* top) {
+  std::vector<VyrTopology*> held{const_cast<VyrTopology*>(top)};
+  VyrTagSet seen;
+  for (std::size_t i = 0; i < held.size(); ++i) {
+    for (const VyrUse& use : held[i]->GetUses()) {
+      if (seen.Insert(use.held->GetTag())) held.push_back(use.held);
+    }
+  }
+  return held;
+}
+}  // namespace
 
 VyrTouchMarks* VyrTouchMarks::Get(VyrGeoFactory* factory, bool create) {
   if (!factory) return nullptr;
@@ -57,13 +78,36 @@ void VyrTouchMarks::GetTouchedIn(const VyrBody* body, VyrListPtrVyrCell& cells) 
 
 void VyrTouchMarks::EndMarksIn(const VyrTopology* holder, const VyrBody* body) {
   if (!VyrKroRunScope::IsOpen(lastRun_)) DropEnded();
-  for (int i = marked_.Size(); i > 0; --i) {
-    VyrTopology* const object = marked_.GetKey(i);
-    if (!object->IsIn(holder)) continue;
-    std::vector<Touch>& touches = marked_[object];
-    std::erase_if(touches, [&](const Touch& touch) { return touch.IsFor(body); });
-    if (touches.empty()) marked_.Remove(object);
+  const auto end = [&](const VyrTopology* object) {
+    std::vector<Touch>* const touches = marked_.Find(object);
+    if (!touches) return;
+    std::erase_if(*touches, [&](const Touch& touch) { return touch.IsFor(body); });
+    if (touches->empty()) marked_.Remove(object);
+  };
+  if (IsSmallAgainst(holder, marked_.Size())) {
+    for (const VyrTopology* const object : CollectHeld(holder)) end(object);
+    return;
   }
+  for (int i = marked_.Size(); i > 0; --i) {
+    if (marked_.GetKey(i)->IsIn(holder)) end(marked_.GetKey(i));
+  }
+}
+
+VyrListPtrVyrCell VyrTouchMarks::GetCarriersIn(const VyrTopology* holder) const {
+  VyrListPtrVyrCell found;
+  if (!IsSmallAgainst(holder, carriers_.Size())) {
+    for (VyrCell* const cell : carriers_) {
+      if (cell->IsIn(holder)) found.Append(cell);
+    }
+    return found;
+  }
+  std::vector<int> positions;
+  for (const VyrTopology* const object : CollectHeld(holder)) {
+    if (const int position = carriers_.Locate(object)) positions.push_back(position);
+  }
+  std::ranges::sort(positions);
+  for (const int position : positions) found.Append(carriers_.Get(position));
+  return found;
 }
 
 void VyrTouchMarks::DropEnded() {

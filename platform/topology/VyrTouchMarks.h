@@ -24,6 +24,8 @@ public:
   // Cells on which an active link lies.
   void SetCarrier(VyrCell* cell, bool carries);
   const VyrCellHashTable& GetCarriers() const { return carriers_; }
+  // Those that the object holds, or that it is.
+  VyrListPtrVyrCell GetCarriersIn(const VyrTopology* holder) const;
 
   // The object has left the model.
   void Forget(const VyrTopology* object);
