@@ -166,10 +166,18 @@ void ParallelSorter::DropReferences(const VyrListPtrVyrWire& references) {
 
 void ParallelSorter::DropPoints() {
   for (VyrWire* const piece : GetWires()) {
-    const auto* const edge = piece->GetNbCells() == 1 ? VyrAs<VyrEdge>(piece->GetCell(1)) : nullptr;
-    if (!edge || edge->GetLength() >= factory_->GetResolution()) continue;
-    deleted_.Append(VyrCellsOf<VyrEdge>(piece));
-    raw_->RemoveDomain(piece, 1);
+    for (int i = piece->GetNbCells(); i >= 1; --i) {
+      auto* const edge = VyrAs<VyrEdge>(piece->GetCell(i));
+      if (!edge || edge->GetLength() >= factory_->GetResolution()) continue;
+      deleted_.Append(edge);
+      if (piece->GetNbCells() == 1) {
+        raw_->RemoveDomain(piece, 1);
+        break;
+      }
+      VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
+      piece->RemoveCell(i);
+      if (start != end) VyrTopologicalOperator(factory_, &silent_).MergeVertices(start, end);
+    }
   }
 }
 

@@ -89,11 +89,12 @@ private:
       factory_->Remove(nearest);
     }
     if (VyrIsMissing({target_ && target_->GetDimension() == 0 ? target_ : nullptr})) return false;
-    const VyrVertex* const vertex = VyrCellsOf<VyrVertex>(target_)[1];
+    VyrVertex* const vertex = VyrCellsOf<VyrVertex>(target_)[1];
     point_ = vertex->GetMathPoint();
     // Along an edge whose curves lie apart the place is anywhere between them.
     VyrListPtrVyrCell edges;
     vertex->GetBoundedCells(nullptr, edges);
+    vertex->GetLyingOnCells(support_, edges);
     for (const VyrCell* const cell : edges) {
       const auto* const edge = VyrAs<const VyrEdge>(cell);
       if (edge && edge->GetCurve()) tolerance_ = std::max(tolerance_, edge->GetCurve()->GetGap());

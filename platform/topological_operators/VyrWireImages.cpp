@@ -406,6 +406,7 @@ void VyrWireImages::JoinEnds() {
     return next.step == (piece.step + 1) % static_cast<int>(steps_.size()) &&
            isThere(piece.step, piece.to, before.end) && isThere(next.step, next.from, after.start);
   };
+  LeaveGapsToFaces();
   std::vector<Piece> joined;
   const int count = static_cast<int>(pieces_.size());
   for (int i = 0; i < count; ++i) {
@@ -445,6 +446,25 @@ void VyrWireImages::JoinEnds() {
   if (isClosed_ || pieces_.empty()) return;
   if (pieces_.front().step == 0) ExtendToEnd(pieces_.front(), 0);
   if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) ExtendToEnd(pieces_.back(), 1);
+}
+
+// What crosses a gap at a flat angle seems to follow its edge there, though it only passes from one face to the next.
+void VyrWireImages::LeaveGapsToFaces() {
+  const auto passes = [this](const Piece& piece, const Piece& face, int end) {
+    if (face.along || face.step != piece.step || face.nodes[end] != piece.nodes[1 - end]) return false;
+    Piece longer = face;
+    return Extend(longer, end, end == 0 ? piece.from : piece.to, &piece);
+  };
+  for (std::size_t i = pieces_.size(); i-- > 0;) {
+    const Piece& piece = pieces_[i];
+    if (!piece.along || piece.along->GetCurve()->GetGap() <= resolution_) continue;
+    const double ends = std::max(GetSourcePoint(piece.step, piece.from).DistanceTo(GetPoint(piece, 0)),
+                                 GetSourcePoint(piece.step, piece.to).DistanceTo(GetPoint(piece, 1)));
+    if (ends <= 2 * resolution_) continue;
+    const bool isPassed =
+        (i + 1 < pieces_.size() && passes(piece, pieces_[i + 1], 0)) || (i > 0 && passes(piece, pieces_[i - 1], 1));
+    if (isPassed) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+  }
 }
 
 // A wire that crosses a gap has none itself: the next piece begins where this one ends.

@@ -101,6 +101,7 @@ private:
   void JoinEnds();
   // What a wire does within the gaps of joined edges belongs to the pieces beside them: where it crosses at a flat
   // angle, passes a corner, bends, starts or ends there.
+  void LeaveGapsToFaces();
   void MeetInGap(const Piece& piece, Piece& next) const;
   bool ExtendOverGap(Piece& piece, Piece& next) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
