@@ -43,6 +43,22 @@ bool BoundsSolid(const VyrFace* face) {
   return volumes.Size() > 0;
 }
 
+// How far a triangle or polygon reaches from the edge; no more than the edge is long.
+double GetDepth(const VyrFace& face, const VyrEdge& edge) {
+  const double length = edge.GetLength();
+  if (!face.IsPolyhedral()) return length;
+  const VyrMathPoint start = edge.GetStartVertex()->GetMathPoint();
+  VyrMathVector along = edge.GetEndVertex()->GetMathPoint() - start;
+  along.Normalize();
+  double depth = 0;
+  VyrListPtrVyrCell corners;
+  face.GetAllCells(corners, 0);
+  for (const VyrCell* const corner : corners) {
+    depth = std::max(depth, ((static_cast<const VyrVertex*>(corner)->GetMathPoint() - start) ^ along).Norm());
+  }
+  return std::min(depth, length);
+}
+
 // The edges that go when free ends are taken away again and again.
 std::vector<const VyrEdge*> FindLoose(const std::vector<const VyrEdge*>& edges) {
   std::unordered_map<const VyrVertex*, std::vector<const VyrEdge*>> at;
@@ -168,8 +184,8 @@ void VyrSpaceRegions::DropLooseTouches() {
   }
 }
 
-// Skins of solids that meet at several edges lie in one order round all of them, and the longest edge shows it best.
-// What is sure comes first, so that it helps where edges are hardly longer than the resolution.
+// Skins of solids that meet at several edges lie in one order round all of them, and the one whose faces reach farthest
+// shows it best. What is sure comes first, so that it helps where faces are hardly wider than the resolution.
 std::vector<const VyrSpaceRegions::Other*> VyrSpaceRegions::ChooseSurest() {
   std::vector<std::pair<double, const Other*>> chosen;
   std::map<std::vector<int>, std::size_t> places;
@@ -179,7 +195,9 @@ std::vector<const VyrSpaceRegions::Other*> VyrSpaceRegions::ChooseSurest() {
     std::vector<int> skins;
     for (const Use& use : other.uses) skins.push_back(FindRoot(GetSide(use.face, use.side)));
     std::ranges::sort(skins);
-    const std::pair<double, const Other*> candidate(-other.edge->GetLength(), &other);
+    double reach = other.edge->GetLength();
+    for (const Use& use : other.uses) reach = std::min(reach, GetDepth(*faces_[use.face + 1], *other.edge));
+    const std::pair<double, const Other*> candidate(-reach, &other);
     const auto [place, isNew] = places.emplace(skins, chosen.size());
     if (isNew || !other.isOfSolids) {
       chosen.push_back(candidate);
@@ -189,7 +207,7 @@ std::vector<const VyrSpaceRegions::Other*> VyrSpaceRegions::ChooseSurest() {
   }
   std::ranges::stable_sort(chosen, {}, &std::pair<double, const Other*>::first);
   std::vector<const Other*> order;
-  for (const auto& [length, other] : chosen) order.push_back(other);
+  for (const auto& [reach, other] : chosen) order.push_back(other);
   return order;
 }
 
@@ -216,7 +234,7 @@ void VyrSpaceRegions::JoinAround(const Other& other) {
         {it.face, it.side, GetAngle(inwards, zero, quarter), face->GetSurface(), at, inwards, along ^ inwards});
   }
   SortBlades(blades, 0.25 * edge->GetLength());
-  if (other.isOfSolids) KeepSidesApart(blades, edge->GetLength());
+  if (other.isOfSolids) KeepSidesApart(blades, *edge);
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const auto& [side, next] = GetJoint(blades, i);
     Join(side, next);
@@ -300,15 +318,16 @@ bool VyrSpaceRegions::JoinsSides(const std::vector<Blade>& blades) {
 }
 
 // A solid has its matter on one side of its skin. Where it would not, two neighbours were taken in the wrong order that
-// are hardly apart beside so short an edge.
-void VyrSpaceRegions::KeepSidesApart(std::vector<Blade>& blades, double length) {
+// are hardly apart as far as they reach.
+void VyrSpaceRegions::KeepSidesApart(std::vector<Blade>& blades, const VyrEdge& edge) {
   if (!JoinsSides(blades)) return;
-  const double narrow = VyrContactNodes::kReach * blades.front().surface->GetTolerance().GetResolution() / length;
   std::vector<std::pair<double, std::size_t>> gaps;
   for (std::size_t i = 0; i < blades.size(); ++i) {
-    const double gap = blades[(i + 1) % blades.size()].angle - blades[i].angle;
-    gaps.emplace_back(gap < -kTangent ? gap + Vyr2PI : gap, i);
-    if (gaps.back().first > narrow) gaps.pop_back();
+    const Blade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
+    const double turn = next.angle - blade.angle;
+    const double gap = (turn < -kTangent ? turn + Vyr2PI : turn) *
+                       std::min(GetDepth(*faces_[blade.face + 1], edge), GetDepth(*faces_[next.face + 1], edge));
+    if (gap < VyrContactNodes::kReach * edge.GetTolerance().GetResolution()) gaps.emplace_back(gap, i);
   }
   std::ranges::sort(gaps);
   for (const auto& [gap, i] : gaps) {

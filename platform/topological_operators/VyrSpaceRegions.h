@@ -58,7 +58,7 @@ private:
   void JoinAround(const Other& other);
   // Faces that leave in one direction are told apart within the reach.
   static void SortBlades(std::vector<Blade>& blades, double reach);
-  void KeepSidesApart(std::vector<Blade>& blades, double length);
+  void KeepSidesApart(std::vector<Blade>& blades, const VyrEdge& edge);
   bool JoinsSides(const std::vector<Blade>& blades);
   // The sides of a blade and of the next one that look at each other.
   static std::pair<int, int> GetJoint(const std::vector<Blade>& blades, std::size_t i);
