@@ -5,12 +5,12 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCellsOf.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
@@ -42,9 +42,8 @@ bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
   const VyrCell* const guide = nuplet.GetSupp(kWire)->GetSuppCell();
   if (!track) return false;
   const double resolution = track->GetTolerance().GetResolution();
-  const auto hasGap = [&](const VyrEdge* edge) { return edge->GetCurve() && edge->GetCurve()->GetGap() > resolution; };
-  const VyrListPtrVyrEdge border = VyrCellsOf<VyrEdge>(nuplet.GetSupp(kShell)->GetSuppCell());
-  if (std::none_of(border.begin(), border.end(), hasGap)) return false;
+  const auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(kShell)->GetSuppCell());
+  if (!face || VyrFaceBorder::Get(face)->GetGap() <= resolution) return false;
   VyrCrvParam middle;
   middle.SetParam(0.5, track->GetLimits());
   const VyrMathPoint place = track->GetCurve()->EvalPoint(middle);

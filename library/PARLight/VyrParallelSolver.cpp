@@ -6,6 +6,7 @@
 #include "HybridFactories.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
@@ -233,12 +234,26 @@ void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   constexpr double kReach = 2.5;
   const double reach = kReach * factory_->GetResolution();
   std::vector<VyrListPtrVyrEdge> gaps;
-  for (VyrVertex* const end : ends) gaps.push_back(FindGapsUnder(end, support));
-  for (int i = 1; i <= ends.Size(); ++i) {
-    for (int j = i + 1; j <= ends.Size(); ++j) {
-      if (ends[i]->IsDeleted() || ends[j]->IsDeleted()) continue;
-      const double distance = ends[i]->GetMathPoint().DistanceTo(ends[j]->GetMathPoint());
-      if (distance < reach || ArePartedByGap(gaps[i - 1], gaps[j - 1], distance)) Join(ends[i], ends[j]);
+  std::unordered_map<const VyrEdge*, std::vector<int>> endsAtGap;
+  std::vector<VyrMathBox> places;
+  for (VyrVertex* const end : ends) {
+    gaps.push_back(FindGapsUnder(end, support));
+    for (const VyrEdge* const gap : gaps.back()) endsAtGap[gap].push_back(static_cast<int>(places.size()));
+    places.emplace_back(end->GetMathPoint(), end->GetMathPoint());
+  }
+  const VyrBoxTree tree(places);
+  for (int i = 0; i < ends.Size(); ++i) {
+    std::vector<int> others = tree.Find(places[i], 2 * reach);  // an end may move when another one joins it
+    for (const VyrEdge* const gap : gaps[i]) {
+      others.insert(others.end(), endsAtGap[gap].begin(), endsAtGap[gap].end());
+    }
+    std::ranges::sort(others);
+    others.erase(std::ranges::unique(others).begin(), others.end());
+    for (const int j : others) {
+      VyrVertex *const end = ends[i + 1], *const other = ends[j + 1];
+      if (j <= i || end->IsDeleted() || other->IsDeleted()) continue;
+      const double distance = end->GetMathPoint().DistanceTo(other->GetMathPoint());
+      if (distance < reach || ArePartedByGap(gaps[i], gaps[j], distance)) Join(end, other);
     }
   }
 }

@@ -1,7 +1,10 @@
 #include "VyrHybTrimShell.h"
 
+#include <optional>
+
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"
 #include "VyrDomainBorders.h"
@@ -270,23 +273,24 @@ void VyrHybTrimShell::SelectDeferred(const Deferred& deferred, VyrListPtrVyrCell
 }
 
 void VyrHybTrimShell::CheckUncutCrossings() {
+  const VyrListPtrVyrCell* const sides[2] = {&cells1_, &cells2_};
+  std::optional<VyrBoxTree> trees[2];  // once they are needed
+  const auto findNear = [&](int side, const VyrMathBox& place) {
+    if (!trees[side]) {
+      std::vector<VyrMathBox> boxes;
+      for (const VyrCell* const cell : *sides[side]) cell->GetBoundingBox(boxes.emplace_back());
+      trees[side].emplace(boxes);
+    }
+    return trees[side]->Find(place);
+  };
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(duplicatedCuttingBody_)) {
     if (edge->GetNbBoundedCells(disconnectBody_) > 0) continue;
     VyrMathBox place;
     edge->GetBoundingBox(place);
-    const auto findNear = [&](const VyrListPtrVyrCell& cells) {
-      VyrListPtrVyrFace faces;
-      for (VyrCell* const cell : cells) {
-        VyrMathBox box;
-        cell->GetBoundingBox(box);
-        if (box.IsIntersecting(place)) faces.Append(static_cast<VyrFace*>(cell));
-      }
-      return faces;
-    };
-    const VyrListPtrVyrFace others = findNear(cells2_);
-    for (VyrFace* const face : findNear(cells1_)) {
-      for (VyrFace* const other : others) {
-        if (VyrFindContact(face, other) == VyrCheckDiagnosis::kCrossing) {
+    const std::vector<int> others = findNear(1, place);
+    for (const int face : findNear(0, place)) {
+      for (const int other : others) {
+        if (VyrFindContact(cells1_[face + 1], cells2_[other + 1]) == VyrCheckDiagnosis::kCrossing) {
           throw VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605");
         }
       }
