@@ -180,8 +180,15 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, sh
     if (isKept && level >= VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim &&
         ComputeInMatterAtVertex(wire->GetVertex(last)) >= 1)
       isKept = TestCrossingWithWorkingWire(wire) != 0;
-    // At a great distance a closed parallel may turn inside out, with all its vertices beyond the wire.
-    if (isKept && wire->IsClosed() && mustStayApart) isKept = TestCrossingWithWorkingWire(wire) != 0;
+    // At a great distance a closed parallel may turn inside out, with all its vertices beyond the wire. What cuts leave
+    // of such a one is too near.
+    if (isKept && wire->IsClosed() && mustStayApart) {
+      constexpr double kRoom = 100;  // in resolutions, for gaps of the shell
+      double offset = 0, distance = 0;
+      if (distanceTool_->GetType() % 2) ComputeInMatterAtVertex(wire->GetVertex(first), &offset, &distance);
+      isKept = std::abs(offset) - std::abs(distance) <= kRoom * GetFactory()->GetResolution() &&
+               TestCrossingWithWorkingWire(wire) != 0;
+    }
     if (isKept) {
       kept->AddDomain(wire, 3);
       continue;

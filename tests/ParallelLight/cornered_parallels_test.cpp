@@ -198,6 +198,23 @@ TEST_F(CorneredParallels, OfSmoothSplines) {
   }
 }
 
+// What is left of one that has turned inside out is none.
+TEST_F(CorneredParallels, InsideAnOvalBeyondItsMiddle) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  const auto makeHalf = [&](double x, double y) {
+    constexpr double kRound = 0.5523;
+    std::vector<VyrMathPoint> poles;
+    for (const auto& [a, b] : std::initializer_list<std::pair<double, double>>{
+             {1, 0}, {1, kRound}, {kRound, 1}, {0, 1}, {-kRound, 1}, {-1, kRound}, {-1, 0}}) {
+      poles.emplace_back(a * x, b * y, 0);
+    }
+    return factory_->CreateNurbsCurve(3, {0, 1, 2}, {4, 3, 4}, poles);
+  };
+  VyrBody* const oval = Keep(MakeWireBody(*factory_, {makeHalf(8, 3), makeHalf(-8, -3)}));
+  EXPECT_TRUE(Offset(oval, sheet, 2.5, 1, VyrExtrapolTangency));
+  for (const double distance : {5, 7}) EXPECT_FALSE(Offset(oval, sheet, distance, 1, VyrExtrapolTangency));
+}
+
 // Where the sheet ends before the corner is round, or before the parallel gets there, it ends, too.
 TEST_F(CorneredParallels, AtTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
