@@ -117,11 +117,15 @@ void VyrHybBoundaryShell::FillWireWithEdges(VyrListPtrVyrEdge& free, VyrWire* wi
   Trace("       (FillWireWithEdges) : ", free.Size());
   Trace("       Start is VyrEdge", first->GetPersistentTag());
 
-  wire->AddCell(first, orientation);
   Tip left{first, start, orientation}, right{first, end, orientation};
+  std::vector<Tip> before;
   if (start != end) {
     Trace("       Left side");
-    Follow(left, first, [&] { wire->AddCell(left.edge, left.orientation, 1); });
+    Follow(left, first, [&] { before.push_back(left); });
+  }
+  for (auto tip = before.rbegin(); tip != before.rend(); ++tip) wire->AddCell(tip->edge, tip->orientation);
+  wire->AddCell(first, orientation);
+  if (start != end) {
     Trace("       Right side");
     Follow(right, left.edge, [&] { wire->AddCell(right.edge, right.orientation); });
   }
