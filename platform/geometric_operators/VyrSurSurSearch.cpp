@@ -503,15 +503,19 @@ bool VyrSurSurSearch::SetDerivatives(VyrTraceNode& node, const VyrMathVector& wa
 }
 
 // A place where the surfaces meet. Where the branch runs through no more than a corner of the limits, steps from the
-// middle may end at one of them.
-bool VyrSurSurSearch::FindWithin(const double* low, const double* high, double exactness, double* x) const {
+// middle may end at one of them, no farther from it than the pieces bend.
+bool VyrSurSurSearch::FindWithin(const double* low, const double* high, double exactness, double bend,
+                                 double* x) const {
+  double residual = 0;
   const auto arrives = [&](double* from) {
     const VyrRefinement refined = VyrRefine(meeting_, from, low, high);
+    residual = refined.residual;
     return refined.converged && refined.residual <= exactness;
   };
   double middle[4], next[4];
   std::copy(x, x + 4, middle);
   if (arrives(x)) return true;
+  if (residual > bend) return false;
   for (const double* const place : {middle, x}) {
     const LineWithin line(meeting_, low, high, place);
     for (const double ratio : {0.0, 1.0, 0.5}) {
@@ -544,7 +548,7 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
     // The smaller the angle, the farther a small gap is from the branch.
     exactness *= crossing.shallow->slope;
   }
-  if (!FindWithin(low, high, exactness, start.x)) return;
+  if (!FindWithin(low, high, exactness, a.spread + b.spread, start.x)) return;
   // A seam or break is met exactly, so that the branch goes on in the cell behind it.
   for (int i = 0; i < 4; ++i) {
     for (const double end : {low[i], high[i]}) {

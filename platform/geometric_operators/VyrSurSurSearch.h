@@ -64,7 +64,7 @@ private:
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
 
   void TraceFromTouches();
-  bool FindWithin(const double* low, const double* high, double exactness, double* x) const;
+  bool FindWithin(const double* low, const double* high, double exactness, double bend, double* x) const;
   void StartIn(const Crossing& crossing);
   void EndOnContactCurve(std::vector<VyrTraceNode>& nodes) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
