@@ -78,7 +78,7 @@ std::optional<Recipe> FindRecipe(int shape, Kind kind) {
       case Kind::Plane:
         return Recipe{3};
       case Kind::Cylinder:
-        return Recipe{1};
+        return Recipe{1, false, true};
       case Kind::Cone:
         return Recipe{2, true};
       case Kind::Round:
@@ -87,7 +87,7 @@ std::optional<Recipe> FindRecipe(int shape, Kind kind) {
         return {};
     }
   }
-  if (shape == kOtherShape) return Recipe{2};
+  if (shape == kOtherShape) return Recipe{2, false, true};
   return {};
 }
 

@@ -16,6 +16,7 @@
 #include "VyrMoveToPole.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnCurve.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrSpecialPCrvPCrvInitReconvOp.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
@@ -275,6 +276,7 @@ bool VyrTopHealLoopCorner::MeetInPole() {
 
 void VyrTopHealLoopCorner::FinishFlexible() {
   if (!isComputed_) ThrowBadTopology();
+  for (Side& side : sides_) SnapParamToGivenEnd(side);
   if (healFace_->IsNotOfKind1()) {
     SnapParamsToSameSide();
     CheckZones();
@@ -592,6 +594,7 @@ void VyrTopHealLoopCorner::RunPendingCase() {
   } else {
     RunSharpCase();
   }
+  for (Side& side : sides_) SnapParamToGivenEnd(side);
   pendingCase_ = 0;
   isDone_ = true;
   if (isComputed_ ? !IsPendingResultGood() : !isTakenFromNeighbours_) ThrowBadTopology();
@@ -676,6 +679,16 @@ void VyrTopHealLoopCorner::CheckEdgeCurveGap() {
 }
 
 // ---- Flexible mode
+
+// A given curve may have grown until it closes. Its given end tells which of the two parameters in one place is meant.
+void VyrTopHealLoopCorner::SnapParamToGivenEnd(Side& side) {
+  VyrPointOnEdgeCurve* given = nullptr;
+  if (side.edge->HasResCurve() && (isComputed_ || isTakenFromNeighbours_))
+    side.edge->GetInputPoecAtVertex(healVertex_, given);
+  VyrCrvParam param;
+  if (!given || !given->GetCrvParamOn(side.pcurve, param)) return;
+  if (side.pcurve->EvalPoint(param).DistanceTo(GetPoint(side)) <= resolution_) side.param = param;
+}
 
 // The ends of a closed p-curve are one place in space, on both sides of a seam: the corner takes the side of the other
 // edge.

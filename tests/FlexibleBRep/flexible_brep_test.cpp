@@ -14,10 +14,13 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroStream.h"
+#include "VyrMath3x3Matrix.h"
+#include "VyrMathTransformation.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
+#include "VyrTransfoManager.h"
 
 namespace {
 
@@ -180,6 +183,47 @@ TEST_F(FlexibleBRepTest, ChangesSideAndLidTogether) {
   VyrBody* const changed = Run(*flexible);
   ASSERT_TRUE(changed);
   EXPECT_NEAR(MeasureVolume(changed), 36 * 12 * std::numbers::pi, 1e-2);
+}
+
+// A round solid takes the surfaces of its moved copy. The copy gives the curves of its rims, too; what is said about
+// the rulings between the halves of the side must not lead to the other half of a rim.
+TEST_F(FlexibleBRepTest, KeepsGivenHalvesOfRims) {
+  using Give = std::function<void(VyrTopFlexibleBRep&, VyrEdge*)>;
+  const Give ways[] = {
+      [](auto& flexible, VyrEdge* ruling) { flexible.SetIsoParametricCurve(ruling); },
+      [](auto& flexible, VyrEdge* ruling) { flexible.SetCanonicalTangentEdge(ruling); },
+      [](auto& flexible, VyrEdge* ruling) { flexible.GetImplementation()->SetCanonicalTangentEdgeFixed(ruling); }};
+  for (const bool isCone : {false, true}) {
+    for (const Give& giveRuling : ways) {
+      SCOPED_TRACE(testing::Message() << (isCone ? "cone, way " : "cylinder, way ") << &giveRuling - ways);
+      VyrBody* const solid = Keep(isCone ? MakeCone(*factory_, VyrMathAxis(), 5, 10) : MakeTestCylinder(*factory_));
+      const VyrMath3x3Matrix turn({std::cos(0.7), std::sin(0.7), 0}, {-std::sin(0.7), std::cos(0.7), 0}, {0, 0, 1});
+      VyrTransfoManager mover(VyrMathTransformation(turn, {3, 2, 1}), factory_);
+      mover.Add(solid);
+      mover.Run();
+      VyrBody* const copy = Keep(static_cast<VyrBody*>(mover.ReadImage(solid)));
+      const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+      for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+        const auto* const image = static_cast<VyrFace*>(mover.ReadImage(face));
+        VyrSurLimits limits;
+        image->GetParamLimits(limits);
+        flexible->SetNewSurface(face, image->GetSurface(), &limits);
+      }
+      for (VyrEdge* const edge : CellsOf<VyrEdge>(solid)) {
+        auto* const image = static_cast<VyrEdge*>(mover.ReadImage(edge));
+        if (edge->GetStartVertex()->GetMathPoint().GetZ() != edge->GetEndVertex()->GetMathPoint().GetZ()) {
+          giveRuling(*flexible, edge);
+        } else {
+          flexible->SetResCurve(edge, image->GetCurve(), image->GetStartVertex()->GetPointOnEdge(image),
+                                image->GetEndVertex()->GetPointOnEdge(image));
+        }
+      }
+      VyrBody* const changed = Run(*flexible);
+      ASSERT_TRUE(changed);
+      EXPECT_NEAR(MeasureVolume(changed), MeasureVolume(copy), 1e-3);
+      EXPECT_NEAR(MeasureArea(changed), MeasureArea(copy), 1e-3);
+    }
+  }
 }
 
 TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
