@@ -723,12 +723,21 @@ void VyrContactFinder::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curv
   }
   if (high - stops.back().at > resolution_ || !isAt(stops.back().at, high)) stops.push_back({high, -1});
 
+  // A branch enters a face through a node. One that ends outside without any only touches what edges enclose beyond a
+  // corner in which they do not quite meet.
+  const auto endsOutside = [&](const Stop& stop, const Beneath(&beneath)[2]) {
+    return stop.node < 0 && std::ranges::any_of(std::array{0, 1}, [&](int k) {
+             const VyrCrvParam at = curve->ConvertParam({stop.at, curve}, pcurves[k]);
+             return VyrLocateInFace(beneath[k].face, pcurves[k]->EvalSurParam(at)).position == 1;
+           });
+  };
   for (std::size_t i = 1; i < stops.size(); ++i) {
     Stop &start = stops[i - 1], &end = stops[i];
     if (end.at - start.at < resolution_ && start.node == end.node) continue;
     Piece piece{curve, start.at, end.at, {}, {}, {pcurves[0], pcurves[1]}};
     Beneath beneath[2];
     if (!FindBeneath(0, piece, beneath[0]) || !FindBeneath(1, piece, beneath[1])) continue;
+    if (endsOutside(start, beneath) || endsOutside(end, beneath)) continue;
     for (Stop* const stop : {&start, &end}) {
       const VyrMathPoint point = curve->EvalPoint({stop->at, curve});
       if (stop->node < 0) stop->node = AddNodeOnFaces(point, beneath[0].face, beneath[1].face);
