@@ -679,9 +679,9 @@ public:
     return Wrap<VyrIPGMWireOperatorImpl>(
         new VyrWireOperator(factory, count, curves, limits, orientations, body, freezeMode, journal));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* wire, int vertex, VyrCurve** curves,
-                                                VyrCrvLimits* mode, short* journal) override {
-    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curves, mode, journal));
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* topData, int count,
+                                                VyrCurve** curves, VyrCrvLimits* limits, short* orientations) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, topData, count, curves, limits, orientations));
   }
   VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* curve, const VyrCrvLimits& limits,
                                                 short orientation, VyrBody* body, VyrBodyFreezeMode freezeMode,
@@ -689,13 +689,13 @@ public:
     return Wrap<VyrIPGMWireOperatorImpl>(
         new VyrWireOperator(factory, curve, limits, orientation, body, freezeMode, journal));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int wire, VyrCurve** vertex, VyrBody* curve,
-                                                VyrBodyFreezeMode mode, VyrKroJournalList* journal) override {
-    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, count, curves, body, freezeMode, journal));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* topData, VyrBody* wire,
-                                                VyrBodyFreezeMode vertex, VyrKroJournalList* curve) override {
-    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, topData, wire, vertex, curve));
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* curve, VyrBody* body,
+                                                VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, curve, body, freezeMode, journal));
   }
   VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves,
                                                 short* orientations, VyrBody* body, VyrBodyFreezeMode freezeMode,
@@ -712,9 +712,10 @@ public:
                                                 VyrVertex* vertex, VyrCurve* curve) override {
     return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, topData, wire, vertex, curve));
   }
-  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrCurve* vertex, short curve,
-                                                VyrBodyFreezeMode mode, VyrKroJournalList* journal) override {
-    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, vertex, curve, mode, journal));
+  VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrCurve* curve,
+                                                short orientation, VyrBodyFreezeMode freezeMode,
+                                                VyrKroJournalList* journal) override {
+    return Wrap<VyrIPGMWireOperatorImpl>(new VyrWireOperator(factory, wire, curve, orientation, freezeMode, journal));
   }
   VyrPGMWireStatus* VyrPGMCreateWireStatus(VyrWire* wire) override { return new VyrWireStatus(wire); }
   void VyrDynMassProperties1DOnEdgeFixed(VyrDynMassProperties1DOnEdge* properties) override {

@@ -327,16 +327,17 @@ public:
   virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves,
                                                         VyrCrvLimits* limits, short* orientations, VyrBody* body,
                                                         VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* wire, int vertex,
-                                                        VyrCurve** curves, VyrCrvLimits* mode, short* journal) = 0;
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* topData, int count,
+                                                        VyrCurve** curves, VyrCrvLimits* limits,
+                                                        short* orientations) = 0;
   virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* curve,
                                                         const VyrCrvLimits& limits, short orientation, VyrBody* body,
                                                         VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int wire, VyrCurve** vertex,
-                                                        VyrBody* curve, VyrBodyFreezeMode mode,
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves,
+                                                        VyrBody* body, VyrBodyFreezeMode freezeMode,
                                                         VyrKroJournalList* journal) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* topData, VyrBody* wire,
-                                                        VyrBodyFreezeMode vertex, VyrKroJournalList* curve) = 0;
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrCurve* curve, VyrBody* body,
+                                                        VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
   virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, int count, VyrCurve** curves,
                                                         short* orientations, VyrBody* body,
                                                         VyrBodyFreezeMode freezeMode, VyrKroJournalList* journal) = 0;
@@ -345,8 +346,8 @@ public:
                                                         VyrKroJournalList* journal) = 0;
   virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire,
                                                         VyrVertex* vertex, VyrCurve* curve) = 0;
-  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrCurve* vertex,
-                                                        short curve, VyrBodyFreezeMode mode,
+  virtual VyrIPGMWireOperator* VyrPGMCreateWireOperator(VyrGeoFactory* factory, VyrBody* wire, VyrCurve* curve,
+                                                        short orientation, VyrBodyFreezeMode freezeMode,
                                                         VyrKroJournalList* journal) = 0;
   virtual VyrPGMWireStatus* VyrPGMCreateWireStatus(VyrWire* wire) = 0;
   virtual void VyrDynMassProperties1DOnEdgeFixed(VyrDynMassProperties1DOnEdge* properties) = 0;
