@@ -8,18 +8,15 @@
 #include "VyrTagTable.h"
 
 namespace {
-// Whether to look through what a holder has rather than through all that is touched.
-bool IsSmallAgainst(const VyrTopology* holder, int nbTouched) {
-  constexpr int kCellsOfOne = 10;  // a face with its border, more or less
-  return holder && kCellsOfOne * (holder->GetUses().Size() + 1) < nbTouched;
-}
-
-// With the object itself.
-std::vector<VyrTopology*> CollectHeld(const VyrTopology* top) {
-  std::vector<VyrTopology*> held{const_cast<VyrTopology*>(top)};
+// What an object holds, with itself. Nothing when that is more than so many: then it is cheaper to ask each of them
+// whether it is in the object.
+std::vector<VyrTopology*> CollectHeld(const VyrTopology* top, int most) {
+  std::vector<VyrTopology*> held;
+  if (top) held.push_back(const_cast<VyrTopology*>(top));
   VyrTagSet seen;
   for (std::size_t i = 0; i < held.size(); ++i) {
     for (const VyrUse& use : held[i]->GetUses()) {
+      if (static_cast<int>(held.size()) >= most) return {};
       if (seen.Insert(use.held->GetTag())) held.push_back(use.held);
     }
   }
@@ -84,10 +81,9 @@ void VyrTouchMarks::EndMarksIn(const VyrTopology* holder, const VyrBody* body) {
     std::erase_if(*touches, [&](const Touch& touch) { return touch.IsFor(body); });
     if (touches->empty()) marked_.Remove(object);
   };
-  if (IsSmallAgainst(holder, marked_.Size())) {
-    for (const VyrTopology* const object : CollectHeld(holder)) end(object);
-    return;
-  }
+  const std::vector<VyrTopology*> held = CollectHeld(holder, marked_.Size());
+  for (const VyrTopology* const object : held) end(object);
+  if (!held.empty()) return;
   for (int i = marked_.Size(); i > 0; --i) {
     if (marked_.GetKey(i)->IsIn(holder)) end(marked_.GetKey(i));
   }
@@ -95,14 +91,15 @@ void VyrTouchMarks::EndMarksIn(const VyrTopology* holder, const VyrBody* body) {
 
 VyrListPtrVyrCell VyrTouchMarks::GetCarriersIn(const VyrTopology* holder) const {
   VyrListPtrVyrCell found;
-  if (!IsSmallAgainst(holder, carriers_.Size())) {
+  const std::vector<VyrTopology*> held = CollectHeld(holder, carriers_.Size());
+  if (held.empty()) {
     for (VyrCell* const cell : carriers_) {
       if (cell->IsIn(holder)) found.Append(cell);
     }
     return found;
   }
   std::vector<int> positions;
-  for (const VyrTopology* const object : CollectHeld(holder)) {
+  for (const VyrTopology* const object : held) {
     if (const int position = carriers_.Locate(object)) positions.push_back(position);
   }
   std::ranges::sort(positions);
