@@ -38,7 +38,7 @@ double GetReach(const VyrCell* vertex) {
 }
 
 // Edges whose ends lie apart pass each other some way from the vertex, the farther the smaller the angle between them;
-// their faces reach through each other as far.
+// their faces reach through each other as far. On each face a joined edge has an end of its own.
 double GetCornerReach(const VyrCell* vertex) {
   constexpr double kLeastSine = 0.1;
   double reach = GetReach(vertex);
@@ -54,7 +54,16 @@ double GetCornerReach(const VyrCell* vertex) {
     VyrMathVector tangent;
     edge->GetEndParams(start, end);
     const VyrCrvParam& at = edge->GetStartVertex() == vertex ? start : end;
-    if (edge->GetTangent(at, tangent)) ends.emplace_back(edge->GetCurve()->EvalPoint(at), tangent);
+    if (!edge->GetTangent(at, tangent)) continue;
+    const VyrEdgeCurve& curve = *edge->GetCurve();
+    if (curve.GetGap() < vertex->GetTolerance().GetResolution()) {
+      ends.emplace_back(curve.EvalPoint(at), tangent);
+      continue;
+    }
+    for (int i = 1; i <= curve.GetNbCurves(); ++i) {
+      const VyrCurve* const own = curve.GetCurve(i);
+      ends.emplace_back(own->EvalPoint(curve.ConvertParam(at, own)), tangent);
+    }
   }
   for (const auto& [point, way] : ends) {
     for (const auto& [other, otherWay] : ends) {

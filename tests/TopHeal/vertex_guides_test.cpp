@@ -138,20 +138,22 @@ TEST_F(VertexGuides, AHealedPyramidHasOneApex) {
 // Edges that do not quite meet in a corner enclose a bit beyond it, where faces that share only the corner seem to
 // cross.
 TEST_F(VertexGuides, FacesOfAHealedBipyramidDoNotCross) {
-  std::mt19937 random(5);
-  const auto shift = [&] { return 0.08 * (random() / 4294967296.0 - 0.5); };
-  std::vector<Polygon> sides;
-  for (int i = 0; i < 12; ++i) {
-    const double start = i / 2 * VyrPI / 3, end = start + VyrPI / 3;
-    const VyrMathVector move(shift(), shift(), shift());
-    const VyrMathPoint first(10 * std::cos(start), 10 * std::sin(start), 0),
-        second(10 * std::cos(end), 10 * std::sin(end), 0);
-    const Polygon side = i % 2 ? Polygon{second, first, {0, 0, -8}} : Polygon{first, second, {0, 0, 8}};
-    sides.push_back({side[0] + move, side[1] + move, side[2] + move});
+  for (const unsigned seed : {4, 5}) {
+    std::mt19937 random(seed);
+    const auto shift = [&] { return 0.08 * (random() / 4294967296.0 - 0.5); };
+    std::vector<Polygon> sides;
+    for (int i = 0; i < 12; ++i) {
+      const double start = i / 2 * VyrPI / 3, end = start + VyrPI / 3;
+      const VyrMathVector move(shift(), shift(), shift());
+      const VyrMathPoint first(10 * std::cos(start), 10 * std::sin(start), 0),
+          second(10 * std::cos(end), 10 * std::sin(end), 0);
+      const Polygon side = i % 2 ? Polygon{second, first, {0, 0, -8}} : Polygon{first, second, {0, 0, 8}};
+      sides.push_back({side[0] + move, side[1] + move, side[2] + move});
+    }
+    VyrBody* const healed = Heal(JoinPolygons(sides));
+    ASSERT_TRUE(healed);
+    EXPECT_EQ(CellsOf<VyrEdge>(healed).Size(), 18);
   }
-  VyrBody* const healed = Heal(JoinPolygons(sides));
-  ASSERT_TRUE(healed);
-  EXPECT_EQ(CellsOf<VyrEdge>(healed).Size(), 18);
 }
 
 TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
