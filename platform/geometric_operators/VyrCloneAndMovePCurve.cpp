@@ -1,11 +1,10 @@
 #include "VyrCloneAndMovePCurve.h"
 
+#include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrMathVector2D.h"
 #include "VyrPCurve.h"
-#include "VyrPLine.h"
-#include "VyrPNurbsCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSurface.h"
 
@@ -30,31 +29,22 @@ void VyrCloneAndMovePCurve::SetTransformation(const VyrMathTransformation2D& map
 int VyrCloneAndMovePCurve::Run() {
   done_ = true;
   const double low = limits_.GetLow().GetParam(), high = limits_.GetHigh().GetParam();
-  if (const auto* spline = dynamic_cast<const VyrPNurbsCurve*>(curve_)) {
-    VyrNurbsPoles poles = spline->GetPoles();
-    for (VyrNurbsPole& pole : poles) {
-      const VyrMathPoint2D moved = map_ * VyrMathPoint2D(pole.x / pole.w, pole.y / pole.w);
-      pole.x = moved.GetX() * pole.w;
-      pole.y = moved.GetY() * pole.w;
+  // A mapped curve is exact; it serves where its parameters are the same.
+  double scale = 1;
+  if (VyrPCurve* const exact = curve_->CreateMapped(GetFactory(), target_, map_, scale)) {
+    if (std::abs(scale - 1) < VyrMathh2) {
+      exact->SetLimits({{low, exact}, {high, exact}});
+      result_ = exact;
+      return 0;
     }
-    result_ = new VyrPNurbsCurve(GetFactory(), target_, spline->GetBasis(), poles);
-    result_->SetLimits({{low, result_}, {high, result_}});
-    return 0;
+    GetFactory()->Remove(exact, 0);
   }
-  // A p-line stays one when its parameters do.
   const auto getPlace = [&](double t) {
     VyrPCrvEvalLocal at;
     curve_->EvalUVAt(t, 1, at);
     return VyrTrack::Place{t, map_ * at.uv, Turn(map_, at.d1), 1};
   };
   const VyrTrack::Place start = getPlace(low), end = getPlace(high);
-  if (dynamic_cast<const VyrPLine*>(curve_) && std::abs(start.d.Norm() - 1) < VyrMathh2) {
-    const VyrMathPoint2D origin = getPlace(0).uv;
-    result_ = new VyrPLine(GetFactory(), target_, {origin.GetX(), origin.GetY(), target_},
-                           {end.uv.GetX(), end.uv.GetY(), target_});
-    result_->SetLimits({{low, result_}, {high, result_}});
-    return 0;
-  }
   std::vector<VyrTrack::Place> places{start};
   const std::function<void(const VyrTrack::Place&, const VyrTrack::Place&)> add = [&](const auto& a, const auto& b) {
     const VyrTrack::Place middle = getPlace((a.t + b.t) / 2);

@@ -6,6 +6,7 @@
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathTransformation2D.h"
+#include "VyrPlane.h"
 #include "VyrSurface.h"
 
 VyrPCircle::VyrPCircle(VyrGeoFactory* factory, VyrSurface* plane, const VyrSurParam& centre, double radius,
@@ -58,7 +59,7 @@ VyrMathCurve* VyrPCircle::GetMathCurve(VyrCrvLimits* limits, int* sameOrientatio
 
 VyrPCurve* VyrPCircle::CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
                                     double& paramScale) const {
-  if (!map.IsSimilitude()) return nullptr;
+  if (!map.IsSimilitude() || !target->IsATypeOf(VyrPlane::kTypeId)) return nullptr;
   const VyrMathPoint2D centre = map * centre_;
   VyrMathVector2D first = map * (centre_ + first_) - centre, second = map * (centre_ + second_) - centre;
   paramScale = first.Normalize();

@@ -39,6 +39,10 @@ public:
   // value, and the caller projects.
   int GetImageOn(VyrSurface* target, const VyrCrvParam& p1, const VyrCrvParam& p2, VyrPCurve*& image, VyrCrvParam& q1,
                  VyrCrvParam& q2) const;
+  // The same curve on a surface whose parameters follow from this one's by the map. Its own parameters are those of
+  // this curve times the scale. Null when the map distorts a curve of this class.
+  virtual VyrPCurve* CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
+                                  double& paramScale) const = 0;
 
   void EvalAt(double t, int order, VyrCrvEvalLocal& result) const override;
   void GetBreaks(double low, double high, std::vector<double>& breaks) const override;
@@ -49,10 +53,6 @@ protected:
   VyrPCurve(VyrGeoFactory* factory, VyrSurface* surface);
   void AddPieceTo(VyrMathBox& box, double low, double high) const override;
   virtual VyrSurLimits GetPieceBox(double low, double high) const = 0;
-  // The same curve on a surface whose parameters follow from this one's by the map. Its own parameters are those of
-  // this curve times the scale. Null when the map distorts a curve of this class.
-  virtual VyrPCurve* CreateMapped(VyrGeoFactory* factory, VyrSurface* target, const VyrMathTransformation2D& map,
-                                  double& paramScale) const = 0;
 
 private:
   VyrSurface* surface_;

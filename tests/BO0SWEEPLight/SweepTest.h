@@ -33,9 +33,9 @@ protected:
   void Check(const SweepCase& wanted, const VyrBody* body) {
     EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
     EXPECT_EQ((std::vector{body->GetNbCells(0), body->GetNbCells(1), body->GetNbCells(2)}), wanted.cells);
-    EXPECT_NEAR(MeasureArea(body), wanted.area, 1e-6 * wanted.area);
+    EXPECT_NEAR(MeasureArea(body), wanted.area, 1e-7 * wanted.area);
     if (wanted.volume > 0) {
-      EXPECT_NEAR(MeasureVolume(body), wanted.volume, 1e-6 * wanted.volume);
+      EXPECT_NEAR(MeasureVolume(body), wanted.volume, 1e-7 * wanted.volume);
     }
   }
 };
