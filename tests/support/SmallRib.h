@@ -213,9 +213,16 @@ protected:
     VyrArrayOfNupletsLists solutions;
     VyrRawCollint firsts, lasts;
     rib_->FindInitialNuplet(supports, senses, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
-    ASSERT_EQ(solutions.GetNbLists(), 1);
-    ASSERT_NE(firsts[1], 0) << "nothing on these cells";
-    rib_->SetList(solutions.GetList(1), firsts[1], lasts[1], 1);
+    int found = 0;
+    for (int i = 1; i <= solutions.GetNbLists(); ++i) {
+      if (!firsts[i]) continue;
+      ASSERT_EQ(found, 0) << "several solutions on these cells";
+      found = i;
+    }
+    ASSERT_NE(found, 0) << "nothing on these cells";
+    rib_->SetList(solutions.GetList(found), firsts[found], lasts[found], 1);
+    solutions.GetList(found).RemoveAll();
+    solutions.CleanNuplets(0, false);
   }
   bool Grow(int direction) {
     rib_->SetDirection(direction, false);
