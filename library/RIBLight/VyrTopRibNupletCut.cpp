@@ -79,26 +79,30 @@ bool ClosedTrackShouldBeCut(const VyrTopRibNuplet& nuplet, const Cuts& cuts) {
          std::all_of(cuts.cells.begin(), cuts.cells.end(), [](const auto& cells) { return cells.Size() < 2; });
 }
 
-// Halves an edge whose ends are two vertices at one place.
-void CutClosedEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrListPtrVyrCell& cells, VyrRawCollint& solTypes,
-                   VyrListPtrVyrCell& faces) {
+// The middle of an edge whose ends are two vertices at one place; false for other edges.
+bool GetMiddleOfClosed(const VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrCrvParam& middle) {
   VyrVertex *const start = edge->GetStartVertex(), *const end = edge->GetEndVertex();
-  if (start == end) return;
+  if (start == end) return false;
   VyrSoftwareConfiguration* const configuration = nuplet.GetSoftwareConfiguration();
   const double resolution = nuplet.GetFactory()->GetResolution();
   VyrMathPoint startPlace, endPlace, middlePlace;
   if (!EvalOnCell(configuration, start, edge, edge, kEvalPoint, &startPlace, nullptr, 1) ||
       !EvalOnCell(configuration, end, edge, edge, kEvalPoint, &endPlace, nullptr, 1) ||
       startPlace.DistanceTo(endPlace) >= resolution) {
-    return;
+    return false;
   }
-  VyrCrvParam from, to, middle;
+  VyrCrvParam from, to;
   TopologicalBasic::GetGeometryOn(start, edge, from);
   TopologicalBasic::GetGeometryOn(end, edge, to);
   middle.SetParam(0.5, from, to);
   EvalOnEdge(middle, edge, kEvalPoint, &middlePlace, nullptr, 1);
-  if (middlePlace.DistanceTo(startPlace) <= resolution) return;
+  return middlePlace.DistanceTo(startPlace) > resolution;
+}
 
+void CutClosedEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrListPtrVyrCell& cells, VyrRawCollint& solTypes,
+                   VyrListPtrVyrCell& faces) {
+  VyrCrvParam middle;
+  if (!GetMiddleOfClosed(nuplet, edge, middle)) return;
   int count = 0;
   const std::unique_ptr<VyrEdge*, decltype(&std::free)> halves(
       nuplet.GetMacroTool()->GetTopologicalOperator().SplitEdge(edge, middle, count), &std::free);
@@ -110,7 +114,6 @@ void CutClosedEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrListPtrVyrCell& ce
     solTypes.Append(type);
     if (face) faces.Append(face);
   }
-  nuplet.GetGeoNuplet()->SetClosed();
 }
 
 void CutClosedTrack(VyrTopRibNuplet& nuplet, int s, Cuts& cuts) {
@@ -167,6 +170,10 @@ void VyrTopRibNuplet::CutAndSynchronize(int direction, VyrListPtrVyrTopRibNuplet
   try {
     Cuts cuts(n);
     for (int s = 1; s <= n; ++s) {
+      // Where supports cut it, its ends still belong together.
+      VyrCrvParam middle;
+      auto* const track = VyrAs<VyrEdge>(GetTrack(s));
+      if (track && GetMiddleOfClosed(*this, track, middle)) geoNuplet_->SetClosed();
       CutTrackWithSupport(*this, direction, s, cuts.cells[s - 1], cuts.solTypes[s - 1], &cuts.faces[s - 1],
                           severalFaces ? severalFaces + s - 1 : nullptr);
     }

@@ -1,6 +1,7 @@
 // Ribs that come back to where they began.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrCylinder.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 
@@ -44,6 +45,29 @@ TEST_F(Closing, EndsARibOnItsOwnStart) {
       EXPECT_NEAR(GetLength(), c.length, 1e-6);
       EXPECT_EQ(rib_->GetEndVertex(1, 1), rib_->GetEndVertex(-1, 1));
       EXPECT_FALSE(Grow(-direction));
+      rib_.reset();
+    }
+  }
+}
+
+// A circle on the top of a box, which its border cuts where they touch.
+TEST_F(Closing, JoinsACircleThatTouchesTheBorder) {
+  const struct {
+    VyrMathPoint centre;
+    double radius;
+  } cases[] = {{{5, 5, 6}, 4}, {{5, 4, 6}, 4}, {{5, 5, 6}, 5}};
+  for (const auto& c : cases) {
+    for (const int direction : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << "radius " << c.radius << ", y " << c.centre.GetY() << ", " << direction);
+      SetShell(
+          Keep(MakeBox(*factory_, VyrMathO, 10, 10, 6)),
+          Keep(factory_->CreateCylinder(VyrMathAxis::FromNormal(c.centre, {0, 0, 1}), c.radius, 0, Vyr2PI, -9, 9)));
+      macroTool_->SetSuppPropagType(1, 1);
+      StartAt(c.centre);
+      Grow(direction);
+      EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+      EXPECT_NEAR(GetLength(), 2 * VyrPI * c.radius, 1e-6);
+      EXPECT_EQ(rib_->GetEndVertex(1, 1), rib_->GetEndVertex(-1, 1));
       rib_.reset();
     }
   }
