@@ -33,15 +33,13 @@ struct Row {
   std::function<double()> run;
   double size;
 };
-#define ROW(call, size)                                  \
-  {                                                      \
-#call, [&] { return Measure(builder_->call); }, size \
-  }
+#define ROW(call, size) \
+  Row(                  \
+      #call, [&] { return Measure(builder_->call); }, size)
 // With options, which are set on `op`.
-#define ROW_WITH(call, options, size)                                                \
-  {                                                                                  \
-#call, [&] { return Measure(builder_->call, [&](auto& op) { options; }); }, size \
-  }
+#define ROW_WITH(call, options, size) \
+  Row(                                \
+      #call, [&] { return Measure(builder_->call, [&](auto& op) { options; }); }, size)
 // The makers of both families.
 #define ROWS(call, size) ROW(VyrKro##call, size), ROW(VyrPGM##call, size)
 
@@ -66,6 +64,7 @@ protected:
   VyrListPtrVyrBody Run(Itf* op, const Options& setOptions = {}) {
     const auto held = Adopt(op);
     VyrListPtrVyrBody results;
+    EXPECT_TRUE(op);
     if (!op) return results;
     setOptions(*op);
     op->Run();
@@ -83,6 +82,7 @@ protected:
   double Measure(Itf* op, const Options& setOptions = {}) {
     if constexpr (requires { op->GetDistance(); }) {
       const auto held = Adopt(op);
+      if (op) setOptions(*op);
       return op ? MeasureRise(*op) : std::nan("");
     } else {
       double size = 0;
@@ -191,6 +191,7 @@ TEST_F(BuiltOperatorsTest, BodiesAreProjectedJoinedAndBounded) {
   VyrBody* const next = Keep(MakeSheet(*f, {10, 0, 0}, {7, 0, 0}, {0, 6, 0}));
   VyrBody* const slope = Keep(MakePolyline(*f, {{1, 1, 5}, {4, 5, 6}}));
   VyrBody* const near = Keep(MakePolyline(*f, {{1, 1, 0.0005}, {4, 5, 0.0005}}));
+  VyrBody* const above = Keep(MakePolyline(*f, {{1, 1, 0.05}, {4, 5, 0.05}}));
   VyrListPtrVyrBody both{floor, next};
   VyrListPtrVyrBody* const list = &both;
   VyrMathDirection leaning(0, 0, 1);
@@ -205,6 +206,10 @@ TEST_F(BuiltOperatorsTest, BodiesAreProjectedJoinedAndBounded) {
       ROW(VyrPGMCreateLayDownOperator(f, d, near, floor), 5),
       ROW(VyrPGMCreateLayDownOperator(f, near, floor, nullptr), 5),
       ROW(VyrPGMCreateTopEuclideanProjection(f, d, slope, floor, nullptr), 5),
+      ROW(VyrPGMCreateLayDownOperator(f, d, above, floor), 0),
+      ROW_WITH(VyrPGMCreateLayDownOperator(f, d, above, floor), op.SetTolerance(0.1), 5),
+      ROW_WITH(VyrPGMCreateTopPoseSur(f, d, above, floor), op.SetTolerance(0.1), 5),
+      ROW_WITH(VyrPGMCreateTopEuclideanProjection(f, d, slope, floor, nullptr), op.SetMaxDistance(1), 0),
       ROWS(CreateTopAssemble(f, d, list), 102),
       ROWS(CreateNewTopAssemble(f, d, list), 102),
       ROW(VyrPGMCreateNewTopAssembleForCVM(f, d, list), 102),
@@ -296,6 +301,7 @@ TEST_F(BuiltOperatorsTest, DistancesGoFromTheFirstBodyToTheSecond) {
   VyrTopData* const d = &data_;
   VyrBody* const low = Keep(MakeSheet(*f, {0, 0, 0}, {10, 0, 0}, {0, 6, 0}));
   VyrBody* const high = Keep(MakeSheet(*f, {0, 0, 3}, {10, 0, 0}, {0, 6, 0}));
+  VyrBody* const higher = Keep(MakeSheet(*f, {0, 0, 7}, {10, 0, 0}, {0, 6, 0}));
   VyrShell *const shell1 = ShellOf(low), *const shell2 = ShellOf(high);
   VyrFace *const face1 = CellsOf<VyrFace>(low)[1], *const face2 = CellsOf<VyrFace>(high)[1];
   VyrListPtrVyrBody bodies1{low}, bodies2{high};
@@ -316,7 +322,11 @@ TEST_F(BuiltOperatorsTest, DistancesGoFromTheFirstBodyToTheSecond) {
       ROW(VyrPGMCreateDistanceMinTopo(f, face1, face2, skill), 3),
       ROW(VyrPGMCreateDistanceMinTopo(f, d, face1, face2, skill), 3),
       ROW(VyrPGMCreateDistanceMinBodyBody(f, d, low, high), 3),
+      ROW_WITH(VyrPGMCreateDistanceMinBodyBody(f, d, low, high), op.ReplaceBody(high, higher), 7),
       ROW(VyrPGMCreateDistanceBodyBodyLight(f, d, low, high), 3),
+      ROW_WITH(VyrPGMCreateDistanceBodyBodyOp(f, d, low, high), op.ReplaceBody(low, higher), -4),
+      ROW_WITH(VyrPGMCreateDistanceBodyBody2Light(d, f, low, still, f2, far, up, skill),
+               op.ReplaceBody(low, f, higher, still), -2),
       ROWS(CreateDistanceBodyBodyLight(f, d, low, high, type, mode, skill), 3),
       ROWS(CreateDistanceBodyBodyLight(f, d, shell1, shell2, type, mode, skill), 3),
       ROWS(CreateDistanceBodyBodyLight(f, d, face1, face2, type, mode, skill), 3),
