@@ -60,13 +60,6 @@ int VyrDistanceFaceElementAccessor::GetVertexNormal(int vertex, VyrMathVector& n
   return status;
 }
 
-int VyrDistanceFaceElementAccessor::GetTriangleNormals(int triangle, VyrMathVector normals[3]) const {
-  int vertices[3];
-  int status = GetTriangleVertices(triangle, vertices);
-  for (int i = 0; i < 3 && status == S_OK; ++i) status = GetVertexNormal(vertices[i], normals[i]);
-  return status;
-}
-
 int VyrDistanceFaceElementAccessor::GetTriangleVertices(int triangle, int vertices[3]) const {
   return mesh_->GetTriangleVertices(triangle, vertices);
 }

@@ -50,12 +50,6 @@ VyrListPtrVyrEdge VyrTopFlexiblePlusLoc::GetMovedEdges() const {
   return edges;
 }
 
-VyrListPtrVyrFace VyrTopFlexiblePlusLoc::GetMovedFaces() const {
-  VyrListPtrVyrFace faces;
-  for (const FaceSet& set : faceSets_) faces.Append(set.faces);
-  return faces;
-}
-
 void VyrTopFlexiblePlusLoc::RefuseGivenEdge(const VyrEdge* edge) const {
   const auto isIt = [&](const auto& given) { return given.edge == edge; };
   if (GetMovedEdges().Locate(edge) || canonicalTangentEdges_.Locate(edge) || borderBlocEdges_.Locate(edge) ||

@@ -133,13 +133,7 @@ public:
   void SetAllMergedEdgesRequired(unsigned char on) { options_.allMergedEdgesRequired = on != 0; }
   bool GetAllMergedEdgesRequired();
 
-  // As chosen: -1 while only the environment decides.
-  short GetRawCorrectTargetJournals() const { return GetRaw(options_.correctTargetJournals); }
-  short GetRawMakeConvexity() const { return GetRaw(options_.makeConvexity); }
-  short GetRawAllMergedEdgesRequired() const { return GetRaw(options_.allMergedEdgesRequired); }
-
   void IncreaseNbDiscardedCells() { ++nbDiscardedCells_; }
-  int GetNbDiscardedCells() const { return nbDiscardedCells_; }
   void IncreaseNbDisassembledEdges() { ++nbDisassembledEdges_; }
   int GetNbDisassembledEdges() const { return nbDisassembledEdges_; }
 

@@ -27,8 +27,6 @@ public:
   bool ContainsEdge(const VyrEdge* edge) const { return edge && edges_.Locate(edge) != 0; }
   void SetNonManifoldAllowed(short allowed) { nonManifoldAllowed_ = allowed; }
 
-  int GetMergeFilterType() const { return mergeFilterType_; }
-  double GetUserTolerance() const { return userTolerance_; }
   double GetMergeTolerance() const { return mergeTolerance_; }
   short GetMoreTest() const { return moreTest_; }
   // It merges only what lies within the resolution.

@@ -147,11 +147,3 @@ void VyrConnectSolution::DeformEnd(const VyrCrvParam&, const VyrSurParam& newEnd
   DropTrack();
   MakeTrack();
 }
-
-int VyrConnectSolution::GetParamLists(VyrRawColldouble& first, VyrRawColldouble& second) const {
-  for (const Pair& pair : pairs_) {
-    first.Append(pair.t);
-    second.Append(pair.w);
-  }
-  return static_cast<int>(pairs_.size());
-}

@@ -32,9 +32,6 @@ public:
   // Moves one end of the track, with a tangent there when given; the rest follows smoothly. Side -1 is the start. The
   // track is then another curve.
   void DeformEnd(const VyrCrvParam& end, const VyrSurParam& newEnd, const VyrMathVector2D* tangent, int side);
-  int GetNumberOfPieces() const { return 1; }
-  // Parameters of guide and track at the places that were solved; answers their number.
-  int GetParamLists(VyrRawColldouble& first, VyrRawColldouble& second) const;
   // Numbers, from 1, of the places where the solution begins and ends; two that were cut apart share one.
   void GetCuttingIndexes(int& start, int& end) const { start = startIndex_, end = endIndex_; }
 

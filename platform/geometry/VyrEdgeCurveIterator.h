@@ -13,8 +13,6 @@ public:
   void Reset() { position_ = 0; }
   // Only curves of that kind; 0 for all.
   void SetTargetType(int typeId) { targetType_ = typeId; }
-  // Only p-curves on that surface.
-  void SetMandatorySurface(VyrSurface* surface) { surface_ = surface; }
 
   // Null at the end. The orientation is 1 or -1 against the edge curve.
   VyrCurve* Next(short* orientation = nullptr);

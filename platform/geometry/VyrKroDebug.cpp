@@ -7,7 +7,6 @@
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
 #include "VyrMathBox.h"
-#include "VyrObjectRegistry.h"
 
 namespace {
 struct Color {
@@ -29,9 +28,6 @@ int GetNupletKey() {
   return GetKey(2);
 }
 
-unsigned int GetNewestTag(VyrGeoFactory* factory) {
-  return factory && VyrKroDebugAvailable() ? factory->GetRegistry().GetLastTag() : 0;
-}
 }  // namespace
 
 void VyrKroDebug::PutColor(VyrGeometry* object, int red, int green, int blue) {
@@ -76,14 +72,6 @@ void VyrKroDebug::Dump(const VyrGeometry* object, VyrKroOutput& out) {
   int nuplets = 0;
   if (object->GetAttribute(GetNupletKey(), sizeof nuplets, &nuplets)) out << ", nuplets " << nuplets;
   out << "\n";
-}
-
-int VyrKroDebug::NotifyBefore(VyrKroOperator*, VyrGeoFactory* factory) {
-  return static_cast<int>(GetNewestTag(factory));
-}
-
-int VyrKroDebug::NotifyAfter(int before, VyrGeoFactory* factory) {
-  return static_cast<int>(GetNewestTag(factory)) - before;
 }
 
 void VyrKroDebug::VyrTopRibNupletCell(VyrGeometry* cell, int add) {

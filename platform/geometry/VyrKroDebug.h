@@ -12,9 +12,6 @@ public:
   static int GetMode(const VyrGeometry* object);
   // Type, tag, place and children.
   static void Dump(const VyrGeometry* object, VyrKroOutput& out);
-  // Around a construction; the second gets the first one's answer. While debugging it tells how many objects were made.
-  static int NotifyBefore(VyrKroOperator* op, VyrGeoFactory* factory);
-  static int NotifyAfter(int before, VyrGeoFactory* factory);
   // Tally of nuplet references, 1 taken, 0 released. It decides nothing about life.
   static void VyrTopRibNupletCell(VyrGeometry* cell, int add);
   static VyrGeoFactory* VyrCreateKroContainer(int scaleCategory, double resolution);

@@ -32,10 +32,6 @@ void VyrCldPolygon::AddTriangle(int v0, int v1, int v2, VyrFace* face) {
   if (IsVertex(v0) && IsVertex(v1) && IsVertex(v2)) triangles_.push_back({{v0, v1, v2}, face});
 }
 
-void VyrCldPolygon::Attach(VyrKroVirtual* object) {
-  attached_.emplace_back(object);
-}
-
 bool VyrCldPolygon::IsManifold() const {
   std::map<std::pair<int, int>, int> uses;
   for (const Triangle& triangle : triangles_) {
@@ -138,18 +134,6 @@ void VyrCldPolygon::GetBox(VyrMathBox& box) const {
 bool VyrCldPolygon::GetBoundingBox(VyrMathBox& box) const {
   GetBox(box);
   return !box.IsEmpty();
-}
-
-void VyrCldPolygon::ClearVertexRecords(int vertex) {
-  if (IsVertex(vertex)) records_[vertex - 1].clear();
-}
-
-VyrKroVirtual* VyrCldPolygon::GetAttached(int i) const {
-  return i >= 0 && i < GetNbAttached() ? attached_[i].get() : nullptr;
-}
-
-void VyrCldPolygon::ClearAttached(int i) {
-  if (i >= 0 && i < GetNbAttached()) attached_[i].reset();
 }
 
 namespace {

@@ -15,7 +15,7 @@ struct VyrCldVertexRecord {
 };
 
 // Triangle mesh of a whole body, with shared vertices along its edges; it lives in a factory. Vertices count from 1. It
-// owns its records and what is attached to it.
+// owns its records.
 class VyrCldPolygon : public VyrGeometry {
 public:
   VYR_META_CLASS(VyrCldPolygon, VyrGeometry)
@@ -29,8 +29,6 @@ public:
   int AddVertex(const VyrMathPoint& point);
   void AddVertexRecord(int vertex, VyrFace* face, VyrEdge* edge, double u, double v);
   void AddTriangle(int v0, int v1, int v2, VyrFace* face);
-  // Takes the object over.
-  void Attach(VyrKroVirtual* object);
 
   // False when an edge has more than two triangles.
   bool IsManifold() const;
@@ -52,13 +50,6 @@ public:
   void PrepareQueries() {}
   void ReleaseQueries() {}
 
-  // ---- Clearing deletes.
-  void ClearVertexRecords(int vertex);
-  // From 0; null where the object was cleared.
-  int GetNbAttached() const { return static_cast<int>(attached_.size()); }
-  VyrKroVirtual* GetAttached(int i) const;
-  void ClearAttached(int i);
-
 private:
   struct Triangle {
     std::array<int, 3> corners;
@@ -70,7 +61,6 @@ private:
   std::vector<VyrMathPoint> points_;
   std::vector<std::vector<std::unique_ptr<VyrCldVertexRecord>>> records_;
   std::vector<Triangle> triangles_;
-  std::vector<std::unique_ptr<VyrKroVirtual>> attached_;
 };
 
 // Meshes all faces of a body into one polygon; 0 is success. After a failure the polygon is usable, empty or partial.

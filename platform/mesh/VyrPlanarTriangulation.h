@@ -33,8 +33,6 @@ public:
   const std::vector<Triangle>& GetTriangles() const { return triangles_; }
   int GetNbPoints() const { return static_cast<int>(points_.size()); }
   void GetPlace(int point, int& x, int& y) const;
-  // The frame around all points is no part of the answer.
-  bool IsFrame(int point) const { return point < 4; }
   // Triangles that were made or changed since the last call, some more than once.
   std::vector<int> TakeChanged() { return std::exchange(changed_, {}); }
 

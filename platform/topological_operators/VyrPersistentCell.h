@@ -11,8 +11,6 @@ public:
 
   // Identities that it has come from by modification: those that one cell has merged. None for a created one.
   const VyrListPtrVyrPersistentCell& GetMergedCells() const { return merged_; }
-  // Identities that it was created from.
-  const VyrListPtrVyrPersistentCell& GetParents() const { return parents_; }
 
 protected:
   explicit VyrPersistentCell(int dimension) : dimension_(dimension) {}
@@ -21,7 +19,8 @@ private:
   friend class VyrPersistentCellInfra;
 
   int dimension_;
-  VyrListPtrVyrPersistentCell merged_, parents_;
+  VyrListPtrVyrPersistentCell merged_;
+  VyrListPtrVyrPersistentCell parents_;  // that it was created from
 };
 
 // Identity of a face.

@@ -13,6 +13,4 @@ public:
   VyrGeometry* CreateImage(VyrCloneManager& manager) const override;
 
   VyrShell* GetDomain(int i, short* location = nullptr) const;
-  // The replacement gets the same position and location.
-  void ReplaceShell(VyrShell* old, VyrShell* replacement);
 };
