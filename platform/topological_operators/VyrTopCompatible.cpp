@@ -154,10 +154,15 @@ void VyrTopCompatible::Imprint(VyrBody* next) {
 }
 
 void VyrTopCompatible::ShareFaces(VyrBody* first, VyrBody* second, const VyrListPtrVyrCell& cuts) const {
-  // Only what the cut goes all the way round can lie on a face of the other body.
+  // Only what the cut goes all the way round can lie on a face of the other body, or a face that closes by itself.
   const auto findCandidates = [&](const VyrBody* body) {
     VyrListPtrVyrCell faces;
     for (const VyrCell* const cut : cuts) cut->GetBoundedCells(body, faces);
+    VyrListPtrVyrDomain shells;
+    body->GetAllDomains(shells, 2, 2);
+    for (const VyrDomain* const shell : shells) {
+      if (shell->GetNbCells() == 1) faces.Append(shell->GetCell(1));
+    }
     faces.RemoveDuplicates();
     return faces;
   };

@@ -129,15 +129,19 @@ VyrUse* VyrTopology::Hold(VyrTopology* held, short sense, int position, VyrGeome
   AddUse(held);
   AddUse(link);
   // What is put together of polyhedral parts alone is polyhedral. Edges may share their vertices with both kinds.
-  const auto judge = [](const auto& self, VyrTopology& whole) -> void {
-    if (whole.polyhedral_ || !whole.uses_.Get(whole.uses_.Size())->held->polyhedral_) return;
-    for (const VyrUse& part : whole.uses_) {
-      if (!part.held->polyhedral_) return;
+  const auto judge = [held](const auto& self, VyrTopology& whole, const VyrTopology& part) -> void {
+    if (whole.polyhedral_ == part.polyhedral_) return;
+    if (part.polyhedral_) {
+      if (&part == held && whole.uses_.Size() > 1) return;  // what stood here before has an exact part
+      if (!whole.uses_.Get(whole.uses_.Size())->held->polyhedral_) return;
+      for (const VyrUse& other : whole.uses_) {
+        if (!other.held->polyhedral_) return;
+      }
     }
-    whole.polyhedral_ = true;
-    for (const VyrUse& above : whole.holders_) self(self, *above.holder);
+    whole.polyhedral_ = part.polyhedral_;
+    for (const VyrUse& above : whole.holders_) self(self, *above.holder, whole);
   };
-  if (held->polyhedral_ && (role_ != kCell || held->role_ != kCell)) judge(judge, *this);
+  if (role_ != kCell || held->role_ != kCell) judge(judge, *this, *held);
   return use;
 }
 

@@ -4,12 +4,14 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
+#include "VyrSphere.h"
 #include "VyrTessSettings.h"
 #include "VyrTopCompatible.h"
 
@@ -150,6 +152,20 @@ TEST_F(Solids, DoNotFallApartIntoTheirFaces) {
   }
   const double common = MeasureCommon(thick, thickAxis, thin, thinAxis);
   EXPECT_NEAR(MeasureVolume(Keep(unite->GetResult())), thick.volume + thin.volume - common, 3);
+}
+
+TEST_F(Solids, ShareAFaceThatClosesWithoutAnEdge) {
+  const auto makeBall = [&] {
+    PatchBody parts(*factory_);
+    parts.AddFace(factory_->CreateSphere(VyrMathAxis(), 10), {});
+    return Keep(parts.MakeSolid());
+  };
+  VyrBody *const first = makeBall(), *const second = makeBall();
+  const std::unique_ptr<VyrTopCompatible> unite(VyrCreateCompatibleFull(factory_, nullptr, first, second));
+  unite->Run();
+  VyrListPtrVyrCell faces;
+  Keep(unite->GetResult())->GetAllCells(faces, 2);
+  EXPECT_EQ(faces.Size(), 1);
 }
 
 // Two spheres of fine triangles, the first one about the origin with radius 1.

@@ -84,6 +84,8 @@ TEST_F(DuplicationTest, WhatSharesPolyhedralFacesIsPolyhedral) {
   VyrBody* const shared = factory_->CreateBody();
   shared->AddDomain(second);
   EXPECT_TRUE(shared->IsPolyhedral());
+  second->AddCell(factory_->CreateBody()->CreateFace());
+  EXPECT_FALSE(second->IsPolyhedral() || parts->IsPolyhedral() || shared->IsPolyhedral());
 }
 
 TEST_F(DuplicationTest, ExactCellsStayExactInAPolyhedralBody) {
