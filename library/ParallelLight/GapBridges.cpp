@@ -41,11 +41,12 @@ VyrSurParam Unwind(const VyrSurface& surface, const VyrSurParam& at, const VyrSu
 }  // namespace
 
 GapBridges::GapBridges(VyrGeoFactory* factory, VyrBody* shell, VyrKroJournalList* journal)
-    : factory_(factory), journal_(journal), resolution_(factory->GetResolution()) {
+    : factory_(factory), journal_(journal), resolution_(factory->GetResolution()), longestWay_(resolution_) {
   std::vector<VyrMathBox> boxes;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(shell)) {
     if (!edge->GetCurve() || edge->GetCurve()->GetGap() <= resolution_) continue;
     gaps_.push_back(edge);
+    longestWay_ = std::max(longestWay_, kLongest * edge->GetCurve()->GetGap());
     edge->GetBoundingBox(boxes.emplace_back());
   }
   tree_ = VyrBoxTree(boxes);
@@ -136,11 +137,14 @@ void GapBridges::Cross(VyrBody* body, VyrWire* wire, VyrRawCollint& marked, bool
   SetSteps(body, wire, marked, kept, isRing);
 }
 
+VyrMathPoint GapBridges::GetEndPoint(const VyrWire* wire, bool atStart) {
+  Step step;
+  step.edge = static_cast<VyrEdge*>(wire->GetCell(atStart ? 1 : wire->GetNbCells(), &step.sense));
+  return GetEnd(step, atStart).point;
+}
+
 double GapBridges::GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const {
-  Step last, first;
-  last.edge = static_cast<VyrEdge*>(from->GetCell(from->GetNbCells(), &last.sense));
-  first.edge = static_cast<VyrEdge*>(to->GetCell(1, &first.sense));
-  const VyrMathPoint end = GetEnd(last, false).point, start = GetEnd(first, true).point;
+  const VyrMathPoint end = GetEndPoint(from, false), start = GetEndPoint(to, true);
   if (mayTouch && end.DistanceTo(start) <= resolution_) return 0;
   const VyrMathVector before = from->GetTangentAtEnd(from->GetNbCells(), -1), after = to->GetTangentAtEnd(1, 1);
   return before * after > 0 && IsAcross(end, start) ? end.DistanceTo(start) : -1;

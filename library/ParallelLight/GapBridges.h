@@ -14,6 +14,10 @@ public:
   // False when the shell has no gap.
   explicit operator bool() const { return !gaps_.empty(); }
 
+  // The place of the wire's edge there.
+  static VyrMathPoint GetEndPoint(const VyrWire* wire, bool atStart);
+  // No way from one wire to the next is longer.
+  double GetLongestWay() const { return longestWay_; }
   // How far the second wire starts from the end of the first one, if all between lies in gaps, or if they touch and may
   // do so; else negative.
   double GetWayTo(const VyrWire* from, const VyrWire* to, bool mayTouch) const;
@@ -45,7 +49,7 @@ private:
 
   VyrGeoFactory* factory_;
   VyrKroJournalList* journal_;
-  double resolution_;
+  double resolution_, longestWay_;
   std::vector<VyrEdge*> gaps_;
   VyrBoxTree tree_;
 };

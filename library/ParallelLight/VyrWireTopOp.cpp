@@ -1,8 +1,11 @@
 #include "VyrWireTopOp.h"
 
+#include <utility>
+
 #include "GapBridges.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -62,20 +65,61 @@ struct Place {
 Place FindPlace(const VyrBody& body, const VyrListPtrVyrWire& wires, const VyrVertex* vertex) {
   Place place;
   for (place.domain = 1; place.domain <= body.GetNbDomains(); ++place.domain) {
-    const VyrDomain* const wire = body.GetDomain(place.domain);
-    if (!VyrListPtrVyrDomain(wires).Locate(wire)) continue;
+    const auto* const wire = VyrAs<const VyrWire>(body.GetDomain(place.domain));
+    if (!wire) continue;
     for (place.position = 1; place.position <= wire->GetNbCells(); ++place.position) {
       auto* const edge = static_cast<VyrEdge*>(wire->GetCell(place.position));
       place.isStart = edge->GetStartVertex() == vertex;
       const bool isEnd = place.isStart || edge->GetEndVertex() == vertex;
       const bool isOnCurve = vertex->GetParamOnEdge(edge, place.at);
       if (!isEnd && !(isOnCurve && edge->GetLimits().IsContaining(place.at))) continue;
+      if (!wires.Locate(wire)) break;
       place.edge = edge;
       return place;
     }
   }
   throw QuillonInternalError(0x20002);
 }
+
+// Wires that may go on from one another, found by their starts.
+class OpenWires {
+public:
+  // In a ring wires may touch, and one may close.
+  OpenWires(const VyrBody& body, const GapBridges& gaps, bool isRing) : gaps_(gaps), isRing_(isRing) {
+    std::vector<VyrMathBox> starts;
+    for (int i = 1; i <= body.GetNbDomains(); ++i) {
+      auto* const wire = VyrAs<VyrWire>(body.GetDomain(i));
+      if (!wire || wire->IsClosed()) continue;
+      const VyrMathPoint start = GapBridges::GetEndPoint(wire, true);
+      wires_.push_back(wire);
+      starts.emplace_back(start, start);
+    }
+    tree_ = VyrBoxTree(starts);
+  }
+  // The nearest one that starts where the wire ends, which is found only once. Null: none, or the wire is closed.
+  VyrWire* TakeNext(const VyrWire* wire) {
+    if (wire->IsClosed()) return nullptr;
+    const VyrMathPoint end = GapBridges::GetEndPoint(wire, false);
+    VyrWire** next = nullptr;
+    double least = 0;
+    // A wire that crosses a gap first may have moved its start by so much.
+    for (const int i : tree_.Find({end, end}, 2 * gaps_.GetLongestWay())) {
+      VyrWire*& other = wires_[i];
+      if (!other || other->IsClosed() || (other == wire && !isRing_)) continue;
+      const double way = gaps_.GetWayTo(wire, other, isRing_);
+      if (way < 0 || (next && way >= least)) continue;
+      next = &other;
+      least = way;
+    }
+    return next ? std::exchange(*next, nullptr) : nullptr;
+  }
+
+private:
+  const GapBridges& gaps_;
+  bool isRing_;
+  std::vector<VyrWire*> wires_;
+  VyrBoxTree tree_;
+};
 
 }  // namespace
 
@@ -205,29 +249,17 @@ void VyrWireTopOp::CrossGaps() {
   const GapBridges gaps(factory_, macroTool.GetSupportBody(2), GetJournal());
   const bool isRing = macroTool.GetSupportDomain(1)->IsClosed();
   if (!gaps && !isRing) return;
-  const auto findNext = [&](int position) {
-    int next = 0;
-    double least = 0;
-    const auto* const wire = VyrAs<VyrWire>(body_->GetDomain(position));
-    for (int i = 1; wire && !wire->IsClosed() && i <= body_->GetNbDomains(); ++i) {
-      const auto* const other = VyrAs<VyrWire>(body_->GetDomain(i));
-      if (!other || other->IsClosed() || (i == position && !isRing)) continue;
-      const double way = gaps.GetWayTo(wire, other, isRing);
-      if (way < 0 || (next && way >= least)) continue;
-      next = i;
-      least = way;
-    }
-    return next;
-  };
+  OpenWires open(*body_, gaps, isRing);
   for (int i = 1; i <= body_->GetNbDomains(); ++i) {
     auto* const wire = VyrAs<VyrWire>(body_->GetDomain(i));
     if (!wire) continue;
     bool closes = wire->IsClosed(), isJoined = false;
-    while (const int next = closes ? 0 : findNext(i)) {
+    while (VyrWire* const other = closes ? nullptr : open.TakeNext(wire)) {
       isJoined = true;
-      closes = next == i;
+      closes = other == wire;
       if (closes) break;
-      auto* const other = static_cast<VyrWire*>(body_->GetDomain(next));
+      int next = 1;
+      while (body_->GetDomain(next) != other) ++next;
       GapBridges::Join(wire, twistedEdges_[i - 1], other, twistedEdges_[next - 1]);
       wires_.RemoveValue(other);
       twistedEdges_.erase(twistedEdges_.begin() + next - 1);
