@@ -18,6 +18,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrSubstitution.h"
 #include "VyrTolerance.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -32,8 +33,11 @@ VyrSweepBasic::VyrSweepBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* 
       givenProfile_(profile),
       givenCenter_(center),
       profile_(profile) {
+  const VyrTopData withoutJournal(GetSoftwareConfiguration());
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Sweep_SeparatePreproJournal)) {
+    preparationJournal_ = std::make_unique<VyrSweepJournal>(&withoutJournal);
+  }
   if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Sweep_IsolateExtrusionJournal)) {
-    const VyrTopData withoutJournal(GetSoftwareConfiguration());
     extrusionJournal_ = std::make_unique<VyrSweepJournal>(&withoutJournal);
   }
 }
@@ -94,25 +98,69 @@ void VyrSweepBasic::Sweep() {
   center_ = SweepCnt(GetFactory());
   if (!center_) return VyrKronull();
   profileSpec_ = std::make_unique<VyrSweepSpec>(profile_, 1, 0);
-  centerSpec_ = std::make_unique<VyrSweepSpec>(center_, 1, 0);
-  for (int c = 0; c <= 1; ++c) {
-    for (int p = 0; p <= 2; ++p) {
-      grids_[c][p] = std::make_unique<VyrSweepBRep>(centerSpec_->GetNbOfCell(c), profileSpec_->GetNbOfCell(p));
-    }
-  }
   result_ = GetFactory()->CreateBody();
-  TopoExtrude();
-  FixDegenerateCells();
-  GeoExtrude();
-  RequireNoFolds();
-  PostGeoExtrude();
-  CloseLoops();
-  Report(0, 0);
+  if (sections_.empty()) sections_.push_back({center_, result_, false, nullptr, {}});
+  ForSections([&](Section& section) {
+    section.centerSpec = std::make_unique<VyrSweepSpec>(center_, 1, 0);
+    for (int c = 0; c <= 1; ++c) {
+      for (int p = 0; p <= 2; ++p) {
+        section.grids[c][p] =
+            std::make_unique<VyrSweepBRep>(section.centerSpec->GetNbOfCell(c), profileSpec_->GetNbOfCell(p));
+      }
+    }
+    TopoExtrude();
+    FixDegenerateCells();
+    GeoExtrude();
+    RequireNoFolds();
+    if (reused_) ReuseProfile();
+    PostGeoExtrude();
+    CloseLoops();
+    if (section.target == result_) return;
+    for (int i = 1; i <= section.target->GetNbDomains(); ++i) result_->AddDomain(section.target->GetDomain(i));
+  });
+  ForSections([&](Section&) { Report(0, 0); });
   CleanFatEdges();
   if (GetFreezeMode() == VyrBodyFreezeOn) {
     result_->Freeze(this);
   } else {
     result_->Completed(0, "VyrSweep", GetTopData());
+  }
+}
+
+template <typename Action>
+void VyrSweepBasic::ForSections(const Action& act) {
+  for (section_ = 0; section_ < sections_.size(); ++section_) {
+    center_ = sections_[section_].center;
+    act(sections_[section_]);
+  }
+  section_ = 0;
+}
+
+void VyrSweepBasic::AddSection(VyrBody* center, bool leavesCapsOut) {
+  if (center) sections_.push_back({center, GetFactory()->CreateBody(), leavesCapsOut, nullptr, {}});
+}
+
+// Puts the cells of the profile in the place of their images at the reused vertex, faces first.
+void VyrSweepBasic::ReuseProfile() {
+  if (!reused_->IsIn(center_)) return;
+  VyrSubstitution substitution(GetWorkingBody());
+  for (const int dimension : {2, 1, 0}) {
+    for (int i = 0; i < profileSpec_->GetNbOfCell(dimension); ++i) {
+      VyrCell* const cell = profileSpec_->GetSpecCell(dimension, i)->GetCell();
+      VyrSweepBRepCell* const pair = GetBrepCell(GetCenter(reused_), GetProfile(cell));
+      VyrCell* const image = pair->GetBCell();
+      if (!image || FindStanding(cell)) continue;
+      pair->SetBCell(cell);
+      if (dimension == 2) {
+        substitution.ReplaceFace(static_cast<VyrFace*>(image), {static_cast<VyrFace*>(cell)});
+      } else if (dimension == 1) {
+        substitution.ReplaceEdge(static_cast<VyrEdge*>(image), {{static_cast<VyrEdge*>(cell)}, {1}});
+      } else {
+        auto *const old = static_cast<VyrVertex*>(image), *const own = static_cast<VyrVertex*>(cell);
+        if (old->GetMathPoint().DistanceTo(own->GetMathPoint()) > GetFactory()->GetResolution()) ThrowIntBadGeometry();
+        substitution.ReplaceVertex(old, own);
+      }
+    }
   }
 }
 
@@ -160,14 +208,17 @@ VyrCell* VyrSweepBasic::GetGiven(VyrCell* profile) const {
 }
 
 void VyrSweepBasic::Clear2() {
-  for (auto& row : grids_) {
-    for (auto& grid : row) grid.reset();
+  for (const Section& section : std::exchange(sections_, {})) {
+    if (section.target == result_) continue;
+    GetFactory()->Remove(section.target);
+    if (section.center == center_) center_ = nullptr;
+    if (section.center != givenCenter_) GetFactory()->Remove(section.center, 1, journal_->GetReport());
   }
+  section_ = 0;
 }
 
 void VyrSweepBasic::Clear() {
   profileSpec_.reset();
-  centerSpec_.reset();
   definition_.reset();
   if (center_ != givenCenter_) GetFactory()->Remove(center_, 1, journal_->GetReport());
   center_ = nullptr;
@@ -256,8 +307,8 @@ bool VyrSweepBasic::IsVertexOnRevolAxis(const VyrVertex* vertex, const VyrMathAx
 // ---- Pairs
 
 VyrSweepSpecCell* VyrSweepBasic::GetCenter(const VyrCell* cell) const {
-  if (!centerSpec_) return VyrKronull(), nullptr;
-  if (VyrSweepSpecCell* const found = centerSpec_->GetSpecCell(cell)) return found;
+  if (sections_.empty()) return VyrKronull(), nullptr;
+  if (VyrSweepSpecCell* const found = GetSection().centerSpec->GetSpecCell(cell)) return found;
   VyrKroOutput::GetOut() << "erreur Get SpecCell sur la center curve\n";
   ThrowIntBadGeometry();
 }
@@ -271,7 +322,7 @@ VyrSweepSpecCell* VyrSweepBasic::GetProfile(const VyrCell* cell) const {
 
 VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(VyrSweepSpecCell* center, VyrSweepSpecCell* profile) const {
   if (!center || !profile) return VyrKronull(), nullptr;
-  const auto& grid = grids_[center->GetCell()->GetDimension()][profile->GetCell()->GetDimension()];
+  const auto& grid = GetSection().grids[center->GetCell()->GetDimension()][profile->GetCell()->GetDimension()];
   return grid ? grid->GetBCell(center, profile) : nullptr;
 }
 
@@ -280,8 +331,8 @@ VyrSweepBRepCell* VyrSweepBasic::GetBrepCell(const VyrCell* resultCell) const {
   const int dimension = resultCell->GetDimension();
   for (int c = std::min(dimension, 1); c >= 0; --c) {
     const int p = dimension - c;
-    if (p > 2 || !grids_[c][p]) continue;
-    if (VyrSweepBRepCell* const found = grids_[c][p]->SearchBrepCell(resultCell)) return found;
+    if (p > 2 || !GetSection().grids[c][p]) continue;
+    if (VyrSweepBRepCell* const found = GetSection().grids[c][p]->SearchBrepCell(resultCell)) return found;
   }
   VyrKroOutput::GetOut() << "erreur GetBRepCell \n";
   ThrowIntBadGeometry();
@@ -324,10 +375,11 @@ void VyrSweepBasic::Report(unsigned char isExtended, short limitMode) {
   VyrCellHashTable reported;
   for (int c = 0; c <= 1; ++c) {
     for (int p = 0; p <= 2; ++p) {
-      for (int i = 0; i < grids_[c][p]->GetNbOfCell(); ++i) {
-        const VyrSweepBRepCell* const pair = grids_[c][p]->GetBCell(i);
+      const VyrSweepBRep& grid = *GetSection().grids[c][p];
+      for (int i = 0; i < grid.GetNbOfCell(); ++i) {
+        const VyrSweepBRepCell* const pair = grid.GetBCell(i);
         VyrCell* const cell = pair ? pair->GetBCell() : nullptr;
-        if (!cell || !cell->IsIn(result_) || (c + p == 0 && !reportsVertices)) continue;
+        if (!cell || !cell->IsIn(result_) || cell == pair->GetProfSpec()->GetCell() || (c + p == 0 && !reportsVertices)) continue;
         if (c + p < 2 && cell->GetNbBoundedCells(result_) >= 2 && !(tellsClosed && p > 0)) continue;
         VyrCell* const profile = p == 2 && hidesFaces ? nullptr : GetGiven(pair->GetProfSpec()->GetCell());
         if (reported.Insert(cell)) journal_->AddItem(pair->GetCntSpec()->GetCell(), profile, cell);

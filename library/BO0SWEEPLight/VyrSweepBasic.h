@@ -118,11 +118,21 @@ protected:
   // One wire along a curve, cut at the given places. Its cells are reported as made from nothing: edges with the number
   // 0, the ends with 1 and 2, the vertices of a closed one with 1.
   VyrBody* MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam>& places, bool isClosed);
+  // For a sweep in several sections, from SweepCnt, which then answers the center of any one: the profile moves along
+  // each center by itself, and the result holds what all of them give. Where sections follow each other, the images of
+  // profile faces at both ends can be left out. The centers go with the run.
+  void AddSection(VyrBody* center, bool leavesCapsOut = false);
+  // From SweepCnt: at that vertex of the center the profile stands where it is, and its own cells bound the result.
+  void SetReusedCenterCell(const VyrCell* vertex) { reused_ = vertex; }
+  // What a derived class makes of the profile before the sweep is reported there, apart from the caller's journal; null
+  // below its level.
+  VyrSweepJournal* GetPreparationJournal() const { return preparationJournal_.get(); }
   // The cell that gives the image of a degenerate one; null for a cell that moves.
   VyrCell* FindStanding(VyrCell* profile) const;
   [[noreturn]] static void ThrowIntBadGeometry(std::source_location place = std::source_location::current());
   void SetAxis(const VyrMathAxis& axis) { axis_ = axis; }
-  VyrBody* GetWorkingBody() const { return result_; }
+  // The body of the present section, which gets the new cells.
+  VyrBody* GetWorkingBody() const { return GetSection().target; }
 
   std::unique_ptr<VyrSweepGeo2Def> definition_;
   VyrBody* center_;
@@ -130,7 +140,18 @@ protected:
   std::unordered_map<const VyrCell*, VyrCell*> twins_;
 
 private:
+  struct Section {
+    VyrBody *center, *target;
+    bool leavesCapsOut;
+    std::unique_ptr<VyrSweepSpec> centerSpec;
+    std::unique_ptr<VyrSweepBRep> grids[2][3];  // by the dimensions of center and profile cells
+  };
+
+  const Section& GetSection() const { return sections_[section_]; }
+  template <typename Action>
+  void ForSections(const Action& act);
   void Sweep();
+  void ReuseProfile();
   void SplitClosedEdges();
   // The caller's cell behind one of the profile's.
   VyrCell* GetGiven(VyrCell* profile) const;
@@ -163,11 +184,13 @@ private:
 
   VyrSweepBasicInternalType type_;
   VyrMathAxis axis_;
-  std::unique_ptr<VyrSweepJournal> journal_, extrusionJournal_;
+  std::unique_ptr<VyrSweepJournal> journal_, preparationJournal_, extrusionJournal_;
   VyrBody *givenProfile_, *givenCenter_, *profile_, *splitProfile_ = nullptr;
   std::unordered_map<const VyrCell*, VyrCell*> given_;  // by the cells of a copied profile
-  std::unique_ptr<VyrSweepSpec> profileSpec_, centerSpec_;
-  std::unique_ptr<VyrSweepBRep> grids_[2][3];  // by the dimensions of center and profile cells
+  std::unique_ptr<VyrSweepSpec> profileSpec_;
+  std::vector<Section> sections_;
+  std::size_t section_ = 0;
+  const VyrCell* reused_ = nullptr;
   VyrBody* result_ = nullptr;
   bool hasFailed_ = true, isTaken_ = false;
   bool isRequested_ = false, triesAll_ = false;

@@ -104,16 +104,17 @@ void VyrSweepBasic::ForPairs(VyrSweepBRep& grid, const Step& step) {
 void VyrSweepBasic::GeoExtrude() {
   SetCenter();
   failedPairs_.clear();
+  const auto& grids = GetSection().grids;
   constexpr int kOrder[][2] = {{1, 1}, {0, 2}, {1, 0}, {0, 1}, {0, 0}};
   for (const auto& [c, p] : kOrder) {
-    ForPairs(*grids_[c][p], [&](VyrSweepBRepCell* pair) { GeoExtrude(pair); });
+    ForPairs(*grids[c][p], [&](VyrSweepBRepCell* pair) { GeoExtrude(pair); });
     const bool isLate = c == 0 && p == 1;
-    ForPairs(*grids_[c][p], [&](VyrSweepBRepCell* pair) {
+    ForPairs(*grids[c][p], [&](VyrSweepBRepCell* pair) {
       if (!isLate || !IsAtCorner(*pair)) GeoExtrudeLate(pair);
     });
   }
-  ForPairs(*grids_[0][1], [&](VyrSweepBRepCell* pair) { GeoExtrudeLate(pair); });
-  for (const auto& grid : {grids_[1][0].get(), grids_[0][1].get()}) {
+  ForPairs(*grids[0][1], [&](VyrSweepBRepCell* pair) { GeoExtrudeLate(pair); });
+  for (const auto& grid : {grids[1][0].get(), grids[0][1].get()}) {
     for (int i = 0; i < grid->GetNbOfCell(); ++i) {
       const VyrSweepBRepCell* const pair = grid->GetBCell(i);
       if (pair && pair->GetBCell()) BindEdge(*pair);

@@ -27,7 +27,7 @@ void VyrSweepBasic::TopoExtrude() {
 }
 
 void VyrSweepBasic::TopoExtrude(const VyrDomain& center, VyrDomain& profile) {
-  if (IsDegenerate(&profile)) return result_->AddDomain(&profile);
+  if (IsDegenerate(&profile)) return GetWorkingBody()->AddDomain(&profile);
   Uses uses;
   if (profile.GetDimension() < 2) {
     for (int i = 1; i <= center.GetNbCells(); ++i) {
@@ -65,7 +65,7 @@ void VyrSweepBasic::RequireOneSide(const VyrDomain& center, const VyrDomain& she
 void VyrSweepBasic::AddDomains(const Uses& uses) {
   VyrListPtrVyrDomain made;
   VyrTopData withoutJournal(GetSoftwareConfiguration());
-  if (uses.cells.Size()) VyrTopToolsCreateDomains(result_, uses.cells, uses.senses, made, &withoutJournal).Run();
+  if (uses.cells.Size()) VyrTopToolsCreateDomains(GetWorkingBody(), uses.cells, uses.senses, made, &withoutJournal).Run();
 }
 
 // ---- Around swept faces
@@ -111,6 +111,7 @@ void VyrSweepBasic::AddCaps(const VyrEdge& center, const VyrDomain& profile, Use
 }
 
 bool VyrSweepBasic::IsLeftOut(const VyrCell* centerVertex) const {
+  if (GetSection().leavesCapsOut) return true;
   const auto& first = static_cast<const VyrEdge&>(*center_->GetDomain(1)->GetCell(1));
   return ((capsLeftOut_ & 1) && centerVertex == first.GetStartVertex()) ||
          ((capsLeftOut_ & 2) && centerVertex == first.GetEndVertex());
@@ -158,14 +159,14 @@ VyrCell* VyrSweepBasic::TopoExtrude(VyrCell* center, VyrCell* profile) {
   VyrSweepSpecCell *centerSpec = GetCenter(center), *profileSpec = GetProfile(profile);
   if (VyrCell* const standing = FindStanding(profile)) {
     if (ofCenter == 1) return nullptr;
-    centerSpec = centerSpec_->GetSpecCell(0, 0);
+    centerSpec = GetSection().centerSpec->GetSpecCell(0, 0);
     profileSpec = GetProfile(standing);
   }
   if (ofCenter == 1 && ofProfile == 1 && !profileSpec->IsFree(profileSpec_.get())) return nullptr;
-  if (ofCenter == 0 && ofProfile == 2 && !centerSpec->IsFree(centerSpec_.get())) return nullptr;
+  if (ofCenter == 0 && ofProfile == 2 && !centerSpec->IsFree(GetSection().centerSpec.get())) return nullptr;
   VyrSweepBRepCell* const pair = GetBrepCell(centerSpec, profileSpec);
   if (pair->GetBCell()) return pair->GetBCell();
-  VyrCell* const cell = result_->CreateCell(ofCenter + ofProfile);
+  VyrCell* const cell = GetWorkingBody()->CreateCell(ofCenter + ofProfile);
   pair->SetBCell(cell);
   if (ofCenter + ofProfile == 1) {
     BoundEdge(*cell, center, profile);
@@ -188,7 +189,7 @@ void VyrSweepBasic::BoundEdge(VyrCell& edge, VyrCell* center, VyrCell* profile) 
 
 // Along the way of the first end, then back; a side that stands still is only a point.
 void VyrSweepBasic::BoundLateralFace(VyrCell& face, VyrEdge& center, VyrEdge& profile) {
-  VyrLoop* const loop = result_->CreateLoop();
+  VyrLoop* const loop = GetWorkingBody()->CreateLoop();
   face.AddDomain(loop);
   const auto add = [&](VyrCell* side, short sense) {
     if (side) loop->AddCell(side, sense);
@@ -206,7 +207,7 @@ void VyrSweepBasic::BoundCap(VyrCell& cap, VyrCell* center, const VyrFace& profi
   bool isNew = false;
   while (VyrCell* const cell = border.Next(&side, &source, &isNew)) {
     if (isNew) {
-      loop = result_->CreateDomain(source->GetDimension(), 2, source->GetLocation());
+      loop = GetWorkingBody()->CreateDomain(source->GetDimension(), 2, source->GetLocation());
       cap.AddDomain(loop);
     }
     loop->AddCell(TopoExtrude(center, cell), side);
@@ -215,7 +216,7 @@ void VyrSweepBasic::BoundCap(VyrCell& cap, VyrCell* center, const VyrFace& profi
 
 void VyrSweepBasic::CloseLoops() const {
   VyrListPtrVyrCell faces;
-  result_->GetAllCells(faces, 2);
+  GetWorkingBody()->GetAllCells(faces, 2);
   try {
     for (const VyrCell* face : faces) {
       for (int i = 1; i <= face->GetNbDomains(); ++i) face->GetDomain(i)->Completed();

@@ -36,6 +36,7 @@ VyrPCurve* BringPCurve(VyrEdge* edge, VyrEdge* old, VyrFace* face, short side) {
   VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
   if (!pcurve || !curve || curve->IsContaining(pcurve)) return pcurve;
   if (VyrPCurve* const own = curve->GetPCurve(face->GetSurface())) return own;
+  if (edge->IsFrozen()) return edge->TakeMember(pcurve), pcurve;  // the edge keeps its curve
   const VyrEdgeOnSurface there(old, pcurve);
   VyrEdgeCurve* const merged = edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), pcurve,
                                                                      {{there.start, pcurve}, {there.end, pcurve}});

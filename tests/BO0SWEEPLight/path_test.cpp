@@ -45,3 +45,77 @@ TEST_F(Path, HasCorners) {
     EXPECT_THROW(back.Run(), VyrTopOpInError);
   }
 }
+
+namespace {
+
+// A prism over several heights, each from its first to its last one.
+class StackedPrism : public VyrPrismBasic {
+public:
+  struct Storey {
+    double from, to;
+    bool leavesCapsOut;
+  };
+  StackedPrism(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, std::vector<Storey> storeys)
+      : VyrPrismBasic(factory, data, profile, {0, 0, 1}, 0, 1), storeys_(std::move(storeys)) {}
+  VyrSweepJournal* GetPreparation() const { return GetPreparationJournal(); }
+
+protected:
+  VyrBody* SweepCnt(VyrGeoFactory* factory) override {
+    VyrBody* center = nullptr;
+    for (const Storey& it : storeys_) {
+      center = MakePolyline(*factory, {{0, 0, it.from}, {0, 0, it.to}});
+      AddSection(center, it.leavesCapsOut);
+    }
+    return center;
+  }
+
+private:
+  std::vector<Storey> storeys_;
+};
+
+// A prism that stands on its profile.
+class StandingPrism : public VyrPrismBasic {
+public:
+  using VyrPrismBasic::VyrPrismBasic;
+
+protected:
+  VyrBody* SweepCnt(VyrGeoFactory* factory) override {
+    VyrBody* const center = VyrPrismBasic::SweepCnt(factory);
+    SetReusedCenterCell(static_cast<VyrEdge*>(center->GetDomain(1)->GetCell(1))->GetStartVertex());
+    return center;
+  }
+};
+
+}  // namespace
+
+TEST_F(Path, MayComeInSections) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {4, 0, 0}, {0, 3, 0}));
+  VyrKroJournalList journal(level_);
+  StackedPrism stack(factory_, &data_, sheet, {{0, 5, false}, {5, 7, true}, {10, 11, false}});
+  stack.SetJournal(&journal);
+  EXPECT_NE(stack.GetPreparation(), nullptr);
+  VyrBody* const body = Run(stack);
+  EXPECT_EQ(body->GetNbDomains(), 3);
+  Check({"", nullptr, {24, 36, 16}, 4 * 12 + 14 * (5 + 2 + 1)}, body);
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+    VyrListPtrVyrKroJournal reports;
+    EXPECT_EQ(journal.SearchReportsAbout(face, reports), 1);
+  }
+}
+
+TEST_F(Path, MayLeaveTheProfileWhereItIs) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {4, 0, 0}, {0, 3, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 0}}));
+  for (VyrBody* const profile : {sheet, line}) profile->Freeze();
+  StandingPrism box(factory_, &data_, sheet, {0, 0, 1}, 0, 5), wall(factory_, &data_, line, {0, 0, 1}, 0, 5);
+  VyrBody* const solid = Run(box);
+  Check({"", nullptr, {8, 12, 6}, 2 * 12 + 14 * 5, 60}, solid);
+  EXPECT_TRUE(VyrCellsOf<VyrFace>(sheet)[1]->IsIn(solid));
+  VyrBody* const face = Run(wall);
+  Check({"", nullptr, {4, 4, 1}, 20}, face);
+  EXPECT_TRUE(VyrCellsOf<VyrEdge>(line)[1]->IsIn(face));
+  EXPECT_EQ(FindFaults(line), "");
+  StandingPrism away(factory_, &data_, sheet, {0, 0, 1}, 1, 5);
+  away.SetSurfacicResult(0);
+  EXPECT_THROW(away.Run(), VyrTopOpIntError);
+}
