@@ -379,7 +379,8 @@ void VyrSweepBasic::Report(unsigned char isExtended, short limitMode) {
       for (int i = 0; i < grid.GetNbOfCell(); ++i) {
         const VyrSweepBRepCell* const pair = grid.GetBCell(i);
         VyrCell* const cell = pair ? pair->GetBCell() : nullptr;
-        if (!cell || !cell->IsIn(result_) || cell == pair->GetProfSpec()->GetCell() || (c + p == 0 && !reportsVertices)) continue;
+        if (!cell || !cell->IsIn(result_) || cell == pair->GetProfSpec()->GetCell() || (c + p == 0 && !reportsVertices))
+          continue;
         if (c + p < 2 && cell->GetNbBoundedCells(result_) >= 2 && !(tellsClosed && p > 0)) continue;
         VyrCell* const profile = p == 2 && hidesFaces ? nullptr : GetGiven(pair->GetProfSpec()->GetCell());
         if (reported.Insert(cell)) journal_->AddItem(pair->GetCntSpec()->GetCell(), profile, cell);

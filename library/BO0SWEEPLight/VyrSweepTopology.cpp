@@ -65,7 +65,8 @@ void VyrSweepBasic::RequireOneSide(const VyrDomain& center, const VyrDomain& she
 void VyrSweepBasic::AddDomains(const Uses& uses) {
   VyrListPtrVyrDomain made;
   VyrTopData withoutJournal(GetSoftwareConfiguration());
-  if (uses.cells.Size()) VyrTopToolsCreateDomains(GetWorkingBody(), uses.cells, uses.senses, made, &withoutJournal).Run();
+  if (uses.cells.Size())
+    VyrTopToolsCreateDomains(GetWorkingBody(), uses.cells, uses.senses, made, &withoutJournal).Run();
 }
 
 // ---- Around swept faces

@@ -155,7 +155,9 @@ void VyrHybTrimShell::TransferFastRunAttribute(short side1, short side2) {
   if (!front) return;
   SetSideToKeep1(side1);
   SetSideToKeep2(side2);
-  static_cast<VyrHybTrimShellContextForFastRunExt&>(*front->GetExtensible()).TransferFastRunAttributeToResult();
+  auto& context = static_cast<VyrHybTrimShellContextForFastRunExt&>(*front->GetExtensible());
+  context.TransferFastRunAttributeToResult();
+  context.EventuallySaveForYrk();
 }
 
 // Errors are those of the step that finds the wire; the run can then be tried again with other options.

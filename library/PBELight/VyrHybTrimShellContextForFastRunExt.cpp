@@ -8,10 +8,12 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFastRunObstacles.h"
+#include "VyrFiles.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybTrimShell.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrPAD.h"
@@ -47,6 +49,23 @@ VyrVertex* FindInPlace(const VyrVertex* vertex, const VyrListPtrVyrCell& faces, 
     }
   }
   return nullptr;
+}
+
+// As source code has it.
+VyrString Quote(const VyrString& text) {
+  VyrString quoted = "\"";
+  for (const char letter : text) {
+    if (letter == '"' || letter == '\\') quoted += '\\';
+    letter == '\n' ? quoted += "\\n" : quoted += letter;
+  }
+  return quoted + "\"";
+}
+
+void DeclareCells(VyrKroOutput& code, const char* name, const VyrListPtrVyrCell& cells) {
+  if (cells.Size()) code << "VyrListOfInt " << name << ";\n";
+  for (const VyrCell* const cell : cells) {
+    if (cell) code << name << ".Append(" << cell->GetPersistentTag() << ");\n";
+  }
 }
 
 }  // namespace
@@ -103,6 +122,37 @@ void VyrHybTrimShellContextForFastRunExt::FillFastRunBuffer(VyrKroStream& stream
 
 void VyrHybTrimShellContextForFastRunExt::TransferFastRunAttributeToResult() {
   if (const VyrHybTrimShell* const trim = GetTrim()) TransferFastRunAttribute(trim->GetTargetBody());
+}
+
+void VyrHybTrimShellContextForFastRunExt::GenerateReplayTest(const VyrString& testName) {
+  const VyrHybTrimShell* const trim = GetTrim();
+  VyrFastRunDump dump;
+  if (!trim || !DumpForReplayTest("TrimShell", testName, trim->GetTargetBody(), dump)) return;
+  const bool choosesCells = trim->IsKeepRemoveActive();
+  VyrListPtrVyrCell removed, kept;
+  if (choosesCells) trim->GetSelectedCells(removed, kept);
+
+  VyrKroOutput code(VyrMakePath(dump.directory, "FastRun_CodeForYrk1.cpp").c_str());
+  DeclareCells(code, "CellsToRemove", removed);
+  DeclareCells(code, "CellsToKeep", kept);
+  const int extrapolation = trim->GetExtrapolHybMode();
+  code << "KroTest_TrimShell_FastRun_3Run(Manager, " << Quote(dump.testName) << ", " << Quote(dump.modelFile) << ", "
+       << trim->RetrieveHybSelectionMode_String() << ", "
+       << (extrapolation == 0   ? "NO_EXTRAPOLATION"
+           : extrapolation == 1 ? "TANGENT_DIRECTION"
+                                : "");
+  for (const unsigned int tag : {dump.oldInputs[0], dump.oldInputs[1], dump.newInputs[0], dump.newInputs[1]}) {
+    code << ", " << tag;
+  }
+  code << ", " << dump.status << ", " << dump.oldResult << ", " << dump.newResult
+       << (trim->GetSimplifyMode() == 1 ? ", TRUE" : ", FALSE");
+  if (choosesCells) {
+    code << ", FALSE, TRUE, TRUE, TRUE, TRUE" << (removed.Size() ? ", &CellsToRemove" : ", NULL")
+         << (kept.Size() ? ", &CellsToKeep" : ", NULL");
+  }
+  code << ");\n";
+  VyrKroOutput(VyrMakePath(dump.directory, "FastRun_CodeForYrk2.cpp").c_str())
+      << "group->AddYrk(" << Quote(dump.testName) << ", YrkRqlManager::OK);\n";
 }
 
 bool VyrHybTrimShellContextForFastRunExt::HasOptionsOf(VyrKroStream& oldRun) const {

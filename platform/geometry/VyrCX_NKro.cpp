@@ -18,8 +18,12 @@ VyrCX_NKro* VyrCX_NKro::GetDebug(const char* name, const char*, int) {
 }
 
 void VyrCX_NKro::Save(const VyrListPtrVyrGeometry& objects, const char* name, void*, int) {
-  VyrKroOutput out(VyrMakePath(VyrGetTempDirectory(), name_ + ".txt").c_str());
-  out << "---- " << name << "\n";
+  Write(objects, VyrMakePath(VyrGetTempDirectory(), name_ + ".txt").c_str(), name);
+}
+
+void VyrCX_NKro::Write(const VyrListPtrVyrGeometry& objects, const char* path, const char* title) {
+  VyrKroOutput out(path);
+  out << "---- " << title << "\n";
   std::vector<const VyrGeometry*> waiting;
   std::unordered_set<const VyrGeometry*> seen;
   const auto add = [&](const VyrListPtrVyrGeometry& list) {

@@ -1,3 +1,6 @@
+#include <filesystem>
+#include <fstream>
+
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "HybridTest.h"
@@ -182,4 +185,31 @@ TEST_F(TrimFastRun, KeepsTheSensesOfSolidShells) {
       }
     }
   }
+}
+
+TEST_F(TrimFastRun, WritesATestThatRepeatsIt) {
+  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "trim_fast_run";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  const VyrListPtrVyrBody before{sheet_, wall_}, now{Pierce(sheet_, 5, 35, 2), wall_};
+  const Outcome old = Trim(before, NEGATIVE_POSITIVE_SIDE, nullptr, nullptr);
+  const std::pair<const char*, const char*> switches[] = {
+      {"TMPDIR", folder.c_str()}, {"VyrDevelopmentStage", "TRUE"}, {"FastRun_ReplayTest", "a \"hole\""}};
+  for (const auto& [name, value] : switches) setenv(name, value, 1);
+  const Outcome fast = Trim(now, NEGATIVE_POSITIVE_SIDE, &before, &old);
+  for (const auto& [name, value] : switches) unsetenv(name);
+
+  const auto read = [&](const char* name) {
+    std::ifstream file(folder / name);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+  };
+  std::string call = R"(KroTest_TrimShell_FastRun_3Run(Manager, "a \"hole\"", "TrimShell_a \"hole\".kro", )"
+                     "NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION";
+  for (const VyrBody* const body : {sheet_, wall_, now[1], now[2]}) call += ", " + std::to_string(body->GetTag());
+  call += ", FAST_RUN_POSSIBLE, " + std::to_string(old.body->GetTag()) + ", " + std::to_string(fast.body->GetTag()) +
+          ", FALSE);\n";
+  EXPECT_EQ(read("FastRun_CodeForYrk1.cpp"), call);
+  EXPECT_EQ(read("FastRun_CodeForYrk2.cpp"), "group->AddYrk(\"a \\\"hole\\\"\", YrkRqlManager::OK);\n");
+  EXPECT_NE(read("TrimShell_a \"hole\".kro").find("VyrBody#" + std::to_string(fast.body->GetTag())), std::string::npos);
+  std::filesystem::remove_all(folder);
 }
