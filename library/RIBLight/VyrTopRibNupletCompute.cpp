@@ -1,13 +1,17 @@
+#include <algorithm>
 #include <memory>
 #include <vector>
 
 #include "NupletCuts.h"
 #include "VyrArrayOfNupletsLists.h"
+#include "VyrAs.h"
+#include "VyrCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrTopRibC1Utilities.h"
+#include "VyrTopRibConnectNuplet.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopRibTool.h"
 #include "VyrVertex.h"
@@ -70,6 +74,43 @@ private:
   std::vector<std::unique_ptr<VyrTopRibNuplet>> others_;
 };
 
+bool HaveSameSolTypes(const VyrTopRibNuplet& nuplet1, const VyrTopRibNuplet& nuplet2) {
+  for (int s = 1; s <= nuplet1.GetDimension(); ++s) {
+    if (nuplet1.GetSolTypeOnSupport(s) != nuplet2.GetSolTypeOnSupport(s)) return false;
+  }
+  return true;
+}
+
+// On every support the solution comes back to where it began.
+bool IsClosedInSpace(VyrTopRibNuplet& nuplet) {
+  VyrTopRibGeoNuplet& geo = *nuplet.GetGeoNuplet();
+  const double resolution = nuplet.GetFactory()->GetResolution();
+  for (int track = 0; track < nuplet.GetDimension(); ++track) {
+    const auto* const curve = geo.GetTrackDimension(track) == 1 ? VyrAs<VyrCurve>(geo.GetTrack(track)) : nullptr;
+    if (!curve) continue;
+    VyrCrvParam ends[2];
+    geo.GetParamsForInclusionTest(track, ends[0], ends[1]);
+    if (curve->EvalPoint(ends[0]).DistanceTo(curve->EvalPoint(ends[1])) >= resolution) return false;
+  }
+  return true;
+}
+
+void Connect(VyrListPtrVyrTopRibNuplet& before, VyrListPtrVyrTopRibNuplet& after, int direction) {
+  int last = before.Size(), first = 1;
+  VyrTopRibConnectNuplet(before, direction, last, after, -direction, first, nullptr);
+}
+
+// A whole closed solution begins anywhere. Where that parts a piece, its two parts become neighbours: what lies behind
+// the last change of types comes first.
+void JoinAcrossSeam(VyrListPtrVyrTopRibNuplet& list, int direction) {
+  const int count = list.Size();
+  int before = count;
+  while (before > 0 && HaveSameSolTypes(*list[before], *list[count])) --before;
+  if (!before || !HaveSameSolTypes(*list[1], *list[count])) return;
+  Connect(list, list, direction);
+  std::rotate(list.begin(), list.begin() + before, list.end());
+}
+
 void CheckNuplets(VyrArrayOfNupletsLists& lists) {
   for (int i = 1; i <= lists.GetNbLists(); ++i) {
     for (VyrTopRibNuplet* const nuplet : lists.GetList(i)) {
@@ -123,11 +164,24 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
     if (isCloned) geo.SetCommonTrackOrientation(1);
     nuplet->SetInitAndExitOnGeometry(direction);
 
+    unsigned char isFreeAtStart = 0, isFreeAtEnd = 0;
+    nuplet->CheckMissingInitExits(direction, isFreeAtStart, isFreeAtEnd);
     if (geo.GetCommonTrackOrientation() != 2 && nuplet->CreateRawTracks(direction, solutions.GetAll().size() > 1)) {
       lists.AddNextList();
       VyrListPtrVyrTopRibNuplet& list = lists.GetLastList();
       try {
+        const bool isClosed = isFreeAtEnd && IsClosedInSpace(*nuplet);
+        const std::unique_ptr<VyrTopRibNuplet> rest(
+            isClosed && !isFreeAtStart ? nuplet->CreateRestOfClosedSolution(direction) : nullptr);
         nuplet->CutAndSynchronize(direction, list, severalFaces);
+        if (rest) {
+          VyrListPtrVyrTopRibNuplet others;
+          rest->CutAndSynchronize(direction, others, severalFaces);
+          Connect(list, others, direction);
+          list.Append(others);
+        } else if (isClosed && isFreeAtStart) {
+          JoinAcrossSeam(list, direction);
+        }
       } catch (const VyrError& error) {
         if (!firstError) firstError = error.Clone();
         if (nuplet != this) {
@@ -159,6 +213,25 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
   if (GetCheckOption()) CheckNuplets(lists);
   InsertDegeneratesForFlatSolutions(*this, direction, lists);
   UpdateCuttingForPropagation(*this, direction, lists);
+}
+
+std::unique_ptr<VyrTopRibNuplet> VyrTopRibNuplet::CreateRestOfClosedSolution(int direction) {
+  std::unique_ptr<VyrTopRibNuplet> rest(GetTool()->CreateEmptyNuplet());
+  if (VyrIsMissing({rest.get()})) return nullptr;
+  rest->DuplicateContents(this);
+  rest->SetGeoNuplet(geoNuplet_.get());
+  const double resolution = GetFactory()->GetResolution();
+  bool hasExtent = false;
+  for (int s = 1; s <= GetDimension(); ++s) {
+    VyrVertex *const start = GetEndVertex(-direction, s), *const end = GetEndVertex(direction, s);
+    if (VyrIsMissing({start, end})) return nullptr;
+    hasExtent = hasExtent || start->GetMathPoint().DistanceTo(end->GetMathPoint()) > resolution;
+    rest->AddEndVertex(direction, start, s);
+  }
+  if (!hasExtent) return nullptr;
+  if (rest->CreateRawTracks(direction, false)) return rest;
+  rest->DestroyTracks(true);
+  return nullptr;
 }
 
 short VyrTopRibNuplet::ComputeConventionalOrientation() {

@@ -1,9 +1,12 @@
 // Ribs that come back to where they began.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrSphere.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -69,6 +72,50 @@ TEST_F(Closing, JoinsACircleThatTouchesTheBorder) {
       EXPECT_NEAR(GetLength(), 2 * VyrPI * c.radius, 1e-6);
       EXPECT_EQ(rib_->GetEndVertex(1, 1), rib_->GetEndVertex(-1, 1));
       rib_.reset();
+    }
+  }
+}
+
+// Closed sections that leave their faces. They begin and end inside them, at a place that turns with the cutter.
+TEST_F(Closing, GoesOnWhereASectionBegins) {
+  VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10));
+  const VyrMathPoint centres[] = {{5, 5, 0}, {5, 5, 10}, {0, 5, 5}, {5, 0, 5}, {10, 5, 5}, {5, 10, 5}};
+  const auto turn = [](const VyrMathPoint& origin, const VyrMathVector& up, double angle) {
+    const VyrMathAxis axis = VyrMathAxis::FromNormal(origin, up);
+    const VyrMathVector x(axis.GetFirstDirection()), y(axis.GetSecondDirection());
+    return VyrMathAxis(origin, x * std::cos(angle) + y * std::sin(angle), y * std::cos(angle) - x * std::sin(angle));
+  };
+  for (const double angle : {0., 2., 4.}) {
+    const VyrMathAxis upright = turn({1, 5, 0}, {0, 0, 1}, angle);
+    const struct {
+      const char* what;
+      VyrSurface* cutter;
+    } cases[] = {{"circles", factory_->CreateCylinder(upright, 4, 0, Vyr2PI, -20, 20)},
+                 {"ellipses", factory_->CreateCylinder(turn({1, 5, 0}, {0.1, 0.2, 1}, angle), 4, 0, Vyr2PI, -20, 20)},
+                 {"a cone", factory_->CreateCone(upright, 2, 0.2, 0, Vyr2PI, -5, 20)},
+                 {"a sphere", factory_->CreateSphere(turn({1, 1, 5}, {0, 0, 1}, angle), 4)},
+                 {"a torus", factory_->CreateTorus(turn({1, 5, 10}, {0, 0, 1}, angle), 3, 1.5, 0, Vyr2PI, 0, Vyr2PI)}};
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.what << ", turned by " << angle);
+      Keep(c.cutter);
+      double total = 0;  // of what each face has
+      std::vector<double> lengths;
+      for (const VyrMathPoint& centre : centres) {
+        for (int i = 1, count = 1; i <= count; ++i) {
+          for (const int direction : {1, -1}) {
+            SetShell(box, c.cutter);
+            macroTool_->SetSuppPropagType(1, 1);
+            count = StartWith(i, centre);
+            if (!count) break;
+            if (direction == 1) total += GetLength();
+            Grow(direction);
+            EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
+            lengths.push_back(GetLength());
+          }
+        }
+      }
+      EXPECT_GT(lengths.size(), 2u);
+      for (const double length : lengths) EXPECT_NEAR(length, total, 0.001);
     }
   }
 }

@@ -198,7 +198,9 @@ protected:
     Prepare(std::make_unique<GuideMacroTool>(level_, distance), {wire, shell}, {wires[1], ShellOf(shell)});
   }
   // Puts the solution on the cells nearest to the place into the rib.
-  void StartAt(const VyrMathPoint& place) {
+  void StartAt(const VyrMathPoint& place) { ASSERT_EQ(StartWith(1, place), 1) << "solutions on these cells"; }
+  // One of several; the answer is their number.
+  int StartWith(int solution, const VyrMathPoint& place) {
     const int count = macroTool_->GetNbSupports();
     VyrListPtrVyrCell cells[2];
     VyrRawCollPV supports;
@@ -215,14 +217,12 @@ protected:
     rib_->FindInitialNuplet(supports, senses, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
     int found = 0;
     for (int i = 1; i <= solutions.GetNbLists(); ++i) {
-      if (!firsts[i]) continue;
-      ASSERT_EQ(found, 0) << "several solutions on these cells";
-      found = i;
+      if (!firsts[i] || ++found != solution) continue;
+      rib_->SetList(solutions.GetList(i), firsts[i], lasts[i], 1);
+      solutions.GetList(i).RemoveAll();
     }
-    ASSERT_NE(found, 0) << "nothing on these cells";
-    rib_->SetList(solutions.GetList(found), firsts[found], lasts[found], 1);
-    solutions.GetList(found).RemoveAll();
     solutions.CleanNuplets(0, false);
+    return found;
   }
   bool Grow(int direction) {
     rib_->SetDirection(direction, false);
