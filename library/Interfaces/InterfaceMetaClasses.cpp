@@ -22,6 +22,7 @@ VYR_ITF_META_CLASS(VyrIPGMAdvancedOperator, VyrIPGMDRepOperator, VyrAdvancedOper
 VYR_ITF_META_CLASS(VyrIPGMDRepOperator, VyrIPGMTopOperator, VyrDRepOperator)
 VYR_ITF_META_CLASS(VyrIPGMExtrapolTool, VyrIPGMTopOperator, VyrExtrapolTool)
 VYR_ITF_META_CLASS(VyrIPGMMorphantManifoldTrackerOpe, VyrIPGMTopOperator, VyrGMMorphantManifoldTrackerOpe)
+VYR_ITF_META_CLASS(VyrIPGMMorphantSelectFaceBasicOpe, VyrIPGMAdvancedOperator, VyrGMMorphantSelectFaceBasicOpe)
 VYR_ITF_META_CLASS(VyrIPGMPersistentOperator, VyrIPGMAdvancedOperator, VyrPersistentOperator)
 VYR_ITF_META_CLASS(VyrIPGMRecomposeShells, VyrIPGMTopOperator, VyrRecomposeShells)
 VYR_ITF_META_CLASS(VyrIPGMSmartifyBody, VyrIPGMTopOperator, VyrSmartifyBody)

@@ -3,6 +3,7 @@
 #include "TopologyInterfaces.h"
 #include "VyrExtrapolTool.h"
 #include "VyrGMMorphantManifoldTrackerOpe.h"
+#include "VyrGMMorphantSelectFaceBasicOpe.h"
 #include "VyrKroItfProtectedServices.h"
 #include "VyrRecomposeShells.h"
 #include "VyrSmartifyBody.h"
@@ -118,6 +119,10 @@ VYR_ITF_ADAPTER(VyrIPGMExtrapolTool, VyrExtrapolTool);
 template <class Interface, class Implementation>
 using VyrIPGMMorphantManifoldTrackerOpeForwards = VyrIPGMTopOperatorForwards<Interface, Implementation>;
 VYR_ITF_ADAPTER(VyrIPGMMorphantManifoldTrackerOpe, VyrGMMorphantManifoldTrackerOpe);
+
+template <class Interface, class Implementation>
+using VyrIPGMMorphantSelectFaceBasicOpeForwards = VyrIPGMTopOperatorForwards<Interface, Implementation>;
+VYR_ITF_ADAPTER(VyrIPGMMorphantSelectFaceBasicOpe, VyrGMMorphantSelectFaceBasicOpe);
 
 template <class Interface, class Implementation>
 using VyrIPGMRecomposeShellsForwards =

@@ -100,6 +100,11 @@ public:
     return Wrap<VyrIPGMSmartifyBodyImpl>(
         VyrCreateSmartifyBodyUsingJournals(factory, data, result, model, resultJournal, modelJournal));
   }
+  long VyrGMMorphantManifoldTracker(const VyrListPtrVyrBody& before, const VyrListPtrVyrBody& after,
+                                    const VyrKroJournalList& journal, const VyrRawCollVyrULONG32& tags,
+                                    VyrSoftwareConfiguration& configuration, VyrKroJournalList& tracked) override {
+    return ::VyrGMMorphantManifoldTracker(before, after, journal, tags, configuration, tracked);
+  }
   VyrIPGMTopGeoSimplify* VyrPGMCreateTopGeoSimplify(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body) override {
     return Wrap<VyrIPGMTopGeoSimplifyImpl>(VyrCreateTopGeoSimplify(factory, data, body));
   }
@@ -108,12 +113,38 @@ public:
                                                       unsigned char secondOption) override {
     return Wrap<VyrIPGMTopCompatibleImpl>(VyrCreateCompatible_Kernel(factory, data, bodies, option, secondOption));
   }
+  long VyrGMMorphantSelectFacesBasic(VyrBody* body, const VyrListPtrVyrFace& faces,
+                                     VyrGMMorphantSelectFacePropagateMode mode, VyrListPtrVyrFace& selected,
+                                     VyrListPtrVyrFace& around, unsigned char option,
+                                     VyrSoftwareConfiguration* configuration) override {
+    return ::VyrGMMorphantSelectFacesBasic(body, faces, mode, selected, around, option, configuration);
+  }
+  long VyrGMMorphantSelectFacesBasic(VyrBody* body, const VyrListPtrVyrFace& faces,
+                                     VyrGMMorphantSelectFacePropagateMode mode, VyrListPtrVyrFace& selected,
+                                     VyrListPtrVyrFace* around, unsigned char option,
+                                     VyrSoftwareConfiguration* configuration, unsigned char secondOption) override {
+    return ::VyrGMMorphantSelectFacesBasic(body, faces, mode, selected, around, option, configuration, secondOption);
+  }
   long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrListPtrVyrFace& faces, double angle,
                                                          VyrListPtrVyrFace& selected,
                                                          VyrSoftwareConfiguration* configuration, unsigned char option,
-                                                         VyrListPtrVyrFace* unknown) override {
+                                                         VyrListPtrVyrFace* around) override {
     return ::VyrGMMorphantSelectFacesWithAnglePropagationBasic(body, faces, angle, selected, configuration, option,
-                                                               unknown);
+                                                               around);
+  }
+  VyrIPGMMorphantSelectFaceBasicOpe* VyrPGMCreateLiveSelectFaceBasicOpe(VyrTopData* data, VyrBody* body,
+                                                                        const VyrListPtrVyrFace& faces,
+                                                                        VyrGMMorphantSelectFacePropagateMode mode,
+                                                                        const VyrListPtrVyrCell* barriers) override {
+    return Wrap<VyrIPGMMorphantSelectFaceBasicOpeImpl>(
+        VyrCreateLiveSelectFaceBasicOpe(data, body, faces, mode, barriers));
+  }
+  VyrIPGMMorphantSelectFaceBasicOpe* VyrPGMCreateLiveSelectFaceBasicOpe(VyrTopData* data, VyrBody* body,
+                                                                        const VyrListPtrVyrFace& faces,
+                                                                        VyrGMMorphantSelectFacePropagateMode mode,
+                                                                        VyrListPtrVyrFace* selected) override {
+    return Wrap<VyrIPGMMorphantSelectFaceBasicOpeImpl>(
+        VyrCreateLiveSelectFaceBasicOpe(data, body, faces, mode, selected));
   }
   short VyrTopOriShellVsVolume(VyrGeoFactory* factory, VyrShell* shell,
                                VyrSoftwareConfiguration* configuration) override {

@@ -71,6 +71,9 @@ inline constexpr GUID IID_VyrIPGMExtrapolTool("VyrIPGMExtrapolTool");
 class VyrIPGMMorphantManifoldTrackerOpe : public VyrIPGMTopOperator {};
 inline constexpr GUID IID_VyrIPGMMorphantManifoldTrackerOpe("VyrIPGMMorphantManifoldTrackerOpe");
 
+class VyrIPGMMorphantSelectFaceBasicOpe : public VyrIPGMAdvancedOperator {};
+inline constexpr GUID IID_VyrIPGMMorphantSelectFaceBasicOpe("VyrIPGMMorphantSelectFaceBasicOpe");
+
 class VyrIPGMRecomposeShells : public VyrIPGMTopOperator {
 public:
   virtual void SetShellsToKeep(VyrListPtrVyrFace& faces) = 0;

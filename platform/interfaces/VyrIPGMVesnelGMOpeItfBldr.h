@@ -1,6 +1,7 @@
 #pragma once
 #include "TopologyInterfaces.h"
 #include "VyrBaseUnknown.h"
+#include "VyrGMMorphantSelectFaceBasicOpe.h"
 #include "VyrString.h"
 
 // Makes the topological operators of the platform, and the split by wires that the library extends, for those who know
@@ -59,15 +60,32 @@ public:
                                                                      VyrBody* result, VyrBody* model,
                                                                      VyrKroJournalList* resultJournal,
                                                                      VyrKroJournalList* modelJournal) = 0;
+  virtual long VyrGMMorphantManifoldTracker(const VyrListPtrVyrBody& before, const VyrListPtrVyrBody& after,
+                                            const VyrKroJournalList& journal, const VyrRawCollVyrULONG32& tags,
+                                            VyrSoftwareConfiguration& configuration, VyrKroJournalList& tracked) = 0;
   virtual VyrIPGMTopGeoSimplify* VyrPGMCreateTopGeoSimplify(VyrGeoFactory* factory, VyrTopData* data,
                                                             VyrBody* body) = 0;
   virtual VyrIPGMTopCompatible* VyrPGMCreateCompatible_Kernel(VyrGeoFactory* factory, VyrTopData* data,
                                                               VyrListPtrVyrBody* bodies, unsigned char option,
                                                               unsigned char secondOption) = 0;
+  virtual long VyrGMMorphantSelectFacesBasic(VyrBody* body, const VyrListPtrVyrFace& faces,
+                                             VyrGMMorphantSelectFacePropagateMode mode, VyrListPtrVyrFace& selected,
+                                             VyrListPtrVyrFace& around, unsigned char option,
+                                             VyrSoftwareConfiguration* configuration) = 0;
+  virtual long VyrGMMorphantSelectFacesBasic(VyrBody* body, const VyrListPtrVyrFace& faces,
+                                             VyrGMMorphantSelectFacePropagateMode mode, VyrListPtrVyrFace& selected,
+                                             VyrListPtrVyrFace* around, unsigned char option,
+                                             VyrSoftwareConfiguration* configuration, unsigned char secondOption) = 0;
   virtual long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrListPtrVyrFace& faces,
                                                                  double angle, VyrListPtrVyrFace& selected,
                                                                  VyrSoftwareConfiguration* configuration,
-                                                                 unsigned char option, VyrListPtrVyrFace* unknown) = 0;
+                                                                 unsigned char option, VyrListPtrVyrFace* around) = 0;
+  virtual VyrIPGMMorphantSelectFaceBasicOpe* VyrPGMCreateLiveSelectFaceBasicOpe(
+      VyrTopData* data, VyrBody* body, const VyrListPtrVyrFace& faces, VyrGMMorphantSelectFacePropagateMode mode,
+      const VyrListPtrVyrCell* barriers) = 0;
+  virtual VyrIPGMMorphantSelectFaceBasicOpe* VyrPGMCreateLiveSelectFaceBasicOpe(
+      VyrTopData* data, VyrBody* body, const VyrListPtrVyrFace& faces, VyrGMMorphantSelectFacePropagateMode mode,
+      VyrListPtrVyrFace* selected) = 0;
   virtual short VyrTopOriShellVsVolume(VyrGeoFactory* factory, VyrShell* shell,
                                        VyrSoftwareConfiguration* configuration) = 0;
 };

@@ -1,5 +1,6 @@
 #include "VyrGMMorphantUtilities.h"
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
@@ -67,38 +68,34 @@ VyrBody* VyrGMMorphantUtilities::CreateNewBodyByMergingBodyList(const VyrListPtr
   return merged;
 }
 
-long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrListPtrVyrFace& faces, double angle,
-                                                       VyrListPtrVyrFace& selected,
-                                                       VyrSoftwareConfiguration* configuration, unsigned char,
-                                                       VyrListPtrVyrFace* unknown) {
-  constexpr short kSmooth = 2;
-  if (!body || unknown) return E_FAIL;
-  VyrListPtrVyrFace reached;
-  VyrCellHashTable known;
-  const auto reach = [&](VyrFace* face) {
-    if (known.Contains(face)) return;
-    known.Insert(face);
-    reached.Append(face);
+long VyrGMMorphantManifoldTracker(const VyrListPtrVyrBody& before, const VyrListPtrVyrBody& after,
+                                  const VyrKroJournalList& journal, const VyrRawCollVyrULONG32& tags,
+                                  VyrSoftwareConfiguration&, VyrKroJournalList& tracked) {
+  const auto isInOne = [](const VyrGeometry* object, const VyrListPtrVyrBody& bodies) {
+    const auto* const cell = VyrAs<VyrCell>(object);
+    return cell && std::any_of(bodies.begin(), bodies.end(), [&](VyrBody* body) { return body && cell->IsIn(body); });
   };
-  for (VyrFace* const face : faces) {
-    if (!face || !face->IsIn(body)) return E_FAIL;
-    reach(face);
+  VyrListPtrVyrGeometry cells;
+  for (const unsigned int tag : tags) {
+    VyrGeometry* cell = nullptr;
+    for (const VyrBody* const body : before) {
+      if (body && !cell) cell = body->GetFactory()->FindObjectFromTag(tag);
+    }
+    if (!isInOne(cell, before)) return E_FAIL;
+    cells.Append(cell);
   }
-  VyrTopData data(configuration);
-  for (int i = 1; i <= reached.Size(); ++i) {
-    VyrFace* const face = reached[i];
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
-      VyrListPtrVyrCell neighbours;
-      edge->GetBoundedCells(body, neighbours);
-      for (VyrCell* const cell : neighbours) {
-        auto* const other = static_cast<VyrFace*>(cell);
-        if (known.Contains(other) || edge->GetSharpness(&data, face, other, nullptr, angle).sharpness != kSmooth)
-          continue;
-        reach(other);
-      }
+  for (VyrGeometry* const cell : cells) {
+    VyrListPtrVyrGeometry lasts, images;
+    journal.FindLasts(cell, lasts);
+    for (VyrGeometry* const last : lasts) {
+      if (isInOne(last, after)) images.Append(last);
+    }
+    if (images.Size() == 0) {
+      tracked.ReportDeletion({cell});
+    } else if (!images.Locate(cell)) {
+      tracked.ReportModification({cell}, images);
     }
   }
-  selected.Append(reached);
   return S_OK;
 }
 

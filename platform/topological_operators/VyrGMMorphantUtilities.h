@@ -21,9 +21,8 @@ public:
                                                 VyrPersistentCellInfra& infrastructure);
 };
 
-// Appends the given faces of a body and all that are reached from them across edges at which the faces meet at no more
-// than the angle, in radians. S_OK, or E_FAIL when a face is not the body's, and for the last list, which must be null.
-long VyrGMMorphantSelectFacesWithAnglePropagationBasic(VyrBody* body, const VyrListPtrVyrFace& faces, double angle,
-                                                       VyrListPtrVyrFace& selected,
-                                                       VyrSoftwareConfiguration* configuration, unsigned char,
-                                                       VyrListPtrVyrFace* unknown);
+// Follows the cells with these tags through a journal, from the bodies before it to those after it, and reports in the
+// second journal what has become of those that changed. E_FAIL for a tag that no cell of the former has.
+long VyrGMMorphantManifoldTracker(const VyrListPtrVyrBody& before, const VyrListPtrVyrBody& after,
+                                  const VyrKroJournalList& journal, const VyrRawCollVyrULONG32& tags,
+                                  VyrSoftwareConfiguration& configuration, VyrKroJournalList& tracked);

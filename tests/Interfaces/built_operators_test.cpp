@@ -448,6 +448,37 @@ TEST_F(BuiltPlatformOperatorsTest, BodiesAreMadeCompatibleAndPositioned) {
   EXPECT_EQ(flat.Size(), 1);
 }
 
+TEST_F(BuiltPlatformOperatorsTest, FacesAreSelectedAndFollowed) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrFace* const lid = CellAt<VyrFace>(box, {5, 5, 10});
+  VyrListPtrVyrCell barriers{CellAt<VyrFace>(box, {5, 5, 0})};
+  VyrListPtrVyrFace selected, around;
+  Check({
+      ROW(VyrPGMCreateLiveSelectFaceBasicOpe(&data_, box, {lid}, VyrGMMorphantSelectTangentFaces, &selected), 100),
+      ROW(VyrPGMCreateLiveSelectFaceBasicOpe(&data_, box, {lid}, VyrGMMorphantSelectConnectedFaces, &barriers), 500),
+  });
+  EXPECT_EQ(selected, VyrListPtrVyrFace{lid});
+  EXPECT_EQ(builder_->VyrGMMorphantSelectFacesBasic(box, {lid}, VyrGMMorphantSelectGivenFaces, selected, &around, 0,
+                                                    level_, 0),
+            S_OK);
+  EXPECT_EQ(around.Size(), 4);
+
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 6, 0}));
+  VyrListPtrVyrBody wires{Keep(MakePolyline(*factory_, {{4, 0, 0}, {4, 6, 0}}))};
+  VyrKroJournalList journal(level_), tracked(level_);
+  VyrTopData data(level_, &journal);
+  VyrBody* const cut = Run(builder_->VyrPGMCreateSplitShellByWires(factory_, &data, &wires, sheet))[1];
+  VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  const auto follow = [&](unsigned int tag) {
+    return builder_->VyrGMMorphantManifoldTracker({sheet}, {cut}, journal, {tag}, *level_, tracked);
+  };
+  EXPECT_EQ(follow(face->GetTag()), S_OK);
+  VyrListPtrVyrGeometry images;
+  tracked.FindLasts(face, images);
+  EXPECT_EQ(images.Size(), 2);
+  EXPECT_EQ(follow(lid->GetTag()), E_FAIL);
+}
+
 // The tool that an interface stands for is found behind the interfaces of both families.
 TEST_F(BuiltOperatorsTest, ToolsTellWhatTheyWereMadeWith) {
   VyrGeoFactory* const f = factory_;

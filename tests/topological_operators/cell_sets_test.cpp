@@ -2,6 +2,7 @@
 #include "TestBodies.h"
 #include "VyrDiffMathBoxForFaces.h"
 #include "VyrGMMorphantMathUtilities.h"
+#include "VyrGMMorphantSelectFaceBasicOpe.h"
 #include "VyrGMMorphantUtilities.h"
 #include "VyrGMTopoUtilities.h"
 #include "VyrMathPlane.h"
@@ -87,6 +88,14 @@ TEST_F(CellSets, FacesAreReachedAcrossFlatEdges) {
     EXPECT_EQ(VyrGMMorphantSelectFacesWithAnglePropagationBasic(bend, floor, angle, selected, level_, 0, nullptr),
               S_OK);
     EXPECT_EQ(selected.Size(), count) << angle;
+  }
+  for (const auto& [mode, count, beside] : {std::tuple(VyrGMMorphantSelectGivenFaces, 1, 1),
+                                            {VyrGMMorphantSelectTangentFaces, 3, 1},
+                                            {VyrGMMorphantSelectConnectedFaces, 4, 0}}) {
+    VyrListPtrVyrFace selected, around;
+    EXPECT_EQ(VyrGMMorphantSelectFacesBasic(bend, floor, mode, selected, around, 0, level_), S_OK);
+    EXPECT_EQ(selected.Size(), count);
+    EXPECT_EQ(around.Size(), beside);
   }
   VyrListPtrVyrFace none;
   VyrBody* const other = Keep(MakeSheet(*factory_, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
