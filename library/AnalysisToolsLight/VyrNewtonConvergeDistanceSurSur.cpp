@@ -12,6 +12,7 @@
 #include "VyrKronull.h"
 #include "VyrSurface.h"
 #include "VyrWarnIfAsked.h"
+#include "VyrWriteExactedPair.h"
 
 VyrNewtonConvergeDistanceSurSur::VyrNewtonConvergeDistanceSurSur(VyrBody* body1, VyrBody* body2,
                                                                  const VyrMathPoint& point1, const VyrMathPoint& point2,
@@ -47,14 +48,7 @@ int VyrNewtonConvergeDistanceSurSur::RunOperator() {
     VyrWarnIfAsked(*this, "TopOpInDistanceMaxWarning_ERR_5019");
     return kFailed;
   }
-  for (int i : {0, 1}) {
-    const VyrMathPoint& point = feet_[i].point;
-    out << "Point " << i + 1 << " : X : " << point.GetX() << " Y : " << point.GetY() << " Z : " << point.GetZ() << "\n";
-  }
-  out << "Distance :" << GetDistance() << "\n";
-  for (int i : {0, 1}) {
-    out << "Persistent Tag Surface " << i + 1 << " : " << feet_[i].face->GetSurface()->GetPersistentTag() << "\n";
-  }
+  VyrWriteExactedPair(out, {feet_[0].point, feet_[1].point}, {feet_[0].face, feet_[1].face});
   if (Converge()) {
     out << "Convergence OK!!\n";
     return 0;

@@ -11,6 +11,7 @@
 #include "VyrPerpendicularFeet.h"
 #include "VyrSurface.h"
 #include "VyrWarnIfAsked.h"
+#include "VyrWriteExactedPair.h"
 
 namespace {
 
@@ -28,17 +29,26 @@ VyrNewtonConvergeDistanceMax::VyrNewtonConvergeDistanceMax(VyrBody* body1, VyrBo
       bestDistance_(point1.DistanceTo(point2)) {}
 
 int VyrNewtonConvergeDistanceMax::RunOperator() {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  const std::string line = "-----------------------------------------\n";
+  const std::string doubleLine = "======================================================\n";
+  out << doubleLine << "---> InitNewton \n" << line << "Results after exacting (InitNewton):\n" << line;
   const VyrPerpendicularFeet feet(bodies_[0]), places(bodies_[1]);
   const std::vector<VyrPerpendicularFoot> starts = places.FindAt(bestPoints_[1]);
   const VyrPerpendicularFoot foot = feet.Find(bestPoints_[1]);
   if (starts.empty() || !foot.face) {
+    out << "InitNewton Exacting Failed!!\n";
     VyrWarnIfAsked(*this, "TopOpInDistanceMaxWarning_ERR_5019");
     return 1;
   }
   bestPoints_[0] = foot.point;
   bestCells_[0] = foot.face, bestCells_[1] = starts.front().face;
   bestDistance_ = foot.distance;
-  return Climb(feet, places);
+  VyrWriteExactedPair(out, bestPoints_, {foot.face, starts.front().face});
+  out << doubleLine << "---> Converge \n";
+  const int status = Climb(feet, places);
+  out << (status == 0 ? "Convergence OK!!\n" : "Convergence Failed!!\n");
+  return status;
 }
 
 int VyrNewtonConvergeDistanceMax::Climb(const VyrPerpendicularFeet& feet, const VyrPerpendicularFeet& places) {

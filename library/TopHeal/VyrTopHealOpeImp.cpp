@@ -74,6 +74,7 @@ VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, 
   timesRun_ = VyrTopHealIsSwitched("VyrTopHeal_DbgPerfs");
   dbgMode_ = VyrTopHealIsSwitched("VyrTopHeal_DbgMode");
   dbgModeLight_ = dbgMode_ || VyrTopHealIsSwitched("VyrTopHeal_DbgModeLight");
+  showsVanishingFaces_ = VyrTopHealIsSwitched("VyrTopHeal_DbgVisuCRT");
   if (timesRun_) p_Total_.Start();
   if (dbgModeLight_ && body) {
     VyrKroOutput::GetOut() << "\n"

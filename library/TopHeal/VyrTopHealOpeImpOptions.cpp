@@ -159,6 +159,7 @@ void VyrTopHealOpeImp::DumpStats() {
     write(file);
   }
   EdgeGapAnalyse(factory_, configuration_, container_->GetResultHolder(), container_->GetResultBody(), false);
+  DumpStats2();
 }
 
 void VyrTopHealOpeImp::DumpReducedStats(VyrKroOutput& out) {

@@ -171,6 +171,7 @@ int VyrTopHealOpeImp::RunHealingTopo() {
   runStage_ = 1;
   DebugInit();
   if (replaceFrontier_) return ReplaceFrontier();
+  if (showsVanishingFaces_) return DbgVisuCRT();
   const auto run = [this](int stage, VyrTopHealPerf& timer, auto... phases) {
     const Timed timed(timer, timesRun_);
     runStage_ = stage;

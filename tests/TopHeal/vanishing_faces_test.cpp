@@ -1,12 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "PatchBody.h"
+#include "VyrAs.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrCylinder.h"
+#include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrPlane.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
@@ -283,6 +288,27 @@ TEST_F(VanishingBandTest, IsTriedOnACopy) {
     std::_Exit(isDone && !flexible->GetResult() ? 0 : 1);
   };
   EXPECT_EXIT(tryIt(), testing::ExitedWithCode(0), "");
+}
+
+// Behind another one only the faces that are to vanish are shown, among their neighbours.
+TEST_F(VanishingBandTest, IsShownInPlaceOfARun) {
+  MakeHouses(kOneGoes);
+  const auto show = [&] {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("VyrTopHeal_DbgVisuCRT", "Yes", 1);
+    std::ostringstream out;
+    VyrKroOutput::GetOut().ChangeOstream(&out);
+    try {
+      MakeOperatorOnSets()->Run();
+    } catch (const VyrError&) {
+      // There is no result.
+    }
+    const std::size_t at = out.str().find("\nBody_");
+    if (at == std::string::npos) std::_Exit(1);
+    const auto* const shown = VyrAs<VyrBody>(factory_->FindObjectFromTag(std::stoul(out.str().substr(at + 6))));
+    std::_Exit(shown && shown->GetNbCells(2) == 5 ? 0 : 2);
+  };
+  EXPECT_EXIT(show(), testing::ExitedWithCode(0), "");
 }
 
 // Round halves that touch the band touch each other when it has gone.
