@@ -8,6 +8,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDistanceMinBodyBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool2.h"
@@ -83,6 +84,13 @@ int FindWire(const VyrG1Parallel& parallel, const VyrDomain* wire) {
   return 0;
 }
 
+bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
+  VyrTopData silent(run.data.GetSoftwareConfiguration());
+  const std::unique_ptr<VyrDistanceMinBodyBody> measure(
+      VyrCreateDistanceMinTopo(run.factory, &silent, first, second, VyrSkillBasic));
+  return !measure || measure->GetDistance() > run.resolution;
+}
+
 void AddWire(VyrG1Parallel& parallel, VyrDomain* wire, int startCode, int endCode) {
   parallel.raw->AddDomain(wire, 3);
   parallel.startCodes.push_back(startCode);
@@ -139,6 +147,12 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   WireBodies pieces(run.factory);
   pieces.Add(ending);
   pieces.Add(starting);
+  const bool areNeighbours = to.rank == from.rank % run.g1Wires->GetNbDomains() + 1;
+  if (!areNeighbours && (ending == starting || AreApart(run, pieces.bodies[0], pieces.bodies[1]))) {
+    endCode = startCode = VyrExtremityOnBorder;
+    run.isParted = true;
+    return 0;
+  }
   VyrBody* guides[2] = {from.guide, to.guide};
   VyrBody* fillings[2] = {nullptr, nullptr};
   int twists[2] = {from.end < 0, to.start < 0};

@@ -118,6 +118,7 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   // Models of one old level refuse what newer ones only warn of.
   const bool refuses = run.level >= VyrKroVersionLevel_EuclidianParallel_CheckRelimitation &&
                        run.level < VyrKroVersionLevel_EuclidianParallel_CheckRelimitation_BackToOldBehavior;
+  int isWhole = !run.isParted;
   if (run.relimited && distanceTool_->GetType() % 2 &&
       (refuses || run.level >= VyrKroVersionLevel_ParallelMaintenance_R26)) {
     int isValid = 1;
@@ -125,10 +126,10 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
     if (!isValid && refuses) {
       run.factory->Remove(run.relimited);
       run.relimited = nullptr;
-    } else if (!isValid) {
-      Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
     }
+    isWhole &= isValid;
   }
+  if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   TakeResult(run);
   return 0;
 }

@@ -94,6 +94,16 @@ bool EndsAt(VyrTopRibNuplet& nuplet, int direction, VyrFace* face, const double 
   return end && surface->EvalPoint(VyrSurParam(uv[0], uv[1], surface)).DistanceTo(end->GetMathPoint()) < resolution;
 }
 
+// Both lie on the same cells and end in the same places.
+bool EndsTogether(const VyrTopRibNuplet& a, const VyrTopRibNuplet& b, int side, double resolution) {
+  const auto isShared = [&](int support) {
+    const VyrVertex *const own = a.GetEndVertex(side, support), *const other = b.GetEndVertex(side, support);
+    return GetSupportCell(a, support) == GetSupportCell(b, support) && own && other &&
+           own->GetMathPoint().DistanceTo(other->GetMathPoint()) < resolution;
+  };
+  return isShared(kGuide) && isShared(kRolling);
+}
+
 // Over a gap a full circle comes back beside its start, or farther along the edge: what is left lies in the gap.
 bool HasComeRoundOverGap(const VyrTopRibNuplet& first, const VyrTopRibNuplet& last, const VyrMathPoint& centre,
                          VyrBody* support) {
@@ -291,6 +301,12 @@ bool VyrParallelRib::CheckIfEnded(int direction, VyrTopRibPropagation propagatio
   if (!isAroundVertex) {
     const VyrDomain* const wire = GetMacroTool()->GetSupportDomain(kGuide);
     if (!wire || wire->GetDimension() != 1 || !wire->IsClosed() || GetStartOfRib() == GetEndOfRib()) return false;
+    // Over a gap the rib may come back to its first stretch from another side, and then holds all of it once more.
+    if (GetSize() > 2 && EndsTogether(*nuplet, *GetEndNuplet(-direction), direction, resolution)) {
+      RemoveNuplet(GetEndNupletIndex(-direction), true);
+      CheckIfClosed(propagation, true, false);
+      return true;
+    }
     const VyrVertex* const start = GetEndNuplet(-1)->GetEndVertex(-1, kGuide);
     const VyrVertex* const end = GetEndNuplet(1)->GetEndVertex(1, kGuide);
     const bool hasComeRound =

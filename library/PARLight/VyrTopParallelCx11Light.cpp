@@ -1,5 +1,6 @@
 #include "VyrTopParallelCx11Light.h"
 
+#include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
@@ -128,7 +129,9 @@ int VyrTopParallelCx11Light::RunExactOperator() {
       if (layDownTolerance_ > 0) parallel.SetLayDownTolerance(layDownTolerance_);
       parallel.SetSimplifOn(0);
       if (GetUseG0LawAuthorized()) parallel.UseG0LawAuthorized(1);
+      parallel.SetWarningMode(GetWarningMode());
       if (const int status = parallel.Run()) return status;
+      NewTopoProtectedUtilities::TransferWarning(&parallel, RequireExtensible());
       one.result->Replace(parallel.GetResult());
       if (one.result->Get()) nbDomains += one.result->Get()->GetNbDomains();
       if (journal && one.journal) {

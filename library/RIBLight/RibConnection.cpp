@@ -180,9 +180,13 @@ int VyrTopRib::AdvCheckContinuity(int index, int direction, int mode, VyrTopRibN
           candidate->SetContactType(-direction, types[s], s);
         }
         const double largest = GetLargest(neighbourGaps);
-        if (meetsNeighbour && (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R16SP3) ||
-                               HaveSameContactTypes(*neighbour, direction, *candidate, -direction) ||
-                               GetLargest(gaps) > largest || largest < 10 * GetFactory()->GetResolution())) {
+        // What lies between must be no more than a gap: the rib loses it.
+        double gap = 0;
+        own->GetGapMax(direction, gap);
+        const bool isAlike = HaveSameContactTypes(*neighbour, direction, *candidate, -direction);
+        if (meetsNeighbour &&
+            (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R16SP3) || (isAlike && own->IsDegenerate(gap, 0)) ||
+             GetLargest(gaps) > largest || largest < 10 * GetFactory()->GetResolution())) {
           made.MoveTo(connexion);
           return before;
         }

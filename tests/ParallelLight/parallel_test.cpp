@@ -262,13 +262,54 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
 }
 
 TEST_F(Parallel, OfACircleOverGaps) {
-  VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 2, 5, 0.02));
-  VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis({5, 4.9, 0}), 3, 0.3, 0.3 + Vyr2PI));
-  for (const short side : {1, -1}) {
-    VyrBody* const result = Offset(circle, shell, 1.5, side);
+  const struct {
+    const char* what;
+    VyrMathPoint centre;
+    double radius, start, distance;
+    short side;
+  } cases[] = {{"inside", {5, 4.9, 0}, 3, 0.3, 1.5, 1},
+               {"outside", {5, 4.9, 0}, 3, 0.3, 1.5, -1},
+               {"that ends on a gap beside a face without its parallel",
+                {16.485788, 10.119743, 0},
+                2.122276,
+                0.8925,
+                0.324828,
+                1},
+               {"that comes back to its start past a corner", {8.571052, 9.560394, 0}, 7.440853, 4.0384, 2.207319, 1}};
+  VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 4, 5, 0.02));
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const circle =
+        Keep(MakeArcs(*factory_, VyrMathAxis(one.centre), one.radius, one.start, one.start + Vyr2PI));
+    VyrBody* const result = Offset(circle, shell, one.distance, one.side);
     ASSERT_TRUE(result);
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
-    EXPECT_NEAR(MeasureLength(result), (3 - 1.5 * side) * Vyr2PI, 0.001);
+    EXPECT_NEAR(MeasureLength(result), (one.radius - one.distance * one.side) * Vyr2PI, 0.001);
+  }
+}
+
+// The short sides have no parallel on the sheet.
+TEST_F(Parallel, OfAWireWhoseSidesLieNearTheBorder) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 9, 0}));
+  const std::vector<VyrMathPoint> corners{{19, 5, 0}, {1, 5, 0}, {1, 4, 0}, {19, 4, 0}};
+  for (const bool isClosed : {false, true}) {
+    VyrBody* const wire = Keep(MakePolyline(*factory_, corners, isClosed));
+    for (const bool isRounded : {false, true}) {
+      SCOPED_TRACE(testing::Message() << isClosed << isRounded);
+      const std::unique_ptr<VyrTopParallel> op = Make(wire, sheet, 1.2, -1, nullptr, isRounded);
+      op->SetWarningMode(VyrKroWarningOn);
+      EXPECT_EQ(op->Run(), 0);
+      VyrBody* const result = op->GetResult();
+      ASSERT_TRUE(result);
+      EXPECT_EQ(FindFaults(Keep(result)), "");
+      EXPECT_EQ(result->GetNbDomains(), 2);
+      EXPECT_NEAR(MeasureLength(result), 36, 1e-6);
+      const std::unique_ptr<VyrError> warning(op->GetWarning());
+      ASSERT_TRUE(warning);
+      VyrListPtrVyrKroDiagnosis diagnoses;
+      warning->GetDiagnosisList(diagnoses, 1);
+      EXPECT_STREQ(diagnoses[1]->GetMsgId(), "TopOpInParallelIncompleteSolution_WNG_6328");
+    }
   }
 }
 
