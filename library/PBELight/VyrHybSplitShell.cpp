@@ -208,6 +208,7 @@ int VyrHybSplitShell::RunPolyOperator() {
     SetPolyOptions(*poly);
     poly->SetExtrapolationMode(GetExtrapolHybMode());
     poly->SetLyingOnMode(AreLyingOnLinksKept());
+    poly->SetKeepConfusion(GetKeepConfusion());
     return poly;
   });
 }

@@ -388,6 +388,7 @@ int VyrHybTrimShell::RunPolyOperator() {
         VyrCreatePolyTrimShellsTopOper(GetFactory(), &data, body1ToCut_, body2ToCut_, side1, side2));
     if (poly && IsKeepRemoveActive()) poly->SetSelectedCells(removeCells_, keepCells_);
     if (poly && GetExtrapolHybMode() != NO_EXTRAPOLATION) poly->SetExtrapolationMode(1);
+    if (poly) poly->SetKeepConfusion(GetKeepConfusion());
     return poly;
   });
 }

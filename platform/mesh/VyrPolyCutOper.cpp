@@ -1,6 +1,7 @@
 #include "VyrPolyCutOper.h"
 
 #include "VyrBody.h"
+#include "VyrCellGroups.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -61,6 +62,17 @@ void JudgeByPlane(VyrBody* splitting, std::vector<VyrWholeCut::Pack>& packs) {
     pack.position = height > 0 ? -1 : 1;
   }
 }
+
+// What hangs together with cells of the first body takes its sense from them.
+void FollowFirst(const VyrCellGroups& groups, int ofFirst, VyrRawCollint& senses) {
+  constexpr int kFree = 2;
+  for (int group = 0; group < groups.Size(); ++group) {
+    if (groups[group].front() > ofFirst) continue;
+    for (const int i : groups[group]) {
+      if (i > ofFirst) senses[i] = kFree;
+    }
+  }
+}
 }  // namespace
 
 VyrPolyCutOper::VyrPolyCutOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* first, VyrBody* second, int side1,
@@ -87,6 +99,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   VyrListPtrVyrCell cells;
   VyrRawCollint senses;
   VyrListPtrVyrBody copies;
+  int ofFirst = 0;
   for (const int i : {0, 1}) {
     if (sides_[i] == 0) continue;
     std::vector<VyrWholeCut::Pack> packs;
@@ -95,19 +108,23 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
     if (halfSpace_) JudgeByPlane(inputs[2 - i], packs);
     for (const VyrWholeCut::Pack& pack : packs) {
       const bool stays = sides_[i] == 2             ? (keep.IsEmpty() ? !remove.Meets(pack) : keep.Meets(pack))
-                         : pack.position == 0       ? i == 0
+                         : pack.position == 0       ? keepsCommon_ && i == 0
                          : pack.position == kNoSide ? true
                                                     : pack.position == -sides_[i];
       if (!stays) continue;
       cells.Append(pack.cells);
       senses.Append(pack.senses);
     }
+    if (i == 0) ofFirst = cells.Size();
   }
   VyrBody* const result = GetFactory()->CreateBody();
   if (cells.Size() > 0) {
+    const VyrCellGroups groups(cells);
+    FollowFirst(groups, ofFirst, senses);
     VyrListPtrVyrDomain made;
     const std::unique_ptr<VyrTopToolsCreateDomains> builder(
         VyrCreateTopCreateDomains(result, cells, senses, made, &data));
+    builder->UseGroups(&groups);
     builder->Run();
   }
   for (VyrBody* copy : copies) GetFactory()->Remove(copy);

@@ -2,7 +2,7 @@
 #include "VyrPolyTopOper.h"
 
 // Splits and trims. Side 1 keeps the pieces to which the other body's normal points (left of a wire), -1 the opposite
-// ones, 2 chooses by cells. Pieces without a side stay; common ones come from the first body.
+// ones, 2 chooses by cells. Pieces without a side stay; common ones come from the first body, or go.
 class VyrPolyCutOper : public VyrPolyTopOper {
 public:
   VYR_META_CLASS(VyrPolyCutOper, VyrPolyTopOper)
@@ -13,6 +13,8 @@ public:
   void SetSelectedCells(const VyrListPtrVyrCell& remove, const VyrListPtrVyrCell& keep);
   // The splitting body is an unbounded plane, and pieces that it does not cut are judged by their side of it too.
   void SetKeepHalfSpaceMode(int on) { halfSpace_ = on != 0; }
+  // Without it pieces that lie on the other body go, unless cells choose.
+  void SetKeepConfusion(bool on) { keepsCommon_ = on; }
   void SetContactThreshold(double tolerance) { SetTolerance(tolerance); }
   // False makes a closed wire cut at a single vertex an error.
   void AuthorizeStopAtClosure(bool on) { stopAtClosure_ = on; }
@@ -23,7 +25,7 @@ protected:
 
 private:
   int sides_[2], dimension_;
-  bool halfSpace_ = false, stopAtClosure_ = true;
+  bool halfSpace_ = false, stopAtClosure_ = true, keepsCommon_ = true;
   VyrListPtrVyrCell remove_, keep_;
 };
 

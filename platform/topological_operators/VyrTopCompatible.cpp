@@ -131,6 +131,8 @@ void VyrTopCompatible::Imprint(VyrBody* next) {
     for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) joined->AddDomain(domain);
   }
   VyrBody* const present = isSecond ? inputs_[1] : joined.get();
+  // Cells that both hold are no contact; those of a copy are.
+  const BodyOwner copy(VyrTopologicalOperator(GetFactory(), &data_).ActivateBodies(next, present) ? next : nullptr);
   VyrTopBooleanOperator intersect(GetFactory());
   const BodyOwner found(intersect.IntersectShells(present, next, nullptr, nullptr, 0, nullptr));
   VyrBody* const cutting = found ? found.get() : nothing.get();

@@ -6,6 +6,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
@@ -31,6 +32,24 @@ int CountUses(const VyrTopology& top) {
   int count = 0;
   for (const VyrUse& use : top.GetUses()) count += CountUses(*use.held);
   return count;
+}
+
+// Those that the other one may hold too: of two shells only what lies where both are.
+VyrListPtrVyrCell GetCellsNear(const VyrTopology& top, const VyrTopology& other) {
+  VyrListPtrVyrCell cells;
+  const VyrShell *const shell = VyrFaceTree::GetOnlyShell(top), *const otherShell = VyrFaceTree::GetOnlyShell(other);
+  if (!shell || !otherShell) {
+    top.GetAllCells(cells);
+    return cells;
+  }
+  const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Get(*shell), otherTree = VyrFaceTree::Get(*otherShell);
+  int last = -1;
+  for (const auto& [i, k] : tree->GetTree().FindPairs(otherTree->GetTree())) {
+    if (std::exchange(last, i) == i) continue;
+    cells.Append(tree->GetFace(i));
+    tree->GetFace(i)->GetAllCells(cells);
+  }
+  return cells;
 }
 }  // namespace
 
@@ -168,17 +187,14 @@ int VyrTopologicalOperator::ActivateBodies(VyrBody*& a, VyrBody* b, VyrDomain** 
   const VyrTopology *few = domainA && *domainA ? static_cast<VyrTopology*>(*domainA) : a,
                     *many = domainB ? static_cast<VyrTopology*>(domainB) : b;
   if (CountUses(*many) < CountUses(*few)) std::swap(few, many);
-  VyrListPtrVyrCell cells;
-  few->GetAllCells(cells);
-  const bool isShared =
-      a == b || std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) { return cell->IsIn(many); });
-  if (!isShared) return 0;
+  const auto isShared = [&](const VyrCell* cell) { return cell->IsIn(many); };
+  if (a != b && std::ranges::none_of(GetCellsNear(*few, *many), isShared)) return 0;
 
   VyrBody* const copy = a->GetFactory()->CreateBody();
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(a, GetTopData()));
   duplicator->SetFullDuplication(1);
   duplicator->Run();
-  cells.RemoveAll();
+  VyrListPtrVyrCell cells;
   a->GetAllCells(cells);
   for (VyrCell* const cell : cells) {
     VyrCell* const image = duplicator->GetImage(cell);

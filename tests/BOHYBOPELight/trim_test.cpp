@@ -682,6 +682,13 @@ TEST_F(Trims, OfPolyhedralBodies) {
     ASSERT_TRUE(result && result->IsPolyhedral());
     EXPECT_NEAR(MeasureVolume(result), volume, 1e-6);
   }
+  // What is common goes, so that bodies grow together, and one has a notch from the other.
+  for (const auto& [side, corner, volume] : {std::tuple(1, 10, 1125), {-1, 0, 875}}) {
+    VyrBody* const first = makePoly(Box({0, 0, 0}, 10)(*factory_));
+    const VyrBody* const result = Trim(first, makePoly(Box({0, 0, 1.0 * corner}, 5)(*factory_)), 1, side, false);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureVolume(result), volume, 1e-6);
+  }
   VyrBody* const line = makePoly(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
   VyrBody* const cross = Keep(MakePolyline(*factory_, {{4, -2, 0}, {4, 5, 0}}));
   const Front op(VyrCreateTopTrimWire(factory_, NewData(), line, cross, POSITIVE_POSITIVE_SIDE));

@@ -9,11 +9,13 @@
 #include "TestBodies.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrErrors.h"
+#include "VyrLump.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrSphere.h"
 #include "VyrTessSettings.h"
 #include "VyrTopCompatible.h"
+#include "VyrVolume.h"
 
 // Two solids that touch, coincide or cross in special places part into their regions. What they hold together is
 // counted over a grid of points.
@@ -166,6 +168,35 @@ TEST_F(Solids, ShareAFaceThatClosesWithoutAnEdge) {
   VyrListPtrVyrCell faces;
   Keep(unite->GetResult())->GetAllCells(faces, 2);
   EXPECT_EQ(faces.Size(), 1);
+}
+
+// Another box stands on it and uses one of its faces, or it is given twice.
+TEST_F(Solids, AreOneWhereTheyUseTheSameCells) {
+  VyrBody *const box = Keep(MakeBox(*factory_, {0, 0, 0}, 4, 4, 4)), *const low =
+                                                                         Keep(MakeBox(*factory_, {0, 0, 4}, 4, 4, 2));
+  const auto unite = [&](VyrBody* first, VyrBody* second) {
+    const std::unique_ptr<VyrTopCompatible> op(VyrCreateCompatibleFull(factory_, nullptr, first, second));
+    op->Run();
+    return Keep(op->GetResult());
+  };
+  const VyrBody* const both = unite(box, low);
+  const auto makeBody = [&](int volume) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrLump* const lump = body->CreateLump();
+    lump->AddCell(CellsOf<VyrVolume>(both)[volume]);
+    body->AddDomain(lump);
+    return body;
+  };
+  const struct {
+    VyrBody *first, *second;
+    double volume;
+    int faces;
+  } cases[] = {{box, box, 64, 6}, {makeBody(1), makeBody(2), 96, 11}, {makeBody(2), unite(box, low), 96, 11}};
+  for (const auto& it : cases) {
+    const VyrBody* const result = unite(it.first, it.second);
+    EXPECT_NEAR(MeasureVolume(result), it.volume, 1e-6);
+    EXPECT_EQ(result->GetNbCells(2), it.faces);
+  }
 }
 
 // Two spheres of fine triangles, the first one about the origin with radius 1.
