@@ -247,7 +247,7 @@ VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam
     edge->SetVertex(vertices[i - 1], 1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, places[i - 1]));
     edge->SetVertex(vertices[i], -1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, places[i]));
     wire->AddCell(edge);
-    journal_->AddCenterEdge(0, edge);
+    hidesCenterNumber_ ? journal_->AddCenterEdge(edge) : journal_->AddCenterEdge(0, edge);
   }
   center->Freeze(this);
   return center;
@@ -372,6 +372,7 @@ void VyrSweepBasic::Report(unsigned char isExtended, short limitMode) {
                            VyrIsAtLevel(level, VyrKroVersionLevel_Extrude_ConvertUntilLimitsJournal);
   const bool hidesFaces = isExtended && profile_ != givenProfile_ &&
                           (limitMode || VyrIsAtLevel(level, VyrKroVersionLevel_Extrude_AddLimitJournalInfo));
+  VyrSweepJournal& journal = currentJournal_ ? *currentJournal_ : *journal_;
   VyrCellHashTable reported;
   for (int c = 0; c <= 1; ++c) {
     for (int p = 0; p <= 2; ++p) {
@@ -383,7 +384,7 @@ void VyrSweepBasic::Report(unsigned char isExtended, short limitMode) {
           continue;
         if (c + p < 2 && cell->GetNbBoundedCells(result_) >= 2 && !(tellsClosed && p > 0)) continue;
         VyrCell* const profile = p == 2 && hidesFaces ? nullptr : GetGiven(pair->GetProfSpec()->GetCell());
-        if (reported.Insert(cell)) journal_->AddItem(pair->GetCntSpec()->GetCell(), profile, cell);
+        if (reported.Insert(cell)) journal.AddItem(pair->GetCntSpec()->GetCell(), profile, cell);
       }
     }
   }

@@ -123,10 +123,15 @@ protected:
   // profile faces at both ends can be left out. The centers go with the run.
   void AddSection(VyrBody* center, bool leavesCapsOut = false);
   // From SweepCnt: at that vertex of the center the profile stands where it is, and its own cells bound the result.
+  // Throws where they cannot: their curves take one more each, those of a frozen profile only from end to end.
   void SetReusedCenterCell(const VyrCell* vertex) { reused_ = vertex; }
   // What a derived class makes of the profile before the sweep is reported there, apart from the caller's journal; null
   // below its level.
   VyrSweepJournal* GetPreparationJournal() const { return preparationJournal_.get(); }
+  // Takes the reports of the result in the place of the caller's journal; null for that one.
+  void SetCurrentJournal(VyrSweepJournal* journal) { currentJournal_ = journal; }
+  // The edges of the center are reported without a number.
+  void SetCenterWithoutInfo() { hidesCenterNumber_ = true; }
   // The cell that gives the image of a degenerate one; null for a cell that moves.
   VyrCell* FindStanding(VyrCell* profile) const;
   [[noreturn]] static void ThrowIntBadGeometry(std::source_location place = std::source_location::current());
@@ -191,6 +196,8 @@ private:
   std::vector<Section> sections_;
   std::size_t section_ = 0;
   const VyrCell* reused_ = nullptr;
+  VyrSweepJournal* currentJournal_ = nullptr;
+  bool hidesCenterNumber_ = false;
   VyrBody* result_ = nullptr;
   bool hasFailed_ = true, isTaken_ = false;
   bool isRequested_ = false, triesAll_ = false;

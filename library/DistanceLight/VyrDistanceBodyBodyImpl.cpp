@@ -13,6 +13,7 @@
 #include "VyrDistanceMinBodyBodyR17Driver.h"
 #include "VyrDistancePolyPointMeshDistance.h"
 #include "VyrDomain.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrExactText.h"
 #include "VyrFace.h"
@@ -275,6 +276,9 @@ void VyrDistanceBodyBodyImpl::ClearResults() {
 }
 
 int VyrDistanceBodyBodyImpl::RunOperator() {
+  static const bool warnsAlways =
+      VyrKroDebugAvailable() && VyrMathDebug::_integerGetEnv("VYRDISTANCEBODYBODY_Warning_ForceOn") != 0;
+  if (warnsAlways) SetWarningMode(VyrKroWarningOn);
   const bool isTraced = VyrDistanceComputationData::IsOutputEnabled(1);
   if (isTraced) TraceStart();
   const VyrTimer timer;

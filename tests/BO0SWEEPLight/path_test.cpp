@@ -57,7 +57,11 @@ public:
   };
   StackedPrism(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, std::vector<Storey> storeys)
       : VyrPrismBasic(factory, data, profile, {0, 0, 1}, 0, 1), storeys_(std::move(storeys)) {}
-  VyrSweepJournal* GetPreparation() const { return GetPreparationJournal(); }
+  // Nothing of the result comes into the caller's journal.
+  VyrKroJournalList* ReportApart() {
+    SetCurrentJournal(GetPreparationJournal());
+    return GetPreparationJournal()->GetReport();
+  }
 
 protected:
   VyrBody* SweepCnt(VyrGeoFactory* factory) override {
@@ -93,13 +97,14 @@ TEST_F(Path, MayComeInSections) {
   VyrKroJournalList journal(level_);
   StackedPrism stack(factory_, &data_, sheet, {{0, 5, false}, {5, 7, true}, {10, 11, false}});
   stack.SetJournal(&journal);
-  EXPECT_NE(stack.GetPreparation(), nullptr);
+  const VyrKroJournalList* const apart = stack.ReportApart();
   VyrBody* const body = Run(stack);
   EXPECT_EQ(body->GetNbDomains(), 3);
   Check({"", nullptr, {24, 36, 16}, 4 * 12 + 14 * (5 + 2 + 1)}, body);
   for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
     VyrListPtrVyrKroJournal reports;
-    EXPECT_EQ(journal.SearchReportsAbout(face, reports), 1);
+    EXPECT_EQ(journal.SearchReportsAbout(face, reports), 0);
+    EXPECT_EQ(apart->SearchReportsAbout(face, reports), 1);
   }
 }
 
