@@ -70,7 +70,8 @@ void VyrTopHealOpeImp::UpdateEdgOris_CRT() {
   for (int i = 1; i <= container_->GetNbScarEdges(); ++i) container_->GetScarEdge(i)->UpdateEdgOri_CRT();
 }
 
-// Each end vertex of given curves gets the mean of their ends as its place.
+// Each end vertex of given curves gets the mean of their ends as its place. The other edges there grow by the way from
+// its former place.
 void VyrTopHealOpeImp::UpdateInputPoecs_CRT() {
   struct Mean {
     VyrTopHealVertex* vertex;
@@ -96,7 +97,10 @@ void VyrTopHealOpeImp::UpdateInputPoecs_CRT() {
   }
   for (const Mean& mean : means) {
     if (mean.vertex->HasInputTargetPoint()) ThrowBadTopology();
+    VyrMathPoint former;
+    mean.vertex->GetAveragePoint(former);
     mean.vertex->SetInputTargetPoint(VyrMathO + mean.sum / mean.count);
+    mean.vertex->SetInputTargetPoint2(former);
   }
 }
 

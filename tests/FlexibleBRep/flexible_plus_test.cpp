@@ -7,6 +7,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
 #include "VyrCreateFlexibleOperators.h"
@@ -15,6 +16,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
+#include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrSurface.h"
 #include "VyrTopFlexiblePlus.h"
@@ -140,6 +142,57 @@ TEST_F(FlexiblePlusTest, ReachesGivenCurves) {
   }
   EXPECT_NEAR(MeasureVolume(move(2, 4, 7, -1, true)), 600, 1e-3);
   EXPECT_THROW(move(30, 0, 35, 1, false), VyrTopOpIntError);
+}
+
+// The lid takes new rims whose ends say where the corners go: the edges between the walls reach them.
+TEST_F(FlexiblePlusTest, WallsReachGivenRims) {
+  const auto getCorner = [](int i, double height) {
+    return VyrMathPoint(i == 1 || i == 2 ? 10 : 0, i < 2 ? 0 : 20, height);
+  };
+  std::vector<VyrPlane*> walls;
+  for (int i = 0; i < 4; ++i) {
+    walls.push_back(factory_->CreatePlane(getCorner(i, 0), getCorner((i + 1) % 4, 0), getCorner((i + 1) % 4, 1)));
+  }
+  VyrPlane* const floor = factory_->CreatePlane(getCorner(0, 0), getCorner(3, 0), getCorner(2, 0));
+  const auto make = [&](double height) {
+    PatchBody parts(*factory_);
+    const auto add = [&](VyrPlane* plane, const std::vector<VyrMathPoint>& corners) {
+      std::vector<VyrSurParam> params(corners.size());
+      for (std::size_t i = 0; i < corners.size(); ++i) plane->GetParam(corners[i], params[i]);
+      parts.AddFace(plane, {parts.MakePolygon(plane, params)});
+    };
+    for (int i = 0; i < 4; ++i) {
+      const int next = (i + 1) % 4;
+      add(walls[i], {getCorner(i, 0), getCorner(next, 0), getCorner(next, height), getCorner(i, height)});
+    }
+    add(floor, {getCorner(0, 0), getCorner(3, 0), getCorner(2, 0), getCorner(1, 0)});
+    const std::vector<VyrMathPoint> rim{getCorner(0, height), getCorner(1, height), getCorner(2, height),
+                                        getCorner(3, height)};
+    add(factory_->CreatePlane(rim[0], rim[1], rim[2]), rim);
+    return MakeFrozen(parts.MakeSolid());
+  };
+  VyrBody* const box = make(30);
+  for (const double height : {30.005, 32.0, 25.0}) {
+    VyrBody* const wanted = make(height);
+    const auto flexible = MakeOperator(box);
+    flexible->SetCRTLevel(100);
+    flexible->SetCheckResultMode(0);
+    VyrSurface* const lid = CellAt<VyrFace>(wanted, {5, 10, height})->GetSurface();
+    const VyrSurLimits limits = lid->GetLimits();
+    flexible->SetFaceSurface(CellAt<VyrFace>(box, {5, 10, 30}), lid, &limits, -1);
+    for (const VyrMathPoint& middle :
+         {VyrMathPoint(5, 0, 0), VyrMathPoint(10, 10, 0), VyrMathPoint(5, 20, 0), VyrMathPoint(0, 10, 0)}) {
+      const VyrEdge* const rim = CellAt<VyrEdge>(wanted, middle + VyrMathVector(0, 0, height));
+      VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+      rim->GetEndPoints(start, end);
+      flexible->SetResCurve(CellAt<VyrEdge>(box, middle + VyrMathVector(0, 0, 30)), rim->GetCurve(), start, end);
+    }
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 200 * height, 1e-6);
+    EXPECT_NEAR(MeasureLength(result), 120 + 4 * height, 1e-6);
+  }
 }
 
 // A replayed operator has every input at its place again, and goes on as the recorded one did.
