@@ -33,6 +33,7 @@ VYR_ITF_META_CLASS(VyrIPGMTopMultiResult, VyrIPGMTopOperator, VyrTopMultiResult)
 VYR_ITF_META_CLASS(VyrIPGMTopPositionPtFaceOperator, VyrIPGMTopOperator, VyrTopPositionPtFaceOperator)
 VYR_ITF_META_CLASS(VyrIPGMTopSewSkin, VyrIPGMTopOperator, VyrTopSewSkin)
 VYR_ITF_META_CLASS(VyrIPGMTopSplitShellByWires, VyrIPGMTopOperator, VyrTopSplitShellByWires)
+VYR_ITF_META_CLASS(VyrIPGMTopVoBOperator, VyrIPGMTopOperator, VyrTopVoBOperator)
 
 // ---- Public interfaces of single operators
 VYR_ITF_META_CLASS(VyrIKroDistanceBodyBody, VyrIKroTopOperator, VyrDistanceBodyBody)

@@ -14,6 +14,7 @@
 #include "VyrTopPositionPtFaceOperator.h"
 #include "VyrTopSewSkin.h"
 #include "VyrTopSplitShellByWires.h"
+#include "VyrTopVoBOperator.h"
 
 // Adapters of the interfaces of the platform's own topological operators.
 
@@ -163,3 +164,14 @@ VYR_ITF_ADAPTER(VyrIPGMTopSewSkin, VyrTopSewSkin);
 template <class Interface, class Implementation>
 using VyrIPGMTopSplitShellByWiresForwards = VyrIPGMTopOperatorForwards<Interface, Implementation>;
 VYR_ITF_ADAPTER(VyrIPGMTopSplitShellByWires, VyrTopSplitShellByWires);
+
+template <class Interface, class Implementation>
+class VyrIPGMTopVoBOperatorForwards : public VyrIPGMTopOperatorForwards<Interface, Implementation> {
+public:
+  using VyrIPGMTopOperatorForwards<Interface, Implementation>::VyrIPGMTopOperatorForwards;
+  void SetCellsToCheck(VyrListPtrVyrCell* cells) override VYR_FORWARD_TO(VyrTopVoBOperator, SetCellsToCheck(cells));
+  void SetPreviousValidBody(VyrBody* body) override VYR_FORWARD_TO(VyrTopVoBOperator, SetPreviousValidBody(body));
+  void GetFaultyCells(VyrListPtrVyrCell* cells) override VYR_FORWARD_TO(VyrTopVoBOperator, GetFaultyCells(cells));
+  bool IsSound() override VYR_FORWARD_TO(VyrTopVoBOperator, IsSound());
+};
+VYR_ITF_ADAPTER(VyrIPGMTopVoBOperator, VyrTopVoBOperator);

@@ -94,6 +94,10 @@ public:
     return Wrap<VyrIPGMTopPositionPtFaceOperatorImpl>(
         VyrCreateTopPositionPtFaceOperator(factory, data, count, params, face));
   }
+  VyrIPGMTopVoBOperator* VyrPGMCreateTopVoBOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                    const VyrKroVoBCheckOptions& options) override {
+    return Wrap<VyrIPGMTopVoBOperatorImpl>(VyrCreateTopVoBOperator(factory, data, body, options));
+  }
   VyrIPGMSmartifyBody* VyrPGMCreateSmartifyBodyUsingJournals(VyrGeoFactory* factory, VyrTopData* data, VyrBody* result,
                                                              VyrBody* model, VyrKroJournalList* resultJournal,
                                                              VyrKroJournalList* modelJournal) override {

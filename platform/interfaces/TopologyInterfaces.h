@@ -124,3 +124,12 @@ inline constexpr GUID IID_VyrIPGMTopSewSkin("VyrIPGMTopSewSkin");
 
 class VyrIPGMTopSplitShellByWires : public VyrIPGMTopOperator {};
 inline constexpr GUID IID_VyrIPGMTopSplitShellByWires("VyrIPGMTopSplitShellByWires");
+
+class VyrIPGMTopVoBOperator : public VyrIPGMTopOperator {
+public:
+  virtual void SetCellsToCheck(VyrListPtrVyrCell* cells) = 0;
+  virtual void SetPreviousValidBody(VyrBody* body) = 0;
+  virtual void GetFaultyCells(VyrListPtrVyrCell* cells) = 0;
+  virtual bool IsSound() = 0;
+};
+inline constexpr GUID IID_VyrIPGMTopVoBOperator("VyrIPGMTopVoBOperator");

@@ -3,6 +3,7 @@
 #include "VyrBaseUnknown.h"
 #include "VyrGMMorphantSelectFaceBasicOpe.h"
 #include "VyrString.h"
+#include "VyrTopVoBOperator.h"
 
 // Makes the topological operators of the platform, and the split by wires that the library extends, for those who know
 // only interfaces. The object-builder component "VyrKroObjectBuilder" answers it. What a maker answers is a new
@@ -56,6 +57,8 @@ public:
                                                                                   VyrTopData* data, int count,
                                                                                   VyrSurParam* const params,
                                                                                   VyrFace* face) = 0;
+  virtual VyrIPGMTopVoBOperator* VyrPGMCreateTopVoBOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body,
+                                                            const VyrKroVoBCheckOptions& options) = 0;
   virtual VyrIPGMSmartifyBody* VyrPGMCreateSmartifyBodyUsingJournals(VyrGeoFactory* factory, VyrTopData* data,
                                                                      VyrBody* result, VyrBody* model,
                                                                      VyrKroJournalList* resultJournal,

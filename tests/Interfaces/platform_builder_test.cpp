@@ -83,6 +83,28 @@ TEST_F(PlatformBuilderTest, BodiesAreImprintedOnEachOther) {
   EXPECT_FALSE(KroCreateTopCompatibleItf(factory_, &data_, &none));
 }
 
+// The second pair of sheets cross in the middle.
+TEST_F(PlatformBuilderTest, BodiesAreChecked) {
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  for (const double lowest : {0.0, -5.0}) {
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {5, 0, lowest}, {0, 10, 0}, {0, 0, 10}));
+    VyrBody* const both = Keep(factory_->CreateBody());
+    for (const VyrBody* const body : {floor, wall}) both->AddDomain(body->GetDomain(1));
+    VyrIPGMTopVoBOperator* const check = builder_->VyrPGMCreateTopVoBOperator(factory_, &data_, both, {});
+    ASSERT_TRUE(check);
+    check->Run();
+    VyrListPtrVyrKroVoBResult faults;
+    unsigned char status = 0;
+    check->GetVoBResults(faults, false, status);
+    VyrListPtrVyrCell cells;
+    check->GetFaultyCells(&cells);
+    EXPECT_EQ(check->IsSound(), status == 1);
+    EXPECT_EQ(status, lowest < 0 ? 2 : 1);
+    EXPECT_EQ(cells.Size(), 2 * faults.Size());
+    check->Release();
+  }
+}
+
 TEST_F(PlatformBuilderTest, ASkinIsSewnOn) {
   VyrBody* const left = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const right = Keep(MakeSheet(*factory_, {10.02, 0, 0}, {10, 0, 0}, {0, 10, 0}));
