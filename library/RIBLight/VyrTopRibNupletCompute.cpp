@@ -179,7 +179,7 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
           rest->CutAndSynchronize(direction, others, severalFaces);
           Connect(list, others, direction);
           list.Append(others);
-        } else if (isClosed && isFreeAtStart) {
+        } else if (isClosed && isFreeAtStart && nuplet->IsSingleTrack()) {
           JoinAcrossSeam(list, direction);
         }
       } catch (const VyrError& error) {

@@ -256,9 +256,28 @@ private:
       result = rib.InsertAt(ribIndex, direction, given.connexion, list, position, last, false, nullptr);
     }
     if (hasSeveral) rib.CheckContinuityInListOfNuplet(direction, result);
+    if (hasSeveral) PassTouchedBorders();
     KeepOtherSolutions(list);
     retry = false;
     return true;
+  }
+
+  // A track that only touches the border of its face goes on there, whatever else begins at that place.
+  void PassTouchedBorders() {
+    const auto isInside = [](const VyrTopRibNuplet& nuplet) {
+      for (int s = 1; s <= nuplet.GetDimension(); ++s) {
+        if (nuplet.GetSolTypeOnSupport(s) != VyrTopRibSupport::kInside) return false;
+      }
+      return true;
+    };
+    for (int i = rib.GetEndNupletIndex(direction); i + direction >= 1 && i + direction <= rib.GetSize(); i += direction) {
+      VyrTopRibNuplet &nuplet = *rib.GetNuplet(i), &next = *rib.GetNuplet(i + direction);
+      if (!isInside(nuplet) || !isInside(next) || nuplet.ReadGeoNuplet() != next.ReadGeoNuplet() ||
+          IsEndOfExit(*rib.macroTool_, nuplet.GetEndVertex(direction, 1))) {
+        return;
+      }
+      rib.SetEndOfRib(i + direction, direction);
+    }
   }
 
   // What was inserted has left the list.
