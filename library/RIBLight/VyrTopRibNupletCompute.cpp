@@ -38,6 +38,11 @@ void BreakLink(VyrTopRibGeoNuplet& geo, bool atEnd) {
   clear(*linked, (backSide % 2 != 0) == atEnd);
 }
 
+VyrTopRibGeoNuplet* GetNeighbour(VyrTopRibGeoNuplet& geo, int side) {
+  int backSide = 0;
+  return geo.GetCommonTrackOrientation() == side ? geo.GetEndLink(backSide) : geo.GetStartLink(backSide);
+}
+
 // Both supports are one cell, and the contact lies at a vertex that it has already.
 bool IsAtExistingVertex(const Contacts& contacts) {
   const VyrSupContact &first = contacts[0], &second = contacts[1];
@@ -111,6 +116,33 @@ void JoinAcrossSeam(VyrListPtrVyrTopRibNuplet& list, int direction) {
   std::rotate(list.begin(), list.begin() + before, list.end());
 }
 
+bool IsRing(const VyrListPtrVyrTopRibNuplet& list, int direction) {
+  for (int s = 1; list.Size() > 1 && s <= list[1]->GetDimension(); ++s) {
+    if (list[1]->GetEndVertex(-direction, s) != list[list.Size()]->GetEndVertex(direction, s)) return false;
+  }
+  return list.Size() > 1;
+}
+
+// What lies before the contact in which a nuplet begins. A chain that comes back to it ends with that.
+struct Rest {
+  const VyrTopRibGeoNuplet* before;  // the solution from which the chain comes
+  std::vector<std::unique_ptr<VyrTopRibNuplet>> nuplets;
+};
+
+void AppendRest(Rest& rest, VyrArrayOfNupletsLists& lists, int firstList, int direction) {
+  for (int i = firstList; i <= lists.GetNbLists(); ++i) {
+    VyrListPtrVyrTopRibNuplet& list = lists.GetList(i);
+    if (!list.Size() || list[list.Size()]->ReadGeoNuplet() != rest.before ||
+        list[1]->GetEndVertex(-direction, 1) != rest.nuplets.back()->GetEndVertex(direction, 1)) {
+      continue;
+    }
+    VyrListPtrVyrTopRibNuplet nuplets;
+    for (auto& nuplet : rest.nuplets) nuplets.Append(nuplet.release());
+    Connect(list, nuplets, direction);
+    return list.Append(nuplets);
+  }
+}
+
 void CheckNuplets(VyrArrayOfNupletsLists& lists) {
   for (int i = 1; i <= lists.GetNbLists(); ++i) {
     for (VyrTopRibNuplet* const nuplet : lists.GetList(i)) {
@@ -156,12 +188,14 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
   unsigned char missingInit = 0, missingExit = 0;
   CheckMissingInitExits(direction, missingInit, missingExit);
   std::unique_ptr<VyrError> firstError;
+  std::vector<Rest> rests;
   for (VyrTopRibNuplet* const nuplet : solutions.GetAll()) {
     VyrTopRibGeoNuplet& geo = *nuplet->GetGeoNuplet();
     geo.SetCommonTrackOrientation(nuplet->ComputeConventionalOrientation());
     if (!missingInit && !missingExit && MayRunEitherWay(geo)) geo.SetEnableCloning(false);
     const bool isCloned = MayRunEitherWay(geo);
     if (isCloned) geo.SetCommonTrackOrientation(1);
+    const VyrTopRibGeoNuplet* const before = GetNeighbour(geo, -direction);
     nuplet->SetInitAndExitOnGeometry(direction);
 
     unsigned char isFreeAtStart = 0, isFreeAtEnd = 0;
@@ -172,13 +206,17 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
       try {
         const bool isClosed = isFreeAtEnd && IsClosedInSpace(*nuplet);
         const std::unique_ptr<VyrTopRibNuplet> rest(
-            isClosed && !isFreeAtStart ? nuplet->CreateRestOfClosedSolution(direction) : nullptr);
+            !isFreeAtStart && (isClosed || before) ? nuplet->CreateNupletBefore(direction) : nullptr);
         nuplet->CutAndSynchronize(direction, list, severalFaces);
         if (rest) {
           VyrListPtrVyrTopRibNuplet others;
           rest->CutAndSynchronize(direction, others, severalFaces);
-          Connect(list, others, direction);
-          list.Append(others);
+          if (isClosed) {
+            Connect(list, others, direction);
+            list.Append(others);
+          } else {
+            rests.push_back({before, {others.begin(), others.end()}});
+          }
         } else if (isClosed && isFreeAtStart && nuplet->IsSingleTrack()) {
           JoinAcrossSeam(list, direction);
         }
@@ -204,7 +242,13 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
   }
 
   if (!lists.GetNbLists()) lists.Clean(false, 0);  // with unused room it would refuse the next solutions
-  if (lists.GetNbLists() > 1) MergeC1CutNuplets(firstNewList, lists, direction);
+  if (lists.GetNbLists() > 1) {
+    MergeC1CutNuplets(firstNewList, lists, direction);
+    for (int i = firstNewList + 1; i <= lists.GetNbLists(); ++i) {
+      if (IsRing(lists.GetList(i), direction)) JoinAcrossSeam(lists.GetList(i), direction);
+    }
+    for (Rest& rest : rests) AppendRest(rest, lists, firstNewList + 1, direction);
+  }
   if (direction == -1) {
     for (const auto& support : supports_) {
       if (support && support->HasSuppCell() && support->GetDimension() == 1) support->SwitchOrientation();
@@ -215,22 +259,24 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
   UpdateCuttingForPropagation(*this, direction, lists);
 }
 
-std::unique_ptr<VyrTopRibNuplet> VyrTopRibNuplet::CreateRestOfClosedSolution(int direction) {
-  std::unique_ptr<VyrTopRibNuplet> rest(GetTool()->CreateEmptyNuplet());
-  if (VyrIsMissing({rest.get()})) return nullptr;
-  rest->DuplicateContents(this);
-  rest->SetGeoNuplet(geoNuplet_.get());
-  const double resolution = GetFactory()->GetResolution();
+std::unique_ptr<VyrTopRibNuplet> VyrTopRibNuplet::CreateNupletBefore(int direction) {
+  std::unique_ptr<VyrTopRibNuplet> before(GetTool()->CreateEmptyNuplet());
+  if (VyrIsMissing({before.get()})) return nullptr;
+  before->DuplicateContents(this);
+  before->SetGeoNuplet(geoNuplet_.get());
   bool hasExtent = false;
   for (int s = 1; s <= GetDimension(); ++s) {
-    VyrVertex *const start = GetEndVertex(-direction, s), *const end = GetEndVertex(direction, s);
-    if (VyrIsMissing({start, end})) return nullptr;
-    hasExtent = hasExtent || start->GetMathPoint().DistanceTo(end->GetMathPoint()) > resolution;
-    rest->AddEndVertex(direction, start, s);
+    VyrVertex* const start = GetEndVertex(-direction, s);
+    if (VyrIsMissing({start})) return nullptr;
+    VyrCrvParam at;
+    VyrCurve* curve = nullptr;
+    hasExtent = hasExtent || (before->GetEndParam(-direction, s, at, &curve) && curve &&
+                              curve->EvalPoint(at).DistanceTo(start->GetMathPoint()) > GetFactory()->GetResolution());
+    before->AddEndVertex(direction, start, s);
   }
   if (!hasExtent) return nullptr;
-  if (rest->CreateRawTracks(direction, false)) return rest;
-  rest->DestroyTracks(true);
+  if (before->CreateRawTracks(direction, false)) return before;
+  before->DestroyTracks(true);
   return nullptr;
 }
 

@@ -270,7 +270,8 @@ private:
       }
       return true;
     };
-    for (int i = rib.GetEndNupletIndex(direction); i + direction >= 1 && i + direction <= rib.GetSize(); i += direction) {
+    for (int i = rib.GetEndNupletIndex(direction); i + direction >= 1 && i + direction <= rib.GetSize();
+         i += direction) {
       VyrTopRibNuplet &nuplet = *rib.GetNuplet(i), &next = *rib.GetNuplet(i + direction);
       if (!isInside(nuplet) || !isInside(next) || nuplet.ReadGeoNuplet() != next.ReadGeoNuplet() ||
           IsEndOfExit(*rib.macroTool_, nuplet.GetEndVertex(direction, 1))) {

@@ -83,39 +83,43 @@ TEST_F(Closing, GoesOnWhereASectionBegins) {
   const auto turn = [](const VyrMathPoint& origin, const VyrMathVector& up, double angle) {
     const VyrMathAxis axis = VyrMathAxis::FromNormal(origin, up);
     const VyrMathVector x(axis.GetFirstDirection()), y(axis.GetSecondDirection());
-    return VyrMathAxis(origin, x * std::cos(angle) + y * std::sin(angle), y * std::cos(angle) - x * std::sin(angle));
+    return VyrMathAxis(origin, x * std::cos(angle) + y * std::sin(angle), y * std::cos(angle) - x * std::sin(angle),
+                       VyrMathVector(axis.GetThirdDirection()));
   };
   for (const double angle : {0., 2., 4.}) {
     const VyrMathAxis upright = turn({1, 5, 0}, {0, 0, 1}, angle);
     const struct {
       const char* what;
       VyrSurface* cutter;
-    } cases[] = {{"circles", factory_->CreateCylinder(upright, 4, 0, Vyr2PI, -20, 20)},
-                 {"ellipses", factory_->CreateCylinder(turn({1, 5, 0}, {0.1, 0.2, 1}, angle), 4, 0, Vyr2PI, -20, 20)},
-                 {"a cone", factory_->CreateCone(upright, 2, 0.2, 0, Vyr2PI, -5, 20)},
-                 {"a sphere", factory_->CreateSphere(turn({1, 1, 5}, {0, 0, 1}, angle), 4)},
-                 {"a torus", factory_->CreateTorus(turn({1, 5, 10}, {0, 0, 1}, angle), 3, 1.5, 0, Vyr2PI, 0, Vyr2PI)}};
+      int loops;
+    } cases[] = {
+        {"circles", factory_->CreateCylinder(upright, 4, 0, Vyr2PI, -20, 20), 1},
+        {"ellipses", factory_->CreateCylinder(turn({1, 5, 0}, {0.1, 0.2, 1}, angle), 4, 0, Vyr2PI, -20, 20), 1},
+        {"a cone", factory_->CreateCone(upright, 2, 0.2, 0, Vyr2PI, -5, 20), 1},
+        {"one that touches an edge", factory_->CreateCone(turn({0, 8, 5}, {1, 0, 0}, angle), 2, 0.2, 0, Vyr2PI, -5, 20),
+         2},
+        {"a sphere", factory_->CreateSphere(turn({1, 1, 5}, {0, 0, 1}, angle), 4), 1},
+        {"through its poles", factory_->CreateSphere(turn({1, 5, 10}, {0, 1, 0}, angle), 4), 1},
+        {"a torus", factory_->CreateTorus(turn({1, 5, 10}, {0, 0, 1}, angle), 3, 1.5, 0, Vyr2PI, 0, Vyr2PI), 1}};
     for (const auto& c : cases) {
-      SCOPED_TRACE(testing::Message() << c.what << ", turned by " << angle);
       Keep(c.cutter);
-      double total = 0;  // of what each face has
-      std::vector<double> lengths;
-      for (const VyrMathPoint& centre : centres) {
-        for (int i = 1, count = 1; i <= count; ++i) {
-          for (const int direction : {1, -1}) {
+      for (const int direction : {1, -1}) {
+        SCOPED_TRACE(testing::Message() << c.what << ", turned by " << angle << ", direction " << direction);
+        double loops = 0;  // each face has its share
+        for (const VyrMathPoint& centre : centres) {
+          for (int i = 1, count = 1; i <= count; ++i) {
             SetShell(box, c.cutter);
             macroTool_->SetSuppPropagType(1, 1);
             count = StartWith(i, centre);
             if (!count) break;
-            if (direction == 1) total += GetLength();
+            const double own = GetLength();
             Grow(direction);
             EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
-            lengths.push_back(GetLength());
+            loops += own / GetLength();
           }
         }
+        EXPECT_NEAR(loops, c.loops, 1e-4);
       }
-      EXPECT_GT(lengths.size(), 2u);
-      for (const double length : lengths) EXPECT_NEAR(length, total, 0.001);
     }
   }
 }

@@ -4,6 +4,7 @@
 #include "PlaneRib.h"
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrTopRib.h"
+#include "VyrTopRibC1Utilities.h"
 #include "VyrXParam.h"
 
 // A small rib that really propagates: the section of one shell with a surface, carried from face to face. It runs so
@@ -55,19 +56,60 @@ public:
     const std::unique_ptr<VyrIntersectionSurSur> sections(
         VyrCreateIntersection(GetFactory(), GetSoftwareConfiguration(), face->GetSurface(), cutter));
     sections->Run();
-    for (sections->BeginningCurve(); sections->NextCurve();) {
-      VyrEdgeCurve* const curve = sections->GetEdgeCurve();
-      if (goesOn && !Passes(*curve, start.GetEndVertex()->GetMathPoint())) {
-        GetFactory()->Remove(curve);
-        continue;
-      }
+    VyrListPtrVyrEdgeCurve curves;
+    for (sections->BeginningCurve(); sections->NextCurve();) curves.Append(sections->GetEdgeCurve());
+    for (VyrEdgeCurve* const curve : goesOn ? GetThrough(curves, start.GetEndVertex()->GetMathPoint()) : curves) {
       VyrTopRibNuplet* const nuplet = solutions.Size() ? CreateTwin() : this;
       nuplet->SetGeoNuplet(new LineGeoNuplet({curve}, FindSide(*face, *cutter, *curve)));
       solutions.Append(nuplet);
     }
+    Chain(solutions);
   }
 
 private:
+  // The curves through the point, and those that go on from them; the others leave the factory.
+  VyrListPtrVyrEdgeCurve GetThrough(VyrListPtrVyrEdgeCurve& curves, const VyrMathPoint& point) {
+    std::vector<VyrMathPoint> places{point};
+    VyrListPtrVyrEdgeCurve kept;
+    for (int i = 1; i <= curves.Size(); ++i) {
+      const auto passes = [&](const VyrMathPoint& place) { return curves[i] && Passes(*curves[i], place); };
+      if (std::none_of(places.begin(), places.end(), passes)) continue;
+      const VyrCrvLimits limits = curves[i]->GetLimits();
+      places.push_back(curves[i]->EvalPoint(limits.GetLow()));
+      places.push_back(curves[i]->EvalPoint(limits.GetHigh()));
+      kept.Append(std::exchange(curves[i], nullptr));
+      i = 0;
+    }
+    for (VyrEdgeCurve* const curve : curves) {
+      if (curve) GetFactory()->Remove(curve);
+    }
+    return kept;
+  }
+  // A section that passes a pole of one of the surfaces comes in pieces, which go on smoothly.
+  void Chain(VyrListPtrVyrTopRibNuplet& solutions) {
+    struct CurveEnd {
+      VyrMathPoint point;
+      VyrMathVector tangent;
+    };
+    std::vector<CurveEnd> ends;
+    VyrRawCollVyrLONG32 places[2];
+    for (VyrTopRibNuplet* const nuplet : solutions) {
+      auto* const curve = static_cast<VyrCurve*>(nuplet->GetGeoNuplet()->GetTrack(0));
+      const VyrCrvLimits limits = curve->GetLimits();
+      for (const int side : {0, 1}) {
+        const VyrCrvParam at = side ? limits.GetHigh() : limits.GetLow();
+        CurveEnd end{curve->EvalPoint(at), curve->EvalFirstDerivative(at)};
+        end.tangent.Normalize();
+        const auto found = std::find_if(ends.begin(), ends.end(), [&](const CurveEnd& other) {
+          return other.point.DistanceTo(end.point) < GetFactory()->GetResolution() &&
+                 (other.tangent ^ end.tangent).Norm() < 1e-3;
+        });
+        places[side].Append(static_cast<int>(found - ends.begin()) + 1);
+        if (found == ends.end()) ends.push_back(end);
+      }
+    }
+    ManageConnexity(places[0], places[1], &solutions);
+  }
   VyrTopRibNuplet* CreateTwin() {
     VyrTopRibSupport* support = GetSupp(1);
     VyrTopRibNuplet* const twin = GetTool()->CreateNuplet(&support, 1);
