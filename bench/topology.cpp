@@ -1,8 +1,12 @@
 // Bodies of 1,000, 10,000 and 100,000 faces: ten times the faces must not cost more than twelve times the time. Each
 // size stands in a model of 100,000 faces, since what fits into the caches of the processor would flatter small ones.
 // Journals are shown beside them. They read each object many times, so the caches still favour all but the largest.
+// A face must take 3 KB at most, also when it was asked for its box and its limits.
+#include <unistd.h>
+
 #include <chrono>
 #include <cstdio>
+#include <fstream>
 #include <functional>
 #include <memory>
 
@@ -14,7 +18,9 @@
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroRunScope.h"
+#include "VyrMathBox.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrSurLimits.h"
 
 namespace {
 constexpr int kSides[] = {32, 100, 316};  // of square grids
@@ -41,6 +47,29 @@ struct Line {
     std::printf("\n");
   }
 };
+
+double GetMemory() {
+  std::ifstream pages("/proc/self/statm");
+  double all = 0, resident = 0;
+  pages >> all >> resident;
+  return resident * static_cast<double>(sysconf(_SC_PAGESIZE));
+}
+
+// In a fresh process, since memory of former models is used again.
+void PrintMemory(int side) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const double before = GetMemory();
+  VyrListPtrVyrCell faces;
+  MakeGridShell(*factory, side)->GetAllCells(faces, 2);
+  for (const VyrCell* const face : faces) {
+    VyrMathBox box;
+    VyrSurLimits limits;
+    face->GetBoundingBox(box);
+    static_cast<const VyrFace*>(face)->GetParamLimits(limits);
+  }
+  std::printf("%-16s%10.2f KB a face\n", "memory", (GetMemory() - before) / 1024 / faces.Size());
+  VyrCloseKroContainer(factory);
+}
 
 // The faces beside each face, then the edges at each vertex.
 void Walk(const VyrBody& body) {
@@ -87,6 +116,7 @@ void WriteChains(const std::vector<VyrGeometry*>& points) {
 }  // namespace
 
 int main() {
+  PrintMemory(kSides[0]);
   Line duplication{"duplication", {}}, walk{"adjacency walk", {}}, removal{"removal", {}}, journals{"journal", {}};
   Line chains{"journal chains", {}};
   for (int size = 0; size < kSizes; ++size) {

@@ -22,12 +22,14 @@ constexpr double kSmallestSine = 1e-4;
 constexpr double kNearEnd = 1e-8;
 // Share of a turn round a pole within which two pieces leave it the same way.
 constexpr double kSameWay = 0.01;
+// As many chords are looked at one by one as fast as in a tree.
+constexpr std::size_t kFewChords = 32;
 
 VyrMathPoint2D EvalAt(const VyrFlatBorder::Piece& piece, double t, VyrMathVector2D* derivative = nullptr) {
   if (!piece.curve) {
-    const VyrMathVector2D way = piece.ends[1] - piece.ends[0];
+    const VyrMathVector2D way(piece.from, piece.to);
     if (derivative) *derivative = way;
-    return piece.ends[0] + way * t;
+    return piece.shift + way * t;
   }
   VyrPCrvEvalLocal local;
   piece.curve->EvalUVAt(t, derivative ? 1 : 0, local);
@@ -87,10 +89,9 @@ int VyrFlatBorder::AddChain(std::vector<Piece> pieces) {
   chain.first = static_cast<int>(pieces_.size());
   chain.end = chain.first + static_cast<int>(pieces.size());
   chain.firstChord = static_cast<int>(chords_.size());
-  for (Piece& piece : pieces) {
-    piece.chain = number;
-    pieces_.push_back(piece);
-  }
+  for (Piece& piece : pieces) piece.chain = number;
+  pieces_.insert(pieces_.end(), pieces.begin(), pieces.end());
+  if (chords_.empty()) chords_.reserve(pieces.size());
   for (int i = chain.first; i < chain.end; ++i) {
     std::vector<double> stops{pieces_[i].from};
     pieces_[i].curve->GetBreaks(std::min(pieces_[i].from, pieces_[i].to), std::max(pieces_[i].from, pieces_[i].to),
@@ -128,7 +129,8 @@ void VyrFlatBorder::AddPointedSides(int number, const Chain& chain) {
     const VyrMathPoint2D way[] = {from, lift(from), lift(to), to};
     for (const int k : {1, 2, 3}) {
       if ((way[k] - way[k - 1]).Norm() <= surface_->GetTolerance().GetSmallLength()) continue;
-      pieces_.push_back({nullptr, 0, 1, {}, number, {way[k - 1], way[k]}});
+      const VyrMathVector2D step = way[k] - way[k - 1];
+      pieces_.push_back({nullptr, step.GetX(), step.GetY(), way[k - 1], number});
       Flatten(static_cast<int>(pieces_.size()) - 1, 0, 1, 0);
     }
   }
@@ -228,7 +230,7 @@ void VyrFlatBorder::Flatten(int number, double from, double to, int depth) {
     isFlat = isFlat && std::abs(chord ^ tangent) <= kLargestTurn * length * tangent.Norm() && chord * tangent >= 0;
   }
   if (isFlat || depth >= kDeepest) {
-    chords_.push_back({number, false, from, to, start, end, 2 * sag + kNearEnd * length, length});
+    chords_.push_back({number, false, from, to, start, end, 2 * sag + kNearEnd * length});
     return;
   }
   Flatten(number, from, middle, depth + 1);
@@ -242,7 +244,7 @@ void VyrFlatBorder::Bridge(int piece, int next) {
   if (length <= surface_->GetTolerance().GetSmallLength() || PassesPoint(start, end, 0) || PassesPoint(start, end, 1))
     return;
   // The pieces may have passed one another, so a way that comes as near as the gap is wide meets them in any order.
-  chords_.push_back({piece, true, pieces_[piece].to, pieces_[piece].to, start, end, length, length});
+  chords_.push_back({piece, true, pieces_[piece].to, pieces_[piece].to, start, end, length});
 }
 
 // Half the integral of u dv - v du, measured from the start of the chain; along a pointed side the way is straight.
@@ -286,6 +288,19 @@ void VyrFlatBorder::GetExtremities(VyrMathPoint2D& low, VyrMathPoint2D& high) co
   high.SetCoord(second.GetX(), second.GetY());
 }
 
+void VyrFlatBorder::Close() {
+  pieces_.shrink_to_fit();
+  chains_.shrink_to_fit();
+  chords_.shrink_to_fit();
+}
+
+VyrMathBox VyrFlatBorder::GetBox() const {
+  if (chords_.size() > kFewChords) return GetTree().GetBox();
+  VyrMathBox box;
+  for (const Chord& chord : chords_) box.AddInside(GetBoxOf(chord.start, chord.end, chord.room));
+  return box;
+}
+
 const VyrBoxTree& VyrFlatBorder::GetTree() const {
   if (chordsInTree_ != chords_.size()) {
     std::vector<VyrMathBox> boxes;
@@ -298,13 +313,40 @@ const VyrBoxTree& VyrFlatBorder::GetTree() const {
 
 // ---- Straight ways
 
+template <class Visit>
+void VyrFlatBorder::VisitChords(const VyrMathPoint2D& from, const VyrMathPoint2D& to, Visit visit) const {
+  const VyrMathPoint start(from.GetX(), from.GetY(), 0), end(to.GetX(), to.GetY(), 0);
+  const auto isNear = [&](const VyrMathBox& box) { return box.IsIntersecting(start, end); };
+  if (chords_.size() > kFewChords) {
+    return GetTree().Walk(isNear, [&](int chord) { visit(chords_[chord]); });
+  }
+  const auto areApart = [](double a, double b, double room, double c, double d) {
+    return std::max(a, b) + room < std::min(c, d) || std::min(a, b) - room > std::max(c, d);
+  };
+  for (const Chord& chord : chords_) {
+    if (areApart(chord.start.GetX(), chord.end.GetX(), chord.room, from.GetX(), to.GetX()) ||
+        areApart(chord.start.GetY(), chord.end.GetY(), chord.room, from.GetY(), to.GetY()))
+      continue;
+    if (isNear(GetBoxOf(chord.start, chord.end, chord.room))) visit(chord);
+  }
+}
+
 VyrFlatBorder::Hit VyrFlatBorder::FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving,
                                             int except) const {
-  const VyrBoxTree& tree = GetTree();
-  VyrMathPoint low, high;
   Hit best;
-  if (!tree.GetBox().GetExtremities(low, high)) return best;
+  const auto meet = [&](const VyrMathPoint2D& start, const VyrMathPoint2D& end) {
+    VisitChords(start, end, [&](const Chord& chord) {
+      if (pieces_[chord.piece].chain == except) return;
+      Meet(chord, (chord.end - chord.start).Norm(), start, end, leaving, best);
+    });
+  };
+  if (period_[0] <= 0 && period_[1] <= 0) {
+    meet(from, to);
+    return best;
+  }
   // Instead of the images of the border, the way is moved by whole periods.
+  VyrMathPoint low, high;
+  if (!GetBox().GetExtremities(low, high)) return best;
   int first[2] = {0, 0}, last[2] = {0, 0};
   const double borderLow[2] = {low.GetX(), low.GetY()}, borderHigh[2] = {high.GetX(), high.GetY()};
   for (const int k : {0, 1}) {
@@ -316,19 +358,14 @@ VyrFlatBorder::Hit VyrFlatBorder::FindFirst(const VyrMathPoint2D& from, const Vy
   for (int i = first[0]; i <= last[0]; ++i) {
     for (int j = first[1]; j <= last[1]; ++j) {
       const VyrMathVector2D shift(i * period_[0], j * period_[1]);
-      const VyrMathPoint2D start = from + shift, end = to + shift;
-      const VyrMathPoint start3(start.GetX(), start.GetY(), 0), end3(end.GetX(), end.GetY(), 0);
-      tree.Walk([&](const VyrMathBox& box) { return box.IsIntersecting(start3, end3); },
-                [&](int chord) {
-                  if (pieces_[chords_[chord].piece].chain != except) Meet(chords_[chord], start, end, leaving, best);
-                });
+      meet(from + shift, to + shift);
     }
   }
   return best;
 }
 
-void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving,
-                         Hit& best) const {
+void VyrFlatBorder::Meet(const Chord& chord, double whole, const VyrMathPoint2D& from, const VyrMathPoint2D& to,
+                         bool leaving, Hit& best) const {
   const VyrMathVector2D way = to - from;
   const double length = way.Norm();
   const auto height = [&](const VyrMathPoint2D& at) { return (way ^ (at - from)) / length; };
@@ -354,7 +391,7 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
     if (std::abs(sine) <= kSmallestSine) best.doubt = std::min(best.doubt, met);
   };
   const Piece& piece = pieces_[chord.piece];
-  const double smallest = kNearEnd * chord.whole;
+  const double smallest = kNearEnd * whole;
   if (chord.isBridge) {
     best.doubt = std::min(best.doubt, nearest);
     if (h0 * h1 < 0) {
@@ -373,8 +410,8 @@ void VyrFlatBorder::Meet(const Chord& chord, const VyrMathPoint2D& from, const V
     }
     const VyrMathPoint2D centre = EvalAt(piece, middle);
     const double less = std::max(0.3 * (chord.room - smallest), 0.0) + smallest;
-    Meet({chord.piece, false, chord.from, middle, chord.start, centre, less, chord.whole}, from, to, leaving, best);
-    Meet({chord.piece, false, middle, chord.to, centre, chord.end, less, chord.whole}, from, to, leaving, best);
+    Meet({chord.piece, false, chord.from, middle, chord.start, centre, less}, whole, from, to, leaving, best);
+    Meet({chord.piece, false, middle, chord.to, centre, chord.end, less}, whole, from, to, leaving, best);
     return;
   }
   // Between the ends the height changes its sign once: close in on it.
@@ -483,7 +520,7 @@ VyrFlatBorder::Hit VyrFlatBorder::LookOut(int number, bool leaving) const {
   } else if (chain.area >= 0) {
     return {};
   }
-  const double reach = 2 * GetTree().GetBox().GetSize().Norm() + period_[0] + period_[1];
+  const double reach = 2 * GetBox().GetSize().Norm() + period_[0] + period_[1];
   Hit hit;
   for (const double tilt : {0.0123, -0.0271, 0.0417, -0.0733, 0.1129, -0.1871}) {
     const VyrMathVector2D way = ahead + VyrMathVector2D(-ahead.GetY(), ahead.GetX()) * tilt;

@@ -12,13 +12,13 @@
 // first.
 class VyrFlatBorder {
 public:
-  // A p-curve from one parameter to another; `from` is the greater one when the chain runs against it.
+  // A p-curve from one parameter to another; `from` is the greater one when the chain runs against it. A side without a
+  // curve is straight: it starts at `shift`, and `from` and `to` are the way to its end.
   struct Piece {
     const VyrPCurve* curve = nullptr;
     double from = 0, to = 0;
     VyrMathVector2D shift{};  // whole periods, set when the piece is added
     int chain = 0;
-    VyrMathPoint2D ends[2] = {};  // of a side without a curve
   };
   struct Chain {
     int first = 0, end = 0;            // its pieces
@@ -29,12 +29,15 @@ public:
 
   explicit VyrFlatBorder(const VyrSurface* surface, short side = 1);
 
+  const VyrSurface* GetSurface() const { return surface_; }
   // The pieces follow each other in space; where they leave a gap, a straight line closes it. Answers the number of the
   // chain, from 0.
   int AddChain(std::vector<Piece> pieces);
   // Those of a chain stand together, its sides without a curve behind them.
   const std::vector<Piece>& GetPieces() const { return pieces_; }
   const std::vector<Chain>& GetChains() const { return chains_; }
+  // No chain follows: gives back the room for more.
+  void Close();
   // Smallest rectangle of the unrolled chains.
   void GetExtremities(VyrMathPoint2D& low, VyrMathPoint2D& high) const;
 
@@ -48,12 +51,11 @@ public:
 private:
   // Part of a piece that hardly bends, as a chord with the room that the curve needs beside it.
   struct Chord {
-    int piece;
-    bool isBridge;  // from the end of its piece to the next one
+    int piece : 31;
+    bool isBridge : 1;  // from the end of its piece to the next one
     double from, to;
     VyrMathPoint2D start, end;
     double room;
-    double whole;  // length of the chord that it was cut from
   };
   struct Hit {
     double way = 2;  // from 0 to 1 along the way; more when nothing is met
@@ -75,12 +77,18 @@ private:
   std::vector<int> FindNearChords(const VyrMathPoint2D& at) const;
   // First chord that the straight way meets; with `leaving`, only where it leaves a region.
   Hit FindFirst(const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, int except) const;
-  void Meet(const Chord& chord, const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving, Hit& best) const;
+  // Parts of a chord are met with the length that it has as a whole.
+  void Meet(const Chord& chord, double whole, const VyrMathPoint2D& from, const VyrMathPoint2D& to, bool leaving,
+            Hit& best) const;
   // The first border that is met from a chain on the side of its region; with `leaving` as above. Nothing for an outer
   // chain.
   Hit LookOut(int chain, bool leaving) const;
   // Farthest place of a chain in a direction.
   VyrMathPoint2D FindFarthest(int chain, const VyrMathVector2D& ahead) const;
+  VyrMathBox GetBox() const;
+  // Calls `visit` with the chords near a straight way.
+  template <class Visit>
+  void VisitChords(const VyrMathPoint2D& from, const VyrMathPoint2D& to, Visit visit) const;
   const VyrBoxTree& GetTree() const;
 
   const VyrSurface* surface_;
@@ -89,6 +97,6 @@ private:
   std::vector<Piece> pieces_;
   std::vector<Chain> chains_;
   std::vector<Chord> chords_;
-  mutable VyrBoxTree tree_;
+  mutable VyrBoxTree tree_;  // over many chords, once it was asked for
   mutable std::size_t chordsInTree_ = 0;
 };

@@ -290,7 +290,7 @@ std::optional<std::pair<VyrCrvParam, VyrCrvParam>> FindSelfCrossing(VyrCurve* cu
 bool VyrVisitBorderCrossings(VyrFace* face,
                              const std::function<bool(VyrEdge*, VyrEdge*, VyrCheckDiagnosis::Contact)>& visit) {
   const auto border = VyrFaceBorder::Get(face);
-  const std::vector<VyrBorderUse>& uses = border->GetUses();
+  const VyrFaceBorder::Uses uses = border->GetUses();
   for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
     VyrMathBox box;
     VyrEdge* const edge = uses[i].edge;

@@ -180,10 +180,10 @@ void VyrCheckerBody::CheckFace(VyrFace* face) {
 void VyrCheckerBody::CheckLoops(VyrFace* face) {
   VyrFlatBorder border(face->GetSurface(), face->GetGeometryOrientation());
   const auto own = VyrFaceBorder::Get(face);
-  const std::vector<VyrBorderUse>& uses = own->GetUses();
+  const VyrFaceBorder::Uses uses = own->GetUses();
   std::vector<VyrFlatBorder::Piece> chain;
   for (std::size_t i = 0; i < uses.size(); ++i) {
-    const VyrBorderUse& use = uses[i];
+    const VyrBorderUse use = uses[i];
     if (use.edge) chain.push_back({use.pcurve, use.start.GetParam(), use.end.GetParam()});
     if (i + 1 < uses.size() && uses[i + 1].loop == use.loop) continue;
     const std::vector<VyrFlatBorder::Piece> whole = std::exchange(chain, {});

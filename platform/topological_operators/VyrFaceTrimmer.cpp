@@ -82,7 +82,7 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
   const auto border = VyrFaceBorder::Get(face_);
   // The p-curves stay within the gap of what the boxes of their edges hold.
   for (const int near : border->FindUsesNear(box, 2 * resolution + border->GetGap())) {
-    const VyrBorderUse& use = border->GetUses()[near];
+    const VyrBorderUse use = border->GetUses()[near];
     if (!use.edge || (only_ && use.loop != only_)) continue;
     const VyrCrvLimits others(use.start, use.end);
     VyrMathBox other;

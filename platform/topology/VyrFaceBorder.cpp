@@ -1,5 +1,6 @@
 #include "VyrFaceBorder.h"
 
+#include <bit>
 #include <utility>
 
 #include "VyrBlockPool.h"
@@ -19,7 +20,7 @@
 // ---- Borders that stand ready
 
 namespace {
-constexpr int kReady = 1024;
+constexpr int kReady = 256;
 
 struct Place {
   std::shared_ptr<VyrFaceBorder> border;
@@ -67,21 +68,27 @@ void VyrFaceBorder::Forget(const VyrFace& face) {
 
 bool VyrFaceBorder::IsUpToDate(const VyrFace* face) {
   if (isFinal_ || checkedAt_ == VyrGeometry::GetLastChange()) return true;
-  if (sources_ != ReadSources(face)) return false;
+  if (signature_ != Sign(face)) return false;
   checkedAt_ = VyrGeometry::GetLastChange();
   isFinal_ = face->IsFrozen();
-  if (isFinal_) sources_ = std::vector<Source>();
   return true;
 }
 
-// Everything that can change under a face, edge by edge.
-std::vector<VyrFaceBorder::Source> VyrFaceBorder::ReadSources(const VyrFace* face) {
+// From everything that can change under a face, edge by edge: tags, since addresses are given again, and parameters.
+std::uint64_t VyrFaceBorder::Sign(const VyrFace* face) {
   short orientation = 1;
   const VyrSurface* const surface = face->GetSurface(&orientation);
   if (!surface) throw VyrTopOpIntError(15, "TopOpIntFaceWithoutSurface");
-  std::vector<Source> sources;
+  std::uint64_t signature = 0;
+  const auto addNumber = [&](std::uint64_t number) {
+    constexpr std::uint64_t kOddFactor = 0x9e3779b97f4a7c15;
+    signature = (signature ^ number) * kOddFactor;  // each step can be undone, so no change gets lost
+    signature ^= signature >> 32;
+  };
   const auto add = [&](const VyrGeometry* object, double start, double end) {
-    sources.push_back({object ? object->GetTag() : 0, start, end});
+    addNumber(object ? object->GetTag() : 0);
+    addNumber(std::bit_cast<std::uint64_t>(start));
+    addNumber(std::bit_cast<std::uint64_t>(end));
   };
   add(surface, orientation, 0);
   for (const VyrUse& domain : face->GetUses()) {
@@ -103,51 +110,81 @@ std::vector<VyrFaceBorder::Source> VyrFaceBorder::ReadSources(const VyrFace* fac
     add(surface, low[0], high[0]);
     add(surface, low[1], high[1]);
   }
-  return sources;
+  return signature;
 }
 
 VyrFaceBorder::VyrFaceBorder(const VyrFace* face)
-    : sources_(ReadSources(face)),
+    : signature_(Sign(face)),
       checkedAt_(VyrGeometry::GetLastChange()),
       isFinal_(face->IsFrozen()),
-      flat_(std::in_place, face->GetSurface(), face->GetGeometryOrientation()) {
+      flat_(face->GetSurface(), face->GetGeometryOrientation()) {
   for (int i = 1; i <= face->GetNbDomains(); ++i) {
     short location = 1;
     VyrLoop* const loop = face->GetDomain(i, &location);
     AddLoop(face, loop, location);
   }
+  uses_.shrink_to_fit();
+  flat_.Close();
   FindLimits(face->GetSurface());
-  FindBox(face->GetSurface());
-  if (isFinal_) sources_ = std::vector<Source>();  // an empty list in braces would keep the memory
 }
 
 void VyrFaceBorder::AddLoop(const VyrFace* face, VyrLoop* loop, short location) {
+  const bool isInside = location == 2;
   std::vector<VyrFlatBorder::Piece> pieces;
-  const std::size_t first = uses_.size();
+  const int first = static_cast<int>(isInside ? inner_.size() : flat_.GetPieces().size());
+  if (uses_.empty()) uses_.reserve(loop->GetNbCells());
   for (const VyrUse& use : loop->GetUses()) {
-    VyrBorderUse border;
-    border.loop = loop;
     if (use.held->GetDimension() == 0) {
-      border.vertex = static_cast<VyrVertex*>(use.held);
-      uses_.push_back(border);
+      uses_.push_back({static_cast<VyrVertex*>(use.held), loop, nullptr, 0, 0});
       continue;
     }
-    border.edge = static_cast<VyrEdge*>(use.held);
-    border.side = location == 2 ? 2 : use.sense == -1 ? -1 : 1;
-    border.pcurve = border.edge->GetPCurve(face, use.sense, nullptr, &border.start, &border.end);
-    if (!border.pcurve) {
+    auto* const edge = static_cast<VyrEdge*>(use.held);
+    VyrCrvParam start, end;
+    VyrPCurve* const pcurve = edge->GetPCurve(face, use.sense, nullptr, &start, &end);
+    if (!pcurve) {
       VyrTopOpIntError error(15, "TopOpIntEdgeWithoutPCurve");
-      error.SetNLSParameters(2, std::to_string(border.edge->GetTag()).c_str(), std::to_string(face->GetTag()).c_str());
+      error.SetNLSParameters(2, std::to_string(edge->GetTag()).c_str(), std::to_string(face->GetTag()).c_str());
       throw error;
     }
-    if (use.sense == -1) std::swap(border.start, border.end);
-    gap_ = std::max(gap_, border.edge->GetCurve()->GetGap());
-    pieces.push_back({border.pcurve, border.start.GetParam(), border.end.GetParam()});
-    uses_.push_back(border);
+    if (use.sense == -1) std::swap(start, end);
+    gap_ = std::max(gap_, edge->GetCurve()->GetGap());
+    const short side = isInside ? 2 : use.sense == -1 ? -1 : 1;
+    uses_.push_back({edge, loop, pcurve, first + static_cast<int>(pieces.size()), side});
+    pieces.push_back({pcurve, start.GetParam(), end.GetParam()});
   }
-  if (location == 2 || pieces.empty()) return;
-  const VyrFlatBorder::Chain& chain = flat_->GetChains()[flat_->AddChain(pieces)];
-  for (std::size_t i = first; i < uses_.size(); ++i) uses_[i].shift = flat_->GetPieces()[chain.first + i - first].shift;
+  if (isInside) {
+    inner_.insert(inner_.end(), pieces.begin(), pieces.end());
+  } else if (!pieces.empty()) {
+    flat_.AddChain(std::move(pieces));
+  }
+}
+
+VyrBorderUse VyrFaceBorder::GetUse(std::size_t number) const {
+  const Use& own = uses_[number];
+  VyrBorderUse use;
+  use.loop = own.loop;
+  if (!own.pcurve) {
+    use.vertex = static_cast<VyrVertex*>(own.cell);
+    return use;
+  }
+  const VyrFlatBorder::Piece& piece = own.side == 2 ? inner_[own.piece] : flat_.GetPieces()[own.piece];
+  use.edge = static_cast<VyrEdge*>(own.cell);
+  use.side = own.side;
+  use.pcurve = own.pcurve;
+  use.start = {piece.from, own.pcurve};
+  use.end = {piece.to, own.pcurve};
+  use.shift = piece.shift;
+  return use;
+}
+
+std::vector<int> VyrFaceBorder::FindUsesNear(const VyrMathBox& box, double tolerance) const {
+  const Boxes& boxes = GetBoxes();
+  if (boxes.uses.empty()) return boxes.tree.Find(box, tolerance);
+  std::vector<int> near;
+  for (std::size_t i = 0; i < boxes.uses.size(); ++i) {
+    if (boxes.uses[i].IsIntersecting(box, tolerance)) near.push_back(static_cast<int>(i));
+  }
+  return near;
 }
 
 // A border that runs around a closed direction leaves the whole period, and in the other direction all up to a pole or
@@ -155,9 +192,9 @@ void VyrFaceBorder::AddLoop(const VyrFace* face, VyrLoop* loop, short location) 
 void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
   const VyrSurLimits& all = surface->GetLimits();
   limits_ = all;
-  if (flat_->GetChains().empty()) return;
+  if (flat_.GetChains().empty()) return;
   VyrMathPoint2D low, high;
-  flat_->GetExtremities(low, high);
+  flat_.GetExtremities(low, high);
   double from[2] = {low.GetX(), low.GetY()}, to[2] = {high.GetX(), high.GetY()}, least[2], greatest[2];
   all.GetExtremities(least[0], least[1], greatest[0], greatest[1]);
   const double room = surface->GetTolerance().GetResolution();
@@ -168,7 +205,7 @@ void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
     from[k] -= shift;
     to[k] -= shift;
     const auto turns = [&](const VyrFlatBorder::Chain& chain) { return chain.turns[k] != 0; };
-    const bool isAround = std::any_of(flat_->GetChains().begin(), flat_->GetChains().end(), turns);
+    const bool isAround = std::any_of(flat_.GetChains().begin(), flat_.GetChains().end(), turns);
     if (!isAround && to[k] <= greatest[k] + room) continue;
     from[k] = least[k];
     to[k] = greatest[k];
@@ -176,7 +213,7 @@ void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
     const int other = 1 - k;
     for (double end : {least[other], greatest[other]}) {
       const double place = (least[k] + greatest[k]) / 2, inner = end + (end == least[other] ? room : -room);
-      if (!flat_->IsInside(k == 0 ? VyrMathPoint2D(place, inner) : VyrMathPoint2D(inner, place))) continue;
+      if (!flat_.IsInside(k == 0 ? VyrMathPoint2D(place, inner) : VyrMathPoint2D(inner, place))) continue;
       from[other] = std::min(from[other], end);
       to[other] = std::max(to[other], end);
     }
@@ -185,33 +222,34 @@ void VyrFaceBorder::FindLimits(const VyrSurface* surface) {
   limits_.SetToIntersection(all);
 }
 
-void VyrFaceBorder::FindBox(const VyrSurface* surface) {
-  std::vector<VyrMathBox> boxes;
-  for (const VyrBorderUse& use : uses_) {
-    VyrMathBox box;
-    if (use.edge) {
-      use.edge->GetBoundingBox(box);
-    } else {
-      use.vertex->GetBoundingBox(box);
-    }
-    boxes.push_back(box);
+const VyrFaceBorder::Boxes& VyrFaceBorder::GetBoxes() const {
+  if (boxes_) return *boxes_;
+  auto boxes = std::make_unique<Boxes>();
+  boxes->uses.resize(uses_.size());
+  for (std::size_t i = 0; i < uses_.size(); ++i) {
+    uses_[i].cell->GetBoundingBox(boxes->uses[i]);
+    boxes->whole.AddInside(boxes->uses[i]);
   }
-  tree_ = VyrBoxTree(boxes);
-  box_ = tree_.GetBox();
+  constexpr std::size_t kFew = 16;
+  if (uses_.size() > kFew) boxes->tree = VyrBoxTree(std::exchange(boxes->uses, {}));
+  const VyrSurface* const surface = flat_.GetSurface();
   const int type = surface->GetBasicSurface()->GetTypeId();
   const bool isStraight = type == VyrPlane::kTypeId || type == 0x6051005 || type == 0x6053005;
-  if (flat_->GetChains().empty() || (!isStraight && type != VyrSphere::kTypeId && type != VyrTorus::kTypeId)) {
+  if (flat_.GetChains().empty() || (!isStraight && type != VyrSphere::kTypeId && type != VyrTorus::kTypeId)) {
     VyrMathBox whole;
     surface->GetBoundingBox(whole, &limits_);
-    box_.AddInside(whole);
+    boxes->whole.AddInside(whole);
   } else if (!isStraight) {
-    AddExtremes(surface->GetBasicSurface());
+    AddExtremes(boxes->whole);
   }
+  boxes_ = std::move(boxes);
+  return *boxes_;
 }
 
 // Where a sphere or torus reaches farthest along an axis, when that place is inside the face. Where a whole circle
 // reaches as far, the border crosses it or any place of it tells.
-void VyrFaceBorder::AddExtremes(const VyrSurface* surface) {
+void VyrFaceBorder::AddExtremes(VyrMathBox& box) const {
+  const VyrSurface* const surface = flat_.GetSurface()->GetBasicSurface();
   const auto* const torus = surface->GetTypeId() == VyrTorus::kTypeId ? static_cast<const VyrTorus*>(surface) : nullptr;
   const VyrMathAxis& axis = static_cast<const VyrCanonicalSurface*>(surface)->GetAxis();
   const double radius = torus ? torus->GetMinorRadius() : static_cast<const VyrSphere*>(surface)->GetRadius();
@@ -225,7 +263,7 @@ void VyrFaceBorder::AddExtremes(const VyrSurface* surface) {
         const VyrMathPoint extreme = middle + way * (side * radius);
         VyrSurParam at;
         surface->GetParam(extreme, at);
-        if (!box_.IsContaining(extreme) && flat_->IsInside({at.GetU(), at.GetV()})) box_.AddInside(extreme);
+        if (!box.IsContaining(extreme) && flat_.IsInside({at.GetU(), at.GetV()})) box.AddInside(extreme);
       }
     }
   }

@@ -28,7 +28,7 @@ bool FindOnBorder(const VyrFace& face, const VyrMathPoint& point, double toleran
   };
   const double reach = tolerance >= 0 ? tolerance : std::max(resolution, border->GetGap());
   for (int i : border->FindUsesNear(box, reach)) {
-    const VyrBorderUse& use = border->GetUses()[i];
+    const VyrBorderUse use = border->GetUses()[i];
     if (!use.edge) {
       meetVertex(use.vertex, use.vertex->GetMathPoint(), tolerance >= 0 ? tolerance : resolution);
       continue;

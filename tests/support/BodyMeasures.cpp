@@ -125,13 +125,13 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
   std::vector<Flank> flanks;
   for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
     std::vector<Flank> own;
-    std::vector<const VyrBorderUse*> uses;
+    std::vector<VyrBorderUse> uses;
     for (const VyrBorderUse& use : border->GetUses()) {
-      if (use.loop == loop && use.edge && use.side != 2) uses.push_back(&use);
+      if (use.loop == loop && use.edge && use.side != 2) uses.push_back(use);
     }
     for (std::size_t k = 0; k < uses.size(); ++k) {
-      AddFlanks(*uses[k], own);
-      AddJoint(*uses[k], *uses[(k + 1) % uses.size()], surface.GetTolerance().GetResolution(), own);
+      AddFlanks(uses[k], own);
+      AddJoint(uses[k], uses[(k + 1) % uses.size()], surface.GetTolerance().GetResolution(), own);
     }
     if (!flanks.empty() && !own.empty()) MoveInto(flanks, surface, own);
     flanks.insert(flanks.end(), own.begin(), own.end());
