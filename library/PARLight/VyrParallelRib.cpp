@@ -10,6 +10,7 @@
 #include "ParallelNuplets.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEnvironment.h"
@@ -94,14 +95,20 @@ bool EndsAt(VyrTopRibNuplet& nuplet, int direction, VyrFace* face, const double 
   return end && surface->EvalPoint(VyrSurParam(uv[0], uv[1], surface)).DistanceTo(end->GetMathPoint()) < resolution;
 }
 
-// Both lie on the same cells and end in the same places.
-bool EndsTogether(const VyrTopRibNuplet& a, const VyrTopRibNuplet& b, int side, double resolution) {
-  const auto isShared = [&](int support) {
-    const VyrVertex *const own = a.GetEndVertex(side, support), *const other = b.GetEndVertex(side, support);
-    return GetSupportCell(a, support) == GetSupportCell(b, support) && own && other &&
-           own->GetMathPoint().DistanceTo(other->GetMathPoint()) < resolution;
-  };
-  return isShared(kGuide) && isShared(kRolling);
+// Both lie on the same cells, and the middle of the one parallel on the other one.
+bool RunsOver(const VyrTopRibNuplet& nuplet, const VyrTopRibNuplet& other, double resolution) {
+  const auto *const track = VyrAs<VyrEdge>(nuplet.GetTrack(kRolling)), *const below =
+                                                                           VyrAs<VyrEdge>(other.GetTrack(kRolling));
+  if (!track || !below || GetSupportCell(nuplet, kGuide) != GetSupportCell(other, kGuide) ||
+      GetSupportCell(nuplet, kRolling) != GetSupportCell(other, kRolling)) {
+    return false;
+  }
+  VyrCrvParam middle;
+  middle.SetParam(0.5, track->GetLimits());
+  const std::unique_ptr<VyrDistanceMinPtCrv> measure(
+      VyrCreateDistanceMinLim(track->GetFactory(), nullptr, track->GetCurve()->EvalPoint(middle), below->GetCurve(),
+                              below->GetLimits(), VyrSkillBasic));
+  return measure && measure->GetDistance() >= 0 && measure->GetDistance() < resolution;
 }
 
 // Over a gap a full circle comes back beside its start, or farther along the edge: what is left lies in the gap.
@@ -283,6 +290,15 @@ bool VyrParallelRib::RearrangeNupletsInsideList(VyrListPtrVyrTopRibNuplet& list,
   return true;
 }
 
+// Over a gap the rib may come back to its first stretch from another side, and then holds all of it once more.
+bool VyrParallelRib::ClosesOverStart(int direction, VyrTopRibPropagation propagation) {
+  const double resolution = GetFactory() ? GetFactory()->GetResolution() : 0;
+  if (GetSize() < 3 || !RunsOver(*GetEndNuplet(direction), *GetEndNuplet(-direction), resolution)) return false;
+  RemoveNuplet(GetEndNupletIndex(-direction), true);
+  CheckIfClosed(propagation, true, false);
+  return true;
+}
+
 bool VyrParallelRib::CheckIfEnded(int direction, VyrTopRibPropagation propagation, int& index, bool, bool) {
   const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   VyrTopRibNuplet* const nuplet = GetNuplet(index);
@@ -301,12 +317,7 @@ bool VyrParallelRib::CheckIfEnded(int direction, VyrTopRibPropagation propagatio
   if (!isAroundVertex) {
     const VyrDomain* const wire = GetMacroTool()->GetSupportDomain(kGuide);
     if (!wire || wire->GetDimension() != 1 || !wire->IsClosed() || GetStartOfRib() == GetEndOfRib()) return false;
-    // Over a gap the rib may come back to its first stretch from another side, and then holds all of it once more.
-    if (GetSize() > 2 && EndsTogether(*nuplet, *GetEndNuplet(-direction), direction, resolution)) {
-      RemoveNuplet(GetEndNupletIndex(-direction), true);
-      CheckIfClosed(propagation, true, false);
-      return true;
-    }
+    if (ClosesOverStart(direction, propagation)) return true;
     const VyrVertex* const start = GetEndNuplet(-1)->GetEndVertex(-1, kGuide);
     const VyrVertex* const end = GetEndNuplet(1)->GetEndVertex(1, kGuide);
     const bool hasComeRound =
@@ -315,6 +326,7 @@ bool VyrParallelRib::CheckIfEnded(int direction, VyrTopRibPropagation propagatio
     return hasComeRound;
   }
 
+  if (ClosesOverStart(direction, propagation)) return true;
   if (HasComeRoundOverGap(*GetEndNuplet(-1), *GetEndNuplet(1), static_cast<const VyrVertex*>(guide)->GetMathPoint(),
                           GetMacroTool()->GetSupportBody(kRolling))) {
     return true;

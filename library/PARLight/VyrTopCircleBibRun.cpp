@@ -13,6 +13,7 @@
 #include "VyrCrvParam.h"
 #include "VyrDistanceMinBodyBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHybDisconnect.h"
@@ -62,6 +63,22 @@ bool LiesOn(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* body, VyrBody*
   VyrBody* const laid = LayDown(factory, topData, body, support);
   if (laid && laid != body) factory->Remove(laid);
   return laid;
+}
+
+// Between the faces on both sides of an edge that does not quite join them.
+bool LiesInGap(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* point, VyrBody* support) {
+  const std::unique_ptr<VyrDistanceMinBodyBody> measure(
+      VyrCreateDistanceMinTopo(factory, &topData, point, support, VyrSkillAdvanced));
+  if (!measure) return false;
+  measure->Run();
+  VyrCell *own = nullptr, *nearest = nullptr;
+  measure->GetSupportCells(own, nearest);
+  VyrListPtrVyrCell edges{nearest};
+  if (VyrAs<VyrVertex>(nearest)) nearest->GetBoundedCells(support, edges);
+  return std::ranges::any_of(edges, [&](VyrCell* cell) {
+    const auto* const edge = VyrAs<VyrEdge>(cell);
+    return edge && measure->GetDistance() < edge->GetCurve()->GetGap();
+  });
 }
 
 // Every face of the shell that carries a vertex, with the place there.
@@ -200,7 +217,7 @@ int VyrTopCircleBib::CheckInputs() {
   VyrTopData silent(GetSoftwareConfiguration());
   if (laidCentre_ && laidCentre_ != centre_) factory->Remove(laidCentre_);
   laidCentre_ = LayDown(factory, silent, centre_, support_);
-  if (!laidCentre_) return kCentreElsewhere;
+  if (!laidCentre_ && !(start_.point && LiesInGap(factory, silent, centre_, support_))) return kCentreElsewhere;
   if (!start_.point && !end_.point) return kNone;
   if (!start_.point) ThrowNull();
   if (!LiesOn(factory, silent, start_.point, support_)) return kStartElsewhere;

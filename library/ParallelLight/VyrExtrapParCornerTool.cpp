@@ -134,6 +134,22 @@ VyrBody* LeadAlongGap(const VyrScratch<VyrBody>& arc, int side, VyrEdge& edge, c
   return body.Keep();
 }
 
+// Two arcs end where their circle dips into a gap: the second one then leads from the end of the first.
+void JoinAlongGap(VyrScratch<VyrBody> (&arcs)[2], double radius, VyrBody* support, VyrTopData* topData) {
+  VyrVertex *const end = GetJunctionVertex(arcs[0].Get(), 0), *const start = GetJunctionVertex(arcs[1].Get(), 1);
+  const double half = end->GetMathPoint().DistanceTo(start->GetMathPoint()) / 2;
+  if (half >= radius) return;
+  const double dip = radius - std::sqrt(radius * radius - half * half);
+  const VyrListPtrVyrEdge others = FindGapsUnder(start, support);
+  for (VyrEdge* const edge : FindGapsUnder(end, support)) {
+    if (dip > edge->GetCurve()->GetGap() || !others.Locate(edge) || !end->GetPointOnEdge(edge) ||
+        !start->GetPointOnEdge(edge)) {
+      continue;
+    }
+    return arcs[1].Replace(LeadAlongGap(arcs[1], 0, *edge, {}, end, topData));
+  }
+}
+
 }  // namespace
 
 int VyrExtrapParCornerTool::ComputeExtrapolationPar(VyrBody** guides, VyrLaw** mappings0, VyrLaw** mappings1,
@@ -230,6 +246,7 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
     if (made[k].Get() ? Touches(made[k].Get(), limits[1 - k].Get()) : !VyrCheckExtremitiesOnDomain(end, end, support))
       return kRefused;
   }
+  if (made[0].Get() && made[1].Get()) JoinAlongGap(made, circle.radius, support, &silent);
   if (!HoldImages(made, circle, ends[0].wire, ends[0].vertex, mappings0, ends[0].tangent, ends[1].tangent))
     return kRefused;
   // Only now: the pieces stay whole where no arc fits.

@@ -288,6 +288,36 @@ TEST_F(Parallel, OfACircleOverGaps) {
   }
 }
 
+TEST_F(Parallel, AroundPolygonsOverGaps) {
+  const struct {
+    const char* what;
+    std::vector<VyrMathPoint> corners;
+    double distance;
+  } cases[] = {{"with a corner in a gap",
+                {{7.444685, 7.201665, 0}, {9.094916, 12.466052, 0}, {5.894138, 14.053103, 0}, {5.001732, 9.069732, 0}},
+                0.557528},
+               {"whose arc dips into a gap",
+                {{13.761191, 11.851222, 0},
+                 {11.120893, 12.456476, 0},
+                 {8.102377, 9.494162, 0},
+                 {9.209863, 6.004881, 0},
+                 {13.077199, 8.232367, 0}},
+                0.990607},
+               {"whose arc passes beside a corner of gaps",
+                {{12.605707, 11.772633, 0}, {7.426715, 15.408011, 0}, {6.909645, 7.842483, 0}},
+                2.973678}};
+  VyrBody* const shell = Join(MakeGridOfSheets(*factory_, 4, 5, 0.02));
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const polygon = Keep(MakePolyline(*factory_, one.corners, true));
+    VyrBody* const result = Offset(polygon, shell, one.distance, -1, true);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), MeasureLength(polygon) + one.distance * Vyr2PI, 0.03);
+  }
+}
+
 // The short sides have no parallel on the sheet.
 TEST_F(Parallel, OfAWireWhoseSidesLieNearTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 9, 0}));
