@@ -134,6 +134,9 @@ bool VyrTopRib::SplitTrackOnNuplet(int direction, int index, bool keepOtherPart,
   const int next = index + direction, afterNext = next + direction;
   for (int i = 1; i <= nuplet->GetDimension(); ++i) {
     if (excludedSupports && excludedSupports->Locate(i)) continue;
+    // A neighbour that goes on along the same edge needs the other part in any case.
+    const bool hasNext = next >= 1 && next <= GetSize();
+    const bool isShared = hasNext && nupletList_[next] && nupletList_[next]->GetTrack(i) == nuplet->GetTrack(i);
     SplitWire working(body);
     VyrCell *inner = nullptr, *outer = nullptr;
     short innerSide = kNoSide, outerSide = kNoSide;
@@ -142,12 +145,12 @@ bool VyrTopRib::SplitTrackOnNuplet(int direction, int index, bool keepOtherPart,
     if (!vertex) continue;
     const VyrCell* const oldTrack = UpdateTrack(nupletList_, index, i, inner, -direction);
     UpdateTypeAfterSplit(*nuplet, i, innerSide);
-    if (!keepOtherPart) {
+    if (!keepOtherPart && !isShared) {
       if (VyrEdge* const rest = VyrAs<VyrEdge>(outer)) {
         VyrTopData data(GetSoftwareConfiguration());
         VyrTopologicalOperator(GetFactory(), &data, body).DestroyEdge(rest, 0, nullptr, false, true);
       }
-    } else if (next >= 1 && next <= GetSize()) {
+    } else if (hasNext) {
       // Where the supports change one after the other, a point stands between both parts of the track.
       const auto isTwist = [&] {
         const VyrTopRibNuplet *const between = nupletList_[next], *const beyond = nupletList_[afterNext];

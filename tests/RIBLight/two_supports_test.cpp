@@ -42,7 +42,28 @@ public:
   }
 };
 
-class TwoSupports : public CellsTest {};
+class TwoSupports : public CellsTest {
+protected:
+  // A rib with the one solution on the faces nearest to the places.
+  void Start(VyrListPtrVyrBody bodies, const VyrMathPoint& first, const VyrMathPoint& second) {
+    rib_.reset();  // before the macro tool that it uses
+    VyrListPtrVyrDomain shells{ShellOf(bodies[1]), ShellOf(bodies[2])};
+    macroTool_ = std::make_unique<PairMacroTool>(level_);
+    macroTool_->Set(Keep(factory_->CreateBody()), 2, &bodies, &shells, nullptr, nullptr, nullptr);
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    VyrListPtrVyrCell faces[] = {{CellAt<VyrFace>(shells[1], first)}, {CellAt<VyrFace>(shells[2], second)}};
+    VyrArrayOfNupletsLists solutions;
+    VyrRawCollint starts, lasts;
+    rib_->FindInitialNuplet({&faces[0], &faces[1]}, {1, 1}, nullptr, 0, solutions, starts, lasts, 0, VyrTopRib::kCells,
+                            nullptr);
+    ASSERT_EQ(solutions.GetNbLists(), 1);
+    rib_->SetList(solutions.GetList(1), starts[1], lasts[1], 1);
+  }
+
+  std::unique_ptr<PairMacroTool> macroTool_;
+  std::unique_ptr<VyrTopRib> rib_;
+};
 
 }  // namespace
 
@@ -50,40 +71,43 @@ TEST_F(TwoSupports, ArePassedOneAfterTheOther) {
   const std::vector<double> ends{0, 3, 5, 8, 12};
   VyrListPtrVyrBody bodies{Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}})),
                            Keep(MakeStrip(*factory_, {{0, 0, 5}, {5, 0, 5}, {14, 0, 5}}))};
-  VyrListPtrVyrDomain shells{ShellOf(bodies[1]), ShellOf(bodies[2])};
-  VyrBody* const body = Keep(factory_->CreateBody());
   for (const int direction : {1, -1}) {
     SCOPED_TRACE(direction);
-    PairMacroTool macroTool(level_);
-    macroTool.Set(body, 2, &bodies, &shells, nullptr, nullptr, nullptr);
-    VyrTopRib rib;
-    rib.SetMacroTool(&macroTool);
-    VyrListPtrVyrCell first{CellAt<VyrFace>(shells[1], {5, 4, 0})}, second{CellAt<VyrFace>(shells[2], {2, 4, 5})};
-    VyrArrayOfNupletsLists solutions;
-    VyrRawCollint starts, lasts;
-    rib.FindInitialNuplet({&first, &second}, {1, 1}, nullptr, 0, solutions, starts, lasts, 0, VyrTopRib::kCells,
-                          nullptr);
-    ASSERT_EQ(solutions.GetNbLists(), 1);
-    rib.SetList(solutions.GetList(1), starts[1], lasts[1], 1);
+    Start(bodies, {5, 4, 0}, {2, 4, 5});
     for (const int way : {direction, -direction}) {
-      rib.SetDirection(way, false);
-      EXPECT_TRUE(rib.ContinueRibbon(way, VyrTopRibPropagationNormal));
+      rib_->SetDirection(way, false);
+      EXPECT_TRUE(rib_->ContinueRibbon(way, VyrTopRibPropagationNormal));
     }
 
     // Beyond x = 12 only the second shell goes on.
     int freeSupport = 0;
-    EXPECT_EQ(rib.IsToBeCompleted(1, freeSupport), rib.GetEndOfRib() + 1);
+    EXPECT_EQ(rib_->IsToBeCompleted(1, freeSupport), rib_->GetEndOfRib() + 1);
     EXPECT_EQ(freeSupport, 1);
-    EXPECT_EQ(rib.IsToBeCompleted(-1, freeSupport), 0);
-    rib.RemoveUnusedNuplets(0, false, true);
-    ASSERT_EQ(rib.GetSize(), 4);
+    EXPECT_EQ(rib_->IsToBeCompleted(-1, freeSupport), 0);
+    rib_->RemoveUnusedNuplets(0, false, true);
+    ASSERT_EQ(rib_->GetSize(), 4);
     for (int i = 1; i <= 4; ++i) {
       for (const int support : {1, 2}) {
-        EXPECT_NEAR(rib.GetNuplet(i)->GetEndVertex(-1, support)->GetMathPoint().GetX(), ends[i - 1], 1e-6);
-        EXPECT_NEAR(rib.GetNuplet(i)->GetEndVertex(1, support)->GetMathPoint().GetX(), ends[i], 1e-6);
+        EXPECT_NEAR(rib_->GetNuplet(i)->GetEndVertex(-1, support)->GetMathPoint().GetX(), ends[i - 1], 1e-6);
+        EXPECT_NEAR(rib_->GetNuplet(i)->GetEndVertex(1, support)->GetMathPoint().GetX(), ends[i], 1e-6);
         if (i == 1) continue;
-        EXPECT_EQ(rib.GetNuplet(i)->GetEndVertex(-1, support), rib.GetNuplet(i - 1)->GetEndVertex(1, support));
+        EXPECT_EQ(rib_->GetNuplet(i)->GetEndVertex(-1, support), rib_->GetNuplet(i - 1)->GetEndVertex(1, support));
       }
     }
+  }
+}
+
+// The first track touches the rim of a hole. The second one has no reason to end there.
+TEST_F(TwoSupports, HaveTheirTracksCutOnceForTheExport) {
+  Start({Keep(MakeHoledSheet(*factory_, 10, 10, 1)), Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}))},
+        {1, 4, 0}, {1, 4, 5});
+  EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 2);
+  EXPECT_TRUE(rib_->SplitTracksForExport(nullptr));
+  for (const int support : {1, 2}) {
+    double length = 0;
+    for (int i = rib_->GetStartOfRib(); i <= rib_->GetEndOfRib(); ++i) {
+      length += static_cast<VyrEdge*>(rib_->GetNuplet(i)->GetTrack(support))->GetLength();
+    }
+    EXPECT_NEAR(length, 10, 1e-6);
   }
 }
