@@ -158,6 +158,24 @@ bool VyrTopRibNuplet::SolveUnknownParam(std::vector<Inclusion>& inclusions, int 
 
 // ---- Contacts in which the nuplet begins or ends
 
+namespace {
+// Where a track closes, a contact has two places: the first and the last of the solution. True when these are the two
+// that were found; the one on the contact's side comes first then.
+bool PutOwnEndFirst(VyrTopRibNuplet& nuplet, int side, int support, const VyrCurve& curve,
+                    std::vector<VyrCrvParam>& found, double tolerance) {
+  if (found.size() != 2) return false;
+  const auto isAtEnd = [&](const VyrCrvParam& at, int end) {
+    VyrCrvParam param;
+    VyrCurve* on = nullptr;
+    if (!nuplet.GetEndParam(end, support, param, &on) || !on) return false;
+    const double distance = std::abs(ConvertTrackParam(param, on, &curve).GetParam() - at.GetParam());
+    return distance * curve.EvalFirstDerivative(at).Norm() <= tolerance;
+  };
+  if (isAtEnd(found[1], side)) std::swap(found[0], found[1]);
+  return isAtEnd(found[0], side) && isAtEnd(found[1], -side);
+}
+}  // namespace
+
 // Contact points that lie apart on the solution. Supports that only follow take the place of those that are linked.
 void VyrTopRibNuplet::ManageErrorOnInclusion(const VyrSupContact* contacts, std::vector<Inclusion>& inclusions,
                                              int reference, int side) {
@@ -296,6 +314,10 @@ bool VyrTopRibNuplet::IncludeContact(int side, int contact, VyrSupContact* conta
     if (!param || param->IsEmpty()) continue;
     Inclusion& inclusion = inclusions[i - 1];
     inclusion = IsPointIncludedOnTrack(*param, i, gaps.GetTolerance(i), false);
+    if (inclusion.curve && PutOwnEndFirst(*this, side, i, *inclusion.curve, inclusion.found, gaps.GetTolerance(i))) {
+      inclusion.count = 1;
+      inclusion.param = inclusion.found.front();
+    }
     if (inclusion.count && gaps.IsTooFar(i, inclusion.curve, inclusion.param)) inclusion.count = 0;
     if (!reference && inclusion.count == 1 && inclusion.curve) reference = i;
   }
