@@ -85,7 +85,9 @@ VyrShallowPair VyrMeasureShallowPair(const VyrGeoView& a, const VyrPiece& onA, c
   // All over the piece the gap grows in ways that differ by less than 30 degrees.
   for (const Sample& sample : samples) {
     if ((sample.across - across).SquareNorm() > across.SquareNorm() / 4) return result;
+    result.bend = std::max(result.bend, sample.across.GetAngleTo(across));
   }
+  result.way = across;
   result.fate = std::max(least->gap, -most->gap) > range / 4 ? VyrShallowPair::Apart : VyrShallowPair::CrossesOnce;
   result.slope = across.Norm();
   setPlace(std::clamp(-least->gap / range, 0.0, 1.0));

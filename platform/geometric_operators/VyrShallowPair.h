@@ -15,6 +15,9 @@ struct VyrShallowPair {
   double at[4] = {};
   // The sine of their angle there.
   double slope = 0;
+  // In which a crossing runs, and by which angle it may turn on the piece.
+  VyrMathVector way;
+  double bend = 0;
 
   bool IsSettled() const { return fate == Apart || fate == CrossesOnce; }
 };

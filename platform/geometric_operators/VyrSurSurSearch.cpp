@@ -218,6 +218,12 @@ void VyrSurSurSearch::CollectPairs() {
       const double angle = n.GetAngleTo(m), between = std::min(angle, VyrPI - angle);
       // The directions in which a branch may run then differ by less than 30 degrees: there is one at most.
       const bool canOnlyCross = turn < between / 2;
+      // What nearly parallel pieces hide when they are as flat as this is no more than a touch.
+      const bool isFinest = a.spread + b.spread < resolution_ / 20;
+      // Beside a limit there may still be two pieces of it.
+      const auto mayComeBack = [&](const VyrMathVector& way, double bend) {
+        return !isFinest && (MayComeBack(a_, a, b, way, bend) || MayComeBack(b_, b, a, way, bend));
+      };
       const auto addCrossing = [&](const VyrShallowPair* shallow) {
         crossing_.push_back({i, j, shallow ? std::optional(*shallow) : std::nullopt});
         const double size = std::min(GetDiagonal(a), GetDiagonal(b));
@@ -229,13 +235,14 @@ void VyrSurSurSearch::CollectPairs() {
         VyrTraceNode at;
         std::copy(shallow.at, shallow.at + 4, at.x);
         if (shallow.fate == VyrShallowPair::Together && !isKnownToPart(a.middle.point)) {
-          commonArea_ = IsSameAround(at, size_ / 20);
+          commonArea_ = IsSameArea(at);
           if (!commonArea_) parting.push_back(a.middle.point);
         }
         if (shallow.fate == VyrShallowPair::CrossesOnce) {
           // Where the gap grows as slowly as this, it may never leave the resolution.
           const double radius = size_ / 4;
           if (shallow.slope * radius < 2 * resolution_ && IsSameAround(at, radius)) commonArea_ = true;
+          if (!commonArea_ && mayComeBack(shallow.way, shallow.bend)) return VyrPairFate::Split;
           addCrossing(&shallow);
         }
         if (commonArea_ || shallow.IsSettled()) return VyrPairFate::Drop;
@@ -250,10 +257,10 @@ void VyrSurSurSearch::CollectPairs() {
         if (isLarge && !IsInTouch(smaller.middle.point, -radius)) FindTouch(a, b);
         if (commonArea_ || IsInTouch(smaller.middle.point, radius)) return VyrPairFate::Drop;
       }
-      // What nearly parallel pieces hide when they are as flat as this is no more than a touch.
-      if (canOnlyCross || a.spread + b.spread < resolution_ / 20) {
+      if (canOnlyCross || isFinest) {
         // The margin is for touches: here the surfaces have to meet.
         if (VyrLowerDistance(a, b) > resolution_ / 1000) return VyrPairFate::Drop;
+        if (mayComeBack(n ^ m, turn / std::sin(between))) return VyrPairFate::Split;
         addCrossing(nullptr);
         return VyrPairFate::Drop;
       }
@@ -265,9 +272,29 @@ void VyrSurSurSearch::CollectPairs() {
   tracer_ = std::make_unique<VyrTracer>(meeting_, VyrGetAxes({&a_.GetView(), &b_.GetView()}), resolution_, longestStep);
 }
 
+// Whether the branch with a facing piece, which runs this way and bends by an angle there, may leave the range over one
+// of its sides and enter it again.
+bool VyrSurSurSearch::MayComeBack(const VyrPieceTree& tree, const VyrPiece& piece, const VyrPiece& facing,
+                                  const VyrMathVector& way, double bend) {
+  const VyrGeoRange& range = tree.GetView().GetRange();
+  const VyrMathVector* const d = piece.middle.d;
+  VyrMathVector normal = facing.middle.d[0] ^ facing.middle.d[1];
+  normal.Normalize();
+  const double height = (piece.middle.point - facing.middle.point) * normal, room = piece.spread + facing.spread;
+  for (const int k : {0, 1}) {
+    const double angle = way.GetAngleTo(d[1 - k]), half = piece.range.Size(k) / 2;
+    if (tree.GetView().IsWholeTurn(k) || std::min(angle, VyrPI - angle) > bend + piece.turn) continue;
+    const double rise = std::abs(d[1 - k] * normal) * piece.range.Size(1 - k) / 2;
+    const auto isMet = [&](double aside) { return std::abs(height + d[k] * normal * aside) <= rise + room; };
+    if (piece.range.low[k] <= range.low[k] && isMet(-half)) return true;
+    if (piece.range.high[k] >= range.high[k] && isMet(half)) return true;
+  }
+  return false;
+}
+
 bool VyrSurSurSearch::IsInTouch(const VyrMathPoint& point, double radius) const {
   for (const Touch& touch : touches_) {
-    if (touch.at.point.DistanceTo(point) + radius < touch.reach) return true;
+    if (touch.Holds(point, radius)) return true;
   }
   for (std::size_t i = 0; i < branches_.size(); ++i) {
     const double room = indexes_[i].reach - radius;
@@ -322,7 +349,7 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   const auto getReach = [&](double curvature) {
     return std::max(getTogether(curvature), std::min(size_ / 8, curvature / (8 * change)));
   };
-  if (steep * size_ * size_ < 1000 * resolution_ && IsSameAround(at, size_ / 20)) {
+  if (steep * size_ * size_ < 1000 * resolution_ && IsSameArea(at)) {
     commonArea_ = true;
     return;
   }
@@ -365,33 +392,50 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     }
   } else {
     touch.reach = getTogether(steep);
+    touch.isPassed = true;
   }
   touches_.push_back(touch);
+}
+
+// Flat surfaces stay within the resolution for long where they only touch or cross at a saddle. Farther out they part,
+// as the difference of their curvatures tells.
+bool VyrSurSurSearch::IsSameArea(const VyrTraceNode& at) const {
+  if (!IsSameAround(at, size_ / 20)) return false;
+  const double radius = size_ / 4;
+  VyrTouchGrowth growth;
+  const bool mayPart = VyrGetTouchGrowth(a_.GetView(), b_.GetView(), at.x, growth) &&
+                       std::abs(growth.curvature[0]) * radius * radius > 4 * resolution_;
+  return !mayPart || CompareAround(at, radius).value_or(true);
 }
 
 // Whether the surfaces are together all round a place, as far as both reach there. Small ones have to be together
 // farther round, since a few resolutions off nothing parts from anything.
 bool VyrSurSurSearch::IsSameAround(const VyrTraceNode& at, double radius) const {
   constexpr double kTelling = 50;  // resolutions
-  const VyrGeoRange &a = a_.GetView().GetRange(), &b = b_.GetView().GetRange();
   for (double reach = std::max(radius, std::min(size_ / 4, kTelling * resolution_));;
        reach = std::max(radius, reach / 2)) {
-    int together = 0;
-    for (int i = 0; i < 8; ++i) {
-      const double angle = i * VyrPIBY4;
-      double x[4] = {at.x[0] + reach * std::cos(angle), at.x[1] + reach * std::sin(angle), at.x[2], at.x[3]};
-      if (x[0] < a.low[0] || x[0] > a.high[0] || x[1] < a.low[1] || x[1] > a.high[1]) continue;
-      const double low[4] = {x[0], x[1], b.low[0], b.low[1]}, high[4] = {x[0], x[1], b.high[0], b.high[1]};
-      const VyrRefinement refined = VyrRefine(meeting_, x, low, high);
-      if (refined.residual <= resolution_) {
-        ++together;
-      } else if (x[2] > b.low[0] && x[2] < b.high[0] && x[3] > b.low[1] && x[3] < b.high[1]) {
-        return false;
-      }
-    }
-    if (together >= 3) return true;
+    if (const std::optional<bool> isSame = CompareAround(at, reach)) return *isSame;
     if (reach <= radius) return false;
   }
+}
+
+// Nothing where too little of both lies at that distance.
+std::optional<bool> VyrSurSurSearch::CompareAround(const VyrTraceNode& at, double distance) const {
+  const VyrGeoRange &a = a_.GetView().GetRange(), &b = b_.GetView().GetRange();
+  int together = 0;
+  for (int i = 0; i < 8; ++i) {
+    const double angle = i * VyrPIBY4;
+    double x[4] = {at.x[0] + distance * std::cos(angle), at.x[1] + distance * std::sin(angle), at.x[2], at.x[3]};
+    if (x[0] < a.low[0] || x[0] > a.high[0] || x[1] < a.low[1] || x[1] > a.high[1]) continue;
+    const double low[4] = {x[0], x[1], b.low[0], b.low[1]}, high[4] = {x[0], x[1], b.high[0], b.high[1]};
+    const VyrRefinement refined = VyrRefine(meeting_, x, low, high);
+    if (refined.residual <= resolution_) {
+      ++together;
+    } else if (x[2] > b.low[0] && x[2] < b.high[0] && x[3] > b.low[1] && x[3] < b.high[1]) {
+      return false;
+    }
+  }
+  return together >= 3 ? std::optional(true) : std::nullopt;
 }
 
 bool VyrSurSurSearch::TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const {
@@ -555,7 +599,9 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
       if (std::abs(start.x[i] - end) < resolution_ / 1000) start.x[i] = end;
     }
   }
-  if (!tracer_->SetTangent(start) || IsInTouch(start.point, 0) || IsKnown(start)) return;
+  const bool isPassing =
+      std::ranges::any_of(touches_, [&](const Touch& touch) { return touch.isPassed && touch.Holds(start.point, 0); });
+  if (!tracer_->SetTangent(start) || (!isPassing && IsInTouch(start.point, 0)) || IsKnown(start)) return;
   VyrSurSurBranch branch;
   branch.closed = tracer_->TraceBothWays(start, branch.nodes);
   if (!branch.closed) {

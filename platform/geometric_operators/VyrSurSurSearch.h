@@ -34,6 +34,10 @@ private:
     std::vector<VyrMathVector> ways;  // in which branches leave
     // Any number of branches may leave a flat touch in one way: they are traced towards it.
     bool isFlat = false;
+    // Two branches bend past one another there, nearer than the resolution.
+    bool isPassed = false;
+
+    bool Holds(const VyrMathPoint& point, double radius) const { return at.point.DistanceTo(point) + radius < reach; }
   };
 
   // The curve from a touch along which the surfaces are parallel across it, as far as they stay within the resolution.
@@ -53,6 +57,8 @@ private:
   void FindPoles();
   void StartAtPole(int surface, int held, double value);
   void CollectPairs();
+  static bool MayComeBack(const VyrPieceTree& tree, const VyrPiece& piece, const VyrPiece& facing,
+                          const VyrMathVector& way, double bend);
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
   bool TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const;
   // In a valley; positive where it grows on both sides of it.
@@ -60,7 +66,9 @@ private:
   bool Penetrates(const VyrTraceNode& node, const VyrTouchGrowth& growth) const;
   std::vector<double> SampleGaps(const VyrSurSurBranch& valley, const VyrTouchGrowth& growth) const;
   void EndWherePenetrating(std::vector<VyrTraceNode>& nodes, const VyrTouchGrowth& growth) const;
+  bool IsSameArea(const VyrTraceNode& at) const;
   bool IsSameAround(const VyrTraceNode& at, double radius) const;
+  std::optional<bool> CompareAround(const VyrTraceNode& at, double distance) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
 
   void TraceFromTouches();

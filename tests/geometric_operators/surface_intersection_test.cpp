@@ -249,6 +249,42 @@ TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
   }
 }
 
+// Both branches run past a saddle that lies within the resolution of the plane, where the surfaces hardly part. Or one
+// branch leaves a sheet over its side and comes back.
+TEST_F(SurfaceIntersection, FlatSurfacesMeetInTwoBranches) {
+  // Over [-half, half] x [low, high].
+  const auto makeGraph = [&](double half, double low, double high, const std::vector<double>& heights) {
+    std::vector<VyrMathPoint> poles;
+    for (const double height : heights) {
+      const int i = static_cast<int>(poles.size());
+      poles.push_back({half * (i % 3 - 1), std::lerp(low, high, 0.5 * (i / 3)), height});
+    }
+    return Keep(factory_->CreateNurbsSurface(2, {-half, half}, {3, 3}, 2, {low, high}, {3, 3}, poles));
+  };
+  VyrSurface* const plane = Plane(VyrMathO, kZ);
+  const struct {
+    const char* what;
+    VyrSurface* graph;
+    double length;
+  } cases[] = {
+      // z = x y / 100 - 0.0005
+      {"a saddle", makeGraph(2, -2, 2, {0.0395, -0.0005, -0.0405, -0.0005, -0.0005, -0.0005, -0.0405, -0.0005, 0.0395}),
+       7.2420},
+      // z = x y / 500 - 0.0001
+      {"a flat saddle",
+       makeGraph(2, -2, 2, {0.0079, -0.0001, -0.0081, -0.0001, -0.0001, -0.0001, -0.0081, -0.0001, 0.0079}), 7.2420},
+      // z = (y + 0.1 - x x / 50) / 20
+      {"a dip below the side", makeGraph(5, 0, 4, {-0.02, 0.03, -0.02, 0.08, 0.13, 0.08, 0.18, 0.23, 0.18}), 5.5882},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.what);
+    const Result result = Intersect(plane, it.graph);
+    EXPECT_FALSE(result.same);
+    EXPECT_EQ(result.curves, 2);
+    EXPECT_NEAR(result.length, it.length, 1e-3);
+  }
+}
+
 // A part of a turn has no seam, but its angles begin anywhere.
 TEST_F(SurfaceIntersection, PatchesOfPartialTurnsKeepTheirCuts) {
   constexpr double kDegree = VyrPI / 180;
