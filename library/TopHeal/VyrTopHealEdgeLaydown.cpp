@@ -74,13 +74,14 @@ void VyrTopHealEdge::ComputeLaydownCurve() {
     return ComputeLaydownConfusion();
   }
 
-  LaidCurve laid[2] = {GetGivenLaidCurve(surface1_), {}};
+  LaidCurve laid[2];
   if (isOnSeam) {
     if (!LayOnClosedSurface(laid)) return;
   } else {
-    laid[1] = GetGivenLaidCurve(surface2_);
     for (int i : {0, 1}) {
-      if (!laid[i].pcurve) laid[i] = LaydownOnSurface(i == 0 ? surface1_ : surface2_, 1).front();
+      VyrSurface* const surface = i == 0 ? surface1_ : surface2_;
+      laid[i] = GetGivenLaidCurve(surface);
+      if (!laid[i].pcurve) laid[i] = LaydownOnSurface(surface, 1).front();
     }
   }
   TieLaidCurves(laid, std::max(gapCreationTolerance_, 10 * resolution_));
@@ -102,16 +103,10 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::GetGivenLaidCurve(VyrSurface* surface)
   return {};
 }
 
-// False when the edge has one p-curve for both sides, and is done.
+// False when the edge has one p-curve for both sides, and is done. What the lay-down curve holds on the surface does
+// not tell whether it lies on the seam, nor on which side.
 bool VyrTopHealEdge::LayOnClosedSurface(LaidCurve (&laid)[2]) {
   const std::vector<LaidCurve> found = LaydownOnSurface(surface1_, 2);
-  if (laid[0].pcurve) {
-    // Of two images the one on the other side of the seam is missing.
-    const VyrSurParam given = GetMiddleOf(*laid[0].pcurve, laid[0].limits);
-    laid[1] = std::ranges::max(
-        found, {}, [&](const LaidCurve& curve) { return GetMiddleOf(*curve.pcurve, curve.limits).DistanceTo(given); });
-    return true;
-  }
   isSeamLaydown_ = true;
   if (found.size() == 1) {
     TakeSinglePCurve(found.front().pcurve);
@@ -172,40 +167,34 @@ std::vector<VyrTopHealEdge::LaidCurve> VyrTopHealEdge::LaydownOnSurface(VyrSurfa
 
 // ---- On a seam
 
-// Beside the middle of the edge, on the face when the distance is positive.
-VyrMathPoint VyrTopHealEdge::GetPointBeside(VyrTopOpFace* face, double distance) {
-  VyrMathPoint middle;
-  VyrCrvLimits limits;
-  GetMidPoint(middle, limits);
+// The border of the seam at which the edge's face begins: from the low one it goes on along u. The place is on the
+// seam.
+int VyrTopHealEdge::GetSeamSideOfFace(VyrTopHealFace* face, const VyrSurface& surface, const VyrSurParam& place) {
   VyrSurParam at;
   GetMidParamOnFace(face, at);
   VyrMathVector normal(1, 0, 0);
   face->GetFace()->EvalNormal(at, normal);
-  return middle + (normal ^ GetMiddleTangent()) * (distance * GetEdge()->GetSideInFace(face->GetFace()));
+  VyrMathVector way = (normal ^ GetMiddleTangent()) * GetEdge()->GetSideInFace(face->GetFace());
+  const VyrMathTransformation* move = nullptr;
+  short kind = 0;
+  face->GetTransfo(move, kind);
+  if (move) way = *move * way;
+  VyrMathVector alongU, alongV;
+  surface.EvalFirstDerivatives(place, alongU, alongV);
+  return way * alongU > 0 ? kLowU : kHighU;
 }
 
 // The p-curve of each side lies on the border where the side's face is.
 void VyrTopHealEdge::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
-  int codes[2];
-  for (int i : {0, 1}) {
-    const auto getCode = [&](const VyrCrvParam& at) {
-      return GetSeamSide(laid[i].pcurve->EvalSurParam(at), surface1_, resolution_);
-    };
-    codes[i] = getCode(laid[i].limits.GetLow());
-    if (codes[i] != getCode(laid[i].limits.GetHigh())) ThrowBadTopology();
-  }
+  // In an apex or a pole the seam has no sides.
+  const VyrSurParam place = GetMiddleOf(*laid[0].pcurve, laid[0].limits);
+  const int codes[2] = {GetSeamSide(place, surface1_, resolution_),
+                        GetSeamSide(GetMiddleOf(*laid[1].pcurve, laid[1].limits), surface1_, resolution_)};
   if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1] || face1_ == face2_) ThrowInvalidInput();
 
-  int sides[2];
-  for (int i : {0, 1}) {
-    inclusion_.reset(VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(),
-                                        GetPointBeside(i == 0 ? face1_ : face2_, 10 * resolution_), surface1_,
-                                        resolution_));
-    inclusion_->Run();
-    if (inclusion_->GetNumberOfPoints() != 1) ThrowBadTopology();
-    sides[i] = GetSeamSide(inclusion_->GetSurParam(), surface1_, 20 * resolution_);
-  }
-  if (!IsSeamSide(sides[0]) || !IsSeamSide(sides[1]) || sides[0] == sides[1]) ThrowBadTopology();
+  const int sides[2] = {GetSeamSideOfFace(GetFaceAt(1), *surface1_, place),
+                        GetSeamSideOfFace(GetFaceAt(2), *surface1_, place)};
+  if (sides[0] == sides[1]) ThrowBadTopology();
   if (sides[0] != codes[0]) std::swap(laid[0], laid[1]);
 }
 
@@ -226,11 +215,10 @@ void VyrTopHealEdge::ComputeLaydownConfusion() {
 
 VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve& first, const LaidCurve& second,
                                                                 int planeSide) {
-  VyrTopHealFace* const planeFace = GetFaceAt(planeSide);
   VyrSurface* const planeSurface = planeSide == 1 ? surface1_ : surface2_;
   VyrSurface* const surface = planeSide == 1 ? surface2_ : surface1_;
   const auto* const cylinder = VyrAs<VyrCylinder>(surface->GetBasicSurface());
-  if (VyrIsMissing({planeFace, cylinder})) ThrowBadTopology();
+  if (VyrIsMissing({cylinder})) ThrowBadTopology();
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
   const auto keep = [&](bool isFirst) {
     factory->Remove((isFirst ? second : first).pcurve);
@@ -261,24 +249,7 @@ VyrTopHealEdge::LaidCurve VyrTopHealEdge::ChooseCylinderLaydown(const LaidCurve&
   }
   if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1]) ThrowBadTopology();
 
-  // The cylinder goes on where the plane's face ends.
-  const VyrMathTransformation* move = nullptr;
-  short kind = 0;
-  planeFace->GetTransfo(move, kind);
-  if (VyrIsMissing({move})) ThrowBadTopology();
-  inclusion_.reset(VyrCreateInclusion(factory, GetSoftwareConfiguration(),
-                                      *move * GetPointBeside(planeFace, -resolution_), surface, 5 * resolution_));
-  inclusion_->Run();
-  const int count = inclusion_->GetNumberOfPoints();
-  if (count != 1 && count != 2) ThrowBadTopology();
-  inclusion_->BeginningPoint();
-  inclusion_->NextPoint();
-  const VyrSurParam nearest = inclusion_->GetSurParam();
-  const double distance = inclusion_->GetDistance();
-  if (inclusion_->NextPoint() && inclusion_->GetDistance() - distance < 0.1 * resolution_) ThrowBadTopology();
-  const int side = GetSeamSide(nearest, surface, 5 * resolution_);
-  if (!IsSeamSide(side)) ThrowBadTopology();
-  return keep(side != codes[1]);
+  return keep(GetSeamSideOfFace(GetFaceAt(3 - planeSide), *surface, middles[0]) == codes[0]);
 }
 
 // ---- The input curve itself, beside one flexible face

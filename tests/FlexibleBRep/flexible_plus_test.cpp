@@ -144,6 +144,31 @@ TEST_F(FlexiblePlusTest, ReachesGivenCurves) {
   EXPECT_THROW(move(30, 0, 35, 1, false), VyrTopOpIntError);
 }
 
+// Halves of a round surface meet on its seam, on a cone in the apex too, also where the surface has grown and moved.
+TEST_F(FlexiblePlusTest, HalvesOfRoundFacesFollowNewSurfaces) {
+  for (const auto& make : {MakeCylinder, MakeCone}) {
+    VyrBody* const solid = MakeFrozen(make(*factory_, VyrMathAxis(), 5, 10));
+    VyrBody* const wanted = MakeFrozen(make(*factory_, VyrMathAxis(VyrMathPoint(0.5, 0.2, 0)), 6, 12));
+    const auto flexible = MakeOperator(solid);
+    flexible->SetCRTLevel(100);
+    flexible->SetCheckResultMode(0);
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(solid), newFaces = CellsOf<VyrFace>(wanted);
+    for (int i = 1; i <= faces.Size(); ++i) {
+      VyrSurface* const surface = newFaces[i]->GetSurface();
+      const VyrSurLimits limits = surface->GetLimits();
+      flexible->SetFaceSurface(faces[i], surface, &limits, -1);
+    }
+    const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(solid), newEdges = CellsOf<VyrEdge>(wanted);
+    for (int i = 1; i <= edges.Size(); ++i) {
+      flexible->SetLaydownEdge(edges[i], newEdges[i]->GetCurve(), newEdges[i]->GetLimits());
+    }
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 1e-3);
+  }
+}
+
 // The lid takes new rims whose ends say where the corners go: the edges between the walls reach them.
 TEST_F(FlexiblePlusTest, WallsReachGivenRims) {
   const auto getCorner = [](int i, double height) {
