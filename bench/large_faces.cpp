@@ -21,7 +21,7 @@
 namespace {
 
 VyrBody* MakeComb(VyrGeoFactory& factory, int teeth) {
-  VyrPlane* const plane = factory.CreatePlane(VyrMathPlane());
+  VyrPlane* const plane = factory.CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
   std::vector<VyrSurParam> corners{{0, 0}, {2. * teeth, 0}};
   for (double u = 2 * teeth; u > 0; u -= 2) {
     corners.insert(corners.end(), {{u, 1}, {u - 1, 1}, {u - 1, 3}, {u - 2, 3}});

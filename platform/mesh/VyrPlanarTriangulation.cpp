@@ -42,18 +42,30 @@ int VyrPlanarTriangulation::FindCorner(int triangle, int point) const {
   return corners[0] == point ? 0 : corners[1] == point ? 1 : 2;
 }
 
-bool VyrPlanarTriangulation::FindSide(int from, int to, int& triangle, int& side) const {
-  // Round the point; where the frame ends the round, on from the start the other way.
-  const int first = points_[from].triangle;
-  for (const int step : {2, 0}) {
-    triangle = first;
-    do {
-      side = FindCorner(triangle, from);
-      if (triangles_[triangle].corners[(side + 1) % 3] == to) return true;
-      triangle = triangles_[triangle].sides[(side + step) % 3].neighbour;
-    } while (triangle != first && triangle >= 0);
-    if (triangle >= 0) return false;
+bool VyrPlanarTriangulation::GoOn(Round& round) const {
+  const auto getNext = [&](int triangle) {
+    return triangles_[triangle].sides[(FindCorner(triangle, round.point) + round.step) % 3].neighbour;
+  };
+  round.triangle = getNext(round.triangle);
+  if (round.triangle < 0 && round.step == 2) {
+    round.step = 0;
+    round.triangle = getNext(round.first);
   }
+  return round.triangle >= 0 && round.triangle != round.first;
+}
+
+bool VyrPlanarTriangulation::FindSide(int from, int to, int& triangle, int& side) const {
+  // Round both ends by turns: one point may have thousands of triangles, two beside each other hardly ever.
+  const auto begin = [&](int point) { return Round{point, points_[point].triangle, points_[point].triangle}; };
+  Round start = begin(from), end = begin(to);
+  do {
+    for (const Round& round : {start, end}) {
+      triangle = round.triangle;
+      side = (FindCorner(triangle, round.point) + (round.point == from ? 0 : 2)) % 3;
+      const int* const corners = triangles_[triangle].corners;
+      if (corners[side] == from && corners[(side + 1) % 3] == to) return true;
+    }
+  } while (GoOn(start) && GoOn(end));
   return false;
 }
 

@@ -46,6 +46,12 @@ private:
   int GetTurn(int a, int b, int c) const;
   bool IsInCircle(int a, int b, int c, int d) const;
   int FindCorner(int triangle, int point) const;
+  // A walk round a point from triangle to triangle, on from the start the other way where the frame ends it.
+  struct Round {
+    int point, first, triangle, step = 2;
+  };
+  // False when all triangles were met.
+  bool GoOn(Round& round) const;
   bool FindSide(int from, int to, int& triangle, int& side) const;
   // Position of a new point: its triangle, and the side or corner on which it lies.
   int FindPlace(int point, int start, int& triangle, int& at) const;
