@@ -227,14 +227,45 @@ bool VyrParallelInit::NewInitValidation(unsigned char& reverted, double resoluti
   }
 }
 
+void VyrParallelInit::Reach::Add(const VyrTopRibNuplet& nuplet) {
+  const auto add = [&](int support, VyrMathBox& to) {
+    VyrMathBox box;
+    const VyrCell* const track = nuplet.GetTrack(support);
+    if (track && track->GetBoundingBox(box)) to.AddInside(box);
+  };
+  add(kWire, onGuide);
+  add(kShell, onShell);
+}
+
+bool VyrParallelInit::ComesNear(int rib, const Reach& nuplet) {
+  constexpr double kWidestGap = 1000;  // in resolutions: what belongs together may lie on both sides of one
+  if (reaches_.size() < ribs_.size()) reaches_.resize(ribs_.size());
+  RibReach& known = reaches_[rib];
+  const VyrTopRib& own = *ribs_[rib];
+  if (known.rib != &own || known.size != own.GetSize()) {
+    known = {&own, own.GetSize(), {}};
+    for (const VyrTopRibNuplet* const each : own.GetNupletList()) known.reach.Add(*each);
+  }
+  const auto areNear = [&](const VyrMathBox& a, const VyrMathBox& b) {
+    const double room = kWidestGap * body_->GetTolerance().GetResolution() + b.GetSize().Norm();
+    return a.IsEmpty() || b.IsEmpty() || a.IsIntersecting(b, room);
+  };
+  return areNear(known.reach.onShell, nuplet.onShell) ||
+         (!IsEuclidean(*distanceTool_) && areNear(known.reach.onGuide, nuplet.onGuide));
+}
+
 bool VyrParallelInit::BelongToARib(int list) {
   const bool isEuclidean = IsEuclidean(*distanceTool_);
   const VyrListPtrVyrTopRibNuplet& nuplets = candidates_.GetList(list + 1);
   return std::all_of(nuplets.begin(), nuplets.end(), [&](VyrTopRibNuplet* nuplet) {
     if (!nuplet) return true;
     if (isEuclidean && (nuplet->GetSolTypeOnSupport(kWire) & VyrTopRibSupport::kOutside)) return true;
+    Reach reach;
+    reach.Add(*nuplet);
+    int number = 0;
     const bool isCovered = std::any_of(ribs_.begin(), ribs_.end(), [&](const std::unique_ptr<VyrTopRib>& rib) {
-      if (!rib || !rib->GetSize()) return false;
+      const int own = number++;
+      if (!rib || !rib->GetSize() || !ComesNear(own, reach)) return false;
       const int from = isEuclidean ? rib->GetStartOfRib() : 0, to = isEuclidean ? rib->GetEndOfRib() : 0;
       return rib->Contains(nuplet, nullptr, 0, from, to, nullptr, false) || rib->ContainsInvalidCopyOf(nuplet) ||
              IsInOverlapWith(*rib, *nuplet);
