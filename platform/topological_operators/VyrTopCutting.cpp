@@ -23,11 +23,25 @@ void Switch(VyrCell* cell, const VyrBody* cut, bool active) {
   }
 }
 
-// Only what lies on a carrier is active: few cells, whatever the size of the body.
+// No more objects than there is room for, at any depth.
+bool HoldsFew(const VyrTopology& holder, int& room) {
+  for (const VyrUse& use : holder.GetUses()) {
+    if (--room < 0 || !HoldsFew(*use.held, room)) return false;
+  }
+  return true;
+}
+
+// Only what lies on a carrier is active. That is looked for where there is less of it: in a small cutting, or among the
+// guests of all carriers, which are few beside a large one.
 void SwitchOff(VyrTopology* cutting) {
   const VyrTouchMarks* const marks = cutting ? VyrTouchMarks::Get(cutting->GetFactory()) : nullptr;
   if (!marks) return;
   VyrListPtrVyrCell guests;
+  if (int room = 64; HoldsFew(*cutting, room)) {
+    cutting->GetAllCells(guests);
+    for (VyrCell* const guest : guests) Switch(guest, nullptr, false);
+    return;
+  }
   for (VyrCell* const carrier : marks->GetCarriers()) carrier->GetLyingLinks().GetGuests(guests);
   guests.RemoveDuplicates();
   for (VyrCell* const guest : guests) {
