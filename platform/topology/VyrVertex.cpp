@@ -4,6 +4,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroSpecialAccess.h"
 #include "VyrKronull.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -14,13 +15,25 @@ namespace {
 VyrMacroPoint* AsMacroPoint(VyrPoint* point) {
   return point && point->IsATypeOf(0x4200003) ? static_cast<VyrMacroPoint*>(point) : nullptr;
 }
+
+// A vertex and its copies have their macro point in common until one of them changes.
+bool IsShared(const VyrMacroPoint& point) {
+  return VyrKroSpecialAccess::GetUseCount(&point) > 1;
+}
+
+// The point of a vertex if that may be changed, else a macro point to take its place.
+VyrMacroPoint* NeedOwnPoint(VyrPoint* point, VyrGeoFactory* factory) {
+  VyrMacroPoint* const macroPoint = AsMacroPoint(point);
+  if (macroPoint && !IsShared(*macroPoint)) return macroPoint;
+  return point ? new VyrMacroPoint(*point) : factory->CreateMacroPoint();
+}
 }  // namespace
 
 VyrVertex::VyrVertex(VyrGeoFactory* factory, VyrBody* maker) : VyrCell(factory, maker) {}
 
 void VyrVertex::LieAs(const VyrCell& original) {
   VyrCell::LieAs(original);
-  if (GetPoint()) PutGeometry(new VyrMacroPoint(*GetPoint()));
+  if (GetPoint() && !AsMacroPoint(GetPoint())) PutGeometry(new VyrMacroPoint(*GetPoint()));
 }
 
 VyrPoint* VyrVertex::GetPoint() const {
@@ -50,25 +63,24 @@ bool VyrVertex::HasPoint(const VyrPoint* point) const {
 
 void VyrVertex::JoinPoint(VyrPoint* point) {
   if (!point || HasPoint(point) || !IsUsable(point)) return;
-  VyrMacroPoint* macroPoint = AsMacroPoint(GetPoint());
-  if (!macroPoint) {
-    macroPoint = GetFactory()->CreateMacroPoint();
-    if (GetPoint()) macroPoint->AddPoint(GetPoint());
-    PutGeometry(macroPoint);
-  }
-  macroPoint->AddPoint(point);
+  VyrMacroPoint* const own = NeedOwnPoint(GetPoint(), GetFactory());
+  PutGeometry(own);
+  own->AddPoint(point);
 }
 
 void VyrVertex::WithdrawPoint(VyrPoint* point, const VyrEdge* edge) {
-  VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
-  if (!macroPoint || macroPoint->GetNbPoints() < 2 || !macroPoint->IsContaining(point)) return;
+  const VyrMacroPoint* const macroPoint = AsMacroPoint(GetPoint());
+  if (!macroPoint || (IsFrozen() && IsShared(*macroPoint))) return;  // the others may need it
+  if (macroPoint->GetNbPoints() < 2 || !macroPoint->IsContaining(point)) return;
   for (const VyrUse& use : GetHolders()) {
     if (use.holder->GetRole() != kCell || use.holder == edge) continue;
     VyrPointOnEdgeCurve* ends[2];
     static_cast<const VyrEdge*>(use.holder)->GetEndPoints(ends[0], ends[1]);
     if (ends[0] == point || ends[1] == point) return;
   }
-  macroPoint->RemovePoint(point);
+  VyrMacroPoint* const own = NeedOwnPoint(GetPoint(), GetFactory());
+  PutGeometry(own);
+  own->RemovePoint(point);
 }
 
 // ---- On edges
