@@ -1,6 +1,7 @@
 #include "VyrContactFinder.h"
 
 #include <array>
+#include <optional>
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -40,28 +41,70 @@ VyrMathBox GetBoxOf(const VyrTopology* cell) {
 
 using FacePairs = std::vector<std::pair<int, int>>;
 
-// The box of a large face may hold many others that are far from it: the pieces of its surface tell which ones.
+// A face whose box meets so many others that most of them may be far from it.
+constexpr int kMany = 64;
+
+// The pieces of its surface tell which ones are.
+class FacePieces {
+public:
+  explicit FacePieces(const VyrFace* face) : gap_(VyrFaceBorder::Get(face)->GetGap()), tree_(MakeView(face)) {}
+  bool MayMeet(const VyrMathBox& box, double room) { return tree_.MayMeet(box, room + gap_); }
+
+private:
+  static std::shared_ptr<const VyrGeoView> MakeView(const VyrFace* face) {
+    const VyrSurLimits limits = VyrWiden(*face->GetSurface(), VyrFaceBorder::Get(face)->GetParamLimits());
+    return VyrMakeView(face->GetSurface(), &limits);
+  }
+
+  double gap_;  // between the surface and the edges
+  VyrPieceTree tree_;
+};
+
 template <int FacePairs::value_type::*kOwn, int FacePairs::value_type::*kOther>
 void DropFarPairs(const VyrFaceTree& own, const VyrFaceTree& other, double room, FacePairs& pairs) {
-  constexpr int kMany = 64;
   std::unordered_map<int, int> counts;
   for (const auto& pair : pairs) ++counts[pair.*kOwn];
-  struct Pieces {
-    std::unique_ptr<VyrPieceTree> tree;
-    double gap = 0;  // between the surface and the edges
-  };
-  std::unordered_map<int, Pieces> pieces;
+  std::unordered_map<int, FacePieces> pieces;
   std::erase_if(pairs, [&](const auto& pair) {
     if (counts[pair.*kOwn] < kMany) return false;
-    Pieces& large = pieces[pair.*kOwn];
-    if (!large.tree) {
-      const VyrFace* const face = own.GetFace(pair.*kOwn);
-      const auto border = VyrFaceBorder::Get(face);
-      const VyrSurLimits limits = VyrWiden(*face->GetSurface(), border->GetParamLimits());
-      large = {std::make_unique<VyrPieceTree>(VyrMakeView(face->GetSurface(), &limits)), border->GetGap()};
-    }
-    return !large.tree->MayMeet(other.GetFace(pair.*kOther)->GetLooseBox(), room + large.gap);
+    FacePieces& large = pieces.try_emplace(pair.*kOwn, own.GetFace(pair.*kOwn)).first->second;
+    return !large.MayMeet(other.GetFace(pair.*kOther)->GetLooseBox(), room);
   });
+}
+
+// The faces of a large shell near one face: whole regions of the shell are passed over at once.
+std::vector<int> FindNear(const VyrFaceTree& shell, const VyrFace* face, double room) {
+  const VyrMathBox box = face->GetLooseBox();
+  std::optional<FacePieces> pieces;
+  std::vector<int> found;
+  shell.GetTree().Walk(
+      [&](const VyrMathBox& region) {
+        return region.IsIntersecting(box, room) && (!pieces || pieces->MayMeet(region, room));
+      },
+      [&](int i) {
+        found.push_back(i);
+        if (found.size() == kMany) pieces.emplace(face);
+      });
+  if (pieces) std::erase_if(found, [&](int i) { return !pieces->MayMeet(shell.GetFace(i)->GetLooseBox(), room); });
+  return found;
+}
+
+FacePairs FindNearPairs(const VyrFaceTree& first, const VyrFaceTree& second, double room) {
+  FacePairs pairs;
+  if (second.GetNbFaces() < first.GetNbFaces() / kMany) {
+    for (int j = 0; j < second.GetNbFaces(); ++j) {
+      for (const int i : FindNear(first, second.GetFace(j), room)) pairs.emplace_back(i, j);
+    }
+  } else if (first.GetNbFaces() < second.GetNbFaces() / kMany) {
+    for (int i = 0; i < first.GetNbFaces(); ++i) {
+      for (const int j : FindNear(second, first.GetFace(i), room)) pairs.emplace_back(i, j);
+    }
+  } else {
+    pairs = first.GetTree().FindPairs(second.GetTree(), room);
+    DropFarPairs<&FacePairs::value_type::first, &FacePairs::value_type::second>(first, second, room, pairs);
+    DropFarPairs<&FacePairs::value_type::second, &FacePairs::value_type::first>(second, first, room, pairs);
+  }
+  return pairs;
 }
 
 }  // namespace
@@ -125,11 +168,7 @@ void VyrContactFinder::SiftFaces() {
   const double room = VyrContactNodes::kReach * resolution_;
   for (std::size_t a = 0; a < trees[0].size(); ++a) {
     for (std::size_t b = 0; b < trees[1].size(); ++b) {
-      const VyrFaceTree &first = *trees[0][a], &second = *trees[1][b];
-      FacePairs pairs = first.GetTree().FindPairs(second.GetTree(), room);
-      DropFarPairs<&FacePairs::value_type::first, &FacePairs::value_type::second>(first, second, room, pairs);
-      DropFarPairs<&FacePairs::value_type::second, &FacePairs::value_type::first>(second, first, room, pairs);
-      for (const auto& [i, j] : pairs) {
+      for (const auto& [i, j] : FindNearPairs(*trees[0][a], *trees[1][b], room)) {
         near[0][a].insert(i);
         near[1][b].insert(j);
       }
