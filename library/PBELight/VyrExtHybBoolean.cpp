@@ -9,6 +9,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFarFaces.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrHybBoolean.h"
@@ -21,6 +22,7 @@
 #include "VyrQuillonLightFactory.h"
 #include "VyrReportedCells.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrTagTable.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrVertex.h"
 
@@ -340,6 +342,45 @@ void VyrExtHybBoolean::SmartDuplicateOperandes(VyrBody* first, VyrBody* second) 
 
   if (reportsCellByCell && GetReport()) ReportCopies(first, second);
   GetTopoOperator()->SetWorkingBody(disconnectBody_);
+}
+
+void VyrExtHybBoolean::LeaveOutFarFaces(const VyrListPtrVyrBody& operands) {
+  if (IsKeepRemoveActive() || !SharesUntouchedCells() || GetContextForFastRun()) return;
+  for (VyrBody* const operand : operands) {
+    if (auto far = VyrFarFaces::LeaveOut(operand)) farFaces_[operand] = std::move(far);
+  }
+}
+
+VyrBody* VyrExtHybBoolean::GetNearPart(VyrBody* operand) const {
+  const auto far = farFaces_.find(operand);
+  return far == farFaces_.end() ? operand : far->second->GetNearBody();
+}
+
+void VyrExtHybBoolean::JoinFarFaces(VyrBody* operand, VyrListPtrVyrCell& cells, VyrRawCollint& orientations) {
+  const auto far = farFaces_.find(operand);
+  if (far == farFaces_.end()) return;
+  VyrObjectTable<int> packs;
+  std::vector<int> sides(nbPacks_ + 1);
+  for (const StoredCell& stored : separateCells_) {
+    packs[stored.cell.get()] = stored.pack;
+    sides[stored.pack] = stored.side;
+  }
+  VyrRawCollint packsOfCells;
+  for (const VyrCell* const cell : cells) packsOfCells.Append(packs.Get(cell));
+  const auto findOrigin = [&](const VyrCell* cell) {
+    VyrListPtrVyrGeometry origins;
+    if (GetReport()) GetReport()->FindFirsts(const_cast<VyrCell*>(cell), origins);
+    return VyrAs<VyrCell>(origins[1]);
+  };
+  const std::vector<VyrFarFaces::Piece> pieces = far->second->Join(cells, orientations, packsOfCells, findOrigin);
+  cells.RemoveAll();
+  orientations.RemoveAll();
+  for (const VyrFarFaces::Piece& piece : pieces) {
+    cells.Append(piece.cells);
+    orientations.Append(piece.senses);
+    for (VyrCell* const face : piece.far) StoreCell(face, sides[piece.number], piece.number);
+  }
+  farFaces_.erase(far);
 }
 
 // The journal tells the fate of cells that a complete one must name.

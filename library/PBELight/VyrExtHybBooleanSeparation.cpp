@@ -45,8 +45,9 @@ public:
   // A cell that the domain uses twice counts at its first place.
   VyrCell* Next() {
     while (++last_ <= domain_->GetNbCells()) {
+      if (isReached_[last_]) continue;
       VyrCell* const cell = domain_->GetCell(last_);
-      if (!isReached_[last_] && !isReached_[domain_->GetPosition(cell)]) return cell;
+      if (!isReached_[domain_->GetPosition(cell)]) return cell;
     }
     return nullptr;
   }

@@ -106,12 +106,14 @@ void VyrHybSplitShell::Cut() try {
   const bool cutsBoth = duplicatedCuttingBody_ && splittingBody_->GetDimension() == 2 &&
                         VyrTopCutting::IsCuttingOrLyingOn(duplicatedCuttingBody_, splittingBody_);
   if (cutsBoth) VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, splittingBody_, 0);
-  SmartDuplicateOperandes(bodyToSplit_, nullptr);
+  LeaveOutFarFaces({bodyToSplit_});
+  SmartDuplicateOperandes(GetNearPart(bodyToSplit_), nullptr);
   DisconnectWithOwnJournal(bodyToSplit_, [&] {
     GetTopoOperator()->ForceActivate(splittingBody_);
-    for (VyrShell* const shell : GetShells(bodyToSplit_)) MakeDisconnection(bodyToSplit_, shell);
+    for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) MakeDisconnection(bodyToSplit_, shell);
     MakeSelect();
   });
+  JoinFarFaces(bodyToSplit_, resultCells_, resultOrientations_);
   if (duplicatedCuttingBody_) VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
   for (VyrBody* const body : {bodyToSplit_, splittingBody_}) GetTopoOperator()->RecalculateTouched(body);
 } catch (const VyrSubdPropagatePositionIntError& error) {
@@ -122,7 +124,7 @@ void VyrHybSplitShell::Cut() try {
 
 void VyrHybSplitShell::MakeSelect() {
   VyrBody* const reference = splittingBody_->GetDimension() == 1 ? duplicatedCuttingBody_ : nullptr;
-  for (VyrShell* const shell : GetShells(bodyToSplit_)) {
+  for (VyrShell* const shell : GetShells(GetNearPart(bodyToSplit_))) {
     auto* const copy = static_cast<VyrShell*>(operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)));
     if (IsKeepRemoveActive()) {
       SeparateDomainsWithKeepRemove(copy, 1, resultCells_, resultOrientations_);

@@ -70,7 +70,7 @@ void VyrHybTrimShell::SetFaceOrderOperator(VyrFaceOrder* faceOrder) {
 void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrListPtrVyrShell& shells) {
   const VyrBody* const body = operand == 1 ? body1ToCutCopy_ : operand == 2 ? body2ToCut_ : nullptr;
   if (VyrIsMissing({body})) return;
-  for (VyrShell* const shell : GetShells(body)) {
+  for (VyrShell* const shell : GetShells(GetNearPart(const_cast<VyrBody*>(body)))) {
     VyrDomain* const copy =
         operandesDuplicator_ ? operandesDuplicator_->GetImage(static_cast<VyrDomain*>(shell)) : shell;
     if (!VyrIsMissing({copy})) shells.Append(static_cast<VyrShell*>(copy));
@@ -179,9 +179,10 @@ void VyrHybTrimShell::Cut() {
   SmartDuplicateCutting(cuttingBody_);
   if (VyrIsMissing({duplicatedCuttingBody_})) throw VyrUnexpectedHybInput();
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) ActivateCuttings(body);
-  SmartDuplicateOperandes(body1ToCutCopy_, body2ToCut_);
+  LeaveOutFarFaces({body1ToCutCopy_, body2ToCut_});
+  SmartDuplicateOperandes(GetNearPart(body1ToCutCopy_), GetNearPart(body2ToCut_));
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) {
-    for (VyrShell* const shell : GetShells(body)) MakeDisconnection(body, shell);
+    for (VyrShell* const shell : GetShells(GetNearPart(body))) MakeDisconnection(body, shell);
   }
 }
 
@@ -200,6 +201,8 @@ void VyrHybTrimShell::MakeSelect() {
   }
   VyrTopCutting::DesactivateCutting(duplicatedCuttingBody_);
   for (VyrBody* const body : {body1ToCutCopy_, body2ToCut_}) GetTopoOperator()->RecalculateTouched(body);
+  JoinFarFaces(body1ToCutCopy_, cells1_, orientations1_);
+  JoinFarFaces(body2ToCut_, cells2_, orientations2_);
   if (!IsKeepRemoveActive()) return;
   SelectWithKeepRemoveCriteria(1, cells1_, orientations1_);
   SelectWithKeepRemoveCriteria(2, cells2_, orientations2_);

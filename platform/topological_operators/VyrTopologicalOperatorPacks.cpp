@@ -28,12 +28,6 @@ VyrDomainCuts::Pack& FindPackOf(VyrFace* seed, VyrShell* shell) {
   return *found;
 }
 
-VyrFace** MakeFaceArray(const VyrListPtrVyrCell& cells) {
-  VyrListPtrVyrFace faces;
-  for (VyrCell* const cell : cells) faces.Append(static_cast<VyrFace*>(cell));
-  return VyrMakeHeapArray(faces);
-}
-
 }  // namespace
 
 VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed, int& count, VyrShell* shell, VyrBody*,
@@ -60,7 +54,7 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
     *flattened = std::none_of(pack.cells.begin(), pack.cells.end(), hasArea);
   }
   count = pack.cells.Size();
-  return MakeFaceArray(pack.cells);
+  return VyrMakeHeapArray<VyrFace*>(pack.cells);
 }
 
 VyrFace** VyrTopologicalOperator::GetPropagationResult(VyrFace* seed, int& count, short* position) {
@@ -75,7 +69,7 @@ VyrFace** VyrTopologicalOperator::GetPropagationResult(VyrFace* seed, int& count
     if (!pack) continue;
     if (position) *position = pack->position;
     count = pack->cells.Size();
-    return MakeFaceArray(pack->cells);
+    return VyrMakeHeapArray<VyrFace*>(pack->cells);
   }
   return nullptr;
 }

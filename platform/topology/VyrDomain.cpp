@@ -108,19 +108,28 @@ void VyrDomain::RemoveAllCells() {
 
 void VyrDomain::ReplaceCells(const std::unordered_map<const VyrCell*, VyrListPtrVyrCell>& by) {
   RequireOpen();
+  struct Place {
+    int position;
+    const VyrListPtrVyrCell* cells;
+  };
+  std::vector<Place> places;
+  for (const auto& [cell, cells] : by) {
+    for (const VyrUse* const use : GetUsesOf(cell)) places.push_back({GetUses().GetPosition(use), &cells});
+  }
+  std::ranges::sort(places, {}, &Place::position);
   std::vector<VyrUse*> before, order, gone;
   before.reserve(GetNbCells());
   for (VyrUse& use : GetUses()) before.push_back(&use);
   order.reserve(before.size() + by.size());
-  for (VyrUse* const use : before) {
-    const auto found = by.find(static_cast<const VyrCell*>(use->held));
-    if (found == by.end()) {
-      order.push_back(use);
-      continue;
-    }
-    for (VyrCell* const cell : found->second) order.push_back(Hold(cell, use->sense));
-    gone.push_back(use);
+  auto kept = before.begin();
+  for (const Place& place : places) {
+    const auto replaced = before.begin() + place.position - 1;
+    order.insert(order.end(), kept, replaced);
+    for (VyrCell* const cell : *place.cells) order.push_back(Hold(cell, (*replaced)->sense));
+    gone.push_back(*replaced);
+    kept = replaced + 1;
   }
+  order.insert(order.end(), kept, before.end());
   for (VyrUse* const use : gone) LetGo(use);
   SetOrder(order);
 }

@@ -1,5 +1,7 @@
 #include "VyrFaceNeighbours.h"
 
+#include <numeric>
+
 #include "VyrCellGroups.h"
 #include "VyrFace.h"
 
@@ -8,6 +10,7 @@ VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces
   firstUses_.push_back(0);
   for (const VyrCell* const face : faces_) {
     int& number = numbers_[face->GetTag()];
+    isAnyFaceTwice_ |= number != 0;
     if (number == 0) number = static_cast<int>(firstUses_.size());
     VyrCellGroups::WalkBorder(face, [&](const VyrCell* border, short) {
       int& known = numbers_[border->GetTag()];
@@ -20,6 +23,14 @@ VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces
     firstUses_.push_back(static_cast<int>(uses_.size()));
   }
   uses_.shrink_to_fit();
+
+  firstFacesAt_.resize(borders_.size() + 2);
+  for (const int border : uses_) ++firstFacesAt_[border + 1];
+  std::partial_sum(firstFacesAt_.begin(), firstFacesAt_.end(), firstFacesAt_.begin());
+  facesAt_.resize(uses_.size());
+  for (int face = 1; face <= GetNbFaces(); ++face) {
+    for (const int border : GetBordersOf(face)) facesAt_[firstFacesAt_[border]++] = face;
+  }
 }
 
 int VyrFaceNeighbours::FindFace(const VyrCell* cell, int guess) const {

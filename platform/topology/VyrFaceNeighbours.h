@@ -13,16 +13,22 @@ public:
 
   int GetNbFaces() const { return static_cast<int>(faces_.size()); }
   int GetNbBorders() const { return static_cast<int>(borders_.size()); }
+  // The shell uses a face on both sides.
+  bool IsAnyFaceTwice() const { return isAnyFaceTwice_; }
   // A right guess saves the search.
   int FindFace(const VyrCell* cell, int guess = 0) const;
   int FindBorder(const VyrCell* cell) const;
   // Once for each use that the face makes of them.
-  std::span<const int> GetBordersOf(int face) const {
-    return {uses_.data() + firstUses_[face - 1], uses_.data() + firstUses_[face]};
-  }
+  std::span<const int> GetBordersOf(int face) const { return GetPart(uses_, firstUses_, face); }
+  std::span<const int> GetFacesAt(int border) const { return GetPart(facesAt_, firstFacesAt_, border); }
 
 private:
+  static std::span<const int> GetPart(const std::vector<int>& values, const std::vector<int>& firsts, int part) {
+    return {values.data() + firsts[part - 1], values.data() + firsts[part]};
+  }
+
   std::vector<const VyrCell*> faces_, borders_;
   VyrTagMap<int> numbers_;  // of faces, negative for borders
-  std::vector<int> uses_, firstUses_;
+  std::vector<int> uses_, firstUses_, facesAt_, firstFacesAt_;
+  bool isAnyFaceTwice_ = false;
 };

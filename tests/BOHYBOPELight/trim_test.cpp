@@ -326,6 +326,17 @@ TEST_F(Trims, CutSeveralShellsAtOnce) {
   }
 }
 
+// What lies between the rings goes, the rest hangs together far from the cut or not at all.
+TEST_F(Trims, CutARingOutOfALargeShell) {
+  constexpr double kMajor = 15, kMinor = 6, kRing = 4 * kPi * kMajor * kMinor, kHalfTorus = kPi / 2 * kRing;
+  VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 100, 0), 33, 33));
+  VyrBody* const torus = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({50, 50, 0}, kX, kY), kMajor, kMinor)));
+  sheet->Freeze();
+  const VyrBody* const result = Trim(sheet, torus, 1, -1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureArea(result), 1e4 - kRing + kHalfTorus, 1e-2);
+}
+
 TEST_F(Trims, TellWhyTheyCannotCut) {
   const Maker sheet = [](VyrGeoFactory& f) { return MakeSheet(f, VyrMathO, {10, 0, 0}, {0, 10, 0}); };
   const auto wall = [](const VyrMathPoint& corner) {
