@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "AssWire.h"
+#include "CreateExtrapolParallelTool.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
@@ -156,9 +157,21 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   VyrBody* guides[2] = {from.guide, to.guide};
   VyrBody* fillings[2] = {nullptr, nullptr};
   int twists[2] = {from.end < 0, to.start < 0};
+  const auto extrapolate = [&](VyrExtrapolParallelTool& tool) {
+    run.extrapolationStatus = tool.ComputeExtrapolationPar(guides, run.GetMappings(from), run.GetMappings(to),
+                                                           pieces.bodies.data(), fillings, run.journal.get(), twists);
+  };
   try {
-    run.extrapolationStatus = extrapolationTool_->ComputeExtrapolationPar(
-        guides, run.GetMappings(from), run.GetMappings(to), pieces.bodies.data(), fillings, run.journal.get(), twists);
+    extrapolate(*extrapolationTool_);
+    // Where the distance varies, the parallels may end short of each other inside a corner too. No arc fits there.
+    if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !fillings[0] && !fillings[1] &&
+        run.greatestDistance - run.leastDistance > run.resolution &&
+        AreApart(run, pieces.bodies[0], pieces.bodies[1])) {
+      VyrTopData silent(GetSoftwareConfiguration());
+      const std::unique_ptr<VyrExtrapolParallelTool> sharp(
+          CreateExtrapolParallelTool(GetFactory(), &silent, distanceTool_, support_, VyrExtrapolTangency));
+      extrapolate(*sharp);
+    }
   } catch (const VyrError& error) {
     // Pieces that both end on the border, or between which another one has no parallel, need not meet.
     constexpr int kCannotExtrapolate = 46;

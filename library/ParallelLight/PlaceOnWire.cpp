@@ -1,11 +1,16 @@
 #include "PlaceOnWire.h"
 
+#include "ParallelJunction.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrDistanceMinBodyBody.h"
+#include "VyrDistanceMinPtCrv.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrPCurve.h"
+#include "VyrScratch.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSurParam.h"
 #include "VyrVertex.h"
@@ -37,6 +42,39 @@ PlaceOnWire FindPlaceOnWire(VyrVertex* vertex, VyrBody* body) {
   return {};
 }
 
+namespace {
+
+VyrMathVector EvalNormalInShell(const VyrBody* shell, VyrFace* face, const VyrSurParam& at) {
+  VyrMathVector normal;
+  if (!face->EvalNormal(at, normal)) return {};
+  short orientation = 1;
+  shell->GetDomain(1)->GetPosition(face, &orientation);
+  return orientation < 0 ? -normal : normal;
+}
+
+// Of a face beside the nearest edge, where it comes nearest.
+VyrMathVector EvalNormalBesideGap(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrVertex* vertex) {
+  const VyrScratch<VyrBody> point(factory, MakeVertexBody(factory, vertex));
+  const std::unique_ptr<VyrDistanceMinBodyBody> measure(
+      VyrCreateDistanceMinTopo(factory, topData, point.Get(), shell, VyrSkillAdvanced));
+  if (!measure) return {};
+  measure->Run();
+  VyrCell *own = nullptr, *nearest = nullptr;
+  measure->GetSupportCells(own, nearest);
+  auto* const edge = VyrAs<VyrEdge>(nearest);
+  VyrListPtrVyrCell faces;
+  if (edge) edge->GetBoundedCells(shell, faces);
+  if (!faces.Size()) return {};
+  auto* const face = static_cast<VyrFace*>(faces[1]);
+  VyrPCurve* const border = edge->GetPCurve(face);
+  if (!border) return {};
+  VyrDistanceMinPtCrv foot(nullptr, nullptr, vertex->GetMathPoint(), border);
+  foot.Run();
+  return EvalNormalInShell(shell, face, border->EvalSurParam(foot.GetCurveParam()));
+}
+
+}  // namespace
+
 VyrMathVector EvalShellNormal(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrVertex* vertex) {
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
   VyrSurParam onSurface;
@@ -44,9 +82,6 @@ VyrMathVector EvalShellNormal(VyrGeoFactory* factory, VyrTopData* topData, VyrBo
   VyrEdge* edge = nullptr;
   int found = 0;
   VyrSearchPointOnFaces(factory, topData, &faces, vertex, onSurface, found, onEdge, edge, nullptr);
-  VyrMathVector normal;
-  if (found < 1 || found > faces.Size() || !faces[found]->EvalNormal(onSurface, normal)) return {};
-  short orientation = 1;
-  shell->GetDomain(1)->GetPosition(faces[found], &orientation);
-  return orientation < 0 ? -normal : normal;
+  if (found < 1 || found > faces.Size()) return EvalNormalBesideGap(factory, topData, shell, vertex);
+  return EvalNormalInShell(shell, faces[found], onSurface);
 }

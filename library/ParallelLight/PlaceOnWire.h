@@ -15,5 +15,5 @@ struct PlaceOnWire {
 
 // On the first wire of a body, by what the vertex bounds and lies on. Nothing is projected.
 PlaceOnWire FindPlaceOnWire(VyrVertex* vertex, VyrBody* body);
-// Of the shell's face beneath a vertex, as the face is oriented in the shell; null beside the shell.
+// Of the shell's face beneath a vertex or beside its gap, as the face is oriented in the shell.
 VyrMathVector EvalShellNormal(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrVertex* vertex);

@@ -292,6 +292,14 @@ TEST_F(CorneredParallels, WithADistanceThatGrows) {
   ASSERT_TRUE(round);
   EXPECT_EQ(round->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureLength(round), 2 * std::hypot(10, 1) + 3 * VyrPIBY2, 1e-3);
+  // Inside a flat corner the pieces end short of each other.
+  VyrBody* const flat = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 1, 0}}));
+  for (const int kind : {VyrExtrapolTangency, VyrExtrapolCorner}) {
+    VyrBody* const inside = Offset(flat, sheet, 3, 1, kind, 1);
+    ASSERT_TRUE(inside);
+    EXPECT_EQ(inside->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(inside), 19.950616, 1e-4);
+  }
 }
 
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough

@@ -286,6 +286,9 @@ TEST_F(Parallel, OfACircleOverGaps) {
     EXPECT_TRUE(result->GetDomain(1)->IsClosed());
     EXPECT_NEAR(MeasureLength(result), (one.radius - one.distance * one.side) * Vyr2PI, 0.001);
   }
+  // Beyond its centre there is none.
+  VyrBody* const small = Keep(MakeArcs(*factory_, VyrMathAxis({5.034235, 1.830893, 0}), 1.2, 3.1, 3.1 + Vyr2PI));
+  EXPECT_FALSE(Offset(small, shell, 2.74, 1));
 }
 
 TEST_F(Parallel, AroundPolygonsOverGaps) {
