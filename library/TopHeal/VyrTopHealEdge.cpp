@@ -558,6 +558,14 @@ void VyrTopHealEdge::FreeHealedPoints() {
 
 void VyrTopHealEdge::FreeUnusedGeom() {
   VyrGeoFactory* const factory = GetContainer()->GetFactory();
+  if (!healedCurve_) {
+    // A failed step has made them, and nothing has tied them yet.
+    for (VyrPCurve* const pcurve : {healedPCurve1_, healedPCurve2_}) {
+      const bool isGiven = pcurve == pcurve1_ || pcurve == pcurve2_ || pcurve == laydownCurve_;
+      if (!isGiven) RemoveIfUnused(factory, pcurve);
+    }
+    healedPCurve1_ = healedPCurve2_ = nullptr;
+  }
   if (healedCurve_ != resCurve_ && !curveIsShared_) RemoveOwnCurve(std::exchange(healedCurve_, nullptr));
   for (VyrRef<VyrEdgeCurve>& kept : curvesToRelease_) {
     RemoveOwnCurve(kept.get());

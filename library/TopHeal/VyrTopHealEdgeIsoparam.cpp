@@ -54,8 +54,8 @@ void VyrTopHealEdge::ComputeIsoparamCurveGeometry() {
     TakeSinglePCurve(sides[0].moved);
     sides[1] = sides[0];
   } else {
-    sides[1] = MovePCurve(2);
     healedPCurve1_ = sides[0].moved;
+    sides[1] = MovePCurve(2);
     healedPCurve2_ = sides[1].moved;
     CheckMovedEnds(sides);
     TieMovedPCurves(sides);
@@ -119,7 +119,8 @@ void VyrTopHealEdge::TieMovedPCurves(const MovedPCurve (&sides)[2]) {
     edgeCurveComputation_->Run();
     healedCurve_ = edgeCurveComputation_->GetEdgeCurve();
   }
-  if (!healedCurve_) VyrKronull();
+  // Another curve would not lead to the ends that the vertices are about to get.
+  if (!healedCurve_) ThrowBadTopology();
 }
 
 void VyrTopHealEdge::GiveIsoparamEndsToVertices(const MovedPCurve (&sides)[2]) {

@@ -226,6 +226,18 @@ TEST_F(FlexibleBRepTest, KeepsGivenHalvesOfRims) {
   }
 }
 
+// The rim would have to lie on the raised lid and on the side as it was.
+TEST_F(FlexibleBRepTest, RefusesARimThatCannotKeepItsParameters) {
+  VyrBody* const solid = Keep(MakeTestCylinder(*factory_));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  VyrSurface* const lid = Keep(MakePlane({0, 0, 10.003}, {1, 0, 0}, {0, 1, 0}));
+  VyrSurLimits limits;
+  limits.SetExtremities(-5, -5, 5, 5, lid);
+  flexible->SetNewSurface(CellAt<VyrFace>(solid, {0, 0, 10}), lid, &limits);
+  flexible->SetIsoParametricCurve(CellAt<VyrEdge>(solid, {0, 5, 10}));
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+}
+
 TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
