@@ -1,6 +1,9 @@
 #pragma once
+#include <vector>
+
 #include "VyrAs.h"
 #include "VyrEdgeCurve.h"
+#include "VyrRibForward.h"
 
 // The same place on another curve of one edge curve, or on that edge curve itself. Unset when they have nothing to do
 // with each other.
@@ -11,3 +14,8 @@ inline VyrCrvParam ConvertTrackParam(const VyrCrvParam& at, const VyrCurve* from
   const auto* const curve = VyrAs<const VyrEdgeCurve>(from);
   return converted.IsUnset() && curve ? curve->ConvertParam(at, to) : converted;
 }
+
+// Where a solution closes, a point has two places on its track: the first and the last one. True when these are the
+// places that were found on the curve; then the one at which a nuplet has this side comes first.
+bool PutEndFirst(VyrTopRibGeoNuplet& solution, int side, int support, const VyrCurve& curve,
+                 std::vector<VyrCrvParam>& found, double tolerance);

@@ -258,8 +258,13 @@ bool VyrTopRibNuplet::IncludeEndNuplet(int otherSide, VyrTopRibNuplet* other, in
     if (VyrIsMissing({contact.GetBaseCell()})) return false;
     ends[i - 1] = contact.GetEndVertex();
     VyrXParam place = EndOnSupport(*this, *other, i, contact).Get();
-    if (!place.IsEmpty()) inclusions[i - 1] = IsPointIncludedOnTrack(place, i, tolerance, useEndParams);
-    isIncluded = inclusions[i - 1].count;
+    Inclusion& inclusion = inclusions[i - 1];
+    if (!place.IsEmpty()) inclusion = IsPointIncludedOnTrack(place, i, tolerance, useEndParams);
+    if (inclusion.curve && PutEndFirst(*geoNuplet_, otherSide, i, *inclusion.curve, inclusion.found, tolerance)) {
+      inclusion.count = 1;
+      inclusion.param = inclusion.found.front();
+    }
+    isIncluded = inclusion.count;
     if (!reference && inclusions[i - 1].count == 1 && inclusions[i - 1].curve) reference = i;
   }
 

@@ -73,6 +73,23 @@ bool PutInsideLimits(VyrTopRibGeoNuplet& solution, int orientation, VyrCrvParam&
 }
 }  // namespace
 
+bool PutEndFirst(VyrTopRibGeoNuplet& solution, int side, int support, const VyrCurve& curve,
+                 std::vector<VyrCrvParam>& found, double tolerance) {
+  const VyrCurve* const track = GetTrackCurve(solution, support);
+  if (found.size() != 2 || !track) return false;
+  VyrCrvParam ends[2];
+  solution.GetParamsForInclusionTest(support - 1, ends[0], ends[1]);
+  const bool isTurned =
+      (solution.GetCommonTrackOrientation() == -1) != (solution.GetTrackOrientation(support - 1) == -1);
+  const int own = (side == 1) != isTurned;
+  const auto isAt = [&](const VyrCrvParam& at, const VyrCrvParam& end) {
+    const double distance = std::abs(ConvertTrackParam(end, track, &curve).GetParam() - at.GetParam());
+    return distance * curve.EvalFirstDerivative(at).Norm() <= tolerance;
+  };
+  if (isAt(found[1], ends[own])) std::swap(found[0], found[1]);
+  return isAt(found[0], ends[own]) && isAt(found[1], ends[1 - own]);
+}
+
 VyrTopRibNuplet::Inclusion VyrTopRibNuplet::IsPointIncludedOnTrack(VyrXParam& point, int support, double tolerance,
                                                                    bool useEndParams) {
   CheckSupportIndex(support);
@@ -157,24 +174,6 @@ bool VyrTopRibNuplet::SolveUnknownParam(std::vector<Inclusion>& inclusions, int 
 }
 
 // ---- Contacts in which the nuplet begins or ends
-
-namespace {
-// Where a track closes, a contact has two places: the first and the last of the solution. True when these are the two
-// that were found; the one on the contact's side comes first then.
-bool PutOwnEndFirst(VyrTopRibNuplet& nuplet, int side, int support, const VyrCurve& curve,
-                    std::vector<VyrCrvParam>& found, double tolerance) {
-  if (found.size() != 2) return false;
-  const auto isAtEnd = [&](const VyrCrvParam& at, int end) {
-    VyrCrvParam param;
-    VyrCurve* on = nullptr;
-    if (!nuplet.GetEndParam(end, support, param, &on) || !on) return false;
-    const double distance = std::abs(ConvertTrackParam(param, on, &curve).GetParam() - at.GetParam());
-    return distance * curve.EvalFirstDerivative(at).Norm() <= tolerance;
-  };
-  if (isAtEnd(found[1], side)) std::swap(found[0], found[1]);
-  return isAtEnd(found[0], side) && isAtEnd(found[1], -side);
-}
-}  // namespace
 
 // Contact points that lie apart on the solution. Supports that only follow take the place of those that are linked.
 void VyrTopRibNuplet::ManageErrorOnInclusion(const VyrSupContact* contacts, std::vector<Inclusion>& inclusions,
@@ -314,7 +313,7 @@ bool VyrTopRibNuplet::IncludeContact(int side, int contact, VyrSupContact* conta
     if (!param || param->IsEmpty()) continue;
     Inclusion& inclusion = inclusions[i - 1];
     inclusion = IsPointIncludedOnTrack(*param, i, gaps.GetTolerance(i), false);
-    if (inclusion.curve && PutOwnEndFirst(*this, side, i, *inclusion.curve, inclusion.found, gaps.GetTolerance(i))) {
+    if (inclusion.curve && PutEndFirst(*geoNuplet_, side, i, *inclusion.curve, inclusion.found, gaps.GetTolerance(i))) {
       inclusion.count = 1;
       inclusion.param = inclusion.found.front();
     }
