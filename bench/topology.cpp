@@ -2,6 +2,7 @@
 // size stands in a model of 100,000 faces, since what fits into the caches of the processor would flatter small ones.
 // Journals are shown beside them. They read each object many times, so the caches still favour all but the largest.
 // A face must take 3 KB at most, also when it was asked for its box and its limits.
+#include <malloc.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -55,19 +56,27 @@ double GetMemory() {
   return resident * static_cast<double>(sysconf(_SC_PAGESIZE));
 }
 
-// In a fresh process, since memory of former models is used again.
+// In a fresh process, since memory of former models is used again, and with many faces, since memory comes in pages of
+// 2 MB. A small body comes first, with all that a process
+// reads once.
 void PrintMemory(int side) {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const auto makeFaces = [factory](int sides) {
+    VyrListPtrVyrCell faces;
+    MakeGridShell(*factory, sides)->GetAllCells(faces, 2);
+    for (const VyrCell* const face : faces) {
+      VyrMathBox box;
+      VyrSurLimits limits;
+      face->GetBoundingBox(box);
+      static_cast<const VyrFace*>(face)->GetParamLimits(limits);
+    }
+    return faces.Size();
+  };
+  makeFaces(2);
   const double before = GetMemory();
-  VyrListPtrVyrCell faces;
-  MakeGridShell(*factory, side)->GetAllCells(faces, 2);
-  for (const VyrCell* const face : faces) {
-    VyrMathBox box;
-    VyrSurLimits limits;
-    face->GetBoundingBox(box);
-    static_cast<const VyrFace*>(face)->GetParamLimits(limits);
-  }
-  std::printf("%-16s%10.2f KB a face\n", "memory", (GetMemory() - before) / 1024 / faces.Size());
+  const int faces = makeFaces(side);
+  malloc_trim(0);  // what only the making needed
+  std::printf("%-16s%10.2f KB a face\n", "memory", (GetMemory() - before) / 1024 / faces);
   VyrCloseKroContainer(factory);
 }
 
@@ -116,7 +125,7 @@ void WriteChains(const std::vector<VyrGeometry*>& points) {
 }  // namespace
 
 int main() {
-  PrintMemory(kSides[0]);
+  PrintMemory(kSides[1]);
   Line duplication{"duplication", {}}, walk{"adjacency walk", {}}, removal{"removal", {}}, journals{"journal", {}};
   Line chains{"journal chains", {}};
   for (int size = 0; size < kSizes; ++size) {

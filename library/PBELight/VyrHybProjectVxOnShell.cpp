@@ -8,7 +8,6 @@
 #include "VyrHybErrors.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
-#include "VyrMathLine.h"
 #include "VyrOperatorIds.h"
 #include "VyrPoint.h"
 #include "VyrProjectionPtSur.h"
@@ -25,16 +24,8 @@ public:
   explicit Faces(const VyrListPtrVyrFace& faces) : faces_(VyrFaceTree::Get(faces)) {}
 
   VyrListPtrVyrFace Find(const VyrMathPoint& point, const VyrMathDirection* direction, double reach) const {
-    std::vector<int> numbers;
-    if (direction) {
-      const VyrMathLine way(point, *direction);
-      faces_->GetTree().Walk(
-          [&](const VyrMathBox& box) { return box.DistanceTo(point) <= reach && box.IsIntersecting(way); },
-          [&](int number) { numbers.push_back(number); });
-      std::sort(numbers.begin(), numbers.end());
-    } else {
-      numbers = faces_->FindFacing(VyrMathBox(point, point), reach);
-    }
+    const std::vector<int> numbers =
+        direction ? faces_->FindOnWay(point, *direction, reach) : faces_->FindFacing(VyrMathBox(point, point), reach);
     VyrListPtrVyrFace found;
     for (const int number : numbers) found.Append(faces_->GetFace(number));
     return found;

@@ -5,6 +5,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
@@ -34,20 +35,32 @@ class FootFinder {
 public:
   FootFinder(VyrGeoFactory* factory, VyrTopData& data, VyrBody* support, const VyrMathDirection* direction)
       : factory_(factory), op_(factory, &data, support), direction_(direction) {
-    support->GetAllCells(cells_, std::min(support->GetDimension(), 2));
+    if (support->GetDimension() < 2) {
+      support->GetAllCells(edges_, 1);
+      return;
+    }
+    VyrListPtrVyrCell cells;
+    support->GetAllCells(cells, 2);
+    VyrListPtrVyrFace faces;
+    for (VyrCell* const face : cells) faces.Append(static_cast<VyrFace*>(face));
+    faces_ = VyrFaceTree::Get(faces);
   }
 
   std::vector<Foot> Find(const VyrMathPoint& point) {
     std::vector<Foot> feet;
-    for (VyrCell* cell : cells_) {
-      const Foot foot = cell->GetDimension() == 2 ? FindOnFace(static_cast<VyrFace*>(cell), point)
-                                                  : FindOnEdge(static_cast<VyrEdge*>(cell), point);
+    const auto add = [&](const Foot& foot) {
       factory_->GiveUp(foot.point);  // only the feet that a vertex takes outlive the run
       // One on a common border is found from both sides.
       const bool isNew = foot.support && std::none_of(feet.begin(), feet.end(), [&](const Foot& other) {
                            return !factory_->AreDistinct(other.place, foot.place);
                          });
       if (isNew) feet.push_back(foot);
+    };
+    for (VyrCell* const edge : edges_) add(FindOnEdge(static_cast<VyrEdge*>(edge), point));
+    if (faces_) {
+      const std::vector<int> near = direction_ ? faces_->FindOnWay(point, *direction_, VyrMathInfinite)
+                                               : faces_->FindFacing(VyrMathBox(point, point), VyrMathInfinite);
+      for (const int face : near) add(FindOnFace(faces_->GetFace(face), point));
     }
     std::stable_sort(feet.begin(), feet.end(), [](const Foot& a, const Foot& b) { return a.distance < b.distance; });
     return feet;
@@ -96,7 +109,8 @@ private:
   VyrGeoFactory* factory_;
   VyrTopologicalOperator op_;
   const VyrMathDirection* direction_;
-  VyrListPtrVyrCell cells_;
+  VyrListPtrVyrCell edges_;                   // of a wire
+  std::shared_ptr<const VyrFaceTree> faces_;  // of any other body
 };
 }  // namespace
 

@@ -48,6 +48,9 @@ public:
   // Built anew when the face has changed. Throws for a face without surface, or with a border edge that has no place on
   // it.
   static std::shared_ptr<const VyrFaceBorder> Get(const VyrFace* face);
+  // Number that differs when anything has changed on which the border of the face depends. Single changes always show.
+  // Throws as above.
+  static std::uint64_t Sign(const VyrFace* face);
   // For a face that goes.
   static void Forget(const VyrFace& face);
   explicit VyrFaceBorder(const VyrFace* face);
@@ -80,8 +83,6 @@ private:
     std::vector<VyrMathBox> uses;  // a few
     VyrBoxTree tree;               // over many
   };
-  // Number that differs when anything has changed from which the border was built. Single changes always show.
-  static std::uint64_t Sign(const VyrFace* face);
   VyrBorderUse GetUse(std::size_t number) const;
   void AddLoop(const VyrFace* face, VyrLoop* loop, short location);
   void FindLimits(const VyrSurface* surface);

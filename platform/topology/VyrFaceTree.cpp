@@ -2,9 +2,40 @@
 
 #include "VyrCellWalk.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrMathLine.h"
 #include "VyrNormalBox.h"
+#include "VyrPoint.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
+#include "VyrVertex.h"
+
+namespace {
+// From all on which the boxes depend: the borders, and the points of their vertices. Much less work than the boxes of
+// curved faces.
+std::uint64_t Sign(const std::vector<VyrFace*>& faces) {
+  std::uint64_t signature = 0;
+  const auto add = [&](std::uint64_t number) {
+    constexpr std::uint64_t kOddFactor = 0x9e3779b97f4a7c15;
+    signature = (signature ^ number) * kOddFactor;
+  };
+  for (const VyrFace* const face : faces) {
+    add(face->GetTag());
+    if (!face->GetSurface()) continue;
+    add(VyrFaceBorder::Sign(face));
+    for (const VyrUse& domain : face->GetUses()) {
+      for (const VyrUse& edge : domain.held->GetUses()) {
+        for (const VyrUse& end : edge.held->GetUses()) {
+          const VyrPoint* const point = static_cast<const VyrVertex*>(end.held)->GetPoint();
+          add(point ? point->GetTag() : 0);
+          add(point ? point->GetNbPoints() : 0);
+        }
+      }
+    }
+  }
+  return signature;
+}
+}  // namespace
 
 VyrFaceTree::VyrFaceTree(std::vector<VyrFace*> faces) : faces_(std::move(faces)) {
   std::vector<VyrMathBox> boxes;
@@ -17,20 +48,30 @@ bool VyrFaceTree::IsValid(const VyrShell& shell) {
   return shell.faceTree_ && (shell.isTreeFinal_ || shell.treeMadeAt_ == VyrGeometry::GetLastChange());
 }
 
+bool VyrFaceTree::StillHolds(const VyrShell& shell, const std::vector<VyrFace*>& faces) {
+  const VyrFaceTree* const tree = shell.faceTree_.get();
+  return tree && tree->signature_ && tree->faces_ == faces && tree->signature_ == Sign(faces);
+}
+
 std::shared_ptr<const VyrFaceTree> VyrFaceTree::Get(const VyrShell& shell) {
   if (IsValid(shell)) return shell.faceTree_;
   std::vector<VyrFace*> faces;
   faces.reserve(shell.GetNbCells());
   for (const VyrUse& use : shell.GetUses()) faces.push_back(static_cast<VyrFace*>(use.held));
-  shell.faceTree_.reset();
-  if (!faces.empty()) {
+  const bool stillHolds = StillHolds(shell, faces);
+  if (!stillHolds) shell.faceTree_.reset();
+  if (!stillHolds && !faces.empty()) {
     for (const VyrUse& use : faces.front()->GetHolders()) {
       if (use.holder->GetTypeId() != VyrShell::kTypeId) continue;
       const auto& other = static_cast<const VyrShell&>(*use.holder);
       if (IsValid(other) && other.faceTree_->faces_ == faces) shell.faceTree_ = other.faceTree_;
     }
   }
-  if (!shell.faceTree_) shell.faceTree_ = std::make_shared<VyrFaceTree>(std::move(faces));
+  if (!shell.faceTree_) {
+    const auto tree = std::make_shared<VyrFaceTree>(std::move(faces));
+    if (!shell.IsFrozen()) tree->signature_ = Sign(tree->faces_);
+    shell.faceTree_ = tree;
+  }
   shell.isTreeFinal_ = shell.IsFrozen();
   shell.treeMadeAt_ = VyrGeometry::GetLastChange();
   return shell.faceTree_;
@@ -84,6 +125,16 @@ int VyrFaceTree::GetFirstOnSurface(int i) const {
     }
   }
   return firstOnSurface_[i];
+}
+
+std::vector<int> VyrFaceTree::FindOnWay(const VyrMathPoint& point, const VyrMathDirection& direction,
+                                        double reach) const {
+  const VyrMathLine way(point, direction);
+  std::vector<int> found;
+  tree_.Walk([&](const VyrMathBox& box) { return box.DistanceTo(point) <= reach && box.IsIntersecting(way); },
+             [&](int i) { found.push_back(i); });
+  std::sort(found.begin(), found.end());
+  return found;
 }
 
 std::vector<int> VyrFaceTree::FindFacing(const VyrMathBox& box, double reach) const {

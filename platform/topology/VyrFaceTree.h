@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -8,8 +9,8 @@
 #include "VyrForward.h"
 
 // Faces of a shell in a tree of their loose boxes, counted from 0 in the shell's order. Made when it is first asked
-// for; the shell keeps it until something changes, and a shell with the same faces shares it. Who walks the tree holds
-// it meanwhile.
+// for; the shell keeps it until one of the faces changes, and a shell with the same faces shares it. Who walks the tree
+// holds it meanwhile.
 class VyrFaceTree {
 public:
   static std::shared_ptr<const VyrFaceTree> Get(const VyrShell& shell);
@@ -32,6 +33,8 @@ public:
   // The first face on the same surface, by number.
   int GetFirstOnSurface(int i) const;
 
+  // Faces that the line through a point may meet, within the reach, in rising order.
+  std::vector<int> FindOnWay(const VyrMathPoint& point, const VyrMathDirection& direction, double reach) const;
   // Faces from which something in the box, or as near to it as the resolution, may be seen along the normal, within the
   // reach, in rising order. The normals of many faces are looked at when the reach alone leaves out too little.
   std::vector<int> FindFacing(const VyrMathBox& box, double reach) const;
@@ -42,8 +45,11 @@ public:
 
 private:
   static bool IsValid(const VyrShell& shell);
+  // The tree that was made for the shell still holds, though something has changed in the model since.
+  static bool StillHolds(const VyrShell& shell, const std::vector<VyrFace*>& faces);
 
   std::vector<VyrFace*> faces_;
+  std::uint64_t signature_ = 0;  // of faces that may change
   mutable std::optional<VyrListPtrVyrCell> freeBorder_;
   mutable std::optional<VyrFaceNeighbours> neighbours_;
   VyrBoxTree tree_;

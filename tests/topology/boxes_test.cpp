@@ -7,6 +7,7 @@
 #include "VyrFaceTree.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 
@@ -52,6 +53,22 @@ TEST_F(Boxes, TheTreeOfAShellFollowsItsFaces) {
   EXPECT_TRUE(find().empty());
   shell.AddCell(face);
   ASSERT_EQ(find(), std::vector<int>{8});
+
+  // What changes elsewhere leaves the tree as it is; an edge that ends somewhere else does not.
+  const auto present = VyrFaceTree::Get(shell);
+  Keep(MakeBox(*factory_, {0, 0, 0}, 1, 2, 3));
+  EXPECT_EQ(VyrFaceTree::Get(shell), present);
+  VyrListPtrVyrCell edges;
+  face->GetAllCells(edges, 1);
+  VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+  static_cast<VyrEdge*>(edges[1])->GetEndPoints(start, end);
+  VyrCurve* curve = nullptr;
+  VyrCrvParam at;
+  end->GetPair(0, curve, at);
+  const double place = at.GetParam();
+  end->SetParam(curve, {place / 2, curve});
+  EXPECT_NE(VyrFaceTree::Get(shell), present);
+  end->SetParam(curve, {place, curve});
 
   body->Freeze();
   const auto kept = VyrFaceTree::Get(shell);
