@@ -103,10 +103,14 @@ void VyrTopParallelImp::DuplicateDistanceTool() {
     VyrTopDistanceTool* copy = nullptr;
     tool->DuplicateTool(copy);
     TakeDistanceTool(copy);
-  } else if (distanceTool_->GetType() == 1) {
-    TakeDistanceTool(VyrCreateTopEuclidianDistanceTool(GetFactory(), GetTopData(), distanceTool_->GetSide(),
-                                                       distanceTool_->GetGivenLaw()));
+    return;
   }
+  // The plain tools do not know what the operator asks.
+  constexpr short kEuclidean = 1, kGeodesic = 2;
+  const short type = distanceTool_->GetType(), side = distanceTool_->GetSide();
+  VyrLaw* const law = distanceTool_->GetGivenLaw();
+  if (type == kEuclidean) TakeDistanceTool(VyrCreateTopEuclidianDistanceTool(GetFactory(), GetTopData(), side, law));
+  if (type == kGeodesic) TakeDistanceTool(MakeTopGeodesicDistanceTool(GetFactory(), GetTopData(), side, law));
 }
 
 void VyrTopParallelImp::RenewExtrapolationTool(int kind) {

@@ -52,9 +52,7 @@ std::unique_ptr<VyrDistanceTool> MakeDistanceTool(VyrRecordReader& reader, const
   if (record.distanceType == kEuclidean) {
     tool = VyrCreateTopEuclidianDistanceTool(factory, data, record.side, law);
   } else if (record.distanceType == kGeodesic) {
-    using Maker = VyrDistanceTool*(VyrGeoFactory*, VyrTopData*, short, VyrLaw*);
-    Maker* const make = VyrGetFunctionAddress<Maker>("VyrQuillonLight", "CreateTopGeodesicDistanceTool");
-    if (make) tool = make(factory, data, record.side, law);
+    tool = MakeTopGeodesicDistanceTool(factory, data, record.side, law);
   } else if (record.distanceType == kDirectional) {
     VyrMathDirection along(direction.SquareNorm() ? direction : VyrMathVector(1, 0, 0));
     tool = VyrCreateTopDirectionalDistanceTool(factory, data, along, record.side, law);

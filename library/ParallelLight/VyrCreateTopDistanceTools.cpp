@@ -1,5 +1,6 @@
 #include "VyrCreateTopDistanceTools.h"
 
+#include "VyrEntryPoint.h"
 #include "VyrIsMissing.h"
 #include "VyrTopDirectionalDistanceTool.h"
 #include "VyrTopEuclidianDistanceTool.h"
@@ -14,4 +15,11 @@ VyrDistanceTool* VyrCreateTopDirectionalDistanceTool(VyrGeoFactory* factory, Vyr
                                                      VyrMathDirection& direction, short orientation, VyrLaw* law) {
   if (VyrIsMissing({topData, factory, law})) return nullptr;
   return new VyrTopDirectionalDistanceTool(factory, topData, direction, orientation, law);
+}
+
+VyrDistanceTool* MakeTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData, short orientation,
+                                             VyrLaw* law) {
+  using Maker = VyrDistanceTool*(VyrGeoFactory*, VyrTopData*, short, VyrLaw*);
+  Maker* const make = VyrGetFunctionAddress<Maker>("VyrQuillonLight", "CreateTopGeodesicDistanceTool");
+  return make ? make(factory, topData, orientation, law) : nullptr;
 }

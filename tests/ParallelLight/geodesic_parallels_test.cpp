@@ -8,6 +8,7 @@
 #include "VyrCreateTopParallel.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
+#include "VyrGeodesicDistanceTool.h"
 #include "VyrHybAssemble.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroDiagnosis.h"
@@ -112,6 +113,19 @@ TEST_F(GeodesicParallel, KeepsItsDistanceAlongTheShell) {
       ForPointsOf(result, [&](const VyrMathPoint& at) { EXPECT_NEAR(it.measure(at), it.distance, 1e-3); });
     }
   }
+}
+
+TEST_F(GeodesicParallel, WithThePlainTool) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const across = Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}}));
+  const double places[2] = {0, 1}, distance = 6 + 2.5 * VyrPI + 3, values[2] = {distance, distance};
+  VyrGeodesicDistanceTool tool(factory_, 1, Keep(factory_->CreateInterpolatedLaw(2, places, values)));
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, across, bend, &tool));
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const result = Keep(op->GetResult());
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 6, 1e-3);
+  ForPointsOf(result, [](const VyrMathPoint& at) { EXPECT_NEAR(at.GetZ(), 8, 1e-3); });
 }
 
 // A round corner is an arc of a circle in space. Where that would come too near along the shell, it is refused.
