@@ -242,7 +242,12 @@ void ParallelPieces::DropReturns() {
   for (int i = 1; i <= body_.Get()->GetNbDomains(); ++i) {
     auto* const wire = static_cast<VyrWire*>(body_.Get()->GetDomain(i));
     bool isReturn = wire->GetNbCells() % 2 == 0;
-    for (int k = 1; k < wire->GetNbCells() && isReturn; k += 2) isReturn = wire->GetCell(k) == wire->GetCell(k + 1);
+    for (int k = 1; k < wire->GetNbCells() && isReturn; k += 2) {
+      auto *const edge = static_cast<VyrEdge*>(wire->GetCell(k)), *const next =
+                                                                      static_cast<VyrEdge*>(wire->GetCell(k + 1));
+      isReturn = edge == next || (wire->GetVertex(k - 1) == wire->GetVertex(k + 1) &&
+                                  GetDistanceBeside(edge, next) < factory_->GetResolution());
+    }
     if (isReturn) returns.Append(wire);
   }
   Drop(returns);

@@ -198,6 +198,19 @@ TEST_F(CorneredParallels, OfSmoothSplines) {
   }
 }
 
+// The arc's own parallel is a point, from which both extensions run along each other.
+TEST_F(CorneredParallels, BesideADentAsDeepAsTheDistance) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  VyrBody* const dented =
+      Keep(MakeWireBody(*factory_, {factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(-1, 0, 0)),
+                                    factory_->CreateCircle(VyrMathPlane({}, {1, 0, 0}, {0, 1, 0}), 1, VyrPI, Vyr2PI),
+                                    factory_->CreateLine(VyrMathPoint(1, 0, 0), VyrMathPoint(10, 0, 0))}));
+  VyrBody* const result = Offset(dented, sheet, 1, 1, VyrExtrapolTangency);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 20, 1e-4);
+}
+
 // What is left of one that has turned inside out is none.
 TEST_F(CorneredParallels, InsideAnOvalBeyondItsMiddle) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
