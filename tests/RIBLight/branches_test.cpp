@@ -27,16 +27,6 @@ protected:
     StartAt({-5, -kY, 0});
     ASSERT_NEAR(GetLength(), kHalfLoop, 1e-6);
   }
-  void SetStart(VyrFace* face, const VyrMathPoint& place) {
-    VyrTopRibTool* const tool = macroTool_->GetTool();
-    VyrSurParam at;
-    face->GetSurface()->GetParam(place, at);
-    auto contacts = std::make_unique<VyrSupContact[]>(1);
-    contacts[0] = VyrSupContact(body_->CreateVertex(factory_->CreatePointOnSurface(face->GetSurface(), at)), face);
-    tool->SetInitContact(std::move(contacts));
-    *tool->GetContactXParam(0, 1)->GetSurParam() = at;
-    tool->SetTopQuality(0, true);
-  }
   void SetExit(VyrFace* face, const VyrMathPoint& place) {
     VyrTopRibTool* const tool = macroTool_->GetTool();
     VyrSurParam at;
@@ -85,16 +75,10 @@ TEST_F(Branches, AreChosenByTheirExitFromTheStart) {
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.exit.GetX() << ' ' << c.exit.GetY() << ", direction " << c.direction);
     SetFaces({{{0, 0}, {0, -8}, {15, -8}, {15, 8}, {-15, 8}, {-15, 0}}});
-    rib_ = std::make_unique<VyrTopRib>();
-    rib_->SetMacroTool(macroTool_.get());
-    VyrTopRibTool* const tool = macroTool_->GetTool();
-    tool->Clear();
+    macroTool_->GetTool()->Clear();
     auto* const face = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {5, 4, 0});
-    SetStart(face, VyrMathO);
     SetExit(face, c.exit);
-    VyrTopRibSupport support(face, 1, 1, VyrTopRibSupport::kInside);
-    VyrTopRibSupport* supports = &support;
-    EXPECT_TRUE(rib_->MakeAndAddNuplets(c.direction, tool, &supports, 1, nullptr, nullptr, false, nullptr, true));
+    EXPECT_TRUE(StartFrom(face, VyrMathO, c.direction));
     EXPECT_NEAR(GetLength(), c.length, 1e-6);
     EXPECT_LT(GetEnd(c.direction).DistanceTo(c.exit), 1e-6);
     rib_.reset();

@@ -80,24 +80,12 @@ TEST_F(Insertion, IsRefusedWithoutHarm) {
 // From the middle of a face to its border in either direction.
 TEST_F(Insertion, BeginsAtAContactOfTheTool) {
   auto* const face = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {6, 4, 0});
-  VyrTopRibSupport support(face, 1, 1, VyrTopRibSupport::kInside);
-  VyrTopRibSupport* supports = &support;
   double length = 0;
   for (const int direction : {1, -1}) {
-    rib_ = std::make_unique<VyrTopRib>();
-    rib_->SetMacroTool(macroTool_.get());
-    VyrTopRibTool* const tool = macroTool_->GetTool();
-    tool->Clear();
-    VyrSurParam at;
-    face->GetSurface()->GetParam({5, 4, 0}, at);
-    VyrVertex* const start = body_->CreateVertex(factory_->CreatePointOnSurface(face->GetSurface(), at));
-    auto contacts = std::make_unique<VyrSupContact[]>(1);
-    contacts[0] = VyrSupContact(start, face);
-    tool->SetInitContact(std::move(contacts));
-    face->GetSurface()->GetParam(start->GetMathPoint(), *tool->GetContactXParam(0)->GetSurParam());
-    EXPECT_TRUE(rib_->MakeAndAddNuplets(direction, tool, &supports, 1, nullptr, nullptr, false, nullptr, true));
+    macroTool_->GetTool()->Clear();
+    EXPECT_TRUE(StartFrom(face, {5, 4, 0}, direction));
     EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 1);
-    EXPECT_EQ(rib_->GetEndVertex(-direction, 1), start);
+    EXPECT_EQ(rib_->GetEndVertex(-direction, 1), macroTool_->GetTool()->GetInitContact()->GetEndVertex());
     length += GetLength();
   }
   EXPECT_NEAR(length, 5, 1e-6);

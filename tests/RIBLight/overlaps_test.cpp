@@ -1,6 +1,8 @@
 // Ribs that have grown over themselves.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrCylinder.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 
 namespace {
@@ -57,4 +59,32 @@ TEST_F(Overlaps, OfTwoFrontsCloseTheRib) {
   EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
   EXPECT_EQ(rib_->GetEndVertex(1, 1), rib_->GetEndVertex(-1, 1));
   EXPECT_LT(GetEnd(1).DistanceTo({5, 8, 2}), 1e-6);
+}
+
+// Starts in the middle of a face, one of them where the closed section of the face closes.
+TEST_F(Overlaps, EndWhereTheRibStarted) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrSurface* const cutter =
+      Keep(factory_->CreateCylinder(VyrMathAxis({1, 5, 0}, {0, 1, 0}, {-1, 0, 0}), 4, 0, Vyr2PI, -20, 20));
+  for (const VyrMathPoint& start : {VyrMathPoint(1, 9, 10), VyrMathPoint(1, 1, 10), VyrMathPoint(5, 5, 10)}) {
+    for (const int direction : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << start.GetX() << ' ' << start.GetY() << ", direction " << direction);
+      SetShell(box, cutter);
+      macroTool_->SetSuppPropagType(1, 1);
+      ASSERT_TRUE(StartFrom(CellAt<VyrFace>(box, {5, 5, 10}), start, direction));
+      macroTool_->GetTool()->Clear();
+      rib_->SetDirection(direction, false);
+      for (bool isCut = false; !isCut;) {
+        const VyrTopRibNuplet* const last = rib_->GetEndNuplet(direction);
+        ASSERT_TRUE(rib_->StepOver(direction, 1));
+        int bounds[] = {rib_->GetNupletIndex(last) + direction, rib_->GetEndNupletIndex(direction)};
+        isCut = rib_->RemoveSelfIntersecting(1, &direction, bounds, false);
+      }
+      EXPECT_TRUE(rib_->SplitTracksForExport(nullptr));
+      EXPECT_NEAR(GetLength(), 20 + 8 * (2 * VyrPI - 2 * std::acos(0.25)), 1e-6);
+      EXPECT_LT(GetEnd(1).DistanceTo(start), 1e-6);
+      EXPECT_LT(GetEnd(-1).DistanceTo(start), 1e-6);
+      rib_.reset();
+    }
+  }
 }

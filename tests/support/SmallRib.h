@@ -3,6 +3,7 @@
 
 #include "PlaneRib.h"
 #include "VyrIntersectionSurSurWithInits.h"
+#include "VyrPointOnSurface.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibC1Utilities.h"
 #include "VyrXParam.h"
@@ -265,6 +266,22 @@ protected:
     }
     solutions.CleanNuplets(0, false);
     return found;
+  }
+  // Begins in a place on the face, in which the tool's initial contact lies; false when nothing goes on from there.
+  bool StartFrom(VyrFace* face, const VyrMathPoint& place, int direction) {
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    VyrTopRibTool* const tool = macroTool_->GetTool();
+    VyrSurParam at;
+    face->GetSurface()->GetParam(place, at);
+    auto contacts = std::make_unique<VyrSupContact[]>(1);
+    contacts[0] = VyrSupContact(body_->CreateVertex(factory_->CreatePointOnSurface(face->GetSurface(), at)), face);
+    tool->SetInitContact(std::move(contacts));
+    *tool->GetContactXParam(0, 1)->GetSurParam() = at;
+    tool->SetTopQuality(0, true);
+    VyrTopRibSupport support(face, 1, 1, VyrTopRibSupport::kInside);
+    VyrTopRibSupport* supports = &support;
+    return rib_->MakeAndAddNuplets(direction, tool, &supports, 1, nullptr, nullptr, false, nullptr, true);
   }
   bool Grow(int direction) {
     rib_->SetDirection(direction, false);
