@@ -3,7 +3,7 @@
 
 #include "VyrAs.h"
 #include "VyrEdgeCurve.h"
-#include "VyrRibForward.h"
+#include "VyrTopRibGeoNuplet.h"
 
 // The same place on another curve of one edge curve, or on that edge curve itself. Unset when they have nothing to do
 // with each other.
@@ -13,6 +13,12 @@ inline VyrCrvParam ConvertTrackParam(const VyrCrvParam& at, const VyrCurve* from
   if (const auto* const curve = VyrAs<const VyrEdgeCurve>(to)) converted = curve->ConvertParam(at, to);
   const auto* const curve = VyrAs<const VyrEdgeCurve>(from);
   return converted.IsUnset() && curve ? curve->ConvertParam(at, to) : converted;
+}
+
+// The solution to which this one is chained on a side of its nuplet.
+inline VyrTopRibGeoNuplet* GetNeighbour(VyrTopRibGeoNuplet& solution, int side) {
+  int backSide = 0;
+  return solution.GetCommonTrackOrientation() == side ? solution.GetEndLink(backSide) : solution.GetStartLink(backSide);
 }
 
 // Where a solution closes, a point has two places on its track: the first and the last one. True when these are the

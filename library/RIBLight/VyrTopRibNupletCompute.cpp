@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "NupletCuts.h"
+#include "TrackParams.h"
 #include "VyrArrayOfNupletsLists.h"
 #include "VyrAs.h"
 #include "VyrCurve.h"
@@ -36,11 +37,6 @@ void BreakLink(VyrTopRibGeoNuplet& geo, bool atEnd) {
   };
   clear(geo, atEnd);
   clear(*linked, (backSide % 2 != 0) == atEnd);
-}
-
-VyrTopRibGeoNuplet* GetNeighbour(VyrTopRibGeoNuplet& geo, int side) {
-  int backSide = 0;
-  return geo.GetCommonTrackOrientation() == side ? geo.GetEndLink(backSide) : geo.GetStartLink(backSide);
 }
 
 // Both supports are one cell, and the contact lies at a vertex that it has already.

@@ -73,21 +73,27 @@ bool PutInsideLimits(VyrTopRibGeoNuplet& solution, int orientation, VyrCrvParam&
 }
 }  // namespace
 
-bool PutEndFirst(VyrTopRibGeoNuplet& solution, int side, int support, const VyrCurve& curve,
-                 std::vector<VyrCrvParam>& found, double tolerance) {
+namespace {
+// Whether a place on the curve is the end that the solution has on this side of a nuplet.
+bool IsAtEnd(VyrTopRibGeoNuplet& solution, int side, int support, const VyrCurve& curve, const VyrCrvParam& at,
+             double tolerance) {
   const VyrCurve* const track = GetTrackCurve(solution, support);
-  if (found.size() != 2 || !track) return false;
+  if (!track) return false;
   VyrCrvParam ends[2];
   solution.GetParamsForInclusionTest(support - 1, ends[0], ends[1]);
   const bool isTurned =
       (solution.GetCommonTrackOrientation() == -1) != (solution.GetTrackOrientation(support - 1) == -1);
-  const int own = (side == 1) != isTurned;
-  const auto isAt = [&](const VyrCrvParam& at, const VyrCrvParam& end) {
-    const double distance = std::abs(ConvertTrackParam(end, track, &curve).GetParam() - at.GetParam());
-    return distance * curve.EvalFirstDerivative(at).Norm() <= tolerance;
-  };
-  if (isAt(found[1], ends[own])) std::swap(found[0], found[1]);
-  return isAt(found[0], ends[own]) && isAt(found[1], ends[1 - own]);
+  const VyrCrvParam end = ConvertTrackParam(ends[(side == 1) != isTurned], track, &curve);
+  return std::abs(end.GetParam() - at.GetParam()) * curve.EvalFirstDerivative(at).Norm() <= tolerance;
+}
+}  // namespace
+
+bool PutEndFirst(VyrTopRibGeoNuplet& solution, int side, int support, const VyrCurve& curve,
+                 std::vector<VyrCrvParam>& found, double tolerance) {
+  if (found.size() != 2) return false;
+  if (IsAtEnd(solution, side, support, curve, found[1], tolerance)) std::swap(found[0], found[1]);
+  return IsAtEnd(solution, side, support, curve, found[0], tolerance) &&
+         IsAtEnd(solution, -side, support, curve, found[1], tolerance);
 }
 
 VyrTopRibNuplet::Inclusion VyrTopRibNuplet::IsPointIncludedOnTrack(VyrXParam& point, int support, double tolerance,
@@ -325,6 +331,13 @@ bool VyrTopRibNuplet::IncludeContact(int side, int contact, VyrSupContact* conta
   if (places > count && reference && !IsSingleTrack()) places = SelectIncludedPointUsingReport(inclusions, reference);
   const bool isEverywhere = std::all_of(inclusions.begin(), inclusions.end(), [](const auto& it) { return it.count; });
   if (!isEverywhere || places > count || !reference) return false;
+
+  // A chain that comes back to the contact ends there, and does not begin.
+  const Inclusion& first = inclusions[reference - 1];
+  if (contact == 0 && GetNeighbour(*geoNuplet_, side) &&
+      IsAtEnd(*geoNuplet_, -side, reference, *first.curve, first.param, tolerance)) {
+    return false;
+  }
 
   SolveUnknownParam(inclusions, reference);
   if (contact == 0) OrientByInitDirection(inclusions[reference - 1], reference, tolerance);

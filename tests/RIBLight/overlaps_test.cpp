@@ -4,6 +4,7 @@
 #include "VyrCylinder.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrSphere.h"
 
 namespace {
 
@@ -61,30 +62,38 @@ TEST_F(Overlaps, OfTwoFrontsCloseTheRib) {
   EXPECT_LT(GetEnd(1).DistanceTo({5, 8, 2}), 1e-6);
 }
 
-// Starts in the middle of a face, one of them where the closed section of the face closes.
+// Starts in the middle of a face, also where its closed section closes and at the poles of the cutter.
 TEST_F(Overlaps, EndWhereTheRibStarted) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
-  VyrSurface* const cutter =
-      Keep(factory_->CreateCylinder(VyrMathAxis({1, 5, 0}, {0, 1, 0}, {-1, 0, 0}), 4, 0, Vyr2PI, -20, 20));
-  for (const VyrMathPoint& start : {VyrMathPoint(1, 9, 10), VyrMathPoint(1, 1, 10), VyrMathPoint(5, 5, 10)}) {
-    for (const int direction : {1, -1}) {
-      SCOPED_TRACE(testing::Message() << start.GetX() << ' ' << start.GetY() << ", direction " << direction);
-      SetShell(box, cutter);
-      macroTool_->SetSuppPropagType(1, 1);
-      ASSERT_TRUE(StartFrom(CellAt<VyrFace>(box, {5, 5, 10}), start, direction));
-      macroTool_->GetTool()->Clear();
-      rib_->SetDirection(direction, false);
-      for (bool isCut = false; !isCut;) {
-        const VyrTopRibNuplet* const last = rib_->GetEndNuplet(direction);
-        ASSERT_TRUE(rib_->StepOver(direction, 1));
-        int bounds[] = {rib_->GetNupletIndex(last) + direction, rib_->GetEndNupletIndex(direction)};
-        isCut = rib_->RemoveSelfIntersecting(1, &direction, bounds, false);
+  const VyrMathAxis upright({1, 5, 0}, {0, 1, 0}, {-1, 0, 0}), lying({1, 5, 10}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0});
+  const double onTop = 8 * (VyrPI - std::acos(0.25));
+  const struct {
+    VyrSurface* cutter;
+    double length;
+  } cases[] = {{factory_->CreateCylinder(upright, 4, 0, Vyr2PI, -20, 20), 20 + 2 * onTop},
+               {factory_->CreateSphere(lying, 4), std::sqrt(15) * VyrPI + onTop}};
+  for (const auto& c : cases) {
+    Keep(c.cutter);
+    for (const VyrMathPoint& start : {VyrMathPoint(1, 9, 10), VyrMathPoint(1, 1, 10), VyrMathPoint(5, 5, 10)}) {
+      for (const int direction : {1, -1}) {
+        SCOPED_TRACE(testing::Message() << c.length << ", " << start.GetX() << ' ' << start.GetY() << ", "
+                                        << direction);
+        SetShell(box, c.cutter);
+        macroTool_->SetSuppPropagType(1, 1);
+        ASSERT_TRUE(StartFrom(CellAt<VyrFace>(box, {5, 5, 10}), start, direction));
+        macroTool_->GetTool()->Clear();
+        rib_->SetDirection(direction, false);
+        for (bool isCut = false; !isCut && rib_->GetType() != VyrTopRib::kClosed;) {
+          const VyrTopRibNuplet* const last = rib_->GetEndNuplet(direction);
+          if (!rib_->StepOver(direction, 1)) break;
+          int bounds[] = {rib_->GetNupletIndex(last) + direction, rib_->GetEndNupletIndex(direction)};
+          isCut = rib_->RemoveSelfIntersecting(1, &direction, bounds, false);
+        }
+        EXPECT_TRUE(rib_->SplitTracksForExport(nullptr));
+        EXPECT_NEAR(GetLength(), c.length, 1e-6);
+        EXPECT_LT(GetEnd(1).DistanceTo(GetEnd(-1)), 1e-6);
+        rib_.reset();
       }
-      EXPECT_TRUE(rib_->SplitTracksForExport(nullptr));
-      EXPECT_NEAR(GetLength(), 20 + 8 * (2 * VyrPI - 2 * std::acos(0.25)), 1e-6);
-      EXPECT_LT(GetEnd(1).DistanceTo(start), 1e-6);
-      EXPECT_LT(GetEnd(-1).DistanceTo(start), 1e-6);
-      rib_.reset();
     }
   }
 }
