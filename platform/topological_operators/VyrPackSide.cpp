@@ -9,8 +9,10 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
+#include "VyrFaceTree.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
+#include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
@@ -68,6 +70,7 @@ bool VyrPackSide::IsReference(const VyrCell* cell) const {
 
 short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, short* confusedSense) const {
   std::vector<std::pair<const VyrEdge*, short>> answers;
+  std::vector<Look> all;
   bool isFirst = true;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
@@ -77,6 +80,7 @@ short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, sho
     // A pack coincides as a whole or not at all.
     if (isFirst && FindConfusedFace(looks[0].face, confusedSense)) return 0;
     isFirst = false;
+    all.push_back(looks[0]);
     const std::optional<short> side = FindSideAtEdge(looks[0]);
     // With the pack on both sides, the edge tells something only where the reference touches it.
     if (!side || (looks.size() > 1 && FindSideAtEdge(looks[1]) != side)) continue;
@@ -91,7 +95,7 @@ short VyrPackSide::Find(const std::function<bool(const VyrCell*)>& isInPack, sho
       return answer.first->GetLength() < kShort * answer.first->GetTolerance().GetResolution();
     });
   }
-  return !answers.empty() && isUnanimous() ? answers[0].second : 10;
+  return !answers.empty() && isUnanimous() ? answers[0].second : FindSideOfClosedShell(all);
 }
 
 // ---- Coincident regions
@@ -286,4 +290,46 @@ std::optional<short> VyrPackSide::StepInside(const Look& look, const Carrier& ca
     if (std::abs(height) > 0.1 * resolution) return height > 0 ? -1 : 1;
   }
   return std::nullopt;
+}
+
+VyrShell* VyrPackSide::FindClosedShell(const Look& look) const {
+  const VyrSurface* const own = look.face->GetSurface();
+  VyrListPtrVyrCell faces;
+  if (!look.edge->HasLyingLinks()) return nullptr;
+  for (int i = 1; const VyrLyingLink* const link = look.edge->GetLyingLinks().GetLink(i); ++i) {
+    if (!IsReference(link->support)) continue;
+    faces.RemoveAll();
+    if (link->support->GetDimension() == 2) faces.Append(link->support);
+    if (link->support->GetDimension() == 1) link->support->GetBoundedCells(reference_, faces);
+    // The body that is cut, before it was copied.
+    const auto isOwn = [&](const VyrCell* face) { return static_cast<const VyrFace*>(face)->GetSurface() == own; };
+    if (std::ranges::any_of(faces, isOwn)) continue;
+    for (const VyrCell* const face : faces) {
+      for (const VyrUse& use : face->GetHolders()) {
+        if (use.holder == shell_ || use.holder->GetTypeId() != VyrShell::kTypeId) continue;
+        auto* const shell = static_cast<VyrShell*>(use.holder);
+        if (VyrFaceTree::GetFreeBorder(*shell).Size() == 0) return shell;
+      }
+    }
+  }
+  return nullptr;
+}
+
+short VyrPackSide::FindSideOfClosedShell(const std::vector<Look>& looks) const {
+  constexpr double kClear = 10;  // in resolutions
+  VyrShell* shell = nullptr;
+  for (const Look& look : looks) {
+    shell = FindClosedShell(look);
+    if (shell) break;
+  }
+  if (!shell) return 10;
+  const VyrMatterLocator locator({shell});
+  for (const Look& look : looks) {
+    VyrSurParam inner;
+    if (!look.face->GetInnerParam(inner)) continue;
+    const VyrMathPoint point = look.face->GetSurface()->EvalPoint(inner);
+    if (locator.IsNearSkin(point, kClear * look.face->GetTolerance().GetResolution())) continue;
+    if (const int side = locator.TryToLookFrom(point)) return static_cast<short>(side);
+  }
+  return 10;
 }

@@ -10,8 +10,9 @@
 #include "VyrSurParam.h"
 
 // On which side of what has cut a shell one of its packs lies: -1 where the oriented normal of the cutting shell points
-// and to the left of a wire, 1 on the other side, 0 where pack and reference coincide, 10 when there is no answer or
-// the barrier edges disagree. Without a reference it is placed against all that the barrier edges lie on.
+// and to the left of a wire, 1 on the other side, 0 where pack and reference coincide, 10 when there is no answer.
+// Where the barrier edges disagree, a closed shell still has one. Without a reference it is placed against all that the
+// barrier edges lie on.
 class VyrPackSide {
 public:
   VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, VyrTopology* reference);
@@ -50,6 +51,9 @@ private:
   std::optional<Carrier> MakeCarrier(const Look& look, VyrFace* face, VyrEdge* border) const;
   std::optional<short> CompareWithFaces(const Look& look, const std::vector<Carrier>& carriers) const;
   std::optional<short> StepInside(const Look& look, const Carrier& carrier) const;
+  // Of a pack beside closed shells, by a place that is clear of them; 10 when there are none.
+  short FindSideOfClosedShell(const std::vector<Look>& looks) const;
+  VyrShell* FindClosedShell(const Look& look) const;
 
   VyrShell* shell_;
   const VyrListPtrVyrCell& barriers_;

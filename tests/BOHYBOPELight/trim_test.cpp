@@ -245,6 +245,19 @@ TEST_F(Trims, KeepVolumesOfSmallBodies) {
   }
 }
 
+// The rod stands out of a side of the box by less than the resolution, so that edges beside the sliver contradict each
+// other.
+TEST_F(Trims, KeepVolumesWhereARodTouchesASide) {
+  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 2.5, 0}, kX, kY), 5, 12)(*factory_));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0.0003, -2.4991, -5}, 7.5, 2.5, 7.5)));
+  const double whole = 300 * kPi, other = 140.625;
+  const double common = 2.5 * (12.5 * (kPi / 2 - std::asin(0.5)) - 1.25 * std::sqrt(18.75));
+  for (const auto& [side1, side2, volume] :
+       {std::tuple(1, 1, whole + other - common), {-1, -1, common}, {1, -1, whole - common}, {-1, 1, other - common}}) {
+    EXPECT_NEAR(std::abs(MeasureVolume(Trim(rod, box, side1, side2))), volume, 0.03);
+  }
+}
+
 // The cut passes a pole by half a resolution, with a hole on its other side.
 TEST_F(Trims, CutASmallSphereBesideItsPole) {
   VyrMathVector x(-0.68789, -0.58165, -0.43415), z = x ^ VyrMathVector(0.27698, 0.34252, -0.89776);
