@@ -37,10 +37,12 @@ double GetReach(const VyrCell* vertex) {
   return reach;
 }
 
+// What leaves a place at a smaller angle counts as if it did at this one.
+constexpr double kLeastSine = 0.1;
+
 // Edges whose ends lie apart pass each other some way from the vertex, the farther the smaller the angle between them;
 // their faces reach through each other as far. On each face a joined edge has an end of its own.
 double GetCornerReach(const VyrCell* vertex) {
-  constexpr double kLeastSine = 0.1;
   double reach = GetReach(vertex);
   if (reach < vertex->GetTolerance().GetResolution()) return reach;
   const VyrMathPoint middle = static_cast<const VyrVertex*>(vertex)->GetMathPoint();
@@ -76,21 +78,35 @@ double GetCornerReach(const VyrCell* vertex) {
   return reach;
 }
 
-// Around a vertex everything is one place as far as its points lie apart.
-bool Covers(const VyrCell* vertex, const VyrMathPoint& place, double tolerance) {
-  return place.DistanceTo(static_cast<const VyrVertex*>(vertex)->GetMathPoint()) < GetCornerReach(vertex) + tolerance;
+// Around a vertex everything is one place as far as its points lie apart. Faces that meet there at a slant reach
+// through each other the farther.
+bool Covers(const VyrCell* vertex, const VyrMathPoint& place, double tolerance, double sine = 1) {
+  const double reach = std::max(GetCornerReach(vertex), GetReach(vertex) / std::max(sine, kLeastSine));
+  return place.DistanceTo(static_cast<const VyrVertex*>(vertex)->GetMathPoint()) < reach + tolerance;
 }
 
-// Along an edge everything is one place as far as its curves lie apart.
-bool RunsBy(const VyrEdge& edge, const VyrMathPoint& place, double tolerance) {
+// The sine of the angle at which two faces meet beside a place; 1 for other cells.
+double FindSine(const VyrCell* a, const VyrCell* b, const VyrMathPoint& place) {
+  if (a->GetDimension() != 2 || b->GetDimension() != 2) return 1;
+  VyrMathVector normals[2];
+  for (const int k : {0, 1}) {
+    const auto* const face = static_cast<const VyrFace*>(k == 0 ? a : b);
+    VyrSurParam at;
+    if (face->GetSurface()->GetParam(place, at) == 0 || !face->EvalNormal(at, normals[k])) return 1;
+  }
+  return (normals[0] ^ normals[1]).Norm();
+}
+
+// The same along an edge, as far as its curves lie apart.
+bool RunsBy(const VyrEdge& edge, const VyrMathPoint& place, double tolerance, double sine) {
   const VyrMathPoint foot = edge.GetCurve()->EvalPoint(VyrFindFootOn(edge, place));
-  return place.DistanceTo(foot) < edge.GetCurve()->GetGap() + tolerance;
+  return place.DistanceTo(foot) < edge.GetCurve()->GetGap() / std::max(sine, kLeastSine) + tolerance;
 }
 
 // The places that two cells share anyhow.
 class CommonPlaces {
 public:
-  CommonPlaces(const VyrCell* a, const VyrCell* b) : tolerance_(2 * a->GetTolerance().GetResolution()) {
+  CommonPlaces(const VyrCell* a, const VyrCell* b) : a_(a), b_(b), tolerance_(2 * a->GetTolerance().GetResolution()) {
     for (const int dimension : {0, 1}) {
       VyrListPtrVyrCell cells;
       a->GetAllCells(cells, dimension);
@@ -101,13 +117,15 @@ public:
   }
 
   bool Hold(const VyrMathPoint& place) const {
+    const double sine = FindSine(a_, b_, place);
     return std::any_of(common_.begin(), common_.end(), [&](const VyrCell* cell) {
-      return cell->GetDimension() == 0 ? Covers(cell, place, tolerance_)
-                                       : RunsBy(static_cast<const VyrEdge&>(*cell), place, tolerance_);
+      return cell->GetDimension() == 0 ? Covers(cell, place, tolerance_, sine)
+                                       : RunsBy(static_cast<const VyrEdge&>(*cell), place, tolerance_, sine);
     });
   }
 
 private:
+  const VyrCell *a_, *b_;
   double tolerance_;
   std::vector<const VyrCell*> common_;
 };

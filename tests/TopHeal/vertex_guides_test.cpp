@@ -156,6 +156,14 @@ TEST_F(VertexGuides, FacesOfAHealedBipyramidDoNotCross) {
   }
 }
 
+// It cuts the flat sides some way from the edges at which they are joined.
+TEST_F(VertexGuides, TheBaseOfAJoinedPyramidMayLieInsideIt) {
+  const Polygon rim{{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}};
+  std::vector<Polygon> faces{{{-5, 5, 0.05}, {5, 5, 0.05}, {5, -5, 0.05}, {-5, -5, 0.05}}};
+  for (int i = 0; i < 4; ++i) faces.push_back({rim[i], rim[(i + 1) % 4], {0, 0, 2}});
+  EXPECT_EQ(CellsOf<VyrEdge>(JoinPolygons(faces)).Size(), 8);
+}
+
 TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
   // A lid at 10.01 on walls that end at 10.
   const Polygon lid = {{0, 0, 10.01}, {10, 0, 10.01}, {10, 10, 10.01}, {0, 10, 10.01}};
