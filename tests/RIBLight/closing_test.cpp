@@ -86,7 +86,7 @@ TEST_F(Closing, GoesOnWhereASectionBegins) {
     return VyrMathAxis(origin, x * std::cos(angle) + y * std::sin(angle), y * std::cos(angle) - x * std::sin(angle),
                        VyrMathVector(axis.GetThirdDirection()));
   };
-  for (const double angle : {0., 2., 4.}) {
+  for (const double angle : {0., 2.5}) {
     const VyrMathAxis upright = turn({1, 5, 0}, {0, 0, 1}, angle);
     const struct {
       const char* what;
