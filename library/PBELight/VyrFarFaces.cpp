@@ -59,12 +59,10 @@ void VyrFarFaces::FindTouched(const VyrBody* body) {
 void VyrFarFaces::FindFacesBeside() {
   const VyrFaceNeighbours& neighbours = tree_->GetNeighbours();
   for (const int face : touched_) {
-    for (const int border : neighbours.GetBordersOf(face)) {
-      for (const int other : neighbours.GetFacesAt(border)) {
-        if (places_[other] != kFar) continue;
-        places_[other] = kNear;
-        beside_.push_back(other);
-      }
+    for (const int other : neighbours.GetFacesBeside(face)) {
+      if (places_[other] != kFar) continue;
+      places_[other] = kNear;
+      beside_.push_back(other);
     }
   }
 }
@@ -90,14 +88,12 @@ void VyrFarFaces::FollowStretch(int first) {
   reached_.assign(1, first);
   for (std::size_t i = 0; i < reached_.size(); ++i) {
     const int face = reached_[i];
-    for (const int border : neighbours.GetBordersOf(face)) {
-      for (const int next : neighbours.GetFacesAt(border)) {
-        if (stretches_[next]) continue;
-        stretches_[next] = nbStretches_;
-        cameFrom_[next] = face;
-        reached_.push_back(next);
-        if (places_[next] == kNear) tieBack(face);
-      }
+    for (const int next : neighbours.GetFacesBeside(face)) {
+      if (stretches_[next]) continue;
+      stretches_[next] = nbStretches_;
+      cameFrom_[next] = face;
+      reached_.push_back(next);
+      if (places_[next] == kNear) tieBack(face);
     }
   }
   // Slivers alone would not count as a piece.

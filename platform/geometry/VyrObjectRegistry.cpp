@@ -9,6 +9,17 @@
 namespace {
 constexpr int kTopology = 0x8000002;
 
+// Fetches each object while earlier ones are looked at: they were not read for long.
+template <class Objects, class Visit>
+void VisitInTime(const Objects& objects, Visit visit) {
+  constexpr std::size_t kAhead = 8;
+  auto later = objects.begin() + std::min(kAhead, objects.size());
+  for (VyrGeometry* const object : objects) {
+    if (later != objects.end()) __builtin_prefetch(*later++);
+    visit(object);
+  }
+}
+
 // Never destroyed: objects may be released by other global objects at the end of the process.
 std::vector<VyrObjectRegistry*>& GetRegistries() {
   static auto* const registries = new std::vector<VyrObjectRegistry*>;
@@ -128,6 +139,7 @@ void VyrObjectRegistry::RemoveAll(VyrGeometry* first, int mode, VyrListPtrVyrGeo
     if (gone) gone->Append(now.object);
     parts.RemoveAll();
     now.object->GetChildren(parts);
+    for (const VyrGeometry* const part : parts) __builtin_prefetch(&part->uses_);  // the parts lie far apart
     const std::size_t next = leaving.size();
     for (VyrGeometry* part : parts) {
       if (--part->uses_ > 0 || part->life_ != VyrGeometry::Life::kAlive || !GoesWithItsLastUser(part, now.mode))
@@ -185,13 +197,13 @@ void VyrObjectRegistry::KeepPartsOf(VyrGeometry* removed) {
 // Nothing is removed before what rests on it, so that a list can go as it stands: but for what is held longer.
 void VyrObjectRegistry::FreeOlder() {
   const Graveyard expired = std::exchange(older_, std::exchange(newer_, {}));
-  for (VyrGeometry* object : expired) {
+  VisitInTime(expired, [](VyrGeometry* object) {
     if (object->IsHeld()) KeepPartsOf(object);
-  }
-  for (VyrGeometry* object : expired) {
+  });
+  VisitInTime(expired, [](VyrGeometry* object) {
     object->life_ = VyrGeometry::Life::kExpired;
     if (!object->IsHeld()) Free(object);
-  }
+  });
 }
 
 // Frees an object and then what it alone has kept.

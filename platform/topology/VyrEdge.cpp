@@ -172,31 +172,35 @@ bool VyrEdge::GetTangent(const VyrCrvParam& at, VyrMathVector& tangent) const {
 bool VyrEdge::HasSoundEnds() const {
   const VyrEdgeCurve* const curve = GetCurve();
   if (!curve) return true;
+  VyrCrvParam start, stop;
+  bool hasBoth = true;
   for (short side : {1, -1}) {
-    VyrCrvParam at;
     const VyrUse* const end = GetEnd(side);
-    if (end && !ReadEndParam(side, at)) return false;
+    hasBoth &= end != nullptr;
+    if (end && !ReadEndParam(side, side == 1 ? start : stop)) return false;
     if (end && !static_cast<const VyrVertex*>(end->held)->HasPoint(endPoints_[side == 1 ? 0 : 1])) return false;
   }
-  VyrCrvParam start, stop;
-  GetEndParams(start, stop);
+  if (!hasBoth) GetEndParams(start, stop);
   return GetGeometryOrientation() == 1 ? start <= stop : stop <= start;
 }
 
 void VyrEdge::Completed(int, const char*, VyrTopData*) {
   VyrEdgeCurve* const curve = GetCurve();
   if (IsFrozen() || !curve) return;
-  for (short side : {1, -1}) {
-    VyrCrvParam at;
-    const VyrUse* const end = GetEnd(side);
-    if (!end || ReadEndParam(side, at)) continue;
-    const auto* const vertex = static_cast<const VyrVertex*>(end->held);
-    if (!vertex->GetPoint() || !curve->GetParam(vertex->GetMathPoint(), at)) continue;
-    SetEndPoint(side, GetFactory()->CreatePointOnEdgeCurve(curve, curve, at));
-  }
   VyrCrvParam start, stop;
-  if (!ReadEndParam(1, start) || !ReadEndParam(-1, stop) || start == stop) return;
-  SetGeometryOrientation(start < stop ? 1 : -1);
+  bool hasBoth = true;
+  for (short side : {1, -1}) {
+    VyrCrvParam& at = side == 1 ? start : stop;
+    if (ReadEndParam(side, at)) continue;
+    const VyrUse* const end = GetEnd(side);
+    const auto* const vertex = end ? static_cast<const VyrVertex*>(end->held) : nullptr;
+    if (vertex && vertex->GetPoint() && curve->GetParam(vertex->GetMathPoint(), at)) {
+      SetEndPoint(side, GetFactory()->CreatePointOnEdgeCurve(curve, curve, at));
+    }
+    hasBoth &= ReadEndParam(side, at);
+  }
+  const short orientation = start < stop ? 1 : -1;
+  if (hasBoth && start != stop && orientation != GetGeometryOrientation()) SetGeometryOrientation(orientation);
 }
 
 // ---- Curve

@@ -23,13 +23,26 @@ VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces
     firstUses_.push_back(static_cast<int>(uses_.size()));
   }
   uses_.shrink_to_fit();
+  FindFacesBeside();
+}
 
-  firstFacesAt_.resize(borders_.size() + 2);
-  for (const int border : uses_) ++firstFacesAt_[border + 1];
-  std::partial_sum(firstFacesAt_.begin(), firstFacesAt_.end(), firstFacesAt_.begin());
-  facesAt_.resize(uses_.size());
+void VyrFaceNeighbours::FindFacesBeside() {
+  std::vector<int> facesAt(uses_.size()), ends(borders_.size() + 2);  // of each border
+  for (const int border : uses_) ++ends[border + 1];
+  std::partial_sum(ends.begin(), ends.end(), ends.begin());
   for (int face = 1; face <= GetNbFaces(); ++face) {
-    for (const int border : GetBordersOf(face)) facesAt_[firstFacesAt_[border]++] = face;
+    for (const int border : GetBordersOf(face)) facesAt[ends[border]++] = face;
+  }
+  beside_.reserve(uses_.size());
+  firstBeside_.reserve(firstUses_.size());
+  firstBeside_.push_back(0);
+  for (int face = 1; face <= GetNbFaces(); ++face) {
+    for (const int border : GetBordersOf(face)) {
+      for (const int other : GetPart(facesAt, ends, border)) {
+        if (other != face) beside_.push_back(other);
+      }
+    }
+    firstBeside_.push_back(static_cast<int>(beside_.size()));
   }
 }
 

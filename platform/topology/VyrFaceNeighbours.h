@@ -20,15 +20,17 @@ public:
   int FindBorder(const VyrCell* cell) const;
   // Once for each use that the face makes of them.
   std::span<const int> GetBordersOf(int face) const { return GetPart(uses_, firstUses_, face); }
-  std::span<const int> GetFacesAt(int border) const { return GetPart(facesAt_, firstFacesAt_, border); }
+  // Faces that have a border in common with it, each once for every such border.
+  std::span<const int> GetFacesBeside(int face) const { return GetPart(beside_, firstBeside_, face); }
 
 private:
+  void FindFacesBeside();
   static std::span<const int> GetPart(const std::vector<int>& values, const std::vector<int>& firsts, int part) {
     return {values.data() + firsts[part - 1], values.data() + firsts[part]};
   }
 
   std::vector<const VyrCell*> faces_, borders_;
   VyrTagMap<int> numbers_;  // of faces, negative for borders
-  std::vector<int> uses_, firstUses_, facesAt_, firstFacesAt_;
+  std::vector<int> uses_, firstUses_, beside_, firstBeside_;
   bool isAnyFaceTwice_ = false;
 };

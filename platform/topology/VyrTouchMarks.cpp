@@ -122,8 +122,8 @@ void VyrTouchMarks::SetCarrier(VyrCell* cell, bool carries) {
 }
 
 void VyrTouchMarks::Forget(const VyrTopology* object) {
-  marked_.Remove(object);
-  carriers_.Remove(object);
+  if (marked_.Size() > 0) marked_.Remove(object);
+  if (carriers_.Size() > 0) carriers_.Remove(object);
 }
 
 // ---- Questions of the objects
