@@ -200,7 +200,6 @@ void VyrHybNewAssembleShell::CleanUp() {
   bodiesOfSuppressedFaces_.RemoveAll();
   for (auto& filter : filters_) filter.reset();
   edgesWithOrientationProblem_.RemoveAll();
-  edgesRemovedFromFaces_.RemoveAll();
   badlyOrientedFaces_.RemoveAll();
   facesToSearch_.RemoveAll();
   facesAtJunctions_.RemoveAll();

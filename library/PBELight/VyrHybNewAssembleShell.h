@@ -54,7 +54,6 @@ public:
   void SetHCellRemovedStatus(int on) { cellWasRemoved_ = on != 0; }
   int GetHCellRemovedStatus() const { return cellWasRemoved_; }
   void LogFaceDestruction(VyrHybNewFace* face);
-  void AddEdgeRemovedFromFace(VyrHybNewEdge* edge) { edgesRemovedFromFaces_.Insert(edge); }
   void AddEdgeWithOrientationProblem(VyrHybNewEdge* edge) { edgesWithOrientationProblem_.Insert(edge); }
   void SetEdgesMerged() { edgesMerged_ = true; }
   // A merged curve that no cell of the result uses goes at the end.
@@ -151,7 +150,7 @@ private:
   std::vector<VyrHybNewVertex*> MergeMatchingVertices();
   void MergeNearVertices(VyrHybMergeFilters& filter, const std::vector<VyrHybNewVertex*>& vertices);
   // In their order along the longest side of the model.
-  std::vector<VyrHybNewVertex*> SelectVertices(VyrHybMergeFilters& filter) const;
+  std::vector<VyrHybNewVertex*> SelectVertices(VyrHybMergeFilters& filter);
   void PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp, bool onlySimple);
   VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent);
   void MergeEdges();
@@ -256,7 +255,7 @@ private:
   bool cellWasRemoved_ = false;
   bool copiesAreComplete_ = false;  // from here on a face that goes is a loss
   bool verticesMerged_ = false, edgesMerged_ = false, ambiguousVertexMet_ = false;
-  Edges edgesWithOrientationProblem_, edgesRemovedFromFaces_;
+  Edges edgesWithOrientationProblem_;
   Faces badlyOrientedFaces_, facesToSearch_, facesAtJunctions_;
   VyrListPtrVyrBody warningFaceBodies_, warningEdgeBodies_, errorFaceBodies_, errorEdgeBodies_;
   VyrListPtrVyrBody bodiesOfSuppressedFaces_;

@@ -62,7 +62,7 @@ void VyrHybNewAssembleShell::MarkInitialEdges() {
     for (const VyrBody* body : edge->GetBodies()) {
       std::vector<const VyrHybNewFace*> faces;
       for (const VyrHybNewFaceBounding* border : edge->GetFaceBorders()) {
-        if (border->GetFace()->GetBodies().Locate(const_cast<VyrBody*>(body))) faces.push_back(border->GetFace());
+        if (border->GetFace()->IsOf(body)) faces.push_back(border->GetFace());
       }
       if (faces.size() == 1) edge->SetInitialBorder();
       if (knowsSeams && faces.size() == 2 && faces[0] == faces[1]) edge->SetTwiceInLoop();

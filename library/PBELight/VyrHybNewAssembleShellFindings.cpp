@@ -26,7 +26,7 @@ namespace {
 constexpr int kWarn = 701;  // warning mode in which doubtful results are told
 
 bool HasSeveralBodies(const VyrHybNewCell* cell) {
-  return cell->GetBodies().Size() > 1;
+  return cell->GetBodies().size() > 1;
 }
 
 bool RunTogether(VyrHybNewAssembleShell& join, const VyrHybNewFaceBounding& a, const VyrHybNewFaceBounding& b) {

@@ -6,7 +6,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include "VyrBoxTree.h"
 #include "VyrFeatureLevel.h"
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewAssembleShell.h"
@@ -17,6 +16,7 @@
 #include "VyrKroProgressBar.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
+#include "VyrPointTree.h"
 
 namespace {
 
@@ -24,14 +24,19 @@ double GetCoordinate(const VyrMathPoint& point, int axis) {
   return axis == 0 ? point.GetX() : axis == 1 ? point.GetY() : point.GetZ();
 }
 
-double GetCoordinate(const VyrHybNewVertex* vertex, int axis) {
-  return GetCoordinate(vertex->GetBarycenter(), axis);
-}
-
 void SortAlong(std::vector<VyrHybNewVertex*>& vertices, int axis) {
-  std::ranges::sort(vertices, {}, [axis](const VyrHybNewVertex* vertex) {
-    return std::pair(GetCoordinate(vertex, axis), vertex->GetTag());
-  });
+  struct Place {
+    double at;
+    int tag;
+    VyrHybNewVertex* vertex;
+  };
+  std::vector<Place> places;
+  places.reserve(vertices.size());
+  for (VyrHybNewVertex* const vertex : vertices) {
+    places.push_back({GetCoordinate(vertex->GetBarycenter(), axis), vertex->GetTag(), vertex});
+  }
+  std::ranges::sort(places, {}, [](const Place& place) { return std::pair(place.at, place.tag); });
+  std::ranges::transform(places, vertices.begin(), &Place::vertex);
 }
 
 // Finds vertices by where they are now: merging moves them.
@@ -107,7 +112,7 @@ private:
 class VertexTree {
 public:
   explicit VertexTree(std::vector<VyrHybNewVertex*> vertices)
-      : vertices_(std::move(vertices)), tree_(MakePlaces(vertices_)) {
+      : vertices_(std::move(vertices)), tree_(GetPlaces(vertices_)) {
     for (const VyrHybNewVertex* vertex : vertices_) {
       double radius = 0;
       vertex->GetBarycenter(&radius);
@@ -117,22 +122,24 @@ public:
   int Size() const { return static_cast<int>(vertices_.size()); }
   double GetLargestRadius() const { return largestRadius_; }
   VyrMathBox GetBox() const { return tree_.GetBox(); }
+  // The vertices there must not be sought from within `use`.
   template <class Use>
-  void Find(const VyrMathBox& box, double margin, Use use) const {
-    for (const int i : tree_.Find(box, margin)) use(vertices_[i]);
+  void Find(const VyrMathBox& box, double margin, Use use) {
+    tree_.Find(box, margin, found_);
+    for (const int i : found_) use(vertices_[i]);
   }
 
 private:
-  static std::vector<VyrMathBox> MakePlaces(const std::vector<VyrHybNewVertex*>& vertices) {
-    std::vector<VyrMathBox> places;
+  static std::vector<VyrMathPoint> GetPlaces(const std::vector<VyrHybNewVertex*>& vertices) {
+    std::vector<VyrMathPoint> places;
     places.reserve(vertices.size());
-    for (const VyrHybNewVertex* vertex : vertices)
-      places.emplace_back(vertex->GetBarycenter(), vertex->GetBarycenter());
+    for (const VyrHybNewVertex* vertex : vertices) places.push_back(vertex->GetBarycenter());
     return places;
   }
 
   std::vector<VyrHybNewVertex*> vertices_;
-  VyrBoxTree tree_;
+  VyrPointTree tree_;
+  std::vector<int> found_;
   double largestRadius_ = 0;
 };
 
@@ -140,14 +147,15 @@ private:
 
 // ---------------------------------------------------------------------------------------------------- Vertices
 
-std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMergeFilters& filter) const {
-  VyrHashTable<VyrHybNewVertex> met;
+std::vector<VyrHybNewVertex*> VyrHybNewAssembleShell::SelectVertices(VyrHybMergeFilters& filter) {
+  const int stamp = ++stamp_;
+  std::vector<VyrHybNewVertex*> vertices;
   for (const auto& edge : edges_) {
     if (!filter.AcceptsEdge(edge.get())) continue;
-    met.Insert(edge->GetStartVertex());
-    met.Insert(edge->GetEndVertex());
+    for (VyrHybNewVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (vertex->VisitFirst(stamp)) vertices.push_back(vertex);
+    }
   }
-  std::vector<VyrHybNewVertex*> vertices(met.begin(), met.end());
   VyrMathBox box;
   for (const VyrHybNewVertex* vertex : vertices) box.AddInside(vertex->GetBarycenter());
   const VyrMathVector size = vertices.empty() ? VyrMathVector() : box.GetSize();
@@ -337,10 +345,10 @@ void VyrHybNewAssembleShell::IdentifyPotentialMerges(VyrHybMergeFilters& filter,
       if (known && isNew(edge) && vertex->VisitFirst(endsOfNew)) atNewEdges.push_back(vertex);
     }
   }
-  const VertexTree tree(std::move(vertices)), treeAtNewEdges(std::move(atNewEdges));
+  VertexTree tree(std::move(vertices)), treeAtNewEdges(std::move(atNewEdges));
   const double margin = 2 * std::min(tree.GetLargestRadius(), 100 * resolution_) + 2 * filter.GetMergeTolerance();
   // Those with two ends there are found twice.
-  const auto findPartners = [&](VyrHybNewEdge* edge, const VertexTree& among, int pieces, const auto& use) {
+  const auto findPartners = [&](VyrHybNewEdge* edge, VertexTree& among, int pieces, const auto& use) {
     const int stamp = ++stamp_;
     for (const VyrMathBox& box : edge->GetSubBoxes(pieces)) {
       among.Find(box, margin, [&](VyrHybNewVertex* vertex) {

@@ -156,7 +156,7 @@ void VyrHybNewAssembleShell::GetImageEdgesFromInitialEdge(VyrEdge* edge, VyrBody
       for (const VyrHybNewFaceBounding* border : image->GetFaceBorders()) {
         const VyrHybNewFace& own = *border->GetFace();
         if (border->GetOrigin() != initial.get() || !image->GetCell()) continue;
-        if (!seenFrom && own.GetBodies().Locate(body)) seenFrom = own.GetOriginCell();
+        if (!seenFrom && own.IsOf(body)) seenFrom = own.GetOriginCell();
         if (own.GetOriginCell() != seenFrom) continue;
         auto* const cell = static_cast<VyrEdge*>(image->GetCell());
         const auto pieces = convexityPieces_.find(cell);
@@ -179,7 +179,7 @@ bool VyrHybNewAssembleShell::CheckInputFace(const VyrFace* face, const VyrBody* 
     VyrKronull();
     return false;
   }
-  if (!(*copy)->GetBodies().Locate(const_cast<VyrBody*>(body))) {
+  if (!(*copy)->IsOf(body)) {
     out << " iInitFace#" << face->GetTag() << " body is not iInitBody#" << body->GetTag() << "\n";
     VyrKronull();
   }

@@ -58,9 +58,9 @@ void VyrHybNewCell::DumpHTagAndOrigCellTags(VyrKroOutput& out) {
 
 short VyrHybNewCell::AddBody(VyrBody* body) {
   if (VyrIsMissing({body})) return -1;
-  const bool isFirst = bodies_.Size() == 0;
-  const bool isNew = bodies_.AppendIfAbsent(body) != 0;
-  return !isFirst && (isNew || bodies_.Size() > 1);
+  const bool isFirst = bodies_.empty(), isNew = !IsOf(body);
+  if (isNew) bodies_.push_back(body);
+  return !isFirst && (isNew || bodies_.size() > 1);
 }
 
 const VyrMathBox* VyrHybNewCell::GetBoundingBox() {
@@ -69,19 +69,20 @@ const VyrMathBox* VyrHybNewCell::GetBoundingBox() {
 }
 
 int VyrHybNewCell::GetNbBodies() const {
-  if (bodies_.Size()) return bodies_.Size();
+  if (!bodies_.empty()) return static_cast<int>(bodies_.size());
   VyrKronull();
   return -1;
 }
 
 VyrBody* VyrHybNewCell::GetBody(int i) const {
-  if (i < 1 || i > bodies_.Size()) VyrKronull();
-  return bodies_[i];
+  if (i >= 1 && i <= static_cast<int>(bodies_.size())) return bodies_[i - 1];
+  VyrKronull();
+  return nullptr;
 }
 
 VyrBody* VyrHybNewCell::GetSingleBody() const {
-  if (!bodies_.Size()) VyrKronull();
-  return bodies_.Size() == 1 ? bodies_[1] : nullptr;
+  if (bodies_.empty()) VyrKronull();
+  return bodies_.size() == 1 ? bodies_[0] : nullptr;
 }
 
 bool VyrHybNewCell::VisitFirst(int stamp) {

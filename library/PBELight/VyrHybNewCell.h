@@ -1,5 +1,8 @@
 #pragma once
+#include <algorithm>
+
 #include "VyrBlockPool.h"
+#include "VyrFewList.h"
 #include "VyrForward.h"
 #include "VyrKroVirtual.h"
 #include "VyrRef.h"
@@ -49,7 +52,10 @@ public:
 
   int GetNbBodies() const;
   VyrBody* GetBody(int i) const;
-  const VyrListPtrVyrBody& GetBodies() const { return bodies_; }
+  // Most cells have one.
+  using Bodies = VyrFewList<VyrBody*>;
+  const Bodies& GetBodies() const { return bodies_; }
+  bool IsOf(const VyrBody* body) const { return std::ranges::find(bodies_, body) != bodies_.end(); }
   // Null when several input bodies hold the cell.
   VyrBody* GetSingleBody() const;
 
@@ -80,5 +86,5 @@ private:
   bool detached_;
   int stamp_ = 0;
   short hiddenSeamState_ = 2;
-  VyrListPtrVyrBody bodies_;
+  Bodies bodies_;
 };

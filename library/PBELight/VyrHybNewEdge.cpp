@@ -378,7 +378,6 @@ bool VyrHybNewEdge::RemoveFaceBorder(VyrHybNewFaceBounding* border) {
   tangents_ = {};
   box_.reset();
   TrackOrientationProblem();
-  GetJoin()->AddEdgeRemovedFromFace(this);
   return borders_.empty();
 }
 
@@ -418,7 +417,7 @@ VyrHybNewFace* VyrHybNewEdge::GetOtherFace(const VyrHybNewFace* face) const {
 VyrListPtrVyrBody VyrHybNewEdge::GetBodiesWithOneBorder(const VyrHybNewFaceBounding* border) const {
   VyrListPtrVyrBody bodies;
   for (VyrBody* body : border->GetFace()->GetBodies()) {
-    const auto reaches = [body](const VyrHybNewFaceBounding* b) { return b->GetFace()->GetBodies().Locate(body) != 0; };
+    const auto reaches = [body](const VyrHybNewFaceBounding* b) { return b->GetFace()->IsOf(body); };
     if (std::ranges::count_if(borders_, reaches) == 1) bodies.Append(body);
   }
   return bodies;

@@ -15,6 +15,7 @@ struct VyrTBHCoincidence;
 // first; the others may then have lost an edge.
 class VyrHybPotentialMerge {
 public:
+  VYR_IN_BLOCK_POOL()
   using List = std::vector<std::unique_ptr<VyrHybPotentialMerge>>;
 
   // Null when the two do not run together.
