@@ -248,11 +248,22 @@ void VyrTopHealOpeImp::HandleSocketCases() {
       if (TurnOverIfWrong(face->GetNewFace())) orientationChanged_ = true;
     });
   }
+  ChooseSidesOfNewSurfaces();
   if (!orientationChanged_) {
     orientationChanged_ = container_->GetNbHealFaces() == 6 && newSurfaces_.size() == 5 &&
                           container_->GetResultHolder()->GetNbCells() == 6;
   }
   if (orientationChanged_) CheckShellOrientation();
+}
+
+// Where nobody gave the side of a new surface, the border tells it, however far the face was turned.
+void VyrTopHealOpeImp::ChooseSidesOfNewSurfaces() {
+  ForFaces(*container_, [this](VyrTopHealFace* face) {
+    if (!face->HasReplacedSurface() || !face->IsFlexible() || face->HasUnitSurfaceOrientation() ||
+        face->GetNewFace()->GetNbDomains() == 0)
+      return;
+    if (TurnOverIfWrong(face->GetNewFace())) orientationChanged_ = true;
+  });
 }
 
 void VyrTopHealOpeImp::TurnOverFacesOfInvertedEdges() {

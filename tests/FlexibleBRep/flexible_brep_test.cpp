@@ -185,8 +185,9 @@ TEST_F(FlexibleBRepTest, ChangesSideAndLidTogether) {
   EXPECT_NEAR(MeasureVolume(changed), 36 * 12 * std::numbers::pi, 1e-2);
 }
 
-// A round solid takes the surfaces of its moved copy. The copy gives the curves of its rims, too; what is said about
-// the rulings between the halves of the side must not lead to the other half of a rim.
+// A round solid takes the surfaces of its moved copy, and nobody says which way they look. The copy gives the curves of
+// its rims, too; what is said about the rulings between the halves of the side must not lead to the other half of a
+// rim.
 TEST_F(FlexibleBRepTest, KeepsGivenHalvesOfRims) {
   using Give = std::function<void(VyrTopFlexibleBRep&, VyrEdge*)>;
   const Give ways[] = {
@@ -197,7 +198,9 @@ TEST_F(FlexibleBRepTest, KeepsGivenHalvesOfRims) {
     for (const Give& giveRuling : ways) {
       SCOPED_TRACE(testing::Message() << (isCone ? "cone, way " : "cylinder, way ") << &giveRuling - ways);
       VyrBody* const solid = Keep(isCone ? MakeCone(*factory_, VyrMathAxis(), 5, 10) : MakeTestCylinder(*factory_));
-      const VyrMath3x3Matrix turn({std::cos(0.7), std::sin(0.7), 0}, {-std::sin(0.7), std::cos(0.7), 0}, {0, 0, 1});
+      const double angle = &giveRuling == ways ? 2.5 : 0.7;  // tangent edges tell their way by their direction
+      const VyrMath3x3Matrix turn({std::cos(angle), std::sin(angle), 0}, {-std::sin(angle), std::cos(angle), 0},
+                                  {0, 0, 1});
       VyrTransfoManager mover(VyrMathTransformation(turn, {3, 2, 1}), factory_);
       mover.Add(solid);
       mover.Run();
