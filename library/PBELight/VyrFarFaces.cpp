@@ -16,7 +16,7 @@ std::unique_ptr<VyrFarFaces> VyrFarFaces::LeaveOut(VyrBody* body) {
   const std::shared_ptr<const VyrFaceTree> tree = VyrFaceTree::Find(*body);
   const VyrDomain* const shell = body->GetNbDomains() == 1 ? body->GetDomain(1) : nullptr;
   const bool isLarge = tree && shell && shell->GetTypeId() == VyrShell::kTypeId && tree->GetNbFaces() >= kMany;
-  if (!isLarge || tree->GetNeighbours().IsAnyFaceTwice()) return nullptr;
+  if (!isLarge || !tree->GetNeighbours().KnowsFacesBeside()) return nullptr;
   std::unique_ptr<VyrFarFaces> far(new VyrFarFaces(static_cast<const VyrShell*>(shell), tree));
   far->FindTouched(body);
   far->FindFacesBeside();

@@ -1,16 +1,18 @@
 #include "VyrFaceNeighbours.h"
 
+#include <algorithm>
 #include <numeric>
 
 #include "VyrCellGroups.h"
 #include "VyrFace.h"
 
 VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces_(faces.begin(), faces.end()) {
+  bool isAnyTwice = false;
   firstUses_.reserve(faces.size() + 1);
   firstUses_.push_back(0);
   for (const VyrCell* const face : faces_) {
     int& number = numbers_[face->GetTag()];
-    isAnyFaceTwice_ |= number != 0;
+    isAnyTwice |= number != 0;
     if (number == 0) number = static_cast<int>(firstUses_.size());
     VyrCellGroups::WalkBorder(face, [&](const VyrCell* border, short) {
       int& known = numbers_[border->GetTag()];
@@ -23,12 +25,14 @@ VyrFaceNeighbours::VyrFaceNeighbours(const std::vector<VyrFace*>& faces) : faces
     firstUses_.push_back(static_cast<int>(uses_.size()));
   }
   uses_.shrink_to_fit();
-  FindFacesBeside();
+  if (!isAnyTwice) FindFacesBeside();
 }
 
 void VyrFaceNeighbours::FindFacesBeside() {
+  constexpr int kMost = 16;                                           // at one border
   std::vector<int> facesAt(uses_.size()), ends(borders_.size() + 2);  // of each border
   for (const int border : uses_) ++ends[border + 1];
+  if (*std::max_element(ends.begin(), ends.end()) > kMost) return;
   std::partial_sum(ends.begin(), ends.end(), ends.begin());
   for (int face = 1; face <= GetNbFaces(); ++face) {
     for (const int border : GetBordersOf(face)) facesAt[ends[border]++] = face;

@@ -13,14 +13,14 @@ public:
 
   int GetNbFaces() const { return static_cast<int>(faces_.size()); }
   int GetNbBorders() const { return static_cast<int>(borders_.size()); }
-  // The shell uses a face on both sides.
-  bool IsAnyFaceTwice() const { return isAnyFaceTwice_; }
   // A right guess saves the search.
   int FindFace(const VyrCell* cell, int guess = 0) const;
   int FindBorder(const VyrCell* cell) const;
   // Once for each use that the face makes of them.
   std::span<const int> GetBordersOf(int face) const { return GetPart(uses_, firstUses_, face); }
-  // Faces that have a border in common with it, each once for every such border.
+  // Faces that have a border in common with it, each once for every such border. Not known where the shell uses a face
+  // twice, or many faces meet at one border.
+  bool KnowsFacesBeside() const { return !firstBeside_.empty(); }
   std::span<const int> GetFacesBeside(int face) const { return GetPart(beside_, firstBeside_, face); }
 
 private:
@@ -32,5 +32,4 @@ private:
   std::vector<const VyrCell*> faces_, borders_;
   VyrTagMap<int> numbers_;  // of faces, negative for borders
   std::vector<int> uses_, firstUses_, beside_, firstBeside_;
-  bool isAnyFaceTwice_ = false;
 };
