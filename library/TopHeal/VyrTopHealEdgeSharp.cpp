@@ -221,7 +221,7 @@ void VyrTopHealEdge::ChoosePCurvesOfResCurve() {
 
 bool VyrTopHealEdge::KeepsFlexibleGeometry() {
   if (!isFlexible_) ThrowInvalidInput();
-  if (isExcluded_ || HasSpecialFace()) return false;
+  if (isExcluded_ || isRedrawn_ || HasSpecialFace()) return false;
   if (level_ >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace && IsSimplified()) return false;
   VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(startVertex_), VyrCastToHealVertex(endVertex_)};
   if (VyrIsMissing({ends[0], ends[1]})) return false;

@@ -76,6 +76,7 @@ void VyrTopHealEdge::ComputeHealedCurve() {
   if (isHealed_ || !IsInitialized() || (IsFreeBorder() && !healsFreeBorders_)) ThrowBadTopology();
   if (VyrIsMissing({startVertex_, endVertex_})) return;
   if (isFlexible_ && (KeepsFlexibleGeometry() || (IsFreeBorder() && HealForFreeBorderCases()))) return;
+  if (isRedrawn_) CompleteRedrawnEnds();
   if ((!startSurParams_ || !endSurParams_) && !CanHealWithoutGuide()) return;
 
   const bool startSmooth = IsLocallySmoothAt(startVertex_), endSmooth = IsLocallySmoothAt(endVertex_);
@@ -93,6 +94,22 @@ void VyrTopHealEdge::ComputeHealedCurve() {
   if (nbKO_ == 0) return;
   if (simplificationMode_ != 0) ThrowBadTopology();
   if (isFlexible_) RetryWithGrownSurfaces();
+}
+
+// The other end of a redrawn edge may go along the edge's line with its vertex, or stay.
+void VyrTopHealEdge::CompleteRedrawnEnds() {
+  VyrTopOpVertex* const other = !startSurParams_ ? startVertex_ : !endSurParams_ ? endVertex_ : nullptr;
+  if (!other) return;
+  VyrListPtrVyrTopHealEdge edges;
+  if (other->IsComplete()) VyrCastToHealVertex(other)->GetEdges(edges);
+  for (VyrTopHealEdge* const edge : edges) {
+    VyrTopHealEndRecord* guide = nullptr;
+    edge->GetEndSurParams(other, guide);
+    if (!guide) continue;
+    const VyrMathPoint place = guide->surface1->EvalPoint(guide->param1);
+    return SetEndSurParamsOnSurfaces(other, surface1_, surface2_, FindOn(surface1_, place), FindOn(surface2_, place));
+  }
+  SetEndSurParamsFromTopology(other);
 }
 
 // An end without guide point belongs to an unsolved or frozen vertex, whose edge stays as it is, or to one that a merge

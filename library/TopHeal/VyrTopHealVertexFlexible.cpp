@@ -179,7 +179,22 @@ void VyrTopHealVertex::ComputeGuidesForFlexMixCase() {
   if (smooth != 1 || sharp != 3 || free != 0) ThrowBadTopology();
   const auto nbFlexible =
       std::count_if(faces_.begin(), faces_.end(), [](VyrTopOpFace* face) { return face->IsFlexible(); });
-  nbFlexible == 1 ? ComputeGuidesForFlexMixCase_4Edges() : ComputeGuidesForMixCase_3sharps();
+  if (nbFlexible == 1) return ComputeGuidesForFlexMixCase_4Edges();
+  if (!MoveCornerOfCutPlane()) ComputeGuidesForMixCase_3sharps();
+}
+
+// A plane cut in two by an edge that ends at its corner: that edge is drawn anew, since its line need not lead to where
+// the corner goes.
+bool VyrTopHealVertex::MoveCornerOfCutPlane() {
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const auto cut = std::find_if(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) {
+    return edge->IsSmooth() && edge->GetNbFaces() == 2 && edge->GetFace1()->IsPlane() && edge->GetFace2()->IsPlane();
+  });
+  if (cut == edges.end() || (*cut)->HasExternalCurveSpec() || (*cut)->HasSpecialFace()) return false;
+  bool isDone = false;
+  ComputeGuidesForSharpCaseFlex_4(isDone);
+  if (isDone) (*cut)->SetRedrawn();
+  return isDone;
 }
 
 void VyrTopHealVertex::ComputeGuidesWithoutRemovedEdge() {
@@ -239,7 +254,11 @@ void VyrTopHealVertex::ComputeGuidesForFlexMixCase_4Edges() {
       VyrCreateInclusion(GetContainer()->GetFactory(), GetSoftwareConfiguration(), mean, surface, 10 * resolution_));
   inclusionPtSur_->SetLimits(surface->GetLimits());
   inclusionPtSur_->Run();
-  if (inclusionPtSur_->GetNumberOfPoints() != 1) ThrowBadTopology();
+  if (inclusionPtSur_->GetNumberOfPoints() != 1) {
+    inclusionPtSur_.reset();
+    if (!MoveCornerOfCutPlane()) ThrowBadTopology();
+    return;
+  }
   const VyrSurParam onFace = inclusionPtSur_->GetSurParam();
   inclusionPtSur_.reset();
   for (VyrTopHealEdge* const edge : sides) {

@@ -73,6 +73,43 @@ TEST_F(FlexiblePlusTest, MovesNeighboursTogether) {
   EXPECT_NEAR(MeasureVolume(result), 12 * 20 * 31, 1e-3);
 }
 
+// A cut from corner to corner of the lid follows the walls that move away from its line.
+TEST_F(FlexiblePlusTest, MovesWallsBesideACutLid) {
+  PatchBody parts(*factory_);
+  const auto add = [&](const std::vector<VyrMathPoint>& corners) {
+    VyrPlane* const plane = factory_->CreatePlane(corners[0], corners[1], corners[2]);
+    std::vector<VyrSurParam> params(corners.size());
+    for (std::size_t i = 0; i < corners.size(); ++i) plane->GetParam(corners[i], params[i]);
+    parts.AddFace(plane, {parts.MakePolygon(plane, params)});
+  };
+  const VyrMathPoint low[] = {{0, 0, 0}, {10, 0, 0}, {10, 20, 0}, {0, 20, 0}};
+  const VyrMathPoint high[] = {{0, 0, 30}, {10, 0, 30}, {10, 20, 30}, {0, 20, 30}};
+  for (int i = 0; i < 4; ++i) add({low[i], low[(i + 1) % 4], high[(i + 1) % 4], high[i]});
+  add({low[0], low[3], low[2], low[1]});
+  add({high[0], high[1], high[2]});
+  add({high[0], high[2], high[3]});
+  VyrBody* const box = MakeFrozen(parts.MakeSolid());
+  struct Wall {
+    VyrMathPoint middle;
+    VyrMathVector shift;
+  };
+  const Wall left{{0, 10, 15}, {-1, 0, 0}}, right{{10, 10, 15}, {2, 0, 0}}, back{{5, 20, 15}, {0, 3, 0}};
+  const std::vector<Wall> moves[] = {{right}, {back}, {left, right}, {right, back}, {left, right, back}};
+  const double volumes[] = {12 * 20 * 30, 10 * 23 * 30, 13 * 20 * 30, 12 * 23 * 30, 13 * 23 * 30};
+  for (const auto& walls : moves) {
+    SCOPED_TRACE(&walls - moves);
+    const auto flexible = MakeOperator(box);
+    for (const Wall& wall : walls) {
+      VyrListPtrVyrFace faces{CellAt<VyrFace>(box, wall.middle)};
+      flexible->SetFacesTransfo(faces, Shift(wall.shift));
+    }
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), volumes[&walls - moves], 1e-3);
+  }
+}
+
 // Borders that touch and move alike become one chain however they are given; the vertex between them follows.
 TEST_F(FlexiblePlusTest, GathersEdgesThatMoveAlike) {
   const VyrMathTransformation out = Shift({0, 2, 0});
