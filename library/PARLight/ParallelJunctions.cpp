@@ -262,8 +262,16 @@ void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& paral
   if (!parallel.pieceBefore && !parallel.pieceAfter) return;
   std::vector<VyrDomain*> wires;
   for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i) wires.push_back(parallel.raw->GetDomain(i));
-  const auto getPosition = [&](int index) { return index > 0 ? index : !index && wires.size() == 1 ? 1 : 0; };
-  const int start = getPosition(parallel.start), end = getPosition(parallel.end);
+  // What has lost a twisted end is joined to its piece only where they meet.
+  const auto getPosition = [&](int index, const VyrBody* piece, int side) {
+    if (index || wires.size() != 1 || !piece) return std::max(index, 0);
+    const auto* const wire = VyrAs<VyrWire>(wires[0]);
+    const VyrVertex* const own = wire ? wire->GetVertex(side ? 0 : wire->GetNbCells()) : nullptr;
+    const VyrVertex* const other = GetJunctionVertex(piece, 1 - side);
+    return own && other && own->GetMathPoint().DistanceTo(other->GetMathPoint()) > 2 * run.resolution ? 0 : 1;
+  };
+  const int start = getPosition(parallel.start, parallel.pieceBefore, 1);
+  const int end = getPosition(parallel.end, parallel.pieceAfter, 0);
 
   // Edges at which the pieces meet the parallel.
   std::vector<int> junctions;

@@ -291,6 +291,18 @@ bool IsOriginal(VyrCell* support, const VyrListPtrVyrCell& ownEdges) {
   });
 }
 
+// The wire lies on a shell, of which this is a cell. That has nothing to do with the cut.
+bool HoldsWire(const VyrCell* support, const VyrListPtrVyrCell& ownEdges) {
+  return std::ranges::all_of(ownEdges, [&](VyrCell* edge) {
+    if (!edge->HasLyingLinks()) return false;
+    const VyrLyingLinks& links = edge->GetLyingLinks();
+    for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
+      if (!link->active && (link->support == support || support->IsBounding(link->support))) return true;
+    }
+    return false;
+  });
+}
+
 // The edges and wires that meet in a cutting vertex bound it; a bare one cuts alone.
 bool IsBare(const VyrVertex* vertex, const VyrWire* wire) {
   VyrListPtrVyrCell edges;
@@ -311,22 +323,24 @@ std::optional<short> FindSideAtVertex(VyrVertex* vertex, const Way& way, bool is
   for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
     VyrCell* const support = link->support;
     if (support->IsIn(wire) || IsOriginal(support, ownEdges)) continue;
-    isAlone = false;
+    const bool isHost = !link->active && HoldsWire(support, ownEdges);
+    isAlone = isAlone && isHost;
     if (support->GetDimension() == 2) {
       face = static_cast<VyrFace*>(support);
       EvalShellNormal(face, point, up);
       continue;
     }
-    if (!crossed) crossed = FindWireAt(support, point);
+    if (!crossed && !isHost) crossed = FindWireAt(support, point);
     VyrListPtrVyrCell faces;
     if (support->GetDimension() == 1) support->GetBoundedCells(nullptr, faces);
     if (faces.Size() && up.Norm() == 0) EvalShellNormal(static_cast<VyrFace*>(faces[1]), point, up);
+    if (isHost) continue;
     if (sectors.empty()) sectors = FindSectorsAt(support, point);
     onVertex = onVertex || support->GetDimension() == 0;
   }
   if (crossed) return CompareWithWire(way, *crossed, up);
   if (!sectors.empty()) return CompareWithSectors(way, sectors);
-  if (up.Norm() > 0) {
+  if (up.Norm() > 0 && !isAlone) {
     const double rise = up * way.direction;
     if (std::abs(rise) < kTangent) return face ? FindSideBeyond(way, face) : std::nullopt;
     return rise > 0 ? -1 : 1;

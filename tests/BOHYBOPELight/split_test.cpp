@@ -344,6 +344,20 @@ TEST_F(Splits, CutWires) {
   }
 }
 
+// The shell on which a wire lies has an edge where the wire is cut.
+TEST_F(Splits, CutLaidWiresAtTheirVertices) {
+  VyrBody* const shell = Keep(MakeGridShell(*factory_, 2));
+  NewData();
+  VyrBody* const wire = LayOn(shell, {{4, 5, 0}, {17, 5, 0}});
+  VyrBody* const point = Keep(MakePointBody(*factory_, {10, 5, 0}));
+  for (const auto& [side, length] : {std::pair(-1, 7.0), {1, 6.0}}) {
+    const Front op(VyrCreateTopSplitWire(factory_, NewData(), wire, point, SelectionOf(side)));
+    const VyrBody* const result = Run(*op, {wire, point});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), length, 1e-6);
+  }
+}
+
 // The common edge runs on the sheet that was joined first, beside the other one.
 // The wire follows an edge of the box for one to three resolutions, or runs that close beside it.
 TEST_F(Splits, FollowAnEdgeForAShortWay) {

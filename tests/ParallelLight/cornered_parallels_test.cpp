@@ -211,6 +211,22 @@ TEST_F(CorneredParallels, BesideADentAsDeepAsTheDistance) {
   EXPECT_NEAR(MeasureLength(result), 20, 1e-4);
 }
 
+// Beyond the arc's centre both extensions cross where its parallel, which runs back, is none.
+TEST_F(CorneredParallels, BesideAShallowDent) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  const VyrMathPlane above({0, std::sqrt(3), 0}, {1, 0, 0}, {0, 1, 0});
+  VyrBody* const dented =
+      Keep(MakeWireBody(*factory_, {factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(-1, 0, 0)),
+                                    factory_->CreateCircle(above, 2, -2 * VyrPI / 3, -VyrPI / 3),
+                                    factory_->CreateLine(VyrMathPoint(1, 0, 0), VyrMathPoint(10, 0, 0))}));
+  VyrBody* const result = Offset(dented, sheet, 3, 1, VyrExtrapolTangency);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  // The extensions leave y = 3 at 30 degrees, that far from the middle.
+  const double aside = 3 * std::sqrt(3) - 5;
+  EXPECT_NEAR(MeasureLength(result), 20 + 2 * aside * (2 / std::sqrt(3) - 1), 1e-4);
+}
+
 // What is left of one that has turned inside out is none.
 TEST_F(CorneredParallels, InsideAnOvalBeyondItsMiddle) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
